@@ -1,0 +1,46 @@
+// Words: the Arabic texts in the code that the interface table has no English for. Give folders to look at only those.
+import { readdirSync, readFileSync, statSync } from 'node:fs'
+import { join, relative, resolve } from 'node:path'
+import { parseSync, runnerImport } from 'vite'
+
+const root = resolve(import.meta.dirname, '..')
+const ARABIC = /[\u0621-\u064a]/
+
+const load = async file => (await runnerImport(join(root, file), { logLevel: 'error' })).module
+const { INTERFACE_TABLE } = await load('src/common/interface/index.ts')
+const { createTranslator } = await load('src/common/interface/translator.ts')
+const { tr } = createTranslator(INTERFACE_TABLE)
+
+function sources(path) {
+  if (statSync(path).isFile()) return [path]
+  return readdirSync(path).flatMap(name => sources(join(path, name)))
+}
+
+/** Every literal text of a file; the values inside a template count as a number. */
+function texts(file) {
+  const found = []
+  const visit = node => {
+    if (!node || typeof node !== 'object') return
+    if (Array.isArray(node)) return node.forEach(visit)
+    if (node.type === 'Literal' && typeof node.value === 'string') found.push(node.value)
+    if (node.type === 'JSXText') found.push(node.value)
+    if (node.type === 'TemplateLiteral') found.push(node.quasis.map(part => part.value.cooked).join('7'))
+    for (const key in node) if (key !== 'type') visit(node[key])
+  }
+  visit(parseSync(file, readFileSync(file, 'utf8')).program)
+  return found.filter(text => ARABIC.test(text))
+}
+
+const places = process.argv.slice(2)
+let missing = 0
+for (const place of places.length ? places : ['src']) {
+  for (const file of sources(resolve(place))) {
+    if (!/\.tsx?$/.test(file) || /\.test\.tsx?$|\/gallery\//.test(file)) continue
+    for (const text of new Set(texts(file))) {
+      if (!ARABIC.test(tr(text))) continue
+      missing++
+      console.log(`${relative(root, file)}: ${text.replace(/\s+/g, ' ').trim()}`)
+    }
+  }
+}
+console.log(missing ? `${missing} without English` : 'Every text has its English')

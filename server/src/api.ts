@@ -1,0 +1,128 @@
+// API: the routes under /api, for accounts, documents, versions and feedback.
+
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { DOC_ID } from '../../src/common/apps'
+import type { AccountUser } from '../../src/common/session'
+import type { DocEntry, VersionEntry } from '../../src/common/sync'
+import { readJson, sendJson } from './answers'
+import type { DocRow, ServerDb } from './db'
+import { FEEDBACK_PER_HOUR, feedbackJson, MAX_FEEDBACK_BYTES, optionalText, readFeedback } from './feedback'
+import { HttpError } from './httpError'
+import type { Sockets } from './sockets'
+import type { Store } from './store'
+import { clientIp, createThrottle } from './throttle'
+
+const HOUR_MS = 3_600_000
+const LONGEST_LABEL = 100
+
+const docJson = (row: DocRow): DocEntry => ({
+  id: row.id,
+  title: row.title,
+  createdAt: row.created_at,
+  updatedAt: row.updated_at,
+})
+
+const notFound = () => new HttpError(404, 'not_found')
+
+export interface ApiNeeds {
+  reader: ServerDb
+  userForToken: (token: unknown) => AccountUser | null
+  store: Store
+  sockets: Sockets
+  trustProxy: boolean
+}
+
+/** `path`: the segments after "api". */
+export type Api = (request: IncomingMessage, response: ServerResponse, path: string[]) => Promise<void>
+
+export function createApi({ reader: { q }, userForToken, store, sockets, trustProxy }: ApiNeeds): Api {
+  const throttled = createThrottle()
+
+  async function feedback(request: IncomingMessage, user: AccountUser): Promise<unknown> {
+    if (request.method === 'GET') return { items: q.myFeedback.all(user.id).map(feedbackJson) }
+    if (request.method !== 'POST') throw notFound()
+    const sent = q.recentFeedbackCount.get(user.id, Date.now() - HOUR_MS)!.n
+    if (sent >= FEEDBACK_PER_HOUR) throw new HttpError(429, 'too_many')
+    const item = readFeedback(await readJson(request, MAX_FEEDBACK_BYTES))
+    return { id: await store.addFeedback(user.id, item) }
+  }
+
+  async function putDoc(request: IncomingMessage, user: AccountUser, docId: string): Promise<unknown> {
+    const body = await readJson(request)
+    const claim = await store.claimDoc(user, docId, body.title)
+    if (!claim) throw notFound()
+    if (claim.doc.deleted_at !== null) throw new HttpError(410, 'deleted')
+    const renamed = !claim.created && 'title' in body
+    const doc = renamed ? await store.renameDoc(docId, body.title) : claim.doc
+    sockets.notifyList(user.id)
+    return { doc: docJson(doc) }
+  }
+
+  async function versions(request: IncomingMessage, docId: string): Promise<unknown> {
+    if (request.method === 'GET') {
+      const rows = q.listVersions.all(docId)
+      const entry = ({ id, label, created_at, size }: (typeof rows)[number]): VersionEntry => ({
+        id,
+        label,
+        createdAt: created_at,
+        size,
+      })
+      return { versions: rows.map(entry) }
+    }
+    if (request.method !== 'POST') throw notFound()
+    const { label } = await readJson(request)
+    return { saved: await store.saveVersion(docId, optionalText(label, LONGEST_LABEL)) }
+  }
+
+  async function docs(request: IncomingMessage, user: AccountUser, path: string[]): Promise<unknown> {
+    if (!path.length) {
+      if (request.method !== 'GET') throw notFound()
+      return { docs: q.listDocs.all(user.id).map(docJson) }
+    }
+    const docId = path[0].toLowerCase()
+    if (!DOC_ID.test(docId)) throw new HttpError(400, 'bad_id')
+    if (request.method === 'PUT' && path.length === 1) return putDoc(request, user, docId)
+    if (q.doc.get(docId)?.owner_id !== user.id) throw notFound()
+    if (path.length === 1 && request.method === 'DELETE') {
+      await store.deleteDoc(docId)
+      sockets.notifyList(user.id)
+      return { ok: true }
+    }
+    if (path[1] !== 'versions') throw notFound()
+    if (path.length === 2) return versions(request, docId)
+    const state =
+      path.length === 3 && request.method === 'GET' && (await store.versionState(docId, Number(path[2])))
+    if (!state) throw notFound()
+    return state
+  }
+
+  async function answer(request: IncomingMessage, path: string[]): Promise<unknown> {
+    const route = path.join('/')
+    if (request.method === 'POST' && (route === 'register' || route === 'login')) {
+      if (throttled(clientIp(request, trustProxy))) throw new HttpError(429, 'too_many_attempts')
+      const fields = await readJson(request)
+      return route === 'register' ? store.register(fields) : store.login(fields)
+    }
+    const token = (request.headers.authorization ?? '').replace(/^Bearer /, '')
+    const user = userForToken(token)
+    if (!user) throw new HttpError(401, 'unauthorized')
+    if (route === 'me' && request.method === 'GET') return { user }
+    if (route === 'logout' && request.method === 'POST') {
+      await store.logout(token)
+      return { ok: true }
+    }
+    if (route === 'feedback') return feedback(request, user)
+    if (path[0] === 'docs') return docs(request, user, path.slice(1))
+    throw notFound()
+  }
+
+  return async (request, response, path) => {
+    const body = await answer(request, path)
+    if (!(body instanceof Uint8Array)) {
+      sendJson(response, 200, body)
+      return
+    }
+    response.writeHead(200, { 'Content-Type': 'application/octet-stream', 'Content-Length': body.length })
+    response.end(body)
+  }
+}

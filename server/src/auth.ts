@@ -1,0 +1,109 @@
+// Accounts: registration, sign-in and the tokens that stand for a signed-in account.
+
+import { createHash, randomBytes, randomUUID, scrypt, timingSafeEqual } from 'node:crypto'
+import { promisify } from 'node:util'
+import type { AccountUser, AuthResult } from '../../src/common/session'
+import type { ServerDb } from './db'
+import { HttpError } from './httpError'
+
+export const SESSION_TTL_MS = 90 * 24 * 60 * 60 * 1000
+
+/** The account built into a program: no password opens it, and nobody can register its address. */
+export const LOCAL_EMAIL = 'me@quorvel.localhost'
+export const LOCAL_NAME = 'أنا'
+
+const SCRYPT_LEN = 64
+const SALT_LEN = 16
+const SHORTEST_PASSWORD = 8
+const LONGEST_PASSWORD = 256
+const LONGEST_EMAIL = 254
+const LONGEST_NAME = 100
+const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
+
+// An unknown address costs the same work as a wrong password.
+const DUMMY_SALT = randomBytes(SALT_LEN)
+const DUMMY_HASH = randomBytes(SCRYPT_LEN)
+
+const derive = promisify<string, Buffer, number, object, Buffer>(scrypt)
+
+export const hashToken = (token: string): string => createHash('sha256').update(token).digest('hex')
+
+const hashPassword = (password: string, salt: Buffer): Promise<Buffer> =>
+  derive(password.normalize('NFKC'), salt, SCRYPT_LEN, { N: 16384, r: 8, p: 1 })
+
+const text = (value: unknown): string => (value === undefined || value === null ? '' : String(value))
+const cleanEmail = (value: unknown): string => text(value).trim().toLowerCase()
+
+/** The fields of a sign-in form, as they came in. */
+export type Fields = Partial<Record<'email' | 'password' | 'name', unknown>>
+
+export type Auth = ReturnType<typeof createAuth>
+
+export function createAuth({ q }: ServerDb) {
+  function issueSession(user: AccountUser): AuthResult {
+    const token = randomBytes(32).toString('base64url')
+    const now = Date.now()
+    q.insertSession.run(hashToken(token), user.id, now, now + SESSION_TTL_MS)
+    q.deleteExpired.run(now)
+    return { token, user: { id: user.id, email: user.email, name: user.name } }
+  }
+
+  async function register(fields: Fields): Promise<AuthResult> {
+    const email = cleanEmail(fields.email)
+    const { password } = fields
+    if (!EMAIL.test(email) || email.length > LONGEST_EMAIL) throw new HttpError(400, 'invalid_email')
+    if (
+      typeof password !== 'string' ||
+      password.length < SHORTEST_PASSWORD ||
+      password.length > LONGEST_PASSWORD
+    ) {
+      throw new HttpError(400, 'weak_password')
+    }
+    const name = text(fields.name).trim().slice(0, LONGEST_NAME) || email.slice(0, email.indexOf('@'))
+    if (email === LOCAL_EMAIL || q.userByEmail.get(email)) throw new HttpError(409, 'email_taken')
+    const salt = randomBytes(SALT_LEN)
+    const hash = await hashPassword(password, salt)
+    const user: AccountUser = { id: randomUUID(), email, name }
+    try {
+      q.insertUser.run(user.id, email, name, salt, hash, Date.now())
+    } catch (error) {
+      // Another registration of the address finished while this one was hashing.
+      if ((error as { code?: string }).code === 'SQLITE_CONSTRAINT_UNIQUE')
+        throw new HttpError(409, 'email_taken')
+      throw error
+    }
+    return issueSession(user)
+  }
+
+  async function login(fields: Fields): Promise<AuthResult> {
+    const { password } = fields
+    if (typeof password !== 'string' || password.length > LONGEST_PASSWORD) {
+      throw new HttpError(401, 'bad_credentials')
+    }
+    const user = q.userByEmail.get(cleanEmail(fields.email))
+    const hash = await hashPassword(password, user?.password_salt ?? DUMMY_SALT)
+    const same = timingSafeEqual(hash, user?.password_hash ?? DUMMY_HASH)
+    if (!user || !same) throw new HttpError(401, 'bad_credentials')
+    return issueSession(user)
+  }
+
+  function userForToken(token: unknown): AccountUser | null {
+    if (typeof token !== 'string' || !token) return null
+    return q.sessionUser.get(hashToken(token), Date.now()) ?? null
+  }
+
+  function localSession(): AuthResult {
+    const find = () => q.userByEmail.get(LOCAL_EMAIL)
+    if (!find()) {
+      const salt = randomBytes(SALT_LEN)
+      q.insertUser.run(randomUUID(), LOCAL_EMAIL, LOCAL_NAME, salt, randomBytes(SCRYPT_LEN), Date.now())
+    }
+    return issueSession(find()!)
+  }
+
+  function logout(token: string): void {
+    q.deleteSession.run(hashToken(token))
+  }
+
+  return { register, login, userForToken, localSession, logout }
+}

@@ -1,0 +1,29 @@
+// Handle: what the one who starts a server gives it and holds of it. The server itself runs in threads.
+
+import type { AuthResult } from '../../src/common/session'
+
+export interface ServerOptions {
+  /** The download page's `index.html` and its `assets`; default: `public` beside the folder of the code. */
+  publicDir?: string
+  /** Update files and installers, with `latest.yml`. Without it the download and update routes are off. */
+  updatesDir?: string
+  /** Take the client's address from the proxy's headers. */
+  trustProxy?: boolean
+  saveDelayMs?: number
+  versionIntervalMs?: number
+  /** The folder of the built thread entries (see workers.ts), default: that of the running file. Null: no threads. */
+  workersDir?: URL | null
+}
+
+export interface ServerHandle {
+  rooms: {
+    /** Writes every open document that has unsaved changes. */
+    flushAll(): Promise<void>
+  }
+  /** A fresh session of the account built into this computer. There is no other way into it. */
+  localSession(): Promise<AuthResult>
+  /** Answers with the port; fails when it is taken. */
+  listen(port: number, host: string): Promise<number>
+  /** Saves every document, ends every connection, closes the database. */
+  close(): Promise<void>
+}

@@ -1,0 +1,106 @@
+// Rooms thread: the one listener, for the API and the sync sockets. It relays; it never handles a whole document.
+
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { MessagePort } from 'node:worker_threads'
+import { ANY_ORIGIN, sendJson } from './answers'
+import { createApi } from './api'
+import { createAuth } from './auth'
+import { connect } from './calls'
+import { openReader } from './db'
+import { createDownloads } from './downloads'
+import type { ServerOptions } from './handle'
+import { HttpError } from './httpError'
+import { createRooms, type RoomsSide } from './rooms'
+import { createSockets } from './sockets'
+import type { StoreSide } from './store'
+
+export interface ListenerStart {
+  path: string
+  options: Pick<ServerOptions, 'updatesDir' | 'trustProxy'> & { publicDir: string }
+  host: MessagePort
+  store: MessagePort
+}
+
+/** What the host asks of this thread. */
+export type ListenerSide = ReturnType<typeof createListener>
+
+function createListener({ path, options, store: storePort }: Omit<ListenerStart, 'host'>) {
+  const roomsSide: RoomsSide = { saveFailing: (docId, failing) => rooms.saveFailing(docId, failing) }
+  const store = connect<StoreSide>(storePort, roomsSide)
+  const rooms = createRooms(store)
+  let stop: (() => void) | undefined
+
+  async function start(): Promise<void> {
+    await store.ready()
+    const reader = openReader(path)
+    const { userForToken } = createAuth(reader)
+    const { updatesDir, publicDir, trustProxy = false } = options
+    const sockets = createSockets({ server, reader, userForToken, rooms, store })
+    const api = createApi({ reader, userForToken, store, sockets, trustProxy })
+    const downloads = updatesDir ? createDownloads(updatesDir, publicDir) : null
+
+    async function route(request: IncomingMessage, response: ServerResponse): Promise<void> {
+      const segments = request.url!.split('?')[0].split('/').filter(Boolean)
+      if (request.method === 'OPTIONS') {
+        response.writeHead(204)
+        response.end()
+      } else if (segments.length === 1 && segments[0] === 'health') {
+        sendJson(response, 200, { ok: true, app: 'quorvel' })
+      } else if (await downloads?.answer(request, response, segments)) {
+        return
+      } else if (segments[0] === 'api') {
+        await api(request, response, segments.slice(1))
+      } else {
+        throw new HttpError(404, 'not_found')
+      }
+    }
+
+    server.on('request', async (request, response) => {
+      for (const [name, value] of Object.entries(ANY_ORIGIN)) response.setHeader(name, value)
+      try {
+        await route(request, response)
+      } catch (error) {
+        if (!(error instanceof HttpError)) console.error('[http]', error)
+        if (response.headersSent)
+          response.destroy() // the answer had begun: it ends short
+        else if (error instanceof HttpError) sendJson(response, error.status, { error: error.code })
+        else sendJson(response, 500, { error: 'server_error' })
+      }
+    })
+    stop = () => {
+      sockets.close()
+      reader.close()
+    }
+  }
+
+  const server = createServer()
+
+  return {
+    start,
+    localSession: () => store.localSession(),
+    flushAll: () => store.flushAll(),
+
+    listen: (port: number, host: string): Promise<number> =>
+      new Promise((resolve, reject) => {
+        server.once('error', reject)
+        server.listen(port, host, () => {
+          server.off('error', reject)
+          const address = server.address()
+          resolve(typeof address === 'object' && address ? address.port : port)
+        })
+      }),
+
+    async close(): Promise<void> {
+      await store.flushAll()
+      stop?.()
+      const closed = new Promise<void>(resolve => server.close(() => resolve()))
+      server.closeAllConnections()
+      await closed
+      await store.closeStore()
+    },
+  }
+}
+
+export function startListener({ host, ...start }: ListenerStart): void {
+  connect(host, createListener(start))
+}

@@ -1,0 +1,78 @@
+// Rooms: who has which document open, and the relaying of what one device sends to the others.
+
+import { frame, type MSG, type ServerMessage } from '../../src/common/sync'
+import type { Store } from './store'
+
+/** One end of a room: the socket of one window. */
+export interface Peer {
+  send(message: ServerMessage): void
+  sendBytes(bytes: Uint8Array): void
+}
+
+interface Room {
+  peers: Set<Peer>
+  joining: number // peers that wait for the document to be opened
+  failing: boolean // the store cannot write the document
+}
+
+/** What the store thread tells this one. */
+export type RoomsSide = {
+  saveFailing(docId: string, failing: boolean): void
+}
+
+export type Rooms = ReturnType<typeof createRooms>
+
+export function createRooms(store: Store) {
+  const rooms = new Map<string, Room>()
+
+  function freeIfEmpty(docId: string, room: Room): void {
+    if (room.peers.size || room.joining) return
+    rooms.delete(docId)
+    store.closeDoc(docId).catch(error => console.error('[rooms]', error))
+  }
+
+  function others(docId: string, sender: Peer): Peer[] {
+    const room = rooms.get(docId)
+    return room ? [...room.peers].filter(peer => peer !== sender) : []
+  }
+
+  return {
+    /** False when the stored document cannot be read. */
+    async join(docId: string, peer: Peer): Promise<boolean> {
+      let room = rooms.get(docId)
+      if (!room) rooms.set(docId, (room = { peers: new Set(), joining: 0, failing: false }))
+      room.joining++
+      try {
+        const readable = await store.openDoc(docId)
+        if (readable) room.peers.add(peer)
+        return readable
+      } finally {
+        room.joining--
+        freeIfEmpty(docId, room)
+      }
+    },
+
+    leave(docId: string, peer: Peer): void {
+      const room = rooms.get(docId)
+      if (room?.peers.delete(peer)) freeIfEmpty(docId, room)
+    },
+
+    others,
+
+    relay(type: typeof MSG.UPDATE | typeof MSG.AWARENESS, docId: string, payload: Uint8Array, sender: Peer) {
+      const receivers = others(docId, sender)
+      if (!receivers.length) return
+      const bytes = frame(type, docId, payload)
+      for (const peer of receivers) peer.sendBytes(bytes)
+    },
+
+    isFailing: (docId: string): boolean => rooms.get(docId)?.failing ?? false,
+
+    saveFailing(docId: string, failing: boolean): void {
+      const room = rooms.get(docId)
+      if (!room) return
+      room.failing = failing
+      if (failing) for (const peer of room.peers) peer.send({ t: 'failed', doc: docId })
+    },
+  }
+}

@@ -1,0 +1,266 @@
+// Sockets: the server's end of the sync protocol. One socket carries every document that a window has open.
+
+import type { IncomingMessage, Server } from 'node:http'
+import type { Socket } from 'node:net'
+import { type WebSocket, WebSocketServer } from 'ws'
+import * as Y from 'yjs'
+import { DOC_ID } from '../../src/common/apps'
+import type { AccountUser } from '../../src/common/session'
+import {
+  AUTH_TIMEOUT,
+  CLOSE_AUTH,
+  CLOSE_BAD_MESSAGE,
+  type ClientMessage,
+  MAX_FRAME_BYTES,
+  MSG,
+  readFrame,
+} from '../../src/common/sync'
+import type { ServerDb } from './db'
+import type { Peer, Rooms } from './rooms'
+import type { Store } from './store'
+
+const AUTH_TIMEOUT_MS = 10_000
+const HEARTBEAT_MS = 30_000
+/** An update up to this size is checked here and relayed at once; a larger one when the store has applied it. */
+const SMALL_UPDATE_BYTES = 64 * 1024
+
+interface Device extends Peer {
+  socket: WebSocket
+  line: Socket
+  user: AccountUser | null
+  joined: Set<string>
+  /** For a document whose last message is still being handled: what the next one waits for. */
+  busy: Map<string, Promise<void>>
+  alive: boolean
+  received: number // bytes that had come in at the last heartbeat
+}
+
+export interface Sockets {
+  /** Tells the account's open windows that its list of documents changed. */
+  notifyList(userId: string, except?: Peer): void
+  close(): void
+}
+
+export interface SocketNeeds {
+  server: Server
+  reader: ServerDb
+  userForToken: (token: unknown) => AccountUser | null
+  rooms: Rooms
+  store: Store
+}
+
+export function createSockets({ server, reader, userForToken, rooms, store }: SocketNeeds): Sockets {
+  const endpoint = new WebSocketServer({ server, path: '/sync', maxPayload: MAX_FRAME_BYTES })
+  endpoint.on('error', () => undefined) // the listener's own errors, which `listen` reports
+  const everyone = new Set<Device>()
+  const accounts = new Map<string, Set<Device>>()
+
+  function notifyList(userId: string, except?: Peer): void {
+    for (const device of accounts.get(userId) ?? []) if (device !== except) device.send({ t: 'docs-changed' })
+  }
+
+  function refuse(device: Device, error: unknown): void {
+    console.error('[ws]', error instanceof Error ? error.message : error)
+    device.socket.close(CLOSE_BAD_MESSAGE, 'bad_message')
+  }
+
+  /** Handles the messages about one document in their order, while those about others go on. */
+  function inOrder(device: Device, docId: string, work: () => void | Promise<void>): void {
+    const before = device.busy.get(docId)
+    const running = before ? before.then(work) : work()
+    if (!running) return
+    const done = running
+      .catch(error => refuse(device, error))
+      .finally(() => {
+        if (device.busy.get(docId) === done) device.busy.delete(docId)
+      })
+    device.busy.set(docId, done)
+  }
+
+  function signIn(device: Device, token: unknown): void {
+    const user = userForToken(token)
+    if (!user) {
+      device.socket.close(CLOSE_AUTH, 'unauthorized')
+      return
+    }
+    if (device.user) forget(device)
+    device.user = user
+    const devices = accounts.get(user.id)
+    if (devices) devices.add(device)
+    else accounts.set(user.id, new Set([device]))
+    device.send({ t: 'ready', user })
+  }
+
+  function forget(device: Device): void {
+    const devices = device.user && accounts.get(device.user.id)
+    if (!devices) return
+    devices.delete(device)
+    if (!devices.size) accounts.delete(device.user!.id)
+  }
+
+  async function join(device: Device, user: AccountUser, docId: string, title: unknown): Promise<void> {
+    const existing = reader.q.doc.get(docId)
+    const claim = existing
+      ? existing.owner_id === user.id && { doc: existing, created: false }
+      : await store.claimDoc(user, docId, title)
+    if (!claim) {
+      device.send({ t: 'denied', doc: docId })
+      return
+    }
+    if (claim.created) notifyList(user.id, device)
+    if (claim.doc.deleted_at !== null) {
+      device.send({ t: 'deleted', doc: docId })
+      return
+    }
+    if (!(await rooms.join(docId, device))) {
+      device.send({ t: 'failed', doc: docId })
+      return
+    }
+    if (!everyone.has(device)) {
+      rooms.leave(docId, device) // it closed while the document was being opened
+      return
+    }
+    device.joined.add(docId)
+    for (const peer of rooms.others(docId, device)) peer.send({ t: 'peer-joined', doc: docId })
+    device.send({ t: 'joined', doc: docId })
+  }
+
+  function onText(device: Device, text: string): void {
+    const message: Partial<ClientMessage> & { doc?: unknown } = JSON.parse(text) ?? {}
+    if (message.t === 'auth') {
+      signIn(device, message.token)
+      return
+    }
+    const { user } = device
+    if (!user) {
+      device.socket.close(CLOSE_AUTH, 'unauthorized')
+      return
+    }
+    const docId = String(message.doc ?? '').toLowerCase()
+    if (message.t === 'ack?') {
+      const answer = { doc: message.doc as string, n: message.n as number }
+      inOrder(device, docId, () => {
+        const failing = device.joined.has(docId) && rooms.isFailing(docId)
+        device.send(failing ? { t: 'failed', doc: docId } : { t: 'ack', ...answer })
+      })
+      return
+    }
+    if (!DOC_ID.test(docId)) return
+    if (message.t === 'join') {
+      const { title } = message
+      inOrder(device, docId, () => join(device, user, docId, title))
+    } else if (message.t === 'leave') {
+      inOrder(device, docId, () => {
+        device.joined.delete(docId)
+        rooms.leave(docId, device)
+      })
+    }
+  }
+
+  function onFrame(device: Device, message: Uint8Array<ArrayBuffer>): void {
+    const received = device.user && readFrame(message)
+    if (!received) return
+    const { type, docId } = received
+    // A copy of its own: the decoder trusts the lengths in the bytes, and behind a shared piece of memory stand
+    // other users' messages.
+    const payload = received.payload.slice()
+    inOrder(device, docId, () => {
+      if (!device.joined.has(docId)) return
+      if (type === MSG.AWARENESS) rooms.relay(MSG.AWARENESS, docId, payload, device)
+      if (type === MSG.UPDATE) return takeUpdate(device, docId, payload)
+      if (type === MSG.SYNC_STEP1) void answerSync(device, docId, payload)
+    })
+  }
+
+  function takeUpdate(device: Device, docId: string, payload: Uint8Array<ArrayBuffer>): void | Promise<void> {
+    if (payload.length <= SMALL_UPDATE_BYTES) {
+      Y.decodeUpdate(payload) // throws on bytes that no device could read
+      rooms.relay(MSG.UPDATE, docId, payload, device)
+      store.update(docId, payload).catch(error => refuse(device, error))
+      return
+    }
+    const copy = payload.slice()
+    return store.update(docId, copy).then(() => rooms.relay(MSG.UPDATE, docId, payload, device))
+  }
+
+  async function answerSync(device: Device, docId: string, stateVector: Uint8Array): Promise<void> {
+    try {
+      for (const bytes of await store.answerSync(docId, stateVector)) {
+        if (!device.joined.has(docId)) return
+        // One piece after the other, so that the window's other documents are not held up by a large one.
+        await new Promise<void>(resolve => device.socket.send(bytes, () => resolve()))
+      }
+    } catch (error) {
+      refuse(device, error)
+    }
+  }
+
+  function onClose(device: Device): void {
+    everyone.delete(device)
+    forget(device)
+    for (const docId of device.joined) rooms.leave(docId, device)
+    device.joined.clear()
+  }
+
+  endpoint.on('connection', (socket: WebSocket, request: IncomingMessage) => {
+    const write = (data: string | Uint8Array) => {
+      if (socket.readyState === socket.OPEN) socket.send(data)
+    }
+    const device: Device = {
+      socket,
+      line: request.socket,
+      user: null,
+      joined: new Set(),
+      busy: new Map(),
+      alive: true,
+      received: 0,
+      send: message => write(JSON.stringify(message)),
+      sendBytes: write,
+    }
+    everyone.add(device)
+    const authTimer = setTimeout(() => {
+      if (!device.user) socket.close(CLOSE_AUTH, AUTH_TIMEOUT)
+    }, AUTH_TIMEOUT_MS)
+    socket.on('pong', () => {
+      device.alive = true
+    })
+    socket.on('message', (data, isBinary) => {
+      if (socket.readyState !== socket.OPEN) return // refused: what was still on the way does not count
+      const bytes = data as Buffer<ArrayBuffer> // fragments come joined
+      try {
+        if (isBinary) onFrame(device, bytes)
+        else onText(device, bytes.toString())
+      } catch (error) {
+        refuse(device, error)
+      }
+    })
+    socket.on('error', () => undefined) // its close follows
+    socket.on('close', () => {
+      clearTimeout(authTimer)
+      onClose(device)
+    })
+  })
+
+  const heartbeat = setInterval(() => {
+    for (const device of everyone) {
+      // On a slow line the pong stands behind a large update: bytes that come in are a sign of life too.
+      const { bytesRead } = device.line
+      if (!device.alive && bytesRead === device.received) device.socket.terminate()
+      else {
+        device.alive = false
+        device.received = bytesRead
+        device.socket.ping()
+      }
+    }
+  }, HEARTBEAT_MS)
+  heartbeat.unref()
+
+  return {
+    notifyList,
+    close() {
+      clearInterval(heartbeat)
+      for (const device of everyone) device.socket.terminate()
+      endpoint.close()
+    },
+  }
+}

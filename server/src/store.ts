@@ -1,0 +1,111 @@
+// Store thread: the only one that writes the database. It can be busy with a large document; nobody may wait for it
+// who relays what others type.
+
+import type { MessagePort } from 'node:worker_threads'
+import type { AccountUser } from '../../src/common/session'
+import { createAuth, type Fields } from './auth'
+import { type Calls, connect } from './calls'
+import { type OwnedDocRow, openDb, type ServerDb } from './db'
+import { createDocuments, type SaveOptions } from './documents'
+import type { RoomsSide } from './rooms'
+
+export interface StoreStart {
+  path: string
+  options: SaveOptions
+  port: MessagePort // to the rooms thread
+}
+
+export const UNTITLED = 'مستند بدون عنوان'
+const LONGEST_TITLE = 200
+
+export function cleanTitle(value: unknown): string {
+  const title = value === undefined || value === null ? '' : String(value)
+  return title.trim().slice(0, LONGEST_TITLE) || UNTITLED
+}
+
+export interface NewFeedback {
+  kind: string
+  topic: string | null
+  text: string
+  diagnostics: string | null
+  screenshot: Uint8Array | null
+  screenshotType: string | null
+}
+
+export type StoreSide = ReturnType<typeof storeCalls>
+export type Store = Calls<StoreSide>
+
+function storeCalls(db: ServerDb, options: SaveOptions, rooms: () => Calls<RoomsSide>) {
+  const { q } = db
+  const auth = createAuth(db)
+  const documents = createDocuments(db, options, (docId, failing) => void rooms().saveFailing(docId, failing))
+
+  return {
+    ...documents,
+    register: (fields: Fields) => auth.register(fields),
+    login: (fields: Fields) => auth.login(fields),
+    localSession: () => auth.localSession(),
+    logout: (token: string) => auth.logout(token),
+
+    /** The document, made for the user when nobody has the id; null when it is another account's. */
+    claimDoc(
+      user: AccountUser,
+      docId: string,
+      title: unknown,
+    ): { doc: OwnedDocRow; created: boolean } | null {
+      const existing = q.doc.get(docId)
+      if (existing) return existing.owner_id === user.id ? { doc: existing, created: false } : null
+      const now = Date.now()
+      q.insertDoc.run(docId, user.id, cleanTitle(title), now, now)
+      return { doc: q.doc.get(docId)!, created: true }
+    },
+    renameDoc(docId: string, title: unknown): OwnedDocRow {
+      q.renameDoc.run(cleanTitle(title), Date.now(), docId)
+      return q.doc.get(docId)!
+    },
+    deleteDoc(docId: string): void {
+      const now = Date.now()
+      q.softDeleteDoc.run(now, now, docId)
+    },
+    versionState(docId: string, versionId: number): Uint8Array | null {
+      const version = q.version.get(docId, versionId)
+      return version ? new Uint8Array(version.state) : null
+    },
+    addFeedback(userId: string, item: NewFeedback): number {
+      const { kind, topic, text, diagnostics, screenshot, screenshotType } = item
+      const added = q.insertFeedback.run(
+        userId,
+        kind,
+        topic,
+        text,
+        diagnostics,
+        screenshot,
+        screenshotType,
+        Date.now(),
+      )
+      return Number(added.lastInsertRowid)
+    },
+
+    ready: () => true,
+    closeStore(): void {
+      documents.flushAll()
+      db.close()
+    },
+  }
+}
+
+export function startStore({ path, options, port }: StoreStart): void {
+  const handlers: Record<string, (...args: any[]) => unknown> = {}
+  const rooms = connect<RoomsSide>(port, handlers)
+  try {
+    Object.assign(
+      handlers,
+      storeCalls(openDb(path), options, () => rooms),
+    )
+  } catch (error) {
+    // Whoever starts the server asks first whether it is ready, and is told why not.
+    handlers.ready = () => {
+      throw error
+    }
+  }
+}

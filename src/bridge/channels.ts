@@ -1,0 +1,139 @@
+// Channels between page and host: name, arguments, answer.
+import type { AppKind } from '../common/apps'
+import type {
+  ChromeColors,
+  ChromeName,
+  CloseAnswer,
+  Diagnostics,
+  DisplayInfo,
+  DownloadedFont,
+  FetchedImage,
+  FetchedText,
+  FileBytes,
+  FileFilter,
+  FileInfo,
+  FolderFile,
+  HiddenWindow,
+  OpenedFile,
+  ProtectionHash,
+  RecentFile,
+  ScreenPicture,
+  Session,
+  SpeechLine,
+  ThesaurusResult,
+  TranslateResult,
+  UpdateInfo,
+  VideoReport,
+  WindowArrangement,
+  WindowEntry,
+  WindowsState,
+} from './records'
+
+/** Asked by a page, answered by the host. */
+export interface Requests {
+  'session:load': () => Session | null
+  'session:save': (session: Session) => void
+  'session:clear': () => void
+  'local:session': () => Session | null
+
+  'saveas:choose': (asked: { defaultName: string; filters: FileFilter[] }) => string | null
+  'saveas:write': (file: { path: string; data: Uint8Array }) => void
+  'saveas:pdf': (path: string) => void
+  'pdf:overlay': (page: { html: string; widthPt: number; heightPt: number }) => Uint8Array
+  'merge:save-folder': (files: FolderFile[]) => number | null
+  'file:open': (asked: { filters: FileFilter[]; folder?: string }) => OpenedFile | null
+  'file:open-many': (asked: { filters: FileFilter[] }) => FileBytes[]
+  'file:open-data': (asked: { filters: FileFilter[] }) => FileBytes | null
+  'file:read-data': (path: string) => Uint8Array | null
+  'file:take-incoming': () => OpenedFile | null
+  'mail:open-draft': (name: string, data: Uint8Array) => string
+
+  'files:recent': () => RecentFile[]
+  'files:read': (path: string) => OpenedFile | null
+  'files:touch': (path: string) => void
+  'files:info': (path: string) => FileInfo | null
+  'files:documents': () => string
+  'files:show': (path: string) => void
+  'files:forget': (path: string) => void
+
+  'app:open': (kind: AppKind, docId?: string) => void
+  'window:chrome': (name: ChromeName, colors: ChromeColors) => void
+  'windows:open': (docId?: string) => void
+  'windows:list': () => WindowEntry[]
+  'windows:focus': (id: number) => void
+  'windows:arrange': (mode: WindowArrangement) => void
+  'windows:hide': () => boolean
+  'windows:hidden': () => HiddenWindow[]
+  'windows:unhide': (id: number) => void
+  'windows:side-by-side': (other: number | null) => void
+  'windows:sync': (on: boolean) => void
+  'windows:reset': () => void
+  'windows:state': () => WindowsState
+  'windows:fullscreen': (on: boolean) => void
+
+  'print:show': () => boolean
+  'capture:window': () => string
+  'screenshot:list': () => ScreenPicture[]
+  'edit:paste': () => void
+  'edit:paste-text': () => void
+  'net:fetch-image': (address: string) => FetchedImage | null
+  'net:fetch-text': (address: string) => FetchedText | null
+  'open-external': (address: string) => void
+  'dictate:start': () => void
+  'diagnostics:get': () => Diagnostics
+  'language:set': (language: 'ar' | 'en', reload: boolean) => void
+  'spell:set': (enabled: boolean) => void
+
+  'spell:check': (words: string[]) => string[]
+  'spell:suggest': (word: string) => string[]
+  'spell:add': (word: string) => void
+  'thesaurus:lookup': (word: string) => ThesaurusResult | null
+  'protect:hash': (password: string, salt?: string) => ProtectionHash
+  'translate:text': (text: string, from: string, to: string) => TranslateResult
+
+  'fonts:downloaded': () => DownloadedFont[]
+  'fonts:download': (family: string, variants: string[]) => boolean
+  'fonts:preview': (family: string, variants: string[]) => Uint8Array | null
+  'fonts:system': () => string[]
+
+  'update:state': () => string | null
+  'update:info': () => UpdateInfo
+  'update:check': () => void
+  'update:set-enabled': (enabled: boolean) => UpdateInfo
+  'update:install': () => void
+
+  'show:displays': () => DisplayInfo[]
+  'show:speech-langs': () => string[]
+  'show:speech-start': (culture: string) => true
+  'show:speech-stop': () => void
+
+  // The payload passes sealed: a whole presentation, which the host never reads.
+  'video:start': (asked: { width: number; height: number; payload: Uint8Array }) => number
+  'video:cancel': (job: number) => void
+  'video:payload': () => Uint8Array | null
+}
+
+/** Told by a page; nothing comes back. */
+export interface Sends {
+  'close:answer': (answer: CloseAnswer) => void
+  'windows:scrolled': (ratio: number) => void
+  'video:report': (report: VideoReport) => void
+}
+
+/** Told by the host. */
+export interface Events {
+  'file:incoming': () => void
+  'close:request': () => void
+  'windows:state': (state: WindowsState) => void
+  'windows:scroll': (ratio: number) => void
+  'fonts:added': (family: string) => void
+  'update:info': (info: UpdateInfo) => void
+  'update:ready': (version: string | null) => void
+  'show:speech': (line: SpeechLine) => void
+  'video:frame': (jpeg: Uint8Array) => void
+  'video:report': (report: VideoReport) => void
+}
+
+export type RequestName = keyof Requests
+export type SendName = keyof Sends
+export type EventName = keyof Events

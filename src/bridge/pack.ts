@@ -1,0 +1,54 @@
+// Packing: a message is JSON text with all its byte arrays in one piece behind it.
+
+/** Stands in the JSON text for a byte array: where it begins and ends in the piece. */
+const SLOT = '~bytes'
+
+export interface Packed {
+  text: string
+  bytes: Uint8Array[] // one after another they are the piece
+  size: number
+}
+
+export function pack(value: unknown): Packed {
+  const bytes: Uint8Array[] = []
+  let size = 0
+  const text = JSON.stringify(value, function (this: any, key, plain) {
+    const given = this[key] // a Buffer has already turned itself into a list in `plain`
+    if (!(given instanceof Uint8Array || given instanceof ArrayBuffer)) return plain
+    const part = given instanceof Uint8Array ? given : new Uint8Array(given)
+    bytes.push(part)
+    size += part.length
+    return { [SLOT]: [size - part.length, size] }
+  })
+  return { text: text ?? 'null', bytes, size }
+}
+
+export function unpack(text: string, piece: Uint8Array): any {
+  if (!text.includes(SLOT)) return JSON.parse(text)
+  return JSON.parse(text, (_key, value) => {
+    const slot = value?.[SLOT]
+    if (!Array.isArray(slot) || slot.length !== 2) return value
+    const [start, end] = slot
+    // Whoever gets the bytes may look at their buffer, so each array has one of its own.
+    return start === 0 && end === piece.length ? piece : piece.slice(start, end)
+  })
+}
+
+/** A whole message as one byte array: the length of the text, the text, the piece. */
+export function seal({ text, bytes, size }: Packed): Uint8Array<ArrayBuffer> {
+  const head = new TextEncoder().encode(text)
+  const whole = new Uint8Array(4 + head.length + size)
+  new DataView(whole.buffer).setUint32(0, head.length)
+  whole.set(head, 4)
+  let at = 4 + head.length
+  for (const part of bytes) {
+    whole.set(part, at)
+    at += part.length
+  }
+  return whole
+}
+
+export function unseal(whole: Uint8Array): any {
+  const end = 4 + new DataView(whole.buffer, whole.byteOffset).getUint32(0)
+  return unpack(new TextDecoder().decode(whole.subarray(4, end)), whole.slice(end))
+}

@@ -1,0 +1,6 @@
+// The sync protocol, as both ends speak it.
+
+export * from './frames'
+export * from './messages'
+export * from './records'
+export { splitUpdate } from './split'

@@ -1,0 +1,274 @@
+// The door: the HTTP server that pages come from, and the messages between each page and the host.
+import { randomBytes, randomUUID } from 'node:crypto'
+import { createReadStream } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import { extname, join, normalize } from 'node:path'
+import type { Duplex } from 'node:stream'
+import { type WebSocket, WebSocketServer } from 'ws'
+import {
+  type EventName,
+  type Events,
+  pack,
+  type RequestName,
+  type Requests,
+  type SendName,
+  type Sends,
+  seal,
+  unpack,
+  unseal,
+} from '../bridge'
+import {
+  type Apart,
+  type Ask,
+  BYTES_PATH,
+  INLINE_BYTES,
+  SECRET_HEADER,
+  SOCKET_PATH,
+  type Tell,
+} from './messages'
+
+export const PAGE_HOST = 'quorvel.localhost'
+export const PAGE_ORIGIN = `http://${PAGE_HOST}`
+
+/** More than a page may ever send at once: what all files of one selection may weigh together. */
+const MAX_PIECE_BYTES = 838_860_800 + 1024 * 1024
+
+const TYPES: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.mjs': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json; charset=utf-8',
+  '.wasm': 'application/wasm',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.webp': 'image/webp',
+  '.ico': 'image/x-icon',
+  '.ttf': 'font/ttf',
+  '.otf': 'font/otf',
+  '.woff': 'font/woff',
+  '.woff2': 'font/woff2',
+}
+
+// What a page of the program may load; documents bring pictures and players from the web.
+const POLICY = [
+  "default-src 'self'",
+  "script-src 'self' 'wasm-unsafe-eval'",
+  "worker-src 'self' blob:",
+  "style-src 'self' 'unsafe-inline'",
+  "img-src 'self' data: blob: https:",
+  "font-src 'self' data:",
+  "connect-src 'self' http: https: ws: wss: data: blob:",
+  "media-src 'self' data: blob: mediastream:",
+  'frame-src https://www.youtube-nocookie.com https://www.youtube.com https://player.vimeo.com',
+  "object-src 'none'",
+  "base-uri 'none'",
+].join('; ')
+
+/** One page that may talk to the host. It outlives reloads, not its window. */
+export class Guest {
+  readonly secret = randomBytes(24).toString('hex')
+  readonly arrived = new Map<string, Buffer>()
+  readonly waiting = new Map<string, Uint8Array[]>()
+  private readonly farewells: (() => void)[] = []
+  socket: WebSocket | null = null
+  gone = false
+
+  constructor(
+    /** The page's address; its parameters tell app and document. */
+    readonly url: URL,
+  ) {}
+
+  tell<E extends EventName>(channel: E, ...payload: Parameters<Events[E]>): void {
+    this.post({ channel, payload })
+  }
+
+  post(message: Tell): void {
+    if (this.socket?.readyState !== 1) return // a page that reloads asks again
+    const packed = pack(message)
+    if (packed.size === 0) this.socket.send(packed.text)
+    else if (packed.size <= INLINE_BYTES) this.socket.send(seal(packed))
+    else {
+      const bytes = randomUUID()
+      this.waiting.set(bytes, packed.bytes)
+      this.socket.send(JSON.stringify({ text: packed.text, bytes, size: packed.size } satisfies Apart))
+    }
+  }
+
+  onGone(farewell: () => void): void {
+    this.farewells.push(farewell)
+  }
+
+  leave(): void {
+    this.gone = true
+    this.socket?.close()
+    this.arrived.clear()
+    this.waiting.clear()
+    for (const farewell of this.farewells) farewell()
+  }
+}
+
+type Handler<F extends (...args: any[]) => any> = (
+  guest: Guest,
+  ...args: Parameters<F>
+) => ReturnType<F> | Promise<Awaited<ReturnType<F>>>
+
+/** Serves addresses that begin with its path. */
+export type Route = (path: string, request: IncomingMessage, response: ServerResponse) => void | Promise<void>
+
+export class Door {
+  private readonly guests = new Map<string, Guest>()
+  private readonly handlers = new Map<string, (guest: Guest, ...args: any[]) => unknown>()
+  private readonly routes = new Map<string, Route>()
+  private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: 64 * 1024 * 1024 })
+  private readonly server = createServer((request, response) => {
+    this.serve(request, response).catch(error => {
+      console.error('[page]', error)
+      if (!response.headersSent) response.writeHead(500)
+      response.end()
+    })
+  })
+
+  constructor(private readonly folder: string) {
+    this.server.on('upgrade', (request, socket, head) => this.upgrade(request, socket, head))
+  }
+
+  /** Answers with the port. */
+  listen(): Promise<number> {
+    return new Promise((resolve, reject) => {
+      this.server.once('error', reject)
+      this.server.listen(0, '127.0.0.1', () => resolve((this.server.address() as { port: number }).port))
+    })
+  }
+
+  invite(url: URL): Guest {
+    const guest = new Guest(url)
+    this.guests.set(guest.secret, guest)
+    guest.onGone(() => this.guests.delete(guest.secret))
+    return guest
+  }
+
+  handle<C extends RequestName>(channel: C, handler: Handler<Requests[C]>): void {
+    this.handlers.set(channel, handler)
+  }
+
+  hear<C extends SendName>(channel: C, handler: Handler<Sends[C]>): void {
+    this.handlers.set(channel, handler)
+  }
+
+  route(path: string, route: Route): void {
+    this.routes.set(path, route)
+  }
+
+  // A name that some other site points at this computer is not ours.
+  private static isOurs(request: IncomingMessage): boolean {
+    return request.headers.host === PAGE_HOST
+  }
+
+  private upgrade(request: IncomingMessage, socket: Duplex, head: Buffer) {
+    const guest = this.guests.get(request.headers['sec-websocket-protocol'] ?? '')
+    const fromPage = Door.isOurs(request) && request.headers.origin === PAGE_ORIGIN
+    if (!guest || !fromPage || request.url !== SOCKET_PATH) {
+      socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
+      return
+    }
+    this.sockets.handleUpgrade(request, socket, head, client => {
+      guest.socket?.close()
+      guest.socket = client
+      client.on('error', error => console.error('[page]', error))
+      client.on('message', (data: Buffer, isBinary) => void this.take(guest, data, isBinary))
+    })
+  }
+
+  private async take(guest: Guest, data: Buffer, isBinary: boolean) {
+    let ask: Ask
+    try {
+      const message: Ask | Apart = isBinary ? unseal(data) : JSON.parse(data.toString())
+      if ('bytes' in message) {
+        const piece = guest.arrived.get(message.bytes)
+        if (!piece) throw new Error('the bytes did not arrive')
+        guest.arrived.delete(message.bytes)
+        ask = unpack(message.text, piece)
+      } else ask = message
+    } catch (error) {
+      console.error('[page]', error)
+      return
+    }
+    const { id, channel } = ask
+    try {
+      const handler = this.handlers.get(channel)
+      if (!handler) throw new Error(`no handler for "${channel}"`)
+      const answer = await handler(guest, ...ask.args.map(arg => arg ?? undefined))
+      if (id !== undefined) guest.post({ id, answer: answer ?? null })
+    } catch (error) {
+      const text = error instanceof Error ? error.message : String(error)
+      if (id !== undefined) guest.post({ id, error: text })
+      else console.error(`[${channel}]`, error)
+    }
+  }
+
+  private async serve(request: IncomingMessage, response: ServerResponse) {
+    if (!Door.isOurs(request)) return void response.writeHead(403).end()
+    const { pathname } = new URL(request.url ?? '/', PAGE_ORIGIN)
+    if (pathname.startsWith(BYTES_PATH))
+      return this.carry(pathname.slice(BYTES_PATH.length), request, response)
+    for (const [path, route] of this.routes)
+      if (pathname.startsWith(path)) return route(pathname.slice(path.length), request, response)
+    if (request.method !== 'GET' && request.method !== 'HEAD') return void response.writeHead(405).end()
+    await this.sendFile(pathname, response)
+  }
+
+  private async carry(name: string, request: IncomingMessage, response: ServerResponse) {
+    const guest = this.guests.get(String(request.headers[SECRET_HEADER] ?? ''))
+    if (!guest) return void response.writeHead(403).end()
+    if (request.method === 'POST') {
+      const piece = await readPiece(request)
+      if (!piece) return void response.writeHead(413).end()
+      guest.arrived.set(name, piece)
+      return void response.writeHead(204).end()
+    }
+    const parts = guest.waiting.get(name)
+    guest.waiting.delete(name)
+    if (!parts) return void response.writeHead(404).end()
+    const size = parts.reduce((sum, part) => sum + part.length, 0)
+    response.writeHead(200, { 'content-length': size, 'cache-control': 'no-store' })
+    for (const part of parts) response.write(part)
+    response.end()
+  }
+
+  private async sendFile(pathname: string, response: ServerResponse) {
+    const page = /^\/(word|sheet|point|pdf)\/$/.test(pathname)
+    const name = page ? 'index.html' : normalize(decodeURIComponent(pathname))
+    const path = join(this.folder, name)
+    const info = path.startsWith(this.folder) ? await stat(path).catch(() => null) : null
+    if (!info?.isFile()) return void response.writeHead(404).end()
+    response.writeHead(200, {
+      'content-type': TYPES[extname(path)] ?? 'application/octet-stream',
+      'content-length': info.size,
+      // The build gives every asset a name of its own.
+      'cache-control': pathname.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
+      ...(page ? { 'content-security-policy': POLICY } : {}),
+    })
+    createReadStream(path)
+      .on('error', () => response.destroy())
+      .pipe(response)
+  }
+}
+
+/** Null when it is too much. */
+function readPiece(request: IncomingMessage): Promise<Buffer | null> {
+  const size = Number(request.headers['content-length'])
+  if (!(size <= MAX_PIECE_BYTES)) return Promise.resolve(null)
+  return new Promise((resolve, reject) => {
+    const piece = Buffer.allocUnsafe(size)
+    let at = 0
+    request.on('data', (part: Buffer) => {
+      part.copy(piece, at)
+      at += part.length
+    })
+    request.on('end', () => resolve(piece.subarray(0, at)))
+    request.on('error', reject)
+  })
+}

@@ -1,0 +1,101 @@
+// Files on disk: written whole or not at all.
+import { randomUUID } from 'node:crypto'
+import {
+  constants,
+  type FileHandle,
+  open,
+  readFile,
+  realpath,
+  rename,
+  rm,
+  stat,
+  writeFile,
+} from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import type { OpenedFile } from '../bridge'
+
+const MISSING = 'ENOENT'
+const NO_NEW_FILE = new Set(['EACCES', 'EPERM', 'EROFS', 'EXDEV'])
+
+const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code ?? ''
+
+/** Writes beside the target, flushes, then renames: a crash leaves the old file or the new one. */
+export async function writeWhole(path: string, data: Uint8Array | string): Promise<void> {
+  const target = await realpath(path).catch(() => path) // a link stays a link
+  const before = await stat(target).catch(() => null)
+  const beside = join(dirname(target), `.${basename(target).slice(0, 60)}.${randomUUID().slice(0, 8)}.part`)
+  let file: FileHandle | undefined
+  try {
+    file = await open(
+      beside,
+      constants.O_CREAT | constants.O_EXCL | constants.O_WRONLY,
+      before?.mode ?? 0o666,
+    )
+    await file.writeFile(data)
+    await file.sync()
+    await file.close()
+    await rename(beside, target)
+  } catch (error) {
+    await file?.close().catch(() => undefined) // closed already when the rename failed
+    await rm(beside, { force: true })
+    // A folder that takes no new files may still hold one that can be written.
+    if (!before || !NO_NEW_FILE.has(codeOf(error))) throw error
+    await writeFile(target, data)
+  }
+}
+
+/** Null when it is no regular file or larger than the limit; fails when it cannot be read. */
+export async function readWhole(path: string, limit: number): Promise<OpenedFile | null> {
+  const file = await open(path, 'r')
+  try {
+    const info = await file.stat()
+    if (!info.isFile() || info.size > limit) return null
+    return { name: basename(path), path, modified: Math.round(info.mtimeMs), data: await file.readFile() }
+  } finally {
+    await file.close()
+  }
+}
+
+/** A record that the host keeps as JSON in the data folder. One write follows another. */
+export class JsonFile<T> {
+  private writing: Promise<void> = Promise.resolve()
+
+  constructor(
+    private readonly path: string,
+    private readonly clean: (value: unknown) => T,
+  ) {}
+
+  /** A damaged file counts as missing; it is put aside, so that nothing in it is lost. */
+  async read(): Promise<T> {
+    let text: string
+    try {
+      text = await readFile(this.path, 'utf8')
+    } catch (error) {
+      if (codeOf(error) !== MISSING) console.error('[data folder]', error)
+      return this.clean(undefined)
+    }
+    try {
+      return this.clean(JSON.parse(text))
+    } catch (error) {
+      console.error('[data folder]', this.path, error)
+      await rename(this.path, `${this.path}.damaged`).catch(() => undefined) // it stays where it is
+      return this.clean(undefined)
+    }
+  }
+
+  write(value: T): Promise<void> {
+    const text = JSON.stringify(value)
+    const turn = this.writing.then(() => writeWhole(this.path, text))
+    this.writing = turn.catch(() => undefined) // told to the one who wrote
+    return turn
+  }
+}
+
+const FORBIDDEN = /[\\/:*?"<>|\r\n\t]/g
+
+/** A name that can stand in a folder. */
+export const cleanFileName = (name: unknown, length: number, fallback: string): string =>
+  String(name ?? '')
+    .replace(FORBIDDEN, ' ')
+    .trim()
+    .slice(0, length) || fallback

@@ -1,0 +1,74 @@
+// Files of a command line: each waits for the page that will open it.
+import { basename } from 'node:path'
+import type { OpenedFile } from '../bridge'
+import type { AppKind } from '../common/apps'
+import type { AppWindow } from './appWindows'
+import { kindOfFile } from './commandLine'
+import { readWhole } from './files'
+import type { Host } from './host'
+import { tr } from './i18n'
+import { recordRecent } from './recentFiles'
+import { MAX_OPEN_BYTES } from './settings'
+
+export class IncomingFiles {
+  /** At most one for each window. */
+  private readonly held = new Map<AppWindow, OpenedFile>()
+
+  constructor(private readonly host: Host) {
+    host.door.handle('file:take-incoming', guest => {
+      const window = host.windows.ofGuest(guest)
+      const file = window && this.held.get(window)
+      if (!file) return null
+      this.held.delete(window)
+      return file
+    })
+  }
+
+  /** Opens each file in the first window of its app that waits for none, else in a new window. */
+  async open(paths: readonly string[]): Promise<void> {
+    for (const path of paths) {
+      const file = await this.read(path)
+      if (!file) continue
+      const app = kindOfFile(path)
+      // Every PDF has a window of its own.
+      const free = app !== 'pdf' && this.host.windows.all().find(w => w.app === app && !this.held.has(w))
+      if (free) {
+        this.held.set(free, file)
+        free.guest.tell('file:incoming')
+        await free.desk.focus()
+      } else this.held.set(this.host.windows.open({ app }), file)
+    }
+  }
+
+  /** The program's first window, with the first of the files that its app opens. */
+  async openFirst(app: AppKind, paths: readonly string[]): Promise<void> {
+    const own = paths.find(path => kindOfFile(path) === app)
+    const file = own ? await this.read(own) : null
+    const first = this.host.windows.open({ app })
+    if (file) this.held.set(first, file)
+    await first.desk.ready
+    await this.open(paths.filter(path => path !== own))
+  }
+
+  forget(window: AppWindow): void {
+    this.held.delete(window)
+  }
+
+  private async read(path: string): Promise<OpenedFile | null> {
+    try {
+      const file = await readWhole(path, MAX_OPEN_BYTES)
+      if (!file) throw new Error('too_large')
+      await recordRecent(path, kindOfFile(path))
+      return file
+    } catch (error) {
+      console.error('[open file]', error)
+      const box = { kind: 'error' as const, title: tr('تعذّر فتح الملف'), text: basename(path) }
+      // The other files and the first window do not wait for the answer.
+      this.host
+        .dialogs(this.host.windows.main)
+        .message({ ...box, buttons: [tr('حسنًا')], cancel: 0 })
+        .catch(problem => console.error('[dialog]', problem))
+      return null
+    }
+  }
+}

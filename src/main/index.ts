@@ -1,0 +1,166 @@
+// The host: starts the program and keeps it running.
+import { readFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+import { Desktop } from '../shell/desktop'
+import { findBrowser } from '../shell/places'
+import { Seam } from '../shell/seam'
+import { systemFor } from '../shell/systems'
+import type { DesktopWindow } from '../shell/windows'
+import { type AppWindow, AppWindows } from './appWindows'
+import { Closing, mayLeave } from './closing'
+import { absoluteArgs, appFromArgs, filesFromArgs } from './commandLine'
+import { Crashes } from './crashes'
+import { Door, type Guest, PAGE_HOST, PAGE_ORIGIN } from './door'
+import { Fullscreen } from './fullscreen'
+import type { Host } from './host'
+import { language } from './i18n'
+import { IncomingFiles } from './incoming'
+import { claimFolder } from './instance'
+import { startLocalServer } from './localServer'
+import { SERVICES } from './services'
+import { dataFolder } from './settings'
+import { audienceBounds } from './show'
+import { isSafeExternal } from './web'
+import { WindowGroup } from './windows'
+
+const NO_BROWSER =
+  'Quorvel needs Chromium, Google Chrome or Microsoft Edge: install one, or name it in QUORVEL_BROWSER.'
+const NO_DISPLAY = 'Quorvel needs a screen: start it from a desktop, or set DISPLAY.'
+
+const built = (name: string) => fileURLToPath(new URL(name, import.meta.url))
+const report = (error: unknown) => console.error('[host]', error)
+
+/** Answers the sentence that tells why the program cannot start, or null. */
+function obstacle(): string | null {
+  if (!findBrowser()) return NO_BROWSER
+  return process.platform === 'linux' && !process.env.DISPLAY ? NO_DISPLAY : null
+}
+
+async function start(): Promise<void> {
+  const folder = dataFolder()
+  const args = absoluteArgs(process.argv.slice(2), process.env.INIT_CWD ?? process.cwd())
+  let receive = (later: string[]) => void early.push(later)
+  const early: string[][] = []
+  if ((await claimFolder(folder, args, later => receive(later))) === 'handed over') process.exit()
+
+  const seam = process.env.QUORVEL_TEST_DIR ? new Seam(process.env.QUORVEL_TEST_DIR) : null
+  const own = systemFor(process.platform)
+  const system = seam ? seam.over(own) : own
+  const door = new Door(process.env.QUORVEL_PAGE ?? '')
+  const { version } = JSON.parse(readFileSync(built('../../package.json'), 'utf8'))
+  const preload = readFileSync(built('preload.js'), 'utf8')
+
+  /** For news of a window that shows an app. */
+  const forApp = (act: (window: AppWindow) => unknown) => async (desk: DesktopWindow) => {
+    const window = windows.get(desk.id)
+    if (window) await Promise.resolve(act(window)).catch(report)
+  }
+  const desktop = new Desktop({
+    browser: {
+      program: findBrowser()!,
+      profile: `${folder}/browser`,
+      language: language(),
+      host: PAGE_HOST,
+      port: await door.listen(),
+      listen: seam !== null,
+    },
+    system,
+    guard: readFileSync(built('guard.js'), 'utf8'),
+    blank: url => new URL('blank', url).href,
+    news: {
+      closeAsked: forApp(window => host.close(window)),
+      closed: forApp(closed),
+      crashed: (desk, reason, code) =>
+        void crashes.pageDied(windows.get(desk.id), reason, code).catch(report),
+      gone: exit => void crashes.browserDied(exit).then(back => (back ? announce() : end(1)), report),
+      loaded: forApp(() => group.changed()),
+      titled: forApp(() => setImmediate(() => group.changed())),
+      reloadAsked: forApp(window => host.reload(window)),
+      address: address => void (isSafeExternal(address) && system.openAddress(address).catch(report)),
+      fullscreenKey: forApp(({ desk }) => fullscreen.toggleByKey(desk)),
+      fullscreenLeft: forApp(({ desk }) => fullscreen.pageLeft(desk)),
+      audience: (presenter, display) => audienceBounds(desktop, presenter, display),
+    },
+  })
+  const windows = new AppWindows(
+    desktop,
+    door,
+    ({ secret }: Guest) =>
+      `{ const PAGE = ${JSON.stringify({ origin: PAGE_ORIGIN, secret, version })}; ${preload} }`,
+  )
+  const fullscreen = new Fullscreen()
+  const host: Host = {
+    version,
+    folder,
+    door,
+    desktop,
+    system,
+    windows,
+    fullscreen,
+    server: await startLocalServer(folder),
+    dialogs: window => system.dialogs(language(), window?.desk.nativeId ?? undefined),
+    reload: async window => {
+      if (await mayLeave(host, window)) await desktop.reload(window.desk)
+    },
+    close: window => closing.ask(window),
+    quit: async () => {
+      for (const window of windows.all()) if (!(await closing.ask(window))) return false
+      return true
+    },
+  }
+  const closing = new Closing(host)
+  const crashes = new Crashes(host)
+  const incoming = new IncomingFiles(host)
+  const group = new WindowGroup(host)
+  for (const service of SERVICES) service(host)
+
+  function closed(window: AppWindow) {
+    windows.forget(window.id)
+    closing.forget(window)
+    incoming.forget(window)
+    fullscreen.forget(window.desk)
+    group.forget(window)
+    if (!windows.all().length) return end(0)
+  }
+
+  let ending = false
+  async function end(code: number) {
+    if (ending) return
+    ending = true
+    // The server saves every open document first.
+    await Promise.all([host.server?.close(), desktop.quit()]).catch(report)
+    process.exit(code)
+  }
+
+  /** A second start has handed over its command line. */
+  async function startedAgain(later: string[]) {
+    const files = filesFromArgs(later)
+    if (files.length) return incoming.open(files)
+    const app = appFromArgs(later) ?? 'word'
+    const window = windows.firstOf(app)
+    if (window) await window.desk.focus()
+    else windows.open({ app })
+  }
+
+  const announce = async () => seam?.listening(await desktop.address)
+
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+    let asked = false
+    process.on(signal, () => {
+      // The second time nobody is asked any more.
+      void (asked ? end(1) : host.quit().catch(report))
+      asked = true
+    })
+  }
+
+  await incoming.openFirst(appFromArgs(args) ?? 'word', filesFromArgs(args))
+  await announce()
+  receive = later => void startedAgain(later).catch(report)
+  early.forEach(receive)
+}
+
+const reason = obstacle()
+if (reason) {
+  console.error(reason)
+  process.exitCode = 1
+} else await start()

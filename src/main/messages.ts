@@ -1,0 +1,25 @@
+// Messages between a page's wire and the host's door.
+
+/** Bytes up to this length travel within a message; longer ones by a request of their own. */
+export const INLINE_BYTES = 256 * 1024
+
+export const SECRET_HEADER = 'x-quorvel-page'
+export const SOCKET_PATH = '/~socket'
+export const BYTES_PATH = '/~bytes/'
+
+/** From a page. Without an id nothing is answered. `bytes` names a piece that came ahead. */
+export interface Ask {
+  id?: number
+  channel: string
+  args: unknown[]
+}
+
+/** From the host: an answer to an id, or an event. */
+export type Tell = { id: number; answer?: unknown; error?: string } | { channel: string; payload: unknown[] }
+
+/** Around the text of a message whose bytes travel apart. */
+export interface Apart {
+  text: string
+  bytes: string
+  size: number
+}

@@ -1,0 +1,84 @@
+// Saving: a page writes only where the user said.
+import { stat } from 'node:fs/promises'
+import { basename, extname, join } from 'node:path'
+import type { FileFilter } from '../bridge'
+import type { SaveChoice } from '../shell/types'
+import type { Guest } from './door'
+import { cleanFileName, writeWhole } from './files'
+import { type Host, ownerOf } from './host'
+import { tr, trFileName } from './i18n'
+import { translated } from './opening'
+import { appOfGuest, recordRecent } from './recentFiles'
+
+// "تقرير 3.5" has no extension.
+const EXTENSION = /\.[a-z][a-z0-9]{0,9}$/i
+
+/** The chosen path with the extension of the chosen kind, where it has none of its own. */
+export function withExtension(choice: SaveChoice, kinds: readonly FileFilter[], defaultName: string): string {
+  if (EXTENSION.test(basename(choice.path))) return choice.path
+  const offered = extname(defaultName).slice(1).toLowerCase()
+  const kind =
+    kinds[choice.kind ?? -1] ?? kinds.find(({ extensions }) => extensions.includes(offered)) ?? kinds[0]
+  const extension = kind?.extensions.includes(offered) ? offered : kind?.extensions[0]
+  return extension && extension !== '*' ? `${choice.path}.${extension}` : choice.path
+}
+
+export function savingService(host: Host): void {
+  const { door } = host
+  /** Chosen in a save dialog since the program started, for all windows. */
+  const approved = new Set<string>()
+
+  const check = (path: unknown) => {
+    if (typeof path !== 'string' || !approved.has(path))
+      throw new Error('path was not chosen in the save dialog')
+  }
+
+  door.handle('saveas:choose', async (guest, { defaultName, filters }) => {
+    const dialogs = host.dialogs(ownerOf(host, guest))
+    const kinds = translated(filters)
+    const name = trFileName(String(defaultName ?? ''))
+    for (;;) {
+      const choice = await dialogs.save({ title: tr('حفظ باسم'), kinds, name })
+      if (!choice?.path) return null
+      const path = withExtension(choice, kinds, name)
+      // The dialog has asked about the name that it knew.
+      const isTaken = path !== choice.path && (await stat(path).catch(() => null))
+      if (!isTaken || (await mayReplace(guest, path))) {
+        approved.add(path)
+        return path
+      }
+    }
+  })
+
+  const mayReplace = async (guest: Guest, path: string) =>
+    0 ===
+    (await host.dialogs(ownerOf(host, guest)).message({
+      kind: 'question',
+      title: tr('حفظ باسم'),
+      text: `${tr('يوجد ملف بهذا الاسم. هل تريد استبداله؟')}\n${basename(path)}`,
+      buttons: [tr('استبدال'), tr('إلغاء')],
+      cancel: 1,
+    }))
+
+  door.handle('saveas:write', async (guest, { path, data }) => {
+    check(path)
+    await writeWhole(path, data)
+    await recordRecent(path, appOfGuest(guest))
+  })
+
+  door.handle('saveas:pdf', async (guest, path) => {
+    check(path)
+    await writeWhole(path, await ownerOf(host, guest).desk.pdf())
+  })
+
+  door.handle('merge:save-folder', async (guest, files) => {
+    const folder = await host.dialogs(ownerOf(host, guest)).folder({ title: tr('اختيار مجلد') })
+    if (!folder) return null
+    for (const { name, data, ext } of files)
+      await writeWhole(
+        join(folder, `${cleanFileName(name, 120, 'file')}.${ext === 'eml' ? 'eml' : 'docx'}`),
+        data,
+      )
+    return files.length
+  })
+}

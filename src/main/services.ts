@@ -1,0 +1,21 @@
+// The host's services, in the order in which they register their channels.
+import type { Service } from './host'
+import { localServerService } from './localServer'
+import { openingService } from './opening'
+import { recentFilesService } from './recentFiles'
+import { savingService } from './saving'
+import { sessionService } from './session'
+import { showService } from './show'
+import { systemService } from './system'
+import { webService } from './web'
+
+export const SERVICES: readonly Service[] = [
+  sessionService,
+  localServerService,
+  savingService,
+  recentFilesService,
+  openingService,
+  webService,
+  systemService,
+  showService,
+]

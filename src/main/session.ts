@@ -1,0 +1,73 @@
+// The saved session, readable only with a key that the operating system keeps for this user.
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
+import { readFile, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Session } from '../bridge'
+import { cleanUser } from '../common/session'
+import { writeWhole } from './files'
+import type { Host } from './host'
+
+const NONCE = 12
+const TAG = 16
+
+export function encrypt(text: string, key: Buffer): Buffer {
+  const nonce = randomBytes(NONCE)
+  const cipher = createCipheriv('aes-256-gcm', key, nonce)
+  const body = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()])
+  return Buffer.concat([nonce, cipher.getAuthTag(), body])
+}
+
+/** Fails when the key is another one or the bytes were changed. */
+export function decrypt(bytes: Buffer, key: Buffer): string {
+  const decipher = createDecipheriv('aes-256-gcm', key, bytes.subarray(0, NONCE))
+  decipher.setAuthTag(bytes.subarray(NONCE, NONCE + TAG))
+  return Buffer.concat([decipher.update(bytes.subarray(NONCE + TAG)), decipher.final()]).toString('utf8')
+}
+
+function cleanSession(value: any): Session | null {
+  const user = cleanUser(value?.user)
+  if (!user || typeof value.serverUrl !== 'string' || typeof value.token !== 'string') return null
+  return {
+    serverUrl: value.serverUrl,
+    token: value.token,
+    user,
+    ...(value.local === true && { local: true }),
+  }
+}
+
+export function sessionService({ door, system, folder }: Host): void {
+  const path = join(folder, 'session.bin')
+  /** Where the system keeps no secrets, nothing is written: the session ends with the program. */
+  let inMemory: Session | null = null
+  let key: Promise<Buffer | null> | null = null
+  const secret = () => {
+    key ??= system.secretKey('session')
+    return key
+  }
+
+  door.handle('session:load', async () => {
+    const bytes = await readFile(path).catch(() => null) // never signed in
+    if (!bytes) return inMemory
+    const own = await secret()
+    if (!own) return inMemory
+    try {
+      return cleanSession(JSON.parse(decrypt(bytes, own)))
+    } catch (error) {
+      console.error('[session]', error)
+      return null
+    }
+  })
+
+  door.handle('session:save', async (_guest, given) => {
+    const session = cleanSession(given)
+    if (!session) throw new Error('no session')
+    const own = await secret()
+    if (own) await writeWhole(path, encrypt(JSON.stringify(session), own))
+    else inMemory = session
+  })
+
+  door.handle('session:clear', async () => {
+    inMemory = null
+    await rm(path, { force: true })
+  })
+}

@@ -1,0 +1,38 @@
+// Chart data from a table of cell texts, as people write numbers in Arabic and in English.
+import type { ChartSpec } from './spec'
+
+/** The first row names the series, the first cell of each other row its category. */
+export function chartFromTable(type: string, title: string, table: string[][]): ChartSpec {
+  const [header = [], ...rows] = table
+  const filled = rows.filter(row => row.some(cell => cell?.trim()))
+  return {
+    kind: 'chart',
+    type,
+    title,
+    categories: filled.map(row => row[0] ?? ''),
+    series: header.slice(1).map((name, i) => ({
+      name: name?.trim() ? name : `سلسلة ${i + 1}`,
+      values: filled.map(row => cellNumber(row[i + 1] ?? '')),
+    })),
+  }
+}
+
+// What stands around a number and says nothing of its size: blanks, thousands signs, per cent signs, marks of
+// direction (U+061C is one), currency signs, and the currencies that Arabic writes as initials.
+const NOISE =
+  /[\s,\u060c\u066c%\u066a\p{Sc}\p{Cf}]|(?:ر\.س|د\.إ|ج\.م|د\.ك|ر\.ق|د\.ب|ر\.ع|د\.أ|د\.ع|ل\.س|ل\.ل|د\.ل|د\.ت|د\.ج|د\.م|ر\.ي|ج\.س)\.?/gu
+
+/** The number in a cell; 0 when it holds none. A percentage counts as it is written: 45% is 45. */
+export function cellNumber(text: string): number {
+  const plain = text
+    .replace(NOISE, '')
+    .replace(/[\u0660-\u0669\u06f0-\u06f9]/g, digit => String(digit.charCodeAt(0) & 0xf))
+    .replaceAll('\u066b', '.')
+    .replaceAll('\u2212', '-')
+  const [, bracketed] = /^\((.+)\)$/.exec(plain) ?? []
+  const number = bracketed ?? plain
+  if (!/^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(number)) return 0
+  const value = Number(number)
+  if (!Number.isFinite(value)) return 0
+  return bracketed && value ? -Math.abs(value) : value
+}

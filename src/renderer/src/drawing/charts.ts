@@ -1,0 +1,352 @@
+// Charts: a small table of numbers as columns, bars, lines, areas or a pie.
+import { type ChartSeries, type ChartSpec, listOf, numberOf, type RenderedDrawing, textOf } from './spec'
+import { rendered } from './svg'
+import { fitText, label, textWidth } from './text'
+import { GRID, INK, MUTED, SERIES, SINGLE_SERIES } from './theme'
+
+/** In the order of the dialog. Any other type is drawn as columns. */
+export const CHART_TYPES = [
+  { id: 'column', label: 'أعمدة' },
+  { id: 'bar', label: 'أشرطة أفقية' },
+  { id: 'stacked', label: 'أعمدة مكدسة' },
+  { id: 'line', label: 'خطوط' },
+  { id: 'area', label: 'مساحة' },
+  { id: 'pie', label: 'دائري' },
+]
+
+const WIDTH = 600
+const HEIGHT = 340
+const RIGHT = 16
+const ZERO_LINE = '#aeb5bd'
+
+interface Chart {
+  type: string
+  title: string
+  categories: string[]
+  series: ChartSeries[]
+}
+
+export function drawChart(spec: ChartSpec): RenderedDrawing {
+  const chart: Chart = {
+    type: textOf(spec.type),
+    title: textOf(spec.title),
+    categories: listOf(spec.categories).map(textOf),
+    series: listOf(spec.series).slice(0, SERIES.length).map(readSeries),
+  }
+  const { type, title, categories, series } = chart
+  const top = title ? 34 : 6
+  const hasLegend = series.length > 1 && type !== 'pie'
+  const parts: string[] = []
+  if (title) {
+    parts.push(label(fitText(title, 16, WIDTH - 16, 600), WIDTH / 2, 16, 'middle', 16, INK, 600))
+  }
+  if (hasLegend) parts.push(drawLegend(series))
+
+  if (!series.length || !categories.length) {
+    parts.push(label('لا توجد بيانات', WIDTH / 2, HEIGHT / 2, 'middle', 14, MUTED))
+  } else if (type === 'pie') {
+    parts.push(drawPie(chart, top))
+  } else {
+    parts.push(drawPlot(chart, top, HEIGHT - (hasLegend ? 26 : 0)))
+  }
+  return rendered(WIDTH, HEIGHT, parts.join(''))
+}
+
+function readSeries(value: unknown): ChartSeries {
+  const { name, values } = (value ?? {}) as Partial<ChartSeries>
+  return { name: textOf(name), values: listOf(values).map(readValue) }
+}
+
+// Beyond these bounds sums and steps of the scale overflow or vanish.
+function readValue(value: unknown): number {
+  const number = numberOf(value)
+  return Math.abs(number) < 1e-100 || Math.abs(number) > 1e100 ? 0 : number
+}
+
+const seriesColor = (i: number, count: number) => (count === 1 ? SINGLE_SERIES : SERIES[i])
+
+function drawLegend(series: ChartSeries[]): string {
+  const frame = 34 // the square, a gap, and the space after the name
+  const full = series.map(({ name }) => textWidth(name, 12) + frame)
+  const room = WIDTH - 16
+  // Names that don't fit in one row share it evenly.
+  const isTight = full.reduce((sum, width) => sum + width, 0) > room
+  const names = series.map(({ name }) => (isTight ? fitText(name, 12, room / series.length - frame) : name))
+  const widths = isTight ? names.map(name => textWidth(name, 12) + frame) : full
+  let x = Math.max(8, (WIDTH - widths.reduce((sum, width) => sum + width, 0)) / 2)
+  return names
+    .map((name, i) => {
+      const entry =
+        `<rect x="${x}" y="322" width="12" height="12" rx="3" fill="${seriesColor(i, series.length)}"/>` +
+        label(name, x + 18, 328, 'start', 12, INK)
+      x += widths[i]
+      return entry
+    })
+    .join('')
+}
+
+function drawPie({ categories, series }: Chart, top: number): string {
+  const slices = categories
+    .map((name, i) => ({ name, value: series[0].values[i] ?? 0 }))
+    .filter(slice => slice.value > 0)
+    .sort((a, b) => b.value - a.value)
+  if (slices.length > 5) {
+    const others = slices.splice(5)
+    slices.push({ name: 'أخرى', value: others.reduce((sum, slice) => sum + slice.value, 0) })
+  }
+  const total = slices.reduce((sum, slice) => sum + slice.value, 0) || 1
+  const cx = WIDTH / 2
+  const cy = top + (HEIGHT - top) / 2
+  const radius = (HEIGHT - top) / 2 - 42
+  const at = (angle: number, r: number) => [cx + r * Math.cos(angle), cy + r * Math.sin(angle)]
+
+  let angle = -Math.PI / 2
+  return slices
+    .map(({ name, value }, i) => {
+      const sweep = (value / total) * 2 * Math.PI
+      const arc = `A${radius} ${radius} 0 ${sweep > Math.PI ? 1 : 0} 1 `
+      const circle =
+        `M${cx - radius} ${cy}A${radius} ${radius} 0 1 1 ${cx + radius} ${cy}` +
+        `A${radius} ${radius} 0 1 1 ${cx - radius} ${cy}Z`
+      const wedge = `M${cx} ${cy}L${at(angle, radius).join(' ')}${arc}${at(angle + sweep, radius).join(' ')}Z`
+      const [x, y] = at(angle + sweep / 2, radius + 14)
+      const isRight = Math.cos(angle + sweep / 2) >= 0
+      const share = ` ${Math.round((value / total) * 100)}%`
+      const room = (isRight ? WIDTH - x : x) - 6 - textWidth(share, 12)
+      angle += sweep
+      return (
+        `<path d="${slices.length === 1 ? circle : wedge}" fill="${seriesColor(i, series.length)}"` +
+        ' stroke="#ffffff" stroke-width="2"/>' +
+        label(fitText(name, 12, room) + share, x, y, isRight ? 'start' : 'end', 12, INK)
+      )
+    })
+    .join('')
+}
+
+/** The plot of a chart with axes: where its edges lie, and where a value lies between them. */
+interface Plot extends Chart {
+  left: number
+  top: number
+  bottom: number
+  width: number
+  xOf: (value: number) => number
+  yOf: (value: number) => number
+}
+
+function drawPlot(chart: Chart, band: number, floor: number): string {
+  const { type, categories, series } = chart
+  const isHorizontal = type === 'bar'
+  const totals = categories.map((_, i) => {
+    return series.reduce((sum, { values }) => sum + Math.max(0, values[i] ?? 0), 0)
+  })
+  const all = series.flatMap(({ values }) => values)
+  const scale = niceScale(largest(type === 'stacked' ? totals : all), -largest(all.map(value => -value)))
+
+  const names = largest(categories.map(name => textWidth(name, 12)))
+  const left = isHorizontal ? Math.min(150, names + 16) : 46
+  const top = band + 6
+  const bottom = floor - (isHorizontal ? 24 : 28)
+  const width = WIDTH - left - RIGHT
+  const share = (value: number) => (value - scale.lo) / (scale.hi - scale.lo || 1)
+  const plot: Plot = {
+    ...chart,
+    left,
+    top,
+    bottom,
+    width,
+    xOf: value => left + share(value) * width,
+    yOf: value => bottom - share(value) * (bottom - top),
+  }
+  const draw = { bar: drawBars, line: drawLines, area: drawLines, stacked: drawStacks }[type] ?? drawColumns
+  return drawGrid(plot, scale) + (isHorizontal ? '' : drawCategories(plot)) + draw(plot)
+}
+
+const largest = (values: number[]) => values.reduce((most, value) => Math.max(most, value), 0)
+
+function drawGrid({ type, left, top, bottom, xOf, yOf }: Plot, { lo, hi, step }: Scale): string {
+  const lines: string[] = []
+  // Counted in whole steps, so that rounding never moves the zero line.
+  for (let i = Math.round(lo / step); i <= hi / step + 0.5; i++) {
+    const value = i * step
+    const stroke = `stroke="${i === 0 ? ZERO_LINE : GRID}"`
+    if (type === 'bar') {
+      const x = xOf(value)
+      lines.push(
+        `<line x1="${x}" y1="${top}" x2="${x}" y2="${bottom}" ${stroke}/>`,
+        label(compact(value), x, bottom + 12, 'middle', 11, MUTED),
+      )
+    } else {
+      const y = yOf(value)
+      lines.push(
+        `<line x1="${left}" y1="${y}" x2="${WIDTH - RIGHT}" y2="${y}" ${stroke}/>`,
+        label(compact(value), left - 8, y, 'end', 11, MUTED),
+      )
+    }
+  }
+  return lines.join('')
+}
+
+function drawCategories({ categories, left, width, bottom }: Plot): string {
+  const every = Math.ceil(categories.length / 12)
+  const band = width / categories.length
+  return categories
+    .map((name, i) => {
+      if (i % every) return ''
+      const text = fitText(name, 11, Math.max(28, band * every - 4))
+      return label(text, left + band * (i + 0.5), bottom + 14, 'middle', 11, INK)
+    })
+    .join('')
+}
+
+function drawBars({ categories, series, left, top, bottom, xOf }: Plot): string {
+  const count = series.length
+  const band = (bottom - top) / categories.length
+  // Bars that the gaps leave no room for become hairlines.
+  const thickness = Math.max(0.5, Math.min(26, (band - 8 - 2 * (count - 1)) / count))
+  const zero = xOf(0)
+  return categories
+    .map((name, i) => {
+      const bandTop = top + band * i
+      const first = bandTop + (band - (thickness + 2) * count + 2) / 2
+      const bars = series.map(({ values }, s) => {
+        const value = values[i] ?? 0
+        const fill = seriesColor(s, count)
+        return horizontalBar(zero, xOf(value), first + s * (thickness + 2), thickness, value >= 0, fill)
+      })
+      return label(fitText(name, 12, left - 10), left - 8, bandTop + band / 2, 'end', 12, INK) + bars.join('')
+    })
+    .join('')
+}
+
+function horizontalBar(
+  zero: number,
+  end: number,
+  y: number,
+  h: number,
+  isPositive: boolean,
+  fill: string,
+): string {
+  const length = Math.abs(end - zero)
+  if (!length) return ''
+  const r = Math.min(4, length / 2, h / 2)
+  if (!isPositive)
+    return `<rect x="${end}" y="${y}" width="${length}" height="${h}" rx="${r}" fill="${fill}"/>`
+  return (
+    `<path d="M${zero} ${y}L${end - r} ${y}Q${end} ${y} ${end} ${y + r}L${end} ${y + h - r}` +
+    `Q${end} ${y + h} ${end - r} ${y + h}L${zero} ${y + h}Z" fill="${fill}"/>`
+  )
+}
+
+function drawLines({ type, categories, series, left, width, yOf }: Plot): string {
+  const band = width / categories.length
+  const zero = yOf(0)
+  return series
+    .map(({ values }, s) => {
+      const fill = seriesColor(s, series.length)
+      const points = categories.map((_, i) => [left + band * (i + 0.5), yOf(values[i] ?? 0)])
+      const line = points.map(point => point.join(' ')).join('L')
+      const area =
+        type === 'area'
+          ? `<path d="M${line}L${points.at(-1)![0]} ${zero}L${points[0][0]} ${zero}Z" fill="${fill}"` +
+            ` fill-opacity="${series.length > 1 ? 0.25 : 0.35}"/>`
+          : ''
+      const dots = points.map(
+        ([x, y]) => `<circle cx="${x}" cy="${y}" r="4" fill="${fill}" stroke="#ffffff" stroke-width="2"/>`,
+      )
+      return (
+        area +
+        `<path d="M${line}" fill="none" stroke="${fill}" stroke-width="2" stroke-linejoin="round" stroke-linecap="round"/>` +
+        dots.join('')
+      )
+    })
+    .join('')
+}
+
+function drawColumns({ categories, series, left, width, yOf }: Plot): string {
+  const count = series.length
+  const band = width / categories.length
+  const group = Math.min(0.72 * band, 44 * count)
+  const w = (group - 2 * (count - 1)) / count
+  const zero = yOf(0)
+  return categories
+    .flatMap((_, i) => {
+      const first = left + band * i + (band - group) / 2
+      return series.map(({ values }, s) => {
+        const value = values[i] ?? 0
+        const y = yOf(value)
+        const height = Math.abs(zero - y)
+        return roundedBar(
+          first + s * (w + 2),
+          Math.min(y, zero),
+          w,
+          height,
+          value >= 0,
+          seriesColor(s, count),
+        )
+      })
+    })
+    .join('')
+}
+
+function drawStacks({ categories, series, left, width, yOf }: Plot): string {
+  const band = width / categories.length
+  const w = Math.min(0.72 * band, 56)
+  return categories
+    .flatMap((_, i) => {
+      const x = left + band * i + (band - w) / 2
+      const last = series.findLastIndex(({ values }) => (values[i] ?? 0) > 0)
+      let total = 0
+      return series.map(({ values }, s) => {
+        const value = values[i] ?? 0
+        if (value <= 0) return ''
+        const bottom = yOf(total)
+        total += value
+        const y = yOf(total)
+        const fill = seriesColor(s, series.length)
+        if (s === last) return roundedBar(x, y, w, bottom - y, true, fill)
+        // 2 px stay free above each piece, so that the pieces stand apart.
+        return `<rect x="${x}" y="${y + 2}" width="${w}" height="${Math.max(0, bottom - y - 2)}" fill="${fill}"/>`
+      })
+    })
+    .join('')
+}
+
+export interface Scale {
+  lo: number
+  hi: number
+  step: number
+}
+
+/** A value axis of about five even steps that holds both values and zero. */
+export function niceScale(max: number, min: number): Scale {
+  const top = Math.max(max, 0)
+  const bottom = Math.min(min, 0)
+  const raw = (top - bottom || 1) / 5
+  const power = 10 ** Math.floor(Math.log10(raw))
+  const step = ([1, 2, 2.5, 5, 10].find(part => part * power >= raw) ?? 10) * power
+  // The allowance keeps a sum such as 0.1 + 0.2 from asking for one step more.
+  const lo = Math.floor(bottom / step + 1e-9) * step
+  const hi = Math.ceil(top / step - 1e-9) * step
+  return { lo: lo || 0, hi: hi || 0, step }
+}
+
+/** A bar with two rounded corners: at its top, or at its bottom when it hangs down. */
+export function roundedBar(x: number, y: number, w: number, h: number, up: boolean, fill: string): string {
+  if (!(w > 0 && h > 0)) return ''
+  const r = Math.min(4, w / 2, h)
+  const [square, round, towards] = up ? [y + h, y, 1] : [y, y + h, -1]
+  const inner = round + towards * r
+  return (
+    `<path d="M${x} ${square}L${x} ${inner}Q${x} ${round} ${x + r} ${round}L${x + w - r} ${round}` +
+    `Q${x + w} ${round} ${x + w} ${inner}L${x + w} ${square}Z" fill="${fill}"/>`
+  )
+}
+
+/** The short text of an axis value: 12600 is 12.6K. */
+export function compact(value: number): string {
+  const shortened = (divisor: number, unit: string) =>
+    `${(value / divisor).toFixed(1).replace(/\.0$/, '')}${unit}`
+  if (Math.abs(value) >= 1e6) return shortened(1e6, 'M')
+  if (Math.abs(value) >= 1e4) return shortened(1e3, 'K')
+  return String(Math.round(value * 100) / 100 || 0)
+}

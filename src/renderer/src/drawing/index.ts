@@ -1,0 +1,27 @@
+// Drawings: shapes, WordArt, diagrams, charts, signatures and groups as records, rendered to SVG for every app.
+export { CHART_TYPES } from './charts'
+export { chartFromTable } from './chartTable'
+export { renderDrawing } from './render'
+export { type DrawingShape, defaultShape, SHAPES } from './shapes'
+export { ESIGN_LABELS } from './signatures'
+export { SMARTART_LAYOUTS } from './smartart'
+export type {
+  ChartSeries,
+  ChartSpec,
+  DrawingSpec,
+  EquationSpec,
+  ESignField,
+  ESignSpec,
+  GroupItem,
+  GroupSpec,
+  IconSpec,
+  RenderedDrawing,
+  ShapeSpec,
+  SignatureSpec,
+  SmartArtSpec,
+  WordArtSpec,
+} from './spec'
+export { svgDataUrl } from './svg'
+export { setTextMeasurer, type TextMeasurer } from './text'
+export { type DrawingTheme, setDrawingTheme, themeColorNow } from './theme'
+export { WORDART_STYLES } from './wordart'

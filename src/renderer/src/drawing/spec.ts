@@ -1,0 +1,140 @@
+// Drawing records: what a drawing is made of, whichever app holds it.
+
+export interface ShapeSpec {
+  kind: 'shape'
+  shape: string // id of a row of SHAPES
+  fill: string // a colour, or "theme"
+  stroke: string
+  strokeWidth: number
+  text: string
+  textColor: string
+  w: number
+  h: number
+}
+
+export interface WordArtSpec {
+  kind: 'wordart'
+  text: string
+  style: string // id of a row of WORDART_STYLES
+  font: string
+}
+
+export interface SmartArtSpec {
+  kind: 'smartart'
+  layout: string // id of a row of SMARTART_LAYOUTS
+  items: string[]
+}
+
+export interface ChartSeries {
+  name: string
+  values: number[] // one per category
+}
+
+export interface ChartSpec {
+  kind: 'chart'
+  type: string // id of a row of CHART_TYPES
+  title: string
+  categories: string[]
+  series: ChartSeries[]
+}
+
+/** What signing leaves on a record: one of the two. A picture wins over a typed name. */
+export interface Signed {
+  signedImage?: string // PNG data address
+  signedText?: string
+}
+
+export interface SignatureSpec extends Signed {
+  kind: 'signature'
+  name: string
+  title: string
+  email: string
+}
+
+export type ESignField = 'signature' | 'initials' | 'date' | 'text'
+
+export interface ESignSpec extends Signed {
+  kind: 'esign'
+  field: ESignField
+  signer: string
+}
+
+export interface IconSpec {
+  kind: 'icon'
+  name: string
+  color: string
+  svg: string
+}
+
+export interface EquationSpec {
+  kind: 'equation'
+  latex: string
+  svg: string
+  w: number
+  h: number
+}
+
+export interface GroupItem {
+  src: string
+  x: number // from the group's top-left corner
+  y: number
+  w: number
+  h: number
+  rotate?: number // degrees clockwise about the member's centre
+  drawing: string | null // the member's own record as JSON, to take the group apart again
+}
+
+export interface GroupSpec {
+  kind: 'group'
+  w: number
+  h: number
+  items: GroupItem[]
+}
+
+export type DrawingSpec =
+  | ShapeSpec
+  | WordArtSpec
+  | SmartArtSpec
+  | ChartSpec
+  | SignatureSpec
+  | ESignSpec
+  | IconSpec
+  | EquationSpec
+  | GroupSpec
+
+export interface RenderedDrawing {
+  src: string // SVG data address
+  width: number
+  height: number
+}
+
+// A record may come from another device or a pasted page, so the renderer reads every field through these.
+
+// Control characters, the two non-characters, and halves of a character pair: none may stand in XML.
+const NOT_XML =
+  /[\u0000-\u0008\u000b\u000c\u000e-\u001f\ufffe\uffff]|[\ud800-\udbff](?![\udc00-\udfff])|(?<![\ud800-\udbff])[\udc00-\udfff]/g
+
+export function xmlText(text: string): string {
+  return text.replace(NOT_XML, '')
+}
+
+export function textOf(value: unknown): string {
+  if (typeof value === 'string') return xmlText(value)
+  return typeof value === 'number' || typeof value === 'boolean' ? String(value) : ''
+}
+
+/** The number that a value holds, as a number or as text; the fallback when it holds none. */
+export function numberOf(value: unknown, fallback = 0): number {
+  const isText = typeof value === 'string' && value.trim() !== ''
+  const number = typeof value === 'number' || isText ? Number(value) : Number.NaN
+  return Number.isFinite(number) ? number : fallback
+}
+
+export function listOf(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : []
+}
+
+/** A side of a box: the fallback for what is missing, zero or no number, and never below the least. */
+export function sideOf(value: unknown, fallback: number, least: number): number {
+  return Math.max(least, numberOf(value) || fallback)
+}

@@ -1,0 +1,66 @@
+// The style sheet of a design: what gives a document's text its fonts, sizes, spacing and headings.
+import { resolveColor } from './colors'
+import type { Design, HeadingLook } from './types'
+
+/** A font with those that stand in for it. */
+export function fontList(font: string): string {
+  return `'${font}', Calibri, 'Segoe UI', Arial, sans-serif`
+}
+
+export function designCss(design: Design, scope = '.doc-content'): string {
+  const { fonts, spacing, colors, bodySize, set } = design
+  const levels = set.headings.map((_, i) => `${scope} h${i + 1}`)
+  const margin = `${spacing.before}pt 0 ${spacing.after}pt`
+  return [
+    `${scope} { font-family: ${fontList(fonts.body)}; font-size: ${bodySize}pt; line-height: ${spacing.line};` +
+      ` --doc-font: '${fonts.body}' }`,
+    `${scope} p { margin: ${margin} }`,
+    `${scope} ul, ${scope} ol { margin-block-end: ${spacing.after}pt }`,
+    `${scope} a { color: ${colors.hlink} }`,
+    `${levels.join(', ')} { line-height: ${Math.min(spacing.line, 1.15)} }`,
+    ...set.headings.map((look, i) => `${levels[i]} { ${headingCss(design, look)} }`),
+  ].join('\n')
+}
+
+export function headingCss({ colors, fonts }: Design, look: HeadingLook): string {
+  const { line, shade } = look
+  const rule = `1px solid ${resolveColor(colors, look.lineColor ?? look.color)}`
+  const declarations = [
+    `font-family: ${fontList(look.font ?? fonts.heading)}`,
+    `font-size: ${look.size}pt`,
+    `font-weight: ${look.bold ? 700 : 400}`,
+    `font-style: ${look.italic ? 'italic' : 'normal'}`,
+    `color: ${resolveColor(colors, look.color)}`,
+    `margin: ${look.before}pt 0 ${look.after}pt`,
+    `text-transform: ${look.caps ? 'uppercase' : 'none'}`,
+  ]
+  if (look.underline) declarations.push('text-decoration: underline')
+  if (look.align) declarations.push(`text-align: ${look.align}`)
+  if (line === 'bottom' || line === 'both') {
+    declarations.push(`border-block-end: ${rule}`, 'padding-block-end: 3pt')
+  }
+  if (line === 'top' || line === 'both') {
+    declarations.push(`border-block-start: ${rule}`, 'padding-block-start: 3pt')
+  }
+  if (shade) declarations.push(`background: ${resolveColor(colors, shade)}`, 'padding: 3pt 6pt')
+  return declarations.join('; ')
+}
+
+/** One heading level for file formats that write its look out in full. */
+export interface HeadingFacts {
+  pt: number
+  color: string // six upper-case digits without "#"
+  bold: boolean
+  italic: boolean
+  font: string
+}
+
+export function headingLooks({ set, colors, fonts }: Design): HeadingFacts[] {
+  return set.headings.map(look => ({
+    pt: look.size,
+    color: resolveColor(colors, look.color).slice(1).toUpperCase(),
+    bold: look.bold,
+    italic: look.italic,
+    font: look.font ?? fonts.heading,
+  }))
+}

@@ -1,0 +1,65 @@
+// Content controls put into the text, and the control that a command acts on.
+import type { Editor } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { NodeSelection } from '@tiptap/pm/state'
+import { tr } from '../../i18n'
+import type { ControlBlockKind, ControlKind } from './model/controls'
+import { touchedControl } from './touched'
+
+export function insertControl(editor: Editor, kind: ControlKind): boolean {
+  const isList = kind === 'combo' || kind === 'dropdown'
+  const items = [1, 2, 3].map(n => tr(`العنصر ${n}`))
+  const attrs = isList ? { kind, options: JSON.stringify(items) } : { kind }
+  return editor.chain().focus().insertContent({ type: 'contentControl', attrs }).run()
+}
+
+/** Puts the selected words into a new block; a selection that holds more than text goes in as whole blocks. */
+export function insertControlBlock(editor: Editor, kind: ControlBlockKind): boolean {
+  const { doc, selection } = editor.state
+  const { from, to } = selection
+  if (holdsMoreThanText(doc, from, to)) return wrapInControl(editor, kind)
+  const text = doc.textBetween(from, to, '\n')
+  const paragraph = { type: 'paragraph', content: text ? [{ type: 'text', text }] : [] }
+  const block = { type: 'controlBlock', attrs: { kind }, content: [paragraph] }
+  const chain = editor.chain().focus()
+  return (selection.empty ? chain : chain.deleteSelection()).insertContent(block).run()
+}
+
+/** Whether plain text would lose something: a picture, a field, a list, a table. */
+function holdsMoreThanText(doc: PmNode, from: number, to: number): boolean {
+  if (from === to) return false
+  let more = false
+  doc.nodesBetween(from, to, node => {
+    more ||= !node.isText && node.type.name !== 'paragraph'
+    return !more
+  })
+  return more
+}
+
+function wrapInControl(editor: Editor, kind: ControlBlockKind): boolean {
+  const { selection, schema, tr } = editor.state
+  const type = schema.nodes.controlBlock
+  const takesControls = (parent: PmNode) => parent.type.contentMatch.findWrapping(type)?.length === 0
+  const range = selection.$from.blockRange(selection.$to, takesControls)
+  if (!range) return false
+  editor.view.dispatch(tr.wrap(range, [{ type, attrs: { kind } }]).scrollIntoView())
+  editor.view.focus()
+  return true
+}
+
+const CONTROLS = ['contentControl', 'controlBlock']
+
+/** The selected control, else the block around the cursor, else the control last filled in. */
+export function currentControl(editor: Editor): { pos: number; node: PmNode } | null {
+  const { doc, selection } = editor.state
+  if (selection instanceof NodeSelection && CONTROLS.includes(selection.node.type.name))
+    return { pos: selection.from, node: selection.node }
+  const { $from } = selection
+  for (let depth = $from.depth; depth > 0; depth--) {
+    const node = $from.node(depth)
+    if (node.type.name === 'controlBlock') return { pos: $from.before(depth), node }
+  }
+  const pos = touchedControl(editor)
+  const node = pos === null ? null : doc.nodeAt(pos)
+  return pos !== null && node?.type.name === 'contentControl' ? { pos, node } : null
+}

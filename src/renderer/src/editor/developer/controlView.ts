@@ -1,0 +1,190 @@
+// Inline content controls on screen: one small field for each kind, filled in where it stands.
+import type { NodeViewRenderer } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { NodeSelection } from '@tiptap/pm/state'
+import { tr } from '../../i18n'
+import { CONTROL_PLACEHOLDER, optionsOf } from './model/controls'
+import { chooseControlPicture } from './picture'
+import { touchControl } from './touched'
+
+type Attrs = Record<string, any>
+
+/** What a field needs of its control. */
+interface Field {
+  attrs: Attrs
+  prompt: string
+  touch: () => void
+  setValue: (value: string) => void
+}
+
+const BUILDERS: Record<string, (field: Field) => HTMLElement[]> = {
+  checkbox: checkboxField,
+  dropdown: listField,
+  picture: pictureField,
+}
+
+export const controlView: NodeViewRenderer = ({ editor, node: first, getPos }) => {
+  let node = first
+  const dom = document.createElement('span')
+  dom.className = 'cc'
+  dom.contentEditable = 'false'
+  dom.dataset.control = 'true'
+
+  const touch = () => touchControl(editor, getPos())
+  const setValue = (value: string) => {
+    const pos = getPos()
+    const current = pos === undefined ? null : editor.state.doc.nodeAt(pos)
+    if (pos === undefined || current?.type.name !== 'contentControl' || !editor.isEditable) return
+    const attrs = { ...current.attrs, value }
+    editor.view.dispatch(editor.state.tr.setNodeMarkup(pos, undefined, attrs, current.marks))
+  }
+
+  const build = () => {
+    const { attrs } = node
+    dom.dataset.kind = attrs.kind
+    if (attrs.title) dom.dataset.title = attrs.title
+    else delete dom.dataset.title
+    const prompt = attrs.placeholder || tr(CONTROL_PLACEHOLDER[attrs.kind] ?? CONTROL_PLACEHOLDER.text)
+    const field = { attrs, prompt, touch, setValue }
+    dom.replaceChildren(titleTab(), ...(BUILDERS[attrs.kind] ?? textField)(field))
+    lock()
+  }
+  const titleTab = () => {
+    const tab = document.createElement('span')
+    tab.className = 'cc-title'
+    tab.dir = 'auto'
+    tab.textContent = node.attrs.title
+    tab.addEventListener('mousedown', event => {
+      event.preventDefault()
+      const pos = getPos()
+      if (pos === undefined) return
+      const { doc, tr } = editor.state
+      editor.view.dispatch(tr.setSelection(NodeSelection.create(doc, pos)))
+      editor.view.focus()
+    })
+    return tab
+  }
+  const lock = () => {
+    const disabled = node.attrs.lockContent || !editor.isEditable
+    for (const field of dom.querySelectorAll<HTMLInputElement>('input, select, button'))
+      field.disabled = disabled
+  }
+
+  build()
+  editor.on('update', lock)
+  return {
+    dom,
+    ignoreMutation: () => true,
+    stopEvent: event => !!(event.target as HTMLElement).closest?.('input, select, option, button'),
+    update(next) {
+      if (next.type !== node.type || next.attrs.kind !== node.attrs.kind) return false
+      const field = dom.querySelector<HTMLInputElement | HTMLSelectElement>('input, select')
+      const onlyValue = sameBesides(next, node, 'value')
+      node = next
+      if (!field || !onlyValue) build()
+      else if (field.value !== next.attrs.value) showValue(field, next.attrs.value)
+      return true
+    },
+    destroy: () => editor.off('update', lock),
+  }
+}
+
+function sameBesides(a: PmNode, b: PmNode, name: string): boolean {
+  return Object.keys(a.attrs).every(key => key === name || a.attrs[key] === b.attrs[key])
+}
+
+function showValue(field: HTMLInputElement | HTMLSelectElement, value: string): void {
+  field.value = value
+  if (field instanceof HTMLInputElement) fitWidth(field)
+}
+
+function checkboxField({ attrs, touch, setValue }: Field): HTMLElement[] {
+  const checked = attrs.value === 'true'
+  const box = labelled('button', 'cc-check', attrs, 'خانة اختيار')
+  box.type = 'button'
+  box.role = 'checkbox'
+  box.ariaChecked = String(checked)
+  box.textContent = checked ? '☒' : '☐'
+  box.addEventListener('click', () => {
+    touch()
+    setValue(checked ? '' : 'true')
+  })
+  return [box]
+}
+
+function listField({ attrs, prompt, touch, setValue }: Field): HTMLElement[] {
+  const list = labelled('select', '', attrs, 'قائمة منسدلة')
+  const options = optionsOf(attrs)
+  // A value from an older list of items still shows.
+  const shown = attrs.value && !options.includes(attrs.value) ? [...options, attrs.value] : options
+  list.append(optionOf('', prompt), ...shown.map(text => optionOf(text)))
+  list.dir = 'auto'
+  list.value = attrs.value
+  list.addEventListener('focus', touch)
+  list.addEventListener('change', () => setValue(list.value))
+  return [list]
+}
+
+function pictureField({ attrs, prompt, touch, setValue }: Field): HTMLElement[] {
+  const button = labelled('button', 'cc-picture', attrs, 'صورة')
+  button.type = 'button'
+  if (attrs.value) {
+    const picture = document.createElement('img')
+    picture.src = attrs.value
+    picture.alt = attrs.title
+    button.append(picture)
+  } else {
+    button.textContent = prompt
+  }
+  button.addEventListener('click', async () => {
+    touch()
+    const picture = await chooseControlPicture()
+    if (picture) setValue(picture)
+  })
+  return [button]
+}
+
+function textField({ attrs, prompt, touch, setValue }: Field): HTMLElement[] {
+  const isDate = attrs.kind === 'date'
+  const input = labelled('input', '', attrs, isDate ? 'تاريخ' : 'نص')
+  input.type = isDate ? 'date' : 'text'
+  input.dir = 'auto'
+  input.placeholder = prompt
+  input.value = attrs.value
+  fitWidth(input)
+  input.addEventListener('focus', touch)
+  input.addEventListener('input', () => {
+    fitWidth(input)
+    setValue(input.value)
+  })
+  if (attrs.kind !== 'combo') return [input]
+  const items = document.createElement('datalist')
+  items.id = `cc-${Math.random().toString(36).slice(2)}`
+  items.append(...optionsOf(attrs).map(text => optionOf(text)))
+  input.setAttribute('list', items.id)
+  return [input, items]
+}
+
+function optionOf(value: string, text = value): HTMLOptionElement {
+  const option = document.createElement('option')
+  option.value = value
+  option.textContent = text
+  return option
+}
+
+function fitWidth(input: HTMLInputElement): void {
+  const shown = input.value || input.placeholder
+  if (input.type !== 'date') input.style.width = `${Math.max(2, shown.length) + 1}ch`
+}
+
+function labelled<K extends 'button' | 'select' | 'input'>(
+  tag: K,
+  className: string,
+  attrs: Attrs,
+  label: string,
+): HTMLElementTagNameMap[K] {
+  const field = document.createElement(tag)
+  if (className) field.className = className
+  field.ariaLabel = attrs.title || tr(label)
+  return field
+}

@@ -1,0 +1,89 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test } from 'vitest'
+import { closeEditors, jsonOf, openEditor, openPair, paragraph, words } from '../insert/testEditors'
+import type { NodeJson } from '../schema'
+import { currentControl, insertControl, insertControlBlock, UNLOCK } from '.'
+
+afterEach(closeEditors)
+
+const control = (attrs: object): NodeJson => ({ type: 'contentControl', attrs })
+const locked = control({ lockDelete: true })
+
+test('a locked control stays, whatever is deleted around it', () => {
+  const editor = openEditor([paragraph('ab', locked, 'cd')])
+  editor.commands.deleteRange({ from: 1, to: 5 })
+  expect(editor.state.doc.textContent).toBe('abcd')
+  editor.commands.deleteRange({ from: 1, to: 3 })
+  expect(editor.state.doc.textContent).toBe('cd')
+  const { tr, schema } = editor.state
+  editor.view.dispatch(tr.replaceWith(1, 2, schema.nodeFromJSON(control({ lockDelete: true, tag: 'new' }))))
+  expect(editor.state.doc.nodeAt(1)?.attrs.tag).toBe('new')
+  editor.view.dispatch(editor.state.tr.delete(1, 2).setMeta(UNLOCK, true))
+  expect(editor.state.doc.childCount).toBe(1)
+  expect(editor.state.doc.nodeAt(1)?.isText).toBe(true)
+})
+
+test('a locked control goes when another device deleted it', () => {
+  const { a, b, exchange } = openPair()
+  a.commands.insertContentAt(0, paragraph(locked, 'x'))
+  exchange()
+  a.view.dispatch(a.state.tr.delete(1, 2).setMeta(UNLOCK, true))
+  exchange()
+  expect(jsonOf(b)).toEqual(jsonOf(a))
+})
+
+test('controls are filled in where they stand', () => {
+  const editor = openEditor([paragraph(control({ kind: 'checkbox' }), control({ kind: 'text' }), 'x')])
+  const value = (pos: number) => editor.state.doc.nodeAt(pos)?.attrs.value
+  editor.view.dom.querySelector<HTMLElement>('.cc-check')!.click()
+  expect(value(1)).toBe('true')
+  expect(editor.view.dom.querySelector('.cc-check')?.textContent).toBe('☒')
+  editor.view.dom.querySelector<HTMLElement>('.cc-check')!.click()
+  expect(value(1)).toBe('')
+  const input = editor.view.dom.querySelector('input')!
+  input.dispatchEvent(new FocusEvent('focus'))
+  input.value = 'ليلى'
+  input.dispatchEvent(new Event('input'))
+  expect(value(2)).toBe('ليلى')
+  expect(editor.view.dom.querySelector('input')).toBe(input)
+  editor.commands.setTextSelection(3)
+  expect(currentControl(editor)?.pos).toBe(2)
+})
+
+test('a new list starts with three items', () => {
+  const editor = openEditor()
+  insertControl(editor, 'dropdown')
+  const { kind, options } = editor.state.doc.nodeAt(1)!.attrs
+  expect([kind, JSON.parse(options).length]).toEqual(['dropdown', 3])
+})
+
+const block = (...content: NodeJson[]) => ({ type: 'controlBlock', content })
+const heading = { type: 'heading', attrs: { level: 1 }, content: [words('title')] }
+test.each([
+  [
+    'two paragraphs as one text',
+    [paragraph('one'), paragraph(words('two', 'bold'))],
+    block(paragraph('one\ntwo')),
+  ],
+  [
+    'a paragraph with a field as a whole',
+    [paragraph('a', control({}), 'b')],
+    block(paragraph('a', control({}), 'b')),
+  ],
+  ['a heading as a whole', [heading, paragraph('b')], block(heading, paragraph('b'))],
+])('a block takes in %s', (_name, content, expected) => {
+  const editor = openEditor(content)
+  editor.commands.selectAll()
+  insertControlBlock(editor, 'rich')
+  const whole = openEditor([expected])
+  expect(jsonOf(editor).content.find(node => node.type === 'controlBlock')).toEqual(jsonOf(whole).content[0])
+})
+
+test('another copy of a section is one more control, with notes of its own', () => {
+  const note = { type: 'noteRef', attrs: { id: 'n' } }
+  const editor = openEditor([{ ...block(paragraph('row', note)), attrs: { kind: 'repeat' } }])
+  for (let press = 0; press < 3; press++) editor.view.dom.querySelector<HTMLElement>('.cc-repeat')!.click()
+  const sections = jsonOf(editor).content.filter(node => node.type === 'controlBlock')
+  expect(sections.map(section => section.content?.length)).toEqual([1, 1, 1, 1])
+  expect(new Set(sections.map(section => section.content?.[0].content?.[1].attrs?.id)).size).toBe(4)
+})

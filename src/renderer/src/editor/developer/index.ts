@@ -1,0 +1,20 @@
+// Content controls: the fields and sections that a form is built from.
+import type { Extensions } from '@tiptap/core'
+import { ContentControl, ControlBlock } from '../schema'
+import { controlBlockView } from './controlBlockView'
+import { controlView } from './controlView'
+import { lockGuard } from './lockGuard'
+
+export { currentControl, insertControl, insertControlBlock } from './commands'
+export { countLocked, lockGuard, UNLOCK } from './lockGuard'
+export * from './model/controls'
+export * from './model/wordControls'
+export { chooseControlPicture } from './picture'
+
+export const developerExtensions: Extensions = [
+  ContentControl.extend({
+    addNodeView: () => controlView,
+    addProseMirrorPlugins: () => [lockGuard()],
+  }),
+  ControlBlock.extend({ addNodeView: () => controlBlockView }),
+]

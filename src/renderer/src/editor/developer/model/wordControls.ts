@@ -1,0 +1,140 @@
+// Word's structured document tags: the properties of a content control, written and read.
+import { escapeXml, type XmlElement } from '../../../office/xml'
+import type { NodeJson } from '../../schema'
+import { optionsOf } from './controls'
+
+type Attrs = Record<string, any>
+
+const DATE_FORMAT = 'dd/MM/yyyy'
+const NEVER_PROMPTING = ['checkbox', 'picture', 'rich', 'repeat']
+
+const KIND_XML: Record<string, (attrs: Attrs) => string> = {
+  text: () => '<w:text/>',
+  combo: attrs => `<w:comboBox>${listItems(attrs)}</w:comboBox>`,
+  dropdown: attrs => `<w:dropDownList>${listItems(attrs)}</w:dropDownList>`,
+  picture: () => '<w:picture/>',
+  rich: () => '<w:richText/>',
+  repeat: () => '<w:richText/>',
+  date: attrs =>
+    [
+      attrs.value ? `<w:date w:fullDate="${escapeXml(String(attrs.value))}T00:00:00Z">` : '<w:date>',
+      valued('dateFormat', attrs.dateFormat || DATE_FORMAT),
+      '<w:lid w:val="ar-SA"/><w:storeMappedDataAs w:val="dateTime"/><w:calendar w:val="gregorian"/></w:date>',
+    ].join(''),
+  checkbox: attrs =>
+    [
+      `<w14:checkbox><w14:checked w14:val="${attrs.value === 'true' ? 1 : 0}"/>`,
+      '<w14:checkedState w14:val="2612" w14:font="MS Gothic"/>',
+      '<w14:uncheckedState w14:val="2610" w14:font="MS Gothic"/></w14:checkbox>',
+    ].join(''),
+}
+
+/** The `w:sdtPr` element of a control; `id` is unique in its file. */
+export function controlPropsXml(attrs: Attrs, id: number): string {
+  const kind = String(attrs.kind ?? '')
+  const prompting = !attrs.value && !NEVER_PROMPTING.includes(kind)
+  return [
+    '<w:sdtPr>',
+    attrs.title ? valued('alias', attrs.title) : '',
+    attrs.tag ? valued('tag', attrs.tag) : '',
+    `<w:id w:val="${id}"/>`,
+    lockXml(attrs),
+    prompting ? '<w:showingPlcHdr/>' : '',
+    Object.hasOwn(KIND_XML, kind) ? KIND_XML[kind](attrs) : '',
+    '</w:sdtPr>',
+  ].join('')
+}
+
+function valued(name: string, value: unknown): string {
+  return `<w:${name} w:val="${escapeXml(String(value))}"/>`
+}
+
+function listItems(attrs: Attrs): string {
+  return optionsOf(attrs)
+    .map(escapeXml)
+    .map(item => `<w:listItem w:displayText="${item}" w:value="${item}"/>`)
+    .join('')
+}
+
+function lockXml({ lockDelete, lockContent }: Attrs): string {
+  if (lockDelete) return valued('lock', lockContent ? 'sdtContentLocked' : 'sdtLocked')
+  return lockContent ? valued('lock', 'contentLocked') : ''
+}
+
+/** The control that a `w:sdt` element holds; null for a kind whose content is ordinary content here. */
+export function controlFromWord(sdt: XmlElement): NodeJson | null {
+  const props = child(sdt, 'sdtPr')
+  const content = child(sdt, 'sdtContent')
+  if (!props || !content) return null
+  const written = writtenText(content)
+  const filled = child(props, 'showingPlcHdr')
+    ? { value: '', placeholder: written }
+    : { value: written, placeholder: '' }
+  const kind = readKind(props, filled)
+  if (!kind) return null
+  const lock = valueIn(props, 'lock')
+  return {
+    type: 'contentControl',
+    attrs: {
+      title: valueIn(props, 'alias'),
+      tag: valueIn(props, 'tag'),
+      lockDelete: lock === 'sdtLocked' || lock === 'sdtContentLocked',
+      lockContent: lock === 'contentLocked' || lock === 'sdtContentLocked',
+      ...kind,
+    },
+  }
+}
+
+function readKind(props: XmlElement, filled: { value: string; placeholder: string }): Attrs | null {
+  if (child(props, 'text')) return { kind: 'text', ...filled }
+  const combo = child(props, 'comboBox')
+  const list = combo ?? child(props, 'dropDownList')
+  if (list) return { kind: combo ? 'combo' : 'dropdown', ...filled, options: JSON.stringify(itemsOf(list)) }
+  const date = child(props, 'date')
+  if (date) {
+    return {
+      kind: 'date',
+      value: attribute(date, 'fullDate').slice(0, 10),
+      placeholder: filled.placeholder,
+      dateFormat: valueIn(date, 'dateFormat') || DATE_FORMAT,
+    }
+  }
+  const checkbox = child(props, 'checkbox')
+  if (!checkbox) return null
+  return { kind: 'checkbox', value: /^(1|true)$/.test(valueIn(checkbox, 'checked')) ? 'true' : '' }
+}
+
+function itemsOf(list: XmlElement): string[] {
+  return elementsOf(list)
+    .filter(item => item.local === 'listItem')
+    .map(item => attribute(item, 'displayText') || attribute(item, 'value'))
+}
+
+function elementsOf(element: XmlElement): XmlElement[] {
+  return element.children.filter(child => typeof child !== 'string')
+}
+
+function child(element: XmlElement, local: string): XmlElement | undefined {
+  return elementsOf(element).find(child => child.local === local)
+}
+
+/** The `val` of a child element, '' when either is missing. */
+function valueIn(element: XmlElement, local: string): string {
+  const found = child(element, local)
+  return found ? attribute(found, 'val') : ''
+}
+
+/** An attribute by its local name: files differ in the prefix they declare. */
+function attribute(element: XmlElement, local: string): string {
+  const found = Object.entries(element.attributes).find(([name]) => name.replace(/^.*:/, '') === local)
+  return found?.[1] ?? ''
+}
+
+function writtenText(element: XmlElement): string {
+  return element.children
+    .map(child => {
+      if (typeof child === 'string') return element.local === 't' ? child : ''
+      return writtenText(child)
+    })
+    .join('')
+}

@@ -1,0 +1,141 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { exchange, openEditor, openSharedEditor, placeOf } from '../testing/plainEditor'
+import {
+  findExtensions,
+  findMatches,
+  replaceAll,
+  replaceCurrent,
+  type SearchOptions,
+  searchInfo,
+  setSearch,
+  stepSearch,
+} from './index'
+
+const wildcards = { wildcards: true }
+const bare = { ignoreDiacritics: true }
+
+test.each<[string, string, SearchOptions, string[]]>([
+  ['كَتَبَ الولد', 'كتب', bare, ['كَتَبَ']],
+  ['كَتَبَ الولد', 'كتب', {}, []],
+  ['كتبَ', 'كتب', { wholeWord: true }, []],
+  ['أكل إكل آكل اكل', 'أكل', { ignoreHamza: true }, ['أكل', 'إكل', 'آكل', 'اكل']],
+  ['عام ٤٢ و42 p^', '^#^#', {}, ['٤٢', '42']],
+  ['a ^p', '^p', {}, ['p']],
+  ['a ^p', '^^', {}, ['^']],
+  ['a.b a+b', 'a.b', {}, ['a.b']],
+  ['one  \u00a0two', '^w^w', {}, ['  \u00a0']],
+  ['Ab aB', 'ab', { matchCase: true }, []],
+  ['Σίσυφος', 'ΣΊΣΥΦΟΣ', {}, ['Σίσυφος']],
+  ['x', '\u064e', bare, []],
+  ['abc12def', '[!0-9]@', wildcards, ['abc', 'def']],
+  ['caab', 'a{2}', wildcards, ['aa']],
+  ['aaaa', 'a{2,3}', wildcards, ['aaa']],
+  ['a{2}', '\\{2', wildcards, ['{2']],
+  ['abab x', '(ab)@', wildcards, ['abab']],
+  ['so say sssay', '<s*y>', wildcards, ['so say', 'sssay']],
+  ['STRASSE ß', 'ß', wildcards, ['ß']],
+  ['K k', 'k', wildcards, ['K', 'k']],
+  ['anything', '*', wildcards, []],
+  ['a(b', '(b', wildcards, []],
+  ['abc', '[z-a]', wildcards, []],
+  ['abc', '@a', wildcards, []],
+  ['ماذا؟ نعم', '?ا؟', wildcards, ['ذا؟']],
+  ['😀😀', '?{2}', wildcards, ['😀😀']],
+])('in "%s" the query "%s" with %o finds %o', (text, query, options, found) => {
+  const { doc } = openEditor({
+    type: 'doc',
+    content: [{ type: 'paragraph', content: [{ type: 'text', text }] }],
+  }).state
+  expect(findMatches(doc, query, options).map(({ from, to }) => doc.textBetween(from, to))).toEqual(found)
+})
+
+test('a line break and a picture are one character each, and runs of a format end at them', () => {
+  const { doc } = openEditor('<p><strong>a<br>b</strong> <strong>c</strong></p>').state
+  expect(findMatches(doc, 'a^?b', {})).toHaveLength(1)
+  expect(findMatches(doc, 'a^wb', {})).toHaveLength(0)
+  expect(findMatches(doc, '', { format: 'bold' })).toHaveLength(3)
+  expect(findMatches(doc, 'c', { format: 'bold' })).toHaveLength(1)
+  expect(findMatches(doc, 'c', { format: 'italic' })).toHaveLength(0)
+  expect(findMatches(doc, '', { format: 'no such mark' })).toHaveLength(0)
+})
+
+test('a pattern that would take too long is stopped, and typing does not start it again', () => {
+  const editor = openEditor(`<p>${'a'.repeat(20_000)}</p>`, findExtensions)
+  const before = performance.now()
+  setSearch(editor, `${'(a@)@'.repeat(90)}b`, wildcards)
+  editor.commands.insertContentAt(1, 'x')
+  expect(searchInfo(editor.state)).toEqual({ count: 0, index: 0, stopped: true })
+  expect(performance.now() - before).toBeLessThan(5000)
+  setSearch(editor, 'x', wildcards)
+  expect(searchInfo(editor.state)).toEqual({ count: 1, index: 0, stopped: false })
+})
+
+test('hits stay right through edits here and elsewhere, and the current one wraps round', () => {
+  const here = new Y.Doc()
+  const there = new Y.Doc()
+  const a = openSharedEditor(here, findExtensions)
+  a.commands.setContent('<p>one cat</p><p>two cats</p><p>cat three</p>')
+  exchange(here, there)
+  const b = openSharedEditor(there)
+  setSearch(a, 'cat', {})
+  stepSearch(a, -1)
+  expect(searchInfo(a.state)).toMatchObject({ count: 3, index: 2 })
+  expect(a.state.selection.from).toBe(placeOf(a, 'cat three'))
+  b.commands.insertContentAt(1, 'a cat and ')
+  b.commands.insertContentAt(placeOf(b, 'three'), 'cat ')
+  exchange(here, there)
+  expect(searchInfo(a.state).count).toBe(5)
+  const shown = Array.from(a.view.dom.querySelectorAll('.search-hit'), hit => hit.textContent)
+  expect(shown).toEqual(Array(5).fill('cat'))
+  stepSearch(a, 1)
+  expect(a.view.dom.querySelectorAll('.search-hit.current')).toHaveLength(1)
+  setSearch(a, '', {})
+  expect(a.view.dom.querySelector('.search-hit')).toBeNull()
+})
+
+test('a found text goes back unchanged, whatever codes it looks like', () => {
+  const editor = openEditor('<p>a$&amp;^t b</p>', findExtensions)
+  setSearch(editor, 'a$&^^t', {})
+  expect(replaceAll(editor, '^&^&')).toBe(1)
+  expect(editor.state.doc.textContent).toBe('a$&^ta$&^t b')
+})
+
+test('wildcard groups go into the replacement, without diacritics when those are ignored', () => {
+  const editor = openEditor('<p>الكِتاب والقلم الجديد</p>', findExtensions)
+  setSearch(editor, '<(ال)(*)>', { ...wildcards, ...bare })
+  expect(replaceAll(editor, '\\2')).toBe(2)
+  expect(editor.state.doc.textContent).toBe('كتاب والقلم جديد')
+})
+
+test('a line break inside a hit survives its own replacement', () => {
+  const editor = openEditor('<p>a<br>b</p>', findExtensions)
+  setSearch(editor, 'a^?b', {})
+  replaceAll(editor, '[^&]')
+  expect(editor.getHTML()).toContain('[a<br>b]')
+})
+
+test('replaced text keeps its marks and gets the new format', () => {
+  const editor = openEditor('<p>see <em>x</em> there</p>', findExtensions)
+  setSearch(editor, 'x', { replaceFormat: 'bold' })
+  replaceCurrent(editor, 'yes')
+  expect(editor.getHTML()).toContain('<strong><em>yes</em></strong>')
+  setSearch(editor, 'there', { replaceFormat: 'underline' })
+  replaceCurrent(editor, '')
+  expect(editor.getHTML()).toContain('<u>there</u>')
+  expect(searchInfo(editor.state)).toMatchObject({ count: 1, index: 0 })
+})
+
+test('one undo takes a replacement everywhere back, and nothing typed before it', () => {
+  const editor = openSharedEditor(new Y.Doc(), findExtensions)
+  editor.commands.setContent(`<p>${'a b '.repeat(50)}</p>`.repeat(20))
+  const text = editor.state.doc.textContent
+  setSearch(editor, 'a', {})
+  expect(replaceAll(editor, 'ab')).toBe(1000)
+  expect(searchInfo(editor.state).count).toBe(1000)
+  editor.commands.insertContentAt(1, 'typed')
+  editor.commands.undo()
+  editor.commands.undo()
+  expect(editor.state.doc.textContent).toBe(text)
+})

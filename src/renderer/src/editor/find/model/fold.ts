@@ -1,0 +1,32 @@
+// Folding: what an Arabic search overlooks, and where each letter that is left came from.
+
+export interface FoldOptions {
+  ignoreDiacritics?: boolean
+  ignoreHamza?: boolean
+}
+
+export interface FoldedText {
+  text: string
+  /** For each offset of `text` the offset in the source, and at the end the source's length; none when equal. */
+  map?: number[]
+}
+
+/** Tanween, fatha, damma, kasra, shadda, sukun and the marks beside them; tatweel is a letter's length, not a mark. */
+export const DIACRITIC = /[\u064b-\u065f\u0670]/
+
+/** Alef with hamza above, with hamza below and with madda are one letter with bare alef. */
+export const HAMZA: Record<string, string> = { '\u0623': '\u0627', '\u0625': '\u0627', '\u0622': '\u0627' }
+
+export function fold(source: string, { ignoreDiacritics, ignoreHamza }: FoldOptions): FoldedText {
+  if (!ignoreDiacritics && !ignoreHamza) return { text: source }
+  let text = ''
+  const map: number[] = []
+  for (let at = 0; at < source.length; at++) {
+    const unit = source[at]
+    if (ignoreDiacritics && DIACRITIC.test(unit)) continue
+    text += ignoreHamza ? (HAMZA[unit] ?? unit) : unit
+    map.push(at)
+  }
+  map.push(source.length)
+  return { text, map }
+}

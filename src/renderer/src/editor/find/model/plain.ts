@@ -1,0 +1,21 @@
+// An ordinary search: text with codes that start with a caret.
+
+const CODES: Record<string, string> = {
+  t: '\\t',
+  '#': '\\p{N}',
+  $: '\\p{L}',
+  '?': '.',
+  s: '\\u00a0',
+}
+
+/** Escapes what has a meaning in a regular expression. */
+const literal = (character: string) => character.replace(/[.*+?^${}()|[\]\\/]/, '\\$&')
+
+/** Regular-expression source for an ordinary query. */
+export function plainSource(query: string): string {
+  return query.replace(/(?:\^w)+|\^(.)|./gsu, (found, code?: string) => {
+    // Several in a row are counted as one: each alone would try every way to share the blanks out.
+    if (found.startsWith('^w')) return found.length > 2 ? `\\s{${found.length / 2},}` : '\\s+'
+    return code === undefined ? literal(found) : (CODES[code] ?? literal(code))
+  })
+}

@@ -1,0 +1,169 @@
+// The search of an editor: its hits, the current one, and replacing them.
+import { type Editor, Extension } from '@tiptap/core'
+import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import { yUndoPluginKey } from '@tiptap/y-tiptap'
+import { makeDecorations, remakeDecorations, type TextBlock } from '../positions'
+import { createSearch, type DocumentSearch, type SearchMatch, type SearchOptions } from './model/find'
+import { replacementNodes } from './model/replace'
+
+export interface SearchState {
+  query: string
+  options: SearchOptions
+  matches: SearchMatch[]
+  index: number
+  decorations: DecorationSet
+  search: DocumentSearch
+}
+
+type SearchChange = Partial<Pick<SearchState, 'query' | 'options' | 'index'>>
+
+const key = new PluginKey<SearchState>('search')
+
+const noSearch = (): SearchState => ({
+  query: '',
+  options: {},
+  matches: [],
+  index: 0,
+  decorations: DecorationSet.empty,
+  search: createSearch('', {}),
+})
+
+const highlights =
+  (search: DocumentSearch) =>
+  ({ node, pos }: TextBlock): Decoration[] =>
+    search.hitsIn(node).map(hit => Decoration.inline(pos + 1 + hit.from, pos + 1 + hit.to, HIT))
+const HIT = { class: 'search-hit' }
+
+function nextState(tr: Transaction, state: SearchState): SearchState {
+  const change: SearchChange | undefined = tr.getMeta(key)
+  if (!change && !tr.docChanged) return state
+  const query = change?.query ?? state.query
+  const options = change?.options ?? state.options
+  const isNew = query !== state.query || options !== state.options
+  const search = isNew ? createSearch(query, options) : state.search
+  const matches = isNew || tr.docChanged ? search.find(tr.doc) : state.matches
+  const make = highlights(search)
+  let { decorations } = state
+  if (!matches.length) decorations = DecorationSet.empty
+  else if (isNew || !state.matches.length) decorations = makeDecorations(tr.doc, make)
+  else decorations = remakeDecorations(decorations, tr, make)
+  const index = Math.max(0, Math.min(change?.index ?? state.index, matches.length - 1))
+  return { query, options, search, matches, index, decorations }
+}
+
+/** The current hit has a plugin of its own: stepping through thousands of hits redraws two. */
+const currentHit = new Plugin({
+  props: {
+    decorations(state) {
+      const hit = currentMatch(state)
+      return (
+        hit && DecorationSet.create(state.doc, [Decoration.inline(hit.from, hit.to, { class: 'current' })])
+      )
+    },
+  },
+})
+
+export const Search = Extension.create({
+  name: 'search',
+  addProseMirrorPlugins: () => [
+    new Plugin<SearchState>({
+      key,
+      state: { init: noSearch, apply: nextState },
+      props: { decorations: state => key.getState(state)?.decorations },
+    }),
+    currentHit,
+  ],
+})
+
+function currentMatch(state: EditorState): SearchMatch | undefined {
+  const search = key.getState(state)
+  return search?.matches[search.index]
+}
+
+export interface SearchInfo {
+  count: number
+  index: number
+  /** The pattern was too much work and finds nothing, which the find bar says. */
+  stopped: boolean
+}
+
+export function searchInfo(state: EditorState): SearchInfo {
+  const search = key.getState(state)
+  return {
+    count: search?.matches.length ?? 0,
+    index: search?.index ?? 0,
+    stopped: search?.search.stopped ?? false,
+  }
+}
+
+/** Starts a search, or ends it with an empty query and no format. The first hit becomes current and is selected. */
+export function setSearch(editor: Editor, query: string, options: SearchOptions): void {
+  changeSearch(editor, { query, options: { ...options }, index: 0 })
+  reveal(editor)
+}
+
+function changeSearch(editor: Editor, change: SearchChange): void {
+  editor.view.dispatch(editor.state.tr.setMeta(key, change))
+}
+
+/** Moves to the next or the previous hit, from the last on to the first and back. */
+export function stepSearch(editor: Editor, delta: 1 | -1): void {
+  const { count, index } = searchInfo(editor.state)
+  if (!count) return
+  changeSearch(editor, { index: (index + delta + count) % count })
+  reveal(editor)
+}
+
+function reveal(editor: Editor): void {
+  const hit = currentMatch(editor.state)
+  if (!hit) return
+  const { tr } = editor.state
+  editor.view.dispatch(tr.setSelection(TextSelection.create(tr.doc, hit.from, hit.to)).scrollIntoView())
+}
+
+/** Adds the replacement of one hit to a transaction. Positions are those of the document before it. */
+export function replaceOne(
+  editor: Editor,
+  tr: Transaction,
+  match: SearchMatch,
+  replacement: string,
+  options: SearchOptions,
+): void {
+  const format = options.replaceFormat ? editor.schema.marks[options.replaceFormat] : undefined
+  if (!replacement && format) {
+    tr.addMark(match.from, match.to, format.create())
+    return
+  }
+  const nodes = replacementNodes(editor.state.doc, match, replacement, options)
+  if (nodes.length) tr.replaceWith(match.from, match.to, nodes)
+  else tr.delete(match.from, match.to)
+}
+
+export function replaceCurrent(editor: Editor, replacement: string): void {
+  const hit = currentMatch(editor.state)
+  if (!hit) return
+  const { tr } = editor.state
+  replaceOne(editor, tr, hit, replacement, key.getState(editor.state)!.options)
+  asOneStep(editor, tr)
+  reveal(editor)
+}
+
+/** Replaces every hit as one step of the undo history and tells how many there were. */
+export function replaceAll(editor: Editor, replacement: string): number {
+  const search = key.getState(editor.state)
+  if (!search?.matches.length) return 0
+  const { tr } = editor.state
+  // From the last to the first, so that the places of those before stay right.
+  for (const match of search.matches.toReversed()) replaceOne(editor, tr, match, replacement, search.options)
+  asOneStep(editor, tr)
+  return search.matches.length
+}
+
+/** The shared history joins what happens within half a second; a replacement is a step by itself. */
+function asOneStep(editor: Editor, tr: Transaction): void {
+  const history = yUndoPluginKey.getState(editor.state)?.undoManager
+  history?.stopCapturing()
+  editor.view.dispatch(tr)
+  history?.stopCapturing()
+}

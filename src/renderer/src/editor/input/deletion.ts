@@ -1,0 +1,50 @@
+// What Backspace, Delete and their kin take away when the browser does not edit the page itself.
+import { type EditorState, TextSelection, type Transaction } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
+
+const UNITS: Record<string, string> = {
+  Content: 'character',
+  Word: 'word',
+  SoftLine: 'lineboundary',
+  HardLine: 'paragraphboundary',
+}
+
+/** Handles a `beforeinput` of a kind such as "deleteWordBackward"; false for one that deletes nothing here. */
+export function deleteAtCaret(view: EditorView, inputType: string): boolean {
+  const [, unit, direction] =
+    /^delete(Content|Word|SoftLine|HardLine)(Backward|Forward)$/.exec(inputType) ?? []
+  if (!unit) return false
+  const { state } = view
+  const back = direction === 'Backward'
+  const tr = state.selection.empty
+    ? (unit === 'Content' && deleteNeighbour(state, back)) || deleteExtended(view, UNITS[unit], back)
+    : state.tr.deleteSelection()
+  if (tr) view.dispatch(tr.scrollIntoView())
+  return true
+}
+
+/** A picture or field beside the caret, or the mark on a letter: Backspace takes an Arabic vowel sign off first. */
+function deleteNeighbour({ selection, tr }: EditorState, back: boolean): Transaction | null {
+  const { $from, from } = selection
+  const node = back ? $from.nodeBefore : $from.nodeAfter
+  if (!node) return null
+  if (!node.isText)
+    return back ? tr.delete(from - node.nodeSize, from) : tr.delete(from, from + node.nodeSize)
+  const sign = back ? /(?<=\p{L}\p{M}*)\p{M}$/u.exec(node.text!)?.[0] : undefined
+  return sign ? tr.delete(from - sign.length, from) : null
+}
+
+/** The browser knows where words, lines and joined characters end. */
+function deleteExtended(view: EditorView, unit: string, back: boolean): Transaction | null {
+  const shown = view.dom.ownerDocument.getSelection()
+  if (!shown?.anchorNode || !view.dom.contains(shown.anchorNode)) return null
+  const { anchorNode, anchorOffset } = shown
+  shown.modify('extend', back ? 'backward' : 'forward', unit)
+  const end = shown.focusNode && view.dom.contains(shown.focusNode) ? shown : null
+  const pos = end ? view.posAtDOM(end.focusNode!, end.focusOffset) : -1
+  shown.collapse(anchorNode, anchorOffset)
+  const { selection, doc, tr } = view.state
+  if (pos < 0 || pos === selection.from) return null
+  const range = TextSelection.between(doc.resolve(selection.from), doc.resolve(pos))
+  return range.empty ? null : tr.delete(range.from, range.to)
+}

@@ -1,0 +1,7 @@
+// How typed text comes into the editor.
+import type { Extensions } from '@tiptap/core'
+import { TextInput } from './editContext'
+
+export { isComposing, setInputViaContext, TextInput } from './editContext'
+
+export const inputExtensions: Extensions = [TextInput]

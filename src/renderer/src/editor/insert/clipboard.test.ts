@@ -1,0 +1,43 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test, vi } from 'vitest'
+import type { NodeJson } from '../schema'
+import { CLIPBOARD_TYPE } from '.'
+import { closeEditors, jsonOf, openEditor, paragraph } from './testEditors'
+
+afterEach(closeEditors)
+
+function paste(content: NodeJson[], html = '<p>from HTML</p>') {
+  const editor = openEditor()
+  const data = new DataTransfer()
+  data.setData('text/html', html)
+  data.setData(CLIPBOARD_TYPE, JSON.stringify({ content }))
+  editor.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData: data, cancelable: true }))
+  return jsonOf(editor).content[0]
+}
+
+test('content that any page could have written is cleaned', () => {
+  const marks = (...given: object[]) => ({ type: 'text', text: 'a', marks: given }) as NodeJson
+  const safe = { type: 'link', attrs: { href: 'https://a.b' } }
+  const pasted = paste([
+    paragraph(
+      marks({ type: 'link', attrs: { href: 'javascript:alert(1)' } }),
+      marks({ type: 'textStyle', attrs: { color: 'red; background: url(//a.b)' } }),
+      marks(safe),
+      { type: 'image', attrs: { src: 'x', drawing: { kind: 'shape' } } },
+    ),
+  ])
+  expect(pasted.content?.map(node => node.marks?.map(mark => mark.attrs?.href))).toEqual([
+    undefined,
+    ['https://a.b'],
+    undefined,
+  ])
+  expect(pasted.content?.[0].text).toBe('aa')
+  expect(pasted.content?.[2].attrs?.drawing).toBeNull()
+})
+
+test('content of a later version is taken from the HTML beside it', () => {
+  const warn = vi.spyOn(console, 'warn').mockReturnValue()
+  expect(paste([{ type: 'hologram' }]).content).toEqual([{ type: 'text', text: 'from HTML' }])
+  expect(warn).toHaveBeenCalledOnce()
+  warn.mockRestore()
+})

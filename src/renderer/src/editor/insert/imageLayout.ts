@@ -1,0 +1,52 @@
+// Picture layout: decorations that float, hide, turn and mirror pictures with their whole frame.
+import { Extension } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import { pictureTransform } from './pictures'
+import { placesOf } from './places'
+
+const key = new PluginKey<DecorationSet>('imageLayout')
+
+export const ImageLayout = Extension.create({
+  name: 'imageLayout',
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      key,
+      state: {
+        init: (_config, state) => pictureDecorations(state.doc),
+        apply: (tr, decorations) => (tr.docChanged ? pictureDecorations(tr.doc) : decorations),
+      },
+      props: { decorations: state => key.getState(state) },
+    }),
+  ],
+})
+
+function pictureDecorations(doc: PmNode): DecorationSet {
+  const decorations: Decoration[] = []
+  for (const { node, pos } of placesOf(doc, 'image')) {
+    const classes = pictureClasses(node.attrs)
+    const transform = pictureTransform(node.attrs)
+    if (!classes && !transform) continue
+    decorations.push(
+      Decoration.node(pos, pos + node.nodeSize, {
+        ...(classes && { class: classes }),
+        ...(transform && { style: `transform: ${transform}` }),
+      }),
+    )
+  }
+  return DecorationSet.create(doc, decorations)
+}
+
+/** A picture placed on its page neither floats nor stands alone in the text. */
+export function pictureClasses({ posX, wrap, wrapType, hidden }: Record<string, any>): string {
+  const inText = posX === null || posX === undefined
+  return [
+    inText && wrap === 'left' && 'img-wrap-left',
+    inText && wrap === 'right' && 'img-wrap-right',
+    inText && wrapType === 'topBottom' && 'img-wrap-block',
+    hidden && 'object-hidden',
+  ]
+    .filter(Boolean)
+    .join(' ')
+}

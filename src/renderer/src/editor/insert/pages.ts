@@ -1,0 +1,18 @@
+// Page numbers: what pagination knows about positions. A document that was never laid out has one page.
+import type { Editor } from '@tiptap/core'
+
+export interface PageOracle {
+  pages: number
+  /** A new map after every pass over the pages. */
+  pageByPos: ReadonlyMap<number, number>
+  pageAt: (pos: number) => number
+  refresh: () => void
+}
+
+export function pagesOf(editor: Editor): PageOracle | undefined {
+  return (editor.storage as { pagination?: PageOracle }).pagination
+}
+
+export function pageAt(editor: Editor, pos: number): number {
+  return pagesOf(editor)?.pageAt(pos) ?? 1
+}

@@ -1,0 +1,111 @@
+// The frame of a selected picture: Word's way of resizing, the handle that turns it, its layout button.
+import type { Editor, ResizableNodeView } from '@tiptap/core'
+import { NodeSelection } from '@tiptap/pm/state'
+import { tr } from '../../i18n'
+import { pictureTransform, setImageAttrsAt } from './pictures'
+
+/** Sent on the window with { x, y } in window px: where the screen shows its layout menu. */
+export const LAYOUT_OPTIONS_EVENT = 'quorvel:layout-options'
+
+const STEP_WITH_SHIFT = 15 // degrees
+const MENU_GAP = 4 // px below the button
+
+type GetPos = () => number | undefined
+
+export function wordHandles(view: ResizableNodeView, editor: Editor, getPos: GetPos): void {
+  resizeLikeWord(view)
+  view.wrapper.append(rotateHandle(view, editor, getPos), layoutButton(editor, getPos))
+}
+
+/** Corners keep the proportions and sides stretch; Shift turns that round. */
+function resizeLikeWord(view: ResizableNodeView): void {
+  let corner = false
+  let shift = false
+  view.wrapper.addEventListener(
+    'mousedown',
+    event => {
+      corner = !!(event.target as HTMLElement).dataset.resizeHandle?.includes('-')
+      shift = event.shiftKey
+    },
+    true,
+  )
+  // The framework asks only whether Shift is held, and always keeps the proportions then.
+  Object.defineProperty(view, 'isShiftKeyPressed', {
+    get: () => corner !== shift,
+    set: (held: boolean) => {
+      shift = held
+    },
+  })
+}
+
+/** The direction from the centre to a point: 0 straight above, growing clockwise. */
+export function angleOf(dx: number, dy: number, stepped: boolean): number {
+  const degrees = (Math.atan2(dx, -dy) * 180) / Math.PI
+  const step = stepped ? STEP_WITH_SHIFT : 1
+  return (((Math.round(degrees / step) * step) % 360) + 360) % 360
+}
+
+function rotateHandle(view: ResizableNodeView, editor: Editor, getPos: GetPos): HTMLElement {
+  const handle = frameControl('span', 'rotate-handle', tr('استدارة'))
+  handle.addEventListener('mousedown', press => {
+    press.preventDefault()
+    press.stopPropagation()
+    if (press.button !== 0 || !editor.isEditable || !selectPicture(editor, getPos)) return
+    const { attrs } = editor.state.doc.nodeAt(getPos()!)!
+    const box = view.element.getBoundingClientRect()
+    const centre = { x: box.left + box.width / 2, y: box.top + box.height / 2 }
+    const frame = view.dom as HTMLElement
+    const shown = frame.style.transform
+    let rotate: number | null = null
+
+    const turn = (move: MouseEvent) => {
+      rotate = angleOf(move.clientX - centre.x, move.clientY - centre.y, move.shiftKey)
+      frame.style.transform = pictureTransform({ ...attrs, rotate })
+    }
+    const release = () => {
+      document.removeEventListener('mousemove', turn)
+      document.removeEventListener('mouseup', release)
+      frame.style.transform = shown
+      const pos = getPos()
+      if (rotate !== null && pos !== undefined && !editor.isDestroyed)
+        setImageAttrsAt(editor, pos, { rotate })
+    }
+    document.addEventListener('mousemove', turn)
+    document.addEventListener('mouseup', release)
+  })
+  return handle
+}
+
+function layoutButton(editor: Editor, getPos: GetPos): HTMLElement {
+  const button = frameControl('button', 'layout-options', tr('خيارات التخطيط')) as HTMLButtonElement
+  button.type = 'button'
+  button.addEventListener('mousedown', event => {
+    event.preventDefault()
+    event.stopPropagation()
+  })
+  button.addEventListener('click', () => {
+    if (!selectPicture(editor, getPos)) return
+    const { left, bottom } = button.getBoundingClientRect()
+    const detail = { x: left, y: bottom + MENU_GAP }
+    window.dispatchEvent(new CustomEvent(LAYOUT_OPTIONS_EVENT, { detail }))
+  })
+  return button
+}
+
+function frameControl(tag: 'span' | 'button', className: string, label: string): HTMLElement {
+  const control = document.createElement(tag)
+  control.className = className
+  control.contentEditable = 'false'
+  control.title = label
+  control.ariaLabel = label
+  control.dataset.ui = ''
+  return control
+}
+
+function selectPicture(editor: Editor, getPos: GetPos): boolean {
+  const pos = getPos()
+  const { doc, tr } = editor.state
+  if (pos === undefined || doc.nodeAt(pos)?.type.name !== 'image') return false
+  editor.view.dispatch(tr.setSelection(NodeSelection.create(doc, pos)))
+  return true
+}

@@ -1,0 +1,48 @@
+// The view of a picture: the framework's resizable picture with Word's frame around it.
+import type { ResizableNodeView } from '@tiptap/core'
+import type { ImageOptions } from '@tiptap/extension-image'
+import { RichImage } from '../schema'
+import { wordHandles } from './pictureFrame'
+import { setImageAttrsAt } from './pictures'
+
+interface PictureOptions extends ImageOptions {
+  /** Puts a picture's look and crop on the shown picture; without it pictures show plain. */
+  showLook: ((picture: HTMLElement, attrs: Record<string, any>) => void) | null
+}
+
+/** A change of any of these makes a new view. */
+const BUILT_FROM = ['width', 'height', 'src', 'fx', 'crop']
+
+export const PictureView = RichImage.extend<PictureOptions>({
+  addOptions() {
+    return { ...this.parent!(), showLook: null }
+  },
+  addNodeView() {
+    const build = this.parent?.()
+    if (!build) return null
+    const { showLook } = this.options
+    return props => {
+      const { node, editor } = props
+      const getPos = props.getPos as () => number | undefined
+      const view = build(props) as unknown as ResizableNodeView
+      const picture = view.element
+      const { width, height, fx, crop } = node.attrs
+      if (width > 0 && height > 0) {
+        picture.style.aspectRatio = `${width} / ${height}`
+        picture.style.height = 'auto'
+      }
+      if (fx || crop) showLook?.(picture, node.attrs)
+
+      const update = view.update.bind(view)
+      view.update = (next, ...decorations) =>
+        BUILT_FROM.every(key => next.attrs[key] === node.attrs[key]) && update(next, ...decorations)
+      view.onCommit = (newWidth, newHeight) => {
+        const pos = getPos()
+        const same = newWidth === width && newHeight === height
+        if (pos !== undefined && !same) setImageAttrsAt(editor, pos, { width: newWidth, height: newHeight })
+      }
+      wordHandles(view, editor, getPos)
+      return view as unknown as ReturnType<typeof build>
+    }
+  },
+})

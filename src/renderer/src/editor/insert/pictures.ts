@@ -1,0 +1,40 @@
+// Pictures: reading what one was drawn from, changing the selected one, and how it is turned and mirrored.
+import type { Editor } from '@tiptap/core'
+import { NodeSelection } from '@tiptap/pm/state'
+import type { DrawingSpec } from '../../drawing'
+
+type Attrs = Record<string, any>
+
+/** The drawing that a picture shows; none for a plain picture. */
+export function drawingOf(attrs: Attrs): DrawingSpec | null {
+  if (typeof attrs.drawing !== 'string') return null
+  try {
+    const drawing = JSON.parse(attrs.drawing)
+    return drawing && typeof drawing === 'object' ? drawing : null
+  } catch {
+    return null // damaged: a plain picture
+  }
+}
+
+/** Changes the selected picture and leaves it selected; false when none is. */
+export function setImageAttrs(editor: Editor, attrs: Attrs): boolean {
+  if (!setImageAttrsAt(editor, editor.state.selection.from, attrs)) return false
+  editor.view.focus()
+  return true
+}
+
+/** A plain change of attributes replaces the node, and the selection would go with the old one. */
+export function setImageAttrsAt(editor: Editor, pos: number, attrs: Attrs): boolean {
+  const { doc, tr } = editor.state
+  const node = doc.nodeAt(pos)
+  if (node?.type.name !== 'image') return false
+  tr.setNodeMarkup(pos, undefined, { ...node.attrs, ...attrs }, node.marks)
+  editor.view.dispatch(tr.setSelection(NodeSelection.create(tr.doc, pos)))
+  return true
+}
+
+export function pictureTransform({ rotate, flipH, flipV }: Attrs): string {
+  return [rotate ? `rotate(${Number(rotate)}deg)` : '', flipH ? 'scaleX(-1)' : '', flipV ? 'scaleY(-1)' : '']
+    .filter(Boolean)
+    .join(' ')
+}

@@ -1,0 +1,53 @@
+// Where the objects of a type stand in the text, in order: leaves other than letters, and control blocks.
+// Live fields ask at every key, so blocks that did not change are not searched again.
+import type { Node as PmNode } from '@tiptap/pm/model'
+
+export interface Place {
+  node: PmNode
+  pos: number
+  /** The block whose text it stands in. */
+  parent: PmNode
+}
+
+const NONE: readonly Place[] = []
+
+/** The places in a top-level block, counted from where it begins. */
+const inBlocks = new WeakMap<PmNode, readonly Place[]>()
+const inDocuments = new WeakMap<PmNode, Map<string, Place[]>>()
+
+export function placesOf(doc: PmNode, type: string): readonly Place[] {
+  let byType = inDocuments.get(doc)
+  if (!byType) {
+    byType = collect(doc)
+    inDocuments.set(doc, byType)
+  }
+  return byType.get(type) ?? NONE
+}
+
+function collect(doc: PmNode): Map<string, Place[]> {
+  const byType = new Map<string, Place[]>()
+  doc.forEach((block, start) => {
+    for (const { node, pos, parent } of placesIn(block, doc)) {
+      const places = byType.get(node.type.name)
+      const place = { node, pos: start + pos, parent }
+      if (places) places.push(place)
+      else byType.set(node.type.name, [place])
+    }
+  })
+  return byType
+}
+
+function placesIn(block: PmNode, doc: PmNode): readonly Place[] {
+  const known = inBlocks.get(block)
+  if (known) return known
+  const places: Place[] = []
+  const add = (node: PmNode, pos: number, parent: PmNode) => {
+    const isObject = (node.isLeaf && !node.isText) || node.type.name === 'controlBlock'
+    if (isObject) places.push({ node, pos, parent })
+  }
+  add(block, 0, doc)
+  block.descendants((node, pos, parent) => add(node, pos + 1, parent ?? block))
+  const found = places.length ? places : NONE
+  inBlocks.set(block, found)
+  return found
+}

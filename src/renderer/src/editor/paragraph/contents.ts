@@ -1,0 +1,97 @@
+// The table of contents: one marker in the document, its lines worked out from the headings.
+import type { Editor } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { Selection } from '@tiptap/pm/state'
+import type { NodeView } from '@tiptap/pm/view'
+import { tr } from '../../i18n'
+import { afterTransactions } from '../insert/liveView'
+import { pageAt } from '../insert/pages'
+import { TableOfContents } from '../schema'
+import { hasRtlLetters } from './direction'
+
+export interface TocEntry {
+  level: number // 1 to 6
+  text: string
+  pos: number
+  page: number
+}
+
+/** How far each level stands in from the one above, in px. */
+const LEVEL_INDENT = 18
+
+/** Every heading with words in it, at any depth, in order. */
+export function collectHeadings(editor: Editor): TocEntry[] {
+  const entries: TocEntry[] = []
+  editor.state.doc.descendants((node, pos) => {
+    if (node.type.name === 'heading') {
+      const text = node.textContent.trim()
+      if (text) entries.push({ level: node.attrs.level, text, pos, page: pageAt(editor, pos) })
+    }
+    return !node.isTextblock
+  })
+  return entries
+}
+
+function element(className: string, text = ''): HTMLElement {
+  const dom = document.createElement('span')
+  dom.className = className
+  dom.textContent = text
+  return dom
+}
+
+function goTo(editor: Editor, pos: number): void {
+  const { state, view } = editor
+  const selection = Selection.near(state.doc.resolve(Math.min(pos + 1, state.doc.content.size)), 1)
+  view.dispatch(state.tr.setSelection(selection).scrollIntoView())
+  view.focus()
+}
+
+function drawEntry(editor: Editor, entry: TocEntry, { showPages, rightAlign, leader }: PmNode['attrs']) {
+  const row = document.createElement('div')
+  row.className = 'toc-row'
+  row.style.paddingInlineStart = `${(entry.level - 1) * LEVEL_INDENT}px`
+  row.append(element('toc-text', entry.text))
+  if (showPages !== false) {
+    if (rightAlign !== false) row.append(element(`toc-leader ${leader}`))
+    row.append(element('toc-page', String(entry.page)))
+  }
+  row.addEventListener('click', () => goTo(editor, entry.pos))
+  return row
+}
+
+function contentsView(editor: Editor, node: PmNode): NodeView {
+  const dom = document.createElement('div')
+  dom.className = 'toc'
+  dom.contentEditable = 'false'
+  let drawn = ''
+  const draw = () => {
+    const deepest = Number(node.attrs.levels) || 3
+    const entries = collectHeadings(editor).filter(({ level }) => level <= deepest)
+    const next = JSON.stringify(entries)
+    if (next === drawn) return
+    drawn = next
+    dom.dir = entries.length && !hasRtlLetters(entries[0].text) ? 'ltr' : 'rtl'
+    dom.replaceChildren()
+    if (node.attrs.title) dom.append(element('toc-title', node.attrs.title))
+    if (!entries.length) {
+      const hint = element('toc-empty', tr('أضف عناوين للمستند لتظهر هنا.'))
+      hint.dataset.ui = ''
+      dom.append(hint)
+    }
+    for (const entry of entries) dom.append(drawEntry(editor, entry, node.attrs))
+  }
+  draw()
+  return {
+    dom,
+    stopEvent: () => true,
+    ignoreMutation: () => true,
+    destroy: afterTransactions(editor, draw),
+  }
+}
+
+export const LiveTableOfContents = TableOfContents.extend({
+  addNodeView:
+    () =>
+    ({ editor, node }) =>
+      contentsView(editor, node),
+})

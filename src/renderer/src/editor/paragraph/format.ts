@@ -1,0 +1,154 @@
+// Commands and keys of paragraph formatting: indents, list styles, alignment and breaks.
+import { type Editor, Extension, commands as frameworkCommands } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { type Selection, TextSelection } from '@tiptap/pm/state'
+import { NOT_SPLIT } from '../schema'
+
+/** Five inches, in px. */
+export const MAX_INDENT = 480
+/** Half an inch, in px. */
+export const INDENT_STEP = 48
+
+export type ListName = 'bulletList' | 'orderedList'
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    paragraphFormat: {
+      /** Sets attributes of every paragraph and heading that the selection touches; null clears one. */
+      setBlockAttr: (attributes: Record<string, unknown>) => ReturnType
+      setListStyle: (list: ListName, listStyle: string | null) => ReturnType
+      /** By so many px, from 0 to `MAX_INDENT`. */
+      changeIndent: (delta: number) => ReturnType
+      insertPageBreak: () => ReturnType
+      insertTableOfContents: () => ReturnType
+    }
+  }
+}
+
+const isParagraph = (node: PmNode) => node.type.name === 'paragraph' || node.type.name === 'heading'
+
+function touched(doc: PmNode, selection: Selection, wanted: (node: PmNode) => boolean) {
+  const found = new Map<number, PmNode>()
+  for (const { $from, $to } of selection.ranges) {
+    doc.nodesBetween($from.pos, $to.pos, (node, pos) => {
+      if (wanted(node)) found.set(pos, node)
+    })
+  }
+  return found
+}
+
+/** The innermost list around each selected paragraph: an outer list keeps its own numbers. */
+function listsAround(doc: PmNode, selection: Selection, list: ListName): Set<number> {
+  const lists = new Set<number>()
+  for (const pos of touched(doc, selection, isParagraph).keys()) {
+    const $pos = doc.resolve(pos)
+    let depth = $pos.depth
+    while (depth > 0 && $pos.node(depth).type.name !== list) depth--
+    if (depth > 0) lists.add($pos.before(depth))
+  }
+  return lists
+}
+
+function inList(editor: Editor): boolean {
+  const { $from } = editor.state.selection
+  for (let depth = $from.depth; depth > 0; depth--) {
+    const { name } = $from.node(depth).type
+    if (name === 'listItem' || name === 'taskItem') return true
+  }
+  return false
+}
+
+export const ParagraphFormat = Extension.create({
+  name: 'paragraphFormat',
+  addCommands() {
+    return {
+      // The framework copies every attribute when a paragraph is split before its end.
+      splitBlock: options => props => {
+        const { tr, dispatch } = props
+        // It also fails on selections that reach across lists or tables, unless they are gone.
+        if (dispatch && tr.selection instanceof TextSelection && !tr.selection.empty) tr.deleteSelection()
+        const before = tr.selection.$from
+        if (!frameworkCommands.splitBlock(options)(props)) return false
+        const { $from } = tr.selection
+        if (dispatch && $from.depth > 0 && $from.parent.isTextblock) {
+          // Above the start of a paragraph the empty line is the new one.
+          const isAbove = before.parentOffset === 0 && $from.parent.childCount > 0
+          const added = isAbove ? $from.before() - 2 : $from.before()
+          const node = tr.doc.nodeAt(added)
+          for (const name of NOT_SPLIT) {
+            if (node?.attrs[name] != null) tr.setNodeAttribute(added, name, null)
+          }
+        }
+        return true
+      },
+      setBlockAttr:
+        attributes =>
+        ({ tr }) => {
+          for (const [pos, node] of touched(tr.doc, tr.selection, isParagraph)) {
+            for (const [name, value] of Object.entries(attributes)) {
+              if (node.attrs[name] !== value) tr.setNodeAttribute(pos, name, value)
+            }
+          }
+          return true
+        },
+      changeIndent:
+        delta =>
+        ({ tr }) => {
+          for (const [pos, node] of touched(tr.doc, tr.selection, isParagraph)) {
+            const indent = Math.min(MAX_INDENT, Math.max(0, (Number(node.attrs.indent) || 0) + delta)) || null
+            if (node.attrs.indent !== indent) tr.setNodeAttribute(pos, 'indent', indent)
+          }
+          return true
+        },
+      setListStyle:
+        (list, listStyle) =>
+        ({ editor, chain }) => {
+          const steps = chain()
+          if (!editor.isActive(list)) steps.toggleList(list, 'listItem')
+          return steps
+            .command(({ tr }) => {
+              for (const pos of listsAround(tr.doc, tr.selection, list)) {
+                tr.setNodeAttribute(pos, 'listStyle', listStyle)
+              }
+              return true
+            })
+            .run()
+        },
+      insertPageBreak:
+        () =>
+        ({ commands }) =>
+          commands.insertContent([{ type: 'pageBreak' }, { type: 'paragraph' }]),
+      insertTableOfContents:
+        () =>
+        ({ commands }) =>
+          commands.insertContent([{ type: 'tableOfContents' }, { type: 'paragraph' }]),
+    }
+  },
+  addKeyboardShortcuts() {
+    const align = (side: string) => () => this.editor.commands.setTextAlign(side)
+    return {
+      'Mod-l': align('left'),
+      'Mod-e': align('center'),
+      'Mod-r': align('right'),
+      'Mod-j': align('justify'),
+      'Mod-Enter': () => this.editor.commands.insertPageBreak(),
+    }
+  },
+})
+
+export const TabKeys = Extension.create({
+  name: 'tabKeys',
+  priority: 50, // lists and tables have the key first
+  addKeyboardShortcuts() {
+    return {
+      Tab: () =>
+        // The first item of a list has nowhere deeper to go.
+        inList(this.editor) ||
+        this.editor.commands.command(({ tr, dispatch }) => {
+          dispatch?.(tr.insertText('\t').scrollIntoView())
+          return true
+        }),
+      'Shift-Tab': () => inList(this.editor) || this.editor.commands.changeIndent(-INDENT_STEP),
+    }
+  },
+})

@@ -1,0 +1,4 @@
+// Positions: what everything that points into the text uses to stay in place.
+export { changedBlocks, makeDecorations, remakeDecorations, type TextBlock, textBlocks } from './blocks'
+export { changedRange, differenceOf, isFromSync, mappingOf, moveDecorations } from './difference'
+export { findPosition, keepPosition, type LastingPosition } from './lasting'

@@ -1,0 +1,110 @@
+// What references read beyond the text: the note settings, the citation style and the sources of a document.
+import type { Editor } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import type * as Y from 'yjs'
+import { pageAt, pagesOf } from '../insert/pages'
+import { placesOf } from '../insert/places'
+import type { DocumentJson, NodeJson } from '../schema'
+import { type CitationStyleId, citeText, isCitationStyle, isNumeric } from './model/citationStyles'
+import { cleanNotes, collectNotes, formatNumber } from './model/notes'
+import type { CitationSource } from './model/sources'
+import { readSources } from './sourceStore'
+
+/** The part of the document's layout settings that references read. */
+export interface ReferenceLayout {
+  notes?: unknown
+  citationStyle?: unknown
+  pageNumberStart?: number
+}
+
+export interface ReferenceContext {
+  ydoc: Y.Doc
+  layout: () => ReferenceLayout
+}
+
+const contexts = new WeakMap<Editor, ReferenceContext>()
+
+/** Shows at the editor's next transaction. */
+export function setReferenceContext(editor: Editor, context: ReferenceContext): void {
+  contexts.set(editor, context)
+}
+
+export function layoutOf(editor: Editor): ReferenceLayout | undefined {
+  return contexts.get(editor)?.layout()
+}
+
+export function sourcesOf(editor: Editor): readonly CitationSource[] {
+  const context = contexts.get(editor)
+  return context ? readSources(context.ydoc) : []
+}
+
+export function citationStyleOf(editor: Editor): CitationStyleId {
+  const style = layoutOf(editor)?.citationStyle
+  return isCitationStyle(style) ? style : 'apa'
+}
+
+interface Labels {
+  doc: PmNode
+  pages: unknown
+  settings: unknown
+  byId: ReadonlyMap<string, string>
+}
+const labels = new WeakMap<Editor, Labels>()
+
+/** The number of each note, by its id. */
+export function noteLabels(editor: Editor): ReadonlyMap<string, string> {
+  const { doc } = editor.state
+  const settings = layoutOf(editor)?.notes
+  const pages = pagesOf(editor)?.pageByPos
+  const known = labels.get(editor)
+  if (known?.doc === doc && known.pages === pages && known.settings === settings) return known.byId
+  const notes = collectNotes(doc, cleanNotes(settings), pos => pageAt(editor, pos))
+  const byId = new Map(notes.map(note => [note.id, note.label]))
+  labels.set(editor, { doc, pages, settings, byId })
+  return byId
+}
+
+const cited = new WeakMap<PmNode, readonly string[]>()
+
+/** The tags cited, each once, in the order of first citation. */
+export function citedTags(doc: PmNode): readonly string[] {
+  let tags = cited.get(doc)
+  if (!tags) {
+    tags = [...new Set(placesOf(doc, 'citation').map(({ node }) => node.attrs.tag as string))]
+    cited.set(doc, tags)
+  }
+  return tags
+}
+
+export function citationText(editor: Editor, attrs: Record<string, any>): string {
+  const style = citationStyleOf(editor)
+  const source = sourcesOf(editor).find(({ tag }) => tag === attrs.tag)
+  const number = isNumeric(style) ? citedTags(editor.state.doc).indexOf(attrs.tag) + 1 : 0
+  return citeText(style, source, number, {
+    pages: String(attrs.pages ?? ''),
+    noAuthor: Boolean(attrs.noAuthor),
+    noYear: Boolean(attrs.noYear),
+  })
+}
+
+/** A copy for saving, in which every note, citation and number also holds what it shows now. */
+export function withReferenceValues(editor: Editor, doc: DocumentJson): DocumentJson {
+  const counts = new Map<string, number>()
+  const cachedText: Record<string, (attrs: Record<string, any>) => string> = {
+    noteRef: ({ id }) => noteLabels(editor).get(id) ?? '',
+    citation: attrs => citationText(editor, attrs),
+    seqField: ({ label, format }) => {
+      const number = (counts.get(label) ?? 0) + 1
+      counts.set(label, number)
+      return formatNumber(number, format)
+    },
+  }
+  const copy = (node: NodeJson): NodeJson => {
+    if (Object.hasOwn(cachedText, node.type)) {
+      const attrs = node.attrs ?? {}
+      return { ...node, attrs: { ...attrs, cached: cachedText[node.type](attrs) } }
+    }
+    return node.content ? { ...node, content: node.content.map(copy) } : node
+  }
+  return { ...doc, content: doc.content.map(copy) }
+}

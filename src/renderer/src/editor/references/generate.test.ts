@@ -1,0 +1,185 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { closeEditors, jsonOf, openEditor, paragraph, words } from '../insert/testEditors'
+import type { NodeJson } from '../schema'
+import {
+  emptySource,
+  type GeneratedTableSpec,
+  hasTable,
+  jumpToNote,
+  rowsFor,
+  setReferenceContext,
+  updateTables,
+  withReferenceValues,
+  writeSource,
+} from '.'
+
+afterEach(closeEditors)
+
+const entry = (main: string, more = {}): NodeJson => ({ type: 'indexEntry', attrs: { main, ...more } })
+const authority = (short: string, more = {}): NodeJson => ({
+  type: 'authorityEntry',
+  attrs: { short, ...more },
+})
+
+/** An editor whose every top-level block is a page. */
+function openPages(content: NodeJson[], firstPage = 1) {
+  const editor = openEditor(content)
+  const pageAt = (pos: number) => editor.state.doc.resolve(pos).index(0) + 1
+  Object.assign(editor.storage, {
+    pagination: { pages: 9, pageByPos: new Map(), pageAt, refresh: () => undefined },
+  })
+  setReferenceContext(editor, { ydoc: new Y.Doc(), layout: () => ({ pageNumberStart: firstPage }) })
+  return editor
+}
+
+const rowText = (row: NodeJson): string =>
+  (row.content ?? [])
+    .map(({ type, text = '', marks = [] }) => {
+      if (type === 'leaderTab') return '…'
+      return marks.reduce((inner, mark) => (mark.type === 'bold' ? `**${inner}**` : `_${inner}_`), text)
+    })
+    .join('')
+const spec = (given: object) => ({ id: 'x', leader: 'dot', ...given }) as GeneratedTableSpec
+
+const INDEXED = [
+  paragraph(entry('Axe', { italic: true }), entry('apple', { sub: 'green' })),
+  paragraph(entry('Axe', { bold: true }), entry('Axe', { bold: false }), entry('apple')),
+  paragraph(entry('تفاح'), entry('kiwi', { see: 'apple' }), entry('Axe', { bold: true })),
+]
+test.each([
+  [
+    { letters: true },
+    [
+      '**ت**',
+      'تفاح، 3',
+      '**A**',
+      'apple، 2',
+      'green، 1',
+      'Axe، _1_، 2، **3**',
+      '**K**',
+      'kiwi_. انظر apple_',
+    ],
+  ],
+  [{ runIn: true }, ['تفاح، 3', 'apple، 2: green، 1', 'Axe، _1_، 2، **3**', 'kiwi_. انظر apple_']],
+  [{ rightAlign: true }, ['تفاح…3', 'apple…2', 'green…1', 'Axe…_1_، 2، **3**', 'kiwi_. انظر apple_']],
+])('an index with %o', (options, rows) => {
+  expect(rowsFor(openPages(INDEXED), spec({ kind: 'index', ...options })).map(rowText)).toEqual(rows)
+})
+
+test('a table of figures lists the captions of its label, pages counted from the first', () => {
+  const caption = (label: string): NodeJson => ({
+    ...paragraph(`${label} `, { type: 'seqField', attrs: { label, format: 'lowerRoman' } }, ': words'),
+    attrs: { caption: label },
+  })
+  const editor = openPages([caption('شكل'), caption('جدول'), caption('شكل')], 0)
+  const rows = (label: string, showPages: boolean) =>
+    rowsFor(editor, spec({ kind: 'figures', label, showPages })).map(rowText)
+  expect(rows('شكل', true)).toEqual(['شكل i: words…0', 'شكل ii: words…2'])
+  expect(rows('جدول', false)).toEqual(['جدول i: words'])
+  expect(rows('معادلة', true)).toEqual(['لا توجد تسميات توضيحية بهذا الاسم.'])
+})
+
+test('authorities stand by category, those found everywhere as passim', () => {
+  const pages = [1, 2, 3, 4, 5].map(n =>
+    paragraph(authority('b'), authority('a', { category: 0, long: `long ${n}` })),
+  )
+  const editor = openPages([
+    ...pages,
+    paragraph(authority('c', { category: 9 }), authority('c', { category: 9 })),
+  ])
+  const rows = (options: object) =>
+    rowsFor(editor, spec({ kind: 'authorities', category: 0, ...options })).map(rowText)
+  expect(rows({ passim: true, headings: true })).toEqual([
+    '**قضايا**',
+    'long 5…passim',
+    'b…passim',
+    '**مراجع**',
+    'c…6',
+  ])
+  expect(rows({ passim: false, category: 1 })[1]).toBe('b…1، 2، 3، 4، 5')
+  expect(rows({ category: 2 })).toHaveLength(1)
+})
+
+const cite = (tag: string): NodeJson => ({ type: 'citation', attrs: { tag } })
+const bibliography = (title = '') => spec({ id: 'b1', kind: 'bibliography', title })
+
+function openWithSources(content: NodeJson[]) {
+  const editor = openEditor(content)
+  const ydoc = new Y.Doc()
+  for (const tag of ['one', 'two']) writeSource(ydoc, { ...emptySource(), tag, title: tag, year: '2001' })
+  setReferenceContext(editor, { ydoc, layout: () => ({ citationStyle: 'ieee' }) })
+  return editor
+}
+
+test('citations are numbered by first citation, on screen and in saved copies', () => {
+  const editor = openWithSources([paragraph(cite('two'), cite('one'), cite('two'), cite('gone'))])
+  editor.view.dispatch(editor.state.tr)
+  const shown = [...editor.view.dom.querySelectorAll('.citation')].map(element => element.textContent)
+  expect(shown).toEqual(['[1]', '[2]', '[1]', '(مصدر غير موجود)'])
+  const saved = withReferenceValues(editor, jsonOf(editor)).content[0].content
+  expect(saved?.map(node => node.attrs?.cached)).toEqual(shown)
+})
+
+test('updating makes one table, and leaves what was typed between its rows', () => {
+  const editor = openWithSources([paragraph(cite('one'), cite('two'))])
+  const rows = rowsFor(editor, bibliography('المراجع'))
+  editor.commands.insertContentAt(editor.state.doc.content.size, rows)
+  const blocks = () => jsonOf(editor).content.map(rowText).filter(Boolean)
+  const table = ['المراجع', '[1] _one_, 2001.', '[2] _two_, 2001.']
+  expect(blocks()).toEqual(table)
+
+  const second = editor.state.doc.content.size - editor.state.doc.lastChild!.nodeSize
+  editor.commands.insertContentAt(second, paragraph('typed'))
+  expect(updateTables(editor, ['index'])).toBe(0)
+  expect(updateTables(editor, ['bibliography'])).toBe(1)
+  expect(blocks()).toEqual([...table, 'typed'])
+  const settled = editor.state.doc
+  expect(updateTables(editor, ['bibliography'])).toBe(1)
+  expect(editor.state.doc).toBe(settled)
+  expect([hasTable(editor, 'bibliography'), hasTable(editor, 'index')]).toEqual([true, false])
+})
+
+test('a pasted table has an id of its own, some of its rows elsewhere are plain text', () => {
+  const editor = openWithSources([paragraph(cite('one'), cite('two'))])
+  editor.commands.insertContentAt(editor.state.doc.content.size, [
+    ...rowsFor(editor, bibliography('T')),
+    paragraph(),
+  ])
+  const { doc } = editor.state
+  const start = doc.firstChild!.nodeSize
+  const copy = (from: number, to: number) => {
+    const data = new DataTransfer()
+    const event = (type: string) => new ClipboardEvent(type, { clipboardData: data, cancelable: true })
+    editor.commands.setTextSelection({ from, to })
+    editor.view.dom.dispatchEvent(event('copy'))
+    editor.commands.setTextSelection(editor.state.doc.content.size - 1)
+    editor.view.dom.dispatchEvent(event('paste'))
+  }
+  const ids = () => jsonOf(editor).content.map(({ attrs }) => attrs?.gen && JSON.parse(attrs.gen).id)
+  copy(start + 1, doc.content.size - 3)
+  const [, first, , , second, , last] = ids()
+  expect(first).toBe('b1')
+  expect(second).toMatch(/^[0-9a-f]{8}$/)
+  expect(last).toBe(second)
+  expect(updateTables(editor, ['bibliography'])).toBe(2)
+})
+
+test('notes are found one after the other', () => {
+  const note = (kind: string): NodeJson => ({ type: 'noteRef', attrs: { id: kind, kind } })
+  const editor = openEditor([
+    paragraph('a', note('footnote'), note('endnote'), 'b', note('footnote'), words('c')),
+  ])
+  const jumps = [1, 1, 1, -1, -1].map(way => [
+    jumpToNote(editor, 'footnote', way),
+    editor.state.selection.from,
+  ])
+  expect(jumps).toEqual([
+    [true, 2],
+    [true, 5],
+    [false, 5],
+    [true, 2],
+    [false, 2],
+  ])
+})

@@ -1,0 +1,99 @@
+// Generated tables in an editor: made, found and made anew in place; and the way from note to note.
+import type { Editor } from '@tiptap/core'
+import { Fragment, type Node as PmNode } from '@tiptap/pm/model'
+import { TextSelection } from '@tiptap/pm/state'
+import { pageAt } from '../insert/pages'
+import { placesOf } from '../insert/places'
+import type { NodeJson } from '../schema'
+import { citationStyleOf, citedTags, layoutOf, sourcesOf } from './context'
+import { tableRows } from './model/tableRows'
+import { type GeneratedTableSpec, newTableId, type TableKind, tableSpecOf } from './model/tables'
+
+/** The blocks of a table in document JSON. */
+export function rowsFor(editor: Editor, spec: GeneratedTableSpec): NodeJson[] {
+  const { doc } = editor.state
+  const start = Number(layoutOf(editor)?.pageNumberStart ?? 1)
+  const first = Number.isInteger(start) ? start : 1
+  return tableRows(
+    {
+      doc,
+      pageOf: pos => pageAt(editor, pos) + first - 1,
+      style: citationStyleOf(editor),
+      sources: sourcesOf(editor),
+      cited: citedTags(doc),
+    },
+    spec,
+  )
+}
+
+/** Rows of one table that follow each other. */
+interface Stretch {
+  spec: GeneratedTableSpec
+  from: number
+  to: number
+  first: PmNode
+}
+
+/** Makes every table of these kinds anew; the answer is how many there are. */
+export function updateTables(editor: Editor, kinds: readonly TableKind[]): number {
+  if (editor.isDestroyed) return 0
+  const { state } = editor
+  const wanted = stretchesOf(state.doc).filter(
+    ({ spec }) => spec.kind !== 'manualToc' && kinds.includes(spec.kind),
+  )
+  if (!wanted.length) return 0
+
+  const made = new Map<string, Stretch>()
+  const changes = wanted.map(stretch => {
+    const start = made.get(stretch.spec.id)
+    // What someone typed between the rows stays where it is: the rows after it go, the table is made once.
+    if (start && !start.first.eq(stretch.first)) return { ...stretch, rows: Fragment.empty }
+    const spec = start ? { ...stretch.spec, id: newTableId() } : stretch.spec
+    made.set(spec.id, stretch)
+    return {
+      ...stretch,
+      rows: Fragment.fromArray(rowsFor(editor, spec).map(json => state.schema.nodeFromJSON(json))),
+    }
+  })
+
+  const { tr } = state
+  for (const { from, to, rows } of changes.reverse()) {
+    if (!rows.eq(state.doc.slice(from, to).content)) tr.replaceWith(from, to, rows)
+  }
+  if (tr.docChanged) {
+    const cursor = Math.min(tr.mapping.map(state.selection.from), tr.doc.content.size)
+    editor.view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(cursor))))
+  }
+  return made.size
+}
+
+function stretchesOf(doc: PmNode): Stretch[] {
+  const stretches: Stretch[] = []
+  doc.forEach((node, from) => {
+    const spec = tableSpecOf(node.attrs)
+    if (!spec) return
+    const to = from + node.nodeSize
+    const last = stretches.at(-1)
+    if (last?.to === from && last.spec.id === spec.id) last.to = to
+    else stretches.push({ spec, from, to, first: node })
+  })
+  return stretches
+}
+
+export function hasTable(editor: Editor, kind: TableKind): boolean {
+  return stretchesOf(editor.state.doc).some(({ spec }) => spec.kind === kind)
+}
+
+/** Puts the cursor before the next note of a kind, or the one before; false when there is none. */
+export function jumpToNote(editor: Editor, kind: 'footnote' | 'endnote', direction: number): boolean {
+  const { doc, selection, tr } = editor.state
+  const places = placesOf(doc, 'noteRef')
+    .filter(({ node }) => (node.attrs.kind === 'endnote') === (kind === 'endnote'))
+    .map(({ pos }) => pos)
+  const cursor = selection.from
+  const target = direction > 0 ? places.find(pos => pos > cursor) : places.findLast(pos => pos < cursor)
+  if (target === undefined) return false
+  editor.view.dispatch(tr.setSelection(TextSelection.create(doc, target)).scrollIntoView())
+  editor.view.focus()
+  return true
+}

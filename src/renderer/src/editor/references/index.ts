@@ -1,0 +1,29 @@
+// References: notes, citations and their sources, numbers, entries, and the tables made from them.
+import type { Extensions } from '@tiptap/core'
+import { LiveCitation, LiveNoteRef, LiveSeqField } from './nodes'
+import { PastedReferences } from './pasted'
+
+export * from './context'
+export { hasTable, jumpToNote, rowsFor, updateTables } from './generate'
+export * from './model/bibtex'
+export * from './model/citationStyles'
+export { withFreshIds } from './model/freshIds'
+export * from './model/notes'
+export * from './model/ris'
+export { seqNumber } from './model/sequences'
+export * from './model/sources'
+export {
+  AUTHORITY_CATEGORIES,
+  DEFAULT_LABELS,
+  type GeneratedTableSpec,
+  type Leader,
+  newTableId,
+  type TableKind,
+  tableSpecOf,
+} from './model/tables'
+export * from './model/wordSources'
+export { insertNote } from './nodes'
+export { NOTE_EVENT, noteRow, openNoteEvent } from './noteRow'
+export * from './sourceStore'
+
+export const referencesExtensions: Extensions = [LiveNoteRef, LiveCitation, LiveSeqField, PastedReferences]

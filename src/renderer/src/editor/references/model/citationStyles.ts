@@ -1,0 +1,324 @@
+// Citation styles: a source written as an in-text citation and as an entry of the bibliography.
+import { tr } from '../../../i18n'
+import type { Author, CitationSource } from './sources'
+import { compareTexts } from './texts'
+
+export const CITATION_STYLES = [
+  { id: 'apa', label: 'APA', numbered: false, xsl: '\\APASixthEditionOfficeOnline.xsl', word: 'APA' },
+  {
+    id: 'chicago',
+    label: 'Chicago',
+    numbered: false,
+    xsl: '\\ChicagoFifteenthEditionOfficeOnline.xsl',
+    word: 'Chicago',
+  },
+  {
+    id: 'harvard',
+    label: 'Harvard',
+    numbered: false,
+    xsl: '\\HarvardAnglia2008OfficeOnline.xsl',
+    word: 'Harvard - Anglia',
+  },
+  { id: 'ieee', label: 'IEEE', numbered: true, xsl: '\\IEEE2006OfficeOnline.xsl', word: 'IEEE' },
+  {
+    id: 'iso',
+    label: 'ISO 690',
+    numbered: false,
+    xsl: '\\ISO690.xsl',
+    word: 'ISO 690 - First Element and Date',
+  },
+  {
+    id: 'isoNum',
+    label: 'ISO 690 رقمي',
+    numbered: true,
+    xsl: '\\ISO690Nmerical.xsl',
+    word: 'ISO 690 - Numerical Reference',
+  },
+  { id: 'mla', label: 'MLA', numbered: false, xsl: '\\MLASeventhEditionOfficeOnline.xsl', word: 'MLA' },
+  {
+    id: 'turabian',
+    label: 'Turabian',
+    numbered: false,
+    xsl: '\\TurabianSixthEdition.xsl',
+    word: 'Turabian',
+  },
+] as const
+export type CitationStyleId = (typeof CITATION_STYLES)[number]['id']
+
+export interface CiteOptions {
+  pages?: string
+  noAuthor?: boolean
+  noYear?: boolean
+}
+
+export interface EntryRun {
+  text: string
+  italic: boolean
+}
+
+const ARABIC = /[\u0600-\u06ff\u0750-\u077f\ufb50-\ufdff\ufe70-\ufeff]/
+
+/** How many names a citation lists before it stops at the first. */
+const LISTED_NAMES: Record<string, number> = { apa: 2, harvard: 2 }
+
+export function isCitationStyle(id: unknown): id is CitationStyleId {
+  return CITATION_STYLES.some(style => style.id === id)
+}
+
+export function isNumeric(style: string): boolean {
+  return CITATION_STYLES.some(({ id, numbered }) => id === style && numbered)
+}
+
+export function isArabic(source: CitationSource): boolean {
+  return ARABIC.test(source.title) || source.authors.some(author => ARABIC.test(author.last))
+}
+
+/** The authors as an in-text citation names them. */
+export function authorPart(source: CitationSource, style: string): string {
+  const names = source.authors.map(author => author.last).filter(Boolean)
+  if (!names.length) return source.title
+  if (names.length > (LISTED_NAMES[style] ?? 3))
+    return `${names[0]} ${isArabic(source) ? 'وآخرون' : 'et al.'}`
+  if (names.length === 1) return names[0]
+  const joint = isArabic(source) ? ' و' : style === 'apa' || style === 'harvard' ? ' & ' : ' and '
+  return names.slice(0, -1).join('، ') + joint + names.at(-1)
+}
+
+export function citeText(
+  style: string,
+  source: CitationSource | null | undefined,
+  number: number,
+  options: CiteOptions = {},
+): string {
+  if (!source) return tr('(مصدر غير موجود)')
+  const pages = options.pages ?? ''
+  if (isNumeric(style)) return `[${joined(', ', String(number), pages)}]`
+  const authors = options.noAuthor ? '' : authorPart(source, style)
+  const who = style === 'iso' ? authors.toLocaleUpperCase() : authors
+  const when = options.noYear ? '' : yearOf(source)
+  switch (style) {
+    case 'mla':
+      return `(${joined(' ', who, pages)})`
+    case 'chicago':
+    case 'turabian':
+      return `(${joined(', ', joined(' ', who, when), pages)})`
+    case 'apa':
+      return `(${joined(', ', who, when, before('p. ', pages))})`
+    default:
+      return `(${joined(', ', who, when, pages)})`
+  }
+}
+
+export function initials(first: string): string {
+  return first
+    .split(/\s+/)
+    .filter(Boolean)
+    .map(word => `${[...word][0]}.`)
+    .join(' ')
+}
+
+/** The authors of an entry, each written by `write`, with the joining words before the last. */
+export function nameList(
+  source: CitationSource,
+  write: (author: Author, place: number) => string,
+  joint: string,
+): string {
+  const names = source.authors.map(write)
+  return names.length > 1 ? names.slice(0, -1).join(', ') + joint + names.at(-1) : (names[0] ?? '')
+}
+
+/** What the styles put together: the values of a source, with the words that go along with them. */
+interface EntryParts {
+  source: CitationSource
+  number: number
+  year: string
+  place: string
+  container: string
+  volume: string // with the issue in parentheses
+  edition: string
+  link: string
+}
+
+/** The first run of an entry is plain, the second italic, the third plain. */
+type Layout = (parts: EntryParts) => [string, string, string]
+interface EntryStyle {
+  part: Layout // an article or a piece of a book
+  whole: Layout
+}
+
+const lastInitials = ({ last, first }: Author) => joined(', ', last, initials(first))
+const lastFirst = ({ last, first }: Author) => joined(', ', last, first)
+
+const apaAuthors = (source: CitationSource) => nameList(source, lastInitials, ', & ') || source.title
+const harvardAuthors = (source: CitationSource) => nameList(source, lastInitials, ' & ') || source.title
+const ieeeAuthors = (source: CitationSource) =>
+  after(
+    nameList(source, ({ last, first }) => joined(' ', initials(first), last), ' and '),
+    ', ',
+  )
+const isoAuthors = (source: CitationSource) =>
+  after(
+    nameList(source, ({ last, first }) => joined(', ', last.toLocaleUpperCase(), first), ' and '),
+    '. ',
+  )
+const mlaAuthors = (source: CitationSource) =>
+  after(
+    nameList(
+      source,
+      (author, place) => (place === 0 ? lastFirst(author) : joined(' ', author.first, author.last)),
+      ', and ',
+    ),
+    '. ',
+  )
+
+const chicago: EntryStyle = {
+  part: ({ source, year, container, volume, link }) => [
+    `${mlaAuthors(source)}${year}. "${source.title}." `,
+    container,
+    `${before(' ', volume)}${before(': ', source.pages)}.${link}`,
+  ],
+  whole: ({ source, year, edition, place, link }) => [
+    `${mlaAuthors(source)}${year}. `,
+    source.title + edition,
+    `.${placeAfter(place)}${link}`,
+  ],
+}
+
+const iso: EntryStyle = {
+  part: ({ source, year, container, volume, link }) => [
+    `${isoAuthors(source)}${source.title}. `,
+    container,
+    `, ${joined(', ', year, volume, source.pages)}.${link}`,
+  ],
+  whole: ({ source, year, place, link }) => [
+    isoAuthors(source),
+    source.title,
+    `. ${joined(', ', place, year)}.${link}`,
+  ],
+}
+
+const numberedIso = (layout: Layout): Layout => {
+  return parts => {
+    const [first, italic, last] = layout(parts)
+    return [`${parts.number}. ${first}`, italic, last]
+  }
+}
+
+const ENTRY_STYLES: Record<CitationStyleId, EntryStyle> = {
+  apa: {
+    part: ({ source, year, container, volume, link }) => [
+      `${apaAuthors(source)} (${year}). ${source.title}. `,
+      container,
+      `${before(', ', volume)}${before(', ', source.pages)}.${link}`,
+    ],
+    whole: ({ source, year, edition, place, link }) => [
+      `${apaAuthors(source)} (${year}). `,
+      source.title + edition,
+      `.${placeAfter(place)}${link}`,
+    ],
+  },
+  mla: {
+    part: ({ source, year, container, link }) => [
+      `${mlaAuthors(source)}"${source.title}." `,
+      container,
+      `${before(' ', joined('.', source.volume, source.issue))} (${year})${before(': ', source.pages)}.${link}`,
+    ],
+    whole: ({ source, year, link }) => [
+      mlaAuthors(source),
+      source.title,
+      `. ${joined(', ', source.publisher, year)}.${link}`,
+    ],
+  },
+  chicago,
+  turabian: chicago,
+  harvard: {
+    part: ({ source, year, container, volume, link }) => [
+      `${harvardAuthors(source)}, ${year}. ${source.title}. `,
+      container,
+      `${before(', ', volume)}${before(', pp. ', source.pages)}.${link}`,
+    ],
+    whole: ({ source, year, place, link }) => [
+      `${harvardAuthors(source)}, ${year}. `,
+      source.title,
+      `.${placeAfter(place)}${link}`,
+    ],
+  },
+  ieee: {
+    part: ({ source, number, year, container, link }) => [
+      `[${number}] ${ieeeAuthors(source)}"${source.title}," `,
+      container,
+      `${before(', vol. ', source.volume)}${before(', no. ', source.issue)}${before(', pp. ', source.pages)}, ${year}.${link}`,
+    ],
+    whole: ({ source, number, year, place, link }) => [
+      `[${number}] ${ieeeAuthors(source)}`,
+      source.title,
+      `, ${joined(', ', place, year)}.${link}`,
+    ],
+  },
+  iso,
+  isoNum: { part: numberedIso(iso.part), whole: numberedIso(iso.whole) },
+}
+
+export function bibliographyEntry(style: string, source: CitationSource, number: number): EntryRun[] {
+  const arabic = isArabic(source)
+  const parts: EntryParts = {
+    source,
+    number,
+    year: yearOf(source),
+    place: joined(': ', source.city, source.publisher),
+    container: source.journal || source.bookTitle,
+    volume: source.volume + (source.issue && `(${source.issue})`),
+    edition: source.edition && (arabic ? `، الطبعة ${source.edition}` : ` (${source.edition} ed.)`),
+    link: linkOf(source, arabic),
+  }
+  const layout = ENTRY_STYLES[isCitationStyle(style) ? style : 'iso']
+  const isPart = ['article', 'bookSection', 'conference'].includes(source.type)
+  const [first, italic, last] = (isPart ? layout.part : layout.whole)(parts)
+  const runs = [
+    { text: first, italic: false },
+    { text: italic, italic: true },
+  ]
+  return last ? [...runs, { text: last, italic: false }] : runs
+}
+
+/** The cited sources as the bibliography lists them: by first citation, or by name. */
+export function orderSources(
+  style: string,
+  sources: readonly CitationSource[],
+  cited: readonly string[],
+): CitationSource[] {
+  const byTag = new Map(sources.map(source => [source.tag, source]))
+  const used = cited.map(tag => byTag.get(tag)).filter(source => source !== undefined)
+  if (isNumeric(style)) return used
+  return used.sort((a, b) => compareTexts(sortKey(a), sortKey(b)))
+}
+
+function sortKey(source: CitationSource): string {
+  return source.authors[0]?.last || source.title
+}
+
+function yearOf(source: CitationSource): string {
+  return source.year || (isArabic(source) ? 'د.ت' : 'n.d.')
+}
+
+function linkOf({ url, accessed }: CitationSource, arabic: boolean): string {
+  if (!url) return ''
+  if (!accessed) return ` ${url}`
+  return ` ${url} ${arabic ? `(تاريخ الدخول: ${accessed})` : `(accessed ${accessed})`}`
+}
+
+function joined(separator: string, ...parts: string[]): string {
+  return parts.filter(Boolean).join(separator)
+}
+
+function before(words: string, value: string): string {
+  return value && words + value
+}
+
+function after(value: string, words: string): string {
+  return value && value + words
+}
+
+function placeAfter(place: string): string {
+  return place && ` ${place}.`
+}

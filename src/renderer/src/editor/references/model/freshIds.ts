@@ -1,0 +1,49 @@
+// Ids of pasted content: a copied note or generated table is another one, and never shares its id.
+import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model'
+import { newTableId, tableSpecOf } from './tables'
+
+/** The content with new ids wherever the document already has them. `pos` is where it will stand. */
+export function withFreshIds(slice: Slice, doc: PmNode, pos: number): Slice {
+  const pasted = countIds(slice.content)
+  if (!pasted.notes.size && !pasted.rows.size) return slice
+  const present = countIds(doc.content)
+  const tableHere = tableSpecOf(doc.resolve(pos).node(1)?.attrs ?? {})?.id
+  const tableIds = new Map<string, string | null>()
+  for (const [id, rows] of pasted.rows) {
+    const rowsThere = present.rows.get(id)
+    // Some rows of a table put elsewhere are plain text: as a table they would grow to a whole one.
+    if (rowsThere && id !== tableHere) tableIds.set(id, rows < rowsThere ? null : newTableId())
+  }
+  const renewed = (node: PmNode): PmNode => {
+    const content = mapFragment(node.content, renewed)
+    const attrs = { ...node.attrs }
+    if (node.type.name === 'noteRef' && present.notes.has(attrs.id)) attrs.id = crypto.randomUUID()
+    const spec = tableSpecOf(attrs)
+    const id = spec && tableIds.get(spec.id)
+    if (id !== undefined && spec) attrs.gen = id && JSON.stringify({ ...spec, id })
+    return node.isText ? node : node.type.create(attrs, content, node.marks)
+  }
+  // A whole table keeps its first row's settings only when that row is no loose end that joins other text.
+  const isTable = [...tableIds.values()].some(Boolean)
+  const content = mapFragment(slice.content, renewed)
+  return isTable ? new Slice(content, 0, 0) : new Slice(content, slice.openStart, slice.openEnd)
+}
+
+function countIds(content: Fragment) {
+  const notes = new Set<string>()
+  const rows = new Map<string, number>()
+  content.descendants(node => {
+    if (node.type.name === 'noteRef') notes.add(node.attrs.id)
+    const id = tableSpecOf(node.attrs)?.id
+    if (id) rows.set(id, (rows.get(id) ?? 0) + 1)
+  })
+  return { notes, rows }
+}
+
+function mapFragment(fragment: Fragment, change: (node: PmNode) => PmNode): Fragment {
+  const nodes: PmNode[] = []
+  fragment.forEach(node => {
+    nodes.push(change(node))
+  })
+  return Fragment.fromArray(nodes)
+}

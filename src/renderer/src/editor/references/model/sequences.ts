@@ -1,0 +1,48 @@
+// Sequence numbers: captions and other numbered things, counted by their label.
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { placesOf } from '../../insert/places'
+import { formatNumber } from './notes'
+
+interface Counts {
+  at: Map<number, { label: string; number: number }>
+  totals: Map<string, number>
+}
+
+const counted = new WeakMap<PmNode, Counts>()
+
+/** The number of the field at `pos`; how many of its label there are when none stands there. */
+export function seqNumber(doc: PmNode, pos: number, label: string, format: string): string {
+  const { at, totals } = countsOf(doc)
+  const own = at.get(pos)
+  return formatNumber(own?.label === label ? own.number : (totals.get(label) ?? 1), format)
+}
+
+function countsOf(doc: PmNode): Counts {
+  const known = counted.get(doc)
+  if (known) return known
+  const counts: Counts = { at: new Map(), totals: new Map() }
+  for (const { node, pos } of placesOf(doc, 'seqField')) {
+    const { label } = node.attrs
+    const number = (counts.totals.get(label) ?? 0) + 1
+    counts.totals.set(label, number)
+    counts.at.set(pos, { label, number })
+  }
+  counted.set(doc, counts)
+  return counts
+}
+
+const fields = new WeakMap<PmNode, readonly PmNode[]>()
+let lastFields: readonly PmNode[] = []
+
+/** The number fields in order. The same list comes back as long as none can have another number. */
+export function numberFields(doc: PmNode): readonly PmNode[] {
+  let list = fields.get(doc)
+  if (!list) {
+    const places = placesOf(doc, 'seqField')
+    const same = places.length === lastFields.length && places.every(({ node }, i) => node === lastFields[i])
+    list = same ? lastFields : places.map(({ node }) => node)
+    fields.set(doc, list)
+    lastFields = list
+  }
+  return list
+}

@@ -1,0 +1,167 @@
+// Sources: the works that a document cites, how a record of one is cleaned, and the tags that name them.
+import { collapsed, firstUnits } from './texts'
+
+export interface Author {
+  last: string
+  first: string
+}
+
+/** How long each text of a source may be, in UTF-16 units. */
+const TEXT_LIMITS = {
+  title: 1000,
+  year: 20,
+  city: 500,
+  publisher: 500,
+  journal: 500,
+  bookTitle: 500,
+  volume: 20,
+  issue: 20,
+  pages: 40,
+  edition: 40,
+  url: 1000,
+  accessed: 40,
+}
+export type SourceField = keyof typeof TEXT_LIMITS
+const MAX_TAG = 40
+const MAX_AUTHORS = 50
+const MAX_NAME = 100
+
+interface SourceType {
+  id: string
+  label: string
+  word: string
+  fields: SourceField[]
+}
+
+export const SOURCE_TYPES = [
+  { id: 'book', label: 'كتاب', word: 'Book', fields: ['title', 'year', 'city', 'publisher', 'edition'] },
+  {
+    id: 'bookSection',
+    label: 'فصل من كتاب',
+    word: 'BookSection',
+    fields: ['title', 'bookTitle', 'year', 'pages', 'city', 'publisher'],
+  },
+  {
+    id: 'article',
+    label: 'مقالة في مجلة علمية',
+    word: 'JournalArticle',
+    fields: ['title', 'journal', 'year', 'volume', 'issue', 'pages'],
+  },
+  {
+    id: 'conference',
+    label: 'وقائع مؤتمر',
+    word: 'ConferenceProceedings',
+    fields: ['title', 'bookTitle', 'year', 'pages', 'city', 'publisher'],
+  },
+  { id: 'report', label: 'تقرير', word: 'Report', fields: ['title', 'year', 'publisher', 'city'] },
+  {
+    id: 'website',
+    label: 'موقع إلكتروني',
+    word: 'InternetSite',
+    fields: ['title', 'year', 'publisher', 'url', 'accessed'],
+  },
+  { id: 'misc', label: 'أخرى', word: 'Misc', fields: ['title', 'year', 'publisher', 'city', 'url'] },
+] as const satisfies SourceType[]
+export type SourceTypeId = (typeof SOURCE_TYPES)[number]['id']
+
+export const FIELD_LABELS: Record<SourceField, string> = {
+  title: 'العنوان',
+  year: 'السنة',
+  city: 'المدينة',
+  publisher: 'الناشر',
+  journal: 'اسم المجلة',
+  bookTitle: 'عنوان الكتاب أو المؤتمر',
+  volume: 'المجلد',
+  issue: 'العدد',
+  pages: 'الصفحات',
+  edition: 'الطبعة',
+  url: 'الرابط',
+  accessed: 'تاريخ الدخول',
+}
+
+export interface CitationSource extends Record<SourceField, string> {
+  /** The key under which a document keeps the source. */
+  tag: string
+  type: SourceTypeId
+  authors: Author[]
+}
+
+export function emptySource(type: SourceTypeId = 'book'): CitationSource {
+  return { tag: '', type, authors: [], ...textFields({}) }
+}
+
+/** A whole record from anything; null when it has no usable tag. */
+export function cleanSource(value: unknown): CitationSource | null {
+  if (typeof value !== 'object' || value === null) return null
+  const given = value as Record<string, unknown>
+  const tag = text(given.tag)
+    .slice(0, MAX_TAG)
+    .replace(/[^\p{L}\p{N}_-]/gu, '')
+  if (!tag) return null
+  const fields = textFields(given)
+  if (!/^https?:\/\//i.test(fields.url)) fields.url = ''
+  return {
+    tag,
+    type: SOURCE_TYPES.find(type => type.id === given.type)?.id ?? 'misc',
+    authors: Array.isArray(given.authors) ? given.authors.slice(0, MAX_AUTHORS).map(cleanAuthor) : [],
+    ...fields,
+  }
+}
+
+export function cleanSources(values: unknown): CitationSource[] {
+  if (!Array.isArray(values)) return []
+  return values.map(cleanSource).filter(source => source !== null)
+}
+
+function cleanAuthor(value: unknown): Author {
+  const author = (value ?? {}) as Partial<Record<keyof Author, unknown>>
+  return { last: firstUnits(text(author.last), MAX_NAME), first: firstUnits(text(author.first), MAX_NAME) }
+}
+
+function textFields(given: Record<string, unknown>): Record<SourceField, string> {
+  const fields = Object.entries(TEXT_LIMITS)
+  return Object.fromEntries(
+    fields.map(([field, limit]) => [field, firstUnits(text(given[field]), limit)]),
+  ) as Record<SourceField, string>
+}
+
+function text(value: unknown): string {
+  return typeof value === 'string' || typeof value === 'number' ? String(value) : ''
+}
+
+/** A tag from the first author and the year, unlike those already taken. */
+export function makeTag(
+  source: Pick<CitationSource, 'authors' | 'title' | 'year'>,
+  taken: Iterable<string>,
+): string {
+  const used = new Set(taken)
+  const name = source.authors[0]?.last || source.title || 'مصدر'
+  const stem = firstUnits(name.replace(/[^\p{L}\p{N}]/gu, ''), 6)
+  const tag = stem + source.year.replace(/\D/g, '').slice(-2) || 'source'
+  if (!used.has(tag)) return tag
+  for (let n = 2; ; n++) if (!used.has(tag + n)) return tag + n
+}
+
+/** Reads authors as people type them: "last, first; last, first", with either script's marks. */
+export function parseAuthors(typed: string): Author[] {
+  return typed
+    .split(/[;؛]/)
+    .map(piece => piece.trim())
+    .filter(Boolean)
+    .map(piece => {
+      const [last, first = ''] = piece.split(/[,،]/)
+      return { last: last.trim(), first: first.trim() }
+    })
+}
+
+export function authorsText(authors: readonly Author[]): string {
+  return authors.map(({ last, first }) => (first ? `${last}، ${first}` : last)).join('؛ ')
+}
+
+/** An author written "Last, First" or "First Last", as exchange formats hold them. */
+export function readAuthor(name: string): Author {
+  const [last, first] = name.split(',')
+  if (first !== undefined) return { last: last.trim(), first: first.trim() }
+  const words = collapsed(name).split(' ')
+  return { last: words.pop() ?? '', first: words.join(' ') }
+}

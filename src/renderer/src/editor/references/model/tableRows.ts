@@ -1,0 +1,77 @@
+// The rows of generated tables, made from what the document holds.
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { tr } from '../../../i18n'
+import type { NodeJson } from '../../schema'
+import { authoritiesRows } from './authorityRows'
+import { bibliographyEntry, orderSources } from './citationStyles'
+import { indexRows } from './indexRows'
+import { formatNumber } from './notes'
+import {
+  type GeneratedTableSpec,
+  leaderRow,
+  plain,
+  row,
+  type SpecOf,
+  type TableInput,
+  type TableKind,
+  titleRow,
+} from './tables'
+
+type MakeRows<K extends TableKind> = (input: TableInput, spec: SpecOf<K>, gen: string) => NodeJson[]
+
+const ROWS: { [K in TableKind]: MakeRows<K> } = {
+  figures: figuresRows,
+  index: indexRows,
+  authorities: authoritiesRows,
+  bibliography: bibliographyRows,
+  manualToc: manualRows,
+}
+
+export function tableRows(input: TableInput, spec: GeneratedTableSpec): NodeJson[] {
+  if (!Object.hasOwn(ROWS, spec.kind)) return []
+  return (ROWS[spec.kind] as MakeRows<TableKind>)(input, spec, JSON.stringify(spec))
+}
+
+function figuresRows({ doc, pageOf }: TableInput, spec: SpecOf<'figures'>, gen: string): NodeJson[] {
+  const rows: NodeJson[] = []
+  doc.descendants((node, pos) => {
+    if (!node.isBlock || node.attrs.caption !== spec.label) return
+    const text = captionText(node, rows.length + 1)
+    rows.push(
+      spec.showPages
+        ? leaderRow(gen, text, [plain(String(pageOf(pos)))], spec.leader)
+        : row(gen, [plain(text || ' ')]),
+    )
+  })
+  return rows.length ? rows : [row(gen, [plain(tr('لا توجد تسميات توضيحية بهذا الاسم.'))])]
+}
+
+function captionText(caption: PmNode, number: number): string {
+  let text = ''
+  caption.forEach(child => {
+    text += child.type.name === 'seqField' ? formatNumber(number, child.attrs.format) : (child.text ?? '')
+  })
+  return text.trim()
+}
+
+function bibliographyRows(input: TableInput, spec: SpecOf<'bibliography'>, gen: string): NodeJson[] {
+  const { style, sources, cited } = input
+  const entries = orderSources(style, sources, cited).map((source, i) =>
+    row(gen, bibliographyEntry(style, source, i + 1), { spaceAfter: 8 }),
+  )
+  const empty = tr('لا توجد مصادر مستشهد بها في هذا المستند.')
+  const rows = entries.length ? entries : [row(gen, [plain(empty)])]
+  return spec.title ? [titleRow(gen, spec.title), ...rows] : rows
+}
+
+function manualRows(_input: TableInput, _spec: SpecOf<'manualToc'>, gen: string): NodeJson[] {
+  const line = (level: number, indent?: number) =>
+    leaderRow(
+      gen,
+      tr(`اكتب عنوان الفصل (المستوى ${level})`),
+      [plain(String(level))],
+      'dot',
+      indent ? { indent } : {},
+    )
+  return [titleRow(gen, tr('جدول المحتويات')), line(1), line(2, 18), line(3, 36)]
+}

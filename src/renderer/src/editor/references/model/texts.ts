@@ -1,0 +1,18 @@
+// Plain texts of references: how they are compared and how their blanks are put in order.
+
+const collator = new Intl.Collator(['ar', 'en'])
+
+/** Arabic first, then English. */
+export function compareTexts(a: string, b: string): number {
+  return collator.compare(a, b)
+}
+
+/** One blank for every run of white space, none at the ends. */
+export function collapsed(text: string): string {
+  return text.replace(/\s+/g, ' ').trim()
+}
+
+/** Cuts a text without leaving half of a letter outside the basic plane. */
+export function firstUnits(text: string, units: number): string {
+  return text.slice(0, units).replace(/[\ud800-\udbff]$/, '')
+}

@@ -1,0 +1,83 @@
+// References in an editor: the live views of notes, citations and numbers, and the keys that insert notes.
+import type { Editor } from '@tiptap/core'
+import { Plugin } from '@tiptap/pm/state'
+import { liveView } from '../insert/liveView'
+import { Citation, NoteRef, SeqField } from '../schema'
+import { citationText, noteLabels } from './context'
+import { numberFields, seqNumber } from './model/sequences'
+import { openNoteEvent } from './noteRow'
+
+type NoteKind = 'footnote' | 'endnote'
+
+/** By the place of the key: with Ctrl and Alt held, an Arabic layout writes no Latin letter to go by. */
+const NOTE_KEYS: Record<string, NoteKind> = { KeyF: 'footnote', KeyD: 'endnote' }
+
+/** Puts a new note at the selection and opens it for typing. */
+export function insertNote(editor: Editor, kind: NoteKind): boolean {
+  const id = crypto.randomUUID()
+  if (!editor.commands.insertContent({ type: 'noteRef', attrs: { id, kind, content: '' } })) return false
+  openNoteEvent(editor.view.dom, id)
+  return true
+}
+
+export const LiveNoteRef = NoteRef.extend({
+  addKeyboardShortcuts() {
+    return {
+      'Mod-Alt-f': () => insertNote(this.editor, 'footnote'),
+      'Mod-Alt-d': () => insertNote(this.editor, 'endnote'),
+    }
+  },
+  addNodeView:
+    () =>
+    ({ editor, node }) => {
+      const { id, kind } = node.attrs
+      const view = liveView(editor, 'note-ref', () => noteLabels(editor).get(id) ?? '')
+      view.dom.dataset.noteRef = id
+      view.dom.dataset.kind = kind
+      view.dom.addEventListener('dblclick', () => openNoteEvent(editor.view.dom, id))
+      return view
+    },
+  addProseMirrorPlugins() {
+    const { editor } = this
+    return [
+      new Plugin({
+        props: {
+          handleKeyDown(_view, event) {
+            if (!event.ctrlKey || !event.altKey || event.getModifierState('AltGraph')) return false
+            if (/^[a-z]$/i.test(event.key) || !Object.hasOwn(NOTE_KEYS, event.code)) return false
+            return insertNote(editor, NOTE_KEYS[event.code])
+          },
+        },
+      }),
+    ]
+  },
+})
+
+export const LiveCitation = Citation.extend({
+  addNodeView:
+    () =>
+    ({ editor, node }) => {
+      const view = liveView(editor, 'citation', () => citationText(editor, node.attrs))
+      view.dom.dataset.citation = node.attrs.tag
+      return view
+    },
+})
+
+export const LiveSeqField = SeqField.extend({
+  addNodeView:
+    () =>
+    ({ editor, node, getPos }) => {
+      const { label, format } = node.attrs
+      let number = ''
+      let madeFor: unknown
+      const view = liveView(editor, 'seq-field', () => {
+        // Finding its own place is slow in a long document, and most changes leave the numbers alone.
+        const fields = numberFields(editor.state.doc)
+        if (fields !== madeFor) number = seqNumber(editor.state.doc, getPos() ?? -1, label, format)
+        madeFor = fields
+        return number
+      })
+      view.dom.dataset.seq = label
+      return view
+    },
+})

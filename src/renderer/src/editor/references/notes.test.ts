@@ -1,0 +1,50 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { closeEditors, openEditor, paragraph } from '../insert/testEditors'
+import { documentSchema } from '../schema'
+import { emptySource, NOTE_EVENT, noteRow, observeSources, readSources, writeSource } from '.'
+
+afterEach(closeEditors)
+
+test.each([
+  ['a Latin layout', 'f', 'footnote'],
+  ['an Arabic layout', 'ب', 'footnote'],
+  ['an Arabic layout', 'ي', 'endnote'],
+])('the keys for a note work under %s', (_name, key, kind) => {
+  const editor = openEditor([paragraph('a')])
+  let opened = ''
+  editor.view.dom.addEventListener(NOTE_EVENT, event => {
+    opened = (event as CustomEvent<string>).detail
+  })
+  const code = kind === 'footnote' ? 'KeyF' : 'KeyD'
+  const press = { key, code, ctrlKey: true, altKey: true, bubbles: true, cancelable: true }
+  editor.view.dom.dispatchEvent(new KeyboardEvent('keydown', press))
+  const notes = editor.$nodes('noteRef') ?? []
+  expect(notes.map(note => note.attributes.kind)).toEqual([kind])
+  expect(opened).toBe(notes[0].attributes.id)
+})
+
+test.each([
+  [
+    'its words after its number',
+    JSON.stringify({ type: 'doc', content: [paragraph('words')] }),
+    '<p dir="auto"><sup class="pw-note-mark">3</sup> words</p>',
+  ],
+  ['a place to write', '', '<p dir="auto"><sup class="pw-note-mark">3</sup> </p>'],
+  ['its number alone when damaged', '{', '<sup class="pw-note-mark">3</sup>'],
+])('a note on the page shows %s', (_name, content, html) => {
+  expect(noteRow(documentSchema(), { id: 'n', content, label: '3' }).innerHTML).toBe(html)
+})
+
+test('renaming a source is one change for other devices', () => {
+  const ydoc = new Y.Doc()
+  writeSource(ydoc, { ...emptySource(), tag: 'old' })
+  const seen: string[][] = []
+  const stop = observeSources(ydoc, () => seen.push(readSources(ydoc).map(({ tag }) => tag)))
+  writeSource(ydoc, { ...emptySource(), tag: 'new' }, 'old')
+  stop()
+  ydoc.getMap('sources').set('damaged', 5)
+  expect(seen).toEqual([['new']])
+  expect(readSources(ydoc)).toHaveLength(1)
+})

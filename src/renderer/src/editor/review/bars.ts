@@ -1,0 +1,49 @@
+// Change bars: the line beside every revised paragraph, and the sign of a revised paragraph mark.
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { Decoration, type DecorationSet } from '@tiptap/pm/view'
+import { makeDecorations, remakeDecorations, type TextBlock } from '../positions'
+import { authorColor, type BlockRevision, REVISION_MARKS, readBlockRevision } from '../schema'
+
+const isRevised = (node: PmNode) =>
+  node.marks.some(mark => (REVISION_MARKS as readonly string[]).includes(mark.type.name))
+
+function paragraphSign({ kind, author }: BlockRevision): HTMLElement {
+  const sign = document.createElement('span')
+  sign.className = `rev-para rev-para-${kind}`
+  sign.style.setProperty('--rev', authorColor(author))
+  sign.contentEditable = 'false'
+  sign.textContent = '¶'
+  return sign
+}
+
+function barsOf({ node, pos }: TextBlock): Decoration[] {
+  const bars: Decoration[] = []
+  const end = pos + node.nodeSize
+  const revision = readBlockRevision(node.attrs.trackBlock)
+  if (revision || node.children.some(isRevised))
+    bars.push(Decoration.node(pos, end, { class: 'rev-changed' }))
+  if (revision) {
+    const key = `para-${revision.kind}-${revision.author}`
+    bars.push(Decoration.widget(end - 1, () => paragraphSign(revision), { side: 1, key }))
+  }
+  node.forEach((child, offset) => {
+    const start = pos + 1 + offset
+    if (child.attrs.ink) bars.push(Decoration.node(start, start + child.nodeSize, { class: 'ink-stroke' }))
+  })
+  return bars
+}
+
+export const changeBars = (doc: PmNode): DecorationSet => makeDecorations(doc, barsOf)
+
+export function changeBarsPlugin(): Plugin {
+  const key = new PluginKey<DecorationSet>('revisionBars')
+  return new Plugin<DecorationSet>({
+    key,
+    state: {
+      init: (_config, state) => changeBars(state.doc),
+      apply: (tr, set) => remakeDecorations(set, tr, barsOf),
+    },
+    props: { decorations: state => key.getState(state) },
+  })
+}

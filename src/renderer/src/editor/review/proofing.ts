@@ -1,0 +1,240 @@
+// Proofing while people write: words go to the host's dictionaries, findings are underlined and follow the text.
+import { type Editor, Extension } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
+import { bridge } from '../../../../bridge'
+import { makeDecorations, mappingOf, moveDecorations, type TextBlock, textBlocks } from '../positions'
+import { findIssues, issuesIn, type ProofIssue, readBlock } from './proofingRules'
+
+/** Shared with the panes: they may change the first four and the ignored ones, and then call `refresh`. */
+export interface ProofingStorage {
+  enabled: boolean
+  grammar: boolean // whether findings of the writing rules are underlined too
+  bad: Set<string> // words that the dictionaries refuse
+  known: Set<string> // words that have been sent to them
+  ignored: Set<string> // keys of `ignoreKey`
+  issues: ProofIssue[] // the findings of the last check, moved with every edit since
+  refresh: () => void
+  onChecked: Set<() => void>
+}
+
+interface ProofingOptions {
+  /** Answers those of the words that no dictionary has. */
+  check: (words: string[]) => Promise<string[]>
+}
+
+declare module '@tiptap/core' {
+  interface Storage {
+    proofing: ProofingStorage
+  }
+}
+
+const FIRST_CHECK = 300 // ms after the view appears
+const PAUSE = 600 // ms without typing
+/** How long a check may work before keys and frames get their turn, in ms, and how many blocks it redraws at once. */
+const SLICE = 4
+const BLOCKS_AT_ONCE = 25
+
+/** The blocks whose underlines are drawn anew. */
+const key = new PluginKey<DecorationSet>('proofing')
+
+export const Proofing = Extension.create<ProofingOptions, ProofingStorage>({
+  name: 'proofing',
+  addOptions: () => ({ check: async words => (await bridge?.spell.check(words)) ?? [] }),
+  addStorage: () => ({
+    enabled: true,
+    grammar: true,
+    bad: new Set(),
+    known: new Set(),
+    ignored: new Set(),
+    issues: [],
+    refresh() {
+      // Without a view there is nothing to underline.
+    },
+    onChecked: new Set(),
+  }),
+  onTransaction({ transaction, appendedTransactions }) {
+    for (const tr of [transaction, ...appendedTransactions])
+      if (tr.docChanged) this.storage.issues = moveIssues(this.storage.issues, tr)
+  },
+  addProseMirrorPlugins() {
+    const { storage, options } = this
+    return [
+      new Plugin<DecorationSet>({
+        key,
+        state: {
+          init: () => DecorationSet.empty,
+          apply(tr, underlines) {
+            const blocks: TextBlock[] | undefined = tr.getMeta(key)
+            if (blocks) return redraw(underlines, tr.doc, blocks, storage)
+            return moveDecorations(underlines, tr)
+          },
+        },
+        props: { decorations: state => key.getState(state) },
+        view(view) {
+          let timer: ReturnType<typeof setTimeout> | undefined
+          const schedule = (wait: number) => {
+            clearTimeout(timer)
+            timer = setTimeout(() => checkWords(view, storage, options.check), wait)
+          }
+          storage.refresh = () => schedule(0)
+          schedule(FIRST_CHECK)
+          return {
+            update(_view, before) {
+              if (view.state.doc !== before.doc) schedule(PAUSE)
+            },
+            destroy: () => clearTimeout(timer),
+          }
+        },
+      }),
+    ]
+  },
+})
+
+/** Findings keep their identity, so that a dialog which shows one still points at its text. */
+function moveIssues(issues: ProofIssue[], tr: Transaction): ProofIssue[] {
+  const mapping = mappingOf(tr)
+  return issues.filter(issue => {
+    issue.from = mapping.map(issue.from, 1)
+    issue.to = mapping.map(issue.to, -1)
+    return issue.from < issue.to
+  })
+}
+
+const isUnderlined = (issue: ProofIssue, { enabled, grammar }: ProofingStorage) =>
+  enabled && (issue.kind === 'spelling' || (issue.kind === 'grammar' && grammar))
+
+const underline = ({ kind, from, to, text }: ProofIssue) =>
+  Decoration.inline(
+    from,
+    to,
+    { nodeName: 'span', class: kind === 'spelling' ? 'spell-error' : 'grammar-error', 'data-issue': text },
+    { kind, text },
+  )
+
+const underlinesOf = (storage: ProofingStorage) => (block: TextBlock) =>
+  issuesIn(block.node, block.pos, storage.bad, storage.ignored)
+    .filter(issue => isUnderlined(issue, storage))
+    .map(underline)
+
+/** The underlines of a whole document. */
+export function decorate(doc: PmNode, storage: ProofingStorage): DecorationSet {
+  return makeDecorations(doc, underlinesOf(storage))
+}
+
+const underlinesIn = (set: DecorationSet, { node, pos }: TextBlock) =>
+  set.find(pos + 1, pos + node.nodeSize - 1)
+
+function redraw(
+  set: DecorationSet,
+  doc: PmNode,
+  blocks: TextBlock[],
+  storage: ProofingStorage,
+): DecorationSet {
+  const old = blocks.flatMap(block => underlinesIn(set, block))
+  return set.remove(old).add(doc, blocks.flatMap(underlinesOf(storage)))
+}
+
+/** Whether a block shows what it should: most do after a check, and are left alone. */
+function isDrawn(set: DecorationSet, block: TextBlock, storage: ProofingStorage): boolean {
+  const shown = underlinesIn(set, block)
+  const wanted = underlinesOf(storage)(block)
+  return (
+    shown.length === wanted.length &&
+    wanted.every(({ from, to, spec }) =>
+      shown.some(
+        other =>
+          other.from === from &&
+          other.to === to &&
+          other.spec.kind === spec.kind &&
+          other.spec.text === spec.text,
+      ),
+    )
+  )
+}
+
+/** Lets keys and frames through. */
+const pause = () => new Promise<void>(resolve => setTimeout(resolve))
+
+/** Goes over all text blocks in slices. What is edited on the way is caught up by the check after that edit. */
+async function forEachBlock(view: EditorView, work: (block: TextBlock) => void): Promise<void> {
+  let until = performance.now() + SLICE
+  for (const block of textBlocks(view.state.doc)) {
+    if (performance.now() > until) {
+      await pause()
+      if (view.isDestroyed) return
+      until = performance.now() + SLICE
+    }
+    work(block)
+  }
+}
+
+/** Sends the words that are new, then underlines. Completes when the check is done. */
+export async function checkWords(
+  view: EditorView,
+  storage: ProofingStorage,
+  check: ProofingOptions['check'],
+): Promise<void> {
+  const words = new Set<string>()
+  await forEachBlock(view, ({ node }) => {
+    for (const { text } of readBlock(node).words)
+      if (text.length > 1 && !storage.known.has(text)) words.add(text)
+  })
+  if (words.size) {
+    let bad: string[]
+    try {
+      bad = await check([...words])
+    } catch (error) {
+      console.error('[proof]', error)
+      return // the same words are sent again at the next check
+    }
+    for (const word of words) storage.known.add(word)
+    for (const word of bad) storage.bad.add(word)
+  }
+  if (view.isDestroyed) return
+  storage.issues = findIssues(view.state.doc, storage.bad, storage.ignored)
+  await drawIssues(view, storage)
+  if (view.isDestroyed) return
+  for (const listener of storage.onChecked) listener()
+}
+
+async function drawIssues(view: EditorView, storage: ProofingStorage): Promise<void> {
+  for (let first = 0; !view.isDestroyed; ) {
+    const until = performance.now() + SLICE
+    const blocks = textBlocks(view.state.doc)
+    const underlines = key.getState(view.state) ?? DecorationSet.empty
+    const stale: TextBlock[] = []
+    while (first < blocks.length && stale.length < BLOCKS_AT_ONCE && performance.now() < until) {
+      if (!isDrawn(underlines, blocks[first], storage)) stale.push(blocks[first])
+      first++
+    }
+    if (stale.length) view.dispatch(view.state.tr.setMeta(key, stale).setMeta('addToHistory', false))
+    if (first >= blocks.length) return
+    await pause()
+  }
+}
+
+export function proofStorage(editor: Editor): ProofingStorage {
+  return editor.storage.proofing
+}
+
+/** Puts a text in place of a finding, or nothing for an empty one. False when the finding's text is gone. */
+export function replaceIssue(
+  editor: Editor,
+  { from, to, text: found }: Pick<ProofIssue, 'from' | 'to'> & { text?: string },
+  text: string,
+): boolean {
+  const { tr, doc, schema } = editor.state
+  if (to > doc.content.size || (found !== undefined && doc.textBetween(from, to, '\n', '\ufffc') !== found))
+    return false
+  if (text) tr.replaceWith(from, to, schema.text(text, doc.nodeAt(from)?.marks))
+  else tr.delete(from, to)
+  editor.view.dispatch(tr)
+  return true
+}
+
+export function selectIssue(editor: Editor, { from, to }: Pick<ProofIssue, 'from' | 'to'>): void {
+  const { tr } = editor.state
+  editor.view.dispatch(tr.setSelection(TextSelection.create(tr.doc, from, to)).scrollIntoView())
+}

@@ -1,0 +1,138 @@
+// Edit protection: what a document lets people change, and the filter that refuses the rest.
+import { Extension } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
+import {
+  AddMarkStep,
+  AddNodeMarkStep,
+  RemoveMarkStep,
+  RemoveNodeMarkStep,
+  type Step,
+} from '@tiptap/pm/transform'
+import { isFromSync } from '../positions'
+import { TRACK_SKIP } from './skip'
+
+export const PROTECTION_MODES = ['readOnly', 'comments', 'tracked'] as const
+export type ProtectionMode = '' | (typeof PROTECTION_MODES)[number]
+
+export interface ProtectionSettings {
+  mode: ProtectionMode
+  /** Character formatting may not change. */
+  formatting: boolean
+  /** Base64 of the password's digest, made by the host with `salt`; empty without a password. */
+  hash: string
+  salt: string
+  /** From a file with Word's older kind of hash, which no typed password can be checked against. */
+  legacy?: true
+}
+
+export const NO_PROTECTION: ProtectionSettings = { mode: '', formatting: false, hash: '', salt: '' }
+
+export function isProtected(settings: ProtectionSettings | null | undefined): boolean {
+  return Boolean(settings && (settings.mode || settings.formatting))
+}
+
+export function cleanProtection(raw: unknown): ProtectionSettings {
+  const { mode, formatting, hash, salt, legacy } = Object(raw)
+  return {
+    mode: PROTECTION_MODES.includes(mode) ? mode : '',
+    formatting: Boolean(formatting),
+    hash: typeof hash === 'string' ? hash : '',
+    salt: typeof salt === 'string' ? salt : '',
+    ...(legacy ? { legacy: true as const } : {}),
+  }
+}
+
+/** The looks that the ban on formatting covers. */
+const FORMAT = ['bold', 'italic', 'underline', 'strike', 'textStyle', 'highlight', 'subscript', 'superscript']
+
+type Range = [from: number, to: number]
+
+const markOf = (step: Step) =>
+  step instanceof AddMarkStep ||
+  step instanceof RemoveMarkStep ||
+  step instanceof AddNodeMarkStep ||
+  step instanceof RemoveNodeMarkStep
+    ? step.mark.type.name
+    : null
+
+/** What a step touches in the document before it; nothing for a step that only sets an attribute. */
+export function stepRange(step: Step): Range[] {
+  const ranges: Range[] = []
+  step.getMap().forEach((from, to) => {
+    ranges.push([from, to])
+  })
+  if (step instanceof AddMarkStep || step instanceof RemoveMarkStep) ranges.push([step.from, step.to])
+  return ranges
+}
+
+const isException = (node: PmNode | null | undefined) =>
+  Boolean(node?.marks.some(mark => mark.type.name === 'editException'))
+
+/** Whether a range lies in text that stays editable; a point does at either edge of such text too. */
+export function inException(doc: PmNode, from: number, to: number): boolean {
+  let texts = 0
+  let inside = true
+  doc.nodesBetween(from, to, node => {
+    if (from === to || !node.isInline) return from < to
+    texts++
+    inside &&= isException(node)
+    return false
+  })
+  if (texts) return inside
+  // Brackets of blocks, a rule or a break belong to the text that they touch.
+  const before = doc.resolve(from).nodeBefore
+  const after = doc.resolve(to).nodeAfter
+  if (from === to) return isException(before) || isException(after)
+  const touching = [before, after].filter(node => node?.isInline)
+  return touching.length > 0 && touching.every(isException)
+}
+
+type Restriction = Pick<ProtectionSettings, 'mode' | 'formatting'>
+
+function stepAllowed(step: Step, doc: PmNode, tr: Transaction, { mode, formatting }: Restriction): boolean {
+  const mark = markOf(step)
+  if (mark === 'comment' && mode !== 'readOnly') return true
+  if (mark && formatting && FORMAT.includes(mark)) return false
+  if (mode === 'readOnly' || mode === 'comments') {
+    const ranges = stepRange(step)
+    return ranges.length > 0 && ranges.every(([from, to]) => inException(doc, from, to))
+  }
+  return mode !== 'tracked' || !tr.getMeta(TRACK_SKIP)
+}
+
+/** Whether every step of a transaction passes a restriction. */
+export function allowed(tr: Transaction, restriction: Restriction): boolean {
+  return tr.steps.every((step, i) => stepAllowed(step, tr.docs[i], tr, restriction))
+}
+
+export interface EditProtectionStorage extends Restriction {
+  /** Called once for each refused change. */
+  onBlocked: () => void
+}
+
+declare module '@tiptap/core' {
+  interface Storage {
+    editProtection: EditProtectionStorage
+  }
+}
+
+export const EditProtection = Extension.create<object, EditProtectionStorage>({
+  name: 'editProtection',
+  addStorage: () => ({ mode: '', formatting: false, onBlocked: () => undefined }),
+  addProseMirrorPlugins() {
+    const { storage } = this
+    return [
+      new Plugin({
+        key: new PluginKey('editProtection'),
+        filterTransaction(tr) {
+          if (!tr.docChanged || (!storage.mode && !storage.formatting)) return true
+          if (tr.getMeta('appendedTransaction') || isFromSync(tr)) return true
+          if (allowed(tr, storage)) return true
+          storage.onBlocked()
+          return false
+        },
+      }),
+    ]
+  },
+})

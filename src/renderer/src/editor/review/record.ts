@@ -1,0 +1,169 @@
+// Recording revisions: text marked as deleted, inserted or reformatted, with who did it and when.
+import type { Mark, Node as PmNode } from '@tiptap/pm/model'
+import type { Transaction } from '@tiptap/pm/state'
+import type { Mappable } from '@tiptap/pm/transform'
+import {
+  type BlockRevision,
+  FORMAT_MARKS,
+  LEAF_BLOCKS,
+  REVISION_MARKS,
+  readBlockRevision,
+  TRACKED_BLOCKS,
+} from '../schema'
+import { removeBlock, removeFromTable, removeParagraphMark } from './removal'
+
+export interface Stamp {
+  author: string
+  date: string
+}
+
+/** Now, to the minute: what one person does within it carries one date. */
+export const revisionDate = (): string => `${new Date().toISOString().slice(0, 16)}:00Z`
+
+const blockRevision = (kind: BlockRevision['kind'], { author, date }: Stamp): string =>
+  JSON.stringify({ kind, author, date })
+
+const markNamed = (node: PmNode, name: string): Mark | undefined =>
+  node.marks.find(mark => mark.type.name === name)
+
+const isTracked = (node: PmNode) => TRACKED_BLOCKS.includes(node.type.name)
+
+/** A removal waits until everything is marked, and then runs from the end, so that positions stay true. */
+interface Removal {
+  at: number
+  run: () => void
+}
+
+/** Deletes a range: the author's own insertions go for good, everything else stays and is marked. */
+export function markDeleted(tr: Transaction, from: number, to: number, stamp: Stamp): void {
+  const { deletion } = tr.doc.type.schema.marks
+  const struck: [from: number, to: number][] = []
+  const revised: number[] = []
+  const removals: Removal[] = []
+  const isOwn = (value: unknown) => {
+    const revision = readBlockRevision(value)
+    return revision?.kind === 'ins' && revision.author === stamp.author
+  }
+  const isDeleted = (node: PmNode) => readBlockRevision(node.attrs.trackBlock)?.kind === 'del'
+  const remove = (at: number, run: () => void) => removals.push({ at, run })
+
+  tr.doc.nodesBetween(from, to, (node, pos, parent, index) => {
+    const end = pos + node.nodeSize
+    const isWhole = pos >= from && end <= to
+    if (node.isInline) {
+      const start = Math.max(pos, from)
+      const stop = Math.min(end, to)
+      if (markNamed(node, 'insertion')?.attrs.author === stamp.author) {
+        remove(start, () => tr.delete(start, stop))
+      } else if (!markNamed(node, 'deletion')) struck.push([start, stop])
+      return false
+    }
+    if (isWhole && keepsNoRevision(node) && isOwnWhole(node, isOwn, stamp.author)) {
+      remove(pos, () => removeBlock(tr, pos))
+      return false
+    }
+    if (node.isTextblock) {
+      if (end - 1 < from || end - 1 >= to || !isTracked(node)) return true
+      if (isOwn(node.attrs.trackBlock)) remove(pos, () => removeParagraphMark(tr, pos))
+      else if (!isDeleted(node)) revised.push(pos)
+      return true
+    }
+    if (node.type.spec.tableRole === 'row' && isWhole) {
+      if (isOwn(node.attrs.trackBlock)) {
+        const table = tr.doc.resolve(pos).before()
+        remove(pos, () => removeFromTable(tr, table, [index], []))
+        return false
+      }
+      if (!isDeleted(node)) revised.push(pos)
+      return true
+    }
+    if (node.type.spec.tableRole?.includes('cell')) return !outlives(node, pos, parent, tr.doc, to)
+    if (!node.isLeaf) return true
+    if (!isWhole) return false
+    if (!LEAF_BLOCKS.includes(node.type.name) || isOwn(node.attrs.trackBlock)) {
+      remove(pos, () => removeBlock(tr, pos)) // also breaks that keep no revision
+    } else if (!isDeleted(node)) revised.push(pos)
+    return false
+  })
+
+  for (const [start, stop] of struck) tr.addMark(start, stop, deletion.create(stamp))
+  for (const pos of revised) tr.setNodeAttribute(pos, 'trackBlock', blockRevision('del', stamp))
+  for (const { run } of removals.sort((a, b) => b.at - a.at)) run()
+}
+
+/** Boxes, controls and code blocks: they go when everything in them does. */
+const keepsNoRevision = (node: PmNode) =>
+  !node.isLeaf &&
+  !isTracked(node) &&
+  (node.isTextblock || Boolean(node.type.spec.isolating)) &&
+  !node.type.spec.tableRole
+
+function isOwnWhole(node: PmNode, isOwn: (value: unknown) => boolean, author: string): boolean {
+  if (node.isInline) return markNamed(node, 'insertion')?.attrs.author === author
+  if (isTracked(node) && !isOwn(node.attrs.trackBlock)) return false
+  return node.content.content.every(child => isOwnWhole(child, isOwn, author))
+}
+
+/** Whether a cell of a deleted row reaches into rows that stay: then it stays too, with its text. */
+function outlives(cell: PmNode, pos: number, row: PmNode | null, doc: PmNode, to: number): boolean {
+  if (!row || cell.attrs.rowspan <= 1) return false
+  const $row = doc.resolve(doc.resolve(pos).before())
+  let end = $row.pos + row.nodeSize
+  if (end > to) return false // the row itself stays
+  const table = $row.parent
+  const last = Math.min(table.childCount, $row.index() + cell.attrs.rowspan)
+  for (let i = $row.index() + 1; i < last; i++) end += table.child(i).nodeSize
+  return end > to
+}
+
+/** Marks a range as inserted, with the paragraph marks, rows, rules and page breaks in it. */
+export function markInserted(tr: Transaction, from: number, to: number, stamp: Stamp): void {
+  if (to <= from) return
+  const { insertion, deletion, formatChange } = tr.doc.type.schema.marks
+  tr.removeMark(from, to, deletion)
+  tr.removeMark(from, to, formatChange)
+  tr.addMark(from, to, insertion.create(stamp))
+  const revised: number[] = []
+  tr.doc.nodesBetween(from, to, (node, pos) => {
+    const end = pos + node.nodeSize
+    if (node.isTextblock) {
+      if (isTracked(node) && end - 1 >= from && end - 1 < to) revised.push(pos)
+      return false
+    }
+    if (isTracked(node) && pos >= from && end <= to) revised.push(pos)
+    return true
+  })
+  for (const pos of revised) tr.setNodeAttribute(pos, 'trackBlock', blockRevision('ins', stamp))
+}
+
+/** Notes the earlier look of text whose formatting changed; `map` leads from `before` into the tracked document. */
+export function noteFormat(
+  tr: Transaction,
+  before: PmNode,
+  from: number,
+  to: number,
+  map: Pick<Mappable, 'map'>,
+  stamp: Stamp,
+): void {
+  const { formatChange } = tr.doc.type.schema.marks
+  const noted: [from: number, to: number, look: string][] = []
+  before.nodesBetween(from, to, (node, pos) => {
+    if (!node.isText) return
+    const look = node.marks.filter(mark => FORMAT_MARKS.includes(mark.type.name)).map(mark => mark.toJSON())
+    const start = map.map(Math.max(pos, from), 1)
+    const stop = map.map(Math.min(pos + node.nodeSize, to), -1)
+    // The tracked document knows what an earlier step of the same edit has noted.
+    if (stop > start) {
+      tr.doc.nodesBetween(start, stop, (text, at) => {
+        if (!text.isText || isRevised(text)) return
+        noted.push([Math.max(at, start), Math.min(at + text.nodeSize, stop), JSON.stringify(look)])
+      })
+    }
+  })
+  for (const [start, stop, look] of noted) {
+    tr.addMark(start, stop, formatChange.create({ ...stamp, before: look }))
+  }
+}
+
+const isRevised = (node: PmNode) =>
+  node.marks.some(mark => (REVISION_MARKS as readonly string[]).includes(mark.type.name))

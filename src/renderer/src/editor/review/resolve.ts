@@ -1,0 +1,222 @@
+// Accepting and rejecting revisions, in an open document and in document JSON.
+import { type Editor, Extension, getSchema } from '@tiptap/core'
+import { Mark, Node as PmNode, type Schema } from '@tiptap/pm/model'
+import { EditorState, type Transaction } from '@tiptap/pm/state'
+import { TableMap } from '@tiptap/pm/tables'
+import {
+  type DocumentJson,
+  FORMAT_MARKS,
+  type MarkJson,
+  type NodeJson,
+  REVISION_MARKS,
+  readBlockRevision,
+  schemaExtensions,
+} from '../schema'
+import { removeBlock, removeFromTable, removeParagraphMark } from './removal'
+import type { Revision, RevisionKind } from './revisions'
+import { TRACK_SKIP } from './skip'
+
+/** Whether a piece of a revision, by its kind, author and range, is to be resolved. */
+export type Scope = (kind: RevisionKind, author: string, from: number, to: number) => boolean
+
+const MARK_KINDS = { insertion: 'ins', deletion: 'del', formatChange: 'format' } as const
+
+const inRanges =
+  (revisions: readonly Revision[]): Scope =>
+  (kind, author, from, to) =>
+    revisions.some(
+      revision =>
+        revision.kind === kind && revision.author === author && from < revision.to && to > revision.from,
+    )
+
+/** What becomes of each piece of a document; asks the scope about each. */
+function verdicts(accept: boolean, scope: Scope) {
+  const going: RevisionKind = accept ? 'del' : 'ins'
+  const inScope = (mark: Mark, pos: number, node: PmNode) =>
+    scope(MARK_KINDS[mark.type.name as keyof typeof MARK_KINDS], mark.attrs.author, pos, pos + node.nodeSize)
+
+  const revisionMarks = (node: PmNode, pos: number): readonly Mark[] =>
+    node.marks.filter(mark => mark.type.name in MARK_KINDS && inScope(mark, pos, node))
+
+  const inlineGoes = (node: PmNode, pos: number) =>
+    revisionMarks(node, pos).some(mark => MARK_KINDS[mark.type.name as keyof typeof MARK_KINDS] === going)
+
+  /** The block's own revision: a paragraph mark for a text block, the whole node for others. */
+  const blockVerdict = (node: PmNode, pos: number): 'goes' | 'stays' | null => {
+    const revision = readBlockRevision(node.attrs.trackBlock)
+    const end = pos + node.nodeSize
+    if (!revision || !scope(revision.kind, revision.author, node.isTextblock ? end - 1 : pos, end))
+      return null
+    return revision.kind === going ? 'goes' : 'stays'
+  }
+
+  /** Whether nothing of a node remains, so that a cell, a box or a code block around it goes as well. */
+  const goesWhole = (node: PmNode, pos: number): boolean => {
+    if (node.isInline) return inlineGoes(node, pos)
+    if ('trackBlock' in node.attrs && blockVerdict(node, pos) !== 'goes') return false
+    if (node.isLeaf || !node.childCount) return 'trackBlock' in node.attrs
+    let whole = true
+    node.forEach((child, offset) => {
+      whole &&= goesWhole(child, pos + 1 + offset)
+    })
+    return whole
+  }
+
+  return { revisionMarks, inlineGoes, blockVerdict, goesWhole }
+}
+
+/** Adds the steps that accept or reject every piece in scope. */
+export function resolveInto(tr: Transaction, accept: boolean, scope: Scope): Transaction {
+  const { revisionMarks, inlineGoes, blockVerdict, goesWhole } = verdicts(accept, scope)
+  const jobs: (() => void)[] = []
+  const skipped = new Set<number>()
+
+  const planTable = (table: PmNode, pos: number): boolean => {
+    const map = TableMap.get(table)
+    const rows: number[] = []
+    table.forEach((row, offset, index) => {
+      if (blockVerdict(row, pos + 1 + offset) === 'goes') rows.push(index)
+    })
+    const cellsOf = (column: number) =>
+      new Set(Array.from({ length: map.height }, (_, row) => map.map[row * map.width + column]))
+    const columns: number[] = []
+    for (let column = 0; column < map.width && rows.length < map.height; column++) {
+      const own = [...cellsOf(column)].filter(cell => table.nodeAt(cell)!.attrs.colspan === 1)
+      if (own.length && own.every(cell => goesWhole(table.nodeAt(cell)!, pos + 1 + cell)))
+        columns.push(column)
+    }
+    for (const cell of new Set(map.map)) {
+      const { left, right, top, bottom } = map.findCell(cell)
+      const rowsGo = range(top, bottom).every(row => rows.includes(row))
+      if (rowsGo || range(left, right).every(column => columns.includes(column))) skipped.add(pos + 1 + cell)
+    }
+    if (rows.length || columns.length) jobs.push(() => removeFromTable(tr, pos, rows, columns))
+    return true
+  }
+
+  tr.doc.descendants((node, pos) => {
+    if (node.isInline) {
+      const marks = revisionMarks(node, pos)
+      if (marks.length) jobs.push(() => resolveInline(tr, node, pos, marks, inlineGoes(node, pos), accept))
+      return false
+    }
+    if (skipped.has(pos)) return false
+    if (node.type.spec.tableRole === 'table') return planTable(node, pos)
+    const verdict = blockVerdict(node, pos)
+    if (verdict === 'stays') jobs.push(() => void tr.setNodeAttribute(pos, 'trackBlock', null))
+    if (verdict === 'goes') {
+      if (node.isTextblock) jobs.push(() => removeParagraphMark(tr, pos))
+      else if (node.isLeaf) jobs.push(() => removeBlock(tr, pos))
+    }
+    const standsAlone = !('trackBlock' in node.attrs) && (node.isTextblock || node.type.spec.isolating)
+    if (standsAlone && !node.type.spec.tableRole && goesWhole(node, pos)) {
+      jobs.push(() => removeBlock(tr, pos))
+      return false
+    }
+    return true
+  })
+  // From the end, so that every position still holds when its turn comes.
+  for (const job of jobs.reverse()) job()
+  return tr
+}
+
+const range = (from: number, to: number) => Array.from({ length: to - from }, (_, i) => from + i)
+
+function resolveInline(
+  tr: Transaction,
+  node: PmNode,
+  pos: number,
+  marks: readonly Mark[],
+  goes: boolean,
+  accept: boolean,
+): void {
+  const end = pos + node.nodeSize
+  if (goes) {
+    tr.delete(pos, end)
+    return
+  }
+  for (const mark of marks) tr.removeMark(pos, end, mark)
+  const change = marks.find(mark => mark.type.name === 'formatChange')
+  if (!change || accept) return
+  for (const mark of node.marks) if (FORMAT_MARKS.includes(mark.type.name)) tr.removeMark(pos, end, mark)
+  for (const mark of readLook(change.attrs.before, tr.doc.type.schema)) tr.addMark(pos, end, mark)
+}
+
+/** The marks of an earlier look, up to the first that does not read. */
+function readLook(before: unknown, schema: Schema): Mark[] {
+  const look: Mark[] = []
+  try {
+    for (const json of JSON.parse(String(before))) look.push(Mark.fromJSON(schema, json))
+  } catch {
+    return look // a damaged record, or a mark of a later version
+  }
+  return look
+}
+
+/** Accepts or rejects the given revisions, with every piece that each of them covers. */
+export function resolveRevisions(editor: Editor, revisions: readonly Revision[], accept: boolean): void {
+  if (!revisions.length) return
+  const { tr } = editor.state
+  editor.view.dispatch(resolveInto(tr, accept, inRanges(revisions)).setMeta(TRACK_SKIP, true))
+}
+
+/** Accepts or rejects every revision, or those that are shown. */
+export function resolveAll(
+  editor: Editor,
+  accept: boolean,
+  shown: (piece: { kind: RevisionKind; author: string }) => boolean = () => true,
+): void {
+  const scope: Scope = (kind, author) => shown({ kind, author })
+  editor.view.dispatch(resolveInto(editor.state.tr, accept, scope).setMeta(TRACK_SKIP, true))
+}
+
+/** Copies made for saving also hold what each live value showed. */
+const SavedValues = Extension.create({
+  name: 'savedValues',
+  addGlobalAttributes: () => [
+    {
+      types: ['docField', 'crossRef', 'noteRef', 'citation', 'seqField'],
+      attributes: { cached: { default: undefined, rendered: false } },
+    },
+  ],
+})
+
+const REVISED = /"trackBlock":"|"type":"(insertion|deletion|formatChange)"/
+
+let savedSchema: Schema | undefined
+
+/** Document JSON with every revision accepted or rejected. */
+export function resolvedDoc(json: DocumentJson, accept: boolean): DocumentJson {
+  if (!REVISED.test(JSON.stringify(json))) return structuredClone(json)
+  savedSchema ??= getSchema([...schemaExtensions(), SavedValues])
+  const { tr } = EditorState.create({ doc: PmNode.fromJSON(savedSchema, json) })
+  return resolveInto(tr, accept, () => true).doc.toJSON()
+}
+
+export const acceptedDoc = (json: DocumentJson): DocumentJson => resolvedDoc(json, true)
+
+/** A JSON node whose inline children are resolved; blocks are left as they are. */
+export function cleanInline(node: NodeJson, accept: boolean): NodeJson {
+  if (!node.content) return { ...node }
+  const going = accept ? 'deletion' : 'insertion'
+  const content = node.content
+    .filter(child => !child.marks?.some(mark => mark.type === going))
+    .map(child => {
+      const marks = resolvedMarks(child.marks ?? [], accept)
+      const { marks: _old, ...rest } = child
+      return marks.length ? { ...rest, marks } : rest
+    })
+  return { ...node, content }
+}
+
+function resolvedMarks(marks: readonly MarkJson[], accept: boolean): MarkJson[] {
+  const kept = marks.filter(mark => !(REVISION_MARKS as readonly string[]).includes(mark.type))
+  const change = marks.find(mark => mark.type === 'formatChange')
+  if (!change || accept) return kept
+  try {
+    const look = JSON.parse(change.attrs?.before ?? '')
+    return Array.isArray(look) ? [...kept.filter(mark => !FORMAT_MARKS.includes(mark.type)), ...look] : kept
+  } catch {
+    return kept // the record is damaged: the look stays as it is
+  }
+}

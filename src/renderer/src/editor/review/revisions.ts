@@ -1,0 +1,119 @@
+// The list of a document's revisions, and moving from one to the next.
+import type { Editor } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { TextSelection } from '@tiptap/pm/state'
+import { tr as word } from '../../i18n'
+import { readBlockRevision } from '../schema'
+import { TRACK_SKIP } from './skip'
+
+export type RevisionKind = 'ins' | 'del' | 'format'
+
+export interface Revision {
+  kind: RevisionKind
+  author: string
+  date: string
+  from: number
+  to: number
+  text: string
+  /** The earlier look, only for "format". */
+  before?: string
+  /** A table row, or a rule or page break, revised whole. */
+  block?: 'row' | 'leaf'
+}
+
+export interface Stop {
+  from: number
+  to: number
+}
+
+const KINDS: Record<string, RevisionKind> = { insertion: 'ins', deletion: 'del', formatChange: 'format' }
+const LEAF_TEXT: Record<string, string> = { horizontalRule: 'خط أفقي', pageBreak: 'فاصل صفحات' }
+
+const inlineText = (node: PmNode) => node.text ?? (node.type.name === 'hardBreak' ? '\n' : '▪')
+
+/** All revisions in order; pieces of one kind by one author that touch each other make one. */
+export function collectRevisions(doc: PmNode): Revision[] {
+  const revisions: Revision[] = []
+  const open = new Map<string, Revision>()
+
+  const note = (piece: Revision) => {
+    const key = `${piece.kind} ${piece.author}`
+    const last = open.get(key)
+    if (last && piece.from <= last.to + 1 && piece.before === last.before) {
+      last.to = Math.max(last.to, piece.to)
+      last.text += piece.text
+      return
+    }
+    revisions.push(piece)
+    open.set(key, piece)
+  }
+
+  const visitAll = (parent: PmNode, start: number, hidden: RevisionKind | null) => {
+    parent.forEach((child, offset) => {
+      visit(child, start + offset, hidden)
+    })
+  }
+  /** `hidden` is the kind of the row around: what it covers is not listed again. */
+  const visit = (node: PmNode, pos: number, hidden: RevisionKind | null) => {
+    const to = pos + node.nodeSize
+    if (node.isInline) {
+      for (const piece of inlinePieces(node, pos)) if (piece.kind !== hidden) note(piece)
+      return
+    }
+    const revision = readBlockRevision(node.attrs.trackBlock)
+    let within = hidden
+    if (revision && node.type.spec.tableRole === 'row') {
+      revisions.push({ ...revision, from: pos, to, text: node.textContent, block: 'row' })
+      within = revision.kind
+    } else if (revision && Object.hasOwn(LEAF_TEXT, node.type.name)) {
+      const text = word(LEAF_TEXT[node.type.name])
+      revisions.push({ ...revision, from: pos, to, text, block: 'leaf' })
+    }
+    visitAll(node, pos + 1, within)
+    if (revision && node.isTextblock && revision.kind !== hidden) {
+      note({ ...revision, from: to - 1, to, text: '\n' })
+    }
+  }
+  visitAll(doc, 0, null)
+  return revisions.sort((a, b) => a.from - b.from)
+}
+
+function inlinePieces(node: PmNode, from: number): Revision[] {
+  return node.marks.flatMap(({ type, attrs: { author, date, before } }) => {
+    const kind = KINDS[type.name]
+    if (!kind) return []
+    const piece = { kind, author, date, from, to: from + node.nodeSize, text: inlineText(node) }
+    return [kind === 'format' ? { ...piece, before } : piece]
+  })
+}
+
+export const hasRevisions = (doc: PmNode): boolean => collectRevisions(doc).length > 0
+
+/** Under the caret, or overlapping the selection. */
+export function revisionsAtSelection({ state }: Editor): Revision[] {
+  const { from, to, empty } = state.selection
+  return collectRevisions(state.doc).filter(revision =>
+    empty ? revision.from <= from && from <= revision.to : revision.from < to && revision.to > from,
+  )
+}
+
+export const reviewStops = (doc: PmNode): Stop[] =>
+  collectRevisions(doc).map(({ from, to }) => ({ from, to }))
+
+/** Selects the next stop, or the one before, going round at the ends. */
+export function goToStop(editor: Editor, stops: readonly Stop[], forward: boolean): boolean {
+  if (!stops.length) return false
+  const { state, view } = editor
+  const { from, to } = state.selection
+  const next = forward
+    ? (stops.find(stop => stop.from >= to && !(stop.from === from && stop.to === to)) ?? stops[0])
+    : (stops.findLast(stop => stop.to <= from) ?? stops.at(-1)!)
+  const clamp = (pos: number) => Math.min(pos, state.doc.content.size)
+  const selection = TextSelection.between(
+    state.doc.resolve(clamp(next.from)),
+    state.doc.resolve(clamp(next.to)),
+  )
+  view.dispatch(state.tr.setSelection(selection).setMeta(TRACK_SKIP, true).scrollIntoView())
+  view.focus()
+  return true
+}

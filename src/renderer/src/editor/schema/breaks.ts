@@ -1,0 +1,79 @@
+// Blocks that stand for a break or a generated list: page, section and column breaks, the table of contents.
+import { mergeAttributes, Node } from '@tiptap/core'
+import { tr } from '../../i18n'
+import { attributes, fixedText, text } from './html'
+
+export const SECTION_LABELS: Record<string, string> = {
+  nextPage: 'فاصل قسم (الصفحة التالية)',
+  continuous: 'فاصل قسم (مستمر)',
+  evenPage: 'فاصل قسم (صفحة زوجية)',
+  oddPage: 'فاصل قسم (صفحة فردية)',
+}
+
+export const PageBreak = Node.create({
+  name: 'pageBreak',
+  group: 'block',
+  atom: true,
+  parseHTML: () => [{ tag: 'div[data-page-break]' }],
+  renderHTML: ({ HTMLAttributes }) => [
+    'div',
+    mergeAttributes(HTMLAttributes, { 'data-page-break': 'true', class: 'page-break-node' }),
+  ],
+})
+
+export const SectionBreak = Node.create({
+  name: 'sectionBreak',
+  group: 'block',
+  atom: true,
+  addAttributes: () =>
+    attributes({ kind: fixedText('data-section-break', 'nextPage'), columns: text('data-columns') }),
+  parseHTML: () => [{ tag: 'div[data-section-break]' }],
+  renderHTML: ({ node, HTMLAttributes }) => [
+    'div',
+    mergeAttributes(HTMLAttributes, {
+      'data-label': Object.hasOwn(SECTION_LABELS, node.attrs.kind) ? tr(SECTION_LABELS[node.attrs.kind]) : '',
+      class: 'section-break-node',
+    }),
+  ],
+})
+
+export const ColumnBreak = Node.create({
+  name: 'columnBreak',
+  group: 'block',
+  atom: true,
+  parseHTML: () => [{ tag: 'div[data-column-break]' }],
+  renderHTML: ({ HTMLAttributes }) => [
+    'div',
+    mergeAttributes(HTMLAttributes, { 'data-column-break': 'true', class: 'column-break-node' }),
+  ],
+})
+
+const unlessFalse = (html: string) => (key: string) => ({
+  default: true,
+  parseHTML: (element: HTMLElement) => element.getAttribute(html) !== 'false',
+  renderHTML: (attrs: Record<string, any>) => ({ [html]: String(attrs[key] !== false) }),
+})
+
+export const TableOfContents = Node.create({
+  name: 'tableOfContents',
+  group: 'block',
+  atom: true,
+  addAttributes: () => ({
+    ...attributes({
+      title: fixedText('data-title', 'جدول المحتويات'),
+      showPages: unlessFalse('data-show-pages'),
+      rightAlign: unlessFalse('data-right-align'),
+      leader: fixedText('data-leader', 'dot'),
+    }),
+    levels: {
+      default: 3,
+      parseHTML: element => Number(element.getAttribute('data-levels') ?? 3) || 3,
+      renderHTML: attrs => ({ 'data-levels': String(attrs.levels) }),
+    },
+  }),
+  parseHTML: () => [{ tag: 'div[data-toc]' }],
+  renderHTML: ({ HTMLAttributes }) => [
+    'div',
+    mergeAttributes(HTMLAttributes, { 'data-toc': 'true', class: 'toc' }),
+  ],
+})

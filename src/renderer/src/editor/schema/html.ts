@@ -1,0 +1,73 @@
+// How attributes stand in HTML: one reader and one writer for each kind of value.
+import type { Attribute } from '@tiptap/core'
+import { isValidCSSStyleValue } from '@tiptap/core'
+
+type AttributeFor = (key: string) => Partial<Attribute>
+
+/** The attributes of a type from a table of kinds: `{ name: text('data-name') }`. */
+export function attributes(table: Record<string, AttributeFor>): Record<string, Partial<Attribute>> {
+  return Object.fromEntries(Object.entries(table).map(([key, make]) => [key, make(key)]))
+}
+
+/** A text, written when it is set. */
+export const text =
+  (html: string, fallback: string | null = null): AttributeFor =>
+  key => ({
+    default: fallback,
+    parseHTML: element => element.getAttribute(html) ?? fallback,
+    renderHTML: attrs => (attrs[key] ? { [html]: String(attrs[key]) } : {}),
+  })
+
+/** A text that is always written, also when it is empty. */
+export const fixedText =
+  (html: string, fallback = ''): AttributeFor =>
+  key => ({
+    default: fallback,
+    parseHTML: element => element.getAttribute(html) ?? fallback,
+    renderHTML: attrs => ({ [html]: String(attrs[key] ?? '') }),
+  })
+
+/** A switch, written when it is on; being there at all reads as on. */
+export const flag =
+  (html: string, written = 'true', off: false | null = false): AttributeFor =>
+  key => ({
+    default: off,
+    parseHTML: element => (element.hasAttribute(html) ? true : off),
+    renderHTML: attrs => (attrs[key] ? { [html]: written } : {}),
+  })
+
+/** A number, none when it is absent or does not read. */
+export const number =
+  (html: string): AttributeFor =>
+  key => ({
+    default: null,
+    parseHTML: element => readNumber(element.getAttribute(html)),
+    renderHTML: attrs => (attrs[key] == null ? {} : { [html]: String(attrs[key]) }),
+  })
+
+/** A length or factor in a CSS property. */
+export const cssNumber =
+  (property: string, unit: 'px' | ''): AttributeFor =>
+  key => ({
+    default: null,
+    parseHTML: element => {
+      const value = Number.parseFloat(element.style.getPropertyValue(property))
+      return Number.isFinite(value) ? value : null
+    },
+    renderHTML: attrs => (Number.isFinite(attrs[key]) ? { style: `${property}: ${attrs[key]}${unit}` } : {}),
+  })
+
+/** Lives in the document only: HTML neither writes nor reads it. */
+export const unwritten =
+  (fallback: unknown = null): AttributeFor =>
+  () => ({ default: fallback, rendered: false, parseHTML: () => null })
+
+export function readNumber(value: string | null): number | null {
+  if (value === null || value.trim() === '') return null
+  const number = Number(value)
+  return Number.isFinite(number) ? number : null
+}
+
+/** One declaration, or nothing when the value would reach outside it. */
+export const style = (property: string, value: unknown) =>
+  isValidCSSStyleValue(value) ? { style: `${property}: ${value}` } : {}

@@ -1,0 +1,130 @@
+// The document's schema: every node, mark and attribute, without views or behaviour. It runs in Node too.
+import { Extension, type Extensions, getExtensionField, getSchema, type Node } from '@tiptap/core'
+import { Highlight } from '@tiptap/extension-highlight'
+import { TaskItem, TaskList } from '@tiptap/extension-list'
+import { Subscript } from '@tiptap/extension-subscript'
+import { Superscript } from '@tiptap/extension-superscript'
+import { TextAlign } from '@tiptap/extension-text-align'
+import { Color, FontFamily, FontSize } from '@tiptap/extension-text-style'
+import type { Schema } from '@tiptap/pm/model'
+import StarterKit from '@tiptap/starter-kit'
+import { ColumnBreak, PageBreak, SectionBreak, TableOfContents } from './breaks'
+import { ContentControl, ControlBlock } from './controls'
+import { Bookmark, CrossRef, DocField } from './fields'
+import { InlineFormat } from './kept-marks'
+import { CommentMark, EditException, ProofLanguage, StyledUnderline, TextEffect, TextLook } from './marks'
+import { MergeBlock, MergeField, MergeIf, MergeRule } from './merge'
+import { Attachment, RichImage, TextBox } from './objects'
+import { ParagraphAttributes } from './paragraphs'
+import { leafText } from './plain-text'
+import { AuthorityEntry, Citation, IndexEntry, LeaderTab, NoteRef, SeqField } from './references'
+import { BlockRevisions, Deletion, FormatChange, Insertion } from './revisions'
+import { RichRow, RichTable, ShadedCell, ShadedHeader } from './tables'
+
+export * from './breaks'
+export * from './controls'
+export * from './fields'
+export * from './json'
+export * from './kept-marks'
+export * from './marks'
+export * from './merge'
+export * from './objects'
+export * from './paragraphs'
+export * from './plain-text'
+export * from './references'
+export * from './revisions'
+export * from './tables'
+
+const starter = StarterKit.configure({
+  undoRedo: false, // undo belongs to the shared document
+  underline: false,
+  link: { openOnClick: false, autolink: true }, // http, https and mailto are known by themselves
+  heading: { levels: [1, 2, 3, 4, 5, 6] },
+})
+
+/** Code may carry every other mark: a revision or comment that a letter refuses would be lost without a word. */
+const OPEN_TO_MARKS: Record<string, object> = {
+  code: { excludes: '' },
+  codeBlock: { marks: 'insertion deletion comment editException proofLanguage' },
+}
+
+const PlainText = Extension.create({
+  name: 'plainText',
+  extendNodeSchema: extension => leafText(extension.name),
+})
+
+/** The starter set one by one, so that a set can replace any of them by name. */
+function starterExtensions(): Extensions {
+  const members = getExtensionField<() => Extensions>(starter, 'addExtensions', {
+    name: starter.name,
+    options: starter.options,
+    storage: starter.storage,
+  })
+  return members().map(extension => {
+    const open = OPEN_TO_MARKS[extension.name]
+    return open ? (extension as Node).extend(open) : extension
+  })
+}
+
+/** Every extension that defines the document. The names are frozen: stored documents hold them. */
+export function schemaExtensions(): Extensions {
+  return [
+    ...starterExtensions(),
+    StyledUnderline,
+    CommentMark,
+    MergeField,
+    MergeIf,
+    MergeRule,
+    MergeBlock,
+    Insertion,
+    Deletion,
+    FormatChange,
+    BlockRevisions,
+    ProofLanguage,
+    EditException,
+    InlineFormat,
+    TextLook,
+    Color,
+    FontFamily,
+    FontSize,
+    TextEffect,
+    TextAlign.configure({ types: ['heading', 'paragraph'] }),
+    Highlight.configure({ multicolor: true }),
+    Subscript,
+    Superscript,
+    DocField,
+    Bookmark,
+    CrossRef,
+    TextBox,
+    Attachment,
+    ContentControl,
+    ControlBlock,
+    RichImage,
+    RichTable,
+    RichRow,
+    ShadedCell,
+    ShadedHeader,
+    TaskList,
+    TaskItem.configure({ nested: true }),
+    ParagraphAttributes,
+    PageBreak,
+    SectionBreak,
+    ColumnBreak,
+    NoteRef,
+    Citation,
+    SeqField,
+    IndexEntry,
+    AuthorityEntry,
+    LeaderTab,
+    TableOfContents,
+    PlainText,
+  ]
+}
+
+let schema: Schema | undefined
+
+/** One schema for all work without an editor. */
+export function documentSchema(): Schema {
+  schema ??= getSchema(schemaExtensions())
+  return schema
+}

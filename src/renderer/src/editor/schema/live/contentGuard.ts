@@ -1,0 +1,57 @@
+// What the shared document holds must fit the schema. What merging emptied is filled; anything else stays untouched.
+import { Fragment, type NodeType, type Node as PmNode, type Schema } from '@tiptap/pm/model'
+import * as Y from 'yjs'
+
+/** The binding tells marks of one type on the same letters apart by a hash after the name. */
+const OVERLAP_HASH = /--[a-zA-Z0-9+/=]{8}$/
+
+interface Gap {
+  element: Y.XmlFragment
+  missing: Fragment
+}
+
+/**
+ * Fills containers that merging emptied, outside undo. Gives false, and changes nothing, when the document holds what
+ * this version does not know.
+ */
+export function fillEmptied(fragment: Y.XmlFragment, schema: Schema): boolean {
+  const gaps: Gap[] = []
+  if (!findGaps(fragment, schema.topNodeType, schema, gaps)) return false
+  fragment.doc?.transact(() => {
+    for (const { element, missing } of gaps) element.insert(0, toShared(missing))
+  }, 'contentGuard')
+  return gaps.length > 0
+}
+
+function findGaps(element: Y.XmlFragment, type: NodeType, schema: Schema, gaps: Gap[]): boolean {
+  const children: PmNode[] = []
+  for (const child of element.toArray()) {
+    if (child instanceof Y.XmlText) {
+      if (!knowsMarks(child, schema)) return false
+      if (child.length) children.push(schema.text('-'))
+      continue
+    }
+    if (!(child instanceof Y.XmlElement)) return false
+    const childType = schema.nodes[child.nodeName]
+    if (!childType || !findGaps(child, childType, schema, gaps)) return false
+    children.push(childType.create())
+  }
+  const missing = type.contentMatch.fillBefore(Fragment.from(children), true)
+  if (!missing) return false
+  if (missing.size) gaps.push({ element, missing })
+  return true
+}
+
+const knowsMarks = (text: Y.XmlText, schema: Schema) =>
+  text
+    .toDelta()
+    .every(({ attributes = {} }: { attributes?: Record<string, unknown> }) =>
+      Object.keys(attributes).every(name => schema.marks[name.replace(OVERLAP_HASH, '')]),
+    )
+
+const toShared = (content: Fragment): Y.XmlElement[] =>
+  content.content.map(node => {
+    const element = new Y.XmlElement(node.type.name)
+    element.insert(0, toShared(node.content))
+    return element
+  })

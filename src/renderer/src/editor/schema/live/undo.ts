@@ -1,0 +1,26 @@
+// Undo for one open document: its text and its settings in one order, whichever editor or dialog changed them.
+import { defaultDeleteFilter, defaultProtectedNodes, ySyncPluginKey } from '@tiptap/y-tiptap'
+import * as Y from 'yjs'
+
+/** The origin of changes to settings and other records that belong into undo: `ydoc.transact(change, SETTINGS_ORIGIN)`. */
+export const SETTINGS_ORIGIN = 'settings'
+
+export interface DocumentUndo {
+  manager: Y.UndoManager
+  close: () => void
+}
+
+export function openUndo(ydoc: Y.Doc, maps: readonly string[] = ['settings']): DocumentUndo {
+  const manager = new Y.UndoManager(
+    [ydoc.getXmlFragment('default'), ...maps.map(name => ydoc.getMap(name))],
+    {
+      trackedOrigins: new Set([ySyncPluginKey, SETTINGS_ORIGIN]),
+      captureTransaction: transaction => transaction.meta.get('addToHistory') !== false,
+      deleteFilter: item => defaultDeleteFilter(item, defaultProtectedNodes),
+    },
+  )
+  const close = manager.destroy.bind(manager)
+  // Every editor destroys the manager when it goes; the document's other editor would then stop recording.
+  manager.destroy = () => undefined
+  return { manager, close }
+}

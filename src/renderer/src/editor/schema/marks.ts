@@ -1,0 +1,121 @@
+// Marks on text: looks, comments, languages and exceptions from protection.
+import { Extension, Mark, mergeAttributes } from '@tiptap/core'
+import { TextStyle } from '@tiptap/extension-text-style'
+import { attributes, text } from './html'
+
+const UNDERLINES = ['double', 'dotted', 'dashed', 'wavy']
+
+export const StyledUnderline = Mark.create({
+  name: 'underline',
+  addAttributes: () => ({
+    variant: {
+      default: null,
+      parseHTML: element => {
+        const { textDecorationStyle, textDecoration } = element.style
+        return UNDERLINES.find(name => `${textDecorationStyle} ${textDecoration}`.includes(name)) ?? null
+      },
+      renderHTML: attrs =>
+        UNDERLINES.includes(attrs.variant)
+          ? { style: `text-decoration-line: underline; text-decoration-style: ${attrs.variant}` }
+          : {},
+    },
+  }),
+  parseHTML: () => [
+    { tag: 'u' },
+    {
+      style: 'text-decoration',
+      consuming: false,
+      getAttrs: value => underlineOf(value),
+    },
+    {
+      style: 'text-decoration-line',
+      consuming: false,
+      getAttrs: value => underlineOf(value),
+    },
+  ],
+  renderHTML: ({ HTMLAttributes }) => ['u', HTMLAttributes, 0],
+  addCommands() {
+    return {
+      setUnderline:
+        () =>
+        ({ commands }) =>
+          commands.setMark(this.name),
+      toggleUnderline:
+        () =>
+        ({ commands }) =>
+          commands.toggleMark(this.name),
+      unsetUnderline:
+        () =>
+        ({ commands }) =>
+          commands.unsetMark(this.name),
+    }
+  },
+  addKeyboardShortcuts() {
+    return { 'Mod-u': () => this.editor.commands.toggleUnderline() }
+  },
+})
+
+function underlineOf(value: string) {
+  if (!value.includes('underline')) return false
+  return { variant: UNDERLINES.find(name => value.includes(name)) ?? null }
+}
+
+export const CommentMark = Mark.create({
+  name: 'comment',
+  inclusive: false,
+  // Several threads may cover the same letters.
+  excludes: '',
+  addAttributes: () => attributes({ id: text('data-comment-id') }),
+  parseHTML: () => [{ tag: 'span[data-comment-id]' }],
+  renderHTML: ({ HTMLAttributes }) => ['span', mergeAttributes(HTMLAttributes, { class: 'comment-mark' }), 0],
+})
+
+export const EditException = Mark.create({
+  name: 'editException',
+  parseHTML: () => [{ tag: 'span[data-edit-exception]' }],
+  renderHTML: () => ['span', { 'data-edit-exception': 'true', class: 'edit-exception' }, 0],
+})
+
+export const ProofLanguage = Mark.create({
+  name: 'proofLanguage',
+  addAttributes: () => ({
+    ...attributes({ lang: text('lang', '') }),
+    noProof: {
+      default: false,
+      parseHTML: element => element.getAttribute('data-noproof') === 'true',
+      renderHTML: attrs => (attrs.noProof ? { 'data-noproof': 'true', spellcheck: 'false' } : {}),
+    },
+  }),
+  parseHTML: () => [{ tag: 'span[data-proof-language]' }],
+  renderHTML: ({ HTMLAttributes }) => [
+    'span',
+    mergeAttributes(HTMLAttributes, { 'data-proof-language': 'true' }),
+    0,
+  ],
+})
+
+/** The framework's text style, but a span that sets none of its looks is no text style. */
+export const TextLook = TextStyle.extend({
+  parseHTML() {
+    const [rule] = this.parent?.() ?? []
+    const getAttrs = rule?.getAttrs as ((element: HTMLElement) => Record<string, any> | false) | undefined
+    return [
+      {
+        tag: 'span',
+        consuming: false,
+        getAttrs: element => {
+          const { color, fontFamily, fontSize } = element.style
+          if (!color && !fontFamily && !fontSize && !element.hasAttribute('data-effect')) return false
+          return getAttrs?.(element) || {}
+        },
+      },
+    ]
+  },
+})
+
+export const TextEffect = Extension.create({
+  name: 'textEffect',
+  addGlobalAttributes: () => [
+    { types: ['textStyle'], attributes: attributes({ textEffect: text('data-effect') }) },
+  ],
+})

@@ -1,0 +1,70 @@
+// What paragraphs, headings and lists carry: Word's paragraph settings as attributes.
+import { Extension } from '@tiptap/core'
+import { attributes, cssNumber, flag, readNumber, style, text } from './html'
+
+const direction = () => ({
+  dir: {
+    default: 'auto',
+    parseHTML: (element: HTMLElement) => element.getAttribute('dir') || 'auto',
+    renderHTML: (attrs: Record<string, any>) => ({ dir: attrs.dir || 'auto' }),
+  },
+})
+
+/** Set for one paragraph only: Enter does not carry them to the next. */
+export const NOT_SPLIT: readonly string[] = ['gen', 'caption', 'pageBreakBefore', 'dropCap', 'dropLines']
+
+function paragraphAttributes() {
+  const table = {
+    ...direction(),
+    ...attributes({
+      indent: cssNumber('margin-inline-start', 'px'),
+      indentRight: cssNumber('margin-inline-end', 'px'),
+      textIndent: cssNumber('text-indent', 'px'),
+      spaceBefore: cssNumber('margin-top', 'px'),
+      spaceAfter: cssNumber('margin-bottom', 'px'),
+      lineHeight: cssNumber('line-height', ''),
+      gen: text('data-gen'),
+      caption: text('data-caption'),
+      namedStyle: text('data-nstyle'),
+      keepLines: flag('data-keep-lines', 'true', null),
+      noWidow: flag('data-allow-widows', 'true', null),
+      keepNext: flag('data-keep-next', 'true', null),
+      pageBreakBefore: flag('data-page-before', 'true', null),
+      suppressLineNumbers: flag('data-no-line-numbers', 'true', null),
+      border: text('data-border'),
+      dropCap: text('data-drop-cap'),
+    }),
+    shading: {
+      default: null,
+      parseHTML: (element: HTMLElement) => element.getAttribute('data-shading'),
+      renderHTML: (attrs: Record<string, any>) =>
+        attrs.shading ? { 'data-shading': attrs.shading, ...style('background-color', attrs.shading) } : {},
+    },
+    dropLines: {
+      default: null,
+      parseHTML: (element: HTMLElement) => readNumber(element.getAttribute('data-drop-lines')) || null,
+      renderHTML: (attrs: Record<string, any>) =>
+        attrs.dropLines
+          ? {
+              'data-drop-lines': String(attrs.dropLines),
+              style: `--drop-lines: ${Number(attrs.dropLines) || 3}`,
+            }
+          : {},
+    },
+  }
+  return Object.fromEntries(
+    Object.entries(table).map(([key, value]) => [
+      key,
+      NOT_SPLIT.includes(key) ? { ...value, keepOnSplit: false } : value,
+    ]),
+  )
+}
+
+export const ParagraphAttributes = Extension.create({
+  name: 'paragraphAttributes',
+  addGlobalAttributes: () => [
+    { types: ['paragraph', 'heading'], attributes: paragraphAttributes() },
+    { types: ['bulletList', 'orderedList', 'taskList'], attributes: direction() },
+    { types: ['bulletList', 'orderedList'], attributes: attributes({ listStyle: text('data-list-style') }) },
+  ],
+})

@@ -1,0 +1,101 @@
+// Notes, citations, sequence numbers, hidden entries and the leader tabs of generated tables.
+import { mergeAttributes, Node } from '@tiptap/core'
+import { tr } from '../../i18n'
+import { attributes, fixedText, flag, text } from './html'
+import { plainText } from './plain-text'
+
+const inlineAtom = { group: 'inline', inline: true, atom: true }
+
+export const NoteRef = Node.create({
+  name: 'noteRef',
+  ...inlineAtom,
+  addAttributes: () =>
+    attributes({
+      id: fixedText('data-note-ref'),
+      kind: fixedText('data-kind', 'footnote'),
+      content: fixedText('data-content'), // JSON text of a document of its own
+    }),
+  // Before the superscript mark, which reads every other `sup`.
+  parseHTML: () => [{ tag: 'sup[data-note-ref]', priority: 60 }],
+  renderHTML: ({ HTMLAttributes }) => ['sup', mergeAttributes(HTMLAttributes, { class: 'note-ref' })],
+})
+
+export const Citation = Node.create({
+  name: 'citation',
+  ...inlineAtom,
+  addAttributes: () =>
+    attributes({
+      tag: fixedText('data-citation'),
+      pages: text('data-pages', ''),
+      noAuthor: flag('data-no-author'),
+      noYear: flag('data-no-year'),
+    }),
+  parseHTML: () => [{ tag: 'span[data-citation]' }],
+  renderHTML: ({ HTMLAttributes }) => ['span', mergeAttributes(HTMLAttributes, { class: 'citation' })],
+})
+
+export const SeqField = Node.create({
+  name: 'seqField',
+  ...inlineAtom,
+  addAttributes: () =>
+    attributes({ label: fixedText('data-seq'), format: fixedText('data-format', 'decimal') }),
+  parseHTML: () => [{ tag: 'span[data-seq]' }],
+  renderHTML: ({ HTMLAttributes }) => ['span', mergeAttributes(HTMLAttributes, { class: 'seq-field' })],
+})
+
+export const IndexEntry = Node.create({
+  name: 'indexEntry',
+  ...inlineAtom,
+  addAttributes: () =>
+    attributes({
+      main: text('data-main', ''),
+      sub: text('data-sub', ''),
+      see: text('data-see', ''),
+      bold: flag('data-bold'),
+      italic: flag('data-italic'),
+    }),
+  parseHTML: () => [{ tag: 'span[data-index-entry]' }],
+  renderHTML: ({ node, HTMLAttributes }) => [
+    'span',
+    mergeAttributes(HTMLAttributes, {
+      'data-index-entry': 'true',
+      class: 'hidden-mark',
+      title: tr(`فهرس: ${node.attrs.main}`),
+    }),
+  ],
+})
+
+export const AuthorityEntry = Node.create({
+  name: 'authorityEntry',
+  ...inlineAtom,
+  addAttributes: () => ({
+    ...attributes({ long: text('data-long', ''), short: text('data-short', '') }),
+    category: {
+      default: 1,
+      parseHTML: element => Number(element.getAttribute('data-category')) || 1,
+      renderHTML: attrs => ({ 'data-category': String(attrs.category) }),
+    },
+  }),
+  parseHTML: () => [{ tag: 'span[data-authority]' }],
+  renderHTML: ({ node, HTMLAttributes }) => [
+    'span',
+    mergeAttributes(HTMLAttributes, {
+      'data-authority': 'true',
+      class: 'hidden-mark',
+      title: tr(`مرجع: ${node.attrs.short}`),
+    }),
+  ],
+})
+
+export const LeaderTab = Node.create({
+  name: 'leaderTab',
+  ...inlineAtom,
+  selectable: false,
+  addAttributes: () => attributes({ leader: fixedText('data-leader', 'dot') }),
+  parseHTML: () => [{ tag: 'span[data-leader]' }],
+  renderHTML: ({ node, HTMLAttributes }) => [
+    'span',
+    mergeAttributes(HTMLAttributes, { class: `leader-tab ${node.attrs.leader}` }),
+  ],
+  renderText: plainText,
+})

@@ -1,0 +1,104 @@
+// Revisions as they stand in the document: their marks, the block attribute and their authors' colours.
+import { Extension, Mark, mergeAttributes } from '@tiptap/core'
+import { attributes, fixedText } from './html'
+
+export const REVISION_MARKS = ['insertion', 'deletion', 'formatChange'] as const
+/** The marks of character look that a change of formatting records. */
+export const FORMAT_MARKS: readonly string[] = [
+  'bold',
+  'italic',
+  'underline',
+  'strike',
+  'textStyle',
+  'highlight',
+  'subscript',
+  'superscript',
+  'code',
+]
+export const TRACKED_BLOCKS: readonly string[] = [
+  'paragraph',
+  'heading',
+  'horizontalRule',
+  'pageBreak',
+  'tableRow',
+]
+/** Tracked blocks without content, revised whole. */
+export const LEAF_BLOCKS: readonly string[] = ['horizontalRule', 'pageBreak']
+
+export interface BlockRevision {
+  kind: 'ins' | 'del'
+  author: string
+  date: string
+}
+
+const PALETTE = ['#b3261e', '#1565c0', '#2e7d32', '#8e24aa', '#c75b00', '#00838f', '#ad1457', '#5d4037']
+
+export function authorColor(name: string): string {
+  let hash = 0
+  for (const letter of name) hash = (Math.imul(hash, 31) + letter.codePointAt(0)!) >>> 0
+  return PALETTE[hash % 8]
+}
+
+/** The revision in a `trackBlock` attribute; whatever does not read as one counts as none. */
+export function readBlockRevision(value: unknown): BlockRevision | null {
+  if (typeof value !== 'string' || !value) return null
+  try {
+    const { kind, author, date } = JSON.parse(value) ?? {}
+    if (kind !== 'ins' && kind !== 'del') return null
+    return {
+      kind,
+      author: typeof author === 'string' ? author : '',
+      date: typeof date === 'string' ? date : '',
+    }
+  } catch {
+    return null // older or damaged text
+  }
+}
+
+const revisionMark = (name: string, className: string, more = {}) =>
+  Mark.create({
+    name,
+    inclusive: false,
+    addAttributes: () =>
+      attributes({ author: fixedText('data-author'), date: fixedText('data-date'), ...more }),
+    parseHTML: () => [{ tag: `span.${className}` }],
+    renderHTML: ({ mark, HTMLAttributes }) => [
+      'span',
+      mergeAttributes(HTMLAttributes, {
+        class: className,
+        style: `--rev: ${authorColor(String(mark.attrs.author))}`,
+      }),
+      0,
+    ],
+  })
+
+export const Insertion = revisionMark('insertion', 'rev-ins')
+export const Deletion = revisionMark('deletion', 'rev-del')
+export const FormatChange = revisionMark('formatChange', 'rev-format', {
+  before: fixedText('data-before', '[]'),
+})
+
+/** Revisions of paragraph marks, rows, rules and page breaks. */
+export const BlockRevisions = Extension.create({
+  name: 'blockRevisions',
+  addGlobalAttributes: () => [
+    {
+      types: [...TRACKED_BLOCKS],
+      attributes: {
+        trackBlock: {
+          default: null,
+          parseHTML: element => element.getAttribute('data-track-block'),
+          renderHTML: attrs => {
+            const revision = readBlockRevision(attrs.trackBlock)
+            if (!revision) return {}
+            return {
+              'data-track-block': attrs.trackBlock,
+              'data-track': revision.kind,
+              style: `--rev: ${authorColor(revision.author)}`,
+            }
+          },
+        },
+      },
+    },
+  ],
+})

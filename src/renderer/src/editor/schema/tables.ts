@@ -1,0 +1,128 @@
+// Tables, rows and cells with Word's table options.
+import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
+import { attributes, flag, readNumber, style, text, unwritten } from './html'
+
+/** One border of a cell: the CSS line style or "none", the width in points, the colour. */
+export interface CellBorder {
+  s: string
+  w?: number
+  c?: string
+}
+export type CellBorders = Partial<Record<'top' | 'bottom' | 'left' | 'right', CellBorder>>
+
+/** Inner distance of a table's cells, in px. */
+export interface CellPadding {
+  t: number
+  b: number
+  l: number
+  r: number
+}
+
+const PX_PER_POINT = 1.333
+
+export function borderCss({ s, w = 1, c = '#000' }: CellBorder): string {
+  if (!s || s === 'none') return 'none'
+  const width = w * PX_PER_POINT
+  return `${s === 'double' ? Math.max(3, width) : Number(width.toFixed(3))}px ${s} ${c}`
+}
+
+function readBorders(value: string | null): CellBorders | null {
+  if (!value) return null
+  try {
+    const borders = JSON.parse(value)
+    return borders && typeof borders === 'object' && !Array.isArray(borders) ? borders : null
+  } catch {
+    return null // pasted from elsewhere
+  }
+}
+
+const SIDES = ['top', 'bottom', 'left', 'right']
+
+const bordersStyle = (borders: CellBorders) =>
+  Object.entries(borders)
+    .filter(([side, border]) => SIDES.includes(side) && border && typeof border === 'object')
+    .map(([side, border]) => style(`border-${side}`, borderCss(border)).style)
+    .filter(Boolean)
+    .join('; ')
+
+export const cellAttributes = {
+  ...attributes({
+    borderless: flag('data-borderless'),
+    heightRule: text('data-height-rule'),
+    textDir: text('data-dir'),
+  }),
+  backgroundColor: {
+    default: null,
+    parseHTML: (element: HTMLElement) => element.style.backgroundColor || null,
+    renderHTML: (attrs: Record<string, any>) => style('background-color', attrs.backgroundColor),
+  },
+  cellHeight: {
+    default: null,
+    parseHTML: (element: HTMLElement) => readNumber(element.getAttribute('data-cell-height')) || null,
+    renderHTML: (attrs: Record<string, any>) =>
+      attrs.cellHeight
+        ? { 'data-cell-height': String(attrs.cellHeight), ...style('height', `${attrs.cellHeight}px`) }
+        : {},
+  },
+  verticalAlign: {
+    default: null,
+    parseHTML: (element: HTMLElement) => element.style.verticalAlign || null,
+    renderHTML: (attrs: Record<string, any>) => style('vertical-align', attrs.verticalAlign),
+  },
+  borders: {
+    default: null,
+    parseHTML: (element: HTMLElement) => readBorders(element.getAttribute('data-borders')),
+    renderHTML: (attrs: Record<string, any>) =>
+      attrs.borders
+        ? { 'data-borders': JSON.stringify(attrs.borders), style: bordersStyle(attrs.borders) }
+        : {},
+  },
+}
+
+export const ShadedCell = TableCell.extend({
+  addAttributes() {
+    return { ...this.parent?.(), ...cellAttributes }
+  },
+})
+
+export const ShadedHeader = TableHeader.extend({
+  addAttributes() {
+    return { ...this.parent?.(), ...cellAttributes }
+  },
+})
+
+export const RichRow = TableRow.extend({
+  addAttributes() {
+    return {
+      ...this.parent?.(),
+      ...attributes({ repeatHeader: flag('data-repeat', '1'), noBreak: flag('data-nobreak', '1') }),
+    }
+  },
+})
+
+/** A styled table writes each flag that is on, so there an absent one is off. */
+const onByDefault = (html: string) => (key: string) => ({
+  ...flag(html, '1')(key),
+  default: true,
+  parseHTML: (element: HTMLElement) => element.hasAttribute(html) || !element.hasAttribute('data-tstyle'),
+})
+
+export const RichTable = Table.extend({
+  addAttributes() {
+    return {
+      ...this.parent?.(),
+      ...attributes({
+        tableStyle: text('data-tstyle'),
+        headerRow: onByDefault('data-head'),
+        totalRow: flag('data-total', '1'),
+        firstColumn: flag('data-firstc', '1'),
+        lastColumn: flag('data-lastc', '1'),
+        bandedRows: onByDefault('data-brows'),
+        bandedColumns: flag('data-bcols', '1'),
+        tableAlign: text('data-talign'),
+        fit: text('data-fit'),
+        cellPad: unwritten(),
+      }),
+    }
+  },
+}).configure({ resizable: true, lastColumnResizable: true })

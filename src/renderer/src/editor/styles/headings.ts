@@ -1,0 +1,25 @@
+// A block that becomes a heading drops its named style, whichever command, key or paste made it one.
+import { Extension } from '@tiptap/core'
+import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { changedRange, isFromSync } from '../positions'
+
+export const HeadingsWithoutStyle = Extension.create({
+  name: 'headingsWithoutStyle',
+  addProseMirrorPlugins() {
+    return [
+      new Plugin({
+        key: new PluginKey('headingsWithoutStyle'),
+        appendTransaction(transactions, _before, { tr, doc }) {
+          const changed = transactions.some(isFromSync) ? null : changedRange(transactions)
+          if (!changed) return null
+          doc.nodesBetween(changed.from, changed.to, (node, pos) => {
+            if (node.type.name === 'heading' && node.attrs.namedStyle)
+              tr.setNodeAttribute(pos, 'namedStyle', null)
+          })
+          // It belongs to the person's own step, so it is not kept out of the undo history.
+          return tr.docChanged ? tr : null
+        },
+      }),
+    ]
+  },
+})

@@ -1,0 +1,122 @@
+// Named styles: paragraph styles that people make and name, kept with the document.
+
+export const STYLE_ALIGNMENTS = ['left', 'center', 'right', 'justify'] as const
+export type StyleAlignment = (typeof STYLE_ALIGNMENTS)[number]
+
+/** A missing field says nothing: the paragraph keeps what the document's design gives it. */
+export interface NamedStyle {
+  id: string
+  name: string
+  font?: string
+  size?: number // points
+  bold?: boolean
+  italic?: boolean
+  underline?: boolean
+  color?: string // "#" and six digits, as is `shading`
+  shading?: string
+  align?: StyleAlignment
+  before?: number // points, as is `after`
+  after?: number
+  line?: number // a multiple of single spacing
+  indent?: number // pixels, on the side where the paragraph starts
+}
+
+/** The formatting of a style without its identity. */
+export type StyleLook = Omit<NamedStyle, 'id' | 'name'>
+
+/** An entry of a document's list under one of these ids holds the person's changes to the built-in style. */
+export const BUILT_IN = [
+  { id: 'p', name: 'عادي', level: 0 },
+  { id: 'h1', name: 'عنوان 1', level: 1 },
+  { id: 'h2', name: 'عنوان 2', level: 2 },
+  { id: 'h3', name: 'عنوان 3', level: 3 },
+  { id: 'h4', name: 'عنوان 4', level: 4 },
+  { id: 'h5', name: 'عنوان 5', level: 5 },
+  { id: 'h6', name: 'عنوان 6', level: 6 },
+] as const
+
+export const MAX_STYLES = 200
+const MAX_NAME = 60
+const ID = /^[a-z0-9]{1,16}$/i
+const FONT = /^[\p{L}\p{N} _-]{1,60}$/u
+export const COLOR = /^#[0-9a-f]{6}$/i
+
+const RANGES = {
+  size: [1, 400],
+  before: [0, 1000],
+  after: [0, 1000],
+  line: [0.5, 10],
+  indent: [-500, 800],
+} as const
+const FLAGS = ['bold', 'italic', 'underline'] as const
+const COLORS = ['color', 'shading'] as const
+
+/** The list as it may be stored and drawn, whatever a file or another device handed over. */
+export function cleanNamedStyles(value: unknown): NamedStyle[] {
+  if (!Array.isArray(value)) return []
+  const styles = new Map<string, NamedStyle>()
+  for (const entry of value.slice(0, MAX_STYLES)) {
+    if (typeof entry?.id !== 'string' || !ID.test(entry.id) || styles.has(entry.id)) continue
+    if (typeof entry.name !== 'string' || !entry.name.trim()) continue
+    styles.set(entry.id, { id: entry.id, name: entry.name.trim().slice(0, MAX_NAME), ...cleanLook(entry) })
+  }
+  return [...styles.values()]
+}
+
+function cleanLook(entry: Record<string, unknown>): StyleLook {
+  const look: StyleLook = {}
+  if (typeof entry.font === 'string' && FONT.test(entry.font)) look.font = entry.font
+  for (const [field, [least, most]] of Object.entries(RANGES) as [keyof typeof RANGES, [number, number]][]) {
+    const number = entry[field]
+    if (typeof number === 'number' && Number.isFinite(number))
+      look[field] = Math.min(Math.max(number, least), most)
+  }
+  for (const field of FLAGS) {
+    const flag = entry[field]
+    if (typeof flag === 'boolean') look[field] = flag
+  }
+  for (const field of COLORS) {
+    const color = entry[field]
+    if (typeof color === 'string' && COLOR.test(color)) look[field] = color
+  }
+  const align = STYLE_ALIGNMENTS.find(side => side === entry.align)
+  if (align) look.align = align
+  return look
+}
+
+export function isBuiltIn(id: string): boolean {
+  return BUILT_IN.some(style => style.id === id)
+}
+
+export function newStyleId(): string {
+  return `u${crypto.randomUUID().replaceAll('-', '').slice(0, 10)}`
+}
+
+/** The user's styles: what is left of the list without the changed built-in ones. */
+export function userStyles(styles: readonly NamedStyle[]): NamedStyle[] {
+  return styles.filter(style => !isBuiltIn(style.id))
+}
+
+/** Style sheet text for the user's styles. Headings have none, so only paragraphs are dressed. */
+export function namedStylesCss(styles: readonly NamedStyle[], scope = '.doc-content'): string {
+  return userStyles(styles)
+    .map(style => `${scope} p[data-nstyle="${style.id}"] { ${declarations(style).join('; ')} }`)
+    .join('\n')
+}
+
+function declarations(style: NamedStyle): string[] {
+  const rules: string[] = []
+  if (style.font) rules.push(`font-family: "${style.font}", Calibri, "Segoe UI", Arial, sans-serif`)
+  if (style.size !== undefined) rules.push(`font-size: ${style.size}pt`)
+  if (style.bold !== undefined) rules.push(`font-weight: ${style.bold ? 700 : 400}`)
+  if (style.italic !== undefined) rules.push(`font-style: ${style.italic ? 'italic' : 'normal'}`)
+  if (style.underline) rules.push('text-decoration: underline')
+  if (style.color) rules.push(`color: ${style.color}`)
+  if (style.align) rules.push(`text-align: ${style.align}`)
+  if (style.before !== undefined) rules.push(`margin-top: ${style.before}pt`)
+  if (style.after !== undefined) rules.push(`margin-bottom: ${style.after}pt`)
+  if (style.line !== undefined) rules.push(`line-height: ${style.line}`)
+  if (style.indent !== undefined) rules.push(`margin-inline-start: ${style.indent}px`)
+  if (style.shading) rules.push(`background-color: ${style.shading}`)
+  return rules
+}

@@ -1,0 +1,155 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest'
+import { openEditor, paragraph } from '../testing/plainEditor'
+import {
+  applyNamedStyle,
+  cleanNamedStyles,
+  currentStyleId,
+  flattenNamedStyles,
+  forgetStyle,
+  type NamedStyle,
+  namedStylesCss,
+  styleFromSelection,
+  stylesExtensions,
+  withStyleAlignment,
+  wordParagraphStyles,
+} from './index'
+
+const style = (fields: object): NamedStyle => ({ id: 'a', name: 'A', ...fields })
+
+test.each<[string, unknown, unknown]>([
+  ['refuses what is no list', { length: 1 }, []],
+  ['skips entries that are none', [null, 5, 'x', {}, { id: 'a' }, { id: 'a-b', name: 'x' }], []],
+  [
+    'lets the first accepted entry keep its id',
+    [
+      { id: 'a', name: ' ' },
+      { id: 'a', name: 'one' },
+      { id: 'a', name: 'two' },
+    ],
+    [{ id: 'a', name: 'one' }],
+  ],
+  [
+    'pulls numbers into their range',
+    [style({ size: 0, line: 0.2, indent: -900, before: 0, after: 5000 })],
+    [style({ size: 1, line: 0.5, indent: -500, before: 0, after: 1000 })],
+  ],
+  [
+    'drops what could break out of a style sheet',
+    [style({ font: 'A"; } body {', color: 'red', shading: '#fff', size: '12', align: 'start', bold: 1 })],
+    [style({})],
+  ],
+  ['keeps fonts of any script', [style({ font: 'نسخ Times-2' })], [style({ font: 'نسخ Times-2' })]],
+  [
+    'cuts a long name after trimming it',
+    [{ id: 'a', name: `  ${'n'.repeat(70)}` }],
+    [{ id: 'a', name: 'n'.repeat(60) }],
+  ],
+  ['looks at the first 200 only', [...Array(200).fill(null), style({})], []],
+])('cleanNamedStyles %s', (_name, stored, cleaned) => {
+  expect(cleanNamedStyles(stored)).toEqual(cleaned)
+})
+
+test('the style sheet dresses the user styles and leaves the built-in ones to the design', () => {
+  expect(namedStylesCss([style({ id: 'h1', bold: true })])).toBe('')
+  expect(namedStylesCss([style({ bold: false, underline: false, before: 12 })])).toBe(
+    '.doc-content p[data-nstyle="a"] { font-weight: 400; margin-top: 12pt }',
+  )
+})
+
+test('Word gets a paragraph style in its own units', () => {
+  const [word] = wordParagraphStyles([
+    style({
+      size: 10.5,
+      bold: false,
+      underline: false,
+      color: '#aabbcc',
+      line: 1.15,
+      indent: 48,
+      align: 'left',
+    }),
+    style({ id: 'h1', size: 30 }),
+  ])
+  expect(word).toEqual({
+    id: 'NSa',
+    name: 'A',
+    basedOn: 'Normal',
+    next: 'NSa',
+    quickFormat: true,
+    run: { size: 21, bold: false, color: 'AABBCC' },
+    paragraph: { line: 276, indentStart: 720 },
+  })
+})
+
+test('alignments of styles go on paragraphs without their own', () => {
+  const doc = {
+    type: 'doc' as const,
+    content: [
+      paragraph('one', { namedStyle: 'a' }),
+      paragraph('two', { namedStyle: 'a', textAlign: 'right' }),
+      { type: 'blockquote', content: [{ type: 'heading', attrs: { level: 2 } }] },
+    ],
+  }
+  const aligned = withStyleAlignment(doc, [style({ align: 'center' }), style({ id: 'h2', align: 'left' })])
+  expect(aligned.content[0].attrs?.textAlign).toBe('center')
+  expect(aligned.content[1].attrs?.textAlign).toBe('right')
+  expect(aligned.content[2].content?.[0].attrs?.textAlign).toBe('left')
+  expect(withStyleAlignment(doc, [style({ bold: true })])).toBe(doc)
+})
+
+test('a flattened style fills what the paragraph and its text leave open', () => {
+  const text = {
+    type: 'text',
+    text: 'x',
+    marks: [{ type: 'bold' }, { type: 'textStyle', attrs: { color: '#111111' } }],
+  }
+  const doc = {
+    type: 'doc' as const,
+    content: [{ type: 'paragraph', attrs: { namedStyle: 'a', spaceAfter: 3 }, content: [text] }],
+  }
+  const look = style({ before: 12, after: 9, bold: true, italic: true, size: 14, color: '#222222' })
+  const [flat] = flattenNamedStyles(doc, [look]).content
+  expect(flat.attrs).toMatchObject({ namedStyle: null, spaceBefore: 16, spaceAfter: 3, lineHeight: null })
+  expect(flat.content?.[0].marks).toEqual([
+    { type: 'bold' },
+    { type: 'textStyle', attrs: { color: '#111111', fontFamily: null, fontSize: '14pt' } },
+    { type: 'italic' },
+  ])
+})
+
+test('styles are applied, read and forgotten', () => {
+  const editor = openEditor(
+    '<p>one</p><p style="text-align: center">two</p><ul><li><p>item</p></li></ul>',
+    stylesExtensions,
+  )
+  editor.commands.selectAll()
+  applyNamedStyle(editor, 'u1')
+  expect(currentStyleId(editor)).toBe('u1')
+  editor.commands.setTextSelection({ from: 1, to: 8 })
+  applyNamedStyle(editor, 'h2')
+  expect(editor.getJSON().content.slice(0, 2)).toMatchObject([
+    { type: 'heading', attrs: { level: 2, namedStyle: null } },
+    { type: 'heading', attrs: { level: 2, namedStyle: null, textAlign: 'center' } },
+  ])
+  expect(currentStyleId(editor)).toBe('h2')
+  expect(styleFromSelection(editor)).toEqual({})
+  forgetStyle(editor, 'u1')
+  expect(JSON.stringify(editor.getJSON())).not.toContain('u1')
+})
+
+test('a heading style takes an item out of its list', () => {
+  const editor = openEditor('<ul><li><p dir="rtl">item</p></li></ul>', stylesExtensions)
+  editor.commands.setTextSelection(4)
+  applyNamedStyle(editor, 'h1')
+  expect(editor.getJSON().content[0]).toMatchObject({ type: 'heading', attrs: { level: 1, dir: 'rtl' } })
+})
+
+test('a block that becomes a heading in any way drops its style', () => {
+  const editor = openEditor('<p data-nstyle="u1">one</p><p data-nstyle="u1">two</p>', stylesExtensions)
+  editor.commands.setTextSelection(2)
+  editor.commands.toggleHeading({ level: 3 })
+  expect(editor.getJSON().content.map(({ type, attrs }) => [type, attrs?.namedStyle])).toEqual([
+    ['heading', null],
+    ['paragraph', 'u1'],
+  ])
+})

@@ -1,0 +1,69 @@
+// @vitest-environment happy-dom
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { openEditor } from '../testing/plainEditor'
+import { type CellLook, cellLook, type LookOptions, TABLE_LOOKS, tableExtensions } from './index'
+
+const rows = (options: LookOptions, count: number) =>
+  Array.from({ length: count }, (_, row) => cellLook(options, row, 1, count, 3))
+
+const blue = (fields: Omit<CellLook, 'line'>) => ({ line: '#8eaadb', ...fields })
+
+test('a look colours header and bands, and makes the rest bold', () => {
+  expect(rows({ tableStyle: 'blue' }, 4)).toEqual([
+    blue({ fill: '#4472c4', color: '#ffffff', bold: true }),
+    blue({ fill: '#d9e2f3' }),
+    blue({}),
+    blue({ fill: '#d9e2f3' }),
+  ])
+  expect(rows({ tableStyle: 'blue', headerRow: false, totalRow: true }, 3)).toEqual([
+    blue({ fill: '#d9e2f3' }),
+    blue({}),
+    blue({ fill: '#d9e2f3', bold: true }),
+  ])
+  expect(cellLook({ tableStyle: 'plain', bandedColumns: true }, 0, 0, 2, 2)).toEqual({
+    line: '#bfbfbf',
+    fill: '#f2f2f2',
+    bold: true,
+  })
+  expect(cellLook({ tableStyle: 'nothing' }, 0, 0, 1, 1)).toBeNull()
+})
+
+test('the style sheet draws every look in the colours of the table', () => {
+  const css = readFileSync(join(import.meta.dirname, 'table.css'), 'utf8')
+  for (const { id, head, headText, band, line } of TABLE_LOOKS.slice(1)) {
+    const rule = css.match(new RegExp(`\\[data-tstyle=.${id}.\\] \\{([^}]*)\\}`))?.[1] ?? ''
+    const wanted = { head, 'head-text': headText, band, line }
+    for (const [name, color] of Object.entries(wanted))
+      expect([id, name, rule.match(new RegExp(`--look-${name}: ([^;]*);`))?.[1] ?? '']).toEqual([
+        id,
+        name,
+        color,
+      ])
+  }
+})
+
+test('the element on screen follows the attributes without being drawn anew', () => {
+  const editor = openEditor(
+    '<table data-tstyle="blue" data-brows="1"><tr><td><p>x</p></td></tr></table>',
+    tableExtensions,
+  )
+  const table = editor.view.dom.querySelector('table')!
+  expect(table.dataset).toMatchObject({ tstyle: 'blue', brows: '1' })
+  expect(table.dataset.head).toBeUndefined()
+  editor.commands.updateAttributes('table', {
+    tableStyle: null,
+    headerRow: true,
+    lastColumn: true,
+    tableAlign: 'center',
+    fit: 'window',
+    cellPad: { t: 1, b: 2, l: 3, r: 4 },
+  })
+  expect(editor.view.dom.querySelector('table')).toBe(table)
+  expect(table.dataset).toMatchObject({ head: '1', lastc: '1', fit: 'window' })
+  expect(table.dataset.tstyle).toBeUndefined()
+  expect(table.parentElement?.dataset.talign).toBe('center')
+  expect(table.style.getPropertyValue('--cell-pl')).toBe('3px')
+  expect(table.style.minWidth).toBe('')
+})

@@ -1,0 +1,64 @@
+// The table on screen: the framework's table view with the table's look and options on its element.
+import { TableView } from '@tiptap/extension-table'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import type { EditorView } from '@tiptap/pm/view'
+import type { CellPadding } from '../schema/tables'
+
+/** What the style sheet, and the header rows repeated on later pages, find on the table element. */
+function lookOf(attrs: Record<string, any>): Record<string, string | null> {
+  const flag = (on: boolean) => (on ? '1' : null)
+  return {
+    'data-tstyle': attrs.tableStyle || null,
+    'data-head': flag(attrs.headerRow !== false),
+    'data-total': flag(attrs.totalRow === true),
+    'data-firstc': flag(attrs.firstColumn === true),
+    'data-lastc': flag(attrs.lastColumn === true),
+    'data-brows': flag(attrs.bandedRows !== false),
+    'data-bcols': flag(attrs.bandedColumns === true),
+    'data-fit': attrs.fit || null,
+  }
+}
+
+const PADDING: Record<keyof CellPadding, string> = {
+  t: '--cell-pt',
+  b: '--cell-pb',
+  l: '--cell-pl',
+  r: '--cell-pr',
+}
+
+export class RichTableView extends TableView {
+  constructor(node: PmNode, cellMinWidth: number, view?: EditorView, HTMLAttributes?: Record<string, any>) {
+    super(node, cellMinWidth, view, HTMLAttributes)
+    this.dress()
+  }
+
+  /** Attributes change in place: drawing a long table anew for each would move the page under the reader. */
+  override update(node: PmNode): boolean {
+    if (node.type !== this.node.type) return false
+    this.node = node
+    super.update(node)
+    this.dress()
+    return true
+  }
+
+  private dress(): void {
+    const { attrs } = this.node
+    for (const [name, value] of Object.entries(lookOf(attrs))) setOrRemove(this.table, name, value)
+    // The widths that the framework writes on the element are those of a table with fixed columns.
+    if (attrs.fit === 'contents' || attrs.fit === 'window') {
+      this.table.style.width = ''
+      this.table.style.minWidth = ''
+    }
+    setOrRemove(this.dom, 'data-talign', attrs.tableAlign || null)
+    for (const [side, variable] of Object.entries(PADDING)) {
+      const space = attrs.cellPad?.[side]
+      if (typeof space === 'number') this.table.style.setProperty(variable, `${space}px`)
+      else this.table.style.removeProperty(variable)
+    }
+  }
+}
+
+function setOrRemove(element: HTMLElement, name: string, value: string | null): void {
+  if (value === null) element.removeAttribute(name)
+  else if (element.getAttribute(name) !== value) element.setAttribute(name, value)
+}

@@ -1,0 +1,72 @@
+// Editors for tests: one document shared by several people, each with a replica and an undo history of their own.
+import { Editor, type Extensions } from '@tiptap/core'
+import { Awareness } from 'y-protocols/awareness'
+import * as Y from 'yjs'
+import type { DocumentJson } from '../schema'
+import { documentExtensions, editorExtensions, openUndo } from '../schema/extensions'
+
+export interface Client {
+  name: string
+  editor: Editor
+  ydoc: Y.Doc
+  undoManager: Y.UndoManager
+  close: () => void
+}
+
+/** An editor of its own, without a shared document. Needs a page, such as happy-dom. */
+export function openEditor(content: DocumentJson, more: Extensions = []): Editor {
+  return new Editor({
+    element: document.createElement('div'),
+    extensions: [...documentExtensions(), ...more],
+    content,
+  })
+}
+
+export function openClient(name: string, update?: Uint8Array, onUnknownContent?: () => void): Client {
+  const ydoc = new Y.Doc()
+  if (update) Y.applyUpdate(ydoc, update)
+  const awareness = new Awareness(ydoc)
+  const { manager, close } = openUndo(ydoc)
+  const editor = new Editor({
+    element: document.createElement('div'),
+    extensions: editorExtensions({
+      ydoc,
+      awareness,
+      user: { name, color: '#1565c0' },
+      undoManager: manager,
+      onUnknownContent,
+    }),
+  })
+  return {
+    name,
+    editor,
+    ydoc,
+    undoManager: manager,
+    close: () => {
+      editor.destroy()
+      awareness.destroy()
+      close()
+    },
+  }
+}
+
+/** Brings every client to the same state. */
+export function merge(clients: readonly Client[]): void {
+  for (const from of clients) {
+    for (const to of clients) {
+      if (from === to) continue
+      Y.applyUpdate(to.ydoc, Y.encodeStateAsUpdate(from.ydoc, Y.encodeStateVector(to.ydoc)), 'network')
+    }
+  }
+}
+
+/** Numbers from 0 to 1 that come again with the same seed. */
+export function randomNumbers(seed: number): () => number {
+  let state = seed >>> 0
+  return () => {
+    state = (state + 0x6d2b79f5) >>> 0
+    let mixed = Math.imul(state ^ (state >>> 15), state | 1)
+    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61)
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296
+  }
+}

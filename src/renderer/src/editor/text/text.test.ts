@@ -1,0 +1,107 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest'
+import { makeDecorations } from '../positions'
+import { openEditor, placeOf } from '../testing/plainEditor'
+import {
+  type CaseMode,
+  changeCase,
+  convert,
+  formattingMarksOn,
+  selectParagraph,
+  sortSelection,
+  textExtensions,
+  toggleFormattingMarks,
+} from './index'
+import { buildMarks } from './marks'
+
+test.each<[CaseMode, string, string]>([
+  ['toggle', 'aBc عربي', 'AbC عربي'],
+  ['title', 'new-york (CITY) "x" don\'t \'tis don’t', 'New-York (City) "X" Don\'t \'Tis Don’t'],
+  ['sentence', 'ONE. two? three.four ماذا؟ five', 'One. Two? Three.four ماذا؟ Five'],
+  ['upper', 'straße', 'STRASSE'],
+])('%s case of "%s"', (mode, text, converted) => {
+  expect(convert(text, mode, true)).toBe(converted)
+})
+
+test.each<[string, string, CaseMode, string, string]>([
+  ['the word at the caret', '<p>say he|llo there</p>', 'upper', '<p>say HELLO there</p>', 'HELLO'],
+  ['nothing between two blanks', '<p>say  | hello</p>', 'upper', '<p>say   hello</p>', ''],
+  [
+    'no letter inside a word where its formatting changes',
+    '<p>|wo<strong>rld</strong> wide|</p>',
+    'title',
+    '<p>Wo<strong>rld</strong> Wide</p>',
+    'World Wide',
+  ],
+  [
+    'a sentence only where the range starts it',
+    '<p>one |two. three|</p>',
+    'sentence',
+    '<p>one Two. Three</p>',
+    'Two. Three',
+  ],
+])('changeCase changes %s', (_name, content, mode, result, selected) => {
+  const editor = openEditor(content.replaceAll('  ', ' \u00a0'))
+  const from = placeOf(editor, '|')
+  editor.commands.deleteRange({ from, to: from + 1 })
+  const to = placeOf(editor, '|')
+  if (to >= 0) editor.commands.deleteRange({ from: to, to: to + 1 })
+  editor.commands.setTextSelection({ from, to: Math.max(from, to) })
+  changeCase(editor, mode)
+  const { selection, doc } = editor.state
+  expect(
+    editor
+      .getHTML()
+      .replace(/&nbsp;|\u00a0/g, ' ')
+      .replaceAll(' dir="auto"', ''),
+  ).toBe(result)
+  expect(doc.textBetween(selection.from, selection.to)).toBe(selected)
+})
+
+test('sorting puts numbers by value and keeps equal paragraphs in their order', () => {
+  const editor = openEditor('<p>item 10</p><p>item 2</p><p>Item 1</p><p><em>ITEM 2</em></p><p>باب</p>')
+  const texts = () => editor.state.doc.children.map(node => node.textContent)
+  editor.commands.selectAll()
+  expect(sortSelection(editor, 'asc')).toBe(true)
+  expect(texts()).toEqual(['باب', 'Item 1', 'item 2', 'ITEM 2', 'item 10'])
+  expect(sortSelection(editor, 'desc')).toBe(true)
+  expect(texts()).toEqual(['item 10', 'item 2', 'ITEM 2', 'Item 1', 'باب'])
+  editor.commands.setTextSelection({ from: 1, to: 4 })
+  expect(sortSelection(editor, 'asc')).toBe(false)
+  selectParagraph(editor)
+  expect(editor.state.doc.textBetween(editor.state.selection.from, editor.state.selection.to)).toBe('item 10')
+})
+
+test('items of one list are sorted within it', () => {
+  const editor = openEditor('<ul><li><p>b</p></li><li><p>a</p></li></ul><p>last</p>')
+  editor.commands.setTextSelection({ from: placeOf(editor, 'b'), to: placeOf(editor, 'a') + 1 })
+  expect(sortSelection(editor, 'asc')).toBe(true)
+  expect(editor.getText()).toMatch(/^\s*a\s+b\s+last$/)
+})
+
+test('formatting marks stay equal to marks made anew, whatever is edited', () => {
+  const editor = openEditor(
+    '<p>one two</p><table><tr><td><p></p></td></tr></table><p>three</p>',
+    textExtensions,
+  )
+  toggleFormattingMarks(editor)
+  expect(formattingMarksOn(editor)).toBe(true)
+  expect(editor.view.dom.querySelectorAll('.mark-pilcrow')).toHaveLength(3)
+  editor.commands.insertContentAt(4, ' x\ty ')
+  editor.commands.splitBlock()
+  editor.chain().setTextSelection(placeOf(editor, 'three')).joinBackward().run()
+  editor.chain().selectAll().toggleBold().run()
+  const describe = (marks: { from: number; to: number }[]) =>
+    marks.map(({ from, to }) => `${from}-${to}`).sort()
+  const shown = editor.state.plugins
+    .map(plugin => (plugin as any).key.startsWith('formattingMarks') && plugin.getState(editor.state))
+    .find(Boolean)
+  expect(describe(shown.decorations.find())).toEqual(
+    describe(makeDecorations(editor.state.doc, buildMarks).find()),
+  )
+  editor.view.dom.dispatchEvent(
+    new KeyboardEvent('keydown', { key: '*', keyCode: 56, ctrlKey: true, shiftKey: true, bubbles: true }),
+  )
+  expect(formattingMarksOn(editor)).toBe(false)
+  expect(editor.view.dom.querySelector('.mark-pilcrow')).toBeNull()
+})

@@ -1,0 +1,20 @@
+// Views of a document: the outline, and the syllables of the immersive reader.
+import type { Extensions } from '@tiptap/core'
+import { OutlineView } from './outline'
+import { Syllables } from './syllables'
+
+export { syllablesOf } from './model/hyphenation'
+export { type Heading, headingsOf, levelOf, VIEW_NAMES, type ViewMode } from './model/outline'
+export {
+  expandCollapse,
+  headingAtCursor,
+  type OutlineState,
+  OutlineView,
+  outlineState,
+  setOutline,
+  toggleCollapsed,
+} from './outline'
+export { goTo, moveOutline, moveSection, setOutlineLevel } from './sections'
+export { Syllables, showSyllables } from './syllables'
+
+export const viewExtensions: Extensions = [OutlineView, Syllables]

@@ -1,0 +1,75 @@
+// The outline of a document: its top-level blocks with their levels, and the sections under its headings.
+import type { Node as PmNode } from '@tiptap/pm/model'
+import type { Selection } from '@tiptap/pm/state'
+
+/** The views of a document by mode. */
+export const VIEW_NAMES = {
+  print: 'تخطيط الطباعة',
+  read: 'وضع القراءة',
+  web: 'تخطيط ويب',
+  outline: 'مخطط تفصيلي',
+  draft: 'مسودة',
+} as const
+export type ViewMode = keyof typeof VIEW_NAMES
+
+export const BODY_TEXT = 0
+export const DEEPEST_LEVEL = 6
+
+export interface TopBlock {
+  node: PmNode
+  pos: number
+  level: number // 1 to 6 for headings, 0 for body text
+  index: number
+}
+
+export interface Heading {
+  pos: number
+  level: number
+  text: string
+  end: number // where its section ends
+}
+
+export function levelOf(node: PmNode): number {
+  if (node.type.name !== 'heading') return BODY_TEXT
+  const level = Number(node.attrs.level ?? Number.NaN)
+  return Number.isNaN(level) ? 1 : level
+}
+
+export function topBlocks(doc: PmNode): TopBlock[] {
+  const blocks: TopBlock[] = []
+  doc.forEach((node, pos, index) => {
+    blocks.push({ node, pos, level: levelOf(node), index })
+  })
+  return blocks
+}
+
+/** Index past the last block of the section that starts at a block. Body text is a section of its own. */
+export function sectionEnd(blocks: readonly TopBlock[], index: number): number {
+  const { level } = blocks[index]
+  if (level === BODY_TEXT) return index + 1
+  let end = index + 1
+  while (end < blocks.length && (blocks[end].level === BODY_TEXT || blocks[end].level > level)) end++
+  return end
+}
+
+/** Where a block starts; past the last one, the end of the document. */
+export function startOf(doc: PmNode, blocks: readonly TopBlock[], index: number): number {
+  return blocks[index]?.pos ?? doc.content.size
+}
+
+export function headingsOf(doc: PmNode): Heading[] {
+  const blocks = topBlocks(doc)
+  return blocks
+    .filter(({ level }) => level !== BODY_TEXT)
+    .map(({ pos, level, node, index }) => ({
+      pos,
+      level,
+      text: node.textContent,
+      end: startOf(doc, blocks, sectionEnd(blocks, index)),
+    }))
+}
+
+/** The blocks that a selection touches. One that ends where a block starts does not take that block. */
+export function selectedBlocks(blocks: readonly TopBlock[], { from, to }: Selection): TopBlock[] {
+  return blocks.filter(({ node, pos }) => pos + node.nodeSize > from && pos < to)
+}

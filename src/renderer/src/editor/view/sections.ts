@@ -1,0 +1,111 @@
+// Editing in the outline: levels of blocks, and moving blocks and whole sections.
+import type { Editor } from '@tiptap/core'
+import { TextSelection, type Transaction } from '@tiptap/pm/state'
+import {
+  BODY_TEXT,
+  DEEPEST_LEVEL,
+  type Heading,
+  sectionEnd,
+  selectedBlocks,
+  startOf,
+  type TopBlock,
+  topBlocks,
+} from './model/outline'
+import { outlineKey, outlineState } from './outline'
+
+const within = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most)
+
+/** Gives the selected blocks a level, or what a rule makes of the level of each. 0 is body text. */
+export function setOutlineLevel(editor: Editor, level: number | ((current: number) => number)): void {
+  const { doc, selection, schema, tr } = editor.state
+  const blocks = topBlocks(doc)
+  const collapsed = new Set(outlineState(editor).collapsed)
+  const levels = new Map<TopBlock, number>()
+  for (const block of selectedBlocks(blocks, selection)) {
+    if (!block.node.isTextblock) continue
+    const wanted = within(typeof level === 'function' ? level(block.level) : level, BODY_TEXT, DEEPEST_LEVEL)
+    levels.set(block, wanted)
+    if (wanted === BODY_TEXT || !collapsed.has(block.pos)) continue
+    for (const inner of blocks.slice(block.index + 1, sectionEnd(blocks, block.index)))
+      if (inner.level !== BODY_TEXT)
+        levels.set(inner, within(inner.level + wanted - block.level, 1, DEEPEST_LEVEL))
+  }
+  for (const [{ pos, node, level: current }, wanted] of levels) {
+    if (wanted === current) continue
+    const look = wanted === BODY_TEXT ? {} : { level: wanted, namedStyle: null }
+    const type = wanted === BODY_TEXT ? schema.nodes.paragraph : schema.nodes.heading
+    tr.setNodeMarkup(pos, type, { ...node.attrs, ...look }, node.marks)
+  }
+  if (tr.docChanged) editor.view.dispatch(tr)
+}
+
+/** Moves the selected blocks past what is visible before or after them. */
+export function moveOutline(editor: Editor, up: boolean): void {
+  const { doc, selection } = editor.state
+  const blocks = topBlocks(doc)
+  const collapsed = new Set(outlineState(editor).collapsed)
+  const selected = selectedBlocks(blocks, selection)
+  const [first, last] = [selected[0], selected.at(-1)]
+  if (!first || !last) return
+  const endOf = ({ pos, index }: TopBlock) => (collapsed.has(pos) ? sectionEnd(blocks, index) : index + 1)
+  const end = endOf(last)
+  if (up ? first.index === 0 : end === blocks.length) return
+  const passed = up
+    ? (
+        blocks.find(block => block.index < first.index && endOf(block) === first.index) ??
+        blocks[first.index - 1]
+      ).index
+    : endOf(blocks[end])
+  const start = first.pos
+  const target = startOf(doc, blocks, passed)
+  const moved = moveBlocks(editor, start, startOf(doc, blocks, end), target)
+  select(moved.tr, moved.start + selection.from - start)
+  editor.view.dispatch(moved.tr)
+}
+
+/** Moves a heading with its whole section to just before another heading, or to the end of the document. */
+export function moveSection(
+  editor: Editor,
+  heading: Pick<Heading, 'pos' | 'end'>,
+  before: number | null,
+): void {
+  const target = before ?? editor.state.doc.content.size
+  if (target >= heading.pos && target < heading.end) return
+  const moved = moveBlocks(editor, heading.pos, heading.end, target)
+  select(moved.tr, moved.start + 1)
+  editor.view.dispatch(moved.tr)
+}
+
+/** Collapsed headings stay collapsed on the way. */
+function moveBlocks(editor: Editor, from: number, to: number, target: number) {
+  const { tr, doc } = editor.state
+  if (target === to) return { tr, start: from }
+  const start = target > from ? target - (to - from) : target
+  const collapsed = outlineState(editor).collapsed.map(pos => {
+    if (pos >= from && pos < to) return pos - from + start
+    const cut = pos >= to ? pos - (to - from) : pos
+    return cut >= start ? cut + (to - from) : cut
+  })
+  const { content } = doc.slice(from, to)
+  // What lies further down is changed first, so that the other place stays right.
+  if (target > from) tr.insert(target, content).delete(from, to)
+  else tr.delete(from, to).insert(target, content)
+  tr.setMeta(outlineKey, { collapsed })
+  return { tr, start }
+}
+
+function select(tr: Transaction, pos: number): void {
+  tr.setSelection(TextSelection.near(tr.doc.resolve(Math.min(pos, tr.doc.content.size)))).scrollIntoView()
+}
+
+/** Puts the cursor just inside a place, or selects up to the end that is given, and shows it. */
+export function goTo(editor: Editor, pos: number, end?: number): void {
+  const { tr } = editor.state
+  if (end === undefined) select(tr, pos + 1)
+  else {
+    const at = (place: number) => tr.doc.resolve(within(place, 0, tr.doc.content.size))
+    tr.setSelection(TextSelection.between(at(pos), at(end))).scrollIntoView()
+  }
+  editor.view.dispatch(tr)
+  editor.view.focus()
+}

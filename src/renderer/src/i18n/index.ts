@@ -1,0 +1,4 @@
+// The interface language of the page.
+
+export { setLang, startInterfaceLanguage, TRANSLATED } from './live'
+export { english, isolate, type Language, lang, tr, trAs, trWith, uiLocale, untr } from './words'

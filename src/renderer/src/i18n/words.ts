@@ -1,0 +1,53 @@
+// The words of the interface: Arabic as written in the code, English through the interface table.
+
+import { INTERFACE_TABLE } from '../../../common/interface'
+import { createTranslator, type Translator } from '../../../common/interface/translator'
+
+export type Language = 'ar' | 'en'
+
+/** Local storage: the language of every window. */
+export const STORE = 'quorvel.lang'
+
+function readLanguage(): Language {
+  try {
+    return globalThis.localStorage?.getItem(STORE) === 'en' ? 'en' : 'ar'
+  } catch {
+    return 'ar' // storage that cannot be read, and code that runs without a page
+  }
+}
+
+/** Fixed for the life of the page: a switch reloads every window. */
+export const lang: Language = readLanguage()
+export const english = lang === 'en'
+/** The locale of interface dates and numbers. */
+export const uiLocale = english ? 'en-GB' : 'ar'
+
+let translator: Translator | null = null
+function inEnglish(): Translator {
+  translator ??= createTranslator(INTERFACE_TABLE)
+  return translator
+}
+
+/** The text as the interface shows it. The user's own words never go through here. */
+export function tr(text: string): string {
+  return english ? inEnglish().tr(text) : text
+}
+
+/** The Arabic text that an English label came from. */
+export function untr(text: string): string {
+  return english ? inEnglish().untr(text) : text
+}
+
+/** For the few Arabic words with two English meanings: `trAs('العرض', 'Width')`. */
+export function trAs(text: string, meaning: string | undefined): string {
+  return english && meaning ? meaning : tr(text)
+}
+
+/** A template with the user's own words in its slots: they stay as written. */
+export function trWith(template: string, ...values: (string | number)[]): string {
+  const sentence = english ? (INTERFACE_TABLE[template] ?? template) : template
+  return sentence.replace(/\{(\d)\}/g, (_slot, number) => String(values[number] ?? ''))
+}
+
+/** For a name inside a sentence on screen: it keeps its own direction. */
+export const isolate = (text: string) => `\u2068${text}\u2069`

@@ -1,0 +1,117 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { createApp, type ServerHandle } from '../../../../server/src/app'
+import { DocStore } from './docStore'
+import { ApiError, authenticate, normalizeServer, request, type Session } from './serverClient'
+
+const folder = mkdtempSync(join(tmpdir(), 'store-'))
+let app: ServerHandle
+let url: string
+
+beforeAll(async () => {
+  app = await createApp(join(folder, 'quorvel.db'), { workersDir: null })
+  url = `http://127.0.0.1:${await app.listen(0, '127.0.0.1')}`
+})
+afterAll(async () => {
+  await app.close()
+  rmSync(folder, { recursive: true })
+})
+afterEach(() => vi.unstubAllGlobals())
+
+const account = (): Promise<Session> =>
+  authenticate(` ${url}// `, 'register', {
+    email: `${crypto.randomUUID()}@example.org`,
+    password: '12345678',
+  })
+
+const refused = vi.fn()
+const titles = (store: DocStore) => store.list().map(doc => doc.title)
+const onServer = async (session: Session): Promise<{ id: string; title: string }[]> =>
+  (await (await request(url, 'GET', '/api/docs', session.token)).json()).docs
+
+/** The next calls get this answer from something that stands before the server. */
+const answerWith = (answer: () => Response) => vi.stubGlobal('fetch', async () => answer())
+
+test('a document made offline stays on top, and reaches the server with its last name', async () => {
+  const session = await account()
+  const store = new DocStore(session, refused)
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('no network')))
+  const doc = store.create('  ', 'sheet')
+  expect(doc.title).toBe('مصنف بدون عنوان')
+  store.rename(doc.id, 'Budget')
+  const gone = store.create('Gone')
+  store.remove(gone.id)
+  await store.refresh()
+  expect(titles(store)).toEqual(['Budget'])
+  vi.unstubAllGlobals()
+  await store.refresh()
+  expect(await onServer(session)).toMatchObject([{ id: doc.id, title: 'Budget' }])
+  expect(titles(store)).toEqual(['Budget'])
+})
+
+test('only the document server itself can refuse a change for good', async () => {
+  const session = await account()
+  const store = new DocStore(session, refused)
+  for (const status of [403, 404, 408, 429, 502]) {
+    answerWith(() => new Response('<h1>Proxy</h1>', { status }))
+    store.create(`made under ${status}`)
+    await store.refresh()
+  }
+  vi.unstubAllGlobals()
+  await store.refresh()
+  expect(await onServer(session)).toHaveLength(5)
+})
+
+test('a document that the server lacks is sent again; one that was deleted goes', async () => {
+  const session = await account()
+  const [store, elsewhere] = [new DocStore(session, refused), new DocStore({ ...session }, refused)]
+  const [kept, deleted] = [store.create('Kept'), store.create('Deleted')]
+  await store.refresh()
+  await request(url, 'DELETE', `/api/docs/${deleted.id}`, session.token)
+  await store.refresh()
+  expect(titles(store)).toEqual(['Kept'])
+
+  // As after the server was put back to an older state: its list is empty, and it takes the document as a new one.
+  const real = fetch
+  let lists = 0
+  const calls: string[] = []
+  vi.stubGlobal('fetch', (address: string, init: RequestInit) => {
+    calls.push(`${init.method} ${new URL(address).pathname}`)
+    return init.method === 'GET' && !lists++ ? Response.json({ docs: [] }) : real(address, init)
+  })
+  await store.refresh()
+  expect(calls).toContain(`PUT /api/docs/${kept.id}`)
+  expect(titles(store)).toEqual(['Kept'])
+  await elsewhere.refresh()
+  expect(titles(elsewhere)).toEqual(['Kept'])
+})
+
+test('a session that has ended is told, and nothing is lost', async () => {
+  const session = await account()
+  const store = new DocStore(session, refused)
+  await request(url, 'POST', '/api/logout', session.token)
+  store.create('Waiting')
+  await store.refresh()
+  expect(refused).toHaveBeenCalled()
+  expect(titles(store)).toEqual(['Waiting'])
+})
+
+test('a failed call says why', async () => {
+  const failure = async (call: Promise<unknown>) => {
+    const error = await call.then(
+      () => null,
+      error => error,
+    )
+    expect(error).toBeInstanceOf(ApiError)
+    return `${error.status} ${error.code}`
+  }
+  expect(normalizeServer(' http://a.b// ')).toBe('http://a.b')
+  expect(await failure(request(url, 'GET', '/api/me', 'wrong'))).toBe('401 unauthorized')
+  expect(await failure(request('http://127.0.0.1:1', 'GET', '/'))).toBe('0 offline')
+  answerWith(() => new Response('oops', { status: 500 }))
+  expect(await failure(request(url, 'GET', '/'))).toBe('500 server_error')
+  answerWith(() => new Response('<h1>Some other site</h1>'))
+  expect(await failure(authenticate(url, 'login', { email: 'a@b.co', password: 'x' }))).toBe('0 offline')
+})

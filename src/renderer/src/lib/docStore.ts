@@ -1,0 +1,347 @@
+// Document store: the account's list of documents, with the changes that the server has not taken yet.
+
+import { cleanDocs, type DocEntry } from '../../../common/sync'
+import { tr } from '../i18n'
+import { type AccountDb, accountDb, alone } from './accountDb'
+import { type DocKind, newFileId, UNTITLED, UNTITLED_TITLES } from './apps'
+import { ApiError, localDbName, request, type Session } from './serverClient'
+
+export type { DocEntry } from '../../../common/sync'
+
+/** `key` tells two changes of one document apart. */
+export type DocQueueOp =
+  { key: string; kind: 'upsert'; id: string; title: string } | { key: string; kind: 'delete'; id: string }
+
+/** What a file on this computer became. */
+export interface FileLink {
+  id: string
+  modified: number // 0 when unknown
+}
+
+interface Account {
+  docs: readonly DocEntry[]
+  queue: readonly DocQueueOp[]
+}
+type Change = (account: Account) => Account
+
+/** The codes with which the server refuses a change for good. Anything else may be a proxy's answer. */
+const REFUSALS = new Set(['bad_id', 'bad_json', 'deleted', 'not_found', 'too_large'])
+const CALL_TIMEOUT_MS = 30_000
+
+function cleanQueue(value: unknown): DocQueueOp[] {
+  if (!Array.isArray(value)) return []
+  const queue: DocQueueOp[] = []
+  for (const item of value) {
+    if (typeof item?.id !== 'string' || !item.id) continue
+    const key = typeof item.key === 'string' && item.key ? item.key : crypto.randomUUID()
+    if (item.kind === 'delete') queue.push({ key, kind: 'delete', id: item.id })
+    if (item.kind === 'upsert' && typeof item.title === 'string') {
+      queue.push({ key, kind: 'upsert', id: item.id, title: item.title })
+    }
+  }
+  return queue
+}
+
+function cleanLinks(value: unknown): Map<string, FileLink> {
+  const links = new Map<string, FileLink>()
+  if (typeof value !== 'object' || value === null) return links
+  for (const [path, link] of Object.entries(value)) {
+    if (typeof link?.id !== 'string') continue
+    links.set(path, { id: link.id, modified: typeof link.modified === 'number' ? link.modified : 0 })
+  }
+  return links
+}
+
+function readStorage(key: string): unknown {
+  try {
+    return JSON.parse(globalThis.localStorage?.getItem(key) ?? 'null')
+  } catch {
+    return null // storage is unreliable: what cannot be read counts as missing
+  }
+}
+
+function writeStorage(key: string, value: unknown): void {
+  try {
+    globalThis.localStorage?.setItem(key, JSON.stringify(value))
+  } catch (error) {
+    console.error('[storage]', error) // full or switched off; the account database has the list too
+  }
+}
+
+const latestFirst = (docs: readonly DocEntry[]) => [...docs].sort((a, b) => b.updatedAt - a.updatedAt)
+
+const put =
+  (id: string, title: string, key: string): Change =>
+  ({ docs, queue }) => ({ docs, queue: [...queue, { key, kind: 'upsert', id, title }] })
+
+const take =
+  (key: string): Change =>
+  ({ docs, queue }) => ({ docs, queue: queue.filter(op => op.key !== key) })
+
+const drop =
+  (id: string): Change =>
+  ({ docs, queue }) => ({ docs: docs.filter(doc => doc.id !== id), queue: queue.filter(op => op.id !== id) })
+
+const applyAll = (account: Account, changes: readonly Change[]) =>
+  changes.reduce((state, change) => change(state), account)
+
+/** The server's list, under the changes that it has not seen. What it lacks stays here. */
+const adopt =
+  (server: readonly DocEntry[]): Change =>
+  ({ docs, queue }) => {
+    const titles = new Map<string, string>()
+    const deleted = new Set<string>()
+    for (const op of queue) {
+      if (op.kind === 'upsert') titles.set(op.id, op.title)
+      else deleted.add(op.id)
+    }
+    const known = new Set(server.map(doc => doc.id))
+    return {
+      docs: [
+        ...docs.filter(doc => !known.has(doc.id) && !deleted.has(doc.id)),
+        ...server
+          .filter(doc => !deleted.has(doc.id))
+          .map(doc => ({ ...doc, title: titles.get(doc.id) ?? doc.title })),
+      ],
+      queue,
+    }
+  }
+
+export class DocStore {
+  readonly session: Session
+  readonly linksKey: string
+  readonly #docsKey: string
+  readonly #queueKey: string
+  readonly #onUnauthorized: () => void
+  readonly #db: AccountDb
+  readonly #listeners = new Set<() => void>()
+
+  #account: Account
+  #unsaved: Change[] = [] // made here, not yet in the account database
+  #saving: Promise<void>
+  #refreshing: Promise<void> | null = null
+  #again = false
+  /** Documents that the server lacked and that were sent again: once, or a strange answer would repeat for ever. */
+  readonly #resent = new Set<string>()
+
+  /** `onUnauthorized`: the server refuses the session. The sync client has an event for the same. */
+  constructor(session: Session, onUnauthorized: () => void) {
+    this.session = session
+    this.#onUnauthorized = onUnauthorized
+    const userId = session.user.id
+    this.#docsKey = `quorvel:docs:${userId}`
+    this.#queueKey = `quorvel:queue:${userId}`
+    this.linksKey = `quorvel:filedocs:${userId}`
+    this.#db = accountDb(userId)
+    this.#account = this.#stored()
+    this.#saving = this.#save()
+  }
+
+  /** The current list, latest change first. Every change makes a new list. */
+  list = (): readonly DocEntry[] => this.#account.docs
+
+  get(id: string): DocEntry | undefined {
+    return this.#account.docs.find(doc => doc.id === id)
+  }
+
+  subscribe = (listener: () => void): (() => void) => {
+    if (!this.#listeners.size) globalThis.addEventListener?.('storage', this.#onStorage)
+    this.#listeners.add(listener)
+    return () => {
+      this.#listeners.delete(listener)
+      if (!this.#listeners.size) globalThis.removeEventListener?.('storage', this.#onStorage)
+    }
+  }
+
+  create(title: string, kind: DocKind = 'word'): DocEntry {
+    const now = Date.now()
+    const doc: DocEntry = {
+      id: newFileId(kind),
+      title: title.trim() || tr(UNTITLED_TITLES[kind]),
+      createdAt: now,
+      updatedAt: now,
+    }
+    const queued = put(doc.id, doc.title, crypto.randomUUID())
+    this.#commit(account => queued({ ...account, docs: [doc, ...account.docs] }))
+    void this.refresh()
+    return doc
+  }
+
+  rename(id: string, title: string): void {
+    const now = Date.now()
+    const name = title.trim() || tr(UNTITLED)
+    const queued = put(id, name, crypto.randomUUID())
+    this.#commit(account =>
+      queued({
+        ...account,
+        docs: account.docs.map(doc => (doc.id === id ? { ...doc, title: name, updatedAt: now } : doc)),
+      }),
+    )
+    void this.refresh()
+  }
+
+  remove(id: string): void {
+    const key = crypto.randomUUID()
+    this.#commit(account => {
+      const { docs, queue } = drop(id)(account)
+      return { docs, queue: [...queue, { key, kind: 'delete', id }] }
+    })
+    this.#deleteLocalCopy(id)
+    void this.refresh()
+  }
+
+  /** Sends the waiting changes, then takes over the server's list. Never fails; tells when it has ended. */
+  refresh(): Promise<void> {
+    if (this.#refreshing) this.#again = true
+    else {
+      this.#refreshing = this.#refreshAll().finally(() => {
+        this.#refreshing = null
+      })
+    }
+    return this.#refreshing
+  }
+
+  links(): Map<string, FileLink> {
+    return cleanLinks(readStorage(this.linksKey))
+  }
+
+  linkFile(path: string, id: string, modified = 0): void {
+    if (!path) return
+    writeStorage(this.linksKey, Object.fromEntries(this.links().set(path, { id, modified })))
+  }
+
+  /** The document made from the file, if neither has gone nor changed since. */
+  linkedDoc(path: string, modified: number): string | null {
+    const link = this.links().get(path)
+    return link && link.modified === modified && this.get(link.id) ? link.id : null
+  }
+
+  linkOf(path: string): string | null {
+    return this.links().get(path)?.id ?? null
+  }
+
+  pathOfDoc(id: string): string | null {
+    let found: string | null = null
+    for (const [path, link] of this.links()) if (link.id === id) found = path
+    return found
+  }
+
+  linkedDocs(): Set<string> {
+    return new Set([...this.links().values()].map(link => link.id))
+  }
+
+  #stored(): Account {
+    return {
+      docs: latestFirst(cleanDocs(readStorage(this.#docsKey))),
+      queue: cleanQueue(readStorage(this.#queueKey)),
+    }
+  }
+
+  // Another window changed the list.
+  #onStorage = (event: StorageEvent): void => {
+    if (event.key === this.#docsKey) this.#saving = this.#saving.then(() => this.#save())
+  }
+
+  #commit(change: Change): Promise<void> {
+    this.#unsaved.push(change)
+    this.#show(change(this.#account))
+    this.#saving = this.#saving.then(() => this.#save())
+    return this.#saving
+  }
+
+  #show(account: Account): void {
+    this.#account = { docs: latestFirst(account.docs), queue: account.queue }
+    for (const listener of [...this.#listeners]) listener()
+  }
+
+  /** Makes this window's changes on what the windows share, and shows what came of it. */
+  async #save(): Promise<void> {
+    const changes = [...this.#unsaved]
+    let shared = this.#account
+    try {
+      shared = await this.#db.change('list', saved => {
+        const record = saved as Partial<Account> | undefined
+        const account = record
+          ? { docs: cleanDocs(record.docs), queue: cleanQueue(record.queue) }
+          : this.#stored()
+        return applyAll(account, changes)
+      })
+      this.#unsaved.splice(0, changes.length)
+      shared = applyAll(shared, this.#unsaved)
+    } catch (error) {
+      console.error('[account database]', error) // the changes stay for the next try
+      shared = this.#account
+    }
+    const next = { docs: latestFirst(shared.docs), queue: shared.queue }
+    writeStorage(this.#docsKey, next.docs)
+    writeStorage(this.#queueKey, next.queue)
+    if (JSON.stringify(next) !== JSON.stringify(this.#account)) this.#show(next)
+  }
+
+  #deleteLocalCopy(id: string): void {
+    this.#db.forgetUnsent(id).catch(error => console.error('[account database]', error))
+    globalThis.indexedDB?.deleteDatabase(localDbName(this.session.user.id, id))
+  }
+
+  async #call(method: 'GET' | 'PUT' | 'DELETE', path: string, body?: unknown): Promise<Response> {
+    const { serverUrl, token } = this.session
+    return request(serverUrl, method, path, token, body, AbortSignal.timeout(CALL_TIMEOUT_MS))
+  }
+
+  async #refreshAll(): Promise<void> {
+    try {
+      do {
+        this.#again = false
+        // One window at a time: two that send the same queue could bring an older title last.
+        await alone(`quorvel:refresh:${this.session.user.id}`, () => this.#exchange())
+      } while (this.#again || this.#account.queue.length)
+    } catch (error) {
+      if (!(error instanceof ApiError)) console.error('[documents]', error)
+      else if (error.status === 401) this.#onUnauthorized()
+    }
+  }
+
+  async #exchange(): Promise<void> {
+    await this.#commit(account => account) // what other windows queued
+    for (let op = this.#account.queue[0]; op; op = this.#account.queue[0]) {
+      const gone = await this.#send(op)
+      await this.#commit(gone ? drop(op.id) : take(op.key))
+      if (gone) this.#deleteLocalCopy(op.id)
+    }
+    const answer = await this.#call('GET', '/api/docs')
+    const body = await answer.json().catch(() => null)
+    if (!Array.isArray(body?.docs)) throw new ApiError(0, 'offline') // not a document server's answer
+    const server = cleanDocs(body.docs)
+    await this.#commit(adopt(server))
+    await this.#sendMissing(new Set(server.map(doc => doc.id)))
+  }
+
+  /** True when the answer is that the document was deleted. */
+  async #send(op: DocQueueOp): Promise<boolean> {
+    const path = `/api/docs/${op.id}`
+    try {
+      if (op.kind === 'delete') await this.#call('DELETE', path)
+      else await this.#call('PUT', path, { title: op.title })
+    } catch (error) {
+      const refused = error instanceof ApiError && error.status < 500 && REFUSALS.has(error.code)
+      if (!refused) throw error
+      return op.kind === 'upsert' && error.status === 410
+    }
+    return false
+  }
+
+  /**
+   * A server that lacks a document may have been put back to an older state: it gets the document again.
+   * Only its own word that the document was deleted deletes it here.
+   */
+  async #sendMissing(known: ReadonlySet<string>): Promise<void> {
+    const queued = new Set(this.#account.queue.map(op => op.id))
+    for (const id of known) this.#resent.delete(id)
+    for (const { id, title } of this.#account.docs) {
+      if (known.has(id) || queued.has(id) || this.#resent.has(id)) continue
+      this.#resent.add(id)
+      await this.#db.markUnsent(id)
+      await this.#commit(put(id, title, crypto.randomUUID()))
+    }
+  }
+}

@@ -1,0 +1,126 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { WebSocket, WebSocketServer } from 'ws'
+import { Awareness } from 'y-protocols/awareness'
+import * as Y from 'yjs'
+import { createApp, type ServerHandle } from '../../../../server/src/app'
+import { newFileId } from './apps'
+import { type SaveState, SyncClient, type SyncHandlers } from './syncClient'
+
+vi.stubGlobal('WebSocket', WebSocket)
+const MIB = 1024 * 1024
+const folder = mkdtempSync(join(tmpdir(), 'client-'))
+let app: ServerHandle
+let url: string
+let token: string
+
+beforeAll(async () => {
+  app = await createApp(join(folder, 'quorvel.db'), { workersDir: null })
+  url = `http://127.0.0.1:${await app.listen(0, '127.0.0.1')}`
+  token = (await app.localSession()).token
+})
+afterAll(async () => {
+  await app.close()
+  rmSync(folder, { recursive: true })
+})
+
+const clients: SyncClient[] = []
+afterEach(() => {
+  for (const client of clients.splice(0)) client.destroy()
+})
+
+function connect(address = url, key = token) {
+  const events = { onUnauthorized: vi.fn(), onDocsChanged: vi.fn(), onStatus: vi.fn() }
+  const client = new SyncClient(address, key, events, 'me')
+  clients.push(client)
+  return { client, events }
+}
+
+function openDoc(client: SyncClient, id = newFileId(), handlers: SyncHandlers = {}) {
+  const ydoc = new Y.Doc()
+  const awareness = new Awareness(ydoc)
+  const states: SaveState[] = []
+  const detach = client.attach(id, ydoc, awareness, 'A document', {
+    ...handlers,
+    onSaveState: state => states.push(state),
+  })
+  return { id, ydoc, awareness, states, detach }
+}
+const becomes = (states: SaveState[], state: SaveState) =>
+  vi.waitFor(() => expect(states.at(-1)).toBe(state), { timeout: 10_000, interval: 5 })
+
+test('a document is offline, saving and saved, and other windows see it and who has it open', async () => {
+  const onSynced = vi.fn()
+  const one = openDoc(connect().client, undefined, { onSynced })
+  expect(one.states).toEqual(['offline'])
+  one.ydoc.getText('t').insert(0, 'before the line was up')
+  one.awareness.setLocalStateField('name', 'Layla')
+  await becomes(one.states, 'saved')
+  expect(onSynced).toHaveBeenCalledTimes(1)
+
+  const two = openDoc(connect().client, one.id)
+  await becomes(two.states, 'saved')
+  expect(two.ydoc.getText('t').toString()).toBe('before the line was up')
+  await vi.waitFor(() => expect(two.awareness.getStates().get(one.ydoc.clientID)).toEqual({ name: 'Layla' }))
+  one.detach()
+  await vi.waitFor(() => expect(two.awareness.getStates().has(one.ydoc.clientID)).toBe(false))
+})
+
+test('an answer to an older question does not call newer words saved', async () => {
+  const { ydoc, states } = openDoc(connect().client)
+  await becomes(states, 'saved')
+  const text = ydoc.getText('t')
+  const asked: string[] = []
+  const send = vi.spyOn(WebSocket.prototype, 'send').mockImplementation(function (this: WebSocket, data: any) {
+    if (typeof data === 'string' && data.includes('ack?') && !asked.length) {
+      asked.push(data)
+      text.insert(0, 'typed while the question was on its way ')
+    }
+    send.mockRestore()
+    this.send(data)
+    if (!asked.length) spyAgain()
+  })
+  const spyAgain = () => undefined
+  text.insert(0, 'first ')
+  await becomes(states, 'saved')
+  const last = states.lastIndexOf('saving')
+  expect(states.slice(last)).toEqual(['saving', 'saved'])
+})
+
+test('a large document goes in pieces; one that cannot go fails alone, until it can', async () => {
+  const { client } = connect()
+  const onFailed = vi.fn()
+  const large = openDoc(client)
+  const stuck = openDoc(client, undefined, { onFailed })
+  const other = openDoc(client)
+  for (const { states } of [large, stuck, other]) await becomes(states, 'saved')
+
+  large.ydoc.transact(() => {
+    for (let i = 0; i < 20; i++) large.ydoc.getMap('media').set(`${i}`, new Uint8Array(MIB).fill(i))
+  })
+  stuck.ydoc.getMap('media').set('film', new Uint8Array(65 * MIB))
+  await becomes(stuck.states, 'failed')
+  expect(onFailed).toHaveBeenCalledTimes(1)
+  other.ydoc.getText('t').insert(0, 'goes on')
+  await becomes(other.states, 'saved')
+  await becomes(large.states, 'saved')
+
+  const copy = openDoc(connect().client, large.id)
+  await becomes(copy.states, 'saved')
+  expect(copy.ydoc.getMap<Uint8Array>('media').get('19')?.[MIB - 1]).toBe(19)
+  expect(stuck.states.at(-1)).toBe('failed')
+})
+
+test('a slow line is connected again; only a refused session is told', async () => {
+  const answers = ['auth_timeout', 'unauthorized']
+  const listener = new WebSocketServer({ port: 0, host: '127.0.0.1' })
+  listener.on('connection', socket => socket.on('message', () => socket.close(4001, answers.shift())))
+  await new Promise(resolve => listener.once('listening', resolve))
+  const { port } = listener.address() as { port: number }
+  const { events } = connect(`http://127.0.0.1:${port}`)
+  await vi.waitFor(() => expect(events.onUnauthorized).toHaveBeenCalledTimes(1), { timeout: 5000 })
+  expect(answers).toEqual([])
+  listener.close()
+})

@@ -1,0 +1,50 @@
+// XML of Office files: read into plain elements, and text made safe to write.
+import { SaxesParser } from 'saxes'
+
+export interface XmlElement {
+  /** With its prefix, as written. */
+  name: string
+  local: string
+  /** Keyed by their full name as written. */
+  attributes: Record<string, string>
+  children: (XmlElement | string)[]
+}
+
+// What XML 1.0 cannot hold at all: control characters and halves of a surrogate pair.
+const FORBIDDEN =
+  /[\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]|[\ud800-\udbff](?![\udc00-\udfff])|(?<![\ud800-\udbff])[\udc00-\udfff]/g
+
+const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
+
+/** The root element. Throws on text that is not well-formed; undeclared prefixes are let through. */
+export function parseXml(text: string): XmlElement {
+  const top: XmlElement = { name: '', local: '', attributes: {}, children: [] }
+  const open = [top]
+  const parser = new SaxesParser({ xmlns: false })
+  const addText = (piece: string) => {
+    const { children } = open.at(-1)!
+    const last = children.length - 1
+    if (typeof children[last] === 'string') children[last] += piece
+    else if (piece) children.push(piece)
+  }
+  parser.on('opentag', ({ name, attributes }) => {
+    const element = {
+      name,
+      local: name.slice(name.indexOf(':') + 1),
+      attributes: { ...attributes },
+      children: [],
+    }
+    open.at(-1)!.children.push(element)
+    open.push(element)
+  })
+  parser.on('closetag', () => void open.pop())
+  parser.on('text', addText)
+  parser.on('cdata', addText)
+  parser.write(text.replace(/^\ufeff/, '')).close()
+  return top.children.find(child => typeof child !== 'string')!
+}
+
+/** For text and for attribute values between double quotes. */
+export function escapeXml(text: string): string {
+  return text.replace(FORBIDDEN, '').replace(/[&<>"]/g, sign => ENTITIES[sign])
+}

@@ -1,0 +1,296 @@
+// The start screen of the three document apps: new documents, recent files, opening and the account.
+
+import { type ReactNode, useCallback, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { bridge, type OpenedFile, type RecentFile, type Session } from '../../../bridge'
+import { APP_KINDS, type DocKind } from '../../../common/apps'
+import { isolate, tr, trWith } from '../i18n'
+import { APP_NAMES, currentApp, FILE_WORDS, fileKind, openApp } from '../lib/apps'
+import type { DocStore } from '../lib/docStore'
+import { Icon, type IconName, LanguageSwitch, Logo, useDialogs, useToast, useWindowChrome } from '../ui'
+import { AccountPage } from './AccountPage'
+import { OpenPage } from './OpenPage'
+import {
+  type AppStart,
+  DOC_APPS,
+  type OpenDocument,
+  type OpenFlow,
+  offered,
+  type StartTemplate,
+} from './registry'
+import { SearchBox } from './start/FileList'
+import { type FileListProps, HomeFiles } from './start/HomeFiles'
+import { NewTiles, Tiles } from './start/NewTiles'
+import './start/start.css'
+
+type Section = 'home' | 'new' | 'open' | 'account'
+
+export interface HomeScreenProps {
+  session: Session
+  store: DocStore
+  online: boolean
+  onOpen: OpenDocument
+  onOpenPdf: (file: OpenedFile) => void
+  onLogout: () => void
+  onSwitchAccount: () => void
+}
+
+const app = currentApp as DocKind // the shell never shows this screen in the PDF editor
+
+const report = (error: unknown) => console.error('[open file]', error)
+
+/** The app's part of this screen; the frame does not wait for it. */
+function useAppStart(): AppStart | null {
+  const [start, setStart] = useState<AppStart | null>(null)
+  useEffect(() => {
+    DOC_APPS[app]?.start().then(setStart, report)
+  }, [])
+  return start
+}
+
+export function HomeScreen(props: HomeScreenProps) {
+  const { session, store, online, onOpen, onOpenPdf } = props
+  const [section, setSection] = useState<Section>('home')
+  const [topQuery, setTopQuery] = useState('')
+  const { toast, toastView } = useToast()
+  const { form, confirm, info } = useDialogs()
+  const start = useAppStart()
+  useWindowChrome('light')
+
+  const allDocs = useSyncExternalStore(store.subscribe, store.list)
+  const docs = useMemo(() => allDocs.filter(doc => fileKind(doc.id) === app), [allDocs])
+  useEffect(() => {
+    void store.refresh()
+  }, [store])
+  useEffect(() => {
+    document.title = APP_NAMES[app]
+  }, [])
+
+  const create = useCallback(
+    (template: StartTemplate) => {
+      const doc = store.create(template.blank ? '' : tr(template.title), app)
+      onOpen(doc.id, template.seed(session.user.id))
+    },
+    [store, onOpen, session],
+  )
+
+  const flow: OpenFlow = { store, onOpen, onOpenPdf, notify: info }
+  const cannotOpen = (error: unknown) => {
+    report(error)
+    toast('تعذّر فتح الملف. ربما نُقل أو حُذف.')
+  }
+  const browse = (folder?: string) => {
+    start?.browse?.(flow, folder).catch((error: unknown) => {
+      report(error)
+      const large = error instanceof Error && error.message.includes('too_large')
+      void info('تعذّر فتح الملف', large ? 'الملف أكبر من أن يُفتح هنا.' : 'حدث خطأ غير متوقع. حاول مرة أخرى.')
+    })
+  }
+
+  const openRecent = async (recent: RecentFile) => {
+    const id = store.linkedDoc(recent.path, recent.modified)
+    if (id) {
+      bridge?.files.touch(recent.path).catch(report)
+      return onOpen(id)
+    }
+    const file = await bridge?.files.read(recent.path)
+    if (!file) return toast('تعذّر فتح الملف. ربما نُقل أو حُذف.')
+    if (app === 'word' && /\.pdf$/i.test(file.name)) return onOpenPdf(file)
+    await start?.openFile?.(flow, file)
+  }
+
+  const rename = async (id: string, title: string) => {
+    const answer = await form(
+      FILE_WORDS[app].rename,
+      [{ name: 'title', label: 'الاسم', value: title }],
+      'حفظ',
+    )
+    if (answer) store.rename(id, answer.title)
+  }
+  const remove = async (id: string, title: string) => {
+    const message = trWith('سيُحذف "{0}" من كل الأجهزة على هذا الحساب.', isolate(title))
+    if (!(await confirm(FILE_WORDS[app].remove, message, { submit: 'حذف', danger: true }))) return
+    store.remove(id)
+    toast(FILE_WORDS[app].removed)
+  }
+
+  const lists: FileListProps = {
+    session,
+    store,
+    docs,
+    topQuery,
+    app,
+    accountLabel: tr(session.local ? 'هذا الجهاز' : 'حسابك على Tessaline'),
+    onOpenDoc: onOpen,
+    onOpenFile: recent => void openRecent(recent).catch(cannotOpen),
+    onRename: rename,
+    onRemove: remove,
+  }
+  const count = (kind: DocKind) => allDocs.filter(doc => fileKind(doc.id) === kind).length
+
+  const search = (text: string) => {
+    setTopQuery(text)
+    if (section === 'new' || section === 'account') setSection('home')
+  }
+
+  return (
+    <div className="start">
+      <TopBar session={session} online={online} query={topQuery} onQuery={search} />
+      <SideBar {...props} section={section} setSection={setSection} />
+      <main className="start-main">
+        {section === 'home' && (
+          <>
+            <h1>{tr(new Date().getHours() < 12 ? 'صباح الخير' : 'مساء الخير')}</h1>
+            {DOC_APPS[app] && (
+              <NewTiles
+                app={app}
+                start={start}
+                onPick={create}
+                onMore={() => setSection('new')}
+                onBrowse={() => browse()}
+              />
+            )}
+            <HomeFiles {...lists} />
+          </>
+        )}
+        {section === 'new' && (
+          <>
+            <h1>{tr('جديد')}</h1>
+            {start?.Gallery ? (
+              <start.Gallery onPick={create} />
+            ) : (
+              <Tiles app={app} start={start} onPick={create} />
+            )}
+          </>
+        )}
+        {section === 'open' && <OpenPage {...lists} canBrowse={!!start?.browse} onBrowse={browse} />}
+        {section === 'account' && (
+          <AccountPage
+            session={session}
+            online={online}
+            wordCount={count('word')}
+            sheetCount={count('sheet')}
+            onLogout={props.onLogout}
+            onSwitchAccount={props.onSwitchAccount}
+            toast={toast}
+          />
+        )}
+      </main>
+      {toastView}
+    </div>
+  )
+}
+
+interface TopBarProps {
+  session: Session
+  online: boolean
+  query: string
+  onQuery: (text: string) => void
+}
+
+function TopBar({ session, online, query, onQuery }: TopBarProps) {
+  return (
+    <header className="start-top patterned">
+      <span className="start-brand" translate="no">
+        <Logo size={28} />
+        <b>{APP_NAMES[app]}</b>
+      </span>
+      <SearchBox
+        label={FILE_WORDS[app].search}
+        placeholder={FILE_WORDS[app].searchYour}
+        value={query}
+        onChange={onQuery}
+      />
+      <span className="start-state" role="status">
+        {session.local ? (
+          <>
+            <Icon name="drive" size={18} />
+            <span>{tr('محفوظ على هذا الجهاز')}</span>
+          </>
+        ) : (
+          <>
+            <Icon name={online ? 'cloud' : 'cloud-off'} size={18} />
+            <span>{tr(online ? 'متصل' : 'غير متصل')}</span>
+            <span className="start-user" title={session.user.email} translate="no">
+              <bdi>{session.user.name}</bdi>
+            </span>
+          </>
+        )}
+      </span>
+    </header>
+  )
+}
+
+const SECTIONS: readonly { id: Section; label: string; icon: IconName }[] = [
+  { id: 'home', label: 'الصفحة الرئيسية', icon: 'home' },
+  { id: 'new', label: 'جديد', icon: 'file-new' },
+  { id: 'open', label: 'فتح', icon: 'folder-open' },
+]
+
+interface SideBarProps extends HomeScreenProps {
+  section: Section
+  setSection: (section: Section) => void
+}
+
+function SideBar({ session, section, setSection, onLogout, onSwitchAccount }: SideBarProps) {
+  const apps = APP_KINDS.filter(kind => offered(kind) || kind === app)
+  return (
+    <nav className="start-nav" aria-label={tr('أقسام البداية')}>
+      {apps.length > 1 && (
+        <div className="start-apps" role="group" aria-label={tr('تطبيقات Tessaline')} translate="no">
+          {apps.map(kind => (
+            <button
+              key={kind}
+              type="button"
+              className="nav-item"
+              title={APP_NAMES[kind]}
+              aria-current={kind === app || undefined}
+              onClick={() => kind !== app && openApp(kind)}
+            >
+              <Logo app={kind} size={22} />
+              <span>{APP_NAMES[kind]}</span>
+            </button>
+          ))}
+        </div>
+      )}
+      {SECTIONS.map(({ id, label, icon }) => (
+        <NavItem key={id} icon={icon} label={label} chosen={id === section} onClick={() => setSection(id)} />
+      ))}
+      <span className="bar-space" />
+      <NavItem
+        icon="user"
+        label="الحساب"
+        chosen={section === 'account'}
+        onClick={() => setSection('account')}
+      />
+      <LanguageSwitch className="nav-language" />
+      {session.local ? (
+        <NavItem icon="sign-in" label="تسجيل الدخول" onClick={onSwitchAccount} />
+      ) : (
+        <NavItem icon="sign-out" label="خروج" onClick={onLogout} />
+      )}
+    </nav>
+  )
+}
+
+interface NavItemProps {
+  icon: IconName
+  label: string
+  chosen?: boolean
+  onClick: () => void
+  children?: ReactNode
+}
+
+function NavItem({ icon, label, chosen, onClick }: NavItemProps) {
+  return (
+    <button
+      type="button"
+      className="nav-item"
+      title={tr(label)}
+      aria-current={chosen ? 'page' : undefined}
+      onClick={onClick}
+    >
+      <Icon name={icon} />
+      <span>{tr(label)}</span>
+    </button>
+  )
+}

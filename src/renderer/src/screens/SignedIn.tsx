@@ -1,0 +1,152 @@
+// The signed-in shell: one document list and one connection for the window, and the screen that stands in it.
+
+import { Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { bridge, type OpenedFile, type Session } from '../../../bridge'
+import { currentApp } from '../lib/apps'
+import { DocStore } from '../lib/docStore'
+import type { DocumentSeed } from '../lib/documentSeed'
+import { SyncClient } from '../lib/syncClient'
+import { useDialogs } from '../ui'
+import { HomeScreen } from './HomeScreen'
+import { DOC_APPS, type OpenFlow, PDF_APP, type PdfFile } from './registry'
+
+const OPEN_DOC = `quorvel.openDoc.${currentApp}`
+
+interface OpenDoc {
+  id: string
+  seed?: DocumentSeed
+}
+
+interface ShownPdf {
+  file: PdfFile
+  n: number // the time it was opened: the same file twice gives two screens
+}
+
+function firstDoc(): OpenDoc | null {
+  if (currentApp === 'pdf') return null
+  const asked = new URLSearchParams(location.search).get('doc')
+  if (asked) return { id: asked }
+  try {
+    const id = sessionStorage.getItem(OPEN_DOC)
+    return id ? { id } : null
+  } catch {
+    return null // storage is unreliable: the start screen shows
+  }
+}
+
+function keepOpenDoc(id: string | undefined): void {
+  try {
+    if (id) sessionStorage.setItem(OPEN_DOC, id)
+    else sessionStorage.removeItem(OPEN_DOC)
+  } catch (error) {
+    console.error('[storage]', error)
+  }
+}
+
+interface SignedInProps {
+  session: Session
+  onSignOut: () => void
+  onSwitch: () => void
+  onExpired: () => void
+}
+
+export function SignedIn({ session, onSignOut, onSwitch, onExpired }: SignedInProps) {
+  const [doc, setDoc] = useState(firstDoc)
+  const [pdf, setPdf] = useState<ShownPdf | null>(null)
+  const [online, setOnline] = useState(false)
+  const [sync, setSync] = useState<SyncClient | null>(null)
+  const { info } = useDialogs()
+
+  const expired = useRef(onExpired)
+  useEffect(() => {
+    expired.current = onExpired
+  })
+
+  const store = useMemo(() => new DocStore(session, () => expired.current()), [session])
+  useEffect(() => {
+    const client = new SyncClient(
+      session.serverUrl,
+      session.token,
+      {
+        onUnauthorized: () => expired.current(),
+        onDocsChanged: () => void store.refresh(),
+        onStatus: setOnline,
+      },
+      session.user.id,
+    )
+    setSync(client)
+    void store.refresh()
+    return () => client.destroy()
+  }, [session, store])
+
+  useEffect(() => keepOpenDoc(doc?.id), [doc])
+
+  const onOpen = useCallback((id: string, seed?: DocumentSeed) => setDoc({ id, seed }), [])
+  const onOpenPdf = useCallback((file: PdfFile) => setPdf({ file, n: Date.now() }), [])
+
+  useEffect(() => {
+    const flow: OpenFlow = { store, onOpen, onOpenPdf, notify: info }
+    const take = () => takeIncoming(flow).catch(error => console.error('[open file]', error))
+    void take()
+    return bridge?.onIncomingFile(take)
+  }, [store, onOpen, onOpenPdf, info])
+
+  if (!sync) return null
+  const closePdf = () => setPdf(null)
+  if (pdf && PDF_APP) {
+    const inPdfApp = currentApp === 'pdf'
+    return (
+      <Suspense>
+        <PDF_APP.Screen
+          key={pdf.n}
+          file={pdf.file}
+          fresh={inPdfApp && pdf.file.fresh}
+          backLabel={inPdfApp ? 'الرجوع إلى Pagora' : undefined}
+          onClose={closePdf}
+        />
+      </Suspense>
+    )
+  }
+  if (currentApp === 'pdf') {
+    return <Suspense>{PDF_APP && <PDF_APP.Home onOpen={onOpenPdf} />}</Suspense>
+  }
+  const Editor = DOC_APPS[currentApp]?.Editor
+  if (doc && Editor) {
+    return (
+      <Suspense>
+        <Editor
+          key={doc.id}
+          session={session}
+          store={store}
+          sync={sync}
+          online={online}
+          docId={doc.id}
+          seed={doc.seed}
+          onOpen={onOpen}
+          onOpenPdf={onOpenPdf}
+          onClose={() => setDoc(null)}
+        />
+      </Suspense>
+    )
+  }
+  return (
+    <HomeScreen
+      session={session}
+      store={store}
+      online={online}
+      onOpen={onOpen}
+      onOpenPdf={onOpenPdf}
+      onLogout={onSignOut}
+      onSwitchAccount={onSwitch}
+    />
+  )
+}
+
+/** A file that the host holds for this app. It hands each out once, so asking twice does no harm. */
+async function takeIncoming(flow: OpenFlow): Promise<void> {
+  const file: OpenedFile | null | undefined = await bridge?.takeIncomingFile()
+  if (!file) return
+  if (currentApp === 'pdf') return flow.onOpenPdf(file)
+  const start = await DOC_APPS[currentApp]?.start()
+  await start?.openFile?.(flow, file)
+}

@@ -1,0 +1,108 @@
+// Addresses: cell keys, column letters and ranges, as keys of the stored maps and as A1 text.
+
+import { type CellKey, type CellRange, MAX_COLS, MAX_ROWS } from './records'
+
+export function key(r: number, c: number): CellKey {
+  return `${r},${c}`
+}
+
+export function unkey(k: CellKey): [number, number] {
+  const comma = k.indexOf(',')
+  return [Number(k.slice(0, comma)), Number(k.slice(comma + 1))]
+}
+
+/** Column letters in bijective base 26: 0 is A, 26 is AA. */
+export function colName(c: number): string {
+  let name = ''
+  for (let n = c + 1; n > 0; n = Math.floor((n - 1) / 26)) {
+    name = String.fromCharCode(65 + ((n - 1) % 26)) + name
+  }
+  return name
+}
+
+/** Takes letters only, in any case. */
+export function colIndex(letters: string): number {
+  let n = 0
+  for (const letter of letters.toUpperCase()) n = n * 26 + letter.charCodeAt(0) - 64
+  return n - 1
+}
+
+export function cellName(r: number, c: number): string {
+  return colName(c) + (r + 1)
+}
+
+export function rangeName(range: CellRange): string {
+  const { top, left, bottom, right } = range
+  if (top === bottom && left === right) return cellName(top, left)
+  if (top === 0 && bottom === MAX_ROWS - 1) return `${colName(left)}:${colName(right)}`
+  if (left === 0 && right === MAX_COLS - 1) return `${top + 1}:${bottom + 1}`
+  return `${cellName(top, left)}:${cellName(bottom, right)}`
+}
+
+/** A cell, two corners, whole columns or whole rows; null for any other text, sheet names included. */
+export function parseRange(text: string): CellRange | null {
+  const plain = text.trim().toUpperCase().replaceAll('$', '')
+  const cells = /^([A-Z]{1,3})(\d{1,7})(?::([A-Z]{1,3})(\d{1,7}))?$/.exec(plain)
+  if (cells) {
+    const [, left, top, right = left, bottom = top] = cells
+    return normalize({
+      top: Number(top) - 1,
+      left: colIndex(left),
+      bottom: Number(bottom) - 1,
+      right: colIndex(right),
+    })
+  }
+  const cols = /^([A-Z]{1,3}):([A-Z]{1,3})$/.exec(plain)
+  if (cols) {
+    return normalize({ top: 0, left: colIndex(cols[1]), bottom: MAX_ROWS - 1, right: colIndex(cols[2]) })
+  }
+  const rows = /^(\d{1,7}):(\d{1,7})$/.exec(plain)
+  if (rows) {
+    return normalize({ top: Number(rows[1]) - 1, left: 0, bottom: Number(rows[2]) - 1, right: MAX_COLS - 1 })
+  }
+  return null
+}
+
+/** Corners in order and within the sheet; a range outside it comes out with its end before its start. */
+export function normalize(range: CellRange): CellRange {
+  return {
+    top: Math.max(0, Math.min(range.top, range.bottom)),
+    left: Math.max(0, Math.min(range.left, range.right)),
+    bottom: Math.min(MAX_ROWS - 1, Math.max(range.top, range.bottom)),
+    right: Math.min(MAX_COLS - 1, Math.max(range.left, range.right)),
+  }
+}
+
+export function inRange(range: CellRange, r: number, c: number): boolean {
+  return r >= range.top && r <= range.bottom && c >= range.left && c <= range.right
+}
+
+export function overlaps(a: CellRange, b: CellRange): boolean {
+  return a.top <= b.bottom && b.top <= a.bottom && a.left <= b.right && b.left <= a.right
+}
+
+/** A range with a sheet name in front, as it stands in charts, pivots and criteria. */
+export interface QualifiedRange {
+  /** Null when no sheet is named. */
+  sheet: string | null
+  range: string
+}
+
+/** Splits at the last "!" and takes the name out of its quotes. */
+export function splitReference(text: string): QualifiedRange {
+  const mark = text.lastIndexOf('!')
+  if (mark < 0) return { sheet: null, range: text }
+  const name = text.slice(0, mark).trim()
+  const bare = name.length > 1 && name.startsWith("'") && name.endsWith("'") ? name.slice(1, -1) : name
+  return { sheet: bare.replaceAll("''", "'"), range: text.slice(mark + 1) }
+}
+
+/** A sheet's name as the start of a reference, always in quotes. */
+export function quoted(name: string): string {
+  return `'${name.replaceAll("'", "''")}'!`
+}
+
+/** The absolute reference of a cell. */
+export function cellRef(r: number, c: number): string {
+  return `$${colName(c)}$${r + 1}`
+}

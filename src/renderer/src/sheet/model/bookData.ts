@@ -1,0 +1,90 @@
+// Book data: a live workbook copied into one plain value, and filled from one.
+
+import type * as Y from 'yjs'
+import {
+  BOOK_PROPS,
+  type BookData,
+  type BookProps,
+  type BookSheetData,
+  EXTRA,
+  SHEET_FIELDS as MODEL_FIELDS,
+  type SheetFields,
+} from './records'
+import type { Workbook } from './workbook'
+
+export { BOOK_PROPS, EXTRA }
+
+/** The plain fields that a sheet's record holds beside its name. */
+export const SHEET_FIELDS = MODEL_FIELDS.filter(field => field !== 'name')
+
+const MAPS = ['cells', 'rows', 'cols', 'merges'] as const
+
+/** A fresh, deep copy. Two copies of an unchanged workbook give the same JSON text. */
+export function bookToData(book: Workbook): BookData {
+  const live = book.sheets()
+  const sheets = live.map(sheet => {
+    const data: Record<string, unknown> = { name: sheet.name }
+    for (const name of MAPS) data[name] = sheet[name].toJSON()
+    for (const name of EXTRA) {
+      const map = sheet.peek(name)
+      if (map?.size) data[name] = map.toJSON()
+    }
+    const info = sheet.info()
+    for (const field of SHEET_FIELDS) if (info[field] !== undefined) data[field] = info[field]
+    return data as BookSheetData
+  })
+  const props: Record<string, unknown> = {}
+  for (const name of BOOK_PROPS) {
+    const value = book.prop(name)
+    if (value !== undefined) props[name] = value
+  }
+  const places = new Map(live.map((sheet, i) => [sheet.id, `#${i}`]))
+  // The maps give their stored records themselves, so the copy is made here, once for all.
+  return { sheets: structuredClone(sheets), props: remapSheets(props, id => places.get(id)) }
+}
+
+/** Replaces all sheets, and the properties when the record has any, in one transaction. */
+export function loadBookData(book: Workbook, data: BookData, origin?: string): void {
+  const { sheets, props } = structuredClone(data)
+  book.ydoc.transact(() => {
+    book.order.delete(0, book.order.length)
+    for (const id of [...book.sheetsMap.keys()]) book.sheetsMap.delete(id)
+    const ids = (sheets.length ? sheets : [{ name: 'Sheet1' }]).map((record, i) => {
+      const id = book.addSheet(record.name || `Sheet${i + 1}`)
+      loadSheet(book, id, record)
+      return id
+    })
+    if (!props) return
+    const mapped = remapSheets(props, text => (/^#\d+$/.test(text) ? ids[Number(text.slice(1))] : undefined))
+    for (const name of BOOK_PROPS) {
+      const value = mapped[name]
+      if (value !== undefined && value !== null) book.props.set(name, value)
+      else if (book.props.has(name)) book.props.delete(name)
+    }
+  }, origin ?? null)
+}
+
+function loadSheet(book: Workbook, id: string, record: BookSheetData): void {
+  const fields: Partial<Record<keyof SheetFields, unknown>> = {}
+  for (const field of SHEET_FIELDS) if (record[field] !== undefined) fields[field] = record[field]
+  book.setSheet(id, fields as Partial<SheetFields>)
+  const sheet = book.sheet(id)!
+  for (const name of [...MAPS, ...EXTRA]) {
+    const entries: Record<string, unknown> = record[name] ?? {}
+    const map = sheet[name] as Y.Map<unknown>
+    for (const k of Object.keys(entries)) map.set(k, entries[k])
+  }
+}
+
+/** A copy of the properties with each sheet that they name replaced by what `map` gives for it. */
+export function remapSheets(props: BookProps, map: (sheet: string) => string | undefined): BookProps {
+  const copy = structuredClone(props)
+  for (const def of Object.values(copy.names ?? {})) {
+    if (def.scope) def.scope = map(def.scope) ?? def.scope
+  }
+  for (const query of Object.values(copy.queries ?? {})) {
+    if (query.target) query.target.sheetId = map(query.target.sheetId) ?? query.target.sheetId
+  }
+  for (const view of copy.customViews ?? []) view.sheetId = map(view.sheetId) ?? view.sheetId
+  return copy
+}

@@ -1,0 +1,179 @@
+import { describe, expect, test } from 'vitest'
+import { parseRange, rangeName } from './address'
+import {
+  copyRange,
+  type PasteMode,
+  type PasteOptions,
+  pasteClip,
+  pasteSpecial,
+  pasteText,
+  textToColumns,
+} from './clipboard'
+import { parseDelimited } from './delimited'
+import { findAll, replaceIn } from './find'
+import { goSpecial } from './goSpecial'
+import { bookOf, TYPED_VALUES as calc, type Typed, typedIn } from './testing'
+import { calledFunction, entriesAround, formulaWord } from './typing'
+
+const range = (text: string) => parseRange(text)!
+
+/** Copies or cuts one place and pastes at another. */
+function moved(rows: Typed[][], from: string, to: string, cut = false, mode?: PasteMode) {
+  const { book, sheet } = bookOf(rows)
+  const clip = copyRange(sheet, calc, range(from), cut)
+  const written = pasteClip(book, calc, clip, sheet, range(to), mode)
+  return { book, sheet, written: written && rangeName(written), typed: typedIn(sheet) }
+}
+
+describe('pasting', () => {
+  test('fills a selection that holds the clip a whole number of times', () => {
+    expect(moved([[7]], 'A1', 'B1:C2').written).toBe('B1:C2')
+    expect(moved([[1], [2]], 'A1:A2', 'B1:B3').written).toBe('B1:B2')
+  })
+
+  test('formulas of a copy move, those of a cut stay', () => {
+    expect(moved([['=B1']], 'A1', 'C2').sheet.cell(1, 2)).toEqual({ f: '=D2' })
+    const { sheet } = moved([['=B1']], 'A1', 'C2', true)
+    expect([sheet.cell(1, 2), sheet.cells.size]).toEqual([{ f: '=B1' }, 1])
+  })
+
+  test('a cut onto an overlapping place loses nothing', () => {
+    expect(moved([[1], [2], [3]], 'A1:A3', 'A2', true).typed).toEqual([[null], [1], [2], [3]])
+  })
+
+  test('a cut is pasted whole or not at all', () => {
+    const { book, sheet } = bookOf([[1, 2]])
+    const clip = copyRange(sheet, calc, range('A1:B1'), true)
+    expect(pasteClip(book, calc, clip, sheet, range('XFD5'))).toBeNull()
+    book.guard = (_sheet, r, c) => r !== 4 || c !== 1
+    expect(pasteClip(book, calc, clip, sheet, range('A5'))).toBeNull()
+    expect(typedIn(sheet)).toEqual([[1, 2]])
+  })
+
+  test.each<[PasteMode, object | undefined]>([
+    ['all', { v: 1, s: { fmt: '0', b: true }, note: 'n' }],
+    ['values', { v: 1, s: { i: true, fmt: '0' }, link: 'l' }],
+    ['formulas', { v: 1, s: { i: true }, note: 'n' }],
+    ['formats', { v: 9, s: { fmt: '0', b: true }, link: 'l' }],
+  ])('%s', (mode, expected) => {
+    const from = { v: 1, s: { fmt: '0', b: true }, note: 'n' }
+    const { sheet } = moved([[from, { v: 9, s: { i: true }, link: 'l' }]], 'A1', 'B1', false, mode)
+    expect(sheet.cell(0, 1)).toEqual(expected)
+  })
+
+  test('a whole column takes the used rows only', () => {
+    expect(moved([[1], [2]], 'A1', 'B:B').written).toBe('B1:B3')
+  })
+})
+
+describe('paste special', () => {
+  const special = (from: Typed, to: Typed, options: Partial<PasteOptions>) => {
+    const { book, sheet } = bookOf([[from, to]])
+    const clip = copyRange(sheet, calc, range('A1'), false)
+    const all: PasteOptions = { what: 'all', op: 'none', skipBlanks: false, transpose: false, link: false }
+    pasteSpecial(book, calc, clip, sheet, range('B1'), { ...all, ...options })
+    return sheet.cell(0, 1)
+  }
+  const BOLD = { b: true }
+
+  test.each<[Typed, Typed, Partial<PasteOptions>, object | undefined]>([
+    [3, { v: 5, s: BOLD }, { op: 'add' }, { v: 8, s: BOLD }],
+    [3, 'text', { op: 'add' }, { v: 3 }],
+    [0, 5, { op: 'div', what: 'values' }, { f: '=1/0' }],
+    [{ s: BOLD }, 5, { skipBlanks: true }, { v: 5 }],
+    [3, { v: 5, s: BOLD }, { link: true }, { f: '=$A$1', s: BOLD }],
+    [
+      { v: 3, s: { bt: { style: 'thin' }, bd: { style: 'thin' } } },
+      5,
+      { what: 'noBorders' },
+      { v: 3, s: { bd: { style: 'thin' } } },
+    ],
+    ['=A2', { v: 5, s: BOLD }, { what: 'formulas' }, { f: '=B2', s: BOLD }],
+  ])('%j onto %j with %j', (from, to, options, expected) => {
+    expect(special(from, to, options)).toEqual(expected)
+  })
+
+  test('a link names its sheet', () => {
+    const { book, sheet } = bookOf([[1]])
+    book.setSheet(sheet.id, { name: "Q1 '24" })
+    const other = book.sheet(book.addSheet('Other'))!
+    const clip = copyRange(sheet, calc, range('A1'), false)
+    const link: PasteOptions = { what: 'all', op: 'none', skipBlanks: false, transpose: false, link: true }
+    pasteSpecial(book, calc, clip, other, range('A1'), link)
+    expect(other.cell(0, 0)?.f).toBe("='Q1 ''24'!$A$1")
+  })
+})
+
+test.each([
+  ['a,"b,c",d', [['a', 'b,c', 'd']]],
+  ['"say ""hi"""', [['say "hi"']]],
+  ['a"b\r\nc\rd\n', [['a"b'], ['c'], ['d'], ['']]],
+  ['"open\nend', [['open\nend']]],
+  ['', [['']]],
+])('delimited text %j', (text, rows) => {
+  expect(parseDelimited(text, ',')).toEqual(rows)
+})
+
+test('outside text is typed in, and a copy reads back as it was', () => {
+  const { book, sheet } = bookOf()
+  expect(rangeName(pasteText(book, sheet, '1\t2\r\n3\r\n', { r: 0, c: 0 }))).toBe('A1:B2')
+  expect(typedIn(sheet)).toEqual([
+    [1, 2],
+    [3, null],
+  ])
+  const source = bookOf([['two\nlines', '"quoted"', 'tab\there']])
+  const { text } = copyRange(source.sheet, calc, range('A1:C1'), false)
+  pasteText(book, sheet, text, { r: 4, c: 0 })
+  expect(typedIn(sheet)[4]).toEqual(['two\nlines', '"quoted"', 'tab\there'])
+})
+
+test('text to columns', () => {
+  const { book, sheet } = bookOf([['x, 5 ,"a,b"'], ['=1']])
+  textToColumns(book, sheet, range('A1:A2'), ',')
+  expect(typedIn(sheet)).toEqual([
+    ['x', 5, 'a,b'],
+    ['=1', null, null],
+  ])
+})
+
+describe('find and go to', () => {
+  test('finds shown texts or formulas, and replaces as if typed', () => {
+    const { book, sheet } = bookOf([[{ v: 5, s: { fmt: '0.00' } }, 'x5'], ['=A1*2']])
+    const opts = { matchCase: false, whole: false, inFormulas: true, allSheets: true, sheet }
+    expect(findAll(book, calc, '5', opts)).toHaveLength(2)
+    expect(findAll(book, calc, '5', { ...opts, whole: true })).toHaveLength(0)
+    expect(findAll(book, calc, 'a1', opts)).toEqual([{ sheetId: sheet.id, r: 1, c: 0 }])
+    expect(replaceIn(book, sheet, 1, 0, 'a1', 'B1', false)).toBe(true)
+    expect(replaceIn(book, sheet, 0, 1, 'X', '', false)).toBe(true)
+    expect([sheet.cell(1, 0)?.f, sheet.cell(0, 1)?.v]).toEqual(['=B1*2', 5])
+    expect(replaceIn(book, sheet, 0, 1, '$&', 'x', false)).toBe(false)
+  })
+
+  test('picks cells by kind, within the used area', () => {
+    const { sheet } = bookOf([
+      [1, null, 'x'],
+      [{ v: 1, note: 'n' }, 2, 2],
+    ])
+    sheet.comments.set('0,1', { id: 'i', items: [], resolved: false })
+    const types = { numbers: true, text: false, logical: false, errors: false }
+    const pick = (kind: Parameters<typeof goSpecial>[4]) =>
+      goSpecial(sheet, calc, range('A1:Z99'), { r: 0, c: 0 }, kind, types, r => r === 0)
+        .map(rangeName)
+        .join(' ')
+    expect(pick('blanks')).toBe('B1')
+    expect(pick('constants')).toBe('A1 A2:C2')
+    expect(pick('notes')).toBe('B1 A2')
+    expect(pick('visible')).toBe('A2:C2')
+    expect(pick('rowDiff')).toBe('B1:C2')
+    expect(pick('colDiff')).toBe('B2:C2')
+  })
+})
+
+test('typing aids know the words above and the call at the caret', () => {
+  const { sheet } = bookOf([['far'], [], ['b'], ['A'], [], ['a'], ['c']])
+  expect(entriesAround(sheet, 4, 0)).toEqual(['a', 'b', 'c'])
+  expect(calledFunction('=SUM(A1, MAX(B1,', 16)).toEqual({ name: 'MAX', arg: 1 })
+  expect(calledFunction('=SUM("a,(b",(A1', 15)).toEqual({ name: 'SUM', arg: 1 })
+  expect(formulaWord('=SU', 3)).toEqual({ start: 1, word: 'SU' })
+  expect(formulaWord('=A1+Sheet1!B', 12)).toBeNull()
+})

@@ -1,0 +1,377 @@
+// Clipboard: cells copied, cut and pasted inside a workbook and between it and other programs.
+
+import { isError } from '../calc/values'
+import { cellRef, key, overlaps, quoted } from './address'
+import { parseDelimited } from './delimited'
+import { entryToCell } from './entry'
+import { display } from './formats'
+import {
+  type CellPosition,
+  type CellRange,
+  type CellRecord,
+  type CellStyle,
+  type CellValue,
+  type Evaluator,
+  MAX_COLS,
+  MAX_ROWS,
+} from './records'
+import { moveFormula } from './references'
+import type { CellWrite, Sheet, Workbook } from './workbook'
+
+type MaybeCell = CellRecord | undefined
+
+/** Cells as they were when they were copied. */
+export interface Clip {
+  sheetId: string
+  range: CellRange
+  /** Row by row; nothing for a cell that is not stored. */
+  cells: MaybeCell[][]
+  cut: boolean
+  /** The forms on the system clipboard, by which a paste knows its own copy. */
+  text: string
+  html: string
+}
+
+export function escapeHtml(text: string): string {
+  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
+}
+
+/** `range` is cut to the used area by the caller. Other programs get what the cells show. */
+export function copyRange(sheet: Sheet, calc: Evaluator, range: CellRange, cut: boolean): Clip {
+  const cells: MaybeCell[][] = []
+  const lines: string[] = []
+  const rows: string[] = []
+  for (let r = range.top; r <= range.bottom; r++) {
+    const row: MaybeCell[] = []
+    const fields: string[] = []
+    let html = ''
+    for (let c = range.left; c <= range.right; c++) {
+      const cell = sheet.cell(r, c)
+      const { text } = display(calc.value(sheet, r, c), cell?.s)
+      row.push(cell)
+      fields.push(/^"|[\t\n\r]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
+      html += `<td${htmlStyle(cell?.s)}>${escapeHtml(text)}</td>`
+    }
+    cells.push(row)
+    lines.push(fields.join('\t'))
+    rows.push(`<tr>${html}</tr>`)
+  }
+  const direction = sheet.field('rtl') ? ' dir="rtl"' : ''
+  const html = `<table${direction}>${rows.join('')}</table>`
+  return { sheetId: sheet.id, range: { ...range }, cells, cut, text: lines.join('\n'), html }
+}
+
+/** The parts of a look that other programs take over. Colours are checked, since files may hold anything there. */
+function htmlStyle(style: CellStyle | undefined): string {
+  if (!style) return ''
+  const css: string[] = []
+  if (style.b) css.push('font-weight:bold')
+  if (style.i) css.push('font-style:italic')
+  if (style.u) css.push('text-decoration:underline')
+  if (/^#[0-9a-f]{6}$/i.test(style.color ?? '')) css.push(`color:${style.color}`)
+  if (/^#[0-9a-f]{6}$/i.test(style.fill ?? '')) css.push(`background:${style.fill}`)
+  return css.length ? ` style="${css.join(';')}"` : ''
+}
+
+/** Puts both forms on the system clipboard. A clipboard that refuses keeps what it held. */
+export async function writeClipboard(text: string, html: string): Promise<void> {
+  const form = (type: string, data: string) => ({ [type]: new Blob([data], { type }) })
+  try {
+    await navigator.clipboard.write([
+      new ClipboardItem({ ...form('text/plain', text), ...form('text/html', html) }),
+    ])
+  } catch {
+    // Some pages may write plain text only; where not even that, other programs simply find the old content.
+    await navigator.clipboard.writeText(text).catch(() => undefined)
+  }
+}
+
+/** What a paste reads: the clip's size, its cells and their computed values, swapped when transposed. */
+interface Source {
+  sheet: Sheet | null
+  height: number
+  width: number
+  /** A cell of the clip, its value, and its place on the source sheet. */
+  at(row: number, col: number): { cell: MaybeCell; value: CellValue; r: number; c: number }
+}
+
+function sourceOf(book: Workbook, calc: Evaluator, clip: Clip, transpose: boolean): Source {
+  const sheet = book.sheet(clip.sheetId)
+  const { top, left } = clip.range
+  // Values are read now: the paste may write over the cells that they come from.
+  const values = clip.cells.map((row, r) =>
+    row.map((_, c) => (sheet ? calc.value(sheet, top + r, left + c) : null)),
+  )
+  const height = clip.cells.length
+  const width = clip.cells[0]?.length ?? 0
+  return {
+    sheet,
+    height: transpose ? width : height,
+    width: transpose ? height : width,
+    at(row, col) {
+      const [r, c] = transpose ? [col, row] : [row, col]
+      return { cell: clip.cells[r]?.[c], value: values[r]?.[c] ?? null, r: top + r, c: left + c }
+    },
+  }
+}
+
+/** A computed value as it is typed into a cell. */
+function fixedValue(value: CellValue): CellRecord['v'] {
+  if (value === null || value === undefined) return undefined
+  return isError(value) ? (value as { message: string }).message : (value as CellRecord['v'])
+}
+
+function withFormat(style: CellStyle | undefined, from: MaybeCell): CellStyle | undefined {
+  return from?.s?.fmt ? { ...style, fmt: from.s.fmt } : style
+}
+
+export type PasteMode = 'all' | 'values' | 'formulas' | 'formats' | 'transpose'
+
+/**
+ * Pastes the internal clip into the selection, repeated where it fits a whole number of times.
+ * Returns the range written, or null when a cut cannot be pasted whole: then nothing changes.
+ */
+export function pasteClip(
+  book: Workbook,
+  calc: Evaluator,
+  clip: Clip,
+  sheet: Sheet,
+  at: CellRange,
+  mode: PasteMode = 'all',
+): CellRange | null {
+  const source = sourceOf(book, calc, clip, mode === 'transpose')
+  const { height, width } = source
+  if (!height || !width) return null
+  const clipped = book.clip(sheet, at)
+  const repeats = (selected: number, shown: number, size: number) =>
+    selected > size && selected % size === 0 ? Math.max(1, Math.floor(shown / size)) : 1
+  const down = repeats(at.bottom - at.top + 1, clipped.bottom - clipped.top + 1, height)
+  const across = repeats(at.right - at.left + 1, clipped.right - clipped.left + 1, width)
+  const whole = {
+    top: at.top,
+    left: at.left,
+    bottom: at.top + height * down - 1,
+    right: at.left + width * across - 1,
+  }
+  const target = {
+    ...whole,
+    bottom: Math.min(whole.bottom, MAX_ROWS - 1),
+    right: Math.min(whole.right, MAX_COLS - 1),
+  }
+
+  const writes: CellWrite[] = []
+  for (let r = target.top; r <= target.bottom; r++) {
+    for (let c = target.left; c <= target.right; c++) {
+      const from = source.at((r - target.top) % height, (c - target.left) % width)
+      const record = pasted(from, sheet.cell(r, c), mode, clip.cut ? [0, 0] : [r - from.r, c - from.c])
+      writes.push({ sheet, r, c, record })
+    }
+  }
+  if (!clip.cut || mode === 'formats') {
+    // Formats alone leave the contents where they are, or nothing would be left of them.
+    book.transact(() => {
+      for (const { r, c, record } of writes) book.setCell(sheet, r, c, record)
+    })
+    return target
+  }
+  if (target.bottom < whole.bottom || target.right < whole.right) return null
+  return book.setCells([...emptied(source.sheet, clip.range, sheet, target), ...writes]) ? target : null
+}
+
+/** The source of a cut, but for what the paste wrote there. */
+function emptied(from: Sheet | null, range: CellRange, to: Sheet, target: CellRange): CellWrite[] {
+  if (!from) return []
+  const overlap = from === to && overlaps(range, target)
+  const writes: CellWrite[] = []
+  for (let r = range.top; r <= range.bottom; r++) {
+    for (let c = range.left; c <= range.right; c++) {
+      const written =
+        overlap && r >= target.top && r <= target.bottom && c >= target.left && c <= target.right
+      if (!written && from.cells.has(key(r, c))) writes.push({ sheet: from, r, c, record: null })
+    }
+  }
+  return writes
+}
+
+function pasted(
+  { cell, value }: { cell: MaybeCell; value: CellValue },
+  there: MaybeCell,
+  mode: PasteMode,
+  [rows, cols]: [number, number],
+): CellRecord | null {
+  if (mode === 'formats') return { ...there, s: cell?.s }
+  if (mode === 'values')
+    return { ...there, f: undefined, v: fixedValue(value), s: withFormat(there?.s, cell) }
+  if (!cell) return null
+  const record = cell.f ? { ...cell, f: moveFormula(cell.f, rows, cols) } : cell
+  return mode === 'formulas' ? { ...record, s: there?.s } : record
+}
+
+export interface PasteOptions {
+  what:
+    | 'all'
+    | 'formulas'
+    | 'values'
+    | 'formats'
+    | 'notes'
+    | 'validation'
+    | 'noBorders'
+    | 'widths'
+    | 'formulasNumbers'
+    | 'valuesNumbers'
+  op: 'none' | 'add' | 'sub' | 'mul' | 'div'
+  skipBlanks: boolean
+  transpose: boolean
+  link: boolean
+}
+
+const OPERATIONS: Readonly<Record<string, (x: number, y: number) => number>> = {
+  add: (x, y) => x + y,
+  sub: (x, y) => x - y,
+  mul: (x, y) => x * y,
+  div: (x, y) => x / y,
+}
+const CALCULATED = new Set<PasteOptions['what']>(['all', 'values', 'formulas', 'valuesNumbers'])
+
+export function pasteSpecial(
+  book: Workbook,
+  calc: Evaluator,
+  clip: Clip,
+  sheet: Sheet,
+  at: CellRange,
+  options: PasteOptions,
+): CellRange {
+  const source = sourceOf(book, calc, clip, options.transpose)
+  const target: CellRange = {
+    top: at.top,
+    left: at.left,
+    bottom: Math.min(at.top + source.height - 1, MAX_ROWS - 1),
+    right: Math.min(at.left + source.width - 1, MAX_COLS - 1),
+  }
+  const writes: CellWrite[] = []
+  for (let r = target.top; r <= target.bottom; r++) {
+    for (let c = target.left; c <= target.right; c++) {
+      const from = source.at(r - target.top, c - target.left)
+      if (options.skipBlanks && !from.cell?.f && from.cell?.v === undefined) continue
+      const there = sheet.cell(r, c)
+      let record: CellRecord | null
+      if (options.link && source.sheet) {
+        const prefix = source.sheet === sheet ? '' : quoted(source.sheet.name)
+        record = { ...there, f: `=${prefix}${cellRef(from.r, from.c)}` }
+      } else {
+        const now = calc.value(sheet, r, c)
+        record = calculated(from.value, now, there, options) ?? specialRecord(from, there, options.what, r, c)
+      }
+      writes.push({ sheet, r, c, record })
+    }
+  }
+  book.transact(() => {
+    for (const { r, c, record } of writes) book.setCell(sheet, r, c, record)
+    if (source.sheet && options.what === 'widths')
+      pasteWidths(book, source, clip, sheet, target, options.transpose)
+    if (source.sheet && options.what === 'validation') pasteRules(book, source.sheet, clip, sheet, target)
+  })
+  return target
+}
+
+/** The result of the operation, or null when it does not apply and the cell is pasted as it is. */
+function calculated(
+  y: CellValue,
+  x: CellValue,
+  there: MaybeCell,
+  { op, what }: PasteOptions,
+): CellRecord | null {
+  if (op === 'none' || !CALCULATED.has(what) || typeof y !== 'number') return null
+  if (x !== null && typeof x !== 'number') return null
+  const result = OPERATIONS[op](x ?? 0, y)
+  return Number.isFinite(result) ? { ...there, f: undefined, v: result } : { ...there, f: '=1/0' }
+}
+
+function specialRecord(
+  { cell, value, r: fromR, c: fromC }: ReturnType<Source['at']>,
+  there: MaybeCell,
+  what: PasteOptions['what'],
+  r: number,
+  c: number,
+): CellRecord | null {
+  const f = cell?.f && moveFormula(cell.f, r - fromR, c - fromC)
+  switch (what) {
+    case 'all':
+      return cell ? { ...cell, f } : null
+    case 'noBorders': {
+      if (!cell) return null
+      const { bt: _t, bb: _b, bl: _l, br: _r, ...s } = cell.s ?? {}
+      return { ...cell, f, s }
+    }
+    case 'formulas':
+      return { ...there, f, v: cell?.v }
+    case 'formulasNumbers':
+      return { ...there, f, v: cell?.v, s: withFormat(there?.s, cell) }
+    case 'values':
+      return { ...there, f: undefined, v: fixedValue(value) }
+    case 'valuesNumbers':
+      return { ...there, f: undefined, v: fixedValue(value), s: withFormat(there?.s, cell) }
+    case 'formats':
+      return { ...there, s: cell?.s }
+    case 'notes':
+      return { ...there, note: cell?.note }
+    default:
+      return there ?? null
+  }
+}
+
+function pasteWidths(
+  book: Workbook,
+  source: Source,
+  clip: Clip,
+  sheet: Sheet,
+  target: CellRange,
+  transpose: boolean,
+): void {
+  for (let c = target.left; c <= target.right; c++) {
+    const from = clip.range.left + (transpose ? 0 : c - target.left)
+    book.setColWidth(sheet, [c], source.sheet!.cols.get(String(from))?.w ?? null)
+  }
+}
+
+function pasteRules(book: Workbook, from: Sheet, clip: Clip, sheet: Sheet, target: CellRange): void {
+  const rules = (from.field('validations') ?? []).filter(rule => overlaps(rule.range, clip.range))
+  if (!rules.length) return
+  const copies = rules.map(rule => ({ ...rule, range: { ...target } }))
+  book.setSheet(sheet.id, { validations: [...(sheet.field('validations') ?? []), ...copies] })
+}
+
+/** Pastes outside text as if it were typed, with its first cell at `at`. */
+export function pasteText(book: Workbook, sheet: Sheet, text: string, at: CellPosition): CellRange {
+  const rows = parseDelimited(text.replace(/\r?\n$/, ''), '\t')
+  book.transact(() => {
+    rows.forEach((fields, i) => {
+      fields.forEach((field, j) => {
+        const [r, c] = [at.r + i, at.c + j]
+        if (r < MAX_ROWS && c < MAX_COLS) book.setCell(sheet, r, c, entryToCell(field, sheet.cell(r, c)))
+      })
+    })
+  })
+  const width = rows.reduce((most, fields) => Math.max(most, fields.length), 1)
+  return {
+    top: at.r,
+    left: at.c,
+    bottom: Math.min(at.r + rows.length, MAX_ROWS) - 1,
+    right: Math.min(at.c + width, MAX_COLS) - 1,
+  }
+}
+
+/** Splits the texts of the range's first column into the columns beside it. */
+export function textToColumns(book: Workbook, sheet: Sheet, range: CellRange, sep: string): void {
+  book.transact(() => {
+    for (let r = range.top; r <= range.bottom; r++) {
+      const cell = sheet.cell(r, range.left)
+      if (!cell || cell.f || typeof cell.v !== 'string') continue
+      const parts = sep === ' ' ? cell.v.split(/\s+/) : parseDelimited(cell.v, sep)[0]
+      parts.forEach((part, i) => {
+        const c = range.left + i
+        if (c < MAX_COLS) book.setCell(sheet, r, c, entryToCell(part.trim(), sheet.cell(r, c)))
+      })
+    }
+  })
+}

@@ -1,0 +1,51 @@
+// Delimited text: rows of fields, as they stand in CSV files and on the clipboard.
+
+/** `sep` is one character. Fields in double quotes may hold separators and line breaks. */
+export function parseDelimited(text: string, sep: string): string[][] {
+  const rows: string[][] = []
+  let row: string[] = []
+  let field = ''
+  let at = 0
+  // Runs of ordinary characters are taken in one piece: files of many megabytes come through here.
+  const stops = new RegExp(`[\\n\\r"${sep.replace(/[\\\]^-]/g, '\\$&')}]`, 'g')
+  while (at < text.length) {
+    stops.lastIndex = at
+    const stop = stops.exec(text)
+    const end = stop?.index ?? text.length
+    field += text.slice(at, end)
+    at = end
+    if (!stop) break
+    const char = text[at++]
+    if (char === sep) {
+      row.push(field)
+      field = ''
+    } else if (char !== '"') {
+      if (char === '\r' && text[at] === '\n') at++
+      row.push(field)
+      rows.push(row)
+      row = []
+      field = ''
+    } else if (field) {
+      field += char
+    } else {
+      ;[field, at] = quotedPart(text, at)
+    }
+  }
+  row.push(field)
+  rows.push(row)
+  return rows
+}
+
+/** The text up to the closing quote, and the place after it. */
+function quotedPart(text: string, from: number): [string, number] {
+  let part = ''
+  let at = from
+  for (;;) {
+    const quote = text.indexOf('"', at)
+    if (quote < 0) return [part + text.slice(at), text.length]
+    part += text.slice(at, quote)
+    if (text[quote + 1] !== '"') return [part, quote + 1]
+    part += '"'
+    at = quote + 2
+  }
+}

@@ -1,0 +1,101 @@
+import { describe, expect, test } from 'vitest'
+import { cellToEntry, commitEntry, entryToCell } from './entry'
+import { display, fitNumber, SHORT_DATE, stepDecimals } from './formats'
+import type { CellRecord } from './records'
+import { bookOf } from './testing'
+
+// The tests run on US English computers, and on others: a day past the 12th reads alike on both.
+const JUNE_20 = SHORT_DATE.startsWith('d') ? '20/6/2026' : '6/20/2026'
+
+describe('typed text', () => {
+  test.each<[string, CellRecord['v'], string?]>([
+    ['12%', 0.12, '0%'],
+    ['١٢٫٥٪', 0.125, '0.00%'],
+    ['١٬٢٣٤', 1234, '#,##0'],
+    ['١٢٣', 123],
+    ['1e3', 1000],
+    ['.5', 0.5],
+    ['+5', 5],
+    [' true ', true],
+    ['=', '='],
+    ["'123", '123'],
+    ['$5', 5, '"$"#,##0'],
+    ['5.50 ر.س', 5.5, '#,##0.00 "ر.س"'],
+    [JUNE_20, 46_193, SHORT_DATE],
+    ['20 يونيو 2026', 46_193, 'd-mmm-yy'],
+    ['5:30 م', 0.7291666666666666, 'h:mm AM/PM'],
+    ['12:70', '12:70'],
+    ['5 a.m', '5 a.m'],
+    [' text ', ' text '],
+  ])('%s becomes %s', (text, v, fmt) => {
+    expect(entryToCell(text)).toEqual(fmt ? { v, s: { fmt } } : { v })
+  })
+
+  test('keeps the look, and the Text format keeps the text', () => {
+    expect(entryToCell('12%', { s: { fmt: '0.0' }, note: 'n', pic: 'p' })).toEqual({
+      v: 0.12,
+      s: { fmt: '0.0' },
+      note: 'n',
+    })
+    expect(entryToCell('TRUE', { s: { fmt: '@' } }).v).toBe('TRUE')
+    expect(entryToCell('=1+1', { s: { fmt: '@' } }).f).toBe('=1+1')
+  })
+})
+
+test.each<[CellRecord, string]>([
+  [{ v: '123' }, "'123"],
+  [{ v: '-5' }, "'-5"],
+  [{ v: '=5' }, "'=5"],
+  [{ v: 'abc' }, 'abc'],
+  [{ v: 0.1 + 0.2 }, '0.3'],
+  [{ v: 0.125, s: { fmt: '0%' } }, '12.5%'],
+  [{ v: 46_193, s: { fmt: 'yyyy-mm-dd' } }, JUNE_20],
+  [{ v: 46_193.5, s: { fmt: 'yyyy-mm-dd' } }, `${JUNE_20} 12:00`],
+  [{ f: '=A1', v: 3 }, '=A1'],
+])('the edit box shows %o as %s', (cell, text) => {
+  expect(cellToEntry(cell)).toBe(text)
+})
+
+test('an edit that changes no text writes nothing', () => {
+  const time = { v: 46_193.123456, s: { fmt: 'h:mm:ss' } }
+  const { book, sheet } = bookOf([[time, { pic: 'data:x' }]])
+  expect(commitEntry(book, sheet, 0, 0, cellToEntry(time))).toBe(false)
+  expect(commitEntry(book, sheet, 0, 1, '')).toBe(false)
+  expect([sheet.cell(0, 0), sheet.cell(0, 1)]).toEqual([time, { pic: 'data:x' }])
+  expect(commitEntry(book, sheet, 0, 1, '5')).toBe(true)
+  expect(sheet.cell(0, 1)).toEqual({ v: 5 })
+})
+
+describe('shown values', () => {
+  test.each([
+    [null, undefined, { text: '', align: 'left', number: false }],
+    [{ message: '#N/A' }, undefined, { text: '#N/A', align: 'center', number: false }],
+    [-5, '0.00;[Red]-0.00', { text: '-5.00', align: 'right', number: true, color: '#c00000' }],
+    ['x', '0;0;0;"<"@">"', { text: '<x>', align: 'left', number: false }],
+    [5, 'bogus[', { text: '5', align: 'right', number: true }],
+  ])('%o under %s', (value, fmt, shown) => {
+    expect(display(value, fmt ? { fmt } : undefined)).toEqual(shown)
+  })
+
+  test('General numbers shrink to their column', () => {
+    const shrink = (value: number, width: number, fmt?: string) =>
+      fitNumber(value, fmt, width, text => text.length)
+    expect(shrink(1_234_567.891, 7)).toBe('1234568')
+    expect(shrink(123_456_789_012, 7)).toBe('1.2E+11')
+    expect(shrink(0.000015, 6)).toBe('1.5E-5')
+    expect(shrink(5, 9, '0.00')).toBeNull()
+  })
+})
+
+test.each<[string | undefined, number, 1 | -1, string]>([
+  ['#,##0', 5, 1, '#,##0.0'],
+  ['0.00%;[Red]-0.00%', 5, 1, '0.000%;[Red]-0.000%'],
+  ['0', 5, -1, '0'],
+  ['General', 5, 1, '0.0'],
+  [undefined, 3.14159, -1, '0.0000'],
+  ['m/d/yyyy', 5, 1, 'm/d/yyyy'],
+  ['000', 5, 1, '000.0'],
+  ['[$-2000401]"0" 0.0', 5, 1, '[$-2000401]"0" 0.00'],
+])('one decimal: %s of %d by %d is %s', (fmt, value, delta, expected) => {
+  expect(stepDecimals(fmt, value, delta)).toBe(expected)
+})

@@ -1,0 +1,102 @@
+// Entries: what typed text becomes in a cell, and what the edit box shows of a cell.
+
+import { format, isDateFormat, isPercentFormat, parseValue } from 'numfmt'
+import { builtIn, DATE_TIME, PARSE_LOCALE, SHORT_DATE } from './formats'
+import type { CellRecord } from './records'
+import type { Sheet, Workbook } from './workbook'
+
+const PLAIN_NUMBER = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i
+
+const SIGNS = '[$€£¥₪₺₹﷼]'
+const ARAB_CURRENCIES =
+  'ر\\.س|ر\\.ق|ر\\.ع|ر\\.ي|د\\.إ|د\\.ك|د\\.أ|د\\.ب|د\\.ع|د\\.ت|د\\.ج|د\\.م|د\\.ل|ج\\.م|ج\\.س|ل\\.ل|ل\\.س'
+/** A sign in front, or a sign or a currency's letters behind; the number format writes it where it was typed. */
+const CURRENCY = new RegExp(
+  `^([+-]?)\\s*(${SIGNS})\\s*([\\d.,]+)$|^([+-]?[\\d.,]+)\\s*(${SIGNS}|(?:${ARAB_CURRENCIES})\\.?)$`,
+)
+
+/** A cell made from typed text: the value is new, the style, the link and the note stay. */
+export function entryToCell(text: string, current?: CellRecord): CellRecord {
+  const { v: _v, f: _f, pic: _pic, dt: _dt, ...cell }: CellRecord = current ?? {}
+  if (!text) return cell
+  if (text.startsWith('=') && text.length > 1) return { ...cell, f: text }
+  if (text.startsWith("'")) return { ...cell, v: text.slice(1) }
+  if (cell.s?.fmt === '@') return { ...cell, v: text }
+  const typed = readTyped(text)
+  if (!typed) return { ...cell, v: text }
+  if (typed.fmt && !cell.s?.fmt) cell.s = { ...cell.s, fmt: typed.fmt }
+  return { ...cell, v: typed.value }
+}
+
+/** Null for text that is neither a number, a date nor a truth value. */
+function readTyped(text: string): { value: number | boolean; fmt?: string } | null {
+  const plain = latinNumber(text.trim())
+  const word = plain.toUpperCase()
+  if (word === 'TRUE' || word === 'FALSE') return { value: word === 'TRUE' }
+  if (PLAIN_NUMBER.test(plain)) {
+    const value = Number(plain)
+    return Number.isFinite(value) ? { value } : null
+  }
+  const money = CURRENCY.exec(plain)
+  if (money) return readMoney(money)
+  // Arabic month names, and the letters for before and after noon, are read by the Arabic locale alone.
+  for (const locale of [PARSE_LOCALE, 'ar']) {
+    const parsed = parseValue(plain, { locale })
+    // A time that no format shows, such as 12:70, is no time.
+    if (typeof parsed?.value === 'number' && (parsed.formatId !== undefined || !plain.includes(':'))) {
+      return { value: parsed.value, fmt: builtIn(parsed.formatId) }
+    }
+  }
+  return null
+}
+
+function readMoney([, sign, before, amount, whole, after]: RegExpExecArray) {
+  const parsed = parseValue((sign ?? '') + (amount ?? whole), { locale: PARSE_LOCALE })
+  if (typeof parsed?.value !== 'number') return null
+  const code = (amount ?? whole).includes('.') ? '#,##0.00' : '#,##0'
+  return { value: parsed.value, fmt: before ? `"${before}"${code}` : `${code} "${after}"` }
+}
+
+/** Arabic and Persian digits, separators and percent signs as their Latin forms. */
+export function latinNumber(text: string): string {
+  if (!/[٠-٩۰-۹٪]/.test(text)) return text
+  return text.replace(/[٠-٩۰-۹٫٬٪\u200e\u200f\u061c]/g, char => {
+    if (char >= '٠' && char <= '٩') return String(char.charCodeAt(0) - 0x660)
+    if (char >= '۰' && char <= '۹') return String(char.charCodeAt(0) - 0x6f0)
+    return { '٫': '.', '٬': ',', '٪': '%' }[char] ?? ''
+  })
+}
+
+/** The text that the edit box shows. Typed again, it gives the same value wherever it can. */
+export function cellToEntry(cell: CellRecord | undefined): string {
+  if (!cell) return ''
+  if (cell.f) return cell.f
+  const { v } = cell
+  if (v === undefined || v === null) return ''
+  if (typeof v === 'boolean') return v ? 'TRUE' : 'FALSE'
+  const fmt = cell.s?.fmt ?? 'General'
+  if (typeof v === 'string') {
+    return fmt !== '@' && /^(?:[=+-]?[\d.]|(?:TRUE|FALSE)$)/i.test(v) ? `'${v}` : v
+  }
+  if (isDateFormat(fmt)) {
+    const date = format(Number.isInteger(v) ? SHORT_DATE : DATE_TIME, v, { nbsp: false, throws: false })
+    if (!date.startsWith('#')) return date
+  }
+  return isPercentFormat(fmt) ? `${round15(v * 100)}%` : String(round15(v))
+}
+
+/** To 15 significant digits: what sums of decimals are meant to be. */
+export function round15(value: number): number {
+  return Number(value.toPrecision(15))
+}
+
+/**
+ * Commits an edit. Text that is still what the edit box showed writes nothing: a date keeps its seconds,
+ * and a cell its picture or linked data. Says whether the cell was written.
+ */
+export function commitEntry(book: Workbook, sheet: Sheet, r: number, c: number, text: string): boolean {
+  const current = sheet.cell(r, c)
+  if (text === cellToEntry(current)) return false
+  book.setCell(sheet, r, c, entryToCell(text, current))
+  return true
+}

@@ -1,0 +1,264 @@
+// Filling: cells that continue the pattern of others, series by a step, and sums of the numbers beside them.
+
+import { cellName, normalize, rangeName } from './address'
+import { type DateUnit, monthsAfter, stepDate } from './dates'
+import { round15 } from './entry'
+import { type CellRange, type CellRecord, type Evaluator, MAX_COLS, MAX_ROWS } from './records'
+import { moveFormula } from './references'
+import { isFilled } from './regions'
+import type { Sheet, Workbook } from './workbook'
+
+/** Lists that a run of texts continues, tried in this order. */
+export const LISTS: readonly (readonly string[])[] = [
+  ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'],
+  ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'],
+  [
+    'January',
+    'February',
+    'March',
+    'April',
+    'May',
+    'June',
+    'July',
+    'August',
+    'September',
+    'October',
+    'November',
+    'December',
+  ],
+  ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'],
+  ['الأحد', 'الاثنين', 'الثلاثاء', 'الأربعاء', 'الخميس', 'الجمعة', 'السبت'],
+  [
+    'يناير',
+    'فبراير',
+    'مارس',
+    'أبريل',
+    'مايو',
+    'يونيو',
+    'يوليو',
+    'أغسطس',
+    'سبتمبر',
+    'أكتوبر',
+    'نوفمبر',
+    'ديسمبر',
+  ],
+  [
+    'كانون الثاني',
+    'شباط',
+    'آذار',
+    'نيسان',
+    'أيار',
+    'حزيران',
+    'تموز',
+    'آب',
+    'أيلول',
+    'تشرين الأول',
+    'تشرين الثاني',
+    'كانون الأول',
+  ],
+]
+
+/** The value of the n-th cell after the source (1, 2, …) or before it (-1, -2, …). */
+export type SeriesFunction = (n: number) => number | string
+
+/** How the typed values go on; null when they are repeated as they are. */
+export function seriesOf(cells: readonly (CellRecord | undefined)[]): SeriesFunction | null {
+  if (!cells.length || cells.some(cell => cell?.f)) return null
+  const values = cells.map(cell => cell?.v)
+  if (values.every(value => typeof value === 'number')) return numberSeries(values, cells[0]?.s?.fmt ?? '')
+  if (values.every(value => typeof value === 'string')) return listSeries(values) ?? numberedSeries(values)
+  return null
+}
+
+/** From the last value on, or from the first one back, by the average step. */
+function linear(values: readonly number[], single: number): (n: number) => number {
+  const first = values[0]
+  const last = values.at(-1)!
+  const step = values.length > 1 ? (last - first) / (values.length - 1) : single
+  return n => (n > 0 ? last : first) + step * n
+}
+
+function numberSeries(values: readonly number[], fmt: string): SeriesFunction | null {
+  const isDate = /[dmy]/i.test(fmt) && !fmt.includes('0')
+  if (values.length === 1 && !isDate) return null
+  const next = linear(values, 1)
+  return n => round15(next(n))
+}
+
+function listSeries(values: readonly string[]): SeriesFunction | null {
+  for (const list of LISTS) {
+    const places = values.map(value =>
+      list.findIndex(entry => entry.toLowerCase() === value.trim().toLowerCase()),
+    )
+    if (places.includes(-1)) continue
+    const step = places.length > 1 ? places[1] - places[0] : 1
+    return n => {
+      const place = (n > 0 ? places.at(-1)! : places[0]) + step * n
+      return list[((place % list.length) + list.length) % list.length]
+    }
+  }
+  return null
+}
+
+function numberedSeries(values: readonly string[]): SeriesFunction | null {
+  const parts = values.map(value => /^(.*?)(\d+)(\D*)$/s.exec(value))
+  const [first] = parts
+  if (!first || parts.some(part => part?.[1] !== first[1] || part[3] !== first[3])) return null
+  const [, prefix, digits, suffix] = first
+  if (parts.some(part => part![2].length > 15)) return null // long identifiers are no numbers to count on from
+  const next = linear(
+    parts.map(part => Number(part![2])),
+    1,
+  )
+  const width = digits.startsWith('0') ? digits.length : 0
+  return n => prefix + String(Math.max(0, Math.round(next(n)))).padStart(width, '0') + suffix
+}
+
+/** Continues the source block into the target, which contains it and goes on in one direction. */
+export function fill(book: Workbook, sheet: Sheet, from: CellRange, to: CellRange): void {
+  const vertical = to.top !== from.top || to.bottom !== from.bottom
+  const backwards = to.top < from.top || to.left < from.left
+  const [start, end] = vertical ? [from.top, from.bottom] : [from.left, from.right]
+  const [firstLane, lastLane] = vertical ? [from.left, from.right] : [from.top, from.bottom]
+  const room = backwards ? start - (vertical ? to.top : to.left) : (vertical ? to.bottom : to.right) - end
+  const length = end - start + 1
+  book.transact(() => {
+    for (let lane = firstLane; lane <= lastLane; lane++) {
+      const source = Array.from({ length }, (_, i) =>
+        vertical ? sheet.cell(start + i, lane) : sheet.cell(lane, start + i),
+      )
+      const series = seriesOf(source)
+      for (let n = 1; n <= room; n++) {
+        const turn = (n - 1) % length
+        const base = backwards ? length - 1 - turn : turn
+        const target = backwards ? start - n : end + n
+        const record = continued(
+          source[base],
+          target - (start + base),
+          vertical,
+          series?.(backwards ? -n : n),
+        )
+        if (vertical) book.setCell(sheet, target, lane, record)
+        else book.setCell(sheet, lane, target, record)
+      }
+    }
+  })
+}
+
+function continued(base: CellRecord | undefined, by: number, vertical: boolean, value?: number | string) {
+  if (!base) return null
+  if (base.f) return { ...base, f: moveFormula(base.f, vertical ? by : 0, vertical ? 0 : by) }
+  return value === undefined ? base : { ...base, v: value }
+}
+
+export interface SeriesOptions {
+  /** Each row is a line filled towards its end; otherwise each column, downwards. */
+  byRows: boolean
+  type: 'linear' | 'growth' | 'date'
+  unit: DateUnit
+  step: number
+  stop: number | null
+}
+
+/** The most cells that a series with a stop value writes in one line. */
+const SERIES_LIMIT = 100_000
+
+/** Returns the range grown along its lines to the longest one. */
+export function fillSeries(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  range: CellRange,
+  options: SeriesOptions,
+): CellRange {
+  const { top, left, bottom, right } = normalize(range)
+  const { byRows } = options
+  const [firstLine, lastLine] = byRows ? [top, bottom] : [left, right]
+  const [start, end] = byRows ? [left, right] : [top, bottom]
+  const room = (byRows ? MAX_COLS : MAX_ROWS) - start
+  const length = Math.min(room, options.stop === null ? end - start + 1 : SERIES_LIMIT)
+  let longest = end - start + 1
+  // All first values are read before anything is written.
+  const firsts = new Map<number, number>()
+  for (let line = firstLine; line <= lastLine; line++) {
+    const first = byRows ? calc.value(sheet, line, start) : calc.value(sheet, start, line)
+    if (typeof first === 'number') firsts.set(line, first)
+  }
+  book.transact(() => {
+    for (const [line, first] of firsts) {
+      const s = (byRows ? sheet.cell(line, start) : sheet.cell(start, line))?.s
+      const values = seriesValues(first, length, options)
+      values.forEach((v, i) => {
+        const record: CellRecord = s ? { v, s } : { v }
+        if (byRows) book.setCell(sheet, line, start + i + 1, record)
+        else book.setCell(sheet, start + i + 1, line, record)
+      })
+      longest = Math.max(longest, values.length + 1)
+    }
+  })
+  return byRows
+    ? { top, left, bottom, right: left + longest - 1 }
+    : { top, left, bottom: top + longest - 1, right }
+}
+
+/** The values after the first one. */
+function seriesValues(first: number, length: number, { type, unit, step, stop }: SeriesOptions): number[] {
+  const values: number[] = []
+  const descending = step < 0 && type !== 'growth'
+  let value = first
+  for (let i = 1; i < length; i++) {
+    // Months and years count from the first date, or the 31st would be lost in February.
+    if (type === 'growth') value = round15(value * step)
+    else if (type === 'linear') value = round15(value + step)
+    else if (unit === 'month' || unit === 'year')
+      value = monthsAfter(first, i * step * (unit === 'year' ? 12 : 1))
+    else value = round15(stepDate(value, unit, step))
+    if (!Number.isFinite(value) || (stop !== null && (descending ? value < stop : value > stop))) break
+    values.push(value)
+  }
+  return values
+}
+
+export interface AutoSumEntry {
+  r: number
+  c: number
+  formula: string
+}
+
+/** For one cell: the formula to edit there. For several: writes totals below, and beside, and returns null. */
+export function autoSum(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  sel: CellRange,
+  fn = 'SUM',
+): AutoSumEntry | null {
+  const isNumber = (r: number, c: number) => typeof calc.value(sheet, r, c) === 'number'
+  const { top, left, bottom, right } = sel
+  if (top === bottom && left === right) {
+    let r = top
+    while (r > 0 && isNumber(r - 1, left)) r--
+    let c = left
+    while (r === top && c > 0 && isNumber(top, c - 1)) c--
+    let args = ''
+    if (r < top) args = `${cellName(r, left)}:${cellName(top - 1, left)}`
+    else if (c < left) args = `${cellName(top, c)}:${cellName(top, left - 1)}`
+    return { r: top, c: left, formula: `=${fn}(${args})` }
+  }
+  const hasNumbers = (c: number) => {
+    for (let r = top; r <= bottom; r++) if (isNumber(r, c)) return true
+    return false
+  }
+  const total = (r: number, c: number, range: CellRange) => {
+    if (r >= MAX_ROWS || c >= MAX_COLS || isFilled(sheet.cell(r, c))) return
+    book.setCell(sheet, r, c, { ...sheet.cell(r, c), f: `=${fn}(${rangeName(range)})` })
+  }
+  const summed: number[] = []
+  for (let c = left; c <= right; c++) if (hasNumbers(c)) summed.push(c)
+  book.transact(() => {
+    for (const c of summed) total(bottom + 1, c, { top, left: c, bottom, right: c })
+    if (bottom === top || right === left) return
+    for (let r = top; r <= bottom; r++) total(r, right + 1, { top: r, left, bottom: r, right })
+  })
+  return null
+}

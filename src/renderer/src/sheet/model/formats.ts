@@ -1,0 +1,160 @@
+// Formats: how a value looks in its cell, and the number formats that people choose from.
+
+import { format, formatColor, getFormatFromId, isValidFormat } from 'numfmt'
+import type { CellStyle, CellValue, Color } from './records'
+
+export interface ShownValue {
+  text: string
+  /** The alignment of the value's kind, where the cell sets none. */
+  align: 'left' | 'center' | 'right'
+  number: boolean
+  /** Given by the section of the number format that applied. */
+  color?: Color
+}
+
+function systemLocale(): string {
+  try {
+    return new Intl.DateTimeFormat().resolvedOptions().locale || 'en-US'
+  } catch {
+    return 'en-US' // the platform does not know its locale
+  }
+}
+
+// Fixed when the page starts: a change of the computer's settings counts from the next start.
+export const SYSTEM_LOCALE = systemLocale()
+/** How typed dates are read: month before day only on a US English computer. */
+export const PARSE_LOCALE = /^en-US|^en$/i.test(SYSTEM_LOCALE) ? 'en-US' : 'en-GB'
+export const SHORT_DATE = PARSE_LOCALE === 'en-US' ? 'm/d/yyyy' : 'd/m/yyyy'
+export const DATE_TIME = `${SHORT_DATE} h:mm`
+export const LONG_DATE = 'dddd, d mmmm yyyy'
+export const TIME = 'h:mm:ss AM/PM'
+
+export const NUMBER_FORMATS = [
+  { id: 'general', label: 'عام', code: 'General' },
+  { id: 'number', label: 'رقم', code: '#,##0.00' },
+  { id: 'currency', label: 'عملة', code: '"$"#,##0.00' },
+  { id: 'accounting', label: 'محاسبة', code: '_("$"* #,##0.00_);_("$"* (#,##0.00);_("$"* "-"??_);_(@_)' },
+  { id: 'short-date', label: 'تاريخ قصير', code: SHORT_DATE },
+  { id: 'long-date', label: 'تاريخ طويل', code: LONG_DATE },
+  { id: 'time', label: 'وقت', code: TIME },
+  { id: 'percent', label: 'نسبة مئوية', code: '0.00%' },
+  { id: 'fraction', label: 'كسر', code: '# ?/?' },
+  { id: 'scientific', label: 'علمي', code: '0.00E+00' },
+  { id: 'text', label: 'نص', code: '@' },
+] as const
+
+/** What the colour words of number formats look like here. */
+export const COLORS: Readonly<Record<string, Color>> = {
+  red: '#c00000',
+  blue: '#0000ff',
+  green: '#008000',
+  black: '#000000',
+  white: '#ffffff',
+  magenta: '#ff00ff',
+  yellow: '#ffff00',
+  cyan: '#00ffff',
+}
+
+const RENDER = { nbsp: false, throws: false } as const
+
+/** Every drawing asks for every visible cell, so a number is written once for each code. */
+const formatted = new Map<string, { text: string; color?: Color }>()
+const FORMATTED_LIMIT = 20_000
+
+function showNumber(value: number, code: string): { text: string; color?: Color } {
+  const k = `${code}\0${value}`
+  const known = formatted.get(k)
+  if (known) return known
+  const shown: { text: string; color?: Color } = { text: render(code, value, String(value)) }
+  const color = sectionColor(code, value)
+  if (color) shown.color = color
+  if (formatted.size > FORMATTED_LIMIT) formatted.clear()
+  formatted.set(k, shown)
+  return shown
+}
+
+function render(code: string, value: number | string, otherwise: string): string {
+  try {
+    return isValidFormat(code) ? format(code, value, RENDER) : otherwise
+  } catch {
+    return otherwise // a code that the renderer cannot use: the plain value says more than an error
+  }
+}
+
+function sectionColor(code: string, value: number): Color | undefined {
+  if (!code.includes('[')) return undefined
+  try {
+    const color = formatColor(code, value)
+    return color === null || color === undefined
+      ? undefined
+      : (COLORS[String(color).toLowerCase()] ?? String(color))
+  } catch {
+    return undefined // colour words in a language that the renderer does not know
+  }
+}
+
+/** `autoFormat` serves a cell without a format of its own, such as one whose formula gives a date. */
+export function display(value: CellValue, style?: CellStyle, autoFormat?: string): ShownValue {
+  const code = style?.fmt || autoFormat || 'General'
+  if (value === null || value === undefined) return { text: '', align: 'left', number: false }
+  if (typeof value === 'boolean') return { text: value ? 'TRUE' : 'FALSE', align: 'center', number: false }
+  if (typeof value === 'number') return { ...showNumber(value, code), align: 'right', number: true }
+  if (typeof value !== 'string') return { text: value.message, align: 'center', number: false }
+  const ownSection = code !== 'General' && code !== '@' && code.includes('@')
+  return { text: ownSection ? render(code, value, value) : value, align: 'left', number: false }
+}
+
+/** A shorter text of a General number that fits the width, or null. `measure` gives a text's width. */
+export function fitNumber(
+  value: number,
+  fmt: string | undefined,
+  width: number,
+  measure: (text: string) => number,
+): string | null {
+  if (fmt && fmt !== 'General') return null
+  const general = showNumber(value, 'General').text
+  if (measure(general) <= width) return general
+  const size = Math.abs(value)
+  const exponent = size >= 1e11 || (size < 1e-4 && size > 0)
+  for (let digits = 9; digits >= 0; digits--) {
+    const text = exponent
+      ? value.toExponential(Math.max(0, digits - 4)).replace(/\.?0*e/, 'E')
+      : String(Number(value.toFixed(digits)))
+    if (measure(text) <= width) return text
+  }
+  return null
+}
+
+/** The code that shows a number with fixed decimals as General showed it. */
+export function generalAsFixed(value: CellValue): string {
+  if (typeof value !== 'number') return '0'
+  const decimals = /\.(\d+)/.exec(String(value))?.[1].length ?? 0
+  return decimals ? `0.${'0'.repeat(Math.min(10, decimals))}` : '0'
+}
+
+/** The format code with one decimal place more or fewer in every section that has decimals. */
+export function stepDecimals(fmt: string | undefined, value: CellValue, delta: 1 | -1): string {
+  const code = !fmt || fmt === 'General' ? generalAsFixed(value) : fmt
+  let done = false // in the section under way
+  return code.replace(DECIMALS, (part, whole: string | undefined, zeros = '') => {
+    if (part === ';') done = false
+    if (done || !whole) return part
+    done = true
+    const count = Math.max(0, zeros.length + delta)
+    return count ? `${whole}.${'0'.repeat(count)}` : whole
+  })
+}
+/** Text, brackets and single characters that are no digits, the end of a section, and whole digits with decimals. */
+const DECIMALS = /"[^"]*"?|\[[^\]]*\]|[\\_*].|;|(?<![.0])(0+)(?:\.(0*))?/g
+
+/** The code of a built-in format number; dates in the computer's own order. */
+export function builtIn(id: number | undefined): string | undefined {
+  if (id === undefined || id === null) return undefined
+  if (id === 14) return SHORT_DATE
+  if (id === 22) return DATE_TIME
+  try {
+    return getFormatFromId(id) ?? undefined
+  } catch {
+    return undefined // no such built-in format
+  }
+}

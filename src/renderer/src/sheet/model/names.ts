@@ -1,0 +1,43 @@
+// Defined names: what they are called, where they are kept and which one a formula means.
+
+import type { NameDef } from './records'
+import type { Workbook } from './workbook'
+
+// Without the Arabic comma and semicolon, which separate arguments.
+const NAME = /^(?!.*[،؛])[A-Za-z_\\\u0600-\u06FF][A-Za-z0-9_.\u0600-\u06FF]{0,254}$/
+/** A cell's address, its R1C1 forms and the two truth values. */
+const TAKEN = /^(?:[A-Z]{1,3}\d{1,7}|R\d*C\d*|TRUE|FALSE)$/i
+
+export function validName(name: string): boolean {
+  return NAME.test(name) && !TAKEN.test(name)
+}
+
+/** The names by key; a key is the name, or the name, "@" and the id of the sheet that it belongs to. */
+export function namesOf(book: Workbook): Record<string, NameDef> {
+  return book.prop('names') ?? {}
+}
+
+export function nameKey(name: string, scope?: string): string {
+  return scope ? `${name}@${scope}` : name
+}
+
+export function setNames(book: Workbook, next: Record<string, NameDef>): void {
+  book.setProp('names', next)
+}
+
+/** Seen from a sheet: a name of that sheet before one of the workbook, and never one of another sheet. */
+export function findName(
+  book: Workbook,
+  name: string,
+  sheetId: string,
+): (NameDef & { key: string; name: string }) | null {
+  const wanted = name.toLowerCase()
+  let found: (NameDef & { key: string; name: string }) | null = null
+  for (const [k, def] of Object.entries(namesOf(book))) {
+    const own = k.split('@', 1)[0]
+    if (own.toLowerCase() !== wanted) continue
+    if (def.scope === sheetId) return { ...def, key: k, name: own }
+    if (!def.scope) found = { ...def, key: k, name: own }
+  }
+  return found
+}

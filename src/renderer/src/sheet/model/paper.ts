@@ -1,0 +1,52 @@
+// Paper: the sizes and margins that a sheet prints on.
+
+import type { SheetPageSetup } from './records'
+
+const PX_PER_INCH = 96
+const MM_PER_INCH = 25.4
+
+/** Millimetres, portrait: width and height. */
+export const PAPER: Readonly<Record<string, readonly [number, number]>> = {
+  A4: [210, 297],
+  Letter: [215.9, 279.4],
+  Legal: [215.9, 355.6],
+  A3: [297, 420],
+  A5: [148, 210],
+  B5: [176, 250],
+  Executive: [184.2, 266.7],
+  Tabloid: [279.4, 431.8],
+}
+
+/** Top, bottom, left and right. */
+export type Margins = readonly [number, number, number, number]
+
+/** Inches. */
+export const MARGINS: Readonly<Record<'normal' | 'narrow' | 'wide', Margins>> = {
+  normal: [0.75, 0.75, 0.7, 0.7],
+  narrow: [0.75, 0.75, 0.25, 0.25],
+  wide: [1, 1, 1, 1],
+}
+
+/** In inches. */
+export function marginsOf(page: SheetPageSetup): Margins {
+  const { margins = 'normal', custom } = page
+  if (margins !== 'custom') return MARGINS[margins] ?? MARGINS.normal
+  if (!custom) return MARGINS.normal
+  const { top, bottom, left, right } = custom
+  return [top / 2.54, bottom / 2.54, left / 2.54, right / 2.54]
+}
+
+/** The whole paper after orientation, and its margins, in pixels. */
+export function paperOf(page: SheetPageSetup): { w: number; h: number; margins: Margins } {
+  const size = page.size && Object.hasOwn(PAPER, page.size) ? PAPER[page.size] : PAPER.A4
+  const [w, h] = size.map(mm => (mm / MM_PER_INCH) * PX_PER_INCH)
+  const margins = marginsOf(page).map(inches => inches * PX_PER_INCH) as unknown as Margins
+  return page.orientation === 'landscape' ? { w: h, h: w, margins } : { w, h, margins }
+}
+
+/** The room between the margins, in pixels. */
+export function printableSize(page: SheetPageSetup): { w: number; h: number } {
+  const { w, h, margins } = paperOf(page)
+  const [top, bottom, left, right] = margins
+  return { w: w - left - right, h: h - top - bottom }
+}

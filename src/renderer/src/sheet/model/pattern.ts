@@ -1,0 +1,57 @@
+// Patterns: text with "*", "?" and "~", matched without regard to case in time that grows only with the texts.
+
+type Token = { kind: 'run' } | { kind: 'one' } | { kind: 'char'; char: string }
+
+function tokens(pattern: string): Token[] {
+  const list: Token[] = []
+  const chars = [...pattern.toLowerCase()]
+  for (let i = 0; i < chars.length; i++) {
+    if (chars[i] === '~' && (chars[i + 1] === '*' || chars[i + 1] === '?'))
+      list.push({ kind: 'char', char: chars[++i] })
+    else if (chars[i] === '*') list.push({ kind: 'run' })
+    else if (chars[i] === '?') list.push({ kind: 'one' })
+    else list.push({ kind: 'char', char: chars[i] })
+  }
+  return list
+}
+
+/** A test for whole texts, or for how they start. */
+export function textPattern(pattern: string, part: 'whole' | 'start'): (text: string) => boolean {
+  const list = tokens(pattern)
+  if (part === 'start') list.push({ kind: 'run' })
+  if (list.every(token => token.kind === 'char')) {
+    const plain = list.map(token => (token as { char: string }).char).join('')
+    return text => text.toLowerCase() === plain
+  }
+  return text => matches(list, [...text.toLowerCase()])
+}
+
+/** Steps after which a pattern counts as not matching. */
+const MAX_STEPS = 1_000_000
+
+/** Goes back only to the last "*" met, so the time never grows faster than both lengths together. */
+function matches(list: readonly Token[], text: readonly string[]): boolean {
+  let t = 0
+  let run = -1
+  let retry = 0
+  let i = 0
+  let steps = 0
+  while (i < text.length) {
+    if (++steps > MAX_STEPS) return false
+    const token = list[t]
+    if (token?.kind === 'run') {
+      run = t++
+      retry = i
+    } else if (token && (token.kind === 'one' || token.char === text[i])) {
+      t++
+      i++
+    } else if (run >= 0) {
+      t = run + 1
+      i = ++retry
+    } else {
+      return false
+    }
+  }
+  while (list[t]?.kind === 'run') t++
+  return t === list.length
+}

@@ -1,0 +1,432 @@
+// Positions: everything in a workbook that names rows, columns, cells or sheets, and how it follows them.
+// Whatever stores a position has its line in one of the three tables here.
+
+import type * as Y from 'yjs'
+import { cellName, inRange, key, parseRange, quoted, splitReference, unkey } from './address'
+import type {
+  AdvancedFilter,
+  BookProps,
+  CellRange,
+  CellRecord,
+  CustomView,
+  ExtraMaps,
+  PivotDef,
+  SheetFields,
+  SheetFilter,
+  SheetPageSetup,
+  SheetScenario,
+  ViewLook,
+} from './records'
+import { renameSheetIn, renameTableIn, rewriteRefs, shiftFormula } from './references'
+import {
+  type Axis,
+  limitOf,
+  moveEntries,
+  type Shift,
+  sameValue,
+  shiftIndex,
+  shiftKey,
+  shiftRange,
+} from './shift'
+import { refreshTotals } from './tables'
+import type { Sheet, Workbook } from './workbook'
+
+/** One change of rows, columns or names, seen from one sheet. */
+interface Change {
+  /** A formula that stands on this sheet. */
+  formula(formula: string): string
+  /** What happens to the rows or columns of a sheet; without a name, of this one. */
+  shiftOf(sheetName: string | null): Shift | null
+}
+
+// What moves alike in several records
+
+const moveRange = (range: CellRange, shift: Shift | null) => (shift ? shiftRange(range, shift) : range)
+
+/** A formula, or a plain value that merely stands where a formula may. */
+const moveEntry = <T extends string | undefined>(text: T, change: Change): T =>
+  (text?.startsWith('=') ? change.formula(text) : text) as T
+
+/** A reference outside formulas, where a sheet's name needs no quotes. It keeps its form unless it moves. */
+function moveReference(text: string, change: Change): string {
+  if (!text) return text
+  const { sheet, range } = splitReference(text)
+  const formula = `=${sheet === null ? '' : quoted(sheet)}${range}`
+  const moved = change.formula(formula)
+  return moved === formula || moved === rewriteRefs(formula, reference => reference) ? text : moved.slice(1)
+}
+
+/** The row or column that takes the place of a deleted one is the next that is left. */
+function moveIndex(i: number, axis: Axis, shift: Shift | null): number {
+  if (shift?.axis !== axis) return i
+  return shiftIndex(i, shift) ?? (shift.count < 0 ? shift.at : limitOf(axis) - 1)
+}
+
+/** Rows or columns by number; deleted ones are left out. */
+function moveIndexes(list: readonly number[], axis: Axis, shift: Shift | null): number[] {
+  if (shift?.axis !== axis) return [...list]
+  return list.map(i => shiftIndex(i, shift)).filter(i => i !== null)
+}
+
+/** Records kept by column number. */
+function moveColumns<V>(record: Record<string, V>, shift: Shift | null): Record<string, V> {
+  if (shift?.axis !== 'cols') return record
+  const moved: Record<string, V> = {}
+  for (const [col, value] of Object.entries(record)) {
+    const c = shiftIndex(Number(col), shift)
+    if (c !== null) moved[c] = value
+  }
+  return moved
+}
+
+function moveFilter(filter: SheetFilter, shift: Shift | null): SheetFilter | null {
+  const range = moveRange(filter.range, shift)
+  if (!range) return null
+  const moved: SheetFilter = { ...filter, range, criteria: moveColumns(filter.criteria ?? {}, shift) }
+  if (filter.rules) moved.rules = moveColumns(filter.rules, shift)
+  return moved
+}
+
+function moveAdvanced(filter: AdvancedFilter, change: Change): AdvancedFilter | null {
+  const range = moveRange(filter.range, change.shiftOf(null))
+  return range && { ...filter, range, criteria: moveReference(filter.criteria, change) }
+}
+
+function movePage(page: SheetPageSetup, shift: Shift | null): SheetPageSetup {
+  if (!shift) return page
+  const { area, titleRows, titleCols, rowBreaks, colBreaks, ...moved }: SheetPageSetup = page
+  const titles = ([first, last]: [number, number], axis: Axis): [number, number] | undefined => {
+    const whole = { top: 0, left: 0, bottom: 0, right: 0 }
+    const range =
+      axis === 'rows' ? { ...whole, top: first, bottom: last } : { ...whole, left: first, right: last }
+    const next = shift.axis === axis ? shiftRange(range, shift) : range
+    return next ? (axis === 'rows' ? [next.top, next.bottom] : [next.left, next.right]) : undefined
+  }
+  const breaks = (list: number[], axis: Axis) => moveIndexes(list, axis, shift).filter(i => i > 0)
+  return withoutGaps({
+    ...moved,
+    area: area && (shiftRange(area, shift) ?? undefined),
+    titleRows: titleRows && titles(titleRows, 'rows'),
+    titleCols: titleCols && titles(titleCols, 'cols'),
+    rowBreaks: rowBreaks && breaks(rowBreaks, 'rows'),
+    colBreaks: colBreaks && breaks(colBreaks, 'cols'),
+  })
+}
+
+function withoutGaps<T extends object>(record: T): T {
+  return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T
+}
+
+function moveLook<L extends ViewLook>(look: L, change: Change): L {
+  const shift = change.shiftOf(null)
+  const moved = { ...look }
+  if (look.hiddenRows) moved.hiddenRows = moveIndexes(look.hiddenRows, 'rows', shift)
+  if (look.hiddenCols) moved.hiddenCols = moveIndexes(look.hiddenCols, 'cols', shift)
+  if (look.filter) moved.filter = moveFilter(look.filter, shift)
+  if (look.advFilter) moved.advFilter = moveAdvanced(look.advFilter, change)
+  if (look.page) moved.page = movePage(look.page, shift)
+  return moved
+}
+
+const MAX_CHANGING_CELLS = 32
+
+/** The changing cells of a scenario: at most 32, and at most 32 rows and columns of each range. */
+export function scenarioCells(text: string): [number, number][] {
+  const cells: [number, number][] = []
+  for (const part of text.split(/[,،;]/)) {
+    const range = parseRange(part)
+    if (!range) continue
+    for (let r = range.top; r <= Math.min(range.bottom, range.top + 31); r++) {
+      for (let c = range.left; c <= Math.min(range.right, range.left + 31); c++) cells.push([r, c])
+    }
+  }
+  return cells.slice(0, MAX_CHANGING_CELLS)
+}
+
+function moveScenario(scenario: SheetScenario, change: Change): SheetScenario | null {
+  const values = scenario.values.map(value => moveEntry(value, change))
+  const shift = change.shiftOf(null)
+  if (!shift) return { ...scenario, values }
+  const old = scenarioCells(scenario.cells)
+  const moved = old.map(([r, c]) => shiftKey(key(r, c), shift))
+  if (moved.every((k, i) => k === key(...old[i]))) return { ...scenario, values }
+  // Each value belongs to a cell by its place in the list, so the cells are named one by one.
+  const kept = moved.flatMap((k, i) =>
+    k === null ? [] : [{ name: cellName(...unkey(k)), value: values[i] ?? '' }],
+  )
+  if (!kept.length) return null
+  return { ...scenario, cells: kept.map(cell => cell.name).join(','), values: kept.map(cell => cell.value) }
+}
+
+function movePivot(pivot: PivotDef, change: Change): PivotDef {
+  const shift = change.shiftOf(null)
+  const at = { r: moveIndex(pivot.at.r, 'rows', shift), c: moveIndex(pivot.at.c, 'cols', shift) }
+  const moved: PivotDef = { ...pivot, source: moveReference(pivot.source, change), at }
+  if (pivot.out) moved.out = moveRange(pivot.out, shift) ?? undefined
+  return withoutGaps({ ...moved, ...moveFields(pivot, change) })
+}
+
+/** Fields are columns counted within the source, so they change when columns come or go inside it. */
+function moveFields(pivot: PivotDef, change: Change): Partial<PivotDef> {
+  const { sheet, range } = splitReference(pivot.source)
+  const source = parseRange(range)
+  const shift = change.shiftOf(sheet)
+  const next = source && shift?.axis === 'cols' ? shiftRange(source, shift) : null
+  if (!source || !shift || !next) return {}
+  const field = (i: number) => {
+    if (i < 0) return i
+    const c = shiftIndex(source.left + i, shift)
+    return c === null ? null : c - next.left
+  }
+  const fields = (list: number[]) => list.map(field).filter(i => i !== null)
+  const byField = <V>(record: Record<string, V>) =>
+    Object.fromEntries(
+      Object.entries(record).flatMap(([i, value]) => {
+        const moved = field(Number(i))
+        return moved === null ? [] : [[moved, value]]
+      }),
+    ) as Record<string, V>
+  return {
+    rows: fields(pivot.rows),
+    cols: fields(pivot.cols),
+    values: pivot.values.flatMap(value => {
+      const col = field(value.col)
+      return col === null ? [] : [{ ...value, col }]
+    }),
+    filters: pivot.filters && byField(pivot.filters),
+    groups: pivot.groups && byField(pivot.groups),
+  }
+}
+
+// The registry
+
+/** Records that are dropped where nothing is left of them. */
+function moveEach<R extends { range: CellRange }>(
+  list: readonly R[],
+  change: Change,
+  more: (record: R) => Partial<R> | null = () => ({}),
+): R[] | null {
+  const moved = list.flatMap(record => {
+    const range = moveRange(record.range, change.shiftOf(null))
+    const rest = range && more(record)
+    return range && rest ? [withoutGaps({ ...record, range, ...rest })] : []
+  })
+  return moved.length ? moved : null
+}
+
+/** Fields of a sheet; null removes the field. */
+const FIELDS: { [F in keyof SheetFields]?: (value: NonNullable<SheetFields[F]>, change: Change) => unknown } =
+  {
+    filter: (filter, change) => moveFilter(filter, change.shiftOf(null)),
+    page: (page, change) => movePage(page, change.shiftOf(null)),
+    validations: (rules, change) =>
+      moveEach(rules, change, ({ a, b }) => ({ a: moveEntry(a, change), b: moveEntry(b, change) })),
+    cond: (rules, change) =>
+      moveEach(rules, change, ({ a, b }) => ({ a: moveEntry(a, change), b: moveEntry(b, change) })),
+    advFilter: moveAdvanced,
+    dataTables: (tables, change) =>
+      moveEach(tables, change, ({ rowInput, colInput }) => {
+        const inputs = {
+          rowInput: rowInput && moveReference(rowInput, change),
+          colInput: colInput && moveReference(colInput, change),
+        }
+        return Object.values(inputs).includes('#REF!') ? null : inputs
+      }),
+    scenarios: (scenarios, change) => {
+      const moved = scenarios
+        .map(scenario => moveScenario(scenario, change))
+        .filter(scenario => scenario !== null)
+      return moved.length ? moved : null
+    },
+    editRanges: (ranges, change) => moveEach(ranges, change),
+    sheetViews: (views, change) => views.map(view => moveLook(view, change)),
+  }
+
+/** Maps of a sheet: an entry's new key and record, or null when it goes. */
+const MAPS: {
+  [N in keyof ExtraMaps]: (k: string, record: ExtraMaps[N], change: Change) => [string, ExtraMaps[N]] | null
+} = {
+  objects: (k, object, change) => {
+    const shift = change.shiftOf(null)
+    const { anchor, chart, filter } = object
+    const moved = { ...object }
+    moved.anchor = { ...anchor, r: moveIndex(anchor.r, 'rows', shift), c: moveIndex(anchor.c, 'cols', shift) }
+    if (chart) moved.chart = { ...chart, range: moveReference(chart.range, change) }
+    if (filter && shift?.axis === 'cols') {
+      const col = shiftIndex(filter.col, shift)
+      if (col === null) return null // a slicer without its column has nothing to filter
+      moved.filter = { ...filter, col }
+    }
+    return [k, moved]
+  },
+  tables: (k, table, change) => {
+    const range = moveRange(table.range, change.shiftOf(null))
+    return range && [k, { ...table, range }]
+  },
+  sparks: (k, spark, change) => atCell(k, { ...spark, range: moveReference(spark.range, change) }, change),
+  comments: atCell,
+  pivots: (k, pivot, change) => [k, movePivot(pivot, change)],
+}
+
+function atCell<V>(k: string, record: V, change: Change): [string, V] | null {
+  const shift = change.shiftOf(null)
+  const moved = shift ? shiftKey(k, shift) : k
+  return moved === null ? null : [moved, record]
+}
+
+/** Properties of the workbook. `on` gives the change as seen from a sheet, or from none. */
+const PROPS: {
+  [P in keyof BookProps]?: (
+    value: NonNullable<BookProps[P]>,
+    on: (sheetId?: string) => Change,
+  ) => BookProps[P]
+} = {
+  names: (names, on) =>
+    Object.fromEntries(
+      Object.entries(names).map(([k, def]) => {
+        const { formula } = on(def.scope)
+        return [
+          k,
+          { ...def, ref: def.ref.startsWith('=') ? formula(def.ref) : formula(`=${def.ref}`).slice(1) },
+        ]
+      }),
+    ),
+  queries: (queries, on) =>
+    Object.fromEntries(
+      Object.entries(queries).map(([id, query]) => {
+        const { source, target } = query
+        const shift = on(target.sheetId).shiftOf(null)
+        const moved = {
+          ...target,
+          r: moveIndex(target.r, 'rows', shift),
+          c: moveIndex(target.c, 'cols', shift),
+        }
+        const range = source.range && moveReference(source.range, on())
+        return [id, { ...query, source: range ? { ...source, range } : source, target: moved }]
+      }),
+    ),
+  customViews: (views, on) =>
+    views.map((view): CustomView => {
+      const change = on(view.sheetId)
+      const shift = change.shiftOf(null)
+      const active = {
+        r: moveIndex(view.active.r, 'rows', shift),
+        c: moveIndex(view.active.c, 'cols', shift),
+      }
+      return { ...moveLook(view, change), active }
+    }),
+}
+
+/** Lets everything but the cells follow a change, which is given as seen from each sheet. */
+function follow(book: Workbook, on: (sheet: Sheet | null) => Change): void {
+  for (const sheet of book.sheets()) {
+    const change = on(sheet)
+    for (const [name, move] of Object.entries(FIELDS)) {
+      const value = sheet.map.get(name)
+      if (value === undefined || value === null) continue
+      const moved = (move as (value: unknown, change: Change) => unknown)(value, change)
+      if (!sameValue(moved, value)) book.setSheet(sheet.id, { [name]: moved })
+    }
+    for (const [name, move] of Object.entries(MAPS)) {
+      const map = sheet.peek(name as keyof ExtraMaps) as Y.Map<any> | null
+      if (map) moveEntries(map, (k, record) => (move as any)(k, record, change))
+    }
+  }
+  for (const [name, move] of Object.entries(PROPS)) {
+    const value = book.props.get(name)
+    if (!value) continue
+    const moved = (move as any)(value, (id?: string) => on(id ? book.sheet(id) : null))
+    if (!sameValue(moved, value)) changeProp(book, name, value, moved)
+  }
+}
+
+/** Properties are never undone, so the step takes along which entries it moved and puts back those unchanged since. */
+function changeProp(book: Workbook, name: string, before: any, after: any): void {
+  book.props.set(name, after)
+  const changed = Object.keys(before).filter(k => !sameValue(before[k], after[k]))
+  const put = (from: any, to: any) => {
+    const now = book.props.get(name)
+    if (!now || Array.isArray(now) !== Array.isArray(from)) return
+    const next = Array.isArray(now) ? [...now] : { ...now }
+    for (const k of changed) if (sameValue(next[k], from[k])) next[k] = to[k]
+    if (!sameValue(next, now)) book.props.set(name, next)
+  }
+  book.undo.along({ undo: () => put(after, before), redo: () => put(before, after) })
+}
+
+function changeFormulas(sheet: Sheet, formula: (formula: string) => string): void {
+  moveEntries(sheet.cells, (k, record): [string, CellRecord] => {
+    const f = record.f && formula(record.f)
+    return [k, f === record.f ? record : { ...record, f }]
+  })
+}
+
+/**
+ * Inserts (`count` above 0) or deletes rows or columns, with all that is tied to them, as one step.
+ * False when filled cells would be pushed off the sheet: then nothing changes.
+ */
+export function shiftCells(book: Workbook, sheet: Sheet, what: Axis, at: number, count: number): boolean {
+  if (!count) return true
+  const shift: Shift = { axis: what, at, count }
+  if (count > 0 && pushesOff(sheet, shift)) return false
+  const { name } = sheet
+  const wanted = name.toLowerCase()
+  const changeOn = (here: Sheet | null): Change => ({
+    formula: formula => shiftFormula(formula, name, here === sheet, what, at, count),
+    shiftOf: other => ((other === null ? here === sheet : other.toLowerCase() === wanted) ? shift : null),
+  })
+  book.transact(() => {
+    book.shift(sheet, what, at, count, (formula, sheetName, onSheet) =>
+      shiftFormula(formula, sheetName, onSheet, what, at, count),
+    )
+    follow(book, changeOn)
+    if (what === 'rows') refreshTotals(book, sheet)
+  })
+  return true
+}
+
+function pushesOff(sheet: Sheet, { axis, at, count }: Shift): boolean {
+  const first = Math.max(at, limitOf(axis) - count)
+  for (const [k, record] of sheet.cells.entries()) {
+    const i = unkey(k)[axis === 'rows' ? 0 : 1]
+    if (i >= first && (record.f || record.v !== undefined)) return true
+  }
+  return false
+}
+
+/** Gives a sheet another name, with everything that names it. The caller sees to it that the name is free. */
+export function renameSheet(book: Workbook, sheet: Sheet, name: string): void {
+  const from = sheet.name
+  if (from === name) return
+  const change: Change = { formula: formula => renameSheetIn(formula, from, name), shiftOf: () => null }
+  book.transact(() => {
+    book.setSheet(sheet.id, { name })
+    for (const each of book.sheets()) changeFormulas(each, change.formula)
+    follow(book, () => change)
+  })
+}
+
+/** Gives a table another name, with every formula that names it. The caller sees to it that the name is free. */
+export function renameTable(book: Workbook, sheet: Sheet, id: string, name: string): void {
+  const table = sheet.peek('tables')?.get(id)
+  if (!table || table.name === name) return
+  const change: Change = { formula: formula => renameTableIn(formula, table.name, name), shiftOf: () => null }
+  book.transact(() => {
+    sheet.tables.set(id, { ...table, name })
+    for (const each of book.sheets()) changeFormulas(each, change.formula)
+    follow(book, () => change)
+  })
+}
+
+/** Moves sparklines and comments of a block along with cells that move on their own. */
+export function moveAttached(sheet: Sheet, range: CellRange, rows: number): void {
+  for (const name of ['sparks', 'comments'] as const) {
+    const map = sheet.peek(name) as Y.Map<any> | null
+    if (map?.size) {
+      moveEntries(map, (k, record) => {
+        const [r, c] = unkey(k)
+        return [inRange(range, r, c) ? key(r + rows, c) : k, record]
+      })
+    }
+  }
+}

@@ -1,0 +1,177 @@
+// References: the cells that a formula's text names, and the text rewritten when those cells move.
+
+import { parseA1Ref, type ReferenceA1, stringifyA1Ref, tokenize } from '@borgar/fx'
+import { MAX_COLS, MAX_ROWS } from './records'
+import { type Axis, shiftSpan } from './shift'
+
+/** Its sheet prefix, the last part naming the sheet, and its bounds, each with a flag for "$". */
+export type FormulaReference = ReferenceA1
+
+export interface ReferenceAt {
+  text: string
+  start: number
+  end: number
+  /** A name or a structured reference. */
+  named?: true
+}
+
+interface Piece {
+  type: string
+  /** As the parser reads it. */
+  value: string
+  /** As it was typed. */
+  text: string
+}
+
+const CELLS = new Set(['range', 'range_beam', 'range_ternary'])
+const NAMED = new Set(['range_named', 'structured'])
+
+const ARABIC_FORMULA_CHARS = /[،؛٠-٩٫]/
+/** Text, sheet names, columns, and names: what an Arabic digit or comma is part of. Then what stands free. */
+const FORMULA_PARTS =
+  /"(?:[^"]|"")*"?|'(?:[^']|'')*'?|\[[^\]]*\]?|[\p{L}_\\][\p{L}\p{M}\p{N}_.\\]*|[،؛]|[٠-٩٫]+/gu
+
+/** The formula with Arabic separators and free-standing Arabic numbers written in Latin, character for character. */
+export function latinFormula(formula: string): string {
+  if (!ARABIC_FORMULA_CHARS.test(formula)) return formula
+  return formula.replace(FORMULA_PARTS, part => {
+    if (part === '،') return ','
+    if (part === '؛') return ';'
+    if (!/^[٠-٩٫]/.test(part)) return part
+    return part.replace(/./g, char => (char === '٫' ? '.' : String(char.charCodeAt(0) - 0x660)))
+  })
+}
+
+function piecesOf(formula: string): Piece[] | null {
+  try {
+    let at = 0
+    return tokenize(latinFormula(formula), { withLocation: false, negativeNumbers: false }).map(token => {
+      const text = formula.slice(at, at + token.value.length)
+      at += token.value.length
+      return { type: token.type, value: token.value, text }
+    })
+  } catch {
+    return null // a text that no formula can begin with stays as it is
+  }
+}
+
+/** Passes every cell reference through `change`; where that gives nothing, #REF! takes its place. */
+export function rewriteRefs(
+  formula: string,
+  change: (reference: FormulaReference) => FormulaReference | null | undefined,
+): string {
+  const pieces = piecesOf(formula)
+  if (!pieces) return formula
+  let result = ''
+  for (const { type, value, text } of pieces) {
+    const reference = CELLS.has(type) ? parseA1Ref(value) : undefined
+    if (!reference) {
+      result += text
+      continue
+    }
+    const next = change(reference as FormulaReference)
+    result += next ? stringifyA1Ref(next) : '#REF!'
+  }
+  return result
+}
+
+/** The formula as it reads copied that many rows down and columns across. */
+export function moveFormula(formula: string, dRow: number, dCol: number): string {
+  if (!dRow && !dCol) return formula
+  return rewriteRefs(formula, reference => {
+    const range = { ...reference.range }
+    const moved = [
+      ['top', '$top', dRow, MAX_ROWS],
+      ['bottom', '$bottom', dRow, MAX_ROWS],
+      ['left', '$left', dCol, MAX_COLS],
+      ['right', '$right', dCol, MAX_COLS],
+    ] as const
+    for (const [bound, fixed, by, limit] of moved) {
+      const i = range[bound]
+      if (i === null || i === undefined || range[fixed]) continue
+      if (i + by < 0 || i + by >= limit) return null
+      range[bound] = i + by
+    }
+    return { ...reference, range }
+  })
+}
+
+/** The formula after rows or columns were inserted (`count` above 0) or deleted on the sheet named `sheetName`. */
+export function shiftFormula(
+  formula: string,
+  sheetName: string,
+  onSheet: boolean,
+  what: Axis,
+  at: number,
+  count: number,
+): string {
+  const wanted = sheetName.toLowerCase()
+  const [low, high] = what === 'rows' ? (['top', 'bottom'] as const) : (['left', 'right'] as const)
+  return rewriteRefs(formula, reference => {
+    const context = reference.context ?? []
+    // Two parts name a sheet of another workbook.
+    const concerned = context.length ? context.length === 1 && context[0].toLowerCase() === wanted : onSheet
+    const lo = reference.range[low]
+    const hi = reference.range[high]
+    if (!concerned || lo === null || lo === undefined || hi === null || hi === undefined) return reference
+    const span = shiftSpan(Math.min(lo, hi), Math.max(lo, hi), { axis: what, at, count })
+    return span && { ...reference, range: { ...reference.range, [low]: span[0], [high]: span[1] } }
+  })
+}
+
+/** A sheet's name as it stands before "!" in a formula: in quotes only where it needs them. */
+export function sheetPrefix(name: string): string {
+  const plain = /^[\p{L}_][\p{L}\p{N}_.]*$/u.test(name)
+  const text = stringifyA1Ref({ context: [name], range: A1 }).slice(0, -2)
+  return plain || text.startsWith("'") ? text : `'${name.replaceAll("'", "''")}'!`
+}
+const A1 = { top: 0, left: 0, bottom: 0, right: 0, $top: false, $left: false, $bottom: false, $right: false }
+
+/** The formula after the sheet `from` took the name `to`. */
+export function renameSheetIn(formula: string, from: string, to: string): string {
+  if (!formula.includes('!')) return formula
+  const pieces = piecesOf(formula)
+  if (!pieces) return formula
+  const wanted = from.toLowerCase()
+  return pieces
+    .map(({ type, text }) => {
+      if (!CELLS.has(type) && !NAMED.has(type) && type !== 'context') return text
+      const prefix = /^(?:'((?:[^']|'')*)'|([^'![]+))(!|$)/.exec(text)
+      if (!prefix || (type !== 'context' && !prefix[3])) return text
+      const names = (prefix[1]?.replaceAll("''", "'") ?? prefix[2]).split(':')
+      if (!names.some(name => name.toLowerCase() === wanted)) return text
+      const next = names.map(name => (name.toLowerCase() === wanted ? to : name))
+      const written = next.length === 1 ? sheetPrefix(to) : `'${next.join(':').replaceAll("'", "''")}'!`
+      return (prefix[3] ? written : written.slice(0, -1)) + text.slice(prefix[0].length)
+    })
+    .join('')
+}
+
+/** The formula after the table `from` took the name `to`. */
+export function renameTableIn(formula: string, from: string, to: string): string {
+  const wanted = from.toLowerCase()
+  if (!formula.toLowerCase().includes(wanted)) return formula
+  const pieces = piecesOf(formula)
+  if (!pieces) return formula
+  return pieces
+    .map(({ type, text }) => {
+      if (!NAMED.has(type)) return text
+      const bracket = text.indexOf('[')
+      const name = bracket < 0 ? text : text.slice(0, bracket)
+      return name.toLowerCase() === wanted ? to + text.slice(name.length) : text
+    })
+    .join('')
+}
+
+/** The references of a formula with their places in its text; names and structured references on request. */
+export function formulaRefs(formula: string, withNames: boolean): ReferenceAt[] {
+  const found: ReferenceAt[] = []
+  let start = 0
+  for (const { type, text } of piecesOf(formula) ?? []) {
+    const end = start + text.length
+    if (CELLS.has(type)) found.push({ text, start, end })
+    else if (withNames && NAMED.has(type)) found.push({ text, start, end, named: true })
+    start = end
+  }
+  return found
+}

@@ -1,0 +1,111 @@
+// Regions: the list around a cell, whether it has titles, and cells gathered into blocks.
+
+import { key, unkey } from './address'
+import {
+  type CellRange,
+  type CellRecord,
+  type CellValue,
+  type Evaluator,
+  MAX_COLS,
+  MAX_ROWS,
+} from './records'
+import type { Sheet } from './workbook'
+
+/** A value or a formula; a style, a note or a link alone does not fill a cell. */
+export function isFilled(cell: CellRecord | undefined): boolean {
+  return !!cell && (!!cell.f || (cell.v !== undefined && cell.v !== null))
+}
+
+/** The block of filled cells around a cell, with those that touch it at a corner. */
+export function currentRegion(sheet: Sheet, r: number, c: number): CellRange {
+  const region: CellRange = { top: r, left: c, bottom: r, right: c }
+  const { cells } = sheet
+  const filled = (row: number, col: number) => isFilled(cells.get(key(row, col)))
+  const inRow = (row: number, left: number, right: number) => {
+    for (let col = Math.max(0, left); col <= right; col++) if (filled(row, col)) return true
+    return false
+  }
+  const inColumn = (col: number, top: number, bottom: number) => {
+    for (let row = Math.max(0, top); row <= bottom; row++) if (filled(row, col)) return true
+    return false
+  }
+  // Rows first and to their end, then one look at each side: a long list is crossed once, not once for every row.
+  for (let grown = true; grown; ) {
+    grown = false
+    const { left, right } = region
+    while (region.top > 0 && inRow(region.top - 1, left - 1, right + 1)) {
+      region.top--
+      grown = true
+    }
+    while (region.bottom < MAX_ROWS - 1 && inRow(region.bottom + 1, left - 1, right + 1)) {
+      region.bottom++
+      grown = true
+    }
+    if (left > 0 && inColumn(left - 1, region.top - 1, region.bottom + 1)) {
+      region.left--
+      grown = true
+    }
+    if (right < MAX_COLS - 1 && inColumn(right + 1, region.top - 1, region.bottom + 1)) {
+      region.right++
+      grown = true
+    }
+  }
+  return region
+}
+
+/** Whether the first row looks like titles. */
+export function hasHeader(sheet: Sheet, calc: Evaluator, range: CellRange): boolean {
+  const { top, left, bottom, right } = range
+  if (bottom <= top) return false
+  let unlike = 0
+  for (let c = left; c <= right; c++) {
+    const title = calc.value(sheet, top, c)
+    if (typeof title !== 'string') return false
+    const below: CellValue = calc.value(sheet, top + 1, c)
+    if (typeof below === 'number' || (typeof below === 'string' && sheet.cell(top, c)?.s?.b)) unlike++
+  }
+  return unlike > 0 || left === right
+}
+
+/** The blocks that cells make: runs of a row that the next row repeats exactly belong together. */
+export function blocksOf(cells: readonly (readonly [number, number])[]): CellRange[] {
+  const rows = new Map<number, number[]>()
+  for (const [r, c] of cells) {
+    const row = rows.get(r)
+    if (row) row.push(c)
+    else rows.set(r, [c])
+  }
+  const done: CellRange[] = []
+  let open: CellRange[] = []
+  for (const r of [...rows.keys()].sort((a, b) => a - b)) {
+    const next = runsOf(rows.get(r)!).map(([left, right]): CellRange => {
+      const above = open.find(block => block.left === left && block.right === right && block.bottom === r - 1)
+      return { top: above?.top ?? r, left, bottom: r, right }
+    })
+    done.push(
+      ...open.filter(block => !next.some(({ top, left }) => top === block.top && left === block.left)),
+    )
+    open = next
+  }
+  return [...done, ...open]
+}
+
+function runsOf(columns: number[]): [number, number][] {
+  const runs: [number, number][] = []
+  for (const c of columns.sort((a, b) => a - b)) {
+    const last = runs.at(-1)
+    if (last && c <= last[1] + 1) last[1] = c
+    else runs.push([c, c])
+  }
+  return runs
+}
+
+/** The stored cells of a range, by row and then by column. */
+export function storedIn(sheet: Sheet, range: CellRange): [number, number, CellRecord][] {
+  const found: [number, number, CellRecord][] = []
+  sheet.cells.forEach((cell, k) => {
+    const [r, c] = unkey(k)
+    if (r >= range.top && r <= range.bottom && c >= range.left && c <= range.right) found.push([r, c, cell])
+  })
+  return found.sort((a, b) => a[0] - b[0] || a[1] - b[1])
+}

@@ -1,0 +1,120 @@
+// Shifting: where rows and columns go when others are inserted or deleted, and the cells, sizes and merges with them.
+
+import type * as Y from 'yjs'
+import { key, unkey } from './address'
+import { type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from './records'
+import type { FixFormula, Sheet, Workbook } from './workbook'
+
+export type Axis = 'rows' | 'cols'
+
+/** `count` rows or columns inserted (above 0) or deleted (below 0) at index `at`. */
+export interface Shift {
+  axis: Axis
+  at: number
+  count: number
+}
+
+export const limitOf = (axis: Axis) => (axis === 'rows' ? MAX_ROWS : MAX_COLS)
+
+/** Null when the row or column is deleted or pushed off the sheet. */
+export function shiftIndex(i: number, { axis, at, count }: Shift): number | null {
+  if (i < at) return i
+  if (count < 0 && i < at - count) return null
+  return i + count < limitOf(axis) ? i + count : null
+}
+
+/** The span from the first to the last index; null when nothing of it is left. One over the whole axis stays so. */
+export function shiftSpan(lo: number, hi: number, { axis, at, count }: Shift): [number, number] | null {
+  const last = limitOf(axis) - 1
+  if (lo === 0 && hi >= last) return [lo, hi]
+  if (count > 0) {
+    const from = lo >= at ? lo + count : lo
+    return from > last ? null : [from, Math.min(last, hi >= at ? hi + count : hi)]
+  }
+  const end = at - count
+  const from = lo >= end ? lo + count : Math.min(lo, at)
+  const to = hi >= end ? hi + count : Math.min(hi, at - 1)
+  return to < from ? null : [from, to]
+}
+
+export function shiftRange(range: CellRange, shift: Shift): CellRange | null {
+  if (shift.axis === 'rows') {
+    const span = shiftSpan(range.top, range.bottom, shift)
+    return span && { ...range, top: span[0], bottom: span[1] }
+  }
+  const span = shiftSpan(range.left, range.right, shift)
+  return span && { ...range, left: span[0], right: span[1] }
+}
+
+/** The key of a cell after the shift, or null when the cell is gone. */
+export function shiftKey(k: string, shift: Shift): string | null {
+  const [r, c] = unkey(k)
+  const i = shiftIndex(shift.axis === 'rows' ? r : c, shift)
+  if (i === null) return null
+  return shift.axis === 'rows' ? key(i, c) : key(r, i)
+}
+
+/** Writes a map anew under moved keys. Entries that stay as they are are not touched. */
+export function moveEntries<V>(map: Y.Map<V>, move: (k: string, value: V) => [string, V] | null): void {
+  const next = new Map<string, V>()
+  const changed: string[] = []
+  map.forEach((value, k) => {
+    const moved = move(k, value)
+    if (moved?.[0] === k && moved[1] === value) return
+    changed.push(k)
+    if (moved) next.set(moved[0], moved[1])
+  })
+  for (const k of changed) if (!next.has(k)) map.delete(k)
+  for (const [k, value] of next) if (!sameValue(map.get(k), value)) map.set(k, value)
+}
+
+/** Whether two plain values hold the same. */
+export function sameValue(a: unknown, b: unknown): boolean {
+  if (a === b) return true
+  if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) return false
+  const keys = Object.keys(a)
+  return (
+    Array.isArray(a) === Array.isArray(b) &&
+    keys.length === Object.keys(b).length &&
+    keys.every(k => Object.hasOwn(b, k) && sameValue((a as any)[k], (b as any)[k]))
+  )
+}
+
+/** Cells, sizes and merges of the sheet, and the formulas of every sheet. */
+export function shiftSheet(
+  book: Workbook,
+  sheet: Sheet,
+  axis: Axis,
+  at: number,
+  count: number,
+  fixFormula: FixFormula,
+): void {
+  const shift: Shift = { axis, at, count }
+  const { name } = sheet
+  const fixed = (record: CellRecord, onSheet: boolean): CellRecord => {
+    if (!record.f) return record
+    const f = fixFormula(record.f, name, onSheet)
+    return f === record.f ? record : { ...record, f }
+  }
+  moveEntries(sheet.cells, (k, record) => {
+    const moved = shiftKey(k, shift)
+    return moved === null ? null : [moved, fixed(record, true)]
+  })
+  moveEntries<unknown>(sheet[axis] as Y.Map<unknown>, (k, props) => {
+    const moved = shiftIndex(Number(k), shift)
+    return moved === null ? null : [String(moved), props]
+  })
+  moveEntries(sheet.merges, (k, span) => {
+    const [top, left] = unkey(k)
+    const moved = shiftRange({ top, left, ...span }, shift)
+    if (!moved || (moved.top === moved.bottom && moved.left === moved.right)) return null
+    const { bottom, right } = moved
+    return [
+      key(moved.top, moved.left),
+      bottom === span.bottom && right === span.right ? span : { bottom, right },
+    ]
+  })
+  for (const other of book.sheets()) {
+    if (other !== sheet) moveEntries(other.cells, (k, record) => [k, fixed(record, false)])
+  }
+}

@@ -1,0 +1,64 @@
+// Typing aids: what was typed around a cell before, and where the caret stands in a formula.
+
+import { MAX_ROWS } from './records'
+import { isFilled } from './regions'
+import type { Sheet } from './workbook'
+
+/** Rows looked at above and below a cell. */
+const REACH = 5000
+
+/** The other texts of the column's block around a cell, each once, sorted. */
+export function entriesAround(sheet: Sheet, r: number, c: number): string[] {
+  const texts = new Map<string, string>()
+  for (const step of [-1, 1]) {
+    for (let i = 1; i <= REACH; i++) {
+      const row = r + step * i
+      const cell = row < 0 || row >= MAX_ROWS ? undefined : sheet.cell(row, c)
+      if (!isFilled(cell)) break
+      if (typeof cell!.v === 'string' && cell!.v) texts.set(cell!.v.toLowerCase(), cell!.v)
+    }
+  }
+  return [...texts.values()].sort((a, b) => a.localeCompare(b))
+}
+
+export interface CaretCall {
+  name: string
+  /** The argument that the caret is in, counted from 0. */
+  arg: number
+}
+
+/** The function whose arguments are being typed, or null. */
+export function calledFunction(text: string, caret: number): CaretCall | null {
+  const open: CaretCall[] = []
+  let word = ''
+  let inText = false
+  for (const char of text.slice(0, caret)) {
+    if (char === '"') inText = !inText
+    if (inText || char === '"') continue
+    if (/[\p{L}\p{N}_.]/u.test(char)) {
+      word += char
+      continue
+    }
+    if (char === '(') open.push({ name: word.toUpperCase(), arg: 0 })
+    else if (char === ')') open.pop()
+    else if (/[,;،؛]/.test(char) && open.length) open.at(-1)!.arg++
+    word = ''
+  }
+  return open.findLast(call => call.name) ?? null
+}
+
+export interface TypedWord {
+  start: number
+  word: string
+}
+
+/** The word that a list of functions and names can complete, or null. */
+export function formulaWord(text: string, caret: number): TypedWord | null {
+  if (!text.startsWith('=')) return null
+  const before = text.slice(0, caret)
+  if ((before.split('"').length - 1) % 2) return null
+  const word = /[\p{L}_][\p{L}\p{N}_.]*$/u.exec(before)
+  // After "!" stands a cell of another sheet, after "[" a column of a table.
+  if (!word || /[![]/.test(before[word.index - 1] ?? '')) return null
+  return { start: word.index, word: word[0] }
+}

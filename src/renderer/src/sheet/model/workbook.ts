@@ -1,0 +1,485 @@
+// The workbook: a view over the document that devices share, through which everything reads and changes its sheets.
+
+import * as Y from 'yjs'
+import { inRange, key, overlaps, unkey } from './address'
+import { History } from './history'
+import {
+  type BookProps,
+  type CellKey,
+  type CellRange,
+  type CellRecord,
+  type CellStyle,
+  type ColProps,
+  DEFAULT_COL_WIDTH,
+  DEFAULT_ROW_HEIGHT,
+  EXTRA,
+  type ExtraMaps,
+  type ExtraName,
+  type MergeSpan,
+  type RowProps,
+  SHEET_FIELDS,
+  type SheetFields,
+  type TableDef,
+} from './records'
+import { type Axis, shiftSheet } from './shift'
+
+/** Asked before a cell is written; false leaves the cell as it was. The guard tells the user itself. */
+export type WriteGuard = (
+  sheet: Sheet,
+  r: number,
+  c: number,
+  before: CellRecord | undefined,
+  after: CellRecord | null,
+) => boolean
+
+/** Rewrites a formula: the formula, the shifted sheet's name, whether the formula stands on that sheet. */
+export type FixFormula = (formula: string, sheetName: string, onSheet: boolean) => string
+
+export interface CellWrite {
+  sheet: Sheet
+  r: number
+  c: number
+  record: CellRecord | null
+}
+
+/** The first 8 characters of a random UUID: ids of sheets, tables and objects. */
+export function newId(): string {
+  return crypto.randomUUID().slice(0, 8)
+}
+
+/** A new sheet as it is stored, not yet in a document. */
+export function newSheetMap(name: string): Y.Map<unknown> {
+  const map = new Y.Map<unknown>()
+  map.set('name', name)
+  for (const part of ['cells', 'rows', 'cols', 'merges', ...EXTRA]) map.set(part, new Y.Map())
+  return map
+}
+
+/** What is stored of a record: a formula before a value, and nothing that is empty. Null when nothing is left. */
+export function clean(record: CellRecord | null): CellRecord | null {
+  if (!record) return null
+  const kept: CellRecord = {}
+  if (record.f) kept.f = record.f
+  else if (record.v !== undefined && record.v !== null && record.v !== '') kept.v = record.v
+  if (record.s && Object.keys(record.s).length) kept.s = record.s
+  if (record.link) kept.link = record.link
+  if (record.note) kept.note = record.note
+  if (record.pic) kept.pic = record.pic
+  if (record.dt) kept.dt = record.dt
+  for (const _ in kept) return kept
+  return null
+}
+
+/** Made only by `Workbook`. */
+export class Sheet {
+  readonly id: string
+  readonly map: Y.Map<unknown>
+
+  constructor(id: string, map: Y.Map<unknown>) {
+    this.id = id
+    this.map = map
+  }
+
+  get cells(): Y.Map<CellRecord> {
+    return this.map.get('cells') as Y.Map<CellRecord>
+  }
+  get rows(): Y.Map<RowProps> {
+    return this.map.get('rows') as Y.Map<RowProps>
+  }
+  get cols(): Y.Map<ColProps> {
+    return this.map.get('cols') as Y.Map<ColProps>
+  }
+  get merges(): Y.Map<MergeSpan> {
+    return this.map.get('merges') as Y.Map<MergeSpan>
+  }
+
+  // These five are for writing: a sheet that lacks the map gets it. Whoever reads uses `peek`.
+  get objects(): Y.Map<ExtraMaps['objects']> {
+    return this.extra('objects')
+  }
+  get tables(): Y.Map<ExtraMaps['tables']> {
+    return this.extra('tables')
+  }
+  get sparks(): Y.Map<ExtraMaps['sparks']> {
+    return this.extra('sparks')
+  }
+  get comments(): Y.Map<ExtraMaps['comments']> {
+    return this.extra('comments')
+  }
+  get pivots(): Y.Map<ExtraMaps['pivots']> {
+    return this.extra('pivots')
+  }
+
+  extra<N extends ExtraName>(name: N): Y.Map<ExtraMaps[N]> {
+    const there = this.peek(name)
+    if (there) return there
+    const made = new Y.Map<ExtraMaps[N]>()
+    this.map.set(name, made)
+    return made
+  }
+
+  peek<N extends ExtraName>(name: N): Y.Map<ExtraMaps[N]> | null {
+    return (this.map.get(name) as Y.Map<ExtraMaps[N]> | undefined) ?? null
+  }
+
+  get name(): string {
+    const name = this.map.get('name')
+    return typeof name === 'string' ? name : ''
+  }
+
+  /** One plain field of the sheet. */
+  field<F extends keyof SheetFields>(name: F): SheetFields[F] | undefined {
+    return (this.map.get(name) ?? undefined) as SheetFields[F] | undefined
+  }
+
+  info(): SheetFields & { id: string } {
+    const info: Record<string, unknown> = { id: this.id, name: this.name }
+    for (const field of SHEET_FIELDS) {
+      const value = this.map.get(field)
+      if (field !== 'name' && value !== undefined && value !== null) info[field] = value
+    }
+    return info as unknown as SheetFields & { id: string }
+  }
+
+  cell(r: number, c: number): CellRecord | undefined {
+    return this.cells.get(key(r, c))
+  }
+
+  colWidth(c: number): number {
+    const props = this.cols.get(String(c))
+    return props?.hidden ? 0 : (props?.w ?? DEFAULT_COL_WIDTH)
+  }
+
+  rowHeight(r: number): number {
+    const props = this.rows.get(String(r))
+    return props?.hidden ? 0 : (props?.h ?? DEFAULT_ROW_HEIGHT)
+  }
+
+  /** The last row and the last column that hold a stored cell; -1 when there is none. */
+  usedEnd(): { row: number; col: number } {
+    let row = -1
+    let col = -1
+    this.cells.forEach((_, k) => {
+      const [r, c] = unkey(k)
+      if (r > row) row = r
+      if (c > col) col = c
+    })
+    return { row, col }
+  }
+
+  mergeList(): CellRange[] {
+    const list: CellRange[] = []
+    this.merges.forEach((span, k) => {
+      list.push(mergeRange(k, span))
+    })
+    return list
+  }
+
+  mergeAt(r: number, c: number): CellRange | null {
+    return this.mergeList().find(range => inRange(range, r, c)) ?? null
+  }
+
+  tableAt(r: number, c: number): [string, TableDef] | null {
+    for (const entry of this.peek('tables')?.entries() ?? []) {
+      if (inRange(entry[1].range, r, c)) return entry
+    }
+    return null
+  }
+}
+
+function mergeRange(k: CellKey, { bottom, right }: MergeSpan): CellRange {
+  const [top, left] = unkey(k)
+  return { top, left, bottom, right }
+}
+
+export class Workbook {
+  readonly ydoc: Y.Doc
+  /** Sheet ids in tab order. It may hold an id twice or one without a sheet: read it through `sheets`. */
+  readonly order: Y.Array<string>
+  readonly sheetsMap: Y.Map<Y.Map<unknown>>
+  /** The workbook's properties (`BookProps`); never undone. */
+  readonly props: Y.Map<any>
+  readonly undo: History
+  guard: WriteGuard | null = null
+  private readonly known = new Map<string, Sheet>()
+
+  constructor(ydoc: Y.Doc) {
+    this.ydoc = ydoc
+    this.order = ydoc.getArray('sheetOrder')
+    this.sheetsMap = ydoc.getMap('sheets')
+    this.props = ydoc.getMap('book')
+    this.undo = new History(ydoc, [this.order, this.sheetsMap])
+  }
+
+  /** One property of the workbook. */
+  prop<P extends keyof BookProps>(name: P): BookProps[P] | undefined {
+    return this.props.get(name) ?? undefined
+  }
+
+  /** Writes one property; nothing, or null, removes it. */
+  setProp<P extends keyof BookProps>(name: P, value: BookProps[P] | null): void {
+    this.transact(() => {
+      if (value === undefined || value === null) this.props.delete(name)
+      else this.props.set(name, value)
+    })
+  }
+
+  // Sheets
+
+  ensureSheet(name: string): void {
+    if (this.sheets().length) return
+    this.ydoc.transact(() => this.addSheet(name), 'seed')
+  }
+
+  sheets(): Sheet[] {
+    const list: Sheet[] = []
+    for (const id of new Set(this.order.toArray())) {
+      const sheet = this.sheet(id)
+      if (sheet) list.push(sheet)
+    }
+    return list
+  }
+
+  sheet(id: string): Sheet | null {
+    const map = this.sheetsMap.get(id)
+    if (!map) return null
+    const known = this.known.get(id)
+    if (known?.map === map) return known
+    const sheet = new Sheet(id, map)
+    this.known.set(id, sheet)
+    return sheet
+  }
+
+  sheetByName(name: string): Sheet | null {
+    const wanted = name.trim().toLowerCase()
+    return this.sheets().find(sheet => sheet.name.toLowerCase() === wanted) ?? null
+  }
+
+  transact<T>(fn: () => T): T {
+    return this.ydoc.transact(fn)
+  }
+
+  /** Without `at` the sheet goes last. A copy takes everything but tables, comments and pivot tables. */
+  addSheet(name: string, at?: number, copyFrom?: Sheet): string {
+    const id = newId()
+    this.transact(() => {
+      const map = newSheetMap(name)
+      this.sheetsMap.set(id, map)
+      if (copyFrom) copySheet(copyFrom, new Sheet(id, map))
+      this.tidyOrder()
+      this.order.insert(Math.max(0, Math.min(at ?? this.order.length, this.order.length)), [id])
+    })
+    return id
+  }
+
+  removeSheet(id: string): void {
+    this.transact(() => {
+      this.takeFromOrder(id)
+      this.sheetsMap.delete(id)
+    })
+  }
+
+  moveSheet(id: string, to: number): void {
+    this.transact(() => {
+      if (!this.takeFromOrder(id)) return
+      this.order.insert(Math.max(0, Math.min(to, this.order.length)), [id])
+    })
+  }
+
+  /** Two devices that move a sheet at once leave its id twice; whoever writes the order next mends it. */
+  private tidyOrder(): void {
+    const seen = new Set<string>()
+    const ids = this.order.toArray()
+    const spare = ids.map(id => seen.has(id) || !this.sheetsMap.has(id) || !seen.add(id))
+    for (let i = ids.length - 1; i >= 0; i--) if (spare[i]) this.order.delete(i)
+  }
+
+  private takeFromOrder(id: string): boolean {
+    this.tidyOrder()
+    const at = this.order.toArray().indexOf(id)
+    if (at >= 0) this.order.delete(at)
+    return at >= 0
+  }
+
+  /** Fields given as null or without a value are removed. */
+  setSheet(id: string, fields: { [F in keyof SheetFields]?: SheetFields[F] | null }): void {
+    const map = this.sheetsMap.get(id)
+    if (!map) return
+    this.transact(() => {
+      for (const [field, value] of Object.entries(fields)) {
+        if (value === undefined || value === null) map.delete(field)
+        else map.set(field, value)
+      }
+    })
+  }
+
+  // Cells
+
+  /** The one cell write. Callers that write several cells wrap them in `transact`. */
+  setCell(sheet: Sheet, r: number, c: number, record: CellRecord | null): void {
+    if (this.guard && !this.guard(sheet, r, c, sheet.cell(r, c), record)) return
+    putCell(sheet, r, c, record)
+  }
+
+  /** Writes all the cells, or none when the guard refuses one: for changes that make no sense in part. */
+  setCells(writes: readonly CellWrite[]): boolean {
+    const { guard } = this
+    if (guard) {
+      for (const { sheet, r, c, record } of writes) {
+        if (!guard(sheet, r, c, sheet.cell(r, c), record)) return false
+      }
+    }
+    this.transact(() => {
+      for (const { sheet, r, c, record } of writes) putCell(sheet, r, c, record)
+    })
+    return true
+  }
+
+  updateCells(
+    sheet: Sheet,
+    range: CellRange,
+    change: (record: CellRecord, r: number, c: number) => CellRecord | null,
+  ): void {
+    this.transact(() => {
+      for (let r = range.top; r <= range.bottom; r++) {
+        for (let c = range.left; c <= range.right; c++) {
+          this.setCell(sheet, r, c, change(copyRecord(sheet.cell(r, c)), r, c))
+        }
+      }
+    })
+  }
+
+  styleCells(
+    sheet: Sheet,
+    range: CellRange,
+    style: Partial<CellStyle> | ((style: CellStyle) => CellStyle),
+  ): void {
+    this.updateCells(sheet, this.clip(sheet, range), record => {
+      const old = record.s ?? {}
+      const next = typeof style === 'function' ? style(old) : { ...old, ...style }
+      record.s = Object.fromEntries(
+        Object.entries(next).filter(([, value]) => value || value === 0),
+      ) as CellStyle
+      return record
+    })
+  }
+
+  /** Cuts very tall or wide ranges to the used area and one row or column past it. */
+  clip(sheet: Sheet, range: CellRange): CellRange {
+    const tall = range.bottom - range.top > 5000
+    const wide = range.right - range.left > 500
+    if (!tall && !wide) return { ...range }
+    const end = sheet.usedEnd()
+    return {
+      ...range,
+      bottom: tall ? Math.max(range.top, Math.min(range.bottom, end.row + 1)) : range.bottom,
+      right: wide ? Math.max(range.left, Math.min(range.right, end.col + 1)) : range.right,
+    }
+  }
+
+  // Rows, columns and merged areas
+
+  setColWidth(sheet: Sheet, columns: readonly number[], w: number | null): void {
+    this.setSize(sheet.cols, columns, 'w', w)
+  }
+
+  setRowHeight(sheet: Sheet, rows: readonly number[], h: number | null): void {
+    this.setSize(sheet.rows, rows, 'h', h)
+  }
+
+  private setSize(map: Y.Map<any>, indexes: readonly number[], field: 'w' | 'h', size: number | null): void {
+    const value = size === null ? undefined : Math.max(2, Math.round(size))
+    this.transact(() => {
+      for (const i of indexes) setEntry(map, i, field, value)
+    })
+  }
+
+  setHidden(sheet: Sheet, what: Axis, indexes: readonly number[], hidden: boolean): void {
+    this.transact(() => {
+      for (const i of indexes) setEntry(sheet[what], i, 'hidden', hidden || undefined)
+    })
+  }
+
+  merge(sheet: Sheet, range: CellRange): void {
+    this.transact(() => {
+      this.unmerge(sheet, range)
+      if (range.top === range.bottom && range.left === range.right) return
+      const inside: [number, number, CellRecord][] = []
+      sheet.cells.forEach((record, k) => {
+        const [r, c] = unkey(k)
+        if (inRange(range, r, c) && (r !== range.top || c !== range.left)) inside.push([r, c, record])
+      })
+      for (const [r, c, { s }] of inside) this.setCell(sheet, r, c, s ? { s } : null)
+      sheet.merges.set(key(range.top, range.left), { bottom: range.bottom, right: range.right })
+    })
+  }
+
+  unmerge(sheet: Sheet, range: CellRange): void {
+    this.transact(() => {
+      mendMerges(sheet)
+      for (const [k, span] of [...sheet.merges.entries()]) {
+        if (overlaps(mergeRange(k, span), range)) sheet.merges.delete(k)
+      }
+    })
+  }
+
+  /**
+   * Inserts (`count` above 0) or deletes rows or columns: cells, sizes, merges and formulas.
+   * `shiftCells` also moves what lies beside the cells; screens call that.
+   */
+  shift(sheet: Sheet, axis: Axis, at: number, count: number, fixFormula: FixFormula): void {
+    if (count) this.transact(() => shiftSheet(this, sheet, axis, at, count, fixFormula))
+  }
+}
+
+/** Stores a cell without asking the guard. */
+export function putCell(sheet: Sheet, r: number, c: number, record: CellRecord | null): void {
+  const kept = clean(record)
+  const k = key(r, c)
+  if (kept) sheet.cells.set(k, kept)
+  else if (sheet.cells.has(k)) sheet.cells.delete(k)
+}
+
+/** Stored records are shared and never changed: whoever wants to change one changes a copy. */
+export function copyRecord(record: CellRecord | undefined): CellRecord {
+  if (!record) return {}
+  return record.s || record.dt ? structuredClone(record) : { ...record }
+}
+
+/** Areas merged on two devices at once may overlap: the one that starts first stays. */
+function mendMerges(sheet: Sheet): void {
+  const areas = sheet.mergeList().sort((a, b) => a.top - b.top || a.left - b.left)
+  let open: CellRange[] = []
+  for (const area of areas) {
+    open = open.filter(other => other.bottom >= area.top)
+    if (open.some(other => overlaps(other, area))) sheet.merges.delete(key(area.top, area.left))
+    else open.push(area)
+  }
+}
+
+function setEntry(map: Y.Map<any>, index: number, field: string, value: unknown): void {
+  const k = String(index)
+  const { [field]: _, ...rest } = map.get(k) ?? {}
+  const next = value === undefined ? rest : { ...rest, [field]: value }
+  if (Object.keys(next).length) map.set(k, next)
+  else if (map.has(k)) map.delete(k)
+}
+
+function copySheet(from: Sheet, to: Sheet): void {
+  for (const field of SHEET_FIELDS) {
+    const value = from.map.get(field)
+    if (field !== 'name' && value !== undefined && value !== null) to.map.set(field, structuredClone(value))
+  }
+  for (const part of ['cells', 'rows', 'cols', 'merges'] as const) {
+    const target = to[part] as Y.Map<unknown>
+    from[part].forEach((value: unknown, k: string) => {
+      target.set(k, structuredClone(value))
+    })
+  }
+  from.peek('sparks')?.forEach((spark, k) => {
+    to.sparks.set(k, structuredClone(spark))
+  })
+  from.peek('objects')?.forEach(object => {
+    to.objects.set(newId(), structuredClone(object))
+  })
+}

@@ -1,0 +1,72 @@
+// The frame of every dialog: a dimmed backdrop and a box. Dialogs with a layout of their own are built on it.
+
+import { type FormEvent, type MouseEvent, type ReactNode, useRef } from 'react'
+import { createPortal } from 'react-dom'
+import { keepTabInside, useFocusInside } from './focus'
+import { pressWasTaken, useFrameLayer } from './layers'
+
+interface FrameProps {
+  label: string // the accessible name, as shown
+  className?: string // beside "modal": "modal-wide" or a class of the dialog's own
+  /** Escape or a press on the backdrop. The owner stops drawing the frame. */
+  onClose: () => void
+  /** When given, the box is a form: Enter in a field submits. */
+  onSubmit?: () => void
+  /** Above every other frame: the short questions of the dialog service. */
+  above?: boolean
+  children: ReactNode
+}
+
+// Two places at the end of the page, so that drawing order is the order in which frames stand.
+const places = new Map<string, HTMLElement>()
+
+function place(id: 'frames' | 'questions'): HTMLElement {
+  let element = places.get(id)
+  if (!element) {
+    element = document.createElement('div')
+    element.id = id
+    places.set(id, element)
+  }
+  if (!element.isConnected) {
+    if (id === 'frames') document.body.insertBefore(element, places.get('questions') ?? null)
+    else document.body.append(element)
+  }
+  return element
+}
+
+export function Frame({ label, className, onClose, onSubmit, above, children }: FrameProps) {
+  const box = useRef<any>(null)
+  useFocusInside(box)
+  useFrameLayer(box, onClose)
+
+  // What happens in a dialog is no business of the ribbon or pane that opened it.
+  const stay = (event: { stopPropagation: () => void }) => event.stopPropagation()
+  const onBackdrop = (event: MouseEvent) => {
+    event.stopPropagation()
+    if (event.target === event.currentTarget && !pressWasTaken(event)) onClose()
+  }
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    event.stopPropagation()
+    onSubmit?.()
+  }
+
+  const Box = onSubmit ? 'form' : 'div'
+  return createPortal(
+    <div className="modal-backdrop" onMouseDown={onBackdrop} onClick={stay} onPointerDown={stay}>
+      <Box
+        ref={box}
+        className={['modal', className].filter(Boolean).join(' ')}
+        role="dialog"
+        aria-modal="true"
+        aria-label={label}
+        tabIndex={-1}
+        onKeyDown={keepTabInside}
+        onSubmit={onSubmit && submit}
+      >
+        {children}
+      </Box>
+    </div>,
+    place(above ? 'questions' : 'frames'),
+  )
+}

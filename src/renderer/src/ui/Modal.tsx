@@ -1,0 +1,39 @@
+// The dialog frame of most dialogs. It is on screen while its owner draws it and never closes itself.
+
+import type { ReactNode } from 'react'
+import { tr } from '../i18n'
+import { Frame } from './Frame'
+
+export interface ModalProps {
+  title: string
+  wide?: boolean
+  children?: ReactNode
+  /** Escape, a press on the backdrop or the cancel button: the user wants the dialog gone. */
+  onClose: () => void
+  /** When given, a submit button is shown. The owner closes the dialog. */
+  onSubmit?: () => void
+  submit?: string
+  disabled?: boolean // only the submit button
+  actions?: ReactNode // further buttons, first in the row
+}
+
+export function Modal(props: ModalProps) {
+  const { title, wide, children, onClose, onSubmit, submit = 'إدراج', disabled, actions } = props
+  return (
+    <Frame label={tr(title)} className={wide ? 'modal-wide' : undefined} onClose={onClose}>
+      <h2>{tr(title)}</h2>
+      {children}
+      <div className="modal-actions">
+        {actions}
+        {onSubmit && (
+          <button type="button" className="btn primary" disabled={disabled} onClick={onSubmit}>
+            {tr(submit)}
+          </button>
+        )}
+        <button type="button" className="btn" onClick={onClose}>
+          {tr(onSubmit ? 'إلغاء' : 'إغلاق')}
+        </button>
+      </div>
+    </Frame>
+  )
+}

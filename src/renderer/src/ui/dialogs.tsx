@@ -1,0 +1,178 @@
+// The dialog service: a form of a few fields, a question or a notice. One at a time; the others wait for their turn.
+
+import { createContext, type ReactNode, use, useCallback, useMemo, useState } from 'react'
+import { tr } from '../i18n'
+import { Frame } from './Frame'
+
+export interface DialogField {
+  name: string // the key in the answer
+  label: string
+  value?: string
+  type?: 'text' | 'password' | 'number'
+  placeholder?: string
+  options?: readonly { value: string; label: string }[] // a choice list in place of a text box
+}
+
+export interface Dialogs {
+  /** Answers every field's text by name, or null when cancelled. */
+  form: (
+    title: string,
+    fields: readonly DialogField[],
+    submit?: string,
+  ) => Promise<Record<string, string> | null>
+  confirm: (
+    title: string,
+    message: string,
+    options?: { submit?: string; danger?: boolean },
+  ) => Promise<boolean>
+  info: (title: string, message: string) => Promise<void>
+}
+
+type Question =
+  | { kind: 'form'; title: string; submit: string; fields: readonly DialogField[] }
+  | { kind: 'confirm'; title: string; submit: string; message: string; danger: boolean }
+  | { kind: 'info'; title: string; message: string }
+
+/** The answer: a form's values, or whether the person accepted. */
+type Answer = Record<string, string> | boolean
+
+interface DialogRequest {
+  id: number
+  question: Question
+  settle: (answer: Answer) => void
+}
+
+const DialogsContext = createContext<Dialogs | null>(null)
+
+export function useDialogs(): Dialogs {
+  const dialogs = use(DialogsContext)
+  if (!dialogs) throw new Error('useDialogs needs a DialogProvider around it')
+  return dialogs
+}
+
+let lastId = 0
+
+export function DialogProvider({ children }: { children: ReactNode }) {
+  const [waiting, setWaiting] = useState<readonly DialogRequest[]>([])
+
+  const dialogs = useMemo<Dialogs>(() => {
+    const ask = (question: Question) =>
+      new Promise<Answer>(settle => {
+        const request = { id: ++lastId, question, settle }
+        setWaiting(requests => [...requests, request])
+      })
+    return {
+      form: async (title, fields, submit = 'موافق') => {
+        const answer = await ask({ kind: 'form', title, fields, submit })
+        return typeof answer === 'object' ? answer : null
+      },
+      confirm: async (title, message, { submit = 'موافق', danger = false } = {}) =>
+        (await ask({ kind: 'confirm', title, message, submit, danger })) === true,
+      info: async (title, message) => {
+        await ask({ kind: 'info', title, message })
+      },
+    }
+  }, [])
+
+  const close = useCallback((request: DialogRequest, answer: Answer) => {
+    setWaiting(requests => requests.filter(other => other !== request))
+    request.settle(answer)
+  }, [])
+
+  const shown = waiting[0]
+  return (
+    <DialogsContext value={dialogs}>
+      {children}
+      {shown && (
+        <DialogView key={shown.id} question={shown.question} onAnswer={answer => close(shown, answer)} />
+      )}
+    </DialogsContext>
+  )
+}
+
+interface DialogViewProps {
+  question: Question
+  onAnswer: (answer: Answer) => void
+}
+
+function DialogView({ question, onAnswer }: DialogViewProps) {
+  const [values, setValues] = useState<Record<string, string>>(() =>
+    question.kind === 'form'
+      ? Object.fromEntries(question.fields.map(field => [field.name, field.value ?? '']))
+      : {},
+  )
+  const accept = () => onAnswer(question.kind === 'form' ? values : true)
+  const cancel = () => onAnswer(false)
+  const danger = question.kind === 'confirm' && question.danger
+  const title = tr(question.title)
+
+  return (
+    <Frame label={title} onClose={cancel} onSubmit={accept} above>
+      <h2>{title}</h2>
+      {question.kind === 'form' ? (
+        question.fields.map((field, index) => (
+          <FieldView
+            key={field.name}
+            field={field}
+            first={index === 0}
+            value={values[field.name]}
+            onChange={value => setValues(before => ({ ...before, [field.name]: value }))}
+          />
+        ))
+      ) : (
+        <p className="modal-message" translate="no">
+          {tr(question.message)}
+        </p>
+      )}
+      <div className="modal-actions">
+        <button
+          type="submit"
+          className={danger ? 'btn danger' : 'btn primary'}
+          autoFocus={question.kind !== 'form'}
+        >
+          {tr(question.kind === 'info' ? 'حسنًا' : question.submit)}
+        </button>
+        {question.kind !== 'info' && (
+          <button type="button" className="btn" onClick={cancel}>
+            {tr('إلغاء')}
+          </button>
+        )}
+      </div>
+    </Frame>
+  )
+}
+
+interface FieldViewProps {
+  field: DialogField
+  first: boolean
+  value: string
+  onChange: (value: string) => void
+}
+
+function FieldView({ field, first, value, onChange }: FieldViewProps) {
+  return (
+    <label className="field">
+      <span>{tr(field.label)}</span>
+      {field.options ? (
+        <select autoFocus={first} value={value} onChange={event => onChange(event.target.value)}>
+          {field.options.map(option => (
+            <option key={option.value} value={option.value}>
+              {tr(option.label)}
+            </option>
+          ))}
+        </select>
+      ) : (
+        <input
+          autoFocus={first}
+          dir="auto"
+          type={field.type ?? 'text'}
+          step={field.type === 'number' ? 'any' : undefined}
+          value={value}
+          placeholder={field.placeholder && tr(field.placeholder)}
+          onFocus={first ? event => event.target.select() : undefined}
+          onChange={event => onChange(event.target.value)}
+        />
+      )}
+    </label>
+  )
+}

@@ -1,0 +1,69 @@
+// Focus: arrow keys among neighbours, and a frame that keeps the focus inside while it is open.
+
+import { type KeyboardEvent, useLayoutEffect, useState } from 'react'
+
+const FOCUSABLE =
+  'a[href], button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), [tabindex]:not([tabindex="-1"]), [contenteditable="true"]'
+
+const focusables = (root: HTMLElement) =>
+  [...root.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(element => element.checkVisibility())
+
+type Axis = 'row' | 'column'
+
+function step(key: string, axis: Axis, rtl: boolean): number | 'first' | 'last' | null {
+  if (key === 'Home') return 'first'
+  if (key === 'End') return 'last'
+  if (axis === 'column') return key === 'ArrowDown' ? 1 : key === 'ArrowUp' ? -1 : null
+  if (key === 'ArrowRight') return rtl ? -1 : 1
+  if (key === 'ArrowLeft') return rtl ? 1 : -1
+  return null
+}
+
+/** A key handler: the arrow keys, Home and End move the focus among the elements that match. */
+export function arrowKeys(selector: string, axis: Axis = 'column') {
+  return (event: KeyboardEvent<HTMLElement>) => {
+    if (event.ctrlKey || event.altKey || event.metaKey) return
+    const rtl = getComputedStyle(event.currentTarget).direction === 'rtl'
+    const move = step(event.key, axis, rtl)
+    if (move === null) return
+    const items = [...event.currentTarget.querySelectorAll<HTMLElement>(selector)].filter(
+      item => !(item as HTMLButtonElement).disabled && item.checkVisibility(),
+    )
+    const at = items.findIndex(item => item.contains(document.activeElement))
+    if (!items.length || (at < 0 && document.activeElement !== event.currentTarget)) return
+    const next =
+      move === 'first' ? 0 : move === 'last' ? items.length - 1 : (at + move + items.length) % items.length
+    items[at < 0 ? 0 : next].focus()
+    event.preventDefault()
+  }
+}
+
+/** Tab goes round inside the element that handles the key. */
+export function keepTabInside(event: KeyboardEvent<HTMLElement>): void {
+  if (event.key !== 'Tab' || event.defaultPrevented) return
+  const items = focusables(event.currentTarget)
+  const edge = event.shiftKey ? items[0] : items.at(-1)
+  const outside = document.activeElement === event.currentTarget && event.shiftKey
+  if (edge && document.activeElement !== edge && !outside) return
+  event.preventDefault()
+  const next = event.shiftKey ? items.at(-1) : items[0]
+  next?.focus()
+}
+
+/**
+ * Takes the focus into the box when nothing inside asked for it, and gives it back when the box goes:
+ * keys typed under a dialog would reach the document behind it.
+ */
+export function useFocusInside(box: { current: HTMLElement | null }): void {
+  const [before] = useState(() => document.activeElement as HTMLElement | null)
+  useLayoutEffect(() => {
+    const element = box.current
+    if (element && !element.contains(document.activeElement)) element.focus({ preventScroll: true })
+    return () => {
+      queueMicrotask(() => {
+        const lost = !document.activeElement || document.activeElement === document.body
+        if (lost && before?.isConnected) before.focus({ preventScroll: true })
+      })
+    }
+  }, [box, before])
+}

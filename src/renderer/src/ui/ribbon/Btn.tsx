@@ -1,0 +1,48 @@
+// A ribbon button.
+
+import type { MouseEvent, ReactNode } from 'react'
+import { tr, trAs } from '../../i18n'
+
+/** A press on a control of the ribbon leaves the focus and the selection in the document. */
+export const stop = (event: MouseEvent) => event.preventDefault()
+
+export const classes = (...names: (string | false | undefined)[]) => names.filter(Boolean).join(' ')
+
+export interface BtnProps {
+  icon?: ReactNode
+  label: string // Arabic; also the accessible name, by which macros and help find the control
+  /** English, where the Arabic word has another meaning in the interface table. */
+  en?: string
+  showLabel?: boolean
+  large?: boolean // icon above the label
+  active?: boolean // absent: the button has no pressed state at all
+  disabled?: boolean
+  onClick?: () => void
+  shortcut?: string // a key chord such as "Ctrl+S", for the tooltip
+}
+
+export function Btn(props: BtnProps) {
+  const { icon, label, en, showLabel, large, active, disabled, onClick, shortcut } = props
+  const name = trAs(label, en)
+  return (
+    <button
+      type="button"
+      className={classes('rb', large && 'large', active && 'active')}
+      aria-label={name}
+      aria-pressed={active}
+      title={shortcut ? `${name} (${shortcut})` : name}
+      data-ar={label}
+      data-en={en}
+      disabled={disabled}
+      onMouseDown={stop}
+      onClick={onClick}
+    >
+      {icon}
+      {(showLabel || large) && <span className="rb-label">{name}</span>}
+    </button>
+  )
+}
+
+/** The name of the options that belong to something: «خيارات الخط», "Font options". */
+export const optionsOf = (label: string) => `خيارات ${label}`
+export const optionsName = (label: string) => tr(optionsOf(label))

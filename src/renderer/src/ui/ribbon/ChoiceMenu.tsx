@@ -1,0 +1,44 @@
+// A menu of plain choices. It closes nothing: `onPick` calls the close function of the popover that holds it.
+
+import { trAs } from '../../i18n'
+import { arrowKeys } from '../focus'
+import { classes } from './Btn'
+
+export type ChoiceValue = string | number | null
+
+export interface Choice<T extends ChoiceValue = ChoiceValue> {
+  value: T // distinct within the list
+  label: string
+  en?: string
+  sample?: string // classes that make the entry show its effect
+  own?: boolean // the label is the user's own words
+}
+
+interface ChoiceMenuProps<T extends ChoiceValue> {
+  options: readonly Choice<T>[]
+  onPick: (value: T) => void
+  current?: T // absent: no entry is marked
+}
+
+const menuKeys = arrowKeys('.menu-item')
+
+export function ChoiceMenu<T extends ChoiceValue>({ options, onPick, current }: ChoiceMenuProps<T>) {
+  return (
+    <div className="menu" onKeyDown={menuKeys}>
+      {options.map(option => (
+        <button
+          key={String(option.value)}
+          type="button"
+          className={classes('menu-item', option.sample, option.value === current && 'checked')}
+          aria-current={option.value === current || undefined}
+          dir={option.own ? 'auto' : undefined}
+          data-ar={option.own ? undefined : option.label}
+          data-en={option.en}
+          onClick={() => onPick(option.value)}
+        >
+          {option.own ? option.label : trAs(option.label, option.en)}
+        </button>
+      ))}
+    </div>
+  )
+}

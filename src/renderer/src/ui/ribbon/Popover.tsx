@@ -1,0 +1,128 @@
+// A ribbon button that opens a floating panel.
+
+import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { trAs } from '../../i18n'
+import { usePopoverLayer } from '../layers'
+import { classes, stop } from './Btn'
+
+interface PopoverProps {
+  icon?: ReactNode
+  label: string
+  en?: string
+  showLabel?: boolean
+  large?: boolean
+  disabled?: boolean
+  active?: boolean // only the pressed look
+  indicator?: string // a colour, shown as a bar under the icon
+  compact?: boolean // narrow: the arrow of a split button
+  /** Built each time the panel opens, so it always shows the present state. */
+  children: (close: () => void) => ReactNode
+}
+
+export function Popover(props: PopoverProps) {
+  const { icon, label, en, showLabel, large, disabled, active, indicator, compact, children } = props
+  const [open, setOpen] = useState(false)
+  const root = useRef<HTMLDivElement>(null)
+  const button = useRef<HTMLButtonElement>(null)
+  const byKeyboard = useRef(false)
+  const name = trAs(label, en)
+
+  const close = () => {
+    const inside = root.current?.contains(document.activeElement)
+    setOpen(false)
+    if (inside) button.current?.focus()
+  }
+  usePopoverLayer(open, root, close)
+
+  return (
+    <div className="popover-root" ref={root}>
+      <button
+        ref={button}
+        type="button"
+        className={classes('rb', large && 'large', compact && 'compact', active && 'active')}
+        aria-label={name}
+        aria-expanded={open}
+        aria-haspopup="true"
+        title={name}
+        data-ar={label}
+        data-en={en}
+        disabled={disabled}
+        onMouseDown={stop}
+        onClick={event => {
+          byKeyboard.current = event.detail === 0
+          setOpen(!open)
+        }}
+      >
+        <span className="rb-icon-stack">
+          {icon}
+          {indicator && <span className="rb-indicator" style={{ background: indicator }} />}
+        </span>
+        {(showLabel || large) && <span className="rb-label">{name}</span>}
+      </button>
+      {open && (
+        <Panel root={root} drop={large ? LARGE_DROP : DROP} takeFocus={byKeyboard.current}>
+          {children(close)}
+        </Panel>
+      )}
+    </div>
+  )
+}
+
+const DROP = 34 // px from the top of the root to the panel
+const LARGE_DROP = 68
+const EDGE = 6 // px kept free at the window's edges
+const LEAST_HEIGHT = 120
+const FIELDS = 'input, select, textarea, [contenteditable="true"]'
+const FIRST = '.menu-item.checked, .menu-item, input, select, textarea, button'
+
+interface PanelProps {
+  root: { current: HTMLElement | null }
+  drop: number
+  takeFocus: boolean
+  children: ReactNode
+}
+
+function Panel({ root, drop, takeFocus, children }: PanelProps) {
+  const panel = useRef<HTMLDivElement>(null)
+  const [place, setPlace] = useState<CSSProperties>({ visibility: 'hidden' })
+
+  useLayoutEffect(() => {
+    const element = panel.current
+    if (!element || !root.current) return
+    setPlace(placeUnder(root.current.getBoundingClientRect(), element, drop))
+  }, [root, drop])
+
+  const placed = place.visibility !== 'hidden'
+  useLayoutEffect(() => {
+    if (placed && takeFocus) panel.current?.querySelector<HTMLElement>(FIRST)?.focus()
+  }, [placed, takeFocus])
+
+  return (
+    <div
+      ref={panel}
+      className="popover"
+      style={place}
+      onMouseDown={event => {
+        if (!(event.target as Element).closest(FIELDS)) event.preventDefault()
+      }}
+    >
+      {children}
+    </div>
+  )
+}
+
+/** Under the root's start edge, moved sideways into the window; upwards where there is hardly room below. */
+export function placeUnder(root: DOMRect, panel: HTMLElement, drop: number): CSSProperties {
+  const { width, height } = panel.getBoundingClientRect()
+  const rtl = getComputedStyle(panel).direction === 'rtl'
+  const start = rtl ? root.right - width : root.left
+  const furthest = Math.max(EDGE, window.innerWidth - EDGE - width)
+  const left = Math.min(Math.max(start, EDGE), furthest)
+  const top = root.top + drop
+  const below = window.innerHeight - EDGE - top
+  const above = root.top - 2 * EDGE
+  if (below < Math.min(height, LEAST_HEIGHT) && above > below) {
+    return { left, bottom: window.innerHeight - root.top + EDGE, maxHeight: above }
+  }
+  return { left, top, maxHeight: Math.max(LEAST_HEIGHT, below) }
+}

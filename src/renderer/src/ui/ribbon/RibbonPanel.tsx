@@ -1,0 +1,55 @@
+// The panel under a ribbon's tabs: its groups shrink in steps until they fit the window.
+
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import { TRANSLATED } from '../../i18n'
+
+/** From the roomiest to the tightest; at the last one the panel scrolls sideways. */
+const FITS = ['', '1', '2', '2b', '3']
+
+function shrinkToFit(panel: HTMLElement): void {
+  for (const level of FITS) {
+    panel.dataset.fit = level
+    if (panel.scrollWidth <= panel.clientWidth + 1) return
+  }
+}
+
+interface RibbonPanelProps {
+  /** The chosen tab, with anything else whose change adds or removes groups. */
+  content: string
+  label?: string
+  children: ReactNode
+}
+
+export function RibbonPanel({ content, label, children }: RibbonPanelProps) {
+  const panel = useRef<HTMLDivElement>(null)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other content needs another fit
+  useLayoutEffect(() => {
+    if (panel.current) shrinkToFit(panel.current)
+  }, [content])
+
+  useLayoutEffect(() => {
+    const element = panel.current
+    if (!element) return
+    let width = element.clientWidth
+    const refit = () => shrinkToFit(element)
+    const sizes = new ResizeObserver(() => {
+      if (element.clientWidth === width) return // the fit itself changes the height
+      width = element.clientWidth
+      refit()
+    })
+    sizes.observe(element)
+    window.addEventListener(TRANSLATED, refit)
+    void document.fonts?.ready.then(refit)
+    return () => {
+      sizes.disconnect()
+      window.removeEventListener(TRANSLATED, refit)
+    }
+  }, [])
+
+  return (
+    <div className="rb-panel" role="tabpanel" aria-label={label} ref={panel} data-fit="">
+      {children}
+    </div>
+  )
+}

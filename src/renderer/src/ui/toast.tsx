@@ -1,0 +1,26 @@
+// The toast: a short text near the bottom of the window that goes by itself.
+
+import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
+import { tr } from '../i18n'
+
+const SHOWN_MS = 3500
+
+/** `toastView` is the element to place in the screen. A new text replaces the old one and stays its full time. */
+export function useToast(): { toast: (text: string) => void; toastView: ReactNode } {
+  const [text, setText] = useState('')
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+
+  useEffect(() => () => clearTimeout(timer.current), [])
+  const toast = useCallback((next: string) => {
+    clearTimeout(timer.current)
+    setText(next)
+    timer.current = setTimeout(() => setText(''), SHOWN_MS)
+  }, [])
+
+  const toastView = text && (
+    <div className="toast" role="status">
+      {tr(text)}
+    </div>
+  )
+  return { toast, toastView }
+}

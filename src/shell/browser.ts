@@ -1,0 +1,96 @@
+// One process of an installed browser, steered over its pipe.
+import { type ChildProcess, spawn } from 'node:child_process'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import { DevTools } from './devtools'
+
+export interface BrowserSetup {
+  program: string
+  profile: string // folder; two running browsers never share one
+  language: string
+  /** The one host name that pages come from, and the loopback port behind it. */
+  host: string
+  port: number
+  /** Also let DevTools clients in on a free loopback port. For tests. */
+  listen?: boolean
+}
+
+export interface Browser {
+  process: ChildProcess
+  tools: DevTools
+  /** The exit code, or the signal that ended the process. */
+  gone: Promise<number | string>
+  /** The address for DevTools clients, where the setup asked for one. */
+  address: Promise<string>
+}
+
+const SWITCHES = [
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-sync',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-pinch',
+  '--disable-print-preview',
+  '--hide-crash-restore-bubble',
+  '--password-store=basic',
+  '--test-type', // no bar about the resolver rules
+  // Covered windows go on working: sync, close questions, scrolling together.
+  '--disable-renderer-backgrounding',
+  '--disable-backgrounding-occluded-windows',
+]
+
+// What would otherwise ask in the middle of someone's work.
+const PREFERENCES = {
+  credentials_enable_service: false,
+  profile: { password_manager_enabled: false },
+  translate: { enabled: false },
+  signin: { allowed: false },
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+}
+
+export function switchesFor(setup: BrowserSetup): string[] {
+  return [
+    ...SWITCHES,
+    `--user-data-dir=${setup.profile}`,
+    `--lang=${setup.language}`,
+    `--host-resolver-rules=MAP ${setup.host} 127.0.0.1:${setup.port}`,
+    // Chromium refuses its sandbox to root.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+  ]
+}
+
+export const browserEnv = (setup: BrowserSetup) => ({ ...process.env, LANGUAGE: setup.language })
+
+export function startBrowser(setup: BrowserSetup, more: string[]): Browser {
+  const settings = join(setup.profile, 'Default', 'Preferences')
+  if (!existsSync(settings)) {
+    mkdirSync(join(setup.profile, 'Default'), { recursive: true })
+    writeFileSync(settings, JSON.stringify(PREFERENCES))
+  }
+  const child = spawn(
+    setup.program,
+    [
+      ...switchesFor(setup),
+      '--remote-debugging-pipe',
+      ...(setup.listen ? ['--remote-debugging-port=0'] : []),
+      ...more,
+    ],
+    { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], env: browserEnv(setup) },
+  )
+  const tools = new DevTools(child.stdio[3] as Writable, child.stdio[4] as Readable)
+  const gone = new Promise<number | string>(resolve => {
+    child.on('exit', (code, signal) => resolve(signal ?? code ?? 0))
+    child.on('error', error => resolve(error.message))
+  })
+  void gone.then(() => tools.close())
+  const address = new Promise<string>(resolve => {
+    // Read to the end all the same: a full pipe would stop the browser.
+    child.stderr!.setEncoding('utf8').on('data', (text: string) => {
+      const found = /DevTools listening on (ws:\S+)/.exec(text)
+      if (found) resolve(found[1]!)
+    })
+  })
+  return { process: child, tools, gone, address }
+}

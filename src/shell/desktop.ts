@@ -1,0 +1,405 @@
+// The visible browser and its windows.
+import { spawn } from 'node:child_process'
+import { type Browser, type BrowserSetup, browserEnv, startBrowser, switchesFor } from './browser'
+import type { Commands, Params } from './devtools'
+import type { GuardNews } from './guardNews'
+import type { Frame, System } from './system'
+import type { Display, Rect, Size } from './types'
+import { DesktopWindow, type WindowPlan } from './windows'
+
+export interface DesktopNews {
+  /** Someone wants the window closed; it stays until the host closes it. */
+  closeAsked: (window: DesktopWindow) => void
+  closed: (window: DesktopWindow) => void
+  /** The page's process ended. */
+  crashed: (window: DesktopWindow, reason: string, exitCode: number) => void
+  /** The whole browser ended, unasked. `revive` brings it back. */
+  gone: (exit: number | string) => void
+  loaded: (window: DesktopWindow) => void
+  titled: (window: DesktopWindow) => void
+  reloadAsked: (window: DesktopWindow) => void
+  /** The page or its user wants to go to an address outside of the program. */
+  address: (address: string) => void
+  fullscreenKey: (window: DesktopWindow) => void
+  /** The page ended its own full screen. */
+  fullscreenLeft: (window: DesktopWindow) => void
+  /** Where the slide show's window goes. 0: no display was chosen. */
+  audience: (presenter: DesktopWindow, display: number) => Promise<Rect>
+}
+
+export interface DesktopOptions {
+  browser: BrowserSetup
+  system: System
+  /** The script of guard.ts, built. */
+  guard: string
+  /** An empty page on the page origin. A window starts there while its own page is made ready. */
+  blank: (url: string) => string
+  news: DesktopNews
+}
+
+interface Arrival {
+  page: Commands
+  session: string
+  target: string
+}
+
+const ARRIVAL_MS = 20_000
+const DYING_MS = 500
+const FOREIGN = 'about:blank'
+
+const pause = (ms: number) => new Promise<false>(resolve => setTimeout(resolve, ms, false))
+
+export class Desktop {
+  readonly windows = new Map<number, DesktopWindow>()
+  private browser: Browser | null = null
+  private readonly pages = new Map<string, DesktopWindow>() // by session
+  private readonly reloading = new Set<DesktopWindow>()
+  private readonly audiences = new Map<string, { owner: DesktopWindow; page: Commands }>() // by target
+  private awaited: { url: string; arrive: (arrival: Arrival) => void } | null = null
+  private audienceDisplay: { owner: DesktopWindow; display: number } | null = null
+  private opening: Promise<unknown> = Promise.resolve()
+  private ending = false
+  private lastId = 0
+
+  constructor(private readonly options: DesktopOptions) {}
+
+  /** Opens a window. It stands, and its page begins to load, when its `ready` is settled. */
+  openWindow(plan: WindowPlan): DesktopWindow {
+    const window = new DesktopWindow(++this.lastId, plan, this)
+    this.windows.set(window.id, window)
+    window.ready = this.fill(window)
+    window.ready.catch(() => {
+      window.closed = true
+      this.windows.delete(window.id)
+    })
+    return window
+  }
+
+  /** Starts the browser again and gives every window a page. */
+  async revive(): Promise<void> {
+    this.pages.clear()
+    this.audiences.clear()
+    this.browser = null
+    for (const window of this.windows.values()) window.ready = this.fill(window)
+    await Promise.all([...this.windows.values()].map(window => window.ready))
+  }
+
+  async quit(): Promise<void> {
+    this.ending = true
+    if (!this.browser) return
+    const { tools, gone, process } = this.browser
+    void tools.send('Browser.close').catch(() => undefined) // the answer may not come any more
+    const timer = setTimeout(() => process.kill('SIGKILL'), 5000)
+    await gone
+    clearTimeout(timer)
+  }
+
+  get address(): Promise<string> {
+    return this.browser ? this.browser.address : Promise.reject(new Error('no browser'))
+  }
+
+  get processId(): number {
+    return this.browser?.process.pid ?? 0
+  }
+
+  async displays(): Promise<Display[]> {
+    const window = [...this.pages.values()].find(({ crashed }) => !crashed)
+    if (!window) return []
+    const { screenInfos } = await window.send('Emulation.getScreenInfos')
+    return screenInfos.map((info: any) => ({
+      id: Number(info.id),
+      label: info.label,
+      primary: info.isPrimary,
+      bounds: { x: info.left, y: info.top, width: info.width, height: info.height },
+      workArea: { x: info.availLeft, y: info.availTop, width: info.availWidth, height: info.availHeight },
+    }))
+  }
+
+  /** The display that holds most of a window. */
+  async displayOf(window: DesktopWindow): Promise<Display> {
+    const [displays, bounds] = await Promise.all([this.displays(), window.bounds()])
+    const shared = ({ bounds: area }: Display) =>
+      Math.max(0, Math.min(area.x + area.width, bounds.x + bounds.width) - Math.max(area.x, bounds.x)) *
+      Math.max(0, Math.min(area.y + area.height, bounds.y + bounds.height) - Math.max(area.y, bounds.y))
+    const best = displays.reduce((a, b) => (shared(b) > shared(a) ? b : a))
+    return shared(best) ? best : (displays.find(({ primary }) => primary) ?? best)
+  }
+
+  get commands(): Commands {
+    if (!this.browser) throw new Error('no browser')
+    return this.browser.tools
+  }
+
+  /** All windows have the same frame; the first one's is measured. */
+  frame: Frame = { left: 0, right: 0, top: 0, bottom: 0 }
+
+  async show(window: DesktopWindow, visible: boolean): Promise<void> {
+    if (!window.nativeId) throw new Error('the window manager does not show this window')
+    await this.options.system.showWindow(window.nativeId, visible)
+  }
+
+  async reload(window: DesktopWindow): Promise<void> {
+    this.reloading.add(window)
+    await window.send('Page.reload')
+  }
+
+  // One window at a time: nothing but the order tells whose page, and whose frame, arrives.
+  private fill(window: DesktopWindow): Promise<void> {
+    const turn = this.opening.then(() => this.fillNow(window))
+    const framed = turn.then(known => this.findNative(window, known))
+    this.opening = framed.catch(() => undefined) // told to the one who asked for the window
+    return turn.then(() => undefined)
+  }
+
+  /** Answers the window manager's ids of the windows that stood before. */
+  private async fillNow(window: DesktopWindow): Promise<readonly string[]> {
+    const known = this.browser ? this.nativeIds() : []
+    const { page, session, target } = await this.openPage(window)
+    this.pages.set(session, window)
+    const restored = window.storage.size > 0 && (await this.restoreStorage(window, page))
+    await Promise.all([
+      window.attach(page, target),
+      page.send('Page.addScriptToEvaluateOnNewDocument', { source: window.plan.script }),
+      page.send('DOMStorage.enable'),
+      page.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
+    ])
+    await page.send('Page.navigate', { url: window.url })
+    if (restored) await page.send('Page.removeScriptToEvaluateOnNewDocument', { identifier: restored })
+    return known
+  }
+
+  private nativeIds = () => this.options.system.windowsOf(this.processId)
+
+  /** The window manager learns of a window a moment later than the browser. */
+  private async findNative(window: DesktopWindow, known: readonly string[]) {
+    for (let tries = 0; tries < 40 && !window.closed; tries++) {
+      const fresh = (await this.nativeIds()).find(id => !known.includes(id))
+      if (fresh) {
+        window.nativeId = fresh
+        if (!this.frame.top) this.frame = await this.options.system.frameOf(fresh)
+        return
+      }
+      await new PromiseXX
+    }
+  }
+
+  private async restoreStorage(window: DesktopWindow, page: Commands): Promise<string> {
+    const source = `if (self === top && location.protocol !== 'about:')
+      for (const [key, value] of ${JSON.stringify([...window.storage])}) sessionStorage.setItem(key, value)`
+    return (await page.send('Page.addScriptToEvaluateOnNewDocument', { source })).identifier
+  }
+
+  private async openPage(window: DesktopWindow): Promise<Arrival> {
+    const blank = this.options.blank(window.url)
+    const arrivalAt = (url: string) =>
+      new Promise<Arrival>((resolve, reject) => {
+        const timer = setTimeout(() => reject(new Error('the window did not open')), ARRIVAL_MS)
+        this.awaited = {
+          url,
+          arrive: arrival => {
+            clearTimeout(timer)
+            this.awaited = null
+            resolve(arrival)
+          },
+        }
+      })
+    const bounds = (await window.plan.bounds) ?? null
+    const { width, height } = bounds ?? window.plan.size
+    const place = bounds ? [`--window-position=${bounds.x},${bounds.y}`] : []
+    const first = [`--app=${blank}`, `--window-size=${width},${height}`, ...place]
+    if (!this.browser) {
+      const arrival = arrivalAt(blank)
+      await this.startBrowser(first)
+      return arrival
+    }
+    const opener = [...this.pages.values()].find(other => !other.closed && !other.crashed)
+    if (opener) {
+      const arrival = arrivalAt(FOREIGN)
+      if (await this.openFrom(opener, { width, height }, bounds)) return arrival
+    }
+    // No page is there to open it: the same program again hands the address to the running browser.
+    const arrival = arrivalAt(blank)
+    const { browser } = this.options
+    spawn(browser.program, [...switchesFor(browser), ...first], { stdio: 'ignore', env: browserEnv(browser) })
+    return arrival
+  }
+
+  /** Much quicker than a second start of the program. False when the page does not answer. */
+  private async openFrom(opener: DesktopWindow, size: Size, bounds: Rect | null): Promise<boolean> {
+    const place = bounds ? `,left=${bounds.x},top=${bounds.y}` : ''
+    const late = new Promise<null>(resolve => setTimeout(resolve, 2000, null))
+    // A world of its own: in the page's, the guard stands in front of window.open.
+    const world = await Promise.race([
+      opener.send('Page.createIsolatedWorld', { frameId: opener.target }).catch(() => null),
+      late,
+    ])
+    if (!world) return false
+    const opened = opener.send('Runtime.evaluate', {
+      expression: `void open('${FOREIGN}', '', 'popup,noopener,width=${size.width},height=${size.height}${place}')`,
+      contextId: world.executionContextId,
+      userGesture: true,
+    })
+    return opened.then(
+      () => true,
+      () => false,
+    )
+  }
+
+  private async startBrowser(more: string[]): Promise<void> {
+    const browser = startBrowser(this.options.browser, more)
+    this.browser = browser
+    const { tools } = browser
+    tools.on('Target.attachedToTarget', params => void this.arrived(params))
+    tools.on('Target.detachedFromTarget', ({ sessionId }) => void this.left(sessionId))
+    tools.on('Target.targetCrashed', params => this.pageDied(params))
+    tools.on('Page.javascriptDialogOpening', (params, session) => this.asked(params, session!))
+    tools.on('Page.loadEventFired', (_params, session) => void this.loaded(session!))
+    tools.on('Runtime.bindingCalled', ({ payload }, session) => this.told(JSON.parse(payload), session!))
+    tools.on('Fetch.requestPaused', (params, session) => void this.requested(params, session!))
+    tools.on('DOMStorage.domStorageItemAdded', (params, session) => this.stored(params, session!))
+    tools.on('DOMStorage.domStorageItemUpdated', (params, session) => this.stored(params, session!))
+    tools.on('DOMStorage.domStorageItemRemoved', ({ storageId, key }, session) => {
+      if (!storageId.isLocalStorage) this.pages.get(session!)?.storage.delete(key)
+    })
+    void browser.gone.then(exit => {
+      if (!this.ending && this.browser === browser) this.options.news.gone(exit)
+    })
+    const filter = [{ type: 'page' }, { exclude: true }]
+    await tools.send('Target.setDiscoverTargets', { discover: true, filter })
+    await tools.send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter,
+    })
+  }
+
+  private async arrived({ sessionId, targetInfo }: Params) {
+    const tools = this.browser!.tools
+    const page = tools.page(sessionId)
+    const arrival = { page, session: sessionId, target: targetInfo.targetId }
+    try {
+      const audience = this.audienceDisplay
+      if (audience && targetInfo.openerId === audience.owner.target) {
+        this.audienceDisplay = null
+        await this.prepare(page)
+        await page.send('Runtime.runIfWaitingForDebugger')
+        await this.placeAudience(arrival, audience.owner, audience.display)
+        return
+      }
+      if (this.awaited && (targetInfo.url === this.awaited.url || !targetInfo.url)) {
+        const { arrive } = this.awaited
+        await this.prepare(page)
+        await page.send('Runtime.runIfWaitingForDebugger')
+        arrive(arrival)
+        return
+      }
+      // A window that nobody asked the host for: a link in a frame, a shortcut that got through.
+      if (/^(https?|mailto):/.test(targetInfo.url)) this.options.news.address(targetInfo.url)
+      await page.send('Target.closeTarget', { targetId: targetInfo.targetId })
+    } catch (error) {
+      console.error('[window]', error)
+    }
+  }
+
+  private async prepare(page: Commands) {
+    await Promise.all([
+      page.send('Page.enable'),
+      page.send('Runtime.enable'),
+      page.send('Runtime.addBinding', { name: 'quorvelShell' }),
+      page.send('Page.addScriptToEvaluateOnNewDocument', { source: this.options.guard }),
+    ])
+  }
+
+  private async placeAudience({ page, target }: Arrival, owner: DesktopWindow, display: number) {
+    this.audiences.set(target, { owner, page })
+    const { windowId } = await page.send('Browser.getWindowForTarget')
+    const area = await this.options.news.audience(owner, display)
+    const bounds = { left: area.x, top: area.y, width: area.width, height: area.height }
+    await page.send('Browser.setWindowBounds', { windowId, bounds })
+    await page.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'fullscreen' } })
+  }
+
+  private async left(session: string) {
+    this.browser?.tools.forget(session)
+    const window = this.pages.get(session)
+    if (!window) return
+    window.closed = true
+    // A browser that is told to end closes its windows first. They are not closed for the user: `gone` brings them back.
+    const dying = this.browser?.gone.then(() => !this.ending)
+    if (!window.closing && (await Promise.race([dying, pause(DYING_MS)]))) {
+      window.closed = false
+      return
+    }
+    this.pages.delete(session)
+    this.windows.delete(window.id)
+    this.reloading.delete(window)
+    for (const [targetId, { owner, page }] of this.audiences) {
+      if (owner === window) page.send('Target.closeTarget', { targetId }).catch(() => undefined) // closed already
+    }
+    this.options.news.closed(window)
+  }
+
+  private pageDied({ targetId, status, errorCode }: Params) {
+    const window = [...this.pages.values()].find(other => other.target === targetId)
+    if (!window) return
+    window.crashed = true
+    this.options.news.crashed(window, status, errorCode)
+  }
+
+  private asked({ type }: Params, session: string) {
+    const window = this.pages.get(session)
+    if (!window || type !== 'beforeunload') return
+    const accept = this.reloading.has(window)
+    window.send('Page.handleJavaScriptDialog', { accept }).catch(error => console.error('[window]', error))
+    if (!accept) this.options.news.closeAsked(window)
+  }
+
+  private async loaded(session: string) {
+    const window = this.pages.get(session)
+    if (!window) return
+    this.reloading.delete(window)
+    window.crashed = false
+    const tools = this.browser!.tools
+    // The browser asks before it closes a window only where someone has touched the page.
+    const touched = tools.send('Runtime.evaluate', { expression: '0', userGesture: true }, session)
+    // No way back to the empty page that the window started on.
+    const alone = tools.send('Page.resetNavigationHistory', {}, session)
+    await Promise.all([touched, alone]).catch(() => undefined) // closed or gone on meanwhile
+    if (!window.closed) this.options.news.loaded(window)
+  }
+
+  private told(news: GuardNews, session: string) {
+    const window = this.pages.get(session)
+    if (!window) return
+    if (news.kind === 'address') this.options.news.address(news.address)
+    else if (news.kind === 'audience') this.audienceDisplay = { owner: window, display: news.display }
+    else if (news.kind === 'fullscreen-key') this.options.news.fullscreenKey(window)
+    else if (news.kind === 'fullscreen-left') this.options.news.fullscreenLeft(window)
+    else if (news.kind === 'reload') this.options.news.reloadAsked(window)
+    else {
+      window.title = news.title
+      this.options.news.titled(window)
+    }
+  }
+
+  /** The last fence: a window shows its own page and no other. */
+  private async requested({ requestId, frameId, request }: Params, session: string) {
+    const window = this.pages.get(session)
+    if (!window) return
+    const away = frameId === window.target && request.url !== window.url
+    if (away) this.options.news.address(request.url)
+    // Not through the window, which is not ready before its first page has come.
+    await this.browser?.tools
+      .send(
+        away ? 'Fetch.failRequest' : 'Fetch.continueRequest',
+        { requestId, ...(away ? { errorReason: 'Aborted' } : {}) },
+        session,
+      )
+      .catch(() => undefined) // the frame went away
+  }
+
+  private stored({ storageId, key, newValue }: Params, session: string) {
+    if (!storageId.isLocalStorage) this.pages.get(session)?.storage.set(key, newValue)
+  }
+}

@@ -1,0 +1,140 @@
+// Runs in every frame ahead of the page's own scripts: nothing leaves the page, and no browser shortcut or menu shows.
+import type { GuardNews } from './guardNews'
+
+const scope = globalThis as any
+const channel: ((text: string) => void) | undefined = scope.quorvelShell
+delete scope.quorvelShell
+const tell = (news: GuardNews) => channel?.(JSON.stringify(news))
+
+// With a modifier, only these keep what the browser does with them, and only where text is edited.
+const EDITING_KEYS = new Set([
+  ...['KeyA', 'KeyC', 'KeyV', 'KeyX', 'KeyY', 'KeyZ'],
+  ...['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown', 'Home', 'End', 'Backspace', 'Delete', 'Insert'],
+])
+const FORMAT_KEYS = new Set(['KeyB', 'KeyI', 'KeyU'])
+
+function belongsToBrowser(event: KeyboardEvent): boolean {
+  if (/^F\d+$/.test(event.key)) return !(event.altKey && event.key === 'F4')
+  if (event.key.startsWith('Browser')) return true
+  if (!event.ctrlKey && !event.altKey && !event.metaKey) return false
+  if (event.getModifierState('AltGraph')) return false
+  if (['Control', 'Alt', 'Shift', 'Meta'].includes(event.key)) return false
+  if (EDITING_KEYS.has(event.code)) return event.altKey && !event.ctrlKey
+  const target = event.composedPath()[0]
+  return !(FORMAT_KEYS.has(event.code) && target instanceof HTMLElement && target.isContentEditable)
+}
+
+const keepFromBrowser = (event: KeyboardEvent) => {
+  if (belongsToBrowser(event)) event.preventDefault()
+}
+
+/** Listens after every listener of the page, so that the page still sees an event that nobody has answered. */
+function listenLast<K extends keyof WindowEventMap>(type: K, listener: (event: WindowEventMap[K]) => void) {
+  window.addEventListener(
+    type,
+    () => {
+      window.removeEventListener(type, listener)
+      window.addEventListener(type, listener)
+    },
+    true,
+  )
+}
+
+listenLast('keydown', keepFromBrowser)
+for (const name of ['stopPropagation', 'stopImmediatePropagation'] as const) {
+  const stop = Event.prototype[name]
+  KeyboardEvent.prototype[name] = function () {
+    if (this.type === 'keydown') keepFromBrowser(this)
+    stop.call(this)
+  }
+}
+
+// Zooming with the wheel is the page's. The listener stands only while the key is down: it would slow all scrolling.
+const keepZoom = (event: WheelEvent) => {
+  if (event.ctrlKey) event.preventDefault()
+}
+window.addEventListener('keydown', event => {
+  if (event.key === 'Control') window.addEventListener('wheel', keepZoom, { passive: false })
+})
+window.addEventListener('keyup', event => {
+  if (event.key === 'Control') window.removeEventListener('wheel', keepZoom)
+})
+
+const isOwn = window === window.top && location.protocol.startsWith('http')
+// A player from the web, embedded in a document, moves about in its own frame.
+const isForeign =
+  !isOwn && location.protocol.startsWith('http') && location.origin !== location.ancestorOrigins[0]
+
+if (isOwn) {
+  window.addEventListener(
+    'keydown',
+    event => {
+      if (event.key !== 'F11' || event.ctrlKey || event.altKey || event.shiftKey) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      if (!event.repeat) tell({ kind: 'fullscreen-key' })
+    },
+    true,
+  )
+  document.addEventListener('fullscreenchange', () => {
+    if (!document.fullscreenElement) tell({ kind: 'fullscreen-left' })
+  })
+  document.addEventListener('DOMContentLoaded', () => {
+    let last = ''
+    const tellTitle = () => {
+      if (document.title === last) return
+      last = document.title
+      tell({ kind: 'title', title: last })
+    }
+    tellTitle()
+    new MutationObserver(tellTitle).observe(document.head, {
+      childList: true,
+      subtree: true,
+      characterData: true,
+    })
+  })
+  // A window that closes always asks; the host then talks with the page. The page's own wish to stay is read later.
+  window.addEventListener('beforeunload', event => {
+    if (event.isTrusted) event.preventDefault()
+  })
+}
+
+const openOutside = (address: string | URL | undefined) => {
+  if (!address) return
+  try {
+    tell({ kind: 'address', address: new URL(address, document.baseURI).href })
+  } catch (error) {
+    console.warn('[link]', error)
+  }
+}
+
+const openWindow = window.open.bind(window)
+window.open = (address, name, features) => {
+  if (name === 'slidmere-audience' && (!address || String(address) === 'about:blank')) {
+    tell({ kind: 'audience', display: Number(/\bdisplay=(\d+)/.exec(features ?? '')?.[1] ?? 0) })
+    return openWindow('about:blank', name, 'popup')
+  }
+  openOutside(address)
+  return null
+}
+
+const followLink = (event: MouseEvent) => {
+  if (isForeign || event.defaultPrevented) return
+  const link = event.composedPath().find(node => node instanceof HTMLAnchorElement)
+  if (!link?.href || link.hasAttribute('download')) return
+  const here = link.href.split('#')[0] === location.href.split('#')[0] && link.hash
+  if (here && event.type === 'click' && !link.target) return
+  event.preventDefault()
+  openOutside(link.href)
+}
+listenLast('click', followLink)
+listenLast('auxclick', followLink)
+
+// Whatever else would leave the page: scripts, forms, the mouse's back button.
+scope.navigation?.addEventListener('navigate', (event: any) => {
+  if (isForeign || event.hashChange || event.downloadRequest !== null || !event.cancelable) return
+  if (event.destination.sameDocument) return
+  event.preventDefault()
+  if (event.navigationType === 'reload') tell({ kind: 'reload' })
+  else if (event.navigationType !== 'traverse') openOutside(event.destination.url)
+})

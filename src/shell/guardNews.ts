@@ -1,0 +1,9 @@
+// What the guard in a page tells the shell.
+
+export type GuardNews =
+  | { kind: 'address'; address: string } // a link or script wants to go there
+  | { kind: 'audience'; display: number } // the next window is the slide show's; 0: no display chosen
+  | { kind: 'fullscreen-key' }
+  | { kind: 'fullscreen-left' } // the page ended its own full screen
+  | { kind: 'reload' }
+  | { kind: 'title'; title: string }

@@ -1,0 +1,38 @@
+// What the operating system does for the program, beside the browser. One file for each system implements it.
+import type { Dialogs, Rect } from './types'
+
+export interface Frame {
+  left: number
+  right: number
+  top: number
+  bottom: number
+}
+
+export interface Picture {
+  id: string
+  name: string
+  png: Buffer
+}
+
+export interface System {
+  /** Dialogs before a window, or before none. Their own words are in the language given. */
+  dialogs: (language: string, parent?: string) => Dialogs
+  /** The window manager's ids of a process's windows. */
+  windowsOf: (processId: number) => Promise<string[]>
+  showWindow: (nativeId: string, visible: boolean) => Promise<void>
+  /** What the window manager draws around a window. */
+  frameOf: (nativeId: string) => Promise<Frame>
+  /** Opens an address with the program that is set for it. */
+  openAddress: (address: string) => Promise<void>
+  /** Opens an e-mail draft in the mail program. Answers an error text, empty when it opened. */
+  openMail: (path: string) => Promise<string>
+  /** Prints without a dialog of the browser's; answers whether it printed. Missing: the browser's own dialog. */
+  print?: (pdf: () => Promise<Uint8Array>) => Promise<boolean>
+  /** Shows the file, selected, in its folder. */
+  showInFolder: (path: string) => Promise<void>
+  documentsFolder: () => Promise<string>
+  /** A secret that the system keeps for this user, made at the first call; null where it keeps none. */
+  secretKey: (name: string) => Promise<Buffer | null>
+  /** The screens, then the windows of other programs: those of this process are left out. */
+  pictures: (screens: readonly { name: string; bounds: Rect }[], ownProcess: number) => Promise<Picture[]>
+}

@@ -1,0 +1,182 @@
+// One window: a page in the visible browser, and the frame that the window manager gives it.
+import type { Commands, Params } from './devtools'
+import { readPdf } from './pdf'
+import type { Frame } from './system'
+import type { Rect, Size, WindowShape } from './types'
+
+/** What a window asks of the desktop that holds it. */
+export interface WindowHome {
+  /** What the window manager draws around every window. */
+  frame: Frame
+  show: (window: DesktopWindow, visible: boolean) => Promise<void>
+}
+
+export interface WindowPlan {
+  url: string
+  /** Until the page sets one. */
+  title: string
+  /** None: the system places the window, in this size. */
+  bounds?: Promise<Rect | null>
+  size: Size
+  /** Runs ahead of the page's own scripts, at every load. */
+  script: string
+}
+
+interface PictureWish {
+  format: 'png' | 'jpeg'
+  quality?: number
+  /** Larger pictures are made smaller; in pixels. */
+  width: number
+  height?: number
+}
+
+export class DesktopWindow {
+  title: string
+  visible = true
+  crashed = false
+  closed = false
+  /** The host has decided that it closes. */
+  closing = false
+  /** What the page keeps for this window; given back to it when the browser had to start again. */
+  readonly storage = new Map<string, string>()
+  /** Settled when the window stands and its page begins to load. */
+  ready: Promise<void> = Promise.resolve()
+  /** The window manager's id; null until it is known. */
+  nativeId: string | null = null
+  target = ''
+  private page: Commands | null = null
+  private windowId = 0
+
+  constructor(
+    readonly id: number,
+    readonly plan: WindowPlan,
+    private readonly home: WindowHome,
+  ) {
+    this.title = plan.title
+  }
+
+  get url(): string {
+    return this.plan.url
+  }
+
+  /** A new page has taken this window's place. */
+  async attach(page: Commands, target: string): Promise<void> {
+    this.page = page
+    this.target = target
+    this.crashed = false
+    this.windowId = (await page.send('Browser.getWindowForTarget')).windowId
+  }
+
+  /** A command to the window's page. */
+  async send(method: string, params?: Params): Promise<any> {
+    await this.ready
+    if (!this.page) throw new Error('the window has no page')
+    return this.page.send(method, params)
+  }
+
+  async bounds(): Promise<Rect> {
+    const { bounds } = await this.send('Browser.getWindowBounds', { windowId: this.windowId })
+    const { frame } = this.home
+    return {
+      x: bounds.left - frame.left,
+      y: bounds.top - frame.top,
+      width: bounds.width + frame.left + frame.right,
+      height: bounds.height + frame.top + frame.bottom,
+    }
+  }
+
+  async setBounds(bounds: Rect): Promise<void> {
+    await this.setShape('normal')
+    const { frame } = this.home
+    await this.place({
+      left: Math.round(bounds.x + frame.left),
+      top: Math.round(bounds.y + frame.top),
+      width: Math.round(bounds.width - frame.left - frame.right),
+      height: Math.round(bounds.height - frame.top - frame.bottom),
+    })
+  }
+
+  async shape(): Promise<WindowShape> {
+    return (await this.send('Browser.getWindowBounds', { windowId: this.windowId })).bounds.windowState
+  }
+
+  async setShape(shape: WindowShape): Promise<void> {
+    const now = await this.shape()
+    if (now === shape) return
+    // The browser refuses to go from one special shape straight to another.
+    if (now !== 'normal' && shape !== 'normal') await this.place({ windowState: 'normal' })
+    await this.place({ windowState: shape })
+  }
+
+  private place(bounds: Record<string, unknown>): Promise<void> {
+    return this.send('Browser.setWindowBounds', { windowId: this.windowId, bounds })
+  }
+
+  /** Brings the window to the front, also from the taskbar or when it was hidden. */
+  async focus(): Promise<void> {
+    await this.setVisible(true)
+    if ((await this.shape()) === 'minimized') await this.place({ windowState: 'normal' })
+    await this.send('Target.activateTarget', { targetId: this.target })
+  }
+
+  async setVisible(visible: boolean): Promise<void> {
+    if (visible === this.visible) return
+    await this.home.show(this, visible)
+    this.visible = visible
+  }
+
+  /** Closes without asking anyone. */
+  async close(): Promise<void> {
+    this.closing = true
+    if (!this.closed) await this.send('Target.closeTarget', { targetId: this.target })
+  }
+
+  async evaluate(expression: string): Promise<any> {
+    const { result, exceptionDetails } = await this.send('Runtime.evaluate', {
+      expression,
+      awaitPromise: true,
+      returnByValue: true,
+      userGesture: true,
+    })
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+    return result.value
+  }
+
+  /** Whether the page itself asks to stay: its own answer to the browser's question before leaving. */
+  wantsToStay(): Promise<boolean> {
+    return this.evaluate(`{
+      const question = document.createEvent('BeforeUnloadEvent')
+      question.initEvent('beforeunload', false, true)
+      dispatchEvent(question)
+      question.defaultPrevented || Boolean(question.returnValue)
+    }`)
+  }
+
+  /** The page as PDF, in the paper size that its print styles set. */
+  async pdf(): Promise<Buffer> {
+    return readPdf(this, { preferCSSPageSize: true, printBackground: true })
+  }
+
+  /** Shows the system's print dialog. */
+  async print(): Promise<boolean> {
+    await this.evaluate('print()')
+    return true
+  }
+
+  /** The visible part of the page in Base64, at most as large as asked. */
+  async picture({ width, height, ...look }: PictureWish): Promise<string> {
+    const { cssVisualViewport: view } = await this.send('Page.getLayoutMetrics')
+    const density = await this.evaluate('devicePixelRatio')
+    const fit = Math.min(width / view.clientWidth, (height ?? Number.POSITIVE_INFINITY) / view.clientHeight)
+    const clip = { x: 0, y: 0, width: view.clientWidth, height: view.clientHeight }
+    const scale = Math.min(1, fit / density)
+    return (await this.send('Page.captureScreenshot', { ...look, clip: { ...clip, scale } })).data
+  }
+
+  /** An editing command of the browser's own, on whatever has the focus in the page. */
+  async edit(command: 'paste' | 'pasteAndMatchStyle'): Promise<void> {
+    const key = { key: 'v', code: 'KeyV', windowsVirtualKeyCode: 86, modifiers: 2 }
+    await this.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key, commands: [command] })
+    await this.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key })
+  }
+}

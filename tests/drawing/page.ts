@@ -1,0 +1,59 @@
+// A page in a real browser that runs the program's own modules straight from their sources.
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { createServer } from 'vite'
+
+const CHROMIUM = process.env.QUORVEL_BROWSER ?? '/usr/bin/chromium'
+
+export interface SourcePage {
+  page: Page
+  browser: Browser
+  /** Calls an exported function of a module inside the page; what goes in and out is JSON. */
+  call: <Result>(module: string, name: string, ...args: unknown[]) => Promise<Result>
+  close: () => Promise<void>
+}
+
+export async function openSourcePage(port = 0): Promise<SourcePage> {
+  const root = resolve(import.meta.dirname, '../..')
+  const server = await createServer({
+    root,
+    configFile: false,
+    appType: 'custom',
+    logLevel: 'error',
+    cacheDir: join(tmpdir(), `quorvel-vite-${process.pid}`),
+    server: { port, host: '127.0.0.1', hmr: false, watch: null },
+    plugins: [
+      {
+        name: 'blank-page',
+        configureServer: ({ middlewares }) => {
+          middlewares.use('/blank.html', (_request, response) => {
+            response.setHeader('content-type', 'text/html')
+            response.end('<!doctype html><html lang="ar" dir="rtl"><body></body></html>')
+          })
+        },
+      },
+    ],
+  })
+  await server.listen()
+  const address = server.httpServer?.address()
+  if (!address || typeof address === 'string') throw new Error('the page server has no port')
+  const browser = await chromium.launch({
+    executablePath: CHROMIUM,
+    args: ['--disable-background-networking', '--disable-component-update', '--disable-sync'],
+  })
+  const page = await browser.newPage({ viewport: { width: 1280, height: 900 } })
+  page.on('pageerror', error => console.error('[page]', error))
+  await page.goto(`http://127.0.0.1:${address.port}/blank.html`)
+  return {
+    page,
+    browser,
+    // As text: the test's own loader would rewrite an import inside a function.
+    call: (module, name, ...args) =>
+      page.evaluate(`import('/${module}').then(module => module.${name}(...${JSON.stringify(args)}))`),
+    close: async () => {
+      await browser.close()
+      await server.close()
+    },
+  }
+}

@@ -1,0 +1,68 @@
+// Text input: what people type gives the same document through the browser's EditContext and through native editing.
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openSourcePage, type SourcePage } from '../drawing/page'
+
+const MODULE = 'tests/editor/inputPage.ts'
+
+let source: SourcePage
+beforeAll(async () => {
+  source = await openSourcePage()
+})
+afterAll(() => source?.close())
+
+type Action = string | { type: string }
+const type = (text: string): Action => ({ type: text })
+
+async function after(html: string, actions: Action[], viaContext: boolean) {
+  await source.call(MODULE, 'open', html, viaContext)
+  for (const action of actions) {
+    if (typeof action === 'string') await source.page.keyboard.press(action)
+    else await source.page.keyboard.type(action.type)
+  }
+  const { viaContext: used, ...result } = await source.call<Record<string, unknown>>(MODULE, 'result')
+  expect(used).toBe(viaContext)
+  return result
+}
+
+const TABLE = '<table><tr><td><p>one|</p></td><td><p>two</p></td></tr></table>'
+
+test.each<[string, string, Action[], string]>([
+  ['typing', '<p>ab|cd</p>', [type('hello there')], 'abhello therecd'],
+  ['typing Arabic', '<p>|</p>', [type('السلام عليكم، كَتَبَ')], 'السلام عليكم، كَتَبَ'],
+  ['typing over a selection', '<p>a|bc|d</p>', [type('x')], 'axd'],
+  ['typing over paragraphs', '<p>a|b</p><p>c|d</p>', [type('xy')], 'axyd'],
+  ['Backspace', '<p>abc|</p>', ['Backspace', 'Backspace'], '>a<'],
+  ['Backspace on a vowel sign', '<p>كتبَ|</p>', ['Backspace'], '>كتب<'],
+  ['Backspace on an emoji', '<p>a👩‍👩‍👧|</p>', ['Backspace'], '>a<'],
+  ['Backspace on a line break', '<p>a<br>|b</p>', ['Backspace'], '>ab<'],
+  ['Delete', '<p>|abc</p>', ['Delete'], '>bc<'],
+  ['Delete on a letter with its sign', '<p>|كَتب</p>', ['Delete'], '>تب<'],
+  ['Ctrl+Backspace', '<p>one two three|</p>', ['Control+Backspace'], 'one two'],
+  ['Ctrl+Delete', '<p>one| two three</p>', ['Control+Delete'], 'one three'],
+  ['Ctrl+Backspace in Arabic', '<p>كتب الولد الدرس|</p>', ['Control+Backspace'], 'كتب الولد'],
+  ['Enter', '<p>ab|cd</p>', ['Enter', type('x')], 'xcd'],
+  ['Shift+Enter', '<p>ab|cd</p>', ['Shift+Enter', type('x')], '<br>xcd'],
+  ['joining paragraphs', '<p>ab</p><p>|cd</p>', ['Backspace', type('x')], 'abxcd'],
+  [
+    'a list from its sign',
+    '<p>|</p>',
+    [type('- one'), 'Enter', type('two'), 'Enter', 'Enter', type('x')],
+    '<li',
+  ],
+  ['nesting an item', '<ul><li><p>a</p></li><li><p>|b</p></li></ul>', ['Tab', type('x')], 'xb'],
+  ['Tab and typing in a table', TABLE, [type('1'), 'Tab', type('2'), 'Tab', type('3')], '>3<'],
+  ['an automatic link', '<p>|</p>', [type('see www.example.org now')], 'href='],
+  [
+    'bold for what comes',
+    '<p>a|</p>',
+    ['Control+b', type('xy'), 'Control+b', type('z')],
+    '<strong>xy</strong>z',
+  ],
+  ['select all and type', '<p>a|</p><p>b</p>', ['Control+a', type('new')], '>new<'],
+  ['walking and typing', '<p>abc|</p>', ['ArrowLeft', 'ArrowLeft', type('x'), 'End', type('y')], 'axbcy'],
+  ['cutting and pasting', '<p>a|bc|d</p>', ['Control+x', 'End', 'Control+v'], 'adbc'],
+])('%s', async (_name, html, actions, wanted) => {
+  const native = await after(html, actions, false)
+  expect(native.html).toContain(wanted)
+  expect(await after(html, actions, true)).toEqual(native)
+})

@@ -1,0 +1,41 @@
+// An editor inside the page, to type into.
+import { Editor } from '@tiptap/core'
+import { inputExtensions, setInputViaContext } from '../../src/renderer/src/editor/input'
+import { documentExtensions, joinExtensions } from '../../src/renderer/src/editor/schema/extensions'
+import { tableExtensions } from '../../src/renderer/src/editor/table'
+
+let editor: Editor | undefined
+
+/** Opens a document with the caret where "|" stands. */
+export function open(html: string, viaContext: boolean): void {
+  editor?.destroy()
+  document.body.replaceChildren()
+  editor = new Editor({
+    element: document.body,
+    extensions: joinExtensions(documentExtensions(), [...tableExtensions, ...inputExtensions]),
+    content: html,
+  })
+  setInputViaContext(editor, viaContext)
+  const places: number[] = []
+  editor.state.doc.descendants((node, pos) => {
+    for (const { index } of node.text?.matchAll(/\|/g) ?? []) places.push(pos + index)
+  })
+  for (const pos of places.toReversed()) editor.commands.deleteRange({ from: pos, to: pos + 1 })
+  const [from, to = from + 1] = places
+  editor
+    .chain()
+    .setTextSelection({ from, to: to - 1 })
+    .focus()
+    .run()
+}
+
+export function result(): unknown {
+  if (!editor) return null
+  const { selection, doc } = editor.state
+  return {
+    viaContext: Boolean(editor.view.dom.editContext),
+    html: editor.getHTML(),
+    shown: editor.view.dom.innerText,
+    selection: [selection.from, selection.to, doc.textBetween(selection.from, selection.to, '\n')],
+  }
+}

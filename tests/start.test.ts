@@ -1,0 +1,183 @@
+// The start screen, signing in and the interface language, in real windows against the real server.
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { type Program, startProgram, until } from './program'
+
+let program: Program
+let page: Page
+let server: string // the built-in server answers like an online one
+
+beforeAll(async () => {
+  program = await startProgram()
+  page = await program.window()
+  server = await page.evaluate(async () => (await globalThis.quorvel!.localSession())!.serverUrl)
+})
+afterAll(() => program?.stop())
+
+/** As after a switch of language: the host reloads its windows. */
+async function reload() {
+  await page.evaluate(() => void globalThis.quorvel!.setLanguage('ar', true))
+  await page.waitForEvent('load')
+}
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+
+async function fillSignIn(email: string, password: string, address = server) {
+  const settings = page.getByText('إعدادات السيرفر')
+  const field = page.getByLabel('عنوان السيرفر')
+  if (!(await field.isVisible())) await settings.click()
+  await field.fill(address)
+  await page.getByLabel('البريد الإلكتروني').fill(email)
+  await page.getByLabel('كلمة المرور').fill(password)
+}
+
+test('a first start ends on the start screen with the account of this computer', async () => {
+  await page.getByText('محفوظ على هذا الجهاز').waitFor()
+  await page.getByText('لا توجد مستندات بعد. أنشئ أول مستند من الأعلى.').waitFor()
+  expect(await page.title()).toBe('Quorvel')
+  expect(await page.locator('.modal').count()).toBe(0)
+})
+
+test('a document made from the blank merges between two windows and stands in the list', async () => {
+  await button('مستند فارغ').click()
+  await page.locator('.ProseMirror').fill('نص أول')
+  const id = await page.evaluate(() => sessionStorage.getItem('quorvel.openDoc.word'))
+  await page.evaluate(doc => globalThis.quorvel!.windows.open(doc!), id)
+  const other = await program.window('word', 1)
+  await other.getByText('نص أول').waitFor()
+  await other.locator('.ProseMirror').press('Control+End')
+  await other.keyboard.type(' وثانٍ')
+  await page.getByText('نص أول وثانٍ').waitFor()
+  await other.close()
+
+  await page.locator('#doc-title-input').fill('خطة المشروع')
+  await button('الرجوع إلى المستندات').click()
+  await page.getByRole('listitem').filter({ hasText: 'خطة المشروع' }).waitFor()
+})
+
+test('rename, star and delete a document with the keyboard alone', async () => {
+  const row = page.getByRole('listitem').filter({ hasText: 'خطة المشروع' })
+  await row.getByRole('button').first().focus()
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter') // the star
+  expect(await row.getByRole('button', { pressed: true }).count()).toBe(1)
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter') // rename: the old name is selected
+  await page.getByRole('dialog').waitFor()
+  await page.keyboard.type('Plan 2026')
+  await page.keyboard.press('Enter')
+  const renamed = page.getByRole('listitem').filter({ hasText: 'Plan 2026' })
+  await renamed.waitFor()
+
+  await page.keyboard.press('Tab') // back on the tool that opened the dialog, so the next one
+  await page.keyboard.press('Enter')
+  await page.getByText('سيُحذف').waitFor()
+  await page.keyboard.press('Escape')
+  await until(async () => !(await page.getByRole('dialog').count()), 'the question to go')
+  expect(await renamed.count()).toBe(1)
+  await page.keyboard.press('Enter')
+  await page.getByText('سيُحذف').waitFor()
+  await page.keyboard.press('Enter')
+  await page.getByText('تم حذف المستند').waitFor()
+  expect(await renamed.count()).toBe(0)
+})
+
+describe('accounts', () => {
+  test('what goes wrong is said, and the form stays', async () => {
+    await button('تسجيل الدخول').click()
+    await fillSignIn('sara@example.com', 'password1', 'http://127.0.0.1:9')
+    await button('دخول').click()
+    await page.getByText('تعذّر الوصول إلى السيرفر.').waitFor()
+    expect(await page.evaluate(() => localStorage.getItem('quorvel:server'))).toBeNull()
+
+    await fillSignIn('sara@example.com', 'password1')
+    await button('دخول').click()
+    await page.getByText('البريد الإلكتروني أو كلمة المرور غير صحيحة.').waitFor()
+    expect(await page.getByLabel('البريد الإلكتروني').inputValue()).toBe('sara@example.com')
+
+    await page.keyboard.press('Escape') // back to the account of this computer
+    await page.getByText('محفوظ على هذا الجهاز').waitFor()
+  })
+
+  test('register, sign out and sign in again', async () => {
+    await button('تسجيل الدخول').click()
+    await page.getByRole('tab', { name: 'حساب جديد' }).click()
+    await page.getByLabel('الاسم').fill('سارة العلي')
+    await fillSignIn('sara@example.com', 'short')
+    await button('إنشاء الحساب').click()
+    expect(
+      await page.getByLabel('كلمة المرور').evaluate((field: HTMLInputElement) => field.validity.tooShort),
+    ).toBe(true)
+    await fillSignIn('sara@example.com', 'password1', `  ${server}// `)
+    await button('إنشاء الحساب').click()
+    await page.getByText('سارة العلي').waitFor()
+    await page.getByText('متصل', { exact: true }).waitFor()
+    expect(await page.evaluate(() => localStorage.getItem('quorvel:server'))).toBe(server)
+
+    await reload()
+    await page.getByText('سارة العلي').waitFor()
+    await button('خروج').click()
+    await fillSignIn('sara@example.com', 'password1')
+    await page.keyboard.press('Enter')
+    await page.getByText('سارة العلي').waitFor()
+  })
+
+  test('an ended session brings the sign-in screen, and leaves a newer saved one alone', async () => {
+    const saved = await page.evaluate(async () => {
+      const old = (await globalThis.quorvel!.session.load())!
+      const answer = await fetch(`${old.serverUrl}/api/login`, {
+        method: 'POST',
+        headers: { 'Content-Type': 'application/json' },
+        body: JSON.stringify({ email: 'sara@example.com', password: 'password1' }),
+      })
+      const next = { ...(await answer.json()), serverUrl: old.serverUrl }
+      await globalThis.quorvel!.session.save(next) // as another window does
+      await fetch(`${old.serverUrl}/api/logout`, {
+        method: 'POST',
+        headers: { Authorization: `Bearer ${old.token}` },
+      })
+      return next.token
+    })
+    await button('فتح').click()
+    await button('الصفحة الرئيسية').click()
+    await button('مستند فارغ').click() // anything that asks the server
+    await page.getByLabel('كلمة المرور').waitFor()
+    expect(await page.evaluate(async () => (await globalThis.quorvel!.session.load())?.token)).toBe(saved)
+    await button('متابعة بدون حساب').click()
+    await page.getByText('محفوظ على هذا الجهاز').waitFor()
+  })
+})
+
+test('the language switch starts every window again in English, and back', async () => {
+  await page.getByLabel('لغة البرنامج').selectOption('en')
+  await page.getByText('Saved on this device').waitFor()
+  expect(await page.evaluate(() => [document.documentElement.dir, document.documentElement.lang])).toEqual([
+    'ltr',
+    'en',
+  ])
+  for (const name of ['Home', 'New', 'Open', 'Account']) {
+    await page.getByRole('navigation').getByRole('button', { name, exact: true }).click()
+    const left = await page.evaluate(() => {
+      const words: string[] = []
+      const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
+      for (let node = walker.nextNode(); node; node = walker.nextNode()) {
+        const own = node.parentElement!.closest('[translate="no"], [dir="auto"], bdi')
+        if (!own && /[\u0621-\u064a]/.test(node.textContent!)) words.push(node.textContent!)
+      }
+      return words
+    })
+    expect(left).toEqual([])
+  }
+  await page.getByLabel('لغة البرنامج').first().selectOption('ar')
+  await page.getByText('محفوظ على هذا الجهاز').waitFor()
+})
+
+test('damaged storage still brings a start screen', async () => {
+  await page.evaluate(() => {
+    for (const key of Object.keys(localStorage)) localStorage.setItem(key, '{"oops')
+    localStorage.setItem('quorvel.theme', 'blue')
+  })
+  await reload()
+  await page.getByText('محفوظ على هذا الجهاز').waitFor()
+  expect(await page.evaluate(() => document.documentElement.dataset.theme)).toBe('colorful')
+})

@@ -1,0 +1,98 @@
+// Server process: a document server of its own that a test can stop, kill and start again over the same file.
+
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { createInterface } from 'node:readline'
+import { build } from 'vite'
+import { WORKERS } from '../../server/src/workers'
+import type { AuthResult } from '../../src/common/session'
+
+const root = resolve(import.meta.dirname, '../..')
+
+/** Built below the checkout, so that the program finds its packages. */
+async function buildServer(): Promise<string> {
+  const outDir = mkdtempSync(join(root, 'node_modules', '.server-'))
+  await build({
+    configFile: false,
+    logLevel: 'error',
+    root,
+    build: {
+      ssr: true,
+      outDir,
+      rollupOptions: {
+        input: { main: 'server/src/main.ts', ...WORKERS },
+        output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' },
+      },
+    },
+  })
+  return outDir
+}
+
+export class ServerProcess {
+  readonly file: string
+  port = 0
+  readonly #folder = mkdtempSync(join(tmpdir(), 'sync-'))
+  readonly #program: string
+  #process: ChildProcess | null = null
+
+  private constructor(program: string) {
+    this.#program = program
+    this.file = join(this.#folder, 'quorvel.db')
+  }
+
+  static async create(): Promise<ServerProcess> {
+    const server = new ServerProcess(await buildServer())
+    await server.start()
+    return server
+  }
+
+  get pid(): number {
+    return this.#process!.pid!
+  }
+
+  get url(): string {
+    return `http://127.0.0.1:${this.port}`
+  }
+
+  async start(): Promise<void> {
+    const child = spawn(process.execPath, [join(this.#program, 'main.js')], {
+      env: { ...process.env, QUORVEL_DB: this.file, QUORVEL_PORT: String(this.port) },
+      stdio: ['ignore', 'pipe', 'inherit'],
+    })
+    this.#process = child
+    for await (const line of createInterface({ input: child.stdout! })) {
+      const port = /:(\d+)$/.exec(line)
+      if (!port) continue
+      this.port = Number(port[1])
+      return
+    }
+    throw new Error('the server did not start')
+  }
+
+  /** SIGTERM lets it save and end by itself; SIGKILL ends it where it stands. */
+  async stop(signal: 'SIGTERM' | 'SIGKILL'): Promise<void> {
+    const child = this.#process
+    this.#process = null
+    if (!child) return
+    const ended = once(child, 'exit')
+    child.kill(signal)
+    await ended
+  }
+
+  async register(email = `${crypto.randomUUID()}@example.org`): Promise<AuthResult> {
+    const answer = await fetch(`${this.url}/api/register`, {
+      method: 'POST',
+      body: JSON.stringify({ email, password: 'a long password' }),
+    })
+    return (await answer.json()) as AuthResult
+  }
+
+  async remove(): Promise<void> {
+    await this.stop('SIGKILL')
+    rmSync(this.#folder, { recursive: true })
+    rmSync(this.#program, { recursive: true })
+  }
+}
