@@ -69,7 +69,12 @@ async function buildHost(folder) {
     await bundle.close()
   }
   const packages = id => !id.startsWith('.') && !isAbsolute(id)
-  const host = { index: at('src/main/index.ts'), server: at('server/src/main.ts'), ...threads() }
+  const host = {
+    index: at('src/main/index.ts'),
+    server: at('server/src/main.ts'),
+    places: at('src/shell/places.ts'),
+    ...threads(),
+  }
   await write(host, packages, { format: 'esm', chunkFileNames: '[name]-[hash].js', sourcemap: true })
   // These run in pages, each as one plain script.
   await write({ guard: at('src/shell/guard.ts') }, undefined, { format: 'iife' })

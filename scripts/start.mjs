@@ -1,7 +1,15 @@
 // Starts the program. Arguments go to it: --app=word|sheet|point|pdf, and files to open.
 import { join } from 'node:path'
-import { build } from './build.mjs'
+import { ensureDesktop, ensurePackages } from './machine.mjs'
 
-const { page, main } = await build()
-process.env.QUORVEL_PAGE = page
-await import(join(main, 'index.js'))
+try {
+  const isFresh = ensurePackages()
+  const { build } = await import('./build.mjs')
+  const { page, main } = await build()
+  await ensureDesktop(main, isFresh)
+  process.env.QUORVEL_PAGE = page
+  await import(join(main, 'index.js'))
+} catch (error) {
+  console.error(error instanceof Error ? error.message : error)
+  process.exitCode = 1
+}

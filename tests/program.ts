@@ -75,7 +75,7 @@ async function startDisplay(size: string): Promise<{ name: string; processes: Ch
 
 /**
  * ```ts
- * const program = await startProgram()            // or startProgram({ args: ['--app=sheet', 'book.xlsx'] })
+ * const program = await startProgram()            // or startProgram({ args: ['--app=sheet', path] })
  * const page = await program.window('word')       // a Playwright page
  * program.answer({ kind: 'save', answer: join(program.folder, 'a.docx') })
  * await page.getByText('حفظ').click()

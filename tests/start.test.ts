@@ -144,7 +144,8 @@ describe('accounts', () => {
     await page.getByLabel('كلمة المرور').waitFor()
     expect(await page.evaluate(async () => (await globalThis.quorvel!.session.load())?.token)).toBe(saved)
     await button('متابعة بدون حساب').click()
-    await page.getByText('محفوظ على هذا الجهاز').waitFor()
+    await button('الصفحة الرئيسية').waitFor() // and not the document of the other account
+    await page.evaluate(() => globalThis.quorvel!.session.clear())
   })
 })
 
@@ -180,4 +181,31 @@ test('damaged storage still brings a start screen', async () => {
   await reload()
   await page.getByText('محفوظ على هذا الجهاز').waitFor()
   expect(await page.evaluate(() => document.documentElement.dataset.theme)).toBe('colorful')
+})
+
+test('a full storage stops neither the start screen nor a new document', async () => {
+  await page.evaluate(() => {
+    for (let piece = 'x'.repeat(1 << 20); piece; piece = piece.slice(piece.length / 2 + 0.5)) {
+      try {
+        for (let i = 0; ; i++) localStorage.setItem(`full ${piece.length} ${i}`, piece)
+      } catch {}
+    }
+  })
+  await reload()
+  await button('مستند فارغ').click()
+  await page.locator('.ProseMirror').fill('بلا مكان')
+  await button('الرجوع إلى المستندات').click()
+  await page.getByRole('listitem').filter({ hasText: 'مستند بدون عنوان' }).waitFor()
+  await page.evaluate(() => localStorage.clear())
+})
+
+test('too many attempts are refused for a while', async () => {
+  await button('تسجيل الدخول').click()
+  const refused = page.getByText('محاولات كثيرة. انتظر قليلًا ثم حاول مجددًا.')
+  await fillSignIn('sara@example.com', 'wrong-one')
+  await until(async () => {
+    await button('دخول').click()
+    await page.getByRole('alert').waitFor()
+    return refused.isVisible()
+  }, 'the refusal')
 })

@@ -37,10 +37,13 @@ const failureOf = (error: unknown): Failure => ({
 const errorOf = ({ message, refusal }: Failure): Error =>
   refusal ? new HttpError(refusal.status, refusal.code) : new Error(message)
 
+const ENDED = 'the thread has ended'
+
 /** Answers the other side with `handlers`, and gives back the other side's functions. */
 export function connect<T extends Handlers>(port: MessagePort, handlers: Handlers = {}): Calls<T> {
   const waiting = new Map<number, { resolve: (value: any) => void; reject: (error: Error) => void }>()
   let last = 0
+  let ended = false
 
   const post = (message: Message, values: unknown) => port.postMessage(message, buffersIn(values))
 
@@ -64,12 +67,14 @@ export function connect<T extends Handlers>(port: MessagePort, handlers: Handler
     else asked?.resolve(message.result)
   })
   port.on('close', () => {
-    for (const { reject } of waiting.values()) reject(new Error('the thread has ended'))
+    ended = true
+    for (const { reject } of waiting.values()) reject(new Error(ENDED))
     waiting.clear()
   })
 
   const ask = (name: string, args: unknown[]) =>
     new Promise((resolve, reject) => {
+      if (ended) throw new Error(ENDED)
       const id = ++last
       waiting.set(id, { resolve, reject })
       post({ call: name, id, args }, args)

@@ -39,6 +39,14 @@ CREATE TABLE IF NOT EXISTS documents (
 );
 CREATE INDEX IF NOT EXISTS documents_owner ON documents (owner_id, updated_at DESC);
 
+-- What was typed into a large document since its state was last written whole.
+CREATE TABLE IF NOT EXISTS tails (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  doc_id TEXT NOT NULL REFERENCES documents(id) ON DELETE CASCADE,
+  changes BLOB NOT NULL
+);
+CREATE INDEX IF NOT EXISTS tails_doc ON tails (doc_id);
+
 CREATE TABLE IF NOT EXISTS versions (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   doc_id TEXT NOT NULL REFERENCES documents(id) ON DELETE CASCADE,
@@ -141,6 +149,10 @@ function prepare(raw: Database.Database) {
     saveState: query<[Uint8Array, number, string]>(
       `UPDATE documents SET state = ?, updated_at = ? WHERE id = ?`,
     ),
+
+    insertTail: query<[string, Uint8Array]>(`INSERT INTO tails (doc_id, changes) VALUES (?, ?)`),
+    tails: query<[string], { changes: Buffer }>(`SELECT changes FROM tails WHERE doc_id = ? ORDER BY id`),
+    deleteTails: query<[string]>(`DELETE FROM tails WHERE doc_id = ?`),
 
     insertVersion: query<[string, Uint8Array, string | null, number]>(
       `INSERT INTO versions (doc_id, state, label, created_at) VALUES (?, ?, ?, ?)`,

@@ -13,37 +13,56 @@ interface OpenDoc {
   id: string
   ydoc: Y.Doc
   wanted: boolean // a device has it open
-  dirty: boolean
+  dirty: boolean // its state in the database lacks something
   failing: boolean // the last save failed
   timer: NodeJS.Timeout | undefined
-  lastSaveMs: number
+  /** For a large document: not to be written whole before this time. Its changes alone are kept meanwhile. */
+  restUntil: number
+  changes: Uint8Array[]
+  changesTimer: NodeJS.Timeout | undefined
 }
 
 const SAVE_DELAY_MS = 500
 const VERSION_INTERVAL_MS = 600_000
 const RETRY_MS = 2000
-/** A large document that is edited without a pause is being saved for at most a fifth of the time. */
-const REST_PER_SAVE = 4
-const LOAD = 'load'
+const LARGE_BYTES = 1024 * 1024
+const FIRST_REST_MS = 30_000
+/** A large document that is edited without a pause is being written for at most a twentieth of the time. */
+const REST_PER_SAVE = 20
 
 export type Documents = ReturnType<typeof createDocuments>
 
 /** `onFailing` hears when the saves of a document begin to fail, and when one succeeds again. */
 export function createDocuments(
-  { q }: ServerDb,
+  { q, raw }: ServerDb,
   { saveDelayMs = SAVE_DELAY_MS, versionIntervalMs = VERSION_INTERVAL_MS }: SaveOptions,
   onFailing: (docId: string, failing: boolean) => void,
 ) {
   const open = new Map<string, OpenDoc>()
 
   function schedule(doc: OpenDoc): void {
-    const delay = doc.failing ? RETRY_MS : Math.max(saveDelayMs, doc.lastSaveMs * REST_PER_SAVE)
+    const rest = doc.restUntil - Date.now()
+    const delay = doc.failing ? RETRY_MS : Math.max(saveDelayMs, rest)
     doc.timer ??= setTimeout(save, delay, doc)
+    if (rest > saveDelayMs) doc.changesTimer ??= setTimeout(saveChanges, saveDelayMs, doc)
   }
 
-  function changed(doc: OpenDoc): void {
+  function changed(doc: OpenDoc, change: Uint8Array): void {
     doc.dirty = true
+    if (doc.restUntil) doc.changes.push(change)
     schedule(doc)
+  }
+
+  function saveChanges(doc: OpenDoc): void {
+    doc.changesTimer = undefined
+    if (!doc.changes.length) return
+    try {
+      q.insertTail.run(doc.id, Y.mergeUpdates(doc.changes))
+      doc.changes = []
+    } catch (error) {
+      console.error('[store]', doc.id, error)
+      save(doc) // fails too, or has everything
+    }
   }
 
   function recordVersion(docId: string, state: Uint8Array, label: string | null): void {
@@ -52,10 +71,17 @@ export function createDocuments(
   }
 
   function write(doc: OpenDoc): void {
+    const start = Date.now()
     const state = Y.encodeStateAsUpdate(doc.ydoc)
-    q.saveState.run(state, Date.now(), doc.id)
+    raw.transaction(() => {
+      q.saveState.run(state, Date.now(), doc.id)
+      q.deleteTails.run(doc.id)
+    })()
+    doc.changes = []
     const newest = q.lastVersion.get(doc.id)
     if (!newest || Date.now() - newest.created_at >= versionIntervalMs) recordVersion(doc.id, state, null)
+    const end = Date.now()
+    doc.restUntil = state.length > LARGE_BYTES ? end + (end - start) * REST_PER_SAVE : 0
   }
 
   /** False when the disk refuses: the document then stays due, and open until it has been written. */
@@ -63,7 +89,6 @@ export function createDocuments(
     clearTimeout(doc.timer)
     doc.timer = undefined
     if (doc.dirty) {
-      const start = Date.now()
       const failedBefore = doc.failing
       try {
         write(doc)
@@ -74,10 +99,10 @@ export function createDocuments(
         doc.failing = true
         schedule(doc)
       }
-      doc.lastSaveMs = Date.now() - start
       if (doc.failing !== failedBefore) onFailing(doc.id, doc.failing)
     }
     if (!doc.dirty && !doc.wanted) {
+      clearTimeout(doc.changesTimer)
       open.delete(doc.id)
       doc.ydoc.destroy()
     }
@@ -90,44 +115,52 @@ export function createDocuments(
     return doc
   }
 
-  return {
-    /** False when the stored state cannot be read. */
-    openDoc(docId: string): boolean {
-      const doc = open.get(docId)
-      if (doc) {
-        doc.wanted = true
-        return true
-      }
-      const ydoc = new Y.Doc()
-      const state = q.docState.get(docId)?.state
-      try {
-        if (state) Y.applyUpdate(ydoc, new Uint8Array(state), LOAD)
-      } catch (error) {
-        console.error('[store] unreadable document', docId, error)
-        ydoc.destroy()
-        return false
-      }
-      const loaded: OpenDoc = {
-        id: docId,
-        ydoc,
-        wanted: true,
-        dirty: false,
-        failing: false,
-        timer: undefined,
-        lastSaveMs: 0,
-      }
-      ydoc.on('update', () => changed(loaded))
-      open.set(docId, loaded)
+  /** False when the stored state cannot be read. */
+  function openDoc(docId: string): boolean {
+    const doc = open.get(docId)
+    if (doc) {
+      doc.wanted = true
       return true
-    },
+    }
+    const ydoc = new Y.Doc()
+    const state = q.docState.get(docId)?.state
+    const tails = q.tails.all(docId)
+    try {
+      if (state) Y.applyUpdate(ydoc, new Uint8Array(state))
+      for (const { changes } of tails) Y.applyUpdate(ydoc, new Uint8Array(changes))
+    } catch (error) {
+      console.error('[store] unreadable document', docId, error)
+      ydoc.destroy()
+      return false
+    }
+    const loaded: OpenDoc = {
+      id: docId,
+      ydoc,
+      wanted: true,
+      dirty: tails.length > 0,
+      failing: false,
+      timer: undefined,
+      restUntil: state && state.length > LARGE_BYTES ? Date.now() + FIRST_REST_MS : 0,
+      changes: [],
+      changesTimer: undefined,
+    }
+    if (loaded.dirty) schedule(loaded)
+    ydoc.on('update', (change: Uint8Array) => changed(loaded, change))
+    open.set(docId, loaded)
+    return true
+  }
 
-    /** The last device has left: the document is written, and forgotten once that has worked. */
-    closeDoc(docId: string): void {
-      const doc = open.get(docId)
-      if (!doc) return
-      doc.wanted = false
-      save(doc)
-    },
+  /** The last device has left: the document is written, and forgotten once that has worked. */
+  function closeDoc(docId: string): void {
+    const doc = open.get(docId)
+    if (!doc) return
+    doc.wanted = false
+    save(doc)
+  }
+
+  return {
+    openDoc,
+    closeDoc,
 
     update(docId: string, bytes: Uint8Array): void {
       const doc = live(docId)
@@ -135,7 +168,7 @@ export function createDocuments(
       const { pendingStructs, pendingDs } = store
       Y.applyUpdate(doc.ydoc, bytes)
       // Parts that wait for others change nothing yet, but they must be kept as well.
-      if (store.pendingStructs !== pendingStructs || store.pendingDs !== pendingDs) changed(doc)
+      if (store.pendingStructs !== pendingStructs || store.pendingDs !== pendingDs) changed(doc, bytes)
     },
 
     /** The frames that answer a sync step: what the other side lacks, then what this side has. */
@@ -150,6 +183,8 @@ export function createDocuments(
 
     /** False when the document has never been saved. */
     saveVersion(docId: string, label: string | null): boolean {
+      // After a crash, what was typed last may still stand beside the state.
+      if (!open.has(docId) && q.tails.get(docId) && openDoc(docId)) closeDoc(docId)
       const doc = open.get(docId)
       if (doc && !save(doc)) throw new Error(`${docId} could not be saved`)
       const state = q.docState.get(docId)?.state

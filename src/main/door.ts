@@ -23,6 +23,7 @@ import {
   type Ask,
   BYTES_PATH,
   INLINE_BYTES,
+  type OwnRequests,
   SECRET_HEADER,
   SOCKET_PATH,
   type Tell,
@@ -110,6 +111,8 @@ export class Guest {
   }
 }
 
+type AllRequests = Requests & OwnRequests
+
 type Handler<F extends (...args: any[]) => any> = (
   guest: Guest,
   ...args: Parameters<F>
@@ -150,8 +153,14 @@ export class Door {
     return guest
   }
 
-  handle<C extends RequestName>(channel: C, handler: Handler<Requests[C]>): void {
+  handle<C extends keyof AllRequests>(channel: C, handler: Handler<AllRequests[C]>): void {
     this.handlers.set(channel, handler)
+  }
+
+  /** Asks another service, as the guest would. Null while nobody handles the channel. */
+  async ask<C extends RequestName>(guest: Guest, channel: C, ...args: Parameters<Requests[C]>) {
+    const answer = await this.handlers.get(channel)?.(guest, ...args)
+    return (answer ?? null) as Awaited<ReturnType<Requests[C]>> | null
   }
 
   hear<C extends SendName>(channel: C, handler: Handler<Sends[C]>): void {

@@ -1,6 +1,7 @@
 // The host: what every service works with. A service registers its channels in a function that takes the host.
 import type { ServerHandle } from '../../server/src/app'
 import type { Desktop } from '../shell/desktop'
+import type { HiddenBrowser } from '../shell/hidden'
 import type { System } from '../shell/system'
 import type { Dialogs } from '../shell/types'
 import type { AppWindow, AppWindows } from './appWindows'
@@ -14,11 +15,15 @@ export interface Host {
   folder: string
   door: Door
   desktop: Desktop
+  /** For pages that nobody sees. */
+  hidden: HiddenBrowser
   system: System
   windows: AppWindows
+  /** What gives a page its bridge. */
+  scriptFor: (guest: Guest) => string
   fullscreen: Fullscreen
-  /** The built-in document server, or null when it could not start. */
-  server: ServerHandle | null
+  /** The built-in document server; null when it could not start. */
+  server: Promise<ServerHandle | null>
   /** Native dialogs before a window, or before none. */
   dialogs: (window?: AppWindow | null) => Dialogs
   /** Loads a window's page anew, unless the page asks to stay and its user agrees. */

@@ -1,7 +1,9 @@
 // The host: starts the program and keeps it running.
 import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
+import type { BrowserSetup } from '../shell/browser'
 import { Desktop } from '../shell/desktop'
+import { HiddenBrowser } from '../shell/hidden'
 import { findBrowser } from '../shell/places'
 import { Seam } from '../shell/seam'
 import { systemFor } from '../shell/systems'
@@ -55,15 +57,16 @@ async function start(): Promise<void> {
     const window = windows.get(desk.id)
     if (window) await Promise.resolve(act(window)).catch(report)
   }
+  const browser: BrowserSetup = {
+    program: findBrowser()!,
+    profile: `${folder}/browser`,
+    language: language(),
+    host: PAGE_HOST,
+    port: await door.listen(),
+  }
+  const hidden = new HiddenBrowser({ ...browser, profile: `${folder}/browser-hidden` })
   const desktop = new Desktop({
-    browser: {
-      program: findBrowser()!,
-      profile: `${folder}/browser`,
-      language: language(),
-      host: PAGE_HOST,
-      port: await door.listen(),
-      listen: seam !== null,
-    },
+    browser: { ...browser, listen: seam !== null },
     system,
     guard: readFileSync(built('guard.js'), 'utf8'),
     blank: url => new URL('blank', url).href,
@@ -82,22 +85,21 @@ async function start(): Promise<void> {
       audience: (presenter, display) => audienceBounds(desktop, presenter, display),
     },
   })
-  const windows = new AppWindows(
-    desktop,
-    door,
-    ({ secret }: Guest) =>
-      `{ const PAGE = ${JSON.stringify({ origin: PAGE_ORIGIN, secret, version })}; ${preload} }`,
-  )
+  const scriptFor = ({ secret }: Guest) =>
+    `{ const PAGE = ${JSON.stringify({ origin: PAGE_ORIGIN, secret, version })}; ${preload} }`
+  const windows = new AppWindows(desktop, door, scriptFor)
   const fullscreen = new Fullscreen()
   const host: Host = {
     version,
     folder,
     door,
     desktop,
+    hidden,
     system,
+    scriptFor,
     windows,
     fullscreen,
-    server: await startLocalServer(folder),
+    server: startLocalServer(folder),
     dialogs: window => system.dialogs(language(), window?.desk.nativeId ?? undefined),
     reload: async window => {
       if (await mayLeave(host, window)) await desktop.reload(window.desk)
@@ -127,8 +129,8 @@ async function start(): Promise<void> {
   async function end(code: number) {
     if (ending) return
     ending = true
-    // The server saves every open document first.
-    await Promise.all([host.server?.close(), desktop.quit()]).catch(report)
+    const server = await host.server // which saves every open document first
+    await Promise.all([server?.close(), desktop.quit(), hidden.quit()]).catch(report)
     process.exit(code)
   }
 

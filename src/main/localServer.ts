@@ -24,8 +24,7 @@ export async function startLocalServer(folder: string): Promise<ServerHandle | n
 
 export function localServerService({ door, server }: Host): void {
   door.handle('local:session', async () => {
-    if (!server) return null
-    const session = await server.localSession()
-    return { ...session, serverUrl: `http://${LOOPBACK}:${serverPort()}`, local: true }
+    const session = await (await server)?.localSession()
+    return session ? { ...session, serverUrl: `http://${LOOPBACK}:${serverPort()}`, local: true } : null
   })
 }

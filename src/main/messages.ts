@@ -23,3 +23,25 @@ export interface Apart {
   bytes: string
   size: number
 }
+
+/** What the pointer stands on, for the menu of a page that shows none of its own. */
+export interface MenuPlace {
+  word: string // empty where no text is edited
+  isEditable: boolean
+  hasSelection: boolean
+}
+
+export type MenuAction = 'replace' | 'learn' | 'cut' | 'copy' | 'paste' | 'select-all'
+
+/** Without an action the entry is only read. */
+export interface MenuItem {
+  label: string
+  action?: MenuAction
+  /** Stands apart from the one before. */
+  isApart?: boolean
+}
+
+/** Asked by the program's own script in a page, not by the page. */
+export interface OwnRequests {
+  'page:menu': (place: MenuPlace) => MenuItem[]
+}

@@ -9,6 +9,7 @@ import {
   SOCKET_PATH,
   type Tell,
 } from './messages'
+import { watchMenu } from './pageMenu'
 
 /** The host puts this in front of the script. */
 declare const PAGE: { origin: string; secret: string; version: string }
@@ -109,5 +110,9 @@ class PageWire implements Wire {
 }
 
 // Frames and foreign pages run this too: they get nothing.
-if (self === top && location.origin === PAGE.origin)
-  Object.defineProperty(globalThis, 'quorvel', { value: makeBridge(new PageWire(), PAGE.version) })
+if (self === top && location.origin === PAGE.origin) {
+  const wire = new PageWire()
+  const bridge = makeBridge(wire, PAGE.version)
+  Object.defineProperty(globalThis, 'quorvel', { value: bridge })
+  watchMenu(place => wire.request('page:menu', [place]), bridge)
+}

@@ -71,6 +71,10 @@ export function savingService(host: Host): void {
     await writeWhole(path, await ownerOf(host, guest).desk.pdf())
   })
 
+  door.handle('pdf:overlay', (_guest, { html, widthPt, heightPt }) =>
+    host.hidden.print(String(html), widthPt, heightPt),
+  )
+
   door.handle('merge:save-folder', async (guest, files) => {
     const folder = await host.dialogs(ownerOf(host, guest)).folder({ title: tr('اختيار مجلد') })
     if (!folder) return null

@@ -1,4 +1,5 @@
 // The host's services, in the order in which they register their channels.
+import { contextMenuService } from './contextMenu'
 import type { Service } from './host'
 import { localServerService } from './localServer'
 import { openingService } from './opening'
@@ -7,6 +8,7 @@ import { savingService } from './saving'
 import { sessionService } from './session'
 import { showService } from './show'
 import { systemService } from './system'
+import { videoService } from './video'
 import { webService } from './web'
 
 export const SERVICES: readonly Service[] = [
@@ -18,4 +20,6 @@ export const SERVICES: readonly Service[] = [
   webService,
   systemService,
   showService,
+  videoService,
+  contextMenuService,
 ]

@@ -55,6 +55,11 @@ export function systemService(host: Host): void {
   door.handle('edit:paste', guest => ownerOf(host, guest).desk.edit('paste'))
   door.handle('edit:paste-text', guest => ownerOf(host, guest).desk.edit('pasteAndMatchStyle'))
 
+  // The window manager draws the title bar in its own colours, and Linux has no voice typing to open: pages may ask all
+  // the same, as they do where the system has both.
+  door.handle('window:chrome', () => undefined)
+  door.handle('dictate:start', () => undefined)
+
   door.handle('diagnostics:get', async () => {
     const { product } = await desktop.commands.send('Browser.getVersion')
     return {

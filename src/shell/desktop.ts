@@ -179,7 +179,7 @@ export class Desktop {
         if (!this.frame.top) this.frame = await this.options.system.frameOf(fresh)
         return
       }
-      await new PromiseXX
+      await pause(50)
     }
   }
 
@@ -227,7 +227,7 @@ export class Desktop {
   /** Much quicker than a second start of the program. False when the page does not answer. */
   private async openFrom(opener: DesktopWindow, size: Size, bounds: Rect | null): Promise<boolean> {
     const place = bounds ? `,left=${bounds.x},top=${bounds.y}` : ''
-    const late = new Promise<null>(resolve => setTimeout(resolve, 2000, null))
+    const late = pause(2000)
     // A world of its own: in the page's, the guard stands in front of window.open.
     const world = await Promise.race([
       opener.send('Page.createIsolatedWorld', { frameId: opener.target }).catch(() => null),

@@ -130,6 +130,13 @@ const followLink = (event: MouseEvent) => {
 listenLast('click', followLink)
 listenLast('auxclick', followLink)
 
+// Where the page shows no menu of its own, the program's stands in place of the browser's.
+listenLast('contextmenu', event => {
+  if (event.defaultPrevented) return
+  event.preventDefault()
+  window.dispatchEvent(new CustomEvent('quorvel-menu', { detail: event }))
+})
+
 // Whatever else would leave the page: scripts, forms, the mouse's back button.
 scope.navigation?.addEventListener('navigate', (event: any) => {
   if (isForeign || event.hashChange || event.downloadRequest !== null || !event.cancelable) return

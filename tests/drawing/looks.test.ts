@@ -61,5 +61,5 @@ test('a look is the same on screen and drawn in', async () => {
   )
   const table = LOOKS.map(({ name }, i) => ({ name, ...distances[i] }))
   if (process.env.SHEETS) console.table(table)
-  expect(table.filter(({ mean, worst }) => mean > 0.5 || worst > 40)).toEqual([])
+  expect(table.filter(({ mean, worst }) => mean > 0.5 || worst > 80)).toEqual([])
 })

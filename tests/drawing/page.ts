@@ -44,6 +44,7 @@ export async function openSourcePage(port = 0): Promise<SourcePage> {
   })
   const page = await browser.newPage({ viewport: { width: 1280, height: 900 } })
   page.on('pageerror', error => console.error('[page]', error))
+  page.on('console', message => message.type() === 'warning' && console.warn('[page]', message.text()))
   await page.goto(`http://127.0.0.1:${address.port}/blank.html`)
   return {
     page,

@@ -1,12 +1,14 @@
 // Text input: what people type gives the same document through the browser's EditContext and through native editing.
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSourcePage, type SourcePage } from '../drawing/page'
+import { loadModule } from './load'
 
 const MODULE = 'tests/editor/inputPage.ts'
 
 let source: SourcePage
 beforeAll(async () => {
   source = await openSourcePage()
+  await loadModule(source, MODULE)
 })
 afterAll(() => source?.close())
 
@@ -65,4 +67,24 @@ test.each<[string, string, Action[], string]>([
   const native = await after(html, actions, false)
   expect(native.html).toContain(wanted)
   expect(await after(html, actions, true)).toEqual(native)
+})
+
+test('composed letters go where the caret is, also while others write in the same paragraph', async () => {
+  await source.call(MODULE, 'open', '<p>a|b</p>', true)
+  const session = await source.page.context().newCDPSession(source.page)
+  const compose = (text: string) =>
+    session.send('Input.imeSetComposition', {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    })
+  await compose('n')
+  await compose('に')
+  await source.call(MODULE, 'writeAbove', 'xy')
+  await compose('にほ')
+  await session.send('Input.insertText', { text: '日本' })
+  await source.page.keyboard.type('c')
+  expect(await source.call(MODULE, 'result')).toMatchObject({
+    html: '<p dir="auto"></p><p dir="auto">xya日本cb</p>',
+  })
 })

@@ -22,11 +22,9 @@ export function open(html: string, viaContext: boolean): void {
   })
   for (const pos of places.toReversed()) editor.commands.deleteRange({ from: pos, to: pos + 1 })
   const [from, to = from + 1] = places
-  editor
-    .chain()
-    .setTextSelection({ from, to: to - 1 })
-    .focus()
-    .run()
+  editor.commands.setTextSelection({ from, to: to - 1 })
+  // The framework's own command would put the focus here only with the next frame.
+  editor.view.focus()
 }
 
 export function result(): unknown {
@@ -35,7 +33,12 @@ export function result(): unknown {
   return {
     viaContext: Boolean(editor.view.dom.editContext),
     html: editor.getHTML(),
-    shown: editor.view.dom.innerText,
+    shown: editor.view.dom.textContent,
     selection: [selection.from, selection.to, doc.textBetween(selection.from, selection.to, '\n')],
   }
+}
+
+/** What somebody else might write meanwhile. */
+export function writeAbove(text: string): void {
+  editor?.view.dispatch(editor.state.tr.insertText(text, 1).insert(0, editor.schema.nodes.paragraph.create()))
 }

@@ -1,33 +1,20 @@
 // Five devices that edit one document over bad lines, while the server is restarted and killed under them.
 
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { WebSocket } from 'ws'
 import { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import { openReader } from '../../server/src/db'
 import { newFileId } from '../../src/renderer/src/lib/apps'
 import { type SaveState, SyncClient } from '../../src/renderer/src/lib/syncClient'
 import { type Line, makeLine } from './line'
+import { page } from './pageSocket'
 import { ServerProcess } from './serverProcess'
 
 const SEED = Number(process.env.SYNC_SEED ?? 7)
 const STEPS = Number(process.env.SYNC_STEPS ?? 100)
 const STORED_AFTER_MS = 1000
 
-/** As in a page, a failed connection is no exception: its close follows. */
-class PageSocket extends WebSocket {
-  constructor(address: string) {
-    super(address)
-    this.on('error', ignore)
-  }
-}
 const ignore = () => undefined
-const page = new EventTarget()
-Object.assign(globalThis, {
-  WebSocket: PageSocket,
-  addEventListener: page.addEventListener.bind(page),
-  removeEventListener: page.removeEventListener.bind(page),
-})
 
 let state = SEED
 /** The same choices in every run of a seed. */

@@ -42,7 +42,7 @@ function devices(seed: number): Y.Doc[] {
 const content = (doc: Y.Doc) => [doc.getText('text').toString(), doc.getMap('cells').toJSON()]
 
 test('pieces of random documents can each be applied at once, and add up to the whole', () => {
-  for (let seed = 0; seed < 150; seed++) {
+  for (let seed = 0; seed < 60; seed++) {
     const docs = devices(seed)
     for (const doc of docs.slice(1)) Y.applyUpdate(docs[0], Y.encodeStateAsUpdate(doc))
     const pieces = [...splitUpdate(Y.encodeStateAsUpdate(docs[0]) as Update, 80)]

@@ -30,7 +30,13 @@ function encode(groups: Map<number, Struct[]>, deletes: Deletes): Uint8Array<Arr
   return encoder.toUint8Array() as Uint8Array<ArrayBuffer>
 }
 
+const ITEM_HEAD_BYTES = 64
+
 function sizeOf(struct: Struct): number {
+  // Media is most of a large document: its length is known without writing it once more.
+  if (struct instanceof Y.Item && struct.content instanceof Y.ContentBinary) {
+    return struct.content.content.byteLength + ITEM_HEAD_BYTES
+  }
   const encoder = new Y.UpdateEncoderV1()
   struct.write(encoder, 0)
   return encoding.length(encoder.restEncoder)

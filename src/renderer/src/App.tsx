@@ -18,6 +18,10 @@ const report = (error: unknown) => console.error('[session]', error)
 
 const endRemotely = (session: Session) => logoutRemote(session).catch(report) // it ends here all the same
 
+// Asked before anything is drawn: the first screen waits for the answers, most starts need both.
+const firstLocal = askLocal()
+const firstSaved = bridge?.session.load().catch(report)
+
 export function App() {
   const [session, setSession] = useState<Session | null>() // undefined: not known yet
   const [hasLocal, setHasLocal] = useState(false)
@@ -38,13 +42,14 @@ export function App() {
   useEffect(watchWindowClose, [])
   useEffect(() => {
     async function start() {
-      const saved = await bridge?.session.load().catch(report)
-      if (!saved) return enterLocal()
-      enter(saved)
-      setHasLocal(!!(await askLocal()))
+      const saved = await firstSaved
+      if (saved) enter(saved)
+      const local = await firstLocal
+      setHasLocal(!!local)
+      if (!saved) enter(local)
     }
     void start()
-  }, [enter, enterLocal])
+  }, [enter])
 
   const leave = () => {
     setReturnTo(null)

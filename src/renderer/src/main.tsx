@@ -6,7 +6,7 @@ import { App } from './App'
 import { startInterfaceLanguage } from './i18n'
 import { startAppearance } from './lib/appearance'
 import { APP_NAMES, currentApp } from './lib/apps'
-import { VideoStage } from './screens/registry'
+import { SCREENS } from './screens/registry'
 import { setWindowIcon } from './ui'
 
 startInterfaceLanguage()
@@ -16,4 +16,13 @@ document.title = APP_NAMES[currentApp]
 setWindowIcon()
 
 const exporting = new URLSearchParams(location.search).get('export') === 'video'
-createRoot(document.getElementById('root')!).render(exporting && VideoStage ? <VideoStage /> : <App />)
+const { videoStage: VideoStage } = SCREENS
+if (!exporting && currentApp !== 'pdf') void SCREENS[currentApp]?.start() // loads beside the session
+const page = exporting ? VideoStage && <VideoStage /> : <App />
+createRoot(document.getElementById('root')!).render(page)
+
+// Nothing on screen waits for it.
+import('./fonts').then(
+  ({ startFonts }) => startFonts(),
+  error => console.error('[fonts]', error),
+)

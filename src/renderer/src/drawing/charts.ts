@@ -4,14 +4,14 @@ import { rendered } from './svg'
 import { fitText, label, textWidth } from './text'
 import { GRID, INK, MUTED, SERIES, SINGLE_SERIES } from './theme'
 
-/** In the order of the dialog. Any other type is drawn as columns. */
-export const CHART_TYPES = [
+/** In the order of the dialog. Any other type is drawn as columns. `en` is for `data-en`: words of two meanings. */
+export const CHART_TYPES: { id: string; label: string; en?: string }[] = [
   { id: 'column', label: 'أعمدة' },
   { id: 'bar', label: 'أشرطة أفقية' },
   { id: 'stacked', label: 'أعمدة مكدسة' },
-  { id: 'line', label: 'خطوط' },
+  { id: 'line', label: 'خطوط', en: 'Lines' },
   { id: 'area', label: 'مساحة' },
-  { id: 'pie', label: 'دائري' },
+  { id: 'pie', label: 'دائري', en: 'Pie' },
 ]
 
 const WIDTH = 600
@@ -65,24 +65,40 @@ function readValue(value: unknown): number {
 
 const seriesColor = (i: number, count: number) => (count === 1 ? SINGLE_SERIES : SERIES[i])
 
+const LEGEND = { mark: 18, gap: 16, leastGap: 6 } // px; a mark is a square and the space up to its name
+
 function drawLegend(series: ChartSeries[]): string {
-  const frame = 34 // the square, a gap, and the space after the name
-  const full = series.map(({ name }) => textWidth(name, 12) + frame)
-  const room = WIDTH - 16
-  // Names that don't fit in one row share it evenly.
-  const isTight = full.reduce((sum, width) => sum + width, 0) > room
-  const names = series.map(({ name }) => (isTight ? fitText(name, 12, room / series.length - frame) : name))
-  const widths = isTight ? names.map(name => textWidth(name, 12) + frame) : full
-  let x = Math.max(8, (WIDTH - widths.reduce((sum, width) => sum + width, 0)) / 2)
+  const count = series.length
+  const room = WIDTH - 16 - count * LEGEND.mark
+  const measure = (names: string[]) => names.map(name => textWidth(name, 12))
+  const sum = (widths: number[]) => widths.reduce((total, width) => total + width, 0)
+
+  // A full row first moves closer together, then shortens its names.
+  let names = series.map(({ name }) => name)
+  let widths = measure(names)
+  const gap = Math.min(LEGEND.gap, Math.max(LEGEND.leastGap, (room - sum(widths)) / (count - 1)))
+  if (sum(widths) + gap * (count - 1) > room + 0.1) {
+    const share = (room - gap * (count - 1)) / count
+    names = names.map(name => fitText(name, 12, share))
+    widths = measure(names)
+  }
+
+  let x = Math.max(8, (WIDTH - sum(widths) - count * (LEGEND.mark + gap)) / 2)
   return names
     .map((name, i) => {
       const entry =
-        `<rect x="${x}" y="322" width="12" height="12" rx="3" fill="${seriesColor(i, series.length)}"/>` +
-        label(name, x + 18, 328, 'start', 12, INK)
-      x += widths[i]
+        `<rect x="${x}" y="322" width="12" height="12" rx="3" fill="${seriesColor(i, count)}"/>` +
+        label(name, x + LEGEND.mark, 328, 'start', 12, INK)
+      x += LEGEND.mark + widths[i] + gap
       return entry
     })
     .join('')
+}
+
+/** Bars side by side, 2 px apart; where that leaves no room for them, they touch. */
+function barsIn(room: number, count: number): { size: number; gap: number } {
+  const size = (room - 2 * (count - 1)) / count
+  return size >= 1 ? { size, gap: 2 } : { size: room / count, gap: 0 }
 }
 
 function drawPie({ categories, series }: Chart, top: number): string {
@@ -201,17 +217,17 @@ function drawCategories({ categories, left, width, bottom }: Plot): string {
 function drawBars({ categories, series, left, top, bottom, xOf }: Plot): string {
   const count = series.length
   const band = (bottom - top) / categories.length
-  // Bars that the gaps leave no room for become hairlines.
-  const thickness = Math.max(0.5, Math.min(26, (band - 8 - 2 * (count - 1)) / count))
+  const { size, gap } = barsIn(band - 8 > count ? band - 8 : 0.8 * band, count)
+  const thickness = Math.min(26, size)
   const zero = xOf(0)
   return categories
     .map((name, i) => {
       const bandTop = top + band * i
-      const first = bandTop + (band - (thickness + 2) * count + 2) / 2
+      const first = bandTop + (band - (thickness + gap) * count + gap) / 2
       const bars = series.map(({ values }, s) => {
         const value = values[i] ?? 0
         const fill = seriesColor(s, count)
-        return horizontalBar(zero, xOf(value), first + s * (thickness + 2), thickness, value >= 0, fill)
+        return horizontalBar(zero, xOf(value), first + s * (thickness + gap), thickness, value >= 0, fill)
       })
       return label(fitText(name, 12, left - 10), left - 8, bandTop + band / 2, 'end', 12, INK) + bars.join('')
     })
@@ -266,7 +282,7 @@ function drawColumns({ categories, series, left, width, yOf }: Plot): string {
   const count = series.length
   const band = width / categories.length
   const group = Math.min(0.72 * band, 44 * count)
-  const w = (group - 2 * (count - 1)) / count
+  const { size: w, gap } = barsIn(group, count)
   const zero = yOf(0)
   return categories
     .flatMap((_, i) => {
@@ -276,7 +292,7 @@ function drawColumns({ categories, series, left, width, yOf }: Plot): string {
         const y = yOf(value)
         const height = Math.abs(zero - y)
         return roundedBar(
-          first + s * (w + 2),
+          first + s * (w + gap),
           Math.min(y, zero),
           w,
           height,

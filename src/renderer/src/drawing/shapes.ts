@@ -1,13 +1,14 @@
 // Shapes: lines, boxes, arrows, stars and callouts, each a path inside a box.
 import { numberOf, type RenderedDrawing, type ShapeSpec, sideOf, textOf } from './spec'
 import { color, poly, star, withEffect } from './svg'
-import { textBlock } from './text'
+import { textBlock, withHalo } from './text'
 import { BRAND, BRAND_DARK } from './theme'
 
 export interface DrawingShape {
   id: string
   label: string
   group: string
+  groupEn?: string // for `data-en`: the same word also means fonts
   open: boolean // a line: no fill, no text
   path: (w: number, h: number) => string
 }
@@ -16,6 +17,7 @@ const lines = (id: string, label: string, path: DrawingShape['path']): DrawingSh
   id,
   label,
   group: 'خطوط',
+  groupEn: 'Lines',
   open: true,
   path,
 })
@@ -204,13 +206,11 @@ export function drawShape(spec: ShapeSpec): RenderedDrawing {
   const text = shape.open ? '' : textOf(spec.text)
   const size = Math.min(28, Math.max(11, h / 5))
   const words = text && textBlock(text, w / 2, h / 2, size, color(spec.textColor, '#ffffff'), 0.8 * w, 600)
-  // Words that leave a star or an arrow would be white on white paper: they take some of its colour along.
   const isNarrow = shape.group !== 'مستطيلات' && /^#(.{3}|.{6})$/.test(fill)
-  const halo =
-    words && isNarrow ? `<g stroke="${fill}" stroke-width="5" stroke-linejoin="round">${words}</g>` : ''
   const body =
     `<g transform="translate(${pad} ${pad})">` +
     `<path d="${shape.path(w, h)}" fill="${fill}" stroke="${color(spec.stroke, BRAND_DARK)}"` +
-    ` stroke-width="${outline}" stroke-linejoin="round" stroke-linecap="round"/>${halo}${words}</g>`
+    ` stroke-width="${outline}" stroke-linejoin="round" stroke-linecap="round"/>` +
+    `${words && isNarrow ? withHalo(words, fill) : words}</g>`
   return withEffect(w + 2 * pad, h + 2 * pad, body)
 }

@@ -1,7 +1,7 @@
 // Signature lines and fields that ask someone for a signature, initials, a date or a text.
 import { type ESignSpec, type RenderedDrawing, type SignatureSpec, type Signed, textOf } from './spec'
 import { esc, rendered, safePng } from './svg'
-import { dirOf, label, textBlock } from './text'
+import { dirOf, fitText, label, textBlock, textWidth } from './text'
 import { FONT, INK, MUTED } from './theme'
 
 export const ESIGN_LABELS: Record<ESignSpec['field'], string> = {
@@ -21,22 +21,25 @@ export function signatureMark(spec: Signed, x: number, baseline: number, w: numb
   const text = textOf(spec.signedText)
   if (!text) return ''
   const stack = `'Segoe Script', 'Brush Script MT', ${FONT}`
+  const size = Math.min(26, (26 * w) / textWidth(text, 26, 400, stack)) // a long name still fits its line
   return (
     `<text x="${x + w / 2}" y="${baseline - 8}" text-anchor="middle" direction="${dirOf(text)}"` +
-    ` font-family="${esc(stack)}" font-style="italic" font-size="26" fill="#123a7a">${esc(text)}</text>`
+    ` font-family="${esc(stack)}" font-style="italic" font-size="${size}" fill="#123a7a">${esc(text)}</text>`
   )
 }
 
 export function drawSignature(spec: SignatureSpec): RenderedDrawing {
   const mark = signatureMark(spec, 30, 82, 300, 62)
   const title = textOf(spec.title)
-  const email = textOf(spec.email)
+  // Name and address share a row.
+  const email = fitText(textOf(spec.email), 11, 150)
+  const name = fitText(textOf(spec.name) || 'الموقّع', 13, email ? 316 - textWidth(email, 11) : 324, 600)
   const body = [
     '<rect width="340" height="130" fill="#ffffff"/>',
     mark || label('✕', 14, 72, 'middle', 20, INK, 700),
     `<line x1="6" y1="84" x2="334" y2="84" stroke="${INK}" stroke-width="1.5"/>`,
-    label(textOf(spec.name) || 'الموقّع', 332, 98, 'end', 13, INK, 600),
-    title && label(title, 332, 115, 'end', 12, MUTED),
+    label(name, 332, 98, 'end', 13, INK, 600),
+    title && label(fitText(title, 12, 324), 332, 115, 'end', 12, MUTED),
     email && label(email, 8, 98, 'start', 11, MUTED),
   ]
   return rendered(340, 130, body.join(''))

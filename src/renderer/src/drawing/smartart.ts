@@ -1,7 +1,7 @@
 // SmartArt: a short list of texts drawn as a diagram.
 import { listOf, type RenderedDrawing, type SmartArtSpec, textOf } from './spec'
 import { withEffect } from './svg'
-import { dirOf, textBlock } from './text'
+import { dirOf, textBlock, textWidth, withHalo, wrap } from './text'
 import { BRAND, BRAND_LIGHT, INK, MUTED } from './theme'
 
 /** In the order of the dialog. */
@@ -17,10 +17,15 @@ export const SMARTART_LAYOUTS = [
 const WIDTH = 560
 const MOST_ITEMS = 12
 
+interface Piece {
+  shape: string
+  words: string
+}
+
 interface Diagram {
   width: number
   height: number
-  body: string
+  pieces: Piece[]
   defs?: string
 }
 
@@ -35,23 +40,31 @@ export function drawSmartArt(spec: SmartArtSpec): RenderedDrawing {
   const items = given.length ? given.slice(0, MOST_ITEMS) : ['عنصر']
   const rightToLeft = items.some(item => dirOf(item) === 'rtl')
   const layout = Object.hasOwn(LAYOUTS, spec.layout) ? LAYOUTS[spec.layout] : list
-  const { width, height, body, defs } = layout(items, rightToLeft)
-  return withEffect(width, height, body, defs)
+  const { width, height, pieces, defs } = layout(items, rightToLeft)
+  // Words last: in a narrow box they may reach over its neighbours.
+  const body = [...pieces.map(piece => piece.shape), ...pieces.map(piece => piece.words)]
+  return withEffect(width, height, body.join(''), defs)
 }
 
-function box(
+function box(text: string, x: number, y: number, w: number, h: number, fill: string, ink = '#ffffff'): Piece {
+  return {
+    shape: `<rect x="${x}" y="${y}" width="${w}" height="${h}" rx="8" fill="${fill}"/>`,
+    words: wordsIn(text, x + w / 2, y + h / 2, 15, ink, w - 16, { width: w, fill }),
+  }
+}
+
+function wordsIn(
   text: string,
   x: number,
   y: number,
-  w: number,
-  h: number,
-  fill: string,
-  ink = '#ffffff',
+  size: number,
+  ink: string,
+  maxWidth: number,
+  shape: { width: number; fill: string },
 ): string {
-  return (
-    `<rect x="${x}" y="${y}" width="${w}" height="${h}" rx="8" fill="${fill}"/>` +
-    textBlock(text, x + w / 2, y + h / 2, 15, ink, w - 16, 600)
-  )
+  const words = textBlock(text, x, y, size, ink, maxWidth, 600)
+  const leaves = wrap(text, size, maxWidth, 600).some(line => textWidth(line, size, 600) > shape.width)
+  return leaves ? withHalo(words, shape.fill) : words
 }
 
 /** The place of item i counted from the left. */
@@ -61,23 +74,23 @@ const shareOf = (count: number, gap: number) => (WIDTH - gap * (count - 1)) / co
 
 function list(items: string[], rightToLeft: boolean): Diagram {
   const w = shareOf(items.length, 12)
-  const body = items.map((item, i) => {
+  const pieces = items.map((item, i) => {
     return box(item, slotOf(i, items.length, rightToLeft) * (w + 12), 0, w, 120, BRAND)
   })
-  return { width: WIDTH, height: 120, body: body.join('') }
+  return { width: WIDTH, height: 120, pieces }
 }
 
 function process(items: string[], rightToLeft: boolean): Diagram {
   const gap = 26
   const w = shareOf(items.length, gap)
-  const body = items.map((item, i) => {
+  const pieces = items.map((item, i) => {
     const x = slotOf(i, items.length, rightToLeft) * (w + gap)
-    const shape = box(item, x, 10, w, 90, BRAND)
-    if (i === items.length - 1) return shape
+    const { shape, words } = box(item, x, 10, w, 90, BRAND)
+    if (i === items.length - 1) return { shape, words }
     const [base, tip] = rightToLeft ? [x - 6, x - 22] : [x + w + 6, x + w + 22]
-    return `${shape}<path d="M${base} 45L${tip} 55L${base} 65Z" fill="${MUTED}"/>`
+    return { shape: `${shape}<path d="M${base} 45L${tip} 55L${base} 65Z" fill="${MUTED}"/>`, words }
   })
-  return { width: WIDTH, height: 110, body: body.join('') }
+  return { width: WIDTH, height: 110, pieces }
 }
 
 function cycle(items: string[]): Diagram {
@@ -99,35 +112,37 @@ function cycle(items: string[]): Diagram {
     while (start < to && inBox(start, from)) start += 0.01
     let end = to
     while (end > start && inBox(end, to)) end -= 0.01
+    // Between boxes that nearly touch, an arrowhead would have no line that gives it a direction.
+    if ((end - start) * radius < 8) return ''
     return (
       `<path d="M${at(start).join(' ')}A${radius} ${radius} 0 0 1 ${at(end).join(' ')}" fill="none"` +
       ` stroke="${MUTED}" stroke-width="2.5" marker-end="url(#sa)"/>`
     )
   }
-  const body = items.map((item, i) => {
+  const pieces = items.map((item, i) => {
     const angle = -Math.PI / 2 + i * turn
     const [x, y] = at(angle)
     // Wide boxes at the sides would reach 5 px out of the picture.
     const left = Math.min(2 * centre - w, Math.max(0, x - w / 2))
-    return (count > 1 ? arc(angle, angle + turn) : '') + box(item, left, y - h / 2, w, h, BRAND)
+    const { shape, words } = box(item, left, y - h / 2, w, h, BRAND)
+    return { shape: (count > 1 ? arc(angle, angle + turn) : '') + shape, words }
   })
   const defs =
     '<marker id="sa" markerWidth="8" markerHeight="8" refX="6" refY="4" orient="auto">' +
     `<path d="M0 0L8 4L0 8Z" fill="${MUTED}"/></marker>`
-  return { width: 2 * centre, height: 2 * centre, body: body.join(''), defs }
+  return { width: 2 * centre, height: 2 * centre, pieces, defs }
 }
 
 function hierarchy([root, ...children]: string[], rightToLeft: boolean): Diagram {
   const w = shareOf(Math.max(1, children.length), 14)
-  const body = children.map((child, i) => {
+  const pieces = children.map((child, i) => {
     const x = slotOf(i, children.length, rightToLeft) * (w + 14)
-    return (
-      `<path d="M280 66L280 88L${x + w / 2} 88L${x + w / 2} 110" fill="none" stroke="${MUTED}" stroke-width="1.5"/>` +
-      box(child, x, 110, w, 60, '#dff1f0', INK)
-    )
+    const path = `M280 66L280 88L${x + w / 2} 88L${x + w / 2} 110`
+    const { shape, words } = box(child, x, 110, w, 60, '#dff1f0', INK)
+    return { shape: `<path d="${path}" fill="none" stroke="${MUTED}" stroke-width="1.5"/>${shape}`, words }
   })
-  body.push(box(root, 160, 6, 240, 60, BRAND))
-  return { width: WIDTH, height: children.length ? 180 : 74, body: body.join('') }
+  pieces.push(box(root, 160, 6, 240, 60, BRAND))
+  return { width: WIDTH, height: children.length ? 180 : 74, pieces }
 }
 
 // From the apex down; later rows keep the last. No theme changes them.
@@ -137,7 +152,7 @@ function pyramid(items: string[]): Diagram {
   const row = 56
   const height = row * items.length
   const widthAt = (y: number) => (y / height) * WIDTH
-  const body = items.map((item, i) => {
+  const pieces = items.map((item, i) => {
     const y = row * i
     const top = widthAt(y)
     const bottom = widthAt(y + 53)
@@ -147,24 +162,23 @@ function pyramid(items: string[]): Diagram {
       [280 + bottom / 2, y + 53],
       [280 - bottom / 2, y + 53],
     ]
+    const fill = PYRAMID[Math.min(i, 5)]
     const isApex = i === 0
-    return (
-      `<path d="M${corners.map(corner => corner.join(' ')).join('L')}Z" fill="${PYRAMID[Math.min(i, 5)]}"/>` +
-      textBlock(
-        item,
-        280,
-        y + (isApex ? row * 0.62 : row / 2),
-        isApex && items.length > 1 ? 12 : 15,
-        i < 4 ? '#ffffff' : INK,
-        Math.max(90, (top + bottom) / 2 - 12),
-        600,
-      )
-    )
+    const middle = (top + bottom) / 2
+    const size = isApex && items.length > 1 ? 12 : 15
+    const wordsY = y + (isApex ? row * 0.62 : row / 2)
+    return {
+      shape: `<path d="M${corners.map(corner => corner.join(' ')).join('L')}Z" fill="${fill}"/>`,
+      words: wordsIn(item, 280, wordsY, size, i < 4 ? '#ffffff' : INK, Math.max(90, middle - 12), {
+        width: middle,
+        fill,
+      }),
+    }
   })
-  return { width: WIDTH, height, body: body.join('') }
+  return { width: WIDTH, height, pieces }
 }
 
 function stack(items: string[]): Diagram {
-  const body = items.map((item, i) => box(item, 0, 58 * i, WIDTH, 50, i % 2 ? BRAND_LIGHT : BRAND))
-  return { width: WIDTH, height: 58 * items.length - 8, body: body.join('') }
+  const pieces = items.map((item, i) => box(item, 0, 58 * i, WIDTH, 50, i % 2 ? BRAND_LIGHT : BRAND))
+  return { width: WIDTH, height: 58 * items.length - 8, pieces }
 }

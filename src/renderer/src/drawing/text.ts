@@ -37,6 +37,8 @@ function workerContext() {
 }
 
 function frameContext(): CanvasRenderingContext2D | null {
+  // A page in a test has no canvas to draw on, and may load no frames.
+  if (!document.createElement('canvas').getContext('2d')) return null
   const frame = document.createElement('iframe')
   frame.hidden = true
   frame.tabIndex = -1
@@ -83,18 +85,25 @@ export function wrap(text: string, size: number, maxWidth: number, weight = 400)
   })
 }
 
-/** The text cut to a width, with an ellipsis for what is missing. */
+/** The text cut to a width, with an ellipsis for what is missing. A number at its end stays: names differ there. */
 export function fitText(text: string, size: number, maxWidth: number, weight = 400): string {
   if (textWidth(text, size, weight) <= maxWidth) return text
+  const [tail] = /\p{N}{0,4}$/u.exec(text)!
   const signs = [...new Intl.Segmenter().segment(text.slice(0, 300))].map(part => part.segment)
+  const cut = (length: number) => `${signs.slice(0, length).join('').trimEnd()}…${tail}`
   let low = 0
-  let high = signs.length
+  let high = signs.length - 1
   while (low < high) {
     const middle = Math.ceil((low + high) / 2)
-    if (textWidth(`${signs.slice(0, middle).join('')}…`, size, weight) <= maxWidth) low = middle
+    if (textWidth(cut(middle), size, weight) <= maxWidth) low = middle
     else high = middle - 1
   }
-  return `${signs.slice(0, low).join('').trimEnd()}…`
+  return cut(low)
+}
+
+/** Words that leave their shape take some of its colour along: white on white paper, nobody could read them. */
+export function withHalo(words: string, fill: string): string {
+  return `<g stroke="${fill}" stroke-width="5" stroke-linejoin="round">${words}</g>${words}`
 }
 
 export type Anchor = 'start' | 'middle' | 'end'

@@ -7,6 +7,7 @@ import { BRAND, BRAND_BRIGHT, BRAND_DARK, FONT, INK } from './theme'
 interface WordArtStyle {
   id: string
   label: string
+  en?: string // for `data-en`: the same word also means bold
   letters: () => string // attributes of the letters
   under?: { fill: string; dx: number; dy: number } // a copy drawn below them
   defs?: () => string
@@ -53,6 +54,7 @@ export const WORDART_STYLES: WordArtStyle[] = [
   {
     id: 'block',
     label: 'بارز',
+    en: 'Raised',
     letters: () => `fill="#ffffff" ${outline(INK, 1.5)}`,
     under: { fill: INK, dx: 5, dy: 5 },
   },

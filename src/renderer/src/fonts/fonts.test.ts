@@ -48,6 +48,7 @@ async function openPage(fonts?: unknown): Promise<Fonts> {
 beforeEach(() => {
   localStorage.clear()
   document.head.replaceChildren()
+  Object.defineProperty(document, 'fonts', { value: { load: async () => [] }, configurable: true })
 })
 afterEach(() => vi.unstubAllGlobals())
 

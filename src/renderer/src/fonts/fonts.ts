@@ -1,5 +1,6 @@
 // The font service of a page: which families can be used now, and how others come to be.
 import { bridge, type DownloadedFont } from '../../../bridge'
+import { FONT_PATH, fontFile, fontFolder } from '../../../common/fontFiles'
 import { type CatalogFont, catalogFont } from './catalog'
 
 /** Every Windows has these: they always count as usable. */
@@ -23,6 +24,7 @@ const WINDOWS_FONTS = [
 export type FontState = 'here' | 'downloading' | 'failed' | 'cloud'
 
 const keyOf = (family: string) => family.trim().toLowerCase()
+const compareNames = new Intl.Collator().compare
 
 // One set per page. Names are found by their lower case and shown as their owner writes them.
 let system = new Map(WINDOWS_FONTS.map(name => [keyOf(name), name]))
@@ -31,7 +33,7 @@ const working = new Map<string, 'downloading' | 'failed'>()
 const previewed = new Map<string, Promise<string | null>>()
 const listeners = new Set<() => void>()
 let version = 0
-let sorted: string[] | null = null
+let sorted = [...system.values()].sort(compareNames)
 let sheet: HTMLStyleElement | null = null
 
 /** Reads what the computer and the program have. Called once per page; nobody needs to wait for it. */
@@ -54,20 +56,20 @@ export async function startFonts(): Promise<void> {
     if (!found.has(keyOf(name))) found.set(keyOf(name), name)
   }
   system = found
-  sorted = null
+  sortNames()
   changed()
 }
 
-const compareNames = new Intl.Collator().compare
-
 /** The usable families, sorted. */
 export function availableFonts(): string[] {
-  if (!sorted) {
-    const names = new Map(system)
-    for (const [key, { family }] of downloaded) names.set(key, family)
-    sorted = [...names.values()].sort(compareNames)
-  }
   return [...sorted]
+}
+
+/** Sorts when something changes, so that no list on screen waits for it. */
+function sortNames(): void {
+  const names = new Map(system)
+  for (const [key, { family }] of downloaded) names.set(key, family)
+  sorted = [...names.values()].sort(compareNames)
 }
 
 export function isAvailable(family: string): boolean {
@@ -172,9 +174,9 @@ async function readDownloaded(): Promise<void> {
     if (downloaded.has(key)) continue
     downloaded.set(key, font)
     working.delete(key)
-    sorted = null
     styleSheet()?.append(describe(font))
   }
+  sortNames()
 }
 
 /** The list comes from a file on disk, and its names go into a style sheet. */
@@ -192,12 +194,11 @@ function cleanDownloaded(value: unknown): DownloadedFont[] {
 
 /** Rules that only name the files: the page fetches a face when text first uses it. */
 function describe({ family, faces }: DownloadedFont): string {
-  const folder = `quorvel-font://local/${family.replaceAll(' ', '_')}`
-  const rules = faces.map(({ weight, style }) => {
-    const file = `${folder}/${weight}${style === 'italic' ? 'i' : ''}.ttf`
+  const folder = `${FONT_PATH}${fontFolder(family)}`
+  const rules = faces.map(face => {
     return (
-      `@font-face { font-family: '${family}'; src: url('${file}') format('truetype');` +
-      ` font-weight: ${weight}; font-style: ${style} }\n`
+      `@font-face { font-family: '${family}'; src: url('${folder}/${fontFile(face)}') format('truetype');` +
+      ` font-weight: ${face.weight}; font-style: ${face.style} }\n`
     )
   })
   return rules.join('')

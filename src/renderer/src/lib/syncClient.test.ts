@@ -71,25 +71,23 @@ test('a document is offline, saving and saved, and other windows see it and who 
 test('an answer to an older question does not call newer words saved', async () => {
   const { ydoc, states } = openDoc(connect().client)
   await becomes(states, 'saved')
+  states.length = 0
   const text = ydoc.getText('t')
-  const asked: string[] = []
-  const send = vi.spyOn(WebSocket.prototype, 'send').mockImplementation(function (this: WebSocket, data: any) {
-    if (typeof data === 'string' && data.includes('ack?') && !asked.length) {
-      asked.push(data)
-      text.insert(0, 'typed while the question was on its way ')
-    }
-    send.mockRestore()
-    this.send(data)
-    if (!asked.length) spyAgain()
+  const { send } = WebSocket.prototype
+  let typed = false
+  const spy = vi.spyOn(WebSocket.prototype, 'send').mockImplementation(function (this: WebSocket, data: any) {
+    Reflect.apply(send, this, [data])
+    if (typed || !String(data).includes('ack?')) return
+    typed = true
+    text.insert(0, 'typed while the question was on its way ')
   })
-  const spyAgain = () => undefined
   text.insert(0, 'first ')
   await becomes(states, 'saved')
-  const last = states.lastIndexOf('saving')
-  expect(states.slice(last)).toEqual(['saving', 'saved'])
+  spy.mockRestore()
+  expect(states).toEqual(['saving', 'saving', 'saving', 'saved'])
 })
 
-test('a large document goes in pieces; one that cannot go fails alone, until it can', async () => {
+test('a large document goes in pieces; one that cannot go fails alone', async () => {
   const { client } = connect()
   const onFailed = vi.fn()
   const large = openDoc(client)

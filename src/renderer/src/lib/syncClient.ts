@@ -78,6 +78,8 @@ const RETRY_MS = 30_000
 /** With more than this waiting in the socket, the next piece of a large update lets others go first. */
 const LINE_FULL_BYTES = 1024 * 1024
 const LINE_CHECK_MS = 20
+/** A question that gets no answer for so long, with nothing left to send, was asked on a dead line. */
+const SILENCE_MS = 60_000
 
 export class SyncClient {
   readonly #address: string
@@ -94,6 +96,7 @@ export class SyncClient {
   #online = false
   #backoff = FIRST_BACKOFF_MS
   #reconnectTimer: ReturnType<typeof setTimeout> | undefined
+  #silenceTimer: ReturnType<typeof setTimeout> | undefined
 
   constructor(serverUrl: string, token: string, events: SyncEvents, userId: string) {
     this.#address = `${serverUrl.replace(/^http/, 'ws')}/sync`
@@ -224,13 +227,24 @@ export class SyncClient {
     socket.onopen = () => this.#send({ t: 'auth', token: this.#token })
     socket.onmessage = event => {
       if (this.#stopped) return
+      clearTimeout(this.#silenceTimer)
       if (typeof event.data === 'string') this.#onJson(JSON.parse(event.data))
       else this.#onBinary(new Uint8Array(event.data as ArrayBuffer))
     }
     socket.onclose = event => this.#onClose(event)
   }
 
+  /** A computer that slept, or changed its network, is not told that its connection is gone. */
+  #expectAnswer(socket: WebSocket | null): void {
+    clearTimeout(this.#silenceTimer)
+    this.#silenceTimer = setTimeout(() => {
+      if (socket?.bufferedAmount) this.#expectAnswer(socket)
+      else socket?.close()
+    }, SILENCE_MS)
+  }
+
   #onClose(event: CloseEvent): void {
+    clearTimeout(this.#silenceTimer)
     this.#socket = null
     this.#ready = false
     this.#setOnline(false)
@@ -384,6 +398,7 @@ export class SyncClient {
       attachment.sent++
       attachment.askedAt = attachment.edits
       this.#send({ t: 'ack?', doc: attachment.docId, n: attachment.sent })
+      this.#expectAnswer(this.#socket)
     }, delay)
   }
 

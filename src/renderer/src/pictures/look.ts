@@ -42,11 +42,11 @@ export const RECOLORS = [
 export const SATURATIONS = [0, 33, 66, 100, 133, 200, 300, 400]
 
 export const TONES = [
-  { id: -2, label: 'بارد جدًا' },
-  { id: -1, label: 'بارد' },
-  { id: 0, label: 'عادي' },
-  { id: 1, label: 'دافئ' },
-  { id: 2, label: 'دافئ جدًا' },
+  { value: -2, label: 'بارد جدًا' },
+  { value: -1, label: 'بارد' },
+  { value: 0, label: 'عادي' },
+  { value: 1, label: 'دافئ' },
+  { value: 2, label: 'دافئ جدًا' },
 ]
 
 /** Of brightness and of contrast. */
@@ -178,9 +178,9 @@ export const GLOWS = [
 export const SOFT_EDGES = [0, 5, 10, 25]
 
 export const REFLECTIONS = [
-  { id: 0, label: 'بلا انعكاس' },
-  { id: 0.25, label: 'انعكاس خفيف' },
-  { id: 0.5, label: 'انعكاس واضح' },
+  { value: 0, label: 'بلا انعكاس' },
+  { value: 0.25, label: 'انعكاس خفيف' },
+  { value: 0.5, label: 'انعكاس واضح' },
 ]
 
 export const PICTURE_STYLES: { id: string; label: string; look: PictureLook }[] = [

@@ -44,8 +44,10 @@ export function hasLook(attrs: PictureAttrs): boolean {
   return !!(attrs.fx || attrs.crop)
 }
 
-/** `textWidth`, in page px, is what the page gives a picture without a width of its own. */
-export function bakePicture(attrs: PictureAttrs, textWidth = Number.MAX_SAFE_INTEGER): Promise<Baked> {
+const TEXT_WIDTH = 620 // page px: what files give a picture at most that names no width
+
+/** `textWidth`, in page px, is what a picture without a width of its own gets at most. */
+export function bakePicture(attrs: PictureAttrs, textWidth = TEXT_WIDTH): Promise<Baked> {
   return bake(attrs, textWidth, lookOf(attrs))
 }
 
@@ -80,7 +82,7 @@ async function bakedAttrs(attrs: PictureAttrs, textWidth?: number): Promise<Pict
   }
   // What was cut away must not go into the file because a shadow failed.
   try {
-    if (cropped(cropOf(attrs))) return done(await bake(attrs, textWidth ?? Number.MAX_SAFE_INTEGER, {}))
+    if (cropped(cropOf(attrs))) return done(await bake(attrs, textWidth ?? TEXT_WIDTH, {}))
   } catch (error) {
     console.warn('[pictures]', error)
   }

@@ -11,10 +11,10 @@ import { AccountPage } from './AccountPage'
 import { OpenPage } from './OpenPage'
 import {
   type AppStart,
-  DOC_APPS,
   type OpenDocument,
   type OpenFlow,
   offered,
+  SCREENS,
   type StartTemplate,
 } from './registry'
 import { SearchBox } from './start/FileList'
@@ -42,7 +42,7 @@ const report = (error: unknown) => console.error('[open file]', error)
 function useAppStart(): AppStart | null {
   const [start, setStart] = useState<AppStart | null>(null)
   useEffect(() => {
-    DOC_APPS[app]?.start().then(setStart, report)
+    SCREENS[app]?.start().then(setStart, report)
   }, [])
   return start
 }
@@ -95,7 +95,9 @@ export function HomeScreen(props: HomeScreenProps) {
     const file = await bridge?.files.read(recent.path)
     if (!file) return toast('تعذّر فتح الملف. ربما نُقل أو حُذف.')
     if (app === 'word' && /\.pdf$/i.test(file.name)) return onOpenPdf(file)
-    await start?.openFile?.(flow, file)
+    const { openFile } = (await SCREENS[app]?.start()) ?? {}
+    if (!openFile) return cannotOpen(`no way to open ${file.name}`)
+    await openFile(flow, file)
   }
 
   const rename = async (id: string, title: string) => {
@@ -140,7 +142,7 @@ export function HomeScreen(props: HomeScreenProps) {
         {section === 'home' && (
           <>
             <h1>{tr(new Date().getHours() < 12 ? 'صباح الخير' : 'مساء الخير')}</h1>
-            {DOC_APPS[app] && (
+            {offered(app) && (
               <NewTiles
                 app={app}
                 start={start}

@@ -7,7 +7,15 @@ import { FILE_WORDS } from '../lib/apps'
 import { exactDate, lastPart, shortFolder } from '../lib/fileWords'
 import { useRecentFiles } from '../lib/recentFiles'
 import { arrowKeys, Icon, type IconName } from '../ui'
-import { FileRow, FolderPath, LongList, ROW_HEIGHT, type RowActions, SearchBox } from './start/FileList'
+import {
+  FIRST_ROWS,
+  FileRow,
+  FolderPath,
+  LongList,
+  ROW_HEIGHT,
+  type RowActions,
+  SearchBox,
+} from './start/FileList'
 import { useFavorites } from './start/favorites'
 import type { FileListProps } from './start/HomeFiles'
 import {
@@ -185,12 +193,18 @@ function PlaceButton({ icon, label, note, title, own, chosen, onClick }: PlaceBu
 function Files({ rows, actions, empty }: { rows: FileListRow[]; actions: RowActions; empty: string }) {
   const starred = rows.filter(row => actions.favorites.includes(row.key))
   const groups = useMemo(() => groupByDate(rows), [rows])
+  let room = FIRST_ROWS // for all groups together
+  const take = (count: number) => {
+    const first = Math.min(count, room)
+    room -= first
+    return first
+  }
   const draw = (row: FileListRow) => <FileRow key={row.key} row={row} actions={actions} />
   return (
     <>
       <h2>{tr('المفضلة')}</h2>
       {starred.length ? (
-        <LongList items={starred} height={ROW_HEIGHT}>
+        <LongList items={starred} height={ROW_HEIGHT} first={take(starred.length)}>
           {draw}
         </LongList>
       ) : (
@@ -199,7 +213,7 @@ function Files({ rows, actions, empty }: { rows: FileListRow[]; actions: RowActi
       {groups.map(group => (
         <div key={group.label}>
           <h2>{tr(group.label)}</h2>
-          <LongList items={group.rows} height={ROW_HEIGHT}>
+          <LongList items={group.rows} height={ROW_HEIGHT} first={take(group.rows.length)}>
             {draw}
           </LongList>
         </div>

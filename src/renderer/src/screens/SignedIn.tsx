@@ -8,9 +8,10 @@ import type { DocumentSeed } from '../lib/documentSeed'
 import { SyncClient } from '../lib/syncClient'
 import { useDialogs } from '../ui'
 import { HomeScreen } from './HomeScreen'
-import { DOC_APPS, type OpenFlow, PDF_APP, type PdfFile } from './registry'
+import { type OpenFlow, type PdfFile, SCREENS } from './registry'
 
 const OPEN_DOC = `quorvel.openDoc.${currentApp}`
+const OPEN_DOC_USER = `${OPEN_DOC}.user`
 
 interface OpenDoc {
   id: string
@@ -22,16 +23,28 @@ interface ShownPdf {
   n: number // the time it was opened: the same file twice gives two screens
 }
 
-function firstDoc(): OpenDoc | null {
+/** The open document belongs to one account: another one that signs in here starts afresh. */
+function forgetOtherAccount(userId: string): void {
+  const owner = sessionStorage.getItem(OPEN_DOC_USER)
+  sessionStorage.setItem(OPEN_DOC_USER, userId)
+  if (!owner || owner === userId) return
+  sessionStorage.removeItem(OPEN_DOC)
+  const address = new URL(location.href)
+  address.searchParams.delete('doc')
+  history.replaceState(null, '', address)
+}
+
+function firstDoc(userId: string): OpenDoc | null {
   if (currentApp === 'pdf') return null
-  const asked = new URLSearchParams(location.search).get('doc')
-  if (asked) return { id: asked }
+  let kept: string | null = null
   try {
-    const id = sessionStorage.getItem(OPEN_DOC)
-    return id ? { id } : null
-  } catch {
-    return null // storage is unreliable: the start screen shows
+    forgetOtherAccount(userId)
+    kept = sessionStorage.getItem(OPEN_DOC)
+  } catch (error) {
+    console.error('[storage]', error) // counts as nothing kept
   }
+  const id = new URLSearchParams(location.search).get('doc') || kept
+  return id ? { id } : null
 }
 
 function keepOpenDoc(id: string | undefined): void {
@@ -51,7 +64,7 @@ interface SignedInProps {
 }
 
 export function SignedIn({ session, onSignOut, onSwitch, onExpired }: SignedInProps) {
-  const [doc, setDoc] = useState(firstDoc)
+  const [doc, setDoc] = useState(() => firstDoc(session.user.id))
   const [pdf, setPdf] = useState<ShownPdf | null>(null)
   const [online, setOnline] = useState(false)
   const [sync, setSync] = useState<SyncClient | null>(null)
@@ -93,11 +106,12 @@ export function SignedIn({ session, onSignOut, onSwitch, onExpired }: SignedInPr
 
   if (!sync) return null
   const closePdf = () => setPdf(null)
-  if (pdf && PDF_APP) {
+  const PdfApp = SCREENS.pdf
+  if (pdf && PdfApp) {
     const inPdfApp = currentApp === 'pdf'
     return (
       <Suspense>
-        <PDF_APP.Screen
+        <PdfApp.Screen
           key={pdf.n}
           file={pdf.file}
           fresh={inPdfApp && pdf.file.fresh}
@@ -108,9 +122,9 @@ export function SignedIn({ session, onSignOut, onSwitch, onExpired }: SignedInPr
     )
   }
   if (currentApp === 'pdf') {
-    return <Suspense>{PDF_APP && <PDF_APP.Home onOpen={onOpenPdf} />}</Suspense>
+    return <Suspense>{PdfApp && <PdfApp.Home onOpen={onOpenPdf} />}</Suspense>
   }
-  const Editor = DOC_APPS[currentApp]?.Editor
+  const Editor = SCREENS[currentApp]?.Editor
   if (doc && Editor) {
     return (
       <Suspense>
@@ -147,6 +161,6 @@ async function takeIncoming(flow: OpenFlow): Promise<void> {
   const file: OpenedFile | null | undefined = await bridge?.takeIncomingFile()
   if (!file) return
   if (currentApp === 'pdf') return flow.onOpenPdf(file)
-  const start = await DOC_APPS[currentApp]?.start()
+  const start = await SCREENS[currentApp]?.start()
   await start?.openFile?.(flow, file)
 }

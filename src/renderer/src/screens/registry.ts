@@ -56,13 +56,6 @@ interface DocApp {
   start: () => Promise<AppStart>
 }
 
-export const DOC_APPS: Partial<Record<DocKind, DocApp>> = {
-  word: {
-    Editor: lazy(() => import('./word/WordScreen')),
-    start: () => import('./word/start').then(module => module.WORD_START),
-  },
-}
-
 /** A file on disk, or one made in the page: then without a path. */
 export type PdfFile = Pick<OpenedFile, 'name' | 'data'> & Partial<OpenedFile> & { fresh?: boolean }
 
@@ -71,9 +64,17 @@ interface PdfApp {
   Home: ComponentType<{ onOpen: (file: PdfFile) => void }>
 }
 
-export const PDF_APP: PdfApp | null = null as PdfApp | null
+interface Screens extends Partial<Record<DocKind, DocApp>> {
+  pdf?: PdfApp
+  /** Draws a presentation for the export of a video: the whole page of the host's hidden window. */
+  videoStage?: ComponentType
+}
 
-/** Draws a presentation for the export of a video: the whole page of the host's hidden window. */
-export const VideoStage: ComponentType | null = null as ComponentType | null
+export const SCREENS: Screens = {
+  word: {
+    Editor: lazy(() => import('./word/WordScreen')),
+    start: () => import('./word/start').then(module => module.WORD_START),
+  },
+}
 
-export const offered = (kind: AppKind): boolean => (kind === 'pdf' ? !!PDF_APP : !!DOC_APPS[kind])
+export const offered = (kind: AppKind): boolean => !!SCREENS[kind]

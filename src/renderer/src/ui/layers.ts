@@ -15,19 +15,19 @@ const ONLY_OK = /^(موافق|حسنًا|حسنا|تم|OK|Done)$/
 
 const topBox = () => [...document.querySelectorAll<HTMLElement>('.modal-backdrop .modal')].at(-1) ?? null
 
-const nameOf = (button: HTMLElement) => button.textContent?.trim() || button.ariaLabel?.trim() || ''
+const labelOf = (button: HTMLElement) => button.getAttribute('aria-label')?.trim() ?? ''
+const nameOf = (button: HTMLElement) => button.textContent?.trim() || labelOf(button)
 
 /** Frames that other code built by hand close through their own cancel button. */
 function pressCancel(box: HTMLElement): void {
   const buttons = [...box.querySelectorAll('button')].filter(
     button => !button.disabled && button.checkVisibility(),
   )
-  const cancel = buttons.findLast(
-    button => CANCEL.test(nameOf(button)) || CANCEL.test(button.ariaLabel?.trim() ?? ''),
-  )
+  const cancel = buttons.findLast(button => CANCEL.test(nameOf(button)) || CANCEL.test(labelOf(button)))
   const actions = buttons.filter(button => button.closest('.modal-actions'))
   const only = actions.length === 1 && ONLY_OK.test(nameOf(actions[0])) ? actions[0] : undefined
-  ;(cancel ?? only)?.click()
+  const button = cancel ?? only
+  button?.click()
 }
 
 const isEscape = (event: KeyboardEvent) => event.key === 'Escape' && !event.isComposing

@@ -37,6 +37,8 @@ export const controlView: NodeViewRenderer = ({ editor, node: first, getPos }) =
     if (pos === undefined || current?.type.name !== 'contentControl' || !editor.isEditable) return
     const attrs = { ...current.attrs, value }
     editor.view.dispatch(editor.state.tr.setNodeMarkup(pos, undefined, attrs, current.marks))
+    // A protected document refuses the change: then the field must not show it either.
+    if (node.attrs.value !== value) build()
   }
 
   const build = () => {
@@ -45,9 +47,11 @@ export const controlView: NodeViewRenderer = ({ editor, node: first, getPos }) =
     if (attrs.title) dom.dataset.title = attrs.title
     else delete dom.dataset.title
     const prompt = attrs.placeholder || tr(CONTROL_PLACEHOLDER[attrs.kind] ?? CONTROL_PLACEHOLDER.text)
-    const field = { attrs, prompt, touch, setValue }
-    dom.replaceChildren(titleTab(), ...(BUILDERS[attrs.kind] ?? textField)(field))
-    lock()
+    const fields = (BUILDERS[attrs.kind] ?? textField)({ attrs, prompt, touch, setValue })
+    const focused = dom.contains(document.activeElement)
+    dom.replaceChildren(titleTab(), ...fields)
+    lockFields()
+    if (focused) fields[0].focus()
   }
   const titleTab = () => {
     const tab = document.createElement('span')
@@ -64,14 +68,21 @@ export const controlView: NodeViewRenderer = ({ editor, node: first, getPos }) =
     })
     return tab
   }
-  const lock = () => {
-    const disabled = node.attrs.lockContent || !editor.isEditable
+  let editable = editor.isEditable
+  const lockFields = () => {
+    const disabled = node.attrs.lockContent || !editable
     for (const field of dom.querySelectorAll<HTMLInputElement>('input, select, button'))
       field.disabled = disabled
   }
 
+  const followEditor = () => {
+    if (editor.isEditable === editable) return
+    editable = editor.isEditable
+    lockFields()
+  }
+
   build()
-  editor.on('update', lock)
+  editor.on('update', followEditor)
   return {
     dom,
     ignoreMutation: () => true,
@@ -81,11 +92,13 @@ export const controlView: NodeViewRenderer = ({ editor, node: first, getPos }) =
       const field = dom.querySelector<HTMLInputElement | HTMLSelectElement>('input, select')
       const onlyValue = sameBesides(next, node, 'value')
       node = next
-      if (!field || !onlyValue) build()
-      else if (field.value !== next.attrs.value) showValue(field, next.attrs.value)
+      // The field that someone types in keeps its caret.
+      if (field && onlyValue && field.value === next.attrs.value) return true
+      if (field instanceof HTMLInputElement && onlyValue) showValue(field, next.attrs.value)
+      else build()
       return true
     },
-    destroy: () => editor.off('update', lock),
+    destroy: () => editor.off('update', followEditor),
   }
 }
 
@@ -93,9 +106,9 @@ function sameBesides(a: PmNode, b: PmNode, name: string): boolean {
   return Object.keys(a.attrs).every(key => key === name || a.attrs[key] === b.attrs[key])
 }
 
-function showValue(field: HTMLInputElement | HTMLSelectElement, value: string): void {
-  field.value = value
-  if (field instanceof HTMLInputElement) fitWidth(field)
+function showValue(input: HTMLInputElement, value: string): void {
+  input.value = value
+  fitWidth(input)
 }
 
 function checkboxField({ attrs, touch, setValue }: Field): HTMLElement[] {

@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { Plugin } from '@tiptap/pm/state'
 import { afterEach, expect, test } from 'vitest'
 import { closeEditors, jsonOf, openEditor, openPair, paragraph, words } from '../insert/testEditors'
 import type { NodeJson } from '../schema'
@@ -48,6 +49,11 @@ test('controls are filled in where they stand', () => {
   expect(editor.view.dom.querySelector('input')).toBe(input)
   editor.commands.setTextSelection(3)
   expect(currentControl(editor)?.pos).toBe(2)
+
+  editor.registerPlugin(new Plugin({ filterTransaction: tr => !tr.docChanged }))
+  input.value = 'refused'
+  input.dispatchEvent(new Event('input'))
+  expect(editor.view.dom.querySelector('input')?.value).toBe('ليلى')
 })
 
 test('a new list starts with three items', () => {

@@ -5,6 +5,7 @@ import { controlBlockView } from './controlBlockView'
 import { controlView } from './controlView'
 import { lockGuard } from './lockGuard'
 
+export { displayValue, formatControlDate } from '../schema'
 export { currentControl, insertControl, insertControlBlock } from './commands'
 export { countLocked, lockGuard, UNLOCK } from './lockGuard'
 export * from './model/controls'

@@ -156,7 +156,8 @@ export function replaceAll(editor: Editor, replacement: string): number {
   const { tr } = editor.state
   // From the last to the first, so that the places of those before stay right.
   for (const match of search.matches.toReversed()) replaceOne(editor, tr, match, replacement, search.options)
-  asOneStep(editor, tr)
+  // Looking for new addresses to link takes longer than all the replacing.
+  asOneStep(editor, tr.setMeta('preventAutolink', true))
   return search.matches.length
 }
 

@@ -1,26 +1,17 @@
-// The view of a picture: the framework's resizable picture with Word's frame around it.
+// The view of a picture: the framework's resizable picture with its look, and Word's frame around it.
 import type { ResizableNodeView } from '@tiptap/core'
-import type { ImageOptions } from '@tiptap/extension-image'
+import { showLook } from '../../pictures'
 import { RichImage } from '../schema'
 import { wordHandles } from './pictureFrame'
 import { setImageAttrsAt } from './pictures'
 
-interface PictureOptions extends ImageOptions {
-  /** Puts a picture's look and crop on the shown picture; without it pictures show plain. */
-  showLook: ((picture: HTMLElement, attrs: Record<string, any>) => void) | null
-}
-
 /** A change of any of these makes a new view. */
 const BUILT_FROM = ['width', 'height', 'src', 'fx', 'crop']
 
-export const PictureView = RichImage.extend<PictureOptions>({
-  addOptions() {
-    return { ...this.parent!(), showLook: null }
-  },
+export const PictureView = RichImage.extend({
   addNodeView() {
     const build = this.parent?.()
     if (!build) return null
-    const { showLook } = this.options
     return props => {
       const { node, editor } = props
       const getPos = props.getPos as () => number | undefined
@@ -31,7 +22,7 @@ export const PictureView = RichImage.extend<PictureOptions>({
         picture.style.aspectRatio = `${width} / ${height}`
         picture.style.height = 'auto'
       }
-      if (fx || crop) showLook?.(picture, node.attrs)
+      if (fx || crop) showLook(picture, node.attrs)
 
       const update = view.update.bind(view)
       view.update = (next, ...decorations) =>

@@ -10,7 +10,7 @@ export function drawingOf(attrs: Attrs): DrawingSpec | null {
   if (typeof attrs.drawing !== 'string') return null
   try {
     const drawing = JSON.parse(attrs.drawing)
-    return drawing && typeof drawing === 'object' ? drawing : null
+    return typeof drawing?.kind === 'string' ? drawing : null
   } catch {
     return null // damaged: a plain picture
   }

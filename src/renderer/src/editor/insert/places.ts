@@ -5,7 +5,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 export interface Place {
   node: PmNode
   pos: number
-  /** The block whose text it stands in. */
+  /** What it stands in; itself at the top of the document. */
   parent: PmNode
 }
 
@@ -27,7 +27,7 @@ export function placesOf(doc: PmNode, type: string): readonly Place[] {
 function collect(doc: PmNode): Map<string, Place[]> {
   const byType = new Map<string, Place[]>()
   doc.forEach((block, start) => {
-    for (const { node, pos, parent } of placesIn(block, doc)) {
+    for (const { node, pos, parent } of placesIn(block)) {
       const places = byType.get(node.type.name)
       const place = { node, pos: start + pos, parent }
       if (places) places.push(place)
@@ -37,7 +37,7 @@ function collect(doc: PmNode): Map<string, Place[]> {
   return byType
 }
 
-function placesIn(block: PmNode, doc: PmNode): readonly Place[] {
+function placesIn(block: PmNode): readonly Place[] {
   const known = inBlocks.get(block)
   if (known) return known
   const places: Place[] = []
@@ -45,7 +45,7 @@ function placesIn(block: PmNode, doc: PmNode): readonly Place[] {
     const isObject = (node.isLeaf && !node.isText) || node.type.name === 'controlBlock'
     if (isObject) places.push({ node, pos, parent })
   }
-  add(block, 0, doc)
+  add(block, 0, block) // never its document: the cache would keep every earlier state of it
   block.descendants((node, pos, parent) => add(node, pos + 1, parent ?? block))
   const found = places.length ? places : NONE
   inBlocks.set(block, found)

@@ -5,9 +5,30 @@ import { fieldView } from './fieldView'
 import type { MergeStorage, PreviewTexts } from './preview'
 
 export { mergeFieldLabel, OP_WORDS, ruleSummary } from '../schema'
-export * from './model/addressBlock'
+export {
+  ADDRESS_FIELDS,
+  addressText,
+  blockText,
+  effectiveMatch,
+  type FieldMatch,
+  greetingText,
+  type MergeRecord,
+  NAME_FORMATS,
+  valueOf,
+} from './model/addressBlock'
 export * from './model/fieldCodes'
-export * from './model/mergeNodes'
+export {
+  type BlockAttrs,
+  DEFAULT_ADDRESS,
+  DEFAULT_GREETING,
+  isMergeNode,
+  MERGE_NODE_TYPES,
+  MERGE_TYPES,
+  type MergeTest,
+  type MergeType,
+  RULE_DEFAULTS,
+  WORD_MERGE_TYPES,
+} from './model/mergeNodes'
 export { type MergePreview, type PreviewTexts, previewedText, setMergePreview } from './preview'
 
 const addNodeView =

@@ -18,8 +18,9 @@ test.each([
     opened = (event as CustomEvent<string>).detail
   })
   const code = kind === 'footnote' ? 'KeyF' : 'KeyD'
-  const press = { key, code, ctrlKey: true, altKey: true, bubbles: true, cancelable: true }
-  editor.view.dom.dispatchEvent(new KeyboardEvent('keydown', press))
+  const press = new KeyboardEvent('keydown', { key, code, ctrlKey: true, altKey: true, bubbles: true })
+  press.getModifierState = () => false // happy-dom takes every Alt for AltGr
+  editor.view.dom.dispatchEvent(press)
   const notes = editor.$nodes('noteRef') ?? []
   expect(notes.map(note => note.attributes.kind)).toEqual([kind])
   expect(opened).toBe(notes[0].attributes.id)

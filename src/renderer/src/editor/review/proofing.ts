@@ -157,30 +157,40 @@ function isDrawn(set: DecorationSet, block: TextBlock, storage: ProofingStorage)
 /** Lets keys and frames through. */
 const pause = () => new Promise<void>(resolve => setTimeout(resolve))
 
-/** Goes over all text blocks in slices. What is edited on the way is caught up by the check after that edit. */
-async function forEachBlock(view: EditorView, work: (block: TextBlock) => void): Promise<void> {
+/**
+ * Goes over the text blocks in slices. `work` says when it has done enough for now. False when the document changed on
+ * the way: the check after that change begins anew, so that no key waits for this one.
+ */
+async function inSlices(
+  view: EditorView,
+  blocks: readonly TextBlock[],
+  work: (block: TextBlock) => boolean | void,
+): Promise<boolean> {
+  const { doc } = view.state
   let until = performance.now() + SLICE
-  for (const block of textBlocks(view.state.doc)) {
-    if (performance.now() > until) {
-      await pause()
-      if (view.isDestroyed) return
-      until = performance.now() + SLICE
-    }
-    work(block)
+  for (const block of blocks) {
+    if (!work(block) && performance.now() < until) continue
+    await pause()
+    if (view.isDestroyed || view.state.doc !== doc) return false
+    until = performance.now() + SLICE
   }
+  return true
 }
 
-/** Sends the words that are new, then underlines. Completes when the check is done. */
+/** Sends the words that are new, then underlines. Completes when the check is done or a later one takes over. */
 export async function checkWords(
   view: EditorView,
   storage: ProofingStorage,
   check: ProofingOptions['check'],
 ): Promise<void> {
+  const { doc } = view.state
+  const blocks = textBlocks(doc)
   const words = new Set<string>()
-  await forEachBlock(view, ({ node }) => {
+  const isRead = await inSlices(view, blocks, ({ node }) => {
     for (const { text } of readBlock(node).words)
       if (text.length > 1 && !storage.known.has(text)) words.add(text)
   })
+  if (!isRead) return
   if (words.size) {
     let bad: string[]
     try {
@@ -192,27 +202,34 @@ export async function checkWords(
     for (const word of words) storage.known.add(word)
     for (const word of bad) storage.bad.add(word)
   }
-  if (view.isDestroyed) return
-  storage.issues = findIssues(view.state.doc, storage.bad, storage.ignored)
-  await drawIssues(view, storage)
-  if (view.isDestroyed) return
+  if (view.isDestroyed || view.state.doc !== doc) return
+  storage.issues = findIssues(doc, storage.bad, storage.ignored)
+  if (!(await drawIssues(view, blocks, storage))) return
   for (const listener of storage.onChecked) listener()
 }
 
-async function drawIssues(view: EditorView, storage: ProofingStorage): Promise<void> {
-  for (let first = 0; !view.isDestroyed; ) {
-    const until = performance.now() + SLICE
-    const blocks = textBlocks(view.state.doc)
-    const underlines = key.getState(view.state) ?? DecorationSet.empty
-    const stale: TextBlock[] = []
-    while (first < blocks.length && stale.length < BLOCKS_AT_ONCE && performance.now() < until) {
-      if (!isDrawn(underlines, blocks[first], storage)) stale.push(blocks[first])
-      first++
-    }
+/** Underlines what people look at first, a few blocks at a time: every change makes the browser lay out pages. */
+async function drawIssues(
+  view: EditorView,
+  blocks: readonly TextBlock[],
+  storage: ProofingStorage,
+): Promise<boolean> {
+  const seen =
+    view.posAtCoords({ left: innerWidth / 2, top: innerHeight / 2 })?.pos ?? view.state.selection.from
+  const first = Math.max(0, blocks.findIndex(({ node, pos }) => pos + node.nodeSize > seen) - BLOCKS_AT_ONCE)
+  let stale: TextBlock[] = []
+  const draw = () => {
     if (stale.length) view.dispatch(view.state.tr.setMeta(key, stale).setMeta('addToHistory', false))
-    if (first >= blocks.length) return
-    await pause()
+    stale = []
   }
+  const isDone = await inSlices(view, [...blocks.slice(first), ...blocks.slice(0, first)], block => {
+    if (!isDrawn(key.getState(view.state) ?? DecorationSet.empty, block, storage)) stale.push(block)
+    if (stale.length < BLOCKS_AT_ONCE) return false
+    draw()
+    return true
+  })
+  if (isDone) draw()
+  return isDone
 }
 
 export function proofStorage(editor: Editor): ProofingStorage {

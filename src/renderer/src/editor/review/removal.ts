@@ -1,7 +1,8 @@
 // Taking things out for good: what accepting, rejecting and deleting one's own insertions have in common.
-import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
+import { Fragment, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
-import { removeColumn, removeRow, TableMap } from '@tiptap/pm/tables'
+import { TableMap } from '@tiptap/pm/tables'
+import { ReplaceStep } from '@tiptap/pm/transform'
 
 /** Removes a whole block, and with it the lists and quotations that held nothing else. */
 export function removeBlock(tr: Transaction, pos: number): void {
@@ -41,21 +42,34 @@ function nextTextBlock(doc: PmNode, end: number): number | null {
 
 /**
  * Takes out the paragraph mark of the text block at `pos`: it is joined with the next one, whose mark stands for both
- * from then on. A block with no text left goes whole, so that text after it keeps its own look. Where nothing follows
- * that it could join, only the revision of the mark is cleared.
+ * from then on. A block with no text left goes whole, and one that is all new leaves its look to the text after it.
+ * Gives false where nothing follows that it could join.
  */
-export function removeParagraphMark(tr: Transaction, pos: number): void {
+export function removeParagraphMark(tr: Transaction, pos: number): boolean {
   const block = tr.doc.nodeAt(pos)!
-  if (!block.content.size && removeWithWrappers(tr, pos)) return
   const end = pos + block.nodeSize
   const next = nextTextBlock(tr.doc, end)
-  tr.setNodeAttribute(
-    pos,
-    'trackBlock',
-    next === null ? null : (tr.doc.nodeAt(next)!.attrs.trackBlock ?? null),
-  )
-  if (next !== null) tr.delete(end - 1, next + 1)
+  const follower = next === null ? null : tr.doc.nodeAt(next)
+  const $block = tr.doc.resolve(pos)
+  // The last of several lines in a list item ends the item: what follows joins the lines above.
+  const isApart = next !== null && next !== end && !follower?.type.spec.code
+  const endsItem = isApart && $block.parent.childCount > 1
+  const goesWhole = !block.content.size && !endsItem && (!follower || follower.content.size > 0)
+  if (goesWhole && removeWithWrappers(tr, pos)) return true
+  if (next === null || !follower) return false
+  tr.setNodeAttribute(pos, 'trackBlock', follower.attrs.trackBlock ?? null)
+  const joined = tr.maybeStep(new ReplaceStep(end - 1, next + 1, Slice.empty))
+  if (joined.failed) tr.delete(end - 1, next + 1) // into or out of a list
+  const index = $block.index()
+  const fits = $block.parent.canReplaceWith(index, index + 1, follower.type)
+  if (isNew(block) && !isNew(follower) && fits && !follower.type.spec.code) {
+    tr.setNodeMarkup(pos, follower.type, follower.attrs)
+  }
+  return true
 }
+
+const isNew = (block: PmNode) =>
+  block.children.every(child => child.marks.some(mark => mark.type.name === 'insertion'))
 
 /** Removes rows and columns by their indexes; cells that reach beyond them shrink. All of them take the table along. */
 export function removeFromTable(
@@ -64,15 +78,52 @@ export function removeFromTable(
   rows: readonly number[],
   columns: readonly number[],
 ): void {
-  const tableAt = () => {
-    const table = tr.doc.nodeAt(pos)!
-    return { table, map: TableMap.get(table), tableStart: pos + 1, left: 0, top: 0, right: 0, bottom: 0 }
+  const table = tr.doc.nodeAt(pos)!
+  const map = TableMap.get(table)
+  const cells = [...new Set(map.map)].filter(cell => table.nodeAt(cell))
+  if (rows.length >= map.height || columns.length >= map.width) removeBlock(tr, pos)
+  else if (cells.some(cell => isSpanning(table.nodeAt(cell)!))) {
+    const rest = withoutParts(table, map, cells, rows, columns)
+    tr.replaceWith(pos + 1, pos + 1 + table.content.size, rest)
+  } else {
+    const going = cells.filter(cell => columns.includes(map.findCell(cell).left)).map(cell => pos + 1 + cell)
+    table.forEach((_row, offset, index) => {
+      if (rows.includes(index)) going.push(pos + 1 + offset)
+    })
+    for (const at of going.sort((a, b) => b - a)) tr.delete(at, at + tr.doc.nodeAt(at)!.nodeSize)
   }
-  const { map } = tableAt()
-  if (rows.length === map.height || columns.length === map.width) {
-    removeBlock(tr, pos)
-    return
-  }
-  for (const row of [...rows].sort((a, b) => b - a)) removeRow(tr, tableAt(), row)
-  for (const column of [...columns].sort((a, b) => b - a)) removeColumn(tr, tableAt(), column)
 }
+
+const isSpanning = ({ attrs }: PmNode) => attrs.colspan > 1 || attrs.rowspan > 1
+
+function withoutParts(
+  table: PmNode,
+  map: TableMap,
+  cells: readonly number[],
+  rows: readonly number[],
+  columns: readonly number[],
+): PmNode[] {
+  const kept: { left: number; cell: PmNode }[][] = table.children.map(() => [])
+  for (const pos of cells) {
+    const { left, right, top, bottom } = map.findCell(pos)
+    const cell = table.nodeAt(pos)!
+    const keptRows = between(top, bottom).filter(row => !rows.includes(row))
+    const keptColumns = between(left, right).filter(column => !columns.includes(column))
+    if (!keptRows.length || !keptColumns.length) continue
+    const widths: number[] | null = cell.attrs.colwidth
+    const attrs = {
+      ...cell.attrs,
+      rowspan: keptRows.length,
+      colspan: keptColumns.length,
+      colwidth: widths && keptColumns.map(column => widths[column - left] ?? 0),
+    }
+    kept[keptRows[0]].push({ left, cell: cell.type.create(attrs, cell.content, cell.marks) })
+  }
+  return table.children.flatMap((row, index) => {
+    if (rows.includes(index)) return []
+    const rest = kept[index].sort((a, b) => a.left - b.left).map(({ cell }) => cell)
+    return [row.copy(Fragment.fromArray(rest))]
+  })
+}
+
+export const between = (from: number, to: number) => Array.from({ length: to - from }, (_, i) => from + i)

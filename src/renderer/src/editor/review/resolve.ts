@@ -12,7 +12,7 @@ import {
   readBlockRevision,
   schemaExtensions,
 } from '../schema'
-import { removeBlock, removeFromTable, removeParagraphMark } from './removal'
+import { between, removeBlock, removeFromTable, removeParagraphMark } from './removal'
 import type { Revision, RevisionKind } from './revisions'
 import { TRACK_SKIP } from './skip'
 
@@ -87,8 +87,9 @@ export function resolveInto(tr: Transaction, accept: boolean, scope: Scope): Tra
     }
     for (const cell of new Set(map.map)) {
       const { left, right, top, bottom } = map.findCell(cell)
-      const rowsGo = range(top, bottom).every(row => rows.includes(row))
-      if (rowsGo || range(left, right).every(column => columns.includes(column))) skipped.add(pos + 1 + cell)
+      const rowsGo = between(top, bottom).every(row => rows.includes(row))
+      if (rowsGo || between(left, right).every(column => columns.includes(column)))
+        skipped.add(pos + 1 + cell)
     }
     if (rows.length || columns.length) jobs.push(() => removeFromTable(tr, pos, rows, columns))
     return true
@@ -105,8 +106,11 @@ export function resolveInto(tr: Transaction, accept: boolean, scope: Scope): Tra
     const verdict = blockVerdict(node, pos)
     if (verdict === 'stays') jobs.push(() => void tr.setNodeAttribute(pos, 'trackBlock', null))
     if (verdict === 'goes') {
-      if (node.isTextblock) jobs.push(() => removeParagraphMark(tr, pos))
-      else if (node.isLeaf) jobs.push(() => removeBlock(tr, pos))
+      if (node.isTextblock) {
+        jobs.push(() => {
+          if (!removeParagraphMark(tr, pos)) tr.setNodeAttribute(pos, 'trackBlock', null)
+        })
+      } else if (node.isLeaf) jobs.push(() => removeBlock(tr, pos))
     }
     const standsAlone = !('trackBlock' in node.attrs) && (node.isTextblock || node.type.spec.isolating)
     if (standsAlone && !node.type.spec.tableRole && goesWhole(node, pos)) {
@@ -119,8 +123,6 @@ export function resolveInto(tr: Transaction, accept: boolean, scope: Scope): Tra
   for (const job of jobs.reverse()) job()
   return tr
 }
-
-const range = (from: number, to: number) => Array.from({ length: to - from }, (_, i) => from + i)
 
 function resolveInline(
   tr: Transaction,

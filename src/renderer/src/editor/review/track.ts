@@ -4,9 +4,10 @@ import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model'
 import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { ReplaceStep } from '@tiptap/pm/transform'
 import { isFromSync } from '../positions'
-import { REVISION_MARKS, readBlockRevision } from '../schema'
+import { FORMAT_MARKS, REVISION_MARKS, readBlockRevision } from '../schema'
 import { changeBarsPlugin } from './bars'
-import { markupChange, type TrackingOptions, trackedTransaction } from './replay'
+import { markupChange } from './replacement'
+import { type TrackingOptions, trackedTransaction } from './replay'
 import { TRACK_SKIP } from './skip'
 
 export interface TrackChangesStorage extends TrackingOptions {
@@ -64,6 +65,19 @@ function keepRevisions(tr: Transaction): Transaction {
 export const TrackChanges = Extension.create<object, TrackChangesStorage>({
   name: 'trackChanges',
   addStorage: () => ({ enabled: false, author: '', trackFormatting: true }),
+  addCommands: () => ({
+    // Clearing the formatting leaves revisions, comments, links and languages in place.
+    unsetAllMarks:
+      () =>
+      ({ tr, state }) => {
+        for (const name of FORMAT_MARKS) {
+          const type = state.schema.marks[name]
+          for (const { $from, $to } of tr.selection.ranges) tr.removeMark($from.pos, $to.pos, type)
+          tr.removeStoredMark(type)
+        }
+        return true
+      },
+  }),
   dispatchTransaction({ transaction, next }) {
     const { editor, storage } = this
     // What the framework only captures comes through here again.

@@ -125,20 +125,22 @@ function Tool({ icon, label, title, pressed, onClick }: ToolProps) {
   )
 }
 
-const FIRST = 40
-const MORE = 120
+/** As many rows as the first look at a page needs. */
+export const FIRST_ROWS = 16
+const MORE = 40
 
 interface LongListProps<T> {
   items: readonly T[]
   className?: string
   /** px of one item, for the room that the rest takes up. */
   height: number
+  first?: number // drawn at once
   children: (item: T) => ReactNode
 }
 
 /** Draws the first items at once and the others when one scrolls near them. */
-export function LongList<T>({ items, className, height, children }: LongListProps<T>) {
-  const [shown, setShown] = useState(FIRST)
+export function LongList<T>({ items, className, height, first = FIRST_ROWS, children }: LongListProps<T>) {
+  const [shown, setShown] = useState(first)
   const end = useRef<HTMLLIElement>(null)
   const rest = Math.max(0, items.length - shown)
 

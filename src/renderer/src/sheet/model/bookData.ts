@@ -1,6 +1,7 @@
 // Book data: a live workbook copied into one plain value, and filled from one.
 
 import type * as Y from 'yjs'
+import { copyValue } from './plain'
 import {
   BOOK_PROPS,
   type BookData,
@@ -40,15 +41,15 @@ export function bookToData(book: Workbook): BookData {
   }
   const places = new Map(live.map((sheet, i) => [sheet.id, `#${i}`]))
   // The maps give their stored records themselves, so the copy is made here, once for all.
-  return { sheets: structuredClone(sheets), props: remapSheets(props, id => places.get(id)) }
+  return { sheets: copyValue(sheets), props: remapSheets(props, id => places.get(id)) }
 }
 
 /** Replaces all sheets, and the properties when the record has any, in one transaction. */
 export function loadBookData(book: Workbook, data: BookData, origin?: string): void {
-  const { sheets, props } = structuredClone(data)
+  const { sheets, props } = copyValue(data)
   book.ydoc.transact(() => {
+    for (const id of [...book.sheetsMap.keys()]) book.removeSheet(id)
     book.order.delete(0, book.order.length)
-    for (const id of [...book.sheetsMap.keys()]) book.sheetsMap.delete(id)
     const ids = (sheets.length ? sheets : [{ name: 'Sheet1' }]).map((record, i) => {
       const id = book.addSheet(record.name || `Sheet${i + 1}`)
       loadSheet(book, id, record)
@@ -78,7 +79,7 @@ function loadSheet(book: Workbook, id: string, record: BookSheetData): void {
 
 /** A copy of the properties with each sheet that they name replaced by what `map` gives for it. */
 export function remapSheets(props: BookProps, map: (sheet: string) => string | undefined): BookProps {
-  const copy = structuredClone(props)
+  const copy = copyValue(props)
   for (const def of Object.values(copy.names ?? {})) {
     if (def.scope) def.scope = map(def.scope) ?? def.scope
   }

@@ -1,7 +1,7 @@
 // Clipboard: cells copied, cut and pasted inside a workbook and between it and other programs.
 
 import { isError } from '../calc/values'
-import { cellRef, key, overlaps, quoted } from './address'
+import { cellRef, key, overlaps, quoted, unkey } from './address'
 import { parseDelimited } from './delimited'
 import { entryToCell } from './entry'
 import { display } from './formats'
@@ -164,13 +164,13 @@ export function pasteClip(
     for (let c = target.left; c <= target.right; c++) {
       const from = source.at((r - target.top) % height, (c - target.left) % width)
       const record = pasted(from, sheet.cell(r, c), mode, clip.cut ? [0, 0] : [r - from.r, c - from.c])
-      writes.push({ sheet, r, c, record })
+      writes.push({ sheet, k: key(r, c), record })
     }
   }
   if (!clip.cut || mode === 'formats') {
     // Formats alone leave the contents where they are, or nothing would be left of them.
     book.transact(() => {
-      for (const { r, c, record } of writes) book.setCell(sheet, r, c, record)
+      for (const { k, record } of writes) book.setCell(sheet, ...unkey(k), record)
     })
     return target
   }
@@ -187,7 +187,8 @@ function emptied(from: Sheet | null, range: CellRange, to: Sheet, target: CellRa
     for (let c = range.left; c <= range.right; c++) {
       const written =
         overlap && r >= target.top && r <= target.bottom && c >= target.left && c <= target.right
-      if (!written && from.cells.has(key(r, c))) writes.push({ sheet: from, r, c, record: null })
+      const k = key(r, c)
+      if (!written && from.cells.has(k)) writes.push({ sheet: from, k, record: null })
     }
   }
   return writes
@@ -262,11 +263,11 @@ export function pasteSpecial(
         const now = calc.value(sheet, r, c)
         record = calculated(from.value, now, there, options) ?? specialRecord(from, there, options.what, r, c)
       }
-      writes.push({ sheet, r, c, record })
+      writes.push({ sheet, k: key(r, c), record })
     }
   }
   book.transact(() => {
-    for (const { r, c, record } of writes) book.setCell(sheet, r, c, record)
+    for (const { k, record } of writes) book.setCell(sheet, ...unkey(k), record)
     if (source.sheet && options.what === 'widths')
       pasteWidths(book, source, clip, sheet, target, options.transpose)
     if (source.sheet && options.what === 'validation') pasteRules(book, source.sheet, clip, sheet, target)

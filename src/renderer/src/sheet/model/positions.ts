@@ -3,6 +3,7 @@
 
 import type * as Y from 'yjs'
 import { cellName, inRange, key, parseRange, quoted, splitReference, unkey } from './address'
+import { sameValue } from './plain'
 import type {
   AdvancedFilter,
   BookProps,
@@ -18,16 +19,7 @@ import type {
   ViewLook,
 } from './records'
 import { renameSheetIn, renameTableIn, rewriteRefs, shiftFormula } from './references'
-import {
-  type Axis,
-  limitOf,
-  moveEntries,
-  type Shift,
-  sameValue,
-  shiftIndex,
-  shiftKey,
-  shiftRange,
-} from './shift'
+import { type Axis, limitOf, moveEntries, type Shift, shiftIndex, shiftKey, shiftRange } from './shift'
 import { refreshTotals } from './tables'
 import type { Sheet, Workbook } from './workbook'
 

@@ -2,6 +2,7 @@
 
 import type * as Y from 'yjs'
 import { key, unkey } from './address'
+import { sameValue } from './plain'
 import { type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from './records'
 import type { FixFormula, Sheet, Workbook } from './workbook'
 
@@ -54,8 +55,15 @@ export function shiftKey(k: string, shift: Shift): string | null {
   return shift.axis === 'rows' ? key(i, c) : key(r, i)
 }
 
-/** Writes a map anew under moved keys. Entries that stay as they are are not touched. */
-export function moveEntries<V>(map: Y.Map<V>, move: (k: string, value: V) => [string, V] | null): void {
+/**
+ * Writes a map anew under moved keys. Entries that stay as they are are not touched, unless `every` asks for
+ * each entry that moves: then other devices can tell what the move knew.
+ */
+export function moveEntries<V>(
+  map: Y.Map<V>,
+  move: (k: string, value: V) => [string, V] | null,
+  every = false,
+): void {
   const next = new Map<string, V>()
   const changed: string[] = []
   map.forEach((value, k) => {
@@ -65,19 +73,7 @@ export function moveEntries<V>(map: Y.Map<V>, move: (k: string, value: V) => [st
     if (moved) next.set(moved[0], moved[1])
   })
   for (const k of changed) if (!next.has(k)) map.delete(k)
-  for (const [k, value] of next) if (!sameValue(map.get(k), value)) map.set(k, value)
-}
-
-/** Whether two plain values hold the same. */
-export function sameValue(a: unknown, b: unknown): boolean {
-  if (a === b) return true
-  if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) return false
-  const keys = Object.keys(a)
-  return (
-    Array.isArray(a) === Array.isArray(b) &&
-    keys.length === Object.keys(b).length &&
-    keys.every(k => Object.hasOwn(b, k) && sameValue((a as any)[k], (b as any)[k]))
-  )
+  for (const [k, value] of next) if (every || !sameValue(map.get(k), value)) map.set(k, value)
 }
 
 /** Cells, sizes and merges of the sheet, and the formulas of every sheet. */
@@ -96,10 +92,11 @@ export function shiftSheet(
     const f = fixFormula(record.f, name, onSheet)
     return f === record.f ? record : { ...record, f }
   }
-  moveEntries(sheet.cells, (k, record) => {
+  const moveCell = (k: string, record: CellRecord): [string, CellRecord] | null => {
     const moved = shiftKey(k, shift)
     return moved === null ? null : [moved, fixed(record, true)]
-  })
+  }
+  moveEntries(sheet.cells, moveCell, true)
   moveEntries<unknown>(sheet[axis] as Y.Map<unknown>, (k, props) => {
     const moved = shiftIndex(Number(k), shift)
     return moved === null ? null : [String(moved), props]

@@ -72,17 +72,26 @@ function placeRows(book: Workbook, sheet: Sheet, range: CellRange, order: readon
   const first = order.findIndex((from, to) => from !== to)
   if (first < 0) return true
   const last = order.findLastIndex((from, to) => from !== to)
-  const { cells } = sheet
-  const writes: CellWrite[] = []
-  for (let to = first; to <= last; to++) {
-    const from = order[to]
-    for (let c = range.left; c <= range.right; c++) {
-      const r = range.top + to
-      const cell = cells.get(key(range.top + from, c))
-      if (cell || cells.has(key(r, c))) writes.push({ sheet, r, c, record: moved(cell, to - from) })
-    }
+  const { left, right } = range
+  // A hundred thousand rows pass here: each key is written once and each cell read once.
+  const keys: string[][] = []
+  const rows: (CellRecord | undefined)[][] = []
+  for (let i = first; i <= last; i++) {
+    const row = Array.from({ length: right - left + 1 }, (_, c) => key(range.top + i, left + c))
+    keys.push(row)
+    rows.push(row.map(k => sheet.cells.get(k)))
   }
-  return book.setCells(writes)
+  const writes: CellWrite[] = []
+  keys.forEach((row, i) => {
+    const from = order[first + i] - first
+    row.forEach((k, c) => {
+      const cell = rows[from][c]
+      if (cell || rows[i][c]) writes.push({ sheet, k, record: moved(cell, i - from) })
+    })
+  })
+  const block = { top: range.top + first, left, bottom: range.top + last, right }
+  const places = order.slice(first, last + 1).map(from => from - first)
+  return book.moving(sheet, { kind: 'order', range: block, order: places }, () => book.setCells(writes))
 }
 
 function moved(cell: CellRecord | undefined, rows: number): CellRecord | null {
@@ -116,8 +125,13 @@ export function removeDuplicates(
     if (from === r) continue
     for (let c = range.left; c <= range.right; c++) {
       const cell = from === undefined ? undefined : sheet.cell(from, c)
-      if (cell || sheet.cells.has(key(r, c))) writes.push({ sheet, r, c, record: moved(cell, r - from) })
+      const k = key(r, c)
+      if (cell || sheet.cells.has(k)) writes.push({ sheet, k, record: moved(cell, r - from) })
     }
   }
-  return book.setCells(writes) ? removed : -1
+  const order = kept.map(r => r - top)
+  const done = book.moving(sheet, { kind: 'order', range: { ...range, top }, order }, () =>
+    book.setCells(writes),
+  )
+  return done ? removed : -1
 }

@@ -31,7 +31,7 @@ export function createTable(
 function addTitles(book: Workbook, sheet: Sheet, range: CellRange): boolean {
   const { top, left, bottom, right } = range
   const titles = Array.from({ length: right - left + 1 }, (_, i): CellWrite => {
-    return { sheet, r: top, c: left + i, record: { v: `${tr('العمود')}${i + 1}` } }
+    return { sheet, k: key(top, left + i), record: { v: `${tr('العمود')}${i + 1}` } }
   })
   // What already stands below must not be written over: then the sheet itself gets a row.
   if (isFilled(sheet, bottom + 1, left, right)) {
@@ -42,7 +42,7 @@ function addTitles(book: Workbook, sheet: Sheet, range: CellRange): boolean {
     for (let c = left; c <= right; c++) {
       const cell = sheet.cell(r, c)
       const record = cell?.f ? { ...cell, f: moveFormula(cell.f, 1, 0) } : (cell ?? null)
-      writes.push({ sheet, r: r + 1, c, record })
+      writes.push({ sheet, k: key(r + 1, c), record })
     }
   }
   if (!book.setCells([...writes, ...titles])) return false
@@ -94,7 +94,8 @@ function isSummed(sheet: Sheet, def: TableDef, c: number): boolean {
 function dropTotals(book: Workbook, sheet: Sheet, id: string, def: TableDef): void {
   const { range } = def
   const writes: CellWrite[] = []
-  for (let c = range.left; c <= range.right; c++) writes.push({ sheet, r: range.bottom, c, record: null })
+  for (let c = range.left; c <= range.right; c++)
+    writes.push({ sheet, k: key(range.bottom, c), record: null })
   if (!book.setCells(writes)) return
   resize(book, sheet, id, def, { ...def, totals: false, range: { ...range, bottom: range.bottom - 1 } })
 }

@@ -79,7 +79,7 @@ test('a refused write is left out, a change of many cells as a whole', () => {
   book.guard = (_sheet, _r, c) => c > 0
   book.updateCells(sheet, range('A1:B1'), () => ({ v: 9 }))
   expect(typedIn(sheet)).toEqual([[1, 9]])
-  const all = [1, 0].map(c => ({ sheet, r: 0, c, record: { v: 7 } }))
+  const all = [1, 0].map(c => ({ sheet, k: `0,${c}`, record: { v: 7 } }))
   expect(book.setCells(all)).toBe(false)
   expect(typedIn(sheet)).toEqual([[1, 9]])
 })

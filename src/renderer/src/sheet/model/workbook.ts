@@ -3,6 +3,9 @@
 import * as Y from 'yjs'
 import { inRange, key, overlaps, unkey } from './address'
 import { History } from './history'
+import { watchMoves } from './merging'
+import { forgetMoves, logMove, type Move, ownClock } from './moves'
+import { copyValue } from './plain'
 import {
   type BookProps,
   type CellKey,
@@ -37,8 +40,7 @@ export type FixFormula = (formula: string, sheetName: string, onSheet: boolean) 
 
 export interface CellWrite {
   sheet: Sheet
-  r: number
-  c: number
+  k: CellKey
   record: CellRecord | null
 }
 
@@ -208,7 +210,8 @@ export class Workbook {
     this.order = ydoc.getArray('sheetOrder')
     this.sheetsMap = ydoc.getMap('sheets')
     this.props = ydoc.getMap('book')
-    this.undo = new History(ydoc, [this.order, this.sheetsMap])
+    this.undo = new History(this)
+    watchMoves(this)
   }
 
   /** One property of the workbook. */
@@ -276,6 +279,7 @@ export class Workbook {
     this.transact(() => {
       this.takeFromOrder(id)
       this.sheetsMap.delete(id)
+      forgetMoves(this.ydoc, id)
     })
   }
 
@@ -318,19 +322,19 @@ export class Workbook {
   /** The one cell write. Callers that write several cells wrap them in `transact`. */
   setCell(sheet: Sheet, r: number, c: number, record: CellRecord | null): void {
     if (this.guard && !this.guard(sheet, r, c, sheet.cell(r, c), record)) return
-    putCell(sheet, r, c, record)
+    putCell(sheet, key(r, c), record)
   }
 
   /** Writes all the cells, or none when the guard refuses one: for changes that make no sense in part. */
   setCells(writes: readonly CellWrite[]): boolean {
     const { guard } = this
     if (guard) {
-      for (const { sheet, r, c, record } of writes) {
-        if (!guard(sheet, r, c, sheet.cell(r, c), record)) return false
+      for (const { sheet, k, record } of writes) {
+        if (!guard(sheet, ...unkey(k), sheet.cells.get(k), record)) return false
       }
     }
     this.transact(() => {
-      for (const { sheet, r, c, record } of writes) putCell(sheet, r, c, record)
+      for (const { sheet, k, record } of writes) putCell(sheet, k, record)
     })
     return true
   }
@@ -428,22 +432,45 @@ export class Workbook {
    * `shiftCells` also moves what lies beside the cells; screens call that.
    */
   shift(sheet: Sheet, axis: Axis, at: number, count: number, fixFormula: FixFormula): void {
-    if (count) this.transact(() => shiftSheet(this, sheet, axis, at, count, fixFormula))
+    if (!count) return
+    this.moving(sheet, { kind: 'shift', axis, at, count }, () =>
+      shiftSheet(this, sheet, axis, at, count, fixFormula),
+    )
+  }
+
+  /** Runs a change that moves cells so that undo, and devices that edit them meanwhile, can follow. */
+  moving<T>(sheet: Sheet, move: Move, change: () => T): T {
+    return this.ydoc.transact(transaction => {
+      const from = ownClock(this.ydoc)
+      const deleted = countDeleted(transaction)
+      const result = change()
+      if (ownClock(this.ydoc) > from || countDeleted(transaction) > deleted) {
+        // Cells that others write over later leave nothing of the step to take back, and undo would go on to the
+        // step before it. This number is always there to take back.
+        sheet.map.set('moved', Number(sheet.map.get('moved') ?? 0) + 1)
+        logMove(this.ydoc, sheet.id, move, from)
+        this.undo.moved(sheet, move)
+      }
+      return result
+    })
   }
 }
 
-/** Stores a cell without asking the guard. */
-export function putCell(sheet: Sheet, r: number, c: number, record: CellRecord | null): void {
+function countDeleted({ deleteSet }: Y.Transaction): number {
+  let count = 0
+  for (const items of deleteSet.clients.values()) count += items.length
+  return count
+}
+
+function putCell(sheet: Sheet, k: CellKey, record: CellRecord | null): void {
   const kept = clean(record)
-  const k = key(r, c)
   if (kept) sheet.cells.set(k, kept)
   else if (sheet.cells.has(k)) sheet.cells.delete(k)
 }
 
 /** Stored records are shared and never changed: whoever wants to change one changes a copy. */
 export function copyRecord(record: CellRecord | undefined): CellRecord {
-  if (!record) return {}
-  return record.s || record.dt ? structuredClone(record) : { ...record }
+  return record ? copyValue(record) : {}
 }
 
 /** Areas merged on two devices at once may overlap: the one that starts first stays. */
@@ -468,18 +495,18 @@ function setEntry(map: Y.Map<any>, index: number, field: string, value: unknown)
 function copySheet(from: Sheet, to: Sheet): void {
   for (const field of SHEET_FIELDS) {
     const value = from.map.get(field)
-    if (field !== 'name' && value !== undefined && value !== null) to.map.set(field, structuredClone(value))
+    if (field !== 'name' && value !== undefined && value !== null) to.map.set(field, copyValue(value))
   }
   for (const part of ['cells', 'rows', 'cols', 'merges'] as const) {
     const target = to[part] as Y.Map<unknown>
     from[part].forEach((value: unknown, k: string) => {
-      target.set(k, structuredClone(value))
+      target.set(k, copyValue(value))
     })
   }
   from.peek('sparks')?.forEach((spark, k) => {
-    to.sparks.set(k, structuredClone(spark))
+    to.sparks.set(k, copyValue(spark))
   })
   from.peek('objects')?.forEach(object => {
-    to.objects.set(newId(), structuredClone(object))
+    to.objects.set(newId(), copyValue(object))
   })
 }

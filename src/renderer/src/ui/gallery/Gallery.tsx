@@ -4,6 +4,7 @@ import { type ReactNode, useState } from 'react'
 import { tr } from '../../i18n'
 import { BACKGROUNDS, setBackground, setTheme, THEMES, useAppearance } from '../../lib/appearance'
 import { APP_NAMES, type AppKind, currentApp } from '../../lib/apps'
+import type { SensitivityValue } from '../../lib/sensitivity'
 import { ICONS } from '../icons'
 import {
   arrowKeys,
@@ -17,6 +18,8 @@ import {
   Modal,
   Popover,
   RibbonPanel,
+  SensitivityBadge,
+  SensitivityMenu,
   Split,
   UserAvatar,
   useDialogs,
@@ -32,12 +35,14 @@ export function Gallery() {
   const { theme, background } = useAppearance()
   const { toast, toastView } = useToast()
   const [tab, setTab] = useState('الرئيسية')
+  const [label, setLabel] = useState<SensitivityValue | undefined>({ label: 'confidential' })
   return (
     <div className="gallery">
       <header className="title-bar patterned">
         <Logo size={26} />
         <input className="document-name" dir="auto" defaultValue="تقرير الربع الثالث" />
         <span className="save-state">{tr('محفوظ على هذا الجهاز')}</span>
+        <SensitivityBadge value={label} />
         <span className="bar-space" />
         <button type="button" className="icon-btn" aria-label={tr('بحث')}>
           <Icon name="search" />
@@ -72,6 +77,11 @@ export function Gallery() {
         </div>
         <RibbonPanel content={tab}>
           <RibbonGroups />
+          <Group title="الحساسية">
+            <Popover large icon={<Icon name="shield-check" />} label="الحساسية">
+              {close => <SensitivityMenu value={label} onChange={setLabel} close={close} />}
+            </Popover>
+          </Group>
         </RibbonPanel>
       </div>
       <main>
@@ -147,7 +157,7 @@ function RibbonGroups() {
           <Btn showLabel icon={<Icon name="painter" />} label="نسخ التنسيق" />
         </div>
       </Group>
-      <Group title="خط" onMore={() => undefined}>
+      <Group title="خط" en="Font" onMore={() => undefined}>
         <div className="rb-rows">
           <div className="rb-row">
             <Btn icon={<Icon name="font-grow" />} label="تكبير الخط" />

@@ -76,6 +76,15 @@ test.each(['picture', 'rich', 'repeat'])('a %s control of Word stays ordinary co
   expect(controlFromWord(written({ kind }, 'x'))).toBeNull()
 })
 
+test('lines of a text control do not run together', () => {
+  const lines =
+    '<w:p><w:r><w:t>one</w:t><w:br/><w:t>two</w:t></w:r></w:p><w:p><w:r><w:t>three</w:t></w:r></w:p>'
+  const sdt = parseXml(
+    `<w:sdt>${controlPropsXml({ kind: 'text', value: 'x' }, 1)}<w:sdtContent>${lines}</w:sdtContent></w:sdt>`,
+  )
+  expect(controlFromWord(sdt)?.attrs?.value).toBe('one two three')
+})
+
 test('unreadable items are none', () => {
   expect(optionsOf({ options: 'oops' })).toEqual([])
   expect(optionsOf({ options: '[1,"a"]' })).toEqual(['1', 'a'])

@@ -1,5 +1,6 @@
 // Word's structured document tags: the properties of a content control, written and read.
 import { escapeXml, type XmlElement } from '../../../office/xml'
+import { attributeNamed, childNamed, elementsIn } from '../../../office/xmlReading'
 import type { NodeJson } from '../../schema'
 import { optionsOf } from './controls'
 
@@ -63,11 +64,12 @@ function lockXml({ lockDelete, lockContent }: Attrs): string {
 
 /** The control that a `w:sdt` element holds; null for a kind whose content is ordinary content here. */
 export function controlFromWord(sdt: XmlElement): NodeJson | null {
-  const props = child(sdt, 'sdtPr')
-  const content = child(sdt, 'sdtContent')
+  const props = childNamed(sdt, 'sdtPr')
+  const content = childNamed(sdt, 'sdtContent')
   if (!props || !content) return null
-  const written = writtenText(content)
-  const filled = child(props, 'showingPlcHdr')
+  const paragraphs = elementsIn(content).filter(({ local }) => local === 'p')
+  const written = (paragraphs.length ? paragraphs : [content]).map(writtenText).join(' ')
+  const filled = childNamed(props, 'showingPlcHdr')
     ? { value: '', placeholder: written }
     : { value: written, placeholder: '' }
   const kind = readKind(props, filled)
@@ -86,51 +88,41 @@ export function controlFromWord(sdt: XmlElement): NodeJson | null {
 }
 
 function readKind(props: XmlElement, filled: { value: string; placeholder: string }): Attrs | null {
-  if (child(props, 'text')) return { kind: 'text', ...filled }
-  const combo = child(props, 'comboBox')
-  const list = combo ?? child(props, 'dropDownList')
+  if (childNamed(props, 'text')) return { kind: 'text', ...filled }
+  const combo = childNamed(props, 'comboBox')
+  const list = combo ?? childNamed(props, 'dropDownList')
   if (list) return { kind: combo ? 'combo' : 'dropdown', ...filled, options: JSON.stringify(itemsOf(list)) }
-  const date = child(props, 'date')
+  const date = childNamed(props, 'date')
   if (date) {
     return {
       kind: 'date',
-      value: attribute(date, 'fullDate').slice(0, 10),
+      value: attributeNamed(date, 'fullDate').slice(0, 10),
       placeholder: filled.placeholder,
       dateFormat: valueIn(date, 'dateFormat') || DATE_FORMAT,
     }
   }
-  const checkbox = child(props, 'checkbox')
+  const checkbox = childNamed(props, 'checkbox')
   if (!checkbox) return null
   return { kind: 'checkbox', value: /^(1|true)$/.test(valueIn(checkbox, 'checked')) ? 'true' : '' }
 }
 
 function itemsOf(list: XmlElement): string[] {
-  return elementsOf(list)
+  return elementsIn(list)
     .filter(item => item.local === 'listItem')
-    .map(item => attribute(item, 'displayText') || attribute(item, 'value'))
-}
-
-function elementsOf(element: XmlElement): XmlElement[] {
-  return element.children.filter(child => typeof child !== 'string')
-}
-
-function child(element: XmlElement, local: string): XmlElement | undefined {
-  return elementsOf(element).find(child => child.local === local)
+    .map(item => attributeNamed(item, 'displayText') || attributeNamed(item, 'value'))
 }
 
 /** The `val` of a child element, '' when either is missing. */
 function valueIn(element: XmlElement, local: string): string {
-  const found = child(element, local)
-  return found ? attribute(found, 'val') : ''
+  const found = childNamed(element, local)
+  return found ? attributeNamed(found, 'val') : ''
 }
 
-/** An attribute by its local name: files differ in the prefix they declare. */
-function attribute(element: XmlElement, local: string): string {
-  const found = Object.entries(element.attributes).find(([name]) => name.replace(/^.*:/, '') === local)
-  return found?.[1] ?? ''
-}
+/** Fields here have one line, so what parts words in Word becomes a blank. */
+const BLANKS = ['br', 'cr', 'tab']
 
 function writtenText(element: XmlElement): string {
+  if (BLANKS.includes(element.local)) return ' '
   return element.children
     .map(child => {
       if (typeof child === 'string') return element.local === 't' ? child : ''

@@ -83,6 +83,7 @@ export function createSearch(query: string, options: SearchOptions): DocumentSea
       return budget.left < 0
     },
     find(doc) {
+      if (!query && !options.format) return []
       if (budget.left >= 0) budget.left = STEP_LIMIT
       const matches: SearchMatch[] = []
       for (const { node, pos } of textBlocks(doc)) {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import {
   bibliographyEntry,
   type CitationSource,
@@ -128,8 +128,11 @@ test('Word sources come back with all that their type shows', () => {
 })
 
 test('a damaged sources part gives no sources', () => {
+  const warn = vi.spyOn(console, 'warn').mockReturnValue()
   expect(sourcesFromWord('<b:Sources><b:Source>')).toEqual({ sources: [], style: null })
   expect(sourcesFromWord('<x/>')).toEqual({ sources: [], style: null })
+  expect(warn).toHaveBeenCalledOnce()
+  warn.mockRestore()
 })
 
 test('BibTeX reads entries of every shape', () => {

@@ -1,5 +1,6 @@
 // Word's bibliography sources: the XML that a Word file keeps its sources in, written and read.
 import { escapeXml, parseXml, type XmlElement } from '../../../office/xml'
+import { childNamed, elementsIn, textIn } from '../../../office/xmlReading'
 import { CITATION_STYLES, type CitationStyleId } from './citationStyles'
 import { type CitationSource, cleanSources, SOURCE_TYPES } from './sources'
 
@@ -60,7 +61,7 @@ export function sourcesFromWord(xml: string): { sources: CitationSource[]; style
   const root = readRoot(xml)
   if (root?.local !== 'Sources') return { sources: [], style: null }
   return {
-    sources: cleanSources(elementsOf(root).map(readSource)),
+    sources: cleanSources(elementsIn(root).map(readSource)),
     style: styleNamed(root.attributes.SelectedStyle ?? ''),
   }
 }
@@ -97,18 +98,10 @@ function readSource(source: XmlElement) {
 }
 
 function peopleIn(element: XmlElement): XmlElement[] {
-  return elementsOf(element).flatMap(child => (child.local === 'Person' ? [child] : peopleIn(child)))
-}
-
-function elementsOf(element: XmlElement): XmlElement[] {
-  return element.children.filter(child => typeof child !== 'string')
+  return elementsIn(element).flatMap(child => (child.local === 'Person' ? [child] : peopleIn(child)))
 }
 
 function childText(element: XmlElement, local: string): string {
-  const child = elementsOf(element).find(child => child.local === local)
+  const child = childNamed(element, local)
   return child ? textIn(child) : ''
-}
-
-function textIn(element: XmlElement): string {
-  return element.children.map(child => (typeof child === 'string' ? child : textIn(child))).join('')
 }

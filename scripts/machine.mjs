@@ -1,0 +1,117 @@
+// What the program and its tests need of the computer: npm packages, and programs of the system.
+import { spawnSync } from 'node:child_process'
+import { existsSync, readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import { join, resolve } from 'node:path'
+import { pathToFileURL } from 'node:url'
+
+const root = resolve(import.meta.dirname, '..')
+
+/** By the program that is looked for: the Debian packages that bring it. */
+const DESKTOP = {
+  zenity: ['zenity'],
+  wmctrl: ['wmctrl'],
+  xdotool: ['xdotool'],
+  xprop: ['x11-utils'],
+  import: ['imagemagick'],
+  'xdg-open': ['xdg-utils'],
+  'secret-tool': ['libsecret-tools'],
+}
+const TESTS = {
+  Xvfb: ['xvfb'],
+  openbox: ['openbox'],
+  wmctrl: ['wmctrl'],
+  xdotool: ['xdotool'],
+  xprop: ['x11-utils'],
+  pdftotext: ['poppler-utils'],
+  soffice: ['libreoffice-writer', 'libreoffice-calc', 'libreoffice-impress'],
+}
+const BROWSER = ['chromium']
+
+const run = (command, args, options = {}) =>
+  spawnSync(command, args, { cwd: root, stdio: 'inherit', ...options }).status === 0
+
+/** A Node that brings its own headers needs no download to compile a package. */
+function npm(...args) {
+  const prefix = resolve(process.execPath, '../..')
+  const headers = existsSync(join(prefix, 'include/node/node.h')) ? { npm_config_nodedir: prefix } : {}
+  return run('npm', [...args, '--loglevel=error'], { env: { ...headers, ...process.env } })
+}
+
+/** Packages that should stand in node_modules, by their folder. */
+function packagesIn(path) {
+  const file = join(root, path)
+  return existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')).packages : {}
+}
+
+function areInstalled() {
+  const installed = packagesIn('node_modules/.package-lock.json')
+  return Object.entries(packagesIn('package-lock.json')).every(
+    ([folder, { version, optional }]) => !folder || optional || installed[folder]?.version === version,
+  )
+}
+
+// The database is compiled for one version of Node.
+const databaseWorks = () =>
+  run(process.execPath, ['-e', "new (require('better-sqlite3'))(':memory:').close()"], { stdio: 'ignore' })
+
+const compileDatabase = () => npm('rebuild', 'better-sqlite3') && databaseWorks()
+
+/** Answers whether something was missing. */
+export function ensurePackages() {
+  const isFresh = !areInstalled()
+  // The one package that has to be compiled follows by itself: its failure would undo the whole installation.
+  if (isFresh) console.error('installing packages …')
+  if (isFresh && !npm('install', '--ignore-scripts')) throw new Error('npm could not install the packages.')
+  if (databaseLoads()) return isFresh
+  console.error('compiling the database …')
+  if (compileDatabase()) return true
+  install(['build-essential', 'python3'])
+  if (compileDatabase()) return true
+  throw new Error('better-sqlite3 could not be compiled: it needs make, a C++ compiler and python3.')
+}
+
+/** Quick, within this process; it cannot take a second look. */
+function databaseLoads() {
+  try {
+    const Database = createRequire(import.meta.url)('better-sqlite3')
+    new Database(':memory:').close()
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** Installs Debian packages where this user may do so. */
+function install(packages) {
+  if (!existsSync('/usr/bin/apt-get')) return false
+  const isRoot = process.getuid() === 0
+  if (!isRoot && !run('sudo', ['-n', 'true'], { stdio: 'ignore' })) return false
+  const apt = args =>
+    run(isRoot ? 'apt-get' : 'sudo', isRoot ? args : ['-n', 'apt-get', ...args], {
+      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    })
+  console.error(`installing ${packages.join(', ')} …`)
+  return apt(['update', '-q']) && apt(['install', '-y', '-q', '--no-install-recommends', ...packages])
+}
+
+const placesIn = main => import(pathToFileURL(join(main, 'places.js')).href)
+
+/** Without a browser the program itself says what to do; the rest is missed only where it is used. */
+export async function ensureDesktop(main, isFresh) {
+  const { findBrowser, findProgram } = await placesIn(main)
+  if (findBrowser() && !isFresh) return
+  const missing = Object.keys(DESKTOP).filter(name => !findProgram(name))
+  const packages = [...(findBrowser() ? [] : BROWSER), ...missing.flatMap(name => DESKTOP[name])]
+  if (packages.length) install(packages)
+}
+
+export async function ensureTests(main) {
+  const { findBrowser, findProgram } = await placesIn(main)
+  const missing = () => [
+    ...(findBrowser() ? [] : BROWSER),
+    ...Object.keys(TESTS).flatMap(name => (findProgram(name) ? [] : TESTS[name])),
+  ]
+  if (missing().length) install(missing())
+  if (missing().length) throw new Error(`The tests need these Debian packages: ${missing().join(' ')}`)
+}

@@ -1,0 +1,74 @@
+// Up, Down and End beside a page end inside a paragraph: the browser loses the caret there.
+import { TextSelection } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
+import { TURN } from './measure/elements'
+
+/** Two letters stand on one line when their middles are this near, as a share of the letter's height. */
+const SAME_LINE = 0.6
+
+interface Letter {
+  pos: number
+  box: { top: number; bottom: number; left: number }
+}
+
+const middle = ({ box }: Letter) => (box.top + box.bottom) / 2
+
+const letterAt = (view: EditorView, pos: number, side: 1 | -1 = 1): Letter => ({
+  pos,
+  box: view.coordsAtPos(pos, side),
+})
+
+const onLine = (a: Letter, b: Letter) =>
+  Math.abs(middle(a) - middle(b)) < (a.box.bottom - a.box.top) * SAME_LINE
+
+export function turnKeys(view: EditorView, event: KeyboardEvent): boolean {
+  const { selection } = view.state
+  if (event.ctrlKey || event.altKey || event.metaKey || !(selection instanceof TextSelection)) return false
+  if (!/^(ArrowUp|ArrowDown|End)$/.test(event.key)) return false
+  const { $head } = selection
+  const cuts = cutsAround(view, $head.start(), $head.end())
+  if (!cuts.length) return false
+  const target = event.key === 'End' ? endOfLine(view, cuts) : acrossCut(view, cuts, event.key === 'ArrowUp')
+  if (target === null) return false
+  const { doc, tr } = view.state
+  const anchor = event.shiftKey ? selection.anchor : target
+  view.dispatch(tr.setSelection(TextSelection.create(doc, anchor, target)).scrollIntoView())
+  return true
+}
+
+/** Where pages end inside the text block of the caret. */
+function cutsAround(view: EditorView, start: number, end: number): number[] {
+  const { node } = view.domAtPos(start)
+  const block = node instanceof Element ? node : node.parentElement
+  const turns = block ? [...block.getElementsByClassName(TURN)] : []
+  return turns
+    .map(turn => view.posAtDOM(turn.parentNode!, [...turn.parentNode!.childNodes].indexOf(turn as ChildNode)))
+    .filter(pos => pos > start && pos < end)
+}
+
+function endOfLine(view: EditorView, cuts: readonly number[]): number | null {
+  const { head } = view.state.selection
+  const cut = cuts.find(pos => pos > head)
+  if (cut === undefined || !onLine(letterAt(view, head), letterAt(view, cut - 1))) return null
+  return cut - 1
+}
+
+/** From a line beside a cut to the letter nearest in height of column on the line beyond it. */
+function acrossCut(view: EditorView, cuts: readonly number[], isUp: boolean): number | null {
+  const { $head, head } = view.state.selection
+  const caret = letterAt(view, head)
+  const cut = isUp ? cuts.findLast(pos => pos <= head) : cuts.find(pos => pos > head)
+  if (cut === undefined) return null
+  const near = isUp ? letterAt(view, cut) : letterAt(view, cut - 1)
+  if (!onLine(caret, near)) return null
+
+  const step = isUp ? -1 : 1
+  const first = letterAt(view, isUp ? cut - 1 : cut)
+  let best = first
+  for (let pos = first.pos; pos >= $head.start() && pos <= $head.end(); pos += step) {
+    const letter = letterAt(view, pos)
+    if (!onLine(first, letter)) break
+    if (Math.abs(letter.box.left - caret.box.left) < Math.abs(best.box.left - caret.box.left)) best = letter
+  }
+  return best.pos
+}

@@ -1,0 +1,80 @@
+// Header and footer bands, and the roots of everything that shows pages between blocks of text.
+import {
+  type BandKind,
+  type BandValues,
+  bandParts,
+  type DocLayout,
+  type PageBox,
+  todayInBands,
+} from '../model'
+
+const documentValues: BandValues = { title: '', date: '' }
+
+/** What `{title}` and `{date}` stand for in every window of the page. Ask for a new pass afterwards. */
+export function setBandValues(title: string): void {
+  documentValues.title = title
+  documentValues.date = todayInBands()
+}
+
+export const bandValues = (): Readonly<BandValues> => documentValues
+
+export function div(className: string, height?: number): HTMLElement {
+  const element = document.createElement('div')
+  element.className = className
+  if (height !== undefined) element.style.height = `${height}px`
+  return element
+}
+
+export const band = (className: string, height: number): HTMLElement => div(className, height)
+
+/** Stands between two blocks and takes up their margins, so that each page ends and begins at its text. */
+export function widgetRoot(above: number, below: number, { left, right }: PageBox): HTMLElement {
+  const root = div('page-widget')
+  root.contentEditable = 'false'
+  root.style.margin = `${-above}px ${-right}px ${-below}px ${-left}px`
+  return root
+}
+
+export interface BandText {
+  key: string
+  /** `layers` lie under and beside the texts of a header. */
+  draw: (classes: string, layers?: readonly Element[]) => HTMLElement
+}
+
+export function pageBand(
+  layout: DocLayout,
+  box: PageBox,
+  kind: BandKind,
+  page: number,
+  pages: number,
+): BandText {
+  const { left, center, right } = bandParts(layout, kind, page, pages, documentValues)
+  const isMirrored = layout.mirrorMargins && page % 2 === 0
+  return {
+    key: [kind, isMirrored, left, center, right].join('\t'),
+    draw: (classes, layers = []) => {
+      const isHeader = kind === 'header'
+      const element = band(classes, isHeader ? box.top : box.bottom)
+      if (isHeader ? layout.headerLine : layout.footerLine) element.classList.add('with-line')
+      const [before, after] = isMirrored ? [box.right, box.left] : [box.left, box.right]
+      element.style.setProperty('--rule-left', `${before}px`)
+      element.style.setProperty('--rule-right', `${after}px`)
+      element.style.paddingLeft = `${before}px`
+      element.style.paddingRight = `${after}px`
+      const distance = isHeader ? layout.headerDistance : layout.footerDistance
+      if (distance) {
+        element.style.alignItems = isHeader ? 'flex-start' : 'flex-end'
+        element.style[isHeader ? 'paddingTop' : 'paddingBottom'] = `${distance}px`
+      }
+      for (const [name, text] of Object.entries({ left, center, right })) {
+        const slot = document.createElement('span')
+        slot.className = `pw-slot ${name}`
+        slot.dir = 'auto'
+        slot.textContent = text
+        element.append(slot)
+      }
+      element.append(...layers)
+      return element
+    },
+  }
+}

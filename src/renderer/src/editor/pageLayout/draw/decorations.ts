@@ -1,0 +1,239 @@
+// One pass over the pages as decorations: page ends between and inside blocks, columns, and looks of moved blocks.
+import { Decoration } from '@tiptap/pm/view'
+import type { PageContributor, Pass } from '../contributor'
+import type { FlowBreak, SplitInfo } from '../model/flow'
+import { div, widgetRoot } from './bands'
+import { type Drawn, gapBand, Sheets, stacked } from './sheets'
+
+/** A page's end inside a node that draws its own lines: put there by hand once the node is on screen. */
+export interface DrawnTurn {
+  pos: number
+  line: number
+  key: string
+  draw: () => HTMLElement
+}
+
+export interface PageDecorations {
+  decorations: Decoration[]
+  drawnTurns: DrawnTurn[]
+}
+
+interface WidgetOptions {
+  side?: number
+  marks?: []
+}
+
+/** Events in a widget are no business of the editor, which reads neither its text nor a selection in it. */
+function widget(pos: number, key: string, draw: () => HTMLElement, options: WidgetOptions = {}): Decoration {
+  return Decoration.widget(pos, draw, {
+    side: -1,
+    ...options,
+    key,
+    ignoreSelection: true,
+    stopEvent: () => true,
+  })
+}
+
+export function pageDecorations(pass: Pass, contributors: readonly PageContributor[]): PageDecorations {
+  const { flow, box, view } = pass
+  const { doc } = view.state
+  const sheets = new Sheets(pass, contributors)
+  const decorations: Decoration[] = []
+  const drawnTurns: DrawnTurn[] = []
+  const shared = [box.left, box.right, box.top, box.bottom, box.w].join()
+  const between = (pos: number, name: string, above: number, below: number, content: Drawn, side = -1) => {
+    const key = [name, shared, above, below, content.key].join('|')
+    const draw = () => {
+      const root = widgetRoot(above, below, box)
+      content.into(root)
+      return root
+    }
+    decorations.push(widget(pos, key, draw, { side }))
+  }
+
+  const lastFill = flow.endPages[0]?.fill ?? flow.endFill
+  const fills = [...flow.breaks.map(({ fill }) => fill), lastFill]
+  between(0, 'first', 0, flow.firstMargin, sheets.start(1, fills[0], 'pw-header'))
+
+  let page = 1
+  const cutTables = new Set<number>()
+  flow.breaks.forEach((end, i) => {
+    const nextFill = fills[i + 1]
+    const { split, pos, prevMargin, nextMargin, fill, blank } = end
+    if (!split) {
+      between(pos, 'break', prevMargin, nextMargin, sheets.turn(page, fill, nextFill, blank))
+    } else if (split.kind === 'row') {
+      decorations.push(...rowTurn(pass, sheets, end, split, page, nextFill))
+      const $pos = doc.resolve(pos)
+      cutTables.add($pos.before($pos.depth))
+    } else if (split.kind === 'cells') {
+      decorations.push(...cellTurns(pass, sheets, end, split, page, nextFill))
+    } else {
+      const content = sheets.turn(page, fill, nextFill)
+      const key = [split.kind, shared, split.offset, split.opaque, content.key].join('|')
+      if (split.kind === 'drawn') {
+        drawnTurns.push({ pos, line: split.line, key, draw: () => blockTurn(pass, split, content) })
+      } else if (split.kind === 'block') {
+        const margins = [split.above, split.below].join()
+        decorations.push(widget(pos, `${key}|${margins}`, () => blockTurn(pass, split, content)))
+      } else {
+        decorations.push(widget(pos, key, () => inlineTurn(pass, split, content), { marks: [] }))
+      }
+    }
+    page += blank ? 2 : 1
+  })
+
+  for (const { pos, back, prevMargin, nextMargin } of flow.jumps) {
+    const draw = () => {
+      const root = widgetRoot(prevMargin + back + 1, nextMargin, box)
+      root.classList.add('pw-jump')
+      return root
+    }
+    decorations.push(widget(pos, ['jump', shared, back, prevMargin, nextMargin].join('|'), draw))
+  }
+  for (const { pos, height, prevMargin, nextMargin } of flow.gaps) {
+    const room: Drawn = { key: String(height), into: root => root.append(fillOf(height)) }
+    between(pos, 'room', prevMargin, nextMargin, room)
+  }
+  for (const { pos, size, left, maxWidth } of flow.placed) {
+    const width = maxWidth === null ? box.textW - ownIndents(pass, pos) : maxWidth
+    // Both sides are said: which of them gives way depends on the direction of the text around.
+    const style = `margin-left: ${left}px; margin-right: auto; width: ${width}px; max-width: none`
+    decorations.push(nodeLook(pos, pos + size, { style, 'data-placed': '' }))
+  }
+  for (const { from, to, left } of flow.leans) {
+    const style = `position: relative; left: ${left}px`
+    decorations.push(Decoration.inline(from, to, { style }, { key: `lean|${style}` }))
+  }
+  for (const pos of cutTables) {
+    decorations.push(nodeLook(pos, pos + doc.nodeAt(pos)!.nodeSize, { class: 'pw-split-table' }))
+  }
+  for (const { decorations: own } of contributors) if (own) decorations.push(...own(pass))
+
+  const last = flow.endPages.length ? sheets.endnotes(flow.endPages) : sheets.end(flow.pages, flow.endFill)
+  between(doc.content.size, 'end', flow.lastMargin, 0, last, 1)
+  return { decorations, drawnTurns }
+}
+
+export function nodeLook(from: number, to: number, attributes: Record<string, string>): Decoration {
+  return Decoration.node(from, to, attributes, { key: JSON.stringify(attributes) })
+}
+
+const fillOf = (height: number) => {
+  const fill = div('pw-fill')
+  fill.style.height = `${height}px`
+  return fill
+}
+
+function ownIndents({ view }: Pass, pos: number): number {
+  const { indent, indentRight } = view.state.doc.nodeAt(pos)!.attrs
+  return (Number(indent) || 0) + (Number(indentRight) || 0)
+}
+
+/** One page wide, and moved so that its left edge is the page's. */
+function pageWide({ box }: Pass, { offset, opaque }: SplitInfo): HTMLElement {
+  const root = div(opaque ? 'page-widget pw-wide pw-opaque' : 'page-widget pw-wide')
+  root.contentEditable = 'false'
+  root.style.width = `${box.w}px`
+  root.style.marginLeft = `${-offset}px`
+  return root
+}
+
+function inlineTurn(pass: Pass, split: SplitInfo, content: Drawn): HTMLElement {
+  const holder = document.createElement('span')
+  holder.className = 'pw-turn pw-inline-wrap'
+  const root = pageWide(pass, split)
+  content.into(root)
+  holder.append(root)
+  return holder
+}
+
+function blockTurn(pass: Pass, split: SplitInfo, content: Drawn): HTMLElement {
+  const holder = div('pw-turn pw-block-wrap')
+  if (split.kind === 'block') {
+    holder.style.marginTop = `${-split.above}px`
+    holder.style.marginBottom = `${-split.below}px`
+  }
+  const root = pageWide(pass, split)
+  content.into(root)
+  holder.append(root)
+  return holder
+}
+
+type RowSplit = Extract<SplitInfo, { kind: 'row' }>
+
+/** Two rows of the table: the end of one page, and the start of the next with the header rows again. */
+function rowTurn(
+  pass: Pass,
+  sheets: Sheets,
+  { pos, fill }: FlowBreak,
+  split: RowSplit,
+  page: number,
+  nextFill: number,
+): Decoration[] {
+  const { offset, colspan, headers, table } = split
+  const row = (side: 'pw-end' | 'pw-start', content: Drawn) => {
+    const draw = () => {
+      const element = document.createElement('tr')
+      element.className = `pw-turn pw-row-break ${side}`
+      const cell = element.insertCell()
+      cell.colSpan = colspan
+      const holder = div('pw-row-holder')
+      const root = pageWide(pass, split)
+      content.into(root)
+      holder.append(root)
+      cell.append(holder)
+      return element
+    }
+    return widget(pos, [side, offset, colspan, pass.box.w, content.key].join('|'), draw, {
+      side: side === 'pw-end' ? -2 : -1,
+    })
+  }
+  const end = sheets.end(page, fill)
+  const start = sheets.start(page + 1, nextFill, 'pw-header')
+  const repeated: Drawn = {
+    key: `${headers}|${table}`,
+    into: root => {
+      if (!headers) return
+      const head = div('pw-repeat-head')
+      head.style.marginLeft = `${offset}px`
+      head.innerHTML = `${table}<tbody>${headers}</tbody></table>`
+      root.append(head)
+    },
+  }
+  return [row('pw-end', stacked([end, gapBand])), row('pw-start', stacked([start, repeated]))]
+}
+
+type CellsSplit = Extract<SplitInfo, { kind: 'cells' }>
+
+/** Through a row: the first cell shows the page's end, the others leave as much room. */
+function cellTurns(
+  pass: Pass,
+  sheets: Sheets,
+  { pos, fill }: FlowBreak,
+  split: CellsSplit,
+  page: number,
+  nextFill: number,
+): Decoration[] {
+  // Positions in the split count from the block, and the break stands at the first of them.
+  const start = pos - split.cells[0].pos
+  return split.cells.map(({ pos: at, inText, lead }, i) => {
+    const turn = i ? sheets.room(page, fill, nextFill) : sheets.turn(page, fill, nextFill)
+    const content: Drawn = {
+      key: `${lead}|${turn.key}`,
+      into: root => {
+        if (lead) root.append(fillOf(lead))
+        turn.into(root)
+      },
+    }
+    const look: SplitInfo = i
+      ? { kind: 'text', offset: 0 }
+      : { kind: 'text', offset: split.offset, opaque: true }
+    const draw = () => {
+      const element = inText ? inlineTurn(pass, look, content) : blockTurn(pass, look, content)
+      if (i) element.classList.add('pw-beside')
+      return element
+    }
+    return widget(start + at, ['cell', i, inText, content.key].join('|'), draw, inText ? { marks: [] } : {})
+  })
+}

@@ -1,0 +1,26 @@
+// The notes of one page, under their rule.
+import type { EditorView } from '@tiptap/pm/view'
+import { type NoteEntry, noteRow, openNoteEvent } from '../../references'
+import { NOTE_RULE } from '../model/split'
+import { band, div } from './bands'
+
+export type NotesKind = 'foot' | 'end'
+
+/** A click on a note asks the screen to open it. */
+export function notesBlock(
+  view: EditorView,
+  ids: readonly string[],
+  notes: ReadonlyMap<string, NoteEntry>,
+  kind: NotesKind,
+): HTMLElement {
+  const block = div(`pw-notes ${kind}`)
+  block.append(band('pw-note-rule', NOTE_RULE))
+  for (const id of ids) {
+    const note = notes.get(id)
+    if (!note) continue
+    const row = noteRow(view.state.schema, note)
+    row.addEventListener('click', () => openNoteEvent(view.dom, id))
+    block.append(row)
+  }
+  return block
+}

@@ -1,0 +1,164 @@
+// The ends and starts of pages: what stands between the text of one sheet and that of the next.
+import { cleanNotes, collectNotes, type NoteEntry } from '../../references'
+import type { PageContributor, PagePart, Pass } from '../contributor'
+import type { EndPage } from '../model/flow'
+import { type BandText, band, pageBand } from './bands'
+import { type NotesKind, notesBlock } from './notes'
+
+/** Between two sheets on screen, in px. */
+export const SHEET_GAP = 18
+
+export interface Drawn {
+  key: string
+  into: (root: HTMLElement) => void
+}
+
+/** Joins what is drawn one under the other. */
+export function stacked(parts: readonly (Drawn | null)[]): Drawn {
+  const drawn = parts.filter(part => part !== null)
+  return {
+    key: drawn.map(({ key }) => key).join('|'),
+    into: root => {
+      for (const part of drawn) part.into(root)
+    },
+  }
+}
+
+const fillBand = (height: number, classes = 'pw-fill'): Drawn | null =>
+  height > 0
+    ? { key: `${classes}${height.toFixed(2)}`, into: root => root.append(band(classes, height)) }
+    : null
+
+export const gapBand: Drawn = { key: 'gap', into: root => root.append(band('pw-gap', SHEET_GAP)) }
+
+/** All pages of one pass, each drawn only when its widget is. */
+export class Sheets {
+  private readonly notes: ReadonlyMap<string, NoteEntry>
+  private readonly underText: boolean
+  private readonly onPage: ((page: number, share: number) => PagePart | null)[]
+  private readonly aboveText: ((page: number, share: number) => PagePart | null)[]
+
+  constructor(
+    private readonly pass: Pass,
+    contributors: readonly PageContributor[],
+  ) {
+    const { layout, view, flow, pageAt } = pass
+    const settings = cleanNotes(layout.notes)
+    const hasAny = flow.pageNotes.size > 0 || flow.endPages.length > 0
+    const notes = hasAny ? collectNotes(view.state.doc, settings, pageAt) : []
+    this.notes = new Map(notes.map(note => [note.id, note]))
+    this.underText = settings.footPosition === 'text'
+    this.onPage = contributors.map(({ onPage }) => onPage?.(pass)).filter(part => !!part)
+    this.aboveText = contributors.map(({ aboveText }) => aboveText?.(pass)).filter(part => !!part)
+  }
+
+  /** The part of a page's empty height that stands above its text. */
+  share(fill: number): number {
+    const { vAlign } = this.pass.layout
+    return vAlign === 'center' ? fill / 2 : vAlign === 'bottom' ? fill : 0
+  }
+
+  /** From the end of a page's text to the start of the next page's. */
+  turn(page: number, fill: number, nextFill: number, isBlank = false): Drawn {
+    const next = isBlank ? page + 2 : page + 1
+    return stacked([
+      this.end(page, fill),
+      gapBand,
+      ...(isBlank ? this.blankPage(page + 1) : []),
+      this.start(next, nextFill, 'pw-header pw-page-start'),
+    ])
+  }
+
+  end(page: number, fill: number): Drawn {
+    const notes = this.notesOf(this.pass.flow.pageNotes.get(page), 'foot')
+    const empty = fillBand(fill - this.share(fill))
+    return stacked([...(this.underText ? [notes, empty] : [empty, notes]), this.footer(page)])
+  }
+
+  start(page: number, fill: number, classes: string): Drawn {
+    const share = this.share(fill)
+    const above = this.aboveText.map(part => part(page, share)).filter(part => part !== null)
+    return stacked([
+      this.header(page, classes, share),
+      fillBand(share, 'pw-fill pw-share'),
+      ...above.map(({ key, draw }) => ({ key, into: (root: HTMLElement) => root.append(...draw()) })),
+    ])
+  }
+
+  /** The pages of endnotes: the first of them is the last page of text. */
+  endnotes(endPages: readonly EndPage[]): Drawn {
+    const first = this.pass.flow.pages - endPages.length + 1
+    return stacked(
+      endPages.flatMap(({ ids, fill }, i) => [
+        i ? gapBand : null,
+        i ? this.start(first + i, 0, 'pw-header pw-page-start') : null,
+        this.notesOf(ids, 'end'),
+        this.end(first + i, fill),
+      ]),
+    )
+  }
+
+  /** As high as `turn`, on screen and on paper, and empty. */
+  room(page: number, fill: number, nextFill: number): Drawn {
+    const { box, flow } = this.pass
+    const share = this.share(nextFill)
+    const notes = flow.pageNotes.has(page) ? `notes of ${page}` : ''
+    return {
+      key: ['room', fill, share, notes].join(),
+      into: root => {
+        const empty = fillBand(fill - this.share(fill))
+        empty?.into(root)
+        if (notes) this.notesOf(flow.pageNotes.get(page), 'foot')?.into(root)
+        root.append(band('pw-footer', box.bottom), band('pw-gap', SHEET_GAP))
+        root.append(band('pw-header-room pw-page-start', box.top))
+        fillBand(share, 'pw-fill pw-share')?.into(root)
+      },
+    }
+  }
+
+  private blankPage(page: number): Drawn[] {
+    const { contentH } = this.pass.box
+    const header = this.header(page, 'pw-header pw-page-start', 0)
+    return [header, fillBand(contentH)!, this.footer(page), gapBand]
+  }
+
+  private band(kind: 'header' | 'footer', page: number): BandText {
+    const { layout, box, flow } = this.pass
+    return pageBand(layout, box, kind, page, flow.pages)
+  }
+
+  private footer(page: number): Drawn {
+    const { key, draw } = this.band('footer', page)
+    return { key, into: root => root.append(draw('pw-footer')) }
+  }
+
+  private header(page: number, classes: string, share: number): Drawn {
+    const { key, draw } = this.band('header', page)
+    const layers = this.onPage.map(part => part(page, share)).filter(part => part !== null)
+    return {
+      key: [key, classes, ...layers.map(layer => layer.key)].join('\t'),
+      into: root => {
+        const header = draw(
+          classes,
+          layers.flatMap(layer => layer.draw()),
+        )
+        header.dataset.page = String(page)
+        header.style.setProperty('anchor-name', pageAnchor(page))
+        root.append(header)
+      },
+    }
+  }
+
+  private notesOf(ids: readonly string[] | undefined, kind: NotesKind): Drawn | null {
+    if (!ids?.length) return null
+    const { view } = this.pass
+    const shown = ids.map(id => this.notes.get(id)).map(note => [note?.id, note?.label, note?.content])
+    return {
+      key: kind + JSON.stringify(shown),
+      into: root => root.append(notesBlock(view, ids, this.notes, kind)),
+    }
+  }
+}
+
+/** The name by which placed pictures find the corner of their page. */
+export const pageAnchor = (page: number): string => `--page-${page}`

@@ -1,0 +1,184 @@
+// Measuring top-level blocks. A block keeps its node while nobody edits it, so each is read once; an observer tells
+// of blocks that change their height by themselves: pictures that load, fields, hidden revisions, a new width.
+import type { Node as PmNode } from '@tiptap/pm/model'
+import type { EditorView } from '@tiptap/pm/view'
+import type { CutInfo, FlowItem } from '../model/flow'
+import { type Block, cutsOfTall, rowCuts, textCuts } from './cuts'
+import { blockElements, edgeMargin, hasTurns, liftTurns, TURN, zoomOf } from './elements'
+
+interface Measured {
+  block: Block
+  height: number
+  mt: number
+  mb: number
+  floating: boolean
+  rtl: boolean
+  vote: number // for the main direction: 1 right to left, -1 left to right, 0 without text
+  notes: readonly string[]
+  cuts?: CutInfo | null
+  tallCuts?: CutInfo | null
+}
+
+export interface MeasureOptions {
+  contentH: number
+  /** Whether paragraphs that fit a page may be cut. */
+  cutsText: boolean
+  /** Whether any block that fits a page may be cut. */
+  cutsBlocks: boolean
+  noteHeight: (id: string) => number
+}
+
+export interface MeasuredBlocks {
+  items: FlowItem[]
+  rtl: boolean
+  /** To be called when no more cuts are asked for. */
+  done: () => void
+}
+
+/** Smaller differences come from rounding. */
+const SAME = 0.75
+
+export class BlockMeasures {
+  private known = new WeakMap<PmNode, Measured>()
+  private readonly nodeOf = new WeakMap<Element, PmNode>()
+  private readonly observer: ResizeObserver
+
+  constructor(
+    private readonly view: EditorView,
+    onResize: () => void,
+  ) {
+    this.observer = new ResizeObserver(entries => {
+      let changed = false
+      for (const { target, borderBoxSize } of entries) {
+        if (!target.isConnected) this.observer.unobserve(target)
+        else if (this.hasGrown(target, borderBoxSize[0].blockSize)) changed = true
+      }
+      if (changed) onResize()
+    })
+  }
+
+  close(): void {
+    this.observer.disconnect()
+  }
+
+  /** After a change of fonts, styles or page width. */
+  forgetAll(): void {
+    this.known = new WeakMap()
+  }
+
+  forget(node: PmNode): void {
+    this.known.delete(node)
+  }
+
+  private hasGrown(element: Element, height: number): boolean {
+    const node = this.nodeOf.get(element)
+    const measured = node && this.known.get(node)
+    if (!node || !measured || measured.floating) return false
+    const turns = [...element.getElementsByClassName(TURN)] as HTMLElement[]
+    const own = height - turns.reduce((sum, turn) => sum + turn.offsetHeight, 0)
+    if (Math.abs(own - measured.height) < SAME) return false
+    this.known.delete(node)
+    return true
+  }
+
+  /** Whether anything has to be read from the page. */
+  isStale(): boolean {
+    const { doc } = this.view.state
+    for (let i = 0; i < doc.childCount; i++) if (!this.known.has(doc.child(i))) return true
+    return false
+  }
+
+  measure(options: MeasureOptions): MeasuredBlocks {
+    const { view, known } = this
+    const { doc } = view.state
+    const elements = blockElements(view)
+    const fresh: number[] = []
+    for (let i = 0; i < doc.childCount; i++) if (elements[i] && !known.has(doc.child(i))) fresh.push(i)
+    const done = liftTurns(
+      view,
+      fresh.map(i => elements[i]!).filter(element => hasTurns(element)),
+    )
+    const zoom = fresh.length ? zoomOf(view) : 1
+    for (const i of fresh) {
+      const element = elements[i]!
+      const node = doc.child(i)
+      known.set(node, read({ view, node, pos: 0, element, zoom, contentH: options.contentH }))
+      if (!this.nodeOf.has(element)) this.observer.observe(element)
+      this.nodeOf.set(element, node)
+    }
+
+    const items: FlowItem[] = []
+    let votes = 0
+    let pos = 0
+    for (let i = 0; i < doc.childCount; i++) {
+      const node = doc.child(i)
+      const element = elements[i]
+      const measured = known.get(node)
+      if (element && measured) {
+        votes += measured.vote
+        Object.assign(measured.block, { pos, element })
+        items.push(itemOf(measured, options))
+      }
+      pos += node.nodeSize
+    }
+    return { items, rtl: votes > 0, done }
+  }
+}
+
+const lengthOf = (value: unknown): number => (typeof value === 'number' ? value : 0)
+
+function read(block: Block): Measured {
+  const { element, node, zoom } = block
+  const { cssFloat, direction } = getComputedStyle(element)
+  const hasText = /\S/.test(node.textContent)
+  const notes: string[] = []
+  node.descendants(({ type, attrs }) => {
+    if (type.name === 'noteRef' && attrs.kind !== 'endnote') notes.push(attrs.id)
+  })
+  return {
+    block,
+    height: element.getBoundingClientRect().height / zoom,
+    mt: edgeMargin(element, 'Top'),
+    mb: edgeMargin(element, 'Bottom'),
+    floating: cssFloat !== 'none',
+    rtl: direction === 'rtl',
+    vote: hasText ? (direction === 'rtl' ? 1 : -1) : 0,
+    notes,
+  }
+}
+
+function itemOf(measured: Measured, options: MeasureOptions): FlowItem {
+  const { block, height, mt, mb, floating, rtl } = measured
+  const { node, pos } = block
+  const notes = measured.notes.map(id => ({ id, height: options.noteHeight(id) }))
+  const start = lengthOf(node.attrs.indent)
+  const end = lengthOf(node.attrs.indentRight)
+  return {
+    pos,
+    node,
+    height,
+    mt,
+    mb,
+    floating,
+    notes,
+    baseLeft: rtl ? end : start,
+    baseRight: rtl ? start : end,
+    cuts: () => {
+      if (!mayBeCut(node, options)) return null
+      if (measured.cuts === undefined)
+        measured.cuts = node.type.name === 'table' ? rowCuts(block) : textCuts(block)
+      return measured.cuts
+    },
+    cutsOfTall: () => {
+      if (measured.tallCuts === undefined) measured.tallCuts = cutsOfTall(block, notes)
+      return measured.tallCuts
+    },
+  }
+}
+
+/** Blocks that fit a page: tables between their rows, paragraphs between their lines, nothing else. */
+function mayBeCut({ type, attrs }: PmNode, { cutsBlocks, cutsText }: MeasureOptions): boolean {
+  if (type.name === 'table') return cutsBlocks
+  const isWhole = attrs.keepLines || attrs.keepNext || attrs.dropCap
+  return type.name === 'paragraph' && cutsBlocks && cutsText && !isWhole
+}

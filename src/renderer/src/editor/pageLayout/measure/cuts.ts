@@ -1,0 +1,371 @@
+// Where blocks may be cut: between lines, rows and nested blocks, and through a row that is higher than a page.
+import type { Node as PmNode } from '@tiptap/pm/model'
+import type { EditorView } from '@tiptap/pm/view'
+import type { CellCut, Cut, CutInfo, NoteAt, SplitInfo } from '../model/flow'
+import { edgeMargin } from './elements'
+import { heightAbove, linesOf, positionBelow, type TextLine } from './lines'
+
+/** A block on screen. It stays the same record while the block moves, so cuts count positions from its own. */
+export interface Block {
+  view: EditorView
+  node: PmNode
+  pos: number
+  element: HTMLElement
+  zoom: number
+  contentH: number // height that a page gives to text
+}
+
+const WIDOW_LINES = 2
+
+/** Heights of a nested element count from the top of its top-level block. */
+function measurer({ element, zoom }: Block) {
+  const { top } = element.getBoundingClientRect()
+  return (y: number) => (y - top) / zoom
+}
+
+function offsetOf({ view, zoom }: Block, element: Element): number {
+  const { left } = element.getBoundingClientRect()
+  const { borderLeftWidth, paddingLeft } = getComputedStyle(element)
+  const inner = (Number.parseFloat(borderLeftWidth) || 0) + (Number.parseFloat(paddingLeft) || 0)
+  return (left - view.dom.getBoundingClientRect().left) / zoom + inner
+}
+
+/** Something drawn behind the text would run on under the margins of both pages. */
+function hasGround(element: Element, block: Element): boolean {
+  for (let at: Element | null = element; at; at = at === block ? null : at.parentElement) {
+    const { backgroundColor, borderLeftStyle, borderRightStyle } = getComputedStyle(at)
+    const isClear = backgroundColor === 'rgba(0, 0, 0, 0)' || backgroundColor === 'transparent'
+    if (!isClear || borderLeftStyle !== 'none' || borderRightStyle !== 'none') return true
+  }
+  return false
+}
+
+function remembered(find: () => number): () => number {
+  let found: number | undefined
+  return () => {
+    found ??= find()
+    return found
+  }
+}
+
+/** Cuts between the lines of a text block that stands `at` in the block. */
+function lineCuts(
+  block: Block,
+  node: PmNode,
+  at: number,
+  element: Element,
+): { cuts: Cut[]; lines: TextLine[] } {
+  const lines = linesOf(element)
+  const heightOf = measurer(block)
+  const { view } = block
+  const { top } = element.getBoundingClientRect()
+  const cuts = lines.slice(1).map((_line, i): Cut => {
+    const edge = heightAbove(lines, i + 1)
+    const height = heightOf(edge)
+    const underTop = (edge - top) / block.zoom
+    return {
+      index: i + 1,
+      before: height,
+      after: height,
+      repeat: 0,
+      pos: remembered(() => {
+        const inside = positionBelow(view, node, block.pos + at, element, underTop)
+        return inside < 0 ? -1 : at + 1 + inside
+      }),
+    }
+  })
+  return { cuts, lines }
+}
+
+export function textCuts(block: Block): CutInfo | null {
+  const { node, element, zoom } = block
+  const { cuts, lines } = lineCuts(block, node, 0, element)
+  if (!cuts.length) return null
+  const least = node.attrs.noWidow ? 1 : WIDOW_LINES
+  return {
+    height: element.getBoundingClientRect().height / zoom,
+    cuts,
+    pieces: lines.length,
+    minFirst: least,
+    minNext: least,
+    minLast: least,
+    split: { kind: 'text', offset: offsetOf(block, element), opaque: hasGround(element, element) },
+  }
+}
+
+interface Rows {
+  table: HTMLTableElement
+  rows: HTMLTableRowElement[]
+}
+
+function rowsOf(element: Element, node: PmNode): Rows | null {
+  const table = element.matches('table')
+    ? (element as HTMLTableElement)
+    : element.querySelector<HTMLTableElement>('table')
+  if (!table) return null
+  const rows = [...table.rows].filter(
+    row => row.closest('table') === table && !row.classList.contains('ProseMirror-widget'),
+  )
+  return rows.length === node.childCount ? { table, rows } : null
+}
+
+/** Rows that a cell from above reaches into: no page ends before them. */
+function heldRows(table: PmNode): Set<number> {
+  const held = new Set<number>()
+  table.forEach((row, _offset, r) => {
+    row.forEach(cell => {
+      for (let n = 1; n < (Number(cell.attrs.rowspan) || 1); n++) held.add(r + n)
+    })
+  })
+  return held
+}
+
+export function rowCuts(block: Block): CutInfo | null {
+  const { node, element, zoom, contentH } = block
+  const found = rowsOf(element, node)
+  if (!found || found.rows.length < 2) return null
+  const { table, rows } = found
+  const heightOf = measurer(block)
+  const boxes = rows.map(row => row.getBoundingClientRect())
+
+  let headers = 0
+  while (headers < rows.length && node.child(headers).attrs.repeatHeader) headers++
+  const headHeight = headers && (boxes[headers - 1].bottom - boxes[0].top) / zoom
+  // Headers that leave no room for rows stand once.
+  const repeat = headers < rows.length && headHeight < contentH / 2 ? headHeight : 0
+
+  const held = heldRows(node)
+  const cuts: Cut[] = []
+  let start = 1 // of the row
+  for (let i = 0; i < rows.length; i++) {
+    const at = start
+    if (i && !held.has(i))
+      cuts.push({
+        index: i,
+        before: heightOf(boxes[i - 1].bottom),
+        after: heightOf(boxes[i].top),
+        repeat,
+        pos: () => at,
+      })
+    start += node.child(i).nodeSize
+  }
+  if (!cuts.length) return null
+
+  let colspan = 0
+  node.child(0).forEach(cell => {
+    colspan += Number(cell.attrs.colspan) || 1
+  })
+  const frame = table.cloneNode(false) as HTMLElement
+  frame.style.width = `${table.offsetWidth}px`
+  frame.dir = getComputedStyle(table).direction
+  const opening = frame.outerHTML.replace(/<\/table>$/i, '')
+  const columns = table.querySelector(':scope > colgroup')?.outerHTML ?? ''
+  return {
+    height: element.getBoundingClientRect().height / zoom,
+    cuts,
+    pieces: rows.length,
+    minFirst: headers < rows.length ? headers + 1 : 1,
+    minNext: 1,
+    minLast: 1,
+    split: {
+      kind: 'row',
+      offset: (table.getBoundingClientRect().left - block.view.dom.getBoundingClientRect().left) / zoom,
+      colspan,
+      headers: repeat
+        ? rows
+            .slice(0, headers)
+            .map(row => row.outerHTML)
+            .join('')
+        : '',
+      table: repeat ? opening + columns : '',
+    },
+  }
+}
+
+/** For a block higher than a page, whatever it is: every place where a page may end inside it. */
+export function cutsOfTall(block: Block, notes: readonly { id: string; height: number }[]): CutInfo | null {
+  const { node, element, zoom } = block
+  const info =
+    node.type.name === 'table'
+      ? tallTable(block)
+      : node.type.name === 'paragraph'
+        ? textCuts(block)
+        : nestedCuts(block)
+  if (!info?.cuts.length) return null
+  return {
+    ...info,
+    height: element.getBoundingClientRect().height / zoom,
+    always: true,
+    notes: notesAt(block, notes),
+  }
+}
+
+function notesAt(block: Block, notes: readonly { id: string; height: number }[]): NoteAt[] {
+  if (!notes.length) return []
+  const heightOf = measurer(block)
+  const places: NoteAt[] = []
+  const byId = new Map(notes.map(note => [note.id, note]))
+  block.node.descendants((node, offset) => {
+    const note = node.type.name === 'noteRef' ? byId.get(node.attrs.id) : undefined
+    if (!note) return
+    const { top, bottom } = block.view.coordsAtPos(block.pos + 1 + offset, 1)
+    places.push({ ...note, at: heightOf((top + bottom) / 2) })
+  })
+  return places
+}
+
+function nestedCuts(block: Block): CutInfo | null {
+  const cuts = cutsInside(block, block.node, 0, block.element)
+  return {
+    height: 0,
+    cuts: cuts.map((cut, i) => ({ ...cut, index: i + 1 })),
+    pieces: cuts.length + 1,
+    minFirst: 1,
+    minNext: 1,
+    minLast: 1,
+    split: { kind: 'text', offset: 0 },
+  }
+}
+
+/** Cuts between the lines and blocks inside a node, from top to bottom; each knows how it is drawn. */
+function cutsInside(block: Block, node: PmNode, at: number, element: Element): Cut[] {
+  const opaque = hasGround(element, block.element)
+  if (node.isTextblock) {
+    const content = (node.type.spec.code && element.querySelector('code')) || element
+    const split: SplitInfo = { kind: 'text', offset: offsetOf(block, content), opaque }
+    return lineCuts(block, node, at, content).cuts.map(cut => ({ ...cut, split }))
+  }
+  if (node.isLeaf) return drawnCuts(block, at, element)
+  if (node.type.name === 'table') {
+    const inner = rowCuts({ ...block, node, element: element as HTMLElement })
+    const shift = measurer(block)(element.getBoundingClientRect().top)
+    return (inner?.cuts ?? []).map(cut => ({
+      ...cut,
+      before: cut.before + shift,
+      after: cut.after + shift,
+      pos: () => at + cut.pos(),
+      split: inner!.split,
+    }))
+  }
+  const heightOf = measurer(block)
+  const cuts: Cut[] = []
+  let above: Element | null = null
+  node.forEach((child, offset) => {
+    const childAt = at + 1 + offset
+    const shown = block.view.nodeDOM(block.pos + childAt)
+    if (!(shown instanceof HTMLElement)) return
+    if (above) {
+      cuts.push({
+        index: 0,
+        before: heightOf(above.getBoundingClientRect().bottom),
+        after: heightOf(shown.getBoundingClientRect().top),
+        repeat: 0,
+        pos: () => childAt,
+        split: {
+          kind: 'block',
+          offset: offsetOf(block, shown.parentElement ?? element),
+          above: edgeMargin(above, 'Bottom'),
+          below: edgeMargin(shown, 'Top'),
+          opaque,
+        },
+      })
+    }
+    cuts.push(...cutsInside(block, child, childAt, shown))
+    above = shown
+  })
+  return cuts
+}
+
+/** A node that draws its own lines, such as the table of contents: pages end between them. */
+function drawnCuts(block: Block, at: number, element: Element): Cut[] {
+  const lines = [...element.children].filter(line => !line.classList.contains('pw-turn'))
+  const heightOf = measurer(block)
+  const offset = offsetOf(block, element)
+  return lines.slice(1).map((line, i): Cut => {
+    const before = heightOf(lines[i].getBoundingClientRect().bottom)
+    const after = heightOf(line.getBoundingClientRect().top)
+    return {
+      index: 0,
+      before,
+      after,
+      repeat: 0,
+      pos: () => at,
+      split: { kind: 'drawn', offset, line: i + 1 },
+    }
+  })
+}
+
+/** A table with rows higher than a page: those are cut at one height through all their cells. */
+function tallTable(block: Block): CutInfo | null {
+  const { node, element, zoom, contentH } = block
+  const between = rowCuts(block)
+  const found = rowsOf(element, node)
+  if (!found) return between
+  const repeat = between?.cuts[0]?.repeat ?? 0
+  const cuts: Cut[] = []
+  let start = 1
+  found.rows.forEach((row, r) => {
+    const rowNode = node.child(r)
+    const boundary = between?.cuts.find(cut => cut.index === r)
+    if (boundary) cuts.push(boundary)
+    if (row.getBoundingClientRect().height / zoom + repeat > contentH)
+      cuts.push(...cutsThrough(block, rowNode, start, r))
+    start += rowNode.nodeSize
+  })
+  if (cuts.length === between?.cuts.length) return between
+  return {
+    height: 0,
+    cuts: cuts.map((cut, i) => ({ ...cut, index: i + 1 })),
+    pieces: cuts.length + 1,
+    minFirst: 1,
+    minNext: 1,
+    minLast: 1,
+    split: between?.split ?? { kind: 'text', offset: 0 },
+  }
+}
+
+function cutsThrough(block: Block, row: PmNode, start: number, index: number): Cut[] {
+  const heightOf = measurer(block)
+  const cells: { cuts: Cut[]; end: number; offset: number }[] = []
+  row.forEach((cell, offset) => {
+    const at = start + 1 + offset
+    const element = block.view.nodeDOM(block.pos + at) as HTMLElement
+    const inner = cutsInside(block, cell, at, element).filter(
+      ({ split }) => split?.kind === 'text' || split?.kind === 'block',
+    )
+    const last = element.lastElementChild ?? element
+    cells.push({
+      cuts: inner,
+      end: heightOf(last.getBoundingClientRect().bottom),
+      offset: offsetOf(block, element),
+    })
+  })
+  const heights = [...new Set(cells.flatMap(({ cuts }) => cuts.map(cut => Math.round(cut.before * 4) / 4)))]
+  heights.sort((a, b) => a - b)
+  return heights.map((height): Cut => {
+    const going = cells
+      .map((cell, c) => ({ ...cell, c, cut: cell.cuts.findLast(cut => cut.before <= height + 0.5) }))
+      .filter(({ cut, end }) => cut && end > height + 1)
+    const slack = Math.max(0, ...going.map(({ cut }) => height - cut!.before))
+    const places = remembered(() => {
+      split.cells = going.map(
+        ({ cut, c }): CellCut => ({
+          cell: c,
+          pos: cut!.pos(),
+          inText: cut!.split?.kind === 'text',
+          at: cut!.before,
+          lead: 0,
+        }),
+      )
+      return split.cells.some(({ pos }) => pos < 0) ? -1 : (split.cells[0]?.pos ?? -1)
+    })
+    const split = {
+      kind: 'cells' as const,
+      row: index,
+      offset: going[0]?.cut?.split?.offset ?? 0,
+      opaque: true,
+      cells: [] as CellCut[],
+    }
+    return { index: 0, before: height, after: height - slack, repeat: 0, pos: places, split }
+  })
+}

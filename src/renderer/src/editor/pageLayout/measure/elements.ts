@@ -1,0 +1,74 @@
+// What measuring reads of elements: zoom, margins that reach through nested blocks, and page ends inside a block.
+import type { EditorView } from '@tiptap/pm/view'
+
+/** Every element that shows a page's end inside a block carries this class. */
+export const TURN = 'pw-turn'
+const LIFTED = 'pw-lifted'
+
+export function zoomOf(view: EditorView): number {
+  const { offsetWidth } = view.dom
+  return offsetWidth ? view.dom.getBoundingClientRect().width / offsetWidth : 1
+}
+
+/** The elements of the top-level blocks, in order; null for a block that is not on screen. */
+export function blockElements(view: EditorView): (HTMLElement | null)[] {
+  const { doc } = view.state
+  const shown = ([...view.dom.children] as HTMLElement[]).filter(
+    ({ classList }) => !classList.contains('ProseMirror-widget'),
+  )
+  if (shown.length === doc.childCount) return shown
+  const blocks: (HTMLElement | null)[] = []
+  doc.forEach((_node, pos) => {
+    const dom = view.nodeDOM(pos)
+    blocks.push(dom instanceof HTMLElement ? dom : null)
+  })
+  return blocks
+}
+
+const px = (length: string): number => Number.parseFloat(length) || 0
+
+/** The margin that a block has towards its neighbour: margins of its first or last child reach through it. */
+export function edgeMargin(element: Element, side: 'Top' | 'Bottom'): number {
+  let most = 0
+  for (let inner: Element | null = element; inner; ) {
+    const style = getComputedStyle(inner)
+    if (inner !== element && !isInFlow(style)) break
+    most = Math.max(most, px(style[`margin${side}`]))
+    const isClosed =
+      px(style[`padding${side}`]) > 0 ||
+      px(style[`border${side}Width`]) > 0 ||
+      !/^(block|list-item)$/.test(style.display) ||
+      style.overflow !== 'visible'
+    if (isClosed || !hasBlocks(inner)) break
+    inner = side === 'Top' ? inner.firstElementChild : inner.lastElementChild
+  }
+  return most
+}
+
+const isInFlow = ({ display, position, cssFloat }: CSSStyleDeclaration) =>
+  /^(block|list-item|table|flex)$/.test(display) &&
+  /^(static|relative)$/.test(position) &&
+  cssFloat === 'none'
+
+const hasBlocks = (element: Element) => /^(UL|OL|LI|DIV|BLOCKQUOTE|SECTION)$/.test(element.tagName)
+
+export function hasTurns(element: Element): boolean {
+  return element.getElementsByClassName(TURN).length > 0
+}
+
+/**
+ * Lets blocks stand as they would without any page ends inside them, until the answer is called. The height taken
+ * away is added at the end of the text meanwhile, so that the window does not scroll.
+ */
+export function liftTurns(view: EditorView, blocks: readonly Element[]): () => void {
+  const turns = blocks.flatMap(block => [...block.getElementsByClassName(TURN)] as HTMLElement[])
+  if (!turns.length) return () => undefined
+  const end = view.dom.lastElementChild as HTMLElement
+  const isOurs = end.classList.contains('page-widget')
+  if (isOurs) end.style.paddingBottom = `${turns.reduce((sum, turn) => sum + turn.offsetHeight, 0)}px`
+  for (const turn of turns) turn.classList.add(LIFTED)
+  return () => {
+    for (const turn of turns) turn.classList.remove(LIFTED)
+    if (isOurs) end.style.paddingBottom = ''
+  }
+}

@@ -1,0 +1,96 @@
+// Lines of text as the page has drawn them, and the height at which a page may end between two of them.
+import type { Node as PmNode } from '@tiptap/pm/model'
+import type { EditorView } from '@tiptap/pm/view'
+import { TURN, zoomOf } from './elements'
+
+/** In screen px. */
+export interface TextLine {
+  top: number
+  bottom: number
+}
+
+/** Fragments of text become lines when they overlap by half: glyph boxes of Arabic fonts are higher than the line. */
+export function linesOf(element: Element): TextLine[] {
+  const range = element.ownerDocument.createRange()
+  range.selectNodeContents(element)
+  const fragments = [...range.getClientRects()]
+    .filter(({ width, height }) => width > 0.5 && height > 0)
+    .sort((a, b) => a.top - b.top)
+  const lines: TextLine[] = []
+  for (const { top, bottom } of fragments) {
+    const line = lines.at(-1)
+    const overlap = line ? line.bottom - top : 0
+    if (line && overlap > Math.min(bottom - top, line.bottom - line.top) / 2) {
+      line.bottom = Math.max(line.bottom, bottom)
+    } else {
+      lines.push({ top, bottom })
+    }
+  }
+  return lines
+}
+
+/** A page ends halfway between the letters above and below: that is where the lines themselves meet. */
+export function heightAbove(lines: readonly TextLine[], below: number): number {
+  return (lines[below - 1].bottom + lines[below].top) / 2
+}
+
+/**
+ * The first place in a text block that is drawn lower than `height` page px under the block's top, as it would stand
+ * without page ends inside it; -1 when there is none.
+ */
+export function positionBelow(
+  view: EditorView,
+  node: PmNode,
+  pos: number,
+  element: Element,
+  height: number,
+): number {
+  const { top } = element.getBoundingClientRect()
+  const zoom = zoomOf(view)
+  const turns = [...element.getElementsByClassName(TURN)].map(turn => turn.getBoundingClientRect())
+  const isBelow = (box: { top: number; bottom: number }) => {
+    const middle = (box.top + box.bottom) / 2
+    // By the middle: the glyph boxes of Arabic fonts reach over the edge of a page's end.
+    const above = turns.filter(turn => (turn.top + turn.bottom) / 2 < middle)
+    return (middle - above.reduce((sum, turn) => sum + turn.height, 0) - top) / zoom > height
+  }
+  const boxAt = textBoxes(element, node.content.size) ?? (at => view.coordsAtPos(pos + 1 + at, 1))
+  let [low, high] = [0, node.content.size]
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (isBelow(boxAt(middle))) high = middle
+    else low = middle + 1
+  }
+  return low > 0 && low < node.content.size ? low : -1
+}
+
+/** Boxes of the letters of a block that holds nothing but text: much quicker than asking the editor. */
+function textBoxes(element: Element, size: number): ((at: number) => DOMRect) | null {
+  const walker = element.ownerDocument.createTreeWalker(
+    element,
+    NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT,
+    {
+      acceptNode: node =>
+        node instanceof HTMLElement && node.contentEditable === 'false'
+          ? NodeFilter.FILTER_REJECT
+          : NodeFilter.FILTER_ACCEPT,
+    },
+  )
+  const texts: { text: Text; start: number }[] = []
+  let length = 0
+  while (walker.nextNode()) {
+    if (!(walker.currentNode instanceof Text)) continue
+    texts.push({ text: walker.currentNode, start: length })
+    length += walker.currentNode.length
+  }
+  if (length !== size) return null
+  const range = element.ownerDocument.createRange()
+  return at => {
+    const { text, start } = texts.findLast(piece => piece.start <= at) ?? texts[0]
+    range.setStart(text, at - start)
+    range.setEnd(text, Math.min(text.length, at - start + 1))
+    // A letter at a line's end may have a second, empty box on the next line.
+    const boxes = range.getClientRects()
+    return boxes[boxes.length - 1] ?? range.getBoundingClientRect()
+  }
+}

@@ -1,0 +1,95 @@
+// Headers and footers as text: page numbers, the three slots of a band, and one line for simple file formats.
+import type { DocLayout } from './settings'
+
+export interface BandSlots {
+  left: string
+  center: string
+  right: string
+}
+
+/** What `{title}` and `{date}` stand for. */
+export interface BandValues {
+  title: string
+  date: string
+}
+
+export type BandKind = 'header' | 'footer'
+
+const ROMAN: readonly (readonly [number, string])[] = [
+  [1000, 'm'],
+  [900, 'cm'],
+  [500, 'd'],
+  [400, 'cd'],
+  [100, 'c'],
+  [90, 'xc'],
+  [50, 'l'],
+  [40, 'xl'],
+  [10, 'x'],
+  [9, 'ix'],
+  [5, 'v'],
+  [4, 'iv'],
+  [1, 'i'],
+]
+
+const BETWEEN = ' — '
+
+type NumberSettings = Pick<DocLayout, 'pageNumberFormat' | 'pageNumberStart'>
+
+export function pageNumberText(layout: NumberSettings, page: number, pages: number): string {
+  const shift = layout.pageNumberStart - 1
+  const n = page + shift
+  switch (layout.pageNumberFormat) {
+    case 'arabic':
+      return String(n).replace(/\d/g, digit => String.fromCharCode(0x0660 + Number(digit)))
+    case 'roman':
+      return roman(n) || String(n)
+    case 'pageOfPages':
+      return `صفحة ${n} من ${pages + shift}` // the document's own words, whatever the interface speaks
+    default:
+      return String(n)
+  }
+}
+
+function roman(n: number): string {
+  let rest = n
+  let text = ''
+  for (const [value, letters] of ROMAN) {
+    for (; rest >= value; rest -= value) text += letters
+  }
+  return text
+}
+
+export function bandParts(
+  layout: DocLayout,
+  kind: BandKind,
+  page: number,
+  pages: number,
+  values: BandValues,
+): BandSlots {
+  if (layout.firstPageDifferent && page === 1) return { left: '', center: '', right: '' }
+  const fill = (text: unknown) =>
+    String(text ?? '')
+      .replaceAll('{title}', () => values.title)
+      .replaceAll('{date}', () => values.date)
+  const slots: BandSlots =
+    kind === 'header'
+      ? { left: fill(layout.headerLeft), center: fill(layout.header), right: fill(layout.headerRight) }
+      : { left: fill(layout.footerLeft), center: fill(layout.footer), right: fill(layout.footerRight) }
+  if (layout.pageNumbers && layout.pageNumberPos === (kind === 'header' ? 'top' : 'bottom')) {
+    const slot = Object.hasOwn(slots, layout.pageNumberAlign) ? layout.pageNumberAlign : 'center'
+    slots[slot] = [slots[slot], pageNumberText(layout, page, pages)].filter(Boolean).join(BETWEEN)
+  }
+  return slots
+}
+
+export const todayInBands = (): string => new Date().toLocaleDateString('ar')
+
+/** The layout with header and footer as one line each. */
+export function flatBands(layout: DocLayout, title: string): DocLayout {
+  const plain = { ...layout, pageNumbers: false, firstPageDifferent: false }
+  const line = (kind: BandKind) => {
+    const { left, center, right } = bandParts(plain, kind, 2, 2, { title, date: todayInBands() })
+    return [right, center, left].filter(Boolean).join(BETWEEN)
+  }
+  return { ...layout, header: line('header'), footer: line('footer') }
+}

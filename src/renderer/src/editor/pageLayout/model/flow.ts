@@ -1,0 +1,168 @@
+// The records of page flow: what was measured of a document, and where its pages begin and end.
+import type { Node as PmNode } from '@tiptap/pm/model'
+import type { ColumnSettings } from './columns'
+
+/** How the end of one page and the start of the next are drawn inside a block. Offsets count from the page's left. */
+export type SplitInfo = { offset: number; opaque?: boolean } & (
+  | { kind: 'text' }
+  | { kind: 'block'; above: number; below: number } // between nested blocks, with their margins
+  | { kind: 'row'; colspan: number; headers: string; table: string }
+  | { kind: 'drawn'; line: number } // before a line that the node draws by itself
+  | { kind: 'cells'; row: number; cells: readonly CellCut[] } // through a row; the first cell holds the page's end
+)
+
+/** Where one cell of a cut row goes on. */
+export interface CellCut {
+  cell: number // its place in the row
+  pos: number // counted from the block
+  inText: boolean
+  at: number // bottom of its text above the cut, from the block's top
+  lead: number // what that leaves free above the cut
+}
+
+/** A place where a block may be cut. Heights count from the block's top. */
+export interface Cut {
+  index: number // pieces above it: lines or rows
+  before: number // bottom of the piece above
+  after: number // top of the piece below
+  repeat: number // height drawn again on every later page: a table's header rows
+  /** Where what follows begins, counted from the block; -1 when it cannot be found. Asked only of a cut that is used. */
+  pos: () => number
+  split?: SplitInfo // when it differs from its block's
+}
+
+/** A footnote and how far below its block's top its reference stands. */
+export interface NoteAt {
+  id: string
+  height: number
+  at: number
+}
+
+export interface CutInfo {
+  height: number
+  cuts: readonly Cut[]
+  pieces: number
+  minFirst: number
+  minNext: number
+  minLast: number
+  split: SplitInfo
+  /** The block is higher than a page: rather break these rules than run over. */
+  always?: boolean
+  notes?: readonly NoteAt[]
+}
+
+export interface MeasuredNote {
+  id: string
+  height: number
+}
+
+/** One top-level block as it was measured. Lengths are page px, unzoomed. */
+export interface FlowItem {
+  pos: number
+  node: PmNode
+  height: number
+  mt: number
+  mb: number
+  baseLeft: number // its own indents, on the physical sides
+  baseRight: number
+  floating: boolean
+  notes: readonly MeasuredNote[]
+  /** What the ordinary rules allow; null for a block that moves whole. */
+  cuts: () => CutInfo | null
+  /** For a block higher than a page. */
+  cutsOfTall: () => CutInfo | null
+}
+
+export interface FlowOptions {
+  contentH: number
+  textW: number
+  rtl: boolean
+  lastColumns: ColumnSettings
+  marginTop: number
+  /** How far a whole page stands to the side: margins that face each other. */
+  shift: (page: number) => number
+  endnotes: readonly MeasuredNote[]
+}
+
+/** A page ends just before `pos`. */
+export interface FlowBreak {
+  pos: number
+  fill: number // empty height at the bottom of the page that ends
+  prevMargin: number
+  nextMargin: number
+  split?: SplitInfo
+  blank?: boolean // an empty page follows: the next section starts on an odd or even one
+}
+
+/** A column starts level with the one before, whose height is `back`. */
+export interface ColumnJump {
+  pos: number
+  back: number
+  prevMargin: number
+  nextMargin: number
+}
+
+export interface FlowGap {
+  pos: number
+  height: number
+  prevMargin: number
+  nextMargin: number
+}
+
+export interface PlacedBlock {
+  pos: number
+  size: number
+  left: number
+  maxWidth: number | null
+}
+
+/** The part of a cut block that stands on a page with other margins than its first. */
+export interface Lean {
+  from: number
+  to: number
+  left: number
+}
+
+export interface ColumnRule {
+  page: number
+  x: number // from the left margin
+  y1: number // from the top of the page
+  y2: number
+}
+
+export interface EndPage {
+  ids: string[]
+  fill: number
+}
+
+export interface PageFlow {
+  pages: number
+  breaks: FlowBreak[]
+  endFill: number
+  firstMargin: number
+  lastMargin: number
+  /** The page of every block and of every cut, by position in ascending order. */
+  pageByPos: ReadonlyMap<number, number>
+  jumps: ColumnJump[]
+  gaps: FlowGap[]
+  placed: PlacedBlock[]
+  leans: Lean[]
+  rules: ColumnRule[]
+  pageNotes: ReadonlyMap<number, string[]>
+  endPages: EndPage[]
+}
+
+/** The page of the greatest key at or before a position. */
+export function pageFinder(pageByPos: ReadonlyMap<number, number>): (pos: number) => number {
+  const positions = [...pageByPos.keys()]
+  return pos => {
+    let low = 0
+    let high = positions.length
+    while (low < high) {
+      const middle = (low + high) >> 1
+      if (positions[middle] <= pos) low = middle + 1
+      else high = middle
+    }
+    return low ? pageByPos.get(positions[low - 1])! : 1
+  }
+}

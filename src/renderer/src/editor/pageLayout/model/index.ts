@@ -1,0 +1,14 @@
+// Page layout without a page: the document's settings and what is worked out from them.
+export {
+  type BandKind,
+  type BandSlots,
+  type BandValues,
+  bandParts,
+  flatBands,
+  pageNumberText,
+  todayInBands,
+} from './bands'
+export * from './columns'
+export * from './lineText'
+export * from './paper'
+export * from './settings'

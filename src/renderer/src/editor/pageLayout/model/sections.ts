@@ -1,0 +1,510 @@
+// Sections and columns: which page and which column every block of a document goes to.
+import { type ColumnSettings, cleanColumns, columnGeometry } from './columns'
+import type {
+  ColumnJump,
+  ColumnRule,
+  CutInfo,
+  EndPage,
+  FlowBreak,
+  FlowGap,
+  FlowItem,
+  FlowOptions,
+  Lean,
+  MeasuredNote,
+  PageFlow,
+  PlacedBlock,
+  SplitInfo,
+} from './flow'
+import { NOTE_RULE, noteRoom, type SplitPart, type SplitPlan, splitAcross } from './split'
+
+const LEAST_COLUMN = 40 // px: less room does not start columns
+const LEAST_BLOCK = 20 // px: width of a block in a column
+const BALANCE_STEPS = 14
+const ROUNDING = 0.01
+
+export interface FlowSection {
+  items: FlowItem[]
+  columns: ColumnSettings
+  end?: FlowItem // the break that ends it; none for the last section
+  nextStart?: string // how the next section starts
+}
+
+export function splitSections(items: readonly FlowItem[], lastColumns: ColumnSettings): FlowSection[] {
+  const sections: FlowSection[] = []
+  let open: FlowItem[] = []
+  for (const item of items) {
+    if (item.node.type.name !== 'sectionBreak') {
+      open.push(item)
+      continue
+    }
+    const { columns, kind } = item.node.attrs
+    sections.push({
+      items: open,
+      columns: cleanColumns(columns),
+      end: item,
+      nextStart: kind || 'nextPage',
+    })
+    open = []
+  }
+  sections.push({ items: open, columns: lastColumns })
+  return sections
+}
+
+interface PackedColumn {
+  from: number
+  to: number
+  height: number
+}
+
+export interface ColumnPack {
+  end: number // first item that found no place
+  columns: PackedColumn[]
+}
+
+/** What stands in the first column already: the end of a block that began on the page before. */
+interface Begun {
+  height: number
+  margin: number
+}
+
+const NOTHING: Begun = { height: 0, margin: 0 }
+
+const isBreak = ({ node }: FlowItem) => node.type.name === 'columnBreak' || node.type.name === 'pageBreak'
+
+/** Fills columns from `start` on, none higher than `limit`. */
+export function pack(
+  items: readonly FlowItem[],
+  start: number,
+  count: number,
+  limit: number,
+  begun: Begun = NOTHING,
+): ColumnPack {
+  const columns: PackedColumn[] = []
+  let next = start
+  while (columns.length < count && (next < items.length || (!columns.length && begun.height > 0))) {
+    const isFirstColumn = !columns.length
+    const from = next
+    let { height, margin } = isFirstColumn ? begun : NOTHING
+    let isEmpty = height === 0
+    let endsPage = false
+    for (; next < items.length; next++) {
+      const item = items[next]
+      if (item.floating) continue
+      const taken = (isEmpty ? 0 : Math.max(margin, item.mt)) + item.height
+      const fits = height + taken <= limit + ROUNDING
+      // A block too tall for any column stands at the top of a page's first one.
+      if (!fits && !(isEmpty && isFirstColumn)) break
+      height += taken
+      margin = item.mb
+      isEmpty = false
+      if (isBreak(item)) {
+        next++
+        endsPage = item.node.type.name === 'pageBreak'
+        break
+      }
+    }
+    columns.push({ from, to: next, height })
+    if (endsPage) break
+  }
+  return { end: next, columns }
+}
+
+/** The lowest height, `cap` at most, at which the rest of the items fits its columns. */
+export function balancedHeight(
+  items: readonly FlowItem[],
+  start: number,
+  count: number,
+  cap: number,
+  begun: Begun = NOTHING,
+): number {
+  let low = items
+    .slice(start)
+    .reduce((most, item) => (item.floating ? most : Math.max(most, item.height)), begun.height)
+  let high = cap
+  for (let step = 0; step < BALANCE_STEPS && high - low > 0.5; step++) {
+    const middle = (low + high) / 2
+    if (pack(items, start, count, middle, begun).end === items.length) high = middle
+    else low = middle
+  }
+  return high
+}
+
+export function layoutSections(items: readonly FlowItem[], options: FlowOptions): PageFlow {
+  return new Flow(options).run(items)
+}
+
+/** One run over a document: the page being filled, and what has been decided so far. */
+class Flow {
+  private page = 1
+  private y = 0 // height used on the page
+  private prevMargin = 0 // of the last block, not spent yet
+  private first = true
+  private force = false // the next block starts a page
+  private startKind: string | undefined
+  private pendingGap = 0 // how much the last column is shorter than the tallest
+  private firstMargin = 0
+  private readonly noteHeights = new Map<number, number>()
+  private readonly pageNotes = new Map<number, string[]>()
+  private readonly pageByPos = new Map<number, number>()
+  private readonly breaks: FlowBreak[] = []
+  private readonly jumps: ColumnJump[] = []
+  private readonly gaps: FlowGap[] = []
+  private readonly placed: PlacedBlock[] = []
+  private readonly leans: Lean[] = []
+  private readonly rules: ColumnRule[] = []
+
+  constructor(private readonly options: FlowOptions) {}
+
+  run(items: readonly FlowItem[]): PageFlow {
+    const sections = splitSections(items, this.options.lastColumns)
+    sections.forEach((section, i) => {
+      if (section.columns.count > 1 && section.items.some(item => !item.floating)) this.columns(section)
+      else
+        section.items.forEach((item, at) => {
+          if (!at) this.closeColumns(item)
+          this.single(item, section.items[at + 1])
+        })
+      if (section.end) {
+        this.closeColumns(section.end)
+        this.single(section.end)
+        const isLast = i === sections.length - 2 && !sections[i + 1].items.length
+        this.force = section.nextStart !== 'continuous' && !isLast
+        this.startKind = section.nextStart
+      }
+    })
+    const endFill = Math.max(0, this.options.contentH - this.y + this.pendingGap - this.noteHeight())
+    const endPages = this.endnotes(endFill)
+    return {
+      pages: this.page,
+      breaks: this.breaks,
+      endFill,
+      firstMargin: this.firstMargin,
+      lastMargin: this.prevMargin,
+      pageByPos: this.pageByPos,
+      jumps: this.jumps,
+      gaps: this.gaps,
+      placed: this.placed,
+      leans: this.leans,
+      rules: this.rules,
+      pageNotes: this.pageNotes,
+      endPages,
+    }
+  }
+
+  private noteHeight(): number {
+    return this.noteHeights.get(this.page) ?? 0
+  }
+
+  private roomFor(notes: readonly MeasuredNote[]): number {
+    return noteRoom(notes, this.noteHeight() > 0)
+  }
+
+  private addNotes(notes: readonly MeasuredNote[]): void {
+    if (!notes.length) return
+    this.noteHeights.set(this.page, this.noteHeight() + this.roomFor(notes))
+    this.pageNotes.set(this.page, [...(this.pageNotes.get(this.page) ?? []), ...notes.map(({ id }) => id)])
+  }
+
+  private addNoteIds(ids: readonly string[], { notes }: FlowItem): void {
+    this.addNotes(notes.filter(({ id }) => ids.includes(id)))
+  }
+
+  /** Higher than a page, alone or with its own notes. */
+  private isTall({ height, notes }: FlowItem): boolean {
+    return height + noteRoom(notes, false) > this.options.contentH + ROUNDING
+  }
+
+  private place(item: FlowItem, column?: { x: number; w: number }): void {
+    const { pos, node, baseLeft, baseRight } = item
+    this.pageByPos.set(pos, this.page)
+    const shift = this.options.shift(this.page)
+    if (!column && !shift) return
+    this.placed.push({
+      pos,
+      size: node.nodeSize,
+      left: (column?.x ?? 0) + shift + baseLeft,
+      maxWidth: column ? Math.max(LEAST_BLOCK, column.w - baseLeft - baseRight) : null,
+    })
+  }
+
+  private newPage({ pos, mt }: FlowItem, emptyHeight: number, prevMargin: number): void {
+    const next = this.page + 1
+    const blank =
+      (this.startKind === 'evenPage' && next % 2 === 1) || (this.startKind === 'oddPage' && next % 2 === 0)
+    const fill = Math.max(0, emptyHeight - this.noteHeight())
+    this.breaks.push({ pos, fill, prevMargin, nextMargin: mt, ...(blank && { blank }) })
+    this.page = blank ? next + 1 : next
+    this.y = 0
+  }
+
+  private single(item: FlowItem, next?: FlowItem): void {
+    if (item.floating) {
+      this.place(item)
+      return
+    }
+    const { contentH } = this.options
+    const { attrs } = item.node
+    const isTall = this.isTall(item)
+    const gap = this.first ? 0 : Math.max(this.prevMargin, item.mt)
+    const needed = item.height + this.keptRoom(item, next) + this.noteHeight() + this.roomFor(item.notes)
+    const isForced = !this.first && (this.force || Boolean(attrs.pageBreakBefore))
+    const isFull = !this.first && this.y > 0 && this.y + gap + needed > contentH + ROUNDING
+    if (this.first) this.firstMargin = item.mt
+
+    if (isFull && !isForced) {
+      const cuts = isTall ? item.cutsOfTall() : attrs.keepNext || item.notes.length ? null : item.cuts()
+      const room = contentH - this.y - gap - this.noteHeight()
+      const plan = cuts && room > 0 ? splitAcross(cuts, room, contentH, this.noteHeight() > 0) : null
+      if (plan && cuts) {
+        this.layParts(item, cuts, plan)
+        return
+      }
+    }
+    if (isForced || isFull) {
+      this.newPage(item, contentH - this.y, this.prevMargin)
+      this.y = 0
+    } else {
+      this.y += gap
+    }
+    if (isTall) {
+      const cuts = item.cutsOfTall()
+      const plan = cuts && splitAcross(cuts, contentH - this.y, contentH, this.noteHeight() > 0)
+      if (plan && cuts) {
+        this.layParts(item, cuts, plan)
+        return
+      }
+    }
+    this.y += item.height
+    this.place(item)
+    this.addNotes(item.notes)
+    this.laid(item)
+    this.force = isBreak(item)
+  }
+
+  /** Room for the block after one that stays with it; of a block higher than a page only the beginning. */
+  private keptRoom(item: FlowItem, next?: FlowItem): number {
+    if (!item.node.attrs.keepNext || !next || next.floating || this.isTall(item)) return 0
+    return Math.max(item.mb, next.mt) + (this.isTall(next) ? LEAST_COLUMN : next.height)
+  }
+
+  private laid(item: FlowItem): void {
+    this.startKind = undefined
+    this.first = false
+    this.prevMargin = item.mb
+  }
+
+  /** Lays a block that is cut. `column` is the one in which it starts, and in which it goes on. */
+  private layParts(
+    item: FlowItem,
+    { split }: CutInfo,
+    { parts, rest, restNotes }: SplitPlan,
+    column?: { x: number; w: number },
+  ): void {
+    this.place(item, column)
+    const startShift = this.options.shift(this.page)
+    const end = item.pos + item.node.nodeSize
+    const pages: [number, number][] = []
+    const splits = withLeads(parts, split)
+    parts.forEach((part, i) => {
+      this.addNoteIds(part.notes, item)
+      const own = splits[i]
+      const at = item.pos + part.at
+      this.breaks.push({ pos: at, fill: part.fill, prevMargin: 0, nextMargin: 0, split: own })
+      this.page++
+      const starts = own.kind === 'cells' ? own.cells.map(({ pos }) => item.pos + pos) : [at]
+      for (const pos of starts) pages.push([pos, this.page])
+      const left = this.options.shift(this.page) - startShift
+      if (left) {
+        const next = parts[i + 1]
+        this.leans.push({ from: at, to: next ? item.pos + next.at : end, left })
+      }
+    })
+    // Cells of one row go on side by side, so their places come out of order.
+    for (const [pos, page] of pages.sort((a, b) => a[0] - b[0])) {
+      if (!this.pageByPos.has(pos)) this.pageByPos.set(pos, page)
+    }
+    this.addNoteIds(restNotes, item)
+    this.y = rest
+    this.laid(item)
+    this.force = false
+  }
+
+  /** Before a block: brings the run down to the bottom of the tallest column. */
+  private closeColumns({ pos }: FlowItem): void {
+    if (!this.pendingGap) return
+    const { prevMargin } = this
+    this.gaps.push({ pos, height: this.pendingGap + prevMargin, prevMargin, nextMargin: 0 })
+    this.y += prevMargin
+    this.prevMargin = 0
+    this.pendingGap = 0
+  }
+
+  private columns({ items, columns, nextStart }: FlowSection): void {
+    const { contentH, textW, rtl } = this.options
+    const boxes = columnGeometry(columns, textW, rtl)
+    let done = 0
+    let begun: Begun = NOTHING
+
+    const head = items[0]
+    this.closeColumns(head)
+    if (!this.first && (this.force || head.node.attrs.pageBreakBefore)) this.turnBefore(head)
+    this.force = false
+
+    while (done < items.length || begun.height) {
+      const lead: FlowItem | undefined = items[done]
+      let top = begun.height ? 0 : this.topFor(lead)
+      const isTall = !begun.height && !lead.floating && this.isTall(lead)
+      const least = isTall ? LEAST_COLUMN : lead && !begun.height ? lead.height : 0
+      if (!begun.height && !this.first && top > 0 && contentH - top - this.noteHeight() < least) {
+        this.turnBefore(lead)
+        top = 0
+      }
+      if (this.first) this.firstMargin = lead.mt
+
+      if (isTall) {
+        const room = contentH - top - this.noteHeight()
+        const cuts = lead.cutsOfTall()
+        const plan = cuts && splitAcross(cuts, room, contentH, this.noteHeight() > 0)
+        if (plan && cuts) {
+          this.y = top
+          this.layParts(lead, cuts, plan, boxes[0])
+          begun = { height: plan.rest, margin: lead.mb }
+          done++
+          continue
+        }
+        if (top > 0) {
+          this.turnBefore(lead)
+          continue
+        }
+      }
+      const filled = this.fill(items, done, boxes.length, contentH - top, begun, nextStart === 'continuous')
+      this.layColumns(items, filled, boxes, top, begun)
+      const heights = filled.columns.map(({ height }) => height)
+      const tallest = Math.max(...heights)
+      const flowHeight = heights.findLast(height => height > 0) ?? 0
+      if (columns.line) this.drawRules(boxes, top, tallest)
+      const last = items.slice(0, filled.end).findLast(item => !item.floating)
+      const lastMargin = last?.mb ?? 0
+      this.first = false
+      this.startKind = undefined
+      done = filled.end
+      begun = NOTHING
+      if (done < items.length) {
+        this.newPage(items[done], contentH - (top + flowHeight), lastMargin)
+        this.prevMargin = 0
+      } else {
+        this.y = top + tallest
+        this.prevMargin = lastMargin
+        this.pendingGap = tallest - flowHeight
+        this.force = last?.node.type.name === 'pageBreak'
+      }
+    }
+  }
+
+  private topFor({ mt }: FlowItem): number {
+    return this.y > 0 ? this.y + Math.max(this.prevMargin, mt) : 0
+  }
+
+  private turnBefore(item: FlowItem): void {
+    this.newPage(item, this.options.contentH - this.y, this.prevMargin)
+    this.prevMargin = 0
+  }
+
+  private fill(
+    items: readonly FlowItem[],
+    start: number,
+    count: number,
+    room: number,
+    begun: Begun,
+    isBalanced: boolean,
+  ): ColumnPack {
+    let cap = room - this.noteHeight()
+    let filled = pack(items, start, count, cap, begun)
+    const notesOf = ({ end }: ColumnPack) => items.slice(start, end).flatMap(({ notes }) => notes)
+    if (notesOf(filled).length) {
+      // Fewer blocks bring fewer notes, which leaves room for more blocks: the first answer that fits stands.
+      cap = Math.max(LEAST_COLUMN, cap - this.roomFor(notesOf(filled)))
+      filled = pack(items, start, count, cap, begun)
+    }
+    this.addNotes(notesOf(filled))
+    if (!isBalanced || filled.end < items.length) return filled
+    return pack(items, start, count, balancedHeight(items, start, count, cap, begun), begun)
+  }
+
+  private layColumns(
+    items: readonly FlowItem[],
+    { columns }: ColumnPack,
+    boxes: readonly { x: number; w: number }[],
+    top: number,
+    begun: Begun,
+  ): void {
+    let above = 0 // height of the last column that holds anything
+    columns.forEach(({ from, to, height }, c) => {
+      for (let i = from; i < to; i++) {
+        const item = items[i]
+        if (i === from && above > 0) {
+          const prevMargin = items[i - 1]?.mb ?? begun.margin
+          this.jumps.push({ pos: item.pos, back: above, prevMargin, nextMargin: item.mt })
+        }
+        this.place(item, boxes[c])
+      }
+      if (height > 0) above = height
+    })
+    this.y = top
+  }
+
+  private drawRules(boxes: readonly { x: number; w: number }[], top: number, height: number): void {
+    const y1 = this.options.marginTop + top
+    for (let i = 1; i < boxes.length; i++) {
+      const [left, right] = [boxes[i - 1], boxes[i]].sort((a, b) => a.x - b.x)
+      const x = (left.x + left.w + right.x) / 2 + this.options.shift(this.page)
+      this.rules.push({ page: this.page, x, y1, y2: y1 + height })
+    }
+  }
+
+  /** Endnotes follow the text, on its last page as far as they fit. */
+  private endnotes(endFill: number): EndPage[] {
+    const { endnotes, contentH } = this.options
+    if (!endnotes.length) return []
+    const pages: EndPage[] = []
+    let room = endFill - NOTE_RULE
+    let ids: string[] = []
+    const turn = (fill: number) => {
+      pages.push({ ids, fill })
+      ids = []
+      room = contentH - NOTE_RULE
+      this.page++
+    }
+    for (const { id, height } of endnotes) {
+      if (height > room && ids.length) turn(Math.max(0, room))
+      else if (height > room && !pages.length && endFill < contentH) turn(endFill)
+      ids.push(id)
+      room -= height
+    }
+    pages.push({ ids, fill: Math.max(0, room) })
+    return pages
+  }
+}
+
+/** Cells of one row end at different heights above a cut: what each leaves free makes them go on level. */
+function withLeads(parts: readonly SplitPart[], shared: SplitInfo): SplitInfo[] {
+  const splits: SplitInfo[] = []
+  for (const [i, { cut }] of parts.entries()) {
+    const split = cut.split ?? shared
+    if (split.kind !== 'cells') {
+      splits.push(split)
+      continue
+    }
+    const before = splits[i - 1]
+    const sameRow = before?.kind === 'cells' && before.row === split.row ? before.cells : []
+    const cells = split.cells.map(cell => {
+      const started = sameRow.find(other => other.cell === cell.cell)
+      const lead = started
+        ? cut.before - parts[i - 1].cut.after - (cell.at - started.at)
+        : cut.before - cell.at
+      return { ...cell, lead: Math.max(0, lead) }
+    })
+    splits.push({ ...split, cells })
+  }
+  return splits
+}

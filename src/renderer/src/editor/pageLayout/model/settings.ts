@@ -1,0 +1,237 @@
+// Page and layout settings of a document: one record, kept field by field in its shared map.
+import type * as Y from 'yjs'
+import { cleanSensitivity, type SensitivityValue } from '../../../lib/sensitivity'
+import { cleanDesign } from '../../design/clean'
+import { DEFAULT_DESIGN } from '../../design/design'
+import type { DesignSettings } from '../../design/types'
+import { MERGE_TYPES, type MergeType } from '../../mailings/model/mergeNodes'
+import { cleanNotes, DEFAULT_NOTES, type NoteSettings } from '../../references/model/notes'
+import { type CitationSource, cleanSource } from '../../references/model/sources'
+import { cleanProtection, NO_PROTECTION, type ProtectionSettings } from '../../review/protection'
+import { cleanNamedStyles, type NamedStyle } from '../../styles/model'
+import { type ColumnSettings, cleanColumns, ONE_COLUMN } from './columns'
+import {
+  cleanHyphenation,
+  cleanLineNumbers,
+  type HyphenationSettings,
+  type LineNumberSettings,
+  NO_HYPHENATION,
+  NO_LINE_NUMBERS,
+} from './lineText'
+import { CUSTOM_SIDE, type MarginSettings, PAGE_SIZES, type PaperSettings } from './paper'
+
+export interface DocProperties {
+  subject: string
+  author: string
+  keywords: string
+  category: string
+  status: string
+  comments: string
+}
+
+export const EMPTY_PROPERTIES: DocProperties = {
+  subject: '',
+  author: '',
+  keywords: '',
+  category: '',
+  status: '',
+  comments: '',
+}
+
+/** Lengths are px at 96 to the inch. */
+export interface DocLayout extends DesignSettings, PaperSettings, MarginSettings {
+  mirrorMargins: boolean // left is the inside margin then
+  headerDistance: number // from the page's edge; 0 centres the text in its margin
+  footerDistance: number
+  vAlign: 'top' | 'center' | 'bottom'
+  pageColor: string // '' is white
+  columns: ColumnSettings // of the last section; the others stand on their breaks
+  notes: NoteSettings
+  lineNumbers: LineNumberSettings
+  hyphenation: HyphenationSettings
+  /** Slots of the bands may hold `{title}` and `{date}`. */
+  header: string
+  headerLeft: string
+  headerRight: string
+  footer: string
+  footerLeft: string
+  footerRight: string
+  headerLine: boolean
+  footerLine: boolean
+  firstPageDifferent: boolean
+  pageNumbers: boolean
+  pageNumberPos: 'top' | 'bottom'
+  pageNumberAlign: 'left' | 'center' | 'right'
+  pageNumberFormat: 'decimal' | 'arabic' | 'roman' | 'pageOfPages'
+  pageNumberStart: number
+  mergeType: '' | MergeType
+  trackChanges: boolean
+  protection: ProtectionSettings
+  properties: DocProperties
+  citationStyle: string
+  namedStyles?: NamedStyle[]
+  sensitivity?: SensitivityValue
+  /** Only while the document travels in a file; never in the shared map. */
+  importedSources?: CitationSource[]
+}
+
+export const DEFAULT_LAYOUT: DocLayout = {
+  size: 'A4',
+  customW: 794,
+  customH: 1123,
+  orientation: 'portrait',
+  marginTop: 96,
+  marginBottom: 96,
+  marginLeft: 96,
+  marginRight: 96,
+  gutter: 0,
+  gutterPos: 'left',
+  mirrorMargins: false,
+  headerDistance: 0,
+  footerDistance: 0,
+  vAlign: 'top',
+  pageColor: '',
+  columns: ONE_COLUMN,
+  notes: DEFAULT_NOTES,
+  lineNumbers: NO_LINE_NUMBERS,
+  hyphenation: NO_HYPHENATION,
+  header: '',
+  headerLeft: '',
+  headerRight: '',
+  footer: '',
+  footerLeft: '',
+  footerRight: '',
+  headerLine: false,
+  footerLine: false,
+  firstPageDifferent: false,
+  pageNumbers: false,
+  pageNumberPos: 'bottom',
+  pageNumberAlign: 'center',
+  pageNumberFormat: 'decimal',
+  pageNumberStart: 1,
+  mergeType: '',
+  trackChanges: false,
+  protection: NO_PROTECTION,
+  properties: EMPTY_PROPERTIES,
+  citationStyle: 'apa',
+  ...DEFAULT_DESIGN,
+}
+
+const SETTINGS_MAP = 'settings'
+const MOST_SOURCES = 5000
+
+/** The document's layout as it is stored; what a field holds is cleaned by those who read it. */
+export function readLayout(ydoc: Y.Doc): DocLayout {
+  return { ...DEFAULT_LAYOUT, ...ydoc.getMap(SETTINGS_MAP).toJSON() }
+}
+
+/** Writes whole fields in one transaction. Only one that carries the undo tag can be taken back. */
+export function writeLayout(ydoc: Y.Doc, patch: Partial<DocLayout>, origin?: unknown): void {
+  const settings = ydoc.getMap(SETTINGS_MAP)
+  ydoc.transact(() => {
+    for (const [field, value] of Object.entries(patch)) {
+      if (field !== 'importedSources') settings.set(field, value)
+    }
+  }, origin)
+}
+
+/** Gives the cleaned value, or nothing for one that is dropped. */
+type Rule<Value> = (value: unknown) => Value | undefined
+
+const oneOf =
+  <Value extends string>(...known: Value[]): Rule<Value> =>
+  value =>
+    known.includes(value as Value) ? (value as Value) : undefined
+
+const whole =
+  (low: number, high: number): Rule<number> =>
+  value =>
+    typeof value === 'number' && Number.isFinite(value)
+      ? Math.min(high, Math.max(low, Math.round(value)))
+      : undefined
+
+const start =
+  (length: number): Rule<string> =>
+  value =>
+    typeof value === 'string' ? value.slice(0, length) : undefined
+
+const flag: Rule<boolean> = value => (typeof value === 'boolean' ? value : undefined)
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null
+
+const side = whole(CUSTOM_SIDE.least, CUSTOM_SIDE.most)
+const margin = whole(0, 400)
+const distance = whole(0, 800)
+const slot = start(500)
+
+type OwnFields = Omit<DocLayout, keyof DesignSettings>
+
+const RULES: { [Field in keyof OwnFields]-?: Rule<OwnFields[Field]> } = {
+  size: value =>
+    value === 'Custom' || (typeof value === 'string' && Object.hasOwn(PAGE_SIZES, value))
+      ? (value as DocLayout['size'])
+      : undefined,
+  customW: side,
+  customH: side,
+  orientation: oneOf('portrait', 'landscape'),
+  marginTop: margin,
+  marginBottom: margin,
+  marginLeft: margin,
+  marginRight: margin,
+  gutter: distance,
+  gutterPos: oneOf('left', 'top'),
+  mirrorMargins: flag,
+  headerDistance: distance,
+  footerDistance: distance,
+  vAlign: oneOf('top', 'center', 'bottom'),
+  pageColor: value => (typeof value === 'string' && /^(#[0-9a-f]{6})?$/i.test(value) ? value : undefined),
+  columns: cleanColumns,
+  notes: cleanNotes,
+  lineNumbers: cleanLineNumbers,
+  hyphenation: cleanHyphenation,
+  header: slot,
+  headerLeft: slot,
+  headerRight: slot,
+  footer: slot,
+  footerLeft: slot,
+  footerRight: slot,
+  headerLine: flag,
+  footerLine: flag,
+  firstPageDifferent: flag,
+  pageNumbers: flag,
+  pageNumberPos: oneOf('top', 'bottom'),
+  pageNumberAlign: oneOf('left', 'center', 'right'),
+  pageNumberFormat: oneOf('decimal', 'arabic', 'roman', 'pageOfPages'),
+  pageNumberStart: value =>
+    typeof value === 'number' && value >= 0 && value < 1_000_000 ? Math.round(value) : undefined,
+  mergeType: oneOf('', ...MERGE_TYPES),
+  trackChanges: flag,
+  protection: value => (isRecord(value) ? cleanProtection(value) : undefined),
+  properties: value => (isRecord(value) ? cleanProperties(value) : undefined),
+  citationStyle: start(20),
+  namedStyles: value => (Array.isArray(value) ? cleanNamedStyles(value) : undefined),
+  sensitivity: cleanSensitivity,
+  importedSources: value =>
+    Array.isArray(value)
+      ? value
+          .slice(0, MOST_SOURCES)
+          .map(cleanSource)
+          .filter(source => source !== null)
+      : undefined,
+}
+
+function cleanProperties(value: Record<string, unknown>): DocProperties {
+  const fields = Object.keys(EMPTY_PROPERTIES).map(field => [field, slot(value[field]) ?? ''])
+  return Object.fromEntries(fields) as DocProperties
+}
+
+/** The settings of a file: only the fields that it has and that hold what they may, in clean form. */
+export function sanitizeLayout(raw: unknown): Partial<DocLayout> {
+  if (!isRecord(raw)) return {}
+  const clean: Record<string, unknown> = {}
+  for (const [field, rule] of Object.entries(RULES)) {
+    const value = Object.hasOwn(raw, field) ? rule(raw[field]) : undefined
+    if (value !== undefined) clean[field] = value
+  }
+  return { ...clean, ...cleanDesign(raw) }
+}

@@ -1,0 +1,71 @@
+// Cutting one block over the ends of pages.
+import type { Cut, CutInfo, NoteAt } from './flow'
+
+export interface SplitPart {
+  cut: Cut
+  at: number // where the next page begins, counted from the block
+  fill: number
+  notes: readonly string[] // of this page
+}
+
+export interface SplitPlan {
+  parts: SplitPart[]
+  rest: number // height on the page that holds the block's end
+  restNotes: readonly string[]
+}
+
+/** The line above the notes of a page, with its space. */
+export const NOTE_RULE = 14
+const ROUNDING = 0.01
+
+/**
+ * The cuts that spread a block over pages; null when none fits on the first. `firstHasNotes` says that the first page
+ * has its note line already.
+ */
+export function splitAcross(
+  info: CutInfo,
+  firstRoom: number,
+  pageH: number,
+  firstHasNotes = false,
+): SplitPlan | null {
+  const { height, cuts, pieces } = info
+  const parts: SplitPart[] = []
+  let start = 0
+  let repeat = 0
+  let room = firstRoom
+  let done = 0
+  const notesUntil = (end: number) => {
+    const notes = (info.notes ?? []).filter(({ at }) => at >= start && at < end)
+    return { notes, height: noteRoom(notes, firstHasNotes && !parts.length) }
+  }
+
+  while (repeat + height - start + notesUntil(height + 1).height > room + ROUNDING) {
+    const fits = (cut: Cut) => repeat + cut.before - start + notesUntil(cut.before).height <= room + ROUNDING
+    const leaves = (cut: Cut) =>
+      cut.index - done >= (parts.length ? info.minNext : info.minFirst) && pieces - cut.index >= info.minLast
+    const open = cuts.filter(cut => cut.index > done)
+    let cut = open.findLast(cut => leaves(cut) && fits(cut))
+    if (!cut && info.always && room >= pageH - ROUNDING) cut = open.findLast(fits) ?? open[0]
+    if (!cut) break
+    const at = cut.pos()
+    if (at < 0) return null
+    const { notes, height: taken } = notesUntil(cut.before)
+    const fill = Math.max(0, room - repeat - (cut.before - start) - taken)
+    parts.push({ cut, at, fill, notes: notes.map(({ id }) => id) })
+    start = cut.after
+    repeat = cut.repeat
+    room = pageH
+    done = cut.index
+  }
+  if (!parts.length) return null
+  return {
+    parts,
+    rest: repeat + height - start,
+    restNotes: notesUntil(height + 1).notes.map(({ id }) => id),
+  }
+}
+
+export function noteRoom(notes: readonly Pick<NoteAt, 'height'>[], hasRule: boolean): number {
+  if (!notes.length) return 0
+  return notes.reduce((sum, note) => sum + note.height, hasRule ? 0 : NOTE_RULE)
+}

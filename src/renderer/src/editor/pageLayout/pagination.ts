@@ -1,0 +1,271 @@
+// Pagination: decides when pages are laid out anew, shows them, and tells everyone which page a position is on.
+import { type Editor, Extension } from '@tiptap/core'
+import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { type Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
+import { isComposing } from '../input'
+import type { PageOracle } from '../insert'
+import { placesOf } from '../insert/places'
+import { moveDecorations } from '../positions'
+import { cleanNotes, collectNotes } from '../references'
+import type { PageContributor, Pass } from './contributor'
+import { turnKeys } from './cutKeys'
+import { type DrawnTurn, pageDecorations } from './draw/decorations'
+import { BlockMeasures } from './measure/blocks'
+import { forgetNoteHeights, measureNotes } from './measure/notes'
+import { cleanColumns, type DocLayout, effectiveLayout, pageBox } from './model'
+import { type PageFlow, type PlacedBlock, pageFinder } from './model/flow'
+import { layoutSections } from './model/sections'
+
+export interface PaginationOptions {
+  getLayout: () => DocLayout
+  /** After every pass, also in a view without pages. */
+  onChange: () => void
+  contributors: readonly PageContributor[]
+}
+
+export interface PaginationStorage extends PageOracle {
+  /** Set by the screen in views that show no pages; call `refresh` after a change. */
+  paused: boolean
+}
+
+declare module '@tiptap/core' {
+  interface Storage {
+    pagination: PaginationStorage
+  }
+}
+
+const DELAY = 30 // ms after the first change of a burst
+/** Passes in a row over one state of the document: blocks change height when they move to another column. */
+const MOST_SETTLES = 4
+const SIDE_BY_SIDE = 'pages-across'
+
+const key = new PluginKey<DecorationSet>('pagination')
+
+export const Pagination = Extension.create<PaginationOptions, PaginationStorage>({
+  name: 'pagination',
+  addOptions: () => ({
+    getLayout: () => {
+      throw new Error('getLayout is required')
+    },
+    onChange: () => undefined,
+    contributors: [],
+  }),
+  addStorage: () => ({
+    paused: false,
+    pages: 1,
+    pageByPos: new Map(),
+    pageAt: () => 1,
+    refresh: () => undefined,
+  }),
+  addProseMirrorPlugins() {
+    const { editor, options, storage } = this
+    return [
+      new Plugin<DecorationSet>({
+        key,
+        state: {
+          init: () => DecorationSet.empty,
+          apply: (tr, set) => tr.getMeta(key) ?? moveDecorations(set, tr),
+        },
+        props: { decorations: state => key.getState(state), handleKeyDown: turnKeys },
+        view: view => {
+          const paginator = new Paginator(editor, view, options, storage)
+          return {
+            update: (_view, previous) => paginator.update(previous.doc !== view.state.doc),
+            destroy: () => paginator.close(),
+          }
+        },
+      }),
+    ]
+  },
+})
+
+/** What the pages of one editor are worked out from, and when. */
+class Paginator {
+  private timer: ReturnType<typeof setTimeout> | undefined
+  private frame = 0
+  private settles = 0
+  private look = '' // of everything outside the document that changes heights
+  private columns = new Map<number, number | null>() // width of each block that stands in a column
+  private drawnTurns: { element: HTMLElement; key: string }[] = []
+  private readonly blocks: BlockMeasures
+  private readonly onLoad = () => this.ask(DELAY)
+
+  constructor(
+    private readonly editor: Editor,
+    private readonly view: EditorView,
+    private readonly options: PaginationOptions,
+    private readonly storage: PaginationStorage,
+  ) {
+    this.blocks = new BlockMeasures(view, () => {
+      if (this.settles++ < MOST_SETTLES) this.ask(0)
+    })
+    storage.refresh = () => {
+      this.look = ''
+      this.settles = 0
+      this.ask(0)
+    }
+    view.dom.addEventListener('load', this.onLoad, true)
+    view.dom.ownerDocument.fonts?.addEventListener('loadingdone', storage.refresh)
+    this.ask(0)
+  }
+
+  close(): void {
+    clearTimeout(this.timer)
+    cancelAnimationFrame(this.frame)
+    this.blocks.close()
+    this.view.dom.removeEventListener('load', this.onLoad, true)
+    this.view.dom.ownerDocument.fonts?.removeEventListener('loadingdone', this.storage.refresh)
+  }
+
+  update(isEdited: boolean): void {
+    if (!isEdited) return
+    this.settles = 0
+    this.ask(DELAY)
+  }
+
+  /** One pass at most is waiting, so a burst of changes is one pass. */
+  private ask(delay: number): void {
+    if (this.timer !== undefined || this.view.isDestroyed) return
+    this.timer = setTimeout(() => {
+      this.timer = undefined
+      this.run()
+    }, delay)
+  }
+
+  private run(): void {
+    const { view, storage, options } = this
+    if (view.isDestroyed) return
+    if (isComposing(view)) {
+      this.ask(DELAY)
+      return
+    }
+    if (storage.paused) {
+      if (key.getState(view.state) !== DecorationSet.empty) this.show(DecorationSet.empty)
+      this.look = ''
+      options.onChange()
+      return
+    }
+    let pass = this.layOut()
+    this.publish(pass.flow)
+    for (let i = 0; this.draw(pass) && i < MOST_SETTLES && this.hasNewWidths(pass.flow); i++) {
+      pass = this.layOut()
+      this.publish(pass.flow)
+    }
+    cancelAnimationFrame(this.frame)
+    this.frame = requestAnimationFrame(() => {
+      if (view.isDestroyed) return
+      for (const { afterwards } of options.contributors) afterwards?.(pass)
+    })
+    options.onChange()
+  }
+
+  private layOut(): Pass {
+    const { view, blocks, editor } = this
+    const layout = effectiveLayout(this.options.getLayout())
+    const box = pageBox(layout)
+    const look = JSON.stringify([box, layout.columns, layout.mirrorMargins])
+    if (look !== this.look) {
+      if (!this.look) forgetNoteHeights()
+      blocks.forgetAll()
+      this.look = look
+    }
+    const sideBySide = blocks.isStale() ? view.dom.closest(`.${SIDE_BY_SIDE}`) : null
+    sideBySide?.classList.remove(SIDE_BY_SIDE)
+
+    const { doc } = view.state
+    const notes = placesOf(doc, 'noteRef').length ? collectNotes(doc, cleanNotes(layout.notes), () => 1) : []
+    const noteHeight = notes.length ? measureNotes(view, notes, box.textW) : () => 0
+    const { mirrorMargins } = layout
+    const { items, rtl, done } = blocks.measure({
+      contentH: box.contentH,
+      cutsBlocks: !mirrorMargins,
+      cutsText: !hasWrappedObject(view),
+      noteHeight,
+    })
+    const flow = layoutSections(items, {
+      contentH: box.contentH,
+      textW: box.textW,
+      rtl,
+      lastColumns: cleanColumns(layout.columns),
+      marginTop: box.top,
+      shift: page => (mirrorMargins && page % 2 === 0 ? box.right - box.left : 0),
+      endnotes: notes
+        .filter(({ kind }) => kind === 'endnote')
+        .map(({ id }) => ({ id, height: noteHeight(id) })),
+    })
+    done()
+    sideBySide?.classList.add(SIDE_BY_SIDE)
+    return { view, editor, layout, box, flow, pageAt: pageFinder(flow.pageByPos) }
+  }
+
+  private publish({ pageByPos, pages }: PageFlow): void {
+    Object.assign(this.storage, { pageByPos, pages, pageAt: pageFinder(pageByPos) })
+  }
+
+  /** Shows the pages; false when they stand there already. */
+  private draw(pass: Pass): boolean {
+    const { decorations, drawnTurns } = pageDecorations(pass, this.options.contributors)
+    const shown = key.getState(this.view.state)?.find() ?? []
+    const isNew = !isSame(shown, decorations)
+    if (isNew) this.show(DecorationSet.create(this.view.state.doc, decorations))
+    this.placeDrawnTurns(drawnTurns)
+    return isNew
+  }
+
+  private show(set: DecorationSet): void {
+    const { view } = this
+    view.dispatch(view.state.tr.setMeta(key, set).setMeta('addToHistory', false))
+  }
+
+  /** Blocks that came into a column of another width have another height there. */
+  private hasNewWidths({ placed }: PageFlow): boolean {
+    const { doc } = this.view.state
+    const widths = new Map(placed.map(({ pos, maxWidth }: PlacedBlock) => [pos, maxWidth]))
+    let changed = false
+    for (const pos of new Set([...widths.keys(), ...this.columns.keys()])) {
+      if ((widths.get(pos) ?? null) === (this.columns.get(pos) ?? null)) continue
+      const node = doc.nodeAt(pos)
+      if (node) this.blocks.forget(node)
+      changed = true
+    }
+    this.columns = widths
+    return changed
+  }
+
+  /** Such a node wipes what stands in it whenever it draws itself anew, so this is looked at in every pass. */
+  private placeDrawnTurns(turns: readonly DrawnTurn[]): void {
+    const isPlaced =
+      turns.length === this.drawnTurns.length &&
+      turns.every(({ key }, i) => this.drawnTurns[i].key === key && this.drawnTurns[i].element.isConnected)
+    if (isPlaced) return
+    for (const { element } of this.drawnTurns) element.remove()
+    const lines = turns.map(({ pos, line }) => {
+      const dom = this.view.nodeDOM(pos)
+      return dom instanceof HTMLElement ? (dom.children[line] ?? null) : null
+    })
+    this.drawnTurns = turns.map(({ key, draw }, i) => {
+      const element = draw()
+      lines[i]?.before(element)
+      return { element, key }
+    })
+  }
+}
+
+const nameOf = ({ from, to, spec }: Decoration) => `${from},${to},${spec.key}`
+
+function isSame(shown: readonly Decoration[], next: readonly Decoration[]): boolean {
+  if (shown.length !== next.length) return false
+  const names = new Set(shown.map(nameOf))
+  return next.every(decoration => names.has(nameOf(decoration)))
+}
+
+/** Text keeps clear of such a picture from the top of its page on, which a page that starts in a paragraph lacks. */
+function hasWrappedObject({ state }: EditorView): boolean {
+  return placesOf(state.doc, 'image').some(({ node }) => takesRoom(node.attrs))
+}
+
+/** Whether the text keeps clear of a picture placed on its page. */
+export function takesRoom({ posX, wrapType, hidden }: Record<string, unknown>): boolean {
+  const isPlaced = posX !== null && posX !== undefined
+  return isPlaced && !hidden && wrapType !== 'front' && wrapType !== 'behind'
+}

@@ -1,0 +1,140 @@
+// An editor on a bare sheet, as the editing screen shows it: for tests and measurements in a real browser.
+import '../../../ui/styles/index.css'
+import '../../insert/insert.css'
+import '../../references/references.css'
+import '../../table/table.css'
+import '../../developer/controls.css'
+import '../pages.css'
+import { Editor } from '@tiptap/core'
+import { Awareness } from 'y-protocols/awareness'
+import * as Y from 'yjs'
+import { designCss, designOf } from '../../design'
+import { inputExtensions } from '../../input'
+import { insertExtensions } from '../../insert'
+import { referencesExtensions, setReferenceContext } from '../../references'
+import type { DocumentJson } from '../../schema'
+import { editorExtensions, joinExtensions, openUndo } from '../../schema/extensions'
+import { tableExtensions } from '../../table'
+import { pageContributors } from '../contributors'
+import { DEFAULT_LAYOUT, type DocLayout } from '../model'
+import { Pagination } from '../pagination'
+import { sheetCss } from '../sheet'
+import { type SampleOptions, sampleDocument } from './samples'
+
+const TEXT_CSS = `
+html, body { height: auto; overflow: visible; background: var(--window); user-select: text }
+.page-sheet { margin: 0 auto }
+.doc-content { outline: none; white-space: pre-wrap; overflow-wrap: break-word; color: #000 }
+.doc-content :is(ul, ol) { list-style: revert; padding-inline-start: 32px }
+.doc-content p:empty::before, .doc-content p > br:only-child { content: ''; }
+.doc-content table { width: 100%; margin-block: 6px }
+.doc-content .page-break-node { height: 0 }
+@media print { html, body { background: none } .page-sheet { margin: 0 } }
+`
+
+export interface TestEditor {
+  editor: Editor
+  ydoc: Y.Doc
+  layout: DocLayout
+  passes: number
+}
+
+export const opened: TestEditor[] = []
+
+export interface OpenOptions {
+  content?: DocumentJson
+  sample?: SampleOptions
+  layout?: Partial<DocLayout>
+  font?: string
+  /** State of another editor's document, to write in it together. */
+  shareWith?: number
+}
+
+/** Answers once the pages stand, with the times that took. */
+export async function open(options: OpenOptions): Promise<{ opened: number; paged: number }> {
+  const ydoc = new Y.Doc()
+  const other = options.shareWith === undefined ? null : opened[options.shareWith]
+  if (other) Y.applyUpdate(ydoc, Y.encodeStateAsUpdate(other.ydoc))
+  const layout = { ...DEFAULT_LAYOUT, ...options.layout }
+  const sheet = document.createElement('div')
+  sheet.className = 'page-sheet'
+  const style = document.createElement('style')
+  const font = options.font ?? 'Noto Naskh Arabic'
+  style.textContent = `${TEXT_CSS}${designCss(designOf(layout))}
+    .doc-content { font-family: Carlito, '${font}', sans-serif }\n${sheetCss(layout)}`
+  document.body.append(style, sheet)
+  const start = performance.now()
+  const one: TestEditor = { editor: null as unknown as Editor, ydoc, layout, passes: 0 }
+  const { manager } = openUndo(ydoc)
+  const pagination = Pagination.configure({
+    getLayout: () => one.layout,
+    onChange: () => void one.passes++,
+    contributors: pageContributors,
+  })
+  const content = options.content ?? (options.sample && sampleDocument(options.sample))
+  one.editor = new Editor({
+    element: sheet,
+    extensions: joinExtensions(
+      editorExtensions({
+        ydoc,
+        awareness: new Awareness(ydoc),
+        user: { name: `user ${opened.length}`, color: '#1565c0' },
+        undoManager: manager,
+      }),
+      [...tableExtensions, ...insertExtensions, ...referencesExtensions, ...inputExtensions, pagination],
+    ),
+    editorProps: { attributes: { class: 'doc-content', spellcheck: 'false' } },
+  })
+  if (content && !other) one.editor.commands.setContent(content)
+  setReferenceContext(one.editor, { ydoc, layout: () => one.layout })
+  opened.push(one)
+  if (other) connect(one.ydoc, other.ydoc)
+  const openTime = performance.now() - start
+  await settled(opened.length - 1)
+  return { opened: openTime, paged: performance.now() - start }
+}
+
+function connect(a: Y.Doc, b: Y.Doc): void {
+  for (const [from, to] of [
+    [a, b],
+    [b, a],
+  ])
+    from.on('update', (update: Uint8Array, origin: unknown) => {
+      if (origin !== 'network') Y.applyUpdate(to, update, 'network')
+    })
+}
+
+/** Once no pass has come for a while. */
+export async function settled(at = 0): Promise<number> {
+  const one = opened[at]
+  for (let quiet = 0, passes = -1; quiet < 3; ) {
+    await new Promise(resolve => setTimeout(resolve, 50))
+    if (one.passes === passes && passes > 0) quiet++
+    else quiet = 0
+    passes = one.passes
+  }
+  return one.editor.storage.pagination.pages
+}
+
+export interface PageFacts {
+  pages: number
+  /** Height from one page's top to the next, on screen. */
+  steps: number[]
+  /** The first words of the text of every page. */
+  starts: string[]
+}
+
+export function facts(at = 0): PageFacts {
+  const { editor } = opened[at]
+  const headers = [...editor.view.dom.querySelectorAll('.pw-header')]
+  const tops = headers.map(header => header.getBoundingClientRect().top)
+  const { pageByPos, pages } = editor.storage.pagination
+  const first = new Map<number, number>()
+  for (const [pos, page] of pageByPos) if (!first.has(page)) first.set(page, pos)
+  const { doc } = editor.state
+  const starts = Array.from({ length: pages }, (_, i) => {
+    const pos = first.get(i + 1)
+    return pos === undefined ? '' : doc.textBetween(pos, Math.min(doc.content.size, pos + 90), ' ').trim()
+  })
+  return { pages, steps: tops.slice(1).map((top, i) => Math.round((top - tops[i]) * 100) / 100), starts }
+}

@@ -1,0 +1,11 @@
+// Pictures of the text: the commands that change the selected one, and the jobs that take longer.
+export {
+  applyCrop,
+  cropToRatio,
+  resetPicture,
+  selectedImage,
+  setLook,
+  setPictureStyle,
+  shownSize,
+} from './commands'
+export { type CompressOptions, type CompressResult, changePixels, compressPictures } from './jobs'

@@ -1,0 +1,160 @@
+// Sensitivity labels: a document's visible classification, and how it travels in the properties of Office files.
+
+import { type AsyncZippable, strFromU8, strToU8, type UnzipFileInfo, type Unzipped, unzip, zip } from 'fflate'
+import { tr } from '../i18n'
+
+export const SENSITIVITY = [
+  {
+    id: 'public',
+    label: 'عام',
+    english: 'General',
+    color: '#2e7d32',
+    about: 'يمكن مشاركته مع أي أحد.',
+  },
+  {
+    id: 'internal',
+    label: 'داخلي',
+    english: 'Internal',
+    color: '#1565c0',
+    about: 'لأفراد المؤسسة فقط.',
+  },
+  {
+    id: 'confidential',
+    label: 'سري',
+    english: 'Confidential',
+    color: '#e65100',
+    about: 'لأشخاص محددين يحتاجونه في عملهم.',
+  },
+  {
+    id: 'secret',
+    label: 'سري جدًا',
+    english: 'Highly Confidential',
+    color: '#b71c1c',
+    about: 'أشد التصنيفات: لعدد قليل جدًا من الأشخاص.',
+  },
+] as const // `english` is what files hold, whatever the interface says
+
+export type SensitivityId = (typeof SENSITIVITY)[number]['id']
+
+export interface SensitivityValue {
+  label: SensitivityId
+  mark?: true // printed on every page
+}
+
+export const sensitivityOf = (id: unknown) => SENSITIVITY.find(row => row.id === id)
+
+/** Anything stored becomes a label, or none. */
+export function cleanSensitivity(value: unknown): SensitivityValue | undefined {
+  const { label, mark } = (value ?? {}) as { label?: unknown; mark?: unknown }
+  const row = sensitivityOf(label)
+  if (!row) return undefined
+  return mark ? { label: row.id, mark: true } : { label: row.id }
+}
+
+/** The words printed on every page. */
+export function markingText(value: SensitivityValue | undefined): string {
+  const row = sensitivityOf(value?.label)
+  return row ? `${tr('التصنيف')}: ${tr(row.label)}` : ''
+}
+
+const PROP = 'Tessaline Sensitivity'
+const PROP_MARK = 'Tessaline Sensitivity Marking'
+
+const CUSTOM_PART = 'docProps/custom.xml'
+const CUSTOM_TYPE = 'application/vnd.openxmlformats-officedocument.custom-properties+xml'
+const CUSTOM_REL = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/custom-properties'
+const FMTID = '{D5CDD505-2E9C-101B-9397-08002B2CF9AE}'
+const VT = 'http://schemas.openxmlformats.org/officeDocument/2006/docPropsVTypes'
+const MAX_PART = 4 * 1024 * 1024 // bytes: more is no list of properties
+const NEW_PART = `<?xml version="1.0" encoding="UTF-8" standalone="yes"?>
+<Properties xmlns="http://schemas.openxmlformats.org/officeDocument/2006/custom-properties" xmlns:vt="${VT}"></Properties>`
+
+const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
+const escapeXml = (text: string) => text.replace(/[&<>"]/g, sign => ENTITIES[sign])
+
+const propertyOf = (name: string) =>
+  new RegExp(`<((?:\\w+:)?property)\\b[^>]*\\bname="${name}"[^>]*?(?:/>|>([\\s\\S]*?)</\\1>)`)
+
+function withProperty(part: string, name: string, value: string): string {
+  const kept = part.replace(propertyOf(name), '')
+  const highest = Math.max(1, ...[...part.matchAll(/\bpid="(\d+)"/g)].map(match => Number(match[1])))
+  const close = /<\/((?:\w+:)?)Properties\s*>\s*$/.exec(kept)
+  if (!close) throw new Error('damaged custom properties')
+  const bound = kept.includes('xmlns:vt=') ? '' : ` xmlns:vt="${VT}"`
+  const property =
+    `<${close[1]}property fmtid="${FMTID}" pid="${highest + 1}" name="${name}">` +
+    `<vt:lpwstr${bound}>${escapeXml(value)}</vt:lpwstr></${close[1]}property>`
+  return kept.slice(0, close.index) + property + kept.slice(close.index)
+}
+
+/** The XML with an element more, just before its end. */
+const appendTo = (xml: string, element: string) =>
+  xml.replace(/<\/[\w:]+>\s*$/, close => `${element}${close}`)
+
+const read = (files: Unzipped, name: string) => (files[name] ? strFromU8(files[name]) : undefined)
+
+const unpack = (data: Uint8Array, only?: string) =>
+  new Promise<Unzipped>((resolve, reject) => {
+    const filter = only
+      ? (file: UnzipFileInfo) => file.name === only && file.originalSize < MAX_PART
+      : undefined
+    unzip(data, { filter }, (error, files) => (error ? reject(error) : resolve(files)))
+  })
+
+const pack = (files: AsyncZippable) =>
+  new Promise<Uint8Array>((resolve, reject) => {
+    zip(files, (error, data) => (error ? reject(error) : resolve(data)))
+  })
+
+/** The DOCX, XLSX or PPTX package with the label written into it; the same bytes when there is none. */
+export async function writeSensitivity(
+  data: Uint8Array,
+  value: SensitivityValue | undefined,
+): Promise<Uint8Array> {
+  const row = sensitivityOf(value?.label)
+  if (!row) return data
+  const files = await unpack(data)
+
+  let custom = read(files, CUSTOM_PART) ?? NEW_PART
+  custom = custom.replace(/<((?:\w+:)?Properties)\b([^>]*)\/>\s*$/, '<$1$2></$1>')
+  custom = withProperty(custom, PROP, row.english)
+  custom = withProperty(custom, PROP_MARK, String(!!value?.mark))
+  files[CUSTOM_PART] = strToU8(custom)
+
+  const types = read(files, '[Content_Types].xml')
+  if (types && !types.includes(`/${CUSTOM_PART}`)) {
+    const override = `<Override PartName="/${CUSTOM_PART}" ContentType="${CUSTOM_TYPE}"/>`
+    files['[Content_Types].xml'] = strToU8(appendTo(types, override))
+  }
+  const rels = read(files, '_rels/.rels')
+  if (rels && !rels.includes(CUSTOM_REL)) {
+    const relationship = `<Relationship Id="rIdTessalineCustom" Type="${CUSTOM_REL}" Target="${CUSTOM_PART}"/>`
+    files['_rels/.rels'] = strToU8(appendTo(rels, relationship))
+  }
+  return pack(files)
+}
+
+function propertyText(custom: string, name: string): string | undefined {
+  const content = propertyOf(name).exec(custom)?.[2]
+  const text = content && /^\s*<vt:lpwstr\b[^>]*>([\s\S]*?)<\/vt:lpwstr>/.exec(content)?.[1]
+  if (text === undefined) return undefined
+  return text.replace(/&(amp|lt|gt|quot);/g, entity => {
+    const sign = Object.entries(ENTITIES).find(([, escaped]) => escaped === entity)
+    return sign ? sign[0] : entity
+  })
+}
+
+/** From a package's bytes, or its files when it is unpacked already. Anything unexpected reads as no label. */
+export async function readSensitivity(source: Uint8Array | Unzipped): Promise<SensitivityValue | undefined> {
+  try {
+    const files = source instanceof Uint8Array ? await unpack(source, CUSTOM_PART) : source
+    const custom = read(files, CUSTOM_PART)
+    const name = custom && propertyText(custom, PROP)
+    const row = SENSITIVITY.find(({ english }) => english === name)
+    if (!custom || !row) return undefined
+    return cleanSensitivity({ label: row.id, mark: propertyText(custom, PROP_MARK) === 'true' })
+  } catch (error) {
+    console.error('[sensitivity]', error)
+    return undefined
+  }
+}

@@ -1,0 +1,147 @@
+// Two devices that change one workbook: they end with the same, and no cell is lost that nobody deleted.
+
+import { describe, expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { shiftCells } from './positions'
+import { sortRange } from './sorting'
+import { TYPED_VALUES as calc } from './testing'
+import { type Sheet, Workbook } from './workbook'
+
+/** A small generator with a seed, so that a failure can be repeated. */
+function random(seed: number): (limit: number) => number {
+  let state = seed * 2654435761 + 1
+  return limit => {
+    state = (Math.imul(state ^ (state >>> 15), 2246822519) + 374761393) | 0
+    return ((state ^ (state >>> 13)) >>> 0) % limit
+  }
+}
+
+const ROWS = 12
+const COLS = 4
+
+class Device {
+  readonly book: Workbook
+  readonly typed = new Set<string>()
+  constructor(client: number, state?: Uint8Array) {
+    const doc = new Y.Doc()
+    doc.clientID = client
+    if (state) Y.applyUpdate(doc, state)
+    this.book = new Workbook(doc)
+  }
+  get sheet(): Sheet {
+    return this.book.sheets()[0]
+  }
+  values(): Set<string> {
+    return new Set([...this.sheet.cells.values()].map(cell => String(cell.v)))
+  }
+}
+
+function sync(a: Device, b: Device): void {
+  // Twice: what one device puts right after the first exchange reaches the other with the next.
+  for (let i = 0; i < 3; i++) {
+    const [fromA, fromB] = [a, b].map(({ book }, j) => {
+      const other = [b, a][j].book.ydoc
+      return Y.encodeStateAsUpdate(book.ydoc, Y.encodeStateVector(other))
+    })
+    Y.applyUpdate(b.book.ydoc, fromA, 'remote')
+    Y.applyUpdate(a.book.ydoc, fromB, 'remote')
+  }
+}
+
+type Act = 'edit' | 'insert' | 'delete' | 'sort' | 'undo' | 'redo'
+
+/** Runs random changes; `apart` is how many each device makes before they meet, 0 that each is heard at once. */
+function play(seed: number, acts: [Act[], Act[]], apart: number): void {
+  const next = random(seed)
+  const first = new Device(seed % 2 ? 1 : 9)
+  first.book.ensureSheet('S')
+  first.book.ydoc.transact(() => {
+    for (let r = 0; r < ROWS; r++) {
+      for (let c = 0; c < COLS; c++)
+        if (next(4)) first.book.setCell(first.sheet, r, c, { v: `start ${r},${c}` })
+    }
+  }, 'seed')
+  const devices = [first, new Device(5, Y.encodeStateAsUpdate(first.book.ydoc))]
+  /** Every value there ever was, with the devices on which someone took it away. */
+  const takenBy = new Map([...first.values()].map(value => [value, new Set<number>()]))
+  const log: string[] = []
+
+  const act = (device: Device, who: number, name: Act, n: number) => {
+    const { book, sheet } = device
+    const before = device.values()
+    book.undo.stopCapturing()
+    let detail = ''
+    if (name === 'edit') {
+      // Each device types in columns of its own: the same cell typed twice keeps one of the two by design.
+      const [r, c] = [next(ROWS), who * 2 + next(2)]
+      const v = `typed ${who} ${n}`
+      detail = `${r},${c} ${v}`
+      book.setCell(sheet, r, c, { v })
+      device.typed.add(v)
+      takenBy.set(v, new Set())
+    } else if (name === 'insert') {
+      const at = next(ROWS)
+      detail = `${at}`
+      shiftCells(book, sheet, 'rows', at, 1 + next(2))
+    } else if (name === 'delete') {
+      const at = next(ROWS)
+      detail = `${at}`
+      shiftCells(book, sheet, 'rows', at, -1)
+    } else if (name === 'sort') {
+      const key = { col: next(COLS), desc: next(2) === 1 }
+      detail = `${key.col}`
+      sortRange(book, sheet, calc, { top: 0, left: 0, bottom: ROWS, right: COLS - 1 }, [key], false)
+    } else book.undo[name]()
+    const after = device.values()
+    log.push(`${who} ${name} ${detail}`)
+    for (const value of before) {
+      if (after.has(value)) continue
+      const deliberate = name === 'edit' || name === 'delete' || name === 'redo' || device.typed.has(value)
+      if (!deliberate) throw new Error(`seed ${seed}: ${name} lost ${value}\n${log.join('\n')}`)
+      takenBy.get(value)!.add(who)
+    }
+    for (const value of after) if (!before.has(value)) takenBy.get(value)!.delete(who)
+  }
+
+  for (let round = 0; round < 30 / (apart || 1); round++) {
+    devices.forEach((device, who) => {
+      for (let i = 0; i < (apart || 1); i++)
+        act(device, who, acts[who][next(acts[who].length)], round * 100 + i)
+      if (!apart) meet()
+    })
+    meet()
+  }
+
+  function meet() {
+    log.push('— meet')
+    sync(devices[0], devices[1])
+    const [one, other] = devices.map(({ book }) => JSON.stringify(book.ydoc.getMap('sheets').toJSON()))
+    expect(JSON.parse(one), `seed ${seed}`).toEqual(JSON.parse(other))
+    const left = devices[0].values()
+    if (left.size < devices[0].sheet.cells.size) {
+      const all = [...devices[0].sheet.cells.values()].map(cell => String(cell.v)).sort()
+      const twice = all.filter((value, i) => value === all[i - 1])
+      throw new Error(`seed ${seed}: ${twice} is there twice\n${log.slice(-12).join('\n')}`)
+    }
+    for (const [value, { size }] of takenBy) {
+      if (!size && !left.has(value))
+        throw new Error(`seed ${seed}: ${value} is lost\n${log.slice(-12).join('\n')}`)
+    }
+  }
+}
+
+const ALL: Act[] = ['edit', 'edit', 'edit', 'insert', 'sort', 'undo', 'redo', 'delete']
+const EDITS: Act[] = ['edit', 'edit', 'undo', 'redo']
+const SEEDS = Array.from({ length: 30 }, (_, i) => i + 1)
+
+describe('two devices', () => {
+  test('that hear of each other after every change', () => {
+    for (const seed of SEEDS) play(seed, [ALL, ALL], 0)
+  })
+  test('one that moves cells while the other types', () => {
+    for (const seed of SEEDS) play(seed, [ALL, EDITS], 3)
+  })
+  test('that both move cells while they are apart', () => {
+    for (const seed of SEEDS) play(seed, [ALL, ALL], 3)
+  })
+})

@@ -1,0 +1,148 @@
+// Moves: where cells went when rows or columns came or went or were sorted, kept for undo and for other devices.
+
+import * as Y from 'yjs'
+import { key, unkey } from './address'
+import type { CellKey, CellRange, CellRecord } from './records'
+import { moveFormula, shiftFormula } from './references'
+import { type Shift, shiftIndex } from './shift'
+import type { Sheet } from './workbook'
+
+export type Move =
+  | ({ kind: 'shift' } & Shift)
+  /** Rows of a block in a new order: at place i now stands the row that stood at place `order[i]`. */
+  | { kind: 'order'; range: CellRange; order: readonly number[] }
+
+/** Null when the cell is gone. */
+export function forward(move: Move, k: CellKey): CellKey | null {
+  const [r, c] = unkey(k)
+  if (move.kind === 'shift') return shifted(move, r, c)
+  const { range, order } = move
+  if (!within(move, r, c)) return k
+  const place = placesOf(order).get(r - range.top)
+  return place === undefined ? null : key(range.top + place, c)
+}
+
+/** Where the cell came from; null when it is new. */
+export function backward(move: Move, k: CellKey): CellKey | null {
+  const [r, c] = unkey(k)
+  if (move.kind === 'shift') return shifted({ ...move, count: -move.count }, r, c)
+  const { range, order } = move
+  if (!within(move, r, c)) return k
+  const from = order[r - range.top]
+  return from === undefined ? null : key(range.top + from, c)
+}
+
+function shifted(shift: Shift, r: number, c: number): CellKey | null {
+  const i = shiftIndex(shift.axis === 'rows' ? r : c, shift)
+  if (i === null) return null
+  return shift.axis === 'rows' ? key(i, c) : key(r, i)
+}
+
+function within({ range }: { range: CellRange }, r: number, c: number): boolean {
+  return r >= range.top && r <= range.bottom && c >= range.left && c <= range.right
+}
+
+/** Whether the move writes the cell at this key anew. */
+export function touches(move: Move, k: CellKey): boolean {
+  const [r, c] = unkey(k)
+  return move.kind === 'shift' ? (move.axis === 'rows' ? r : c) >= move.at : within(move, r, c)
+}
+
+const places = new WeakMap<readonly number[], Map<number, number>>()
+function placesOf(order: readonly number[]): Map<number, number> {
+  let map = places.get(order)
+  if (!map) {
+    map = new Map(order.map((from, to) => [from, to]))
+    places.set(order, map)
+  }
+  return map
+}
+
+/** Through several moves, one after the other. */
+export function followAll(moves: readonly Move[], k: CellKey): CellKey | null {
+  let at: CellKey | null = k
+  for (const move of moves) if (at !== null) at = forward(move, at)
+  return at
+}
+
+export function traceAll(moves: readonly Move[], k: CellKey): CellKey | null {
+  let at: CellKey | null = k
+  for (const move of moves.toReversed()) if (at !== null) at = backward(move, at)
+  return at
+}
+
+/** The moves without those that were taken back at once: a row deleted and restored never went. */
+export function netMoves<M extends Move>(moves: readonly M[]): M[] {
+  const net: M[] = []
+  for (const move of moves) {
+    const last = net.at(-1)
+    const undone = last?.kind === 'shift' && move.kind === 'shift' && last.axis === move.axis
+    if (undone && last.at === move.at && last.count === -move.count) net.pop()
+    else net.push(move)
+  }
+  return net
+}
+
+/** What a record's formula says after moves that it did not take part in, on the sheet that changed or another. */
+export function carried(
+  record: CellRecord | null,
+  moves: readonly Move[],
+  sheet: Sheet,
+  on: Sheet,
+  from: CellKey,
+): CellRecord | null {
+  if (!record?.f) return record
+  let { f } = record
+  let at: CellKey | null = from
+  for (const move of moves) {
+    if (move.kind === 'shift') {
+      f = shiftFormula(f, sheet.name, on === sheet, move.axis, move.at, move.count)
+    } else if (on === sheet && at !== null) {
+      const next = forward(move, at)
+      if (next !== null) f = moveFormula(f, unkey(next)[0] - unkey(at)[0], 0)
+    }
+    if (on === sheet && at !== null) at = forward(move, at)
+  }
+  return f === record.f ? record : { ...record, f }
+}
+
+export function inverse(move: Move): Move {
+  if (move.kind === 'shift') return { ...move, count: -move.count }
+  const back: number[] = []
+  move.order.forEach((from, to) => {
+    back[from] = to
+  })
+  return { ...move, order: back }
+}
+
+/** A move as other devices read it: who made it, and which of that device's changes belong to it. */
+export type LoggedMove = Move & { by: number; from: number; to: number }
+
+/** How many moves of a sheet the document remembers, and how many rows their orders may hold together. */
+const LOG_LENGTH = 20
+const LOG_ROWS = 200_000
+
+/** The latest moves by sheet id: beside the workbook's own maps, so that undo leaves it alone. */
+export function moveLog(doc: Y.Doc): Y.Map<LoggedMove[]> {
+  return doc.getMap('moves')
+}
+
+/** How far the changes of this device are counted. */
+export function ownClock(doc: Y.Doc): number {
+  return Y.getState(doc.store, doc.clientID)
+}
+
+export function logMove(doc: Y.Doc, sheetId: string, move: Move, from: number): void {
+  const log = moveLog(doc)
+  const moves = [...(log.get(sheetId) ?? []), { ...move, by: doc.clientID, from, to: ownClock(doc) }]
+  let rows = 0
+  const kept = moves.slice(-LOG_LENGTH).toReversed()
+  const end = kept.findIndex(each => (rows += each.kind === 'order' ? each.order.length : 0) > LOG_ROWS)
+  log.set(sheetId, (end < 0 ? kept : kept.slice(0, end)).toReversed())
+}
+
+/** For a sheet that is no more. */
+export function forgetMoves(doc: Y.Doc, sheetId: string): void {
+  const log = moveLog(doc)
+  if (log.has(sheetId)) log.delete(sheetId)
+}

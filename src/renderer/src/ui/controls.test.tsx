@@ -1,0 +1,136 @@
+// @vitest-environment happy-dom
+
+import { act, type ReactNode, useState } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import {
+  Btn,
+  ChoiceMenu,
+  DialogProvider,
+  type Dialogs,
+  Group,
+  Modal,
+  Popover,
+  Split,
+  useDialogs,
+} from './index'
+
+let root: Root
+beforeEach(() => {
+  Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
+  Element.prototype.checkVisibility ??= () => true
+  root = createRoot(document.body.appendChild(document.createElement('div')))
+})
+afterEach(() => act(() => root.unmount()))
+
+const draw = (node: ReactNode) => act(() => root.render(node))
+const find = (selector: string) => document.querySelector<HTMLElement>(selector)
+const named = (name: string) => find(`[aria-label="${name}"]`)
+const click = (element: HTMLElement | null) => act(() => element!.click())
+const titles = () => [...document.querySelectorAll('.modal h2')].map(title => title.textContent)
+const escape = (target: Element = document.body) =>
+  act(async () => {
+    target.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }))
+  })
+
+test('macros and help find ribbon controls by name, role and class', async () => {
+  await draw(
+    <Group title="خط" onMore={() => undefined}>
+      <Btn label="حفظ" shortcut="Ctrl+S" />
+      <Btn label="غامق" active={false} large />
+      <Split button={<Btn label="لصق" />} label="اللصق">
+        {() => (
+          <ChoiceMenu
+            options={[{ value: null, label: 'بلا تأثير' }]}
+            current={null}
+            onPick={() => undefined}
+          />
+        )}
+      </Split>
+    </Group>,
+  )
+  const save = named('حفظ')!
+  expect([save.className, save.title, save.hasAttribute('aria-pressed')]).toEqual([
+    'rb',
+    'حفظ (Ctrl+S)',
+    false,
+  ])
+  const bold = named('غامق')!
+  expect([bold.className, bold.getAttribute('aria-pressed'), bold.textContent]).toEqual([
+    'rb large',
+    'false',
+    'غامق',
+  ])
+  expect(find('.rb-group[role="group"][aria-label="خط"] .rb-launcher')!.title).toBe('خيارات خط')
+  await click(named('خيارات اللصق'))
+  expect(find('.popover-root > .popover .menu > .menu-item.checked')!.textContent).toBe('بلا تأثير')
+})
+
+function Frames() {
+  const [open, setOpen] = useState(['outer', 'inner'])
+  const close = (name: string) => setOpen(names => names.filter(other => other !== name))
+  return open.map(name => (
+    <Modal key={name} title={name} onClose={() => close(name)}>
+      <input aria-label={`${name} field`} />
+      <Popover label={`${name} menu`}>{() => 'panel'}</Popover>
+    </Modal>
+  ))
+}
+
+test('Escape closes one thing: an open popover, else the top frame', async () => {
+  await draw(<Frames />)
+  await click(named('inner menu'))
+  await escape(named('inner field')!)
+  expect([find('.popover'), titles()]).toEqual([null, ['outer', 'inner']])
+  await escape(named('inner field')!)
+  expect(titles()).toEqual(['outer'])
+  await escape()
+  expect(titles()).toEqual([])
+})
+
+test('a frame built by hand closes through its own cancel button, unless it says otherwise', async () => {
+  const pressed: string[] = []
+  await draw(
+    <div className="modal-backdrop">
+      <div className="modal">
+        <button type="button" onClick={() => pressed.push('OK')}>
+          OK
+        </button>
+        <button type="button" aria-label="إغلاق" onClick={() => pressed.push('close')} />
+      </div>
+    </div>,
+  )
+  await escape()
+  expect(pressed).toEqual(['close'])
+  find('.modal')!.dataset.keepOnEscape = ''
+  await escape()
+  expect(pressed).toEqual(['close'])
+})
+
+test('dialogs wait for their turn, and each caller gets its answer', async () => {
+  let dialogs!: Dialogs
+  const Caller = () => {
+    dialogs = useDialogs()
+    return null
+  }
+  await draw(
+    <DialogProvider>
+      <Caller />
+    </DialogProvider>,
+  )
+  const answers: unknown[] = []
+  await act(async () => {
+    void dialogs
+      .form('first', [{ name: 'title', label: 'الاسم', value: 'old' }])
+      .then(answer => answers.push(answer))
+    void dialogs.confirm('second', 'sure?').then(answer => answers.push(answer))
+    void dialogs.info('third', 'done').then(() => answers.push('read'))
+  })
+  expect(titles()).toEqual(['first'])
+  await click(find('.modal [type="submit"]'))
+  expect(titles()).toEqual(['second'])
+  await escape()
+  expect(titles()).toEqual(['third'])
+  await escape()
+  expect([titles(), answers]).toEqual([[], [{ title: 'old' }, false, 'read']])
+})

@@ -1,0 +1,130 @@
+// A second browser without windows: prints pages that nobody sees, and films them.
+import { type Browser, type BrowserSetup, startBrowser } from './browser'
+import type { Commands, Params } from './devtools'
+import { cropPage, paperFor, readPdf } from './pdf'
+import type { Size } from './types'
+
+export interface Film {
+  /** Ends the filming and its page. */
+  stop: () => void
+}
+
+export interface FilmPlan extends Size {
+  url: string
+  /** Runs ahead of the page's own scripts. */
+  script: string
+  quality: number
+  onFrame: (jpeg: Buffer) => void
+  /** The page is gone, unasked. */
+  onEnd: () => void
+}
+
+/** It costs memory, so it goes when nobody has used it for a while. */
+const IDLE_MS = 30_000
+const POINTS = 72
+
+export class HiddenBrowser {
+  private browser: Promise<Browser> | null = null
+  private readonly films = new Map<string, FilmPlan>()
+  private users = 0
+  private idle: NodeJS.Timeout | undefined
+
+  constructor(private readonly setup: BrowserSetup) {}
+
+  /** Prints a page of this size in points. It runs no scripts and reaches no network. */
+  async print(html: string, widthPt: number, heightPt: number): Promise<Buffer> {
+    const { page, close } = await this.open({ width: 800, height: 600 })
+    try {
+      await page.send('Emulation.setScriptExecutionDisabled', { value: true })
+      await page.send('Fetch.enable') // and every request fails
+      const { frameTree } = await page.send('Page.getFrameTree')
+      await page.send('Page.setDocumentContent', { frameId: frameTree.frame.id, html })
+      const pdf = await readPdf(page, {
+        printBackground: true,
+        paperWidth: paperFor(widthPt) / POINTS,
+        paperHeight: paperFor(heightPt) / POINTS,
+        marginTop: 0,
+        marginBottom: 0,
+        marginLeft: 0,
+        marginRight: 0,
+      })
+      return cropPage(pdf, widthPt, heightPt)
+    } finally {
+      close()
+    }
+  }
+
+  /** Opens a page and hands over every picture that it paints. */
+  async film(plan: FilmPlan): Promise<Film> {
+    const { page, session, close } = await this.open(plan)
+    this.films.set(session, plan)
+    const { width, height, quality } = plan
+    await page.send('Emulation.setDeviceMetricsOverride', {
+      width,
+      height,
+      deviceScaleFactor: 1,
+      mobile: false,
+    })
+    await page.send('Page.addScriptToEvaluateOnNewDocument', { source: plan.script })
+    await page.send('Page.startScreencast', { format: 'jpeg', quality, maxWidth: width, maxHeight: height })
+    await page.send('Page.navigate', { url: plan.url })
+    return {
+      stop: () => {
+        if (this.films.delete(session)) close()
+      },
+    }
+  }
+
+  async quit(): Promise<void> {
+    clearTimeout(this.idle)
+    const browser = await this.browser
+    this.browser = null
+    browser?.process.kill()
+    await browser?.gone
+  }
+
+  private async open({ width, height }: Size) {
+    clearTimeout(this.idle)
+    this.users++
+    this.browser ??= this.start()
+    const { tools } = await this.browser
+    const { targetId } = await tools.send('Target.createTarget', {
+      url: 'about:blank',
+      newWindow: true,
+      width,
+      height,
+    })
+    const { sessionId } = await tools.send('Target.attachToTarget', { targetId, flatten: true })
+    const page: Commands = tools.page(sessionId)
+    await page.send('Page.enable')
+    const close = () => {
+      tools.send('Target.closeTarget', { targetId }).catch(() => undefined) // the browser is gone
+      if (--this.users === 0) this.idle = setTimeout(() => void this.quit(), IDLE_MS)
+    }
+    return { page, session: sessionId as string, close }
+  }
+
+  private async start(): Promise<Browser> {
+    const browser = startBrowser(this.setup, ['--headless', '--hide-scrollbars', '--mute-audio'])
+    const { tools } = browser
+    tools.on('Page.screencastFrame', ({ data, sessionId }: Params, session) => {
+      // Unanswered, the browser sends no further frame.
+      tools.send('Page.screencastFrameAck', { sessionId }, session).catch(() => undefined) // stopped meanwhile
+      this.films.get(session!)?.onFrame(Buffer.from(data, 'base64'))
+    })
+    tools.on('Fetch.requestPaused', ({ requestId }, session) => {
+      tools.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }, session).catch(() => undefined) // the page is gone
+    })
+    const end = (session: string) => {
+      const plan = this.films.get(session)
+      this.films.delete(session)
+      plan?.onEnd()
+    }
+    tools.on('Inspector.targetCrashed', (_params, session) => end(session!))
+    void browser.gone.then(() => {
+      for (const session of this.films.keys()) end(session)
+      this.browser = null
+    })
+    return browser
+  }
+}

@@ -1,0 +1,144 @@
+// The page's stores in a real browser that is killed, while its server is away.
+
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { createServer, type Server } from 'node:http'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { type BrowserContext, chromium, type Page } from 'playwright-core'
+import { build } from 'vite'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { openReader } from '../../server/src/db'
+import type { Session } from '../../src/common/session'
+import type { Kit } from './pageEntry'
+import { ServerProcess } from './serverProcess'
+
+declare const kit: Kit
+
+const root = resolve(import.meta.dirname, '../..')
+const folder = mkdtempSync(join(tmpdir(), 'page-'))
+let server: ServerProcess
+let site: Server
+let address: string
+let browser: BrowserContext
+
+beforeAll(async () => {
+  await build({
+    configFile: false,
+    logLevel: 'error',
+    root,
+    define: { 'process.env.NODE_ENV': '"production"' },
+    build: {
+      outDir: folder,
+      lib: { entry: 'tests/sync/pageEntry.ts', formats: ['iife'], name: 'entry', fileName: () => 'page.js' },
+    },
+  })
+  const script = readFileSync(join(folder, 'page.js'), 'utf8')
+  site = createServer((request, response) => {
+    const isScript = request.url === '/page.js'
+    response.setHeader(
+      'Content-Type',
+      isScript ? 'text/javascript; charset=utf-8' : 'text/html; charset=utf-8',
+    )
+    response.end(isScript ? script : '<!doctype html><script src="/page.js"></script>')
+  })
+  await new Promise<void>(done => site.listen(0, '127.0.0.1', done))
+  address = `http://127.0.0.1:${(site.address() as { port: number }).port}`
+  server = await ServerProcess.create()
+})
+afterEach(() => browser.close())
+afterAll(async () => {
+  site.close()
+  await server.remove()
+  rmSync(folder, { recursive: true })
+})
+
+async function startBrowser(profile: string): Promise<void> {
+  browser = await chromium.launchPersistentContext(join(folder, profile), {
+    executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
+    args: ['--no-sandbox'],
+  })
+}
+
+async function openWindow(session: Session): Promise<Page> {
+  const page = await browser.newPage()
+  page.on('pageerror', error => console.error('[page]', error))
+  await page.goto(address)
+  await page.evaluate(session => kit.start(session), session)
+  return page
+}
+
+/** The line is back: the page need not wait for its next try. */
+async function startServer(...pages: Page[]): Promise<void> {
+  await server.start()
+  for (const page of pages) await page.evaluate(() => void dispatchEvent(new Event('online')))
+}
+
+/** Ends the browser where it stands, as a power switch would. */
+async function killBrowser(page: Page): Promise<void> {
+  const closed = browser.waitForEvent('close')
+  const devtools = await browser.newCDPSession(page)
+  await devtools.send('Browser.crash' as 'Browser.close').catch(() => undefined) // no answer comes any more
+  await closed
+}
+
+const newSession = async (): Promise<Session> => ({ ...(await server.register()), serverUrl: server.url })
+
+test('what was made and typed offline outlives a kill, and is sent without being opened', async () => {
+  const session = await newSession()
+  await server.stop('SIGTERM')
+  await startBrowser('killed')
+  const page = await openWindow(session)
+  const [id, paused] = await page.evaluate(async () => {
+    const [thesis, diary] = [kit.store!.create('Thesis'), kit.store!.create('Diary')]
+    for (const { id } of [thesis, diary]) {
+      await kit.open(id)
+      kit.type(id, 'first words')
+    }
+    kit.pause(diary.id)
+    kit.type(diary.id, 'for myself ')
+    return [thesis.id, diary.id]
+  })
+  await page.waitForTimeout(300)
+  await killBrowser(page)
+
+  await startBrowser('killed')
+  const again = await openWindow(session)
+  await expect.poll(() => again.evaluate(() => kit.titles())).toEqual(['Diary', 'Thesis'])
+  await startServer(again)
+  const reader = openReader(server.file)
+  const stored = (id: string) => {
+    const doc = new Y.Doc()
+    const state = reader.q.docState.get(id)?.state
+    if (state) Y.applyUpdate(doc, new Uint8Array(state))
+    return [reader.q.doc.get(id)?.title, doc.getText('t').toString()]
+  }
+  await expect.poll(() => stored(id), { timeout: 20_000 }).toEqual(['Thesis', 'first words'])
+  expect(stored(paused)).toEqual(['Diary', '']) // its automatic saving was off
+  reader.close()
+})
+
+test('two windows that change the list offline keep each other’s changes', async () => {
+  const session = await newSession()
+  await server.stop('SIGTERM')
+  await startBrowser('windows')
+  const [one, two] = [await openWindow(session), await openWindow(session)]
+  const make = (page: Page, name: string) =>
+    page.evaluate(name => {
+      for (let i = 0; i < 5; i++) kit.store!.create(`${name}${i}`)
+    }, name)
+  await Promise.all([make(one, 'a'), make(two, 'b')])
+  const expected = ['a', 'b'].flatMap(name => [0, 1, 2, 3, 4].map(i => `${name}${i}`))
+  const lists = async () => {
+    const titles = [one, two].map(page => page.evaluate(() => kit.titles()))
+    return (await Promise.all(titles)).map(list => list.sort())
+  }
+  await expect.poll(lists).toEqual([expected, expected])
+  await startServer(one, two)
+  const onServer = async () => {
+    const headers = { Authorization: `Bearer ${session.token}` }
+    const answer = await fetch(`${server.url}/api/docs`, { headers })
+    return ((await answer.json()) as { docs: { title: string }[] }).docs.map(doc => doc.title).sort()
+  }
+  await expect.poll(onServer, { timeout: 10_000 }).toEqual(expected)
+})
