@@ -163,6 +163,14 @@ export class Program {
     return page
   }
 
+  /** Loads a window's page anew. (`page.reload()` looks to the host like someone closing the window.) */
+  async reload(page: Page): Promise<void> {
+    const loaded = page.waitForEvent('load')
+    await page.evaluate(() => location.reload())
+    await loaded
+    await page.waitForFunction(() => Boolean(globalThis.quorvel))
+  }
+
   /** Answers the next dialog of its kind that has no answer yet. */
   answer(line: DialogAnswer): void {
     appendFileSync(join(this.seam, 'dialogs.jsonl'), `${JSON.stringify(line)}\n`)

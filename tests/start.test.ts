@@ -173,6 +173,31 @@ test('the language switch starts every window again in English, and back', async
   await page.getByText('محفوظ على هذا الجهاز').waitFor()
 })
 
+test('a theme chosen in one window colours every window', async () => {
+  await page.evaluate(() => globalThis.quorvel!.windows.open())
+  const other = await program.window('word', 1)
+  await button('الحساب').click()
+  await page.getByLabel('سمة البرنامج').selectOption('dark')
+  await other.waitForFunction(() => document.documentElement.dataset.theme === 'dark')
+  await other.close()
+})
+
+test('the picture of the user is kept, and what is no picture is refused', async () => {
+  const chooser = page.getByLabel('تغيير الصورة', { exact: true }).first()
+  const png = await page.evaluate(() => document.createElement('canvas').toDataURL('image/png').split(',')[1])
+  const picture = { name: 'me.png', mimeType: 'image/png', buffer: Buffer.from(png!, 'base64') }
+  await chooser.setInputFiles(picture)
+  await page.getByText('تم تغيير الصورة').waitFor()
+  const avatar = page.locator('.avatar img')
+  expect(
+    await avatar.evaluate((image: HTMLImageElement) => [image.naturalWidth, image.naturalHeight]),
+  ).toEqual([192, 192])
+  await chooser.setInputFiles({ ...picture, buffer: Buffer.from('no picture') })
+  await page.getByText('تعذّر فتح هذه الصورة').waitFor()
+  await button('إزالة الصورة').click()
+  expect(await avatar.count()).toBe(0)
+})
+
 test('damaged storage still brings a start screen', async () => {
   await page.evaluate(() => {
     for (const key of Object.keys(localStorage)) localStorage.setItem(key, '{"oops')
@@ -188,7 +213,9 @@ test('a full storage stops neither the start screen nor a new document', async (
     for (let piece = 'x'.repeat(1 << 20); piece; piece = piece.slice(piece.length / 2 + 0.5)) {
       try {
         for (let i = 0; ; i++) localStorage.setItem(`full ${piece.length} ${i}`, piece)
-      } catch {}
+      } catch {
+        // no room for a piece of this size: a smaller one is next
+      }
     }
   })
   await reload()

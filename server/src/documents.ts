@@ -1,8 +1,13 @@
-// Documents: the server's copies of the documents that are open somewhere. They take every update and are written whole.
+// Documents thread: the server's copies of the documents that are open somewhere. They take every update, answer every
+// device that joins, and are sent whole to the store.
 
+import type { MessagePort } from 'node:worker_threads'
 import * as Y from 'yjs'
 import { frame, MSG, PIECE_BYTES, splitUpdate } from '../../src/common/sync'
-import type { ServerDb } from './db'
+import { connect } from './calls'
+import { openReader, type ServerDb } from './db'
+import type { RoomsSide } from './rooms'
+import type { StoreSide } from './store'
 
 export interface SaveOptions {
   saveDelayMs?: number // from the first unsaved change to the save
@@ -16,6 +21,8 @@ interface OpenDoc {
   dirty: boolean // its state in the database lacks something
   failing: boolean // the last save failed
   timer: NodeJS.Timeout | undefined
+  /** The end of the last save: true when it worked. The next one waits for it. */
+  saved: Promise<boolean>
   /** For a large document: not to be written whole before this time. Its changes alone are kept meanwhile. */
   restUntil: number
   changes: Uint8Array[]
@@ -30,11 +37,15 @@ const FIRST_REST_MS = 30_000
 /** A large document that is edited without a pause is being written for at most a twentieth of the time. */
 const REST_PER_SAVE = 20
 
-export type Documents = ReturnType<typeof createDocuments>
+/** What the documents need of the store thread. */
+export type Writer = Pick<ReturnType<typeof connect<StoreSide>>, 'saveState' | 'saveChanges' | 'recordVersion'>
+export type DocumentsSide = ReturnType<typeof createDocuments>
+export type Documents = ReturnType<typeof connect<DocumentsSide>>
 
 /** `onFailing` hears when the saves of a document begin to fail, and when one succeeds again. */
 export function createDocuments(
-  { q, raw }: ServerDb,
+  reader: () => ServerDb,
+  writer: Writer,
   { saveDelayMs = SAVE_DELAY_MS, versionIntervalMs = VERSION_INTERVAL_MS }: SaveOptions,
   onFailing: (docId: string, failing: boolean) => void,
 ) {
@@ -56,57 +67,54 @@ export function createDocuments(
   function saveChanges(doc: OpenDoc): void {
     doc.changesTimer = undefined
     if (!doc.changes.length) return
-    try {
-      q.insertTail.run(doc.id, Y.mergeUpdates(doc.changes))
-      doc.changes = []
-    } catch (error) {
-      console.error('[store]', doc.id, error)
-      save(doc) // fails too, or has everything
-    }
-  }
-
-  function recordVersion(docId: string, state: Uint8Array, label: string | null): void {
-    q.insertVersion.run(docId, state, label, Date.now())
-    q.pruneVersions.run(docId, docId)
-  }
-
-  function write(doc: OpenDoc): void {
-    const start = Date.now()
-    const state = Y.encodeStateAsUpdate(doc.ydoc)
-    raw.transaction(() => {
-      q.saveState.run(state, Date.now(), doc.id)
-      q.deleteTails.run(doc.id)
-    })()
+    const changes = Y.mergeUpdates(doc.changes)
     doc.changes = []
-    const newest = q.lastVersion.get(doc.id)
-    if (!newest || Date.now() - newest.created_at >= versionIntervalMs) recordVersion(doc.id, state, null)
-    const end = Date.now()
-    doc.restUntil = state.length > LARGE_BYTES ? end + (end - start) * REST_PER_SAVE : 0
+    writer.saveChanges(doc.id, changes).catch(error => {
+      console.error('[documents]', doc.id, error)
+      void save(doc) // fails too, or has everything
+    })
   }
 
-  /** False when the disk refuses: the document then stays due, and open until it has been written. */
-  function save(doc: OpenDoc): boolean {
+  /** Answers false when the disk refuses: the document then stays due, and open until it has been written. */
+  function save(doc: OpenDoc): Promise<boolean> {
     clearTimeout(doc.timer)
     doc.timer = undefined
-    if (doc.dirty) {
-      const failedBefore = doc.failing
-      try {
-        write(doc)
-        doc.dirty = false
-        doc.failing = false
-      } catch (error) {
-        console.error('[store]', doc.id, error)
-        doc.failing = true
-        schedule(doc)
-      }
-      if (doc.failing !== failedBefore) onFailing(doc.id, doc.failing)
-    }
-    if (!doc.dirty && !doc.wanted) {
+    doc.saved = doc.saved.then(() => write(doc))
+    return doc.saved
+  }
+
+  async function write(doc: OpenDoc): Promise<boolean> {
+    if (doc.dirty) await writeState(doc)
+    if (!doc.dirty && !doc.wanted && open.get(doc.id) === doc) {
+      clearTimeout(doc.timer)
       clearTimeout(doc.changesTimer)
       open.delete(doc.id)
       doc.ydoc.destroy()
     }
-    return !doc.dirty
+    return !doc.failing
+  }
+
+  async function writeState(doc: OpenDoc): Promise<void> {
+    const { changes, failing } = doc
+    const start = Date.now()
+    const state = Y.encodeStateAsUpdate(doc.ydoc)
+    const isLarge = state.length > LARGE_BYTES
+    doc.dirty = false
+    doc.changes = []
+    doc.restUntil = isLarge ? start + FIRST_REST_MS : 0
+    try {
+      await writer.saveState(doc.id, state, versionIntervalMs)
+      doc.failing = false
+      const end = Date.now()
+      if (isLarge) doc.restUntil = end + (end - start) * REST_PER_SAVE
+    } catch (error) {
+      console.error('[documents]', doc.id, error)
+      doc.dirty = true
+      doc.failing = true
+      doc.changes = [...changes, ...doc.changes]
+      schedule(doc)
+    }
+    if (doc.failing !== failing) onFailing(doc.id, doc.failing)
   }
 
   function live(docId: string): OpenDoc {
@@ -122,6 +130,7 @@ export function createDocuments(
       doc.wanted = true
       return true
     }
+    const { q } = reader()
     const ydoc = new Y.Doc()
     const state = q.docState.get(docId)?.state
     const tails = q.tails.all(docId)
@@ -129,7 +138,7 @@ export function createDocuments(
       if (state) Y.applyUpdate(ydoc, new Uint8Array(state))
       for (const { changes } of tails) Y.applyUpdate(ydoc, new Uint8Array(changes))
     } catch (error) {
-      console.error('[store] unreadable document', docId, error)
+      console.error('[documents] unreadable', docId, error)
       ydoc.destroy()
       return false
     }
@@ -140,6 +149,7 @@ export function createDocuments(
       dirty: tails.length > 0,
       failing: false,
       timer: undefined,
+      saved: Promise.resolve(true),
       restUntil: state && state.length > LARGE_BYTES ? Date.now() + FIRST_REST_MS : 0,
       changes: [],
       changesTimer: undefined,
@@ -155,7 +165,7 @@ export function createDocuments(
     const doc = open.get(docId)
     if (!doc) return
     doc.wanted = false
-    save(doc)
+    void save(doc)
   }
 
   return {
@@ -182,19 +192,36 @@ export function createDocuments(
     },
 
     /** False when the document has never been saved. */
-    saveVersion(docId: string, label: string | null): boolean {
+    async saveVersion(docId: string, label: string | null): Promise<boolean> {
       // After a crash, what was typed last may still stand beside the state.
-      if (!open.has(docId) && q.tails.get(docId) && openDoc(docId)) closeDoc(docId)
+      if (!open.has(docId) && reader().q.tails.get(docId) && openDoc(docId)) closeDoc(docId)
       const doc = open.get(docId)
-      if (doc && !save(doc)) throw new Error(`${docId} could not be saved`)
-      const state = q.docState.get(docId)?.state
-      if (!state) return false
-      recordVersion(docId, state, label)
-      return true
+      if (doc && !(await save(doc))) throw new Error(`${docId} could not be saved`)
+      return writer.recordVersion(docId, label)
     },
 
-    flushAll(): void {
-      for (const doc of [...open.values()]) save(doc)
+    async flushAll(): Promise<void> {
+      await Promise.all([...open.values()].map(save))
     },
   }
+}
+
+export interface DocumentsStart {
+  path: string
+  options: SaveOptions
+  rooms: MessagePort
+  store: MessagePort
+}
+
+export function startDocuments({ path, options, rooms: roomsPort, store }: DocumentsStart): void {
+  let reader: ServerDb | undefined
+  // The store thread makes the database; nobody asks for a document before it has.
+  const openedReader = () => (reader ??= openReader(path))
+  const handlers: Record<string, (...args: any[]) => unknown> = {}
+  const rooms = connect<RoomsSide>(roomsPort, handlers)
+  const report = (docId: string, failing: boolean) => {
+    rooms.saveFailing(docId, failing).catch(error => console.error('[documents]', error))
+  }
+  const documents = createDocuments(openedReader, connect<StoreSide>(store), options, report)
+  Object.assign(handlers, documents, { closeReader: () => reader?.close() })
 }

@@ -251,6 +251,7 @@ describe('the sync socket', () => {
     const whole = Y.encodeStateAsUpdate(docWith('a text that is cut short'))
     const bad: unknown[] = [
       frame(MSG.UPDATE, id, whole.subarray(0, whole.length - 9)),
+      frame(MSG.UPDATE, id, whole.subarray(0, 20)), // in the middle of a word, with other messages behind it
       frame(MSG.SYNC_STEP1, id, new Uint8Array([200])),
     ]
     for (const message of bad) {

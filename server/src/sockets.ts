@@ -161,9 +161,9 @@ export function createSockets({ server, reader, userForToken, rooms, store }: So
     const received = device.user && readFrame(message)
     if (!received) return
     const { type, docId } = received
-    // A copy of its own: the decoder trusts the lengths in the bytes, and behind a shared piece of memory stand
-    // other users' messages.
-    const payload = received.payload.slice()
+    // A copy of its own (a Buffer's `slice` would not be one): the message is a piece of memory that it shares with
+    // those of other users. The decoder trusts the lengths in the bytes, and a thread would be sent all of it.
+    const payload = new Uint8Array(received.payload)
     inOrder(device, docId, () => {
       if (!device.joined.has(docId)) return
       if (type === MSG.AWARENESS) rooms.relay(MSG.AWARENESS, docId, payload, device)
@@ -179,8 +179,8 @@ export function createSockets({ server, reader, userForToken, rooms, store }: So
       store.update(docId, payload).catch(error => refuse(device, error))
       return
     }
-    const copy = payload.slice()
-    return store.update(docId, copy).then(() => rooms.relay(MSG.UPDATE, docId, payload, device))
+    // The store keeps what it is sent, so it gets a copy.
+    return store.update(docId, payload.slice()).then(() => rooms.relay(MSG.UPDATE, docId, payload, device))
   }
 
   async function answerSync(device: Device, docId: string, stateVector: Uint8Array): Promise<void> {

@@ -38,7 +38,11 @@ export type Store = Calls<StoreSide>
 function storeCalls(db: ServerDb, options: SaveOptions, rooms: () => Calls<RoomsSide>) {
   const { q } = db
   const auth = createAuth(db)
-  const documents = createDocuments(db, options, (docId, failing) => void rooms().saveFailing(docId, failing))
+  const documents = createDocuments(db, options, (docId, failing) => {
+    rooms()
+      .saveFailing(docId, failing)
+      .catch(error => console.error('[store]', error))
+  })
 
   return {
     ...documents,

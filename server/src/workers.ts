@@ -2,6 +2,7 @@
 
 export const WORKERS = {
   'server-rooms': 'server/src/roomsWorker.ts',
+  'server-documents': 'server/src/documentsWorker.ts',
   'server-store': 'server/src/storeWorker.ts',
 } as const
 

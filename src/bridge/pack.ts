@@ -12,15 +12,20 @@ export interface Packed {
 export function pack(value: unknown): Packed {
   const bytes: Uint8Array[] = []
   let size = 0
-  const text = JSON.stringify(value, function (this: any, key, plain) {
-    const given = this[key] // a Buffer has already turned itself into a list in `plain`
-    if (!(given instanceof Uint8Array || given instanceof ArrayBuffer)) return plain
-    const part = given instanceof Uint8Array ? given : new Uint8Array(given)
-    bytes.push(part)
-    size += part.length
-    return { [SLOT]: [size - part.length, size] }
-  })
-  return { text: text ?? 'null', bytes, size }
+  // Done before the text is made: a Buffer would write itself out as a list of numbers.
+  const withSlots = (part: any): unknown => {
+    if (typeof part !== 'object' || part === null) return part
+    if (part instanceof Uint8Array || part instanceof ArrayBuffer) {
+      const data = part instanceof Uint8Array ? part : new Uint8Array(part)
+      bytes.push(data)
+      size += data.length
+      return { [SLOT]: [size - data.length, size] }
+    }
+    if (Array.isArray(part)) return part.map(withSlots)
+    return Object.fromEntries(Object.entries(part).map(([key, inner]) => [key, withSlots(inner)]))
+  }
+  const text = JSON.stringify(withSlots(value)) ?? 'null'
+  return { text, bytes, size }
 }
 
 export function unpack(text: string, piece: Uint8Array): any {

@@ -168,6 +168,19 @@ export class Desktop {
     return known
   }
 
+  /** A new window is given the place of its page, not that of its frame. */
+  private inside(bounds: Rect | null): Rect | null {
+    const { left, right, top, bottom } = this.frame
+    return (
+      bounds && {
+        x: bounds.x + left,
+        y: bounds.y + top,
+        width: bounds.width - left - right,
+        height: bounds.height - top - bottom,
+      }
+    )
+  }
+
   private nativeIds = () => this.options.system.windowsOf(this.processId)
 
   /** The window manager learns of a window a moment later than the browser. */
@@ -203,7 +216,7 @@ export class Desktop {
           },
         }
       })
-    const bounds = (await window.plan.bounds) ?? null
+    const bounds = this.inside((await window.plan.bounds) ?? null)
     const { width, height } = bounds ?? window.plan.size
     const place = bounds ? [`--window-position=${bounds.x},${bounds.y}`] : []
     const first = [`--app=${blank}`, `--window-size=${width},${height}`, ...place]

@@ -4,22 +4,12 @@ import { Node } from '@tiptap/pm/model'
 import { prosemirrorToYXmlFragment } from '@tiptap/y-tiptap'
 import { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
-import {
-  findExtensions,
-  replaceAll,
-  type SearchOptions,
-  searchInfo,
-  setSearch,
-} from '../../src/renderer/src/editor/find'
-import { inputExtensions, setInputViaContext } from '../../src/renderer/src/editor/input'
+import { replaceAll, type SearchOptions, searchInfo, setSearch } from '../../src/renderer/src/editor/find'
+import { setInputViaContext } from '../../src/renderer/src/editor/input'
 import { proofStorage } from '../../src/renderer/src/editor/review/proofing'
-import { proofingExtensions } from '../../src/renderer/src/editor/review/proofingExtensions'
 import { documentSchema } from '../../src/renderer/src/editor/schema'
-import { editorExtensions, joinExtensions } from '../../src/renderer/src/editor/schema/extensions'
+import { editorExtensions } from '../../src/renderer/src/editor/schema/extensions'
 import type { NodeJson } from '../../src/renderer/src/editor/schema/json'
-import { tableExtensions } from '../../src/renderer/src/editor/table'
-import { textExtensions } from '../../src/renderer/src/editor/text'
-import { viewExtensions } from '../../src/renderer/src/editor/view'
 import '../../src/renderer/src/editor/table/table.css'
 import '../../src/renderer/src/editor/find/find.css'
 import '../../src/renderer/src/editor/review/proofing.css'
@@ -122,24 +112,13 @@ export async function open(viaContext: boolean): Promise<{ opened: number; words
   editor = new Editor({
     element: document.body,
     editorProps: { attributes: { class: 'doc-content', dir: 'rtl' } },
-    enableContentCheck: true,
     // It compares the document at every change, for events that nobody listens to.
     enableCoreExtensions: { delete: false },
-    extensions: joinExtensions(
-      editorExtensions({
-        ydoc: here,
-        awareness: new Awareness(here),
-        user: { name: 'Bench', color: '#0f6e6e' },
-      }),
-      [
-        ...tableExtensions,
-        ...viewExtensions,
-        ...textExtensions,
-        ...findExtensions,
-        ...proofingExtensions,
-        ...inputExtensions,
-      ],
-    ),
+    extensions: editorExtensions({
+      ydoc: here,
+      awareness: new Awareness(here),
+      user: { name: 'Bench', color: '#0f6e6e' },
+    }),
   })
   await painted()
   const opened = performance.now() - start

@@ -37,15 +37,15 @@ const paintTime = (page: Page) =>
 const switchTime = (page: Page) =>
   page.evaluate(async () => {
     let slowest = 0
-    for (const item of document.querySelectorAll<HTMLElement>('.start-nav > .nav-item')) {
-      if (item.getAttribute('aria-current') === null && !item.querySelector('.mirror, .icon')) continue
-      if (item.matches(':last-child')) continue // signs in
+    const items = [...document.querySelectorAll<HTMLElement>('.start-nav > .nav-item')]
+    for (const item of items.slice(0, -1)) {
+      // the last one signs in
       const start = performance.now()
       item.click()
       await new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)))
       slowest = Math.max(slowest, performance.now() - start)
     }
-    document.querySelector<HTMLElement>('.start-nav > .nav-item')!.click()
+    items[0]!.click()
     return slowest
   })
 

@@ -1,27 +1,29 @@
 // A page in a real browser that runs the program's own modules straight from their sources.
+import { rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
-import { type Browser, chromium, type Page } from 'playwright-core'
+import { chromium, type Page } from 'playwright-core'
 import { createServer } from 'vite'
-
-const CHROMIUM = process.env.QUORVEL_BROWSER ?? '/usr/bin/chromium'
+import { findBrowser } from '../../src/shell/places'
 
 export interface SourcePage {
   page: Page
-  browser: Browser
   /** Calls an exported function of a module inside the page; what goes in and out is JSON. */
   call: <Result>(module: string, name: string, ...args: unknown[]) => Promise<Result>
   close: () => Promise<void>
 }
 
 export async function openSourcePage(port = 0): Promise<SourcePage> {
+  const executablePath = findBrowser()
+  if (!executablePath) throw new Error('no browser is installed')
   const root = resolve(import.meta.dirname, '../..')
+  const cacheDir = join(tmpdir(), `quorvel-vite-${process.pid}-${Date.now()}`)
   const server = await createServer({
     root,
     configFile: false,
     appType: 'custom',
     logLevel: 'error',
-    cacheDir: join(tmpdir(), `quorvel-vite-${process.pid}`),
+    cacheDir,
     server: { port, host: '127.0.0.1', hmr: false, watch: null },
     plugins: [
       {
@@ -39,22 +41,23 @@ export async function openSourcePage(port = 0): Promise<SourcePage> {
   const address = server.httpServer?.address()
   if (!address || typeof address === 'string') throw new Error('the page server has no port')
   const browser = await chromium.launch({
-    executablePath: CHROMIUM,
+    executablePath,
     args: ['--disable-background-networking', '--disable-component-update', '--disable-sync'],
   })
-  const page = await browser.newPage({ viewport: { width: 1280, height: 900 } })
+  const context = await browser.newContext({ viewport: { width: 1280, height: 900 } })
+  const page = await context.newPage()
   page.on('pageerror', error => console.error('[page]', error))
   page.on('console', message => message.type() === 'warning' && console.warn('[page]', message.text()))
   await page.goto(`http://127.0.0.1:${address.port}/blank.html`)
   return {
     page,
-    browser,
     // As text: the test's own loader would rewrite an import inside a function.
     call: (module, name, ...args) =>
       page.evaluate(`import('/${module}').then(module => module.${name}(...${JSON.stringify(args)}))`),
     close: async () => {
       await browser.close()
       await server.close()
+      rmSync(cacheDir, { recursive: true, force: true })
     },
   }
 }

@@ -3,10 +3,10 @@ import { savedWatermarks, saveWatermark } from '../../src/renderer/src/editor/de
 import {
   bakePictures,
   compressPicture,
-  fitForPage,
   loadPicture,
   NO_CROP,
   pictureEffect,
+  readPicture,
   removeBackground,
   setTransparentColor,
 } from '../../src/renderer/src/pictures'
@@ -72,14 +72,11 @@ export async function runInsertion() {
     await fileOf(400, 4000, 'image/png'),
     await fileOf(3900, 100, 'image/png'),
   ]
-  const sizeOf = async (file: Blob) => {
-    const { width, height } = await createImageBitmap(file)
-    return `${file.type} ${width}x${height}`
-  }
+  const original = await readPicture(small)
   return {
-    large: await sizeOf(await fitForPage(large)),
-    tall: await sizeOf(await fitForPage(tall)),
-    small: (await fitForPage(small)) === small,
+    large: await facts(await readPicture(large)),
+    tall: await facts(await readPicture(tall)),
+    small: (await (await fetch(original)).blob()).size === small.size,
   }
 }
 

@@ -2,7 +2,6 @@
 import { Editor } from '@tiptap/core'
 import { inputExtensions, setInputViaContext } from '../../src/renderer/src/editor/input'
 import { documentExtensions, joinExtensions } from '../../src/renderer/src/editor/schema/extensions'
-import { tableExtensions } from '../../src/renderer/src/editor/table'
 
 let editor: Editor | undefined
 
@@ -12,7 +11,7 @@ export function open(html: string, viaContext: boolean): void {
   document.body.replaceChildren()
   editor = new Editor({
     element: document.body,
-    extensions: joinExtensions(documentExtensions(), [...tableExtensions, ...inputExtensions]),
+    extensions: joinExtensions(documentExtensions(), inputExtensions),
     content: html,
   })
   setInputViaContext(editor, viaContext)

@@ -30,17 +30,17 @@ beforeAll(async () => {
     define: { 'process.env.NODE_ENV': '"production"' },
     build: {
       outDir: folder,
-      lib: { entry: 'tests/sync/pageEntry.ts', formats: ['iife'], name: 'entry', fileName: () => 'page.js' },
+      lib: { entry: 'tests/sync/pageEntry.ts', formats: ['es'], fileName: () => 'page.js' },
     },
   })
-  const script = readFileSync(join(folder, 'page.js'), 'utf8')
   site = createServer((request, response) => {
-    const isScript = request.url === '/page.js'
-    response.setHeader(
-      'Content-Type',
-      isScript ? 'text/javascript; charset=utf-8' : 'text/html; charset=utf-8',
+    const isScript = request.url?.endsWith('.js')
+    response.setHeader('Content-Type', isScript ? 'text/javascript' : 'text/html')
+    response.end(
+      isScript
+        ? readFileSync(join(folder, request.url!))
+        : '<!doctype html><script type="module" src="/page.js"></script>',
     )
-    response.end(isScript ? script : '<!doctype html><script src="/page.js"></script>')
   })
   await new Promise<void>(done => site.listen(0, '127.0.0.1', done))
   address = `http://127.0.0.1:${(site.address() as { port: number }).port}`
@@ -64,6 +64,7 @@ async function openWindow(session: Session): Promise<Page> {
   const page = await browser.newPage()
   page.on('pageerror', error => console.error('[page]', error))
   await page.goto(address)
+  await page.waitForFunction(() => 'kit' in globalThis)
   await page.evaluate(session => kit.start(session), session)
   return page
 }
@@ -141,4 +142,23 @@ test('two windows that change the list offline keep each other’s changes', asy
     return ((await answer.json()) as { docs: { title: string }[] }).docs.map(doc => doc.title).sort()
   }
   await expect.poll(onServer, { timeout: 10_000 }).toEqual(expected)
+})
+
+test('a document that is deleted while it is open can still be typed in, and then goes', async () => {
+  const session = await newSession()
+  await startBrowser('deleted')
+  const page = await openWindow(session)
+  const left = await page.evaluate(async () => {
+    const { id } = kit.store!.create('Short-lived')
+    await kit.open(id)
+    kit.store!.remove(id)
+    await kit.store!.refresh()
+    kit.type(id, 'one more word')
+    const copies = async () => (await indexedDB.databases()).filter(({ name }) => name?.endsWith(id)).length
+    const whileOpen = await copies()
+    await kit.close(id)
+    for (let i = 0; i < 100 && (await copies()); i++) await new Promise(resolve => setTimeout(resolve, 20))
+    return [whileOpen, await copies()]
+  })
+  expect(left).toEqual([1, 0])
 })

@@ -35,10 +35,11 @@ test('untr goes back to the first Arabic text', () => {
   expect(untr('Page 3 of 10')).toBe('Page 3 of 10')
 })
 
-test('every entry keeps its slots', () => {
+test('every entry is English, whole and with its slots', () => {
   const slots = (text: string) => [...text.matchAll(/\{\d\}/g)].map(match => match[0]).sort()
   const broken = Object.entries(INTERFACE_TABLE).filter(
-    ([arabic, english]) => !english || slots(arabic).join() !== slots(english).join(),
+    ([arabic, english]) =>
+      !english || english.split('"').length % 2 === 0 || slots(arabic).join() !== slots(english).join(),
   )
   expect(broken).toEqual([])
 })

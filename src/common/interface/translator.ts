@@ -1,6 +1,7 @@
 // The translator: finds the English of an interface text by its entry, a template or the rules for composed texts.
 
-import { squash } from './index'
+/** Keys are compared with every run of white space made one blank. */
+export const squash = (text: string) => text.replace(/\s+/g, ' ').trim()
 
 export const ARABIC = /[\u0600-\u06ff]/
 const ARABIC_LETTER = /[\u0621-\u064a]/

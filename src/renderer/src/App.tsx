@@ -18,10 +18,6 @@ const report = (error: unknown) => console.error('[session]', error)
 
 const endRemotely = (session: Session) => logoutRemote(session).catch(report) // it ends here all the same
 
-// Asked before anything is drawn: the first screen waits for the answers, most starts need both.
-const firstLocal = askLocal()
-const firstSaved = bridge?.session.load().catch(report)
-
 export function App() {
   const [session, setSession] = useState<Session | null>() // undefined: not known yet
   const [hasLocal, setHasLocal] = useState(false)
@@ -42,9 +38,10 @@ export function App() {
   useEffect(watchWindowClose, [])
   useEffect(() => {
     async function start() {
-      const saved = await firstSaved
+      const asked = askLocal() // at once: most starts need it, and every start wants to know of it
+      const saved = await bridge?.session.load().catch(report)
       if (saved) enter(saved)
-      const local = await firstLocal
+      const local = await asked
       setHasLocal(!!local)
       if (!saved) enter(local)
     }

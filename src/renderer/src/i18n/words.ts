@@ -1,7 +1,6 @@
 // The words of the interface: Arabic as written in the code, English through the interface table.
 
-import { INTERFACE_TABLE } from '../../../common/interface'
-import { createTranslator, type Translator } from '../../../common/interface/translator'
+import { createTranslator } from '../../../common/interface/translator'
 
 export type Language = 'ar' | 'en'
 
@@ -22,20 +21,18 @@ export const english = lang === 'en'
 /** The locale of interface dates and numbers. */
 export const uiLocale = english ? 'en-GB' : 'ar'
 
-let translator: Translator | null = null
-function inEnglish(): Translator {
-  translator ??= createTranslator(INTERFACE_TABLE)
-  return translator
-}
+// Thousands of texts that an Arabic window never reads.
+const table = english ? (await import('../../../common/interface/table')).INTERFACE_TABLE : {}
+const translator = createTranslator(table)
 
 /** The text as the interface shows it. The user's own words never go through here. */
 export function tr(text: string): string {
-  return english ? inEnglish().tr(text) : text
+  return english ? translator.tr(text) : text
 }
 
 /** The Arabic text that an English label came from. */
 export function untr(text: string): string {
-  return english ? inEnglish().untr(text) : text
+  return english ? translator.untr(text) : text
 }
 
 /** For the few Arabic words with two English meanings: `trAs('العرض', 'Width')`. */
@@ -45,7 +42,7 @@ export function trAs(text: string, meaning: string | undefined): string {
 
 /** A template with the user's own words in its slots: they stay as written. */
 export function trWith(template: string, ...values: (string | number)[]): string {
-  const sentence = english ? (INTERFACE_TABLE[template] ?? template) : template
+  const sentence = english ? (table[template] ?? template) : template
   return sentence.replace(/\{(\d)\}/g, (_slot, number) => String(values[number] ?? ''))
 }
 

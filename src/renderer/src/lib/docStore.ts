@@ -4,7 +4,8 @@ import { cleanDocs, type DocEntry } from '../../../common/sync'
 import { tr } from '../i18n'
 import { type AccountDb, accountDb, alone } from './accountDb'
 import { type DocKind, newFileId, UNTITLED, UNTITLED_TITLES } from './apps'
-import { ApiError, localDbName, request, type Session } from './serverClient'
+import { deleteLocalCopy } from './localCopy'
+import { ApiError, request, type Session } from './serverClient'
 
 export type { DocEntry } from '../../../common/sync'
 
@@ -279,8 +280,9 @@ export class DocStore {
   }
 
   #deleteLocalCopy(id: string): void {
-    this.#db.forgetUnsent(id).catch(error => console.error('[account database]', error))
-    globalThis.indexedDB?.deleteDatabase(localDbName(this.session.user.id, id))
+    Promise.all([this.#db.forgetUnsent(id), deleteLocalCopy(this.session.user.id, id)]).catch(error =>
+      console.error('[local copy]', error),
+    )
   }
 
   async #call(method: 'GET' | 'PUT' | 'DELETE', path: string, body?: unknown): Promise<Response> {

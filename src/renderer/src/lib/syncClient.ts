@@ -19,6 +19,7 @@ import {
 import { tr } from '../i18n'
 import { type AccountDb, accountDb } from './accountDb'
 import { sendClosedDocs } from './closedDocs'
+import { holdLocalCopy } from './localCopy'
 
 /** "failed": this document cannot be kept in the account now; the others go on. */
 export type SaveState = 'offline' | 'saving' | 'saved' | 'failed'
@@ -127,6 +128,7 @@ export class SyncClient {
     const before = this.#attachments.get(docId)
     if (before) this.detach(before)
     this.#paused.delete(docId)
+    holdLocalCopy(this.#userId, docId, ydoc)
     const attachment: SyncAttachment = {
       docId,
       ydoc,

@@ -10,8 +10,7 @@ export {
   type Size,
   wholeSize,
 } from './crop'
-export { fitForPage } from './insert'
-export type { Baked } from './jobs'
+export { readPicture } from './insert'
 export {
   ARTISTIC,
   BORDER_DASHES,
@@ -50,4 +49,4 @@ export {
 } from './process'
 export { showLook } from './show'
 export { charsToBytes } from './surface'
-export { loadPicture } from './work'
+export { loadPicture, type NewPicture } from './work'

@@ -1,19 +1,19 @@
 // Pictures on their way into a document: photographs with far more px than a page can use are made smaller.
+import { toDataUrl } from './surface'
 import { work } from './work'
 
 const EDGE = 3900 // px: the height of A4 at 330 px per inch
 
-/** The file itself, unless it is a JPEG or a still PNG with a side beyond what a printed page needs. */
-export async function fitForPage(file: Blob): Promise<Blob> {
+/** A file as a data address. A JPEG or still PNG with a side beyond what a printed page needs is made to fit it. */
+export async function readPicture(file: Blob): Promise<string> {
   const size = sizeOf(new Uint8Array(await file.slice(0, HEAD).arrayBuffer()))
-  if (!size || Math.max(size.width, size.height) <= EDGE) return file
+  if (!size || Math.max(size.width, size.height) <= EDGE) return toDataUrl(file)
   const address = URL.createObjectURL(file)
   try {
-    const scaled = await work('scale', address, EDGE, size.type, 0.92)
-    return await (await fetch(scaled)).blob()
+    return (await work('scale', address, EDGE, size.type, 0.92)).src
   } catch (error) {
     console.warn('[pictures]', error)
-    return file // too large is still better than missing
+    return toDataUrl(file) // too large is still better than missing
   } finally {
     URL.revokeObjectURL(address)
   }

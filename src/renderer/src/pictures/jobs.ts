@@ -2,7 +2,7 @@
 import { keptPart, type PictureCrop } from './crop'
 import { type BakeInput, drawLook } from './drawLook'
 import { applyEffect, clearBackground, clearSpot } from './effects'
-import { canvasOf, layer, opaque, release, toBlob } from './surface'
+import { canvasOf, layer, opaque, release, toBlob, toDataUrl } from './surface'
 
 /** A decoded picture. A drawing comes with more px than its natural size has: `ratio` for one. */
 export interface Source {
@@ -17,26 +17,31 @@ export interface CompressInput {
   ppi: number
 }
 
-export interface Baked {
-  src: string
-  width: number // page px
-  height: number
+export interface Made {
+  blob: Blob
+  width?: number // page px, where the picture has a size of its own on the page
+  height?: number
 }
 
 export const JOBS = {
-  effect: ({ picture, src }: Source, effect: string) => applyEffect(picture, src, effect).then(toDataUrl),
-  clearSpot: ({ picture }: Source, x: number, y: number) => clearSpot(picture, x, y).then(toDataUrl),
-  clearBackground: ({ picture }: Source, tolerance: number) =>
-    clearBackground(picture, tolerance).then(toDataUrl),
+  effect: async ({ picture, src }: Source, effect: string): Promise<Made> => ({
+    blob: await applyEffect(picture, src, effect),
+  }),
+  clearSpot: async ({ picture }: Source, x: number, y: number): Promise<Made> => ({
+    blob: await clearSpot(picture, x, y),
+  }),
+  clearBackground: async ({ picture }: Source, tolerance: number): Promise<Made> => ({
+    blob: await clearBackground(picture, tolerance),
+  }),
 
-  bake: async ({ picture, ratio }: Source, input: BakeInput): Promise<Baked> => {
+  bake: async ({ picture, ratio }: Source, input: BakeInput): Promise<Made> => {
     const { surface, width, height } = drawLook(picture, ratio, input)
     const blob = await toBlob(surface)
     release(surface)
-    return { src: await toDataUrl(blob), width, height }
+    return { blob, width, height }
   },
 
-  compress: async ({ picture, ratio }: Source, { crop, wholeWidth, ppi }: CompressInput) => {
+  compress: async ({ picture, ratio }: Source, { crop, wholeWidth, ppi }: CompressInput): Promise<Made> => {
     const kept = keptPart(picture, crop)
     const scale = Math.min(1, ((wholeWidth ?? kept.width / ratio) * ppi) / 96 / kept.width)
     const [width, height] = [kept.width, kept.height].map(side => Math.max(1, Math.round(side * scale)))
@@ -45,64 +50,62 @@ export const JOBS = {
     const isOpaque = opaque(surface.context, width, height)
     const blob = await (isOpaque ? toBlob(surface, 'image/jpeg', 0.85) : toBlob(surface))
     release(surface)
-    return toDataUrl(blob)
+    return { blob }
   },
 
-  /** Makes the longer side `edge` px long at most: a JPEG of what has no see-through pixels, or has been one. */
-  scale: async ({ picture }: Source, edge: number, type: string | null, quality: number) => {
+  /** Makes the longer side `edge` px long at most. Without a type, what nothing shines through becomes a JPEG. */
+  scale: async ({ picture }: Source, edge: number, type: string | null, quality: number): Promise<Made> => {
     const surface = canvasOf(picture, edge)
     const { canvas, context } = surface
     const kept = type ?? (opaque(context, canvas.width, canvas.height) ? 'image/jpeg' : 'image/png')
     const blob = await toBlob(surface, kept, quality)
     release(surface)
-    return toDataUrl(blob)
+    return { blob }
   },
 }
 
-export type Jobs = typeof JOBS
-export type JobName = keyof Jobs
-export type JobInput<Name extends JobName> = Jobs[Name] extends (
-  source: Source,
-  ...rest: infer Rest
-) => unknown
-  ? Rest
-  : never
-export type JobResult<Name extends JobName> = Awaited<ReturnType<Jobs[Name]>>
+export type JobName = keyof typeof JOBS
+export type JobInput<Name extends JobName> =
+  Parameters<(typeof JOBS)[Name]> extends [Source, ...infer Rest] ? Rest : never
 
-/** What travels to the worker: a picture by its address, or one that the page has decoded already. */
+/**
+ * Long addresses travel as bytes, handed over and not copied. A drawing comes decoded, since a worker cannot do
+ * that; its `src` is empty.
+ */
 export interface JobMessage {
   id: number
   name: JobName
-  src: string
+  src: string | Uint8Array
   decoded: { picture: ImageBitmap; ratio: number } | null
   input: unknown[]
 }
 
-export type JobAnswer = { id: number; result: unknown } | { id: number; error: string }
+export type JobAnswer =
+  | { id: number; src: Uint8Array<ArrayBuffer>; width?: number; height?: number }
+  | { id: number; error: string }
 
-export async function runJob({ name, src, decoded, input }: JobMessage): Promise<unknown> {
+export async function runJob({ id, name, src: sent, decoded, input }: JobMessage): Promise<JobAnswer> {
+  const src = typeof sent === 'string' ? sent : new TextDecoder().decode(sent)
   const { picture, ratio } = decoded ?? { picture: await decode(src), ratio: 1 }
   try {
-    return await (JOBS[name] as (source: Source, ...input: unknown[]) => Promise<unknown>)(
-      { picture, ratio, src },
-      ...input,
-    )
+    const job = JOBS[name] as (source: Source, ...input: unknown[]) => Promise<Made>
+    const { blob, width, height } = await job({ picture, ratio, src }, ...input)
+    return { id, src: new TextEncoder().encode(await toDataUrl(blob)), width, height }
   } finally {
     picture.close()
   }
 }
 
 async function decode(src: string): Promise<ImageBitmap> {
+  const [, type] = /^data:([^;,]*);base64,/.exec(src) ?? []
+  if (type !== undefined) {
+    // By hand: a worker that fetches a data address makes its page wait.
+    const text = atob(src.slice(src.indexOf(',') + 1))
+    const bytes = new Uint8Array(text.length)
+    for (let i = 0; i < text.length; i++) bytes[i] = text.charCodeAt(i)
+    return createImageBitmap(new Blob([bytes], { type }))
+  }
   const answer = await fetch(src)
   if (!answer.ok) throw new Error(`no picture: ${answer.status}`)
   return createImageBitmap(await answer.blob())
-}
-
-function toDataUrl(blob: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(reader.result as string)
-    reader.onerror = () => reject(reader.error)
-    reader.readAsDataURL(blob)
-  })
 }

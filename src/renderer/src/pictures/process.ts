@@ -1,20 +1,21 @@
 // Picture processing: effects, cut-outs, compression and baking. Each gives a new picture and changes no document.
 import { cropOf, cropped, NO_CROP, type PictureCrop } from './crop'
-import type { Baked } from './jobs'
 import { lookOf, type PictureAttrs, type PictureLook } from './look'
-import { loadPicture, work } from './work'
+import { loadPicture, type NewPicture, work } from './work'
+
+const srcOf = async (job: Promise<NewPicture>) => (await job).src
 
 export function pictureEffect(src: string, effect: string): Promise<string> {
-  return work('effect', src, effect)
+  return srcOf(work('effect', src, effect))
 }
 
 /** Takes the colour at a spot, given in per cent of the picture, out of all of it. */
 export function setTransparentColor(src: string, xPercent: number, yPercent: number): Promise<string> {
-  return work('clearSpot', src, xPercent, yPercent)
+  return srcOf(work('clearSpot', src, xPercent, yPercent))
 }
 
 export function removeBackground(src: string, tolerance: number): Promise<string> {
-  return work('clearBackground', src, tolerance)
+  return srcOf(work('clearBackground', src, tolerance))
 }
 
 export interface CompressChoice {
@@ -31,13 +32,13 @@ export function compressPicture(
 ): Promise<string> {
   const visible = dropCropped ? 1 : 1 - (crop.l + crop.r) / 100
   const wholeWidth = shownWidth === null ? null : shownWidth / visible
-  return work('compress', src, { crop: dropCropped ? crop : NO_CROP, wholeWidth, ppi })
+  return srcOf(work('compress', src, { crop: dropCropped ? crop : NO_CROP, wholeWidth, ppi }))
 }
 
 /** The picture with its longer side `edge` px at most; a smaller one comes back as it is. */
 export async function scalePicture(src: string, edge: number): Promise<string> {
   const { naturalWidth, naturalHeight } = await loadPicture(src)
-  return Math.max(naturalWidth, naturalHeight) <= edge ? src : work('scale', src, edge, null, 0.85)
+  return Math.max(naturalWidth, naturalHeight) <= edge ? src : srcOf(work('scale', src, edge, null, 0.85))
 }
 
 export function hasLook(attrs: PictureAttrs): boolean {
@@ -47,11 +48,11 @@ export function hasLook(attrs: PictureAttrs): boolean {
 const TEXT_WIDTH = 620 // page px: what files give a picture at most that names no width
 
 /** `textWidth`, in page px, is what a picture without a width of its own gets at most. */
-export function bakePicture(attrs: PictureAttrs, textWidth = TEXT_WIDTH): Promise<Baked> {
+export function bakePicture(attrs: PictureAttrs, textWidth = TEXT_WIDTH): Promise<NewPicture> {
   return bake(attrs, textWidth, lookOf(attrs))
 }
 
-function bake(attrs: PictureAttrs, most: number, look: PictureLook): Promise<Baked> {
+function bake(attrs: PictureAttrs, most: number, look: PictureLook): Promise<NewPicture> {
   const side = (value: unknown) => (typeof value === 'number' && value > 0 ? value : null)
   const { src, width, height } = attrs
   return work('bake', src, { look, crop: cropOf(attrs), width: side(width), height: side(height), most })
@@ -74,7 +75,7 @@ export async function bakePictures<Tree extends TreeNode>(tree: Tree, textWidth?
 }
 
 async function bakedAttrs(attrs: PictureAttrs, textWidth?: number): Promise<PictureAttrs> {
-  const done = (baked: Baked) => ({ ...attrs, ...baked, fx: null, crop: null })
+  const done = (baked: NewPicture) => ({ ...attrs, ...baked, fx: null, crop: null })
   try {
     return done(await bakePicture(attrs, textWidth))
   } catch (error) {

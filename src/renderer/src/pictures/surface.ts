@@ -51,3 +51,12 @@ export function opaque(context: OffscreenCanvasRenderingContext2D, width: number
 export function charsToBytes(dataUrl: string): number {
   return Math.round((dataUrl.length - dataUrl.indexOf(',') - 1) * 0.75)
 }
+
+export function toDataUrl(blob: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(reader.result as string)
+    reader.onerror = () => reject(reader.error)
+    reader.readAsDataURL(blob)
+  })
+}

@@ -28,7 +28,7 @@ const find = (selector: string) => document.querySelector<HTMLElement>(selector)
 const named = (name: string) => find(`[aria-label="${name}"]`)
 const click = (element: HTMLElement | null) => act(() => element!.click())
 const titles = () => [...document.querySelectorAll('.modal h2')].map(title => title.textContent)
-const escape = (target: Element = document.body) =>
+const pressEscape = (target: Element = document.body) =>
   act(async () => {
     target.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }))
   })
@@ -80,11 +80,11 @@ function Frames() {
 test('Escape closes one thing: an open popover, else the top frame', async () => {
   await draw(<Frames />)
   await click(named('inner menu'))
-  await escape(named('inner field')!)
+  await pressEscape(named('inner field')!)
   expect([find('.popover'), titles()]).toEqual([null, ['outer', 'inner']])
-  await escape(named('inner field')!)
+  await pressEscape(named('inner field')!)
   expect(titles()).toEqual(['outer'])
-  await escape()
+  await pressEscape()
   expect(titles()).toEqual([])
 })
 
@@ -100,19 +100,20 @@ test('a frame built by hand closes through its own cancel button, unless it says
       </div>
     </div>,
   )
-  await escape()
+  await pressEscape()
   expect(pressed).toEqual(['close'])
   find('.modal')!.dataset.keepOnEscape = ''
-  await escape()
+  await pressEscape()
   expect(pressed).toEqual(['close'])
 })
 
+let dialogs: Dialogs
+function Caller() {
+  dialogs = useDialogs()
+  return null
+}
+
 test('dialogs wait for their turn, and each caller gets its answer', async () => {
-  let dialogs!: Dialogs
-  const Caller = () => {
-    dialogs = useDialogs()
-    return null
-  }
   await draw(
     <DialogProvider>
       <Caller />
@@ -129,8 +130,8 @@ test('dialogs wait for their turn, and each caller gets its answer', async () =>
   expect(titles()).toEqual(['first'])
   await click(find('.modal [type="submit"]'))
   expect(titles()).toEqual(['second'])
-  await escape()
+  await pressEscape()
   expect(titles()).toEqual(['third'])
-  await escape()
+  await pressEscape()
   expect([titles(), answers]).toEqual([[], [{ title: 'old' }, false, 'read']])
 })

@@ -142,6 +142,8 @@ function DialogView({ question, onAnswer }: DialogViewProps) {
   )
 }
 
+const selectOnce = (field: HTMLInputElement | null) => field?.select()
+
 interface FieldViewProps {
   field: DialogField
   first: boolean
@@ -163,13 +165,13 @@ function FieldView({ field, first, value, onChange }: FieldViewProps) {
         </select>
       ) : (
         <input
+          ref={first ? selectOnce : undefined}
           autoFocus={first}
           dir="auto"
           type={field.type ?? 'text'}
           step={field.type === 'number' ? 'any' : undefined}
           value={value}
           placeholder={field.placeholder && tr(field.placeholder)}
-          onFocus={first ? event => event.target.select() : undefined}
           onChange={event => onChange(event.target.value)}
         />
       )}

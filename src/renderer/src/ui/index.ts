@@ -1,6 +1,8 @@
-// What every screen is made of. Styles come with the page's entry (`ui/styles`).
+// What every screen is made of. `npx vite` and then /controls.html shows all of it; gallery/Gallery.tsx is the example.
+// Styles come with the page's entry; the classes that screens lay out with stand in styles/*.css.
 
 export { type DialogField, DialogProvider, type Dialogs, useDialogs } from './dialogs'
+export { FloatingMenu } from './FloatingMenu'
 export { Frame } from './Frame'
 export { arrowKeys, keepTabInside, useFocusInside } from './focus'
 export type { IconName } from './icons'
@@ -9,12 +11,14 @@ export { LanguageSwitch } from './LanguageSwitch'
 export { Logo, setWindowIcon } from './Logo'
 export { useFrameLayer, usePopoverLayer } from './layers'
 export { Modal, type ModalProps } from './Modal'
+export { PaneHead } from './PaneHead'
 export { Btn, type BtnProps, stop } from './ribbon/Btn'
 export { type Choice, ChoiceMenu, type ChoiceValue } from './ribbon/ChoiceMenu'
 export { Group } from './ribbon/Group'
 export { Popover, placeUnder } from './ribbon/Popover'
 export { RibbonPanel } from './ribbon/RibbonPanel'
 export { Split } from './ribbon/Split'
+export { Swatches } from './ribbon/Swatches'
 export { PrintMarking, SensitivityBadge, SensitivityMenu } from './sensitivity'
 export { useToast } from './toast'
 export { UpdateNotice } from './UpdateNotice'

@@ -25,6 +25,8 @@ type ForPage = (page: number, share: number) => PagePart | null
 
 export interface PageContributor {
   name: string
+  /** Before anything is measured: for what changes the text's own lines. */
+  before?: (view: EditorView, layout: DocLayout) => void
   /** Layers in the top band, whose corner is the page's own. */
   onPage?: (pass: Pass) => ForPage | null
   /** Stands right above the page's text. */

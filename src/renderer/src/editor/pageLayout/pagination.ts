@@ -84,11 +84,20 @@ class Paginator {
   private timer: ReturnType<typeof setTimeout> | undefined
   private frame = 0
   private settles = 0
-  private look = '' // of everything outside the document that changes heights
+  private isRefreshed = true
+  private look = '' // everything outside the document that changes heights
   private columns = new Map<number, number | null>() // width of each block that stands in a column
   private drawnTurns: { element: HTMLElement; key: string }[] = []
   private readonly blocks: BlockMeasures
   private readonly onLoad = () => this.ask(DELAY)
+  private readonly onFonts = (event: Event) => {
+    const { fontfaces } = event as FontFaceSetLoadEvent
+    // The interface's own type shows in no text of the document.
+    if (fontfaces.every(({ family }) => /^"?Interface"?$/.test(family))) return
+    this.forget()
+    this.settles = 0
+    this.ask(DELAY)
+  }
 
   constructor(
     private readonly editor: Editor,
@@ -100,12 +109,12 @@ class Paginator {
       if (this.settles++ < MOST_SETTLES) this.ask(0)
     })
     storage.refresh = () => {
-      this.look = ''
+      this.isRefreshed = true
       this.settles = 0
       this.ask(0)
     }
     view.dom.addEventListener('load', this.onLoad, true)
-    view.dom.ownerDocument.fonts?.addEventListener('loadingdone', storage.refresh)
+    view.dom.ownerDocument.fonts?.addEventListener('loadingdone', this.onFonts)
     this.ask(0)
   }
 
@@ -114,7 +123,7 @@ class Paginator {
     cancelAnimationFrame(this.frame)
     this.blocks.close()
     this.view.dom.removeEventListener('load', this.onLoad, true)
-    this.view.dom.ownerDocument.fonts?.removeEventListener('loadingdone', this.storage.refresh)
+    this.view.dom.ownerDocument.fonts?.removeEventListener('loadingdone', this.onFonts)
   }
 
   update(isEdited: boolean): void {
@@ -141,7 +150,6 @@ class Paginator {
     }
     if (storage.paused) {
       if (key.getState(view.state) !== DecorationSet.empty) this.show(DecorationSet.empty)
-      this.look = ''
       options.onChange()
       return
     }
@@ -159,14 +167,26 @@ class Paginator {
     options.onChange()
   }
 
+  private forget(): void {
+    this.blocks.forgetAll()
+    forgetNoteHeights()
+  }
+
   private layOut(): Pass {
     const { view, blocks, editor } = this
     const layout = effectiveLayout(this.options.getLayout())
     const box = pageBox(layout)
-    const look = JSON.stringify([box, layout.columns, layout.mirrorMargins])
-    if (look !== this.look) {
-      if (!this.look) forgetNoteHeights()
-      blocks.forgetAll()
+    for (const { before } of this.options.contributors) before?.(view, layout)
+    if (this.isRefreshed) {
+      this.isRefreshed = false
+      const look = JSON.stringify([
+        box,
+        layout.columns,
+        layout.mirrorMargins,
+        layout.hyphenation,
+        styleOf(view),
+      ])
+      if (look !== this.look) this.forget()
       this.look = look
     }
     const sideBySide = blocks.isStale() ? view.dom.closest(`.${SIDE_BY_SIDE}`) : null
@@ -249,6 +269,15 @@ class Paginator {
       return { element, key }
     })
   }
+}
+
+/** The style sheets that a document writes for itself, and the classes that say how it is viewed. */
+function styleOf({ dom }: EditorView): string[] {
+  const sheets = [...dom.ownerDocument.querySelectorAll('style')].map(({ textContent }) => textContent ?? '')
+  const classes: string[] = []
+  for (let at: Element | null = dom; at; at = at.parentElement)
+    classes.push([...at.classList].filter(name => !/^ProseMirror-focused$|cursor/.test(name)).join(' '))
+  return [...sheets, ...classes]
 }
 
 const nameOf = ({ from, to, spec }: Decoration) => `${from},${to},${spec.key}`

@@ -13,6 +13,7 @@ export function sheetCss(layout: DocLayout, sheet = '.page-sheet', content = '.d
     `${sheet} { position: relative; isolation: isolate; width: ${w}px; --page-step: ${h + SHEET_GAP}px;` +
       ` --page-color: ${layout.pageColor || 'var(--paper)'}; background: var(--page-color) }`,
     `${sheet} ${content} { position: relative; padding: 0 ${right}px 0 ${left}px }`,
-    `@media print { ${sheet} { --page-step: ${h - 0.44}px } }`,
+    // Whatever reaches over the paper's edge would make the browser print everything smaller.
+    `@media print { ${sheet} { --page-step: ${h - 0.44}px; overflow-x: clip } }`,
   ].join('\n')
 }

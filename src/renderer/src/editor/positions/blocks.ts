@@ -2,7 +2,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { type Decoration, DecorationSet } from '@tiptap/pm/view'
-import { moveDecorations } from './difference'
+import { mappingOf, moveDecorations } from './difference'
 
 export interface TextBlock {
   node: PmNode
@@ -22,11 +22,26 @@ export function textBlocks(doc: PmNode): TextBlock[] {
   return blocks
 }
 
-/** The text blocks of `after` that `before` does not have: typed in, formatted, or new. */
-export function changedBlocks(before: PmNode, after: PmNode): TextBlock[] {
-  const blocks: TextBlock[] = []
-  compare(before, after, 0, blocks)
-  return blocks
+/** The text blocks that a transaction brought, moved, wrote in or formatted. All others are as they were. */
+export function changedBlocks(tr: Transaction): TextBlock[] {
+  const blocks = new Map<number, TextBlock>()
+  const found: TextBlock[] = []
+  compare(tr.before, tr.doc, 0, found)
+  for (const block of found) blocks.set(block.pos, block)
+  // A block that is cut out and put in again is the same node, but nothing that stood in it came along.
+  const { maps } = mappingOf(tr)
+  maps.forEach((map, i) => {
+    const later = maps.slice(i + 1)
+    const now = (pos: number, side: number) => later.reduce((place, next) => next.map(place, side), pos)
+    map.forEach((_from, _to, from, to) => {
+      const end = Math.min(now(to, 1) + 1, tr.doc.content.size)
+      tr.doc.nodesBetween(Math.max(0, now(from, -1) - 1), end, (node, pos) => {
+        if (node.isTextblock) blocks.set(pos, { node, pos })
+        return !node.isTextblock
+      })
+    })
+  })
+  return [...blocks.values()]
 }
 
 function compare(a: PmNode | null, b: PmNode, start: number, blocks: TextBlock[]): void {
@@ -62,7 +77,7 @@ export function remakeDecorations(
   make: (block: TextBlock) => Decoration[],
 ): DecorationSet {
   if (!tr.docChanged) return set
-  const changed = changedBlocks(tr.before, tr.doc)
+  const changed = changedBlocks(tr)
   if (changed.length > MANY_BLOCKS) return makeDecorations(tr.doc, make)
   let moved = moveDecorations(set, tr)
   for (const block of changed) {

@@ -91,7 +91,16 @@ test.each<[string, (remote: Editor) => void, string[]]>([
     },
     ['first0', 'last39'],
   ],
-  ['bold', e => e.chain().setTextSelection({ from: 1, to: 60 }).toggleBold().run(), []],
+  [
+    'bold',
+    e =>
+      e
+        .chain()
+        .setTextSelection({ from: 2, to: place(e, 'last2') })
+        .toggleBold()
+        .run(),
+    [],
+  ],
   [
     'a paragraph that becomes a heading',
     e => e.chain().setTextSelection(3).toggleHeading({ level: 1 }).run(),

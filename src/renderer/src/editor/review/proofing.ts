@@ -32,6 +32,7 @@ declare module '@tiptap/core' {
 
 const FIRST_CHECK = 300 // ms after the view appears
 const PAUSE = 600 // ms without typing
+const SCROLL_PAUSE = 100 // ms without scrolling
 /** How long a check may work before keys and frames get their turn, in ms, and how many blocks it redraws at once. */
 const SLICE = 4
 const BLOCKS_AT_ONCE = 25
@@ -78,13 +79,24 @@ export const Proofing = Extension.create<ProofingOptions, ProofingStorage>({
             clearTimeout(timer)
             timer = setTimeout(() => checkWords(view, storage, options.check), wait)
           }
+          let scrolled: ReturnType<typeof setTimeout> | undefined
+          const drawSoon = () => {
+            clearTimeout(scrolled)
+            scrolled = setTimeout(() => drawIssues(view, textBlocks(view.state.doc), storage), SCROLL_PAUSE)
+          }
+          const page = view.dom.ownerDocument
+          page.addEventListener('scroll', drawSoon, { capture: true, passive: true })
           storage.refresh = () => schedule(0)
           schedule(FIRST_CHECK)
           return {
             update(_view, before) {
               if (view.state.doc !== before.doc) schedule(PAUSE)
             },
-            destroy: () => clearTimeout(timer),
+            destroy() {
+              clearTimeout(timer)
+              clearTimeout(scrolled)
+              page.removeEventListener('scroll', drawSoon, { capture: true })
+            },
           }
         },
       }),
@@ -164,7 +176,7 @@ const pause = () => new Promise<void>(resolve => setTimeout(resolve))
 async function inSlices(
   view: EditorView,
   blocks: readonly TextBlock[],
-  work: (block: TextBlock) => boolean | void,
+  work: (block: TextBlock) => boolean,
 ): Promise<boolean> {
   const { doc } = view.state
   let until = performance.now() + SLICE
@@ -189,6 +201,7 @@ export async function checkWords(
   const isRead = await inSlices(view, blocks, ({ node }) => {
     for (const { text } of readBlock(node).words)
       if (text.length > 1 && !storage.known.has(text)) words.add(text)
+    return false
   })
   if (!isRead) return
   if (words.size) {
@@ -208,28 +221,52 @@ export async function checkWords(
   for (const listener of storage.onChecked) listener()
 }
 
-/** Underlines what people look at first, a few blocks at a time: every change makes the browser lay out pages. */
+/**
+ * Underlines what is on screen or near it, a few blocks at a time: each change makes the browser lay out all pages.
+ * Scrolling brings the rest. False when the document changed on the way.
+ */
 async function drawIssues(
   view: EditorView,
   blocks: readonly TextBlock[],
   storage: ProofingStorage,
 ): Promise<boolean> {
-  const seen =
-    view.posAtCoords({ left: innerWidth / 2, top: innerHeight / 2 })?.pos ?? view.state.selection.from
-  const first = Math.max(0, blocks.findIndex(({ node, pos }) => pos + node.nodeSize > seen) - BLOCKS_AT_ONCE)
+  const [first, last] = blocksInSight(view, blocks)
+  const underlines = () => key.getState(view.state) ?? DecorationSet.empty
+  // What is out of sight is only looked at where it shows something, which may be wrong by now.
+  const candidates = blocks.filter(
+    (block, i) => (i >= first && i <= last) || underlinesIn(underlines(), block).length > 0,
+  )
   let stale: TextBlock[] = []
   const draw = () => {
     if (stale.length) view.dispatch(view.state.tr.setMeta(key, stale).setMeta('addToHistory', false))
     stale = []
   }
-  const isDone = await inSlices(view, [...blocks.slice(first), ...blocks.slice(0, first)], block => {
-    if (!isDrawn(key.getState(view.state) ?? DecorationSet.empty, block, storage)) stale.push(block)
+  const isDone = await inSlices(view, candidates, block => {
+    if (!isDrawn(underlines(), block, storage)) stale.push(block)
     if (stale.length < BLOCKS_AT_ONCE) return false
     draw()
     return true
   })
   if (isDone) draw()
   return isDone
+}
+
+/** The first and the last block from one screen above what is shown to one below it; all where nothing is laid out. */
+function blocksInSight(view: EditorView, blocks: readonly TextBlock[]): [number, number] {
+  const topOf = (i: number) => (view.nodeDOM(blocks[i].pos) as HTMLElement).getBoundingClientRect().top
+  const end = blocks.length - 1
+  if (end < 1 || topOf(0) === topOf(end)) return [0, end]
+  const firstBelow = (edge: number) => {
+    let low = 0
+    let high = end
+    while (low < high) {
+      const middle = (low + high) >> 1
+      if (topOf(middle) < edge) low = middle + 1
+      else high = middle
+    }
+    return low
+  }
+  return [Math.max(0, firstBelow(-innerHeight) - 1), firstBelow(2 * innerHeight)]
 }
 
 export function proofStorage(editor: Editor): ProofingStorage {

@@ -17,7 +17,13 @@ function isStructure(doc: PmNode, from: number, to: number): boolean {
 /** Changing an attribute of a picture, a control or a note puts a node of the same type in its place. */
 export function isSameAtom({ from, to, slice }: ReplaceStep, doc: PmNode): boolean {
   const next = slice.content.firstChild
-  return slice.size === 1 && to === from + 1 && next!.isLeaf && doc.nodeAt(from)?.type === next!.type
+  return (
+    slice.size === 1 &&
+    to === from + 1 &&
+    next!.isAtom &&
+    !next!.isText &&
+    doc.nodeAt(from)?.type === next!.type
+  )
 }
 
 export const isPasted = (tr: Transaction) => ['paste', 'drop'].includes(tr.getMeta('uiEvent'))

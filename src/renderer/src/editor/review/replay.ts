@@ -2,7 +2,7 @@
 import { type Node as PmNode, Slice } from '@tiptap/pm/model'
 import { type EditorState, Selection, type Transaction } from '@tiptap/pm/state'
 import { AddMarkStep, RemoveMarkStep, ReplaceStep, type Step } from '@tiptap/pm/transform'
-import { FORMAT_MARKS } from '../schema'
+import { FORMAT_MARKS, REVISION_MARKS } from '../schema'
 import { cellCommand, cellPairs, removesCells } from './cells'
 import { Course, type Inserted } from './course'
 import { insertSlice } from './insertion'
@@ -58,6 +58,9 @@ export function trackedTransaction(
       }
       return null
     }
+    const mark = step instanceof AddMarkStep || step instanceof RemoveMarkStep ? step.mark.type.name : ''
+    // Native input reads the page while letters are composed, and takes their missing frame for a removed mark.
+    if ((REVISION_MARKS as readonly string[]).includes(mark)) return null
     const inPlace = step instanceof ReplaceStep && !isPasted(source) && isSameAtom(step, doc)
     const replacement = inPlace ? null : asReplacement(step, doc)
     if (replacement) return replace(replacement, index)
@@ -71,10 +74,9 @@ export function trackedTransaction(
     if (mapped && !(isFuller && index > 0)) tr.maybeStep(mapped)
     // A paragraph that becomes a heading keeps the revision of its mark.
     if (revision) tr.setNodeAttribute(place!, 'trackBlock', revision)
-    if (trackFormatting && (step instanceof AddMarkStep || step instanceof RemoveMarkStep)) {
-      if (FORMAT_MARKS.includes(step.mark.type.name)) {
-        noteFormat(tr, doc, step.from, step.to, course.mappable(index), stamp)
-      }
+    if (trackFormatting && FORMAT_MARKS.includes(mark)) {
+      const { from, to } = step as AddMarkStep
+      noteFormat(tr, doc, from, to, course.mappable(index), stamp)
     }
     return null
   }

@@ -1,31 +1,210 @@
 // @vitest-environment happy-dom
 import type { Editor } from '@tiptap/core'
-import { expect, test } from 'vitest'
-import type { NodeJson } from '../schema'
+import { Fragment, Slice } from '@tiptap/pm/model'
+import { afterEach, expect, test } from 'vitest'
+import type { DocumentJson, NodeJson } from '../schema'
 import { openEditor } from '../testing/clients'
-import { collectRevisions, resolveAll } from '.'
+import { press, select, type } from '../testing/edits'
+import {
+  acceptedDoc,
+  collectRevisions,
+  goToStop,
+  resolveAll,
+  resolvedDoc,
+  resolveRevisions,
+  reviewStops,
+} from '.'
 
-const text = (value: string, ...marks: any[]): NodeJson => ({
+const open: Editor[] = []
+afterEach(() => {
+  for (const editor of open.splice(0)) editor.destroy()
+})
+
+type Marks = Record<string, object | true>
+const text = (value: string, marks: Marks = {}): NodeJson => ({
   type: 'text',
   text: value,
-  ...(marks.length ? { marks } : {}),
+  marks: Object.entries(marks).map(([type, attrs]) => ({ type, ...(attrs !== true && { attrs }) })),
 })
-const p = (value: string): NodeJson => ({ type: 'paragraph', content: value ? [text(value)] : [] })
-function open(...content: NodeJson[]): Editor {
+const p = (...content: (string | NodeJson)[]): NodeJson => ({
+  type: 'paragraph',
+  content: content.map(piece => (typeof piece === 'string' ? text(piece) : piece)),
+})
+const marked = (mark: NodeJson, kind: 'ins' | 'del', author = 'A'): NodeJson => ({
+  ...mark,
+  attrs: { ...mark.attrs, trackBlock: JSON.stringify({ kind, author, date: '' }) },
+})
+const ins = (author = 'A') => ({ insertion: { author, date: '' } })
+const del = (author = 'A') => ({ deletion: { author, date: '' } })
+const row = (...cells: string[]): NodeJson => ({
+  type: 'tableRow',
+  content: cells.map(cell => ({ type: 'tableCell', content: [p(cell)] })),
+})
+const table = (...content: NodeJson[]): NodeJson => ({ type: 'table', content })
+const list = (...items: NodeJson[][]): NodeJson => ({
+  type: 'bulletList',
+  content: items.map(content => ({ type: 'listItem', content })),
+})
+
+function openTracked(...content: NodeJson[]): Editor {
   const editor = openEditor({ type: 'doc', content })
-  Object.assign(editor.storage.trackChanges, { enabled: true, author: 'سلمى' })
+  Object.assign(editor.storage.trackChanges, { enabled: true, author: 'A' })
+  open.push(editor)
   return editor
 }
 
-test('x', () => {
-  const editor = open(p('hello world'), p('second'))
-  editor.commands.setTextSelection({ from: 3, to: 6 })
-  editor.commands.insertContent('XY')
-  console.log(JSON.stringify(editor.getJSON().content![0].content), editor.state.selection.from)
-  editor.commands.setTextSelection(17)
-  editor.commands.keyboardShortcut('Backspace')
-  console.log(collectRevisions(editor.state.doc))
-  resolveAll(editor, true)
-  console.log(editor.getText())
-  expect(1).toBe(1)
+/** Text with its revisions: +new+, -deleted-, ~looks other than before~; ¶ with + or - for paragraph marks. */
+function shown(editor: Editor): string {
+  const signs: Record<string, string> = { insertion: '+', deletion: '-', formatChange: '~' }
+  const lines: string[] = []
+  editor.state.doc.descendants(node => {
+    if (!node.isTextblock) return true
+    const pieces = node.children.map(child => {
+      const sign = child.marks.map(mark => signs[mark.type.name] ?? '').join('')
+      return sign + (child.text ?? '▪') + [...sign].reverse().join('')
+    })
+    const revision = JSON.parse(node.attrs.trackBlock ?? 'null')
+    lines.push(pieces.join('') + (revision ? { ins: '¶+', del: '¶-' }[revision.kind as 'ins' | 'del'] : ''))
+    return false
+  })
+  return lines.join(' | ')
+}
+
+const picture = { type: 'image', attrs: { src: 'x:1' } }
+
+/** What is selected, then keys and texts (after a quotation mark) or commands, and where the caret ends. */
+test.each<[string, NodeJson[], [number, number?], (string | ((editor: Editor) => void))[], string, number]>([
+  ['typing', [p('abcd')], [3], ['"x'], 'ab+x+cd', 4],
+  ['typing over a selection', [p('abcd')], [2, 4], ['"x'], 'a-bc-+x+d', 5],
+  ['typing over one letter', [p('abc')], [2, 3], ['"x'], 'a-b-+x+c', 4],
+  ['Backspace twice', [p('abcd')], [4], ['Backspace', 'Backspace'], 'a-bc-d', 2],
+  ['Delete', [p('abcd')], [2], ['Delete'], 'a-b-cd', 3],
+  ['deleting what one inserted', [p('a', text('b', ins()), 'c')], [3], ['Backspace'], 'ac', 2],
+  ['deleting what another inserted', [p('a', text('b', ins('B')), 'c')], [3], ['Backspace'], 'a+-b-+c', 2],
+  ['Enter', [p('abcd')], [3], ['Enter'], 'ab¶+ | cd', 5],
+  ['Backspace at the start of a paragraph', [p('ab'), p('cd')], [5], ['Backspace'], 'ab¶- | cd', 3],
+  ['taking back one’s own paragraph mark', [marked(p('ab'), 'ins'), p('cd')], [5], ['Backspace'], 'abcd', 3],
+  ['a change of look', [p('abcd')], [2, 4], [e => e.commands.toggleBold()], 'a~bc~d', 2],
+  ['a picture resized', [p('a', picture)], [1], [e => resizeAt(e, 2)], 'a▪', 2],
+  [
+    'a paragraph made a heading',
+    [marked(p('ab'), 'del'), p('cd'), p('e')],
+    [2, 6],
+    [e => e.commands.setHeading({ level: 1 })],
+    'ab¶- | cd | e',
+    2,
+  ],
+])('%s', (_name, content, [from, to], actions, wanted, caret) => {
+  const editor = openTracked(...content)
+  select(editor, from, to)
+  for (const action of actions) {
+    if (typeof action === 'function') action(editor)
+    else if (action.startsWith('"')) type(editor, action.slice(1))
+    else press(editor, action)
+  }
+  expect(shown(editor)).toBe(wanted)
+  expect(editor.state.selection.from).toBe(caret)
+})
+
+function resizeAt(editor: Editor, pos: number) {
+  editor.chain().setNodeSelection(pos).updateAttributes('image', { width: 9 }).run()
+}
+
+test('with tracking off, pasted content leaves its revisions and its deleted text behind', () => {
+  const editor = openTracked(p('ab'))
+  editor.storage.trackChanges.enabled = false
+  const copied = marked(p('x', text('y', ins()), text('z', del())), 'ins')
+  let slice = new Slice(Fragment.from(editor.schema.nodeFromJSON(copied)), 0, 0)
+  editor.view.someProp('transformPasted', change => {
+    slice = change(slice, editor.view, false)
+  })
+  editor.view.dispatch(editor.state.tr.insert(0, slice.content))
+  expect(shown(editor)).toBe('xy | ab')
+})
+
+test('with tracking off, Enter leaves a paragraph’s revision on its old mark', () => {
+  const editor = openTracked(marked(p('abcd'), 'del'), p('ef'))
+  editor.storage.trackChanges.enabled = false
+  select(editor, 3)
+  press(editor, 'Enter')
+  expect(shown(editor)).toBe('ab | cd¶- | ef')
+})
+
+test('clearing the formatting keeps revisions and comments', () => {
+  const editor = openTracked(p(text('ab', { bold: true, comment: { id: 'c' }, ...ins('B') })))
+  select(editor, 1, 3)
+  editor.commands.unsetAllMarks()
+  expect(editor.state.doc.nodeAt(1)!.marks.map(mark => mark.type.name)).toEqual(['comment', 'insertion'])
+})
+
+test('pieces of one author that touch make one revision', () => {
+  const kinds = (...content: NodeJson[]) =>
+    collectRevisions(openTracked(...content).state.doc).map(({ kind, author, text: words, block }) =>
+      [kind, author, words, block].filter(Boolean).join(' '),
+    )
+  expect(kinds(p(text('ab', ins()), 'c', text('de', ins())))).toEqual(['ins A abde'])
+  expect(kinds(p(text('ab', ins()), 'c', text('de', ins('B'))))).toEqual(['ins A ab', 'ins B de'])
+  expect(kinds(marked(p('a'), 'ins'), p(text('b', ins()), 'c'))).toEqual(['ins A \nb'])
+  const deletedRow = marked(row('x'), 'del')
+  deletedRow.content![0].content = [p(text('x', del()))]
+  expect(kinds(table(deletedRow, row('y')))).toEqual(['del A x row'])
+  expect(kinds(marked({ type: 'pageBreak' }, 'del'), p())).toEqual(['del A فاصل صفحات leaf'])
+})
+
+test('stops are walked round and round', () => {
+  const editor = openTracked(p('a', text('b', ins()), 'cccc', text('d', del())))
+  const stops = reviewStops(editor.state.doc)
+  const walk = (forward: boolean) => {
+    goToStop(editor, stops, forward)
+    return editor.state.selection.from
+  }
+  select(editor, 1)
+  expect([walk(true), walk(true), walk(true), walk(false)]).toEqual([2, 7, 2, 7])
+  expect(goToStop(editor, [], true)).toBe(false)
+})
+
+const look = { formatChange: { author: 'A', date: '', before: '[{"type":"italic"}]' }, bold: true as const }
+const doc = (...content: NodeJson[]): DocumentJson => ({ type: 'doc', content })
+
+test.each<[string, DocumentJson, string, string]>([
+  ['text', doc(p('a', text('b', ins()), text('c', del()))), 'ab', 'ac'],
+  ['a paragraph mark', doc(marked(p('a'), 'ins'), p('b')), 'a | b', 'ab'],
+  ['a deleted paragraph', doc(marked(p(text('a', del())), 'del'), p('b')), 'b', 'a | b'],
+  ['a deleted last paragraph', doc(p('a'), marked(p(text('b', del())), 'del')), 'a', 'a | b'],
+  ['items of a list', doc(list([marked(p('a'), 'del')], [p('b')]), p('c')), 'ab | c', 'a | b | c'],
+  [
+    'a paragraph and the list after it',
+    doc(marked(p('a'), 'ins'), list([p('b')]), p('c')),
+    'a | b | c',
+    'ab | c',
+  ],
+  ['a row', doc(table(marked(row('a'), 'del'), row('b')), p('c')), 'b | c', 'a | b | c'],
+  ['every row', doc(table(marked(row('a'), 'del'), marked(row('b'), 'del')), p('c')), 'c', 'a | b | c'],
+  ['rules', doc(p('a'), marked({ type: 'horizontalRule' }, 'ins'), p('b')), 'a | b', 'a | b'],
+])('accepting and rejecting %s', (_name, json, accepted, rejected) => {
+  for (const [accept, wanted] of [
+    [true, accepted],
+    [false, rejected],
+  ] as const) {
+    const editor = openTracked(...json.content)
+    resolveAll(editor, accept)
+    expect(shown(editor)).toBe(wanted)
+    expect(resolvedDoc(json, accept)).toEqual(editor.getJSON())
+  }
+})
+
+test('rejecting brings the earlier look back, and a shown value stays in a saved copy', () => {
+  const editor = openTracked(p(text('ab', look)))
+  resolveRevisions(editor, collectRevisions(editor.state.doc), false)
+  expect(editor.state.doc.nodeAt(1)!.marks.map(mark => mark.type.name)).toEqual(['italic'])
+  const field = { type: 'docField', attrs: { kind: 'title', cached: 'Thesis' } }
+  const saved = acceptedDoc(doc(p(field, text('b', del()))))
+  expect(saved.content[0].content).toMatchObject([field])
+})
+
+test('one revision of several is resolved alone', () => {
+  const editor = openTracked(p(text('a', ins()), 'b', text('c', ins('B'))))
+  const [first] = collectRevisions(editor.state.doc)
+  resolveRevisions(editor, [first], false)
+  expect(shown(editor)).toBe('b+c+')
 })

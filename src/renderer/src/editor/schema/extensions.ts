@@ -5,9 +5,19 @@ import { CollaborationCaret } from '@tiptap/extension-collaboration-caret'
 import { CharacterCount } from '@tiptap/extensions'
 import type { Awareness } from 'y-protocols/awareness'
 import type * as Y from 'yjs'
+import { developerExtensions } from '../developer'
+import { findExtensions } from '../find'
+import { inputExtensions } from '../input'
+import { insertExtensions } from '../insert'
+import { mailingsExtensions } from '../mailings'
 import { paragraphExtensions } from '../paragraph'
+import { referencesExtensions } from '../references'
 import { reviewExtensions } from '../review'
+import { proofingExtensions } from '../review/proofingExtensions'
 import { stylesExtensions } from '../styles'
+import { tableExtensions } from '../table'
+import { textExtensions } from '../text'
+import { viewExtensions } from '../view'
 import { documentSchema, schemaExtensions } from '.'
 import { fillEmptied } from './live/contentGuard'
 import { KeptMarks } from './live/keptMarks'
@@ -15,10 +25,22 @@ import { KeptMarks } from './live/keptMarks'
 export { type DocumentUndo, openUndo, SETTINGS_ORIGIN } from './live/undo'
 
 /** What works wherever the document is edited or drawn. A new feature is one entry here. */
-const FEATURES: Extensions = [KeptMarks, ...reviewExtensions, ...paragraphExtensions, ...stylesExtensions]
+const FEATURES: Extensions = [
+  KeptMarks,
+  ...mailingsExtensions,
+  ...reviewExtensions,
+  ...proofingExtensions,
+  ...viewExtensions,
+  ...insertExtensions,
+  ...developerExtensions,
+  ...tableExtensions,
+  ...paragraphExtensions,
+  ...stylesExtensions,
+  ...referencesExtensions,
+]
 
-/** What only an open document needs: search, marks of layout, pages. */
-const LIVE_FEATURES: Extensions = []
+/** What only an open document needs. */
+const LIVE_FEATURES: Extensions = [CharacterCount, ...findExtensions, ...textExtensions, ...inputExtensions]
 
 /** A feature's extension takes the place of the type that it extends; one with a name of its own follows the others. */
 export function joinExtensions(base: Extensions, features: Extensions): Extensions {
@@ -53,9 +75,8 @@ export function editorExtensions({
   onUnknownContent,
 }: EditorOptions): Extensions {
   const fragment = ydoc.getXmlFragment('default')
-  const extensions = joinExtensions(documentExtensions(), [CharacterCount, ...LIVE_FEATURES])
   return [
-    ...extensions,
+    ...joinExtensions(documentExtensions(), LIVE_FEATURES),
     Collaboration.configure({
       fragment,
       yUndoOptions: undoManager ? { undoManager } : undefined,

@@ -16,7 +16,7 @@ import {
   MAX_ROWS,
 } from './records'
 import { moveFormula } from './references'
-import type { CellWrite, Sheet, Workbook } from './workbook'
+import { type CellWrites, clean, type Sheet, type Workbook } from './workbook'
 
 type MaybeCell = CellRecord | undefined
 
@@ -159,36 +159,46 @@ export function pasteClip(
     right: Math.min(whole.right, MAX_COLS - 1),
   }
 
-  const writes: CellWrite[] = []
+  const writes: CellWrites = { sheet, keys: [], records: [] }
   for (let r = target.top; r <= target.bottom; r++) {
     for (let c = target.left; c <= target.right; c++) {
       const from = source.at((r - target.top) % height, (c - target.left) % width)
       const record = pasted(from, sheet.cell(r, c), mode, clip.cut ? [0, 0] : [r - from.r, c - from.c])
-      writes.push({ sheet, k: key(r, c), record })
+      writes.keys.push(key(r, c))
+      writes.records.push(clean(record))
     }
   }
   if (!clip.cut || mode === 'formats') {
     // Formats alone leave the contents where they are, or nothing would be left of them.
-    book.transact(() => {
-      for (const { k, record } of writes) book.setCell(sheet, ...unkey(k), record)
-    })
+    writeAllowed(book, writes)
     return target
   }
   if (target.bottom < whole.bottom || target.right < whole.right) return null
-  return book.setCells([...emptied(source.sheet, clip.range, sheet, target), ...writes]) ? target : null
+  const cleared = source.sheet ? [emptied(source.sheet, clip.range, sheet, target)] : []
+  return book.setCells(...cleared, writes) ? target : null
+}
+
+/** Cells that the guard refuses are left out. */
+function writeAllowed(book: Workbook, { sheet, keys, records }: CellWrites): void {
+  book.transact(() => {
+    keys.forEach((k, i) => {
+      book.setCell(sheet, ...unkey(k), records[i])
+    })
+  })
 }
 
 /** The source of a cut, but for what the paste wrote there. */
-function emptied(from: Sheet | null, range: CellRange, to: Sheet, target: CellRange): CellWrite[] {
-  if (!from) return []
+function emptied(from: Sheet, range: CellRange, to: Sheet, target: CellRange): CellWrites {
   const overlap = from === to && overlaps(range, target)
-  const writes: CellWrite[] = []
+  const writes: CellWrites = { sheet: from, keys: [], records: [] }
   for (let r = range.top; r <= range.bottom; r++) {
     for (let c = range.left; c <= range.right; c++) {
       const written =
         overlap && r >= target.top && r <= target.bottom && c >= target.left && c <= target.right
       const k = key(r, c)
-      if (!written && from.cells.has(k)) writes.push({ sheet: from, k, record: null })
+      if (written || !from.cells.has(k)) continue
+      writes.keys.push(k)
+      writes.records.push(null)
     }
   }
   return writes
@@ -249,7 +259,7 @@ export function pasteSpecial(
     bottom: Math.min(at.top + source.height - 1, MAX_ROWS - 1),
     right: Math.min(at.left + source.width - 1, MAX_COLS - 1),
   }
-  const writes: CellWrite[] = []
+  const writes: CellWrites = { sheet, keys: [], records: [] }
   for (let r = target.top; r <= target.bottom; r++) {
     for (let c = target.left; c <= target.right; c++) {
       const from = source.at(r - target.top, c - target.left)
@@ -263,11 +273,12 @@ export function pasteSpecial(
         const now = calc.value(sheet, r, c)
         record = calculated(from.value, now, there, options) ?? specialRecord(from, there, options.what, r, c)
       }
-      writes.push({ sheet, k: key(r, c), record })
+      writes.keys.push(key(r, c))
+      writes.records.push(clean(record))
     }
   }
   book.transact(() => {
-    for (const { k, record } of writes) book.setCell(sheet, ...unkey(k), record)
+    writeAllowed(book, writes)
     if (source.sheet && options.what === 'widths')
       pasteWidths(book, source, clip, sheet, target, options.transpose)
     if (source.sheet && options.what === 'validation') pasteRules(book, source.sheet, clip, sheet, target)

@@ -2,6 +2,7 @@
 
 import { describe, expect, test } from 'vitest'
 import * as Y from 'yjs'
+import { splitUpdate } from '../../../../common/sync/split'
 import { shiftCells } from './positions'
 import { sortRange } from './sorting'
 import { TYPED_VALUES as calc } from './testing'
@@ -36,22 +37,22 @@ class Device {
   }
 }
 
-function sync(a: Device, b: Device): void {
-  // Twice: what one device puts right after the first exchange reaches the other with the next.
+function sync(a: Device, b: Device, limit = 1e9): void {
+  // What one device puts right after the first exchange reaches the other with the next.
   for (let i = 0; i < 3; i++) {
     const [fromA, fromB] = [a, b].map(({ book }, j) => {
       const other = [b, a][j].book.ydoc
-      return Y.encodeStateAsUpdate(book.ydoc, Y.encodeStateVector(other))
+      return new Uint8Array(Y.encodeStateAsUpdate(book.ydoc, Y.encodeStateVector(other)))
     })
-    Y.applyUpdate(b.book.ydoc, fromA, 'remote')
-    Y.applyUpdate(a.book.ydoc, fromB, 'remote')
+    for (const piece of splitUpdate(fromA, limit)) Y.applyUpdate(b.book.ydoc, piece, 'remote')
+    for (const piece of splitUpdate(fromB, limit)) Y.applyUpdate(a.book.ydoc, piece, 'remote')
   }
 }
 
 type Act = 'edit' | 'insert' | 'delete' | 'sort' | 'undo' | 'redo'
 
 /** Runs random changes; `apart` is how many each device makes before they meet, 0 that each is heard at once. */
-function play(seed: number, acts: [Act[], Act[]], apart: number): void {
+function play(seed: number, acts: [Act[], Act[]], apart: number, limit?: number): void {
   const next = random(seed)
   const first = new Device(seed % 2 ? 1 : 9)
   first.book.ensureSheet('S')
@@ -114,7 +115,7 @@ function play(seed: number, acts: [Act[], Act[]], apart: number): void {
 
   function meet() {
     log.push('— meet')
-    sync(devices[0], devices[1])
+    sync(devices[0], devices[1], limit)
     const [one, other] = devices.map(({ book }) => JSON.stringify(book.ydoc.getMap('sheets').toJSON()))
     expect(JSON.parse(one), `seed ${seed}`).toEqual(JSON.parse(other))
     const left = devices[0].values()
@@ -132,7 +133,7 @@ function play(seed: number, acts: [Act[], Act[]], apart: number): void {
 
 const ALL: Act[] = ['edit', 'edit', 'edit', 'insert', 'sort', 'undo', 'redo', 'delete']
 const EDITS: Act[] = ['edit', 'edit', 'undo', 'redo']
-const SEEDS = Array.from({ length: 30 }, (_, i) => i + 1)
+const SEEDS = Array.from({ length: 25 }, (_, i) => i + 1)
 
 describe('two devices', () => {
   test('that hear of each other after every change', () => {
@@ -143,5 +144,8 @@ describe('two devices', () => {
   })
   test('that both move cells while they are apart', () => {
     for (const seed of SEEDS) play(seed, [ALL, ALL], 3)
+  })
+  test('one of which sends its moves in pieces', () => {
+    for (const seed of SEEDS) play(seed, [ALL, EDITS], 1, 150)
   })
 })

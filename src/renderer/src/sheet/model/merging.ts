@@ -25,25 +25,28 @@ const MERGE = 'merge'
 
 export function watchMoves(book: Workbook): void {
   const log = moveLog(book.ydoc)
+  const replaced = new Replaced()
   book.ydoc.on('afterTransaction', (change: Y.Transaction) => {
     if (change.local) return
+    const maps = [log, ...book.sheets().map(sheet => sheet.cells)]
+    replaced.take(change, maps as Y.Map<unknown>[])
     for (const id of change.changed.get(log as Y.AbstractType<any>) ?? []) {
       const sheet = id && book.sheet(id)
-      if (sheet) receive(book, sheet, log, change)
+      if (sheet) receive(book, sheet, log, new Arrival(change, replaced))
     }
   })
 }
 
 type Writes = Map<Sheet, Map<CellKey, CellRecord | null>>
 
-function receive(book: Workbook, sheet: Sheet, log: Y.Map<LoggedMove[]>, change: Y.Transaction): void {
-  const chain = new Arrived(change)
+function receive(book: Workbook, sheet: Sheet, log: Y.Map<LoggedMove[]>, chain: Arrival): void {
   const last = log._map.get(sheet.id)
-  const theirs = contentOf<LoggedMove[]>(chain.newest(last)) ?? []
-  const mine = contentOf<LoggedMove[]>(chain.before(last)) ?? []
+  const theirs = chain.content<LoggedMove[]>(chain.newest(last)) ?? []
+  const mine = chain.content<LoggedMove[]>(chain.before(last)) ?? []
   const unknownHere = since(theirs, mine)
   const unknownThere = since(mine, theirs)
   if (!unknownHere.length) return
+  chain.include(unknownHere)
   // Steps of before would put cells back where others stand now.
   book.undo.forget(sheet)
   if (!unknownThere.length) {
@@ -62,24 +65,79 @@ function since(list: readonly LoggedMove[], other: readonly LoggedMove[]): Logge
   return list.slice(known + 1)
 }
 
-/** What one change from elsewhere brought, read before the document forgets what it replaced. */
-class Arrived {
-  private readonly change: Y.Transaction
+/** How long what others replaced is kept, in milliseconds after the last time: the pieces of one change come close. */
+const KEPT = 10_000
 
-  constructor(change: Y.Transaction) {
-    this.change = change
+/** What others replaced lately, which the document itself forgets: a large change comes in pieces, its moves last. */
+class Replaced {
+  private readonly entries = new Map<string, { value: unknown; by: Y.Item | null }>()
+  private last = 0
+
+  take(change: Y.Transaction, maps: readonly Y.Map<unknown>[]): void {
+    const now = Date.now()
+    if (now - this.last > KEPT) this.entries.clear()
+    this.last = now
+    for (const map of maps) {
+      for (const k of change.changed.get(map as Y.AbstractType<any>) ?? []) {
+        let item = k === null ? null : (map._map.get(k) ?? null)
+        for (; item; item = item.left) {
+          if (!item.deleted || !Y.isDeleted(change.deleteSet, item.id)) continue
+          if (!(item.content instanceof Y.ContentAny)) continue
+          this.entries.set(idText(item), { value: item.content.arr.at(-1), by: item.right })
+        }
+      }
+    }
   }
 
-  isNew(item: Y.Item): boolean {
-    return item.id.clock >= (this.change.beforeState.get(item.id.client) ?? 0)
+  get(item: Y.Item) {
+    return this.entries.get(idText(item))
+  }
+}
+
+/** By the end: forgotten entries are joined with those before them. */
+const idText = ({ lastId }: Y.Item) => `${lastId.client} ${lastId.clock}`
+
+/** What one change from elsewhere brought, and what stood there before. */
+class Arrival {
+  private readonly change: Y.Transaction
+  private readonly replaced: Replaced
+  private moves: readonly LoggedMove[] = []
+
+  constructor(change: Y.Transaction, replaced: Replaced) {
+    this.change = change
+    this.replaced = replaced
+  }
+
+  /** What a device sent since it began these moves belongs to the change, even if it came earlier. */
+  include(moves: readonly LoggedMove[]): void {
+    this.moves = moves
+  }
+
+  isNew({ id }: Y.Item): boolean {
+    if (id.clock >= (this.change.beforeState.get(id.client) ?? 0)) return true
+    return this.moves.some(({ by, from }) => id.client === by && id.clock >= from)
+  }
+
+  content<T = CellRecord>(item: Y.Item | null): T | null {
+    if (!item) return null
+    if (item.content instanceof Y.ContentAny) return item.content.arr.at(-1) as T
+    return (this.replaced.get(item)?.value as T) ?? null
+  }
+
+  /** One item may carry several writes of its key, one after the other. */
+  writes(item: Y.Item): (CellRecord | null)[] {
+    if (item.content instanceof Y.ContentAny) return item.content.arr
+    return Array.from({ length: item.length }, (_, i) => (i === item.length - 1 ? this.content(item) : null))
   }
 
   /** Entries of one key hang together from the oldest to the one that counts. */
   before(item: Y.Item | null | undefined): Y.Item | null {
     let at = item ?? null
     while (at && this.isNew(at)) at = at.left
-    // One that was deleted earlier held nothing when the change arrived.
-    return at && (!at.deleted || Y.isDeleted(this.change.deleteSet, at.id)) ? at : null
+    if (!at?.deleted || Y.isDeleted(this.change.deleteSet, at.id)) return at
+    // One that was deleted earlier held nothing when the change arrived, unless a part of it did that.
+    const by = this.replaced.get(at)?.by
+    return by && this.isNew(by) ? at : null
   }
 
   newest(item: Y.Item | null | undefined): Y.Item | null {
@@ -94,17 +152,8 @@ class Arrived {
     let first = theirs
     while (first.left && this.isNew(first.left)) first = first.left
     const { origin } = first
-    return (
-      !!origin &&
-      origin.client === here.lastId.client &&
-      origin.clock >= here.id.clock &&
-      origin.clock <= here.lastId.clock
-    )
+    return !!origin && origin.client === here.lastId.client && origin.clock === here.lastId.clock
   }
-}
-
-function contentOf<T>(item: Y.Item | null): T | null {
-  return item?.content instanceof Y.ContentAny ? (item.content.arr.at(-1) as T) : null
 }
 
 /** By what an item holds now: one item may carry several writes of its key, one after the other. */
@@ -115,19 +164,20 @@ const wroteAt = (moves: readonly LoggedMove[], { client, clock }: Y.ID) =>
 
 /** What the sender left at a key: nothing when a later move of its own took the cell away. */
 function standing(
+  chain: Arrival,
   moves: readonly LoggedMove[],
   item: Y.Item | null,
   k: CellKey,
   onSheet: boolean,
 ): CellRecord | null {
   const last = onSheet && item ? moves.findLast(move => touches(move, k)) : undefined
-  return last && item!.id.client === last.by && item!.lastId.clock < last.from ? null : contentOf(item)
+  return last && item!.id.client === last.by && item!.lastId.clock < last.from ? null : chain.content(item)
 }
 
 type Homeless = Map<CellKey, CellRecord>
 
 /** Cells that the sender of the moves did not know go where the moves take them. */
-function unseenCells(book: Workbook, sheet: Sheet, moves: readonly LoggedMove[], chain: Arrived) {
+function unseenCells(book: Workbook, sheet: Sheet, moves: readonly LoggedMove[], chain: Arrival) {
   const writes: Writes = new Map()
   const homeless: Homeless = new Map()
   const net = netMoves(moves)
@@ -139,14 +189,14 @@ function unseenCells(book: Workbook, sheet: Sheet, moves: readonly LoggedMove[],
       const theirs = chain.newest(item)
       if (!here) {
         // Typed and taken back here: that emptied cell would win over the one that was moved there.
-        const lost = theirs?.deleted && theirs.right ? standing(moves, theirs, k, on === sheet) : null
+        const lost = theirs?.deleted && theirs.right ? standing(chain, moves, theirs, k, on === sheet) : null
         if (lost) vacated.set(k, lost)
         return
       }
       if (chain.knew(here, theirs)) return
       const to = on === sheet ? followAll(net, k) : k
-      if (to !== k) vacated.set(k, standing(moves, theirs, k, on === sheet))
-      const record = contentOf<CellRecord>(here)
+      if (to !== k) vacated.set(k, standing(chain, moves, theirs, k, on === sheet))
+      const record = chain.content(here)
       if (to === null && record) homeless.set(k, record)
       if (to === null) return
       const there = to === k ? theirs : chain.newest(on.cells._map.get(to))
@@ -180,15 +230,17 @@ function rehome(book: Workbook, sheet: Sheet, moves: readonly Move[], cells: Hom
     const gap = move.kind === 'shift' ? move.at : move.range.top + move.order.length
     const later = followAll([...moves.slice(i + 1), ...since], axis === 'rows' ? `${gap},0` : `0,${gap}`)
     const start = later === null ? gap : indexOf(later)
-    book.ydoc.transact(() => {
+    const inserted: Move = { kind: 'shift', axis, at: start, count: lines.length }
+    const place = () => {
       if (!shiftCells(book, sheet, axis, start, lines.length)) return
       for (const [k, record] of lost) {
         const line = start + lines.indexOf(indexOf(k))
         const [r, c] = unkey(k)
         sheet.cells.set(axis === 'rows' ? `${line},${c}` : `${r},${line}`, record)
       }
-    }, MERGE)
-    since.push({ kind: 'shift', axis, at: start, count: lines.length })
+    }
+    book.ydoc.transact(() => book.moving(sheet, inserted, place), MERGE)
+    since.push(inserted)
   }
 }
 
@@ -201,7 +253,7 @@ function settle(
   sheet: Sheet,
   mine: readonly LoggedMove[],
   theirs: readonly LoggedMove[],
-  chain: Arrived,
+  chain: Arrival,
 ): void {
   const typed = typedThere(sheet, theirs, chain)
   const writes: Writes = new Map()
@@ -210,7 +262,7 @@ function settle(
     on.cells._map.forEach((item, k) => {
       const here = chain.before(item)
       const there = chain.newest(item)
-      if (there ? on === sheet || belongsTo(theirs, there) : here?.deleted) back.set(k, contentOf(here))
+      if (there ? on === sheet || belongsTo(theirs, there) : here?.deleted) back.set(k, chain.content(here))
     })
     writes.set(on, back)
   }
@@ -250,21 +302,22 @@ interface Typed {
 }
 
 /** What the other device typed between its moves, as far as it still stands there. */
-function typedThere(sheet: Sheet, theirs: readonly LoggedMove[], chain: Arrived): Typed[] {
+function typedThere(sheet: Sheet, theirs: readonly LoggedMove[], chain: Arrival): Typed[] {
   const found: (Typed & { clock: number })[] = []
   const { _map: cells } = sheet.cells
   for (const [k, last] of cells) {
     for (let item: Y.Item | null = last; item; item = item.left) {
-      if (!chain.isNew(item) || !(item.content instanceof Y.ContentAny)) continue
+      if (!chain.isNew(item)) continue
       const { client, clock } = item.id
-      item.content.arr.forEach((record: CellRecord, i) => {
+      chain.writes(item).forEach((record, i) => {
+        if (!record) return
         const write = { client, clock: clock + i }
         const later = theirs.findIndex(({ by, from }) => by === client && from > write.clock)
         const moved = netMoves(later < 0 ? theirs : theirs.slice(0, later))
         // What a move brought along was there before, unless it fills rows that the move itself brought back.
         if (wroteAt(theirs, write as Y.ID) && traceAll(moved, k) !== null) return
         const end = later < 0 ? k : followAll(netMoves(theirs.slice(later)), k)
-        const stands = end !== null && contentOf<CellRecord>(chain.newest(cells.get(end)))
+        const stands = end !== null && chain.content(chain.newest(cells.get(end)))
         if (stands && (record.f ? stands.f : sameValue(stands, record))) {
           found.push({ k, record, moved, clock: write.clock })
         }

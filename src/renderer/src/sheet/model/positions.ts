@@ -367,7 +367,7 @@ export function shiftCells(book: Workbook, sheet: Sheet, what: Axis, at: number,
     formula: formula => shiftFormula(formula, name, here === sheet, what, at, count),
     shiftOf: other => ((other === null ? here === sheet : other.toLowerCase() === wanted) ? shift : null),
   })
-  book.transact(() => {
+  book.moving(sheet, { kind: 'shift', ...shift }, () => {
     book.shift(sheet, what, at, count, (formula, sheetName, onSheet) =>
       shiftFormula(formula, sheetName, onSheet, what, at, count),
     )

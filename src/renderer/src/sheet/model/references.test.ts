@@ -1,6 +1,13 @@
 import { describe, expect, test } from 'vitest'
 import { findName, nameKey, setNames, validName } from './names'
-import { formulaRefs, moveFormula, renameSheetIn, renameTableIn, shiftFormula } from './references'
+import {
+  formulaParams,
+  formulaRefs,
+  moveFormula,
+  renameSheetIn,
+  renameTableIn,
+  shiftFormula,
+} from './references'
 import { bookOf } from './testing'
 
 test.each([
@@ -87,4 +94,9 @@ test('a name of the sheet hides one of the workbook', () => {
   expect(findName(book, 'RATE', sheet.id)?.ref).toBe('=1')
   expect(findName(book, 'RATE', other)).toMatchObject({ ref: '=2', name: 'rate' })
   expect(findName(book, 'own', sheet.id)).toBeNull()
+})
+
+test('LET and LAMBDA bring in names', () => {
+  expect(formulaParams('=LET(x,1,f,LAMBDA(y,x+y),f(2))')).toEqual(['x', 'f', 'y'])
+  expect([formulaParams('=OUTLET(x)'), formulaParams('=LET(x')]).toEqual([[], []])
 })

@@ -1,6 +1,6 @@
 // References: the cells that a formula's text names, and the text rewritten when those cells move.
 
-import { parseA1Ref, type ReferenceA1, stringifyA1Ref, tokenize } from '@borgar/fx'
+import { parse, parseA1Ref, type ReferenceA1, stringifyA1Ref, tokenize } from '@borgar/fx'
 import { MAX_COLS, MAX_ROWS } from './records'
 import { type Axis, shiftSpan } from './shift'
 
@@ -174,4 +174,34 @@ export function formulaRefs(formula: string, withNames: boolean): ReferenceAt[] 
     start = end
   }
   return found
+}
+
+/** The names that the formula's LET and LAMBDA bring in, in the order of the tree; one may be there twice. */
+export function formulaParams(formula: string): string[] {
+  if (!/\b(?:LET|LAMBDA)\s*\(/i.test(formula)) return []
+  try {
+    const tokens = tokenize(latinFormula(formula), { withLocation: false, negativeNumbers: false })
+    return paramsIn(parse(tokens, { permitArrayRanges: true }))
+  } catch {
+    return [] // a formula that does not parse brings in nothing
+  }
+}
+
+function paramsIn(root: unknown): string[] {
+  const names: string[] = []
+  // A list of what is left in place of recursion: formulas nest thousands deep.
+  const left: unknown[] = [root]
+  while (left.length) {
+    const node = left.pop()
+    if (typeof node !== 'object' || node === null) continue
+    if (Array.isArray(node)) {
+      left.push(...node.toReversed())
+      continue
+    }
+    const { type, declarations, params } = node as { type?: string; declarations?: any[]; params?: any[] }
+    if (type === 'LetExpression') names.push(...declarations!.map(each => each.id.name))
+    if (type === 'LambdaExpression') names.push(...params!.map(each => each.name))
+    left.push(...Object.values(node).toReversed())
+  }
+  return names
 }

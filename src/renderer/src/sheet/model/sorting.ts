@@ -3,9 +3,10 @@
 import { compare, toText } from '../calc/values'
 import { key } from './address'
 import { cellLooks } from './looks'
-import type { CellRange, CellRecord, CellValue, Color, Evaluator } from './records'
+import type { Move } from './moves'
+import type { CellKey, CellRange, CellRecord, CellValue, Color, Evaluator } from './records'
 import { moveFormula } from './references'
-import type { CellWrite, Sheet, Workbook } from './workbook'
+import type { CellWrites, Sheet, Workbook } from './workbook'
 
 export interface SortKey {
   /** The sheet's column. */
@@ -17,6 +18,28 @@ export interface SortKey {
   font?: boolean
 }
 
+/** The cells of a block row by row; a hundred thousand rows pass here, so each is read, and its key written, once. */
+interface Block {
+  sheet: Sheet
+  range: CellRange
+  width: number
+  keys: CellKey[]
+  cells: (CellRecord | undefined)[]
+}
+
+function readBlock(sheet: Sheet, range: CellRange): Block {
+  const keys: CellKey[] = []
+  const cells: (CellRecord | undefined)[] = []
+  for (let r = range.top; r <= range.bottom; r++) {
+    for (let c = range.left; c <= range.right; c++) {
+      const k = key(r, c)
+      keys.push(k)
+      cells.push(sheet.cells.get(k))
+    }
+  }
+  return { sheet, range, width: range.right - range.left + 1, keys, cells }
+}
+
 /** False when the sheet's protection refuses a cell: then nothing is sorted. */
 export function sortRange(
   book: Workbook,
@@ -26,72 +49,80 @@ export function sortRange(
   keys: readonly SortKey[],
   header: boolean,
 ): boolean {
-  const top = header ? range.top + 1 : range.top
-  const count = range.bottom - top + 1
+  const rows = { ...range, top: header ? range.top + 1 : range.top }
+  const count = rows.bottom - rows.top + 1
   if (count <= 0) return true
-  const columns = keys.map(sortKey => sortValues(sheet, calc, sortKey, top, count))
+  const block = readBlock(sheet, rows)
+  const ranks = keys.map(sortKey => ranksOf(sortValues(block, calc, sortKey), sortKey.desc ?? false))
   const order = Array.from({ length: count }, (_, i) => i)
   order.sort((a, b) => {
-    for (let k = 0; k < keys.length; k++) {
-      const decided = byValue(columns[k][a], columns[k][b], keys[k].desc ?? false)
-      if (decided) return decided
-    }
+    for (const rank of ranks) if (rank[a] !== rank[b]) return rank[a] - rank[b]
     return a - b
   })
-  return placeRows(book, sheet, { ...range, top }, order)
+  return placeRows(book, block, order)
 }
 
-function sortValues(
-  sheet: Sheet,
-  calc: Evaluator,
-  { col, color, font }: SortKey,
-  top: number,
-  count: number,
-) {
+function sortValues({ sheet, range, width, cells }: Block, calc: Evaluator, key: SortKey): CellValue[] {
+  const { col, color, font } = key
   const values: CellValue[] = []
   const look = color === undefined ? null : cellLooks(sheet, calc)
-  for (let r = top; r < top + count; r++) {
-    if (!look) values.push(calc.value(sheet, r, col))
-    else values.push(((font ? look(r, col).color : look(r, col).fill) ?? null) === color ? 0 : 1)
+  const column = col >= range.left && col <= range.right ? col - range.left : -1
+  for (let r = range.top; r <= range.bottom; r++) {
+    const typed = column < 0 ? undefined : cells[(r - range.top) * width + column]
+    if (look) values.push(((font ? look(r, col).color : look(r, col).fill) ?? null) === color ? 0 : 1)
+    else if (typed?.v !== undefined) values.push(typed.v)
+    else values.push(calc.value(sheet, r, col))
   }
   return values
 }
 
-/** Blanks last in both directions; 0 where the values do not decide. */
-function byValue(a: CellValue, b: CellValue, desc: boolean): number {
-  if (a === null || b === null) return a === b ? 0 : a === null ? 1 : -1
-  const order = compare(a, b)
-  if (!order || Number.isNaN(order)) return 0
-  return desc ? -order : order
+/** Each value's place among all, the same for values that do not decide. Blanks come last in both directions. */
+function ranksOf(values: readonly CellValue[], desc: boolean): Float64Array {
+  const sign = desc ? -1 : 1
+  const ranks = new Float64Array(values.length).fill(Number.POSITIVE_INFINITY)
+  if (values.every(value => typeof value === 'number' || value === null)) {
+    values.forEach((value, i) => {
+      if (value !== null) ranks[i] = sign * (value as number)
+    })
+    return ranks
+  }
+  const distinct = [...new Set(values)].filter(value => value !== null).sort((a, b) => compare(a, b) || 0)
+  const places = new Map<CellValue, number>()
+  let place = 0
+  distinct.forEach((value, i) => {
+    if (i && compare(distinct[i - 1], value) < 0) place++
+    places.set(value, place)
+  })
+  values.forEach((value, i) => {
+    if (value !== null) ranks[i] = sign * places.get(value)!
+  })
+  return ranks
 }
 
-/** Puts the rows of the range in a new order; formulas move with their row. */
-function placeRows(book: Workbook, sheet: Sheet, range: CellRange, order: readonly number[]): boolean {
-  // Rows between the first and the last that move are written whole, so that two devices that sort
-  // at once end with the order of one of them. What is in order already costs nothing.
+/** Puts the rows of the block in a new order; formulas move with their row. */
+function placeRows(book: Workbook, block: Block, order: readonly number[]): boolean {
+  // Rows between the first and the last that move are written whole, so that other devices can tell
+  // what the sort knew. What is in order already costs nothing.
   const first = order.findIndex((from, to) => from !== to)
   if (first < 0) return true
   const last = order.findLastIndex((from, to) => from !== to)
-  const { left, right } = range
-  // A hundred thousand rows pass here: each key is written once and each cell read once.
-  const keys: string[][] = []
-  const rows: (CellRecord | undefined)[][] = []
-  for (let i = first; i <= last; i++) {
-    const row = Array.from({ length: right - left + 1 }, (_, c) => key(range.top + i, left + c))
-    keys.push(row)
-    rows.push(row.map(k => sheet.cells.get(k)))
+  const { sheet, range, width, keys, cells } = block
+  const writes: CellWrites = { sheet, keys: [], records: [] }
+  for (let to = first; to <= last; to++) {
+    const from = order[to]
+    for (let c = 0; c < width; c++) {
+      const cell = cells[from * width + c]
+      if (!cell && !cells[to * width + c]) continue
+      writes.keys.push(keys[to * width + c])
+      writes.records.push(moved(cell, to - from))
+    }
   }
-  const writes: CellWrite[] = []
-  keys.forEach((row, i) => {
-    const from = order[first + i] - first
-    row.forEach((k, c) => {
-      const cell = rows[from][c]
-      if (cell || rows[i][c]) writes.push({ sheet, k, record: moved(cell, i - from) })
-    })
-  })
-  const block = { top: range.top + first, left, bottom: range.top + last, right }
-  const places = order.slice(first, last + 1).map(from => from - first)
-  return book.moving(sheet, { kind: 'order', range: block, order: places }, () => book.setCells(writes))
+  const move: Move = {
+    kind: 'order',
+    range: { ...range, top: range.top + first, bottom: range.top + last },
+    order: order.slice(first, last + 1).map(from => from - first),
+  }
+  return book.moving(sheet, move, () => book.setCells(writes))
 }
 
 function moved(cell: CellRecord | undefined, rows: number): CellRecord | null {
@@ -119,14 +150,16 @@ export function removeDuplicates(
   }
   const removed = range.bottom - top + 1 - kept.length
   if (removed <= 0) return 0
-  const writes: CellWrite[] = []
+  const writes: CellWrites = { sheet, keys: [], records: [] }
   for (let r = top; r <= range.bottom; r++) {
     const from = kept[r - top]
     if (from === r) continue
     for (let c = range.left; c <= range.right; c++) {
       const cell = from === undefined ? undefined : sheet.cell(from, c)
       const k = key(r, c)
-      if (cell || sheet.cells.has(k)) writes.push({ sheet, k, record: moved(cell, r - from) })
+      if (!cell && !sheet.cells.has(k)) continue
+      writes.keys.push(k)
+      writes.records.push(moved(cell, r - from))
     }
   }
   const order = kept.map(r => r - top)

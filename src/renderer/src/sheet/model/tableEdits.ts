@@ -6,7 +6,7 @@ import { moveAttached, shiftCells } from './positions'
 import type { CellRange, TableDef } from './records'
 import { moveFormula } from './references'
 import { columnData, dataRows, nextTableName, ownsFilter } from './tables'
-import { type CellWrite, newId, type Sheet, type Workbook } from './workbook'
+import { type CellWrites, newId, type Sheet, type Workbook } from './workbook'
 
 /** `header` says whether the range already has titles. Null when the sheet's protection refuses the titles. */
 export function createTable(
@@ -30,22 +30,25 @@ export function createTable(
 /** Moves the range one row down and writes titles above it. */
 function addTitles(book: Workbook, sheet: Sheet, range: CellRange): boolean {
   const { top, left, bottom, right } = range
-  const titles = Array.from({ length: right - left + 1 }, (_, i): CellWrite => {
-    return { sheet, k: key(top, left + i), record: { v: `${tr('العمود')}${i + 1}` } }
-  })
+  const titles: CellWrites = { sheet, keys: [], records: [] }
+  for (let c = left; c <= right; c++) {
+    titles.keys.push(key(top, c))
+    titles.records.push({ v: `${tr('العمود')}${c - left + 1}` })
+  }
   // What already stands below must not be written over: then the sheet itself gets a row.
   if (isFilled(sheet, bottom + 1, left, right)) {
     return shiftCells(book, sheet, 'rows', top, 1) && book.setCells(titles)
   }
-  const writes: CellWrite[] = []
+  const writes: CellWrites = { sheet, keys: [], records: [] }
   for (let r = bottom; r >= top; r--) {
     for (let c = left; c <= right; c++) {
       const cell = sheet.cell(r, c)
       const record = cell?.f ? { ...cell, f: moveFormula(cell.f, 1, 0) } : (cell ?? null)
-      writes.push({ sheet, k: key(r + 1, c), record })
+      writes.keys.push(key(r + 1, c))
+      writes.records.push(record)
     }
   }
-  if (!book.setCells([...writes, ...titles])) return false
+  if (!book.setCells(writes, titles)) return false
   moveAttached(sheet, range, 1)
   return true
 }
@@ -93,9 +96,11 @@ function isSummed(sheet: Sheet, def: TableDef, c: number): boolean {
 
 function dropTotals(book: Workbook, sheet: Sheet, id: string, def: TableDef): void {
   const { range } = def
-  const writes: CellWrite[] = []
-  for (let c = range.left; c <= range.right; c++)
-    writes.push({ sheet, k: key(range.bottom, c), record: null })
+  const writes: CellWrites = { sheet, keys: [], records: [] }
+  for (let c = range.left; c <= range.right; c++) {
+    writes.keys.push(key(range.bottom, c))
+    writes.records.push(null)
+  }
   if (!book.setCells(writes)) return
   resize(book, sheet, id, def, { ...def, totals: false, range: { ...range, bottom: range.bottom - 1 } })
 }

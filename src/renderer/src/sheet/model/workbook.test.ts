@@ -3,7 +3,7 @@ import * as Y from 'yjs'
 import { colIndex, colName, parseRange, rangeName } from './address'
 import type { CellRange } from './records'
 import { bookOf, put, typedIn } from './testing'
-import { Workbook } from './workbook'
+import { newSheetMap, Workbook } from './workbook'
 
 const range = (text: string) => parseRange(text)!
 
@@ -79,8 +79,7 @@ test('a refused write is left out, a change of many cells as a whole', () => {
   book.guard = (_sheet, _r, c) => c > 0
   book.updateCells(sheet, range('A1:B1'), () => ({ v: 9 }))
   expect(typedIn(sheet)).toEqual([[1, 9]])
-  const all = [1, 0].map(c => ({ sheet, k: `0,${c}`, record: { v: 7 } }))
-  expect(book.setCells(all)).toBe(false)
+  expect(book.setCells({ sheet, keys: ['0,1', '0,0'], records: [{ v: 7 }, { v: 7 }] })).toBe(false)
   expect(typedIn(sheet)).toEqual([[1, 9]])
 })
 
@@ -128,4 +127,14 @@ test('merges made on two devices at once are mended by the next merge', () => {
   sheet.merges.set('0,0', span(range('A1:B2')))
   book.merge(sheet, range('E1:F1'))
   expect(sheet.mergeList()).toEqual([range('A1:B2'), range('E1:F1')])
+})
+
+test('sheets named alike on two devices are told apart by the next change of the order', () => {
+  const { book } = bookOf()
+  for (const id of ['a', 'b']) {
+    book.sheetsMap.set(id, newSheetMap('ورقة2'))
+    book.order.push([id])
+  }
+  book.moveSheet('b', 9)
+  expect(book.sheets().map(sheet => sheet.name)).toEqual(['Sheet1', 'ورقة2', 'ورقة2 (2)'])
 })

@@ -38,10 +38,11 @@ export type WriteGuard = (
 /** Rewrites a formula: the formula, the shifted sheet's name, whether the formula stands on that sheet. */
 export type FixFormula = (formula: string, sheetName: string, onSheet: boolean) => string
 
-export interface CellWrite {
+/** Cells of one sheet to be written: keys, and beside each its record as `clean` leaves it. */
+export interface CellWrites {
   sheet: Sheet
-  k: CellKey
-  record: CellRecord | null
+  keys: CellKey[]
+  records: (CellRecord | null)[]
 }
 
 /** The first 8 characters of a random UUID: ids of sheets, tables and objects. */
@@ -204,6 +205,7 @@ export class Workbook {
   readonly undo: History
   guard: WriteGuard | null = null
   private readonly known = new Map<string, Sheet>()
+  private isMoving = false
 
   constructor(ydoc: Y.Doc) {
     this.ydoc = ydoc
@@ -290,12 +292,24 @@ export class Workbook {
     })
   }
 
-  /** Two devices that move a sheet at once leave its id twice; whoever writes the order next mends it. */
+  /**
+   * Two devices that move a sheet at once leave its id twice, and two that add one may give the same name:
+   * whoever writes the order next mends it.
+   */
   private tidyOrder(): void {
     const seen = new Set<string>()
     const ids = this.order.toArray()
     const spare = ids.map(id => seen.has(id) || !this.sheetsMap.has(id) || !seen.add(id))
     for (let i = ids.length - 1; i >= 0; i--) if (spare[i]) this.order.delete(i)
+    const names = new Set<string>()
+    for (const sheet of this.sheets()) {
+      const { name } = sheet
+      let free = name
+      // Formulas that use the name mean the first sheet, so the later one gives way.
+      for (let n = 2; name && names.has(free.toLowerCase()); n++) free = `${name.slice(0, 27)} (${n})`
+      if (free !== name) sheet.map.set('name', free)
+      names.add(free.toLowerCase())
+    }
   }
 
   private takeFromOrder(id: string): boolean {
@@ -322,19 +336,22 @@ export class Workbook {
   /** The one cell write. Callers that write several cells wrap them in `transact`. */
   setCell(sheet: Sheet, r: number, c: number, record: CellRecord | null): void {
     if (this.guard && !this.guard(sheet, r, c, sheet.cell(r, c), record)) return
-    putCell(sheet, key(r, c), record)
+    putCell(sheet, key(r, c), clean(record))
   }
 
   /** Writes all the cells, or none when the guard refuses one: for changes that make no sense in part. */
-  setCells(writes: readonly CellWrite[]): boolean {
+  setCells(...all: readonly CellWrites[]): boolean {
     const { guard } = this
     if (guard) {
-      for (const { sheet, k, record } of writes) {
-        if (!guard(sheet, ...unkey(k), sheet.cells.get(k), record)) return false
+      for (const { sheet, keys, records } of all) {
+        const allowed = keys.every((k, i) => guard(sheet, ...unkey(k), sheet.cells.get(k), records[i]))
+        if (!allowed) return false
       }
     }
     this.transact(() => {
-      for (const { sheet, k, record } of writes) putCell(sheet, k, record)
+      for (const { sheet, keys, records } of all) {
+        for (let i = 0; i < keys.length; i++) putCell(sheet, keys[i], records[i])
+      }
     })
     return true
   }
@@ -438,8 +455,21 @@ export class Workbook {
     )
   }
 
-  /** Runs a change that moves cells so that undo, and devices that edit them meanwhile, can follow. */
+  /**
+   * Runs a change that moves cells so that undo, and devices that edit them meanwhile, can follow.
+   * The move is written down last, after all that belongs to it; one inside another is part of that.
+   */
   moving<T>(sheet: Sheet, move: Move, change: () => T): T {
+    if (this.isMoving) return change()
+    this.isMoving = true
+    try {
+      return this.recordMove(sheet, move, change)
+    } finally {
+      this.isMoving = false
+    }
+  }
+
+  private recordMove<T>(sheet: Sheet, move: Move, change: () => T): T {
     return this.ydoc.transact(transaction => {
       const from = ownClock(this.ydoc)
       const deleted = countDeleted(transaction)
@@ -462,10 +492,9 @@ function countDeleted({ deleteSet }: Y.Transaction): number {
   return count
 }
 
-function putCell(sheet: Sheet, k: CellKey, record: CellRecord | null): void {
-  const kept = clean(record)
-  if (kept) sheet.cells.set(k, kept)
-  else if (sheet.cells.has(k)) sheet.cells.delete(k)
+function putCell({ cells }: Sheet, k: CellKey, record: CellRecord | null): void {
+  if (record) cells.set(k, record)
+  else if (cells.has(k)) cells.delete(k)
 }
 
 /** Stored records are shared and never changed: whoever wants to change one changes a copy. */

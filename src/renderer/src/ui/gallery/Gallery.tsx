@@ -10,17 +10,20 @@ import {
   arrowKeys,
   Btn,
   ChoiceMenu,
+  FloatingMenu,
   Group,
   Icon,
   type IconName,
   LanguageSwitch,
   Logo,
   Modal,
+  PaneHead,
   Popover,
   RibbonPanel,
   SensitivityBadge,
   SensitivityMenu,
   Split,
+  Swatches,
   UserAvatar,
   useDialogs,
   useToast,
@@ -29,12 +32,27 @@ import './gallery.css'
 
 const USER = { id: 'gallery', name: 'سارة العلي', email: 'sara@example.com' }
 const TABS = ['ملف', 'الرئيسية', 'إدراج', 'تخطيط', 'مراجعة', 'عرض']
+const COLORS = [
+  '#000000',
+  '#c00000',
+  '#e97132',
+  '#ffc000',
+  '#92d050',
+  '#00b050',
+  '#0f6e6e',
+  '#0070c0',
+  '#002060',
+  '#7030a0',
+  '#ffffff',
+  '#7f7f7f',
+]
 const SPACINGS = [1, 1.15, 1.5, 2].map(value => ({ value, label: String(value) }))
 
 export function Gallery() {
   const { theme, background } = useAppearance()
   const { toast, toastView } = useToast()
   const [tab, setTab] = useState('الرئيسية')
+  const [menu, setMenu] = useState<{ x: number; y: number } | null>(null)
   const [label, setLabel] = useState<SensitivityValue | undefined>({ label: 'confidential' })
   return (
     <div className="gallery">
@@ -84,46 +102,78 @@ export function Gallery() {
           </Group>
         </RibbonPanel>
       </div>
-      <main>
-        <Section title="Look">
-          <LanguageSwitch />
-          <select value={theme} onChange={event => setTheme(event.target.value as typeof theme)}>
-            {THEMES.map(({ id, label }) => (
-              <option key={id} value={id}>
-                {tr(label)}
-              </option>
+      <div className="gallery-body">
+        <main
+          onContextMenu={event => {
+            event.preventDefault()
+            setMenu({ x: event.clientX, y: event.clientY })
+          }}
+        >
+          <Section title="Look">
+            <LanguageSwitch />
+            <select value={theme} onChange={event => setTheme(event.target.value as typeof theme)}>
+              {THEMES.map(({ id, label }) => (
+                <option key={id} value={id}>
+                  {tr(label)}
+                </option>
+              ))}
+            </select>
+            <select
+              value={background}
+              onChange={event => setBackground(event.target.value as typeof background)}
+            >
+              {BACKGROUNDS.map(({ id, label }) => (
+                <option key={id} value={id}>
+                  {tr(label)}
+                </option>
+              ))}
+            </select>
+            {(Object.keys(APP_NAMES) as AppKind[]).map(kind => (
+              <a key={kind} href={`?app=${kind}`} aria-current={kind === currentApp}>
+                <Logo app={kind} size={40} />
+              </a>
             ))}
-          </select>
-          <select
-            value={background}
-            onChange={event => setBackground(event.target.value as typeof background)}
-          >
-            {BACKGROUNDS.map(({ id, label }) => (
-              <option key={id} value={id}>
-                {tr(label)}
-              </option>
-            ))}
-          </select>
-          {(Object.keys(APP_NAMES) as AppKind[]).map(kind => (
-            <a key={kind} href={`?app=${kind}`} aria-current={kind === currentApp}>
-              <Logo app={kind} size={40} />
-            </a>
+            <UserAvatar user={USER} large />
+          </Section>
+          <Buttons toast={toast} />
+          <Fields />
+          <Section title={`Icons: ${Object.keys(ICONS).length}`}>
+            <ul className="gallery-icons">
+              {(Object.keys(ICONS) as IconName[]).map(name => (
+                <li key={name}>
+                  <Icon name={name} />
+                  <span translate="no">{name}</span>
+                </li>
+              ))}
+            </ul>
+          </Section>
+        </main>
+        <aside className="side-pane" aria-label={tr('التنقل')}>
+          <PaneHead title="التنقل" onClose={() => undefined} onBack={() => undefined} />
+          <div className="pane-body">
+            <p className="hint">{tr('لا توجد نتائج لهذا البحث.')}</p>
+          </div>
+        </aside>
+      </div>
+      <footer className="status-bar">
+        <span>{tr('صفحة 3 من 10')}</span>
+        <button type="button">{tr('1250 كلمة')}</button>
+      </footer>
+      {menu && (
+        <FloatingMenu {...menu} label={tr('خيارات')} onClose={() => setMenu(null)}>
+          {['قص', 'نسخ', 'لصق'].map(name => (
+            <button
+              key={name}
+              type="button"
+              role="menuitem"
+              className="menu-item"
+              onClick={() => setMenu(null)}
+            >
+              {tr(name)}
+            </button>
           ))}
-          <UserAvatar user={USER} large />
-        </Section>
-        <Buttons toast={toast} />
-        <Fields />
-        <Section title={`Icons: ${Object.keys(ICONS).length}`}>
-          <ul className="gallery-icons">
-            {(Object.keys(ICONS) as IconName[]).map(name => (
-              <li key={name}>
-                <Icon name={name} />
-                <span translate="no">{name}</span>
-              </li>
-            ))}
-          </ul>
-        </Section>
-      </main>
+        </FloatingMenu>
+      )}
       {toastView}
     </div>
   )
@@ -171,7 +221,14 @@ function RibbonGroups() {
             <Btn icon={<Icon name="underline" />} label="تسطير" active={false} />
             <Btn icon={<Icon name="strike" />} label="يتوسطه خط" disabled />
             <Popover icon={<Icon name="font-color" />} label="لون الخط" indicator="#c00000">
-              {() => <p>…</p>}
+              {close => (
+                <Swatches
+                  colors={COLORS}
+                  onPick={() => close()}
+                  clearLabel="اللون التلقائي"
+                  onClear={close}
+                />
+              )}
             </Popover>
           </div>
         </div>

@@ -1,7 +1,7 @@
 // A ribbon button.
 
 import type { MouseEvent, ReactNode } from 'react'
-import { tr, trAs } from '../../i18n'
+import { english, tr, trAs, trWith } from '../../i18n'
 
 /** A press on a control of the ribbon leaves the focus and the selection in the document. */
 export const stop = (event: MouseEvent) => event.preventDefault()
@@ -45,4 +45,5 @@ export function Btn(props: BtnProps) {
 
 /** The name of the options that belong to something: «خيارات الخط», "Font options". */
 export const optionsOf = (label: string) => `خيارات ${label}`
-export const optionsName = (label: string) => tr(optionsOf(label))
+export const optionsName = (label: string, en?: string) =>
+  english && en ? trWith('خيارات {0}', en) : tr(optionsOf(label))

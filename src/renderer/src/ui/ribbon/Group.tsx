@@ -23,8 +23,8 @@ export function Group({ title, en, children, onMore }: GroupProps) {
           <button
             type="button"
             className="rb-launcher"
-            aria-label={optionsName(title)}
-            title={optionsName(title)}
+            aria-label={optionsName(title, en)}
+            title={optionsName(title, en)}
             data-ar={optionsOf(title)}
             onMouseDown={stop}
             onClick={onMore}

@@ -35,6 +35,11 @@ export function widgetRoot(above: number, below: number, { left, right }: PageBo
   return root
 }
 
+/** Left and right: they change sides on even pages when margins face each other. */
+export function sideMargins(layout: DocLayout, { left, right }: PageBox, page: number): [number, number] {
+  return layout.mirrorMargins && page % 2 === 0 ? [right, left] : [left, right]
+}
+
 export interface BandText {
   key: string
   /** `layers` lie under and beside the texts of a header. */
@@ -49,14 +54,13 @@ export function pageBand(
   pages: number,
 ): BandText {
   const { left, center, right } = bandParts(layout, kind, page, pages, documentValues)
-  const isMirrored = layout.mirrorMargins && page % 2 === 0
+  const [before, after] = sideMargins(layout, box, page)
   return {
-    key: [kind, isMirrored, left, center, right].join('\t'),
+    key: [kind, before, left, center, right].join('\t'),
     draw: (classes, layers = []) => {
       const isHeader = kind === 'header'
       const element = band(classes, isHeader ? box.top : box.bottom)
       if (isHeader ? layout.headerLine : layout.footerLine) element.classList.add('with-line')
-      const [before, after] = isMirrored ? [box.right, box.left] : [box.left, box.right]
       element.style.setProperty('--rule-left', `${before}px`)
       element.style.setProperty('--rule-right', `${after}px`)
       element.style.paddingLeft = `${before}px`

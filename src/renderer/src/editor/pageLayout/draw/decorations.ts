@@ -171,8 +171,8 @@ function rowTurn(
   page: number,
   nextFill: number,
 ): Decoration[] {
-  const { offset, colspan, headers, table } = split
-  const row = (side: 'pw-end' | 'pw-start', content: Drawn) => {
+  const { offset, colspan, headers, headHeight, table } = split
+  const row = (side: 'pw-end' | 'pw-start', content: Drawn, head = '') => {
     const draw = () => {
       const element = document.createElement('tr')
       element.className = `pw-turn pw-row-break ${side}`
@@ -183,25 +183,23 @@ function rowTurn(
       content.into(root)
       holder.append(root)
       cell.append(holder)
+      if (head) cell.append(repeatedHead(head, headHeight))
       return element
     }
-    return widget(pos, [side, offset, colspan, pass.box.w, content.key].join('|'), draw, {
+    return widget(pos, [side, offset, colspan, pass.box.w, content.key, head].join('|'), draw, {
       side: side === 'pw-end' ? -2 : -1,
     })
   }
-  const end = sheets.end(page, fill)
   const start = sheets.start(page + 1, nextFill, 'pw-header')
-  const repeated: Drawn = {
-    key: `${headers}|${table}`,
-    into: root => {
-      if (!headers) return
-      const head = div('pw-repeat-head')
-      head.style.marginLeft = `${offset}px`
-      head.innerHTML = `${table}<tbody>${headers}</tbody></table>`
-      root.append(head)
-    },
-  }
-  return [row('pw-end', stacked([end, gapBand])), row('pw-start', stacked([start, repeated]))]
+  const head = headers && `${table}<tbody>${headers}</tbody></table>`
+  return [row('pw-end', stacked([sheets.end(page, fill), gapBand])), row('pw-start', start, head)]
+}
+
+/** Outside the page's own parts, so that it takes font and spacing from the table. */
+function repeatedHead(html: string, height: number): HTMLElement {
+  const head = div('pw-repeat-head', height)
+  head.innerHTML = html
+  return head
 }
 
 type CellsSplit = Extract<SplitInfo, { kind: 'cells' }>

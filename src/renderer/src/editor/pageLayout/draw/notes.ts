@@ -6,14 +6,17 @@ import { band, div } from './bands'
 
 export type NotesKind = 'foot' | 'end'
 
-/** A click on a note asks the screen to open it. */
+/** Between the margins of its page. A click on a note asks the screen to open it. */
 export function notesBlock(
   view: EditorView,
   ids: readonly string[],
   notes: ReadonlyMap<string, NoteEntry>,
   kind: NotesKind,
+  [left, right]: readonly [number, number],
 ): HTMLElement {
   const block = div(`pw-notes ${kind}`)
+  block.style.paddingLeft = `${left}px`
+  block.style.paddingRight = `${right}px`
   block.append(band('pw-note-rule', NOTE_RULE))
   for (const id of ids) {
     const note = notes.get(id)

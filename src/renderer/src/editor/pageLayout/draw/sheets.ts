@@ -2,7 +2,7 @@
 import { cleanNotes, collectNotes, type NoteEntry } from '../../references'
 import type { PageContributor, PagePart, Pass } from '../contributor'
 import type { EndPage } from '../model/flow'
-import { type BandText, band, pageBand } from './bands'
+import { type BandText, band, pageBand, sideMargins } from './bands'
 import { type NotesKind, notesBlock } from './notes'
 
 /** Between two sheets on screen, in px. */
@@ -70,7 +70,7 @@ export class Sheets {
   }
 
   end(page: number, fill: number): Drawn {
-    const notes = this.notesOf(this.pass.flow.pageNotes.get(page), 'foot')
+    const notes = this.notesOf(page, 'foot', this.pass.flow.pageNotes.get(page))
     const empty = fillBand(fill - this.share(fill))
     return stacked([...(this.underText ? [notes, empty] : [empty, notes]), this.footer(page)])
   }
@@ -92,7 +92,7 @@ export class Sheets {
       endPages.flatMap(({ ids, fill }, i) => [
         i ? gapBand : null,
         i ? this.start(first + i, 0, 'pw-header pw-page-start') : null,
-        this.notesOf(ids, 'end'),
+        this.notesOf(first + i, 'end', ids),
         this.end(first + i, fill),
       ]),
     )
@@ -102,18 +102,20 @@ export class Sheets {
   room(page: number, fill: number, nextFill: number): Drawn {
     const { box, flow } = this.pass
     const share = this.share(nextFill)
-    const notes = flow.pageNotes.has(page) ? `notes of ${page}` : ''
-    return {
-      key: ['room', fill, share, notes].join(),
-      into: root => {
-        const empty = fillBand(fill - this.share(fill))
-        empty?.into(root)
-        if (notes) this.notesOf(flow.pageNotes.get(page), 'foot')?.into(root)
-        root.append(band('pw-footer', box.bottom), band('pw-gap', SHEET_GAP))
-        root.append(band('pw-header-room pw-page-start', box.top))
-        fillBand(share, 'pw-fill pw-share')?.into(root)
+    const empty = fill - this.share(fill) + (flow.noteHeights.get(page) ?? 0)
+    return stacked([
+      fillBand(empty),
+      {
+        key: `room${box.bottom},${box.top}`,
+        into: root =>
+          root.append(
+            band('pw-footer', box.bottom),
+            band('pw-gap', SHEET_GAP),
+            band('pw-header-room pw-page-start', box.top),
+          ),
       },
-    }
+      fillBand(share, 'pw-fill pw-share'),
+    ])
   }
 
   private blankPage(page: number): Drawn[] {
@@ -149,13 +151,14 @@ export class Sheets {
     }
   }
 
-  private notesOf(ids: readonly string[] | undefined, kind: NotesKind): Drawn | null {
+  private notesOf(page: number, kind: NotesKind, ids?: readonly string[]): Drawn | null {
     if (!ids?.length) return null
-    const { view } = this.pass
+    const { view, layout, box } = this.pass
+    const margins = sideMargins(layout, box, page)
     const shown = ids.map(id => this.notes.get(id)).map(note => [note?.id, note?.label, note?.content])
     return {
-      key: kind + JSON.stringify(shown),
-      into: root => root.append(notesBlock(view, ids, this.notes, kind)),
+      key: kind + JSON.stringify([margins, shown]),
+      into: root => root.append(notesBlock(view, ids, this.notes, kind, margins)),
     }
   }
 }

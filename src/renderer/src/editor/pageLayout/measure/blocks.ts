@@ -4,7 +4,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import type { CutInfo, FlowItem } from '../model/flow'
 import { type Block, cutsOfTall, rowCuts, textCuts } from './cuts'
-import { blockElements, edgeMargin, hasTurns, liftTurns, TURN, zoomOf } from './elements'
+import { blockElements, edgeMargin, hasTurns, liftTurns, px, TURN, zoomOf } from './elements'
 
 interface Measured {
   block: Block
@@ -129,7 +129,8 @@ const lengthOf = (value: unknown): number => (typeof value === 'number' ? value 
 
 function read(block: Block): Measured {
   const { element, node, zoom } = block
-  const { cssFloat, direction } = getComputedStyle(element)
+  const style = getComputedStyle(element)
+  const { cssFloat, direction } = style
   const hasText = /\S/.test(node.textContent)
   const notes: string[] = []
   node.descendants(({ type, attrs }) => {
@@ -138,8 +139,8 @@ function read(block: Block): Measured {
   return {
     block,
     height: element.getBoundingClientRect().height / zoom,
-    mt: edgeMargin(element, 'Top'),
-    mb: edgeMargin(element, 'Bottom'),
+    mt: node.isTextblock ? px(style.marginTop) : edgeMargin(element, 'Top'),
+    mb: node.isTextblock ? px(style.marginBottom) : edgeMargin(element, 'Bottom'),
     floating: cssFloat !== 'none',
     rtl: direction === 'rtl',
     vote: hasText ? (direction === 'rtl' ? 1 : -1) : 0,

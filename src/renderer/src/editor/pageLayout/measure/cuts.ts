@@ -171,6 +171,7 @@ export function rowCuts(block: Block): CutInfo | null {
       kind: 'row',
       offset: (table.getBoundingClientRect().left - block.view.dom.getBoundingClientRect().left) / zoom,
       colspan,
+      headHeight: repeat,
       headers: repeat
         ? rows
             .slice(0, headers)

@@ -25,7 +25,7 @@ export function blockElements(view: EditorView): (HTMLElement | null)[] {
   return blocks
 }
 
-const px = (length: string): number => Number.parseFloat(length) || 0
+export const px = (length: string): number => Number.parseFloat(length) || 0
 
 /** The margin that a block has towards its neighbour: margins of its first or last child reach through it. */
 export function edgeMargin(element: Element, side: 'Top' | 'Bottom'): number {

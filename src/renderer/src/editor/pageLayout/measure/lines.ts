@@ -10,9 +10,9 @@ export interface TextLine {
 }
 
 /** Fragments of text become lines when they overlap by half: glyph boxes of Arabic fonts are higher than the line. */
-export function linesOf(element: Element): TextLine[] {
-  const range = element.ownerDocument.createRange()
-  range.selectNodeContents(element)
+export function linesOf(element: Element, part?: Range): TextLine[] {
+  const range = part ?? element.ownerDocument.createRange()
+  if (!part) range.selectNodeContents(element)
   const fragments = [...range.getClientRects()]
     .filter(({ width, height }) => width > 0.5 && height > 0)
     .sort((a, b) => a.top - b.top)

@@ -6,7 +6,7 @@ import type { ColumnSettings } from './columns'
 export type SplitInfo = { offset: number; opaque?: boolean } & (
   | { kind: 'text' }
   | { kind: 'block'; above: number; below: number } // between nested blocks, with their margins
-  | { kind: 'row'; colspan: number; headers: string; table: string }
+  | { kind: 'row'; colspan: number; headers: string; headHeight: number; table: string }
   | { kind: 'drawn'; line: number } // before a line that the node draws by itself
   | { kind: 'cells'; row: number; cells: readonly CellCut[] } // through a row; the first cell holds the page's end
 )
@@ -149,6 +149,8 @@ export interface PageFlow {
   leans: Lean[]
   rules: ColumnRule[]
   pageNotes: ReadonlyMap<number, string[]>
+  /** What they take of each page, with their rule. */
+  noteHeights: ReadonlyMap<number, number>
   endPages: EndPage[]
 }
 

@@ -187,6 +187,7 @@ class Flow {
       leans: this.leans,
       rules: this.rules,
       pageNotes: this.pageNotes,
+      noteHeights: this.noteHeights,
       endPages,
     }
   }

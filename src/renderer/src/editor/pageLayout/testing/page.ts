@@ -6,22 +6,25 @@ import '../../table/table.css'
 import '../../developer/controls.css'
 import '../pages.css'
 import { Editor } from '@tiptap/core'
+import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import { designCss, designOf } from '../../design'
 import { inputExtensions } from '../../input'
 import { insertExtensions } from '../../insert'
 import { referencesExtensions, setReferenceContext } from '../../references'
-import type { DocumentJson } from '../../schema'
+import { type DocumentJson, documentSchema } from '../../schema'
 import { editorExtensions, joinExtensions, openUndo } from '../../schema/extensions'
 import { tableExtensions } from '../../table'
 import { pageContributors } from '../contributors'
 import { DEFAULT_LAYOUT, type DocLayout } from '../model'
 import { Pagination } from '../pagination'
+import { Hyphenation } from '../parts/hyphenation'
 import { sheetCss } from '../sheet'
 import { type SampleOptions, sampleDocument } from './samples'
 
 const TEXT_CSS = `
+img.ProseMirror-separator { display: inline !important; border: none !important; margin: 0 !important; width: 0 !important; height: 0 !important }
 html, body { height: auto; overflow: visible; background: var(--window); user-select: text }
 .page-sheet { margin: 0 auto }
 .doc-content { outline: none; white-space: pre-wrap; overflow-wrap: break-word; color: #000 }
@@ -37,6 +40,7 @@ export interface TestEditor {
   ydoc: Y.Doc
   layout: DocLayout
   passes: number
+  lastPass: number
 }
 
 export const opened: TestEditor[] = []
@@ -50,11 +54,21 @@ export interface OpenOptions {
   shareWith?: number
 }
 
-/** Answers once the pages stand, with the times that took. */
-export async function open(options: OpenOptions): Promise<{ opened: number; paged: number }> {
+interface Times {
+  /** Until the editor stands, the first pages are seen, and all are laid out. In ms. */
+  opened: number
+  seen: number
+  paged: number
+}
+
+/** Opens a document as the program does, from its shared state, and answers once the pages stand. */
+export async function open(options: OpenOptions): Promise<Times> {
   const ydoc = new Y.Doc()
   const other = options.shareWith === undefined ? null : opened[options.shareWith]
+  const content = options.content ?? (options.sample && sampleDocument(options.sample))
   if (other) Y.applyUpdate(ydoc, Y.encodeStateAsUpdate(other.ydoc))
+  else if (content)
+    Y.applyUpdate(ydoc, Y.encodeStateAsUpdate(prosemirrorJSONToYDoc(documentSchema(), content, 'default')))
   const layout = { ...DEFAULT_LAYOUT, ...options.layout }
   const sheet = document.createElement('div')
   sheet.className = 'page-sheet'
@@ -64,16 +78,19 @@ export async function open(options: OpenOptions): Promise<{ opened: number; page
     .doc-content { font-family: Carlito, '${font}', sans-serif }\n${sheetCss(layout)}`
   document.body.append(style, sheet)
   const start = performance.now()
-  const one: TestEditor = { editor: null as unknown as Editor, ydoc, layout, passes: 0 }
+  const one: TestEditor = { editor: null as unknown as Editor, ydoc, layout, passes: 0, lastPass: 0 }
   const { manager } = openUndo(ydoc)
   const pagination = Pagination.configure({
     getLayout: () => one.layout,
-    onChange: () => void one.passes++,
+    onChange: () => {
+      one.passes++
+      one.lastPass = performance.now()
+    },
     contributors: pageContributors,
   })
-  const content = options.content ?? (options.sample && sampleDocument(options.sample))
   one.editor = new Editor({
     element: sheet,
+    injectCSS: false, // a style sheet that comes after the text lays out all of it a second time
     extensions: joinExtensions(
       editorExtensions({
         ydoc,
@@ -81,17 +98,29 @@ export async function open(options: OpenOptions): Promise<{ opened: number; page
         user: { name: `user ${opened.length}`, color: '#1565c0' },
         undoManager: manager,
       }),
-      [...tableExtensions, ...insertExtensions, ...referencesExtensions, ...inputExtensions, pagination],
+      [
+        ...tableExtensions,
+        ...insertExtensions,
+        ...referencesExtensions,
+        ...inputExtensions,
+        pagination,
+        Hyphenation,
+      ],
     ),
     editorProps: { attributes: { class: 'doc-content', spellcheck: 'false' } },
   })
-  if (content && !other) one.editor.commands.setContent(content)
   setReferenceContext(one.editor, { ydoc, layout: () => one.layout })
   opened.push(one)
   if (other) connect(one.ydoc, other.ydoc)
   const openTime = performance.now() - start
-  await settled(opened.length - 1)
-  return { opened: openTime, paged: performance.now() - start }
+  while (!one.passes) await nextPaint()
+  const seen = performance.now() - start
+  let paged = 0
+  for (let passes = 0; passes !== one.passes; await new Promise(resolve => setTimeout(resolve, 100))) {
+    passes = one.passes
+    paged = one.lastPass - start
+  }
+  return { opened: openTime, seen, paged }
 }
 
 function connect(a: Y.Doc, b: Y.Doc): void {
@@ -137,4 +166,26 @@ export function facts(at = 0): PageFacts {
     return pos === undefined ? '' : doc.textBetween(pos, Math.min(doc.content.size, pos + 90), ' ').trim()
   })
   return { pages, steps: tops.slice(1).map((top, i) => Math.round((top - tops[i]) * 100) / 100), starts }
+}
+
+const nextPaint = () => new Promise<void>(resolve => requestAnimationFrame(() => setTimeout(resolve, 0)))
+
+/** Milliseconds from an edit to the frame that shows it, at the caret's place in the middle of the document. */
+export async function timeKeys(count: number, at = 0): Promise<{ median: number; slow: number }> {
+  const { editor } = opened[at]
+  const { view } = editor
+  const middle = view.state.doc.resolve(Math.floor(view.state.doc.content.size / 2))
+  editor.commands.setTextSelection(middle.pos)
+  editor.commands.scrollIntoView()
+  await nextPaint()
+  const times: number[] = []
+  for (let i = 0; i < count; i++) {
+    const start = performance.now()
+    view.dispatch(view.state.tr.insertText('س'))
+    await nextPaint()
+    times.push(performance.now() - start)
+    await new Promise(resolve => setTimeout(resolve, 100))
+  }
+  times.sort((a, b) => a - b)
+  return { median: times[count >> 1], slow: times[Math.floor(count * 0.95)] }
 }

@@ -19,6 +19,18 @@ export function openUndo(ydoc: Y.Doc, maps: readonly string[] = ['settings']): D
       deleteFilter: item => defaultDeleteFilter(item, defaultProtectedNodes),
     },
   )
+  // Yjs can stumble over history that it has already thrown away. That step is skipped; the next one still works.
+  for (const direction of ['undo', 'redo'] as const) {
+    const go = manager[direction].bind(manager)
+    manager[direction] = () => {
+      try {
+        return go()
+      } catch (error) {
+        console.error('[undo]', error)
+        return null
+      }
+    }
+  }
   const close = manager.destroy.bind(manager)
   // Every editor destroys the manager when it goes; the document's other editor would then stop recording.
   manager.destroy = () => undefined

@@ -1,0 +1,6 @@
+// Entry of the documents thread.
+
+import { workerData } from 'node:worker_threads'
+import { startDocuments } from './documents'
+
+startDocuments(workerData)

@@ -1,0 +1,25 @@
+// Edits as people make them, for random tests.
+import type { Editor } from '@tiptap/core'
+import { TextSelection } from '@tiptap/pm/state'
+
+/** Presses a key; where nobody handles it, does what the browser would. */
+export function press(editor: Editor, key: string, options: KeyboardEventInit = {}): void {
+  const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...options })
+  if (editor.view.someProp('handleKeyDown', handle => handle(editor.view, event))) return
+  const { selection, tr } = editor.state
+  const { $from, from } = selection
+  if (!selection.empty) return
+  if (key === 'Backspace' && $from.parentOffset > 0) editor.view.dispatch(tr.delete(from - 1, from))
+  if (key === 'Delete' && from < $from.end()) editor.view.dispatch(tr.delete(from, from + 1))
+}
+
+export function type(editor: Editor, text: string): void {
+  editor.view.dispatch(editor.state.tr.insertText(text))
+}
+
+export function select(editor: Editor, from: number, to = from): void {
+  const { doc, tr } = editor.state
+  const size = doc.content.size
+  const at = (pos: number) => doc.resolve(Math.min(pos, size))
+  editor.view.dispatch(tr.setSelection(TextSelection.between(at(from), at(to))))
+}

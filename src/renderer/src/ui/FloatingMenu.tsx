@@ -1,0 +1,45 @@
+// A menu at a point of the window, such as a context menu. Escape or a press elsewhere closes it.
+
+import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { arrowKeys } from './focus'
+import { usePopoverLayer } from './layers'
+import { placeUnder } from './ribbon/Popover'
+
+interface FloatingMenuProps {
+  x: number // px from the window's left edge
+  y: number
+  label: string // the accessible name, as shown
+  onClose: () => void
+  children: ReactNode // elements of class "menu-item"
+}
+
+const menuKeys = arrowKeys('.menu-item')
+
+export function FloatingMenu({ x, y, label, onClose, children }: FloatingMenuProps) {
+  const root = useRef<HTMLDivElement>(null)
+  const [place, setPlace] = useState<CSSProperties>({ visibility: 'hidden' })
+  usePopoverLayer(true, root, onClose)
+  useLayoutEffect(() => {
+    if (root.current) setPlace(placeUnder(new DOMRect(x, y, 0, 0), root.current, 0))
+  }, [x, y])
+  useLayoutEffect(() => {
+    if (place.visibility !== 'hidden') root.current?.focus({ preventScroll: true })
+  }, [place])
+
+  return createPortal(
+    <div
+      ref={root}
+      className="popover menu"
+      role="menu"
+      aria-label={label}
+      tabIndex={-1}
+      style={place}
+      onKeyDown={menuKeys}
+      onContextMenu={event => event.preventDefault()}
+    >
+      {children}
+    </div>,
+    document.body,
+  )
+}

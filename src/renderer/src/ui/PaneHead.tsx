@@ -1,0 +1,39 @@
+// The head of a side pane: its title, the way back and the way out. The pane itself is an element of class "side-pane".
+
+import { tr, trWith } from '../i18n'
+import { Icon } from './icons/Icon'
+
+interface PaneHeadProps {
+  title: string
+  onClose: () => void
+  onBack?: () => void
+}
+
+export function PaneHead({ title, onClose, onBack }: PaneHeadProps) {
+  const name = tr(title)
+  return (
+    <header className="pane-head">
+      {onBack && (
+        <button
+          type="button"
+          className="icon-btn"
+          aria-label={tr('رجوع')}
+          title={tr('رجوع')}
+          onClick={onBack}
+        >
+          <Icon name="back" size={18} />
+        </button>
+      )}
+      <h2>{name}</h2>
+      <button
+        type="button"
+        className="icon-btn"
+        aria-label={trWith('إغلاق {0}', name)}
+        title={tr('إغلاق')}
+        onClick={onClose}
+      >
+        <Icon name="close" size={18} />
+      </button>
+    </header>
+  )
+}

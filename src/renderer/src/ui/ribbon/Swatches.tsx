@@ -1,0 +1,37 @@
+// The colour grid of the ribbons' colour menus. Every caller closes its popover after a choice.
+
+import { tr } from '../../i18n'
+
+interface SwatchesProps {
+  colors: readonly string[] // "#" and six hexadecimal digits each
+  onPick: (color: string) => void
+  clearLabel: string
+  onClear: () => void
+}
+
+export function Swatches({ colors, onPick, clearLabel, onClear }: SwatchesProps) {
+  return (
+    <div className="swatches">
+      <div className="swatch-grid">
+        {colors.map((color, index) => (
+          <button
+            // biome-ignore lint/suspicious/noArrayIndexKey: a design may use one colour twice
+            key={index}
+            type="button"
+            aria-label={color}
+            title={color}
+            style={{ background: color }}
+            onClick={() => onPick(color)}
+          />
+        ))}
+      </div>
+      <label className="swatch-custom">
+        {tr('لون آخر')}
+        <input type="color" onChange={event => onPick(event.target.value)} />
+      </label>
+      <button type="button" className="menu-item" data-ar={clearLabel} onClick={onClear}>
+        {tr(clearLabel)}
+      </button>
+    </div>
+  )
+}

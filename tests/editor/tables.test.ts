@@ -1,0 +1,39 @@
+// Tables that run from right to left, handled with the pointer and with keys.
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openSourcePage, type SourcePage } from '../drawing/page'
+import { loadModule } from './load'
+
+const MODULE = 'tests/editor/inputPage.ts'
+const TABLE = '<table><tr><td><p>واحد|</p></td><td><p>اثنان</p></td><td><p>ثلاثة</p></td></tr></table>'
+
+let source: SourcePage
+beforeAll(async () => {
+  source = await openSourcePage()
+  await loadModule(source, MODULE)
+})
+afterAll(() => source?.close())
+
+test('a column grows to the left, where its line is', async () => {
+  await source.call(MODULE, 'open', TABLE, true)
+  const { page } = source
+  const cell = page.locator('td').first()
+  const before = (await cell.boundingBox())!
+  await page.mouse.move(before.x + 1, before.y + 5)
+  await page.mouse.down()
+  await page.mouse.move(before.x - 49, before.y + 5, { steps: 4 })
+  await page.mouse.up()
+  const after = (await cell.boundingBox())!
+  expect(after.width - before.width).toBeCloseTo(50, -1)
+  expect(after.x + after.width).toBeCloseTo(before.x + before.width, 0)
+})
+
+test('Shift with the left arrow selects on to the next cell, with the right arrow back', async () => {
+  await source.call(MODULE, 'open', TABLE, true)
+  const selected = async () => page.locator('.selectedCell').allTextContents()
+  const { page } = source
+  await page.keyboard.press('Shift+ArrowLeft')
+  await page.keyboard.press('Shift+ArrowLeft')
+  expect(await selected()).toEqual(['واحد', 'اثنان', 'ثلاثة'])
+  await page.keyboard.press('Shift+ArrowRight')
+  expect(await selected()).toEqual(['واحد', 'اثنان'])
+})

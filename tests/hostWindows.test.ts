@@ -1,0 +1,237 @@
+// Windows: opening, arranging, closing, quitting, and coming back after a crash.
+import { execFileSync } from 'node:child_process'
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterEach, expect, test } from 'vitest'
+import { type Program, type StartOptions, startProgram, until } from './program'
+
+const SHEET_ID = '11111111-1111-8111-8111-111111111111'
+
+let program: Program
+const start = async (options?: StartOptions) => {
+  program = await startProgram(options)
+}
+afterEach(() => program?.stop())
+
+const tool = (name: string, ...args: string[]) =>
+  execFileSync(name, args, { env: { ...process.env, DISPLAY: program.display }, encoding: 'utf8' }).trim()
+
+/** What the window manager shows. */
+const shown = () => tool('wmctrl', '-l').split('\n').filter(Boolean)
+
+const boundsOf = (page: Page) =>
+  page.evaluate(() => ({ x: screenX, y: screenY, width: outerWidth, height: outerHeight }))
+
+const answerClose = (page: Page, answer: 'wait' | 'close' | 'cancel') =>
+  page.evaluate(given => {
+    globalThis.quorvel!.closing.onRequest(() => {
+      document.title = 'asked'
+      globalThis.quorvel!.closing.answer(given)
+    })
+  }, answer)
+
+/** As for a page without the program's screens, whose own answers would come between. */
+const bare = async (page: Page) => {
+  await page.route('**/assets/*.js', route => route.fulfill({ contentType: 'text/javascript', body: '' }))
+  await program.reload(page)
+}
+
+test('windows open beside their neighbour, are listed, arranged, hidden and scrolled together', async () => {
+  await start()
+  const word = await program.window()
+  await word.evaluate(id => globalThis.quorvel!.windows.open(id), SHEET_ID)
+  const sheet = await program.window('sheet')
+  const [first, second] = [await boundsOf(word), await boundsOf(sheet)]
+  expect(second).toEqual({ ...first, x: first.x + 30, y: first.y + 30 })
+
+  // Without a document the first window of the app comes to the front; with one there is always a new window.
+  await word.evaluate(() => globalThis.quorvel!.openApp('sheet'))
+  expect(shown()).toHaveLength(2)
+  const list = () => word.evaluate(() => globalThis.quorvel!.windows.list())
+  expect((await list()).map(({ focused }) => focused)).toEqual([true, false])
+
+  await word.evaluate(() => globalThis.quorvel!.windows.arrange('vertical'))
+  await until(async () => (await boundsOf(sheet)).x > 790, 'the right half')
+  expect((await boundsOf(sheet)).width).toBeGreaterThan(780)
+
+  const state = sheet.evaluate(
+    () =>
+      new Promise(resolve => {
+        globalThis.quorvel!.windows.onScroll(resolve)
+      }),
+  )
+  const [, other] = await list()
+  await word.evaluate(id => globalThis.quorvel!.windows.sideBySide(id), other!.id)
+  expect(await word.evaluate(() => globalThis.quorvel!.windows.state())).toEqual({
+    sideBySide: true,
+    sync: true,
+  })
+  await word.evaluate(() => globalThis.quorvel!.windows.scrolled(1.7))
+  expect(await state).toBe(1)
+  await word.evaluate(() => globalThis.quorvel!.windows.setSync(false))
+  await word.evaluate(() => globalThis.quorvel!.windows.reset())
+
+  expect(await sheet.evaluate(() => globalThis.quorvel!.windows.hide())).toBe(true)
+  expect(await word.evaluate(() => globalThis.quorvel!.windows.hide())).toBe(false)
+  expect(shown()).toHaveLength(1)
+  const [hidden] = await word.evaluate(() => globalThis.quorvel!.windows.hidden())
+  await word.evaluate(id => globalThis.quorvel!.windows.unhide(id), hidden!.id)
+  expect(shown()).toHaveLength(2)
+  await word.evaluate(id => globalThis.quorvel!.windows.focus(id), other!.id)
+
+  await word.evaluate(() => globalThis.quorvel!.windows.fullscreen(true))
+  await until(async () => (await boundsOf(word)).height === 1000, 'full screen')
+  await word.keyboard.press('F11')
+  await until(async () => (await boundsOf(word)).height < 1000, 'the window again')
+})
+
+test('a page is asked before its window closes', async () => {
+  await start()
+  const page = await program.window()
+  await bare(page)
+  await answerClose(page, 'cancel')
+  tool('wmctrl', '-c', ':ACTIVE:')
+  await page.waitForFunction(() => document.title === 'asked')
+  expect(shown()).toHaveLength(1)
+
+  // A page that asks to stay leaves the choice to the user.
+  await page.evaluate(() => addEventListener('beforeunload', event => event.preventDefault()))
+  await answerClose(page, 'close')
+  tool('xdotool', 'key', 'alt+F4')
+  await until(() => program.log().length === 1, 'the question')
+  expect(program.log()[0]).toMatchObject({ kind: 'message', title: 'تعديلات غير محفوظة', answer: null })
+  expect(shown()).toHaveLength(1)
+
+  program.answer({ kind: 'message', answer: 0 })
+  const ended = new Promise(resolve => program.process.once('exit', resolve))
+  tool('wmctrl', '-c', ':ACTIVE:')
+  expect(await ended).toBe(0)
+})
+
+test('quitting asks every page, and one that stays stops it', async () => {
+  await start()
+  const word = await program.window()
+  await word.evaluate(() => globalThis.quorvel!.openApp('sheet'))
+  const sheet = await program.window('sheet')
+  await bare(word)
+  await answerClose(word, 'cancel')
+  program.process.kill('SIGTERM')
+  await word.waitForFunction(() => document.title === 'asked')
+  expect(shown()).toHaveLength(2)
+  expect(sheet.isClosed()).toBe(false)
+})
+
+test('a page that died comes back on its document, the fourth time within a minute it does not', async () => {
+  await start()
+  await (await program.window()).evaluate(() => sessionStorage.setItem('test', 'kept'))
+  const crash = async () => {
+    await program.connect() // for Playwright a page that crashed once stays so
+    const page = await program.window()
+    expect(await page.evaluate(() => sessionStorage.getItem('test'))).toBe('kept')
+    const session = await page.context().newCDPSession(page)
+    session.send('Page.crash').catch(() => undefined)
+    await page.waitForEvent('crash')
+  }
+  const crashes = () => readFileSync(join(program.data, 'crash.log'), 'utf8').trim().split('\n').length
+  for (let i = 1; i <= 3; i++) {
+    await crash()
+    await until(() => crashes() === i, 'the log')
+  }
+  await crash()
+  await until(() => program.log().length === 1, 'the message')
+  expect(program.log()[0]).toMatchObject({ title: 'تعذّر تشغيل Quorvel' })
+})
+
+test('the whole browser comes back with every window on its document', async () => {
+  await start()
+  const word = await program.window()
+  await word.evaluate(id => globalThis.quorvel!.windows.open(id), SHEET_ID)
+  await (await program.window('sheet')).evaluate(() => sessionStorage.setItem('test', 'kept'))
+  const browser = tool('wmctrl', '-lp').split(/\s+/)[2]!
+  const gone = new Promise(resolve => program.browser.once('disconnected', resolve))
+  process.kill(Number(browser), 'SIGKILL')
+  await gone
+  await until(
+    () =>
+      program.connect().then(
+        () => program.pages().length === 2,
+        () => false,
+      ),
+    'the browser',
+  )
+  const sheet = await program.window('sheet')
+  expect(sheet.url()).toContain(`doc=${SHEET_ID}`)
+  expect(await sheet.evaluate(() => sessionStorage.getItem('test'))).toBe('kept')
+})
+
+test('nothing leaves the page, and links open outside', async () => {
+  await start()
+  const page = await program.window()
+  const address = page.url()
+  await page.evaluate(() => {
+    const link = document.createElement('a')
+    link.href = 'https://a.example/link'
+    document.body.append(link)
+    link.click()
+    link.target = '_blank'
+    link.click()
+    window.open('https://a.example/open')
+    window.open('ftp://a.example/')
+    const form = document.createElement('form')
+    form.action = 'https://a.example/form'
+    document.body.append(form)
+    form.submit()
+  })
+  await page.evaluate(() => {
+    location.href = 'https://a.example/location'
+  })
+  await until(() => program.log().length >= 5, 'the addresses')
+  expect(program.log().map(entry => entry.address)).toEqual(
+    ['link', 'link', 'open', 'form?', 'location'].map(path => `https://a.example/${path}`),
+  )
+  for (const keys of [
+    'Control+n',
+    'Control+t',
+    'Control+h',
+    'F1',
+    'F12',
+    'F5',
+    'Control+Shift+i',
+    'Control+p',
+  ])
+    await page.keyboard.press(keys)
+  tool('xdotool', 'key', 'ctrl+n', 'ctrl+t', 'F1', 'ctrl+h', 'ctrl+w')
+  await page.waitForTimeout(500)
+  expect([shown().length, program.pages().length, page.url()]).toEqual([1, 1, address])
+})
+
+test('the slide show has a window of its own on the whole screen', async () => {
+  await start({ args: ['--app=point'] })
+  const presenter = await program.window('point')
+  const [audience] = await Promise.all([
+    presenter.context().waitForEvent('page'),
+    presenter.evaluate(() => {
+      const opened = window.open('about:blank', 'slidmere-audience', 'display=0')!
+      opened.document.title = 'Slidmere'
+    }),
+  ])
+  await until(async () => (await boundsOf(audience)).height === 1000, 'full screen')
+  await presenter.close()
+  await until(() => program.process.exitCode === 0, 'the program to end with its last window')
+})
+
+test('files of a command line open each in a window of its own', async () => {
+  await start()
+  const paths = ['أ.csv', 'ب.CSV', 'ج.pdf', 'د.pptx'].map(name => join(program.folder, name))
+  for (const path of paths) writeFileSync(path, 'a')
+  const take = (page: Page) => page.evaluate(async () => (await globalThis.quorvel!.takeIncomingFile())?.name)
+
+  expect(await program.startAgain([...paths, join(program.folder, 'none.xlsx'), '--nonsense', '-'])).toBe(0)
+  await program.window('sheet', 1)
+  await program.window('pdf')
+  await program.window('point')
+  await until(() => program.log().length === 1, 'the message')
+  expect(program.log()[0]).toMatchObject({ kind: 'message', title: 'تعذّر فتح الملف', text: 'none.xlsx' })
+  expect(await take(await program.window())).toBeUndefined()
+})
