@@ -79,6 +79,7 @@ async function buildHost(folder) {
   // These run in pages, each as one plain script.
   await write({ guard: at('src/shell/guard.ts') }, undefined, { format: 'iife' })
   await write({ preload: at('src/main/preload.ts') }, undefined, { format: 'iife' })
+  await write({ dialog: at('src/main/dialogs/page.ts') }, undefined, { format: 'iife' })
 }
 
 function removeOld(name) {

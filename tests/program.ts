@@ -1,9 +1,18 @@
 // The program under test: started on a fresh data folder and a display of its own, driven through its real windows.
 import { type ChildProcess, execFile, spawn } from 'node:child_process'
-import { appendFileSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import {
+  appendFileSync,
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+} from 'node:fs'
 import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import type { AppKind } from '../src/common/apps'
 
@@ -95,12 +104,18 @@ export class Program {
     readonly display: string,
     private readonly helpers: ChildProcess[],
     private readonly env: NodeJS.ProcessEnv,
+    private readonly isInstalled: boolean,
   ) {}
 
-  static async start({ args = [], env = {}, size = '1600x1000' }: StartOptions = {}): Promise<Program> {
+  static async start({
+    args = [],
+    env = {},
+    size = '1600x1000',
+    isInstalled = false,
+  }: StartOptions = {}): Promise<Program> {
     const root = mkdtempSync(join(tmpdir(), 'quorvel-test-'))
     const display = await startDisplay(size)
-    const program = new Program(root, display.name, display.processes, env)
+    const program = new Program(root, display.name, display.processes, env, isInstalled)
     for (const folder of [program.folder, program.data, program.seam]) mkdirSync(folder)
     program.serverPort = await freePort()
     try {
@@ -201,9 +216,20 @@ export class Program {
     rmSync(this.root, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })
   }
 
+  private install(main: string): string {
+    const program = join(this.root, 'program')
+    const host = join(program, 'build/main')
+    if (existsSync(host)) return host
+    cpSync(main, host, { recursive: true })
+    cpSync('package.json', join(program, 'package.json'))
+    for (const folder of ['resources', 'node_modules']) symlinkSync(resolve(folder), join(program, folder))
+    return host
+  }
+
   private async spawn(args: string[]): Promise<ChildProcess> {
     const { page, main } = await built()
-    const child = spawn(process.execPath, [join(main, 'index.js'), ...args], {
+    const host = this.isInstalled ? this.install(main) : main
+    const child = spawn(process.execPath, [join(host, 'index.js'), ...args], {
       stdio: ['ignore', 'pipe', 'pipe'],
       detached: true, // so that its browser ends with it
       env: {
@@ -229,6 +255,8 @@ export interface StartOptions {
   env?: NodeJS.ProcessEnv
   /** Of the screen, in pixels. */
   size?: string
+  /** Runs a copy without the sources, as it stands on a user's computer. */
+  isInstalled?: boolean
 }
 
 export const startProgram = (options?: StartOptions): Promise<Program> => Program.start(options)

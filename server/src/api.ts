@@ -6,6 +6,7 @@ import type { AccountUser } from '../../src/common/session'
 import type { DocEntry, VersionEntry } from '../../src/common/sync'
 import { readJson, sendJson } from './answers'
 import type { DocRow, ServerDb } from './db'
+import type { Documents } from './documents'
 import { FEEDBACK_PER_HOUR, feedbackJson, MAX_FEEDBACK_BYTES, optionalText, readFeedback } from './feedback'
 import { HttpError } from './httpError'
 import type { Sockets } from './sockets'
@@ -28,6 +29,7 @@ export interface ApiNeeds {
   reader: ServerDb
   userForToken: (token: unknown) => AccountUser | null
   store: Store
+  documents: Documents
   sockets: Sockets
   trustProxy: boolean
 }
@@ -35,7 +37,14 @@ export interface ApiNeeds {
 /** `path`: the segments after "api". */
 export type Api = (request: IncomingMessage, response: ServerResponse, path: string[]) => Promise<void>
 
-export function createApi({ reader: { q }, userForToken, store, sockets, trustProxy }: ApiNeeds): Api {
+export function createApi({
+  reader: { q },
+  userForToken,
+  store,
+  documents,
+  sockets,
+  trustProxy,
+}: ApiNeeds): Api {
   const throttled = createThrottle()
 
   async function feedback(request: IncomingMessage, user: AccountUser): Promise<unknown> {
@@ -71,7 +80,7 @@ export function createApi({ reader: { q }, userForToken, store, sockets, trustPr
     }
     if (request.method !== 'POST') throw notFound()
     const { label } = await readJson(request)
-    return { saved: await store.saveVersion(docId, optionalText(label, LONGEST_LABEL)) }
+    return { saved: await documents.saveVersion(docId, optionalText(label, LONGEST_LABEL)) }
   }
 
   async function docs(request: IncomingMessage, user: AccountUser, path: string[]): Promise<unknown> {

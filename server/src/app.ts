@@ -1,8 +1,9 @@
 // App: starts a document server and gives back the handle on it.
 
 import { fileURLToPath } from 'node:url'
-import { MessageChannel, type TransferListItem, Worker } from 'node:worker_threads'
+import { MessageChannel, MessagePort, Worker } from 'node:worker_threads'
 import { connect } from './calls'
+import { type DocumentsStart, startDocuments } from './documents'
 import type { ServerHandle, ServerOptions } from './handle'
 import { type ListenerSide, type ListenerStart, startListener } from './listener'
 import { type StoreStart, startStore } from './store'
@@ -16,21 +17,30 @@ const here = (path: string) => new URL(path, import.meta.url)
 export async function createApp(path: string, options: ServerOptions = {}): Promise<ServerHandle> {
   const { workersDir = here('./'), publicDir = fileURLToPath(here('../public')) } = options
   const { updatesDir, trustProxy, saveDelayMs, versionIntervalMs } = options
-  const between = new MessageChannel() // the store's end, the rooms' end
-  const outside = new MessageChannel() // the rooms' end, this end
-  const storeStart: StoreStart = { path, options: { saveDelayMs, versionIntervalMs }, port: between.port1 }
-  const listenerStart: ListenerStart = {
+  const outside = new MessageChannel() // this thread and the rooms
+  const [roomsStore, roomsDocuments, documentsStore] = [0, 1, 2].map(() => new MessageChannel())
+  const channels = [outside, roomsStore, roomsDocuments, documentsStore]
+  const store: StoreStart = { path, rooms: roomsStore.port2, documents: documentsStore.port2 }
+  const documents: DocumentsStart = {
+    path,
+    options: { saveDelayMs, versionIntervalMs },
+    rooms: roomsDocuments.port2,
+    store: documentsStore.port1,
+  }
+  const rooms: ListenerStart = {
     path,
     options: { updatesDir, trustProxy, publicDir },
-    host: outside.port1,
-    store: between.port2,
+    host: outside.port2,
+    store: roomsStore.port1,
+    documents: roomsDocuments.port1,
   }
 
   const threads: Worker[] = []
   let closing = false
   /** Fails as soon as a thread ends that nobody closed: whoever waits for it must not wait for ever. */
   const broken = new Promise<never>((_resolve, reject) => {
-    const thread = (name: WorkerName, workerData: object, transferList: TransferListItem[]) => {
+    const thread = (name: WorkerName, workerData: object) => {
+      const transferList = Object.values(workerData).filter(value => value instanceof MessagePort)
       const worker = new Worker(new URL(`${name}.js`, workersDir!), { workerData, transferList })
       worker.on('error', error => {
         console.error(`[${name}]`, error)
@@ -39,26 +49,28 @@ export async function createApp(path: string, options: ServerOptions = {}): Prom
       worker.on('exit', code => {
         if (closing) return
         reject(new Error(`${name} ended with code ${code}`))
-        outside.port2.close()
+        outside.port1.close()
       })
       threads.push(worker)
     }
     if (workersDir) {
-      thread('server-store', storeStart, [storeStart.port])
-      thread('server-rooms', listenerStart, [listenerStart.host, listenerStart.store])
+      thread('server-store', store)
+      thread('server-documents', documents)
+      thread('server-rooms', rooms)
     } else {
-      startStore(storeStart)
-      startListener(listenerStart)
+      startStore(store)
+      startDocuments(documents)
+      startListener(rooms)
     }
   })
   broken.catch(() => undefined) // told to whoever waits
 
-  const listener = connect<ListenerSide>(outside.port2)
+  const listener = connect<ListenerSide>(outside.port1)
   const orBroken = <T>(answer: Promise<T>): Promise<T> => Promise.race([answer, broken])
 
   async function end(): Promise<void> {
     closing = true
-    for (const port of [outside.port1, outside.port2, between.port1, between.port2]) port.close()
+    for (const { port1, port2 } of channels) for (const port of [port1, port2]) port.close()
     await Promise.all(threads.map(thread => thread.terminate()))
   }
 

@@ -5,7 +5,8 @@ import { afterAll, afterEach, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { HEADER } from '../../src/common/sync'
 import { openDb, type ServerDb } from './db'
-import { createDocuments, type Documents, type SaveOptions } from './documents'
+import { createDocuments, type SaveOptions, type Writer } from './documents'
+import { storeCalls } from './store'
 
 const folder = mkdtempSync(join(tmpdir(), 'documents-'))
 const databases: ServerDb[] = []
@@ -21,11 +22,26 @@ function start(file: string, options: SaveOptions = {}) {
     db.q.insertUser.run('u', 'u@example.org', 'u', Buffer.alloc(16), Buffer.alloc(64), 0)
     db.q.insertDoc.run('d', 'u', 'title', 0, 0)
   }
-  return { db, documents: createDocuments(db, { saveDelayMs: 20, ...options }, () => undefined) }
+  const store = storeCalls(db)
+  const writer: Writer = {
+    saveState: async (...args) => store.saveState(...args),
+    saveChanges: async (...args) => store.saveChanges(...args),
+    recordVersion: async (...args) => store.recordVersion(...args),
+  }
+  const settings = { saveDelayMs: 20, ...options }
+  return {
+    db,
+    documents: createDocuments(
+      () => db,
+      writer,
+      settings,
+      () => undefined,
+    ),
+  }
 }
 
 /** Types on a device that knows the document. */
-function type(documents: Documents, words: string, media?: Uint8Array) {
+function type(documents: ReturnType<typeof createDocuments>, words: string, media?: Uint8Array) {
   const device = new Y.Doc()
   for (const bytes of documents.answerSync('d', new Uint8Array([0])).slice(0, -1)) {
     Y.applyUpdate(device, bytes.subarray(HEADER))
@@ -53,20 +69,22 @@ test('a large document keeps what was typed without being written whole each tim
 
   // As after a crash: another server over the same file.
   const two = start('large.db')
-  expect(two.documents.saveVersion('d', 'After')).toBe(true)
+  expect(await two.documents.saveVersion('d', 'After')).toBe(true)
   expect(textIn(two.db.q.docState.get('d')?.state)).toBe('one two ')
   expect(two.db.q.tails.all('d')).toEqual([])
   two.documents.openDoc('d')
   expect(type(two.documents, 'three')).toBe('one two three')
   two.documents.closeDoc('d')
+  await two.documents.flushAll()
   expect(textIn(two.db.q.docState.get('d')?.state)).toBe('one two three')
 })
 
 test('a document is saved while it is typed in, and the first save is its first version', async () => {
   const { db, documents } = start('small.db', { versionIntervalMs: 150 })
-  expect(documents.saveVersion('d', 'too early')).toBe(false)
+  expect(await documents.saveVersion('d', 'too early')).toBe(false)
   documents.openDoc('d')
   documents.closeDoc('d')
+  await documents.flushAll()
   expect(db.q.docState.get('d')?.state).toBeNull()
 
   documents.openDoc('d')
@@ -79,6 +97,6 @@ test('a document is saved while it is typed in, and the first save is its first 
   const versions = db.q.listVersions.all('d').length
   expect(versions).toBeGreaterThan(1)
   expect(versions).toBeLessThan(4)
-  documents.flushAll()
   documents.closeDoc('d')
+  await documents.flushAll()
 })

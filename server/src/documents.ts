@@ -38,8 +38,11 @@ const FIRST_REST_MS = 30_000
 const REST_PER_SAVE = 20
 
 /** What the documents need of the store thread. */
-export type Writer = Pick<ReturnType<typeof connect<StoreSide>>, 'saveState' | 'saveChanges' | 'recordVersion'>
-export type DocumentsSide = ReturnType<typeof createDocuments>
+export type Writer = Pick<
+  ReturnType<typeof connect<StoreSide>>,
+  'saveState' | 'saveChanges' | 'recordVersion'
+>
+export type DocumentsSide = ReturnType<typeof createDocuments> & { close(): Promise<void> }
 export type Documents = ReturnType<typeof connect<DocumentsSide>>
 
 /** `onFailing` hears when the saves of a document begin to fail, and when one succeeds again. */
@@ -223,5 +226,9 @@ export function startDocuments({ path, options, rooms: roomsPort, store }: Docum
     rooms.saveFailing(docId, failing).catch(error => console.error('[documents]', error))
   }
   const documents = createDocuments(openedReader, connect<StoreSide>(store), options, report)
-  Object.assign(handlers, documents, { closeReader: () => reader?.close() })
+  const close = async () => {
+    await documents.flushAll()
+    reader?.close()
+  }
+  Object.assign(handlers, documents, { close })
 }

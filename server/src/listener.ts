@@ -7,6 +7,7 @@ import { createApi } from './api'
 import { createAuth } from './auth'
 import { connect } from './calls'
 import { openReader } from './db'
+import type { DocumentsSide } from './documents'
 import { createDownloads } from './downloads'
 import type { ServerOptions } from './handle'
 import { HttpError } from './httpError'
@@ -19,15 +20,17 @@ export interface ListenerStart {
   options: Pick<ServerOptions, 'updatesDir' | 'trustProxy'> & { publicDir: string }
   host: MessagePort
   store: MessagePort
+  documents: MessagePort
 }
 
 /** What the host asks of this thread. */
 export type ListenerSide = ReturnType<typeof createListener>
 
-function createListener({ path, options, store: storePort }: Omit<ListenerStart, 'host'>) {
+function createListener({ path, options, ...ports }: Omit<ListenerStart, 'host'>) {
   const roomsSide: RoomsSide = { saveFailing: (docId, failing) => rooms.saveFailing(docId, failing) }
-  const store = connect<StoreSide>(storePort, roomsSide)
-  const rooms = createRooms(store)
+  const store = connect<StoreSide>(ports.store)
+  const documents = connect<DocumentsSide>(ports.documents, roomsSide)
+  const rooms = createRooms(documents)
   let stop: (() => void) | undefined
 
   async function start(): Promise<void> {
@@ -35,8 +38,8 @@ function createListener({ path, options, store: storePort }: Omit<ListenerStart,
     const reader = openReader(path)
     const { userForToken } = createAuth(reader)
     const { updatesDir, publicDir, trustProxy = false } = options
-    const sockets = createSockets({ server, reader, userForToken, rooms, store })
-    const api = createApi({ reader, userForToken, store, sockets, trustProxy })
+    const sockets = createSockets({ server, reader, userForToken, rooms, store, documents })
+    const api = createApi({ reader, userForToken, store, documents, sockets, trustProxy })
     const downloads = updatesDir ? createDownloads(updatesDir, publicDir) : null
 
     async function route(request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -78,7 +81,7 @@ function createListener({ path, options, store: storePort }: Omit<ListenerStart,
   return {
     start,
     localSession: () => store.localSession(),
-    flushAll: () => store.flushAll(),
+    flushAll: () => documents.flushAll(),
 
     listen: (port: number, host: string): Promise<number> =>
       new Promise((resolve, reject) => {
@@ -91,11 +94,12 @@ function createListener({ path, options, store: storePort }: Omit<ListenerStart,
       }),
 
     async close(): Promise<void> {
-      await store.flushAll()
+      await documents.flushAll()
       stop?.()
       const closed = new Promise<void>(resolve => server.close(() => resolve()))
       server.closeAllConnections()
       await closed
+      await documents.close()
       await store.closeStore()
     },
   }

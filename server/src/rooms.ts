@@ -1,7 +1,7 @@
 // Rooms: who has which document open, and the relaying of what one device sends to the others.
 
 import { frame, type MSG, type ServerMessage } from '../../src/common/sync'
-import type { Store } from './store'
+import type { Documents } from './documents'
 
 /** One end of a room: the socket of one window. */
 export interface Peer {
@@ -12,23 +12,23 @@ export interface Peer {
 interface Room {
   peers: Set<Peer>
   joining: number // peers that wait for the document to be opened
-  failing: boolean // the store cannot write the document
+  failing: boolean // the disk refuses the document
 }
 
-/** What the store thread tells this one. */
+/** What the documents thread tells this one. */
 export type RoomsSide = {
   saveFailing(docId: string, failing: boolean): void
 }
 
 export type Rooms = ReturnType<typeof createRooms>
 
-export function createRooms(store: Store) {
+export function createRooms(documents: Documents) {
   const rooms = new Map<string, Room>()
 
   function freeIfEmpty(docId: string, room: Room): void {
     if (room.peers.size || room.joining) return
     rooms.delete(docId)
-    store.closeDoc(docId).catch(error => console.error('[rooms]', error))
+    documents.closeDoc(docId).catch(error => console.error('[rooms]', error))
   }
 
   function others(docId: string, sender: Peer): Peer[] {
@@ -43,7 +43,7 @@ export function createRooms(store: Store) {
       if (!room) rooms.set(docId, (room = { peers: new Set(), joining: 0, failing: false }))
       room.joining++
       try {
-        const readable = await store.openDoc(docId)
+        const readable = await documents.openDoc(docId)
         if (readable) room.peers.add(peer)
         return readable
       } finally {

@@ -16,12 +16,13 @@ import {
   readFrame,
 } from '../../src/common/sync'
 import type { ServerDb } from './db'
+import type { Documents } from './documents'
 import type { Peer, Rooms } from './rooms'
 import type { Store } from './store'
 
 const AUTH_TIMEOUT_MS = 10_000
 const HEARTBEAT_MS = 30_000
-/** An update up to this size is checked here and relayed at once; a larger one when the store has applied it. */
+/** An update up to this size is checked here and relayed at once; a larger one when the documents thread has applied it. */
 const SMALL_UPDATE_BYTES = 64 * 1024
 
 interface Device extends Peer {
@@ -47,9 +48,17 @@ export interface SocketNeeds {
   userForToken: (token: unknown) => AccountUser | null
   rooms: Rooms
   store: Store
+  documents: Documents
 }
 
-export function createSockets({ server, reader, userForToken, rooms, store }: SocketNeeds): Sockets {
+export function createSockets({
+  server,
+  reader,
+  userForToken,
+  rooms,
+  store,
+  documents,
+}: SocketNeeds): Sockets {
   const endpoint = new WebSocketServer({ server, path: '/sync', maxPayload: MAX_FRAME_BYTES })
   endpoint.on('error', () => undefined) // the listener's own errors, which `listen` reports
   const everyone = new Set<Device>()
@@ -176,16 +185,18 @@ export function createSockets({ server, reader, userForToken, rooms, store }: So
     if (payload.length <= SMALL_UPDATE_BYTES) {
       Y.decodeUpdate(payload) // throws on bytes that no device could read
       rooms.relay(MSG.UPDATE, docId, payload, device)
-      store.update(docId, payload).catch(error => refuse(device, error))
+      documents.update(docId, payload).catch(error => refuse(device, error))
       return
     }
-    // The store keeps what it is sent, so it gets a copy.
-    return store.update(docId, payload.slice()).then(() => rooms.relay(MSG.UPDATE, docId, payload, device))
+    // The other thread keeps what it is sent, so it gets a copy.
+    return documents
+      .update(docId, payload.slice())
+      .then(() => rooms.relay(MSG.UPDATE, docId, payload, device))
   }
 
   async function answerSync(device: Device, docId: string, stateVector: Uint8Array): Promise<void> {
     try {
-      for (const bytes of await store.answerSync(docId, stateVector)) {
+      for (const bytes of await documents.answerSync(docId, stateVector)) {
         if (!device.joined.has(docId)) return
         // One piece after the other, so that the window's other documents are not held up by a large one.
         await new Promise<void>(resolve => device.socket.send(bytes, () => resolve()))

@@ -1,18 +1,16 @@
-// Store thread: the only one that writes the database. It can be busy with a large document; nobody may wait for it
-// who relays what others type.
+// Store thread: the only one that writes the database. It can be busy with a large document: nobody waits for it who
+// relays what others type, or opens a document.
 
 import type { MessagePort } from 'node:worker_threads'
 import type { AccountUser } from '../../src/common/session'
 import { createAuth, type Fields } from './auth'
 import { type Calls, connect } from './calls'
 import { type OwnedDocRow, openDb, type ServerDb } from './db'
-import { createDocuments, type SaveOptions } from './documents'
-import type { RoomsSide } from './rooms'
 
 export interface StoreStart {
   path: string
-  options: SaveOptions
-  port: MessagePort // to the rooms thread
+  rooms: MessagePort
+  documents: MessagePort
 }
 
 export const UNTITLED = 'مستند بدون عنوان'
@@ -35,17 +33,35 @@ export interface NewFeedback {
 export type StoreSide = ReturnType<typeof storeCalls>
 export type Store = Calls<StoreSide>
 
-function storeCalls(db: ServerDb, options: SaveOptions, rooms: () => Calls<RoomsSide>) {
-  const { q } = db
+export function storeCalls(db: ServerDb) {
+  const { q, raw } = db
   const auth = createAuth(db)
-  const documents = createDocuments(db, options, (docId, failing) => {
-    rooms()
-      .saveFailing(docId, failing)
-      .catch(error => console.error('[store]', error))
-  })
+
+  function addVersion(docId: string, state: Uint8Array, label: string | null): void {
+    q.insertVersion.run(docId, state, label, Date.now())
+    q.pruneVersions.run(docId, docId)
+  }
 
   return {
-    ...documents,
+    /** A newest version of at least this age gets a new one after it. */
+    saveState(docId: string, state: Uint8Array, versionIntervalMs: number): void {
+      raw.transaction(() => {
+        q.saveState.run(state, Date.now(), docId)
+        q.deleteTails.run(docId)
+      })()
+      const newest = q.lastVersion.get(docId)
+      if (!newest || Date.now() - newest.created_at >= versionIntervalMs) addVersion(docId, state, null)
+    },
+    saveChanges(docId: string, changes: Uint8Array): void {
+      q.insertTail.run(docId, changes)
+    },
+    /** False when the document has no state yet. */
+    recordVersion(docId: string, label: string | null): boolean {
+      const state = q.docState.get(docId)?.state
+      if (state) addVersion(docId, state, label)
+      return !!state
+    },
+
     register: (fields: Fields) => auth.register(fields),
     login: (fields: Fields) => auth.login(fields),
     localSession: () => auth.localSession(),
@@ -91,21 +107,15 @@ function storeCalls(db: ServerDb, options: SaveOptions, rooms: () => Calls<Rooms
     },
 
     ready: () => true,
-    closeStore(): void {
-      documents.flushAll()
-      db.close()
-    },
+    closeStore: () => db.close(),
   }
 }
 
-export function startStore({ path, options, port }: StoreStart): void {
+export function startStore({ path, rooms, documents }: StoreStart): void {
   const handlers: Record<string, (...args: any[]) => unknown> = {}
-  const rooms = connect<RoomsSide>(port, handlers)
+  for (const port of [rooms, documents]) connect(port, handlers)
   try {
-    Object.assign(
-      handlers,
-      storeCalls(openDb(path), options, () => rooms),
-    )
+    Object.assign(handlers, storeCalls(openDb(path)))
   } catch (error) {
     // Whoever starts the server asks first whether it is ready, and is told why not.
     handlers.ready = () => {

@@ -68,6 +68,9 @@ const POLICY = [
   "base-uri 'none'",
 ].join('; ')
 
+/** Windows start on it, and dialogs are built in it. */
+const EMPTY_PAGE = '<!doctype html><meta charset="utf-8"><style>html { background: #eef0f3 }</style>'
+
 /** One page that may talk to the host. It outlives reloads, not its window. */
 export class Guest {
   readonly secret = randomBytes(24).toString('hex')
@@ -248,6 +251,10 @@ export class Door {
   }
 
   private async sendFile(pathname: string, response: ServerResponse) {
+    if (/^\/(\w+\/blank|dialog\/)$/.test(pathname)) {
+      response.writeHead(200, { 'content-type': TYPES['.html'] }).end(EMPTY_PAGE)
+      return
+    }
     const page = /^\/(word|sheet|point|pdf)\/$/.test(pathname)
     const name = page ? 'index.html' : normalize(decodeURIComponent(pathname))
     const path = join(this.folder, name)

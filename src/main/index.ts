@@ -7,12 +7,15 @@ import { HiddenBrowser } from '../shell/hidden'
 import { findBrowser } from '../shell/places'
 import { Seam } from '../shell/seam'
 import { systemFor } from '../shell/systems'
+import type { Dialogs } from '../shell/types'
 import type { DesktopWindow } from '../shell/windows'
 import { type AppWindow, AppWindows } from './appWindows'
 import { Closing, mayLeave } from './closing'
 import { absoluteArgs, appFromArgs, filesFromArgs } from './commandLine'
 import { Crashes } from './crashes'
+import { OwnDialogs } from './dialogs/ownDialogs'
 import { Door, type Guest, PAGE_HOST, PAGE_ORIGIN } from './door'
+import { FONT_SETTINGS } from './fonts'
 import { Fullscreen } from './fullscreen'
 import type { Host } from './host'
 import { language } from './i18n'
@@ -46,11 +49,16 @@ async function start(): Promise<void> {
   if ((await claimFolder(folder, args, later => receive(later))) === 'handed over') process.exit()
 
   const seam = process.env.QUORVEL_TEST_DIR ? new Seam(process.env.QUORVEL_TEST_DIR) : null
-  const own = systemFor(process.platform)
-  const system = seam ? seam.over(own) : own
+  const machine = systemFor(process.platform)
+  const system = seam ? seam.over(machine) : machine
   const door = new Door(process.env.QUORVEL_PAGE ?? '')
   const { version } = JSON.parse(readFileSync(built('../../package.json'), 'utf8'))
-  const preload = readFileSync(built('preload.js'), 'utf8')
+  const scriptOf = (name: string) => {
+    const text = readFileSync(built(name), 'utf8')
+    return ({ secret }: Guest) =>
+      `{ const PAGE = ${JSON.stringify({ origin: PAGE_ORIGIN, secret, version })}; ${text} }`
+  }
+  const scriptFor = scriptOf('preload.js')
 
   /** For news of a window that shows an app. */
   const forApp = (act: (window: AppWindow) => unknown) => async (desk: DesktopWindow) => {
@@ -63,6 +71,7 @@ async function start(): Promise<void> {
     language: language(),
     host: PAGE_HOST,
     port: await door.listen(),
+    fonts: FONT_SETTINGS,
   }
   const hidden = new HiddenBrowser({ ...browser, profile: `${folder}/browser-hidden` })
   const desktop = new Desktop({
@@ -71,7 +80,11 @@ async function start(): Promise<void> {
     guard: readFileSync(built('guard.js'), 'utf8'),
     blank: url => new URL('blank', url).href,
     news: {
-      closeAsked: forApp(window => host.close(window)),
+      closeAsked: desk => {
+        const window = windows.get(desk.id)
+        // A dialog asks nobody.
+        void (window ? host.close(window) : desk.close()).catch(report)
+      },
       closed: forApp(closed),
       crashed: (desk, reason, code) =>
         void crashes.pageDied(windows.get(desk.id), reason, code).catch(report),
@@ -85,8 +98,6 @@ async function start(): Promise<void> {
       audience: (presenter, display) => audienceBounds(desktop, presenter, display),
     },
   })
-  const scriptFor = ({ secret }: Guest) =>
-    `{ const PAGE = ${JSON.stringify({ origin: PAGE_ORIGIN, secret, version })}; ${preload} }`
   const windows = new AppWindows(desktop, door, scriptFor)
   const fullscreen = new Fullscreen()
   const host: Host = {
@@ -100,7 +111,14 @@ async function start(): Promise<void> {
     windows,
     fullscreen,
     server: startLocalServer(folder),
-    dialogs: window => system.dialogs(language(), window?.desk.nativeId ?? undefined),
+    dialogs: window => {
+      const native = system.dialogs(language(), window?.desk.nativeId ?? undefined)
+      if (!native) return own.before(window)
+      // The desktop's own dialog does not tell which kind was chosen.
+      const save: Dialogs['save'] = asked =>
+        asked.kinds.length > 1 && !seam ? own.before(window).save(asked) : native.save(asked)
+      return { ...native, save }
+    },
     reload: async window => {
       if (await mayLeave(host, window)) await desktop.reload(window.desk)
     },
@@ -110,6 +128,7 @@ async function start(): Promise<void> {
       return true
     },
   }
+  const own = new OwnDialogs(host, scriptOf('dialog.js'))
   const closing = new Closing(host)
   const crashes = new Crashes(host)
   const incoming = new IncomingFiles(host)

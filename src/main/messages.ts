@@ -1,4 +1,5 @@
 // Messages between a page's wire and the host's door.
+import type { DialogRequests } from './dialogs/records'
 
 /** Bytes up to this length travel within a message; longer ones by a request of their own. */
 export const INLINE_BYTES = 256 * 1024
@@ -42,6 +43,6 @@ export interface MenuItem {
 }
 
 /** Asked by the program's own script in a page, not by the page. */
-export interface OwnRequests {
+export interface OwnRequests extends DialogRequests {
   'page:menu': (place: MenuPlace) => MenuItem[]
 }

@@ -1,6 +1,6 @@
 // Saving: a page writes only where the user said.
 import { stat } from 'node:fs/promises'
-import { basename, extname, join } from 'node:path'
+import { basename, dirname, extname, join } from 'node:path'
 import type { FileFilter } from '../bridge'
 import type { SaveChoice } from '../shell/types'
 import type { Guest } from './door'
@@ -36,17 +36,19 @@ export function savingService(host: Host): void {
   door.handle('saveas:choose', async (guest, { defaultName, filters }) => {
     const dialogs = host.dialogs(ownerOf(host, guest))
     const kinds = translated(filters)
-    const name = trFileName(String(defaultName ?? ''))
+    let name = trFileName(String(defaultName ?? ''))
+    let folder: string | undefined
     for (;;) {
-      const choice = await dialogs.save({ title: tr('حفظ باسم'), kinds, name })
+      const choice = await dialogs.save({ title: tr('حفظ باسم'), kinds, name, folder })
       if (!choice?.path) return null
       const path = withExtension(choice, kinds, name)
-      // The dialog has asked about the name that it knew.
-      const isTaken = path !== choice.path && (await stat(path).catch(() => null))
-      if (!isTaken || (await mayReplace(guest, path))) {
+      const isSettled = choice.isAsked && path === choice.path
+      if (isSettled || !(await stat(path).catch(() => null)) || (await mayReplace(guest, path))) {
         approved.add(path)
         return path
       }
+      folder = dirname(path)
+      name = basename(path)
     }
   })
 

@@ -25,7 +25,7 @@ export function systemService(host: Host): void {
 
   door.handle('print:show', async guest => {
     const { desk } = ownerOf(host, guest)
-    return system.print ? system.print(() => desk.pdf()) : desk.print()
+    return system.print ? system.print(() => desk.pdf()) : desktop.print(desk)
   })
 
   door.handle('capture:window', async guest => {

@@ -1,6 +1,7 @@
 // One process of an installed browser, steered over its pipe.
 import { type ChildProcess, spawn } from 'node:child_process'
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { DevTools } from './devtools'
@@ -12,6 +13,8 @@ export interface BrowserSetup {
   /** The one host name that pages come from, and the loopback port behind it. */
   host: string
   port: number
+  /** A fontconfig file, for the fonts that the program brings. */
+  fonts: string
   /** Also let DevTools clients in on a free loopback port. For tests. */
   listen?: boolean
 }
@@ -61,7 +64,11 @@ export function switchesFor(setup: BrowserSetup): string[] {
   ]
 }
 
-export const browserEnv = (setup: BrowserSetup) => ({ ...process.env, LANGUAGE: setup.language })
+export const browserEnv = (setup: BrowserSetup) => ({
+  ...process.env,
+  LANGUAGE: setup.language,
+  FONTCONFIG_FILE: setup.fonts,
+})
 
 export function startBrowser(setup: BrowserSetup, more: string[]): Browser {
   const settings = join(setup.profile, 'Default', 'Preferences')
@@ -77,7 +84,11 @@ export function startBrowser(setup: BrowserSetup, more: string[]): Browser {
       ...(setup.listen ? ['--remote-debugging-port=0'] : []),
       ...more,
     ],
-    { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], env: browserEnv(setup) },
+    {
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+      env: browserEnv(setup),
+      cwd: homedir(), // where its own dialogs begin
+    },
   )
   const tools = new DevTools(child.stdio[3] as Writable, child.stdio[4] as Readable)
   const gone = new Promise<number | string>(resolve => {

@@ -1,5 +1,6 @@
 // Running the system's own tools.
 import { execFile } from 'node:child_process'
+import { homedir } from 'node:os'
 
 export interface Outcome {
   code: number // 127: the tool is missing
@@ -9,7 +10,6 @@ export interface Outcome {
 
 export interface RunOptions {
   input?: string
-  timeoutMs?: number
   env?: NodeJS.ProcessEnv
 }
 
@@ -20,7 +20,7 @@ export function run(tool: string, args: string[], options: RunOptions = {}): Pro
       tool,
       args,
       {
-        timeout: options.timeoutMs,
+        cwd: homedir(), // where dialogs begin
         maxBuffer: 64 * 1024 * 1024,
         env: options.env ?? process.env,
       },

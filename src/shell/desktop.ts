@@ -45,6 +45,7 @@ interface Arrival {
 
 const ARRIVAL_MS = 20_000
 const DYING_MS = 500
+const PRINTED_MS = 2000
 const FOREIGN = 'about:blank'
 
 const pause = (ms: number) => new Promise<false>(resolve => setTimeout(resolve, ms, false))
@@ -96,6 +97,26 @@ export class Desktop {
 
   get address(): Promise<string> {
     return this.browser ? this.browser.address : Promise.reject(new Error('no browser'))
+  }
+
+  /** Shows the system's print dialog; answers whether something was printed. */
+  async print(window: DesktopWindow): Promise<boolean> {
+    const before = await this.printJobs()
+    await window.evaluate('print()')
+    // A page hears the same after printing and after cancelling. The browser counts its jobs a moment later.
+    for (let waited = 0; waited < PRINTED_MS; waited += 100) {
+      if ((await this.printJobs()) > before) return true
+      await pause(100)
+    }
+    return false
+  }
+
+  private async printJobs(): Promise<number> {
+    const asked = this.commands.send('Browser.getHistogram', { name: 'Printing.Oop.PrintResult' })
+    return asked.then(
+      ({ histogram }) => histogram.count,
+      () => 0, // unknown until the first job
+    )
   }
 
   get processId(): number {
@@ -154,11 +175,12 @@ export class Desktop {
   /** Answers the window manager's ids of the windows that stood before. */
   private async fillNow(window: DesktopWindow): Promise<readonly string[]> {
     const known = this.browser ? this.nativeIds() : []
-    const { page, session, target } = await this.openPage(window)
+    const inside = this.inside((await window.plan.bounds) ?? null)
+    const { page, session, target } = await this.openPage(window, inside)
     this.pages.set(session, window)
     const restored = window.storage.size > 0 && (await this.restoreStorage(window, page))
     await Promise.all([
-      window.attach(page, target),
+      window.attach(page, target, inside),
       page.send('Page.addScriptToEvaluateOnNewDocument', { source: window.plan.script }),
       page.send('DOMStorage.enable'),
       page.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
@@ -202,7 +224,7 @@ export class Desktop {
     return (await page.send('Page.addScriptToEvaluateOnNewDocument', { source })).identifier
   }
 
-  private async openPage(window: DesktopWindow): Promise<Arrival> {
+  private async openPage(window: DesktopWindow, bounds: Rect | null): Promise<Arrival> {
     const blank = this.options.blank(window.url)
     const arrivalAt = (url: string) =>
       new Promise<Arrival>((resolve, reject) => {
@@ -216,7 +238,6 @@ export class Desktop {
           },
         }
       })
-    const bounds = this.inside((await window.plan.bounds) ?? null)
     const { width, height } = bounds ?? window.plan.size
     const place = bounds ? [`--window-position=${bounds.x},${bounds.y}`] : []
     const first = [`--app=${blank}`, `--window-size=${width},${height}`, ...place]
@@ -350,6 +371,7 @@ export class Desktop {
     for (const [targetId, { owner, page }] of this.audiences) {
       if (owner === window) page.send('Target.closeTarget', { targetId }).catch(() => undefined) // closed already
     }
+    window.end()
     this.options.news.closed(window)
   }
 

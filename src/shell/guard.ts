@@ -60,7 +60,9 @@ window.addEventListener('keyup', event => {
   if (event.key === 'Control') window.removeEventListener('wheel', keepZoom)
 })
 
-const isOwn = window === window.top && location.protocol.startsWith('http')
+// A window starts on an empty page, which it leaves unasked.
+const isOwn =
+  window === window.top && location.protocol.startsWith('http') && !location.pathname.endsWith('/blank')
 // A player from the web, embedded in a document, moves about in its own frame.
 const isForeign =
   !isOwn && location.protocol.startsWith('http') && location.origin !== location.ancestorOrigins[0]

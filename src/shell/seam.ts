@@ -53,7 +53,7 @@ export class Seam {
     },
     save: async ({ title }) => {
       const answer = this.answer('save', { title })
-      return answer === null ? null : { path: String(answer), kind: null }
+      return answer === null ? null : { path: String(answer), kind: null, isAsked: true }
     },
     folder: async ({ title }) => {
       const answer = this.answer('folder', { title })

@@ -15,8 +15,8 @@ export interface Picture {
 }
 
 export interface System {
-  /** Dialogs before a window, or before none. Their own words are in the language given. */
-  dialogs: (language: string, parent?: string) => Dialogs
+  /** Dialogs before a window, or before none, their own words in this language. Null where the system has none. */
+  dialogs: (language: string, parent?: string) => Dialogs | null
   /** The window manager's ids of a process's windows. */
   windowsOf: (processId: number) => Promise<string[]>
   showWindow: (nativeId: string, visible: boolean) => Promise<void>

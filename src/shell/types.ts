@@ -29,6 +29,8 @@ export interface DialogKind {
 export interface SaveChoice {
   path: string
   kind: number | null
+  /** The dialog has asked before it took the name of a file that exists. */
+  isAsked: boolean
 }
 
 export interface MessageBox {

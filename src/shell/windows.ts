@@ -39,6 +39,10 @@ export class DesktopWindow {
   closing = false
   /** What the page keeps for this window; given back to it when the browser had to start again. */
   readonly storage = new Map<string, string>()
+  /** Settled when the window has closed. */
+  readonly gone: Promise<void>
+  /** To be called when the window has closed. */
+  end: () => void = () => undefined
   /** Settled when the window stands and its page begins to load. */
   ready: Promise<void> = Promise.resolve()
   /** The window manager's id; null until it is known. */
@@ -53,18 +57,26 @@ export class DesktopWindow {
     private readonly home: WindowHome,
   ) {
     this.title = plan.title
+    this.gone = new Promise(resolve => {
+      this.end = resolve
+    })
   }
 
   get url(): string {
     return this.plan.url
   }
 
-  /** A new page has taken this window's place. */
-  async attach(page: Commands, target: string): Promise<void> {
+  /** A new page has taken this window's place, which is to be at `inside` the frame. */
+  async attach(page: Commands, target: string, inside: Rect | null): Promise<void> {
     this.page = page
     this.target = target
     this.crashed = false
-    this.windowId = (await page.send('Browser.getWindowForTarget')).windowId
+    const { windowId, bounds } = await page.send('Browser.getWindowForTarget')
+    this.windowId = windowId
+    // The browser does not keep to the size that a script asked for.
+    if (!inside || (inside.width === bounds.width && inside.height === bounds.height)) return
+    const { x: left, y: top, width, height } = inside
+    await page.send('Browser.setWindowBounds', { windowId, bounds: { left, top, width, height } })
   }
 
   /** A command to the window's page. */
@@ -155,12 +167,6 @@ export class DesktopWindow {
   /** The page as PDF, in the paper size that its print styles set. */
   async pdf(): Promise<Buffer> {
     return readPdf(this, { preferCSSPageSize: true, printBackground: true })
-  }
-
-  /** Shows the system's print dialog. */
-  async print(): Promise<boolean> {
-    await this.evaluate('print()')
-    return true
   }
 
   /** The visible part of the page in Base64, at most as large as asked. */

@@ -5,6 +5,7 @@ import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { run, runForBytes } from './commands'
+import { findProgram } from './places'
 import type { Frame, Picture, System } from './system'
 import type { Rect } from './types'
 import { zenityDialogs } from './zenity'
@@ -115,7 +116,7 @@ async function pictures(
 }
 
 export const x11: System = {
-  dialogs: (language, parent) => zenityDialogs({ language, parent }),
+  dialogs: (language, parent) => (findProgram('zenity') ? zenityDialogs({ language, parent }) : null),
   windowsOf,
   showWindow,
   frameOf,

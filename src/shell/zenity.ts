@@ -49,8 +49,14 @@ export function zenityDialogs({ parent, language }: ZenitySetup): Dialogs {
 
     async save({ title, kinds, name, folder }) {
       const start = folder ? join(folder, name) : name
-      const chosen = await choose([`--title=${title}`, '--save', `--filename=${start}`, ...filters(kinds)])
-      return chosen && { path: chosen[0]!, kind: null }
+      const chosen = await choose([
+        `--title=${title}`,
+        '--save',
+        '--confirm-overwrite',
+        `--filename=${start}`,
+        ...filters(kinds),
+      ])
+      return chosen && { path: chosen[0]!, kind: null, isAsked: true }
     },
 
     folder: async ({ title }) => (await choose([`--title=${title}`, '--directory']))?.[0] ?? null,

@@ -192,11 +192,25 @@ async function besideLarge(server: ServerProcess, token: string): Promise<Figure
     }
   }
   const saver = saveAgain()
+  const smallId = newFileId()
+  for (const device of await pair(server, token, smallId)) device.close()
+  const openings: number[] = []
+  const openAgain = async () => {
+    for (; saving; await wait(200)) {
+      const start = performance.now()
+      const device = new Device(server, token, smallId)
+      await until(() => device.save === 'saved')
+      openings.push(performance.now() - start)
+      device.close()
+    }
+  }
+  const opener = openAgain()
   const times: number[] = []
   for (const start = Date.now(); Date.now() - start < LARGE_SECONDS * 1000; await wait(10)) {
     times.push(await reach(devices))
   }
   saving = false
+  await opener
   await saver
   const reader = openReader(server.file)
   const size = reader.q.listVersions.all(largeId)[0].size / MIB
@@ -211,6 +225,13 @@ async function besideLarge(server: ServerProcess, token: string): Promise<Figure
       wanted: '< 100',
     },
     { name: `${name}: median`, value: rounded(median(times)), unit: 'ms', wanted: '< 20' },
+    {
+      name: `${name}: opening another document, median`,
+      value: rounded(median(openings)),
+      unit: 'ms',
+      wanted: 'low',
+    },
+    { name: `${name}: longest`, value: Math.round(Math.max(...openings)), unit: 'ms', wanted: 'low' },
   ]
 }
 

@@ -15,6 +15,7 @@ import { forgetNoteHeights, measureNotes } from './measure/notes'
 import { cleanColumns, type DocLayout, effectiveLayout, pageBox } from './model'
 import { type PageFlow, type PlacedBlock, pageFinder } from './model/flow'
 import { layoutSections } from './model/sections'
+import { Rounds, wrappedHolders } from './parts/wrapping'
 
 export interface PaginationOptions {
   getLayout: () => DocLayout
@@ -84,6 +85,7 @@ class Paginator {
   private timer: ReturnType<typeof setTimeout> | undefined
   private frame = 0
   private settles = 0
+  private rounds = new Rounds()
   private isRefreshed = true
   private look = '' // everything outside the document that changes heights
   private columns = new Map<number, number | null>() // width of each block that stands in a column
@@ -95,7 +97,7 @@ class Paginator {
     // The interface's own type shows in no text of the document.
     if (fontfaces.every(({ family }) => /^"?Interface"?$/.test(family))) return
     this.forget()
-    this.settles = 0
+    this.startAnew()
     this.ask(DELAY)
   }
 
@@ -105,12 +107,10 @@ class Paginator {
     private readonly options: PaginationOptions,
     private readonly storage: PaginationStorage,
   ) {
-    this.blocks = new BlockMeasures(view, () => {
-      if (this.settles++ < MOST_SETTLES) this.ask(0)
-    })
+    this.blocks = new BlockMeasures(view, () => this.settle())
     storage.refresh = () => {
       this.isRefreshed = true
-      this.settles = 0
+      this.startAnew()
       this.ask(0)
     }
     view.dom.addEventListener('load', this.onLoad, true)
@@ -128,8 +128,19 @@ class Paginator {
 
   update(isEdited: boolean): void {
     if (!isEdited) return
-    this.settles = 0
+    this.startAnew()
     this.ask(DELAY)
+  }
+
+  private startAnew(): void {
+    this.settles = 0
+    this.rounds = new Rounds()
+  }
+
+  /** Blocks have another height than before. Text around pictures finds its place one page after the other. */
+  private settle(): void {
+    const most = MOST_SETTLES * (1 + wrappedHolders(this.view.state.doc).length)
+    if (this.settles++ < most) this.ask(0)
   }
 
   /** One pass at most is waiting, so a burst of changes is one pass. */
@@ -196,10 +207,11 @@ class Paginator {
     const notes = placesOf(doc, 'noteRef').length ? collectNotes(doc, cleanNotes(layout.notes), () => 1) : []
     const noteHeight = notes.length ? measureNotes(view, notes, box.textW) : () => 0
     const { mirrorMargins } = layout
+    const holders = wrappedHolders(doc)
     const { items, rtl, done } = blocks.measure({
       contentH: box.contentH,
       cutsBlocks: !mirrorMargins,
-      cutsText: !hasWrappedObject(view),
+      cutsText: !holders.length,
       noteHeight,
     })
     const flow = layoutSections(items, {
@@ -208,14 +220,17 @@ class Paginator {
       rtl,
       lastColumns: cleanColumns(layout.columns),
       marginTop: box.top,
+      firstPageOf: this.rounds.firstPageOf,
       shift: page => (mirrorMargins && page % 2 === 0 ? box.right - box.left : 0),
       endnotes: notes
         .filter(({ kind }) => kind === 'endnote')
         .map(({ id }) => ({ id, height: noteHeight(id) })),
     })
     done()
+    const pageAt = pageFinder(flow.pageByPos)
+    if (holders.length) this.rounds.add(flow.breaks.map(({ pos }) => pos).join(), holders, pageAt)
     sideBySide?.classList.add(SIDE_BY_SIDE)
-    return { view, editor, layout, box, flow, pageAt: pageFinder(flow.pageByPos) }
+    return { view, editor, layout, box, flow, pageAt }
   }
 
   private publish({ pageByPos, pages }: PageFlow): void {
@@ -286,15 +301,4 @@ function isSame(shown: readonly Decoration[], next: readonly Decoration[]): bool
   if (shown.length !== next.length) return false
   const names = new Set(shown.map(nameOf))
   return next.every(decoration => names.has(nameOf(decoration)))
-}
-
-/** Text keeps clear of such a picture from the top of its page on, which a page that starts in a paragraph lacks. */
-function hasWrappedObject({ state }: EditorView): boolean {
-  return placesOf(state.doc, 'image').some(({ node }) => takesRoom(node.attrs))
-}
-
-/** Whether the text keeps clear of a picture placed on its page. */
-export function takesRoom({ posX, wrapType, hidden }: Record<string, unknown>): boolean {
-  const isPlaced = posX !== null && posX !== undefined
-  return isPlaced && !hidden && wrapType !== 'front' && wrapType !== 'behind'
 }

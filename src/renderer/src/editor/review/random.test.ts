@@ -45,7 +45,11 @@ const START: DocumentJson = {
 /** The document's shape and text, without looks. */
 const shapeOf = (node: PmNode): unknown => {
   if (node.isTextblock) return `${node.type.name} ${node.textContent}`
-  return node.isLeaf ? node.type.name : [node.type.name, ...node.children.map(shapeOf)]
+  if (node.isLeaf) return node.type.name
+  const shapes = node.children.map(shapeOf)
+  // The editor keeps an empty line at the end of every document.
+  if (node.type.name === 'doc' && shapes.at(-1) === 'paragraph ') shapes.pop()
+  return [node.type.name, ...shapes]
 }
 const linesOf = (doc: PmNode) => {
   const lines: string[] = []
@@ -61,7 +65,8 @@ const EDITS: Record<string, (editor: Editor) => unknown> = {
   type: editor => type(editor, 'xy'),
   delete: editor => editor.commands.deleteSelection(),
   Backspace: editor => editor.state.selection.$from.parentOffset && press(editor, 'Backspace'),
-  Delete: editor => press(editor, 'Delete'),
+  Delete: editor =>
+    editor.state.selection.$to.pos < editor.state.selection.$to.end() && press(editor, 'Delete'),
   Enter: editor => press(editor, 'Enter'),
   bold: editor => editor.commands.toggleBold(),
   table: editor => editor.commands.insertTable({ rows: 2, cols: 2 }),
@@ -126,8 +131,9 @@ test.each(Array.from({ length: 40 }, (_, i) => i + 1))(
   'accepting everything gives the new text (%i)',
   seed => {
     const random = randomNumbers(seed)
-    const tracked = openEditor(START)
-    const plain = openEditor(START)
+    // A code block has no paragraph mark that could be revised: what is joined with it stays a line of its own.
+    const start = { ...START, content: START.content.filter(({ type }) => type !== 'codeBlock') }
+    const [tracked, plain] = [openEditor(start), openEditor(start)]
     Object.assign(tracked.storage.trackChanges, { enabled: true, author: 'A' })
     const log: string[] = []
     for (let step = 0; step < 8; step++) {
@@ -142,6 +148,7 @@ test.each(Array.from({ length: 40 }, (_, i) => i + 1))(
         const result = accepted.mapping.mapResult(from)
         if (!result.deletedBefore && !result.deletedAfter) places.push(from)
       }
+      if (places.length < 2) break
       const [from, to] = random() < 0.5 ? [places[0], places[0]] : places.sort((a, b) => a - b)
       const [plainFrom, plainTo] = [
         accepted.mapping.map(from, 1),

@@ -3,6 +3,7 @@ import { Fragment, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/
 import type { Transaction } from '@tiptap/pm/state'
 import { TableMap } from '@tiptap/pm/tables'
 import { ReplaceStep } from '@tiptap/pm/transform'
+import { readBlockRevision } from '../schema'
 
 /** Removes a whole block, and with it the lists and quotations that held nothing else. */
 export function removeBlock(tr: Transaction, pos: number): void {
@@ -51,9 +52,10 @@ export function removeParagraphMark(tr: Transaction, pos: number): boolean {
   const next = nextTextBlock(tr.doc, end)
   const follower = next === null ? null : tr.doc.nodeAt(next)
   const $block = tr.doc.resolve(pos)
-  // The last of several lines in a list item ends the item: what follows joins the lines above.
+  // A deleted line that ended a list item joins the items; an inserted one just goes.
   const isApart = next !== null && next !== end && !follower?.type.spec.code
-  const endsItem = isApart && $block.parent.childCount > 1
+  const isDeleted = readBlockRevision(block.attrs.trackBlock)?.kind === 'del'
+  const endsItem = isApart && isDeleted && $block.parent.childCount > 1
   const goesWhole = !block.content.size && !endsItem && (!follower || follower.content.size > 0)
   if (goesWhole && removeWithWrappers(tr, pos)) return true
   if (next === null || !follower) return false

@@ -29,7 +29,7 @@ export function entryToCell(text: string, current?: CellRecord): CellRecord {
 }
 
 /** Null for text that is neither a number, a date nor a truth value. */
-function readTyped(text: string): { value: number | boolean; fmt?: string } | null {
+export function readTyped(text: string): { value: number | boolean; fmt?: string } | null {
   const plain = latinNumber(text.trim())
   const word = plain.toUpperCase()
   if (word === 'TRUE' || word === 'FALSE') return { value: word === 'TRUE' }

@@ -15,29 +15,33 @@ function tokens(pattern: string): Token[] {
   return list
 }
 
-/** A test for whole texts, or for how they start. */
-export function textPattern(pattern: string, part: 'whole' | 'start'): (text: string) => boolean {
+/** A test for whole texts, or for how they start. `tooLong` answers for a text that takes too many steps. */
+export function textPattern(
+  pattern: string,
+  part: 'whole' | 'start',
+  tooLong: () => boolean = () => false,
+): (text: string) => boolean {
   const list = tokens(pattern)
   if (part === 'start') list.push({ kind: 'run' })
   if (list.every(token => token.kind === 'char')) {
     const plain = list.map(token => (token as { char: string }).char).join('')
     return text => text.toLowerCase() === plain
   }
-  return text => matches(list, [...text.toLowerCase()])
+  return text => matches(list, [...text.toLowerCase()], tooLong)
 }
 
-/** Steps after which a pattern counts as not matching. */
-const MAX_STEPS = 1_000_000
+/** A cell's longest text against a pattern of some hundred characters takes fewer. */
+const MAX_STEPS = 10_000_000
 
 /** Goes back only to the last "*" met, so the time never grows faster than both lengths together. */
-function matches(list: readonly Token[], text: readonly string[]): boolean {
+function matches(list: readonly Token[], text: readonly string[], tooLong: () => boolean): boolean {
   let t = 0
   let run = -1
   let retry = 0
   let i = 0
   let steps = 0
   while (i < text.length) {
-    if (++steps > MAX_STEPS) return false
+    if (++steps > MAX_STEPS) return tooLong()
     const token = list[t]
     if (token?.kind === 'run') {
       run = t++

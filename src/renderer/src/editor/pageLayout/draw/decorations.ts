@@ -74,9 +74,11 @@ export function pageDecorations(pass: Pass, contributors: readonly PageContribut
       if (split.kind === 'drawn') {
         drawnTurns.push({ pos, line: split.line, key, draw: () => blockTurn(pass, split, content) })
       } else if (split.kind === 'block') {
-        const margins = [split.above, split.below].join()
-        decorations.push(widget(pos, `${key}|${margins}`, () => blockTurn(pass, split, content)))
+        const { margins } = split
+        const blockKey = `${key}|${margins.above},${margins.below}`
+        decorations.push(widget(pos, blockKey, () => blockTurn(pass, split, content, margins)))
       } else {
+        decorations.push(...joints(pass, pos, split.justified === true))
         decorations.push(widget(pos, key, () => inlineTurn(pass, split, content), { marks: [] }))
       }
     }
@@ -148,12 +150,41 @@ function inlineTurn(pass: Pass, split: SplitInfo, content: Drawn): HTMLElement {
   return holder
 }
 
-function blockTurn(pass: Pass, split: SplitInfo, content: Drawn): HTMLElement {
-  const holder = div('pw-turn pw-block-wrap')
-  if (split.kind === 'block') {
-    holder.style.marginTop = `${-split.above}px`
-    holder.style.marginBottom = `${-split.below}px`
+const ARABIC = /^\p{Script=Arabic}{2}$/u
+const LATIN = /^\p{Script=Latin}{2}$/u
+const JOINER = '\u200d'
+
+/**
+ * What a cut line needs beside the page's end: inside a word Arabic letters stay joined and a hyphenated word keeps its
+ * hyphen; on paper a justified line needs another one after it to be as wide as the others.
+ */
+function joints({ view, layout }: Pass, pos: number, isJustified: boolean): Decoration[] {
+  const letters = view.state.doc.textBetween(pos - 1, pos + 1)
+  const joint = (text: string, side: number, classes = 'pw-joint') => {
+    const draw = () => {
+      const element = document.createElement('span')
+      element.className = classes
+      element.textContent = text
+      return element
+    }
+    return widget(pos, classes + text + side, draw, { side })
   }
+  const parts: Decoration[] = []
+  if (ARABIC.test(letters)) parts.push(joint(JOINER, -2), joint(JOINER, -0.5))
+  if (LATIN.test(letters) && layout.hyphenation?.mode === 'auto') parts.push(joint('-', -2))
+  if (isJustified) parts.push(joint('', -1.5, 'pw-joint pw-stretch'))
+  return parts
+}
+
+function blockTurn(
+  pass: Pass,
+  split: SplitInfo,
+  content: Drawn,
+  margins = { above: 0, below: 0 },
+): HTMLElement {
+  const holder = div('pw-turn pw-block-wrap')
+  holder.style.marginTop = `${-margins.above}px`
+  holder.style.marginBottom = `${-margins.below}px`
   const root = pageWide(pass, split)
   content.into(root)
   holder.append(root)
@@ -215,7 +246,7 @@ function cellTurns(
 ): Decoration[] {
   // Positions in the split count from the block, and the break stands at the first of them.
   const start = pos - split.cells[0].pos
-  return split.cells.map(({ pos: at, inText, lead }, i) => {
+  return split.cells.map(({ pos: at, margins, lead }, i) => {
     const turn = i ? sheets.room(page, fill, nextFill) : sheets.turn(page, fill, nextFill)
     const content: Drawn = {
       key: `${lead}|${turn.key}`,
@@ -228,10 +259,15 @@ function cellTurns(
       ? { kind: 'text', offset: 0 }
       : { kind: 'text', offset: split.offset, opaque: true }
     const draw = () => {
-      const element = inText ? inlineTurn(pass, look, content) : blockTurn(pass, look, content)
+      const element = margins ? blockTurn(pass, look, content, margins) : inlineTurn(pass, look, content)
       if (i) element.classList.add('pw-beside')
       return element
     }
-    return widget(start + at, ['cell', i, inText, content.key].join('|'), draw, inText ? { marks: [] } : {})
+    return widget(
+      start + at,
+      ['cell', i, JSON.stringify(margins), split.offset, content.key].join('|'),
+      draw,
+      margins ? {} : { marks: [] },
+    )
   })
 }

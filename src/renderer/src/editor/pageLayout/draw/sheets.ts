@@ -145,7 +145,6 @@ export class Sheets {
           layers.flatMap(layer => layer.draw()),
         )
         header.dataset.page = String(page)
-        header.style.setProperty('anchor-name', pageAnchor(page))
         root.append(header)
       },
     }
@@ -162,6 +161,3 @@ export class Sheets {
     }
   }
 }
-
-/** The name by which placed pictures find the corner of their page. */
-export const pageAnchor = (page: number): string => `--page-${page}`

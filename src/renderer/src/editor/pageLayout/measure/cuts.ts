@@ -40,6 +40,8 @@ function hasGround(element: Element, block: Element): boolean {
   return false
 }
 
+const isJustified = (element: Element) => getComputedStyle(element).textAlign === 'justify'
+
 function remembered(find: () => number): () => number {
   let found: number | undefined
   return () => {
@@ -89,7 +91,12 @@ export function textCuts(block: Block): CutInfo | null {
     minFirst: least,
     minNext: least,
     minLast: least,
-    split: { kind: 'text', offset: offsetOf(block, element), opaque: hasGround(element, element) },
+    split: {
+      kind: 'text',
+      offset: offsetOf(block, element),
+      opaque: hasGround(element, element),
+      justified: isJustified(element),
+    },
   }
 }
 
@@ -233,7 +240,12 @@ function cutsInside(block: Block, node: PmNode, at: number, element: Element): C
   const opaque = hasGround(element, block.element)
   if (node.isTextblock) {
     const content = (node.type.spec.code && element.querySelector('code')) || element
-    const split: SplitInfo = { kind: 'text', offset: offsetOf(block, content), opaque }
+    const split: SplitInfo = {
+      kind: 'text',
+      offset: offsetOf(block, content),
+      opaque,
+      justified: isJustified(element),
+    }
     return lineCuts(block, node, at, content).cuts.map(cut => ({ ...cut, split }))
   }
   if (node.isLeaf) return drawnCuts(block, at, element)
@@ -265,8 +277,7 @@ function cutsInside(block: Block, node: PmNode, at: number, element: Element): C
         split: {
           kind: 'block',
           offset: offsetOf(block, shown.parentElement ?? element),
-          above: edgeMargin(above, 'Bottom'),
-          below: edgeMargin(shown, 'Top'),
+          margins: { above: edgeMargin(above, 'Bottom'), below: edgeMargin(shown, 'Top') },
           opaque,
         },
       })
@@ -353,7 +364,7 @@ function cutsThrough(block: Block, row: PmNode, start: number, index: number): C
         ({ cut, c }): CellCut => ({
           cell: c,
           pos: cut!.pos(),
-          inText: cut!.split?.kind === 'text',
+          margins: cut!.split?.kind === 'block' ? cut!.split.margins : undefined,
           at: cut!.before,
           lead: 0,
         }),

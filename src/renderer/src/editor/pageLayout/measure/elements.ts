@@ -66,9 +66,10 @@ export function liftTurns(view: EditorView, blocks: readonly Element[]): () => v
   const end = view.dom.lastElementChild as HTMLElement
   const isOurs = end.classList.contains('page-widget')
   if (isOurs) end.style.paddingBottom = `${turns.reduce((sum, turn) => sum + turn.offsetHeight, 0)}px`
-  for (const turn of turns) turn.classList.add(LIFTED)
+  const joints = blocks.flatMap(block => [...block.getElementsByClassName('pw-joint')])
+  for (const part of [...turns, ...joints]) part.classList.add(LIFTED)
   return () => {
-    for (const turn of turns) turn.classList.remove(LIFTED)
+    for (const part of [...turns, ...joints]) part.classList.remove(LIFTED)
     if (isOurs) end.style.paddingBottom = ''
   }
 }

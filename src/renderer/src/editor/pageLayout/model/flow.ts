@@ -3,9 +3,10 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import type { ColumnSettings } from './columns'
 
 /** How the end of one page and the start of the next are drawn inside a block. Offsets count from the page's left. */
-export type SplitInfo = { offset: number; opaque?: boolean } & (
+/** `opaque` hides what is drawn behind the text; `justified` lines above the cut reach over the whole width. */
+export type SplitInfo = { offset: number; opaque?: boolean; justified?: boolean } & (
   | { kind: 'text' }
-  | { kind: 'block'; above: number; below: number } // between nested blocks, with their margins
+  | { kind: 'block'; margins: { above: number; below: number } } // between nested blocks
   | { kind: 'row'; colspan: number; headers: string; headHeight: number; table: string }
   | { kind: 'drawn'; line: number } // before a line that the node draws by itself
   | { kind: 'cells'; row: number; cells: readonly CellCut[] } // through a row; the first cell holds the page's end
@@ -15,7 +16,8 @@ export type SplitInfo = { offset: number; opaque?: boolean } & (
 export interface CellCut {
   cell: number // its place in the row
   pos: number // counted from the block
-  inText: boolean
+  /** Between nested blocks; without it the cut lies between lines. */
+  margins?: { above: number; below: number }
   at: number // bottom of its text above the cut, from the block's top
   lead: number // what that leaves free above the cut
 }
@@ -82,6 +84,8 @@ export interface FlowOptions {
   /** How far a whole page stands to the side: margins that face each other. */
   shift: (page: number) => number
   endnotes: readonly MeasuredNote[]
+  /** The first page on which a block may start; most may start on any. */
+  firstPageOf?: (node: PmNode) => number
 }
 
 /** A page ends just before `pos`. */

@@ -248,7 +248,8 @@ class Flow {
     const isTall = this.isTall(item)
     const gap = this.first ? 0 : Math.max(this.prevMargin, item.mt)
     const needed = item.height + this.keptRoom(item, next) + this.noteHeight() + this.roomFor(item.notes)
-    const isForced = !this.first && (this.force || Boolean(attrs.pageBreakBefore))
+    const isEarly = (this.options.firstPageOf?.(item.node) ?? 0) > this.page
+    const isForced = !this.first && (this.force || isEarly || Boolean(attrs.pageBreakBefore))
     const isFull = !this.first && this.y > 0 && this.y + gap + needed > contentH + ROUNDING
     if (this.first) this.firstMargin = item.mt
 

@@ -2,8 +2,8 @@
 import type { EditorView } from '@tiptap/pm/view'
 import { placesOf } from '../../insert/places'
 import type { PageContributor } from '../contributor'
+import { div } from '../draw/bands'
 import { nodeLook } from '../draw/decorations'
-import { pageAnchor } from '../draw/sheets'
 import { type DocLayout, pageBox } from '../model'
 
 /** Page px from the corner of the page that holds the picture's paragraph. */
@@ -84,6 +84,9 @@ export function exclusion(object: PlacedObject, layout: DocLayout, share: number
   return float
 }
 
+/** The name by which the pictures of a page find its corner. */
+const pageAnchor = (page: number): string => `--page-${page}`
+
 /** From the page's own corner, wherever that came to stand on screen or on paper. */
 function spotOf({ page, x, y, z, wrap }: PlacedObject): string {
   const corner = `top: calc((${page} - 1) * var(--page-step) + ${y}px); left: ${x}px`
@@ -95,6 +98,19 @@ function spotOf({ page, x, y, z, wrap }: PlacedObject): string {
 
 export const placedPictures: PageContributor = {
   name: 'placedPictures',
+  onPage: ({ view, pageAt }) => {
+    const pages = new Set(placedObjects(view, pageAt).map(({ page }) => page))
+    if (!pages.size) return null
+    return page => {
+      if (!pages.has(page)) return null
+      const draw = () => {
+        const corner = div('pw-corner')
+        corner.style.setProperty('anchor-name', pageAnchor(page))
+        return [corner]
+      }
+      return { key: 'corner', draw }
+    }
+  },
   aboveText: ({ view, pageAt, layout }) => {
     const objects = placedObjects(view, pageAt)
     if (!objects.length) return null

@@ -170,22 +170,95 @@ export function facts(at = 0): PageFacts {
 
 const nextPaint = () => new Promise<void>(resolve => requestAnimationFrame(() => setTimeout(resolve, 0)))
 
-/** Milliseconds from an edit to the frame that shows it, at the caret's place in the middle of the document. */
-export async function timeKeys(count: number, at = 0): Promise<{ median: number; slow: number }> {
-  const { editor } = opened[at]
-  const { view } = editor
-  const middle = view.state.doc.resolve(Math.floor(view.state.doc.content.size / 2))
-  editor.commands.setTextSelection(middle.pos)
-  editor.commands.scrollIntoView()
+/** Puts the caret into the middle of the document. */
+export async function toMiddle(at = 0): Promise<void> {
+  const { doc } = opened[at].editor.state
+  const middle = doc.resolve(Math.floor(doc.content.size / 2))
+  select(middle.pos, middle.pos, at)
   await nextPaint()
-  const times: number[] = []
-  for (let i = 0; i < count; i++) {
-    const start = performance.now()
-    view.dispatch(view.state.tr.insertText('س'))
-    await nextPaint()
-    times.push(performance.now() - start)
-    await new Promise(resolve => setTimeout(resolve, 100))
-  }
-  times.sort((a, b) => a - b)
-  return { median: times[count >> 1], slow: times[Math.floor(count * 0.95)] }
 }
+
+const keyTimes: number[] = []
+
+/** From now on takes the time from every key to the frame that shows it. */
+export function watchKeys(): void {
+  window.addEventListener(
+    'keydown',
+    ({ timeStamp }) => void nextPaint().then(() => keyTimes.push(performance.now() - timeStamp)),
+    true,
+  )
+}
+
+export function keysSoFar(): { median: number; slow: number; count: number } {
+  const times = keyTimes.splice(0).sort((a, b) => a - b)
+  const { length } = times
+  return { median: times[length >> 1], slow: times[Math.floor(length * 0.95)], count: length }
+}
+
+/** From Enter in the first paragraph until the pages stand again. */
+export async function timeEnter(at = 0): Promise<number> {
+  const one = opened[at]
+  const { view } = one.editor
+  const pos = 2 + (view.state.doc.firstChild?.nodeSize ?? 0)
+  select(pos, pos, at)
+  await settled(at)
+  const start = performance.now()
+  one.editor.commands.splitBlock()
+  let passes = one.passes
+  while (one.passes === passes) await nextPaint()
+  await nextPaint()
+  passes = one.passes
+  return performance.now() - start
+}
+
+/** Where pages end inside paragraphs. */
+export function cutsInText(at = 0): { pos: number; page: number; before: string; after: string }[] {
+  const { editor } = opened[at]
+  const { doc } = editor.state
+  return [...editor.storage.pagination.pageByPos].flatMap(([pos, page]) => {
+    const $pos = doc.resolve(pos)
+    if (!$pos.parent.isTextblock) return []
+    const { parent, parentOffset } = $pos
+    const textOf = (from: number, to: number) =>
+      parent.textBetween(Math.max(0, from), Math.min(parent.content.size, to))
+    const before = textOf(parentOffset - 12, parentOffset)
+    return [{ pos, page, before, after: textOf(parentOffset, parentOffset + 12) }]
+  })
+}
+
+export function select(from: number, to = from, at = 0): void {
+  const { editor } = opened[at]
+  editor.commands.setTextSelection({ from, to })
+  editor.commands.scrollIntoView()
+  editor.view.focus()
+}
+
+export function state(at = 0): {
+  from: number
+  to: number
+  head: number
+  text: string
+  pages: number
+  undo: number
+} {
+  const { editor } = opened[at]
+  const { selection, doc } = editor.state
+  const { from, to, head } = selection
+  return {
+    from,
+    to,
+    head,
+    text: doc.textBetween(0, doc.content.size, '\n'),
+    pages: editor.storage.pagination.pages,
+    undo: 0,
+  }
+}
+
+export function change(patch: Partial<DocLayout>, at = 0): void {
+  const one = opened[at]
+  one.layout = { ...one.layout, ...patch }
+  one.editor.storage.pagination.refresh()
+}
+
+export const run = (command: string, ...args: unknown[]): unknown =>
+  (opened[0].editor.commands as unknown as Record<string, (...args: unknown[]) => unknown>)[command](...args)

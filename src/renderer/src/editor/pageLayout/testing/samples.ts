@@ -26,6 +26,8 @@ export interface SampleOptions {
   notes?: number
   pictures?: number
   english?: boolean
+  /** Words in each paragraph; without it they differ. */
+  words?: number
 }
 
 const DOT =
@@ -68,7 +70,7 @@ export function table(rows: number, columns: number, cell: (r: number, c: number
 }
 
 export function sampleDocument(options: SampleOptions): DocumentJson {
-  const { blocks, tables = 0, notes = 0, pictures = 0, english } = options
+  const { blocks, tables = 0, notes = 0, pictures = 0, english, words } = options
   const random = numbers(7)
   const content: NodeJson[] = []
   for (let i = 0; i < blocks; i++) {
@@ -82,7 +84,7 @@ export function sampleDocument(options: SampleOptions): DocumentJson {
     else if (tables && i % tables === tables - 1)
       content.push(table(6, 4, () => sampleWords(3, random, isEnglish)))
     else {
-      const block = paragraph(sampleWords(20 + Math.floor(random() * 70), random, isEnglish))
+      const block = paragraph(sampleWords(words ?? 20 + Math.floor(random() * 70), random, isEnglish))
       if (notes && i % notes === notes - 1)
         block.content!.push(note(`n${i}`, sampleWords(14, random, isEnglish)))
       if (pictures && i % pictures === pictures - 1)

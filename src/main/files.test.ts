@@ -1,0 +1,52 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { cleanFileName, JsonFile, readWhole, writeWhole } from './files'
+
+let folder = ''
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'files-'))
+})
+afterEach(() => rmSync(folder, { recursive: true }))
+
+test('a file is replaced whole, keeps its rights and its links, and leaves nothing beside it', async () => {
+  const path = join(folder, 'كتاب.docx')
+  writeFileSync(path, 'old', { mode: 0o600 })
+  symlinkSync(path, join(folder, 'link.docx'))
+  await writeWhole(join(folder, 'link.docx'), 'new')
+  expect(readFileSync(path, 'utf8')).toBe('new')
+  expect(statSync(path).mode & 0o777).toBe(0o600)
+  expect(readdirSync(folder).sort()).toEqual(['link.docx', 'كتاب.docx'])
+  await expect(writeWhole(join(folder, 'none', 'a.txt'), 'x')).rejects.toThrow('ENOENT')
+})
+
+test('only regular files within the limit are read', async () => {
+  const path = join(folder, 'a.txt')
+  writeFileSync(path, 'abc')
+  expect(await readWhole(path, 3)).toMatchObject({ name: 'a.txt', path, data: Buffer.from('abc') })
+  expect(await readWhole(path, 2)).toBeNull()
+  expect(await readWhole(folder, 100)).toBeNull()
+})
+
+test('a damaged record counts as missing and is put aside', async () => {
+  const path = join(folder, 'a.json')
+  const file = new JsonFile(path, value => (Array.isArray(value) ? value : []))
+  expect(await file.read()).toEqual([])
+  writeFileSync(path, '[1, 2')
+  const quiet = vi.spyOn(console, 'error').mockReturnValue(undefined)
+  expect(await file.read()).toEqual([])
+  quiet.mockRestore()
+  expect(readFileSync(`${path}.damaged`, 'utf8')).toBe('[1, 2')
+  await Promise.all([file.write([1]), file.write([1, 2])])
+  expect(await file.read()).toEqual([1, 2])
+})
+
+test.each([
+  ['أ/ب: "ج"', 'أ ب   ج'],
+  ['  \n ', 'file'],
+  [null, 'file'],
+  ['x'.repeat(150), 'x'.repeat(100)],
+])('a name that can stand in a folder: %j', (name, clean) => {
+  expect(cleanFileName(name, 100, 'file')).toBe(clean)
+})

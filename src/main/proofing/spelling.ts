@@ -1,0 +1,78 @@
+// Spelling: Hunspell over an Arabic and an English word list, with the words that the user added.
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { type Hunspell, loadModule } from 'hunspell-asm'
+import { JsonFile } from '../files'
+import { Turns } from '../turns'
+import { ARABIC } from './arabic'
+
+const LISTS = { ar: 'ar', en: 'en_US' }
+const MAX_SUGGESTIONS = 8
+
+type Checkers = Record<keyof typeof LISTS, Hunspell>
+
+const cleanWords = (value: unknown): string[] =>
+  Array.isArray(value) ? value.filter(word => typeof word === 'string' && word) : []
+
+export class Spelling {
+  private readonly own: JsonFile<string[]>
+  private loading: Promise<Checkers> | null = null
+  private readonly turns = new Turns()
+
+  constructor(
+    /** The folder of the word lists. */
+    private readonly lists: string,
+    /** The file of the user's own words. */
+    ownWords: string,
+  ) {
+    this.own = new JsonFile(ownWords, cleanWords)
+  }
+
+  /** The words that are not known, in the order given. */
+  async check(words: unknown): Promise<string[]> {
+    const all = cleanWords(words)
+    if (!all.length) return []
+    const checkers = await this.checkers()
+    return all.filter(word => !checkerOf(checkers, word).spell(word))
+  }
+
+  async suggest(word: unknown): Promise<string[]> {
+    if (typeof word !== 'string' || !word) return []
+    return checkerOf(await this.checkers(), word)
+      .suggest(word)
+      .slice(0, MAX_SUGGESTIONS)
+  }
+
+  /** The word counts at once. The file takes one word after another, so that none is lost. */
+  async add(word: unknown): Promise<void> {
+    if (typeof word !== 'string' || !word) return
+    checkerOf(await this.checkers(), word).addWord(word)
+    await this.turns.take(async () => {
+      const words = await this.own.read()
+      if (!words.includes(word)) await this.own.write([...words, word])
+    })
+  }
+
+  private checkers(): Promise<Checkers> {
+    this.loading ??= this.load()
+    return this.loading
+  }
+
+  private async load(): Promise<Checkers> {
+    const hunspell = await loadModule()
+    const open = async (name: string) => {
+      const [rules, words] = await Promise.all(
+        ['aff', 'dic'].map(async kind => {
+          const file = `${name}.${kind}`
+          return hunspell.mountBuffer(await readFile(join(this.lists, file)), file)
+        }),
+      )
+      return hunspell.create(rules!, words!)
+    }
+    const checkers = { ar: await open(LISTS.ar), en: await open(LISTS.en) }
+    for (const word of await this.own.read()) checkerOf(checkers, word).addWord(word)
+    return checkers
+  }
+}
+
+const checkerOf = (checkers: Checkers, word: string) => (ARABIC.test(word) ? checkers.ar : checkers.en)

@@ -1,0 +1,106 @@
+// Thesaurus: meanings and synonyms from a file of the MyThes kind.
+import type { ThesaurusResult } from '../../bridge'
+import { ARABIC, bare } from './arabic'
+
+const POS_NAMES: Readonly<Record<string, string>> = {
+  noun: 'اسم',
+  verb: 'فعل',
+  adj: 'صفة',
+  adv: 'ظرف',
+}
+const MAX_SYNONYMS = 40
+
+const PREFIXES = ['ال', 'وال', 'بال', 'كال', 'فال', 'لل', 'و', 'ب', 'ل', 'ف', 'ك']
+const ENDINGS: readonly [RegExp, string][] = [
+  [/(ing|ed|es|s)$/, ''],
+  [/ies$/, 'y'],
+  [/ied$/, 'y'],
+  [/ing$/, 'e'],
+  [/d$/, ''],
+]
+
+/** Under which forms a word may stand in the book, the likeliest first. */
+export function lookupForms(asked: string): string[] {
+  const word = asked.trim().toLocaleLowerCase()
+  if (!ARABIC.test(word)) return [word, ...ENDINGS.map(([ending, other]) => word.replace(ending, other))]
+  const whole = bare(word)
+  const stems = PREFIXES.filter(prefix => whole.startsWith(prefix) && whole.length - prefix.length >= 2)
+  const forms = [whole, ...stems.map(prefix => whole.slice(prefix.length))]
+  const others = forms.flatMap(form => {
+    if (form.endsWith('ة')) return [`${form.slice(0, -1)}ه`]
+    return form.endsWith('ه') ? [`${form.slice(0, -1)}ة`] : []
+  })
+  return [...forms, ...others]
+}
+
+const NEW_LINE = 10
+const BAR = 124
+
+export class Thesaurus {
+  /** Where the line of each entry begins, by its word. */
+  private readonly entries = new Map<string, number>()
+  /** The same by bare words, for entries written with vowel signs. */
+  private readonly bareEntries = new Map<string, number>()
+
+  constructor(private readonly file: Buffer) {
+    let at = this.next(0) // the first line names the encoding
+    while (at < file.length) {
+      const end = this.next(at)
+      const entry = this.entryAt(at, end)
+      if (entry) {
+        const word = entry.word.toLocaleLowerCase()
+        this.entries.set(word, at)
+        if (ARABIC.test(word)) this.bareEntries.set(bare(word), at)
+      }
+      at = end
+      for (let left = entry?.count ?? 0; left > 0 && at < file.length; left--) at = this.next(at)
+    }
+  }
+
+  /** Null when no form of the word has an entry. */
+  lookUp(word: string): ThesaurusResult | null {
+    for (const form of lookupForms(word)) {
+      const at = this.entries.get(form) ?? this.bareEntries.get(form)
+      if (at !== undefined) return this.read(at, form)
+    }
+    return null
+  }
+
+  private next(at: number): number {
+    const end = this.file.indexOf(NEW_LINE, at)
+    return end < 0 ? this.file.length : end + 1
+  }
+
+  private entryAt(at: number, end: number): { word: string; count: number } | null {
+    const bar = this.file.lastIndexOf(BAR, end - 1)
+    if (bar < at) return null
+    const count = this.file.toString('latin1', bar + 1, end).trimEnd()
+    return /^\d+$/.test(count) ? { word: this.file.toString('utf8', at, bar), count: Number(count) } : null
+  }
+
+  private read(start: number, form: string): ThesaurusResult {
+    let at = this.next(start)
+    const { word, count } = this.entryAt(start, at)!
+    const meanings = new Map<string, Set<string>>()
+    for (let left = count; left > 0 && at < this.file.length; left--) {
+      const end = this.next(at)
+      const [kind = '', ...fields] = this.file.toString('utf8', at, end).trimEnd().split('|')
+      at = end
+      const name = kind.replace(/[()]/g, '').trim()
+      const pos = Object.hasOwn(POS_NAMES, name) ? POS_NAMES[name]! : name
+      const synonyms = meanings.get(pos) ?? new Set()
+      meanings.set(pos, synonyms)
+      for (const field of fields) {
+        const synonym = field.trim().replace(/\s*\([^()]*\)$/, '')
+        if (synonym && synonym.toLocaleLowerCase() !== form) synonyms.add(synonym)
+      }
+    }
+    return {
+      entry: word,
+      meanings: [...meanings].map(([pos, synonyms]) => ({
+        pos,
+        synonyms: [...synonyms].slice(0, MAX_SYNONYMS),
+      })),
+    }
+  }
+}

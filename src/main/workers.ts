@@ -1,0 +1,7 @@
+// Workers: the entry files of the host's threads. A build bundles each into `<name>.js` beside the host's own file.
+
+export const WORKERS = {
+  proofing: 'src/main/proofing/thread.ts',
+} as const
+
+export const workerFile = (name: keyof typeof WORKERS): URL => new URL(`${name}.js`, import.meta.url)

@@ -1,0 +1,56 @@
+// The shapes of what joins the editing screen: tabs, panes, dialogs, views, status-bar items and its fixed places.
+
+import type { Editor } from '@tiptap/core'
+import type { ComponentType } from 'react'
+import type { IconName } from '../../ui'
+import type { DocLayout } from '../pageLayout/model/settings'
+import type { ContextMenuRequest, EditorActions, EditorContext, FindRequest, ViewMode } from './types'
+
+export interface RibbonTab {
+  label: string // Arabic, unique: macros and help find the tab by it
+  en?: string
+  Panel: ComponentType<EditorContext>
+  /** Stays usable while the document is only read. */
+  whileViewing?: boolean
+  /** A contextual tab, there only while this holds. It is asked for each state of the document: keep it quick. */
+  shown?: (context: EditorContext) => boolean
+  /** The tab to go to when this one is no longer shown. */
+  after?: string
+}
+
+export interface PaneProps extends EditorContext {
+  onClose: () => void
+}
+export type SidePane = ComponentType<PaneProps>
+export type ScreenDialog = ComponentType<PaneProps>
+
+export interface ScreenView {
+  mode: ViewMode
+  label: string
+  icon: IconName
+  /** Pages are drawn; otherwise the text runs the width of the workspace. */
+  paged: boolean
+  /** Only read while it is on. */
+  readOnly?: boolean
+}
+
+export interface StatusItem {
+  name: string
+  Item: ComponentType<EditorContext>
+  end?: boolean // stands at the far end of the bar
+}
+
+/** The places that the screen keeps for one part each. */
+export interface ScreenPlaces {
+  Ribbon?: ComponentType<EditorContext>
+  Ruler?: ComponentType<{
+    editor: Editor
+    layout: DocLayout
+    setLayout: EditorActions['setLayout']
+    zoom: number
+  }>
+  FindBar?: ComponentType<
+    FindRequest & { editor: Editor; toast: (text: string) => void; onClose: () => void }
+  >
+  ContextMenu?: ComponentType<EditorContext & { request: ContextMenuRequest; onClose: () => void }>
+}

@@ -1,0 +1,129 @@
+// What the editing screen offers to everything that stands in it. What does not exist yet is missing here.
+
+import type { Editor } from '@tiptap/core'
+import type * as Y from 'yjs'
+import type { Session } from '../../../../bridge'
+import type { Dialogs } from '../../ui'
+import type { DocLayout } from '../pageLayout/model/settings'
+import type { DocumentJson } from '../schema'
+
+/** Side panes, one at a time. A new name here asks for its line in `PANES`. */
+export type PaneName = 'versions' | 'styles'
+/** Dialogs that commands open. A new name here asks for its line in `DIALOGS`. */
+export type DialogName = 'font' | 'paragraph'
+/** Ways to look at the document. A new name here asks for its line in `VIEWS`. */
+export type ViewMode = 'print' | 'web'
+
+export interface ViewState {
+  mode: ViewMode
+  /** Only the page: no bars, the whole screen. */
+  focus: boolean
+}
+
+export interface ReviewOptions {
+  display: 'all' | 'simple' | 'none' | 'original'
+  comments: boolean
+  ink: boolean
+  insDel: boolean
+  formatting: boolean
+  balloons: 'format' | 'all' | 'inline'
+  hiddenAuthors: readonly string[] // never restored from storage
+  insStyle: 'underline' | 'double' | 'bold' | 'italic' | 'color'
+  delStyle: 'strike' | 'double' | 'color'
+  barPos: 'start' | 'end' | 'none'
+  trackFormatting: boolean
+  paneHorizontal: boolean
+}
+
+export type Tracking = 'off' | 'mine' | 'everyone'
+export type ZoomFit = 'pageWidth' | 'textWidth' | 'onePage'
+
+export interface FindRequest {
+  replace: boolean
+  query?: string
+}
+
+export interface ContextMenuRequest {
+  x: number // in the window
+  y: number
+  /** The misspelt word under the pointer. */
+  spell?: { at: { from: number; to: number }; word: string }
+  /** Only the wrapping of the selected picture. */
+  layoutOnly?: boolean
+}
+
+/**
+ * The values are those of the moment the object was made. A new object comes when one of them changes, not when the
+ * text does: what follows the text reads it with `useFollow`.
+ */
+export interface EditorActions {
+  view: ViewState
+  zoom: number // 1 is 100 %
+  showRuler: boolean
+  viewing: boolean // reading only
+  panel: PaneName | null
+  review: ReviewOptions
+  tracking: boolean
+  justMine: boolean // only this person's changes, on this device
+  reviewerName: string
+  reviewAuthor: string
+  layout: DocLayout
+  ydoc: Y.Doc
+  docId: string
+  title: string
+  userId: string
+  session: Session
+
+  setView: (patch: Partial<ViewState>) => void
+  setZoom: (zoom: number) => void
+  fitZoom: (kind: ZoomFit) => void
+  setShowRuler: (shown: boolean) => void
+  setViewing: (viewing: boolean) => void
+
+  /** Shows the pane, or closes it when it is the one shown. */
+  showPanel: (pane: PaneName) => void
+  closePanel: () => void
+  showVersions: () => void
+  openDialog: (dialog: DialogName) => void
+  openFind: (replace: boolean, query?: string) => void
+  openContextMenu: (request: ContextMenuRequest) => void
+
+  setReview: (patch: Partial<ReviewOptions>) => void
+  setTracking: (tracking: Tracking) => void
+  setReviewerName: (name: string) => void
+
+  /** Undone together with the text. */
+  setLayout: (patch: Partial<DocLayout>) => void
+  /** Shows the page as if these settings were in force, until called with null. Writes nothing. */
+  previewDesign: (design: Partial<DocLayout> | null) => void
+
+  save: () => Promise<void>
+  saveAs: () => Promise<void>
+  print: () => Promise<void>
+  /** Missing while no kind of file is written that a letter can carry. */
+  shareByEmail?: () => Promise<void>
+  /** Asks when there is something to lose, then ends the screen. */
+  close: () => Promise<void>
+  newDocument: () => void
+  /** Missing while this app reads no files. */
+  openFile?: () => Promise<void>
+  openNewDocument: (
+    title: string,
+    content: DocumentJson,
+    layout: Partial<DocLayout>,
+    options?: { print?: boolean },
+  ) => void
+
+  openNote: (id: string | null) => void
+  /** The first note from the caret on, else the document's first. */
+  showNote: () => void
+
+  toast: (text: string) => void
+  dialogs: Dialogs
+}
+
+/** What a command works on, and what tabs, panes and dialogs are given. */
+export interface EditorContext {
+  editor: Editor
+  actions: EditorActions
+}

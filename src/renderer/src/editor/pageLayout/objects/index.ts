@@ -1,0 +1,36 @@
+// Positioned objects: pictures with a spot of their own, picked, dragged, arranged and grouped.
+import { Extension } from '@tiptap/core'
+import { objectDrag } from './drag'
+import { objectPicks } from './picks'
+
+export { isPositioned } from '../parts/placed'
+export { groupObjects, ungroupObject } from './group'
+export { pickedPositions } from './picks'
+export {
+  type Alignment,
+  alignObjects,
+  bringForward,
+  canFloat,
+  listObjects,
+  nextZ,
+  type ObjectEntry,
+  type PageRect,
+  pageRect,
+  rotateObject,
+  type SpotPreset,
+  selectObject,
+  sendBackward,
+  setAllHidden,
+  setObjectAttrs,
+  setPosition,
+  setWrap,
+  stack,
+  WRAP_KINDS,
+  type WrapKind,
+  wrapOf,
+} from './place'
+
+export const ObjectTools = Extension.create({
+  name: 'objectTools',
+  addProseMirrorPlugins: () => [objectPicks(), objectDrag()],
+})

@@ -1,0 +1,45 @@
+// Several pictures at once: those picked with Ctrl and a click, in the order they were picked.
+import type { Editor } from '@tiptap/core'
+import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
+import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import { mappingOf } from '../../positions'
+
+type Change = { toggle: number } | { clear: true }
+
+const key = new PluginKey<readonly number[]>('objectPicks')
+
+export const pickedPositions = ({ state }: Editor): readonly number[] => key.getState(state) ?? []
+
+export const clearPicks = (tr: Transaction): Transaction => tr.setMeta(key, { clear: true })
+
+function outlines(state: EditorState): DecorationSet {
+  const picked = (key.getState(state) ?? []).filter(pos => state.doc.nodeAt(pos)?.type.name === 'image')
+  const decorations = picked.map(pos => Decoration.node(pos, pos + 1, { class: 'object-picked' }))
+  return DecorationSet.create(state.doc, decorations)
+}
+
+export const objectPicks = () =>
+  new Plugin<readonly number[]>({
+    key,
+    state: {
+      init: () => [],
+      apply(tr, picks) {
+        const mapping = tr.docChanged ? mappingOf(tr) : null
+        const moved = mapping && picks.length ? picks.map(pos => mapping.map(pos)) : picks
+        const change: Change | undefined = tr.getMeta(key)
+        if (!change) return moved
+        if ('clear' in change) return []
+        const { toggle } = change
+        return moved.includes(toggle) ? moved.filter(pos => pos !== toggle) : [...moved, toggle]
+      },
+    },
+    props: {
+      decorations: outlines,
+      handleClickOn(view, _pos, node, nodePos, event) {
+        if (node.type.name !== 'image' || !(event.ctrlKey || event.metaKey)) return false
+        if ((event.target as Element).closest?.('a')) return false
+        view.dispatch(view.state.tr.setMeta(key, { toggle: nodePos }))
+        return true
+      },
+    },
+  })

@@ -1,0 +1,323 @@
+// Pictures as objects on a page: where they stand, how text runs around them, and which lies in front.
+import type { Editor } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { NodeSelection, type Transaction } from '@tiptap/pm/state'
+import { drawingOf, pageAt, setImageAttrs } from '../../insert'
+import { placesOf } from '../../insert/places'
+import { zoomOf } from '../measure/elements'
+import { type DocLayout, effectiveLayout, pageBox } from '../model'
+import { isPositioned } from '../parts/placed'
+import { pickedPositions } from './picks'
+
+export const WRAP_KINDS = [
+  { id: 'inline', label: 'مع النص' },
+  { id: 'square', label: 'مربع' },
+  { id: 'tight', label: 'محكم' },
+  { id: 'through', label: 'عبر' },
+  { id: 'topBottom', label: 'أعلى وأسفل' },
+  { id: 'behind', label: 'خلف النص' },
+  { id: 'front', label: 'أمام النص' },
+] as const
+export type WrapKind = (typeof WRAP_KINDS)[number]['id']
+
+type Attrs = Record<string, any>
+
+/** Page px from the corner of the picture's page. */
+export interface PageRect {
+  x: number
+  y: number
+  w: number
+  h: number
+  page: number
+}
+
+const UNKNOWN_SPOT = 96 // px
+const UNKNOWN_SIDE = 100 // px
+
+/** Null for a picture that is not on screen, or whose page is not. */
+export function pageRect(editor: Editor, pos: number): PageRect | null {
+  const frame = editor.view.nodeDOM(pos)
+  if (!(frame instanceof HTMLElement)) return null
+  const picture = frame.querySelector('img') ?? frame
+  const page = pageAt(editor, pos)
+  const band = editor.view.dom.querySelectorAll('.pw-header')[page - 1]
+  if (!band) return null
+  const zoom = zoomOf(editor.view)
+  const corner = band.getBoundingClientRect()
+  const { left, top, width, height } = picture.getBoundingClientRect()
+  return {
+    x: (left - corner.left) / zoom,
+    y: (top - corner.top) / zoom,
+    w: width / zoom,
+    h: height / zoom,
+    page,
+  }
+}
+
+export function wrapOf({ wrapType, wrap }: Attrs): WrapKind {
+  return wrapType ?? (wrap === 'left' || wrap === 'right' ? 'square' : 'inline')
+}
+
+export function pictureAt(editor: Editor, pos: number): PmNode | null {
+  const node = editor.state.doc.nodeAt(pos)
+  return node?.type.name === 'image' ? node : null
+}
+
+const selectedPicture = (editor: Editor) => pictureAt(editor, editor.state.selection.from)
+
+/** Only a picture that stands directly in a paragraph of the text itself may leave its line. */
+export const canFloat = (editor: Editor): boolean =>
+  selectedPicture(editor) !== null && editor.state.selection.$from.depth === 1
+
+const placedPictures = (editor: Editor) =>
+  placesOf(editor.state.doc, 'image').filter(({ node }) => isPositioned(node.attrs))
+
+export function nextZ(editor: Editor, top: boolean): number {
+  const order = placedPictures(editor).map(({ node }) => Number(node.attrs.z) || 0)
+  return top ? Math.max(0, ...order) + 1 : Math.min(0, ...order) - 1
+}
+
+export function setWrap(editor: Editor, kind: WrapKind): boolean {
+  const picture = selectedPicture(editor)
+  if (!picture) return false
+  const { attrs } = picture
+  if (kind === 'inline')
+    return setImageAttrs(editor, { wrap: 'inline', wrapType: null, posX: null, posY: null, z: null })
+  if (kind === 'behind' || kind === 'front') {
+    const spot = isPositioned(attrs) ? null : pageRect(editor, editor.state.selection.from)
+    return setImageAttrs(editor, {
+      wrapType: kind,
+      wrap: 'inline',
+      posX: isPositioned(attrs) ? attrs.posX : Math.round(spot?.x ?? UNKNOWN_SPOT),
+      posY: isPositioned(attrs) ? attrs.posY : Math.round(spot?.y ?? UNKNOWN_SPOT),
+      z: nextZ(editor, kind === 'front'),
+    })
+  }
+  const side = attrs.wrap === 'left' || attrs.wrap === 'right' ? attrs.wrap : sideOfText(editor)
+  return setImageAttrs(editor, {
+    wrapType: kind,
+    wrap: kind === 'topBottom' || isPositioned(attrs) ? 'inline' : side,
+  })
+}
+
+function sideOfText(editor: Editor): 'left' | 'right' {
+  const { view, state } = editor
+  const frame = view.nodeDOM(state.selection.from)
+  const isRtl =
+    getComputedStyle(view.dom).direction === 'rtl' ||
+    (frame instanceof Element && frame.closest('[dir="rtl"]') !== null)
+  return isRtl ? 'right' : 'left'
+}
+
+export type Vertical = 'top' | 'middle' | 'bottom'
+export type Horizontal = 'left' | 'center' | 'right'
+export type SpotPreset = `${Vertical}-${Horizontal}`
+
+/** Places the selected picture at one of nine spots between the margins. */
+export function setPosition(editor: Editor, layout: DocLayout, preset: SpotPreset): boolean {
+  const picture = selectedPicture(editor)
+  if (!picture) return false
+  const { attrs } = picture
+  const rect = attrs.width && attrs.height ? null : pageRect(editor, editor.state.selection.from)
+  const w = attrs.width || rect?.w || UNKNOWN_SIDE
+  const h = attrs.height || rect?.h || UNKNOWN_SIDE
+  const { left, top, textW, contentH } = pageBox(effectiveLayout(layout))
+  const [vertical, horizontal] = preset.split('-') as [Vertical, Horizontal]
+  const share = { left: 0, top: 0, center: 0.5, middle: 0.5, right: 1, bottom: 1 }
+  return setImageAttrs(editor, {
+    posX: Math.round(left + (textW - w) * share[horizontal]),
+    posY: Math.round(top + (contentH - h) * share[vertical]),
+    wrapType: floatingWrap(attrs),
+    wrap: 'inline',
+    z: attrs.z ?? nextZ(editor, true),
+  })
+}
+
+const floatingWrap = (attrs: Attrs): WrapKind => {
+  const wrap = wrapOf(attrs)
+  return wrap === 'inline' ? 'square' : wrap
+}
+
+function selectPicture(tr: Transaction, pos: number): Transaction {
+  return tr.setSelection(NodeSelection.create(tr.doc, pos))
+}
+
+/** Moves a placed picture by so many places towards the front; infinity takes it all the way. */
+export function stack(editor: Editor, pos: number, by: number): void {
+  const order = placedPictures(editor)
+    .map(({ node, pos }) => ({ pos, attrs: node.attrs }))
+    .sort((a, b) => (Number(a.attrs.z) || 0) - (Number(b.attrs.z) || 0))
+  const from = order.findIndex(picture => picture.pos === pos)
+  const to = Math.min(order.length - 1, Math.max(0, from + by))
+  if (from < 0 || to === from) return
+  order.splice(to, 0, ...order.splice(from, 1))
+  const { tr } = editor.state
+  order.forEach(({ pos: at, attrs }, i) => {
+    const z = attrs.wrapType === 'behind' ? i - order.length : i + 1
+    if (attrs.z !== z) tr.setNodeAttribute(at, 'z', z)
+  })
+  editor.view.dispatch(selectPicture(tr, pos))
+}
+
+export function bringForward(editor: Editor, all = false): void {
+  stack(editor, editor.state.selection.from, all ? Number.POSITIVE_INFINITY : 1)
+}
+
+export function sendBackward(editor: Editor, all = false): void {
+  stack(editor, editor.state.selection.from, all ? Number.NEGATIVE_INFINITY : -1)
+}
+
+export type Alignment = Horizontal | Vertical | 'distributeH' | 'distributeV'
+
+/** The picked pictures, or the selected one, with their places on the page. */
+export function chosenPictures(editor: Editor): { pos: number; attrs: Attrs; rect: PageRect }[] {
+  const picks = pickedPositions(editor)
+  const positions = picks.length ? picks : [editor.state.selection.from]
+  return positions.flatMap(pos => {
+    const picture = pictureAt(editor, pos)
+    const rect = picture && pageRect(editor, pos)
+    return rect ? [{ pos, attrs: picture.attrs, rect }] : []
+  })
+}
+
+export function alignObjects(
+  editor: Editor,
+  layout: DocLayout,
+  how: Alignment,
+  to: 'page' | 'margin' | 'selected',
+): void {
+  const pictures = chosenPictures(editor)
+  if (!pictures.length) return
+  const rects = pictures.map(({ rect }) => ({ ...rect }))
+  const page = pageBox(effectiveLayout(layout))
+  const box =
+    to === 'selected' && rects.length > 1
+      ? boundsOf(rects)
+      : to === 'page'
+        ? { left: 0, top: 0, right: page.w, bottom: page.h }
+        : { left: page.left, top: page.top, right: page.w - page.right, bottom: page.h - page.bottom }
+  if (how === 'distributeH') distribute(rects, 'x', 'w', box.left, box.right)
+  else if (how === 'distributeV') distribute(rects, 'y', 'h', box.top, box.bottom)
+  else {
+    for (const rect of rects) {
+      if (how === 'left') rect.x = box.left
+      else if (how === 'center') rect.x = (box.left + box.right - rect.w) / 2
+      else if (how === 'right') rect.x = box.right - rect.w
+      else if (how === 'top') rect.y = box.top
+      else if (how === 'middle') rect.y = (box.top + box.bottom - rect.h) / 2
+      else rect.y = box.bottom - rect.h
+    }
+  }
+  const { tr } = editor.state
+  pictures.forEach(({ pos, attrs }, i) => {
+    const { x, y } = rects[i]
+    const spot = { posX: Math.round(x), posY: Math.round(y) }
+    const next = { ...attrs, ...spot, wrapType: floatingWrap(attrs), wrap: 'inline', z: attrs.z ?? 1 }
+    tr.setNodeMarkup(pos, undefined, next, editor.state.doc.nodeAt(pos)?.marks)
+  })
+  if (!pickedPositions(editor).length) selectPicture(tr, pictures[0].pos)
+  editor.view.dispatch(tr)
+}
+
+export function boundsOf(rects: readonly PageRect[]) {
+  return {
+    left: Math.min(...rects.map(({ x }) => x)),
+    top: Math.min(...rects.map(({ y }) => y)),
+    right: Math.max(...rects.map(({ x, w }) => x + w)),
+    bottom: Math.max(...rects.map(({ y, h }) => y + h)),
+  }
+}
+
+function distribute(rects: PageRect[], at: 'x' | 'y', side: 'w' | 'h', from: number, to: number): void {
+  const sorted = [...rects].sort((a, b) => a[at] - b[at])
+  const taken = sorted.reduce((sum, rect) => sum + rect[side], 0)
+  const gap = sorted.length > 1 ? (to - from - taken) / (sorted.length - 1) : 0
+  let next = from
+  for (const rect of sorted) {
+    rect[at] = next
+    next += rect[side] + gap
+  }
+}
+
+/** Turns or mirrors the selected picture; a number is the new angle in degrees. */
+export function rotateObject(editor: Editor, how: 'right' | 'left' | 'flipH' | 'flipV' | number): boolean {
+  const picture = selectedPicture(editor)
+  if (!picture) return false
+  const { attrs } = picture
+  if (how === 'flipH' || how === 'flipV') return setImageAttrs(editor, { [how]: !attrs[how] })
+  const turned = Number(attrs.rotate) || 0
+  const angle = typeof how === 'number' ? how : turned + (how === 'right' ? 90 : -90)
+  return setImageAttrs(editor, { rotate: ((angle % 360) + 360) % 360 })
+}
+
+const KIND_NAMES: Record<string, string> = {
+  shape: 'شكل',
+  wordart: 'WordArt',
+  smartart: 'SmartArt',
+  chart: 'مخطط',
+  signature: 'توقيع',
+  esign: 'حقل توقيع',
+  icon: 'أيقونة',
+  equation: 'معادلة',
+  group: 'مجموعة',
+}
+const PICTURE = 'صورة'
+const TEXT_BOX = 'مربع نص'
+
+export interface ObjectEntry {
+  pos: number
+  kind: string
+  name: string
+  hidden: boolean
+  z: number
+  positioned: boolean
+}
+
+/** Every picture and text box, the one in front first. */
+export function listObjects(editor: Editor): ObjectEntry[] {
+  const entries: ObjectEntry[] = []
+  const counts = new Map<string, number>()
+  editor.state.doc.descendants((node, pos) => {
+    const isPicture = node.type.name === 'image'
+    if (!isPicture && node.type.name !== 'textBox') return
+    const { attrs } = node
+    const drawn = isPicture ? drawingOf(attrs)?.kind : undefined
+    const kind = !isPicture
+      ? TEXT_BOX
+      : drawn && Object.hasOwn(KIND_NAMES, drawn)
+        ? KIND_NAMES[drawn]
+        : PICTURE
+    const count = (counts.get(kind) ?? 0) + 1
+    counts.set(kind, count)
+    entries.push({
+      pos,
+      kind,
+      name: attrs.name || `${kind} ${count}`,
+      hidden: Boolean(attrs.hidden),
+      z: isPicture ? Number(attrs.z) || 0 : 0,
+      positioned: isPicture && isPositioned(attrs),
+    })
+  })
+  return entries.sort((a, b) => b.z - a.z || a.pos - b.pos)
+}
+
+export function setObjectAttrs(editor: Editor, pos: number, attrs: Attrs): void {
+  const { doc, tr } = editor.state
+  const node = doc.nodeAt(pos)
+  if (node) editor.view.dispatch(tr.setNodeMarkup(pos, undefined, { ...node.attrs, ...attrs }, node.marks))
+}
+
+export function selectObject(editor: Editor, pos: number): void {
+  if (!editor.state.doc.nodeAt(pos)) return
+  editor.view.dispatch(selectPicture(editor.state.tr, pos).scrollIntoView())
+  editor.view.focus()
+}
+
+export function setAllHidden(editor: Editor, hidden: boolean): void {
+  const { doc, tr } = editor.state
+  doc.descendants((node, pos) => {
+    const isObject = node.type.name === 'image' || node.type.name === 'textBox'
+    if (isObject && Boolean(node.attrs.hidden) !== hidden) tr.setNodeAttribute(pos, 'hidden', hidden)
+  })
+  if (tr.docChanged) editor.view.dispatch(tr)
+}

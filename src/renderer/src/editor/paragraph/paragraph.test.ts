@@ -1,0 +1,128 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test } from 'vitest'
+import type { NodeJson } from '../schema'
+import { openEditor } from '../testing/clients'
+import { press, select } from '../testing/edits'
+import { collectHeadings, containerIsRtl } from '.'
+
+const editors: ReturnType<typeof openEditor>[] = []
+afterEach(() => {
+  for (const editor of editors.splice(0)) editor.destroy()
+})
+const open = (...content: NodeJson[]) => {
+  const editor = openEditor({ type: 'doc', content })
+  editors.push(editor)
+  return editor
+}
+const p = (text = '', attrs = {}): NodeJson => ({
+  type: 'paragraph',
+  attrs,
+  content: text ? [{ type: 'text', text }] : [],
+})
+const heading = (level: number, text: string): NodeJson => ({ ...p(text), type: 'heading', attrs: { level } })
+const attrsOf = (editor: ReturnType<typeof openEditor>) =>
+  editor.state.doc.children.filter(node => node.isTextblock).map(node => node.attrs)
+
+test.each([
+  ['12 apples', false],
+  ['١٢ تفاحة and more', true],
+  ['123 …', true],
+  ['Ωμέγα', false],
+])('the text %s gives its container a direction', (text, rtl) => {
+  expect(containerIsRtl(text)).toBe(rtl)
+})
+
+test('empty lines run as Arabic does, and containers follow their own text', () => {
+  const list = (text: string): NodeJson => ({
+    type: 'bulletList',
+    content: [{ type: 'listItem', content: [p(text)] }],
+  })
+  const editor = open(p(), list('one'), list('واحد'), p('', { dir: 'ltr' }), p())
+  const classes = () => [...editor.view.dom.children].map(child => child.className)
+  expect(classes()).toEqual(['empty-rtl', 'container-ltr', 'container-rtl', '', 'empty-rtl'])
+  editor.commands.insertContentAt(1, 'x')
+  expect(classes()[0]).toBe('')
+})
+
+test('indents stay between nothing and five inches', () => {
+  const editor = open(p('a', { indent: 30 }), p('b'))
+  select(editor, 1, 5)
+  editor.commands.changeIndent(1000)
+  expect(attrsOf(editor).map(attrs => attrs.indent)).toEqual([480, 480])
+  for (let i = 0; i < 12; i++) press(editor, 'Tab', { shiftKey: true })
+  expect(attrsOf(editor).map(attrs => attrs.indent)).toEqual([null, null])
+})
+
+test('Tab writes a tab in text, and neither in a list nor in a table', () => {
+  const items = ['a', 'b'].map(text => ({ type: 'listItem', content: [p(text)] }))
+  const editor = open(p('x'), { type: 'bulletList', content: items }, p('y'))
+  select(editor, 2)
+  press(editor, 'Tab')
+  expect(editor.state.doc.firstChild!.textContent).toBe('x\t')
+  select(editor, 7) // the first item has nowhere deeper to go
+  press(editor, 'Tab')
+  expect(editor.state.doc.child(1).textContent).toBe('ab')
+  select(editor, 12)
+  press(editor, 'Tab')
+  expect(editor.state.doc.child(1).childCount).toBe(1)
+})
+
+test('Enter takes along what belongs to every paragraph, and leaves what belongs to one', () => {
+  const own = { dropCap: 'drop', dropLines: 4, caption: 'شكل', gen: '{}', pageBreakBefore: true }
+  const shared = { indent: 48, border: 'box', namedStyle: 'quote', dir: 'rtl' }
+  for (const caret of [1, 2, 4]) {
+    const editor = open(p('abc', { ...own, ...shared }), p('d'))
+    select(editor, caret)
+    press(editor, 'Enter')
+    const [first, second] = attrsOf(editor)
+    const [kept, added] = caret === 1 ? [second, first] : [first, second]
+    expect(kept).toMatchObject({ ...own, ...shared })
+    expect(added).toMatchObject({ ...shared, dropCap: null, caption: null, gen: null, pageBreakBefore: null })
+  }
+})
+
+test('a list gets its style, and an outer list keeps its own', () => {
+  const editor = open(p('a'))
+  editor.commands.setListStyle('orderedList', 'roman')
+  expect(editor.getAttributes('orderedList').listStyle).toBe('roman')
+  press(editor, 'Enter')
+  press(editor, 'Tab')
+  editor.commands.setListStyle('orderedList', 'alpha')
+  expect(editor.state.doc.firstChild!.attrs.listStyle).toBe('roman')
+})
+
+test('the table of contents lists the headings as they are', () => {
+  const toc = (attrs = {}): NodeJson => ({ type: 'tableOfContents', attrs })
+  const editor = open(
+    toc({ title: '', levels: 2 }),
+    toc({ showPages: false }),
+    heading(1, 'One'),
+    heading(3, 'Deep'),
+    heading(2, ' '),
+  )
+  const [first, second] = editor.view.dom.querySelectorAll<HTMLElement>('.toc')
+  expect(first.textContent).toBe('One1')
+  expect(first.dir).toBe('ltr')
+  expect(second.textContent).toBe('جدول المحتوياتOneDeep')
+  editor.commands.insertContentAt(3, 'X')
+  expect(first.textContent).toBe('XOne1')
+  expect(collectHeadings(editor)).toEqual([
+    { level: 1, text: 'XOne', pos: 2, page: 1 },
+    { level: 3, text: 'Deep', pos: 8, page: 1 },
+  ])
+  editor.commands.deleteRange({ from: 2, to: editor.state.doc.content.size })
+  expect(first.textContent).toBe('أضف عناوين للمستند لتظهر هنا.')
+})
+
+test('keys align paragraphs and break pages', () => {
+  const editor = open(p('abc'))
+  press(editor, 'e', { ctrlKey: true })
+  expect(attrsOf(editor)[0].textAlign).toBe('center')
+  select(editor, 4)
+  press(editor, 'Enter', { ctrlKey: true })
+  expect(editor.state.doc.children.map(node => node.type.name)).toEqual([
+    'paragraph',
+    'pageBreak',
+    'paragraph',
+  ])
+})

@@ -1,0 +1,89 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest'
+import type { NodeJson } from '../schema'
+import { openEditor } from '../testing/clients'
+import { press, select, type } from '../testing/edits'
+import { cleanProtection, isProtected, NO_PROTECTION, type ProtectionSettings, resolveAll } from '.'
+
+test('a record from outside is cleaned', () => {
+  expect(cleanProtection(null)).toEqual(NO_PROTECTION)
+  expect(cleanProtection({ mode: 'all', formatting: 1, hash: 5, salt: 'c2FsdA==', legacy: false })).toEqual({
+    mode: '',
+    formatting: true,
+    hash: '',
+    salt: 'c2FsdA==',
+  })
+  expect([NO_PROTECTION, { ...NO_PROTECTION, formatting: true }].map(isProtected)).toEqual([false, true])
+})
+
+const text = (value: string, ...marks: string[]): NodeJson => ({
+  type: 'text',
+  text: value,
+  marks: marks.map(mark => ({ type: mark })),
+})
+// Positions: ab 1-3, the exception cd 3-5, ef 5-7, a rule at 8, gh 10-12, the exception ij 14-16.
+const CONTENT: NodeJson[] = [
+  { type: 'paragraph', content: [text('ab'), text('cd', 'editException'), text('ef')] },
+  { type: 'horizontalRule' },
+  { type: 'paragraph', content: [text('gh')] },
+  { type: 'paragraph', content: [text('ij', 'editException')] },
+]
+
+type Edit = (editor: ReturnType<typeof openEditor>) => unknown
+const typeAt =
+  (from: number, to = from): Edit =>
+  editor => {
+    select(editor, from, to)
+    type(editor, 'x')
+  }
+const markAt =
+  (from: number, to: number, mark: string): Edit =>
+  editor => {
+    select(editor, from, to)
+    editor.commands.setMark(mark)
+  }
+
+test.each<[ProtectionSettings['mode'] | 'formatting', string, Edit, boolean]>([
+  ['readOnly', 'typing outside exceptions', typeAt(2), false],
+  ['readOnly', 'typing inside one', typeAt(4), true],
+  ['readOnly', 'typing at its edge', typeAt(3), true],
+  ['readOnly', 'typing over its end', typeAt(4, 6), false],
+  ['readOnly', 'deleting a rule', editor => editor.commands.deleteRange({ from: 8, to: 9 }), false],
+  [
+    'readOnly',
+    'joining protected paragraphs',
+    editor => editor.commands.deleteRange({ from: 12, to: 14 }),
+    false,
+  ],
+  ['readOnly', 'a comment', markAt(1, 3, 'comment'), false],
+  ['readOnly', 'a comment on an exception', markAt(3, 5, 'comment'), true],
+  ['readOnly', 'indenting', editor => editor.commands.changeIndent(48), false],
+  ['comments', 'a comment', markAt(1, 3, 'comment'), true],
+  ['comments', 'typing outside exceptions', typeAt(2), false],
+  ['tracked', 'typing', typeAt(2), true],
+  ['tracked', 'accepting changes', editor => resolveAll(editor, true), false],
+  ['formatting', 'bold, in an exception too', markAt(3, 5, 'bold'), false],
+  ['formatting', 'code', markAt(1, 3, 'code'), true],
+  ['formatting', 'typing', typeAt(2), true],
+])('%s: %s', (restriction, _name, edit, passes) => {
+  const editor = openEditor({ type: 'doc', content: CONTENT })
+  Object.assign(editor.storage.trackChanges, { enabled: restriction === 'tracked', author: 'A' })
+  select(editor, 16)
+  type(editor, 'z') // something to accept
+  const onBlocked = vi.fn()
+  const mode = restriction === 'formatting' ? '' : restriction
+  Object.assign(editor.storage.editProtection, { mode, formatting: !mode, onBlocked })
+  const before = editor.state.doc
+  edit(editor)
+  expect(editor.state.doc.eq(before)).toBe(!passes)
+  expect(onBlocked).toHaveBeenCalledTimes(passes ? 0 : 1)
+  editor.destroy()
+})
+
+test('moving about is never refused', () => {
+  const editor = openEditor({ type: 'doc', content: CONTENT })
+  editor.storage.editProtection.mode = 'readOnly'
+  select(editor, 2)
+  press(editor, 'ArrowRight')
+  expect(editor.state.selection.from).toBeGreaterThan(1)
+})

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { NO_PROTECTION } from '../review'
+import { isEmpty, plant, readContent } from './firstContent'
+
+test('first content arrives whole, also under protection, and is read back', () => {
+  const ydoc = new Y.Doc()
+  expect(isEmpty(ydoc)).toBe(true)
+  const bold = [{ type: 'bold' }]
+  plant(ydoc, {
+    content: {
+      type: 'doc',
+      content: [
+        {
+          type: 'paragraph',
+          content: [
+            { type: 'text', text: 'نص' },
+            { type: 'docField', attrs: { kind: 'pages' }, marks: bold },
+          ],
+        },
+      ],
+    },
+    layout: { marginTop: 40, protection: { ...NO_PROTECTION, mode: 'readOnly' } },
+    comments: [{ id: 'c1' }],
+  })
+  expect(isEmpty(ydoc)).toBe(false)
+  const [text, settings, comments] = readContent(ydoc) as any
+  expect(text.content[0].content[0].text).toBe('نص')
+  expect(JSON.parse(text.content[0].content[1].attrs.marks)).toEqual(bold)
+  expect(settings.marginTop).toBe(40)
+  expect(comments).toEqual({ c1: { id: 'c1' } })
+})
+
+test('content that is no document is refused whole', () => {
+  const ydoc = new Y.Doc()
+  const broken = { type: 'doc' as const, content: [{ type: 'hologram' }] }
+  expect(() => plant(ydoc, { content: broken, layout: { marginTop: 40 } })).toThrow()
+  expect(isEmpty(ydoc)).toBe(true)
+})

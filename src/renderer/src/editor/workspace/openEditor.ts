@@ -1,0 +1,70 @@
+// The rich-text editor over an open document. A second one on the same document shares its undo history.
+
+import { Editor, type Extensions } from '@tiptap/core'
+import type { EditorView } from '@tiptap/pm/view'
+import type { Awareness } from 'y-protocols/awareness'
+import type * as Y from 'yjs'
+import { bridge } from '../../../../bridge'
+import { tr } from '../../i18n'
+import { jumpToBookmark } from '../insert'
+import { type DocLayout, pageExtensions } from '../pageLayout'
+import { setReferenceContext } from '../references'
+import { editorExtensions } from '../schema/extensions'
+import { imageFiles, insertImages } from './images'
+
+const CURSOR_COLORS = ['#c2410c', '#0f766e', '#7c3aed', '#be185d', '#1d4ed8', '#4d7c0f']
+
+/** One for each screen, whatever editors it has. */
+export const pickCursorColor = (): string => CURSOR_COLORS[Math.floor(Math.random() * CURSOR_COLORS.length)]
+
+export interface EditorRequest {
+  element: HTMLElement
+  ydoc: Y.Doc
+  awareness: Awareness
+  user: { name: string; color: string }
+  undoManager: Y.UndoManager
+  getLayout: () => DocLayout
+  onPages: () => void
+  onPictureRefused: (message: string) => void
+  /** The document holds what this version does not know: it can only be read. */
+  onUnknownContent: () => void
+  /** More behaviour for this editor alone. */
+  extensions?: Extensions
+}
+
+export function openEditor(request: EditorRequest): Editor {
+  const { element, ydoc, getLayout, onPages, onPictureRefused, extensions = [] } = request
+  const insertPictures = (view: EditorView, files: File[], pos: number) => {
+    void insertImages(view, files, pos, onPictureRefused)
+    return true
+  }
+  const editor = new Editor({
+    element,
+    injectCSS: false, // a style sheet that comes after the text lays out all of it a second time
+    autofocus: 'end',
+    extensions: [...editorExtensions(request), ...pageExtensions({ getLayout, onPages }), ...extensions],
+    editorProps: {
+      attributes: { class: 'doc-content', spellcheck: 'false', 'aria-label': tr('محتوى المستند') },
+      handlePaste(view, { clipboardData }) {
+        const files = imageFiles(clipboardData?.files)
+        if (!files.length || clipboardData?.types.includes('text/html')) return false
+        return insertPictures(view, files, view.state.selection.from)
+      },
+      handleDrop(view, { dataTransfer, clientX, clientY }) {
+        const files = imageFiles(dataTransfer?.files)
+        if (!files.length) return false
+        const at = view.posAtCoords({ left: clientX, top: clientY })
+        return insertPictures(view, files, at?.pos ?? view.state.selection.from)
+      },
+      handleClick(_view, _pos, event) {
+        const address = (event.target as Element).closest?.('a')?.getAttribute('href')
+        if (!address || !(event.ctrlKey || event.metaKey)) return false
+        if (address.startsWith('#')) jumpToBookmark(editor, address.slice(1))
+        else void bridge?.openExternal(address)
+        return true
+      },
+    },
+  })
+  setReferenceContext(editor, { ydoc, layout: getLayout })
+  return editor
+}

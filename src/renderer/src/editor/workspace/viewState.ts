@@ -1,0 +1,86 @@
+// How the screen shows documents: what it starts with, and what this computer remembers of it.
+
+import type { ReviewOptions, ViewState } from '../actions'
+
+export const VIEW_DEFAULTS: ViewState = { mode: 'print', focus: false }
+
+export const REVIEW_DEFAULTS: ReviewOptions = {
+  display: 'all',
+  comments: true,
+  ink: true,
+  insDel: true,
+  formatting: true,
+  balloons: 'format',
+  hiddenAuthors: [],
+  insStyle: 'underline',
+  delStyle: 'strike',
+  barPos: 'start',
+  trackFormatting: true,
+  paneHorizontal: false,
+}
+
+/** What `barPos` and the like may be: a stored record of another version keeps only what is known here. */
+const CHOICES: { [Key in keyof ReviewOptions]?: readonly ReviewOptions[Key][] } = {
+  display: ['all', 'simple', 'none', 'original'],
+  balloons: ['format', 'all', 'inline'],
+  insStyle: ['underline', 'double', 'bold', 'italic', 'color'],
+  delStyle: ['strike', 'double', 'color'],
+  barPos: ['start', 'end', 'none'],
+}
+
+export const KEYS = {
+  review: 'quorvel:review',
+  justMine: (docId: string) => `quorvel:just-mine:${docId}`,
+  reviewer: 'quorvel:reviewer',
+  ruler: 'quorvel:ruler',
+}
+
+export function readKept(key: string): string | null {
+  try {
+    return localStorage.getItem(key)
+  } catch {
+    return null // storage that cannot be read counts as empty
+  }
+}
+
+export function keep(key: string, value: string): void {
+  try {
+    localStorage.setItem(key, value)
+  } catch (error) {
+    console.error('[storage]', error) // it holds for this screen all the same
+  }
+}
+
+export function cleanReview(stored: unknown): ReviewOptions {
+  const review: Record<string, unknown> = { ...REVIEW_DEFAULTS }
+  for (const [name, value] of Object.entries(Object(stored) as object)) {
+    const standard = REVIEW_DEFAULTS[name as keyof ReviewOptions]
+    const choices = CHOICES[name as keyof ReviewOptions] as readonly unknown[] | undefined
+    if (choices ? choices.includes(value) : typeof standard === 'boolean' && typeof value === 'boolean')
+      review[name] = value
+  }
+  return review as unknown as ReviewOptions
+}
+
+export function readReview(): ReviewOptions {
+  try {
+    return cleanReview(JSON.parse(readKept(KEYS.review) ?? '{}'))
+  } catch {
+    return REVIEW_DEFAULTS
+  }
+}
+
+/** The classes of the document's element that show revisions and comments as chosen. */
+export function reviewClasses(review: ReviewOptions): string[] {
+  const { display, insStyle, delStyle, barPos, balloons, insDel, comments, ink } = review
+  return [
+    `rev-display-${display}`,
+    `rev-ins-${insStyle}`,
+    `rev-del-${delStyle}`,
+    `rev-bar-${barPos}`,
+    `rev-balloons-${balloons}`,
+    !insDel && 'rev-no-insdel',
+    !comments && 'rev-no-comments',
+    !ink && 'rev-no-ink',
+  ].filter(name => name !== false)
+}

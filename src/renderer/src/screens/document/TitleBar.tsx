@@ -1,0 +1,123 @@
+// The title bar of an editing screen: the way back, saving, the document's name and place, searching and the account.
+
+import { type ReactNode, useState } from 'react'
+import type { Session } from '../../../../bridge'
+import { tr } from '../../i18n'
+import { currentApp, FILE_WORDS } from '../../lib/apps'
+import type { SensitivityValue } from '../../lib/sensitivity'
+import { Icon, LanguageSwitch, Logo, Popover, SensitivityBadge, UserAvatar } from '../../ui'
+import { AutoSaveSwitch } from './AutoSaveSwitch'
+import { FileFlyout, type FileFlyoutProps } from './FileFlyout'
+import type { OpenDocument, OpenState } from './openDocument'
+import { SaveStateLabel } from './saveState'
+import type { DocumentName } from './useDocumentName'
+
+interface TitleBarProps {
+  session: Session
+  document: OpenDocument<never>
+  state: OpenState
+  online: boolean
+  name: DocumentName
+  file: Omit<FileFlyoutProps, 'title'>
+  sensitivity?: SensitivityValue
+  /** The app's quick tools. */
+  children?: ReactNode
+  onLeave: () => void
+  /** Enter in the name box: the keyboard goes back into the document. */
+  onNamed: () => void
+  onSearch?: (text: string) => void
+}
+
+export function TitleBar(props: TitleBarProps) {
+  const { session, document, state, online, name, file, sensitivity, children, onLeave, onNamed, onSearch } =
+    props
+  return (
+    <header className="title-bar patterned">
+      <button
+        type="button"
+        className="icon-btn"
+        aria-label={tr('الرجوع إلى المستندات')}
+        title={tr('الرجوع إلى المستندات')}
+        onClick={onLeave}
+      >
+        <Icon name="back" />
+      </button>
+      <Logo size={26} />
+      <AutoSaveSwitch on={state.autoSave} onChange={on => document.setAutoSave(on)} />
+      {children}
+      <span className="bar-space" />
+      <input
+        id="doc-title-input"
+        className="document-name"
+        dir="auto"
+        aria-label={tr('اسم المستند')}
+        title={name.title}
+        value={name.title}
+        onChange={event => name.type(event.target.value)}
+        onBlur={name.keep}
+        onKeyDown={event => {
+          if (event.key === 'Enter' && !event.nativeEvent.isComposing) onNamed()
+        }}
+      />
+      <FileFlyout title={name.title} {...file} />
+      <SensitivityBadge value={sensitivity} />
+      <SaveStateLabel state={state} online={online} isLocal={session.local} />
+      <span className="bar-space" />
+      {onSearch && <SearchBox onSearch={onSearch} />}
+      <AccountMenu session={session} onLeave={onLeave} />
+    </header>
+  )
+}
+
+function SearchBox({ onSearch }: { onSearch: (text: string) => void }) {
+  const [text, setText] = useState('')
+  return (
+    <div className="search-box bar-search">
+      <Icon name="search" size={16} />
+      <input
+        dir="auto"
+        value={text}
+        placeholder={tr('بحث')}
+        aria-label={tr('بحث في المستند')}
+        onChange={event => setText(event.target.value)}
+        onKeyDown={event => {
+          if (event.key === 'Enter' && !event.nativeEvent.isComposing && text.trim()) onSearch(text.trim())
+        }}
+      />
+    </div>
+  )
+}
+
+function AccountMenu({ session, onLeave }: { session: Session; onLeave: () => void }) {
+  const { user, local } = session
+  return (
+    <Popover icon={<UserAvatar user={user} />} label="الحساب">
+      {close => (
+        <div className="account-card" data-macro-control>
+          <p>
+            <b dir="auto">{user.name}</b>
+            {local ? (
+              <small>{tr('حساب محلي على هذا الجهاز')}</small>
+            ) : (
+              <small dir="ltr" translate="no">
+                {user.email}
+              </small>
+            )}
+          </p>
+          <button
+            type="button"
+            className="menu-item"
+            onClick={() => {
+              close()
+              onLeave()
+            }}
+          >
+            <Icon name="files" size={18} />
+            {tr(FILE_WORDS[currentApp].my)}
+          </button>
+          <LanguageSwitch />
+        </div>
+      )}
+    </Popover>
+  )
+}

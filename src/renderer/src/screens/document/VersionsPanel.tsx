@@ -1,0 +1,154 @@
+// The side pane of versions: what the server keeps of the document, to look at and to go back to.
+
+import { type ComponentType, useCallback, useEffect, useState } from 'react'
+import * as Y from 'yjs'
+import type { Session } from '../../../../bridge'
+import { tr, uiLocale } from '../../i18n'
+import { ApiError, fetchVersion, listVersions, saveVersion, type VersionEntry } from '../../lib/serverClient'
+import { PaneHead, useDialogs } from '../../ui'
+import type { OpenDocument } from './openDocument'
+
+/** What an app does with a version of its documents. */
+export interface VersionTools {
+  Preview: ComponentType<{ version: Y.Doc }>
+  /** Makes the open document equal to the version. False: the document did not let itself be changed. */
+  restore: (version: Y.Doc) => boolean
+}
+
+interface VersionsPanelProps extends VersionTools {
+  session: Session
+  docId: string
+  document: OpenDocument<never>
+  toast: (text: string) => void
+  onClose: () => void
+}
+
+const formatter = new Intl.DateTimeFormat(uiLocale, { dateStyle: 'medium', timeStyle: 'short' })
+
+const REFUSED = 'المستند محمي من التغيير، فلم تُستعد النسخة.'
+
+export function VersionsPanel(props: VersionsPanelProps) {
+  const { session, docId, document, toast, onClose, Preview, restore } = props
+  const dialogs = useDialogs()
+  const [versions, setVersions] = useState<readonly VersionEntry[] | null>(null)
+  const [error, setError] = useState('')
+  const [chosen, setChosen] = useState<{ id: number; version: Y.Doc } | null>(null)
+  const [busy, setBusy] = useState(false)
+
+  const load = useCallback(async () => {
+    try {
+      setVersions(await listVersions(session, docId))
+      setError('')
+    } catch (failure) {
+      const offline = failure instanceof ApiError && failure.status === 0
+      setError(offline ? 'سجل النسخ محفوظ في حسابك ويحتاج إلى اتصال بالسيرفر.' : 'تعذّر تحميل سجل النسخ.')
+    }
+  }, [session, docId])
+  useEffect(() => void load(), [load])
+
+  const open = async ({ id }: VersionEntry) => {
+    try {
+      const version = new Y.Doc()
+      Y.applyUpdate(version, await fetchVersion(session, docId, id))
+      setChosen({ id, version })
+    } catch (failure) {
+      console.error('[versions]', failure)
+      setError('تعذّر فتح هذه النسخة.')
+    }
+  }
+
+  const saveNow = async () => {
+    const answer = await dialogs.form(
+      'حفظ نسخة',
+      [{ name: 'label', label: 'اسم النسخة', placeholder: 'مثال: قبل المراجعة' }],
+      'حفظ',
+    )
+    if (!answer) return
+    setBusy(true)
+    try {
+      // What has not arrived yet would be missing in the version.
+      const saved =
+        (await document.saved()) &&
+        (await saveVersion(session, docId, answer.label.trim() || tr('نسخة محفوظة')))
+      if (!saved) throw new Error('not saved')
+      toast('تم حفظ النسخة')
+      await load()
+    } catch (failure) {
+      console.error('[versions]', failure)
+      setError('تعذّر حفظ النسخة. تأكد من الاتصال.')
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  const goBack = async () => {
+    if (!chosen) return
+    const sure = await dialogs.confirm(
+      'استعادة هذه النسخة',
+      'سيصبح المستند مطابقًا لهذه النسخة على كل أجهزتك. ستُحفظ نسخة من الوضع الحالي أولًا لتستطيع الرجوع إليها.',
+      { submit: 'استعادة' },
+    )
+    if (!sure) return
+    setBusy(true)
+    try {
+      if (!(await document.saved())) throw new Error('changes have not reached the server')
+      await saveVersion(session, docId, tr('قبل الاستعادة'))
+      if (!restore(chosen.version)) {
+        setError(REFUSED)
+        return
+      }
+      toast('تمت استعادة النسخة')
+      setChosen(null)
+      await load()
+    } catch (failure) {
+      console.error('[versions]', failure)
+      setError('تعذّرت الاستعادة. تأكد من الاتصال ثم حاول مجددًا.')
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  return (
+    <aside className="side-pane versions-pane" aria-label={tr('سجل النسخ')}>
+      <PaneHead title="سجل النسخ" onClose={onClose} />
+      <div className="pane-body">
+        <button type="button" className="btn wide" disabled={busy} onClick={saveNow}>
+          {tr('حفظ نسخة الآن')}
+        </button>
+        {error && (
+          <p className="error" role="alert">
+            {tr(error)}
+          </p>
+        )}
+        {versions?.length === 0 && (
+          <p className="hint">{tr('لا توجد نسخ بعد. تُحفظ النسخ تلقائيًا أثناء الكتابة.')}</p>
+        )}
+        <ul>
+          {versions?.map(version => (
+            <li key={version.id}>
+              <button
+                type="button"
+                className="version"
+                aria-pressed={chosen?.id === version.id}
+                onClick={() => void open(version)}
+              >
+                {version.label ? <b dir="auto">{version.label}</b> : <b>{tr('حفظ تلقائي')}</b>}
+                <small>{formatter.format(version.createdAt)}</small>
+              </button>
+            </li>
+          ))}
+        </ul>
+      </div>
+      {chosen && (
+        <div className="version-preview">
+          <div className="version-page">
+            <Preview version={chosen.version} />
+          </div>
+          <button type="button" className="btn primary wide" disabled={busy} onClick={goBack}>
+            {tr('استعادة هذه النسخة')}
+          </button>
+        </div>
+      )}
+    </aside>
+  )
+}

@@ -1,0 +1,200 @@
+// An open document: its shared state, the copy on this computer and the way to the account. It lives as long as its
+// screen and decides when the document may be shown.
+
+import { IndexeddbPersistence } from 'y-indexeddb'
+import { Awareness } from 'y-protocols/awareness'
+import * as Y from 'yjs'
+import type { DocumentSeed } from '../../lib/documentSeed'
+import { localDbName } from '../../lib/serverClient'
+import type { SaveState, SyncClient } from '../../lib/syncClient'
+import { OwnChanges, type ReadContent } from './ownChanges'
+
+/** What the screens of one app know of their documents. */
+export interface DocumentContent<Seed extends DocumentSeed = DocumentSeed> {
+  isEmpty: (ydoc: Y.Doc) => boolean
+  /** Writes what a new document starts with. Called inside one transaction that is no part of any undo history. */
+  plant: (ydoc: Y.Doc, seed?: Seed) => void
+  read: ReadContent
+  /** Origins of changes that the app makes by itself while a document is open. */
+  ownOrigins?: readonly unknown[]
+}
+
+/** "waiting": this computer never had the document, and the server has not brought it yet. */
+export type Phase = 'opening' | 'waiting' | 'open'
+
+export interface OpenState {
+  phase: Phase
+  saveState: SaveState
+  /** Off: changes stay on this computer until it is on again. */
+  autoSave: boolean
+  /** Why the account cannot take the document now, in the interface language. */
+  failure?: string
+}
+
+/** Why the screen has to go. */
+export type Ending = 'deleted' | 'denied' | 'unreadable'
+
+export interface OpenRequest<Seed extends DocumentSeed> {
+  userId: string
+  docId: string
+  title: string
+  sync: SyncClient
+  content: DocumentContent<Seed>
+  seed?: Seed
+  onEnd: (why: Ending) => void
+}
+
+const PLANTING = 'planting'
+/** In the local copy: the document was made here, or once came from the server whole. */
+const WHOLE = 'whole'
+/** After this time the user is told what is being waited for. */
+const PATIENCE_MS = 2500
+const SAVED_MS = 8000
+
+export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
+  readonly ydoc = new Y.Doc()
+  readonly awareness = new Awareness(this.ydoc)
+  readonly changes: OwnChanges
+  /** Thrown away by this screen: its disappearance is no news. */
+  discarded = false
+  readonly #request: OpenRequest<Seed>
+  readonly #local: IndexeddbPersistence
+  readonly #listeners = new Set<() => void>()
+  readonly #patience: ReturnType<typeof setTimeout>
+  #state: OpenState = { phase: 'opening', saveState: 'offline', autoSave: true }
+  #detach: () => void = () => undefined
+  /** What the local copy is; undefined until it has been read. */
+  #whole: boolean | undefined
+  #synced = false
+  #closed = false
+
+  constructor(request: OpenRequest<Seed>) {
+    this.#request = request
+    const { userId, docId, content } = request
+    this.changes = new OwnChanges(this.ydoc, content.read, [PLANTING, ...(content.ownOrigins ?? [])])
+    this.#local = new IndexeddbPersistence(localDbName(userId, docId), this.ydoc)
+    this.#patience = setTimeout(() => {
+      if (this.#state.phase === 'opening') this.#set({ phase: 'waiting' })
+    }, PATIENCE_MS)
+    void this.#openLocal()
+  }
+
+  getState = (): OpenState => this.#state
+
+  subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener)
+    return () => {
+      this.#listeners.delete(listener)
+    }
+  }
+
+  setAutoSave(autoSave: boolean): void {
+    if (autoSave === this.#state.autoSave || this.#closed) return
+    this.#set({ autoSave })
+    if (autoSave) this.#attach()
+    else this.#detach()
+  }
+
+  /** True once everything that was changed here has reached the server; false when it cannot now. */
+  saved(): Promise<boolean> {
+    return new Promise(resolve => {
+      const look = () => {
+        const { saveState, autoSave } = this.#state
+        if (!autoSave || this.#closed || saveState === 'offline' || saveState === 'failed') end(false)
+        else if (saveState === 'saved') end(true)
+      }
+      const end = (saved: boolean) => {
+        clearTimeout(timer)
+        stop()
+        resolve(saved)
+      }
+      const timer = setTimeout(() => end(false), SAVED_MS)
+      const stop = this.subscribe(look)
+      look()
+    })
+  }
+
+  /** Answers when this computer's copy holds everything: a window that closes earlier may lose the last letters. */
+  async stored(): Promise<void> {
+    try {
+      await this.#local.set('closed', Date.now()) // the database works in order
+    } catch (error) {
+      console.error('[local copy]', error)
+    }
+  }
+
+  close(): void {
+    this.#closed = true
+    clearTimeout(this.#patience)
+    this.#detach()
+    this.changes.close()
+    this.awareness.destroy()
+    this.#local.destroy().then(
+      () => this.ydoc.destroy(),
+      error => console.error('[local copy]', error),
+    )
+  }
+
+  /** The account hears of the document only then: it sends what is missing here, not everything once more. */
+  async #openLocal(): Promise<void> {
+    let whole = false
+    try {
+      // Asked first: a database that cannot be opened says so here, while its loading would never end.
+      whole = Boolean(await this.#local.get(WHOLE))
+      await this.#local.whenSynced
+    } catch (error) {
+      console.error('[local copy]', error)
+    }
+    if (this.#closed) return
+    this.#whole = whole
+    this.#consider()
+    if (this.#state.autoSave) this.#attach()
+  }
+
+  #attach(): void {
+    if (this.#whole === undefined) return
+    const { sync, docId, title, onEnd } = this.#request
+    this.#detach = sync.attach(docId, this.ydoc, this.awareness, title, {
+      onSynced: () => {
+        this.#synced = true
+        this.#consider()
+      },
+      onSaveState: saveState =>
+        this.#set(saveState === 'failed' ? { saveState } : { saveState, failure: undefined }),
+      onFailed: failure => this.#set({ failure }),
+      onDeleted: () => onEnd('deleted'),
+      onDenied: () => onEnd('denied'),
+    })
+  }
+
+  #consider(): void {
+    if (this.#closed || this.#state.phase === 'open' || this.#whole === undefined) return
+    if (this.#whole) this.#show()
+    else if (this.#request.seed || this.#synced) this.#start()
+  }
+
+  /** The document is known to be new, or to be all that the server has. */
+  #start(): void {
+    const { content, seed, onEnd } = this.#request
+    try {
+      if (content.isEmpty(this.ydoc)) this.ydoc.transact(() => content.plant(this.ydoc, seed), PLANTING)
+    } catch (error) {
+      console.error('[open document]', error)
+      onEnd('unreadable')
+      return
+    }
+    this.#local.set(WHOLE, 1).catch(error => console.error('[local copy]', error))
+    this.#show()
+  }
+
+  #show(): void {
+    clearTimeout(this.#patience)
+    this.#set({ phase: 'open' })
+  }
+
+  #set(patch: Partial<OpenState>): void {
+    if (this.#closed) return
+    this.#state = { ...this.#state, ...patch }
+    for (const listener of [...this.#listeners]) listener()
+  }
+}

@@ -1,0 +1,37 @@
+// The document's name: what stands in the name box, in the window's title and in the account's list.
+
+import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
+import { APP_NAMES, currentApp } from '../../lib/apps'
+import type { DocStore } from '../../lib/docStore'
+
+export interface DocumentName {
+  /** As shown, also while it is being typed. */
+  title: string
+  type: (text: string) => void
+  /** Typing is over: the account takes the name. An empty one becomes the untitled name. */
+  keep: () => void
+  rename: (title: string) => void
+}
+
+export function useDocumentName(store: DocStore, docId: string): DocumentName {
+  const stored = useSyncExternalStore(store.subscribe, () => store.get(docId)?.title ?? '')
+  const [typed, setTyped] = useState<string | null>(null)
+  const title = typed ?? stored
+
+  useEffect(() => {
+    document.title = title || APP_NAMES[currentApp]
+  }, [title])
+  useEffect(
+    () => () => {
+      document.title = APP_NAMES[currentApp]
+    },
+    [],
+  )
+
+  const rename = useCallback((next: string) => store.rename(docId, next), [store, docId])
+  const keep = () => {
+    if (typed !== null && typed.trim() !== stored) rename(typed)
+    setTyped(null)
+  }
+  return { title, type: setTyped, keep, rename }
+}

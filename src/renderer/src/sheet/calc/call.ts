@@ -1,0 +1,278 @@
+// Calls: hands a function its arguments in the form that it takes, and goes through ranges for it.
+
+import type { CellValue } from '../model/records'
+import {
+  fail,
+  isSingle,
+  type Param,
+  type Plain,
+  paramAt,
+  type Result,
+  type Special,
+  signatureOf,
+  sound,
+} from './define'
+import type { Engine } from './engine'
+import type { Expr } from './formula'
+import { lookupFunction } from './functions'
+import { contents, dereference, evaluate, invoke, type Place } from './interpreter'
+import { List } from './lists'
+import {
+  ERR,
+  elementAt,
+  FormulaError,
+  finite,
+  gridOf,
+  isOpen,
+  Lambda,
+  markOpen,
+  Ref,
+  type Rows,
+  scalar,
+  toBool,
+  toNumber,
+  toText,
+  type Value,
+} from './values'
+
+export class Call {
+  readonly engine: Engine
+  readonly args: readonly (Expr | null)[]
+  readonly place: Place
+
+  constructor(engine: Engine, args: readonly (Expr | null)[], place: Place) {
+    this.engine = engine
+    this.args = args
+    this.place = place
+  }
+
+  run(definition: Plain | Special): Value {
+    try {
+      const options = 'call' in definition ? definition.options : definition[2]
+      if (options?.topic) this.engine.noteTopic(options.topic)
+      return 'call' in definition ? definition.call(this) : this.runPlain(definition)
+    } catch (error) {
+      if (error instanceof FormulaError) return error
+      const isFullStack = error instanceof RangeError && /call stack/i.test(error.message)
+      if (!(error instanceof Error) || isFullStack) throw error
+      return ERR.value
+    }
+  }
+
+  // For functions that work their arguments out themselves. An error where a value is needed ends the function.
+
+  /** Whether the argument is written and not left empty. */
+  has(i: number): boolean {
+    return !!this.args[i]
+  }
+
+  /** As it comes: a reference stays one. */
+  evaluated(i: number): Value {
+    const arg = this.args[i]
+    return arg ? evaluate(this.engine, arg, this.place) : null
+  }
+
+  value(i: number): CellValue | Rows {
+    const arg = this.args[i]
+    return arg ? contents(this.engine, arg, this.place) : null
+  }
+
+  single(i: number): CellValue {
+    return scalar(this.value(i))
+  }
+
+  number(i: number, otherwise = 0): number {
+    return this.has(i) ? sound(toNumber(this.single(i))) : otherwise
+  }
+
+  text(i: number): string {
+    return toText(sound(this.single(i)))
+  }
+
+  reference(i: number): Ref {
+    const value = this.evaluated(i)
+    if (value instanceof FormulaError) fail(value)
+    return value instanceof Ref ? value : fail()
+  }
+
+  /** A function given as an argument: a LAMBDA, or a built-in function by its name. */
+  lambda(i: number): Lambda {
+    const arg = this.args[i]
+    if (!arg) return fail()
+    const { scope, cells } = this.place
+    if (arg.type === 'name' && scope?.find(arg.text) === undefined) {
+      const isNamed = this.engine.names.defined(arg.text, cells.sheet.id)
+      if (!isNamed && lookupFunction(arg.text)) return new Lambda([], null, scope, arg.text.toUpperCase())
+    }
+    const value = this.evaluated(i)
+    return value instanceof Lambda ? value : fail()
+  }
+
+  invoke(fn: Lambda, ...args: Value[]): Value {
+    return invoke(this.engine, fn, args, this.place)
+  }
+
+  /** What a function gives, as one value. */
+  invokeSingle(fn: Lambda, ...args: Value[]): CellValue {
+    return scalar(dereference(this.engine, this.invoke(fn, ...args)))
+  }
+
+  /** Every value of the arguments from `first` on, row by row, blanks included. */
+  allValues(first: number): CellValue[] {
+    const values: CellValue[] = []
+    for (let i = first; i < this.args.length; i++) {
+      const value = this.evaluated(i)
+      for (const part of value instanceof Ref ? [value, ...value.more] : [value]) {
+        const read = dereference(this.engine, part instanceof Ref ? new Ref(part.sheet, part.range) : part)
+        if (!Array.isArray(read)) values.push(read)
+        else for (const row of read) for (const element of row) values.push(element)
+      }
+    }
+    return values
+  }
+
+  /** The numbers of one argument. In ranges only numbers count; a text typed in the formula has to be one. */
+  numbers(i: number, into: number[] = []): number[] {
+    const value = this.evaluated(i)
+    const take = (element: CellValue) => {
+      if (typeof element === 'number') into.push(element)
+      else if (element instanceof FormulaError) fail(element)
+    }
+    if (value instanceof Ref) this.engine.forValues(value, take)
+    else if (Array.isArray(value)) for (const row of value) row.forEach(take)
+    else into.push(sound(toNumber(dereference(this.engine, value) as CellValue)))
+    return into
+  }
+
+  /** As `numbers`, but in ranges texts count as 0 and truth values as numbers. */
+  private allAsNumbers(i: number, into: number[]): void {
+    const value = this.evaluated(i)
+    const take = (element: CellValue) => {
+      if (element instanceof FormulaError) fail(element)
+      if (element !== null) into.push(typeof element === 'string' ? 0 : Number(element))
+    }
+    if (value instanceof Ref) this.engine.forValues(value, take)
+    else if (Array.isArray(value)) for (const row of value) row.forEach(take)
+    else into.push(sound(toNumber(dereference(this.engine, value) as CellValue)))
+  }
+
+  list(i: number): List {
+    const value = this.evaluated(i)
+    if (value instanceof Ref) return value.more.length ? fail() : this.engine.list(value)
+    return new List(gridOf(dereference(this.engine, value)))
+  }
+
+  // Plain functions
+
+  private runPlain([kinds, run]: Plain): CellValue | Rows {
+    const signature = signatureOf(kinds)
+    const { length } = this.args
+    if (length < signature.required) fail()
+    const params: Param[] = []
+    const values: unknown[] = []
+    let isMany = false
+    for (let i = 0; i < length; i++) {
+      const param = paramAt(signature, i) ?? fail()
+      params.push(param)
+      const value = this.take(param.kind, i)
+      values.push(value)
+      if (param.kind < 'a') break // it took all that is left
+      if (Array.isArray(value) && isSingle(param.kind)) isMany = true
+    }
+    if (!isMany) return normal(run(...values.map((value, i) => convert(params[i], value))))
+    return spread(params, values, run)
+  }
+
+  private take(kind: string, i: number): unknown {
+    if (isSingle(kind)) {
+      const value = this.value(i)
+      return Array.isArray(value) && value.length <= 1 && (value[0]?.length ?? 0) <= 1 ? scalar(value) : value
+    }
+    switch (kind) {
+      case 'r':
+        return gridOf(this.value(i))
+      case 'l':
+        return this.numbers(i)
+      case 'c':
+        return this.list(i)
+      case 'L': {
+        const numbers: number[] = []
+        for (let k = i; k < this.args.length; k++) this.numbers(k, numbers)
+        return numbers
+      }
+      case 'A': {
+        const numbers: number[] = []
+        for (let k = i; k < this.args.length; k++) this.allAsNumbers(k, numbers)
+        return numbers
+      }
+      case 'V':
+        return this.allValues(i)
+      default:
+        return this.evaluated(i)
+    }
+  }
+}
+
+function convert({ kind, skipsBlank }: Param, value: unknown): unknown {
+  if (!isSingle(kind)) return value
+  if (value === null && skipsBlank) return undefined
+  const single = value as CellValue
+  switch (kind) {
+    case 'n':
+      return typeof single === 'number' ? single : sound(toNumber(single))
+    case 'i':
+      return Math.trunc(sound(toNumber(single)))
+    case 't':
+      return toText(sound(single))
+    case 'b':
+      return sound(toBool(single))
+    case 'v':
+      return sound(single)
+    default:
+      return single
+  }
+}
+
+/** Goes through the ranges that were given where one value belongs. */
+function spread(params: readonly Param[], values: readonly unknown[], run: (...args: any[]) => Result): Rows {
+  const ranges = values.filter((value, i): value is Rows => isSingle(params[i].kind) && Array.isArray(value))
+  const height = Math.max(...ranges.map(rows => rows.length))
+  const width = Math.max(...ranges.map(rows => rows[0]?.length ?? 0))
+  const result: Rows = []
+  for (let r = 0; r < height; r++) {
+    const row: CellValue[] = []
+    for (let c = 0; c < width; c++) {
+      row.push(
+        single(() =>
+          run(
+            ...values.map((value, i) => {
+              const isRange = isSingle(params[i].kind) && Array.isArray(value)
+              return convert(params[i], isRange ? elementAt(value, r, c) : value)
+            }),
+          ),
+        ),
+      )
+    }
+    result.push(row)
+  }
+  return ranges.some(isOpen) ? markOpen(result) : result
+}
+
+function single(run: () => Result): CellValue {
+  try {
+    return scalar(normal(run()))
+  } catch (error) {
+    if (error instanceof FormulaError) return error
+    throw error
+  }
+}
+
+/** Numbers that are none become #NUM!, also inside rows. */
+function normal(result: Result): CellValue | Rows {
+  if (result === undefined) return null
+  if (!Array.isArray(result)) return finite(result)
+  for (const row of result) {
+    for (let c = 0; c < row.length; c++) if (typeof row[c] === 'number') row[c] = finite(row[c])
+  }
+  return result
+}

@@ -1,0 +1,728 @@
+// The engine: works out the formulas that are asked for, remembers their results, and forgets what a change affects.
+
+import type * as Y from 'yjs'
+import { inRange, overlaps, unkey } from '../model/address'
+import type { CellRange, CellValue } from '../model/records'
+import { MAX_COLS, MAX_ROWS } from '../model/records'
+import type { Sheet, Workbook } from '../model/workbook'
+import { type Entry, entryOf, FormulaCell, SheetCells, TOPICS, type Topic } from './cells'
+import { expressionOf } from './formula'
+import { evaluate, type Place } from './interpreter'
+import { List } from './lists'
+import { Names } from './names'
+import { mayGiveMany } from './spilling'
+import { ERR, Lambda, markOpen, Ref, type Rows, scalar, type Value } from './values'
+
+/** Values that cells are assumed to hold: by the sheet's id, "!" and the cell's key. */
+export type Overrides = ReadonlyMap<string, CellValue>
+
+/** What the assumptions changed, so that it can be put back. */
+interface Layer {
+  overrides: Overrides
+  entries: { cells: SheetCells; r: number; c: number; entry: Entry }[]
+  results: Map<FormulaCell, { value: CellValue; block: FormulaCell['block'] }>
+}
+
+/** Formulas that may wait for one another on the call stack; deeper ones are worked out first and by themselves. */
+const MAX_DEPTH = 60
+
+/** Thrown when a cell lies too deep: `deferred` names it. */
+const DEFERRED = Symbol('deferred')
+
+/** Blocks larger than this are read only as far as their sheet is used. */
+const TALL = 10_000
+const WIDE = 1000
+
+/** Lists shorter than this are not worth keeping. */
+const SHORT = 100
+const KEPT_LISTS = 500
+
+export class Engine {
+  readonly book: Workbook
+  readonly names: Names
+  private readonly sheets = new Map<string, SheetCells>()
+  private readonly byTopic = new Map<number, Set<FormulaCell>>()
+  /** Formulas that may cover other cells and have no result yet. */
+  private readonly unsettled = new Set<FormulaCell>()
+  private readonly lists = new Map<string, { list: List; stamp: number }>()
+  private readonly layers: Layer[] = []
+  private isRestoring = false
+  private readonly hidden = new Map<string, { rows: Set<number>; stamp: number }>()
+  private current: FormulaCell | null = null
+  /** Data-table cells that work formulas out under assumptions: they depend on all that is read meanwhile. */
+  private readonly witnesses: FormulaCell[] = []
+  private deferred: FormulaCell | null = null
+  private depth = 0
+  private isAsked = false
+  /** Counts the cells that were read while they were being worked out. */
+  private circles = 0
+
+  constructor(book: Workbook) {
+    this.book = book
+    this.names = new Names(book)
+    book.ydoc.on('beforeObserverCalls', this.follow)
+  }
+
+  close(): void {
+    this.book.ydoc.off('beforeObserverCalls', this.follow)
+  }
+
+  // Questions
+
+  /** Answers a question that may need any number of cells, under the assumptions given. */
+  ask<T>(overrides: Overrides | null, answer: () => T): T {
+    if (this.isAsked) return answer() // a function that asks for cells while a formula is worked out
+    this.isAsked = true
+    try {
+      this.assume(overrides)
+      this.settle()
+      return this.persist(answer)
+    } finally {
+      this.isAsked = false
+    }
+  }
+
+  /** An answer under further assumptions in the middle of a formula. */
+  suppose<T>(overrides: Overrides, answer: () => T): T {
+    const { current, depth } = this
+    if (current) this.witnesses.push(current)
+    this.current = null
+    this.depth = 0
+    this.push(overrides)
+    try {
+      this.settle()
+      return this.persist(answer)
+    } finally {
+      this.pop()
+      if (current) this.witnesses.pop()
+      this.current = current
+      this.depth = depth
+    }
+  }
+
+  private persist<T>(answer: () => T): T {
+    for (;;) {
+      try {
+        return answer()
+      } catch (error) {
+        if (error !== DEFERRED) throw error
+        this.finish(this.deferred!)
+      }
+    }
+  }
+
+  /** Works a cell out on an empty call stack, and before it the cells that turn out to lie too deep below it. */
+  private finish(first: FormulaCell): void {
+    const waiting = [first]
+    first.isWaiting = true
+    try {
+      while (waiting.length) {
+        const cell = waiting.at(-1)!
+        try {
+          this.work(cell)
+        } catch (error) {
+          if (error !== DEFERRED) throw error
+          const next = this.deferred!
+          next.isWaiting = true
+          waiting.push(next)
+          continue
+        }
+        cell.isWaiting = false
+        waiting.pop()
+      }
+    } finally {
+      for (const cell of waiting) cell.isWaiting = false
+    }
+  }
+
+  /** Formulas whose results cover other cells come first: whoever reads those cells finds them. */
+  private settle(): void {
+    if (!this.unsettled.size) return
+    // Formulas that cover what another one reads may push each other on for ever.
+    let left = this.unsettled.size * 5 + 100
+    for (const cell of this.unsettled) {
+      this.unsettled.delete(cell)
+      if (left-- < 0) break
+      const isThere = cell.home.get(cell.r, cell.c) === cell
+      if (isThere && !cell.isKnown && !cell.isBusy && !cell.isWaiting) this.finish(cell)
+    }
+    this.unsettled.clear()
+  }
+
+  // Cells
+
+  cellsOf(sheet: Sheet): SheetCells {
+    const known = this.sheets.get(sheet.id)
+    if (known?.sheet.map === sheet.map) return known
+    const made = new SheetCells(sheet, this.newFormula)
+    this.sheets.set(sheet.id, made)
+    return made
+  }
+
+  /** Every sheet's formulas have to be known before cells that they may cover can be read. */
+  private readAllSheets(): void {
+    for (const sheet of this.book.sheets()) this.cellsOf(sheet)
+  }
+
+  private readonly newFormula = (home: SheetCells, r: number, c: number, text: string): FormulaCell => {
+    const expr = expressionOf(text, r, c)
+    const cell = new FormulaCell(home, r, c, text, expr, mayGiveMany(expr))
+    if (cell.maySpill) this.unsettled.add(cell)
+    return cell
+  }
+
+  /** The value of a cell; whoever is being worked out is noted as its reader. */
+  valueAt(cells: SheetCells, r: number, c: number): CellValue {
+    this.note(cells, r, c, r, c)
+    return this.peek(cells, r, c)
+  }
+
+  private peek(cells: SheetCells, r: number, c: number): CellValue {
+    const entry = cells.get(r, c)
+    if (entry === undefined) return cells.blocks.size ? this.covered(cells, r, c) : null
+    return entry instanceof FormulaCell ? this.result(entry) : entry
+  }
+
+  /** What a formula's several values show in a cell that holds nothing itself; blank elements show 0. */
+  private covered(cells: SheetCells, r: number, c: number): CellValue {
+    return this.coverAt(cells, r, c, anchor => scalarAt(anchor, r, c)) ?? null
+  }
+
+  /** The first formula, from the top, whose values cover the cell. */
+  private coverAt<T>(
+    cells: SheetCells,
+    r: number,
+    c: number,
+    answer: (anchor: FormulaCell) => T,
+  ): T | undefined {
+    const anchors: FormulaCell[] = []
+    cells.covers.at(r, c, anchor => anchors.push(anchor))
+    anchors.sort((a, b) => a.r - b.r || a.c - b.c)
+    for (const anchor of anchors) {
+      this.result(anchor)
+      if (anchor.block && inRange(anchor.block.range, r, c)) return answer(anchor)
+    }
+    return undefined
+  }
+
+  private result(cell: FormulaCell): CellValue {
+    if (cell.isKnown) return cell.value
+    if (cell.isBusy || cell.isWaiting) {
+      this.circles++
+      return 0
+    }
+    if (this.depth >= MAX_DEPTH) return this.defer(cell)
+    this.work(cell)
+    return cell.value
+  }
+
+  private defer(cell: FormulaCell): never {
+    this.deferred = cell
+    throw DEFERRED
+  }
+
+  private work(cell: FormulaCell): void {
+    const outer = this.current
+    this.current = cell
+    this.depth++
+    cell.isBusy = true
+    try {
+      // A second time when what it had read changed meanwhile, as when another formula came to cover it.
+      for (let turn = 0; turn < 3; turn++) {
+        cell.isOutdated = false
+        cell.met = 0
+        this.show(cell, this.outcome(cell))
+        if (!cell.isOutdated) break
+      }
+    } finally {
+      cell.isBusy = false
+      this.depth--
+      this.current = outer
+    }
+  }
+
+  private outcome(cell: FormulaCell): Value {
+    const place: Place = { cells: cell.home, row: cell.r, col: cell.c, scope: null }
+    try {
+      const value = evaluate(this, cell.expr, place)
+      return value instanceof Ref ? this.contents(value) : value
+    } catch (error) {
+      if (error === DEFERRED) throw error
+      // The call stack is full: from its beginning there may be room enough.
+      if (error instanceof RangeError && this.depth > 1) this.defer(cell)
+      console.error('[formula]', cell.text, error)
+      return ERR.value
+    }
+  }
+
+  private show(cell: FormulaCell, value: Value): void {
+    if (value instanceof Lambda) this.setResult(cell, ERR.calc)
+    else if (!Array.isArray(value)) this.setResult(cell, (value as CellValue) ?? null)
+    else if (value.length > 1 || (value[0]?.length ?? 0) > 1) this.spill(cell, value)
+    else this.setResult(cell, scalar(value))
+  }
+
+  private setResult(cell: FormulaCell, value: CellValue): void {
+    if (cell.block) this.setBlock(cell, null)
+    cell.value = value
+    cell.isKnown = true
+  }
+
+  // Several values
+
+  private spill(cell: FormulaCell, rows: Rows): void {
+    const { home, r, c } = cell
+    cell.maySpill = true
+    const range = { top: r, left: c, bottom: r + rows.length - 1, right: c + (rows[0]?.length || 1) - 1 }
+    if (range.bottom >= MAX_ROWS || range.right >= MAX_COLS) return this.setResult(cell, ERR.spill)
+    // Whatever is typed into the block, or taken away from it, concerns this formula.
+    this.note(home, range.top, range.left, range.bottom, range.right)
+    const isFree = !home.isTaken(range, cell) && !home.sheet.mergeList().some(area => overlaps(area, range))
+    if (!isFree) return this.setResult(cell, ERR.spill)
+    this.setBlock(cell, { rows, range })
+    cell.value = rows[0]?.[0] ?? 0
+    cell.isKnown = true
+  }
+
+  private setBlock(cell: FormulaCell, block: FormulaCell['block']): void {
+    const { home, block: old } = cell
+    cell.block = block
+    if (old && block && sameRange(old.range, block.range)) return
+    if (old) home.covers.remove(old.range, cell)
+    home.blocks.delete(cell)
+    if (block) {
+      home.covers.add(block.range, cell)
+      home.blocks.add(cell)
+    }
+    if (old) this.rangeChanged(home, old.range, cell)
+    if (block) this.rangeChanged(home, block.range, cell)
+  }
+
+  private rangeChanged(cells: SheetCells, range: CellRange, except: FormulaCell): void {
+    const lost: FormulaCell[] = []
+    const { top, left, bottom, right } = range
+    for (let c = left; c <= right; c++) {
+      cells.stamps[c] = (cells.stamps[c] ?? 0) + 1
+      for (let r = top; r <= bottom; r++) {
+        cells.readers.at(r, c, reader => {
+          if (reader !== except) this.forget(reader, lost)
+        })
+      }
+    }
+    this.spread(lost)
+  }
+
+  // Reading blocks of cells
+
+  /** Remembers that the formula under way depends on these cells. */
+  note(cells: SheetCells, top: number, left: number, bottom: number, right: number): void {
+    if (this.current) noteRead(this.current, cells, top, left, bottom, right)
+    for (const witness of this.witnesses) noteRead(witness, cells, top, left, bottom, right)
+  }
+
+  /** Remembers that the formula under way depends on more than cells. */
+  noteTopic(topic: Topic): void {
+    const reader = this.current
+    const bit = TOPICS[topic]
+    if (!reader || reader.topics & bit) return
+    reader.topics |= bit
+    let cells = this.byTopic.get(bit)
+    if (!cells) {
+      cells = new Set()
+      this.byTopic.set(bit, cells)
+    }
+    cells.add(reader)
+  }
+
+  /** What a reference holds: the value of one cell, or rows of values. */
+  contents(ref: Ref): CellValue | Rows {
+    const { sheet, range, more } = ref
+    if (more.length) return more[0].sheet === sheet ? ERR.value : ERR.ref
+    const single = range.top === range.bottom && range.left === range.right
+    return single ? this.valueAt(this.cellsOf(sheet), range.top, range.left) : this.rows(ref)
+  }
+
+  rows({ sheet, range }: Ref): Rows {
+    const cells = this.cellsOf(sheet)
+    this.note(cells, range.top, range.left, range.bottom, range.right)
+    const used = this.usedPart(cells, range)
+    const rows: Rows = Array.from({ length: used.bottom - used.top + 1 }, () =>
+      new Array(used.right - used.left + 1).fill(null),
+    )
+    this.forStored(cells, used, (value, r, c) => {
+      rows[r - used.top][c - used.left] = value
+    })
+    return used === range ? rows : markOpen(rows)
+  }
+
+  /** Very tall or wide ranges end where their sheet does. */
+  private usedPart(cells: SheetCells, range: CellRange): CellRange {
+    if (range.bottom - range.top <= TALL && range.right - range.left <= WIDE) return range
+    this.noteTopic('extent')
+    const end = { ...cells.extent }
+    for (const cell of cells.blocks) {
+      // Not the formula's own block, which would grow with every turn.
+      if (cell === this.current || !cell.block || !overlaps(cell.block.range, range)) continue
+      end.row = Math.max(end.row, cell.block.range.bottom)
+      end.col = Math.max(end.col, cell.block.range.right)
+    }
+    return {
+      top: range.top,
+      left: range.left,
+      bottom: Math.min(range.bottom, Math.max(range.top, end.row)),
+      right: Math.min(range.right, Math.max(range.left, end.col)),
+    }
+  }
+
+  /** Visits what is not blank, column by column. */
+  forValues({ sheet, range, more }: Ref, visit: (value: CellValue, r: number, c: number) => void): void {
+    const cells = this.cellsOf(sheet)
+    this.note(cells, range.top, range.left, range.bottom, range.right)
+    this.forStored(cells, range, visit)
+    for (const other of more) this.forValues(other, visit)
+  }
+
+  private forStored(
+    cells: SheetCells,
+    range: CellRange,
+    visit: (value: CellValue, r: number, c: number) => void,
+  ): void {
+    const right = Math.min(range.right, cells.width - 1)
+    for (let c = range.left; c <= right; c++) {
+      cells.forColumn(c, range.top, range.bottom, (entry, r) => {
+        visit(entry instanceof FormulaCell ? this.result(entry) : (entry as CellValue), r, c)
+      })
+    }
+    if (cells.blocks.size) this.forCovered(cells, range, visit)
+  }
+
+  private forCovered(
+    cells: SheetCells,
+    range: CellRange,
+    visit: (value: CellValue, r: number, c: number) => void,
+  ): void {
+    const { top, left, bottom, right } = range
+    if ((bottom - top + 1) * (right - left + 1) < cells.blocks.size) {
+      for (let c = left; c <= right; c++) {
+        for (let r = top; r <= bottom; r++) {
+          if (cells.get(r, c) !== undefined) continue
+          const value = this.covered(cells, r, c)
+          if (value !== null) visit(value, r, c)
+        }
+      }
+      return
+    }
+    for (const anchor of [...cells.blocks]) {
+      if (!anchor.block || !overlaps(anchor.block.range, range)) continue
+      this.result(anchor)
+      const area = anchor.block?.range
+      if (!area) continue
+      for (let r = Math.max(top, area.top); r <= Math.min(bottom, area.bottom); r++) {
+        for (let c = Math.max(left, area.left); c <= Math.min(right, area.right); c++) {
+          if (cells.get(r, c) === undefined) visit(scalarAt(anchor, r, c), r, c)
+        }
+      }
+    }
+  }
+
+  /** The values of a reference in one line, kept with whatever was found out about them while nothing changes. */
+  list(ref: Ref): List {
+    const { sheet, range } = ref
+    const cells = this.cellsOf(sheet)
+    const { top, left, bottom, right } = range
+    const height = bottom - top + 1
+    const width = right - left + 1
+    if (height * width < SHORT) return new List(this.rows(ref), height, width)
+    this.note(cells, top, left, bottom, right)
+    if (height > TALL || width > WIDE) this.noteTopic('extent')
+    const key = `${sheet.id}!${top},${left},${bottom},${right}`
+    const known = this.lists.get(key)
+    if (known?.stamp === cells.stamp(left, right)) return known.list
+    const { circles } = this
+    const list = new List(this.rows(ref), height, width)
+    if (this.lists.size >= KEPT_LISTS) this.lists.clear()
+    // A value read in a circle is not the cell's last word.
+    if (circles === this.circles) this.lists.set(key, { list, stamp: cells.stamp(left, right) })
+    return list
+  }
+
+  // Changes
+
+  /** Forgets everything, and reads the workbook anew. */
+  clear(): void {
+    this.layers.length = 0
+    this.sheets.clear()
+    this.byTopic.clear()
+    this.unsettled.clear()
+    this.lists.clear()
+    this.names.clear()
+    this.hidden.clear()
+  }
+
+  /** Works one sheet's formulas out again; what reads them elsewhere stays as it is. */
+  clearSheet(id: string): void {
+    this.assume(null)
+    const cells = this.sheets.get(id)
+    if (!cells) return
+    for (const cell of cells.formulas()) this.forget(cell, [])
+  }
+
+  private readonly follow = (transaction: Y.Transaction): void => {
+    if (!this.sheets.size) return
+    this.assume(null)
+    const isManual = this.book.prop('calc') === 'manual'
+    const lost: FormulaCell[] = []
+    for (const [type, keys] of transaction.changed) {
+      if (!this.takeChange(type, keys, isManual ? null : lost)) return this.clear()
+    }
+    if (isManual) return
+    this.forgetTopic('always', lost)
+    this.spread(lost)
+  }
+
+  /** False when so much changed that everything is to be read anew. In manual mode nothing is forgotten. */
+  private takeChange(type: object, keys: Set<string | null>, lost: FormulaCell[] | null): boolean {
+    const { book } = this
+    if (type === book.sheetsMap) this.takeSheets(keys, lost)
+    if (type === book.order || type === book.sheetsMap) {
+      this.names.clear()
+      if (lost) this.forgetTopic('sheets', lost)
+      return true
+    }
+    if (type === book.props) {
+      if (keys.has('calc') && lost) return false
+      if (keys.has('names')) this.names.clear()
+      if (keys.has('names') && lost) this.forgetTopic('names', lost)
+      return true
+    }
+    const { parent, _item: item } = type as { parent: object | null; _item: Y.Item | null }
+    for (const cells of this.sheets.values()) {
+      if (cells.sheet.map === type) return this.takeFields(keys, lost)
+      if (cells.sheet.map === parent) return this.takePart(cells, item?.parentSub ?? '', keys, lost)
+    }
+    return true
+  }
+
+  private takeSheets(ids: Set<string | null>, lost: FormulaCell[] | null): void {
+    for (const id of ids) {
+      const cells = this.sheets.get(id ?? '')
+      if (cells) for (const cell of cells.formulas()) this.drop(cell, lost)
+      this.sheets.delete(id ?? '')
+    }
+    // A new sheet's formulas may cover cells that others read.
+    this.readAllSheets()
+  }
+
+  private takeFields(keys: Set<string | null>, lost: FormulaCell[] | null): boolean {
+    if (keys.has('cells') || keys.has('merges')) return false
+    if (keys.has('name')) this.names.clear()
+    if (keys.has('name') && lost) this.forgetTopic('sheets', lost)
+    this.hidden.clear()
+    if (lost) this.forgetTopic('looks', lost)
+    if (lost && (keys.has('dataTables') || keys.has('tables') || keys.has('pivots')))
+      this.forgetTopic('names', lost)
+    return true
+  }
+
+  private takePart(
+    cells: SheetCells,
+    part: string,
+    keys: Set<string | null>,
+    lost: FormulaCell[] | null,
+  ): boolean {
+    if (part === 'cells') this.takeCells(cells, keys, lost)
+    if (part === 'merges' && lost) {
+      for (const cell of cells.formulas()) if (cell.maySpill) this.forget(cell, lost)
+    }
+    if (part === 'tables') this.names.clear()
+    if ((part === 'tables' || part === 'pivots') && lost) this.forgetTopic('names', lost)
+    if (part === 'rows' || part === 'cols') {
+      this.hidden.clear()
+      if (lost) this.forgetTopic('looks', lost)
+    }
+    return true
+  }
+
+  private takeCells(cells: SheetCells, keys: Set<string | null>, lost: FormulaCell[] | null): void {
+    const { extent } = cells
+    let isRestyled = false
+    for (const k of keys) {
+      if (k === null) continue
+      const [r, c] = unkey(k)
+      const old = cells.get(r, c)
+      const record = cells.sheet.cells.get(k)
+      if (old instanceof FormulaCell ? old.text === record?.f : !record?.f && old === (record?.v ?? undefined)) {
+        isRestyled = true
+        continue
+      }
+      if (old instanceof FormulaCell) this.drop(old, lost)
+      cells.set(
+        r,
+        c,
+        entryOf(record, text => this.newFormula(cells, r, c, text)),
+      )
+      if (lost) cells.readers.at(r, c, reader => this.forget(reader, lost))
+    }
+    if (!lost) return
+    if (isRestyled) this.forgetTopic('looks', lost)
+    if (cells.extent.row !== extent.row || cells.extent.col !== extent.col) this.forgetTopic('extent', lost)
+  }
+
+  /** A formula that is no longer there. */
+  private drop(cell: FormulaCell, lost: FormulaCell[] | null): void {
+    if (cell.block) {
+      const { range } = cell.block
+      cell.home.covers.remove(range, cell)
+      cell.home.blocks.delete(cell)
+      cell.block = null
+      if (lost) this.rangeChanged(cell.home, range, cell)
+    }
+    for (const { cells, range } of cell.reads) cells.readers.remove(range, cell)
+    cell.reads = []
+    for (const cells of this.byTopic.values()) cells.delete(cell)
+    this.unsettled.delete(cell)
+  }
+
+  private forgetTopic(topic: Topic, lost: FormulaCell[]): void {
+    for (const cell of this.byTopic.get(TOPICS[topic]) ?? []) this.forget(cell, lost)
+  }
+
+  /** Whoever has read a formula without a result has none either, so the walk ends at those. */
+  private forget(cell: FormulaCell, lost: FormulaCell[]): void {
+    if (cell.isBusy) cell.isOutdated = true
+    if (!cell.isKnown || cell.isBusy) return
+    const layer = this.layers.at(-1)
+    if (layer && !this.isRestoring && !layer.results.has(cell))
+      layer.results.set(cell, { value: cell.value, block: cell.block })
+    cell.isKnown = false
+    const { stamps } = cell.home
+    for (let c = cell.c; c <= (cell.block?.range.right ?? cell.c); c++) stamps[c] = (stamps[c] ?? 0) + 1
+    if (cell.maySpill) this.unsettled.add(cell)
+    lost.push(cell)
+  }
+
+  private spread(lost: FormulaCell[]): void {
+    for (let cell = lost.pop(); cell; cell = lost.pop()) {
+      const { top, left, bottom, right } = cell.block?.range ?? {
+        top: cell.r,
+        left: cell.c,
+        bottom: cell.r,
+        right: cell.c,
+      }
+      const { readers } = cell.home
+      for (let c = left; c <= right; c++)
+        for (let r = top; r <= bottom; r++) readers.at(r, c, reader => this.forget(reader, lost))
+    }
+  }
+
+  // Assumptions
+
+  private assume(overrides: Overrides | null): void {
+    if (this.layers.length === 1 && this.layers[0].overrides === overrides) return
+    while (this.layers.length) this.pop()
+    if (!this.sheets.size) this.readAllSheets()
+    if (overrides) this.push(overrides)
+  }
+
+  private push(overrides: Overrides): void {
+    const layer: Layer = { overrides, entries: [], results: new Map() }
+    this.layers.push(layer)
+    for (const [id, value] of overrides) {
+      const mark = id.lastIndexOf('!')
+      const sheet = this.book.sheet(id.slice(0, mark))
+      if (!sheet) continue
+      const cells = this.cellsOf(sheet)
+      const [r, c] = unkey(id.slice(mark + 1))
+      layer.entries.push({ cells, r, c, entry: cells.get(r, c) })
+      this.replace(cells, r, c, value === null ? undefined : (value as Entry))
+    }
+  }
+
+  private pop(): void {
+    const layer = this.layers.at(-1)!
+    this.isRestoring = true
+    try {
+      for (const { cells, r, c, entry } of layer.entries.reverse()) this.replace(cells, r, c, entry)
+      for (const [cell, { block }] of layer.results) if (cell.block !== block) this.setBlock(cell, block)
+      for (const [cell, { value }] of layer.results) {
+        cell.value = value
+        cell.isKnown = true
+      }
+    } finally {
+      this.isRestoring = false
+      this.layers.pop()
+    }
+  }
+
+  private replace(cells: SheetCells, r: number, c: number, entry: Entry): void {
+    const lost: FormulaCell[] = []
+    cells.set(r, c, entry)
+    cells.readers.at(r, c, reader => this.forget(reader, lost))
+    this.spread(lost)
+  }
+
+  // Rows that filters hide
+
+  /** Worked out by the caller, and kept while the sheet's columns stand still. */
+  hiddenRows(sheet: Sheet, find: () => Set<number>): Set<number> {
+    this.noteTopic('looks')
+    const filter = sheet.field('filter')?.range ?? sheet.field('advFilter')?.range
+    if (!filter) return new Set()
+    const cells = this.cellsOf(sheet)
+    this.note(cells, filter.top, filter.left, filter.bottom, filter.right)
+    const known = this.hidden.get(sheet.id)
+    if (known?.stamp === cells.stamp(filter.left, filter.right)) return known.rows
+    const { current } = this
+    this.current = null // the range as a whole was noted
+    try {
+      const rows = find()
+      this.hidden.set(sheet.id, { rows, stamp: cells.stamp(filter.left, filter.right) })
+      return rows
+    } finally {
+      this.current = current
+    }
+  }
+
+  // What the grid asks
+
+  /** The block of values that holds the cell, and the cell of its formula. */
+  spillAt(cells: SheetCells, r: number, c: number): FormulaCell | null {
+    return this.coverAt(cells, r, c, anchor => anchor) ?? null
+  }
+
+  isSpilled(cells: SheetCells, r: number, c: number): boolean {
+    return cells.blocks.size > 0 && this.spillAt(cells, r, c) !== null
+  }
+}
+
+function noteRead(
+  reader: FormulaCell,
+  cells: SheetCells,
+  top: number,
+  left: number,
+  bottom: number,
+  right: number,
+): void {
+  const { reads } = reader
+  // Worked out again, a formula mostly reads the same cells in the same order.
+  const end = Math.min(reads.length, reader.met + 8)
+  for (let i = reader.met; i < end; i++) {
+    const { cells: home, range } = reads[i]
+    if (home !== cells || range.top !== top || range.left !== left) continue
+    if (range.bottom !== bottom || range.right !== right) continue
+    reader.met = i + 1
+    return
+  }
+  const range = { top, left, bottom, right }
+  reads.push({ cells, range })
+  reader.met = reads.length
+  cells.readers.add(range, reader)
+}
+
+function sameRange(a: CellRange, b: CellRange): boolean {
+  return a.top === b.top && a.left === b.left && a.bottom === b.bottom && a.right === b.right
+}
+
+function scalarAt(anchor: FormulaCell, r: number, c: number): CellValue {
+  return anchor.block?.rows[r - anchor.r]?.[c - anchor.c] ?? 0
+}

@@ -1,0 +1,111 @@
+// Numbers: what several groups of functions count with.
+
+import type { CellValue } from '../../model/records'
+import { fail } from '../define'
+import { ERR, type Rows } from '../values'
+
+/** A number without what binary fractions add to it: 2.675 and not 2.67499999999999982. */
+export function near(value: number): number {
+  return Number.isInteger(value) ? value : Number(value.toPrecision(15))
+}
+
+/** The number with its decimal point moved, exactly as it is written. */
+export function shiftPoint(value: number, places: number): number {
+  const [digits, exponent = '0'] = String(value).split('e')
+  return Number(`${digits}e${Number(exponent) + places}`)
+}
+
+/** Halves go away from zero. */
+export function roundHalf(value: number): number {
+  return Math.sign(value) * Math.round(Math.abs(value))
+}
+
+export function roundTo(value: number, digits: number, how: (size: number) => number = Math.round): number {
+  const places = Math.max(-310, Math.min(310, Math.trunc(digits)))
+  const moved = shiftPoint(Math.abs(near(value)), places)
+  if (!Number.isFinite(moved)) return value // more digits than the number has
+  return Math.sign(value) * shiftPoint(how(near(moved)), -places)
+}
+
+/** Adds up with what the additions lose kept beside the sum. */
+export function sum(numbers: readonly number[]): number {
+  let total = 0
+  let lost = 0
+  for (const number of numbers) {
+    const next = total + number
+    lost += Math.abs(total) >= Math.abs(number) ? total - next + number : number - next + total
+    total = next
+  }
+  return Number.isFinite(lost) ? total + lost : total
+}
+
+export function mean(numbers: readonly number[]): number {
+  return numbers.length ? sum(numbers) / numbers.length : fail(ERR.div0)
+}
+
+/** The sum of squared distances from the mean. */
+export function deviations(numbers: readonly number[]): number {
+  const middle = mean(numbers)
+  return sum(numbers.map(number => (number - middle) ** 2))
+}
+
+/** The pairs of two ranges of one size in which both are numbers. */
+export function pairs(a: Rows, b: Rows): { x: number[]; y: number[] } {
+  const left = a.flat()
+  const right = b.flat()
+  if (left.length !== right.length) fail(ERR.na)
+  const x: number[] = []
+  const y: number[] = []
+  for (let i = 0; i < left.length; i++) {
+    const p = left[i]
+    const q = right[i]
+    if (typeof p === 'number' && typeof q === 'number') {
+      x.push(p)
+      y.push(q)
+    } else {
+      failOn(p)
+      failOn(q)
+    }
+  }
+  return { x, y }
+}
+
+export function failOn(value: CellValue): void {
+  if (typeof value === 'object' && value !== null) fail(value)
+}
+
+/** The numbers of rows; an error among them ends the function. */
+export function numbersIn(rows: Rows): number[] {
+  const numbers: number[] = []
+  for (const row of rows) {
+    for (const value of row) {
+      if (typeof value === 'number') numbers.push(value)
+      else failOn(value)
+    }
+  }
+  return numbers
+}
+
+export function ascending(numbers: readonly number[]): number[] {
+  return Float64Array.from(numbers).sort() as unknown as number[]
+}
+
+/** A root of a function that changes its sign between two places, to the last digit. */
+export function rootBetween(f: (x: number) => number, low: number, high: number): number | null {
+  let [a, b, fa, fb] = [low, high, f(low), f(high)]
+  if (fa === 0) return a
+  if (fb === 0) return b
+  if (!(fa < 0 !== fb < 0) || Number.isNaN(fa) || Number.isNaN(fb)) return null
+  for (let step = 0; step < 300; step++) {
+    // A secant where it helps, a halving where it does not.
+    const secant = b - (fb * (b - a)) / (fb - fa)
+    const middle = (a + b) / 2
+    const x = step % 3 && secant > Math.min(a, b) && secant < Math.max(a, b) ? secant : middle
+    if (x === a || x === b || Math.abs(b - a) <= Number.EPSILON * Math.abs(middle)) return x
+    const fx = f(x)
+    if (fx === 0) return x
+    if (fx < 0 === fa < 0) [a, fa] = [x, fx]
+    else [b, fb] = [x, fx]
+  }
+  return (a + b) / 2
+}

@@ -1,0 +1,192 @@
+// Special functions: gamma, beta and error functions, which the distributions are made of.
+
+import { rootBetween } from './numbers'
+
+const LANCZOS = [
+  57.156235665862923517, -59.597960355475491248, 14.136097974741747174, -0.49191381609762019978,
+  0.33994649984811888699e-4, 0.46523628927048575665e-4, -0.98374475304879564677e-4, 0.15808870322491248884e-3,
+  -0.21026444172410488319e-3, 0.2174396181152126432e-3, -0.16431810653676389022e-3, 0.84418223983852743293e-4,
+  -0.2619083840158140867e-4, 0.36899182659531625704e-5,
+]
+
+/** The logarithm of the gamma function, for numbers above 0. */
+export function lnGamma(x: number): number {
+  const base = x + 5.2421875
+  let series = 0.99999999999999709182
+  for (let i = 0; i < LANCZOS.length; i++) series += LANCZOS[i] / (x + i + 1)
+  return (x + 0.5) * Math.log(base) - base + Math.log((2.5066282746310005 * series) / x)
+}
+
+export function gamma(x: number): number {
+  if (Number.isInteger(x)) {
+    if (x <= 0) return Number.NaN
+    let product = 1
+    for (let i = 2; i < Math.min(x, 172); i++) product *= i
+    return product
+  }
+  // Negative numbers by the reflection of positive ones.
+  if (x < 0.5) return Math.PI / (Math.sin(Math.PI * x) * gamma(1 - x))
+  return Math.exp(lnGamma(x))
+}
+
+const STEPS = 100_000
+const TINY = 1e-300
+
+/** The regularised incomplete gamma functions: the part below x, and the part above it. */
+export function gammaBelow(a: number, x: number): number {
+  if (x <= 0) return 0
+  return x < a + 1 ? gammaSeries(a, x) : 1 - gammaFraction(a, x)
+}
+export function gammaAbove(a: number, x: number): number {
+  if (x <= 0) return 1
+  return x < a + 1 ? 1 - gammaSeries(a, x) : gammaFraction(a, x)
+}
+
+const gammaWeight = (a: number, x: number) => Math.exp(a * Math.log(x) - x - lnGamma(a))
+
+function gammaSeries(a: number, x: number): number {
+  let term = 1 / a
+  let total = term
+  for (let n = a + 1, i = 0; i < STEPS; i++, n++) {
+    term *= x / n
+    total += term
+    if (Math.abs(term) < Math.abs(total) * 1e-17) break
+  }
+  return total * gammaWeight(a, x)
+}
+
+function gammaFraction(a: number, x: number): number {
+  if (x === Number.POSITIVE_INFINITY) return 0
+  let b = x + 1 - a
+  let c = 1 / TINY
+  let d = 1 / b
+  let result = d
+  for (let i = 1; i < STEPS; i++) {
+    const factor = -i * (i - a)
+    b += 2
+    d = 1 / (nonZero(factor * d + b))
+    c = nonZero(b + factor / c)
+    result *= d * c
+    if (Math.abs(d * c - 1) < 1e-16) break
+  }
+  return result * gammaWeight(a, x)
+}
+
+const nonZero = (x: number) => (Math.abs(x) < TINY ? TINY : x)
+
+/** The regularised incomplete beta function: the part below x, with 1 - x where it is known better. */
+export function betaBelow(x: number, a: number, b: number, rest = 1 - x): number {
+  if (x <= 0) return 0
+  if (rest <= 0) return 1
+  const weight = Math.exp(
+    lnGamma(a + b) - lnGamma(a) - lnGamma(b) + a * Math.log(x) + b * (x < 0.5 ? Math.log1p(-x) : Math.log(rest)),
+  )
+  return x < (a + 1) / (a + b + 2)
+    ? (weight * betaFraction(x, a, b)) / a
+    : 1 - (weight * betaFraction(rest, b, a)) / b
+}
+
+function betaFraction(x: number, a: number, b: number): number {
+  let c = 1
+  let d = 1 / nonZero(1 - ((a + b) * x) / (a + 1))
+  let result = d
+  for (let m = 1; m < STEPS; m++) {
+    const even = (m * (b - m) * x) / ((a + 2 * m - 1) * (a + 2 * m))
+    d = 1 / nonZero(1 + even * d)
+    c = nonZero(1 + even / c)
+    result *= d * c
+    const odd = (-(a + m) * (a + b + m) * x) / ((a + 2 * m) * (a + 2 * m + 1))
+    d = 1 / nonZero(1 + odd * d)
+    c = nonZero(1 + odd / c)
+    result *= d * c
+    if (Math.abs(d * c - 1) < 1e-16) break
+  }
+  return result
+}
+
+export function erf(x: number): number {
+  return Math.sign(x) * gammaBelow(0.5, x * x)
+}
+
+export function erfc(x: number): number {
+  return x < 0 ? 2 - erfc(-x) : gammaAbove(0.5, x * x)
+}
+
+export function normalBelow(z: number): number {
+  return erfc(-z / Math.SQRT2) / 2
+}
+
+export function normalDensity(z: number): number {
+  return Math.exp((-z * z) / 2) / Math.sqrt(2 * Math.PI)
+}
+
+/** Where a rising probability reaches p, and what is left above it `rest`: small ones are known best by themselves. */
+export function quantile(
+  p: number,
+  rest: number,
+  below: (x: number) => number,
+  above: (x: number) => number,
+  low: number,
+  high: number,
+): number {
+  const gap = p < rest ? (x: number) => below(x) - p : (x: number) => rest - above(x)
+  let [from, to] = [low, high]
+  while (gap(to) < 0 && to < 1e300) [from, to] = [to, to * 2]
+  return rootBetween(gap, from, to) ?? Number.NaN
+}
+
+export function normalInverse(p: number): number {
+  if (p === 0.5) return 0
+  const tail = Math.min(p, 1 - p)
+  const size = quantile(1 - tail, tail, normalBelow, x => erfc(x / Math.SQRT2) / 2, 0, 8)
+  return p < 0.5 ? -size : size
+}
+
+// Bessel functions, by integrals that a plain sum over equal steps works out exactly.
+
+function overCircle(f: (angle: number) => number, steps: number): number {
+  let total = (f(0) + f(Math.PI)) / 2
+  for (let i = 1; i < steps; i++) total += f((Math.PI * i) / steps)
+  return total / steps
+}
+
+const stepsFor = (x: number, n: number) => Math.ceil(Math.abs(x) + n + 40)
+
+export const besselJ = (x: number, n: number) =>
+  overCircle(angle => Math.cos(n * angle - x * Math.sin(angle)), stepsFor(x, n))
+
+export const besselI = (x: number, n: number) =>
+  overCircle(angle => Math.exp(x * Math.cos(angle)) * Math.cos(n * angle), stepsFor(x, n))
+
+export function besselK(x: number, n: number): number {
+  const step = 1 / 64
+  let total = Math.exp(-x) / 2
+  for (let t = step; ; t += step) {
+    const term = Math.exp(-x * Math.cosh(t)) * Math.cosh(n * t)
+    total += term
+    if (!(term > total * 1e-18) && t > 1) return total * step
+  }
+}
+
+export function besselY(x: number, n: number): number {
+  const waves = integral(t => Math.sin(x * Math.sin(t) - n * t), 0, Math.PI)
+  const sign = n % 2 ? -1 : 1
+  const end = Math.asinh((800 + n * 10) / x)
+  const decay = (t: number) => (Math.exp(n * t) + sign * Math.exp(-n * t)) * Math.exp(-x * Math.sinh(t))
+  return (waves - integral(decay, 0, end)) / Math.PI
+}
+
+/** Steps grow ever finer toward both ends, where a function may bend hard. */
+function integral(f: (x: number) => number, from: number, to: number): number {
+  const half = (to - from) / 2
+  const middle = (to + from) / 2
+  const step = 1 / 128
+  let total = 0
+  for (let i = -512; i <= 512; i++) {
+    const t = i * step
+    const s = (Math.PI / 2) * Math.sinh(t)
+    const weight = ((Math.PI / 2) * Math.cosh(t)) / Math.cosh(s) ** 2
+    if (weight > 1e-300) total += weight * f(middle + half * Math.tanh(s))
+  }
+  return total * half * step
+}

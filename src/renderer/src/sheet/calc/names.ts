@@ -1,0 +1,85 @@
+// Names: what the words of a formula stand for, looked up once while names, tables and sheets stay as they are.
+
+import { findName, namesOf } from '../model/names'
+import type { CellRange, NameDef, TableDef } from '../model/records'
+import { dataRows, structuredRange } from '../model/tables'
+import type { Sheet, Workbook } from '../model/workbook'
+
+type FoundName = (NameDef & { key: string; name: string }) | null
+
+export class Names {
+  private readonly book: Workbook
+  private readonly sheets = new Map<string, Sheet | null>()
+  private readonly names = new Map<string, FoundName>()
+  private readonly columns = new Map<string, { sheet: Sheet; range: CellRange } | null>()
+  private tables: Map<string, [string, TableDef][]> | null = null
+  private hasNames: boolean | null = null
+
+  constructor(book: Workbook) {
+    this.book = book
+  }
+
+  clear(): void {
+    this.sheets.clear()
+    this.names.clear()
+    this.columns.clear()
+    this.tables = null
+    this.hasNames = null
+  }
+
+  /** Titles of tables are cells: whoever changes one calls this. */
+  forgetTitles(): void {
+    this.columns.clear()
+  }
+
+  sheet(name: string): Sheet | null {
+    let sheet = this.sheets.get(name)
+    if (sheet === undefined) {
+      sheet = this.book.sheetByName(name)
+      this.sheets.set(name, sheet)
+    }
+    return sheet
+  }
+
+  defined(name: string, sheetId: string): FoundName {
+    this.hasNames ??= Object.keys(namesOf(this.book)).length > 0
+    if (!this.hasNames) return null
+    const key = `${sheetId}!${name}`
+    let found = this.names.get(key)
+    if (found === undefined) {
+      found = findName(this.book, name, sheetId)
+      this.names.set(key, found)
+    }
+    return found
+  }
+
+  /** The table that holds a cell, with its id. */
+  tableAt(sheet: Sheet, r: number, c: number): [string, TableDef] | null {
+    if (!this.tables) {
+      this.tables = new Map()
+      for (const each of this.book.sheets()) this.tables.set(each.id, [...(each.peek('tables')?.entries() ?? [])])
+    }
+    for (const entry of this.tables.get(sheet.id) ?? []) {
+      const { top, left, bottom, right } = entry[1].range
+      if (r >= top && r <= bottom && c >= left && c <= right) return entry
+    }
+    return null
+  }
+
+  /** The cells of a structured reference in a formula at that place. */
+  structured(text: string, sheet: Sheet, r: number, c: number): { sheet: Sheet; range: CellRange } | null {
+    const own = this.tableAt(sheet, r, c)
+    const isThisRow = /@|\[#this row\]/i.test(text)
+    const key = `${own ? own[0] : ''}!${text}`
+    // For "this row" the answer of one row serves all rows of the table.
+    const data = own && dataRows(own[1])
+    if (isThisRow && (!data || r < data.top || r > data.bottom))
+      return structuredRange(this.book, text, { sheet, r, c })
+    let found = this.columns.get(key)
+    if (found === undefined) {
+      found = structuredRange(this.book, text, { sheet, r, c })
+      this.columns.set(key, found)
+    }
+    return found && isThisRow ? { sheet: found.sheet, range: { ...found.range, top: r, bottom: r } } : found
+  }
+}

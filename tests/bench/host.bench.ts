@@ -1,0 +1,104 @@
+// The program itself: how soon its windows show, what it weighs, and how it carries large files.
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { MAX_OPEN_BYTES } from '../../src/main/settings'
+import { type Program, startProgram } from '../program'
+
+const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
+
+/** When the page first showed something, on the computer's clock. */
+const painted = (page: Page) =>
+  page.evaluate(async () => {
+    for (;;) {
+      const [paint] = performance.getEntriesByName('first-contentful-paint')
+      if (paint) return performance.timeOrigin + paint.startTime
+      await new Promise(resolve => setTimeout(resolve, 20))
+    }
+  })
+
+/** Memory of a process and all that it started, each shared page counted once, in MB. */
+function memoryOf(pid: number): number {
+  const parentOf = (id: string) => {
+    try {
+      return Number(readFileSync(`/proc/${id}/stat`, 'utf8').split(') ')[1]!.split(' ')[1])
+    } catch {
+      return 0 // it has ended
+    }
+  }
+  const ids = readdirSync('/proc').filter(name => /^\d+$/.test(name))
+  const parents = new Map(ids.map(id => [Number(id), parentOf(id)]))
+  const belongs = (id: number | undefined): boolean =>
+    id === pid || (id !== undefined && id > 1 && belongs(parents.get(id)))
+  let kib = 0
+  for (const id of parents.keys()) {
+    if (!belongs(id)) continue
+    const text = readFileSync(`/proc/${id}/smaps_rollup`, 'utf8')
+    kib += Number(/^Pss:\s+(\d+)/m.exec(text)?.[1] ?? 0)
+  }
+  return kib / 1024
+}
+
+async function carry(program: Program, page: Page) {
+  const path = join(program.folder, 'large.bin')
+  program.answer({ kind: 'save', answer: path })
+  program.answer({ kind: 'open', answer: path })
+  const other = await program.window('word', 1)
+  await other.evaluate(() => {
+    const seen = { slowest: 0, on: true }
+    Object.assign(globalThis, { seen })
+    void (async () => {
+      while (seen.on) {
+        const start = performance.now()
+        await globalThis.quorvel!.windows.state()
+        seen.slowest = Math.max(seen.slowest, performance.now() - start)
+        await new Promise(resolve => setTimeout(resolve, 5))
+      }
+    })()
+  })
+  const times = await page.evaluate(async size => {
+    const bridge = globalThis.quorvel!
+    const bytes = new Uint8Array(size).fill(7)
+    const path = (await bridge.chooseSavePath('a.bin', []))!
+    const start = performance.now()
+    await bridge.writeSavedFile(path, bytes)
+    const middle = performance.now()
+    await bridge.openFile([])
+    return { up: (middle - start) / 1000, down: (performance.now() - middle) / 1000 }
+  }, MAX_OPEN_BYTES)
+  const slowest = await other.evaluate(() => {
+    const { seen } = globalThis as any
+    seen.on = false
+    return seen.slowest as number
+  })
+  return { ...times, slowest }
+}
+
+export async function run() {
+  const program = await startProgram()
+  try {
+    // The first start also makes the browser's profile.
+    await program.kill()
+    const start = Date.now()
+    await program.run()
+    const page = await program.window()
+    const first = (await painted(page)) - start
+    await pause(3000)
+    const memory = memoryOf(program.process.pid!)
+
+    const asked = Date.now()
+    await page.evaluate(() => globalThis.quorvel!.windows.open())
+    const further = (await painted(await program.window('word', 1))) - asked
+    const { up, down, slowest } = await carry(program, page)
+    return [
+      { name: 'first window painted', value: first, unit: 'ms', wanted: 'under 3000' },
+      { name: 'further window painted', value: further, unit: 'ms', wanted: 'under 500' },
+      { name: 'memory with one empty window', value: memory, unit: 'MB', wanted: 'under 450' },
+      { name: '200 MiB from page to disk', value: up, unit: 's', wanted: 'under 5' },
+      { name: '200 MiB from disk to page', value: down, unit: 's', wanted: 'under 5' },
+      { name: 'slowest answer meanwhile', value: slowest, unit: 'ms', wanted: 'under 50' },
+    ]
+  } finally {
+    await program.stop()
+  }
+}
