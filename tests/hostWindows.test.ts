@@ -1,6 +1,6 @@
 // Windows: opening, arranging, closing, quitting, and coming back after a crash.
 import { execFileSync } from 'node:child_process'
-import { readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterEach, expect, test } from 'vitest'
@@ -133,7 +133,8 @@ test('a page that died comes back on its document, the fourth time within a minu
     session.send('Page.crash').catch(() => undefined)
     await page.waitForEvent('crash')
   }
-  const crashes = () => readFileSync(join(program.data, 'crash.log'), 'utf8').trim().split('\n').length
+  const log = () => join(program.data, 'crash.log')
+  const crashes = () => (existsSync(log()) ? readFileSync(log(), 'utf8').trim().split('\n').length : 0)
   for (let i = 1; i <= 3; i++) {
     await crash()
     await until(() => crashes() === i, 'the log')

@@ -73,7 +73,7 @@ function ask<T>(act: (bridge: Bridge, value: any) => T, value?: unknown, where =
 }
 
 test('both languages are checked, and words added at the same moment all stay', async () => {
-  const words = ['كتاب', 'كتااب', 'house', 'huose', 'huose', 'والمدرسة', "don't"]
+  const words = ['كتاب', 'كتااب', '٢٠٢٤', 'house', 'huose', 'huose', 'والمدرسة', "don't"]
   expect(await ask((b, w) => b.spell.check(w), words)).toEqual(['كتااب', 'huose', 'huose'])
   expect(await ask(b => b.spell.check([]))).toEqual([])
   expect(await ask(b => b.spell.suggest('huose'))).toContain('house')
@@ -229,8 +229,10 @@ test('known font names draw with their twins, in the page and in pictures', asyn
     const { fonts } = await client.send('CSS.getPlatformFontsForNode', { nodeId })
     return fonts.map(font => font.familyName).join()
   }
-  for (const [family, twin] of Object.entries(twins)) expect(await drawn('Text', family)).toBe(twin)
-  for (const [family, twin] of Object.entries(arabic)) expect(await drawn('كتاب', family)).toBe(twin)
+  for (const [family, twin] of Object.entries(twins))
+    await expect.poll(() => drawn('Text', family)).toBe(twin)
+  for (const [family, twin] of Object.entries(arabic))
+    await expect.poll(() => drawn('كتاب', family)).toBe(twin)
 
   /** The width of a line in an SVG picture, by its darkest columns. */
   const widthInPicture = (family: string) =>

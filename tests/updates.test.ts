@@ -54,14 +54,10 @@ test('a file that is not the one described is never kept; the right one is insta
 
   manifest = describe('9.1.0', installer)
   await page.evaluate(() => {
-    const { update, closing } = globalThis.quorvel!
     const heard: unknown[] = []
-    Object.assign(globalThis, { heard, answer: 'cancel' })
-    update.onReady(version => heard.push(version))
-    closing.onRequest(() => {
-      heard.push('asked')
-      closing.answer((globalThis as any).answer)
-    })
+    Object.assign(globalThis, { heard })
+    globalThis.quorvel!.update.onReady(version => heard.push(version))
+    addEventListener('beforeunload', event => event.preventDefault())
   })
   await check()
   await becomes('ready')
@@ -69,13 +65,14 @@ test('a file that is not the one described is never kept; the right one is insta
   await until(() => page.evaluate(() => (globalThis as any).heard.at(-1) === '9.1.0'))
 
   const install = () => page.evaluate(() => void globalThis.quorvel!.update.install())
+  program.answer({ kind: 'message', answer: 1 })
   await install()
-  await until(() => page.evaluate(() => (globalThis as any).heard.at(-1) === 'asked'))
+  await until(() => program.log().length === 1, 'the question about unsaved changes')
   expect(await info()).toMatchObject({ status: 'ready' })
   expect(existsSync(join(program.folder, 'installed'))).toBe(false)
 
   const ended = new Promise(resolve => program.process.once('exit', resolve))
-  await page.evaluate(() => Object.assign(globalThis, { answer: 'close' }))
+  program.answer({ kind: 'message', answer: 0 })
   await install()
   expect(await ended).toBe(0)
   const switches = await until(

@@ -3,20 +3,25 @@
 /** Stands in the JSON text for a byte array: where it begins and ends in the piece. */
 const SLOT = '~bytes'
 
-export interface Packed {
+/** Bytes that lie elsewhere, such as in a file. Whoever carries the message fetches them. */
+export class Stored {
+  constructor(readonly length: number) {}
+}
+
+export interface Packed<Bytes = Uint8Array | Stored> {
   text: string
-  bytes: Uint8Array[] // one after another they are the piece
+  bytes: Bytes[] // one after another they are the piece
   size: number
 }
 
 export function pack(value: unknown): Packed {
-  const bytes: Uint8Array[] = []
+  const bytes: (Uint8Array | Stored)[] = []
   let size = 0
   // Done before the text is made: a Buffer would write itself out as a list of numbers.
   const withSlots = (part: any): unknown => {
     if (typeof part !== 'object' || part === null) return part
-    if (part instanceof Uint8Array || part instanceof ArrayBuffer) {
-      const data = part instanceof Uint8Array ? part : new Uint8Array(part)
+    if (part instanceof Uint8Array || part instanceof ArrayBuffer || part instanceof Stored) {
+      const data = part instanceof ArrayBuffer ? new Uint8Array(part) : part
       bytes.push(data)
       size += data.length
       return { [SLOT]: [size - data.length, size] }
@@ -47,6 +52,7 @@ export function seal({ text, bytes, size }: Packed): Uint8Array<ArrayBuffer> {
   whole.set(head, 4)
   let at = 4 + head.length
   for (const part of bytes) {
+    if (part instanceof Stored) throw new Error('stored bytes travel apart')
     whole.set(part, at)
     at += part.length
   }

@@ -55,10 +55,6 @@ export class AppWindows {
     const window: AppWindow = { id: desk.id, app, guest, desk }
     this.windows.set(window.id, window)
     this.main ??= window
-    desk.ready.catch(error => {
-      console.error('[window]', error)
-      this.forget(window.id)
-    })
     return window
   }
 

@@ -14,26 +14,25 @@ import {
   type Requests,
   type SendName,
   type Sends,
+  Stored,
   seal,
   unpack,
   unseal,
 } from '../bridge'
+import { Carrier, type Part } from './carrier'
+import { StoredFile } from './files'
 import {
   type Apart,
   type Ask,
-  BYTES_PATH,
+  BYTES_HOST,
   INLINE_BYTES,
   type OwnRequests,
-  SECRET_HEADER,
   SOCKET_PATH,
   type Tell,
 } from './messages'
 
 export const PAGE_HOST = 'quorvel.localhost'
 export const PAGE_ORIGIN = `http://${PAGE_HOST}`
-
-/** More than a page may ever send at once: what all files of one selection may weigh together. */
-const MAX_PIECE_BYTES = 838_860_800 + 1024 * 1024
 
 const TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -74,8 +73,6 @@ const EMPTY_PAGE = '<!doctype html><meta charset="utf-8"><style>html { backgroun
 /** One page that may talk to the host. It outlives reloads, not its window. */
 export class Guest {
   readonly secret = randomBytes(24).toString('hex')
-  readonly arrived = new Map<string, Buffer>()
-  readonly waiting = new Map<string, Uint8Array[]>()
   private readonly farewells: (() => void)[] = []
   socket: WebSocket | null = null
   gone = false
@@ -83,7 +80,10 @@ export class Guest {
   constructor(
     /** The page's address; its parameters tell app and document. */
     readonly url: URL,
-  ) {}
+    private readonly carrier: Carrier,
+  ) {
+    carrier.admit(this.secret)
+  }
 
   tell<E extends EventName>(channel: E, ...payload: Parameters<Events[E]>): void {
     this.post({ channel, payload })
@@ -91,13 +91,14 @@ export class Guest {
 
   post(message: Tell): void {
     if (this.socket?.readyState !== 1) return // a page that reloads asks again
-    const packed = pack(message)
-    if (packed.size === 0) this.socket.send(packed.text)
-    else if (packed.size <= INLINE_BYTES) this.socket.send(seal(packed))
+    const { text, bytes, size } = pack(message)
+    if (!bytes.length) this.socket.send(text)
+    else if (size <= INLINE_BYTES && !bytes.some(part => part instanceof Stored))
+      this.socket.send(seal({ text, bytes, size }))
     else {
-      const bytes = randomUUID()
-      this.waiting.set(bytes, packed.bytes)
-      this.socket.send(JSON.stringify({ text: packed.text, bytes, size: packed.size } satisfies Apart))
+      const name = randomUUID()
+      this.carrier.offer(this.secret, name, bytes.map(asPart))
+      this.socket.send(JSON.stringify({ text, bytes: name, size } satisfies Apart))
     }
   }
 
@@ -108,18 +109,30 @@ export class Guest {
   leave(): void {
     this.gone = true
     this.socket?.close()
-    this.arrived.clear()
-    this.waiting.clear()
+    this.carrier.dismiss(this.secret)
     for (const farewell of this.farewells) farewell()
   }
 }
+
+function asPart(bytes: Uint8Array | Stored): Part {
+  if (bytes instanceof Uint8Array) return bytes
+  if (bytes instanceof StoredFile) return { fd: bytes.fd, length: bytes.length }
+  throw new Error('bytes of an unknown kind')
+}
+
+/** What a handler may give for what a page gets: a file in place of its bytes. */
+type Given<T> = T extends Uint8Array
+  ? Uint8Array | StoredFile
+  : T extends object
+    ? { [K in keyof T]: Given<T[K]> }
+    : T
 
 type AllRequests = Requests & OwnRequests
 
 type Handler<F extends (...args: any[]) => any> = (
   guest: Guest,
   ...args: Parameters<F>
-) => ReturnType<F> | Promise<Awaited<ReturnType<F>>>
+) => Given<ReturnType<F>> | Promise<Given<ReturnType<F>>>
 
 /** Serves addresses that begin with its path. */
 export type Route = (path: string, request: IncomingMessage, response: ServerResponse) => void | Promise<void>
@@ -137,20 +150,24 @@ export class Door {
     })
   })
 
+  private readonly carrier = new Carrier(BYTES_HOST, PAGE_ORIGIN)
+
   constructor(private readonly folder: string) {
     this.server.on('upgrade', (request, socket, head) => this.upgrade(request, socket, head))
   }
 
-  /** Answers with the port. */
-  listen(): Promise<number> {
-    return new Promise((resolve, reject) => {
+  /** Answers with the port of each host name that pages use. */
+  async listen(): Promise<Record<string, number>> {
+    await new Promise<void>((resolve, reject) => {
       this.server.once('error', reject)
-      this.server.listen(0, '127.0.0.1', () => resolve((this.server.address() as { port: number }).port))
+      this.server.listen(0, '127.0.0.1', resolve)
     })
+    const { port } = this.server.address() as { port: number }
+    return { [PAGE_HOST]: port, [BYTES_HOST]: await this.carrier.port }
   }
 
   invite(url: URL): Guest {
-    const guest = new Guest(url)
+    const guest = new Guest(url, this.carrier)
     this.guests.set(guest.secret, guest)
     guest.onGone(() => this.guests.delete(guest.secret))
     return guest
@@ -199,9 +216,8 @@ export class Door {
     try {
       const message: Ask | Apart = isBinary ? unseal(data) : JSON.parse(data.toString())
       if ('bytes' in message) {
-        const piece = guest.arrived.get(message.bytes)
+        const piece = await this.carrier.take(guest.secret, message.bytes)
         if (!piece) throw new Error('the bytes did not arrive')
-        guest.arrived.delete(message.bytes)
         ask = unpack(message.text, piece)
       } else ask = message
     } catch (error) {
@@ -224,30 +240,10 @@ export class Door {
   private async serve(request: IncomingMessage, response: ServerResponse) {
     if (!Door.isOurs(request)) return void response.writeHead(403).end()
     const { pathname } = new URL(request.url ?? '/', PAGE_ORIGIN)
-    if (pathname.startsWith(BYTES_PATH))
-      return this.carry(pathname.slice(BYTES_PATH.length), request, response)
     for (const [path, route] of this.routes)
       if (pathname.startsWith(path)) return route(pathname.slice(path.length), request, response)
     if (request.method !== 'GET' && request.method !== 'HEAD') return void response.writeHead(405).end()
     await this.sendFile(pathname, response)
-  }
-
-  private async carry(name: string, request: IncomingMessage, response: ServerResponse) {
-    const guest = this.guests.get(String(request.headers[SECRET_HEADER] ?? ''))
-    if (!guest) return void response.writeHead(403).end()
-    if (request.method === 'POST') {
-      const piece = await readPiece(request)
-      if (!piece) return void response.writeHead(413).end()
-      guest.arrived.set(name, piece)
-      return void response.writeHead(204).end()
-    }
-    const parts = guest.waiting.get(name)
-    guest.waiting.delete(name)
-    if (!parts) return void response.writeHead(404).end()
-    const size = parts.reduce((sum, part) => sum + part.length, 0)
-    response.writeHead(200, { 'content-length': size, 'cache-control': 'no-store' })
-    for (const part of parts) response.write(part)
-    response.end()
   }
 
   private async sendFile(pathname: string, response: ServerResponse) {
@@ -271,20 +267,4 @@ export class Door {
       .on('error', () => response.destroy())
       .pipe(response)
   }
-}
-
-/** Null when it is too much. */
-function readPiece(request: IncomingMessage): Promise<Buffer | null> {
-  const size = Number(request.headers['content-length'])
-  if (!(size <= MAX_PIECE_BYTES)) return Promise.resolve(null)
-  return new Promise((resolve, reject) => {
-    const piece = Buffer.allocUnsafe(size)
-    let at = 0
-    request.on('data', (part: Buffer) => {
-      part.copy(piece, at)
-      at += part.length
-    })
-    request.on('end', () => resolve(piece.subarray(0, at)))
-    request.on('error', reject)
-  })
 }

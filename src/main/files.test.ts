@@ -2,7 +2,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync, 
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { cleanFileName, JsonFile, readWhole, writeWhole } from './files'
+import { cleanFileName, JsonFile, openWhole, writeWhole } from './files'
 
 let folder = ''
 beforeEach(() => {
@@ -21,12 +21,12 @@ test('a file is replaced whole, keeps its rights and its links, and leaves nothi
   await expect(writeWhole(join(folder, 'none', 'a.txt'), 'x')).rejects.toThrow('ENOENT')
 })
 
-test('only regular files within the limit are read', async () => {
+test('only regular files within the limit are opened', async () => {
   const path = join(folder, 'a.txt')
   writeFileSync(path, 'abc')
-  expect(await readWhole(path, 3)).toMatchObject({ name: 'a.txt', path, data: Buffer.from('abc') })
-  expect(await readWhole(path, 2)).toBeNull()
-  expect(await readWhole(folder, 100)).toBeNull()
+  expect(await openWhole(path, 3)).toMatchObject({ name: 'a.txt', path, data: { length: 3 } })
+  expect(await openWhole(path, 2)).toBeNull()
+  expect(await openWhole(folder, 100)).toBeNull()
 })
 
 test('a damaged record counts as missing and is put aside', async () => {

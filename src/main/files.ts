@@ -1,5 +1,6 @@
 // Files on disk: written whole or not at all.
 import { randomUUID } from 'node:crypto'
+import { close, fstat, open as openFd } from 'node:fs'
 import {
   constants,
   type FileHandle,
@@ -12,7 +13,8 @@ import {
   writeFile,
 } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import type { OpenedFile } from '../bridge'
+import { promisify } from 'node:util'
+import { type OpenedFile, Stored } from '../bridge'
 
 const MISSING = 'ENOENT'
 const NO_NEW_FILE = new Set(['EACCES', 'EPERM', 'EROFS', 'EXDEV'])
@@ -44,16 +46,35 @@ export async function writeWhole(path: string, data: Uint8Array | string): Promi
   }
 }
 
-/** Null when it is no regular file or larger than the limit; fails when it cannot be read. */
-export async function readWhole(path: string, limit: number): Promise<OpenedFile | null> {
-  const file = await open(path, 'r')
-  try {
-    const info = await file.stat()
-    if (!info.isFile() || info.size > limit) return null
-    return { name: basename(path), path, modified: Math.round(info.mtimeMs), data: await file.readFile() }
-  } finally {
-    await file.close()
+/** An open file, whose bytes a page gets without the host reading them. */
+export class StoredFile extends Stored {
+  constructor(
+    readonly fd: number,
+    length: number,
+  ) {
+    super(length)
   }
+
+  /** For one that no page has taken. */
+  close(): void {
+    close(this.fd, error => error && console.error('[files]', error))
+  }
+}
+
+export interface OpenFile extends Omit<OpenedFile, 'data'> {
+  data: StoredFile
+}
+
+/** For a page. Null when it is no regular file or larger than the limit; fails when it cannot be read. */
+export async function openWhole(path: string, limit: number): Promise<OpenFile | null> {
+  // A pipe without a writer would hold the host.
+  const fd = await promisify(openFd)(path, constants.O_RDONLY | constants.O_NONBLOCK)
+  const info = await promisify(fstat)(fd)
+  const data = new StoredFile(fd, info.size)
+  if (info.isFile() && info.size <= limit)
+    return { name: basename(path), path, modified: Math.round(info.mtimeMs), data }
+  data.close()
+  return null
 }
 
 /** A record that the host keeps as JSON in the data folder. One write follows another. */

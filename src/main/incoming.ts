@@ -1,10 +1,9 @@
 // Files of a command line: each waits for the page that will open it.
 import { basename } from 'node:path'
-import type { OpenedFile } from '../bridge'
 import type { AppKind } from '../common/apps'
 import type { AppWindow } from './appWindows'
 import { kindOfFile } from './commandLine'
-import { readWhole } from './files'
+import { type OpenFile, openWhole } from './files'
 import type { Host } from './host'
 import { tr } from './i18n'
 import { recordRecent } from './recentFiles'
@@ -12,7 +11,7 @@ import { MAX_OPEN_BYTES } from './settings'
 
 export class IncomingFiles {
   /** At most one for each window. */
-  private readonly held = new Map<AppWindow, OpenedFile>()
+  private readonly held = new Map<AppWindow, OpenFile>()
 
   constructor(private readonly host: Host) {
     host.door.handle('file:take-incoming', guest => {
@@ -46,17 +45,18 @@ export class IncomingFiles {
     const file = own ? await this.read(own) : null
     const first = this.host.windows.open({ app })
     if (file) this.held.set(first, file)
-    await first.desk.ready
+    await first.desk.ready.catch(() => undefined) // the desktop has told
     await this.open(paths.filter(path => path !== own))
   }
 
   forget(window: AppWindow): void {
+    this.held.get(window)?.data.close()
     this.held.delete(window)
   }
 
-  private async read(path: string): Promise<OpenedFile | null> {
+  private async read(path: string): Promise<OpenFile | null> {
     try {
-      const file = await readWhole(path, MAX_OPEN_BYTES)
+      const file = await openWhole(path, MAX_OPEN_BYTES)
       if (!file) throw new Error('too_large')
       await recordRecent(path, kindOfFile(path))
       return file

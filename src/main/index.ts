@@ -14,7 +14,7 @@ import { Closing, mayLeave } from './closing'
 import { absoluteArgs, appFromArgs, filesFromArgs } from './commandLine'
 import { Crashes } from './crashes'
 import { OwnDialogs } from './dialogs/ownDialogs'
-import { Door, type Guest, PAGE_HOST, PAGE_ORIGIN } from './door'
+import { Door, type Guest, PAGE_ORIGIN } from './door'
 import { FONT_SETTINGS } from './fonts'
 import { Fullscreen } from './fullscreen'
 import type { Host } from './host'
@@ -69,8 +69,7 @@ async function start(): Promise<void> {
     program: findBrowser()!,
     profile: `${folder}/browser`,
     language: language(),
-    host: PAGE_HOST,
-    port: await door.listen(),
+    hosts: await door.listen(),
     fonts: FONT_SETTINGS,
   }
   const hidden = new HiddenBrowser({ ...browser, profile: `${folder}/browser-hidden` })
@@ -88,8 +87,11 @@ async function start(): Promise<void> {
       closed: forApp(closed),
       crashed: (desk, reason, code) =>
         void crashes.pageDied(windows.get(desk.id), reason, code).catch(report),
-      gone: exit => void crashes.browserDied(exit).then(back => (back ? announce() : end(1)), report),
-      loaded: forApp(() => group.changed()),
+      gone: exit => void browserGone(exit).catch(report),
+      loaded: forApp(() => {
+        hasShown = true
+        group.changed()
+      }),
       titled: forApp(() => setImmediate(() => group.changed())),
       reloadAsked: forApp(window => host.reload(window)),
       address: address => void (isSafeExternal(address) && system.openAddress(address).catch(report)),
@@ -144,6 +146,15 @@ async function start(): Promise<void> {
     if (!windows.all().length) return end(0)
   }
 
+  let hasShown = false
+  async function browserGone(exit: number | string) {
+    if (!hasShown) {
+      console.error(`${browser.program} did not start (${exit}). ${NO_DISPLAY}`)
+      await end(1)
+    } else if (await crashes.browserDied(exit)) await announce()
+    else await end(1)
+  }
+
   let ending = false
   async function end(code: number) {
     if (ending) return
@@ -179,6 +190,10 @@ async function start(): Promise<void> {
   receive = later => void startedAgain(later).catch(report)
   early.forEach(receive)
 }
+
+// Whatever goes wrong in one service, the windows keep their host.
+process.on('unhandledRejection', report)
+process.on('uncaughtException', report)
 
 const reason = obstacle()
 if (reason) {

@@ -1,7 +1,7 @@
 // The document server that runs inside the host, for the account built into this computer.
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { createApp, type ServerHandle } from '../../server/src/app'
+import type { ServerHandle } from '../../server/src/app'
 import type { Host } from './host'
 import { serverPort } from './settings'
 
@@ -9,8 +9,11 @@ const LOOPBACK = '127.0.0.1'
 
 /** Null when it could not start: the program then offers only signing in to a server. */
 export async function startLocalServer(folder: string): Promise<ServerHandle | null> {
+  // The browser goes first: it takes longer, and reading the server's code holds this thread.
+  await new Promise(setImmediate)
   let server: ServerHandle | null = null
   try {
+    const { createApp } = await import('../../server/src/app')
     await mkdir(join(folder, 'server'), { recursive: true })
     server = await createApp(join(folder, 'server', 'quorvel.db'))
     await server.listen(serverPort(), LOOPBACK)

@@ -4,9 +4,9 @@ import type { DialogRequests } from './dialogs/records'
 /** Bytes up to this length travel within a message; longer ones by a request of their own. */
 export const INLINE_BYTES = 256 * 1024
 
-export const SECRET_HEADER = 'x-quorvel-page'
 export const SOCKET_PATH = '/~socket'
-export const BYTES_PATH = '/~bytes/'
+/** Where large pieces go and come from. */
+export const BYTES_HOST = 'bytes.quorvel.localhost'
 
 /** From a page. Without an id nothing is answered. `bytes` names a piece that came ahead. */
 export interface Ask {

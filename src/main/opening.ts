@@ -1,9 +1,9 @@
 // Opening: files that the user picks for a page.
 import { stat } from 'node:fs/promises'
-import type { FileFilter, OpenedFile } from '../bridge'
+import type { FileFilter } from '../bridge'
 import { ChosenFiles } from './chosenFiles'
 import type { Guest } from './door'
-import { readWhole } from './files'
+import { type OpenFile, openWhole } from './files'
 import { type Host, ownerOf } from './host'
 import { tr } from './i18n'
 import { appOfGuest, recordRecent } from './recentFiles'
@@ -19,8 +19,8 @@ export const translated = (filters: unknown): FileFilter[] =>
     extensions,
   }))
 
-async function readChosen(path: string): Promise<OpenedFile> {
-  const file = await readWhole(path, MAX_OPEN_BYTES)
+async function openChosen(path: string): Promise<OpenFile> {
+  const file = await openWhole(path, MAX_OPEN_BYTES)
   if (!file) throw new Error('too_large')
   return file
 }
@@ -39,7 +39,7 @@ export function openingService(host: Host): void {
   door.handle('file:open', async (guest, { filters, folder }) => {
     const [path] = await choose(guest, filters, { folder: typeof folder === 'string' ? folder : undefined })
     if (!path) return null
-    const file = await readChosen(path)
+    const file = await openChosen(path)
     await recordRecent(path, appOfGuest(guest))
     return file
   })
@@ -52,7 +52,7 @@ export function openingService(host: Host): void {
     if (total > MAX_TOTAL_BYTES || sizes.some(size => size > MAX_OPEN_BYTES)) throw new Error('too_large')
     const files = []
     for (const path of paths) {
-      const { name, data } = await readChosen(path)
+      const { name, data } = await openChosen(path)
       files.push({ name, data, path })
     }
     return files
@@ -61,13 +61,13 @@ export function openingService(host: Host): void {
   door.handle('file:open-data', async (guest, { filters }) => {
     const [path] = await choose(guest, filters)
     if (!path) return null
-    const { name, data } = await readChosen(path)
+    const { name, data } = await openChosen(path)
     return { name, path, data }
   })
 
   door.handle('file:read-data', async (_guest, path) => {
     if (typeof path !== 'string' || !DATA_FILE.test(path) || !(await chosen.has(path))) return null
-    const file = await readWhole(path, MAX_OPEN_BYTES).catch(() => null) // the page says that it is gone
+    const file = await openWhole(path, MAX_OPEN_BYTES).catch(() => null) // the page says that it is gone
     return file?.data ?? null
   })
 }

@@ -1,14 +1,6 @@
 // The page's end of the messages with the host.
 import { type EventName, pack, seal, unpack, unseal, type Wire } from '../bridge'
-import {
-  type Apart,
-  type Ask,
-  BYTES_PATH,
-  INLINE_BYTES,
-  SECRET_HEADER,
-  SOCKET_PATH,
-  type Tell,
-} from './messages'
+import { type Apart, type Ask, BYTES_HOST, INLINE_BYTES, SOCKET_PATH, type Tell } from './messages'
 
 /** The host puts this in front of the script. */
 declare const PAGE: { origin: string; secret: string }
@@ -64,23 +56,33 @@ export class PageWire implements Wire {
   }
 
   private async post(ask: Ask) {
-    const packed = pack(ask)
-    if (packed.size === 0) return (await this.socket).send(packed.text)
-    if (packed.size <= INLINE_BYTES) return (await this.socket).send(seal(packed))
-    const bytes = crypto.randomUUID()
-    // As a blob they go to the browser in shared memory: four times as quick as the array itself.
-    await this.fetch(bytes, { method: 'POST', body: new Blob(packed.bytes as BlobPart[]) })
-    const apart: Apart = { text: packed.text, bytes, size: packed.size }
-    ;(await this.socket).send(JSON.stringify(apart))
+    const { text, bytes, size } = pack(ask)
+    if (!bytes.length) return (await this.socket).send(text)
+    if (size <= INLINE_BYTES) return (await this.socket).send(seal({ text, bytes, size }))
+    const name = crypto.randomUUID()
+    await this.upload(name, bytes as Uint8Array[], size)
+    ;(await this.socket).send(JSON.stringify({ text, bytes: name, size } satisfies Apart))
   }
 
-  private async fetch(bytes: string, request: RequestInit = {}) {
-    const answer = await fetch(`${PAGE.origin}${BYTES_PATH}${bytes}`, {
-      ...request,
-      headers: { [SECRET_HEADER]: PAGE.secret },
-    })
+  /** In pieces, a few at a time: while one is on its way, the browser takes the next. */
+  private async upload(name: string, bytes: readonly Uint8Array[], size: number) {
+    const pieces = cut(bytes)
+    const sendNext = async (): Promise<void> => {
+      const piece = pieces.next().value
+      if (!piece) return
+      // As a blob it goes to the browser in shared memory: four times as quick as an array.
+      const body = new Blob(piece.parts as BlobPart[])
+      await this.fetch(`${name}?at=${piece.at}&size=${size}`, { method: 'POST', body })
+      return sendNext()
+    }
+    await Promise.all([sendNext(), sendNext(), sendNext()])
+  }
+
+  // Without headers of its own, the browser needs no leave to ask another host.
+  private async fetch(path: string, request?: RequestInit) {
+    const answer = await fetch(`http://${BYTES_HOST}/${PAGE.secret}/${path}`, request)
     if (!answer.ok) throw new Error(`the program refused the bytes (${answer.status})`)
-    return new Uint8Array(await answer.arrayBuffer())
+    return answer
   }
 
   private async take(data: string | ArrayBuffer) {
@@ -88,7 +90,8 @@ export class PageWire implements Wire {
     if ('bytes' in message) {
       const { text, bytes } = message as Apart
       try {
-        message = unpack(text, await this.fetch(bytes))
+        const piece = await (await this.fetch(bytes)).arrayBuffer()
+        message = unpack(text, new Uint8Array(piece))
       } catch (error) {
         message = { id: JSON.parse(text).id, error: String(error) }
       }
@@ -106,4 +109,21 @@ export class PageWire implements Wire {
     if (message.error !== undefined) call?.reject(new Error(message.error))
     else call?.resolve(message.answer)
   }
+}
+
+const PIECE_BYTES = 16 * 1024 * 1024
+
+/** Cuts a row of arrays into pieces of about the same length, each with its place in the whole. */
+function* cut(bytes: readonly Uint8Array[]) {
+  let [at, length, parts] = [0, 0, [] as Uint8Array[]]
+  for (const array of bytes)
+    for (let start = 0; start < array.length; start += PIECE_BYTES) {
+      const part = array.subarray(start, start + PIECE_BYTES)
+      parts.push(part)
+      length += part.length
+      if (length < PIECE_BYTES) continue
+      yield { at, parts }
+      ;[at, length, parts] = [at + length, 0, []]
+    }
+  if (length) yield { at, parts }
 }

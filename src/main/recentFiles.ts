@@ -5,7 +5,7 @@ import { basename, dirname, join } from 'node:path'
 import type { RecentFile } from '../bridge'
 import { APP_KINDS, type AppKind } from '../common/apps'
 import type { Guest } from './door'
-import { cleanFileName, JsonFile, readWhole, writeWhole } from './files'
+import { cleanFileName, JsonFile, openWhole, writeWhole } from './files'
 import type { Host } from './host'
 import { dataFolder, MAX_OPEN_BYTES } from './settings'
 
@@ -95,7 +95,7 @@ export function recentFilesService({ door, system }: Host): void {
 
   door.handle('files:read', async (guest, path) => {
     if (!(await listed(guest, path))) return null
-    const file = await readWhole(path, MAX_OPEN_BYTES).catch(() => null) // the page says that it is gone
+    const file = await openWhole(path, MAX_OPEN_BYTES).catch(() => null) // the page says that it is gone
     if (file) await recordRecent(path, appOfGuest(guest))
     return file
   })

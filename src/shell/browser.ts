@@ -10,9 +10,8 @@ export interface BrowserSetup {
   program: string
   profile: string // folder; two running browsers never share one
   language: string
-  /** The one host name that pages come from, and the loopback port behind it. */
-  host: string
-  port: number
+  /** The host names that pages know, each with the loopback port behind it. */
+  hosts: Record<string, number>
   /** A fontconfig file, for the fonts that the program brings. */
   fonts: string
   /** Also let DevTools clients in on a free loopback port. For tests. */
@@ -54,11 +53,12 @@ const PREFERENCES = {
 }
 
 export function switchesFor(setup: BrowserSetup): string[] {
+  const rules = Object.entries(setup.hosts).map(([host, port]) => `MAP ${host} 127.0.0.1:${port}`)
   return [
     ...SWITCHES,
     `--user-data-dir=${setup.profile}`,
     `--lang=${setup.language}`,
-    `--host-resolver-rules=MAP ${setup.host} 127.0.0.1:${setup.port}`,
+    `--host-resolver-rules=${rules.join(',')}`,
     // Chromium refuses its sandbox to root.
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ]

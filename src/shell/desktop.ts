@@ -43,7 +43,7 @@ interface Arrival {
   target: string
 }
 
-const ARRIVAL_MS = 20_000
+const ARRIVAL_MS = 60_000
 const DYING_MS = 500
 const PRINTED_MS = 2000
 const FOREIGN = 'about:blank'
@@ -68,11 +68,7 @@ export class Desktop {
   openWindow(plan: WindowPlan): DesktopWindow {
     const window = new DesktopWindow(++this.lastId, plan, this)
     this.windows.set(window.id, window)
-    window.ready = this.fill(window)
-    window.ready.catch(() => {
-      window.closed = true
-      this.windows.delete(window.id)
-    })
+    this.start(window)
     return window
   }
 
@@ -81,8 +77,9 @@ export class Desktop {
     this.pages.clear()
     this.audiences.clear()
     this.browser = null
-    for (const window of this.windows.values()) window.ready = this.fill(window)
-    await Promise.all([...this.windows.values()].map(window => window.ready))
+    const windows = [...this.windows.values()]
+    for (const window of windows) this.start(window)
+    await Promise.all(windows.map(window => window.ready))
   }
 
   async quit(): Promise<void> {
@@ -162,6 +159,25 @@ export class Desktop {
   async reload(window: DesktopWindow): Promise<void> {
     this.reloading.add(window)
     await window.send('Page.reload')
+  }
+
+  private start(window: DesktopWindow) {
+    window.ready = this.fill(window)
+    window.ready.catch(async error => {
+      // When the whole browser ended, `gone` tells.
+      const isGone = this.browser?.gone.then(() => true)
+      if (this.ending || (await Promise.race([isGone, pause(DYING_MS)]))) return
+      console.error('[window]', error)
+      this.drop(window)
+    })
+  }
+
+  private drop(window: DesktopWindow) {
+    window.closed = true
+    this.windows.delete(window.id)
+    this.reloading.delete(window)
+    window.end()
+    this.options.news.closed(window)
   }
 
   // One window at a time: nothing but the order tells whose page, and whose frame, arrives.
@@ -366,13 +382,10 @@ export class Desktop {
       return
     }
     this.pages.delete(session)
-    this.windows.delete(window.id)
-    this.reloading.delete(window)
     for (const [targetId, { owner, page }] of this.audiences) {
       if (owner === window) page.send('Target.closeTarget', { targetId }).catch(() => undefined) // closed already
     }
-    window.end()
-    this.options.news.closed(window)
+    this.drop(window)
   }
 
   private pageDied({ targetId, status, errorCode }: Params) {

@@ -41,6 +41,13 @@ export async function run(): Promise<Figure[]> {
     const add = (name: string, value: number, wanted: string, unit = 'ms') =>
       figures.push({ name: `${name} (${input})`, value, unit, wanted })
     try {
+      const session = await page.context().newCDPSession(page)
+      await session.send('Performance.enable', { timeDomain: 'threadTicks' })
+      /** What the page's thread has worked by now, in ms. It tells a slow page from a busy machine. */
+      const worked = async () => {
+        const { metrics } = await session.send('Performance.getMetrics')
+        return 1000 * metrics.find(({ name }) => name === 'TaskDuration')!.value
+      }
       await page.addInitScript(DICTIONARY)
       await page.reload()
       await loadModule(source, PAGE)
@@ -49,9 +56,11 @@ export async function run(): Promise<Figure[]> {
       const early = await type(KEYS)
       add('key to paint while spelling is checked after opening, 95 %', part(early, 0.95), 'as below')
       for (let i = 0; !(await call<boolean>(PAGE, 'isChecked')) && i < 50; i++) await page.waitForTimeout(200)
+      const before = await worked()
       const times = await type(KEYS)
       add('key to paint, median', part(times, 0.5), 'under 50')
       add('key to paint, 95 %', part(times, 0.95), 'no limit')
+      add('processor time of a key', Math.round(((await worked()) - before) / KEYS), 'no limit')
       if (!viaContext) continue
       const remote = await call<number[]>(PAGE, 'remoteEdits', 40)
       add('an edit from elsewhere is drawn, median', part(remote, 0.5), 'under 30')

@@ -88,3 +88,16 @@ test('composed letters go where the caret is, also while others write in the sam
     html: '<p dir="auto"></p><p dir="auto">xya日本cb</p>',
   })
 })
+
+test.each([false, true])('a field inside the text takes its own keys (context: %s)', async viaContext => {
+  const field = '<span data-control="true" data-kind="text" data-value="v"></span>'
+  await source.call(MODULE, 'open', `<p>a| ${field}</p>`, viaContext)
+  const { page } = source
+  await page.locator('.ProseMirror input').click()
+  await page.keyboard.press('End')
+  await page.keyboard.type('xyz')
+  await page.keyboard.press('Backspace')
+  expect(await source.call(MODULE, 'result')).toMatchObject({
+    html: expect.stringMatching(/^<p dir="auto">a <span [^>]*data-value="vxy"/),
+  })
+})

@@ -39,6 +39,10 @@ test.each<[string, string[], string[], string]>([
   ['Enter and typing', ['ab|cd'], ['Enter', '"x'], 'ab\nxcd'],
   ['joining paragraphs', ['ab', '|cd'], ['Backspace', '"x'], 'abxcd'],
   ['everything anew', ['ab|', 'cd'], ['Control+a', '"new'], 'new'],
+  ['a list from its sign', ['|', 'b'], ['"- one', 'Enter', '"two'], 'one\ntwo\nb'],
+  ['a list sign taken back', ['|', 'b'], ['"- ', 'Backspace', '"x'], '- x\nb'],
+  ['a word made bold by its signs', ['a|'], ['" **b** c'], 'a b c'],
+  ['an automatic link', ['a|'], ['" www.example.org b'], 'a www.example.org b'],
   ['a bold word', ['ab|'], ['Control+b', '"x'], 'abx'],
 ])('%s is tracked', async (_name, paragraphs, keys, wanted) => {
   for (const viaContext of [false, true]) {

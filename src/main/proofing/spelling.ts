@@ -8,6 +8,8 @@ import { ARABIC } from './arabic'
 
 const LISTS = { ar: 'ar', en: 'en_US' }
 const MAX_SUGGESTIONS = 8
+/** Hunspell knows numbers by their European digits only. */
+const LETTER = /\p{L}/u
 
 type Checkers = Record<keyof typeof LISTS, Hunspell>
 
@@ -33,7 +35,7 @@ export class Spelling {
     const all = cleanWords(words)
     if (!all.length) return []
     const checkers = await this.checkers()
-    return all.filter(word => !checkerOf(checkers, word).spell(word))
+    return all.filter(word => LETTER.test(word) && !checkerOf(checkers, word).spell(word))
   }
 
   async suggest(word: unknown): Promise<string[]> {

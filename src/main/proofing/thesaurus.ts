@@ -10,7 +10,20 @@ const POS_NAMES: Readonly<Record<string, string>> = {
 }
 const MAX_SYNONYMS = 40
 
-const PREFIXES = ['ال', 'وال', 'بال', 'كال', 'فال', 'لل', 'و', 'ب', 'ل', 'ف', 'ك']
+/** Each comes off where two letters remain. */
+const PREFIXES = [
+  /^ال(?=..)/,
+  /^وال(?=..)/,
+  /^بال(?=..)/,
+  /^كال(?=..)/,
+  /^فال(?=..)/,
+  /^لل(?=..)/,
+  /^و(?=..)/,
+  /^ب(?=..)/,
+  /^ل(?=..)/,
+  /^ف(?=..)/,
+  /^ك(?=..)/,
+]
 const ENDINGS: readonly [RegExp, string][] = [
   [/(ing|ed|es|s)$/, ''],
   [/ies$/, 'y'],
@@ -24,12 +37,11 @@ export function lookupForms(asked: string): string[] {
   const word = asked.trim().toLocaleLowerCase()
   if (!ARABIC.test(word)) return [word, ...ENDINGS.map(([ending, other]) => word.replace(ending, other))]
   const whole = bare(word)
-  const stems = PREFIXES.filter(prefix => whole.startsWith(prefix) && whole.length - prefix.length >= 2)
-  const forms = [whole, ...stems.map(prefix => whole.slice(prefix.length))]
-  const others = forms.flatMap(form => {
-    if (form.endsWith('ة')) return [`${form.slice(0, -1)}ه`]
-    return form.endsWith('ه') ? [`${form.slice(0, -1)}ة`] : []
-  })
+  const stems = PREFIXES.filter(prefix => prefix.test(whole)).map(prefix => whole.replace(prefix, ''))
+  const forms = [whole, ...stems]
+  const others = forms
+    .filter(form => /[ةه]$/.test(form))
+    .map(form => form.slice(0, -1) + (form.endsWith('ة') ? 'ه' : 'ة'))
   return [...forms, ...others]
 }
 

@@ -94,14 +94,14 @@ export interface EditorActions {
 
   /** Undone together with the text. */
   setLayout: (patch: Partial<DocLayout>) => void
+  /** How many steps can be undone. */
+  undoDepth: () => number
   /** Shows the page as if these settings were in force, until called with null. Writes nothing. */
   previewDesign: (design: Partial<DocLayout> | null) => void
 
   save: () => Promise<void>
   saveAs: () => Promise<void>
   print: () => Promise<void>
-  /** Missing while no kind of file is written that a letter can carry. */
-  shareByEmail?: () => Promise<void>
   /** Asks when there is something to lose, then ends the screen. */
   close: () => Promise<void>
   newDocument: () => void

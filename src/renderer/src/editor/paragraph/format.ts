@@ -49,11 +49,12 @@ function listsAround(doc: PmNode, selection: Selection, list: ListName): Set<num
   return lists
 }
 
-function inList(editor: Editor): boolean {
+/** In lists and tables the key only ever moves between items and cells, also where there is no further one. */
+function inItemOrCell(editor: Editor): boolean {
   const { $from } = editor.state.selection
   for (let depth = $from.depth; depth > 0; depth--) {
-    const { name } = $from.node(depth).type
-    if (name === 'listItem' || name === 'taskItem') return true
+    const { name, spec } = $from.node(depth).type
+    if (name === 'listItem' || name === 'taskItem' || spec.tableRole) return true
   }
   return false
 }
@@ -142,13 +143,12 @@ export const TabKeys = Extension.create({
   addKeyboardShortcuts() {
     return {
       Tab: () =>
-        // The first item of a list has nowhere deeper to go.
-        inList(this.editor) ||
+        inItemOrCell(this.editor) ||
         this.editor.commands.command(({ tr, dispatch }) => {
           dispatch?.(tr.insertText('\t').scrollIntoView())
           return true
         }),
-      'Shift-Tab': () => inList(this.editor) || this.editor.commands.changeIndent(-INDENT_STEP),
+      'Shift-Tab': () => inItemOrCell(this.editor) || this.editor.commands.changeIndent(-INDENT_STEP),
     }
   },
 })

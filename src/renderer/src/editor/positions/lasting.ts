@@ -10,7 +10,8 @@ import type { RelativePosition } from 'yjs'
 /** `relative` is missing in an editor without a shared document: such a place does not move. */
 export interface LastingPosition {
   relative: RelativePosition | null
-  pos: number
+  /** How far from there the place was: the editor may hold an empty last paragraph that is not shared yet. */
+  offset: number
 }
 
 /**
@@ -19,15 +20,19 @@ export interface LastingPosition {
  */
 export function keepPosition(state: EditorState, pos: number): LastingPosition {
   const sync = ySyncPluginKey.getState(state)
-  if (!sync?.binding) return { relative: null, pos }
-  return { relative: absolutePositionToRelativePosition(pos, sync.type, sync.binding.mapping), pos }
+  if (!sync?.binding) return { relative: null, offset: pos }
+  const relative = absolutePositionToRelativePosition(pos, sync.type, sync.binding.mapping)
+  return { relative, offset: pos - (resolve(state, relative) ?? pos) }
 }
 
 /** Where a kept place stands now; null when what it stood in is gone. */
-export function findPosition(state: EditorState, kept: LastingPosition): number | null {
-  const end = state.doc.content.size
+export function findPosition(state: EditorState, { relative, offset }: LastingPosition): number | null {
+  const start = relative ? resolve(state, relative) : 0
+  return start === null ? null : Math.min(start + offset, state.doc.content.size)
+}
+
+function resolve(state: EditorState, relative: RelativePosition): number | null {
   const sync = ySyncPluginKey.getState(state)
-  if (!kept.relative || !sync?.binding) return kept.pos <= end ? kept.pos : null
-  const pos = relativePositionToAbsolutePosition(sync.doc, sync.type, kept.relative, sync.binding.mapping)
-  return pos === null ? null : Math.min(pos, end)
+  if (!sync?.binding) return null
+  return relativePositionToAbsolutePosition(sync.doc, sync.type, relative, sync.binding.mapping)
 }

@@ -55,7 +55,7 @@ function decorationsOf(editor: Editor, name: string): DecorationSet {
   return plugin?.getState(editor.state).decorations ?? DecorationSet.empty
 }
 
-test.each([1, 2, 3, 4])('marks, hits and kept places survive random edits of two people (%i)', seed => {
+test.each([1, 7, 15, 22])('marks, hits and kept places survive random edits of two people (%i)', seed => {
   const random = randomNumbers(seed)
   const documents = [1, 2].map(clientID => Object.assign(new Y.Doc(), { clientID }))
   const first = openSharedEditor(documents[0], [...textExtensions, ...findExtensions])

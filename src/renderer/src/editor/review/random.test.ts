@@ -59,6 +59,7 @@ const linesOf = (doc: PmNode) => {
   })
   return lines
 }
+const textUpTo = (doc: PmNode, pos: number) => doc.textBetween(0, pos)
 const resolved = (editor: Editor, accept: boolean) => resolveInto(editor.state.tr, accept, () => true)
 
 const EDITS: Record<string, (editor: Editor) => unknown> = {
@@ -165,7 +166,12 @@ test.each(Array.from({ length: 40 }, (_, i) => i + 1))(
       plain.commands.setTextSelection({ from: plainFrom, to: plainTo })
       EDITS[name](tracked)
       EDITS[name](plain)
-      expect(linesOf(resolved(tracked, true).doc), log.join(', ')).toEqual(linesOf(plain.state.doc))
+      const { doc: result, mapping } = resolved(tracked, true)
+      expect(linesOf(result), log.join(', ')).toEqual(linesOf(plain.state.doc))
+      const caret = mapping.map(tracked.state.selection.head)
+      expect(textUpTo(result, caret), log.join(', ')).toBe(
+        textUpTo(plain.state.doc, plain.state.selection.head),
+      )
     }
     tracked.destroy()
     plain.destroy()

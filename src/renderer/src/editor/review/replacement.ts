@@ -88,7 +88,7 @@ function withoutOpenEdge({ content, openStart, openEnd }: Slice, atEnd: boolean)
     const node = fragment.maybeChild(index)
     if (!node) return null
     if (depth === 1) {
-      const rest = fragment.content.filter(child => child !== node)
+      const rest = fragment.content.filter((_child, i) => i !== index)
       return node.childCount ? null : [node, Fragment.fromArray(rest)]
     }
     const inner = cut(node.content, depth - 1)

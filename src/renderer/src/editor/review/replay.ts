@@ -15,6 +15,29 @@ export interface TrackingOptions {
   trackFormatting: boolean
 }
 
+/** Where a step left off: in the edit's document after it, and in the tracked one. */
+interface Caret {
+  pos: number
+  tracked: number
+  index: number
+  steps: number
+}
+
+/**
+ * Typing where nothing goes away is marked in the very transaction that typed it: rules that turn "- " into a list
+ * compare the document with that one, and only go on when it became what they typed.
+ */
+export function markTyping(source: Transaction, { author }: TrackingOptions): boolean {
+  const [step] = source.steps
+  if (source.steps.length !== 1 || !(step instanceof ReplaceStep) || step.from !== step.to) return false
+  const { content, openStart } = step.slice
+  if (openStart || !content.firstChild?.isInline) return false
+  const { storedMarks, storedMarksSet } = source
+  markInserted(source, step.from, step.from + content.size, { author, date: revisionDate() })
+  if (storedMarksSet) source.setStoredMarks(storedMarks)
+  return true
+}
+
 /** One transaction that does what `source` does, as tracked changes; null when it has to pass as it is. */
 export function trackedTransaction(
   source: Transaction,
@@ -26,26 +49,31 @@ export function trackedTransaction(
   const { tr } = state
   const stamp: Stamp = { author, date: revisionDate() }
   const course = new Course(source, tr)
-  let caret: number | null = null
+  const carets: Caret[] = []
+
+  const note = (pos: number, tracked: number, index: number) => {
+    carets.push({ pos, tracked, index, steps: tr.steps.length })
+  }
 
   const replace = ({ from, to, slice }: Replacement, index: number): Inserted | null => {
     const start = course.map(from, -1, index)
-    const end = course.map(to, 1, index)
+    const stop = course.map(to, 1, index)
     const first = tr.steps.length
-    if (end > start) markDeleted(tr, start, end, stamp)
+    if (stop > start) markDeleted(tr, start, stop, stamp)
     const deleted = tr.mapping.slice(first)
-    const place = deleted.map(end, 1)
+    const place = deleted.map(stop, 1)
     if (!slice.size) {
       const { selection } = state
       const forward = selection.empty && selection.from === from
-      caret = forward ? place : deleted.map(start, -1)
+      note(from, forward ? place : deleted.map(start, -1), index)
       return null
     }
     const added = insertSlice(tr, place, slice)
     const steps = tr.steps.length
     for (const [addedFrom, addedTo] of added) markInserted(tr, addedFrom, addedTo, stamp)
-    caret = added.at(-1)?.[1] ?? place
-    const isWhole = added.length === 1 && caret - place === slice.size
+    const end = added.at(-1)?.[1] ?? place
+    note(from + slice.size, end, index)
+    const isWhole = added.length === 1 && end - place === slice.size
     return isWhole ? { start: from, size: slice.size, trackedStart: place, steps } : null
   }
 
@@ -87,17 +115,34 @@ export function trackedTransaction(
     course.passed(index, first, inserted)
   })
 
-  for (const [key, value] of Object.entries((source as unknown as { meta: object }).meta))
-    tr.setMeta(key, value)
-  if (caret !== null && source.selection.empty) {
-    tr.setSelection(Selection.near(tr.doc.resolve(caret), -1))
-  } else if (source.selectionSet || caret !== null) {
+  copyMeta(source, tr)
+  placeCaret(source, tr, carets, course)
+  if (source.storedMarksSet) tr.setStoredMarks(source.storedMarks)
+  return source.scrolledIntoView ? tr.scrollIntoView() : tr
+}
+
+function copyMeta(source: Transaction, tr: Transaction): void {
+  const { meta } = source as unknown as { meta: Record<string, any> }
+  for (const [key, value] of Object.entries(meta)) {
+    // A rule can be taken back with Backspace: what was really done, not what it meant to do.
+    tr.setMeta(key, value?.transform === source ? { ...value, transform: tr } : value)
+  }
+}
+
+/** Where an edit leaves the caret beside what it deleted, the deletion knows on which side. */
+function placeCaret(source: Transaction, tr: Transaction, carets: readonly Caret[], course: Course): void {
+  const { selection } = source
+  const caret = carets.findLast(
+    ({ pos, index }) => selection.empty && source.mapping.slice(index + 1).map(pos, 1) === selection.head,
+  )
+  if (caret) {
+    const place = tr.mapping.slice(caret.steps).map(caret.tracked, 1)
+    tr.setSelection(Selection.near(tr.doc.resolve(place), -1))
+  } else if (source.selectionSet || carets.length) {
     try {
-      tr.setSelection(source.selection.map(tr.doc, course.mappable(source.steps.length)))
+      tr.setSelection(selection.map(tr.doc, course.mappable(source.steps.length)))
     } catch {
       // What was selected has no place here; the selection that moved along stays.
     }
   }
-  if (source.storedMarksSet) tr.setStoredMarks(source.storedMarks)
-  return source.scrolledIntoView ? tr.scrollIntoView() : tr
 }

@@ -65,35 +65,35 @@ function verdicts(accept: boolean, scope: Scope) {
   return { revisionMarks, inlineGoes, blockVerdict, goesWhole }
 }
 
+type Verdicts = ReturnType<typeof verdicts>
+
+/** What leaves a table: rows by their revision, columns when all that stands in them goes. */
+function goingParts(table: PmNode, pos: number, { blockVerdict, goesWhole }: Verdicts) {
+  const map = TableMap.get(table)
+  const rows: number[] = []
+  table.forEach((row, offset, index) => {
+    if (blockVerdict(row, pos + 1 + offset) === 'goes') rows.push(index)
+  })
+  const columns = between(0, rows.length < map.height ? map.width : 0).filter(column => {
+    const cells = new Set(between(0, map.height).map(row => map.map[row * map.width + column]))
+    const own = [...cells].filter(cell => table.nodeAt(cell)!.attrs.colspan === 1)
+    return own.length > 0 && own.every(cell => goesWhole(table.nodeAt(cell)!, pos + 1 + cell))
+  })
+  const cells = [...new Set(map.map)].filter(cell => {
+    const { left, right, top, bottom } = map.findCell(cell)
+    const isIn = (from: number, to: number, going: number[]) =>
+      between(from, to).every(n => going.includes(n))
+    return isIn(top, bottom, rows) || isIn(left, right, columns)
+  })
+  return { rows, columns, cells: cells.map(cell => pos + 1 + cell) }
+}
+
 /** Adds the steps that accept or reject every piece in scope. */
 export function resolveInto(tr: Transaction, accept: boolean, scope: Scope): Transaction {
-  const { revisionMarks, inlineGoes, blockVerdict, goesWhole } = verdicts(accept, scope)
+  const judge = verdicts(accept, scope)
+  const { revisionMarks, inlineGoes, blockVerdict, goesWhole } = judge
   const jobs: (() => void)[] = []
-  const skipped = new Set<number>()
-
-  const planTable = (table: PmNode, pos: number): boolean => {
-    const map = TableMap.get(table)
-    const rows: number[] = []
-    table.forEach((row, offset, index) => {
-      if (blockVerdict(row, pos + 1 + offset) === 'goes') rows.push(index)
-    })
-    const cellsOf = (column: number) =>
-      new Set(Array.from({ length: map.height }, (_, row) => map.map[row * map.width + column]))
-    const columns: number[] = []
-    for (let column = 0; column < map.width && rows.length < map.height; column++) {
-      const own = [...cellsOf(column)].filter(cell => table.nodeAt(cell)!.attrs.colspan === 1)
-      if (own.length && own.every(cell => goesWhole(table.nodeAt(cell)!, pos + 1 + cell)))
-        columns.push(column)
-    }
-    for (const cell of new Set(map.map)) {
-      const { left, right, top, bottom } = map.findCell(cell)
-      const rowsGo = between(top, bottom).every(row => rows.includes(row))
-      if (rowsGo || between(left, right).every(column => columns.includes(column)))
-        skipped.add(pos + 1 + cell)
-    }
-    if (rows.length || columns.length) jobs.push(() => removeFromTable(tr, pos, rows, columns))
-    return true
-  }
+  const goingCells = new Set<number>()
 
   tr.doc.descendants((node, pos) => {
     if (node.isInline) {
@@ -101,8 +101,13 @@ export function resolveInto(tr: Transaction, accept: boolean, scope: Scope): Tra
       if (marks.length) jobs.push(() => resolveInline(tr, node, pos, marks, inlineGoes(node, pos), accept))
       return false
     }
-    if (skipped.has(pos)) return false
-    if (node.type.spec.tableRole === 'table') return planTable(node, pos)
+    if (goingCells.has(pos)) return false
+    if (node.type.spec.tableRole === 'table') {
+      const { rows, columns, cells } = goingParts(node, pos, judge)
+      if (rows.length || columns.length) jobs.push(() => removeFromTable(tr, pos, rows, columns))
+      for (const cell of cells) goingCells.add(cell)
+      return true
+    }
     const verdict = blockVerdict(node, pos)
     if (verdict === 'stays') jobs.push(() => void tr.setNodeAttribute(pos, 'trackBlock', null))
     if (verdict === 'goes') {

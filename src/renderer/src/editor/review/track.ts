@@ -7,7 +7,7 @@ import { isFromSync } from '../positions'
 import { FORMAT_MARKS, REVISION_MARKS, readBlockRevision } from '../schema'
 import { changeBarsPlugin } from './bars'
 import { markupChange } from './replacement'
-import { type TrackingOptions, trackedTransaction } from './replay'
+import { markTyping, type TrackingOptions, trackedTransaction } from './replay'
 import { TRACK_SKIP } from './skip'
 
 export interface TrackChangesStorage extends TrackingOptions {
@@ -84,6 +84,7 @@ export const TrackChanges = Extension.create<object, TrackChangesStorage>({
     const passes = !transaction.docChanged || editor.isCapturingTransaction || isFromSync(transaction)
     if (passes || transaction.getMeta(TRACK_SKIP)) next(transaction)
     else if (!storage.enabled) next(keepRevisions(transaction))
+    else if (markTyping(transaction, storage)) next(transaction)
     else next(trackedTransaction(transaction, editor.state, storage) ?? transaction)
   },
   addProseMirrorPlugins: () => [

@@ -21,12 +21,14 @@ import { viewExtensions } from '../view'
 import { documentSchema, schemaExtensions } from '.'
 import { fillEmptied } from './live/contentGuard'
 import { KeptMarks } from './live/keptMarks'
+import { SoundCaret } from './live/soundCaret'
 
 export { type DocumentUndo, openUndo, SETTINGS_ORIGIN } from './live/undo'
 
 /** What works wherever the document is edited or drawn. A new feature is one entry here. */
 const FEATURES: Extensions = [
   KeptMarks,
+  SoundCaret,
   ...mailingsExtensions,
   ...reviewExtensions,
   ...proofingExtensions,

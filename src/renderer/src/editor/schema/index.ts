@@ -5,14 +5,21 @@ import { TaskItem, TaskList } from '@tiptap/extension-list'
 import { Subscript } from '@tiptap/extension-subscript'
 import { Superscript } from '@tiptap/extension-superscript'
 import { TextAlign } from '@tiptap/extension-text-align'
-import { Color, FontFamily, FontSize } from '@tiptap/extension-text-style'
 import type { Schema } from '@tiptap/pm/model'
 import StarterKit from '@tiptap/starter-kit'
 import { ColumnBreak, PageBreak, SectionBreak, TableOfContents } from './breaks'
 import { ContentControl, ControlBlock } from './controls'
 import { Bookmark, CrossRef, DocField } from './fields'
 import { InlineFormat } from './kept-marks'
-import { CommentMark, EditException, ProofLanguage, StyledUnderline, TextEffect, TextLook } from './marks'
+import {
+  CommentMark,
+  EditException,
+  ProofLanguage,
+  StyledUnderline,
+  TEXT_LOOKS,
+  TextEffect,
+  TextLook,
+} from './marks'
 import { MergeBlock, MergeField, MergeIf, MergeRule } from './merge'
 import { Attachment, RichImage, TextBox } from './objects'
 import { ParagraphAttributes } from './paragraphs'
@@ -84,9 +91,7 @@ export function schemaExtensions(): Extensions {
     EditException,
     InlineFormat,
     TextLook,
-    Color,
-    FontFamily,
-    FontSize,
+    ...TEXT_LOOKS,
     TextEffect,
     TextAlign.configure({ types: ['heading', 'paragraph'] }),
     Highlight.configure({ multicolor: true }),

@@ -4,7 +4,7 @@ import { attributes, unwritten } from './html'
 import type { MarkJson } from './json'
 
 /** Atoms that keep their marks in `format`. Merge nodes and pictures declare the same attribute themselves. */
-const FORMAT_KEPT = [
+const ATOMS_WITHOUT_FORMAT = [
   'hardBreak',
   'crossRef',
   'attachment',
@@ -20,7 +20,7 @@ const MARKS_KEPT = ['docField', 'seqField', 'contentControl', 'bookmark']
 
 /** The attribute that keeps the marks of each inline atom. */
 export const KEPT_IN: Readonly<Record<string, 'format' | 'marks'>> = Object.fromEntries([
-  ...['mergeField', 'mergeIf', 'mergeRule', 'mergeBlock', 'image', ...FORMAT_KEPT].map(name => [
+  ...['mergeField', 'mergeIf', 'mergeRule', 'mergeBlock', 'image', ...ATOMS_WITHOUT_FORMAT].map(name => [
     name,
     'format',
   ]),
@@ -30,7 +30,7 @@ export const KEPT_IN: Readonly<Record<string, 'format' | 'marks'>> = Object.from
 export const InlineFormat = Extension.create({
   name: 'inlineFormat',
   addGlobalAttributes: () => [
-    { types: FORMAT_KEPT, attributes: attributes({ format: unwritten() }) },
+    { types: ATOMS_WITHOUT_FORMAT, attributes: attributes({ format: unwritten() }) },
     { types: MARKS_KEPT, attributes: attributes({ marks: unwritten() }) },
   ],
 })

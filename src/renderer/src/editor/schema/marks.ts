@@ -1,6 +1,6 @@
 // Marks on text: looks, comments, languages and exceptions from protection.
 import { Extension, Mark, mergeAttributes } from '@tiptap/core'
-import { TextStyle } from '@tiptap/extension-text-style'
+import { Color, FontFamily, FontSize, TextStyle } from '@tiptap/extension-text-style'
 import { attributes, text } from './html'
 
 const UNDERLINES = ['double', 'dotted', 'dashed', 'wavy']
@@ -112,6 +112,26 @@ export const TextLook = TextStyle.extend({
     ]
   },
 })
+
+/** A look that HTML does not set reads as none, not as an empty text. */
+const readsAsNone = (look: Extension): Extension =>
+  look.extend({
+    addGlobalAttributes() {
+      return (this.parent?.() ?? []).map(group => ({
+        ...group,
+        attributes: Object.fromEntries(
+          Object.entries(group.attributes).map(([name, attribute]) => [
+            name,
+            { ...attribute, parseHTML: (element: HTMLElement) => attribute?.parseHTML?.(element) || null },
+          ]),
+        ),
+      }))
+    },
+  })
+
+export const TEXT_LOOKS: Extension[] = [Color, FontFamily, FontSize].map(look =>
+  readsAsNone(look as Extension),
+)
 
 export const TextEffect = Extension.create({
   name: 'textEffect',

@@ -5,7 +5,7 @@ import { Node } from '@tiptap/pm/model'
 import { prosemirrorToYXmlFragment, yXmlFragmentToProseMirrorRootNode } from '@tiptap/y-tiptap'
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
-import { authorColor, type DocumentJson, documentSchema, type NodeJson, schemaExtensions } from '.'
+import { authorColor, borderCss, type DocumentJson, documentSchema, type NodeJson, schemaExtensions } from '.'
 
 // Documents as earlier versions stored them. They may never change, only be joined by new ones.
 const FOLDER = join(import.meta.dirname, 'fixtures')
@@ -42,6 +42,14 @@ test.each(fixtures)('%s goes through the shared document', (_name, json) => {
   expect(withoutAtomMarks(back.toJSON())).toEqual(withoutAtomMarks(node.toJSON()))
 })
 
+test.each(fixtures)('%s opens from the replica that was stored with it', (name, json) => {
+  const ydoc = new Y.Doc()
+  Y.applyUpdate(ydoc, readFileSync(join(FOLDER, name.replace('.json', '.ydoc'))))
+  const stored = yXmlFragmentToProseMirrorRootNode(ydoc.getXmlFragment('default'), documentSchema())
+  stored.check()
+  expect(withoutAtomMarks(stored.toJSON())).toEqual(withoutAtomMarks(read(json).toJSON()))
+})
+
 /** The binding does not bring back marks of inline atoms; they stand a second time in an attribute. */
 function withoutAtomMarks({ marks, ...node }: any): any {
   return {
@@ -56,6 +64,34 @@ test.each(fixtures)('%s goes through HTML', (_name, json) => {
   const html = generateHTML(node, schemaExtensions())
   const back = read(generateJSON(html, schemaExtensions()) as NodeJson)
   expect(asHtmlKeepsIt(back.toJSON())).toEqual(asHtmlKeepsIt(node))
+})
+
+const fromHtml = (html: string) => read(generateJSON(html, schemaExtensions()) as NodeJson)
+
+test('looks that HTML does not set read as none, and a span without looks is plain text', () => {
+  const html = '<p><span style="color: red">a</span><span style="letter-spacing: 1px">b</span></p>'
+  const [red, plain] = fromHtml(html).firstChild!.children
+  expect(red.marks[0].attrs).toEqual({ color: 'red', fontFamily: null, fontSize: null, textEffect: null })
+  expect(plain.marks).toEqual([])
+})
+
+test.each([
+  [
+    'a styled table writes the switches that are on',
+    '<table data-tstyle="a"><tr><td>x</td></tr></table>',
+    false,
+  ],
+  ['another has the usual ones', '<table><tr><td data-borders="{">x</td></tr></table>', true],
+])('%s', (_name, html, on) => {
+  const table = fromHtml(html).firstChild!
+  expect(table.attrs).toMatchObject({ headerRow: on, bandedRows: on, totalRow: false })
+  expect(table.firstChild!.firstChild!.attrs.borders).toBeNull()
+})
+
+test('borders are drawn in points, a double line at least 3 px wide', () => {
+  expect([borderCss({ s: 'double' }), borderCss({ s: 'solid', c: 'red' }), borderCss({ s: 'none' })]).toEqual(
+    ['3px double #000', '1.333px solid red', 'none'],
+  )
 })
 
 test('authors keep their colours', () => {

@@ -1,4 +1,5 @@
 // Tables, rows and cells with Word's table options.
+import { getStyleProperty } from '@tiptap/core'
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
 import { attributes, flag, readNumber, style, text, unwritten } from './html'
 
@@ -53,7 +54,8 @@ export const cellAttributes = {
   }),
   backgroundColor: {
     default: null,
-    parseHTML: (element: HTMLElement) => element.style.backgroundColor || null,
+    // As it was written: the browser would turn every colour into rgb().
+    parseHTML: (element: HTMLElement) => getStyleProperty(element, 'background-color') || null,
     renderHTML: (attrs: Record<string, any>) => style('background-color', attrs.backgroundColor),
   },
   cellHeight: {

@@ -1,7 +1,14 @@
 // The page area: the sheet that the document's editor stands on, at the screen's zoom.
 
-import type { Editor } from '@tiptap/core'
-import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import {
+  type CSSProperties,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import type { EditorActions } from '../actions'
 import { designCss, designOf } from '../design'
 import { type DocLayout, pageDimensions, sheetCss } from '../pageLayout'
@@ -11,11 +18,9 @@ import './document.css'
 
 /** What the document writes for itself; first in the page, so that its text is laid out only once. */
 export const pageStyles = (layout: DocLayout): string =>
-  [
-    designCss(designOf(layout)),
-    namedStylesCss(cleanNamedStyles(layout.namedStyles)),
-    sheetCss(layout),
-  ].join('\n')
+  [designCss(designOf(layout)), namedStylesCss(cleanNamedStyles(layout.namedStyles)), sheetCss(layout)].join(
+    '\n',
+  )
 
 interface PageAreaProps {
   layout: DocLayout
@@ -30,22 +35,27 @@ interface PageAreaProps {
 }
 
 export function PageArea({ layout, zoom, paged, workspace, open, setZoom, children }: PageAreaProps) {
+  const room = useRef<HTMLDivElement>(null)
   const sheet = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
-  const [height, setHeight] = useState(0)
   const { w } = pageDimensions(layout)
   const styles = pageStyles(layout)
 
   const opener = useRef(open)
-  useLayoutEffect(() => opener.current(content.current!), [])
+  const end = useRef<() => void>(undefined)
+  useLayoutEffect(() => {
+    end.current = opener.current(content.current!)
+  }, [])
+  // After the layout effects of what stands on the page: a note that is open writes its last letters into the text.
+  useEffect(() => () => end.current?.(), [])
 
   // Scaling is no part of the layout, so lines break at every zoom as they do on paper; only the room is ours to give.
+  // It is written on the element: the page would be drawn once without it if this went through the component's state.
   useLayoutEffect(() => {
-    const element = sheet.current!
-    const measure = () => setHeight(element.offsetHeight)
-    measure()
-    const observer = new ResizeObserver(measure)
-    observer.observe(element)
+    const observer = new ResizeObserver(([{ borderBoxSize }]) => {
+      room.current!.style.setProperty('--sheet-height', `${borderBoxSize[0].blockSize}px`)
+    })
+    observer.observe(sheet.current!)
     return () => observer.disconnect()
   }, [])
 
@@ -53,11 +63,8 @@ export function PageArea({ layout, zoom, paged, workspace, open, setZoom, childr
 
   return (
     <div className="workspace" ref={workspace} data-view={paged ? 'pages' : 'plain'}>
-      <div
-        className="page-room"
-        style={paged ? { width: w * zoom, height: height * zoom } : { minHeight: height * zoom }}
-      >
-        <div className="page-sheet" ref={sheet} style={{ '--zoom': zoom } as React.CSSProperties}>
+      <div className="page-room" ref={room} style={{ width: paged ? w * zoom : undefined, '--zoom': zoom } as CSSProperties}>
+        <div className="page-sheet" ref={sheet}>
           <style>{styles}</style>
           <div ref={content} />
           {children}
@@ -87,5 +94,3 @@ function useWheelZoom(
     return () => element.removeEventListener('wheel', onWheel)
   }, [workspace])
 }
-
-export const isEditorIn = (editor: Editor, element: Element | null): boolean => editor.view.dom.contains(element)

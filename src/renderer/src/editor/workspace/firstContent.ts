@@ -33,5 +33,9 @@ export const readContent = (ydoc: Y.Doc): unknown => [
 function withKeptMarks<Json extends NodeJson>(node: Json): Json {
   const key = node.marks?.length ? KEPT_IN[node.type] : undefined
   const attrs = key ? { ...node.attrs, [key]: JSON.stringify(node.marks) } : node.attrs
-  return { ...node, ...(attrs && { attrs }), ...(node.content && { content: node.content.map(withKeptMarks) }) }
+  return {
+    ...node,
+    ...(attrs && { attrs }),
+    ...(node.content && { content: node.content.map(withKeptMarks) }),
+  }
 }

@@ -1,6 +1,7 @@
 // The rich-text editor over an open document. A second one on the same document shares its undo history.
 
 import { Editor, type Extensions } from '@tiptap/core'
+import { Selection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import type { Awareness } from 'y-protocols/awareness'
 import type * as Y from 'yjs'
@@ -41,7 +42,6 @@ export function openEditor(request: EditorRequest): Editor {
   const editor = new Editor({
     element,
     injectCSS: false, // a style sheet that comes after the text lays out all of it a second time
-    autofocus: 'end',
     extensions: [...editorExtensions(request), ...pageExtensions({ getLayout, onPages }), ...extensions],
     editorProps: {
       attributes: { class: 'doc-content', spellcheck: 'false', 'aria-label': tr('محتوى المستند') },
@@ -66,5 +66,9 @@ export function openEditor(request: EditorRequest): Editor {
     },
   })
   setReferenceContext(editor, { ydoc, layout: getLayout })
+  // Now and not, as the framework would, after the first pages are laid out: whoever opens a document may type at once.
+  const { state, view } = editor
+  view.dispatch(state.tr.setSelection(Selection.atEnd(state.doc)))
+  view.focus()
   return editor
 }

@@ -19,7 +19,7 @@ export function FileFlyout({ title, location, path, onVersions, onSaveAs }: File
     ['فتح موقع الملف', 'folder', path ? () => void bridge?.files.show(path) : null],
   ]
   return (
-    <Popover compact icon={<Icon name="down" size={14} />} label="معلومات الملف">
+    <Popover compact icon={<Icon name="chevron-down" size={14} />} label="معلومات الملف">
       {close => (
         <div className="file-card">
           <b dir="auto">{title}</b>

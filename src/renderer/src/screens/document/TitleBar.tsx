@@ -8,13 +8,13 @@ import type { SensitivityValue } from '../../lib/sensitivity'
 import { Icon, LanguageSwitch, Logo, Popover, SensitivityBadge, UserAvatar } from '../../ui'
 import { AutoSaveSwitch } from './AutoSaveSwitch'
 import { FileFlyout, type FileFlyoutProps } from './FileFlyout'
-import type { OpenDocument, OpenState } from './openDocument'
+import type { OpenedDocument, OpenState } from './openDocument'
 import { SaveStateLabel } from './saveState'
 import type { DocumentName } from './useDocumentName'
 
 interface TitleBarProps {
   session: Session
-  document: OpenDocument<never>
+  document: OpenedDocument
   state: OpenState
   online: boolean
   name: DocumentName

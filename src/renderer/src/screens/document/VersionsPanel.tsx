@@ -6,7 +6,7 @@ import type { Session } from '../../../../bridge'
 import { tr, uiLocale } from '../../i18n'
 import { ApiError, fetchVersion, listVersions, saveVersion, type VersionEntry } from '../../lib/serverClient'
 import { PaneHead, useDialogs } from '../../ui'
-import type { OpenDocument } from './openDocument'
+import type { OpenedDocument } from './openDocument'
 
 /** What an app does with a version of its documents. */
 export interface VersionTools {
@@ -18,7 +18,7 @@ export interface VersionTools {
 interface VersionsPanelProps extends VersionTools {
   session: Session
   docId: string
-  document: OpenDocument<never>
+  document: OpenedDocument
   toast: (text: string) => void
   onClose: () => void
 }

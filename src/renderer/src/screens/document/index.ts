@@ -1,7 +1,7 @@
 // The frame that every editing screen of documents stands in: opening, saving, the title bar, versions and leaving.
 
 export { type BodyProps, DocumentScreen } from './DocumentScreen'
-export type { DocumentContent, OpenDocument, OpenState } from './openDocument'
+export type { DocumentContent, OpenedDocument, OpenState } from './openDocument'
 export { placeOf } from './saveState'
 export { TitleBar } from './TitleBar'
 export { useDocumentName } from './useDocumentName'

@@ -198,3 +198,6 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
     for (const listener of [...this.#listeners]) listener()
   }
 }
+
+/** An open document, whatever its app seeds it with. */
+export type OpenedDocument = Pick<OpenDocument, keyof OpenDocument>

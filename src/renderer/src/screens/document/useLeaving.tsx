@@ -7,7 +7,7 @@ import { setCloseGuard } from '../../lib/closeGuard'
 import type { DocStore } from '../../lib/docStore'
 import { saveVersion } from '../../lib/serverClient'
 import { Frame } from '../../ui'
-import type { OpenDocument } from './openDocument'
+import type { OpenedDocument } from './openDocument'
 import type { DocumentWords } from './words'
 
 type Answer = 'save' | 'discard' | 'cancel'
@@ -20,7 +20,7 @@ interface Question {
 }
 
 interface LeavingOptions {
-  document: OpenDocument<never>
+  document: OpenedDocument
   store: DocStore
   docId: string
   title: string
@@ -76,7 +76,7 @@ export function useLeaving(options: LeavingOptions): { leave: () => Promise<void
   return { leave, question: question && <LeaveQuestion {...options} {...question} /> }
 }
 
-async function keepVersion(store: DocStore, docId: string, document: OpenDocument<never>): Promise<boolean> {
+async function keepVersion(store: DocStore, docId: string, document: OpenedDocument): Promise<boolean> {
   try {
     if (!(await document.saved())) return false
     return await saveVersion(store.session, docId, tr(BEFORE_LEAVING))

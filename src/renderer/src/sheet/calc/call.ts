@@ -2,6 +2,7 @@
 
 import type { CellValue } from '../model/records'
 import {
+  attempt,
   fail,
   isSingle,
   type Param,
@@ -243,28 +244,18 @@ function spread(params: readonly Param[], values: readonly unknown[], run: (...a
     const row: CellValue[] = []
     for (let c = 0; c < width; c++) {
       row.push(
-        single(() =>
-          run(
-            ...values.map((value, i) => {
-              const isRange = isSingle(params[i].kind) && Array.isArray(value)
-              return convert(params[i], isRange ? elementAt(value, r, c) : value)
-            }),
-          ),
-        ),
+        attempt(() => {
+          const args = values.map((value, i) => {
+            const isRange = isSingle(params[i].kind) && Array.isArray(value)
+            return convert(params[i], isRange ? elementAt(value, r, c) : value)
+          })
+          return scalar(normal(run(...args)))
+        }),
       )
     }
     result.push(row)
   }
   return ranges.some(isOpen) ? markOpen(result) : result
-}
-
-function single(run: () => Result): CellValue {
-  try {
-    return scalar(normal(run()))
-  } catch (error) {
-    if (error instanceof FormulaError) return error
-    throw error
-  }
 }
 
 /** Numbers that are none become #NUM!, also inside rows. */

@@ -167,7 +167,8 @@ export class SheetCells {
 
   stamp(left: number, right: number): number {
     let sum = 0
-    for (let c = left; c <= Math.min(right, MAX_COLS - 1, this.stamps.length - 1); c++) sum += this.stamps[c] ?? 0
+    for (let c = left; c <= Math.min(right, MAX_COLS - 1, this.stamps.length - 1); c++)
+      sum += this.stamps[c] ?? 0
     return sum
   }
 

@@ -4,7 +4,7 @@ import type { CellError, CellValue } from '../model/records'
 import type { Call } from './call'
 import type { Topic } from './cells'
 import type { Expr } from './formula'
-import { ERR, type Rows, type Value } from './values'
+import { ERR, FormulaError, type Rows, type Value } from './values'
 
 /**
  * A plain function: the kinds of its arguments, separated by blanks, and its code.
@@ -33,7 +33,9 @@ export type Result = CellValue | Rows | undefined
 
 export interface Options {
   /** Whether the result may be several values; for plain functions only if it may whatever they are given. */
-  many?: true | ((args: readonly (Expr | null)[], isMany: (expr: Expr | null | undefined) => boolean) => boolean)
+  many?:
+    | true
+    | ((args: readonly (Expr | null)[], isMany: (expr: Expr | null | undefined) => boolean) => boolean)
   /** What the result depends on beside the arguments. */
   topic?: Topic
 }
@@ -86,6 +88,16 @@ export function fail(error: CellError = ERR.value): never {
 export function sound<T>(value: T | CellError): T {
   if (typeof value === 'object' && value !== null && 'message' in value) throw value
   return value as T
+}
+
+/** One of several results: its error stands in its own place. */
+export function attempt(answer: () => CellValue): CellValue {
+  try {
+    return answer()
+  } catch (error) {
+    if (error instanceof FormulaError) return error
+    throw error
+  }
 }
 
 /** The largest array that a function may build. */

@@ -2,7 +2,8 @@
 
 import type * as Y from 'yjs'
 import { inRange, overlaps, unkey } from '../model/address'
-import type { CellRange, CellValue } from '../model/records'
+import { filteredRows } from '../model/filtering'
+import type { CellRange, CellValue, Evaluator } from '../model/records'
 import { MAX_COLS, MAX_ROWS } from '../model/records'
 import type { Sheet, Workbook } from '../model/workbook'
 import { type Entry, entryOf, FormulaCell, SheetCells, TOPICS, type Topic } from './cells'
@@ -15,6 +16,10 @@ import { ERR, Lambda, markOpen, Ref, type Rows, scalar, type Value } from './val
 
 /** Values that cells are assumed to hold: by the sheet's id, "!" and the cell's key. */
 export type Overrides = ReadonlyMap<string, CellValue>
+
+type Visit = (value: CellValue, r: number, c: number) => void
+/** Says of a cell, before it is worked out, that it does not count. */
+export type Skips = (entry: Entry, r: number, cells: SheetCells) => boolean
 
 /** What the assumptions changed, so that it can be put back. */
 interface Layer {
@@ -35,11 +40,14 @@ const WIDE = 1000
 
 /** Lists shorter than this are not worth keeping. */
 const SHORT = 100
+const NO_ROWS: ReadonlySet<number> = new Set()
 const KEPT_LISTS = 500
 
 export class Engine {
   readonly book: Workbook
   readonly names: Names
+  /** What the model's own functions ask; set by whoever made the engine. */
+  evaluator: Evaluator | null = null
   private readonly sheets = new Map<string, SheetCells>()
   private readonly byTopic = new Map<number, Set<FormulaCell>>()
   /** Formulas that may cover other cells and have no result yet. */
@@ -274,11 +282,17 @@ export class Engine {
     const { home, r, c } = cell
     cell.maySpill = true
     const range = { top: r, left: c, bottom: r + rows.length - 1, right: c + (rows[0]?.length || 1) - 1 }
-    if (range.bottom >= MAX_ROWS || range.right >= MAX_COLS) return this.setResult(cell, ERR.spill)
+    if (range.bottom >= MAX_ROWS || range.right >= MAX_COLS) {
+      this.setResult(cell, ERR.spill)
+      return
+    }
     // Whatever is typed into the block, or taken away from it, concerns this formula.
     this.note(home, range.top, range.left, range.bottom, range.right)
     const isFree = !home.isTaken(range, cell) && !home.sheet.mergeList().some(area => overlaps(area, range))
-    if (!isFree) return this.setResult(cell, ERR.spill)
+    if (!isFree) {
+      this.setResult(cell, ERR.spill)
+      return
+    }
     this.setBlock(cell, { rows, range })
     cell.value = rows[0]?.[0] ?? 0
     cell.isKnown = true
@@ -356,7 +370,7 @@ export class Engine {
   }
 
   /** Very tall or wide ranges end where their sheet does. */
-  private usedPart(cells: SheetCells, range: CellRange): CellRange {
+  usedPart(cells: SheetCells, range: CellRange): CellRange {
     if (range.bottom - range.top <= TALL && range.right - range.left <= WIDE) return range
     this.noteTopic('extent')
     const end = { ...cells.extent }
@@ -375,32 +389,28 @@ export class Engine {
   }
 
   /** Visits what is not blank, column by column. */
-  forValues({ sheet, range, more }: Ref, visit: (value: CellValue, r: number, c: number) => void): void {
+  forValues({ sheet, range, more }: Ref, visit: Visit, skips?: Skips): void {
     const cells = this.cellsOf(sheet)
     this.note(cells, range.top, range.left, range.bottom, range.right)
-    this.forStored(cells, range, visit)
-    for (const other of more) this.forValues(other, visit)
+    this.forStored(cells, range, visit, skips)
+    for (const other of more) this.forValues(other, visit, skips)
   }
 
-  private forStored(
-    cells: SheetCells,
-    range: CellRange,
-    visit: (value: CellValue, r: number, c: number) => void,
-  ): void {
+  private forStored(cells: SheetCells, range: CellRange, visit: Visit, skips?: Skips): void {
     const right = Math.min(range.right, cells.width - 1)
     for (let c = range.left; c <= right; c++) {
       cells.forColumn(c, range.top, range.bottom, (entry, r) => {
+        if (skips?.(entry, r, cells)) return
         visit(entry instanceof FormulaCell ? this.result(entry) : (entry as CellValue), r, c)
       })
     }
-    if (cells.blocks.size) this.forCovered(cells, range, visit)
+    if (cells.blocks.size)
+      this.forCovered(cells, range, (value, r, c) => {
+        if (!skips?.(undefined, r, cells)) visit(value, r, c)
+      })
   }
 
-  private forCovered(
-    cells: SheetCells,
-    range: CellRange,
-    visit: (value: CellValue, r: number, c: number) => void,
-  ): void {
+  private forCovered(cells: SheetCells, range: CellRange, visit: Visit): void {
     const { top, left, bottom, right } = range
     if ((bottom - top + 1) * (right - left + 1) < cells.blocks.size) {
       for (let c = left; c <= right; c++) {
@@ -473,7 +483,9 @@ export class Engine {
     const isManual = this.book.prop('calc') === 'manual'
     const lost: FormulaCell[] = []
     for (const [type, keys] of transaction.changed) {
-      if (!this.takeChange(type, keys, isManual ? null : lost)) return this.clear()
+      if (this.takeChange(type, keys, isManual ? null : lost)) continue
+      this.clear()
+      return
     }
     if (isManual) return
     this.forgetTopic('always', lost)
@@ -551,7 +563,9 @@ export class Engine {
       const [r, c] = unkey(k)
       const old = cells.get(r, c)
       const record = cells.sheet.cells.get(k)
-      if (old instanceof FormulaCell ? old.text === record?.f : !record?.f && old === (record?.v ?? undefined)) {
+      if (
+        old instanceof FormulaCell ? old.text === record?.f : !record?.f && old === (record?.v ?? undefined)
+      ) {
         isRestyled = true
         continue
       }
@@ -663,11 +677,10 @@ export class Engine {
 
   // Rows that filters hide
 
-  /** Worked out by the caller, and kept while the sheet's columns stand still. */
-  hiddenRows(sheet: Sheet, find: () => Set<number>): Set<number> {
+  filteredRows(sheet: Sheet): ReadonlySet<number> {
     this.noteTopic('looks')
     const filter = sheet.field('filter')?.range ?? sheet.field('advFilter')?.range
-    if (!filter) return new Set()
+    if (!filter) return NO_ROWS
     const cells = this.cellsOf(sheet)
     this.note(cells, filter.top, filter.left, filter.bottom, filter.right)
     const known = this.hidden.get(sheet.id)
@@ -675,7 +688,7 @@ export class Engine {
     const { current } = this
     this.current = null // the range as a whole was noted
     try {
-      const rows = find()
+      const rows = filteredRows(sheet, this.evaluator!)
       this.hidden.set(sheet.id, { rows, stamp: cells.stamp(filter.left, filter.right) })
       return rows
     } finally {

@@ -49,9 +49,19 @@ export function parseFormula(text: string): FormulaNode | CellError {
   return tree
 }
 
+/** "@A1#", which the parser does not know, means "@(A1#)". */
+const BOTH = /"(?:[^"]|"")*"|@((?:'(?:[^']|'')*'!)?[\p{L}\p{N}_.$!\\]+)#/gu
+
+/** The text as the parser takes it. */
+export function readable(text: string): string {
+  const latin = latinFormula(text)
+  if (!latin.includes('@') || !latin.includes('#')) return latin
+  return latin.replace(BOTH, (whole, operand) => (operand ? `@(${operand}#)` : whole))
+}
+
 function parseText(text: string): FormulaNode | CellError {
   try {
-    const tokens = tokenize(latinFormula(text), { withLocation: true, negativeNumbers: false })
+    const tokens = tokenize(readable(text), { withLocation: true, negativeNumbers: true })
     return parse(tokens, { permitArrayRanges: true }) as unknown as FormulaNode
   } catch {
     return ERR.name // no formula, or nested deeper than the parser can go
@@ -83,6 +93,7 @@ export function fixedExpression(text: string): Expr {
   if (known && known !== 'own') return known
   const tree = parseFormula(text)
   const expr = isError(tree) ? ({ type: 'value', value: tree } as Expr) : compileNode(tree, FIXED)
+  if (shapes.size >= CACHE_LIMIT) shapes.clear()
   shapes.set(key, expr)
   return expr
 }

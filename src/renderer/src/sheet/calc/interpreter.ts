@@ -83,7 +83,11 @@ export function dereference(engine: Engine, value: Value): CellValue | Rows {
   return value instanceof Lambda ? ERR.calc : value
 }
 
-function reference(engine: Engine, expr: Expr & { type: 'cell' | 'range' }, place: Place): Ref | FormulaError {
+function reference(
+  engine: Engine,
+  expr: Expr & { type: 'cell' | 'range' },
+  place: Place,
+): Ref | FormulaError {
   const range = rangeOf(expr, place)
   if (!expr.sheet) return new Ref(place.cells.sheet, range)
   const sheets = sheetsNamed(engine, expr.sheet)
@@ -296,4 +300,3 @@ export function invoke(engine: Engine, fn: Lambda, args: readonly Value[], place
   })
   return evaluate(engine, fn.body!, { ...place, scope })
 }
-

@@ -4,7 +4,9 @@ import type { CellValue, LinkedRecord } from '../model/records'
 import type { Engine } from './engine'
 import { ERR, type Ref } from './values'
 
-export const FIELD_NAMES: Readonly<Record<LinkedRecord['type'], Readonly<Record<string, readonly string[]>>>> = {
+export const FIELD_NAMES: Readonly<
+  Record<LinkedRecord['type'], Readonly<Record<string, readonly string[]>>>
+> = {
   stock: {
     price: ['Price', 'السعر'],
     change: ['Change', 'التغيّر', 'التغير'],

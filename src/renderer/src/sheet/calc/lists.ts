@@ -16,7 +16,8 @@ export class List {
   /** How many columns `values` holds of each row. */
   readonly stored: number
   private places: Map<CellValue, number[]> | null = null
-  private order: 'up' | 'down' | 'none' | null = null
+  private readonly kinds = new Map<string, number[]>()
+  private readonly sorted = new Map<string, number[]>()
 
   constructor(rows: Rows, height = rows.length, width = rows[0]?.length ?? 0) {
     this.values = rows.length === 1 ? rows[0] : rows.flat()
@@ -48,25 +49,29 @@ export class List {
     return this.places.get(matchKey(value)) ?? NOWHERE
   }
 
-  /** Whether the values of each kind stand in order, so that halving finds what a walk would find. */
-  get sorted(): 'up' | 'down' | 'none' {
-    if (this.order) return this.order
-    let isUp = true
-    let isDown = true
-    let last: CellValue = null
-    for (const value of this.values) {
-      if (value === null || typeof value === 'object') continue
-      if (last !== null) {
-        const order = compare(last, value)
-        if (order > 0) isUp = false
-        if (order < 0) isDown = false
-        if (!isUp && !isDown) break
-      }
-      last = value
+  /** The places of the values of one kind in the order of the list: where halving looks in a sorted list. */
+  placesOfKind(kind: string): readonly number[] {
+    let places = this.kinds.get(kind)
+    if (!places) {
+      places = []
+      for (let i = 0; i < this.values.length; i++) if (kindOf(this.values[i]) === kind) places.push(i)
+      this.kinds.set(kind, places)
     }
-    this.order = isUp ? 'up' : isDown ? 'down' : 'none'
-    return this.order
+    return places
+  }
+
+  /** The same places by their values, smallest first, equal ones by their place. */
+  sortedPlaces(kind: string): readonly number[] {
+    let places = this.sorted.get(kind)
+    if (!places) {
+      const { values } = this
+      places = [...this.placesOfKind(kind)].sort((a, b) => compare(values[a], values[b]) || a - b)
+      this.sorted.set(kind, places)
+    }
+    return places
   }
 }
+
+export const kindOf = (value: CellValue): string => (value === null ? 'blank' : typeof value)
 
 const NOWHERE: readonly number[] = []

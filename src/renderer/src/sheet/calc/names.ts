@@ -57,7 +57,8 @@ export class Names {
   tableAt(sheet: Sheet, r: number, c: number): [string, TableDef] | null {
     if (!this.tables) {
       this.tables = new Map()
-      for (const each of this.book.sheets()) this.tables.set(each.id, [...(each.peek('tables')?.entries() ?? [])])
+      for (const each of this.book.sheets())
+        this.tables.set(each.id, [...(each.peek('tables')?.entries() ?? [])])
     }
     for (const entry of this.tables.get(sheet.id) ?? []) {
       const { top, left, bottom, right } = entry[1].range

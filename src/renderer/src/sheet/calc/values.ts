@@ -91,7 +91,12 @@ export class Lambda {
   /** The name of a built-in function that was passed by name. */
   readonly native: string | null
 
-  constructor(params: readonly string[], body: Expr | null, scope: Scope | null, native: string | null = null) {
+  constructor(
+    params: readonly string[],
+    body: Expr | null,
+    scope: Scope | null,
+    native: string | null = null,
+  ) {
     this.params = params
     this.body = body
     this.scope = scope
@@ -256,7 +261,8 @@ export function operate(op: string, x: CellValue, y: CellValue): CellValue {
   if (typeof y === 'object' && y !== null) return y
   if (op === '&') return toText(x) + toText(y)
   const test = COMPARISONS[op]
-  if (test) return test(typeof x === 'number' && typeof y === 'number' && nearlyEqual(x, y) ? 0 : compare(x, y))
+  if (test)
+    return test(typeof x === 'number' && typeof y === 'number' && nearlyEqual(x, y) ? 0 : compare(x, y))
   const a = toNumber(x)
   if (typeof a !== 'number') return a
   const b = toNumber(y)

@@ -180,7 +180,7 @@ export function formulaRefs(formula: string, withNames: boolean): ReferenceAt[] 
 export function formulaParams(formula: string): string[] {
   if (!/\b(?:LET|LAMBDA)\s*\(/i.test(formula)) return []
   try {
-    const tokens = tokenize(latinFormula(formula), { withLocation: false, negativeNumbers: false })
+    const tokens = tokenize(latinFormula(formula), { withLocation: false, negativeNumbers: true })
     return paramsIn(parse(tokens, { permitArrayRanges: true }))
   } catch {
     return [] // a formula that does not parse brings in nothing

@@ -354,11 +354,12 @@ function cutsThrough(block: Block, row: PmNode, start: number, index: number): C
   })
   const heights = [...new Set(cells.flatMap(({ cuts }) => cuts.map(cut => Math.round(cut.before * 4) / 4)))]
   heights.sort((a, b) => a - b)
-  return heights.map((height): Cut => {
+  return heights.flatMap((height): Cut[] => {
     const going = cells
       .map((cell, c) => ({ ...cell, c, cut: cell.cuts.findLast(cut => cut.before <= height + 0.5) }))
       .filter(({ cut, end }) => cut && end > height + 1)
-    const slack = Math.max(0, ...going.map(({ cut }) => height - cut!.before))
+    if (!going.length) return []
+    const slack = Math.max(...going.map(({ cut }) => height - cut!.after))
     const places = remembered(() => {
       split.cells = going.map(
         ({ cut, c }): CellCut => ({
@@ -366,6 +367,7 @@ function cutsThrough(block: Block, row: PmNode, start: number, index: number): C
           pos: cut!.pos(),
           margins: cut!.split?.kind === 'block' ? cut!.split.margins : undefined,
           at: cut!.before,
+          next: cut!.after,
           lead: 0,
         }),
       )
@@ -378,6 +380,6 @@ function cutsThrough(block: Block, row: PmNode, start: number, index: number): C
       opaque: true,
       cells: [] as CellCut[],
     }
-    return { index: 0, before: height, after: height - slack, repeat: 0, pos: places, split }
+    return [{ index: 0, before: height, after: height - slack, repeat: 0, pos: places, split }]
   })
 }

@@ -89,8 +89,8 @@ function textBoxes(element: Element, size: number): ((at: number) => DOMRect) | 
     const { text, start } = texts.findLast(piece => piece.start <= at) ?? texts[0]
     range.setStart(text, at - start)
     range.setEnd(text, Math.min(text.length, at - start + 1))
-    // A letter at a line's end may have a second, empty box on the next line.
-    const boxes = range.getClientRects()
-    return boxes[boxes.length - 1] ?? range.getBoundingClientRect()
+    // At a line's end a letter may have another, empty box on the next line, and a line break only empty ones.
+    const boxes = [...range.getClientRects()]
+    return boxes.find(({ width }) => width > 0) ?? boxes[0] ?? range.getBoundingClientRect()
   }
 }

@@ -19,6 +19,7 @@ export interface CellCut {
   /** Between nested blocks; without it the cut lies between lines. */
   margins?: { above: number; below: number }
   at: number // bottom of its text above the cut, from the block's top
+  next: number // top of its text below the cut
   lead: number // what that leaves free above the cut
 }
 

@@ -118,7 +118,7 @@ export function nearestPageSize(width: number, height: number): PaperName {
   let best = Number.POSITIVE_INFINITY
   for (const [name, { w, h }] of Object.entries(PAGE_SIZES)) {
     const score = Math.abs(w - short) + Math.abs(h - long)
-    if (score >= best) continue
+    if (!(score < best)) continue // also a length that is no number
     best = score
     nearest = name as PaperName
   }

@@ -502,7 +502,7 @@ function withLeads(parts: readonly SplitPart[], shared: SplitInfo): SplitInfo[] 
     const cells = split.cells.map(cell => {
       const started = sameRow.find(other => other.cell === cell.cell)
       const lead = started
-        ? cut.before - parts[i - 1].cut.after - (cell.at - started.at)
+        ? cut.before - parts[i - 1].cut.after - (cell.at - started.next)
         : cut.before - cell.at
       return { ...cell, lead: Math.max(0, lead) }
     })

@@ -16,11 +16,8 @@ import { referencesExtensions, setReferenceContext } from '../../references'
 import { type DocumentJson, documentSchema } from '../../schema'
 import { editorExtensions, joinExtensions, openUndo } from '../../schema/extensions'
 import { tableExtensions } from '../../table'
-import { pageContributors } from '../contributors'
-import { DEFAULT_LAYOUT, type DocLayout } from '../model'
-import { Pagination } from '../pagination'
-import { Hyphenation } from '../parts/hyphenation'
-import { sheetCss } from '../sheet'
+import { DEFAULT_LAYOUT, type DocLayout, pageExtensions, sheetCss } from '..'
+import * as objects from '../objects'
 import { type SampleOptions, sampleDocument } from './samples'
 
 const TEXT_CSS = `
@@ -80,13 +77,12 @@ export async function open(options: OpenOptions): Promise<Times> {
   const start = performance.now()
   const one: TestEditor = { editor: null as unknown as Editor, ydoc, layout, passes: 0, lastPass: 0 }
   const { manager } = openUndo(ydoc)
-  const pagination = Pagination.configure({
+  const pages = pageExtensions({
     getLayout: () => one.layout,
-    onChange: () => {
+    onPages: () => {
       one.passes++
       one.lastPass = performance.now()
     },
-    contributors: pageContributors,
   })
   one.editor = new Editor({
     element: sheet,
@@ -98,14 +94,7 @@ export async function open(options: OpenOptions): Promise<Times> {
         user: { name: `user ${opened.length}`, color: '#1565c0' },
         undoManager: manager,
       }),
-      [
-        ...tableExtensions,
-        ...insertExtensions,
-        ...referencesExtensions,
-        ...inputExtensions,
-        pagination,
-        Hyphenation,
-      ],
+      [...tableExtensions, ...insertExtensions, ...referencesExtensions, ...inputExtensions, ...pages],
     ),
     editorProps: { attributes: { class: 'doc-content', spellcheck: 'false' } },
   })
@@ -262,3 +251,59 @@ export function change(patch: Partial<DocLayout>, at = 0): void {
 
 export const run = (command: string, ...args: unknown[]): unknown =>
   (opened[0].editor.commands as unknown as Record<string, (...args: unknown[]) => unknown>)[command](...args)
+
+export function type(words: string, pos: number, at = 0): void {
+  const { view } = opened[at].editor
+  view.dispatch(view.state.tr.insertText(words, pos))
+}
+
+export const textBetween = (from: number, to: number): string =>
+  opened[0].editor.state.doc.textBetween(from, to, '\n')
+
+/** What copying a part of the text puts on the clipboard. */
+export function copied(from: number, to: number): string {
+  const { view } = opened[0].editor
+  return view.serializeForClipboard(view.state.doc.slice(from, to)).text
+}
+
+/** Calls one of the commands on pictures. */
+export const tool = (name: keyof typeof objects, ...args: unknown[]): unknown =>
+  (new Map(Object.entries(objects)).get(name) as (...args: unknown[]) => unknown)(opened[0].editor, ...args)
+
+/** Every picture with its place in the document, in order. */
+export function pictures(): {
+  pos: number
+  attrs: Record<string, unknown>
+  page: number
+  x: number
+  y: number
+}[] {
+  const { editor } = opened[0]
+  const found: ReturnType<typeof pictures> = []
+  editor.state.doc.descendants((node, pos) => {
+    if (node.type.name !== 'image') return
+    const { x = -1, y = -1, page = 0 } = objects.pageRect(editor, pos) ?? {}
+    found.push({ pos, attrs: node.attrs, page, x: Math.round(x), y: Math.round(y) })
+  })
+  return found
+}
+
+export const layoutOf = (at = 0): DocLayout => opened[at].layout
+
+/** Whether a line of text runs where a picture stands. */
+export function hasTextBehind(at: number): boolean {
+  const { view } = opened[0].editor
+  const picture = view.dom.querySelectorAll('[data-object-placed]')[at].getBoundingClientRect()
+  const range = document.createRange()
+  return [...view.dom.querySelectorAll('p')].some(block => {
+    range.selectNodeContents(block)
+    const walker = document.createTreeWalker(block, NodeFilter.SHOW_TEXT)
+    while (walker.nextNode()) {
+      range.selectNodeContents(walker.currentNode)
+      for (const { left, right, top, bottom } of range.getClientRects())
+        if (left < picture.right && right > picture.left && top < picture.bottom && bottom > picture.top)
+          return true
+    }
+    return false
+  })
+}

@@ -52,6 +52,9 @@ const knowsMarks = (text: Y.XmlText, schema: Schema) =>
 const toShared = (content: Fragment): Y.XmlElement[] =>
   content.content.map(node => {
     const element = new Y.XmlElement(node.type.name)
-    element.insert(0, toShared(node.content))
+    // A row may be empty for the schema, when cells of other rows reach into it; a new one needs a cell.
+    const isBareRow = node.type.spec.tableRole === 'row' && !node.childCount
+    const cell = isBareRow ? node.type.schema.nodes.tableCell.createAndFill() : null
+    element.insert(0, toShared(cell ? Fragment.from(cell) : node.content))
     return element
   })

@@ -71,6 +71,21 @@ test('a container that merging emptied gets a line, outside undo, and editing go
   expect(there.editor.getText()).toContain('x')
 })
 
+test('a document stored with an empty container opens mended', () => {
+  const ydoc = new Y.Doc()
+  const list = new Y.XmlElement('bulletList')
+  list.insert(0, [new Y.XmlElement('listItem')])
+  ydoc.getXmlFragment('default').insert(0, [list, new Y.XmlElement('table')])
+  const here = openClient('A', Y.encodeStateAsUpdate(ydoc))
+  open.push(here)
+  expect(here.editor.view.editable).toBe(true)
+  expect(here.ydoc.getXmlFragment('default').toString()).toBe(
+    '<bulletlist><listitem><paragraph></paragraph></listitem></bulletlist>' +
+      '<table><tablerow><tablecell><paragraph></paragraph></tablecell></tablerow></table>',
+  )
+  expect(here.undoManager.undoStack).toEqual([])
+})
+
 test('what a later version wrote stays, and the document cannot be edited until it is gone', () => {
   const state = stateOf(p(text('known')))
   const told = vi.fn()
@@ -86,9 +101,20 @@ test('what a later version wrote stays, and the document cannot be edited until 
   here.editor.commands.insertContentAt(1, 'x')
   Y.applyUpdate(later, Y.encodeStateAsUpdate(here.ydoc))
   expect(fragment.toString()).toBe('<paragraph dir="auto">known</paragraph><hologram></hologram>')
+  const there = openClient('B', Y.encodeStateAsUpdate(later), told)
+  open.push(there)
+  expect(told).toHaveBeenCalledTimes(2)
+  expect(there.ydoc.getXmlFragment('default').length).toBe(2)
   fragment.delete(1)
   Y.applyUpdate(here.ydoc, Y.encodeStateAsUpdate(later))
   expect(here.editor.view.editable).toBe(true)
+})
+
+test('a document that starts with a table opens with the caret in its first cell', () => {
+  const cell: NodeJson = { type: 'tableCell', content: [p(text('a'))] }
+  const [here] = openTwo({ type: 'table', content: [{ type: 'tableRow', content: [cell] }] }, p())
+  expect(here.editor.state.selection.$from.parent.textContent).toBe('a')
+  expect(here.undoManager.undoStack).toEqual([])
 })
 
 test('settings and text share one history, which outlives a second editor', () => {

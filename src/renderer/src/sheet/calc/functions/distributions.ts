@@ -1,6 +1,6 @@
 // Distributions: probabilities, their inverses, and the tests that compare samples.
 
-import { fail, type FunctionTable } from '../define'
+import { type FunctionTable, fail } from '../define'
 import { ERR, type Rows } from '../values'
 import { combinations } from './math'
 import { deviations, mean, numbersIn, pairs, sum } from './numbers'
@@ -19,8 +19,8 @@ import {
 } from './special'
 
 /** Ends the function unless its arguments make sense. */
-function need(...conditions: boolean[]): void {
-  if (conditions.includes(false)) fail(ERR.num)
+function need(...conditions: boolean[]): true {
+  return conditions.includes(false) ? fail(ERR.num) : true
 }
 
 const inside = (p: number) => p > 0 && p < 1
@@ -161,9 +161,7 @@ const tAt = (p: number, df: number) => {
 
 function weibull(x: number, a: number, b: number, isSum: boolean): number {
   need(x >= 0, a > 0, b > 0)
-  return isSum
-    ? -Math.expm1(-((x / b) ** a))
-    : (a / b ** a) * x ** (a - 1) * Math.exp(-((x / b) ** a))
+  return isSum ? -Math.expm1(-((x / b) ** a)) : (a / b ** a) * x ** (a - 1) * Math.exp(-((x / b) ** a))
 }
 
 function exponential(x: number, rate: number, isSum: boolean): number {
@@ -217,7 +215,8 @@ function hypergeometric(k: number, drawn: number, good: number, all: number, isS
   need(k >= least)
   const ln = (n: number, i: number) => lnGamma(n + 1) - lnGamma(i + 1) - lnGamma(n - i + 1)
   const part = (i: number) => {
-    const direct = all < 500 ? (combinations(good, i) * combinations(all - good, drawn - i)) / combinations(all, drawn) : 0
+    const direct =
+      all < 500 ? (combinations(good, i) * combinations(all - good, drawn - i)) / combinations(all, drawn) : 0
     return direct > 1e-290 && Number.isFinite(direct)
       ? direct
       : Math.exp(ln(good, i) + ln(all - good, drawn - i) - ln(all, drawn))
@@ -321,12 +320,12 @@ export const DISTRIBUTIONS: FunctionTable = {
   BETADIST: ['n n n n? n?', (x, a, b, from, to) => betaDist(x, a, b, true, from, to)],
   'BETA.INV': ['n n n n? n?', betaAt],
   BETAINV: ['n n n n? n?', betaAt],
-  'CHISQ.DIST': ['n i b', (x, df, isSum) => (need(df >= 1, x >= 0), gammaDist(x, df / 2, 2, isSum))],
+  'CHISQ.DIST': ['n i b', (x, df, isSum) => need(df >= 1, x >= 0) && gammaDist(x, df / 2, 2, isSum)],
   'CHISQ.DIST.RT': ['n i', chiAbove],
   CHIDIST: ['n i', chiAbove],
-  'CHISQ.INV': ['n i', (p, df) => (need(df >= 1), gammaAt(p, df / 2, 2))],
-  'CHISQ.INV.RT': ['n i', (p, df) => (need(df >= 1, p > 0, p <= 1), chiInverse(p, df))],
-  CHIINV: ['n i', (p, df) => (need(df >= 1, p > 0, p <= 1), chiInverse(p, df))],
+  'CHISQ.INV': ['n i', (p, df) => need(df >= 1) && gammaAt(p, df / 2, 2)],
+  'CHISQ.INV.RT': ['n i', (p, df) => need(df >= 1, p > 0, p <= 1) && chiInverse(p, df)],
+  CHIINV: ['n i', (p, df) => need(df >= 1, p > 0, p <= 1) && chiInverse(p, df)],
   'EXPON.DIST': ['n n b', exponential],
   EXPONDIST: ['n n b', exponential],
   'WEIBULL.DIST': ['n n n b', weibull],
@@ -334,14 +333,14 @@ export const DISTRIBUTIONS: FunctionTable = {
   'F.DIST.RT': ['n i i', (x, d1, d2) => fSides(x, d1, d2).above],
   FDIST: ['n i i', (x, d1, d2) => fSides(x, d1, d2).above],
   'F.INV': ['n i i', fAt],
-  'F.INV.RT': ['n i i', (p, d1, d2) => (need(p > 0, p <= 1), 1 / fAt(p, d2, d1))],
-  FINV: ['n i i', (p, d1, d2) => (need(p > 0, p <= 1), 1 / fAt(p, d2, d1))],
+  'F.INV.RT': ['n i i', (p, d1, d2) => need(p > 0, p <= 1) && 1 / fAt(p, d2, d1)],
+  FINV: ['n i i', (p, d1, d2) => need(p > 0, p <= 1) && 1 / fAt(p, d2, d1)],
   'T.DIST': ['n i b', (x, df, isSum) => (isSum ? tBelow(x, df) : tDensity(x, df))],
-  'T.DIST.2T': ['n i', (x, df) => (need(x >= 0), tBeyond(x, df))],
+  'T.DIST.2T': ['n i', (x, df) => need(x >= 0) && tBeyond(x, df)],
   'T.DIST.RT': ['n i', (x, df) => tBelow(-x, df)],
   TDIST: [
     'n i i',
-    (x, df, tails) => (need(x >= 0, tails === 1 || tails === 2), (tBeyond(x, df) * tails) / 2),
+    (x, df, tails) => need(x >= 0, tails === 1 || tails === 2) && (tBeyond(x, df) * tails) / 2,
   ],
   'T.INV': ['n i', tAt],
   'T.INV.2T': ['n i', tBothAt],
@@ -364,7 +363,10 @@ export const DISTRIBUTIONS: FunctionTable = {
   'HYPGEOM.DIST': ['i i i i b', hypergeometric],
   HYPGEOMDIST: ['i i i i', (k, drawn, good, all) => hypergeometric(k, drawn, good, all, false)],
 
-  'CONFIDENCE.NORM': ['n n i', (alpha, spread, size) => confidence(alpha, spread, size, a => -normalInverse(a / 2))],
+  'CONFIDENCE.NORM': [
+    'n n i',
+    (alpha, spread, size) => confidence(alpha, spread, size, a => -normalInverse(a / 2)),
+  ],
   'CONFIDENCE.T': [
     'n n i',
     (alpha, spread, size) => (size === 1 ? fail(ERR.div0) : confidence(alpha, spread, size, tBothAt)),

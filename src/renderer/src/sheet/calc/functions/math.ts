@@ -1,8 +1,8 @@
 // Mathematics: arithmetic, rounding, trigonometry, numerals, sums of products and matrices.
 
 import type { CellValue } from '../../model/records'
-import { fail, type FunctionTable, makeRows } from '../define'
-import { ERR, nearlyEqual, type Rows } from '../values'
+import { type FunctionTable, fail, makeRows } from '../define'
+import { ERR, isError, nearlyEqual, type Rows } from '../values'
 import { failOn, near, pairs, roundHalf, roundTo, sum } from './numbers'
 
 const quotient = (a: number, b: number) => (b === 0 ? fail(ERR.div0) : a / b)
@@ -110,7 +110,8 @@ function arabic(text: string): number {
 }
 
 function base(value: number, radix: number, length: number): string {
-  if (value < 0 || value >= 2 ** 53 || radix < 2 || radix > 36 || length < 0 || length > 255) return fail(ERR.num)
+  if (value < 0 || value >= 2 ** 53 || radix < 2 || radix > 36 || length < 0 || length > 255)
+    return fail(ERR.num)
   return value.toString(radix).toUpperCase().padStart(length, '0')
 }
 
@@ -153,7 +154,9 @@ const overPairs = (f: (x: number, y: number) => number) => (a: Rows, b: Rows) =>
 // Matrices
 
 function matrix(rows: Rows): number[][] {
-  return rows.map(row => row.map(value => (typeof value === 'number' ? value : (failOn(value), fail()))))
+  return rows.map(row =>
+    row.map(value => (typeof value === 'number' ? value : fail(isError(value) ? value : ERR.value))),
+  )
 }
 
 function square(rows: Rows): number[][] {
@@ -286,7 +289,10 @@ export const MATH: FunctionTable = {
     },
   ],
   COMBIN: ['i i', combinations],
-  COMBINA: ['i i', (n, k) => (n === 0 && k === 0 ? 1 : n < k && n < 1 ? fail(ERR.num) : combinations(n + k - 1, k))],
+  COMBINA: [
+    'i i',
+    (n, k) => (n === 0 && k === 0 ? 1 : n < k && n < 1 ? fail(ERR.num) : combinations(n + k - 1, k)),
+  ],
   PERMUT: [
     'i i',
     (n, k) => {
@@ -310,10 +316,7 @@ export const MATH: FunctionTable = {
     },
   ],
   GCD: ['L', numbers => wholes(numbers).reduce(gcd, 0)],
-  LCM: [
-    'L',
-    numbers => wholes(numbers).reduce((a, b) => (a === 0 || b === 0 ? 0 : (a / gcd(a, b)) * b), 1),
-  ],
+  LCM: ['L', numbers => wholes(numbers).reduce((a, b) => (a === 0 || b === 0 ? 0 : (a / gcd(a, b)) * b), 1)],
   ROMAN: [
     'i e?',
     (value, form = 0) => roman(value, form === true ? 0 : form === false ? 4 : Math.trunc(Number(form))),
@@ -356,10 +359,9 @@ export const MATH: FunctionTable = {
   PERCENTOF: [
     'r r',
     (part, all) => {
-      const numbers = (rows: Rows) => sum(rows.flat().filter((x: CellValue): x is number => typeof x === 'number'))
+      const numbers = (rows: Rows) =>
+        sum(rows.flat().filter((x: CellValue): x is number => typeof x === 'number'))
       return quotient(numbers(part), numbers(all))
     },
   ],
 }
-
-

@@ -3,18 +3,18 @@
 import { rootBetween } from './numbers'
 
 const LANCZOS = [
-  57.156235665862923517, -59.597960355475491248, 14.136097974741747174, -0.49191381609762019978,
-  0.33994649984811888699e-4, 0.46523628927048575665e-4, -0.98374475304879564677e-4, 0.15808870322491248884e-3,
-  -0.21026444172410488319e-3, 0.2174396181152126432e-3, -0.16431810653676389022e-3, 0.84418223983852743293e-4,
-  -0.2619083840158140867e-4, 0.36899182659531625704e-5,
+  57.15623566586292, -59.59796035547549, 14.136097974741746, -0.4919138160976202, 3.399464998481189e-5,
+  4.652362892704858e-5, -9.837447530487956e-5, 1.580887032249125e-4, -2.1026444172410488e-4,
+  2.1743961811521265e-4, -1.643181065367639e-4, 8.441822398385275e-5, -2.6190838401581408e-5,
+  3.6899182659531625e-6,
 ]
 
 /** The logarithm of the gamma function, for numbers above 0. */
 export function lnGamma(x: number): number {
   const base = x + 5.2421875
-  let series = 0.99999999999999709182
+  let series = 0.9999999999999971
   for (let i = 0; i < LANCZOS.length; i++) series += LANCZOS[i] / (x + i + 1)
-  return (x + 0.5) * Math.log(base) - base + Math.log((2.5066282746310005 * series) / x)
+  return (x + 0.5) * Math.log(base) - base + Math.log((2.5066282746310007 * series) / x)
 }
 
 export function gamma(x: number): number {
@@ -64,7 +64,7 @@ function gammaFraction(a: number, x: number): number {
   for (let i = 1; i < STEPS; i++) {
     const factor = -i * (i - a)
     b += 2
-    d = 1 / (nonZero(factor * d + b))
+    d = 1 / nonZero(factor * d + b)
     c = nonZero(b + factor / c)
     result *= d * c
     if (Math.abs(d * c - 1) < 1e-16) break
@@ -79,7 +79,11 @@ export function betaBelow(x: number, a: number, b: number, rest = 1 - x): number
   if (x <= 0) return 0
   if (rest <= 0) return 1
   const weight = Math.exp(
-    lnGamma(a + b) - lnGamma(a) - lnGamma(b) + a * Math.log(x) + b * (x < 0.5 ? Math.log1p(-x) : Math.log(rest)),
+    lnGamma(a + b) -
+      lnGamma(a) -
+      lnGamma(b) +
+      a * Math.log(x) +
+      b * (x < 0.5 ? Math.log1p(-x) : Math.log(rest)),
   )
   return x < (a + 1) / (a + b + 2)
     ? (weight * betaFraction(x, a, b)) / a

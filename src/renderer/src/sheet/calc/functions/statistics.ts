@@ -2,12 +2,14 @@
 
 import type { CellValue } from '../../model/records'
 import type { Call } from '../call'
-import { fail, type FunctionTable } from '../define'
+import { type FunctionTable, fail } from '../define'
 import { ERR, FormulaError, Ref, type Rows, toNumber } from '../values'
 import { ascending, deviations, mean, near, pairs, sum } from './numbers'
 
-const least = (numbers: readonly number[]) => numbers.reduce((a, b) => (b < a ? b : a), Number.POSITIVE_INFINITY)
-const most = (numbers: readonly number[]) => numbers.reduce((a, b) => (b > a ? b : a), Number.NEGATIVE_INFINITY)
+const least = (numbers: readonly number[]) =>
+  numbers.reduce((a, b) => Math.min(a, b), Number.POSITIVE_INFINITY)
+const most = (numbers: readonly number[]) =>
+  numbers.reduce((a, b) => Math.max(a, b), Number.NEGATIVE_INFINITY)
 export const minimum = (numbers: readonly number[]) => (numbers.length ? least(numbers) : 0)
 export const maximum = (numbers: readonly number[]) => (numbers.length ? most(numbers) : 0)
 

@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import { lookupForms, Thesaurus } from './thesaurus'
+
+const book = new Thesaurus(
+  Buffer.from(
+    [
+      'UTF-8',
+      'a stray line',
+      'light|1',
+      '(noun)|old entry',
+      'city|0',
+      'light|4',
+      '(adj)|pale (similar term)|Light|not heavy',
+      '(noun)|lamp|lamp|a|b (x) (y)',
+      '(adj)|pale|bright',
+      '(slang)|light',
+      'عِلْم|1',
+      '(اسم)|مَعْرِفَة',
+      'كتب|1',
+      '(فعل)|خَطَّ',
+      'كتّب|1',
+      '(فعل)|أَمْلَى',
+      'مدرسه|1',
+      '(اسم)|معهد',
+      'cut short|9',
+      '(verb)|stop',
+    ].join('\r\n'),
+  ),
+)
+
+test.each([
+  [
+    'the later entry, meanings of one kind together',
+    'Lights',
+    'light',
+    { صفة: ['pale', 'not heavy', 'bright'], اسم: ['lamp', 'a', 'b (x)'], slang: [] },
+  ],
+  ['an entry without meanings', 'cities', 'city', {}],
+  ['a word with vowel signs by its bare form', 'العلم', 'عِلْم', { اسم: ['مَعْرِفَة'] }],
+  ['the entry that is written bare before others', 'وكَتَبَ', 'كتب', { فعل: ['خَطَّ'] }],
+  ['another final letter', 'المدرسة', 'مدرسه', { اسم: ['معهد'] }],
+  ['a file that ends too early', 'cut short', 'cut short', { فعل: ['stop'] }],
+])('finds %s', (_name, word, entry, meanings) => {
+  const found = book.lookUp(word)
+  expect(found?.entry).toBe(entry)
+  expect(Object.fromEntries(found!.meanings.map(({ pos, synonyms }) => [pos, synonyms]))).toEqual(meanings)
+})
+
+test('knows no other words', () => {
+  expect(['a stray line', 'UTF-8', '', 'constructor'].map(word => book.lookUp(word))).toEqual(
+    Array(4).fill(null),
+  )
+})
+
+test('prefixes come off while two letters remain', () => {
+  expect(lookupForms('والكتاب')).toEqual(['والكتاب', 'كتاب', 'الكتاب'])
+  expect(lookupForms('الأب')).toEqual(['الأب', 'أب'])
+  expect(lookupForms('ولد')).toEqual(['ولد', 'لد'])
+  expect(lookupForms('بك')).toEqual(['بك'])
+})

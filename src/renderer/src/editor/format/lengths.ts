@@ -1,0 +1,19 @@
+// Lengths as people write them: the document holds pixels at 96 to the inch.
+
+const PX_PER_CM = 96 / 2.54
+const PX_PER_POINT = 4 / 3
+
+export const inCm = (pixels: unknown): string =>
+  String(Math.round(((Number(pixels) || 0) / PX_PER_CM) * 100) / 100)
+
+/** Null for nothing, so that the paragraph falls back on its style. */
+export const fromCm = (text: string): number | null => Math.round(Number.parseFloat(text) * PX_PER_CM) || null
+
+export const inPoints = (pixels: unknown): string =>
+  typeof pixels === 'number' ? String(Math.round(pixels / PX_PER_POINT)) : ''
+
+/** Here 0 is a length of its own: it takes the style's space away. */
+export function fromPoints(text: string): number | null {
+  const points = text.trim() ? Number(text) : Number.NaN
+  return Number.isNaN(points) ? null : Math.max(0, Math.round(points * PX_PER_POINT))
+}

@@ -1,0 +1,2 @@
+// Typing in footnotes and endnotes.
+export { NoteEditor } from './NoteEditor'

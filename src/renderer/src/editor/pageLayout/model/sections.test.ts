@@ -1,0 +1,170 @@
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { describe, expect, test } from 'vitest'
+import { ONE_COLUMN } from './columns'
+import type { CutInfo, FlowItem, FlowOptions } from './flow'
+import { layoutSections } from './sections'
+import { splitAcross } from './split'
+
+const PAGE = 1000
+
+interface Block {
+  type?: string
+  h?: number
+  attrs?: Record<string, unknown>
+  mt?: number
+  mb?: number
+  floating?: boolean
+  notes?: number[]
+  lines?: number
+}
+
+function linesOf(count: number, height: number, least = 2): CutInfo {
+  const line = height / count
+  return {
+    height,
+    cuts: Array.from({ length: count - 1 }, (_, i) => {
+      const at = (i + 1) * line
+      return { index: i + 1, before: at, after: at, repeat: 0, pos: () => i + 1 }
+    }),
+    pieces: count,
+    minFirst: least,
+    minNext: least,
+    minLast: least,
+    split: { kind: 'text', offset: 0 },
+  }
+}
+
+/** Blocks of 100 positions each. */
+function flow(blocks: Block[], options: Partial<FlowOptions> = {}) {
+  const items = blocks.map(
+    (
+      { type = 'paragraph', h = 0, attrs = {}, mt = 0, mb = 0, floating = false, notes = [], lines },
+      i,
+    ): FlowItem => {
+      const cuts = () => (lines ? linesOf(lines, h) : null)
+      return {
+        pos: i * 100,
+        node: { type: { name: type }, attrs, nodeSize: 100 } as unknown as PmNode,
+        height: h,
+        mt,
+        mb,
+        floating,
+        baseLeft: 0,
+        baseRight: 0,
+        notes: notes.map((height, n) => ({ id: `${i}.${n}`, height })),
+        cuts,
+        cutsOfTall: cuts,
+      }
+    },
+  )
+  return layoutSections(items, {
+    contentH: PAGE,
+    textW: 600,
+    rtl: false,
+    lastColumns: ONE_COLUMN,
+    marginTop: 96,
+    shift: () => 0,
+    endnotes: [],
+    ...options,
+  })
+}
+
+const pagesOf = (result: ReturnType<typeof flow>) =>
+  [...result.pageByPos].filter(([pos]) => pos % 100 === 0).map(([, page]) => page)
+
+describe('pages', () => {
+  test.each<[string, Block[], number[]]>([
+    ['fill one after the other', [{ h: 600 }, { h: 300 }, { h: 200 }], [1, 1, 2]],
+    [
+      'count the larger margin between blocks',
+      [
+        { h: 600, mb: 50 },
+        { h: 360, mt: 20 },
+      ],
+      [1, 2],
+    ],
+    ['end after a manual break', [{ h: 10 }, { type: 'pageBreak' }, { h: 10 }], [1, 1, 2]],
+    [
+      'also when something floats after it',
+      [{ h: 10 }, { type: 'pageBreak' }, { h: 90, floating: true }, { h: 10 }],
+      [1, 1, 1, 2],
+    ],
+    [
+      'keep a heading with its text',
+      [{ h: 800 }, { h: 100, attrs: { keepNext: true } }, { h: 300 }],
+      [1, 2, 2],
+    ],
+    [
+      'begin before a block that asks for it',
+      [{ h: 10 }, { h: 10, attrs: { pageBreakBefore: true } }],
+      [1, 2],
+    ],
+    ['leave room for footnotes', [{ h: 500, notes: [300] }, { h: 200 }], [1, 2]],
+    ['run over with what cannot be cut', [{ h: 1500 }, { h: 10 }], [1, 2]],
+    ['end at a column break', [{ h: 10 }, { type: 'columnBreak' }, { h: 10 }], [1, 1, 2]],
+    [
+      'begin a section on an odd page',
+      [{ h: 10 }, { type: 'sectionBreak', attrs: { kind: 'oddPage' } }, { h: 10 }],
+      [1, 1, 3],
+    ],
+    ['gain none from a section break at the end', [{ h: 10 }, { type: 'sectionBreak' }], [1, 1]],
+  ])('%s', (_name, blocks, pages) => {
+    const result = flow(blocks)
+    expect(pagesOf(result)).toEqual(pages)
+    expect(result.pages).toBe(Math.max(...pages))
+  })
+
+  test('text, empty height and footnotes make up every page', () => {
+    const { breaks, noteHeights, pageNotes } = flow([
+      { h: 300, notes: [40, 50] },
+      { h: 900, lines: 45 },
+    ])
+    expect(pageNotes.get(1)).toEqual(['0.0', '0.1'])
+    expect(noteHeights.get(1)).toBe(104)
+    const [{ fill, pos }] = breaks
+    expect(pos).toBe(100 + 29)
+    expect(300 + 29 * 20 + fill + 104).toBe(PAGE)
+  })
+})
+
+test.each<[string, number, number, number[] | null]>([
+  ['three lines move whole', 3, 60, null],
+  ['four are cut in the middle', 4, 60, [2]],
+  ['four with room for one move whole', 4, 25, null],
+  ['five with room for four leave two', 5, 80, [3]],
+])('of a paragraph, %s', (_name, lines, room, cuts) => {
+  const plan = splitAcross(linesOf(lines, lines * 20), room, PAGE)
+  expect(plan?.parts.map(({ cut }) => cut.index) ?? null).toEqual(cuts)
+})
+
+describe('columns', () => {
+  const columns = JSON.stringify({ count: 2 })
+  const section = { type: 'sectionBreak', attrs: { kind: 'continuous', columns } }
+
+  test.each<[number[], number]>([
+    [[100, 100, 100], 200],
+    [[100, 50, 50], 100],
+  ])('of %j come out even', (heights, tallest) => {
+    const { jumps, pages } = flow([...heights.map(h => ({ h })), section, { h: 10 }])
+    expect(pages).toBe(1)
+    expect(jumps).toHaveLength(1)
+    expect(Math.round(jumps[0].back)).toBe(tallest)
+  })
+
+  test('a block higher than a page goes on in the first column of the next', () => {
+    const two = { ...ONE_COLUMN, count: 2 }
+    const { pages, jumps, placed } = flow([{ h: 1500, lines: 75 }, { h: 300 }, { h: 300 }], {
+      lastColumns: two,
+    })
+    expect(pages).toBe(2)
+    expect(placed.map(({ left }) => left)).toEqual([0, 0, 324])
+    expect(jumps).toMatchObject([{ pos: 200, back: 800 }])
+  })
+})
+
+test('endnotes follow the text and go on over pages', () => {
+  const endnotes = [400, 400, 400].map((height, i) => ({ id: `e${i}`, height }))
+  const { endPages, pages } = flow([{ h: 500 }], { endnotes })
+  expect(endPages.map(({ ids }) => ids)).toEqual([['e0'], ['e1', 'e2']])
+  expect(pages).toBe(2)
+})

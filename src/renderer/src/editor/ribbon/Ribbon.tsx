@@ -1,0 +1,114 @@
+// The word processor's ribbon: its tabs and the panel of the chosen one.
+
+import { useCallback, useState } from 'react'
+import { tr, trAs } from '../../i18n'
+import { arrowKeys, Icon, RibbonPanel, stop } from '../../ui'
+import { type EditorContext, type RibbonTab, useFollow } from '../actions'
+import { TABS } from '../actions/lists'
+import { ModeMenu } from './ModeMenu'
+import { ShareMenu } from './ShareMenu'
+import './ribbon.css'
+
+const HOME = 'الرئيسية'
+/** Where a reader goes whose tab needs a document that can be changed. */
+const READING = 'عرض'
+
+const tabKeys = arrowKeys('[role="tab"]', 'row')
+
+const isShown = (tab: RibbonTab, context: EditorContext) => tab.shown?.(context) ?? true
+const isUsable = (tab: RibbonTab, viewing: boolean) => !viewing || !!tab.whileViewing
+
+/** The tab itself, or the one that takes its place when it is gone or cannot be used. */
+function settle(chosen: string, shown: readonly RibbonTab[], viewing: boolean): string {
+  const find = (label: string | undefined) => shown.find(tab => tab.label === label)
+  const tab =
+    find(chosen) ?? find(TABS.find(({ label }) => label === chosen)?.after) ?? find(HOME) ?? shown[0]
+  if (!tab || isUsable(tab, viewing)) return tab?.label ?? chosen
+  const reading = [find(READING), ...shown].find(other => other && isUsable(other, viewing))
+  return reading?.label ?? tab.label
+}
+
+export function Ribbon({ editor, actions }: EditorContext) {
+  const [chosen, setChosen] = useState(HOME)
+  const [collapsed, setCollapsed] = useState(false)
+  const { viewing } = actions
+  const shown = useFollow(editor, () => TABS.filter(tab => isShown(tab, { editor, actions })), [actions])
+  const current = settle(chosen, shown, viewing)
+  if (current !== chosen) setChosen(current) // it stays there when the reason has gone
+
+  const choose = useCallback((label: string) => {
+    setChosen(label)
+    setCollapsed(false)
+  }, [])
+  const tab = shown.find(({ label }) => label === current)
+
+  return (
+    <div className="ribbon">
+      <div className="rb-tabs" role="tablist" aria-label={tr('الشريط')} onKeyDown={tabKeys}>
+        {shown.map(tab => (
+          <TabButton
+            key={tab.label}
+            tab={tab}
+            selected={tab.label === current}
+            disabled={!tab.shown && !isUsable(tab, viewing)}
+            onChoose={choose}
+          />
+        ))}
+        <span className="rb-tabs-end">
+          <ModeMenu actions={actions} />
+          <ShareMenu actions={actions} />
+          <CollapseButton collapsed={collapsed} onToggle={() => setCollapsed(!collapsed)} />
+        </span>
+      </div>
+      {!collapsed && tab && (
+        <RibbonPanel content={current} label={trAs(tab.label, tab.en)}>
+          <tab.Panel key={current} editor={editor} actions={actions} />
+        </RibbonPanel>
+      )}
+    </div>
+  )
+}
+
+interface TabButtonProps {
+  tab: RibbonTab
+  selected: boolean
+  disabled: boolean
+  onChoose: (label: string) => void
+}
+
+function TabButton({ tab: { label, en, shown }, selected, disabled, onChoose }: TabButtonProps) {
+  const classes = [shown && 'contextual', selected && 'active'].filter(Boolean).join(' ')
+  return (
+    <button
+      type="button"
+      role="tab"
+      className={classes || undefined}
+      aria-selected={selected}
+      tabIndex={selected ? 0 : -1}
+      data-ar={label}
+      data-en={en}
+      disabled={disabled}
+      onMouseDown={stop}
+      onClick={() => onChoose(label)}
+    >
+      {trAs(label, en)}
+    </button>
+  )
+}
+
+function CollapseButton({ collapsed, onToggle }: { collapsed: boolean; onToggle: () => void }) {
+  const name = tr(collapsed ? 'إظهار الشريط' : 'طي الشريط')
+  return (
+    <button
+      type="button"
+      className="icon-btn"
+      aria-label={name}
+      title={name}
+      aria-expanded={!collapsed}
+      onMouseDown={stop}
+      onClick={onToggle}
+    >
+      <Icon name={collapsed ? 'chevron-down' : 'chevron-up'} size={16} />
+    </button>
+  )
+}

@@ -1,0 +1,60 @@
+// Links: to an address or to a named place of the document.
+
+import type { Editor } from '@tiptap/core'
+import type { DialogField, Dialogs } from '../../../ui'
+import { listBookmarks } from '../../insert'
+
+/** Marks the end of a cover page; nobody has named it. */
+const HIDDEN_PLACE = 'QuorvelCoverEnd'
+
+/** '' for no link. An address without a scheme is one on the web. */
+export function linkTarget(address: string, place: string): string {
+  const written = address.trim()
+  if (place) return `#${place}`
+  if (!written || /^(https?|mailto):/i.test(written)) return written
+  return `https://${written}`
+}
+
+export async function askLink(editor: Editor, dialogs: Dialogs): Promise<void> {
+  const { empty } = editor.state.selection
+  const current: string = editor.getAttributes('link').href ?? ''
+  const isPlace = current.startsWith('#')
+  const places = [...new Set(listBookmarks(editor.state.doc).map(({ name }) => name))].filter(
+    name => name !== HIDDEN_PLACE,
+  )
+  const fields: DialogField[] = [
+    {
+      name: 'address',
+      label: 'عنوان الرابط',
+      value: isPlace ? '' : current,
+      placeholder: 'https://example.com',
+    },
+  ]
+  if (places.length) {
+    const options = [{ value: '', label: 'بدون' }, ...places.map(name => ({ value: name, label: name }))]
+    const value = isPlace ? current.slice(1) : ''
+    fields.push({ name: 'place', label: 'أو مكان في هذا المستند', options, value })
+  }
+  if (empty) fields.push({ name: 'text', label: 'النص الظاهر' })
+
+  const answer = await dialogs.form('إدراج رابط', fields, 'إدراج')
+  if (!answer || editor.isDestroyed) return
+  const place = answer.place ?? ''
+  const href = linkTarget(answer.address, place)
+  if (!href) {
+    editor.chain().focus().extendMarkRange('link').unsetLink().run()
+  } else if (empty) {
+    const text = answer.text.trim() || answer.address.trim() || place
+    insertLink(editor, href, text)
+  } else editor.chain().focus().extendMarkRange('link').setLink({ href }).run()
+}
+
+/** The text that follows the link is no longer part of it. */
+function insertLink(editor: Editor, href: string, text: string): void {
+  editor
+    .chain()
+    .focus()
+    .insertContent({ type: 'text', text, marks: [{ type: 'link', attrs: { href } }] })
+    .unsetMark('link')
+    .run()
+}

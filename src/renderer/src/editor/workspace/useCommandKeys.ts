@@ -1,0 +1,42 @@
+// Keys of the editing screen: a press runs the command that has its chord, whatever the keyboard's layout.
+
+import type { Editor } from '@tiptap/core'
+import { useEffect, useRef } from 'react'
+import { chordsOf } from '../../lib/chords'
+import { type Command, type EditorContext, runCommand } from '../actions'
+
+const hasFrame = () => document.querySelector('.modal-backdrop') !== null
+
+const holdsKeyboard = ({ view }: Editor) => view.dom.contains(document.activeElement)
+
+/** The first command that has one of the press's names, the surer name first. */
+export function commandFor(
+  commands: readonly Command[],
+  chords: readonly string[],
+  inText: boolean,
+): Command | undefined {
+  for (const chord of chords) {
+    const found = commands.find(({ keys, everywhere }) => (inText || everywhere) && keys?.includes(chord))
+    if (found) return found
+  }
+}
+
+export function useCommandKeys(commands: readonly Command[], context: EditorContext): void {
+  const latest = useRef({ commands, context })
+  latest.current = { commands, context }
+  useEffect(() => {
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.isComposing || event.defaultPrevented || hasFrame()) return
+      const { commands, context } = latest.current
+      const command = commandFor(commands, chordsOf(event), holdsKeyboard(context.editor))
+      // One that is not allowed now still owns its keys: the browser's own meaning would surprise.
+      if (!command) return
+      event.preventDefault()
+      event.stopPropagation()
+      runCommand(command, context)
+    }
+    // On its way down: the editor knows its keys by the letter that they write, which fails under an Arabic layout.
+    window.addEventListener('keydown', onKeyDown, true)
+    return () => window.removeEventListener('keydown', onKeyDown, true)
+  }, [])
+}

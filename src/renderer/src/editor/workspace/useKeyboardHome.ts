@@ -1,0 +1,28 @@
+// Keeps the keyboard in the document: a press on a bar or a pane leaves nothing else to type in.
+
+import type { Editor } from '@tiptap/core'
+import { useEffect } from 'react'
+
+function isFree(editor: Editor): boolean {
+  const { activeElement } = document
+  if (activeElement && activeElement !== document.body) return false
+  if (document.querySelector('.modal-backdrop')) return false
+  const selection = getSelection()
+  return !selection || selection.isCollapsed || editor.view.dom.contains(selection.anchorNode)
+}
+
+export function useKeyboardHome(editor: Editor | null): void {
+  useEffect(() => {
+    if (!editor) return
+    const after = () =>
+      setTimeout(() => {
+        if (!editor.isDestroyed && editor.isEditable && isFree(editor)) editor.view.focus()
+      })
+    document.addEventListener('click', after)
+    document.addEventListener('keyup', after)
+    return () => {
+      document.removeEventListener('click', after)
+      document.removeEventListener('keyup', after)
+    }
+  }, [editor])
+}

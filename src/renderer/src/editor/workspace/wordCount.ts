@@ -1,0 +1,16 @@
+// The number of words of a document. Blocks that did not change are not counted again.
+
+import type { Node as PmNode } from '@tiptap/pm/model'
+
+const counted = new WeakMap<PmNode, number>()
+
+export function countWords(node: PmNode): number {
+  let words = counted.get(node)
+  if (words === undefined) {
+    words = 0
+    if (node.isTextblock) words = node.textBetween(0, node.content.size, ' ', ' ').split(/\s+/).filter(Boolean).length
+    else for (const child of node.children) words += countWords(child)
+    counted.set(node, words)
+  }
+  return words
+}

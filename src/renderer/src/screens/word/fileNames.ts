@@ -1,0 +1,15 @@
+// File names: what a document is called on disk.
+
+import { tr } from '../../i18n'
+import { UNTITLED } from '../../lib/apps'
+
+/** The document's name, fit for every file system. */
+export function fileBase(title: string): string {
+  const name = title.trim()
+  return (name === UNTITLED ? tr(name) : name || tr('مستند')).replace(/[\\/:*?"<>|]/g, '-')
+}
+
+export const nameOfPath = (path: string): string => path.split(/[\\/]/).at(-1) ?? ''
+
+export const extensionOf = (path: string): string =>
+  /\.([^.]+)$/.exec(nameOfPath(path))?.[1].toLowerCase() ?? ''

@@ -1,0 +1,119 @@
+// The editor's actions, made anew when one of their values changes.
+
+import type { Editor } from '@tiptap/core'
+import { type RefObject, useMemo } from 'react'
+import type { EditorActions, WordSeed } from '../../editor/actions'
+import { type DocLayout, writeLayout } from '../../editor/pageLayout'
+import { cleanNotes, collectNotes } from '../../editor/references'
+import { SETTINGS_ORIGIN } from '../../editor/schema/extensions'
+import { zoomToFit } from '../../editor/workspace'
+import type { Dialogs } from '../../ui'
+import type { OpenedDocument } from '../document'
+import type { EditorScreenProps } from '../registry'
+import { WORD_START } from './start'
+import type { DocumentLayout } from './useDocumentLayout'
+import type { Saving } from './useSaving'
+import type { ScreenState } from './useScreenState'
+
+interface ActionsOptions {
+  screen: Pick<EditorScreenProps, 'session' | 'store' | 'docId' | 'onOpen' | 'onOpenPdf'>
+  document: Pick<OpenedDocument, 'ydoc'>
+  title: string
+  state: ScreenState
+  settings: DocumentLayout
+  saving: Saving
+  editor: RefObject<Editor | null>
+  workspace: RefObject<HTMLElement | null>
+  undoDepth: () => number
+  leave: () => Promise<void>
+  dialogs: Dialogs
+  toast: (text: string) => void
+}
+
+export function useActions(options: ActionsOptions): EditorActions {
+  const { screen, document, title, state, settings, saving } = options
+  const { session, store, docId, onOpen, onOpenPdf } = screen
+  const { editor, workspace, undoDepth, leave, dialogs, toast } = options
+  const { ydoc } = document
+  const { shared, setJustMine } = state
+  const { layout, preview } = settings
+  const { protection, trackChanges } = layout
+  const { save, saveAs, print } = saving
+
+  /** What changes only with the screen: the same functions as long as it stands. */
+  const lasting = useMemo(() => {
+    const setLayout = (patch: Partial<DocLayout>) => writeLayout(ydoc, patch, SETTINGS_ORIGIN)
+    const { browse } = WORD_START
+    const operations = {
+      setLayout,
+      previewDesign: preview,
+      undoDepth,
+      save,
+      saveAs,
+      print,
+      close: leave,
+      newDocument: () => onOpen(store.create('').id, { fresh: true }),
+      openNewDocument: (name, content, layout, { print } = {}) => {
+        const seed: WordSeed = { content, layout, print, fresh: true }
+        onOpen(store.create(name).id, seed)
+      },
+      showNote: () => {
+        const open = editor.current
+        if (!open) return
+        const { doc, selection } = open.state
+        const notes = collectNotes(doc, cleanNotes(settings.latest.current.notes), () => 1)
+        const note = notes.find(({ pos }) => pos >= selection.from) ?? notes[0]
+        if (note) shared.openNote(note.id)
+      },
+      openFile: browse && (() => browse({ store, onOpen, onOpenPdf, notify: dialogs.info })),
+    } satisfies Partial<EditorActions>
+    return operations
+  }, [
+    ydoc,
+    preview,
+    undoDepth,
+    save,
+    saveAs,
+    print,
+    leave,
+    onOpen,
+    onOpenPdf,
+    store,
+    editor,
+    dialogs,
+    settings.latest,
+    shared.openNote,
+  ])
+
+  const tracking = trackChanges || shared.justMine || protection.mode === 'tracked'
+  const reviewAuthor = shared.reviewerName || session.user.name
+  const values = { ...shared, layout, title, tracking, reviewAuthor }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `values` is made at every drawing; its members count
+  return useMemo<EditorActions>(
+    () => ({
+      ...lasting,
+      ...values,
+      ydoc,
+      docId,
+      session,
+      userId: session.user.id,
+      dialogs,
+      toast,
+      fitZoom: kind => {
+        const room = workspace.current
+        if (!room) return
+        shared.setView({ mode: 'print' })
+        shared.setZoom(zoomToFit(kind, layout, { width: room.clientWidth, height: room.clientHeight }))
+      },
+      setTracking: wanted => {
+        if (wanted === 'off' && protection.mode === 'tracked') {
+          toast('التعقب مطلوب في هذا المستند المحمي')
+          return
+        }
+        setJustMine(wanted === 'mine')
+        writeLayout(ydoc, { trackChanges: wanted === 'everyone' }) // for every device, so no undo here takes it back
+      },
+    }),
+    [lasting, ydoc, docId, session, dialogs, toast, workspace, setJustMine, ...Object.values(values)],
+  )
+}

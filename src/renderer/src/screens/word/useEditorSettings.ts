@@ -1,0 +1,114 @@
+// What the screen tells its editor: whether it may be written in, how changes are tracked, and what fields show.
+
+import type { Editor } from '@tiptap/core'
+import { useLayoutEffect, useMemo, useRef } from 'react'
+import { setDrawingTheme } from '../../drawing'
+import type { EditorActions } from '../../editor/actions'
+import { VIEWS } from '../../editor/actions/lists'
+import { type Design, designOf } from '../../editor/design'
+import { setDocMeta } from '../../editor/insert'
+import { type DocLayout, setBandValues } from '../../editor/pageLayout'
+import { observeSources } from '../../editor/references'
+import { isProtected } from '../../editor/review'
+import { reviewClasses } from '../../editor/workspace'
+
+/** A message for every refused key would be one long message. */
+const BLOCKED_MS = 2500
+
+interface SettingsOptions {
+  editor: Editor | null
+  actions: EditorActions
+  shown: DocLayout
+  /** The document holds what this version does not know. */
+  unknown: boolean
+}
+
+/**
+ * Answers the design in force. All of it is told before anything is drawn: the first pages would otherwise be measured
+ * several times.
+ */
+export function useEditorSettings({ editor, actions, shown, unknown }: SettingsOptions): Design {
+  const { view, viewing, review, tracking, reviewAuthor, layout, title, session, ydoc, toast } = actions
+  const { protection, citationStyle, notes } = layout
+  const design = useMemo(() => designOf(shown), [shown])
+  const paged = VIEWS[view.mode].paged
+  const editable = !viewing && !unknown && !VIEWS[view.mode].readOnly
+
+  useLayoutEffect(() => {
+    if (editor && editor.isEditable !== editable) editor.setEditable(editable, false)
+  }, [editor, editable])
+
+  const blockedAt = useRef(0)
+  useLayoutEffect(() => {
+    if (!editor) return
+    Object.assign(editor.storage.trackChanges, {
+      enabled: tracking,
+      author: reviewAuthor,
+      trackFormatting: review.trackFormatting,
+    })
+    Object.assign(editor.storage.editProtection, {
+      mode: protection.mode,
+      formatting: protection.formatting,
+      onBlocked: () => {
+        if (Date.now() - blockedAt.current < BLOCKED_MS) return
+        blockedAt.current = Date.now()
+        toast(
+          protection.mode === 'tracked'
+            ? 'لا يمكن قبول التغييرات أو رفضها في هذا المستند المحمي'
+            : 'هذا الجزء من المستند محمي من التغيير',
+        )
+      },
+    })
+  }, [editor, tracking, reviewAuthor, review.trackFormatting, protection, toast])
+
+  useLayoutEffect(() => {
+    if (!editor) return
+    const classes = [...reviewClasses(review), isProtected(protection) && 'protected'].filter(Boolean)
+    // The framework draws the element's attributes anew whenever its options change.
+    editor.setOptions({
+      editorProps: {
+        ...editor.options.editorProps,
+        attributes: {
+          ...(editor.options.editorProps.attributes as Record<string, string>),
+          class: ['doc-content', ...classes].join(' '),
+        },
+      },
+    })
+  }, [editor, review, protection])
+
+  useLayoutEffect(() => {
+    const { colors, fonts, effect } = design
+    const isDefault = colors.id === designOf({}).colors.id
+    setDrawingTheme({ accent: colors.accents[0], font: fonts.body, effect, isDefault })
+  }, [design])
+
+  useLayoutEffect(() => {
+    if (!editor) return
+    setDocMeta(editor, { title, author: session.user.name, fileName: title })
+    setBandValues(title)
+    redraw(editor)
+  }, [editor, title, session.user.name])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: citations and notes are drawn from these settings
+  useLayoutEffect(() => {
+    if (editor) redraw(editor)
+  }, [editor, citationStyle, notes])
+  useLayoutEffect(() => (editor ? observeSources(ydoc, () => redraw(editor)) : undefined), [editor, ydoc])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: pages are measured anew when any of these change
+  useLayoutEffect(() => {
+    if (!editor) return
+    const { pagination } = editor.storage
+    pagination.paused = !paged
+    pagination.refresh()
+  }, [editor, paged, shown, review])
+
+  return design
+}
+
+/** Fields and references show their present values at the next transaction. */
+function redraw(editor: Editor): void {
+  if (editor.isDestroyed) return
+  editor.view.dispatch(editor.state.tr.setMeta('addToHistory', false))
+  editor.storage.pagination.refresh()
+}

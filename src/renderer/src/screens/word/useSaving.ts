@@ -1,0 +1,119 @@
+// Copies that leave the account: files in the kinds that the word processor writes, PDF and paper.
+
+import type { Editor } from '@tiptap/core'
+import { useCallback, useRef, useState } from 'react'
+import type * as Y from 'yjs'
+import { bridge } from '../../../../bridge'
+import type { SaveInput, ViewState } from '../../editor/actions'
+import { SAVE_FORMATS } from '../../editor/actions/formats'
+import { withFieldValues } from '../../editor/insert'
+import { readLayout } from '../../editor/pageLayout'
+import { collectHeadings } from '../../editor/paragraph'
+import { readSources, withReferenceValues } from '../../editor/references'
+import type { DocumentJson } from '../../editor/schema'
+import { trWith } from '../../i18n'
+import type { Dialogs } from '../../ui'
+import { extensionOf, fileBase, nameOfPath } from './fileNames'
+
+/** Until pages stand again after another view. */
+const SETTLE_MS = 900
+
+interface SavingOptions {
+  editor: () => Editor | null
+  ydoc: Y.Doc
+  title: string
+  view: ViewState
+  setView: (view: ViewState) => void
+  dialogs: Dialogs
+  toast: (text: string) => void
+}
+
+export interface Saving {
+  /** The file that this screen last saved to. */
+  path: string | null
+  save: () => Promise<void>
+  saveAs: () => Promise<void>
+  saveAgain: () => Promise<void>
+  print: () => Promise<void>
+}
+
+function saveInput(editor: Editor, ydoc: Y.Doc, title: string): SaveInput {
+  const doc = withFieldValues(editor, editor.getJSON() as DocumentJson)
+  return {
+    doc: withReferenceValues(editor, doc),
+    layout: { ...readLayout(ydoc), importedSources: [...readSources(ydoc)] },
+    title,
+    toc: collectHeadings(editor),
+    comments: [...ydoc.getMap('comments').values()],
+  }
+}
+
+export function useSaving(options: SavingOptions): Saving {
+  const [path, setPath] = useState<string | null>(null)
+  const latest = useRef({ ...options, path })
+  latest.current = { ...options, path }
+
+  const onPaper = useCallback(async <T>(work: () => Promise<T>): Promise<T> => {
+    const { view, setView } = latest.current
+    if (view.mode === 'print') return work()
+    setView({ ...view, mode: 'print' })
+    await new Promise(resolve => setTimeout(resolve, SETTLE_MS))
+    try {
+      return await work()
+    } finally {
+      setView(view)
+    }
+  }, [])
+
+  const saveTo = useCallback(
+    async (target: string) => {
+      const { editor, ydoc, title, dialogs, toast } = latest.current
+      const open = editor()
+      if (!open || !bridge) return
+      const name = nameOfPath(target)
+      const format = SAVE_FORMATS.find(({ extensions }) => extensions.includes(extensionOf(target)))
+      if (!format) {
+        const message = trWith('لا نعرف كيف نحفظ "{0}". اختر نوع الملف من القائمة في نافذة الحفظ.', name)
+        return dialogs.info('صيغة غير مدعومة', message)
+      }
+      const { write } = format
+      try {
+        if (write === 'pdf') await onPaper(() => bridge!.writeSavedPdf(target))
+        else await bridge.writeSavedFile(target, await write(saveInput(open, ydoc, title)))
+      } catch (error) {
+        console.error('[save]', error)
+        const message = trWith(
+          'لم نتمكن من كتابة "{0}". قد يكون مفتوحًا في برنامج آخر. مستندك نفسه سليم ومحفوظ.',
+          name,
+        )
+        return dialogs.info('تعذّر الحفظ', message)
+      }
+      setPath(target)
+      toast(trWith('تم حفظ {0}', name))
+    },
+    [onPaper],
+  )
+
+  const saveAs = useCallback(async () => {
+    const { title, path } = latest.current
+    const filters = SAVE_FORMATS.map(({ name, extensions }) => ({ name, extensions: [...extensions] }))
+    const target = await bridge?.chooseSavePath(path ?? fileBase(title), filters)
+    if (target) await saveTo(target)
+  }, [saveTo])
+
+  const save = useCallback(async () => {
+    const { path } = latest.current
+    await (path ? saveTo(path) : saveAs())
+  }, [saveTo, saveAs])
+
+  const saveAgain = useCallback(async () => {
+    const { path } = latest.current
+    if (path) await saveTo(path)
+  }, [saveTo])
+
+  const print = useCallback(async () => {
+    await onPaper(async () => bridge?.print())
+  }, [onPaper])
+
+  return { path, save, saveAs, saveAgain, print }
+}

@@ -1,0 +1,117 @@
+// What the editing screen shows besides the text: the view, the zoom, the open pane, bar, dialog and menu.
+
+import { useCallback, useMemo, useState } from 'react'
+import type {
+  ContextMenuRequest,
+  DialogName,
+  EditorActions,
+  FindRequest,
+  PaneName,
+  ReviewOptions,
+  ViewState,
+} from '../../editor/actions'
+import { KEYS, keep, limitZoom, readKept, readReview, VIEW_DEFAULTS } from '../../editor/workspace'
+
+type Shared = Pick<
+  EditorActions,
+  | 'view'
+  | 'zoom'
+  | 'showRuler'
+  | 'viewing'
+  | 'panel'
+  | 'review'
+  | 'justMine'
+  | 'reviewerName'
+  | 'setView'
+  | 'setZoom'
+  | 'setShowRuler'
+  | 'setViewing'
+  | 'showPanel'
+  | 'closePanel'
+  | 'showVersions'
+  | 'openDialog'
+  | 'openFind'
+  | 'openContextMenu'
+  | 'openNote'
+  | 'setReview'
+  | 'setReviewerName'
+>
+
+export interface ScreenState {
+  /** As it goes into the editor's actions. */
+  shared: Shared
+  find: FindRequest | null
+  dialog: DialogName | null
+  menu: ContextMenuRequest | null
+  note: string | null
+  setJustMine: (justMine: boolean) => void
+  putView: (view: ViewState) => void
+  closeFind: () => void
+  closeDialog: () => void
+  closeMenu: () => void
+}
+
+export function useScreenState(docId: string): ScreenState {
+  const [view, putView] = useState(VIEW_DEFAULTS)
+  const [zoom, putZoom] = useState(1)
+  const [showRuler, putRuler] = useState(() => readKept(KEYS.ruler) !== 'off')
+  const [viewing, setViewing] = useState(false)
+  const [panel, setPanel] = useState<PaneName | null>(null)
+  const [review, putReview] = useState(readReview)
+  const [justMine, putJustMine] = useState(() => readKept(KEYS.justMine(docId)) === '1')
+  const [reviewerName, putReviewer] = useState(() => readKept(KEYS.reviewer) ?? '')
+  const [find, setFind] = useState<FindRequest | null>(null)
+  const [dialog, setDialog] = useState<DialogName | null>(null)
+  const [menu, setMenu] = useState<ContextMenuRequest | null>(null)
+  const [note, setNote] = useState<string | null>(null)
+
+  const operations = useMemo(
+    () => ({
+      setView: (patch: Partial<ViewState>) => putView(before => ({ ...before, ...patch })),
+      setZoom: (next: number) => putZoom(limitZoom(next)),
+      setShowRuler: (shown: boolean) => {
+        keep(KEYS.ruler, shown ? 'on' : 'off')
+        putRuler(shown)
+      },
+      setViewing,
+      showPanel: (pane: PaneName) => setPanel(before => (before === pane ? null : pane)),
+      closePanel: () => setPanel(null),
+      showVersions: () => setPanel('versions'),
+      openDialog: setDialog,
+      openFind: (replace: boolean, query?: string) => setFind({ replace, query }),
+      openContextMenu: setMenu,
+      openNote: setNote,
+      setReview: (patch: Partial<ReviewOptions>) =>
+        putReview(before => {
+          const next = { ...before, ...patch }
+          keep(KEYS.review, JSON.stringify(next))
+          return next
+        }),
+      setReviewerName: (name: string) => {
+        keep(KEYS.reviewer, name)
+        putReviewer(name)
+      },
+    }),
+    [],
+  )
+  const setJustMine = useCallback(
+    (next: boolean) => {
+      keep(KEYS.justMine(docId), next ? '1' : '0')
+      putJustMine(next)
+    },
+    [docId],
+  )
+
+  return {
+    shared: { ...operations, view, zoom, showRuler, viewing, panel, review, justMine, reviewerName },
+    find,
+    dialog,
+    menu,
+    note,
+    setJustMine,
+    putView,
+    closeFind: useCallback(() => setFind(null), []),
+    closeDialog: useCallback(() => setDialog(null), []),
+    closeMenu: useCallback(() => setMenu(null), []),
+  }
+}

@@ -1,0 +1,15 @@
+// What the frame says of text documents.
+
+import type { DocumentWords } from '../document'
+
+export const WORDS: DocumentWords = {
+  opening: 'جارٍ فتح المستند…',
+  waiting: 'هذا المستند ليس على هذا الجهاز بعد. يُفتح عند الوصول إلى حسابك.',
+  deletedTitle: 'المستند محذوف',
+  deleted: 'حُذف هذا المستند من جهاز آخر على نفس الحساب.',
+  deniedTitle: 'لا يمكن فتح المستند',
+  denied: 'هذا المستند لا يتبع حسابك.',
+  unreadable: 'محتوى هذا المستند تالف.',
+  goesBack: 'إذا اخترت «عدم الحفظ» يرجع المستند كما كان عند فتحه.',
+  isDeleted: 'إذا اخترت «عدم الحفظ» يُحذف هذا المستند الجديد.',
+}

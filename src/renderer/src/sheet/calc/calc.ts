@@ -1,0 +1,167 @@
+// Calc: the formula evaluator of a workbook, which every part of the spreadsheet asks for a cell's value.
+
+import type { CellPosition, CellRange, CellValue, Evaluator } from '../model/records'
+import type { Sheet, Workbook } from '../model/workbook'
+import { Engine, type Overrides } from './engine'
+import { expressionOf, type FormulaNode, fixedExpression, nodeExpression } from './formula'
+import { atOwnPlace, definedName, dereference, evaluate, type Place } from './interpreter'
+import { ERR, FormulaError, Ref, type Rows, type Scope, scalar, type Value } from './values'
+
+/** Where an expression is worked out. */
+export interface EvalPosition {
+  sheet: Sheet
+  row: number
+  col: number
+  scope?: Scope | null
+}
+
+/** Several values of one formula, and the cells that show them. */
+export interface SpillBlock {
+  rows: Rows
+  range: CellRange
+}
+
+/**
+ * Follows its workbook: what a change affects is worked out again when it is next asked for. A workbook whose
+ * property `calc` is "manual" keeps its results until `clear`. Whoever makes one closes it with the workbook.
+ */
+export class Calc implements Evaluator {
+  readonly book: Workbook
+  /** What cells are assumed to hold, by the sheet's id, "!" and the cell's key. */
+  readonly overrides: Overrides | null
+  private readonly engine: Engine
+
+  constructor(book: Workbook, overrides: Overrides | null = null, engine = new Engine(book)) {
+    this.book = book
+    this.overrides = overrides
+    this.engine = engine
+    engine.evaluator ??= this
+  }
+
+  close(): void {
+    this.engine.close()
+  }
+
+  /** The same workbook, seen with other values in some cells; the workbook itself does not change. */
+  withValues(values: Overrides): Calc {
+    return new Calc(this.book, new Map([...(this.overrides ?? []), ...values]), this.engine)
+  }
+
+  /** Forgets every result. */
+  clear(): void {
+    this.engine.clear()
+  }
+
+  /** Forgets one sheet's results. */
+  clearSheet(id: string): void {
+    this.engine.clearSheet(id)
+  }
+
+  private ask<T>(answer: () => T): T {
+    return this.engine.ask(this.overrides, answer)
+  }
+
+  private placeOf({ sheet, row, col, scope = null }: EvalPosition): Place {
+    return { cells: this.engine.cellsOf(sheet), row, col, scope }
+  }
+
+  value(sheet: Sheet, r: number, c: number): CellValue {
+    // In the midst of a change typed values are already new; formulas follow when it is complete.
+    if (this.book.ydoc._transaction && !this.overrides) {
+      const cell = sheet.cell(r, c)
+      if (cell && !cell.f && cell.v !== undefined) return cell.v
+    }
+    return this.ask(() => this.engine.valueAt(this.engine.cellsOf(sheet), r, c))
+  }
+
+  /** A formula's single value as if it stood in that cell; nothing is stored, and nothing is thrown. */
+  evalAt(formula: string, sheet: Sheet, r: number, c: number): CellValue {
+    return this.ask(() => {
+      const place = this.placeOf({ sheet, row: r, col: c })
+      return this.guarded(() =>
+        dereference(this.engine, evaluate(this.engine, expressionOf(formula, r, c), place)),
+      )
+    })
+  }
+
+  try(formula: string, sheet: Sheet, r: number, c: number): CellValue {
+    return this.evalAt(formula, sheet, r, c)
+  }
+
+  private guarded(answer: () => CellValue | Rows): CellValue {
+    try {
+      return scalar(answer())
+    } catch (error) {
+      if (error instanceof FormulaError) return error
+      if (error instanceof Error) return ERR.value
+      throw error // the engine's own: it works out what lies too deep, and asks again
+    }
+  }
+
+  /** One node of a tree that `parseFormula` gave. */
+  evaluate(node: FormulaNode, at: EvalPosition): Value {
+    return this.ask(() => evaluate(this.engine, nodeExpression(node), this.placeOf(at)))
+  }
+
+  /** What a reference holds; a function gives #CALC!. */
+  deref(value: Value): CellValue | Rows {
+    return this.ask(() => dereference(this.engine, value))
+  }
+
+  read(ref: Ref): Rows {
+    return this.ask(() => this.engine.rows(ref))
+  }
+
+  /** Of a range the cell in the formula's own row or column. */
+  intersect(value: Value, at: EvalPosition): CellValue {
+    return this.ask(() => atOwnPlace(this.engine, value, this.placeOf(at)))
+  }
+
+  /** The value of a defined name as seen from a place; undefined when there is none. */
+  named(text: string, at: EvalPosition): Value | undefined {
+    return this.ask(() => definedName(this.engine, text, this.placeOf(at)))
+  }
+
+  /** A reference text read against a sheet: an address or a table reference. */
+  resolve(text: string, here: Sheet): Ref | FormulaError {
+    return this.ask(() => {
+      const expr = fixedExpression(`=${text}`)
+      if (expr.type === 'value') return expr.value instanceof FormulaError ? expr.value : ERR.name
+      if (expr.type === 'name') {
+        const found = this.engine.names.structured(text.slice(text.lastIndexOf('!') + 1), here, -1, -1)
+        return found ? new Ref(found.sheet, found.range) : ERR.name
+      }
+      if (expr.type !== 'cell' && expr.type !== 'range') return ERR.name
+      const value = evaluate(this.engine, expr, this.placeOf({ sheet: here, row: 0, col: 0 }))
+      return value instanceof Ref && !value.more.length ? value : ERR.ref
+    })
+  }
+
+  // Several values of one formula
+
+  /** The block that holds the cell, with the cell of its formula. */
+  spillAt(sheet: Sheet, r: number, c: number): ({ range: CellRange } & CellPosition) | null {
+    return this.ask(() => {
+      const cells = this.engine.cellsOf(sheet)
+      this.engine.valueAt(cells, r, c)
+      const anchor = this.engine.spillAt(cells, r, c)
+      return anchor?.block ? { range: anchor.block.range, r: anchor.r, c: anchor.c } : null
+    })
+  }
+
+  spillsOf(sheet: Sheet): SpillBlock[] {
+    return this.ask(() => {
+      const anchors = [...this.engine.cellsOf(sheet).blocks]
+      return anchors.flatMap(({ r, c }) => {
+        this.engine.valueAt(this.engine.cellsOf(sheet), r, c)
+        const block = this.engine.spillAt(this.engine.cellsOf(sheet), r, c)?.block
+        return block ? [{ rows: block.rows, range: block.range }] : []
+      })
+    })
+  }
+
+  /** Whether the cell shows one of several values, the formula's own cell included. */
+  isSpilled(sheet: Sheet, r: number, c: number): boolean {
+    return this.ask(() => this.engine.isSpilled(this.engine.cellsOf(sheet), r, c))
+  }
+}

@@ -1,0 +1,145 @@
+// File formulas: a formula as cells hold it, and in the longer form that workbook files write.
+
+import { type FormulaNode, parseFormula, readable } from './formula'
+import { FUTURE, WORKSHEET } from './functionNames'
+import { isError } from './values'
+
+interface Edit {
+  start: number
+  end: number
+  text: string
+}
+
+/**
+ * The file's form of a formula, both without "=": newer functions and the names of LET and LAMBDA get their
+ * prefixes, "#" and "@" become functions. `params` may say that the formula brings in no names.
+ */
+export function toFileFormula(source: string, params?: readonly string[]): string {
+  const text = readable(`=${source}`)
+  const tree = parseFormula(text)
+  if (isError(tree)) return text.slice(1)
+  const edits: Edit[] = []
+  collect(tree as FormulaNode, params?.length === 0 ? null : new Set(), edits)
+  // Edits at one place keep the order in which the tree gave them: outer ones open first.
+  edits.sort((a, b) => a.start - b.start || a.end - b.end)
+  let result = ''
+  let at = 1
+  for (const { start, end, text: next } of edits) {
+    result += text.slice(at, start) + next
+    at = end
+  }
+  return result + text.slice(at)
+}
+
+type Names = ReadonlySet<string> | null
+
+function collect(node: FormulaNode, names: Names, edits: Edit[]): void {
+  const insert = (start: number, text: string) => edits.push({ start, end: start, text })
+  const isBound = (name: string) => names?.has(name.toLowerCase()) ?? false
+  const [start, end] = node.loc!
+  switch (node.type) {
+    case 'ReferenceIdentifier':
+      if (isBound(node.value)) insert(start, '_xlpm.')
+      return
+    case 'UnaryExpression': {
+      const [arg] = node.arguments
+      if (node.operator === '@') edits.push({ start, end: start + 1, text: '_xlfn.SINGLE(' })
+      if (node.operator === '#') insert(firstOf(arg), '_xlfn.ANCHORARRAY(')
+      collect(arg, names, edits)
+      if (node.operator === '#') edits.push({ start: end - 1, end, text: ')' })
+      if (node.operator === '@') insert(end, ')')
+      return
+    }
+    case 'CallExpression': {
+      const { callee } = node
+      const name = callee.name ?? callee.value
+      if (name && isBound(name)) insert(callee.loc[0], '_xlpm.')
+      else if (callee.type === 'Identifier') insert(callee.loc[0], filePrefix(name))
+      else collect(callee, names, edits)
+      for (const arg of node.arguments) if (arg) collect(arg, names, edits)
+      return
+    }
+    case 'LetExpression':
+    case 'LambdaExpression':
+      collectNames(node, names, edits)
+      return
+    case 'ArrayExpression':
+      for (const element of node.elements.flat()) collect(element, names, edits)
+      return
+    default:
+      for (const arg of node.arguments ?? []) collect(arg, names, edits)
+  }
+}
+
+/** LET and LAMBDA, whose own names are marked as far as they reach. */
+function collectNames(node: FormulaNode, around: Names, edits: Edit[]): void {
+  edits.push({ start: node.loc![0], end: node.loc![0], text: '_xlfn.' })
+  const names = new Set(around)
+  const bring = (id: FormulaNode) => {
+    names.add(id.name.toLowerCase())
+    edits.push({ start: id.loc![0], end: id.loc![0], text: '_xlpm.' })
+  }
+  for (const param of node.params ?? []) bring(param)
+  for (const { id, init } of node.declarations ?? []) {
+    bring(id)
+    collect(init, names, edits)
+  }
+  collect(node.body, names, edits)
+}
+
+/** Where an expression begins; one that ends in "#" counts only that mark as its own place. */
+function firstOf(node: FormulaNode): number {
+  const [first] = node.arguments ?? []
+  return first && node.type !== 'CallExpression' ? Math.min(node.loc![0], firstOf(first)) : node.loc![0]
+}
+
+function filePrefix(name: string): string {
+  const upper = name.toUpperCase()
+  return WORKSHEET.has(upper) ? '_xlfn._xlws.' : FUTURE.has(upper) ? '_xlfn.' : ''
+}
+
+/** Texts and sheet names, which keep what looks like a prefix, and the prefixes. */
+const PARTS =
+  /"(?:[^"]|"")*"?|'(?:[^']|'')*'?|_xlfn\.(?:_xlws\.)?(ANCHORARRAY|SINGLE)\s*\(|_xl(?:fn|ws|pm)\./gi
+
+/** The cell's form of a file's formula, both without "=". */
+export function fromFileFormula(formula: string): string {
+  if (!formula.includes('_xl') && !/_xl/i.test(formula)) return formula
+  let result = ''
+  let at = 0
+  PARTS.lastIndex = 0
+  for (let found = PARTS.exec(formula); found; found = PARTS.exec(formula)) {
+    const [part, operator] = found
+    if (/^["']/.test(part)) continue
+    result += formula.slice(at, found.index)
+    at = found.index + part.length
+    if (operator) {
+      const end = closing(formula, at)
+      const inner = fromFileFormula(formula.slice(at, end))
+      const operand = isOneOperand(inner) ? inner : `(${inner})`
+      result += operator.toUpperCase() === 'SINGLE' ? `@${operand}` : `${operand}#`
+      at = end + 1
+    }
+    PARTS.lastIndex = at
+  }
+  return result + formula.slice(at)
+}
+
+/** Where the bracket closes that was opened just before. */
+function closing(text: string, from: number): number {
+  let depth = 1
+  const parts = /"(?:[^"]|"")*"?|'(?:[^']|'')*'?|[()]/g
+  parts.lastIndex = from
+  for (let found = parts.exec(text); found; found = parts.exec(text)) {
+    if (found[0] === '(') depth++
+    if (found[0] === ')' && --depth === 0) return found.index
+  }
+  return text.length
+}
+
+/** A reference, a name, one call or one pair of brackets, to which an operator can be written without brackets. */
+function isOneOperand(text: string): boolean {
+  if (/^(?:'(?:[^']|'')*'!)?[^\s()+\-*/^&=<>,;"']+$/.test(text)) return true
+  const call = /^(?:[\p{L}_][\p{L}\p{N}_.]*)?\(/u.exec(text)
+  return !!call && closing(text, call[0].length) === text.length - 1
+}

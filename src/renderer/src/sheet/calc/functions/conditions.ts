@@ -1,0 +1,246 @@
+// Conditions: sums, counts and averages of what meets a condition, and the functions that read a list as a database.
+
+import type { CellValue } from '../../model/records'
+import type { Call } from '../call'
+import { attempt, type FunctionTable, fail } from '../define'
+import type { List } from '../lists'
+import { compare, ERR, errorOf, hasWildcard, Ref, type Rows, toNumber, wildcard } from '../values'
+import { sum } from './numbers'
+import { maximum, minimum, variance } from './statistics'
+
+/** A condition such as ">5", "<>x" or "a*", read once for many values. */
+export interface Condition {
+  test: (value: CellValue) => boolean
+  /** The one value that meets it, where there is only one: an index finds it. */
+  only?: CellValue
+}
+
+const COMPARED: Readonly<Record<string, (order: number) => boolean>> = {
+  '>': order => order > 0,
+  '<': order => order < 0,
+  '>=': order => order >= 0,
+  '<=': order => order <= 0,
+}
+
+const isEmpty = (value: CellValue) => value === null || value === ''
+
+export function conditionOf(criterion: CellValue): Condition {
+  if (typeof criterion !== 'string') {
+    // A condition read from an empty cell looks for 0.
+    const wanted = criterion ?? 0
+    return { test: value => value === wanted, only: wanted }
+  }
+  const operator = /^(?:<>|>=|<=|=|>|<)/.exec(criterion)?.[0] ?? ''
+  const text = criterion.slice(operator.length)
+  const wanted = typed(text)
+  const order = COMPARED[operator]
+  if (order) {
+    const kind = typeof wanted
+    return { test: value => typeof value === kind && order(compare(value, wanted)) }
+  }
+  if (!text) {
+    if (!operator) return { test: isEmpty }
+    return operator === '=' ? { test: value => value === null } : { test: value => value !== null }
+  }
+  const equal = equalTo(wanted)
+  if (operator !== '<>') return equal
+  return { test: value => !equal.test(value) }
+}
+
+/** What a text says as a value: a number, a date, a truth value, an error, or itself. */
+function typed(text: string): CellValue {
+  const number = text.trim() ? toNumber(text) : ERR.value
+  if (typeof number === 'number') return number
+  if (/^(?:true|false)$/i.test(text)) return text.toLowerCase() === 'true'
+  const error = text.startsWith('#') ? errorOf(text) : ERR.value
+  return error === ERR.value && text.toUpperCase() !== '#VALUE!' ? text : error
+}
+
+function equalTo(wanted: CellValue): Condition {
+  if (typeof wanted !== 'string') return { test: value => value === wanted, only: wanted }
+  if (hasWildcard(wanted)) {
+    const matches = wildcard(wanted)
+    return { test: value => typeof value === 'string' && matches(value) }
+  }
+  const lower = wanted.toLowerCase()
+  return { test: value => typeof value === 'string' && value.toLowerCase() === lower, only: wanted }
+}
+
+/** The places in the lists where all conditions are met; what lies past the stored part comes as `blanks`. */
+function matches(
+  lists: readonly List[],
+  conditions: readonly Condition[],
+): { places: number[]; blanks: number } {
+  const [first] = lists
+  if (lists.some(list => list.height !== first.height || list.width !== first.width)) fail()
+  const indexed = conditions.findIndex(condition => condition.only !== undefined)
+  const candidates = indexed < 0 ? null : lists[indexed].placesOf(conditions[indexed].only!)
+  const places: number[] = []
+  const length = Math.max(...lists.map(list => list.values.length))
+  const isMet = (i: number) =>
+    conditions.every(({ test }, k) => k === indexed || test(lists[k].values[i] ?? null))
+  if (candidates) {
+    for (const i of candidates) if (isMet(i)) places.push(i)
+    return { places, blanks: 0 }
+  }
+  for (let i = 0; i < length; i++) if (isMet(i)) places.push(i)
+  const isBlankMet = conditions.every(({ test }) => test(null))
+  return { places, blanks: isBlankMet ? first.length - length : 0 }
+}
+
+/** Pairs of a range and its condition, from argument `first` on; conditions may be ranges themselves. */
+function eachCondition(
+  call: Call,
+  first: number,
+  answer: (conditions: Condition[], lists: List[]) => CellValue,
+) {
+  const lists: List[] = []
+  const criteria: Rows[] = []
+  if ((call.args.length - first) % 2) fail()
+  for (let i = first; i < call.args.length; i += 2) {
+    lists.push(call.list(i))
+    const value = call.value(i + 1)
+    criteria.push(Array.isArray(value) ? value : [[value]])
+  }
+  const height = Math.max(...criteria.map(rows => rows.length))
+  const width = Math.max(...criteria.map(rows => rows[0].length))
+  const at = (rows: Rows, r: number, c: number) =>
+    rows[rows.length === 1 ? 0 : r]?.[rows[0].length === 1 ? 0 : c] ?? null
+  const result = Array.from({ length: height }, (_, r) =>
+    Array.from({ length: width }, (__, c) => {
+      const conditions = criteria.map(rows => conditionOf(at(rows, r, c)))
+      return attempt(() => answer(conditions, lists))
+    }),
+  )
+  return height === 1 && width === 1 ? result[0][0] : result
+}
+
+/** The range of values takes the size of the range of conditions, from its own first cell on. */
+function valuesLike(call: Call, i: number, list: List): List {
+  const value = call.evaluated(i)
+  if (!(value instanceof Ref)) return call.list(i)
+  const { top, left } = value.range
+  const range = { top, left, bottom: top + list.height - 1, right: left + list.width - 1 }
+  return call.engine.list(new Ref(value.sheet, range))
+}
+
+type Summary = (numbers: number[]) => number
+
+function numbersAt(values: List, lists: readonly List[], conditions: readonly Condition[]): number[] {
+  if (values.height !== lists[0].height || values.width !== lists[0].width) fail()
+  const numbers: number[] = []
+  const stride = lists[0].stored
+  for (const place of matches(lists, conditions).places) {
+    // Lists cut at a sheet's end may differ in how much of each row they hold.
+    const i = values.stored === stride ? place : Math.floor(place / stride) * values.stored + (place % stride)
+    const value = values.values[i]
+    if (typeof value === 'number') numbers.push(value)
+    else if (typeof value === 'object' && value !== null) fail(value)
+  }
+  return numbers
+}
+
+/** SUMIF and AVERAGEIF: range, condition, values. */
+const overOne = (summary: Summary) => (call: Call) => {
+  const list = call.list(0)
+  const values = call.args.length > 2 && call.has(2) ? valuesLike(call, 2, list) : list
+  const criterion = call.value(1)
+  const one = (value: CellValue): CellValue => summary(numbersAt(values, [list], [conditionOf(value)]))
+  return Array.isArray(criterion)
+    ? criterion.map(row => row.map(value => attempt(() => one(value))))
+    : one(criterion)
+}
+
+/** SUMIFS and its like: values, then pairs of range and condition. */
+const overMany = (summary: Summary) => (call: Call) => {
+  const values = call.list(0)
+  return eachCondition(call, 1, (conditions, lists) => summary(numbersAt(values, lists, conditions)))
+}
+
+const countMany = (call: Call) =>
+  eachCondition(call, 0, (conditions, lists) => {
+    const { places, blanks } = matches(lists, conditions)
+    return places.length + blanks
+  })
+
+const average: Summary = numbers => (numbers.length ? sum(numbers) / numbers.length : fail(ERR.div0))
+
+/** One value for each condition, and conditions may come as a range. */
+const byCriteria = (first: number) => ({
+  many: (args: readonly any[], isMany: (expr: any) => boolean) =>
+    args.some((arg, i) => i >= first && (i - first) % 2 === 0 && isMany(arg)),
+})
+
+// Databases: a range with titles, a column of it, and a range of conditions under the same titles
+
+function records(call: Call): CellValue[] {
+  const [titles, ...rows] = call.list(0).height > 1 ? gridAt(call, 0) : fail()
+  const criteria = gridAt(call, 2)
+  const columns = titles.map(titleText)
+  const tests = criteria.slice(1).map(row =>
+    row.flatMap((value, c) => {
+      if (value === null) return []
+      const column = columns.indexOf(titleText(criteria[0][c]))
+      return column < 0 ? [] : [{ column, test: databaseTest(value) }]
+    }),
+  )
+  const found = rows.filter(row => tests.some(all => all.every(({ column, test }) => test(row[column]))))
+  const field = call.has(1) ? call.single(1) : null
+  if (field === null) return found.map(() => 0)
+  const column = typeof field === 'number' ? field - 1 : columns.indexOf(titleText(field))
+  return column in titles ? found.map(row => row[column]) : fail()
+}
+
+const titleText = (value: CellValue) =>
+  String(value ?? '')
+    .trim()
+    .toLowerCase()
+
+function gridAt(call: Call, i: number): Rows {
+  const value = call.value(i)
+  return Array.isArray(value) ? value : [[value]]
+}
+
+/** A plain text there means every text that begins with it. */
+function databaseTest(criterion: CellValue): (value: CellValue) => boolean {
+  const isPlain =
+    typeof criterion === 'string' && !/^[<>=]/.test(criterion) && typeof toNumber(criterion) !== 'number'
+  return conditionOf(isPlain ? `${criterion}*` : criterion).test
+}
+
+const overRecords = (summary: (numbers: number[], values: CellValue[]) => CellValue) => ({
+  call: (call: Call) => {
+    const values = records(call)
+    const numbers = values.filter(value => {
+      if (typeof value === 'object' && value !== null) fail(value)
+      return typeof value === 'number'
+    })
+    return summary(numbers as number[], values)
+  },
+})
+
+export const CONDITIONS: FunctionTable = {
+  COUNTIF: { call: countMany, options: byCriteria(1) },
+  COUNTIFS: { call: countMany, options: byCriteria(1) },
+  SUMIF: { call: overOne(sum), options: { many: (args, isMany) => isMany(args[1]) } },
+  AVERAGEIF: { call: overOne(average), options: { many: (args, isMany) => isMany(args[1]) } },
+  SUMIFS: { call: overMany(sum), options: byCriteria(2) },
+  AVERAGEIFS: { call: overMany(average), options: byCriteria(2) },
+  MAXIFS: { call: overMany(maximum), options: byCriteria(2) },
+  MINIFS: { call: overMany(minimum), options: byCriteria(2) },
+
+  DSUM: overRecords(sum),
+  DAVERAGE: overRecords(average),
+  DCOUNT: overRecords(numbers => numbers.length),
+  DCOUNTA: overRecords((_, values) => values.filter(value => value !== null).length),
+  DMAX: overRecords(maximum),
+  DMIN: overRecords(minimum),
+  DPRODUCT: overRecords(numbers => (numbers.length ? numbers.reduce((a, b) => a * b, 1) : 0)),
+  DVAR: overRecords(numbers => variance(numbers, false)),
+  DVARP: overRecords(numbers => variance(numbers, true)),
+  DSTDEV: overRecords(numbers => Math.sqrt(variance(numbers, false))),
+  DSTDEVP: overRecords(numbers => Math.sqrt(variance(numbers, true))),
+  DGET: overRecords((_, values) =>
+    values.length === 1 ? values[0] : fail(values.length ? ERR.num : ERR.value),
+  ),
+}

@@ -1,0 +1,4 @@
+// The font box of every app's ribbon. Apart from the other controls: the font catalogue comes with it.
+
+export { FontPicker, type FontPickerProps } from './FontPicker'
+export type { ThemeFonts } from './rows'

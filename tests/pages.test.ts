@@ -1,0 +1,249 @@
+// Pages of a text document: what stands on screen is what comes out of the printer, and nobody notices the gaps.
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { note, paragraph, table, text } from '../src/renderer/src/editor/pageLayout/testing/samples'
+import type { NodeJson } from '../src/renderer/src/editor/schema'
+import { type Book, openBook } from './pages/book'
+import { lettersOf } from './pages/paper'
+
+let book: Book
+beforeAll(async () => {
+  book = await openBook()
+})
+afterAll(() => book?.close())
+
+const words = (count: number, word = 'كلمة') =>
+  Array.from({ length: count }, (_, i) => `${word}${i}`).join(' ')
+const filler = Array.from({ length: 8 }, () => paragraph(words(30)))
+const openContent = (content: NodeJson[], layout = {}) =>
+  book.open({ content: { type: 'doc', content }, layout })
+
+/** Letters joined to others may be read from a PDF in either order. */
+function hasWord(sheet: string, word: string): boolean {
+  const letters = lettersOf(word)
+  return sheet.includes(letters) || sheet.includes([...letters].reverse().join(''))
+}
+
+const TWO_COLUMNS = { count: 2, equal: true, spacing: 48, line: true }
+
+describe('on paper as on screen', () => {
+  test.each<[string, object, object, number]>([
+    ['60 pages of Arabic', { blocks: 640, notes: 9, tables: 31, pictures: 37 }, {}, 60],
+    ['Letter', { blocks: 90, notes: 9 }, { size: 'Letter' }, 5],
+    ['landscape A3', { blocks: 150, tables: 31 }, { size: 'A3', orientation: 'landscape' }, 5],
+    ['two columns', { blocks: 90, notes: 9, pictures: 37 }, { columns: TWO_COLUMNS }, 5],
+    [
+      'margins that face each other',
+      { blocks: 90 },
+      { mirrorMargins: true, marginLeft: 150, marginRight: 60 },
+      5,
+    ],
+  ])('%s', async (_name, sample, layout, least) => {
+    const { pages, starts, steps } = await book.open({
+      sample,
+      layout: { ...layout, header: 'HEADER', pageNumbers: true, footer: 'footer' },
+    })
+    const sheets = await book.print()
+    expect(pages).toBeGreaterThanOrEqual(least)
+    expect(sheets).toHaveLength(pages)
+    expect(Math.max(...steps) - Math.min(...steps)).toBeLessThan(3)
+    sheets.forEach((sheet, i) => {
+      expect(sheet).toContain('HEADER')
+      expect(sheet).toContain(`footer${i + 1}`)
+      const first = starts[i].split(' ').slice(0, 3)
+      expect(first.filter(word => !hasWord(sheet, word))).toEqual([])
+    })
+  })
+
+  test('a table of 1,000 rows repeats its header and shows every row once', async () => {
+    const rows = table(1001, 2, (r, c) => (r ? `row${r}x${c}` : `HEAD${c}`))
+    const { pages } = await openContent([...filler, rows])
+    const sheets = await book.print()
+    expect(sheets).toHaveLength(pages)
+    for (const sheet of sheets) expect(sheet).toContain('HEAD0')
+    const seen = sheets.join('').match(/row\d+x0/g) ?? []
+    expect(seen.map(name => Number.parseInt(name.slice(3), 10))).toEqual(
+      Array.from({ length: 1000 }, (_, i) => i + 1),
+    )
+  })
+
+  test('footnotes stand on the page of their reference', async () => {
+    const content = Array.from({ length: 260 }, (_, i) => ({
+      type: 'paragraph',
+      content: [
+        ...text(`ref${i}x ${words(60)}`),
+        ...(i % 4 ? [] : [note(`n${i}`, `note${i}x ${words(15)}`)]),
+      ],
+    }))
+    const { pages } = await openContent(content)
+    const sheets = await book.print()
+    expect(pages).toBeGreaterThanOrEqual(30)
+    expect(sheets).toHaveLength(pages)
+    const pageOf = (word: string) => sheets.findIndex(sheet => sheet.includes(word))
+    for (let i = 0; i < content.length; i += 4)
+      expect([i, pageOf(`note${i}x`)]).toEqual([i, pageOf(`ref${i}x`)])
+  })
+})
+
+const item = (i: number) => ({ type: 'listItem', content: [paragraph(`بند ${i} ${words(25)}`)] })
+const cell = (content: NodeJson[]): NodeJson => ({ type: 'tableCell', content })
+const lines = (count: number) => Array.from({ length: count }, (_, i) => paragraph(`line${i}x`))
+const TALL: Record<string, NodeJson> = {
+  paragraph: paragraph(words(1600)),
+  heading: { type: 'heading', attrs: { level: 2 }, content: text(words(700)) },
+  list: { type: 'orderedList', content: Array.from({ length: 45 }, (_, i) => item(i)) },
+  quotation: { type: 'blockquote', content: Array.from({ length: 25 }, () => paragraph(words(40))) },
+  code: { type: 'codeBlock', content: text(Array.from({ length: 130 }, (_, i) => `line ${i}`).join('\n')) },
+  control: {
+    type: 'controlBlock',
+    attrs: { kind: 'rich' },
+    content: Array.from({ length: 30 }, () => paragraph(words(40))),
+  },
+  'row through all its cells': {
+    type: 'table',
+    content: [{ type: 'tableRow', content: [cell([paragraph(words(700))]), cell(lines(90))] }],
+  },
+  'paragraph with its notes': {
+    type: 'paragraph',
+    content: Array.from({ length: 24 }, (_, i) => [
+      ...text(`${words(60)} `),
+      note(`N${i}`, words(12)),
+    ]).flat(),
+  },
+}
+
+describe('a block higher than a page is cut', () => {
+  test(Object.keys(TALL).join(', '), async () => {
+    const marked = Object.values(TALL).flatMap((block, i) => [
+      paragraph(`START${i}x`),
+      block,
+      paragraph(`END${i}x`),
+    ])
+    const { pages, steps } = await openContent([...filler, ...marked])
+    expect(steps.flatMap((step, i) => (Math.abs(step - 1141) > 1.5 ? [[i + 1, step]] : []))).toEqual([])
+    const sheets = await book.print()
+    expect(sheets).toHaveLength(pages)
+    const pageOf = (word: string) => sheets.findIndex(sheet => sheet.includes(word))
+    const spans = Object.keys(TALL).map((name, i) => [name, pageOf(`END${i}x`) > pageOf(`START${i}x`)])
+    expect(spans).toEqual(Object.keys(TALL).map(name => [name, true]))
+  })
+
+  test('the table of contents, between its lines', async () => {
+    const headings = Array.from({ length: 90 }, (_, i) => [
+      { type: 'heading', attrs: { level: 1 }, content: text(`Chapter${i}x`) },
+      paragraph(words(60)),
+    ]).flat()
+    const { pages } = await openContent([{ type: 'tableOfContents' }, ...headings])
+    const sheets = await book.print()
+    expect(sheets).toHaveLength(pages)
+    expect(sheets[0]).toContain('Chapter0x')
+    expect(sheets[0]).not.toContain('Chapter89x')
+    expect(sheets[1]).toContain('Chapter89x')
+  })
+
+  test('also in columns, with facing margins and beside a wrapped picture', async () => {
+    const picture: NodeJson = {
+      type: 'image',
+      attrs: { src: 'data:,', width: 100, height: 100, posX: 100, posY: 200, wrapType: 'square' },
+    }
+    const cases: [object, NodeJson][] = [
+      [{ columns: TWO_COLUMNS }, filler[0]],
+      [{ mirrorMargins: true, marginLeft: 150, marginRight: 60 }, filler[0]],
+      [{}, { type: 'paragraph', content: [picture] }],
+    ]
+    for (const [layout, first] of cases) {
+      const { pages, steps } = await openContent([first, paragraph(words(1600)), paragraph('END')], layout)
+      expect(pages).toBeGreaterThan(2)
+      expect(steps.filter(step => Math.abs(step - 1141) > 1.5)).toEqual([])
+    }
+  })
+})
+
+test('a manual page break holds when a floating text box follows it', async () => {
+  const box = { type: 'textBox', attrs: { float: 'left' }, content: [paragraph('box')] }
+  const { pages, starts } = await openContent([
+    paragraph('one'),
+    { type: 'pageBreak' },
+    box,
+    paragraph('two'),
+  ])
+  expect([pages, starts[1].slice(0, 3)]).toEqual([2, 'two'])
+})
+
+interface EditorState {
+  from: number
+  head: number
+  text: string
+  pages: number
+}
+interface CutInText {
+  pos: number
+  page: number
+  before: string
+}
+
+describe('writing where a page ends inside a paragraph', () => {
+  const LONG = { sample: { blocks: 30, words: 150 } }
+  const state = () => book.call<EditorState>('state')
+  const firstCut = async () => (await book.call<CutInText[]>('cutsInText'))[0]
+
+  test('arrow keys and End pass the gap', async () => {
+    await book.open(LONG)
+    const { keyboard } = book.source.page
+    const { pos } = await firstCut()
+    await book.call('select', pos - 5)
+    const press = async (key: string) => {
+      await keyboard.press(key)
+      return (await state()).head
+    }
+    const below = await press('ArrowDown')
+    expect(below).toBeGreaterThanOrEqual(pos)
+    expect(below).toBeLessThan(pos + 200)
+    expect(Math.abs((await press('ArrowUp')) - (pos - 5))).toBeLessThan(3)
+    expect(await press('End')).toBe(pos - 1)
+    expect(await press('ArrowLeft')).toBe(pos)
+  })
+
+  test('typing, deleting, copying and undo leave what one line of text would', async () => {
+    await book.open(LONG)
+    const { keyboard } = book.source.page
+    const { text, pages } = await state()
+    const { pos, before } = await firstCut()
+    await book.call('select', pos)
+    await keyboard.type('word ')
+    await book.call('settled')
+    expect((await state()).text).toHaveLength(text.length + 5)
+    for (let i = 0; i < 5; i++) await keyboard.press('Backspace')
+    await book.call('settled')
+    expect(await state()).toMatchObject({ text, pages })
+    expect(await firstCut()).toMatchObject({ pos, before })
+
+    // With less text above, the words below the gap come up.
+    await book.call('select', pos - 60, pos - 30)
+    await keyboard.press('Delete')
+    await book.call('settled')
+    expect((await firstCut()).pos).toBeGreaterThan(pos - 30)
+    await keyboard.press('Control+z')
+    await book.call('settled')
+    expect(await state()).toMatchObject({ text, pages })
+    expect(await book.call('copied', pos - 10, pos + 10)).toBe(
+      await book.call('textBetween', pos - 10, pos + 10),
+    )
+  })
+
+  test('two people see the same text and the same pages', async () => {
+    await book.open(LONG)
+    await book.call('open', { shareWith: 0 })
+    const { pos } = await firstCut()
+    for (let i = 0; i < 6; i++) {
+      await book.call('type', 'هنا ', pos - 3, 0)
+      await book.call('type', 'there ', pos + 40, 1)
+      await new Promise(resolve => setTimeout(resolve, 20))
+    }
+    await book.call('settled', 0)
+    await book.call('settled', 1)
+    const [a, b] = [await book.call<EditorState>('state', 0), await book.call<EditorState>('state', 1)]
+    expect(a.text).toBe(b.text)
+    expect(a.pages).toBe(b.pages)
+    expect(await book.call('cutsInText', 0)).toEqual(await book.call('cutsInText', 1))
+  })
+})

@@ -1,0 +1,38 @@
+// A document laid out into pages in a real browser, on screen and on paper.
+import { openSourcePage, type SourcePage } from '../drawing/page'
+import { loadModule } from '../editor/load'
+import { sheetTexts } from './paper'
+
+const MODULE = 'src/renderer/src/editor/pageLayout/testing/page.ts'
+
+export interface PageFacts {
+  pages: number
+  steps: number[]
+  starts: string[]
+}
+
+export interface Book {
+  source: SourcePage
+  call: <Result>(name: string, ...args: unknown[]) => Promise<Result>
+  /** Shows another document, and answers once its pages stand. */
+  open: (options: object) => Promise<PageFacts>
+  print: () => Promise<string[]>
+  close: () => Promise<void>
+}
+
+export async function openBook(): Promise<Book> {
+  const source = await openSourcePage()
+  await loadModule(source, MODULE)
+  const call: Book['call'] = (name, ...args) => source.call(MODULE, name, ...args)
+  return {
+    source,
+    call,
+    open: async options => {
+      await source.page.reload()
+      await call('open', options)
+      return call('facts')
+    },
+    print: async () => sheetTexts(await source.page.pdf({ preferCSSPageSize: true, printBackground: true })),
+    close: source.close,
+  }
+}

@@ -1,0 +1,11 @@
+// What printed pages say: the words of each sheet of a PDF.
+import { execFileSync } from 'node:child_process'
+
+/** One text for each sheet: its letters and digits only. */
+export function sheetTexts(pdf: Uint8Array): string[] {
+  const text = execFileSync('pdftotext', ['-', '-'], { input: pdf, maxBuffer: 1 << 28 }).toString()
+  return text.split('\f').slice(0, -1).map(lettersOf)
+}
+
+/** Each letter in its plain form: fonts have one for every place in a word. */
+export const lettersOf = (text: string): string => text.normalize('NFKC').replace(/[^\p{L}\p{N}]/gu, '')

@@ -1,0 +1,113 @@
+// Pictures with a spot of their own on a page: placed, arranged, dragged, grouped.
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { paragraph, text } from '../src/renderer/src/editor/pageLayout/testing/samples'
+import type { NodeJson } from '../src/renderer/src/editor/schema'
+import { type Book, openBook } from './pages/book'
+
+interface Picture {
+  pos: number
+  attrs: Record<string, unknown>
+  page: number
+  x: number
+  y: number
+}
+
+let book: Book
+beforeAll(async () => {
+  book = await openBook()
+})
+afterAll(() => book?.close())
+
+const svg =
+  '<svg xmlns="http://www.w3.org/2000/svg" width="200" height="100"><rect width="99" height="99"/></svg>'
+const src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`
+const picture = (attrs: object): NodeJson => ({
+  type: 'image',
+  attrs: { src, width: 200, height: 100, ...attrs },
+})
+const withPictures = (...pictures: NodeJson[]): NodeJson => ({
+  type: 'paragraph',
+  content: [...text('words '), ...pictures],
+})
+const show = (content: NodeJson[], layout = {}) => book.open({ content: { type: 'doc', content }, layout })
+const pictures = () => book.call<Picture[]>('pictures')
+const tool = <Result>(name: string, ...args: unknown[]) => book.call<Result>('tool', name, ...args)
+const orders = async () => (await pictures()).map(({ attrs }) => attrs.z)
+
+async function pick(at: number): Promise<void> {
+  const frame = book.source.page.locator('[data-node="image"], [data-resize-container]').nth(at)
+  await frame.click({ modifiers: ['Control'] })
+}
+
+test('a placed picture stands at its spot on its own page, and text keeps clear of it', async () => {
+  const placed = { posX: 100, posY: 300, wrapType: 'square' }
+  const long = Array.from({ length: 40 }, (_, i) =>
+    i % 13 === 12 ? withPictures(picture(placed)) : paragraph('كلمات كثيرة '.repeat(45)),
+  )
+  const { steps } = await show(long)
+  const found = await pictures()
+  expect(found.map(({ x, y }) => [x, y])).toEqual(found.map(() => [100, 300]))
+  expect(new Set(found.map(({ page }) => page)).size).toBe(found.length)
+  expect(steps.filter(step => Math.abs(step - 1141) > 1.5)).toEqual([])
+  const isCrossed = await book.call<boolean>('hasTextBehind', 0)
+  expect(isCrossed).toBe(false)
+})
+
+test('wrapping, order and alignment', async () => {
+  await show([withPictures(picture({}), picture({}), picture({})), paragraph('x')], { gutter: 40 })
+  const select = async (at: number) => tool('selectObject', (await pictures())[at].pos)
+  await select(0)
+  await tool('setWrap', 'behind')
+  await select(1)
+  await tool('setWrap', 'front')
+  await select(2)
+  await tool('setWrap', 'front')
+  expect(await orders()).toEqual([-1, 1, 2])
+  await tool('sendBackward')
+  expect(await orders()).toEqual([-3, 3, 2])
+  await book.call('change', {})
+  await tool('setPosition', { ...(await book.call<object>('layoutOf')) }, 'bottom-left')
+  const last = (await pictures())[2].attrs
+  expect([last.posX, last.posY]).toEqual([136, 1123 - 96 - 100])
+  await tool('rotateObject', 'left')
+  expect((await pictures())[2].attrs.rotate).toBe(270)
+})
+
+test('a drag moves a picture by as much as the pointer', async () => {
+  await show([withPictures(picture({ posX: 200, posY: 200, wrapType: 'front', z: 1 })), paragraph('x')])
+  const { mouse } = book.source.page
+  const box = await book.source.page.locator('[data-object-placed]').boundingBox()
+  if (!box) throw new Error('no picture')
+  await mouse.move(box.x + 50, box.y + 50)
+  await mouse.down()
+  await mouse.move(box.x + 80, box.y + 70, { steps: 3 })
+  await mouse.up()
+  expect((await pictures())[0].attrs).toMatchObject({ posX: 230, posY: 220 })
+})
+
+test('a group comes apart into the pictures that went in', async () => {
+  const looks = [
+    { crop: '{"l":25,"t":0,"r":25,"b":0}', name: 'first', posX: 100, posY: 150, wrapType: 'front', z: 2 },
+    { fx: '{"brightness":30}', flipH: true, rotate: 90, posX: 400, posY: 200, wrapType: 'front', z: 1 },
+  ]
+  await show([withPictures(...looks.map(picture)), paragraph('x')])
+  const before = await pictures()
+  await pick(0)
+  await pick(1)
+  expect(await tool('pickedPositions')).toHaveLength(2)
+  expect(await tool('groupObjects')).toBe(true)
+  const [group, ...others] = await pictures()
+  expect(others).toEqual([])
+  expect(group.attrs).toMatchObject({ posX: 100, wrapType: 'front' })
+  const spec = JSON.parse(String(group.attrs.drawing))
+  for (const { src: shown } of spec.items) expect(shown).toMatch(/^data:image\//)
+  expect(spec.items[0].src).not.toBe(src)
+
+  expect(await tool('ungroupObject')).toBe(true)
+  const after = (await pictures()).map(({ attrs }) => attrs)
+  const kept = ['src', 'crop', 'fx', 'flipH', 'rotate', 'name', 'width', 'height', 'posX', 'posY']
+  const wanted = before
+    .toReversed()
+    .map(({ attrs }) => Object.fromEntries(kept.map(name => [name, attrs[name]])))
+  expect(after).toMatchObject(wanted)
+})

@@ -1,0 +1,48 @@
+// Documents for whole-program tests: written into an account as another device would.
+import type { Page } from 'playwright-core'
+import * as Y from 'yjs'
+import type { Session } from '../src/bridge'
+import type { WordSeed } from '../src/renderer/src/editor/actions/seed'
+import { plant } from '../src/renderer/src/editor/workspace/firstContent'
+import { newFileId } from '../src/renderer/src/lib/apps'
+import { SyncClient } from '../src/renderer/src/lib/syncClient'
+import './sync/pageSocket'
+
+const ignore = () => undefined
+
+export const sessionOf = (page: Page): Promise<Session> =>
+  page.evaluate(async () => (await globalThis.quorvel!.localSession())!)
+
+/** Another device on the account's document. `saved` answers when the server has what it wrote. */
+export function device({ serverUrl, token }: Session, docId: string, title = '') {
+  const ydoc = new Y.Doc()
+  const client = new SyncClient(
+    serverUrl,
+    token,
+    { onUnauthorized: ignore, onDocsChanged: ignore, onStatus: ignore },
+    crypto.randomUUID(),
+  )
+  let isSaved = false
+  const waiting = new Set<() => void>()
+  const synced = new Promise<void>(onSynced => {
+    client.attach(docId, ydoc, null, title, {
+      onSynced,
+      onSaveState: state => {
+        isSaved = state === 'saved'
+        if (isSaved) for (const done of waiting) done()
+      },
+    })
+  })
+  const saved = () => new Promise<void>(resolve => (isSaved ? resolve() : waiting.add(resolve)))
+  return { ydoc, synced, saved, close: () => client.destroy() }
+}
+
+export async function addDocument(session: Session, title: string, seed: WordSeed): Promise<string> {
+  const docId = newFileId('word')
+  const other = device(session, docId, title)
+  await other.synced
+  other.ydoc.transact(() => plant(other.ydoc, seed))
+  await other.saved()
+  other.close()
+  return docId
+}
