@@ -17,12 +17,14 @@ const CHECKS = {
 const run = ([command, ...args]) => spawnSync(command, args, { cwd: root, stdio: 'inherit' }).status === 0
 
 /** Vitest's own count; a file that cannot even be loaded is one failure. */
-function runTests(files) {
+function runTests(project, files) {
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-report-'))
   const report = join(folder, 'report.json')
   const isWhole = run([
     tool('vitest'),
     'run',
+    `--project=${project}`,
+    '--passWithNoTests',
     '--reporter=default',
     '--reporter=json',
     `--outputFile=${report}`,
@@ -54,9 +56,11 @@ async function test(files) {
       if (isFine) passed++
       else failed++
     }
-  const tests = runTests(files)
-  passed += tests.passed
-  failed += tests.failed
+  for (const project of ['unit', 'program']) {
+    const tests = runTests(project, files)
+    passed += tests.passed
+    failed += tests.failed
+  }
   console.log(`${passed} passed, ${failed} failed`)
   return failed === 0
 }

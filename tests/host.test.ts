@@ -7,7 +7,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Bridge } from '../src/bridge'
 import { MAX_OPEN_BYTES } from '../src/main/settings'
-import { type Program, startProgram } from './program'
+import { type Program, startProgram, until } from './program'
 
 const PNG = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
@@ -203,6 +203,37 @@ test('the clipboard is pasted into the field that has the focus', async () => {
   expect(pasted).toBe('نصنص')
 })
 
+test('the menu of a text field mends a word, where the page has no menu of its own', async () => {
+  const field = await page.evaluateHandle(() => {
+    const made = document.createElement('textarea')
+    made.style.cssText =
+      'position: fixed; left: 0; top: 0; width: 300px; height: 100px; z-index: 9; direction: ltr'
+    made.value = 'documant'
+    document.body.append(made)
+    return made
+  })
+  await page.mouse.click(20, 12, { button: 'right' })
+  await page.waitForFunction(() => document.body.nextElementSibling) // the menu, closed to scripts
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await until(() => field.evaluate(({ value }) => value === 'document'), 'the word')
+  await field.evaluate(made => made.remove())
+})
+
+test('speech that cannot be heard is told as such', async () => {
+  expect(await ask(b => b.show.speechLangs())).toBeInstanceOf(Array)
+  const line = await page.evaluate(async () => {
+    const { show } = globalThis.quorvel!
+    const first = new Promise(resolve => {
+      show.onSpeech(resolve)
+    })
+    await show.speechStart('ar-XX')
+    await show.speechStop()
+    return first
+  })
+  expect(line).toMatchObject({ kind: 'E', text: expect.stringContaining('ar-XX') })
+})
+
 test('the system is described, and what it lacks is left out quietly', async () => {
   expect(await ask(b => b.diagnostics())).toMatchObject({ app: await ask(b => b.version), platform: 'linux' })
   expect(await ask(b => b.show.displays())).toMatchObject([
@@ -221,7 +252,7 @@ test('a video is filmed in a page that nobody sees', async () => {
     const unheard = video.onReport(() => undefined)
     video.report({ kind: 'done' }) // from a page without a job: dropped
     const job = await video.start(4000, 100, { deck: { title: 'أ' }, bytes: new Uint8Array(3) })
-    while (frames.length < 2) await new Promise(resolve => setTimeout(resolve, 50))
+    while (!frames.length) await new Promise(resolve => setTimeout(resolve, 50))
     await video.cancel(job)
     stop()
     unheard()

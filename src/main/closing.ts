@@ -27,7 +27,8 @@ export class Closing {
   /** Asks the page, once at a time. Answers whether the window has closed. */
   ask(window: AppWindow): Promise<boolean> {
     if (window.desk.closed) return Promise.resolve(true)
-    if (window.desk.crashed) return this.close(window)
+    // A page that has not begun has nothing to lose.
+    if (window.desk.crashed || !window.guest.socket) return this.close(window)
     if (this.agreed.has(window)) return this.finish(window)
     const asked = this.questions.get(window)
     if (asked) return asked.outcome

@@ -199,4 +199,8 @@ const reason = obstacle()
 if (reason) {
   console.error(reason)
   process.exitCode = 1
-} else await start()
+} else
+  await start().catch(error => {
+    console.error(`Quorvel could not start: ${error instanceof Error ? error.message : error}`)
+    process.exit(1)
+  })

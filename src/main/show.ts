@@ -1,8 +1,11 @@
-// Slide shows: the screens, and where the audience's window goes.
+// Slide shows: the screens, where the audience's window goes, and what the speaker says.
 import type { Desktop } from '../shell/desktop'
 import type { Rect } from '../shell/types'
 import type { DesktopWindow } from '../shell/windows'
+import type { Guest } from './door'
 import { type Host, ownerOf } from './host'
+
+const CULTURE = /^[a-z]{2}-[A-Z]{2}$/
 
 /** The chosen screen, else the first that does not hold the presenter, else the presenter's. */
 export async function audienceBounds(
@@ -17,7 +20,9 @@ export async function audienceBounds(
 }
 
 export function showService(host: Host): void {
-  const { door, desktop } = host
+  const { door, desktop, system } = host
+  /** One for each page. */
+  const recognisers = new Map<Guest, () => void>()
 
   door.handle('show:displays', async guest => {
     const current = await desktop.displayOf(ownerOf(host, guest).desk)
@@ -30,4 +35,21 @@ export function showService(host: Host): void {
       current: id === current.id,
     }))
   })
+
+  const stop = (guest: Guest) => {
+    recognisers.get(guest)?.()
+    recognisers.delete(guest)
+  }
+  door.handle('show:speech-langs', () => system.speechLanguages())
+  door.handle('show:speech-start', (guest, asked) => {
+    if (!recognisers.has(guest)) guest.onGone(() => stop(guest))
+    stop(guest)
+    const culture = CULTURE.test(asked) ? asked : 'en-US'
+    recognisers.set(
+      guest,
+      system.listen(culture, line => guest.tell('show:speech', line)),
+    )
+    return true
+  })
+  door.handle('show:speech-stop', stop)
 }

@@ -45,6 +45,7 @@ interface Arrival {
 
 const ARRIVAL_MS = 60_000
 const DYING_MS = 500
+const HANGING_MS = 3000
 const PRINTED_MS = 2000
 const FOREIGN = 'about:blank'
 
@@ -152,8 +153,8 @@ export class Desktop {
   frame: Frame = { left: 0, right: 0, top: 0, bottom: 0 }
 
   async show(window: DesktopWindow, visible: boolean): Promise<void> {
-    if (!window.nativeId) throw new Error('the window manager does not show this window')
-    await this.options.system.showWindow(window.nativeId, visible)
+    if (window.nativeId) await this.options.system.showWindow(window.nativeId, visible)
+    else await window.setShape(visible ? 'normal' : 'minimized')
   }
 
   async reload(window: DesktopWindow): Promise<void> {
@@ -203,7 +204,7 @@ export class Desktop {
     ])
     await page.send('Page.navigate', { url: window.url })
     if (restored) await page.send('Page.removeScriptToEvaluateOnNewDocument', { identifier: restored })
-    return known
+    return (await known) ?? []
   }
 
   /** A new window is given the place of its page, not that of its frame. */
@@ -224,7 +225,9 @@ export class Desktop {
   /** The window manager learns of a window a moment later than the browser. */
   private async findNative(window: DesktopWindow, known: readonly string[]) {
     for (let tries = 0; tries < 40 && !window.closed; tries++) {
-      const fresh = (await this.nativeIds()).find(id => !known.includes(id))
+      const ids = await this.nativeIds()
+      if (!ids) return
+      const fresh = ids.find(id => !known.includes(id))
       if (fresh) {
         window.nativeId = fresh
         if (!this.frame.top) this.frame = await this.options.system.frameOf(fresh)
@@ -256,7 +259,8 @@ export class Desktop {
       })
     const { width, height } = bounds ?? window.plan.size
     const place = bounds ? [`--window-position=${bounds.x},${bounds.y}`] : []
-    const first = [`--app=${blank}`, `--window-size=${width},${height}`, ...place]
+    // The window manager's tools know only windows of X11.
+    const first = ['--ozone-platform=x11', `--app=${blank}`, `--window-size=${width},${height}`, ...place]
     if (!this.browser) {
       const arrival = arrivalAt(blank)
       await this.startBrowser(first)
@@ -375,9 +379,11 @@ export class Desktop {
     const window = this.pages.get(session)
     if (!window) return
     window.closed = true
-    // A browser that is told to end closes its windows first. They are not closed for the user: `gone` brings them back.
+    // A browser that is told to end closes its windows first. They are not closed for the user: `gone` brings them
+    // back. Only a dead page or one that hangs closes unasked by itself.
     const dying = this.browser?.gone.then(() => !this.ending)
-    if (!window.closing && (await Promise.race([dying, pause(DYING_MS)]))) {
+    const wait = pause(window.crashed ? DYING_MS : HANGING_MS)
+    if (!window.closing && (await Promise.race([dying, wait]))) {
       window.closed = false
       return
     }

@@ -132,6 +132,19 @@ const followLink = (event: MouseEvent) => {
 listenLast('click', followLink)
 listenLast('auxclick', followLink)
 
+// What is dropped beside every place that takes it would be opened in place of the page.
+const refuseDrop = (event: DragEvent) => {
+  const types = event.dataTransfer?.types ?? []
+  const target = event.composedPath()[0]
+  const isText = target instanceof HTMLElement && (target.isContentEditable || 'value' in target)
+  if (event.defaultPrevented || !(types.includes('Files') || (types.includes('text/uri-list') && !isText)))
+    return
+  event.preventDefault()
+  if (event.dataTransfer) event.dataTransfer.dropEffect = 'none'
+}
+listenLast('dragover', refuseDrop)
+listenLast('drop', refuseDrop)
+
 // Where the page shows no menu of its own, the program's stands in place of the browser's.
 listenLast('contextmenu', event => {
   if (event.defaultPrevented) return

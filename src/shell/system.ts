@@ -1,4 +1,5 @@
 // What the operating system does for the program, beside the browser. One file for each system implements it.
+import type { SpeechNews } from './speech'
 import type { Dialogs, Rect } from './types'
 
 export interface Frame {
@@ -17,8 +18,8 @@ export interface Picture {
 export interface System {
   /** Dialogs before a window, or before none, their own words in this language. Null where the system has none. */
   dialogs: (language: string, parent?: string) => Dialogs | null
-  /** The window manager's ids of a process's windows. */
-  windowsOf: (processId: number) => Promise<string[]>
+  /** The window manager's ids of a process's windows; null where it cannot be asked. */
+  windowsOf: (processId: number) => Promise<string[] | null>
   showWindow: (nativeId: string, visible: boolean) => Promise<void>
   /** What the window manager draws around a window. */
   frameOf: (nativeId: string) => Promise<Frame>
@@ -31,6 +32,10 @@ export interface System {
   /** Shows the file, selected, in its folder. */
   showInFolder: (path: string) => Promise<void>
   documentsFolder: () => Promise<string>
+  /** The cultures, such as en-US, that the system's recogniser knows. */
+  speechLanguages: () => string[]
+  /** Listens to the microphone until the answered function is called. */
+  listen: (culture: string, onNews: (news: SpeechNews) => void) => () => void
   /** A secret that the system keeps for this user, made at the first call; null where it keeps none. */
   secretKey: (name: string) => Promise<Buffer | null>
   /** The screens, then the windows of other programs: those of this process are left out. */

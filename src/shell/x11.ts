@@ -6,6 +6,7 @@ import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { run, runForBytes } from './commands'
 import { findProgram } from './places'
+import { listen, speechLanguages } from './speech'
 import type { Frame, Picture, System } from './system'
 import type { Rect } from './types'
 import { zenityDialogs } from './zenity'
@@ -28,8 +29,10 @@ async function listWindows(): Promise<Listed[]> {
     .map(([, id, owner, title]) => ({ id: id!, owner: Number(owner), title: title! }))
 }
 
-const windowsOf = async (processId: number) =>
-  (await listWindows()).filter(({ owner }) => owner === processId).map(({ id }) => id)
+async function windowsOf(processId: number): Promise<string[] | null> {
+  if (!findProgram('wmctrl')) return null
+  return (await listWindows()).filter(({ owner }) => owner === processId).map(({ id }) => id)
+}
 
 async function showWindow(id: string, visible: boolean): Promise<void> {
   const { code, errors } = await run('xdotool', [visible ? 'windowmap' : 'windowunmap', '--sync', id])
@@ -127,6 +130,8 @@ export const x11: System = {
   openMail: open,
   showInFolder,
   documentsFolder,
+  speechLanguages,
+  listen,
   secretKey,
   pictures,
 }

@@ -74,14 +74,22 @@ function referenceSeconds(rows: readonly (readonly Typed[])[]): number | null {
     writeFileSync(join(folder, name), content)
     const profile = `-env:UserInstallation=file://${folder}/profile`
     // To a text file of the formulas' column alone nothing but opening and calculating takes time.
-    const args = [profile, '--headless', '--convert-to', 'csv', '--outdir', join(folder, 'out'), join(folder, name)]
+    const args = [
+      profile,
+      '--headless',
+      '--convert-to',
+      'csv',
+      '--outdir',
+      join(folder, 'out'),
+      join(folder, name),
+    ]
     return seconds(() => execFileSync('soffice', args, { stdio: 'ignore' }))
   }
   try {
     const empty = workbookFile([[1]])
     convert('first.xlsx', empty) // makes the profile
     const start = median([convert('a.xlsx', empty), convert('b.xlsx', empty), convert('c.xlsx', empty)])
-    return convert('large.xlsx', workbookFile(rows)) - start
+    return convert('large.xlsx', workbookFile(rows, 'single')) - start
   } catch {
     return null // not installed on this machine
   } finally {
@@ -151,7 +159,8 @@ function lookups(): Measured[] {
 
 function balances(): Measured[] {
   const kinds = {
-    'running balance over 100,000 rows, from its end': (r: number) => (r ? `=C${r}+A${r + 1}-B${r + 1}` : '=A1-B1'),
+    'running balance over 100,000 rows, from its end': (r: number) =>
+      r ? `=C${r}+A${r + 1}-B${r + 1}` : '=A1-B1',
     'the same by SUM from the first row on': (r: number) => `=SUM(A$1:A${r + 1})`,
   }
   return Object.entries(kinds).map(([name, formula]) => {
@@ -161,7 +170,8 @@ function balances(): Measured[] {
     const value = seconds(() => {
       for (let r = LONG - 1; r >= 0; r--) calc.value(sheet, r, 2)
     })
-    if (typeof calc.value(sheet, LONG - 1, 2) !== 'number') throw new Error(`${cellName(LONG - 1, 2)} has no number`)
+    if (typeof calc.value(sheet, LONG - 1, 2) !== 'number')
+      throw new Error(`${cellName(LONG - 1, 2)} has no number`)
     return { name, value, unit: 's', wanted: 'under 1 s' }
   })
 }

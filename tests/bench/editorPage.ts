@@ -10,9 +10,9 @@ import { proofStorage } from '../../src/renderer/src/editor/review/proofing'
 import { documentSchema } from '../../src/renderer/src/editor/schema'
 import { editorExtensions } from '../../src/renderer/src/editor/schema/extensions'
 import type { NodeJson } from '../../src/renderer/src/editor/schema/json'
-import '../../src/renderer/src/editor/table/table.css'
-import '../../src/renderer/src/editor/find/find.css'
-import '../../src/renderer/src/editor/review/proofing.css'
+import '../../src/renderer/src/ui/styles/variables.css'
+import '../../src/renderer/src/editor/workspace/document.css'
+import '../../src/renderer/src/editor/view/features.css'
 
 const BLOCKS = 3080
 const WORDS_IN_BLOCK = 49
@@ -101,7 +101,7 @@ export async function open(viaContext: boolean): Promise<{ opened: number; words
   const stored = Y.encodeStateAsUpdate(elsewhere)
   const style = document.createElement('style')
   style.textContent = `
-    .doc-content { width: 794px; margin: auto; padding: 96px; font: 11pt/1.5 'Noto Naskh Arabic', Calibri, sans-serif; outline: none; white-space: pre-wrap }
+    .doc-content { width: 794px; margin: auto; padding: 96px; font: 11pt/1.5 'Noto Naskh Arabic', Calibri, sans-serif }
     .doc-content p { margin: 0 0 8pt }`
   document.head.append(style)
   document.body.style.cssText = 'margin: 0; height: 100vh; overflow: auto'
@@ -111,6 +111,7 @@ export async function open(viaContext: boolean): Promise<{ opened: number; words
   Y.applyUpdate(here, stored)
   editor = new Editor({
     element: document.body,
+    injectCSS: false,
     editorProps: { attributes: { class: 'doc-content', dir: 'rtl' } },
     // It compares the document at every change, for events that nobody listens to.
     enableCoreExtensions: { delete: false },

@@ -104,14 +104,26 @@ function drawFiles({ kind, kinds, name, many, folder, places, words }: FileSetup
     if (written) end({ paths: [written.startsWith('/') ? written : within(written)], kind: kindAt })
   }
 
-  function mark(row: HTMLLIElement, entry: FolderEntry, add: boolean) {
-    if (entry.isFolder) return
+  /** Chooses an entry; `add` keeps the others. A folder is only stood on. */
+  function mark(row: HTMLElement, entry: FolderEntry, add: boolean) {
     if (!add) chosen.clear()
-    if (!chosen.delete(entry.name)) chosen.add(entry.name)
+    if (!entry.isFolder && !chosen.delete(entry.name)) chosen.add(entry.name)
     for (const other of list.children)
-      other.ariaSelected = String(chosen.has((other as HTMLElement).dataset.name!))
-    if (kind === 'save') field.value = entry.name
-    row.scrollIntoView({ block: 'nearest' })
+      other.ariaSelected = String(other === row || chosen.has((other as HTMLElement).dataset.name!))
+    if (kind === 'save' && !entry.isFolder) field.value = entry.name
+    row.focus()
+  }
+
+  /** Answers whether the key was the list's. */
+  function step(key: string): boolean {
+    const rows = [...list.querySelectorAll<HTMLElement>('[role=option]')]
+    const at = rows.indexOf(document.activeElement as HTMLElement)
+    if (key === 'ArrowDown') rows[Math.min(at + 1, rows.length - 1)]?.click()
+    else if (key === 'ArrowUp') rows[Math.max(at - 1, 0)]?.click()
+    else if (key === 'Enter' && at >= 0) rows[at]!.dispatchEvent(new MouseEvent('dblclick'))
+    else if (key === 'Backspace') void show(`${here}/..`)
+    else return false
+    return true
   }
 
   async function show(wanted: string) {
@@ -126,13 +138,19 @@ function drawFiles({ kind, kinds, name, many, folder, places, words }: FileSetup
         const icon = make('span')
         const shape = ICONS[entry.isFolder ? 'folder' : 'file']
         icon.innerHTML = `<svg viewBox="0 0 18 18" aria-hidden="true"><path d="${shape}"/></svg>`
-        const row = make('li', { role: 'option' }, icon, make('bdi', { textContent: entry.name }))
+        const row = make(
+          'li',
+          { role: 'option', tabIndex: -1 },
+          icon,
+          make('bdi', { textContent: entry.name }),
+        )
         row.dataset.name = entry.name
         row.onclick = event => mark(row, entry, many && (event.ctrlKey || event.shiftKey))
         row.ondblclick = () => (entry.isFolder ? show(within(entry.name)) : accept())
         return row
       }),
     )
+    if (list.contains(document.activeElement)) list.focus()
     if (!entries.length) list.append(make('li', { className: 'empty', textContent: words.empty }))
   }
 
@@ -146,8 +164,9 @@ function drawFiles({ kind, kinds, name, many, folder, places, words }: FileSetup
     void show(here)
   }
   window.onkeydown = event => {
-    if (event.key === 'Escape') end(null)
-    if (event.key === 'Enter' && !(event.target instanceof HTMLButtonElement)) accept()
+    if (list.contains(event.target as Node) && step(event.key)) event.preventDefault()
+    else if (event.key === 'Escape') end(null)
+    else if (event.key === 'Enter' && !(event.target instanceof HTMLButtonElement)) accept()
   }
 
   const labelled = (text: string, control: HTMLElement) =>

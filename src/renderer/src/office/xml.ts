@@ -46,5 +46,10 @@ export function parseXml(text: string): XmlElement {
 
 /** For text and for attribute values between double quotes. */
 export function escapeXml(text: string): string {
-  return text.replace(FORBIDDEN, '').replace(/[&<>"]/g, sign => ENTITIES[sign])
+  return withoutForbidden(text).replace(/[&<>"]/g, sign => ENTITIES[sign])
+}
+
+/** For text that no XML holds but that is read by the same programs. */
+export function withoutForbidden(text: string): string {
+  return text.replace(FORBIDDEN, '')
 }

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { exchange, openEditor, openSharedEditor, placeOf } from '../testing/plainEditor'
 import {
@@ -138,4 +138,14 @@ test('one undo takes a replacement everywhere back, and nothing typed before it'
   editor.commands.undo()
   editor.commands.undo()
   expect(editor.state.doc.textContent).toBe(text)
+})
+
+test('thousands of hits are counted at once and highlighted when the view has looked', async () => {
+  const editor = openEditor(`<p>${'a b '.repeat(30)}</p>`.repeat(50), findExtensions)
+  setSearch(editor, 'a', {})
+  expect(searchInfo(editor.state).count).toBe(1500)
+  const shown = () => editor.view.dom.querySelectorAll('.search-hit').length
+  await vi.waitFor(() => expect(shown()).toBe(1500))
+  editor.commands.insertContentAt(1, 'a')
+  expect(shown()).toBe(1501)
 })

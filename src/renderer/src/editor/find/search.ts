@@ -1,9 +1,17 @@
 // The search of an editor: its hits, the current one, and replacing them.
 import { type Editor, Extension } from '@tiptap/core'
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
-import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
 import { yUndoPluginKey } from '@tiptap/y-tiptap'
-import { makeDecorations, remakeDecorations, type TextBlock } from '../positions'
+import {
+  blocksInSight,
+  makeDecorations,
+  mappingOf,
+  onScrolled,
+  remakeDecorations,
+  type TextBlock,
+  textBlocks,
+} from '../positions'
 import { createSearch, type DocumentSearch, type SearchMatch, type SearchOptions } from './model/find'
 import { replacementNodes } from './model/replace'
 
@@ -14,11 +22,21 @@ export interface SearchState {
   index: number
   decorations: DecorationSet
   search: DocumentSearch
+  /** The stretch whose hits are highlighted when there are too many to draw them all. */
+  sight: Stretch | null
 }
 
-type SearchChange = Partial<Pick<SearchState, 'query' | 'options' | 'index'>>
+interface Stretch {
+  from: number
+  to: number
+}
+
+type SearchChange = Partial<Pick<SearchState, 'query' | 'options' | 'index' | 'sight'>>
 
 const key = new PluginKey<SearchState>('search')
+
+/** One letter has a hundred thousand hits in a book: past this many, only those in sight are highlighted. */
+const MOST_DRAWN = 1000
 
 const noSearch = (): SearchState => ({
   query: '',
@@ -27,13 +45,17 @@ const noSearch = (): SearchState => ({
   index: 0,
   decorations: DecorationSet.empty,
   search: createSearch('', {}),
+  sight: null,
 })
 
-const highlights =
-  (search: DocumentSearch) =>
-  ({ node, pos }: TextBlock): Decoration[] =>
-    search.hitsIn(node).map(hit => Decoration.inline(pos + 1 + hit.from, pos + 1 + hit.to, HIT))
 const HIT = { class: 'search-hit' }
+
+function highlights(search: DocumentSearch, sight: Stretch | null) {
+  return ({ node, pos }: TextBlock): Decoration[] =>
+    sight && (pos < sight.from || pos >= sight.to)
+      ? []
+      : search.hitsIn(node).map(hit => Decoration.inline(pos + 1 + hit.from, pos + 1 + hit.to, HIT))
+}
 
 function nextState(tr: Transaction, state: SearchState): SearchState {
   const change: SearchChange | undefined = tr.getMeta(key)
@@ -43,13 +65,47 @@ function nextState(tr: Transaction, state: SearchState): SearchState {
   const isNew = query !== state.query || options !== state.options
   const search = isNew ? createSearch(query, options) : state.search
   const matches = isNew || tr.docChanged ? search.find(tr.doc) : state.matches
-  const make = highlights(search)
+  const index = Math.max(0, Math.min(change?.index ?? state.index, matches.length - 1))
+  const sight = matches.length > MOST_DRAWN ? nextSight(tr, isNew ? null : state.sight, change) : null
+  const make = highlights(search, sight)
   let { decorations } = state
   if (!matches.length) decorations = DecorationSet.empty
-  else if (isNew || !state.matches.length) decorations = makeDecorations(tr.doc, make)
+  else if (isNew || change?.sight || !state.matches.length || !sight !== !state.sight)
+    decorations = makeDecorations(tr.doc, make)
   else decorations = remakeDecorations(decorations, tr, make)
-  const index = Math.max(0, Math.min(change?.index ?? state.index, matches.length - 1))
-  return { query, options, search, matches, index, decorations }
+  return { query, options, search, matches, index, decorations, sight }
+}
+
+/** Nothing is in sight until the view has looked. */
+function nextSight(tr: Transaction, sight: Stretch | null, change: SearchChange | undefined): Stretch {
+  if (change?.sight) return change.sight
+  if (!sight) return { from: 0, to: 0 }
+  const mapping = mappingOf(tr)
+  return { from: mapping.map(sight.from, -1), to: mapping.map(sight.to, 1) }
+}
+
+/** Tells the state what is in sight, after a new search and after scrolling. */
+function lookAround(view: EditorView) {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const look = () => {
+    if (view.isDestroyed || !key.getState(view.state)?.sight) return
+    const blocks = textBlocks(view.state.doc)
+    const [first, last] = blocksInSight(view, blocks)
+    const sight = { from: blocks[first].pos, to: blocks[last].pos + blocks[last].node.nodeSize }
+    view.dispatch(view.state.tr.setMeta(key, { sight }).setMeta('addToHistory', false))
+  }
+  const stopWatching = onScrolled(view, look)
+  return {
+    update() {
+      if (key.getState(view.state)?.sight?.to !== 0) return
+      clearTimeout(timer)
+      timer = setTimeout(look)
+    },
+    destroy() {
+      clearTimeout(timer)
+      stopWatching()
+    },
+  }
 }
 
 /** The current hit has a plugin of its own: stepping through thousands of hits redraws two. */
@@ -71,6 +127,7 @@ export const Search = Extension.create({
       key,
       state: { init: noSearch, apply: nextState },
       props: { decorations: state => key.getState(state)?.decorations },
+      view: lookAround,
     }),
     currentHit,
   ],

@@ -100,6 +100,7 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
       } else if (event.key === 'Escape' && !event.isComposing) {
         finish()
         main.view.focus()
+        main.commands.scrollIntoView()
       } else return
       event.preventDefault()
       event.stopPropagation()

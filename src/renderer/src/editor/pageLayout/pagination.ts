@@ -1,5 +1,6 @@
 // Pagination: decides when pages are laid out anew, shows them, and tells everyone which page a position is on.
 import { type Editor, Extension } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { type Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
 import { isComposing } from '../input'
@@ -9,7 +10,7 @@ import { moveDecorations } from '../positions'
 import { cleanNotes, collectNotes } from '../references'
 import type { PageContributor, Pass } from './contributor'
 import { turnKeys } from './cutKeys'
-import { type DrawnTurn, pageDecorations } from './draw/decorations'
+import { type DrawnTurn, nodeLook, pageDecorations } from './draw/decorations'
 import { BlockMeasures } from './measure/blocks'
 import { forgetNoteHeights, measureNotes } from './measure/notes'
 import { cleanColumns, type DocLayout, effectiveLayout, pageBox } from './model'
@@ -40,7 +41,16 @@ const DELAY = 30 // ms after the first change of a burst
 const MOST_SETTLES = 4
 const SIDE_BY_SIDE = 'pages-across'
 
-const key = new PluginKey<DecorationSet>('pagination')
+/** A long document shows its first blocks as pages before the browser lays out the rest. */
+const FIRST_BLOCKS = 60
+const LONG = 200 // blocks
+
+interface ShownPages {
+  set: DecorationSet
+  isOpening: boolean // only the first blocks are on screen
+}
+
+const key = new PluginKey<ShownPages>('pagination')
 
 export const Pagination = Extension.create<PaginationOptions, PaginationStorage>({
   name: 'pagination',
@@ -61,13 +71,24 @@ export const Pagination = Extension.create<PaginationOptions, PaginationStorage>
   addProseMirrorPlugins() {
     const { editor, options, storage } = this
     return [
-      new Plugin<DecorationSet>({
+      new Plugin<ShownPages>({
         key,
         state: {
-          init: () => DecorationSet.empty,
-          apply: (tr, set) => tr.getMeta(key) ?? moveDecorations(set, tr),
+          init: () => ({ set: DecorationSet.empty, isOpening: true }),
+          apply: (tr, shown) => {
+            const change: Partial<ShownPages> | undefined = tr.getMeta(key)
+            if (change) return { ...shown, ...change }
+            if (!tr.docChanged) return shown
+            // From the start, so that the first layout of the text is a small one.
+            const isNew = shown.isOpening && shown.set === DecorationSet.empty
+            const set = isNew ? DecorationSet.create(tr.doc, waiting(tr.doc)) : moveDecorations(shown.set, tr)
+            return { ...shown, set }
+          },
         },
-        props: { decorations: state => key.getState(state), handleKeyDown: turnKeys },
+        props: {
+          decorations: state => key.getState(state)?.set,
+          handleKeyDown: turnKeys,
+        },
         view: view => {
           const paginator = new Paginator(editor, view, options, storage)
           return {
@@ -80,13 +101,24 @@ export const Pagination = Extension.create<PaginationOptions, PaginationStorage>
   },
 })
 
+function waiting(doc: PmNode): Decoration[] {
+  const decorations: Decoration[] = []
+  if (doc.childCount <= LONG) return decorations
+  doc.forEach((block, pos, i) => {
+    if (i >= FIRST_BLOCKS) decorations.push(nodeLook(pos, pos + block.nodeSize, { class: 'pw-waiting' }))
+  })
+  return decorations
+}
+
 /** What the pages of one editor are worked out from, and when. */
 class Paginator {
   private timer: ReturnType<typeof setTimeout> | undefined
   private frame = 0
+  private hasFirstPages = false
   private settles = 0
   private rounds = new Rounds()
   private isRefreshed = true
+  private labels = ''
   private look = '' // everything outside the document that changes heights
   private columns = new Map<number, number | null>() // width of each block that stands in a column
   private drawnTurns: { element: HTMLElement; key: string }[] = []
@@ -160,13 +192,22 @@ class Paginator {
       return
     }
     if (storage.paused) {
-      if (key.getState(view.state) !== DecorationSet.empty) this.show(DecorationSet.empty)
+      const { set, isOpening } = this.shown()
+      if (set !== DecorationSet.empty || isOpening) this.show({ set: DecorationSet.empty, isOpening: false })
       options.onChange()
       return
     }
+    if (this.shown().isOpening) {
+      if (view.state.doc.childCount > LONG && !this.hasFirstPages) {
+        this.showFirstPages()
+        return
+      }
+      this.show({ set: DecorationSet.empty, isOpening: false })
+    }
+    readPage(view)
     let pass = this.layOut()
     this.publish(pass.flow)
-    for (let i = 0; this.draw(pass) && i < MOST_SETTLES && this.hasNewWidths(pass.flow); i++) {
+    for (let i = 0; this.draw(pass) && i < MOST_SETTLES && this.isUnsettled(pass); i++) {
       pass = this.layOut()
       this.publish(pass.flow)
     }
@@ -178,12 +219,25 @@ class Paginator {
     options.onChange()
   }
 
+  private shown(): ShownPages {
+    return key.getState(this.view.state)!
+  }
+
+  /** Nobody is told of these pages: how many there are is not known yet. */
+  private showFirstPages(): void {
+    this.hasFirstPages = true
+    const { doc } = this.view.state
+    const { decorations } = pageDecorations(this.layOut(FIRST_BLOCKS), this.options.contributors)
+    this.show({ set: DecorationSet.create(doc, [...decorations, ...waiting(doc)]) })
+    this.frame = requestAnimationFrame(() => this.ask(0))
+  }
+
   private forget(): void {
     this.blocks.forgetAll()
     forgetNoteHeights()
   }
 
-  private layOut(): Pass {
+  private layOut(most = Number.POSITIVE_INFINITY): Pass {
     const { view, blocks, editor } = this
     const layout = effectiveLayout(this.options.getLayout())
     const box = pageBox(layout)
@@ -204,29 +258,35 @@ class Paginator {
     sideBySide?.classList.remove(SIDE_BY_SIDE)
 
     const { doc } = view.state
-    const notes = placesOf(doc, 'noteRef').length ? collectNotes(doc, cleanNotes(layout.notes), () => 1) : []
+    const notes = placesOf(doc, 'noteRef').length
+      ? collectNotes(doc, cleanNotes(layout.notes), this.storage.pageAt)
+      : []
     const noteHeight = notes.length ? measureNotes(view, notes, box.textW) : () => 0
     const { mirrorMargins } = layout
     const holders = wrappedHolders(doc)
     const { items, rtl, done } = blocks.measure({
+      most,
       contentH: box.contentH,
       cutsBlocks: !mirrorMargins,
       cutsText: !holders.length,
       noteHeight,
     })
-    const flow = layoutSections(items, {
-      contentH: box.contentH,
-      textW: box.textW,
-      rtl,
-      lastColumns: cleanColumns(layout.columns),
-      marginTop: box.top,
-      firstPageOf: this.rounds.firstPageOf,
-      shift: page => (mirrorMargins && page % 2 === 0 ? box.right - box.left : 0),
-      endnotes: notes
-        .filter(({ kind }) => kind === 'endnote')
-        .map(({ id }) => ({ id, height: noteHeight(id) })),
-    })
-    done()
+    const endnotes = most < doc.childCount ? [] : notes.filter(({ kind }) => kind === 'endnote')
+    let flow: PageFlow
+    try {
+      flow = layoutSections(items, {
+        contentH: box.contentH,
+        textW: box.textW,
+        rtl,
+        lastColumns: cleanColumns(layout.columns),
+        marginTop: box.top,
+        firstPageOf: this.rounds.firstPageOf,
+        shift: page => (mirrorMargins && page % 2 === 0 ? box.right - box.left : 0),
+        endnotes: endnotes.map(({ id }) => ({ id, height: noteHeight(id) })),
+      })
+    } finally {
+      done()
+    }
     const pageAt = pageFinder(flow.pageByPos)
     if (holders.length) this.rounds.add(flow.breaks.map(({ pos }) => pos).join(), holders, pageAt)
     sideBySide?.classList.add(SIDE_BY_SIDE)
@@ -240,16 +300,32 @@ class Paginator {
   /** Shows the pages; false when they stand there already. */
   private draw(pass: Pass): boolean {
     const { decorations, drawnTurns } = pageDecorations(pass, this.options.contributors)
-    const shown = key.getState(this.view.state)?.find() ?? []
-    const isNew = !isSame(shown, decorations)
-    if (isNew) this.show(DecorationSet.create(this.view.state.doc, decorations))
+    const isNew = !isSame(this.shown().set.find(), decorations)
+    if (isNew) this.show({ set: DecorationSet.create(this.view.state.doc, decorations) })
     this.placeDrawnTurns(drawnTurns)
     return isNew
   }
 
-  private show(set: DecorationSet): void {
+  private show(change: Partial<ShownPages>): void {
     const { view } = this
-    view.dispatch(view.state.tr.setMeta(key, set).setMeta('addToHistory', false))
+    view.dispatch(view.state.tr.setMeta(key, change).setMeta('addToHistory', false))
+  }
+
+  private isUnsettled(pass: Pass): boolean {
+    const hasNewWidths = this.hasNewWidths(pass.flow)
+    return this.hasNewLabels(pass) || hasNewWidths
+  }
+
+  /** Footnotes that count anew on every page: a longer number may take another line. */
+  private hasNewLabels({ view, layout, pageAt }: Pass): boolean {
+    const settings = cleanNotes(layout.notes)
+    if (settings.footRestart !== 'page') return false
+    const labels = collectNotes(view.state.doc, settings, pageAt)
+      .map(({ label }) => label)
+      .join()
+    const isNew = labels !== this.labels
+    this.labels = labels
+    return isNew
   }
 
   /** Blocks that came into a column of another width have another height there. */
@@ -284,6 +360,12 @@ class Paginator {
       return { element, key }
     })
   }
+}
+
+/** Takes in what the browser has typed and the editor has not read yet: drawing pages would wipe it. */
+function readPage(view: EditorView): void {
+  const { domObserver } = view as unknown as { domObserver?: { flush?: () => void } }
+  domObserver?.flush?.()
 }
 
 /** The style sheets that a document writes for itself, and the classes that say how it is viewed. */

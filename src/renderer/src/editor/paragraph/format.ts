@@ -1,7 +1,7 @@
 // Commands and keys of paragraph formatting: indents, list styles, alignment and breaks.
 import { type Editor, Extension, commands as frameworkCommands } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { type Selection, TextSelection } from '@tiptap/pm/state'
+import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { NOT_SPLIT } from '../schema'
 
 /** Five inches, in px. */
@@ -59,28 +59,36 @@ function inItemOrCell(editor: Editor): boolean {
   return false
 }
 
+/** After Enter: the framework copies every attribute when a paragraph is split before its end. */
+function clearOwnAttributes(tr: Transaction, isAtStart: boolean): void {
+  const { selection, storedMarks } = tr
+  let { $from } = selection
+  if (!$from.depth || !$from.parent.isTextblock) return
+  // Above the start of a paragraph, the empty line is the new one.
+  if (isAtStart && $from.parent.childCount) $from = Selection.near(tr.doc.resolve($from.before()), -1).$from
+  const own = NOT_SPLIT.filter(name => $from.parent.attrs[name] != null)
+  for (const name of own) tr.setNodeAttribute($from.before(), name, null)
+  if (own.length) tr.setStoredMarks(storedMarks)
+}
+
 export const ParagraphFormat = Extension.create({
   name: 'paragraphFormat',
   addCommands() {
     return {
-      // The framework copies every attribute when a paragraph is split before its end.
       splitBlock: options => props => {
         const { tr, dispatch } = props
-        // It also fails on selections that reach across lists or tables, unless they are gone.
+        // The framework's own fails on selections that reach across lists or tables, unless they are gone.
         if (dispatch && tr.selection instanceof TextSelection && !tr.selection.empty) tr.deleteSelection()
-        const before = tr.selection.$from
-        if (!frameworkCommands.splitBlock(options)(props)) return false
-        const { $from } = tr.selection
-        if (dispatch && $from.depth > 0 && $from.parent.isTextblock) {
-          // Above the start of a paragraph the empty line is the new one.
-          const isAbove = before.parentOffset === 0 && $from.parent.childCount > 0
-          const added = isAbove ? $from.before() - 2 : $from.before()
-          const node = tr.doc.nodeAt(added)
-          for (const name of NOT_SPLIT) {
-            if (node?.attrs[name] != null) tr.setNodeAttribute(added, name, null)
-          }
-        }
-        return true
+        const isAtStart = tr.selection.$from.parentOffset === 0
+        const done = frameworkCommands.splitBlock(options)(props)
+        if (done && dispatch) clearOwnAttributes(tr, isAtStart)
+        return done
+      },
+      splitListItem: (item, attributes) => props => {
+        const isAtStart = props.tr.selection.$from.parentOffset === 0
+        const done = frameworkCommands.splitListItem(item, attributes)(props)
+        if (done && props.dispatch) clearOwnAttributes(props.tr, isAtStart)
+        return done
       },
       setBlockAttr:
         attributes =>

@@ -20,8 +20,13 @@ const p = (text = '', attrs = {}): NodeJson => ({
   content: text ? [{ type: 'text', text }] : [],
 })
 const heading = (level: number, text: string): NodeJson => ({ ...p(text), type: 'heading', attrs: { level } })
-const attrsOf = (editor: ReturnType<typeof openEditor>) =>
-  editor.state.doc.children.filter(node => node.isTextblock).map(node => node.attrs)
+const attrsOf = (editor: ReturnType<typeof openEditor>) => {
+  const found: Record<string, unknown>[] = []
+  editor.state.doc.descendants(node => {
+    if (node.isTextblock) found.push(node.attrs)
+  })
+  return found
+}
 
 test.each([
   ['12 apples', false],
@@ -70,9 +75,11 @@ test('Tab writes a tab in text, and neither in a list nor in a table', () => {
 test('Enter takes along what belongs to every paragraph, and leaves what belongs to one', () => {
   const own = { dropCap: 'drop', dropLines: 4, caption: 'شكل', gen: '{}', pageBreakBefore: true }
   const shared = { indent: 48, border: 'box', namedStyle: 'quote', dir: 'rtl' }
-  for (const caret of [1, 2, 4]) {
-    const editor = open(p('abc', { ...own, ...shared }), p('d'))
-    select(editor, caret)
+  const text = p('abc', { ...own, ...shared })
+  const inList: NodeJson = { type: 'bulletList', content: [{ type: 'listItem', content: [text] }] }
+  for (const [start, caret] of [text, inList].flatMap(block => [1, 2, 4].map(at => [block, at] as const))) {
+    const editor = open(start, p('d'))
+    select(editor, start === text ? caret : caret + 2)
     press(editor, 'Enter')
     const [first, second] = attrsOf(editor)
     const [kept, added] = caret === 1 ? [second, first] : [first, second]

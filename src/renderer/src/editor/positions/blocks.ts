@@ -9,7 +9,7 @@ export interface TextBlock {
   pos: number
 }
 
-/** Past this many, all blocks are made anew: moving decorations through thousands of steps takes longer. */
+/** Past this many, all blocks count as changed: to look each one up takes longer than to make them all anew. */
 const MANY_BLOCKS = 200
 
 /** All text blocks of a document in order. */
@@ -22,26 +22,45 @@ export function textBlocks(doc: PmNode): TextBlock[] {
   return blocks
 }
 
+const computed = new WeakMap<Transaction, TextBlock[]>()
+
 /** The text blocks that a transaction brought, moved, wrote in or formatted. All others are as they were. */
 export function changedBlocks(tr: Transaction): TextBlock[] {
-  const blocks = new Map<number, TextBlock>()
+  let blocks = computed.get(tr)
+  if (!blocks) {
+    blocks = findChanged(tr)
+    computed.set(tr, blocks)
+  }
+  return blocks
+}
+
+function findChanged(tr: Transaction): TextBlock[] {
+  const ranges = changedRanges(tr)
+  if (ranges.length > MANY_BLOCKS) return textBlocks(tr.doc)
   const found: TextBlock[] = []
   compare(tr.before, tr.doc, 0, found)
-  for (const block of found) blocks.set(block.pos, block)
+  const blocks = new Map(found.map(block => [block.pos, block]))
   // A block that is cut out and put in again is the same node, but nothing that stood in it came along.
+  for (const { from, to } of ranges)
+    tr.doc.nodesBetween(Math.max(0, from - 1), Math.min(to + 1, tr.doc.content.size), (node, pos) => {
+      if (node.isTextblock) blocks.set(pos, { node, pos })
+      return !node.isTextblock
+    })
+  return [...blocks.values()]
+}
+
+/** Where the new document has what a transaction put in or drew together. */
+function changedRanges(tr: Transaction): { from: number; to: number }[] {
   const { maps } = mappingOf(tr)
+  const ranges: { from: number; to: number }[] = []
   maps.forEach((map, i) => {
     const later = maps.slice(i + 1)
     const now = (pos: number, side: number) => later.reduce((place, next) => next.map(place, side), pos)
     map.forEach((_from, _to, from, to) => {
-      const end = Math.min(now(to, 1) + 1, tr.doc.content.size)
-      tr.doc.nodesBetween(Math.max(0, now(from, -1) - 1), end, (node, pos) => {
-        if (node.isTextblock) blocks.set(pos, { node, pos })
-        return !node.isTextblock
-      })
+      ranges.push({ from: now(from, -1), to: now(to, 1) })
     })
   })
-  return [...blocks.values()]
+  return ranges
 }
 
 function compare(a: PmNode | null, b: PmNode, start: number, blocks: TextBlock[]): void {

@@ -44,9 +44,12 @@ export function insertSlice(tr: Transaction, pos: number, slice: Slice): Range[]
     const rest = tr.doc.resolve(end)
     // The rest of a split paragraph keeps its look and its mark; an empty new line only takes over the mark.
     if (parent.isTextblock && rest.parent.isTextblock && rest.start() !== $pos.start()) {
+      const { trackBlock } = parent.attrs
       if (rest.pos < rest.end()) {
-        tr.setNodeMarkup(rest.before(), parent.type, parent.attrs)
-      } else tr.setNodeAttribute(rest.before(), 'trackBlock', parent.attrs.trackBlock)
+        if (!rest.parent.sameMarkup(parent)) tr.setNodeMarkup(rest.before(), parent.type, parent.attrs)
+      } else if (rest.parent.attrs.trackBlock !== trackBlock) {
+        tr.setNodeAttribute(rest.before(), 'trackBlock', trackBlock)
+      }
     }
     return [[pos, end]]
   }

@@ -4,7 +4,15 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
 import { bridge } from '../../../../bridge'
-import { makeDecorations, mappingOf, moveDecorations, type TextBlock, textBlocks } from '../positions'
+import {
+  blocksInSight,
+  makeDecorations,
+  mappingOf,
+  moveDecorations,
+  onScrolled,
+  type TextBlock,
+  textBlocks,
+} from '../positions'
 import { findIssues, issuesIn, type ProofIssue, readBlock } from './proofingRules'
 
 /** Shared with the panes: they may change the first four and the ignored ones, and then call `refresh`. */
@@ -32,7 +40,6 @@ declare module '@tiptap/core' {
 
 const FIRST_CHECK = 300 // ms after the view appears
 const PAUSE = 600 // ms without typing
-const SCROLL_PAUSE = 100 // ms without scrolling
 /** How long a check may work before keys and frames get their turn, in ms, and how many blocks it redraws at once. */
 const SLICE = 4
 const BLOCKS_AT_ONCE = 25
@@ -79,13 +86,7 @@ export const Proofing = Extension.create<ProofingOptions, ProofingStorage>({
             clearTimeout(timer)
             timer = setTimeout(() => checkWords(view, storage, options.check), wait)
           }
-          let scrolled: ReturnType<typeof setTimeout> | undefined
-          const drawSoon = () => {
-            clearTimeout(scrolled)
-            scrolled = setTimeout(() => drawIssues(view, textBlocks(view.state.doc), storage), SCROLL_PAUSE)
-          }
-          const page = view.dom.ownerDocument
-          page.addEventListener('scroll', drawSoon, { capture: true, passive: true })
+          const stopWatching = onScrolled(view, () => drawIssues(view, textBlocks(view.state.doc), storage))
           storage.refresh = () => schedule(0)
           schedule(FIRST_CHECK)
           return {
@@ -94,8 +95,7 @@ export const Proofing = Extension.create<ProofingOptions, ProofingStorage>({
             },
             destroy() {
               clearTimeout(timer)
-              clearTimeout(scrolled)
-              page.removeEventListener('scroll', drawSoon, { capture: true })
+              stopWatching()
             },
           }
         },
@@ -166,8 +166,12 @@ function isDrawn(set: DecorationSet, block: TextBlock, storage: ProofingStorage)
   )
 }
 
-/** Lets keys and frames through. */
-const pause = () => new Promise<void>(resolve => setTimeout(resolve))
+/** Waits until the page has nothing to do for keys and frames, but no longer than half a second. */
+const pause = () =>
+  new Promise<void>(resolve => {
+    if (typeof requestIdleCallback === 'function') requestIdleCallback(() => resolve(), { timeout: 500 })
+    else setTimeout(resolve)
+  })
 
 /**
  * Goes over the text blocks in slices. `work` says when it has done enough for now. False when the document changed on
@@ -179,12 +183,14 @@ async function inSlices(
   work: (block: TextBlock) => boolean,
 ): Promise<boolean> {
   const { doc } = view.state
-  let until = performance.now() + SLICE
+  let until = 0
   for (const block of blocks) {
-    if (!work(block) && performance.now() < until) continue
-    await pause()
-    if (view.isDestroyed || view.state.doc !== doc) return false
-    until = performance.now() + SLICE
+    if (performance.now() > until) {
+      await pause()
+      if (view.isDestroyed || view.state.doc !== doc) return false
+      until = performance.now() + SLICE
+    }
+    if (work(block)) until = 0
   }
   return true
 }
@@ -249,24 +255,6 @@ async function drawIssues(
   })
   if (isDone) draw()
   return isDone
-}
-
-/** The first and the last block from one screen above what is shown to one below it; all where nothing is laid out. */
-function blocksInSight(view: EditorView, blocks: readonly TextBlock[]): [number, number] {
-  const topOf = (i: number) => (view.nodeDOM(blocks[i].pos) as HTMLElement).getBoundingClientRect().top
-  const end = blocks.length - 1
-  if (end < 1 || topOf(0) === topOf(end)) return [0, end]
-  const firstBelow = (edge: number) => {
-    let low = 0
-    let high = end
-    while (low < high) {
-      const middle = (low + high) >> 1
-      if (topOf(middle) < edge) low = middle + 1
-      else high = middle
-    }
-    return low
-  }
-  return [Math.max(0, firstBelow(-innerHeight) - 1), firstBelow(2 * innerHeight)]
 }
 
 export function proofStorage(editor: Editor): ProofingStorage {

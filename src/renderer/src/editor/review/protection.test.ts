@@ -80,6 +80,25 @@ test.each<[ProtectionSettings['mode'] | 'formatting', string, Edit, boolean]>([
   editor.destroy()
 })
 
+test('tracking gets in nobody’s way inside an exception', () => {
+  const editor = openEditor({ type: 'doc', content: CONTENT })
+  Object.assign(editor.storage.trackChanges, { enabled: true, author: 'A' })
+  const onBlocked = vi.fn()
+  Object.assign(editor.storage.editProtection, { mode: 'readOnly', onBlocked })
+  typeAt(3)(editor)
+  select(editor, 5)
+  press(editor, 'Enter')
+  type(editor, 'y')
+  press(editor, 'Backspace')
+  press(editor, 'Backspace')
+  expect(onBlocked).not.toHaveBeenCalled()
+  expect(editor.state.doc.firstChild!.textContent).toBe('abxcdef')
+  select(editor, 2)
+  press(editor, 'Delete')
+  expect(onBlocked).toHaveBeenCalledTimes(1)
+  editor.destroy()
+})
+
 test('moving about is never refused', () => {
   const editor = openEditor({ type: 'doc', content: CONTENT })
   editor.storage.editProtection.mode = 'readOnly'

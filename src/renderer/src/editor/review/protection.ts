@@ -5,6 +5,7 @@ import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import {
   AddMarkStep,
   AddNodeMarkStep,
+  AttrStep,
   RemoveMarkStep,
   RemoveNodeMarkStep,
   type Step,
@@ -88,6 +89,14 @@ export function inException(doc: PmNode, from: number, to: number): boolean {
   return touching.length > 0 && touching.every(isException)
 }
 
+/** What tracking adds to an edit that has passed by itself: new text is marked, and so is a new paragraph's end. */
+function isOwnRecord(step: Step, doc: PmNode): boolean {
+  if (step instanceof AddMarkStep) return step.mark.type.name === 'insertion'
+  if (!(step instanceof AttrStep) || step.attr !== 'trackBlock') return false
+  const block = doc.nodeAt(step.pos)
+  return Boolean(block?.isTextblock && (!block.childCount || isException(block.lastChild)))
+}
+
 type Restriction = Pick<ProtectionSettings, 'mode' | 'formatting'>
 
 function stepAllowed(step: Step, doc: PmNode, tr: Transaction, { mode, formatting }: Restriction): boolean {
@@ -95,6 +104,7 @@ function stepAllowed(step: Step, doc: PmNode, tr: Transaction, { mode, formattin
   if (mark === 'comment' && mode !== 'readOnly') return true
   if (mark && formatting && FORMAT.includes(mark)) return false
   if (mode === 'readOnly' || mode === 'comments') {
+    if (isOwnRecord(step, doc)) return true
     const ranges = stepRange(step)
     return ranges.length > 0 && ranges.every(([from, to]) => inException(doc, from, to))
   }

@@ -61,7 +61,10 @@ export function Ribbon({ editor, actions }: EditorContext) {
         </span>
       </div>
       {!collapsed && tab && (
-        <RibbonPanel content={current} label={trAs(tab.label, tab.en)}>
+        <RibbonPanel
+          content={`${current} ${actions.layout.namedStyles?.length ?? 0}`}
+          label={trAs(tab.label, tab.en)}
+        >
           <tab.Panel key={current} editor={editor} actions={actions} />
         </RibbonPanel>
       )}

@@ -1,20 +1,11 @@
 // The page area: the sheet that the document's editor stands on, at the screen's zoom.
 
-import {
-  type CSSProperties,
-  type ReactNode,
-  type RefObject,
-  useEffect,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react'
+import { type CSSProperties, type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import type { EditorActions } from '../actions'
 import { designCss, designOf } from '../design'
 import { type DocLayout, pageDimensions, sheetCss } from '../pageLayout'
 import { cleanNamedStyles, namedStylesCss } from '../styles'
-import './workspace.css'
-import './document.css'
+import './styles'
 
 /** What the document writes for itself; first in the page, so that its text is laid out only once. */
 export const pageStyles = (layout: DocLayout): string =>
@@ -53,7 +44,7 @@ export function PageArea({ layout, zoom, paged, workspace, open, setZoom, childr
   // It is written on the element: the page would be drawn once without it if this went through the component's state.
   useLayoutEffect(() => {
     const observer = new ResizeObserver(([{ borderBoxSize }]) => {
-      room.current!.style.setProperty('--sheet-height', `${borderBoxSize[0].blockSize}px`)
+      room.current!.style.height = `calc(${borderBoxSize[0].blockSize}px * var(--zoom))`
     })
     observer.observe(sheet.current!)
     return () => observer.disconnect()
@@ -63,7 +54,11 @@ export function PageArea({ layout, zoom, paged, workspace, open, setZoom, childr
 
   return (
     <div className="workspace" ref={workspace} data-view={paged ? 'pages' : 'plain'}>
-      <div className="page-room" ref={room} style={{ width: paged ? w * zoom : undefined, '--zoom': zoom } as CSSProperties}>
+      <div
+        className="page-room"
+        ref={room}
+        style={{ width: paged ? w * zoom : undefined, '--zoom': zoom } as CSSProperties}
+      >
         <div className="page-sheet" ref={sheet}>
           <style>{styles}</style>
           <div ref={content} />

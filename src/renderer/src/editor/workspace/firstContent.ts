@@ -2,11 +2,14 @@
 // it, and a protection among its own settings cannot refuse it.
 
 import { prosemirrorJSONToYXmlFragment, yXmlFragmentToProsemirrorJSON } from '@tiptap/y-tiptap'
-import type * as Y from 'yjs'
+import * as Y from 'yjs'
 import type { WordSeed } from '../actions/seed'
 import { writeLayout } from '../pageLayout'
 import { writeSource } from '../references'
 import { documentSchema, emptyDocument, KEPT_IN, type NodeJson } from '../schema'
+
+/** Changes by which the program keeps a document in order. They are nobody's. */
+export const GUARD_ORIGIN = 'contentGuard'
 
 const TEXT = 'default'
 const MAPS = ['settings', 'comments', 'sources', 'macros', 'mailMerge'] as const
@@ -21,6 +24,17 @@ export function plant(ydoc: Y.Doc, { content = emptyDocument(), layout, comments
   if (layout) writeLayout(ydoc, layout)
   for (const source of layout?.importedSources ?? []) writeSource(ydoc, source)
   for (const comment of comments ?? []) ydoc.getMap('comments').set(comment.id, comment)
+}
+
+/**
+ * The editor keeps a paragraph after whatever a document ends with. One that has none gets it before it is opened: as an
+ * edit it would be undone, and count as a change that somebody made here.
+ */
+export function endWithParagraph(ydoc: Y.Doc): void {
+  const text = ydoc.getXmlFragment(TEXT)
+  const last = text.length ? text.get(text.length - 1) : null
+  if (!last || (last instanceof Y.XmlElement && last.nodeName === 'paragraph')) return
+  ydoc.transact(() => text.push([new Y.XmlElement('paragraph')]), GUARD_ORIGIN)
 }
 
 /** Text and records, to compare two states of a document. */

@@ -1,6 +1,6 @@
 // The workspace of a text document: its editor on the page, the status bar, keys, and how it is shown.
 
-export { isEmpty, plant, readContent } from './firstContent'
+export { GUARD_ORIGIN, isEmpty, plant, readContent } from './firstContent'
 export { type EditorRequest, openEditor, pickCursorColor } from './openEditor'
 export { PageArea } from './PageArea'
 export { pointAt } from './pagePointer'

@@ -11,6 +11,7 @@ import { jumpToBookmark } from '../insert'
 import { type DocLayout, pageExtensions } from '../pageLayout'
 import { setReferenceContext } from '../references'
 import { editorExtensions } from '../schema/extensions'
+import { endWithParagraph } from './firstContent'
 import { imageFiles, insertImages } from './images'
 
 const CURSOR_COLORS = ['#c2410c', '#0f766e', '#7c3aed', '#be185d', '#1d4ed8', '#4d7c0f']
@@ -39,11 +40,31 @@ export function openEditor(request: EditorRequest): Editor {
     void insertImages(view, files, pos, onPictureRefused)
     return true
   }
-  const editor = new Editor({
+  endWithParagraph(ydoc)
+  let placed = false
+  const showCaret = () => {
+    if (placed) return
+    placed = true // the first pages push the text down
+    if (!editor.isDestroyed && editor.state.selection.eq(Selection.atEnd(editor.state.doc)))
+      editor.commands.scrollIntoView()
+  }
+  const editor: Editor = new Editor({
     element,
     injectCSS: false, // a style sheet that comes after the text lays out all of it a second time
-    extensions: [...editorExtensions(request), ...pageExtensions({ getLayout, onPages }), ...extensions],
+    extensions: [
+      ...editorExtensions(request),
+      ...pageExtensions({
+        getLayout,
+        onPages: () => {
+          onPages()
+          showCaret()
+        },
+      }),
+      ...extensions,
+    ],
     editorProps: {
+      scrollMargin: 40,
+      scrollThreshold: 16,
       attributes: { class: 'doc-content', spellcheck: 'false', 'aria-label': tr('محتوى المستند') },
       handlePaste(view, { clipboardData }) {
         const files = imageFiles(clipboardData?.files)
@@ -68,7 +89,7 @@ export function openEditor(request: EditorRequest): Editor {
   setReferenceContext(editor, { ydoc, layout: getLayout })
   // Now and not, as the framework would, after the first pages are laid out: whoever opens a document may type at once.
   const { state, view } = editor
-  view.dispatch(state.tr.setSelection(Selection.atEnd(state.doc)))
+  view.dispatch(state.tr.setSelection(Selection.atEnd(state.doc)).scrollIntoView())
   view.focus()
   return editor
 }

@@ -8,7 +8,8 @@ export function countWords(node: PmNode): number {
   let words = counted.get(node)
   if (words === undefined) {
     words = 0
-    if (node.isTextblock) words = node.textBetween(0, node.content.size, ' ', ' ').split(/\s+/).filter(Boolean).length
+    if (node.isTextblock)
+      words = node.textBetween(0, node.content.size, ' ', ' ').split(/\s+/).filter(Boolean).length
     else for (const child of node.children) words += countWords(child)
     counted.set(node, words)
   }

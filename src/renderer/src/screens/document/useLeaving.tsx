@@ -100,7 +100,7 @@ function LeaveQuestion({ title, words, fresh, canKeep, busy, settle }: LeavingOp
     >
       <h2>{APP_NAMES[currentApp]}</h2>
       <p translate="no">{trWith('هل تريد حفظ التغييرات على «{0}»؟', isolate(name))}</p>
-      <p className="hint">{fresh ? tr(words.isDeleted) : `${tr(words.goesBack)} ${tr(kept)}`}</p>
+      <p className="hint leave-note">{fresh ? tr(words.isDeleted) : `${tr(words.goesBack)} ${tr(kept)}`}</p>
       <div className="modal-actions">
         <button type="submit" className="btn primary" autoFocus disabled={busy}>
           {tr('حفظ')}

@@ -6,29 +6,41 @@ import { type CellRange, MAX_COLS, MAX_ROWS } from '../model/records'
 interface Column<T> {
   /** The sizes of pieces met so far, as bits. */
   sizes: number
-  pieces: Map<number, T[]>
+  /** Most pieces are single cells with one item, which needs no list. */
+  pieces: Map<number, T | T[]>
 }
 
-export class AreaIndex<T> {
+/** Items are objects, but no arrays. */
+export class AreaIndex<T extends object> {
   private readonly columns = new Map<number, Column<T>>()
   private sizes = 0
 
   add(range: CellRange, item: T): void {
-    forPieces(range.left, range.right, MAX_COLS, (col, size) => {
+    const { top, left, bottom, right } = range
+    if (left === right && top === bottom) {
+      this.sizes |= 1
+      const column = this.column(left + MAX_COLS)
+      column.sizes |= 1
+      put(column.pieces, top + MAX_ROWS, item)
+      return
+    }
+    forPieces(left, right, MAX_COLS, (at, size) => {
       this.sizes |= 1 << size
-      let column = this.columns.get(col)
-      if (!column) {
-        column = { sizes: 0, pieces: new Map() }
-        this.columns.set(col, column)
-      }
-      const { pieces } = column
-      forPieces(range.top, range.bottom, MAX_ROWS, (piece, length) => {
+      const column = this.column(at)
+      forPieces(top, bottom, MAX_ROWS, (piece, length) => {
         column.sizes |= 1 << length
-        const items = pieces.get(piece)
-        if (items) items.push(item)
-        else pieces.set(piece, [item])
+        put(column.pieces, piece, item)
       })
     })
+  }
+
+  private column(at: number): Column<T> {
+    let column = this.columns.get(at)
+    if (!column) {
+      column = { sizes: 0, pieces: new Map() }
+      this.columns.set(at, column)
+    }
+    return column
   }
 
   remove(range: CellRange, item: T): void {
@@ -37,10 +49,12 @@ export class AreaIndex<T> {
       if (!pieces) return
       forPieces(range.top, range.bottom, MAX_ROWS, piece => {
         const items = pieces.get(piece)
-        const at = items?.indexOf(item) ?? -1
+        if (items === item) pieces.delete(piece)
+        if (!Array.isArray(items)) return
+        const at = items.indexOf(item)
         if (at < 0) return
-        if (items!.length === 1) pieces.delete(piece)
-        else items![at] = items!.pop()!
+        if (items.length === 1) pieces.delete(piece)
+        else items[at] = items.pop()!
       })
     })
   }
@@ -54,7 +68,8 @@ export class AreaIndex<T> {
       for (let length = 0, lengths = column.sizes; lengths; length++, lengths >>>= 1) {
         if (!(lengths & 1)) continue
         const items = column.pieces.get((r + MAX_ROWS) >> length)
-        if (items) for (let i = 0; i < items.length; i++) visit(items[i])
+        if (Array.isArray(items)) for (let i = 0; i < items.length; i++) visit(items[i])
+        else if (items) visit(items)
       }
     }
   }
@@ -63,6 +78,13 @@ export class AreaIndex<T> {
     this.columns.clear()
     this.sizes = 0
   }
+}
+
+function put<T extends object>(pieces: Map<number, T | T[]>, piece: number, item: T): void {
+  const items = pieces.get(piece)
+  if (items === undefined) pieces.set(piece, item)
+  else if (Array.isArray(items)) items.push(item)
+  else pieces.set(piece, [items, item])
 }
 
 /** The nodes of a binary tree over `count` leaves that cover the span exactly. */

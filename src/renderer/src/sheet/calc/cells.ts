@@ -23,9 +23,8 @@ export const TOPICS = {
 export type Topic = keyof typeof TOPICS
 
 /** Cells of one sheet that a formula read. */
-export interface Read {
+export interface Read extends CellRange {
   cells: SheetCells
-  range: CellRange
 }
 
 export class FormulaCell {

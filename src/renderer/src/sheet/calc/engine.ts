@@ -8,11 +8,13 @@ import { MAX_COLS, MAX_ROWS } from '../model/records'
 import type { Sheet, Workbook } from '../model/workbook'
 import { type Entry, entryOf, FormulaCell, SheetCells, TOPICS, type Topic } from './cells'
 import { expressionOf } from './formula'
+import { RunningSum, sum } from './functions/numbers'
 import { evaluate, type Place } from './interpreter'
 import { List } from './lists'
 import { Names } from './names'
+import { namedCells } from './precedents'
 import { mayGiveMany } from './spilling'
-import { ERR, Lambda, markOpen, Ref, type Rows, scalar, type Value } from './values'
+import { ERR, FormulaError, Lambda, markOpen, Ref, type Rows, scalar, type Value } from './values'
 
 /** Values that cells are assumed to hold: by the sheet's id, "!" and the cell's key. */
 export type Overrides = ReadonlyMap<string, CellValue>
@@ -53,6 +55,7 @@ export class Engine {
   /** Formulas that may cover other cells and have no result yet. */
   private readonly unsettled = new Set<FormulaCell>()
   private readonly lists = new Map<string, { list: List; stamp: number }>()
+  private readonly sums = new Map<string, { stamp: number; sums: RunningSum | null }>()
   private readonly layers: Layer[] = []
   private isRestoring = false
   private readonly hidden = new Map<string, { rows: Set<number>; stamp: number }>()
@@ -123,6 +126,7 @@ export class Engine {
   private finish(first: FormulaCell): void {
     const waiting = [first]
     first.isWaiting = true
+    if (this.deferred === first) this.prepare(first)
     try {
       while (waiting.length) {
         const cell = waiting.at(-1)!
@@ -131,6 +135,8 @@ export class Engine {
         } catch (error) {
           if (error !== DEFERRED) throw error
           const next = this.deferred!
+          this.prepare(next)
+          if (next.isKnown) continue
           next.isWaiting = true
           waiting.push(next)
           continue
@@ -140,6 +146,52 @@ export class Engine {
       }
     } finally {
       for (const cell of waiting) cell.isWaiting = false
+    }
+  }
+
+  /**
+   * Goes down from a cell through what the formulas name, and works it out from the bottom up: a balance that runs
+   * through 100,000 rows needs no deep call stack, nor an exception for every few rows.
+   */
+  private prepare(first: FormulaCell): void {
+    const left = [first]
+    const met = new Set<FormulaCell>()
+    while (left.length) {
+      const cell = left.at(-1)!
+      if (cell.isKnown || cell.isBusy || met.has(cell)) {
+        left.pop()
+        if (met.has(cell) && !cell.isKnown && !cell.isBusy && cell !== first) this.attempt(cell)
+        continue
+      }
+      met.add(cell)
+      this.forUnknown(cell, below => {
+        if (!met.has(below)) left.push(below)
+      })
+    }
+  }
+
+  private attempt(cell: FormulaCell): void {
+    try {
+      this.work(cell)
+    } catch (error) {
+      if (error !== DEFERRED) throw error // whoever needs it asks again
+    }
+  }
+
+  /** The formulas without a result that a formula names; long ranges are left to the formula itself. */
+  private forUnknown(cell: FormulaCell, visit: (below: FormulaCell) => void): void {
+    for (const { sheet, at } of namedCells(cell.expr)) {
+      const named = sheet && (sheet.length === 1 ? this.names.sheet(sheet[0]) : null)
+      if (sheet && !named) continue
+      const cells = named ? this.cellsOf(named) : cell.home
+      const { top, left, bottom, right } = at(cell.r, cell.c)
+      if ((bottom - top + 1) * (right - left + 1) > SHORT) continue
+      for (let c = left; c <= right; c++) {
+        for (let r = top; r <= bottom; r++) {
+          const entry = cells.get(r, c)
+          if (entry instanceof FormulaCell && !entry.isKnown) visit(entry)
+        }
+      }
     }
   }
 
@@ -435,6 +487,44 @@ export class Engine {
     }
   }
 
+  /**
+   * The sum of one column's numbers. Sums that begin at the same cell, as those of a running total do, go on from
+   * one another.
+   */
+  columnSum(ref: Ref): number {
+    const { sheet, range } = ref
+    const { top, left, bottom } = range
+    const cells = this.cellsOf(sheet)
+    const key = `${sheet.id}!${top},${left}`
+    const stamp = cells.stamp(left, left)
+    let running = this.sums.get(key)
+    if (running?.stamp !== stamp || cells.blocks.size) {
+      // Only a second sum from there shows that there are more to come.
+      running = { stamp, sums: null }
+      if (this.sums.size >= KEPT_LISTS) this.sums.clear()
+      this.sums.set(key, running)
+      const numbers: number[] = []
+      this.forValues(ref, value => takeNumber(value, numbers))
+      return sum(numbers)
+    }
+    this.note(cells, top, left, bottom, left)
+    running.sums ??= new RunningSum()
+    const { sums } = running
+    const { circles } = this
+    const from = top + sums.length
+    if (from <= bottom) {
+      const numbers: number[] = []
+      cells.forColumn(left, from, bottom, (entry, r) => {
+        sums.fillTo(r - top)
+        takeNumber(entry instanceof FormulaCell ? this.result(entry) : (entry as CellValue), numbers)
+        sums.add(numbers.pop() ?? 0)
+      })
+      sums.fillTo(bottom - top + 1)
+    }
+    if (circles !== this.circles) this.sums.delete(key)
+    return sums.at(bottom - top)
+  }
+
   /** The values of a reference in one line, kept with whatever was found out about them while nothing changes. */
   list(ref: Ref): List {
     const { sheet, range } = ref
@@ -465,6 +555,7 @@ export class Engine {
     this.byTopic.clear()
     this.unsettled.clear()
     this.lists.clear()
+    this.sums.clear()
     this.names.clear()
     this.hidden.clear()
   }
@@ -591,7 +682,7 @@ export class Engine {
       cell.block = null
       if (lost) this.rangeChanged(cell.home, range, cell)
     }
-    for (const { cells, range } of cell.reads) cells.readers.remove(range, cell)
+    for (const read of cell.reads) read.cells.readers.remove(read, cell)
     cell.reads = []
     for (const cells of this.byTopic.values()) cells.delete(cell)
     this.unsettled.delete(cell)
@@ -708,6 +799,11 @@ export class Engine {
   }
 }
 
+function takeNumber(value: CellValue, numbers: number[]): void {
+  if (typeof value === 'number') numbers.push(value)
+  else if (value instanceof FormulaError) throw value
+}
+
 function noteRead(
   reader: FormulaCell,
   cells: SheetCells,
@@ -720,16 +816,16 @@ function noteRead(
   // Worked out again, a formula mostly reads the same cells in the same order.
   const end = Math.min(reads.length, reader.met + 8)
   for (let i = reader.met; i < end; i++) {
-    const { cells: home, range } = reads[i]
-    if (home !== cells || range.top !== top || range.left !== left) continue
-    if (range.bottom !== bottom || range.right !== right) continue
+    const read = reads[i]
+    if (read.cells !== cells || read.top !== top || read.left !== left) continue
+    if (read.bottom !== bottom || read.right !== right) continue
     reader.met = i + 1
     return
   }
-  const range = { top, left, bottom, right }
-  reads.push({ cells, range })
+  const read = { cells, top, left, bottom, right }
+  reads.push(read)
   reader.met = reads.length
-  cells.readers.add(range, reader)
+  cells.readers.add(read, reader)
 }
 
 function sameRange(a: CellRange, b: CellRange): boolean {

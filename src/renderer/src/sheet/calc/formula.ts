@@ -14,7 +14,7 @@ export interface FormulaNode {
 }
 
 /** A bound of a reference: `at` counts from the formula's own cell unless it is fixed by "$". */
-interface Bound {
+export interface Bound {
   at: number
   fixed: boolean
 }

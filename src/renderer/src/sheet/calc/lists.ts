@@ -16,6 +16,7 @@ export class List {
   /** How many columns `values` holds of each row. */
   readonly stored: number
   private places: Map<CellValue, number[]> | null = null
+  private asNumbers: Float64Array | null = null
   private readonly kinds = new Map<string, number[]>()
   private readonly sorted = new Map<string, number[]>()
 
@@ -33,6 +34,14 @@ export class List {
 
   get length(): number {
     return this.height * this.width
+  }
+
+  /** The values that are numbers, and in the place of all others what is none. */
+  get numbers(): Float64Array {
+    this.asNumbers ??= Float64Array.from(this.values, value =>
+      typeof value === 'number' ? value : Number.NaN,
+    )
+    return this.asNumbers
   }
 
   /** The places of a value, ascending; texts are compared without regard to case. */

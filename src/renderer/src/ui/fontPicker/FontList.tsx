@@ -58,6 +58,7 @@ export function FontList(props: FontListProps) {
     setScroll(list.current.scrollTop)
   }, [active])
 
+  const hasFaces = useAfterPaint()
   const [from, to] = rowsInSight(tops, scroll, height)
   useEffect(() => {
     const timer = setTimeout(() => {
@@ -111,6 +112,7 @@ export function FontList(props: FontListProps) {
                 id={`${id}-${at}`}
                 row={row}
                 style={style}
+                plain={!hasFaces}
                 active={at === active.row}
                 chosen={row.family.toLowerCase() === value.toLowerCase()}
                 onPoint={() => setActive({ row: at, by: 'pointer' })}
@@ -134,13 +136,14 @@ interface FontOptionProps {
   id: string
   row: FontRow & { kind: 'font' }
   style: CSSProperties
+  plain: boolean
   active: boolean
   chosen: boolean
   onPoint: () => void
   onPick: () => void
 }
 
-function FontOption({ id, row, style, active, chosen, onPoint, onPick }: FontOptionProps) {
+function FontOption({ id, row, style, plain, active, chosen, onPoint, onPick }: FontOptionProps) {
   const { family, cloud, note } = row
   const state = fontState(family)
   const sign = SIGNS[state]
@@ -156,7 +159,7 @@ function FontOption({ id, row, style, active, chosen, onPoint, onPick }: FontOpt
       onMouseMove={active ? undefined : onPoint}
       onClick={onPick}
     >
-      <span className="font-name" dir="ltr" style={{ fontFamily: face }}>
+      <span className="font-name" dir="ltr" style={{ fontFamily: plain ? undefined : face }}>
         {family}
       </span>
       {note && <span className="font-note">{tr(note)}</span>}
@@ -168,6 +171,16 @@ function FontOption({ id, row, style, active, chosen, onPoint, onPick }: FontOpt
       )}
     </div>
   )
+}
+
+/** The browser reads every new face before it can draw: the list is there first, and its names dress a moment later. */
+function useAfterPaint(): boolean {
+  const [painted, setPainted] = useState(false)
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => setTimeout(() => setPainted(true)))
+    return () => cancelAnimationFrame(frame)
+  }, [])
+  return painted
 }
 
 const WIDTH = 300 // px

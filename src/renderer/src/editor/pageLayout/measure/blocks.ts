@@ -20,6 +20,8 @@ interface Measured {
 }
 
 export interface MeasureOptions {
+  /** How many blocks from the start. */
+  most: number
   contentH: number
   /** Whether paragraphs that fit a page may be cut. */
   cutsText: boolean
@@ -92,8 +94,9 @@ export class BlockMeasures {
     const { view, known } = this
     const { doc } = view.state
     const elements = blockElements(view)
+    const count = Math.min(options.most, doc.childCount)
     const fresh: number[] = []
-    for (let i = 0; i < doc.childCount; i++) if (elements[i] && !known.has(doc.child(i))) fresh.push(i)
+    for (let i = 0; i < count; i++) if (elements[i] && !known.has(doc.child(i))) fresh.push(i)
     const done = liftTurns(
       view,
       fresh.map(i => elements[i]!).filter(element => hasTurns(element)),
@@ -110,7 +113,7 @@ export class BlockMeasures {
     const items: FlowItem[] = []
     let votes = 0
     let pos = 0
-    for (let i = 0; i < doc.childCount; i++) {
+    for (let i = 0; i < count; i++) {
       const node = doc.child(i)
       const element = elements[i]
       const measured = known.get(node)

@@ -1,34 +1,22 @@
 // An editor on a bare sheet, as the editing screen shows it: for tests and measurements in a real browser.
 import '../../../ui/styles/index.css'
-import '../../insert/insert.css'
-import '../../references/references.css'
-import '../../table/table.css'
-import '../../developer/controls.css'
-import '../pages.css'
+import '../../view/features.css'
+import '../../workspace/document.css'
 import { Editor } from '@tiptap/core'
 import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import { designCss, designOf } from '../../design'
-import { inputExtensions } from '../../input'
-import { insertExtensions } from '../../insert'
-import { referencesExtensions, setReferenceContext } from '../../references'
+import { setReferenceContext } from '../../references'
 import { type DocumentJson, documentSchema } from '../../schema'
-import { editorExtensions, joinExtensions, openUndo } from '../../schema/extensions'
-import { tableExtensions } from '../../table'
+import { editorExtensions, openUndo } from '../../schema/extensions'
 import { DEFAULT_LAYOUT, type DocLayout, pageExtensions, sheetCss } from '..'
 import * as objects from '../objects'
 import { type SampleOptions, sampleDocument } from './samples'
 
-const TEXT_CSS = `
-img.ProseMirror-separator { display: inline !important; border: none !important; margin: 0 !important; width: 0 !important; height: 0 !important }
-html, body { height: auto; overflow: visible; background: var(--window); user-select: text }
+const TEST_CSS = `
+html, body { height: auto; overflow: visible; background: var(--window) }
 .page-sheet { margin: 0 auto }
-.doc-content { outline: none; white-space: pre-wrap; overflow-wrap: break-word; color: #000 }
-.doc-content :is(ul, ol) { list-style: revert; padding-inline-start: 32px }
-.doc-content p:empty::before, .doc-content p > br:only-child { content: ''; }
-.doc-content table { width: 100%; margin-block: 6px }
-.doc-content .page-break-node { height: 0 }
 @media print { html, body { background: none } .page-sheet { margin: 0 } }
 `
 
@@ -38,6 +26,7 @@ export interface TestEditor {
   layout: DocLayout
   passes: number
   lastPass: number
+  dress: (layout: DocLayout) => void
 }
 
 export const opened: TestEditor[] = []
@@ -71,11 +60,14 @@ export async function open(options: OpenOptions): Promise<Times> {
   sheet.className = 'page-sheet'
   const style = document.createElement('style')
   const font = options.font ?? 'Noto Naskh Arabic'
-  style.textContent = `${TEXT_CSS}${designCss(designOf(layout))}
-    .doc-content { font-family: Carlito, '${font}', sans-serif }\n${sheetCss(layout)}`
+  const dress = (now: DocLayout) => {
+    style.textContent = `${TEST_CSS}${designCss(designOf(now))}
+      .doc-content { font-family: Carlito, '${font}', sans-serif }\n${sheetCss(now)}`
+  }
+  dress(layout)
   document.body.append(style, sheet)
   const start = performance.now()
-  const one: TestEditor = { editor: null as unknown as Editor, ydoc, layout, passes: 0, lastPass: 0 }
+  const one: TestEditor = { editor: null as unknown as Editor, ydoc, layout, passes: 0, lastPass: 0, dress }
   const { manager } = openUndo(ydoc)
   const pages = pageExtensions({
     getLayout: () => one.layout,
@@ -87,23 +79,25 @@ export async function open(options: OpenOptions): Promise<Times> {
   one.editor = new Editor({
     element: sheet,
     injectCSS: false, // a style sheet that comes after the text lays out all of it a second time
-    extensions: joinExtensions(
-      editorExtensions({
+    extensions: [
+      ...editorExtensions({
         ydoc,
         awareness: new Awareness(ydoc),
         user: { name: `user ${opened.length}`, color: '#1565c0' },
         undoManager: manager,
       }),
-      [...tableExtensions, ...insertExtensions, ...referencesExtensions, ...inputExtensions, ...pages],
-    ),
+      ...pages,
+    ],
     editorProps: { attributes: { class: 'doc-content', spellcheck: 'false' } },
   })
   setReferenceContext(one.editor, { ydoc, layout: () => one.layout })
   opened.push(one)
   if (other) connect(one.ydoc, other.ydoc)
   const openTime = performance.now() - start
-  while (!one.passes) await nextPaint()
+  // The frame that shows them may be followed by a long one at once, so its own start counts.
+  while (!sheet.querySelector('.pw-header')) await new Promise(requestAnimationFrame)
   const seen = performance.now() - start
+  while (!one.passes) await nextPaint()
   let paged = 0
   for (let passes = 0; passes !== one.passes; await new Promise(resolve => setTimeout(resolve, 100))) {
     passes = one.passes
@@ -246,6 +240,7 @@ export function state(at = 0): {
 export function change(patch: Partial<DocLayout>, at = 0): void {
   const one = opened[at]
   one.layout = { ...one.layout, ...patch }
+  one.dress(one.layout)
   one.editor.storage.pagination.refresh()
 }
 
@@ -306,4 +301,9 @@ export function hasTextBehind(at: number): boolean {
     }
     return false
   })
+}
+
+export function close(): void {
+  for (const { editor } of opened.splice(0)) editor.destroy()
+  document.body.replaceChildren()
 }

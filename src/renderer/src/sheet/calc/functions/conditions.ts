@@ -5,7 +5,7 @@ import type { Call } from '../call'
 import { attempt, type FunctionTable, fail } from '../define'
 import type { List } from '../lists'
 import { compare, ERR, errorOf, hasWildcard, Ref, type Rows, toNumber, wildcard } from '../values'
-import { sum } from './numbers'
+import { failOn, sum } from './numbers'
 import { maximum, minimum, variance } from './statistics'
 
 /** A condition such as ">5", "<>x" or "a*", read once for many values. */
@@ -13,6 +13,24 @@ export interface Condition {
   test: (value: CellValue) => boolean
   /** The one value that meets it, where there is only one: an index finds it. */
   only?: CellValue
+  /** Takes the marks off the numbers that do not meet it, many times faster than `test` goes through them. */
+  sift?: (numbers: Float64Array, marks: Uint8Array) => void
+}
+
+/** One loop for each comparison: a shared one that called the comparison would take ten times as long. */
+const SIEVES: Readonly<Record<string, (numbers: Float64Array, marks: Uint8Array, limit: number) => void>> = {
+  '>': (numbers, marks, limit) => {
+    for (let i = 0; i < numbers.length; i++) if (!(numbers[i] > limit)) marks[i] = 0
+  },
+  '<': (numbers, marks, limit) => {
+    for (let i = 0; i < numbers.length; i++) if (!(numbers[i] < limit)) marks[i] = 0
+  },
+  '>=': (numbers, marks, limit) => {
+    for (let i = 0; i < numbers.length; i++) if (!(numbers[i] >= limit)) marks[i] = 0
+  },
+  '<=': (numbers, marks, limit) => {
+    for (let i = 0; i < numbers.length; i++) if (!(numbers[i] <= limit)) marks[i] = 0
+  },
 }
 
 const COMPARED: Readonly<Record<string, (order: number) => boolean>> = {
@@ -36,7 +54,9 @@ export function conditionOf(criterion: CellValue): Condition {
   const order = COMPARED[operator]
   if (order) {
     const kind = typeof wanted
-    return { test: value => typeof value === kind && order(compare(value, wanted)) }
+    const test = (value: CellValue) => typeof value === kind && order(compare(value, wanted))
+    if (typeof wanted !== 'number') return { test }
+    return { test, sift: (numbers, marks) => SIEVES[operator](numbers, marks, wanted) }
   }
   if (!text) {
     if (!operator) return { test: isEmpty }
@@ -66,26 +86,36 @@ function equalTo(wanted: CellValue): Condition {
   return { test: value => typeof value === 'string' && value.toLowerCase() === lower, only: wanted }
 }
 
-/** The places in the lists where all conditions are met; what lies past the stored part comes as `blanks`. */
-function matches(
+let marks = new Uint8Array(0)
+
+/** Visits the places in the lists where all conditions are met; says how many more lie past the stored part. */
+function forMatches(
   lists: readonly List[],
   conditions: readonly Condition[],
-): { places: number[]; blanks: number } {
+  visit: (i: number) => void,
+): number {
   const [first] = lists
   if (lists.some(list => list.height !== first.height || list.width !== first.width)) fail()
   const indexed = conditions.findIndex(condition => condition.only !== undefined)
-  const candidates = indexed < 0 ? null : lists[indexed].placesOf(conditions[indexed].only!)
-  const places: number[] = []
-  const length = Math.max(...lists.map(list => list.values.length))
-  const isMet = (i: number) =>
-    conditions.every(({ test }, k) => k === indexed || test(lists[k].values[i] ?? null))
-  if (candidates) {
-    for (const i of candidates) if (isMet(i)) places.push(i)
-    return { places, blanks: 0 }
+  if (indexed >= 0) {
+    const others = conditions.flatMap(({ test }, k) =>
+      k === indexed ? [] : [{ test, values: lists[k].values }],
+    )
+    for (const i of lists[indexed].placesOf(conditions[indexed].only!)) {
+      if (others.every(({ test, values }) => test(values[i] ?? null))) visit(i)
+    }
+    return 0
   }
-  for (let i = 0; i < length; i++) if (isMet(i)) places.push(i)
-  const isBlankMet = conditions.every(({ test }) => test(null))
-  return { places, blanks: isBlankMet ? first.length - length : 0 }
+  const length = Math.max(...lists.map(list => list.values.length))
+  if (marks.length < length) marks = new Uint8Array(length)
+  const marked = marks.fill(1, 0, length)
+  conditions.forEach(({ test, sift }, k) => {
+    const { values } = lists[k]
+    if (sift && values.length === length) sift(lists[k].numbers, marked)
+    else for (let i = 0; i < length; i++) if (marked[i] && !test(values[i] ?? null)) marked[i] = 0
+  })
+  for (let i = 0; i < length; i++) if (marked[i]) visit(i)
+  return conditions.every(({ test }) => test(null)) ? first.length - length : 0
 }
 
 /** Pairs of a range and its condition, from argument `first` on; conditions may be ranges themselves. */
@@ -126,18 +156,24 @@ function valuesLike(call: Call, i: number, list: List): List {
 
 type Summary = (numbers: number[]) => number
 
+/** Kept from one call to the next: new lists of 50,000 numbers cost more than finding them. */
+let found = new Float64Array(0)
+
+/** The numbers stand there until the next call. */
 function numbersAt(values: List, lists: readonly List[], conditions: readonly Condition[]): number[] {
   if (values.height !== lists[0].height || values.width !== lists[0].width) fail()
-  const numbers: number[] = []
+  const { numbers, stored } = values
   const stride = lists[0].stored
-  for (const place of matches(lists, conditions).places) {
+  if (found.length < numbers.length) found = new Float64Array(numbers.length)
+  let count = 0
+  forMatches(lists, conditions, place => {
     // Lists cut at a sheet's end may differ in how much of each row they hold.
-    const i = values.stored === stride ? place : Math.floor(place / stride) * values.stored + (place % stride)
-    const value = values.values[i]
-    if (typeof value === 'number') numbers.push(value)
-    else if (typeof value === 'object' && value !== null) fail(value)
-  }
-  return numbers
+    const i = stored === stride ? place : Math.floor(place / stride) * stored + (place % stride)
+    const number = numbers[i]
+    if (!Number.isNaN(number)) found[count++] = number
+    else failOn(values.values[i] ?? null)
+  })
+  return found.subarray(0, count) as unknown as number[]
 }
 
 /** SUMIF and AVERAGEIF: range, condition, values. */
@@ -159,8 +195,8 @@ const overMany = (summary: Summary) => (call: Call) => {
 
 const countMany = (call: Call) =>
   eachCondition(call, 0, (conditions, lists) => {
-    const { places, blanks } = matches(lists, conditions)
-    return places.length + blanks
+    let count = 0
+    return forMatches(lists, conditions, () => count++) + count
   })
 
 const average: Summary = numbers => (numbers.length ? sum(numbers) / numbers.length : fail(ERR.div0))

@@ -1,8 +1,9 @@
 // Mathematics: arithmetic, rounding, trigonometry, numerals, sums of products and matrices.
 
 import type { CellValue } from '../../model/records'
+import type { Call } from '../call'
 import { type FunctionTable, fail, makeRows } from '../define'
-import { ERR, isError, nearlyEqual, type Rows } from '../values'
+import { ERR, isError, nearlyEqual, Ref, type Rows } from '../values'
 import { failOn, near, pairs, roundHalf, roundTo, sum } from './numbers'
 
 const quotient = (a: number, b: number) => (b === 0 ? fail(ERR.div0) : a / b)
@@ -144,6 +145,20 @@ function sumProduct(...ranges: Rows[]): number {
     }
   }
   return sum(products)
+}
+
+/** Columns longer than this may be part of a running total. */
+const LONG = 60
+
+function total(call: Call): number {
+  const numbers: number[] = []
+  call.args.forEach((arg, i) => {
+    const value = arg?.type === 'range' ? call.evaluated(i) : null
+    const isColumn = value instanceof Ref && !value.more.length && value.range.left === value.range.right
+    if (isColumn && value.range.bottom - value.range.top > LONG) numbers.push(call.engine.columnSum(value))
+    else call.numbers(i, numbers)
+  })
+  return sum(numbers)
 }
 
 const overPairs = (f: (x: number, y: number) => number) => (a: Rows, b: Rows) => {
@@ -325,7 +340,7 @@ export const MATH: FunctionTable = {
   BASE: ['i i i?', (value, radix, length = 0) => base(value, radix, length)],
   DECIMAL: ['t i', decimal],
 
-  SUM: ['L', sum],
+  SUM: { call: total },
   SUMSQ: ['L', numbers => sum(numbers.map((x: number) => x * x))],
   PRODUCT: ['L', numbers => (numbers.length ? numbers.reduce((a: number, b: number) => a * b, 1) : 0)],
   SUMPRODUCT: ['... r', sumProduct],

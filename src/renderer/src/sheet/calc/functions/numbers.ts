@@ -39,6 +39,34 @@ export function sum(numbers: readonly number[]): number {
   return Number.isFinite(lost) ? total + lost : total
 }
 
+/** The sums of the first one, two, three and so on of a growing list of numbers. */
+export class RunningSum {
+  private readonly totals: number[] = []
+  private total = 0
+  private lost = 0
+
+  get length(): number {
+    return this.totals.length
+  }
+
+  add(number: number): void {
+    const next = this.total + number
+    this.lost +=
+      Math.abs(this.total) >= Math.abs(number) ? this.total - next + number : number - next + this.total
+    this.total = next
+    this.totals.push(Number.isFinite(this.lost) ? next + this.lost : next)
+  }
+
+  /** Zeros until there are so many. */
+  fillTo(length: number): void {
+    while (this.totals.length < length) this.totals.push(this.totals.at(-1) ?? 0)
+  }
+
+  at(i: number): number {
+    return this.totals[i]
+  }
+}
+
 export function mean(numbers: readonly number[]): number {
   return numbers.length ? sum(numbers) / numbers.length : fail(ERR.div0)
 }

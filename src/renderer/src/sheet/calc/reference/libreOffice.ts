@@ -22,14 +22,17 @@ export async function isInstalled(): Promise<boolean> {
 const escaped = (text: string) =>
   text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
 
-/** Every formula is one of an array, as all formulas here are. */
-function cellXml(value: NonNullable<Typed>, r: number, c: number): string {
+/** How formulas are written: as those of an array, which all formulas here are, or as old programs do. */
+export type FormulaForm = 'array' | 'single'
+
+function cellXml(value: NonNullable<Typed>, r: number, c: number, form: FormulaForm): string {
   const at = cellName(r, c)
   if (typeof value === 'number') return `<c r="${at}"><v>${value}</v></c>`
   if (typeof value === 'boolean') return `<c r="${at}" t="b"><v>${Number(value)}</v></c>`
   const text = String(value)
   if (!text.startsWith('=')) return `<c r="${at}" t="inlineStr"><is><t>${escaped(text)}</t></is></c>`
-  return `<c r="${at}"><f t="array" ref="${at}">${escaped(toFileFormula(text.slice(1)))}</f></c>`
+  const kind = form === 'array' ? ` t="array" ref="${at}"` : ''
+  return `<c r="${at}"><f${kind}>${escaped(toFileFormula(text.slice(1)))}</f></c>`
 }
 
 const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
@@ -37,9 +40,11 @@ const OFFICE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationsh
 const PACKAGE = 'http://schemas.openxmlformats.org/package/2006'
 const TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml'
 
-export function workbookFile(rows: readonly (readonly Typed[])[]): Uint8Array {
+export function workbookFile(rows: readonly (readonly Typed[])[], form: FormulaForm = 'array'): Uint8Array {
   const lines = rows.map((row, r) => {
-    const cells = row.map((value, c) => (value === null || value === undefined ? '' : cellXml(value, r, c)))
+    const cells = row.map((value, c) =>
+      value === null || value === undefined ? '' : cellXml(value, r, c, form),
+    )
     return `<row r="${r + 1}">${cells.join('')}</row>`
   })
   const parts = {

@@ -1,0 +1,48 @@
+// Names that Word files carry for what Word itself has no form for: written here, recognised when read back.
+
+/**
+ * Paragraph styles that tell what a paragraph belongs to. A quote's and a code block's paragraphs stand one after the
+ * other; code has one paragraph a line. A task begins with ☑ or ☐ and a space, and its level is its indent. A list
+ * item's further paragraphs carry `listContinue`, at the level of their indent.
+ */
+export const PARAGRAPH_STYLES = {
+  quote: { id: 'Quote', name: 'Quote' },
+  code: { id: 'HTMLPreformatted', name: 'HTML Preformatted' },
+  task: { id: 'TaskList', name: 'Task List' },
+  listContinue: { id: 'ListContinue', name: 'List Continue' },
+  rule: { id: 'HorizontalLine', name: 'Horizontal Line' },
+  caption: { id: 'Caption', name: 'caption' },
+  footnote: { id: 'FootnoteText', name: 'footnote text' },
+  endnote: { id: 'EndnoteText', name: 'endnote text' },
+  comment: { id: 'CommentText', name: 'annotation text' },
+} as const
+
+/** Twips that one level of a list, and one of tasks, stands in. */
+export const LIST_STEP = 720
+export const TASK_STEP = 360
+
+export const TASK_MARKS = { done: '☑ ', open: '☐ ' }
+
+/** Inline code has this character style. */
+export const CODE_STYLE = { id: 'HTMLCode', name: 'HTML Code' }
+
+/** The levels' marks tell a list's style: the first level's mark is unlike that of every other style. */
+export const BULLETS: Record<string, readonly [string, string, string]> = {
+  disc: ['•', '◦', '▪'],
+  circle: ['○', '•', '▪'],
+  square: ['▪', '◦', '•'],
+  check: ['✓', '•', '◦'],
+  arrow: ['➤', '•', '◦'],
+}
+
+/** Number formats of the levels in turn; "multilevel" also repeats the numbers of the levels above. */
+export const NUMBERS: Record<string, readonly string[]> = {
+  decimal: ['decimal', 'lowerLetter', 'lowerRoman'],
+  alpha: ['lowerLetter', 'lowerRoman'],
+  roman: ['upperRoman', 'lowerLetter'],
+  arabic: ['arabicAbjad'],
+  multilevel: ['decimal'],
+}
+
+/** Whoever wrote a document or a revision without a name. */
+export const NO_AUTHOR = 'Quorvel'

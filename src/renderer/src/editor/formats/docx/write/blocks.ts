@@ -1,0 +1,415 @@
+// The blocks of a document as paragraphs, tables and boxes of a Word file.
+import { controlPropsXml } from '../../../developer/model/wordControls'
+import { tableSpecOf } from '../../../references/model/tables'
+import type { NodeJson } from '../../../schema/json'
+import { wordStyleId } from '../../../styles/model'
+import { CODE_FONT, hasRtlLetters, hexColor, isRtl, startsRtl, textOf } from '../../looks'
+import { LIST_STEP, NUMBERS, PARAGRAPH_STYLES, TASK_MARKS, TASK_STEP } from '../names'
+import type { Scope } from './context'
+import { fieldEnd, fieldStart, runXml, tableInstruction, textRun } from './fields'
+import { bookmarked, inlineXml, type Piece } from './inline'
+import { BOLD, fill, fonts, markProps, type Props, paragraphProps, sizes, value } from './props'
+import { blockRevisionXml } from './revisions'
+import { tableXml } from './tables'
+
+const TWIPS = 15 // per px
+export const twips = (px: unknown) => Math.round((Number(px) || 0) * TWIPS)
+
+type Attrs = Record<string, any>
+
+/** What a paragraph gets beside its own settings, which `props` goes before. */
+export interface Extra {
+  props?: Props
+  before?: string // finished runs
+  after?: string
+  sectPr?: string
+  /** The look of all its runs. */
+  look?: Props
+}
+
+const LEADERS: Record<string, string> = { dot: 'dot', dash: 'hyphen', line: 'underscore', none: 'none' }
+const FIRST_CONTROL = 100_000
+const EMPTY_TOC = 'أضف عناوين للمستند لتظهر هنا.'
+const LINE = 'w:val="single"'
+
+/** `lead` is put in front of the first paragraph's text, `sectPr` into the last paragraph of a section. */
+export function blocksXml(nodes: readonly NodeJson[], scope: Scope, lead = '', sectPr = ''): string {
+  const out: string[] = []
+  const fields = fieldEdges(nodes)
+  nodes.forEach((node, i) => {
+    const isLast = i === nodes.length - 1
+    const edges = fields.get(node)
+    out.push(
+      blockXml(node, scope, {
+        before: (i === 0 ? lead : '') + (edges?.before ?? ''),
+        after: edges?.after,
+        // An empty last paragraph would be taken for the break alone.
+        sectPr: isLast && isText(node) && node.content?.length ? sectPr : undefined,
+      }),
+    )
+    // Two tables would grow together, and a cell, a note and a page must end in a paragraph.
+    if (!endsInParagraph(node) && (isLast || !startsWithParagraph(nodes[i + 1]))) out.push(spacer(node))
+  })
+  const last = nodes.at(-1)
+  if (sectPr && !(last && isText(last) && last.content?.length)) out.push(sectionEnd(sectPr))
+  return out.join('')
+}
+
+const isText = ({ type }: NodeJson) => type === 'paragraph' || type === 'heading'
+const endsInParagraph = ({ type }: NodeJson) => type !== 'table' && type !== 'controlBlock'
+const startsWithParagraph = ({ type }: NodeJson) => type !== 'table' && type !== 'controlBlock'
+
+const THIN = 'w:before="0" w:after="0" w:line="20" w:lineRule="exact"'
+
+/** Sheets of labels have no room for a line between their tables. */
+function spacer(node: NodeJson): string {
+  if (!node.content?.[0]?.content?.[0]?.attrs?.cellHeight) {
+    return '<w:p><w:pPr><w:spacing w:after="0"/></w:pPr></w:p>'
+  }
+  return `<w:p><w:pPr><w:spacing ${THIN}/></w:pPr>${runXml('', { props: sizes(2) })}</w:p>`
+}
+
+const sectionEnd = (sectPr: string) => `<w:p><w:pPr><w:spacing ${THIN}/>${sectPr}</w:pPr></w:p>`
+
+/** Where the field of each generated table opens and closes. A bibliography's title stays outside. */
+function fieldEdges(nodes: readonly NodeJson[]): Map<NodeJson, { before?: string; after?: string }> {
+  const edges = new Map<NodeJson, { before?: string; after?: string }>()
+  for (let i = 0; i < nodes.length; i++) {
+    const spec = tableSpecOf(nodes[i].attrs ?? {})
+    if (!spec) continue
+    let end = i
+    while (end + 1 < nodes.length && tableSpecOf(nodes[end + 1].attrs ?? {})?.id === spec.id) end++
+    const start = spec.kind === 'bibliography' && nodes[i].type === 'heading' && end > i ? i + 1 : i
+    const instruction = tableInstruction(spec)
+    if (instruction) {
+      edges.set(nodes[start], { before: fieldStart(instruction) })
+      edges.set(nodes[end], { ...edges.get(nodes[end]), after: fieldEnd() })
+    }
+    i = end
+  }
+  return edges
+}
+
+type Block = (node: NodeJson, scope: Scope, extra: Extra) => string
+
+const BLOCKS: Record<string, Block> = {
+  paragraph: paragraphXml,
+  heading: paragraphXml,
+  bulletList: (node, scope) => listXml(node, scope),
+  orderedList: (node, scope) => listXml(node, scope),
+  taskList: (node, scope) => listXml(node, scope),
+  blockquote: quoteXml,
+  codeBlock: codeXml,
+  horizontalRule: (node, scope) => {
+    const border = `<w:bottom ${LINE} w:sz="6" w:space="1" w:color="A0A0A0"/>`
+    return paragraph(scope, node, { pStyle: value(PARAGRAPH_STYLES.rule.id), pBdr: border }, '')
+  },
+  pageBreak: (node, scope) => paragraph(scope, node, {}, runXml('<w:br w:type="page"/>')),
+  columnBreak: (node, scope) => paragraph(scope, node, {}, runXml('<w:br w:type="column"/>')),
+  tableOfContents: tocXml,
+  textBox: (node, scope, extra) =>
+    scope.isInner ? blocksXml(node.content ?? [], scope, extra.before) : boxXml(node, scope),
+  controlBlock: controlXml,
+  table: tableXml,
+}
+
+function blockXml(node: NodeJson, scope: Scope, extra: Extra): string {
+  return Object.hasOwn(BLOCKS, node.type) ? BLOCKS[node.type](node, scope, extra) : ''
+}
+
+/** A finished paragraph; its mark carries the node's revision. */
+function paragraph({ context }: Scope, { attrs }: NodeJson, props: Props, runs: string): string {
+  const revision = attrs?.trackBlock ? blockRevisionXml(context, attrs.trackBlock) : ''
+  const properties = paragraphProps(revision ? { ...props, rPr: revision } : props)
+  return `<w:p>${properties && `<w:pPr>${properties}</w:pPr>`}${runs}</w:p>`
+}
+
+export function paragraphXml(node: NodeJson, scope: Scope, extra: Extra = {}): string {
+  const { attrs = {}, content = [] } = node
+  const { before = '', after = '', look = {} } = extra
+  const runLook = { ...scope.look, ...look }
+  const cap = dropCap(node, scope, runLook)
+  const pieces: Piece[] = content.map(child => ({ node: child }))
+  if (cap) pieces[0].text = content[0].text!.slice(cap.letter.length)
+  const props = {
+    ...paragraphSettings(node, scope),
+    ...extra.props,
+    ...(extra.sectPr && { sectPr: extra.sectPr }),
+  }
+  const runs = before + targetXml(pieces, attrs, scope, runLook) + after
+  return (cap?.xml ?? '') + paragraph(scope, node, props, runs)
+}
+
+/** The hidden bookmark of a cross-reference encloses what the reference shows: of a caption label and number. */
+function targetXml(pieces: Piece[], { caption }: Attrs, scope: Scope, look: Props): string {
+  const [first, ...rest] = pieces
+  const name = first?.node.type === 'bookmark' ? String(first.node.attrs?.name ?? '') : ''
+  if (!name.startsWith('_Ref')) return inlineXml(pieces, scope, look)
+  const number = caption ? rest.findIndex(({ node }) => node.type === 'seqField') : -1
+  const end = number < 0 ? rest.length : number + 1
+  return (
+    bookmarked(scope, name, inlineXml(rest.slice(0, end), scope, look)) +
+    inlineXml(rest.slice(end), scope, look)
+  )
+}
+
+const HEADING_STYLE = (level: unknown) => {
+  const number = Number(level ?? 1)
+  return number >= 1 && number <= 6 ? `Heading${number}` : undefined
+}
+
+function paragraphSettings(node: NodeJson, scope: Scope): Props {
+  const { type, attrs = {}, content = [] } = node
+  const style =
+    type === 'heading'
+      ? HEADING_STYLE(attrs.level)
+      : attrs.namedStyle
+        ? wordStyleId(String(attrs.namedStyle))
+        : attrs.caption
+          ? PARAGRAPH_STYLES.caption.id
+          : scope.noteOf && PARAGRAPH_STYLES[scope.noteOf].id
+  const rtl = isRtl(node)
+  const shade = hexColor(attrs.shading)
+  const jc = alignment(attrs.textAlign, rtl)
+  const spacing = spacingOf(attrs)
+  const indent = indentOf(attrs)
+  const leader = content.find(child => child.type === 'leaderTab')?.attrs?.leader
+  return {
+    ...(style && { pStyle: value(style) }),
+    ...(attrs.keepNext && { keepNext: '' }),
+    ...(attrs.keepLines && { keepLines: '' }),
+    ...(attrs.pageBreakBefore && { pageBreakBefore: '' }),
+    ...(attrs.noWidow && { widowControl: value('0') }),
+    ...(attrs.suppressLineNumbers && { suppressLineNumbers: '' }),
+    ...(BORDERS[attrs.border] && { pBdr: bordersXml(BORDERS[attrs.border]) }),
+    ...(shade && { shd: fill(shade) }),
+    ...(leader !== undefined && { tabs: endTab(scope, leader) }),
+    ...(rtl && { bidi: '' }),
+    ...(spacing && { spacing }),
+    ...(indent && { ind: indent }),
+    ...(jc && { jc: value(jc) }),
+  }
+}
+
+const BORDERS: Record<string, string[]> = {
+  box: ['top', 'left', 'bottom', 'right'],
+  top: ['top'],
+  bottom: ['bottom'],
+}
+const bordersXml = (sides: string[]) =>
+  sides.map(side => `<w:${side} ${LINE} w:sz="6" w:space="4" w:color="000000"/>`).join('')
+
+const endTab = ({ context }: Scope, leader: unknown) =>
+  `<w:tab w:val="right" w:leader="${LEADERS[String(leader)] ?? 'dot'}" w:pos="${Math.round(context.textTwips)}"/>`
+
+/** Word's sides follow the paragraph: there "left" is where the line starts. */
+function alignment(textAlign: unknown, rtl: boolean): string | undefined {
+  if (textAlign === 'center') return 'center'
+  if (textAlign === 'justify') return 'both'
+  if (textAlign !== 'left' && textAlign !== 'right') return undefined
+  return (textAlign === 'left') === rtl ? 'right' : 'left'
+}
+
+const isSet = (setting: unknown): setting is number => setting !== null && setting !== undefined
+
+function spacingOf({ lineHeight, spaceBefore, spaceAfter }: Attrs): string {
+  return [
+    isSet(spaceBefore) && `w:before="${twips(spaceBefore)}"`,
+    isSet(spaceAfter) && `w:after="${twips(spaceAfter)}"`,
+    isSet(lineHeight) && `w:line="${Math.round(lineHeight * 240)}"`,
+  ]
+    .filter(Boolean)
+    .join(' ')
+}
+
+function indentOf({ indent, indentRight, textIndent }: Attrs): string {
+  return [
+    indent && `w:start="${twips(indent)}"`,
+    indentRight && `w:end="${twips(indentRight)}"`,
+    textIndent > 0 && `w:firstLine="${twips(textIndent)}"`,
+    textIndent < 0 && `w:hanging="${-twips(textIndent)}"`,
+  ]
+    .filter(Boolean)
+    .join(' ')
+}
+
+/** The first letter in a frame of its own, which the paragraph flows around. */
+function dropCap(node: NodeJson, scope: Scope, look: Props): { letter: string; xml: string } | null {
+  const { attrs = {}, content: [first] = [] } = node
+  if (!attrs.dropCap || first?.type !== 'text' || !first.text) return null
+  const lines = Number(attrs.dropLines) || 3
+  const [letter] = first.text
+  const rtl = isRtl(node)
+  const isMargin = attrs.dropCap === 'margin'
+  const place = rtl ? 'w:xAlign="right" w:yAlign="top"' : 'w:x="0" w:y="0"'
+  const props: Props = {
+    framePr:
+      `w:dropCap="${isMargin ? 'margin' : 'drop'}" w:lines="${lines}" w:wrap="around" w:vAnchor="text" ` +
+      `w:hAnchor="${isMargin ? 'page' : 'text'}" ${place}`,
+    ...(rtl && { bidi: '' }),
+    spacing: `w:before="0" w:after="0" w:line="${lines * 276}" w:lineRule="exact"`,
+  }
+  const run = textRun(letter, { props: { ...look, ...markProps(first.marks), ...sizes(lines * 26) } })
+  return { letter, xml: paragraph(scope, { type: 'paragraph' }, props, run) }
+}
+
+interface ListPlace {
+  level: number
+  style: unknown
+  /** The numbered list around this one, whose levels it may go on with. */
+  around?: { style: string; number: number }
+}
+
+const DEEPEST = 5
+
+function listXml(list: NodeJson, scope: Scope, place: ListPlace = { level: 0, style: null }): string {
+  const { numbering } = scope.context
+  const level = Math.min(place.level, DEEPEST)
+  const style = list.attrs?.listStyle ?? place.style
+  const isOrdered = list.type === 'orderedList'
+  const numbers = Object.hasOwn(NUMBERS, style ?? '') ? String(style) : 'decimal'
+  const at = Number(list.attrs?.start) || 1
+  // A list inside an item starts anew by itself, and only there can its numbers repeat those of the levels above.
+  const goesOn = isOrdered && at === 1 && place.around?.style === numbers ? place.around.number : 0
+  const isOwn = Boolean(list.attrs?.listStyle)
+  const number = isOrdered
+    ? goesOn || numbering.numbers(numbers, level, isOwn, at)
+    : numbering.bullets(style, level, isOwn)
+  const isTask = list.type === 'taskList'
+
+  return (list.content ?? [])
+    .map(item => {
+      let around = isOrdered ? { style: numbers, number } : undefined
+      let isMarked = false
+      return (item.content ?? [])
+        .map(child => {
+          if (/^(bullet|ordered|task)List$/.test(child.type)) {
+            const xml = listXml(child, scope, { level: place.level + 1, style, around })
+            if (child.type === 'orderedList') around = undefined // a second one would count on
+            return xml
+          }
+          if (child.type !== 'paragraph') return blocksXml([child], scope)
+          if (isMarked) return paragraphXml(child, scope, { props: continued(level, isTask) })
+          isMarked = true
+          if (isTask) {
+            const mark = item.attrs?.checked ? TASK_MARKS.done : TASK_MARKS.open
+            return paragraphXml(child, scope, { props: taskProps(level), before: textRun(mark) })
+          }
+          const numPr = `<w:ilvl w:val="${level}"/><w:numId w:val="${number}"/>`
+          return paragraphXml(child, scope, { props: { numPr } })
+        })
+        .join('')
+    })
+    .join('')
+}
+
+const taskProps = (level: number): Props => ({
+  pStyle: value(PARAGRAPH_STYLES.task.id),
+  ind: `w:start="${TASK_STEP * (level + 1)}"`,
+})
+
+const continued = (level: number, isTask: boolean): Props => ({
+  pStyle: value(PARAGRAPH_STYLES.listContinue.id),
+  ind: `w:start="${(isTask ? TASK_STEP : LIST_STEP) * (level + 1)}"`,
+})
+
+function quoteXml({ content = [] }: NodeJson, scope: Scope): string {
+  return content
+    .map(child => {
+      if (child.type !== 'paragraph') return blocksXml([child], scope)
+      const side = isRtl(child) ? 'right' : 'left'
+      const pBdr = `<w:${side} ${LINE} w:sz="18" w:space="8" w:color="BFC5CC"/>`
+      const props = { pStyle: value(PARAGRAPH_STYLES.quote.id), ind: 'w:start="360"', pBdr }
+      return paragraphXml(child, scope, { props })
+    })
+    .join('')
+}
+
+const CODE_LOOK: Props = { ...fonts(CODE_FONT), ...sizes(20) }
+
+/** A paragraph a line: what was inserted, deleted or commented in the code stays so. */
+function codeXml({ content = [] }: NodeJson, scope: Scope): string {
+  const lines: Piece[][] = [[]]
+  for (const node of content) {
+    const parts = textOf(node).split('\n')
+    parts.forEach((text, i) => {
+      if (i) lines.push([])
+      lines.at(-1)!.push({ node, text, isFirst: i === 0, isLast: i === parts.length - 1 })
+    })
+  }
+  const props = { pStyle: value(PARAGRAPH_STYLES.code.id), shd: fill('F3F4F6'), spacing: 'w:after="0"' }
+  return lines
+    .map(line => paragraph(scope, { type: 'paragraph' }, props, inlineXml(line, scope, CODE_LOOK)))
+    .join('')
+}
+
+function tocXml({ attrs = {} }: NodeJson, scope: Scope): string {
+  const depth = Number(attrs.levels) || 3
+  const showPages = attrs.showPages !== false
+  const atEnd = attrs.rightAlign !== false
+  const instruction = `TOC \\o "1-${depth}" \\h \\z \\u${showPages ? (atEnd ? '' : ' \\p " "') : ' \\n'}`
+  const entries = scope.context.input.toc.filter(({ level }) => level <= depth)
+  const title = String(attrs.title ?? '')
+  const line = (text: string, props: Props, runs: string) =>
+    paragraph(scope, { type: 'paragraph' }, { ...(hasRtlLetters(text) && { bidi: '' }), ...props }, runs)
+  const heading =
+    title && line(title, { spacing: 'w:after="120"' }, textRun(title, { props: { b: BOLD.b, ...sizes(28) } }))
+  if (!entries.length) {
+    return heading + line(EMPTY_TOC, {}, fieldStart(instruction) + textRun(EMPTY_TOC) + fieldEnd())
+  }
+  const rows = entries.map(({ level, text, page }, i) => {
+    const props: Props = {
+      ...(atEnd && { tabs: endTab(scope, attrs.leader) }),
+      ...(level > 1 && { ind: `w:start="${(level - 1) * 280}"` }),
+    }
+    const runs = [
+      i === 0 ? fieldStart(instruction) : '',
+      textRun(text),
+      showPages ? textRun(`${atEnd ? '\t' : ' '}${page}`) : '',
+      i === entries.length - 1 ? fieldEnd() : '',
+    ]
+    return line(text, props, runs.join(''))
+  })
+  return heading + rows.join('')
+}
+
+function controlXml({ attrs = {}, content = [] }: NodeJson, scope: Scope): string {
+  const properties = controlPropsXml(attrs, scope.context.ids.next('control', FIRST_CONTROL))
+  return `<w:sdt>${properties}<w:sdtContent>${blocksXml(content, scope)}</w:sdtContent></w:sdt>`
+}
+
+const SAFE_COLOR = /^#[0-9a-f]{3,8}$/i
+const BOX_TYPE =
+  '<v:shapetype id="_x0000_t202" coordsize="21600,21600" o:spt="202" path="m,l,21600r21600,l21600,xe">' +
+  '<v:stroke joinstyle="miter"/><v:path gradientshapeok="t" o:connecttype="rect"/></v:shapetype>'
+
+function boxXml({ type, attrs = {}, content = [] }: NodeJson, scope: Scope): string {
+  const { float } = attrs
+  const color = (name: string, given: unknown, standard: string) => {
+    const text = String(given ?? standard)
+    return SAFE_COLOR.test(text) ? ` ${name}="${text}"` : ''
+  }
+  const beside = [
+    'position:absolute',
+    `mso-position-horizontal:${float}`,
+    'mso-position-horizontal-relative:margin',
+    'mso-wrap-style:square',
+  ]
+  const style = [
+    `width:${Math.round((Number(attrs.width) || 240) * 0.75)}pt`,
+    ...(float === 'left' || float === 'right' ? beside : []),
+  ].join(';')
+  const text = blocksXml(content, { ...scope, isInner: true })
+  const shape = [
+    `<w:pict>${BOX_TYPE}<v:shape id="_x0000_s${scope.context.ids.next('shape', 3001)}" type="#_x0000_t202"`,
+    ` style="${style}"${color('fillcolor', attrs.fill, '#ffffff')}${color('strokecolor', attrs.border, '#5e6b78')}>`,
+    `<v:textbox style="mso-fit-shape-to-text:t"><w:txbxContent>${text}</w:txbxContent></v:textbox>`,
+    `${float === 'left' || float === 'right' ? '<w10:wrap type="square"/>' : ''}</v:shape></w:pict>`,
+  ].join('')
+  return paragraph(
+    scope,
+    { type: 'paragraph' },
+    startsRtl(textOf({ type, content })) ? { bidi: '' } : {},
+    runXml(shape),
+  )
+}

@@ -1,0 +1,117 @@
+// What the writers of one Word file share: its package, its counters, and the parts that text is written into.
+import type { PackageWriter } from '../../../../office'
+import type { LoadedImage } from '../../pictures'
+import type { CommentThread, SaveInput } from '../../records'
+import type { CommentRanges } from './comments'
+import type { NoteKind, Notes } from './notes'
+import type { Numbering } from './numbering'
+import type { Props } from './props'
+
+export const WORD = 'word/'
+export const MAIN_PART = 'word/document.xml'
+const WORD_TYPES = 'application/vnd.openxmlformats-officedocument.wordprocessingml'
+export const wordType = (name: string) => `${WORD_TYPES}.${name}+xml`
+
+const NAMESPACES: Record<string, string> = {
+  w: 'http://schemas.openxmlformats.org/wordprocessingml/2006/main',
+  r: 'http://schemas.openxmlformats.org/officeDocument/2006/relationships',
+  wp: 'http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing',
+  a: 'http://schemas.openxmlformats.org/drawingml/2006/main',
+  pic: 'http://schemas.openxmlformats.org/drawingml/2006/picture',
+  v: 'urn:schemas-microsoft-com:vml',
+  o: 'urn:schemas-microsoft-com:office:office',
+  mc: 'http://schemas.openxmlformats.org/markup-compatibility/2006',
+  w10: 'urn:schemas-microsoft-com:office:word',
+  w14: 'http://schemas.microsoft.com/office/word/2010/wordml',
+  w15: 'http://schemas.microsoft.com/office/word/2012/wordml',
+}
+
+/** The namespaces of every part that holds text. */
+export const ROOT_ATTRIBUTES = [
+  ...Object.entries(NAMESPACES).map(([prefix, uri]) => `xmlns:${prefix}="${uri}"`),
+  'mc:Ignorable="w14 w15"',
+].join(' ')
+
+/** A part that holds text: links and pictures are tied to it. */
+export class TextPart {
+  private readonly ids = new Map<string, string>()
+
+  constructor(
+    private readonly pack: PackageWriter,
+    readonly name: string,
+  ) {}
+
+  link(address: string): string {
+    const target = address.trim().replace(/\s/g, encodeURIComponent) // a blank in it makes Word refuse the file
+    return this.once(target, () => this.pack.relate(this.name, 'hyperlink', target, { external: true }))
+  }
+
+  /** `target` is seen from the folder "word". */
+  picture(target: string): string {
+    return this.once(target, () => this.pack.relate(this.name, 'image', target))
+  }
+
+  private once(key: string, relate: () => string): string {
+    let id = this.ids.get(key)
+    if (!id) {
+      id = relate()
+      this.ids.set(key, id)
+    }
+    return id
+  }
+}
+
+/** Numbers that each kind of element counts for itself through the whole file. */
+class Counters {
+  private readonly last = new Map<string, number>()
+
+  next(kind: string, first: number): number {
+    const number = (this.last.get(kind) ?? first - 1) + 1
+    this.last.set(kind, number)
+    return number
+  }
+}
+
+export interface DocxContext {
+  input: SaveInput
+  threads: readonly CommentThread[]
+  pack: PackageWriter
+  ids: Counters
+  numbering: Numbering
+  notes: Notes
+  media: Media
+  textTwips: number // between the margins and the gutter
+}
+
+/** What a stretch of content is written with. */
+export interface Scope {
+  context: DocxContext
+  part: TextPart
+  /** Nothing in notes: Word has no comments there. */
+  comments?: CommentRanges
+  /** Inside a text box or a cell other boxes are written as their content. */
+  isInner?: boolean
+  noteOf?: NoteKind
+  /** What a table's look gives every run of a cell. */
+  look?: Props
+}
+
+/** Pictures of the package, each stored once however often it is shown. */
+export class Media {
+  private readonly names = new Map<string, string>()
+
+  constructor(private readonly pack: PackageWriter) {}
+
+  /** The picture's target, seen from the folder "word". */
+  add(src: string, { bytes, ext }: Pick<LoadedImage, 'bytes' | 'ext'>, name?: string): string {
+    let target = this.names.get(src)
+    if (!target) {
+      target = `media/${name ?? `image${this.names.size + 1}`}.${ext}`
+      this.names.set(src, target)
+      this.pack.addPicture(WORD + target, bytes)
+    }
+    return target
+  }
+}
+
+export const newCounters = () => new Counters()

@@ -1,0 +1,169 @@
+// Word files, written in one walk through the document.
+
+import { cleanSensitivity, writeSensitivity } from '../../../../lib/sensitivity'
+import { escapeXml, PACKAGE_ROOT, PackageWriter } from '../../../../office'
+import { bakePictures } from '../../../../pictures'
+import { cleanDesign, designOf } from '../../../design'
+import type { DocLayout } from '../../../pageLayout/model'
+import { sourcesToWord } from '../../../references/model/wordSources'
+import type { DocumentJson } from '../../../schema/json'
+import { withStyleAlignment } from '../../../styles/model'
+import { hexColor } from '../../looks'
+import { embedPictures, loadedImage } from '../../pictures'
+import type { SaveInput } from '../../records'
+import { pageFillXml } from '../design/pageFill'
+import { THEME_TYPE, themeXml } from '../design/theme'
+import { NO_AUTHOR } from '../names'
+import { addBands } from './bands'
+import { blocksXml } from './blocks'
+import { addComments, CommentRanges } from './comments'
+import {
+  type DocxContext,
+  MAIN_PART,
+  Media,
+  newCounters,
+  ROOT_ATTRIBUTES,
+  TextPart,
+  wordType,
+} from './context'
+import { Notes } from './notes'
+import { Numbering } from './numbering'
+import { sectionsOf, sectionXml, textWidth } from './sections'
+import { settingsXml } from './settings'
+import { stylesXml } from './styles'
+
+const PICTURES = ['image/png', 'image/jpeg', 'image/gif', 'image/bmp']
+const CORE = 'http://schemas.openxmlformats.org/package/2006/metadata/core-properties'
+const CORE_RELATIONSHIP =
+  'http://schemas.openxmlformats.org/package/2006/relationships/metadata/core-properties'
+const SOURCES = 'http://schemas.openxmlformats.org/officeDocument/2006/bibliography'
+const CUSTOM_XML = 'http://schemas.openxmlformats.org/officeDocument/2006/customXml'
+
+/** In a page, which draws the looks of pictures into them; `docxBytes` does the rest anywhere. */
+export async function exportDocx(input: SaveInput): Promise<Uint8Array> {
+  const doc = await embedPictures(await bakePictures(input.doc), PICTURES)
+  return labelled(docxBytes({ ...input, doc }), input.layout)
+}
+
+export async function writeDotx(input: SaveInput): Promise<Uint8Array> {
+  const doc = await embedPictures(await bakePictures(input.doc), PICTURES)
+  return labelled(docxBytes({ ...input, doc }, 'template'), input.layout)
+}
+
+const labelled = (bytes: Uint8Array, layout: DocLayout) =>
+  writeSensitivity(bytes, cleanSensitivity(layout.sensitivity))
+
+/** For a document whose pictures are embedded. */
+export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'document'): Uint8Array {
+  const { layout, title } = input
+  const pack = new PackageWriter()
+  const threads = input.comments ?? []
+  const context: DocxContext = {
+    input,
+    threads,
+    pack,
+    ids: newCounters(),
+    numbering: new Numbering(),
+    notes: new Notes(pack),
+    media: new Media(pack),
+    textTwips: textWidth(layout) * 15,
+  }
+  context.notes.context = context
+  const part = new TextPart(pack, MAIN_PART)
+  pack.relate(PACKAGE_ROOT, 'officeDocument', MAIN_PART)
+  pack.relate(PACKAGE_ROOT, CORE_RELATIONSHIP, 'docProps/core.xml')
+
+  const design = designOf(layout)
+  const doc = withStyleAlignment(input.doc, layout.namedStyles ?? [])
+  const background = backgroundXml(context, part)
+  const body = bodyXml(context, part, doc)
+  pack.addXml(
+    MAIN_PART,
+    `<w:document ${ROOT_ATTRIBUTES}>${background}<w:body>${body}</w:body></w:document>`,
+    wordType(`${kind}.main`),
+  )
+  const add = (name: string, relation: string, xml: string, type: string) => {
+    pack.addXml(`word/${name}`, xml, type)
+    pack.relate(MAIN_PART, relation, name)
+  }
+  add('styles.xml', 'styles', stylesXml(design, layout.namedStyles ?? []), wordType('styles'))
+  const numbering = `<w:numbering ${ROOT_ATTRIBUTES}>${context.numbering.toXml()}</w:numbering>`
+  add('numbering.xml', 'numbering', numbering, wordType('numbering'))
+  add('theme/theme1.xml', 'theme', themeXml(design.colors, design.fonts), THEME_TYPE)
+  const settings = settingsXml(layout, context.notes.settingsXml(), background !== '')
+  add('settings.xml', 'settings', settings, wordType('settings'))
+  context.notes.finish()
+  addComments(pack, threads)
+  addSources(pack, layout)
+  pack.addXml(
+    'docProps/core.xml',
+    coreXml(layout, title),
+    'application/vnd.openxmlformats-package.core-properties+xml',
+  )
+  return pack.finish()
+}
+
+function bodyXml(context: DocxContext, part: TextPart, doc: DocumentJson): string {
+  const { layout } = context.input
+  const scope = { context, part, comments: new CommentRanges(doc, context.threads) }
+  const sections = sectionsOf(doc.content, layout)
+  const bands = addBands(context)
+  return sections
+    .map((section, i) => {
+      const properties = sectionXml(section, layout, bands)
+      const isLast = i === sections.length - 1
+      if (!isLast) return blocksXml(section.nodes, scope, '', properties)
+      return (blocksXml(section.nodes, scope) || '<w:p/>') + properties
+    })
+    .join('')
+}
+
+function backgroundXml({ input, media }: DocxContext, part: TextPart): string {
+  const fill = cleanDesign(input.layout).pageFill ?? null
+  const digits = hexColor(input.layout.pageColor)
+  const picture = fill?.kind === 'picture' ? loadedImage({ src: fill.src }) : undefined
+  const pictureId =
+    fill?.kind === 'picture' && picture
+      ? part.picture(media.add(fill.src, picture, 'quorvel-page'))
+      : undefined
+  return pageFillXml({ color: digits ? `#${digits}` : null, fill, pictureId })
+}
+
+function coreXml({ properties }: DocLayout, title: string): string {
+  const { author = '', subject, keywords, comments, category, status } = properties ?? {}
+  const name = author || NO_AUTHOR
+  const now = `${new Date().toISOString().slice(0, 19)}Z`
+  const element = (tag: string, text: string | undefined) =>
+    text ? `<${tag}>${escapeXml(text)}</${tag}>` : ''
+  const moment = (tag: string) => `<dcterms:${tag} xsi:type="dcterms:W3CDTF">${now}</dcterms:${tag}>`
+  return [
+    `<cp:coreProperties xmlns:cp="${CORE}" xmlns:dc="http://purl.org/dc/elements/1.1/"`,
+    ' xmlns:dcterms="http://purl.org/dc/terms/" xmlns:xsi="http://www.w3.org/2001/XMLSchema-instance">',
+    element('dc:title', title),
+    element('dc:subject', subject),
+    element('dc:creator', name),
+    element('cp:keywords', keywords),
+    element('dc:description', comments),
+    element('cp:lastModifiedBy', name),
+    moment('created'),
+    moment('modified'),
+    element('cp:category', category),
+    element('cp:contentStatus', status),
+    '</cp:coreProperties>',
+  ].join('')
+}
+
+/** The citation sources, in the part where Word keeps its own. */
+function addSources(pack: PackageWriter, { importedSources, citationStyle }: DocLayout): void {
+  if (!importedSources?.length) return
+  const item = 'customXml/item1.xml'
+  const id = crypto.randomUUID().toUpperCase()
+  pack.addXml(item, sourcesToWord(importedSources, citationStyle).replace(/^<\?xml[^>]*\?>\s*/, ''))
+  pack.addXml(
+    'customXml/itemProps1.xml',
+    `<ds:datastoreItem ds:itemID="{${id}}" xmlns:ds="${CUSTOM_XML}"><ds:schemaRefs><ds:schemaRef ds:uri="${SOURCES}"/></ds:schemaRefs></ds:datastoreItem>`,
+    'application/vnd.openxmlformats-officedocument.customXmlProperties+xml',
+  )
+  pack.relate(item, 'customXmlProps', 'itemProps1.xml')
+  pack.relate(MAIN_PART, 'customXml', '../customXml/item1.xml', { id: 'rIdQuorvelSources' })
+}

@@ -1,0 +1,201 @@
+// The inline content of a paragraph as runs, with the links, comments, revisions and permissions around them.
+import { escapeXml } from '../../../../office'
+import { CONTROL_PLACEHOLDER } from '../../../developer/model/controls'
+import { controlPropsXml } from '../../../developer/model/wordControls'
+import { mergeInstruction } from '../../../mailings/model/fieldCodes'
+import { isMergeNode } from '../../../mailings/model/mergeNodes'
+import type { MarkJson, NodeJson } from '../../../schema/json'
+import { KEPT_IN, storedFormat } from '../../../schema/kept-marks'
+import { displayValue, mergeFieldLabel } from '../../../schema/plain-text'
+import type { Scope } from './context'
+import { complexField, isShortField, type RunForm, runXml, shortField, textRun } from './fields'
+import { pictureRun } from './pictures'
+import { fonts, markProps, type Props, value } from './props'
+import { formerLook, isRevised, type RunRevision, revisedXml, revisionOf } from './revisions'
+
+/** A node to write, or a part of its text: a code block's lines cut their text nodes. */
+export interface Piece {
+  node: NodeJson
+  text?: string
+  isFirst?: boolean // false for a later part of the same node
+  isLast?: boolean
+}
+
+const FIRST_PERMISSION = 8001
+const FIRST_CONTROL = 100_000
+const CONTROL_PICTURE_WIDTH = 160 // px
+const GRAY = value('808080')
+/** These stay inside a link; every other node ends it. */
+const LINKED = new Set(['text', 'image', 'hardBreak'])
+
+/** Atoms that came through sync have their marks in an attribute alone. */
+function marksOf({ type, marks, attrs }: NodeJson): readonly MarkJson[] {
+  if (marks?.length || !Object.hasOwn(KEPT_IN, type)) return marks ?? []
+  return storedFormat(attrs?.[KEPT_IN[type]])
+}
+
+export function inlineXml(pieces: readonly Piece[], scope: Scope, look: Props = {}): string {
+  const writer = new InlineWriter(scope, look)
+  pieces.forEach((piece, i) => void writer.add(piece, pieces[i + 1]?.node))
+  return writer.finish()
+}
+
+interface OpenRevision {
+  revision: RunRevision
+  runs: string[]
+}
+
+class InlineWriter {
+  private readonly out: string[] = []
+  private link: { href: string; runs: string[] } | null = null
+  private revised: OpenRevision | null = null
+  private permission = 0 // of the open range
+  /** A bookmark that waits to enclose the note after it. */
+  private bookmark = ''
+
+  constructor(
+    private readonly scope: Scope,
+    private readonly look: Props,
+  ) {}
+
+  add({ node, text, isFirst = true, isLast = true }: Piece, next?: NodeJson): void {
+    const { comments, context } = this.scope
+    const marks = marksOf(node)
+    const isExcepted = marks.some(({ type }) => type === 'editException')
+    if (isExcepted !== this.permission > 0) this.turnPermission(isExcepted)
+
+    const opening = (isFirst && comments?.opening(node)) || ''
+    if (opening) this.atParagraph(opening)
+
+    const href = LINKED.has(node.type)
+      ? String(marks.find(({ type }) => type === 'link')?.attrs?.href ?? '')
+      : ''
+    if (this.link && this.link.href !== href) this.closeLink()
+    if (href && !this.link) {
+      this.closeRevision()
+      this.link = { href, runs: [] }
+    }
+    const revision = revisionOf(marks)
+    if (this.revised && this.revised.revision.key !== revision.key) this.closeRevision()
+    if (!this.revised && isRevised(revision)) {
+      this.revised = { revision, runs: [] }
+    }
+    const form: RunForm = {
+      props: { ...this.look, ...markProps(marks) },
+      more: formerLook(context, revision),
+      deleted: revision.deleted !== undefined,
+    }
+    this.push(this.nodeXml(node, text ?? node.text ?? '', form, next))
+
+    const closing = (isLast && comments?.closing(node)) || ''
+    if (closing) this.atParagraph(closing)
+  }
+
+  finish(): string {
+    this.closeLink()
+    this.closeRevision()
+    if (this.permission) this.turnPermission(false)
+    return this.out.join('')
+  }
+
+  private push(xml: string): void {
+    const { runs } = this.revised ?? this.link ?? { runs: this.out }
+    runs.push(xml)
+  }
+
+  private atParagraph(xml: string): void {
+    this.closeLink()
+    this.closeRevision()
+    this.out.push(xml)
+  }
+
+  private closeRevision(): void {
+    if (!this.revised) return
+    const { revision, runs } = this.revised
+    this.revised = null
+    this.push(revisedXml(this.scope.context, revision, runs.join('')))
+  }
+
+  private closeLink(): void {
+    if (!this.link) return
+    this.closeRevision()
+    const { href, runs } = this.link
+    this.link = null
+    const target = href.startsWith('#')
+      ? `w:anchor="${escapeXml(href.slice(1))}"`
+      : `r:id="${this.scope.part.link(href)}"`
+    this.out.push(`<w:hyperlink ${target} w:history="1">${runs.join('')}</w:hyperlink>`)
+  }
+
+  private turnPermission(on: boolean): void {
+    if (on) {
+      this.permission = this.scope.context.ids.next('permission', FIRST_PERMISSION)
+      this.atParagraph(`<w:permStart w:id="${this.permission}" w:edGrp="everyone"/>`)
+    } else {
+      this.atParagraph(`<w:permEnd w:id="${this.permission}"/>`)
+      this.permission = 0
+    }
+  }
+
+  private nodeXml(node: NodeJson, text: string, form: RunForm, next?: NodeJson): string {
+    const { type, attrs = {} } = node
+    if (type === 'text') return text && textRun(text, form)
+    if (type === 'hardBreak') return runXml('<w:br/>', form)
+    if (type === 'image') return pictureRun(attrs, this.scope, form)
+    if (type === 'bookmark') return this.bookmarkXml(String(attrs.name ?? ''), next)
+    if (type === 'noteRef') return this.noteXml(attrs, form)
+    if (type === 'leaderTab') return runXml('<w:tab/>', form)
+    if (type === 'contentControl') return this.controlXml(attrs, form)
+    if (type === 'attachment') {
+      return textRun(`[مرفق: ${attrs.name}]`, { ...form, props: { ...form.props, color: value('5E6B78') } })
+    }
+    if (isMergeNode(type)) {
+      return complexField(mergeInstruction(node) ?? '', textRun(mergeFieldLabel({ type, attrs }), form), form)
+    }
+    if (type === 'crossRef' && attrs.show === 'captionText') return textRun(String(attrs.cached ?? ''), form)
+    return isShortField(type) ? shortField(node, form, this.revised !== null) : ''
+  }
+
+  private bookmarkXml(name: string, next?: NodeJson): string {
+    if (!name) return ''
+    if (next?.type === 'noteRef') {
+      this.bookmark = name
+      return ''
+    }
+    return bookmarked(this.scope, name, '')
+  }
+
+  private noteXml({ kind, content }: Record<string, any>, form: RunForm): string {
+    const note = this.scope.context.notes.reference(
+      kind === 'endnote' ? 'endnote' : 'footnote',
+      content,
+      form,
+    )
+    const name = this.bookmark
+    this.bookmark = ''
+    return name ? bookmarked(this.scope, name, note) : note
+  }
+
+  /** Its text has no look of its own: the control gives it one. */
+  private controlXml(attrs: Record<string, any>, { deleted }: RunForm): string {
+    const properties = controlPropsXml(attrs, this.scope.context.ids.next('control', FIRST_CONTROL))
+    return `<w:sdt>${properties}<w:sdtContent>${this.controlContent(attrs, { deleted })}</w:sdtContent></w:sdt>`
+  }
+
+  private controlContent(attrs: Record<string, any>, form: RunForm): string {
+    const shown = displayValue(attrs)
+    if (attrs.kind === 'picture' && attrs.value) {
+      return pictureRun({ src: attrs.value, width: CONTROL_PICTURE_WIDTH }, this.scope, form)
+    }
+    if (attrs.kind === 'checkbox') return textRun(shown, { ...form, props: fonts('MS Gothic') })
+    if (shown) return textRun(shown, form)
+    const prompt = attrs.placeholder || CONTROL_PLACEHOLDER.text
+    return textRun(prompt, { ...form, props: { color: GRAY } })
+  }
+}
+
+/** The finished XML inside a bookmark. */
+export function bookmarked({ context }: Scope, name: string, xml: string): string {
+  const id = context.ids.next('bookmark', 1)
+  return `<w:bookmarkStart w:id="${id}" w:name="${escapeXml(name)}"/>${xml}<w:bookmarkEnd w:id="${id}"/>`
+}

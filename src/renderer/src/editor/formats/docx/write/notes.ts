@@ -1,0 +1,89 @@
+// Footnotes and endnotes of a Word file: parts of their own, written with the same blocks as the text.
+import type { PackageWriter } from '../../../../office'
+import { cleanNotes, NUMBER_FORMATS } from '../../../references/model/notes'
+import { noteContent } from '../../pictures'
+import { PARAGRAPH_STYLES } from '../names'
+import { blocksXml } from './blocks'
+import { type DocxContext, MAIN_PART, ROOT_ATTRIBUTES, TextPart, WORD, wordType } from './context'
+import { type RunForm, runXml } from './fields'
+import { value } from './props'
+
+export type NoteKind = 'footnote' | 'endnote'
+
+export const NOTE_STYLES = { footnote: 'FootnoteReference', endnote: 'EndnoteReference' }
+const SEPARATORS = ['separator', 'continuationSeparator']
+
+export class Notes {
+  private readonly notes: Record<NoteKind, string[]> = { footnote: [], endnote: [] }
+  private readonly parts: Record<NoteKind, TextPart>
+  context!: DocxContext
+
+  constructor(private readonly pack: PackageWriter) {
+    this.parts = {
+      footnote: new TextPart(pack, `${WORD}footnotes.xml`),
+      endnote: new TextPart(pack, `${WORD}endnotes.xml`),
+    }
+  }
+
+  /** Writes the note's text into its part and gives the run that refers to it. */
+  reference(kind: NoteKind, content: unknown, form: RunForm): string {
+    const list = this.notes[kind]
+    const id = list.push('') // the place is taken before the text is written
+    // The blank belongs to the number: it stands in the same run, apart from the note's own text.
+    const label = runXml(`<w:${kind}Ref/><w:t xml:space="preserve"> </w:t>`, {
+      props: { rStyle: value(NOTE_STYLES[kind]) },
+    })
+    const nodes = noteContent(content)?.content ?? []
+    const [first] = nodes
+    const blocks = first?.type === 'paragraph' ? nodes : [{ type: 'paragraph' }, ...nodes]
+    const text = blocksXml(
+      blocks,
+      { context: this.context, part: this.parts[kind], isInner: true, noteOf: kind },
+      label,
+    )
+    list[id - 1] = `<w:${kind} w:id="${id}">${text}</w:${kind}>`
+    const props = { ...form.props, rStyle: value(NOTE_STYLES[kind]) }
+    return runXml(`<w:${kind}Reference w:id="${id}"/>`, { ...form, props })
+  }
+
+  /** What the settings say about the parts that exist. */
+  settingsXml(): string {
+    return this.kinds()
+      .map(kind => `<w:${kind}Pr><w:${kind} w:id="-1"/><w:${kind} w:id="0"/></w:${kind}Pr>`)
+      .join('')
+  }
+
+  finish(): void {
+    for (const kind of this.kinds()) {
+      const lines = SEPARATORS.map(
+        (name, i) =>
+          `<w:${kind} w:type="${name}" w:id="${i - 1}"><w:p><w:pPr><w:spacing w:after="0" w:line="240" w:lineRule="auto"/>` +
+          `</w:pPr><w:r><w:${name}/></w:r></w:p></w:${kind}>`,
+      )
+      const root = `w:${kind}s`
+      const xml = `<${root} ${ROOT_ATTRIBUTES}>${lines.join('')}${this.notes[kind].join('')}</${root}>`
+      this.pack.addXml(this.parts[kind].name, xml, wordType(`${kind}s`))
+      this.pack.relate(MAIN_PART, `${kind}s`, `${kind}s.xml`)
+    }
+  }
+
+  private kinds(): NoteKind[] {
+    return (['footnote', 'endnote'] as const).filter(kind => this.notes[kind].length)
+  }
+}
+
+export const noteStyle = (kind: NoteKind) => PARAGRAPH_STYLES[kind].id
+
+/** How notes are numbered, as every section says it. */
+export function noteSettingsXml(notes: unknown): string {
+  const { footFormat, footStart, footRestart, footPosition, endFormat, endStart } = cleanNotes(notes)
+  const format = (id: string) =>
+    `<w:numFmt ${value(NUMBER_FORMATS.find(known => known.id === id)?.word ?? 'decimal')}/>`
+  return [
+    '<w:footnotePr>',
+    footPosition === 'text' ? '<w:pos w:val="beneathText"/>' : '',
+    `${format(footFormat)}<w:numStart ${value(footStart)}/>`,
+    footRestart === 'page' ? '<w:numRestart w:val="eachPage"/>' : '',
+    `</w:footnotePr><w:endnotePr>${format(endFormat)}<w:numStart ${value(endStart)}/></w:endnotePr>`,
+  ].join('')
+}

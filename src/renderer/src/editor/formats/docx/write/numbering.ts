@@ -1,0 +1,71 @@
+// The numbering part: one definition for each list style, and an instance for each list that counts for itself.
+import { BULLETS, LIST_STEP, NUMBERS } from '../names'
+
+const LEVELS = [0, 1, 2, 3, 4, 5]
+const HANGING = 360
+
+interface Instance {
+  definition: number
+  level?: number // the one that the list stands on
+  start?: number
+  /** The list has a style of its own, whose first mark it shows however deep it stands. */
+  isOwn?: boolean
+}
+
+const BULLET_KEYS = Object.keys(BULLETS)
+const KEYS = [
+  ...BULLET_KEYS.map(style => `bullets-${style}`),
+  ...Object.keys(NUMBERS).map(style => `numbers-${style}`),
+]
+
+export class Numbering {
+  /** Bulleted lists of one style share the first ones. */
+  private readonly instances: Instance[] = BULLET_KEYS.map((_, definition) => ({ definition }))
+
+  bullets(style: unknown, level: number, isOwn: boolean): number {
+    const definition = Math.max(0, BULLET_KEYS.indexOf(String(style)))
+    if (!isOwn || !level) return definition + 1
+    const same = (one: Instance) => one.isOwn && one.definition === definition && one.level === level
+    const known = this.instances.findIndex(same)
+    return known < 0 ? this.instances.push({ definition, level, isOwn }) : known + 1
+  }
+
+  /** A list of its own that counts from `start` on its level. */
+  numbers(style: string, level: number, isOwn: boolean, start: number): number {
+    const definition = KEYS.indexOf(`numbers-${style}`)
+    return this.instances.push({ definition, level, isOwn: isOwn && level > 0, start })
+  }
+
+  toXml(): string {
+    const definitions = KEYS.map(
+      (key, i) =>
+        `<w:abstractNum w:abstractNumId="${i}"><w:multiLevelType w:val="hybridMultilevel"/>` +
+        `<w:name w:val="qv-${key}"/>${LEVELS.map(level => levelXml(key, level)).join('')}</w:abstractNum>`,
+    )
+    const instances = this.instances.map(({ definition, level = 0, start, isOwn }, i) => {
+      const changes =
+        (start === undefined ? '' : `<w:startOverride w:val="${start}"/>`) +
+        (isOwn ? levelXml(KEYS[definition], level, 0) : '')
+      const override = changes && `<w:lvlOverride w:ilvl="${level}">${changes}</w:lvlOverride>`
+      return `<w:num w:numId="${i + 1}"><w:abstractNumId w:val="${definition}"/>${override}</w:num>`
+    })
+    return definitions.join('') + instances.join('')
+  }
+}
+
+/** The marks are those of level `as`. */
+function levelXml(key: string, level: number, as = level): string {
+  const [kind, style] = key.split('-')
+  const isBullet = kind === 'bullets'
+  const formats = isBullet ? [] : NUMBERS[style]
+  const format = isBullet ? 'bullet' : formats[as % formats.length]
+  const above = Array.from({ length: level + 1 }, (_, i) => `%${i + 1}`)
+  const text = isBullet
+    ? BULLETS[style][as % 3]
+    : `${style === 'multilevel' ? above.join('.') : above.at(-1)}.`
+  return [
+    `<w:lvl w:ilvl="${level}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/>`,
+    `<w:lvlJc w:val="start"/><w:pPr><w:ind w:start="${LIST_STEP * (level + 1)}" w:hanging="${HANGING}"/></w:pPr>`,
+    '</w:lvl>',
+  ].join('')
+}

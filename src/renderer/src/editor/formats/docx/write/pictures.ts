@@ -1,0 +1,81 @@
+// Pictures in the text of a Word file: in a line, beside the text, or at a place of the page.
+import { escapeXml } from '../../../../office'
+import { loadedImage } from '../../pictures'
+import type { Scope } from './context'
+import { type RunForm, runXml, textRun } from './fields'
+import { ITALIC, value } from './props'
+
+const EMU = 9525 // per px
+const SIDE_GAP = 114300 // EMU between an anchored picture and the text beside it
+const emu = (px: number) => Math.round(px * EMU)
+
+const AROUND = 'wrapText="bothSides"'
+const POLYGON =
+  '<wp:wrapPolygon edited="0"><wp:start x="0" y="0"/><wp:lineTo x="0" y="21600"/><wp:lineTo x="21600" y="21600"/>' +
+  '<wp:lineTo x="21600" y="0"/><wp:lineTo x="0" y="0"/></wp:wrapPolygon>'
+const WRAPS: Record<string, string> = {
+  tight: `<wp:wrapTight ${AROUND}>${POLYGON}</wp:wrapTight>`,
+  through: `<wp:wrapTight ${AROUND}>${POLYGON}</wp:wrapTight>`,
+  topBottom: '<wp:wrapTopAndBottom/>',
+  behind: '<wp:wrapNone/>',
+  front: '<wp:wrapNone/>',
+}
+
+type Attrs = Record<string, any>
+
+export function pictureRun(attrs: Attrs, { context, part }: Scope, form: RunForm = {}): string {
+  const picture = loadedImage(attrs)
+  if (!picture) return missingPicture(attrs, form)
+  const { width, height } = picture
+  const id = context.ids.next('drawing', 1)
+  const relationship = part.picture(context.media.add(attrs.src, picture))
+  const size = `cx="${emu(width)}" cy="${emu(height)}"`
+  const name = escapeXml(String(attrs.name || attrs.alt || 'صورة'))
+  const alt = escapeXml(String(attrs.alt ?? ''))
+  const turn = ((Math.round((Number(attrs.rotate) || 0) * 60000) % 21_600_000) + 21_600_000) % 21_600_000
+  const transform = [turn && ` rot="${turn}"`, attrs.flipH && ' flipH="1"', attrs.flipV && ' flipV="1"']
+  const drawing = [
+    `<wp:docPr id="${id}" name="${name}"${attrs.hidden ? ' hidden="1"' : ''} descr="${alt}" title="${alt}"/>`,
+    '<wp:cNvGraphicFramePr><a:graphicFrameLocks noChangeAspect="1"/></wp:cNvGraphicFramePr>',
+    '<a:graphic><a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/picture"><pic:pic>',
+    `<pic:nvPicPr><pic:cNvPr id="${id}" name="${name}"/><pic:cNvPicPr/></pic:nvPicPr>`,
+    `<pic:blipFill><a:blip r:embed="${relationship}"/><a:stretch><a:fillRect/></a:stretch></pic:blipFill>`,
+    `<pic:spPr><a:xfrm${transform.filter(Boolean).join('')}><a:off x="0" y="0"/><a:ext ${size}/></a:xfrm>`,
+    '<a:prstGeom prst="rect"><a:avLst/></a:prstGeom></pic:spPr></pic:pic></a:graphicData></a:graphic>',
+  ].join('')
+  return runXml(`<w:drawing>${placed(attrs, size, drawing)}</w:drawing>`, form)
+}
+
+function placed(attrs: Attrs, size: string, drawing: string): string {
+  const isBeside = attrs.wrap === 'left' || attrs.wrap === 'right'
+  const kind: string | null = attrs.wrapType ?? (isBeside ? 'square' : null)
+  const onPage = typeof attrs.posX === 'number' && typeof attrs.posY === 'number'
+  if (!onPage && kind !== 'topBottom' && !isBeside) {
+    return `<wp:inline distT="0" distB="0" distL="0" distR="0"><wp:extent ${size}/>${drawing}</wp:inline>`
+  }
+  const offset = (px: number) => `<wp:posOffset>${emu(px)}</wp:posOffset>`
+  const side = kind === 'topBottom' ? 'center' : attrs.wrap
+  const position = onPage
+    ? [
+        `<wp:positionH relativeFrom="page">${offset(attrs.posX)}</wp:positionH>`,
+        `<wp:positionV relativeFrom="page">${offset(attrs.posY)}</wp:positionV>`,
+      ]
+    : [
+        `<wp:positionH relativeFrom="column"><wp:align>${side}</wp:align></wp:positionH>`,
+        `<wp:positionV relativeFrom="paragraph">${offset(0)}</wp:positionV>`,
+      ]
+  const layer = Math.max(1, 1000 + (Math.round(Number(attrs.z)) || 0))
+  return [
+    `<wp:anchor distT="0" distB="0" distL="${SIDE_GAP}" distR="${SIDE_GAP}" simplePos="0" relativeHeight="${layer}"`,
+    ` behindDoc="${kind === 'behind' ? 1 : 0}" locked="0" layoutInCell="1" allowOverlap="1">`,
+    `<wp:simplePos x="0" y="0"/>${position.join('')}<wp:extent ${size}/>`,
+    `<wp:effectExtent l="0" t="0" r="0" b="0"/>${WRAPS[kind ?? ''] ?? `<wp:wrapSquare ${AROUND}/>`}`,
+    `${drawing}</wp:anchor>`,
+  ].join('')
+}
+
+/** Says what stood here: an empty place would look like nothing was lost. */
+function missingPicture(attrs: Attrs, form: RunForm): string {
+  const name = attrs.alt || String(attrs.src ?? '').slice(0, 60)
+  return textRun(`[صورة: ${name}]`, { ...form, props: { ...form.props, ...ITALIC, color: value('808080') } })
+}

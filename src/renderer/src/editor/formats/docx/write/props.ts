@@ -1,0 +1,128 @@
+// Properties of runs and paragraphs: gathered in any order, written in the order that Word's schema demands.
+import { escapeXml } from '../../../../office'
+import type { MarkJson } from '../../../schema/json'
+import { CODE_FONT, firstFont, hexColor, pointSize } from '../../looks'
+import { CODE_STYLE } from '../names'
+
+/** Each element's attributes as text, or its whole content where it holds elements. */
+export type Props = Record<string, string>
+
+const RUN_ORDER = [
+  'rStyle',
+  'rFonts',
+  'b',
+  'bCs',
+  'i',
+  'iCs',
+  'caps',
+  'strike',
+  'outline',
+  'shadow',
+  'noProof',
+  'color',
+  'sz',
+  'szCs',
+  'u',
+  'shd',
+  'vertAlign',
+  'rtl',
+  'lang',
+]
+
+const PARAGRAPH_ORDER = [
+  'pStyle',
+  'keepNext',
+  'keepLines',
+  'pageBreakBefore',
+  'framePr',
+  'widowControl',
+  'numPr',
+  'suppressLineNumbers',
+  'pBdr',
+  'shd',
+  'tabs',
+  'bidi',
+  'spacing',
+  'ind',
+  'jc',
+  'outlineLvl',
+  'rPr',
+  'sectPr',
+]
+
+const HOLDERS = new Set(['numPr', 'pBdr', 'tabs', 'rPr'])
+
+function ordered(props: Props, order: readonly string[]): string {
+  let xml = ''
+  for (const name of order) {
+    const value = props[name]
+    if (value === undefined) continue
+    if (name === 'sectPr')
+      xml += value // a finished element
+    else xml += HOLDERS.has(name) ? `<w:${name}>${value}</w:${name}>` : `<w:${name}${value && ` ${value}`}/>`
+  }
+  return xml
+}
+
+export const runProps = (props: Props): string => ordered(props, RUN_ORDER)
+export const paragraphProps = (props: Props): string => ordered(props, PARAGRAPH_ORDER)
+
+export const value = (text: string | number) => `w:val="${typeof text === 'number' ? text : escapeXml(text)}"`
+export const fill = (digits: string) => `w:val="clear" w:color="auto" w:fill="${digits}"`
+
+/** One font for every script. */
+export function fonts(name: string): Props {
+  const font = escapeXml(name)
+  return { rFonts: `w:ascii="${font}" w:hAnsi="${font}" w:eastAsia="${font}" w:cs="${font}"` }
+}
+
+export function sizes(halfPoints: number): Props {
+  return { sz: value(halfPoints), szCs: value(halfPoints) }
+}
+
+export const BOLD: Props = { b: '', bCs: '' }
+export const ITALIC: Props = { i: '', iCs: '' }
+
+const UNDERLINES: Record<string, string> = {
+  double: 'double',
+  dotted: 'dotted',
+  dashed: 'dash',
+  wavy: 'wave',
+}
+const EFFECTS: Record<string, Props> = { shadow: { shadow: '' }, outline: { outline: '' } }
+
+const MARK_PROPS: Record<string, (attrs: Record<string, any>) => Props> = {
+  bold: () => BOLD,
+  italic: () => ITALIC,
+  underline: ({ variant }) => ({ u: value(UNDERLINES[variant] ?? 'single') }),
+  strike: () => ({ strike: '' }),
+  subscript: () => ({ vertAlign: value('subscript') }),
+  superscript: () => ({ vertAlign: value('superscript') }),
+  code: () => ({ rStyle: value(CODE_STYLE.id), ...fonts(CODE_FONT) }),
+  highlight: ({ color }) => ({ shd: fill(hexColor(color) ?? 'FFFF00') }),
+  link: () => ({ rStyle: value('Hyperlink') }),
+  proofLanguage: ({ lang, noProof }) => ({
+    ...(lang && {
+      lang: String(lang).startsWith('ar') ? `w:bidi="${escapeXml(lang)}"` : value(String(lang)),
+    }),
+    ...(noProof && { noProof: '' }),
+  }),
+  textStyle: ({ color, fontFamily, fontSize, textEffect }) => {
+    const [digits, font, points] = [hexColor(color), firstFont(fontFamily), pointSize(fontSize)]
+    return {
+      ...(digits && { color: value(digits) }),
+      ...(font && fonts(font)),
+      ...(points && sizes(Math.round(points * 2))),
+      ...(Object.hasOwn(EFFECTS, textEffect ?? '') && EFFECTS[textEffect]),
+    }
+  },
+}
+
+/** The look that marks give a run. */
+export function markProps(marks: readonly MarkJson[] = []): Props {
+  const props: Props = {}
+  for (const { type, attrs } of marks) {
+    if (Object.hasOwn(MARK_PROPS, type)) Object.assign(props, MARK_PROPS[type](attrs ?? {}))
+  }
+  return props
+}

@@ -1,0 +1,77 @@
+// Tracked changes of Word files: who inserted, deleted or reformatted what.
+import { escapeXml } from '../../../../office'
+import type { MarkJson } from '../../../schema/json'
+import { FORMAT_MARKS, readBlockRevision } from '../../../schema/revisions'
+import { NO_AUTHOR } from '../names'
+import type { DocxContext } from './context'
+import { markProps, runProps } from './props'
+
+interface Stamp {
+  author: string
+  date: string
+}
+
+/** The revisions of one stretch of text: text that one person inserted may be deleted by another. */
+export interface RunRevision {
+  inserted?: Stamp
+  deleted?: Stamp
+  format?: Stamp & { before: string }
+  /** Equal for equal revisions. */
+  key: string
+}
+
+const NO_REVISION: RunRevision = { key: '' }
+const FIRST_ID = 9000
+
+export function revisionOf(marks: readonly MarkJson[] = []): RunRevision {
+  const stampOf = (type: string) => {
+    const attrs = marks.find(mark => mark.type === type)?.attrs
+    return (
+      attrs && { author: String(attrs.author ?? ''), date: String(attrs.date ?? ''), before: attrs.before }
+    )
+  }
+  const [inserted, deleted, format] = ['insertion', 'deletion', 'formatChange'].map(stampOf)
+  if (!inserted && !deleted && !format) return NO_REVISION
+  return {
+    inserted,
+    deleted,
+    format: format && { ...format, before: String(format.before ?? '[]') },
+    key: JSON.stringify([inserted, deleted, format]),
+  }
+}
+
+export const isRevised = ({ inserted, deleted }: RunRevision) => Boolean(inserted ?? deleted)
+
+function stampXml({ ids }: DocxContext, { author, date }: Stamp): string {
+  const when = date && ` w:date="${escapeXml(date)}"`
+  return `w:id="${ids.next('revision', FIRST_ID)}" w:author="${escapeXml(author || NO_AUTHOR)}"${when}`
+}
+
+/** Finished runs inside the elements that tell who inserted and who deleted them. */
+export function revisedXml(context: DocxContext, { inserted, deleted }: RunRevision, runs: string): string {
+  let xml = runs
+  if (deleted) xml = `<w:del ${stampXml(context, deleted)}>${xml}</w:del>`
+  if (inserted) xml = `<w:ins ${stampXml(context, inserted)}>${xml}</w:ins>`
+  return xml
+}
+
+/** The last of a run's properties: the look that it had before a change of format. */
+export function formerLook(context: DocxContext, { format }: RunRevision): string {
+  if (!format) return ''
+  return `<w:rPrChange ${stampXml(context, format)}><w:rPr>${runProps(markProps(formerMarks(format.before)))}</w:rPr></w:rPrChange>`
+}
+
+function formerMarks(before: string): MarkJson[] {
+  try {
+    const marks = JSON.parse(before)
+    return Array.isArray(marks) ? marks.filter(mark => FORMAT_MARKS.includes(mark?.type)) : []
+  } catch {
+    return [] // damaged: the plain look
+  }
+}
+
+/** The revision of a paragraph mark or a table row as an empty element; '' without one. */
+export function blockRevisionXml(context: DocxContext, trackBlock: unknown): string {
+  const revision = readBlockRevision(trackBlock)
+  return revision ? `<w:${revision.kind} ${stampXml(context, revision)}/>` : ''
+}

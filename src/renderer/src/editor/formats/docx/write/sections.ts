@@ -1,0 +1,103 @@
+// Sections of a Word file: page size, margins, columns and numbering of each stretch of the document.
+
+import { cleanDesign } from '../../../design'
+import {
+  type ColumnSettings,
+  cleanColumns,
+  cleanLineNumbers,
+  columnGeometry,
+  type DocLayout,
+  pageDimensions,
+} from '../../../pageLayout/model'
+import type { NodeJson } from '../../../schema/json'
+import { isRtl, textOf } from '../../looks'
+import { pageBordersXml } from '../design/pageBorders'
+import { twips } from './blocks'
+import { noteSettingsXml } from './notes'
+
+export interface DocxSection {
+  nodes: NodeJson[]
+  columns: ColumnSettings
+  /** Of the break before it; the first section has none. */
+  kind?: string
+}
+
+const NO_DISTANCE = 708 // twips, which reads back as "not set"
+const KINDS = ['nextPage', 'continuous', 'evenPage', 'oddPage']
+const RESTARTS = { page: 'newPage', section: 'newSection', continuous: 'continuous' }
+
+/** A break describes the columns of what stands before it. */
+export function sectionsOf(nodes: readonly NodeJson[], layout: DocLayout): DocxSection[] {
+  const sections: DocxSection[] = []
+  let current: NodeJson[] = []
+  let kind: string | undefined
+  for (const node of nodes) {
+    if (node.type !== 'sectionBreak') {
+      current.push(node)
+      continue
+    }
+    sections.push({ nodes: current, columns: cleanColumns(node.attrs?.columns), kind })
+    current = []
+    kind = String(node.attrs?.kind ?? KINDS[0])
+  }
+  return [...sections, { nodes: current, columns: cleanColumns(layout.columns), kind }]
+}
+
+/** The width between the margins, less the gutter where it stands at the side; px. */
+export function textWidth(layout: DocLayout): number {
+  const { marginLeft, marginRight, gutter, gutterPos } = layout
+  return pageDimensions(layout).w - marginLeft - marginRight - (gutterPos === 'top' ? 0 : gutter)
+}
+
+/** `bands` are the references to headers and footers, which later sections take over from the first. */
+export function sectionXml({ nodes, columns, kind }: DocxSection, layout: DocLayout, bands: string): string {
+  const isFirst = kind === undefined
+  const { w, h } = pageDimensions(layout)
+  const { marginTop, marginBottom, marginLeft, marginRight, gutter, vAlign } = layout
+  const distance = (px: number) => (px ? twips(px) : NO_DISTANCE)
+  const { pageBorder } = cleanDesign(layout)
+  const format = layout.pageNumberFormat === 'roman' ? 'lowerRoman' : 'decimal'
+  return [
+    '<w:sectPr>',
+    isFirst ? bands : '',
+    noteSettingsXml(layout.notes),
+    isFirst ? '' : `<w:type w:val="${KINDS.includes(kind) ? kind : KINDS[0]}"/>`,
+    `<w:pgSz w:w="${twips(w)}" w:h="${twips(h)}" w:orient="${layout.orientation}"/>`,
+    `<w:pgMar w:top="${twips(marginTop)}" w:right="${twips(marginRight)}" w:bottom="${twips(marginBottom)}"`,
+    ` w:left="${twips(marginLeft)}" w:header="${distance(layout.headerDistance)}"`,
+    ` w:footer="${distance(layout.footerDistance)}" w:gutter="${twips(gutter)}"/>`,
+    pageBorder ? pageBordersXml(pageBorder) : '',
+    lineNumbersXml(layout),
+    `<w:pgNumType w:fmt="${format}"${isFirst ? ` w:start="${layout.pageNumberStart}"` : ''}/>`,
+    columns.count > 1 ? columnsXml(columns, textWidth(layout)) : '',
+    vAlign === 'center' || vAlign === 'bottom' ? `<w:vAlign w:val="${vAlign}"/>` : '',
+    isFirst && layout.firstPageDifferent ? '<w:titlePg/>' : '',
+    // Without it the first column of an Arabic text stands at the left.
+    columns.count > 1 && mostlyRtl(nodes) ? '<w:bidi/>' : '',
+    '</w:sectPr>',
+  ].join('')
+}
+
+function mostlyRtl(nodes: readonly NodeJson[]): boolean {
+  const written = nodes.filter(node => textOf(node).trim())
+  return written.filter(isRtl).length * 2 > written.length
+}
+
+function lineNumbersXml(layout: DocLayout): string {
+  const { mode, start, countBy, distance } = cleanLineNumbers(layout.lineNumbers)
+  if (mode === 'none') return ''
+  const gap = distance ? ` w:distance="${twips(distance)}"` : ''
+  return `<w:lnNumType w:countBy="${countBy}" w:start="${start}"${gap} w:restart="${RESTARTS[mode]}"/>`
+}
+
+function columnsXml(columns: ColumnSettings, width: number): string {
+  const { count, equal, spacing, spacings, line } = columns
+  const gap = (i: number) => twips(spacings[i] ?? spacing)
+  const own = equal
+    ? ''
+    : columnGeometry(columns, width, false)
+        .map(({ w }, i) => `<w:col w:w="${twips(w)}"${i < count - 1 ? ` w:space="${gap(i)}"` : ''}/>`)
+        .join('')
+  const space = equal ? twips(spacing) : gap(0)
+  return `<w:cols w:num="${count}" w:sep="${Number(line)}" w:space="${space}" w:equalWidth="${Number(equal)}">${own}</w:cols>`
+}

@@ -1,0 +1,56 @@
+// The settings part: what holds for a whole Word file.
+import { escapeXml } from '../../../../office'
+import { WORD_MERGE_TYPES } from '../../../mailings/model/mergeNodes'
+import { cleanHyphenation, type DocLayout } from '../../../pageLayout/model'
+import { cleanProtection, isProtected, type ProtectionSettings } from '../../../review/protection'
+import { ROOT_ATTRIBUTES } from './context'
+
+const EDITS = { readOnly: 'readOnly', comments: 'comments', tracked: 'trackedChanges' }
+const HASH = 'w:algorithmName="SHA-512"'
+const SPINS = 100_000
+
+/** `notes` tells of the parts that hold notes; `hasBackground` makes Word show the page's colour. */
+export function settingsXml(layout: DocLayout, notes: string, hasBackground: boolean): string {
+  const protection = cleanProtection(layout.protection)
+  const { mode, zone, limit, caps } = cleanHyphenation(layout.hyphenation)
+  const type = layout.mergeType && WORD_MERGE_TYPES[layout.mergeType]
+  return [
+    `<w:settings ${ROOT_ATTRIBUTES}>`,
+    hasBackground && '<w:displayBackgroundShape/>',
+    layout.mirrorMargins && '<w:mirrorMargins/>',
+    layout.gutter && layout.gutterPos === 'top' && '<w:gutterAtTop/>',
+    type && `<w:mailMerge><w:mainDocumentType w:val="${type}"/><w:dataType w:val="textFile"/></w:mailMerge>`,
+    (layout.trackChanges || protection.mode === 'tracked') && '<w:trackRevisions/>',
+    isProtected(protection) && protectionXml(protection),
+    '<w:defaultTabStop w:val="720"/>',
+    ...(mode === 'auto'
+      ? [
+          '<w:autoHyphenation/>',
+          limit && `<w:consecutiveHyphenLimit w:val="${limit}"/>`,
+          `<w:hyphenationZone w:val="${Math.round(zone * 20)}"/>`,
+          !caps && '<w:doNotHyphenateCaps/>',
+        ]
+      : []),
+    notes,
+    '<w:compat><w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="15"/></w:compat>',
+    '</w:settings>',
+  ]
+    .filter(Boolean)
+    .join('')
+}
+
+/** A hash of Word's older kind cannot be written as one of the newer: such a file goes without its password. */
+export function protectionXml({ mode, formatting, hash, salt, legacy }: ProtectionSettings): string {
+  return [
+    '<w:documentProtection',
+    mode && ` w:edit="${EDITS[mode]}"`,
+    formatting && ' w:formatting="1"',
+    ' w:enforcement="1"',
+    hash &&
+      !legacy &&
+      ` ${HASH} w:hashValue="${escapeXml(hash)}" w:saltValue="${escapeXml(salt)}" w:spinCount="${SPINS}"`,
+    '/>',
+  ]
+    .filter(Boolean)
+    .join('')
+}

@@ -1,0 +1,182 @@
+// The styles part: what the document's design and the user's own styles come to in Word.
+import { escapeXml } from '../../../../office'
+import { type Design, type HeadingLook, resolveColor } from '../../../design'
+import { type NamedStyle, type WordParagraphStyle, wordParagraphStyles } from '../../../styles/model'
+import { CODE_FONT, hexColor } from '../../looks'
+import { CODE_STYLE, PARAGRAPH_STYLES } from '../names'
+import { ROOT_ATTRIBUTES } from './context'
+import { BOLD, fill, fonts, ITALIC, type Props, paragraphProps, runProps, sizes, value } from './props'
+
+interface Style {
+  type: 'paragraph' | 'character' | 'table'
+  id: string
+  name: string
+  basedOn?: string
+  next?: string
+  isDefault?: boolean
+  quick?: boolean
+  paragraph?: Props
+  run?: Props
+  more?: string
+}
+
+const OFF: Props = { b: value('0'), bCs: value('0') }
+const NOT_ITALIC: Props = { i: value('0'), iCs: value('0') }
+
+function styleXml({ type, id, name, basedOn, next, isDefault, quick, paragraph, run, more }: Style): string {
+  const properties = (tag: string, xml: string) => xml && `<w:${tag}>${xml}</w:${tag}>`
+  return [
+    `<w:style w:type="${type}"${isDefault ? ' w:default="1"' : ''} w:styleId="${id}"><w:name ${value(name)}/>`,
+    basedOn ? `<w:basedOn ${value(basedOn)}/>` : '',
+    next ? `<w:next ${value(next)}/>` : '',
+    quick ? '<w:qFormat/>' : '',
+    properties('pPr', paragraph ? paragraphProps(paragraph) : ''),
+    properties('rPr', run ? runProps(run) : ''),
+    `${more ?? ''}</w:style>`,
+  ].join('')
+}
+
+/** The whole part. */
+export function stylesXml(design: Design, namedStyles: readonly NamedStyle[]): string {
+  const { fonts: scheme, bodySize, spacing, set, colors } = design
+  const color = (token: string) => hexColor(resolveColor(colors, token))!
+  const styles: Style[] = [
+    { type: 'paragraph', id: 'Normal', name: 'Normal', isDefault: true, quick: true },
+    ...set.headings.map((look, i) => headingStyle(design, look, i + 1)),
+    {
+      type: 'character',
+      id: 'Hyperlink',
+      name: 'Hyperlink',
+      run: { color: value(color(colors.hlink)), u: value('single') },
+    },
+    ...wordParagraphStyles(namedStyles).map(ownStyle),
+    {
+      ...PARAGRAPH_STYLES.caption,
+      type: 'paragraph',
+      basedOn: 'Normal',
+      next: 'Normal',
+      quick: true,
+      paragraph: { spacing: 'w:after="200" w:line="240"' },
+      run: { ...ITALIC, color: value(color('dk2')), ...sizes(18) },
+    },
+    ...(['quote', 'code', 'task', 'listContinue', 'rule', 'comment'] as const).map(
+      (key): Style => ({
+        ...PARAGRAPH_STYLES[key],
+        type: 'paragraph',
+        basedOn: 'Normal',
+      }),
+    ),
+    { type: 'character', ...CODE_STYLE, run: fonts(CODE_FONT) },
+    ...(['footnote', 'endnote'] as const).flatMap((kind): Style[] => [
+      {
+        ...PARAGRAPH_STYLES[kind],
+        type: 'paragraph',
+        basedOn: 'Normal',
+        paragraph: { spacing: 'w:after="0" w:line="240" w:lineRule="auto"' },
+        run: sizes(20),
+      },
+      {
+        type: 'character',
+        id: kind === 'footnote' ? 'FootnoteReference' : 'EndnoteReference',
+        name: `${kind} reference`,
+        run: { vertAlign: value('superscript') },
+      },
+    ]),
+    { type: 'table', id: 'TableNormal', name: 'Normal Table', isDefault: true, more: TABLE_MARGINS },
+    {
+      type: 'table',
+      id: 'TableGrid',
+      name: 'Table Grid',
+      basedOn: 'TableNormal',
+      paragraph: { spacing: 'w:before="0" w:after="0"' },
+      more: `<w:tblPr><w:tblBorders>${TABLE_LINES}</w:tblBorders></w:tblPr>`,
+    },
+  ]
+  const base = runProps({
+    ...fonts(scheme.body),
+    ...sizes(Math.round(bodySize * 2)),
+    lang: 'w:val="en-US" w:bidi="ar-SA"',
+  })
+  return [
+    `<w:styles ${ROOT_ATTRIBUTES}><w:docDefaults><w:rPrDefault><w:rPr>${base}</w:rPr></w:rPrDefault>`,
+    `<w:pPrDefault><w:pPr><w:spacing ${spacingOf(spacing)} w:line="${Math.round(spacing.line * 240)}"`,
+    ` w:lineRule="auto"/></w:pPr></w:pPrDefault></w:docDefaults>${styles.map(styleXml).join('')}</w:styles>`,
+  ].join('')
+}
+
+const TABLE_MARGINS =
+  '<w:tblPr><w:tblInd w:w="0" w:type="dxa"/><w:tblCellMar><w:top w:w="45" w:type="dxa"/>' +
+  '<w:left w:w="105" w:type="dxa"/><w:bottom w:w="45" w:type="dxa"/><w:right w:w="105" w:type="dxa"/>' +
+  '</w:tblCellMar></w:tblPr>'
+const TABLE_LINES = ['top', 'left', 'bottom', 'right', 'insideH', 'insideV']
+  .map(side => `<w:${side} w:val="single" w:sz="4" w:space="0" w:color="000000"/>`)
+  .join('')
+
+const spacingOf = ({ before, after }: { before: number; after: number }) =>
+  `w:before="${Math.round(before * 20)}" w:after="${Math.round(after * 20)}"`
+
+const ALIGNMENTS: Record<string, string> = { center: 'center', justify: 'both' }
+
+function headingStyle({ colors, fonts: scheme }: Design, look: HeadingLook, level: number): Style {
+  const color = (token: string) => hexColor(resolveColor(colors, token))!
+  const rule = `w:val="single" w:sz="6" w:space="3" w:color="${color(look.lineColor ?? look.color)}"`
+  const lines = look.line && [
+    look.line !== 'bottom' ? `<w:top ${rule}/>` : '',
+    look.line !== 'top' ? `<w:bottom ${rule}/>` : '',
+  ]
+  const jc = ALIGNMENTS[look.align ?? '']
+  return {
+    type: 'paragraph',
+    id: `Heading${level}`,
+    name: `heading ${level}`,
+    basedOn: 'Normal',
+    next: 'Normal',
+    quick: true,
+    paragraph: {
+      keepNext: '',
+      ...(lines && { pBdr: lines.join('') }),
+      ...(look.shade && { shd: fill(color(look.shade)) }),
+      spacing: spacingOf(look),
+      ...(jc && { jc: value(jc) }),
+      outlineLvl: value(level - 1),
+    },
+    run: {
+      ...fonts(look.font ?? scheme.heading),
+      ...sizes(Math.round(look.size * 2)),
+      ...(look.bold ? BOLD : OFF),
+      ...(look.italic ? ITALIC : NOT_ITALIC),
+      caps: look.caps ? '' : value('0'),
+      ...(look.underline && { u: value('single') }),
+      color: value(color(look.color)),
+    },
+  }
+}
+
+function ownStyle({ id, name, basedOn, next, quickFormat, run, paragraph }: WordParagraphStyle): Style {
+  const { before, after, line, indentStart } = paragraph
+  const spacing = [
+    before !== undefined && `w:before="${before}"`,
+    after !== undefined && `w:after="${after}"`,
+    line !== undefined && `w:line="${line}"`,
+  ].filter(Boolean)
+  return {
+    type: 'paragraph',
+    id: escapeXml(id),
+    name,
+    basedOn,
+    next,
+    quick: quickFormat,
+    paragraph: {
+      ...(spacing.length && { spacing: spacing.join(' ') }),
+      ...(indentStart !== undefined && { ind: `w:start="${indentStart}"` }),
+    },
+    run: {
+      ...(run.font && fonts(run.font)),
+      ...(run.size && sizes(run.size)),
+      ...(run.bold !== undefined && (run.bold ? BOLD : OFF)),
+      ...(run.italic !== undefined && (run.italic ? ITALIC : NOT_ITALIC)),
+      ...(run.underline && { u: value(run.underline) }),
+      ...(run.color && { color: value(run.color) }),
+    },
+  }
+}

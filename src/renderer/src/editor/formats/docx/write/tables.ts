@@ -1,0 +1,173 @@
+// Tables of a Word file: their grid, merged cells, and the look of the table's style written out on its cells.
+import type { NodeJson } from '../../../schema/json'
+import type { CellBorder, CellBorders, CellPadding } from '../../../schema/tables'
+import { type CellLook, cellLook } from '../../../table/model/looks'
+import { hexColor, runsRtl } from '../../looks'
+import { type GridCell, tableGrid } from '../../plain'
+import { blocksXml, twips } from './blocks'
+import type { Scope } from './context'
+import { BOLD, fill, type Props, value } from './props'
+import { blockRevisionXml } from './revisions'
+
+const SIDES = ['top', 'left', 'bottom', 'right'] as const
+/** In a table that runs from right to left Word's "left" is the right side: where a row starts. */
+const MIRRORED = { top: 'top', left: 'right', bottom: 'bottom', right: 'left' } as const
+const LINES: Record<string, string> = {
+  solid: 'single',
+  dashed: 'dashed',
+  dotted: 'dotted',
+  double: 'double',
+}
+const NO_LINE = 'w:val="none" w:sz="0" w:space="0" w:color="auto"'
+const WHOLE_WIDTH = 5000 // fiftieths of a per cent
+
+interface Grid {
+  rows: readonly GridCell[][]
+  widths: readonly number[] // twips, of the columns
+  rtl: boolean
+  lookOf: (row: number, column: number) => CellLook | null
+}
+
+export function tableXml(table: NodeJson, scope: Scope): string {
+  const { attrs = {}, content = [] } = table
+  const { columns, rows } = tableGrid(table)
+  const widths = rows[0]?.flatMap(cellWidths) ?? []
+  const isSized = widths.length > 0 && widths.every(width => width > 0)
+  const even = Math.floor(scope.context.textTwips / columns)
+  const columnWidths = isSized ? widths.map(twips) : new Array<number>(columns).fill(even)
+
+  const width =
+    attrs.fit === 'contents'
+      ? '<w:tblW w:w="0" w:type="auto"/>'
+      : isSized
+        ? `<w:tblW w:w="${columnWidths.reduce((sum, one) => sum + one, 0)}" w:type="dxa"/>`
+        : `<w:tblW w:w="${WHOLE_WIDTH}" w:type="pct"/>`
+  const layout = attrs.fit === 'contents' ? 'autofit' : isSized ? 'fixed' : ''
+  const rtl = runsRtl(table)
+  const properties = [
+    '<w:tblStyle w:val="TableGrid"/>',
+    rtl ? '<w:bidiVisual/>' : '',
+    width,
+    attrs.tableAlign ? `<w:jc w:val="${tableSide(attrs.tableAlign)}"/>` : '',
+    layout && `<w:tblLayout w:type="${layout}"/>`,
+    attrs.cellPad ? cellMargins(attrs.cellPad) : '',
+  ].join('')
+  const grid: Grid = {
+    rows,
+    widths: columnWidths,
+    rtl,
+    lookOf: (row, column) => cellLook(attrs, row, column, content.length, columns),
+  }
+  const lines = content.map((row, r) => rowXml(row, r, grid, scope))
+  return [
+    `<w:tbl><w:tblPr>${properties}</w:tblPr>`,
+    `<w:tblGrid>${columnWidths.map(one => `<w:gridCol w:w="${one}"/>`).join('')}</w:tblGrid>`,
+    `${lines.join('')}</w:tbl>`,
+  ].join('')
+}
+
+function cellWidths({ cell, columns }: GridCell): number[] {
+  const given = Array.isArray(cell?.attrs?.colwidth) ? cell.attrs.colwidth : []
+  return Array.from({ length: columns }, (_, i) => Number(given[i]) || 0)
+}
+
+const tableSide = (side: unknown) => (side === 'center' || side === 'right' ? side : 'left')
+
+const cellMargins = ({ t, l, b, r }: CellPadding) =>
+  `<w:tblCellMar>${Object.entries({ top: t, left: l, bottom: b, right: r })
+    .map(([side, px]) => `<w:${side} w:w="${twips(px)}" w:type="dxa"/>`)
+    .join('')}</w:tblCellMar>`
+
+/** The cell that reaches down into a place of the row. */
+function cellAbove(rows: readonly GridCell[][], row: number, column: number): GridCell | undefined {
+  for (let r = row - 1; r >= 0; r--) {
+    const found = rows[r].find(
+      cell => !cell.covered && cell.column <= column && column < cell.column + cell.columns,
+    )
+    if (found) return found
+  }
+  return undefined
+}
+
+function rowXml(row: NodeJson, r: number, grid: Grid, scope: Scope): string {
+  const { attrs = {}, content = [] } = row
+  const height = content[0]?.attrs?.cellHeight
+  const rule = content[0]?.attrs?.heightRule === 'atLeast' ? 'atLeast' : 'exact'
+  const isHead =
+    attrs.repeatHeader || (content.length > 0 && content.every(({ type }) => type === 'tableHeader'))
+  const properties = [
+    attrs.noBreak ? '<w:cantSplit/>' : '',
+    height ? `<w:trHeight w:val="${twips(height)}" w:hRule="${rule}"/>` : '',
+    isHead ? '<w:tblHeader/>' : '',
+    attrs.trackBlock ? blockRevisionXml(scope.context, attrs.trackBlock) : '',
+  ].join('')
+
+  const cells = grid.rows[r].map(place => {
+    const { column } = place
+    // A merged cell that is wider than one column has one continuation, not one for each.
+    const origin = place.covered ? cellAbove(grid.rows, r, column) : place
+    if (place.covered && origin && origin.column !== column) return ''
+    const span = origin?.columns ?? 1
+    const width = grid.widths.slice(column, column + span).reduce((sum, one) => sum + one, 0)
+    return cellXml(place, origin?.cell, { span, width, look: grid.lookOf(r, column), rtl: grid.rtl }, scope)
+  })
+  return `<w:tr>${properties && `<w:trPr>${properties}</w:trPr>`}${cells.join('')}</w:tr>`
+}
+
+interface CellForm {
+  span: number
+  width: number // twips
+  look: CellLook | null
+  rtl: boolean // of the table
+}
+
+function cellXml(
+  place: GridCell,
+  cell: NodeJson | undefined,
+  { span, width, look, rtl }: CellForm,
+  scope: Scope,
+): string {
+  const { attrs = {}, content = [] } = cell ?? {}
+  const shade = hexColor(attrs.backgroundColor) ?? hexColor(look?.fill)
+  const merge = place.covered ? '<w:vMerge/>' : place.rows > 1 ? '<w:vMerge w:val="restart"/>' : ''
+  const vertical = { middle: 'center', bottom: 'bottom' }[String(attrs.verticalAlign)] ?? 'top'
+  const properties = [
+    `<w:tcW w:w="${width}" w:type="dxa"/>`,
+    span > 1 ? `<w:gridSpan w:val="${span}"/>` : '',
+    merge,
+    bordersXml(attrs, look, rtl),
+    shade ? `<w:shd ${fill(shade)}/>` : '',
+    attrs.textDir ? `<w:textDirection w:val="${attrs.textDir === 'down' ? 'tbRl' : 'btLr'}"/>` : '',
+    attrs.verticalAlign ? `<w:vAlign w:val="${vertical}"/>` : '',
+  ].join('')
+  const inner = { ...scope, isInner: true, look: { ...scope.look, ...lookProps(look) } }
+  const text = (!place.covered && blocksXml(content, inner)) || '<w:p/>'
+  return `<w:tc><w:tcPr>${properties}</w:tcPr>${text}</w:tc>`
+}
+
+function lookProps(look: CellLook | null): Props {
+  const color = hexColor(look?.color)
+  return { ...(look?.bold && BOLD), ...(color && { color: value(color) }) }
+}
+
+function bordersXml(
+  { borderless, borders }: Record<string, any>,
+  look: CellLook | null,
+  rtl: boolean,
+): string {
+  const own: CellBorders = borders ?? {}
+  const line = hexColor(look?.line)
+  const sides = SIDES.map(side => {
+    if (borderless) return `<w:${side} ${NO_LINE}/>`
+    const border = own[rtl ? MIRRORED[side] : side]
+    if (border?.s) return `<w:${side} ${borderLine(border)}/>`
+    return line ? `<w:${side} w:val="single" w:sz="4" w:space="0" w:color="${line}"/>` : ''
+  }).join('')
+  return sides && `<w:tcBorders>${sides}</w:tcBorders>`
+}
+
+function borderLine({ s, w, c }: CellBorder): string {
+  if (s === 'none') return NO_LINE
+  const color = hexColor(c) ?? '000000'
+  return `w:val="${LINES[s] ?? 'single'}" w:sz="${Math.round((w ?? 1) * 8)}" w:space="0" w:color="${color}"`
+}

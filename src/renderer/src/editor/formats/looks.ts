@@ -1,0 +1,104 @@
+// How files state what the editor holds in CSS terms: colours, sizes, fonts, the look of a run, and directions.
+import { containerIsRtl, hasRtlLetters } from '../paragraph/direction'
+import type { MarkJson, NodeJson } from '../schema/json'
+
+/** The look of a text run as plain values; a missing field says nothing. */
+export interface RunStyle {
+  bold?: boolean
+  italic?: boolean
+  underline?: boolean
+  strike?: boolean
+  sub?: boolean
+  sup?: boolean
+  code?: boolean
+  highlight?: string // six upper-case digits, as is `color`
+  href?: string
+  color?: string
+  font?: string
+  size?: number // points
+}
+
+export const CODE_FONT = 'Consolas'
+const HIGHLIGHT = 'FFFF00'
+const FILE_LINK = /^(https?|mailto):/i
+
+/** Six upper-case digits from "#abc", "#aabbcc" or "rgb(…)"; nothing for names and other functions. */
+export function hexColor(value: unknown): string | undefined {
+  if (typeof value !== 'string') return undefined
+  const text = value.trim()
+  const short = /^#([0-9a-f]{3})$/i.exec(text)
+  if (short)
+    return [...short[1]]
+      .map(digit => digit + digit)
+      .join('')
+      .toUpperCase()
+  const long = /^#([0-9a-f]{6})/i.exec(text)
+  if (long) return long[1].toUpperCase()
+  const channels = /^rgba?\(\s*(\d+)[\s,]+(\d+)[\s,]+(\d+)/i.exec(text)?.slice(1)
+  return channels
+    ?.map(channel => Math.min(255, Number(channel)).toString(16).padStart(2, '0'))
+    .join('')
+    .toUpperCase()
+}
+
+/** A size in points; nothing for other units than pt and px. */
+export function pointSize(value: unknown): number | undefined {
+  const [, digits, unit] = /^(\d+\.?\d*|\.\d+)(pt|px)?$/.exec(String(value ?? '')) ?? []
+  if (!digits) return undefined
+  return unit === 'px' ? Number(digits) * 0.75 : Number(digits)
+}
+
+export function firstFont(value: unknown): string | undefined {
+  if (typeof value !== 'string') return undefined
+  return value.split(',')[0].trim().replace(/^["']/, '').replace(/["']$/, '') || undefined
+}
+
+type MarkStyle = (attrs: Record<string, any>) => RunStyle
+
+const MARK_STYLES: Record<string, MarkStyle> = {
+  bold: () => ({ bold: true }),
+  italic: () => ({ italic: true }),
+  underline: () => ({ underline: true }),
+  strike: () => ({ strike: true }),
+  subscript: () => ({ sub: true }),
+  superscript: () => ({ sup: true }),
+  code: () => ({ code: true }),
+  highlight: ({ color }) => ({ highlight: hexColor(color) ?? HIGHLIGHT }),
+  link: ({ href }) => (FILE_LINK.test(String(href)) ? { href: String(href) } : {}),
+  textStyle: ({ color, fontFamily, fontSize }) => ({
+    color: hexColor(color),
+    font: firstFont(fontFamily),
+    size: pointSize(fontSize),
+  }),
+}
+
+export function runStyle(marks: readonly MarkJson[] = []): RunStyle {
+  const style: RunStyle = {}
+  for (const { type, attrs } of marks) {
+    if (Object.hasOwn(MARK_STYLES, type)) Object.assign(style, MARK_STYLES[type](attrs ?? {}))
+  }
+  return style
+}
+
+/** A node's own text, or that of everything in it. */
+export function textOf(node: NodeJson): string {
+  return node.text ?? node.content?.map(textOf).join('') ?? ''
+}
+
+/** By its `dir`, else by the first letter that has a direction; left to right without one. */
+export function isRtl(node: NodeJson): boolean {
+  const dir = node.attrs?.dir
+  if (dir === 'rtl' || dir === 'ltr') return dir === 'rtl'
+  return startsRtl(textOf(node))
+}
+
+export function startsRtl(text: string): boolean {
+  return hasRtlLetters(text) && containerIsRtl(text)
+}
+
+/** Whether a table's columns or a list's marks run from right to left: as on the screen, where an empty one does. */
+export function runsRtl(container: NodeJson): boolean {
+  return containerIsRtl(textOf(container))
+}
+
+export { hasRtlLetters }

@@ -1,0 +1,241 @@
+// The body of an OpenDocument text, written in one walk through the document.
+import { escapeXml } from '../../../office'
+import type { HeadingFacts } from '../../design'
+import type { MarkJson, NodeJson } from '../../schema/json'
+import { CODE_FONT, hexColor, isRtl, runStyle, runsRtl, textOf } from '../looks'
+import { loadedImage } from '../pictures'
+import { listMarker, tableGrid } from '../plain'
+import { OdtStyles } from './styles'
+
+export interface OdtPicture {
+  name: string
+  mime: string
+  bytes: Uint8Array
+}
+
+const QUOTE_INDENT = 24 // px
+const CELL = 'fo:border="0.75pt solid #8b949e" fo:padding="0.05in"'
+const ALIGNMENTS = ['center', 'justify', 'left', 'right']
+
+export const pt = (px: number) => `${(px * 0.75).toFixed(2)}pt`
+
+/** The same font or size for every script. */
+const both = (name: string, value: string) => `fo:${name}="${value}" style:${name}-complex="${value}"`
+export const fontFamily = (font: string) => both('font-family', `'${escapeXml(font.replaceAll("'", ''))}'`)
+export const fontSize = (points: number) => both('font-size', `${points}pt`)
+
+type Attrs = Record<string, any>
+
+export class OdtBody {
+  readonly styles = new OdtStyles()
+  readonly pictures: OdtPicture[] = []
+  /** Of spaces side by side a reader keeps one, also across runs, and none at a paragraph's start. */
+  private afterSpace = true
+
+  constructor(private readonly headings: readonly HeadingFacts[]) {}
+
+  blocks(nodes: readonly NodeJson[], extraIndent = 0): string {
+    return nodes.map(node => this.block(node, extraIndent)).join('')
+  }
+
+  private block(node: NodeJson, extraIndent: number): string {
+    const { type, content = [] } = node
+    switch (type) {
+      case 'paragraph':
+        return this.paragraph(node, extraIndent)
+      case 'heading':
+        return this.heading(node)
+      case 'bulletList':
+      case 'orderedList':
+      case 'taskList':
+        return this.list(node)
+      case 'blockquote':
+        return content
+          .map(child => this.block(child, child.type === 'paragraph' ? extraIndent + QUOTE_INDENT : 0))
+          .join('')
+      case 'codeBlock':
+        return this.code(node)
+      case 'horizontalRule':
+        return this.emptyParagraph('fo:border-bottom="0.75pt solid #a0a0a0"')
+      case 'pageBreak':
+        return this.emptyParagraph('fo:break-after="page"')
+      case 'table':
+        return this.table(node)
+      default:
+        return ''
+    }
+  }
+
+  private emptyParagraph(properties: string): string {
+    return `<text:p text:style-name="${this.styles.name('paragraph', properties)}"/>`
+  }
+
+  private paragraphStyle(node: NodeJson, extraIndent = 0): string {
+    return this.styles.name('paragraph', paragraphProperties(node, extraIndent))
+  }
+
+  private paragraph(node: NodeJson, extraIndent: number, prefix = ''): string {
+    const style = this.paragraphStyle(node, extraIndent)
+    return `<text:p text:style-name="${style}">${prefix}${this.inline(node.content, prefix !== '')}</text:p>`
+  }
+
+  private heading(node: NodeJson): string {
+    const level = Math.min(6, Math.max(1, Number(node.attrs?.level) || 1))
+    const look = this.headings[level - 1]
+    const style = this.styles.name(
+      'text',
+      [
+        fontFamily(look.font),
+        fontSize(look.pt),
+        both('font-weight', look.bold ? 'bold' : 'normal'),
+        `fo:color="#${look.color}"`,
+      ].join(' '),
+    )
+    return [
+      `<text:h text:style-name="${this.paragraphStyle(node)}" text:outline-level="${level}">`,
+      `<text:span text:style-name="${style}">${this.inline(node.content)}</text:span></text:h>`,
+    ].join('')
+  }
+
+  private list({ type, attrs, content = [] }: NodeJson): string {
+    const items = content.map((item, i) => {
+      const [first, ...rest] = item.content ?? []
+      const marker = type === 'taskList' ? listMarker(type, i, Boolean(item.attrs?.checked)) : ''
+      const isText = first?.type === 'paragraph'
+      const start = isText ? this.paragraph(first, 0, marker) : first ? this.block(first, 0) : ''
+      const from = i === 0 && Number(attrs?.start) > 1 ? ` text:start-value="${attrs?.start}"` : ''
+      return `<text:list-item${from}>${start}${this.blocks(rest)}</text:list-item>`
+    })
+    const style = type === 'orderedList' ? 'NumberList' : 'BulletList'
+    return `<text:list text:style-name="${style}">${items.join('')}</text:list>`
+  }
+
+  private code(node: NodeJson): string {
+    const style = this.styles.name('text', `fo:font-family="'${CODE_FONT}'" fo:font-size="10pt"`)
+    return textOf(node)
+      .split('\n')
+      .map(line => {
+        this.afterSpace = true
+        return `<text:p><text:span text:style-name="${style}">${this.text(line)}</text:span></text:p>`
+      })
+      .join('')
+  }
+
+  private table(node: NodeJson): string {
+    const { columns, rows } = tableGrid(node)
+    const plain = this.styles.name('table-cell', CELL)
+    const lines = rows.map(cells => {
+      const places = cells.map(({ cell, covered, columns, rows }) => {
+        if (covered) return '<table:covered-table-cell/>'
+        const style = cell ? this.cellStyle(cell) : plain
+        const spans =
+          (columns > 1 ? ` table:number-columns-spanned="${columns}"` : '') +
+          (rows > 1 ? ` table:number-rows-spanned="${rows}"` : '')
+        const text = (cell && this.blocks(cell.content ?? [])) || '<text:p/>'
+        return (
+          `<table:table-cell table:style-name="${style}" office:value-type="string"${spans}>${text}</table:table-cell>` +
+          '<table:covered-table-cell/>'.repeat(columns - 1)
+        )
+      })
+      return `<table:table-row>${places.join('')}</table:table-row>`
+    })
+    // Without it the first column of an Arabic table stands at the left.
+    const side = runsRtl(node)
+      ? ` table:style-name="${this.styles.name('table', 'style:writing-mode="rl-tb" table:align="margins"')}"`
+      : ''
+    return (
+      `<table:table${side}><table:table-column table:number-columns-repeated="${columns}"/>` +
+      `${lines.join('')}</table:table>`
+    )
+  }
+
+  private cellStyle({ attrs }: NodeJson): string {
+    const color = hexColor(attrs?.backgroundColor)
+    return this.styles.name('table-cell', color ? `${CELL} fo:background-color="#${color}"` : CELL)
+  }
+
+  private inline(nodes: readonly NodeJson[] = [], afterSpace = true): string {
+    this.afterSpace = afterSpace
+    return nodes.map(node => this.inlineNode(node)).join('')
+  }
+
+  private inlineNode(node: NodeJson): string {
+    if (node.type === 'text') return this.run(node.text ?? '', node.marks)
+    this.afterSpace = node.type === 'hardBreak'
+    if (node.type === 'hardBreak') return '<text:line-break/>'
+    return node.type === 'image' ? this.picture(node.attrs ?? {}) : ''
+  }
+
+  private run(text: string, marks?: readonly MarkJson[]): string {
+    const style = runStyle(marks)
+    const properties = runProperties(style)
+    let xml = this.text(text)
+    if (properties)
+      xml = `<text:span text:style-name="${this.styles.name('text', properties)}">${xml}</text:span>`
+    return style.href
+      ? `<text:a xlink:type="simple" xlink:href="${escapeXml(style.href)}">${xml}</text:a>`
+      : xml
+  }
+
+  private text(text: string): string {
+    const xml = escapeXml(text).replace(/\t| +/g, (found, at: number) => {
+      if (found === '\t') return '<text:tab/>'
+      const isLost = at === 0 && this.afterSpace
+      const more = isLost ? found.length : found.length - 1
+      return `${isLost ? '' : ' '}${more ? `<text:s text:c="${more}"/>` : ''}`
+    })
+    if (text) this.afterSpace = text.endsWith(' ')
+    return xml
+  }
+
+  private picture(attrs: Attrs): string {
+    const picture = loadedImage(attrs)
+    if (!picture) return ''
+    const { bytes, mime, ext, width, height } = picture
+    const name = `Pictures/${this.pictures.length + 1}.${ext}`
+    this.pictures.push({ name, mime, bytes })
+    return [
+      `<draw:frame text:anchor-type="as-char" svg:width="${pt(width)}" svg:height="${pt(height)}">`,
+      `<draw:image xlink:href="${name}" xlink:type="simple" xlink:show="embed" xlink:actuate="onLoad"/>`,
+      '</draw:frame>',
+    ].join('')
+  }
+}
+
+function paragraphProperties(node: NodeJson, extraIndent: number): string {
+  const { textAlign, lineHeight, spaceBefore, spaceAfter, indent, textIndent } = node.attrs ?? {}
+  const rtl = isRtl(node)
+  const isSet = (value: unknown): value is number => value !== null && value !== undefined
+  const start = (Number(indent) || 0) + extraIndent
+  const align = ALIGNMENTS.includes(textAlign) ? textAlign : rtl ? 'right' : ''
+  return [
+    `style:writing-mode="${rtl ? 'rl-tb' : 'lr-tb'}"`,
+    align && `fo:text-align="${align}"`,
+    lineHeight && `fo:line-height="${Math.round(lineHeight * 100)}%"`,
+    isSet(spaceBefore) && `fo:margin-top="${pt(spaceBefore)}"`,
+    isSet(spaceAfter) && `fo:margin-bottom="${pt(spaceAfter)}"`,
+    start && `fo:margin-left="${pt(start)}"`, // counted from the line's start, whichever side that is
+    textIndent && `fo:text-indent="${pt(textIndent)}"`,
+  ]
+    .filter(Boolean)
+    .join(' ')
+}
+
+function runProperties(style: ReturnType<typeof runStyle>): string {
+  const font = style.code ? CODE_FONT : style.font
+  return [
+    style.bold && both('font-weight', 'bold'),
+    style.italic && both('font-style', 'italic'),
+    style.underline &&
+      'style:text-underline-style="solid" style:text-underline-width="auto" style:text-underline-color="font-color"',
+    style.strike && 'style:text-line-through-style="solid"',
+    style.sub && 'style:text-position="sub 58%"',
+    style.sup && 'style:text-position="super 58%"',
+    style.color && `fo:color="#${style.color}"`,
+    style.highlight && `fo:background-color="#${style.highlight}"`,
+    font && fontFamily(font),
+    style.size && fontSize(style.size),
+  ]
+    .filter(Boolean)
+    .join(' ')
+}

@@ -1,0 +1,157 @@
+// Pictures of a document on their way into a file and out of it.
+import { dataUrl, pictureSize, readDataUrl } from '../../office'
+import type { NodeJson } from '../schema/json'
+
+/** The picture types that files take as they are, with their extensions. */
+export const EXT_BY_MIME: Readonly<Record<string, string>> = {
+  'image/png': 'png',
+  'image/jpeg': 'jpg',
+  'image/gif': 'gif',
+  'image/bmp': 'bmp',
+  'image/webp': 'webp',
+}
+
+/** The widest that a picture without a width of its own is shown, in px. */
+export const MAX_IMAGE_WIDTH = 620
+
+export interface LoadedImage {
+  bytes: Uint8Array
+  mime: string
+  ext: string
+  width: number // px at which it is shown
+  height: number
+}
+
+/** Gives the address that takes the place of one; null leaves the place empty. Originals are not shown themselves. */
+export type Replace = (src: string, isOriginal: boolean) => string | null
+
+/**
+ * A copy with other addresses in every place that holds a picture: picture nodes with their untouched originals, the
+ * text of notes, and picture controls. The places themselves always stay.
+ */
+export function replacePictures<T extends NodeJson>(node: T, replace: Replace): T {
+  const attrs = node.attrs && replacedAttrs(node.type, node.attrs, replace)
+  const content = node.content?.map(child => replacePictures(child, replace))
+  return { ...node, ...(attrs && { attrs }), ...(content && { content }) }
+}
+
+function replacedAttrs(type: string, attrs: Record<string, any>, replace: Replace): Record<string, any> {
+  const other = (src: unknown, isOriginal = false) =>
+    typeof src === 'string' && src ? replace(src, isOriginal) : null
+  if (type === 'image') {
+    const { original } = attrs
+    return { ...attrs, src: other(attrs.src), ...(original && { original: other(original, true) }) }
+  }
+  if (type === 'contentControl' && attrs.kind === 'picture')
+    return { ...attrs, value: other(attrs.value) ?? '' }
+  if (type === 'noteRef' && String(attrs.content).includes('"image"')) {
+    const note = noteContent(attrs.content)
+    return note ? { ...attrs, content: JSON.stringify(replacePictures(note, replace)) } : attrs
+  }
+  return attrs
+}
+
+/** A note's own document; null when it is empty or damaged. */
+export function noteContent(content: unknown): NodeJson | null {
+  if (typeof content !== 'string' || !content) return null
+  try {
+    const note = JSON.parse(content)
+    return typeof note === 'object' && note ? note : null
+  } catch (error) {
+    console.warn('[notes]', error)
+    return null
+  }
+}
+
+/** A picture that travels with its document. */
+const EMBEDDED = /^data:image\/(png|jpeg|gif|bmp|webp);base64,/
+
+export const isEmbedded = (src: string): boolean => EMBEDDED.test(src)
+
+/** A picture node's picture with the size at which it is shown; nothing for one that `embedPictures` could not fetch. */
+export function loadedImage(attrs: Record<string, any>): LoadedImage | undefined {
+  const data = typeof attrs.src === 'string' ? readDataUrl(attrs.src) : null
+  const mime = data?.type === 'image/jpg' ? 'image/jpeg' : data?.type
+  if (!data || !mime || !Object.hasOwn(EXT_BY_MIME, mime)) return undefined
+  const natural = pictureSize(mime, data.bytes)
+  if (!natural) return undefined
+  return { bytes: data.bytes, mime, ext: EXT_BY_MIME[mime], ...shownSize(attrs, natural) }
+}
+
+function shownSize(attrs: Record<string, any>, natural: { width: number; height: number }) {
+  const side = (value: unknown) => (typeof value === 'number' && value > 0 ? value : 0)
+  const [width, height] = [side(attrs.width), side(attrs.height)]
+  if (width) return { width, height: height || Math.round((width * natural.height) / natural.width) }
+  const scale = Math.min(1, MAX_IMAGE_WIDTH / natural.width)
+  return { width: Math.round(natural.width * scale), height: Math.max(1, Math.round(natural.height * scale)) }
+}
+
+/**
+ * A copy whose pictures are all embedded and of a type that the file can hold; others become PNG. Runs where a page
+ * can fetch and draw; what fails keeps its address, and the writers say so in the file.
+ */
+export async function embedPictures<T extends NodeJson>(
+  doc: T,
+  types = Object.keys(EXT_BY_MIME),
+): Promise<T> {
+  const found = new Map<string, string | null>()
+  replacePictures(doc, (src, isOriginal) => {
+    if (!isOriginal && !fits(src, types)) found.set(src, src)
+    return src
+  })
+  if (!found.size) return doc
+  for (const src of found.keys()) found.set(src, await embedded(src, types))
+  return replacePictures(doc, (src, isOriginal) => (isOriginal ? src : (found.get(src) ?? src)))
+}
+
+const JPEG_HEAD = 2 ** 19 // letters of Base64, in fours
+
+function fits(src: string, types: readonly string[]): boolean {
+  const type = /^data:([^;,]*);base64,/.exec(src)?.[1]
+  if (!type || !types.includes(type)) return false
+  // Other programs show a photograph as its pixels lie, however the camera was held.
+  const head = type === 'image/jpeg' && readDataUrl(src.slice(0, src.indexOf(',') + 1 + JPEG_HEAD))
+  return !head || !pictureSize(type, head.bytes)?.turned
+}
+
+async function embedded(src: string, types: readonly string[]): Promise<string> {
+  try {
+    const picture = await (await fetch(src)).blob()
+    const address = dataUrl(picture.type, new Uint8Array(await picture.arrayBuffer()))
+    if (fits(address, types)) return address
+    const drawn = await toPngBlob(picture)
+    return dataUrl('image/png', new Uint8Array(await drawn.arrayBuffer()))
+  } catch (error) {
+    console.warn('[pictures]', error)
+    return src
+  }
+}
+
+const DRAWING_SCALE = 2 // so that a drawing stays sharp in print
+
+/** Fails for a picture that cannot be decoded. */
+export async function toPngBlob(picture: Blob): Promise<Blob> {
+  const isDrawing = picture.type.startsWith('image/svg')
+  const source = isDrawing ? await decodeDrawing(picture) : await createImageBitmap(picture)
+  const canvas = new OffscreenCanvas(source.width, source.height)
+  canvas.getContext('2d')?.drawImage(source, 0, 0)
+  source.close()
+  return canvas.convertToBlob({ type: 'image/png' })
+}
+
+/** Only an image element decodes SVG. */
+async function decodeDrawing(picture: Blob): Promise<ImageBitmap> {
+  const address = URL.createObjectURL(picture)
+  try {
+    const image = new Image()
+    image.src = address
+    await image.decode()
+    return await createImageBitmap(image, {
+      resizeWidth: (image.naturalWidth || 300) * DRAWING_SCALE,
+      resizeHeight: (image.naturalHeight || 150) * DRAWING_SCALE,
+      resizeQuality: 'high',
+    })
+  } finally {
+    URL.revokeObjectURL(address)
+  }
+}

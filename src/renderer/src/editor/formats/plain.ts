@@ -1,0 +1,90 @@
+// Plain forms for files that know no lists and no tables of contents.
+import type { NodeJson } from '../schema/json'
+import type { TocEntry } from './records'
+
+const LEVEL_INDENT = 18 // px
+const TITLE = 'جدول المحتويات'
+
+/** What stands before an item; `index` counts from 0. */
+export function listMarker(listType: string, index: number, checked: boolean): string {
+  if (listType === 'orderedList') return `${index + 1}. `
+  if (listType === 'taskList') return checked ? '☑ ' : '☐ '
+  return '• '
+}
+
+/** A copy in which ordinary paragraphs stand for each table of contents. */
+export function expandToc<T extends NodeJson>(tree: T, toc: readonly TocEntry[]): T {
+  if (!tree.content) return tree
+  const content = tree.content.flatMap(child =>
+    child.type === 'tableOfContents' ? tocParagraphs(child, toc) : [expandToc(child, toc)],
+  )
+  return { ...tree, content }
+}
+
+function tocParagraphs({ attrs = {} }: NodeJson, toc: readonly TocEntry[]): NodeJson[] {
+  const title = String(attrs.title ?? TITLE)
+  const depth = Number(attrs.levels) || 3
+  const heading: NodeJson = {
+    type: 'paragraph',
+    attrs: { dir: 'rtl', spaceAfter: 6 },
+    content: [
+      {
+        type: 'text',
+        text: title,
+        marks: [{ type: 'bold' }, { type: 'textStyle', attrs: { fontSize: '14pt' } }],
+      },
+    ],
+  }
+  const entries = toc
+    .filter(({ level }) => level <= depth)
+    .map(
+      ({ level, text, page }): NodeJson => ({
+        type: 'paragraph',
+        ...(level > 1 && { attrs: { indent: (level - 1) * LEVEL_INDENT } }),
+        content: [{ type: 'text', text: `${text}  ${page}` }],
+      }),
+    )
+  return title ? [heading, ...entries] : entries
+}
+
+export interface GridCell {
+  /** Nothing for a place that a cell above reaches into, and for a place that the row leaves open. */
+  cell?: NodeJson
+  covered: boolean
+  column: number
+  columns: number
+  rows: number
+}
+
+/** The places of a table row by row: what formats without merged cells of HTML's kind need to write one. */
+export function tableGrid(table: NodeJson): { columns: number; rows: GridCell[][] } {
+  const rows = table.content ?? []
+  const spanOf = (cell: NodeJson, name: string) => Math.max(1, Number(cell.attrs?.[name]) || 1)
+  const columns = Math.max(
+    1,
+    ...rows.map(row => (row.content ?? []).reduce((sum, cell) => sum + spanOf(cell, 'colspan'), 0)),
+  )
+  const covered = new Array<number>(columns).fill(0) // rows still covered from above
+  const grid = rows.map((row, r) => {
+    const left = [...(row.content ?? [])]
+    const cells: GridCell[] = []
+    for (let column = 0; column < columns; ) {
+      if (covered[column] > 0) {
+        covered[column]--
+        cells.push({ covered: true, column, columns: 1, rows: 1 })
+        column++
+        continue
+      }
+      const cell = left.shift()
+      const free = covered.findIndex((count, at) => at > column && count > 0)
+      const room = (free < 0 ? columns : free) - column
+      const width = cell ? Math.min(spanOf(cell, 'colspan'), room) : 1
+      const height = cell ? Math.min(spanOf(cell, 'rowspan'), rows.length - r) : 1
+      covered.fill(height - 1, column, column + width)
+      cells.push({ cell, covered: false, column, columns: width, rows: height })
+      column += width
+    }
+    return cells
+  })
+  return { columns, rows: grid }
+}

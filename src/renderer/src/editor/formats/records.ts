@@ -1,0 +1,66 @@
+// The records that file writers take and file readers give, and the kinds of files that the dialogs offer.
+import type { DocLayout } from '../pageLayout/model'
+import type { DocumentJson } from '../schema/json'
+import type { CommentThread } from './comments'
+
+export type { CommentReply, CommentThread } from './comments'
+
+/** A heading as a table of contents lists it. */
+export interface TocEntry {
+  level: number // 1 to 6
+  text: string
+  page: number
+}
+
+/** A document on its way into a file. Fields, references and notes hold what they show in their attribute `cached`. */
+export interface SaveInput {
+  doc: DocumentJson
+  layout: DocLayout // with the document's citation sources in `importedSources`
+  title: string
+  toc: readonly TocEntry[]
+  comments?: readonly CommentThread[]
+}
+
+/** A document out of a file. */
+export interface ParsedDocument {
+  content: DocumentJson
+  layout: Partial<DocLayout> // only what the file sets, clean
+  /** Arabic names of what the file held and the document does not. */
+  warnings: string[]
+  comments?: CommentThread[]
+}
+
+export interface FileKind {
+  name: string // the dialog translates it
+  extensions: readonly string[]
+}
+
+/** In the order of the save dialog. */
+export const SAVE_FORMATS: readonly FileKind[] = [
+  { name: 'مستند Quorvel', extensions: ['dodo'] },
+  { name: 'مستند Word', extensions: ['docx'] },
+  { name: 'قالب Word', extensions: ['dotx'] },
+  { name: 'PDF', extensions: ['pdf'] },
+  { name: 'نص منسق RTF', extensions: ['rtf'] },
+  { name: 'OpenDocument', extensions: ['odt'] },
+  { name: 'صفحة ويب', extensions: ['html'] },
+  { name: 'نص عادي', extensions: ['txt'] },
+]
+
+/** In the order of the open dialog. */
+export const OPEN_FORMATS: readonly FileKind[] = [
+  { name: 'كل الملفات المدعومة', extensions: ['pdf', 'docx', 'xlsx', 'dodo', 'txt', 'html', 'htm'] },
+  { name: 'PDF', extensions: ['pdf'] },
+  { name: 'مستند Word', extensions: ['docx'] },
+  { name: 'مصنف Excel', extensions: ['xlsx'] },
+  { name: 'مستند Quorvel', extensions: ['dodo'] },
+  { name: 'نص عادي', extensions: ['txt'] },
+  { name: 'صفحة ويب', extensions: ['html', 'htm'] },
+]
+
+/** The kind of a file by its name or path, in lower case; '' when the name has no dot. */
+export function extensionOf(path: string): string {
+  const name = path.split(/[\\/]/).at(-1)!
+  const dot = name.lastIndexOf('.')
+  return dot < 0 ? '' : name.slice(dot + 1).toLowerCase()
+}

@@ -1,0 +1,63 @@
+// Web pages: a document as one file that any browser shows and prints on its own paper.
+import { Extension, type Extensions, generateHTML } from '@tiptap/core'
+import { escapeXml, withoutForbidden } from '../../office'
+import { designCss, designOf } from '../design'
+import { pageDimensions } from '../pageLayout/model'
+import { type DocumentJson, type NodeJson, schemaExtensions } from '../schema'
+import { runsRtl } from './looks'
+import { expandToc } from './plain'
+import type { SaveInput } from './records'
+
+/** For a document in its plain form. Needs a page to render in; elsewhere `render` does it. */
+export function writeHtml(
+  { doc, layout, title, toc }: SaveInput,
+  render: (doc: DocumentJson, extensions: Extensions) => string = generateHTML,
+): Uint8Array {
+  const { w, h } = pageDimensions(layout)
+  const { marginTop, marginRight, marginBottom, marginLeft } = layout
+  const rules = [
+    `@page { size: ${w}px ${h}px; margin: ${marginTop}px ${marginRight}px ${marginBottom}px ${marginLeft}px }`,
+    `body { max-width: ${w - marginLeft - marginRight}px; margin: 40px auto; padding: 0 16px; ` +
+      `font-family: Calibri, 'Segoe UI', Arial, sans-serif; font-size: 11pt; line-height: 1.15 }`,
+    'p { margin: 0 0 8pt }',
+    'h1, h2, h3, h4, h5, h6 { line-height: 1.15 }',
+    'table { width: 100%; border-collapse: collapse }',
+    'td, th { border: 1px solid #8b949e; padding: 3px 7px; vertical-align: top }',
+    'td p, th p { margin: 0 }',
+    'img { max-width: 100%; height: auto }',
+    'blockquote { margin: 0 0 8pt; padding-inline-start: 14px; border-inline-start: 3px solid #bfc5cc }',
+    'div[data-page-break] { break-after: page }',
+    designCss(designOf(layout), 'body'),
+  ]
+  const page = [
+    '<!doctype html>',
+    '<html lang="ar">',
+    '<head>',
+    '<meta charset="utf-8">',
+    `<title>${escapeXml(title)}</title>`,
+    '<style>',
+    ...rules,
+    '</style>',
+    '</head>',
+    '<body>',
+    withoutForbidden(render(withSides(expandToc(doc, toc)), [...schemaExtensions(), Sides])),
+    '</body>',
+    '</html>',
+    '',
+  ]
+  return new TextEncoder().encode(page.join('\n'))
+}
+
+const CONTAINERS = ['table', 'blockquote', 'bulletList', 'orderedList', 'taskList']
+
+/** The editor finds the side of lists, quotes and tables anew each time; a page needs it written down. */
+const Sides = Extension.create({
+  name: 'sides',
+  addGlobalAttributes: () => [{ types: ['table', 'blockquote'], attributes: { dir: { default: null } } }],
+})
+
+function withSides<T extends NodeJson>(node: T): T {
+  const content = node.content?.map(withSides)
+  const attrs = CONTAINERS.includes(node.type) && { ...node.attrs, dir: runsRtl(node) ? 'rtl' : 'ltr' }
+  return { ...node, ...(attrs && { attrs }), ...(content && { content }) }
+}

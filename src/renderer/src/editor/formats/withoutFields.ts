@@ -1,0 +1,67 @@
+// A document for files that know no fields, notes or text boxes: each shows in the text what the editor shows.
+import { isMergeNode } from '../mailings/model/mergeNodes'
+import type { DocumentJson, MarkJson, NodeJson } from '../schema/json'
+import { mergeFieldLabel } from '../schema/plain-text'
+import { textOf } from './looks'
+import { noteContent } from './pictures'
+
+/** A copy whose merge nodes are text; `textFor` gives the words of each. Comments leave the text. */
+export function replaceFields<T extends NodeJson>(node: T, textFor: (mergeNode: NodeJson) => string): T {
+  if (!node.content) return node
+  const content = node.content.flatMap((child): NodeJson[] => {
+    if (!isMergeNode(child.type)) return [replaceFields(withoutComments(child), textFor)]
+    return textNode(textFor(child).replace(/\s*[\r\n]+\s*/g, ' '), withoutComments(child).marks)
+  })
+  return { ...node, content }
+}
+
+function withoutComments(node: NodeJson): NodeJson {
+  if (!node.marks?.some(({ type }) => type === 'comment')) return node
+  return { ...node, marks: node.marks.filter(({ type }) => type !== 'comment') }
+}
+
+function textNode(text: string, marks?: MarkJson[]): NodeJson[] {
+  return text ? [{ type: 'text', text, ...(marks?.length && { marks }) }] : []
+}
+
+type PlainForm = (node: NodeJson, walk: (node: NodeJson) => NodeJson, notes: NodeJson[]) => NodeJson[]
+
+const nothing: PlainForm = () => []
+const shown: PlainForm = ({ attrs, marks }) => textNode(String(attrs?.cached ?? ''), marks)
+
+const PLAIN_FORMS: Record<string, PlainForm> = {
+  bookmark: nothing,
+  columnBreak: nothing,
+  indexEntry: nothing,
+  authorityEntry: nothing,
+  leaderTab: () => textNode('\t'),
+  citation: shown,
+  seqField: shown,
+  docField: shown,
+  crossRef: shown,
+  attachment: ({ attrs, marks }) => textNode(`[مرفق: ${attrs?.name ?? ''}]`, marks),
+  sectionBreak: ({ attrs }) => (attrs?.kind === 'continuous' ? [] : [{ type: 'pageBreak' }]),
+  textBox: (node, walk) => walk(node).content ?? [],
+  noteRef: ({ attrs }, _walk, notes) => {
+    const label = `[${attrs?.cached ?? ''}]`
+    const note = noteContent(attrs?.content)
+    notes.push({ type: 'paragraph', content: textNode(`${label} ${note ? textOf(note) : ''}`) })
+    return textNode(label)
+  },
+}
+
+/** Notes follow the text, each under its number. */
+export function fieldsAsText(doc: DocumentJson): DocumentJson {
+  const notes: NodeJson[] = []
+  const walk = <T extends NodeJson>(node: T): T => {
+    if (!node.content) return node
+    const content = node.content.flatMap(child =>
+      Object.hasOwn(PLAIN_FORMS, child.type) ? PLAIN_FORMS[child.type](child, walk, notes) : [walk(child)],
+    )
+    return { ...node, content }
+  }
+  const plain = walk(replaceFields(doc, mergeFieldLabel))
+  return notes.length
+    ? { ...plain, content: [...plain.content, { type: 'horizontalRule' }, ...notes] }
+    : plain
+}

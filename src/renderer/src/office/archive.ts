@@ -1,0 +1,178 @@
+// ZIP archives: entries unpacked one by one under a common limit, and new archives written.
+import { Inflate, strFromU8, strToU8, type Zippable, zipSync } from 'fflate'
+
+export type ArchiveFault = 'not_zip' | 'encrypted' | 'damaged' | 'too_large'
+
+export class ArchiveError extends Error {
+  constructor(readonly reason: ArchiveFault) {
+    super(reason)
+  }
+}
+
+/** An archive that was opened. Nothing is unpacked before it is asked for. */
+export interface Archive {
+  /** In the archive's order, folders left out. */
+  readonly names: readonly string[]
+  has(name: string): boolean
+  /** Nothing for a name that the archive does not hold. */
+  bytes(name: string): Uint8Array | undefined
+  /** UTF-8 or, where its byte-order mark says so, UTF-16. */
+  text(name: string): string | undefined
+}
+
+interface Entry {
+  method: number
+  encrypted: boolean
+  packed: number // bytes in the archive
+  size: number // bytes unpacked, as the archive declares
+  offset: number // of the entry's own header
+}
+
+export const MAX_UNPACKED_BYTES = 2 ** 30 // of all entries together
+
+const END = 0x06054b50
+const DIRECTORY = 0x02014b50
+const LOCAL = 0x04034b50
+const END_SIZE = 22
+const MOST_COMMENT = 0xffff
+const MOST_ENTRIES = 65_535
+const SLICE = 64 * 1024 // packed bytes between two looks at the count
+
+/** Opens an archive. What it declares and what comes out while it unpacks both stay within `limit`. */
+export function openArchive(data: Uint8Array, limit = MAX_UNPACKED_BYTES): Archive {
+  const entries = readDirectory(data)
+  let declared = 0
+  for (const { size } of entries.values()) declared += size
+  if (declared > limit) throw new ArchiveError('too_large')
+
+  let left = limit
+  const unpacked = new Map<string, Uint8Array>()
+  const bytes = (name: string): Uint8Array | undefined => {
+    const entry = entries.get(name)
+    if (!entry) return undefined
+    let content = unpacked.get(name)
+    if (!content) {
+      content = unpack(data, entry, left)
+      left -= content.length
+      unpacked.set(name, content)
+    }
+    return content
+  }
+  return {
+    names: [...entries.keys()],
+    has: name => entries.has(name),
+    bytes,
+    text: name => {
+      const content = bytes(name)
+      return content && decode(content)
+    },
+  }
+}
+
+function decode(content: Uint8Array): string {
+  const [first, second] = content
+  const encoding =
+    first === 0xff && second === 0xfe ? 'utf-16le' : first === 0xfe && second === 0xff ? 'utf-16be' : 'utf-8'
+  return new TextDecoder(encoding).decode(content)
+}
+
+function readDirectory(data: Uint8Array): Map<string, Entry> {
+  const view = new DataView(data.buffer, data.byteOffset, data.byteLength)
+  const end = findEnd(view)
+  if (end < 0) throw new ArchiveError('not_zip')
+  const count = view.getUint16(end + 10, true)
+  const start = view.getUint32(end + 16, true)
+  // Archives of the 64-bit kind hold more than is ever opened here.
+  if (count === MOST_ENTRIES || start === 0xffffffff) throw new ArchiveError('too_large')
+
+  const entries = new Map<string, Entry>()
+  let at = start
+  for (let i = 0; i < count; i++) {
+    if (at + 46 > data.length || view.getUint32(at, true) !== DIRECTORY) throw new ArchiveError('damaged')
+    const nameLength = view.getUint16(at + 28, true)
+    const flags = view.getUint16(at + 8, true)
+    const name = strFromU8(data.subarray(at + 46, at + 46 + nameLength), !(flags & 0x800)).replaceAll(
+      '\\',
+      '/',
+    )
+    if (!name.endsWith('/') && !entries.has(name)) {
+      entries.set(name, {
+        method: view.getUint16(at + 10, true),
+        encrypted: (flags & 1) === 1,
+        packed: view.getUint32(at + 20, true),
+        size: view.getUint32(at + 24, true),
+        offset: view.getUint32(at + 42, true),
+      })
+    }
+    at += 46 + nameLength + view.getUint16(at + 30, true) + view.getUint16(at + 32, true)
+  }
+  return entries
+}
+
+function findEnd(view: DataView): number {
+  const last = view.byteLength - END_SIZE
+  for (let at = last; at >= Math.max(0, last - MOST_COMMENT); at--) {
+    if (view.getUint32(at, true) === END) return at
+  }
+  return -1
+}
+
+function unpack(data: Uint8Array, entry: Entry, limit: number): Uint8Array {
+  const { method, encrypted, packed, size, offset } = entry
+  if (encrypted) throw new ArchiveError('encrypted')
+  const view = new DataView(data.buffer, data.byteOffset, data.byteLength)
+  if (offset + 30 > data.length || view.getUint32(offset, true) !== LOCAL) throw new ArchiveError('damaged')
+  const start = offset + 30 + view.getUint16(offset + 26, true) + view.getUint16(offset + 28, true)
+  const content = data.subarray(start, start + packed)
+  if (content.length < packed) throw new ArchiveError('damaged')
+  if (method === 0) {
+    if (packed > limit) throw new ArchiveError('too_large')
+    return content
+  }
+  if (method !== 8) throw new ArchiveError('damaged')
+  return inflate(content, size, limit)
+}
+
+/** Counts while it unpacks: the declared size is only a first guess at the room needed. */
+function inflate(packed: Uint8Array, size: number, limit: number): Uint8Array {
+  let output = new Uint8Array(Math.min(size, limit, packed.length * 1032))
+  let length = 0
+  let isDone = false
+  const stream = new Inflate((piece, final) => {
+    isDone ||= final
+    if (length + piece.length > limit) throw new ArchiveError('too_large')
+    if (length + piece.length > output.length) {
+      const larger = new Uint8Array(Math.min(limit, Math.max(2 * output.length, length + piece.length)))
+      larger.set(output.subarray(0, length))
+      output = larger
+    }
+    output.set(piece, length)
+    length += piece.length
+  })
+  try {
+    for (let at = 0; at < packed.length; at += SLICE) {
+      stream.push(packed.subarray(at, at + SLICE), at + SLICE >= packed.length)
+    }
+  } catch (error) {
+    throw error instanceof ArchiveError ? error : new ArchiveError('damaged')
+  }
+  if (!isDone) throw new ArchiveError('damaged')
+  return output.subarray(0, length)
+}
+
+export interface ArchiveEntry {
+  name: string
+  content: string | Uint8Array
+  /** For what is packed already, such as photographs, or must be read without unpacking. */
+  stored?: boolean
+}
+
+/** The bytes of a new archive, its entries in the order given. */
+export function writeArchive(entries: readonly ArchiveEntry[]): Uint8Array {
+  const files: Zippable = {}
+  for (const { name, content, stored } of entries) {
+    const bytes = typeof content === 'string' ? strToU8(content) : content
+    files[name] = [bytes, { level: stored ? 0 : 6 }]
+  }
+  return zipSync(files)
+}

@@ -1,0 +1,125 @@
+// Office packages: parts, their content types, and the relationships that tie them together.
+import { type Archive, type ArchiveEntry, writeArchive } from './archive'
+import { escapeXml, parseXml } from './xml'
+import { attributeNamed, elementsIn } from './xmlReading'
+
+export const XML_HEAD = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n'
+export const RELATIONSHIP_TYPES = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+const PACKAGE_RELATIONSHIPS = 'http://schemas.openxmlformats.org/package/2006/relationships'
+const CONTENT_TYPES = 'http://schemas.openxmlformats.org/package/2006/content-types'
+
+/** The part that every package starts from has its relationships under the empty name. */
+export const PACKAGE_ROOT = ''
+
+export const PICTURE_TYPES: Record<string, string> = {
+  png: 'image/png',
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+  gif: 'image/gif',
+  bmp: 'image/bmp',
+  webp: 'image/webp',
+}
+
+export interface Relationship {
+  id: string
+  /** The last word of its type, such as "image": the rest differs between the two dialects of the format. */
+  kind: string
+  /** The name of a part or, when it is external, an address. */
+  target: string
+  external: boolean
+}
+
+/** Where a part's relationships stand: "word/document.xml" has "word/_rels/document.xml.rels". */
+export function relationshipsPart(part: string): string {
+  const slash = part.lastIndexOf('/') + 1
+  return `${part.slice(0, slash)}_rels/${part.slice(slash)}.rels`
+}
+
+/** The relationships of a part by their ids; none when it has no such part or one that cannot be read. */
+export function readRelationships(archive: Archive, part: string): Map<string, Relationship> {
+  const relationships = new Map<string, Relationship>()
+  const xml = archive.text(relationshipsPart(part))
+  if (!xml) return relationships
+  try {
+    for (const element of elementsIn(parseXml(xml))) {
+      const id = attributeNamed(element, 'Id')
+      const target = attributeNamed(element, 'Target')
+      const external = attributeNamed(element, 'TargetMode') === 'External'
+      const kind = attributeNamed(element, 'Type').replace(/^.*\//, '')
+      if (id)
+        relationships.set(id, { id, kind, external, target: external ? target : partNamed(part, target) })
+    }
+  } catch (error) {
+    console.warn('[office]', error)
+  }
+  return relationships
+}
+
+/** The part that a target names, seen from the part that names it. */
+export function partNamed(from: string, target: string): string {
+  const steps = target.startsWith('/') ? [] : from.split('/').slice(0, -1)
+  for (const step of target.split('/')) {
+    if (step === '..') steps.pop()
+    else if (step && step !== '.') steps.push(step)
+  }
+  return steps.join('/')
+}
+
+/** A package being written: parts are added with their types, relationships get their ids here. */
+export class PackageWriter {
+  private readonly parts: ArchiveEntry[] = []
+  private readonly types = new Map<string, string>() // of parts, by name
+  private readonly extensions = new Map([
+    ['rels', 'application/vnd.openxmlformats-package.relationships+xml'],
+    ['xml', 'application/xml'],
+  ])
+  private readonly relationships = new Map<string, string[]>()
+
+  /** XML text without its declaration, which is added here. */
+  addXml(name: string, xml: string, type?: string): void {
+    this.parts.push({ name, content: XML_HEAD + xml })
+    if (type) this.types.set(name, type)
+  }
+
+  /** Pictures are packed already, and packing them again only costs time. */
+  addPicture(name: string, content: Uint8Array): void {
+    const extension = name.slice(name.lastIndexOf('.') + 1)
+    this.extensions.set(extension, PICTURE_TYPES[extension] ?? 'image/png')
+    this.parts.push({ name, content, stored: extension !== 'bmp' })
+  }
+
+  /** Ties two parts together; `kind` is the last word of the type, or a whole type. Gives the relationship's id. */
+  relate(
+    from: string,
+    kind: string,
+    target: string,
+    options: { id?: string; external?: boolean } = {},
+  ): string {
+    const list = this.relationships.get(from) ?? []
+    this.relationships.set(from, list)
+    const id = options.id ?? `rId${list.length + 1}`
+    const type = kind.includes('/') ? kind : `${RELATIONSHIP_TYPES}/${kind}`
+    const mode = options.external ? ' TargetMode="External"' : ''
+    list.push(`<Relationship Id="${id}" Type="${type}" Target="${escapeXml(target)}"${mode}/>`)
+    return id
+  }
+
+  finish(): Uint8Array {
+    const types = [
+      ...[...this.extensions].map(([name, type]) => `<Default Extension="${name}" ContentType="${type}"/>`),
+      ...[...this.types].map(([name, type]) => `<Override PartName="/${name}" ContentType="${type}"/>`),
+    ]
+    const relationships = [...this.relationships].map(([part, list]) => ({
+      name: relationshipsPart(part),
+      content: `${XML_HEAD}<Relationships xmlns="${PACKAGE_RELATIONSHIPS}">${list.join('')}</Relationships>`,
+    }))
+    return writeArchive([
+      {
+        name: '[Content_Types].xml',
+        content: `${XML_HEAD}<Types xmlns="${CONTENT_TYPES}">${types.join('')}</Types>`,
+      },
+      ...relationships,
+      ...this.parts,
+    ])
+  }
+}

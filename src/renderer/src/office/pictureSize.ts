@@ -1,0 +1,83 @@
+// The size of a picture, read from its first bytes: files need it where no page can decode the picture.
+
+export interface PictureSize {
+  width: number // px
+  height: number
+  /** The file's pixels lie on their side or head; the size is that of the picture when it stands upright. */
+  turned?: true
+}
+
+type Reader = (view: DataView) => PictureSize | null
+
+const READERS: Record<string, Reader> = {
+  'image/png': view => ({ width: view.getUint32(16), height: view.getUint32(20) }),
+  'image/gif': view => ({ width: view.getUint16(6, true), height: view.getUint16(8, true) }),
+  'image/bmp': view => ({ width: view.getInt32(18, true), height: Math.abs(view.getInt32(22, true)) }),
+  'image/jpeg': jpegSize,
+  'image/webp': webpSize,
+}
+
+/** Null for other types and for damaged pictures. */
+export function pictureSize(type: string, bytes: Uint8Array): PictureSize | null {
+  if (!Object.hasOwn(READERS, type)) return null
+  try {
+    const size = READERS[type](new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength))
+    return size && size.width > 0 && size.height > 0 ? size : null
+  } catch {
+    return null // it ends before its size
+  }
+}
+
+const WITHOUT_SIZE = [0xc4, 0xc8, 0xcc]
+
+function jpegSize(view: DataView): PictureSize | null {
+  let orientation = 1
+  for (let at = 2; view.getUint8(at) === 0xff; ) {
+    const marker = view.getUint8(at + 1)
+    if (marker === 0xff) {
+      at++ // filling
+      continue
+    }
+    if (marker === 0xe1) orientation = exifOrientation(view, at + 4) || orientation
+    if (marker >= 0xc0 && marker <= 0xcf && !WITHOUT_SIZE.includes(marker)) {
+      const [height, width] = [view.getUint16(at + 5), view.getUint16(at + 7)]
+      if (orientation === 1) return { width, height }
+      const onSide = orientation > 4
+      return { width: onSide ? height : width, height: onSide ? width : height, turned: true }
+    }
+    at += 2 + view.getUint16(at + 2)
+  }
+  return null
+}
+
+const EXIF = 0x45786966
+const ORIENTATION = 0x0112
+
+/** 1 to 8, as cameras count; 0 when the block says nothing. */
+function exifOrientation(view: DataView, start: number): number {
+  if (view.getUint32(start) !== EXIF) return 0
+  const tiff = start + 6
+  const little = view.getUint16(tiff) === 0x4949
+  const directory = tiff + view.getUint32(tiff + 4, little)
+  const count = view.getUint16(directory, little)
+  for (let i = 0; i < count; i++) {
+    const entry = directory + 2 + 12 * i
+    if (view.getUint16(entry, little) !== ORIENTATION) continue
+    const value = view.getUint16(entry + 8, little)
+    return value <= 8 ? value : 0
+  }
+  return 0
+}
+
+function webpSize(view: DataView): PictureSize | null {
+  const kind = view.getUint32(12)
+  if (kind === 0x56503858) {
+    const side = (at: number) => 1 + view.getUint16(at, true) + (view.getUint8(at + 2) << 16)
+    return { width: side(24), height: side(27) }
+  }
+  if (kind === 0x5650384c) {
+    const bits = view.getUint32(21, true)
+    return { width: 1 + (bits & 0x3fff), height: 1 + ((bits >>> 14) & 0x3fff) }
+  }
+  return { width: view.getUint16(26, true) & 0x3fff, height: view.getUint16(28, true) & 0x3fff }
+}

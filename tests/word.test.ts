@@ -1,0 +1,209 @@
+// The word processor's screen: opening, saving by itself, leaving, versions and notes, with other devices on the line.
+import { existsSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import type { Session } from '../src/bridge'
+import type { WordSeed } from '../src/renderer/src/editor/actions/seed'
+import { type Program, startProgram, until } from './program'
+import { ServerProcess } from './sync/serverProcess'
+import { addDocument, device, sessionOf } from './wordDocuments'
+
+let program: Program
+let page: Page
+let session: Session
+
+beforeAll(async () => {
+  program = await startProgram()
+  page = await program.window()
+  session = await sessionOf(page)
+})
+afterAll(() => program?.stop())
+
+const text = (...paragraphs: string[]): WordSeed => ({
+  content: {
+    type: 'doc',
+    content: paragraphs.map(words => ({ type: 'paragraph', content: [{ type: 'text', text: words }] })),
+  },
+})
+
+const button = (name: string, at = page) => at.getByRole('button', { name, exact: true })
+const pageText = (at = page) => at.locator('.doc-content').first()
+const words = (at = page) => pageText(at).locator(':scope > p, :scope > h1').allInnerTexts()
+const saveState = (at = page) => at.locator('.save-state').getAttribute('data-state')
+
+async function open(title: string, at = page): Promise<void> {
+  await at.getByRole('listitem').filter({ hasText: title }).getByRole('button').first().click()
+  await pageText(at).waitFor()
+}
+
+const leave = () => button('الرجوع إلى المستندات').click()
+const onStart = () => page.getByText('صباح الخير').or(page.getByText('مساء الخير')).waitFor()
+
+const mapText = (ydoc: import('yjs').Doc) => ydoc.getXmlFragment('default').toString()
+
+test('a document of another device opens ready for typing, and undo leaves what it came with', async () => {
+  await addDocument(session, 'من جهاز آخر', text('الفقرة الأولى', 'الفقرة الثانية'))
+  await open('من جهاز آخر')
+  await page.keyboard.press('Control+z')
+  await page.keyboard.press('Control+z')
+  expect(await words()).toEqual(['الفقرة الأولى', 'الفقرة الثانية'])
+  await page.keyboard.type('، وزيادة')
+  expect((await words()).at(-1)).toBe('الفقرة الثانية، وزيادة')
+  await page.keyboard.press('Control+z')
+  await until(async () => (await words()).at(-1) === 'الفقرة الثانية', 'undo')
+  await until(async () => (await saveState()) === 'saved', 'saving')
+  await leave() // nothing is left of the change, so nothing is asked
+  await onStart()
+})
+
+test('declining to save takes back what was written here, keeps what others wrote, and a version', async () => {
+  const id = await addDocument(session, 'مشترك', text('أصل النص'))
+  await open('مشترك')
+  await page.keyboard.type(' وهذا لي')
+  const other = device(session, id)
+  await other.synced
+  const paragraph = other.ydoc.getXmlFragment('default').get(0) as import('yjs').XmlElement
+  await until(() => mapText(other.ydoc).includes('وهذا لي'), 'the other device')
+  ;(paragraph.get(0) as import('yjs').XmlText).insert(0, 'وهذا لغيري ')
+  await until(async () => (await words())[0].startsWith('وهذا لغيري'), 'the edit from elsewhere')
+
+  await leave()
+  await button('عدم الحفظ').click()
+  await onStart()
+  await until(() => !mapText(other.ydoc).includes('وهذا لي'), 'taking back')
+  expect(mapText(other.ydoc)).toContain('وهذا لغيري أصل النص')
+  other.close()
+
+  await open('مشترك')
+  await button('معلومات الملف').click()
+  await page.getByText('سجل النسخ').click()
+  await page.getByText('قبل التراجع عن التغييرات').click()
+  await page.locator('.version-page').getByText('وهذا لغيري أصل النص وهذا لي').waitFor()
+  await button('استعادة هذه النسخة').click()
+  await button('استعادة').click()
+  await until(async () => (await words())[0].endsWith('وهذا لي'), 'the version')
+  await page.getByText('قبل الاستعادة').waitFor()
+  await leave()
+  await button('حفظ').last().click()
+  await onStart()
+})
+
+test('a new document that nobody wants is gone, without a message', async () => {
+  await button('مستند فارغ').click()
+  await pageText().waitFor()
+  await page.locator('#doc-title-input').fill('مسودة عابرة')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('كلام')
+  await leave()
+  await page.getByText('يُحذف هذا المستند الجديد').waitFor()
+  await page.keyboard.press('Escape') // means staying
+  await page.locator('.modal').waitFor({ state: 'detached' })
+  await page.keyboard.type(' آخر')
+  expect(await words()).toEqual(['كلام آخر'])
+  await leave()
+  await button('عدم الحفظ').click()
+  await onStart()
+  expect(await page.getByText('مسودة عابرة').count()).toBe(0)
+  expect(await page.locator('.modal').count()).toBe(0)
+})
+
+test('a protected document refuses an old version, and says so', async () => {
+  const id = await addDocument(session, 'محمي', text('كما هو'))
+  const other = device(session, id)
+  await other.synced
+  await open('محمي')
+  await page.keyboard.type(' وتغيير')
+  await button('معلومات الملف').click()
+  await page.getByText('سجل النسخ').click()
+  await page.locator('.version').first().click()
+  const protection = { mode: 'readOnly', formatting: false, hash: '', salt: '' }
+  other.ydoc.getMap('settings').set('protection', protection)
+  await page.locator('.doc-content.protected').waitFor()
+  await button('استعادة هذه النسخة').click()
+  await button('استعادة').click()
+  await page.getByRole('alert').getByText('لم تُستعد النسخة').waitFor()
+  expect(await words()).toEqual(['كما هو وتغيير'])
+  other.ydoc.getMap('settings').delete('protection')
+  other.close()
+  await leave()
+  await button('حفظ').last().click()
+  await onStart()
+})
+
+test('a footnote is typed on its page and is one history with the text', async () => {
+  await button('مستند فارغ').click()
+  await pageText().waitFor()
+  await page.keyboard.type('قول منقول')
+  await page.keyboard.press('Control+Alt+f')
+  await page.locator('.note-text').waitFor()
+  await page.keyboard.type('المصدر')
+  await page.keyboard.press('Escape')
+  await page.locator('.pw-note-row').getByText('المصدر').waitFor()
+  await page.keyboard.type('، ثم تعليق')
+  await until(async () => (await words())[0].includes('تعليق'), 'the keyboard back in the text')
+  await page.waitForTimeout(600) // steps closer together are one
+  await page.locator('.pw-note-row').click()
+  await page.keyboard.type(' ص 12')
+  await page.locator('.pw-note-row').getByText('المصدر ص 12').waitFor()
+  await page.keyboard.press('Control+z')
+  await until(async () => (await page.locator('.note-text').innerText()) === 'المصدر', 'undo in the note')
+  await page.keyboard.press('Escape')
+  await leave()
+  await button('عدم الحفظ').click()
+  await onStart()
+})
+
+test('printing to PDF from a view without pages', async () => {
+  await open('مشترك')
+  await button('تخطيط ويب').click()
+  const path = join(program.folder, 'نسخة.pdf')
+  program.answer({ kind: 'save', answer: path })
+  await page.keyboard.press('F12')
+  await page.getByText('تم حفظ نسخة.pdf').waitFor()
+  expect(existsSync(path) && statSync(path).size).toBeGreaterThan(2000)
+  expect(await button('تخطيط ويب').getAttribute('aria-pressed')).toBe('true')
+  await leave()
+  await onStart()
+})
+
+describe('with a server that comes and goes', () => {
+  let server: ServerProcess
+  beforeAll(async () => {
+    server = await ServerProcess.create()
+  })
+  afterAll(() => server?.remove())
+
+  test('what is held here opens and saves; what is not waits, and is never shown blank', async () => {
+    const { token, user } = await server.register()
+    const account: Session = { serverUrl: server.url, token, user }
+    await addDocument(account, 'محفوظ هنا', text('نص قديم'))
+    await addDocument(account, 'لم يُفتح قط', text('نص بعيد'))
+    await page.evaluate(async next => {
+      await globalThis.quorvel!.session.save(next)
+    }, account)
+    await program.reload(page)
+    await open('محفوظ هنا')
+    await until(async () => (await saveState()) === 'saved', 'saving')
+
+    await server.stop('SIGTERM')
+    await until(async () => (await saveState()) === 'offline', 'the loss of the server')
+    await page.keyboard.type(' وجديد')
+    await leave()
+    await page.getByText('لا يمكن الآن حفظ نسخة').waitFor()
+    await button('حفظ').last().click()
+
+    await page.getByRole('listitem').filter({ hasText: 'لم يُفتح قط' }).getByRole('button').first().click()
+    await page.getByText('هذا المستند ليس على هذا الجهاز بعد').waitFor()
+    expect(await pageText().count()).toBe(0)
+    await button('الرجوع إلى المستندات').click()
+    await open('محفوظ هنا')
+    expect(await words()).toEqual(['نص قديم وجديد'])
+
+    await server.start()
+    await until(async () => (await saveState()) === 'saved', 'saving once the server is back')
+    await leave()
+    await open('لم يُفتح قط')
+    expect(await words()).toEqual(['نص بعيد'])
+  })
+})
