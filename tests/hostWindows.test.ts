@@ -1,6 +1,7 @@
 // Windows: opening, arranging, closing, quitting, and coming back after a crash.
 import { execFileSync } from 'node:child_process'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { type AddressInfo, createServer } from 'node:net'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterEach, expect, test } from 'vitest'
@@ -235,4 +236,21 @@ test('files of a command line open each in a window of its own', async () => {
   await until(() => program.log().length === 1, 'the message')
   expect(program.log()[0]).toMatchObject({ kind: 'message', title: 'تعذّر فتح الملف', text: 'none.xlsx' })
   expect(await take(await program.window())).toBeUndefined()
+})
+
+test('damaged records and a taken port leave the program running', async () => {
+  const other = createServer()
+  await new Promise<void>(resolve => other.listen(0, '127.0.0.1', resolve))
+  const { port } = other.address() as AddressInfo
+  await start({ env: { QUORVEL_LOCAL_PORT: String(port) } })
+  expect(await (await program.window()).evaluate(() => globalThis.quorvel!.localSession())).toBeNull()
+
+  await program.kill()
+  const records = ['language.json', 'recent-files.json', 'chosen-files.json', 'updates.json', 'session.bin']
+  for (const name of records) writeFileSync(join(program.data, name), '[{"path": 1, ')
+  await program.run()
+  const page = await program.window()
+  expect(await page.evaluate(() => globalThis.quorvel!.files.recent())).toEqual([])
+  expect(await page.evaluate(() => globalThis.quorvel!.session.load())).toBeNull()
+  other.close()
 })

@@ -27,7 +27,7 @@ const TWO_COLUMNS = { count: 2, equal: true, spacing: 48, line: true }
 
 describe('on paper as on screen', () => {
   test.each<[string, object, object, number]>([
-    ['60 pages of Arabic', { blocks: 640, notes: 9, tables: 31, pictures: 37 }, {}, 60],
+    ['60 pages of Arabic', { blocks: 670, notes: 9, tables: 31, pictures: 37 }, {}, 60],
     ['Letter', { blocks: 90, notes: 9 }, { size: 'Letter' }, 5],
     ['landscape A3', { blocks: 150, tables: 31 }, { size: 'A3', orientation: 'landscape' }, 5],
     ['two columns', { blocks: 90, notes: 9, pictures: 37 }, { columns: TWO_COLUMNS }, 5],

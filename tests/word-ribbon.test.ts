@@ -115,8 +115,18 @@ test('the ribbon shows what stands at the caret, and formats what is selected', 
   expect(look).toMatchObject({ fontWeight: '700', color: 'rgb(192, 0, 0)' })
   expect(look.fontFamily).toContain('Tahoma')
   expect(Number.parseFloat(look.fontSize)).toBeCloseTo(16 / 0.75, 1)
-  // The keys of an Arabic keyboard: its letter on the key of B.
-  await page.keyboard.press('Control+KeyB')
+  // An Arabic keyboard writes its own letter with the key of B.
+  await text().evaluate(letter =>
+    letter.dispatchEvent(
+      new KeyboardEvent('keydown', {
+        key: 'لا',
+        code: 'KeyB',
+        ctrlKey: true,
+        bubbles: true,
+        cancelable: true,
+      }),
+    ),
+  )
   await expect.poll(() => button('عريض').getAttribute('aria-pressed')).toBe('false')
 })
 

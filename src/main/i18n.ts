@@ -21,7 +21,9 @@ export function language(): Language {
 }
 
 export function setLanguage(next: unknown): void {
-  kept = next === 'en' ? 'en' : 'ar'
+  const chosen = next === 'en' ? 'en' : 'ar'
+  if (chosen === language()) return // every page tells its own when it starts
+  kept = chosen
   try {
     writeFileSync(languageFile(), JSON.stringify({ lang: kept }))
   } catch (error) {

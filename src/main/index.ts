@@ -1,5 +1,6 @@
 // The host: starts the program and keeps it running.
 import { readFileSync } from 'node:fs'
+import { resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { BrowserSetup } from '../shell/browser'
 import { Desktop } from '../shell/desktop'
@@ -32,6 +33,8 @@ const NO_BROWSER =
   'Quorvel needs Chromium, Google Chrome or Microsoft Edge: install one, or name it in QUORVEL_BROWSER.'
 const NO_DISPLAY = 'Quorvel needs a screen: start it from a desktop, or set DISPLAY.'
 
+const ENDING_MS = 20_000
+
 const built = (name: string) => fileURLToPath(new URL(name, import.meta.url))
 const report = (error: unknown) => console.error('[host]', error)
 
@@ -43,12 +46,14 @@ function obstacle(): string | null {
 
 async function start(): Promise<void> {
   const folder = dataFolder()
+  const testFolder = process.env.QUORVEL_TEST_DIR && resolve(process.env.QUORVEL_TEST_DIR)
+  process.env.QUORVEL_USER_DATA = folder // from now on the working folder is another
   const args = absoluteArgs(process.argv.slice(2), process.env.INIT_CWD ?? process.cwd())
   let receive = (later: string[]) => void early.push(later)
   const early: string[][] = []
   if ((await claimFolder(folder, args, later => receive(later))) === 'handed over') process.exit()
 
-  const seam = process.env.QUORVEL_TEST_DIR ? new Seam(process.env.QUORVEL_TEST_DIR) : null
+  const seam = testFolder ? new Seam(testFolder) : null
   const machine = systemFor(process.platform)
   const system = seam ? seam.over(machine) : machine
   const door = new Door(process.env.QUORVEL_PAGE ?? '')
@@ -114,7 +119,7 @@ async function start(): Promise<void> {
     fullscreen,
     server: startLocalServer(folder),
     dialogs: window => {
-      const native = system.dialogs(language(), window?.desk.nativeId ?? undefined)
+      const native = system.dialogs({ language: language(), parent: window?.desk.nativeId ?? undefined })
       if (!native) return own.before(window)
       // The desktop's own dialog does not tell which kind was chosen.
       const save: Dialogs['save'] = asked =>
@@ -159,6 +164,7 @@ async function start(): Promise<void> {
   async function end(code: number) {
     if (ending) return
     ending = true
+    setTimeout(() => process.exit(code), ENDING_MS) // should one of them hang
     const server = await host.server // which saves every open document first
     await Promise.all([server?.close(), desktop.quit(), hidden.quit()]).catch(report)
     process.exit(code)

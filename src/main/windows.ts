@@ -106,7 +106,9 @@ export class WindowGroup {
       for (const [i, { desk }] of all.entries()) await desk.setBounds(boundsFor(mode, i, all.length, area))
     })
     door.handle('windows:hide', guest => this.hide(owner(guest)))
-    door.handle('windows:hidden', () => [...this.hidden].map(({ id, desk }) => ({ id, title: desk.title })))
+    door.handle('windows:hidden', () =>
+      [...this.hidden].filter(({ desk }) => !desk.visible).map(({ id, desk }) => ({ id, title: desk.title })),
+    )
     door.handle('windows:unhide', async (_guest, id) => {
       const window = [...this.hidden].find(other => other.id === id)
       if (!window) return

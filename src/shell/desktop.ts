@@ -79,7 +79,10 @@ export class Desktop {
     this.audiences.clear()
     this.browser = null
     const windows = [...this.windows.values()]
-    for (const window of windows) this.start(window)
+    for (const window of windows) {
+      window.visible = true
+      this.start(window)
+    }
     await Promise.all(windows.map(window => window.ready))
   }
 

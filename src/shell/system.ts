@@ -1,6 +1,6 @@
 // What the operating system does for the program, beside the browser. One file for each system implements it.
 import type { SpeechNews } from './speech'
-import type { Dialogs, Rect } from './types'
+import type { DialogSetup, Dialogs, Rect } from './types'
 
 export interface Frame {
   left: number
@@ -16,8 +16,8 @@ export interface Picture {
 }
 
 export interface System {
-  /** Dialogs before a window, or before none, their own words in this language. Null where the system has none. */
-  dialogs: (language: string, parent?: string) => Dialogs | null
+  /** Null where the system has none. */
+  dialogs: (setup: DialogSetup) => Dialogs | null
   /** The window manager's ids of a process's windows; null where it cannot be asked. */
   windowsOf: (processId: number) => Promise<string[] | null>
   showWindow: (nativeId: string, visible: boolean) => Promise<void>

@@ -42,6 +42,13 @@ export interface MessageBox {
   cancel: number
 }
 
+export interface DialogSetup {
+  /** For the words that the system's dialogs bring themselves. */
+  language: string
+  /** The window manager's id of the window that waits. */
+  parent?: string
+}
+
 /** Native dialogs, each standing before one window. Null: cancelled. */
 export interface Dialogs {
   open: (asked: {

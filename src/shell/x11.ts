@@ -119,7 +119,7 @@ async function pictures(
 }
 
 export const x11: System = {
-  dialogs: (language, parent) => (findProgram('zenity') ? zenityDialogs({ language, parent }) : null),
+  dialogs: setup => (findProgram('zenity') ? zenityDialogs(setup) : null),
   windowsOf,
   showWindow,
   frameOf,

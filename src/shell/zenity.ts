@@ -1,19 +1,14 @@
 // The desktop's own dialogs, through zenity.
 import { join } from 'node:path'
 import { run } from './commands'
-import type { DialogKind, Dialogs, MessageBox } from './types'
-
-/** What zenity needs beside the question: the window that waits, and the language of GTK's own words. */
-export interface ZenitySetup {
-  parent?: string
-  language: string
-}
+import type { DialogKind, DialogSetup, Dialogs, MessageBox } from './types'
 
 // File names may hold anything but a slash, so two of them cannot stand in a path.
 const BETWEEN = '//'
 
 /** GTK compares letter by letter: *.[cC][sS][vV]. */
 function pattern(extension: string): string {
+  if (extension === '*') return '*'
   const letters = [...extension].map(c =>
     c.toLowerCase() === c.toUpperCase() ? c : `[${c.toLowerCase()}${c.toUpperCase()}]`,
   )
@@ -26,12 +21,14 @@ const filters = (kinds: readonly DialogKind[]) =>
       `--file-filter=${name.replaceAll('|', ' ')} | ${extensions.map(pattern).join(' ')}`,
   )
 
-export function zenityDialogs({ parent, language }: ZenitySetup): Dialogs {
+export function zenityDialogs({ parent, language }: DialogSetup): Dialogs {
   const env = { ...process.env, LANGUAGE: language }
   const common = parent ? ['--modal', `--attach=${parent}`] : []
 
   async function choose(args: string[]): Promise<string[] | null> {
-    const { code, output, errors } = await run('zenity', ['--file-selection', ...common, ...args], { env })
+    const { code, output, errors } = await run('zenity', ['--file-selection', ...common, ...args], {
+      env,
+    })
     if (code > 1) throw new Error(errors || 'no dialog could be shown')
     const text = output.replace(/\n$/, '')
     return code === 0 && text ? text.split(BETWEEN) : null

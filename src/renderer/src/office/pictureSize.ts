@@ -28,6 +28,20 @@ export function pictureSize(type: string, bytes: Uint8Array): PictureSize | null
   }
 }
 
+const BEGINNINGS: Record<string, RegExp> = {
+  'image/png': /^\x89PNG/,
+  'image/jpeg': /^\xff\xd8\xff/,
+  'image/gif': /^GIF8/,
+  'image/bmp': /^BM/,
+  'image/webp': /^RIFF.{4}WEBP/s,
+}
+
+/** The type by the first bytes, whatever a file calls the picture; null for other types. */
+export function pictureType(bytes: Uint8Array): string | null {
+  const beginning = String.fromCharCode(...bytes.subarray(0, 12))
+  return Object.keys(BEGINNINGS).find(type => BEGINNINGS[type].test(beginning)) ?? null
+}
+
 const WITHOUT_SIZE = [0xc4, 0xc8, 0xcc]
 
 function jpegSize(view: DataView): PictureSize | null {

@@ -16,6 +16,9 @@ const FORBIDDEN =
 
 const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
 
+/** Far more than any program writes. What is read level by level would run out of stack at some ten thousand. */
+const DEEPEST = 1000
+
 /** The root element. Throws on text that is not well-formed; undeclared prefixes are let through. */
 export function parseXml(text: string): XmlElement {
   const top: XmlElement = { name: '', local: '', attributes: {}, children: [] }
@@ -28,6 +31,7 @@ export function parseXml(text: string): XmlElement {
     else if (piece) children.push(piece)
   }
   parser.on('opentag', ({ name, attributes }) => {
+    if (open.length > DEEPEST) throw new Error('elements nested too deeply')
     const element = {
       name,
       local: name.slice(name.indexOf(':') + 1),

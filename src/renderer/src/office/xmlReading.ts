@@ -6,13 +6,18 @@ export function elementsIn(element: XmlElement): XmlElement[] {
 }
 
 export function childNamed(element: XmlElement, local: string): XmlElement | undefined {
-  return elementsIn(element).find(child => child.local === local)
+  for (const child of element.children) if (typeof child !== 'string' && child.local === local) return child
+  return undefined
 }
 
 /** An attribute by its local name; '' when it is absent. */
 export function attributeNamed(element: XmlElement, local: string): string {
-  const found = Object.entries(element.attributes).find(([name]) => name.replace(/^.*:/, '') === local)
-  return found?.[1] ?? ''
+  const { attributes } = element
+  for (const name in attributes) {
+    const isNamed = name.length === local.length || name[name.length - local.length - 1] === ':'
+    if (isNamed && name.endsWith(local)) return attributes[name]
+  }
+  return ''
 }
 
 export function textIn(element: XmlElement): string {

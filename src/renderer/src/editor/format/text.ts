@@ -65,13 +65,16 @@ export function togglePainter(editor: Editor): void {
   const page = editor.view.dom
   // The editor hears of the new selection a moment after the pointer is released.
   const onRelease = () => setTimeout(() => paint(editor), SETTLED)
+  const onKeyDown = ({ key }: KeyboardEvent) => key === 'Escape' && stop()
   const stop = () => {
     page.removeEventListener('pointerup', onRelease)
+    page.removeEventListener('keydown', onKeyDown)
     page.classList.remove('painting')
     painters.delete(editor)
     if (!editor.isDestroyed) changed(editor)
   }
   page.addEventListener('pointerup', onRelease)
+  page.addEventListener('keydown', onKeyDown)
   page.classList.add('painting')
   editor.on('destroy', stop)
   painters.set(editor, { marks: marks.filter(isFormatting), stop })

@@ -10,7 +10,7 @@ import {
 import { type DocLayout, sanitizeLayout } from '../pageLayout/model'
 import type { DocumentJson } from '../schema/json'
 import { type CommentThread, sanitizeComments } from './comments'
-import { EXT_BY_MIME, embedPictures, isEmbedded, replacePictures } from './pictures'
+import { EXT_BY_MIME, isEmbedded, replacePictures } from './pictures'
 import type { SaveInput } from './records'
 
 const FORMAT = 'quorvel-dodo'
@@ -26,12 +26,7 @@ export class DodoFileError extends Error {
   }
 }
 
-/** Pictures that cannot be loaded leave their nodes without a source. */
-export async function writeDodo(input: SaveInput): Promise<Uint8Array> {
-  return dodoBytes({ ...input, doc: await embedPictures(input.doc) })
-}
-
-/** For a document whose pictures are embedded. */
+/** A picture that is not embedded leaves its node without a source. */
 export function dodoBytes({ doc, layout, title, comments }: SaveInput): Uint8Array {
   const media = new Map<string, ArchiveEntry>()
   const stored = replacePictures(doc, src => {

@@ -92,7 +92,7 @@ function shownSize(attrs: Record<string, any>, natural: { width: number; height:
  */
 export async function embedPictures<T extends NodeJson>(
   doc: T,
-  types = Object.keys(EXT_BY_MIME),
+  types: readonly string[] = Object.keys(EXT_BY_MIME),
 ): Promise<T> {
   const found = new Map<string, string | null>()
   replacePictures(doc, (src, isOriginal) => {

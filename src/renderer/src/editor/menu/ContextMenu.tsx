@@ -1,6 +1,6 @@
 // The document's own context menu: spelling, clipboard, dialogs, and the wrapping of a picture.
 
-import { useEffect, useRef, useState } from 'react'
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { bridge } from '../../../../bridge'
 import { tr } from '../../i18n'
 import { FloatingMenu, Icon } from '../../ui'
@@ -18,6 +18,8 @@ export function ContextMenu({ editor, actions, request, onClose }: ContextMenuPr
   const context = { editor, actions }
   useFollow(editor, ({ state }) => state.selection)
   useEndWithWindow(onClose)
+  const inside = useRef<HTMLSpanElement>(null)
+  const top = useTop(inside, request.y, suggestions)
 
   const items = menuItems(context, request, suggestions)
   const isEmpty = !items.length
@@ -35,10 +37,11 @@ export function ContextMenu({ editor, actions, request, onClose }: ContextMenuPr
     <FloatingMenu
       key={suggestions ? 'all' : 'waiting'}
       x={request.x}
-      y={request.y}
+      y={top}
       label={tr('خيارات')}
       onClose={close}
     >
+      <span ref={inside} hidden />
       {items.map((item, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the items of one moment
         <Entry key={index} item={item} close={close} />
@@ -76,6 +79,23 @@ function Entry({ item, close }: { item: MenuItem; close: () => void }) {
   )
 }
 
+const EDGE = 4 // px kept free at the window's lower edge
+
+/** Under the pointer, or above it where the whole menu has no room below. */
+function useTop(inside: RefObject<HTMLElement | null>, y: number, content: unknown): number {
+  const [top, setTop] = useState(y)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other content has another height
+  useLayoutEffect(() => {
+    const menu = inside.current?.parentElement
+    if (!menu) return
+    const height = menu.offsetHeight + menu.scrollHeight - menu.clientHeight
+    setTop(y + height > window.innerHeight - EDGE ? Math.max(EDGE, y - height) : y)
+  }, [inside, y, content])
+  return top
+}
+
+const NONE: readonly string[] = []
+
 /** Null while the dictionary is being asked. */
 function useSuggestions(word: string | undefined): readonly string[] | null {
   const [answer, setAnswer] = useState<{ word: string; list: readonly string[] } | null>(null)
@@ -96,7 +116,7 @@ function useSuggestions(word: string | undefined): readonly string[] | null {
       isWanted = false
     }
   }, [word])
-  if (!word) return []
+  if (!word) return NONE
   return answer?.word === word ? answer.list : null
 }
 

@@ -1,4 +1,5 @@
 // Up, Down and End beside a page end inside a paragraph: the browser loses the caret there.
+import type { ResolvedPos } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { TURN } from './measure/elements'
@@ -26,7 +27,7 @@ export function turnKeys(view: EditorView, event: KeyboardEvent): boolean {
   if (event.ctrlKey || event.altKey || event.metaKey || !(selection instanceof TextSelection)) return false
   if (!/^(ArrowUp|ArrowDown|End)$/.test(event.key)) return false
   const { $head } = selection
-  const cuts = cutsAround(view, $head.start(), $head.end())
+  const cuts = cutsAround(view, $head)
   if (!cuts.length) return false
   const target = event.key === 'End' ? endOfLine(view, cuts) : acrossCut(view, cuts, event.key === 'ArrowUp')
   if (target === null) return false
@@ -37,13 +38,12 @@ export function turnKeys(view: EditorView, event: KeyboardEvent): boolean {
 }
 
 /** Where pages end inside the text block of the caret. */
-function cutsAround(view: EditorView, start: number, end: number): number[] {
-  const { node } = view.domAtPos(start)
-  const block = node instanceof Element ? node : node.parentElement
-  const turns = block ? [...block.getElementsByClassName(TURN)] : []
+function cutsAround(view: EditorView, $head: ResolvedPos): number[] {
+  const block = $head.parent.isTextblock && $head.depth ? view.nodeDOM($head.before()) : null
+  const turns = block instanceof Element ? [...block.getElementsByClassName(TURN)] : []
   return turns
     .map(turn => view.posAtDOM(turn.parentNode!, [...turn.parentNode!.childNodes].indexOf(turn as ChildNode)))
-    .filter(pos => pos > start && pos < end)
+    .filter(pos => pos > $head.start() && pos < $head.end())
 }
 
 function endOfLine(view: EditorView, cuts: readonly number[]): number | null {

@@ -92,7 +92,7 @@ export const Pagination = Extension.create<PaginationOptions, PaginationStorage>
         view: view => {
           const paginator = new Paginator(editor, view, options, storage)
           return {
-            update: (_view, previous) => paginator.update(previous.doc !== view.state.doc),
+            update: (_view, previous) => paginator.update(previous.doc),
             destroy: () => paginator.close(),
           }
         },
@@ -158,10 +158,12 @@ class Paginator {
     this.view.dom.ownerDocument.fonts?.removeEventListener('loadingdone', this.onFonts)
   }
 
-  update(isEdited: boolean): void {
-    if (!isEdited) return
+  update(before: PmNode): void {
+    const { doc } = this.view.state
+    if (doc === before) return
     this.startAnew()
-    this.ask(DELAY)
+    // A new block moves all that follow: they had better move once, with the pages.
+    this.ask(doc.childCount === before.childCount ? DELAY : 0)
   }
 
   private startAnew(): void {

@@ -5,6 +5,7 @@ import { tr, trAs } from '../../i18n'
 import { arrowKeys, Icon, RibbonPanel, stop } from '../../ui'
 import { type EditorContext, type RibbonTab, useFollow } from '../actions'
 import { TABS } from '../actions/lists'
+import { useEditable } from '../format/useEditable'
 import { ModeMenu } from './ModeMenu'
 import { ShareMenu } from './ShareMenu'
 import './ribbon.css'
@@ -16,24 +17,24 @@ const READING = 'عرض'
 const tabKeys = arrowKeys('[role="tab"]', 'row')
 
 const isShown = (tab: RibbonTab, context: EditorContext) => tab.shown?.(context) ?? true
-const isUsable = (tab: RibbonTab, viewing: boolean) => !viewing || !!tab.whileViewing
+const isUsable = (tab: RibbonTab, reading: boolean) => !reading || !!tab.whileViewing
 
 /** The tab itself, or the one that takes its place when it is gone or cannot be used. */
-function settle(chosen: string, shown: readonly RibbonTab[], viewing: boolean): string {
+function settle(chosen: string, shown: readonly RibbonTab[], reading: boolean): string {
   const find = (label: string | undefined) => shown.find(tab => tab.label === label)
   const tab =
     find(chosen) ?? find(TABS.find(({ label }) => label === chosen)?.after) ?? find(HOME) ?? shown[0]
-  if (!tab || isUsable(tab, viewing)) return tab?.label ?? chosen
-  const reading = [find(READING), ...shown].find(other => other && isUsable(other, viewing))
-  return reading?.label ?? tab.label
+  if (!tab || isUsable(tab, reading)) return tab?.label ?? chosen
+  const other = [find(READING), ...shown].find(other => other && isUsable(other, reading))
+  return other?.label ?? tab.label
 }
 
 export function Ribbon({ editor, actions }: EditorContext) {
   const [chosen, setChosen] = useState(HOME)
   const [collapsed, setCollapsed] = useState(false)
-  const { viewing } = actions
+  const reading = !useEditable(editor) || actions.viewing
   const shown = useFollow(editor, () => TABS.filter(tab => isShown(tab, { editor, actions })), [actions])
-  const current = settle(chosen, shown, viewing)
+  const current = settle(chosen, shown, reading)
   if (current !== chosen) setChosen(current) // it stays there when the reason has gone
 
   const choose = useCallback((label: string) => {
@@ -50,7 +51,7 @@ export function Ribbon({ editor, actions }: EditorContext) {
             key={tab.label}
             tab={tab}
             selected={tab.label === current}
-            disabled={!tab.shown && !isUsable(tab, viewing)}
+            disabled={!tab.shown && !isUsable(tab, reading)}
             onChoose={choose}
           />
         ))}

@@ -1,6 +1,7 @@
 // The ruler above the page: centimetres of the text, its margins, and the indents of the paragraph with the caret.
 
 import type { Editor } from '@tiptap/core'
+import type { EditorState } from '@tiptap/pm/state'
 import { type PointerEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { tr } from '../../i18n'
 import { type EditorActions, useFollow } from '../actions'
@@ -15,16 +16,28 @@ interface RulerProps {
   zoom: number
 }
 
-/** The paragraph or heading that holds the start of the selection, and which way it runs on screen. */
+/** Where the first text block of the selection stands; all of the text may be selected, or cells of a table. */
+function firstBlock({ doc, selection }: EditorState): number | null {
+  const { $from, from, to } = selection
+  if ($from.parent.isTextblock) return $from.before()
+  let found: number | null = null
+  doc.nodesBetween(from, to, (node, pos) => {
+    if (found === null && node.isTextblock) found = pos
+    return found === null
+  })
+  return found
+}
+
+/** What the markers show, and which way the paragraph runs on screen. */
 function readBlock({ state, view }: Editor) {
-  const { $from } = state.selection
-  const { type, attrs } = $from.parent
-  const element = $from.depth ? view.nodeDOM($from.before()) : null
+  const pos = firstBlock(state)
+  const node = pos === null ? null : state.doc.nodeAt(pos)
+  const element = pos === null ? null : view.nodeDOM(pos)
   return {
     rtl: element instanceof Element && getComputedStyle(element).direction === 'rtl',
-    hasMarkers: type.name === 'paragraph' || type.name === 'heading',
-    indent: Number(attrs.indent) || 0,
-    textIndent: Number(attrs.textIndent) || 0,
+    hasMarkers: node?.type.name === 'paragraph' || node?.type.name === 'heading',
+    indent: Number(node?.attrs.indent) || 0,
+    textIndent: Number(node?.attrs.textIndent) || 0,
   }
 }
 

@@ -4,6 +4,7 @@ import { tr, trWith } from '../../i18n'
 import { Icon, type IconName, PaneHead, stop } from '../../ui'
 import { type PaneProps, useFollow } from '../actions'
 import { clearFormatting } from '../format/text'
+import { useEditable } from '../format/useEditable'
 import { applyNamedStyle, currentStyleId, forgetStyle, styleFromSelection } from './apply'
 import { createStyle, putStyle, saveStyles, storedStyles } from './createStyle'
 import { BUILT_IN, isBuiltIn, type NamedStyle, userStyles } from './model/named'
@@ -27,6 +28,7 @@ export function StylesPane({ editor, actions, onClose }: PaneProps) {
   const { dialogs, toast } = actions
   const styles = storedStyles(actions)
   const current = useFollow(editor, currentStyleId)
+  const locked = !useEditable(editor)
 
   const update = (row: Row) => {
     if (putStyle(actions, { ...styleFromSelection(editor), id: row.id, name: nameOf(row) }))
@@ -68,6 +70,7 @@ export function StylesPane({ editor, actions, onClose }: PaneProps) {
                 type="button"
                 className="style-name"
                 aria-pressed={row.id === current}
+                disabled={locked}
                 onMouseDown={stop}
                 onClick={() => applyNamedStyle(editor, row.id)}
               >
@@ -75,10 +78,19 @@ export function StylesPane({ editor, actions, onClose }: PaneProps) {
                   {row.name}
                 </span>
               </button>
-              <RowButton icon="refresh" label="تحديث ليطابق التحديد" row={row} onClick={() => update(row)} />
-              <RowButton icon="pencil" label="تعديل النمط" row={row} onClick={() => void modify(row)} />
-              {row.own && (
-                <RowButton icon="trash" label="حذف النمط" row={row} onClick={() => void remove(row)} />
+              {!locked && (
+                <>
+                  <RowButton
+                    icon="refresh"
+                    label="تحديث ليطابق التحديد"
+                    row={row}
+                    onClick={() => update(row)}
+                  />
+                  <RowButton icon="pencil" label="تعديل النمط" row={row} onClick={() => void modify(row)} />
+                  {row.own && (
+                    <RowButton icon="trash" label="حذف النمط" row={row} onClick={() => void remove(row)} />
+                  )}
+                </>
               )}
             </li>
           ))}
@@ -88,12 +100,13 @@ export function StylesPane({ editor, actions, onClose }: PaneProps) {
         <button
           type="button"
           className="btn"
+          disabled={locked}
           onMouseDown={stop}
           onClick={() => void createStyle(editor, actions)}
         >
           {tr('نمط جديد')}
         </button>
-        <button type="button" className="btn" onMouseDown={stop} onClick={clearAll}>
+        <button type="button" className="btn" disabled={locked} onMouseDown={stop} onClick={clearAll}>
           {tr('مسح الكل')}
         </button>
       </footer>

@@ -4,8 +4,8 @@
 import { prosemirrorJSONToYXmlFragment, yXmlFragmentToProsemirrorJSON } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import type { WordSeed } from '../actions/seed'
-import { writeLayout } from '../pageLayout'
-import { writeSource } from '../references'
+import { writeLayout } from '../pageLayout/model'
+import { writeSource } from '../references/sourceStore'
 import { documentSchema, emptyDocument, KEPT_IN, type NodeJson } from '../schema'
 
 /** Changes by which the program keeps a document in order. They are nobody's. */

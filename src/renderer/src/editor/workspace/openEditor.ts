@@ -34,6 +34,17 @@ export interface EditorRequest {
   extensions?: Extensions
 }
 
+/** With the caret in the first lines, the page is seen from its edge. */
+function showTop(view: EditorView): boolean {
+  const { head } = view.state.selection
+  const workspace = view.dom.closest('.workspace')
+  if (!workspace || head > (view.state.doc.firstChild?.nodeSize ?? 0)) return false
+  const depth = view.coordsAtPos(head).bottom - workspace.getBoundingClientRect().top + workspace.scrollTop
+  if (depth > workspace.clientHeight / 2) return false
+  workspace.scrollTop = 0
+  return true
+}
+
 export function openEditor(request: EditorRequest): Editor {
   const { element, ydoc, getLayout, onPages, onPictureRefused, extensions = [] } = request
   const insertPictures = (view: EditorView, files: File[], pos: number) => {
@@ -65,6 +76,7 @@ export function openEditor(request: EditorRequest): Editor {
     editorProps: {
       scrollMargin: 40,
       scrollThreshold: 16,
+      handleScrollToSelection: showTop,
       attributes: { class: 'doc-content', spellcheck: 'false', 'aria-label': tr('محتوى المستند') },
       handlePaste(view, { clipboardData }) {
         const files = imageFiles(clipboardData?.files)

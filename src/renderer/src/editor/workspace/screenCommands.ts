@@ -66,6 +66,9 @@ export const SCREEN_COMMANDS = {
     id: 'leaveFocus',
     label: 'الخروج من التركيز (Esc)',
     icon: 'close',
+    keys: ['Escape'],
+    everywhere: true,
+    allowed: ({ actions }) => actions.view.focus,
     run: ({ actions }) => actions.setView({ focus: false }),
   },
 } as const satisfies Record<string, Command>

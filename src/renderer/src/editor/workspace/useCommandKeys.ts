@@ -29,11 +29,11 @@ export function useCommandKeys(commands: readonly Command[], context: EditorCont
       if (event.isComposing || event.defaultPrevented || hasFrame()) return
       const { commands, context } = latest.current
       const command = commandFor(commands, chordsOf(event), holdsKeyboard(context.editor))
-      // One that is not allowed now still owns its keys: the browser's own meaning would surprise.
       if (!command) return
+      // One that is not allowed now still owns its keys: the browser's own meaning would surprise. Escape has others.
+      if (!runCommand(command, context) && event.key === 'Escape') return
       event.preventDefault()
       event.stopPropagation()
-      runCommand(command, context)
     }
     // On its way down: the editor knows its keys by the letter that they write, which fails under an Arabic layout.
     window.addEventListener('keydown', onKeyDown, true)

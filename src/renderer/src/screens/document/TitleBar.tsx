@@ -5,7 +5,7 @@ import type { Session } from '../../../../bridge'
 import { tr } from '../../i18n'
 import { currentApp, FILE_WORDS } from '../../lib/apps'
 import type { SensitivityValue } from '../../lib/sensitivity'
-import { Icon, LanguageSwitch, Logo, Popover, SensitivityBadge, UserAvatar } from '../../ui'
+import { Icon, LanguageSwitch, Logo, Popover, SensitivityBadge, stop, UserAvatar } from '../../ui'
 import { AutoSaveSwitch } from './AutoSaveSwitch'
 import { FileFlyout, type FileFlyoutProps } from './FileFlyout'
 import type { OpenedDocument, OpenState } from './openDocument'
@@ -38,6 +38,7 @@ export function TitleBar(props: TitleBarProps) {
         className="icon-btn"
         aria-label={tr('الرجوع إلى المستندات')}
         title={tr('الرجوع إلى المستندات')}
+        onMouseDown={stop}
         onClick={onLeave}
       >
         <Icon name="back" />

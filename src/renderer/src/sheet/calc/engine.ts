@@ -259,6 +259,7 @@ export class Engine {
     cells.covers.at(r, c, anchor => anchors.push(anchor))
     anchors.sort((a, b) => a.r - b.r || a.c - b.c)
     for (const anchor of anchors) {
+      if (this.isUnderWay(anchor)) continue
       this.result(anchor)
       if (anchor.block && inRange(anchor.block.range, r, c)) return answer(anchor)
     }
@@ -276,6 +277,13 @@ export class Engine {
     return cell.value
   }
 
+  /** A formula does not see what it covers itself: those cells are blank to it. */
+  private isUnderWay(anchor: FormulaCell): boolean {
+    if (!anchor.isBusy && !anchor.isWaiting) return false
+    this.circles++
+    return true
+  }
+
   private defer(cell: FormulaCell): never {
     this.deferred = cell
     throw DEFERRED
@@ -290,10 +298,13 @@ export class Engine {
       // A second time when what it had read changed meanwhile, as when another formula came to cover it.
       for (let turn = 0; turn < 3; turn++) {
         cell.isOutdated = false
+        cell.isKnown = false
         cell.met = 0
         this.show(cell, this.outcome(cell))
         if (!cell.isOutdated) break
       }
+      // It covers cells that it reads itself, by way of others.
+      if (cell.isOutdated) this.circles++
     } finally {
       cell.isBusy = false
       this.depth--
@@ -475,7 +486,7 @@ export class Engine {
       return
     }
     for (const anchor of [...cells.blocks]) {
-      if (!anchor.block || !overlaps(anchor.block.range, range)) continue
+      if (!anchor.block || !overlaps(anchor.block.range, range) || this.isUnderWay(anchor)) continue
       this.result(anchor)
       const area = anchor.block?.range
       if (!area) continue
@@ -649,6 +660,7 @@ export class Engine {
   private takeCells(cells: SheetCells, keys: Set<string | null>, lost: FormulaCell[] | null): void {
     const { extent } = cells
     let isRestyled = false
+    if (cells.sheet.peek('tables')?.size) this.names.forgetTitles()
     for (const k of keys) {
       if (k === null) continue
       const [r, c] = unkey(k)
@@ -738,7 +750,12 @@ export class Engine {
       if (!sheet) continue
       const cells = this.cellsOf(sheet)
       const [r, c] = unkey(id.slice(mark + 1))
-      layer.entries.push({ cells, r, c, entry: cells.get(r, c) })
+      const entry = cells.get(r, c)
+      layer.entries.push({ cells, r, c, entry })
+      if (entry instanceof FormulaCell) {
+        this.forget(entry, [])
+        if (entry.block) this.setBlock(entry, null)
+      }
       this.replace(cells, r, c, value === null ? undefined : (value as Entry))
     }
   }
@@ -752,6 +769,9 @@ export class Engine {
       for (const [cell, { value }] of layer.results) {
         cell.value = value
         cell.isKnown = true
+      }
+      for (const { entry } of layer.entries) {
+        if (entry instanceof FormulaCell && entry.maySpill && !entry.isKnown) this.unsettled.add(entry)
       }
     } finally {
       this.isRestoring = false

@@ -52,9 +52,13 @@ export function parseFormula(text: string): FormulaNode | CellError {
 /** "@A1#", which the parser does not know, means "@(A1#)". */
 const BOTH = /"(?:[^"]|"")*"|@((?:'(?:[^']|'')*'!)?[\p{L}\p{N}_.$!\\]+)#/gu
 
+/** A deleted cell of a sheet, as some files write it. */
+const LOST = /"(?:[^"]|"")*"|(?:'(?:[^']|'')*'|[\p{L}\p{N}_.]+)!#REF!/gu
+
 /** The text as the parser takes it. */
 export function readable(text: string): string {
-  const latin = latinFormula(text)
+  let latin = latinFormula(text)
+  if (latin.includes('!#REF!')) latin = latin.replace(LOST, part => (part.startsWith('"') ? part : '#REF!'))
   if (!latin.includes('@') || !latin.includes('#')) return latin
   return latin.replace(BOTH, (whole, operand) => (operand ? `@(${operand}#)` : whole))
 }

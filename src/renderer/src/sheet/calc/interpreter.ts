@@ -146,14 +146,12 @@ function evaluateName(engine: Engine, expr: Expr & { type: 'name' }, place: Plac
   engine.noteTopic('names')
   const { sheet } = place.cells
   const found = engine.names.structured(text.slice(text.lastIndexOf('!') + 1), sheet, place.row, place.col)
-  if (!found) return ERR.name
-  // The titles say which columns are meant.
-  const table = engine.names.tableAt(found.sheet, found.range.top, found.range.left)
-  if (table) {
-    const { top, left, right } = table[1].range
-    engine.note(engine.cellsOf(found.sheet), top, left, top, right)
+  // The titles say which columns are meant, or that there is none.
+  const ref = found && new Ref(found.sheet, found.range)
+  for (const [home, { range }] of engine.names.tablesFor(ref)) {
+    engine.note(engine.cellsOf(home), range.top, range.left, range.top, range.right)
   }
-  return new Ref(found.sheet, found.range)
+  return ref ?? ERR.name
 }
 
 const busyNames = new Set<string>()

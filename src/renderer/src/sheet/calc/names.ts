@@ -4,6 +4,7 @@ import { findName, namesOf } from '../model/names'
 import type { CellRange, NameDef, TableDef } from '../model/records'
 import { dataRows, structuredRange } from '../model/tables'
 import type { Sheet, Workbook } from '../model/workbook'
+import type { Ref } from './values'
 
 type FoundName = (NameDef & { key: string; name: string }) | null
 
@@ -53,14 +54,30 @@ export class Names {
     return found
   }
 
-  /** The table that holds a cell, with its id. */
-  tableAt(sheet: Sheet, r: number, c: number): [string, TableDef] | null {
+  private allTables(): Map<string, [string, TableDef][]> {
     if (!this.tables) {
       this.tables = new Map()
       for (const each of this.book.sheets())
         this.tables.set(each.id, [...(each.peek('tables')?.entries() ?? [])])
     }
-    for (const entry of this.tables.get(sheet.id) ?? []) {
+    return this.tables
+  }
+
+  /** The table that a reference names; all of them when it names none that there is. */
+  tablesFor(ref: Ref | null): [Sheet, TableDef][] {
+    if (ref) {
+      const table = this.tableAt(ref.sheet, ref.range.top, ref.range.left)
+      return table ? [[ref.sheet, table[1]]] : []
+    }
+    return this.book.sheets().flatMap(sheet => {
+      const tables = this.allTables().get(sheet.id) ?? []
+      return tables.map(([, table]): [Sheet, TableDef] => [sheet, table])
+    })
+  }
+
+  /** The table that holds a cell, with its id. */
+  tableAt(sheet: Sheet, r: number, c: number): [string, TableDef] | null {
+    for (const entry of this.allTables().get(sheet.id) ?? []) {
       const { top, left, bottom, right } = entry[1].range
       if (r >= top && r <= bottom && c >= left && c <= right) return entry
     }

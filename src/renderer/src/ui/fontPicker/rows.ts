@@ -16,12 +16,13 @@ export interface FontQuery {
   theme?: ThemeFonts
 }
 
-/** Installed fonts with Arabic letters: the system doesn't say which have them. */
+/** Installed fonts with Arabic letters: the system doesn't say which ones have them. */
 const ARABIC_SYSTEM =
   /arab|naskh|kufi|sakkal|majalla|typesetting|dubai|tahoma|times new roman|courier new|microsoft sans serif|aldhabi|andalus|urdu|uighur|segoe ui$|^arial$/i
 
+/** The catalogue knows; a name such as "Sarabun" only sounds like it. */
 const hasArabic = (family: string, font = catalogFont(family)) =>
-  font?.s.includes('arabic') || ARABIC_SYSTEM.test(family)
+  font ? font.s.includes('arabic') : ARABIC_SYSTEM.test(family)
 
 const fontRow = (family: string): FontRow => ({ kind: 'font', family })
 const cloudRow = (font: CatalogFont): FontRow => ({ kind: 'font', family: font.f, cloud: font })

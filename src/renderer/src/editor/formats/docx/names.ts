@@ -44,5 +44,17 @@ export const NUMBERS: Record<string, readonly string[]> = {
   multilevel: ['decimal'],
 }
 
+/**
+ * The slots of a header or footer stand between two tabs, in the order in which its paragraph runs: in a `bidi` one the
+ * right slot comes first.
+ */
+export const SLOTS = ['left', 'center', 'right'] as const
+
 /** Whoever wrote a document or a revision without a name. */
 export const NO_AUTHOR = 'Quorvel'
+
+/** Where the layers of pictures begin: there is room below it for those behind the text. */
+export const BASE_LAYER = 1000
+
+/** The name of the theme in every file written here: what tells such a file from those of other programs. */
+export const OWN_THEME = 'Quorvel'

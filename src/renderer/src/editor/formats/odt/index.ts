@@ -3,7 +3,6 @@ import { type ArchiveEntry, escapeXml, writeArchive } from '../../../office'
 import { designOf, headingLooks } from '../../design'
 import { type DocLayout, pageDimensions } from '../../pageLayout/model'
 import { hasRtlLetters } from '../looks'
-import { embedPictures } from '../pictures'
 import { expandToc } from '../plain'
 import type { SaveInput } from '../records'
 import { fontFamily, fontSize, OdtBody, pt } from './body'
@@ -21,12 +20,7 @@ const NAMESPACES = [
 ].join(' ')
 const LIST_LEVELS = [1, 2, 3, 4, 5, 6]
 
-/** For a document in its plain form, with header and footer as one line each. */
-export async function writeOdt(input: SaveInput): Promise<Uint8Array> {
-  return odtBytes({ ...input, doc: await embedPictures(input.doc) })
-}
-
-/** For a document whose pictures are embedded. */
+/** For a document in its plain form with embedded pictures, and with header and footer as one line each. */
 export function odtBytes({ doc, layout, title, toc }: SaveInput): Uint8Array {
   const body = new OdtBody(headingLooks(designOf(layout)))
   const text = body.blocks(expandToc(doc, toc).content)

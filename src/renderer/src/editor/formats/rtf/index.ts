@@ -4,25 +4,19 @@ import { type Design, designOf, type HeadingFacts, headingLooks } from '../../de
 import { type DocLayout, pageDimensions } from '../../pageLayout/model'
 import type { NodeJson } from '../../schema/json'
 import { CODE_FONT, hasRtlLetters, hexColor, isRtl, type RunStyle, runStyle, runsRtl, textOf } from '../looks'
-import { embedPictures, loadedImage } from '../pictures'
+import { loadedImage } from '../pictures'
 import { expandToc, listMarker, tableGrid } from '../plain'
 import type { SaveInput } from '../records'
 
 const TWIPS = 15 // per px
 const LIST_INDENT = 360 // twips
 const LINK_COLOR = '0B57D0'
-const PICTURES = ['image/png', 'image/jpeg']
 const ALIGNMENTS: Record<string, string> = { center: '\\qc', justify: '\\qj', left: '\\ql', right: '\\qr' }
 const BORDERS = ['t', 'l', 'b', 'r'].map(side => `\\clbrdr${side}\\brdrs`).join('')
 
 const twips = (px: unknown) => Math.round((Number(px) || 0) * TWIPS)
 
-/** For a document in its plain form, with header and footer as one line each. */
-export async function writeRtf(input: SaveInput): Promise<Uint8Array> {
-  return rtfBytes({ ...input, doc: await embedPictures(input.doc, PICTURES) })
-}
-
-/** For a document whose pictures are embedded PNG and JPEG. */
+/** Like an OpenDocument text, but the pictures are PNG or JPEG. */
 export function rtfBytes({ doc, layout, toc }: SaveInput): Uint8Array {
   const writer = new RtfWriter(layout, designOf(layout))
   const body = writer.blocks(expandToc(doc, toc).content, 0)

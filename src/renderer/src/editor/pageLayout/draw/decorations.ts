@@ -3,6 +3,7 @@ import { Decoration } from '@tiptap/pm/view'
 import type { PageContributor, Pass } from '../contributor'
 import type { FlowBreak, SplitInfo } from '../model/flow'
 import { div, widgetRoot } from './bands'
+import { pageDecor } from './decor'
 import { type Drawn, gapBand, Sheets, stacked } from './sheets'
 
 /** A page's end inside a node that draws its own lines: put there by hand once the node is on screen. */
@@ -70,7 +71,7 @@ export function pageDecorations(pass: Pass, contributors: readonly PageContribut
       decorations.push(...cellTurns(pass, sheets, end, split, page, nextFill))
     } else {
       const content = sheets.turn(page, fill, nextFill)
-      const key = [split.kind, shared, split.offset, split.opaque, content.key].join('|')
+      const key = [split.kind, shared, split.offset, JSON.stringify(split.ground), content.key].join('|')
       if (split.kind === 'drawn') {
         drawnTurns.push({ pos, line: split.line, key, draw: () => blockTurn(pass, split, content) })
       } else if (split.kind === 'block') {
@@ -133,12 +134,39 @@ function ownIndents({ view }: Pass, pos: number): number {
 }
 
 /** One page wide, and moved so that its left edge is the page's. */
-function pageWide({ box }: Pass, { offset, opaque }: SplitInfo): HTMLElement {
-  const root = div(opaque ? 'page-widget pw-wide pw-opaque' : 'page-widget pw-wide')
+function pageWide({ box }: Pass, { offset, ground }: SplitInfo): HTMLElement {
+  const root = div('page-widget pw-wide')
+  if (ground) {
+    root.classList.add('pw-grounded')
+    root.style.setProperty('--ground-left', `${ground.left}px`)
+    root.style.setProperty('--ground-width', `${ground.width}px`)
+  }
   root.contentEditable = 'false'
   root.style.width = `${box.w}px`
   root.style.marginLeft = `${-offset}px`
   return root
+}
+
+/** Over the shading of the block, the decoration of both pages shows again in their margins. */
+function coverGround(root: HTMLElement, { layout, box }: Pass, { ground }: SplitInfo): void {
+  const header = root.querySelector<HTMLElement>(':scope > .pw-header')
+  const footer = root.querySelector<HTMLElement>(':scope > .pw-footer')
+  if (!ground || !header || !footer) return
+  const page = Number(header.dataset.page)
+  const bands: [HTMLElement, number, number][] = [
+    [footer, page - 1, box.h - box.bottom],
+    [header, page, 0],
+  ]
+  for (const [band, shown, above] of bands) {
+    const cover = div('pw-ground')
+    const decor = pageDecor(layout, shown)
+    if (decor) {
+      decor.style.translate = `${-ground.left}px ${-above}px`
+      decor.style.width = `${box.w}px`
+      cover.append(decor)
+    }
+    band.prepend(cover)
+  }
 }
 
 function inlineTurn(pass: Pass, split: SplitInfo, content: Drawn): HTMLElement {
@@ -146,6 +174,7 @@ function inlineTurn(pass: Pass, split: SplitInfo, content: Drawn): HTMLElement {
   holder.className = 'pw-turn pw-inline-wrap'
   const root = pageWide(pass, split)
   content.into(root)
+  coverGround(root, pass, split)
   holder.append(root)
   return holder
 }
@@ -187,6 +216,7 @@ function blockTurn(
   holder.style.marginBottom = `${-margins.below}px`
   const root = pageWide(pass, split)
   content.into(root)
+  coverGround(root, pass, split)
   holder.append(root)
   return holder
 }
@@ -257,7 +287,7 @@ function cellTurns(
     }
     const look: SplitInfo = i
       ? { kind: 'text', offset: 0 }
-      : { kind: 'text', offset: split.offset, opaque: true }
+      : { kind: 'text', offset: split.offset, ground: split.ground }
     const draw = () => {
       const element = margins ? blockTurn(pass, look, content, margins) : inlineTurn(pass, look, content)
       if (i) element.classList.add('pw-beside')

@@ -4,7 +4,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import type { CutInfo, FlowItem } from '../model/flow'
 import { type Block, cutsOfTall, rowCuts, textCuts } from './cuts'
-import { blockElements, edgeMargin, hasTurns, liftTurns, px, TURN, zoomOf } from './elements'
+import { blockElements, edgeMargin, hasTurns, liftTurns, ownHeight, px, TURN, zoomOf } from './elements'
 
 interface Measured {
   block: Block
@@ -141,7 +141,7 @@ function read(block: Block): Measured {
   })
   return {
     block,
-    height: element.getBoundingClientRect().height / zoom,
+    height: ownHeight(element, zoom),
     mt: node.isTextblock ? px(style.marginTop) : edgeMargin(element, 'Top'),
     mb: node.isTextblock ? px(style.marginBottom) : edgeMargin(element, 'Bottom'),
     floating: cssFloat !== 'none',

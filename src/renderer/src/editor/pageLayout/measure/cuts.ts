@@ -1,8 +1,8 @@
 // Where blocks may be cut: between lines, rows and nested blocks, and through a row that is higher than a page.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
-import type { CellCut, Cut, CutInfo, NoteAt, SplitInfo } from '../model/flow'
-import { edgeMargin } from './elements'
+import type { CellCut, Cut, CutInfo, Ground, NoteAt, SplitInfo } from '../model/flow'
+import { edgeMargin, ownHeight, rowTurnsOf } from './elements'
 import { heightAbove, linesOf, positionBelow, type TextLine } from './lines'
 
 /** A block on screen. It stays the same record while the block moves, so cuts count positions from its own. */
@@ -20,7 +20,8 @@ const WIDOW_LINES = 2
 /** Heights of a nested element count from the top of its top-level block. */
 function measurer({ element, zoom }: Block) {
   const { top } = element.getBoundingClientRect()
-  return (y: number) => (y - top) / zoom
+  const turnsAbove = rowTurnsOf(element)
+  return (y: number) => (y - top - turnsAbove(y)) / zoom
 }
 
 function offsetOf({ view, zoom }: Block, element: Element): number {
@@ -30,14 +31,21 @@ function offsetOf({ view, zoom }: Block, element: Element): number {
   return (left - view.dom.getBoundingClientRect().left) / zoom + inner
 }
 
-/** Something drawn behind the text would run on under the margins of both pages. */
-function hasGround(element: Element, block: Element): boolean {
+/** What is drawn behind the text of a nested element would run on between the pages. */
+function groundOf({ view, element: block, zoom }: Block, element: Element): Ground | undefined {
   for (let at: Element | null = element; at; at = at === block ? null : at.parentElement) {
     const { backgroundColor, borderLeftStyle, borderRightStyle } = getComputedStyle(at)
     const isClear = backgroundColor === 'rgba(0, 0, 0, 0)' || backgroundColor === 'transparent'
-    if (!isClear || borderLeftStyle !== 'none' || borderRightStyle !== 'none') return true
+    if (!isClear || borderLeftStyle !== 'none' || borderRightStyle !== 'none')
+      return reachOf(view, block, zoom)
   }
-  return false
+  return undefined
+}
+
+function reachOf(view: EditorView, block: Element, zoom: number): Ground {
+  const { left, width } = block.getBoundingClientRect()
+  // Borders of a table reach half their width over it.
+  return { left: (left - view.dom.getBoundingClientRect().left) / zoom - 1, width: width / zoom + 2 }
 }
 
 const isJustified = (element: Element) => getComputedStyle(element).textAlign === 'justify'
@@ -85,7 +93,7 @@ export function textCuts(block: Block): CutInfo | null {
   if (!cuts.length) return null
   const least = node.attrs.noWidow ? 1 : WIDOW_LINES
   return {
-    height: element.getBoundingClientRect().height / zoom,
+    height: ownHeight(element, zoom),
     cuts,
     pieces: lines.length,
     minFirst: least,
@@ -94,7 +102,7 @@ export function textCuts(block: Block): CutInfo | null {
     split: {
       kind: 'text',
       offset: offsetOf(block, element),
-      opaque: hasGround(element, element),
+      ground: groundOf(block, element),
       justified: isJustified(element),
     },
   }
@@ -168,7 +176,7 @@ export function rowCuts(block: Block): CutInfo | null {
   const opening = frame.outerHTML.replace(/<\/table>$/i, '')
   const columns = table.querySelector(':scope > colgroup')?.outerHTML ?? ''
   return {
-    height: element.getBoundingClientRect().height / zoom,
+    height: ownHeight(element, zoom),
     cuts,
     pieces: rows.length,
     minFirst: headers < rows.length ? headers + 1 : 1,
@@ -202,7 +210,7 @@ export function cutsOfTall(block: Block, notes: readonly { id: string; height: n
   if (!info?.cuts.length) return null
   return {
     ...info,
-    height: element.getBoundingClientRect().height / zoom,
+    height: ownHeight(element, zoom),
     always: true,
     notes: notesAt(block, notes),
   }
@@ -237,13 +245,13 @@ function nestedCuts(block: Block): CutInfo | null {
 
 /** Cuts between the lines and blocks inside a node, from top to bottom; each knows how it is drawn. */
 function cutsInside(block: Block, node: PmNode, at: number, element: Element): Cut[] {
-  const opaque = hasGround(element, block.element)
+  const ground = groundOf(block, element)
   if (node.isTextblock) {
     const content = (node.type.spec.code && element.querySelector('code')) || element
     const split: SplitInfo = {
       kind: 'text',
       offset: offsetOf(block, content),
-      opaque,
+      ground,
       justified: isJustified(element),
     }
     return lineCuts(block, node, at, content).cuts.map(cut => ({ ...cut, split }))
@@ -278,7 +286,7 @@ function cutsInside(block: Block, node: PmNode, at: number, element: Element): C
           kind: 'block',
           offset: offsetOf(block, shown.parentElement ?? element),
           margins: { above: edgeMargin(above, 'Bottom'), below: edgeMargin(shown, 'Top') },
-          opaque,
+          ground,
         },
       })
     }
@@ -377,7 +385,7 @@ function cutsThrough(block: Block, row: PmNode, start: number, index: number): C
       kind: 'cells' as const,
       row: index,
       offset: going[0]?.cut?.split?.offset ?? 0,
-      opaque: true,
+      ground: reachOf(block.view, block.element, block.zoom),
       cells: [] as CellCut[],
     }
     return [{ index: 0, before: height, after: height - slack, repeat: 0, pos: places, split }]

@@ -3,6 +3,7 @@ import type { EditorView } from '@tiptap/pm/view'
 
 /** Every element that shows a page's end inside a block carries this class. */
 export const TURN = 'pw-turn'
+const ROW_TURN = 'pw-row-break'
 const LIFTED = 'pw-lifted'
 
 export function zoomOf(view: EditorView): number {
@@ -52,8 +53,25 @@ const isInFlow = ({ display, position, cssFloat }: CSSStyleDeclaration) =>
 
 const hasBlocks = (element: Element) => /^(UL|OL|LI|DIV|BLOCKQUOTE|SECTION)$/.test(element.tagName)
 
+/** Whether page ends inside a block may change its lines. Those between rows are rows of their own and do not. */
 export function hasTurns(element: Element): boolean {
-  return element.getElementsByClassName(TURN).length > 0
+  return element.querySelector(`.${TURN}:not(.${ROW_TURN})`) !== null
+}
+
+/** Screen height of the page ends between the rows of a block, as far as they stand above `y`. */
+export function rowTurnsOf(element: Element): (y: number) => number {
+  const turns = [...element.getElementsByClassName(ROW_TURN)].map(turn => turn.getBoundingClientRect())
+  return y => {
+    let height = 0
+    for (const turn of turns) if ((turn.top + turn.bottom) / 2 < y) height += turn.height
+    return height
+  }
+}
+
+/** What a block would be high without page ends inside it, in page px. */
+export function ownHeight(element: Element, zoom: number): number {
+  const { height } = element.getBoundingClientRect()
+  return (height - rowTurnsOf(element)(Number.POSITIVE_INFINITY)) / zoom
 }
 
 /**

@@ -2,9 +2,17 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { ColumnSettings } from './columns'
 
-/** How the end of one page and the start of the next are drawn inside a block. Offsets count from the page's left. */
-/** `opaque` hides what is drawn behind the text; `justified` lines above the cut reach over the whole width. */
-export type SplitInfo = { offset: number; opaque?: boolean; justified?: boolean } & (
+/** Where something is drawn behind the text, from the page's left: a shading or a border. */
+export interface Ground {
+  left: number
+  width: number
+}
+
+/**
+ * How the end of one page and the start of the next are drawn inside a block; `offset` counts from the page's left.
+ * `ground` must not show between the pages; `justified` lines above the cut reach over the whole width.
+ */
+export type SplitInfo = { offset: number; ground?: Ground; justified?: boolean } & (
   | { kind: 'text' }
   | { kind: 'block'; margins: { above: number; below: number } } // between nested blocks
   | { kind: 'row'; colspan: number; headers: string; headHeight: number; table: string }

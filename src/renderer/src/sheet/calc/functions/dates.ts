@@ -10,12 +10,23 @@ import { near } from './numbers'
 const LAST_DAY = 2_958_465
 
 const valid = (serial: number) => (serial >= 0 && serial < LAST_DAY + 1 ? serial : fail(ERR.num))
-const dateOf = (serial: number) => calendarDate(valid(serial))
+
+/**
+ * The first days count as files and number formats have them: 1 is 1 January 1900, 60 a 29 February that never was,
+ * and 0 the day before the first.
+ */
+const FIRST_SOUND = 61
+const dateOf = (serial: number) => {
+  if (valid(serial) >= FIRST_SOUND - 1) return calendarDate(serial)
+  return serial < 1 ? { year: 1900, month: 0, day: 0 } : calendarDate(serial + 1)
+}
 
 /** Years below 1900 count from 1900. */
 function date(year: number, month: number, day: number): number {
   const full = year < 1900 ? year + 1900 : year
-  return year < 0 || full > 9999 ? fail(ERR.num) : valid(serialOf(full, month - 1, day))
+  if (year < 0 || full > 9999) return fail(ERR.num)
+  const serial = serialOf(full, month - 1, day)
+  return valid(serial < FIRST_SOUND ? serial - 1 : serial)
 }
 
 const SECONDS = 86_400

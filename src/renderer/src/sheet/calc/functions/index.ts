@@ -1,6 +1,8 @@
 // Functions: every function that formulas can call, by the name that they call it by.
 
-import type { FunctionTable, Plain, Special } from '../define'
+import type { CellValue } from '../../model/records'
+import { attempt, type FunctionTable, type Plain, type Special } from '../define'
+import { finite, scalar } from '../values'
 import { AGGREGATES } from './aggregates'
 import { ARRAYS } from './arrays'
 import { BONDS } from './bonds'
@@ -71,6 +73,13 @@ for (const [old, name] of Object.entries(ALIASES)) table.set(old, table.get(name
 /** The function of that name, in any case; undefined when there is none. */
 export function lookupFunction(name: string): Plain | Special | undefined {
   return table.get(name) ?? table.get(name.toUpperCase())
+}
+
+/** A function by itself, for tools that count outside formulas; undefined for one that needs a workbook. */
+export function libraryFunction(name: string): ((...args: unknown[]) => CellValue) | undefined {
+  const definition = lookupFunction(name)
+  if (!definition || 'call' in definition) return undefined
+  return (...args) => attempt(() => finite(scalar(definition[1](...args))))
 }
 
 export const functionNames = (): string[] => [...table.keys()].filter(name => name !== 'TABLE')

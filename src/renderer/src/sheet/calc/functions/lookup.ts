@@ -325,7 +325,8 @@ function pivotData(call: Call): CellValue {
     : out.bottom
   let col = out.right
   for (let r = out.top; r <= Math.min(out.top + 2, out.bottom); r++) {
-    for (let c = out.left; c <= out.right; c++) {
+    // Past the labels, where an item would be found a second time.
+    for (let c = out.left + labels; c <= out.right; c++) {
       const text = textAt(r, c)
       if (text && (text.includes(field) || items.includes(text))) col = c
     }

@@ -36,8 +36,14 @@ function find(wanted: string, text: string, from: number): number {
 function search(wanted: string, text: string, from: number): number {
   if (!hasWildcard(wanted)) return find(wanted.toLowerCase(), text.toLowerCase(), from)
   if (from < 1) return fail()
-  const starts = textPattern(wanted, 'start', () => fail())
-  for (let i = from - 1; i <= text.length; i++) if (starts(text.slice(i))) return i + 1
+  // What follows a "*" is found from the first place where its beginning fits, or from none.
+  const [, head, rest] = /^((?:~.|[^*])*)(.*)$/s.exec(wanted)!
+  const length = head.replace(/~([*?~])/g, '$1').length
+  const begins = textPattern(head, 'whole')
+  const goesOn = textPattern(rest, 'start', () => fail())
+  for (let i = from - 1; i + length <= text.length; i++) {
+    if (begins(text.slice(i, i + length))) return goesOn(text.slice(i + length)) ? i + 1 : fail()
+  }
   return fail()
 }
 
@@ -64,7 +70,7 @@ const proper = (text: string) =>
 export function writeAs(value: CellValue, code: string): string {
   if (value instanceof FormulaError) return fail(value)
   if (!code) return ''
-  const shown = toNumberOrSelf(value)
+  const shown = typeof value === 'boolean' ? toText(value) : toNumberOrSelf(value)
   const isPlain = typeof shown === 'string' || typeof shown === 'number'
   if (!isPlain || !isValidFormat(code)) return fail()
   try {

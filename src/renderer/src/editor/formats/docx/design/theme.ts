@@ -12,6 +12,7 @@ import {
   type XmlElement,
 } from '../../../../office'
 import { type ColorScheme, type FontScheme, safeFont } from '../../../design'
+import { OWN_THEME } from '../names'
 
 /** A theme read from a file; the ids of its schemes are "file". */
 export interface FileTheme {
@@ -36,7 +37,7 @@ const FORMAT_SCHEME = [
 ].join('')
 
 /** The theme part without its XML declaration. */
-export function themeXml(colors: ColorScheme, fonts: FontScheme, name = 'Quorvel'): string {
+export function themeXml(colors: ColorScheme, fonts: FontScheme, name = OWN_THEME): string {
   const slots: [string, string][] = [
     ['dk1', '#000000'],
     ['lt1', '#FFFFFF'],

@@ -7,15 +7,16 @@ import {
   pageDimensions,
   todayInBands,
 } from '../../../pageLayout/model'
+import { startsRtl } from '../../looks'
 import { loadedImage } from '../../pictures'
 import { pictureWatermark, type TextAreaSizes, textWatermark } from '../design/watermark'
+import { SLOTS } from '../names'
 import { twips } from './blocks'
 import { type DocxContext, MAIN_PART, ROOT_ATTRIBUTES, TextPart, WORD, wordType } from './context'
 import { complexField, runXml, textRun } from './fields'
 import { paragraphProps } from './props'
 
 const ROOTS = { header: 'w:hdr', footer: 'w:ftr' }
-const SLOTS = ['left', 'center', 'right'] as const
 
 /** Adds the parts and gives the references that the first section holds. */
 export function addBands(context: DocxContext): string {
@@ -34,7 +35,7 @@ export function addBands(context: DocxContext): string {
   const footer = bandRuns(context, 'footer')
   const mark = (part: TextPart, index: number) => watermarkRun(context, part, index)
   if (header || cleanDesign(layout).watermark) {
-    add('header', 'default', (part, index) => bandXml(layout, 'header', mark(part, index) + header))
+    add('header', 'default', (part, index) => bandXml(layout, 'header', header, mark(part, index)))
     if (layout.firstPageDifferent) add('header', 'first', (part, index) => `<w:p>${mark(part, index)}</w:p>`)
   }
   if (footer) {
@@ -44,8 +45,13 @@ export function addBands(context: DocxContext): string {
   return references.join('')
 }
 
-/** The three slots with tabs between them; '' when all are empty. */
-function bandRuns({ input }: DocxContext, kind: BandKind): string {
+interface Band {
+  rtl: boolean
+  runs: string
+}
+
+/** The three slots with tabs between them in the order in which the line runs; null when all are empty. */
+function bandRuns({ input }: DocxContext, kind: BandKind): Band | null {
   const { layout, title } = input
   const plain = { ...layout, pageNumbers: false, firstPageDifferent: false }
   const texts = bandParts(plain, kind, 2, 2, { title, date: todayInBands() })
@@ -55,32 +61,34 @@ function bandRuns({ input }: DocxContext, kind: BandKind): string {
     if (!isNumbered || layout.pageNumberAlign !== slot) return text
     return text + (text && textRun(' — ')) + pageNumber(layout)
   })
-  return slots.some(Boolean) ? slots.join(runXml('<w:tab/>')) : ''
+  if (!slots.some(Boolean)) return null
+  const words = texts.center || texts.right || texts.left
+  const rtl = startsRtl(words) || (isNumbered && layout.pageNumberFormat === 'pageOfPages')
+  return { rtl, runs: (rtl ? slots.reverse() : slots).join(runXml('<w:tab/>')) }
 }
 
 function pageNumber({ pageNumberFormat }: DocLayout): string {
   const page = (form = {}) => complexField('PAGE', textRun('1', form), form)
   if (pageNumberFormat !== 'pageOfPages') return page()
   const form = { props: { rtl: '' } }
-  const runs = [
+  return [
     textRun('صفحة ', form),
     page(form),
     textRun(' من ', form),
     complexField('NUMPAGES', textRun('1', form), form),
-  ]
-  // The line may run from left to right; without a direction around them the two numbers would change places.
-  return `<w:dir w:val="rtl">${runs.join('')}</w:dir>`
+  ].join('')
 }
 
-function bandXml(layout: DocLayout, kind: BandKind, runs: string): string {
+function bandXml(layout: DocLayout, kind: BandKind, band: Band | null, mark = ''): string {
   const width = twips(pageDimensions(layout).w - layout.marginLeft - layout.marginRight)
   const hasLine = kind === 'header' ? layout.headerLine : layout.footerLine
   const side = kind === 'header' ? 'bottom' : 'top'
   const properties = paragraphProps({
     ...(hasLine && { pBdr: `<w:${side} w:val="single" w:sz="6" w:space="4" w:color="808080"/>` }),
     tabs: `<w:tab w:val="center" w:pos="${Math.round(width / 2)}"/><w:tab w:val="right" w:pos="${width}"/>`,
+    ...(band?.rtl && { bidi: '' }),
   })
-  return `<w:p><w:pPr>${properties}</w:pPr>${runs}</w:p>`
+  return `<w:p><w:pPr>${properties}</w:pPr>${mark}${band?.runs ?? ''}</w:p>`
 }
 
 function watermarkRun({ input, media }: DocxContext, part: TextPart, index: number): string {

@@ -1,15 +1,13 @@
 // Word files, written in one walk through the document.
 
-import { cleanSensitivity, writeSensitivity } from '../../../../lib/sensitivity'
 import { escapeXml, PACKAGE_ROOT, PackageWriter } from '../../../../office'
-import { bakePictures } from '../../../../pictures'
 import { cleanDesign, designOf } from '../../../design'
 import type { DocLayout } from '../../../pageLayout/model'
 import { sourcesToWord } from '../../../references/model/wordSources'
 import type { DocumentJson } from '../../../schema/json'
 import { withStyleAlignment } from '../../../styles/model'
 import { hexColor } from '../../looks'
-import { embedPictures, loadedImage } from '../../pictures'
+import { loadedImage } from '../../pictures'
 import type { SaveInput } from '../../records'
 import { pageFillXml } from '../design/pageFill'
 import { THEME_TYPE, themeXml } from '../design/theme'
@@ -32,26 +30,11 @@ import { sectionsOf, sectionXml, textWidth } from './sections'
 import { settingsXml } from './settings'
 import { stylesXml } from './styles'
 
-const PICTURES = ['image/png', 'image/jpeg', 'image/gif', 'image/bmp']
 const CORE = 'http://schemas.openxmlformats.org/package/2006/metadata/core-properties'
 const CORE_RELATIONSHIP =
   'http://schemas.openxmlformats.org/package/2006/relationships/metadata/core-properties'
 const SOURCES = 'http://schemas.openxmlformats.org/officeDocument/2006/bibliography'
 const CUSTOM_XML = 'http://schemas.openxmlformats.org/officeDocument/2006/customXml'
-
-/** In a page, which draws the looks of pictures into them; `docxBytes` does the rest anywhere. */
-export async function exportDocx(input: SaveInput): Promise<Uint8Array> {
-  const doc = await embedPictures(await bakePictures(input.doc), PICTURES)
-  return labelled(docxBytes({ ...input, doc }), input.layout)
-}
-
-export async function writeDotx(input: SaveInput): Promise<Uint8Array> {
-  const doc = await embedPictures(await bakePictures(input.doc), PICTURES)
-  return labelled(docxBytes({ ...input, doc }, 'template'), input.layout)
-}
-
-const labelled = (bytes: Uint8Array, layout: DocLayout) =>
-  writeSensitivity(bytes, cleanSensitivity(layout.sensitivity))
 
 /** For a document whose pictures are embedded. */
 export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'document'): Uint8Array {

@@ -1,6 +1,7 @@
 // Pictures in the text of a Word file: in a line, beside the text, or at a place of the page.
 import { escapeXml } from '../../../../office'
 import { loadedImage } from '../../pictures'
+import { BASE_LAYER } from '../names'
 import type { Scope } from './context'
 import { type RunForm, runXml, textRun } from './fields'
 import { ITALIC, value } from './props'
@@ -64,7 +65,7 @@ function placed(attrs: Attrs, size: string, drawing: string): string {
         `<wp:positionH relativeFrom="column"><wp:align>${side}</wp:align></wp:positionH>`,
         `<wp:positionV relativeFrom="paragraph">${offset(0)}</wp:positionV>`,
       ]
-  const layer = Math.max(1, 1000 + (Math.round(Number(attrs.z)) || 0))
+  const layer = Math.max(1, BASE_LAYER + (Math.round(Number(attrs.z)) || 0))
   return [
     `<wp:anchor distT="0" distB="0" distL="${SIDE_GAP}" distR="${SIDE_GAP}" simplePos="0" relativeHeight="${layer}"`,
     ` behindDoc="${kind === 'behind' ? 1 : 0}" locked="0" layoutInCell="1" allowOverlap="1">`,

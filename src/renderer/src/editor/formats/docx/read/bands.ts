@@ -1,0 +1,117 @@
+// Headers and footers of Word files, read into the three slots of each band and the place of the page number.
+import type { XmlElement } from '../../../../office'
+import type { DocLayout } from '../../../pageLayout/model'
+import { SLOTS } from '../names'
+import { attribute, child, childrenNamed, type Element, isOn } from './elements'
+
+/** Texts stand in the order in which the line runs. */
+interface Band {
+  slots: string[]
+  rtl: boolean
+  /** The slot of the page number. */
+  pageSlot?: number
+  pageOfPages: boolean
+  line: boolean
+}
+
+const EMPTY_BAND: Band = { slots: [''], rtl: false, pageOfPages: false, line: false }
+const NOT_SHOWN = ['rPr', 'del', 'moveFrom']
+
+/** What stands in the file beside the page number that this program writes: a dash, and the words around "1 of 2". */
+const JOINT = /\s*—\s*$/
+const PAGE_OF = /(صفحة\s*من|page\s*of)/i
+
+export function readBand(root: Element): Band {
+  if (!root) return EMPTY_BAND
+  const band: Band = { slots: [''], rtl: false, pageOfPages: false, line: false }
+  let code = ''
+  let isNumber = false // inside the result of a page number
+  const note = () => {
+    const isCount = /\bNUMPAGES\b/i.test(code)
+    const isPage = !isCount && /\bPAGE\b/i.test(code)
+    if (isCount) band.pageOfPages = true
+    if (isPage) band.pageSlot = band.slots.length - 1
+    return isCount || isPage
+  }
+  const visit = (element: XmlElement, parent: string) => {
+    const { local } = element
+    if (local === 't') {
+      if (!isNumber) band.slots[band.slots.length - 1] += textOf(element)
+    } else if (local === 'tab' || local === 'ptab') {
+      if (parent === 'r') band.slots.push('')
+    } else if (local === 'instrText') code += textOf(element)
+    else if (local === 'fldChar') {
+      const type = attribute(element, 'fldCharType')
+      if (type === 'separate') isNumber = note()
+      if (type === 'end' && !isNumber) note()
+      if (type !== 'separate') isNumber = false
+      code = ''
+    } else if (local === 'fldSimple') {
+      code = attribute(element, 'instr')
+      const isPage = note()
+      code = ''
+      if (!isPage) visitAll(element)
+    } else if (local === 'pBdr') band.line = true
+    else if (local === 'bidi') band.rtl ||= isOn(element)
+    else if (local === 'p') {
+      // The lines of a band become one.
+      const last = band.slots.length - 1
+      if (band.slots[last].trim()) band.slots[last] += ' '
+      visitAll(element)
+    } else if (local === 'AlternateContent') visitAll(child(element, 'Choice') ?? element)
+    else if (!NOT_SHOWN.includes(local)) visitAll(element)
+  }
+  const visitAll = (element: XmlElement) => {
+    for (const inner of element.children) if (typeof inner !== 'string') visit(inner, element.local)
+  }
+  visitAll(root)
+  return band
+}
+
+const textOf = (element: XmlElement) => element.children.filter(piece => typeof piece === 'string').join('')
+
+type BandName = 'header' | 'footer'
+const KEYS = {
+  header: { left: 'headerLeft', center: 'header', right: 'headerRight' },
+  footer: { left: 'footerLeft', center: 'footer', right: 'footerRight' },
+} as const
+
+/** The settings that a document's header and footer come to. */
+export function bandSettings(header: Band, footer: Band): Partial<DocLayout> {
+  const settings: Partial<DocLayout> = {
+    ...slotSettings('header', header),
+    ...slotSettings('footer', footer),
+  }
+  if (header.line) settings.headerLine = true
+  if (footer.line) settings.footerLine = true
+  const numbered = footer.pageSlot !== undefined ? footer : header
+  if (numbered.pageSlot === undefined) return settings
+  const places = placesOf(numbered)
+  return {
+    ...settings,
+    pageNumbers: true,
+    pageNumberPos: numbered === footer ? 'bottom' : 'top',
+    pageNumberAlign: places?.[numbered.pageSlot] ?? 'center',
+    ...(numbered.pageOfPages && { pageNumberFormat: 'pageOfPages' }),
+  }
+}
+
+/** Only three slots have places of their own. */
+function placesOf({ slots, rtl }: Band) {
+  if (slots.length !== 3) return null
+  return rtl ? [...SLOTS].reverse() : SLOTS
+}
+
+function slotSettings(name: BandName, band: Band): Partial<DocLayout> {
+  const texts = band.slots.map((text, i) => {
+    const words = band.pageOfPages ? text.replace(PAGE_OF, '') : text
+    return (i === band.pageSlot ? words.replace(JOINT, '') : words).trim()
+  })
+  const places = placesOf(band)
+  if (places) return Object.fromEntries(places.map((place, i) => [KEYS[name][place], texts[i]]))
+  const text = texts.filter(Boolean).join(' ')
+  return text ? { [KEYS[name].center]: text } : {}
+}
+
+export const referencesOf = (section: Element, name: BandName): XmlElement[] =>
+  childrenNamed(section, `${name}Reference`)

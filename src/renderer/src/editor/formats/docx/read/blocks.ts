@@ -1,0 +1,506 @@
+// The blocks of a Word file: paragraphs with their settings, lists, tables, and what several paragraphs make together.
+import { elementsIn, textIn, type XmlElement } from '../../../../office'
+import type { NodeJson } from '../../../schema/json'
+import { hasRtlLetters, startsRtl, textOf } from '../../looks'
+import { LIST_STEP, PARAGRAPH_STYLES, TASK_MARKS, TASK_STEP } from '../names'
+import { allNamed, attribute, child, type Element, hundredths, lookUp, numberOf, valueIn } from './elements'
+import { tableField } from './fields'
+import { blockRevision, isKeptBookmark, readInline, readRange } from './inline'
+import { sameMarks } from './marks'
+import type { ListInfo, ListKind } from './numbering'
+import { layOver, type ParaProps, readParaProps } from './properties'
+import { DEEPEST, type OpenTable, type Reading } from './reading'
+import { readColumns } from './sections'
+import { baseLook } from './styles'
+import { tableNode } from './tables'
+
+type Attrs = Record<string, any>
+
+/** The content of a cell, a box or another container inside the text. */
+export function readInner(container: XmlElement, reading: Reading): NodeJson[] {
+  if (reading.depth >= DEEPEST) return plainParagraphs(container)
+  const { base } = reading
+  reading.depth++
+  const blocks = readBlocks(container, reading)
+  reading.depth--
+  reading.base = base
+  return blocks
+}
+
+function plainParagraphs(container: XmlElement): NodeJson[] {
+  const texts = allNamed(container, 'p').map(p => allNamed(p, 't').map(textIn).join(''))
+  return texts.filter(text => text).map(text => ({ type: 'paragraph', content: [{ type: 'text', text }] }))
+}
+
+export function readBlocks(container: XmlElement, reading: Reading): NodeJson[] {
+  const reader = new BlockReader(reading)
+  reader.read(container)
+  return reader.finish()
+}
+
+/** What a paragraph came to. */
+interface Paragraph {
+  nodes: NodeJson[]
+  list?: ListInfo
+  role?: keyof typeof ROLES
+  indent: number // px
+}
+
+/** By the names of the paragraph styles that tell what a paragraph belongs to. */
+const ROLES = {
+  quote: 'blockquote',
+  code: 'codeBlock',
+  task: 'taskList',
+  listContinue: '',
+  rule: '',
+} as const
+const ROLE_NAMES = new Map(
+  (Object.keys(ROLES) as (keyof typeof ROLES)[]).map(role => [
+    PARAGRAPH_STYLES[role].name.toLowerCase(),
+    role,
+  ]),
+)
+const OWN_STYLES = Object.values(PARAGRAPH_STYLES).map(({ name }) => name.toLowerCase())
+const NOTE_STYLES = ['footnote text', 'endnote text']
+const NAMED_STYLE = /^NS([a-z0-9]{1,16})$/i
+
+interface OpenList {
+  node: NodeJson
+  numId: string
+  kind: ListKind
+  style: string | null
+  number: number // of its last item
+}
+
+interface DropCap {
+  attrs: Attrs
+  content: NodeJson[]
+}
+
+const isEmpty = ({ type, content }: NodeJson) => type === 'paragraph' && !content?.length
+const WRAPPERS = ['customXml', 'smartTag', 'ins', 'del', 'moveFrom', 'moveTo', 'sdtContent']
+
+class BlockReader {
+  private readonly out: NodeJson[] = []
+  /** The outermost first. */
+  private lists: OpenList[] = []
+  private dropCap: DropCap | null = null
+  /** A field without an end was found here: others are not looked for to the end of a long text each. */
+  private isBroken = false
+
+  constructor(private readonly reading: Reading) {}
+
+  read(container: XmlElement): void {
+    const elements = elementsIn(container)
+    let tableEnd = -1
+    elements.forEach((element, i) => {
+      if (!this.reading.table && element.local === 'p') tableEnd = this.openTable(elements, i)
+      this.readOne(element)
+      if (i === tableEnd) this.reading.table = null
+    })
+  }
+
+  finish(): NodeJson[] {
+    // A letter in a frame of its own, after which no paragraph came.
+    if (this.dropCap) this.out.push({ type: 'paragraph', content: this.dropCap.content })
+    return this.out
+  }
+
+  private readOne(element: XmlElement): void {
+    const { reading } = this
+    if (element.local === 'p') this.add(readParagraph(element, reading))
+    else if (element.local === 'tbl') this.addTable(element)
+    else if (element.local === 'sdt') this.addControl(element)
+    else if (WRAPPERS.includes(element.local)) this.read(element)
+    else if (element.local === 'AlternateContent') {
+      const form = child(element, 'Choice') ?? child(element, 'Fallback')
+      if (form && allNamed(form, 'p').length) this.read(form)
+      else reading.skipped.shapes++
+    } else if (!readRange(element, reading) && element.local === 'bookmarkStart') {
+      const name = attribute(element, 'name')
+      if (isKeptBookmark(name)) reading.bookmarks.push(name)
+    }
+  }
+
+  private addBlocks(nodes: readonly NodeJson[]): void {
+    this.lists = []
+    this.out.push(...nodes)
+  }
+
+  private addTable(element: XmlElement): void {
+    const isDeep = this.reading.depth >= DEEPEST
+    const table = isDeep ? null : tableNode(element, this.reading)
+    if (isDeep) this.addBlocks(plainParagraphs(element))
+    else if (table) this.addBlocks([table])
+  }
+
+  /** Only a control of this program's own stays one: Word uses them for much that is no form. */
+  private addControl(element: XmlElement): void {
+    const content = readBlocks(child(element, 'sdtContent') ?? element, this.reading)
+    const properties = child(element, 'sdtPr')
+    const isKept =
+      this.reading.isOwn &&
+      child(properties, 'richText') &&
+      content.length > 0 &&
+      !content.some(({ type }) => TOP_ONLY.includes(type))
+    const attrs = {
+      kind: 'rich',
+      title: valueIn(properties, 'alias'),
+      tag: valueIn(properties, 'tag'),
+      lockDelete: /^sdt/.test(valueIn(properties, 'lock')),
+    }
+    this.addBlocks(isKept ? [{ type: 'controlBlock', attrs, content }] : content)
+  }
+
+  private add(paragraph: Paragraph): void {
+    const { table } = this.reading
+    const { list, role } = paragraph
+    let { nodes } = paragraph
+    if (table) {
+      nodes = nodes.filter(node => !isEmpty(node))
+      if (table.spec.kind !== 'toc') for (const node of nodes) markRow(node, table.gen)
+      if (nodes.length) this.addBlocks(nodes)
+      return
+    }
+    const [first] = nodes
+    const cap = first && dropCapIn(first)
+    if (cap) {
+      this.dropCap = cap
+      return
+    }
+    if (this.dropCap && first?.content) {
+      first.attrs = { ...first.attrs, ...this.dropCap.attrs }
+      first.content = joined([...this.dropCap.content, ...first.content])
+      this.dropCap = null
+    }
+    const isItem =
+      first?.type === 'paragraph' &&
+      nodes.slice(1).every(({ type }) => type === 'paragraph' || type === 'textBox')
+    if (list && isItem) this.addItem(list, { type: 'listItem', content: nodes })
+    else if (!role || !isItem || !this.addRole(role, paragraph)) this.addBlocks(nodes)
+  }
+
+  /** False when the paragraph does not hold what its style promises. */
+  private addRole(role: keyof typeof ROLES, { nodes, indent }: Paragraph): boolean {
+    const [first] = nodes
+    const last = this.lists.length ? undefined : this.out.at(-1)
+    const own = { ...first, attrs: { ...first.attrs, indent: undefined, indentRight: undefined } }
+    switch (role) {
+      case 'quote': {
+        const quote = last?.type === 'blockquote' ? last : { type: 'blockquote', content: [] }
+        if (quote !== last) this.addBlocks([quote])
+        quote.content!.push(own, ...nodes.slice(1))
+        return true
+      }
+      case 'code': {
+        const line = codeLine(first)
+        if (!line || nodes.length > 1) return false
+        if (last?.type === 'codeBlock') {
+          last.content = joined([...(last.content ?? []), { type: 'text', text: '\n' }, ...line])
+        } else this.addBlocks([{ type: 'codeBlock', ...(line.length && { content: line }) }])
+        return true
+      }
+      case 'rule':
+        if (first.content?.length) return false
+        this.addBlocks([
+          {
+            type: 'horizontalRule',
+            ...(first.attrs?.trackBlock && { attrs: { trackBlock: first.attrs.trackBlock } }),
+          },
+        ])
+        return true
+      case 'task': {
+        const [mark] = first.content ?? []
+        const text = mark?.text ?? ''
+        const checked = text.startsWith(TASK_MARKS.done)
+        if (!checked && !text.startsWith(TASK_MARKS.open)) return false
+        const rest = { ...mark, text: text.slice(TASK_MARKS.done.length) }
+        own.content = [...(rest.text ? [rest] : []), ...first.content!.slice(1)]
+        const level = levelAt(indent, TASK_STEP)
+        const place = { numId: 'task', level, kind: 'taskList' as const, number: 1, styleIn: () => null }
+        this.addItem(place, {
+          type: 'taskItem',
+          attrs: { checked },
+          content: [own, ...nodes.slice(1)],
+        })
+        return true
+      }
+      case 'listContinue': {
+        if (!this.lists.length) return false
+        const step = this.lists.at(-1)!.kind === 'taskList' ? TASK_STEP : LIST_STEP
+        this.lists.length = Math.min(this.lists.length, levelAt(indent, step) + 1)
+        this.lists
+          .at(-1)!
+          .node.content!.at(-1)!
+          .content!.push(own, ...nodes.slice(1))
+        return true
+      }
+    }
+  }
+
+  private addItem(info: ListInfo, item: NodeJson): void {
+    const { level, kind, numId, number } = info
+    this.lists.length = Math.min(this.lists.length, level + 1)
+    const inner = this.lists[level]
+    const goesOn =
+      inner?.kind === kind &&
+      (level > 0 || inner.numId === numId) &&
+      (kind !== 'orderedList' || number === inner.number + 1)
+    if (inner && !goesOn) this.lists.pop()
+    while (this.lists.length <= level) this.openList(info)
+    const list = this.lists[level]
+    list.number = number
+    list.node.content!.push(item)
+  }
+
+  private openList({ level, kind, numId, number, styleIn }: ListInfo): void {
+    const isOwn = this.lists.length === level // not one that only holds it
+    const around = this.lists.at(-1)
+    const listStyle = isOwn ? styleIn(around?.style ?? null) : null
+    const attrs = {
+      ...(isOwn && kind === 'orderedList' && number !== 1 && { start: number }),
+      ...(listStyle && { listStyle }),
+    }
+    const node: NodeJson = { type: kind, ...(Object.keys(attrs).length && { attrs }), content: [] }
+    if (around) {
+      const items = around.node.content!
+      if (!items.length) items.push(emptyItem(around.kind))
+      items.at(-1)!.content!.push(node)
+    } else this.out.push(node)
+    this.lists.push({ node, numId, kind, style: listStyle ?? around?.style ?? null, number: number - 1 })
+  }
+
+  /** The place of the paragraph in which the table ends whose field begins here; -1 when none does. */
+  private openTable(elements: readonly XmlElement[], start: number): number {
+    if (this.isBroken) return -1
+    const table = fieldOfTable(elements[start])
+    if (!table) return -1
+    let depth = 0
+    let isInside = false
+    for (let i = start; i < elements.length; i++) {
+      for (const mark of fieldMarks(elements[i])) {
+        isInside ||= mark === table.begin
+        if (!isInside) continue
+        const type = attribute(mark, 'fldCharType')
+        if (type === 'begin') depth++
+        if (type !== 'end' || --depth) continue
+        const gen = table.spec.kind === 'toc' ? '' : JSON.stringify(table.spec)
+        this.reading.table = { ...table, gen, end: mark, isMuted: false }
+        return i
+      }
+    }
+    this.isBroken = true
+    return -1
+  }
+}
+
+/** Blocks that only the document itself may hold. */
+const TOP_ONLY = ['pageBreak', 'columnBreak', 'sectionBreak', 'tableOfContents']
+
+const levelAt = (indent: number, step: number) =>
+  Math.min(8, Math.max(0, Math.round((indent * 15) / step) - 1))
+
+const emptyItem = (kind: ListKind): NodeJson => ({
+  type: kind === 'taskList' ? 'taskItem' : 'listItem',
+  content: [{ type: 'paragraph' }],
+})
+
+function markRow(node: NodeJson, gen: string): void {
+  if (node.type === 'paragraph' || node.type === 'heading') node.attrs = { ...node.attrs, gen }
+}
+
+/** Neighbouring texts with the same marks as one. */
+function joined(nodes: readonly NodeJson[]): NodeJson[] {
+  const result: NodeJson[] = []
+  for (const node of nodes) {
+    const last = result.at(-1)
+    if (node.type === 'text' && last?.type === 'text' && sameMarks(last.marks, node.marks)) {
+      result[result.length - 1] = { ...last, text: `${last.text}${node.text}` }
+    } else result.push(node)
+  }
+  return result
+}
+
+const CODE_MARKS = ['insertion', 'deletion', 'comment', 'editException', 'proofLanguage']
+
+/** Null for a line that has more than plain letters. */
+function codeLine({ content = [] }: NodeJson): NodeJson[] | null {
+  const line: NodeJson[] = []
+  for (const { type, text, marks = [] } of content) {
+    const kept = marks.filter(mark => mark.type !== 'textStyle')
+    const letters = type === 'hardBreak' ? '\n' : text
+    if (!letters || kept.some(mark => !CODE_MARKS.includes(mark.type))) return null
+    line.push({ type: 'text', text: letters, ...(kept.length && { marks: kept }) })
+  }
+  return joined(line)
+}
+
+/** What may stand between a paragraph and the marks of its fields. */
+const FIELD_HOLDERS = [
+  ...['r', 'hyperlink', 'fldSimple', 'ins', 'del', 'moveFrom', 'moveTo', 'sdt', 'sdtContent'],
+  ...['smartTag', 'customXml', 'dir', 'bdo', 'p', 'tbl', 'tr', 'tc'],
+]
+
+function fieldMarks(element: XmlElement, found: XmlElement[] = []): XmlElement[] {
+  for (const inner of element.children) {
+    if (typeof inner === 'string') continue
+    if (inner.local === 'fldChar' || inner.local === 'instrText') found.push(inner)
+    else if (FIELD_HOLDERS.includes(inner.local)) fieldMarks(inner, found)
+  }
+  return found
+}
+
+/** The first field in a paragraph that makes a table, with the mark that it begins at. */
+function fieldOfTable(p: XmlElement): Pick<OpenTable, 'spec' | 'begin'> | null {
+  let begin: XmlElement | null = null
+  let code = ''
+  for (const mark of fieldMarks(p)) {
+    if (mark.local === 'instrText') {
+      code += textIn(mark)
+      continue
+    }
+    const spec = begin && tableField(code)
+    if (begin && spec) return { spec, begin }
+    begin = attribute(mark, 'fldCharType') === 'begin' ? mark : null
+    code = ''
+  }
+  const spec = begin && tableField(code)
+  return begin && spec ? { spec, begin } : null
+}
+
+function dropCapIn(node: NodeJson): DropCap | null {
+  const { frame, ...attrs } = node.attrs ?? {}
+  if (!frame) return null
+  node.attrs = attrs
+  const content = (node.content ?? []).map(({ marks, ...letter }) => {
+    const kept = marks?.filter(({ type }) => type !== 'textStyle') ?? []
+    return { ...letter, ...(kept.length && { marks: kept }) }
+  })
+  return { attrs: frame, content }
+}
+
+/** For a paragraph in a frame that holds the first letter of the next. */
+function frameOf(pPr: Element): Attrs | undefined {
+  const frame = child(pPr, 'framePr')
+  const dropCap = attribute(frame, 'dropCap')
+  if (dropCap !== 'drop' && dropCap !== 'margin') return undefined
+  const dropLines = Math.min(10, Math.max(2, Math.round(numberOf(attribute(frame, 'lines')) ?? 3)))
+  return { dropCap, dropLines }
+}
+
+function headingLevel(chain: readonly string[]): number {
+  for (const name of chain) {
+    const level = /^heading\s*([1-9])$/.exec(name)?.[1]
+    if (level) return Math.min(6, Number(level))
+  }
+  return chain.includes('title') ? 1 : 0
+}
+
+function readParagraph(p: XmlElement, reading: Reading): Paragraph {
+  const pPr = child(p, 'pPr')
+  const { styles } = reading
+  const styleId = valueIn(pPr, 'pStyle') || styles.defaultPara
+  const style = styles.resolve(styleId)
+  const para = layOver(layOver({ ...styles.docPara }, style.para), readParaProps(pPr))
+  const level = headingLevel(style.chain)
+  const [name = ''] = style.chain
+  const namedStyle = reading.isOwn ? NAMED_STYLE.exec(styleId)?.[1] : undefined
+  const hasOwnLook =
+    namedStyle ||
+    (reading.isOwn && OWN_STYLES.includes(name)) ||
+    (reading.inNote && NOTE_STYLES.includes(name))
+  reading.base = level
+    ? reading.headingBases[level - 1]
+    : hasOwnLook
+      ? baseLook(styles, styleId, reading.mostlyRtl)
+      : reading.normalBase
+
+  const isList = para.numId !== undefined && para.numId !== '0'
+  const list = isList ? reading.lists.next(para.numId!, para.ilvl, styleId) : undefined
+  const baseRun = layOver({ ...styles.docRun }, style.run)
+  const { parts, boxes } = readInline(p, reading, baseRun, para.bidi === true)
+  const type = level ? 'heading' : 'paragraph'
+  const attrs = paragraphAttrs(para, reading, isList && !level)
+  const trackBlock = blockRevision(child(pPr, 'rPr'))
+  const isWhole = parts.length === 1
+  const nodes: NodeJson[] = []
+  parts.forEach(({ before, content }, i) => {
+    if (before) nodes.push(before)
+    // Between breaks and beside them an empty part is no line of its own.
+    if (!content.length && !isWhole) return
+    const all: Attrs = {
+      ...(level && { level }),
+      ...directionOf(para, content),
+      ...attrs,
+      ...(namedStyle && { namedStyle }),
+      ...(i === 0 && para.pageBreakBefore && !reading.depth && { pageBreakBefore: true }),
+      ...(i === parts.length - 1 && trackBlock && { trackBlock }),
+    }
+    nodes.push({
+      type,
+      ...(Object.keys(all).length && { attrs: all }),
+      ...(content.length && { content }),
+    })
+  })
+  const first = nodes[0]
+  const caption = first?.content?.find(node => node.type === 'seqField')?.attrs?.label
+  if (caption && !reading.table) first.attrs = { ...first.attrs, caption }
+  const frame = frameOf(pPr)
+  if (frame && first?.type === 'paragraph' && first.content) first.attrs = { ...first.attrs, frame }
+
+  const section = reading.depth ? undefined : child(pPr, 'sectPr')
+  const texts = boxes.length || section ? (nodes.every(isEmpty) ? [] : nodes) : nodes
+  for (const { content, attrs } of boxes) {
+    const blocks = readInner(content, reading)
+    texts.push({ type: 'textBox', attrs, content: blocks.length ? blocks : [{ type: 'paragraph' }] })
+  }
+  const role = ROLE_NAMES.get(name)
+  const indent = para.indent ?? 0
+  if (!section) return { nodes: texts, list: level ? undefined : list, role: list ? undefined : role, indent }
+  const columns = JSON.stringify(readColumns(section))
+  const node = { type: 'sectionBreak', attrs: { kind: 'nextPage', columns } }
+  reading.sections.push({ node, properties: section })
+  return { nodes: [...texts, node], indent }
+}
+
+/** Only a text whose letters would say otherwise needs to be told that it runs from left to right. */
+function directionOf({ bidi }: ParaProps, content: readonly NodeJson[]): Attrs {
+  if (bidi) return { dir: 'rtl' }
+  const text = content.map(textOf).join('')
+  return hasRtlLetters(text) && startsRtl(text) ? { dir: 'ltr' } : {}
+}
+
+/** Word's sides follow the paragraph: "left" is where its lines start. */
+const ALIGNMENTS: Record<string, readonly [ltr: string, rtl: string]> = {
+  left: ['left', 'right'],
+  right: ['right', 'left'],
+  start: ['left', 'right'],
+  end: ['right', 'left'],
+  center: ['center', 'center'],
+  both: ['justify', 'justify'],
+  distribute: ['justify', 'justify'],
+}
+
+function paragraphAttrs(para: ParaProps, { base }: Reading, isItem: boolean): Attrs {
+  const differing = (value: number | undefined, standard: number | undefined) =>
+    value !== undefined && value !== standard ? value : undefined
+  const line = differing(para.line, base.line)
+  const [before, after] = [differing(para.before, base.before), differing(para.after, base.after)]
+  const px = (length: number | undefined) => (length ? Math.round(length) || undefined : undefined)
+  const attrs: Attrs = {
+    textAlign: lookUp(ALIGNMENTS, para.jc ?? '')?.[para.bidi ? 1 : 0],
+    lineHeight: line && hundredths(line),
+    spaceBefore: before === undefined ? undefined : Math.round(before),
+    spaceAfter: after === undefined ? undefined : Math.round(after),
+    indent: isItem ? undefined : px(para.indent),
+    indentRight: px(para.indentEnd),
+    textIndent: isItem ? undefined : px(para.textIndent),
+    keepNext: para.keepNext || undefined,
+    keepLines: para.keepLines || undefined,
+    noWidow: para.noWidow || undefined,
+    suppressLineNumbers: para.suppressLineNumbers || undefined,
+    shading: para.shading,
+    border: para.border,
+  }
+  return Object.fromEntries(Object.entries(attrs).filter(([, value]) => value !== undefined))
+}

@@ -1,0 +1,81 @@
+// The design that a Word file's theme and styles come to: its colours, its fonts, and the look of text and headings.
+import { type HeadingLook, isHex } from '../../../design'
+import type { DocLayout } from '../../../pageLayout/model'
+import type { NamedStyle } from '../../../styles/model'
+import { type FileTheme, readThemeXml } from '../design/theme'
+import { hundredths } from './elements'
+import type { BaseLook, StyleTable } from './styles'
+
+const FROM_FILE = 'من الملف'
+const points = (px = 0) => hundredths(px * 0.75)
+
+export function designSettings(
+  themeXml: string,
+  body: BaseLook,
+  headings: readonly BaseLook[],
+): Partial<DocLayout> {
+  const theme = themeXml ? readThemeXml(themeXml) : null
+  const heading = headings[0].font
+  const lookOf = (base: BaseLook): HeadingLook => ({
+    size: base.size,
+    color: colorToken(base, theme),
+    bold: base.bold,
+    italic: base.italic,
+    caps: base.caps,
+    before: points(base.before),
+    after: points(base.after),
+    ...(base.font !== heading && { font: base.font }),
+    ...(base.jc === 'center' && { align: 'center' }),
+  })
+  return {
+    themeId: 'file',
+    ...(theme && { colorScheme: { ...theme.colors, id: 'custom' } }),
+    fontScheme: { id: 'custom', name: theme?.fonts.name ?? FROM_FILE, heading, body: body.font },
+    bodySize: body.size,
+    styleSet: 'custom',
+    customStyleSet: {
+      id: 'custom',
+      name: FROM_FILE,
+      body: { before: points(body.before), after: points(body.after), line: body.line ?? 1 },
+      headings: headings.map(lookOf),
+    },
+  }
+}
+
+/** A colour by the name that the theme has for it, so that it changes with the theme. */
+function colorToken({ color, themeColor }: BaseLook, theme: FileTheme | null): string {
+  if (themeColor && /^accent[1-6]$/.test(themeColor)) return themeColor
+  if (themeColor === 'text2') return 'dk2'
+  if (themeColor === 'accent1~') return 'accent1Dark'
+  const accent = theme?.colors.accents.indexOf(color?.toUpperCase() ?? '') ?? -1
+  if (accent >= 0) return `accent${accent + 1}`
+  return isHex(color) ? color : '#000000'
+}
+
+const OWN_STYLE = /^NS([a-z0-9]{1,16})$/i
+
+/** The named styles that this program wrote into the file. */
+export function namedStyles({ styles }: StyleTable): NamedStyle[] {
+  return [...styles].flatMap(([styleId, { title, para, run }]): NamedStyle[] => {
+    const id = OWN_STYLE.exec(styleId)?.[1]
+    if (!id) return []
+    const { font, size, b, i, u, color } = run
+    const { before, after, line, indent } = para
+    return [
+      {
+        id,
+        name: title,
+        font,
+        size,
+        bold: b,
+        italic: i,
+        underline: u,
+        color,
+        before: before === undefined ? undefined : points(before),
+        after: after === undefined ? undefined : points(after),
+        line,
+        indent,
+      },
+    ]
+  })
+}

@@ -1,0 +1,273 @@
+// Drawn objects of Word files: pictures with their looks and places, and text boxes.
+import { dataUrl, elementsIn, pictureType, type XmlElement } from '../../../../office'
+import type { PictureCrop } from '../../../../pictures/crop'
+import type { NodeJson } from '../../../schema/json'
+import { BASE_LAYER } from '../names'
+import {
+  allNamed,
+  attribute,
+  child,
+  colorOf,
+  drawnPixels,
+  type Element,
+  firstBelow,
+  isTrue,
+  lookUp,
+  numberOf,
+  pixels,
+} from './elements'
+import type { Reading } from './reading'
+
+type Attrs = Record<string, any>
+
+/** The text of a box, with the attributes that its shape gives. */
+export interface Box {
+  content: XmlElement
+  attrs: Attrs
+}
+
+export interface DrawnObject {
+  boxes: Box[]
+  picture: NodeJson | null
+}
+
+/** Both are empty for a shape that cannot be shown. */
+export function drawnObject(element: XmlElement, reading: Reading): DrawnObject {
+  const fallback = child(element, 'Fallback')
+  if (firstBelow(element, 'contentPart')) {
+    const ink = firstBelow(fallback, 'drawing')
+    const picture = ink ? imageNode(ink, reading) : null
+    if (picture) return { boxes: [], picture: { ...picture, attrs: { ...picture.attrs, ink: true } } }
+  }
+  // A choice is the same drawing told twice: in the newer form, and in the older one for older programs.
+  const forms = element.local === 'AlternateContent' ? [child(element, 'Choice'), fallback] : [element]
+  for (const form of forms) {
+    const boxes = boxesIn(form)
+    const picture = pictureIn(form, boxes.length > 0, reading)
+    if (boxes.length || picture) return { boxes, picture }
+  }
+  return { boxes: [], picture: null }
+}
+
+function boxesIn(form: Element): Box[] {
+  const boxes: Box[] = []
+  const visit = (element: XmlElement, parent: Element, above: Element) => {
+    if (element.local === 'txbxContent') boxes.push({ content: element, attrs: boxAttrs(above) })
+    else for (const inner of elementsIn(element)) visit(inner, element, parent)
+  }
+  if (form) visit(form, undefined, undefined)
+  return boxes
+}
+
+const BOX = { width: 240, fill: '#ffffff', border: '#5e6b78' }
+const BOX_COLOR = /^#[0-9a-f]{3,8}$/i
+
+/** From the shape of the older kind; a shape of the newer kind gives the standard box. */
+function boxAttrs(shape: Element): Attrs {
+  const style = attribute(shape, 'style')
+  const points = numberOf(/(?:^|;)\s*width:\s*([\d.]+)pt/.exec(style)?.[1] ?? '')
+  const side = /mso-position-horizontal:\s*(left|right)\b/.exec(style)?.[1]
+  const [fill, border] = [attribute(shape, 'fillcolor'), attribute(shape, 'strokecolor')]
+  return {
+    width: points === undefined ? BOX.width : Math.min(800, Math.max(40, Math.round(points / 0.75))),
+    float: side ?? 'none',
+    fill: BOX_COLOR.test(fill) ? fill : BOX.fill,
+    border: BOX_COLOR.test(border) ? border : BOX.border,
+  }
+}
+
+/** In a group with text boxes only a picture of its own counts, not the filling of a shape. */
+function pictureIn(form: Element, hasBoxes: boolean, reading: Reading): NodeJson | null {
+  const drawing = form?.local === 'drawing' ? form : firstBelow(form, 'drawing')
+  if (drawing && (!hasBoxes || firstBelow(drawing, 'pic'))) return imageNode(drawing, reading)
+  return hasBoxes ? null : oldPicture(form, reading)
+}
+
+const SVG = /\.svg$/i
+const MOST_LETTERS = 500_000_000 // of all picture addresses together
+
+/** The picture of a part as a data address; nothing for kinds that cannot be shown, such as metafiles. */
+export function pictureAt(part: string, { archive, pictures }: Reading): string | undefined {
+  let src = pictures.known.get(part)
+  if (src === undefined) {
+    const bytes = archive.bytes(part)
+    const type = bytes && (pictureType(bytes) ?? (SVG.test(part) ? 'image/svg+xml' : null))
+    src = bytes && type ? dataUrl(type, bytes) : ''
+    pictures.known.set(part, src)
+  }
+  // One picture shown ten thousand times is as heavy as as many pictures.
+  pictures.letters += src.length
+  return pictures.letters > MOST_LETTERS ? undefined : src || undefined
+}
+
+/** Names that say nothing: those that programs give by themselves. */
+const PLAIN_NAME = /^(صورة|(Picture|Image)\s*\d*)$/i
+
+export function imageNode(drawing: XmlElement, reading: Reading): NodeJson | null {
+  const blip = firstBelow(drawing, 'blip')
+  const part = reading.relationships.get(attribute(blip, 'embed'))?.target
+  const src = part && pictureAt(part, reading)
+  if (!src) return null
+  const attrs: Attrs = { src }
+  const extent = firstBelow(drawing, 'extent')
+  const width = Math.round(drawnPixels(attribute(extent, 'cx')) ?? 0)
+  const height = Math.round(drawnPixels(attribute(extent, 'cy')) ?? 0)
+  if (width > 0) attrs.width = width
+  if (height > 0) attrs.height = height
+
+  const transform = firstBelow(drawing, 'xfrm')
+  const rotate = Math.round((numberOf(attribute(transform, 'rot')) ?? 0) / 60000)
+  if (rotate) attrs.rotate = rotate
+  if (isTrue(attribute(transform, 'flipH'))) attrs.flipH = true
+  if (isTrue(attribute(transform, 'flipV'))) attrs.flipV = true
+
+  const about = firstBelow(drawing, 'docPr')
+  const name = attribute(about, 'name').slice(0, 80)
+  const alt = attribute(about, 'descr')
+  if (isTrue(attribute(about, 'hidden'))) attrs.hidden = true
+  if (alt) attrs.alt = alt
+  if (name && name !== alt && !PLAIN_NAME.test(name)) attrs.name = name
+
+  Object.assign(attrs, pictureLookFromWord(drawing))
+  const anchor = child(drawing, 'anchor')
+  if (anchor) Object.assign(attrs, anchorAttrs(anchor, Math.max(0, width), Math.max(0, height), reading))
+  return { type: 'image', attrs }
+}
+
+/** A picture of the older kind, also the one that an embedded object shows. */
+function oldPicture(form: Element, reading: Reading): NodeJson | null {
+  const shape = allNamed(form, 'shape', 'rect').find(one => child(one, 'imagedata'))
+  const part = reading.relationships.get(attribute(child(shape, 'imagedata'), 'id'))?.target
+  const src = part && pictureAt(part, reading)
+  if (!src) return null
+  const side = (name: string) => {
+    const [, digits, unit] =
+      new RegExp(`(?:^|;)\\s*${name}:\\s*([\\d.]+)(pt|in)`).exec(attribute(shape, 'style')) ?? []
+    const points = (numberOf(digits ?? '') ?? 0) * (unit === 'in' ? 72 : 1)
+    return points ? { [name]: Math.round(points / 0.75) } : {}
+  }
+  return { type: 'image', attrs: { src, ...side('width'), ...side('height') } }
+}
+
+const WORD_SHAPES: Record<string, string> = {
+  roundRect: 'round',
+  ellipse: 'oval',
+  diamond: 'diamond',
+  triangle: 'triangle',
+  pentagon: 'pentagon',
+  hexagon: 'hexagon',
+  octagon: 'octagon',
+  star5: 'star',
+  rightArrow: 'arrow',
+  parallelogram: 'parallelogram',
+}
+
+/** Crop and effects as JSON texts, each only when there is one. */
+export function pictureLookFromWord(drawing: XmlElement): { crop?: string; fx?: string } {
+  const number = (element: Element, name: string, standard = 0) =>
+    numberOf(attribute(element, name)) ?? standard
+  const cut = firstBelow(drawing, 'srcRect')
+  const percent = (side: string) => Math.max(0, number(cut, side) / 1000)
+  const crop: PictureCrop = { t: percent('t'), r: percent('r'), b: percent('b'), l: percent('l') }
+
+  const blip = firstBelow(drawing, 'blip')
+  const fx: Attrs = {}
+  const alpha = firstBelow(blip, 'alphaModFix')
+  if (alpha) fx.transparency = Math.round(100 - number(alpha, 'amt', 100_000) / 1000)
+  const light = firstBelow(blip, 'lum')
+  const [brightness, contrast] = [number(light, 'bright'), number(light, 'contrast')]
+  if (brightness) fx.brightness = Math.round(brightness / 1000)
+  if (contrast) fx.contrast = Math.round(contrast / 1000)
+  if (firstBelow(blip, 'grayscl')) fx.recolor = 'gray'
+  if (firstBelow(blip, 'biLevel')) fx.recolor = 'bw'
+
+  const properties = firstBelow(drawing, 'spPr')
+  const shape = lookUp(WORD_SHAPES, attribute(firstBelow(properties, 'prstGeom'), 'prst'))
+  if (shape) fx.shape = shape
+  const line = child(properties, 'ln')
+  const color = colorOf(attribute(firstBelow(line, 'srgbClr'), 'val'))
+  if (color && !firstBelow(line, 'noFill')) {
+    fx.border = { color, width: Math.max(1, Math.round(number(line, 'w', 9525) / 9525)) }
+  }
+  const effects = child(properties, 'effectLst')
+  if (firstBelow(effects, 'outerShdw')) fx.shadow = 'outer'
+  if (firstBelow(effects, 'reflection')) fx.reflect = 0.25
+  if (firstBelow(effects, 'glow')) fx.glow = 'blue'
+  const soft = firstBelow(effects, 'softEdge')
+  if (soft) fx.soft = Math.round(number(soft, 'rad') / 9525)
+  return {
+    ...(Object.values(crop).some(Boolean) && { crop: JSON.stringify(crop) }),
+    ...(Object.keys(fx).length && { fx: JSON.stringify(fx) }),
+  }
+}
+
+const WRAPS: Record<string, string> = {
+  wrapSquare: 'square',
+  wrapTight: 'tight',
+  wrapThrough: 'through',
+  wrapTopAndBottom: 'topBottom',
+}
+const LOW_ENDS = ['left', 'top', 'inside']
+const HIGH_ENDS = ['right', 'bottom', 'outside']
+const FROM_MARGIN = ['margin', 'column', 'text']
+
+interface Axis {
+  page: number // px, as are the margins
+  start: number
+  end: number
+}
+
+/** Where a floating picture stands: on the page, or at least at which side of the text. */
+export function anchorAttrs(anchor: XmlElement, width: number, height: number, reading: Reading): Attrs {
+  const section = child(reading.body, 'sectPr')
+  const size = child(section, 'pgSz')
+  const margins = child(section, 'pgMar')
+  const px = (element: Element, name: string, twips: number) => pixels(attribute(element, name)) ?? twips / 15
+  const across: Axis = {
+    page: px(size, 'w', 11906),
+    start: px(margins, 'left', 1440),
+    end: px(margins, 'right', 1440),
+  }
+  const down: Axis = {
+    page: px(size, 'h', 16838),
+    start: px(margins, 'top', 1440),
+    end: px(margins, 'bottom', 1440),
+  }
+  const [positionH, positionV] = [child(anchor, 'positionH'), child(anchor, 'positionV')]
+  const x = placeOf(positionH, width, across)
+  const y = placeOf(positionV, height, down)
+
+  const isBehind = isTrue(attribute(anchor, 'behindDoc'))
+  const wrap = elementsIn(anchor).find(({ local }) => local.startsWith('wrap'))?.local ?? ''
+  const wrapType = lookUp(WRAPS, wrap) ?? (isBehind ? 'behind' : 'front')
+  const above = reading.isOwn ? BASE_LAYER : 0
+  const layer = (Math.abs(numberOf(attribute(anchor, 'relativeHeight')) ?? 1) % 10_000) - above
+  const z = wrapType === 'behind' ? -1 : Math.max(1, Math.round(layer))
+  const isFree = wrapType === 'behind' || wrapType === 'front'
+  if (isFree || (x !== undefined && y !== undefined)) {
+    return { wrapType, posX: Math.round(x ?? across.start), posY: Math.round(y ?? down.start), z }
+  }
+  if (wrapType === 'topBottom') return { wrapType, wrap: 'inline' }
+  const isRight = textOfChild(positionH, 'align') === 'right' || (x !== undefined && x > across.page / 2)
+  return { wrapType, wrap: isRight ? 'right' : 'left' }
+}
+
+const textOfChild = (element: Element, local: string): string => {
+  const [text] = child(element, local)?.children ?? []
+  return typeof text === 'string' ? text.trim() : ''
+}
+
+function placeOf(position: Element, length: number, { page, start, end }: Axis): number | undefined {
+  const from = attribute(position, 'relativeFrom')
+  const isFromPage = from === 'page'
+  if (!isFromPage && !FROM_MARGIN.includes(from)) return undefined
+  const low = isFromPage ? 0 : start
+  const offset = numberOf(textOfChild(position, 'posOffset'))
+  if (offset !== undefined) return low + offset / 9525
+  const align = textOfChild(position, 'align')
+  if (!align || from === 'text') return undefined
+  const high = isFromPage ? page : page - end
+  if (LOW_ENDS.includes(align)) return low
+  if (HIGH_ENDS.includes(align)) return high - length
+  return (low + high - length) / 2
+}

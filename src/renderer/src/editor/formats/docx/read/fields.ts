@@ -1,0 +1,201 @@
+// Field instructions of Word files: which live node each becomes, and which make a whole table.
+import { DATE_FORMATS } from '../../../insert/model/fields'
+import { mergeNodeFromInstruction } from '../../../mailings/model/fieldCodes'
+import { type GeneratedTableSpec, newTableId } from '../../../references/model/tables'
+import type { NodeJson } from '../../../schema/json'
+import { hasRtlLetters } from '../../looks'
+import { lookUp } from './elements'
+
+/** The table of contents is a node of its own; the other tables are paragraphs that carry their description. */
+export type TableField =
+  GeneratedTableSpec | { kind: 'toc'; levels: number; showPages: boolean; atEnd: boolean }
+
+const LONGEST_NAME = 40
+
+export function mergeFieldName(instruction: string): string | undefined {
+  const [, quoted, plain] = /^\s*MERGEFIELD\s+(?:"([^"]+)"|([^\s\\]+))/i.exec(instruction) ?? []
+  return quoted ?? plain
+}
+
+const hasSwitch = (instruction: string, letter: string) => new RegExp(`\\\\${letter}\\b`).test(instruction)
+
+export function switchValue(instruction: string, letter: string): string | undefined {
+  const [, quoted, plain] =
+    new RegExp(`\\\\${letter}\\s+(?:"((?:\\\\.|[^"\\\\])*)"|([^\\s"\\\\]+))`, 'i').exec(instruction) ?? []
+  return quoted === undefined ? plain : unescaped(quoted)
+}
+
+const unescaped = (text: string) => text.replace(/\\(.)/g, '$1')
+
+const FORMATS: Record<string, string> = {
+  roman: 'lowerRoman',
+  ROMAN: 'upperRoman',
+  alphabetic: 'lowerLetter',
+  ALPHABETIC: 'upperLetter',
+}
+
+type FieldReader = (instruction: string, argument: string) => NodeJson | null
+
+const SHOWN: Record<string, (instruction: string) => string> = {
+  REF: () => 'text',
+  NOTEREF: () => 'noteNumber',
+  PAGEREF: instruction => (hasSwitch(instruction, 'p') ? 'position' : 'page'),
+}
+
+const reference: FieldReader = (instruction, target) => {
+  if (!target.startsWith('_Ref')) return null
+  const [keyword] = instruction.split(/\s/)
+  return {
+    type: 'crossRef',
+    attrs: { target: target.slice(0, LONGEST_NAME), show: SHOWN[keyword.toUpperCase()](instruction) },
+  }
+}
+
+const FIELD_READERS: Record<string, FieldReader> = {
+  REF: reference,
+  NOTEREF: reference,
+  PAGEREF: reference,
+  SEQ: (instruction, name) => {
+    const format = /\\\*\s*(\w+)/.exec(instruction)?.[1] ?? ''
+    return name
+      ? {
+          type: 'seqField',
+          attrs: { label: name.replaceAll('_', ' '), format: lookUp(FORMATS, format) ?? 'decimal' },
+        }
+      : null
+  },
+  CITATION: (instruction, tag) =>
+    tag
+      ? {
+          type: 'citation',
+          attrs: {
+            tag,
+            pages: switchValue(instruction, 'p') ?? '',
+            noAuthor: hasSwitch(instruction, 'n'),
+            noYear: hasSwitch(instruction, 'y'),
+          },
+        }
+      : null,
+  XE: (instruction, word) => {
+    const quoted = /^XE\s+"((?:\\.|[^"\\])*)"/i.exec(instruction)?.[1]
+    // A colon parts the entry from its sub-entry; one with a backslash belongs to the text.
+    const [main = '', sub = ''] = (quoted ?? word).split(/(?<!\\):/).map(unescaped)
+    return {
+      type: 'indexEntry',
+      attrs: {
+        main,
+        sub,
+        see: (switchValue(instruction, 't') ?? '').replace(/^(انظر|See)\s+/i, ''),
+        bold: hasSwitch(instruction, 'b'),
+        italic: hasSwitch(instruction, 'i'),
+      },
+    }
+  },
+  TA: instruction => {
+    const long = switchValue(instruction, 'l') ?? ''
+    return {
+      type: 'authorityEntry',
+      attrs: {
+        long,
+        short: switchValue(instruction, 's') ?? long,
+        category: Number(switchValue(instruction, 'c')) || 1,
+      },
+    }
+  },
+}
+
+/** The node that a field becomes; null for one that stays as the words it shows. */
+export function fieldNode(instruction: string, valueNames: Set<string>): NodeJson | null {
+  const code = instruction.trim()
+  const merge = mergeNodeFromInstruction(code, valueNames)
+  if (merge) return merge
+  const [keyword = '', argument = ''] = code.split(/\s+/)
+  const name = keyword.toUpperCase()
+  return Object.hasOwn(FIELD_READERS, name) ? FIELD_READERS[name](code, argument) : null
+}
+
+const DOCUMENT_FIELDS: Record<string, string> = {
+  TITLE: 'title',
+  AUTHOR: 'author',
+  NUMPAGES: 'pages',
+  NUMWORDS: 'words',
+  FILENAME: 'fileName',
+}
+
+/**
+ * The document fields that this program writes. Another program's fields stay as words: there a title or a name may be
+ * another than the one shown here.
+ */
+export function documentField(instruction: string): NodeJson | null {
+  const code = instruction.replace(/\\\*\s*MERGEFORMAT/i, '').trim()
+  if (Object.hasOwn(DOCUMENT_FIELDS, code))
+    return { type: 'docField', attrs: { kind: DOCUMENT_FIELDS[code] } }
+  const picture = /^DATE\s+\\@\s+"([^"]*)"$/.exec(code)?.[1]
+  const format = picture && Object.keys(DATE_FORMATS).find(name => DATE_FORMATS[name].word === picture)
+  return format ? { type: 'docField', attrs: { kind: 'date', format } } : null
+}
+
+/** Fields that show words of their own. */
+const WITH_RESULT = ['seqField', 'citation', 'crossRef', 'docField']
+
+/** Keeps what the field showed, and tells by it the language of a date, whose picture is the same in both. */
+export function withResult(node: NodeJson, result: string): NodeJson {
+  if (!WITH_RESULT.includes(node.type)) return node
+  const attrs = { ...node.attrs, cached: result }
+  const format = String(node.attrs?.format ?? '')
+  if (node.type !== 'docField' || !/^(ar|en)-/.test(format)) return { ...node, attrs }
+  const isArabic = hasRtlLetters(result) || /[٠-٩]/.test(result)
+  return { ...node, attrs: { ...attrs, format: `${isArabic ? 'ar' : 'en'}${format.slice(2)}` } }
+}
+
+const TABLE_CODE = /^\s*(TOC|INDEX|TOA|BIBLIOGRAPHY)\b/i
+
+/** What a field that fills whole paragraphs makes; null for any other. */
+export function tableField(instruction: string): TableField | null {
+  const keyword = TABLE_CODE.exec(instruction)?.[1].toUpperCase()
+  const id = newTableId()
+  switch (keyword) {
+    case 'TOC': {
+      const showPages = !hasSwitch(instruction, 'n')
+      const label = switchValue(instruction, 'c')
+      if (label !== undefined) {
+        return {
+          kind: 'figures',
+          id,
+          label: label.replaceAll('_', ' '),
+          showPages,
+          leader: 'dot',
+          withLabel: true,
+        }
+      }
+      const levels = Number(/\\o\s+"\d+-(\d+)"/.exec(instruction)?.[1] ?? 3)
+      const atEnd = !/\\p\s+" "/.test(instruction)
+      return { kind: 'toc', levels: Math.min(6, Math.max(1, levels)), showPages, atEnd }
+    }
+    case 'INDEX':
+      return {
+        kind: 'index',
+        id,
+        runIn: hasSwitch(instruction, 'r'),
+        columns: Number(switchValue(instruction, 'c')) || 1,
+        rightAlign: hasSwitch(instruction, 'e'),
+        leader: 'dot',
+        letters: hasSwitch(instruction, 'h'),
+      }
+    case 'TOA': {
+      const category = Number(switchValue(instruction, 'c')) || 0
+      return {
+        kind: 'authorities',
+        id,
+        category,
+        passim: hasSwitch(instruction, 'p'),
+        leader: 'dot',
+        headings: true,
+      }
+    }
+    case 'BIBLIOGRAPHY':
+      return { kind: 'bibliography', id, title: '' }
+    default:
+      return null
+  }
+}

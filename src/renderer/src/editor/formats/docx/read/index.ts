@@ -1,0 +1,262 @@
+// Word files, read into a document with its layout and comments. Runs in a worker as well as in a page.
+
+import { readSensitivity } from '../../../../lib/sensitivity'
+import {
+  type Archive,
+  openArchive,
+  PACKAGE_ROOT,
+  parseXml,
+  type Relationship,
+  readRelationships,
+  type XmlElement,
+} from '../../../../office'
+import { type DocLayout, sanitizeLayout } from '../../../pageLayout/model'
+import { sourcesFromWord } from '../../../references/model/wordSources'
+import type { DocumentJson } from '../../../schema/json'
+import type { ParsedDocument } from '../../records'
+import { readPageBorders, readPageFill, readWatermark } from '../design'
+import { OWN_THEME } from '../names'
+import { bandSettings, readBand, referencesOf } from './bands'
+import { readBlocks } from './blocks'
+import { readComments } from './comments'
+import { designSettings, namedStyles } from './design'
+import { pictureAt } from './drawings'
+import { allNamed, attribute, child, childrenNamed, colorOf, type Element, pixels } from './elements'
+import { ListCounter, readNumbering } from './numbering'
+import { readThemeFonts } from './properties'
+import type { NotePart, Reading } from './reading'
+import { breakKind, coreProperties, fileSettings, noteSettings, pageSettings } from './sections'
+import { baseLook, readStyles } from './styles'
+
+export type DocxFault = 'not_docx' | 'damaged' | 'too_large'
+
+export class DocxError extends Error {
+  constructor(readonly reason: DocxFault) {
+    super(reason)
+  }
+}
+
+/** Some five thousand pages. What is longer would fill the memory before it was a document. */
+const MOST_XML = 120 * 2 ** 20 // bytes of one part
+
+/** Where the parts stand when the relationships do not say it. */
+const USUAL: Record<string, string> = {
+  officeDocument: 'word/document.xml',
+  styles: 'word/styles.xml',
+  numbering: 'word/numbering.xml',
+  settings: 'word/settings.xml',
+  theme: 'word/theme/theme1.xml',
+  comments: 'word/comments.xml',
+  commentsExtended: 'word/commentsExtended.xml',
+  footnotes: 'word/footnotes.xml',
+  endnotes: 'word/endnotes.xml',
+  'core-properties': 'docProps/core.xml',
+}
+
+/** Throws a `DocxError` or the archive's own error for what is no Word file. */
+export async function readDocx(data: Uint8Array): Promise<ParsedDocument> {
+  const file = openFile(data)
+  const { reading, threads } = prepare(file)
+  const content = readBlocks(file.body, reading)
+  const doc: DocumentJson = { type: 'doc', content: content.length ? content : [{ type: 'paragraph' }] }
+  const custom = file.archive.bytes('docProps/custom.xml')
+  const sensitivity =
+    custom && (await readSensitivity({ 'docProps/custom.xml': custom as Uint8Array<ArrayBuffer> }))
+  const layout = { ...layoutOf(file, reading), ...(sensitivity && { sensitivity }) }
+  return {
+    content: doc,
+    layout: sanitizeLayout(layout),
+    warnings: warningsOf(reading),
+    comments: threads,
+  }
+}
+
+interface WordFile {
+  archive: Archive
+  document: XmlElement
+  body: XmlElement
+  relationships: ReadonlyMap<string, Relationship>
+  /** The part of that kind, by the relationships of the document or of the package. */
+  nameOf: (kind: string) => string
+  part: (kind: string) => Element
+}
+
+function openFile(data: Uint8Array): WordFile {
+  const archive = openArchive(data)
+  const top = [...readRelationships(archive, PACKAGE_ROOT).values()]
+  const main = nameIn(archive, top, 'officeDocument')
+  const xml = textOf(archive, main)
+  if (xml === undefined) throw new DocxError('not_docx')
+  let document: XmlElement
+  try {
+    document = parseXml(xml)
+  } catch (error) {
+    console.warn('[docx]', error)
+    throw new DocxError('damaged')
+  }
+  const body = child(document, 'body')
+  if (!body) throw new DocxError('not_docx')
+  const relationships = readRelationships(archive, main)
+  const own = [...relationships.values()]
+  const nameOf = (kind: string) => nameIn(archive, [...own, ...top], kind)
+  return { archive, document, body, relationships, nameOf, part: kind => parsed(archive, nameOf(kind)) }
+}
+
+function nameIn(archive: Archive, relationships: readonly Relationship[], kind: string): string {
+  const found = relationships.find(one => one.kind === kind && archive.has(one.target))
+  return found?.target ?? USUAL[kind]
+}
+
+function textOf(archive: Archive, name: string): string | undefined {
+  const bytes = archive.bytes(name)
+  if (bytes && bytes.length > MOST_XML) throw new DocxError('too_large')
+  return archive.text(name)
+}
+
+/** A part that is missing or damaged says nothing; the others still make a document. */
+function parsed(archive: Archive, name: string): Element {
+  const xml = textOf(archive, name)
+  if (!xml) return undefined
+  try {
+    return parseXml(xml)
+  } catch (error) {
+    console.warn('[docx]', name, error)
+    return undefined
+  }
+}
+
+const EMPTY_TEXT = 100 // px: the least that tables are fitted to
+
+function prepare(file: WordFile) {
+  const { archive, body, part } = file
+  const themePart = part('theme')
+  const theme = readThemeFonts(themePart)
+  const styles = readStyles(part('styles'), theme)
+  const { threads, byNumber } = readComments(part('comments'), part('commentsExtended'))
+  const paragraphs = allNamed(body, 'p', 'bidi')
+  const bidi = paragraphs.filter(({ local }) => local === 'bidi').length
+  const mostlyRtl = 2 * bidi > Math.max(1, paragraphs.length - bidi)
+  const normalBase = baseLook(styles, styles.defaultPara, mostlyRtl)
+  const headingBases = [1, 2, 3, 4, 5, 6].map(level =>
+    baseLook(styles, styles.findByName(`heading ${level}`), mostlyRtl),
+  )
+  const reading: Reading = {
+    archive,
+    relationships: file.relationships,
+    pictures: { known: new Map(), letters: 0 },
+    styles,
+    theme,
+    lists: new ListCounter(readNumbering(part('numbering'), styles)),
+    isOwn: attribute(themePart, 'name') === OWN_THEME,
+    mostlyRtl,
+    body,
+    textWidth: textWidth(child(body, 'sectPr')),
+    normalBase,
+    headingBases,
+    base: normalBase,
+    comments: byNumber,
+    openComments: new Set(),
+    exceptions: new Set(),
+    bookmarks: [],
+    notes: { footnote: readNotes(file, 'footnotes'), endnote: readNotes(file, 'endnotes') },
+    inNote: false,
+    valueNames: new Set(),
+    table: null,
+    depth: 0,
+    sections: [],
+    skipped: { shapes: 0, equations: 0 },
+  }
+  return { reading, threads }
+}
+
+function textWidth(section: Element): number {
+  const px = (name: string, side: string, twips: number) =>
+    pixels(attribute(child(section, name), side)) ?? twips / 15
+  const width = px('pgSz', 'w', 12240) - px('pgMar', 'left', 1440) - px('pgMar', 'right', 1440)
+  return Math.max(EMPTY_TEXT, width)
+}
+
+function readNotes({ archive, nameOf, part }: WordFile, kind: string): NotePart {
+  const root = part(kind)
+  const notes = childrenNamed(root, kind.slice(0, -1)).filter(note =>
+    ['', 'normal'].includes(attribute(note, 'type')),
+  )
+  return {
+    notes: new Map(notes.map(note => [attribute(note, 'id'), note])),
+    relationships: root ? readRelationships(archive, nameOf(kind)) : new Map(),
+    texts: new Map(),
+  }
+}
+
+function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
+  const { archive, document, body, relationships, nameOf, part } = file
+  const { styles, normalBase, headingBases, isOwn } = reading
+  const layout: Partial<DocLayout> = designSettings(
+    textOf(archive, nameOf('theme')) ?? '',
+    normalBase,
+    headingBases,
+  )
+  const named = isOwn ? namedStyles(styles) : []
+  if (named.length) layout.namedStyles = named
+  const color = colorOf(attribute(child(document, 'background'), 'color'))
+  if (color && color.toUpperCase() !== '#FFFFFF') layout.pageColor = color
+
+  const last = child(body, 'sectPr')
+  if (!last) return layout
+  const sections = [...reading.sections.map(({ properties }) => properties), last]
+  reading.sections.forEach(({ node }, i) => {
+    node.attrs.kind = breakKind(sections[i + 1])
+  })
+  const pictureOf = (name: string) => pictureAt(name, reading)
+  const settings = part('settings')
+  const header = bandPart(file, sections, 'header')
+  const footer = bandPart(file, sections, 'footer')
+  const properties = coreProperties(part('core-properties'))
+  return {
+    ...layout,
+    pageFill: readPageFill(document, relationships, pictureOf) ?? undefined,
+    pageBorder: readPageBorders(last) ?? undefined,
+    watermark: watermarkIn(file, pictureOf) ?? undefined,
+    ...fileSettings(settings),
+    ...(properties && { properties }),
+    ...bandSettings(readBand(header), readBand(footer)),
+    ...pageSettings(last, sections[0]),
+    notes: noteSettings(last, settings),
+    ...sourcesIn(archive),
+  }
+}
+
+/** The last section's own band or, where it has none, that of the nearest section before it. */
+function bandPart(file: WordFile, sections: readonly XmlElement[], name: 'header' | 'footer'): Element {
+  for (const section of [...sections].reverse()) {
+    const references = referencesOf(section, name)
+    const reference = references.find(one => attribute(one, 'type') === 'default')
+    const target = reference && file.relationships.get(attribute(reference, 'id'))?.target
+    if (target) return parsed(file.archive, target)
+  }
+  return undefined
+}
+
+function watermarkIn({ archive, relationships }: WordFile, pictureOf: (part: string) => string | undefined) {
+  for (const { kind, target } of relationships.values()) {
+    const header = kind === 'header' ? parsed(archive, target) : undefined
+    const mark = header && readWatermark(header, readRelationships(archive, target), pictureOf)
+    if (mark) return mark
+  }
+  return null
+}
+
+function sourcesIn(archive: Archive): Partial<DocLayout> {
+  let found: Partial<DocLayout> = {}
+  for (const name of archive.names) {
+    if (!/^customXml\/item\d+\.xml$/.test(name)) continue
+    const { sources, style } = sourcesFromWord(textOf(archive, name) ?? '')
+    if (sources.length) found = { importedSources: sources, ...(style && { citationStyle: style }) }
+  }
+  return found
+}
+
+/** Arabic, in words that the interface table knows with their number. */
+function warningsOf({ skipped: { shapes, equations } }: Reading): string[] {
+  return [shapes && `${shapes} شكل أو مربع نص`, equations && `${equations} معادلة`].filter(text => text !== 0)
+}

@@ -1,0 +1,386 @@
+// The text of a paragraph: its runs and what stands between them, as inline nodes with their marks.
+import { elementsIn, textIn, type XmlElement } from '../../../../office'
+import { controlFromWord } from '../../../developer/model/wordControls'
+import type { MarkJson, NodeJson } from '../../../schema/json'
+import { CODE_FONT } from '../../looks'
+import { CODE_STYLE } from '../names'
+import { type Box, drawnObject } from './drawings'
+import { allNamed, attribute, child, type Element, valueIn } from './elements'
+import { documentField, fieldNode, mergeFieldName, withResult } from './fields'
+import { lookMarks, rangeMarks, sameMarks } from './marks'
+import { noteContent } from './notes'
+import { layOver, type RunProps, readRunProps } from './properties'
+import type { Reading, Stamp } from './reading'
+import { symbolText } from './symbols'
+
+/** The text up to the next block that stands inside the paragraph, and the one before it: a break, a table of contents. */
+export interface Part {
+  before?: NodeJson
+  content: NodeJson[]
+}
+
+export interface InlineText {
+  parts: Part[]
+  /** Text boxes anchored here: they follow the paragraph. */
+  boxes: Box[]
+}
+
+interface OpenField {
+  code: string
+  /** What it shows is not read: a node stands for it. */
+  hiding: boolean
+  separated: boolean
+  /** It stands inside another field's code. */
+  nested: boolean
+  node?: NodeJson
+  result: string
+  href?: string
+}
+
+export const LONGEST_NAME = 40
+const WEB = /^(https?|mailto):/i
+const LINK_STYLES = ['hyperlink', 'followedhyperlink', 'internet link', 'visited internet link']
+const INNER_LINK = '_Ref'
+
+/** Names that begin with an underscore are Word's own, but for those that cross-references need. */
+export const isKeptBookmark = (name: string): boolean =>
+  name !== '' && (!name.startsWith('_') || name.startsWith(INNER_LINK))
+
+export function readInline(p: XmlElement, reading: Reading, baseRun: RunProps, rtl: boolean): InlineText {
+  const reader = new InlineReader(reading, baseRun, rtl)
+  for (const name of reading.bookmarks.splice(0)) reader.addBookmark(name)
+  reader.walk(p)
+  return { parts: reader.parts, boxes: reader.boxes }
+}
+
+type Walk = (reader: InlineReader, element: XmlElement) => void
+
+const inside: Walk = (reader, element) => reader.walk(element)
+
+/** What stands in a paragraph beside its runs. Anything else is passed over with its content. */
+const WALKS: Record<string, Walk> = {
+  r: (reader, element) => reader.readRun(element),
+  hyperlink: (reader, element) => reader.readLink(element),
+  fldSimple: (reader, element) => reader.readSimpleField(element),
+  ins: (reader, element) => reader.readRevision(element, 'inserted'),
+  moveTo: (reader, element) => reader.readRevision(element, 'inserted'),
+  del: (reader, element) => reader.readRevision(element, 'deleted'),
+  moveFrom: (reader, element) => reader.readRevision(element, 'deleted'),
+  smartTag: inside,
+  customXml: inside,
+  dir: inside,
+  bdo: inside,
+  sdtContent: inside,
+  AlternateContent: (reader, element) =>
+    reader.walk(child(element, 'Choice') ?? child(element, 'Fallback') ?? element),
+  sdt: (reader, element) => {
+    const control = controlFromWord(element)
+    if (control && !reader.isMuted) reader.add(control)
+    else reader.walk(child(element, 'sdtContent') ?? element)
+  },
+  oMath: reader => reader.skipEquation(),
+  oMathPara: reader => reader.skipEquation(),
+}
+
+type RunWalk = (reader: InlineReader, element: XmlElement, run: Run) => void
+const characters =
+  (text: string): RunWalk =>
+  (reader, _element, run) =>
+    reader.addText(text, run)
+const written: RunWalk = (reader, element, run) => {
+  const text = textIn(element)
+  // The blank after a note's own number belongs to the number.
+  if (!run.hasNumber || text.trim()) reader.addText(text, run)
+}
+const fieldCode: RunWalk = (reader, element) => reader.addCode(textIn(element))
+const object: RunWalk = (reader, element) => reader.readObject(element)
+const lineBreak: RunWalk = (reader, element) => reader.addBreak(attribute(element, 'type'))
+const note: RunWalk = (reader, element) => reader.addNote(element)
+
+/** What stands in a run. Anything else shows nothing. */
+const RUN_WALKS: Record<string, RunWalk> = {
+  t: written,
+  delText: written,
+  tab: (reader, _element, run) => reader.addTab(run),
+  ptab: (reader, _element, run) => reader.addTab(run),
+  br: lineBreak,
+  cr: lineBreak,
+  softHyphen: characters('\u00ad'),
+  noBreakHyphen: characters('\u2011'),
+  sym: (reader, element, run) => reader.addText(symbolText(element), run),
+  ruby: (reader, element) => reader.walk(child(element, 'rubyBase') ?? element),
+  fldChar: (reader, element, run) => reader.readFieldChar(element, run),
+  instrText: fieldCode,
+  delInstrText: fieldCode,
+  drawing: object,
+  pict: object,
+  object,
+  AlternateContent: object,
+  footnoteReference: note,
+  endnoteReference: note,
+}
+
+interface Run {
+  marks: readonly MarkJson[]
+  hasNumber: boolean
+}
+
+class InlineReader {
+  readonly parts: Part[] = [{ content: [] }]
+  readonly boxes: Box[] = []
+  /** The open field and those around it, the innermost last. */
+  private readonly fields: OpenField[] = []
+  private href = ''
+
+  constructor(
+    private readonly reading: Reading,
+    private readonly baseRun: RunProps,
+    private readonly rtl: boolean,
+  ) {}
+
+  private get field(): OpenField | undefined {
+    return this.fields.at(-1)
+  }
+
+  /** Inside a table of contents, whose lines are made anew. */
+  get isMuted(): boolean {
+    return this.reading.table?.isMuted === true
+  }
+
+  private get isSilent(): boolean {
+    return this.isMuted || this.field?.hiding === true
+  }
+
+  walk(element: XmlElement): void {
+    for (const inner of elementsIn(element)) {
+      if (Object.hasOwn(WALKS, inner.local)) WALKS[inner.local](this, inner)
+      else if (!readRange(inner, this.reading) && inner.local === 'bookmarkStart' && !this.isMuted)
+        this.addBookmark(attribute(inner, 'name'))
+    }
+  }
+
+  addBookmark(name: string): void {
+    if (isKeptBookmark(name)) {
+      this.parts.at(-1)!.content.push({ type: 'bookmark', attrs: { name: name.slice(0, LONGEST_NAME) } })
+    }
+  }
+
+  /** An object in the text. It carries the ranges it lies in; of the look, only a field has one. */
+  add(node: NodeJson, marks: readonly MarkJson[] = rangeMarks(this.reading)): void {
+    if (this.isSilent) return
+    this.parts.at(-1)!.content.push(marks.length ? { ...node, marks: [...marks] } : node)
+  }
+
+  addText(text: string, { marks }: Run): void {
+    if (!text || this.isMuted) return
+    if (this.field?.hiding) {
+      for (const field of this.fields) if (field.node) field.result += text
+      return
+    }
+    const { content } = this.parts.at(-1)!
+    const last = content.at(-1)
+    if (last?.type === 'text' && sameMarks(last.marks, marks)) last.text += text
+    else content.push({ type: 'text', text, ...(marks.length && { marks: [...marks] }) })
+  }
+
+  addTab(run: Run): void {
+    if (this.reading.table && !this.isSilent) this.add({ type: 'leaderTab', attrs: { leader: 'dot' } })
+    else this.addText('\t', run)
+  }
+
+  addBreak(type: string): void {
+    const { field } = this
+    if (field && !field.separated) {
+      field.code += '\n'
+      return
+    }
+    if (this.isSilent) return
+    if (type !== 'page' && type !== 'column') {
+      this.add({ type: 'hardBreak' }, this.objectMarks())
+      return
+    }
+    const before = { type: type === 'page' ? 'pageBreak' : 'columnBreak' }
+    this.parts.push({ content: [], ...(!this.reading.depth && { before }) })
+  }
+
+  addCode(text: string): void {
+    if (this.field && !this.field.separated) this.field.code += text
+  }
+
+  addNote(reference: XmlElement): void {
+    if (this.isSilent || this.reading.inNote) return
+    const kind = reference.local === 'endnoteReference' ? 'endnote' : 'footnote'
+    const content = noteContent(kind, attribute(reference, 'id'), this.reading)
+    this.add({ type: 'noteRef', attrs: { id: crypto.randomUUID(), kind, content } })
+  }
+
+  skipEquation(): void {
+    if (!this.isSilent) this.reading.skipped.equations++
+  }
+
+  readObject(element: XmlElement): void {
+    if (this.isSilent) return
+    const { boxes, picture } = drawnObject(element, this.reading)
+    this.boxes.push(...boxes)
+    if (picture) this.add(picture, this.objectMarks())
+    else if (!boxes.length) this.reading.skipped.shapes++
+  }
+
+  private objectMarks(): MarkJson[] {
+    const href = this.href || this.field?.href
+    const marks = rangeMarks(this.reading)
+    return href ? [{ type: 'link', attrs: { href } }, ...marks] : marks
+  }
+
+  readRevision(element: XmlElement, kind: 'inserted' | 'deleted'): void {
+    const before = this.reading[kind]
+    this.reading[kind] = stampOf(element)
+    this.walk(element)
+    this.reading[kind] = before
+  }
+
+  readLink(element: XmlElement): void {
+    const before = this.href
+    this.href = this.addressOf(element)
+    this.walk(element)
+    this.href = before
+  }
+
+  private addressOf(element: XmlElement): string {
+    const anchor = attribute(element, 'anchor')
+    const target = this.reading.relationships.get(attribute(element, 'id'))?.target ?? ''
+    if (!target) return isKeptBookmark(anchor) ? `#${anchor.slice(0, LONGEST_NAME)}` : ''
+    if (!WEB.test(target)) return ''
+    return anchor && !target.includes('#') ? `${target}#${anchor}` : target
+  }
+
+  readSimpleField(element: XmlElement): void {
+    const node = this.fieldNode(attribute(element, 'instr'))
+    if (node) this.add(withResult(node, allNamed(element, 't').map(textIn).join('')))
+    else this.walk(element)
+  }
+
+  private fieldNode(code: string): NodeJson | null {
+    const name = mergeFieldName(code)
+    if (name) return { type: 'mergeField', attrs: { name } }
+    if (this.reading.table || !code.trim()) return null
+    return fieldNode(code, this.reading.valueNames) ?? (this.reading.isOwn ? documentField(code) : null)
+  }
+
+  readFieldChar(element: XmlElement, { marks }: Run): void {
+    const { table } = this.reading
+    if (table?.spec.kind === 'toc' && (element === table.begin || element === table.end)) {
+      table.isMuted = element === table.begin
+      const { levels, showPages, atEnd } = table.spec
+      const attrs = { title: '', levels, showPages, ...(!atEnd && { rightAlign: false }) }
+      if (table.isMuted) this.parts.push({ before: { type: 'tableOfContents', attrs }, content: [] })
+      return
+    }
+    if (this.isMuted) return
+    const type = attribute(element, 'fldCharType')
+    if (type === 'begin') {
+      const around = this.field
+      const nested = around !== undefined && !around.separated
+      const { hiding = false, href } = around ?? {}
+      this.fields.push({ code: '', hiding, separated: false, nested, result: '', href })
+    } else if (type === 'separate' && this.field) {
+      this.field.separated = true
+      if (this.field.nested) this.field.hiding = true
+      if (!this.field.hiding) this.recognise(this.field, marks)
+    } else if (type === 'end' && this.field) this.endField(marks)
+  }
+
+  private recognise(field: OpenField, marks: readonly MarkJson[]): void {
+    const node = this.fieldNode(field.code)
+    if (!node) {
+      const address = /^\s*HYPERLINK\s+"([^"]+)"/i.exec(field.code)?.[1] ?? ''
+      if (WEB.test(address)) field.href = address
+      return
+    }
+    this.add(node, marks)
+    field.node = this.parts.at(-1)!.content.at(-1)
+    field.hiding = true
+  }
+
+  private endField(marks: readonly MarkJson[]): void {
+    const field = this.fields.pop()!
+    const around = this.field
+    if (field.nested && around) around.code += `{${field.code.trim()}}`
+    else if (field.node) Object.assign(field.node, withResult(field.node, field.result))
+    else if (!field.separated && !field.hiding) this.recognise(field, marks)
+  }
+
+  readRun(element: XmlElement): void {
+    const run: Run = { marks: this.runMarks(child(element, 'rPr')), hasNumber: false }
+    for (const inner of elementsIn(element)) {
+      if (inner.local === 'footnoteRef' || inner.local === 'endnoteRef') run.hasNumber = true
+      if (Object.hasOwn(RUN_WALKS, inner.local)) RUN_WALKS[inner.local](this, inner, run)
+    }
+  }
+
+  private runMarks(rPr: Element): MarkJson[] {
+    const { reading, rtl } = this
+    const href = this.href || this.field?.href
+    const style = reading.styles.resolve(valueIn(rPr, 'rStyle'))
+    const isCode = style.chain[0] === CODE_STYLE.name.toLowerCase()
+    // In a link the editor gives the look that the style gives in Word.
+    const styled = href && LINK_STYLES.includes(style.chain[0]) ? {} : style.run
+    const lookOf = (props: Element) => {
+      const look = layOver(layOver({ ...this.baseRun }, styled), readRunProps(props, reading.theme))
+      const marks = lookMarks(look, rtl, isCode ? { ...reading.base, font: CODE_FONT } : reading.base)
+      return isCode ? [...marks, { type: 'code' }] : marks
+    }
+    const marks = lookOf(rPr)
+    if (href) marks.push({ type: 'link', attrs: { href } })
+    marks.push(...rangeMarks(reading))
+    const change = child(rPr, 'rPrChange')
+    if (change) {
+      const before = JSON.stringify(lookOf(child(change, 'rPr')))
+      marks.push({ type: 'formatChange', attrs: { ...stampOf(change), before } })
+    }
+    const language = this.languageOf(rPr)
+    if (language) marks.push({ type: 'proofLanguage', attrs: language })
+    return marks
+  }
+
+  private languageOf(rPr: Element): { lang: string; noProof: boolean } | null {
+    const noProof = child(rPr, 'noProof') !== undefined
+    const own = this.reading.isOwn ? child(rPr, 'lang') : undefined
+    const [latin, arabic] = [attribute(own, 'val'), attribute(own, 'bidi')]
+    const lang = latin && arabic ? '' : latin || arabic // both stand only on fields
+    return noProof || lang ? { lang, noProof } : null
+  }
+}
+
+export const stampOf = (element: XmlElement): Stamp => ({
+  author: attribute(element, 'author'),
+  date: attribute(element, 'date'),
+})
+
+/** The revision of a paragraph mark or a table row, as the document keeps it. */
+export function blockRevision(properties: Element): string | undefined {
+  const element = child(properties, 'ins') ?? child(properties, 'del')
+  return element && JSON.stringify({ kind: element.local, ...stampOf(element) })
+}
+
+/** Ranges begin and end in the text or between paragraphs. Tells whether the element was an edge of one. */
+export function readRange(element: XmlElement, reading: Reading): boolean {
+  const id = attribute(element, 'id')
+  const thread = reading.comments.get(id)?.id
+  switch (element.local) {
+    case 'commentRangeStart':
+      if (thread) reading.openComments.add(thread)
+      return true
+    case 'commentRangeEnd':
+      if (thread) reading.openComments.delete(thread)
+      return true
+    case 'permStart':
+      reading.exceptions.add(id)
+      return true
+    case 'permEnd':
+      reading.exceptions.delete(id)
+      return true
+    default:
+      return false
+  }
+}

@@ -1,0 +1,49 @@
+// The marks of a run: what its look has beyond that of its paragraph, and the ranges that it lies in.
+import { safeFont } from '../../../design'
+import type { MarkJson } from '../../../schema/json'
+import type { RunProps } from './properties'
+import type { Reading } from './reading'
+import { type BaseLook, complexScript } from './styles'
+
+const mark = (type: string, attrs?: Record<string, unknown>): MarkJson => (attrs ? { type, attrs } : { type })
+
+/** The marks of character look alone. */
+export function lookMarks(run: RunProps, rtl: boolean, base: BaseLook): MarkJson[] {
+  const marks: MarkJson[] = []
+  const { b, i, size, font } = run.rtl || rtl ? complexScript(run) : run
+  if (b && !base.bold) marks.push(mark('bold'))
+  if (i && !base.italic) marks.push(mark('italic'))
+  if (run.u) marks.push(mark('underline', run.uStyle ? { variant: run.uStyle } : undefined))
+  if (run.strike) marks.push(mark('strike'))
+  if (run.vert === 'subscript' || run.vert === 'superscript') marks.push(mark(run.vert))
+  if (run.highlight) marks.push(mark('highlight', { color: run.highlight }))
+  const style: Record<string, unknown> = {}
+  if (run.effect) style.textEffect = run.effect
+  if (run.color && run.color !== base.color) style.color = run.color
+  if (font && font !== base.font && safeFont(font, '')) style.fontFamily = font
+  if (size && size !== base.size) style.fontSize = `${size}pt`
+  if (Object.keys(style).length) marks.push(mark('textStyle', style))
+  return marks
+}
+
+/** Comments, revisions and exceptions that hold where the reading stands. Objects in the text carry them too. */
+export function rangeMarks({ openComments, inserted, deleted, exceptions }: Reading): MarkJson[] {
+  const marks: MarkJson[] = []
+  for (const id of openComments) marks.push(mark('comment', { id }))
+  if (inserted) marks.push(mark('insertion', { ...inserted }))
+  if (deleted) marks.push(mark('deletion', { ...deleted }))
+  if (exceptions.size) marks.push(mark('editException'))
+  return marks
+}
+
+export function sameMarks(one: readonly MarkJson[] = [], other: readonly MarkJson[] = []): boolean {
+  return (
+    one === other ||
+    (one.length === other.length &&
+      one.every(
+        ({ type, attrs }, i) =>
+          type === other[i].type &&
+          (attrs === other[i].attrs || JSON.stringify(attrs) === JSON.stringify(other[i].attrs)),
+      ))
+  )
+}

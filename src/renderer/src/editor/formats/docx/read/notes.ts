@@ -1,0 +1,63 @@
+// Notes of Word files: each becomes a small document of its own, which holds paragraphs alone.
+import type { NodeJson } from '../../../schema/json'
+import { readBlocks } from './blocks'
+import type { Reading } from './reading'
+
+const KEPT_MARKS = ['bold', 'italic', 'underline', 'strike', 'textStyle']
+
+/** The note's document as JSON text. Notes within notes are not followed: they could go round in a circle. */
+export function noteContent(kind: 'footnote' | 'endnote', id: string, reading: Reading): string {
+  const { notes, relationships, texts } = reading.notes[kind]
+  const known = texts.get(id)
+  if (known !== undefined) return known
+  const element = notes.get(id)
+  const around = { ...reading }
+  Object.assign(reading, {
+    relationships,
+    table: null,
+    inNote: true,
+    inserted: undefined,
+    deleted: undefined,
+    depth: reading.depth + 1,
+  })
+  const blocks = element ? readBlocks(element, reading) : []
+  const { table, inNote, inserted, deleted, depth, base } = around
+  Object.assign(reading, {
+    relationships: around.relationships,
+    table,
+    inNote,
+    inserted,
+    deleted,
+    depth,
+    base,
+  })
+  const text = JSON.stringify({ type: 'doc', content: plainNote(blocks) })
+  texts.set(id, text)
+  return text
+}
+
+/** The words of lists, tables and boxes too, each of their paragraphs as one of the note. */
+export function plainNote(blocks: readonly NodeJson[]): NodeJson[] {
+  const paragraphs: NodeJson[] = []
+  const visit = (node: NodeJson) => {
+    if (!['paragraph', 'heading', 'codeBlock'].includes(node.type)) return node.content?.forEach(visit)
+    const content = (node.content ?? []).flatMap(plainText)
+    const { dir, textAlign } = node.attrs ?? {}
+    const attrs = { ...(dir && { dir }), ...(textAlign && { textAlign }) }
+    paragraphs.push({
+      type: 'paragraph',
+      ...(Object.keys(attrs).length && { attrs }),
+      ...(content.length && { content }),
+    })
+  }
+  blocks.forEach(visit)
+  return paragraphs.length ? paragraphs : [{ type: 'paragraph' }]
+}
+
+function plainText({ type, text, marks = [], attrs }: NodeJson): NodeJson[] {
+  if (type === 'hardBreak') return [{ type }]
+  const words = text ?? (type === 'leaderTab' ? '\t' : String(attrs?.cached ?? ''))
+  if (!words) return []
+  const kept = marks.filter(mark => KEPT_MARKS.includes(mark.type))
+  return [{ type: 'text', text: words, ...(kept.length && { marks: kept }) }]
+}

@@ -1,0 +1,179 @@
+// Numbering of Word files: what kind of list each paragraph stands in, and the number that it shows.
+import { BULLETS, NUMBERS } from '../names'
+import { attribute, child, childrenNamed, type Element, lookUp, numberOf, valueIn } from './elements'
+import type { StyleTable } from './styles'
+
+interface Level {
+  format: string
+  text: string
+  start: number
+  /** The paragraph style that puts its paragraphs on this level. */
+  style: string
+}
+
+interface Numbered {
+  /** Lists of one definition count together. */
+  definition: string
+  levels: ReadonlyMap<number, Level>
+  /** Where the list's own count begins, by level. */
+  restarts: ReadonlyMap<number, number>
+}
+
+/** By `numId`. */
+export type Numbering = ReadonlyMap<string, Numbered>
+
+/** Word has nine levels; a file that names more must not make lists in lists without end. */
+const LAST_LEVEL = 8
+
+export function readNumbering(root: Element, styles: StyleTable): Numbering {
+  const definitions = new Map<string, { levels: Map<number, Level>; link: string }>()
+  for (const element of childrenNamed(root, 'abstractNum')) {
+    const levels = new Map(childrenNamed(element, 'lvl').map(readLevel))
+    definitions.set(attribute(element, 'abstractNumId'), { levels, link: valueIn(element, 'numStyleLink') })
+  }
+  const numbering = new Map<string, Numbered>()
+  const links = new Map<string, string>()
+  for (const element of childrenNamed(root, 'num')) {
+    const id = attribute(element, 'numId')
+    const definition = valueIn(element, 'abstractNumId')
+    const known = definitions.get(definition)
+    if (!id || !known) continue
+    if (known.link) links.set(id, known.link)
+    const levels = new Map(known.levels)
+    const restarts = new Map<number, number>()
+    for (const override of childrenNamed(element, 'lvlOverride')) {
+      const at = numberOf(attribute(override, 'ilvl')) ?? 0
+      const own = child(override, 'lvl')
+      if (own) levels.set(at, readLevel(own)[1])
+      const start = numberOf(valueIn(override, 'startOverride'))
+      if (start !== undefined) restarts.set(at, start)
+    }
+    numbering.set(id, { definition, levels, restarts })
+  }
+  // A definition may hold nothing but the name of a list style, whose own numbering then counts.
+  for (const [id, link] of links) {
+    const target = numbering.get(styles.resolve(link).para.numId ?? '')
+    if (target) numbering.set(id, target)
+  }
+  return numbering
+}
+
+function readLevel(element: Element): [number, Level] {
+  return [
+    numberOf(attribute(element, 'ilvl')) ?? 0,
+    {
+      format: valueIn(element, 'numFmt') || 'decimal',
+      text: valueIn(element, 'lvlText'),
+      start: numberOf(valueIn(element, 'start')) ?? 1,
+      style: valueIn(element, 'pStyle'),
+    },
+  ]
+}
+
+export type ListKind = 'bulletList' | 'orderedList' | 'taskList'
+
+export interface ListInfo {
+  numId: string
+  level: number
+  kind: ListKind
+  /** What the paragraph's number is; 1 in bulleted lists. */
+  number: number
+  /** The list style of the document's own that a list with this mark has under one with the style `around`. */
+  styleIn: (around: string | null) => string | null
+}
+
+/** Counts the numbered paragraphs of a document in their order. */
+export class ListCounter {
+  private readonly counts = new Map<string, number[]>() // of the levels, by definition
+  private readonly begun = new Set<string>()
+
+  constructor(private readonly numbering: Numbering) {}
+
+  /** The place of a paragraph in its list; every numbered paragraph asks once, also one that becomes no list item. */
+  next(numId: string, ilvl: number | undefined, styleId: string): ListInfo {
+    const list = this.numbering.get(numId)
+    const level = Math.min(LAST_LEVEL, Math.max(0, ilvl ?? levelOfStyle(list, styleId)))
+    const at = list?.levels.get(level)
+    const isBullet = at !== undefined && (at.format === 'bullet' || at.format === 'none')
+    return {
+      numId,
+      level,
+      kind: isBullet ? 'bulletList' : 'orderedList',
+      number: isBullet ? 1 : this.count(numId, list, level, at?.start ?? 1),
+      styleIn: isBullet
+        ? around => bulletStyle(at.text, level, around)
+        : around => numberStyle(list, at?.format ?? 'decimal', level, around),
+    }
+  }
+
+  private count(numId: string, list: Numbered | undefined, level: number, start: number): number {
+    const key = list ? list.definition : `?${numId}`
+    const counts = this.counts.get(key) ?? []
+    this.counts.set(key, counts)
+    if (list && !this.begun.has(numId)) {
+      this.begun.add(numId)
+      for (const [restarted, from] of list.restarts) counts[restarted] = from - 1
+    }
+    counts[level] = (counts[level] ?? start - 1) + 1
+    counts.length = level + 1 // deeper levels begin again
+    return counts[level]
+  }
+}
+
+function levelOfStyle(list: Numbered | undefined, styleId: string): number {
+  for (const [level, { style }] of list?.levels ?? []) if (styleId && style === styleId) return level
+  return 0
+}
+
+/** Marks as other programs write them, most of them as letters of a symbol font. */
+const SAME_MARKS: Record<string, string> = {
+  '\uf0b7': '•',
+  '·': '•',
+  '●': '•',
+  o: '◦',
+  '○': '◦',
+  '\uf0a7': '▪',
+  '§': '▪',
+  '■': '▪',
+  '\uf0fc': '✓',
+  ü: '✓',
+  '✔': '✓',
+  '\uf0d8': '➤',
+  Ø: '➤',
+  '➢': '➤',
+}
+const sameMark = (mark: string) => lookUp(SAME_MARKS, mark) ?? mark
+
+function bulletStyle(mark: string, level: number, around: string | null): string | null {
+  const shown = sameMark(mark)
+  const inherited = BULLETS[around ?? ''] ?? BULLETS.disc
+  if (sameMark(inherited[level % 3]) === shown) return null
+  return Object.keys(BULLETS).find(style => sameMark(BULLETS[style][0]) === shown) ?? null
+}
+
+const SAME_FORMATS: Record<string, string> = {
+  upperLetter: 'lowerLetter',
+  lowerRoman: 'upperRoman',
+  hindiNumbers: 'arabicAbjad',
+  arabicAlpha: 'arabicAbjad',
+}
+const sameFormat = (format: string) => lookUp(SAME_FORMATS, format) ?? format
+
+function numberStyle(
+  list: Numbered | undefined,
+  format: string,
+  level: number,
+  around: string | null,
+): string | null {
+  const inherited = Object.hasOwn(NUMBERS, around ?? '') ? String(around) : 'decimal'
+  const isMultilevel = /%1.*%2/.test(list?.levels.get(Math.max(1, level))?.text ?? '')
+  if (isMultilevel && format === 'decimal') return inherited === 'multilevel' ? null : 'multilevel'
+  const formats = NUMBERS[inherited]
+  if (inherited !== 'multilevel' && sameFormat(formats[level % formats.length]) === sameFormat(format))
+    return null
+  return (
+    Object.keys(NUMBERS).find(
+      style => style !== 'multilevel' && sameFormat(NUMBERS[style][0]) === sameFormat(format),
+    ) ?? null
+  )
+}

@@ -1,0 +1,245 @@
+// The looks that Word's run and paragraph properties give. Only what a file sets is in a record: one lies over another.
+import { elementsIn, type XmlElement } from '../../../../office'
+import {
+  attribute,
+  child,
+  childrenNamed,
+  colorOf,
+  type Element,
+  firstBelow,
+  isOn,
+  lengthOf,
+  lookUp,
+  numberOf,
+  pixels,
+  valueIn,
+} from './elements'
+
+export interface RunProps {
+  b?: boolean
+  i?: boolean
+  /** These and the others with "Cs" hold for complex scripts such as Arabic. */
+  bCs?: boolean
+  iCs?: boolean
+  u?: boolean
+  uStyle?: string
+  effect?: 'shadow' | 'outline'
+  strike?: boolean
+  caps?: boolean
+  rtl?: boolean
+  vert?: string
+  color?: string
+  /** With "~" at its end when it is a shade or tint. */
+  themeColor?: string
+  highlight?: string
+  size?: number // points
+  sizeCs?: number
+  font?: string
+  fontCs?: string
+}
+
+export interface ParaProps {
+  shading?: string
+  border?: 'box' | 'bottom' | 'top'
+  jc?: string
+  bidi?: boolean
+  pageBreakBefore?: boolean
+  keepNext?: boolean
+  keepLines?: boolean
+  suppressLineNumbers?: boolean
+  noWidow?: boolean
+  line?: number // a multiple
+  before?: number // px, as are all lengths below
+  after?: number
+  indent?: number
+  textIndent?: number
+  indentEnd?: number
+  numId?: string
+  ilvl?: number
+}
+
+/** The faces of a theme's two groups, for Latin and for complex scripts. */
+export interface ThemeFonts {
+  major?: string
+  minor?: string
+  majorCs?: string
+  minorCs?: string
+}
+
+const UNDERLINES: Record<string, string> = {
+  double: 'double',
+  dotted: 'dotted',
+  dash: 'dashed',
+  dashLong: 'dashed',
+  wave: 'wavy',
+  wavyHeavy: 'wavy',
+}
+
+const HIGHLIGHTS: Record<string, string> = {
+  yellow: '#FFFF00',
+  green: '#00FF00',
+  cyan: '#00FFFF',
+  magenta: '#FF00FF',
+  blue: '#0000FF',
+  red: '#FF0000',
+  darkBlue: '#000080',
+  darkCyan: '#008080',
+  darkGreen: '#008000',
+  darkMagenta: '#800080',
+  darkRed: '#800000',
+  darkYellow: '#808000',
+  darkGray: '#808080',
+  lightGray: '#C0C0C0',
+  black: '#000000',
+  white: '#FFFFFF',
+}
+
+export function readThemeFonts(theme: Element): ThemeFonts {
+  const fonts: ThemeFonts = {}
+  for (const group of ['major', 'minor'] as const) {
+    const faces = firstBelow(theme, `${group}Font`)
+    const arabic = childrenNamed(faces, 'font').find(font => attribute(font, 'script') === 'Arab')
+    const latin = attribute(child(faces, 'latin'), 'typeface')
+    const complex = attribute(child(faces, 'cs'), 'typeface') || attribute(arabic, 'typeface')
+    if (latin) fonts[group] = latin
+    if (complex) fonts[`${group}Cs`] = complex
+  }
+  return fonts
+}
+
+function themeFont(name: string, theme: ThemeFonts): string | undefined {
+  if (!name) return undefined
+  const group = name.startsWith('major') ? 'major' : 'minor'
+  return theme[name.endsWith('Bidi') ? (`${group}Cs` as const) : group]
+}
+
+type RunReader = (props: RunProps, element: XmlElement, theme: ThemeFonts) => void
+
+const flag =
+  (name: 'b' | 'i' | 'bCs' | 'iCs' | 'strike' | 'caps' | 'rtl'): RunReader =>
+  (props, element) => {
+    props[name] = isOn(element)
+  }
+const size =
+  (name: 'size' | 'sizeCs'): RunReader =>
+  (props, element) => {
+    const halfPoints = lengthOf(attribute(element, 'val'), 2)
+    if (halfPoints !== undefined) props[name] = halfPoints / 2
+  }
+
+const RUN_READERS: Record<string, RunReader> = {
+  b: flag('b'),
+  i: flag('i'),
+  bCs: flag('bCs'),
+  iCs: flag('iCs'),
+  strike: flag('strike'),
+  caps: flag('caps'),
+  rtl: flag('rtl'),
+  sz: size('size'),
+  szCs: size('sizeCs'),
+  u: (props, element) => {
+    const style = attribute(element, 'val')
+    props.u = style !== 'none'
+    props.uStyle = lookUp(UNDERLINES, style)
+  },
+  vertAlign: (props, element) => {
+    props.vert = attribute(element, 'val')
+  },
+  color: (props, element) => {
+    const color = colorOf(attribute(element, 'val'))
+    const themeColor = attribute(element, 'themeColor')
+    const isMixed = attribute(element, 'themeShade') || attribute(element, 'themeTint')
+    if (color) props.color = color
+    if (themeColor) props.themeColor = themeColor + (isMixed ? '~' : '')
+  },
+  rFonts: (props, element, theme) => {
+    const [font, fontCs] = [
+      attribute(element, 'ascii') ||
+        attribute(element, 'hAnsi') ||
+        themeFont(attribute(element, 'asciiTheme'), theme),
+      attribute(element, 'cs') || themeFont(attribute(element, 'cstheme'), theme),
+    ]
+    if (font) props.font = font
+    if (fontCs) props.fontCs = fontCs
+  },
+}
+
+export function readRunProps(rPr: Element, theme: ThemeFonts): RunProps {
+  const props: RunProps = {}
+  if (!rPr) return props
+  for (const element of elementsIn(rPr)) {
+    if (Object.hasOwn(RUN_READERS, element.local)) RUN_READERS[element.local](props, element, theme)
+  }
+  if (isOn(child(rPr, 'shadow'))) props.effect = 'shadow'
+  else if (isOn(child(rPr, 'outline'))) props.effect = 'outline'
+  const marker = valueIn(rPr, 'highlight')
+  const isMarked = marker && marker !== 'none'
+  const highlight = isMarked ? lookUp(HIGHLIGHTS, marker) : colorOf(attribute(child(rPr, 'shd'), 'fill'))
+  if (highlight) props.highlight = highlight
+  return props
+}
+
+const SIDES = ['top', 'bottom', 'left', 'right'] as const
+
+function borderOf(pBdr: XmlElement): ParaProps['border'] {
+  const [top, bottom, left, right] = SIDES.map(
+    side => !['', 'none', 'nil'].includes(valueIn(pBdr, side)) || undefined,
+  )
+  if (top && bottom && left && right) return 'box'
+  return bottom ? 'bottom' : top && 'top'
+}
+
+type ParaReader = (element: XmlElement) => ParaProps
+
+const switchOf =
+  (name: 'bidi' | 'pageBreakBefore' | 'keepNext' | 'keepLines' | 'suppressLineNumbers'): ParaReader =>
+  element => ({ [name]: isOn(element) })
+
+const PARA_READERS: Record<string, ParaReader> = {
+  bidi: switchOf('bidi'),
+  pageBreakBefore: switchOf('pageBreakBefore'),
+  keepNext: switchOf('keepNext'),
+  keepLines: switchOf('keepLines'),
+  suppressLineNumbers: switchOf('suppressLineNumbers'),
+  widowControl: element => ({ noWidow: !isOn(element) }),
+  shd: element => ({ shading: colorOf(attribute(element, 'fill')) }),
+  pBdr: element => ({ border: borderOf(element) }),
+  jc: element => ({ jc: attribute(element, 'val') }),
+  spacing: element => {
+    const isMultiple = ['', 'auto'].includes(attribute(element, 'lineRule'))
+    const line = isMultiple ? numberOf(attribute(element, 'line')) : undefined
+    return {
+      line: line && line / 240,
+      before: pixels(attribute(element, 'before')),
+      after: pixels(attribute(element, 'after')),
+    }
+  },
+  ind: element => {
+    const hanging = pixels(attribute(element, 'hanging'))
+    const firstLine = pixels(attribute(element, 'firstLine'))
+    return {
+      indent: pixels(attribute(element, 'start') || attribute(element, 'left')),
+      textIndent: hanging ? -hanging : firstLine,
+      indentEnd: pixels(attribute(element, 'end') || attribute(element, 'right')),
+    }
+  },
+  numPr: element => ({
+    numId: valueIn(element, 'numId') || undefined,
+    ilvl: numberOf(valueIn(element, 'ilvl')),
+  }),
+}
+
+export function readParaProps(pPr: Element): ParaProps {
+  const props: ParaProps = {}
+  if (!pPr) return props
+  for (const element of elementsIn(pPr)) {
+    if (Object.hasOwn(PARA_READERS, element.local)) layOver(props, PARA_READERS[element.local](element))
+  }
+  return props
+}
+
+/** Sets what the upper record has. */
+export function layOver<Props extends object>(lower: Props, upper: Props): Props {
+  for (const key in upper) if (upper[key] !== undefined) lower[key] = upper[key]
+  return lower
+}

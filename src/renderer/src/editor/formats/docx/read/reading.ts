@@ -1,0 +1,74 @@
+// What the readers of one Word file share: its package, its styles, and where in the document they are.
+import type { Archive, Relationship, XmlElement } from '../../../../office'
+import type { CommentThread } from '../../records'
+import type { TableField } from './fields'
+import type { ListCounter } from './numbering'
+import type { ThemeFonts } from './properties'
+import type { BaseLook, StyleTable } from './styles'
+
+export interface Stamp {
+  author: string
+  date: string
+}
+
+/** The field whose paragraphs make a table, while it is being read. */
+export interface OpenTable {
+  spec: TableField
+  gen: string // the same text for every row
+  /** Where the field begins and ends. */
+  begin: XmlElement
+  end: XmlElement
+  /** The reading stands between the two, in a table of contents. */
+  isMuted: boolean
+}
+
+export interface Reading {
+  readonly archive: Archive
+  /** Data addresses by part, '' for what cannot be shown; and how many letters the text holds of them. */
+  readonly pictures: { known: Map<string, string>; letters: number }
+  /** Of the part being read: notes have their own. */
+  relationships: ReadonlyMap<string, Relationship>
+  readonly styles: StyleTable
+  readonly theme: ThemeFonts
+  readonly lists: ListCounter
+  /** Written by this program: its fields and block styles mean what they say. */
+  readonly isOwn: boolean
+  readonly mostlyRtl: boolean
+  readonly body: XmlElement
+  readonly textWidth: number // px
+  readonly normalBase: BaseLook
+  readonly headingBases: readonly BaseLook[]
+  /** The look that marks are measured by. */
+  base: BaseLook
+
+  /** By Word's own number. */
+  readonly comments: ReadonlyMap<string, CommentThread>
+  readonly openComments: Set<string> // ids of threads
+  inserted?: Stamp
+  deleted?: Stamp
+  /** Ranges that stay editable under protection, by their number. */
+  readonly exceptions: Set<string>
+  /** Bookmarks that stand between paragraphs, for the next one. */
+  readonly bookmarks: string[]
+
+  readonly notes: Record<'footnote' | 'endnote', NotePart>
+  /** The note being read: notes inside notes are not followed. */
+  inNote: boolean
+  /** Names that ASK and SET fields gave so far. */
+  readonly valueNames: Set<string>
+  table: OpenTable | null
+  /** How many cells, boxes and notes lie around what is being read. Breaks of pages stand only outside them. */
+  depth: number
+  readonly sections: { node: { attrs: Record<string, unknown> }; properties: XmlElement }[]
+  readonly skipped: { shapes: number; equations: number }
+}
+
+export interface NotePart {
+  notes: ReadonlyMap<string, XmlElement>
+  relationships: ReadonlyMap<string, Relationship>
+  /** Those read already. */
+  texts: Map<string, string>
+}
+
+/** Deeper tables and boxes give their text alone. */
+export const DEEPEST = 12

@@ -1,0 +1,196 @@
+// Page setup of Word files: what their sections, settings and properties come to as the document's layout.
+import { elementsIn, textIn, type XmlElement } from '../../../../office'
+import { MERGE_TYPES, WORD_MERGE_TYPES } from '../../../mailings/model/mergeNodes'
+import {
+  type ColumnSettings,
+  cleanColumns,
+  cleanHyphenation,
+  cleanLineNumbers,
+  type DocLayout,
+  type DocProperties,
+  EMPTY_PROPERTIES,
+  nearestPageSize,
+  PAGE_SIZES,
+} from '../../../pageLayout/model'
+import { cleanNotes, NUMBER_FORMATS } from '../../../references/model/notes'
+import { cleanProtection } from '../../../review/protection'
+import { NO_AUTHOR } from '../names'
+import {
+  attribute,
+  child,
+  childrenNamed,
+  type Element,
+  isTrue,
+  lengthOf,
+  numberOf,
+  pixels,
+  valueIn,
+} from './elements'
+
+export function readColumns(section: Element): ColumnSettings {
+  const columns = child(section, 'cols')
+  const own = childrenNamed(columns, 'col')
+  const isEqual = !['0', 'false', 'off'].includes(attribute(columns, 'equalWidth')) || !own.length
+  const count = isEqual ? (numberOf(attribute(columns, 'num')) ?? 1) : own.length
+  const px = (element: Element, name: string, twips: number) => pixels(attribute(element, name)) ?? twips / 15
+  return cleanColumns({
+    count,
+    equal: isEqual,
+    spacing: px(columns, 'space', 720),
+    widths: own.map(column => px(column, 'w', 0)),
+    spacings: own.map(column => px(column, 'space', 0)),
+    line: isTrue(attribute(columns, 'sep')),
+    preset:
+      count === 1 ? 'one' : isEqual && count === 2 ? 'two' : isEqual && count === 3 ? 'three' : 'custom',
+  })
+}
+
+type Patch = Partial<DocLayout>
+
+/** Twips that mean "as always". */
+const USUAL_DISTANCES = ['708', '720']
+
+/** From the last section; what pages count from and how the first looks stands in the first. */
+export function pageSettings(last: XmlElement, first: XmlElement): Patch {
+  const patch: Patch = { ...paperSettings(last), columns: readColumns(last) }
+  const margins = child(last, 'pgMar')
+  const margin = (side: string) => {
+    const length = pixels(attribute(margins, side))
+    return length === undefined ? undefined : Math.round(Math.abs(length))
+  }
+  const distance = (band: string) =>
+    USUAL_DISTANCES.includes(attribute(margins, band)) ? undefined : margin(band) || undefined
+  Object.assign(
+    patch,
+    present({
+      marginTop: margin('top'),
+      marginBottom: margin('bottom'),
+      marginLeft: margin('left') ?? margin('start'),
+      marginRight: margin('right') ?? margin('end'),
+      gutter: margin('gutter') || undefined,
+      headerDistance: distance('header'),
+      footerDistance: distance('footer'),
+    }),
+  )
+  const vAlign = valueIn(last, 'vAlign')
+  if (vAlign === 'center' || vAlign === 'bottom') patch.vAlign = vAlign
+  const lines = child(last, 'lnNumType')
+  if (lines) {
+    const restart = attribute(lines, 'restart')
+    patch.lineNumbers = cleanLineNumbers({
+      mode: restart === 'continuous' ? restart : restart === 'newSection' ? 'section' : 'page',
+      start: numberOf(attribute(lines, 'start')) ?? 1,
+      countBy: numberOf(attribute(lines, 'countBy')) ?? 1,
+      distance: pixels(attribute(lines, 'distance')) ?? 0,
+    })
+  }
+  if (attribute(child(last, 'pgNumType'), 'fmt') === 'lowerRoman') patch.pageNumberFormat = 'roman'
+  const start = numberOf(attribute(child(first, 'pgNumType'), 'start'))
+  if (start !== undefined) patch.pageNumberStart = start
+  const title = child(first, 'titlePg')
+  if (title && !['0', 'false'].includes(attribute(title, 'val'))) patch.firstPageDifferent = true
+  return patch
+}
+
+function present<T extends object>(record: T): T {
+  return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T
+}
+
+const NEAR = 6 // px by which a paper may miss a named one
+
+function paperSettings(section: XmlElement): Patch {
+  const size = child(section, 'pgSz')
+  const [w, h] = [pixels(attribute(size, 'w')), pixels(attribute(size, 'h'))]
+  if (!w || !h) return {}
+  const [short, long] = [Math.min(w, h), Math.max(w, h)]
+  const name = nearestPageSize(w, h)
+  const paper = PAGE_SIZES[name]
+  const isNamed = Math.abs(paper.w - short) <= NEAR && Math.abs(paper.h - long) <= NEAR
+  return {
+    ...(isNamed ? { size: name } : { size: 'Custom', customW: Math.round(short), customH: Math.round(long) }),
+    orientation: attribute(size, 'orient') === 'landscape' || w > h ? 'landscape' : 'portrait',
+  }
+}
+
+export function noteSettings(section: XmlElement, settings: Element): DocLayout['notes'] {
+  const foot = child(section, 'footnotePr') ?? child(settings, 'footnotePr')
+  const end = child(section, 'endnotePr') ?? child(settings, 'endnotePr')
+  const format = (notes: Element) => NUMBER_FORMATS.find(({ word }) => word === valueIn(notes, 'numFmt'))?.id
+  return cleanNotes({
+    footFormat: format(foot) ?? 'decimal',
+    footStart: numberOf(valueIn(foot, 'numStart')) ?? 1,
+    footRestart: valueIn(foot, 'numRestart') === 'eachPage' ? 'page' : 'continuous',
+    footPosition: valueIn(foot, 'pos') === 'beneathText' ? 'text' : 'page',
+    endFormat: format(end) ?? 'lowerRoman',
+    endStart: numberOf(valueIn(end, 'numStart')) ?? 1,
+  })
+}
+
+const MODES: Record<string, string> = {
+  readOnly: 'readOnly',
+  comments: 'comments',
+  trackedChanges: 'tracked',
+}
+
+/** From the part that holds for the whole file. */
+export function fileSettings(root: Element): Patch {
+  const patch: Patch = {}
+  const has = (name: string) => child(root, name) !== undefined
+  const isNotFalse = (name: string) => has(name) && !['false', '0'].includes(valueIn(root, name))
+  if (has('mirrorMargins')) patch.mirrorMargins = true
+  if (has('gutterAtTop')) patch.gutterPos = 'top'
+  if (isNotFalse('trackRevisions')) patch.trackChanges = true
+  const merge = valueIn(child(root, 'mailMerge'), 'mainDocumentType')
+  const mergeType = MERGE_TYPES.find(type => WORD_MERGE_TYPES[type] === merge)
+  if (mergeType) patch.mergeType = mergeType
+
+  const guard = child(root, 'documentProtection')
+  if (guard && isTrue(attribute(guard, 'enforcement'))) {
+    const [hashValue, oldHash] = [attribute(guard, 'hashValue'), attribute(guard, 'hash')]
+    const edit = attribute(guard, 'edit')
+    patch.protection = cleanProtection({
+      mode: Object.hasOwn(MODES, edit) ? MODES[edit] : '',
+      formatting: isTrue(attribute(guard, 'formatting')),
+      hash: hashValue || oldHash,
+      salt: attribute(guard, 'saltValue') || attribute(guard, 'salt'),
+      legacy: !hashValue && oldHash !== '',
+    })
+  }
+  if (isNotFalse('autoHyphenation')) {
+    patch.hyphenation = cleanHyphenation({
+      mode: 'auto',
+      zone: (lengthOf(valueIn(root, 'hyphenationZone'), 20) ?? 360) / 20,
+      limit: numberOf(valueIn(root, 'consecutiveHyphenLimit')) ?? 0,
+      caps: !has('doNotHyphenateCaps'),
+    })
+  }
+  return patch
+}
+
+const PROPERTY_ELEMENTS: Record<keyof DocProperties, string> = {
+  subject: 'subject',
+  author: 'creator',
+  keywords: 'keywords',
+  category: 'category',
+  status: 'contentStatus',
+  comments: 'description',
+}
+
+/** Nothing when all are empty. */
+export function coreProperties(root: Element): DocProperties | undefined {
+  const properties = { ...EMPTY_PROPERTIES }
+  for (const [field, name] of Object.entries(PROPERTY_ELEMENTS)) {
+    const element = root && elementsIn(root).find(({ local }) => local === name)
+    properties[field as keyof DocProperties] = element ? textIn(element).trim() : ''
+  }
+  if (properties.author === NO_AUTHOR) properties.author = ''
+  return Object.values(properties).some(Boolean) ? properties : undefined
+}
+
+const BREAK_KINDS = ['continuous', 'evenPage', 'oddPage']
+
+/** A section tells by itself how it begins, and so what the break before it is. */
+export const breakKind = (section: Element): string => {
+  const type = valueIn(section, 'type')
+  return BREAK_KINDS.includes(type) ? type : 'nextPage'
+}

@@ -1,0 +1,133 @@
+// The styles part of a Word file: what each style comes to with all that it is based on.
+import type { XmlElement } from '../../../../office'
+import { attribute, child, childrenNamed, type Element, isTrue, valueIn } from './elements'
+import {
+  layOver,
+  type ParaProps,
+  type RunProps,
+  readParaProps,
+  readRunProps,
+  type ThemeFonts,
+} from './properties'
+
+interface Style {
+  type: string
+  name: string // lower case
+  title: string // as written
+  basedOn: string
+  para: ParaProps
+  run: RunProps
+}
+
+/** A style with all that it is based on. */
+export interface ResolvedStyle {
+  para: ParaProps
+  run: RunProps
+  /** Lower-case names, from the style itself upward. */
+  chain: readonly string[]
+}
+
+export interface StyleTable {
+  docRun: RunProps
+  docPara: ParaProps
+  /** '' when no paragraph style is the default one. */
+  defaultPara: string
+  styles: ReadonlyMap<string, Style>
+  resolve(id: string): ResolvedStyle
+  /** By its lower-case name; '' when there is none. */
+  findByName(name: string): string
+}
+
+export function readStyles(root: Element, theme: ThemeFonts): StyleTable {
+  const defaults = child(root, 'docDefaults')
+  const styles = new Map<string, Style>()
+  let defaultPara = ''
+  for (const element of childrenNamed(root, 'style')) {
+    const id = attribute(element, 'styleId')
+    if (!id) continue
+    const style = readStyle(element, id, theme)
+    styles.set(id, style)
+    if (style.type === 'paragraph' && isTrue(attribute(element, 'default'))) defaultPara = id
+  }
+  const resolved = new Map<string, ResolvedStyle>()
+  return {
+    docRun: readRunProps(child(child(defaults, 'rPrDefault'), 'rPr'), theme),
+    docPara: readParaProps(child(child(defaults, 'pPrDefault'), 'pPr')),
+    defaultPara,
+    styles,
+    resolve: id => {
+      let style = resolved.get(id)
+      if (!style) {
+        style = resolve(styles, id)
+        resolved.set(id, style)
+      }
+      return style
+    },
+    findByName: name => [...styles].find(([, style]) => style.name === name)?.[0] ?? '',
+  }
+}
+
+function readStyle(element: XmlElement, id: string, theme: ThemeFonts): Style {
+  const title = valueIn(element, 'name') || id
+  return {
+    type: attribute(element, 'type'),
+    name: title.toLowerCase(),
+    title,
+    basedOn: valueIn(element, 'basedOn'),
+    para: readParaProps(child(element, 'pPr')),
+    run: readRunProps(child(element, 'rPr'), theme),
+  }
+}
+
+function resolve(styles: ReadonlyMap<string, Style>, id: string): ResolvedStyle {
+  const visited = new Set<Style>()
+  for (let style = styles.get(id); style && !visited.has(style); style = styles.get(style.basedOn))
+    visited.add(style)
+  const para: ParaProps = {}
+  const run: RunProps = {}
+  for (const style of [...visited].reverse()) {
+    layOver(para, style.para)
+    layOver(run, style.run)
+  }
+  return { para, run, chain: [...visited].map(({ name }) => name) }
+}
+
+/** The look of a paragraph style as a document's design has it. Marks carry only what differs from it. */
+export interface BaseLook {
+  font: string
+  size: number // points
+  color?: string
+  themeColor?: string
+  bold: boolean
+  italic: boolean
+  caps: boolean
+  line?: number
+  before?: number // px
+  after?: number
+  jc?: string
+}
+
+export function baseLook(table: StyleTable, id: string, mostlyRtl: boolean): BaseLook {
+  const style = table.resolve(id)
+  const run = layOver({ ...table.docRun }, style.run)
+  const { line, before, after, jc } = layOver({ ...table.docPara }, style.para)
+  const { b, i, font, size } = mostlyRtl ? complexScript(run) : run
+  return {
+    font: font ?? 'Times New Roman',
+    size: size ?? 10,
+    color: run.color,
+    themeColor: run.themeColor,
+    bold: Boolean(b),
+    italic: Boolean(i),
+    caps: Boolean(run.caps),
+    line,
+    before,
+    after,
+    jc,
+  }
+}
+
+/** What a run looks like in Arabic: the values for complex scripts, where they are set. */
+export function complexScript({ b, i, font, size, bCs, iCs, fontCs, sizeCs }: RunProps): RunProps {
+  return { b: bCs ?? b, i: iCs ?? i, font: fontCs ?? font, size: sizeCs ?? size }
+}

@@ -1,0 +1,76 @@
+// Letters of symbol fonts, which Word files name by number, as the characters that they show.
+import { attribute, type Element } from './elements'
+
+const GREEK: Record<string, string> = Object.fromEntries(
+  [...'ΑΒΧΔΕΦΓΗΙϑΚΛΜΝΟΠΘΡΣΤΥςΩΞΨΖ'].map((letter, i) => [String.fromCharCode(0x41 + i), letter]),
+)
+const SMALL_GREEK: Record<string, string> = Object.fromEntries(
+  [...'αβχδεφγηιϕκλμνοπθρστυϖωξψζ'].map((letter, i) => [String.fromCharCode(0x61 + i), letter]),
+)
+
+const FONTS: Record<string, Record<string, string>> = {
+  symbol: {
+    ...GREEK,
+    ...SMALL_GREEK,
+    '\xa3': '≤',
+    '\xa5': '∞',
+    '\xab': '↔',
+    '\xac': '←',
+    '\xad': '↑',
+    '\xae': '→',
+    '\xaf': '↓',
+    '\xb0': '°',
+    '\xb1': '±',
+    '\xb3': '≥',
+    '\xb4': '×',
+    '\xb7': '•',
+    '\xb8': '÷',
+    '\xb9': '≠',
+    '\xbb': '≈',
+    '\xc5': '⊕',
+    '\xce': '∈',
+    '\xd2': '®',
+    '\xd3': '©',
+    '\xd4': '™',
+    '\xd6': '√',
+    '\xde': '⇒',
+    '\xe5': '∑',
+    '\xf2': '∫',
+  },
+  wingdings: {
+    '(': '☎',
+    '*': '✉',
+    J: '☺',
+    L: '☹',
+    l: '●',
+    n: '■',
+    o: '□',
+    q: '❑',
+    u: '◆',
+    v: '❖',
+    '\xa7': '▪',
+    '\xa8': '◻',
+    '\xd8': '➢',
+    '\xdf': '←',
+    '\xe0': '→',
+    '\xe1': '↑',
+    '\xe2': '↓',
+    '\xe8': '➔',
+    '\xf0': '⇨',
+    '\xfb': '✗',
+    '\xfc': '✓',
+    '\xfd': '☒',
+    '\xfe': '☑',
+  },
+}
+
+const PRIVATE = 0xf000
+
+/** The text of a `w:sym`. Without a character of its own it keeps the font's. */
+export function symbolText(element: Element): string {
+  const code = Number.parseInt(attribute(element, 'char'), 16)
+  if (!(code > 0x1f && code <= 0xffff) || (code >= 0xd800 && code < 0xe000)) return ''
+  const letter = String.fromCharCode(code >= PRIVATE && code <= PRIVATE + 0xff ? code - PRIVATE : code)
+  const font = attribute(element, 'font').toLowerCase()
+  return (Object.hasOwn(FONTS, font) && FONTS[font][letter]) || String.fromCharCode(code)
+}

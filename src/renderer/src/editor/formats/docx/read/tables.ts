@@ -1,0 +1,203 @@
+// Tables of Word files: their grid with merged cells, and the look of each cell.
+import { elementsIn, type XmlElement } from '../../../../office'
+import type { NodeJson } from '../../../schema/json'
+import type { CellBorders } from '../../../schema/tables'
+import { readInner } from './blocks'
+import {
+  attribute,
+  child,
+  childrenNamed,
+  colorOf,
+  type Element,
+  lookUp,
+  numberOf,
+  pixels,
+  valueIn,
+} from './elements'
+import { blockRevision } from './inline'
+import type { Reading } from './reading'
+
+type Attrs = Record<string, any>
+
+interface Cell {
+  element?: XmlElement // none for a place that a row leaves open
+  column: number
+  span: number
+  merge?: 'start' | 'on'
+  rows: number
+}
+
+interface Row {
+  element: XmlElement
+  cells: Cell[]
+}
+
+/** What rows and cells may be wrapped in. */
+const WRAPPERS = ['sdt', 'sdtContent', 'customXml', 'smartTag', 'ins', 'del', 'moveFrom', 'moveTo']
+const MOST_COLUMNS = 200
+
+function wrapped(element: XmlElement, local: string): XmlElement[] {
+  return elementsIn(element).flatMap(one =>
+    one.local === local ? [one] : WRAPPERS.includes(one.local) ? wrapped(one, local) : [],
+  )
+}
+
+/** Null for a table without a cell. */
+export function tableNode(table: XmlElement, reading: Reading): NodeJson | null {
+  const properties = child(table, 'tblPr')
+  const widths = gridWidths(table, reading.textWidth)
+  const rows = wrapped(table, 'tr').map(readRow)
+  mergeDown(rows)
+  const rtl = child(properties, 'bidiVisual') !== undefined
+  const lines = bordersOf(child(properties, 'tblBorders'), rtl)
+  const borders = lines ?? (child(properties, 'tblStyle') ? undefined : NO_BORDERS)
+  const content = rows.flatMap((row): NodeJson[] => {
+    const cells = row.cells
+      .filter(({ merge }) => merge !== 'on')
+      .map(cell => cellNode(cell, { row, widths, borders, rtl }, reading))
+    return cells.length ? [{ type: 'tableRow', ...withAttrs(rowAttrs(row)), content: cells }] : []
+  })
+  if (!content.length) return null
+  const side = valueIn(properties, 'jc')
+  const tableAlign = lookUp(SIDES_OF_TABLES, side)
+  return { type: 'table', ...withAttrs({ tableAlign }), content }
+}
+
+const SIDES_OF_TABLES: Record<string, string> = {
+  center: 'center',
+  right: 'right',
+  left: 'left',
+  end: 'right',
+  start: 'left',
+}
+
+/** Only what is set. */
+function withAttrs(attrs: Attrs): { attrs?: Attrs } {
+  const set = Object.entries(attrs).filter(([, value]) => value !== undefined && value !== false)
+  return set.length ? { attrs: Object.fromEntries(set) } : {}
+}
+
+/** In px, drawn together where they are wider than the text. */
+function gridWidths(table: XmlElement, textWidth: number): number[] {
+  const widths = childrenNamed(child(table, 'tblGrid'), 'gridCol').map(column =>
+    Math.max(0, pixels(attribute(column, 'w')) ?? 0),
+  )
+  const total = widths.reduce((sum, width) => sum + width, 0)
+  const scale = total > textWidth ? textWidth / total : 1
+  return widths.map(width => Math.round(width * scale))
+}
+
+function readRow(element: XmlElement): Row {
+  const cells: Cell[] = []
+  let column = 0
+  const place = (cell: Partial<Cell>, wanted: number) => {
+    const span = Math.max(1, Math.min(Math.round(wanted) || 1, MOST_COLUMNS - column))
+    cells.push({ column, span, rows: 1, ...cell })
+    column += span
+  }
+  const properties = child(element, 'trPr')
+  const before = numberOf(valueIn(properties, 'gridBefore')) ?? 0
+  const after = numberOf(valueIn(properties, 'gridAfter')) ?? 0
+  if (before > 0) place({}, before)
+  for (const cell of wrapped(element, 'tc')) {
+    const tcPr = child(cell, 'tcPr')
+    const merged = child(tcPr, 'vMerge')
+    const merge = merged && (attribute(merged, 'val') === 'restart' ? 'start' : 'on')
+    place({ element: cell, merge }, numberOf(valueIn(tcPr, 'gridSpan')) ?? 1)
+  }
+  if (after > 0 && cells.length) place({}, after)
+  return { element, cells }
+}
+
+/** Counts the rows that each merged cell reaches over. A row that is covered whole has no cell, and does not count. */
+function mergeDown(rows: readonly Row[]): void {
+  let heads = new Map<number, Cell>() // of the row above, by their column
+  for (const { cells } of rows) {
+    const reached = new Map<number, Cell>()
+    const isCovered = cells.every(({ merge, column }) => merge === 'on' && heads.has(column))
+    for (const cell of cells) {
+      const head = cell.merge === 'on' ? heads.get(cell.column) : undefined
+      if (head && !isCovered) head.rows++
+      // A cell that goes on from nothing is a cell of its own.
+      if (cell.merge === 'on' && !head) cell.merge = 'start'
+      if (cell.merge) reached.set(cell.column, head ?? cell)
+    }
+    heads = reached
+  }
+}
+
+function rowAttrs({ element }: Row): Attrs {
+  const properties = child(element, 'trPr')
+  return {
+    trackBlock: blockRevision(properties),
+    repeatHeader: child(properties, 'tblHeader') !== undefined,
+    noBreak: child(properties, 'cantSplit') !== undefined,
+  }
+}
+
+interface Around {
+  row: Row
+  widths: readonly number[]
+  borders?: CellBorders
+  rtl: boolean
+}
+
+function cellNode(cell: Cell, { row, widths, borders, rtl }: Around, reading: Reading): NodeJson {
+  const { element, column, span, rows } = cell
+  const covered = widths.slice(column, column + span)
+  const height = child(child(row.element, 'trPr'), 'trHeight')
+  const cellHeight = Math.round(pixels(attribute(height, 'val')) ?? 0)
+  const properties = child(element, 'tcPr')
+  const blocks = element ? readInner(element, reading) : []
+  return {
+    type: 'tableCell',
+    ...withAttrs({
+      colspan: span > 1 ? span : undefined,
+      rowspan: rows > 1 ? rows : undefined,
+      colwidth: covered.length === span && !covered.includes(0) ? covered : undefined,
+      backgroundColor: colorOf(attribute(child(properties, 'shd'), 'fill')),
+      verticalAlign: lookUp(VERTICAL, valueIn(properties, 'vAlign')),
+      textDir: lookUp(DIRECTIONS, valueIn(properties, 'textDirection')),
+      borders: element ? (bordersOf(child(properties, 'tcBorders'), rtl) ?? borders) : NO_BORDERS,
+      ...(cellHeight > 0 && {
+        cellHeight,
+        heightRule: attribute(height, 'hRule') === 'exact' ? 'exact' : 'atLeast',
+      }),
+    }),
+    content: blocks.length ? blocks : [{ type: 'paragraph' }],
+  }
+}
+
+const VERTICAL: Record<string, string> = { center: 'middle', bottom: 'bottom' }
+const DIRECTIONS: Record<string, string> = { tbRl: 'down', tbRlV: 'down', btLr: 'up' }
+
+const NO_BORDERS: CellBorders = {
+  top: { s: 'none' },
+  bottom: { s: 'none' },
+  left: { s: 'none' },
+  right: { s: 'none' },
+}
+const LINES = ['double', 'dashed', 'dotted']
+
+/** In a table that runs from right to left Word's "left" is the side where a row starts. */
+export function bordersOf(element: Element, rtl = false): CellBorders | undefined {
+  const borders: CellBorders = {}
+  const read = (side: keyof CellBorders, ...names: string[]) => {
+    const line = names.map(name => child(element, name)).find(found => found)
+    if (!line) return
+    const style = attribute(line, 'val')
+    borders[side] =
+      style === 'nil' || style === 'none'
+        ? { s: 'none' }
+        : {
+            s: LINES.includes(style) ? style : 'solid',
+            w: (numberOf(attribute(line, 'sz')) ?? 4) / 8,
+            c: colorOf(attribute(line, 'color')) ?? '#000000',
+          }
+  }
+  read('top', 'top')
+  read('bottom', 'bottom')
+  read(rtl ? 'right' : 'left', 'left', 'start')
+  read(rtl ? 'left' : 'right', 'right', 'end')
+  return Object.keys(borders).length ? borders : undefined
+}

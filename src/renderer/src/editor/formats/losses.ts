@@ -1,0 +1,70 @@
+// What a file of each kind cannot keep of a document, named for the people who save it.
+import { cleanDesign } from '../design'
+import { cleanColumns } from '../pageLayout/model'
+import type { NodeJson } from '../schema/json'
+import type { SaveInput } from './records'
+
+/** The names of the nodes and marks in a document. */
+type Kinds = ReadonlySet<string>
+type Feature = (input: SaveInput, kinds: Kinds) => boolean
+
+const bandsOf = ({ layout }: SaveInput) =>
+  [
+    layout.header,
+    layout.headerLeft,
+    layout.headerRight,
+    layout.footer,
+    layout.footerLeft,
+    layout.footerRight,
+  ].some(Boolean) || layout.pageNumbers
+
+/** By the Arabic name, which the interface translates. */
+const FEATURES = {
+  مرفق: (_input, kinds) => kinds.has('attachment'),
+  تعليقات: ({ comments }) => Boolean(comments?.length),
+  'تعقب التغييرات': (_input, kinds) =>
+    ['insertion', 'deletion', 'formatChange'].some(kind => kinds.has(kind)),
+  أعمدة: ({ layout }, kinds) => cleanColumns(layout.columns).count > 1 || kinds.has('columnBreak'),
+  'مربع نص': (_input, kinds) => kinds.has('textBox'),
+  'علامة مائية': ({ layout }) => Boolean(cleanDesign(layout).watermark),
+  'لون الصفحة': ({ layout }) => Boolean(layout.pageColor || cleanDesign(layout).pageFill),
+  'حدود الصفحة': ({ layout }) => Boolean(cleanDesign(layout).pageBorder),
+  'الرأس والتذييل': bandsOf,
+  الصور: (_input, kinds) => kinds.has('image'),
+} satisfies Record<string, Feature>
+
+type FeatureName = keyof typeof FEATURES
+
+const PLAIN: FeatureName[] = [
+  'مرفق',
+  'تعليقات',
+  'تعقب التغييرات',
+  'أعمدة',
+  'مربع نص',
+  'علامة مائية',
+  'لون الصفحة',
+  'حدود الصفحة',
+]
+
+const LOST: Record<string, readonly FeatureName[]> = {
+  docx: ['مرفق'],
+  dotx: ['مرفق'],
+  odt: PLAIN,
+  rtf: PLAIN,
+  html: [...PLAIN, 'الرأس والتذييل'],
+  txt: [...PLAIN, 'الرأس والتذييل', 'الصور'],
+}
+
+/** The Arabic names of what the document holds and a file with that extension does not. */
+export function lostIn(extension: string, input: SaveInput): string[] {
+  const features = Object.hasOwn(LOST, extension) ? LOST[extension] : []
+  if (!features.length) return []
+  const kinds = new Set<string>()
+  const visit = ({ type, marks, content }: NodeJson) => {
+    kinds.add(type)
+    for (const mark of marks ?? []) kinds.add(mark.type)
+    content?.forEach(visit)
+  }
+  visit(input.doc)
+  return features.filter(name => FEATURES[name](input, kinds))
+}

@@ -1,0 +1,61 @@
+// From a document to the bytes of a file. The page prepares the pictures; long documents are written in a worker.
+import { cleanSensitivity, writeSensitivity } from '../../lib/sensitivity'
+import { bakePictures } from '../../pictures'
+import type { NodeJson } from '../schema/json'
+import { EXT_BY_MIME, embedPictures } from './pictures'
+import type { SaveInput } from './records'
+import { type Kind, WRITERS } from './writing'
+
+/** What each kind of file takes as it is; other pictures become PNG. */
+const PICTURES: Record<Kind, readonly string[]> = {
+  dodo: Object.keys(EXT_BY_MIME),
+  docx: ['image/png', 'image/jpeg', 'image/gif', 'image/bmp'],
+  dotx: ['image/png', 'image/jpeg', 'image/gif', 'image/bmp'],
+  odt: Object.keys(EXT_BY_MIME),
+  rtf: ['image/png', 'image/jpeg'],
+}
+
+export const writeDodo = (input: SaveInput) => written('dodo', input)
+export const exportDocx = (input: SaveInput) => writtenForWord('docx', input)
+export const writeDotx = (input: SaveInput) => writtenForWord('dotx', input)
+/** These two take a document in its plain form, with header and footer as one line each. */
+export const writeOdt = (input: SaveInput) => written('odt', input)
+export const writeRtf = (input: SaveInput) => written('rtf', input)
+
+async function writtenForWord(kind: Kind, input: SaveInput): Promise<Uint8Array> {
+  const bytes = await written(kind, { ...input, doc: await bakePictures(input.doc) })
+  return writeSensitivity(bytes, cleanSensitivity(input.layout.sensitivity))
+}
+
+async function written(kind: Kind, input: SaveInput): Promise<Uint8Array> {
+  const ready = { ...input, doc: await embedPictures(input.doc, PICTURES[kind]) }
+  return typeof Worker !== 'undefined' && isLong(ready.doc) ? inWorker(kind, ready) : WRITERS[kind](ready)
+}
+
+const LONG = 200_000 // letters of text and of picture addresses, which take about 20 ms
+
+function isLong(doc: NodeJson): boolean {
+  let length = 0
+  const count = (node: NodeJson): boolean => {
+    length += (node.text?.length ?? 0) + String(node.attrs?.src ?? '').length
+    return length > LONG || Boolean(node.content?.some(count))
+  }
+  return count(doc)
+}
+
+export interface WriteMessage {
+  kind: Kind
+  input: SaveInput
+}
+export type WriteAnswer = { bytes: Uint8Array<ArrayBuffer> } | { error: string }
+
+function inWorker(kind: Kind, input: SaveInput): Promise<Uint8Array> {
+  const worker = new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' })
+  const answer = new Promise<Uint8Array>((resolve, reject) => {
+    worker.onmessage = ({ data }: MessageEvent<WriteAnswer>) =>
+      'bytes' in data ? resolve(data.bytes) : reject(new Error(data.error))
+    worker.onerror = event => reject(new Error(event.message || 'the writing worker stopped'))
+    worker.postMessage({ kind, input } satisfies WriteMessage)
+  })
+  return answer.finally(() => worker.terminate())
+}

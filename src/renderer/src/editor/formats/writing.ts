@@ -1,0 +1,17 @@
+// The writers that need no page: for a worker, a test, or the page itself when the document is short.
+import { docxBytes } from './docx/write'
+import { dodoBytes } from './native'
+import { odtBytes } from './odt'
+import type { SaveInput } from './records'
+import { rtfBytes } from './rtf'
+
+/** By the extension of the file. All take a document whose pictures are embedded. */
+export const WRITERS = {
+  dodo: dodoBytes,
+  docx: docxBytes,
+  dotx: (input: SaveInput) => docxBytes(input, 'template'),
+  odt: odtBytes,
+  rtf: rtfBytes,
+} satisfies Record<string, (input: SaveInput) => Uint8Array>
+
+export type Kind = keyof typeof WRITERS

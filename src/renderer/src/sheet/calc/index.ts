@@ -1,0 +1,23 @@
+// The formula engine, as the rest of the spreadsheet uses it.
+
+export { Calc, type EvalPosition, type SpillBlock } from './calc'
+export { fromFileFormula, toFileFormula } from './fileFormula'
+export { detectSeason, type ForecastFit, fit, interval, predict, series } from './forecast'
+export { type FormulaNode, parseFormula } from './formula'
+export { FUNCTION_CATEGORIES, FUNCTION_INFO, type FunctionCategory } from './functionInfo'
+export { DATE_RESULT, FUNCTION_NAMES } from './functionNames'
+export { libraryFunction } from './functions'
+export {
+  compare,
+  ERR,
+  errorOf,
+  isError,
+  Lambda,
+  Ref,
+  type Rows,
+  scalar,
+  toBool,
+  toNumber,
+  toText,
+  type Value,
+} from './values'

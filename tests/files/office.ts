@@ -1,0 +1,32 @@
+// LibreOffice as a reader of what the program writes: another hand than the one that wrote it.
+import { execFile } from 'node:child_process'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+
+const run = promisify(execFile)
+
+export interface Office {
+  /** The file as text, or as one XML document for the extension "fodt". */
+  read: (name: string, data: Uint8Array, as: 'txt' | 'fodt') => Promise<string>
+  close: () => void
+}
+
+const FILTERS = { txt: 'txt:Text (encoded):UTF8', fodt: 'fodt' }
+
+export function openOffice(): Office {
+  const folder = mkdtempSync(join(tmpdir(), 'quorvel-office-'))
+  const output = join(folder, 'read')
+  mkdirSync(output)
+  return {
+    read: async (name, data, as) => {
+      const path = join(folder, name)
+      writeFileSync(path, data)
+      const profile = `-env:UserInstallation=file://${folder}/profile`
+      await run('soffice', ['--headless', profile, '--convert-to', FILTERS[as], '--outdir', output, path])
+      return readFileSync(join(output, name.replace(/[^.]*$/, as)), 'utf8')
+    },
+    close: () => rmSync(folder, { recursive: true, force: true }),
+  }
+}

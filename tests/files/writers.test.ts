@@ -1,0 +1,89 @@
+// Written files, read by LibreOffice: the text is there, in order, with its notes, comments and revisions.
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openSourcePage, type SourcePage } from '../drawing/page'
+import { loadModule } from '../editor/load'
+import { type Office, openOffice } from './office'
+
+const PAGE = 'tests/files/writersPage.ts'
+
+let source: SourcePage
+let office: Office
+beforeAll(async () => {
+  office = openOffice()
+  source = await openSourcePage()
+  await loadModule(source, PAGE)
+})
+afterAll(async () => {
+  office?.close()
+  await source?.close()
+})
+
+const write = async (kind: string, more = 0, withDropCap = true) =>
+  Buffer.from(await source.call<string>(PAGE, 'write', kind, more, withDropCap), 'base64')
+
+/** From the start of the document to its end. */
+const PHRASES = [
+  'الفصل الأول',
+  'كان يا ما كان',
+  'نص عربي غامق ومائل',
+  'English text with a link and a\ttab.',
+  'أضافت منى كلمات جديدة',
+  'ثالثًا',
+  'نقطة داخلية',
+  'One two',
+  '☑',
+  'مهمة منجزة',
+  'وسطره الثاني',
+  'return "&"',
+  'عنوان على عمودين',
+  'على صفين',
+  'Beta',
+  'نص داخل مربع',
+  'داخل القسم',
+  'الاسم: سالم.',
+  '«First Name»',
+  'شكل 1: منظر',
+  '(طه، 2020)',
+  'المحتويات',
+  'Text before the section ends.',
+  'فقرة 8 في عمودين',
+]
+
+/** What LibreOffice leaves out when it turns such a file into text: frames, and the boxes of tasks. */
+const NOT_AS_TEXT: Record<string, string[]> = { docx: ['نص داخل مربع'], html: ['☑'] }
+
+test.each(['docx', 'odt', 'rtf', 'html'])('%s: all words in their order', async kind => {
+  const text = await office.read(`file.${kind}`, await write(kind), 'txt')
+  const phrases = PHRASES.filter(phrase => !NOT_AS_TEXT[kind]?.includes(phrase))
+  const words = text.replace(/\s+/g, ' ')
+  let at = 0
+  for (const phrase of phrases) {
+    const found = words.indexOf(phrase.replace(/\s+/g, ' '), at)
+    expect(found, phrase).toBeGreaterThanOrEqual(0)
+    at = found
+  }
+})
+
+test('docx: revisions by author, comments with replies, notes, bookmarks, sides', async () => {
+  // LibreOffice forgets every revision of a file that has a drop cap.
+  const xml = await office.read('rich.docx', await write('docx', 0, false), 'fodt')
+  const authorsOf = (change: string) =>
+    [...xml.matchAll(new RegExp(`<text:${change}>[\\s\\S]*?<dc:creator>([^<]*)`, 'g'))].map(match => match[1])
+  expect(authorsOf('insertion')).toContain('منى')
+  expect(authorsOf('deletion')).toContain('Omar')
+  const comments = [...xml.matchAll(/<office:annotation [\s\S]*?<\/office:annotation>/g)].map(String)
+  expect(comments).toHaveLength(2)
+  expect(xml).toMatch(/<draw:text-box[\s\S]*?نص داخل مربع/)
+  expect(comments.join()).toContain('هل هذا دقيق؟')
+  expect(comments.join()).toContain('Yes, it is.')
+  expect(xml).toMatch(/text:note-class="footnote"[\s\S]*?نص الحاشية السفلية/)
+  expect(xml).toMatch(/text:note-class="endnote"[\s\S]*?An endnote/)
+  expect(xml).toContain('text:name="place"')
+  expect(xml).toContain('xlink:href="#place"')
+  expect(xml.match(/ترويسة كل شيء &amp; more/g)?.length).toBeGreaterThanOrEqual(2) // in each page style
+})
+
+test('a long document is written in a worker and is the same', async () => {
+  const text = await office.read('long.docx', await write('docx', 3000), 'txt')
+  expect(text).toContain('فقرة 2999')
+})

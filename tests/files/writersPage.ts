@@ -1,0 +1,40 @@
+// Writing files inside a page: with its canvas, its fetch and its worker.
+
+import { controlsAsText } from '../../src/renderer/src/editor/developer/model/controls'
+import { EVERYTHING, node, p } from '../../src/renderer/src/editor/formats/testing/everything'
+import { writeHtml } from '../../src/renderer/src/editor/formats/webPage'
+import { fieldsAsText } from '../../src/renderer/src/editor/formats/withoutFields'
+import * as writers from '../../src/renderer/src/editor/formats/writers'
+import { flatBands } from '../../src/renderer/src/editor/pageLayout/model'
+import { acceptedDoc } from '../../src/renderer/src/editor/review/resolve'
+import type { DocumentJson } from '../../src/renderer/src/editor/schema'
+import { toBase64 } from '../../src/renderer/src/office'
+
+const DRAWING = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="80" height="40"><rect width="80" height="40" fill="green"/></svg>')}`
+
+const WRITERS = {
+  dodo: writers.writeDodo,
+  docx: writers.exportDocx,
+  odt: writers.writeOdt,
+  rtf: writers.writeRtf,
+  html: async (input: typeof EVERYTHING) => writeHtml(input),
+}
+
+/** The document with everything in it, a drawing, and as many more paragraphs: above some 2,000 a worker writes. */
+export async function write(kind: keyof typeof WRITERS, more: number, withDropCap = true): Promise<string> {
+  const paragraphs = Array.from({ length: more }, (_, i) => p(`فقرة ${i} `.repeat(20)))
+  const blocks = EVERYTHING.doc.content.filter(({ attrs }) => withDropCap || !attrs?.dropCap)
+  const doc = {
+    type: 'doc',
+    content: [p(node('image', { src: DRAWING, alt: 'رسم' })), ...blocks, ...paragraphs],
+  } as DocumentJson
+  const isPlain = kind !== 'docx' && kind !== 'dodo'
+  const input = isPlain
+    ? {
+        ...EVERYTHING,
+        doc: controlsAsText(fieldsAsText(acceptedDoc(doc))),
+        layout: flatBands(EVERYTHING.layout, EVERYTHING.title),
+      }
+    : { ...EVERYTHING, doc }
+  return toBase64(await WRITERS[kind](input))
+}
