@@ -8,12 +8,12 @@ import { promisify } from 'node:util'
 const run = promisify(execFile)
 
 export interface Office {
-  /** The file as text, or as one XML document for the extension "fodt". */
-  read: (name: string, data: Uint8Array, as: 'txt' | 'fodt') => Promise<string>
+  /** The file as text, as one XML document for the extension "fodt", or as a Word file of LibreOffice's own. */
+  read: (name: string, data: Uint8Array, as: keyof typeof FILTERS) => Promise<string>
   close: () => void
 }
 
-const FILTERS = { txt: 'txt:Text (encoded):UTF8', fodt: 'fodt' }
+const FILTERS = { txt: 'txt:Text (encoded):UTF8', fodt: 'fodt', docx: 'docx' }
 
 export function openOffice(): Office {
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-office-'))

@@ -1,23 +1,25 @@
-// The kinds of files that documents are saved as, in the order of the save dialog. A new kind is a line here.
+// The kinds of files that documents are saved as, in the order of the save dialog.
 
-import type { DocLayout } from '../pageLayout'
-import type { TocEntry } from '../paragraph'
-import type { DocumentJson } from '../schema'
+import { type FileKind, SAVE_FORMATS as KINDS, type SaveInput } from '../formats/records'
 
-/** A document on its way into a file: fields and references hold what they show. */
-export interface SaveInput {
-  doc: DocumentJson
-  layout: DocLayout // with the document's sources
-  title: string
-  toc: readonly TocEntry[]
-  comments: readonly unknown[]
+export type { SaveInput } from '../formats/records'
+
+export interface SaveFormat extends FileKind {
+  /** "pdf": the host prints the pages as they stand in the window. `onLost` is told what such a file cannot keep. */
+  write: 'pdf' | ((input: SaveInput, onLost?: (names: string[]) => void) => Promise<Uint8Array>)
 }
 
-export interface SaveFormat {
-  name: string // in the dialog's list of kinds; translated there
-  extensions: readonly string[]
-  /** "pdf": the host prints the pages as they stand in the window. */
-  write: 'pdf' | ((input: SaveInput) => Promise<Uint8Array>)
-}
+export const SAVE_FORMATS: readonly SaveFormat[] = KINDS.map(kind => ({
+  ...kind,
+  write: kind.extensions.includes('pdf') ? 'pdf' : writerOf(kind.extensions[0]),
+}))
 
-export const SAVE_FORMATS: readonly SaveFormat[] = [{ name: 'PDF', extensions: ['pdf'], write: 'pdf' }]
+/** The writers are loaded when something is saved: a window opens faster without them. */
+function writerOf(extension: string): Exclude<SaveFormat['write'], 'pdf'> {
+  return async (input, onLost) => {
+    const { renderFile } = await import('../formats/save')
+    const bytes = await renderFile(`.${extension}`, input, onLost)
+    if (!(bytes instanceof Uint8Array)) throw new Error(`no writer for ${extension}`)
+    return bytes
+  }
+}

@@ -21,8 +21,11 @@ const MEDIA_ENTRY = /^media\/[\w-]+\.(\w+)$/
 const MEDIA_MIME = Object.fromEntries(Object.entries(EXT_BY_MIME).map(([mime, ext]) => [ext, mime]))
 
 export class DodoFileError extends Error {
-  constructor(readonly reason: 'invalid' | 'newer') {
-    super(reason)
+  constructor(
+    readonly reason: 'invalid' | 'newer',
+    options?: ErrorOptions,
+  ) {
+    super(reason, options)
   }
 }
 
@@ -93,7 +96,6 @@ function invalidUnless<T>(read: () => T): T {
   try {
     return read()
   } catch (error) {
-    console.warn('[dodo]', error)
-    throw new DodoFileError('invalid')
+    throw new DodoFileError('invalid', { cause: error })
   }
 }

@@ -44,6 +44,7 @@ const SIDE_BY_SIDE = 'pages-across'
 /** A long document shows its first blocks as pages before the browser lays out the rest. */
 const FIRST_BLOCKS = 60
 const LONG = 200 // blocks
+const UNSEEN = 250 // ms: a window that nobody sees draws no frames
 
 interface ShownPages {
   set: DecorationSet
@@ -114,7 +115,7 @@ function waiting(doc: PmNode): Decoration[] {
 class Paginator {
   private timer: ReturnType<typeof setTimeout> | undefined
   private frame = 0
-  private hasFirstPages = false
+  private firstPages: 'drawn' | 'seen' | undefined
   private settles = 0
   private rounds = new Rounds()
   private isRefreshed = true
@@ -200,8 +201,8 @@ class Paginator {
       return
     }
     if (this.shown().isOpening) {
-      if (view.state.doc.childCount > LONG && !this.hasFirstPages) {
-        this.showFirstPages()
+      if (view.state.doc.childCount > LONG && this.firstPages !== 'seen') {
+        if (!this.firstPages) this.showFirstPages()
         return
       }
       this.show({ set: DecorationSet.empty, isOpening: false })
@@ -227,11 +228,17 @@ class Paginator {
 
   /** Nobody is told of these pages: how many there are is not known yet. */
   private showFirstPages(): void {
-    this.hasFirstPages = true
+    this.firstPages = 'drawn'
     const { doc } = this.view.state
     const { decorations } = pageDecorations(this.layOut(FIRST_BLOCKS), this.options.contributors)
     this.show({ set: DecorationSet.create(doc, [...decorations, ...waiting(doc)]) })
-    this.frame = requestAnimationFrame(() => this.ask(0))
+    const goOn = () => {
+      if (this.firstPages === 'seen') return
+      this.firstPages = 'seen'
+      this.ask(0)
+    }
+    requestAnimationFrame(goOn)
+    setTimeout(goOn, UNSEEN)
   }
 
   private forget(): void {

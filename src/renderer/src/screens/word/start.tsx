@@ -2,6 +2,9 @@
 
 import type { AppStart } from '../registry'
 
+/** Loaded when the first file is opened. */
+const files = () => import('../../editor/formats/open')
+
 export const WORD_START: AppStart = {
   tiles: [
     {
@@ -13,4 +16,8 @@ export const WORD_START: AppStart = {
     },
   ],
   Thumb: () => null, // a blank page
+  browse: async ({ store, ...handlers }, folder) =>
+    (await files()).pickAndOpenDocument(store, handlers, folder),
+  openFile: async ({ store, onOpen, notify }, file) =>
+    (await files()).openDocument(store, file, onOpen, notify),
 }

@@ -6,14 +6,17 @@ import type * as Y from 'yjs'
 import { bridge } from '../../../../bridge'
 import type { SaveInput, ViewState } from '../../editor/actions'
 import { SAVE_FORMATS } from '../../editor/actions/formats'
+import { sanitizeComments } from '../../editor/formats/comments'
 import { withFieldValues } from '../../editor/insert'
 import { readLayout } from '../../editor/pageLayout'
 import { collectHeadings } from '../../editor/paragraph'
 import { readSources, withReferenceValues } from '../../editor/references'
 import type { DocumentJson } from '../../editor/schema'
-import { trWith } from '../../i18n'
+import { english, tr, trWith } from '../../i18n'
 import type { Dialogs } from '../../ui'
 import { extensionOf, fileBase, nameOfPath } from './fileNames'
+
+const NOT_KEPT = 'هذا النوع من الملفات لا يحفظ: {0}. تبقى كلها في مستندك نفسه.'
 
 /** Until pages stand again after another view. */
 const SETTLE_MS = 900
@@ -44,7 +47,7 @@ function saveInput(editor: Editor, ydoc: Y.Doc, title: string): SaveInput {
     layout: { ...readLayout(ydoc), importedSources: [...readSources(ydoc)] },
     title,
     toc: collectHeadings(editor),
-    comments: [...ydoc.getMap('comments').values()],
+    comments: sanitizeComments([...ydoc.getMap('comments').values()]),
   }
 }
 
@@ -77,9 +80,14 @@ export function useSaving(options: SavingOptions): Saving {
         return dialogs.info('صيغة غير مدعومة', message)
       }
       const { write } = format
+      const lost: string[] = []
       try {
         if (write === 'pdf') await onPaper(() => bridge!.writeSavedPdf(target))
-        else await bridge.writeSavedFile(target, await write(saveInput(open, ydoc, title)))
+        else
+          await bridge.writeSavedFile(
+            target,
+            await write(saveInput(open, ydoc, title), names => void lost.push(...names)),
+          )
       } catch (error) {
         console.error('[save]', error)
         const message = trWith(
@@ -88,8 +96,13 @@ export function useSaving(options: SavingOptions): Saving {
         )
         return dialogs.info('تعذّر الحفظ', message)
       }
-      setPath(target)
       toast(trWith('تم حفظ {0}', name))
+      const isFirst = target !== latest.current.path
+      setPath(target)
+      // Told once for each file: who saves again knows it.
+      if (!lost.length || !isFirst) return
+      const list = lost.map(tr).join(english ? ', ' : '، ')
+      await dialogs.info('تم الحفظ', trWith(NOT_KEPT, list))
     },
     [onPaper],
   )

@@ -65,12 +65,25 @@ export class AreaIndex<T extends object> {
       if (!(sizes & 1)) continue
       const column = this.columns.get((c + MAX_COLS) >> size)
       if (!column) continue
-      for (let length = 0, lengths = column.sizes; lengths; length++, lengths >>>= 1) {
-        if (!(lengths & 1)) continue
-        const items = column.pieces.get((r + MAX_ROWS) >> length)
-        if (Array.isArray(items)) for (let i = 0; i < items.length; i++) visit(items[i])
-        else if (items) visit(items)
+      visitRow(column, r, visit)
+    }
+  }
+
+  /** Visits every item over any cell of the range, some of them several times. */
+  over(range: CellRange, visit: (item: T) => void): void {
+    const { top, left, bottom, right } = range
+    if (top === bottom && left === right) {
+      this.at(top, left, visit)
+      return
+    }
+    for (const [at, column] of this.columns) {
+      if (!isOver(at, MAX_COLS, left, right)) continue
+      const { pieces } = column
+      if (bottom - top < pieces.size) {
+        for (let r = top; r <= bottom; r++) visitRow(column, r, visit)
+        continue
       }
+      for (const [piece, items] of pieces) if (isOver(piece, MAX_ROWS, top, bottom)) visitAll(items, visit)
     }
   }
 
@@ -78,6 +91,24 @@ export class AreaIndex<T extends object> {
     this.columns.clear()
     this.sizes = 0
   }
+}
+
+function visitAll<T extends object>(items: T | T[] | undefined, visit: (item: T) => void): void {
+  if (Array.isArray(items)) for (let i = 0; i < items.length; i++) visit(items[i])
+  else if (items) visit(items)
+}
+
+function visitRow<T extends object>({ sizes, pieces }: Column<T>, r: number, visit: (item: T) => void): void {
+  for (let size = 0, left = sizes; left; size++, left >>>= 1) {
+    if (left & 1) visitAll(pieces.get((r + MAX_ROWS) >> size), visit)
+  }
+}
+
+/** Whether a node of the tree covers any leaf from `from` to `to`. */
+function isOver(piece: number, count: number, from: number, to: number): boolean {
+  const size = Math.clz32(piece) - Math.clz32(count)
+  const first = (piece << size) - count
+  return first <= to && first + (1 << size) > from
 }
 
 function put<T extends object>(pieces: Map<number, T | T[]>, piece: number, item: T): void {

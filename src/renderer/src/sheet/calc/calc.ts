@@ -2,7 +2,8 @@
 
 import type { CellPosition, CellRange, CellValue, Evaluator } from '../model/records'
 import type { Sheet, Workbook } from '../model/workbook'
-import { Engine, type Overrides } from './engine'
+import type { Overrides } from './assumptions'
+import { Engine } from './engine'
 import { expressionOf, type FormulaNode, fixedExpression, nodeExpression } from './formula'
 import { atOwnPlace, definedName, dereference, evaluate, type Place } from './interpreter'
 import { ERR, FormulaError, Ref, type Rows, type Scope, scalar, type Value } from './values'

@@ -159,7 +159,7 @@ export class Call {
 
   list(i: number): List {
     const value = this.evaluated(i)
-    if (value instanceof Ref) return value.more.length ? fail() : this.engine.list(value)
+    if (value instanceof Ref) return value.more.length ? fail() : this.engine.kept.list(value)
     return new List(gridOf(dereference(this.engine, value)))
   }
 

@@ -48,6 +48,8 @@ export class FormulaCell {
   reads: Read[] = []
   /** Of `reads`, how many the evaluation under way has met again in their order. */
   met = 0
+  /** How many reads the evaluation under way has noted. */
+  noted = 0
   topics = 0
 
   constructor(home: SheetCells, r: number, c: number, text: string, expr: Expr, maySpill: boolean) {
@@ -60,7 +62,14 @@ export class FormulaCell {
   }
 }
 
-export type Entry = Exclude<CellValue, object> | FormulaCell | undefined
+/** Errors stand there only as assumed values. */
+export type Entry = Exclude<CellValue, null> | FormulaCell | undefined
+
+/** Ranges larger than this are read only as far as their sheet is used. */
+const TALL = 10_000
+const WIDE = 1000
+export const isLarge = ({ top, left, bottom, right }: CellRange): boolean =>
+  bottom - top > TALL || right - left > WIDE
 
 const CHUNK = 256
 

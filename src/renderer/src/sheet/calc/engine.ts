@@ -1,34 +1,23 @@
 // The engine: works out the formulas that are asked for, remembers their results, and forgets what a change affects.
 
 import type * as Y from 'yjs'
-import { inRange, overlaps, unkey } from '../model/address'
-import { filteredRows } from '../model/filtering'
-import type { CellRange, CellValue, Evaluator } from '../model/records'
-import { MAX_COLS, MAX_ROWS } from '../model/records'
+import { inRange, overlaps } from '../model/address'
+import { type CellRange, type CellValue, type Evaluator, MAX_COLS, MAX_ROWS } from '../model/records'
 import type { Sheet, Workbook } from '../model/workbook'
-import { type Entry, entryOf, FormulaCell, SheetCells, TOPICS, type Topic } from './cells'
+import { Assumptions, type Overrides } from './assumptions'
+import { type Entry, FormulaCell, isLarge, SheetCells, TOPICS, type Topic } from './cells'
+import { followChanges } from './changes'
 import { expressionOf } from './formula'
-import { RunningSum, sum } from './functions/numbers'
 import { evaluate, type Place } from './interpreter'
-import { List } from './lists'
+import { KeptLists } from './kept'
 import { Names } from './names'
 import { namedCells } from './precedents'
 import { mayGiveMany } from './spilling'
-import { ERR, FormulaError, Lambda, markOpen, Ref, type Rows, scalar, type Value } from './values'
-
-/** Values that cells are assumed to hold: by the sheet's id, "!" and the cell's key. */
-export type Overrides = ReadonlyMap<string, CellValue>
+import { ERR, Lambda, markOpen, Ref, type Rows, scalar, type Value } from './values'
 
 type Visit = (value: CellValue, r: number, c: number) => void
 /** Says of a cell, before it is worked out, that it does not count. */
 export type Skips = (entry: Entry, r: number, cells: SheetCells) => boolean
-
-/** What the assumptions changed, so that it can be put back. */
-interface Layer {
-  overrides: Overrides
-  entries: { cells: SheetCells; r: number; c: number; entry: Entry }[]
-  results: Map<FormulaCell, { value: CellValue; block: FormulaCell['block'] }>
-}
 
 /** Formulas that may wait for one another on the call stack; deeper ones are worked out first and by themselves. */
 const MAX_DEPTH = 60
@@ -36,29 +25,20 @@ const MAX_DEPTH = 60
 /** Thrown when a cell lies too deep: `deferred` names it. */
 const DEFERRED = Symbol('deferred')
 
-/** Blocks larger than this are read only as far as their sheet is used. */
-const TALL = 10_000
-const WIDE = 1000
-
-/** Lists shorter than this are not worth keeping. */
+/** Ranges longer than this are left to the formula that reads them. */
 const SHORT = 100
-const NO_ROWS: ReadonlySet<number> = new Set()
-const KEPT_LISTS = 500
 
 export class Engine {
   readonly book: Workbook
   readonly names: Names
   /** What the model's own functions ask; set by whoever made the engine. */
   evaluator: Evaluator | null = null
-  private readonly sheets = new Map<string, SheetCells>()
+  readonly kept = new KeptLists(this)
+  readonly assumptions = new Assumptions(this)
+  readonly sheets = new Map<string, SheetCells>()
   private readonly byTopic = new Map<number, Set<FormulaCell>>()
   /** Formulas that may cover other cells and have no result yet. */
   private readonly unsettled = new Set<FormulaCell>()
-  private readonly lists = new Map<string, { list: List; stamp: number }>()
-  private readonly sums = new Map<string, { stamp: number; sums: RunningSum | null }>()
-  private readonly layers: Layer[] = []
-  private isRestoring = false
-  private readonly hidden = new Map<string, { rows: Set<number>; stamp: number }>()
   private current: FormulaCell | null = null
   /** Data-table cells that work formulas out under assumptions: they depend on all that is read meanwhile. */
   private readonly witnesses: FormulaCell[] = []
@@ -66,7 +46,9 @@ export class Engine {
   private depth = 0
   private isAsked = false
   /** Counts the cells that were read while they were being worked out. */
-  private circles = 0
+  circles = 0
+
+  private readonly follow = (transaction: Y.Transaction) => followChanges(this, transaction)
 
   constructor(book: Workbook) {
     this.book = book
@@ -78,6 +60,22 @@ export class Engine {
     this.book.ydoc.off('beforeObserverCalls', this.follow)
   }
 
+  /** Forgets everything, and reads the workbook anew when it is next asked. */
+  clear(): void {
+    this.assumptions.clear()
+    this.sheets.clear()
+    this.byTopic.clear()
+    this.unsettled.clear()
+    this.kept.clear()
+    this.names.clear()
+  }
+
+  /** Works one sheet's formulas out again; what reads them elsewhere stays as it is. */
+  clearSheet(id: string): void {
+    this.assumptions.set(null)
+    for (const cell of this.sheets.get(id)?.formulas() ?? []) this.forget(cell, [])
+  }
+
   // Questions
 
   /** Answers a question that may need any number of cells, under the assumptions given. */
@@ -85,7 +83,8 @@ export class Engine {
     if (this.isAsked) return answer() // a function that asks for cells while a formula is worked out
     this.isAsked = true
     try {
-      this.assume(overrides)
+      if (!this.sheets.size) this.readSheets()
+      this.assumptions.set(overrides)
       this.settle()
       return this.persist(answer)
     } finally {
@@ -99,12 +98,12 @@ export class Engine {
     if (current) this.witnesses.push(current)
     this.current = null
     this.depth = 0
-    this.push(overrides)
+    this.assumptions.push(overrides)
     try {
       this.settle()
       return this.persist(answer)
     } finally {
-      this.pop()
+      this.assumptions.pop()
       if (current) this.witnesses.pop()
       this.current = current
       this.depth = depth
@@ -220,15 +219,20 @@ export class Engine {
   }
 
   /** Every sheet's formulas have to be known before cells that they may cover can be read. */
-  private readAllSheets(): void {
+  readSheets(): void {
     for (const sheet of this.book.sheets()) this.cellsOf(sheet)
   }
 
-  private readonly newFormula = (home: SheetCells, r: number, c: number, text: string): FormulaCell => {
+  readonly newFormula = (home: SheetCells, r: number, c: number, text: string): FormulaCell => {
     const expr = expressionOf(text, r, c)
     const cell = new FormulaCell(home, r, c, text, expr, mayGiveMany(expr))
-    if (cell.maySpill) this.unsettled.add(cell)
+    this.unsettle(cell)
     return cell
+  }
+
+  /** A formula that may cover other cells is worked out before the next answer. */
+  unsettle(cell: FormulaCell): void {
+    if (cell.maySpill && !cell.isKnown) this.unsettled.add(cell)
   }
 
   /** The value of a cell; whoever is being worked out is noted as its reader. */
@@ -266,7 +270,7 @@ export class Engine {
     return undefined
   }
 
-  private result(cell: FormulaCell): CellValue {
+  result(cell: FormulaCell): CellValue {
     if (cell.isKnown) return cell.value
     if (cell.isBusy || cell.isWaiting) {
       this.circles++
@@ -300,7 +304,9 @@ export class Engine {
         cell.isOutdated = false
         cell.isKnown = false
         cell.met = 0
+        cell.noted = 0
         this.show(cell, this.outcome(cell))
+        if (cell.reads.length > 4 * cell.noted + 64) this.forgetReads(cell)
         if (!cell.isOutdated) break
       }
       // It covers cells that it reads itself, by way of others.
@@ -310,6 +316,13 @@ export class Engine {
       this.depth--
       this.current = outer
     }
+  }
+
+  /** A formula that reads other cells each time has gathered many; the next turn notes those that count. */
+  private forgetReads(cell: FormulaCell): void {
+    for (const read of cell.reads) read.cells.readers.remove(read, cell)
+    cell.reads = []
+    cell.isOutdated = true
   }
 
   private outcome(cell: FormulaCell): Value {
@@ -361,7 +374,7 @@ export class Engine {
     cell.isKnown = true
   }
 
-  private setBlock(cell: FormulaCell, block: FormulaCell['block']): void {
+  setBlock(cell: FormulaCell, block: FormulaCell['block']): void {
     const { home, block: old } = cell
     cell.block = block
     if (old && block && sameRange(old.range, block.range)) return
@@ -377,15 +390,10 @@ export class Engine {
 
   private rangeChanged(cells: SheetCells, range: CellRange, except: FormulaCell): void {
     const lost: FormulaCell[] = []
-    const { top, left, bottom, right } = range
-    for (let c = left; c <= right; c++) {
-      cells.stamps[c] = (cells.stamps[c] ?? 0) + 1
-      for (let r = top; r <= bottom; r++) {
-        cells.readers.at(r, c, reader => {
-          if (reader !== except) this.forget(reader, lost)
-        })
-      }
-    }
+    for (let c = range.left; c <= range.right; c++) cells.stamps[c] = (cells.stamps[c] ?? 0) + 1
+    cells.readers.over(range, reader => {
+      if (reader !== except) this.forget(reader, lost)
+    })
     this.spread(lost)
   }
 
@@ -395,6 +403,17 @@ export class Engine {
   note(cells: SheetCells, top: number, left: number, bottom: number, right: number): void {
     if (this.current) noteRead(this.current, cells, top, left, bottom, right)
     for (const witness of this.witnesses) noteRead(witness, cells, top, left, bottom, right)
+  }
+
+  /** Reads cells that the formula under way has noted already, as a whole. */
+  unnoted<T>(read: () => T): T {
+    const { current } = this
+    this.current = null
+    try {
+      return read()
+    } finally {
+      this.current = current
+    }
   }
 
   /** Remembers that the formula under way depends on more than cells. */
@@ -434,15 +453,18 @@ export class Engine {
 
   /** Very tall or wide ranges end where their sheet does. */
   usedPart(cells: SheetCells, range: CellRange): CellRange {
-    if (range.bottom - range.top <= TALL && range.right - range.left <= WIDE) return range
-    this.noteTopic('extent')
-    const end = { ...cells.extent }
+    if (!isLarge(range)) return range
+    const end = { row: -1, col: -1 }
     for (const cell of cells.blocks) {
       // Not the formula's own block, which would grow with every turn.
       if (cell === this.current || !cell.block || !overlaps(cell.block.range, range)) continue
       end.row = Math.max(end.row, cell.block.range.bottom)
       end.col = Math.max(end.col, cell.block.range.right)
     }
+    if (end.row >= range.bottom && end.col >= range.right) return range
+    this.noteTopic('extent')
+    end.row = Math.max(end.row, cells.extent.row)
+    end.col = Math.max(end.col, cells.extent.col)
     return {
       top: range.top,
       left: range.left,
@@ -498,195 +520,10 @@ export class Engine {
     }
   }
 
-  /**
-   * The sum of one column's numbers. Sums that begin at the same cell, as those of a running total do, go on from
-   * one another.
-   */
-  columnSum(ref: Ref): number {
-    const { sheet, range } = ref
-    const { top, left, bottom } = range
-    const cells = this.cellsOf(sheet)
-    const key = `${sheet.id}!${top},${left}`
-    const stamp = cells.stamp(left, left)
-    let running = this.sums.get(key)
-    if (running?.stamp !== stamp || cells.blocks.size) {
-      // Only a second sum from there shows that there are more to come.
-      running = { stamp, sums: null }
-      if (this.sums.size >= KEPT_LISTS) this.sums.clear()
-      this.sums.set(key, running)
-      const numbers: number[] = []
-      this.forValues(ref, value => takeNumber(value, numbers))
-      return sum(numbers)
-    }
-    this.note(cells, top, left, bottom, left)
-    running.sums ??= new RunningSum()
-    const { sums } = running
-    const { circles } = this
-    const from = top + sums.length
-    if (from <= bottom) {
-      const numbers: number[] = []
-      cells.forColumn(left, from, bottom, (entry, r) => {
-        sums.fillTo(r - top)
-        takeNumber(entry instanceof FormulaCell ? this.result(entry) : (entry as CellValue), numbers)
-        sums.add(numbers.pop() ?? 0)
-      })
-      sums.fillTo(bottom - top + 1)
-    }
-    if (circles !== this.circles) this.sums.delete(key)
-    return sums.at(bottom - top)
-  }
-
-  /** The values of a reference in one line, kept with whatever was found out about them while nothing changes. */
-  list(ref: Ref): List {
-    const { sheet, range } = ref
-    const cells = this.cellsOf(sheet)
-    const { top, left, bottom, right } = range
-    const height = bottom - top + 1
-    const width = right - left + 1
-    if (height * width < SHORT) return new List(this.rows(ref), height, width)
-    this.note(cells, top, left, bottom, right)
-    if (height > TALL || width > WIDE) this.noteTopic('extent')
-    const key = `${sheet.id}!${top},${left},${bottom},${right}`
-    const known = this.lists.get(key)
-    if (known?.stamp === cells.stamp(left, right)) return known.list
-    const { circles } = this
-    const list = new List(this.rows(ref), height, width)
-    if (this.lists.size >= KEPT_LISTS) this.lists.clear()
-    // A value read in a circle is not the cell's last word.
-    if (circles === this.circles) this.lists.set(key, { list, stamp: cells.stamp(left, right) })
-    return list
-  }
-
-  // Changes
-
-  /** Forgets everything, and reads the workbook anew. */
-  clear(): void {
-    this.layers.length = 0
-    this.sheets.clear()
-    this.byTopic.clear()
-    this.unsettled.clear()
-    this.lists.clear()
-    this.sums.clear()
-    this.names.clear()
-    this.hidden.clear()
-  }
-
-  /** Works one sheet's formulas out again; what reads them elsewhere stays as it is. */
-  clearSheet(id: string): void {
-    this.assume(null)
-    const cells = this.sheets.get(id)
-    if (!cells) return
-    for (const cell of cells.formulas()) this.forget(cell, [])
-  }
-
-  private readonly follow = (transaction: Y.Transaction): void => {
-    if (!this.sheets.size) return
-    this.assume(null)
-    const isManual = this.book.prop('calc') === 'manual'
-    const lost: FormulaCell[] = []
-    for (const [type, keys] of transaction.changed) {
-      if (this.takeChange(type, keys, isManual ? null : lost)) continue
-      this.clear()
-      return
-    }
-    if (isManual) return
-    this.forgetTopic('always', lost)
-    this.spread(lost)
-  }
-
-  /** False when so much changed that everything is to be read anew. In manual mode nothing is forgotten. */
-  private takeChange(type: object, keys: Set<string | null>, lost: FormulaCell[] | null): boolean {
-    const { book } = this
-    if (type === book.sheetsMap) this.takeSheets(keys, lost)
-    if (type === book.order || type === book.sheetsMap) {
-      this.names.clear()
-      if (lost) this.forgetTopic('sheets', lost)
-      return true
-    }
-    if (type === book.props) {
-      if (keys.has('calc') && lost) return false
-      if (keys.has('names')) this.names.clear()
-      if (keys.has('names') && lost) this.forgetTopic('names', lost)
-      return true
-    }
-    const { parent, _item: item } = type as { parent: object | null; _item: Y.Item | null }
-    for (const cells of this.sheets.values()) {
-      if (cells.sheet.map === type) return this.takeFields(keys, lost)
-      if (cells.sheet.map === parent) return this.takePart(cells, item?.parentSub ?? '', keys, lost)
-    }
-    return true
-  }
-
-  private takeSheets(ids: Set<string | null>, lost: FormulaCell[] | null): void {
-    for (const id of ids) {
-      const cells = this.sheets.get(id ?? '')
-      if (cells) for (const cell of cells.formulas()) this.drop(cell, lost)
-      this.sheets.delete(id ?? '')
-    }
-    // A new sheet's formulas may cover cells that others read.
-    this.readAllSheets()
-  }
-
-  private takeFields(keys: Set<string | null>, lost: FormulaCell[] | null): boolean {
-    if (keys.has('cells') || keys.has('merges')) return false
-    if (keys.has('name')) this.names.clear()
-    if (keys.has('name') && lost) this.forgetTopic('sheets', lost)
-    this.hidden.clear()
-    if (lost) this.forgetTopic('looks', lost)
-    if (lost && (keys.has('dataTables') || keys.has('tables') || keys.has('pivots')))
-      this.forgetTopic('names', lost)
-    return true
-  }
-
-  private takePart(
-    cells: SheetCells,
-    part: string,
-    keys: Set<string | null>,
-    lost: FormulaCell[] | null,
-  ): boolean {
-    if (part === 'cells') this.takeCells(cells, keys, lost)
-    if (part === 'merges' && lost) {
-      for (const cell of cells.formulas()) if (cell.maySpill) this.forget(cell, lost)
-    }
-    if (part === 'tables') this.names.clear()
-    if ((part === 'tables' || part === 'pivots') && lost) this.forgetTopic('names', lost)
-    if (part === 'rows' || part === 'cols') {
-      this.hidden.clear()
-      if (lost) this.forgetTopic('looks', lost)
-    }
-    return true
-  }
-
-  private takeCells(cells: SheetCells, keys: Set<string | null>, lost: FormulaCell[] | null): void {
-    const { extent } = cells
-    let isRestyled = false
-    if (cells.sheet.peek('tables')?.size) this.names.forgetTitles()
-    for (const k of keys) {
-      if (k === null) continue
-      const [r, c] = unkey(k)
-      const old = cells.get(r, c)
-      const record = cells.sheet.cells.get(k)
-      if (
-        old instanceof FormulaCell ? old.text === record?.f : !record?.f && old === (record?.v ?? undefined)
-      ) {
-        isRestyled = true
-        continue
-      }
-      if (old instanceof FormulaCell) this.drop(old, lost)
-      cells.set(
-        r,
-        c,
-        entryOf(record, text => this.newFormula(cells, r, c, text)),
-      )
-      if (lost) cells.readers.at(r, c, reader => this.forget(reader, lost))
-    }
-    if (!lost) return
-    if (isRestyled) this.forgetTopic('looks', lost)
-    if (cells.extent.row !== extent.row || cells.extent.col !== extent.col) this.forgetTopic('extent', lost)
-  }
+  // Results that no longer hold
 
   /** A formula that is no longer there. */
-  private drop(cell: FormulaCell, lost: FormulaCell[] | null): void {
+  drop(cell: FormulaCell, lost: FormulaCell[] | null): void {
     if (cell.block) {
       const { range } = cell.block
       cell.home.covers.remove(range, cell)
@@ -694,116 +531,35 @@ export class Engine {
       cell.block = null
       if (lost) this.rangeChanged(cell.home, range, cell)
     }
-    for (const read of cell.reads) read.cells.readers.remove(read, cell)
-    cell.reads = []
+    this.forgetReads(cell)
     for (const cells of this.byTopic.values()) cells.delete(cell)
     this.unsettled.delete(cell)
   }
 
-  private forgetTopic(topic: Topic, lost: FormulaCell[]): void {
+  /** Nothing when no formula is to lose its result. */
+  forgetTopic(topic: Topic, lost: FormulaCell[] | null): void {
+    if (!lost) return
     for (const cell of this.byTopic.get(TOPICS[topic]) ?? []) this.forget(cell, lost)
   }
 
   /** Whoever has read a formula without a result has none either, so the walk ends at those. */
-  private forget(cell: FormulaCell, lost: FormulaCell[]): void {
+  forget(cell: FormulaCell, lost: FormulaCell[]): void {
     if (cell.isBusy) cell.isOutdated = true
     if (!cell.isKnown || cell.isBusy) return
-    const layer = this.layers.at(-1)
-    if (layer && !this.isRestoring && !layer.results.has(cell))
-      layer.results.set(cell, { value: cell.value, block: cell.block })
+    this.assumptions.keep(cell)
     cell.isKnown = false
     const { stamps } = cell.home
     for (let c = cell.c; c <= (cell.block?.range.right ?? cell.c); c++) stamps[c] = (stamps[c] ?? 0) + 1
-    if (cell.maySpill) this.unsettled.add(cell)
+    this.unsettle(cell)
     lost.push(cell)
   }
 
-  private spread(lost: FormulaCell[]): void {
+  spread(lost: FormulaCell[]): void {
     for (let cell = lost.pop(); cell; cell = lost.pop()) {
-      const { top, left, bottom, right } = cell.block?.range ?? {
-        top: cell.r,
-        left: cell.c,
-        bottom: cell.r,
-        right: cell.c,
-      }
-      const { readers } = cell.home
-      for (let c = left; c <= right; c++)
-        for (let r = top; r <= bottom; r++) readers.at(r, c, reader => this.forget(reader, lost))
-    }
-  }
-
-  // Assumptions
-
-  private assume(overrides: Overrides | null): void {
-    if (this.layers.length === 1 && this.layers[0].overrides === overrides) return
-    while (this.layers.length) this.pop()
-    if (!this.sheets.size) this.readAllSheets()
-    if (overrides) this.push(overrides)
-  }
-
-  private push(overrides: Overrides): void {
-    const layer: Layer = { overrides, entries: [], results: new Map() }
-    this.layers.push(layer)
-    for (const [id, value] of overrides) {
-      const mark = id.lastIndexOf('!')
-      const sheet = this.book.sheet(id.slice(0, mark))
-      if (!sheet) continue
-      const cells = this.cellsOf(sheet)
-      const [r, c] = unkey(id.slice(mark + 1))
-      const entry = cells.get(r, c)
-      layer.entries.push({ cells, r, c, entry })
-      if (entry instanceof FormulaCell) {
-        this.forget(entry, [])
-        if (entry.block) this.setBlock(entry, null)
-      }
-      this.replace(cells, r, c, value === null ? undefined : (value as Entry))
-    }
-  }
-
-  private pop(): void {
-    const layer = this.layers.at(-1)!
-    this.isRestoring = true
-    try {
-      for (const { cells, r, c, entry } of layer.entries.reverse()) this.replace(cells, r, c, entry)
-      for (const [cell, { block }] of layer.results) if (cell.block !== block) this.setBlock(cell, block)
-      for (const [cell, { value }] of layer.results) {
-        cell.value = value
-        cell.isKnown = true
-      }
-      for (const { entry } of layer.entries) {
-        if (entry instanceof FormulaCell && entry.maySpill && !entry.isKnown) this.unsettled.add(entry)
-      }
-    } finally {
-      this.isRestoring = false
-      this.layers.pop()
-    }
-  }
-
-  private replace(cells: SheetCells, r: number, c: number, entry: Entry): void {
-    const lost: FormulaCell[] = []
-    cells.set(r, c, entry)
-    cells.readers.at(r, c, reader => this.forget(reader, lost))
-    this.spread(lost)
-  }
-
-  // Rows that filters hide
-
-  filteredRows(sheet: Sheet): ReadonlySet<number> {
-    this.noteTopic('looks')
-    const filter = sheet.field('filter')?.range ?? sheet.field('advFilter')?.range
-    if (!filter) return NO_ROWS
-    const cells = this.cellsOf(sheet)
-    this.note(cells, filter.top, filter.left, filter.bottom, filter.right)
-    const known = this.hidden.get(sheet.id)
-    if (known?.stamp === cells.stamp(filter.left, filter.right)) return known.rows
-    const { current } = this
-    this.current = null // the range as a whole was noted
-    try {
-      const rows = filteredRows(sheet, this.evaluator!)
-      this.hidden.set(sheet.id, { rows, stamp: cells.stamp(filter.left, filter.right) })
-      return rows
-    } finally {
-      this.current = current
+      const { home, r, c, block } = cell
+      const visit = (reader: FormulaCell) => this.forget(reader, lost)
+      if (block) home.readers.over(block.range, visit)
+      else home.readers.at(r, c, visit)
     }
   }
 
@@ -819,11 +575,6 @@ export class Engine {
   }
 }
 
-function takeNumber(value: CellValue, numbers: number[]): void {
-  if (typeof value === 'number') numbers.push(value)
-  else if (value instanceof FormulaError) throw value
-}
-
 function noteRead(
   reader: FormulaCell,
   cells: SheetCells,
@@ -833,6 +584,7 @@ function noteRead(
   right: number,
 ): void {
   const { reads } = reader
+  reader.noted++
   // Worked out again, a formula mostly reads the same cells in the same order.
   const end = Math.min(reads.length, reader.met + 8)
   for (let i = reader.met; i < end; i++) {

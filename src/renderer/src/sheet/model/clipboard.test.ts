@@ -12,7 +12,7 @@ import {
 import { parseDelimited } from './delimited'
 import { findAll, replaceIn } from './find'
 import { goSpecial } from './goSpecial'
-import { bookOf, TYPED_VALUES as calc, type Typed, typedIn } from './testing'
+import { bookOf, CALC as calc, type Typed, typedIn } from './testing'
 import { calledFunction, entriesAround, formulaWord } from './typing'
 
 const range = (text: string) => parseRange(text)!

@@ -9,7 +9,7 @@ import { columnKind, columnValues, condPasses, filteredRows } from './filtering'
 import type { CellValue, FilterRule } from './records'
 import { blocksOf, currentRegion, hasHeader } from './regions'
 import { removeDuplicates, sortRange } from './sorting'
-import { bookOf, TYPED_VALUES as calc, type Typed, typedIn } from './testing'
+import { bookOf, CALC as calc, type Typed, typedIn } from './testing'
 
 const range = (text: string) => parseRange(text)!
 const column = (values: Typed[]) => values.map(value => [value])

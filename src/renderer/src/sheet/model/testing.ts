@@ -1,11 +1,22 @@
-// Testing: workbooks made from rows of values, and an evaluator that knows only what is typed.
+// Testing: workbooks made from rows of values, with their evaluators, and one that knows only what is typed.
 
 import * as Y from 'yjs'
+import { Calc } from '../calc/calc'
 import { key } from './address'
 import type { CellRecord, Evaluator } from './records'
 import { type Sheet, Workbook } from './workbook'
 
 export type Typed = CellRecord['v'] | CellRecord | null
+
+const evaluators = new WeakMap<Y.Doc, Calc>()
+
+/** The evaluator of whichever workbook of `bookOf` a sheet belongs to. */
+export const CALC: Evaluator = {
+  value: (sheet, r, c) => evaluators.get(sheet.map.doc!)!.value(sheet, r, c),
+  evalAt: (formula, sheet, r, c) => evaluators.get(sheet.map.doc!)!.evalAt(formula, sheet, r, c),
+  resolve: (text, here) => evaluators.get(here.map.doc!)!.resolve(text, here),
+  isSpilled: (sheet, r, c) => evaluators.get(sheet.map.doc!)!.isSpilled(sheet, r, c),
+}
 
 /** A workbook with one sheet named Sheet1; texts that begin with "=" are formulas. */
 export function bookOf(rows: readonly (readonly Typed[])[] = []): { book: Workbook; sheet: Sheet } {
@@ -13,6 +24,7 @@ export function bookOf(rows: readonly (readonly Typed[])[] = []): { book: Workbo
   book.ensureSheet('Sheet1')
   const [sheet] = book.sheets()
   book.ydoc.transact(() => put(book, sheet, rows), 'seed')
+  evaluators.set(book.ydoc, new Calc(book))
   return { book, sheet }
 }
 

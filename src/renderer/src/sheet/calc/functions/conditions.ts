@@ -151,7 +151,7 @@ function valuesLike(call: Call, i: number, list: List): List {
   if (!(value instanceof Ref)) return call.list(i)
   const { top, left } = value.range
   const range = { top, left, bottom: top + list.height - 1, right: left + list.width - 1 }
-  return call.engine.list(new Ref(value.sheet, range))
+  return call.engine.kept.list(new Ref(value.sheet, range))
 }
 
 type Summary = (numbers: number[]) => number

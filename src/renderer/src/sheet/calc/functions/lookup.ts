@@ -53,7 +53,7 @@ function tableLine(call: Call, i: number, isColumn: boolean, offset: number): Li
     const line = isColumn ? { ...range, right: left } : { ...range, bottom: top }
     const cells = call.engine.cellsOf(sheet)
     return {
-      list: call.engine.list(new Ref(sheet, line)),
+      list: call.engine.kept.list(new Ref(sheet, line)),
       at: k =>
         call.engine.valueAt(cells, isColumn ? top + k : top + offset, isColumn ? left + offset : left + k),
     }

@@ -155,7 +155,8 @@ function total(call: Call): number {
   call.args.forEach((arg, i) => {
     const value = arg?.type === 'range' ? call.evaluated(i) : null
     const isColumn = value instanceof Ref && !value.more.length && value.range.left === value.range.right
-    if (isColumn && value.range.bottom - value.range.top > LONG) numbers.push(call.engine.columnSum(value))
+    if (isColumn && value.range.bottom - value.range.top > LONG)
+      numbers.push(call.engine.kept.columnSum(value))
     else call.numbers(i, numbers)
   })
   return sum(numbers)

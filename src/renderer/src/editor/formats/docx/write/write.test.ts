@@ -1,0 +1,157 @@
+import { expect, test } from 'vitest'
+import { type Archive, openArchive, parseXml } from '../../../../office'
+import { DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
+import type { DocumentJson, NodeJson } from '../../../schema/json'
+import type { SaveInput } from '../../records'
+import { EVERYTHING, mark, node, p, text } from '../../testing/everything'
+import { docxBytes } from '.'
+
+const archiveOf = (
+  content: NodeJson[],
+  layout: Partial<DocLayout> = {},
+  more: Partial<SaveInput> = {},
+): Archive =>
+  openArchive(
+    docxBytes({
+      doc: { type: 'doc', content } as DocumentJson,
+      layout: { ...DEFAULT_LAYOUT, ...layout },
+      title: '',
+      toc: [],
+      ...more,
+    }),
+  )
+const bodyOf = (...content: NodeJson[]) => archiveOf(content).text('word/document.xml')!
+const styled = (attrs: Record<string, unknown>, ...content: (NodeJson | string)[]) => ({
+  ...p(...content),
+  attrs,
+})
+const cell = (words: string, attrs = {}) => node('tableCell', attrs, p(words))
+
+test('every part of a full document is well-formed, and every relationship leads to a part', () => {
+  const archive = openArchive(docxBytes(EVERYTHING))
+  for (const name of archive.names) if (/\.(xml|rels)$/.test(name)) parseXml(archive.text(name)!)
+  const targets = [
+    ...archive.text('word/_rels/document.xml.rels')!.matchAll(/Target="([^"]*)"(?! TargetMode)/g),
+  ]
+  for (const [, target] of targets) expect(archive.names).toContain(`word/${target}`)
+  expect(archive.text('word/document.xml')).not.toMatch(/[\ue000-\uf8ff]/)
+})
+
+test.each([
+  ['left', 'عربي', 'right'],
+  ['right', 'عربي', 'left'],
+  ['left', 'latin', 'left'],
+  ['justify', 'عربي', 'both'],
+])('a paragraph aligned %s that says %s', (textAlign, words, jc) => {
+  expect(bodyOf(styled({ textAlign }, words))).toContain(`<w:jc w:val="${jc}"/>`)
+})
+
+test('revisions: both of one text, one element for neighbours, marks and rows', () => {
+  const by = (author: string) => ({ author, date: '2025-01-01T00:00:00Z' })
+  const [ins, del] = [mark('insertion', by('A')), mark('deletion', by('B'))]
+  const xml = bodyOf(p(text('x', ins), text('y', ins, mark('bold')), text('z', ins, del)))
+  expect(xml.match(/<w:ins /g)).toHaveLength(2)
+  expect(xml).toMatch(/<w:ins [^>]*w:author="A"[^>]*><w:del [^>]*w:author="B"[^>]*><w:r><w:delText[^>]*>z</)
+  const trackBlock = JSON.stringify({ kind: 'del', author: '', date: '' })
+  const blocks = bodyOf(
+    styled({ trackBlock }, 'a'),
+    node('table', {}, node('tableRow', { trackBlock }, cell('b'))),
+  )
+  expect(blocks).toContain('<w:pPr><w:rPr><w:del w:id="9000" w:author="Quorvel"/></w:rPr></w:pPr>')
+  expect(blocks).toContain('<w:trPr><w:del w:id="9001" w:author="Quorvel"/></w:trPr>')
+})
+
+test('a comment over several paragraphs has one range, and its replies are tied to it', () => {
+  const comment = mark('comment', { id: 'c1' })
+  const link = mark('link', { href: 'https://a.b' })
+  const content = [p(text('a', link), text('b', link, comment)), p(text('c', comment), 'd')]
+  const archive = archiveOf(content, {}, { comments: EVERYTHING.comments })
+  const xml = archive.text('word/document.xml')!
+  for (const name of ['RangeStart', 'RangeEnd', 'Reference']) {
+    expect(xml.match(new RegExp(`<w:comment${name} w:id="0"`, 'g')), name).toHaveLength(1)
+  }
+  expect(xml.match(/<w:hyperlink /g)).toHaveLength(2)
+  expect(archive.text('word/commentsExtended.xml')).toMatch(
+    /paraId="10000001" w15:paraIdParent="10000000" w15:done="1"/,
+  )
+})
+
+test('numbered lists: own starts, nested levels that share their numbers, marks of nested styles', () => {
+  const item = (...content: NodeJson[]) => node('listItem', {}, ...content)
+  const inner = node('orderedList', {}, item(p('b')))
+  const archive = archiveOf([
+    node('orderedList', { start: 4, listStyle: 'multilevel' }, item(p('a'), inner)),
+    p('between'),
+    node('bulletList', {}, item(p('c'), node('bulletList', { listStyle: 'check' }, item(p('d'))))),
+  ])
+  const places = archive.text('word/document.xml')!.matchAll(/<w:ilvl w:val="(\d)"\/><w:numId w:val="(\d+)"/g)
+  const [a, b, c, d] = [...places].map(([, level, id]) => [level, id])
+  expect([a[0], b[0], c[0], d[0]]).toEqual(['0', '1', '0', '1'])
+  expect(b[1]).toBe(a[1])
+  const numbering = archive.text('word/numbering.xml')!
+  expect(numbering).toContain(
+    `<w:num w:numId="${a[1]}"><w:abstractNumId w:val="9"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="4"/>`,
+  )
+  expect(numbering).toMatch(new RegExp(`<w:num w:numId="${d[1]}">.*?<w:lvlText w:val="✓"/>`))
+})
+
+test('tables: merged cells once each, a paragraph only where none follows', () => {
+  const rows = [
+    node('tableRow', {}, cell('a', { colspan: 2, rowspan: 2 }), cell('b')),
+    node('tableRow', {}, cell('c')),
+  ]
+  const xml = bodyOf(
+    node('table', {}, ...rows),
+    p('after'),
+    node('table', {}, ...rows),
+    node('table', {}, ...rows),
+  )
+  const first = xml.slice(0, xml.indexOf('</w:tbl>'))
+  expect(first.match(/<w:tc>/g)).toHaveLength(4)
+  expect(first).toMatch(/<w:gridSpan w:val="2"\/><w:vMerge\/>/)
+  expect(xml.match(/<\/w:tbl><w:p><w:pPr><w:spacing w:after="0"\/><\/w:pPr><\/w:p>/g)).toHaveLength(2)
+})
+
+test('sections: kinds, columns, numbering and bands of the first alone', () => {
+  const columns = JSON.stringify({ count: 2, equal: true, spacing: 40, line: true })
+  const layout = { header: 'x', pageNumbers: true, pageNumberStart: 5, firstPageDifferent: true }
+  const archive = archiveOf(
+    [p('عربي'), node('sectionBreak', { kind: 'continuous', columns }), p('b')],
+    layout,
+  )
+  const [first, second] = archive.text('word/document.xml')!.match(/<w:sectPr>.*?<\/w:sectPr>/g)!
+  expect(first).toContain('<w:cols w:num="2" w:sep="1" w:space="600" w:equalWidth="1">')
+  expect(first).toContain('<w:pgNumType w:fmt="decimal" w:start="5"/>')
+  expect(first.match(/<w:(header|footer)Reference/g)).toHaveLength(4)
+  expect(first).toContain('<w:titlePg/><w:bidi/>')
+  expect(first).not.toContain('<w:type ')
+  expect(second).toContain('<w:type w:val="continuous"/>')
+  expect(second).not.toMatch(/Reference|titlePg|w:start=|<w:cols/)
+})
+
+test('fields: nested codes, Arabic dates, deleted codes', () => {
+  // biome-ignore lint/suspicious/noThenProperty: the attribute's name in stored documents
+  const merge = node('mergeIf', { field: 'City', op: 'equals', value: 'x', then: 'y', otherwise: '' })
+  const xml = bodyOf(p(merge))
+  expect(xml).toMatch(
+    /> IF <\/w:instrText>.*> MERGEFIELD &quot;City&quot; <\/w:instrText>.*>«City»<.*> = &quot;x&quot; .* <\/w:instrText>/,
+  )
+  const date = (format: string) => bodyOf(p(node('docField', { kind: 'date', format, cached: 'x' })))
+  expect(date('ar-long').match(/w:val="ar-EG"/g)).toHaveLength(5)
+  expect(date('en-long')).toContain('<w:fldSimple w:instr="DATE \\@ &quot;d MMMM yyyy&quot;">')
+  const deleted = {
+    ...node('mergeField', { name: 'a' }),
+    marks: [mark('deletion', { author: '', date: '' })],
+  }
+  expect(bodyOf(p(deleted))).toMatch(/<w:del [^>]*>.*<w:delInstrText.*<w:delText/)
+})
+
+test('settings hold what protects and what merges', () => {
+  const protection = { mode: 'tracked', formatting: false, hash: 'h', salt: 's' } as const
+  const settings = archiveOf([p('a')], { protection, mergeType: 'labels', gutter: 10, gutterPos: 'top' })
+  expect(settings.text('word/settings.xml')).toContain(
+    '<w:gutterAtTop/><w:mailMerge><w:mainDocumentType w:val="mailingLabels"/><w:dataType w:val="textFile"/></w:mailMerge>' +
+      '<w:trackRevisions/><w:documentProtection w:edit="trackedChanges" w:enforcement="1" w:algorithmName="SHA-512"' +
+      ' w:hashValue="h" w:saltValue="s" w:spinCount="100000"/>',
+  )
+})

@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest'
+import { openArchive, writeArchive } from '../../office'
+import { sanitizeLayout } from '../pageLayout/model'
+import type { DocumentJson } from '../schema/json'
+import { DodoFileError, dodoBytes, readDodo } from './native'
+import { EVERYTHING, node, PICTURE, p } from './testing/everything'
+
+const reasonOf = (data: Uint8Array) => {
+  try {
+    readDodo(data)
+    return null
+  } catch (error) {
+    return error instanceof DodoFileError ? error.reason : error
+  }
+}
+
+const pack = (entries: Record<string, unknown>) =>
+  writeArchive(Object.entries(entries).map(([name, value]) => ({ name, content: JSON.stringify(value) })))
+
+test('a document comes back as it was, with its comments and settings', () => {
+  const back = readDodo(dodoBytes(EVERYTHING))
+  expect(back.content).toEqual(EVERYTHING.doc)
+  expect(back.comments).toEqual(EVERYTHING.comments)
+  expect(back.layout).toEqual(sanitizeLayout(EVERYTHING.layout))
+})
+
+test('a picture is stored once, wherever it stands; one that cannot be loaded keeps its place', () => {
+  const image = (src: string) => node('image', { src, alt: 'x' })
+  const note = (src: string) => JSON.stringify({ type: 'doc', content: [p(image(src))] })
+  const far = 'https://example.com/a.png'
+  const doc: DocumentJson = {
+    type: 'doc',
+    content: [
+      p(image(far), image(PICTURE), image(PICTURE)),
+      p(node('noteRef', { id: 'n', kind: 'footnote', content: note(PICTURE) })),
+      p(node('contentControl', { kind: 'picture', value: PICTURE })),
+    ],
+  }
+  const data = dodoBytes({ ...EVERYTHING, doc })
+  expect(openArchive(data).names.filter(name => name.startsWith('media/'))).toEqual(['media/1.png'])
+  const { content } = readDodo(data)
+  expect(content.content[0].content?.map(({ attrs }) => attrs?.src)).toEqual([null, PICTURE, PICTURE])
+  expect(content.content.slice(1)).toEqual(doc.content.slice(1))
+})
+
+const FORMAT = { format: 'quorvel-dodo', version: 1 }
+const DOC = { type: 'doc', content: [{ type: 'paragraph' }] }
+
+test.each([
+  ['no archive', new Uint8Array([1, 2, 3]), 'invalid'],
+  ['no manifest', pack({ 'document.json': DOC }), 'invalid'],
+  ['another app', pack({ 'manifest.json': { format: 'x', version: 9 }, 'document.json': DOC }), 'invalid'],
+  ['a later version', pack({ 'manifest.json': { ...FORMAT, version: 2 }, 'document.json': DOC }), 'newer'],
+  ['no version', pack({ 'manifest.json': { format: FORMAT.format }, 'document.json': DOC }), 'newer'],
+  ['no document', pack({ 'manifest.json': FORMAT, 'document.json': { type: 'paragraph' } }), 'invalid'],
+  ['the least that opens', pack({ 'manifest.json': FORMAT, 'document.json': DOC }), null],
+])('%s', (_name, data, reason) => {
+  expect(reasonOf(data)).toBe(reason)
+})
+
+test('a picture from the network or beside its folder is not taken', () => {
+  const sources = ['https://example.com/a.png', 'media/a/b.png', 'media/1.PNG', 'media/2.png']
+  const content = [p(...sources.map(src => node('image', { src })))]
+  const data = pack({ 'manifest.json': FORMAT, 'document.json': { type: 'doc', content } })
+  expect(readDodo(data).content.content[0].content?.map(({ attrs }) => attrs?.src)).toEqual([
+    null,
+    null,
+    null,
+    null,
+  ])
+})

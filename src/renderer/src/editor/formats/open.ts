@@ -1,0 +1,127 @@
+// Opening files: each by its kind becomes a new document of the account. The file itself never changes.
+import { bridge, type OpenedFile } from '../../../../bridge'
+import { english, isolate, tr, trWith } from '../../i18n'
+import type { DocStore } from '../../lib/docStore'
+import type { WordSeed } from '../actions/seed'
+import { type DocumentJson, documentSchema } from '../schema'
+import { isEmbedded, replacePictures } from './pictures'
+import { importDocx, readBy, readXlsx } from './readers'
+import { extensionOf, OPEN_FORMATS, type ParsedDocument } from './records'
+import { readTxt } from './textReading'
+import { readHtml } from './webPageReading'
+
+export interface OpenHandlers {
+  onOpen: (id: string, seed: WordSeed) => void
+  onOpenPdf: (file: OpenedFile) => void
+  /** Shows a message and waits until it is closed. */
+  notify: (title: string, message: string) => Promise<void>
+}
+
+type Reader = (data: Uint8Array) => ParsedDocument | Promise<ParsedDocument>
+
+const textOnly = (content: DocumentJson): ParsedDocument => ({ content, layout: {}, warnings: [] })
+const webPage: Reader = data => textOnly(dropRemoteImages(readHtml(data)))
+
+const READERS: Record<string, Reader> = {
+  dodo: data => readBy('dodo', data),
+  docx: importDocx,
+  xlsx: readXlsx,
+  txt: data => textOnly(readTxt(data)),
+  html: webPage,
+  htm: webPage,
+}
+
+/** Throws for a kind without a reader ("unsupported") and for what its reader refuses. */
+export async function parse(name: string, data: Uint8Array): Promise<ParsedDocument> {
+  const extension = extensionOf(name)
+  if (!Object.hasOwn(READERS, extension)) throw new Error('unsupported')
+  return READERS[extension](data)
+}
+
+/** Throws unless the editor can hold the document. */
+export function assertValid(content: DocumentJson): void {
+  documentSchema().nodeFromJSON(content).check()
+}
+
+export async function parseDocument(name: string, data: Uint8Array): Promise<ParsedDocument> {
+  const parsed = await parse(name, data)
+  assertValid(parsed.content)
+  return parsed
+}
+
+/** An opened page fetches nothing: that would tell a picture's owner each time. */
+export const dropRemoteImages = (content: DocumentJson): DocumentJson =>
+  replacePictures(content, src => (isEmbedded(src) ? src : null))
+
+const OLD_OR_LOCKED = [0xd0, 0xcf, 0x11, 0xe0]
+const ENCRYPTED = 'EncryptedPackage'
+
+/** An Office file with a password stands inside a container of the older kind, which names it in two-byte letters. */
+export function isLocked(data: Uint8Array): boolean {
+  if (!OLD_OR_LOCKED.every((byte, i) => data[i] === byte)) return false
+  const name = [...ENCRYPTED].flatMap(letter => [letter.charCodeAt(0), 0])
+  for (let at = data.indexOf(name[0]); at >= 0; at = data.indexOf(name[0], at + 1)) {
+    if (name.every((byte, i) => data[at + i] === byte)) return true
+  }
+  return false
+}
+
+const REFUSED: Record<string, string> = {
+  xlsx: 'الملف "{0}" ليس ملف xlsx صالحًا. الصيغة القديمة .xls غير مدعومة بعد؛ احفظه بصيغة xlsx أولًا.',
+  docx: 'الملف "{0}" ليس ملف docx صالحًا. الصيغة القديمة .doc غير مدعومة بعد؛ احفظه بصيغة docx أولًا.',
+}
+const NEWER = 'الملف "{0}" محفوظ بإصدار أحدث من Quorvel. حدّث التطبيق ثم افتحه.'
+const DAMAGED = 'تعذّر قراءة الملف "{0}". قد يكون تالفًا أو ليس بالصيغة التي يدل عليها اسمه.'
+const LOCKED = 'الملف "{0}" محمي بكلمة مرور. أزل كلمة المرور في البرنامج الذي حفظه، ثم افتحه.'
+
+/** What to tell about a file that was not opened; `data` is what it holds. */
+export function openErrorMessage(name: string, error: unknown, data?: Uint8Array): string {
+  const extension = extensionOf(name)
+  const message =
+    (error as { reason?: string } | null)?.reason === 'newer'
+      ? NEWER
+      : data && isLocked(data)
+        ? LOCKED
+        : Object.hasOwn(REFUSED, extension)
+          ? REFUSED[extension]
+          : DAMAGED
+  return trWith(message, isolate(name.split(/[\\/]/).at(-1)!))
+}
+
+export async function openDocument(
+  store: DocStore,
+  file: OpenedFile,
+  onOpen: OpenHandlers['onOpen'],
+  notify: OpenHandlers['notify'],
+): Promise<void> {
+  let parsed: ParsedDocument
+  try {
+    parsed = await parseDocument(file.name, file.data)
+  } catch (error) {
+    console.error('[open]', error)
+    return notify('تعذّر فتح الملف', openErrorMessage(file.name, error, file.data))
+  }
+  const { content, layout, comments, warnings } = parsed
+  const { id } = store.create(file.name.replace(/\.[^.]*$/, ''))
+  store.linkFile(file.path, id, file.modified)
+  onOpen(id, { content, layout, comments, fromFile: true })
+  if (!warnings.length) return
+  const names = warnings.map(tr).join(english ? ', ' : '، ')
+  await notify(
+    'تم فتح الملف مع ملاحظة',
+    trWith('هذه العناصر غير مدعومة بعد ولم تُنقل إلى النسخة الجديدة: {0}. ملفك الأصلي لم يتغير.', names),
+  )
+}
+
+/** Shows the open dialog, starting in the folder. A file that is too large for the host fails with "too_large". */
+export async function pickAndOpenDocument(
+  store: DocStore,
+  { onOpen, onOpenPdf, notify }: OpenHandlers,
+  folder?: string,
+): Promise<void> {
+  const filters = OPEN_FORMATS.map(({ name, extensions }) => ({ name, extensions: [...extensions] }))
+  const file = await bridge?.openFile(filters, folder)
+  if (!file) return
+  if (extensionOf(file.name) === 'pdf') onOpenPdf(file)
+  else await openDocument(store, file, onOpen, notify)
+}

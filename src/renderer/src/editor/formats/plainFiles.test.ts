@@ -1,0 +1,128 @@
+import { generateHTML } from '@tiptap/html'
+import { expect, test } from 'vitest'
+import { openArchive } from '../../office'
+import { DEFAULT_LAYOUT } from '../pageLayout/model'
+import type { DocumentJson, NodeJson } from '../schema/json'
+import { odtBytes } from './odt'
+import type { SaveInput } from './records'
+import { escapeRtf, rtfBytes } from './rtf'
+import { mark, node, p, text } from './testing/everything'
+import { writeTxt } from './textFile'
+import { writeHtml } from './webPage'
+import { fieldsAsText } from './withoutFields'
+
+const input = (...content: NodeJson[]): SaveInput => ({
+  doc: { type: 'doc', content } as DocumentJson,
+  layout: DEFAULT_LAYOUT,
+  title: 'a <b>',
+  toc: [
+    { level: 1, text: 'One', page: 1 },
+    { level: 3, text: 'Deep', page: 7 },
+  ],
+})
+const rtf = (...content: NodeJson[]) => new TextDecoder().decode(rtfBytes(input(...content)))
+const odt = (...content: NodeJson[]) => openArchive(odtBytes(input(...content))).text('content.xml')!
+const item = (...content: NodeJson[]) => node('listItem', {}, ...content)
+const row = (...cells: NodeJson[]) => node('tableRow', {}, ...cells)
+const cell = (words: string, attrs = {}) => node('tableCell', attrs, p(words))
+
+test('text files: a paragraph a line, lists with marks, tables with tabs', () => {
+  const data = writeTxt(
+    input(
+      p('a', node('hardBreak', {}), 'b\u0001'),
+      node('orderedList', { start: 5 }, item(p('x'), node('bulletList', {}, item(p('y'))))),
+      node('taskList', {}, node('taskItem', { checked: true }, p('done'))),
+      node('table', {}, row(cell('1'), cell('2'))),
+      node('tableOfContents', { title: '', levels: 2 }),
+    ),
+  )
+  expect([...data.subarray(0, 3)]).toEqual([0xef, 0xbb, 0xbf])
+  const lines = ['a', 'b', '1. x', '    • y', '☑ done', '1\t2', 'One  1', '']
+  expect(new TextDecoder().decode(data)).toBe(lines.join('\r\n'))
+})
+
+test('fields, notes and boxes as text', () => {
+  const note = JSON.stringify({ type: 'doc', content: [p('first'), p('second')] })
+  const { content } = fieldsAsText({
+    type: 'doc',
+    content: [
+      p(
+        node('mergeField', { name: 'City' }),
+        text('x', mark('comment', { id: 'c' }), mark('bold')),
+        node('noteRef', { cached: '1', content: note }),
+        node('bookmark', { name: 'b' }),
+        node('docField', { kind: 'date' }),
+        node('attachment', { name: 'a.pdf' }),
+      ),
+      node('sectionBreak', { kind: 'continuous' }),
+      node('sectionBreak', { kind: 'nextPage' }),
+      node('textBox', {}, p('boxed')),
+    ],
+  })
+  expect(content[0].content).toEqual([
+    text('«City»'),
+    text('x', mark('bold')),
+    text('[1]'),
+    text('[مرفق: a.pdf]'),
+  ])
+  expect(content.slice(1).map(({ type }) => type)).toEqual([
+    'pageBreak',
+    'paragraph',
+    'horizontalRule',
+    'paragraph',
+  ])
+  expect(content.at(-1)?.content).toEqual([text('[1] firstsecond')])
+})
+
+test.each([
+  ['مرحبا', '\\u1605?\\u1585?\\u1581?\\u1576?\\u1575?'],
+  ['\ufefb😀', '\\u-261?\\u-10179?\\u-8704?'],
+  ['{a\\b}\t\u0007', '\\{a\\\\b\\}\\tab '],
+])('escapeRtf of %j', (words, escaped) => {
+  expect(escapeRtf(words)).toBe(escaped)
+})
+
+test('RTF: real sides, list indents, spans and links', () => {
+  expect(rtf(p('عربي'))).toContain('\\rtlpar\\qr\\sa160\\sl276\\slmult1')
+  expect(rtf({ ...p('عربي'), attrs: { textAlign: 'left' } })).toContain('\\rtlpar\\ql')
+  const list = rtf(node('bulletList', {}, item(p('a'), node('bulletList', {}, item(p('b'))))))
+  expect(list).toContain('\\li360\\fi-360')
+  expect(list).toContain('\\li720\\fi-360')
+  const table = rtf(node('table', {}, row(cell('a', { colspan: 2, rowspan: 2 }), cell('b')), row(cell('c'))))
+  expect([...table.matchAll(/\\cellx(\d+)/g)].map(([, edge]) => edge)).toEqual([
+    '6020',
+    '9030',
+    '3010',
+    '6020',
+    '9030',
+  ])
+  expect(rtf(p(text('x', mark('link', { href: 'https://a.b' }))))).toContain('HYPERLINK "https://a.b"')
+})
+
+test('ODT: sides, shared styles, kept spaces, covered cells', () => {
+  const red = () => text('a', mark('bold'))
+  const xml = odt(p(red(), ' b', red()), { ...p('عربي  نص'), attrs: { indent: 48 } })
+  expect(xml.match(/<style:style style:name="T/g)).toHaveLength(1)
+  expect(xml).toContain('style:writing-mode="rl-tb" fo:text-align="right" fo:margin-left="36.00pt"')
+  expect(xml).toContain('عربي <text:s text:c="1"/>نص')
+  const table = odt(node('table', {}, row(cell('a', { colspan: 2, rowspan: 2 }), cell('b')), row(cell('c'))))
+  expect(table.match(/<table:(covered-)?table-cell/g)?.map(tag => tag.includes('covered'))).toEqual([
+    false,
+    true,
+    false,
+    true,
+    true,
+    false,
+  ])
+})
+
+test('web pages: escaped title, paper and the sides of lists and tables', () => {
+  const list = node('bulletList', {}, item(p('عربي')))
+  const html = new TextDecoder().decode(
+    writeHtml(input(list, node('table', {}, row(cell('a')))), generateHTML),
+  )
+  expect(html).toContain('<title>a &lt;b&gt;</title>')
+  expect(html).toContain('@page { size: 794px 1123px; margin: 96px 96px 96px 96px }')
+  expect(html).toMatch(/<ul[^>]* dir="rtl"/)
+  expect(html).toMatch(/<table[^>]* dir="ltr"/)
+})

@@ -1,0 +1,24 @@
+// The readers that need no page: for a worker, a test, or the page itself.
+import { sanitizeLayout } from '../pageLayout/model'
+import { readDocx } from './docx/read'
+import { readDodo } from './native'
+import type { ParsedDocument } from './records'
+import { xlsxDocument, xlsxTables } from './workbookTables'
+
+/** By what they are asked for; the documents by the extension of the file. */
+export const READERS = {
+  dodo: (data: Uint8Array): ParsedDocument => ({ ...readDodo(data), warnings: [] }),
+  docx: readDocx,
+  xlsx: (data: Uint8Array): ParsedDocument => {
+    const parsed = xlsxDocument(data)
+    return { ...parsed, layout: sanitizeLayout(parsed.layout) }
+  },
+  sheets: xlsxTables,
+} satisfies Record<string, (data: Uint8Array) => unknown>
+
+export type ReaderName = keyof typeof READERS
+export type Read<Name extends ReaderName> = Awaited<ReturnType<(typeof READERS)[Name]>>
+
+/** What a file was refused for, as it travels out of the worker. */
+export const faultOf = (error: unknown): string =>
+  (error as { reason?: string } | null)?.reason ?? (error instanceof Error ? error.message : String(error))

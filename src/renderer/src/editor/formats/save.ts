@@ -1,0 +1,55 @@
+// Saving: a document becomes the bytes of the kind of file that the chosen name asks for.
+import { bakePictures } from '../../pictures'
+import { controlsAsText } from '../developer/model/controls'
+import { flatBands } from '../pageLayout/model'
+import { acceptedDoc } from '../review/resolve'
+import { flattenNamedStyles } from '../styles/model'
+import { lostIn } from './losses'
+import { extensionOf, type SaveInput } from './records'
+import { writeTxt } from './textFile'
+import { writeHtml } from './webPage'
+import { fieldsAsText } from './withoutFields'
+import { exportDocx, writeDodo, writeDotx, writeOdt, writeRtf } from './writers'
+
+type Writer = (input: SaveInput) => Uint8Array | Promise<Uint8Array>
+
+/** For files that know no revisions, fields, controls or styles: each shows as what it shows on screen. */
+async function plainForm(input: SaveInput): Promise<SaveInput> {
+  const words = controlsAsText(fieldsAsText(acceptedDoc(input.doc)))
+  const doc = flattenNamedStyles(await bakePictures(words), input.layout.namedStyles ?? [])
+  return { ...input, doc }
+}
+
+/** Header and footer as one line each. */
+async function withFlatBands(input: SaveInput): Promise<SaveInput> {
+  const plain = await plainForm(input)
+  return { ...plain, layout: flatBands(plain.layout, plain.title) }
+}
+
+const WRITERS: Record<string, Writer> = {
+  dodo: writeDodo,
+  docx: exportDocx,
+  dotx: writeDotx,
+  rtf: async input => writeRtf(await withFlatBands(input)),
+  odt: async input => writeOdt(await withFlatBands(input)),
+  html: async input => writeHtml(await plainForm(input)),
+  txt: async input => writeTxt(await plainForm(input)),
+}
+
+/**
+ * The file's bytes; "pdf" when the caller has to print, null for a kind that is not written. `onLost` is told the
+ * Arabic names of what the document holds and such a file does not.
+ */
+export async function renderFile(
+  path: string,
+  input: SaveInput,
+  onLost?: (names: string[]) => void,
+): Promise<Uint8Array | 'pdf' | null> {
+  const extension = extensionOf(path)
+  if (extension === 'pdf') return 'pdf'
+  if (!Object.hasOwn(WRITERS, extension)) return null
+  const bytes = await WRITERS[extension](input)
+  const lost = lostIn(extension, input)
+  if (lost.length) onLost?.(lost)
+  return bytes
+}

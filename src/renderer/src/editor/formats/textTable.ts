@@ -1,0 +1,14 @@
+// Text as the cells of a table: a line for each row, parted where the text itself has signs for it.
+
+/** Rows of one length; null for a text without words. */
+export function tableFromText(text: string): string[][] | null {
+  const lines = text
+    .split('\n')
+    .map(line => line.trim())
+    .filter(line => line)
+  if (!lines.length) return null
+  const separator = text.includes('\t') ? '\t' : /[,،]/.test(text) ? /[,،]/ : null
+  const rows = lines.map(line => (separator ? line.split(separator).map(cell => cell.trim()) : [line]))
+  const width = Math.max(...rows.map(row => row.length))
+  return rows.map(row => [...row, ...new Array<string>(width - row.length).fill('')])
+}

@@ -1,0 +1,15 @@
+// Web pages, read through the document's own rules for markup.
+import { DOMParser as MarkupReader } from '@tiptap/pm/model'
+import { type DocumentJson, documentSchema } from '../schema'
+import { decodeText } from './textReading'
+
+/** Markup as a tree that loads and runs nothing. */
+const inert = (html: string): Node => new DOMParser().parseFromString(html, 'text/html').body
+
+/** Needs a page to parse in; elsewhere `parse` does it. */
+export function readHtml(bytes: Uint8Array, parse: (html: string) => Node = inert): DocumentJson {
+  const page = parse(decodeText(bytes, declaredEncoding))
+  return MarkupReader.fromSchema(documentSchema()).parse(page).toJSON()
+}
+
+const declaredEncoding = (start: string) => /<meta[^>]+charset\s*=\s*["']?([\w-]+)/i.exec(start)?.[1] ?? ''

@@ -1,0 +1,544 @@
+// Rewriting drawing commands: erased letters and removed pictures leave the page, the rest stays byte for byte.
+
+import { type PDFContext, type PDFDict, type PDFObject, type PDFRef, PDFStream } from '@cantoo/pdf-lib'
+import {
+  apply,
+  boundsUnder,
+  holds,
+  IDENTITY,
+  invert,
+  type Matrix,
+  multiply,
+  overlap,
+  type PdfRect,
+  unitSquareBox,
+} from './geometry'
+import {
+  asDict,
+  decodeStream,
+  dictIn,
+  fromLatin1,
+  key,
+  nameOf,
+  numberIn,
+  numbersIn,
+  resolved,
+  toLatin1,
+} from './objects'
+import { Scanner, type Value } from './scanner'
+import { type FontWidths, NO_FONT, readFont } from './widths'
+import { copyOf, emptyDict, fmt, hexOf, matrixText, pdfNameText, Resources } from './writing'
+
+export interface ImageRequest {
+  rect: PdfRect // where the picture is drawn now
+  target: PdfRect | null // where it is to be drawn; null takes it out
+}
+
+export interface ContentRequest {
+  /** Every glyph whose centre falls in one of these boxes goes. */
+  eraseText: readonly PdfRect[]
+  images: readonly ImageRequest[]
+}
+
+/** One entry for each entry of the request. */
+export interface ContentReport {
+  textRemoved: number[]
+  /** Of those, how many were never seen: a picture under them still shows the words. */
+  invisible: number[]
+  imagesHandled: boolean[]
+}
+
+/** Marked content whose text went, as the structure tree knows it. */
+export interface Clearance {
+  tree: number // the entry of the page or form in the tree of parents
+  mcid: number | null // null: the form as a whole
+}
+
+/** A picture that has to be drawn over the page, since what surrounds it would cut it off at its new place. */
+export interface LiftedPicture {
+  matrix: Matrix
+  clip: PdfRect | null
+  alpha: number
+  /** The picture's object, or its commands when it stands in the page itself. */
+  source: PDFObject | string
+}
+
+export interface Scope {
+  context: PDFContext
+  request: ContentRequest
+  report: ContentReport
+  fonts: Map<PDFDict, FontWidths>
+  clearances: Clearance[]
+  lifted: LiftedPicture[]
+}
+
+interface CommandList {
+  source: string
+  resources: PDFDict | undefined
+  start: Matrix // from the list's space to the page's user space
+  depth: number // 0: the page itself
+  tree: number | undefined
+  clip?: PdfRect
+}
+
+interface Rewritten {
+  text: string
+  resources: PDFDict | undefined // set when the list made its own
+  textWent: boolean
+}
+
+interface GraphicsState {
+  ctm: Matrix
+  font: FontWidths | undefined
+  size: number
+  tc: number // character spacing
+  tw: number // word spacing
+  th: number // horizontal scaling, 1 for 100 %
+  tl: number // leading
+  ts: number // rise
+  mode: number // how letters are painted; 3: not at all
+  alpha: number
+  clip: PdfRect | undefined
+}
+
+/** An open stretch of marked content. */
+interface Mark {
+  tag: string
+  piece: number // where its command stands in the output, or -1 when it holds no text of its own
+  property?: string // the resource that holds its properties
+  mcid?: number
+}
+
+/** Forms are entered only from lists less deep than this, which also ends forms that draw themselves. */
+const MAX_FORM_DEPTH = 8
+const SAME_IMAGE_OVERLAP = 0.8
+const CENTRE_HEIGHT = 0.3 // of a letter above its baseline, in font sizes
+const HELD_TEXT = /\/(?:ActualText|Alt|E)\b/
+const HELD_TEXT_KEYS = ['ActualText', 'Alt', 'E']
+const UNSEEN_MODES = [3, 7]
+
+const isRecord = (value: Value | undefined): value is Exclude<Value, number | boolean | null | Value[]> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+const nameIn = (value: Value | undefined) => (isRecord(value) && 'name' in value ? value.name : undefined)
+const numberOf = (value: Value | undefined) => (typeof value === 'number' ? value : 0)
+const matrixOf = (values: readonly (Value | undefined)[]): Matrix =>
+  [0, 1, 2, 3, 4, 5].map(i => numberOf(values[i])) as unknown as Matrix
+const translation = (x: number, y: number): Matrix => [1, 0, 0, 1, x, y]
+const within = (inner: PdfRect, outer: PdfRect) =>
+  inner[0] >= outer[0] - 1 && inner[1] >= outer[1] - 1 && inner[2] <= outer[2] + 1 && inner[3] <= outer[3] + 1
+
+const cutTo = (clip: PdfRect | undefined, rect: PdfRect): PdfRect =>
+  clip
+    ? [
+        Math.max(clip[0], rect[0]),
+        Math.max(clip[1], rect[1]),
+        Math.min(clip[2], rect[2]),
+        Math.min(clip[3], rect[3]),
+      ]
+    : rect
+
+/** The list with what the request asks done, or nothing when it needs no change. */
+export function rewrite(scope: Scope, list: CommandList): Rewritten | undefined {
+  return new Walk(scope, list).run()
+}
+
+type Command = (operands: readonly (Value | undefined)[]) => void
+
+/** One pass over one list of commands. */
+class Walk {
+  private readonly scanner: Scanner
+  private readonly resources: Resources
+  private readonly pieces: string[] = []
+  private copied = 0 // the source up to here stands in the pieces
+  private changed = false
+  private textWent = false
+
+  private state: GraphicsState
+  private readonly saved: GraphicsState[] = []
+  private tm = IDENTITY
+  private tlm = IDENTITY
+  /** False after text whose width is not known, until the next line begins. */
+  private placed = true
+  private readonly marks: Mark[] = []
+  private path: PdfRect | undefined
+  private clips = false
+
+  private readonly kept = new Set<string>()
+  private readonly dropped = new Set<string>()
+
+  // The stretch of the present command.
+  private from = 0
+  private to = 0
+
+  constructor(
+    private readonly scope: Scope,
+    private readonly list: CommandList,
+  ) {
+    this.scanner = new Scanner(list.source)
+    this.resources = new Resources(scope.context, list.resources)
+    this.state = {
+      ctm: list.start,
+      font: undefined,
+      size: 0,
+      tc: 0,
+      tw: 0,
+      th: 1,
+      tl: 0,
+      ts: 0,
+      mode: 0,
+      alpha: 1,
+      clip: list.clip,
+    }
+  }
+
+  run(): Rewritten | undefined {
+    const { scanner } = this
+    let operands: Value[] = []
+    let start = -1
+    for (;;) {
+      scanner.skip()
+      if (scanner.at >= scanner.s.length) break
+      const at = scanner.at
+      scanner.word = ''
+      const value = scanner.value()
+      if (value !== undefined) {
+        if (!operands.length) start = at
+        operands.push(value)
+        continue
+      }
+      if (!scanner.word) continue
+      this.from = operands.length ? start : at
+      this.to = scanner.at
+      if (Object.hasOwn(this.commands, scanner.word)) this.commands[scanner.word]!(operands)
+      operands = []
+    }
+    if (!this.changed) return undefined
+    for (const entry of this.dropped) {
+      const [kind, name] = entry.split(' ', 2) as [string, string]
+      if (!this.kept.has(entry)) this.resources.remove(kind, name)
+    }
+    this.pieces.push(this.list.source.slice(this.copied))
+    return { text: this.pieces.join(''), resources: this.resources.own, textWent: this.textWent }
+  }
+
+  private readonly commands: Record<string, Command> = {
+    q: () => this.saved.push({ ...this.state }),
+    Q: () => {
+      this.state = this.saved.pop() ?? this.state
+    },
+    cm: values => {
+      this.state.ctm = multiply(matrixOf(values), this.state.ctm)
+    },
+    gs: ([name]) => this.look(nameIn(name)),
+
+    m: ([x, y]) => this.trace(x, y),
+    l: ([x, y]) => this.trace(x, y),
+    c: ([a, b, c, d, e, f]) => this.trace(a, b, c, d, e, f),
+    v: ([a, b, c, d]) => this.trace(a, b, c, d),
+    y: ([a, b, c, d]) => this.trace(a, b, c, d),
+    re: ([x, y, w, h]) => {
+      const [right, top] = [numberOf(x) + numberOf(w), numberOf(y) + numberOf(h)]
+      this.trace(x, y, right, y, right, top, x, top)
+    },
+    W: () => {
+      this.clips = true
+    },
+    'W*': () => {
+      this.clips = true
+    },
+    ...Object.fromEntries(
+      ['n', 'S', 's', 'f', 'F', 'f*', 'B', 'B*', 'b', 'b*'].map(word => [word, () => this.endPath()]),
+    ),
+
+    BT: () => this.setLine(IDENTITY),
+    Tf: ([name, size]) => {
+      this.state.font = this.fontOf(this.resources.entry('Font', nameIn(name) ?? ''))
+      this.state.size = numberOf(size)
+    },
+    Tc: ([value]) => this.set('tc', value),
+    Tw: ([value]) => this.set('tw', value),
+    TL: ([value]) => this.set('tl', value),
+    Ts: ([value]) => this.set('ts', value),
+    Tr: ([value]) => this.set('mode', value),
+    Tz: ([value]) => {
+      this.state.th = numberOf(value) / 100
+    },
+    Td: ([x, y]) => this.nextLine(numberOf(x), numberOf(y)),
+    TD: ([x, y]) => {
+      this.state.tl = -numberOf(y)
+      this.nextLine(numberOf(x), numberOf(y))
+    },
+    Tm: values => this.setLine(matrixOf(values)),
+    'T*': () => this.nextLine(0, -this.state.tl),
+    Tj: ([text]) => this.showText(text),
+    TJ: ([text]) => this.showText(text),
+    "'": ([text]) => {
+      this.nextLine(0, -this.state.tl)
+      this.showText(text, 'T*\n')
+    },
+    '"': ([words, letters, text]) => {
+      this.set('tw', words)
+      this.set('tc', letters)
+      this.nextLine(0, -this.state.tl)
+      this.showText(text, `${fmt(numberOf(words))} Tw ${fmt(numberOf(letters))} Tc\nT*\n`)
+    },
+
+    BMC: ([tag]) => this.marks.push({ tag: nameIn(tag) ?? 'Span', piece: -1 }),
+    BDC: ([tag, properties]) => this.openMark(nameIn(tag) ?? 'Span', properties),
+    EMC: () => this.marks.pop(),
+
+    Do: ([name]) => this.draw(nameIn(name) ?? ''),
+    BI: () => {
+      this.scanner.skipInlineImage()
+      this.to = this.scanner.at
+      this.placeImage(this.list.source.slice(this.from, this.to))
+    },
+  }
+
+  /** Puts `text` in place of the present command. */
+  private replace(text: string): void {
+    this.pieces.push(this.list.source.slice(this.copied, this.from), text)
+    this.copied = this.to
+    this.changed = true
+  }
+
+  private set(name: 'tc' | 'tw' | 'tl' | 'ts' | 'mode', value: Value | undefined): void {
+    this.state[name] = numberOf(value)
+  }
+
+  private look(name: string | undefined): void {
+    const { context } = this.scope
+    const look = asDict(context, this.resources.entry('ExtGState', name ?? ''))
+    this.state.alpha = numberIn(context, look?.get(key('ca'))) ?? this.state.alpha
+    const font = resolved(context, look?.get(key('Font')))
+    if (font && 'asArray' in font) {
+      const [object, size] = (font as { asArray: () => PDFObject[] }).asArray()
+      this.state.font = this.fontOf(object)
+      this.state.size = numberIn(context, size) ?? 0
+    }
+  }
+
+  private fontOf(object: PDFObject | undefined): FontWidths | undefined {
+    const { context, fonts } = this.scope
+    const dict = asDict(context, object)
+    if (!dict) return undefined
+    const font = fonts.get(dict) ?? readFont(context, dict)
+    fonts.set(dict, font)
+    return font
+  }
+
+  private trace(...values: (Value | undefined)[]): void {
+    for (let i = 0; i < values.length; i += 2) {
+      const [x, y] = apply(this.state.ctm, numberOf(values[i]), numberOf(values[i + 1]))
+      const path = this.path ?? [x, y, x, y]
+      this.path = [Math.min(path[0], x), Math.min(path[1], y), Math.max(path[2], x), Math.max(path[3], y)]
+    }
+  }
+
+  private endPath(): void {
+    if (this.clips) this.state.clip = cutTo(this.state.clip, this.path ?? [0, 0, 0, 0])
+    this.path = undefined
+    this.clips = false
+  }
+
+  private setLine(matrix: Matrix): void {
+    this.tlm = matrix
+    this.tm = matrix
+    this.placed = true
+  }
+
+  private nextLine(x: number, y: number): void {
+    this.setLine(multiply(translation(x, y), this.tlm))
+  }
+
+  private openMark(tag: string, properties: Value | undefined): void {
+    const { context } = this.scope
+    let [holdsText, mcid]: [boolean, number | undefined] = [false, undefined]
+    const property = nameIn(properties)
+    if (isRecord(properties) && 'dict' in properties) {
+      holdsText = HELD_TEXT.test(properties.dict)
+      const number = /\/MCID\s+(\d+)/.exec(properties.dict)?.[1]
+      mcid = number === undefined ? undefined : Number(number)
+    } else if (property !== undefined) {
+      const dict = asDict(context, this.resources.entry('Properties', property))
+      holdsText = HELD_TEXT_KEYS.some(name => dict?.has(key(name)))
+      mcid = numberIn(context, dict?.get(key('MCID')))
+    }
+    let piece = -1
+    if (holdsText) {
+      // A piece of its own, which can still change once something inside it does.
+      const { source } = this.list
+      piece = this.pieces.push(source.slice(this.copied, this.from), source.slice(this.from, this.to)) - 1
+      this.copied = this.to
+    }
+    if (property !== undefined) this.kept.add(`Properties ${property}`)
+    this.marks.push({ tag, piece, property, mcid })
+  }
+
+  /** Something inside the open marks went: so does the text that they hold in its place. */
+  private clearMarks(): void {
+    this.textWent = true
+    const { tree } = this.list
+    for (const mark of this.marks) {
+      if (mark.mcid !== undefined && tree !== undefined) this.scope.clearances.push({ tree, mcid: mark.mcid })
+      if (mark.piece < 0) continue
+      const rest = mark.mcid === undefined ? 'BMC' : `<</MCID ${mark.mcid}>> BDC`
+      this.pieces[mark.piece] = `${pdfNameText(mark.tag)} ${rest}\n`
+      if (mark.property !== undefined) {
+        // Another stretch with the same properties holds the same text, which stands no longer.
+        this.kept.delete(`Properties ${mark.property}`)
+        this.dropped.add(`Properties ${mark.property}`)
+      }
+      mark.piece = -1
+      this.changed = true
+    }
+  }
+
+  private showText(operand: Value | undefined, before = ''): void {
+    const text = this.show(operand)
+    if (text) this.replace(`${before}${text}`)
+  }
+
+  /** Moves on by the text's width. Answers the command that draws what stays, or nothing when all of it does. */
+  private show(operand: Value | undefined): string | undefined {
+    const { size, tc, tw, th, ts, mode } = this.state
+    const font = this.state.font ?? NO_FONT
+    const { eraseText } = this.scope.request
+    const { textRemoved, invisible } = this.scope.report
+    const items = Array.isArray(operand) ? operand : [operand]
+    const toPage = multiply(this.tm, this.state.ctm)
+    const canErase = this.placed && !font.unsure && size !== 0 && eraseText.length > 0
+    const written: string[] = []
+    let run: number[] = []
+    let offset = 0
+    let erased = false
+    const closeRun = () => {
+      if (run.length) written.push(hexOf(run))
+      run = []
+    }
+    for (const item of items) {
+      if (typeof item === 'number') {
+        closeRun()
+        written.push(fmt(item))
+        offset -= (item / 1000) * size * th
+        continue
+      }
+      if (!isRecord(item) || !('str' in item)) continue
+      const { str } = item
+      for (let i = 0; i + font.bytes <= str.length; i += font.bytes) {
+        const code = font.bytes === 2 ? (str[i]! << 8) | str[i + 1]! : str[i]!
+        const width = font.width(code) * font.scale * size
+        const spacing = tc + (font.bytes === 1 && code === 32 ? tw : 0)
+        const advance = (width + spacing) * th
+        const [x, y] = apply(toPage, offset + advance / 2, ts + CENTRE_HEIGHT * size)
+        const box = canErase ? eraseText.findIndex(rect => holds(rect, x, y)) : -1
+        if (box < 0) for (let n = 0; n < font.bytes; n++) run.push(str[i + n]!)
+        else {
+          closeRun()
+          written.push(fmt((-(width + spacing) * 1000) / size))
+          textRemoved[box]!++
+          if (UNSEEN_MODES.includes(mode)) invisible[box]!++
+          erased = true
+        }
+        offset += advance
+      }
+    }
+    closeRun()
+    this.tm = multiply(translation(offset, 0), this.tm)
+    if (font.unsure) this.placed = false
+    if (!erased) return undefined
+    this.clearMarks()
+    return `[${written.join(' ')}] TJ\n`
+  }
+
+  private draw(name: string): void {
+    const { context } = this.scope
+    const object = this.resources.entry('XObject', name)
+    const stream = resolved(context, object)
+    if (!object || !(stream instanceof PDFStream)) return
+    const kind = nameOf(context, stream.dict.get(key('Subtype')))
+    const entry = `XObject ${name}`
+    let isGone = false
+    if (kind === 'Image') {
+      const isMask = String(resolved(context, stream.dict.get(key('ImageMask')))) === 'true'
+      isGone = !isMask && this.placeImage(object)
+    } else if (kind === 'Form' && this.list.depth < MAX_FORM_DEPTH) isGone = this.drawForm(stream)
+    if (isGone) this.dropped.add(entry)
+    else this.kept.add(entry)
+  }
+
+  /** Answers whether a changed copy took the form's place. */
+  private drawForm(form: PDFStream): boolean {
+    const { context } = this.scope
+    const { dict } = form
+    const own = numbersIn(context, dict, 'Matrix')
+    const start = multiply(own ? matrixOf(own) : IDENTITY, this.state.ctm)
+    const box = numbersIn(context, dict, 'BBox')
+    const result = rewrite(this.scope, {
+      source: toLatin1(decodeStream(form)),
+      resources: dictIn(context, dict, 'Resources') ?? this.resources.own ?? this.list.resources,
+      start,
+      depth: this.list.depth + 1,
+      tree: numberIn(context, dict.get(key('StructParents'))),
+      clip:
+        box?.length === 4
+          ? cutTo(this.state.clip, boundsUnder(start, box as unknown as PdfRect))
+          : this.state.clip,
+    })
+    if (!result) return false
+    const copy = copyOf(dict, ['Filter', 'Length', 'DecodeParms', 'PieceInfo'].map(key))
+    if (result.resources) copy.set(key('Resources'), result.resources)
+    const name = this.resources.add(
+      'XObject',
+      'QV',
+      `F${this.list.depth}`,
+      compressed(context, result.text, copy),
+    )
+    this.replace(`${pdfNameText(name)} Do\n`)
+    if (result.textWent) {
+      const tree = numberIn(context, dict.get(key('StructParent')))
+      if (tree !== undefined) this.scope.clearances.push({ tree, mcid: null })
+      this.clearMarks()
+    }
+    return true
+  }
+
+  /** Does what is asked for the picture that the present command draws; answers whether the command went. */
+  private placeImage(source: PDFObject | string): boolean {
+    const { request, report, lifted } = this.scope
+    const { ctm, clip, alpha } = this.state
+    const drawn = unitSquareBox(ctm)
+    const asked = request.images.findIndex(({ rect }) => overlap(rect, drawn) >= SAME_IMAGE_OVERLAP)
+    const image = request.images[asked]
+    if (!image) return false
+    report.imagesHandled[asked] = true
+    const { rect, target } = image
+    if (!target) {
+      this.replace('')
+      this.clearMarks()
+      return true
+    }
+    const [width, height] = [rect[2] - rect[0], rect[3] - rect[1]]
+    const back = invert(ctm)
+    if (!width || !height || !back) return false
+    const [sx, sy] = [(target[2] - target[0]) / width, (target[3] - target[1]) / height]
+    const move: Matrix = [sx, 0, 0, sy, target[0] - rect[0] * sx, target[1] - rect[1] * sy]
+    const moved = multiply(ctm, move)
+    const isWhole = !clip || within(drawn, clip)
+    if (this.list.depth === 0 && isWhole && (!clip || within(target, clip))) {
+      const stretch = this.list.source.slice(this.from, this.to)
+      this.replace(`q ${matrixText(multiply(moved, back))} cm\n${stretch}\nQ\n`)
+      return false
+    }
+    lifted.push({ matrix: moved, clip: isWhole ? null : boundsUnder(move, clip), alpha, source })
+    this.replace('')
+    return true
+  }
+}
+
+/** Registers a new stream of these commands. */
+export function compressed(context: PDFContext, text: string, dict: PDFDict = emptyDict(context)): PDFRef {
+  const stream = context.flateStream(fromLatin1(text))
+  for (const [name, value] of dict.entries()) stream.dict.set(name, value)
+  return context.register(stream)
+}

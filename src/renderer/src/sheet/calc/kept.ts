@@ -1,0 +1,118 @@
+// Kept lists: what was found out about ranges, and holds as long as their columns stand still.
+
+import { filteredRows } from '../model/filtering'
+import type { CellValue } from '../model/records'
+import type { Sheet } from '../model/workbook'
+import { FormulaCell, isLarge } from './cells'
+import type { Engine } from './engine'
+import { RunningSum, sum } from './functions/numbers'
+import { List } from './lists'
+import { FormulaError, type Ref } from './values'
+
+/** Lists shorter than this are not worth keeping. */
+const SHORT = 100
+const LIMIT = 500
+const NO_ROWS: ReadonlySet<number> = new Set()
+
+export class KeptLists {
+  private readonly engine: Engine
+  private readonly lists = new Map<string, { list: List; stamp: number }>()
+  private readonly sums = new Map<string, { stamp: number; sums: RunningSum | null }>()
+  private readonly hidden = new Map<string, { rows: Set<number>; stamp: number }>()
+
+  constructor(engine: Engine) {
+    this.engine = engine
+  }
+
+  clear(): void {
+    this.lists.clear()
+    this.sums.clear()
+    this.hidden.clear()
+  }
+
+  /** Filters and the styles that they may go by stand beside the cells. */
+  forgetFilters(): void {
+    this.hidden.clear()
+  }
+
+  /**
+   * The sum of one column's numbers. Sums that begin at the same cell, as those of a running total do, go on from
+   * one another.
+   */
+  columnSum(ref: Ref): number {
+    const { sheet, range } = ref
+    const { top, left, bottom } = range
+    const { engine } = this
+    const cells = engine.cellsOf(sheet)
+    const key = `${sheet.id}!${top},${left}`
+    const stamp = cells.stamp(left, left)
+    let running = this.sums.get(key)
+    if (running?.stamp !== stamp || cells.blocks.size) {
+      // Only a second sum from there shows that there are more to come.
+      running = { stamp, sums: null }
+      if (this.sums.size >= LIMIT) this.sums.clear()
+      this.sums.set(key, running)
+      const numbers: number[] = []
+      engine.forValues(ref, value => takeNumber(value, numbers))
+      return sum(numbers)
+    }
+    engine.note(cells, top, left, bottom, left)
+    running.sums ??= new RunningSum()
+    const { sums } = running
+    const { circles } = engine
+    const from = top + sums.length
+    if (from <= bottom) {
+      const numbers: number[] = []
+      cells.forColumn(left, from, bottom, (entry, r) => {
+        sums.fillTo(r - top)
+        takeNumber(entry instanceof FormulaCell ? engine.result(entry) : (entry as CellValue), numbers)
+        sums.add(numbers.pop() ?? 0)
+      })
+      sums.fillTo(bottom - top + 1)
+    }
+    if (circles !== engine.circles) this.sums.delete(key)
+    return sums.at(bottom - top)
+  }
+
+  /** The values of a reference in one line, kept with whatever was found out about them while nothing changes. */
+  list(ref: Ref): List {
+    const { engine } = this
+    const { sheet, range } = ref
+    const cells = engine.cellsOf(sheet)
+    const { top, left, bottom, right } = range
+    const height = bottom - top + 1
+    const width = right - left + 1
+    if (height * width < SHORT) return new List(engine.rows(ref), height, width)
+    engine.note(cells, top, left, bottom, right)
+    if (isLarge(range)) engine.noteTopic('extent')
+    const key = `${sheet.id}!${top},${left},${bottom},${right}`
+    const known = this.lists.get(key)
+    if (known?.stamp === cells.stamp(left, right)) return known.list
+    const { circles } = engine
+    const list = new List(engine.rows(ref), height, width)
+    if (this.lists.size >= LIMIT) this.lists.clear()
+    // A value read in a circle is not the cell's last word.
+    if (circles === engine.circles) this.lists.set(key, { list, stamp: cells.stamp(left, right) })
+    return list
+  }
+
+  /** The rows that a sheet's filters hide. */
+  filteredRows(sheet: Sheet): ReadonlySet<number> {
+    const { engine } = this
+    engine.noteTopic('looks')
+    const filter = sheet.field('filter')?.range ?? sheet.field('advFilter')?.range
+    if (!filter) return NO_ROWS
+    const cells = engine.cellsOf(sheet)
+    engine.note(cells, filter.top, filter.left, filter.bottom, filter.right)
+    const known = this.hidden.get(sheet.id)
+    if (known?.stamp === cells.stamp(filter.left, filter.right)) return known.rows
+    const rows = engine.unnoted(() => filteredRows(sheet, engine.evaluator!))
+    this.hidden.set(sheet.id, { rows, stamp: cells.stamp(filter.left, filter.right) })
+    return rows
+  }
+}
+
+function takeNumber(value: CellValue, numbers: number[]): void {
+  if (typeof value === 'number') numbers.push(value)
+  else if (value instanceof FormulaError) throw value
+}

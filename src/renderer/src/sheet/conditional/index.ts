@@ -1,0 +1,8 @@
+// Conditional formats: rules, what they give the cells of a sheet, and their form in workbook files.
+
+export * from './fileRules'
+export { drawCondIcon } from './icons'
+export { matchesDate, mixColor, percentile, todaySerial } from './numbers'
+export * from './rules'
+export { type CondHit, type CondStats, CondView } from './view'
+export { describeRule } from './wording'

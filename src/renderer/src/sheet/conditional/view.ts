@@ -1,0 +1,276 @@
+// Conditional looks: what the rules of a sheet give its cells, worked out once for one drawing.
+
+import { inRange, unkey } from '../model/address'
+import { provideCondLooks } from '../model/looks'
+import type { CellRange, CellStyle, CellValue, Color, CondRule, Evaluator } from '../model/records'
+import { moveFormula } from '../model/references'
+import type { Sheet } from '../model/workbook'
+import { matchesDate, mixColor, percentile, todaySerial } from './numbers'
+import { BAR_COLORS, COLOR_SCALES, iconSet } from './rules'
+
+export interface CondHit {
+  /** Laid over the cell's own look. */
+  style?: CellStyle
+  /** Fractions of the cell's inner width, from its start side. */
+  bar?: { from: number; to: number; color: Color }
+  /** Icons count from 0 for the lowest values. */
+  icon?: { set: string; index: number }
+}
+
+export interface CondStats {
+  numbers: number[]
+  sorted: number[]
+  sum: number
+  /** How often each value occurs, by its text in small letters. */
+  counts: Map<string, number>
+}
+
+type Test = (view: CondView, rule: CondRule, value: CellValue, r: number, c: number) => boolean
+
+const isEmpty = (value: CellValue) => value === null || value === undefined || value === ''
+
+function textOf(value: CellValue): string {
+  if (value === null || value === undefined) return ''
+  return typeof value === 'object' ? value.message : String(value)
+}
+
+/** Up to so many cells are read without asking where the sheet ends; more than so many only where some are stored. */
+const SMALL = 10_000
+const LARGE = 5_000_000
+
+const sizeOf = ({ top, left, bottom, right }: CellRange) => (bottom - top + 1) * (right - left + 1)
+
+const collator = new Intl.Collator()
+
+/** Numbers come before everything else; other values compare as their texts. */
+function compareValues(a: CellValue, b: CellValue): number {
+  if (typeof a === 'number' && typeof b === 'number') return a - b
+  if (typeof a === 'number' || typeof b === 'number') return typeof a === 'number' ? -1 : 1
+  return collator.compare(textOf(a), textOf(b))
+}
+
+const COMPARISONS: Readonly<Record<string, (toA: number, toB: () => number) => boolean>> = {
+  gt: toA => toA > 0,
+  lt: toA => toA < 0,
+  ge: toA => toA >= 0,
+  le: toA => toA <= 0,
+  eq: toA => toA === 0,
+  ne: toA => toA !== 0,
+  between: (toA, toB) => toA >= 0 && toB() <= 0,
+  notBetween: (toA, toB) => toA < 0 || toB() > 0,
+}
+
+const TEXT_TESTS: Readonly<Record<string, (text: string, operand: string) => boolean>> = {
+  contains: (text, operand) => operand !== '' && text.includes(operand),
+  notContains: (text, operand) => !text.includes(operand),
+  begins: (text, operand) => text.startsWith(operand),
+  ends: (text, operand) => text.endsWith(operand),
+}
+
+const AVERAGES: Readonly<Record<string, (value: number, average: number) => boolean>> = {
+  above: (value, average) => value > average,
+  below: (value, average) => value < average,
+  eqAbove: (value, average) => value >= average,
+  eqBelow: (value, average) => value <= average,
+}
+
+/** The row of a table under a key from a file; the other one for keys that it lacks. */
+const rowOf = <T>(table: Readonly<Record<string, T>>, k: string, otherwise: string): T =>
+  Object.hasOwn(table, k) ? table[k] : table[otherwise]
+
+const TESTS: Readonly<Record<string, Test>> = {
+  cell(view, rule, value, r, c) {
+    const op = rule.op ?? 'gt'
+    if (isEmpty(value) || !Object.hasOwn(COMPARISONS, op)) return false
+    const toOperand = (operand: string | undefined) => compareValues(value, view.operand(operand, rule, r, c))
+    return COMPARISONS[op](toOperand(rule.a), () => toOperand(rule.b))
+  },
+  text(view, rule, value, r, c) {
+    const operand = textOf(view.operand(rule.a, rule, r, c)).toLowerCase()
+    return rowOf(TEXT_TESTS, rule.op ?? 'contains', 'contains')(textOf(value).toLowerCase(), operand)
+  },
+  date: (view, rule, value) =>
+    typeof value === 'number' && matchesDate(value, rule.op ?? 'today', view.today),
+  duplicate: (view, rule, value) => !isEmpty(value) && view.countOf(rule, value) > 1,
+  unique: (view, rule, value) => !isEmpty(value) && view.countOf(rule, value) === 1,
+  top(view, rule, value) {
+    if (typeof value !== 'number') return false
+    const { percent, bottom, n = 10 } = rule
+    const { sorted } = view.statsOf(rule)
+    const wanted = percent ? Math.max(1, Math.floor((sorted.length * n) / 100)) : n
+    const last = sorted.length - 1
+    if (bottom) return value <= sorted[Math.min(wanted - 1, last)]
+    return value >= sorted[Math.max(sorted.length - wanted, 0)]
+  },
+  average(view, rule, value) {
+    if (typeof value !== 'number') return false
+    const { sum, numbers } = view.statsOf(rule)
+    return rowOf(AVERAGES, rule.op ?? 'above', 'above')(value, sum / numbers.length)
+  },
+  blank: (_view, _rule, value) => !textOf(value).trim(),
+  noBlank: (_view, _rule, value) => textOf(value).trim() !== '',
+  error: (_view, _rule, value) => typeof value === 'object' && value !== null,
+  noError: (_view, _rule, value) => typeof value !== 'object' || value === null,
+  formula(view, rule, _value, r, c) {
+    const result = view.operand(rule.a, rule, r, c)
+    return result === true || (typeof result === 'number' && result !== 0)
+  },
+}
+
+/** Drawing rules, which concern numbers only. */
+const DRAWN: Readonly<
+  Record<string, (hit: CondHit, rule: CondRule, value: number, stats: CondStats) => void>
+> = { bars: drawBar, scale: drawScale, icons: drawIcon }
+
+/** Made anew for every drawing, so that it always shows current values. */
+export class CondView {
+  readonly today = todaySerial()
+  private readonly sheet: Sheet
+  private readonly calc: Evaluator
+  private readonly rules: readonly CondRule[]
+  private readonly stats = new Map<string, CondStats>()
+  private readonly hits = new Map<string, CondHit | null>()
+  private end: { row: number; col: number } | null = null
+
+  constructor(sheet: Sheet, calc: Evaluator) {
+    this.sheet = sheet
+    this.calc = calc
+    this.rules = sheet.field('cond') ?? []
+  }
+
+  get any(): boolean {
+    return this.rules.length > 0
+  }
+
+  /** Null when no rule concerns the cell. */
+  at(r: number, c: number): CondHit | null {
+    if (!this.any) return null
+    const k = `${r},${c}`
+    let hit = this.hits.get(k)
+    if (hit === undefined) {
+      hit = this.workOut(r, c)
+      this.hits.set(k, hit)
+    }
+    return hit
+  }
+
+  private workOut(r: number, c: number): CondHit | null {
+    let hit = null as CondHit | null
+    let value: CellValue | undefined
+    for (const rule of this.rules) {
+      if (!inRange(rule.range, r, c)) continue
+      if (value === undefined) value = this.calc.value(this.sheet, r, c)
+      if (Object.hasOwn(DRAWN, rule.kind)) {
+        if (typeof value !== 'number') continue
+        hit ??= {}
+        DRAWN[rule.kind](hit, rule, value, this.statsOf(rule))
+      } else if (this.passes(rule, value, r, c)) {
+        // Newer rules come first: what they set stays.
+        if (rule.style) hit = { ...hit, style: { ...rule.style, ...hit?.style } }
+        if (rule.stop) break
+      }
+    }
+    return hit
+  }
+
+  /** Whether a highlighting rule holds for the value of that cell. */
+  passes(rule: CondRule, value: CellValue, r: number, c: number): boolean {
+    return Object.hasOwn(TESTS, rule.kind) && TESTS[rule.kind](this, rule, value, r, c)
+  }
+
+  /** What a rule compares with: formulas are moved from the range's first cell to this one. */
+  operand(text: string | undefined, { range }: CondRule, r: number, c: number): CellValue {
+    if (!text) return null
+    if (text.startsWith('=')) {
+      return this.calc.evalAt(moveFormula(text, r - range.top, c - range.left), this.sheet, r, c)
+    }
+    return text.trim() && Number.isFinite(Number(text)) ? Number(text) : text
+  }
+
+  countOf(rule: CondRule, value: CellValue): number {
+    return this.statsOf(rule).counts.get(textOf(value).toLowerCase()) ?? 0
+  }
+
+  statsOf({ id, range }: CondRule): CondStats {
+    const known = this.stats.get(id)
+    if (known) return known
+    const numbers: number[] = []
+    const counts = new Map<string, number>()
+    let sum = 0
+    this.forCells(range, (r, c) => {
+      const value = this.calc.value(this.sheet, r, c)
+      if (isEmpty(value)) return
+      if (typeof value === 'number') {
+        numbers.push(value)
+        sum += value
+      }
+      const text = textOf(value).toLowerCase()
+      counts.set(text, (counts.get(text) ?? 0) + 1)
+    })
+    const stats = { numbers, counts, sum, sorted: numbers.toSorted((a, b) => a - b) }
+    this.stats.set(id, stats)
+    return stats
+  }
+
+  /** The cells of a range, as far as the sheet is used. */
+  private forCells(range: CellRange, visit: (r: number, c: number) => void): void {
+    let { bottom, right } = range
+    if (sizeOf(range) > SMALL) {
+      this.end ??= this.sheet.usedEnd()
+      bottom = Math.min(bottom, this.end.row)
+      right = Math.min(right, this.end.col)
+    }
+    // One cell in a far corner makes a sheet of billions of cells, nearly all of them empty.
+    if (sizeOf({ ...range, bottom, right }) > LARGE) {
+      for (const k of this.sheet.cells.keys()) {
+        const [r, c] = unkey(k)
+        if (inRange(range, r, c)) visit(r, c)
+      }
+      return
+    }
+    for (let r = range.top; r <= bottom; r++) for (let c = range.left; c <= right; c++) visit(r, c)
+  }
+}
+
+const boundsOf = ({ sorted }: CondStats) => [sorted[0] ?? 0, sorted.at(-1) ?? 0]
+
+const NEGATIVE_BAR = '#ff0000'
+
+function drawBar(hit: CondHit, { colors }: CondRule, value: number, stats: CondStats): void {
+  if (hit.bar) return
+  const [min, max] = boundsOf(stats)
+  const low = Math.min(0, min)
+  const span = Math.max(0, max) - low || 1
+  const ends = [-low / span, (value - low) / span]
+  const color = value < 0 ? NEGATIVE_BAR : (colors?.[0] ?? BAR_COLORS[0])
+  hit.bar = { from: Math.min(...ends), to: Math.max(...ends), color }
+}
+
+function drawScale(hit: CondHit, rule: CondRule, value: number, stats: CondStats): void {
+  if (hit.style?.fill) return
+  const colors = rule.colors?.length ? rule.colors : COLOR_SCALES[0].colors
+  hit.style = { fill: scaleColor(colors, value, stats), ...hit.style }
+}
+
+function scaleColor(colors: readonly Color[], value: number, stats: CondStats): Color {
+  const [min, max] = boundsOf(stats)
+  if (max === min || colors.length === 1) return colors[0]
+  if (colors.length === 2) return mixColor(colors[0], colors[1], (value - min) / (max - min))
+  const middle = percentile(stats.sorted, 0.5)
+  if (value <= middle)
+    return mixColor(colors[0], colors[1], middle === min ? 0 : (value - min) / (middle - min))
+  return mixColor(colors[1], colors[2], max === middle ? 1 : (value - middle) / (max - middle))
+}
+
+function drawIcon(hit: CondHit, { icons, reverse }: CondRule, value: number, stats: CondStats): void {
+  if (hit.icon) return
+  const { id, count } = iconSet(icons)
+  const [min, max] = boundsOf(stats)
+  const percent = max === min ? 100 : ((value - min) / (max - min)) * 100
+  let index = percent >= 100 ? count - 1 : Math.min(count - 1, Math.floor((percent / 100) * count))
+  if (count === 3) index = percent >= 67 ? 2 : percent >= 33 ? 1 : 0
+  hit.icon = { set: id, index: reverse ? count - 1 - index : index }
+}
+
+// Sorting and filtering by colour ask for the same looks.
+provideCondLooks((sheet, calc) => new CondView(sheet, calc))
