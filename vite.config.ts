@@ -1,4 +1,5 @@
-import { resolve } from 'node:path'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join, relative, resolve, sep } from 'node:path'
 import react from '@vitejs/plugin-react'
 import { defineConfig, type HtmlTagDescriptor, type Plugin } from 'vite'
 
@@ -16,10 +17,35 @@ const typeFirst: Plugin = {
   },
 }
 
+const PDF_DATA = ['cmaps', 'standard_fonts', 'wasm', 'iccs']
+const pdfPackage = resolve(import.meta.dirname, 'node_modules/pdfjs-dist')
+
+/** What the PDF renderer reads while it draws stands beside the page, in pdf-data/. */
+const pdfData: Plugin = {
+  name: 'pdf-data',
+  generateBundle() {
+    for (const folder of PDF_DATA)
+      for (const name of readdirSync(join(pdfPackage, folder)))
+        this.emitFile({
+          type: 'asset',
+          fileName: `pdf-data/${folder}/${name}`,
+          source: readFileSync(join(pdfPackage, folder, name)),
+        })
+  },
+  configureServer({ middlewares }) {
+    middlewares.use('/pdf-data', (request, response, next) => {
+      const path = resolve(pdfPackage, `.${decodeURI(request.url ?? '').split('?')[0]}`)
+      if (!PDF_DATA.includes(relative(pdfPackage, path).split(sep)[0]!) || !existsSync(path)) return next()
+      if (path.endsWith('.wasm')) response.setHeader('content-type', 'application/wasm')
+      response.end(readFileSync(path))
+    })
+  },
+}
+
 // The page of every window. The host is built by scripts/build.mjs.
 export default defineConfig({
   root: resolve(import.meta.dirname, 'src/renderer'),
-  plugins: [react(), typeFirst],
+  plugins: [react(), typeFirst, pdfData],
   build: {
     outDir: resolve(import.meta.dirname, 'build/page'),
     emptyOutDir: true,

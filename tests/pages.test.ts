@@ -158,6 +158,14 @@ describe('a block higher than a page is cut', () => {
   })
 })
 
+test('a picture higher than its page is shown on one page', async () => {
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="2000"></svg>'
+  const attrs = { src: `data:image/svg+xml,${encodeURIComponent(svg)}`, width: 300, height: 2000 }
+  const picture = { type: 'paragraph', content: [{ type: 'image', attrs }] }
+  const { pages } = await openContent([paragraph('one'), picture, paragraph('three')])
+  expect([pages, (await book.print()).length]).toEqual([3, 3])
+})
+
 test('a manual page break holds when a floating text box follows it', async () => {
   const box = { type: 'textBox', attrs: { float: 'left' }, content: [paragraph('box')] }
   const { pages, starts } = await openContent([

@@ -67,8 +67,8 @@ function readColumn(calc: Calc, book: Workbook, c: number, from = 0, to = ROWS):
   for (let r = from; r < to; r++) calc.value(sheet, r, c)
 }
 
-/** What LibreOffice needs to open the same workbook and calculate it, less its own start; null without it. */
-function referenceSeconds(rows: readonly (readonly Typed[])[]): number | null {
+/** What LibreOffice needs for the same workbook, and of that for its own start; null without it. */
+function reference(rows: readonly (readonly Typed[])[]): { whole: number; start: number } | null {
   const folder = mkdtempSync(join(tmpdir(), 'bench-'))
   const convert = (name: string, content: Uint8Array) => {
     writeFileSync(join(folder, name), content)
@@ -89,7 +89,9 @@ function referenceSeconds(rows: readonly (readonly Typed[])[]): number | null {
     const empty = workbookFile([[1]])
     convert('first.xlsx', empty) // makes the profile
     const start = median([convert('a.xlsx', empty), convert('b.xlsx', empty), convert('c.xlsx', empty)])
-    return convert('large.xlsx', workbookFile(rows, 'single')) - start
+    const file = workbookFile(rows, 'single')
+    const whole = median([convert('d.xlsx', file), convert('e.xlsx', file), convert('f.xlsx', file)])
+    return { whole, start }
   } catch {
     return null // not installed on this machine
   } finally {
@@ -115,13 +117,15 @@ function opening(rows: readonly (readonly Typed[])[]): Measured[] {
     const typed = seconds(() => book.setCell(sheet, 60, 1, { v: i }))
     return typed + seconds(() => readView(calc, book))
   })
-  const reference = referenceSeconds(rows)
+  const other = reference(rows)
   return [
     {
       name: '200,000 cells with 20,000 formulas: opened and calculated',
       value: median(opened),
       unit: 's',
-      wanted: `under 2.3 s${reference === null ? '' : `; LibreOffice ${reference.toFixed(1)} s`}`,
+      wanted: other
+        ? `1.5 times as fast as LibreOffice (${other.whole.toFixed(1)} s, ${other.start.toFixed(1)} of them its start)`
+        : 'under 2.3 s',
     },
     {
       name: 'an edit there, and the 1,500 cells in view',

@@ -1,18 +1,15 @@
 // Measurements of files: a long Word file beside LibreOffice's own work on it, and one full of photographs.
-import { openSourcePage } from '../drawing/page'
-import { loadModule } from '../editor/load'
+import { openBuiltPage } from '../files/builtPage'
 import { openOffice } from '../files/office'
 import type { Measurement } from './drawing.bench'
 
-const PAGE = 'tests/bench/filesPage.ts'
 const ROUNDS = 3
 
 export async function run(): Promise<Measurement[]> {
-  const source = await openSourcePage()
+  const page = await openBuiltPage('tests/bench/filesPage.ts')
   const office = openOffice()
   try {
-    await loadModule(source, PAGE)
-    const file = Buffer.from(await source.call<string>(PAGE, 'makeLong'), 'base64')
+    const file = Buffer.from(await page.call<string>('makeLong'), 'base64')
     await office.read('first.docx', file.subarray(), 'txt') // its first start makes a profile
     const theirs: number[] = []
     const ours: number[] = []
@@ -20,9 +17,9 @@ export async function run(): Promise<Measurement[]> {
       const start = performance.now()
       await office.read('long.docx', file, 'docx')
       theirs.push((performance.now() - start) / 1000)
-      ours.push(await source.call<number>(PAGE, 'openAndSave'))
+      ours.push(await page.call<number>('openAndSave'))
     }
-    const photographs = await source.call<{ seconds: number; stall: number }>(PAGE, 'openPhotographs', 100)
+    const photographs = await page.call<{ seconds: number; stall: number }>('openPhotographs', 100)
     const [their, our] = [Math.min(...theirs), Math.min(...ours)]
     return [
       { name: 'a Word file of 300 pages, opened and saved', value: our, unit: 's', wanted: '' },
@@ -38,6 +35,6 @@ export async function run(): Promise<Measurement[]> {
     ]
   } finally {
     office.close()
-    await source.close()
+    await page.close()
   }
 }

@@ -10,6 +10,8 @@ const run = promisify(execFile)
 export interface Office {
   /** The file as text, as one XML document for the extension "fodt", or as a Word file of LibreOffice's own. */
   read: (name: string, data: Uint8Array, as: keyof typeof FILTERS) => Promise<string>
+  /** Several files at once, by their names: starting takes longer than reading. */
+  readAll: (files: Record<string, Uint8Array>, as: keyof typeof FILTERS) => Promise<Record<string, string>>
   close: () => void
 }
 
@@ -19,14 +21,20 @@ export function openOffice(): Office {
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-office-'))
   const output = join(folder, 'read')
   mkdirSync(output)
-  return {
-    read: async (name, data, as) => {
+  const readAll: Office['readAll'] = async (files, as) => {
+    const paths = Object.entries(files).map(([name, data]) => {
       const path = join(folder, name)
       writeFileSync(path, data)
-      const profile = `-env:UserInstallation=file://${folder}/profile`
-      await run('soffice', ['--headless', profile, '--convert-to', FILTERS[as], '--outdir', output, path])
-      return readFileSync(join(output, name.replace(/[^.]*$/, as)), 'utf8')
-    },
+      return path
+    })
+    const profile = `-env:UserInstallation=file://${folder}/profile`
+    await run('soffice', ['--headless', profile, '--convert-to', FILTERS[as], '--outdir', output, ...paths])
+    const textOf = (name: string) => readFileSync(join(output, name.replace(/[^.]*$/, as)), 'utf8')
+    return Object.fromEntries(Object.keys(files).map(name => [name, textOf(name)]))
+  }
+  return {
+    read: async (name, data, as) => (await readAll({ [name]: data }, as))[name],
+    readAll,
     close: () => rmSync(folder, { recursive: true, force: true }),
   }
 }

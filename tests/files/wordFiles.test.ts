@@ -3,30 +3,38 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { describe, expect, test } from 'vitest'
-import { parseXml, type XmlElement } from '../../src/renderer/src/office'
 import { readDocx } from '../../src/renderer/src/editor/formats/docx/read'
 import { faultOf } from '../../src/renderer/src/editor/formats/reading'
 import { documentSchema, type NodeJson } from '../../src/renderer/src/editor/schema'
+import { parseXml, type XmlElement } from '../../src/renderer/src/office'
 
 const FILES = resolve('../shared/files/docx')
 const REFERENCES = resolve('build/word-texts')
+
+const MADE = join(REFERENCES, 'made')
+const FIXTURE = resolve('tests/files/everything.fodt')
 
 /** Converted once; a file that LibreOffice refuses has no reference. */
 function makeReferences(): boolean {
   const done = join(REFERENCES, 'done')
   if (existsSync(done)) return true
   mkdirSync(REFERENCES, { recursive: true })
-  const files = readdirSync(FILES).map(name => join(FILES, name))
-  const profile = `-env:UserInstallation=file://${REFERENCES}/profile`
+  const files = existsSync(FILES) ? readdirSync(FILES).map(name => join(FILES, name)) : []
   try {
-    const options = ['--headless', profile, '--convert-to', 'fodt', '--outdir', REFERENCES]
-    execFileSync('soffice', [...options, ...files], { stdio: 'ignore', timeout: 110_000 })
+    convert('docx', MADE, [FIXTURE])
+    convert('fodt', REFERENCES, [...files, join(MADE, 'everything.docx')])
   } catch (error) {
     console.warn('no references:', error)
     return false
   }
   writeFileSync(done, '')
   return true
+}
+
+function convert(kind: string, folder: string, files: readonly string[]): void {
+  const profile = `-env:UserInstallation=file://${REFERENCES}/profile`
+  const options = ['--headless', profile, '--convert-to', kind, '--outdir', folder]
+  execFileSync('soffice', [...options, ...files], { stdio: 'ignore', timeout: 110_000 })
 }
 
 /** The words of a document, and apart from them those of its boxes and notes, which programs keep in other places. */
@@ -42,10 +50,11 @@ const wordsFrom = (text: string[], apart: string[]): Words => ({
 })
 
 /** Elements that show nothing, or what this program makes anew: labels, marks of notes, tables of contents. */
-const SILENT = /^(office:annotation|text:(tracked-changes|note-citation|number|ruby-text|table-of-content|.*-decls|.*-source)|svg:(title|desc)|math:.*|office:(forms|binary-data))$/
+const SILENT =
+  /^(office:annotation|text:(tracked-changes|note-citation|number|ruby-text|table-of-content|.*-decls|.*-source)|svg:(title|desc)|math:.*|office:(forms|binary-data))$/
 const APART = /^(text:note-body|draw:(text-box|custom-shape|rect|ellipse|line|path|polygon|polyline))$/
 
-function referenceWords(path: string): Words {
+function referenceWords(path: string, withDeleted = false): Words {
   const apart: string[] = []
   const collect = (element: XmlElement, into: string[]) => {
     for (const child of element.children) {
@@ -55,7 +64,9 @@ function referenceWords(path: string): Words {
         const own: string[] = []
         collect(child, own)
         apart.push(own.join(''))
-      } else if (!SILENT.test(child.name)) collect(child, into)
+      } else if (!SILENT.test(child.name) || (withDeleted && child.name === 'text:tracked-changes')) {
+        collect(child, into)
+      }
     }
   }
   const text: string[] = []
@@ -65,11 +76,11 @@ function referenceWords(path: string): Words {
   return wordsFrom(text, apart)
 }
 
-function documentWords(doc: NodeJson): Words {
+function documentWords(doc: NodeJson, withDeleted = false): Words {
   const apart: string[] = []
   const collect = (node: NodeJson, into: string[]) => {
     const { type, attrs = {}, marks = [] } = node
-    if (marks.some(mark => mark.type === 'deletion')) return
+    if (!withDeleted && marks.some(mark => mark.type === 'deletion')) return
     if (type === 'textBox' || type === 'noteRef') {
       const own: string[] = []
       const inner = type === 'noteRef' ? JSON.parse(attrs.content) : node
@@ -84,10 +95,63 @@ function documentWords(doc: NodeJson): Words {
   return wordsFrom(text, apart)
 }
 
-/** Where the text is not LibreOffice's, and why. */
-const DIFFERENT: Record<string, string> = {}
+const FRAMES = 'paragraphs in frames stand in the text here, and beside it there'
+const DELETED = 'LibreOffice shows text of revisions that are deletions within insertions or moves'
 
-describe.skipIf(!existsSync(FILES) || !makeReferences())('files of other programs', () => {
+/** Where the same letters stand in another order, and why. */
+const DIFFERENT: Record<string, string> = {
+  '58067.docx': DELETED,
+  'Tika-792.docx': DELETED,
+  'Bug54771b.docx': FRAMES,
+  'checkboxes.docx': FRAMES,
+  'stress010.docx': FRAMES,
+  'stress014.docx': FRAMES,
+  'stress003.docx': 'text of small shapes stands where they are anchored there, and after the paragraph here',
+}
+
+const letters = ({ text, apart }: Words) => [...text, ...apart.join('')].sort().join('')
+
+const hasReferences = makeReferences()
+
+test.skipIf(!hasReferences)(
+  'a file that LibreOffice made of its own kind opens with all it has',
+  async () => {
+    const { content, warnings } = await readDocx(new Uint8Array(readFileSync(join(MADE, 'everything.docx'))))
+    documentSchema().nodeFromJSON(content).check()
+    expect(documentWords(content)).toEqual(referenceWords(join(REFERENCES, 'everything.fodt')))
+    expect(warnings).toEqual([])
+    const shapes = (node: NodeJson): string => {
+      const { colspan, rowspan, start, columns } = node.attrs ?? {}
+      const facts = [
+        colspan,
+        rowspan && `/${rowspan}`,
+        start && `from ${start}`,
+        columns && JSON.parse(columns).count,
+      ]
+      const inner = (node.content ?? []).filter(({ type }) => type !== 'text').map(shapes)
+      return `${node.type}${facts.filter(Boolean).join('')}${inner.length ? `(${inner.join(' ')})` : ''}`
+    }
+    expect(content.content.map(shapes).join('\n')).toMatchInlineSnapshot(`
+    "heading
+    paragraph
+    paragraph(hardBreak)
+    paragraph(noteRef bookmark)
+    orderedList(listItem(paragraph orderedList(listItem(paragraph bulletList(listItem(paragraph))) listItem(paragraph))) listItem(paragraph))
+    paragraph
+    orderedListfrom 3(listItem(paragraph))
+    table(tableRow(tableCell2(paragraph) tableCell/2(paragraph)) tableRow(tableCell2(paragraph)) tableRow(tableCell(paragraph) tableCell(table(tableRow(tableCell(paragraph))) paragraph) tableCell(paragraph)))
+    paragraph
+    textBox(paragraph paragraph)
+    sectionBreak1
+    paragraph
+    paragraph
+    sectionBreak2
+    paragraph"
+  `)
+  },
+)
+
+describe.skipIf(!existsSync(FILES) || !hasReferences)('files of other programs', () => {
   const names = existsSync(FILES) ? readdirSync(FILES) : []
   test.each(names)('%s', async name => {
     const reference = join(REFERENCES, name.replace(/\.docx$/, '.fodt'))
@@ -97,12 +161,13 @@ describe.skipIf(!existsSync(FILES) || !makeReferences())('files of other program
     expect(performance.now() - started).toBeLessThan(10_000)
     if (typeof parsed === 'string') {
       expect(parsed).toMatch(/^(not_zip|not_docx|damaged|encrypted|too_large)$/)
-      if (!DIFFERENT[name]) expect(existsSync(reference)).toBe(false)
+      expect(existsSync(reference)).toBe(false)
       return
     }
     documentSchema().nodeFromJSON(parsed.content).check()
-    if (existsSync(reference) && !DIFFERENT[name]) {
-      expect(documentWords(parsed.content)).toEqual(referenceWords(reference))
-    }
+    if (!existsSync(reference)) return
+    if (DIFFERENT[name]) {
+      expect(letters(documentWords(parsed.content, true))).toBe(letters(referenceWords(reference, true)))
+    } else expect(documentWords(parsed.content)).toEqual(referenceWords(reference))
   })
 })

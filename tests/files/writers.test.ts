@@ -5,13 +5,19 @@ import { loadModule } from '../editor/load'
 import { type Office, openOffice } from './office'
 
 const PAGE = 'tests/files/writersPage.ts'
+const KINDS = ['docx', 'odt', 'rtf', 'html']
 
 let source: SourcePage
 let office: Office
+/** What LibreOffice reads from each kind of file, and from a long one. */
+let texts: Record<string, string>
 beforeAll(async () => {
   office = openOffice()
   source = await openSourcePage()
   await loadModule(source, PAGE)
+  const files: Record<string, Uint8Array> = { 'long.docx': await write('docx', 3000) }
+  for (const kind of KINDS) files[`${kind}.${kind}`] = await write(kind)
+  texts = await office.readAll(files, 'txt')
 })
 afterAll(async () => {
   office?.close()
@@ -52,8 +58,8 @@ const PHRASES = [
 /** What LibreOffice leaves out when it turns such a file into text: frames, and the boxes of tasks. */
 const NOT_AS_TEXT: Record<string, string[]> = { docx: ['نص داخل مربع'], html: ['☑'] }
 
-test.each(['docx', 'odt', 'rtf', 'html'])('%s: all words in their order', async kind => {
-  const text = await office.read(`file.${kind}`, await write(kind), 'txt')
+test.each(KINDS)('%s: all words in their order', kind => {
+  const text = texts[`${kind}.${kind}`]
   const phrases = PHRASES.filter(phrase => !NOT_AS_TEXT[kind]?.includes(phrase))
   const words = text.replace(/\s+/g, ' ')
   let at = 0
@@ -83,7 +89,6 @@ test('docx: revisions by author, comments with replies, notes, bookmarks, sides'
   expect(xml.match(/ترويسة كل شيء &amp; more/g)?.length).toBeGreaterThanOrEqual(2) // in each page style
 })
 
-test('a long document is written in a worker and is the same', async () => {
-  const text = await office.read('long.docx', await write('docx', 3000), 'txt')
-  expect(text).toContain('فقرة 2999')
+test('a long document, which a worker writes, is whole', () => {
+  expect(texts['long.docx']).toContain('فقرة 2999')
 })

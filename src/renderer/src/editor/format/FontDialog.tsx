@@ -8,6 +8,7 @@ import { EFFECTS, LEAST_SIZE, MOST_SIZE, UNDERLINE_VARIANTS } from './choices'
 import { hexOf } from './color'
 import { ChoiceField, FormatDialog, NumberField } from './FormatDialog'
 import { designFor, fontOf, selectionLook } from './look'
+import { asOneStep } from './undoStep'
 
 const STYLES = [
   { value: '', label: 'عادي' },
@@ -58,7 +59,7 @@ export function FontDialog({ editor, actions, onClose }: PaneProps) {
     else steps.unsetMark('italic')
     if (underline === 'none') steps.unsetMark('underline')
     else steps.setMark('underline', { variant: underline === 'single' ? null : underline })
-    steps.run()
+    asOneStep(editor, () => steps.run())
   }
 
   return (

@@ -6,6 +6,7 @@ import type { PaneProps } from '../actions'
 import { ChoiceField, type FieldChoice, FormatDialog, NumberField } from './FormatDialog'
 import { fromCm, fromPoints, inCm, inPoints } from './lengths'
 import { selectionLook } from './look'
+import { asOneStep } from './undoStep'
 
 const STANDARD_LINE = '1.15'
 
@@ -97,7 +98,7 @@ export function applyParagraph(editor: Editor, values: Values): void {
     })
   if (values.align) steps.setTextAlign(values.align)
   else steps.unsetTextAlign()
-  steps.run()
+  asOneStep(editor, () => steps.run())
 }
 
 export function ParagraphDialog({ editor, onClose }: PaneProps) {

@@ -6,13 +6,15 @@ import { INDENT_STEP } from '../paragraph'
 import { formattingMarksOn, selectParagraph, toggleFormattingMarks } from '../text'
 import { fontOf, selectionLook } from './look'
 import { clearFormatting, isPainting, nextSize, setSize, togglePainter } from './text'
+import { asOneStep } from './undoStep'
 
 const canEdit = ({ editor }: EditorContext) => editor.isEditable
 
 /** A command that is one chain of the editor's own, with the focus back in the text. */
 const chain = (steps: (chain: ChainedCommands, context: EditorContext) => ChainedCommands) => ({
   allowed: canEdit,
-  run: (context: EditorContext) => steps(context.editor.chain().focus(), context).run(),
+  run: (context: EditorContext) =>
+    asOneStep(context.editor, () => steps(context.editor.chain().focus(), context).run()),
 })
 
 const hasMark =

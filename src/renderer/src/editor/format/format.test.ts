@@ -4,8 +4,8 @@ import type { EditorContext } from '../actions'
 import { runCommand } from '../actions'
 import { DEFAULT_LAYOUT } from '../pageLayout/model'
 import type { MarkJson, NodeJson } from '../schema'
-import { openEditor } from '../testing/clients'
-import { select } from '../testing/edits'
+import { openClient, openEditor } from '../testing/clients'
+import { select, type } from '../testing/edits'
 import { PARAGRAPH_COMMANDS, TEXT_COMMANDS } from './commands'
 import { fromCm, fromPoints, inCm, inPoints } from './lengths'
 import { fontOf, selectionLook } from './look'
@@ -98,6 +98,27 @@ test('the format painter paints once, on the next selected text', async () => {
   await release()
   expect(editor.state.doc.lastChild?.firstChild?.marks.map(({ type }) => type.name)).toEqual(['bold'])
   expect(painter.active(context)).toBe(false)
+})
+
+test('a command is an undo step of its own, however fast it comes between letters', () => {
+  const client = openClient('Sara')
+  editor = client.editor
+  type(editor, 'words')
+  select(editor, 1, 6)
+  runCommand(TEXT_COMMANDS.bold, { editor } as EditorContext)
+  select(editor, 6)
+  type(editor, '!')
+  const states = [0, 1, 2].map(() => {
+    editor.commands.undo()
+    const first = editor.state.doc.firstChild?.firstChild
+    return [first?.text, first?.marks.length]
+  })
+  expect(states).toEqual([
+    ['words', 1],
+    ['words', 0],
+    [undefined, undefined],
+  ])
+  client.close()
 })
 
 test('a direction pressed twice goes back to that of the text, and indents lift list items', () => {

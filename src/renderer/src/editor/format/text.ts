@@ -4,6 +4,7 @@ import type { Editor } from '@tiptap/core'
 import type { Mark } from '@tiptap/pm/model'
 import { changed } from '../actions'
 import { LEAST_SIZE, MOST_SIZE, SIZES } from './choices'
+import { asOneStep } from './undoStep'
 
 /** Looks alone. Comments, revisions, links and languages are no formatting: clearing must not lose them. */
 const FORMATTING = [
@@ -29,7 +30,7 @@ export interface TextStyleChange {
 
 /** Null takes one away. */
 export const setTextStyle = (editor: Editor, change: TextStyleChange): boolean =>
-  editor.chain().focus().setMark('textStyle', change).removeEmptyTextStyle().run()
+  asOneStep(editor, () => editor.chain().focus().setMark('textStyle', change).removeEmptyTextStyle().run())
 
 /** Other sizes are left alone. */
 export function setSize(editor: Editor, points: number): void {
@@ -41,7 +42,9 @@ export const nextSize = (size: number, step: 1 | -1): number | undefined =>
   step === 1 ? SIZES.find(other => other > size) : SIZES.findLast(other => other < size)
 
 export const clearFormatting = (editor: Editor): boolean =>
-  FORMATTING.reduce((chain, name) => chain.unsetMark(name), editor.chain().focus()).run()
+  asOneStep(editor, () =>
+    FORMATTING.reduce((chain, name) => chain.unsetMark(name), editor.chain().focus()).run(),
+  )
 
 interface Painter {
   marks: readonly Mark[]
@@ -92,5 +95,5 @@ function paint(editor: Editor): void {
     for (const mark of painter.marks) tr.addMark($from.pos, $to.pos, mark)
   }
   painter.stop()
-  editor.view.dispatch(tr)
+  asOneStep(editor, () => editor.view.dispatch(tr))
 }

@@ -79,6 +79,7 @@ function loadSheets(data: Uint8Array): LoadedSheets {
   const partOf = (kind: string, usual: string) =>
     partIn(archive, [...relationships.values()].find(one => one.kind === kind)?.target ?? usual)
   const workbook = partIn(archive, main)
+  if (main !== WORKBOOK && workbook?.local !== 'workbook') throw new Error('not_xlsx')
   const strings = readSharedStrings(partOf('sharedStrings', 'xl/sharedStrings.xml'))
   const date1904 = isTrue(attributeOf(named(workbook, 'workbookPr')[0], 'date1904'))
   const styles = readStyles(partOf('styles', 'xl/styles.xml'))

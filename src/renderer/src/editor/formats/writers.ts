@@ -1,9 +1,11 @@
 // From a document to the bytes of a file. The page prepares the pictures; long documents are written in a worker.
 import { cleanSensitivity, writeSensitivity } from '../../lib/sensitivity'
 import { bakePictures } from '../../pictures'
+import { DEFAULT_LAYOUT, sanitizeLayout } from '../pageLayout/model'
 import type { NodeJson } from '../schema/json'
 import { EXT_BY_MIME, embedPictures } from './pictures'
 import type { SaveInput } from './records'
+import { WarmWorker } from './warmWorker'
 import { type Kind, WRITERS } from './writing'
 
 /** What each kind of file takes as it is; other pictures become PNG. */
@@ -28,7 +30,9 @@ async function writtenForWord(kind: Kind, input: SaveInput): Promise<Uint8Array>
 }
 
 async function written(kind: Kind, input: SaveInput): Promise<Uint8Array> {
-  const ready = { ...input, doc: await embedPictures(input.doc, PICTURES[kind]) }
+  // The native format keeps the settings as they are, also those of later versions; the others need sound numbers.
+  const layout = kind === 'dodo' ? input.layout : { ...DEFAULT_LAYOUT, ...sanitizeLayout(input.layout) }
+  const ready = { ...input, layout, doc: await embedPictures(input.doc, PICTURES[kind]) }
   return typeof Worker !== 'undefined' && isLong(ready.doc) ? inWorker(kind, ready) : WRITERS[kind](ready)
 }
 
@@ -49,13 +53,12 @@ export interface WriteMessage {
 }
 export type WriteAnswer = { bytes: Uint8Array<ArrayBuffer> } | { error: string }
 
-function inWorker(kind: Kind, input: SaveInput): Promise<Uint8Array> {
-  const worker = new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' })
-  const answer = new Promise<Uint8Array>((resolve, reject) => {
-    worker.onmessage = ({ data }: MessageEvent<WriteAnswer>) =>
-      'bytes' in data ? resolve(data.bytes) : reject(new Error(data.error))
-    worker.onerror = event => reject(new Error(event.message || 'the writing worker stopped'))
-    worker.postMessage({ kind, input } satisfies WriteMessage)
-  })
-  return answer.finally(() => worker.terminate())
+const background = new WarmWorker<WriteMessage, WriteAnswer>(
+  () => new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' }),
+)
+
+async function inWorker(kind: Kind, input: SaveInput): Promise<Uint8Array> {
+  const answer = await background.ask({ kind, input })
+  if ('error' in answer) throw new Error(answer.error)
+  return answer.bytes
 }

@@ -6,6 +6,7 @@ import type { IconName } from '../../ui'
 import { type Command, type ContextMenuRequest, type EditorContext, isAllowed, runCommand } from '../actions'
 import { copy, cut, paste, pasteAsText } from '../format/clipboard'
 import { PARAGRAPH_COMMANDS, TEXT_COMMANDS } from '../format/commands'
+import { asOneStep } from '../format/undoStep'
 import { canFloat, setWrap, WRAP_KINDS, wrapOf } from '../pageLayout'
 import { replaceIssue } from '../review/proofing'
 import { INSERT_COMMANDS } from '../ribbon/insert/commands'
@@ -54,7 +55,7 @@ function spellingItems(
     kind: 'command',
     label,
     own: true,
-    run: () => replaceIssue(editor, { ...at, text: word }, label),
+    run: () => asOneStep(editor, () => replaceIssue(editor, { ...at, text: word }, label)),
   }))
   if (!suggestions) words.push(note('…'))
   else if (!words.length) words.push(note('لا توجد اقتراحات'))
@@ -120,7 +121,7 @@ function wrapItems(editor: Editor): MenuItem[] {
         kind: 'command',
         label,
         checked: id === current,
-        run: () => setWrap(editor, id),
+        run: () => asOneStep(editor, () => setWrap(editor, id)),
       }),
     ),
   ]

@@ -5,6 +5,7 @@ import { tr, trAs } from '../../i18n'
 import { arrowKeys, Icon, RibbonPanel, stop } from '../../ui'
 import { type EditorContext, type RibbonTab, useFollow } from '../actions'
 import { TABS } from '../actions/lists'
+import { splitHistory } from '../format/undoStep'
 import { useEditable } from '../format/useEditable'
 import { ModeMenu } from './ModeMenu'
 import { ShareMenu } from './ShareMenu'
@@ -43,8 +44,10 @@ export function Ribbon({ editor, actions }: EditorContext) {
   }, [])
   const tab = shown.find(({ label }) => label === current)
 
+  // Every button is a step of its own for undo, with nothing that was typed just before or after.
+  const split = () => splitHistory(editor)
   return (
-    <div className="ribbon">
+    <div className="ribbon" onClickCapture={split} onClick={split}>
       <div className="rb-tabs" role="tablist" aria-label={tr('الشريط')} onKeyDown={tabKeys}>
         {shown.map(tab => (
           <TabButton

@@ -5,6 +5,7 @@ import type { EditorState } from '@tiptap/pm/state'
 import { type PointerEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { tr } from '../../i18n'
 import { type EditorActions, useFollow } from '../actions'
+import { asOneStep } from '../format/undoStep'
 import type { DocLayout } from '../pageLayout'
 import { dragged, type HandleName, type Handles, markerPlace, textEdges, ticks } from './scale'
 import './ruler.css'
@@ -66,13 +67,12 @@ export function Ruler({ editor, layout, setLayout, zoom }: RulerProps) {
 
   const apply = ({ name, value }: Drag) => {
     if (value === press.current.start) return
-    if (name === 'marginLeft' || name === 'marginRight') setLayout({ [name]: value })
-    else
-      editor
-        .chain()
-        .focus()
-        .setBlockAttr({ [name]: value || null })
-        .run()
+    const isMargin = name === 'marginLeft' || name === 'marginRight'
+    const indents = { [name]: value || null }
+    asOneStep(editor, () => {
+      if (isMargin) setLayout({ [name]: value })
+      else editor.chain().focus().setBlockAttr(indents).run()
+    })
   }
   const handle = (name: HandleName, title: string, className: string, x: number) => (
     <div

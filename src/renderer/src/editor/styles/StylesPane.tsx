@@ -4,6 +4,7 @@ import { tr, trWith } from '../../i18n'
 import { Icon, type IconName, PaneHead, stop } from '../../ui'
 import { type PaneProps, useFollow } from '../actions'
 import { clearFormatting } from '../format/text'
+import { splitHistory } from '../format/undoStep'
 import { useEditable } from '../format/useEditable'
 import { applyNamedStyle, currentStyleId, forgetStyle, styleFromSelection } from './apply'
 import { createStyle, putStyle, saveStyles, storedStyles } from './createStyle'
@@ -59,8 +60,9 @@ export function StylesPane({ editor, actions, onClose }: PaneProps) {
     editor.chain().setBlockAttr(PLAIN_BLOCK).unsetTextAlign().run()
   }
 
+  const split = () => splitHistory(editor)
   return (
-    <aside className="side-pane" aria-label={tr('الأنماط')}>
+    <aside className="side-pane" aria-label={tr('الأنماط')} onClickCapture={split} onClick={split}>
       <PaneHead title="الأنماط" onClose={onClose} />
       <div className="pane-body styles-pane">
         <ul>

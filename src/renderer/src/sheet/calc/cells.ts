@@ -22,9 +22,10 @@ export const TOPICS = {
 } as const
 export type Topic = keyof typeof TOPICS
 
-/** Cells of one sheet that a formula read. */
+/** Cells of one sheet that a formula read, one after the other: lists would take most of the memory. */
 export interface Read extends CellRange {
   cells: SheetCells
+  next: Read | null
 }
 
 export class FormulaCell {
@@ -45,12 +46,15 @@ export class FormulaCell {
   isOutdated = false
   /** Several values, and the cells that show them. */
   block: { rows: Rows; range: CellRange } | null = null
-  reads: Read[] = []
-  /** Of `reads`, how many the evaluation under way has met again in their order. */
-  met = 0
-  /** How many reads the evaluation under way has noted. */
+  reads: Read | null = null
+  /** The last of `reads` that the evaluation under way has met again in their order. */
+  met: Read | null = null
+  /** How many reads there are, and how many the evaluation under way has noted. */
+  gathered = 0
   noted = 0
   topics = 0
+  /** The last walk that came by. */
+  turn = 0
 
   constructor(home: SheetCells, r: number, c: number, text: string, expr: Expr, maySpill: boolean) {
     this.home = home

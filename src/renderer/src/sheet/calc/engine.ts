@@ -5,10 +5,10 @@ import { inRange, overlaps } from '../model/address'
 import { type CellRange, type CellValue, type Evaluator, MAX_COLS, MAX_ROWS } from '../model/records'
 import type { Sheet, Workbook } from '../model/workbook'
 import { Assumptions, type Overrides } from './assumptions'
-import { type Entry, FormulaCell, isLarge, SheetCells, TOPICS, type Topic } from './cells'
+import { type Entry, FormulaCell, isLarge, type Read, SheetCells, TOPICS, type Topic } from './cells'
 import { followChanges } from './changes'
 import { expressionOf } from './formula'
-import { evaluate, type Place } from './interpreter'
+import { evaluate, type Place, rangeOf } from './interpreter'
 import { KeptLists } from './kept'
 import { Names } from './names'
 import { namedCells } from './precedents'
@@ -44,6 +44,8 @@ export class Engine {
   private readonly witnesses: FormulaCell[] = []
   private deferred: FormulaCell | null = null
   private depth = 0
+  /** Counts the walks down from a cell. */
+  private turns = 0
   private isAsked = false
   /** Counts the cells that were read while they were being worked out. */
   circles = 0
@@ -154,18 +156,16 @@ export class Engine {
    */
   private prepare(first: FormulaCell): void {
     const left = [first]
-    const met = new Set<FormulaCell>()
+    const turn = ++this.turns
     while (left.length) {
       const cell = left.at(-1)!
-      if (cell.isKnown || cell.isBusy || met.has(cell)) {
+      if (cell.isKnown || cell.isBusy || cell.turn === turn) {
         left.pop()
-        if (met.has(cell) && !cell.isKnown && !cell.isBusy && cell !== first) this.attempt(cell)
+        if (!cell.isKnown && !cell.isBusy && cell !== first) this.attempt(cell)
         continue
       }
-      met.add(cell)
-      this.forUnknown(cell, below => {
-        if (!met.has(below)) left.push(below)
-      })
+      cell.turn = turn
+      this.addUnknown(cell, left)
     }
   }
 
@@ -177,18 +177,19 @@ export class Engine {
     }
   }
 
-  /** The formulas without a result that a formula names; long ranges are left to the formula itself. */
-  private forUnknown(cell: FormulaCell, visit: (below: FormulaCell) => void): void {
-    for (const { sheet, at } of namedCells(cell.expr)) {
+  /** Adds the formulas without a result that a formula names; long ranges are left to the formula itself. */
+  private addUnknown(cell: FormulaCell, list: FormulaCell[]): void {
+    for (const expr of namedCells(cell.expr)) {
+      const { sheet } = expr
       const named = sheet && (sheet.length === 1 ? this.names.sheet(sheet[0]) : null)
       if (sheet && !named) continue
       const cells = named ? this.cellsOf(named) : cell.home
-      const { top, left, bottom, right } = at(cell.r, cell.c)
+      const { top, left, bottom, right } = rangeOf(expr, cell.r, cell.c)
       if ((bottom - top + 1) * (right - left + 1) > SHORT) continue
       for (let c = left; c <= right; c++) {
         for (let r = top; r <= bottom; r++) {
           const entry = cells.get(r, c)
-          if (entry instanceof FormulaCell && !entry.isKnown) visit(entry)
+          if (entry instanceof FormulaCell && !entry.isKnown && entry.turn !== cell.turn) list.push(entry)
         }
       }
     }
@@ -303,10 +304,10 @@ export class Engine {
       for (let turn = 0; turn < 3; turn++) {
         cell.isOutdated = false
         cell.isKnown = false
-        cell.met = 0
+        cell.met = null
         cell.noted = 0
         this.show(cell, this.outcome(cell))
-        if (cell.reads.length > 4 * cell.noted + 64) this.forgetReads(cell)
+        if (cell.gathered > 4 * cell.noted + 64) this.forgetReads(cell)
         if (!cell.isOutdated) break
       }
       // It covers cells that it reads itself, by way of others.
@@ -320,8 +321,10 @@ export class Engine {
 
   /** A formula that reads other cells each time has gathered many; the next turn notes those that count. */
   private forgetReads(cell: FormulaCell): void {
-    for (const read of cell.reads) read.cells.readers.remove(read, cell)
-    cell.reads = []
+    for (let { reads: read } = cell; read; read = read.next) read.cells.readers.remove(read, cell)
+    cell.reads = null
+    cell.met = null
+    cell.gathered = 0
     cell.isOutdated = true
   }
 
@@ -583,21 +586,21 @@ function noteRead(
   bottom: number,
   right: number,
 ): void {
-  const { reads } = reader
   reader.noted++
   // Worked out again, a formula mostly reads the same cells in the same order.
-  const end = Math.min(reads.length, reader.met + 8)
-  for (let i = reader.met; i < end; i++) {
-    const read = reads[i]
+  let read = reader.met ? reader.met.next : reader.reads
+  for (let tries = 8; read && tries; tries--, read = read.next) {
     if (read.cells !== cells || read.top !== top || read.left !== left) continue
     if (read.bottom !== bottom || read.right !== right) continue
-    reader.met = i + 1
+    reader.met = read
     return
   }
-  const read = { cells, top, left, bottom, right }
-  reads.push(read)
-  reader.met = reads.length
-  cells.readers.add(read, reader)
+  const added: Read = { cells, top, left, bottom, right, next: reader.met ? reader.met.next : reader.reads }
+  if (reader.met) reader.met.next = added
+  else reader.reads = added
+  reader.met = added
+  reader.gathered++
+  cells.readers.add(added, reader)
 }
 
 function sameRange(a: CellRange, b: CellRange): boolean {

@@ -27,7 +27,8 @@ export type Expr =
   | { type: 'range'; sheet: SheetNames; top: Bound; left: Bound; bottom: Bound; right: Bound }
   | { type: 'name'; text: string; isName: boolean }
   | { type: 'unary'; op: string; arg: Expr }
-  | { type: 'binary'; op: string; a: Expr; b: Expr }
+  /** `length` counts the operators in a row, as those of a long sum. */
+  | { type: 'binary'; op: string; a: Expr; b: Expr; length: number }
   /** `name` is in capitals and without a file's prefix; empty when `callee` gives the function. */
   | { type: 'call'; name: string; callee: Expr | null; args: (Expr | null)[] }
   | { type: 'let'; names: string[]; values: Expr[]; body: Expr }
@@ -255,7 +256,8 @@ function compileBinary(node: FormulaNode, from: Origin): Expr {
   }
   let expr = compileNode(first, from)
   for (const { operator, arguments: args } of spine.reverse()) {
-    expr = { type: 'binary', op: operator, a: expr, b: compileNode(args[1], from) }
+    const length = expr.type === 'binary' ? expr.length + 1 : 1
+    expr = { type: 'binary', op: operator, a: expr, b: compileNode(args[1], from), length }
   }
   return expr
 }

@@ -88,7 +88,7 @@ function reference(
   expr: Expr & { type: 'cell' | 'range' },
   place: Place,
 ): Ref | FormulaError {
-  const range = rangeOf(expr, place)
+  const range = rangeOf(expr, place.row, place.col)
   if (!expr.sheet) return new Ref(place.cells.sheet, range)
   const sheets = sheetsNamed(engine, expr.sheet)
   if (!sheets.length) return ERR.ref
@@ -96,7 +96,8 @@ function reference(
   return more.length ? new Ref(first.sheet, range, more) : first
 }
 
-function rangeOf(expr: Expr & { type: 'cell' | 'range' }, { row, col }: Place): CellRange {
+/** The cells that a reference means in a formula at that place. */
+export function rangeOf(expr: Expr & { type: 'cell' | 'range' }, row: number, col: number): CellRange {
   if (expr.type === 'cell') {
     const r = expr.row.fixed ? expr.row.at : expr.row.at + row
     const c = expr.col.fixed ? expr.col.at : expr.col.at + col
@@ -180,29 +181,34 @@ const unquoted = (name: string) => (name.startsWith("'") ? name.slice(1, -1).rep
 
 // Operators
 
+/** Sums with more terms are worked out without a call for each. */
+const LONG_SUM = 30
+
 function evaluateBinary(engine: Engine, expr: Expr & { type: 'binary' }, place: Place): Value {
-  // A sum of thousands of terms leans to the left: no call for each.
+  if (expr.length > LONG_SUM) return evaluateLong(engine, expr, place)
+  const { op, a, b } = expr
+  if (isReferenceOperator(op)) return combine(op, evaluate(engine, a, place), evaluate(engine, b, place))
+  return calculate(op, contents(engine, a, place), contents(engine, b, place))
+}
+
+function evaluateLong(engine: Engine, expr: Expr & { type: 'binary' }, place: Place): Value {
   const spine: (Expr & { type: 'binary' })[] = []
   let first: Expr = expr
   while (first.type === 'binary') {
     spine.push(first)
     first = first.a
   }
-  const innermost = spine.at(-1)!
-  let value: Value = isReferenceOperator(innermost.op)
-    ? evaluate(engine, first, place)
-    : contents(engine, first, place)
-  for (let i = spine.length - 1; i >= 0; i--) {
-    const { op, b } = spine[i]
-    if (isReferenceOperator(op)) {
-      value = combine(op, value, evaluate(engine, b, place))
-      continue
-    }
-    const x = dereference(engine, value)
-    const y = contents(engine, b, place)
-    value = Array.isArray(x) || Array.isArray(y) ? map2(x, y, (p, q) => operate(op, p, q)) : operate(op, x, y)
+  let value = evaluate(engine, first, place)
+  for (const { op, b } of spine.reverse()) {
+    value = isReferenceOperator(op)
+      ? combine(op, value, evaluate(engine, b, place))
+      : calculate(op, dereference(engine, value), contents(engine, b, place))
   }
   return value
+}
+
+function calculate(op: string, x: CellValue | Rows, y: CellValue | Rows): CellValue | Rows {
+  return Array.isArray(x) || Array.isArray(y) ? map2(x, y, (p, q) => operate(op, p, q)) : operate(op, x, y)
 }
 
 const isReferenceOperator = (op: string) => op === ':' || op === ' ' || op === ','

@@ -1,13 +1,8 @@
 // Precedents: the cells that a formula names in its text, told without working it out.
 
-import type { CellRange } from '../model/records'
-import type { Bound, Expr, SheetNames } from './formula'
+import type { Expr } from './formula'
 
-export interface NamedCells {
-  sheet: SheetNames
-  /** In a formula that stands at that place. */
-  at: (r: number, c: number) => CellRange
-}
+export type NamedCells = Expr & { type: 'cell' | 'range' }
 
 const known = new WeakMap<Expr, readonly NamedCells[]>()
 
@@ -20,8 +15,6 @@ export function namedCells(expr: Expr): readonly NamedCells[] {
   return list
 }
 
-const place = (bound: Bound, own: number) => (bound.fixed ? bound.at : bound.at + own)
-
 function collect(root: Expr): NamedCells[] {
   const found: NamedCells[] = []
   // A list of what is left in place of recursion: formulas nest thousands deep.
@@ -29,32 +22,10 @@ function collect(root: Expr): NamedCells[] {
   while (left.length) {
     const expr = left.pop()
     switch (expr?.type) {
-      case 'cell': {
-        const { row, col, sheet } = expr
-        found.push({
-          sheet,
-          at: (r, c) => ({
-            top: place(row, r),
-            bottom: place(row, r),
-            left: place(col, c),
-            right: place(col, c),
-          }),
-        })
+      case 'cell':
+      case 'range':
+        found.push(expr)
         break
-      }
-      case 'range': {
-        const { top, left: first, bottom, right, sheet } = expr
-        found.push({
-          sheet,
-          at: (r, c) => ({
-            top: Math.min(place(top, r), place(bottom, r)),
-            bottom: Math.max(place(top, r), place(bottom, r)),
-            left: Math.min(place(first, c), place(right, c)),
-            right: Math.max(place(first, c), place(right, c)),
-          }),
-        })
-        break
-      }
       case 'unary':
         left.push(expr.arg)
         break

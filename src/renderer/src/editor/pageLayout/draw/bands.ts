@@ -46,6 +46,9 @@ export interface BandText {
   draw: (classes: string, layers?: readonly Element[]) => HTMLElement
 }
 
+/** The bands of a layout. Every pass asks for those of all pages, and hardly ever has one changed. */
+const known = new WeakMap<DocLayout, { values: string; bands: Map<string, BandText> }>()
+
 export function pageBand(
   layout: DocLayout,
   box: PageBox,
@@ -53,6 +56,19 @@ export function pageBand(
   page: number,
   pages: number,
 ): BandText {
+  const values = [pages, documentValues.title, documentValues.date].join('\t')
+  let kept = known.get(layout)
+  if (kept?.values !== values) {
+    kept = { values, bands: new Map() }
+    known.set(layout, kept)
+  }
+  const name = kind + page
+  const band = kept.bands.get(name) ?? makeBand(layout, box, kind, page, pages)
+  kept.bands.set(name, band)
+  return band
+}
+
+function makeBand(layout: DocLayout, box: PageBox, kind: BandKind, page: number, pages: number): BandText {
   const { left, center, right } = bandParts(layout, kind, page, pages, documentValues)
   const [before, after] = sideMargins(layout, box, page)
   return {

@@ -86,36 +86,43 @@ function equalTo(wanted: CellValue): Condition {
   return { test: value => typeof value === 'string' && value.toLowerCase() === lower, only: wanted }
 }
 
+/** Kept from one call to the next: new lists of 100,000 places cost more than going through them. */
 let marks = new Uint8Array(0)
+let places = new Uint32Array(0)
 
-/** Visits the places in the lists where all conditions are met; says how many more lie past the stored part. */
-function forMatches(
-  lists: readonly List[],
-  conditions: readonly Condition[],
-  visit: (i: number) => void,
-): number {
+interface Met {
+  /** The places where all conditions are met; they stand there until the next call. */
+  places: Uint32Array | readonly number[]
+  /** How many more lie past the stored part of whole columns. */
+  blanks: number
+}
+
+function meet(lists: readonly List[], conditions: readonly Condition[]): Met {
   const [first] = lists
   if (lists.some(list => list.height !== first.height || list.width !== first.width)) fail()
   const indexed = conditions.findIndex(condition => condition.only !== undefined)
   if (indexed >= 0) {
-    const others = conditions.flatMap(({ test }, k) =>
-      k === indexed ? [] : [{ test, values: lists[k].values }],
-    )
-    for (const i of lists[indexed].placesOf(conditions[indexed].only!)) {
-      if (others.every(({ test, values }) => test(values[i] ?? null))) visit(i)
-    }
-    return 0
+    const found = lists[indexed].placesOf(conditions[indexed].only!)
+    if (conditions.length === 1) return { places: found, blanks: 0 }
+    const isMet = (i: number) =>
+      conditions.every(({ test }, k) => k === indexed || test(lists[k].values[i] ?? null))
+    return { places: found.filter(isMet), blanks: 0 }
   }
   const length = Math.max(...lists.map(list => list.values.length))
-  if (marks.length < length) marks = new Uint8Array(length)
+  if (marks.length < length) {
+    marks = new Uint8Array(length)
+    places = new Uint32Array(length)
+  }
   const marked = marks.fill(1, 0, length)
   conditions.forEach(({ test, sift }, k) => {
     const { values } = lists[k]
     if (sift && values.length === length) sift(lists[k].numbers, marked)
     else for (let i = 0; i < length; i++) if (marked[i] && !test(values[i] ?? null)) marked[i] = 0
   })
-  for (let i = 0; i < length; i++) if (marked[i]) visit(i)
-  return conditions.every(({ test }) => test(null)) ? first.length - length : 0
+  let count = 0
+  for (let i = 0; i < length; i++) if (marked[i]) places[count++] = i
+  const blanks = conditions.every(({ test }) => test(null)) ? first.length - length : 0
+  return { places: places.subarray(0, count), blanks }
 }
 
 /** Pairs of a range and its condition, from argument `first` on; conditions may be ranges themselves. */
@@ -156,7 +163,6 @@ function valuesLike(call: Call, i: number, list: List): List {
 
 type Summary = (numbers: number[]) => number
 
-/** Kept from one call to the next: new lists of 50,000 numbers cost more than finding them. */
 let found = new Float64Array(0)
 
 /** The numbers stand there until the next call. */
@@ -164,15 +170,17 @@ function numbersAt(values: List, lists: readonly List[], conditions: readonly Co
   if (values.height !== lists[0].height || values.width !== lists[0].width) fail()
   const { numbers, stored } = values
   const stride = lists[0].stored
-  if (found.length < numbers.length) found = new Float64Array(numbers.length)
+  const met = meet(lists, conditions).places
+  if (found.length < met.length) found = new Float64Array(met.length)
   let count = 0
-  forMatches(lists, conditions, place => {
+  for (let k = 0; k < met.length; k++) {
+    const place = met[k]
     // Lists cut at a sheet's end may differ in how much of each row they hold.
     const i = stored === stride ? place : Math.floor(place / stride) * stored + (place % stride)
     const number = numbers[i]
     if (!Number.isNaN(number)) found[count++] = number
     else failOn(values.values[i] ?? null)
-  })
+  }
   return found.subarray(0, count) as unknown as number[]
 }
 
@@ -195,8 +203,8 @@ const overMany = (summary: Summary) => (call: Call) => {
 
 const countMany = (call: Call) =>
   eachCondition(call, 0, (conditions, lists) => {
-    let count = 0
-    return forMatches(lists, conditions, () => count++) + count
+    const met = meet(lists, conditions)
+    return met.places.length + met.blanks
   })
 
 const average: Summary = numbers => (numbers.length ? sum(numbers) / numbers.length : fail(ERR.div0))

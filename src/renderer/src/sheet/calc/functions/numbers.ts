@@ -31,7 +31,9 @@ export function roundTo(value: number, digits: number, how: (size: number) => nu
 export function sum(numbers: readonly number[]): number {
   let total = 0
   let lost = 0
-  for (const number of numbers) {
+  // By index: lists of 100,000 numbers come here, some of them typed arrays.
+  for (let i = 0; i < numbers.length; i++) {
+    const number = numbers[i]
     const next = total + number
     lost += Math.abs(total) >= Math.abs(number) ? total - next + number : number - next + total
     total = next

@@ -210,13 +210,14 @@ function alignment(textAlign: unknown, rtl: boolean): string | undefined {
   return (textAlign === 'left') === rtl ? 'right' : 'left'
 }
 
-const isSet = (setting: unknown): setting is number => setting !== null && setting !== undefined
+/** A word where a number belongs would make Word refuse the whole file. */
+const isNumber = (setting: unknown): setting is number => Number.isFinite(setting)
 
 function spacingOf({ lineHeight, spaceBefore, spaceAfter }: Attrs): string {
   return [
-    isSet(spaceBefore) && `w:before="${twips(spaceBefore)}"`,
-    isSet(spaceAfter) && `w:after="${twips(spaceAfter)}"`,
-    isSet(lineHeight) && `w:line="${Math.round(lineHeight * 240)}"`,
+    isNumber(spaceBefore) && `w:before="${twips(spaceBefore)}"`,
+    isNumber(spaceAfter) && `w:after="${twips(spaceAfter)}"`,
+    isNumber(lineHeight) && `w:line="${Math.round(lineHeight * 240)}"`,
   ]
     .filter(Boolean)
     .join(' ')

@@ -124,5 +124,7 @@ export function markProps(marks: readonly MarkJson[] = []): Props {
   for (const { type, attrs } of marks) {
     if (Object.hasOwn(MARK_PROPS, type)) Object.assign(props, MARK_PROPS[type](attrs ?? {}))
   }
+  // A run has one character style. The link around linked code shows by itself that it is one.
+  if (marks.some(({ type }) => type === 'code')) props.rStyle = value(CODE_STYLE.id)
   return props
 }

@@ -169,5 +169,5 @@ function bordersXml(
 function borderLine({ s, w, c }: CellBorder): string {
   if (s === 'none') return NO_LINE
   const color = hexColor(c) ?? '000000'
-  return `w:val="${LINES[s] ?? 'single'}" w:sz="${Math.round((w ?? 1) * 8)}" w:space="0" w:color="${color}"`
+  return `w:val="${LINES[s] ?? 'single'}" w:sz="${Math.round((Number(w) || 1) * 8)}" w:space="0" w:color="${color}"`
 }

@@ -1,0 +1,141 @@
+// Pending changes of a PDF, and the history of its states.
+
+import { type Box, overlap, type PdfRect } from './geometry'
+import type { PageMap } from './pages'
+
+interface EditBase extends Box {
+  key: string // its address among the edits, never used twice
+  page: number // in the present bytes, from 0
+}
+
+/** A line of text: in place of one in the file, or a new one. */
+export interface TextEdit extends EditBase {
+  kind: 'text'
+  text: string
+  cover: Box | null // where the line stood in the file
+  pdfRect: PdfRect | null // the same place in user space
+  size: number
+  family: string
+  bold: boolean
+  italic: boolean
+  rtl: boolean // anchored by its right edge, else by its left one
+  color: string
+  bg: string // of the cover
+}
+
+/** A picture of the file, moved, replaced or taken out. */
+export interface ImageEdit extends EditBase {
+  kind: 'image'
+  src: string | null // a replacement
+  deleted: boolean
+  origin: Box
+  pdfRect: PdfRect
+  pdfTarget: PdfRect
+  preview: string // the picture as the screen showed it
+  bg: string
+}
+
+/** A picture or signature that the user put on the page. */
+export interface StampEdit extends EditBase {
+  kind: 'stamp'
+  src: string
+  what: 'signature' | 'picture'
+}
+
+export type PdfEdit = TextEdit | ImageEdit | StampEdit
+export type Edits = ReadonlyMap<string, PdfEdit>
+
+/** A picture or signature that waits to be put on a page; its size in points. */
+export interface StampPicture {
+  src: string
+  w: number
+  h: number
+  what: 'signature' | 'picture'
+}
+
+let lastKey = 0
+
+/** Also unlike the keys of edits that were kept from an earlier window. */
+export const newKey = (prefix: string) => `${prefix}-${Date.now().toString(36)}-${++lastKey}`
+
+const SAME_PLACE = 0.8
+
+/** The edit of a block of the page, told by where the block stands: numbers change when pages move. */
+export function editOf<Kind extends 'text' | 'image'>(
+  edits: Iterable<PdfEdit>,
+  kind: Kind,
+  page: number,
+  rect: PdfRect,
+): Extract<PdfEdit, { kind: Kind }> | undefined {
+  let [best, closest]: [PdfEdit | undefined, number] = [undefined, SAME_PLACE]
+  for (const edit of edits) {
+    if (edit.kind !== kind || edit.page !== page || !('pdfRect' in edit) || !edit.pdfRect) continue
+    const same = overlap(edit.pdfRect, rect)
+    if (same >= closest) [best, closest] = [edit, same]
+  }
+  return best as Extract<PdfEdit, { kind: Kind }> | undefined
+}
+
+/** The edits at their pages' new places, without those of pages that are gone. */
+export function remapEdits(edits: Edits, map: PageMap): Edits {
+  const moved = new Map<string, PdfEdit>()
+  for (const [key, edit] of edits) {
+    const page = map[edit.page] ?? null
+    if (page !== null) moved.set(key, { ...edit, page })
+  }
+  return moved
+}
+
+export const remapPages = (pages: readonly number[], map: PageMap): number[] =>
+  pages.flatMap(page => map[page] ?? [])
+
+/** One state of the file. Bytes stand in blobs, which the browser keeps outside the page's memory. */
+export interface PdfSnap {
+  edits: Edits
+  data: Blob
+  rev: number // names this version of the bytes within the window
+  /** The page of everything that these bytes hold only covered, not erased; a page may stand here more than once. */
+  covered: readonly number[]
+}
+
+export interface PdfHistory {
+  cur: PdfSnap
+  past: readonly PdfSnap[] // the oldest first
+  future: readonly PdfSnap[] // the next one first
+}
+
+export type HistoryAction =
+  | { type: 'apply'; key: string; edit?: PdfEdit | null }
+  | { type: 'replace'; snap: PdfSnap }
+  | { type: 'undo' }
+  | { type: 'redo' }
+
+export const startHistory = (
+  data: Blob,
+  edits: Edits = new Map(),
+  covered: readonly number[] = [],
+): PdfHistory => ({
+  cur: { edits, data, rev: 0, covered },
+  past: [],
+  future: [],
+})
+
+let lastRev = 0
+export const nextRev = () => ++lastRev
+
+export function historyReducer(state: PdfHistory, action: HistoryAction): PdfHistory {
+  const { cur, past, future } = state
+  if (action.type === 'undo') {
+    const before = past.at(-1)
+    return before ? { cur: before, past: past.slice(0, -1), future: [cur, ...future] } : state
+  }
+  if (action.type === 'redo') {
+    const [after, ...rest] = future
+    return after ? { cur: after, past: [...past, cur], future: rest } : state
+  }
+  if (action.type === 'replace') return { cur: action.snap, past: [...past, cur], future: [] }
+  const edits = new Map(cur.edits)
+  if (action.edit) edits.set(action.key, action.edit)
+  else edits.delete(action.key)
+  return { cur: { ...cur, edits }, past: [...past, cur], future: [] }
+}

@@ -1,0 +1,75 @@
+// The work on a PDF's objects, by name: what a worker does for the page.
+
+import { openDocument, pagesOf } from './document'
+import type { PdfEdit } from './edits'
+import {
+  deletePages,
+  extractPages,
+  insertBlankPage,
+  insertFiles,
+  mergeFiles,
+  type PictureBytes,
+  picturesToPdf,
+  reorderPages,
+  rotatePages,
+} from './pages'
+import { type SaveHelp, savePdf } from './save'
+
+export interface NamedPicture {
+  name: string
+  data: Blob
+}
+
+export interface JobHelp extends SaveHelp {
+  /** Fails with "bad_image" for what is no picture. */
+  embeddable: (picture: NamedPicture) => Promise<PictureBytes>
+}
+
+const read = async (blob: Blob) => new Uint8Array(await blob.arrayBuffer())
+
+async function* readAll<From, To>(
+  list: readonly From[],
+  one: (item: From) => Promise<To>,
+): AsyncGenerator<To> {
+  for (const item of list) yield await one(item)
+}
+
+export const JOBS = {
+  /** How many pages can be rewritten; 0 for files that are only read. */
+  canEdit: async (_help: JobHelp, data: Blob) => {
+    try {
+      return pagesOf(await openDocument(await read(data))).length
+    } catch (error) {
+      console.info('[pdf] read only:', error)
+      return 0
+    }
+  },
+  save: async (help: JobHelp, data: Blob, edits: readonly PdfEdit[]) =>
+    savePdf(await read(data), edits, help),
+  rotatePages: async (_help: JobHelp, data: Blob, pages: readonly number[], turn: number) => ({
+    bytes: await rotatePages(await read(data), pages, turn),
+  }),
+  deletePages: async (_help: JobHelp, data: Blob, pages: readonly number[]) =>
+    deletePages(await read(data), pages),
+  reorderPages: async (_help: JobHelp, data: Blob, order: readonly number[]) =>
+    reorderPages(await read(data), order),
+  insertFiles: async (_help: JobHelp, data: Blob, at: number, files: readonly Blob[]) =>
+    insertFiles(await read(data), at, readAll(files, read)),
+  insertBlankPage: async (_help: JobHelp, data: Blob, at: number) => insertBlankPage(await read(data), at),
+  extractPages: async (_help: JobHelp, data: Blob, pages: readonly number[]) => ({
+    bytes: await extractPages(await read(data), pages),
+  }),
+  mergeFiles: async (_help: JobHelp, files: readonly Blob[]) => ({
+    bytes: await mergeFiles(readAll(files, read)),
+  }),
+  picturesToPdf: async (help: JobHelp, pictures: readonly NamedPicture[]) => ({
+    bytes: await picturesToPdf(readAll(pictures, help.embeddable)),
+  }),
+}
+
+export type Jobs = typeof JOBS
+export type JobName = keyof Jobs
+/** A job's own input, without the help. */
+export type JobInput<Name extends JobName> =
+  Parameters<Jobs[Name]> extends [JobHelp, ...infer Rest] ? Rest : never
+export type JobResult<Name extends JobName> = Awaited<ReturnType<Jobs[Name]>>

@@ -1,0 +1,66 @@
+// What lies over a page: how covers and new text stand there, on screen and in the page that is printed for saving.
+
+import { LINE_HEIGHT } from './analysis'
+import type { TextEdit } from './edits'
+import type { Box } from './geometry'
+
+const COVER_PADDING = 1
+const TRANSPARENT = 'transparent'
+
+export type OverlayPart =
+  | { kind: 'cover'; box: Box; bg: string }
+  | { kind: 'picture'; box: Box; src: string }
+  | { kind: 'text'; edit: TextEdit }
+
+export const fontStack = (family: string) =>
+  `'${family.replace(/[^\w ]/g, '')}', 'Segoe UI', Tahoma, Arial, sans-serif`
+
+/** A cover must hide what is under it. */
+export const coverColor = (bg: string) => (bg === TRANSPARENT ? '#ffffff' : bg)
+
+export const coverBox = ({ x, y, w, h }: Box): Box => ({
+  x: x - COVER_PADDING,
+  y: y - COVER_PADDING,
+  w: w + 2 * COVER_PADDING,
+  h: h + 2 * COVER_PADDING,
+})
+
+/** The edge that stays when the text grows. */
+export const textAnchor = ({ x, y, w, rtl }: Box & { rtl: boolean }, pageWidth: number) =>
+  rtl ? { right: pageWidth - x - w, top: y } : { left: x, top: y }
+
+const esc = (text: string) =>
+  text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;').replace(/"/g, '&quot;')
+
+const boxCss = ({ x, y, w, h }: Box) => `left:${x}px;top:${y}px;width:${w}px;height:${h}px`
+
+function partHtml(part: OverlayPart, width: number): string {
+  if (part.kind === 'cover')
+    return `<div style="${boxCss(coverBox(part.box))};background:${esc(coverColor(part.bg))}"></div>`
+  if (part.kind === 'picture') return `<img alt="" src="${esc(part.src)}" style="${boxCss(part.box)}">`
+  const { edit } = part
+  const place = Object.entries(textAnchor(edit, width)).map(([side, at]) => `${side}:${at}px`)
+  const style = [
+    ...place,
+    `font-family:${fontStack(edit.family)}`,
+    `font-size:${edit.size}px`,
+    `color:${edit.color}`,
+    `font-weight:${edit.bold ? 700 : 400}`,
+    `font-style:${edit.italic ? 'italic' : 'normal'}`,
+  ]
+  return `<p dir="${edit.rtl ? 'rtl' : 'ltr'}" style="${esc(style.join(';'))}">${esc(edit.text)}</p>`
+}
+
+/** A page of the shown size in points; nothing on it is fetched and no script runs. */
+export function overlayHtml(parts: readonly OverlayPart[], width: number, height: number): string {
+  return `<!doctype html><html><head><meta charset="utf-8">
+<meta http-equiv="Content-Security-Policy" content="default-src 'none'; img-src data:; style-src 'unsafe-inline'">
+<style>
+@page { margin: 0 }
+html, body { margin: 0; padding: 0; background: transparent }
+main { position: relative; width: ${width}px; height: ${height - 1}px; overflow: hidden; zoom: ${1 / 0.75} }
+main > * { position: absolute; margin: 0 }
+img { object-fit: contain }
+p { white-space: pre; line-height: ${LINE_HEIGHT} }
+</style></head><body><main>${parts.map(part => partHtml(part, width)).join('')}</main></body></html>`
+}

@@ -1,0 +1,188 @@
+// Saving: pending edits become part of the file. What is old leaves the page, what is new is drawn over it.
+
+import type { PDFContext, PDFDict } from '@cantoo/pdf-lib'
+import type { TextBox } from './analysis'
+import { contentText, drawOver, editPageContent } from './content'
+import { Copier } from './copying'
+import { boxOf, inherited, type Leaf, openDocument, pagesOf, writeDocument } from './document'
+import type { ImageEdit, PdfEdit, StampEdit, TextEdit } from './edits'
+import { grown, multiply, type PageBox, type PdfRect, uprightOver } from './geometry'
+import { key } from './objects'
+import { type OverlayPart, overlayHtml } from './overlay'
+import { textOfPages } from './pages'
+import { type ContentReport, compressed } from './rewriter'
+import { Scanner } from './scanner'
+import { matrixText, pdfNameText } from './writing'
+
+/** What saving needs done elsewhere. */
+export interface SaveHelp {
+  /** Prints a page of this size in points. */
+  print: (html: string, width: number, height: number) => Promise<Uint8Array>
+  /** Where text stands on each page of a PDF. */
+  readText: (bytes: Uint8Array) => Promise<TextBox[][]>
+  /** The picture of an edit as the page shows it, sharp enough for paper. */
+  drawPicture: (edit: ImageEdit) => Promise<string>
+}
+
+export interface SavedPdf {
+  bytes: Uint8Array
+  /** The page of every old line or picture that is only covered and may still stand in the file. */
+  covered: number[]
+}
+
+interface EditedPage {
+  index: number
+  leaf: Leaf
+  box: PageBox
+  erasing: (TextEdit & { pdfRect: PdfRect })[]
+  images: ImageEdit[]
+  texts: TextEdit[]
+  stamps: StampEdit[]
+  report: ContentReport
+}
+
+const ERASE_PADDING = 0.5
+const SAME_LINE = 0.35 // of the font size
+
+const isMoved = ({ x, y, w, h, origin }: ImageEdit) =>
+  x !== origin.x || y !== origin.y || w !== origin.w || h !== origin.h
+
+/** One that stands where it stood asks for nothing. */
+const asksNothing = (edit: ImageEdit) => !edit.deleted && !edit.src && !isMoved(edit)
+
+export async function savePdf(
+  data: Uint8Array,
+  edits: readonly PdfEdit[],
+  help: SaveHelp,
+): Promise<SavedPdf> {
+  const doc = await openDocument(data)
+  const { context } = doc
+  const leaves = pagesOf(doc)
+  const pages: EditedPage[] = []
+  for (const index of new Set(edits.map(edit => edit.page))) {
+    const leaf = leaves[index]
+    if (!leaf) continue
+    const own = edits.filter(edit => edit.page === index)
+    const texts = own.filter(edit => edit.kind === 'text')
+    const erasing = texts.filter(edit => edit.pdfRect !== null) as EditedPage['erasing']
+    const images = own.filter(edit => edit.kind === 'image').filter(edit => !asksNothing(edit))
+    const report = editPageContent(doc, leaf, {
+      eraseText: erasing.map(edit => grown(edit.pdfRect, ERASE_PADDING)),
+      images: images.map(({ pdfRect, pdfTarget, src, deleted }) => ({
+        rect: pdfRect,
+        target: src || deleted ? null : pdfTarget,
+      })),
+    })
+    const stamps = own.filter(edit => edit.kind === 'stamp')
+    pages.push({ index, leaf, box: boxOf(context, leaf.dict), erasing, images, texts, stamps, report })
+  }
+
+  const covered: number[] = []
+  const left = await textLeft(doc, pages, help)
+  for (const page of pages) {
+    const parts = await partsOf(page, left.get(page.index), help)
+    for (const part of parts) if (part.kind === 'cover') covered.push(page.index)
+    if (!parts.length) continue
+    const { width, height } = page.box
+    const printed = await help.print(overlayHtml(parts, width, height), width, height)
+    await drawOverlay(context, page, printed)
+  }
+  return { bytes: await writeDocument(doc), covered }
+}
+
+/** Reads the rewritten pages once more: whatever of an old line is still there has to be covered. */
+async function textLeft(
+  doc: Awaited<ReturnType<typeof openDocument>>,
+  pages: readonly EditedPage[],
+  { readText }: SaveHelp,
+): Promise<Map<number, TextBox[] | null>> {
+  const read = pages.filter(page => page.report.textRemoved.some(count => count > 0)).map(page => page.index)
+  if (!read.length) return new Map()
+  try {
+    const texts = await readText(await textOfPages(doc, read))
+    return new Map(read.map((index, i) => [index, texts[i] ?? null]))
+  } catch (error) {
+    console.warn('[pdf] what is left of old text cannot be told:', error)
+    return new Map(read.map(index => [index, null]))
+  }
+}
+
+function isLeft({ cover, size }: TextEdit, texts: readonly TextBox[] | null | undefined): boolean {
+  if (!texts || !cover) return true
+  return texts.some(text => {
+    const isSameLine = Math.abs(text.baseline - (cover.y + cover.h * (0.88 / 1.18))) < SAME_LINE * size
+    const common = Math.min(text.x + text.w, cover.x + cover.w) - Math.max(text.x, cover.x)
+    return isSameLine && common > Math.min(text.w, size) / 4
+  })
+}
+
+/** Later parts paint over earlier ones. */
+async function partsOf(
+  { erasing, images, texts, stamps, report }: EditedPage,
+  left: TextBox[] | null | undefined,
+  help: SaveHelp,
+): Promise<OverlayPart[]> {
+  const parts: OverlayPart[] = []
+  for (const [i, edit] of erasing.entries()) {
+    const isGone = report.textRemoved[i] && !report.invisible[i] && !isLeft(edit, left)
+    if (!isGone && edit.cover) parts.push({ kind: 'cover', box: edit.cover, bg: edit.bg })
+  }
+  for (const [i, edit] of images.entries()) {
+    const isFound = report.imagesHandled[i]
+    if (!isFound) parts.push({ kind: 'cover', box: edit.origin, bg: edit.bg })
+    const src = edit.deleted ? null : (edit.src ?? (isFound ? null : await help.drawPicture(edit)))
+    if (src) parts.push({ kind: 'picture', box: edit, src })
+  }
+  for (const stamp of stamps) parts.push({ kind: 'picture', box: stamp, src: stamp.src })
+  for (const edit of texts) if (edit.text.trim()) parts.push({ kind: 'text', edit })
+  return parts
+}
+
+async function drawOverlay(
+  context: PDFContext,
+  { leaf, box }: EditedPage,
+  printed: Uint8Array,
+): Promise<void> {
+  const overlay = await openDocument(printed)
+  const [page] = pagesOf(overlay)
+  const { rect } = boxOf(overlay.context, page!.dict)
+  const form = context.obj({ Type: 'XObject', Subtype: 'Form', BBox: [...rect] }) as PDFDict
+  const resources = inherited(overlay.context, page!.dict, 'Resources')
+  const copied = resources && new Copier(overlay.context, context).copy(resources)
+  if (copied) form.set(key('Resources'), copied)
+  const ref = compressed(context, plainMarks(contentText(overlay.context, page!.dict)), form)
+  const place = multiply([1, 0, 0, 1, -rect[0], -rect[1]], uprightOver(box))
+  drawOver(context, leaf.dict, resources => {
+    const name = resources.add('XObject', 'QV', 'O', ref)
+    return `q ${matrixText(place)} cm ${pdfNameText(name)} Do Q`
+  })
+}
+
+/**
+ * Takes the properties of marked content out: they name a structure that stays behind, and give the letters of
+ * lam-alef in an order that readers swap.
+ */
+function plainMarks(source: string): string {
+  const scanner = new Scanner(source)
+  let [text, copied, start] = ['', 0, -1]
+  let tag = ''
+  for (scanner.skip(); scanner.at < source.length; scanner.skip()) {
+    const at = scanner.at
+    scanner.word = ''
+    const value = scanner.value()
+    if (value !== undefined) {
+      if (start < 0) {
+        start = at
+        tag = typeof value === 'object' && value && 'name' in value ? value.name : 'Span'
+      }
+      continue
+    }
+    if (scanner.word === 'BI') scanner.skipInlineImage()
+    if (scanner.word === 'BDC' && start >= 0) {
+      text += `${source.slice(copied, start)}${pdfNameText(tag)} BMC`
+      copied = scanner.at
+    }
+    start = -1
+  }
+  return text + source.slice(copied)
+}

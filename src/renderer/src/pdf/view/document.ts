@@ -1,0 +1,39 @@
+// Opening PDFs with the renderer.
+
+import { GlobalWorkerOptions, getDocument, PasswordResponses, type PDFDocumentProxy } from 'pdfjs-dist'
+import workerUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
+
+GlobalWorkerOptions.workerSrc = workerUrl
+
+/** Stands beside the page; the build puts it there. */
+const DATA = new URL('pdf-data/', document.baseURI).href
+
+export interface LoadedPdf {
+  pdf: PDFDocumentProxy
+  destroy: () => void
+}
+
+/** Answers a password, or null to give up; `wrong` after a refused one. */
+export type AskPassword = (wrong: boolean) => Promise<string | null>
+
+export async function loadPdf(data: Blob | Uint8Array, askPassword: AskPassword): Promise<LoadedPdf> {
+  const bytes = data instanceof Blob ? new Uint8Array(await data.arrayBuffer()) : data.slice()
+  const task = getDocument({
+    data: bytes,
+    cMapUrl: `${DATA}cmaps/`,
+    standardFontDataUrl: `${DATA}standard_fonts/`,
+    wasmUrl: `${DATA}wasm/`,
+    iccUrl: `${DATA}iccs/`,
+    useSystemFonts: true,
+    fontExtraProperties: true,
+  })
+  const destroy = () => void task.destroy().catch(error => console.warn('[pdf]', error))
+  task.onPassword = async (answer: (password: string) => void, reason: number) => {
+    const password = await askPassword(reason === PasswordResponses.INCORRECT_PASSWORD)
+    if (password === null) destroy()
+    else answer(password)
+  }
+  return { pdf: await task.promise, destroy }
+}
+
+export const noPassword: AskPassword = async () => null

@@ -1,0 +1,36 @@
+// Drawing pages, and parts of them, into canvases.
+
+import type { PDFPageProxy } from 'pdfjs-dist'
+import { type Box, type PageBox, pageBox } from '../model/geometry'
+
+/** A browser draws nothing at all into a larger canvas. */
+const MAX_PIXELS = 64 * 1024 * 1024
+
+/** A part of the shown page as a PNG data address; null when there is nothing to draw into. */
+export async function partOfPage(page: PDFPageProxy, box: Box, wanted: number): Promise<string | null> {
+  const scale = Math.min(wanted, Math.sqrt(MAX_PIXELS / Math.max(1, box.w * box.h)))
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.max(1, Math.round(box.w * scale))
+  canvas.height = Math.max(1, Math.round(box.h * scale))
+  if (!canvas.getContext('2d')) return null
+  const viewport = page.getViewport({ scale, offsetX: -box.x * scale, offsetY: -box.y * scale })
+  await page.render({ canvas, viewport }).promise
+  return canvas.toDataURL('image/png')
+}
+
+/** What stands in the box of a page that is drawn already. */
+export function partOfCanvas(canvas: HTMLCanvasElement | null, box: Box, pageWidth: number): string | null {
+  if (!canvas) return null
+  const scale = canvas.width / pageWidth
+  const part = document.createElement('canvas')
+  part.width = Math.max(1, Math.round(box.w * scale))
+  part.height = Math.max(1, Math.round(box.h * scale))
+  const context = part.getContext('2d')
+  if (!context) return null
+  context.drawImage(canvas, -Math.round(box.x * scale), -Math.round(box.y * scale))
+  return part.toDataURL('image/png')
+}
+
+/** A page's box, as its tools and its overlay see it too. */
+export const shownBox = ({ view, rotate, userUnit }: PDFPageProxy): PageBox =>
+  pageBox({ media: view, rotate, userUnit })

@@ -1,0 +1,19 @@
+// Opened workbooks: what every reader of workbook files gives.
+
+import type { BookData } from '../model/records'
+
+export interface OpenedBook {
+  book: BookData
+  /** Arabic names of what the file holds and the workbook does not. */
+  warnings: string[]
+}
+
+/** Why a file is no workbook that can be opened. */
+export type FileFault =
+  'invalid' | 'newer' | 'unsupported' | 'encrypted' | 'too_large' | 'not a spreadsheet' | 'no sheets'
+
+export class FileError extends Error {
+  constructor(readonly reason: FileFault) {
+    super(reason)
+  }
+}

@@ -1,0 +1,255 @@
+// File formulas: shared, array and data-table formulas of a sheet, each as its cells hold it here.
+
+import { fromFileFormula } from '../../calc/fileFormula'
+import { type Expr, fixedExpression } from '../../calc/formula'
+import { mayGiveMany } from '../../calc/spilling'
+import { colIndex, colName, key, parseRange } from '../../model/address'
+import {
+  type BookSheetData,
+  type CellRange,
+  type CellRecord,
+  type DataTableDef,
+  MAX_COLS,
+  MAX_ROWS,
+} from '../../model/records'
+import { formulaRefs, moveFormula } from '../../model/references'
+import type { Intersections } from './intersections'
+import type { Attributes } from './sheetData'
+
+/** A formula as the file writes it; its cell's record already holds the stored result. */
+export interface FileFormula {
+  r: number
+  c: number
+  record: CellRecord
+  text: string
+  attributes: Attributes
+  /** It fills as many cells as it has values, in programs that know such formulas. */
+  isDynamic: boolean
+}
+
+export interface FormulaContext {
+  intersections: Intersections
+  /** Whether a formula needs what is not here, such as another workbook: its stored value stays in its place. */
+  isOutOfReach(formula: string): boolean
+}
+
+type Cells = NonNullable<BookSheetData['cells']>
+
+/** Writes the formulas into their cells. Gives the sheet's data tables. */
+export function placeFormulas(
+  formulas: readonly FileFormula[],
+  cells: Cells,
+  context: FormulaContext,
+): DataTableDef[] {
+  const shared = new Map<string, SharedFormula>()
+  for (const { r, c, text, attributes } of formulas) {
+    const { t, si } = attributes
+    if (t === 'shared' && text && !shared.has(si)) {
+      const usable = context.isOutOfReach(text) ? text : context.intersections.mark(cellFormula(text))
+      shared.set(si, new SharedFormula(usable, r, c))
+    }
+  }
+  const tables: DataTableDef[] = []
+  for (const formula of formulas) {
+    const { r, c, record, text, attributes } = formula
+    const { t } = attributes
+    if (t === 'dataTable') {
+      const table = dataTable(attributes)
+      if (table) tables.push(table)
+      continue
+    }
+    const common = t === 'shared' ? shared.get(attributes.si) : undefined
+    const source = text || common?.source
+    if (!source) continue
+    if (context.isOutOfReach(source)) continue
+    if (t === 'array') placeArray(formula, cells)
+    else record.f = common ? common.at(r, c) : context.intersections.mark(cellFormula(text))
+  }
+  for (const table of tables) fillTable(table, cells)
+  return tables
+}
+
+/** With "=", and without the line breaks around it that some files have. */
+const cellFormula = (text: string) => `=${fromFileFormula(text.trim().replace(/^=/, ''))}`
+
+// Filled-down formulas
+
+/** One bound of a reference, or the text between two of them. */
+type Piece = string | { col: number; row: number; fixedCol: string; fixedRow: string }
+
+const CELLS = /^(.*!)?(\$?)([A-Z]{1,3})(\$?)(\d{1,7})(?::(\$?)([A-Z]{1,3})(\$?)(\d{1,7}))?$/i
+const FIXED = /^(?:.*!)?\$\w+:\$\w+$/
+
+/** One formula for many cells, whose references count from the first of them. It is taken apart only once. */
+class SharedFormula {
+  private readonly pieces: Piece[] | null
+
+  constructor(
+    readonly source: string,
+    private readonly r: number,
+    private readonly c: number,
+  ) {
+    this.pieces = piecesOf(source)
+  }
+
+  at(r: number, c: number): string {
+    const down = r - this.r
+    const across = c - this.c
+    if (!this.pieces) return moveFormula(this.source, down, across)
+    let formula = ''
+    for (const piece of this.pieces) {
+      if (typeof piece === 'string') {
+        formula += piece
+        continue
+      }
+      const col = piece.fixedCol ? piece.col : piece.col + across
+      const row = piece.fixedRow ? piece.row : piece.row + down
+      const isThere = col >= 0 && row >= 0 && col < MAX_COLS && row < MAX_ROWS
+      if (!isThere) return moveFormula(this.source, down, across)
+      formula += `${piece.fixedCol}${colName(col)}${piece.fixedRow}${row + 1}`
+    }
+    return formula
+  }
+}
+
+/** Null when the formula has references of another kind, which only the model can move. */
+function piecesOf(formula: string): Piece[] | null {
+  const pieces: Piece[] = []
+  let from = 0
+  for (const { text, start, end } of formulaRefs(formula, false)) {
+    const cells = CELLS.exec(text)
+    if (!cells) {
+      if (FIXED.test(text)) continue
+      return null
+    }
+    const [, prefix = '', ...bounds] = cells
+    pieces.push(formula.slice(from, start) + prefix)
+    for (let i = 0; i < bounds.length && bounds[i + 1]; i += 4) {
+      const [fixedCol, col, fixedRow, row] = bounds.slice(i, i + 4)
+      if (i) pieces.push(':')
+      pieces.push({ fixedCol, col: colIndex(col), fixedRow, row: Number(row) - 1 })
+    }
+    from = end
+  }
+  pieces.push(formula.slice(from))
+  return pieces
+}
+
+// Array formulas
+
+/** A formula in a damaged file may claim the whole sheet. */
+const MOST_RESULTS = 100_000
+
+const sizeOf = ({ top, left, bottom, right }: CellRange) => ({
+  rows: bottom - top + 1,
+  cols: right - left + 1,
+})
+
+function placeArray({ r, c, record, text, attributes, isDynamic }: FileFormula, cells: Cells): void {
+  const formula = cellFormula(text)
+  const own = { top: r, left: c, bottom: r, right: c }
+  const named = parseRange(attributes.ref ?? '') ?? own
+  const range = sizeOf(named).rows * sizeOf(named).cols > MOST_RESULTS ? own : named
+  const { rows, cols } = sizeOf(range)
+  delete record.v
+  record.f = isDynamic ? formula : filling(formula, rows, cols)
+  for (let row = range.top; row <= range.bottom; row++) {
+    for (let col = range.left; col <= range.right; col++) {
+      if (row === r && col === c) continue
+      const { v: _v, f: _f, ...rest }: CellRecord = cells[key(row, col)] ?? {}
+      if (Object.keys(rest).length) cells[key(row, col)] = rest
+      else delete cells[key(row, col)]
+    }
+  }
+}
+
+/** An old array formula fills its own block, whatever the size of its result. */
+function filling(formula: string, rows: number, cols: number): string {
+  const expr = fixedExpression(formula)
+  const isSingle = !mayGiveMany(expr)
+  if (rows * cols === 1) return isSingle ? formula : `=INDEX(${formula.slice(1)},1,1)`
+  const size = sizeGiven(expr)
+  if (size && size.rows === rows && size.cols === cols) return formula
+  const block = cols === 1 ? `SEQUENCE(${rows})` : `SEQUENCE(${rows},${cols})`
+  const filled = `IF(${block},${formula.slice(1)})`
+  return isSingle ? `=${filled}` : `=TAKE(${filled},${rows},${cols})`
+}
+
+interface Size {
+  rows: number
+  cols: number
+}
+
+const ONE: Size = { rows: 1, cols: 1 }
+
+/** How many values an expression gives, where its text alone tells. */
+function sizeGiven(expr: Expr | null): Size | null {
+  if (!expr || !mayGiveMany(expr)) return ONE
+  switch (expr.type) {
+    case 'range':
+      return { rows: expr.bottom.at - expr.top.at + 1, cols: expr.right.at - expr.left.at + 1 }
+    case 'array':
+      return { rows: expr.rows.length, cols: expr.rows[0].length }
+    case 'unary':
+      return expr.op === '#' ? null : sizeGiven(expr.arg)
+    case 'binary':
+      return / |,|:/.test(expr.op) ? null : together([expr.a, expr.b])
+    case 'call':
+      return sizeOfCall(expr.name, expr.args)
+    default:
+      return null
+  }
+}
+
+function sizeOfCall(name: string, args: readonly (Expr | null)[]): Size | null {
+  const [first, second] = args.map(sizeGiven)
+  switch (name) {
+    case 'TRANSPOSE':
+      return first && { rows: first.cols, cols: first.rows }
+    case 'MMULT':
+      return first && second && { rows: first.rows, cols: second.cols }
+    case 'MINVERSE':
+      return first
+    case 'FREQUENCY':
+      return second && { rows: second.rows * second.cols + 1, cols: 1 }
+    case 'IF':
+    case 'IFERROR':
+      return together(args)
+    default:
+      return null
+  }
+}
+
+/** Single values, rows and columns repeat beside larger blocks. */
+function together(parts: readonly (Expr | null)[]): Size | null {
+  let size: Size | null = ONE
+  for (const part of parts) {
+    const next = sizeGiven(part)
+    if (!next || !size) return null
+    const fits = (a: number, b: number) => a === b || a === 1 || b === 1
+    if (!fits(size.rows, next.rows) || !fits(size.cols, next.cols)) return null
+    size = { rows: Math.max(size.rows, next.rows), cols: Math.max(size.cols, next.cols) }
+  }
+  return size
+}
+
+// Data tables
+
+/** The file names the block of results; the record here also holds the inputs above it and before it. */
+function dataTable({ ref = '', r1 = '', r2 = '', dt2D, dtr }: Attributes): DataTableDef | null {
+  const results = parseRange(ref)
+  if (!results?.top || !results.left || !parseRange(r1)) return null
+  const isOn = (text: string | undefined) => text === '1' || text === 'true'
+  const range = { ...results, top: results.top - 1, left: results.left - 1 }
+  if (isOn(dt2D)) return { range, rowInput: r1, ...(r2 && { colInput: r2 }) }
+  return isOn(dtr) ? { range, rowInput: r1 } : { range, colInput: r1 }
+}
+
+function fillTable({ range, rowInput = '', colInput = '' }: DataTableDef, cells: Cells): void {
+  if ((range.bottom - range.top) * (range.right - range.left) > MOST_RESULTS) return
+  for (let r = range.top + 1; r <= range.bottom; r++) {
+    for (let c = range.left + 1; c <= range.right; c++) {
+      cells[key(r, c)] = { ...cells[key(r, c)], f: `=TABLE(${rowInput},${colInput})` }
+    }
+  }
+}

@@ -1,0 +1,241 @@
+// XLSX files: the package of a workbook, macro workbook or template read into one plain record.
+
+import { type Archive, ArchiveError, openArchive, type XmlElement } from '../../../office'
+import { parseRange, splitReference } from '../../model/address'
+import type { BookData, BookProps, BookSheetData, ChartDef, SheetObject } from '../../model/records'
+import { DEFAULT_COL_WIDTH, DEFAULT_ROW_HEIGHT } from '../../model/records'
+import { newId } from '../../model/workbook'
+import { FileError, type OpenedBook } from '../records'
+import { colorReader } from './colors'
+import { Intersections } from './intersections'
+import { addPrintNames, definedNames, type FileName, readNames } from './names'
+import { attribute, first as firstIn, flag, named, Parts } from './parts'
+import { readProperties } from './properties'
+import { readSheet, type SheetContext } from './sheet'
+import { readStrings } from './strings'
+import { readStyles } from './styles'
+import { DAYS_TO_1904 } from './values'
+import { WARNINGS, type Warn, type Warning } from './warnings'
+
+/** A corner of a chart: a cell and the offset within it in pixels. */
+export interface ChartPoint {
+  r: number
+  c: number
+  dx: number
+  dy: number
+}
+
+export interface ReadChart {
+  chart: ChartDef
+  /** The sheet's place in the workbook. */
+  sheetIndex: number
+  from: ChartPoint
+  to?: ChartPoint
+  ext?: { w: number; h: number }
+}
+
+/** What the spreadsheet's other rooms read of a package. */
+export interface XlsxReaders {
+  readCharts?(bytes: Uint8Array): Promise<{ charts: ReadChart[]; skipped: number }>
+}
+
+/** Where an encrypted workbook, or one of the older kind, begins. */
+const COMPOUND = [0xd0, 0xcf, 0x11, 0xe0]
+
+/** Throws a `FileError` or an `ArchiveError` for what is no readable workbook. */
+export async function readXlsx(bytes: Uint8Array, readers: XlsxReaders = {}): Promise<OpenedBook> {
+  try {
+    return await readPackage(bytes, readers)
+  } catch (error) {
+    if (error instanceof FileError || error instanceof ArchiveError) throw error
+    console.warn('[xlsx]', error)
+    throw new FileError('invalid')
+  }
+}
+
+async function readPackage(bytes: Uint8Array, readers: XlsxReaders): Promise<OpenedBook> {
+  if (COMPOUND.every((byte, i) => bytes[i] === byte)) throw new FileError('encrypted')
+  const warnings = new Set<Warning>()
+  const warn: Warn = warning => warnings.add(warning)
+  const parts = new Parts(openArchive(bytes))
+  const main = parts.partOf('', 'officeDocument', 'xl/workbook.xml')
+  const workbook = parts.tree(main)
+  if (!main || workbook?.local !== 'workbook') throw new FileError('not a spreadsheet')
+
+  const names = readNames(workbook)
+  const context = contextOf(parts, main, workbook, names, warn)
+  const { sheets, places } = readSheets(parts, main, workbook, context)
+  if (!sheets.length) throw new FileError('no sheets')
+  for (const [tab, place] of places) addPrintNames(sheets[place], names, tab)
+  if (sheets.every(sheet => sheet.hidden)) delete sheets[0].hidden
+
+  warnOfParts(parts.archive, warn)
+  if (flag(firstIn(workbook, 'workbookProtection'), 'lockStructure')) warn(WARNINGS.protection)
+  if (parts.archive.names.some(name => /\/charts\/chart[^/]*\.xml$/.test(name)))
+    await addCharts(sheets, bytes, readers, warn)
+
+  const defined = definedNames(names, tab => places.get(tab))
+  const props: BookProps = {
+    ...(Object.keys(defined).length && { names: defined }),
+    ...(await readProperties(parts)),
+  }
+  const book: BookData = { sheets, ...(Object.keys(props).length && { props }) }
+  return { book, warnings: [...warnings] }
+}
+
+function readSheets(
+  parts: Parts,
+  main: string,
+  workbook: XmlElement,
+  context: SheetContext,
+): { sheets: BookSheetData[]; places: Map<number, number> } {
+  const targets = new Map(parts.related(main).map(each => [each.id, each]))
+  const sheets: BookSheetData[] = []
+  const places = new Map<number, number>() // of the tabs among the sheets that are read
+  named(firstIn(workbook, 'sheets'), 'sheet').forEach((tab, i) => {
+    const target = targets.get(attribute(tab, 'id'))
+    if (target?.kind === 'chartsheet') context.warn(WARNINGS.charts)
+    else if (target && target.kind !== 'worksheet') context.warn(WARNINGS.macros)
+    if (target?.kind !== 'worksheet' || !parts.archive.has(target.target)) return
+    const state = attribute(tab, 'state')
+    places.set(i, sheets.length)
+    sheets.push({
+      name: attribute(tab, 'name'),
+      ...readSheet(target.target, context),
+      ...((state === 'hidden' || state === 'veryHidden') && { hidden: true }),
+    })
+  })
+  return { sheets, places }
+}
+
+// What formulas and cells need to know of the whole workbook
+
+/** "[1]Sheet!A1", "'[1]My sheet'!A1" and "[1]!Name" stand in another workbook. */
+const OTHER_BOOK = /'[^']*\[[^\]]+\][^']*'!|\[[^[\]]+\][\p{L}\p{M}\p{N}_.]*!/u
+
+/** PivotTables are not read. */
+const READS_PIVOT = /\bGETPIVOTDATA\s*\(/i
+
+function contextOf(
+  parts: Parts,
+  main: string,
+  workbook: XmlElement,
+  names: readonly FileName[],
+  warn: Warn,
+): SheetContext {
+  const stylesPart = parts.tree(parts.partOf(main, 'styles', 'xl/styles.xml'))
+  const color = colorReader(parts.tree(parts.partOf(main, 'theme', 'xl/theme/theme1.xml')), stylesPart)
+  const styles = readStyles(stylesPart, color)
+  const stringsPart = parts.partOf(main, 'sharedStrings', 'xl/sharedStrings.xml')
+  const metadata = parts.partOf(main, 'sheetMetadata', 'xl/metadata.xml')
+
+  const outside = names.filter(({ ref }) => OTHER_BOOK.test(ref)).map(({ name }) => name)
+  const namesOutside = outside.length
+    ? new RegExp(
+        `(?<![\\p{L}\\p{N}_.\\\\])(?:${outside.map(escaped).join('|')})(?![\\p{L}\\p{N}_.\\\\(])`,
+        'iu',
+      )
+    : null
+  const single = new Set(names.filter(({ ref }) => isSingle(ref)).map(({ name }) => name.toLowerCase()))
+  return {
+    parts,
+    styles,
+    color,
+    warn,
+    values: {
+      strings: readStrings(stringsPart ? parts.bytes(stringsPart) : undefined),
+      dayShift: flag(firstIn(workbook, 'workbookPr'), 'date1904') ? DAYS_TO_1904 : 0,
+      isDate: styles.isDate,
+    },
+    hasDynamicArrays: !!metadata && /XLDAPR/.test(parts.archive.text(metadata) ?? ''),
+    intersections: new Intersections(
+      name => !single.has(name.slice(name.lastIndexOf('!') + 1).toLowerCase()),
+    ),
+    isOutOfReach(formula) {
+      const isOutside =
+        (formula.includes('[') && OTHER_BOOK.test(formula)) || (namesOutside?.test(formula) ?? false)
+      if (isOutside) warn(WARNINGS.otherBooks)
+      return isOutside || READS_PIVOT.test(formula)
+    },
+  }
+}
+
+const escaped = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
+
+/** Whether a name stands for one cell or one constant. */
+function isSingle(ref: string): boolean {
+  if (/^(?:"(?:[^"]|"")*"|[+-]?[\d.]+%?|TRUE|FALSE)$/i.test(ref)) return true
+  const range = parseRange(splitReference(ref).range)
+  return !!range && range.top === range.bottom && range.left === range.right
+}
+
+// What is not read
+
+const LEFT_OUT: readonly (readonly [part: RegExp, warning: Warning])[] = [
+  [/\/pivotTables\/[^/]+\.xml$/, WARNINGS.pivots],
+  [/\/slicers\/[^/]+\.xml$/, WARNINGS.slicers],
+  [/\/timelines\/[^/]+\.xml$/, WARNINGS.timelines],
+  [/\/vbaProject\.bin$/, WARNINGS.macros],
+  [/\/(?:activeX|ctrlProps)\/[^/]+\.xml$/, WARNINGS.controls],
+]
+
+function warnOfParts(archive: Archive, warn: Warn): void {
+  for (const [part, warning] of LEFT_OUT) if (archive.names.some(name => part.test(name))) warn(warning)
+  for (const name of archive.names) {
+    if (!/\/drawings\/drawing[^/]*\.xml$/.test(name)) continue
+    const xml = archive.text(name) ?? ''
+    if (/<(?:\w+:)?pic[\s>]/.test(xml)) warn(WARNINGS.pictures)
+    if (/<(?:\w+:)?(?:sp|cxnSp)[\s>]/.test(xml)) warn(WARNINGS.shapes)
+  }
+}
+
+// Charts
+
+async function addCharts(
+  sheets: readonly BookSheetData[],
+  bytes: Uint8Array,
+  { readCharts }: XlsxReaders,
+  warn: Warn,
+): Promise<void> {
+  if (!readCharts) {
+    warn(WARNINGS.charts)
+    return
+  }
+  try {
+    const { charts, skipped } = await readCharts(bytes)
+    if (skipped) warn(WARNINGS.someCharts)
+    for (const chart of charts) {
+      const sheet = sheets[chart.sheetIndex]
+      if (sheet) sheet.objects = { ...sheet.objects, [newId()]: chartObject(chart, sheet) }
+    }
+  } catch (error) {
+    console.warn('[xlsx]', error)
+    warn(WARNINGS.charts)
+  }
+}
+
+const USUAL = { w: 480, h: 288 }
+const LEAST = { w: 80, h: 60 }
+
+function chartObject({ chart, from, to, ext }: ReadChart, sheet: BookSheetData): SheetObject {
+  const size = ext ?? (to ? sizeBetween(from, to, sheet) : { w: 0, h: 0 })
+  return {
+    kind: 'chart',
+    chart,
+    anchor: { ...from },
+    w: Math.max(LEAST.w, Math.round(size.w) || USUAL.w),
+    h: Math.max(LEAST.h, Math.round(size.h) || USUAL.h),
+  }
+}
+
+export function sizeBetween(
+  from: ChartPoint,
+  to: ChartPoint,
+  { rows = {}, cols = {} }: BookSheetData,
+): { w: number; h: number } {
+  let w = to.dx - from.dx
+  let h = to.dy - from.dy
+  for (let c = from.c; c < to.c; c++) w += cols[c]?.w ?? DEFAULT_COL_WIDTH
+  for (let r = from.r; r < to.r; r++) h += rows[r]?.h ?? DEFAULT_ROW_HEIGHT
+  return { w, h }
+}

@@ -1,0 +1,69 @@
+// File names: the defined names of a workbook, and the print settings that files keep among them.
+
+import { textIn, type XmlElement } from '../../../office'
+import { fromFileFormula } from '../../calc/fileFormula'
+import { parseRange, splitReference } from '../../model/address'
+import { nameKey, validName } from '../../model/names'
+import { type BookSheetData, MAX_COLS, MAX_ROWS, type NameDef } from '../../model/records'
+import { attribute, flag, named, numberOf } from './parts'
+
+export interface FileName {
+  name: string
+  /** Without "=". */
+  ref: string
+  /** The number of its sheet among all tabs; undefined for a name of the whole workbook. */
+  tab: number | undefined
+  hidden: boolean
+  comment: string
+}
+
+export function readNames(workbook: XmlElement): FileName[] {
+  return named(named(workbook, 'definedNames')[0], 'definedName').map(element => ({
+    name: attribute(element, 'name'),
+    ref: fromFileFormula(textIn(element).trim()),
+    tab: numberOf(element, 'localSheetId'),
+    hidden: flag(element, 'hidden'),
+    comment: attribute(element, 'comment'),
+  }))
+}
+
+/** Names that programs give by themselves. */
+const BUILT_IN = /^_xlnm\./i
+
+/** `place` gives a tab's place among the sheets that were read. */
+export function definedNames(
+  names: readonly FileName[],
+  place: (tab: number) => number | undefined,
+): Record<string, NameDef> {
+  const defined: Record<string, NameDef> = {}
+  for (const { name, ref, tab, comment } of names) {
+    if (BUILT_IN.test(name) || !ref || !isUsable(name)) continue
+    const at = tab === undefined ? undefined : place(tab)
+    if (tab !== undefined && at === undefined) continue
+    const scope = at === undefined ? undefined : `#${at}`
+    defined[nameKey(name, scope)] = { ref: `=${ref}`, ...(scope && { scope }), ...(comment && { comment }) }
+  }
+  return defined
+}
+
+/** Older files have names in other letters than this program gives; formulas find them all the same. */
+const isUsable = (name: string) => validName(name) || /^[\p{L}_\\][\p{L}\p{M}\p{N}_.\\?]*$/u.test(name)
+
+/** The print area and the titles repeated on every page. */
+export function addPrintNames(sheet: BookSheetData, names: readonly FileName[], tab: number): void {
+  for (const { name, ref, tab: own } of names) {
+    if (own !== tab) continue
+    const kind = name.toLowerCase()
+    const areas = ref
+      .split(/,(?=(?:[^']*'[^']*')*[^']*$)/)
+      .map(text => parseRange(splitReference(text).range))
+    if (kind === '_xlnm.print_area' && areas[0]) sheet.page = { ...sheet.page, area: areas[0] }
+    if (kind !== '_xlnm.print_titles') continue
+    for (const area of areas) {
+      if (!area) continue
+      const { top, left, bottom, right } = area
+      if (left === 0 && right === MAX_COLS - 1) sheet.page = { ...sheet.page, titleRows: [top, bottom] }
+      else if (top === 0 && bottom === MAX_ROWS - 1) sheet.page = { ...sheet.page, titleCols: [left, right] }
+    }
+  }
+}

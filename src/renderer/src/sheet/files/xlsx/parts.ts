@@ -1,0 +1,78 @@
+// Parts of a workbook's package: found by their relationships, read as elements, missing ones as nothing.
+
+import {
+  type Archive,
+  attributeNamed,
+  elementsIn,
+  parseXml,
+  type Relationship,
+  readRelationships,
+  type XmlElement,
+} from '../../../office'
+import { FileError } from '../records'
+
+/** Far more than any program writes into the small parts, which are read as trees. */
+const MOST_TREE = 64 * 2 ** 20 // bytes
+
+export const named = (element: XmlElement | undefined, local: string): XmlElement[] =>
+  element ? elementsIn(element).filter(child => child.local === local) : []
+
+export const first = (element: XmlElement | undefined, ...path: string[]): XmlElement | undefined =>
+  path.reduce<XmlElement | undefined>((at, local) => named(at, local)[0], element)
+
+/** '' for an element or an attribute that is not there. */
+export const attribute = (element: XmlElement | undefined, local: string): string =>
+  element ? attributeNamed(element, local) : ''
+
+export function flag(element: XmlElement | undefined, local: string, otherwise = false): boolean {
+  const text = attribute(element, local)
+  return text ? text === '1' || text === 'true' : otherwise
+}
+
+export function numberOf(element: XmlElement | undefined, local: string): number | undefined {
+  const text = attribute(element, local).trim()
+  const number = Number(text)
+  return text && Number.isFinite(number) ? number : undefined
+}
+
+/** What an element without content says by its `val`: true unless it denies it. */
+export const isOn = (parent: XmlElement | undefined, local: string): boolean => {
+  const element = first(parent, local)
+  return !!element && flag(element, 'val', true)
+}
+
+/** The package, with the faults of its lesser parts told to the console only. */
+export class Parts {
+  constructor(readonly archive: Archive) {}
+
+  /** Undefined for a part that is missing or damaged. */
+  tree(part: string | undefined): XmlElement | undefined {
+    if (!part || !this.archive.has(part)) return undefined
+    try {
+      const bytes = this.archive.bytes(part)!
+      if (bytes.length > MOST_TREE) throw new FileError('too_large')
+      return parseXml(this.archive.text(part)!)
+    } catch (error) {
+      if (error instanceof FileError) throw error
+      console.warn('[xlsx]', part, error)
+      return undefined
+    }
+  }
+
+  /** A large part as UTF-8, whatever it was written in. */
+  bytes(part: string): Uint8Array {
+    const bytes = this.archive.bytes(part) ?? new Uint8Array()
+    const isWide = (bytes[0] === 0xff && bytes[1] === 0xfe) || (bytes[0] === 0xfe && bytes[1] === 0xff)
+    return isWide ? new TextEncoder().encode(this.archive.text(part)) : bytes
+  }
+
+  related(part: string): Relationship[] {
+    return [...readRelationships(this.archive, part).values()]
+  }
+
+  /** The first part of that kind, or the name that it usually has. */
+  partOf(from: string, kind: string, usual?: string): string | undefined {
+    const found = this.related(from).find(each => each.kind === kind && this.archive.has(each.target))
+    return found?.target ?? (usual && this.archive.has(usual) ? usual : undefined)
+  }
+}

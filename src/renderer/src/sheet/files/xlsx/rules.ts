@@ -1,0 +1,186 @@
+// Sheet rules: the conditional formats and the data validation of a worksheet.
+
+import { elementsIn, textIn, type XmlElement } from '../../../office'
+import { fromFileFormula } from '../../calc/fileFormula'
+import { type FileRule, ruleFromExcel } from '../../conditional/fileRules'
+import { parseRange } from '../../model/address'
+import { calendarDate } from '../../model/dates'
+import type { CellRange, CondRule, ValidationRule } from '../../model/records'
+import { moveFormula } from '../../model/references'
+import { newId } from '../../model/workbook'
+import type { ReadColor } from './colors'
+import { attribute, first, flag, named, numberOf } from './parts'
+import { type FileStyles, fileLook } from './styles'
+
+/** The areas that a rule names. Newer lists keep theirs in an element. */
+function areasOf(element: XmlElement): CellRange[] {
+  const text = attribute(element, 'sqref') || textOf(first(element, 'sqref'))
+  return text.split(/\s+/).flatMap(part => parseRange(part) ?? [])
+}
+
+const textOf = (element: XmlElement | undefined) => (element ? textIn(element) : '')
+
+/** Formulas of such a list count from its top left cell, those of a rule here from its own range's. */
+function moved(formula: string, areas: readonly CellRange[], { top, left }: CellRange): string {
+  const firstRow = Math.min(...areas.map(area => area.top))
+  const firstCol = Math.min(...areas.map(area => area.left))
+  if (top === firstRow && left === firstCol) return formula
+  return moveFormula(`=${formula}`, top - firstRow, left - firstCol).slice(1)
+}
+
+/** Lists that newer programs add: what older ones cannot show, such as formulas that read other sheets. */
+export function newerLists(extensions: readonly XmlElement[], local: string): XmlElement[] {
+  return extensions.flatMap(list => named(list, 'ext')).flatMap(ext => named(first(ext, `${local}s`), local))
+}
+
+// Conditional formats
+
+/** Newest first, as priorities say. `onUnknown` hears of rules that have no equivalent. */
+export function readCondRules(
+  lists: readonly XmlElement[],
+  styles: FileStyles,
+  color: ReadColor,
+  onUnknown: () => void,
+): CondRule[] {
+  const extended = new Set(
+    lists.flatMap(list => named(list, 'cfRule')).map(rule => textOf(first(rule, 'extLst')).trim()),
+  )
+  const found: { priority: number; rules: CondRule[] }[] = []
+  for (const list of lists) {
+    const areas = areasOf(list)
+    for (const element of named(list, 'cfRule')) {
+      // Only further settings of a rule that the older list holds too.
+      if (extended.has(attribute(element, 'id')) && attribute(element, 'id')) continue
+      const rule = readRule(element, styles, color)
+      const rules = areas.flatMap(range => {
+        const formulae = rule.formulae?.map(formula => moved(formula, areas, range))
+        return ruleFromExcel(range, { ...rule, formulae }, newId()) ?? []
+      })
+      if (isUnknown(element) || (areas.length && !rules.length)) onUnknown()
+      else found.push({ priority: rule.priority, rules })
+    }
+  }
+  return found.sort((a, b) => a.priority - b.priority).flatMap(({ rules }) => rules)
+}
+
+/** So many standard deviations above the average: here there is only the average. */
+const isUnknown = (rule: XmlElement) => (numberOf(rule, 'stdDev') ?? 0) > 0
+
+function readRule(element: XmlElement, styles: FileStyles, color: ReadColor): FileRule {
+  const type = attribute(element, 'type')
+  const drawing = first(element, type)
+  const colors = named(drawing, 'color').map(each => argbOf(color(each)))
+  const own = first(element, 'dxf')
+  const text = attribute(element, 'text')
+  return {
+    type,
+    priority: numberOf(element, 'priority') ?? Number.MAX_SAFE_INTEGER,
+    operator: attribute(element, 'operator') || undefined,
+    formulae: elementsIn(element)
+      .filter(({ local }) => local === 'formula' || local === 'f')
+      .map(textIn),
+    text: text || undefined,
+    timePeriod: attribute(element, 'timePeriod') || undefined,
+    rank: numberOf(element, 'rank'),
+    percent: flag(element, 'percent'),
+    bottom: flag(element, 'bottom'),
+    aboveAverage: flag(element, 'aboveAverage', true),
+    equalAverage: flag(element, 'equalAverage'),
+    stopIfTrue: flag(element, 'stopIfTrue'),
+    style: own ? fileLook(own, color) : styles.look(numberOf(element, 'dxfId')),
+    color: type === 'dataBar' ? (colors[0] ?? argbOf(color(first(drawing, 'fillColor')))) : colors,
+    iconSet: attribute(drawing, 'iconSet') || '3TrafficLights1',
+    reverse: flag(drawing, 'reverse'),
+  }
+}
+
+const argbOf = (color: string | undefined) => (color ? { argb: `FF${color.slice(1)}` } : {})
+
+// Data validation
+
+const TYPES: Readonly<Record<string, ValidationRule['type']>> = {
+  whole: 'whole',
+  decimal: 'decimal',
+  list: 'list',
+  date: 'date',
+  time: 'time',
+  textLength: 'length',
+  custom: 'custom',
+}
+const OPERATORS: Readonly<Record<string, ValidationRule['op']>> = {
+  between: 'between',
+  notBetween: 'notBetween',
+  equal: 'eq',
+  notEqual: 'ne',
+  greaterThan: 'gt',
+  lessThan: 'lt',
+  greaterThanOrEqual: 'ge',
+  lessThanOrEqual: 'le',
+}
+const ALERTS: Readonly<Record<string, 'stop' | 'warning' | 'info'>> = {
+  warning: 'warning',
+  information: 'info',
+}
+
+export function readValidations(elements: readonly XmlElement[], dayShift: number): ValidationRule[] {
+  return elements.flatMap(element => {
+    const areas = areasOf(element)
+    const type = TYPES[attribute(element, 'type')] ?? 'any'
+    const limit = (name: string, range: CellRange) => {
+      const formula = textOf(first(element, name)).trim()
+      return formula ? limitOf(moved(formula, areas, range), type, dayShift) : undefined
+    }
+    const rest = {
+      type,
+      op: OPERATORS[attribute(element, 'operator')] ?? 'between',
+      blank: flag(element, 'allowBlank'),
+      // The file's word for it means the opposite.
+      dropdown: !flag(element, 'showDropDown'),
+      ...message('input', flag(element, 'showInputMessage'), {
+        title: attribute(element, 'promptTitle'),
+        text: attribute(element, 'prompt'),
+      }),
+      ...alert(element),
+    }
+    if (type === 'any' && !rest.input) return []
+    return areas.map(range => {
+      const a = limit('formula1', range)
+      const b = limit('formula2', range)
+      return { range, ...rest, ...(a !== undefined && { a }), ...(b !== undefined && { b }) }
+    })
+  })
+}
+
+function message(name: 'input', isShown: boolean, { title, text }: { title: string; text: string }) {
+  if (!isShown || !(title || text)) return {}
+  return { [name]: { ...(title && { title }), ...(text && { text }) } } as Pick<ValidationRule, 'input'>
+}
+
+function alert(element: XmlElement): Pick<ValidationRule, 'error'> {
+  const title = attribute(element, 'errorTitle')
+  const text = attribute(element, 'error')
+  // Without an alert the entry is taken whatever it is; a note that it breaks the rule comes nearest.
+  const style = flag(element, 'showErrorMessage')
+    ? (ALERTS[attribute(element, 'errorStyle')] ?? 'stop')
+    : 'info'
+  if (style === 'stop' && !title && !text) return {}
+  return { error: { style, ...(title && { title }), ...(text && { text }) } }
+}
+
+/** A list between quotes and a plain number stand as they are typed, everything else as a formula. */
+function limitOf(formula: string, type: ValidationRule['type'], dayShift: number): string {
+  const text = /^"((?:[^"]|"")*)"$/.exec(formula)
+  if (text && type === 'list') return text[1].replaceAll('""', '"')
+  const number = Number(formula)
+  if (type !== 'custom' && type !== 'list' && Number.isFinite(number)) {
+    return type === 'date' ? dateText(number + dayShift) : String(number)
+  }
+  return `=${fromFileFormula(formula)}`
+}
+
+/** A date as every computer reads it, whatever order its people write dates in. */
+function dateText(serial: number): string {
+  if (!Number.isInteger(serial) || serial < 61) return String(serial)
+  const { year, month, day } = calendarDate(serial)
+  return [String(year), String(month + 1).padStart(2, '0'), String(day).padStart(2, '0')].join('-')
+}

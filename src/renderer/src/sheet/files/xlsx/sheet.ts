@@ -1,0 +1,360 @@
+// Worksheets: one part of the package as the record of a sheet.
+
+import { textIn, type XmlElement } from '../../../office'
+import { AreaIndex } from '../../calc/areas'
+import { inRange, key, normalize, parseRange, unkey } from '../../model/address'
+import {
+  type BookSheetData,
+  type CellRange,
+  type CellRecord,
+  type CellStyle,
+  type ColProps,
+  MAX_COLS,
+  type MergeSpan,
+  type RowProps,
+  type TableDef,
+} from '../../model/records'
+import { newId } from '../../model/workbook'
+import type { ReadColor } from './colors'
+import { readFilter } from './filters'
+import { type FileFormula, type FormulaContext, placeFormulas } from './formulas'
+import { readPage } from './page'
+import { attribute, first, flag, named, numberOf, type Parts } from './parts'
+import { newerLists, readCondRules, readValidations } from './rules'
+import { type Cells, type FileRow, readSheetData } from './sheetData'
+import type { FileStyles } from './styles'
+import { readTable } from './tables'
+import { cellValue, type ValueContext } from './values'
+import { WARNINGS, type Warn } from './warnings'
+
+export interface SheetContext extends FormulaContext {
+  parts: Parts
+  styles: FileStyles
+  color: ReadColor
+  values: ValueContext
+  /** Array formulas marked in the cells' metadata fill as many cells as they have values. */
+  hasDynamicArrays: boolean
+  warn: Warn
+}
+
+const PX_PER_POINT = 96 / 72
+
+export const widthToPx = (characters: number): number => Math.round(characters * 7 + 5)
+export const ptToPx = (points: number): number => Math.round(points * PX_PER_POINT)
+
+/** The elements beside the cells, by their local names. */
+type Around = (local: string) => XmlElement[]
+
+export function readSheet(part: string, context: SheetContext): BookSheetData {
+  const cells: Cells = {}
+  const rows: Record<string, RowProps> = {}
+  const formulas: FileFormula[] = []
+  const rowLooks = new Map<number, number>()
+  const elements = new Map<string, XmlElement[]>()
+  const end = { row: -1, col: -1 }
+  const { styles, values } = context
+
+  readSheetData(context.parts.bytes(part), {
+    row(row) {
+      const props = rowProps(row)
+      if (props) rows[row.r] = props
+      if (row.attributes.s && row.attributes.customFormat) rowLooks.set(row.r, Number(row.attributes.s))
+    },
+    cell(cell) {
+      const { r, c, look, formula, attributes } = cell
+      const value = cellValue(cell, values)
+      const style = styles.cell(look)
+      const record: CellRecord = {}
+      if (value !== undefined && value !== '') record.v = value
+      if (style) record.s = style
+      // An error that was typed is one to the formulas that read it; as a text it would not be.
+      if (cell.type === 'e' && formula === undefined && value) record.f = `=${value}`
+      if (formula !== undefined) {
+        const isDynamic = cell.hasMetadata && context.hasDynamicArrays
+        formulas.push({ r, c, record, text: formula, attributes, isDynamic })
+      } else if (record.v === undefined && !style) return
+      cells[key(r, c)] = record
+      if (r > end.row) end.row = r
+      if (c > end.col) end.col = c
+    },
+    part(element) {
+      const list = elements.get(element.local)
+      if (list) list.push(element)
+      else elements.set(element.local, [element])
+    },
+  })
+
+  const around: Around = local => elements.get(local) ?? []
+  const sheet: BookSheetData = { cells, rows, cols: {}, merges: {} }
+  const dataTables = placeFormulas(formulas, cells, context)
+  if (dataTables.length) sheet.dataTables = dataTables
+  for (const k in cells) if (isEmpty(cells[k])) delete cells[k]
+  const colLooks = readColumns(sheet, around('cols'), end.col)
+  spreadLooks(cells, end, rowLooks, colLooks, styles)
+  readMerges(sheet, around('mergeCells')[0])
+  readLinks(cells, around('hyperlinks')[0], part, context)
+  readNotes(cells, part, context)
+  readView(sheet, around)
+  if (sheet.rtl) dropCommonDirection(cells)
+  readRules(sheet, around, context)
+  readTables(sheet, around, part, context)
+  const page = readPage(local => around(local)[0])
+  if (page) sheet.page = page
+  if (flag(around('sheetProtection')[0], 'sheet')) context.warn(WARNINGS.protection)
+  if (around('picture').length) context.warn(WARNINGS.background)
+  if (around('controls').length) context.warn(WARNINGS.controls)
+  return sheet
+}
+
+function isEmpty(record: CellRecord): boolean {
+  for (const _ in record) return false
+  return true
+}
+
+// Rows and columns
+
+const isOn = (text: string | undefined) => text === '1' || text === 'true'
+
+function rowProps({ attributes }: FileRow): RowProps | null {
+  const { ht, hidden, outlineLevel } = attributes
+  if (!ht && !hidden && !outlineLevel) return null
+  const props: RowProps = {}
+  const height = Number(ht)
+  if (height > 0) props.h = ptToPx(height)
+  if (isOn(hidden)) props.hidden = true
+  if (Number(outlineLevel) > 0) props.lvl = Number(outlineLevel)
+  return isEmpty(props as CellRecord) ? null : props
+}
+
+/** Widths of columns that nothing stands in are kept for so many past the last used one. */
+const PAST_END = 50
+
+/** Gives the looks of whole columns, by column. */
+function readColumns(
+  sheet: BookSheetData,
+  lists: readonly XmlElement[],
+  lastUsed: number,
+): Map<number, number> {
+  const looks = new Map<number, number>()
+  const cols: Record<string, ColProps> = {}
+  for (const element of lists.flatMap(list => named(list, 'col'))) {
+    const from = Math.max(1, numberOf(element, 'min') ?? 1) - 1
+    const to = Math.min(MAX_COLS, numberOf(element, 'max') ?? from + 1) - 1
+    const width = numberOf(element, 'width')
+    const level = numberOf(element, 'outlineLevel')
+    const look = numberOf(element, 'style')
+    const hidden = flag(element, 'hidden')
+    const last = hidden ? to : Math.min(to, Math.max(lastUsed, from) + PAST_END)
+    for (let c = from; c <= last; c++) {
+      const props: ColProps = {
+        ...(width && { w: widthToPx(width) }),
+        ...(hidden && { hidden: true }),
+        ...(level && { lvl: level }),
+      }
+      if (!isEmpty(props as CellRecord)) cols[c] = props
+      if (look && c <= lastUsed) looks.set(c, look)
+    }
+  }
+  sheet.cols = cols
+  return looks
+}
+
+/** Records that the looks of whole rows and columns may add to a sheet. */
+const MOST_ADDED = 20_000
+
+/** Looks of whole rows and columns, where an empty cell shows them and only as far as the sheet is used. */
+function spreadLooks(
+  cells: Cells,
+  end: { row: number; col: number },
+  rowLooks: ReadonlyMap<number, number>,
+  colLooks: ReadonlyMap<number, number>,
+  styles: FileStyles,
+): void {
+  let left = MOST_ADDED
+  const add = (r: number, c: number, style: CellStyle) => {
+    const k = key(r, c)
+    if (k in cells) return
+    cells[k] = { s: style }
+    left--
+  }
+  for (const [r, look] of rowLooks) {
+    const style = styles.cell(look)
+    if (r > end.row || !style || !isSeenEmpty(style) || end.col >= left) continue
+    for (let c = 0; c <= end.col; c++) add(r, c, style)
+  }
+  for (const [c, look] of colLooks) {
+    const style = styles.cell(look)
+    if (!style || !isSeenEmpty(style) || end.row >= left) continue
+    for (let r = 0; r <= end.row; r++) if (!rowLooks.has(r)) add(r, c, style)
+  }
+}
+
+const isSeenEmpty = ({ fill, pat, grad, bt, bb, bl, br }: CellStyle) =>
+  !!(fill || pat || grad || bt || bb || bl || br)
+
+// Merged areas
+
+/** Cells gone through one by one in merged areas; beyond that the stored cells are. */
+const MOST_MERGED = 500_000
+
+function readMerges(sheet: BookSheetData, list: XmlElement | undefined): void {
+  const merges: Record<string, MergeSpan> = {}
+  const cells = sheet.cells!
+  const index = new AreaIndex<CellRange>()
+  let covered = 0
+  const areas: CellRange[] = []
+  for (const element of named(list, 'mergeCell')) {
+    const range = parseRange(attribute(element, 'ref'))
+    if (!range || (range.top === range.bottom && range.left === range.right)) continue
+    let isTaken = false
+    index.over(range, () => {
+      isTaken = true
+    })
+    if (isTaken) continue
+    index.add(range, range)
+    areas.push(range)
+    covered += (range.bottom - range.top + 1) * (range.right - range.left + 1)
+    merges[key(range.top, range.left)] = { bottom: range.bottom, right: range.right }
+    closeBorders(cells, range)
+  }
+  sheet.merges = merges
+  const drop = (r: number, c: number, { top, left }: CellRange) => {
+    if (r !== top || c !== left) delete cells[key(r, c)]
+  }
+  if (covered <= MOST_MERGED) {
+    for (const area of areas) {
+      for (let r = area.top; r <= area.bottom; r++)
+        for (let c = area.left; c <= area.right; c++) drop(r, c, area)
+    }
+    return
+  }
+  for (const k of Object.keys(cells)) {
+    const [r, c] = unkey(k)
+    index.at(r, c, area => {
+      if (inRange(area, r, c)) drop(r, c, area)
+    })
+  }
+}
+
+/** The far borders of a merged area stand on its last cells, which are not kept. */
+function closeBorders(cells: Cells, { top, left, bottom, right }: CellRange): void {
+  const corner = cells[key(top, left)]
+  if (!corner) return
+  const br = cells[key(top, right)]?.s?.br
+  const bb = cells[key(bottom, left)]?.s?.bb
+  if (br || bb) corner.s = { ...corner.s, ...(br && { br }), ...(bb && { bb }) }
+}
+
+// Links and notes
+
+/** What a click on a link may open. */
+const SAFE_LINK = /^(?:https?|mailto):/i
+
+function readLinks(cells: Cells, list: XmlElement | undefined, part: string, context: SheetContext): void {
+  if (!list) return
+  const targets = new Map(context.parts.related(part).map(each => [each.id, each]))
+  for (const element of named(list, 'hyperlink')) {
+    const range = parseRange(attribute(element, 'ref'))
+    const target = targets.get(attribute(element, 'id'))
+    const place = attribute(element, 'location')
+    const link = target?.external ? target.target + (place && `#${place}`) : ''
+    if (!SAFE_LINK.test(link)) context.warn(WARNINGS.links)
+    const cell = range && cells[key(range.top, range.left)]
+    if (cell && SAFE_LINK.test(link)) cell.link = link
+  }
+}
+
+function readNotes(cells: Cells, part: string, { parts, warn }: SheetContext): void {
+  const related = parts.related(part)
+  if (related.some(({ kind }) => kind === 'threadedComment')) warn(WARNINGS.comments)
+  const comments = parts.tree(related.find(({ kind }) => kind === 'comments')?.target)
+  for (const comment of named(first(comments, 'commentList'), 'comment')) {
+    const place = parseRange(attribute(comment, 'ref'))
+    const text = first(comment, 'text')
+    const note = text && [...named(text, 't'), ...named(text, 'r').flatMap(run => named(run, 't'))]
+    const words = note?.map(textIn).join('')
+    if (!place || !words) continue
+    const k = key(place.top, place.left)
+    cells[k] = { ...cells[k], note: words }
+  }
+}
+
+// What the sheet as a whole is
+
+function readView(sheet: BookSheetData, around: Around): void {
+  const view = first(around('sheetViews')[0], 'sheetView')
+  const pane = first(view, 'pane')
+  if (attribute(pane, 'state').startsWith('frozen')) {
+    const [rows, cols] = ['ySplit', 'xSplit'].map(name => Math.trunc(numberOf(pane, name) ?? 0))
+    if (rows > 0) sheet.freezeRows = rows
+    if (cols > 0) sheet.freezeCols = cols
+  }
+  if (flag(view, 'rightToLeft')) sheet.rtl = true
+  if (!flag(view, 'showGridLines', true)) sheet.gridlines = false
+  if (!flag(view, 'showRowColHeaders', true)) sheet.headings = false
+}
+
+/** When all cells of a right-to-left sheet say that they are, the sheet says it already. */
+function dropCommonDirection(cells: Cells): void {
+  const styled = Object.values(cells).filter(cell => cell.s)
+  if (styled.length < 2 || !styled.every(cell => cell.s!.dir === 'rtl')) return
+  const without = new Map<CellStyle, CellStyle | null>()
+  for (const [k, cell] of Object.entries(cells)) {
+    if (!cell.s) continue
+    let style = without.get(cell.s)
+    if (style === undefined) {
+      const { dir: _dir, ...rest } = cell.s
+      style = isEmpty(rest as CellRecord) ? null : rest
+      without.set(cell.s, style)
+    }
+    if (style) cell.s = style
+    else delete cell.s
+    if (isEmpty(cell)) delete cells[k]
+  }
+}
+
+function readRules(sheet: BookSheetData, around: Around, context: SheetContext): void {
+  const extensions = around('extLst')
+  const lists = [...around('conditionalFormatting'), ...newerLists(extensions, 'conditionalFormatting')]
+  const cond = readCondRules(lists, context.styles, context.color, () => context.warn(WARNINGS.someRules))
+  if (cond.length) sheet.cond = cond
+  const checks = [
+    ...named(around('dataValidations')[0], 'dataValidation'),
+    ...newerLists(extensions, 'dataValidation'),
+  ]
+  const validations = readValidations(checks, context.values.dayShift)
+  if (validations.length) sheet.validations = validations
+  if (newerLists(extensions, 'sparklineGroup').length) context.warn(WARNINGS.sparklines)
+  const tab = context.color(first(around('sheetPr')[0], 'tabColor'))
+  if (tab) sheet.color = tab
+}
+
+function readTables(sheet: BookSheetData, around: Around, part: string, context: SheetContext): void {
+  const { parts, styles } = context
+  const tables: Record<string, TableDef> = {}
+  // A sheet has one filter: its own, else that of a table, first of all one that hides rows.
+  const filters = [...around('autoFilter')]
+  for (const { kind, target } of parts.related(part)) {
+    if (kind !== 'table') continue
+    const element = parts.tree(target)
+    const table = readTable(element)
+    if (!table) continue
+    tables[newId()] = table
+    filters.push(...named(element, 'autoFilter'))
+  }
+  if (Object.keys(tables).length) sheet.tables = tables
+  const element = around('autoFilter')[0] ?? filters.find(each => each.children.length) ?? filters[0]
+  const range = parseRange(attribute(element, 'ref'))
+  if (!element || !range) return
+  const isHidden = (r: number) => !!sheet.rows![r]?.hidden
+  const { filter, isWhole } = readFilter(element, normalize(range), sheet.cells!, isHidden, styles)
+  sheet.filter = filter
+  const isFiltering = Object.keys(filter.criteria).length > 0 || filter.rules
+  if (!isWhole) context.warn(WARNINGS.filters)
+  if (!isWhole || !isFiltering) return
+  for (const [r, props] of Object.entries(sheet.rows!)) {
+    if (!props.hidden || Number(r) <= range.top || Number(r) > range.bottom) continue
+    delete props.hidden
+    if (isEmpty(props as CellRecord)) delete sheet.rows![r]
+  }
+}

@@ -1,0 +1,34 @@
+// Shared texts: what cells name by number. Runs are joined, and how letters sound is left out.
+
+import { END, OPEN, readText, XmlScanner } from './scanner'
+
+/** How letters sound, written above them. */
+export const RUBY = 'rPh'
+
+export function readStrings(bytes: Uint8Array | undefined): string[] {
+  const strings: string[] = []
+  if (!bytes) return strings
+  const scanner = new XmlScanner(bytes)
+  for (let token = scanner.next(); token !== END; token = scanner.next()) {
+    if (token === OPEN && scanner.name === 'si') strings.push(unescaped(readRuns(scanner)))
+  }
+  return strings
+}
+
+/** The text in an element of texts and runs. Blanks between its elements do not count. */
+export function readRuns(scanner: XmlScanner): string {
+  let text = ''
+  const { depth } = scanner
+  for (;;) {
+    const token = scanner.next()
+    if (token === OPEN && scanner.name === 't') text += readText(scanner)
+    else if (token === OPEN && scanner.name === RUBY) readText(scanner)
+    else if (scanner.depth < depth) return text
+  }
+}
+
+/** "_x000D_" stands for a character that XML cannot hold. */
+export function unescaped(text: string): string {
+  if (!text.includes('_x')) return text
+  return text.replace(/_x([\da-f]{4})_/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16)))
+}

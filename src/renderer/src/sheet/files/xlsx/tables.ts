@@ -1,0 +1,34 @@
+// File tables: the named tables of a worksheet, in the nearest of this program's looks.
+
+import type { XmlElement } from '../../../office'
+import { parseRange } from '../../model/address'
+import type { TableDef } from '../../model/records'
+import { attribute, first, flag, numberOf } from './parts'
+
+/** The accents that the styles of each kind go through in turn. */
+const ACCENTS = ['gray', 'blue', 'orange', 'gray', 'gold', 'blue', 'green']
+const LIGHT: Readonly<Record<string, string>> = { blue: 'lightBlue', green: 'lightGreen' }
+
+export function tableStyle(name: string): string {
+  const [, kind, number] = /^TableStyle(Light|Medium|Dark)(\d+)$/.exec(name) ?? []
+  if (!kind) return 'lightBlue'
+  if (kind === 'Dark') return 'dark'
+  const accent = ACCENTS[(Number(number) - 1) % ACCENTS.length]
+  return kind === 'Light' ? (LIGHT[accent] ?? accent) : accent
+}
+
+export function readTable(table: XmlElement | undefined): TableDef | undefined {
+  const range = parseRange(attribute(table, 'ref'))
+  const name = attribute(table, 'displayName') || attribute(table, 'name')
+  if (!range || !name) return undefined
+  const look = first(table, 'tableStyleInfo')
+  return {
+    name,
+    range,
+    style: tableStyle(attribute(look, 'name')),
+    header: numberOf(table, 'headerRowCount') !== 0,
+    totals: (numberOf(table, 'totalsRowCount') ?? 0) > 0,
+    banded: flag(look, 'showRowStripes'),
+    ...(flag(look, 'showFirstColumn') && { firstCol: true }),
+  }
+}

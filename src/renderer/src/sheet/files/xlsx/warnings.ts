@@ -1,0 +1,26 @@
+// Warnings: Arabic names of what a workbook file holds and is not brought over.
+
+export const WARNINGS = {
+  someRules: 'بعض قواعد التنسيق الشرطي',
+  someCharts: 'بعض المخططات',
+  charts: 'المخططات',
+  pictures: 'الصور',
+  shapes: 'أشكال',
+  pivots: 'جداول PivotTable',
+  sparklines: 'خطوط المؤشر',
+  slicers: 'أداة تقسيم البيانات',
+  timelines: 'الخط الزمني',
+  macros: 'وحدات الماكرو',
+  controls: 'عناصر التحكم',
+  comments: 'التعليقات',
+  links: 'الارتباطات',
+  otherBooks: 'الارتباطات بمصنفات أخرى',
+  filters: 'بعض معايير التصفية',
+  protection: 'الحماية',
+  background: 'الخلفية',
+} as const
+
+export type Warning = (typeof WARNINGS)[keyof typeof WARNINGS]
+
+/** Each is given once, in the order in which they are met. */
+export type Warn = (warning: Warning) => void

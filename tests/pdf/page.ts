@@ -1,0 +1,109 @@
+// What the PDF tests do inside the page: the editor's own steps, without its screen.
+import { analyzePage, type PageContent, type TextBlock } from '../../src/renderer/src/pdf/model/analysis'
+import { sampleColors } from '../../src/renderer/src/pdf/model/colors'
+import { newKey, type PdfEdit, type TextEdit } from '../../src/renderer/src/pdf/model/edits'
+import { type Box, rectOf } from '../../src/renderer/src/pdf/model/geometry'
+import { type LoadedPdf, loadPdf } from '../../src/renderer/src/pdf/view/document'
+import { shownBox } from '../../src/renderer/src/pdf/view/draw'
+import { saveHelp } from '../../src/renderer/src/pdf/view/help'
+import { work } from '../../src/renderer/src/pdf/work/work'
+
+declare const printOverlay: (html: string, width: number, height: number) => Promise<string>
+
+const fromBase64 = async (text: string) =>
+  new Uint8Array(await (await fetch(`data:application/pdf;base64,${text}`)).arrayBuffer())
+
+const toBase64 = (bytes: Uint8Array) =>
+  new Promise<string>(resolve => {
+    const reader = new FileReader()
+    reader.onload = () => resolve((reader.result as string).split(',')[1] ?? '')
+    reader.readAsDataURL(new Blob([bytes as BlobPart]))
+  })
+
+export interface Opened {
+  pages: number
+  editable: number // pages that can be rewritten; 0 for files that are only read
+  error?: string
+}
+
+let data = new Blob()
+let shown: LoadedPdf | null = null
+
+export async function open(address: string, password?: string): Promise<Opened> {
+  shown?.destroy()
+  shown = null
+  data = await (await fetch(address)).blob()
+  try {
+    let asked = 0
+    shown = await loadPdf(data, async () => (asked++ ? null : (password ?? null)))
+  } catch (error) {
+    return { pages: 0, editable: 0, error: String(error) }
+  }
+  return { pages: shown.pdf.numPages, editable: await work('canEdit', [data]) }
+}
+
+async function drawn(index: number) {
+  const page = await shown!.pdf.getPage(index + 1)
+  const viewport = page.getViewport({ scale: 1 })
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.min(4000, Math.ceil(viewport.width))
+  canvas.height = Math.min(4000, Math.ceil(viewport.height))
+  await page.render({ canvas, viewport }).promise
+  return { page, canvas, viewport }
+}
+
+export async function content(index: number): Promise<PageContent> {
+  const { page } = await drawn(index)
+  return analyzePage(page, index)
+}
+
+const editOfBlock = (block: TextBlock, index: number, canvas: HTMLCanvasElement, box: ReturnType<typeof shownBox>): TextEdit => {
+  const { x, y, w, h, text, size, family, bold, italic, rtl } = block
+  const cover = { x, y, w, h }
+  const { bg, fg } = sampleColors(canvas, cover, box.width)
+  const look = { size, family, bold, italic, rtl, color: fg, bg }
+  const pdfRect = rectOf(box, cover)
+  return { kind: 'text', key: newKey('t'), page: index, text, cover, pdfRect, ...cover, ...look }
+}
+
+export interface WordEdit {
+  old: string
+  page: number
+  place: Box
+}
+
+let edits: PdfEdit[] = []
+
+/** Changes the first line with a word in it, on the first page that has one. */
+export async function editWord(change = 'Xyz', wanted?: string, pages = 5): Promise<WordEdit | null> {
+  edits = []
+  for (let index = 0; index < Math.min(pages, shown!.pdf.numPages); index++) {
+    const { page, canvas } = await drawn(index)
+    const { texts } = await analyzePage(page, index)
+    const block = texts.find(({ text }) => (wanted ? text.includes(wanted) : /\p{L}{3}/u.test(text)))
+    if (!block) continue
+    const old = wanted ?? /\p{L}{3,}/u.exec(block.text)![0]
+    const edit = editOfBlock(block, index, canvas, shownBox(page))
+    edits.push({ ...edit, text: edit.text.replace(old, change) })
+    const { x, y, w, h } = block
+    return { old: block.text, page: index, place: { x, y, w, h } }
+  }
+  return null
+}
+
+export function stamp(index: number, box: Box, src: string): void {
+  edits = [...edits, { kind: 'stamp', key: newKey('stamp'), page: index, ...box, src, what: 'picture' }]
+}
+
+export const clear = () => {
+  edits = []
+}
+
+export async function save(): Promise<{ bytes: string; covered: number[] }> {
+  const help = {
+    ...saveHelp(shown!),
+    print: async (html: string, width: number, height: number) => fromBase64(await printOverlay(html, width, height)),
+  }
+  const { bytes, covered } = await work('save', [data, edits], help)
+  return { bytes: await toBase64(bytes), covered }
+}
