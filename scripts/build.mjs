@@ -9,11 +9,11 @@ const at = path => join(root, path)
 
 const PARTS = {
   page: {
-    sources: ['src/renderer', 'src/common', 'src/bridge', 'resources', 'vite.config.ts', 'package-lock.json'],
+    sources: ['src/renderer', 'src/common', 'src/bridge', 'vite.config.ts'],
     build: buildPage,
   },
   main: {
-    sources: ['src/main', 'src/shell', 'src/bridge', 'src/common', 'server/src', 'package-lock.json'],
+    sources: ['src/main', 'src/shell', 'src/bridge', 'src/common', 'server/src'],
     build: buildHost,
   },
 }
@@ -25,6 +25,9 @@ const KEPT_MS = 20 * 60_000
 /** Threads stand as `'name': 'entry.ts'` in these tables. */
 const THREAD_TABLES = ['server/src/workers.ts', 'src/main/workers.ts']
 
+/** Every part is built anew when these change. */
+const SHARED = ['package-lock.json', 'scripts/build.mjs']
+
 function* filesIn(path) {
   if (!existsSync(path)) return
   if (!statSync(path).isDirectory()) return yield path
@@ -33,7 +36,7 @@ function* filesIn(path) {
 
 function stateOf(sources) {
   const hash = createHash('sha256')
-  for (const source of sources)
+  for (const source of [...sources, ...SHARED])
     for (const path of filesIn(at(source))) {
       const { size, mtimeMs } = statSync(path)
       hash.update(`${path} ${size} ${mtimeMs}\n`)
@@ -42,6 +45,8 @@ function stateOf(sources) {
 }
 
 async function buildPage(folder) {
+  // Whoever runs the tests has another word here, and would get React's slow checks.
+  process.env.NODE_ENV = 'production'
   const { build } = await import('vite')
   await build({
     configFile: at('vite.config.ts'),

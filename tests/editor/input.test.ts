@@ -89,6 +89,19 @@ test('composed letters go where the caret is, also while others write in the sam
   })
 })
 
+test.each([false, true])(
+  'letters that come together leave the caret behind them (context: %s)',
+  async viaContext => {
+    await source.call(MODULE, 'open', '<p>|</p>', viaContext)
+    await source.page.keyboard.insertText('hello world')
+    await source.page.keyboard.press('Enter')
+    await source.page.keyboard.insertText('x')
+    expect(await source.call(MODULE, 'result')).toMatchObject({
+      html: '<p dir="auto">hello world</p><p dir="auto">x</p>',
+    })
+  },
+)
+
 test.each([false, true])('a field inside the text takes its own keys (context: %s)', async viaContext => {
   const field = '<span data-control="true" data-kind="text" data-value="v"></span>'
   await source.call(MODULE, 'open', `<p>a| ${field}</p>`, viaContext)

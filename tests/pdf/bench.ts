@@ -36,7 +36,11 @@ export async function startBench(): Promise<PdfBench> {
   })
   const { page } = source
   await page.route('**/pdf-data/**', route => {
-    const path = resolve(import.meta.dirname, '../../node_modules/pdfjs-dist', route.request().url().split('/pdf-data/')[1]!)
+    const path = resolve(
+      import.meta.dirname,
+      '../../node_modules/pdfjs-dist',
+      route.request().url().split('/pdf-data/')[1]!,
+    )
     return route.fulfill({ path })
   })
   await page.route('**/test-file?*', route =>
@@ -84,7 +88,10 @@ export async function drawPages(path: string, first = 1, last = 0, dpi = 72): Pr
       if (error.killed) throw error // complaints about damaged files are no failure
     })
     const { stdout } = await run('ls', [out])
-    return stdout.split('\n').filter(Boolean).map(name => readPgm(readFileSync(join(out, name))))
+    return stdout
+      .split('\n')
+      .filter(Boolean)
+      .map(name => readPgm(readFileSync(join(out, name))))
   } finally {
     rmSync(out, { recursive: true, force: true })
   }
@@ -129,8 +136,12 @@ export async function tryFile(bench: PdfBench, name: string, maxPages = 40): Pro
     if (editable !== pages) return result('read only', `${editable} of ${pages}`)
     const edit = await bench.call<WordEdit | null>('editWord')
     const saved = await bench.save('saved.pdf')
-    const [before, after] = await Promise.all([drawPages(path, 1, maxPages), drawPages(saved.path, 1, maxPages)])
-    if (before.length !== after.length) return result('differs', `${before.length} pages became ${after.length}`)
+    const [before, after] = await Promise.all([
+      drawPages(path, 1, maxPages),
+      drawPages(saved.path, 1, maxPages),
+    ])
+    if (before.length !== after.length)
+      return result('differs', `${before.length} pages became ${after.length}`)
     const differing = before.flatMap((page, i) => {
       const pixels = difference(page, after[i]!, edit?.page === i ? edit : undefined)
       return pixels ? [`page ${i + 1}: ${pixels} px`] : []

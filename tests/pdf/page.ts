@@ -57,7 +57,12 @@ export async function content(index: number): Promise<PageContent> {
   return analyzePage(page, index)
 }
 
-const editOfBlock = (block: TextBlock, index: number, canvas: HTMLCanvasElement, box: ReturnType<typeof shownBox>): TextEdit => {
+const editOfBlock = (
+  block: TextBlock,
+  index: number,
+  canvas: HTMLCanvasElement,
+  box: ReturnType<typeof shownBox>,
+): TextEdit => {
   const { x, y, w, h, text, size, family, bold, italic, rtl } = block
   const cover = { x, y, w, h }
   const { bg, fg } = sampleColors(canvas, cover, box.width)
@@ -102,7 +107,8 @@ export const clear = () => {
 export async function save(): Promise<{ bytes: string; covered: number[] }> {
   const help = {
     ...saveHelp(shown!),
-    print: async (html: string, width: number, height: number) => fromBase64(await printOverlay(html, width, height)),
+    print: async (html: string, width: number, height: number) =>
+      fromBase64(await printOverlay(html, width, height)),
   }
   const { bytes, covered } = await work('save', [data, edits], help)
   return { bytes: await toBase64(bytes), covered }

@@ -21,8 +21,18 @@ if (!exporting && currentApp !== 'pdf') void SCREENS[currentApp]?.start() // loa
 const page = exporting ? VideoStage && <VideoStage /> : <App />
 createRoot(document.getElementById('root')!).render(page)
 
-// Nothing on screen waits for it.
-import('./fonts').then(
-  ({ startFonts }) => startFonts(),
-  error => console.error('[fonts]', error),
-)
+const FIRST_PAINT_MS = 2000 // a hidden window never paints
+
+/** Settled when the window shows something. */
+const painted = new Promise<unknown>(resolve => {
+  const look = (list: PerformanceObserverEntryList) =>
+    list.getEntriesByName('first-contentful-paint').length && resolve(true)
+  new PerformanceObserver(look).observe({ type: 'paint', buffered: true })
+  setTimeout(resolve, FIRST_PAINT_MS)
+})
+
+// Nothing on screen waits for them. The folder's index would bring along what only an editor uses of it.
+painted
+  .then(() => import('./fonts/fonts'))
+  .then(({ startFonts }) => startFonts())
+  .catch(error => console.error('[fonts]', error))

@@ -5,27 +5,35 @@ import { tr, uiLocale } from '../i18n'
 export const DAY_MS = 86_400_000
 const MINUTE_MS = 60_000
 
-const format = (options: Intl.DateTimeFormatOptions) => new Intl.DateTimeFormat(uiLocale, options)
 const CLOCK = { hour: 'numeric', minute: '2-digit' } as const
 const FORMATS = {
-  exact: format({ dateStyle: 'short', timeStyle: 'short' }),
-  clock: format(CLOCK),
-  weekday: format({ weekday: 'long', ...CLOCK }),
-  dayAndMonth: format({ day: 'numeric', month: 'long' }),
-  fullDate: format({ day: 'numeric', month: 'long', year: 'numeric' }),
+  exact: { dateStyle: 'short', timeStyle: 'short' },
+  clock: CLOCK,
+  weekday: { weekday: 'long', ...CLOCK },
+  dayAndMonth: { day: 'numeric', month: 'long' },
+  fullDate: { day: 'numeric', month: 'long', year: 'numeric' },
+} as const
+
+// Making one takes 20 ms, which the first paint would wait for.
+const made = new Map<keyof typeof FORMATS, Intl.DateTimeFormat>()
+
+function format(kind: keyof typeof FORMATS, time: number): string {
+  const known = made.get(kind) ?? new Intl.DateTimeFormat(uiLocale, FORMATS[kind])
+  made.set(kind, known)
+  return known.format(time)
 }
 
 export const midnightOf = (time: number) => new Date(time).setHours(0, 0, 0, 0)
 
-export const exactDate = (time: number): string => FORMATS.exact.format(time)
+export const exactDate = (time: number): string => format('exact', time)
 
 export function friendlyDate(time: number, now = Date.now()): string {
   if (now - time < MINUTE_MS) return tr('الآن')
   const midnight = midnightOf(now)
-  if (time >= midnight) return FORMATS.clock.format(time)
-  if (time >= midnight - 6 * DAY_MS) return FORMATS.weekday.format(time)
+  if (time >= midnight) return format('clock', time)
+  if (time >= midnight - 6 * DAY_MS) return format('weekday', time)
   const sameYear = new Date(time).getFullYear() === new Date(now).getFullYear()
-  return (sameYear ? FORMATS.dayAndMonth : FORMATS.fullDate).format(time)
+  return format(sameYear ? 'dayAndMonth' : 'fullDate', time)
 }
 
 const partsOf = (path: string) => path.split(/[\\/]/).filter(Boolean)

@@ -1,6 +1,6 @@
 // Sensitivity labels: a document's visible classification, and how it travels in the properties of Office files.
 
-import { type AsyncZippable, strFromU8, strToU8, type UnzipFileInfo, type Unzipped, unzip, zip } from 'fflate'
+import type { AsyncZippable, UnzipFileInfo, Unzipped } from 'fflate'
 import { tr } from '../i18n'
 
 export const SENSITIVITY = [
@@ -91,20 +91,28 @@ function withProperty(part: string, name: string, value: string): string {
 const appendTo = (xml: string, element: string) =>
   xml.replace(/<\/[\w:]+>\s*$/, close => `${element}${close}`)
 
-const read = (files: Unzipped, name: string) => (files[name] ? strFromU8(files[name]) : undefined)
+const read = (files: Unzipped, name: string) =>
+  files[name] ? new TextDecoder().decode(files[name]) : undefined
+const bytesOf = (text: string) => new TextEncoder().encode(text)
 
-const unpack = (data: Uint8Array, only?: string) =>
-  new Promise<Unzipped>((resolve, reject) => {
+// The labels are in every window, packages in few: what packs them is loaded when it is needed.
+
+async function unpack(data: Uint8Array, only?: string) {
+  const { unzip } = await import('fflate')
+  return new Promise<Unzipped>((resolve, reject) => {
     const filter = only
       ? (file: UnzipFileInfo) => file.name === only && file.originalSize < MAX_PART
       : undefined
     unzip(data, { filter }, (error, files) => (error ? reject(error) : resolve(files)))
   })
+}
 
-const pack = (files: AsyncZippable) =>
-  new Promise<Uint8Array>((resolve, reject) => {
+async function pack(files: AsyncZippable) {
+  const { zip } = await import('fflate')
+  return new Promise<Uint8Array>((resolve, reject) => {
     zip(files, (error, data) => (error ? reject(error) : resolve(data)))
   })
+}
 
 /** The DOCX, XLSX or PPTX package with the label written into it; the same bytes when there is none. */
 export async function writeSensitivity(
@@ -119,17 +127,17 @@ export async function writeSensitivity(
   custom = custom.replace(/<((?:\w+:)?Properties)\b([^>]*)\/>\s*$/, '<$1$2></$1>')
   custom = withProperty(custom, PROP, row.english)
   custom = withProperty(custom, PROP_MARK, String(!!value?.mark))
-  files[CUSTOM_PART] = strToU8(custom)
+  files[CUSTOM_PART] = bytesOf(custom)
 
   const types = read(files, '[Content_Types].xml')
   if (types && !types.includes(`/${CUSTOM_PART}`)) {
     const override = `<Override PartName="/${CUSTOM_PART}" ContentType="${CUSTOM_TYPE}"/>`
-    files['[Content_Types].xml'] = strToU8(appendTo(types, override))
+    files['[Content_Types].xml'] = bytesOf(appendTo(types, override))
   }
   const rels = read(files, '_rels/.rels')
   if (rels && !rels.includes(CUSTOM_REL)) {
     const relationship = `<Relationship Id="rIdTessalineCustom" Type="${CUSTOM_REL}" Target="${CUSTOM_PART}"/>`
-    files['_rels/.rels'] = strToU8(appendTo(rels, relationship))
+    files['_rels/.rels'] = bytesOf(appendTo(rels, relationship))
   }
   return pack(files)
 }

@@ -75,6 +75,10 @@ export const SCREENS: Screens = {
     Editor: lazy(() => import('./word/WordScreen')),
     start: () => import('./word/start').then(module => module.WORD_START),
   },
+  pdf: {
+    Screen: lazy(() => import('./pdf/PdfScreen').then(module => ({ default: module.PdfScreen }))),
+    Home: lazy(() => import('./pdf/PdfHome').then(module => ({ default: module.PdfHome }))),
+  },
 }
 
 export const offered = (kind: AppKind): boolean => !!SCREENS[kind]

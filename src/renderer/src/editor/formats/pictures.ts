@@ -1,5 +1,5 @@
 // Pictures of a document on their way into a file and out of it.
-import { dataUrl, pictureSize, readDataUrl } from '../../office'
+import { dataUrl, type PictureSize, pictureSize, readDataUrl } from '../../office'
 import type { NodeJson } from '../schema/json'
 
 /** The picture types that files take as they are, with their extensions. */
@@ -68,14 +68,31 @@ const EMBEDDED = /^data:image\/(png|jpeg|gif|bmp|webp);base64,/
 
 export const isEmbedded = (src: string): boolean => EMBEDDED.test(src)
 
+interface DecodedPicture extends Pick<LoadedImage, 'bytes' | 'mime'> {
+  natural: PictureSize
+}
+/** By address: a letterhead that stands on a thousand letters is decoded once. */
+export type DecodedPictures = Map<string, DecodedPicture | undefined>
+
 /** A picture node's picture with the size at which it is shown; nothing for one that `embedPictures` could not fetch. */
-export function loadedImage(attrs: Record<string, any>): LoadedImage | undefined {
-  const data = typeof attrs.src === 'string' ? readDataUrl(attrs.src) : null
+export function loadedImage(
+  attrs: Record<string, any>,
+  known: DecodedPictures = new Map(),
+): LoadedImage | undefined {
+  if (typeof attrs.src !== 'string') return undefined
+  if (!known.has(attrs.src)) known.set(attrs.src, decoded(attrs.src))
+  const picture = known.get(attrs.src)
+  if (!picture) return undefined
+  const { bytes, mime, natural } = picture
+  return { bytes, mime, ext: EXT_BY_MIME[mime], ...shownSize(attrs, natural) }
+}
+
+function decoded(src: string): DecodedPicture | undefined {
+  const data = readDataUrl(src)
   const mime = data?.type === 'image/jpg' ? 'image/jpeg' : data?.type
   if (!data || !mime || !Object.hasOwn(EXT_BY_MIME, mime)) return undefined
   const natural = pictureSize(mime, data.bytes)
-  if (!natural) return undefined
-  return { bytes: data.bytes, mime, ext: EXT_BY_MIME[mime], ...shownSize(attrs, natural) }
+  return natural ? { bytes: data.bytes, mime, natural } : undefined
 }
 
 function shownSize(attrs: Record<string, any>, natural: { width: number; height: number }) {

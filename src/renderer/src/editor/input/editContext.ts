@@ -1,6 +1,7 @@
 // Text input through the browser's EditContext: it hands over what was typed and leaves the page alone, which takes
 // half the time of native editing. Where it is missing or switched off, native input stays.
 import { type Editor, Extension } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { deleteAtCaret } from './deletion'
@@ -114,13 +115,13 @@ class Connection {
   private write(event: TextUpdateEvent): void {
     const { view } = this
     const start = this.composing ? view.state.selection.to - this.caret : this.start
-    const size = view.state.doc.content.size
-    const place = (offset: number) => Math.max(0, Math.min(start + offset, size))
-    const [from, to] = [place(event.updateRangeStart), place(event.updateRangeEnd)]
+    const place = (offset: number, doc: Node) => Math.max(0, Math.min(start + offset, doc.content.size))
+    const { doc } = view.state
+    const [from, to] = [place(event.updateRangeStart, doc), place(event.updateRangeEnd, doc)]
     const insertion = () => {
       const tr = view.state.tr.insertText(event.text, from, to)
       const [anchor, head] = [event.selectionStart, event.selectionEnd].map(offset =>
-        tr.doc.resolve(Math.min(place(offset), tr.doc.content.size)),
+        tr.doc.resolve(place(offset, tr.doc)),
       )
       return tr.setSelection(TextSelection.between(anchor, head)).scrollIntoView()
     }

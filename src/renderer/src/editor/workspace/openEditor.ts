@@ -100,8 +100,11 @@ export function openEditor(request: EditorRequest): Editor {
   })
   setReferenceContext(editor, { ydoc, layout: getLayout })
   // Now and not, as the framework would, after the first pages are laid out: whoever opens a document may type at once.
+  // One writes on at the end, except in a long document: its end is not drawn yet, and it begins with its first page.
   const { state, view } = editor
-  view.dispatch(state.tr.setSelection(Selection.atEnd(state.doc)).scrollIntoView())
+  const isWhole = view.dom.lastElementChild?.checkVisibility()
+  const caret = isWhole ? Selection.atEnd(state.doc) : Selection.atStart(state.doc)
+  view.dispatch(state.tr.setSelection(caret).scrollIntoView())
   view.focus()
   return editor
 }

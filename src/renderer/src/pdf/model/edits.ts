@@ -1,7 +1,7 @@
 // Pending changes of a PDF, and the history of its states.
 
 import { type Box, overlap, type PdfRect } from './geometry'
-import type { PageMap } from './pages'
+import type { PageMap } from './moving'
 
 interface EditBase extends Box {
   key: string // its address among the edits, never used twice

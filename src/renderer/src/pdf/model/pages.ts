@@ -3,12 +3,10 @@
 import { PDFArray, type PDFDict, PDFDocument, PDFRef } from '@cantoo/pdf-lib'
 import { copyPages } from './copying'
 import { boxOf, INHERITED, inherited, type Leaf, openDocument, pagesOf, writeDocument } from './document'
+import type { PageMap } from './moving'
 import { key } from './objects'
 import { cutReferences } from './removal'
 import { copyOf } from './writing'
-
-/** Where each old page stands now, by its index; null for pages that are gone. */
-export type PageMap = readonly (number | null)[]
 
 export interface PageChange {
   bytes: Uint8Array
@@ -92,16 +90,6 @@ export async function reorderPages(bytes: Uint8Array, order: readonly number[]):
     order.map(index => pages[index]!),
   )
   return { bytes: await writeDocument(doc), map: pages.map((_page, index) => order.indexOf(index)) }
-}
-
-/** Gathers pages at a place among the others. */
-export function moveOrder(count: number, moving: readonly number[], to: number): number[] {
-  const moved = [...new Set(moving)].sort((a, b) => a - b)
-  const others = Array.from({ length: count }, (_none, index) => index).filter(
-    index => !moved.includes(index),
-  )
-  const place = Math.min(Math.max(to, 0), others.length)
-  return [...others.slice(0, place), ...moved, ...others.slice(place)]
 }
 
 async function insert(doc: PDFDocument, at: number, added: readonly Leaf[]): Promise<PageChange> {

@@ -2,7 +2,7 @@
 
 import { PDFArray, type PDFContext, type PDFDict } from '@cantoo/pdf-lib'
 import { Encodings, Font, FontNames } from '@cantoo/pdf-lib/standard-fonts'
-import { arrayIn, dictIn, key, nameOf, numberIn, numbersIn, resolved } from './objects'
+import { arrayIn, asDict, dictIn, key, nameOf, numberIn, numbersIn, resolved } from './objects'
 
 export interface FontWidths {
   bytes: 1 | 2 // of one character code
@@ -52,9 +52,8 @@ export function readFont(context: PDFContext, font: PDFDict | undefined): FontWi
 }
 
 function readComposite(context: PDFContext, font: PDFDict): FontWidths {
-  const first = arrayIn(context, font, 'DescendantFonts')?.get(0)
-  const descendant = first && (resolved(context, first) as PDFDict | undefined)
-  const standard = numberIn(context, descendant?.get?.(key('DW'))) ?? 1000
+  const descendant = asDict(context, arrayIn(context, font, 'DescendantFonts')?.asArray()[0])
+  const standard = numberIn(context, descendant?.get(key('DW'))) ?? 1000
   const widths = new Map<number, number>()
   const list = arrayIn(context, descendant, 'W')?.asArray() ?? []
   for (let i = 0; i < list.length; ) {

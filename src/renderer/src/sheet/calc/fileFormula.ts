@@ -12,14 +12,14 @@ interface Edit {
 
 /**
  * The file's form of a formula, both without "=": newer functions and the names of LET and LAMBDA get their
- * prefixes, "#" and "@" become functions. `params` may say that the formula brings in no names.
+ * prefixes, "#" and "@" become functions.
  */
-export function toFileFormula(source: string, params?: readonly string[]): string {
+export function toFileFormula(source: string): string {
   const text = readable(`=${source}`)
   const tree = parseFormula(text)
   if (isError(tree)) return text.slice(1)
   const edits: Edit[] = []
-  collect(tree as FormulaNode, params?.length === 0 ? null : new Set(), edits)
+  collect(tree as FormulaNode, new Set(), edits)
   // Edits at one place keep the order in which the tree gave them: outer ones open first.
   edits.sort((a, b) => a.start - b.start || a.end - b.end)
   let result = ''
@@ -31,11 +31,12 @@ export function toFileFormula(source: string, params?: readonly string[]): strin
   return result + text.slice(at)
 }
 
-type Names = ReadonlySet<string> | null
+/** The names in force, in small letters. */
+type Names = ReadonlySet<string>
 
 function collect(node: FormulaNode, names: Names, edits: Edit[]): void {
   const insert = (start: number, text: string) => edits.push({ start, end: start, text })
-  const isBound = (name: string) => names?.has(name.toLowerCase()) ?? false
+  const isBound = (name: string) => names.has(name.toLowerCase())
   const [start, end] = node.loc!
   switch (node.type) {
     case 'ReferenceIdentifier':

@@ -56,9 +56,16 @@ const BOTH = /"(?:[^"]|"")*"|@((?:'(?:[^']|'')*'!)?[\p{L}\p{N}_.$!\\]+)#/gu
 /** A deleted cell of a sheet, as some files write it. */
 const LOST = /"(?:[^"]|"")*"|(?:'(?:[^']|'')*'|[\p{L}\p{N}_.]+)!#REF!/gu
 
+/** Texts, names in quotes or brackets, and arrays, in which a semicolon is one. */
+const OWN_SEMICOLONS = /"(?:[^"]|"")*"?|'(?:[^']|'')*'?|\[[^\]]*\]?|\{(?:"(?:[^"]|"")*"|[^}"])*\}?|;/g
+
+/** Much of the world parts arguments by semicolons. */
+const withCommas = (text: string) => text.replace(OWN_SEMICOLONS, part => (part === ';' ? ',' : part))
+
 /** The text as the parser takes it. */
 export function readable(text: string): string {
   let latin = latinFormula(text)
+  if (latin.includes(';')) latin = withCommas(latin)
   if (latin.includes('!#REF!')) latin = latin.replace(LOST, part => (part.startsWith('"') ? part : '#REF!'))
   if (!latin.includes('@') || !latin.includes('#')) return latin
   return latin.replace(BOTH, (whole, operand) => (operand ? `@(${operand}#)` : whole))

@@ -3,7 +3,7 @@ import { escapeXml } from '../../../office'
 import type { HeadingFacts } from '../../design'
 import type { MarkJson, NodeJson } from '../../schema/json'
 import { CODE_FONT, hexColor, isRtl, runStyle, runsRtl, textOf } from '../looks'
-import { loadedImage } from '../pictures'
+import { type DecodedPictures, loadedImage } from '../pictures'
 import { listMarker, tableGrid } from '../plain'
 import { OdtStyles } from './styles'
 
@@ -29,6 +29,7 @@ type Attrs = Record<string, any>
 export class OdtBody {
   readonly styles = new OdtStyles()
   readonly pictures: OdtPicture[] = []
+  private readonly decoded: DecodedPictures = new Map()
   /** Of spaces side by side a reader keeps one, also across runs, and none at a paragraph's start. */
   private afterSpace = true
 
@@ -189,7 +190,7 @@ export class OdtBody {
   }
 
   private picture(attrs: Attrs): string {
-    const picture = loadedImage(attrs)
+    const picture = loadedImage(attrs, this.decoded)
     if (!picture) return ''
     const { bytes, mime, ext, width, height } = picture
     const name = `Pictures/${this.pictures.length + 1}.${ext}`

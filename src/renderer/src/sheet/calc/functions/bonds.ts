@@ -1,6 +1,6 @@
 // Bonds: prices, yields and durations of securities with coupons, and depreciation by accounting periods.
 
-import { calendarDate, monthsAfter } from '../../model/dates'
+import { calendarDate, monthsAfter, serialOf } from '../../model/dates'
 import { type FunctionTable, fail } from '../define'
 import { ERR } from '../values'
 
@@ -35,7 +35,15 @@ interface Coupons {
 }
 
 function coupons(settlement: number, maturity: number, frequency: number): Coupons {
-  const back = (periods: number) => monthsAfter(Math.floor(maturity), (-periods * 12) / frequency)
+  const end = Math.floor(maturity)
+  // Coupons of a security that ends with a month are due at the ends of months.
+  const isMonthEnd = calendarDate(end + 1).day === 1
+  const back = (periods: number) => {
+    const date = monthsAfter(end, (-periods * 12) / frequency)
+    if (!isMonthEnd) return date
+    const { year, month } = calendarDate(date)
+    return serialOf(year, month + 1, 0)
+  }
   let n = 0
   while (back(n + 1) > settlement) n++
   return { previous: back(n + 1), next: back(n), count: n + 1 }

@@ -83,7 +83,9 @@ function readComplex(value: CellValue): Complex {
 
 function writeComplex({ re, im, unit }: Complex): CellValue {
   if (!Number.isFinite(re) || !Number.isFinite(im)) return fail(ERR.num)
-  const [real, imaginary] = [near(re), near(im)]
+  // A part that is only the rounding of the other one is none.
+  const least = Math.hypot(re, im) * 1e-15
+  const [real, imaginary] = [re, im].map(part => (Math.abs(part) < least ? 0 : near(part)))
   const letter = unit || 'i'
   if (!imaginary) return toText(real)
   const size = imaginary === 1 ? '' : imaginary === -1 ? '-' : toText(imaginary)

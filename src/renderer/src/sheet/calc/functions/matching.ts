@@ -35,17 +35,16 @@ export function matchRising(list: List, value: CellValue): number {
   return places[countBelow(list, places, value ?? 0, true) - 1] ?? -1
 }
 
-/** In a falling list the last value that is not below the one looked for. */
+/** In a falling list the last value before it goes below the one looked for. */
 export function matchFalling(list: List, value: CellValue): number {
-  const places = list.placesOfKind(kindOf(value ?? 0))
-  let low = 0
-  let high = places.length
-  while (low < high) {
-    const middle = (low + high) >> 1
-    if (compare(list.values[places[middle]], value ?? 0) >= 0) low = middle + 1
-    else high = middle
+  let last = -1
+  for (const i of list.placesOfKind(kindOf(value ?? 0))) {
+    const order = compare(list.values[i], value ?? 0)
+    if (order === 0) return i
+    if (order < 0) break
+    last = i
   }
-  return places[low - 1] ?? -1
+  return last
 }
 
 /**

@@ -3,7 +3,7 @@
 import type { CellValue } from '../../model/records'
 import type { Call } from '../call'
 import { type FunctionTable, fail, makeRows } from '../define'
-import { ERR, isError, nearlyEqual, Ref, type Rows } from '../values'
+import { ERR, isError, Ref, type Rows } from '../values'
 import { failOn, near, pairs, roundHalf, roundTo, sum } from './numbers'
 
 const quotient = (a: number, b: number) => (b === 0 ? fail(ERR.div0) : a / b)
@@ -26,9 +26,11 @@ function mathMultiple(value: number, step: number, mode: number, up: boolean): n
 
 function remainder(value: number, divisor: number): number {
   if (divisor === 0) fail(ERR.div0)
-  let rest = value % divisor
-  if (rest !== 0 && rest < 0 !== divisor < 0) rest += divisor
-  return nearlyEqual(rest, divisor) ? 0 : rest
+  // 100 holds 0.1 exactly a thousand times, though no binary fraction says so.
+  const times = value / divisor
+  if (Math.abs(times) < 2 ** 40 && Number.isInteger(near(times))) return 0
+  const rest = value % divisor
+  return rest !== 0 && rest < 0 !== divisor < 0 ? rest + divisor : rest
 }
 
 function gcd(a: number, b: number): number {
@@ -305,10 +307,7 @@ export const MATH: FunctionTable = {
     },
   ],
   COMBIN: ['i i', combinations],
-  COMBINA: [
-    'i i',
-    (n, k) => (n === 0 && k === 0 ? 1 : n < k && n < 1 ? fail(ERR.num) : combinations(n + k - 1, k)),
-  ],
+  COMBINA: ['i i', (n, k) => (n === 0 && k === 0 ? 1 : n < k ? fail(ERR.num) : combinations(n + k - 1, k))],
   PERMUT: [
     'i i',
     (n, k) => {

@@ -3,6 +3,7 @@
 import { fromFileFormula } from '../../calc/fileFormula'
 import { type Expr, fixedExpression } from '../../calc/formula'
 import { mayGiveMany } from '../../calc/spilling'
+import { ERROR_CODES } from '../../calc/values'
 import { colIndex, colName, key, parseRange } from '../../model/address'
 import {
   type BookSheetData,
@@ -31,6 +32,8 @@ export interface FormulaContext {
   intersections: Intersections
   /** Whether a formula needs what is not here, such as another workbook: its stored value stays in its place. */
   isOutOfReach(formula: string): boolean
+  /** Told of a text that is no formula; its stored value stays too. */
+  onUnreadable(): void
 }
 
 type Cells = NonNullable<BookSheetData['cells']>
@@ -41,12 +44,12 @@ export function placeFormulas(
   cells: Cells,
   context: FormulaContext,
 ): DataTableDef[] {
-  const shared = new Map<string, SharedFormula>()
+  const shared = new Map<string, SharedFormula | null>()
   for (const { r, c, text, attributes } of formulas) {
     const { t, si } = attributes
     if (t === 'shared' && text && !shared.has(si)) {
       const usable = context.isOutOfReach(text) ? text : context.intersections.mark(cellFormula(text))
-      shared.set(si, new SharedFormula(usable, r, c))
+      shared.set(si, usable === null ? null : new SharedFormula(usable, r, c))
     }
   }
   const tables: DataTableDef[] = []
@@ -59,11 +62,17 @@ export function placeFormulas(
       continue
     }
     const common = t === 'shared' ? shared.get(attributes.si) : undefined
+    if (common === null) context.onUnreadable()
     const source = text || common?.source
-    if (!source) continue
+    if (!source || common === null) continue
     if (context.isOutOfReach(source)) continue
-    if (t === 'array') placeArray(formula, cells)
-    else record.f = common ? common.at(r, c) : context.intersections.mark(cellFormula(text))
+    if (t === 'array') {
+      placeArray(formula, cells)
+      continue
+    }
+    const f = common ? common.at(r, c) : context.intersections.mark(cellFormula(text))
+    if (f) record.f = f
+    else context.onUnreadable()
   }
   for (const table of tables) fillTable(table, cells)
   return tables
@@ -151,8 +160,10 @@ function placeArray({ r, c, record, text, attributes, isDynamic }: FileFormula, 
   const named = parseRange(attributes.ref ?? '') ?? own
   const range = sizeOf(named).rows * sizeOf(named).cols > MOST_RESULTS ? own : named
   const { rows, cols } = sizeOf(range)
+  // One error stands in every cell of the block, whatever size the values would have.
+  const isFailed = ERROR_CODES.has(String(record.v))
   delete record.v
-  record.f = isDynamic ? formula : filling(formula, rows, cols)
+  record.f = isDynamic ? formula : filling(formula, rows, cols, isFailed)
   for (let row = range.top; row <= range.bottom; row++) {
     for (let col = range.left; col <= range.right; col++) {
       if (row === r && col === c) continue
@@ -164,11 +175,11 @@ function placeArray({ r, c, record, text, attributes, isDynamic }: FileFormula, 
 }
 
 /** An old array formula fills its own block, whatever the size of its result. */
-function filling(formula: string, rows: number, cols: number): string {
+function filling(formula: string, rows: number, cols: number, isFailed: boolean): string {
   const expr = fixedExpression(formula)
   const isSingle = !mayGiveMany(expr)
   if (rows * cols === 1) return isSingle ? formula : `=INDEX(${formula.slice(1)},1,1)`
-  const size = sizeGiven(expr)
+  const size = isFailed ? null : sizeGiven(expr)
   if (size && size.rows === rows && size.cols === cols) return formula
   const block = cols === 1 ? `SEQUENCE(${rows})` : `SEQUENCE(${rows},${cols})`
   const filled = `IF(${block},${formula.slice(1)})`

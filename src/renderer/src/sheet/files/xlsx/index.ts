@@ -157,6 +157,7 @@ function contextOf(
       if (isOutside) warn(WARNINGS.otherBooks)
       return isOutside || READS_PIVOT.test(formula)
     },
+    onUnreadable: () => warn(WARNINGS.formulas),
   }
 }
 

@@ -124,23 +124,27 @@ const MOST_SHAPES = 20_000
 
 /** Marks the formulas of one workbook. Columns of filled-down formulas are looked at once. */
 export class Intersections {
-  private readonly shapes = new Map<string, readonly Mark[]>()
+  private readonly shapes = new Map<string, readonly Mark[] | null>()
   private marks: Mark[] = []
 
   /** `isBlock` says whether a defined name stands for more than one cell. */
   constructor(private readonly isBlock: (name: string) => boolean) {}
 
-  /** The formula, with "=", as it reads where ranges may give several values: "@" marks what meant one cell. */
-  mark(formula: string): string {
+  /**
+   * The formula, with "=", as it reads where ranges may give several values: "@" marks what meant one cell.
+   * Null for a text that is no formula.
+   */
+  mark(formula: string): string | null {
     const shape = formula.replace(/\d+/g, digits => (digits === '0' ? '0' : '1'))
     const isExact = shape.length === formula.length
     const known = this.shapes.get(shape)
+    if (known === null) return null
     if (known && !known.length) return formula
     const text = readable(formula)
     const marks = known && isExact ? known : this.marksOf(text)
     if (this.shapes.size >= MOST_SHAPES) this.shapes.clear()
-    if (!marks.length || (isExact && text === formula)) this.shapes.set(shape, marks)
-    if (!marks.length) return formula
+    if (!marks?.length || (isExact && text === formula)) this.shapes.set(shape, marks)
+    if (!marks?.length) return marks && formula
     let result = ''
     let from = 0
     for (const { at, text: sign } of marks) {
@@ -150,9 +154,9 @@ export class Intersections {
     return result + text.slice(from)
   }
 
-  private marksOf(formula: string): Mark[] {
+  private marksOf(formula: string): Mark[] | null {
     const tree = parseFormula(formula)
-    if (isError(tree)) return []
+    if (isError(tree)) return null
     this.marks = []
     this.visit(tree as FormulaNode, ONE)
     return this.marks.sort((a, b) => a.at - b.at)
@@ -224,14 +228,16 @@ const nameOf = ({ callee }: FormulaNode): string =>
     .replace(/^_xlfn\.(?:_xlws\.)?/i, '')
     .toUpperCase()
 
+/** Of a range they take the first cell. */
+const OF_FIRST_CELL = new Set(['COLUMN', 'N', 'ROW', 'T'])
+
 /** Functions whose result may be several cells or values. */
 function givesSeveral(node: FormulaNode): boolean {
   const name = nameOf(node)
   const args: (FormulaNode | null | undefined)[] = node.arguments
   // A row or a column of 0 means all of them, and only numbers that are written out are surely not 0.
-  if (name === 'INDEX')
-    return args.slice(1).some(arg => !arg || arg.type !== 'Literal' || Number(arg.value) === 0)
-  if (name === 'ROW' || name === 'COLUMN') return /:/.test(args[0]?.value ?? '')
+  if (name === 'INDEX') return args.slice(1).some(arg => arg?.type !== 'Literal' || Number(arg.value) === 0)
+  if (OF_FIRST_CELL.has(name)) return /:/.test(args[0]?.value ?? '')
   if (name === 'OFFSET') return args.length > 3
   const definition = lookupFunction(name)
   const options = definition && ('call' in definition ? definition.options : definition[2])

@@ -8,7 +8,9 @@ export const CLOSE = 2
 export const TEXT = 3
 export type Token = typeof END | typeof OPEN | typeof CLOSE | typeof TEXT
 
-const [LT, GT, SLASH, AMP, EQUALS, COLON, BANG, QUESTION, DASH, BRACKET] = [60, 62, 47, 38, 61, 58, 33, 63, 45, 91]
+const [LT, GT, SLASH, AMP, EQUALS, COLON, BANG, QUESTION, DASH, BRACKET] = [
+  60, 62, 47, 38, 61, 58, 33, 63, 45, 91,
+]
 const [DOUBLE, SINGLE] = [34, 39]
 
 const ENTITIES: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }

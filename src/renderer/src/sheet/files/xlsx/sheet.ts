@@ -15,6 +15,7 @@ import {
   type TableDef,
 } from '../../model/records'
 import { newId } from '../../model/workbook'
+import { SAFE_LINK } from '../cleanBook'
 import type { ReadColor } from './colors'
 import { readFilter } from './filters'
 import { type FileFormula, type FormulaContext, placeFormulas } from './formulas'
@@ -88,7 +89,7 @@ export function readSheet(part: string, context: SheetContext): BookSheetData {
   const sheet: BookSheetData = { cells, rows, cols: {}, merges: {} }
   const dataTables = placeFormulas(formulas, cells, context)
   if (dataTables.length) sheet.dataTables = dataTables
-  for (const k in cells) if (isEmpty(cells[k])) delete cells[k]
+  for (const { r, c, record } of formulas) if (isEmpty(record)) delete cells[key(r, c)]
   const colLooks = readColumns(sheet, around('cols'), end.col)
   spreadLooks(cells, end, rowLooks, colLooks, styles)
   readMerges(sheet, around('mergeCells')[0])
@@ -246,9 +247,6 @@ function closeBorders(cells: Cells, { top, left, bottom, right }: CellRange): vo
 }
 
 // Links and notes
-
-/** What a click on a link may open. */
-const SAFE_LINK = /^(?:https?|mailto):/i
 
 function readLinks(cells: Cells, list: XmlElement | undefined, part: string, context: SheetContext): void {
   if (!list) return

@@ -1,6 +1,6 @@
 // What the writers of one Word file share: its package, its counters, and the parts that text is written into.
 import type { PackageWriter } from '../../../../office'
-import type { LoadedImage } from '../../pictures'
+import type { DecodedPictures, LoadedImage } from '../../pictures'
 import type { CommentThread, SaveInput } from '../../records'
 import type { CommentRanges } from './comments'
 import type { NoteKind, Notes } from './notes'
@@ -80,6 +80,7 @@ export interface DocxContext {
   numbering: Numbering
   notes: Notes
   media: Media
+  decoded: DecodedPictures
   textTwips: number // between the margins and the gutter
 }
 

@@ -49,6 +49,7 @@ export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'doc
     numbering: new Numbering(),
     notes: new Notes(pack),
     media: new Media(pack),
+    decoded: new Map(),
     textTwips: textWidth(layout) * 15,
   }
   context.notes.context = context

@@ -25,7 +25,7 @@ const WRAPS: Record<string, string> = {
 type Attrs = Record<string, any>
 
 export function pictureRun(attrs: Attrs, { context, part }: Scope, form: RunForm = {}): string {
-  const picture = loadedImage(attrs)
+  const picture = loadedImage(attrs, context.decoded)
   if (!picture) return missingPicture(attrs, form)
   const { width, height } = picture
   const id = context.ids.next('drawing', 1)

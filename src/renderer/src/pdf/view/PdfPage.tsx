@@ -1,0 +1,130 @@
+// One page in the workspace: its drawing, its text to select, and what can be edited on it.
+
+import { type PDFDocumentProxy, type PDFPageProxy, TextLayer } from 'pdfjs-dist'
+import { memo, type RefObject, useEffect, useRef, useState } from 'react'
+import { tr } from '../../i18n'
+import { analyzePage, type PageContent } from '../model/analysis'
+import type { PdfEdit } from '../model/edits'
+import { EditLayer } from './EditLayer'
+import { useNearView } from './nearView'
+
+export type PdfMode = 'edit' | 'read' | 'add-text' | 'place'
+
+export interface PdfPageProps {
+  pdf: PDFDocumentProxy
+  index: number
+  width: number // page units
+  height: number
+  zoom: number
+  mode: PdfMode
+  readOnly: boolean
+  edits: readonly PdfEdit[]
+  apply: (key: string, edit: PdfEdit | null) => void
+  onContent: (index: number, content: PageContent) => void
+  onAddedText: () => void
+  notifyImageError: () => void
+  onPlace: (index: number, x: number, y: number) => void
+}
+
+/** Drawn this far ahead of what is seen, and let go only much further away. */
+const RENDER_MARGIN = 600
+const KEEP_MARGIN = 4000
+
+export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
+  const { pdf, index, width, height, zoom, mode, onContent } = props
+  const root = useRef<HTMLDivElement>(null)
+  const holder = useRef<HTMLDivElement>(null)
+  const isNear = useNearView(root, RENDER_MARGIN, KEEP_MARGIN)
+  const [page, setPage] = useState<PDFPageProxy | null>(null)
+  const [content, setContent] = useState<PageContent | null>(null)
+
+  useEffect(() => {
+    if (!isNear) return
+    let isWanted = true
+    pdf.getPage(index + 1).then(
+      found => isWanted && setPage(found),
+      error => console.warn('[pdf]', error),
+    )
+    return () => {
+      isWanted = false
+    }
+  }, [pdf, index, isNear])
+
+  const known = useRef(false)
+  useEffect(() => {
+    if (!page || !isNear) return
+    let isWanted = true
+    const ratio = (window.devicePixelRatio || 1) * zoom
+    const viewport = page.getViewport({ scale: ratio })
+    const canvas = document.createElement('canvas')
+    canvas.width = Math.ceil(viewport.width)
+    canvas.height = Math.ceil(viewport.height)
+    const task = page.render({ canvas, viewport })
+    const draw = async () => {
+      try {
+        await task.promise
+      } catch {
+        return // cancelled, or a page that cannot be drawn: it stays white
+      }
+      if (!isWanted) return
+      canvas.setAttribute('role', 'img')
+      canvas.setAttribute('aria-label', tr(`الصفحة ${index + 1}`))
+      holder.current?.replaceChildren(canvas) // the old drawing stood in until now
+      if (known.current) return
+      const found = await analyzePage(page, index)
+      if (!isWanted) return
+      known.current = true
+      setContent(found)
+      onContent(index, found)
+    }
+    draw().catch(error => console.warn('[pdf] page', index + 1, error))
+    return () => {
+      isWanted = false
+      task.cancel()
+    }
+  }, [page, isNear, zoom, index, onContent])
+
+  useEffect(() => {
+    if (isNear) return
+    const canvas = holder.current?.querySelector('canvas')
+    holder.current?.replaceChildren()
+    if (canvas) canvas.width = 0 // its pixels go at once
+    page?.cleanup()
+  }, [isNear, page])
+
+  return (
+    <div
+      ref={root}
+      className="pdf-page"
+      data-page={index + 1}
+      dir="ltr"
+      style={{ width: width * zoom, height: height * zoom }}
+    >
+      <div ref={holder} className="pdf-drawing" />
+      {mode === 'read' && page && isNear && <ReadableText page={page} zoom={zoom} />}
+      <EditLayer {...props} page={page} content={content} holder={holder} />
+    </div>
+  )
+})
+
+/** The page's words, unseen, to select and copy. */
+function ReadableText({ page, zoom }: { page: PDFPageProxy; zoom: number }) {
+  const layer = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const container = layer.current
+    if (!container) return
+    const text = new TextLayer({
+      textContentSource: page.streamTextContent(),
+      container,
+      viewport: page.getViewport({ scale: 1 }),
+    })
+    text.render().catch(() => undefined) // cancelled, or a page without text to select
+    return () => {
+      text.cancel()
+      container.replaceChildren()
+    }
+  }, [page])
+  return <div ref={layer} className="pdf-text-layer" style={{ transform: `scale(${zoom})` }} />
+}
+
+export type DrawingHolder = RefObject<HTMLDivElement | null>

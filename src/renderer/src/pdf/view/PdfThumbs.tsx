@@ -1,0 +1,200 @@
+// The column of page thumbnails: choosing, moving and deleting pages.
+
+import type { PDFDocumentProxy } from 'pdfjs-dist'
+import {
+  type DragEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  memo,
+  useCallback,
+  useEffect,
+  useRef,
+  useState,
+} from 'react'
+import { tr } from '../../i18n'
+import { type DropMark, dropPlace, pickPage } from '../model/choosing'
+import { useNearView } from './nearView'
+
+export interface PageSize {
+  key: string // unlike that of any page of another version of the file
+  w: number
+  h: number
+}
+
+interface PdfThumbsProps {
+  pdf: PDFDocumentProxy
+  sizes: readonly PageSize[]
+  selected: readonly number[]
+  canChange: boolean
+  onSelect: (pages: number[]) => void
+  onShow: (index: number) => void
+  onMove: (pages: readonly number[], to: number) => void
+  onDelete: () => void
+}
+
+const THUMB_WIDTH = 120
+const RENDER_MARGIN = 400
+const KEEP_MARGIN = 6000
+
+export function PdfThumbs(props: PdfThumbsProps) {
+  const { pdf, sizes, selected, canChange, onSelect, onShow, onMove, onDelete } = props
+  const column = useRef<HTMLElement>(null)
+  const anchor = useRef(selected[0] ?? 0)
+  const [moving, setMoving] = useState<readonly number[] | null>(null)
+  const [mark, setMark] = useState<DropMark | null>(null)
+
+  // Thumbnails keep their callbacks, so that a new selection draws only what it changes.
+  const now = { selected, moving, mark, onSelect, onShow, onMove }
+  const latest = useRef(now)
+  useEffect(() => {
+    latest.current = now
+  })
+
+  const onPick = useCallback((index: number, event: MouseEvent) => {
+    const { selected, onSelect, onShow } = latest.current
+    const keys = { shift: event.shiftKey, ctrl: event.ctrlKey || event.metaKey }
+    const choice = pickPage(selected, anchor.current, index, keys)
+    anchor.current = choice.anchor
+    onSelect(choice.pages)
+    onShow(index)
+  }, [])
+  const onDragStart = useCallback((index: number) => {
+    const { selected } = latest.current
+    setMoving(selected.includes(index) ? selected : [index])
+  }, [])
+  const onDragOver = useCallback((index: number, after: boolean) => {
+    if (!latest.current.moving) return
+    setMark(before => (before?.index === index && before.after === after ? before : { index, after }))
+  }, [])
+  const onDragEnd = useCallback(() => {
+    setMoving(null)
+    setMark(null)
+  }, [])
+  const onDrop = useCallback(() => {
+    const { moving, mark, onMove } = latest.current
+    onDragEnd()
+    if (moving && mark) onMove(moving, dropPlace(moving, mark))
+  }, [onDragEnd])
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key === 'Delete' || event.key === 'Backspace') {
+      if (!canChange) return
+      event.preventDefault()
+      return onDelete()
+    }
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+    if (!step) return
+    event.preventDefault()
+    const next = Math.min(Math.max((selected.at(-1) ?? 0) + step, 0), sizes.length - 1)
+    anchor.current = next
+    onSelect([next])
+    onShow(next)
+    column.current?.querySelector<HTMLElement>(`[data-thumb="${next + 1}"]`)?.focus()
+  }
+
+  return (
+    <nav ref={column} className="pdf-thumbs" aria-label={tr('الصفحات')} tabIndex={-1} onKeyDown={onKeyDown}>
+      {sizes.map((size, index) => (
+        <PdfThumb
+          key={size.key}
+          pdf={pdf}
+          index={index}
+          width={size.w}
+          height={size.h}
+          selected={selected.includes(index)}
+          drop={mark?.index === index ? (mark.after ? 'after' : 'before') : undefined}
+          draggable={canChange}
+          onPick={onPick}
+          onDragStart={onDragStart}
+          onDragOver={onDragOver}
+          onDrop={onDrop}
+          onDragEnd={onDragEnd}
+        />
+      ))}
+    </nav>
+  )
+}
+
+interface PdfThumbProps {
+  pdf: PDFDocumentProxy
+  index: number
+  width: number
+  height: number
+  selected: boolean
+  drop?: 'before' | 'after'
+  draggable: boolean
+  onPick: (index: number, event: MouseEvent) => void
+  onDragStart: (index: number) => void
+  onDragOver: (index: number, after: boolean) => void
+  onDrop: () => void
+  onDragEnd: () => void
+}
+
+const PdfThumb = memo(function PdfThumb(props: PdfThumbProps) {
+  const { pdf, index, width, height, selected, drop, draggable } = props
+  const root = useRef<HTMLButtonElement>(null)
+  const picture = useRef<HTMLSpanElement>(null)
+  const isNear = useNearView(root, RENDER_MARGIN, KEEP_MARGIN)
+
+  useEffect(() => {
+    const holder = picture.current
+    if (!isNear || !holder) return
+    let stop: () => void = () => undefined
+    let isWanted = true
+    const draw = async () => {
+      const page = await pdf.getPage(index + 1)
+      if (!isWanted) return
+      const viewport = page.getViewport({ scale: (THUMB_WIDTH / width) * (window.devicePixelRatio || 1) })
+      const canvas = document.createElement('canvas')
+      canvas.width = Math.ceil(viewport.width)
+      canvas.height = Math.ceil(viewport.height)
+      const task = page.render({ canvas, viewport })
+      stop = () => task.cancel()
+      await task.promise
+      if (isWanted) holder.replaceChildren(canvas)
+    }
+    draw().catch(() => undefined) // cancelled, or a page that cannot be drawn: it stays blank
+    return () => {
+      isWanted = false
+      stop()
+      holder.replaceChildren()
+    }
+  }, [pdf, index, width, isNear])
+
+  const onDragStart = (event: DragEvent) => {
+    event.dataTransfer.effectAllowed = 'move'
+    event.dataTransfer.setData('text/plain', String(index))
+    props.onDragStart(index)
+  }
+  const onDragOver = (event: DragEvent) => {
+    event.preventDefault() // the drop is this thumbnail's, whatever it is
+    const { top, height } = event.currentTarget.getBoundingClientRect()
+    props.onDragOver(index, event.clientY > top + height / 2)
+  }
+  return (
+    <button
+      ref={root}
+      type="button"
+      className="pdf-thumb"
+      aria-label={tr(`الصفحة ${index + 1}`)}
+      aria-pressed={selected}
+      data-thumb={index + 1}
+      data-drop={drop}
+      draggable={draggable}
+      onClick={event => props.onPick(index, event)}
+      onDragStart={onDragStart}
+      onDragOver={onDragOver}
+      onDrop={event => {
+        event.preventDefault()
+        props.onDrop()
+      }}
+      onDragEnd={props.onDragEnd}
+    >
+      <span
+        ref={picture}
+        style={{ width: THUMB_WIDTH, height: Math.round((THUMB_WIDTH * height) / width) }}
+      />
+      <small>{index + 1}</small>
+    </button>
+  )
+})

@@ -1,0 +1,210 @@
+// The dialog in which a signature is drawn or typed.
+
+import { type PointerEvent, type RefObject, useCallback, useRef, useState } from 'react'
+import { tr, trWith } from '../../i18n'
+import { Frame } from '../../ui'
+import type { StampPicture } from '../model/edits'
+import { keepSignature, readSaved, scriptStack, trimmed, typedSignature } from './signature'
+
+interface SignatureDialogProps {
+  onDone: (picture: StampPicture) => void
+  onCancel: () => void
+}
+
+const PAD_W = 520
+const PAD_H = 200
+const INKS = [
+  { color: '#111111', name: 'أسود' },
+  { color: '#1a3a9e', name: 'أزرق' },
+] as const
+const SCRIPT_FONTS = [
+  'Segoe Script',
+  'Lucida Handwriting',
+  'Brush Script MT',
+  'Aldhabi',
+  'Arabic Typesetting',
+]
+const TABS = { draw: 'رسم', type: 'كتابة' } as const
+type Tab = keyof typeof TABS
+
+export function SignatureDialog({ onDone, onCancel }: SignatureDialogProps) {
+  const [tab, setTab] = useState<Tab>('draw')
+  const [ink, setInk] = useState<string>(INKS[0].color)
+  const [name, setName] = useState('')
+  const [font, setFont] = useState(SCRIPT_FONTS[0]!)
+  const [keep, setKeep] = useState(true)
+  const [hasInk, setHasInk] = useState(false)
+  const [saved, setSaved] = useState(readSaved)
+  const pad = useRef<HTMLCanvasElement>(null)
+
+  const choose = (next: Tab) => {
+    setTab(next)
+    setHasInk(false) // the pad is a new one each time
+  }
+  const place = () => {
+    const picture =
+      tab === 'type' ? typedSignature(name, font, ink) : hasInk && pad.current ? trimmed(pad.current) : null
+    if (!picture) return
+    if (keep) keepSignature(picture)
+    onDone(picture)
+  }
+  const forget = () => {
+    keepSignature(null)
+    setSaved(null)
+  }
+
+  return (
+    <Frame label={tr('توقيع')} className="pdf-signature" onClose={onCancel}>
+      <h2>{tr('توقيع')}</h2>
+      {saved && (
+        <div className="pdf-signature-saved">
+          <button type="button" className="btn" onClick={() => onDone(saved)}>
+            <img src={saved.src} alt={tr('توقيعك المحفوظ')} />
+            <span>{tr('استعمال توقيعي المحفوظ')}</span>
+          </button>
+          <button type="button" className="link-btn" onClick={forget}>
+            {tr('حذف المحفوظ')}
+          </button>
+        </div>
+      )}
+      <div className="pdf-signature-head">
+        <div className="tabs" role="tablist">
+          {(Object.keys(TABS) as Tab[]).map(key => (
+            <button
+              key={key}
+              type="button"
+              role="tab"
+              aria-selected={tab === key}
+              onClick={() => choose(key)}
+            >
+              {tr(TABS[key])}
+            </button>
+          ))}
+        </div>
+        {INKS.map(({ color, name }) => (
+          <button
+            key={color}
+            type="button"
+            className="pdf-ink"
+            style={{ background: color }}
+            aria-label={trWith('حبر {0}', tr(name))}
+            title={tr(name)}
+            aria-pressed={ink === color}
+            onClick={() => setInk(color)}
+          />
+        ))}
+      </div>
+      {tab === 'draw' ? (
+        <Pad pad={pad} ink={ink} onInk={setHasInk} />
+      ) : (
+        <div className="pdf-typed">
+          <input
+            autoFocus
+            dir="auto"
+            aria-label={tr('اسمك')}
+            placeholder={tr('اكتب اسمك')}
+            value={name}
+            onChange={event => setName(event.target.value)}
+          />
+          <select
+            aria-label={tr('شكل الخط')}
+            value={font}
+            translate="no"
+            onChange={event => setFont(event.target.value)}
+          >
+            {SCRIPT_FONTS.map(family => (
+              <option key={family}>{family}</option>
+            ))}
+          </select>
+          <p dir="auto" translate="no" style={{ fontFamily: scriptStack(font), color: ink }}>
+            {name || tr('اسمك')}
+          </p>
+        </div>
+      )}
+      <label className="check">
+        <input type="checkbox" checked={keep} onChange={event => setKeep(event.target.checked)} />
+        <span>{tr('حفظ التوقيع على هذا الجهاز لاستعماله لاحقًا')}</span>
+      </label>
+      <div className="modal-actions">
+        <button
+          type="button"
+          className="btn primary"
+          disabled={tab === 'draw' ? !hasInk : !name.trim()}
+          onClick={place}
+        >
+          {tr('وضع التوقيع')}
+        </button>
+        <button type="button" className="btn" onClick={onCancel}>
+          {tr('إلغاء')}
+        </button>
+      </div>
+    </Frame>
+  )
+}
+
+interface PadProps {
+  pad: RefObject<HTMLCanvasElement | null>
+  ink: string
+  onInk: (hasInk: boolean) => void
+}
+
+function Pad({ pad, ink, onInk }: PadProps) {
+  const last = useRef<readonly [number, number] | null>(null)
+  const ready = useCallback(
+    (canvas: HTMLCanvasElement | null) => {
+      pad.current = canvas
+      if (!canvas) return
+      const ratio = window.devicePixelRatio || 1
+      canvas.width = PAD_W * ratio
+      canvas.height = PAD_H * ratio
+      canvas.getContext('2d')?.scale(ratio, ratio)
+    },
+    [pad],
+  )
+
+  const place = (event: PointerEvent): readonly [number, number] => {
+    const { left, top } = event.currentTarget.getBoundingClientRect()
+    return [event.clientX - left, event.clientY - top]
+  }
+  const onPointerDown = (event: PointerEvent) => {
+    if (event.button !== 0) return
+    event.currentTarget.setPointerCapture(event.pointerId)
+    last.current = place(event)
+  }
+  const onPointerMove = (event: PointerEvent) => {
+    const context = pad.current?.getContext('2d')
+    if (!last.current || !context) return
+    const to = place(event)
+    context.beginPath()
+    context.moveTo(...last.current)
+    context.lineTo(...to)
+    context.strokeStyle = ink
+    context.lineWidth = event.pointerType === 'pen' && event.pressure > 0 ? 1.5 + 3 * event.pressure : 2.6
+    context.lineCap = 'round'
+    context.lineJoin = 'round'
+    context.stroke()
+    last.current = to
+    onInk(true)
+  }
+  const onPointerUp = () => {
+    last.current = null
+  }
+  const clear = () => {
+    pad.current?.getContext('2d')?.clearRect(0, 0, PAD_W, PAD_H)
+    onInk(false)
+  }
+  return (
+    <div className="pdf-pad" style={{ width: PAD_W, height: PAD_H }}>
+      <canvas
+        ref={ready}
+        onPointerDown={onPointerDown}
+        onPointerMove={onPointerMove}
+        onPointerUp={onPointerUp}
+        onPointerCancel={onPointerUp}
+      />
+      <button type="button" className="link-btn" onClick={clear}>
+        {tr('مسح')}
+      </button>
+    </div>
+  )
+}

@@ -1,0 +1,81 @@
+// The line that a text is edited in, where it stands on the page and in its own type.
+
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { tr } from '../../i18n'
+import { LINE_HEIGHT } from '../model/analysis'
+import { RTL_LETTER } from '../model/arabic'
+import type { TextEdit } from '../model/edits'
+import { coverBox, coverColor, fontStack } from '../model/overlay'
+import { boxStyle } from './boxStyle'
+
+interface TextEditorProps {
+  edit: TextEdit
+  onDone: (edit: TextEdit) => void
+  onCancel: () => void
+}
+
+const LETTER_WIDTH = 0.62 // of the font size, rather too wide than too narrow
+const ROOM = 24
+const EDGE = 6 // the field's border and inner margin
+
+const stay = (event: { stopPropagation: () => void }) => event.stopPropagation()
+
+export function TextEditor({ edit, onDone, onCancel }: TextEditorProps) {
+  const [text, setText] = useState(edit.text)
+  const finished = useRef(false)
+  const field = useRef<HTMLInputElement>(null)
+  useEffect(() => {
+    field.current?.focus()
+    field.current?.select()
+  }, [])
+
+  const commit = () => {
+    if (finished.current) return
+    finished.current = true
+    onDone({ ...edit, text, rtl: edit.cover ? edit.rtl : RTL_LETTER.test(text) })
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    event.stopPropagation() // the screen's shortcuts are not for this field
+    if (event.nativeEvent.isComposing) return
+    if (event.key === 'Enter') commit()
+    if (event.key === 'Escape') {
+      finished.current = true
+      onCancel()
+    }
+  }
+
+  const width = Math.max(edit.w, text.length * edit.size * LETTER_WIDTH) + ROOM
+  const left = edit.rtl ? edit.x + edit.w - width + EDGE : edit.x - EDGE
+  return (
+    <>
+      {edit.cover && (
+        <div
+          className="pdf-cover"
+          style={{ ...boxStyle(coverBox(edit.cover)), background: coverColor(edit.bg) }}
+        />
+      )}
+      <input
+        ref={field}
+        className="pdf-text-editor"
+        aria-label={tr('نص الصفحة')}
+        spellCheck
+        dir={edit.cover ? (edit.rtl ? 'rtl' : 'ltr') : 'auto'}
+        value={text}
+        style={{
+          ...boxStyle({ x: left, y: edit.y - 2, w: width, h: edit.h + 4 }),
+          fontFamily: fontStack(edit.family),
+          fontSize: edit.size,
+          fontWeight: edit.bold ? 700 : 400,
+          fontStyle: edit.italic ? 'italic' : 'normal',
+          lineHeight: `${edit.size * LINE_HEIGHT}px`,
+          color: edit.color,
+        }}
+        onChange={event => setText(event.target.value)}
+        onKeyDown={onKeyDown}
+        onBlur={commit}
+        onClick={stay}
+        onPointerDown={stay}
+      />
+    </>
+  )
+}

@@ -1,0 +1,23 @@
+// Where things stand on a page, as style.
+
+import type { CSSProperties } from 'react'
+import type { TextEdit } from '../model/edits'
+import type { Box } from '../model/geometry'
+import { fontStack, textAnchor } from '../model/overlay'
+
+export const boxStyle = ({ x, y, w, h }: Box): CSSProperties => ({ left: x, top: y, width: w, height: h })
+
+type TextLook = Pick<TextEdit, 'size' | 'family' | 'bold' | 'italic' | 'rtl' | 'color'>
+
+/** The same place and look that the saved page gives the text. */
+export const textStyle = (text: TextLook & Box, pageWidth: number): CSSProperties => ({
+  ...textAnchor(text, pageWidth),
+  minWidth: text.w,
+  height: text.h,
+  fontFamily: fontStack(text.family),
+  fontSize: text.size,
+  fontWeight: text.bold ? 700 : 400,
+  fontStyle: text.italic ? 'italic' : 'normal',
+  color: text.color,
+  direction: text.rtl ? 'rtl' : 'ltr',
+})

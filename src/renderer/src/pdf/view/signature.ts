@@ -1,0 +1,74 @@
+// A signature as a picture: cropped to its ink, drawn or typed, and kept on this computer.
+
+import type { StampPicture } from '../model/edits'
+
+const SAVED_SIGNATURE = 'pagora.signature'
+const INK_ALPHA = 16
+const EDGE = 6 // px around the ink
+const MAX_WIDTH = 180 // points on the page
+const TYPED = { width: 1400, height: 360, room: 1360, size: 120 }
+const RTL_NAME = /[\u0600-\u06ff]/
+
+export const scriptStack = (font: string) => `"${font}", "Segoe Script", cursive`
+
+/** None when the canvas holds no ink. */
+export function trimmed(canvas: HTMLCanvasElement): StampPicture | null {
+  const { width, height } = canvas
+  const pixels = canvas.getContext('2d')?.getImageData(0, 0, width, height).data
+  if (!pixels) return null
+  let [left, top, right, bottom] = [width, height, -1, -1]
+  for (let y = 0; y < height; y++)
+    for (let x = 0; x < width; x++) {
+      if (pixels[4 * (y * width + x) + 3]! <= INK_ALPHA) continue
+      left = Math.min(left, x)
+      right = Math.max(right, x)
+      top = Math.min(top, y)
+      bottom = y
+    }
+  if (right < 0) return null
+  const [x, y] = [Math.max(0, left - EDGE), Math.max(0, top - EDGE)]
+  const part = document.createElement('canvas')
+  part.width = Math.min(width, right + EDGE + 1) - x
+  part.height = Math.min(height, bottom + EDGE + 1) - y
+  part.getContext('2d')?.drawImage(canvas, -x, -y)
+  const w = Math.min(MAX_WIDTH, part.width / 2)
+  return { src: part.toDataURL('image/png'), w, h: (w * part.height) / part.width, what: 'signature' }
+}
+
+/** None when the name is blank. */
+export function typedSignature(name: string, font: string, ink: string): StampPicture | null {
+  const text = name.trim()
+  const canvas = document.createElement('canvas')
+  canvas.width = TYPED.width
+  canvas.height = TYPED.height
+  const context = canvas.getContext('2d')
+  if (!text || !context) return null
+  context.font = `${TYPED.size}px ${scriptStack(font)}`
+  context.fillStyle = ink
+  context.textAlign = 'center'
+  context.textBaseline = 'middle'
+  context.direction = RTL_NAME.test(text) ? 'rtl' : 'ltr'
+  context.fillText(text, TYPED.width / 2, TYPED.height / 2, TYPED.room)
+  return trimmed(canvas)
+}
+
+export function readSaved(): StampPicture | null {
+  try {
+    const kept = JSON.parse(localStorage.getItem(SAVED_SIGNATURE) ?? 'null')
+    if (typeof kept?.src !== 'string' || !kept.src.startsWith('data:image/png')) return null
+    if (!(kept.w > 0 && kept.h > 0)) return null
+    return { src: kept.src, w: kept.w, h: kept.h, what: 'signature' }
+  } catch {
+    return null // unreadable: there is none to offer
+  }
+}
+
+/** Null forgets it. Without storage the signature still serves this once. */
+export function keepSignature(picture: StampPicture | null): void {
+  try {
+    if (picture) localStorage.setItem(SAVED_SIGNATURE, JSON.stringify(picture))
+    else localStorage.removeItem(SAVED_SIGNATURE)
+  } catch (error) {
+    console.warn('[storage]', error)
+  }
+}

@@ -1,0 +1,163 @@
+// The page's own database: older versions of a file, and unsaved work that a crash must not take.
+
+import type { Edits, PdfSnap } from '../model/edits'
+
+export interface LostWork {
+  id: string
+  name: string
+  data: Blob
+  edits: Edits
+  covered: readonly number[]
+}
+
+interface WorkRecord extends Omit<LostWork, 'data'> {
+  bytes: string // the key of the version that the edits apply to
+  time: number
+}
+
+const DATABASE = 'pagora'
+const MARK = 'pagora.work.' // in local storage while there is unsaved work: it goes at once when someone gives it up
+
+let database: Promise<IDBDatabase> | undefined
+
+const settled = <Result>(request: IDBRequest<Result>) =>
+  new Promise<Result>((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result)
+    request.onerror = () => reject(request.error)
+  })
+
+function openDatabase(): Promise<IDBDatabase> {
+  database ??= new Promise((resolve, reject) => {
+    const request = indexedDB.open(DATABASE, 1)
+    request.onupgradeneeded = () => {
+      request.result.createObjectStore('work', { keyPath: 'id' })
+      request.result.createObjectStore('bytes')
+    }
+    request.onsuccess = () => resolve(request.result)
+    request.onerror = () => reject(request.error)
+  })
+  return database
+}
+
+async function store(name: 'work' | 'bytes', mode: IDBTransactionMode = 'readwrite') {
+  return (await openDatabase()).transaction(name, mode).objectStore(name)
+}
+
+/** All versions of one file's bytes. */
+const versionsOf = (id: string) => IDBKeyRange.bound(`${id}/`, `${id}/\uffff`)
+
+/** Held while a window works on the file. */
+const lockName = (id: string) => `${MARK}${id}`
+
+function mark(id: string, isOn: boolean): void {
+  try {
+    if (isOn) localStorage.setItem(`${MARK}${id}`, '1')
+    else localStorage.removeItem(`${MARK}${id}`)
+  } catch (error) {
+    console.warn('[storage]', error)
+  }
+}
+
+async function remove(id: string): Promise<void> {
+  await settled((await store('work')).delete(id))
+  await settled((await store('bytes')).delete(versionsOf(id)))
+}
+
+/** What one window keeps of one file. */
+export class KeptWork {
+  private readonly stored = new Map<Blob, string>()
+  private release: () => void = () => undefined
+  private writing: Promise<void> = Promise.resolve()
+  private isOver = false
+  private lastWish = 0 // a write that finishes after a later wish marks nothing
+
+  constructor(readonly id: string = crypto.randomUUID()) {
+    void navigator.locks?.request(
+      lockName(id),
+      () =>
+        new Promise<void>(resolve => {
+          this.release = resolve
+          if (this.isOver) resolve()
+        }),
+    )
+  }
+
+  /** The same bytes on the disk, out of memory; the given ones where there is no room. */
+  async keepBytes(data: Blob): Promise<Blob> {
+    const known = this.stored.get(data)
+    if (known) return data
+    const key = `${this.id}/${crypto.randomUUID()}`
+    try {
+      await settled((await store('bytes')).put(data, key))
+      const kept = (await settled((await store('bytes', 'readonly')).get(key))) as Blob
+      this.stored.set(kept, key)
+      return kept
+    } catch (error) {
+      console.warn('[pdf] the file stays in memory:', error)
+      return data
+    }
+  }
+
+  /** Writes come one after the other, so that the last one stands. */
+  keep(name: string, { data, edits, covered }: PdfSnap): Promise<void> {
+    const wish = ++this.lastWish
+    const write = async () => {
+      if (this.isOver) return
+      const kept = this.stored.has(data) ? data : await this.keepBytes(data)
+      const bytes = this.stored.get(kept)
+      if (!bytes || this.isOver) return
+      this.stored.set(data, bytes)
+      const record: WorkRecord = { id: this.id, name, edits, covered, bytes, time: Date.now() }
+      await settled((await store('work')).put(record))
+      if (!this.isOver && wish === this.lastWish) mark(this.id, true)
+    }
+    this.writing = this.writing
+      .then(write)
+      .catch(error => console.warn('[pdf] unsaved work is not kept:', error))
+    return this.writing
+  }
+
+  /** Nothing is unsaved any more, or someone gave it up. */
+  forget(): void {
+    this.lastWish++
+    mark(this.id, false)
+  }
+
+  /** The window leaves the file. Work that is still marked can be taken up again. */
+  end(isDone: boolean): void {
+    this.isOver = true
+    this.release()
+    if (!isDone) return
+    this.forget()
+    remove(this.id).catch(error => console.warn('[pdf]', error))
+  }
+}
+
+/** Unsaved work that no window holds; what was given up is cleared away. */
+export async function findLostWork(): Promise<LostWork | null> {
+  if (!navigator.locks) return null
+  const { held = [] } = await navigator.locks.query()
+  const isHeld = (id: string) => held.some(lock => lock.name === lockName(id))
+  const records: WorkRecord[] = await settled((await store('work', 'readonly')).getAll())
+  const free = records.filter(record => !isHeld(record.id)).sort((a, b) => b.time - a.time)
+  let found: LostWork | null = null
+  for (const { id, name, edits, covered, bytes } of free) {
+    if (!localStorage.getItem(`${MARK}${id}`)) {
+      await remove(id)
+      continue
+    }
+    if (found) continue
+    const data: Blob | undefined = await settled((await store('bytes', 'readonly')).get(bytes))
+    if (data) found = { id, name, data, edits, covered }
+  }
+  await removeLoose(isHeld)
+  return found
+}
+
+/** Versions of files whose window went without leaving any work. */
+async function removeLoose(isHeld: (id: string) => boolean): Promise<void> {
+  const known = new Set(await settled((await store('work', 'readonly')).getAllKeys()))
+  const keys = (await settled((await store('bytes', 'readonly')).getAllKeys())) as string[]
+  for (const id of new Set(keys.map(key => key.split('/')[0]!)))
+    if (!known.has(id) && !isHeld(id)) await settled((await store('bytes')).delete(versionsOf(id)))
+}

@@ -1,0 +1,60 @@
+// The lines under the bars: what this file allows, what the last save left, and what a click does now.
+
+import { tr } from '../../i18n'
+import type { PdfMode, StampPicture } from '../../pdf'
+import { Icon } from '../../ui'
+
+interface NoticesProps {
+  readOnly: boolean
+  scanned: boolean // every page seen so far is without text
+  notErased: number
+  mode: PdfMode
+  placing: StampPicture | null
+}
+
+const PLACING = {
+  signature: 'اكبس على الصفحة حيث تريد وضع التوقيع، أو اضغط Esc للإلغاء.',
+  picture: 'اكبس على الصفحة حيث تريد وضع الصورة، أو اضغط Esc للإلغاء.',
+}
+
+const notErasedText = (count: number) =>
+  `تنبيه: ${count} من التعديلات في آخر حفظ لم نتمكن من مسح أصلها من داخل الملف فغطّيناه، فقد يبقى موجودًا. لا تعتمد عليه لإخفاء معلومات سرية.`
+
+export function Notices({ readOnly, scanned, notErased, mode, placing }: NoticesProps) {
+  const tips: Record<PdfMode, string | null> = {
+    edit: readOnly
+      ? null
+      : 'اكبس على نص لتعديله، أو اسحبه لتحريكه. اكبس على صورة لاستبدالها أو تغيير حجمها، أو اسحبها لتحريكها.',
+    read: null,
+    'add-text': 'اكبس في أي مكان على الصفحة لتكتب فيه.',
+    place: placing && PLACING[placing.what],
+  }
+  const tip = tips[mode]
+  return (
+    <>
+      {readOnly && (
+        <p className="pdf-notice">
+          <Icon name="lock" size={16} />
+          <span>{tr('هذا الملف محمي، فيمكن قراءته فقط ولا يمكن تعديله.')}</span>
+        </p>
+      )}
+      {!readOnly && scanned && (
+        <p className="pdf-notice">
+          <Icon name="info" size={16} />
+          <span>
+            {tr(
+              'لا يوجد نص قابل للتعديل في الصفحات المعروضة؛ يبدو أنها صور ممسوحة ضوئيًا. يمكنك إضافة نص جديد أو استبدال الصور.',
+            )}
+          </span>
+        </p>
+      )}
+      {notErased > 0 && (
+        <p className="pdf-notice warning" role="alert">
+          <Icon name="warning" size={16} />
+          <span>{tr(notErasedText(notErased))}</span>
+        </p>
+      )}
+      {tip && <p className="pdf-notice tip">{tr(tip)}</p>}
+    </>
+  )
+}

@@ -1,0 +1,417 @@
+// The editing screen of one PDF.
+
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { bridge } from '../../../../bridge'
+import { isolate, tr, trWith } from '../../i18n'
+import { APP_NAMES, currentApp } from '../../lib/apps'
+import { chordsOf } from '../../lib/chords'
+import {
+  KeptWork,
+  type LostWork,
+  newKey,
+  type PageContent,
+  type PdfEdit,
+  type PdfMode,
+  PdfPage,
+  type PdfSnap,
+  PdfThumbs,
+  pickImage,
+  SignatureDialog,
+  type StampPicture,
+  stampBox,
+  startHistory,
+  trimSelection,
+  work,
+} from '../../pdf'
+import { Icon, Logo, useDialogs, useToast, useWindowChrome, WindowDragStrip } from '../../ui'
+import type { PdfFile } from '../registry'
+import { Notices } from './Notices'
+import { PageBar } from './PageBar'
+import { PdfToolbar } from './PdfToolbar'
+import { type Baked, bake, bareName, bytesOf, lastStep } from './saving'
+import { useHistory } from './useHistory'
+import { usePageTools } from './usePageTools'
+import { useShownPdf } from './useShownPdf'
+import './pdf.css'
+
+interface PdfScreenProps {
+  file: PdfFile & { lost?: LostWork }
+  fresh?: boolean // made here and never saved
+  backLabel?: string
+  onClose: () => void
+}
+
+const PDF = [{ name: 'PDF', extensions: ['pdf'] }]
+const NO_EDITS: readonly PdfEdit[] = []
+const PICTURE_WIDTH = 240 // points, at most
+const POINTS = 0.75 // for a pixel
+const KEEP_AFTER_MS = 500
+const pause = () => new Promise(resolve => setTimeout(resolve, 30))
+
+const startOf = ({ data, lost }: PdfScreenProps['file']) =>
+  lost ? startHistory(lost.data, lost.edits, lost.covered) : startHistory(new Blob([data as BlobPart]))
+
+export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى المستندات', onClose }: PdfScreenProps) {
+  const { history, latest, dispatch } = useHistory(() => startOf(file))
+  const { cur, past, future } = history
+  const { form, confirm, info } = useDialogs()
+  const { toast, toastView } = useToast()
+
+  const askPassword = async (wrong: boolean) => {
+    const title = wrong ? 'كلمة المرور غير صحيحة' : 'هذا الملف محمي بكلمة مرور'
+    const field = { name: 'password', label: 'كلمة مرور الملف', type: 'password' } as const
+    return (await form(title, [field], 'فتح'))?.password ?? null
+  }
+  const { shown, failed, readOnly } = useShownPdf(cur, askPassword)
+  const count = shown?.sizes.length ?? 0
+
+  const [saved, setSaved] = useState<PdfSnap | null>(fresh || file.lost ? null : cur)
+  const savedNow = useRef(saved)
+  const markSaved = (snap: PdfSnap) => {
+    savedNow.current = snap
+    setSaved(snap)
+  }
+  const isUnsaved = cur !== saved
+  const kept = useKeptWork(file, cur, isUnsaved)
+
+  const [mode, setMode] = useState<PdfMode>('edit')
+  const [zoom, setZoom] = useState(1)
+  const [saving, setSaving] = useState(false)
+  const [placing, setPlacing] = useState<StampPicture | null>(null)
+  const [signing, setSigning] = useState(false)
+  const [notErased, setNotErased] = useState(0)
+  const [selected, setSelected] = useState<readonly number[]>([0])
+  const [textCounts, setTextCounts] = useState<ReadonlyMap<number, number>>(new Map())
+
+  useEffect(() => {
+    if (!shown) return
+    setTextCounts(new Map())
+    setSelected(pages => trimSelection(pages, shown.sizes.length))
+  }, [shown])
+  useEffect(() => {
+    document.title = `${file.name} - ${APP_NAMES[currentApp === 'pdf' ? 'pdf' : 'word']}`
+  }, [file.name])
+  useWindowChrome(shown && !failed ? 'brand' : 'canvas')
+
+  useEffect(() => {
+    const onLeave = (event: BeforeUnloadEvent) => {
+      const field = document.activeElement
+      if (field instanceof HTMLElement && field.matches('.pdf-text-editor')) field.blur() // what was typed counts
+      if (latest.current.cur !== savedNow.current) event.preventDefault()
+    }
+    window.addEventListener('beforeunload', onLeave)
+    return () => window.removeEventListener('beforeunload', onLeave)
+  }, [latest])
+
+  // The pages keep these, so that one redraws only for its own edits.
+  const apply = useCallback(
+    (key: string, edit: PdfEdit | null) => dispatch({ type: 'apply', key, edit }),
+    [dispatch],
+  )
+  const onContent = useCallback(
+    (index: number, { texts }: PageContent) =>
+      setTextCounts(counts => new Map(counts).set(index, texts.length)),
+    [],
+  )
+  const onAddedText = useCallback(() => setMode('edit'), [])
+  const notifyImageError = useCallback(
+    () => void info('تعذّر إدراج الصورة', 'لم نتمكن من قراءة ملف الصورة.'),
+    [info],
+  )
+  const onPlace = useCallback(
+    (index: number, x: number, y: number) => {
+      const size = shown?.sizes[index]
+      if (!placing || !size) return
+      const key = newKey('stamp')
+      const box = stampBox(placing, { width: size.w, height: size.h }, x, y)
+      apply(key, { kind: 'stamp', key, page: index, ...box, src: placing.src, what: placing.what })
+      setPlacing(null)
+      setMode('edit')
+    },
+    [placing, shown, apply],
+  )
+
+  const isCurrent = shown?.rev === cur.rev
+  const byPage = useMemo(() => {
+    const pages = new Map<number, PdfEdit[]>()
+    for (const edit of cur.edits.values()) {
+      const page = pages.get(edit.page)
+      if (page) page.push(edit)
+      else pages.set(edit.page, [edit])
+    }
+    return pages
+  }, [cur.edits])
+  const stable = useRef(new Map<number, readonly PdfEdit[]>())
+  const editsOf = (index: number): readonly PdfEdit[] => {
+    const edits = (isCurrent && byPage.get(index)) || NO_EDITS
+    const before = stable.current.get(index)
+    if (before?.length === edits.length && before.every((edit, i) => edit === edits[i])) return before
+    stable.current.set(index, edits)
+    return edits
+  }
+
+  const baked = (snap: PdfSnap): Promise<Baked> => bake(snap, shown!)
+  const tools = usePageTools({
+    latest,
+    dispatch,
+    count,
+    selected,
+    select: setSelected,
+    canRun: !!shown && isCurrent && !readOnly,
+    baked,
+    keepBytes: data => kept.keepBytes(data),
+    info,
+    toast,
+  })
+  const { working } = tools
+
+  const chooseMode = (next: PdfMode) => {
+    setMode(next)
+    setPlacing(null)
+  }
+  const place = (picture: StampPicture) => {
+    setPlacing(picture)
+    setMode('place')
+  }
+  const addPicture = async () => {
+    try {
+      const src = await pickImage()
+      if (!src) return
+      const picture = new Image()
+      picture.src = src
+      await picture.decode()
+      const w = Math.min(PICTURE_WIDTH, picture.naturalWidth * POINTS)
+      place({ src, w, h: (w * picture.naturalHeight) / picture.naturalWidth, what: 'picture' })
+    } catch (error) {
+      console.error('[pdf]', error)
+      notifyImageError()
+    }
+  }
+
+  const canSave = !!shown && isCurrent && !readOnly && !working
+  const isSaving = useRef(false)
+  const save = async () => {
+    if (!canSave || isSaving.current) return
+    isSaving.current = true
+    try {
+      await pause()
+      const path = await bridge?.chooseSavePath(`${bareName(file.name)}.pdf`, PDF)
+      if (!path) return
+      setSaving(true)
+      const snap = latest.current.cur
+      const { data, covered } = await baked(snap)
+      await bridge!.writeSavedFile(path, await bytesOf(data))
+      markSaved(snap)
+      setNotErased(covered.length)
+      toast(trWith('تم حفظ {0}', isolate(lastStep(path))))
+    } catch (error) {
+      console.error('[pdf]', error)
+      await info(
+        'تعذّر الحفظ',
+        'لم نتمكن من كتابة ملف PDF. قد يكون مفتوحًا في برنامج آخر. ملفك الأصلي لم يتغير.',
+      )
+    } finally {
+      isSaving.current = false
+      setSaving(false)
+    }
+  }
+
+  const extract = async () => {
+    const { chosen } = tools
+    if (!canSave || !chosen.length) return
+    const part = chosen.length > 1 ? `${chosen.length} صفحات` : `صفحة ${chosen[0]! + 1}`
+    const path = await bridge?.chooseSavePath(`${bareName(file.name)} - ${tr(part)}.pdf`, PDF)
+    if (!path) return
+    await tools.alone(async () => {
+      try {
+        const { data, covered } = await baked(latest.current.cur)
+        const { bytes } = await work('extractPages', [data, chosen])
+        await bridge!.writeSavedFile(path, bytes)
+        const left = covered.filter(page => chosen.includes(page)).length
+        toast(trWith('تم حفظ {0}', isolate(lastStep(path))))
+        if (left)
+          await info(
+            'تنبيه',
+            tr(
+              `لم نتمكن من مسح أصل ${left} من التعديلات من داخل الصفحات المحفوظة فغطّيناه، فقد يبقى موجودًا. لا تعتمد عليه لإخفاء معلومات سرية.`,
+            ),
+          )
+      } catch (error) {
+        console.error('[pdf]', error)
+        await info('تعذّر الحفظ', 'لم نتمكن من حفظ الصفحات في ملف جديد.')
+      }
+    })
+  }
+
+  const close = async () => {
+    const leave =
+      latest.current.cur === savedNow.current ||
+      (await confirm('الخروج بدون حفظ؟', 'تعديلاتك على ملف PDF لم تُحفظ بعد، وستضيع عند الخروج.', {
+        submit: 'خروج بدون حفظ',
+        danger: true,
+      }))
+    if (!leave) return
+    kept.end(true)
+    onClose()
+  }
+
+  const undo = () => !working && dispatch({ type: 'undo' })
+  const redo = () => !working && dispatch({ type: 'redo' })
+  const keys: Record<string, () => void> = {
+    F12: save,
+    'Ctrl+S': save,
+    'Ctrl+Z': undo,
+    'Ctrl+Y': redo,
+  }
+  const onKey = (event: KeyboardEvent) => {
+    if (document.querySelector('[aria-modal="true"]')) return
+    if (event.key === 'Escape' && mode === 'place') return chooseMode('edit')
+    const run = chordsOf(event)
+      .map(chord => keys[chord])
+      .find(Boolean)
+    if (!run) return
+    event.preventDefault()
+    run()
+  }
+  const onKeyNow = useRef(onKey)
+  useEffect(() => {
+    onKeyNow.current = onKey
+  })
+  useEffect(() => {
+    const listen = (event: KeyboardEvent) => onKeyNow.current(event)
+    window.addEventListener('keydown', listen)
+    return () => window.removeEventListener('keydown', listen)
+  }, [])
+
+  const workspace = useRef<HTMLDivElement>(null)
+  const showPage = (index: number) =>
+    workspace.current?.querySelector(`[data-page="${index + 1}"]`)?.scrollIntoView({ block: 'start' })
+
+  if (failed) {
+    return (
+      <div className="pdf-blank">
+        <WindowDragStrip />
+        <p>{trWith('تعذّر فتح "{0}". قد يكون الملف تالفًا، أو أُلغي إدخال كلمة مروره.', isolate(file.name))}</p>
+        <button type="button" className="btn primary" onClick={onClose}>
+          {tr('رجوع')}
+        </button>
+      </div>
+    )
+  }
+  if (!shown) {
+    return (
+      <div className="pdf-blank" role="status">
+        <WindowDragStrip />
+        <span className="pdf-spinner" />
+        <p>{tr('جارٍ فتح الملف…')}</p>
+      </div>
+    )
+  }
+  return (
+    <div className="pdf-screen" data-accent="pdf">
+      <header className="title-bar patterned">
+        <button
+          type="button"
+          className="icon-btn"
+          aria-label={tr(backLabel)}
+          title={tr(backLabel)}
+          onClick={close}
+        >
+          <Icon name="back" />
+        </button>
+        <Logo size={26} app={currentApp === 'pdf' ? 'pdf' : 'word'} />
+        <b className="pdf-name" dir="auto" translate="no">
+          {file.name}
+        </b>
+        <span className="save-state">{tr(`${count} صفحة`)}</span>
+        {isUnsaved && <span className="save-state pdf-unsaved">{tr('غير محفوظ')}</span>}
+      </header>
+      <PdfToolbar
+        mode={mode}
+        placing={placing}
+        readOnly={readOnly}
+        saving={saving}
+        working={working}
+        canUndo={past.length > 0}
+        canRedo={future.length > 0}
+        zoom={zoom}
+        onMode={chooseMode}
+        onSign={() => setSigning(true)}
+        onPicture={addPicture}
+        onUndo={undo}
+        onRedo={redo}
+        onZoom={setZoom}
+        onSave={save}
+      />
+      <PageBar tools={tools} count={count} readOnly={readOnly} onExtract={extract} />
+      <Notices
+        readOnly={readOnly}
+        scanned={textCounts.size > 0 && [...textCounts.values()].every(texts => texts === 0)}
+        notErased={notErased}
+        mode={mode}
+        placing={placing}
+      />
+      <div className="pdf-body">
+        <PdfThumbs
+          pdf={shown.pdf}
+          sizes={shown.sizes}
+          selected={selected}
+          canChange={!readOnly && !working}
+          onSelect={setSelected}
+          onShow={showPage}
+          onMove={tools.move}
+          onDelete={() => tools.chosen.length < count && tools.remove()}
+        />
+        <div ref={workspace} className="pdf-workspace" dir="ltr">
+          {shown.sizes.map(({ key, w, h }, index) => (
+            <PdfPage
+              key={key}
+              pdf={shown.pdf}
+              index={index}
+              width={w}
+              height={h}
+              zoom={zoom}
+              mode={mode}
+              readOnly={readOnly}
+              edits={editsOf(index)}
+              apply={apply}
+              onContent={onContent}
+              onAddedText={onAddedText}
+              notifyImageError={notifyImageError}
+              onPlace={onPlace}
+            />
+          ))}
+        </div>
+      </div>
+      {signing && (
+        <SignatureDialog
+          onDone={picture => {
+            setSigning(false)
+            place(picture)
+          }}
+          onCancel={() => setSigning(false)}
+        />
+      )}
+      {toastView}
+    </div>
+  )
+}
+
+/** Unsaved work stands in the page's database too, until it is saved or given up. */
+function useKeptWork({ name, lost }: PdfScreenProps['file'], cur: PdfSnap, isUnsaved: boolean): KeptWork {
+  const [kept] = useState(() => new KeptWork(lost?.id))
+  useEffect(() => {
+    if (!isUnsaved) return kept.forget()
+    const timer = setTimeout(() => void kept.keep(name, cur), KEEP_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [kept, name, cur, isUnsaved])
+  useEffect(() => {
+    const leave = () => kept.end(true) // the person was asked before the page went
+    window.addEventListener('pagehide', leave)
+    return () => {
+      window.removeEventListener('pagehide', leave)
+      kept.end(false)
+    }
+  }, [kept])
+  return kept
+}

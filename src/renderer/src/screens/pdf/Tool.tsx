@@ -1,0 +1,32 @@
+// A button of the two bars.
+
+import { tr } from '../../i18n'
+import { Icon, type IconName } from '../../ui'
+
+interface ToolProps {
+  icon: IconName
+  label: string
+  hint?: string // the tooltip, where it says more than the label
+  text?: string // shown beside the icon
+  pressed?: boolean
+  disabled?: boolean
+  primary?: boolean
+  onClick: () => void
+}
+
+export function Tool({ icon, label, hint, text, pressed, disabled, primary, onClick }: ToolProps) {
+  return (
+    <button
+      type="button"
+      className={primary ? 'btn primary pdf-save' : 'pdf-tool'}
+      aria-label={tr(label)}
+      aria-pressed={pressed}
+      title={tr(hint ?? label)}
+      disabled={disabled}
+      onClick={onClick}
+    >
+      <Icon name={icon} size={18} />
+      {text && <span>{tr(text)}</span>}
+    </button>
+  )
+}

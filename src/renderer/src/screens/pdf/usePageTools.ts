@@ -1,0 +1,151 @@
+// Tools for whole pages: each makes new bytes and is one step of the history.
+
+import { type RefObject, useCallback, useRef, useState } from 'react'
+import { bridge } from '../../../../bridge'
+import {
+  type Edits,
+  type HistoryAction,
+  moveOrder,
+  nextRev,
+  type PdfHistory,
+  type PdfSnap,
+  remapEdits,
+  remapPages,
+  work,
+} from '../../pdf'
+import type { Dialogs } from '../../ui'
+import type { Baked } from './saving'
+
+interface PageToolsProps {
+  latest: RefObject<PdfHistory>
+  dispatch: (action: HistoryAction) => void
+  count: number
+  selected: readonly number[]
+  select: (pages: readonly number[]) => void
+  canRun: boolean // a document is shown, and it may change
+  baked: (snap: PdfSnap) => Promise<Baked>
+  keepBytes: (data: Blob) => Promise<Blob>
+  info: Dialogs['info']
+  toast: (text: string) => void
+}
+
+interface ToolResult {
+  bytes: Uint8Array
+  edits: Edits
+  covered: readonly number[]
+  select?: readonly number[]
+}
+
+const PDF = [{ name: 'PDF', extensions: ['pdf'] }]
+const pause = () => new Promise(resolve => setTimeout(resolve, 30)) // the sign that work goes on is drawn first
+
+const run = (from: number, count: number) => Array.from({ length: count }, (_none, i) => from + i)
+
+export function usePageTools(props: PageToolsProps) {
+  const { latest, dispatch, count, selected, select, canRun, baked, keepBytes, info, toast } = props
+  const [working, setWorking] = useState(false)
+  const isBusy = useRef(false)
+  const chosen = [...selected].sort((a, b) => a - b)
+  const place = chosen.length ? chosen.at(-1)! + 1 : count
+
+  /** One at a time. Answers nothing when another is running. */
+  const alone = useCallback(async (job: () => Promise<void>) => {
+    if (isBusy.current) return
+    isBusy.current = true
+    setWorking(true)
+    try {
+      await job()
+    } finally {
+      isBusy.current = false
+      setWorking(false)
+    }
+  }, [])
+
+  const pageTool = (tool: (snap: PdfSnap) => Promise<ToolResult | null>, done?: string) => {
+    if (!canRun) return
+    return alone(async () => {
+      try {
+        await pause()
+        let snap: PdfSnap
+        let result: ToolResult | null
+        do {
+          snap = latest.current.cur
+          result = await tool(snap)
+          if (!result) return
+          // A text that is still being typed belongs to the pages as they were.
+          if (document.activeElement?.matches('.pdf-text-editor'))
+            (document.activeElement as HTMLElement).blur()
+        } while (latest.current.cur !== snap) // something was edited meanwhile: it goes along
+        const { bytes, edits, covered } = result
+        const data = await keepBytes(new Blob([bytes as BlobPart]))
+        dispatch({ type: 'replace', snap: { data, edits, covered, rev: nextRev() } })
+        if (result.select) select(result.select)
+        if (done) toast(done)
+      } catch (error) {
+        if (error instanceof Error && error.message === 'last_page')
+          return info('لا يمكن حذف كل الصفحات', 'يجب أن تبقى صفحة واحدة على الأقل في الملف.')
+        console.error('[pdf]', error)
+        await info(
+          'تعذّر تعديل الصفحات',
+          'لم نتمكن من تنفيذ هذا على صفحات الملف. قد يكون أحد الملفات محميًا أو تالفًا.',
+        )
+      }
+    })
+  }
+
+  const follow = ({ edits, covered }: PdfSnap, map: readonly (number | null)[]) => ({
+    edits: remapEdits(edits, map),
+    covered: remapPages(covered, map),
+  })
+
+  const rotate = (turn: number) =>
+    pageTool(async snap => {
+      const touched = [...snap.edits.values()].some(edit => chosen.includes(edit.page))
+      const { data, covered } = touched ? await baked(snap) : snap
+      const { bytes } = await work('rotatePages', [data, chosen, turn])
+      return { bytes, covered, edits: touched ? new Map() : snap.edits }
+    })
+
+  const remove = () =>
+    pageTool(
+      async snap => {
+        const { bytes, map } = await work('deletePages', [snap.data, chosen])
+        const next = Math.min(chosen[0]!, count - chosen.length - 1)
+        return { bytes, ...follow(snap, map), select: [next] }
+      },
+      chosen.length > 1 ? `تم حذف ${chosen.length} صفحات` : 'تم حذف الصفحة',
+    )
+
+  const move = (pages: readonly number[], to: number) =>
+    pageTool(async snap => {
+      const order = moveOrder(count, pages, to)
+      if (order.every((page, index) => page === index)) return null
+      const { bytes, map } = await work('reorderPages', [snap.data, order])
+      return { bytes, ...follow(snap, map), select: remapPages(pages, map).sort((a, b) => a - b) }
+    })
+
+  const moveBy = (step: number) => {
+    if (!chosen.length) return
+    return move(chosen, Math.min(Math.max(chosen[0]! + step, 0), count - chosen.length))
+  }
+
+  const insertFiles = () => {
+    let files: Blob[] | undefined
+    return pageTool(async snap => {
+      files ??= ((await bridge?.openFiles(PDF)) ?? []).map(file => new Blob([file.data as BlobPart]))
+      if (!files.length) return null
+      const { bytes, map, added } = await work('insertFiles', [snap.data, place, files])
+      return { bytes, ...follow(snap, map), select: run(place, added) }
+    }, 'تمت إضافة الصفحات')
+  }
+
+  const insertBlank = () =>
+    pageTool(async snap => {
+      const { bytes, map } = await work('insertBlankPage', [snap.data, place])
+      return { bytes, ...follow(snap, map), select: [place] }
+    })
+
+  return { working, alone, chosen, rotate, remove, move, moveBy, insertFiles, insertBlank }
+}
+
+export type PageTools = ReturnType<typeof usePageTools>

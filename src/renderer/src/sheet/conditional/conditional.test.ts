@@ -1,0 +1,166 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { Calc } from '../calc/calc'
+import { parseRange } from '../model/address'
+import type { CondRule } from '../model/records'
+import { bookOf, type Typed } from '../model/testing'
+import { CondView, describeRule, matchesDate, ruleFromExcel, ruleToExcel } from '.'
+
+let last = 0
+const rule = (range: string, fields: Partial<CondRule>): CondRule => ({
+  id: `rule${last++}`,
+  range: parseRange(range)!,
+  kind: 'cell',
+  style: { fill: '#111111' },
+  ...fields,
+})
+
+function viewOf(rows: readonly (readonly Typed[])[], ...cond: CondRule[]): CondView {
+  const { book, sheet } = bookOf(rows)
+  book.setSheet(sheet.id, { cond })
+  return new CondView(sheet, new Calc(book))
+}
+
+const column = (...values: Typed[]) => values.map(value => [value])
+
+/** The rows of the first column in which the rule's look shows. */
+function marked(values: Typed[], fields: Partial<CondRule>): number[] {
+  const view = viewOf(column(...values), rule(`A1:A${values.length}`, fields))
+  return values.flatMap((_, r) => (view.at(r, 0)?.style ? [r + 1] : []))
+}
+
+test.each<[string, Typed[], Partial<CondRule>, number[]]>([
+  [
+    'texts and errors are above every number, empty cells are not',
+    [4, 6, 'a', '=1/0', null],
+    { a: '5' },
+    [2, 3, 4],
+  ],
+  ['letter case counts', ['abc', 'ABC'], { op: 'eq', a: 'abc' }, [1]],
+  ['between takes its ends', [1, 2, 3, 4], { op: 'between', a: '2', b: '3' }, [2, 3]],
+  ['a text is found in any case', ['Pen', 'ink', null], { kind: 'text', a: 'PE' }, [1]],
+  ['an empty text is contained nowhere', ['a', null], { kind: 'text', a: '' }, []],
+  ['every text begins with an empty one', ['a', null], { kind: 'text', op: 'begins', a: '' }, [1, 2]],
+  ['what lacks a text may be empty', ['a', null], { kind: 'text', op: 'notContains', a: 'a' }, [2]],
+  ['duplicates in any case', ['a', 'A', 'b', null, null], { kind: 'duplicate' }, [1, 2]],
+  ['the top takes equals in', [5, 4, 3, 3, 1], { kind: 'top', n: 3 }, [1, 2, 3, 4]],
+  ['a tenth of five is one', [5, 4, 3, 2, 1], { kind: 'top', n: 10, percent: true, bottom: true }, [5]],
+  ['below the average', [1, 2, 9, 'x'], { kind: 'average', op: 'below' }, [1, 2]],
+  ['blanks', [' ', null, 0], { kind: 'blank' }, [1, 2]],
+  ['errors', [1, '=1/0'], { kind: 'error' }, [2]],
+  ['a formula counts from the first cell', [1, 1, 2], { kind: 'formula', a: '=A1=A2' }, [1]],
+  ['an unknown kind never holds', [1], { kind: 'toString' as CondRule['kind'] }, []],
+])('%s', (_name, values, fields, rows) => {
+  expect(marked(values, fields)).toEqual(rows)
+})
+
+describe('rules together', () => {
+  test('the newest wins, an older one adds what it left open', () => {
+    const view = viewOf(
+      [[1]],
+      rule('A1', { kind: 'noBlank', style: { fill: '#222222' } }),
+      rule('A1', { kind: 'noBlank', style: { fill: '#333333', color: '#444444' } }),
+    )
+    expect(view.at(0, 0)?.style).toEqual({ fill: '#222222', color: '#444444' })
+  })
+
+  test('a rule that stops hides all older ones', () => {
+    const stops = rule('A1', { kind: 'noBlank', stop: true })
+    const bars = rule('A1', { kind: 'bars' })
+    expect(viewOf([[1]], stops, bars).at(0, 0)?.bar).toBeUndefined()
+    expect(viewOf([[1]], bars, stops).at(0, 0)?.bar).toBeDefined()
+  })
+
+  test('bars grow from an axis between values of both signs', () => {
+    const view = viewOf(column(-5, 0, 10), rule('A1:A3', { kind: 'bars' }))
+    expect(view.at(0, 0)?.bar).toEqual({ from: 0, to: 1 / 3, color: '#ff0000' })
+    expect(view.at(2, 0)?.bar).toMatchObject({ from: 1 / 3, to: 1 })
+  })
+
+  test('the median has the middle colour of a scale, wherever it lies', () => {
+    const view = viewOf(column(1, 2, 100), rule('A1:A3', { kind: 'scale' }))
+    expect([0, 1, 2].map(r => view.at(r, 0)?.style?.fill)).toEqual(['#f8696b', '#ffeb84', '#63be7b'])
+  })
+
+  test('icons change at the third, and turn round on request', () => {
+    const values = column(0, 32, 33, 67, 100)
+    const icons = (fields: Partial<CondRule>) => {
+      const view = viewOf(values, rule('A1:A5', { kind: 'icons', ...fields }))
+      return values.map((_, r) => view.at(r, 0)?.icon?.index)
+    }
+    expect(icons({})).toEqual([0, 0, 1, 2, 2])
+    expect(icons({ icons: 'arrows4', reverse: true })).toEqual([3, 2, 2, 1, 0])
+  })
+
+  test('whole columns with a cell in the last corner are answered at once', () => {
+    const { book, sheet } = bookOf(column(1, 1, 2))
+    book.setCell(sheet, 1_048_575, 16_383, { v: 1 })
+    book.setSheet(sheet.id, { cond: [rule('A:XFD', { kind: 'duplicate' })] })
+    const view = new CondView(sheet, new Calc(book))
+    expect([view.at(0, 0)?.style, view.at(2, 0)]).toEqual([{ fill: '#111111' }, null])
+  })
+})
+
+test('periods run from Sunday to Saturday and over whole months', () => {
+  const wednesday = 46_246 // 12 August 2026
+  const within = (period: string) => {
+    const days = Array.from({ length: 80 }, (_, i) => wednesday - 40 + i).filter(day =>
+      matchesDate(day + 0.5, period, wednesday),
+    )
+    return [days[0] - wednesday, days.at(-1)! - wednesday]
+  }
+  expect(within('thisWeek')).toEqual([-3, 3])
+  expect(within('last7')).toEqual([-6, 0])
+  expect(within('thisMonth')).toEqual([-11, 19])
+  expect(within('lastWeek')).toEqual([-10, -4])
+})
+
+describe('in workbook files', () => {
+  beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 7, 12) }))
+  afterEach(() => void vi.useRealTimers())
+
+  const today = 46_246
+  const values: Typed[] = ['say "hi"', 'HIGH', 5, 5, today, today - 8, null, 'hi']
+  test.each<Partial<CondRule>>([
+    { op: 'eq', a: 'say "hi"' },
+    { op: 'between', a: '1', b: '=A$3+1' },
+    { kind: 'text', a: 'hi' },
+    { kind: 'text', op: 'notContains', a: 'hi' },
+    { kind: 'text', op: 'begins', a: 'hi' },
+    { kind: 'text', op: 'ends', a: '"' },
+    { kind: 'date', op: 'thisWeek' },
+    { kind: 'date', op: 'lastWeek' },
+    { kind: 'duplicate' },
+    { kind: 'unique' },
+    { kind: 'top', n: 1 },
+    { kind: 'average', op: 'eqBelow' },
+    { kind: 'blank' },
+    { kind: 'noBlank' },
+    { kind: 'formula', a: '=LEN(A1)>3', stop: true },
+  ])('a rule marks the same cells after it was written and read: %o', fields => {
+    const range = `A1:A${values.length}`
+    const written = ruleToExcel(rule(range, fields), 1)
+    const read = ruleFromExcel(parseRange(written.ref)!, written.rules[0], 'x')!
+    const wanted = marked(values, fields)
+    expect(marked(values, read)).toEqual(wanted)
+    expect(read.stop).toBe(fields.stop)
+    expect(wanted.length).toBeGreaterThan(0)
+  })
+
+  test('errors are found after that too', () => {
+    const [written] = ruleToExcel(rule('A1:A2', { kind: 'error' }), 1).rules
+    expect(marked([1, '=1/0'], ruleFromExcel(parseRange('A1:A2')!, written, 'x')!)).toEqual([2])
+  })
+
+  test('scales and icon sets come nearest to what there is', () => {
+    const range = parseRange('A1')!
+    const scale = { type: 'colorScale', priority: 1, color: [{ argb: 'FF63BE7B' }, {}] }
+    expect(ruleFromExcel(range, scale, 'x')).toBeUndefined()
+    const icons = { type: 'iconSet', priority: 1, iconSet: '4Rating' }
+    expect(ruleFromExcel(range, icons, 'x')?.icons).toBe('arrows4')
+  })
+})
+
+test('rules are put in words', () => {
+  expect(describeRule(rule('A1', { op: 'between', a: '1', b: '5' }))).toBe('بين 1 و 5')
+  expect(describeRule(rule('A1', { kind: 'top', percent: true }))).toBe('الأعلى 10%')
+})

@@ -1,0 +1,267 @@
+// Clean books: a workbook's plain record from a file or another device, with only what a workbook can hold.
+
+import { cleanSensitivity } from '../../lib/sensitivity'
+import {
+  BOOK_PROPS,
+  type BookData,
+  type BookProps,
+  type BookSheetData,
+  type CellRange,
+  type CellRecord,
+  type CellStyle,
+  EXTRA,
+  MAX_COLS,
+  MAX_ROWS,
+  SHEET_FIELDS,
+} from '../model/records'
+
+type Plain = Record<string, unknown>
+type Test = (value: unknown) => boolean
+
+const isRecord = (value: unknown): value is Plain =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+const isText: Test = value => typeof value === 'string'
+const isNumber: Test = value => Number.isFinite(value)
+const isBoolean: Test = value => typeof value === 'boolean'
+const isColor: Test = value => typeof value === 'string' && /^#[\da-f]{6}$/i.test(value)
+const isWithin = (value: unknown, end: number) =>
+  Number.isInteger(value) && (value as number) >= 0 && (value as number) < end
+const oneOf = (words: string): Test => {
+  const known = new Set(words.split(' '))
+  return value => known.has(value as string)
+}
+const listOf =
+  (test: Test): Test =>
+  value =>
+    Array.isArray(value) && value.every(test)
+
+export function isRange(value: unknown): value is CellRange {
+  if (!isRecord(value)) return false
+  const { top, left, bottom, right } = value as Plain & CellRange
+  const fits = isWithin(top, MAX_ROWS) && isWithin(bottom, MAX_ROWS) && isWithin(left, MAX_COLS)
+  return fits && isWithin(right, MAX_COLS) && top <= bottom && left <= right
+}
+const hasRange: Test = value => isRecord(value) && isRange(value.range)
+
+/** Keeps the fields of a record that pass their test. */
+function cleanFields(value: Plain, tests: Readonly<Record<string, Test>>): Plain {
+  const kept: Plain = {}
+  for (const name in value) {
+    if (Object.hasOwn(tests, name) && tests[name](value[name])) kept[name] = value[name]
+  }
+  return kept
+}
+
+// Cells
+
+const isBorder: Test = value =>
+  isRecord(value) && isText(value.style) && (value.color === undefined || isColor(value.color))
+
+const STYLE: Readonly<Record<keyof CellStyle, Test>> = {
+  fmt: isText,
+  font: isText,
+  size: value => isNumber(value) && (value as number) > 0,
+  b: isBoolean,
+  i: isBoolean,
+  u: isBoolean,
+  ul: oneOf('double singleAccounting doubleAccounting'),
+  strike: isBoolean,
+  script: oneOf('super sub'),
+  color: isColor,
+  fill: isColor,
+  pat: value => isRecord(value) && isText(value.type) && (value.color === undefined || isColor(value.color)),
+  grad: value => isRecord(value) && isColor(value.from) && isColor(value.to) && isNumber(value.angle),
+  ha: oneOf('left center right fill justify centerContinuous distributed'),
+  va: oneOf('top middle bottom justify distributed'),
+  indent: isNumber,
+  jd: isBoolean,
+  wrap: isBoolean,
+  shrink: isBoolean,
+  dir: oneOf('ltr rtl'),
+  rot: isNumber,
+  unlocked: isBoolean,
+  hiddenF: isBoolean,
+  check: isBoolean,
+  bt: isBorder,
+  bb: isBorder,
+  bl: isBorder,
+  br: isBorder,
+  bd: isBorder,
+  bu: isBorder,
+}
+
+/** The schemes that a click on a link may open. */
+export const SAFE_LINK = /^(?:https?|mailto):/i
+
+const isValue: Test = value => isText(value) || isNumber(value) || isBoolean(value)
+
+const CELL: Readonly<Record<keyof CellRecord, Test>> = {
+  v: isValue,
+  f: value => typeof value === 'string' && value.length > 1 && value.startsWith('='),
+  s: isRecord,
+  link: value => typeof value === 'string' && SAFE_LINK.test(value),
+  note: isText,
+  pic: value => typeof value === 'string' && /^data:image\//i.test(value),
+  dt: value => isRecord(value) && isText(value.type) && isText(value.name) && isRecord(value.fields),
+}
+
+/** Null when nothing is left. */
+function cleanCell(value: unknown): CellRecord | null {
+  if (!isRecord(value)) return null
+  const cell = cleanFields(value, CELL) as CellRecord
+  if (cell.s) {
+    cell.s = cleanFields(cell.s as Plain, STYLE)
+    if (!Object.keys(cell.s).length) delete cell.s
+  }
+  return Object.keys(cell).length ? cell : null
+}
+
+// Sheets
+
+/** The entries of a map whose keys and values are sound. */
+function cleanMap<T>(
+  value: unknown,
+  isKey: (key: string) => boolean,
+  clean: (value: unknown, key: string) => T | null,
+) {
+  const kept: Record<string, T> = {}
+  if (!isRecord(value)) return kept
+  for (const key of Object.keys(value)) {
+    if (key === '__proto__' || !isKey(key)) continue
+    const entry = clean(value[key], key)
+    if (entry !== null) kept[key] = entry
+  }
+  return kept
+}
+
+const isIndex = (end: number) => (key: string) => /^(?:0|[1-9]\d*)$/.test(key) && Number(key) < end
+
+function isCellKey(key: string): boolean {
+  const place = /^(0|[1-9]\d{0,6}),(0|[1-9]\d{0,4})$/.exec(key)
+  return !!place && Number(place[1]) < MAX_ROWS && Number(place[2]) < MAX_COLS
+}
+
+const LINE = {
+  h: isNumber,
+  w: isNumber,
+  hidden: (value: unknown) => value === true,
+  lvl: (value: unknown) => isWithin(value, 9),
+}
+const cleanLine = (value: unknown) => (isRecord(value) ? cleanFields(value, LINE) : null)
+
+function cleanMerge(value: unknown, key: string) {
+  if (!isRecord(value)) return null
+  const [top, left] = key.split(',').map(Number)
+  const { bottom, right } = value
+  return isRange({ top, left, bottom, right }) ? { bottom: Number(bottom), right: Number(right) } : null
+}
+
+/** Only what every reader relies on: the rest of these records is cleaned by whoever reads it. */
+const EXTRA_TESTS: Readonly<Record<(typeof EXTRA)[number], Test>> = {
+  objects: value => isRecord(value) && isText(value.kind) && isRecord(value.anchor),
+  tables: value => hasRange(value) && isText((value as Plain).name),
+  sparks: value => isRecord(value) && isText(value.range),
+  comments: value => isRecord(value) && Array.isArray(value.items),
+  pivots: value => isRecord(value) && isText(value.source) && isRecord(value.at),
+}
+
+const isTrue: Test = value => value === true
+const isFalse: Test = value => value === false
+const isCount: Test = value => Number.isInteger(value) && (value as number) > 0
+
+const FIELDS: Readonly<Record<(typeof SHEET_FIELDS)[number], Test>> = {
+  name: isText,
+  color: isColor,
+  hidden: isTrue,
+  rtl: isTrue,
+  freezeRows: isCount,
+  freezeCols: isCount,
+  gridlines: isFalse,
+  headings: isFalse,
+  filter: value => hasRange(value) && isRecord((value as Plain).criteria),
+  page: isRecord,
+  background: value => typeof value === 'string' && /^data:image\//i.test(value),
+  validations: listOf(hasRange),
+  cond: listOf(value => hasRange(value) && isText((value as Plain).id) && isText((value as Plain).kind)),
+  advFilter: hasRange,
+  dataTables: listOf(hasRange),
+  scenarios: listOf(value => isRecord(value) && isText(value.cells) && Array.isArray(value.values)),
+  protect: isRecord,
+  editRanges: listOf(hasRange),
+  inkHidden: isTrue,
+  sheetViews: listOf(value => isRecord(value) && isText(value.name)),
+  typeIcons: isFalse,
+}
+
+function cleanSheet(value: unknown): BookSheetData {
+  const sheet = isRecord(value) ? value : {}
+  const fields: Plain = {}
+  for (const name of SHEET_FIELDS) {
+    const field = sheet[name]
+    if (FIELDS[name](field)) fields[name] = field
+    // Of a list only the entries that are no records of their kind are lost.
+    else if (Array.isArray(field)) {
+      const kept = field.filter(entry => FIELDS[name]([entry]))
+      if (kept.length) fields[name] = kept
+    }
+  }
+  const extra: Plain = {}
+  for (const name of EXTRA) {
+    const entries = cleanMap(
+      sheet[name],
+      () => true,
+      entry => (EXTRA_TESTS[name](entry) ? entry : null),
+    )
+    if (Object.keys(entries).length) extra[name] = entries
+  }
+  const { name = '', ...rest } = fields
+  return {
+    name: name as string,
+    cells: cleanMap(sheet.cells, isCellKey, cleanCell),
+    rows: cleanMap(sheet.rows, isIndex(MAX_ROWS), cleanLine),
+    cols: cleanMap(sheet.cols, isIndex(MAX_COLS), cleanLine),
+    merges: cleanMap(sheet.merges, isCellKey, cleanMerge),
+    ...extra,
+    ...rest,
+  }
+}
+
+// The workbook
+
+const isList: Test = value => Array.isArray(value)
+
+const PROPS: Readonly<Record<(typeof BOOK_PROPS)[number], Test>> = {
+  cellStyles: listOf(value => isRecord(value) && isText(value.name) && isRecord(value.style)),
+  names: isRecord,
+  theme: isRecord,
+  calc: value => value === 'manual',
+  queries: isRecord,
+  protectBook: isRecord,
+  customViews: isList,
+  macros: isRecord,
+  scripts: isRecord,
+  docProps: isRecord,
+  sensitivity: value => cleanSensitivity(value) !== undefined,
+}
+
+const isName: Test = value => isRecord(value) && isText(value.ref)
+
+function cleanProps(value: unknown): BookProps | undefined {
+  if (!isRecord(value)) return undefined
+  const props: Plain = {}
+  for (const name of BOOK_PROPS) if (PROPS[name](value[name])) props[name] = value[name]
+  if (props.names)
+    props.names = cleanMap(
+      props.names,
+      () => true,
+      name => (isName(name) ? name : null),
+    )
+  return props
+}
+
+/** Null for a value that is no workbook at all. Records that other parts of the program own stay whole. */
+export function cleanBook(value: unknown): BookData | null {
+  if (!isRecord(value) || !Array.isArray(value.sheets)) return null
+  const props = cleanProps(value.props)
+  return { sheets: value.sheets.map(cleanSheet), ...(props && { props }) }
+}

@@ -1,0 +1,168 @@
+import { zipSync } from 'fflate'
+import { describe, expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { writeArchive } from '../../office'
+import { Calc } from '../calc/calc'
+import { bookToData, loadBookData } from '../model/bookData'
+import type { BookData, CellRecord } from '../model/records'
+import { bookOf, put } from '../model/testing'
+import { Workbook } from '../model/workbook'
+import {
+  readCsv,
+  readDelimitedText,
+  readDodoGrid,
+  utf8,
+  writeCsv,
+  writeDodoGrid,
+  writeTsv,
+  writeUnicodeText,
+} from '.'
+
+const native = (manifest: unknown, workbook: unknown) =>
+  writeArchive([
+    { name: 'manifest.json', content: JSON.stringify(manifest) },
+    { name: 'workbook.json', content: JSON.stringify(workbook) },
+  ])
+const GRIDMONT = { format: 'gridmont', version: 1 }
+
+describe('native files', () => {
+  test('give back the whole workbook, records of other rooms included', () => {
+    const { book, sheet } = bookOf([
+      [1, '=A1*2', { v: 'نص', s: { b: true, bt: { style: 'thin' } }, note: 'ملاحظة' }],
+    ])
+    const range = { top: 0, left: 0, bottom: 4, right: 1 }
+    book.transact(() => {
+      sheet.tables.set('t', {
+        name: 'Table1',
+        range,
+        style: 'green',
+        header: true,
+        totals: false,
+        banded: true,
+      })
+      sheet.objects.set('o', {
+        kind: 'drawing',
+        anchor: { r: 0, c: 0, dx: 0, dy: 0 },
+        w: 9,
+        h: 9,
+        spec: { own: ['kept'] },
+      })
+      sheet.merges.set('2,0', { bottom: 3, right: 1 })
+      book.setSheet(sheet.id, { rtl: true, freezeRows: 1, filter: { range, criteria: { 0: ['1'] } } })
+    })
+    book.setProp('names', { rate: { ref: '=0.15', scope: sheet.id } })
+    const read = readDodoGrid(writeDodoGrid(book, 'ميزانية'))
+    expect(JSON.stringify(read)).toBe(JSON.stringify(bookToData(book)))
+  })
+
+  test.each([
+    ['another format', native({ format: 'other' }, { sheets: [] }), 'invalid'],
+    ['no sheets', native(GRIDMONT, {}), 'invalid'],
+    ['a later version', native({ ...GRIDMONT, version: 2 }, { sheets: [] }), 'newer'],
+    ['no archive', utf8('{"format":"gridmont"}'), 'not_zip'],
+    ['an archive cut in two', native(GRIDMONT, { sheets: [] }).subarray(0, 150), 'not_zip'],
+    [
+      'an archive of zeros without end',
+      zipSync({ 'manifest.json': new Uint8Array(3e7) }),
+      'Unexpected token',
+    ],
+  ])('are refused: %s', (_name, bytes, message) => {
+    expect(() => readDodoGrid(bytes)).toThrow(message)
+  })
+
+  test('open without what no workbook can hold', () => {
+    const cells = {
+      '0,0': { v: 1, s: { b: 'yes', fill: '#ff0000', size: -1 }, link: 'javascript:alert(1)' },
+      '0,1': { f: 'no formula' },
+      '0,2': { v: { deep: 1 } },
+      '1048576,0': { v: 1 },
+      'x,y': { v: 1 },
+      '1,0': null,
+    }
+    const damaged = {
+      sheets: [
+        {
+          name: 7,
+          cells,
+          merges: { '5,5': { bottom: 1, right: 1 } },
+          cond: [{ kind: 'cell' }],
+          freezeRows: -1,
+        },
+        null,
+      ],
+      props: { names: { a: 1 }, calc: 'never', docProps: { title: 'ع' } },
+    }
+    const read = readDodoGrid(native(GRIDMONT, damaged))
+    const empty = { name: '', cells: {}, rows: {}, cols: {}, merges: {} }
+    expect(read).toEqual({
+      sheets: [{ ...empty, cells: { '0,0': { v: 1, s: { fill: '#ff0000' } } } }, empty],
+      props: { names: {}, docProps: { title: 'ع' } },
+    })
+    const book = new Workbook(new Y.Doc())
+    loadBookData(book, read, 'seed')
+    expect(book.sheets().map(sheet => sheet.name)).toEqual(['Sheet1', 'Sheet2'])
+  })
+})
+
+const cellsIn = ({ sheets }: BookData) => sheets[0].cells
+const windows1256 = Uint8Array.from([0xc7, 0xe1, 0xc7, 0xd3, 0xe3, 44, 0xe3, 0xcf, 0xed, 0xe4, 0xc9])
+const utf16 = Uint8Array.from([
+  0xff,
+  0xfe,
+  ...[...'ا\tب'].flatMap(c => [c.charCodeAt(0) & 255, c.charCodeAt(0) >> 8]),
+])
+
+describe('delimited texts', () => {
+  test.each<[string, (bytes: Uint8Array) => BookData, string | Uint8Array, Record<string, CellRecord>]>([
+    [
+      'most fields win',
+      readCsv,
+      'a;b;c\r\n1,2\r\n',
+      { '0,0': { v: 'a' }, '0,1': { v: 'b' }, '0,2': { v: 'c' }, '1,0': { v: '1,2' } },
+    ],
+    ['a tie in a CSV', readCsv, 'a,b;c', { '0,0': { v: 'a' }, '0,1': { v: 'b;c' } }],
+    ['a tie in a text', readDelimitedText, 'a,b;c', { '0,0': { v: 'a,b' }, '0,1': { v: 'c' } }],
+    ['quotes', readCsv, '"a, ""b""\nc",\'007', { '0,0': { v: 'a, "b"\nc' }, '0,1': { v: '007' } }],
+    [
+      'kinds',
+      readCsv,
+      '12%,=A1,TRUE,,-5',
+      { '0,0': { v: 0.12, s: { fmt: '0%' } }, '0,1': { f: '=A1' }, '0,2': { v: true }, '0,4': { v: -5 } },
+    ],
+    ['an older Arabic code page', readCsv, windows1256, { '0,0': { v: 'الاسم' }, '0,1': { v: 'مدينة' } }],
+    ['UTF-16', readDelimitedText, utf16, { '0,0': { v: 'ا' }, '0,1': { v: 'ب' } }],
+    [
+      'one damaged letter',
+      readCsv,
+      Uint8Array.from([...utf8('مدينة,'), 0xff]),
+      { '0,0': { v: 'مدينة' }, '0,1': { v: '\ufffd' } },
+    ],
+    ['nothing', readCsv, '', {}],
+  ])('are read: %s', (_name, read, text, cells) => {
+    expect(cellsIn(read(typeof text === 'string' ? utf8(text) : text))).toEqual(cells)
+  })
+
+  test('are written as the cells show', () => {
+    const { book, sheet } = bookOf([
+      ['a,b', 'c\td', 'say "x"'],
+      [0.5, '=1/0', '=TODAY()-TODAY()+46245'],
+    ])
+    put(book, sheet, [[{ v: 0.5, s: { fmt: '0%' } }]], 1)
+    const calc = new Calc(book)
+    const text = (bytes: Uint8Array, encoding = 'utf-8') =>
+      new TextDecoder(encoding, { ignoreBOM: true }).decode(bytes)
+    expect(text(writeCsv(book, calc, sheet.id))).toBe('\ufeff"a,b",c\td,"say ""x"""\r\n50%,#DIV/0!,46245\r\n')
+    const tabs = '\ufeffa,b\t"c\td"\t"say ""x"""\r\n50%\t#DIV/0!\t46245\r\n'
+    expect(text(writeTsv(book, calc, sheet.id))).toBe(tabs)
+    expect(text(writeUnicodeText(book, calc, sheet.id), 'utf-16le')).toBe(tabs)
+  })
+
+  test('long ones are read or refused, never waited for', () => {
+    const started = performance.now()
+    const rows = Array.from({ length: 300_000 }, (_, r) => `${r},مدينة ${r},${r / 4}`)
+    expect(Object.keys(cellsIn(readCsv(utf8(rows.join('\n'))))!)).toHaveLength(900_000)
+    expect(cellsIn(readCsv(utf8('x'.repeat(50_000_000))))!['0,0'].v).toHaveLength(50_000_000)
+    expect(() => readCsv(utf8('ab,'.repeat(17_000_000)))).toThrow('too_large')
+    expect(performance.now() - started).toBeLessThan(60_000)
+  }, 90_000)
+})

@@ -1,0 +1,42 @@
+// Shown texts: what a sheet's cells look like as plain text, for the formats that hold nothing else.
+
+import type { Calc } from '../calc'
+import { display } from '../model/formats'
+import type { Sheet, Workbook } from '../model/workbook'
+
+/** From the first cell to the last row and the last column that hold anything. */
+export interface UsedGrid {
+  sheet: Sheet
+  rows: number
+  cols: number
+}
+
+export function gridOf(sheet: Sheet): UsedGrid {
+  const { row, col } = sheet.usedEnd()
+  return { sheet, rows: row + 1, cols: col + 1 }
+}
+
+/** By the cell's own number format: dates without one are written as their day numbers. */
+export function shown(calc: Calc, sheet: Sheet, r: number, c: number): string {
+  return display(calc.value(sheet, r, c), sheet.cell(r, c)?.s).text
+}
+
+const LINE_END = '\r\n'
+
+/** Rows of shown texts; `separator` is one character. */
+export function delimited(book: Workbook, calc: Calc, sheetId: string, separator: string): string {
+  const sheet = book.sheet(sheetId)
+  if (!sheet) throw new Error('no such sheet')
+  const { rows, cols } = gridOf(sheet)
+  const needsQuotes = new RegExp(`["\\r\\n${separator}]`)
+  const lines: string[] = []
+  for (let r = 0; r < rows; r++) {
+    const fields: string[] = []
+    for (let c = 0; c < cols; c++) {
+      const text = shown(calc, sheet, r, c)
+      fields.push(needsQuotes.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
+    }
+    lines.push(fields.join(separator))
+  }
+  return lines.join(LINE_END) + LINE_END
+}
