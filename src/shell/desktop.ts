@@ -41,6 +41,8 @@ interface Arrival {
   page: Commands
   session: string
   target: string
+  /** Settled when the page has its guard and runs. */
+  prepared: Promise<unknown>
 }
 
 const ARRIVAL_MS = 60_000
@@ -196,10 +198,11 @@ export class Desktop {
   private async fillNow(window: DesktopWindow): Promise<readonly string[]> {
     const known = this.browser ? this.nativeIds() : []
     const inside = this.inside((await window.plan.bounds) ?? null)
-    const { page, session, target } = await this.openPage(window, inside)
+    const { page, session, target, prepared } = await this.openPage(window, inside)
     this.pages.set(session, window)
     const restored = window.storage.size > 0 && (await this.restoreStorage(window, page))
     await Promise.all([
+      prepared,
       window.attach(page, target, inside),
       page.send('Page.addScriptToEvaluateOnNewDocument', { source: window.plan.script }),
       page.send('DOMStorage.enable'),
@@ -334,21 +337,21 @@ export class Desktop {
   private async arrived({ sessionId, targetInfo }: Params) {
     const tools = this.browser!.tools
     const page = tools.page(sessionId)
-    const arrival = { page, session: sessionId, target: targetInfo.targetId }
+    const prepared = () => ({
+      page,
+      session: sessionId,
+      target: targetInfo.targetId,
+      prepared: this.prepare(page),
+    })
     try {
       const audience = this.audienceDisplay
       if (audience && targetInfo.openerId === audience.owner.target) {
         this.audienceDisplay = null
-        await this.prepare(page)
-        await page.send('Runtime.runIfWaitingForDebugger')
-        await this.placeAudience(arrival, audience.owner, audience.display)
+        await this.placeAudience(prepared(), audience.owner, audience.display)
         return
       }
       if (this.awaited && (targetInfo.url === this.awaited.url || !targetInfo.url)) {
-        const { arrive } = this.awaited
-        await this.prepare(page)
-        await page.send('Runtime.runIfWaitingForDebugger')
-        arrive(arrival)
+        this.awaited.arrive(prepared())
         return
       }
       // A window that nobody asked the host for: a link in a frame, a shortcut that got through.
@@ -359,17 +362,22 @@ export class Desktop {
     }
   }
 
-  private async prepare(page: Commands) {
-    await Promise.all([
+  /**
+   * The commands are carried out in this order, so none waits for the answer to another. `Runtime.enable` is not among
+   * them: with it, every error that a page makes takes some 30 ms.
+   */
+  private prepare(page: Commands): Promise<unknown> {
+    return Promise.all([
       page.send('Page.enable'),
-      page.send('Runtime.enable'),
       page.send('Runtime.addBinding', { name: 'quorvelShell' }),
       page.send('Page.addScriptToEvaluateOnNewDocument', { source: this.options.guard }),
+      page.send('Runtime.runIfWaitingForDebugger'),
     ])
   }
 
-  private async placeAudience({ page, target }: Arrival, owner: DesktopWindow, display: number) {
+  private async placeAudience({ page, target, prepared }: Arrival, owner: DesktopWindow, display: number) {
     this.audiences.set(target, { owner, page })
+    await prepared
     const { windowId } = await page.send('Browser.getWindowForTarget')
     const area = await this.options.news.audience(owner, display)
     const bounds = { left: area.x, top: area.y, width: area.width, height: area.height }

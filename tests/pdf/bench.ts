@@ -4,6 +4,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { promisify } from 'node:util'
+import { FONT_SETTINGS } from '../../src/main/fonts/index'
 import { HiddenBrowser } from '../../src/shell/hidden'
 import { findBrowser } from '../../src/shell/places'
 import { openSourcePage } from '../drawing/page'
@@ -20,6 +21,8 @@ export interface PdfBench {
   open: (path: string, password?: string) => Promise<Opened>
   /** Saves the pending edits into the folder and answers the new file's path. */
   save: (name: string) => Promise<{ path: string; covered: number[] }>
+  /** Makes a PDF of a page of its own. */
+  print: (html: string, path: string) => Promise<void>
   reload: () => Promise<void>
   close: () => Promise<void>
 }
@@ -32,7 +35,7 @@ export async function startBench(): Promise<PdfBench> {
     profile: join(folder, 'profile'),
     language: 'ar',
     hosts: {},
-    fonts: '',
+    fonts: FONT_SETTINGS,
   })
   const { page } = source
   await page.route('**/pdf-data/**', route => {
@@ -61,6 +64,7 @@ export async function startBench(): Promise<PdfBench> {
       writeFileSync(path, Buffer.from(bytes, 'base64'))
       return { path, covered }
     },
+    print: async (html, path) => writeFileSync(path, await hidden.print(html, 420, 300)),
     reload: async () => {
       await page.reload()
     },
@@ -103,15 +107,16 @@ function readPgm(data: Buffer): Drawing {
 }
 
 const DIFFERS = 48 // of 255
-const MARGIN = 4 // px around the edited line
+const MARGIN = 0.3 // of the edited line's height, for letters that reach out of it
 
 /** How many pixels differ outside the edited line; -1 for pages of other sizes. */
 export function difference(before: Drawing, after: Drawing, edit?: WordEdit): number {
   if (before.width !== after.width || before.height !== after.height) return -1
   let count = 0
   const place = edit?.place
+  const margin = 2 + MARGIN * (place?.h ?? 0)
   for (let y = 0; y < before.height; y++) {
-    if (place && y >= place.y - MARGIN && y <= place.y + place.h + MARGIN) continue
+    if (place && y >= place.y - margin && y <= place.y + place.h + margin) continue
     for (let x = 0; x < before.width; x++) {
       const at = y * before.width + x
       if (Math.abs(before.gray[at]! - after.gray[at]!) > DIFFERS) count++

@@ -1,5 +1,5 @@
 // From the bytes of a file to a document. Packed files are read in a worker, with a limit on its time.
-
+import { dataUrl } from '../../office'
 import { replacePictures } from './pictures'
 import { faultOf, READERS, type Read, type ReaderName } from './reading'
 import type { ParsedDocument } from './records'
@@ -19,11 +19,18 @@ export const readXlsx = (data: Uint8Array): Promise<ParsedDocument> => readBy('x
 /** The visible sheets of a workbook as plain rows of text. */
 export const readXlsxTables = (data: Uint8Array): Promise<SheetTable[]> => readBy('sheets', data)
 
-/** The bytes go ahead in pieces, so that the window never stands still for long. */
-export type ReadMessage = { piece: Uint8Array; size: number } | { name: ReaderName }
-/** So do the pictures on their way back; the document then names each by its number. */
+export interface ReadMessage {
+  name: ReaderName
+  data: Uint8Array<ArrayBuffer>
+}
+
+/** A picture as its bytes, or as its place in the file. */
+export type SentPicture = { type: string } & ({ bytes: Uint8Array } | { start: number; end: number })
+
+/** A document names its pictures by their number, when there are any. */
 export type ReadAnswer =
-  { picture: number; letters: string } | { read: Awaited<ReturnType<Reader>> } | { fault: string }
+  | { read: Awaited<ReturnType<Reader>>; file: ArrayBuffer; pictures: readonly SentPicture[] }
+  | { fault: string }
 type Reader = (typeof READERS)[ReaderName]
 
 /** What takes longer is no document that anyone could work in. */
@@ -38,41 +45,52 @@ export async function readBy<Name extends ReaderName>(name: Name, data: Uint8Arr
   }
 }
 
-function inWorker<Name extends ReaderName>(name: Name, data: Uint8Array): Promise<Read<Name>> {
+async function inWorker<Name extends ReaderName>(name: Name, data: Uint8Array): Promise<Read<Name>> {
   const worker = new Worker(new URL('./readingWorker.ts', import.meta.url), { type: 'module' })
   let timer: ReturnType<typeof setTimeout> | undefined
-  const pictures: string[] = []
-  const answer = new Promise<Read<Name>>((resolve, reject) => {
-    worker.onmessage = ({ data: message }: MessageEvent<ReadAnswer>) => {
-      if ('picture' in message) {
-        pictures[message.picture] = (pictures[message.picture] ?? '') + message.letters
-      } else if ('read' in message) resolve(withPictures(message.read, pictures) as Read<Name>)
-      else reject(new FileFault(message.fault))
-    }
-    worker.onerror = event => reject(new FileFault(event.message || 'the reading worker stopped'))
-    worker.onmessageerror = () => reject(new FileFault('too_large'))
-    timer = setTimeout(() => reject(new FileFault('too_slow')), LONGEST_MS)
-    void send(worker, name, data)
-  })
-  return answer.finally(() => {
+  const own = await copyOf(data) // the caller keeps its bytes
+  try {
+    const answer = await new Promise<ReadAnswer>((resolve, reject) => {
+      worker.onmessage = event => resolve(event.data)
+      worker.onerror = event => reject(new FileFault(event.message || 'the reading worker stopped'))
+      worker.onmessageerror = () => reject(new FileFault('too_large'))
+      timer = setTimeout(() => reject(new FileFault('too_slow')), LONGEST_MS)
+      worker.postMessage({ name, data: own } satisfies ReadMessage, [own.buffer])
+    })
+    if ('fault' in answer) throw new FileFault(answer.fault)
+    const { read, file, pictures } = answer
+    if (!pictures.length || !('content' in read)) return read as Read<Name>
+    const addresses = await addressesOf(pictures, file)
+    return {
+      ...read,
+      content: replacePictures(read.content, place => addresses[Number(place)]),
+    } as Read<Name>
+  } finally {
     clearTimeout(timer)
     worker.terminate()
-  })
+  }
 }
 
+/** Between pieces of work that take longer together than a window may stand still. */
+const pause = () => new Promise(resolve => setTimeout(resolve))
 const PIECE = 4 * 2 ** 20 // bytes
 
-async function send(worker: Worker, name: ReaderName, data: Uint8Array): Promise<void> {
-  const post = (message: ReadMessage, transfer: Transferable[] = []) => worker.postMessage(message, transfer)
+async function copyOf(data: Uint8Array): Promise<Uint8Array<ArrayBuffer>> {
+  const copy = new Uint8Array(data.length)
   for (let at = 0; at < data.length; at += PIECE) {
-    if (at) await new Promise(resolve => setTimeout(resolve))
-    const piece = data.slice(at, at + PIECE)
-    post({ piece, size: data.length }, [piece.buffer])
+    copy.set(data.subarray(at, at + PIECE), at)
+    if (at) await pause()
   }
-  post({ name })
+  return copy
 }
 
-function withPictures(read: Awaited<ReturnType<Reader>>, pictures: readonly string[]) {
-  if (!('content' in read) || !pictures.length) return read
-  return { ...read, content: replacePictures(read.content, place => pictures[Number(place)] ?? null) }
+async function addressesOf(pictures: readonly SentPicture[], file: ArrayBuffer): Promise<string[]> {
+  const addresses: string[] = []
+  for (const picture of pictures) {
+    const bytes =
+      'bytes' in picture ? picture.bytes : new Uint8Array(file, picture.start, picture.end - picture.start)
+    addresses.push(dataUrl(picture.type, bytes))
+    if (bytes.length > 2 ** 18) await pause()
+  }
+  return addresses
 }

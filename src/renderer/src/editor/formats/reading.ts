@@ -8,7 +8,7 @@ import { xlsxDocument, xlsxTables } from './workbookTables'
 /** By what they are asked for; the documents by the extension of the file. */
 export const READERS = {
   dodo: (data: Uint8Array): ParsedDocument => ({ ...readDodo(data), warnings: [] }),
-  docx: readDocx,
+  docx: (data: Uint8Array) => readDocx(data),
   xlsx: (data: Uint8Array): ParsedDocument => {
     const parsed = xlsxDocument(data)
     return { ...parsed, layout: sanitizeLayout(parsed.layout) }

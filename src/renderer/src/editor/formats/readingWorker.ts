@@ -1,45 +1,32 @@
 // The worker that files are read in: whatever they hold, the window stays alive.
-import { replacePictures } from './pictures'
-import type { ReadAnswer, ReadMessage } from './readers'
+import { readDocx } from './docx/read'
+import type { ReadAnswer, ReadMessage, SentPicture } from './readers'
 import { faultOf, READERS } from './reading'
-import type { ParsedDocument } from './records'
 
-const PIECE = 2 ** 20 // letters
+/**
+ * Pictures go as their bytes, without a copy where they are a part of the file's own: the file goes back with them.
+ * Their addresses are made in the page, one by one.
+ */
+const pictures: SentPicture[] = []
 
-const answer = (message: ReadAnswer) => self.postMessage(message)
+const asBytes = ({ type, bytes }: { type: string; bytes: Uint8Array }): string => {
+  const isInFile = bytes.buffer === file.buffer
+  const place = isInFile ? { start: bytes.byteOffset, end: bytes.byteOffset + bytes.length } : { bytes }
+  return String(pictures.push({ type, ...place }) - 1)
+}
 
-let data: Uint8Array | undefined
-let filled = 0
+let file: Uint8Array
 
-self.onmessage = async ({ data: message }: MessageEvent<ReadMessage>) => {
-  if ('piece' in message) {
-    data ??= new Uint8Array(message.size)
-    data.set(message.piece, filled)
-    filled += message.piece.length
-    return
-  }
+self.onmessage = async ({ data: { name, data } }: MessageEvent<ReadMessage>) => {
+  file = data
+  const answer = (message: ReadAnswer, transfer: Transferable[] = []) =>
+    self.postMessage(message, { transfer })
   try {
-    const read = await READERS[message.name](data ?? new Uint8Array())
-    answer({ read: 'content' in read ? withoutPictures(read) : read })
+    const read = name === 'docx' ? await readDocx(data, asBytes) : await READERS[name](data)
+    const own = pictures.flatMap(picture => ('bytes' in picture ? [picture.bytes.buffer] : []))
+    answer({ read, file: data.buffer, pictures }, [...new Set([data.buffer, ...own])])
   } catch (error) {
     console.warn('[open]', error)
     answer({ fault: faultOf(error) })
   }
-}
-
-/** Sends the pictures ahead in pieces: a hundred megabytes at once would hold the window for a second. */
-function withoutPictures(parsed: ParsedDocument): ParsedDocument {
-  const places = new Map<string, number>()
-  const content = replacePictures(parsed.content, src => {
-    let picture = places.get(src)
-    if (picture === undefined) {
-      picture = places.size
-      places.set(src, picture)
-      for (let at = 0; at < src.length; at += PIECE) {
-        answer({ picture, letters: src.slice(at, at + PIECE) })
-      }
-    }
-    return String(picture)
-  })
-  return { ...parsed, content }
 }

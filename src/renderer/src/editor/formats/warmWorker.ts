@@ -11,14 +11,14 @@ export class WarmWorker<Message, Answer> {
   constructor(private readonly start: () => Worker) {}
 
   /** Fails with "too_slow" after `limit` ms, and with "too_large" when the answer does not fit into the page. */
-  ask(message: Message, limit?: number): Promise<Answer> {
-    const answer = this.queue.then(() => this.send(message, limit))
+  ask(message: Message, limit?: number, transfer: Transferable[] = []): Promise<Answer> {
+    const answer = this.queue.then(() => this.send(message, transfer, limit))
     const done = () => undefined // whoever asked hears of a failure; the next one is asked all the same
     this.queue = answer.then(done, done)
     return answer
   }
 
-  private async send(message: Message, limit?: number): Promise<Answer> {
+  private async send(message: Message, transfer: Transferable[], limit?: number): Promise<Answer> {
     clearTimeout(this.idle)
     this.worker ??= this.start()
     const { worker } = this
@@ -29,7 +29,7 @@ export class WarmWorker<Message, Answer> {
         worker.onerror = event => reject(new Error(event.message || 'the worker stopped'))
         worker.onmessageerror = () => reject(new Error('too_large'))
         if (limit) timer = setTimeout(() => reject(new Error('too_slow')), limit)
-        worker.postMessage(message)
+        worker.postMessage(message, transfer)
       })
     } catch (error) {
       this.stop()

@@ -8,6 +8,15 @@ import { runsRtl } from './looks'
 import { expandToc } from './plain'
 import type { SaveInput } from './records'
 
+/** A task's box stands beside its text. */
+const TASK_RULES = [
+  'ul[data-type="taskList"] { list-style: none; padding: 0 }',
+  'ul[data-type="taskList"] > li { display: flex; gap: 6px }',
+]
+
+const hasTasks = (node: NodeJson): boolean =>
+  node.type === 'taskList' || Boolean(node.content?.some(hasTasks))
+
 /** For a document in its plain form. Needs a page to render in; elsewhere `render` does it. */
 export function writeHtml(
   { doc, layout, title, toc }: SaveInput,
@@ -27,6 +36,7 @@ export function writeHtml(
     'img { max-width: 100%; height: auto }',
     'blockquote { margin: 0 0 8pt; padding-inline-start: 14px; border-inline-start: 3px solid #bfc5cc }',
     'div[data-page-break] { break-after: page }',
+    ...(hasTasks(doc) ? TASK_RULES : []),
     designCss(designOf(layout), 'body'),
   ]
   const page = [

@@ -13,6 +13,7 @@ import { CORNERS, type Corner, clampBox, resizedBox } from '../model/placing'
 import { boxStyle, textStyle } from './boxStyle'
 import { trackDrag } from './drag'
 import { partOfCanvas, shownBox } from './draw'
+import { familyHere } from './fontName'
 import type { DrawingHolder, PdfPageProps } from './PdfPage'
 import { pickImage } from './pickImage'
 import { TextEditor } from './TextEditor'
@@ -71,6 +72,7 @@ export function EditLayer(props: EditLayerProps) {
       key: newKey('text'),
       page: index,
       ...look,
+      family: familyHere(look.family),
       cover,
       pdfRect: toRect(cover),
       color: fg,

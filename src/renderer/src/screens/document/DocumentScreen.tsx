@@ -6,14 +6,13 @@ import { tr } from '../../i18n'
 import type { DocumentSeed } from '../../lib/documentSeed'
 import { Icon, useDialogs, useWindowChrome, WindowDragStrip } from '../../ui'
 import type { EditorScreenProps } from '../registry'
-import { type DocumentContent, type Ending, OpenDocument, type OpenState, type Phase } from './openDocument'
+import { type DocumentContent, type Ending, OpenDocument, type Phase } from './openDocument'
 import type { DocumentWords } from './words'
 import './document.css'
 
 export interface BodyProps<Seed extends DocumentSeed> extends Omit<EditorScreenProps, 'seed'> {
   seed?: Seed
   document: OpenDocument<Seed>
-  state: OpenState
 }
 
 interface DocumentScreenProps<Seed extends DocumentSeed> {
@@ -76,9 +75,9 @@ function Opened<Seed extends DocumentSeed>(
   props: DocumentScreenProps<Seed> & { document: OpenDocument<Seed> },
 ) {
   const { screen, document, words, Body } = props
-  const state = useSyncExternalStore(document.subscribe, document.getState)
-  if (state.phase !== 'open') return <Opening phase={state.phase} words={words} onClose={screen.onClose} />
-  return <Body {...screen} seed={screen.seed as Seed | undefined} document={document} state={state} />
+  const phase = useSyncExternalStore(document.subscribe, () => document.getState().phase)
+  if (phase !== 'open') return <Opening phase={phase} words={words} onClose={screen.onClose} />
+  return <Body {...screen} seed={screen.seed as Seed | undefined} document={document} />
 }
 
 interface OpeningProps {

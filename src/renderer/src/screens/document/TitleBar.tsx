@@ -1,6 +1,6 @@
 // The title bar of an editing screen: the way back, saving, the document's name and place, searching and the account.
 
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useState, useSyncExternalStore } from 'react'
 import type { Session } from '../../../../bridge'
 import { tr } from '../../i18n'
 import { currentApp, FILE_WORDS } from '../../lib/apps'
@@ -8,14 +8,13 @@ import type { SensitivityValue } from '../../lib/sensitivity'
 import { Icon, LanguageSwitch, Logo, Popover, SensitivityBadge, stop, UserAvatar } from '../../ui'
 import { AutoSaveSwitch } from './AutoSaveSwitch'
 import { FileFlyout, type FileFlyoutProps } from './FileFlyout'
-import type { OpenedDocument, OpenState } from './openDocument'
+import type { OpenedDocument } from './openDocument'
 import { SaveStateLabel } from './saveState'
 import type { DocumentName } from './useDocumentName'
 
 interface TitleBarProps {
   session: Session
   document: OpenedDocument
-  state: OpenState
   online: boolean
   name: DocumentName
   file: Omit<FileFlyoutProps, 'title'>
@@ -29,8 +28,8 @@ interface TitleBarProps {
 }
 
 export function TitleBar(props: TitleBarProps) {
-  const { session, document, state, online, name, file, sensitivity, children, onLeave, onNamed, onSearch } =
-    props
+  const { session, document, online, name, file, sensitivity, children, onLeave, onNamed, onSearch } = props
+  const state = useSyncExternalStore(document.subscribe, document.getState)
   return (
     <header className="title-bar patterned">
       <button

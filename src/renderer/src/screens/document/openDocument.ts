@@ -193,7 +193,10 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   }
 
   #set(patch: Partial<OpenState>): void {
-    if (this.#closed) return
+    const changes = Object.entries(patch).some(
+      ([name, value]) => this.#state[name as keyof OpenState] !== value,
+    )
+    if (this.#closed || !changes) return // every key reports that it is being saved
     this.#state = { ...this.#state, ...patch }
     for (const listener of [...this.#listeners]) listener()
   }

@@ -35,7 +35,7 @@ import './word.css'
 const PRINT_MS = 1200 // until a document that came to be printed is drawn
 
 export function WordBody(props: BodyProps<WordSeed>) {
-  const { session, store, docId, seed, online, document, state, onClose } = props
+  const { session, store, docId, seed, online, document, onClose } = props
   useWindowChrome('brand')
   const dialogs = useDialogs()
   const { toast, toastView } = useToast()
@@ -97,7 +97,6 @@ export function WordBody(props: BodyProps<WordSeed>) {
       <TitleBar
         session={session}
         document={document}
-        state={state}
         online={online}
         name={name}
         file={{

@@ -5,7 +5,8 @@ import type { CellRecord } from '../model/records'
 import { bookOf, put, type Typed } from '../model/testing'
 import type { Sheet, Workbook } from '../model/workbook'
 import { Calc } from './calc'
-import { isError } from './values'
+import { type FormulaNode, parseFormula } from './formula'
+import { isError, Ref } from './values'
 
 const plain = (value: unknown) => (isError(value) ? value.message : value)
 
@@ -357,6 +358,25 @@ describe('linked data', () => {
     })
     expect(at(calc, sheet, 'A1')).toBe(13)
   })
+})
+
+test('parts of a formula are worked out one by one, for whoever shows how it comes to its result', () => {
+  const { book, sheet } = bookOf([[1, 2, 3]])
+  const calc = new Calc(book)
+  const tree = parseFormula('=SUM(A1:C1)*IF(A1>5,10,2)') as FormulaNode
+  const [sum, choice] = tree.arguments
+  const place = { sheet, row: 3, col: 0 }
+  const range = calc.evaluate(sum.arguments[0], place)
+  expect(range).toBeInstanceOf(Ref)
+  expect(calc.deref(range)).toEqual([[1, 2, 3]])
+  expect(
+    [sum, choice.arguments[0], choice, tree].map(node => calc.deref(calc.evaluate(node, place))),
+  ).toEqual([6, false, 2, 12])
+  expect(calc.resolve('Sheet1!B1:C1', sheet)).toMatchObject({ sheet, range: parseRange('B1:C1') })
+  expect([plain(calc.resolve('Nowhere!B1', sheet)), plain(calc.resolve('no range', sheet))]).toEqual([
+    '#REF!',
+    '#NAME?',
+  ])
 })
 
 test('pivot tables are read by their data field and items', () => {

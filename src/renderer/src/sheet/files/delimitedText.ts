@@ -71,10 +71,13 @@ function separatorOf(text: string, separators: readonly string[]): string {
 
 function readRows(bytes: Uint8Array, separators: readonly string[]): BookData {
   const text = decode(bytes).replace(/\r?\n$/, '')
-  const rows = parseDelimited(text, separatorOf(text, separators))
+  const separator = separatorOf(text, separators)
+  if (hasTooWideLine(text, separator)) throw new FileError('too_large')
+  const rows = parseDelimited(text, separator)
   // Leaving out what lies past the sheet's end would lose it without a word.
   if (rows.length > MAX_ROWS || rows.some(row => row.length > MAX_COLS)) throw new FileError('too_large')
   const cells: Record<string, CellRecord> = {}
+  const cellOf = fieldReader()
   rows.forEach((row, r) => {
     row.forEach((field, c) => {
       if (field) cells[key(r, c)] = cellOf(field)
@@ -83,7 +86,51 @@ function readRows(bytes: Uint8Array, separators: readonly string[]): BookData {
   return { sheets: [{ name: 'Sheet1', cells }] }
 }
 
+/** Found before millions of fields are made. Lines with quotes are left to the parser. */
+function hasTooWideLine(text: string, separator: string): boolean {
+  for (let from = 0; from < text.length; ) {
+    const next = text.indexOf('\n', from)
+    const end = next < 0 ? text.length : next
+    if (end - from > MAX_COLS) {
+      let count = 0
+      let at = from
+      for (; at < end && count < MAX_COLS && text[at] !== '"'; at++) if (text[at] === separator) count++
+      if (count >= MAX_COLS) return true
+    }
+    from = end + 1
+  }
+  return false
+}
+
 /** Digits, a sign in front, or a word for true or false: only such texts may be more than a text. */
 const MAY_BE_MORE = /[\d\u0660-\u0669\u06f0-\u06f9]|^[='+-]|^\s*(?:true|false)\s*$/i
 
-const cellOf = (field: string): CellRecord => (MAY_BE_MORE.test(field) ? entryToCell(field) : { v: field })
+const PLAIN_NUMBER = /^-?(?:0|[1-9]\d{0,14})(?:\.\d{1,10})?$/
+const MOST_KEPT = 20_000
+
+/** Fields as if typed. Columns repeat themselves, so what was found out of a text serves all that are like it. */
+function fieldReader(): (field: string) => CellRecord {
+  const known = new Map<string, CellRecord>()
+  const words = new Map<string, boolean>()
+  /** Whether a text with letters, such as "3 May" or "Room 3", is more than a text whatever its digits are. */
+  const isOnlyText = (field: string): boolean => {
+    if (!/[a-z\u0621-\u064a]/i.test(field) || /^[=']/.test(field)) return false
+    const like = field.replace(/\d+/g, digits => (digits.length === 4 ? '2011' : '1'.repeat(digits.length)))
+    let isText = words.get(like)
+    if (isText === undefined) {
+      isText = entryToCell(like).v === like
+      if (words.size < MOST_KEPT) words.set(like, isText)
+    }
+    return isText
+  }
+  return field => {
+    if (PLAIN_NUMBER.test(field)) return { v: Number(field) }
+    if (!MAY_BE_MORE.test(field) || isOnlyText(field)) return { v: field }
+    let cell = known.get(field)
+    if (!cell) {
+      cell = entryToCell(field)
+      if (known.size < MOST_KEPT) known.set(field, cell)
+    }
+    return { ...cell }
+  }
+}

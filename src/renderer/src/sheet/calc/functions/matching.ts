@@ -29,10 +29,26 @@ export function matchExactly(list: List, value: CellValue): number {
   return list.placesOf(value ?? 0)[0] ?? -1
 }
 
-/** In a rising list the last value that is not above the one looked for; in another list whatever halving meets. */
+/**
+ * In a rising list the last value that is not above the one looked for. In a list without order the answer is what
+ * halving meets, as in every program that files come from.
+ */
 export function matchRising(list: List, value: CellValue): number {
-  const places = list.placesOfKind(kindOf(value ?? 0))
-  return places[countBelow(list, places, value ?? 0, true) - 1] ?? -1
+  const wanted = value ?? 0
+  const places = list.placesOfKind(kindOf(wanted))
+  let low = 0
+  let high = places.length - 1
+  while (low <= high) {
+    let middle = (low + high) >> 1
+    const order = compare(list.values[places[middle]], wanted)
+    if (order === 0) {
+      while (middle + 1 < places.length && compare(list.values[places[middle + 1]], wanted) === 0) middle++
+      return places[middle]
+    }
+    if (order < 0) low = middle + 1
+    else high = middle - 1
+  }
+  return places[high] ?? -1
 }
 
 /** In a falling list the last value before it goes below the one looked for. */
@@ -67,6 +83,7 @@ export function matchAnywhere(
       ? Math.max(...exact.map(places => places.at(-1)!))
       : Math.min(...exact.map(places => places[0]))
   if (mode !== -1 && mode !== 1) return -1
+  if (isLoose && Math.abs(search) === 2) return matchHalving(list, value, mode, search < 0)
   const places = list.sortedPlaces(kindOf(value ?? 0))
   const at =
     mode === -1 ? countBelow(list, places, value ?? 0, false) - 1 : countBelow(list, places, value ?? 0, true)
@@ -74,6 +91,20 @@ export function matchAnywhere(
   // Of equal ones the first that the search meets.
   const same = list.placesOf(list.values[places[at]])
   return isFromEnd ? same.at(-1)! : same[0]
+}
+
+/** The neighbour that halving comes to in a list which is said to be sorted. */
+function matchHalving({ values }: List, value: CellValue, mode: number, isFalling: boolean): number {
+  let low = 0
+  let high = values.length - 1
+  while (low <= high) {
+    const middle = (low + high) >> 1
+    const isBefore = isFalling ? compare(values[middle], value) > 0 : compare(values[middle], value) < 0
+    if (isBefore) low = middle + 1
+    else high = middle - 1
+  }
+  const at = (mode === 1) === isFalling ? low - 1 : low
+  return at in values ? at : -1
 }
 
 function equalPlaces(list: List, value: CellValue, isLoose: boolean): (readonly number[])[] {

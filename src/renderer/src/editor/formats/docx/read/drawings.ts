@@ -1,5 +1,5 @@
 // Drawn objects of Word files: pictures with their looks and places, and text boxes.
-import { dataUrl, elementsIn, pictureType, type XmlElement } from '../../../../office'
+import { type Archive, elementsIn, pictureType, type XmlElement } from '../../../../office'
 import type { PictureCrop } from '../../../../pictures/crop'
 import type { NodeJson } from '../../../schema/json'
 import { BASE_LAYER } from '../names'
@@ -43,7 +43,7 @@ export function drawnObject(element: XmlElement, reading: Reading): DrawnObject 
   const forms = element.local === 'AlternateContent' ? [child(element, 'Choice'), fallback] : [element]
   for (const form of forms) {
     const boxes = boxesIn(form)
-    const picture = pictureIn(form, boxes.length > 0, reading)
+    const picture = pictureOf(form, boxes.length > 0, reading)
     if (boxes.length || picture) return { boxes, picture }
   }
   return { boxes: [], picture: null }
@@ -77,27 +77,40 @@ function boxAttrs(shape: Element): Attrs {
 }
 
 /** In a group with text boxes only a picture of its own counts, not the filling of a shape. */
-function pictureIn(form: Element, hasBoxes: boolean, reading: Reading): NodeJson | null {
+function pictureOf(form: Element, hasBoxes: boolean, reading: Reading): NodeJson | null {
   const drawing = form?.local === 'drawing' ? form : firstBelow(form, 'drawing')
   if (drawing && (!hasBoxes || firstBelow(drawing, 'pic'))) return imageNode(drawing, reading)
   return hasBoxes ? null : oldPicture(form, reading)
 }
 
 const SVG = /\.svg$/i
-const MOST_LETTERS = 500_000_000 // of all picture addresses together
+const MOST_BYTES = 400_000_000 // of all pictures together, as often as each is shown
 
-/** The picture of a part as a data address; nothing for kinds that cannot be shown, such as metafiles. */
-export function pictureAt(part: string, { archive, pictures }: Reading): string | undefined {
-  let src = pictures.known.get(part)
-  if (src === undefined) {
-    const bytes = archive.bytes(part)
-    const type = bytes && (pictureType(bytes) ?? (SVG.test(part) ? 'image/svg+xml' : null))
-    src = bytes && type ? dataUrl(type, bytes) : ''
-    pictures.known.set(part, src)
+export interface PartPicture {
+  type: string
+  bytes: Uint8Array
+}
+
+/** The picture of a part; nothing for kinds that cannot be shown, such as metafiles. */
+export function pictureIn(part: string, archive: Archive): PartPicture | undefined {
+  const bytes = archive.bytes(part)
+  const type = bytes && (pictureType(bytes) ?? (SVG.test(part) ? 'image/svg+xml' : null))
+  return bytes && type ? { type, bytes } : undefined
+}
+
+function addressOf(part: string | undefined, { archive, pictures }: Reading): string | undefined {
+  if (!part) return undefined
+  let known = pictures.known.get(part)
+  if (!known) {
+    const picture = pictureIn(part, archive)
+    known = picture
+      ? { src: pictures.addressOf(picture), size: picture.bytes.length }
+      : { src: undefined, size: 0 }
+    pictures.known.set(part, known)
   }
   // One picture shown ten thousand times is as heavy as as many pictures.
-  pictures.letters += src.length
-  return pictures.letters > MOST_LETTERS ? undefined : src || undefined
+  pictures.size += known.size
+  return pictures.size > MOST_BYTES ? undefined : known.src
 }
 
 /** Names that say nothing: those that programs give by themselves. */
@@ -106,7 +119,7 @@ const PLAIN_NAME = /^(صورة|(Picture|Image)\s*\d*)$/i
 export function imageNode(drawing: XmlElement, reading: Reading): NodeJson | null {
   const blip = firstBelow(drawing, 'blip')
   const part = reading.relationships.get(attribute(blip, 'embed'))?.target
-  const src = part && pictureAt(part, reading)
+  const src = addressOf(part, reading)
   if (!src) return null
   const attrs: Attrs = { src }
   const extent = firstBelow(drawing, 'extent')
@@ -138,7 +151,7 @@ export function imageNode(drawing: XmlElement, reading: Reading): NodeJson | nul
 function oldPicture(form: Element, reading: Reading): NodeJson | null {
   const shape = allNamed(form, 'shape', 'rect').find(one => child(one, 'imagedata'))
   const part = reading.relationships.get(attribute(child(shape, 'imagedata'), 'id'))?.target
-  const src = part && pictureAt(part, reading)
+  const src = addressOf(part, reading)
   if (!src) return null
   const side = (name: string) => {
     const [, digits, unit] =

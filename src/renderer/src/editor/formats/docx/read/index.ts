@@ -3,6 +3,7 @@
 import { readSensitivity } from '../../../../lib/sensitivity'
 import {
   type Archive,
+  dataUrl,
   openArchive,
   PACKAGE_ROOT,
   parseXml,
@@ -20,11 +21,11 @@ import { bandSettings, readBand, referencesOf } from './bands'
 import { readBlocks } from './blocks'
 import { readComments } from './comments'
 import { designSettings, namedStyles } from './design'
-import { pictureAt } from './drawings'
+import { type PartPicture, pictureIn } from './drawings'
 import { allNamed, attribute, child, childrenNamed, colorOf, type Element, pixels } from './elements'
 import { ListCounter, readNumbering } from './numbering'
 import { readThemeFonts } from './properties'
-import type { NotePart, Reading } from './reading'
+import type { NotePart, PictureAddress, Reading } from './reading'
 import { breakKind, coreProperties, fileSettings, noteSettings, pageSettings } from './sections'
 import { baseLook, readStyles } from './styles'
 
@@ -53,10 +54,12 @@ const USUAL: Record<string, string> = {
   'core-properties': 'docProps/core.xml',
 }
 
+const embedded: PictureAddress = ({ type, bytes }) => dataUrl(type, bytes)
+
 /** Throws a `DocxError` or the archive's own error for what is no Word file. */
-export async function readDocx(data: Uint8Array): Promise<ParsedDocument> {
+export async function readDocx(data: Uint8Array, addressOf = embedded): Promise<ParsedDocument> {
   const file = openFile(data)
-  const { reading, threads } = prepare(file)
+  const { reading, threads } = prepare(file, addressOf)
   const content = readBlocks(file.body, reading)
   const doc: DocumentJson = { type: 'doc', content: content.length ? content : [{ type: 'paragraph' }] }
   const custom = file.archive.bytes('docProps/custom.xml')
@@ -127,7 +130,7 @@ function parsed(archive: Archive, name: string): Element {
 
 const EMPTY_TEXT = 100 // px: the least that tables are fitted to
 
-function prepare(file: WordFile) {
+function prepare(file: WordFile, addressOf: PictureAddress) {
   const { archive, body, part } = file
   const themePart = part('theme')
   const theme = readThemeFonts(themePart)
@@ -143,7 +146,7 @@ function prepare(file: WordFile) {
   const reading: Reading = {
     archive,
     relationships: file.relationships,
-    pictures: { known: new Map(), letters: 0 },
+    pictures: { known: new Map(), size: 0, addressOf },
     styles,
     theme,
     lists: new ListCounter(readNumbering(part('numbering'), styles)),
@@ -207,7 +210,10 @@ function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
   reading.sections.forEach(({ node }, i) => {
     node.attrs.kind = breakKind(sections[i + 1])
   })
-  const pictureOf = (name: string) => pictureAt(name, reading)
+  const pictureOf = (name: string) => {
+    const picture: PartPicture | undefined = pictureIn(name, archive)
+    return picture && embedded(picture)
+  }
   const settings = part('settings')
   const header = bandPart(file, sections, 'header')
   const footer = bandPart(file, sections, 'footer')

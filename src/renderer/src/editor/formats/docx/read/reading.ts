@@ -1,10 +1,14 @@
 // What the readers of one Word file share: its package, its styles, and where in the document they are.
 import type { Archive, Relationship, XmlElement } from '../../../../office'
 import type { CommentThread } from '../../records'
+import type { PartPicture } from './drawings'
 import type { TableField } from './fields'
 import type { ListCounter } from './numbering'
 import type { ThemeFonts } from './properties'
 import type { BaseLook, StyleTable } from './styles'
+
+/** Gives the address under which the document shows a picture. */
+export type PictureAddress = (picture: PartPicture) => string
 
 export interface Stamp {
   author: string
@@ -24,8 +28,12 @@ export interface OpenTable {
 
 export interface Reading {
   readonly archive: Archive
-  /** Data addresses by part, '' for what cannot be shown; and how many letters the text holds of them. */
-  readonly pictures: { known: Map<string, string>; letters: number }
+  readonly pictures: {
+    /** By part. */
+    known: Map<string, { src?: string; size: number }>
+    size: number // bytes of all that the text shows so far
+    addressOf: PictureAddress
+  }
   /** Of the part being read: notes have their own. */
   relationships: ReadonlyMap<string, Relationship>
   readonly styles: StyleTable

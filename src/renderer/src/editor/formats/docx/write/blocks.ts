@@ -379,6 +379,7 @@ function controlXml({ attrs = {}, content = [] }: NodeJson, scope: Scope): strin
   return `<w:sdt>${properties}<w:sdtContent>${blocksXml(content, scope)}</w:sdtContent></w:sdt>`
 }
 
+const BOX_LINE = 24 // points
 const SAFE_COLOR = /^#[0-9a-f]{3,8}$/i
 const BOX_TYPE =
   '<v:shapetype id="_x0000_t202" coordsize="21600,21600" o:spt="202" path="m,l,21600r21600,l21600,xe">' +
@@ -398,6 +399,7 @@ function boxXml({ type, attrs = {}, content = [] }: NodeJson, scope: Scope): str
   ]
   const style = [
     `width:${Math.round((Number(attrs.width) || 240) * 0.75)}pt`,
+    `height:${content.length * BOX_LINE}pt`, // a first guess: the box fits itself to its text
     ...(float === 'left' || float === 'right' ? beside : []),
   ].join(';')
   const text = blocksXml(content, { ...scope, isInner: true })

@@ -1,0 +1,336 @@
+import { afterEach, describe, expect, test, vi } from 'vitest'
+import * as Y from 'yjs'
+import { writeArchive } from '../../../office'
+import { Calc } from '../../calc/calc'
+import { loadBookData } from '../../model/bookData'
+import type { BookSheetData } from '../../model/records'
+import { Workbook } from '../../model/workbook'
+import { readXlsx } from '.'
+import { headerParts } from './page'
+
+afterEach(() => void vi.restoreAllMocks())
+
+interface Package {
+  /** What stands in the first worksheet. */
+  sheet: string
+  styles?: string
+  workbook?: string
+  sheetRels?: string
+  more?: Record<string, string>
+}
+
+const OFFICE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+const rel = (id: string, kind: string, target: string, rest = '') =>
+  `<Relationship Id="${id}" Type="${OFFICE}/${kind}" Target="${target}" ${rest}/>`
+const rels = (...list: string[]) => `<Relationships>${list.join('')}</Relationships>`
+
+function fileOf({ sheet, styles = '', workbook = '', sheetRels = '', more = {} }: Package): Uint8Array {
+  const parts: Record<string, string> = {
+    '_rels/.rels': rels(rel('a', 'officeDocument', 'xl/workbook.xml')),
+    'xl/workbook.xml': `<workbook><sheets><sheet name="ورقة" r:id="s1"/><sheet name="Other" r:id="s2"/></sheets>${workbook}</workbook>`,
+    'xl/_rels/workbook.xml.rels': rels(
+      rel('s1', 'worksheet', 'worksheets/sheet1.xml'),
+      rel('s2', 'worksheet', 'worksheets/sheet2.xml'),
+      rel('st', 'styles', 'styles.xml'),
+    ),
+    'xl/worksheets/sheet1.xml': `<worksheet>${sheet}</worksheet>`,
+    'xl/worksheets/sheet2.xml': '<worksheet><sheetData/></worksheet>',
+    'xl/worksheets/_rels/sheet1.xml.rels': rels(sheetRels),
+    'xl/styles.xml': `<styleSheet>${styles}</styleSheet>`,
+    ...more,
+  }
+  return writeArchive(Object.entries(parts).map(([name, content]) => ({ name, content })))
+}
+
+async function firstSheet(file: Package): Promise<BookSheetData> {
+  return (await readXlsx(fileOf(file))).book.sheets[0]
+}
+
+/** What the cells of the first sheet come to, by their addresses. */
+async function resultsOf(file: Package, ...addresses: string[]): Promise<unknown[]> {
+  const { book: data } = await readXlsx(fileOf(file))
+  const book = new Workbook(new Y.Doc())
+  loadBookData(book, data, 'seed')
+  const calc = new Calc(book)
+  const results = addresses.map(address => calc.evalAt(`=${address}`, book.sheets()[0], 99, 99))
+  calc.close()
+  return results.map(value => (typeof value === 'object' && value ? value.message : value))
+}
+
+const data = (...rows: string[]) => `<sheetData>${rows.join('')}</sheetData>`
+
+describe('looks', () => {
+  const styles = `
+    <fonts><font/><font><b/><u val="double"/><sz val="12"/><name val="Amiri"/><color theme="4" tint="-0.25"/></font></fonts>
+    <fills><fill/><fill/><fill><patternFill patternType="solid"><fgColor theme="0" tint="-0.5"/></patternFill></fill>
+      <fill><patternFill patternType="lightGrid"><fgColor indexed="10"/></patternFill></fill></fills>
+    <borders><border/><border diagonalUp="1"><start style="odd"/><diagonal style="thin"><color rgb="FF00FF00"/></diagonal></border></borders>
+    <numFmts><numFmt numFmtId="170" formatCode="0.0&quot; كغ&quot;"/></numFmts>
+    <cellXfs><xf/><xf fontId="1"/><xf fillId="2"/><xf fillId="3" borderId="1"/>
+      <xf numFmtId="170"><alignment horizontal="center" vertical="center" textRotation="135" readingOrder="2"/></xf></cellXfs>`
+
+  test('come with theme and indexed colours, lighter or darker', async () => {
+    const cells = [1, 2, 3, 4].map((s, i) => `<c r="${'ABCD'[i]}1" s="${s}"><v>1</v></c>`)
+    const sheet = await firstSheet({ sheet: data(`<row r="1">${cells.join('')}</row>`), styles })
+    expect(sheet.cells).toEqual({
+      '0,0': { v: 1, s: { b: true, u: true, ul: 'double', size: 12, font: 'Amiri', color: '#2f5597' } },
+      '0,1': { v: 1, s: { fill: '#808080' } },
+      '0,2': {
+        v: 1,
+        s: {
+          pat: { type: 'lightGrid', color: '#ff0000' },
+          bl: { style: 'thin' },
+          bu: { style: 'thin', color: '#00ff00' },
+        },
+      },
+      '0,3': { v: 1, s: { fmt: '0.0" كغ"', ha: 'center', va: 'middle', rot: -45, dir: 'rtl' } },
+    })
+  })
+
+  test('rows without values keep their height, their fill and their hiding', async () => {
+    const sheet = await firstSheet({
+      sheet: data(
+        '<row r="1" ht="30"><c r="B1"><v>1</v></c></row>',
+        '<row r="2" hidden="1" ht="15"/>',
+        '<row r="3"><c r="A3" s="2"/></row>',
+        '<row r="4" s="2" customFormat="1"/><row r="5"><c r="A5"><v>1</v></c></row>',
+      ),
+      styles,
+    })
+    expect(sheet.rows).toEqual({ 0: { h: 40 }, 1: { hidden: true, h: 20 } })
+    expect(['2,0', '3,0', '3,1', '3,2'].map(key => sheet.cells![key]?.s?.fill)).toEqual([
+      '#808080',
+      '#808080',
+      '#808080',
+      undefined,
+    ])
+  })
+
+  test('whole columns and rows never become a record for each cell', async () => {
+    const merges = Array.from({ length: 199 }, (_, i) => `<mergeCell ref="A${i + 2}:XFD${i + 2}"/>`).join('')
+    const started = performance.now()
+    const sheet = await firstSheet({
+      sheet: `<cols><col min="1" max="16384" width="10" style="2"/></cols>
+        ${data('<row r="1"><c r="A1"><v>1</v></c></row>')}
+        <mergeCells>${merges}<mergeCell ref="A1:B3"/></mergeCells>
+        <dataValidations><dataValidation type="list" sqref="A1:Z1048576"><formula1>"a,b"</formula1></dataValidation></dataValidations>
+        <conditionalFormatting sqref="A1:XFD1048576"><cfRule type="duplicateValues" priority="1"/></conditionalFormatting>`,
+      styles,
+    })
+    expect(performance.now() - started).toBeLessThan(5000)
+    expect(Object.keys(sheet.cells!)).toHaveLength(1)
+    expect(Object.keys(sheet.cols!).length).toBeLessThan(100)
+    expect(Object.keys(sheet.merges!)).toHaveLength(199)
+  })
+})
+
+describe('formulas', () => {
+  const row = (r: number, ...cells: string[]) => `<row r="${r}">${cells.join('')}</row>`
+  const numbers = [1, 2, 3].map(r => row(r, `<c r="A${r}"><v>${r}</v></c>`))
+
+  test('of the older kind take one cell of a range, but sum it where they always did', async () => {
+    const formulas = [
+      'A1:A3*2',
+      'SUM(A1:A3*2)',
+      'SUMPRODUCT(A1:A3*2)',
+      'SUM(A1:A3)',
+      'All+1',
+      'SUM(LEN(A1:A3))',
+    ]
+    const cells = formulas.map((f, i) => `<c r="${'BCDEFG'[i]}2"><f>${f}</f></c>`)
+    const sheet = data(numbers[0], row(2, '<c r="A2"><v>2</v></c>', ...cells), numbers[2])
+    const workbook = `<definedNames><definedName name="All">ورقة!$A$1:$A$3</definedName></definedNames>`
+    expect(await resultsOf({ sheet, workbook }, 'B2', 'C2', 'D2', 'E2', 'F2', 'G2')).toEqual([
+      4, 4, 12, 6, 3, 1,
+    ])
+  })
+
+  test('of an array fill all its cells, whatever they give', async () => {
+    const array = (at: string, ref: string, f: string) =>
+      `<c r="${at}"><f t="array" ref="${ref}">${f}</f><v>0</v></c>`
+    const sheet = data(
+      row(
+        1,
+        '<c r="A1"><v>1</v></c>',
+        array('B1', 'B1:B3', 'SUM(A1:A3)'),
+        array('C1', 'C1:C3', 'A1:A2*2'),
+        array('D1', 'D1', 'A1:A3*2'),
+        array('E1', 'E1:G1', 'TRANSPOSE(A1:A3)'),
+      ),
+      ...numbers.slice(1),
+    )
+    const results = await resultsOf({ sheet }, 'B3', 'C2', 'C3', 'D1', 'D2', 'G1')
+    expect(results).toEqual([6, 4, '#N/A', 2, null, 3])
+  })
+
+  test('that were filled down, that name another workbook, or that are none', async () => {
+    const file = fileOf({
+      sheet: data(
+        row(1, '<c r="A1"><v>5</v></c><c r="B1"><f t="shared" si="0" ref="B1:B2">A1*$A$1</f><v>25</v></c>'),
+        row(2, '<c r="A2"><v>6</v></c><c r="B2"><f t="shared" si="0"/><v>30</v></c>'),
+        row(3, '<c r="A3"><f>[1]ورقة!A1</f><v>7</v></c><c r="B3"><f>Far*2</f><v>8</v></c>'),
+        row(
+          4,
+          '<c r="A4"><f>1+(</f><v>9</v></c><c r="B4" t="e"><v>#N/A</v></c><c r="C4"><f>Sales[2019]</f></c>',
+        ),
+      ),
+      workbook: `<definedNames><definedName name="Far">'[1]ورقة'!A1</definedName></definedNames>`,
+    })
+    const { book, warnings } = await readXlsx(file)
+    expect(book.sheets[0].cells).toEqual({
+      '0,0': { v: 5 },
+      '0,1': { v: 25, f: '=A1*$A$1' },
+      '1,0': { v: 6 },
+      '1,1': { v: 30, f: '=A2*$A$1' },
+      '2,0': { v: 7 },
+      '2,1': { v: 8 },
+      '3,0': { v: 9 },
+      '3,1': { v: '#N/A', f: '=#N/A' },
+      '3,2': { f: '=@Sales[2019]' },
+    })
+    expect(warnings).toEqual(['الارتباطات بمصنفات أخرى', 'بعض الصيغ'])
+  })
+
+  test('days counted from 1904 stay the same days', async () => {
+    const styles = '<cellXfs><xf/><xf numFmtId="14"/><xf numFmtId="21"/></cellXfs>'
+    const cells = [0, 1, 2].map(s => `<c r="${'ABC'[s]}1" s="${s}"><v>0.5</v></c>`)
+    const sheet = await firstSheet({
+      sheet: data(row(1, ...cells)),
+      styles,
+      workbook: '<workbookPr date1904="1"/>',
+    })
+    expect(Object.values(sheet.cells!).map(cell => cell.v)).toEqual([0.5, 1462.5, 0.5])
+  })
+})
+
+describe('rules and lists', () => {
+  test('conditional formats go by priority and count from the corner of their whole list', async () => {
+    const { cond } = await firstSheet({
+      sheet: `${data()}
+        <conditionalFormatting sqref="C2:C5 A1:A5"><cfRule type="expression" priority="2" dxfId="0"><formula>A1&gt;5</formula></cfRule></conditionalFormatting>
+        <conditionalFormatting sqref="A1"><cfRule type="beginsWith" operator="beginsWith" text="م" priority="1" stopIfTrue="1"/></conditionalFormatting>`,
+      styles: '<dxfs><dxf><fill><patternFill><bgColor theme="5"/></patternFill></fill></dxf></dxfs>',
+    })
+    expect(cond).toMatchObject([
+      { kind: 'text', op: 'begins', a: 'م', stop: true },
+      { kind: 'formula', a: '=C2>5', range: { left: 2 }, style: { fill: '#ed7d31' } },
+      { kind: 'formula', a: '=A1>5', range: { left: 0 } },
+    ])
+  })
+
+  test('validation says what it said', async () => {
+    const { validations } = await firstSheet({
+      sheet: `${data()}<dataValidations>
+        <dataValidation type="date" operator="greaterThan" allowBlank="1" showErrorMessage="1" sqref="A1 C1"><formula1>46235</formula1></dataValidation>
+        <dataValidation type="list" showDropDown="1" showErrorMessage="1" errorStyle="warning" error="لا" sqref="B1"><formula1>Other!$A$1:$A$9</formula1></dataValidation>
+      </dataValidations>`,
+    })
+    expect(validations).toMatchObject([
+      { type: 'date', op: 'gt', a: '2026-08-01', blank: true, range: { left: 0 } },
+      { type: 'date', range: { left: 2 } },
+      { type: 'list', a: '=Other!$A$1:$A$9', dropdown: false, error: { style: 'warning', text: 'لا' } },
+    ])
+  })
+
+  test('a filter hides its rows again by itself', async () => {
+    const cells = ['قلم', 'دفتر', 'قلم', 'ورق'].map(
+      (text, i) =>
+        `<row r="${i + 2}" ${text === 'قلم' ? '' : 'hidden="1"'}><c r="A${i + 2}" t="inlineStr"><is><t>${text}</t></is></c></row>`,
+    )
+    const filtered = (column: string) =>
+      firstSheet({
+        sheet: `${data(...cells, '<row r="9" hidden="1"/>')}<autoFilter ref="A1:B5"><filterColumn colId="0">${column}</filterColumn></autoFilter>`,
+      })
+    const chosen = await filtered('<filters><filter val="قلم"/></filters>')
+    expect(chosen.filter).toMatchObject({ criteria: { 0: ['قلم'] } })
+    expect(chosen.rows).toEqual({ 8: { hidden: true } })
+    const custom = await filtered('<customFilters><customFilter val="ق*"/></customFilters>')
+    expect(custom.filter?.rules).toEqual({ 0: { kind: 'custom', a: { op: 'begins', v: 'ق' } } })
+    // Icons are no condition here, so what the file left to be seen is chosen.
+    expect((await filtered('<iconFilter iconSet="3Arrows"/>')).filter?.criteria).toEqual({ 0: ['قلم'] })
+  })
+
+  test('names, tables, notes, links and print settings are there', async () => {
+    const { book } = await readXlsx(
+      fileOf({
+        sheet: `<sheetViews><sheetView rightToLeft="1" showGridLines="0"><pane ySplit="1" state="frozen"/></sheetView></sheetViews>
+          ${data('<row r="1"><c r="A1"><v>1</v></c><c r="B1"><v>2</v></c></row>')}
+          <hyperlinks><hyperlink ref="A1" r:id="web"/><hyperlink ref="B1" r:id="bad"/></hyperlinks>
+          <pageMargins left="0.25" right="0.25" top="0.75" bottom="0.75" header="0.3" footer="0.3"/>
+          <pageSetup paperSize="8" orientation="landscape"/>`,
+        sheetRels:
+          rel('web', 'hyperlink', 'https://example.org/', 'TargetMode="External"') +
+          rel('bad', 'hyperlink', 'javascript:alert(1)', 'TargetMode="External"') +
+          rel('t', 'table', '../tables/table1.xml') +
+          rel('c', 'comments', '../comments1.xml'),
+        workbook: `<definedNames><definedName name="rate">0.15</definedName><definedName name="rate" localSheetId="1">0.2</definedName>
+          <definedName name="_xlnm.Print_Titles" localSheetId="0">ورقة!$A:$A,ورقة!$1:$2</definedName></definedNames>`,
+        more: {
+          'xl/tables/table1.xml':
+            '<table displayName="Sales" ref="A1:B9" totalsRowCount="1"><tableStyleInfo name="TableStyleMedium7" showRowStripes="1"/></table>',
+          'xl/comments1.xml':
+            '<comments><commentList><comment ref="C3"><text><r><t>انظر </t></r><r><t>هنا</t></r></text></comment></commentList></comments>',
+        },
+      }),
+    )
+    const [sheet] = book.sheets
+    expect(sheet).toMatchObject({ rtl: true, gridlines: false, freezeRows: 1 })
+    expect(sheet.cells).toEqual({
+      '0,0': { v: 1, link: 'https://example.org/' },
+      '0,1': { v: 2 },
+      '2,2': { note: 'انظر هنا' },
+    })
+    expect(sheet.page).toEqual({
+      margins: 'narrow',
+      size: 'A3',
+      orientation: 'landscape',
+      titleCols: [0, 0],
+      titleRows: [0, 1],
+    })
+    expect(Object.values(sheet.tables!)).toMatchObject([
+      { name: 'Sales', style: 'green', totals: true, banded: true },
+    ])
+    expect(book.props?.names).toEqual({
+      rate: { ref: '=0.15' },
+      'rate@#1': { ref: '=0.2', scope: '#1' },
+    })
+  })
+})
+
+test('elements may have prefixes, and texts any character', async () => {
+  const xml = `<?xml version="1.0"?><!-- <x> --><x:worksheet xmlns:x="m"><x:sheetData><x:row r='1'>
+    <x:c r="A1" t="str"><x:v><![CDATA[a<b]]>&amp;&#x627;_x0041_</x:v></x:c><x:c><x:v> 1e3 </x:v></x:c></x:row></x:sheetData></x:worksheet>`
+  const { book } = await readXlsx(fileOf({ sheet: '', more: { 'xl/worksheets/sheet1.xml': xml } }))
+  expect(book.sheets[0].cells).toEqual({ '0,0': { v: 'a<b&اA' }, '0,1': { v: 1000 } })
+})
+
+test.each([
+  ['a cut element', '<worksheet><sheetData><row'],
+  ['tags that do not fit', '<worksheet><sheetData></worksheet></sheetData>'],
+  ['an unknown entity', '<worksheet><sheetData><row><c><f>&bomb;</f></c></row></sheetData></worksheet>'],
+])('a damaged sheet is refused: %s', async (_name, xml) => {
+  vi.spyOn(console, 'warn').mockReturnValue(undefined)
+  const file = fileOf({ sheet: '', more: { 'xl/worksheets/sheet1.xml': xml } })
+  await expect(readXlsx(file)).rejects.toThrow('invalid')
+})
+
+test('formulas nested a thousand deep have an answer, and what cannot be read keeps its value', async () => {
+  vi.spyOn(console, 'error').mockReturnValue(undefined)
+  const nested = (open: string, depth: number) => `${open.repeat(depth)}A1${')'.repeat(depth)}`
+  const cells = [nested('(', 1000), nested('ABS(', 100), nested('ABS(', 1000), nested('(', 50_000)].map(
+    (f, i) => `<c r="${'BCDE'[i]}1"><f>${f}</f><v>7</v></c>`,
+  )
+  const sheet = data(`<row r="1"><c r="A1"><v>7</v></c>${cells.join('')}</row>`)
+  const [brackets, few, many, unread] = await resultsOf({ sheet }, 'B1', 'C1', 'D1', 'E1')
+  expect([brackets, few, unread]).toEqual([7, 7, 7])
+  // How deep calls may go is up to the machine's call stack.
+  expect([7, '#VALUE!']).toContain(many)
+})
+
+test('header texts leave out the codes of fonts and colours', () => {
+  expect(headerParts('&L&"Arial,Bold"&12تقرير &D&CR&&&D && &P&R&KFF0000&N')).toEqual({
+    l: 'تقرير &[Date]',
+    c: 'R&&[Date] & &[Page]',
+    r: '&[Pages]',
+  })
+})

@@ -1,0 +1,157 @@
+// The PDF editor's own steps in a real browser, on files made here and on files of other programs.
+import { execFileSync } from 'node:child_process'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { PDFDocument, PDFName, PDFString, StandardFonts } from '@cantoo/pdf-lib'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import type { PageContent } from '../src/renderer/src/pdf/model/analysis'
+import { drawPages, FILES, type PdfBench, startBench, tryFile } from './pdf/bench'
+
+let bench: PdfBench
+beforeAll(async () => {
+  bench = await startBench()
+})
+afterAll(() => bench?.close())
+
+/** Everything in the file, its streams unpacked. */
+function unpacked(path: string): string {
+  const out = `${path}.qdf`
+  execFileSync('qpdf', ['--qdf', '--object-streams=disable', path, out])
+  return readFileSync(out, 'latin1')
+}
+
+/** A text in every way that a PDF may write it. */
+const spellings = (text: string) => {
+  const hex = Buffer.from(text, 'latin1').toString('hex')
+  const wide = [...text].map(letter => letter.charCodeAt(0).toString(16).padStart(4, '0')).join('')
+  return [text, hex, hex.toUpperCase(), wide, wide.toUpperCase(), [...text].join('\0')]
+}
+
+const holds = (path: string, text: string) => {
+  const all = unpacked(path)
+  return spellings(text).some(spelling => all.includes(spelling))
+}
+
+const readingOrder = (path: string) =>
+  execFileSync('pdftotext', [path, '-'], { encoding: 'utf8' })
+    .normalize('NFKC')
+    .replace(/[\u200e\u200f\u202a-\u202e]/g, '')
+
+const textsOf = async (index = 0) => (await bench.call<PageContent>('content', index)).texts
+
+test('an Arabic line with lam-alef is edited, saved and edited again', async () => {
+  const path = join(bench.folder, 'arabic.pdf')
+  await bench.print('<p dir="rtl" style="font: 20px Amiri">هذه الكلمات الأولى لا غير</p>', path)
+  await bench.open(path)
+  expect(await bench.call('editWord', 'الآمال والأحلام', 'الكلمات')).toBeTruthy()
+  const saved = await bench.save('arabic-saved.pdf')
+  expect(saved.covered).toEqual([])
+  expect(readingOrder(saved.path)).toContain('هذه الآمال والأحلام الأولى لا غير')
+  expect(readingOrder(saved.path)).not.toContain('الكلمات')
+  await bench.open(saved.path)
+  expect(await textsOf()).toMatchObject([{ text: 'هذه الآمال والأحلام الأولى لا غير', rtl: true }])
+  expect(await bench.call('editWord', 'السلام', 'الآمال')).toBeTruthy()
+  const again = await bench.save('arabic-again.pdf')
+  expect(readingOrder(again.path)).toContain('هذه السلام والأحلام الأولى لا غير')
+})
+
+test('replaced text is nowhere in the file, wherever it stood', async () => {
+  const doc = await PDFDocument.create()
+  const page = doc.addPage([400, 300])
+  const font = await doc.embedFont(StandardFonts.Helvetica)
+  page.drawText('Total Zanzibar 42', { x: 40, y: 200, size: 20, font })
+  page.drawText('Stays here', { x: 40, y: 150, size: 20, font })
+  const { context } = doc
+  // The same words once more, as a reader for the blind would say them.
+  const held = context.obj({ ActualText: PDFString.of('Total Zanzibar 42'), MCID: 0 })
+  page.node.Resources()!.set(PDFName.of('Properties'), context.obj({ P0: held }))
+  const [contents] = page.node.Contents()!.asArray()
+  const around = (text: string) => context.register(context.stream(text))
+  page.node.set(PDFName.of('Contents'), context.obj([around('/Span /P0 BDC\n'), contents!, around('\nEMC')]))
+  page.node.set(PDFName.of('StructParents'), context.obj(0))
+  const root = context.nextRef()
+  const element = context.register(
+    context.obj({ Type: 'StructElem', S: 'P', P: root, K: 0, Alt: PDFString.of('Total Zanzibar 42') }),
+  )
+  context.assign(root, context.obj({ K: element, ParentTree: { Nums: [0, [element]] } }))
+  doc.catalog.set(PDFName.of('StructTreeRoot'), root)
+  const path = join(bench.folder, 'secret.pdf')
+  writeFileSync(path, await doc.save())
+  expect(holds(path, 'Zanzibar')).toBe(true)
+
+  await bench.open(path)
+  await bench.call('editWord', 'Berlin', 'Zanzibar')
+  const saved = await bench.save('secret-saved.pdf')
+  expect(saved.covered).toEqual([])
+  expect(readingOrder(saved.path)).toMatch(/Total Berlin 42\s+Stays here/)
+  expect(holds(saved.path, 'Zanzibar')).toBe(false)
+})
+
+test('words under a scan can only be covered, and that is counted', async () => {
+  const doc = await PDFDocument.create()
+  const page = doc.addPage([400, 300])
+  const font = await doc.embedFont(StandardFonts.Helvetica)
+  page.drawText('Zanzibar', { x: 40, y: 200, size: 20, font })
+  const [contents] = page.node.Contents()!.asArray()
+  const invisible = doc.context.register(doc.context.stream('3 Tr\n'))
+  page.node.set(PDFName.of('Contents'), doc.context.obj([invisible, contents!]))
+  const path = join(bench.folder, 'scan.pdf')
+  writeFileSync(path, await doc.save())
+  await bench.open(path)
+  await bench.call('editWord', 'Berlin')
+  expect((await bench.save('scan-saved.pdf')).covered).toEqual([0])
+})
+
+describe('a stamp stands where it was put', () => {
+  const PLACE = { x: 30, y: 50, w: 80, h: 40 }
+  const BLACK =
+    'data:image/svg+xml;utf8,<svg xmlns="http://www.w3.org/2000/svg" width="80" height="40"><rect width="80" height="40"/></svg>'
+
+  test.each([0, 90, 180, 270])('on a page turned by %i degrees, with an offset crop box', async rotation => {
+    const doc = await PDFDocument.create()
+    const page = doc.addPage([500, 700])
+    page.setCropBox(60, 110, 300, 400)
+    page.node.set(PDFName.of('Rotate'), doc.context.obj(rotation))
+    const path = join(bench.folder, `turned-${rotation}.pdf`)
+    writeFileSync(path, await doc.save())
+    await bench.open(path)
+    await bench.call('clear')
+    await bench.call('stamp', 0, PLACE, BLACK)
+    const { path: saved } = await bench.save(`turned-${rotation}-saved.pdf`)
+    const [drawing] = await drawPages(saved)
+    const dark = { left: 1e9, top: 1e9, right: 0, bottom: 0 }
+    for (const [i, gray] of drawing!.gray.entries()) {
+      if (gray > 128) continue
+      const [x, y] = [i % drawing!.width, Math.floor(i / drawing!.width)]
+      dark.left = Math.min(dark.left, x)
+      dark.right = Math.max(dark.right, x + 1)
+      dark.top = Math.min(dark.top, y)
+      dark.bottom = Math.max(dark.bottom, y + 1)
+    }
+    const seen = [dark.left, dark.top, dark.right, dark.bottom]
+    const wanted = [PLACE.x, PLACE.y, PLACE.x + PLACE.w, PLACE.y + PLACE.h]
+    for (const [i, edge] of wanted.entries()) expect(Math.abs(seen[i]! - edge)).toBeLessThanOrEqual(1)
+  })
+})
+
+/** Small ones of every sort: damaged, encrypted, turned, with forms, old fonts and other scripts. */
+const SAMPLE = [
+  'ArabicCIDTrueType.pdf',
+  'tracemonkey_a11y.pdf',
+  'alphatrans.pdf',
+  '90ms_rksj_h_sample.pdf',
+  'annotation-border-styles.pdf',
+  'GHOSTSCRIPT-698804-1-fuzzed.pdf',
+  'empty_protected.pdf',
+  'encrypted-attachment.pdf',
+]
+
+test.skipIf(!existsSync(FILES))(
+  'files of other programs look as before, but for the edited word',
+  async () => {
+    const outcomes = []
+    for (const name of SAMPLE) outcomes.push(await tryFile(bench, name, 5))
+    expect(outcomes.filter(({ outcome }) => outcome === 'differs' || outcome === 'failed')).toEqual([])
+    expect(outcomes.filter(({ outcome }) => outcome === 'same').length).toBeGreaterThanOrEqual(4)
+  },
+)
