@@ -1,6 +1,6 @@
 // Runs every check and every test. Arguments choose test files: then only those run.
 import { spawnSync } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { ensurePackages, ensureTests } from './machine.mjs'
@@ -14,22 +14,16 @@ const CHECKS = {
   arrows: [process.execPath, 'scripts/arrows.mjs'],
 }
 
-const run = ([command, ...args]) => spawnSync(command, args, { cwd: root, stdio: 'inherit' }).status === 0
+const run = ([command, ...args], settings = {}) =>
+  spawnSync(command, args, { cwd: root, stdio: 'inherit', env: { ...process.env, ...settings } }).status === 0
 
 /** Vitest's own count; a file that cannot even be loaded is one failure. */
-function runTests(project, files) {
-  const folder = mkdtempSync(join(tmpdir(), 'quorvel-report-'))
+function runTests(folder, files) {
   const report = join(folder, 'report.json')
-  const isWhole = run([
-    tool('vitest'),
-    'run',
-    `--project=${project}`,
-    '--passWithNoTests',
-    '--reporter=default',
-    '--reporter=json',
-    `--outputFile=${report}`,
-    ...files,
-  ])
+  const isWhole = run(
+    [tool('vitest'), 'run', '--reporter=default', '--reporter=json', `--outputFile=${report}`, ...files],
+    { TMPDIR: folder },
+  )
   try {
     const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(report, 'utf8'))
     const broken = testResults.filter(
@@ -39,9 +33,18 @@ function runTests(project, files) {
     return { passed: numPassedTests, failed: isWhole ? failed : Math.max(1, failed) }
   } catch {
     return { passed: 0, failed: 1 }
-  } finally {
-    rmSync(folder, { recursive: true, force: true })
   }
+}
+
+/** Ends what a broken test left running: everything that a test starts inherits its temporary folder. */
+function endLeftovers(folder) {
+  for (const id of readdirSync('/proc').filter(name => /^\d+$/.test(name)))
+    try {
+      const settings = readFileSync(`/proc/${id}/environ`, 'utf8').split('\0')
+      if (settings.includes(`TMPDIR=${folder}`)) process.kill(Number(id), 'SIGKILL')
+    } catch {
+      // It has ended, or is someone else's.
+    }
 }
 
 async function test(files) {
@@ -56,14 +59,20 @@ async function test(files) {
       if (isFine) passed++
       else failed++
     }
-  for (const project of ['unit', 'program']) {
-    const tests = runTests(project, files)
+  const folder = mkdtempSync(join(tmpdir(), 'quorvel-tests-'))
+  try {
+    const tests = runTests(folder, files)
     passed += tests.passed
     failed += tests.failed
+  } finally {
+    endLeftovers(folder)
+    rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })
   }
   console.log(`${passed} passed, ${failed} failed`)
   return failed === 0
 }
+
+process.on('SIGINT', () => undefined) // the tests end by it; what they leave is still cleared away
 
 try {
   process.exitCode = (await test(process.argv.slice(2))) ? 0 : 1

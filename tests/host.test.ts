@@ -239,7 +239,7 @@ test('the system is described, and what it lacks is left out quietly', async () 
   expect(await ask(b => b.show.displays())).toMatchObject([
     { label: 'Display 1', primary: true, current: true },
   ])
-  await ask(b => b.dictate())
+  expect(await ask(b => b.dictate === undefined)).toBe(true)
   await ask(b => b.setSpellcheck(true))
   await ask(b => b.setWindowChrome('brand', { color: '#0f6e6e', symbolColor: '#ffffff' }))
 })

@@ -31,7 +31,8 @@ export interface LogEntry {
   answer?: unknown
 }
 
-const STARTED_MS = 30_000
+/** Long, for a computer that is slow or has much else to do: only what never comes takes all of it. */
+const STARTED_MS = 120_000
 
 const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 
@@ -47,6 +48,12 @@ export async function until<T>(
     if (Date.now() > end) throw new Error(`waited ${ms} ms for ${what}`)
   }
 }
+
+/** A test that is cut short does not get to its `stop`. */
+const running = new Set<Program>()
+process.on('exit', () => {
+  for (const program of running) program.end()
+})
 
 let building: Promise<{ page: string; main: string }> | null = null
 
@@ -116,6 +123,7 @@ export class Program {
     const root = mkdtempSync(join(tmpdir(), 'quorvel-test-'))
     const display = await startDisplay(size)
     const program = new Program(root, display.name, display.processes, env, isInstalled)
+    running.add(program)
     for (const folder of [program.folder, program.data, program.seam]) mkdirSync(folder)
     program.serverPort = await freePort()
     try {
@@ -203,15 +211,26 @@ export class Program {
 
   /** Ends the program and its browser at once, as a power cut would. */
   async kill(): Promise<void> {
-    const { pid, exitCode, signalCode } = this.process
-    if (!pid || exitCode !== null || signalCode !== null) return
+    if (!this.isRunning) return
     const gone = new Promise(resolve => this.process.once('exit', resolve))
-    process.kill(-pid, 'SIGKILL')
+    process.kill(-this.process.pid!, 'SIGKILL')
     await gone
+  }
+
+  private get isRunning(): boolean {
+    const { pid, exitCode, signalCode } = this.process ?? {}
+    return Boolean(pid) && exitCode === null && signalCode === null
   }
 
   async stop(): Promise<void> {
     await this.kill()
+    this.end()
+  }
+
+  /** Ends and clears away all that there is, without waiting. */
+  end(): void {
+    running.delete(this)
+    if (this.isRunning) process.kill(-this.process.pid!, 'SIGKILL')
     for (const helper of this.helpers) helper.kill()
     rmSync(this.root, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })
   }

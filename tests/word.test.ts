@@ -182,7 +182,9 @@ describe('with a server that comes and goes', () => {
     await page.evaluate(async next => {
       await globalThis.quorvel!.session.save(next)
     }, account)
-    await program.reload(page)
+    await program.kill()
+    await program.run()
+    page = await program.window()
     await open('محفوظ هنا')
     await until(async () => (await saveState()) === 'saved', 'saving')
 

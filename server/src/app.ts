@@ -1,95 +1,55 @@
-// App: starts a document server and gives back the handle on it.
+// App: starts a document server and gives back the handle on it. When one of its threads crashes, it starts anew:
+// devices connect again, and send what had not been saved.
 
-import { fileURLToPath } from 'node:url'
-import { MessageChannel, MessagePort, Worker } from 'node:worker_threads'
-import { connect } from './calls'
-import { type DocumentsStart, startDocuments } from './documents'
 import type { ServerHandle, ServerOptions } from './handle'
-import { type ListenerSide, type ListenerStart, startListener } from './listener'
-import { type StoreStart, startStore } from './store'
-import type { WorkerName } from './workers'
+import { type Run, startThreads } from './threads'
 
 export type { ServerHandle, ServerOptions } from './handle'
 
-const here = (path: string) => new URL(path, import.meta.url)
+/** A server that breaks more often than this within a minute stays down. */
+const MOST_RESTARTS = 5
+const MINUTE_MS = 60_000
+const PAUSE_MS = 200
 
 /** Opens the database at `path`, or makes it, and starts the server over it. Fails when that cannot be done. */
 export async function createApp(path: string, options: ServerOptions = {}): Promise<ServerHandle> {
-  const { workersDir = here('./'), publicDir = fileURLToPath(here('../public')) } = options
-  const { updatesDir, trustProxy, saveDelayMs, versionIntervalMs } = options
-  const outside = new MessageChannel() // this thread and the rooms
-  const [roomsStore, roomsDocuments, documentsStore] = [0, 1, 2].map(() => new MessageChannel())
-  const channels = [outside, roomsStore, roomsDocuments, documentsStore]
-  const store: StoreStart = { path, rooms: roomsStore.port2, documents: documentsStore.port2 }
-  const documents: DocumentsStart = {
-    path,
-    options: { saveDelayMs, versionIntervalMs },
-    rooms: roomsDocuments.port2,
-    store: documentsStore.port1,
-  }
-  const rooms: ListenerStart = {
-    path,
-    options: { updatesDir, trustProxy, publicDir },
-    host: outside.port2,
-    store: roomsStore.port1,
-    documents: roomsDocuments.port1,
-  }
-
-  const threads: Worker[] = []
+  let address: { port: number; host: string } | null = null
   let closing = false
-  /** Fails as soon as a thread ends that nobody closed: whoever waits for it must not wait for ever. */
-  const broken = new Promise<never>((_resolve, reject) => {
-    const thread = (name: WorkerName, workerData: object) => {
-      const transferList = Object.values(workerData).filter(value => value instanceof MessagePort)
-      const worker = new Worker(new URL(`${name}.js`, workersDir!), { workerData, transferList })
-      worker.on('error', error => {
-        console.error(`[${name}]`, error)
-        reject(error)
-      })
-      worker.on('exit', code => {
-        if (closing) return
-        reject(new Error(`${name} ended with code ${code}`))
-        outside.port1.close()
-      })
-      threads.push(worker)
-    }
-    if (workersDir) {
-      thread('server-store', store)
-      thread('server-documents', documents)
-      thread('server-rooms', rooms)
-    } else {
-      startStore(store)
-      startDocuments(documents)
-      startListener(rooms)
-    }
-  })
-  broken.catch(() => undefined) // told to whoever waits
+  let restarts: number[] = []
 
-  const listener = connect<ListenerSide>(outside.port1)
-  const orBroken = <T>(answer: Promise<T>): Promise<T> => Promise.race([answer, broken])
-
-  async function end(): Promise<void> {
-    closing = true
-    for (const { port1, port2 } of channels) for (const port of [port1, port2]) port.close()
-    await Promise.all(threads.map(thread => thread.terminate()))
+  function watch(run: Run): Run {
+    void run.broke.then(() => {
+      if (closing) return
+      current = startAgain()
+      current.catch(error => console.error('[server] not started again:', error))
+    })
+    return run
   }
 
-  try {
-    await orBroken(listener.start())
-  } catch (error) {
-    await end()
-    throw error
+  async function startAgain(): Promise<Run> {
+    const now = Date.now()
+    restarts = [...restarts.filter(time => now - time < MINUTE_MS), now]
+    if (restarts.length > MOST_RESTARTS) throw new Error('it keeps breaking')
+    await new Promise(resolve => setTimeout(resolve, PAUSE_MS * restarts.length))
+    const run = await startThreads(path, options)
+    if (address) await run.listen(address.port, address.host)
+    console.error('[server] started again')
+    return watch(run)
   }
+
+  let current = Promise.resolve(watch(await startThreads(path, options)))
+
   return {
-    rooms: { flushAll: () => orBroken(listener.flushAll()) },
-    localSession: () => orBroken(listener.localSession()),
-    listen: (port, host) => orBroken(listener.listen(port, host)),
+    rooms: { flushAll: async () => (await current).rooms.flushAll() },
+    localSession: async () => (await current).localSession(),
+    async listen(port, host) {
+      address = { port: await (await current).listen(port, host), host }
+      return address.port
+    },
     async close() {
-      try {
-        await orBroken(listener.close())
-      } finally {
-        await end()
-      }
+      closing = true
+      const run = await current.catch(() => null) // it had broken for good
+      await run?.close()
     },
   }
 }

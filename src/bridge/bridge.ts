@@ -19,7 +19,14 @@ type Listen<C extends EventName> = (listener: Events[C]) => () => void
 
 export type Bridge = ReturnType<typeof makeBridge>
 
-export function makeBridge(wire: Wire, version: string) {
+/** What the program is, and what the system below it can do. */
+export interface Abilities {
+  version: string
+  /** Opens the system's own voice typing. */
+  dictate: boolean
+}
+
+export function makeBridge(wire: Wire, { version, dictate }: Abilities) {
   const ask = <C extends RequestName>(channel: C, ...args: Parameters<Requests[C]>) =>
     wire.request(channel, args) as ReturnType<Request<C>>
   const request =
@@ -103,7 +110,8 @@ export function makeBridge(wire: Wire, version: string) {
     fetchImage: request('net:fetch-image'),
     fetchText: request('net:fetch-text'),
     openExternal: request('open-external'),
-    dictate: request('dictate:start'),
+    /** Missing where the system has no voice typing. */
+    dictate: dictate ? request('dictate:start') : undefined,
     diagnostics: request('diagnostics:get'),
     setLanguage: request('language:set'),
     setSpellcheck: request('spell:set'),

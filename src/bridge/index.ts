@@ -1,7 +1,7 @@
 // The bridge between pages and the host. Pages use `bridge`; it is missing where a page runs without the host.
 import type { Bridge } from './bridge'
 
-export type { Bridge, Wire } from './bridge'
+export type { Abilities, Bridge, Wire } from './bridge'
 export { makeBridge } from './bridge'
 export type * from './channels'
 export { type Packed, pack, Stored, seal, unpack, unseal } from './pack'

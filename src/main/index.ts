@@ -2,6 +2,7 @@
 import { readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import type { Abilities } from '../bridge'
 import type { BrowserSetup } from '../shell/browser'
 import { Desktop } from '../shell/desktop'
 import { HiddenBrowser } from '../shell/hidden'
@@ -58,10 +59,11 @@ async function start(): Promise<void> {
   const system = seam ? seam.over(machine) : machine
   const door = new Door(process.env.QUORVEL_PAGE ?? '')
   const { version } = JSON.parse(readFileSync(built('../../package.json'), 'utf8'))
+  const abilities: Abilities = { version, dictate: Boolean(system.dictate) }
   const scriptOf = (name: string) => {
     const text = readFileSync(built(name), 'utf8')
     return ({ secret }: Guest) =>
-      `{ const PAGE = ${JSON.stringify({ origin: PAGE_ORIGIN, secret, version })}; ${text} }`
+      `{ const PAGE = ${JSON.stringify({ origin: PAGE_ORIGIN, secret, abilities })}; ${text} }`
   }
   const scriptFor = scriptOf('preload.js')
 

@@ -55,10 +55,9 @@ export function systemService(host: Host): void {
   door.handle('edit:paste', guest => ownerOf(host, guest).desk.edit('paste'))
   door.handle('edit:paste-text', guest => ownerOf(host, guest).desk.edit('pasteAndMatchStyle'))
 
-  // The window manager draws the title bar in its own colours, and Linux has no voice typing to open: pages may ask all
-  // the same, as they do where the system has both.
+  // The window manager draws the title bar in its own colours: pages may ask all the same, as they do elsewhere.
   door.handle('window:chrome', () => undefined)
-  door.handle('dictate:start', () => undefined)
+  if (system.dictate) door.handle('dictate:start', system.dictate)
 
   door.handle('diagnostics:get', async () => {
     const { product } = await desktop.commands.send('Browser.getVersion')

@@ -36,6 +36,8 @@ export interface System {
   speechLanguages: () => string[]
   /** Listens to the microphone until the answered function is called. */
   listen: (culture: string, onNews: (news: SpeechNews) => void) => () => void
+  /** Opens voice typing for the window in front. Missing: the system has none. */
+  dictate?: () => Promise<void>
   /** A secret that the system keeps for this user, made at the first call; null where it keeps none. */
   secretKey: (name: string) => Promise<Buffer | null>
   /** The screens, then the windows of other programs: those of this process are left out. */

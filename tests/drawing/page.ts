@@ -42,6 +42,7 @@ export async function openSourcePage(port = 0): Promise<SourcePage> {
   if (!address || typeof address === 'string') throw new Error('the page server has no port')
   const browser = await chromium.launch({
     executablePath,
+    env: { ...process.env, FONTCONFIG_FILE: join(root, 'resources/fonts/fonts.conf') }, // measures as the program does
     args: ['--disable-background-networking', '--disable-component-update', '--disable-sync'],
   })
   const context = await browser.newContext({ viewport: { width: 1280, height: 900 } })

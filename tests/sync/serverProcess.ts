@@ -2,17 +2,18 @@
 
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { appendFileSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { createInterface } from 'node:readline'
 import { build } from 'vite'
-import { WORKERS } from '../../server/src/workers'
+import { WORKERS, type WorkerName } from '../../server/src/workers'
 import type { AuthResult } from '../../src/common/session'
+import { until } from '../program'
 
 const root = resolve(import.meta.dirname, '../..')
 
-/** Built below the checkout, so that the program finds its packages. */
+/** Built below the checkout, so that the program finds its packages. A thread crashes when a file calls its name. */
 async function buildServer(): Promise<string> {
   const outDir = mkdtempSync(join(root, 'node_modules', '.server-'))
   await build({
@@ -28,6 +29,15 @@ async function buildServer(): Promise<string> {
       },
     },
   })
+  for (const name of Object.keys(WORKERS))
+    appendFileSync(
+      join(outDir, `${name}.js`),
+      `;import { rmSync as remove } from 'node:fs'
+      setInterval(() => {
+        try { remove(process.env.QUORVEL_DB + '.${name}') } catch { return }
+        throw new Error('broken by the test')
+      }, 20)`,
+    )
   return outDir
 }
 
@@ -80,6 +90,18 @@ export class ServerProcess {
     const ended = once(child, 'exit')
     child.kill(signal)
     await ended
+  }
+
+  /** Crashes one of the threads, and waits until the server has come back by itself. */
+  async breakThread(name: WorkerName): Promise<void> {
+    const answers = () =>
+      fetch(`${this.url}/health`).then(
+        () => true,
+        () => false,
+      )
+    writeFileSync(`${this.file}.${name}`, '')
+    await until(async () => !(await answers()), 'the crash')
+    await until(answers, 'the server')
   }
 
   async register(email = `${crypto.randomUUID()}@example.org`): Promise<AuthResult> {

@@ -1,9 +1,10 @@
-// Five devices that edit one document over bad lines, while the server is restarted and killed under them.
+// Five devices that edit one document over bad lines, while the server is restarted, broken and killed under them.
 
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import { openReader } from '../../server/src/db'
+import type { WorkerName } from '../../server/src/workers'
 import { newFileId } from '../../src/renderer/src/lib/apps'
 import { type SaveState, SyncClient } from '../../src/renderer/src/lib/syncClient'
 import { type Line, makeLine } from './line'
@@ -13,6 +14,12 @@ import { ServerProcess } from './serverProcess'
 const SEED = Number(process.env.SYNC_SEED ?? 7)
 const STEPS = Number(process.env.SYNC_STEPS ?? 100)
 const STORED_AFTER_MS = 1000
+/** At these steps a thread of the server crashes. */
+const BREAKS = new Map<number, WorkerName>([
+  [20, 'server-rooms'],
+  [45, 'server-documents'],
+  [70, 'server-store'],
+])
 
 const ignore = () => undefined
 
@@ -128,6 +135,8 @@ test(`everything that was confirmed is on every device in the end (seed ${SEED})
   for (let step = 0; step < STEPS; step++) {
     const device = devices[pick(devices.length)]
     device.edit(step)
+    const thread = BREAKS.get(step)
+    if (thread) await server.breakThread(thread)
     await disturb(devices[pick(devices.length)])
     await wait(pick(60))
   }

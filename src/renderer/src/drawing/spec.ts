@@ -82,6 +82,8 @@ export interface GroupItem {
   h: number
   rotate?: number // degrees clockwise about the member's centre
   drawing: string | null // the member's own record as JSON, to take the group apart again
+  /** The attributes of the picture that the member was, but for its place; `src` shows it with its look drawn in. */
+  original?: Record<string, unknown>
 }
 
 export interface GroupSpec {

@@ -14,6 +14,8 @@ export interface Archive {
   /** In the archive's order, folders left out. */
   readonly names: readonly string[]
   has(name: string): boolean
+  /** Bytes that the entry unpacks to, as the archive declares; 0 for a name that it does not hold. */
+  sizeOf(name: string): number
   /** Nothing for a name that the archive does not hold. */
   bytes(name: string): Uint8Array | undefined
   /** UTF-8 or, where its byte-order mark says so, UTF-16. */
@@ -61,6 +63,7 @@ export function openArchive(data: Uint8Array, limit = MAX_UNPACKED_BYTES): Archi
   return {
     names: [...entries.keys()],
     has: name => entries.has(name),
+    sizeOf: name => entries.get(name)?.size ?? 0,
     bytes,
     text: name => {
       const content = bytes(name)

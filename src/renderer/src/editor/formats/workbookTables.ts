@@ -100,6 +100,7 @@ function loadSheets(data: Uint8Array): LoadedSheets {
 
 /** A part that is missing or damaged holds nothing. */
 function partIn(archive: Archive, name: string): XmlElement | undefined {
+  if (archive.sizeOf(name) > MOST_XML) throw new Error('too_large')
   const bytes = archive.bytes(name)
   if (!bytes) return undefined
   if (bytes.length > MOST_XML) throw new Error('too_large')

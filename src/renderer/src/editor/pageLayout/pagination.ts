@@ -6,7 +6,7 @@ import { type Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view
 import { isComposing } from '../input'
 import type { PageOracle } from '../insert'
 import { placesOf } from '../insert/places'
-import { moveDecorations } from '../positions'
+import { moveDecorations, sparseSet } from '../positions'
 import { cleanNotes, collectNotes } from '../references'
 import type { PageContributor, Pass } from './contributor'
 import { turnKeys } from './cutKeys'
@@ -87,7 +87,7 @@ export const Pagination = Extension.create<PaginationOptions, PaginationStorage>
           },
         },
         props: {
-          decorations: state => key.getState(state)?.set,
+          decorations: state => sparseSet(key.getState(state)!.set),
           handleKeyDown: turnKeys,
         },
         view: view => {

@@ -1,7 +1,7 @@
 // Which way lines run: Arabic and English stand side by side, and nobody switches a direction by hand.
 import { Extension } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 
 const RTL = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/
@@ -60,6 +60,19 @@ export function directionDecorations(doc: PmNode): DecorationSet {
   return DecorationSet.create(doc, decorations)
 }
 
+/** Typing in one block: its looks stay, and those of all others only move. */
+function keepsLooks({ before, doc }: Transaction): boolean {
+  if (before.childCount !== doc.childCount) return false
+  let first = 0
+  while (first < doc.childCount && before.child(first) === doc.child(first)) first++
+  for (let i = first + 1; i < doc.childCount; i++) if (before.child(i) !== doc.child(i)) return false
+  const isPlain = (parent: PmNode) => {
+    const block = parent.maybeChild(first)
+    return !block || (block.isTextblock && !looksOf(block).length)
+  }
+  return isPlain(before) && isPlain(doc)
+}
+
 const key = new PluginKey<DecorationSet>('direction')
 
 export const TextDirection = Extension.create({
@@ -69,7 +82,10 @@ export const TextDirection = Extension.create({
       key,
       state: {
         init: (_config, state) => directionDecorations(state.doc),
-        apply: (tr, set) => (tr.docChanged ? directionDecorations(tr.doc) : set),
+        apply: (tr, set) => {
+          if (!tr.docChanged) return set
+          return keepsLooks(tr) ? set.map(tr.mapping, tr.doc) : directionDecorations(tr.doc)
+        },
       },
       props: { decorations: state => key.getState(state) },
     }),

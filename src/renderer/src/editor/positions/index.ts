@@ -1,7 +1,8 @@
 // Positions: what everything that points into the text uses to stay in place.
-import './redone'
+import '../../lib/redone'
 
 export { changedBlocks, makeDecorations, remakeDecorations, type TextBlock, textBlocks } from './blocks'
 export { changedRange, differenceOf, isFromSync, mappingOf, moveDecorations } from './difference'
 export { findPosition, keepPosition, type LastingPosition } from './lasting'
 export { blocksInSight, onScrolled } from './sight'
+export { sparseSet } from './sparse'

@@ -5,6 +5,21 @@ import { ReplaceStep } from '@tiptap/pm/transform'
 
 export type Range = [from: number, to: number]
 
+/** Content that an edit puts in anew, by sorting or moving it: text that was deleted before does not come back. */
+export function withoutDeleted(slice: Slice): Slice {
+  const isDeleted = (node: PmNode) => node.marks.some(({ type }) => type.name === 'deletion')
+  let found = false
+  const clean = (content: Fragment): Fragment =>
+    Fragment.fromArray(
+      content.content.flatMap(node => {
+        if (node.isInline && isDeleted(node)) found = true
+        return node.isInline ? (isDeleted(node) ? [] : [node]) : [node.copy(clean(node.content))]
+      }),
+    )
+  const content = clean(slice.content)
+  return found ? new Slice(content, slice.openStart, slice.openEnd) : slice
+}
+
 /**
  * A slice whose ends are open to different depths joins two lists, cells or boxes. While both still stand, only the
  * lines in it have a place.

@@ -44,6 +44,18 @@ export function cleanProtection(raw: unknown): ProtectionSettings {
   }
 }
 
+/**
+ * Whether a typed password lifts the protection, from the host's two digests of it with the document's `salt`: documents
+ * of earlier versions hold the plain one.
+ */
+export function passwordFits(
+  { hash, legacy }: ProtectionSettings,
+  typed: { hash: string; plain?: string },
+): boolean {
+  if (legacy) return false
+  return !hash || hash === typed.hash || hash === typed.plain
+}
+
 /** The looks that the ban on formatting covers. */
 const FORMAT = ['bold', 'italic', 'underline', 'strike', 'textStyle', 'highlight', 'subscript', 'superscript']
 

@@ -5,7 +5,7 @@ import { AddMarkStep, RemoveMarkStep, ReplaceStep, type Step } from '@tiptap/pm/
 import { FORMAT_MARKS, REVISION_MARKS } from '../schema'
 import { cellCommand, cellPairs, removesCells } from './cells'
 import { Course, type Inserted } from './course'
-import { insertSlice } from './insertion'
+import { insertSlice, withoutDeleted } from './insertion'
 import { markDeleted, markInserted, noteFormat, revisionDate, type Stamp } from './record'
 import { asReplacement, isPasted, isSameAtom, markupChange, type Replacement } from './replacement'
 
@@ -68,7 +68,7 @@ export function trackedTransaction(
       note(from, forward ? place : deleted.map(start, -1), index)
       return null
     }
-    const added = insertSlice(tr, place, slice)
+    const added = insertSlice(tr, place, withoutDeleted(slice))
     const steps = tr.steps.length
     for (const [addedFrom, addedTo] of added) markInserted(tr, addedFrom, addedTo, stamp)
     const end = added.at(-1)?.[1] ?? place

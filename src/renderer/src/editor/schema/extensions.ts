@@ -68,6 +68,36 @@ export interface EditorOptions {
   onUnknownContent?: () => void
 }
 
+type Change = Record<'added' | 'updated' | 'removed', number[]>
+
+/**
+ * The same awareness, silent about this device: its own caret is no one else's, but each key would draw the document a
+ * second time for it.
+ */
+function othersOnly(awareness: Awareness): Awareness {
+  const heard = new Map<unknown, (change: Change, ...rest: unknown[]) => void>()
+  const on = (name: string, listener: (...args: unknown[]) => void) => {
+    const filtered = (change: Change, ...rest: unknown[]) => {
+      const ids = [...change.added, ...change.updated, ...change.removed]
+      if (ids.some(id => id !== awareness.clientID)) listener(change, ...rest)
+    }
+    heard.set(listener, filtered)
+    awareness.on(name as 'change', filtered)
+  }
+  const off = (name: string, listener: unknown) => {
+    awareness.off(name as 'change', heard.get(listener) as never)
+    heard.delete(listener)
+  }
+  return new Proxy(awareness, {
+    get: (target, name) => {
+      if (name === 'on') return on
+      if (name === 'off') return off
+      const value = Reflect.get(target, name)
+      return typeof value === 'function' ? value.bind(target) : value
+    },
+  })
+}
+
 /** The document bound to its shared replica, with everyone's carets. */
 export function editorExtensions({
   ydoc,
@@ -88,6 +118,6 @@ export function editorExtensions({
         },
       },
     }),
-    CollaborationCaret.configure({ provider: { awareness }, user }),
+    CollaborationCaret.configure({ provider: { awareness: othersOnly(awareness) }, user }),
   ]
 }

@@ -1,6 +1,6 @@
 // The plain text of inline nodes that hold no characters: what copying as text, headings and previews read.
 import type { Node } from '@tiptap/pm/model'
-import { tr } from '../../i18n'
+import { english, tr, trWith } from '../../i18n'
 
 type Attrs = Record<string, any>
 
@@ -23,33 +23,52 @@ export function ruleSummary({ field, op, value }: Attrs): string {
 }
 
 const RULE_LABELS: Record<string, (attrs: Attrs) => string> = {
-  ask: attrs => tr(`«سؤال: ${attrs.name}»`),
-  fillin: attrs => tr(`«تعبئة: ${attrs.prompt}»`),
+  ask: attrs => trWith('«سؤال: {0}»', attrs.name),
+  fillin: attrs => trWith('«تعبئة: {0}»', attrs.prompt),
   mergerec: () => tr('«رقم المستلم»'),
   mergeseq: () => tr('«تسلسل الدمج»'),
   next: () => tr('«المستلم التالي»'),
-  nextif: attrs => tr(`«التالي إذا ${ruleSummary(attrs)}»`),
-  skipif: attrs => tr(`«تخطي إذا ${ruleSummary(attrs)}»`),
-  set: attrs => tr(`«تعيين ${attrs.name}»`),
+  nextif: attrs => trWith('«التالي إذا {0}»', ruleSummary(attrs)),
+  skipif: attrs => trWith('«تخطي إذا {0}»', ruleSummary(attrs)),
+  set: attrs => trWith('«تعيين {0}»', attrs.name),
 }
 
 /** How a merge node shows while no recipient is previewed. */
 export function mergeFieldLabel({ type, attrs = {} }: { type: string; attrs?: Attrs }): string {
-  if (type === 'mergeIf') return tr(`«إذا ${attrs.field}»`)
+  if (type === 'mergeIf') return trWith('«إذا {0}»', attrs.field)
   if (type === 'mergeBlock') return attrs.kind === 'greeting' ? tr('«سطر التحية»') : tr('«كتلة العنوان»')
   if (type === 'mergeRule' && Object.hasOwn(RULE_LABELS, attrs.kind)) return RULE_LABELS[attrs.kind](attrs)
   return `«${attrs.name ?? ''}»`
+}
+
+/** The parts of a date pattern, longest first; a name is in the language of the interface. */
+const DATE_PARTS = /yyyy|yy|MMMM|MMM|MM|M|dddd|ddd|dd|d/g
+
+const DATE_NAMES: Record<string, Intl.DateTimeFormatOptions> = {
+  MMMM: { month: 'long' },
+  MMM: { month: 'short' },
+  dddd: { weekday: 'long' },
+  ddd: { weekday: 'short' },
 }
 
 /** A date such as 2024-03-07 in a pattern such as "dd/MM/yyyy"; what is no whole date comes back as it is. */
 export function formatControlDate(iso: string, format: string): string {
   const [year, month, day] = iso.split('-')
   if (!year || !month || !day) return iso
-  return format
-    .replaceAll('yyyy', year)
-    .replaceAll('yy', year.slice(2))
-    .replaceAll('MM', month)
-    .replaceAll('dd', day)
+  const date = new Date(Date.UTC(Number(year), Number(month) - 1, Number(day)))
+  const numbers: Record<string, string> = {
+    yyyy: year,
+    yy: year.slice(2),
+    MM: month,
+    M: String(Number(month)),
+    dd: day,
+    d: String(Number(day)),
+  }
+  const nameOf = (part: string) =>
+    Number.isNaN(date.getTime())
+      ? part
+      : date.toLocaleDateString(english ? 'en' : 'ar', { ...DATE_NAMES[part], timeZone: 'UTC' })
+  return format.replace(DATE_PARTS, part => numbers[part] ?? nameOf(part))
 }
 
 /** What a content control says in plain text. */
@@ -63,7 +82,7 @@ export function displayValue({ kind, value, dateFormat }: Attrs): string {
 const mergeLabel = (attrs: Attrs, type: string) => mergeFieldLabel({ type, attrs })
 
 const PLAIN_TEXT: Record<string, (attrs: Attrs, type: string) => string> = {
-  attachment: attrs => tr(`[مرفق: ${attrs.name}]`),
+  attachment: attrs => trWith('[مرفق: {0}]', attrs.name),
   contentControl: displayValue,
   leaderTab: () => '\t',
   mergeField: mergeLabel,

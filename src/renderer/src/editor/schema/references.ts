@@ -1,6 +1,6 @@
 // Notes, citations, sequence numbers, hidden entries and the leader tabs of generated tables.
 import { mergeAttributes, Node } from '@tiptap/core'
-import { tr } from '../../i18n'
+import { trWith } from '../../i18n'
 import { attributes, fixedText, flag, text } from './html'
 import { plainText } from './plain-text'
 
@@ -60,7 +60,7 @@ export const IndexEntry = Node.create({
     mergeAttributes(HTMLAttributes, {
       'data-index-entry': 'true',
       class: 'hidden-mark',
-      title: tr(`فهرس: ${node.attrs.main}`),
+      title: trWith('فهرس: {0}', node.attrs.main),
     }),
   ],
 })
@@ -82,7 +82,7 @@ export const AuthorityEntry = Node.create({
     mergeAttributes(HTMLAttributes, {
       'data-authority': 'true',
       class: 'hidden-mark',
-      title: tr(`مرجع: ${node.attrs.short}`),
+      title: trWith('مرجع: {0}', node.attrs.short),
     }),
   ],
 })

@@ -342,11 +342,12 @@ export class Engine {
     }
   }
 
+  /** A formula that comes to an empty cell shows 0: to whoever reads it, its own cell is not empty. */
   private show(cell: FormulaCell, value: Value): void {
     if (value instanceof Lambda) this.setResult(cell, ERR.calc)
-    else if (!Array.isArray(value)) this.setResult(cell, (value as CellValue) ?? null)
+    else if (!Array.isArray(value)) this.setResult(cell, (value as CellValue) ?? 0)
     else if (value.length > 1 || (value[0]?.length ?? 0) > 1) this.spill(cell, value)
-    else this.setResult(cell, scalar(value))
+    else this.setResult(cell, scalar(value) ?? 0)
   }
 
   private setResult(cell: FormulaCell, value: CellValue): void {

@@ -227,10 +227,11 @@ function combine(op: string, a: Value, b: Value): Value {
 function evaluateUnary(engine: Engine, { op, arg }: Expr & { type: 'unary' }, place: Place): Value {
   if (op === '#') return spilledBlock(engine, evaluate(engine, arg, place))
   if (op === '@') return atOwnPlace(engine, evaluate(engine, arg, place), place)
+  // A plus in front changes nothing, not even a text.
+  if (op === '+') return contents(engine, arg, place)
   return map1(contents(engine, arg, place), value => {
     const number = toNumber(value)
-    if (typeof number !== 'number') return number
-    return finite(op === '-' ? -number : op === '%' ? number / 100 : number)
+    return typeof number === 'number' ? finite(op === '-' ? -number : number / 100) : number
   })
 }
 

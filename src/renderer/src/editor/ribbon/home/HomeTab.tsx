@@ -15,7 +15,7 @@ function HomePanel(context: EditorContext) {
   const { editor, actions } = context
   const dictate = () => {
     editor.view.focus()
-    void bridge?.dictate()
+    void bridge?.dictate?.()
   }
   return (
     <>
@@ -30,9 +30,11 @@ function HomePanel(context: EditorContext) {
       <ParagraphGroup {...context} />
       <StylesGroup {...context} />
       <EditingGroup {...context} />
-      <Group title="صوت">
-        <Btn large icon={<Icon name="microphone" />} label="إملاء" shortcut="Win+H" onClick={dictate} />
-      </Group>
+      {bridge?.dictate && (
+        <Group title="صوت">
+          <Btn large icon={<Icon name="microphone" />} label="إملاء" shortcut="Win+H" onClick={dictate} />
+        </Group>
+      )}
       <Group title="الحساسية">
         <Popover large icon={<Icon name="shield-check" />} label="الحساسية">
           {close => (

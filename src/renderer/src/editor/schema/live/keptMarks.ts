@@ -1,23 +1,25 @@
 // Keeps the marks of inline atoms across sync: recorded after an edit here, put back after one from elsewhere.
 import { Extension } from '@tiptap/core'
-import { Mark, type Schema } from '@tiptap/pm/model'
+import { Mark, type Node as PmNode, type Schema } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import { isFromSync } from '../../positions'
 import type { MarkJson } from '../json'
 import { KEPT_IN, storedFormat } from '../kept-marks'
 
 export function fieldFormatPlugin(): Plugin {
+  /** Top-level blocks whose atoms have the marks that they keep. Few others are left at a key. */
+  const settled = new WeakSet<PmNode>()
   return new Plugin({
     appendTransaction(transactions, _before, state) {
       if (!transactions.some(tr => tr.docChanged)) return null
       const synced = transactions.some(isFromSync)
       const { tr, schema } = state
-      state.doc.descendants((node, pos) => {
+      const compare = (node: PmNode, pos: number): boolean => {
         const key = KEPT_IN[node.type.name]
-        if (!key) return
+        if (!key) return true
         const marks = node.marks.map(mark => mark.toJSON() as MarkJson)
         const stored = storedFormat(node.attrs[key])
-        if (JSON.stringify(marks) === JSON.stringify(stored)) return
+        if (JSON.stringify(marks) === JSON.stringify(stored)) return true
         if (!synced) {
           // What a later version stored and this one cannot read is not ours to drop.
           const kept = [...marks, ...stored.filter(mark => !schema.marks[mark?.type])]
@@ -26,6 +28,15 @@ export function fieldFormatPlugin(): Plugin {
         } else if (!node.marks.length) {
           for (const mark of readMarks(stored, schema)) tr.addMark(pos, pos + node.nodeSize, mark)
         }
+        return false
+      }
+      state.doc.forEach((block, start) => {
+        if (settled.has(block)) return
+        let isSettled = compare(block, start)
+        block.descendants((node, pos) => {
+          if (!compare(node, start + 1 + pos)) isSettled = false
+        })
+        if (isSettled) settled.add(block)
       })
       if (!tr.docChanged) return null
       // The last change of a batch decides whether the whole batch can be undone.

@@ -212,6 +212,7 @@ export const STATISTICS: FunctionTable = {
   AVEDEV: [
     'L',
     numbers => {
+      if (!numbers.length) fail(ERR.num)
       const middle = mean(numbers)
       return mean(numbers.map((x: number) => Math.abs(x - middle)))
     },

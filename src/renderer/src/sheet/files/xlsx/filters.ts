@@ -25,7 +25,7 @@ export function readFilter(
   const filter: SheetFilter = { range, criteria: {} }
   const rules: Record<string, FilterRule> = {}
   let isWhole = true
-  for (const column of named(element, 'filterColumn')) {
+  for (const column of named(element, 'filterColumn').slice(0, MOST_COLUMNS)) {
     const c = range.left + (numberOf(column, 'colId') ?? 0)
     const choices = first(column, 'filters')
     const rule = ruleOf(column, styles)
@@ -41,6 +41,9 @@ export function readFilter(
   if (Object.keys(rules).length) filter.rules = rules
   return { filter, isWhole }
 }
+
+/** With criteria; a list has far fewer. */
+const MOST_COLUMNS = 100
 
 interface ColumnCell extends CellRecord {
   r: number

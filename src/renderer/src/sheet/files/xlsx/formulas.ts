@@ -53,6 +53,7 @@ export function placeFormulas(
     }
   }
   const tables: DataTableDef[] = []
+  const room = { left: MOST_RESULTS }
   for (const formula of formulas) {
     const { r, c, record, text, attributes } = formula
     const { t } = attributes
@@ -67,14 +68,14 @@ export function placeFormulas(
     if (!source || common === null) continue
     if (context.isOutOfReach(source)) continue
     if (t === 'array') {
-      placeArray(formula, cells)
+      placeArray(formula, cells, room)
       continue
     }
     const f = common ? common.at(r, c) : context.intersections.mark(cellFormula(text))
     if (f) record.f = f
     else context.onUnreadable()
   }
-  for (const table of tables) fillTable(table, cells)
+  for (const table of tables) fillTable(table, cells, room)
   return tables
 }
 
@@ -146,19 +147,34 @@ function piecesOf(formula: string): Piece[] | null {
 
 // Array formulas
 
-/** A formula in a damaged file may claim the whole sheet. */
-const MOST_RESULTS = 100_000
+/** Cells that the arrays and data tables of a sheet may fill: a damaged file may claim the whole sheet, many times. */
+const MOST_RESULTS = 1_000_000
+interface Room {
+  left: number
+}
+
+/** Whether the range is still given its cells. */
+function takes(room: Room, range: CellRange): boolean {
+  const { rows, cols } = sizeOf(range)
+  if (rows * cols > room.left) return false
+  room.left -= rows * cols
+  return true
+}
 
 const sizeOf = ({ top, left, bottom, right }: CellRange) => ({
   rows: bottom - top + 1,
   cols: right - left + 1,
 })
 
-function placeArray({ r, c, record, text, attributes, isDynamic }: FileFormula, cells: Cells): void {
+function placeArray(
+  { r, c, record, text, attributes, isDynamic }: FileFormula,
+  cells: Cells,
+  room: Room,
+): void {
   const formula = cellFormula(text)
   const own = { top: r, left: c, bottom: r, right: c }
   const named = parseRange(attributes.ref ?? '') ?? own
-  const range = sizeOf(named).rows * sizeOf(named).cols > MOST_RESULTS ? own : named
+  const range = takes(room, named) ? named : own
   const { rows, cols } = sizeOf(range)
   // One error stands in every cell of the block, whatever size the values would have.
   const isFailed = ERROR_CODES.has(String(record.v))
@@ -256,8 +272,8 @@ function dataTable({ ref = '', r1 = '', r2 = '', dt2D, dtr }: Attributes): DataT
   return isOn(dtr) ? { range, rowInput: r1 } : { range, colInput: r1 }
 }
 
-function fillTable({ range, rowInput = '', colInput = '' }: DataTableDef, cells: Cells): void {
-  if ((range.bottom - range.top) * (range.right - range.left) > MOST_RESULTS) return
+function fillTable({ range, rowInput = '', colInput = '' }: DataTableDef, cells: Cells, room: Room): void {
+  if (!takes(room, range)) return
   for (let r = range.top + 1; r <= range.bottom; r++) {
     for (let c = range.left + 1; c <= range.right; c++) {
       cells[key(r, c)] = { ...cells[key(r, c)], f: `=TABLE(${rowInput},${colInput})` }

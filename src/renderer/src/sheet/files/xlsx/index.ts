@@ -66,7 +66,7 @@ async function readPackage(bytes: Uint8Array, readers: XlsxReaders): Promise<Ope
   const context = contextOf(parts, main, workbook, names, warn)
   const { sheets, places } = readSheets(parts, main, workbook, context)
   if (!sheets.length) throw new FileError('no sheets')
-  for (const [tab, place] of places) addPrintNames(sheets[place], names, tab)
+  addPrintNames(sheets, names, tab => places.get(tab))
   if (sheets.every(sheet => sheet.hidden)) delete sheets[0].hidden
 
   warnOfParts(parts.archive, warn)
@@ -111,7 +111,11 @@ function readSheets(
 // What formulas and cells need to know of the whole workbook
 
 /** "[1]Sheet!A1", "'[1]My sheet'!A1" and "[1]!Name" stand in another workbook. */
-const OTHER_BOOK = /'[^']*\[[^\]]+\][^']*'!|\[[^[\]]+\][\p{L}\p{M}\p{N}_.]*!/u
+const OTHER_BOOK = /'[^'[\]]*\[[^'[\]]+\][^'[\]]*'!|\[[^'[\]]+\][\p{L}\p{M}\p{N}_.]*!/u
+const WORDS = /[\p{L}_\\][\p{L}\p{M}\p{N}_.\\?]*/gu
+
+/** Twice as long as other programs allow; what is longer keeps its stored value. */
+const LONGEST = 16_384
 
 /** PivotTables are not read. */
 const READS_PIVOT = /\bGETPIVOTDATA\s*\(/i
@@ -129,13 +133,11 @@ function contextOf(
   const stringsPart = parts.partOf(main, 'sharedStrings', 'xl/sharedStrings.xml')
   const metadata = parts.partOf(main, 'sheetMetadata', 'xl/metadata.xml')
 
-  const outside = names.filter(({ ref }) => OTHER_BOOK.test(ref)).map(({ name }) => name)
-  const namesOutside = outside.length
-    ? new RegExp(
-        `(?<![\\p{L}\\p{N}_.\\\\])(?:${outside.map(escaped).join('|')})(?![\\p{L}\\p{N}_.\\\\(])`,
-        'iu',
-      )
-    : null
+  const outside = new Set(
+    names.filter(({ ref }) => OTHER_BOOK.test(ref)).map(({ name }) => name.toLowerCase()),
+  )
+  const namesOutside = (formula: string) =>
+    outside.size > 0 && !!formula.match(WORDS)?.some(word => outside.has(word.toLowerCase()))
   const single = new Set(names.filter(({ ref }) => isSingle(ref)).map(({ name }) => name.toLowerCase()))
   return {
     parts,
@@ -152,16 +154,17 @@ function contextOf(
       name => !single.has(name.slice(name.lastIndexOf('!') + 1).toLowerCase()),
     ),
     isOutOfReach(formula) {
-      const isOutside =
-        (formula.includes('[') && OTHER_BOOK.test(formula)) || (namesOutside?.test(formula) ?? false)
+      if (formula.length > LONGEST) {
+        warn(WARNINGS.formulas)
+        return true
+      }
+      const isOutside = (formula.includes('[') && OTHER_BOOK.test(formula)) || namesOutside(formula)
       if (isOutside) warn(WARNINGS.otherBooks)
       return isOutside || READS_PIVOT.test(formula)
     },
     onUnreadable: () => warn(WARNINGS.formulas),
   }
 }
-
-const escaped = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
 
 /** Whether a name stands for one cell or one constant. */
 function isSingle(ref: string): boolean {

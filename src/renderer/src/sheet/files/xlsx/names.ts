@@ -5,7 +5,7 @@ import { fromFileFormula } from '../../calc/fileFormula'
 import { parseRange, splitReference } from '../../model/address'
 import { nameKey, validName } from '../../model/names'
 import { type BookSheetData, MAX_COLS, MAX_ROWS, type NameDef } from '../../model/records'
-import { attribute, flag, named, numberOf } from './parts'
+import { attribute, named, numberOf } from './parts'
 
 export interface FileName {
   name: string
@@ -13,7 +13,6 @@ export interface FileName {
   ref: string
   /** The number of its sheet among all tabs; undefined for a name of the whole workbook. */
   tab: number | undefined
-  hidden: boolean
   comment: string
 }
 
@@ -22,7 +21,6 @@ export function readNames(workbook: XmlElement): FileName[] {
     name: attribute(element, 'name'),
     ref: fromFileFormula(textIn(element).trim()),
     tab: numberOf(element, 'localSheetId'),
-    hidden: flag(element, 'hidden'),
     comment: attribute(element, 'comment'),
   }))
 }
@@ -49,14 +47,17 @@ export function definedNames(
 /** Older files have names in other letters than this program gives; formulas find them all the same. */
 const isUsable = (name: string) => validName(name) || /^[\p{L}_\\][\p{L}\p{M}\p{N}_.\\?]*$/u.test(name)
 
-/** The print area and the titles repeated on every page. */
-export function addPrintNames(sheet: BookSheetData, names: readonly FileName[], tab: number): void {
-  for (const { name, ref, tab: own } of names) {
-    if (own !== tab) continue
+/** The print areas, and the titles repeated on every page; `place` is the same as above. */
+export function addPrintNames(
+  sheets: readonly BookSheetData[],
+  names: readonly FileName[],
+  place: (tab: number) => number | undefined,
+): void {
+  for (const { name, ref, tab = -1 } of names) {
+    const sheet = sheets[place(tab) ?? -1]
     const kind = name.toLowerCase()
-    const areas = ref
-      .split(/,(?=(?:[^']*'[^']*')*[^']*$)/)
-      .map(text => parseRange(splitReference(text).range))
+    if (!sheet || !kind.startsWith('_xlnm.print_')) continue
+    const areas = (ref.match(/(?:'[^']*'|[^',])+/g) ?? []).map(text => parseRange(splitReference(text).range))
     if (kind === '_xlnm.print_area' && areas[0]) sheet.page = { ...sheet.page, area: areas[0] }
     if (kind !== '_xlnm.print_titles') continue
     for (const area of areas) {

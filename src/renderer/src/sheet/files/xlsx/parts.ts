@@ -4,15 +4,12 @@ import {
   type Archive,
   attributeNamed,
   elementsIn,
-  parseXml,
   type Relationship,
   readRelationships,
   type XmlElement,
 } from '../../../office'
 import { FileError } from '../records'
-
-/** Far more than any program writes into the small parts, which are read as trees. */
-const MOST_TREE = 64 * 2 ** 20 // bytes
+import { END, OPEN, readTree, XmlScanner } from './scanner'
 
 export const named = (element: XmlElement | undefined, local: string): XmlElement[] =>
   element ? elementsIn(element).filter(child => child.local === local) : []
@@ -49,9 +46,10 @@ export class Parts {
   tree(part: string | undefined): XmlElement | undefined {
     if (!part || !this.archive.has(part)) return undefined
     try {
-      const bytes = this.archive.bytes(part)!
-      if (bytes.length > MOST_TREE) throw new FileError('too_large')
-      return parseXml(this.archive.text(part)!)
+      const scanner = new XmlScanner(this.bytes(part))
+      for (let token = scanner.next(); token !== END; token = scanner.next())
+        if (token === OPEN) return readTree(scanner)
+      return undefined
     } catch (error) {
       if (error instanceof FileError) throw error
       console.warn('[xlsx]', part, error)

@@ -12,10 +12,17 @@ import type { ReadColor } from './colors'
 import { attribute, first, flag, named, numberOf } from './parts'
 import { type FileStyles, fileLook } from './styles'
 
+/** Each area of a list becomes a rule of its own, and every drawing goes through all of them. */
+const MOST_AREAS = 5000
+const MOST_RULES = 20_000
+
 /** The areas that a rule names. Newer lists keep theirs in an element. */
 function areasOf(element: XmlElement): CellRange[] {
   const text = attribute(element, 'sqref') || textOf(first(element, 'sqref'))
-  return text.split(/\s+/).flatMap(part => parseRange(part) ?? [])
+  return text
+    .split(/\s+/)
+    .slice(0, MOST_AREAS)
+    .flatMap(part => parseRange(part) ?? [])
 }
 
 const textOf = (element: XmlElement | undefined) => (element ? textIn(element) : '')
@@ -46,7 +53,12 @@ export function readCondRules(
     lists.flatMap(list => named(list, 'cfRule')).map(rule => textOf(first(rule, 'extLst')).trim()),
   )
   const found: { priority: number; rules: CondRule[] }[] = []
+  let count = 0
   for (const list of lists) {
+    if (count > MOST_RULES) {
+      onUnknown()
+      break
+    }
     const areas = areasOf(list)
     for (const element of named(list, 'cfRule')) {
       // Only further settings of a rule that the older list holds too.
@@ -57,7 +69,10 @@ export function readCondRules(
         return ruleFromExcel(range, { ...rule, formulae }, newId()) ?? []
       })
       if (isUnknown(element) || (areas.length && !rules.length)) onUnknown()
-      else found.push({ priority: rule.priority, rules })
+      else {
+        found.push({ priority: rule.priority, rules })
+        count += rules.length
+      }
     }
   }
   return found.sort((a, b) => a.priority - b.priority).flatMap(({ rules }) => rules)
@@ -123,7 +138,7 @@ const ALERTS: Readonly<Record<string, 'stop' | 'warning' | 'info'>> = {
 }
 
 export function readValidations(elements: readonly XmlElement[], dayShift: number): ValidationRule[] {
-  return elements.flatMap(element => {
+  return elements.slice(0, MOST_RULES).flatMap(element => {
     const areas = areasOf(element)
     const type = TYPES[attribute(element, 'type')] ?? 'any'
     const limit = (name: string, range: CellRange) => {

@@ -1,6 +1,7 @@
 // Scanner: the large XML parts of a workbook gone through byte by byte, without a text or an object for each element.
 
 import type { XmlElement } from '../../../office'
+import { FileError } from '../records'
 
 export const END = 0
 export const OPEN = 1
@@ -304,16 +305,21 @@ export class XmlScanner {
 
 const DEEPEST = 1000
 
+/** More than any program writes beside the cells; trees of more would fill the memory. */
+const MOST_ELEMENTS = 1_500_000
+
 /** The element that was just opened, with all that it holds. */
 export function readTree(scanner: XmlScanner): XmlElement {
   const root = elementAt(scanner)
   const open = [root]
+  let count = 0
   while (open.length) {
     const token = scanner.next()
     const { children } = open.at(-1)!
     if (token === CLOSE) open.pop()
     else if (token === OPEN) {
       if (open.length > DEEPEST) throw new Error('elements nested too deeply')
+      if (++count > MOST_ELEMENTS) throw new FileError('too_large')
       const element = elementAt(scanner)
       children.push(element)
       open.push(element)

@@ -65,15 +65,20 @@ export function readSheet(part: string, context: SheetContext): BookSheetData {
       const { r, c, look, formula, attributes } = cell
       const value = cellValue(cell, values)
       const style = styles.cell(look)
-      const record: CellRecord = {}
-      if (value !== undefined && value !== '') record.v = value
-      if (style) record.s = style
+      const hasValue = value !== undefined && value !== ''
+      const record: CellRecord = hasValue
+        ? style
+          ? { v: value, s: style }
+          : { v: value }
+        : style
+          ? { s: style }
+          : {}
       // An error that was typed is one to the formulas that read it; as a text it would not be.
       if (cell.type === 'e' && formula === undefined && value) record.f = `=${value}`
       if (formula !== undefined) {
         const isDynamic = cell.hasMetadata && context.hasDynamicArrays
         formulas.push({ r, c, record, text: formula, attributes, isDynamic })
-      } else if (record.v === undefined && !style) return
+      } else if (!hasValue && !style) return
       cells[key(r, c)] = record
       if (r > end.row) end.row = r
       if (c > end.col) end.col = c
@@ -138,9 +143,11 @@ function readColumns(
 ): Map<number, number> {
   const looks = new Map<number, number>()
   const cols: Record<string, ColProps> = {}
+  let next = 0 // columns come in their order, and each only once
   for (const element of lists.flatMap(list => named(list, 'col'))) {
-    const from = Math.max(1, numberOf(element, 'min') ?? 1) - 1
+    const from = Math.max(next, (numberOf(element, 'min') ?? 1) - 1)
     const to = Math.min(MAX_COLS, numberOf(element, 'max') ?? from + 1) - 1
+    next = Math.max(next, to + 1)
     const width = numberOf(element, 'width')
     const level = numberOf(element, 'outlineLevel')
     const look = numberOf(element, 'style')

@@ -41,7 +41,7 @@ export interface SheetReader {
   part(element: XmlElement): void
 }
 
-/** More than any document here can hold. */
+/** Rows and cells: more than any document here can hold. */
 const MOST_CELLS = 4_000_000
 
 const NONE: Attributes = {}
@@ -72,13 +72,13 @@ function readRows(scanner: XmlScanner, reader: SheetReader): void {
     const token = scanner.next()
     if (token === CLOSE && scanner.depth < depth) return
     if (token !== OPEN) continue
+    if (++count > MOST_CELLS) throw new FileError('too_large')
     if (scanner.name === 'row') {
       const number = scanner.numberIn('r')
       cell.r = number > 0 ? number - 1 : cell.r + 1
       cell.c = -1
       if (cell.r < MAX_ROWS) reader.row({ r: cell.r, attributes: scanner.attributes() })
     } else if (scanner.name === 'c') {
-      if (++count > MOST_CELLS) throw new FileError('too_large')
       readCell(scanner, cell)
       if (cell.r >= 0 && cell.r < MAX_ROWS && cell.c < MAX_COLS) reader.cell(cell)
     }

@@ -1,6 +1,10 @@
 // Shared texts: what cells name by number. Runs are joined, and how letters sound is left out.
 
+import { FileError } from '../records'
 import { END, OPEN, readText, XmlScanner } from './scanner'
+
+/** As many as there may be cells. */
+const MOST_STRINGS = 4_000_000
 
 /** How letters sound, written above them. */
 export const RUBY = 'rPh'
@@ -10,7 +14,9 @@ export function readStrings(bytes: Uint8Array | undefined): string[] {
   if (!bytes) return strings
   const scanner = new XmlScanner(bytes)
   for (let token = scanner.next(); token !== END; token = scanner.next()) {
-    if (token === OPEN && scanner.name === 'si') strings.push(unescaped(readRuns(scanner)))
+    if (token !== OPEN || scanner.name !== 'si') continue
+    strings.push(unescaped(readRuns(scanner)))
+    if (strings.length > MOST_STRINGS) throw new FileError('too_large')
   }
   return strings
 }

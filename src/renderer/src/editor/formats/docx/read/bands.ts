@@ -5,7 +5,7 @@ import { SLOTS } from '../names'
 import { attribute, child, childrenNamed, type Element, isOn } from './elements'
 
 /** Texts stand in the order in which the line runs. */
-interface Band {
+export interface Band {
   slots: string[]
   rtl: boolean
   /** The slot of the page number. */
@@ -70,7 +70,7 @@ export function readBand(root: Element): Band {
 
 const textOf = (element: XmlElement) => element.children.filter(piece => typeof piece === 'string').join('')
 
-type BandName = 'header' | 'footer'
+export type BandName = 'header' | 'footer'
 const KEYS = {
   header: { left: 'headerLeft', center: 'header', right: 'headerRight' },
   footer: { left: 'footerLeft', center: 'footer', right: 'footerRight' },
@@ -115,3 +115,22 @@ function slotSettings(name: BandName, band: Band): Partial<DocLayout> {
 
 export const referencesOf = (section: Element, name: BandName): XmlElement[] =>
   childrenNamed(section, `${name}Reference`)
+
+const LOST_NAMES: Record<string, Record<BandName, string>> = {
+  first: { header: 'رأس الصفحة الأولى', footer: 'تذييل الصفحة الأولى' },
+  even: { header: 'رأس الصفحات الزوجية', footer: 'تذييل الصفحات الزوجية' },
+  default: { header: 'رأس مقطع', footer: 'تذييل مقطع' },
+}
+
+/** A band that the file names for a kind of pages. */
+export interface NamedBand {
+  type: string // "first", "even" or "default"
+  band: Band
+}
+
+/** The Arabic names of bands whose words a document with one header and one footer cannot show. */
+export function lostBands(name: BandName, shown: Band, others: readonly NamedBand[]): string[] {
+  const words = ({ slots }: Band) => slots.join(' ').trim()
+  const lost = others.filter(({ band }) => words(band) && words(band) !== words(shown))
+  return [...new Set(lost.map(({ type }) => (LOST_NAMES[type] ?? LOST_NAMES.default)[name]))]
+}

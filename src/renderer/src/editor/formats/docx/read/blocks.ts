@@ -217,7 +217,14 @@ class BlockReader {
         const rest = { ...mark, text: text.slice(TASK_MARKS.done.length) }
         own.content = [...(rest.text ? [rest] : []), ...first.content!.slice(1)]
         const level = levelAt(indent, TASK_STEP)
-        const place = { numId: 'task', level, kind: 'taskList' as const, number: 1, styleIn: () => null }
+        const place = {
+          numId: 'task',
+          level,
+          kind: 'taskList' as const,
+          label: '',
+          number: 1,
+          styleIn: () => null,
+        }
         this.addItem(place, {
           type: 'taskItem',
           attrs: { checked },
@@ -417,6 +424,9 @@ function readParagraph(p: XmlElement, reading: Reading): Paragraph {
 
   const isList = para.numId !== undefined && para.numId !== '0'
   const list = isList ? reading.lists.next(para.numId!, para.ilvl, styleId) : undefined
+  if (level && list?.label && elementsIn(p).some(({ local }) => local === 'r')) {
+    reading.skipped.headingNumbers = true
+  }
   const baseRun = layOver({ ...styles.docRun }, style.run)
   const { parts, boxes } = readInline(p, reading, baseRun, para.bidi === true)
   const type = level ? 'heading' : 'paragraph'

@@ -43,7 +43,9 @@ const SHOWN: Record<string, (instruction: string) => string> = {
 }
 
 const reference: FieldReader = (instruction, target) => {
-  if (!target.startsWith('_Ref')) return null
+  // With these switches it shows the number of a paragraph, which only its words can keep.
+  const isNumber = ['r', 'n', 'w'].some(letter => hasSwitch(instruction, letter))
+  if (!target.startsWith('_Ref') || isNumber) return null
   const [keyword] = instruction.split(/\s/)
   return {
     type: 'crossRef',

@@ -17,7 +17,15 @@ import type { DocumentJson } from '../../../schema/json'
 import type { ParsedDocument } from '../../records'
 import { readPageBorders, readPageFill, readWatermark } from '../design'
 import { OWN_THEME } from '../names'
-import { bandSettings, readBand, referencesOf } from './bands'
+import {
+  type Band,
+  type BandName,
+  bandSettings,
+  lostBands,
+  type NamedBand,
+  readBand,
+  referencesOf,
+} from './bands'
 import { readBlocks } from './blocks'
 import { readComments } from './comments'
 import { designSettings, namedStyles } from './design'
@@ -26,6 +34,7 @@ import { allNamed, attribute, child, childrenNamed, colorOf, type Element, pixel
 import { ListCounter, readNumbering } from './numbering'
 import { readThemeFonts } from './properties'
 import type { NotePart, PictureAddress, Reading } from './reading'
+import { settleReferences } from './references'
 import { breakKind, coreProperties, fileSettings, noteSettings, pageSettings } from './sections'
 import { baseLook, readStyles } from './styles'
 
@@ -62,6 +71,7 @@ export async function readDocx(data: Uint8Array, addressOf = embedded): Promise<
   const { reading, threads } = prepare(file, addressOf)
   const content = readBlocks(file.body, reading)
   const doc: DocumentJson = { type: 'doc', content: content.length ? content : [{ type: 'paragraph' }] }
+  settleReferences(doc)
   const custom = file.archive.bytes('docProps/custom.xml')
   const sensitivity =
     custom && (await readSensitivity({ 'docProps/custom.xml': custom as Uint8Array<ArrayBuffer> }))
@@ -111,8 +121,9 @@ function nameIn(archive: Archive, relationships: readonly Relationship[], kind: 
 }
 
 function textOf(archive: Archive, name: string): string | undefined {
-  const bytes = archive.bytes(name)
-  if (bytes && bytes.length > MOST_XML) throw new DocxError('too_large')
+  // What it declares saves unpacking it; what it holds may be more.
+  if (archive.sizeOf(name) > MOST_XML) throw new DocxError('too_large')
+  if ((archive.bytes(name)?.length ?? 0) > MOST_XML) throw new DocxError('too_large')
   return archive.text(name)
 }
 
@@ -167,7 +178,7 @@ function prepare(file: WordFile, addressOf: PictureAddress) {
     table: null,
     depth: 0,
     sections: [],
-    skipped: { shapes: 0, equations: 0 },
+    skipped: { shapes: 0, equations: 0, headingNumbers: false, names: [] },
   }
   return { reading, threads }
 }
@@ -215,8 +226,8 @@ function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
     return picture && embedded(picture)
   }
   const settings = part('settings')
-  const header = bandPart(file, sections, 'header')
-  const footer = bandPart(file, sections, 'footer')
+  const header = bandOf(file, reading, sections, 'header')
+  const footer = bandOf(file, reading, sections, 'footer')
   const properties = coreProperties(part('core-properties'))
   return {
     ...layout,
@@ -225,22 +236,27 @@ function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
     watermark: watermarkIn(file, pictureOf) ?? undefined,
     ...fileSettings(settings),
     ...(properties && { properties }),
-    ...bandSettings(readBand(header), readBand(footer)),
+    ...bandSettings(header, footer),
     ...pageSettings(last, sections[0]),
     notes: noteSettings(last, settings),
     ...sourcesIn(archive),
   }
 }
 
-/** The last section's own band or, where it has none, that of the nearest section before it. */
-function bandPart(file: WordFile, sections: readonly XmlElement[], name: 'header' | 'footer'): Element {
-  for (const section of [...sections].reverse()) {
-    const references = referencesOf(section, name)
-    const reference = references.find(one => attribute(one, 'type') === 'default')
-    const target = reference && file.relationships.get(attribute(reference, 'id'))?.target
-    if (target) return parsed(file.archive, target)
-  }
-  return undefined
+/** The last section's own band or, where it has none, that of the nearest section before it. The others are told of. */
+function bandOf(file: WordFile, reading: Reading, sections: readonly XmlElement[], name: BandName): Band {
+  const hasEven = child(file.part('settings'), 'evenAndOddHeaders') !== undefined
+  const bands = [...sections].reverse().flatMap(section =>
+    referencesOf(section, name).flatMap((reference): NamedBand[] => {
+      const type = attribute(reference, 'type') || 'default'
+      const target = file.relationships.get(attribute(reference, 'id'))?.target
+      const isShown = type === 'first' ? child(section, 'titlePg') : type !== 'even' || hasEven
+      return target && isShown ? [{ type, band: readBand(parsed(file.archive, target)) }] : []
+    }),
+  )
+  const shown = bands.find(({ type }) => type === 'default')?.band ?? readBand(undefined)
+  reading.skipped.names.push(...lostBands(name, shown, bands))
+  return shown
 }
 
 function watermarkIn({ archive, relationships }: WordFile, pictureOf: (part: string) => string | undefined) {
@@ -263,6 +279,11 @@ function sourcesIn(archive: Archive): Partial<DocLayout> {
 }
 
 /** Arabic, in words that the interface table knows with their number. */
-function warningsOf({ skipped: { shapes, equations } }: Reading): string[] {
-  return [shapes && `${shapes} شكل أو مربع نص`, equations && `${equations} معادلة`].filter(text => text !== 0)
+function warningsOf({ skipped: { shapes, equations, headingNumbers, names } }: Reading): string[] {
+  return [
+    ...(shapes ? [`${shapes} شكل أو مربع نص`] : []),
+    ...(equations ? [`${equations} معادلة`] : []),
+    ...(headingNumbers ? ['ترقيم العناوين'] : []),
+    ...names,
+  ]
 }

@@ -76,6 +76,8 @@ export interface ListInfo {
   numId: string
   level: number
   kind: ListKind
+  /** What the paragraph shows before its text; '' for nothing. */
+  label: string
   /** What the paragraph's number is; 1 in bulleted lists. */
   number: number
   /** The list style of the document's own that a list with this mark has under one with the style `around`. */
@@ -99,6 +101,7 @@ export class ListCounter {
       numId,
       level,
       kind: isBullet ? 'bulletList' : 'orderedList',
+      label: at?.text ?? '',
       number: isBullet ? 1 : this.count(numId, list, level, at?.start ?? 1),
       styleIn: isBullet
         ? around => bulletStyle(at.text, level, around)

@@ -68,7 +68,8 @@ export interface Reading {
   /** How many cells, boxes and notes lie around what is being read. Breaks of pages stand only outside them. */
   depth: number
   readonly sections: { node: { attrs: Record<string, unknown> }; properties: XmlElement }[]
-  readonly skipped: { shapes: number; equations: number }
+  /** What the document does not take over. `names` are Arabic. */
+  readonly skipped: { shapes: number; equations: number; headingNumbers: boolean; names: string[] }
 }
 
 export interface NotePart {

@@ -1,0 +1,99 @@
+// Threads: one run of the three threads that a document server is made of. They end together.
+
+import { fileURLToPath } from 'node:url'
+import { MessageChannel, MessagePort, Worker } from 'node:worker_threads'
+import { connect } from './calls'
+import { type DocumentsStart, startDocuments } from './documents'
+import type { ServerHandle, ServerOptions } from './handle'
+import { type ListenerSide, type ListenerStart, startListener } from './listener'
+import { type StoreStart, startStore } from './store'
+import type { WorkerName } from './workers'
+
+const here = (path: string) => new URL(path, import.meta.url)
+
+export interface Run extends ServerHandle {
+  /** Settled when a thread has ended that nobody closed, and the others with it. */
+  broke: Promise<void>
+}
+
+/** Opens the database at `path`, or makes it. Fails when that cannot be done. */
+export async function startThreads(path: string, options: ServerOptions): Promise<Run> {
+  const { workersDir = here('./'), publicDir = fileURLToPath(here('../public')) } = options
+  const { updatesDir, trustProxy, saveDelayMs, versionIntervalMs } = options
+  const outside = new MessageChannel() // this thread and the rooms
+  const [roomsStore, roomsDocuments, documentsStore] = [0, 1, 2].map(() => new MessageChannel())
+  const channels = [outside, roomsStore, roomsDocuments, documentsStore]
+  const store: StoreStart = { path, rooms: roomsStore.port2, documents: documentsStore.port2 }
+  const documents: DocumentsStart = {
+    path,
+    options: { saveDelayMs, versionIntervalMs },
+    rooms: roomsDocuments.port2,
+    store: documentsStore.port1,
+  }
+  const rooms: ListenerStart = {
+    path,
+    options: { updatesDir, trustProxy, publicDir },
+    host: outside.port2,
+    store: roomsStore.port1,
+    documents: roomsDocuments.port1,
+  }
+
+  const threads: Worker[] = []
+  let closing = false
+  /** Fails as soon as a thread ends that nobody closed: whoever waits for it must not wait for ever. */
+  const broken = new Promise<never>((_resolve, reject) => {
+    const thread = (name: WorkerName, workerData: object) => {
+      const transferList = Object.values(workerData).filter(value => value instanceof MessagePort)
+      const worker = new Worker(new URL(`${name}.js`, workersDir!), { workerData, transferList })
+      worker.on('error', error => {
+        console.error(`[${name}]`, error)
+        reject(error)
+      })
+      worker.on('exit', code => {
+        if (closing) return
+        reject(new Error(`${name} ended with code ${code}`))
+        outside.port1.close()
+      })
+      threads.push(worker)
+    }
+    if (workersDir) {
+      thread('server-store', store)
+      thread('server-documents', documents)
+      thread('server-rooms', rooms)
+    } else {
+      startStore(store)
+      startDocuments(documents)
+      startListener(rooms)
+    }
+  })
+  broken.catch(() => undefined) // told to whoever waits
+
+  const listener = connect<ListenerSide>(outside.port1)
+  const orBroken = <T>(answer: Promise<T>): Promise<T> => Promise.race([answer, broken])
+
+  async function end(): Promise<void> {
+    closing = true
+    for (const { port1, port2 } of channels) for (const port of [port1, port2]) port.close()
+    await Promise.all(threads.map(thread => thread.terminate()))
+  }
+
+  try {
+    await orBroken(listener.start())
+  } catch (error) {
+    await end()
+    throw error
+  }
+  return {
+    broke: broken.catch(end),
+    rooms: { flushAll: () => orBroken(listener.flushAll()) },
+    localSession: () => orBroken(listener.localSession()),
+    listen: (port, host) => orBroken(listener.listen(port, host)),
+    async close() {
+      try {
+        await orBroken(listener.close())
+      } finally {
+        await end()
+      }
+    },
+  }
+}

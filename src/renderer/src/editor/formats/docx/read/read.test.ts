@@ -1,0 +1,265 @@
+import { describe, expect, test } from 'vitest'
+import { openArchive, writeArchive } from '../../../../office'
+import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
+import { documentSchema, type NodeJson } from '../../../schema'
+import { faultOf } from '../../reading'
+import { EVERYTHING } from '../../testing/everything'
+import { docxBytes } from '../write'
+import { readDocx } from '.'
+
+const DRAWN = '<w:drawing><a:graphic/></w:drawing>'
+
+interface Parts {
+  [name: string]: string
+}
+
+/** A Word file with that body; `parts` are further files of the folder "word", by name. */
+function wordFile(body: string, parts: Parts = {}): Uint8Array {
+  return writeArchive([
+    { name: 'word/document.xml', content: `<w:document><w:body>${body}</w:body></w:document>` },
+    ...Object.entries(parts).map(([name, content]) => ({ name: `word/${name}`, content })),
+  ])
+}
+
+const read = async (body: string, parts?: Parts) => {
+  const parsed = await readDocx(wordFile(body, parts))
+  documentSchema().nodeFromJSON(parsed.content).check()
+  return parsed
+}
+
+/** A node in short: its type with what matters of its attributes, and its content. */
+function short({ type, text, attrs = {}, marks = [], content = [] }: NodeJson): string {
+  const { start, dir, checked, name, colspan, rowspan, href, level } = attrs
+  const facts = [start, dir, checked, name, colspan && `×${colspan}`, rowspan && `/${rowspan}`, href, level]
+  const own = text ?? [type, ...facts.filter(fact => fact !== undefined)].join(' ')
+  const marked = marks.map(mark => mark.attrs?.author ?? mark.attrs?.href ?? mark.type).join('+')
+  return own + (marked && `[${marked}]`) + (content.length ? `(${content.map(short).join(' ')})` : '')
+}
+const shortOf = async (body: string, parts?: Parts) =>
+  (await read(body, parts)).content.content.map(short).join(' | ')
+
+const p = (inner: string, properties = '') => `<w:p><w:pPr>${properties}</w:pPr>${inner}</w:p>`
+const r = (text: string, properties = '') => `<w:r><w:rPr>${properties}</w:rPr><w:t>${text}</w:t></w:r>`
+const item = (text: string, numId = 1, level = 0) =>
+  p(r(text), `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="${numId}"/></w:numPr>`)
+const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
+const code = (text: string) => `<w:r><w:instrText>${text}</w:instrText></w:r>`
+const field = (instruction: string, result: string) =>
+  mark('begin') + code(instruction) + mark('separate') + result + mark('end')
+const SECTION = '<w:sectPr><w:cols w:num="2"/></w:sectPr>'
+
+const numbering = [
+  ...['decimal', 'bullet'].map(
+    (format, i) =>
+      `<w:abstractNum w:abstractNumId="${i}"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="•"/></w:lvl></w:abstractNum>`,
+  ),
+  '<w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num><w:num w:numId="2"><w:abstractNumId w:val="1"/></w:num>',
+  '<w:num w:numId="3"><w:abstractNumId w:val="0"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="7"/></w:lvlOverride></w:num>',
+].join('')
+
+test.each([
+  [
+    'directions, custom XML, symbols and hard hyphens are text',
+    p(
+      `<w:dir>${r('a')}</w:dir><w:bdo>${r('b')}</w:bdo><w:customXml>${r('c')}</w:customXml>` +
+        '<w:r><w:noBreakHyphen/><w:sym w:font="Wingdings" w:char="F0FC"/><w:softHyphen/></w:r>',
+    ),
+    'paragraph(abc\u2011✓\u00ad)',
+  ],
+  [
+    'a list counts on after other text, and starts where the file says',
+    item('a') + item('b') + p(r('x')) + item('c') + item('d', 3) + item('e', 2),
+    'orderedList(listItem(paragraph(a)) listItem(paragraph(b))) | paragraph(x) | orderedList 3(listItem(paragraph(c))) | orderedList 7(listItem(paragraph(d))) | bulletList(listItem(paragraph(e)))',
+  ],
+  [
+    'text inserted by one and deleted by another keeps both',
+    p(`<w:ins w:author="A"><w:del w:author="B"><w:r><w:delText>x</w:delText></w:r></w:del></w:ins>${r('y')}`),
+    'paragraph(x[A+B] y)',
+  ],
+  [
+    'breaks part a paragraph where they stand',
+    p(`${r('a')}<w:r><w:br w:type="page"/></w:r>${r('b')}`) + p('<w:r><w:br w:type="column"/></w:r>'),
+    'paragraph(a) | pageBreak | paragraph(b) | columnBreak',
+  ],
+  [
+    'what shares a paragraph with a table of contents stays, a section end too',
+    p(r('before') + mark('begin') + code('TOC \\o "1-2"') + mark('separate') + r('line 1')) +
+      p(r('line 2')) +
+      p(r('line 3') + mark('end') + r('after'), SECTION),
+    'paragraph(before) | tableOfContents | paragraph(after) | sectionBreak',
+  ],
+  [
+    'a table of contents without an end is text',
+    p(mark('begin') + code('TOC') + mark('separate') + r('a')) + p(r('b')),
+    'paragraph(a) | paragraph(b)',
+  ],
+  [
+    'every box of a group stays, also where a section ends',
+    p(
+      `${r('a')}<w:r><w:drawing><g><s><t><w:txbxContent>${p(r('1'))}</w:txbxContent></t></s><s><t><w:txbxContent>${p(r('2'))}</w:txbxContent></t></s></g></w:drawing></w:r>`,
+      SECTION,
+    ),
+    'paragraph(a) | textBox(paragraph(1)) | textBox(paragraph(2)) | sectionBreak',
+  ],
+  [
+    'fields: merge fields live, a code in a code, links, others as their words',
+    p(
+      field('MERGEFIELD "First_Name"', r('«x»')) +
+        field(
+          `IF ${'</w:instrText></w:r>'}${field('MERGEFIELD City', r('z'))}<w:r><w:instrText> = "R" "y" "n"`,
+          r('y'),
+        ) +
+        field('HYPERLINK "https://a.example"', r('link')) +
+        field('PAGE', r('4')),
+    ),
+    'paragraph(mergeField First_Name mergeIf link[https://a.example] 4)',
+  ],
+  [
+    'rows and cells in wrappers, merged down and across',
+    '<w:tbl><w:tblGrid><w:gridCol w:w="900"/><w:gridCol w:w="900"/></w:tblGrid>' +
+      `<w:sdt><w:sdtContent><w:tr><w:tc><w:tcPr><w:vMerge w:val="restart"/></w:tcPr>${p(r('a'))}</w:tc><w:customXml><w:tc>${p(r('b'))}</w:tc></w:customXml></w:tr></w:sdtContent></w:sdt>` +
+      `<w:tr><w:tc><w:tcPr><w:vMerge/></w:tcPr>${p('')}</w:tc><w:tc>${p(r('c'))}</w:tc></w:tr>` +
+      `<w:tr><w:tc><w:tcPr><w:gridSpan w:val="2"/></w:tcPr>${p(r('d'))}</w:tc></w:tr></w:tbl>`,
+    'table(tableRow(tableCell /2(paragraph(a)) tableCell(paragraph(b))) tableRow(tableCell(paragraph(c))) tableRow(tableCell ×2(paragraph(d))))',
+  ],
+  [
+    'a drop cap joins its word',
+    p(r('W'), '<w:framePr w:dropCap="drop" w:lines="12"/>') + p(r('ord')),
+    'paragraph(Word)',
+  ],
+  [
+    'Arabic in a paragraph that runs from the left says so',
+    p(r('نص')) + p(r('نص'), '<w:bidi/>'),
+    'paragraph ltr(نص) | paragraph rtl(نص)',
+  ],
+])('%s', async (_name, body, expected) => {
+  expect(await shortOf(body, { 'numbering.xml': `<w:numbering>${numbering}</w:numbering>` })).toBe(expected)
+})
+
+test('comments may begin and end between paragraphs; replies join their thread', async () => {
+  const comment = (id: number, text: string) =>
+    `<w:comment w:id="${id}" w:author="A${id}"><w:p w14:paraId="${id}">${r(text)}</w:p></w:comment>`
+  const { content, comments } = await read(
+    `${p(r('a'))}<w:commentRangeStart w:id="1"/>${p(r('b'))}${p(r('c'))}<w:commentRangeEnd w:id="1"/>${p(r('d'))}`,
+    {
+      'comments.xml': `<w:comments>${comment(1, 'first')}${comment(2, 'reply')}</w:comments>`,
+      'commentsExtended.xml':
+        '<w15:x><w15:commentEx w15:paraId="1" w15:done="1"/><w15:commentEx w15:paraId="2" w15:paraIdParent="1"/></w15:x>',
+    },
+  )
+  expect(content.content.map(short).join(' ')).toBe(
+    'paragraph(a) paragraph(b[comment]) paragraph(c[comment]) paragraph(d)',
+  )
+  expect(comments).toMatchObject([
+    { text: 'first', resolved: true, replies: [{ author: 'A2', text: 'reply' }] },
+  ])
+})
+
+test('a note holds the words of its lists and tables, and none of the notes in it', async () => {
+  const table = `<w:tbl><w:tr><w:tc>${p(r('cell'))}</w:tc></w:tr></w:tbl>`
+  const { content } = await read(p('<w:r><w:footnoteReference w:id="2"/></w:r>'), {
+    'footnotes.xml': `<w:footnotes><w:footnote w:id="2">${item('item')}${table}${p('<w:r><w:footnoteReference w:id="2"/></w:r>')}</w:footnote></w:footnotes>`,
+  })
+  const [note] = content.content[0].content!
+  expect(JSON.parse(note.attrs!.content).content.map(short)).toEqual([
+    'paragraph(item)',
+    'paragraph(cell)',
+    'paragraph',
+  ])
+})
+
+test('the last section takes header and footer from the nearest before it, the first page from the first', async () => {
+  const band = (kind: string, text: string) => `<w:${kind}>${p(r(text))}</w:${kind}>`
+  const reference = (kind: string, id: string) => `<w:${kind}Reference w:type="default" r:id="${id}"/>`
+  const { layout } = await read(
+    p(
+      r('a'),
+      `<w:sectPr>${reference('header', 'h1')}${reference('footer', 'f')}<w:titlePg/><w:pgNumType w:start="5"/></w:sectPr>`,
+    ) +
+      p(r('b'), `<w:sectPr>${reference('header', 'h2')}<w:pgNumType w:start="9"/></w:sectPr>`) +
+      `${p(r('c'))}<w:sectPr/>`,
+    {
+      '_rels/document.xml.rels': `<R>${['h1', 'h2', 'f'].map(id => `<r Id="${id}" Type="x/header" Target="${id}.xml"/>`).join('')}</R>`,
+      'h1.xml': band('hdr', 'old'),
+      'h2.xml': band('hdr', 'near'),
+      'f.xml': band('ftr', 'foot'),
+    },
+  )
+  expect(layout).toMatchObject({
+    header: 'near',
+    footer: 'foot',
+    firstPageDifferent: true,
+    pageNumberStart: 5,
+  })
+})
+
+test('references go on showing what they showed, or stay as those words', async () => {
+  const caption = `<w:bookmarkStart w:name="_Ref1"/>${r('Figure ')}${field('SEQ Figure', r('2'))}${r(': a view')}`
+  const codes = [
+    ['REF _Ref1', 'Figure 2'],
+    ['REF _Ref1', 'Figure 2: a view'],
+    ['REF _Ref1 \\r', '3.1'],
+    ['REF _Ref1', 'other'],
+    ['PAGEREF _Ref1', '7'],
+    ['PAGEREF _Ref2', '8'],
+  ]
+  const { content } = await read(p(caption) + p(codes.map(([name, shown]) => field(name, r(shown))).join('')))
+  expect(content.content[1].content!.map(({ attrs, text }) => text ?? attrs!.show)).toEqual([
+    'labelNumber',
+    'text',
+    '3.1',
+    'other',
+    'page',
+    '8',
+  ])
+})
+
+test('what cannot be shown is counted', async () => {
+  const { warnings } = await read(p(`<w:r>${DRAWN}${DRAWN}</w:r><m:oMath><m:t>x</m:t></m:oMath>`))
+  expect(warnings).toEqual(['2 شكل أو مربع نص', '1 معادلة'])
+})
+
+test('a document with everything in it comes to rest: the second and the third file are equal', async () => {
+  const bodies: string[] = []
+  let input = EVERYTHING
+  for (let i = 0; i < 3; i++) {
+    const file = docxBytes(input)
+    bodies.push(openArchive(file).text('word/document.xml')!)
+    const { content, layout, comments, warnings } = await readDocx(file)
+    expect(warnings).toEqual([])
+    input = { ...input, doc: content, layout: { ...DEFAULT_LAYOUT, ...layout }, comments }
+  }
+  expect(bodies[2]).toBe(bodies[1])
+  const { header, footerLeft, pageNumberFormat, headerLine, properties } = input.layout
+  expect({ header, footerLeft, pageNumberFormat, headerLine, author: properties.author }).toEqual({
+    header: 'ترويسة كل شيء & more',
+    footerLeft: 'يسار',
+    pageNumberFormat: 'pageOfPages',
+    headerLine: true,
+    author: 'سالم',
+  })
+})
+
+describe('hostile files', () => {
+  const deep = (tag: string, depth: number) => `<w:${tag}>`.repeat(depth) + `</w:${tag}>`.repeat(depth)
+  const cell = (inner: string) => `<w:tbl><w:tr><w:tc>${inner}</w:tc></w:tr></w:tbl>`
+  const nested = Array.from({ length: 200 }).reduce<string>(inner => cell(inner + p('')), p(r('deep')))
+  const doctype = '<!DOCTYPE d [<!ENTITY a "aaaa"><!ENTITY b "&a;&a;">]>'
+
+  test.each<[string, Uint8Array, string]>([
+    ['no archive', new TextEncoder().encode('plain'), 'not_zip'],
+    ['no document', writeArchive([{ name: 'a', content: '' }]), 'not_docx'],
+    ['elements without end', wordFile(deep('ins', 100_000)), 'damaged'],
+    ['entities', writeArchive([{ name: 'word/document.xml', content: `${doctype}<d>&b;</d>` }]), 'damaged'],
+    ['cut off', docxBytes(EVERYTHING).subarray(0, 9000), 'not_zip'],
+  ])('%s', async (_name, file, fault) => {
+    expect(await readDocx(file).catch(faultOf)).toBe(fault)
+  })
+
+  test('tables in tables without end keep their text; a list cannot be deeper than Word has levels', async () => {
+    expect(JSON.stringify((await read(nested)).content)).toContain('deep')
+    const spans = `<w:tbl><w:tr><w:tc><w:tcPr><w:gridSpan w:val="1e9"/></w:tcPr>${p('')}</w:tc></w:tr></w:tbl>`
+    expect(await shortOf(spans)).toBe('table(tableRow(tableCell ×200(paragraph)))')
+    expect((await shortOf(item('x', 1, 1e6))).match(/orderedList/g)).toHaveLength(9)
+  })
+})

@@ -1,0 +1,53 @@
+// Cross-references of Word files, once the whole text is known: each goes on showing what it showed there.
+import type { NodeJson } from '../../../schema/json'
+
+const shownText = ({ text, attrs, content }: NodeJson): string =>
+  text ?? content?.map(shownText).join('') ?? String(attrs?.cached ?? '')
+
+const squash = (text: unknown) =>
+  String(text ?? '')
+    .replace(/\s+/g, ' ')
+    .trim()
+
+interface Place {
+  block: NodeJson
+  next?: NodeJson // after the bookmark
+}
+
+/** A reference that cannot show here what it showed in the file stays as those words. */
+export function settleReferences(doc: NodeJson): void {
+  const places = new Map<string, Place>()
+  const references: NodeJson[] = []
+  const visit = (node: NodeJson) => {
+    node.content?.forEach((child, i) => {
+      if (child.type === 'bookmark') {
+        places.set(child.attrs?.name, { block: node, next: node.content![i + 1] })
+      }
+      if (child.type === 'crossRef') references.push(child)
+      visit(child)
+    })
+  }
+  visit(doc)
+  for (const reference of references) {
+    const { target, show, cached } = reference.attrs!
+    const kept = shownAs(places.get(target), show, squash(cached))
+    if (kept) reference.attrs!.show = kept
+    else if (cached) {
+      Object.assign(reference, { type: 'text', text: cached })
+      delete reference.attrs
+    }
+  }
+}
+
+/** What the reference has to show for these words; null when nothing here gives them. */
+function shownAs(place: Place | undefined, show: string, words: string): string | null {
+  if (!place) return null
+  const { block, next } = place
+  if (show === 'noteNumber') return next?.type === 'noteRef' ? show : null
+  if (show !== 'text') return show
+  // Word's field is the same for a whole caption and for its label with the number alone.
+  const content = block.content ?? []
+  const number = block.attrs?.caption ? content.findIndex(({ type }) => type === 'seqField') + 1 : 0
+  if (number && squash(content.slice(0, number).map(shownText).join('')) === words) return 'labelNumber'
+  return squash(shownText(block)) === words ? show : null
+}

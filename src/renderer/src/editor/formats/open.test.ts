@@ -1,0 +1,138 @@
+import { Window } from 'happy-dom'
+import { describe, expect, test } from 'vitest'
+import { writeArchive } from '../../office'
+import type { NodeJson } from '../schema'
+import { dropRemoteImages, isLocked, openErrorMessage, parse } from './open'
+import { readTxt } from './textReading'
+import { tableFromText } from './textTable'
+import { readHtml } from './webPageReading'
+import { formatNumber, xlsxDocument, xlsxTables } from './workbookTables'
+
+const bytes = (...parts: (string | number[])[]) =>
+  new Uint8Array(
+    parts.flatMap(part => (typeof part === 'string' ? [...new TextEncoder().encode(part)] : part)),
+  )
+const lines = ({ content = [] }: NodeJson) => content.map(({ content: [text] = [] }) => text?.text ?? '')
+
+describe('text files', () => {
+  const arabic1256 = [0xe3, 0xd1, 0xcd, 0xc8, 0xc7]
+  test.each([
+    ['lines of every kind', bytes('a\r\nb\rc\n'), ['a', 'b', 'c', '']],
+    ['UTF-8 with its mark', bytes([0xef, 0xbb, 0xbf], 'مرحبا'), ['مرحبا']],
+    ['UTF-16 with its mark', bytes([0xff, 0xfe, 0x45, 0x06, 0x0a, 0x00, 0x41, 0x00]), ['م', 'A']],
+    ['the older Arabic code page', bytes(arabic1256), ['مرحبا']],
+  ])('%s', (_name, data, expected) => {
+    expect(lines(readTxt(data))).toEqual(expected)
+  })
+
+  test('a web page takes the encoding that it declares, and loads no picture from elsewhere', () => {
+    const inert = (html: string) =>
+      new new Window().DOMParser().parseFromString(html, 'text/html').body as unknown as Node
+    const png = 'data:image/png;base64,AAAA'
+    const page = bytes(
+      `<meta charset="windows-1251"><p>`,
+      [0xcf, 0xf0, 0xe8],
+      `</p><p><img src="https://a.example/x.png"><img src="${png}"></p><script>no()</script>`,
+    )
+    const { content } = dropRemoteImages(readHtml(page, inert))
+    expect(content[0].content![0].text).toBe('При')
+    expect(content[1].content!.map(node => node.attrs!.src)).toEqual([null, png])
+    expect(JSON.stringify(content)).not.toContain('no()')
+  })
+})
+
+test.each([
+  [
+    'a\tb\nc',
+    [
+      ['a', 'b'],
+      ['c', ''],
+    ],
+  ],
+  ['x,y،z', [['x', 'y', 'z']]],
+  ['a, b\tc', [['a, b', 'c']]],
+  ['word', [['word']]],
+  [' \n ', null],
+])('tableFromText %j', (text, rows) => {
+  expect(tableFromText(text)).toEqual(rows)
+})
+
+test('what is refused is told by its reason, then by its kind', async () => {
+  const locked = bytes(
+    [0xd0, 0xcf, 0x11, 0xe0],
+    [...'xEncryptedPackage'].flatMap(letter => [letter.charCodeAt(0), 0]),
+  )
+  expect([isLocked(locked), isLocked(locked.subarray(0, 20))]).toEqual([true, false])
+  expect(openErrorMessage('C:\\a\\b.docx', new Error('x'), locked)).toContain('محمي بكلمة مرور')
+  expect(openErrorMessage('b.docx', new Error('x'), bytes('a'))).toContain('ليس ملف docx')
+  await expect(parse('README', bytes('a'))).rejects.toThrow('unsupported')
+  const later = writeArchive([{ name: 'manifest.json', content: '{"format":"quorvel-dodo","version":2}' }])
+  const error = await parse('a.dodo', later).catch(reason => reason)
+  expect(openErrorMessage('a.dodo', error, later)).toContain('بإصدار أحدث')
+})
+
+describe('workbooks', () => {
+  const style = (format: 'date' | 'percent' | 'number' | 'general', decimals = 0, thousands = false) => ({
+    ...{ bold: false, italic: false, format, decimals, thousands },
+  })
+  test.each([
+    ['45000', style('date'), '2023-03-15'],
+    ['45000.7', style('date'), '2023-03-15 16:48'],
+    ['0.75', style('date'), '18:00'],
+    ['0.5', style('percent', 2), '50.00%'],
+    ['1234567.891', style('number', 2, true), '1,234,567.89'],
+    ['0.3333333333333333', undefined, '0.33333333333'],
+    ['2023-01-01', style('date'), '2023-01-01'],
+  ])('%s shows as %s', (value, look, text) => {
+    expect(formatNumber(value, look)).toBe(text)
+  })
+
+  const cell = (at: string, value: string | number, more = '') =>
+    typeof value === 'number'
+      ? `<c r="${at}"${more}><v>${value}</v></c>`
+      : `<c r="${at}" t="inlineStr"${more}><is><t>${value}</t></is></c>`
+  const sheet = (cells: string, merges = '') =>
+    `<worksheet><sheetData><row>${cells}</row></sheetData><mergeCells>${merges}</mergeCells></worksheet>`
+  const workbook = (properties: string, sheets: Record<string, string>) =>
+    writeArchive([
+      {
+        name: 'xl/workbook.xml',
+        content: `<workbook><workbookPr${properties}/><sheets>${Object.keys(sheets)
+          .map((name, i) => `<sheet name="${name}" r:id="r${i}"${name === 'x' ? ' state="hidden"' : ''}/>`)
+          .join('')}</sheets></workbook>`,
+      },
+      {
+        name: 'xl/_rels/workbook.xml.rels',
+        content: `<R>${Object.keys(sheets)
+          .map((_, i) => `<r Id="r${i}" Type="a/worksheet" Target="s${i}.xml"/>`)
+          .join('')}</R>`,
+      },
+      { name: 'xl/styles.xml', content: '<s><cellXfs><xf/><xf numFmtId="14"/></cellXfs></s>' },
+      ...Object.values(sheets).map((content, i) => ({ name: `xl/s${i}.xml`, content })),
+    ])
+
+  test('days may count from 1904; hidden sheets and what lies beyond the limits are named', () => {
+    const file = workbook(' date1904="1"', {
+      a: sheet(cell('A1', 0, ' s="1"') + cell('AO1', 'far')),
+      x: sheet(cell('A1', 'secret')),
+    })
+    expect(xlsxTables(file)).toEqual([{ name: 'a', rows: [['1904-01-01']] }])
+    expect(xlsxDocument(file).warnings).toEqual(['البيانات بعد 5000 صف أو 40 عمود', '1 ورقة مخفية'])
+  })
+
+  test('a merged area is cut where its table ends, and rows that it covers whole are not counted', () => {
+    const cells = [cell('A33', 'head'), cell('C33', 'c'), cell('C36', 'd')].join('')
+    const { content } = xlsxDocument(workbook('', { a: sheet(cells, '<mergeCell ref="A33:B36"/>') })).content
+    const [first, , second] = content
+    expect(first.content!.at(-2)!.content![0].attrs).toEqual({ colspan: 2, rowspan: 2 })
+    expect(second.content!.map(row => row.content!.length)).toEqual([3, 3])
+    const whole = workbook('', {
+      a: sheet(cell('A1', 'title') + cell('A3', 'x') + cell('B3', 'y'), '<mergeCell ref="A1:B2"/>'),
+    })
+    const [table] = xlsxDocument(whole).content.content
+    expect(table.content!.map(row => row.content!.map(({ attrs }) => attrs))).toEqual([
+      [{ colspan: 2 }],
+      [undefined, undefined],
+    ])
+  })
+})
