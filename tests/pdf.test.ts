@@ -2,7 +2,7 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { PDFDocument, PDFName, PDFString, StandardFonts } from '@cantoo/pdf-lib'
+import { type PDFArray, PDFDocument, PDFName, PDFString, StandardFonts } from '@cantoo/pdf-lib'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import type { PageContent } from '../src/renderer/src/pdf/model/analysis'
 import { drawPages, FILES, type PdfBench, startBench, tryFile } from './pdf/bench'
@@ -65,7 +65,7 @@ test('replaced text is nowhere in the file, wherever it stood', async () => {
   // The same words once more, as a reader for the blind would say them.
   const held = context.obj({ ActualText: PDFString.of('Total Zanzibar 42'), MCID: 0 })
   page.node.Resources()!.set(PDFName.of('Properties'), context.obj({ P0: held }))
-  const [contents] = page.node.Contents()!.asArray()
+  const [contents] = (page.node.Contents() as PDFArray).asArray()
   const around = (text: string) => context.register(context.stream(text))
   page.node.set(PDFName.of('Contents'), context.obj([around('/Span /P0 BDC\n'), contents!, around('\nEMC')]))
   page.node.set(PDFName.of('StructParents'), context.obj(0))
@@ -92,7 +92,7 @@ test('words under a scan can only be covered, and that is counted', async () => 
   const page = doc.addPage([400, 300])
   const font = await doc.embedFont(StandardFonts.Helvetica)
   page.drawText('Zanzibar', { x: 40, y: 200, size: 20, font })
-  const [contents] = page.node.Contents()!.asArray()
+  const [contents] = (page.node.Contents() as PDFArray).asArray()
   const invisible = doc.context.register(doc.context.stream('3 Tr\n'))
   page.node.set(PDFName.of('Contents'), doc.context.obj([invisible, contents!]))
   const path = join(bench.folder, 'scan.pdf')

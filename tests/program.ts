@@ -58,7 +58,7 @@ process.on('exit', () => {
 let building: Promise<{ page: string; main: string }> | null = null
 
 /** What is stale is built once for each test file; what someone edits meanwhile is for the next run. */
-function built() {
+export function built() {
   building ??= new Promise((resolve, reject) => {
     execFile(process.execPath, ['scripts/build.mjs'], (error, folders) =>
       error ? reject(error) : resolve(JSON.parse(folders)),

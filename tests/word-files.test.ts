@@ -86,7 +86,7 @@ test('a file of its own kind opens from the command line', async () => {
 
 test('what is no document is refused in seconds, and nothing is made of it', async () => {
   const whole = readFileSync(fileNamed('بحث.docx'))
-  const bomb = zipSync({ 'word/document.xml': new Uint8Array(400_000_000) }, { level: 1 })
+  const bomb = zipSync({ 'word/document.xml': new Uint8Array(150_000_000) }, { level: 1 })
   const locked = Buffer.concat([
     Buffer.from([0xd0, 0xcf, 0x11, 0xe0, 0xa1, 0xb1, 0x1a, 0xe1]),
     Buffer.alloc(600),

@@ -182,9 +182,9 @@ describe('with a server that comes and goes', () => {
     await page.evaluate(async next => {
       await globalThis.quorvel!.session.save(next)
     }, account)
-    await program.kill()
-    await program.run()
-    page = await program.window()
+    const loaded = page.waitForEvent('load')
+    await page.evaluate(() => void globalThis.quorvel!.setLanguage('ar', true)) // starts every window anew
+    await loaded
     await open('محفوظ هنا')
     await until(async () => (await saveState()) === 'saved', 'saving')
 

@@ -199,6 +199,9 @@ async function start(): Promise<void> {
   early.forEach(receive)
 }
 
+// A closed terminal takes no more lines; reporting that would fail again, and again.
+for (const stream of [process.stdout, process.stderr]) stream.on('error', () => undefined)
+
 // Whatever goes wrong in one service, the windows keep their host.
 process.on('unhandledRejection', report)
 process.on('uncaughtException', report)

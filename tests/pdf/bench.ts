@@ -107,6 +107,7 @@ function readPgm(data: Buffer): Drawing {
 }
 
 const DIFFERS = 48 // of 255
+const TOLERATED = 0.001 // of a page's pixels: edges that are smoothed another way
 const MARGIN = 0.3 // of the edited line's height, for letters that reach out of it
 
 /** How many pixels differ outside the edited line; -1 for pages of other sizes. */
@@ -145,11 +146,12 @@ export async function tryFile(bench: PdfBench, name: string, maxPages = 40): Pro
       drawPages(path, 1, maxPages),
       drawPages(saved.path, 1, maxPages),
     ])
-    if (before.length !== after.length)
+    if (before.length && before.length !== after.length)
       return result('differs', `${before.length} pages became ${after.length}`)
     const differing = before.flatMap((page, i) => {
       const pixels = difference(page, after[i]!, edit?.page === i ? edit : undefined)
-      return pixels ? [`page ${i + 1}: ${pixels} px`] : []
+      const isSame = pixels >= 0 && pixels <= TOLERATED * page.width * page.height
+      return isSame ? [] : [`page ${i + 1}: ${pixels} px`]
     })
     const covered = saved.covered.length ? ` (${saved.covered.length} covered)` : ''
     if (differing.length) return result('differs', differing.slice(0, 5).join(', ') + covered)

@@ -2,44 +2,15 @@
 
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { appendFileSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join, resolve } from 'node:path'
+import { join } from 'node:path'
 import { createInterface } from 'node:readline'
-import { build } from 'vite'
 import { WORKERS, type WorkerName } from '../../server/src/workers'
 import type { AuthResult } from '../../src/common/session'
-import { until } from '../program'
+import { built, until } from '../program'
 
-const root = resolve(import.meta.dirname, '../..')
-
-/** Built below the checkout, so that the program finds its packages. A thread crashes when a file calls its name. */
-async function buildServer(): Promise<string> {
-  const outDir = mkdtempSync(join(root, 'node_modules', '.server-'))
-  await build({
-    configFile: false,
-    logLevel: 'error',
-    root,
-    build: {
-      ssr: true,
-      outDir,
-      rollupOptions: {
-        input: { main: 'server/src/main.ts', ...WORKERS },
-        output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' },
-      },
-    },
-  })
-  for (const name of Object.keys(WORKERS))
-    appendFileSync(
-      join(outDir, `${name}.js`),
-      `;import { rmSync as remove } from 'node:fs'
-      setInterval(() => {
-        try { remove(process.env.QUORVEL_DB + '.${name}') } catch { return }
-        throw new Error('broken by the test')
-      }, 20)`,
-    )
-  return outDir
-}
+const BREAKABLE = join(import.meta.dirname, 'breakable.mjs')
 
 export class ServerProcess {
   readonly file: string
@@ -54,7 +25,7 @@ export class ServerProcess {
   }
 
   static async create(): Promise<ServerProcess> {
-    const server = new ServerProcess(await buildServer())
+    const server = new ServerProcess(join((await built()).main, 'server.js'))
     await server.start()
     return server
   }
@@ -68,7 +39,7 @@ export class ServerProcess {
   }
 
   async start(): Promise<void> {
-    const child = spawn(process.execPath, [join(this.#program, 'main.js')], {
+    const child = spawn(process.execPath, ['--import', BREAKABLE, this.#program], {
       env: { ...process.env, QUORVEL_DB: this.file, QUORVEL_PORT: String(this.port) },
       stdio: ['ignore', 'pipe', 'inherit'],
     })
@@ -115,6 +86,5 @@ export class ServerProcess {
   async remove(): Promise<void> {
     await this.stop('SIGKILL')
     rmSync(this.#folder, { recursive: true })
-    rmSync(this.#program, { recursive: true })
   }
 }

@@ -54,7 +54,7 @@ export function editPageContent(
   let result: ReturnType<typeof rewrite>
   try {
     result = rewrite(
-      { context, request, report, fonts: new Map(), clearances, lifted },
+      { context, request, report, fonts: new Map(), clearances, lifted, open: [] },
       {
         source: contentText(context, page),
         resources,

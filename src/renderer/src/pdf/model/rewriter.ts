@@ -70,6 +70,8 @@ export interface Scope {
   fonts: Map<PDFDict, FontWidths>
   clearances: Clearance[]
   lifted: LiftedPicture[]
+  /** The forms that are being walked, the outermost first. */
+  open: PDFStream[]
 }
 
 interface CommandList {
@@ -469,11 +471,18 @@ class Walk {
 
   /** Answers whether a changed copy took the form's place. */
   private drawForm(form: PDFStream): boolean {
-    const { context } = this.scope
+    const { context, open } = this.scope
+    if (open.includes(form)) {
+      // No reader follows a form into itself; left in, it would keep the old form and its text in the file.
+      this.pieces.push(this.list.source.slice(this.copied, this.from))
+      this.copied = this.to
+      return true
+    }
     const { dict } = form
     const own = numbersIn(context, dict, 'Matrix')
     const start = multiply(own ? matrixOf(own) : IDENTITY, this.state.ctm)
     const box = numbersIn(context, dict, 'BBox')
+    open.push(form)
     const result = rewrite(this.scope, {
       source: toLatin1(decodeStream(form)),
       resources: dictIn(context, dict, 'Resources') ?? this.resources.own ?? this.list.resources,
@@ -485,6 +494,7 @@ class Walk {
           ? cutTo(this.state.clip, boundsUnder(start, box as unknown as PdfRect))
           : this.state.clip,
     })
+    open.pop()
     if (!result) return false
     const copy = copyOf(dict, ['Filter', 'Length', 'DecodeParms', 'PieceInfo'].map(key))
     if (result.resources) copy.set(key('Resources'), result.resources)

@@ -124,6 +124,11 @@ describe('one formula', () => {
   })
 })
 
+test('a formula that names an empty cell holds 0 for whoever reads it; a plus keeps a text', () => {
+  const { book, sheet } = bookOf([['=Z9', '=COUNT(A1)', '=A1=""', '=LEN(A1)', '=+"x"']])
+  expect(block(new Calc(book), sheet, 'A1:E1')).toEqual([[0, 1, false, 1, 'x']])
+})
+
 describe('many formulas', () => {
   test('a balance through 100,000 rows is read from its end', () => {
     const rows = 100_000

@@ -83,7 +83,7 @@ function cell(call: Call): CellValue {
     case 'type':
       return value() === null ? 'b' : typeof value() === 'string' ? 'l' : 'v'
     case 'width':
-      return Math.max(0, Math.round((sheet.colWidth(c) - 5) / 7)) // in characters, without the cell's margins
+      return Math.round(sheet.colWidth(c) / 7)
     case 'filename':
       return sheet.name
     case 'protect':

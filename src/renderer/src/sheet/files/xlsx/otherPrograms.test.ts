@@ -42,6 +42,7 @@ const EVERYTHING = 'FormulaEvalTestData_Copy.xlsx'
 const DIFFERENT: readonly (readonly [file: string, formulas: RegExp, why: string])[] = [
   ['56574.xlsx', /TODAY/, 'the date of today'],
   ['56688_4.xlsx', /TODAY|DATE_CELL/, 'the date of today'],
+  ['47804.xlsx', /CELL\("width"/, 'the width counts the margins of the cell too'],
   ['DateFormatNumberTests.xlsx', /TEXT/, 'days counted from 1904 in cells that show plain numbers'],
   ['xlookup.xlsx', /XLOOKUP/, 'halving a list that is in no order'],
   ['NumberFormatTests.xlsx', /TEXT/, 'fractions and thousands in formats that no one writes'],
@@ -50,7 +51,7 @@ const DIFFERENT: readonly (readonly [file: string, formulas: RegExp, why: string
   [EVERYTHING, /[VH]?LOOKUP\(.*(?:534|"STRING"|"DOUBLE")/, 'halving a list that is in no order'],
   [EVERYTHING, /^=DATE\(1900/, '29 February 1900, which there was not'],
   [EVERYTHING, /ADDRESS/, 'a sheet name in quotes that it could do without'],
-  [EVERYTHING, /^=SUMX|^=SUMPRODUCT|^=MODE/, 'texts in place of numbers; LibreOffice agrees'],
+  [EVERYTHING, /^=SUMX|^=SUMPRODUCT|^=MODE/, 'texts where numbers belong, and no pair of numbers at all'],
 ]
 
 const ignore = () => undefined

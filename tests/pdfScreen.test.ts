@@ -1,0 +1,96 @@
+// The PDF editor in the real program: what is unsaved is asked for, and neither a crash nor a power cut takes it.
+import { execFileSync } from 'node:child_process'
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { PDFDocument, StandardFonts } from '@cantoo/pdf-lib'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Program, startProgram, until } from './program'
+
+let program: Program
+let path: string
+
+beforeAll(async () => {
+  program = await startProgram({ args: ['--app=pdf'] })
+  path = join(program.folder, 'report.pdf')
+  const doc = await PDFDocument.create()
+  const font = await doc.embedFont(StandardFonts.Helvetica)
+  for (const word of ['First', 'Second', 'Third'])
+    doc.addPage([500, 400]).drawText(`${word} page`, { x: 50, y: 300, size: 24, font })
+  writeFileSync(path, await doc.save())
+})
+afterAll(() => program?.stop())
+
+async function openReport(page: Page) {
+  program.answer({ kind: 'open', answer: path })
+  await page.locator('.pdf-tile').first().click()
+  await page.getByLabel('تعديل: First page').waitFor()
+}
+
+async function change(page: Page, from: string, to: string) {
+  await page.getByLabel(`تعديل: ${from}`).click()
+  await page.getByLabel('نص الصفحة').fill(to)
+  await page.keyboard.press('Enter')
+  await page.getByLabel(`تعديل: ${to}`).waitFor()
+}
+
+const words = (file: string) => execFileSync('pdftotext', [file, '-'], { encoding: 'utf8' }).match(/\w+ \w+/g)
+
+test('pages and words change, the saved file has them, and undo goes all the way back', async () => {
+  const page = await program.window('pdf')
+  await openReport(page)
+  await change(page, 'First page', 'Changed page')
+  await page.getByRole('button', { name: 'نقل للأسفل' }).click()
+  await page.locator('[data-page="2"]').getByLabel('تعديل: Changed page').waitFor()
+  const saved = join(program.folder, 'saved.pdf')
+  program.answer({ kind: 'save', answer: saved })
+  await page.keyboard.press('Control+s')
+  await page.getByText('تم حفظ').waitFor()
+  expect(words(saved)).toEqual(['Second page', 'Changed page', 'Third page'])
+  expect(await page.getByText('غير محفوظ').count()).toBe(0)
+  await page.keyboard.press('Control+z')
+  await page.keyboard.press('Control+z')
+  await page.locator('[data-page="1"]').getByLabel('تعديل: First page').waitFor()
+  expect(await page.getByText('غير محفوظ').count()).toBe(1)
+})
+
+test('a power cut takes neither the file nor its unsaved edits', async () => {
+  const page = await program.window('pdf')
+  await change(page, 'First page', 'Rescued page')
+  await until(() =>
+    page.evaluate(() => Object.keys(localStorage).some(key => key.startsWith('pagora.work.'))),
+  )
+  await page.waitForTimeout(1500) // the browser writes to the disk in its own time
+  await program.kill()
+  await program.run(['--app=pdf'])
+  const again = await program.window('pdf')
+  await again.getByLabel('تعديل: Rescued page').waitFor()
+  expect(await again.getByText('غير محفوظ').count()).toBe(1)
+})
+
+test('killed while it saves, the file is wholly old or wholly new', async () => {
+  const page = await program.window('pdf')
+  const before = readFileSync(path)
+  program.answer({ kind: 'save', answer: path })
+  program.answer({ kind: 'message', answer: 0 })
+  await page.keyboard.press('Control+s')
+  await page.getByText('جارٍ الحفظ…').first().waitFor()
+  await program.kill()
+  const after = readFileSync(path)
+  if (!after.equals(before)) expect(words(path)).toEqual(['Rescued page', 'Second page', 'Third page'])
+  execFileSync('qpdf', ['--check', path])
+  await program.run(['--app=pdf'])
+})
+
+test('a window with unsaved edits asks before it closes, and stays when told to', async () => {
+  const page = await program.window('pdf')
+  await page.getByLabel('تعديل: Rescued page').waitFor()
+  const asked = () => program.log().filter(entry => entry.title === 'تعديلات غير محفوظة').length
+  program.answer({ kind: 'message', answer: 1 })
+  await page.evaluate(() => window.close())
+  await until(() => asked() === 1)
+  expect(page.isClosed()).toBe(false)
+  program.answer({ kind: 'message', answer: 0 })
+  await page.evaluate(() => window.close())
+  await until(() => page.isClosed())
+})
