@@ -19,10 +19,14 @@ const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;
 /** Far more than any program writes. What is read level by level would run out of stack at some ten thousand. */
 const DEEPEST = 1000
 
-/** The root element. Throws on text that is not well-formed; undeclared prefixes are let through. */
-export function parseXml(text: string): XmlElement {
+/**
+ * The root element. Throws on text that is not well-formed, and on more elements than `most`, each of which takes some
+ * 200 bytes; undeclared prefixes are let through.
+ */
+export function parseXml(text: string, most = Number.POSITIVE_INFINITY): XmlElement {
   const top: XmlElement = { name: '', local: '', attributes: {}, children: [] }
   const open = [top]
+  let count = 0
   const parser = new SaxesParser({ xmlns: false })
   const addText = (piece: string) => {
     const { children } = open.at(-1)!
@@ -32,6 +36,7 @@ export function parseXml(text: string): XmlElement {
   }
   parser.on('opentag', ({ name, attributes }) => {
     if (open.length > DEEPEST) throw new Error('elements nested too deeply')
+    if (++count > most) throw new Error('too many elements')
     const element = {
       name,
       local: name.slice(name.indexOf(':') + 1),

@@ -1,7 +1,8 @@
 // How typed text comes into the editor.
 import type { Extensions } from '@tiptap/core'
 import { TextInput } from './editContext'
+import { QuietRoot } from './quietRoot'
 
 export { isComposing, setInputViaContext, TextInput } from './editContext'
 
-export const inputExtensions: Extensions = [TextInput]
+export const inputExtensions: Extensions = [TextInput, QuietRoot]

@@ -3,7 +3,14 @@ import { expect, test, vi } from 'vitest'
 import type { NodeJson } from '../schema'
 import { openEditor } from '../testing/clients'
 import { press, select, type } from '../testing/edits'
-import { cleanProtection, isProtected, NO_PROTECTION, type ProtectionSettings, resolveAll } from '.'
+import {
+  cleanProtection,
+  isProtected,
+  NO_PROTECTION,
+  type ProtectionSettings,
+  passwordFits,
+  resolveAll,
+} from '.'
 
 test('a record from outside is cleaned', () => {
   expect(cleanProtection(null)).toEqual(NO_PROTECTION)
@@ -14,6 +21,12 @@ test('a record from outside is cleaned', () => {
     salt: 'c2FsdA==',
   })
   expect([NO_PROTECTION, { ...NO_PROTECTION, formatting: true }].map(isProtected)).toEqual([false, true])
+})
+
+test('a password fits by the digest of today or that of earlier versions, and never a foreign one', () => {
+  const typed = { hash: 'new', plain: 'old' }
+  const fits = (hash: string, legacy?: true) => passwordFits({ ...NO_PROTECTION, hash, legacy }, typed)
+  expect([fits('new'), fits('old'), fits('other'), fits('new', true)]).toEqual([true, true, false, false])
 })
 
 const text = (value: string, ...marks: string[]): NodeJson => ({

@@ -5,6 +5,7 @@ import { afterEach, expect, test } from 'vitest'
 import type { DocumentJson, NodeJson } from '../schema'
 import { openEditor } from '../testing/clients'
 import { press, select, type } from '../testing/edits'
+import { sortSelection } from '../text'
 import {
   acceptedDoc,
   collectRevisions,
@@ -109,6 +110,14 @@ test.each<[string, NodeJson[], [number, number?], (string | ((editor: Editor) =>
 function resizeAt(editor: Editor, pos: number) {
   editor.chain().setNodeSelection(pos).updateAttributes('image', { width: 9 }).run()
 }
+
+test('sorting paragraphs does not bring their deleted text back', () => {
+  const editor = openTracked(p('two'), p('one', text('gone', del())))
+  select(editor, 1, 6)
+  expect(sortSelection(editor, 'asc')).toBe(true)
+  resolveAll(editor, true)
+  expect(shown(editor)).toBe('one | two')
+})
 
 test('with tracking off, pasted content leaves its revisions and its deleted text behind', () => {
   const editor = openTracked(p('ab'))

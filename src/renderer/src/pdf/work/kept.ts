@@ -16,7 +16,8 @@ interface WorkRecord extends Omit<LostWork, 'data'> {
 }
 
 const DATABASE = 'pagora'
-const MARK = 'pagora.work.' // in local storage while there is unsaved work: it goes at once when someone gives it up
+/** In local storage for work that was saved or given up: a page that goes has no time to clear its database. */
+const DONE = 'pagora.done.'
 
 let database: Promise<IDBDatabase> | undefined
 
@@ -40,19 +41,20 @@ function openDatabase(): Promise<IDBDatabase> {
 }
 
 async function store(name: 'work' | 'bytes', mode: IDBTransactionMode = 'readwrite') {
-  return (await openDatabase()).transaction(name, mode).objectStore(name)
+  // On the disk before it counts as done: a power cut asks no questions.
+  return (await openDatabase()).transaction(name, mode, { durability: 'strict' }).objectStore(name)
 }
 
 /** All versions of one file's bytes. */
 const versionsOf = (id: string) => IDBKeyRange.bound(`${id}/`, `${id}/\uffff`)
 
 /** Held while a window works on the file. */
-const lockName = (id: string) => `${MARK}${id}`
+const lockName = (id: string) => `pagora.work.${id}`
 
-function mark(id: string, isOn: boolean): void {
+function markDone(id: string, isDone: boolean): void {
   try {
-    if (isOn) localStorage.setItem(`${MARK}${id}`, '1')
-    else localStorage.removeItem(`${MARK}${id}`)
+    if (isDone) localStorage.setItem(`${DONE}${id}`, '1')
+    else localStorage.removeItem(`${DONE}${id}`)
   } catch (error) {
     console.warn('[storage]', error)
   }
@@ -61,6 +63,7 @@ function mark(id: string, isOn: boolean): void {
 async function remove(id: string): Promise<void> {
   await settled((await store('work')).delete(id))
   await settled((await store('bytes')).delete(versionsOf(id)))
+  markDone(id, false)
 }
 
 /** What one window keeps of one file. */
@@ -69,7 +72,7 @@ export class KeptWork {
   private release: () => void = () => undefined
   private writing: Promise<void> = Promise.resolve()
   private isOver = false
-  private lastWish = 0 // a write that finishes after a later wish marks nothing
+  private lastWish = 0 // a write that finishes after a later wish counts for nothing
 
   constructor(readonly id: string = crypto.randomUUID()) {
     void navigator.locks?.request(
@@ -108,8 +111,10 @@ export class KeptWork {
       if (!bytes || this.isOver) return
       this.stored.set(data, bytes)
       const record: WorkRecord = { id: this.id, name, edits, covered, bytes, time: Date.now() }
+      if (wish !== this.lastWish) return
+      markDone(this.id, false)
       await settled((await store('work')).put(record))
-      if (!this.isOver && wish === this.lastWish) mark(this.id, true)
+      if (wish !== this.lastWish) markDone(this.id, true)
     }
     this.writing = this.writing
       .then(write)
@@ -120,10 +125,10 @@ export class KeptWork {
   /** Nothing is unsaved any more, or someone gave it up. */
   forget(): void {
     this.lastWish++
-    mark(this.id, false)
+    markDone(this.id, true)
   }
 
-  /** The window leaves the file. Work that is still marked can be taken up again. */
+  /** The window leaves the file. Work that is not done can be taken up again. */
   end(isDone: boolean): void {
     this.isOver = true
     this.release()
@@ -142,7 +147,7 @@ export async function findLostWork(): Promise<LostWork | null> {
   const free = records.filter(record => !isHeld(record.id)).sort((a, b) => b.time - a.time)
   let found: LostWork | null = null
   for (const { id, name, edits, covered, bytes } of free) {
-    if (!localStorage.getItem(`${MARK}${id}`)) {
+    if (localStorage.getItem(`${DONE}${id}`)) {
       await remove(id)
       continue
     }

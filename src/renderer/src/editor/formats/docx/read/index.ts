@@ -48,6 +48,7 @@ export class DocxError extends Error {
 
 /** Some five thousand pages. What is longer would fill the memory before it was a document. */
 const MOST_XML = 120 * 2 ** 20 // bytes of one part
+const MOST_ELEMENTS = 4_000_000
 
 /** Where the parts stand when the relationships do not say it. */
 const USUAL: Record<string, string> = {
@@ -102,7 +103,7 @@ function openFile(data: Uint8Array): WordFile {
   if (xml === undefined) throw new DocxError('not_docx')
   let document: XmlElement
   try {
-    document = parseXml(xml)
+    document = parseXml(xml, MOST_ELEMENTS)
   } catch (error) {
     console.warn('[docx]', error)
     throw new DocxError('damaged')
@@ -132,7 +133,7 @@ function parsed(archive: Archive, name: string): Element {
   const xml = textOf(archive, name)
   if (!xml) return undefined
   try {
-    return parseXml(xml)
+    return parseXml(xml, MOST_ELEMENTS)
   } catch (error) {
     console.warn('[docx]', name, error)
     return undefined
