@@ -17,6 +17,22 @@ const typeFirst: Plugin = {
   },
 }
 
+const SHEET = / *<link rel="stylesheet"[^>]*>\n/g
+
+/** The entry's style sheet, which every other one builds on, goes ahead of those of the parts that it shares. */
+const baseFirst: Plugin = {
+  name: 'base-first',
+  transformIndexHtml: {
+    order: 'post',
+    handler(html) {
+      const sheets = html.match(SHEET) ?? []
+      const base = sheets.filter(sheet => sheet.includes('/assets/index-'))
+      const others = sheets.filter(sheet => !base.includes(sheet))
+      return html.replace(SHEET, '').replace('  </head>', () => `${[...base, ...others].join('')}  </head>`)
+    },
+  },
+}
+
 const PDF_DATA = ['cmaps', 'standard_fonts', 'wasm', 'iccs']
 const pdfPackage = resolve(import.meta.dirname, 'node_modules/pdfjs-dist')
 
@@ -45,12 +61,13 @@ const pdfData: Plugin = {
 // The page of every window. The host is built by scripts/build.mjs.
 export default defineConfig({
   root: resolve(import.meta.dirname, 'src/renderer'),
-  plugins: [react(), typeFirst, pdfData],
+  plugins: [react(), typeFirst, baseFirst, pdfData],
   build: {
     outDir: resolve(import.meta.dirname, 'build/page'),
     emptyOutDir: true,
     target: 'chrome120',
     chunkSizeWarningLimit: 4000,
   },
-  worker: { format: 'es' },
+  // A worker's own file holds some packages that a window loads only when it needs them.
+  worker: { format: 'es', rolldownOptions: { checks: { ineffectiveDynamicImport: false } } },
 })

@@ -67,7 +67,7 @@ describe('on paper as on screen', () => {
   })
 
   test('footnotes stand on the page of their reference', async () => {
-    const content = Array.from({ length: 260 }, (_, i) => ({
+    const content = Array.from({ length: 272 }, (_, i) => ({
       type: 'paragraph',
       content: [
         ...text(`ref${i}x ${words(60)}`),
@@ -158,6 +158,25 @@ describe('a block higher than a page is cut', () => {
   })
 })
 
+test('with facing margins, the rows of a table stand with their lines in the margins of their own page', async () => {
+  await openContent([table(70, 2, (r, c) => `${r}.${c}`)], {
+    mirrorMargins: true,
+    marginLeft: 150,
+    marginRight: 40,
+  })
+  const [first, last] = await book.source.page.evaluate(() => {
+    const rows = [
+      ...document.querySelectorAll('.doc-content .tableWrapper > table > tbody > tr:not(.pw-turn)'),
+    ]
+    return [rows[0], rows.at(-1)!].map(row => {
+      const text = document.createRange()
+      text.selectNodeContents(row.querySelector('p')!)
+      return [row.firstElementChild!, text].map(part => Math.round(part.getBoundingClientRect().left))
+    })
+  })
+  expect(first.map((left, i) => left - last[i])).toEqual([110, 110])
+})
+
 test('a picture higher than its page is shown on one page', async () => {
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="2000"></svg>'
   const attrs = { src: `data:image/svg+xml,${encodeURIComponent(svg)}`, width: 300, height: 2000 }
@@ -226,6 +245,7 @@ describe('writing where a page ends inside a paragraph', () => {
     expect(await firstCut()).toMatchObject({ pos, before })
 
     // With less text above, the words below the gap come up.
+    await book.source.page.waitForTimeout(600) // a step of its own in the history
     await book.call('select', pos - 60, pos - 30)
     await keyboard.press('Delete')
     await book.call('settled')

@@ -72,7 +72,6 @@ test('killed while it saves, the file is wholly old or wholly new', async () => 
   const page = await program.window('pdf')
   const before = readFileSync(path)
   program.answer({ kind: 'save', answer: path })
-  program.answer({ kind: 'message', answer: 0 })
   await page.keyboard.press('Control+s')
   await page.getByText('جارٍ الحفظ…').first().waitFor()
   await program.kill()

@@ -164,8 +164,10 @@ export class Program {
   /** Connects to the browser anew, after it had to start again. */
   async connect(): Promise<void> {
     this.browser = await chromium.connectOverCDP(readFileSync(join(this.seam, 'devtools.txt'), 'utf8'))
+    const [context] = this.browser.contexts()
+    context!.setDefaultTimeout(STARTED_MS)
     // Without a listener Playwright answers the questions that are the host's.
-    this.browser.contexts()[0]!.on('dialog', () => undefined)
+    context!.on('dialog', () => undefined)
   }
 
   /** A second start with a command line of its own; answers its exit code. */

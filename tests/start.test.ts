@@ -52,6 +52,7 @@ test('a document made from the blank merges between two windows and stands in th
 
   await page.locator('#doc-title-input').fill('خطة المشروع')
   await button('الرجوع إلى المستندات').click()
+  await button('حفظ').last().click()
   await page.getByRole('listitem').filter({ hasText: 'خطة المشروع' }).waitFor()
 })
 
@@ -222,6 +223,7 @@ test('a full storage stops neither the start screen nor a new document', async (
   await button('مستند فارغ').click()
   await page.locator('.ProseMirror').fill('بلا مكان')
   await button('الرجوع إلى المستندات').click()
+  await button('حفظ').last().click()
   await page.getByRole('listitem').filter({ hasText: 'مستند بدون عنوان' }).waitFor()
   await page.evaluate(() => localStorage.clear())
 })

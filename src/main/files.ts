@@ -21,6 +21,11 @@ const NO_NEW_FILE = new Set(['EACCES', 'EPERM', 'EROFS', 'EXDEV'])
 
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code ?? ''
 
+// Node's own `writeFile` goes in 400 small steps for a large file, and waits for its turn at each.
+async function writeAll(file: FileHandle, data: Uint8Array) {
+  for (let at = 0; at < data.length; ) at += (await file.write(data, at)).bytesWritten
+}
+
 /** Writes beside the target, flushes, then renames: a crash leaves the old file or the new one. */
 export async function writeWhole(path: string, data: Uint8Array | string): Promise<void> {
   const target = await realpath(path).catch(() => path) // a link stays a link
@@ -33,7 +38,7 @@ export async function writeWhole(path: string, data: Uint8Array | string): Promi
       constants.O_CREAT | constants.O_EXCL | constants.O_WRONLY,
       before?.mode ?? 0o666,
     )
-    await file.writeFile(data)
+    await writeAll(file, typeof data === 'string' ? Buffer.from(data) : data)
     await file.sync()
     await file.close()
     await rename(beside, target)

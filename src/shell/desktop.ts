@@ -362,13 +362,13 @@ export class Desktop {
     }
   }
 
-  /**
-   * The commands are carried out in this order, so none waits for the answer to another. `Runtime.enable` is not among
-   * them: with it, every error that a page makes takes some 30 ms.
-   */
+  /** The commands are carried out in this order, so none waits for the answer to another. */
   private prepare(page: Commands): Promise<unknown> {
     return Promise.all([
       page.send('Page.enable'),
+      page.send('Runtime.enable'), // or the binding is lost with the first reload
+      // Nobody reads the stacks, and the first ones cost a starting page 100 ms.
+      page.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
       page.send('Runtime.addBinding', { name: 'quorvelShell' }),
       page.send('Page.addScriptToEvaluateOnNewDocument', { source: this.options.guard }),
       page.send('Runtime.runIfWaitingForDebugger'),

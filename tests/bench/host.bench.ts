@@ -7,6 +7,9 @@ import { type Program, startProgram } from '../program'
 
 const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 
+/** Whoever looks at a page while it starts slows it down: it is asked afterwards. */
+const UNSEEN_MS = 3000
+
 /** When the page first showed something, on the computer's clock. */
 const painted = (page: Page) =>
   page.evaluate(async () => {
@@ -81,13 +84,14 @@ export async function run() {
     await program.kill()
     const start = Date.now()
     await program.run()
+    await pause(UNSEEN_MS)
     const page = await program.window()
     const first = (await painted(page)) - start
-    await pause(3000)
     const memory = memoryOf(program.process.pid!)
 
     const asked = Date.now()
     await page.evaluate(() => globalThis.quorvel!.windows.open())
+    await pause(UNSEEN_MS)
     const further = (await painted(await program.window('word', 1))) - asked
     const { up, down, slowest } = await carry(program, page)
     return [

@@ -91,10 +91,7 @@ export async function run(): Promise<Measured[]> {
       name: 'an XLSX file of 200,000 cells with 20,000 formulas: opened and calculated',
       value: median(times),
       unit: 's',
-      wanted:
-        reference === null
-          ? 'under 2.3 s'
-          : `under ${(reference / 1.5).toFixed(1)} s: LibreOffice needs ${reference.toFixed(1)} s`,
+      wanted: `under 2.3 s${reference === null ? '' : `; LibreOffice ${reference.toFixed(1)} s`}`,
     },
     {
       name: 'a CSV file of 300,000 rows: read',

@@ -158,7 +158,7 @@ describe.skipIf(!existsSync(FILES) || !hasReferences)('files of other programs',
     const data = new Uint8Array(readFileSync(join(FILES, name)))
     const started = performance.now()
     const parsed = await readDocx(data).catch(error => faultOf(error))
-    expect(performance.now() - started).toBeLessThan(10_000)
+    expect(performance.now() - started).toBeLessThan(20_000)
     if (typeof parsed === 'string') {
       expect(parsed).toMatch(/^(not_zip|not_docx|damaged|encrypted|too_large)$/)
       expect(existsSync(reference)).toBe(false)

@@ -6,7 +6,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
-import { WORKERS, type WorkerName } from '../../server/src/workers'
+import type { WorkerName } from '../../server/src/workers'
 import type { AuthResult } from '../../src/common/session'
 import { built, until } from '../program'
 

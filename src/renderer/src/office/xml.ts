@@ -40,7 +40,7 @@ export function parseXml(text: string, most = Number.POSITIVE_INFINITY): XmlElem
     const element = {
       name,
       local: name.slice(name.indexOf(':') + 1),
-      attributes: { ...attributes },
+      attributes: ownAttributes(attributes),
       children: [],
     }
     open.at(-1)!.children.push(element)
@@ -51,6 +51,14 @@ export function parseXml(text: string, most = Number.POSITIVE_INFINITY): XmlElem
   parser.on('cdata', addText)
   parser.write(text.replace(/^\ufeff/, '')).close()
   return top.children.find(child => typeof child !== 'string')!
+}
+
+const NO_ATTRIBUTES: Record<string, string> = Object.freeze({})
+
+/** Most elements have none, and share one record: a long document has a million of them. */
+function ownAttributes(attributes: Record<string, string>): Record<string, string> {
+  for (const _name in attributes) return { ...attributes }
+  return NO_ATTRIBUTES
 }
 
 /** For text and for attribute values between double quotes. */

@@ -21,5 +21,7 @@ export function attributeNamed(element: XmlElement, local: string): string {
 }
 
 export function textIn(element: XmlElement): string {
+  const [first] = element.children
+  if (element.children.length === 1 && typeof first === 'string') return first
   return element.children.map(child => (typeof child === 'string' ? child : textIn(child))).join('')
 }

@@ -41,6 +41,8 @@ export type ZoomFit = 'pageWidth' | 'textWidth' | 'onePage'
 export interface FindRequest {
   replace: boolean
   query?: string
+  /** Rises with every request: the same one twice leads back into an open bar. */
+  count: number
 }
 
 export interface ContextMenuRequest {

@@ -1,9 +1,8 @@
 // The find bar: a query with its options, the way from hit to hit, and replacing.
 
 import type { Editor } from '@tiptap/core'
-import { type KeyboardEvent, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { tr } from '../../i18n'
-import { chordsOf } from '../../lib/chords'
 import { Icon } from '../../ui'
 import { type FindRequest, useFollow } from '../actions'
 import type { SearchOptions } from './model/find'
@@ -34,7 +33,7 @@ function startQuery(editor: Editor, asked: string | undefined): string {
   return text.length < MOST_SELECTED ? text : ''
 }
 
-export function FindBar({ editor, replace, query: asked, toast, onClose }: FindBarProps) {
+export function FindBar({ editor, replace, query: asked, count, toast, onClose }: FindBarProps) {
   const [query, setQuery] = useState(() => startQuery(editor, asked))
   const [replacement, setReplacement] = useState('')
   const [options, setOptions] = useState<SearchOptions>({})
@@ -47,14 +46,13 @@ export function FindBar({ editor, replace, query: asked, toast, onClose }: FindB
   useEffect(() => () => endSearch(editor), [editor])
 
   // Asked for once more while it is open: with another query, or now to replace.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `count` tells the same request apart from the one before
   useLayoutEffect(() => {
     if (replace) setReplaces(true)
     if (asked) setQuery(asked)
     box.current?.focus()
     box.current?.select()
-  }, [replace, asked])
-
-  useAskedAgain(box)
+  }, [replace, asked, count])
 
   const set = (change: Partial<SearchOptions>) => setOptions(before => ({ ...before, ...change }))
   const onKeyDown = (event: KeyboardEvent) => {
@@ -171,19 +169,6 @@ export function FindBar({ editor, replace, query: asked, toast, onClose }: FindB
       )}
     </search>
   )
-}
-
-/** The keys that open the bar lead back into it while it is open. */
-function useAskedAgain(box: RefObject<HTMLInputElement | null>): void {
-  useEffect(() => {
-    const onKeyDown = (event: globalThis.KeyboardEvent) => {
-      if (!chordsOf(event).some(chord => chord === 'Ctrl+F' || chord === 'Ctrl+H')) return
-      box.current?.focus()
-      box.current?.select()
-    }
-    window.addEventListener('keydown', onKeyDown, true)
-    return () => window.removeEventListener('keydown', onKeyDown, true)
-  }, [box])
 }
 
 const WILDCARD_HELP = '؟ حرف واحد، * أي نص، [أب] أحد هذه الأحرف، < بداية كلمة، > نهاية كلمة'

@@ -2,11 +2,17 @@
 
 import type { Editor } from '@tiptap/core'
 import { yUndoPluginKey } from '@tiptap/y-tiptap'
+import type { UndoManager } from 'yjs'
+
+const historyOf = (editor: Editor): UndoManager | undefined =>
+  editor.isDestroyed ? undefined : yUndoPluginKey.getState(editor.state)?.undoManager
+
+// Read after every key: the framework's own question makes all of its commands each time.
+export const canUndo = (editor: Editor): boolean => !!historyOf(editor)?.undoStack.length
+export const canRedo = (editor: Editor): boolean => !!historyOf(editor)?.redoStack.length
 
 /** What comes from now on is another step. */
-export function splitHistory(editor: Editor): void {
-  if (!editor.isDestroyed) yUndoPluginKey.getState(editor.state)?.undoManager.stopCapturing()
-}
+export const splitHistory = (editor: Editor): void => historyOf(editor)?.stopCapturing()
 
 export function asOneStep<T>(editor: Editor, change: () => T): T {
   splitHistory(editor)

@@ -45,8 +45,27 @@ export async function readBy<Name extends ReaderName>(name: Name, data: Uint8Arr
   }
 }
 
+/** The last worker waits a while for another file: it reads the second one twice as fast. */
+let waiting: { worker: Worker; timer: ReturnType<typeof setTimeout> } | null = null
+const WAITING_MS = 30_000
+
+function takeWorker(): Worker {
+  if (!waiting) return new Worker(new URL('./readingWorker.ts', import.meta.url), { type: 'module' })
+  const { worker, timer } = waiting
+  clearTimeout(timer)
+  waiting = null
+  return worker
+}
+
+/** Two files at once have two workers; one of them is enough for later. */
+function keepWorker(worker: Worker): void {
+  if (waiting) takeWorker().terminate()
+  waiting = { worker, timer: setTimeout(() => takeWorker().terminate(), WAITING_MS) }
+}
+
 async function inWorker<Name extends ReaderName>(name: Name, data: Uint8Array): Promise<Read<Name>> {
-  const worker = new Worker(new URL('./readingWorker.ts', import.meta.url), { type: 'module' })
+  const worker = takeWorker()
+  let isSound = false
   let timer: ReturnType<typeof setTimeout> | undefined
   const own = await copyOf(data) // the caller keeps its bytes
   try {
@@ -58,6 +77,7 @@ async function inWorker<Name extends ReaderName>(name: Name, data: Uint8Array): 
       worker.postMessage({ name, data: own } satisfies ReadMessage, [own.buffer])
     })
     if ('fault' in answer) throw new FileFault(answer.fault)
+    isSound = true
     const { read, file, pictures } = answer
     if (!pictures.length || !('content' in read)) return read as Read<Name>
     const addresses = await addressesOf(pictures, file)
@@ -67,7 +87,8 @@ async function inWorker<Name extends ReaderName>(name: Name, data: Uint8Array): 
     } as Read<Name>
   } finally {
     clearTimeout(timer)
-    worker.terminate()
+    if (isSound) keepWorker(worker)
+    else worker.terminate()
   }
 }
 

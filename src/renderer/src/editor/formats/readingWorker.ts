@@ -7,22 +7,21 @@ import { faultOf, READERS } from './reading'
  * Pictures go as their bytes, without a copy where they are a part of the file's own: the file goes back with them.
  * Their addresses are made in the page, one by one.
  */
-const pictures: SentPicture[] = []
-
-const asBytes = ({ type, bytes }: { type: string; bytes: Uint8Array }): string => {
-  const isInFile = bytes.buffer === file.buffer
-  const place = isInFile ? { start: bytes.byteOffset, end: bytes.byteOffset + bytes.length } : { bytes }
-  return String(pictures.push({ type, ...place }) - 1)
-}
-
-let file: Uint8Array
+const keeping =
+  (pictures: SentPicture[], file: ArrayBuffer) =>
+  ({ type, bytes }: { type: string; bytes: Uint8Array }): string => {
+    const isInFile = bytes.buffer === file
+    const place = isInFile ? { start: bytes.byteOffset, end: bytes.byteOffset + bytes.length } : { bytes }
+    return String(pictures.push({ type, ...place }) - 1)
+  }
 
 self.onmessage = async ({ data: { name, data } }: MessageEvent<ReadMessage>) => {
-  file = data
+  const pictures: SentPicture[] = []
   const answer = (message: ReadAnswer, transfer: Transferable[] = []) =>
     self.postMessage(message, { transfer })
   try {
-    const read = name === 'docx' ? await readDocx(data, asBytes) : await READERS[name](data)
+    const read =
+      name === 'docx' ? await readDocx(data, keeping(pictures, data.buffer)) : await READERS[name](data)
     const own = pictures.flatMap(picture => ('bytes' in picture ? [picture.bytes.buffer] : []))
     answer({ read, file: data.buffer, pictures }, [...new Set([data.buffer, ...own])])
   } catch (error) {

@@ -114,6 +114,7 @@ function waiting(doc: PmNode): Decoration[] {
 /** What the pages of one editor are worked out from, and when. */
 class Paginator {
   private timer: ReturnType<typeof setTimeout> | undefined
+  private isDue = false
   private frame = 0
   private firstPages: 'drawn' | 'seen' | undefined
   private settles = 0
@@ -163,8 +164,21 @@ class Paginator {
     const { doc } = this.view.state
     if (doc === before) return
     this.startAnew()
-    // A new block moves all that follow: they had better move once, with the pages.
-    this.ask(doc.childCount === before.childCount ? DELAY : 0)
+    const hasMoved = doc.childCount !== before.childCount
+    if (hasMoved && !this.shown().isOpening) this.askNow()
+    else this.ask(hasMoved ? 0 : DELAY)
+  }
+
+  /** A new block moves all that follow. Drawing that takes long, so it is done once: together with the new pages. */
+  private askNow(): void {
+    if (this.isDue) return
+    this.isDue = true
+    queueMicrotask(() => {
+      this.isDue = false
+      clearTimeout(this.timer)
+      this.timer = undefined
+      this.run()
+    })
   }
 
   private startAnew(): void {

@@ -20,14 +20,20 @@ export function isFromSync(tr: Transaction): boolean {
 
 /** The mapping to take in place of `tr.mapping` for everything that holds positions. */
 export function mappingOf(tr: Transaction): Mapping {
-  if (!tr.docChanged || (!isFromSync(tr) && tr.mapping.maps.length < MANY_STEPS)) return tr.mapping
   let mapping = computed.get(tr)
+  if (!mapping && (!tr.docChanged || (!isFromSync(tr) && tr.mapping.maps.length < MANY_STEPS)))
+    return tr.mapping
   if (!mapping) {
     const joined = isFromSync(tr) ? null : joinBackwards(tr.mapping.maps)
     mapping = new Mapping([joined ?? differenceOf(tr.before, tr.doc)])
     computed.set(tr, mapping)
   }
   return mapping
+}
+
+/** For an edit whose steps replace whole stretches: what really changed in them, one after the other. */
+export function setMapping(tr: Transaction, maps: readonly StepMap[]): void {
+  computed.set(tr, new Mapping([joinBackwards(maps) ?? differenceOf(tr.before, tr.doc)]))
 }
 
 /** From here on one map takes the place of many: each of thousands of positions would go through every step. */

@@ -2,7 +2,7 @@
 import '../../lib/redone'
 
 export { changedBlocks, makeDecorations, remakeDecorations, type TextBlock, textBlocks } from './blocks'
-export { changedRange, differenceOf, isFromSync, mappingOf, moveDecorations } from './difference'
+export { changedRange, differenceOf, isFromSync, mappingOf, moveDecorations, setMapping } from './difference'
 export { findPosition, keepPosition, type LastingPosition } from './lasting'
 export { blocksInSight, onScrolled } from './sight'
 export { sparseSet } from './sparse'

@@ -1,19 +1,18 @@
 // Taking things out for good: what accepting, rejecting and deleting one's own insertions have in common.
 import { Fragment, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model'
-import type { Transaction } from '@tiptap/pm/state'
 import { TableMap } from '@tiptap/pm/tables'
-import { ReplaceStep } from '@tiptap/pm/transform'
+import { ReplaceStep, type Transform } from '@tiptap/pm/transform'
 import { readBlockRevision } from '../schema'
 
 /** Removes a whole block, and with it the lists and quotations that held nothing else. */
-export function removeBlock(tr: Transaction, pos: number): void {
+export function removeBlock(tr: Transform, pos: number): void {
   if (removeWithWrappers(tr, pos)) return
   const { nodeSize } = tr.doc.nodeAt(pos)!
   // The last thing in a cell, a box or the document leaves an empty line.
   tr.replaceWith(pos, pos + nodeSize, tr.doc.type.schema.nodes.paragraph.create())
 }
 
-function removeWithWrappers(tr: Transaction, pos: number): boolean {
+function removeWithWrappers(tr: Transform, pos: number): boolean {
   let $pos = tr.doc.resolve(pos)
   while ($pos.depth > 0 && $pos.parent.childCount === 1 && !$pos.parent.type.spec.isolating) {
     $pos = tr.doc.resolve($pos.before())
@@ -46,7 +45,7 @@ function nextTextBlock(doc: PmNode, end: number): number | null {
  * from then on. A block with no text left goes whole, and one that is all new leaves its look to the text after it.
  * Gives false where nothing follows that it could join.
  */
-export function removeParagraphMark(tr: Transaction, pos: number): boolean {
+export function removeParagraphMark(tr: Transform, pos: number): boolean {
   const block = tr.doc.nodeAt(pos)!
   const end = pos + block.nodeSize
   const next = nextTextBlock(tr.doc, end)
@@ -75,7 +74,7 @@ const isNew = (block: PmNode) =>
 
 /** Removes rows and columns by their indexes; cells that reach beyond them shrink. All of them take the table along. */
 export function removeFromTable(
-  tr: Transaction,
+  tr: Transform,
   pos: number,
   rows: readonly number[],
   columns: readonly number[],

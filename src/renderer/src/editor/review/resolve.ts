@@ -1,8 +1,10 @@
 // Accepting and rejecting revisions, in an open document and in document JSON.
 import { type Editor, Extension, getSchema } from '@tiptap/core'
-import { Mark, Node as PmNode, type Schema } from '@tiptap/pm/model'
+import { Mark, Node as PmNode, type Schema, Slice } from '@tiptap/pm/model'
 import { EditorState, type Transaction } from '@tiptap/pm/state'
 import { TableMap } from '@tiptap/pm/tables'
+import { Mapping, ReplaceStep, StepMap, Transform } from '@tiptap/pm/transform'
+import { setMapping } from '../positions'
 import {
   type DocumentJson,
   FORMAT_MARKS,
@@ -89,7 +91,7 @@ function goingParts(table: PmNode, pos: number, { blockVerdict, goesWhole }: Ver
 }
 
 /** Adds the steps that accept or reject every piece in scope. */
-export function resolveInto(tr: Transaction, accept: boolean, scope: Scope): Transaction {
+export function resolveInto<Edit extends Transform>(tr: Edit, accept: boolean, scope: Scope): Edit {
   const judge = verdicts(accept, scope)
   const { revisionMarks, inlineGoes, blockVerdict, goesWhole } = judge
   const jobs: (() => void)[] = []
@@ -129,8 +131,49 @@ export function resolveInto(tr: Transaction, accept: boolean, scope: Scope): Tra
   return tr
 }
 
+/** Blocks that are resolved on their own in a long document. */
+const PART = 40
+
+/**
+ * The same for a long document, part by part: each step keeps the document as it was before, and thousands of them would
+ * fill the memory.
+ */
+export function resolveByParts(tr: Transaction, accept: boolean, scope: Scope): Transaction {
+  const { doc, selection } = tr
+  const ends: number[] = []
+  let count = 0
+  doc.forEach((block, pos) => {
+    // A part ends with a paragraph that stays as it is: nothing is joined across.
+    if (++count < PART || !block.isTextblock || block.attrs.trackBlock !== null) return
+    ends.push(pos + block.nodeSize)
+    count = 0
+  })
+  if (ends.length < 2) return resolveInto(tr, accept, scope)
+  ends[ends.length - 1] = doc.content.size
+  const maps: StepMap[] = []
+  for (let i = ends.length - 1; i >= 0; i--) {
+    const start = i ? ends[i - 1] : 0
+    const part = new Transform(doc.copy(doc.content.cut(start, ends[i])))
+    resolveInto(part, accept, (kind, author, from, to) => scope(kind, author, start + from, start + to))
+    if (!part.docChanged) continue
+    tr.step(new ReplaceStep(start, ends[i], new Slice(part.doc.content, 0, 0)))
+    for (const map of part.mapping.maps) maps.push(shifted(map, start))
+  }
+  if (!maps.length) return tr
+  setMapping(tr, maps)
+  return tr.setSelection(selection.map(tr.doc, new Mapping(maps)))
+}
+
+function shifted(map: StepMap, by: number): StepMap {
+  const ranges: number[] = []
+  map.forEach((from, to, newFrom, newTo) => {
+    ranges.push(from + by, to - from, newTo - newFrom)
+  })
+  return new StepMap(ranges)
+}
+
 function resolveInline(
-  tr: Transaction,
+  tr: Transform,
   node: PmNode,
   pos: number,
   marks: readonly Mark[],
@@ -174,7 +217,7 @@ export function resolveAll(
   shown: (piece: { kind: RevisionKind; author: string }) => boolean = () => true,
 ): void {
   const scope: Scope = (kind, author) => shown({ kind, author })
-  editor.view.dispatch(resolveInto(editor.state.tr, accept, scope).setMeta(TRACK_SKIP, true))
+  editor.view.dispatch(resolveByParts(editor.state.tr, accept, scope).setMeta(TRACK_SKIP, true))
 }
 
 /** Copies made for saving also hold what each live value showed. */
@@ -197,7 +240,7 @@ export function resolvedDoc(json: DocumentJson, accept: boolean): DocumentJson {
   if (!REVISED.test(JSON.stringify(json))) return structuredClone(json)
   savedSchema ??= getSchema([...schemaExtensions(), SavedValues])
   const { tr } = EditorState.create({ doc: PmNode.fromJSON(savedSchema, json) })
-  return resolveInto(tr, accept, () => true).doc.toJSON()
+  return resolveByParts(tr, accept, () => true).doc.toJSON()
 }
 
 export const acceptedDoc = (json: DocumentJson): DocumentJson => resolvedDoc(json, true)

@@ -12,6 +12,7 @@ import {
   goToStop,
   resolveAll,
   resolvedDoc,
+  resolveInto,
   resolveRevisions,
   reviewStops,
 } from '.'
@@ -110,6 +111,19 @@ test.each<[string, NodeJson[], [number, number?], (string | ((editor: Editor) =>
 function resizeAt(editor: Editor, pos: number) {
   editor.chain().setNodeSelection(pos).updateAttributes('image', { width: 9 }).run()
 }
+
+test.each([true, false])('a long document is resolved part by part as a short one is whole (%s)', accept => {
+  const blocks = Array.from({ length: 200 }, (_, i) => {
+    const block = p(`a${i} `, text('new', ins()), text('old', del()), ' z')
+    return i % 7 === 3 ? marked(block, i % 2 ? 'ins' : 'del') : i % 31 ? block : list([block])
+  })
+  const editor = openTracked(...blocks)
+  select(editor, editor.state.doc.content.size - 2)
+  const whole = resolveInto(editor.state.tr, accept, () => true)
+  resolveAll(editor, accept)
+  expect(editor.state.doc.toJSON()).toEqual(whole.doc.toJSON())
+  expect(editor.state.selection.from).toBe(whole.selection.from)
+})
 
 test('sorting paragraphs does not bring their deleted text back', () => {
   const editor = openTracked(p('two'), p('one', text('gone', del())))

@@ -52,7 +52,7 @@ export function Ruler({ editor, layout, setLayout, zoom }: RulerProps) {
   const [drag, setDrag] = useState<Drag | null>(null)
   const press = useRef({ x: 0, start: 0 })
   const scale = useRef<HTMLDivElement>(null)
-  useOverPage(editor, scale, zoom)
+  useOverPage(editor, scale)
   const { rtl } = block
 
   const stored: Handles = {
@@ -77,7 +77,7 @@ export function Ruler({ editor, layout, setLayout, zoom }: RulerProps) {
   const handle = (name: HandleName, title: string, className: string, x: number) => (
     <div
       className={`ruler-${className}`}
-      style={{ left: x }}
+      style={{ left: x * zoom }}
       title={tr(title)}
       onPointerDown={event => {
         if (event.button !== 0) return
@@ -100,11 +100,11 @@ export function Ruler({ editor, layout, setLayout, zoom }: RulerProps) {
 
   return (
     <div className="ruler" aria-hidden="true" dir="ltr" onMouseDown={event => event.preventDefault()}>
-      <div className="ruler-scale" ref={scale} style={{ width: w, zoom }}>
-        <div className="ruler-margin" style={{ left: 0, width: left }} />
-        <div className="ruler-margin" style={{ left: right, width: w - right }} />
-        {ticks(edges, rtl).map(({ x, label }) => (
-          <span key={x} className={label ? 'ruler-number' : 'ruler-tick'} style={{ left: x }}>
+      <div className="ruler-scale" ref={scale} style={{ width: w * zoom }}>
+        <div className="ruler-margin" style={{ left: 0, width: left * zoom }} />
+        <div className="ruler-margin" style={{ left: right * zoom, width: (w - right) * zoom }} />
+        {ticks(edges, rtl, zoom).map(({ x, label }) => (
+          <span key={x} className={label ? 'ruler-number' : 'ruler-tick'} style={{ left: x * zoom }}>
             {label}
           </span>
         ))}
@@ -127,22 +127,24 @@ export function Ruler({ editor, layout, setLayout, zoom }: RulerProps) {
 }
 
 /** Keeps the scale over the page, wherever that stands in its workspace. */
-function useOverPage(editor: Editor, scale: RefObject<HTMLElement | null>, zoom: number): void {
+function useOverPage(editor: Editor, scale: RefObject<HTMLElement | null>): void {
   useLayoutEffect(() => {
     const page = editor.view.dom
     const place = () => {
       const element = scale.current
       if (!element?.parentElement) return
       const left = page.getBoundingClientRect().left - element.parentElement.getBoundingClientRect().left
-      element.style.left = `${left / zoom}px`
+      element.style.left = `${left}px`
     }
     place()
     const sizes = new ResizeObserver(place)
-    for (const element of [page, scale.current?.parentElement]) if (element) sizes.observe(element)
+    // The page's room alone grows with the zoom.
+    for (const element of [page, page.closest('.page-room'), scale.current?.parentElement])
+      if (element) sizes.observe(element)
     document.addEventListener('scroll', place, { capture: true, passive: true })
     return () => {
       sizes.disconnect()
       document.removeEventListener('scroll', place, { capture: true })
     }
-  }, [editor, scale, zoom])
+  }, [editor, scale])
 }

@@ -28,15 +28,18 @@ export interface Tick {
   label?: number // whole centimetres from the edge where lines begin
 }
 
-/** Every half centimetre, counted away from where lines begin. */
-export function ticks({ w, left, right }: TextEdges, rtl: boolean): Tick[] {
+const LEAST_GAP = 18 // px on screen between two numbers
+
+/** Every half centimetre, counted away from where lines begin; at a small zoom only as many as can be read. */
+export function ticks({ w, left, right }: TextEdges, rtl: boolean, zoom = 1): Tick[] {
   const origin = rtl ? right : left
+  const every = [1, 2, 5, 10].find(cm => cm * PX_PER_CM * zoom >= LEAST_GAP) ?? 20
   const found: Tick[] = []
   for (const side of [1, -1]) {
     for (let count = side === 1 ? 0 : 1; ; count++) {
-      const x = origin + (side * count * PX_PER_CM) / 2
+      const x = origin + (side * count * every * PX_PER_CM) / 2
       if (x < 0 || x > w) break
-      found.push(count && count % 2 === 0 ? { x, label: count / 2 } : { x })
+      found.push(count && count % 2 === 0 ? { x, label: (count / 2) * every } : { x })
     }
   }
   return found

@@ -50,7 +50,9 @@ export function PageArea({ layout, zoom, paged, workspace, open, setZoom, childr
     return () => observer.disconnect()
   }, [])
 
-  useWheelZoom(workspace, zoom, setZoom)
+  const pointer = useRef<number | null>(null)
+  useWheelZoom(workspace, zoom, setZoom, pointer)
+  useSteadyPlace(workspace, room, zoom, pointer)
 
   return (
     <div className="workspace" ref={workspace} data-view={paged ? 'pages' : 'plain'}>
@@ -74,6 +76,7 @@ function useWheelZoom(
   workspace: RefObject<HTMLDivElement | null>,
   zoom: number,
   setZoom: (zoom: number) => void,
+  pointer: RefObject<number | null>,
 ): void {
   const latest = useRef({ zoom, setZoom })
   latest.current = { zoom, setZoom }
@@ -83,9 +86,52 @@ function useWheelZoom(
       if (!event.ctrlKey && !event.metaKey) return
       event.preventDefault()
       const { zoom, setZoom } = latest.current
+      pointer.current = event.clientY - element.getBoundingClientRect().top
       setZoom(Math.round((zoom - Math.sign(event.deltaY) * 0.1) * 100) / 100)
     }
     element.addEventListener('wheel', onWheel, { passive: false })
     return () => element.removeEventListener('wheel', onWheel)
+  }, [workspace, pointer])
+}
+
+/** How far below the top of its surroundings the caret stands on screen. */
+function caretDepth(around: HTMLElement): number | null {
+  const selection = getSelection()
+  const node = selection?.focusNode
+  if (!selection || !node || !around.contains(node)) return null
+  const element = node instanceof Element ? node : node.parentElement!
+  const rect = selection.getRangeAt(0).getClientRects()[0] ?? element.getBoundingClientRect()
+  return rect.top - around.getBoundingClientRect().top
+}
+
+/** At another zoom this stays where it is: the text under the pointer that zooms, else the caret, else the middle. */
+function useSteadyPlace(
+  workspace: RefObject<HTMLElement | null>,
+  room: RefObject<HTMLElement | null>,
+  zoom: number,
+  pointer: RefObject<number | null>,
+): void {
+  // Noted before: once the pages are smaller, the browser has moved them.
+  const seen = useRef({ zoom, top: 0 })
+  useLayoutEffect(() => {
+    const element = workspace.current!
+    const onScroll = () => {
+      seen.current.top = element.scrollTop
+    }
+    element.addEventListener('scroll', onScroll, { passive: true })
+    return () => element.removeEventListener('scroll', onScroll)
   }, [workspace])
+  useLayoutEffect(() => {
+    const { zoom: before, top } = seen.current
+    if (before === zoom) return
+    const element = workspace.current!
+    const edge = room.current!.offsetTop
+    const depth = caretDepth(room.current!)
+    const caret = depth === null ? -1 : (depth * before) / zoom + edge - top
+    const isSeen = caret >= 0 && caret < element.clientHeight
+    const fixed = pointer.current ?? (isSeen ? caret : element.clientHeight / 2)
+    pointer.current = null
+    element.scrollTop = ((top + fixed - edge) * zoom) / before + edge - fixed
+    seen.current = { zoom, top: element.scrollTop }
+  }, [workspace, room, zoom, pointer])
 }

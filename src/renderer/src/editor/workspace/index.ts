@@ -3,7 +3,7 @@
 export { GUARD_ORIGIN, isEmpty, plant, readContent } from './firstContent'
 export { type EditorRequest, openEditor, pickCursorColor } from './openEditor'
 export { PageArea } from './PageArea'
-export { pointAt } from './pagePointer'
+export { keepSelection, pointAt } from './pagePointer'
 export { QuickAccess } from './QuickAccess'
 export { StatusBar } from './StatusBar'
 export { SCREEN_COMMANDS } from './screenCommands'

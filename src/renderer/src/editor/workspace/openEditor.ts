@@ -61,6 +61,7 @@ export function openEditor(request: EditorRequest): Editor {
   }
   const editor: Editor = new Editor({
     element,
+    enableCoreExtensions: { delete: false }, // it looks through every edit for deletions, which nobody here asks for
     injectCSS: false, // a style sheet that comes after the text lays out all of it a second time
     extensions: [
       ...editorExtensions(request),

@@ -1,8 +1,19 @@
 // The right button on the page: what it points at is selected first, then the context menu opens for that.
 
 import type { Editor } from '@tiptap/core'
-import { NodeSelection, TextSelection } from '@tiptap/pm/state'
+import { NodeSelection, type Selection, TextSelection } from '@tiptap/pm/state'
 import type { ContextMenuRequest } from '../actions'
+
+/** Cells that are selected together are several ranges. */
+const holds = ({ ranges, empty }: Selection, pos: number) =>
+  !empty && ranges.some(({ $from, $to }) => pos >= $from.pos && pos <= $to.pos)
+
+/** The browser would put the caret under the right button, and so give up cells or a picture that are selected. */
+export function keepSelection({ view }: Editor, event: MouseEvent): void {
+  if (event.button !== 2) return
+  const pos = view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos
+  if (pos !== undefined && holds(view.state.selection, pos)) event.preventDefault()
+}
 
 export function pointAt(editor: Editor, event: MouseEvent): ContextMenuRequest {
   const { view } = editor
@@ -13,7 +24,7 @@ export function pointAt(editor: Editor, event: MouseEvent): ContextMenuRequest {
   const { selection, doc, tr } = view.state
   if (pictureAt != null && target.closest('img, [data-node="image"]')) {
     view.dispatch(tr.setSelection(NodeSelection.create(doc, pictureAt)))
-  } else if (pos && (selection.empty || pos.pos < selection.from || pos.pos > selection.to)) {
+  } else if (pos && !holds(selection, pos.pos)) {
     view.dispatch(tr.setSelection(TextSelection.near(doc.resolve(pos.pos))))
   }
   view.focus()

@@ -1,9 +1,7 @@
 // The commands of the screen itself: files, finding, undo.
 
-import type { Command, EditorContext } from '../actions'
-
-const canUndo = ({ editor }: EditorContext) => editor.isEditable && editor.can().undo()
-const canRedo = ({ editor }: EditorContext) => editor.isEditable && editor.can().redo()
+import type { Command } from '../actions'
+import { canRedo, canUndo } from '../format/undoStep'
 
 export const SCREEN_COMMANDS = {
   save: {
@@ -51,7 +49,7 @@ export const SCREEN_COMMANDS = {
     label: 'تراجع',
     icon: 'undo',
     keys: ['Ctrl+Z'],
-    allowed: canUndo,
+    allowed: ({ editor }) => editor.isEditable && canUndo(editor),
     run: ({ editor }) => editor.chain().focus().undo().run(),
   },
   redo: {
@@ -59,7 +57,7 @@ export const SCREEN_COMMANDS = {
     label: 'إعادة',
     icon: 'redo',
     keys: ['Ctrl+Y', 'Ctrl+Shift+Z'],
-    allowed: canRedo,
+    allowed: ({ editor }) => editor.isEditable && canRedo(editor),
     run: ({ editor }) => editor.chain().focus().redo().run(),
   },
   leaveFocus: {

@@ -1,9 +1,12 @@
 // Opening PDFs with the renderer.
 
 import { GlobalWorkerOptions, getDocument, PasswordResponses, type PDFDocumentProxy } from 'pdfjs-dist'
+import rendererUrl from 'pdfjs-dist/build/pdf.renderer.min.mjs?url'
 import workerUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
 
 GlobalWorkerOptions.workerSrc = workerUrl
+// Pages are drawn in a worker too: one that takes seconds does not hold the window.
+GlobalWorkerOptions.rendererSrc = rendererUrl
 
 /** Stands beside the page; the build puts it there. */
 const DATA = new URL('pdf-data/', document.baseURI).href

@@ -72,7 +72,7 @@ export class KeptWork {
   private release: () => void = () => undefined
   private writing: Promise<void> = Promise.resolve()
   private isOver = false
-  private lastWish = 0 // a write that finishes after a later wish counts for nothing
+  private isDone = false // also for a write that is still on its way
 
   constructor(readonly id: string = crypto.randomUUID()) {
     void navigator.locks?.request(
@@ -103,7 +103,7 @@ export class KeptWork {
 
   /** Writes come one after the other, so that the last one stands. */
   keep(name: string, { data, edits, covered }: PdfSnap): Promise<void> {
-    const wish = ++this.lastWish
+    this.isDone = false
     const write = async () => {
       if (this.isOver) return
       const kept = this.stored.has(data) ? data : await this.keepBytes(data)
@@ -111,10 +111,10 @@ export class KeptWork {
       if (!bytes || this.isOver) return
       this.stored.set(data, bytes)
       const record: WorkRecord = { id: this.id, name, edits, covered, bytes, time: Date.now() }
-      if (wish !== this.lastWish) return
+      if (this.isDone) return
       markDone(this.id, false)
       await settled((await store('work')).put(record))
-      if (wish !== this.lastWish) markDone(this.id, true)
+      if (this.isDone) markDone(this.id, true)
     }
     this.writing = this.writing
       .then(write)
@@ -124,7 +124,7 @@ export class KeptWork {
 
   /** Nothing is unsaved any more, or someone gave it up. */
   forget(): void {
-    this.lastWish++
+    this.isDone = true
     markDone(this.id, true)
   }
 

@@ -7,6 +7,7 @@ import * as Y from 'yjs'
 import type { DocumentSeed } from '../../lib/documentSeed'
 import { localDbName } from '../../lib/serverClient'
 import type { SaveState, SyncClient } from '../../lib/syncClient'
+import { type LateWriting, writeLate } from './lateWriting'
 import { OwnChanges, type ReadContent } from './ownChanges'
 
 /** What the screens of one app know of their documents. */
@@ -59,6 +60,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   discarded = false
   readonly #request: OpenRequest<Seed>
   readonly #local: IndexeddbPersistence
+  readonly #writing: LateWriting
   readonly #listeners = new Set<() => void>()
   readonly #patience: ReturnType<typeof setTimeout>
   #state: OpenState = { phase: 'opening', saveState: 'offline', autoSave: true }
@@ -73,6 +75,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
     const { userId, docId, content } = request
     this.changes = new OwnChanges(this.ydoc, content.read, [PLANTING, ...(content.ownOrigins ?? [])])
     this.#local = new IndexeddbPersistence(localDbName(userId, docId), this.ydoc)
+    this.#writing = writeLate(this.#local, this.ydoc)
     this.#patience = setTimeout(() => {
       if (this.#state.phase === 'opening') this.#set({ phase: 'waiting' })
     }, PATIENCE_MS)
@@ -117,6 +120,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   /** Answers when this computer's copy holds everything: a window that closes earlier may lose the last letters. */
   async stored(): Promise<void> {
     try {
+      this.#writing.flush()
       await this.#local.set('closed', Date.now()) // the database works in order
     } catch (error) {
       console.error('[local copy]', error)
@@ -129,6 +133,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
     this.#detach()
     this.changes.close()
     this.awareness.destroy()
+    this.#writing.end()
     this.#local.destroy().then(
       () => this.ydoc.destroy(),
       error => console.error('[local copy]', error),
@@ -183,6 +188,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
       onEnd('unreadable')
       return
     }
+    this.#writing.flush() // a copy that calls itself whole holds everything
     this.#local.set(WHOLE, 1).catch(error => console.error('[local copy]', error))
     this.#show()
   }

@@ -5,7 +5,7 @@ import type { PdfMode, StampPicture } from '../../pdf'
 import { Icon } from '../../ui'
 
 interface NoticesProps {
-  readOnly: boolean
+  isProtected: boolean
   scanned: boolean // every page seen so far is without text
   notErased: number
   mode: PdfMode
@@ -20,9 +20,9 @@ const PLACING = {
 const notErasedText = (count: number) =>
   `تنبيه: ${count} من التعديلات في آخر حفظ لم نتمكن من مسح أصلها من داخل الملف فغطّيناه، فقد يبقى موجودًا. لا تعتمد عليه لإخفاء معلومات سرية.`
 
-export function Notices({ readOnly, scanned, notErased, mode, placing }: NoticesProps) {
+export function Notices({ isProtected, scanned, notErased, mode, placing }: NoticesProps) {
   const tips: Record<PdfMode, string | null> = {
-    edit: readOnly
+    edit: isProtected
       ? null
       : 'اكبس على نص لتعديله، أو اسحبه لتحريكه. اكبس على صورة لاستبدالها أو تغيير حجمها، أو اسحبها لتحريكها.',
     read: null,
@@ -32,13 +32,13 @@ export function Notices({ readOnly, scanned, notErased, mode, placing }: Notices
   const tip = tips[mode]
   return (
     <>
-      {readOnly && (
+      {isProtected && (
         <p className="pdf-notice">
           <Icon name="lock" size={16} />
           <span>{tr('هذا الملف محمي، فيمكن قراءته فقط ولا يمكن تعديله.')}</span>
         </p>
       )}
-      {!readOnly && scanned && (
+      {!isProtected && scanned && (
         <p className="pdf-notice">
           <Icon name="info" size={16} />
           <span>

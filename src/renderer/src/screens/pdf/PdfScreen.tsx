@@ -62,7 +62,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
     const field = { name: 'password', label: 'كلمة مرور الملف', type: 'password' } as const
     return (await form(title, [field], 'فتح'))?.password ?? null
   }
-  const { shown, failed, readOnly } = useShownPdf(cur, askPassword)
+  const { shown, failed, readOnly, isProtected } = useShownPdf(cur, askPassword)
   const count = shown?.sizes.length ?? 0
 
   const [saved, setSaved] = useState<PdfSnap | null>(fresh || file.lost ? null : cur)
@@ -345,7 +345,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
       />
       <PageBar tools={tools} count={count} readOnly={readOnly} onExtract={extract} />
       <Notices
-        readOnly={readOnly}
+        isProtected={isProtected}
         scanned={textCounts.size > 0 && [...textCounts.values()].every(texts => texts === 0)}
         notErased={notErased}
         mode={mode}

@@ -35,7 +35,7 @@ async function load(data: Blob, rev: number, askPassword: AskPassword): Promise<
 export function useShownPdf({ data, rev }: PdfSnap, askPassword: AskPassword) {
   const [shown, setShown] = useState<ShownPdf | null>(null)
   const [failed, setFailed] = useState(false)
-  const [readOnly, setReadOnly] = useState(false)
+  const [canEdit, setCanEdit] = useState<boolean | null>(null) // null: not known yet
   const ask = useRef(askPassword)
   useEffect(() => {
     ask.current = askPassword
@@ -53,7 +53,7 @@ export function useShownPdf({ data, rev }: PdfSnap, askPassword: AskPassword) {
       if (rev !== 0) return
       // Both must see the same pages, else an edit would land on another one.
       const editable = await work('canEdit', [data]).catch(() => 0)
-      if (isWanted) setReadOnly(editable !== next.pdf.numPages)
+      if (isWanted) setCanEdit(editable === next.pdf.numPages)
     }
     open().catch(error => {
       console.warn('[pdf]', error)
@@ -70,5 +70,5 @@ export function useShownPdf({ data, rev }: PdfSnap, askPassword: AskPassword) {
   }, [shown])
   useEffect(() => () => last.current?.destroy(), [])
 
-  return { shown, failed, readOnly }
+  return { shown, failed, readOnly: canEdit !== true, isProtected: canEdit === false }
 }

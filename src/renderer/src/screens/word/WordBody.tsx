@@ -10,6 +10,7 @@ import { LAYOUT_OPTIONS_EVENT } from '../../editor/insert'
 import { NoteEditor } from '../../editor/notes'
 import { NOTE_EVENT } from '../../editor/references'
 import {
+  keepSelection,
   PageArea,
   pointAt,
   QuickAccess,
@@ -217,15 +218,18 @@ function Over({ screen, ...context }: ScreenContext) {
       event.preventDefault()
       openContextMenu(pointAt(editor, event))
     }
+    const onPress = (event: MouseEvent) => keepSelection(editor, event)
     const onOptions = (event: Event) => {
       const { x, y } = (event as CustomEvent<{ x: number; y: number }>).detail
       openContextMenu({ x, y, layoutOnly: true })
     }
     dom.addEventListener(NOTE_EVENT, onNote)
+    dom.addEventListener('mousedown', onPress, true)
     dom.addEventListener('contextmenu', onMenu)
     window.addEventListener(LAYOUT_OPTIONS_EVENT, onOptions)
     return () => {
       dom.removeEventListener(NOTE_EVENT, onNote)
+      dom.removeEventListener('mousedown', onPress, true)
       dom.removeEventListener('contextmenu', onMenu)
       window.removeEventListener(LAYOUT_OPTIONS_EVENT, onOptions)
     }

@@ -78,7 +78,8 @@ export function useScreenState(docId: string): ScreenState {
       closePanel: () => setPanel(null),
       showVersions: () => setPanel('versions'),
       openDialog: setDialog,
-      openFind: (replace: boolean, query?: string) => setFind({ replace, query }),
+      openFind: (replace: boolean, query?: string) =>
+        setFind(before => ({ replace, query, count: (before?.count ?? 0) + 1 })),
       openContextMenu: setMenu,
       openNote: setNote,
       setReview: (patch: Partial<ReviewOptions>) =>

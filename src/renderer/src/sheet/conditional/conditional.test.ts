@@ -91,6 +91,16 @@ describe('rules together', () => {
     expect(icons({ icons: 'arrows4', reverse: true })).toEqual([3, 2, 2, 1, 0])
   })
 
+  test('a change is seen by the next drawing', () => {
+    const { book, sheet } = bookOf(column(1, 2, 3))
+    book.setSheet(sheet.id, { cond: [rule('A1:A3', { kind: 'top', n: 1 })] })
+    const calc = new Calc(book)
+    const top = () => [0, 1, 2].filter(r => new CondView(sheet, calc).at(r, 0))
+    expect(top()).toEqual([2])
+    book.setCell(sheet, 0, 0, { v: 9 })
+    expect(top()).toEqual([0])
+  })
+
   test('whole columns with a cell in the last corner are answered at once', () => {
     const { book, sheet } = bookOf(column(1, 1, 2))
     book.setCell(sheet, 1_048_575, 16_383, { v: 1 })

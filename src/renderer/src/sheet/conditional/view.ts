@@ -1,12 +1,13 @@
 // Conditional looks: what the rules of a sheet give its cells, worked out once for one drawing.
 
-import { inRange, unkey } from '../model/address'
+import { inRange } from '../model/address'
 import { provideCondLooks } from '../model/looks'
 import type { CellRange, CellStyle, CellValue, Color, CondRule, Evaluator } from '../model/records'
-import { moveFormula } from '../model/references'
 import type { Sheet } from '../model/workbook'
+import { FilledFormula } from './filledFormula'
 import { matchesDate, mixColor, percentile, todaySerial } from './numbers'
 import { BAR_COLORS, COLOR_SCALES, iconSet } from './rules'
+import { type CondStats, isEmpty, keptStats, textOf } from './stats'
 
 export interface CondHit {
   /** Laid over the cell's own look. */
@@ -17,28 +18,7 @@ export interface CondHit {
   icon?: { set: string; index: number }
 }
 
-export interface CondStats {
-  numbers: number[]
-  sorted: number[]
-  sum: number
-  /** How often each value occurs, by its text in small letters. */
-  counts: Map<string, number>
-}
-
 type Test = (view: CondView, rule: CondRule, value: CellValue, r: number, c: number) => boolean
-
-const isEmpty = (value: CellValue) => value === null || value === undefined || value === ''
-
-function textOf(value: CellValue): string {
-  if (value === null || value === undefined) return ''
-  return typeof value === 'object' ? value.message : String(value)
-}
-
-/** Up to so many cells are read without asking where the sheet ends; more than so many only where some are stored. */
-const SMALL = 10_000
-const LARGE = 5_000_000
-
-const sizeOf = ({ top, left, bottom, right }: CellRange) => (bottom - top + 1) * (right - left + 1)
 
 const collator = new Intl.Collator()
 
@@ -122,6 +102,21 @@ const DRAWN: Readonly<
   Record<string, (hit: CondHit, rule: CondRule, value: number, stats: CondStats) => void>
 > = { bars: drawBar, scale: drawScale, icons: drawIcon }
 
+/** Kept between drawings, which ask for every cell that is seen. */
+const formulas = new Map<string, FilledFormula>()
+const MOST_FORMULAS = 1000
+
+function filled(text: string, { top, left }: CellRange): FilledFormula {
+  const k = `${top},${left}${text}`
+  let formula = formulas.get(k)
+  if (!formula) {
+    formula = new FilledFormula(text, top, left)
+    if (formulas.size >= MOST_FORMULAS) formulas.clear()
+    formulas.set(k, formula)
+  }
+  return formula
+}
+
 /** Made anew for every drawing, so that it always shows current values. */
 export class CondView {
   readonly today = todaySerial()
@@ -130,7 +125,6 @@ export class CondView {
   private readonly rules: readonly CondRule[]
   private readonly stats = new Map<string, CondStats>()
   private readonly hits = new Map<string, CondHit | null>()
-  private end: { row: number; col: number } | null = null
 
   constructor(sheet: Sheet, calc: Evaluator) {
     this.sheet = sheet
@@ -182,7 +176,7 @@ export class CondView {
   operand(text: string | undefined, { range }: CondRule, r: number, c: number): CellValue {
     if (!text) return null
     if (text.startsWith('=')) {
-      return this.calc.evalAt(moveFormula(text, r - range.top, c - range.left), this.sheet, r, c)
+      return this.calc.evalAt(filled(text, range).at(r, c), this.sheet, r, c)
     }
     return text.trim() && Number.isFinite(Number(text)) ? Number(text) : text
   }
@@ -192,43 +186,12 @@ export class CondView {
   }
 
   statsOf({ id, range }: CondRule): CondStats {
-    const known = this.stats.get(id)
-    if (known) return known
-    const numbers: number[] = []
-    const counts = new Map<string, number>()
-    let sum = 0
-    this.forCells(range, (r, c) => {
-      const value = this.calc.value(this.sheet, r, c)
-      if (isEmpty(value)) return
-      if (typeof value === 'number') {
-        numbers.push(value)
-        sum += value
-      }
-      const text = textOf(value).toLowerCase()
-      counts.set(text, (counts.get(text) ?? 0) + 1)
-    })
-    const stats = { numbers, counts, sum, sorted: numbers.toSorted((a, b) => a - b) }
-    this.stats.set(id, stats)
+    let stats = this.stats.get(id)
+    if (!stats) {
+      stats = keptStats(this.sheet, this.calc, range)
+      this.stats.set(id, stats)
+    }
     return stats
-  }
-
-  /** The cells of a range, as far as the sheet is used. */
-  private forCells(range: CellRange, visit: (r: number, c: number) => void): void {
-    let { bottom, right } = range
-    if (sizeOf(range) > SMALL) {
-      this.end ??= this.sheet.usedEnd()
-      bottom = Math.min(bottom, this.end.row)
-      right = Math.min(right, this.end.col)
-    }
-    // One cell in a far corner makes a sheet of billions of cells, nearly all of them empty.
-    if (sizeOf({ ...range, bottom, right }) > LARGE) {
-      for (const k of this.sheet.cells.keys()) {
-        const [r, c] = unkey(k)
-        if (inRange(range, r, c)) visit(r, c)
-      }
-      return
-    }
-    for (let r = range.top; r <= bottom; r++) for (let c = range.left; c <= right; c++) visit(r, c)
   }
 }
 

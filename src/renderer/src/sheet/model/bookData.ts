@@ -46,7 +46,7 @@ export function bookToData(book: Workbook): BookData {
 
 /** Replaces all sheets, and the properties when the record has any, in one transaction. */
 export function loadBookData(book: Workbook, data: BookData, origin?: string): void {
-  const { sheets, props } = copyValue(data)
+  const { sheets, props } = data
   book.ydoc.transact(() => {
     for (const id of [...book.sheetsMap.keys()]) book.removeSheet(id)
     book.order.delete(0, book.order.length)
@@ -67,13 +67,14 @@ export function loadBookData(book: Workbook, data: BookData, origin?: string): v
 
 function loadSheet(book: Workbook, id: string, record: BookSheetData): void {
   const fields: Partial<Record<keyof SheetFields, unknown>> = {}
-  for (const field of SHEET_FIELDS) if (record[field] !== undefined) fields[field] = record[field]
+  for (const field of SHEET_FIELDS) if (record[field] !== undefined) fields[field] = copyValue(record[field])
   book.setSheet(id, fields as Partial<SheetFields>)
   const sheet = book.sheet(id)!
   for (const name of [...MAPS, ...EXTRA]) {
     const entries: Record<string, unknown> = record[name] ?? {}
     const map = sheet[name] as Y.Map<unknown>
-    for (const k of Object.keys(entries)) map.set(k, entries[k])
+    // One by one: a copy of the whole record would take as long again as filling the document.
+    for (const k in entries) map.set(k, copyValue(entries[k]))
   }
 }
 

@@ -104,12 +104,26 @@ export function pageDecorations(pass: Pass, contributors: readonly PageContribut
     const style = `margin-left: ${left}px; margin-right: auto; width: ${width}px; max-width: none`
     decorations.push(nodeLook(pos, pos + size, { style, 'data-placed': '' }))
   }
+  const leaning = new Set<number>()
   for (const { from, to, left } of flow.leans) {
     const style = `position: relative; left: ${left}px`
+    const $from = doc.resolve(from)
+    if ($from.parent.type.spec.tableRole === 'table') {
+      leaning.add($from.before())
+      $from.parent.forEach((row, offset) => {
+        const pos = $from.start() + offset
+        if (pos >= from && pos < to) decorations.push(nodeLook(pos, pos + row.nodeSize, { style }))
+      })
+      continue
+    }
     decorations.push(Decoration.inline(from, to, { style }, { key: `lean|${style}` }))
   }
   for (const pos of cutTables) {
-    decorations.push(nodeLook(pos, pos + doc.nodeAt(pos)!.nodeSize, { class: 'pw-split-table' }))
+    decorations.push(
+      nodeLook(pos, pos + doc.nodeAt(pos)!.nodeSize, {
+        class: leaning.has(pos) ? 'pw-split-table pw-leaning' : 'pw-split-table',
+      }),
+    )
   }
   for (const { decorations: own } of contributors) if (own) decorations.push(...own(pass))
 
@@ -236,7 +250,7 @@ function rowTurn(
   const row = (side: 'pw-end' | 'pw-start', content: Drawn, head = '') => {
     const draw = () => {
       const element = document.createElement('tr')
-      element.className = `pw-turn pw-row-break ${side}`
+      element.className = `pw-turn pw-row-break ${side}${head && ' pw-headed'}`
       const cell = element.insertCell()
       cell.colSpan = colspan
       const holder = div('pw-row-holder')
@@ -244,21 +258,23 @@ function rowTurn(
       content.into(root)
       holder.append(root)
       cell.append(holder)
-      if (head) cell.append(repeatedHead(head, headHeight))
+      if (head) cell.append(repeatedHead(head, headHeight, lean))
       return element
     }
-    return widget(pos, [side, offset, colspan, pass.box.w, content.key, head].join('|'), draw, {
+    return widget(pos, [side, offset, colspan, pass.box.w, content.key, head, lean].join('|'), draw, {
       side: side === 'pw-end' ? -2 : -1,
     })
   }
   const start = sheets.start(page + 1, nextFill, 'pw-header')
+  const lean = pass.flow.leans.find(({ from }) => from === pos)?.left ?? 0
   const head = headers && `${table}<tbody>${headers}</tbody></table>`
   return [row('pw-end', stacked([sheets.end(page, fill), gapBand])), row('pw-start', start, head)]
 }
 
 /** Outside the page's own parts, so that it takes font and spacing from the table. */
-function repeatedHead(html: string, height: number): HTMLElement {
+function repeatedHead(html: string, height: number, lean: number): HTMLElement {
   const head = div('pw-repeat-head', height)
+  if (lean) head.style.translate = `${lean}px`
   head.innerHTML = html
   return head
 }

@@ -4,16 +4,9 @@ import { fromFileFormula } from '../../calc/fileFormula'
 import { type Expr, fixedExpression } from '../../calc/formula'
 import { mayGiveMany } from '../../calc/spilling'
 import { ERROR_CODES } from '../../calc/values'
-import { colIndex, colName, key, parseRange } from '../../model/address'
-import {
-  type BookSheetData,
-  type CellRange,
-  type CellRecord,
-  type DataTableDef,
-  MAX_COLS,
-  MAX_ROWS,
-} from '../../model/records'
-import { formulaRefs, moveFormula } from '../../model/references'
+import { FilledFormula } from '../../conditional/filledFormula'
+import { key, parseRange } from '../../model/address'
+import type { BookSheetData, CellRange, CellRecord, DataTableDef } from '../../model/records'
 import type { Intersections } from './intersections'
 import type { Attributes } from './sheetData'
 
@@ -44,12 +37,12 @@ export function placeFormulas(
   cells: Cells,
   context: FormulaContext,
 ): DataTableDef[] {
-  const shared = new Map<string, SharedFormula | null>()
+  const shared = new Map<string, FilledFormula | null>()
   for (const { r, c, text, attributes } of formulas) {
     const { t, si } = attributes
     if (t === 'shared' && text && !shared.has(si)) {
       const usable = context.isOutOfReach(text) ? text : context.intersections.mark(cellFormula(text))
-      shared.set(si, usable === null ? null : new SharedFormula(usable, r, c))
+      shared.set(si, usable === null ? null : new FilledFormula(usable, r, c))
     }
   }
   const tables: DataTableDef[] = []
@@ -81,69 +74,6 @@ export function placeFormulas(
 
 /** With "=", and without the line breaks around it that some files have. */
 const cellFormula = (text: string) => `=${fromFileFormula(text.trim().replace(/^=/, ''))}`
-
-// Filled-down formulas
-
-/** One bound of a reference, or the text between two of them. */
-type Piece = string | { col: number; row: number; fixedCol: string; fixedRow: string }
-
-const CELLS = /^(.*!)?(\$?)([A-Z]{1,3})(\$?)(\d{1,7})(?::(\$?)([A-Z]{1,3})(\$?)(\d{1,7}))?$/i
-const FIXED = /^(?:.*!)?\$\w+:\$\w+$/
-
-/** One formula for many cells, whose references count from the first of them. It is taken apart only once. */
-class SharedFormula {
-  private readonly pieces: Piece[] | null
-
-  constructor(
-    readonly source: string,
-    private readonly r: number,
-    private readonly c: number,
-  ) {
-    this.pieces = piecesOf(source)
-  }
-
-  at(r: number, c: number): string {
-    const down = r - this.r
-    const across = c - this.c
-    if (!this.pieces) return moveFormula(this.source, down, across)
-    let formula = ''
-    for (const piece of this.pieces) {
-      if (typeof piece === 'string') {
-        formula += piece
-        continue
-      }
-      const col = piece.fixedCol ? piece.col : piece.col + across
-      const row = piece.fixedRow ? piece.row : piece.row + down
-      const isThere = col >= 0 && row >= 0 && col < MAX_COLS && row < MAX_ROWS
-      if (!isThere) return moveFormula(this.source, down, across)
-      formula += `${piece.fixedCol}${colName(col)}${piece.fixedRow}${row + 1}`
-    }
-    return formula
-  }
-}
-
-/** Null when the formula has references of another kind, which only the model can move. */
-function piecesOf(formula: string): Piece[] | null {
-  const pieces: Piece[] = []
-  let from = 0
-  for (const { text, start, end } of formulaRefs(formula, false)) {
-    const cells = CELLS.exec(text)
-    if (!cells) {
-      if (FIXED.test(text)) continue
-      return null
-    }
-    const [, prefix = '', ...bounds] = cells
-    pieces.push(formula.slice(from, start) + prefix)
-    for (let i = 0; i < bounds.length && bounds[i + 1]; i += 4) {
-      const [fixedCol, col, fixedRow, row] = bounds.slice(i, i + 4)
-      if (i) pieces.push(':')
-      pieces.push({ fixedCol, col: colIndex(col), fixedRow, row: Number(row) - 1 })
-    }
-    from = end
-  }
-  pieces.push(formula.slice(from))
-  return pieces
-}
 
 // Array formulas
 

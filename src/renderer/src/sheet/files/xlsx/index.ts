@@ -26,12 +26,12 @@ export interface ChartPoint {
 }
 
 export interface ReadChart {
-  chart: ChartDef
-  /** The sheet's place in the workbook. */
+  def: ChartDef
+  /** The sheet's place among all tabs. */
   sheetIndex: number
   from: ChartPoint
-  to?: ChartPoint
-  ext?: { w: number; h: number }
+  to: ChartPoint | null
+  ext: { w: number; h: number } | null
 }
 
 /** What the spreadsheet's other rooms read of a package. */
@@ -72,7 +72,7 @@ async function readPackage(bytes: Uint8Array, readers: XlsxReaders): Promise<Ope
   warnOfParts(parts.archive, warn)
   if (flag(firstIn(workbook, 'workbookProtection'), 'lockStructure')) warn(WARNINGS.protection)
   if (parts.archive.names.some(name => /\/charts\/chart[^/]*\.xml$/.test(name)))
-    await addCharts(sheets, bytes, readers, warn)
+    await addCharts(tab => sheets[places.get(tab) ?? -1], bytes, readers, warn)
 
   const defined = definedNames(names, tab => places.get(tab))
   const props: BookProps = {
@@ -96,7 +96,7 @@ function readSheets(
     const target = targets.get(attribute(tab, 'id'))
     if (target?.kind === 'chartsheet') context.warn(WARNINGS.charts)
     else if (target && target.kind !== 'worksheet') context.warn(WARNINGS.macros)
-    if (target?.kind !== 'worksheet' || !parts.archive.has(target.target)) return
+    if (target?.kind !== 'worksheet') return
     const state = attribute(tab, 'state')
     places.set(i, sheets.length)
     sheets.push({
@@ -145,13 +145,14 @@ function contextOf(
     color,
     warn,
     values: {
-      strings: readStrings(stringsPart ? parts.bytes(stringsPart) : undefined),
+      strings: readStrings(stringsPart ? parts.bytes(stringsPart) : undefined, () => warn(WARNINGS.runs)),
       dayShift: flag(firstIn(workbook, 'workbookPr'), 'date1904') ? DAYS_TO_1904 : 0,
       isDate: styles.isDate,
     },
     hasDynamicArrays: !!metadata && /XLDAPR/.test(parts.archive.text(metadata) ?? ''),
     intersections: new Intersections(
       name => !single.has(name.slice(name.lastIndexOf('!') + 1).toLowerCase()),
+      names.some(({ name }) => /\d/.test(name)),
     ),
     isOutOfReach(formula) {
       if (formula.length > LONGEST) {
@@ -196,7 +197,7 @@ function warnOfParts(archive: Archive, warn: Warn): void {
 // Charts
 
 async function addCharts(
-  sheets: readonly BookSheetData[],
+  sheetOf: (tab: number) => BookSheetData | undefined,
   bytes: Uint8Array,
   { readCharts }: XlsxReaders,
   warn: Warn,
@@ -209,7 +210,7 @@ async function addCharts(
     const { charts, skipped } = await readCharts(bytes)
     if (skipped) warn(WARNINGS.someCharts)
     for (const chart of charts) {
-      const sheet = sheets[chart.sheetIndex]
+      const sheet = sheetOf(chart.sheetIndex)
       if (sheet) sheet.objects = { ...sheet.objects, [newId()]: chartObject(chart, sheet) }
     }
   } catch (error) {
@@ -221,11 +222,11 @@ async function addCharts(
 const USUAL = { w: 480, h: 288 }
 const LEAST = { w: 80, h: 60 }
 
-function chartObject({ chart, from, to, ext }: ReadChart, sheet: BookSheetData): SheetObject {
+function chartObject({ def, from, to, ext }: ReadChart, sheet: BookSheetData): SheetObject {
   const size = ext ?? (to ? sizeBetween(from, to, sheet) : { w: 0, h: 0 })
   return {
     kind: 'chart',
-    chart,
+    chart: def,
     anchor: { ...from },
     w: Math.max(LEAST.w, Math.round(size.w) || USUAL.w),
     h: Math.max(LEAST.h, Math.round(size.h) || USUAL.h),

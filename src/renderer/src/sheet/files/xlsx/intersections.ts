@@ -1,4 +1,4 @@
-// Intersections: formulas of the older kind, where a range in the place of one value means one of its cells.
+// Intersections: formulas as other programs mean them, where a range in the place of one value is one of its cells.
 
 import { isSingle, paramAt, signatureOf } from '../../calc/define'
 import { type FormulaNode, parseFormula, readable } from '../../calc/formula'
@@ -126,16 +126,25 @@ const MOST_SHAPES = 20_000
 export class Intersections {
   private readonly shapes = new Map<string, readonly Mark[] | null>()
   private marks: Mark[] = []
+  private text = ''
 
-  /** `isBlock` says whether a defined name stands for more than one cell. */
-  constructor(private readonly isBlock: (name: string) => boolean) {}
+  /**
+   * `isBlock` says whether a defined name stands for more than one cell; `hasNumberedNames` that names such as
+   * "Rate2020" mean different things by their digits, as the addresses of cells do not here.
+   */
+  constructor(
+    private readonly isBlock: (name: string) => boolean,
+    private readonly hasNumberedNames: boolean,
+  ) {}
 
   /**
    * The formula, with "=", as it reads where ranges may give several values: "@" marks what meant one cell.
    * Null for a text that is no formula.
    */
   mark(formula: string): string | null {
-    const shape = formula.replace(/\d+/g, digits => (digits === '0' ? '0' : '1'))
+    const shape = this.hasNumberedNames
+      ? formula
+      : formula.replace(/\d+/g, digits => (digits === '0' ? '0' : '1'))
     const isExact = shape.length === formula.length
     const known = this.shapes.get(shape)
     if (known === null) return null
@@ -155,6 +164,7 @@ export class Intersections {
   }
 
   private marksOf(formula: string): Mark[] | null {
+    this.text = formula
     const tree = parseFormula(formula)
     if (isError(tree)) return null
     this.marks = []
@@ -182,6 +192,14 @@ export class Intersections {
         return
       default: // constants, and LET and LAMBDA, which only know the newer way
     }
+  }
+
+  /** Other programs take an argument that was left empty as 0; here IF would say TRUE or FALSE. */
+  private fillEmpty(node: FormulaNode, i: number): void {
+    const isLast = i === node.arguments.length - 1
+    const before: FormulaNode | null | undefined = node.arguments[i - 1]
+    if (isLast) this.marks.push({ at: node.loc![1] - 1, text: '0' })
+    else if (before) this.marks.push({ at: this.text.indexOf(',', before.loc![1]) + 1, text: '0' })
   }
 
   private markAt(node: FormulaNode): void {
@@ -216,7 +234,10 @@ export class Intersections {
     const name = nameOf(node)
     const inArray = isArray && !DECIDES.has(name)
     node.arguments.forEach((argument: FormulaNode | null | undefined, i: number) => {
-      if (!argument) return
+      if (!argument) {
+        if (name === 'IF' && i > 0) this.fillEmpty(node, i)
+        return
+      }
       const kind = kindOf(name, i)
       this.visit(argument, { kind: kind === 'R' && PASSES_ON.has(name) ? use.kind : kind, inArray })
     })

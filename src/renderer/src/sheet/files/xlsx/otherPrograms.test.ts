@@ -17,8 +17,11 @@ import { type FileCell, readSheetData } from './sheetData'
 import { readStrings } from './strings'
 import { cellValue } from './values'
 
-const FOLDER = resolve(import.meta.dirname, '../../../../../../../shared/files/xlsx')
-const files = existsSync(FOLDER) ? readdirSync(FOLDER).sort() : []
+const SHARED = resolve(import.meta.dirname, '../../../../../../../shared/files')
+const folderOf = (name: string) => join(SHARED, name.endsWith('.xlsm') ? 'xlsm' : 'xlsx')
+const files = existsSync(SHARED)
+  ? ['xlsx', 'xlsm'].flatMap(folder => readdirSync(join(SHARED, folder)).sort())
+  : []
 
 const REFUSED: Readonly<Record<string, string>> = {
   '54764-2.xlsx': 'invalid', // an XML bomb
@@ -74,7 +77,7 @@ function storedValues(parts: Parts, main: string, index: number): Stored[] {
   const tabs = named(first(parts.tree(main), 'sheets'), 'sheet')
   const sheets = tabs.flatMap(tab => {
     const target = parts.related(main).find(each => each.id === attribute(tab, 'id'))
-    return target?.kind === 'worksheet' && parts.archive.has(target.target) ? [target.target] : []
+    return target?.kind === 'worksheet' ? [target.target] : []
   })
   const blocks: CellRange[] = []
   const stored: Stored[] = []
@@ -105,7 +108,7 @@ const isShifted = (ours: unknown, stored: unknown) =>
   typeof ours === 'number' && ours - Number(stored) === 1462
 
 async function differences(name: string): Promise<{ formulas: number; found: string[] }> {
-  const bytes = readFileSync(join(FOLDER, name))
+  const bytes = readFileSync(join(folderOf(name), name))
   const { book: data } = await readXlsx(bytes)
   const parts = new Parts(openArchive(bytes))
   const main = parts.partOf('', 'officeDocument', 'xl/workbook.xml')!
@@ -142,7 +145,7 @@ describe.runIf(files.length)('workbooks of other programs', () => {
 
   test.each(files)('%s', async name => {
     if (REFUSED[name]) {
-      const error = await readXlsx(readFileSync(join(FOLDER, name))).catch(reason => reason)
+      const error = await readXlsx(readFileSync(join(folderOf(name), name))).catch(reason => reason)
       expect(error instanceof FileError || error instanceof ArchiveError).toBe(true)
       expect(error.reason).toBe(REFUSED[name])
       return

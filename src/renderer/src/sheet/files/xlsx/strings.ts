@@ -9,27 +9,33 @@ const MOST_STRINGS = 4_000_000
 /** How letters sound, written above them. */
 export const RUBY = 'rPh'
 
-export function readStrings(bytes: Uint8Array | undefined): string[] {
+/** `onLooks` hears of texts whose parts look different. */
+export function readStrings(bytes: Uint8Array | undefined, onLooks?: () => void): string[] {
   const strings: string[] = []
   if (!bytes) return strings
   const scanner = new XmlScanner(bytes)
   for (let token = scanner.next(); token !== END; token = scanner.next()) {
     if (token !== OPEN || scanner.name !== 'si') continue
-    strings.push(unescaped(readRuns(scanner)))
+    strings.push(unescaped(readRuns(scanner, onLooks)))
     if (strings.length > MOST_STRINGS) throw new FileError('too_large')
   }
   return strings
 }
 
 /** The text in an element of texts and runs. Blanks between its elements do not count. */
-export function readRuns(scanner: XmlScanner): string {
+export function readRuns(scanner: XmlScanner, onLooks?: () => void): string {
   let text = ''
+  let runs = 0
   const { depth } = scanner
   for (;;) {
     const token = scanner.next()
     if (token === OPEN && scanner.name === 't') text += readText(scanner)
     else if (token === OPEN && scanner.name === RUBY) readText(scanner)
-    else if (scanner.depth < depth) return text
+    else if (token === OPEN && scanner.name === 'r') runs++
+    else if (scanner.depth < depth) {
+      if (runs > 1) onLooks?.()
+      return text
+    }
   }
 }
 

@@ -15,6 +15,7 @@ export const WARNINGS = {
   comments: 'التعليقات',
   links: 'الارتباطات',
   otherBooks: 'الارتباطات بمصنفات أخرى',
+  runs: 'تنسيق أجزاء من النص',
   formulas: 'بعض الصيغ',
   filters: 'بعض معايير التصفية',
   protection: 'الحماية',

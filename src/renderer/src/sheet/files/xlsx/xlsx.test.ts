@@ -145,6 +145,33 @@ describe('formulas', () => {
     ])
   })
 
+  test('know names apart that differ by their digits', async () => {
+    const cells = ['Rate1', 'Rate2'].map((f, i) => `<c r="${'BC'[i]}1"><f>${f}*2</f></c>`)
+    const workbook = `<definedNames><definedName name="Rate1">ورقة!$A$1</definedName>
+      <definedName name="Rate2">ورقة!$A$1:$A$3</definedName></definedNames>`
+    const sheet = await firstSheet({ sheet: data(row(1, ...cells)), workbook })
+    expect(Object.values(sheet.cells!).map(cell => cell.f)).toEqual(['=Rate1*2', '=@Rate2*2'])
+  })
+
+  test('take an empty choice as 0', async () => {
+    const cells = ['IF(A1=1,,2)', 'IF(A1=2,1,)', 'IF(A1=2,1)', 'IF((A1=1) ,,IF(A1,,))'].map(
+      (f, i) => `<c r="${'BCDE'[i]}1"><f>${f}</f></c>`,
+    )
+    const sheet = data(row(1, '<c r="A1"><v>1</v></c>', ...cells))
+    expect(await resultsOf({ sheet }, 'B1', 'C1', 'D1', 'E1')).toEqual([0, 0, false, 0])
+  })
+
+  test('of a data table are worked out again', async () => {
+    const table = '<f t="dataTable" ref="B3:B4" dt2D="0" dtr="0" r1="D1"/>'
+    const sheet = data(
+      row(1, '<c r="D1"><v>1</v></c>'),
+      row(2, '<c r="B2"><f>D1*10</f></c>'),
+      row(3, `<c r="A3"><v>2</v></c><c r="B3">${table}<v>20</v></c>`),
+      row(4, '<c r="A4"><v>3</v></c><c r="B4"><v>30</v></c>'),
+    )
+    expect(await resultsOf({ sheet }, 'B2', 'B3', 'B4')).toEqual([10, 20, 30])
+  })
+
   test('of an array fill all its cells, whatever they give', async () => {
     const array = (at: string, ref: string, f: string) =>
       `<c r="${at}"><f t="array" ref="${ref}">${f}</f><v>0</v></c>`

@@ -343,16 +343,16 @@ function codeLine({ content = [] }: NodeJson): NodeJson[] | null {
 }
 
 /** What may stand between a paragraph and the marks of its fields. */
-const FIELD_HOLDERS = [
+const FIELD_HOLDERS = new Set([
   ...['r', 'hyperlink', 'fldSimple', 'ins', 'del', 'moveFrom', 'moveTo', 'sdt', 'sdtContent'],
   ...['smartTag', 'customXml', 'dir', 'bdo', 'p', 'tbl', 'tr', 'tc'],
-]
+])
 
 function fieldMarks(element: XmlElement, found: XmlElement[] = []): XmlElement[] {
   for (const inner of element.children) {
     if (typeof inner === 'string') continue
     if (inner.local === 'fldChar' || inner.local === 'instrText') found.push(inner)
-    else if (FIELD_HOLDERS.includes(inner.local)) fieldMarks(inner, found)
+    else if (FIELD_HOLDERS.has(inner.local)) fieldMarks(inner, found)
   }
   return found
 }
@@ -497,20 +497,22 @@ function paragraphAttrs(para: ParaProps, { base }: Reading, isItem: boolean): At
   const line = differing(para.line, base.line)
   const [before, after] = [differing(para.before, base.before), differing(para.after, base.after)]
   const px = (length: number | undefined) => (length ? Math.round(length) || undefined : undefined)
-  const attrs: Attrs = {
-    textAlign: lookUp(ALIGNMENTS, para.jc ?? '')?.[para.bidi ? 1 : 0],
-    lineHeight: line && hundredths(line),
-    spaceBefore: before === undefined ? undefined : Math.round(before),
-    spaceAfter: after === undefined ? undefined : Math.round(after),
-    indent: isItem ? undefined : px(para.indent),
-    indentRight: px(para.indentEnd),
-    textIndent: isItem ? undefined : px(para.textIndent),
-    keepNext: para.keepNext || undefined,
-    keepLines: para.keepLines || undefined,
-    noWidow: para.noWidow || undefined,
-    suppressLineNumbers: para.suppressLineNumbers || undefined,
-    shading: para.shading,
-    border: para.border,
+  const attrs: Attrs = {}
+  const set = (name: string, value: unknown) => {
+    if (value !== undefined) attrs[name] = value
   }
-  return Object.fromEntries(Object.entries(attrs).filter(([, value]) => value !== undefined))
+  set('textAlign', lookUp(ALIGNMENTS, para.jc ?? '')?.[para.bidi ? 1 : 0])
+  set('lineHeight', line && hundredths(line))
+  set('spaceBefore', before === undefined ? undefined : Math.round(before))
+  set('spaceAfter', after === undefined ? undefined : Math.round(after))
+  set('indent', isItem ? undefined : px(para.indent))
+  set('indentRight', px(para.indentEnd))
+  set('textIndent', isItem ? undefined : px(para.textIndent))
+  set('keepNext', para.keepNext || undefined)
+  set('keepLines', para.keepLines || undefined)
+  set('noWidow', para.noWidow || undefined)
+  set('suppressLineNumbers', para.suppressLineNumbers || undefined)
+  set('shading', para.shading)
+  set('border', para.border)
+  return attrs
 }

@@ -48,7 +48,7 @@ export class DocxError extends Error {
 
 /** Some five thousand pages. What is longer would fill the memory before it was a document. */
 const MOST_XML = 120 * 2 ** 20 // bytes of one part
-const MOST_ELEMENTS = 4_000_000
+const MOST_ELEMENTS = 3_000_000
 
 /** Where the parts stand when the relationships do not say it. */
 const USUAL: Record<string, string> = {

@@ -1,5 +1,5 @@
 // The text of a paragraph: its runs and what stands between them, as inline nodes with their marks.
-import { elementsIn, textIn, type XmlElement } from '../../../../office'
+import { textIn, type XmlElement } from '../../../../office'
 import { controlFromWord } from '../../../developer/model/wordControls'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { CODE_FONT } from '../../looks'
@@ -152,7 +152,8 @@ class InlineReader {
   }
 
   walk(element: XmlElement): void {
-    for (const inner of elementsIn(element)) {
+    for (const inner of element.children) {
+      if (typeof inner === 'string') continue
       if (Object.hasOwn(WALKS, inner.local)) WALKS[inner.local](this, inner)
       else if (!readRange(inner, this.reading) && inner.local === 'bookmarkStart' && !this.isMuted)
         this.addBookmark(attribute(inner, 'name'))
@@ -312,7 +313,8 @@ class InlineReader {
 
   readRun(element: XmlElement): void {
     const run: Run = { marks: this.runMarks(child(element, 'rPr')), hasNumber: false }
-    for (const inner of elementsIn(element)) {
+    for (const inner of element.children) {
+      if (typeof inner === 'string') continue
       if (inner.local === 'footnoteRef' || inner.local === 'endnoteRef') run.hasNumber = true
       if (Object.hasOwn(RUN_WALKS, inner.local)) RUN_WALKS[inner.local](this, inner, run)
     }

@@ -1,5 +1,5 @@
 // The looks that Word's run and paragraph properties give. Only what a file sets is in a record: one lies over another.
-import { elementsIn, type XmlElement } from '../../../../office'
+import type { XmlElement } from '../../../../office'
 import {
   attribute,
   child,
@@ -167,7 +167,8 @@ const RUN_READERS: Record<string, RunReader> = {
 export function readRunProps(rPr: Element, theme: ThemeFonts): RunProps {
   const props: RunProps = {}
   if (!rPr) return props
-  for (const element of elementsIn(rPr)) {
+  for (const element of rPr.children) {
+    if (typeof element === 'string') continue
     if (Object.hasOwn(RUN_READERS, element.local)) RUN_READERS[element.local](props, element, theme)
   }
   if (isOn(child(rPr, 'shadow'))) props.effect = 'shadow'
@@ -232,7 +233,8 @@ const PARA_READERS: Record<string, ParaReader> = {
 export function readParaProps(pPr: Element): ParaProps {
   const props: ParaProps = {}
   if (!pPr) return props
-  for (const element of elementsIn(pPr)) {
+  for (const element of pPr.children) {
+    if (typeof element === 'string') continue
     if (Object.hasOwn(PARA_READERS, element.local)) layOver(props, PARA_READERS[element.local](element))
   }
   return props

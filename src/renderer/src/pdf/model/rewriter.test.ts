@@ -1,0 +1,105 @@
+import { PDFDict, PDFDocument, PDFName } from '@cantoo/pdf-lib'
+import { expect, test, vi } from 'vitest'
+import { contentText, editPageContent } from './content'
+import { type Leaf, openDocument, writeDocument } from './document'
+import type { ContentRequest } from './rewriter'
+import { compressed } from './rewriter'
+
+const FONT = { Type: 'Font', Subtype: 'Type1', BaseFont: 'Courier' } // every letter is 600 wide
+const IMAGE = {
+  Type: 'XObject',
+  Subtype: 'Image',
+  Width: 1,
+  Height: 1,
+  ColorSpace: 'DeviceGray',
+  BitsPerComponent: 8,
+}
+
+async function pageOf(content: string, forms: Record<string, string> = {}) {
+  const doc = await PDFDocument.create()
+  const { context } = doc
+  const { node, ref } = doc.addPage([300, 300])
+  const objects: Record<string, any> = { I: context.register(context.stream('\0', IMAGE)) }
+  const resources = context.obj({ Font: { F: FONT }, XObject: objects }) as PDFDict
+  for (const [name, text] of Object.entries(forms)) {
+    const dict = context.obj({
+      Type: 'XObject',
+      Subtype: 'Form',
+      BBox: [0, 0, 300, 300],
+      Resources: resources,
+    })
+    resources
+      .lookup(PDFName.of('XObject'), PDFDict)
+      .set(PDFName.of(name), compressed(context, text, dict as PDFDict))
+  }
+  node.set(PDFName.of('Resources'), resources)
+  node.set(PDFName.of('Contents'), compressed(context, content))
+  const leaf: Leaf = { ref, dict: node }
+  const edit = (request: Partial<ContentRequest>) => {
+    const report = editPageContent(doc, leaf, { eraseText: [], images: [], ...request })
+    return { report, text: contentText(context, node) }
+  }
+  return { doc, node, edit }
+}
+
+// At size 10 a letter is 6 points wide: "b" stands from 6 to 12.
+const B: ContentRequest['eraseText'] = [[6, 0, 12, 10]]
+
+test.each([
+  ['a string', 'BT /F 10 Tf (abc) Tj ET', 'BT /F 10 Tf [<61> -600 <63>] TJ\n ET'],
+  [
+    'an array with its own moves',
+    'BT /F 10 Tf [(a) -100 (bc)] TJ ET',
+    'BT /F 10 Tf [<61> -100 -600 <63>] TJ\n ET',
+  ],
+  [
+    'a new line with its spacings',
+    'BT /F 10 Tf 3 1 (abc) " ET',
+    'BT /F 10 Tf 3 Tw 1 Tc\nT*\n[<61> -700 <63>] TJ\n ET',
+  ],
+  [
+    'text that marked content says once more',
+    '/Span <</ActualText (abc)>> BDC BT /F 10 Tf (abc) Tj ET EMC',
+    '/Span BMC\n BT /F 10 Tf [<61> -600 <63>] TJ\n ET EMC',
+  ],
+  ['nothing outside the box', 'BT /F 10 Tf 50 50 Td (abc) Tj ET', 'BT /F 10 Tf 50 50 Td (abc) Tj ET'],
+])('erases a letter and leaves the others in place: %s', async (_name, content, expected) => {
+  const { edit } = await pageOf(content)
+  expect(edit({ eraseText: B }).text).toBe(expected)
+})
+
+test('text in a form goes from a copy of the form, also when the form draws itself', async () => {
+  const { doc, edit } = await pageOf('/X Do', { X: 'BT /F 10 Tf (abc) Tj ET /X Do' })
+  const { report, text } = edit({ eraseText: [[0, 0, 20, 10]] })
+  expect(report.textRemoved[0]).toBe(3)
+  expect(text).toMatch(/^\/QV\d+F0 Do\n$/)
+  const left = await openDocument(await writeDocument(doc))
+  expect(
+    left.context.enumerateIndirectObjects().filter(([, object]) => String(object).includes('/Form')),
+  ).toHaveLength(1)
+})
+
+test.each([
+  ['moved where it stands', 'q 20 0 0 20 10 10 cm /I Do Q', /q 1 0 0 1 \S+ \S+ cm\n\/I Do\nQ/],
+  [
+    'taken out of the clip that would hide it',
+    'q 0 0 40 40 re W n 20 0 0 20 10 10 cm /I Do Q',
+    /20 0 0 20 110 110 cm\n\/QV\d+I Do/,
+  ],
+  ['taken out of a form', '/X Do', /20 0 0 20 110 110 cm\n\/QV\d+I Do/],
+])('a moved picture is %s', async (_name, content, expected) => {
+  const { edit } = await pageOf(content, { X: '20 0 0 20 10 10 cm /I Do' })
+  const { report, text } = edit({ images: [{ rect: [10, 10, 30, 30], target: [110, 110, 130, 130] }] })
+  expect(report.imagesHandled).toEqual([true])
+  expect(text).toMatch(expected)
+  expect(text.match(/ Do/g)!.length).toBe(content === '/X Do' ? 2 : 1)
+})
+
+test('a page with a stream that cannot be read stays as it is', async () => {
+  const { node, edit } = await pageOf('BT /F 10 Tf (abc) Tj ET')
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined)
+  const contents = node.lookup(PDFName.of('Contents')) as any
+  contents.dict.set(PDFName.of('Filter'), PDFName.of('NoSuchDecode'))
+  expect(() => edit({ eraseText: B })).toThrow() // the test's own look at the text, not the edit
+  expect(node.lookup(PDFName.of('Contents'))).toBe(contents)
+})

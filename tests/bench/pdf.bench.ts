@@ -1,0 +1,174 @@
+// Measurements of the PDF editor: every file of other programs, a thousand pages, and a hundred and fifty MiB.
+import { execFileSync } from 'node:child_process'
+import { randomBytes } from 'node:crypto'
+import { existsSync, readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { PDFDocument, PDFName, StandardFonts } from '@cantoo/pdf-lib'
+import type { Page } from 'playwright-core'
+import { FILES, type FileResult, startBench, tryFile } from '../pdf/bench'
+import { type Program, startProgram } from '../program'
+
+export interface Measurement {
+  name: string
+  value: number
+  unit: string
+  wanted: string
+}
+
+const MIB = 1024 * 1024
+const SLOW_MS = 120_000
+const WINDOWS = 3
+
+/** A file with this many pages of text and, spread over them, this many bytes of pictures that do not compress. */
+async function makeFile(path: string, pages: number, bytes: number): Promise<void> {
+  const doc = await PDFDocument.create()
+  const font = await doc.embedFont(StandardFonts.Helvetica)
+  for (let n = 1; n <= pages; n++) {
+    const page = doc.addPage()
+    page.drawText(`Heading of page ${n}`, { x: 60, y: 720, size: 20, font })
+    for (let line = 0; line < 40; line++)
+      page.drawText(`Line ${line} of page ${n}, with words enough to fill it`, {
+        x: 60,
+        y: 680 - 15 * line,
+        size: 11,
+        font,
+      })
+    if (!bytes) continue
+    const side = Math.floor(Math.sqrt(bytes / pages))
+    const dict = {
+      Type: 'XObject',
+      Subtype: 'Image',
+      Width: side,
+      Height: side,
+      ColorSpace: 'DeviceGray',
+      BitsPerComponent: 8,
+    }
+    const picture = doc.context.register(doc.context.stream(randomBytes(side * side), dict))
+    page.node.setXObject(PDFName.of('Scan'), picture)
+    const drawing = doc.context.register(doc.context.stream('q 200 0 0 100 300 20 cm /Scan Do Q'))
+    page.node.addContentStream(drawing)
+  }
+  writeFileSync(path, await doc.save())
+}
+
+async function everyFile(): Promise<Measurement[]> {
+  if (!existsSync(FILES)) return []
+  const names = readdirSync(FILES)
+  const results: FileResult[] = []
+  const work = async () => {
+    let bench = await startBench()
+    for (let name = names.shift(); name; name = names.shift()) {
+      const late = new Promise<FileResult>(resolve =>
+        setTimeout(resolve, SLOW_MS, { name, outcome: 'failed', detail: 'too slow' }),
+      )
+      const result = await Promise.race([tryFile(bench, name), late])
+      results.push(result)
+      if (result.detail !== 'too slow') continue
+      await bench.close()
+      bench = await startBench()
+    }
+    await bench.close()
+  }
+  await Promise.all(Array.from({ length: WINDOWS }, work))
+  const wrong = results.filter(({ outcome }) => outcome === 'differs' || outcome === 'failed')
+  for (const { name, outcome, detail } of wrong) console.error(`${name}: ${outcome}, ${detail}`)
+  const edited = results.filter(({ outcome }) => outcome === 'same').length
+  return [
+    {
+      name: 'PDF files edited and saved, all else as before',
+      value: edited,
+      unit: 'files',
+      wanted: 'over 200',
+    },
+    { name: 'PDF files that changed elsewhere or failed', value: wrong.length, unit: 'files', wanted: '0' },
+  ]
+}
+
+/** The memory of the program's largest page, in MB. */
+function pageMemory(program: Program): number {
+  const lines = execFileSync('ps', ['-eo', 'pgid,rss,args'], { encoding: 'utf8' }).split('\n')
+  const own = lines.filter(
+    line => line.trim().startsWith(`${program.process.pid} `) && line.includes('--type=renderer'),
+  )
+  return Math.max(0, ...own.map(line => Number(line.trim().split(/\s+/)[1]) / 1024))
+}
+
+async function openFile(program: Program, page: Page, path: string): Promise<number> {
+  program.answer({ kind: 'open', answer: path })
+  const start = Date.now()
+  await page.locator('.pdf-tile').first().click()
+  await page.locator('.pdf-page canvas').first().waitFor({ timeout: SLOW_MS })
+  return Date.now() - start
+}
+
+export async function largeFiles(): Promise<Measurement[]> {
+  const program = await startProgram({ args: ['--app=pdf'] })
+  try {
+    const page = await program.window('pdf')
+    page.setDefaultTimeout(SLOW_MS)
+    const long = join(program.folder, 'long.pdf')
+    await makeFile(long, 1000, 0)
+    await openFile(program, page, long) // the first opening also loads the editor
+    await page.getByLabel('الرجوع إلى Pagora').click()
+    const first = await openFile(program, page, long)
+    let [empty, steps] = [0, 0]
+    for (; steps < 60; steps++) {
+      await page.locator('.pdf-workspace').evaluate(workspace => workspace.scrollBy(0, 400))
+      await page.waitForTimeout(250)
+      empty += await page.locator('.pdf-workspace').evaluate(workspace => {
+        const { top, bottom } = workspace.getBoundingClientRect()
+        return [...workspace.querySelectorAll('.pdf-page')].filter(sheet => {
+          const box = sheet.getBoundingClientRect()
+          return box.bottom > top && box.top < bottom && !sheet.querySelector('canvas')
+        }).length
+      })
+    }
+    await page.getByLabel('الرجوع إلى Pagora').click()
+
+    const heavy = join(program.folder, 'heavy.pdf')
+    await makeFile(heavy, 60, 150 * MIB)
+    await openFile(program, page, heavy)
+    await page.getByLabel('تعديل: Heading of page 1', { exact: true }).click()
+    await page.getByLabel('نص الصفحة').fill('Another heading')
+    await page.keyboard.press('Enter')
+    program.answer({ kind: 'save', answer: join(program.folder, 'saved.pdf') })
+    await page.evaluate(() => {
+      const seen = { last: performance.now(), longest: 0 }
+      Object.assign(window, { seen })
+      const look = (now: number) => {
+        seen.longest = Math.max(seen.longest, now - seen.last)
+        seen.last = now
+        requestAnimationFrame(look)
+      }
+      requestAnimationFrame(look)
+    })
+    const start = Date.now()
+    await page.keyboard.press('Control+s')
+    await page.getByText('تم حفظ').waitFor()
+    const saved = Date.now() - start
+    const longest = await page.evaluate(() => (window as any).seen.longest as number)
+
+    let memory = 0
+    const watch = setInterval(() => {
+      memory = Math.max(memory, pageMemory(program))
+    }, 200)
+    for (let move = 0; move < 10; move++) {
+      await page.getByLabel('نقل للأسفل').click()
+      await page.getByText('جارٍ العمل…').waitFor({ state: 'detached' })
+    }
+    clearInterval(watch)
+    return [
+      { name: '1,000 pages, first one shown', value: first, unit: 'ms', wanted: 'under 1000' },
+      { name: `1,000 pages, empty ones seen in ${steps} steps`, value: empty, unit: 'pages', wanted: '0' },
+      { name: '150 MiB, a small edit saved', value: saved, unit: 'ms', wanted: 'under 5000' },
+      { name: '150 MiB, longest pause while saving', value: longest, unit: 'ms', wanted: 'under 500' },
+      { name: '150 MiB, memory over ten page moves', value: memory, unit: 'MB', wanted: 'under 1500' },
+    ]
+  } finally {
+    await program.stop()
+  }
+}
+
+export async function run(): Promise<Measurement[]> {
+  return [...(await largeFiles()), ...(await everyFile())]
+}
