@@ -45,7 +45,8 @@ function stateOf(sources) {
 }
 
 async function buildPage(folder) {
-  // Whoever runs the tests has another word here, and would get React's slow checks.
+  // Whoever runs the tests has another word here, and would get React's slow checks; the tests need these.
+  const { NODE_ENV } = process.env
   process.env.NODE_ENV = 'production'
   const { build } = await import('vite')
   await build({
@@ -53,6 +54,8 @@ async function buildPage(folder) {
     logLevel: 'warn',
     build: { outDir: folder, emptyOutDir: true },
   })
+  if (NODE_ENV === undefined) delete process.env.NODE_ENV
+  else process.env.NODE_ENV = NODE_ENV
 }
 
 function threads() {

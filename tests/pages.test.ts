@@ -253,6 +253,7 @@ describe('writing where a page ends inside a paragraph', () => {
     await keyboard.press('Control+z')
     await book.call('settled')
     expect(await state()).toMatchObject({ text, pages })
+    await book.call('select', pos - 10, pos + 10)
     expect(await book.call('copied', pos - 10, pos + 10)).toBe(
       await book.call('textBetween', pos - 10, pos + 10),
     )

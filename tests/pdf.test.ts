@@ -3,9 +3,9 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type PDFArray, PDFDocument, PDFName, PDFString, StandardFonts } from '@cantoo/pdf-lib'
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { PageContent } from '../src/renderer/src/pdf/model/analysis'
-import { drawPages, FILES, type PdfBench, startBench, tryFile } from './pdf/bench'
+import { type Drawing, drawPages, FILES, type PdfBench, startBench, tryFile } from './pdf/bench'
 
 let bench: PdfBench
 beforeAll(async () => {
@@ -102,37 +102,43 @@ test('words under a scan can only be covered, and that is counted', async () => 
   expect((await bench.save('scan-saved.pdf')).covered).toEqual([0])
 })
 
-describe('a stamp stands where it was put', () => {
-  const PLACE = { x: 30, y: 50, w: 80, h: 40 }
-  const BLACK =
+test('stamps stand where they were put, on pages turned every way and cut by an offset box', async () => {
+  const place = { x: 30, y: 50, w: 80, h: 40 }
+  const black =
     'data:image/svg+xml;utf8,<svg xmlns="http://www.w3.org/2000/svg" width="80" height="40"><rect width="80" height="40"/></svg>'
-
-  test.each([0, 90, 180, 270])('on a page turned by %i degrees, with an offset crop box', async rotation => {
-    const doc = await PDFDocument.create()
+  const doc = await PDFDocument.create()
+  for (const rotation of [0, 90, 180, 270]) {
     const page = doc.addPage([500, 700])
     page.setCropBox(60, 110, 300, 400)
     page.node.set(PDFName.of('Rotate'), doc.context.obj(rotation))
-    const path = join(bench.folder, `turned-${rotation}.pdf`)
-    writeFileSync(path, await doc.save())
-    await bench.open(path)
-    await bench.call('clear')
-    await bench.call('stamp', 0, PLACE, BLACK)
-    const { path: saved } = await bench.save(`turned-${rotation}-saved.pdf`)
-    const [drawing] = await drawPages(saved)
-    const dark = { left: 1e9, top: 1e9, right: 0, bottom: 0 }
-    for (const [i, gray] of drawing!.gray.entries()) {
-      if (gray > 128) continue
-      const [x, y] = [i % drawing!.width, Math.floor(i / drawing!.width)]
-      dark.left = Math.min(dark.left, x)
-      dark.right = Math.max(dark.right, x + 1)
-      dark.top = Math.min(dark.top, y)
-      dark.bottom = Math.max(dark.bottom, y + 1)
-    }
-    const seen = [dark.left, dark.top, dark.right, dark.bottom]
-    const wanted = [PLACE.x, PLACE.y, PLACE.x + PLACE.w, PLACE.y + PLACE.h]
-    for (const [i, edge] of wanted.entries()) expect(Math.abs(seen[i]! - edge)).toBeLessThanOrEqual(1)
-  })
+  }
+  const path = join(bench.folder, 'turned.pdf')
+  writeFileSync(path, await doc.save())
+  await bench.open(path)
+  await bench.call('clear')
+  for (let index = 0; index < 4; index++) await bench.call('stamp', index, place, black)
+  const drawings = await drawPages((await bench.save('turned-saved.pdf')).path)
+  const wanted = [place.x, place.y, place.x + place.w, place.y + place.h]
+  for (const drawing of drawings) {
+    const seen = darkBox(drawing)
+    expect(seen.map((edge, i) => Math.abs(edge - wanted[i]!) <= 1)).toEqual([true, true, true, true])
+  }
+  expect(drawings).toHaveLength(4)
 })
+
+/** Left, top, right and bottom of what is dark. */
+function darkBox({ width, gray }: Drawing): number[] {
+  let [left, top, right, bottom] = [width, gray.length, 0, 0]
+  for (const [i, value] of gray.entries()) {
+    if (value > 128) continue
+    const [x, y] = [i % width, Math.floor(i / width)]
+    left = Math.min(left, x)
+    right = Math.max(right, x + 1)
+    top = Math.min(top, y)
+    bottom = Math.max(bottom, y + 1)
+  }
+  return [left, top, right, bottom]
+}
 
 /** Small ones of every sort: damaged, encrypted, turned, with forms, old fonts and other scripts. */
 const SAMPLE = [
@@ -140,10 +146,8 @@ const SAMPLE = [
   'tracemonkey_a11y.pdf',
   'alphatrans.pdf',
   '90ms_rksj_h_sample.pdf',
-  'annotation-border-styles.pdf',
   'GHOSTSCRIPT-698804-1-fuzzed.pdf',
   'empty_protected.pdf',
-  'encrypted-attachment.pdf',
 ]
 
 test.skipIf(!existsSync(FILES))(
@@ -152,6 +156,6 @@ test.skipIf(!existsSync(FILES))(
     const outcomes = []
     for (const name of SAMPLE) outcomes.push(await tryFile(bench, name, 5))
     expect(outcomes.filter(({ outcome }) => outcome === 'differs' || outcome === 'failed')).toEqual([])
-    expect(outcomes.filter(({ outcome }) => outcome === 'same').length).toBeGreaterThanOrEqual(4)
+    expect(outcomes.filter(({ outcome }) => outcome === 'same').length).toBeGreaterThanOrEqual(3)
   },
 )

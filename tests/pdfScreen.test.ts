@@ -34,6 +34,18 @@ async function change(page: Page, from: string, to: string) {
   await page.getByLabel(`تعديل: ${to}`).waitFor()
 }
 
+/** The texts of all unsaved edits in the page's own database. */
+const keptWork = (page: Page) =>
+  page.evaluate(async () => {
+    const done = (request: IDBRequest) => new Promise(resolve => request.addEventListener('success', resolve))
+    const opening = indexedDB.open('pagora')
+    await done(opening)
+    const all = opening.result.transaction('work').objectStore('work').getAll()
+    await done(all)
+    opening.result.close()
+    return all.result.flatMap(({ edits }) => [...edits.values()].map(edit => edit.text as string))
+  })
+
 const words = (file: string) => execFileSync('pdftotext', [file, '-'], { encoding: 'utf8' }).match(/\w+ \w+/g)
 
 test('pages and words change, the saved file has them, and undo goes all the way back', async () => {
@@ -57,10 +69,7 @@ test('pages and words change, the saved file has them, and undo goes all the way
 test('a power cut takes neither the file nor its unsaved edits', async () => {
   const page = await program.window('pdf')
   await change(page, 'First page', 'Rescued page')
-  await until(() =>
-    page.evaluate(() => Object.keys(localStorage).some(key => key.startsWith('pagora.work.'))),
-  )
-  await page.waitForTimeout(1500) // the browser writes to the disk in its own time
+  await until(async () => (await keptWork(page)).includes('Rescued page'), 'the kept work')
   await program.kill()
   await program.run(['--app=pdf'])
   const again = await program.window('pdf')

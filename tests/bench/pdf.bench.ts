@@ -22,31 +22,31 @@ const WINDOWS = 3
 /** A file with this many pages of text and, spread over them, this many bytes of pictures that do not compress. */
 async function makeFile(path: string, pages: number, bytes: number): Promise<void> {
   const doc = await PDFDocument.create()
+  const { context } = doc
   const font = await doc.embedFont(StandardFonts.Helvetica)
+  await doc.flush()
+  const side = Math.floor(Math.sqrt(bytes / pages))
+  const picture = {
+    Type: 'XObject',
+    Subtype: 'Image',
+    Width: side,
+    Height: side,
+    ColorSpace: 'DeviceGray',
+    BitsPerComponent: 8,
+  }
   for (let n = 1; n <= pages; n++) {
-    const page = doc.addPage()
-    page.drawText(`Heading of page ${n}`, { x: 60, y: 720, size: 20, font })
-    for (let line = 0; line < 40; line++)
-      page.drawText(`Line ${line} of page ${n}, with words enough to fill it`, {
-        x: 60,
-        y: 680 - 15 * line,
-        size: 11,
-        font,
-      })
-    if (!bytes) continue
-    const side = Math.floor(Math.sqrt(bytes / pages))
-    const dict = {
-      Type: 'XObject',
-      Subtype: 'Image',
-      Width: side,
-      Height: side,
-      ColorSpace: 'DeviceGray',
-      BitsPerComponent: 8,
+    const { node } = doc.addPage()
+    const lines = [`BT /F 20 Tf 60 720 Td (Heading of page ${n}) Tj /F 11 Tf 15 TL 0 -25 Td`]
+    for (let line = 1; line <= 40; line++)
+      lines.push(`(Line ${line} of page ${n}, with words enough to fill it) Tj T*`)
+    lines.push('ET')
+    const resources: Record<string, any> = { Font: { F: font.ref } }
+    if (side) {
+      resources.XObject = { Scan: context.register(context.stream(randomBytes(side * side), picture)) }
+      lines.push('q 200 0 0 100 300 20 cm /Scan Do Q')
     }
-    const picture = doc.context.register(doc.context.stream(randomBytes(side * side), dict))
-    page.node.setXObject(PDFName.of('Scan'), picture)
-    const drawing = doc.context.register(doc.context.stream('q 200 0 0 100 300 20 cm /Scan Do Q'))
-    page.node.addContentStream(drawing)
+    node.set(PDFName.of('Resources'), context.obj(resources))
+    node.set(PDFName.of('Contents'), context.register(context.flateStream(lines.join('\n'))))
   }
   writeFileSync(path, await doc.save())
 }

@@ -76,7 +76,7 @@ export async function startBench(): Promise<PdfBench> {
   }
 }
 
-interface Drawing {
+export interface Drawing {
   width: number
   height: number
   gray: Uint8Array
