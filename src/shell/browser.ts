@@ -43,13 +43,15 @@ const SWITCHES = [
   '--disable-backgrounding-occluded-windows',
 ]
 
-// What would otherwise ask in the middle of someone's work.
+// What would otherwise ask in the middle of someone's work, and the last font that text falls back to.
 const PREFERENCES = {
   credentials_enable_service: false,
   profile: { password_manager_enabled: false },
   translate: { enabled: false },
   signin: { allowed: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
+  // Text whose font no computer has: the face of a new document, not the browser's own.
+  webkit: { webprefs: { fonts: { standard: { Zyyy: 'Calibri' } } } },
 }
 
 export function switchesFor(setup: BrowserSetup): string[] {

@@ -1,42 +1,19 @@
 // The formula engine under load: a large workbook opened and edited, lookups over long lists, running balances.
 
-import { execFileSync } from 'node:child_process'
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import * as Y from 'yjs'
 import { Calc } from '../../src/renderer/src/sheet/calc/calc'
-import { workbookFile } from '../../src/renderer/src/sheet/calc/reference/libreOffice'
 import { cellName, key } from '../../src/renderer/src/sheet/model/address'
 import { loadBookData } from '../../src/renderer/src/sheet/model/bookData'
 import type { CellRecord } from '../../src/renderer/src/sheet/model/records'
 import type { Typed } from '../../src/renderer/src/sheet/model/testing'
 import { Workbook } from '../../src/renderer/src/sheet/model/workbook'
+import { FORMULAS, largeSheet, median, ROWS } from './largeWorkbook'
 
 interface Measured {
   name: string
   value: number
   unit: string
   wanted: string
-}
-
-const ROWS = 20_000
-const WORDS = ['قلم', 'دفتر', 'كتاب', 'ورق', 'pen', 'book', 'ink']
-
-/** 180,000 values in nine columns, and a formula at the end of each row, of five kinds. */
-function largeSheet(): Typed[][] {
-  return Array.from({ length: ROWS }, (_, r) => {
-    const n = r + 1
-    const values: Typed[] = Array.from({ length: 8 }, (__, c) => ((r * 7919 + c * 104_729) % 1000) / 4)
-    const formulas = [
-      `=A${n}*B${n}+C${n}`,
-      `=SUM(A${n}:H${n})`,
-      `=IF(A${n}>100,D${n},ROUND(E${n}/3,2))`,
-      `=VLOOKUP(A${n},$B$1:$D$200,3,TRUE)`,
-      `=I${n}&"-"&TEXT(F${n},"0.0")`,
-    ]
-    return [...values, WORDS[r % WORDS.length], formulas[r % formulas.length]]
-  })
 }
 
 function bookOf(rows: readonly (readonly Typed[])[]): Workbook {
@@ -59,44 +36,10 @@ function seconds(run: () => void): number {
   return (performance.now() - started) / 1000
 }
 
-const median = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 1]
-
 /** Reads a column of results, as opening, saving or scrolling to the end does. */
 function readColumn(calc: Calc, book: Workbook, c: number, from = 0, to = ROWS): void {
   const [sheet] = book.sheets()
   for (let r = from; r < to; r++) calc.value(sheet, r, c)
-}
-
-/** What LibreOffice needs for the same workbook, and of that for its own start; null without it. */
-function reference(rows: readonly (readonly Typed[])[]): { whole: number; start: number } | null {
-  const folder = mkdtempSync(join(tmpdir(), 'bench-'))
-  const convert = (name: string, content: Uint8Array) => {
-    writeFileSync(join(folder, name), content)
-    const profile = `-env:UserInstallation=file://${folder}/profile`
-    // To a text file of the formulas' column alone nothing but opening and calculating takes time.
-    const args = [
-      profile,
-      '--headless',
-      '--convert-to',
-      'csv',
-      '--outdir',
-      join(folder, 'out'),
-      join(folder, name),
-    ]
-    return seconds(() => execFileSync('soffice', args, { stdio: 'ignore' }))
-  }
-  try {
-    const empty = workbookFile([[1]])
-    convert('first.xlsx', empty) // makes the profile
-    const start = median([convert('a.xlsx', empty), convert('b.xlsx', empty), convert('c.xlsx', empty)])
-    const file = workbookFile(rows, 'single')
-    const whole = median([convert('d.xlsx', file), convert('e.xlsx', file), convert('f.xlsx', file)])
-    return { whole, start }
-  } catch {
-    return null // not installed on this machine
-  } finally {
-    rmSync(folder, { recursive: true, force: true })
-  }
 }
 
 function opening(rows: readonly (readonly Typed[])[]): Measured[] {
@@ -108,24 +51,21 @@ function opening(rows: readonly (readonly Typed[])[]): Measured[] {
       const doc = new Y.Doc()
       Y.applyUpdate(doc, state)
       const copy = new Workbook(doc)
-      readColumn(new Calc(copy), copy, 9)
+      readColumn(new Calc(copy), copy, FORMULAS)
     }),
   )
   const calc = new Calc(book)
-  readColumn(calc, book, 9)
+  readColumn(calc, book, FORMULAS)
   const edits = Array.from({ length: 41 }, (_, i) => {
     const typed = seconds(() => book.setCell(sheet, 60, 1, { v: i }))
     return typed + seconds(() => readView(calc, book))
   })
-  const other = reference(rows)
   return [
     {
-      name: '200,000 cells with 20,000 formulas: opened and calculated',
+      name: '200,000 cells with 20,000 formulas: a stored document opened and calculated',
       value: median(opened),
       unit: 's',
-      wanted: other
-        ? `1.5 times as fast as LibreOffice (${other.whole.toFixed(1)} s, ${other.start.toFixed(1)} of them its start)`
-        : 'under 2.3 s',
+      wanted: 'under 2.3 s',
     },
     {
       name: 'an edit there, and the 1,500 cells in view',

@@ -20,7 +20,7 @@ const SLOW_MS = 120_000
 const WINDOWS = 3
 
 /** A file with this many pages of text and, spread over them, this many bytes of pictures that do not compress. */
-async function makeFile(path: string, pages: number, bytes: number): Promise<void> {
+export async function makeFile(path: string, pages: number, bytes: number): Promise<void> {
   const doc = await PDFDocument.create()
   const { context } = doc
   const font = await doc.embedFont(StandardFonts.Helvetica)

@@ -37,7 +37,11 @@ export async function openBuiltPage(module: string): Promise<BuiltPage> {
   const server = await preview({ ...options, build: { outDir }, preview: { port: 0, host: '127.0.0.1' } })
   const address = server.httpServer.address()
   if (!address || typeof address === 'string') throw new Error('the page server has no port')
-  const browser = await chromium.launch({ executablePath, args: ['--disable-background-networking'] })
+  const browser = await chromium.launch({
+    executablePath,
+    env: { ...process.env, FONTCONFIG_FILE: join(root, 'resources/fonts/fonts.conf') }, // measures as the program does
+    args: ['--disable-background-networking'],
+  })
   const page = await browser.newPage()
   page.on('pageerror', error => console.error('[page]', error))
   await page.goto(`http://127.0.0.1:${address.port}/`)

@@ -71,7 +71,7 @@ export async function startBench(): Promise<PdfBench> {
     close: async () => {
       await source.close()
       await hidden.quit()
-      rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+      rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })
     },
   }
 }

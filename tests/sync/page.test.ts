@@ -56,6 +56,7 @@ afterAll(async () => {
 async function startBrowser(profile: string): Promise<void> {
   browser = await chromium.launchPersistentContext(join(folder, profile), {
     executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
+    env: { ...process.env, FONTCONFIG_FILE: join(root, 'resources/fonts/fonts.conf') }, // measures as the program does
     args: ['--no-sandbox'],
   })
 }

@@ -1,7 +1,7 @@
 // Web pages, read through the document's own rules for markup.
 import { DOMParser as MarkupReader } from '@tiptap/pm/model'
+import { decodeText } from '../../office'
 import { type DocumentJson, documentSchema } from '../schema'
-import { decodeText } from './textReading'
 
 /** Markup as a tree that loads and runs nothing. */
 const inert = (html: string): Node => new DOMParser().parseFromString(html, 'text/html').body

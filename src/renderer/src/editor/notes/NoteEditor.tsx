@@ -1,6 +1,7 @@
 // The editor of a footnote or endnote, laid over its row on the page. What is typed goes into the note's reference mark.
 
 import { Editor } from '@tiptap/core'
+import { Selection } from '@tiptap/pm/state'
 import { useLayoutEffect, useRef } from 'react'
 import { tr } from '../../i18n'
 import { chordsOf } from '../../lib/chords'
@@ -37,15 +38,16 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
     const element = box.current!
     let stored: string = referenceOf(main, id)?.node.attrs.content ?? ''
     const { extensions, doc } = readNote(stored)
+    let scrolled = false // to its row on the page
     let saved = doc // what `stored` holds, as this editor has it
     let timer: ReturnType<typeof setTimeout> | undefined
     const note = new Editor({
       element,
       extensions,
       content: doc.toJSON(),
-      autofocus: 'end',
       injectCSS: false,
       editorProps: {
+        handleScrollToSelection: () => !scrolled, // it has no place yet
         attributes: { class: 'note-text', dir: 'auto', spellcheck: 'false', 'aria-label': tr('نص الحاشية') },
       },
       onUpdate: () => {
@@ -54,6 +56,9 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
       },
     })
     saved = note.state.doc
+    // Now and not, as the framework would, a frame later: the first letters would go into the document.
+    note.view.dispatch(note.state.tr.setSelection(Selection.atEnd(saved)))
+    note.view.focus()
 
     function save(): void {
       clearTimeout(timer)
@@ -107,7 +112,6 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
     }
 
     let frame = 0
-    let scrolled = false
     const place = () => {
       const sheet = element.closest<HTMLElement>('.page-sheet')
       const row = sheet?.querySelector<HTMLElement>(`.pw-note-row[data-note="${CSS.escape(id)}"]`)
@@ -121,9 +125,8 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
       const moved = next.reduce((sum, length, i) => sum + Math.abs(length - before[i]), 0)
       if (!(moved < 0.5))
         Object.assign(style, { left: `${next[0]}px`, top: `${next[1]}px`, width: `${next[2]}px` })
-      style.visibility = 'visible'
+      style.opacity = '1'
       if (!scrolled || moved >= 0.5) row.scrollIntoView({ block: 'nearest', inline: 'nearest' })
-      if (!scrolled) note.view.focus() // nothing hidden takes the keyboard
       scrolled = true
     }
     const onTransaction = () => {
@@ -147,5 +150,5 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
     }
   }, [main, id])
 
-  return <div className="note-editor" ref={box} data-ui="" style={{ visibility: 'hidden' }} />
+  return <div className="note-editor" ref={box} data-ui="" style={{ opacity: 0 }} />
 }

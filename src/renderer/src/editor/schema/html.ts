@@ -62,6 +62,31 @@ export const unwritten =
   (fallback: unknown = null): AttributeFor =>
   () => ({ default: fallback, rendered: false, parseHTML: () => null })
 
+/**
+ * The same attributes, written by the first of them for all. The framework joins what each writes in a slow way, and a
+ * long document has thousands of paragraphs with twenty attributes.
+ */
+export function writtenTogether(
+  table: Record<string, Partial<Attribute>>,
+): Record<string, Partial<Attribute>> {
+  const writers = Object.values(table).flatMap(({ renderHTML }) => renderHTML ?? [])
+  const renderHTML = (attrs: Record<string, any>) => {
+    const all: Record<string, any> = {}
+    for (const write of writers) {
+      const own = write(attrs)
+      for (const name in own)
+        all[name] = name === 'style' && all.style ? `${all.style}; ${own.style}` : own[name]
+    }
+    return all
+  }
+  return Object.fromEntries(
+    Object.entries(table).map(([name, attribute], i) => [
+      name,
+      i ? { ...attribute, rendered: false } : { ...attribute, renderHTML },
+    ]),
+  )
+}
+
 export function readNumber(value: string | null): number | null {
   if (value === null || value.trim() === '') return null
   const number = Number(value)

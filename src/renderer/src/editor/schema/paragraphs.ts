@@ -1,6 +1,6 @@
 // What paragraphs, headings and lists carry: Word's paragraph settings as attributes.
 import { Extension } from '@tiptap/core'
-import { attributes, cssNumber, flag, readNumber, style, text } from './html'
+import { attributes, cssNumber, flag, readNumber, style, text, writtenTogether } from './html'
 
 const direction = () => ({
   dir: {
@@ -53,7 +53,7 @@ function paragraphAttributes() {
     },
   }
   return Object.fromEntries(
-    Object.entries(table).map(([key, value]) => [
+    Object.entries(writtenTogether(table)).map(([key, value]) => [
       key,
       NOT_SPLIT.includes(key) ? { ...value, keepOnSplit: false } : value,
     ]),

@@ -29,7 +29,7 @@ export class Copier {
   constructor(
     private readonly from: PDFContext,
     private readonly to: PDFContext,
-    private readonly leavesOut: (stream: PDFStream) => boolean = () => false,
+    private readonly leavesOut: (picture: PDFStream) => boolean = () => false,
   ) {}
 
   copy(value: PDFObject): Copied {
@@ -56,6 +56,8 @@ export class Copier {
     if (value instanceof PDFRef) return this.copyRef(value)
     if (value instanceof PDFArray) return this.copyArray(value)
     if (value instanceof PDFDict) return this.shallow(value)
+    if (value instanceof PDFStream && this.leavesOut(value))
+      return this.to.stream('', { Type: 'XObject', Subtype: 'Image' }) // a name without anything behind it is a fault
     if (value instanceof PDFStream) return PDFRawStream.of(this.shallow(value.dict), value.getContents())
     return value
   }
@@ -73,7 +75,7 @@ export class Copier {
   private copyRef(ref: PDFRef): Copied {
     if (this.settled.has(ref)) return this.settled.get(ref)
     const object = this.from.lookup(ref)
-    if (!object || (object instanceof PDFStream && this.leavesOut(object))) return undefined
+    if (!object) return undefined
     const copy = this.to.nextRef()
     this.settled.set(ref, copy)
     this.waiting.push([ref, copy])

@@ -1,7 +1,7 @@
 // Saving: pending edits become part of the file. What is old leaves the page, what is new is drawn over it.
 
 import type { PDFContext, PDFDict } from '@cantoo/pdf-lib'
-import type { TextBox } from './analysis'
+import { ASCENT, type TextBox } from './analysis'
 import { contentText, drawOver, editPageContent } from './content'
 import { Copier } from './copying'
 import { boxOf, inherited, type Leaf, openDocument, pagesOf, writeDocument } from './document'
@@ -110,7 +110,7 @@ async function textLeft(
 function isLeft({ cover, size }: TextEdit, texts: readonly TextBox[] | null | undefined): boolean {
   if (!texts || !cover) return true
   return texts.some(text => {
-    const isSameLine = Math.abs(text.baseline - (cover.y + cover.h * (0.88 / 1.18))) < SAME_LINE * size
+    const isSameLine = Math.abs(text.baseline - (cover.y + ASCENT * size)) < SAME_LINE * size
     const common = Math.min(text.x + text.w, cover.x + cover.w) - Math.max(text.x, cover.x)
     return isSameLine && common > Math.min(text.w, size) / 4
   })

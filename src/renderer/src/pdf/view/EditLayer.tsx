@@ -415,6 +415,7 @@ function Chosen({ box, zoom, onResize, actions }: ChosenProps) {
       <div
         className="pdf-bar"
         role="toolbar"
+        dir={document.documentElement.dir}
         style={{ left: Math.max(0, box.x), top: Math.max(0, box.y - BAR_HEIGHT / zoom) }}
         onClick={stay}
         onPointerDown={stay}

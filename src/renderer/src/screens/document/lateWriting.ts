@@ -32,13 +32,11 @@ export function writeLate(local: IndexeddbPersistence, ydoc: Y.Doc): LateWriting
   }
   ydoc.off('update', local._storeUpdate)
   ydoc.on('update', onUpdate)
-  globalThis.addEventListener?.('pagehide', flush)
   return {
     flush,
     end: () => {
       flush()
       ydoc.off('update', onUpdate)
-      globalThis.removeEventListener?.('pagehide', flush)
     },
   }
 }

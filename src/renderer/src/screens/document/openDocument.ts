@@ -76,6 +76,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
     this.changes = new OwnChanges(this.ydoc, content.read, [PLANTING, ...(content.ownOrigins ?? [])])
     this.#local = new IndexeddbPersistence(localDbName(userId, docId), this.ydoc)
     this.#writing = writeLate(this.#local, this.ydoc)
+    window.addEventListener('pagehide', this.#onWindowEnd)
     this.#patience = setTimeout(() => {
       if (this.#state.phase === 'opening') this.#set({ phase: 'waiting' })
     }, PATIENCE_MS)
@@ -132,12 +133,19 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
     clearTimeout(this.#patience)
     this.#detach()
     this.changes.close()
+    window.removeEventListener('pagehide', this.#onWindowEnd)
     this.awareness.destroy()
     this.#writing.end()
     this.#local.destroy().then(
       () => this.ydoc.destroy(),
       error => console.error('[local copy]', error),
     )
+  }
+
+  /** The last letters are handed over, and others no longer see a caret here. */
+  #onWindowEnd = (): void => {
+    this.#writing.flush()
+    this.awareness.setLocalState(null)
   }
 
   /** The account hears of the document only then: it sends what is missing here, not everything once more. */

@@ -7,22 +7,27 @@ import { tr, trWith } from '../../i18n'
 import { APP_NAMES, currentApp, openApp } from '../../lib/apps'
 import { friendlyDate, shortFolder } from '../../lib/fileWords'
 import { useRecentFiles } from '../../lib/recentFiles'
-import { findLostWork, type LostWork, work } from '../../pdf'
+import { findLostWork, work } from '../../pdf'
 import { Icon, type IconName, LanguageSwitch, Logo, useDialogs, useToast, useWindowChrome } from '../../ui'
 import { offered, type PdfFile } from '../registry'
 import { SearchBox } from '../start/FileList'
-import { bareName } from './saving'
+import { bareName, type WorkFile } from './saving'
 import '../start/start.css'
 import './pdf.css'
 
 interface PdfHomeProps {
-  onOpen: (file: PdfFile & { lost?: LostWork }) => void
+  onOpen: (file: WorkFile) => void
 }
 
 const PDF = [{ name: 'PDF', extensions: ['pdf'] }]
 const PICTURES = [{ name: 'صورة', extensions: ['png', 'jpg', 'jpeg', 'webp', 'gif', 'bmp'] }]
 
 const blobOf = ({ data }: FileBytes) => new Blob([data as BlobPart])
+
+const EMPTY = new Uint8Array()
+
+/** The shell holds on to what it is given for as long as the file is open: not to its bytes. */
+const light = (file: PdfFile): WorkFile => ({ ...file, data: EMPTY, blob: new Blob([file.data as BlobPart]) })
 
 /** A name without its last extension. */
 const withoutKind = (name: string) => name.replace(/\.[^.]*$/, '')
@@ -55,7 +60,7 @@ export function PdfHome({ onOpen }: PdfHomeProps) {
   useEffect(() => {
     isHere.current = true
     findLostWork().then(
-      lost => lost && isHere.current && open.current({ name: lost.name, data: new Uint8Array(), lost }),
+      lost => lost && isHere.current && open.current({ name: lost.name, data: EMPTY, lost }),
       error => console.warn('[pdf] unsaved work:', error),
     )
     return () => {
@@ -66,7 +71,7 @@ export function PdfHome({ onOpen }: PdfHomeProps) {
   const browse = async () => {
     try {
       const file = await bridge?.openFile(PDF)
-      if (file) onOpen(file)
+      if (file) onOpen(light(file))
     } catch (error) {
       console.error('[pdf]', error)
       await info('تعذّر فتح الملف', 'الملف كبير جدًا أو لا يمكن قراءته.')
@@ -75,7 +80,7 @@ export function PdfHome({ onOpen }: PdfHomeProps) {
 
   const openRecent = async ({ path }: RecentFile) => {
     const file = await bridge?.files.read(path).catch(error => console.error('[pdf]', error))
-    if (file) onOpen(file)
+    if (file) onOpen(light(file))
     else toast('تعذّر فتح الملف. ربما نُقل أو حُذف.')
   }
 
@@ -93,7 +98,7 @@ export function PdfHome({ onOpen }: PdfHomeProps) {
     setBusy(wish.busy)
     try {
       const bytes = await wish.make(chosen)
-      if (isHere.current) onOpen({ name: wish.name(chosen), data: bytes, fresh: true })
+      if (isHere.current) onOpen(light({ name: wish.name(chosen), data: bytes, fresh: true }))
     } catch (error) {
       console.error('[pdf]', error)
       await info(...wish.failed)

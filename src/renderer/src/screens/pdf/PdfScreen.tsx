@@ -7,7 +7,6 @@ import { APP_NAMES, currentApp } from '../../lib/apps'
 import { chordsOf } from '../../lib/chords'
 import {
   KeptWork,
-  type LostWork,
   newKey,
   type PageContent,
   type PdfEdit,
@@ -24,18 +23,17 @@ import {
   work,
 } from '../../pdf'
 import { Icon, Logo, useDialogs, useToast, useWindowChrome, WindowDragStrip } from '../../ui'
-import type { PdfFile } from '../registry'
 import { Notices } from './Notices'
 import { PageBar } from './PageBar'
 import { PdfToolbar } from './PdfToolbar'
-import { type Baked, bake, bareName, bytesOf, lastStep } from './saving'
+import { type Baked, bake, bareName, blobOf, bytesOf, lastStep, type WorkFile } from './saving'
 import { useHistory } from './useHistory'
 import { usePageTools } from './usePageTools'
 import { useShownPdf } from './useShownPdf'
 import './pdf.css'
 
 interface PdfScreenProps {
-  file: PdfFile & { lost?: LostWork }
+  file: WorkFile
   fresh?: boolean // made here and never saved
   backLabel?: string
   onClose: () => void
@@ -48,8 +46,10 @@ const POINTS = 0.75 // for a pixel
 const KEEP_AFTER_MS = 500
 const pause = () => new Promise(resolve => setTimeout(resolve, 30))
 
-const startOf = ({ data, lost }: PdfScreenProps['file']) =>
-  lost ? startHistory(lost.data, lost.edits, lost.covered) : startHistory(new Blob([data as BlobPart]))
+const startOf = ({ data, blob, lost }: WorkFile) =>
+  lost
+    ? startHistory(lost.data, lost.edits, lost.covered)
+    : startHistory(blob ?? new Blob([data as BlobPart]))
 
 export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى المستندات', onClose }: PdfScreenProps) {
   const { history, latest, dispatch } = useHistory(() => startOf(file))
@@ -72,22 +72,22 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
     setSaved(snap)
   }
   const isUnsaved = cur !== saved
-  const kept = useKeptWork(file, cur, isUnsaved)
 
   const [mode, setMode] = useState<PdfMode>('edit')
   const [zoom, setZoom] = useState(1)
   const [saving, setSaving] = useState(false)
+  const kept = useKeptWork(file, cur, isUnsaved, saving)
   const [placing, setPlacing] = useState<StampPicture | null>(null)
   const [signing, setSigning] = useState(false)
   const [notErased, setNotErased] = useState(0)
   const [selected, setSelected] = useState<readonly number[]>([0])
   const [textCounts, setTextCounts] = useState<ReadonlyMap<number, number>>(new Map())
 
+  const version = shown?.rev
   useEffect(() => {
-    if (!shown) return
-    setTextCounts(new Map())
-    setSelected(pages => trimSelection(pages, shown.sizes.length))
-  }, [shown])
+    if (version !== undefined) setTextCounts(new Map())
+  }, [version])
+  useEffect(() => setSelected(pages => trimSelection(pages, count)), [count])
   useEffect(() => {
     document.title = `${file.name} - ${APP_NAMES[currentApp === 'pdf' ? 'pdf' : 'word']}`
   }, [file.name])
@@ -225,7 +225,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
     await tools.alone(async () => {
       try {
         const { data, covered } = await baked(latest.current.cur)
-        const { bytes } = await work('extractPages', [data, chosen])
+        const { bytes } = await work('extractPages', [blobOf(data), chosen])
         await bridge!.writeSavedFile(path, bytes)
         const left = covered.filter(page => chosen.includes(page)).length
         toast(trWith('تم حفظ {0}', isolate(lastStep(path))))
@@ -398,13 +398,19 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
 }
 
 /** Unsaved work stands in the page's database too, until it is saved or given up. */
-function useKeptWork({ name, lost }: PdfScreenProps['file'], cur: PdfSnap, isUnsaved: boolean): KeptWork {
+function useKeptWork(
+  { name, lost }: WorkFile,
+  cur: PdfSnap,
+  isUnsaved: boolean,
+  isSaving: boolean, // the disk has enough to do
+): KeptWork {
   const [kept] = useState(() => new KeptWork(lost?.id))
   useEffect(() => {
     if (!isUnsaved) return kept.forget()
+    if (isSaving) return
     const timer = setTimeout(() => void kept.keep(name, cur), KEEP_AFTER_MS)
     return () => clearTimeout(timer)
-  }, [kept, name, cur, isUnsaved])
+  }, [kept, name, cur, isUnsaved, isSaving])
   useEffect(() => {
     const leave = () => kept.end(true) // the person was asked before the page went
     window.addEventListener('pagehide', leave)

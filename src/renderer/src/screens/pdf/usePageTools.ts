@@ -14,7 +14,7 @@ import {
   work,
 } from '../../pdf'
 import type { Dialogs } from '../../ui'
-import type { Baked } from './saving'
+import { type Baked, blobOf } from './saving'
 
 interface PageToolsProps {
   latest: RefObject<PdfHistory>
@@ -102,7 +102,7 @@ export function usePageTools(props: PageToolsProps) {
     pageTool(async snap => {
       const touched = [...snap.edits.values()].some(edit => chosen.includes(edit.page))
       const { data, covered } = touched ? await baked(snap) : snap
-      const { bytes } = await work('rotatePages', [data, chosen, turn])
+      const { bytes } = await work('rotatePages', [blobOf(data), chosen, turn])
       return { bytes, covered, edits: touched ? new Map() : snap.edits }
     })
 

@@ -16,21 +16,34 @@ export interface ShownPdf extends LoadedPdf {
   rev: number
 }
 
+/** Measured before anything shows; until the others are, they count as large as the first. */
+const FIRST_PAGES = 24
+
+async function measure({ pdf }: LoadedPdf, rev: number, count: number): Promise<PageSize[]> {
+  const numbers = Array.from({ length: count }, (_none, index) => index + 1)
+  const pages = await Promise.all(numbers.map(number => pdf.getPage(number)))
+  return pages.map((page, index) => {
+    const { width, height } = shownBox(page)
+    return { key: `${rev}-${index}`, w: width, h: height }
+  })
+}
+
 async function load(data: Blob, rev: number, askPassword: AskPassword): Promise<ShownPdf> {
   const loaded = await loadPdf(data, askPassword)
   try {
-    const numbers = Array.from({ length: loaded.pdf.numPages }, (_none, index) => index)
-    const pages = await Promise.all(numbers.map(index => loaded.pdf.getPage(index + 1)))
-    const sizes = pages.map((page, index) => {
-      const { width, height } = shownBox(page)
-      return { key: `${rev}-${index}`, w: width, h: height }
-    })
+    const { numPages } = loaded.pdf
+    const sizes = await measure(loaded, rev, Math.min(FIRST_PAGES, numPages))
+    for (let index = sizes.length; index < numPages; index++)
+      sizes.push({ ...sizes[0]!, key: `${rev}-${index}` })
     return { ...loaded, sizes, rev }
   } catch (error) {
     loaded.destroy()
     throw error
   }
 }
+
+const isSame = (a: readonly PageSize[], b: readonly PageSize[]) =>
+  a.every(({ w, h }, index) => w === b[index]!.w && h === b[index]!.h)
 
 export function useShownPdf({ data, rev }: PdfSnap, askPassword: AskPassword) {
   const [shown, setShown] = useState<ShownPdf | null>(null)
@@ -50,6 +63,15 @@ export function useShownPdf({ data, rev }: PdfSnap, askPassword: AskPassword) {
         before?.destroy()
         return next
       })
+      const { numPages } = next.pdf
+      if (numPages > FIRST_PAGES)
+        measure(next, rev, numPages).then(
+          sizes => {
+            if (isWanted && !isSame(sizes, next.sizes))
+              setShown(now => (now?.pdf === next.pdf ? { ...now, sizes } : now))
+          },
+          error => console.warn('[pdf]', error),
+        )
       if (rev !== 0) return
       // Both must see the same pages, else an edit would land on another one.
       const editable = await work('canEdit', [data]).catch(() => 0)

@@ -2,6 +2,7 @@
 
 import type { Editor } from '@tiptap/core'
 import { useEffect, useRef } from 'react'
+import { flushSync } from 'react-dom'
 import { bridge } from '../../../../bridge'
 import type { EditorContext, WordSeed } from '../../editor/actions'
 import { COMMANDS, DIALOGS, PANES, VIEWS } from '../../editor/actions/lists'
@@ -213,7 +214,8 @@ function Over({ screen, ...context }: ScreenContext) {
 
   useEffect(() => {
     const { dom } = editor.view
-    const onNote = (event: Event) => openNote((event as CustomEvent<string>).detail)
+    // At once: the next key belongs to the note already.
+    const onNote = (event: Event) => flushSync(() => openNote((event as CustomEvent<string>).detail))
     const onMenu = (event: MouseEvent) => {
       event.preventDefault()
       openContextMenu(pointAt(editor, event))

@@ -1,7 +1,7 @@
 // What the screen tells its editor: whether it may be written in, how changes are tracked, and what fields show.
 
 import type { Editor } from '@tiptap/core'
-import { useLayoutEffect, useMemo, useRef } from 'react'
+import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 import { setDrawingTheme } from '../../drawing'
 import type { EditorActions } from '../../editor/actions'
 import { VIEWS } from '../../editor/actions/lists'
@@ -14,6 +14,8 @@ import { reviewClasses } from '../../editor/workspace'
 
 /** A message for every refused key would be one long message. */
 const BLOCKED_MS = 2500
+/** Until the pages stand that another view asks for. */
+const PAGES_MS = 300
 
 interface SettingsOptions {
   editor: Editor | null
@@ -103,7 +105,22 @@ export function useEditorSettings({ editor, actions, shown, unknown }: SettingsO
     pagination.refresh()
   }, [editor, paged, shown, review])
 
+  useCaretInView(editor, paged)
+
   return design
+}
+
+/** With and without pages the text stands elsewhere: one goes on where the caret is. */
+function useCaretInView(editor: Editor | null, paged: boolean): void {
+  const before = useRef(paged)
+  useEffect(() => {
+    if (before.current === paged || !editor) return
+    before.current = paged
+    const show = () => void (editor.isDestroyed || editor.commands.scrollIntoView())
+    show()
+    const timer = setTimeout(show, PAGES_MS)
+    return () => clearTimeout(timer)
+  }, [editor, paged])
 }
 
 /** Fields and references show their present values at the next transaction. */

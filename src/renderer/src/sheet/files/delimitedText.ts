@@ -1,5 +1,6 @@
 // Delimited text files: CSV, tab-separated and Unicode text, read into one sheet and written from one.
 
+import { decodeText } from '../../office'
 import type { Calc } from '../calc'
 import { key } from '../model/address'
 import { parseDelimited } from '../model/delimited'
@@ -45,19 +46,6 @@ const TEXT = ['\t', ';', ',']
 export const readCsv = (bytes: Uint8Array): BookData => readRows(bytes, CSV)
 export const readDelimitedText = (bytes: Uint8Array): BookData => readRows(bytes, TEXT)
 
-/** The code page of older Arabic files. */
-const ARABIC = 'windows-1256'
-
-function decode(bytes: Uint8Array): string {
-  if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes)
-  if (bytes[0] === 0xfe && bytes[1] === 0xff) return new TextDecoder('utf-16be').decode(bytes)
-  const text = new TextDecoder().decode(bytes)
-  const lost = text.match(/\ufffd/g)?.length ?? 0
-  // One damaged letter does not make another encoding; in an older Arabic file nearly all of them are lost.
-  if (!lost || lost < (text.match(/[^\0-\x7f\ufffd]/g)?.length ?? 0)) return text
-  return new TextDecoder(ARABIC).decode(bytes)
-}
-
 /** Characters of the first line that tell the separator: a file may be one line of many megabytes. */
 const SAMPLE = 100_000
 
@@ -70,7 +58,7 @@ function separatorOf(text: string, separators: readonly string[]): string {
 }
 
 function readRows(bytes: Uint8Array, separators: readonly string[]): BookData {
-  const text = decode(bytes).replace(/\r?\n$/, '')
+  const text = decodeText(bytes).replace(/\r?\n$/, '')
   const separator = separatorOf(text, separators)
   if (hasTooWideLine(text, separator)) throw new FileError('too_large')
   const rows = parseDelimited(text, separator)

@@ -137,6 +137,7 @@ describe('delimited texts', () => {
       Uint8Array.from([...utf8('مدينة,'), 0xff]),
       { '0,0': { v: 'مدينة' }, '0,1': { v: '\ufffd' } },
     ],
+    ['a sign of damage that was written as such', readCsv, '\ufffd', { '0,0': { v: '\ufffd' } }],
     ['nothing', readCsv, '', {}],
   ])('are read: %s', (_name, read, text, cells) => {
     expect(cellsIn(read(typeof text === 'string' ? utf8(text) : text))).toEqual(cells)

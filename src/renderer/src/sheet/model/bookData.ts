@@ -73,7 +73,7 @@ function loadSheet(book: Workbook, id: string, record: BookSheetData): void {
   for (const name of [...MAPS, ...EXTRA]) {
     const entries: Record<string, unknown> = record[name] ?? {}
     const map = sheet[name] as Y.Map<unknown>
-    // One by one: a copy of the whole record would take as long again as filling the document.
+    // One by one: a copy of the whole record first would be a second large record beside it.
     for (const k in entries) map.set(k, copyValue(entries[k]))
   }
 }

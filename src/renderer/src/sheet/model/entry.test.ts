@@ -73,6 +73,8 @@ describe('shown values', () => {
     [-5, '0.00;[Red]-0.00', { text: '-5.00', align: 'right', number: true, color: '#c00000' }],
     ['x', '0;0;0;"<"@">"', { text: '<x>', align: 'left', number: false }],
     [5, 'bogus[', { text: '5', align: 'right', number: true }],
+    [-7384 / 86_400, '[h]:m:s', { text: '-2:3:4', align: 'right', number: true }],
+    [-7384 / 86_400, '[h]:mm;([h]:mm)', { text: '(2:03)', align: 'right', number: true }],
   ])('%o under %s', (value, fmt, shown) => {
     expect(display(value, fmt ? { fmt } : undefined)).toEqual(shown)
   })

@@ -55,8 +55,6 @@ export const COLORS: Readonly<Record<string, Color>> = {
   cyan: '#00ffff',
 }
 
-const RENDER = { nbsp: false, throws: false } as const
-
 /** Every drawing asks for every visible cell, so a number is written once for each code. */
 const formatted = new Map<string, { text: string; color?: Color }>()
 const FORMATTED_LIMIT = 20_000
@@ -75,10 +73,28 @@ function showNumber(value: number, code: string): { text: string; color?: Color 
 
 function render(code: string, value: number | string, otherwise: string): string {
   try {
-    return isValidFormat(code) ? format(code, value, RENDER) : otherwise
+    return isValidFormat(code) ? writeValue(value, code) : otherwise
   } catch {
     return otherwise // a code that the renderer cannot use: the plain value says more than an error
   }
+}
+
+const ELAPSED = /\[(?:h+|m+|s+)\]/i
+/** Between sections: no semicolon in quotes or after a backslash. */
+const SECTIONS = /(?:"[^"]*"|\\.|[^;"\\])*/y
+
+/** The text of a value in a valid format; `throws` where it has none in that format, such as a date before all dates. */
+export function writeValue(value: number | string, code: string, throws = false): string {
+  const write = (section: string, what: number | string) => format(section, what, { nbsp: false, throws })
+  // The renderer takes negative hours, minutes and seconds apart as if they were the time of a day before.
+  if (typeof value !== 'number' || value >= 0 || !ELAPSED.test(code) || /\[[<>=]/.test(code))
+    return write(code, value)
+  SECTIONS.lastIndex = 0
+  const first = SECTIONS.exec(code)?.[0] ?? ''
+  SECTIONS.lastIndex = first.length + 1
+  const second = first.length < code.length ? (SECTIONS.exec(code)?.[0] ?? '') : null
+  if (second === null || second.includes('@')) return `-${write(first, -value)}`
+  return second && write(second, -value)
 }
 
 function sectionColor(code: string, value: number): Color | undefined {

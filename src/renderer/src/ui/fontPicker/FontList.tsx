@@ -38,7 +38,11 @@ const ABOVE_START = 60 // px
 const FILTER_BAR = 40 // px
 
 const quoted = (family: string) => `'${family.replace(/['\\]/g, '\\$&')}'`
-export const fontFace = (family: string) => `${quoted(family)}, var(--font)`
+/** These draw signs in the place of letters: a name written in them could not be read. */
+const SIGN_FONTS = /dingbats|\bsymbols?\b|wingdings|webdings|\bicons\b|emoji|barcode|^D050000L$/i
+
+export const fontFace = (family: string) =>
+  SIGN_FONTS.test(family) ? 'var(--font)' : `${quoted(family)}, var(--font)`
 
 export function FontList(props: FontListProps) {
   const { id, box, rows, value, active, setActive, arabicOnly, setArabicOnly, onPick } = props

@@ -82,6 +82,23 @@ export function bandParts(
   return slots
 }
 
+/** One line of a band's text, and the space that its rule adds. In px. */
+const BAND_LINE = 18
+const RULE_SPACE = 6
+
+/** How much of its margin a band needs; 0 without text. */
+export function bandRoom(layout: Partial<DocLayout>, kind: BandKind): number {
+  const isHeader = kind === 'header'
+  const texts = isHeader
+    ? [layout.header, layout.headerLeft, layout.headerRight]
+    : [layout.footer, layout.footerLeft, layout.footerRight]
+  const hasNumber = layout.pageNumbers && layout.pageNumberPos === (isHeader ? 'top' : 'bottom')
+  if (!hasNumber && !texts.some(Boolean)) return 0
+  const distance = Number(isHeader ? layout.headerDistance : layout.footerDistance) || 0
+  const hasRule = isHeader ? layout.headerLine : layout.footerLine
+  return distance + BAND_LINE + (hasRule ? RULE_SPACE : 0)
+}
+
 export const todayInBands = (): string => new Date().toLocaleDateString('ar')
 
 /** The layout with header and footer as one line each. */

@@ -1,4 +1,5 @@
 // Paper: named sizes and margins, and the box that a page gives to its text.
+import { bandRoom } from './bands'
 
 export const PAGE_SIZES = {
   A4: { label: 'A4 (21 × 29.7 سم)', w: 794, h: 1123 },
@@ -65,7 +66,10 @@ export function pageDimensions(layout: PaperSettings): { w: number; h: number } 
   return layout.orientation === 'landscape' ? { w: h, h: w } : { w, h }
 }
 
-/** The layout whose margins the text sits within: the gutter is added, and every page keeps room for text. */
+/**
+ * The layout whose margins the text sits within: the gutter is added, a header or footer higher than its margin pushes
+ * the text away, and every page keeps room for text.
+ */
 export function effectiveLayout<Layout extends PaperSettings & MarginSettings>(layout: Layout): Layout {
   const { w, h } = pageDimensions(layout)
   const gutter = lengthOf(layout.gutter, 0)
@@ -73,8 +77,8 @@ export function effectiveLayout<Layout extends PaperSettings & MarginSettings>(l
   const margin = (name: keyof Layout) => lengthOf((layout as Lengths)[name as string], 96)
   const [marginTop, marginBottom] = leaveRoom(
     h,
-    margin('marginTop') + (atTop ? gutter : 0),
-    margin('marginBottom'),
+    Math.max(margin('marginTop') + (atTop ? gutter : 0), bandRoom(layout, 'header')),
+    Math.max(margin('marginBottom'), bandRoom(layout, 'footer')),
   )
   const [marginLeft, marginRight] = leaveRoom(
     w,

@@ -74,6 +74,18 @@ describe('the page', () => {
     })
   })
 
+  test('its text stands clear of a header and a footer that reach out of their margins', () => {
+    const low = { marginTop: 40, marginBottom: 40, headerDistance: 47, footerDistance: 47 }
+    const marginsOf = (patch: Partial<DocLayout>) => {
+      const { marginTop, marginBottom } = effectiveLayout(layoutWith({ ...low, ...patch }))
+      return [marginTop, marginBottom]
+    }
+    expect(marginsOf({})).toEqual([40, 40])
+    expect(marginsOf({ headerLeft: 'Report' })).toEqual([65, 40])
+    expect(marginsOf({ pageNumbers: true, footerLine: true })).toEqual([40, 71])
+    expect(marginsOf({ pageNumbers: true, marginBottom: 96 })).toEqual([40, 96])
+  })
+
   test.each<[string, Partial<DocLayout>]>([
     ['margins wider than the paper', { marginLeft: 400, marginRight: 500, marginTop: 5000 }],
     ['a small paper', { size: 'Custom', customW: 76, customH: 76 }],

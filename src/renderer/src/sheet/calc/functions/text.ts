@@ -1,7 +1,8 @@
 // Texts: cutting, joining, searching and writing them.
 
-import { format, isValidFormat } from 'numfmt'
+import { isValidFormat } from 'numfmt'
 import { latinNumber } from '../../model/entry'
+import { writeValue } from '../../model/formats'
 import { textPattern } from '../../model/pattern'
 import type { CellValue } from '../../model/records'
 import { type FunctionTable, fail, sound } from '../define'
@@ -70,11 +71,11 @@ const proper = (text: string) =>
 export function writeAs(value: CellValue, code: string): string {
   if (value instanceof FormulaError) return fail(value)
   if (!code) return ''
-  const shown = typeof value === 'boolean' ? toText(value) : toNumberOrSelf(value)
+  const shown = typeof value === 'boolean' ? toText(value) : toNumberOrSelf(value ?? 0)
   const isPlain = typeof shown === 'string' || typeof shown === 'number'
   if (!isPlain || !isValidFormat(code)) return fail()
   try {
-    return format(code, shown, { nbsp: false, throws: true })
+    return writeValue(shown, code, true)
   } catch {
     return fail() // the renderer refuses the code
   }

@@ -50,7 +50,7 @@ const DIFFERENT: readonly (readonly [file: string, formulas: RegExp, why: string
   ['xlookup.xlsx', /XLOOKUP/, 'halving a list that is in no order'],
   ['NumberFormatTests.xlsx', /TEXT/, 'fractions and thousands in formats that no one writes'],
   ['DateFormatTests.xlsx', /TEXT/, '"a/p" in place of "am/pm"'],
-  ['ElapsedFormatTests.xlsx', /TEXT/, 'hours twice in one format, and elapsed times below zero'],
+  ['ElapsedFormatTests.xlsx', /TEXT/, 'the same unit twice in one format'],
   [EVERYTHING, /[VH]?LOOKUP\(.*(?:534|"STRING"|"DOUBLE")/, 'halving a list that is in no order'],
   [EVERYTHING, /^=DATE\(1900/, '29 February 1900, which there was not'],
   [EVERYTHING, /ADDRESS/, 'a sheet name in quotes that it could do without'],
