@@ -37,6 +37,12 @@ describe('on paper as on screen', () => {
       { mirrorMargins: true, marginLeft: 150, marginRight: 60 },
       5,
     ],
+    [
+      'a header and a footer that reach out of their margins',
+      { blocks: 90 },
+      { marginTop: 20, marginBottom: 20, headerDistance: 60, footerDistance: 60, headerLine: true },
+      4,
+    ],
   ])('%s', async (_name, sample, layout, least) => {
     const { pages, starts, steps } = await book.open({
       sample,

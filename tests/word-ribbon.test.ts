@@ -130,6 +130,24 @@ test('the ribbon shows what stands at the caret, and formats what is selected', 
   await expect.poll(() => button('عريض').getAttribute('aria-pressed')).toBe('false')
 })
 
+test('the right button keeps the selected cells, and the zoom keeps the caret in view', async () => {
+  const cells = text().locator('td, th')
+  await cells.first().dragTo(cells.nth(4))
+  await expect.poll(() => text().locator('.selectedCell').count()).toBe(4)
+  await cells.first().click({ button: 'right' })
+  expect(await page.getByRole('menuitem', { name: 'نسخ' }).isEnabled()).toBe(true)
+  expect(await text().locator('.selectedCell').count()).toBe(4)
+  await press('Escape')
+
+  await text().locator('li').last().click()
+  const place = async () => (await text().locator('li').last().boundingBox())!.y
+  const before = await place()
+  for (const zoom of ['0.5', '2', '1']) {
+    await page.getByRole('slider', { name: 'التكبير' }).fill(zoom)
+    if (zoom !== '0.5') await expect.poll(async () => Math.abs((await place()) - before)).toBeLessThan(40)
+  }
+})
+
 test('the margins change from the Layout tab, and undo brings them back', async () => {
   const width = () =>
     text()

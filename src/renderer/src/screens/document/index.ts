@@ -2,7 +2,7 @@
 
 export { type BodyProps, DocumentScreen } from './DocumentScreen'
 export type { DocumentContent, OpenedDocument, OpenState } from './openDocument'
-export { placeOf } from './saveState'
+export { placeOf, useFailureNotice } from './saveState'
 export { TitleBar } from './TitleBar'
 export { useDocumentName } from './useDocumentName'
 export { useLeaving } from './useLeaving'

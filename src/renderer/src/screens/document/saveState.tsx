@@ -1,8 +1,9 @@
 // The save state in the title bar: whether the latest changes are in the account.
 
+import { useEffect, useSyncExternalStore } from 'react'
 import { tr } from '../../i18n'
 import { Icon, type IconName } from '../../ui'
-import type { OpenState } from './openDocument'
+import type { OpenedDocument, OpenState } from './openDocument'
 
 type Mark = 'paused' | 'offline' | 'saving' | 'saved' | 'failed'
 
@@ -23,6 +24,14 @@ export const placeOf = (isLocal: boolean | undefined): string => (isLocal ? LOCA
 export function markOf({ autoSave, saveState }: OpenState, online: boolean): Mark {
   if (!autoSave) return 'paused'
   return online ? saveState : 'offline'
+}
+
+/** Says once why the account does not take the document; the save state goes on showing it. */
+export function useFailureNotice(document: OpenedDocument, toast: (text: string) => void): void {
+  const failure = useSyncExternalStore(document.subscribe, () => document.getState().failure)
+  useEffect(() => {
+    if (failure) toast(failure)
+  }, [failure, toast])
 }
 
 interface SaveStateLabelProps {

@@ -23,7 +23,15 @@ import {
 } from '../../editor/workspace'
 import { tr } from '../../i18n'
 import { Icon, PrintMarking, useDialogs, useToast, useWindowChrome } from '../../ui'
-import { type BodyProps, placeOf, TitleBar, useDocumentName, useLeaving, VersionsPanel } from '../document'
+import {
+  type BodyProps,
+  placeOf,
+  TitleBar,
+  useDocumentName,
+  useFailureNotice,
+  useLeaving,
+  VersionsPanel,
+} from '../document'
 import { useActions } from './useActions'
 import { useDocumentLayout } from './useDocumentLayout'
 import { useEditorSettings } from './useEditorSettings'
@@ -41,6 +49,7 @@ export function WordBody(props: BodyProps<WordSeed>) {
   useWindowChrome('brand')
   const dialogs = useDialogs()
   const { toast, toastView } = useToast()
+  useFailureNotice(document, toast)
   const name = useDocumentName(store, docId)
   const screen = useScreenState(docId)
   const settings = useDocumentLayout(document.ydoc)

@@ -82,6 +82,8 @@ function makeBand(layout: DocLayout, box: PageBox, kind: BandKind, page: number,
       element.style.paddingLeft = `${before}px`
       element.style.paddingRight = `${after}px`
       const distance = isHeader ? layout.headerDistance : layout.footerDistance
+      // From the paper's edge to where the text has ended, so that the rule never runs through it.
+      element.style.setProperty('--rule-room', distance ? `${distance + 22}px` : '50% + 11px')
       if (distance) {
         element.style.alignItems = isHeader ? 'flex-start' : 'flex-end'
         element.style[isHeader ? 'paddingTop' : 'paddingBottom'] = `${distance}px`
