@@ -8,6 +8,7 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['src/**/*.test.{ts,tsx}', 'server/src/**/*.test.ts'],
+          setupFiles: ['tests/afterEditors.ts'],
           testTimeout: 60_000,
           sequence: { groupOrder: 0 },
         },

@@ -26,6 +26,7 @@ const POINTS = 72
 export class HiddenBrowser {
   private browser: Promise<Browser> | null = null
   private readonly films = new Map<string, FilmPlan>()
+  private ended: Promise<unknown> = Promise.resolve()
   private users = 0
   private idle: NodeJS.Timeout | undefined
 
@@ -77,16 +78,21 @@ export class HiddenBrowser {
 
   async quit(): Promise<void> {
     clearTimeout(this.idle)
-    const browser = await this.browser
+    const { browser } = this
     this.browser = null
-    browser?.process.kill()
-    await browser?.gone
+    // Asked again while it ends, this waits for the same end.
+    if (browser)
+      this.ended = browser.then(({ process, gone }) => {
+        process.kill()
+        return gone
+      })
+    await this.ended
   }
 
   private async open({ width, height }: Size) {
     clearTimeout(this.idle)
     this.users++
-    this.browser ??= this.start()
+    this.browser ??= this.ended.then(() => this.start())
     const { tools } = await this.browser
     const { targetId } = await tools.send('Target.createTarget', {
       url: 'about:blank',
@@ -107,10 +113,13 @@ export class HiddenBrowser {
   private async start(): Promise<Browser> {
     const browser = startBrowser(this.setup, ['--headless', '--hide-scrollbars', '--mute-audio'])
     const { tools } = browser
-    tools.on('Page.screencastFrame', ({ data, sessionId }: Params, session) => {
+    tools.on('Page.screencastFrame', ({ data, metadata, sessionId }: Params, session) => {
       // Unanswered, the browser sends no further frame.
       tools.send('Page.screencastFrameAck', { sessionId }, session).catch(() => undefined) // stopped meanwhile
-      this.films.get(session!)?.onFrame(Buffer.from(data, 'base64'))
+      const plan = this.films.get(session!)
+      // The first picture may still have the size that the page was opened with.
+      const isWhole = metadata.deviceWidth === plan?.width && metadata.deviceHeight === plan?.height
+      if (isWhole) plan?.onFrame(Buffer.from(data, 'base64'))
     })
     tools.on('Fetch.requestPaused', ({ requestId }, session) => {
       tools.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }, session).catch(() => undefined) // the page is gone

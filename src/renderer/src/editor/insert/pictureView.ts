@@ -21,6 +21,8 @@ export const PictureView = RichImage.extend({
       if (width > 0 && height > 0) {
         picture.style.aspectRatio = `${width} / ${height}`
         picture.style.height = 'auto'
+        // A picture made wider or narrower fills its frame; where the page limits its height, its width follows.
+        picture.style.setProperty('--ratio', String(width / height))
       }
       if (fx || crop) showLook(picture, node.attrs)
 
