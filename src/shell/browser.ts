@@ -37,6 +37,8 @@ const SWITCHES = [
   '--disable-print-preview',
   '--hide-crash-restore-bubble',
   '--password-store=basic',
+  // Made ready for menus that no window shows: 100 MB.
+  '--disable-features=PreloadTopChromeWebUI',
   '--test-type', // no bar about the resolver rules
   // Covered windows go on working: sync, close questions, scrolling together.
   '--disable-renderer-backgrounding',
