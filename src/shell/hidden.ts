@@ -113,13 +113,12 @@ export class HiddenBrowser {
   private async start(): Promise<Browser> {
     const browser = startBrowser(this.setup, ['--headless', '--hide-scrollbars', '--mute-audio'])
     const { tools } = browser
-    tools.on('Page.screencastFrame', ({ data, metadata, sessionId }: Params, session) => {
+    tools.on('Page.screencastFrame', ({ data, sessionId }: Params, session) => {
       // Unanswered, the browser sends no further frame.
       tools.send('Page.screencastFrameAck', { sessionId }, session).catch(() => undefined) // stopped meanwhile
       const plan = this.films.get(session!)
-      // The first picture may still have the size that the page was opened with.
-      const isWhole = metadata.deviceWidth === plan?.width && metadata.deviceHeight === plan?.height
-      if (isWhole) plan?.onFrame(Buffer.from(data, 'base64'))
+      const frame = Buffer.from(data, 'base64')
+      if (plan && hasSize(frame, plan)) plan.onFrame(frame)
     })
     tools.on('Fetch.requestPaused', ({ requestId }, session) => {
       tools.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }, session).catch(() => undefined) // the page is gone
@@ -136,4 +135,14 @@ export class HiddenBrowser {
     })
     return browser
   }
+}
+
+/** The first pictures of a film may still have the size that its page was opened with. */
+function hasSize(jpeg: Buffer, { width, height }: Size): boolean {
+  let at = 2
+  // Segments, each with its length, up to the one that holds the size.
+  while (at + 9 < jpeg.length && (jpeg[at + 1]! < 0xc0 || jpeg[at + 1]! > 0xc3))
+    at += 2 + jpeg.readUInt16BE(at + 2)
+  if (at + 9 >= jpeg.length) return false
+  return Math.abs(jpeg.readUInt16BE(at + 7) - width) < 2 && Math.abs(jpeg.readUInt16BE(at + 5) - height) < 2
 }

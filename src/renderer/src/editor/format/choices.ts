@@ -8,21 +8,6 @@ export const MOST_SIZE = 400
 
 export const LINE_HEIGHTS = [1, 1.15, 1.5, 2, 2.5, 3]
 
-export const TEXT_COLORS = [
-  '#000000',
-  '#434343',
-  '#7f7f7f',
-  '#c00000',
-  '#e03e2d',
-  '#f59e0b',
-  '#16a34a',
-  '#0f6e6e',
-  '#2563eb',
-  '#1f3a5f',
-  '#7c3aed',
-  '#be185d',
-]
-
 export const HIGHLIGHT_COLORS = [
   '#fff59d',
   '#ffe082',

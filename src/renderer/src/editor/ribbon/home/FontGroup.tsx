@@ -4,15 +4,8 @@ import type { Editor } from '@tiptap/core'
 import { tr, trWith } from '../../../i18n'
 import { ChoiceMenu, Group, Icon, Popover, Split, Swatches } from '../../../ui'
 import { FontPicker } from '../../../ui/fontPicker'
-import { type EditorContext, useFollow } from '../../actions'
-import {
-  CASE_MODES,
-  EFFECTS,
-  HIGHLIGHT_COLORS,
-  SIZES,
-  TEXT_COLORS,
-  UNDERLINE_VARIANTS,
-} from '../../format/choices'
+import { type EditorContext, TEXT_COLORS, useFollow } from '../../actions'
+import { CASE_MODES, EFFECTS, HIGHLIGHT_COLORS, SIZES, UNDERLINE_VARIANTS } from '../../format/choices'
 import { TEXT_COMMANDS } from '../../format/commands'
 import { designFor, fontOf, selectionLook } from '../../format/look'
 import { setSize, setTextStyle } from '../../format/text'
