@@ -15,6 +15,7 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import type { AppKind } from '../src/common/apps'
+import { clearAway } from './clearAway'
 
 /** What a native dialog answers: a path, several, the number of a button from 0, or null for "cancelled". */
 export type DialogAnswer =
@@ -234,7 +235,7 @@ export class Program {
     running.delete(this)
     if (this.isRunning) process.kill(-this.process.pid!, 'SIGKILL')
     for (const helper of this.helpers) helper.kill()
-    rmSync(this.root, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })
+    clearAway(this.root)
   }
 
   private install(main: string): string {

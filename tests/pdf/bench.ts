@@ -7,6 +7,7 @@ import { promisify } from 'node:util'
 import { FONT_SETTINGS } from '../../src/main/fonts/index'
 import { HiddenBrowser } from '../../src/shell/hidden'
 import { findBrowser } from '../../src/shell/places'
+import { clearAway } from '../clearAway'
 import { openSourcePage } from '../drawing/page'
 import { loadModule } from '../editor/load'
 import type { Opened, WordEdit } from './page'
@@ -71,7 +72,7 @@ export async function startBench(): Promise<PdfBench> {
     close: async () => {
       await source.close()
       await hidden.quit()
-      rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })
+      clearAway(folder)
     },
   }
 }

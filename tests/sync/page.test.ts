@@ -1,6 +1,6 @@
 // The page's stores in a real browser that is killed, while its server is away.
 
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
@@ -10,6 +10,7 @@ import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { openReader } from '../../server/src/db'
 import type { Session } from '../../src/common/session'
+import { clearAway } from '../clearAway'
 import type { Kit } from './pageEntry'
 import { ServerProcess } from './serverProcess'
 
@@ -50,7 +51,7 @@ afterEach(() => browser.close())
 afterAll(async () => {
   site.close()
   await server.remove()
-  rmSync(folder, { recursive: true })
+  clearAway(folder)
 })
 
 async function startBrowser(profile: string): Promise<void> {
