@@ -1,6 +1,6 @@
 // What the program and its tests need of the computer: npm packages, and programs of the system.
 import { spawnSync } from 'node:child_process'
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { join, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
@@ -8,24 +8,9 @@ import { pathToFileURL } from 'node:url'
 const root = resolve(import.meta.dirname, '..')
 
 /** By the program that is looked for: the Debian packages that bring it. */
-const DESKTOP = {
-  zenity: ['zenity'],
-  wmctrl: ['wmctrl'],
-  xdotool: ['xdotool'],
-  xprop: ['x11-utils'],
-  import: ['imagemagick'],
-  'xdg-open': ['xdg-utils'],
-  'secret-tool': ['libsecret-tools'],
-}
-const TESTS = {
-  Xvfb: ['xvfb'],
-  openbox: ['openbox'],
-  wmctrl: ['wmctrl'],
-  xdotool: ['xdotool'],
-  xprop: ['x11-utils'],
-  pdftotext: ['poppler-utils'],
-  soffice: ['libreoffice-writer', 'libreoffice-calc', 'libreoffice-impress'],
-}
+const { desktop: DESKTOP, tests: TESTS } = JSON.parse(
+  readFileSync(join(root, 'scripts/programs.json'), 'utf8'),
+)
 const BROWSER = ['chromium']
 
 const run = (command, args, options = {}) =>
@@ -57,17 +42,16 @@ const databaseWorks = () =>
 
 const compileDatabase = () => npm('rebuild', 'better-sqlite3') && databaseWorks()
 
-/** Answers whether something was missing. */
 export function ensurePackages() {
   const isFresh = !areInstalled()
   // The one package that has to be compiled follows by itself: its failure would undo the whole installation.
   if (isFresh) console.error('installing packages …')
   if (isFresh && !npm('install', '--ignore-scripts')) throw new Error('npm could not install the packages.')
-  if (databaseLoads()) return isFresh
+  if (databaseLoads()) return
   console.error('compiling the database …')
-  if (compileDatabase()) return true
+  if (compileDatabase()) return
   install(['build-essential', 'python3'])
-  if (compileDatabase()) return true
+  if (compileDatabase()) return
   throw new Error('better-sqlite3 could not be compiled: it needs make, a C++ compiler and python3.')
 }
 
@@ -98,12 +82,17 @@ function install(packages) {
 const placesIn = main => import(pathToFileURL(join(main, 'places.js')).href)
 
 /** Without a browser the program itself says what to do; the rest is missed only where it is used. */
-export async function ensureDesktop(main, isFresh) {
+export async function ensureDesktop(main) {
   const { findBrowser, findProgram } = await placesIn(main)
-  if (findBrowser() && !isFresh) return
   const missing = Object.keys(DESKTOP).filter(name => !findProgram(name))
   const packages = [...(findBrowser() ? [] : BROWSER), ...missing.flatMap(name => DESKTOP[name])]
-  if (packages.length) install(packages)
+  if (!packages.length) return
+  // What could not be installed, as without a network, is tried again the next day and not at every start.
+  const attempt = join(root, 'build/installing.txt')
+  const today = `${new Date().toDateString()}: ${packages.join(' ')}`
+  if (findBrowser() && existsSync(attempt) && readFileSync(attempt, 'utf8') === today) return
+  writeFileSync(attempt, today)
+  install(packages)
 }
 
 export async function ensureTests(main) {

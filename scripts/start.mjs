@@ -3,10 +3,10 @@ import { join } from 'node:path'
 import { ensureDesktop, ensurePackages } from './machine.mjs'
 
 try {
-  const isFresh = ensurePackages()
+  ensurePackages()
   const { build } = await import('./build.mjs')
   const { page, main } = await build()
-  await ensureDesktop(main, isFresh)
+  await ensureDesktop(main)
   process.env.QUORVEL_PAGE = page
   await import(join(main, 'index.js'))
 } catch (error) {

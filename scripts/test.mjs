@@ -1,12 +1,13 @@
 // Runs every check and every test. Arguments choose test files: then only those run.
 import { spawnSync } from 'node:child_process'
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { ensurePackages, ensureTests } from './machine.mjs'
 
 const root = resolve(import.meta.dirname, '..')
 const tool = name => join(root, 'node_modules/.bin', name)
+const COLLECTIONS = resolve(root, '../shared/files')
 
 const CHECKS = {
   'format and lint': [tool('biome'), 'check', '.'],
@@ -25,14 +26,20 @@ function runTests(folder, files) {
     { TMPDIR: folder },
   )
   try {
-    const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(report, 'utf8'))
+    const { numPassedTests, numFailedTests, numPendingTests, testResults } = JSON.parse(
+      readFileSync(report, 'utf8'),
+    )
     const broken = testResults.filter(
       file => file.status === 'failed' && !file.assertionResults.length,
     ).length
     const failed = numFailedTests + broken
-    return { passed: numPassedTests, failed: isWhole ? failed : Math.max(1, failed) }
+    return {
+      passed: numPassedTests,
+      failed: isWhole ? failed : Math.max(1, failed),
+      skipped: numPendingTests,
+    }
   } catch {
-    return { passed: 0, failed: 1 }
+    return { passed: 0, failed: 1, skipped: 0 }
   }
 }
 
@@ -51,7 +58,7 @@ async function test(files) {
   ensurePackages()
   const { build } = await import('./build.mjs')
   await ensureTests((await build()).main)
-  let [passed, failed] = [0, 0]
+  let [passed, failed, skipped] = [0, 0, 0]
   if (!files.length)
     for (const [name, command] of Object.entries(CHECKS)) {
       const isFine = run(command)
@@ -64,11 +71,15 @@ async function test(files) {
     const tests = runTests(folder, files)
     passed += tests.passed
     failed += tests.failed
+    skipped = tests.skipped
   } finally {
     endLeftovers(folder)
     rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })
   }
-  console.log(`${passed} passed, ${failed} failed`)
+  // Only the collections of other programs' files may be absent: any other skipped test has failed.
+  if (existsSync(COLLECTIONS)) [failed, skipped] = [failed + (files.length ? 0 : skipped), 0]
+  const absent = skipped ? `, ${skipped} skipped for want of ${COLLECTIONS}` : ''
+  console.log(`${passed} passed, ${failed} failed${absent}`)
   return failed === 0
 }
 

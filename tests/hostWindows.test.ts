@@ -1,10 +1,11 @@
 // Windows: opening, arranging, closing, quitting, and coming back after a crash.
-import { execFileSync } from 'node:child_process'
+
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { type AddressInfo, createServer } from 'node:net'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterEach, expect, test } from 'vitest'
+import { type OutsideProgram, runSync } from './outside'
 import { type Program, type StartOptions, startProgram, until } from './program'
 
 const SHEET_ID = '11111111-1111-8111-8111-111111111111'
@@ -15,8 +16,8 @@ const start = async (options?: StartOptions) => {
 }
 afterEach(() => program?.stop())
 
-const tool = (name: string, ...args: string[]) =>
-  execFileSync(name, args, { env: { ...process.env, DISPLAY: program.display }, encoding: 'utf8' }).trim()
+const tool = (name: OutsideProgram, ...args: string[]) =>
+  runSync(name, args, { env: { ...process.env, DISPLAY: program.display } }).trim()
 
 /** What the window manager shows. */
 const shown = () => tool('wmctrl', '-l').split('\n').filter(Boolean)

@@ -1,7 +1,7 @@
 // Pages of a text document: what stands on screen is what comes out of the printer, and nobody notices the gaps.
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { note, paragraph, table, text } from '../src/renderer/src/editor/pageLayout/testing/samples'
 import type { NodeJson } from '../src/renderer/src/editor/schema'
+import { note, paragraph, table, text } from '../src/renderer/src/editor/testing/pages/samples'
 import { type Book, openBook } from './pages/book'
 import { lettersOf } from './pages/paper'
 

@@ -1,7 +1,7 @@
 // Pictures with a spot of their own on a page: placed, arranged, dragged, grouped.
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { paragraph, text } from '../src/renderer/src/editor/pageLayout/testing/samples'
 import type { NodeJson } from '../src/renderer/src/editor/schema'
+import { paragraph, text } from '../src/renderer/src/editor/testing/pages/samples'
 import { type Book, openBook } from './pages/book'
 
 interface Picture {

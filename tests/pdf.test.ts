@@ -1,10 +1,11 @@
 // The PDF editor's own steps in a real browser, on files made here and on files of other programs.
-import { execFileSync } from 'node:child_process'
+
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type PDFArray, PDFDocument, PDFName, PDFString, StandardFonts } from '@cantoo/pdf-lib'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { PageContent } from '../src/renderer/src/pdf/model/analysis'
+import { runSync } from './outside'
 import { type Drawing, drawPages, FILES, type PdfBench, startBench, tryFile } from './pdf/bench'
 
 let bench: PdfBench
@@ -16,7 +17,7 @@ afterAll(() => bench?.close())
 /** Everything in the file, its streams unpacked. */
 function unpacked(path: string): string {
   const out = `${path}.qdf`
-  execFileSync('qpdf', ['--qdf', '--object-streams=disable', path, out])
+  runSync('qpdf', ['--qdf', '--object-streams=disable', path, out])
   return readFileSync(out, 'latin1')
 }
 
@@ -33,7 +34,7 @@ const holds = (path: string, text: string) => {
 }
 
 const readingOrder = (path: string) =>
-  execFileSync('pdftotext', [path, '-'], { encoding: 'utf8' })
+  runSync('pdftotext', [path, '-'])
     .normalize('NFKC')
     .replace(/[\u200e\u200f\u202a-\u202e]/g, '')
 

@@ -1,16 +1,17 @@
 // The PDF editor in the real program: what is unsaved is asked for, and neither a crash nor a power cut takes it.
-import { execFileSync } from 'node:child_process'
+
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { PDFDocument, StandardFonts } from '@cantoo/pdf-lib'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { runSync } from './outside'
 import { type Program, startProgram, until } from './program'
 
 let program: Program
 let path: string
 
-beforeAll(async () => {
+beforeEach(async () => {
   program = await startProgram({ args: ['--app=pdf'] })
   path = join(program.folder, 'report.pdf')
   const doc = await PDFDocument.create()
@@ -19,7 +20,7 @@ beforeAll(async () => {
     doc.addPage([500, 400]).drawText(`${word} page`, { x: 50, y: 300, size: 24, font })
   writeFileSync(path, await doc.save())
 })
-afterAll(() => program?.stop())
+afterEach(() => program?.stop())
 
 async function openReport(page: Page) {
   program.answer({ kind: 'open', answer: path })
@@ -46,7 +47,7 @@ const keptWork = (page: Page) =>
     return all.result.flatMap(({ edits }) => [...edits.values()].map(edit => edit.text as string))
   })
 
-const words = (file: string) => execFileSync('pdftotext', [file, '-'], { encoding: 'utf8' }).match(/\w+ \w+/g)
+const words = (file: string) => runSync('pdftotext', [file, '-']).match(/\w+ \w+/g)
 
 test('pages and words change, the saved file has them, and undo goes all the way back', async () => {
   const page = await program.window('pdf')
@@ -68,6 +69,7 @@ test('pages and words change, the saved file has them, and undo goes all the way
 
 test('a power cut takes neither the file nor its unsaved edits', async () => {
   const page = await program.window('pdf')
+  await openReport(page)
   await change(page, 'First page', 'Rescued page')
   await until(async () => (await keptWork(page)).includes('Rescued page'), 'the kept work')
   await program.kill()
@@ -79,6 +81,8 @@ test('a power cut takes neither the file nor its unsaved edits', async () => {
 
 test('killed while it saves, the file is wholly old or wholly new', async () => {
   const page = await program.window('pdf')
+  await openReport(page)
+  await change(page, 'First page', 'Rescued page')
   const before = readFileSync(path)
   program.answer({ kind: 'save', answer: path })
   await page.keyboard.press('Control+s')
@@ -86,13 +90,13 @@ test('killed while it saves, the file is wholly old or wholly new', async () => 
   await program.kill()
   const after = readFileSync(path)
   if (!after.equals(before)) expect(words(path)).toEqual(['Rescued page', 'Second page', 'Third page'])
-  execFileSync('qpdf', ['--check', path])
-  await program.run(['--app=pdf'])
+  runSync('qpdf', ['--check', path])
 })
 
 test('a window with unsaved edits asks before it closes, and stays when told to', async () => {
   const page = await program.window('pdf')
-  await page.getByLabel('تعديل: Rescued page').waitFor()
+  await openReport(page)
+  await change(page, 'First page', 'Unsaved page')
   const asked = () => program.log().filter(entry => entry.title === 'تعديلات غير محفوظة').length
   program.answer({ kind: 'message', answer: 1 })
   await page.evaluate(() => window.close())

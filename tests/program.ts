@@ -1,5 +1,5 @@
 // The program under test: started on a fresh data folder and a display of its own, driven through its real windows.
-import { type ChildProcess, execFile, spawn } from 'node:child_process'
+import type { ChildProcess } from 'node:child_process'
 import {
   appendFileSync,
   cpSync,
@@ -16,6 +16,7 @@ import { join, resolve } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import type { AppKind } from '../src/common/apps'
 import { clearAway } from './clearAway'
+import { launch, run } from './outside'
 
 /** What a native dialog answers: a path, several, the number of a button from 0, or null for "cancelled". */
 export type DialogAnswer =
@@ -60,11 +61,7 @@ let building: Promise<{ page: string; main: string }> | null = null
 
 /** What is stale is built once for each test file; what someone edits meanwhile is for the next run. */
 export function built() {
-  building ??= new Promise((resolve, reject) => {
-    execFile(process.execPath, ['scripts/build.mjs'], (error, folders) =>
-      error ? reject(error) : resolve(JSON.parse(folders)),
-    )
-  })
+  building ??= run('node', ['scripts/build.mjs']).then(({ stdout }) => JSON.parse(stdout))
   return building
 }
 
@@ -78,7 +75,7 @@ const freePort = () =>
 
 /** Starts an X server on a free display, and a window manager. */
 async function startDisplay(size: string): Promise<{ name: string; processes: ChildProcess[] }> {
-  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp'], {
+  const server = launch('Xvfb', ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp'], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
   })
   const number = await new Promise<string>((resolve, reject) => {
@@ -86,7 +83,7 @@ async function startDisplay(size: string): Promise<{ name: string; processes: Ch
     server.stdio[3]!.once('data', data => resolve(String(data).trim()))
   })
   const name = `:${number}`
-  const manager = spawn('openbox', { stdio: 'ignore', env: { ...process.env, DISPLAY: name } })
+  const manager = launch('openbox', [], { stdio: 'ignore', env: { ...process.env, DISPLAY: name } })
   return { name, processes: [manager, server] }
 }
 
@@ -251,7 +248,7 @@ export class Program {
   private async spawn(args: string[]): Promise<ChildProcess> {
     const { page, main } = await built()
     const host = this.isInstalled ? this.install(main) : main
-    const child = spawn(process.execPath, [join(host, 'index.js'), ...args], {
+    const child = launch('node', [join(host, 'index.js'), ...args], {
       stdio: ['ignore', 'pipe', 'pipe'],
       detached: true, // so that its browser ends with it
       env: {
@@ -265,7 +262,7 @@ export class Program {
       },
     })
     for (const stream of [child.stdout, child.stderr])
-      stream.on('data', data => {
+      stream!.on('data', data => {
         this.output += data
       })
     return child

@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -6,6 +5,7 @@ import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { WebSocket } from 'ws'
 import * as Y from 'yjs'
 import { frame, HEADER, MSG } from '../../src/common/sync'
+import { runSync } from '../../tests/outside'
 import { createApp, type ServerHandle } from './app'
 import { LOCAL_EMAIL } from './auth'
 import { openDb } from './db'
@@ -294,7 +294,7 @@ describe('the sync socket', () => {
     const { token } = await person()
     const [broken, sound] = [crypto.randomUUID(), crypto.randomUUID()]
     await call('PUT', `/api/docs/${broken}`, token)
-    execFileSync('sqlite3', [file, `UPDATE documents SET state = x'0102030405' WHERE id = '${broken}'`])
+    runSync('sqlite3', [file, `UPDATE documents SET state = x'0102030405' WHERE id = '${broken}'`])
     const client = await new Bare().signIn(token)
     await client.say({ t: 'join', doc: broken, title: '' })
     expect(await client.next()).toEqual({ t: 'failed', doc: broken })
@@ -309,7 +309,7 @@ describe('the sync socket', () => {
     const client = await new Bare().signIn(token)
     await client.say({ t: 'join', doc: id, title: '' })
     await client.next()
-    execFileSync('sqlite3', [
+    runSync('sqlite3', [
       file,
       `CREATE TRIGGER full BEFORE UPDATE OF state ON documents BEGIN SELECT RAISE(ABORT, 'disk is full'); END`,
     ])
@@ -319,7 +319,7 @@ describe('the sync socket', () => {
     expect(await client.next()).toEqual({ t: 'failed', doc: id })
     client.socket.close()
     await client.closed
-    execFileSync('sqlite3', [file, 'DROP TRIGGER full'])
+    runSync('sqlite3', [file, 'DROP TRIGGER full'])
     const db = openDb(file)
     await until(() => !!db.q.docState.get(id)?.state)
     expect(textOf(new Uint8Array(db.q.docState.get(id)!.state!))).toBe('kept')
@@ -329,7 +329,7 @@ describe('the sync socket', () => {
 
 test('the file holds write-ahead mode, and only hashes of passwords and tokens', async () => {
   const { token } = await person()
-  const ask = (sql: string) => execFileSync('sqlite3', [file, sql], { encoding: 'utf8' }).trim()
+  const ask = (sql: string) => runSync('sqlite3', [file, sql]).trim()
   expect(ask('PRAGMA journal_mode')).toBe('wal')
   expect(ask('SELECT DISTINCT length(token_hash) FROM sessions')).toBe('64')
   const everything = ask('.dump')

@@ -5,8 +5,8 @@ import { Calc } from '../../src/renderer/src/sheet/calc/calc'
 import { cellName, key } from '../../src/renderer/src/sheet/model/address'
 import { loadBookData } from '../../src/renderer/src/sheet/model/bookData'
 import type { CellRecord } from '../../src/renderer/src/sheet/model/records'
-import type { Typed } from '../../src/renderer/src/sheet/model/testing'
 import { Workbook } from '../../src/renderer/src/sheet/model/workbook'
+import type { Typed } from '../../src/renderer/src/sheet/testing/books'
 import { FORMULAS, largeSheet, median, ROWS } from './largeWorkbook'
 
 interface Measured {

@@ -1,11 +1,11 @@
 // A large workbook for measurements, and what LibreOffice needs to open and calculate it.
 
-import { execFileSync } from 'node:child_process'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { workbookFile } from '../../src/renderer/src/sheet/calc/reference/libreOffice'
-import type { Typed } from '../../src/renderer/src/sheet/model/testing'
+import type { Typed } from '../../src/renderer/src/sheet/testing/books'
+import { workbookFile } from '../../src/renderer/src/sheet/testing/reference/libreOffice'
+import { runSync } from '../outside'
 
 export const ROWS = 20_000
 /** The column of the formulas. */
@@ -48,7 +48,7 @@ export function wantedOfOpening(): string {
     // To a text file: then nothing but opening and calculating takes time.
     const args = ['soffice', profile, '--headless', '--convert-to', 'csv', '--outdir', `${folder}/out`, path]
     const command = '"$@" >/dev/null 2>&1 && times'
-    const times = execFileSync('bash', ['-c', command, 'bash', ...args], { encoding: 'utf8' })
+    const times = runSync('bash', ['-c', command, 'bash', ...args])
     // The second line is that of the programs which the shell started.
     const parts = times.split('\n')[1].matchAll(/(\d+)m([\d.]+)s/g)
     return [...parts].reduce((sum, [, minutes, seconds]) => sum + Number(minutes) * 60 + Number(seconds), 0)

@@ -1,10 +1,11 @@
 // Measurements of the PDF editor: every file of other programs, a thousand pages, and a hundred and fifty MiB.
-import { execFileSync } from 'node:child_process'
+
 import { randomBytes } from 'node:crypto'
 import { existsSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { PDFDocument, PDFName, StandardFonts } from '@cantoo/pdf-lib'
 import type { Page } from 'playwright-core'
+import { runSync } from '../outside'
 import { FILES, type FileResult, startBench, tryFile } from '../pdf/bench'
 import { type Program, startProgram } from '../program'
 
@@ -86,7 +87,7 @@ async function everyFile(): Promise<Measurement[]> {
 
 /** The memory of the program's largest page, in MB. */
 function pageMemory(program: Program): number {
-  const lines = execFileSync('ps', ['-eo', 'pgid,rss,args'], { encoding: 'utf8' }).split('\n')
+  const lines = runSync('ps', ['-eo', 'pgid,rss,args']).split('\n')
   const own = lines.filter(
     line => line.trim().startsWith(`${program.process.pid} `) && line.includes('--type=renderer'),
   )

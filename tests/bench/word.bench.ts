@@ -1,7 +1,7 @@
 // The word processor's screen: from a click on a recent document to a page that takes keys, and typing with everything
 // around it open.
 import type { Page } from 'playwright-core'
-import { sampleDocument } from '../../src/renderer/src/editor/pageLayout/testing/samples'
+import { sampleDocument } from '../../src/renderer/src/editor/testing/pages/samples'
 import { startProgram } from '../program'
 import { addDocument, sessionOf } from '../wordDocuments'
 

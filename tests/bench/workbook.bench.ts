@@ -5,8 +5,8 @@ import { loadBookData } from '../../src/renderer/src/sheet/model/bookData'
 import { commitEntry } from '../../src/renderer/src/sheet/model/entry'
 import type { CellRecord } from '../../src/renderer/src/sheet/model/records'
 import { sortRange } from '../../src/renderer/src/sheet/model/sorting'
-import { TYPED_VALUES } from '../../src/renderer/src/sheet/model/testing'
 import { Workbook } from '../../src/renderer/src/sheet/model/workbook'
+import { TYPED_VALUES } from '../../src/renderer/src/sheet/testing/books'
 
 const ROWS = 100_000
 const WORDS = ['قلم', 'دفتر', 'كتاب', 'ورق', 'pen', 'book']

@@ -2,10 +2,10 @@
 
 import * as Y from 'yjs'
 import { Calc } from '../../src/renderer/src/sheet/calc/calc'
-import { workbookFile } from '../../src/renderer/src/sheet/calc/reference/libreOffice'
 import { readCsv, readXlsx } from '../../src/renderer/src/sheet/files'
 import { loadBookData } from '../../src/renderer/src/sheet/model/bookData'
 import { Workbook } from '../../src/renderer/src/sheet/model/workbook'
+import { workbookFile } from '../../src/renderer/src/sheet/testing/reference/libreOffice'
 import { FORMULAS, largeSheet, median, processorTime, ROWS, WORDS, wantedOfOpening } from './largeWorkbook'
 
 interface Measured {

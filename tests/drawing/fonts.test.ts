@@ -1,17 +1,16 @@
 // Downloaded fonts in real pages: one window fetches a family, every window draws with it.
-import { execFileSync } from 'node:child_process'
+
 import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { FONT_PATH } from '../../src/common/fontFiles'
+import { runSync } from '../outside'
 import { openSourcePage, type SourcePage } from './page'
 
 const FONTS = '/src/renderer/src/fonts/index.ts'
 const FAMILY = 'Open Sans'
 // Any face whose letters are wider than those that stand in for a missing one.
-const file = readFileSync(
-  execFileSync('fc-match', ['-f', '%{file}', 'DejaVu Sans Mono'], { encoding: 'utf8' }),
-)
+const file = readFileSync(runSync('fc-match', ['-f', '%{file}', 'DejaVu Sans Mono']))
 
 let source: SourcePage
 let pages: Page[]

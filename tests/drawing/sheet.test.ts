@@ -1,10 +1,11 @@
 // The contact sheet: every kind of drawing in one picture per language, for people to look at.
 // `SHEETS=folder npx vitest run --project program tests/drawing/sheet` keeps the pictures.
-import { execFileSync } from 'node:child_process'
+
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { runSync } from '../outside'
 import { openSourcePage, type SourcePage } from './page'
 
 const kept = process.env.SHEETS
@@ -45,6 +46,6 @@ test.each([
     return file
   })
   expect(drawn.length).toBeGreaterThan(60)
-  execFileSync('xmllint', ['--noout', '--nonet', ...files])
+  runSync('xmllint', ['--noout', '--nonet', ...files])
   for (const file of files) rmSync(file)
 })

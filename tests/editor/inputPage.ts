@@ -1,7 +1,7 @@
 // An editor inside the page, to type into.
 import { Editor } from '@tiptap/core'
 import { inputExtensions, setInputViaContext } from '../../src/renderer/src/editor/input'
-import { documentExtensions, joinExtensions } from '../../src/renderer/src/editor/schema/extensions'
+import { documentExtensions, joinExtensions } from '../../src/renderer/src/editor/live/extensions'
 
 let editor: Editor | undefined
 

@@ -1,11 +1,9 @@
 // LibreOffice as a reader of what the program writes: another hand than the one that wrote it.
-import { execFile } from 'node:child_process'
+
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { promisify } from 'node:util'
-
-const run = promisify(execFile)
+import { run } from '../outside'
 
 export interface Office {
   /** The file as text, as one XML document for the extension "fodt", or as a Word file of LibreOffice's own. */

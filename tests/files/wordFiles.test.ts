@@ -1,40 +1,37 @@
 // Word files of other programs: each opens with the text that LibreOffice reads from it, or is refused.
-import { execFileSync } from 'node:child_process'
+
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
-import { describe, expect, test } from 'vitest'
+import { beforeAll, describe, expect, test } from 'vitest'
 import { readDocx } from '../../src/renderer/src/editor/formats/docx/read'
 import { faultOf } from '../../src/renderer/src/editor/formats/reading'
 import { documentSchema, type NodeJson } from '../../src/renderer/src/editor/schema'
 import { parseXml, type XmlElement } from '../../src/renderer/src/office'
+import { runSync } from '../outside'
 
 const FILES = resolve('../shared/files/docx')
 const REFERENCES = resolve('build/word-texts')
 
+const CONVERTING_MS = 900_000
 const MADE = join(REFERENCES, 'made')
 const FIXTURE = resolve('tests/files/everything.fodt')
 
-/** Converted once; a file that LibreOffice refuses has no reference. */
-function makeReferences(): boolean {
+const NAMES = existsSync(FILES) ? readdirSync(FILES) : []
+
+/** Converted once for a list of files; a file that LibreOffice refuses has no reference. */
+beforeAll(() => {
   const done = join(REFERENCES, 'done')
-  if (existsSync(done)) return true
+  if (existsSync(done) && readFileSync(done, 'utf8') === NAMES.join()) return
   mkdirSync(REFERENCES, { recursive: true })
-  const files = existsSync(FILES) ? readdirSync(FILES).map(name => join(FILES, name)) : []
-  try {
-    convert('docx', MADE, [FIXTURE])
-    convert('fodt', REFERENCES, [...files, join(MADE, 'everything.docx')])
-  } catch (error) {
-    console.warn('no references:', error)
-    return false
-  }
-  writeFileSync(done, '')
-  return true
-}
+  convert('docx', MADE, [FIXTURE])
+  convert('fodt', REFERENCES, [...NAMES.map(name => join(FILES, name)), join(MADE, 'everything.docx')])
+  writeFileSync(done, NAMES.join())
+}, 2 * CONVERTING_MS)
 
 function convert(kind: string, folder: string, files: readonly string[]): void {
   const profile = `-env:UserInstallation=file://${REFERENCES}/profile`
   const options = ['--headless', profile, '--convert-to', kind, '--outdir', folder]
-  execFileSync('soffice', [...options, ...files], { stdio: 'ignore', timeout: 110_000 })
+  runSync('soffice', [...options, ...files], { stdio: 'ignore', timeout: CONVERTING_MS })
 }
 
 /** The words of a document, and apart from them those of its boxes and notes, which programs keep in other places. */
@@ -109,29 +106,28 @@ const DIFFERENT: Record<string, string> = {
   'stress003.docx': 'text of small shapes stands where they are anchored there, and after the paragraph here',
 }
 
+/** Damaged files that LibreOffice refuses, and that are read here as far as they go. */
+const READ_HERE_ONLY: string[] = []
+
 const letters = ({ text, apart }: Words) => [...text, ...apart.join('')].sort().join('')
 
-const hasReferences = makeReferences()
-
-test.skipIf(!hasReferences)(
-  'a file that LibreOffice made of its own kind opens with all it has',
-  async () => {
-    const { content, warnings } = await readDocx(new Uint8Array(readFileSync(join(MADE, 'everything.docx'))))
-    documentSchema().nodeFromJSON(content).check()
-    expect(documentWords(content)).toEqual(referenceWords(join(REFERENCES, 'everything.fodt')))
-    expect(warnings).toEqual([])
-    const shapes = (node: NodeJson): string => {
-      const { colspan, rowspan, start, columns } = node.attrs ?? {}
-      const facts = [
-        colspan,
-        rowspan && `/${rowspan}`,
-        start && `from ${start}`,
-        columns && JSON.parse(columns).count,
-      ]
-      const inner = (node.content ?? []).filter(({ type }) => type !== 'text').map(shapes)
-      return `${node.type}${facts.filter(Boolean).join('')}${inner.length ? `(${inner.join(' ')})` : ''}`
-    }
-    expect(content.content.map(shapes).join('\n')).toMatchInlineSnapshot(`
+test('a file that LibreOffice made of its own kind opens with all it has', async () => {
+  const { content, warnings } = await readDocx(new Uint8Array(readFileSync(join(MADE, 'everything.docx'))))
+  documentSchema().nodeFromJSON(content).check()
+  expect(documentWords(content)).toEqual(referenceWords(join(REFERENCES, 'everything.fodt')))
+  expect(warnings).toEqual([])
+  const shapes = (node: NodeJson): string => {
+    const { colspan, rowspan, start, columns } = node.attrs ?? {}
+    const facts = [
+      colspan,
+      rowspan && `/${rowspan}`,
+      start && `from ${start}`,
+      columns && JSON.parse(columns).count,
+    ]
+    const inner = (node.content ?? []).filter(({ type }) => type !== 'text').map(shapes)
+    return `${node.type}${facts.filter(Boolean).join('')}${inner.length ? `(${inner.join(' ')})` : ''}`
+  }
+  expect(content.content.map(shapes).join('\n')).toMatchInlineSnapshot(`
     "heading
     paragraph
     paragraph(hardBreak)
@@ -148,12 +144,10 @@ test.skipIf(!hasReferences)(
     sectionBreak2
     paragraph"
   `)
-  },
-)
+})
 
-describe.skipIf(!existsSync(FILES) || !hasReferences)('files of other programs', () => {
-  const names = existsSync(FILES) ? readdirSync(FILES) : []
-  test.each(names)('%s', async name => {
+describe.skipIf(!existsSync(FILES))('files of other programs', () => {
+  test.each(NAMES.length ? NAMES : ['the collection'])('%s', async name => {
     const reference = join(REFERENCES, name.replace(/\.docx$/, '.fodt'))
     const data = new Uint8Array(readFileSync(join(FILES, name)))
     const started = performance.now()
@@ -165,7 +159,8 @@ describe.skipIf(!existsSync(FILES) || !hasReferences)('files of other programs',
       return
     }
     documentSchema().nodeFromJSON(parsed.content).check()
-    if (!existsSync(reference)) return
+    expect(existsSync(reference), 'LibreOffice has read it').toBe(!READ_HERE_ONLY.includes(name))
+    if (READ_HERE_ONLY.includes(name)) return
     if (DIFFERENT[name]) {
       expect(letters(documentWords(parsed.content, true))).toBe(letters(referenceWords(reference, true)))
     } else expect(documentWords(parsed.content)).toEqual(referenceWords(reference))

@@ -3,7 +3,7 @@ import { openSourcePage, type SourcePage } from '../drawing/page'
 import { loadModule } from '../editor/load'
 import { sheetTexts } from './paper'
 
-const MODULE = 'src/renderer/src/editor/pageLayout/testing/page.ts'
+const MODULE = 'src/renderer/src/editor/testing/pages/page.ts'
 
 export interface PageFacts {
   pages: number

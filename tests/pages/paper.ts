@@ -1,9 +1,9 @@
 // What printed pages say: the words of each sheet of a PDF.
-import { execFileSync } from 'node:child_process'
+import { runSync } from '../outside'
 
 /** One text for each sheet: its letters and digits only. */
 export function sheetTexts(pdf: Uint8Array): string[] {
-  const text = execFileSync('pdftotext', ['-', '-'], { input: pdf, maxBuffer: 1 << 28 }).toString()
+  const text = runSync('pdftotext', ['-', '-'], { input: pdf }).toString()
   return text.split('\f').slice(0, -1).map(lettersOf)
 }
 

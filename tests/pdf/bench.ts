@@ -1,19 +1,18 @@
 // PDFs opened, changed and saved in a real browser, and compared as poppler draws them.
-import { execFile } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
-import { promisify } from 'node:util'
 import { FONT_SETTINGS } from '../../src/main/fonts/index'
 import { HiddenBrowser } from '../../src/shell/hidden'
 import { findBrowser } from '../../src/shell/places'
 import { clearAway } from '../clearAway'
 import { openSourcePage } from '../drawing/page'
 import { loadModule } from '../editor/load'
+import { run } from '../outside'
 import type { Opened, WordEdit } from './page'
 
 const MODULE = 'tests/pdf/page.ts'
-const run = promisify(execFile)
 export const FILES = resolve(import.meta.dirname, '../../../shared/files/pdf')
 
 export interface PdfBench {
@@ -92,10 +91,8 @@ export async function drawPages(path: string, first = 1, last = 0, dpi = 72): Pr
     await run('pdftoppm', options, { timeout: 60_000, maxBuffer: 1 << 26 }).catch(error => {
       if (error.killed) throw error // complaints about damaged files are no failure
     })
-    const { stdout } = await run('ls', [out])
-    return stdout
-      .split('\n')
-      .filter(Boolean)
+    return readdirSync(out)
+      .sort()
       .map(name => readPgm(readFileSync(join(out, name))))
   } finally {
     rmSync(out, { recursive: true, force: true })

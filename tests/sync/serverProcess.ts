@@ -1,6 +1,6 @@
 // Server process: a document server of its own that a test can stop, kill and start again over the same file.
 
-import { type ChildProcess, spawn } from 'node:child_process'
+import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -8,6 +8,7 @@ import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import type { WorkerName } from '../../server/src/workers'
 import type { AuthResult } from '../../src/common/session'
+import { launch } from '../outside'
 import { built, until } from '../program'
 
 const BREAKABLE = join(import.meta.dirname, 'breakable.mjs')
@@ -39,7 +40,7 @@ export class ServerProcess {
   }
 
   async start(): Promise<void> {
-    const child = spawn(process.execPath, ['--import', BREAKABLE, this.#program], {
+    const child = launch('node', ['--import', BREAKABLE, this.#program], {
       env: { ...process.env, QUORVEL_DB: this.file, QUORVEL_PORT: String(this.port) },
       stdio: ['ignore', 'pipe', 'inherit'],
     })

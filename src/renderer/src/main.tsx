@@ -6,7 +6,7 @@ import { App } from './App'
 import { startInterfaceLanguage } from './i18n'
 import { startAppearance } from './lib/appearance'
 import { APP_NAMES, currentApp } from './lib/apps'
-import './lib/redone' // before any document is open
+import './lib/yjsUndoFix' // before any document is open
 import { SCREENS } from './screens/registry'
 import { setWindowIcon } from './ui'
 

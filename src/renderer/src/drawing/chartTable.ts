@@ -1,4 +1,5 @@
 // Chart data from a table of cell texts, as people write numbers in Arabic and in English.
+import { latinNumerals } from '../../../common/digits'
 import type { ChartSpec } from './spec'
 
 /** The first row names the series, the first cell of each other row its category. */
@@ -24,11 +25,7 @@ const NOISE =
 
 /** The number in a cell; 0 when it holds none. A percentage counts as it is written: 45% is 45. */
 export function cellNumber(text: string): number {
-  const plain = text
-    .replace(NOISE, '')
-    .replace(/[\u0660-\u0669\u06f0-\u06f9]/g, digit => String(digit.charCodeAt(0) & 0xf))
-    .replaceAll('\u066b', '.')
-    .replaceAll('\u2212', '-')
+  const plain = latinNumerals(text.replace(NOISE, ''))
   const [, bracketed] = /^\((.+)\)$/.exec(plain) ?? []
   const number = bracketed ?? plain
   if (!/^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(number)) return 0

@@ -179,3 +179,16 @@ export function writeArchive(entries: readonly ArchiveEntry[]): Uint8Array {
   }
   return zipSync(files)
 }
+
+const OLD_OR_LOCKED = [0xd0, 0xcf, 0x11, 0xe0]
+const ENCRYPTED = 'EncryptedPackage'
+
+/** An Office file with a password stands inside a container of the older kind, which names it in two-byte letters. */
+export function isLocked(data: Uint8Array): boolean {
+  if (!OLD_OR_LOCKED.every((byte, i) => data[i] === byte)) return false
+  const name = [...ENCRYPTED].flatMap(letter => [letter.charCodeAt(0), 0])
+  for (let at = data.indexOf(name[0]); at >= 0; at = data.indexOf(name[0], at + 1)) {
+    if (name.every((byte, i) => data[at + i] === byte)) return true
+  }
+  return false
+}

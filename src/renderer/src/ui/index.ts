@@ -1,4 +1,4 @@
-// What every screen is made of. `npx vite` and then /controls.html shows all of it; gallery/Gallery.tsx is the example.
+// What every screen is made of. `npx vite` and then /controls.html shows all of it; showcase/Showcase.tsx is the example.
 // Styles come with the page's entry; the classes that screens lay out with stand in styles/*.css.
 
 export { type DialogField, DialogProvider, type Dialogs, useDialogs } from './dialogs'
@@ -19,6 +19,9 @@ export { Popover, placeUnder } from './ribbon/Popover'
 export { RibbonPanel } from './ribbon/RibbonPanel'
 export { Split } from './ribbon/Split'
 export { Swatches } from './ribbon/Swatches'
+export { TablePicker } from './ribbon/TablePicker'
+export { type StripTab, TabStrip } from './ribbon/TabStrip'
+export { TEXT_COLORS } from './ribbon/textColors'
 export { PrintMarking, SensitivityBadge, SensitivityMenu } from './sensitivity'
 export { useToast } from './toast'
 export { UpdateNotice } from './UpdateNotice'

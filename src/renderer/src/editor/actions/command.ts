@@ -4,7 +4,7 @@ import type { IconName } from '../../ui'
 import type { EditorContext } from './types'
 
 export interface Command {
-  id: string // stays as it is: recorded macros hold it
+  id: string // for lists and tests; recorded macros hold labels
   label: string // Arabic
   /** English, where the Arabic word has another meaning in the interface table. */
   en?: string

@@ -1,10 +1,18 @@
 // Design records from files, storage and other devices: tested before anything draws with them.
-import { isHex, safeTokenColor } from './colors'
+import { type Fields, inRange, oneOf, recordOf } from '../../../../common/cleaning'
+import {
+  cleanColorScheme,
+  cleanFontScheme,
+  EFFECTS,
+  identity,
+  isHex,
+  isId,
+  nameOf,
+  safeFont,
+  safeTokenColor,
+} from '../../themes'
 import type {
-  ColorScheme,
   DesignSettings,
-  EffectId,
-  FontScheme,
   HeadingLook,
   PageBorder,
   PageFill,
@@ -12,16 +20,6 @@ import type {
   StyleSet,
   Watermark,
 } from './types'
-
-/** The effects that a design puts on drawings. */
-export const EFFECTS: { id: EffectId; name: string }[] = [
-  { id: 'none', name: 'بدون' },
-  { id: 'subtle', name: 'ظل خفيف' },
-  { id: 'shadow', name: 'ظل قوي' },
-  { id: 'glow', name: 'توهج' },
-  { id: 'bevel', name: 'بارز' },
-  { id: 'soft', name: 'حواف ناعمة' },
-]
 
 export const BORDER_STYLES = [
   { id: 'single', name: 'خط متصل' },
@@ -43,79 +41,19 @@ export const BORDER_ARTS = [
   { id: 'triangles', name: 'مثلثات' },
 ]
 
-export const SAFE_ID = /^[a-z0-9_-]{1,40}$/i
-export const SAFE_FONT = /^[\p{L}\p{N} _-]{1,60}$/u
 export const SAFE_IMAGE = /^data:image\/(png|jpeg|gif|bmp|webp);base64,[A-Za-z0-9+/=]+$/
 const MAX_IMAGE = 4 * 1024 * 1024 // characters
-
-type Fields = Record<string, unknown>
-
-function recordOf(value: unknown): Fields | null {
-  return value && typeof value === 'object' && !Array.isArray(value) ? (value as Fields) : null
-}
-
-export function safeFont(value: unknown, fallback: string): string {
-  return typeof value === 'string' && SAFE_FONT.test(value) ? value : fallback
-}
-
-const isId = (value: unknown): value is string => typeof value === 'string' && SAFE_ID.test(value)
 
 const isImage = (value: unknown): value is string =>
   typeof value === 'string' && value.length <= MAX_IMAGE && SAFE_IMAGE.test(value)
 
-/** A number outside its range is not trusted at all, so it isn't brought to the bound. */
-function inRange(value: unknown, least: number, most: number, fallback: number): number {
-  return typeof value === 'number' && value >= least && value <= most ? value : fallback
-}
-
-function nameOf(value: unknown, fallback: string): string {
-  const name = typeof value === 'string' || typeof value === 'number' ? String(value).slice(0, 60) : ''
-  return name.replace(/[\ud800-\udbff]$/, '') || fallback
-}
-
-function oneOf<Id extends string>(value: unknown, ids: readonly Id[], fallback: Id): Id {
-  return ids.includes(value as Id) ? (value as Id) : fallback
-}
-
 const idsOf = <Id extends string>(rows: { id: Id }[]): Id[] => rows.map(row => row.id)
-
-const identity = ({ id, name }: Fields) => ({
-  id: isId(id) ? id : 'custom',
-  name: nameOf(name, 'مخصص'),
-})
 
 const spacing = ({ before, after, line }: Fields) => ({
   before: inRange(before, 0, 200, 0),
   after: inRange(after, 0, 200, 8),
   line: inRange(line, 0.5, 5, 1.15),
 })
-
-export function cleanColorScheme(value: unknown): ColorScheme | null {
-  const record = recordOf(value)
-  if (!record) return null
-  const { dk2, lt2, hlink, folHlink, soft } = record
-  const accents = Array.isArray(record.accents) ? record.accents.slice(0, 6) : []
-  if (!isHex(dk2) || !isHex(lt2) || accents.length < 6 || !accents.every(isHex)) return null
-  return {
-    ...identity(record),
-    dk2,
-    lt2,
-    accents,
-    hlink: isHex(hlink) ? hlink : '#0563C1',
-    folHlink: isHex(folHlink) ? folHlink : '#954F72',
-    ...(isHex(soft) ? { soft } : {}),
-  }
-}
-
-export function cleanFontScheme(value: unknown): FontScheme | null {
-  const record = recordOf(value)
-  if (!record) return null
-  return {
-    ...identity(record),
-    heading: safeFont(record.heading, 'Calibri'),
-    body: safeFont(record.body, 'Calibri'),
-  }
-}
 
 export function cleanSpacing(value: unknown): ParagraphSpacing | null {
   const record = recordOf(value)

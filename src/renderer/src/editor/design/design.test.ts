@@ -1,8 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { COLOR_SCHEMES, cleanColorScheme, FONT_SCHEMES, mix, resolveColor } from '../../themes'
 import {
-  COLOR_SCHEMES,
-  cleanColorScheme,
   cleanDesign,
   cleanPageBorder,
   cleanPageFill,
@@ -11,12 +10,9 @@ import {
   DEFAULT_DESIGN,
   designCss,
   designOf,
-  FONT_SCHEMES,
   headingLooks,
-  mix,
   readDefaultDesign,
   readSaved,
-  resolveColor,
   STYLE_SETS,
   saveDefaultDesign,
   savedColorSchemes,

@@ -1,6 +1,8 @@
 // The design in effect: what a document's settings come to.
+
+import { COLOR_SCHEMES, FONT_SCHEMES } from '../../themes'
 import { cleanNamedStyles, type NamedStyle } from '../styles/model'
-import { COLOR_SCHEMES, FONT_SCHEMES, STYLE_SETS } from './catalog'
+import { STYLE_SETS } from './catalog'
 import { cleanDesign } from './clean'
 import type { Design, DesignSettings, HeadingLook } from './types'
 

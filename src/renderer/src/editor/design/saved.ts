@@ -1,7 +1,9 @@
 // Saved design choices: a person's own schemes, style sets, watermarks and default design, kept on this device.
 import { scalePicture } from '../../pictures'
-import { cleanColorScheme, cleanDesign, cleanFontScheme, cleanStyleSet, cleanWatermark } from './clean'
-import type { ColorScheme, DesignSettings, FontScheme, StyleSet, Watermark } from './types'
+import type { ColorScheme, FontScheme } from '../../themes'
+import { cleanColorScheme, cleanFontScheme } from '../../themes'
+import { cleanDesign, cleanStyleSet, cleanWatermark } from './clean'
+import type { DesignSettings, StyleSet, Watermark } from './types'
 
 export type SavedKind = 'colors' | 'fonts' | 'sets' | 'watermarks'
 

@@ -1,5 +1,5 @@
 // The style sheet of a design: what gives a document's text its fonts, sizes, spacing and headings.
-import { resolveColor } from './colors'
+import { resolveColor } from '../../themes'
 import type { Design, HeadingLook } from './types'
 
 /** A font with those that stand in for it. */

@@ -1,22 +1,5 @@
 // Document design: the records that a document, a gallery and a file share.
-
-export interface ColorScheme {
-  id: string
-  name: string
-  dk2: string // headings and dark text
-  lt2: string
-  accents: string[] // six
-  hlink: string
-  folHlink: string
-  soft?: string // minor headings; without it a lighter dk2
-}
-
-export interface FontScheme {
-  id: string
-  name: string
-  heading: string
-  body: string
-}
+import type { ColorScheme, EffectId, FontScheme } from '../../themes'
 
 export interface Spacing {
   before: number // points
@@ -64,8 +47,6 @@ export interface DesignTheme {
   effect: EffectId
   styleSet: string
 }
-
-export type EffectId = 'none' | 'subtle' | 'shadow' | 'glow' | 'bevel' | 'soft'
 
 export interface PictureWatermark {
   kind: 'picture'

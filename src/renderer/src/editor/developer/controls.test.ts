@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { Plugin } from '@tiptap/pm/state'
 import { afterEach, expect, test } from 'vitest'
-import { closeEditors, jsonOf, openEditor, openPair, paragraph, words } from '../insert/testEditors'
 import type { NodeJson } from '../schema'
+import { closeEditors, jsonOf, openEditor, openPair, paragraph, words } from '../testing/editors'
 import { currentControl, insertControl, insertControlBlock, UNLOCK } from '.'
 
 afterEach(closeEditors)

@@ -2,7 +2,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import { ySyncPluginKey } from '@tiptap/y-tiptap'
-import { placesOf } from '../insert/places'
+import { placesOf } from '../positions/places'
 
 /** Set on the transaction that writes a control's properties. */
 export const UNLOCK = 'contentControlUnlock'

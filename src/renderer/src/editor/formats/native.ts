@@ -8,8 +8,8 @@ import {
   writeArchive,
 } from '../../office'
 import { type DocLayout, sanitizeLayout } from '../pageLayout/model'
+import { type CommentThread, sanitizeComments } from '../review/comments'
 import type { DocumentJson } from '../schema/json'
-import { type CommentThread, sanitizeComments } from './comments'
 import { EXT_BY_MIME, isEmbedded, replacePictures } from './pictures'
 import type { SaveInput } from './records'
 

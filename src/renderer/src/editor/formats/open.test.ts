@@ -1,12 +1,14 @@
 import { Window } from 'happy-dom'
 import { describe, expect, test } from 'vitest'
 import { writeArchive } from '../../office'
+import { isLocked } from '../../office/archive'
+import { formatNumber, xlsxTables } from '../../office/workbookRows'
 import type { NodeJson } from '../schema'
-import { dropRemoteImages, isLocked, openErrorMessage, parse } from './open'
+import { dropRemoteImages, openErrorMessage, parse } from './open'
 import { readTxt } from './textReading'
 import { tableFromText } from './textTable'
 import { readHtml } from './webPageReading'
-import { formatNumber, xlsxDocument, xlsxTables } from './workbookTables'
+import { xlsxDocument } from './workbookTables'
 
 const bytes = (...parts: (string | number[])[]) =>
   new Uint8Array(

@@ -1,12 +1,14 @@
 // Opening files: each by its kind becomes a new document of the account. The file itself never changes.
+
 import { bridge, type OpenedFile } from '../../../../bridge'
 import { english, isolate, tr, trWith } from '../../i18n'
 import type { DocStore } from '../../lib/docStore'
-import type { WordSeed } from '../actions/seed'
+import { isLocked } from '../../office/archive'
 import { type DocumentJson, documentSchema } from '../schema'
 import { isEmbedded, replacePictures } from './pictures'
 import { importDocx, readBy, readXlsx } from './readers'
 import { extensionOf, OPEN_FORMATS, type ParsedDocument } from './records'
+import type { WordSeed } from './seed'
 import { readTxt } from './textReading'
 import { readHtml } from './webPageReading'
 
@@ -52,19 +54,6 @@ export async function parseDocument(name: string, data: Uint8Array): Promise<Par
 /** An opened page fetches nothing: that would tell a picture's owner each time. */
 export const dropRemoteImages = (content: DocumentJson): DocumentJson =>
   replacePictures(content, src => (isEmbedded(src) ? src : null))
-
-const OLD_OR_LOCKED = [0xd0, 0xcf, 0x11, 0xe0]
-const ENCRYPTED = 'EncryptedPackage'
-
-/** An Office file with a password stands inside a container of the older kind, which names it in two-byte letters. */
-export function isLocked(data: Uint8Array): boolean {
-  if (!OLD_OR_LOCKED.every((byte, i) => data[i] === byte)) return false
-  const name = [...ENCRYPTED].flatMap(letter => [letter.charCodeAt(0), 0])
-  for (let at = data.indexOf(name[0]); at >= 0; at = data.indexOf(name[0], at + 1)) {
-    if (name.every((byte, i) => data[at + i] === byte)) return true
-  }
-  return false
-}
 
 const REFUSED: Record<string, string> = {
   xlsx: 'الملف "{0}" ليس ملف xlsx صالحًا. الصيغة القديمة .xls غير مدعومة بعد؛ احفظه بصيغة xlsx أولًا.',

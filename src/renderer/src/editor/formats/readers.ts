@@ -1,11 +1,11 @@
 // From the bytes of a file to a document. Packed files are read in a worker, with a limit on its time.
 import { dataUrl } from '../../office'
+import type { SheetTable } from '../../office/workbookRows'
 import { replacePictures } from './pictures'
 import { faultOf, READERS, type Read, type ReaderName } from './reading'
 import type { ParsedDocument } from './records'
-import type { SheetTable } from './workbookTables'
 
-export type { SheetTable } from './workbookTables'
+export type { SheetTable } from '../../office/workbookRows'
 
 /** What a file was refused for, such as "not_zip", "newer" or "too_large". */
 export class FileFault extends Error {

@@ -1,9 +1,11 @@
 // The readers that need no page: for a worker, a test, or the page itself.
+
+import { xlsxTables } from '../../office/workbookRows'
 import { sanitizeLayout } from '../pageLayout/model'
 import { readDocx } from './docx/read'
 import { readDodo } from './native'
 import type { ParsedDocument } from './records'
-import { xlsxDocument, xlsxTables } from './workbookTables'
+import { xlsxDocument } from './workbookTables'
 
 /** By what they are asked for; the documents by the extension of the file. */
 export const READERS = {

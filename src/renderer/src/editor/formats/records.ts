@@ -1,9 +1,9 @@
 // The records that file writers take and file readers give, and the kinds of files that the dialogs offer.
 import type { DocLayout } from '../pageLayout/model'
+import type { CommentThread } from '../review/comments'
 import type { DocumentJson } from '../schema/json'
-import type { CommentThread } from './comments'
 
-export type { CommentReply, CommentThread } from './comments'
+export type { CommentReply, CommentThread } from '../review/comments'
 
 /** A heading as a table of contents lists it. */
 export interface TocEntry {

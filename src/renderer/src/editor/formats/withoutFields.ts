@@ -1,7 +1,7 @@
 // A document for files that know no fields, notes or text boxes: each shows in the text what the editor shows.
 import { isMergeNode } from '../mailings/model/mergeNodes'
 import type { DocumentJson, MarkJson, NodeJson } from '../schema/json'
-import { mergeFieldLabel } from '../schema/plain-text'
+import { mergeFieldLabel } from '../schema/plainText'
 import { textOf } from './looks'
 import { noteContent } from './pictures'
 

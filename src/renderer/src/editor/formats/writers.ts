@@ -1,11 +1,11 @@
 // From a document to the bytes of a file. The page prepares the pictures; long documents are written in a worker.
 import { cleanSensitivity, writeSensitivity } from '../../lib/sensitivity'
+import { WarmWorker } from '../../lib/warmWorker'
 import { bakePictures } from '../../pictures'
 import { DEFAULT_LAYOUT, sanitizeLayout } from '../pageLayout/model'
 import type { NodeJson } from '../schema/json'
 import { EXT_BY_MIME, embedPictures } from './pictures'
 import type { SaveInput } from './records'
-import { WarmWorker } from './warmWorker'
 import { type Kind, WRITERS } from './writing'
 
 /** What each kind of file takes as it is; other pictures become PNG. */

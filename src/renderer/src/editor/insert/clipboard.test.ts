@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest'
 import type { NodeJson } from '../schema'
+import { closeEditors, jsonOf, openEditor, paragraph } from '../testing/editors'
 import { CLIPBOARD_TYPE } from '.'
-import { closeEditors, jsonOf, openEditor, paragraph } from './testEditors'
 
 afterEach(closeEditors)
 

@@ -1,9 +1,9 @@
 // Document fields in an editor: the facts they show, and their view.
 import type { Editor } from '@tiptap/core'
+import { pagesOf } from '../positions/pages'
 import { DocField } from '../schema'
 import { liveView } from './liveView'
 import { type FieldKind, formatDate } from './model/fields'
-import { pagesOf } from './pages'
 
 /** What title, author and file-name fields show. */
 export interface DocFieldMeta {

@@ -3,8 +3,8 @@ import { Extension } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import { placesOf } from '../positions/places'
 import { pictureTransform } from './pictures'
-import { placesOf } from './places'
 
 const key = new PluginKey<DecorationSet>('imageLayout')
 

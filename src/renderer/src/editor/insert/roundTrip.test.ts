@@ -3,7 +3,7 @@
 import { generateHTML, generateJSON } from '@tiptap/html'
 import { afterEach, expect, test } from 'vitest'
 import { documentSchema, KEPT_IN, type NodeJson, schemaExtensions } from '../schema'
-import { closeEditors, jsonOf, openEditor, openPair, paragraph } from './testEditors'
+import { closeEditors, jsonOf, openEditor, openPair, paragraph } from '../testing/editors'
 
 afterEach(closeEditors)
 

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test } from 'vitest'
-import { closeEditors, openPair, paragraph } from '../insert/testEditors'
+import { closeEditors, openPair, paragraph } from '../testing/editors'
 import { setMergePreview } from '.'
 
 afterEach(closeEditors)

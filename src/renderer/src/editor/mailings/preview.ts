@@ -1,7 +1,7 @@
 // The merge preview: the document as one recipient would get it, on this screen only.
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { pagesOf } from '../insert/pages'
+import { pagesOf } from '../positions/pages'
 import type { DocumentJson } from '../schema'
 import type { FieldMatch, MergeRecord } from './model/addressBlock'
 import { isMergeNode } from './model/mergeNodes'

@@ -5,7 +5,7 @@ import { Selection } from '@tiptap/pm/state'
 import type { NodeView } from '@tiptap/pm/view'
 import { tr } from '../../i18n'
 import { afterTransactions } from '../insert/liveView'
-import { pageAt } from '../insert/pages'
+import { pageAt } from '../positions/pages'
 import { TableOfContents } from '../schema'
 import { hasRtlLetters } from './direction'
 

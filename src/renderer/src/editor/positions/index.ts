@@ -1,8 +1,9 @@
 // Positions: what everything that points into the text uses to stay in place.
-import '../../lib/redone'
+import '../../lib/yjsUndoFix'
 
 export { changedBlocks, makeDecorations, remakeDecorations, type TextBlock, textBlocks } from './blocks'
 export { changedRange, differenceOf, isFromSync, mappingOf, moveDecorations, setMapping } from './difference'
 export { findPosition, keepPosition, type LastingPosition } from './lasting'
+export { type PageOracle, pageAt, pagesOf } from './pages'
 export { blocksInSight, onScrolled } from './sight'
 export { sparseSet } from './sparse'

@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test } from 'vitest'
 import * as Y from 'yjs'
-import { closeEditors, jsonOf, openEditor, paragraph, words } from '../insert/testEditors'
 import type { NodeJson } from '../schema'
+import { closeEditors, jsonOf, openEditor, paragraph, words } from '../testing/editors'
 import {
   emptySource,
   type GeneratedTableSpec,

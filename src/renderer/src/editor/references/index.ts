@@ -1,9 +1,11 @@
 // References: notes, citations and their sources, numbers, entries, and the tables made from them.
 import type { Extensions } from '@tiptap/core'
+import { LiveCrossRef } from './crossRefs'
 import { LiveCitation, LiveNoteRef, LiveSeqField } from './nodes'
 import { PastedReferences } from './pasted'
 
 export * from './context'
+export { referenceText, withFieldValues } from './crossRefs'
 export { hasTable, jumpToNote, rowsFor, updateTables } from './generate'
 export * from './model/bibtex'
 export * from './model/citationStyles'
@@ -26,4 +28,10 @@ export { insertNote } from './nodes'
 export { NOTE_EVENT, noteRow, openNoteEvent } from './noteRow'
 export * from './sourceStore'
 
-export const referencesExtensions: Extensions = [LiveNoteRef, LiveCitation, LiveSeqField, PastedReferences]
+export const referencesExtensions: Extensions = [
+  LiveNoteRef,
+  LiveCitation,
+  LiveSeqField,
+  LiveCrossRef,
+  PastedReferences,
+]

@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test } from 'vitest'
 import * as Y from 'yjs'
-import { closeEditors, openEditor, paragraph } from '../insert/testEditors'
 import { documentSchema } from '../schema'
+import { closeEditors, openEditor, paragraph } from '../testing/editors'
 import { emptySource, NOTE_EVENT, noteRow, observeSources, readSources, writeSource } from '.'
 
 afterEach(closeEditors)

@@ -1,7 +1,7 @@
 // Content controls: the fields and blocks that a form is built from.
 import { mergeAttributes, Node } from '@tiptap/core'
 import { attributes, flag, text } from './html'
-import { plainText } from './plain-text'
+import { plainText } from './plainText'
 
 export const ContentControl = Node.create({
   name: 'contentControl',

@@ -1,7 +1,7 @@
 // Merge fields of letters and labels: what is filled in once for each recipient.
 import { mergeAttributes, Node } from '@tiptap/core'
 import { attributes, fixedText, unwritten } from './html'
-import { mergeFieldLabel, plainText } from './plain-text'
+import { mergeFieldLabel, plainText } from './plainText'
 
 /** All texts are "" by default; flags hold "1" for on. */
 const FIELDS = {

@@ -2,7 +2,7 @@
 import { mergeAttributes, Node } from '@tiptap/core'
 import { Image } from '@tiptap/extension-image'
 import { attributes, fixedText, flag, number, text, unwritten } from './html'
-import { plainText } from './plain-text'
+import { plainText } from './plainText'
 
 const BOX = { width: 240, fill: '#ffffff', border: '#5e6b78' }
 

@@ -2,7 +2,7 @@
 import { mergeAttributes, Node } from '@tiptap/core'
 import { trWith } from '../../i18n'
 import { attributes, fixedText, flag, text } from './html'
-import { plainText } from './plain-text'
+import { plainText } from './plainText'
 
 const inlineAtom = { group: 'inline', inline: true, atom: true }
 

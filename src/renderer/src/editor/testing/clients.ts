@@ -2,8 +2,8 @@
 import { Editor, type Extensions } from '@tiptap/core'
 import { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
+import { documentExtensions, editorExtensions, openUndo } from '../live/extensions'
 import type { DocumentJson } from '../schema'
-import { documentExtensions, editorExtensions, openUndo } from '../schema/extensions'
 
 export interface Client {
   name: string

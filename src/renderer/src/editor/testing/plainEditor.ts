@@ -3,8 +3,8 @@ import { Editor, type Extensions } from '@tiptap/core'
 import { Collaboration } from '@tiptap/extension-collaboration'
 import { onTestFinished } from 'vitest'
 import * as Y from 'yjs'
+import { joinExtensions } from '../live/extensions'
 import { schemaExtensions } from '../schema'
-import { joinExtensions } from '../schema/extensions'
 import type { NodeJson } from '../schema/json'
 
 export function openEditor(content: string | NodeJson, features: Extensions = []): Editor {

@@ -2,10 +2,10 @@
 
 import { type ReactNode, useState } from 'react'
 import { tr } from '../../i18n'
-import { arrowKeys, Btn, Icon, Popover, Swatches } from '../../ui'
-import { type Command, type EditorContext, isAllowed, runCommand, TEXT_COLORS, useFollow } from '../actions'
-import { SCREEN_COMMANDS } from './screenCommands'
-import { keep, readKept } from './viewState'
+import { readPreference, writePreference } from '../../lib/preferences'
+import { arrowKeys, Btn, Icon, Popover, Swatches, TEXT_COLORS } from '../../ui'
+import { type Command, type EditorContext, isAllowed, runCommand, useFollow } from '../actions'
+import { SCREEN_COMMANDS } from '../actions/screenCommands'
 
 const ITEMS_KEY = 'quorvel.quickAccess'
 const COLOR_KEY = 'quorvel.quickAccess.color'
@@ -40,8 +40,8 @@ const menuKeys = arrowKeys('.menu-item')
 export function QuickAccess(context: EditorContext) {
   const { editor, actions } = context
   const { viewing } = actions
-  const [items, setItems] = useState(() => readItems(readKept(ITEMS_KEY)))
-  const [color, setColor] = useState(() => readKept(COLOR_KEY) || FIRST_COLOR)
+  const [items, setItems] = useState(() => readItems(readPreference(ITEMS_KEY)))
+  const [color, setColor] = useState(() => readPreference(COLOR_KEY) || FIRST_COLOR)
   const { canUndo, canRedo } = useFollow(
     editor,
     () => ({
@@ -54,11 +54,11 @@ export function QuickAccess(context: EditorContext) {
   const toggle = (id: ItemId) => {
     const next = items.includes(id) ? items.filter(item => item !== id) : [...items, id]
     setItems(next)
-    keep(ITEMS_KEY, JSON.stringify(next))
+    writePreference(ITEMS_KEY, JSON.stringify(next))
   }
   const paint = (next: string) => {
     setColor(next)
-    keep(COLOR_KEY, next)
+    writePreference(COLOR_KEY, next)
     editor.chain().focus().setColor(next).run()
   }
   const command = (name: Command, label = name.label, disabled = false) => (

@@ -4,7 +4,7 @@ import { tr } from '../../i18n'
 import { Icon, stop } from '../../ui'
 import type { EditorContext, StatusItem, ViewState } from '../actions'
 import { useFollow } from '../actions'
-import { STATUS_ITEMS, VIEWS } from '../actions/lists'
+import { STATUS_ITEMS, VIEWS } from './lists'
 import { countWords } from './wordCount'
 import { LEAST_ZOOM, MOST_ZOOM, ZOOM_STEP } from './zoom'
 

@@ -1,5 +1,6 @@
 // How the screen shows documents: what it starts with, and what this computer remembers of it.
 
+import { readPreference } from '../../lib/preferences'
 import type { ReviewOptions, ViewState } from '../actions'
 
 export const VIEW_DEFAULTS: ViewState = { mode: 'print', focus: false }
@@ -35,22 +36,6 @@ export const KEYS = {
   ruler: 'quorvel:ruler',
 }
 
-export function readKept(key: string): string | null {
-  try {
-    return localStorage.getItem(key)
-  } catch {
-    return null // storage that cannot be read counts as empty
-  }
-}
-
-export function keep(key: string, value: string): void {
-  try {
-    localStorage.setItem(key, value)
-  } catch (error) {
-    console.error('[storage]', error) // it holds for this screen all the same
-  }
-}
-
 export function cleanReview(stored: unknown): ReviewOptions {
   const review: Record<string, unknown> = { ...REVIEW_DEFAULTS }
   for (const [name, value] of Object.entries(Object(stored) as object)) {
@@ -64,7 +49,7 @@ export function cleanReview(stored: unknown): ReviewOptions {
 
 export function readReview(): ReviewOptions {
   try {
-    return cleanReview(JSON.parse(readKept(KEYS.review) ?? '{}'))
+    return cleanReview(JSON.parse(readPreference(KEYS.review) ?? '{}'))
   } catch {
     return REVIEW_DEFAULTS
   }

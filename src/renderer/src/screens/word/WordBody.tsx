@@ -4,23 +4,24 @@ import type { Editor } from '@tiptap/core'
 import { useEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { bridge } from '../../../../bridge'
-import type { EditorContext, WordSeed } from '../../editor/actions'
-import { COMMANDS, DIALOGS, PANES, VIEWS } from '../../editor/actions/lists'
-import { PLACES } from '../../editor/actions/places'
+import type { EditorContext } from '../../editor/actions'
+import { SCREEN_COMMANDS } from '../../editor/actions/screenCommands'
+import type { WordSeed } from '../../editor/formats/seed'
 import { LAYOUT_OPTIONS_EVENT } from '../../editor/insert'
-import { NoteEditor } from '../../editor/notes'
 import { NOTE_EVENT } from '../../editor/references'
+import { NoteEditor } from '../../editor/tools/notes'
 import {
   keepSelection,
   PageArea,
   pointAt,
   QuickAccess,
-  SCREEN_COMMANDS,
   StatusBar,
   useCommandKeys,
   useFontsInUse,
   useKeyboardHome,
 } from '../../editor/workspace'
+import { COMMANDS, DIALOGS, PANES, VIEWS } from '../../editor/workspace/lists'
+import { PLACES } from '../../editor/workspace/places'
 import { tr } from '../../i18n'
 import { Icon, PrintMarking, useDialogs, useToast, useWindowChrome } from '../../ui'
 import {

@@ -1,7 +1,7 @@
 // The editing screen of a word-processor document.
 
-import type { WordSeed } from '../../editor/actions'
-import { GUARD_ORIGIN, isEmpty, plant, readContent } from '../../editor/workspace'
+import type { WordSeed } from '../../editor/formats/seed'
+import { GUARD_ORIGIN, isEmpty, plant, readContent } from '../../editor/live/firstContent'
 import { type DocumentContent, DocumentScreen } from '../document'
 import type { EditorScreenProps } from '../registry'
 import { WordBody } from './WordBody'

@@ -2,10 +2,11 @@
 
 import type { Editor } from '@tiptap/core'
 import { type RefObject, useMemo } from 'react'
-import type { EditorActions, WordSeed } from '../../editor/actions'
+import type { EditorActions } from '../../editor/actions'
+import type { WordSeed } from '../../editor/formats/seed'
+import { SETTINGS_ORIGIN } from '../../editor/live/extensions'
 import { type DocLayout, writeLayout } from '../../editor/pageLayout'
 import { cleanNotes, collectNotes } from '../../editor/references'
-import { SETTINGS_ORIGIN } from '../../editor/schema/extensions'
 import { zoomToFit } from '../../editor/workspace'
 import type { Dialogs } from '../../ui'
 import type { OpenedDocument } from '../document'

@@ -4,13 +4,13 @@ import type { Editor } from '@tiptap/core'
 import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 import { setDrawingTheme } from '../../drawing'
 import type { EditorActions } from '../../editor/actions'
-import { VIEWS } from '../../editor/actions/lists'
 import { type Design, designOf } from '../../editor/design'
 import { setDocMeta } from '../../editor/insert'
 import { type DocLayout, setBandValues } from '../../editor/pageLayout'
 import { observeSources } from '../../editor/references'
 import { isProtected } from '../../editor/review'
 import { reviewClasses } from '../../editor/workspace'
+import { VIEWS } from '../../editor/workspace/lists'
 
 /** A message for every refused key would be one long message. */
 const BLOCKED_MS = 2500

@@ -10,7 +10,8 @@ import type {
   ReviewOptions,
   ViewState,
 } from '../../editor/actions'
-import { KEYS, keep, limitZoom, readKept, readReview, VIEW_DEFAULTS } from '../../editor/workspace'
+import { KEYS, limitZoom, readReview, VIEW_DEFAULTS } from '../../editor/workspace'
+import { readPreference, writePreference } from '../../lib/preferences'
 
 type Shared = Pick<
   EditorActions,
@@ -54,12 +55,12 @@ export interface ScreenState {
 export function useScreenState(docId: string): ScreenState {
   const [view, putView] = useState(VIEW_DEFAULTS)
   const [zoom, putZoom] = useState(1)
-  const [showRuler, putRuler] = useState(() => readKept(KEYS.ruler) !== 'off')
+  const [showRuler, putRuler] = useState(() => readPreference(KEYS.ruler) !== 'off')
   const [viewing, setViewing] = useState(false)
   const [panel, setPanel] = useState<PaneName | null>(null)
   const [review, putReview] = useState(readReview)
-  const [justMine, putJustMine] = useState(() => readKept(KEYS.justMine(docId)) === '1')
-  const [reviewerName, putReviewer] = useState(() => readKept(KEYS.reviewer) ?? '')
+  const [justMine, putJustMine] = useState(() => readPreference(KEYS.justMine(docId)) === '1')
+  const [reviewerName, putReviewer] = useState(() => readPreference(KEYS.reviewer) ?? '')
   const [find, setFind] = useState<FindRequest | null>(null)
   const [dialog, setDialog] = useState<DialogName | null>(null)
   const [menu, setMenu] = useState<ContextMenuRequest | null>(null)
@@ -70,7 +71,7 @@ export function useScreenState(docId: string): ScreenState {
       setView: (patch: Partial<ViewState>) => putView(before => ({ ...before, ...patch })),
       setZoom: (next: number) => putZoom(limitZoom(next)),
       setShowRuler: (shown: boolean) => {
-        keep(KEYS.ruler, shown ? 'on' : 'off')
+        writePreference(KEYS.ruler, shown ? 'on' : 'off')
         putRuler(shown)
       },
       setViewing,
@@ -85,11 +86,11 @@ export function useScreenState(docId: string): ScreenState {
       setReview: (patch: Partial<ReviewOptions>) =>
         putReview(before => {
           const next = { ...before, ...patch }
-          keep(KEYS.review, JSON.stringify(next))
+          writePreference(KEYS.review, JSON.stringify(next))
           return next
         }),
       setReviewerName: (name: string) => {
-        keep(KEYS.reviewer, name)
+        writePreference(KEYS.reviewer, name)
         putReviewer(name)
       },
     }),
@@ -97,7 +98,7 @@ export function useScreenState(docId: string): ScreenState {
   )
   const setJustMine = useCallback(
     (next: boolean) => {
-      keep(KEYS.justMine(docId), next ? '1' : '0')
+      writePreference(KEYS.justMine(docId), next ? '1' : '0')
       putJustMine(next)
     },
     [docId],

@@ -5,8 +5,8 @@ import { generateHTML } from '@tiptap/core'
 import { yXmlFragmentToProsemirrorJSON } from '@tiptap/y-tiptap'
 import { useLayoutEffect, useMemo, useRef } from 'react'
 import type * as Y from 'yjs'
+import { documentExtensions } from '../../editor/live/extensions'
 import { containerIsRtl } from '../../editor/paragraph'
-import { documentExtensions } from '../../editor/schema/extensions'
 
 const textOf = (version: Y.Doc) => yXmlFragmentToProsemirrorJSON(version.getXmlFragment('default'))
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { setNames } from '../model/names'
-import { bookOf } from '../model/testing'
 import type { Sheet, Workbook } from '../model/workbook'
+import { bookOf } from '../testing/books'
 import { Calc } from './calc'
 import { isError } from './values'
 

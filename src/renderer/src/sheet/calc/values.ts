@@ -3,17 +3,11 @@
 import { readTyped } from '../model/entry'
 import { textPattern } from '../model/pattern'
 import type { CellError, CellRange, CellValue } from '../model/records'
+import { compare, FormulaError, toText } from '../model/values'
 import type { Sheet } from '../model/workbook'
 import type { Expr } from './formula'
 
-/** Exactly one value of each kind exists: `===` tells errors apart. */
-export class FormulaError implements CellError {
-  readonly message: string
-
-  constructor(message: string) {
-    this.message = message
-  }
-}
+export { compare, FormulaError, isError, toText } from '../model/values'
 
 export const ERR = {
   nil: new FormulaError('#NULL!'),
@@ -102,10 +96,6 @@ export class Lambda {
     this.scope = scope
     this.native = native
   }
-}
-
-export function isError(value: unknown): value is CellError {
-  return value instanceof FormulaError
 }
 
 /** The top-left element of an array: a block used where one value goes. */
@@ -198,37 +188,6 @@ export function toBool(value: CellValue | undefined): boolean | CellError {
   if (typeof value !== 'string') return value
   const word = value.trim().toUpperCase()
   return word === 'TRUE' || (word === 'FALSE' ? false : ERR.value)
-}
-
-/** Numbers with up to 15 digits, so that a number joined to a text is the same number. */
-export function toText(value: CellValue | undefined): string {
-  if (value === null || value === undefined) return ''
-  if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'
-  if (typeof value === 'number') return numberText(value)
-  return typeof value === 'string' ? value : value.message
-}
-
-function numberText(value: number): string {
-  if (Number.isInteger(value) && Math.abs(value) < 1e15) return String(value)
-  const [digits, exponent] = String(Number(value.toPrecision(15))).split('e')
-  return exponent ? `${digits}E${exponent[0]}${exponent.slice(1).padStart(2, '0')}` : digits
-}
-
-/** Letters and accents count, their case does not. */
-const texts = new Intl.Collator(undefined, { sensitivity: 'accent' })
-
-const RANKS: Readonly<Record<string, number>> = { number: 0, string: 1, boolean: 2 }
-const BLANKS: Readonly<Record<string, CellValue>> = { string: '', boolean: false }
-
-/** Numbers before texts before truth values before errors; two errors have no order, and give NaN. */
-export function compare(a: CellValue, b: CellValue): number {
-  if (typeof a === 'number' && typeof b === 'number') return a - b
-  const left = a ?? BLANKS[typeof b] ?? 0
-  const right = b ?? BLANKS[typeof a] ?? 0
-  const ranks = (RANKS[typeof left] ?? 3) - (RANKS[typeof right] ?? 3)
-  if (ranks) return ranks
-  if (typeof left === 'string') return left === right ? 0 : texts.compare(left, right as string)
-  return typeof left === 'object' ? Number.NaN : Number(left) - Number(right)
 }
 
 const TINY = 2 ** -48

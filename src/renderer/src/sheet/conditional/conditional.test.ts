@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { Calc } from '../calc/calc'
 import { parseRange } from '../model/address'
 import type { CondRule } from '../model/records'
-import { bookOf, type Typed } from '../model/testing'
+import { bookOf, type Typed } from '../testing/books'
 import { CondView, describeRule, matchesDate, ruleFromExcel, ruleToExcel } from '.'
 
 let last = 0

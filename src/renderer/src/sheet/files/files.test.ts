@@ -5,8 +5,8 @@ import { writeArchive } from '../../office'
 import { Calc } from '../calc/calc'
 import { bookToData, loadBookData } from '../model/bookData'
 import type { BookData, CellRecord } from '../model/records'
-import { bookOf, put } from '../model/testing'
 import { Workbook } from '../model/workbook'
+import { bookOf, put } from '../testing/books'
 import {
   readCsv,
   readDelimitedText,

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { bookOf, CALC as calc, type Typed, typedIn } from '../testing/books'
 import { parseRange, rangeName } from './address'
 import {
   copyRange,
@@ -12,7 +13,6 @@ import {
 import { parseDelimited } from './delimited'
 import { findAll, replaceIn } from './find'
 import { goSpecial } from './goSpecial'
-import { bookOf, CALC as calc, type Typed, typedIn } from './testing'
 import { calledFunction, entriesAround, formulaWord } from './typing'
 
 const range = (text: string) => parseRange(text)!

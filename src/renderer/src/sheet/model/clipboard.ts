@@ -1,6 +1,5 @@
 // Clipboard: cells copied, cut and pasted inside a workbook and between it and other programs.
 
-import { isError } from '../calc/values'
 import { cellRef, key, overlaps, quoted, unkey } from './address'
 import { parseDelimited } from './delimited'
 import { entryToCell } from './entry'
@@ -16,6 +15,7 @@ import {
   MAX_ROWS,
 } from './records'
 import { moveFormula } from './references'
+import { isError } from './values'
 import { type CellWrites, clean, type Sheet, type Workbook } from './workbook'
 
 type MaybeCell = CellRecord | undefined

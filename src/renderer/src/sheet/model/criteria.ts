@@ -1,8 +1,8 @@
 // Criteria: conditions typed on a sheet, and the test that a range of them makes for the rows of a list.
 
-import { compare, isError, toText } from '../calc/values'
 import { textPattern } from './pattern'
 import type { CellRange, CellValue, Evaluator } from './records'
+import { compare, isError, toText } from './values'
 import type { Sheet } from './workbook'
 
 export interface Block {

@@ -3,9 +3,9 @@
 import { describe, expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { splitUpdate } from '../../../../common/sync/split'
+import { TYPED_VALUES as calc } from '../testing/books'
 import { shiftCells } from './positions'
 import { sortRange } from './sorting'
-import { TYPED_VALUES as calc } from './testing'
 import { type Sheet, Workbook } from './workbook'
 
 /** A small generator with a seed, so that a failure can be repeated. */

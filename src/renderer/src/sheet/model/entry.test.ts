@@ -1,8 +1,8 @@
 import { describe, expect, test } from 'vitest'
+import { bookOf } from '../testing/books'
 import { cellToEntry, commitEntry, entryToCell } from './entry'
 import { display, fitNumber, SHORT_DATE, stepDecimals } from './formats'
 import type { CellRecord } from './records'
-import { bookOf } from './testing'
 
 // The tests run on US English computers, and on others: a day past the 12th reads alike on both.
 const JUNE_20 = SHORT_DATE.startsWith('d') ? '20/6/2026' : '6/20/2026'

@@ -1,6 +1,7 @@
 // Entries: what typed text becomes in a cell, and what the edit box shows of a cell.
 
 import { format, isDateFormat, isPercentFormat, parseValue } from 'numfmt'
+import { latinNumerals } from '../../../../common/digits'
 import { builtIn, DATE_TIME, PARSE_LOCALE, SHORT_DATE } from './formats'
 import type { CellRecord } from './records'
 import type { Sheet, Workbook } from './workbook'
@@ -59,12 +60,7 @@ function readMoney([, sign, before, amount, whole, after]: RegExpExecArray) {
 
 /** Arabic and Persian digits, separators and percent signs as their Latin forms. */
 export function latinNumber(text: string): string {
-  if (!/[٠-٩۰-۹٪]/.test(text)) return text
-  return text.replace(/[٠-٩۰-۹٫٬٪\u200e\u200f\u061c]/g, char => {
-    if (char >= '٠' && char <= '٩') return String(char.charCodeAt(0) - 0x660)
-    if (char >= '۰' && char <= '۹') return String(char.charCodeAt(0) - 0x6f0)
-    return { '٫': '.', '٬': ',', '٪': '%' }[char] ?? ''
-  })
+  return /[٠-٩۰-۹٪]/.test(text) ? latinNumerals(text) : text
 }
 
 /** The text that the edit box shows. Typed again, it gives the same value wherever it can. */

@@ -1,12 +1,12 @@
 // Filtering: the rows that a sheet's filters hide, and what the list of a filter column offers.
 
-import { isError, toText } from '../calc/values'
 import { criteriaTest } from './criteria'
 import { dateSerial } from './dates'
 import { display } from './formats'
 import { cellLooks } from './looks'
 import { textPattern } from './pattern'
 import type { CellRange, CellValue, Color, Evaluator, FilterCondition, FilterRule } from './records'
+import { isError, toText } from './values'
 import type { Sheet } from './workbook'
 
 export { dateSerial }

@@ -1,9 +1,9 @@
 // Go To Special: the cells of an area that are of one kind.
 
-import { toText } from '../calc/values'
 import { inRange, key, overlaps, unkey } from './address'
 import type { CellPosition, CellRange, CellRecord, CellValue, Evaluator } from './records'
 import { blocksOf, isFilled, storedIn } from './regions'
+import { toText } from './values'
 import type { Sheet } from './workbook'
 
 export interface ValueTypes {

@@ -1,6 +1,7 @@
 // Sorting, regions, filling and filtering: what treats cells as lists.
 
 import { describe, expect, test } from 'vitest'
+import { bookOf, CALC as calc, type Typed, typedIn } from '../testing/books'
 import { parseRange, rangeName } from './address'
 import { matchesCriterion } from './criteria'
 import { serialOf, stepDate } from './dates'
@@ -9,7 +10,6 @@ import { columnKind, columnValues, condPasses, filteredRows } from './filtering'
 import type { CellValue, FilterRule } from './records'
 import { blocksOf, currentRegion, hasHeader } from './regions'
 import { removeDuplicates, sortRange } from './sorting'
-import { bookOf, CALC as calc, type Typed, typedIn } from './testing'
 
 const range = (text: string) => parseRange(text)!
 const column = (values: Typed[]) => values.map(value => [value])

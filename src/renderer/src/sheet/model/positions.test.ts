@@ -1,8 +1,8 @@
 import { describe, expect, test } from 'vitest'
+import { bookOf, typedIn } from '../testing/books'
 import { parseRange, rangeName } from './address'
 import { renameSheet, renameTable, shiftCells } from './positions'
 import type { CellRange, SheetObject } from './records'
-import { bookOf, typedIn } from './testing'
 
 const range = (text: string) => parseRange(text)!
 const named = (at?: CellRange | null) => at && rangeName(at)

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { bookOf } from '../testing/books'
 import { findName, nameKey, setNames, validName } from './names'
 import {
   formulaParams,
@@ -8,7 +9,6 @@ import {
   renameTableIn,
   shiftFormula,
 } from './references'
-import { bookOf } from './testing'
 
 test.each([
   ['=A1+$B$1+B$2+$C3', 2, 1, '=B3+$B$1+C$2+$C5'],

@@ -1,6 +1,7 @@
 // References: the cells that a formula's text names, and the text rewritten when those cells move.
 
 import { parse, parseA1Ref, type ReferenceA1, stringifyA1Ref, tokenize } from '@borgar/fx'
+import { latinDigits } from '../../../../common/digits'
 import { MAX_COLS, MAX_ROWS } from './records'
 import { type Axis, shiftSpan } from './shift'
 
@@ -37,8 +38,7 @@ export function latinFormula(formula: string): string {
   return formula.replace(FORMULA_PARTS, part => {
     if (part === '،') return ','
     if (part === '؛') return ';'
-    if (!/^[٠-٩٫]/.test(part)) return part
-    return part.replace(/./g, char => (char === '٫' ? '.' : String(char.charCodeAt(0) - 0x660)))
+    return /^[٠-٩٫]/.test(part) ? latinDigits(part) : part
   })
 }
 

@@ -1,11 +1,11 @@
 // Sorting: the rows of a list put in order, or those that repeat an earlier one removed.
 
-import { compare, toText } from '../calc/values'
 import { key } from './address'
 import { cellLooks } from './looks'
 import type { Move } from './moves'
 import type { CellKey, CellRange, CellRecord, CellValue, Color, Evaluator } from './records'
 import { moveFormula } from './references'
+import { compare, toText } from './values'
 import type { CellWrites, Sheet, Workbook } from './workbook'
 
 export interface SortKey {

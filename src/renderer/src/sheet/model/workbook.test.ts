@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
+import { bookOf, put, typedIn } from '../testing/books'
 import { colIndex, colName, parseRange, rangeName } from './address'
 import type { CellRange } from './records'
-import { bookOf, put, typedIn } from './testing'
 import { newSheetMap, Workbook } from './workbook'
 
 const range = (text: string) => parseRange(text)!

@@ -55,6 +55,3 @@ export const NO_AUTHOR = 'Quorvel'
 
 /** Where the layers of pictures begin: there is room below it for those behind the text. */
 export const BASE_LAYER = 1000
-
-/** The name of the theme in every file written here: what tells such a file from those of other programs. */
-export const OWN_THEME = 'Quorvel'

@@ -1,6 +1,6 @@
 // Pictures that stand at a spot of their own on a page, and the room that the text leaves around them.
 import type { EditorView } from '@tiptap/pm/view'
-import { placesOf } from '../../insert/places'
+import { placesOf } from '../../positions/places'
 import type { PageContributor } from '../contributor'
 import { div } from '../draw/bands'
 import { nodeLook } from '../draw/decorations'

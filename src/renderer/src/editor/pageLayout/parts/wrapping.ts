@@ -4,7 +4,7 @@
 // page; the picture goes along, the room is free again, and the paragraph comes back. Whoever goes round like this
 // stays on the later page.
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { placesOf } from '../../insert/places'
+import { placesOf } from '../../positions/places'
 
 /** Whether the text keeps clear of a picture placed on its page. One page that starts in a paragraph has no room for it. */
 export function takesRoom({ posX, posY, wrapType, hidden }: Record<string, unknown>): boolean {

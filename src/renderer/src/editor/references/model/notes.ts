@@ -1,6 +1,6 @@
 // Notes: how footnotes and endnotes are numbered, and the notes of a document in reading order.
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { placesOf } from '../../insert/places'
+import { placesOf } from '../../positions/places'
 
 interface NumberFormat {
   id: string

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { bookOf } from '../../model/testing'
+import { bookOf } from '../../testing/books'
 import { Calc } from '../calc'
 import { fromFileFormula, toFileFormula } from '../fileFormula'
 import { fitFor, interval, normInv } from '../forecast'

@@ -1,23 +1,9 @@
 import { expect, test } from 'vitest'
 import { parseXml } from '../../../../office'
-import {
-  COLOR_SCHEMES,
-  FONT_SCHEMES,
-  type PageBorder,
-  type PageFill,
-  type TextWatermark,
-} from '../../../design'
-import {
-  pageBordersXml,
-  pageFillXml,
-  readPageBorders,
-  readPageFill,
-  readThemeFile,
-  readThemeXml,
-  readWatermark,
-  textWatermark,
-  themeFile,
-} from '.'
+import { COLOR_SCHEMES, FONT_SCHEMES } from '../../../../themes'
+import { readThemeFile, readThemeXml, themeFile } from '../../../../themes/themePart'
+import type { PageBorder, PageFill, TextWatermark } from '../../../design'
+import { pageBordersXml, pageFillXml, readPageBorders, readPageFill, readWatermark, textWatermark } from '.'
 
 const root = (inner: string) => parseXml(`<w:root>${inner}</w:root>`)
 

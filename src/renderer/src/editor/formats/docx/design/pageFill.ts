@@ -1,6 +1,7 @@
 // Page fills of Word files: the page's background as a colour, a gradient or a picture.
 import { attributeNamed, elementsIn, type Relationship, type XmlElement } from '../../../../office'
-import { isHex, type PageFill } from '../../../design'
+import { isHex } from '../../../../themes'
+import type { PageFill } from '../../../design'
 
 /** A plain colour, "#" and six digits, or a fill. `pictureId` is the relationship to the fill's picture. */
 export interface PageBackground {

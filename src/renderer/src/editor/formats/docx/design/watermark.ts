@@ -1,8 +1,9 @@
 // Watermarks of Word files: shapes in the headers, in the form that Word's own Design tab recognises.
 import { attributeNamed, elementsIn, escapeXml, type Relationship, type XmlElement } from '../../../../office'
-import { isHex, type PictureWatermark, type TextWatermark, type Watermark } from '../../../design'
+import { isHex } from '../../../../themes'
+import { firstNamed } from '../../../../themes/themePart'
+import type { PictureWatermark, TextWatermark, Watermark } from '../../../design'
 import { watermarkBox } from '../../../pageLayout/draw/decor'
-import { firstNamed } from './theme'
 
 /** The room between the margins, in points. */
 export interface TextAreaSizes {

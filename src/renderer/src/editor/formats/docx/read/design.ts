@@ -1,8 +1,10 @@
 // The design that a Word file's theme and styles come to: its colours, its fonts, and the look of text and headings.
-import { type HeadingLook, isHex } from '../../../design'
+
+import { isHex } from '../../../../themes'
+import { type FileTheme, readThemeXml } from '../../../../themes/themePart'
+import type { HeadingLook } from '../../../design'
 import type { DocLayout } from '../../../pageLayout/model'
 import type { NamedStyle } from '../../../styles/model'
-import { type FileTheme, readThemeXml } from '../design/theme'
 import { hundredths } from './elements'
 import type { BaseLook, StyleTable } from './styles'
 

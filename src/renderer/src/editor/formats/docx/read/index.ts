@@ -11,12 +11,12 @@ import {
   readRelationships,
   type XmlElement,
 } from '../../../../office'
+import { OWN_THEME } from '../../../../themes/themePart'
 import { type DocLayout, sanitizeLayout } from '../../../pageLayout/model'
 import { sourcesFromWord } from '../../../references/model/wordSources'
 import type { DocumentJson } from '../../../schema/json'
 import type { ParsedDocument } from '../../records'
 import { readPageBorders, readPageFill, readWatermark } from '../design'
-import { OWN_THEME } from '../names'
 import {
   type Band,
   type BandName,

@@ -1,5 +1,5 @@
 // The marks of a run: what its look has beyond that of its paragraph, and the ranges that it lies in.
-import { safeFont } from '../../../design'
+import { safeFont } from '../../../../themes'
 import type { MarkJson } from '../../../schema/json'
 import type { RunProps } from './properties'
 import type { Reading } from './reading'

@@ -1,6 +1,7 @@
 // Word files, written in one walk through the document.
 
 import { escapeXml, PACKAGE_ROOT, PackageWriter } from '../../../../office'
+import { THEME_TYPE, themeXml } from '../../../../themes/themePart'
 import { cleanDesign, designOf } from '../../../design'
 import type { DocLayout } from '../../../pageLayout/model'
 import { sourcesToWord } from '../../../references/model/wordSources'
@@ -10,7 +11,6 @@ import { hexColor } from '../../looks'
 import { loadedImage } from '../../pictures'
 import type { SaveInput } from '../../records'
 import { pageFillXml } from '../design/pageFill'
-import { THEME_TYPE, themeXml } from '../design/theme'
 import { NO_AUTHOR } from '../names'
 import { addBands } from './bands'
 import { blocksXml } from './blocks'

@@ -1,6 +1,7 @@
 // The styles part: what the document's design and the user's own styles come to in Word.
 import { escapeXml } from '../../../../office'
-import { type Design, type HeadingLook, resolveColor } from '../../../design'
+import { resolveColor } from '../../../../themes'
+import type { Design, HeadingLook } from '../../../design'
 import { type NamedStyle, type WordParagraphStyle, wordParagraphStyles } from '../../../styles/model'
 import { CODE_FONT, hexColor } from '../../looks'
 import { CODE_STYLE, PARAGRAPH_STYLES } from '../names'

@@ -1,0 +1,16 @@
+// The steps that cleaners of records from outside share.
+
+export type Fields = Record<string, unknown>
+
+export function recordOf(value: unknown): Fields | null {
+  return value && typeof value === 'object' && !Array.isArray(value) ? (value as Fields) : null
+}
+
+/** A number outside its range is not trusted at all, so it isn't brought to the bound. */
+export function inRange(value: unknown, least: number, most: number, fallback: number): number {
+  return typeof value === 'number' && value >= least && value <= most ? value : fallback
+}
+
+export function oneOf<Id extends string>(value: unknown, ids: readonly Id[], fallback: Id): Id {
+  return ids.includes(value as Id) ? (value as Id) : fallback
+}

@@ -1,0 +1,139 @@
+// @vitest-environment happy-dom
+import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
+import { afterEach, expect, test, vi } from 'vitest'
+import * as Y from 'yjs'
+import { documentSchema, type NodeJson } from '../schema'
+import { type Client, merge, openClient } from '../testing/clients'
+
+const open: Client[] = []
+afterEach(() => {
+  for (const client of open.splice(0)) client.close()
+})
+
+const text = (value: string): NodeJson => ({ type: 'text', text: value })
+const p = (...content: NodeJson[]): NodeJson => ({ type: 'paragraph', content })
+const stateOf = (...content: NodeJson[]) =>
+  Y.encodeStateAsUpdate(prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content }, 'default'))
+
+function openTwo(...content: NodeJson[]): [Client, Client] {
+  const state = stateOf(...content)
+  const clients: [Client, Client] = [openClient('A', state), openClient('B', state)]
+  open.push(...clients)
+  return clients
+}
+
+const marksAt = ({ editor }: Client, pos: number) =>
+  editor.state.doc.nodeAt(pos)!.marks.map(mark => mark.type.name)
+
+test.each([
+  ['citation', {}],
+  ['hardBreak', {}],
+  ['docField', { format: 'en-short' }],
+  ['seqField', { format: 'arabic' }],
+  ['contentControl', { value: 'x' }],
+  ['bookmark', { name: 'here' }],
+])('the look of a %s reaches other devices and stays there', (type, attrs) => {
+  const [here, there] = openTwo(p(text('a'), { type, attrs }), p(text('b')))
+  here.editor.commands.setTextSelection({ from: 1, to: 3 })
+  here.editor.commands.toggleBold()
+  merge([here, there])
+  expect(marksAt(there, 2)).toEqual(['bold'])
+  // Any edit from elsewhere, even in another paragraph, brings the node without its marks.
+  here.editor.commands.insertContentAt(5, 'c')
+  merge([here, there])
+  expect([marksAt(here, 2), marksAt(there, 2)]).toEqual([['bold'], ['bold']])
+  expect(there.editor.state.doc.nodeAt(2)!.attrs).toMatchObject(attrs)
+  expect(there.undoManager.undoStack).toEqual([])
+  here.editor.commands.undo()
+  merge([here, there])
+  expect(marksAt(there, 2)).toEqual([])
+})
+
+test('marks that an early document kept as a list come back', () => {
+  const kept = { type: 'citation', attrs: { tag: 'Old', format: [{ type: 'bold' }, { type: 'sparkle' }] } }
+  const [here] = openTwo(p(kept))
+  expect(marksAt(here, 1)).toEqual(['bold'])
+  here.editor.commands.insertContentAt(1, 'a')
+  expect(here.editor.state.doc.nodeAt(2)!.attrs.format).toContain('sparkle') // a later version may know it
+})
+
+test('a container that merging emptied gets a line, outside undo, and editing goes on', () => {
+  const item = (...content: NodeJson[]): NodeJson => ({ type: 'listItem', content })
+  const [here, there] = openTwo({ type: 'bulletList', content: [item(p(text('a')), p(text('b')))] }, p())
+  here.editor.commands.deleteRange({ from: 2, to: 5 })
+  there.editor.commands.deleteRange({ from: 5, to: 8 })
+  merge([here, there])
+  merge([here, there])
+  expect(here.editor.getJSON()).toEqual(there.editor.getJSON())
+  expect(here.editor.isEditable && here.editor.view.editable).toBe(true)
+  here.editor.view.dispatch(here.editor.state.tr.insertText('x', 3))
+  merge([here, there])
+  expect(there.editor.getText()).toContain('x')
+})
+
+test('a document stored with an empty container opens mended', () => {
+  const ydoc = new Y.Doc()
+  const list = new Y.XmlElement('bulletList')
+  list.insert(0, [new Y.XmlElement('listItem')])
+  ydoc.getXmlFragment('default').insert(0, [list, new Y.XmlElement('table')])
+  const here = openClient('A', Y.encodeStateAsUpdate(ydoc))
+  open.push(here)
+  expect(here.editor.view.editable).toBe(true)
+  expect(here.ydoc.getXmlFragment('default').toString()).toBe(
+    '<bulletlist><listitem><paragraph></paragraph></listitem></bulletlist>' +
+      '<table><tablerow><tablecell><paragraph></paragraph></tablecell></tablerow></table>',
+  )
+  expect(here.undoManager.undoStack).toEqual([])
+})
+
+test('what a later version wrote stays, and the document cannot be edited until it is gone', () => {
+  const state = stateOf(p(text('known')))
+  const told = vi.fn()
+  const here = openClient('A', state, told)
+  open.push(here)
+  const later = new Y.Doc()
+  Y.applyUpdate(later, state)
+  const fragment = later.getXmlFragment('default')
+  fragment.insert(1, [new Y.XmlElement('hologram')])
+  Y.applyUpdate(here.ydoc, Y.encodeStateAsUpdate(later))
+  expect(told).toHaveBeenCalledTimes(1)
+  expect(here.editor.view.editable).toBe(false)
+  here.editor.commands.insertContentAt(1, 'x')
+  Y.applyUpdate(later, Y.encodeStateAsUpdate(here.ydoc))
+  expect(fragment.toString()).toBe('<paragraph dir="auto">known</paragraph><hologram></hologram>')
+  const there = openClient('B', Y.encodeStateAsUpdate(later), told)
+  open.push(there)
+  expect(told).toHaveBeenCalledTimes(2)
+  expect(there.ydoc.getXmlFragment('default').length).toBe(2)
+  fragment.delete(1)
+  Y.applyUpdate(here.ydoc, Y.encodeStateAsUpdate(later))
+  expect(here.editor.view.editable).toBe(true)
+})
+
+test('a document that starts with a table opens with the caret in its first cell', () => {
+  const cell: NodeJson = { type: 'tableCell', content: [p(text('a'))] }
+  const [here] = openTwo({ type: 'table', content: [{ type: 'tableRow', content: [cell] }] }, p())
+  expect(here.editor.state.selection.$from.parent.textContent).toBe('a')
+  expect(here.undoManager.undoStack).toEqual([])
+})
+
+test('settings and text share one history, which outlives a second editor', () => {
+  const [here] = openTwo(p(text('a')))
+  const settings = here.ydoc.getMap('settings')
+  here.editor.commands.insertContentAt(1, 'x')
+  here.undoManager.stopCapturing()
+  here.ydoc.transact(() => settings.set('pageSize', 'A5'), 'settings')
+  here.undoManager.destroy() // as a closing editor does
+  here.undoManager.stopCapturing()
+  here.editor.commands.insertContentAt(1, 'y')
+  const states: unknown[] = []
+  for (let i = 0; i < 3; i++) {
+    here.editor.commands.undo()
+    states.push([here.editor.getText(), settings.get('pageSize')])
+  }
+  expect(states).toEqual([
+    ['xa', 'A5'],
+    ['xa', undefined],
+    ['a', undefined],
+  ])
+})

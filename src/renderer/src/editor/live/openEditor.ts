@@ -1,0 +1,111 @@
+// The rich-text editor over an open document. A second one on the same document shares its undo history.
+
+import { Editor, type Extensions } from '@tiptap/core'
+import { Selection } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
+import type { Awareness } from 'y-protocols/awareness'
+import type * as Y from 'yjs'
+import { bridge } from '../../../../bridge'
+import { tr } from '../../i18n'
+import { jumpToBookmark } from '../insert'
+import { type DocLayout, pageExtensions } from '../pageLayout'
+import { setReferenceContext } from '../references'
+import { editorExtensions } from './extensions'
+import { endWithParagraph } from './firstContent'
+import { imageFiles, insertImages } from './images'
+
+const CURSOR_COLORS = ['#c2410c', '#0f766e', '#7c3aed', '#be185d', '#1d4ed8', '#4d7c0f']
+
+/** One for each screen, whatever editors it has. */
+export const pickCursorColor = (): string => CURSOR_COLORS[Math.floor(Math.random() * CURSOR_COLORS.length)]
+
+export interface EditorRequest {
+  element: HTMLElement
+  ydoc: Y.Doc
+  awareness: Awareness
+  user: { name: string; color: string }
+  undoManager: Y.UndoManager
+  getLayout: () => DocLayout
+  onPages: () => void
+  onPictureRefused: (message: string) => void
+  /** The document holds what this version does not know: it can only be read. */
+  onUnknownContent: () => void
+  /** More behaviour for this editor alone. */
+  extensions?: Extensions
+}
+
+/** With the caret in the first lines, the page is seen from its edge. */
+function showTop(view: EditorView): boolean {
+  const { head } = view.state.selection
+  const workspace = view.dom.closest('.workspace')
+  if (!workspace || head > (view.state.doc.firstChild?.nodeSize ?? 0)) return false
+  const depth = view.coordsAtPos(head).bottom - workspace.getBoundingClientRect().top + workspace.scrollTop
+  if (depth > workspace.clientHeight / 2) return false
+  workspace.scrollTop = 0
+  return true
+}
+
+export function openEditor(request: EditorRequest): Editor {
+  const { element, ydoc, getLayout, onPages, onPictureRefused, extensions = [] } = request
+  const insertPictures = (view: EditorView, files: File[], pos: number) => {
+    void insertImages(view, files, pos, onPictureRefused)
+    return true
+  }
+  endWithParagraph(ydoc)
+  let placed = false
+  const showCaret = () => {
+    if (placed) return
+    placed = true // the first pages push the text down
+    if (!editor.isDestroyed && editor.state.selection.eq(Selection.atEnd(editor.state.doc)))
+      editor.commands.scrollIntoView()
+  }
+  const editor: Editor = new Editor({
+    element,
+    enableCoreExtensions: { delete: false }, // it looks through every edit for deletions, which nobody here asks for
+    injectCSS: false, // a style sheet that comes after the text lays out all of it a second time
+    extensions: [
+      ...editorExtensions(request),
+      ...pageExtensions({
+        getLayout,
+        onPages: () => {
+          onPages()
+          showCaret()
+        },
+      }),
+      ...extensions,
+    ],
+    editorProps: {
+      scrollMargin: 40,
+      scrollThreshold: 16,
+      handleScrollToSelection: showTop,
+      attributes: { class: 'doc-content', spellcheck: 'false', 'aria-label': tr('محتوى المستند') },
+      handlePaste(view, { clipboardData }) {
+        const files = imageFiles(clipboardData?.files)
+        if (!files.length || clipboardData?.types.includes('text/html')) return false
+        return insertPictures(view, files, view.state.selection.from)
+      },
+      handleDrop(view, { dataTransfer, clientX, clientY }) {
+        const files = imageFiles(dataTransfer?.files)
+        if (!files.length) return false
+        const at = view.posAtCoords({ left: clientX, top: clientY })
+        return insertPictures(view, files, at?.pos ?? view.state.selection.from)
+      },
+      handleClick(_view, _pos, event) {
+        const address = (event.target as Element).closest?.('a')?.getAttribute('href')
+        if (!address || !(event.ctrlKey || event.metaKey)) return false
+        if (address.startsWith('#')) jumpToBookmark(editor, address.slice(1))
+        else void bridge?.openExternal(address)
+        return true
+      },
+    },
+  })
+  setReferenceContext(editor, { ydoc, layout: getLayout })
+  // Now and not, as the framework would, after the first pages are laid out: whoever opens a document may type at once.
+  // One writes on at the end, except in a long document: its end is not drawn yet, and it begins with its first page.
+  const { state, view } = editor
+  const isWhole = view.dom.lastElementChild?.checkVisibility()
+  const caret = isWhole ? Selection.atEnd(state.doc) : Selection.atStart(state.doc)
+  view.dispatch(state.tr.setSelection(caret).scrollIntoView())
+  view.focus()
+  return editor
+}

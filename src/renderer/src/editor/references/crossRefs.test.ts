@@ -1,0 +1,102 @@
+// @vitest-environment happy-dom
+import { yUndoPluginKey } from '@tiptap/y-tiptap'
+import { afterEach, expect, test } from 'vitest'
+import { jumpToBookmark, setDocMeta, setImageAttrs } from '../insert'
+import { pictureClasses } from '../insert/imageLayout'
+import { angleOf } from '../insert/pictureFrame'
+import type { NodeJson } from '../schema'
+import { closeEditors, jsonOf, openEditor, openPair, paragraph, words } from '../testing/editors'
+import { referenceText, withFieldValues } from './index'
+
+afterEach(closeEditors)
+
+const bookmark = (name: string): NodeJson => ({ type: 'bookmark', attrs: { name } })
+const crossRef = (target: string, show: string): NodeJson => ({ type: 'crossRef', attrs: { target, show } })
+const number = (label: string): NodeJson => ({ type: 'seqField', attrs: { label, format: 'decimal' } })
+const caption = (...content: (NodeJson | string)[]): NodeJson => ({
+  ...paragraph(...content),
+  attrs: { caption: 'شكل' },
+})
+
+const DOCUMENT = [
+  caption('شكل ', number('شكل'), ': أول'),
+  paragraph(crossRef('b', 'position')),
+  caption(bookmark('b'), 'شكل ', number('شكل'), ' :  ثانٍ'),
+  caption(bookmark('bare'), number('شكل'), ': ثالث'),
+  paragraph(bookmark('note'), { type: 'noteRef', attrs: { id: 'n', kind: 'endnote' } }, ' words '),
+  paragraph(bookmark('empty')),
+]
+
+test.each([
+  ['b', 'text', 'شكل 2 :  ثانٍ'],
+  ['b', 'labelNumber', 'شكل 2'],
+  ['b', 'captionText', 'ثانٍ'],
+  ['b', 'page', '1'],
+  ['bare', 'labelNumber', '3'],
+  ['note', 'noteNumber', 'i'],
+  ['note', 'text', 'words'],
+  ['empty', 'text', 'empty'],
+  ['gone', 'text', 'خطأ! المرجع غير موجود'],
+])('a reference to %s shows its %s', (target, show, text) => {
+  expect(referenceText(openEditor(DOCUMENT), target, show, 0)).toBe(text)
+})
+
+test('a reference is live: it follows its bookmark out of the document and back', () => {
+  const { a } = openPair()
+  a.commands.insertContentAt(0, [paragraph(crossRef('b', 'text')), paragraph(bookmark('b'), 'target')])
+  const shown = () => a.view.dom.querySelector('.cross-ref')?.textContent
+  expect(shown()).toBe('target')
+  yUndoPluginKey.getState(a.state)?.undoManager.stopCapturing()
+  a.commands.deleteRange({ from: 4, to: 5 })
+  expect(shown()).toBe('خطأ! المرجع غير موجود')
+  a.commands.undo()
+  expect(shown()).toBe('target')
+  expect(jumpToBookmark(a, 'b')).toBe(true)
+  expect(a.state.selection.from).toBe(4)
+  expect(jumpToBookmark(a, 'gone')).toBe(false)
+})
+
+test('a copy for saving holds what each field shows', () => {
+  const field = { type: 'docField', attrs: { kind: 'fileName', format: 'ar-long' } }
+  const editor = openEditor([
+    paragraph(field, crossRef('b', 'position')),
+    paragraph(bookmark('b'), words('x'), crossRef('b', 'position'), crossRef('gone', 'page')),
+  ])
+  setDocMeta(editor, { title: 'Thesis' })
+  const before = jsonOf(editor)
+  const cached = withFieldValues(editor, before).content.flatMap(({ content = [] }) =>
+    content.flatMap(node => node.attrs?.cached ?? []),
+  )
+  expect(cached).toEqual(['Thesis', 'أدناه', 'أعلاه', 'خطأ! المرجع غير موجود'])
+  expect(jsonOf(editor)).toEqual(before)
+})
+
+test('changing the selected picture keeps its marks and the selection', () => {
+  const editor = openEditor([
+    paragraph('a', { type: 'image', attrs: { src: 'x' }, marks: [{ type: 'bold' }] }),
+  ])
+  expect(setImageAttrs(editor, { rotate: 90 })).toBe(false)
+  editor.commands.setNodeSelection(2)
+  expect(setImageAttrs(editor, { rotate: 90 })).toBe(true)
+  expect(editor.state.selection.toJSON()).toEqual({ type: 'node', anchor: 2 })
+  expect(editor.state.doc.nodeAt(2)).toMatchObject({
+    attrs: { src: 'x', rotate: 90 },
+    marks: [{ type: { name: 'bold' } }],
+  })
+  expect((editor.view.nodeDOM(2) as HTMLElement).style.transform).toBe('rotate(90deg)')
+})
+
+test.each([
+  [0, -10, false, 0],
+  [10, 0, false, 90],
+  [-2.7, -10, false, 345],
+  [-3, -10, true, 345],
+  [-0.01, -10, false, 0],
+])('the pointer at %d, %d turns a picture (Shift: %s) by %d degrees', (x, y, stepped, angle) => {
+  expect(angleOf(x, y, stepped)).toBe(angle)
+})
+
+test('a placed picture does not float', () => {
+  expect(pictureClasses({ posX: 0, wrap: 'left', wrapType: 'topBottom', hidden: true })).toBe('object-hidden')
+  expect(pictureClasses({ posX: null, wrap: 'left' })).toBe('img-wrap-left')
+})

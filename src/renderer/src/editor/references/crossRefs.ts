@@ -1,0 +1,104 @@
+// Cross-references: what they show of the place they refer to, on screen and in saved copies.
+import type { Editor } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { tr } from '../../i18n'
+import { findBookmark, jumpToBookmark } from '../insert/bookmarks'
+import { fieldText } from '../insert/docFields'
+import { liveView } from '../insert/liveView'
+import { pageAt } from '../positions/pages'
+import { placesOf } from '../positions/places'
+import { CrossRef, type DocumentJson, type NodeJson } from '../schema'
+import { noteLabels } from './context'
+import { seqNumber } from './model/sequences'
+
+const MISSING = 'خطأ! المرجع غير موجود'
+const ABOVE = 'أعلاه'
+const BELOW = 'أدناه'
+
+const WORDS_OF_TARGET = ['text', 'labelNumber', 'captionText', 'noteNumber']
+const ANYWHERE = [...WORDS_OF_TARGET, 'page']
+
+/** What a cross-reference that stands at `ownPos` shows now. */
+export function referenceText(editor: Editor, target: string, show: string, ownPos: number): string {
+  const { doc } = editor.state
+  const place = findBookmark(doc, target)
+  if (!place) return tr(MISSING)
+  const { pos, parent: block } = place
+  switch (show) {
+    case 'noteNumber': {
+      const note = doc.nodeAt(pos + 1)
+      return note?.type.name === 'noteRef' ? (noteLabels(editor).get(note.attrs.id) ?? '') : ''
+    }
+    case 'labelNumber':
+      return captionParts(doc, pos).head.trim()
+    case 'captionText':
+      return captionParts(doc, pos)
+        .tail.replace(/^\s*:\s*/, '')
+        .trim()
+    case 'text': {
+      if (!block.attrs.caption) return block.textContent.trim() || target
+      const { head, tail } = captionParts(doc, pos)
+      return (head + tail).trim()
+    }
+    case 'page':
+      return String(pageAt(editor, pos))
+    default:
+      return tr(ownPos > pos ? ABOVE : BELOW)
+  }
+}
+
+/** A caption's words up to its number, and those after it. */
+function captionParts(doc: PmNode, pos: number): { head: string; tail: string } {
+  const $pos = doc.resolve(pos)
+  const parts = { head: '', tail: '' }
+  let numbered = false
+  $pos.parent.forEach((child, offset) => {
+    const isNumber = child.type.name === 'seqField'
+    const text = isNumber
+      ? seqNumber(doc, $pos.start() + offset, child.attrs.label, child.attrs.format)
+      : (child.text ?? '')
+    parts[numbered ? 'tail' : 'head'] += text
+    numbered ||= isNumber
+  })
+  return parts
+}
+
+/** A copy for saving, in which every field and cross-reference also holds what it shows now. */
+export function withFieldValues(editor: Editor, doc: DocumentJson): DocumentJson {
+  const places = new Map(
+    placesOf(editor.state.doc, 'bookmark').map(({ node, pos }) => [node.attrs.name as string, pos]),
+  )
+  const met = new Set<string>()
+
+  const crossRefText = ({ target, show }: Record<string, any>): string => {
+    const pos = places.get(target)
+    if (pos === undefined) return tr(MISSING)
+    if (show === 'page') return String(pageAt(editor, pos))
+    if (WORDS_OF_TARGET.includes(show)) return referenceText(editor, target, show, 0)
+    return tr(met.has(target) ? ABOVE : BELOW)
+  }
+  const copy = (node: NodeJson): NodeJson => {
+    const attrs = node.attrs ?? {}
+    if (node.type === 'bookmark') met.add(attrs.name)
+    if (node.type === 'docField')
+      return { ...node, attrs: { ...attrs, cached: fieldText(editor, attrs.kind, attrs.format) } }
+    if (node.type === 'crossRef') return { ...node, attrs: { ...attrs, cached: crossRefText(attrs) } }
+    return node.content ? { ...node, content: node.content.map(copy) } : node
+  }
+  return { ...doc, content: doc.content.map(copy) }
+}
+
+export const LiveCrossRef = CrossRef.extend({
+  addNodeView:
+    () =>
+    ({ editor, node, getPos }) => {
+      const { target, show } = node.attrs
+      return liveView(
+        editor,
+        'cross-ref',
+        // Finding its own place is slow in a long document, and only "above" and "below" depend on it.
+        () => referenceText(editor, target, show, ANYWHERE.includes(show) ? 0 : (getPos() ?? 0)),
+        () => jumpToBookmark(editor, target),
+      )
+    },
+})

@@ -1,0 +1,309 @@
+// An editor on a bare sheet, as the editing screen shows it: for tests and measurements in a real browser.
+import '../../../ui/styles/index.css'
+import '../../view/features.css'
+import '../../workspace/document.css'
+import { Editor } from '@tiptap/core'
+import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
+import { Awareness } from 'y-protocols/awareness'
+import * as Y from 'yjs'
+import { designCss, designOf } from '../../design'
+import { editorExtensions, openUndo } from '../../live/extensions'
+import { DEFAULT_LAYOUT, type DocLayout, pageExtensions, sheetCss } from '../../pageLayout'
+import * as objects from '../../pageLayout/objects'
+import { setReferenceContext } from '../../references'
+import { type DocumentJson, documentSchema } from '../../schema'
+import { type SampleOptions, sampleDocument } from './samples'
+
+const TEST_CSS = `
+html, body { height: auto; overflow: visible; background: var(--window) }
+.page-sheet { margin: 0 auto }
+@media print { html, body { background: none } .page-sheet { margin: 0 } }
+`
+
+export interface TestEditor {
+  editor: Editor
+  ydoc: Y.Doc
+  layout: DocLayout
+  passes: number
+  lastPass: number
+  dress: (layout: DocLayout) => void
+}
+
+export const opened: TestEditor[] = []
+
+export interface OpenOptions {
+  content?: DocumentJson
+  sample?: SampleOptions
+  layout?: Partial<DocLayout>
+  font?: string
+  /** State of another editor's document, to write in it together. */
+  shareWith?: number
+}
+
+interface Times {
+  /** Until the editor stands, the first pages are seen, and all are laid out. In ms. */
+  opened: number
+  seen: number
+  paged: number
+}
+
+/** Opens a document as the program does, from its shared state, and answers once the pages stand. */
+export async function open(options: OpenOptions): Promise<Times> {
+  const ydoc = new Y.Doc()
+  const other = options.shareWith === undefined ? null : opened[options.shareWith]
+  const content = options.content ?? (options.sample && sampleDocument(options.sample))
+  if (other) Y.applyUpdate(ydoc, Y.encodeStateAsUpdate(other.ydoc))
+  else if (content)
+    Y.applyUpdate(ydoc, Y.encodeStateAsUpdate(prosemirrorJSONToYDoc(documentSchema(), content, 'default')))
+  const layout = { ...DEFAULT_LAYOUT, ...options.layout }
+  const sheet = document.createElement('div')
+  sheet.className = 'page-sheet'
+  const style = document.createElement('style')
+  const font = options.font ?? 'Noto Naskh Arabic'
+  const dress = (now: DocLayout) => {
+    style.textContent = `${TEST_CSS}${designCss(designOf(now))}
+      .doc-content { font-family: Carlito, '${font}', sans-serif }\n${sheetCss(now)}`
+  }
+  dress(layout)
+  document.body.append(style, sheet)
+  const start = performance.now()
+  const one: TestEditor = { editor: null as unknown as Editor, ydoc, layout, passes: 0, lastPass: 0, dress }
+  const { manager } = openUndo(ydoc)
+  const pages = pageExtensions({
+    getLayout: () => one.layout,
+    onPages: () => {
+      one.passes++
+      one.lastPass = performance.now()
+    },
+  })
+  one.editor = new Editor({
+    element: sheet,
+    injectCSS: false, // a style sheet that comes after the text lays out all of it a second time
+    extensions: [
+      ...editorExtensions({
+        ydoc,
+        awareness: new Awareness(ydoc),
+        user: { name: `user ${opened.length}`, color: '#1565c0' },
+        undoManager: manager,
+      }),
+      ...pages,
+    ],
+    editorProps: { attributes: { class: 'doc-content', spellcheck: 'false' } },
+  })
+  setReferenceContext(one.editor, { ydoc, layout: () => one.layout })
+  opened.push(one)
+  if (other) connect(one.ydoc, other.ydoc)
+  const openTime = performance.now() - start
+  // The frame that shows them may be followed by a long one at once, so its own start counts.
+  while (!sheet.querySelector('.pw-header')) await new Promise(requestAnimationFrame)
+  const seen = performance.now() - start
+  while (!one.passes) await nextPaint()
+  let paged = 0
+  for (let passes = 0; passes !== one.passes; await new Promise(resolve => setTimeout(resolve, 100))) {
+    passes = one.passes
+    paged = one.lastPass - start
+  }
+  return { opened: openTime, seen, paged }
+}
+
+function connect(a: Y.Doc, b: Y.Doc): void {
+  for (const [from, to] of [
+    [a, b],
+    [b, a],
+  ])
+    from.on('update', (update: Uint8Array, origin: unknown) => {
+      if (origin !== 'network') Y.applyUpdate(to, update, 'network')
+    })
+}
+
+/** Once no pass has come for a while. */
+export async function settled(at = 0): Promise<number> {
+  const one = opened[at]
+  for (let quiet = 0, passes = -1; quiet < 3; ) {
+    await new Promise(resolve => setTimeout(resolve, 50))
+    if (one.passes === passes && passes > 0) quiet++
+    else quiet = 0
+    passes = one.passes
+  }
+  return one.editor.storage.pagination.pages
+}
+
+export interface PageFacts {
+  pages: number
+  /** Height from one page's top to the next, on screen. */
+  steps: number[]
+  /** The first words of the text of every page. */
+  starts: string[]
+}
+
+export function facts(at = 0): PageFacts {
+  const { editor } = opened[at]
+  const headers = [...editor.view.dom.querySelectorAll('.pw-header')]
+  const tops = headers.map(header => header.getBoundingClientRect().top)
+  const { pageByPos, pages } = editor.storage.pagination
+  const first = new Map<number, number>()
+  for (const [pos, page] of pageByPos) if (!first.has(page)) first.set(page, pos)
+  const { doc } = editor.state
+  const starts = Array.from({ length: pages }, (_, i) => {
+    const pos = first.get(i + 1)
+    return pos === undefined ? '' : doc.textBetween(pos, Math.min(doc.content.size, pos + 90), ' ').trim()
+  })
+  return { pages, steps: tops.slice(1).map((top, i) => Math.round((top - tops[i]) * 100) / 100), starts }
+}
+
+const nextPaint = () => new Promise<void>(resolve => requestAnimationFrame(() => setTimeout(resolve, 0)))
+
+/** Puts the caret into the middle of the document. */
+export async function toMiddle(at = 0): Promise<void> {
+  const { doc } = opened[at].editor.state
+  const middle = doc.resolve(Math.floor(doc.content.size / 2))
+  select(middle.pos, middle.pos, at)
+  await nextPaint()
+}
+
+const keyTimes: number[] = []
+
+/** From now on takes the time from every key to the frame that shows it. */
+export function watchKeys(): void {
+  window.addEventListener(
+    'keydown',
+    ({ timeStamp }) => void nextPaint().then(() => keyTimes.push(performance.now() - timeStamp)),
+    true,
+  )
+}
+
+export function keysSoFar(): { median: number; slow: number; count: number } {
+  const times = keyTimes.splice(0).sort((a, b) => a - b)
+  const { length } = times
+  return { median: times[length >> 1], slow: times[Math.floor(length * 0.95)], count: length }
+}
+
+/** From Enter in the first paragraph until the pages stand again. */
+export async function timeEnter(at = 0): Promise<number> {
+  const one = opened[at]
+  const { view } = one.editor
+  const pos = 2 + (view.state.doc.firstChild?.nodeSize ?? 0)
+  select(pos, pos, at)
+  await settled(at)
+  const start = performance.now()
+  one.editor.commands.splitBlock()
+  let passes = one.passes
+  while (one.passes === passes) await nextPaint()
+  await nextPaint()
+  passes = one.passes
+  return performance.now() - start
+}
+
+/** Where pages end inside paragraphs. */
+export function cutsInText(at = 0): { pos: number; page: number; before: string; after: string }[] {
+  const { editor } = opened[at]
+  const { doc } = editor.state
+  return [...editor.storage.pagination.pageByPos].flatMap(([pos, page]) => {
+    const $pos = doc.resolve(pos)
+    if (!$pos.parent.isTextblock) return []
+    const { parent, parentOffset } = $pos
+    const textOf = (from: number, to: number) =>
+      parent.textBetween(Math.max(0, from), Math.min(parent.content.size, to))
+    const before = textOf(parentOffset - 12, parentOffset)
+    return [{ pos, page, before, after: textOf(parentOffset, parentOffset + 12) }]
+  })
+}
+
+export function select(from: number, to = from, at = 0): void {
+  const { editor } = opened[at]
+  editor.commands.setTextSelection({ from, to })
+  editor.commands.scrollIntoView()
+  editor.view.focus()
+}
+
+export function state(at = 0): {
+  from: number
+  to: number
+  head: number
+  text: string
+  pages: number
+  undo: number
+} {
+  const { editor } = opened[at]
+  const { selection, doc } = editor.state
+  const { from, to, head } = selection
+  return {
+    from,
+    to,
+    head,
+    text: doc.textBetween(0, doc.content.size, '\n'),
+    pages: editor.storage.pagination.pages,
+    undo: 0,
+  }
+}
+
+export function change(patch: Partial<DocLayout>, at = 0): void {
+  const one = opened[at]
+  one.layout = { ...one.layout, ...patch }
+  one.dress(one.layout)
+  one.editor.storage.pagination.refresh()
+}
+
+export const run = (command: string, ...args: unknown[]): unknown =>
+  (opened[0].editor.commands as unknown as Record<string, (...args: unknown[]) => unknown>)[command](...args)
+
+export function type(words: string, pos: number, at = 0): void {
+  const { view } = opened[at].editor
+  view.dispatch(view.state.tr.insertText(words, pos))
+}
+
+export const textBetween = (from: number, to: number): string =>
+  opened[0].editor.state.doc.textBetween(from, to, '\n')
+
+/** What copying a part of the text puts on the clipboard. */
+export function copied(from: number, to: number): string {
+  const { view } = opened[0].editor
+  return view.serializeForClipboard(view.state.doc.slice(from, to)).text
+}
+
+/** Calls one of the commands on pictures. */
+export const tool = (name: keyof typeof objects, ...args: unknown[]): unknown =>
+  (new Map(Object.entries(objects)).get(name) as (...args: unknown[]) => unknown)(opened[0].editor, ...args)
+
+/** Every picture with its place in the document, in order. */
+export function pictures(): {
+  pos: number
+  attrs: Record<string, unknown>
+  page: number
+  x: number
+  y: number
+}[] {
+  const { editor } = opened[0]
+  const found: ReturnType<typeof pictures> = []
+  editor.state.doc.descendants((node, pos) => {
+    if (node.type.name !== 'image') return
+    const { x = -1, y = -1, page = 0 } = objects.pageRect(editor, pos) ?? {}
+    found.push({ pos, attrs: node.attrs, page, x: Math.round(x), y: Math.round(y) })
+  })
+  return found
+}
+
+export const layoutOf = (at = 0): DocLayout => opened[at].layout
+
+/** Whether a line of text runs where a picture stands. */
+export function hasTextBehind(at: number): boolean {
+  const { view } = opened[0].editor
+  const picture = view.dom.querySelectorAll('[data-object-placed]')[at].getBoundingClientRect()
+  const range = document.createRange()
+  return [...view.dom.querySelectorAll('p')].some(block => {
+    range.selectNodeContents(block)
+    const walker = document.createTreeWalker(block, NodeFilter.SHOW_TEXT)
+    while (walker.nextNode()) {
+      range.selectNodeContents(walker.currentNode)
+      for (const { left, right, top, bottom } of range.getClientRects())
+        if (left < picture.right && right > picture.left && top < picture.bottom && bottom > picture.top)
+          return true
+    }
+    return false
+  })
+}
+
+export function close(): void {
+  for (const { editor } of opened.splice(0)) editor.destroy()
+  document.body.replaceChildren()
+}

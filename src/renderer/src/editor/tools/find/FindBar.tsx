@@ -1,0 +1,226 @@
+// The find bar: a query with its options, the way from hit to hit, and replacing.
+
+import type { Editor } from '@tiptap/core'
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { tr } from '../../../i18n'
+import { Icon } from '../../../ui'
+import { type FindRequest, useFollow } from '../../actions'
+import type { SearchOptions } from '../../find/model/find'
+import { replaceAll, replaceCurrent, searchInfo, setSearch, stepSearch } from '../../find/search'
+import './findBar.css'
+
+interface FindBarProps extends FindRequest {
+  editor: Editor
+  toast: (text: string) => void
+  onClose: () => void
+}
+
+const FORMATS = [
+  { value: '', label: 'بلا تنسيق' },
+  { value: 'bold', label: 'غامق' },
+  { value: 'italic', label: 'مائل' },
+  { value: 'underline', label: 'تسطير' },
+  { value: 'strike', label: 'يتوسطه خط' },
+  { value: 'highlight', label: 'تمييز' },
+]
+
+const MOST_SELECTED = 100 // letters; a longer selection is no query
+
+function startQuery(editor: Editor, asked: string | undefined): string {
+  const { doc, selection } = editor.state
+  if (asked || selection.empty) return asked ?? ''
+  const text = doc.textBetween(selection.from, selection.to, ' ')
+  return text.length < MOST_SELECTED ? text : ''
+}
+
+export function FindBar({ editor, replace, query: asked, count, toast, onClose }: FindBarProps) {
+  const [query, setQuery] = useState(() => startQuery(editor, asked))
+  const [replacement, setReplacement] = useState('')
+  const [options, setOptions] = useState<SearchOptions>({})
+  const [showsOptions, setShowsOptions] = useState(false)
+  const [replaces, setReplaces] = useState(replace)
+  const box = useRef<HTMLInputElement>(null)
+  const info = useFollow(editor, ({ state }) => searchInfo(state))
+
+  useEffect(() => setSearch(editor, query, options), [editor, query, options])
+  useEffect(() => () => endSearch(editor), [editor])
+
+  // Asked for once more while it is open: with another query, or now to replace.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `count` tells the same request apart from the one before
+  useLayoutEffect(() => {
+    if (replace) setReplaces(true)
+    if (asked) setQuery(asked)
+    box.current?.focus()
+    box.current?.select()
+  }, [replace, asked, count])
+
+  const set = (change: Partial<SearchOptions>) => setOptions(before => ({ ...before, ...change }))
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return
+    event.preventDefault()
+    event.stopPropagation()
+    if (event.key === 'Enter') stepSearch(editor, event.shiftKey ? -1 : 1)
+    else close()
+  }
+  const close = () => {
+    onClose()
+    editor.view.focus()
+  }
+  const check = (
+    name: 'matchCase' | 'wholeWord' | 'wildcards' | 'ignoreDiacritics' | 'ignoreHamza',
+    label: string,
+  ) => (
+    <label className="check" title={name === 'wildcards' ? tr(WILDCARD_HELP) : undefined}>
+      <input
+        type="checkbox"
+        checked={!!options[name]}
+        disabled={name === 'wholeWord' && options.wildcards}
+        onChange={event => set({ [name]: event.target.checked })}
+      />
+      {tr(label)}
+    </label>
+  )
+
+  return (
+    <search className="find-bar" aria-label={tr('بحث')}>
+      <div className="find-row">
+        <span className="search-box">
+          <Icon name="search" size={16} />
+          <input
+            ref={box}
+            type="search"
+            dir="auto"
+            aria-label={tr('بحث')}
+            placeholder={tr('بحث في المستند')}
+            value={query}
+            onChange={event => setQuery(event.target.value)}
+            onKeyDown={onKeyDown}
+          />
+        </span>
+        <output className="find-count">{query || options.format ? countText(info) : ''}</output>
+        <IconButton icon="up" label="السابق" onClick={() => stepSearch(editor, -1)} disabled={!info.count} />
+        <IconButton icon="down" label="التالي" onClick={() => stepSearch(editor, 1)} disabled={!info.count} />
+        {check('matchCase', 'مطابقة حالة الأحرف')}
+        <button
+          type="button"
+          className="btn"
+          aria-pressed={showsOptions}
+          onClick={() => setShowsOptions(!showsOptions)}
+        >
+          {tr('خيارات')}
+        </button>
+        {replaces ? (
+          <span className="find-replace">
+            <input
+              type="text"
+              dir="auto"
+              aria-label={tr('استبدال بـ')}
+              placeholder={tr('استبدال بـ')}
+              value={replacement}
+              onChange={event => setReplacement(event.target.value)}
+            />
+            <button
+              type="button"
+              className="btn"
+              disabled={!info.count || !editor.isEditable}
+              onClick={() => replaceCurrent(editor, replacement)}
+            >
+              {tr('استبدال')}
+            </button>
+            <button
+              type="button"
+              className="btn"
+              disabled={!info.count || !editor.isEditable}
+              onClick={() => toast(`تم استبدال ${replaceAll(editor, replacement)} نتيجة`)}
+            >
+              {tr('استبدال الكل')}
+            </button>
+          </span>
+        ) : (
+          <button type="button" className="btn" onClick={() => setReplaces(true)}>
+            {tr('استبدال')}
+          </button>
+        )}
+        <button
+          type="button"
+          className="icon-btn find-close"
+          aria-label={tr('إغلاق البحث')}
+          title={tr('إغلاق')}
+          onClick={close}
+        >
+          <Icon name="close" size={16} />
+        </button>
+      </div>
+      {showsOptions && (
+        <div className="find-row find-options">
+          {check('wholeWord', 'كلمات كاملة فقط')}
+          {check('wildcards', 'استخدام أحرف البدل')}
+          {check('ignoreDiacritics', 'تجاهل التشكيل')}
+          {check('ignoreHamza', 'تجاهل الهمزة')}
+          <FormatChoice label="البحث عن تنسيق" value={options.format} onChange={format => set({ format })} />
+          {replaces && (
+            <FormatChoice
+              label="الاستبدال بتنسيق"
+              value={options.replaceFormat}
+              onChange={replaceFormat => set({ replaceFormat })}
+            />
+          )}
+        </div>
+      )}
+    </search>
+  )
+}
+
+const WILDCARD_HELP = '؟ حرف واحد، * أي نص، [أب] أحد هذه الأحرف، < بداية كلمة، > نهاية كلمة'
+
+const endSearch = (editor: Editor) => {
+  if (!editor.isDestroyed) setSearch(editor, '', {})
+}
+
+function countText({ count, index, stopped }: ReturnType<typeof searchInfo>): string {
+  if (stopped) return tr('النمط معقد جدًا')
+  return count ? tr(`${index + 1} من ${count}`) : tr('لا نتائج')
+}
+
+interface IconButtonProps {
+  icon: 'up' | 'down'
+  label: string
+  disabled: boolean
+  onClick: () => void
+}
+
+function IconButton({ icon, label, disabled, onClick }: IconButtonProps) {
+  return (
+    <button
+      type="button"
+      className="icon-btn"
+      aria-label={tr(label)}
+      title={tr(label)}
+      disabled={disabled}
+      onClick={onClick}
+    >
+      <Icon name={icon} size={16} />
+    </button>
+  )
+}
+
+interface FormatChoiceProps {
+  label: string
+  value: string | undefined
+  onChange: (format: string | undefined) => void
+}
+
+function FormatChoice({ label, value, onChange }: FormatChoiceProps) {
+  return (
+    <label className="check">
+      {tr(label)}
+      <select value={value ?? ''} onChange={event => onChange(event.target.value || undefined)}>
+        {FORMATS.map(format => (
+          <option key={format.value} value={format.value}>
+            {tr(format.label)}
+          </option>
+        ))}
+      </select>
+    </label>
+  )
+}

@@ -1,0 +1,106 @@
+// The Font dialog: the looks of the selected text in one form.
+
+import { useState } from 'react'
+import { tr } from '../../../i18n'
+import { FontPicker } from '../../../ui/fontPicker'
+import type { PaneProps } from '../../actions'
+import { asOneStep } from '../../undo/steps'
+import { EFFECTS, LEAST_SIZE, MOST_SIZE, UNDERLINE_VARIANTS } from './choices'
+import { hexOf } from './color'
+import { ChoiceField, FormatDialog, NumberField } from './FormatDialog'
+import { designFor, fontOf, selectionLook } from './look'
+
+const STYLES = [
+  { value: '', label: 'عادي' },
+  { value: 'b', label: 'عريض' },
+  { value: 'i', label: 'مائل' },
+  { value: 'bi', label: 'عريض مائل' },
+]
+const UNDERLINES = [
+  { value: 'none', label: 'بلا خط' },
+  ...UNDERLINE_VARIANTS.map(({ value, label }) => ({ value: value ?? 'single', label })),
+]
+const EFFECT_CHOICES = [{ value: '', label: 'بلا تأثير' }, ...EFFECTS]
+
+export function FontDialog({ editor, actions, onClose }: PaneProps) {
+  const [start] = useState(() => {
+    const { marks, text } = selectionLook(editor.state)
+    const { family, size } = fontOf(editor.state, actions.layout)
+    return {
+      family,
+      size: String(size),
+      color: (text.color as string | null) || null, // null: as the document's design has it
+      style: `${marks.bold ? 'b' : ''}${marks.italic ? 'i' : ''}`,
+      underline: marks.underline ? (marks.underline.variant ?? 'single') : 'none',
+      effect: text.textEffect ?? '',
+    }
+  })
+  const [values, setValues] = useState(start)
+  const set = (name: keyof typeof values) => (value: string | null) =>
+    setValues(before => ({ ...before, [name]: value }))
+  const { heading, body } = designFor(actions.layout).fonts
+
+  const apply = () => {
+    const { family, size, color, style, underline, effect } = values
+    const points = Number(size)
+    const steps = editor
+      .chain()
+      .focus()
+      .setMark('textStyle', {
+        fontFamily: family,
+        textEffect: effect || null,
+        // Text of many colours keeps them unless one was chosen here.
+        ...(color !== start.color && { color }),
+        ...(points >= LEAST_SIZE && points <= MOST_SIZE && { fontSize: `${points}pt` }),
+      })
+    if (style.includes('b')) steps.setMark('bold')
+    else steps.unsetMark('bold')
+    if (style.includes('i')) steps.setMark('italic')
+    else steps.unsetMark('italic')
+    if (underline === 'none') steps.unsetMark('underline')
+    else steps.setMark('underline', { variant: underline === 'single' ? null : underline })
+    asOneStep(editor, () => steps.run())
+  }
+
+  return (
+    <FormatDialog title="الخط" onApply={apply} onClose={onClose}>
+      <div className="field">
+        <span>{tr('نوع الخط')}</span>
+        <FontPicker
+          className="font-field"
+          value={values.family}
+          theme={{ heading, body }}
+          onPick={set('family')}
+        />
+      </div>
+      <NumberField label="الحجم" value={values.size} onChange={set('size')} />
+      <ChoiceField label="النمط" value={values.style} onChange={set('style')} options={STYLES} />
+      <div className="field">
+        <span>{tr('اللون')}</span>
+        <div className="color-field">
+          <input
+            type="color"
+            aria-label={tr('اللون')}
+            value={hexOf(values.color)}
+            onChange={event => set('color')(event.target.value)}
+          />
+          <button
+            type="button"
+            className="btn"
+            aria-pressed={!values.color}
+            onClick={() => set('color')(null)}
+          >
+            {tr('اللون التلقائي')}
+          </button>
+        </div>
+      </div>
+      <ChoiceField
+        label="خط تحت النص"
+        value={values.underline}
+        onChange={set('underline')}
+        options={UNDERLINES}
+      />
+      <ChoiceField label="التأثير" value={values.effect} onChange={set('effect')} options={EFFECT_CHOICES} />
+    </FormatDialog>
+  )
+}

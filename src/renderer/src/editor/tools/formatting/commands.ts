@@ -1,0 +1,191 @@
+// The commands of text and paragraph formatting, as ribbon, keys and menus share them.
+
+import type { ChainedCommands } from '@tiptap/core'
+import type { Command, EditorContext } from '../../actions'
+import { INDENT_STEP } from '../../paragraph'
+import { formattingMarksOn, selectParagraph, toggleFormattingMarks } from '../../text'
+import { asOneStep } from '../../undo/steps'
+import { fontOf, selectionLook } from './look'
+import { clearFormatting, isPainting, nextSize, setSize, togglePainter } from './text'
+
+const canEdit = ({ editor }: EditorContext) => editor.isEditable
+
+/** A command that is one chain of the editor's own, with the focus back in the text. */
+const chain = (steps: (chain: ChainedCommands, context: EditorContext) => ChainedCommands) => ({
+  allowed: canEdit,
+  run: (context: EditorContext) =>
+    asOneStep(context.editor, () => steps(context.editor.chain().focus(), context).run()),
+})
+
+const hasMark =
+  (name: string) =>
+  ({ editor }: EditorContext) =>
+    name in selectionLook(editor.state).marks
+
+const mark = (name: string, without?: string) => ({
+  ...chain(steps => (without ? steps.unsetMark(without) : steps).toggleMark(name)),
+  active: hasMark(name),
+})
+
+const align = (side: string) => ({
+  ...chain(steps => steps.setTextAlign(side)),
+  active: ({ editor }: EditorContext) => selectionLook(editor.state).block.textAlign === side,
+})
+
+const direction = (dir: 'rtl' | 'ltr') => {
+  const active = ({ editor }: EditorContext) => selectionLook(editor.state).block.dir === dir
+  return { ...chain((steps, context) => steps.setBlockAttr({ dir: active(context) ? 'auto' : dir })), active }
+}
+
+const inList =
+  (name: string) =>
+  ({ editor }: EditorContext) =>
+    selectionLook(editor.state).list === name
+
+const resize = (step: 1 | -1) => ({
+  allowed: canEdit,
+  run: ({ editor, actions }: EditorContext) => {
+    const size = nextSize(fontOf(editor.state, actions.layout).size, step)
+    if (size) setSize(editor, size)
+  },
+})
+
+export const TEXT_COMMANDS = {
+  bold: { id: 'bold', label: 'عريض', icon: 'bold', keys: ['Ctrl+B'], ...mark('bold') },
+  italic: { id: 'italic', label: 'مائل', icon: 'italic', keys: ['Ctrl+I'], ...mark('italic') },
+  underline: { id: 'underline', label: 'تحته خط', icon: 'underline', keys: ['Ctrl+U'], ...mark('underline') },
+  strike: { id: 'strike', label: 'يتوسطه خط', icon: 'strike', ...mark('strike') },
+  subscript: { id: 'subscript', label: 'منخفض', icon: 'subscript', ...mark('subscript', 'superscript') },
+  superscript: {
+    id: 'superscript',
+    label: 'مرتفع',
+    icon: 'superscript',
+    ...mark('superscript', 'subscript'),
+  },
+  growFont: { id: 'growFont', label: 'تكبير الخط', icon: 'font-grow', keys: ['Ctrl+]'], ...resize(1) },
+  shrinkFont: { id: 'shrinkFont', label: 'تصغير الخط', icon: 'font-shrink', keys: ['Ctrl+['], ...resize(-1) },
+  clearFormatting: {
+    id: 'clearFormatting',
+    label: 'مسح التنسيق',
+    icon: 'clear-format',
+    allowed: canEdit,
+    run: ({ editor }) => clearFormatting(editor),
+  },
+  formatPainter: {
+    id: 'formatPainter',
+    label: 'نسخ التنسيق',
+    icon: 'painter',
+    allowed: canEdit,
+    active: ({ editor }) => isPainting(editor),
+    run: ({ editor }) => togglePainter(editor),
+  },
+  fontDialog: {
+    id: 'fontDialog',
+    label: 'الخط…',
+    icon: 'font',
+    keys: ['Ctrl+D'],
+    allowed: canEdit,
+    run: ({ actions }) => actions.openDialog('font'),
+  },
+  selectAll: {
+    id: 'selectAll',
+    label: 'تحديد الكل',
+    icon: 'select-all',
+    run: ({ editor }) => editor.chain().focus().selectAll().run(),
+  },
+  selectParagraph: {
+    id: 'selectParagraph',
+    label: 'تحديد الفقرة',
+    icon: 'select',
+    run: ({ editor }) => {
+      selectParagraph(editor)
+      editor.view.focus()
+    },
+  },
+} as const satisfies Record<string, Command>
+
+export const PARAGRAPH_COMMANDS = {
+  bullets: {
+    id: 'bullets',
+    label: 'تعداد نقطي',
+    icon: 'bullets',
+    ...chain(steps => steps.toggleBulletList()),
+    active: inList('bulletList'),
+  },
+  numbers: {
+    id: 'numbers',
+    label: 'تعداد رقمي',
+    icon: 'numbers',
+    ...chain(steps => steps.toggleOrderedList()),
+    active: inList('orderedList'),
+  },
+  tasks: {
+    id: 'tasks',
+    label: 'قائمة مهام',
+    icon: 'checklist',
+    ...chain(steps => steps.toggleTaskList()),
+    active: inList('taskList'),
+  },
+  outdent: {
+    id: 'outdent',
+    label: 'إنقاص المسافة البادئة',
+    icon: 'outdent',
+    ...chain((steps, { editor }) => {
+      const { item } = selectionLook(editor.state)
+      return item ? steps.liftListItem(item) : steps.changeIndent(-INDENT_STEP)
+    }),
+  },
+  indent: {
+    id: 'indent',
+    label: 'زيادة المسافة البادئة',
+    icon: 'indent',
+    ...chain((steps, { editor }) => {
+      const { item } = selectionLook(editor.state)
+      return item ? steps.sinkListItem(item) : steps.changeIndent(INDENT_STEP)
+    }),
+  },
+  formattingMarks: {
+    id: 'formattingMarks',
+    label: 'إظهار علامات التنسيق',
+    icon: 'marks',
+    keys: ['Ctrl+Shift+8'],
+    active: ({ editor }) => formattingMarksOn(editor),
+    run: ({ editor }) => toggleFormattingMarks(editor),
+  },
+  alignRight: {
+    id: 'alignRight',
+    label: 'محاذاة لليمين',
+    icon: 'align-right',
+    keys: ['Ctrl+R'],
+    ...align('right'),
+  },
+  alignCenter: {
+    id: 'alignCenter',
+    label: 'توسيط',
+    icon: 'align-center',
+    keys: ['Ctrl+E'],
+    ...align('center'),
+  },
+  alignLeft: {
+    id: 'alignLeft',
+    label: 'محاذاة لليسار',
+    icon: 'align-left',
+    keys: ['Ctrl+L'],
+    ...align('left'),
+  },
+  justify: { id: 'justify', label: 'ضبط', icon: 'justify', keys: ['Ctrl+J'], ...align('justify') },
+  rightToLeft: { id: 'rightToLeft', label: 'من اليمين لليسار', icon: 'rtl', ...direction('rtl') },
+  leftToRight: { id: 'leftToRight', label: 'من اليسار لليمين', icon: 'ltr', ...direction('ltr') },
+  paragraphDialog: {
+    id: 'paragraphDialog',
+    label: 'فقرة…',
+    icon: 'text-lines',
+    allowed: canEdit,
+    run: ({ actions }) => actions.openDialog('paragraph'),
+  },
+} as const satisfies Record<string, Command>
+
+export const FORMAT_COMMANDS: readonly Command[] = [
+  ...Object.values(TEXT_COMMANDS),
+  ...Object.values(PARAGRAPH_COMMANDS),
+]

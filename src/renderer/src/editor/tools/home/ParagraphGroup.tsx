@@ -1,0 +1,151 @@
+// The looks of the selected paragraphs: lists, indents, alignment, direction, colours, lines and spacing.
+
+import type { Editor } from '@tiptap/core'
+import { tr } from '../../../i18n'
+import { ChoiceMenu, Group, Icon, Popover, Split, Swatches } from '../../../ui'
+import { type EditorContext, useFollow } from '../../actions'
+import { CommandBtn } from '../../actions/CommandBtn'
+import type { ListName } from '../../paragraph'
+import { sortSelection } from '../../text'
+import {
+  BORDER_OPTIONS,
+  BULLET_STYLES,
+  LINE_HEIGHTS,
+  MULTILEVEL_STYLES,
+  NUMBER_STYLES,
+  SHADING_COLORS,
+} from '../formatting/choices'
+import { PARAGRAPH_COMMANDS } from '../formatting/commands'
+import { selectionLook } from '../formatting/look'
+
+const LINE_CHOICES = LINE_HEIGHTS.map(value => ({ value, label: String(value) }))
+const SORT_CHOICES = [
+  { value: 'asc', label: 'تصاعدي (أ إلى ي)' },
+  { value: 'desc', label: 'تنازلي (ي إلى أ)' },
+]
+
+const setBlock = (editor: Editor, attributes: Record<string, unknown>) =>
+  editor.chain().focus().setBlockAttr(attributes).run()
+
+export function ParagraphGroup(context: EditorContext) {
+  const { editor, actions } = context
+  const button = (name: keyof typeof PARAGRAPH_COMMANDS) => (
+    <CommandBtn command={PARAGRAPH_COMMANDS[name]} context={context} />
+  )
+  const listMenu = (list: ListName, options: typeof NUMBER_STYLES) => (close: () => void) => (
+    <ChoiceMenu
+      options={options}
+      onPick={style => {
+        editor.chain().focus().setListStyle(list, style).run()
+        close()
+      }}
+    />
+  )
+  const sort = (direction: string) => {
+    const isSorted = sortSelection(editor, direction)
+    editor.view.focus()
+    if (isSorted) return
+    void actions.dialogs.info('حدّد ما تريد فرزه', 'حدّد فقرتين أو أكثر، أو عدة عناصر من قائمة، ثم اختر الفرز.')
+  }
+  return (
+    <Group title="فقرة" onMore={() => actions.openDialog('paragraph')}>
+      <div className="rb-rows">
+        <div className="rb-row">
+          <Split label="التعداد النقطي" button={button('bullets')}>
+            {listMenu('bulletList', BULLET_STYLES)}
+          </Split>
+          <Split label="التعداد الرقمي" button={button('numbers')}>
+            {listMenu('orderedList', NUMBER_STYLES)}
+          </Split>
+          <Popover icon={<Icon name="multilevel" />} label="قائمة متعددة المستويات">
+            {listMenu('orderedList', MULTILEVEL_STYLES)}
+          </Popover>
+          {button('tasks')}
+          {button('outdent')}
+          {button('indent')}
+          <Popover icon={<Icon name="sort" />} label="فرز">
+            {close => (
+              <ChoiceMenu
+                options={SORT_CHOICES}
+                onPick={direction => {
+                  close()
+                  sort(direction)
+                }}
+              />
+            )}
+          </Popover>
+          {button('formattingMarks')}
+        </div>
+        <div className="rb-row">
+          {button('alignRight')}
+          {button('alignCenter')}
+          {button('alignLeft')}
+          {button('justify')}
+          {button('rightToLeft')}
+          {button('leftToRight')}
+          <Shading editor={editor} />
+          <Popover icon={<Icon name="border-outside" />} label="حدود الفقرة">
+            {close => (
+              <ChoiceMenu
+                options={BORDER_OPTIONS}
+                current={selectionLook(editor.state).block.border ?? null}
+                onPick={border => {
+                  setBlock(editor, { border })
+                  close()
+                }}
+              />
+            )}
+          </Popover>
+          <Popover icon={<Icon name="line-spacing" />} label="تباعد الأسطر">
+            {close => <SpacingMenu editor={editor} close={close} />}
+          </Popover>
+        </div>
+      </div>
+    </Group>
+  )
+}
+
+function Shading({ editor }: { editor: Editor }) {
+  const shading = useFollow(editor, ({ state }) => selectionLook(state).block.shading || 'transparent')
+  return (
+    <Popover icon={<Icon name="shading" />} label="تظليل الفقرة" indicator={shading}>
+      {close => {
+        const pick = (next: string | null) => {
+          setBlock(editor, { shading: next })
+          close()
+        }
+        return (
+          <Swatches colors={SHADING_COLORS} onPick={pick} clearLabel="بلا تظليل" onClear={() => pick(null)} />
+        )
+      }}
+    </Popover>
+  )
+}
+
+function SpacingMenu({ editor, close }: { editor: Editor; close: () => void }) {
+  const { lineHeight, spaceAfter } = selectionLook(editor.state).block
+  const hasNone = spaceAfter === 0
+  const label = hasNone ? 'إضافة مسافة بعد الفقرة' : 'إزالة المسافة بعد الفقرة'
+  const set = (attributes: Record<string, unknown>) => {
+    setBlock(editor, attributes)
+    close()
+  }
+  return (
+    <>
+      <ChoiceMenu
+        options={LINE_CHOICES}
+        current={Number(lineHeight)}
+        onPick={height => set({ lineHeight: height })}
+      />
+      <div className="menu-line" />
+      <button
+        type="button"
+        className="menu-item"
+        data-ar={label}
+        onClick={() => set({ spaceAfter: hasNone ? null : 0 })}
+      >
+        {tr(label)}
+      </button>
+    </>
+  )
+}

@@ -1,0 +1,135 @@
+// The style gallery: the usual styles at hand, the others in a menu.
+
+import type { Editor } from '@tiptap/core'
+import { tr } from '../../../i18n'
+import { type Choice, ChoiceMenu, Group, Icon, Popover, stop } from '../../../ui'
+import { type EditorContext, useFollow } from '../../actions'
+import { applyNamedStyle, cleanNamedStyles, currentStyleId, userStyles } from '../../styles'
+import { clearFormatting } from '../formatting/text'
+import { createStyle } from '../styles/createStyle'
+
+const CHIPS = [
+  { id: 'p', label: 'عادي' },
+  { id: 'h1', label: 'عنوان 1' },
+  { id: 'h2', label: 'عنوان 2' },
+  { id: 'h3', label: 'عنوان 3' },
+  { id: 'h4', label: 'عنوان 4' },
+]
+const MOST_OWN_CHIPS = 6
+
+/** Looks made of several settings at once. The whole block is selected where its text is dressed too. */
+const QUICK_STYLES: Record<string, { label: string; apply: (editor: Editor) => void }> = {
+  title: {
+    label: 'العنوان الرئيسي',
+    apply: editor =>
+      dressBlock(editor, steps => steps.setHeading({ level: 1 }).setTextAlign('center'), {
+        fontSize: '28pt',
+      }),
+  },
+  subtitle: {
+    label: 'عنوان فرعي',
+    apply: editor =>
+      dressBlock(editor, steps => steps.setParagraph().setBlockAttr({ spaceAfter: 12 }), {
+        fontSize: '14pt',
+        color: '#5e6b78',
+      }),
+  },
+  nospacing: {
+    label: 'بلا تباعد',
+    apply: editor => editor.chain().focus().setParagraph().setBlockAttr({ spaceAfter: 0 }).run(),
+  },
+  quote: { label: 'اقتباس', apply: editor => editor.chain().focus().setParagraph().toggleBlockquote().run() },
+  h5: { label: 'عنوان 5', apply: editor => applyNamedStyle(editor, 'h5') },
+  h6: { label: 'عنوان 6', apply: editor => applyNamedStyle(editor, 'h6') },
+}
+
+type Steps = ReturnType<Editor['chain']>
+
+function dressBlock(editor: Editor, block: (steps: Steps) => Steps, text: Record<string, string>): void {
+  block(editor.chain().focus())
+    .command(({ tr, commands }) => {
+      const { $from, $to } = tr.selection
+      return commands.setTextSelection({ from: $from.start(), to: $to.end() })
+    })
+    .setMark('textStyle', text)
+    .run()
+}
+
+const OTHER_CHOICES: readonly Choice<string>[] = Object.entries(QUICK_STYLES).map(([value, { label }]) => ({
+  value,
+  label,
+}))
+const LAST_CHOICES: readonly Choice<string>[] = [
+  { value: 'new', label: 'إنشاء نمط…' },
+  { value: 'clear', label: 'مسح التنسيق' },
+  { value: 'pane', label: 'جزء الأنماط…' },
+]
+
+/** An opened file brings ids of its own, which may be those of other entries. */
+const OWN = 'own:'
+
+export function StylesGroup({ editor, actions }: EditorContext) {
+  const { layout, showPanel } = actions
+  const current = useFollow(editor, currentStyleId)
+  const own = userStyles(cleanNamedStyles(layout.namedStyles))
+
+  const pick = (picked: string) => {
+    if (picked === 'new') void createStyle(editor, actions)
+    else if (picked === 'pane') showPanel('styles')
+    else if (picked === 'clear') {
+      clearFormatting(editor)
+      applyNamedStyle(editor, 'p')
+    } else if (picked.startsWith(OWN)) applyNamedStyle(editor, picked.slice(OWN.length))
+    else QUICK_STYLES[picked].apply(editor)
+  }
+  return (
+    <Group title="الأنماط" onMore={() => showPanel('styles')}>
+      <div className="style-gallery">
+        {CHIPS.map(({ id, label }) => (
+          <button
+            key={id}
+            type="button"
+            className={`style-chip ${id}${id === current ? ' active' : ''}`}
+            aria-pressed={id === current}
+            title={tr(label)}
+            data-ar={label}
+            onMouseDown={stop}
+            onClick={() => applyNamedStyle(editor, id)}
+          >
+            <span>{tr(label)}</span>
+          </button>
+        ))}
+        {own.slice(0, MOST_OWN_CHIPS).map(({ id, name }) => (
+          <button
+            key={id}
+            type="button"
+            className={`style-chip${id === current ? ' active' : ''}`}
+            aria-pressed={id === current}
+            data-custom-style={name}
+            translate="no"
+            title={name}
+            onMouseDown={stop}
+            onClick={() => applyNamedStyle(editor, id)}
+          >
+            <span dir="auto">{name}</span>
+          </button>
+        ))}
+        <Popover icon={<Icon name="chevron-down" size={14} />} label="أنماط أخرى">
+          {close => (
+            <ChoiceMenu
+              options={[
+                ...OTHER_CHOICES,
+                ...own.map(({ id, name }) => ({ value: OWN + id, label: name, own: true })),
+                ...LAST_CHOICES,
+              ]}
+              onPick={picked => {
+                close()
+                pick(picked)
+              }}
+            />
+          )}
+        </Popover>
+      </div>
+    </Group>
+  )
+}

@@ -1,0 +1,154 @@
+// The editor of a footnote or endnote, laid over its row on the page. What is typed goes into the note's reference mark.
+
+import { Editor } from '@tiptap/core'
+import { Selection } from '@tiptap/pm/state'
+import { useLayoutEffect, useRef } from 'react'
+import { tr } from '../../../i18n'
+import { chordsOf } from '../../../lib/chords'
+import { placesOf } from '../../positions/places'
+import { joinNotes, parseNote, readNote, writeNote } from './noteText'
+import './notes.css'
+
+interface NoteEditorProps {
+  editor: Editor
+  id: string
+  onClose: () => void
+}
+
+const SAVE_MS = 150
+const LOOK_MS = 300 // the row moves when pages are laid out anew
+
+const HISTORY: Record<string, 'undo' | 'redo'> = {
+  'Ctrl+Z': 'undo',
+  'Ctrl+Y': 'redo',
+  'Ctrl+Shift+Z': 'redo',
+}
+
+const referenceOf = (editor: Editor, id: string) =>
+  editor.isDestroyed
+    ? undefined
+    : placesOf(editor.state.doc, 'noteRef').find(({ node }) => node.attrs.id === id)
+
+export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
+  const box = useRef<HTMLDivElement>(null)
+  const close = useRef(onClose)
+  close.current = onClose
+
+  useLayoutEffect(() => {
+    const element = box.current!
+    let stored: string = referenceOf(main, id)?.node.attrs.content ?? ''
+    const { extensions, doc } = readNote(stored)
+    let scrolled = false // to its row on the page
+    let saved = doc // what `stored` holds, as this editor has it
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const note = new Editor({
+      element,
+      extensions,
+      content: doc.toJSON(),
+      injectCSS: false,
+      editorProps: {
+        handleScrollToSelection: () => !scrolled, // it has no place yet
+        attributes: { class: 'note-text', dir: 'auto', spellcheck: 'false', 'aria-label': tr('نص الحاشية') },
+      },
+      onUpdate: () => {
+        clearTimeout(timer)
+        timer = setTimeout(save, SAVE_MS)
+      },
+    })
+    saved = note.state.doc
+    // Now and not, as the framework would, a frame later: the first letters would go into the document.
+    note.view.dispatch(note.state.tr.setSelection(Selection.atEnd(saved)))
+    note.view.focus()
+
+    function save(): void {
+      clearTimeout(timer)
+      timer = undefined
+      const reference = referenceOf(main, id)
+      if (!reference || note.state.doc.eq(saved)) return
+      const written = writeNote(note.state.doc)
+      stored = written
+      saved = note.state.doc
+      main.view.dispatch(main.state.tr.setNodeAttribute(reference.pos, 'content', written))
+      takeOver() // a protected document may have refused it
+    }
+
+    /** Another device, or undo, changed the note: it is shown, together with what was typed here meanwhile. */
+    function takeOver(): void {
+      const now: string | undefined = referenceOf(main, id)?.node.attrs.content
+      if (now === undefined || now === stored) return
+      const there = parseNote(note.schema, now)
+      if (!there) return
+      const joined = joinNotes(saved, note.state.doc, there)
+      stored = now
+      saved = there
+      const { tr, selection } = note.state
+      if (joined.eq(note.state.doc)) return
+      const start = joined.content.findDiffStart(note.state.doc.content) ?? 0
+      const end = joined.content.findDiffEnd(note.state.doc.content)
+      const overlap = end ? Math.max(0, start - Math.min(end.a, end.b)) : 0
+      if (end) tr.replace(start, end.b + overlap, joined.slice(start, end.a + overlap))
+      note.view.dispatch(tr.setSelection(selection.map(tr.doc, tr.mapping)))
+    }
+
+    const finish = () => {
+      save()
+      close.current()
+    }
+    const onPress = (event: Event) => {
+      if (!element.contains(event.target as Node)) finish()
+    }
+    const onKeyDown = (event: KeyboardEvent) => {
+      const history = chordsOf(event).map(chord => HISTORY[chord])[0]
+      if (history) {
+        save()
+        main.commands[history]()
+      } else if (event.key === 'Escape' && !event.isComposing) {
+        finish()
+        main.view.focus()
+        main.commands.scrollIntoView()
+      } else return
+      event.preventDefault()
+      event.stopPropagation()
+    }
+
+    let frame = 0
+    const place = () => {
+      const sheet = element.closest<HTMLElement>('.page-sheet')
+      const row = sheet?.querySelector<HTMLElement>(`.pw-note-row[data-note="${CSS.escape(id)}"]`)
+      if (!sheet || !row) return
+      const outer = sheet.getBoundingClientRect()
+      const zoom = outer.width / sheet.offsetWidth
+      const inner = row.getBoundingClientRect()
+      const next = [inner.left - outer.left, inner.top - outer.top, inner.width].map(length => length / zoom)
+      const { style } = element
+      const before = [style.left, style.top, style.width].map(Number.parseFloat)
+      const moved = next.reduce((sum, length, i) => sum + Math.abs(length - before[i]), 0)
+      if (!(moved < 0.5))
+        Object.assign(style, { left: `${next[0]}px`, top: `${next[1]}px`, width: `${next[2]}px` })
+      style.opacity = '1'
+      if (!scrolled || moved >= 0.5) row.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+      scrolled = true
+    }
+    const onTransaction = () => {
+      takeOver()
+      cancelAnimationFrame(frame)
+      frame = requestAnimationFrame(place)
+    }
+
+    place()
+    const clock = setInterval(place, LOOK_MS)
+    main.on('transaction', onTransaction)
+    element.addEventListener('keydown', onKeyDown)
+    document.addEventListener('mousedown', onPress, true)
+    return () => {
+      save()
+      clearInterval(clock)
+      cancelAnimationFrame(frame)
+      main.off('transaction', onTransaction)
+      document.removeEventListener('mousedown', onPress, true)
+      note.destroy()
+    }
+  }, [main, id])
+
+  return <div className="note-editor" ref={box} data-ui="" style={{ opacity: 0 }} />
+}

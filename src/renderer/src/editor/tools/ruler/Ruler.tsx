@@ -1,0 +1,150 @@
+// The ruler above the page: centimetres of the text, its margins, and the indents of the paragraph with the caret.
+
+import type { Editor } from '@tiptap/core'
+import type { EditorState } from '@tiptap/pm/state'
+import { type PointerEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { tr } from '../../../i18n'
+import { type EditorActions, useFollow } from '../../actions'
+import type { DocLayout } from '../../pageLayout'
+import { asOneStep } from '../../undo/steps'
+import { dragged, type HandleName, type Handles, markerPlace, textEdges, ticks } from './scale'
+import './ruler.css'
+
+interface RulerProps {
+  editor: Editor
+  layout: DocLayout
+  setLayout: EditorActions['setLayout']
+  zoom: number
+}
+
+/** Where the first text block of the selection stands; all of the text may be selected, or cells of a table. */
+function firstBlock({ doc, selection }: EditorState): number | null {
+  const { $from, from, to } = selection
+  if ($from.parent.isTextblock) return $from.before()
+  let found: number | null = null
+  doc.nodesBetween(from, to, (node, pos) => {
+    if (found === null && node.isTextblock) found = pos
+    return found === null
+  })
+  return found
+}
+
+/** What the markers show, and which way the paragraph runs on screen. */
+function readBlock({ state, view }: Editor) {
+  const pos = firstBlock(state)
+  const node = pos === null ? null : state.doc.nodeAt(pos)
+  const element = pos === null ? null : view.nodeDOM(pos)
+  return {
+    rtl: element instanceof Element && getComputedStyle(element).direction === 'rtl',
+    hasMarkers: node?.type.name === 'paragraph' || node?.type.name === 'heading',
+    indent: Number(node?.attrs.indent) || 0,
+    textIndent: Number(node?.attrs.textIndent) || 0,
+  }
+}
+
+interface Drag {
+  name: HandleName
+  value: number
+}
+
+export function Ruler({ editor, layout, setLayout, zoom }: RulerProps) {
+  const block = useFollow(editor, readBlock)
+  const [drag, setDrag] = useState<Drag | null>(null)
+  const press = useRef({ x: 0, start: 0 })
+  const scale = useRef<HTMLDivElement>(null)
+  useOverPage(editor, scale)
+  const { rtl } = block
+
+  const stored: Handles = {
+    marginLeft: layout.marginLeft,
+    marginRight: layout.marginRight,
+    indent: block.indent,
+    textIndent: block.textIndent,
+  }
+  const shown = drag ? { ...stored, [drag.name]: drag.value } : stored
+  const edges = textEdges(layout, shown)
+  const { w, left, right } = edges
+
+  const apply = ({ name, value }: Drag) => {
+    if (value === press.current.start) return
+    const isMargin = name === 'marginLeft' || name === 'marginRight'
+    const indents = { [name]: value || null }
+    asOneStep(editor, () => {
+      if (isMargin) setLayout({ [name]: value })
+      else editor.chain().focus().setBlockAttr(indents).run()
+    })
+  }
+  const handle = (name: HandleName, title: string, className: string, x: number) => (
+    <div
+      className={`ruler-${className}`}
+      style={{ left: x * zoom }}
+      title={tr(title)}
+      onPointerDown={event => {
+        if (event.button !== 0) return
+        event.currentTarget.setPointerCapture(event.pointerId)
+        press.current = { x: event.clientX, start: stored[name] }
+        setDrag({ name, value: stored[name] })
+      }}
+      onPointerMove={(event: PointerEvent) => {
+        if (drag?.name !== name) return
+        const dx = (event.clientX - press.current.x) / zoom
+        setDrag({ name, value: dragged(name, stored, w, rtl, dx) })
+      }}
+      onPointerUp={() => {
+        if (drag) apply(drag)
+        setDrag(null)
+      }}
+      onPointerCancel={() => setDrag(null)}
+    />
+  )
+
+  return (
+    <div className="ruler" aria-hidden="true" dir="ltr" onMouseDown={event => event.preventDefault()}>
+      <div className="ruler-scale" ref={scale} style={{ width: w * zoom }}>
+        <div className="ruler-margin" style={{ left: 0, width: left * zoom }} />
+        <div className="ruler-margin" style={{ left: right * zoom, width: (w - right) * zoom }} />
+        {ticks(edges, rtl, zoom).map(({ x, label }) => (
+          <span key={x} className={label ? 'ruler-number' : 'ruler-tick'} style={{ left: x * zoom }}>
+            {label}
+          </span>
+        ))}
+        {handle('marginLeft', 'الهامش', 'edge', left)}
+        {handle('marginRight', 'الهامش', 'edge', right)}
+        {block.hasMarkers && (
+          <>
+            {handle(
+              'textIndent',
+              'مسافة السطر الأول',
+              'first-line',
+              markerPlace(edges, rtl, shown.indent + shown.textIndent),
+            )}
+            {handle('indent', 'المسافة البادئة', 'indent', markerPlace(edges, rtl, shown.indent))}
+          </>
+        )}
+      </div>
+    </div>
+  )
+}
+
+/** Keeps the scale over the page, wherever that stands in its workspace. */
+function useOverPage(editor: Editor, scale: RefObject<HTMLElement | null>): void {
+  useLayoutEffect(() => {
+    const page = editor.view.dom
+    const place = () => {
+      const element = scale.current
+      if (!element?.parentElement) return
+      const left = page.getBoundingClientRect().left - element.parentElement.getBoundingClientRect().left
+      element.style.left = `${left}px`
+    }
+    place()
+    const sizes = new ResizeObserver(place)
+    // The page's room alone grows with the zoom.
+    for (const element of [page, page.closest('.page-room'), scale.current?.parentElement])
+      if (element) sizes.observe(element)
+    document.addEventListener('scroll', place, { capture: true, passive: true })
+    return () => {
+      sizes.disconnect()
+      document.removeEventListener('scroll', place, { capture: true })
+    }
+  }, [editor, scale])
+}

@@ -1,0 +1,62 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test } from 'vitest'
+import type { EditorActions } from '../../actions'
+import { DEFAULT_LAYOUT, type DocLayout } from '../../pageLayout/model'
+import type { NamedStyle } from '../../styles/model/named'
+import { openEditor } from '../../testing/clients'
+import { select } from '../../testing/edits'
+import { createStyle, putStyle } from './createStyle'
+
+const full: NamedStyle[] = Array.from({ length: 200 }, (_, i) => ({ id: `u${i}`, name: `style ${i}` }))
+
+let editor: ReturnType<typeof openEditor>
+afterEach(() => editor.destroy())
+
+/** A document whose user answers the form with a name, and confirms what was filled in. */
+function open(namedStyles: NamedStyle[], name?: string) {
+  editor = openEditor({
+    type: 'doc',
+    content: [{ type: 'paragraph', content: [{ type: 'text', text: 'words', marks: [{ type: 'bold' }] }] }],
+  })
+  select(editor, 1, 6)
+  const told: string[] = []
+  const actions = {
+    layout: { ...DEFAULT_LAYOUT, namedStyles },
+    setLayout: (patch: Partial<DocLayout>) => Object.assign(actions.layout, patch),
+    dialogs: {
+      form: async (_title: string, fields: { name: string; value?: string }[]) => ({
+        ...Object.fromEntries(fields.map(field => [field.name, field.value ?? ''])),
+        ...(name !== undefined && { name }),
+      }),
+      info: async (title: string) => void told.push(title),
+    },
+  } as unknown as EditorActions
+  return { actions, told }
+}
+
+const styleOfText = () => editor.state.doc.firstChild?.attrs.namedStyle
+
+test('a new style starts from the selection and is given to it', async () => {
+  const { actions } = open([])
+  await createStyle(editor, actions)
+  const [style] = actions.layout.namedStyles!
+  expect(style).toMatchObject({ name: 'نمط 1', bold: true })
+  expect(styleOfText()).toBe(style.id)
+})
+
+test('a full list refuses one more, and no paragraph gets a style that does not exist', async () => {
+  const { actions, told } = open(full, 'one more')
+  await createStyle(editor, actions)
+  expect(told).toEqual(['لا مكان لنمط آخر'])
+  expect(actions.layout.namedStyles).toHaveLength(200)
+  expect(styleOfText()).toBeNull()
+  expect(putStyle(actions, { id: 'u7', name: 'changed' })).toBe(true)
+  expect(actions.layout.namedStyles![7]).toEqual({ id: 'u7', name: 'changed' })
+})
+
+test.each([['عادي'], ['style 3'], [' style 3 ']])('the name "%s" is taken', async name => {
+  const { actions, told } = open(full.slice(0, 5), name)
+  await createStyle(editor, actions)
+  expect(told).toEqual(['اسم مستخدم'])
+  expect(actions.layout.namedStyles).toHaveLength(5)
+})

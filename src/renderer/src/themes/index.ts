@@ -1,0 +1,6 @@
+// Themes: colour and font schemes and effects, and the part of a file that holds them.
+
+export * from './clean'
+export * from './colors'
+export * from './schemes'
+export type * from './types'

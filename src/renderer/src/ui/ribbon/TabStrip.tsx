@@ -1,0 +1,82 @@
+// The row of a ribbon's tabs, with the button that folds the ribbon away.
+
+import type { ReactNode } from 'react'
+import { tr, trAs } from '../../i18n'
+import { arrowKeys } from '../focus'
+import { Icon } from '../icons/Icon'
+import { stop } from './Btn'
+
+export interface StripTab {
+  label: string // Arabic; it is the tab's id too
+  en?: string
+  contextual?: boolean
+  disabled?: boolean
+}
+
+interface TabStripProps {
+  tabs: readonly StripTab[]
+  current: string
+  collapsed: boolean
+  onChoose: (label: string) => void
+  onCollapse: (collapsed: boolean) => void
+  /** The buttons at the strip's end. */
+  children?: ReactNode
+}
+
+const tabKeys = arrowKeys('[role="tab"]', 'row')
+
+export function TabStrip({ tabs, current, collapsed, onChoose, onCollapse, children }: TabStripProps) {
+  return (
+    <div className="rb-tabs" role="tablist" aria-label={tr('الشريط')} onKeyDown={tabKeys}>
+      {tabs.map(tab => (
+        <TabButton key={tab.label} {...tab} selected={tab.label === current} onChoose={onChoose} />
+      ))}
+      <span className="rb-tabs-end">
+        {children}
+        <CollapseButton collapsed={collapsed} onToggle={() => onCollapse(!collapsed)} />
+      </span>
+    </div>
+  )
+}
+
+interface TabButtonProps extends StripTab {
+  selected: boolean
+  onChoose: (label: string) => void
+}
+
+function TabButton({ label, en, contextual, selected, disabled, onChoose }: TabButtonProps) {
+  const classes = [contextual && 'contextual', selected && 'active'].filter(Boolean).join(' ')
+  return (
+    <button
+      type="button"
+      role="tab"
+      className={classes || undefined}
+      aria-selected={selected}
+      tabIndex={selected ? 0 : -1}
+      data-ar={label}
+      data-en={en}
+      disabled={disabled}
+      onMouseDown={stop}
+      onClick={() => onChoose(label)}
+    >
+      {trAs(label, en)}
+    </button>
+  )
+}
+
+function CollapseButton({ collapsed, onToggle }: { collapsed: boolean; onToggle: () => void }) {
+  const name = tr(collapsed ? 'إظهار الشريط' : 'طي الشريط')
+  return (
+    <button
+      type="button"
+      className="icon-btn"
+      aria-label={name}
+      title={name}
+      aria-expanded={!collapsed}
+      onMouseDown={stop}
+      onClick={onToggle}
+    >
+      <Icon name={collapsed ? 'chevron-down' : 'chevron-up'} size={16} />
+    </button>
+  )
+}

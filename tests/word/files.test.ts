@@ -1,0 +1,118 @@
+// Files of the word processor: opened from the command line and the dialog, saved as each kind, refused when damaged.
+import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { zipSync } from 'fflate'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { docxBytes } from '../../src/renderer/src/editor/formats/docx/write'
+import { EVERYTHING } from '../../src/renderer/src/editor/formats/testing/everything'
+import { type Program, startProgram, until } from '../program'
+
+let program: Program
+let page: Page
+
+const fileNamed = (name: string) => join(program.folder, name)
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const text = () => page.locator('.doc-content').first().innerText()
+const dialog = () => page.getByRole('dialog')
+
+beforeAll(async () => {
+  program = await startProgram()
+  page = await program.window()
+  writeFileSync(fileNamed('بحث.docx'), docxBytes(EVERYTHING))
+})
+afterAll(() => program?.stop())
+
+/** From the start screen. Answers the message that came instead of or over the document, '' for none. */
+async function openByDialog(path: string): Promise<string> {
+  program.answer({ kind: 'open', answer: path })
+  await page.getByRole('navigation').getByRole('button', { name: 'فتح', exact: true }).click()
+  await button('استعراض').click()
+  await dialog().or(page.locator('.doc-content')).first().waitFor()
+  await page.waitForTimeout(300)
+  if (!(await dialog().count())) return ''
+  const message = await dialog().innerText()
+  await dialog().getByRole('button', { name: 'حسنًا' }).click()
+  return message
+}
+
+async function leave(): Promise<void> {
+  await button('الرجوع إلى المستندات').click()
+  const unsaved = button('عدم الحفظ')
+  await page
+    .getByRole('navigation')
+    .getByRole('button', { name: 'فتح', exact: true })
+    .or(unsaved)
+    .first()
+    .waitFor()
+  if (await unsaved.count()) await unsaved.click()
+}
+
+const SEEN = ['الفصل الأول', 'على صفين', 'نص داخل مربع', 'ثالثًا', 'Second page']
+
+test('a Word file opens from the dialog with what it holds', async () => {
+  expect(await openByDialog(fileNamed('بحث.docx'))).toBe('')
+  const shown = await text()
+  for (const words of SEEN) expect(shown).toContain(words)
+  expect(await page.locator('.doc-content .comment-mark').count()).toBeGreaterThan(0)
+  expect(await page.locator('.doc-content .rev-del').count()).toBeGreaterThan(0)
+})
+
+test('a copy of each kind is written, and those that open again hold the same words', async () => {
+  for (const kind of ['dodo', 'docx', 'dotx', 'rtf', 'odt', 'html', 'txt']) {
+    const path = fileNamed(`نسخة.${kind}`)
+    program.answer({ kind: 'save', answer: path })
+    await page.keyboard.press('F12')
+    await until(() => existsSync(path) && statSync(path).size > 0, `the ${kind} file`)
+    await page.waitForTimeout(300)
+    const told = dialog().getByRole('button', { name: 'حسنًا' })
+    if (await told.count()) await told.click()
+  }
+  await leave()
+  for (const kind of ['dodo', 'docx', 'html', 'txt']) {
+    expect(await openByDialog(fileNamed(`نسخة.${kind}`))).toBe('')
+    const shown = await text()
+    for (const words of SEEN) expect(shown, kind).toContain(words)
+    await leave()
+  }
+})
+
+test('a file of its own kind opens from the command line', async () => {
+  await program.startAgain([fileNamed('نسخة.dodo')])
+  await page.locator('.doc-content').first().waitFor()
+  expect(await text()).toContain(SEEN[0])
+  await leave()
+})
+
+test('what is no document is refused in seconds, and nothing is made of it', async () => {
+  const whole = readFileSync(fileNamed('بحث.docx'))
+  const bomb = zipSync({ 'word/document.xml': new Uint8Array(150_000_000) }, { level: 1 })
+  const locked = Buffer.concat([
+    Buffer.from([0xd0, 0xcf, 0x11, 0xe0, 0xa1, 0xb1, 0x1a, 0xe1]),
+    Buffer.alloc(600),
+    Buffer.from('EncryptedPackage', 'utf16le'),
+  ])
+  const cases: [name: string, data: Uint8Array, message: string][] = [
+    ['مقطوع.docx', whole.subarray(0, whole.length / 2), 'ليس ملف docx صالحًا'],
+    ['قنبلة.docx', bomb, 'ليس ملف docx صالحًا'],
+    ['مقفل.docx', locked, 'محمي بكلمة مرور'],
+    ['نص.docx', Buffer.from('نص عادي'), 'ليس ملف docx صالحًا'],
+    ['مستند.xlsx', whole, 'ليس ملف xlsx صالحًا'],
+    ['مستند.dodo', whole, 'تعذّر قراءة الملف'],
+  ]
+  const documents = () =>
+    page.evaluate(() =>
+      Object.values(localStorage)
+        .filter(value => value.includes('updatedAt'))
+        .join(),
+    )
+  const before = await documents()
+  for (const [name, data, message] of cases) {
+    writeFileSync(fileNamed(name), data)
+    const started = Date.now()
+    expect(await openByDialog(fileNamed(name)), name).toContain(message)
+    expect(Date.now() - started, name).toBeLessThan(20_000)
+  }
+  expect(await documents()).toBe(before)
+  expect(await openByDialog(fileNamed('نسخة.docx'))).toBe('') // the window goes on
+})
