@@ -118,6 +118,7 @@ export function createApi({
     if (route === 'me' && request.method === 'GET') return { user }
     if (route === 'logout' && request.method === 'POST') {
       await store.logout(token)
+      sockets.signOut(token)
       return { ok: true }
     }
     if (route === 'feedback') return feedback(request, user)

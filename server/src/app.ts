@@ -6,14 +6,13 @@ import { type Run, startThreads } from './threads'
 
 export type { ServerHandle, ServerOptions } from './handle'
 
-/** A server that breaks more often than this within a minute stays down. */
-const MOST_RESTARTS = 5
 const MINUTE_MS = 60_000
+/** The pause before a new start grows by this with every crash of the last minute. */
 const PAUSE_MS = 200
 
 /** Opens the database at `path`, or makes it, and starts the server over it. Fails when that cannot be done. */
 export async function createApp(path: string, options: ServerOptions = {}): Promise<ServerHandle> {
-  let address: { port: number; host: string } | null = null
+  let listenAgain: (run: Run) => Promise<unknown> = async () => undefined
   let closing = false
   let restarts: number[] = []
 
@@ -21,34 +20,47 @@ export async function createApp(path: string, options: ServerOptions = {}): Prom
     void run.broke.then(() => {
       if (closing) return
       current = startAgain()
-      current.catch(error => console.error('[server] not started again:', error))
+      current.catch(() => undefined) // it fails only when the server is closed meanwhile
     })
     return run
   }
 
   async function startAgain(): Promise<Run> {
-    const now = Date.now()
-    restarts = [...restarts.filter(time => now - time < MINUTE_MS), now]
-    if (restarts.length > MOST_RESTARTS) throw new Error('it keeps breaking')
-    await new Promise(resolve => setTimeout(resolve, PAUSE_MS * restarts.length))
-    const run = await startThreads(path, options)
-    if (address) await run.listen(address.port, address.host)
-    console.error('[server] started again')
-    return watch(run)
+    while (!closing) {
+      const now = Date.now()
+      restarts = [...restarts.filter(time => now - time < MINUTE_MS), now]
+      await new Promise(resolve => setTimeout(resolve, PAUSE_MS * restarts.length))
+      let run: Run | undefined
+      try {
+        run = await startThreads(path, options)
+        await listenAgain(run)
+        console.error('[server] started again')
+        return watch(run)
+      } catch (error) {
+        console.error('[server] not started again:', error)
+        await run?.close().catch(() => undefined) // it has no documents yet
+      }
+    }
+    throw new Error('the server is closed')
   }
 
   let current = Promise.resolve(watch(await startThreads(path, options)))
 
   return {
     rooms: { flushAll: async () => (await current).rooms.flushAll() },
-    localSession: async () => (await current).localSession(),
+    localSession: async id => (await current).localSession(id),
     async listen(port, host) {
-      address = { port: await (await current).listen(port, host), host }
-      return address.port
+      const given = await (await current).listen(port, host)
+      listenAgain = run => run.listen(given, host)
+      return given
+    },
+    async listenAt(path) {
+      await (await current).listenAt(path)
+      listenAgain = run => run.listenAt(path)
     },
     async close() {
       closing = true
-      const run = await current.catch(() => null) // it had broken for good
+      const run = await current.catch(() => null) // it was starting anew
       await run?.close()
     },
   }

@@ -4,6 +4,7 @@ import { createHash, randomBytes, randomUUID, scrypt, timingSafeEqual } from 'no
 import { promisify } from 'node:util'
 import type { AccountUser, AuthResult } from '../../src/common/session'
 import type { ServerDb } from './db'
+import type { LocalSession } from './handle'
 import { HttpError } from './httpError'
 
 export const SESSION_TTL_MS = 90 * 24 * 60 * 60 * 1000
@@ -92,13 +93,14 @@ export function createAuth({ q }: ServerDb) {
     return q.sessionUser.get(hashToken(token), Date.now()) ?? null
   }
 
-  function localSession(): AuthResult {
+  function localSession(id: string = randomUUID()): LocalSession {
     const find = () => q.userByEmail.get(LOCAL_EMAIL)
-    if (!find()) {
+    const isNew = !find()
+    if (isNew) {
       const salt = randomBytes(SALT_LEN)
-      q.insertUser.run(randomUUID(), LOCAL_EMAIL, LOCAL_NAME, salt, randomBytes(SCRYPT_LEN), Date.now())
+      q.insertUser.run(id, LOCAL_EMAIL, LOCAL_NAME, salt, randomBytes(SCRYPT_LEN), Date.now())
     }
-    return issueSession(find()!)
+    return { ...issueSession(find()!), isNew }
   }
 
   function logout(token: string): void {

@@ -12,6 +12,7 @@ export type Calls<T extends Handlers> = {
 
 interface Failure {
   message: string
+  code?: unknown // the system's or the database's
   refusal?: { status: number; code: string }
 }
 
@@ -31,11 +32,12 @@ function buffersIn(values: unknown): ArrayBuffer[] {
 
 const failureOf = (error: unknown): Failure => ({
   message: error instanceof Error ? error.message : String(error),
+  code: (error as { code?: unknown } | null)?.code,
   refusal: error instanceof HttpError ? { status: error.status, code: error.code } : undefined,
 })
 
-const errorOf = ({ message, refusal }: Failure): Error =>
-  refusal ? new HttpError(refusal.status, refusal.code) : new Error(message)
+const errorOf = ({ message, code, refusal }: Failure): Error =>
+  refusal ? new HttpError(refusal.status, refusal.code) : Object.assign(new Error(message), { code })
 
 const ENDED = 'the thread has ended'
 

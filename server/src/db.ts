@@ -1,6 +1,6 @@
 // Database: the one SQLite file of a document server, and every query that is made of it.
 
-import { mkdirSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, statSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import Database from 'better-sqlite3'
 
@@ -207,9 +207,32 @@ const serverDb = (raw: Database.Database): ServerDb => ({
   close: () => void raw.close(),
 })
 
+/** For its user alone; SQLite gives a new log the rights of the database. */
+function prepareFile(path: string): void {
+  mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
+  if (existsSync(path)) checkWhole(path)
+  else writeFileSync(path, '')
+  for (const file of [path, `${path}-wal`, `${path}-shm`]) if (existsSync(file)) chmodSync(file, 0o600)
+}
+
+/** Throws for a damaged database before anything is written into it. It leaves out the documents' bytes, which may be gigabytes. */
+function checkWhole(path: string): void {
+  if (!statSync(path).size) return
+  const raw = new Database(path, { readonly: true })
+  try {
+    const names = raw.prepare<[], string>(`SELECT name FROM sqlite_schema WHERE type = 'table'`).pluck().all()
+    for (const name of names)
+      raw.prepare(`SELECT count(*) FROM "${name.replaceAll('"', '""')}" NOT INDEXED`).get()
+    if (names.includes('documents'))
+      raw.prepare(`SELECT count(*) FROM documents INDEXED BY documents_owner`).get()
+  } finally {
+    raw.close()
+  }
+}
+
 /** Opens the database, or makes it. One thread writes through it. */
 export function openDb(path: string): ServerDb {
-  if (path !== ':memory:') mkdirSync(dirname(path), { recursive: true })
+  if (path !== ':memory:') prepareFile(path)
   const raw = new Database(path)
   raw.exec(SCHEMA)
   // Every save is on the disk when it returns, also if the power fails right after.

@@ -100,3 +100,85 @@ test('a document is saved while it is typed in, and the first save is its first 
   documents.closeDoc('d')
   await documents.flushAll()
 })
+
+/** An update with texts, marks, nested types and deletions, from a device of its own. */
+function richUpdate(client: number): Uint8Array {
+  const doc = new Y.Doc({ gc: false })
+  doc.clientID = client
+  const element = new Y.XmlElement('p')
+  const text = new Y.XmlText()
+  doc.getXmlFragment('x').insert(0, [element])
+  element.insert(0, [text])
+  text.insert(0, 'some words', { bold: true })
+  text.insert(4, ' more')
+  text.delete(1, 2)
+  element.setAttribute('a', 'b')
+  doc.getMap('m').set('list', Y.Array.from([1, 'two']))
+  return Y.encodeStateAsUpdate(doc)
+}
+
+test('20,000 damaged updates take nothing from a device that types, also after a restart', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => undefined)
+  let seed = 7
+  const random = (below: number) => (seed = (seed * 48_271) % 2_147_483_647) % below
+  const { documents } = start('damaged.db')
+  let refused = 0
+  // A new document now and then: each refusal reads the whole of it anew.
+  for (let round = 0; round < 100; round++) {
+    const id = `d${round}`
+    databases[0].q.insertDoc.run(id, 'u', 'title', 0, 0)
+    documents.openDoc(id)
+    const typist = new Y.Doc()
+    typist.on('update', (update, origin) => origin === 'server' || take(update))
+    const take = (update: Uint8Array) => {
+      const taken = documents.update(id, update)
+      for (const change of taken ? [...taken.toOthers, ...taken.toAll] : [])
+        Y.applyUpdate(typist, change, 'server')
+      return taken
+    }
+    for (let i = 0; i < 200; i++) {
+      const bytes = richUpdate(1 + random(120))
+      for (let n = 1 + random(3); n--; ) bytes[random(bytes.length)] = random(2) ? random(256) : random(12)
+      if (!isReadable(bytes)) expect(() => documents.update(id, bytes)).toThrow()
+      else if (!take(bytes)) refused++
+      if (i % 20 === 0) typist.getText('typed').insert(i / 20, String(i / 20))
+      if (i === 100) await documents.flushAll()
+    }
+    await documents.flushAll()
+    const again = start('damaged.db').documents
+    expect(again.openDoc(id)).toBe(true)
+    const reader = new Y.Doc()
+    Y.applyUpdate(reader, again.answerSync(id, new Uint8Array([0]))[0].subarray(HEADER))
+    expect([typist, reader].map(doc => doc.getText('typed').toString())).toEqual(['0123456789', '0123456789'])
+    await again.flushAll()
+  }
+  expect(refused).toBeGreaterThan(0)
+  vi.restoreAllMocks()
+}, 300_000)
+
+function isReadable(bytes: Uint8Array): boolean {
+  try {
+    return !!Y.decodeUpdate(bytes)
+  } catch {
+    return false
+  }
+}
+
+test('an update that comes before the one it builds on is kept, also over a restart', async () => {
+  const device = new Y.Doc()
+  const updates: Uint8Array[] = []
+  device.on('update', update => updates.push(update))
+  device.getText('t').insert(0, 'one two')
+  device.getText('t').delete(0, 4)
+  device.getText('t').insert(3, ' three')
+  const first = start('early.db').documents
+  first.openDoc('d')
+  for (const update of updates.slice(1))
+    expect(first.update('d', update)).toEqual({ toOthers: [], toAll: [] })
+  await first.flushAll()
+  const { db, documents } = start('early.db')
+  documents.openDoc('d')
+  expect(documents.update('d', updates[0])?.toAll).toHaveLength(2)
+  await documents.flushAll()
+  expect(textIn(db.q.docState.get('d')?.state)).toBe('two three')
+})

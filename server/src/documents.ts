@@ -2,10 +2,10 @@
 // device that joins, and are sent whole to the store.
 
 import type { MessagePort } from 'node:worker_threads'
-import * as Y from 'yjs'
 import { frame, MSG, PIECE_BYTES, splitUpdate } from '../../src/common/sync'
 import { connect } from './calls'
 import { openReader, type ServerDb } from './db'
+import { Replica } from './replica'
 import type { RoomsSide } from './rooms'
 import type { StoreSide } from './store'
 
@@ -16,7 +16,7 @@ export interface SaveOptions {
 
 interface OpenDoc {
   id: string
-  ydoc: Y.Doc
+  replica: Replica
   wanted: boolean // a device has it open
   dirty: boolean // its state in the database lacks something
   failing: boolean // the last save failed
@@ -70,8 +70,7 @@ export function createDocuments(
   function saveChanges(doc: OpenDoc): void {
     doc.changesTimer = undefined
     if (!doc.changes.length) return
-    const changes = Y.mergeUpdates(doc.changes)
-    doc.changes = []
+    const changes = doc.changes.splice(0).map(change => change.slice()) // the other thread keeps what it is sent
     writer.saveChanges(doc.id, changes).catch(error => {
       console.error('[documents]', doc.id, error)
       void save(doc) // fails too, or has everything
@@ -92,7 +91,7 @@ export function createDocuments(
       clearTimeout(doc.timer)
       clearTimeout(doc.changesTimer)
       open.delete(doc.id)
-      doc.ydoc.destroy()
+      doc.replica.destroy()
     }
     return !doc.failing
   }
@@ -100,13 +99,14 @@ export function createDocuments(
   async function writeState(doc: OpenDoc): Promise<void> {
     const { changes, failing } = doc
     const start = Date.now()
-    const state = Y.encodeStateAsUpdate(doc.ydoc)
-    const isLarge = state.length > LARGE_BYTES
     doc.dirty = false
     doc.changes = []
-    doc.restUntil = isLarge ? start + FIRST_REST_MS : 0
     try {
-      await writer.saveState(doc.id, state, versionIntervalMs)
+      const { state, waiting, onStored } = doc.replica.snapshot()
+      const isLarge = state.length > LARGE_BYTES
+      doc.restUntil = isLarge ? start + FIRST_REST_MS : 0
+      await writer.saveState(doc.id, state, versionIntervalMs, waiting)
+      onStored()
       doc.failing = false
       const end = Date.now()
       if (isLarge) doc.restUntil = end + (end - start) * REST_PER_SAVE
@@ -134,31 +134,34 @@ export function createDocuments(
       return true
     }
     const { q } = reader()
-    const ydoc = new Y.Doc()
-    const state = q.docState.get(docId)?.state
+    let size = 0
+    const stored = () => {
+      const state = q.docState.get(docId)?.state
+      size = state?.length ?? 0
+      return state ? new Uint8Array(state) : null
+    }
     const tails = q.tails.all(docId)
+    let replica: Replica
     try {
-      if (state) Y.applyUpdate(ydoc, new Uint8Array(state))
-      for (const { changes } of tails) Y.applyUpdate(ydoc, new Uint8Array(changes))
+      replica = new Replica(stored)
+      for (const { changes } of tails) replica.take(new Uint8Array(changes))
     } catch (error) {
       console.error('[documents] unreadable', docId, error)
-      ydoc.destroy()
       return false
     }
     const loaded: OpenDoc = {
       id: docId,
-      ydoc,
+      replica,
       wanted: true,
       dirty: tails.length > 0,
       failing: false,
       timer: undefined,
       saved: Promise.resolve(true),
-      restUntil: state && state.length > LARGE_BYTES ? Date.now() + FIRST_REST_MS : 0,
+      restUntil: size > LARGE_BYTES ? Date.now() + FIRST_REST_MS : 0,
       changes: [],
       changesTimer: undefined,
     }
     if (loaded.dirty) schedule(loaded)
-    ydoc.on('update', (change: Uint8Array) => changed(loaded, change))
     open.set(docId, loaded)
     return true
   }
@@ -175,24 +178,32 @@ export function createDocuments(
     openDoc,
     closeDoc,
 
-    update(docId: string, bytes: Uint8Array): void {
+    /**
+     * Answers with what to relay: to the other devices, and to all. Null when the update does not fit the document.
+     * Throws for bytes that are no update.
+     */
+    update(docId: string, bytes: Uint8Array): { toOthers: Uint8Array[]; toAll: Uint8Array[] } | null {
       const doc = live(docId)
-      const { store } = doc.ydoc
-      const { pendingStructs, pendingDs } = store
-      Y.applyUpdate(doc.ydoc, bytes)
+      const taken = doc.replica.take(bytes)
+      if (!taken) return null
+      const { change, freed, isWaiting } = taken
       // Parts that wait for others change nothing yet, but they must be kept as well.
-      if (store.pendingStructs !== pendingStructs || store.pendingDs !== pendingDs) changed(doc, bytes)
+      if (change || isWaiting) changed(doc, bytes)
+      return { toOthers: change ? [change] : [], toAll: freed }
     },
 
     /** The frames that answer a sync step: what the other side lacks, then what this side has. */
     answerSync(docId: string, stateVector: Uint8Array): Uint8Array[] {
-      const { ydoc } = live(docId)
-      const missing = Y.encodeStateAsUpdate(ydoc, stateVector) as Uint8Array<ArrayBuffer>
+      const { replica } = live(docId)
+      const missing = replica.difference(stateVector) as Uint8Array<ArrayBuffer>
       const frames: Uint8Array[] = []
       for (const piece of splitUpdate(missing, PIECE_BYTES)) frames.push(frame(MSG.UPDATE, docId, piece))
-      frames.push(frame(MSG.SYNC_STEP1, docId, Y.encodeStateVector(ydoc)))
+      frames.push(frame(MSG.SYNC_STEP1, docId, replica.stateVector()))
       return frames
     },
+
+    /** Writes the document now; false when the disk refuses. */
+    flush: (docId: string): Promise<boolean> => save(live(docId)),
 
     /** False when the document has never been saved. */
     async saveVersion(docId: string, label: string | null): Promise<boolean> {
@@ -203,8 +214,10 @@ export function createDocuments(
       return writer.recordVersion(docId, label)
     },
 
+    /** Fails when the disk refuses a document; the others are written all the same. */
     async flushAll(): Promise<void> {
-      await Promise.all([...open.values()].map(save))
+      const refused = (await Promise.all([...open.values()].map(save))).filter(isSaved => !isSaved).length
+      if (refused) throw new Error(`${refused} of the open documents could not be saved`)
     },
   }
 }
@@ -226,9 +239,6 @@ export function startDocuments({ path, options, rooms: roomsPort, store }: Docum
     rooms.saveFailing(docId, failing).catch(error => console.error('[documents]', error))
   }
   const documents = createDocuments(openedReader, connect<StoreSide>(store), options, report)
-  const close = async () => {
-    await documents.flushAll()
-    reader?.close()
-  }
+  const close = () => documents.flushAll().finally(() => reader?.close())
   Object.assign(handlers, documents, { close })
 }

@@ -15,15 +15,22 @@ export interface ServerOptions {
   workersDir?: URL | null
 }
 
+export interface LocalSession extends AuthResult {
+  /** The database did not have the account until now. */
+  isNew: boolean
+}
+
 export interface ServerHandle {
   rooms: {
-    /** Writes every open document that has unsaved changes. */
+    /** Writes every open document that has unsaved changes. Fails when the disk refuses one. */
     flushAll(): Promise<void>
   }
-  /** A fresh session of the account built into this computer. There is no other way into it. */
-  localSession(): Promise<AuthResult>
+  /** A fresh session of the account built into this computer. There is no other way into it. `id`: for an account that has to be made. */
+  localSession(id?: string): Promise<LocalSession>
   /** Answers with the port; fails when it is taken. */
   listen(port: number, host: string): Promise<number>
+  /** For an owner that holds the port itself: listens on a socket at this path. */
+  listenAt(path: string): Promise<void>
   /** Saves every document, ends every connection, closes the database. */
   close(): Promise<void>
 }

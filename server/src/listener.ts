@@ -1,6 +1,9 @@
 // Rooms thread: the one listener, for the API and the sync sockets. It relays; it never handles a whole document.
 
+import { once } from 'node:events'
+import { rmSync } from 'node:fs'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import type { MessagePort } from 'node:worker_threads'
 import { ANY_ORIGIN, sendJson } from './answers'
 import { createApi } from './api'
@@ -80,27 +83,26 @@ function createListener({ path, options, ...ports }: Omit<ListenerStart, 'host'>
 
   return {
     start,
-    localSession: () => store.localSession(),
+    localSession: (id?: string) => store.localSession(id),
     flushAll: () => documents.flushAll(),
 
-    listen: (port: number, host: string): Promise<number> =>
-      new Promise((resolve, reject) => {
-        server.once('error', reject)
-        server.listen(port, host, () => {
-          server.off('error', reject)
-          const address = server.address()
-          resolve(typeof address === 'object' && address ? address.port : port)
-        })
-      }),
+    async listen(port: number, host: string): Promise<number> {
+      await once(server.listen(port, host), 'listening')
+      return (server.address() as AddressInfo).port
+    },
+
+    async listenAt(path: string): Promise<void> {
+      rmSync(path, { force: true }) // that of a thread that crashed
+      await once(server.listen(path), 'listening')
+    },
 
     async close(): Promise<void> {
-      await documents.flushAll()
+      await documents.flushAll().catch(() => undefined) // tried once more below, and told then
       stop?.()
       const closed = new Promise<void>(resolve => server.close(() => resolve()))
       server.closeAllConnections()
       await closed
-      await documents.close()
-      await store.closeStore()
+      await documents.close().finally(() => store.closeStore())
     },
   }
 }

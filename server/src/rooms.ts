@@ -31,7 +31,7 @@ export function createRooms(documents: Documents) {
     documents.closeDoc(docId).catch(error => console.error('[rooms]', error))
   }
 
-  function others(docId: string, sender: Peer): Peer[] {
+  function others(docId: string, sender?: Peer): Peer[] {
     const room = rooms.get(docId)
     return room ? [...room.peers].filter(peer => peer !== sender) : []
   }
@@ -59,7 +59,7 @@ export function createRooms(documents: Documents) {
 
     others,
 
-    relay(type: typeof MSG.UPDATE | typeof MSG.AWARENESS, docId: string, payload: Uint8Array, sender: Peer) {
+    relay(type: typeof MSG.UPDATE | typeof MSG.AWARENESS, docId: string, payload: Uint8Array, sender?: Peer) {
       const receivers = others(docId, sender)
       if (!receivers.length) return
       const bytes = frame(type, docId, payload)
@@ -72,7 +72,7 @@ export function createRooms(documents: Documents) {
       const room = rooms.get(docId)
       if (!room) return
       room.failing = failing
-      if (failing) for (const peer of room.peers) peer.send({ t: 'failed', doc: docId })
+      for (const peer of room.peers) peer.send({ t: failing ? 'failed' : 'writable', doc: docId })
     },
   }
 }

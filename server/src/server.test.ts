@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import * as Y from 'yjs'
 import { frame, HEADER, MSG } from '../../src/common/sync'
@@ -270,6 +270,38 @@ describe('the sync socket', () => {
     witness.socket.close()
   })
 
+  test('signing out closes the sockets of that token, and of no other', async () => {
+    const { token, user } = await person()
+    const other = await call('POST', '/api/login', '', { email: user.email, password: 'long enough' })
+    const [ended, staying] = [await new Bare().signIn(token), await new Bare().signIn(other.body.token)]
+    await call('POST', '/api/logout', token)
+    expect(await ended.closed).toBe('4001 unauthorized')
+    await staying.say({ t: 'ack?', doc: 'a', n: 1 })
+    expect(await staying.next()).toMatchObject({ t: 'ack' })
+    staying.socket.close()
+  })
+
+  test('an update that does not fit fails its sender alone, and reaches nobody', async () => {
+    vi.spyOn(console, 'error').mockImplementation(() => undefined)
+    const { token } = await person()
+    const id = crypto.randomUUID()
+    const [witness, sender] = [await new Bare().signIn(token), await new Bare().signIn(token)]
+    for (const client of [witness, sender]) {
+      await client.say({ t: 'join', doc: id, title: '' })
+      while ((await client.next()).t !== 'joined');
+    }
+    await witness.next() // peer-joined
+    const unfit = Y.encodeStateAsUpdate(docWith('ab'))
+    const hollow = new Uint8Array([...unfit.subarray(0, -4), 0, 0]) // a text without letters
+    await sender.say(frame(MSG.UPDATE, id, hollow))
+    await sender.say({ t: 'ack?', doc: id, n: 1 })
+    expect([await sender.next(), await sender.next()]).toEqual(Array(2).fill({ t: 'failed', doc: id }))
+    await witness.say({ t: 'flush', doc: id })
+    expect(await witness.next()).toEqual({ t: 'flushed', doc: id, ok: true })
+    for (const client of [witness, sender]) client.socket.close()
+    vi.restoreAllMocks()
+  })
+
   test('ignores what means nothing, and refuses what is not the account’s', async () => {
     const [me, other] = [await person(), await person()]
     const [mine, foreign, deleted] = [crypto.randomUUID(), crypto.randomUUID(), crypto.randomUUID()]
@@ -317,6 +349,9 @@ describe('the sync socket', () => {
     expect(await client.next()).toEqual({ t: 'failed', doc: id })
     await client.say({ t: 'ack?', doc: id, n: 1 })
     expect(await client.next()).toEqual({ t: 'failed', doc: id })
+    await client.say({ t: 'flush', doc: id })
+    expect(await client.next()).toEqual({ t: 'flushed', doc: id, ok: false })
+    await expect(app.rooms.flushAll()).rejects.toThrow('could not be saved')
     client.socket.close()
     await client.closed
     runSync('sqlite3', [file, 'DROP TRIGGER full'])

@@ -3,7 +3,6 @@
 import type { IncomingMessage, Server } from 'node:http'
 import type { Socket } from 'node:net'
 import { type WebSocket, WebSocketServer } from 'ws'
-import * as Y from 'yjs'
 import { DOC_ID } from '../../src/common/apps'
 import type { AccountUser } from '../../src/common/session'
 import {
@@ -22,14 +21,17 @@ import type { Store } from './store'
 
 const AUTH_TIMEOUT_MS = 10_000
 const HEARTBEAT_MS = 30_000
-/** An update up to this size is checked here and relayed at once; a larger one when the documents thread has applied it. */
-const SMALL_UPDATE_BYTES = 64 * 1024
+/** Any web page can connect: what it may make this thread hold before it has signed in. */
+const STRANGER_BYTES = 256 * 1024
 
 interface Device extends Peer {
   socket: WebSocket
   line: Socket
   user: AccountUser | null
+  token: unknown // that it signed in with
   joined: Set<string>
+  /** Documents of which an update was not taken: nothing more is confirmed until the next exchange. */
+  refused: Set<string>
   /** For a document whose last message is still being handled: what the next one waits for. */
   busy: Map<string, Promise<void>>
   alive: boolean
@@ -39,6 +41,8 @@ interface Device extends Peer {
 export interface Sockets {
   /** Tells the account's open windows that its list of documents changed. */
   notifyList(userId: string, except?: Peer): void
+  /** Closes the sockets that signed in with this token. */
+  signOut(token: string): void
   close(): void
 }
 
@@ -94,6 +98,7 @@ export function createSockets({
     }
     if (device.user) forget(device)
     device.user = user
+    device.token = token
     const devices = accounts.get(user.id)
     if (devices) devices.add(device)
     else accounts.set(user.id, new Set([device]))
@@ -134,6 +139,14 @@ export function createSockets({
     device.send({ t: 'joined', doc: docId })
   }
 
+  /** After the updates that the device sent before. */
+  function leave(device: Device, docId: string): void {
+    inOrder(device, docId, () => {
+      device.joined.delete(docId)
+      rooms.leave(docId, device)
+    })
+  }
+
   function onText(device: Device, text: string): void {
     const message: Partial<ClientMessage> & { doc?: unknown } = JSON.parse(text) ?? {}
     if (message.t === 'auth') {
@@ -149,7 +162,7 @@ export function createSockets({
     if (message.t === 'ack?') {
       const answer = { doc: message.doc as string, n: message.n as number }
       inOrder(device, docId, () => {
-        const failing = device.joined.has(docId) && rooms.isFailing(docId)
+        const failing = device.joined.has(docId) && (rooms.isFailing(docId) || device.refused.has(docId))
         device.send(failing ? { t: 'failed', doc: docId } : { t: 'ack', ...answer })
       })
       return
@@ -158,11 +171,13 @@ export function createSockets({
     if (message.t === 'join') {
       const { title } = message
       inOrder(device, docId, () => join(device, user, docId, title))
-    } else if (message.t === 'leave') {
-      inOrder(device, docId, () => {
-        device.joined.delete(docId)
-        rooms.leave(docId, device)
+    } else if (message.t === 'flush') {
+      inOrder(device, docId, async () => {
+        const isWhole = device.joined.has(docId) && !device.refused.has(docId)
+        device.send({ t: 'flushed', doc: docId, ok: isWhole && (await documents.flush(docId)) })
       })
+    } else if (message.t === 'leave') {
+      leave(device, docId)
     }
   }
 
@@ -181,20 +196,20 @@ export function createSockets({
     })
   }
 
-  function takeUpdate(device: Device, docId: string, payload: Uint8Array<ArrayBuffer>): void | Promise<void> {
-    if (payload.length <= SMALL_UPDATE_BYTES) {
-      Y.decodeUpdate(payload) // throws on bytes that no device could read
-      rooms.relay(MSG.UPDATE, docId, payload, device)
-      documents.update(docId, payload).catch(error => refuse(device, error))
+  /** Other devices get only what the server's own copy has taken: they could never get rid of a bad update. */
+  async function takeUpdate(device: Device, docId: string, payload: Uint8Array): Promise<void> {
+    const taken = await documents.update(docId, payload)
+    if (!taken) {
+      device.refused.add(docId)
+      device.send({ t: 'failed', doc: docId })
       return
     }
-    // The other thread keeps what it is sent, so it gets a copy.
-    return documents
-      .update(docId, payload.slice())
-      .then(() => rooms.relay(MSG.UPDATE, docId, payload, device))
+    for (const change of taken.toOthers) rooms.relay(MSG.UPDATE, docId, change, device)
+    for (const change of taken.toAll) rooms.relay(MSG.UPDATE, docId, change)
   }
 
   async function answerSync(device: Device, docId: string, stateVector: Uint8Array): Promise<void> {
+    device.refused.delete(docId)
     try {
       for (const bytes of await documents.answerSync(docId, stateVector)) {
         if (!device.joined.has(docId)) return
@@ -209,8 +224,7 @@ export function createSockets({
   function onClose(device: Device): void {
     everyone.delete(device)
     forget(device)
-    for (const docId of device.joined) rooms.leave(docId, device)
-    device.joined.clear()
+    for (const docId of device.joined) leave(device, docId)
   }
 
   endpoint.on('connection', (socket: WebSocket, request: IncomingMessage) => {
@@ -221,7 +235,9 @@ export function createSockets({
       socket,
       line: request.socket,
       user: null,
+      token: null,
       joined: new Set(),
+      refused: new Set(),
       busy: new Map(),
       alive: true,
       received: 0,
@@ -232,6 +248,9 @@ export function createSockets({
     const authTimer = setTimeout(() => {
       if (!device.user) socket.close(CLOSE_AUTH, AUTH_TIMEOUT)
     }, AUTH_TIMEOUT_MS)
+    request.socket.on('data', () => {
+      if (!device.user && request.socket.bytesRead > STRANGER_BYTES) socket.terminate()
+    })
     socket.on('pong', () => {
       device.alive = true
     })
@@ -268,6 +287,10 @@ export function createSockets({
 
   return {
     notifyList,
+    signOut(token) {
+      for (const device of everyone)
+        if (device.token === token) device.socket.close(CLOSE_AUTH, 'unauthorized')
+    },
     close() {
       clearInterval(heartbeat)
       for (const device of everyone) device.socket.terminate()

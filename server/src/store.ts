@@ -43,17 +43,20 @@ export function storeCalls(db: ServerDb) {
   }
 
   return {
-    /** A newest version of at least this age gets a new one after it. */
-    saveState(docId: string, state: Uint8Array, versionIntervalMs: number): void {
+    /** A newest version of at least this age gets a new one after it. `waiting`: updates that the state has no place for yet. */
+    saveState(docId: string, state: Uint8Array, versionIntervalMs: number, waiting: Uint8Array[]): void {
       raw.transaction(() => {
         q.saveState.run(state, Date.now(), docId)
         q.deleteTails.run(docId)
+        for (const update of waiting) q.insertTail.run(docId, update)
       })()
       const newest = q.lastVersion.get(docId)
       if (!newest || Date.now() - newest.created_at >= versionIntervalMs) addVersion(docId, state, null)
     },
-    saveChanges(docId: string, changes: Uint8Array): void {
-      q.insertTail.run(docId, changes)
+    saveChanges(docId: string, changes: Uint8Array[]): void {
+      raw.transaction(() => {
+        for (const change of changes) q.insertTail.run(docId, change)
+      })()
     },
     /** False when the document has no state yet. */
     recordVersion(docId: string, label: string | null): boolean {
@@ -64,7 +67,7 @@ export function storeCalls(db: ServerDb) {
 
     register: (fields: Fields) => auth.register(fields),
     login: (fields: Fields) => auth.login(fields),
-    localSession: () => auth.localSession(),
+    localSession: (id?: string) => auth.localSession(id),
     logout: (token: string) => auth.logout(token),
 
     /** The document, made for the user when nobody has the id; null when it is another account's. */

@@ -86,8 +86,9 @@ export async function startThreads(path: string, options: ServerOptions): Promis
   return {
     broke: broken.catch(end),
     rooms: { flushAll: () => orBroken(listener.flushAll()) },
-    localSession: () => orBroken(listener.localSession()),
+    localSession: id => orBroken(listener.localSession(id)),
     listen: (port, host) => orBroken(listener.listen(port, host)),
+    listenAt: path => orBroken(listener.listenAt(path)),
     async close() {
       try {
         await orBroken(listener.close())

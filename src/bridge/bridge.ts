@@ -1,5 +1,6 @@
 // The object `quorvel`: what a page can ask of the host, and hear from it.
 import type { AppKind } from '../common/apps'
+import type { VideoService } from '../common/videoService'
 import type { EventName, Events, RequestName, Requests, SendName, Sends } from './channels'
 import { pack, seal, unseal } from './pack'
 import type { ChromeColors, ChromeName, FileFilter } from './records'
@@ -24,9 +25,10 @@ export interface Abilities {
   version: string
   /** Opens the system's own voice typing. */
   dictate: boolean
+  videoService?: VideoService
 }
 
-export function makeBridge(wire: Wire, { version, dictate }: Abilities) {
+export function makeBridge(wire: Wire, { version, dictate, videoService }: Abilities) {
   const ask = <C extends RequestName>(channel: C, ...args: Parameters<Requests[C]>) =>
     wire.request(channel, args) as ReturnType<Request<C>>
   const request =
@@ -45,6 +47,8 @@ export function makeBridge(wire: Wire, { version, dictate }: Abilities) {
   return {
     /** The program's version. */
     version,
+    /** Where the online-video service lives, as the host was told. */
+    videoService,
 
     session: {
       load: request('session:load'),
@@ -52,6 +56,7 @@ export function makeBridge(wire: Wire, { version, dictate }: Abilities) {
       clear: request('session:clear'),
     },
     localSession: request('local:session'),
+    localTrouble: request('local:trouble'),
 
     chooseSavePath: (defaultName: string, filters: FileFilter[]) =>
       ask('saveas:choose', { defaultName, filters }),

@@ -14,6 +14,7 @@ import type {
   FileInfo,
   FolderFile,
   HiddenWindow,
+  LocalTrouble,
   OpenedFile,
   ProtectionHash,
   RecentFile,
@@ -35,6 +36,7 @@ export interface Requests {
   'session:save': (session: Session) => void
   'session:clear': () => void
   'local:session': () => Session | null
+  'local:trouble': () => LocalTrouble | null
 
   'saveas:choose': (asked: { defaultName: string; filters: FileFilter[] }) => string | null
   'saveas:write': (file: { path: string; data: Uint8Array }) => void

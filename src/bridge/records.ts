@@ -149,3 +149,6 @@ export interface SpeechLine {
 
 /** What the stage of a video export tells: the slide that starts now, counted from 0, or the end. */
 export type VideoReport = { kind: 'slide'; index: number; total: number; id: string } | { kind: 'done' }
+
+/** Why there is no local session; or "emptied": there is one, in a database that had lost everything. */
+export type LocalTrouble = 'damaged' | 'port' | 'disk' | 'emptied'

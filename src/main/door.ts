@@ -1,4 +1,5 @@
 // The door: the HTTP server that pages come from, and the messages between each page and the host.
+
 import { randomBytes, randomUUID } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
@@ -19,6 +20,7 @@ import {
   unpack,
   unseal,
 } from '../bridge'
+import { videoServiceOf } from '../common/videoService'
 import { Carrier, type Part } from './carrier'
 import { StoredFile } from './files'
 import {
@@ -58,11 +60,11 @@ const POLICY = [
   "script-src 'self' 'wasm-unsafe-eval'",
   "worker-src 'self' blob:",
   "style-src 'self' 'unsafe-inline'",
-  "img-src 'self' data: blob: https:",
+  `img-src 'self' data: blob: https: ${videoServiceOf(process.env).thumbnails}`,
   "font-src 'self' data:",
   "connect-src 'self' http: https: ws: wss: data: blob:",
   "media-src 'self' data: blob: mediastream:",
-  'frame-src https://www.youtube-nocookie.com https://www.youtube.com https://player.vimeo.com',
+  `frame-src ${videoServiceOf(process.env).player} https://www.youtube.com https://player.vimeo.com`,
   "object-src 'none'",
   "base-uri 'none'",
 ].join('; ')
@@ -73,6 +75,8 @@ const EMPTY_PAGE = '<!doctype html><meta charset="utf-8"><style>html { backgroun
 /** One page that may talk to the host. It outlives reloads, not its window. */
 export class Guest {
   readonly secret = randomBytes(24).toString('hex')
+  /** For the carrier alone: it stands in addresses, and opens nothing else. */
+  readonly ticket = randomBytes(24).toString('hex')
   private readonly farewells: (() => void)[] = []
   socket: WebSocket | null = null
   gone = false
@@ -82,7 +86,7 @@ export class Guest {
     readonly url: URL,
     private readonly carrier: Carrier,
   ) {
-    carrier.admit(this.secret)
+    carrier.admit(this.ticket)
   }
 
   tell<E extends EventName>(channel: E, ...payload: Parameters<Events[E]>): void {
@@ -97,7 +101,7 @@ export class Guest {
       this.socket.send(seal({ text, bytes, size }))
     else {
       const name = randomUUID()
-      this.carrier.offer(this.secret, name, bytes.map(asPart))
+      this.carrier.offer(this.ticket, name, bytes.map(asPart))
       this.socket.send(JSON.stringify({ text, bytes: name, size } satisfies Apart))
     }
   }
@@ -109,7 +113,7 @@ export class Guest {
   leave(): void {
     this.gone = true
     this.socket?.close()
-    this.carrier.dismiss(this.secret)
+    this.carrier.dismiss(this.ticket)
     for (const farewell of this.farewells) farewell()
   }
 }
@@ -162,6 +166,7 @@ export class Door {
       this.server.once('error', reject)
       this.server.listen(0, '127.0.0.1', resolve)
     })
+    this.server.on('error', error => console.error('[page]', error))
     const { port } = this.server.address() as { port: number }
     return { [PAGE_HOST]: port, [BYTES_HOST]: await this.carrier.port }
   }
@@ -197,6 +202,7 @@ export class Door {
   }
 
   private upgrade(request: IncomingMessage, socket: Duplex, head: Buffer) {
+    socket.on('error', () => undefined) // whoever knocks may hang up
     const guest = this.guests.get(request.headers['sec-websocket-protocol'] ?? '')
     const fromPage = Door.isOurs(request) && request.headers.origin === PAGE_ORIGIN
     if (!guest || !fromPage || request.url !== SOCKET_PATH) {
@@ -216,7 +222,7 @@ export class Door {
     try {
       const message: Ask | Apart = isBinary ? unseal(data) : JSON.parse(data.toString())
       if ('bytes' in message) {
-        const piece = await this.carrier.take(guest.secret, message.bytes)
+        const piece = await this.carrier.take(guest.ticket, message.bytes)
         if (!piece) throw new Error('the bytes did not arrive')
         ask = unpack(message.text, piece)
       } else ask = message

@@ -1,5 +1,5 @@
 // The host: what every service works with. A service registers its channels in a function that takes the host.
-import type { ServerHandle } from '../../server/src/app'
+
 import type { Desktop } from '../shell/desktop'
 import type { HiddenBrowser } from '../shell/hidden'
 import type { System } from '../shell/system'
@@ -7,6 +7,7 @@ import type { Dialogs } from '../shell/types'
 import type { AppWindow, AppWindows } from './appWindows'
 import type { Door, Guest } from './door'
 import type { Fullscreen } from './fullscreen'
+import type { LocalServer } from './localServer'
 
 export interface Host {
   /** The program's. */
@@ -22,8 +23,8 @@ export interface Host {
   /** What gives a page its bridge. */
   scriptFor: (guest: Guest) => string
   fullscreen: Fullscreen
-  /** The built-in document server; null when it could not start. */
-  server: Promise<ServerHandle | null>
+  /** The built-in document server, or why it could not start. */
+  server: Promise<LocalServer>
   /** Native dialogs before a window, or before none. */
   dialogs: (window?: AppWindow | null) => Dialogs
   /** Loads a window's page anew, unless the page asks to stay and its user agrees. */

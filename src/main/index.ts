@@ -1,8 +1,10 @@
 // The host: starts the program and keeps it running.
+
 import { readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { Abilities } from '../bridge'
+import { videoServiceOf } from '../common/videoService'
 import type { BrowserSetup } from '../shell/browser'
 import { Desktop } from '../shell/desktop'
 import { HiddenBrowser } from '../shell/hidden'
@@ -59,11 +61,15 @@ async function start(): Promise<void> {
   const system = seam ? seam.over(machine) : machine
   const door = new Door(process.env.QUORVEL_PAGE ?? '')
   const { version } = JSON.parse(readFileSync(built('../../package.json'), 'utf8'))
-  const abilities: Abilities = { version, dictate: Boolean(system.dictate) }
+  const abilities: Abilities = {
+    version,
+    dictate: Boolean(system.dictate),
+    videoService: videoServiceOf(process.env),
+  }
   const scriptOf = (name: string) => {
     const text = readFileSync(built(name), 'utf8')
-    return ({ secret }: Guest) =>
-      `{ const PAGE = ${JSON.stringify({ origin: PAGE_ORIGIN, secret, abilities })}; ${text} }`
+    return ({ secret, ticket }: Guest) =>
+      `{ const PAGE = ${JSON.stringify({ origin: PAGE_ORIGIN, secret, ticket, abilities })}; ${text} }`
   }
   const scriptFor = scriptOf('preload.js')
 
@@ -81,7 +87,8 @@ async function start(): Promise<void> {
   }
   const hidden = new HiddenBrowser({ ...browser, profile: `${folder}/browser-hidden` })
   const desktop = new Desktop({
-    browser: { ...browser, listen: seam !== null },
+    browser: { ...browser, listen: seam !== null, fakeDevices: seam !== null },
+    origin: PAGE_ORIGIN,
     system,
     guard: readFileSync(built('guard.js'), 'utf8'),
     blank: url => new URL('blank', url).href,
@@ -167,9 +174,10 @@ async function start(): Promise<void> {
     if (ending) return
     ending = true
     setTimeout(() => process.exit(code), ENDING_MS) // should one of them hang
-    const server = await host.server // which saves every open document first
-    await Promise.all([server?.close(), desktop.quit(), hidden.quit()]).catch(report)
-    process.exit(code)
+    const { handle } = await host.server // which saves every open document first
+    const ends = await Promise.allSettled([handle?.close(), desktop.quit(), hidden.quit()])
+    for (const end of ends) if (end.status === 'rejected') report(end.reason)
+    process.exit(ends[0].status === 'rejected' ? 1 : code)
   }
 
   /** A second start has handed over its command line. */

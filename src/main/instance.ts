@@ -1,10 +1,15 @@
 // One running program for each data folder. A second start hands over its command line and ends.
-import { mkdirSync, rmSync } from 'node:fs'
+import { chmodSync, mkdirSync, rmSync, statSync } from 'node:fs'
 import { rename, rm } from 'node:fs/promises'
 import { createServer, connect as dial, type Server } from 'node:net'
 
 const SOCKET = 'running.sock'
+const SOCKETS = 'sockets'
+const STICKY = 0o1000
 const ANSWER_MS = 10_000
+
+/** Where a thread of the host listens, from the working folder. Only this user can reach it. */
+export const threadSocket = (name: string): string => `${SOCKETS}/${name}.sock`
 
 type Outcome = 'first' | 'handed over'
 
@@ -18,6 +23,8 @@ export async function claimFolder(
 ): Promise<Outcome> {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   process.chdir(folder)
+  closeToOthers(folder)
+  mkdirSync(SOCKETS, { recursive: true, mode: 0o700 })
   for (let tries = 0; ; tries++) {
     if (await listen(receive)) {
       process.on('exit', () => rmSync(SOCKET, { force: true }))
@@ -29,6 +36,12 @@ export async function claimFolder(
     else if (await clearAway(args)) return 'handed over'
     if (tries > 10) throw new Error('the running program does not answer')
   }
+}
+
+/** The folder may be older than the program. One that is shared on purpose, like /tmp, keeps its rights. */
+function closeToOthers(folder: string): void {
+  const { mode, uid } = statSync(folder)
+  if (uid === process.getuid?.() && !(mode & STICKY)) chmodSync(folder, 0o700)
 }
 
 /**

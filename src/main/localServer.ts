@@ -1,33 +1,71 @@
 // The document server that runs inside the host, for the account built into this computer.
-import { mkdir } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ServerHandle } from '../../server/src/app'
+import type { LocalTrouble } from '../bridge'
+import { writeWhole } from './files'
+import { holdPort, LOOPBACK } from './heldPort'
 import type { Host } from './host'
+import { threadSocket } from './instance'
 import { serverPort } from './settings'
 
-const LOOPBACK = '127.0.0.1'
+/** Without a server the program offers only signing in to another one, and says why. */
+export type LocalServer =
+  { handle: ServerHandle; trouble?: undefined } | { handle?: undefined; trouble: LocalTrouble }
 
-/** Null when it could not start: the program then offers only signing in to a server. */
-export async function startLocalServer(folder: string): Promise<ServerHandle | null> {
+const ACCOUNT_ID = /^[0-9a-f-]{36}$/
+
+function troubleOf(error: unknown): LocalTrouble {
+  console.warn('[local server]', error instanceof Error ? error.message : error)
+  const code = String((error as { code?: unknown } | null)?.code)
+  if (code === 'EADDRINUSE') return 'port'
+  return /^SQLITE_(CORRUPT|NOTADB)/.test(code) ? 'damaged' : 'disk'
+}
+
+export async function startLocalServer(folder: string): Promise<LocalServer> {
   // The browser goes first: it takes longer, and reading the server's code holds this thread.
   await new Promise(setImmediate)
-  let server: ServerHandle | null = null
+  let handle: ServerHandle | undefined
   try {
+    const socket = threadSocket('server')
+    await holdPort(serverPort(), socket)
     const { createApp } = await import('../../server/src/app')
-    await mkdir(join(folder, 'server'), { recursive: true })
-    server = await createApp(join(folder, 'server', 'quorvel.db'))
-    await server.listen(serverPort(), LOOPBACK)
-    return server
+    handle = await createApp(join(folder, 'server', 'quorvel.db'))
+    await handle.listenAt(socket)
+    return { handle }
   } catch (error) {
-    console.warn('[local server] not started:', error instanceof Error ? error.message : error)
-    await server?.close()
-    return null
+    await handle?.close()
+    return { trouble: troubleOf(error) }
   }
 }
 
-export function localServerService({ door, server }: Host): void {
+export function localServerService({ door, server, folder }: Host): void {
+  // The id names the pages' local copies: kept beside the database, it finds them again when that is lost.
+  const idFile = join(folder, 'server', 'account.id')
+  let trouble: LocalTrouble | null = null
+
+  async function signIn(handle: ServerHandle) {
+    const text = (await readFile(idFile, 'utf8').catch(() => '')).trim() // none at the first start
+    const known = ACCOUNT_ID.test(text) ? text : undefined
+    const { token, user, isNew } = await handle.localSession(known)
+    if (user.id !== known)
+      await writeWhole(idFile, user.id).catch(error => console.error('[local server]', error))
+    if (trouble !== 'emptied') trouble = isNew && known ? 'emptied' : null
+    return { token, user, serverUrl: `http://${LOOPBACK}:${serverPort()}`, local: true as const }
+  }
+
   door.handle('local:session', async () => {
-    const session = await (await server)?.localSession()
-    return session ? { ...session, serverUrl: `http://${LOOPBACK}:${serverPort()}`, local: true } : null
+    const { handle } = await server
+    if (!handle) return null
+    return signIn(handle).catch(error => {
+      trouble = troubleOf(error)
+      return null
+    })
+  })
+
+  door.handle('local:trouble', async () => {
+    const told = (await server).trouble ?? trouble
+    if (trouble === 'emptied') trouble = null // one window tells it
+    return told
   })
 }

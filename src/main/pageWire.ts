@@ -3,7 +3,7 @@ import { type EventName, pack, seal, unpack, unseal, type Wire } from '../bridge
 import { type Apart, type Ask, BYTES_HOST, INLINE_BYTES, SOCKET_PATH, type Tell } from './messages'
 
 /** The host puts this in front of the script. */
-declare const PAGE: { origin: string; secret: string }
+declare const PAGE: { origin: string; secret: string; ticket: string }
 
 export class PageWire implements Wire {
   private readonly listeners = new Map<string, Set<(...payload: any[]) => void>>()
@@ -80,7 +80,7 @@ export class PageWire implements Wire {
 
   // Without headers of its own, the browser needs no leave to ask another host.
   private async fetch(path: string, request?: RequestInit) {
-    const answer = await fetch(`http://${BYTES_HOST}/${PAGE.secret}/${path}`, request)
+    const answer = await fetch(`http://${BYTES_HOST}/${PAGE.ticket}/${path}`, request)
     if (!answer.ok) throw new Error(`the program refused the bytes (${answer.status})`)
     return answer
   }

@@ -76,7 +76,13 @@ async function recentFiles(guest: Guest): Promise<RecentFile[]> {
     own.map(async ({ path, openedAt }) => {
       const info = await infoOf(path)
       if (!info?.isFile()) return null
-      return { path, name: basename(path), folder: dirname(path), modified: info.mtimeMs, openedAt }
+      return {
+        path,
+        name: basename(path),
+        folder: dirname(path),
+        modified: Math.round(info.mtimeMs),
+        openedAt,
+      }
     }),
   )
   return files.filter(file => file !== null)
@@ -106,7 +112,7 @@ export function recentFilesService({ door, system }: Host): void {
 
   door.handle('files:info', async (guest, path) => {
     const info = (await listed(guest, path)) ? await infoOf(path) : null
-    return info && { size: info.size, modified: info.mtimeMs }
+    return info && { size: info.size, modified: Math.round(info.mtimeMs) }
   })
 
   door.handle('files:documents', () => system.documentsFolder())

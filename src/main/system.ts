@@ -4,7 +4,7 @@ import { APP_KINDS } from '../common/apps'
 import { cleanDocId } from './appWindows'
 import { lastCrashes } from './crashes'
 import { type Host, ownerOf } from './host'
-import { setLanguage } from './i18n'
+import { setLanguage, tr } from './i18n'
 
 const CAPTURE_WIDTH = 1280
 const CAPTURE_QUALITY = 72
@@ -36,7 +36,10 @@ export function systemService(host: Host): void {
 
   door.handle('screenshot:list', async guest => {
     const own = ownerOf(host, guest)
-    const screens = (await desktop.displays()).map(({ label, bounds }) => ({ name: label, bounds }))
+    const screens = (await desktop.displays()).map(({ label, bounds }, i) => ({
+      name: label || tr('الشاشة {0}').replace('{0}', String(i + 1)),
+      bounds,
+    }))
     const others = windows.all().filter(window => window !== own && window.desk.visible)
     const [outside, inside] = await Promise.all([
       system.pictures(screens, desktop.processId),

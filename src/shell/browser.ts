@@ -16,6 +16,8 @@ export interface BrowserSetup {
   fonts: string
   /** Also let DevTools clients in on a free loopback port. For tests. */
   listen?: boolean
+  /** The browser's made-up camera, microphone and screen in place of the computer's. For tests. */
+  fakeDevices?: boolean
 }
 
 export interface Browser {
@@ -37,6 +39,8 @@ const SWITCHES = [
   '--disable-print-preview',
   '--hide-crash-restore-bubble',
   '--password-store=basic',
+  // Without a graphics card there is no WebGL otherwise, and no 3D model can be shown.
+  '--enable-unsafe-swiftshader',
   // Made ready for menus that no window shows: 100 MB.
   '--disable-features=PreloadTopChromeWebUI',
   '--test-type', // no bar about the resolver rules
@@ -44,6 +48,8 @@ const SWITCHES = [
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',
 ]
+
+const FAKE_DEVICES = ['--use-fake-device-for-media-stream', '--auto-select-screen-capture-source']
 
 // What would otherwise ask in the middle of someone's work, and the last font that text falls back to.
 const PREFERENCES = {
@@ -63,6 +69,7 @@ export function switchesFor(setup: BrowserSetup): string[] {
     `--user-data-dir=${setup.profile}`,
     `--lang=${setup.language}`,
     `--host-resolver-rules=${rules.join(',')}`,
+    ...(setup.fakeDevices ? FAKE_DEVICES : []),
     // Chromium refuses its sandbox to root.
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ]
@@ -77,7 +84,7 @@ export const browserEnv = (setup: BrowserSetup) => ({
 export function startBrowser(setup: BrowserSetup, more: string[]): Browser {
   const settings = join(setup.profile, 'Default', 'Preferences')
   if (!existsSync(settings)) {
-    mkdirSync(join(setup.profile, 'Default'), { recursive: true })
+    mkdirSync(join(setup.profile, 'Default'), { recursive: true, mode: 0o700 })
     writeFileSync(settings, JSON.stringify(PREFERENCES))
   }
   const child = spawn(

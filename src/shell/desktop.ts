@@ -32,6 +32,8 @@ export interface DesktopOptions {
   system: System
   /** The script of guard.ts, built. */
   guard: string
+  /** Where the program's pages come from. */
+  origin: string
   /** An empty page on the page origin. A window starts there while its own page is made ready. */
   blank: (url: string) => string
   news: DesktopNews
@@ -50,6 +52,8 @@ const DYING_MS = 500
 const HANGING_MS = 3000
 const PRINTED_MS = 2000
 const FOREIGN = 'about:blank'
+/** The program's own pages have these without being asked. No other origin has. */
+const PERMISSIONS = ['clipboard-read', 'clipboard-write', 'camera', 'microphone']
 
 const pause = (ms: number) => new Promise<false>(resolve => setTimeout(resolve, ms, false))
 
@@ -324,6 +328,10 @@ export class Desktop {
     void browser.gone.then(exit => {
       if (!this.ending && this.browser === browser) this.options.news.gone(exit)
     })
+    for (const name of PERMISSIONS) {
+      const grant = { permission: { name }, setting: 'granted', origin: this.options.origin }
+      tools.send('Browser.setPermission', grant).catch(error => console.error('[permissions]', error))
+    }
     const filter = [{ type: 'page' }, { exclude: true }]
     await tools.send('Target.setDiscoverTargets', { discover: true, filter })
     await tools.send('Target.setAutoAttach', {

@@ -127,7 +127,10 @@ const followLink = (event: MouseEvent) => {
   const here = link.href.split('#')[0] === location.href.split('#')[0] && link.hash
   if (here && event.type === 'click' && !link.target) return
   event.preventDefault()
-  openOutside(link.href)
+  // In text that is being edited a click places the caret, and the editor decides what opens a link.
+  const isEdited = event.composedPath().some((node: any) => node.isContentEditable || node.editContext)
+  const isDefused = !link.getAttribute('href')
+  if (!here && !isEdited && !isDefused) openOutside(link.href)
 }
 listenLast('click', followLink)
 listenLast('auxclick', followLink)

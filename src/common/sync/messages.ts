@@ -7,14 +7,19 @@ export type ClientMessage =
   | { t: 'join'; doc: string; title: string }
   | { t: 'leave'; doc: string }
   | { t: 'ack?'; doc: string; n: number }
+  /** An ack says that the server has the changes; this asks for them to be on its disk. */
+  | { t: 'flush'; doc: string }
 
 export type ServerMessage =
   | { t: 'ready'; user: AccountUser }
   | { t: 'docs-changed' }
   | { t: 'joined' | 'peer-joined' | 'denied' | 'deleted'; doc: string }
-  /** The server cannot open this document, or cannot write it to its disk. The other documents go on. */
+  /** The server cannot open this document, take an update of it, or write it to its disk. The other documents go on. */
   | { t: 'failed'; doc: string }
+  /** The disk takes the document again. */
+  | { t: 'writable'; doc: string }
   | { t: 'ack'; doc: string; n: number }
+  | { t: 'flushed'; doc: string; ok: boolean }
 
 export const CLOSE_AUTH = 4001
 export const CLOSE_BAD_MESSAGE = 4002

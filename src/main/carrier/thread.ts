@@ -1,9 +1,9 @@
 // The carrier's thread: takes large pieces of bytes from pages and gives them, while the host's own thread stays free.
-import { close, createReadStream } from 'node:fs'
+import { close, createReadStream, rmSync } from 'node:fs'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import { pipeline } from 'node:stream/promises'
 import { parentPort, workerData } from 'node:worker_threads'
-import type { FromCarrier, Part, ToCarrier } from './records'
+import type { CarrierStart, FromCarrier, Part, ToCarrier } from './records'
 
 /** More than a page may ever send at once: what all files of one selection may weigh together. */
 const MAX_BYTES = 838_860_800 + 1024 * 1024
@@ -15,7 +15,7 @@ interface Account {
   incoming: Map<string, Uint8Array>
 }
 
-const { host, origin } = workerData as { host: string; origin: string }
+const { host, origin, socket } = workerData as CarrierStart
 const accounts = new Map<string, Account>()
 const tell = (message: FromCarrier) => parentPort!.postMessage(message)
 
@@ -24,8 +24,8 @@ const closePart = (part: Part) => {
 }
 
 parentPort!.on('message', (message: ToCarrier) => {
-  const account = accounts.get(message.secret)
-  if (message.kind === 'admit') accounts.set(message.secret, { outgoing: new Map(), incoming: new Map() })
+  const account = accounts.get(message.ticket)
+  if (message.kind === 'admit') accounts.set(message.ticket, { outgoing: new Map(), incoming: new Map() })
   else if (message.kind === 'offer') {
     if (account) account.outgoing.set(message.name, message.parts)
     else message.parts.forEach(closePart)
@@ -34,7 +34,7 @@ parentPort!.on('message', (message: ToCarrier) => {
     account?.incoming.delete(message.name)
   } else {
     for (const parts of account?.outgoing.values() ?? []) parts.forEach(closePart)
-    accounts.delete(message.secret)
+    accounts.delete(message.ticket)
   }
 })
 
@@ -72,22 +72,23 @@ async function give(response: ServerResponse, parts: readonly Part[]) {
   response.end()
 }
 
-const server = createServer(async (request, response) => {
-  const { pathname, searchParams } = new URL(request.url!, origin)
-  const [, secret = '', name = ''] = pathname.split('/')
-  const account = accounts.get(secret)
+async function answer(request: IncomingMessage, response: ServerResponse) {
+  const [, ticket = '', name = '', search] = /^\/(\w+)\/([^/?]+)\??(.*)$/.exec(request.url ?? '') ?? []
+  const account = accounts.get(ticket)
   if (!account || request.headers.host !== host) return void response.writeHead(403).end()
   response.setHeader('access-control-allow-origin', origin)
-  try {
-    if (request.method === 'POST')
-      return void response.writeHead(await receive(request, account, name, searchParams)).end()
-    const parts = account.outgoing.get(name)
-    account.outgoing.delete(name)
-    if (parts) await give(response, parts)
-    else response.writeHead(404).end()
-  } catch (error) {
+  if (request.method === 'POST')
+    return void response.writeHead(await receive(request, account, name, new URLSearchParams(search))).end()
+  const parts = account.outgoing.get(name)
+  account.outgoing.delete(name)
+  if (parts) await give(response, parts)
+  else response.writeHead(404).end()
+}
+
+rmSync(socket, { force: true }) // that of a thread that died
+createServer((request, response) => {
+  answer(request, response).catch(error => {
     console.error('[carrier]', error)
     response.destroy()
-  }
-})
-server.listen(0, '127.0.0.1', () => tell({ kind: 'port', port: (server.address() as { port: number }).port }))
+  })
+}).listen(socket, () => tell({ kind: 'listening' }))

@@ -17,6 +17,7 @@ test.each([
   ['two letters on one key', press('لا', 'KeyB'), ['Ctrl+B']],
   ['a French layout goes by the letter', press('z', 'KeyW'), ['Ctrl+Z']],
   ['a French figure', press('&', 'Digit1'), ['Ctrl+&', 'Ctrl+1']],
+  ['punctuation goes by the place too', press('ك', 'Semicolon'), ['Ctrl+;']],
   ['capitals with Shift', press('S', 'KeyS', 'ctrl shift'), ['Ctrl+Shift+S']],
   ['the command key', press('s', 'KeyS', 'meta'), ['Ctrl+S']],
   ['a named key', press('F7', 'F7', 'shift'), ['Shift+F7']],

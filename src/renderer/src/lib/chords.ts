@@ -4,8 +4,23 @@ type Press = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKe
   getModifierState?: KeyboardEvent['getModifierState']
 }
 
-/** The key's place, named as on a Latin keyboard; '' for keys that have no letter or figure there. */
-const placeOf = (code: string) => /^(?:Key([A-Z])|Digit(\d))$/.exec(code)?.slice(1).join('') ?? ''
+const PUNCTUATION: Readonly<Record<string, string>> = {
+  Semicolon: ';',
+  Quote: "'",
+  Backquote: '`',
+  Minus: '-',
+  Equal: '=',
+  BracketLeft: '[',
+  BracketRight: ']',
+  Backslash: '\\',
+  Comma: ',',
+  Period: '.',
+  Slash: '/',
+}
+
+/** The key's place, named as on a Latin keyboard; '' for keys that write nothing there. */
+const placeOf = (code: string) =>
+  PUNCTUATION[code] ?? /^(?:Key([A-Z])|Digit(\d))$/.exec(code)?.slice(1).join('') ?? ''
 
 /**
  * The names of a press, the surer first, such as "Ctrl+Shift+S", "Alt+ArrowUp" or "F7". A key goes by the Latin letter

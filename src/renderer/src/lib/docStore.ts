@@ -114,6 +114,8 @@ export class DocStore {
   readonly #docsKey: string
   readonly #queueKey: string
   readonly #onUnauthorized: () => void
+  /** The server lacked documents, whose local copies are now noted as unsent. */
+  onResent?: () => void
   readonly #db: AccountDb
   readonly #listeners = new Set<() => void>()
 
@@ -339,11 +341,14 @@ export class DocStore {
   async #sendMissing(known: ReadonlySet<string>): Promise<void> {
     const queued = new Set(this.#account.queue.map(op => op.id))
     for (const id of known) this.#resent.delete(id)
-    for (const { id, title } of this.#account.docs) {
-      if (known.has(id) || queued.has(id) || this.#resent.has(id)) continue
+    const missing = this.#account.docs.filter(
+      ({ id }) => !known.has(id) && !queued.has(id) && !this.#resent.has(id),
+    )
+    for (const { id, title } of missing) {
       this.#resent.add(id)
       await this.#db.markUnsent(id)
       await this.#commit(put(id, title, crypto.randomUUID()))
     }
+    if (missing.length) this.onResent?.()
   }
 }

@@ -5,4 +5,6 @@ export interface DocumentSeed {
   /** Made for this opening: deleted again when the user leaves it and declines to save. */
   fresh?: boolean
   fromFile?: boolean
+  /** Linked to the document once its content is stored: after a crash before that, the file is read anew. */
+  file?: { path: string; modified?: number }
 }

@@ -8,9 +8,11 @@ export function readPreference(key: string): string | null {
   }
 }
 
-export function writePreference(key: string, value: string): void {
+/** Null forgets it. */
+export function writePreference(key: string, value: string | null): void {
   try {
-    localStorage.setItem(key, value)
+    if (value === null) localStorage.removeItem(key)
+    else localStorage.setItem(key, value)
   } catch (error) {
     console.error('[storage]', error) // it holds for this screen all the same
   }

@@ -1,7 +1,7 @@
 // Sensitivity labels: a document's visible classification, and how it travels in the properties of Office files.
 
 import type { AsyncZippable, UnzipFileInfo, Unzipped } from 'fflate'
-import { tr } from '../i18n'
+import { tr, trAs } from '../i18n'
 
 export const SENSITIVITY = [
   {
@@ -54,7 +54,7 @@ export function cleanSensitivity(value: unknown): SensitivityValue | undefined {
 /** The words printed on every page. */
 export function markingText(value: SensitivityValue | undefined): string {
   const row = sensitivityOf(value?.label)
-  return row ? `${tr('التصنيف')}: ${tr(row.label)}` : ''
+  return row ? `${tr('التصنيف')}: ${trAs(row.label, row.english)}` : ''
 }
 
 const PROP = 'Tessaline Sensitivity'

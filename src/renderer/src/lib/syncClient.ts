@@ -69,6 +69,7 @@ export interface SyncAttachment {
   ackTimer: ReturnType<typeof setTimeout> | undefined
   retryTimer: ReturnType<typeof setTimeout> | undefined
   outboxTimer: ReturnType<typeof setTimeout> | undefined
+  onFlushed: ((ok: boolean) => void)[] // who waits for the server's disk, in the order of asking
   dispose: () => void
 }
 
@@ -144,6 +145,7 @@ export class SyncClient {
       failure: null,
       unsent: false,
       outbox: [],
+      onFlushed: [],
       ackTimer: undefined,
       retryTimer: undefined,
       outboxTimer: undefined,
@@ -172,7 +174,7 @@ export class SyncClient {
     if (this.#attachments.get(docId) !== attachment) return
     this.#attachments.delete(docId)
     attachment.dispose()
-    this.#clearTimers(attachment)
+    this.#stopWaiting(attachment)
     if (attachment.joined) {
       for (const piece of attachment.outbox) this.#sendFrame(MSG.UPDATE, docId, piece)
       if (awareness) {
@@ -184,6 +186,20 @@ export class SyncClient {
     }
     if (awareness && !this.#stopped) this.#watchPaused(docId, ydoc)
     attachment.handlers.onDetached?.()
+  }
+
+  /** True when all that the server has confirmed of the document is on its disk. */
+  flush(docId: string): Promise<boolean> {
+    const attachment = this.#attachments.get(docId)
+    if (!attachment?.joined) return Promise.resolve(false)
+    this.#send({ t: 'flush', doc: docId })
+    this.#expectAnswer(this.#socket)
+    return new Promise(resolve => attachment.onFlushed.push(resolve))
+  }
+
+  /** Sends the documents that are noted as unsent and that no screen shows. */
+  sendClosed(): void {
+    if (this.#ready) void sendClosedDocs(this, this.#db, this.#userId)
   }
 
   /** The documents that are open here, whether they are being sent or not. */
@@ -253,7 +269,7 @@ export class SyncClient {
     for (const attachment of this.#attachments.values()) {
       attachment.joined = false
       attachment.outbox = []
-      this.#clearTimers(attachment)
+      this.#stopWaiting(attachment)
       this.#report(attachment, 'offline')
     }
     if (this.#stopped) return
@@ -290,7 +306,7 @@ export class SyncClient {
       this.#setOnline(true)
       this.#events.onDocsChanged()
       for (const attachment of this.#attachments.values()) this.#join(attachment)
-      void sendClosedDocs(this, this.#db, this.#userId)
+      this.sendClosed()
       return
     }
     if (message.t === 'docs-changed') {
@@ -313,6 +329,12 @@ export class SyncClient {
         break
       case 'failed':
         this.#fail(attachment, 'server')
+        break
+      case 'writable':
+        if (attachment.joined) this.#startSync(attachment)
+        break
+      case 'flushed':
+        attachment.onFlushed.shift()?.(message.ok)
         break
       case 'deleted':
         attachment.handlers.onDeleted?.()
@@ -352,12 +374,15 @@ export class SyncClient {
     this.#sendFrame(MSG.SYNC_STEP1, docId, Y.encodeStateVector(ydoc))
   }
 
+  #markUnsent(attachment: SyncAttachment): void {
+    if (attachment.unsent) return
+    attachment.unsent = true
+    this.#note(this.#db.markUnsent(attachment.docId))
+  }
+
   #onEdit(attachment: SyncAttachment, update: Uint8Array<ArrayBuffer>): void {
     attachment.edits++
-    if (!attachment.unsent) {
-      attachment.unsent = true
-      this.#note(this.#db.markUnsent(attachment.docId))
-    }
+    this.#markUnsent(attachment)
     if (!attachment.joined) {
       this.#report(attachment, this.#ready && attachment.failure ? 'failed' : 'offline')
     } else if (attachment.failure === 'size') {
@@ -422,6 +447,7 @@ export class SyncClient {
   #fail(attachment: SyncAttachment, why: Failure): void {
     const first = !attachment.failure
     attachment.failure = why
+    if (attachment.edits) this.#markUnsent(attachment) // the disk may refuse what the server has confirmed
     this.#report(attachment, 'failed')
     if (first) attachment.handlers.onFailed?.(tr(FAILURES[why]))
     // A part that is too large stays so until the user changes the document.
@@ -436,11 +462,12 @@ export class SyncClient {
     }, RETRY_MS)
   }
 
-  #clearTimers(attachment: SyncAttachment): void {
+  #stopWaiting(attachment: SyncAttachment): void {
     clearTimeout(attachment.ackTimer)
     clearTimeout(attachment.retryTimer)
     clearTimeout(attachment.outboxTimer)
     attachment.retryTimer = undefined
+    for (const tell of attachment.onFlushed.splice(0)) tell(false)
   }
 
   #reportSaving(attachment: SyncAttachment): void {

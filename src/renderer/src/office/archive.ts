@@ -9,7 +9,7 @@ export class ArchiveError extends Error {
   }
 }
 
-/** An archive that was opened. Nothing is unpacked before it is asked for. */
+/** An archive that was opened. Names are the same in any letter case. Nothing is unpacked before it is asked for. */
 export interface Archive {
   /** In the archive's order, folders left out. */
   readonly names: readonly string[]
@@ -37,6 +37,11 @@ const DIRECTORY = 0x02014b50
 const LOCAL = 0x04034b50
 const END_SIZE = 22
 const MOST_COMMENT = 0xffff
+const END_64 = 0x06064b50
+const LOCATOR_64 = 0x07064b50
+const LOCATOR_SIZE = 20
+const EXTRA_64 = 1
+const SEE_64 = 0xffffffff // in the place of a number that stands among the 64-bit ones
 const MOST_ENTRIES = 65_535
 const SLICE = 64 * 1024 // packed bytes between two looks at the count
 
@@ -48,22 +53,24 @@ export function openArchive(data: Uint8Array, limit = MAX_UNPACKED_BYTES): Archi
   if (declared > limit) throw new ArchiveError('too_large')
 
   let left = limit
-  const unpacked = new Map<string, Uint8Array>()
+  const byLowerCase = new Map([...entries].reverse().map(([name, entry]) => [name.toLowerCase(), entry]))
+  const find = (name: string) => entries.get(name) ?? byLowerCase.get(name.toLowerCase())
+  const unpacked = new Map<Entry, Uint8Array>()
   const bytes = (name: string): Uint8Array | undefined => {
-    const entry = entries.get(name)
+    const entry = find(name)
     if (!entry) return undefined
-    let content = unpacked.get(name)
+    let content = unpacked.get(entry)
     if (!content) {
       content = unpack(data, entry, left)
       left -= content.length
-      unpacked.set(name, content)
+      unpacked.set(entry, content)
     }
     return content
   }
   return {
     names: [...entries.keys()],
-    has: name => entries.has(name),
-    sizeOf: name => entries.get(name)?.size ?? 0,
+    has: name => !!find(name),
+    sizeOf: name => find(name)?.size ?? 0,
     bytes,
     text: name => {
       const content = bytes(name)
@@ -83,10 +90,8 @@ function readDirectory(data: Uint8Array): Map<string, Entry> {
   const view = new DataView(data.buffer, data.byteOffset, data.byteLength)
   const end = findEnd(view)
   if (end < 0) throw new ArchiveError('not_zip')
-  const count = view.getUint16(end + 10, true)
-  const start = view.getUint32(end + 16, true)
-  // Archives of the 64-bit kind hold more than is ever opened here.
-  if (count === MOST_ENTRIES || start === 0xffffffff) throw new ArchiveError('too_large')
+  const { count, start } = directoryAt(view, end)
+  if (count > MOST_ENTRIES) throw new ArchiveError('too_large')
 
   const entries = new Map<string, Entry>()
   let at = start
@@ -99,17 +104,47 @@ function readDirectory(data: Uint8Array): Map<string, Entry> {
       '/',
     )
     if (!name.endsWith('/') && !entries.has(name)) {
+      const wide = wideNumbers(view, at + 46 + nameLength, view.getUint16(at + 30, true))
+      const [size, packed, offset] = [24, 20, 42].map(place => {
+        const number = view.getUint32(at + place, true)
+        return number === SEE_64 ? (wide.shift() ?? number) : number
+      })
       entries.set(name, {
         method: view.getUint16(at + 10, true),
         encrypted: (flags & 1) === 1,
-        packed: view.getUint32(at + 20, true),
-        size: view.getUint32(at + 24, true),
-        offset: view.getUint32(at + 42, true),
+        packed,
+        size,
+        offset,
       })
     }
     at += 46 + nameLength + view.getUint16(at + 30, true) + view.getUint16(at + 32, true)
   }
   return entries
+}
+
+const wideAt = (view: DataView, at: number) => Number(view.getBigUint64(at, true))
+
+/** Some programs write the 64-bit kind of archive whatever its size. */
+function directoryAt(view: DataView, end: number): { count: number; start: number } {
+  const count = view.getUint16(end + 10, true)
+  const start = view.getUint32(end + 16, true)
+  const locator = end - LOCATOR_SIZE
+  const isWide = count === MOST_ENTRIES || start === SEE_64
+  if (!isWide || locator < 0 || view.getUint32(locator, true) !== LOCATOR_64) return { count, start }
+  const at = wideAt(view, locator + 8)
+  if (at + 56 > view.byteLength || view.getUint32(at, true) !== END_64) throw new ArchiveError('damaged')
+  return { count: wideAt(view, at + 32), start: wideAt(view, at + 48) }
+}
+
+/** The 64-bit numbers among an entry's extra fields. */
+function wideNumbers(view: DataView, from: number, length: number): number[] {
+  const end = Math.min(from + length, view.byteLength)
+  for (let at = from; at + 4 <= end; at += 4 + view.getUint16(at + 2, true)) {
+    if (view.getUint16(at, true) !== EXTRA_64) continue
+    const count = Math.min(view.getUint16(at + 2, true), end - at - 4, 24) >> 3
+    return Array.from({ length: count }, (_, i) => wideAt(view, at + 4 + 8 * i))
+  }
+  return []
 }
 
 function findEnd(view: DataView): number {

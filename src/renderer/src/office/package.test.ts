@@ -14,6 +14,12 @@ const faultOf = (act: () => unknown) => {
 
 const names = (archive: Archive) => archive.names.join(' ')
 
+const ZIP64 =
+  'UEsDBC0AAAAIAD1hml2GphA2//////////8FABQAYS50eHQBABAABQAAAAAAAAAHAAAAAAAAAMtIzcnJBwBQSwECLQMtAAAACAA9' +
+  'YZpdhqYQNv//////////BQAUAAAAAAAAAAAAgAEAAAAAYS50eHQBABAABQAAAAAAAAAHAAAAAAAAAFBLBgYsAAAAAAAAAC0ALQAA' +
+  'AAAAAAAAAAEAAAAAAAAAAQAAAAAAAABHAAAAAAAAAD4AAAAAAAAAUEsGBwAAAACFAAAAAAAAAAEAAABQSwUGAAAAAP//////////' +
+  '/////wAA'
+
 describe('archives', () => {
   const long = 'نص طويل '.repeat(40_000)
   const data = writeArchive([
@@ -34,6 +40,15 @@ describe('archives', () => {
     const broken = data.slice()
     broken.fill(0xff, 120, 400)
     expect(faultOf(() => openArchive(broken).bytes('a/ب.xml'))).toBe('damaged')
+  })
+
+  test('are read in the 64-bit kind too, under the same limit', () => {
+    // Python's zipfile, made to write the 64-bit records for one small entry.
+    const wide = Uint8Array.from(atob(ZIP64), char => char.charCodeAt(0))
+    expect(openArchive(wide).text('A.TXT')).toBe('hello')
+    expect(faultOf(() => openArchive(wide, 4))).toBe('too_large')
+    const broken = wide.slice().fill(0xff, wide.length - 34, wide.length - 26)
+    expect(faultOf(() => openArchive(broken))).toBe('damaged')
   })
 
   test('stay within the limit, whatever they declare', () => {

@@ -1,7 +1,7 @@
 // The dialog frame of most dialogs. It is on screen while its owner draws it and never closes itself.
 
 import type { ReactNode } from 'react'
-import { tr } from '../i18n'
+import { tr, trAs } from '../i18n'
 import { Frame } from './Frame'
 
 export interface ModalProps {
@@ -13,6 +13,7 @@ export interface ModalProps {
   /** When given, a submit button is shown. The owner closes the dialog. */
   onSubmit?: () => void
   submit?: string
+  submitEn?: string // where the Arabic word has another meaning in the interface table
   disabled?: boolean // only the submit button
   actions?: ReactNode // further buttons, first in the row
 }
@@ -27,7 +28,7 @@ export function Modal(props: ModalProps) {
         {actions}
         {onSubmit && (
           <button type="button" className="btn primary" disabled={disabled} onClick={onSubmit}>
-            {tr(submit)}
+            {trAs(submit, props.submitEn)}
           </button>
         )}
         <button type="button" className="btn" onClick={onClose}>

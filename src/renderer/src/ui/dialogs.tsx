@@ -1,16 +1,19 @@
 // The dialog service: a form of a few fields, a question or a notice. One at a time; the others wait for their turn.
 
 import { createContext, type ReactNode, use, useCallback, useMemo, useState } from 'react'
-import { tr } from '../i18n'
+import { tr, trAs } from '../i18n'
 import { Frame } from './Frame'
 
 export interface DialogField {
   name: string // the key in the answer
   label: string
+  /** English, where the Arabic word has another meaning in the interface table. */
+  en?: string
   value?: string
   type?: 'text' | 'password' | 'number'
   placeholder?: string
-  options?: readonly { value: string; label: string }[] // a choice list in place of a text box
+  /** A choice list in place of a text box. With `own`, the label is the user's own words. */
+  options?: readonly { value: string; label: string; en?: string; own?: boolean }[]
 }
 
 export interface Dialogs {
@@ -154,12 +157,12 @@ interface FieldViewProps {
 function FieldView({ field, first, value, onChange }: FieldViewProps) {
   return (
     <label className="field">
-      <span>{tr(field.label)}</span>
+      <span>{trAs(field.label, field.en)}</span>
       {field.options ? (
         <select autoFocus={first} value={value} onChange={event => onChange(event.target.value)}>
           {field.options.map(option => (
-            <option key={option.value} value={option.value}>
-              {tr(option.label)}
+            <option key={option.value} value={option.value} translate={option.own ? 'no' : undefined}>
+              {option.own ? option.label : trAs(option.label, option.en)}
             </option>
           ))}
         </select>

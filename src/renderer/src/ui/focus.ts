@@ -1,9 +1,12 @@
 // Focus: arrow keys among neighbours, and a frame that keeps the focus inside while it is open.
 
 import { type KeyboardEvent, useLayoutEffect, useState } from 'react'
+import { topBox } from './layers'
 
 const FOCUSABLE =
   'a[href], button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), [tabindex]:not([tabindex="-1"]), [contenteditable="true"]'
+
+const ABOVE_SCREEN = '.modal-backdrop, .popover, [role="menu"], [role="listbox"]'
 
 const focusables = (root: HTMLElement) =>
   [...root.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(element => element.checkVisibility())
@@ -59,10 +62,22 @@ export function useFocusInside(box: { current: HTMLElement | null }): void {
   useLayoutEffect(() => {
     const element = box.current
     if (element && !element.contains(document.activeElement)) element.focus({ preventScroll: true })
+    let next = before
+    // An editor that opens behind the box, or that the box acts on, gets the focus when the box has gone.
+    const takeBack = ({ target, relatedTarget }: FocusEvent) => {
+      if (!element || !(target instanceof HTMLElement) || target.closest(ABOVE_SCREEN)) return
+      next = target
+      const last = element.contains(relatedTarget as Node) ? (relatedTarget as HTMLElement) : element
+      queueMicrotask(() => {
+        if (element === topBox() && document.activeElement === target) last.focus({ preventScroll: true })
+      })
+    }
+    document.addEventListener('focusin', takeBack)
     return () => {
+      document.removeEventListener('focusin', takeBack)
       queueMicrotask(() => {
         const lost = !document.activeElement || document.activeElement === document.body
-        if (lost && before?.isConnected) before.focus({ preventScroll: true })
+        if (lost && next?.isConnected) next.focus({ preventScroll: true })
       })
     }
   }, [box, before])

@@ -13,7 +13,8 @@ const frames: Layer[] = []
 const CANCEL = /^(إلغاء|إلغاء الأمر|إغلاق|Cancel|Close|×|✕)$/
 const ONLY_OK = /^(موافق|حسنًا|حسنا|تم|OK|Done)$/
 
-const topBox = () => [...document.querySelectorAll<HTMLElement>('.modal-backdrop .modal')].at(-1) ?? null
+export const topBox = () =>
+  [...document.querySelectorAll<HTMLElement>('.modal-backdrop .modal')].at(-1) ?? null
 
 const labelOf = (button: HTMLElement) => button.getAttribute('aria-label')?.trim() ?? ''
 const nameOf = (button: HTMLElement) => button.textContent?.trim() || labelOf(button)

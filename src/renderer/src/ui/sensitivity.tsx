@@ -1,6 +1,6 @@
 // A document's sensitivity label on screen and on paper: badge, menu and the marking of every page.
 
-import { tr } from '../i18n'
+import { tr, trAs } from '../i18n'
 import { markingText, SENSITIVITY, type SensitivityValue, sensitivityOf } from '../lib/sensitivity'
 import { arrowKeys } from './focus'
 import { Icon } from './icons/Icon'
@@ -16,7 +16,7 @@ export function SensitivityBadge({ value }: LabelProps) {
   return (
     <span className="sensitivity-badge" style={{ background: row.color }} title={tr(row.about)}>
       <Icon name="shield-check" size={13} />
-      {tr(row.label)}
+      {trAs(row.label, row.english)}
     </span>
   )
 }
@@ -37,7 +37,7 @@ export function SensitivityMenu({ value, onChange, close }: SensitivityMenuProps
   const mark = value?.mark ? { mark: true as const } : {}
   return (
     <div className="menu" role="menu" onKeyDown={menuKeys}>
-      {SENSITIVITY.map(({ id, label, about, color }) => (
+      {SENSITIVITY.map(({ id, label, english, about, color }) => (
         <button
           key={id}
           type="button"
@@ -49,7 +49,7 @@ export function SensitivityMenu({ value, onChange, close }: SensitivityMenuProps
         >
           <span className="sensitivity-dot" style={{ background: color }} />
           <span className="two-lines">
-            <b>{tr(label)}</b>
+            <b>{trAs(label, english)}</b>
             <small>{tr(about)}</small>
           </span>
         </button>

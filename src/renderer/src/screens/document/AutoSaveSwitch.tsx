@@ -24,9 +24,9 @@ export function AutoSaveSwitch({ on, onChange }: AutoSaveSwitchProps) {
       onMouseDown={stop}
       onClick={() => onChange(!on)}
     >
-      <span className="auto-save-label">{tr('حفظ تلقائي')}</span>
+      <span>{tr('حفظ تلقائي')}</span>
       <span className="auto-save-track" aria-hidden="true" />
-      <span>{tr(on ? 'تشغيل' : 'إيقاف')}</span>
+      <span className="auto-save-state">{tr(on ? 'تشغيل' : 'إيقاف')}</span>
     </button>
   )
 }

@@ -43,6 +43,7 @@ export function DocumentScreen<Seed extends DocumentSeed>(props: DocumentScreenP
       if (why === 'deleted') void store.refresh()
       onClose()
     }
+    const file = latest.current.seed?.file
     const opened = new OpenDocument<Seed>({
       userId: session.user.id,
       docId,
@@ -51,6 +52,7 @@ export function DocumentScreen<Seed extends DocumentSeed>(props: DocumentScreenP
       content: latest.current.content,
       seed: latest.current.seed,
       onEnd,
+      onStored: () => file && store.linkFile(file.path, docId, file.modified),
     })
     // A document that the list has not learned of yet, such as one from a link, is not lost.
     let listed = !!store.get(docId)
@@ -97,7 +99,7 @@ function Opening({ phase, words, onClose }: OpeningProps) {
         <p role="status">{tr(phase === 'waiting' ? words.waiting : words.opening)}</p>
         <button type="button" className="btn" onClick={onClose}>
           <Icon name="back" size={18} />
-          {tr('الرجوع إلى المستندات')}
+          {tr(words.back)}
         </button>
       </div>
     </div>

@@ -11,13 +11,17 @@ import { FileFlyout, type FileFlyoutProps } from './FileFlyout'
 import type { OpenedDocument } from './openDocument'
 import { SaveStateLabel } from './saveState'
 import type { DocumentName } from './useDocumentName'
+import type { DocumentWords } from './words'
 
 interface TitleBarProps {
   session: Session
   document: OpenedDocument
   online: boolean
   name: DocumentName
-  file: Omit<FileFlyoutProps, 'title'>
+  words: DocumentWords
+  file?: Omit<FileFlyoutProps, 'title'>
+  /** Parts that this app's bar does not have. */
+  without?: readonly ('autoSave' | 'account')[]
   sensitivity?: SensitivityValue
   /** The app's quick tools. */
   children?: ReactNode
@@ -29,28 +33,31 @@ interface TitleBarProps {
 
 export function TitleBar(props: TitleBarProps) {
   const { session, document, online, name, file, sensitivity, children, onLeave, onNamed, onSearch } = props
+  const { words, without = [] } = props
   const state = useSyncExternalStore(document.subscribe, document.getState)
   return (
     <header className="title-bar patterned">
       <button
         type="button"
         className="icon-btn"
-        aria-label={tr('الرجوع إلى المستندات')}
-        title={tr('الرجوع إلى المستندات')}
+        aria-label={tr(words.back)}
+        title={tr(words.back)}
         onMouseDown={stop}
         onClick={onLeave}
       >
         <Icon name="back" />
       </button>
       <Logo size={26} />
-      <AutoSaveSwitch on={state.autoSave} onChange={on => document.setAutoSave(on)} />
+      {!without.includes('autoSave') && (
+        <AutoSaveSwitch on={state.autoSave} onChange={on => document.setAutoSave(on)} />
+      )}
       {children}
       <span className="bar-space" />
       <input
         id="doc-title-input"
         className="document-name"
         dir="auto"
-        aria-label={tr('اسم المستند')}
+        aria-label={tr(words.name)}
         title={name.title}
         value={name.title}
         onChange={event => name.type(event.target.value)}
@@ -59,17 +66,23 @@ export function TitleBar(props: TitleBarProps) {
           if (event.key === 'Enter' && !event.nativeEvent.isComposing) onNamed()
         }}
       />
-      <FileFlyout title={name.title} {...file} />
+      {file && <FileFlyout title={name.title} {...file} />}
       <SensitivityBadge value={sensitivity} />
-      <SaveStateLabel state={state} online={online} isLocal={session.local} />
+      <SaveStateLabel state={state} online={online} isLocal={session.local} words={words} />
       <span className="bar-space" />
-      {onSearch && <SearchBox onSearch={onSearch} />}
-      <AccountMenu session={session} onLeave={onLeave} />
+      {onSearch && <SearchBox label={words.search} onSearch={onSearch} />}
+      {!without.includes('account') && <AccountMenu session={session} onLeave={onLeave} />}
     </header>
   )
 }
 
-function SearchBox({ onSearch }: { onSearch: (text: string) => void }) {
+function SearchBox({
+  label = 'بحث في المستند',
+  onSearch,
+}: {
+  label?: string
+  onSearch: (text: string) => void
+}) {
   const [text, setText] = useState('')
   return (
     <div className="search-box bar-search">
@@ -78,7 +91,7 @@ function SearchBox({ onSearch }: { onSearch: (text: string) => void }) {
         dir="auto"
         value={text}
         placeholder={tr('بحث')}
-        aria-label={tr('بحث في المستند')}
+        aria-label={tr(label)}
         onChange={event => setText(event.target.value)}
         onKeyDown={event => {
           if (event.key === 'Enter' && !event.nativeEvent.isComposing && text.trim()) onSearch(text.trim())

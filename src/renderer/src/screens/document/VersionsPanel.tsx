@@ -91,8 +91,8 @@ export function VersionsPanel(props: VersionsPanelProps) {
     if (!sure) return
     setBusy(true)
     try {
-      if (!(await document.saved())) throw new Error('changes have not reached the server')
-      await saveVersion(session, docId, tr('قبل الاستعادة'))
+      const isSafe = (await document.saved()) && (await saveVersion(session, docId, tr('قبل الاستعادة')))
+      if (!isSafe) throw new Error('the present state is in no version')
       if (!restore(chosen.version)) {
         setError(REFUSED)
         return

@@ -2,9 +2,11 @@
 
 export { type BodyProps, DocumentScreen } from './DocumentScreen'
 export type { DocumentContent, OpenedDocument, OpenState } from './openDocument'
+export { type Changes, OwnChanges } from './ownChanges'
 export { placeOf, useFailureNotice } from './saveState'
 export { TitleBar } from './TitleBar'
 export { useDocumentName } from './useDocumentName'
 export { useLeaving } from './useLeaving'
+export { useStoring } from './useStoring'
 export { VersionsPanel, type VersionTools } from './VersionsPanel'
 export type { DocumentWords } from './words'

@@ -1,23 +1,22 @@
 // An open document: its shared state, the copy on this computer and the way to the account. It lives as long as its
 // screen and decides when the document may be shown.
 
-import { IndexeddbPersistence } from 'y-indexeddb'
 import { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import type { DocumentSeed } from '../../lib/documentSeed'
 import { localDbName } from '../../lib/serverClient'
 import type { SaveState, SyncClient } from '../../lib/syncClient'
-import { type LateWriting, writeLate } from './lateWriting'
-import { OwnChanges, type ReadContent } from './ownChanges'
+import { LocalWriter } from './localWriter'
+import type { Changes } from './ownChanges'
 
 /** What the screens of one app know of their documents. */
 export interface DocumentContent<Seed extends DocumentSeed = DocumentSeed> {
   isEmpty: (ydoc: Y.Doc) => boolean
   /** Writes what a new document starts with. Called inside one transaction that is no part of any undo history. */
   plant: (ydoc: Y.Doc, seed?: Seed) => void
-  read: ReadContent
-  /** Origins of changes that the app makes by itself while a document is open. */
-  ownOrigins?: readonly unknown[]
+  /** Called when the document is shown, with its first content in it. `OwnChanges` serves most apps;
+   * one that never takes changes back has none. */
+  watchChanges?: (ydoc: Y.Doc) => Changes
 }
 
 /** "waiting": this computer never had the document, and the server has not brought it yet. */
@@ -30,6 +29,8 @@ export interface OpenState {
   autoSave: boolean
   /** Why the account cannot take the document now, in the interface language. */
   failure?: string
+  /** This computer's copy lacks the last edits, as on a full disk. */
+  copyFails?: boolean
 }
 
 /** Why the screen has to go. */
@@ -43,11 +44,11 @@ export interface OpenRequest<Seed extends DocumentSeed> {
   content: DocumentContent<Seed>
   seed?: Seed
   onEnd: (why: Ending) => void
+  /** The copy on this computer holds what the document started with. */
+  onStored?: () => void
 }
 
 const PLANTING = 'planting'
-/** In the local copy: the document was made here, or once came from the server whole. */
-const WHOLE = 'whole'
 /** After this time the user is told what is being waited for. */
 const PATIENCE_MS = 2500
 const SAVED_MS = 8000
@@ -55,12 +56,12 @@ const SAVED_MS = 8000
 export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   readonly ydoc = new Y.Doc()
   readonly awareness = new Awareness(this.ydoc)
-  readonly changes: OwnChanges
+  /** There once the document is shown. */
+  changes?: Changes
   /** Thrown away by this screen: its disappearance is no news. */
   discarded = false
   readonly #request: OpenRequest<Seed>
-  readonly #local: IndexeddbPersistence
-  readonly #writing: LateWriting
+  readonly #local: LocalWriter
   readonly #listeners = new Set<() => void>()
   readonly #patience: ReturnType<typeof setTimeout>
   #state: OpenState = { phase: 'opening', saveState: 'offline', autoSave: true }
@@ -72,10 +73,10 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
 
   constructor(request: OpenRequest<Seed>) {
     this.#request = request
-    const { userId, docId, content } = request
-    this.changes = new OwnChanges(this.ydoc, content.read, [PLANTING, ...(content.ownOrigins ?? [])])
-    this.#local = new IndexeddbPersistence(localDbName(userId, docId), this.ydoc)
-    this.#writing = writeLate(this.#local, this.ydoc)
+    const { userId, docId } = request
+    this.#local = new LocalWriter(localDbName(userId, docId), this.ydoc, copyFails =>
+      this.#set({ copyFails }),
+    )
     window.addEventListener('pagehide', this.#onWindowEnd)
     this.#patience = setTimeout(() => {
       if (this.#state.phase === 'opening') this.#set({ phase: 'waiting' })
@@ -118,46 +119,31 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
     })
   }
 
-  /** Answers when this computer's copy holds everything: a window that closes earlier may lose the last letters. */
-  async stored(): Promise<void> {
-    try {
-      this.#writing.flush()
-      await this.#local.set('closed', Date.now()) // the database works in order
-    } catch (error) {
-      console.error('[local copy]', error)
-    }
+  /** True once this computer's copy, or else the server's disk, holds everything; false when neither can. */
+  async stored(): Promise<boolean> {
+    const { sync, docId } = this.#request
+    return (await this.#local.flush()) || ((await this.saved()) && sync.flush(docId))
   }
 
   close(): void {
     this.#closed = true
     clearTimeout(this.#patience)
     this.#detach()
-    this.changes.close()
+    this.changes?.close()
     window.removeEventListener('pagehide', this.#onWindowEnd)
     this.awareness.destroy()
-    this.#writing.end()
-    this.#local.destroy().then(
-      () => this.ydoc.destroy(),
-      error => console.error('[local copy]', error),
-    )
+    void this.#local.close().then(() => this.ydoc.destroy())
   }
 
   /** The last letters are handed over, and others no longer see a caret here. */
   #onWindowEnd = (): void => {
-    this.#writing.flush()
+    void this.#local.flush()
     this.awareness.setLocalState(null)
   }
 
   /** The account hears of the document only then: it sends what is missing here, not everything once more. */
   async #openLocal(): Promise<void> {
-    let whole = false
-    try {
-      // Asked first: a database that cannot be opened says so here, while its loading would never end.
-      whole = Boolean(await this.#local.get(WHOLE))
-      await this.#local.whenSynced
-    } catch (error) {
-      console.error('[local copy]', error)
-    }
+    const whole = await this.#local.read()
     if (this.#closed) return
     this.#whole = whole
     this.#consider()
@@ -188,7 +174,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
 
   /** The document is known to be new, or to be all that the server has. */
   #start(): void {
-    const { content, seed, onEnd } = this.#request
+    const { content, seed, onEnd, onStored } = this.#request
     try {
       if (content.isEmpty(this.ydoc)) this.ydoc.transact(() => content.plant(this.ydoc, seed), PLANTING)
     } catch (error) {
@@ -196,12 +182,13 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
       onEnd('unreadable')
       return
     }
-    this.#writing.flush() // a copy that calls itself whole holds everything
-    this.#local.set(WHOLE, 1).catch(error => console.error('[local copy]', error))
+    this.#local.markWhole()
+    void this.#local.flush().then(isStored => isStored && onStored?.())
     this.#show()
   }
 
   #show(): void {
+    this.changes = this.#request.content.watchChanges?.(this.ydoc)
     clearTimeout(this.#patience)
     this.#set({ phase: 'open' })
   }

@@ -1,11 +1,20 @@
 // What this window changed since the document was opened: whether anything is left of it, and taking it back. What
 // others wrote meanwhile stays.
 
-import { defaultDeleteFilter, defaultProtectedNodes } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 
 /** The document's content as plain records, to compare by. */
 export type ReadContent = (ydoc: Y.Doc) => unknown
+
+/** Whether an item that this window made may go with the rest of its changes. */
+export type DeleteFilter = (item: Y.Item) => boolean
+
+/** What leaving asks of this window's changes. */
+export interface Changes {
+  exist(): boolean
+  takeBack(): void
+  close(): void
+}
 
 /** Changes within this time are recorded as one: joining costs more the more there is. */
 const BUNDLE_MS = 5000
@@ -18,13 +27,16 @@ class EveryOrigin extends Set<unknown> {
   }
 }
 
-function recorder(ydoc: Y.Doc, isOwn: (transaction: Y.Transaction) => boolean): Y.UndoManager {
+function recorder(
+  ydoc: Y.Doc,
+  isOwn: (transaction: Y.Transaction) => boolean,
+  deleteFilter?: DeleteFilter,
+): Y.UndoManager {
   return new Y.UndoManager(ydoc, {
     captureTimeout: BUNDLE_MS,
     trackedOrigins: new EveryOrigin(),
     captureTransaction: isOwn,
-    // A paragraph that others wrote in stays with their words.
-    deleteFilter: item => defaultDeleteFilter(item, defaultProtectedNodes),
+    deleteFilter,
   })
 }
 
@@ -36,13 +48,15 @@ function joined(bundles: readonly Bundle[]): Bundle {
   }
 }
 
-export class OwnChanges {
+export class OwnChanges implements Changes {
   readonly #ydoc: Y.Doc
   readonly #read: ReadContent
   readonly #recorder: Y.UndoManager
+  readonly #deleteFilter?: DeleteFilter
 
   /** `notOurs`: origins of changes that the program makes by itself, such as a new document's first content. */
-  constructor(ydoc: Y.Doc, read: ReadContent, notOurs: readonly unknown[]) {
+  constructor(ydoc: Y.Doc, read: ReadContent, notOurs: readonly unknown[], deleteFilter?: DeleteFilter) {
+    this.#deleteFilter = deleteFilter
     this.#ydoc = ydoc
     this.#read = read
     this.#recorder = recorder(ydoc, ({ local, origin }) => local && !notOurs.includes(origin))
@@ -79,7 +93,7 @@ export class OwnChanges {
   }
 
   #takeBackIn(copy: Y.Doc): void {
-    const manager = recorder(copy, () => false)
+    const manager = recorder(copy, () => false, this.#deleteFilter)
     manager.undoStack.push(joined(this.#recorder.undoStack))
     manager.undo()
   }

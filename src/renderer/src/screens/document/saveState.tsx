@@ -4,16 +4,20 @@ import { useEffect, useSyncExternalStore } from 'react'
 import { tr } from '../../i18n'
 import { Icon, type IconName } from '../../ui'
 import type { OpenedDocument, OpenState } from './openDocument'
+import type { DocumentWords } from './words'
 
-type Mark = 'paused' | 'offline' | 'saving' | 'saved' | 'failed'
+type Mark = 'paused' | 'offline' | 'saving' | 'saved' | 'failed' | 'unsaved'
 
 const LOCAL = 'محفوظ على هذا الجهاز'
 const ACCOUNT = 'محفوظ في حسابك'
+export const UNSAVED =
+  'تعذّر حفظ آخر تغييراتك، وقد يكون القرص ممتلئًا. أفرغ بعض المساحة أو احفظ نسخة في مكان آخر.'
 
 const TEXTS: Record<Mark, { text: string; icon: IconName }> = {
   paused: { text: 'الحفظ التلقائي متوقف — محفوظ على هذا الجهاز', icon: 'cloud-off' },
   offline: { text: 'غير متصل — محفوظ على هذا الجهاز', icon: 'cloud-off' },
   failed: { text: 'محفوظ على هذا الجهاز', icon: 'cloud-off' },
+  unsaved: { text: 'غير محفوظ', icon: 'cloud-off' },
   saving: { text: 'جارٍ الحفظ…', icon: 'cloud' },
   saved: { text: ACCOUNT, icon: 'cloud' },
 }
@@ -21,14 +25,19 @@ const TEXTS: Record<Mark, { text: string; icon: IconName }> = {
 /** Where a document lives that has no file. */
 export const placeOf = (isLocal: boolean | undefined): string => (isLocal ? LOCAL : ACCOUNT)
 
-export function markOf({ autoSave, saveState }: OpenState, online: boolean): Mark {
-  if (!autoSave) return 'paused'
-  return online ? saveState : 'offline'
+export function markOf({ autoSave, saveState, copyFails }: OpenState, online: boolean): Mark {
+  const mark = !autoSave ? 'paused' : online ? saveState : 'offline'
+  return copyFails && mark !== 'saving' && mark !== 'saved' ? 'unsaved' : mark
+}
+
+/** The account's own words for a failure promise the copy on this computer. */
+function failureOf(state: OpenState): string | undefined {
+  return markOf(state, true) === 'unsaved' ? tr(UNSAVED) : state.failure
 }
 
 /** Says once why the account does not take the document; the save state goes on showing it. */
 export function useFailureNotice(document: OpenedDocument, toast: (text: string) => void): void {
-  const failure = useSyncExternalStore(document.subscribe, () => document.getState().failure)
+  const failure = useSyncExternalStore(document.subscribe, () => failureOf(document.getState()))
   useEffect(() => {
     if (failure) toast(failure)
   }, [failure, toast])
@@ -38,14 +47,16 @@ interface SaveStateLabelProps {
   state: OpenState
   online: boolean
   isLocal?: boolean
+  words: DocumentWords
 }
 
-export function SaveStateLabel({ state, online, isLocal }: SaveStateLabelProps) {
+export function SaveStateLabel({ state, online, isLocal, words }: SaveStateLabelProps) {
   const mark = markOf(state, online)
   const { text, icon } = TEXTS[mark]
-  const shown = tr(mark === 'saved' ? placeOf(isLocal) : text)
+  const own = mark === 'offline' && ((online && words.connecting) || words.offline)
+  const shown = tr(own || (mark === 'saved' ? placeOf(isLocal) : text))
   return (
-    <span className="save-state" role="status" data-state={mark} title={state.failure ?? shown}>
+    <span className="save-state" role="status" data-state={mark} title={failureOf(state) ?? shown}>
       <Icon name={icon} size={16} />
       <span>{shown}</span>
     </span>

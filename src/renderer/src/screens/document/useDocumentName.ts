@@ -13,14 +13,16 @@ export interface DocumentName {
   rename: (title: string) => void
 }
 
-export function useDocumentName(store: DocStore, docId: string): DocumentName {
+/** `withApp`: the window's title names the app after the document. */
+export function useDocumentName(store: DocStore, docId: string, withApp = false): DocumentName {
   const stored = useSyncExternalStore(store.subscribe, () => store.get(docId)?.title ?? '')
   const [typed, setTyped] = useState<string | null>(null)
   const title = typed ?? stored
 
   useEffect(() => {
-    document.title = title || APP_NAMES[currentApp]
-  }, [title])
+    const app = APP_NAMES[currentApp]
+    document.title = title && withApp ? `${title} - ${app}` : title || app
+  }, [title, withApp])
   useEffect(
     () => () => {
       document.title = APP_NAMES[currentApp]

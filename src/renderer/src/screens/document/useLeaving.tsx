@@ -8,6 +8,7 @@ import type { DocStore } from '../../lib/docStore'
 import { saveVersion } from '../../lib/serverClient'
 import { Frame } from '../../ui'
 import type { OpenedDocument } from './openDocument'
+import { type SaveCopy, useStoring } from './useStoring'
 import type { DocumentWords } from './words'
 
 type Answer = 'save' | 'discard' | 'cancel'
@@ -27,8 +28,12 @@ interface LeavingOptions {
   words: DocumentWords
   /** Made for this screen: declining to save deletes it. */
   fresh: boolean
+  /** Puts into the document what is still being typed beside it. False when that needs the person first. */
+  finish?: () => boolean
   /** Writes the file once more that this screen last saved to, if there is one. It tells its failures itself. */
   saveAgain: () => Promise<unknown>
+  /** For when the document cannot be stored. */
+  saveCopy: SaveCopy
   onClose: () => void
 }
 
@@ -39,11 +44,13 @@ export function useLeaving(options: LeavingOptions): { leave: () => Promise<void
   const [question, setQuestion] = useState<Question | null>(null)
   const latest = useRef(options)
   latest.current = options
+  const { store: storeEdits, question: unsaved } = useStoring(options.document, options.saveCopy)
 
   const mayClose = useCallback(async (): Promise<boolean> => {
     const { document, store, docId, fresh, saveAgain } = latest.current
-    if (!document.changes.exist()) {
-      await document.stored()
+    if (latest.current.finish?.() === false) return false
+    if (!document.changes?.exist()) {
+      await document.stored() // nothing of this window's own is at stake
       return true
     }
     const { saveState, autoSave } = document.getState()
@@ -57,15 +64,19 @@ export function useLeaving(options: LeavingOptions): { leave: () => Promise<void
     }
     setQuestion(null)
     if (answer === 'cancel') return false
-    if (answer === 'save') await saveAgain()
-    else if (fresh) {
+    if (answer === 'save') {
+      await saveAgain()
+      return storeEdits()
+    }
+    if (fresh) {
       document.discarded = true
       store.remove(docId)
       return true
-    } else document.changes.takeBack()
+    }
+    document.changes?.takeBack()
     await document.stored()
     return true
-  }, [])
+  }, [storeEdits])
 
   useEffect(() => setCloseGuard(mayClose), [mayClose])
 
@@ -73,7 +84,7 @@ export function useLeaving(options: LeavingOptions): { leave: () => Promise<void
     if (await mayClose()) latest.current.onClose()
   }, [mayClose])
 
-  return { leave, question: question && <LeaveQuestion {...options} {...question} /> }
+  return { leave, question: question ? <LeaveQuestion {...options} {...question} /> : unsaved }
 }
 
 async function keepVersion(store: DocStore, docId: string, document: OpenedDocument): Promise<boolean> {
@@ -100,7 +111,9 @@ function LeaveQuestion({ title, words, fresh, canKeep, busy, settle }: LeavingOp
     >
       <h2>{APP_NAMES[currentApp]}</h2>
       <p translate="no">{trWith('هل تريد حفظ التغييرات على «{0}»؟', isolate(name))}</p>
-      <p className="hint leave-note">{fresh ? tr(words.isDeleted) : `${tr(words.goesBack)} ${tr(kept)}`}</p>
+      <p className="hint leave-note">
+        {fresh ? tr(words.isDeleted ?? '') : `${tr(words.goesBack ?? '')} ${tr(kept)}`}
+      </p>
       <div className="modal-actions">
         <button type="submit" className="btn primary" autoFocus disabled={busy}>
           {tr('حفظ')}

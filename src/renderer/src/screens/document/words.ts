@@ -8,7 +8,16 @@ export interface DocumentWords {
   opening: string
   waiting: string
   unreadable: string
-  /** Under the question whether to save. */
-  goesBack: string
-  isDeleted: string
+  /** Under the question whether to save, in an app that asks it. */
+  goesBack?: string
+  isDeleted?: string
+  /** The way back to the start screen. */
+  back: string
+  /** The name box. */
+  name: string
+  /** The search box. */
+  search?: string
+  /** In place of the usual save state while the account is out of reach, and while the document is joining it. */
+  offline?: string
+  connecting?: string
 }

@@ -12,7 +12,6 @@ import {
 } from 'react'
 import { catalogFont, ensureFont, fontsVersion, isAvailable, rememberFont, subscribeFonts } from '../../fonts'
 import { tr } from '../../i18n'
-import { Icon } from '../icons/Icon'
 import { usePopoverLayer } from '../layers'
 import { stop } from '../ribbon/Btn'
 import { type ActiveRow, FontList, fontFace } from './FontList'
@@ -154,9 +153,7 @@ export function FontPicker(props: FontPickerProps) {
         disabled={disabled}
         onMouseDown={stop}
         onClick={() => (open ? close() : box.current?.focus())}
-      >
-        <Icon name="chevron-down" size={11} />
-      </button>
+      ></button>
       {open && (
         <FontList
           id={id}

@@ -4,6 +4,7 @@
 import { b, CROSS, dot, FOLD, type IconEntry, o, PAGE, PLUS } from './draw'
 
 const FRAME = b(3, 3.5, 14, 13)
+const CORNERS = [3.5, 16.5].flatMap(edge => [3.5, 6.75, 13.25, 16.5].map(at => dot(edge, at) + dot(at, edge))).join('')
 
 export const OBJECTS = {
   table: ['green', FRAME, 'M3 8h14M3 12.25h14M10 8v8.5'],
@@ -25,6 +26,9 @@ export const OBJECTS = {
   borders: ['plain', b(3.5, 3.5, 13, 13, 0.5), 'M10 3.5v13M3.5 10h13'],
   'border-none': ['plain', `${dot(3.5, 3.5)}${dot(6.75, 3.5)}${dot(10, 3.5)}${dot(13.25, 3.5)}${dot(16.5, 3.5)}${dot(3.5, 16.5)}${dot(6.75, 16.5)}${dot(10, 16.5)}${dot(13.25, 16.5)}${dot(16.5, 16.5)}${dot(3.5, 6.75)}${dot(3.5, 10)}${dot(3.5, 13.25)}${dot(16.5, 6.75)}${dot(16.5, 10)}${dot(16.5, 13.25)}`],
   'border-outside': ['plain', b(3.5, 3.5, 13, 13, 0.5), `${dot(10, 7)}${dot(10, 10)}${dot(10, 13)}${dot(7, 10)}${dot(13, 10)}`],
+  'border-inside': ['plain', 'M10 3.5v13M3.5 10h13', CORNERS],
+  'border-inside-horizontal': ['plain', 'M3.5 10h13', `${CORNERS}${dot(10, 3.5)}${dot(10, 16.5)}`],
+  'border-inside-vertical': ['plain', 'M10 3.5v13', `${CORNERS}${dot(3.5, 10)}${dot(16.5, 10)}`],
   'border-top': ['plain', 'M3.5 3.5h13', `${dot(3.5, 7)}${dot(3.5, 10)}${dot(3.5, 13)}${dot(3.5, 16.5)}${dot(16.5, 7)}${dot(16.5, 10)}${dot(16.5, 13)}${dot(16.5, 16.5)}${dot(7, 16.5)}${dot(10, 16.5)}${dot(13, 16.5)}`],
   'border-bottom': ['plain', 'M3.5 16.5h13', `${dot(3.5, 3.5)}${dot(3.5, 7)}${dot(3.5, 10)}${dot(3.5, 13)}${dot(16.5, 3.5)}${dot(16.5, 7)}${dot(16.5, 10)}${dot(16.5, 13)}${dot(7, 3.5)}${dot(10, 3.5)}${dot(13, 3.5)}`],
   'border-left': ['plain', 'M3.5 3.5v13', `${dot(7, 3.5)}${dot(10, 3.5)}${dot(13, 3.5)}${dot(16.5, 3.5)}${dot(7, 16.5)}${dot(10, 16.5)}${dot(13, 16.5)}${dot(16.5, 16.5)}${dot(16.5, 7)}${dot(16.5, 10)}${dot(16.5, 13)}`],
@@ -124,6 +128,8 @@ export const OBJECTS = {
   remove: ['red', b(3.5, 3.5, 13, 13), 'M7.5 7.5l5 5M12.5 7.5l-5 5'],
   'image-add': ['green', 'M10.5 16.25H4.25A1.5 1.5 0 0 1 2.75 14.75v-9.5a1.5 1.5 0 0 1 1.5-1.5h11.5a1.5 1.5 0 0 1 1.5 1.5V10', `${o(7, 7.75, 1.25)}M3.25 14.5l4.25-3.75 2.5 2.25${PLUS}`],
   brightness: ['amber', o(10, 10, 3.25), 'M10 2.5V4M10 16v1.5M2.5 10H4M16 10h1.5M4.7 4.7l1.05 1.05M14.25 14.25l1.05 1.05M15.3 4.7l-1.05 1.05M5.75 14.25L4.7 15.3'],
+  'square-half': ['plain', b(3.5, 3.5, 13, 13, 2), 'M5 4.5v11M6.25 4v12M7.5 4v12M8.75 4v12M10 4v12'],
+  'both-ways': ['plain', 'M3.5 6.5h13M13.5 3.5l3 3-3 3', 'M16.5 13.5h-13M6.5 10.5l-3 3 3 3'],
   contrast: ['plain', o(10, 10, 7.25), 'M10 2.75v14.5M12.5 4.5v11M15 6v8'],
   envelope: ['orange', b(2.5, 4.25, 15, 11.5), 'M5 7h4M5 9.25h2.5M13.25 6.75h1.75v2.25h-1.75z', 'mirror'],
   labels: ['orange', `${b(2.75, 3.5, 6.5, 5.5, 0.75)}${b(10.75, 3.5, 6.5, 5.5, 0.75)}${b(2.75, 11, 6.5, 5.5, 0.75)}${b(10.75, 11, 6.5, 5.5, 0.75)}`],

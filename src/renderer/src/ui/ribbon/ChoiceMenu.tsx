@@ -11,6 +11,7 @@ export interface Choice<T extends ChoiceValue = ChoiceValue> {
   label: string
   en?: string
   sample?: string // classes that make the entry show its effect
+  isSample?: boolean // the label is no words, and keeps its own direction: "a. b. c."
   own?: boolean // the label is the user's own words
 }
 
@@ -19,6 +20,8 @@ interface ChoiceMenuProps<T extends ChoiceValue> {
   onPick: (value: T) => void
   current?: T // absent: no entry is marked
 }
+
+const wordsOf = ({ label, en, isSample }: Choice) => (isSample ? <bdi>{label}</bdi> : trAs(label, en))
 
 const menuKeys = arrowKeys('.menu-item')
 
@@ -36,7 +39,7 @@ export function ChoiceMenu<T extends ChoiceValue>({ options, onPick, current }: 
           data-en={option.en}
           onClick={() => onPick(option.value)}
         >
-          {option.own ? option.label : trAs(option.label, option.en)}
+          {option.own ? option.label : wordsOf(option)}
         </button>
       ))}
     </div>

@@ -39,10 +39,13 @@ export function RibbonPanel({ content, label, children }: RibbonPanelProps) {
       refit()
     })
     sizes.observe(element)
+    const groups = new MutationObserver(refit) // a contextual tab has other groups for another object
+    groups.observe(element, { childList: true })
     window.addEventListener(TRANSLATED, refit)
     void document.fonts?.ready.then(refit)
     return () => {
       sizes.disconnect()
+      groups.disconnect()
       window.removeEventListener(TRANSLATED, refit)
     }
   }, [])

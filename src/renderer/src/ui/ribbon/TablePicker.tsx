@@ -23,16 +23,24 @@ function onKeyDown(event: KeyboardEvent<HTMLElement>): void {
   cells[cells.indexOf(document.activeElement as HTMLButtonElement) + step]?.focus()
 }
 
-export function TablePicker({ onPick }: { onPick: (rows: number, columns: number) => void }) {
+interface TablePickerProps {
+  onPick: (rows: number, columns: number) => void
+  /** Stands above the grid, in place of the line under it. 0 × 0: nothing is pointed at. */
+  heading?: (rows: number, columns: number) => string
+  cellName?: (row: number, column: number) => string
+}
+
+export function TablePicker({ onPick, heading, cellName }: TablePickerProps) {
   const [size, setSize] = useState<{ row: number; column: number } | null>(null)
   return (
     <div className="table-picker" onMouseLeave={() => setSize(null)} onKeyDown={onKeyDown}>
+      {heading && <div className="menu-title">{heading(size?.row ?? 0, size?.column ?? 0)}</div>}
       <div className="table-grid">
         {CELLS.map(({ row, column }) => (
           <button
             key={`${row} ${column}`}
             type="button"
-            aria-label={`${row} × ${column}`}
+            aria-label={cellName?.(row, column) ?? `${row} × ${column}`}
             className={size && row <= size.row && column <= size.column ? 'in' : undefined}
             onMouseEnter={() => setSize({ row, column })}
             onFocus={() => setSize({ row, column })}
@@ -40,7 +48,9 @@ export function TablePicker({ onPick }: { onPick: (rows: number, columns: number
           />
         ))}
       </div>
-      <p>{size ? <bdi dir="ltr">{`${size.column} × ${size.row}`}</bdi> : tr('اختر حجم الجدول')}</p>
+      <p hidden={!!heading}>
+        {size ? <bdi dir="ltr">{`${size.column} × ${size.row}`}</bdi> : tr('اختر حجم الجدول')}
+      </p>
     </div>
   )
 }

@@ -1,0 +1,145 @@
+// Replica: the server's copy of one open document. An update is taken whole or not at all, although Yjs can throw
+// halfway through one and leave its document broken.
+
+import * as Y from 'yjs'
+
+/** An update that builds on what has not come yet. */
+interface Waiting {
+  bytes: Uint8Array
+  /** By client: the clock that must be passed before another try. */
+  missing: Map<number, number>
+}
+
+export interface Taken {
+  /** What the update changed, if anything. */
+  change?: Uint8Array
+  /** What earlier updates changed that had waited for this one. */
+  freed: Uint8Array[]
+  isWaiting: boolean
+}
+
+/** Beyond this the oldest is dropped: its sender brings it again with its next exchange. */
+const MOST_WAITING = 2000
+
+/** Yjs reads these without complaint, and fails on them later, in every copy of the document. */
+function isSound({ structs, ds }: ReturnType<typeof Y.decodeUpdate>): boolean {
+  const isSpan = (clock: number, length: number) => length > 0 && Number.isSafeInteger(clock + length)
+  const isOwnFuture = (item: Y.Item, id: unknown) =>
+    id instanceof Y.ID && id.client === item.id.client && id.clock >= item.id.clock
+  for (const struct of structs) {
+    if (!isSpan(struct.id.clock, struct.length)) return false
+    if (!(struct instanceof Y.Item)) continue
+    if ([struct.origin, struct.rightOrigin, struct.parent].some(id => isOwnFuture(struct, id))) return false
+  }
+  return [...ds.clients.values()].every(spans => spans.every(({ clock, len }) => isSpan(clock, len)))
+}
+
+export class Replica {
+  #ydoc = new Y.Doc()
+  /** The changes that the stored state may lack. */
+  #journal: Uint8Array[] = []
+  /** Kept outside the document: inside, a bad one would break the good update that frees it, and reach other devices. */
+  #waiting: Waiting[] = []
+  readonly #stored: () => Uint8Array | null
+
+  /** Throws when the stored state cannot be read. */
+  constructor(stored: () => Uint8Array | null) {
+    this.#stored = stored
+    this.#rebuild()
+  }
+
+  /** Null when the update does not fit the document, which then is as before. Throws for bytes that are no update. */
+  take(bytes: Uint8Array): Taken | null {
+    if (!isSound(Y.decodeUpdate(bytes))) return null
+    const own = this.#apply(bytes)
+    if (!own) return null
+    const freed: Uint8Array[] = []
+    for (let next = this.#nextDue(); next; next = this.#nextDue()) {
+      const change = this.#apply(next.bytes)?.change
+      if (change) freed.push(change)
+    }
+    return { ...own, freed }
+  }
+
+  /** What a device with this state vector lacks. */
+  difference(stateVector: Uint8Array): Uint8Array {
+    return Y.encodeStateAsUpdate(this.#ydoc, stateVector)
+  }
+
+  stateVector(): Uint8Array {
+    return Y.encodeStateVector(this.#ydoc)
+  }
+
+  /** All that there is to store; `onStored` is called once it has been. */
+  snapshot(): { state: Uint8Array; waiting: Uint8Array[]; onStored: () => void } {
+    const { length } = this.#journal
+    return {
+      state: Y.encodeStateAsUpdate(this.#ydoc),
+      waiting: this.#waiting.map(({ bytes }) => bytes.slice()),
+      onStored: () => void this.#journal.splice(0, length),
+    }
+  }
+
+  destroy(): void {
+    this.#ydoc.destroy()
+  }
+
+  #apply(bytes: Uint8Array): Omit<Taken, 'freed'> | null {
+    let change: Uint8Array | undefined
+    const onUpdate = (update: Uint8Array) => {
+      change = update
+    }
+    this.#ydoc.on('update', onUpdate)
+    try {
+      Y.applyUpdate(this.#ydoc, bytes)
+      this.#ydoc.off('update', onUpdate)
+      const isWaiting = this.#setAside()
+      if (change) this.#journal.push(change)
+      return { change, isWaiting }
+    } catch (error) {
+      console.error('[documents] an update does not fit:', error instanceof Error ? error.message : error)
+      this.#rebuild()
+      return null
+    }
+  }
+
+  /** Takes out of the document what Yjs could not place; answers whether there was something. */
+  #setAside(): boolean {
+    const { store } = this.#ydoc
+    const { pendingStructs, pendingDs } = store
+    if (!pendingStructs && !pendingDs) return false
+    store.pendingStructs = store.pendingDs = null
+    const parts: Waiting[] = []
+    if (pendingStructs)
+      parts.push({
+        bytes: Y.convertUpdateFormatV2ToV1(pendingStructs.update),
+        missing: pendingStructs.missing,
+      })
+    if (pendingDs) {
+      const { clients } = Y.decodeUpdateV2(pendingDs).ds
+      const missing = new Map([...clients].map(([client, spans]) => [client, spans[0].clock]))
+      parts.push({ bytes: Y.convertUpdateFormatV2ToV1(pendingDs), missing })
+    }
+    // Whatever Yjs names, a part is tried again only after the document has grown.
+    for (const { missing } of parts)
+      for (const [client, clock] of missing) missing.set(client, Math.max(clock, Y.getState(store, client)))
+    this.#waiting = [...this.#waiting, ...parts].slice(-MOST_WAITING)
+    return true
+  }
+
+  #nextDue(): Waiting | undefined {
+    const at = this.#waiting.findIndex(({ missing }) => {
+      for (const [client, clock] of missing) if (clock < Y.getState(this.#ydoc.store, client)) return true
+      return false
+    })
+    return at < 0 ? undefined : this.#waiting.splice(at, 1)[0]
+  }
+
+  #rebuild(): void {
+    this.#ydoc = new Y.Doc()
+    const state = this.#stored()
+    if (state) Y.applyUpdate(this.#ydoc, state)
+    this.#setAside()
+    for (const change of this.#journal) Y.applyUpdate(this.#ydoc, change)
+  }
+}

@@ -1,0 +1,147 @@
+// Writes a document to this computer's copy, and knows whether the copy holds everything. It writes a moment late: a
+// letter is painted before it goes into the database, and letters that follow each other quickly go in together.
+
+import { createStores, openDB } from 'lib0/indexeddb'
+import { IndexeddbPersistence, PREFERRED_TRIM_SIZE, storeState } from 'y-indexeddb'
+import * as Y from 'yjs'
+
+/** A power cut takes no more than this. */
+const LATE_MS = 250
+const RETRY_MS = 2000
+/** After so many bytes of updates the copy is written anew, without what they have replaced. */
+const COMPACT_BYTES = 96 * 2 ** 20
+
+// The stores of y-indexeddb, which reads the copy. Its own writing tells nobody of a failure.
+const UPDATES = 'updates'
+const CUSTOM = 'custom'
+/** The document was made here, or once came from the server whole. */
+const WHOLE = 'whole'
+
+const report = (error: unknown) => console.error('[local copy]', error)
+
+export class LocalWriter {
+  readonly #local: IndexeddbPersistence
+  readonly #ydoc: Y.Doc
+  readonly #onFailing: (failing: boolean) => void
+  #waiting: Uint8Array[] = []
+  #timer: ReturnType<typeof setTimeout> | undefined
+  #last: Promise<boolean> = Promise.resolve(true)
+  /** The copy lacks something: only the whole document mends it. */
+  #failing = false
+  #whole = false
+  #closed = false
+  #sinceCompacted = { updates: 0, bytes: 0 }
+
+  constructor(name: string, ydoc: Y.Doc, onFailing: (failing: boolean) => void) {
+    this.#ydoc = ydoc
+    this.#onFailing = onFailing
+    this.#local = new IndexeddbPersistence(name, ydoc)
+    ydoc.off('update', this.#local._storeUpdate)
+    ydoc.on('update', this.#onUpdate)
+  }
+
+  /** Reads the copy into the document; answers whether it is a whole one. */
+  async read(): Promise<boolean> {
+    try {
+      // Asked first: a database that cannot be opened says so here, while its loading would never end.
+      this.#whole = Boolean(await this.#local.get(WHOLE))
+      await this.#local.whenSynced
+    } catch (error) {
+      report(error)
+    }
+    return this.#whole
+  }
+
+  /** Noted together with the next write: a copy that calls itself whole holds everything. */
+  markWhole(): void {
+    this.#whole = true
+    this.#write(this.#waiting.splice(0))
+  }
+
+  /** Writes now whatever is waiting; true when the copy then holds everything. */
+  flush(): Promise<boolean> {
+    clearTimeout(this.#timer)
+    this.#timer = undefined
+    if (this.#failing) this.#last = this.#last.then(() => this.#mend())
+    else if (this.#waiting.length) this.#write(this.#waiting.splice(0))
+    return this.#last
+  }
+
+  async close(): Promise<void> {
+    this.#ydoc.off('update', this.#onUpdate)
+    const last = this.flush()
+    this.#closed = true
+    await last
+    await this.#local.destroy().catch(report)
+  }
+
+  #onUpdate = (update: Uint8Array, origin: unknown): void => {
+    if (origin === this.#local) return
+    this.#waiting.push(update)
+    this.#flushAfter(LATE_MS)
+  }
+
+  #flushAfter(ms: number): void {
+    if (!this.#closed) this.#timer ??= setTimeout(() => void this.flush(), ms)
+  }
+
+  /** Begun at once, not after the write before: the window may be closing. */
+  #write(updates: Uint8Array[]): void {
+    if (this.#failing) return
+    const written = this.#add(updates.length > 1 ? Y.mergeUpdates(updates) : updates[0]).catch(this.#fail)
+    this.#last = Promise.all([this.#last, written]).then(() => !this.#failing)
+  }
+
+  async #mend(): Promise<boolean> {
+    if (!this.#failing) return true
+    try {
+      // The browser closes every connection to a database that met a full disk.
+      const local = this.#local
+      local.db?.close()
+      local.db = await openDB(local.name, db =>
+        createStores(db, [[UPDATES, { autoIncrement: true }], [CUSTOM]]),
+      )
+      local._db = Promise.resolve(local.db)
+      this.#waiting = []
+      await this.#add(Y.encodeStateAsUpdate(this.#ydoc))
+      // What was typed meanwhile.
+      while (this.#waiting.length) await this.#add(Y.mergeUpdates(this.#waiting.splice(0)))
+      this.#failing = false
+      this.#onFailing(false)
+    } catch (error) {
+      this.#fail(error)
+    }
+    return !this.#failing
+  }
+
+  #fail = (error: unknown): void => {
+    if (!this.#failing) report(error)
+    this.#failing = true
+    this.#onFailing(true)
+    this.#flushAfter(RETRY_MS)
+  }
+
+  async #add(update: Uint8Array | undefined): Promise<void> {
+    const db = this.#local.db ?? (await this.#local._db)
+    const transaction = db.transaction([UPDATES, CUSTOM], 'readwrite')
+    if (update) transaction.objectStore(UPDATES).add(update)
+    if (this.#whole) transaction.objectStore(CUSTOM).put(1, WHOLE)
+    await new Promise((resolve, reject) => {
+      transaction.oncomplete = resolve
+      transaction.onabort = () => reject(transaction.error)
+    })
+    this.#compactIfDue(update?.length ?? 0)
+  }
+
+  #compactIfDue(written: number): void {
+    const since = this.#sinceCompacted
+    since.updates++
+    since.bytes += written
+    const isDue = this.#local._dbsize + since.updates >= PREFERRED_TRIM_SIZE || since.bytes >= COMPACT_BYTES
+    if (!isDue || this.#closed) return
+    this.#sinceCompacted = { updates: 0, bytes: 0 }
+    this.#local._dbsize = 0
+    // Adding the whole and deleting its parts are one transaction: when it fails, the copy stays as it was.
+    storeState(this.#local).catch(report)
+  }
+}

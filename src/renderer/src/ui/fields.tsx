@@ -1,0 +1,160 @@
+// The fields of dialogs that hold numbers, flags and choices as values, not as text.
+
+import { type ReactNode, useId, useState } from 'react'
+import { tr, trAs } from '../i18n'
+import type { Choice } from './ribbon/ChoiceMenu'
+
+interface FieldProps<Value> {
+  label: string
+  en?: string
+  value: Value
+  onChange: (value: Value) => void
+}
+
+/** A caption over its control. */
+export function FieldRow({ label, en, children }: { label: string; en?: string; children: ReactNode }) {
+  return (
+    <label className="field">
+      <span>{trAs(label, en)}</span>
+      {children}
+    </label>
+  )
+}
+
+interface NumberProps extends FieldProps<number> {
+  /** These three bound the steppers, not what is typed. */
+  min?: number
+  max?: number
+  step?: number
+}
+
+/** Without a caption: the label is its accessible name. An empty box is 0, and stays empty while one types. */
+export function NumberInput({ label, en, value, onChange, ...range }: NumberProps) {
+  const [typed, setTyped] = useState<string | null>(null)
+  return (
+    <input
+      type="number"
+      aria-label={trAs(label, en)}
+      {...range}
+      value={typed === '' || (typed !== null && Number(typed) === value) ? typed : value}
+      onChange={({ target }) => {
+        setTyped(target.value)
+        onChange(Number(target.value))
+      }}
+      onBlur={() => setTyped(null)}
+    />
+  )
+}
+
+export function NumberBox(props: NumberProps) {
+  return (
+    <FieldRow label={props.label} en={props.en}>
+      <NumberInput {...props} />
+    </FieldRow>
+  )
+}
+
+interface ChoiceProps<Value extends string | number> extends FieldProps<Value> {
+  options: readonly Choice<Value>[]
+  disabled?: boolean
+}
+
+const nameOf = ({ label, en, own }: Choice) => (own ? label : trAs(label, en))
+
+/** Without a caption. A value that is not among the options is offered before them. */
+export function ChoiceInput<Value extends string | number>(props: ChoiceProps<Value>) {
+  const { label, en, value, options, disabled, onChange } = props
+  const isKnown = options.some(option => option.value === value)
+  const all = isKnown ? options : [{ value, label: String(value), own: true }, ...options]
+  return (
+    <select
+      aria-label={trAs(label, en)}
+      data-ar={label}
+      data-en={en}
+      value={value}
+      disabled={disabled}
+      onChange={({ target }) => onChange(all[target.selectedIndex].value)}
+    >
+      {all.map(option => (
+        <option key={option.value} value={option.value} translate="no">
+          {nameOf(option)}
+        </option>
+      ))}
+    </select>
+  )
+}
+
+export function ChoiceBox<Value extends string | number>(props: ChoiceProps<Value>) {
+  return (
+    <FieldRow label={props.label} en={props.en}>
+      <ChoiceInput {...props} />
+    </FieldRow>
+  )
+}
+
+export function RadioGroup<Value extends string>({ label, value, options, onChange }: ChoiceProps<Value>) {
+  const name = useId()
+  return (
+    <div className="radio-group" role="radiogroup" aria-label={tr(label)}>
+      {options.map(option => (
+        <label key={option.value} className="check">
+          <input
+            type="radio"
+            name={name}
+            checked={option.value === value}
+            onChange={() => onChange(option.value)}
+          />
+          {nameOf(option)}
+        </label>
+      ))}
+    </div>
+  )
+}
+
+export function CheckBox({ label, en, value, onChange }: FieldProps<boolean>) {
+  return (
+    <label className="check">
+      <input
+        type="checkbox"
+        data-ar={label}
+        checked={value}
+        onChange={({ target }) => onChange(target.checked)}
+      />
+      {trAs(label, en)}
+    </label>
+  )
+}
+
+/** `onChange` hears of every colour that the chooser passes through. */
+export function ColorInput({ label, en, value, onChange }: FieldProps<string>) {
+  return (
+    <label className="check color-input">
+      <input
+        type="color"
+        aria-label={trAs(label, en)}
+        data-ar={label}
+        value={value.toLowerCase()}
+        onChange={({ target }) => onChange(target.value)}
+      />
+      <span>{trAs(label, en)}</span>
+    </label>
+  )
+}
+
+export function DialogTabs<Value extends string>(props: Omit<ChoiceProps<Value>, 'label'>) {
+  return (
+    <div className="tabs dialog-tabs" role="tablist">
+      {props.options.map(option => (
+        <button
+          key={option.value}
+          type="button"
+          role="tab"
+          aria-selected={option.value === props.value}
+          onClick={() => props.onChange(option.value)}
+        >
+          {nameOf(option)}
+        </button>
+      ))}
+    </div>
+  )
+}

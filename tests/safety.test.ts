@@ -1,0 +1,225 @@
+// Nobody else gets in, and what the program calls saved is saved: strangers at its ports, a full disk, a damaged database.
+import { chmodSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { type AddressInfo, connect, createServer } from 'node:net'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterEach, expect, test } from 'vitest'
+import type { NodeJson } from '../src/renderer/src/editor/schema'
+import { runSync } from './outside'
+import { type Program, startProgram, until } from './program'
+import { addDocument, device, sessionOf } from './wordDocuments'
+
+let program: Program
+afterEach(() => program?.stop())
+
+const database = () => join(program.data, 'server/quorvel.db')
+const sql = (text: string) => runSync('sqlite3', ['-cmd', '.timeout 20000', database(), text])
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const saveState = (page: Page, state: string) => page.locator(`.save-state[data-state="${state}"]`).waitFor()
+
+async function openNew(page: Page, ...content: NodeJson[]): Promise<string> {
+  const seed = { content: { type: 'doc' as const, content: [{ type: 'paragraph', content }] } }
+  const id = await addDocument(await sessionOf(page), 'رسالة', seed)
+  await page.getByRole('listitem').filter({ hasText: 'رسالة' }).getByRole('button').first().click()
+  await page.locator('.doc-content').first().waitFor()
+  return id
+}
+
+/** The first line of the answer to raw bytes; empty when there is none. */
+function knock(port: number, bytes: string): Promise<string> {
+  return new Promise(resolve => {
+    let answer = ''
+    connect(port, '127.0.0.1')
+      .on('data', data => (answer += data))
+      .on('error', () => undefined)
+      .on('close', () => resolve(answer.split('\r')[0]))
+      .end(bytes, 'latin1')
+  })
+}
+
+function portOf(host: string): number {
+  const browser = runSync('ps', ['-ww', '-eo', 'args'])
+    .split('\n')
+    .find(line => line.includes(program.data) && line.includes('MAP '))
+  return Number(new RegExp(`MAP ${host} 127.0.0.1:(\\d+)`).exec(browser ?? '')?.[1])
+}
+
+const isTaken = (port: number) =>
+  new Promise<boolean>(resolve => {
+    const other = createServer().on('error', () => resolve(true))
+    other.listen(port, '127.0.0.1', () => other.close(() => resolve(false)))
+  })
+
+test('thousands of malformed requests leave every port answering', async () => {
+  program = await startProgram()
+  const { serverUrl } = await sessionOf(await program.window())
+  const hosts = ['quorvel.localhost', 'bytes.quorvel.localhost']
+  const ports = [...hosts.map(portOf), Number(new URL(serverUrl).port)]
+  let seed = 1
+  const pick = (choices: string[]) => choices[(seed = (seed * 48_271) % 2_147_483_647) % choices.length]
+  const request = () =>
+    [
+      `${pick(['GET', 'GET', 'POST', 'PUT', 'CONNECT', 'OPTIONS', '\0'])} `,
+      pick([
+        '//',
+        '/%',
+        '/%00',
+        '*',
+        'http://[',
+        '/\\',
+        '/sync',
+        '/~socket',
+        '/api/login',
+        '/a/b?size=-1',
+        '/../..',
+      ]),
+      ` HTTP/1.1\r\nHost: ${pick([...hosts, '', '['])}\r\n`,
+      pick(['', 'Connection: Upgrade\r\nUpgrade: websocket\r\n', 'Expect: x\r\n', 'Content-Length: 99\r\n']),
+      pick(['', 'Sec-WebSocket-Version: 13\r\nSec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\n', ': \r\n']),
+      pick(['\r\n', '\r\n{"email":{"toString":1}}', '\r\n\xff\xff\xff\xff\xff\xff\xff\xff\xff\xff', '']),
+    ].join('')
+  for (const port of ports) {
+    for (let i = 0; i < 100; i++) await Promise.all(Array.from({ length: 20 }, () => knock(port, request())))
+    expect((await fetch(`http://127.0.0.1:${port}/health`)).status).toBeOneOf([200, 403])
+  }
+  expect(program.output).not.toMatch(/\[(carrier|server.*|host)\]/)
+})
+
+test('a port stays held while its thread is dead, and the thread comes back', async () => {
+  const call = join(process.env.TMPDIR ?? '/tmp', `break-${process.pid}`)
+  const NODE_OPTIONS = `--import ${join(import.meta.dirname, 'sync/breakable.mjs')}`
+  program = await startProgram({ env: { NODE_OPTIONS, QUORVEL_DB: call } })
+  const page = await program.window()
+  const { serverUrl } = await sessionOf(page)
+  const ports = {
+    carrier: portOf('bytes.quorvel.localhost'),
+    'server-rooms': Number(new URL(serverUrl).port),
+  }
+  for (const [thread, port] of Object.entries(ports)) {
+    writeFileSync(`${call}.${thread}`, '')
+    await until(async () => {
+      expect(await isTaken(port)).toBe(true)
+      return (
+        program.output.includes(`[${thread}]`) && (await fetch(`http://127.0.0.1:${port}`).catch(() => null))
+      )
+    }, thread)
+  }
+  program.answer({ kind: 'save', answer: join(program.folder, 'large.txt') })
+  await page.evaluate(async () => {
+    const path = await globalThis.quorvel!.chooseSavePath('large', [{ name: 'Text', extensions: ['txt'] }])
+    await globalThis.quorvel!.writeSavedFile(path!, new Uint8Array(3_000_000))
+  })
+  expect(statSync(join(program.folder, 'large.txt')).size).toBe(3_000_000)
+})
+
+test('when nothing can be written the user is told and saves a copy; with room again all is saved', async () => {
+  program = await startProgram()
+  const page = await program.window()
+  const id = await openNew(page, { type: 'text', text: 'first' })
+  await saveState(page, 'saved')
+  const fillDisk = async () => {
+    sql(
+      `CREATE TRIGGER full BEFORE UPDATE OF state ON documents BEGIN SELECT RAISE(ABORT, 'disk is full'); END`,
+    )
+    await page.evaluate(() => {
+      const { add } = IDBObjectStore.prototype
+      IDBObjectStore.prototype.add = function (...args) {
+        const request = add.apply(this, args)
+        if (!sessionStorage.getItem('room')) request.onsuccess = () => this.transaction.abort()
+        return request
+      }
+    })
+  }
+  await fillDisk()
+  await page.keyboard.type(' second')
+  await saveState(page, 'unsaved')
+
+  const close = async () => {
+    await page.evaluate(() => window.close())
+    await page.getByRole('dialog').getByRole('button', { name: 'حفظ', exact: true }).click()
+  }
+  await close()
+  await button(page, 'البقاء هنا').click()
+  await button(page, 'الرجوع إلى المستندات').waitFor()
+
+  await page.evaluate(() => sessionStorage.setItem('room', 'yes'))
+  sql('DROP TRIGGER full')
+  await saveState(page, 'saved')
+  const other = device(await sessionOf(page), id)
+  await other.synced
+  expect(other.ydoc.getXmlFragment('default').toString()).toContain('first second')
+  other.close()
+
+  await page.evaluate(() => sessionStorage.removeItem('room'))
+  await fillDisk()
+  await page.keyboard.type(' third')
+  const copy = join(program.folder, 'copy.txt')
+  program.answer({ kind: 'save', answer: copy })
+  await close() // at once: the server has confirmed what its disk will refuse
+  await button(page, 'حفظ نسخة في مكان آخر').click()
+  await until(() => page.isClosed(), 'the window to close')
+  expect(readFileSync(copy, 'utf8')).toContain('first second third')
+})
+
+test('a damaged database is told and left alone; an emptied one is filled again from the local copies', async () => {
+  program = await startProgram()
+  let page = await program.window()
+  const id = await openNew(page, { type: 'text', text: 'kept words' })
+  await button(page, 'الرجوع إلى المستندات').click()
+  await page.getByRole('listitem').filter({ hasText: 'رسالة' }).waitFor()
+  await program.kill()
+
+  sql('PRAGMA wal_checkpoint(TRUNCATE)')
+  const damaged = readFileSync(database()).fill(0x55, 4096)
+  writeFileSync(database(), damaged)
+  chmodSync(program.data, 0o755)
+  await program.run()
+  await (await program.window()).getByRole('alert').getByText('تالفة').waitFor()
+  await program.kill()
+  expect(readFileSync(database()).equals(damaged)).toBe(true)
+
+  writeFileSync(database(), '')
+  await program.run()
+  page = await program.window()
+  await page.getByRole('dialog').getByText('نسخها المحلية').waitFor()
+  const other = device(await sessionOf(page), id)
+  await until(() => other.ydoc.getXmlFragment('default').toString().includes('kept words'), 'the text')
+  other.close()
+  await page.getByRole('listitem').filter({ hasText: 'رسالة' }).waitFor()
+  for (const path of [program.data, database(), `${database()}-wal`])
+    expect(statSync(path).mode & 0o77).toBe(0)
+})
+
+test('a taken port is told', async () => {
+  const other = createServer()
+  await new Promise<void>(resolve => other.listen(0, '127.0.0.1', resolve))
+  program = await startProgram({ env: { QUORVEL_LOCAL_PORT: String((other.address() as AddressInfo).port) } })
+  await (await program.window()).getByRole('alert').getByText('يشغل منفذها').waitFor()
+  other.close()
+})
+
+test('a link in edited text opens once, and only with Ctrl; a dialog keeps the keys', async () => {
+  program = await startProgram()
+  const page = await program.window()
+  const link = (text: string, attrs: object) => ({ type: 'text', text, marks: [{ type: 'link', attrs }] })
+  await openNew(
+    page,
+    link('defused', { href: 'javascript:alert(1)' }) as NodeJson,
+    link(' sound', { href: 'https://a.example/', class: 'modal-backdrop' }) as NodeJson,
+  )
+  expect(await page.locator('.modal-backdrop').count()).toBe(0)
+  await page.getByText('sound').click()
+  for (const text of ['defused', 'sound']) await page.getByText(text).click({ modifiers: ['Control'] })
+  await page.evaluate(() => window.open('https://a.example/last'))
+  const opened = () => program.log().map(entry => entry.address)
+  await until(() => opened().includes('https://a.example/last') && opened().length > 1, 'the addresses')
+  expect(opened().sort()).toEqual(['https://a.example/', 'https://a.example/last'])
+
+  await page.keyboard.press('Control+k')
+  await page.getByRole('dialog').waitFor()
+  await page.locator('.doc-content').first().focus()
+  await page.keyboard.type('xyz')
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  expect(await page.locator('.doc-content').first().innerText()).not.toContain('xyz')
+})
