@@ -2,7 +2,7 @@
 import { type ChartSeries, type ChartSpec, listOf, numberOf, type RenderedDrawing, textOf } from './spec'
 import { rendered } from './svg'
 import { fitText, label, textWidth } from './text'
-import { GRID, INK, MUTED, SERIES, SINGLE_SERIES } from './theme'
+import { ON_PAGE, SERIES, SINGLE_SERIES } from './theme'
 
 /** In the order of the dialog. Any other type is drawn as columns. `en` is for `data-en`: words of two meanings. */
 export const CHART_TYPES: { id: string; label: string; en?: string }[] = [
@@ -38,12 +38,12 @@ export function drawChart(spec: ChartSpec): RenderedDrawing {
   const hasLegend = series.length > 1 && type !== 'pie'
   const parts: string[] = []
   if (title) {
-    parts.push(label(fitText(title, 16, WIDTH - 16, 600), WIDTH / 2, 16, 'middle', 16, INK, 600))
+    parts.push(label(fitText(title, 16, WIDTH - 16, 600), WIDTH / 2, 16, 'middle', 16, ON_PAGE.ink, 600))
   }
   if (hasLegend) parts.push(drawLegend(series))
 
   if (!series.length || !categories.length) {
-    parts.push(label('لا توجد بيانات', WIDTH / 2, HEIGHT / 2, 'middle', 14, MUTED))
+    parts.push(label('لا توجد بيانات', WIDTH / 2, HEIGHT / 2, 'middle', 14, ON_PAGE.muted))
   } else if (type === 'pie') {
     parts.push(drawPie(chart, top))
   } else {
@@ -88,7 +88,7 @@ function drawLegend(series: ChartSeries[]): string {
     .map((name, i) => {
       const entry =
         `<rect x="${x}" y="322" width="12" height="12" rx="3" fill="${seriesColor(i, count)}"/>` +
-        label(name, x + LEGEND.mark, 328, 'start', 12, INK)
+        label(name, x + LEGEND.mark, 328, 'start', 12, ON_PAGE.ink)
       x += LEGEND.mark + widths[i] + gap
       return entry
     })
@@ -133,7 +133,7 @@ function drawPie({ categories, series }: Chart, top: number): string {
       return (
         `<path d="${slices.length === 1 ? circle : wedge}" fill="${seriesColor(i, series.length)}"` +
         ' stroke="#ffffff" stroke-width="2"/>' +
-        label(fitText(name, 12, room) + share, x, y, isRight ? 'start' : 'end', 12, INK)
+        label(fitText(name, 12, room) + share, x, y, isRight ? 'start' : 'end', 12, ON_PAGE.ink)
       )
     })
     .join('')
@@ -184,18 +184,18 @@ function drawGrid({ type, left, top, bottom, xOf, yOf }: Plot, { lo, hi, step }:
   // Counted in whole steps, so that rounding never moves the zero line.
   for (let i = Math.round(lo / step); i <= hi / step + 0.5; i++) {
     const value = i * step
-    const stroke = `stroke="${i === 0 ? ZERO_LINE : GRID}"`
+    const stroke = `stroke="${i === 0 ? ZERO_LINE : ON_PAGE.grid}"`
     if (type === 'bar') {
       const x = xOf(value)
       lines.push(
         `<line x1="${x}" y1="${top}" x2="${x}" y2="${bottom}" ${stroke}/>`,
-        label(compact(value), x, bottom + 12, 'middle', 11, MUTED),
+        label(compact(value), x, bottom + 12, 'middle', 11, ON_PAGE.muted),
       )
     } else {
       const y = yOf(value)
       lines.push(
         `<line x1="${left}" y1="${y}" x2="${WIDTH - RIGHT}" y2="${y}" ${stroke}/>`,
-        label(compact(value), left - 8, y, 'end', 11, MUTED),
+        label(compact(value), left - 8, y, 'end', 11, ON_PAGE.muted),
       )
     }
   }
@@ -209,7 +209,7 @@ function drawCategories({ categories, left, width, bottom }: Plot): string {
     .map((name, i) => {
       if (i % every) return ''
       const text = fitText(name, 11, Math.max(28, band * every - 4))
-      return label(text, left + band * (i + 0.5), bottom + 14, 'middle', 11, INK)
+      return label(text, left + band * (i + 0.5), bottom + 14, 'middle', 11, ON_PAGE.ink)
     })
     .join('')
 }
@@ -229,7 +229,10 @@ function drawBars({ categories, series, left, top, bottom, xOf }: Plot): string 
         const fill = seriesColor(s, count)
         return horizontalBar(zero, xOf(value), first + s * (thickness + gap), thickness, value >= 0, fill)
       })
-      return label(fitText(name, 12, left - 10), left - 8, bandTop + band / 2, 'end', 12, INK) + bars.join('')
+      return (
+        label(fitText(name, 12, left - 10), left - 8, bandTop + band / 2, 'end', 12, ON_PAGE.ink) +
+        bars.join('')
+      )
     })
     .join('')
 }

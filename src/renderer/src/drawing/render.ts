@@ -6,6 +6,7 @@ import { drawESign, drawSignature } from './signatures'
 import { drawSmartArt } from './smartart'
 import { type DrawingSpec, numberOf, type RenderedDrawing } from './spec'
 import { rendered, svgDataUrl } from './svg'
+import { type DrawingTheme, withDrawingTheme } from './theme'
 import { drawWordArt } from './wordart'
 
 const RENDERERS: {
@@ -22,8 +23,9 @@ const RENDERERS: {
   equation: ({ svg, w, h }) => stored(svg, numberOf(w), numberOf(h)),
 }
 
-/** The same record under the same theme always gives the same picture. */
-export function renderDrawing(spec: DrawingSpec): RenderedDrawing {
+/** The same record under the same theme always gives the same picture. Without a theme it is the window's. */
+export function renderDrawing(spec: DrawingSpec, theme?: DrawingTheme): RenderedDrawing {
+  if (theme) return withDrawingTheme(theme, () => renderDrawing(spec))
   const kind = spec?.kind
   // A kind that this version doesn't know leaves an empty place, so that whoever shows it goes on.
   if (!Object.hasOwn(RENDERERS, kind ?? '')) return rendered(160, 110, '')

@@ -5,11 +5,16 @@ export interface DrawingTheme {
   font: string
   effect: string
   isDefault: boolean // the document uses the default colour scheme
+  dark?: boolean // of what the drawing stands on
 }
 
 export const INK = '#1d2733'
 export const MUTED = '#5e6b78'
 export const GRID = '#e3e6ea'
+
+/** For words and lines that stand on the page itself, not on a fill of the drawing. */
+const ON_LIGHT = { ink: INK, muted: MUTED, grid: GRID }
+const ON_DARK = { ink: '#f2f4f7', muted: '#c3cad3', grid: '#ffffff40' }
 
 /** Chart colours in the order in which series take them: apart from each other for colour-blind readers too. */
 export const SERIES = ['#2a78d6', '#eb6834', '#1baf7a', '#eda100', '#e87ba4', '#008300', '#6250d6', '#e34948']
@@ -24,11 +29,15 @@ export let BRAND_BRIGHT = '#16a3a3'
 export let SINGLE_SERIES = SERIES[0]
 export let FONT = DEFAULT_FONT
 export let EFFECT = 'none'
+export let ON_PAGE = ON_LIGHT
+
+let windowTheme: DrawingTheme = { accent: BRAND, font: '', effect: EFFECT, isDefault: true }
 
 const ACCENT = /^#[0-9a-f]{6}$/i
 
 /** Sets the theme. Pictures made earlier keep theirs until they are rendered again. */
 export function setDrawingTheme(theme: DrawingTheme): void {
+  windowTheme = theme
   const { accent } = theme
   if (theme.isDefault || !ACCENT.test(accent)) {
     BRAND = '#0f6e6e'
@@ -46,6 +55,18 @@ export function setDrawingTheme(theme: DrawingTheme): void {
   const named = /^[\p{L}\p{N} _-]{1,60}$/u.test(theme.font) && theme.font !== 'Calibri'
   FONT = named ? `'${theme.font}', ${DEFAULT_FONT}` : DEFAULT_FONT
   EFFECT = theme.effect
+  ON_PAGE = theme.dark ? ON_DARK : ON_LIGHT
+}
+
+/** Draws under another theme than the window's. */
+export function withDrawingTheme<T>(theme: DrawingTheme, draw: () => T): T {
+  const before = windowTheme
+  setDrawingTheme(theme)
+  try {
+    return draw()
+  } finally {
+    setDrawingTheme(before)
+  }
 }
 
 /** The colour that "theme" stands for now. */

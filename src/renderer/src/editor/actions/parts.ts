@@ -4,7 +4,14 @@ import type { Editor } from '@tiptap/core'
 import type { ComponentType } from 'react'
 import type { IconName } from '../../ui'
 import type { DocLayout } from '../pageLayout/model/settings'
-import type { ContextMenuRequest, EditorActions, EditorContext, FindRequest, ViewMode } from './types'
+import type {
+  ContextMenuRequest,
+  DrawingRequest,
+  EditorActions,
+  EditorContext,
+  FindRequest,
+  ViewMode,
+} from './types'
 
 export interface RibbonTab {
   label: string // Arabic, unique: macros and help find the tab by it
@@ -53,4 +60,5 @@ export interface ScreenPlaces {
     FindRequest & { editor: Editor; toast: (text: string) => void; onClose: () => void }
   >
   ContextMenu?: ComponentType<EditorContext & { request: ContextMenuRequest; onClose: () => void }>
+  DrawingDialogs?: ComponentType<PaneProps & { request: DrawingRequest }>
 }

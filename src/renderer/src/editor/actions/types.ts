@@ -3,6 +3,7 @@
 import type { Editor } from '@tiptap/core'
 import type * as Y from 'yjs'
 import type { Session } from '../../../../bridge'
+import type { DrawingSpec } from '../../drawing'
 import type { Dialogs } from '../../ui'
 import type { DocLayout } from '../pageLayout/model/settings'
 import type { DocumentJson } from '../schema'
@@ -43,6 +44,12 @@ export interface FindRequest {
   query?: string
   /** Rises with every request: the same one twice leads back into an open bar. */
   count: number
+}
+
+export interface DrawingRequest {
+  spec: DrawingSpec
+  /** Editing and signing replace the selected drawing. */
+  purpose: 'insert' | 'edit' | 'sign'
 }
 
 export interface ContextMenuRequest {
@@ -89,6 +96,10 @@ export interface EditorActions {
   openDialog: (dialog: DialogName) => void
   openFind: (replace: boolean, query?: string) => void
   openContextMenu: (request: ContextMenuRequest) => void
+  /** The dialog of the drawing's kind. Its result is inserted, or with `editing` replaces the selected drawing. */
+  openDrawing: (spec: DrawingSpec, editing?: boolean) => void
+  /** The signing dialog, when a signature line or field is selected. */
+  signDrawing: () => void
 
   setReview: (patch: Partial<ReviewOptions>) => void
   setTracking: (tracking: Tracking) => void

@@ -42,7 +42,7 @@ export const BORDER_ARTS = [
 ]
 
 export const SAFE_IMAGE = /^data:image\/(png|jpeg|gif|bmp|webp);base64,[A-Za-z0-9+/=]+$/
-const MAX_IMAGE = 4 * 1024 * 1024 // characters
+export const MAX_IMAGE = 4 * 1024 * 1024 // characters
 
 const isImage = (value: unknown): value is string =>
   typeof value === 'string' && value.length <= MAX_IMAGE && SAFE_IMAGE.test(value)

@@ -1,5 +1,6 @@
 // The design in effect: what a document's settings come to.
 
+import type { DrawingTheme } from '../../drawing'
 import { COLOR_SCHEMES, FONT_SCHEMES } from '../../themes'
 import { cleanNamedStyles, type NamedStyle } from '../styles/model'
 import { STYLE_SETS } from './catalog'
@@ -35,6 +36,13 @@ export function designOf(settings: object): Design {
   }
   return withModifiedStyles(design, (settings as { namedStyles?: unknown }).namedStyles)
 }
+
+export const drawingThemeOf = ({ colors, fonts, effect }: Design): DrawingTheme => ({
+  accent: colors.accents[0],
+  font: fonts.body,
+  effect,
+  isDefault: colors.id === COLOR_SCHEMES[0].id,
+})
 
 const HEADING_FIELDS = [
   'font',

@@ -9,9 +9,10 @@ export {
   cleanSpacing,
   cleanStyleSet,
   cleanWatermark,
+  MAX_IMAGE,
   SAFE_IMAGE,
 } from './clean'
-export { DEFAULT_DESIGN, designOf, withModifiedStyles } from './design'
+export { DEFAULT_DESIGN, designOf, drawingThemeOf, withModifiedStyles } from './design'
 export {
   readDefaultDesign,
   readSaved,
@@ -24,5 +25,12 @@ export {
   saveWatermark,
   writeSaved,
 } from './saved'
-export { designCss, fontList, type HeadingFacts, headingCss, headingLooks } from './styleSheet'
+export {
+  arabicLinesCss,
+  designCss,
+  fontList,
+  type HeadingFacts,
+  headingCss,
+  headingLooks,
+} from './styleSheet'
 export type * from './types'

@@ -1,6 +1,10 @@
 // The style sheet of a design: what gives a document's text its fonts, sizes, spacing and headings.
+
+import { arabicLineBase } from '../../fonts/arabicLines'
 import { resolveColor } from '../../themes'
 import type { Design, HeadingLook } from './types'
+
+const HEADING_LINE = 1.15 // at most
 
 /** A font with those that stand in for it. */
 export function fontList(font: string): string {
@@ -17,8 +21,20 @@ export function designCss(design: Design, scope = '.doc-content'): string {
     `${scope} p { margin: ${margin} }`,
     `${scope} ul, ${scope} ol { margin-block-end: ${spacing.after}pt }`,
     `${scope} a { color: ${colors.hlink} }`,
-    `${levels.join(', ')} { line-height: ${Math.min(spacing.line, 1.15)} }`,
+    `${levels.join(', ')} { line-height: ${Math.min(spacing.line, HEADING_LINE)} }`,
     ...set.headings.map((look, i) => `${levels[i]} { ${headingCss(design, look)} }`),
+  ].join('\n')
+}
+
+/** On screen and on paper: what paragraphs with Arabic letters work their line height out from. Files have no use for it. */
+export function arabicLinesCss({ fonts, spacing, set }: Design, scope = '.doc-content'): string {
+  const rule = (selector: string, line: number, font: string) =>
+    `${selector} { --line-factor: ${line}; --arabic-base: ${arabicLineBase(font)} }`
+  return [
+    rule(scope, spacing.line, fonts.body),
+    ...set.headings.map(({ font }, i) =>
+      rule(`${scope} h${i + 1}`, Math.min(spacing.line, HEADING_LINE), font ?? fonts.heading),
+    ),
   ].join('\n')
 }
 

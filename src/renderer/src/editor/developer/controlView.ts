@@ -3,6 +3,7 @@ import type { NodeViewRenderer } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { NodeSelection } from '@tiptap/pm/state'
 import { tr } from '../../i18n'
+import { displayValue, isDate } from '../schema'
 import { CONTROL_PLACEHOLDER, optionsOf } from './model/controls'
 import { chooseControlPicture } from './picture'
 import { touchControl } from './touched'
@@ -93,9 +94,11 @@ export const controlView: NodeViewRenderer = ({ editor, node: first, getPos }) =
       const onlyValue = sameBesides(next, node, 'value')
       node = next
       // The field that someone types in keeps its caret.
-      if (field && onlyValue && field.value === next.attrs.value) return true
-      if (field instanceof HTMLInputElement && onlyValue) showValue(field, next.attrs.value)
-      else build()
+      if (!field || !onlyValue || (field.value !== next.attrs.value && field.type !== 'text')) build()
+      else if (field instanceof HTMLInputElement) {
+        if (field.value !== next.attrs.value) field.value = next.attrs.value
+        showText(dom.querySelector('.cc-text')!, next.attrs, field.placeholder)
+      }
       return true
     },
     destroy: () => editor.off('update', followEditor),
@@ -106,9 +109,10 @@ function sameBesides(a: PmNode, b: PmNode, name: string): boolean {
   return Object.keys(a.attrs).every(key => key === name || a.attrs[key] === b.attrs[key])
 }
 
-function showValue(input: HTMLInputElement, value: string): void {
-  input.value = value
-  fitWidth(input)
+/** What gives the control its size, and what is seen and printed while nobody types in it: the whole answer. */
+function showText(text: HTMLElement, attrs: Attrs, prompt: string): void {
+  text.textContent = displayValue(attrs) || prompt
+  text.classList.toggle('empty', !attrs.value)
 }
 
 function checkboxField({ attrs, touch, setValue }: Field): HTMLElement[] {
@@ -158,24 +162,24 @@ function pictureField({ attrs, prompt, touch, setValue }: Field): HTMLElement[] 
 }
 
 function textField({ attrs, prompt, touch, setValue }: Field): HTMLElement[] {
-  const isDate = attrs.kind === 'date'
-  const input = labelled('input', '', attrs, isDate ? 'تاريخ' : 'نص')
-  input.type = isDate ? 'date' : 'text'
+  const input = labelled('input', '', attrs, attrs.kind === 'date' ? 'تاريخ' : 'نص')
+  input.type = attrs.kind === 'date' && (!attrs.value || isDate(attrs.value)) ? 'date' : 'text'
   input.dir = 'auto'
   input.placeholder = prompt
   input.value = attrs.value
-  fitWidth(input)
   input.addEventListener('focus', touch)
-  input.addEventListener('input', () => {
-    fitWidth(input)
-    setValue(input.value)
-  })
-  if (attrs.kind !== 'combo') return [input]
+  input.addEventListener('input', () => setValue(input.value))
+  const text = document.createElement('span')
+  text.className = 'cc-text'
+  text.dir = 'auto'
+  text.ariaHidden = 'true'
+  showText(text, attrs, prompt)
+  if (attrs.kind !== 'combo') return [input, text]
   const items = document.createElement('datalist')
   items.id = `cc-${Math.random().toString(36).slice(2)}`
   items.append(...optionsOf(attrs).map(text => optionOf(text)))
   input.setAttribute('list', items.id)
-  return [input, items]
+  return [input, text, items]
 }
 
 function optionOf(value: string, text = value): HTMLOptionElement {
@@ -183,11 +187,6 @@ function optionOf(value: string, text = value): HTMLOptionElement {
   option.value = value
   option.textContent = text
   return option
-}
-
-function fitWidth(input: HTMLInputElement): void {
-  const shown = input.value || input.placeholder
-  if (input.type !== 'date') input.style.width = `${Math.max(2, shown.length) + 1}ch`
 }
 
 function labelled<K extends 'button' | 'select' | 'input'>(

@@ -19,6 +19,8 @@ const bare = { ignoreDiacritics: true }
 test.each<[string, string, SearchOptions, string[]]>([
   ['كَتَبَ الولد', 'كتب', bare, ['كَتَبَ']],
   ['كَتَبَ الولد', 'كتب', {}, []],
+  ['الس\ufefbم و\ufef7ن', 'السلام', {}, ['الس\ufefbم']],
+  ['و\ufef7ن', 'لان', { ignoreHamza: true }, ['\ufef7ن']],
   ['كتبَ', 'كتب', { wholeWord: true }, []],
   ['أكل إكل آكل اكل', 'أكل', { ignoreHamza: true }, ['أكل', 'إكل', 'آكل', 'اكل']],
   ['عام ٤٢ و42 p^', '^#^#', {}, ['٤٢', '42']],
@@ -148,4 +150,18 @@ test('thousands of hits are counted at once and highlighted when the view has lo
   await vi.waitFor(() => expect(shown()).toBe(1500))
   editor.commands.insertContentAt(1, 'a')
   expect(shown()).toBe(1501)
+})
+
+test.each([
+  ['سل', 'كل', 'كلام'],
+  ['ام', 'م', 'سلم'],
+  ['ل', '^&^&', 'سللام'],
+])('replacing %s with %s leaves the other half of a lam-alef form', (query, replacement, expected) => {
+  const editor = openEditor(
+    { type: 'doc', content: [{ type: 'paragraph', content: [{ type: 'text', text: 'س\ufefbم' }] }] },
+    findExtensions,
+  )
+  setSearch(editor, query, {})
+  replaceAll(editor, replacement)
+  expect(editor.state.doc.textContent).toBe(expected)
 })

@@ -35,7 +35,7 @@ test('runStyle takes the first font, a yellow highlight without a colour, and no
 
 test.each([
   ['2024 عام', 'auto', true],
-  ['٢٠٢٤ year', 'auto', true],
+  ['٢٠٢٤ year', 'auto', false],
   ['year عام', undefined, false],
   ['عام', 'ltr', false],
   ['', undefined, false],

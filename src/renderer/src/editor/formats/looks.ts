@@ -1,5 +1,5 @@
 // How files state what the editor holds in CSS terms: colours, sizes, fonts, the look of a run, and directions.
-import { containerIsRtl, hasRtlLetters } from '../paragraph/direction'
+import { containerSide, hasRtlLetters, ownSide, textOf } from '../paragraph/sides'
 import type { MarkJson, NodeJson } from '../schema/json'
 
 /** The look of a text run as plain values; a missing field says nothing. */
@@ -80,25 +80,13 @@ export function runStyle(marks: readonly MarkJson[] = []): RunStyle {
   return style
 }
 
-/** A node's own text, or that of everything in it. */
-export function textOf(node: NodeJson): string {
-  return node.text ?? node.content?.map(textOf).join('') ?? ''
-}
+/** By its `dir`, else by its first letter; left to right without one. Writers ask it of `withDirections`. */
+export const isRtl = (node: NodeJson): boolean => ownSide(node.attrs?.dir, textOf(node)) === 'rtl'
 
-/** By its `dir`, else by the first letter that has a direction; left to right without one. */
-export function isRtl(node: NodeJson): boolean {
-  const dir = node.attrs?.dir
-  if (dir === 'rtl' || dir === 'ltr') return dir === 'rtl'
-  return startsRtl(textOf(node))
-}
-
-export function startsRtl(text: string): boolean {
-  return hasRtlLetters(text) && containerIsRtl(text)
-}
+export const startsRtl = (text: string): boolean => ownSide(null, text) === 'rtl'
 
 /** Whether a table's columns or a list's marks run from right to left: as on the screen, where an empty one does. */
-export function runsRtl(container: NodeJson): boolean {
-  return containerIsRtl(textOf(container))
-}
+export const runsRtl = (container: NodeJson): boolean =>
+  containerSide(container.attrs?.dir, textOf(container)) === 'rtl'
 
-export { hasRtlLetters }
+export { hasRtlLetters, textOf }

@@ -92,8 +92,13 @@ export async function openDocument(
   }
   const { content, layout, comments, warnings } = parsed
   const { id } = store.create(file.name.replace(/\.[^.]*$/, ''))
-  store.linkFile(file.path, id, file.modified)
-  onOpen(id, { content, layout, comments, fromFile: true })
+  onOpen(id, {
+    content,
+    layout,
+    comments,
+    fromFile: true,
+    file: { path: file.path, modified: file.modified },
+  })
   if (!warnings.length) return
   const names = warnings.map(tr).join(english ? ', ' : '، ')
   await notify(

@@ -1,11 +1,8 @@
 // From the bytes of a file to a document. Packed files are read in a worker, with a limit on its time.
 import { dataUrl } from '../../office'
-import type { SheetTable } from '../../office/workbookRows'
 import { replacePictures } from './pictures'
 import { faultOf, READERS, type Read, type ReaderName } from './reading'
 import type { ParsedDocument } from './records'
-
-export type { SheetTable } from '../../office/workbookRows'
 
 /** What a file was refused for, such as "not_zip", "newer" or "too_large". */
 export class FileFault extends Error {
@@ -16,8 +13,6 @@ export class FileFault extends Error {
 
 export const importDocx = (data: Uint8Array): Promise<ParsedDocument> => readBy('docx', data)
 export const readXlsx = (data: Uint8Array): Promise<ParsedDocument> => readBy('xlsx', data)
-/** The visible sheets of a workbook as plain rows of text. */
-export const readXlsxTables = (data: Uint8Array): Promise<SheetTable[]> => readBy('sheets', data)
 
 export interface ReadMessage {
   name: ReaderName
@@ -79,7 +74,7 @@ async function inWorker<Name extends ReaderName>(name: Name, data: Uint8Array): 
     if ('fault' in answer) throw new FileFault(answer.fault)
     isSound = true
     const { read, file, pictures } = answer
-    if (!pictures.length || !('content' in read)) return read as Read<Name>
+    if (!pictures.length) return read as Read<Name>
     const addresses = await addressesOf(pictures, file)
     return {
       ...read,

@@ -1,13 +1,12 @@
 // The readers that need no page: for a worker, a test, or the page itself.
 
-import { xlsxTables } from '../../office/workbookRows'
 import { sanitizeLayout } from '../pageLayout/model'
 import { readDocx } from './docx/read'
 import { readDodo } from './native'
 import type { ParsedDocument } from './records'
 import { xlsxDocument } from './workbookTables'
 
-/** By what they are asked for; the documents by the extension of the file. */
+/** By the extension of the file. */
 export const READERS = {
   dodo: (data: Uint8Array): ParsedDocument => ({ ...readDodo(data), warnings: [] }),
   docx: (data: Uint8Array) => readDocx(data),
@@ -15,7 +14,6 @@ export const READERS = {
     const parsed = xlsxDocument(data)
     return { ...parsed, layout: sanitizeLayout(parsed.layout) }
   },
-  sheets: xlsxTables,
 } satisfies Record<string, (data: Uint8Array) => unknown>
 
 export type ReaderName = keyof typeof READERS

@@ -3,8 +3,8 @@ import { Extension, type Extensions, generateHTML } from '@tiptap/core'
 import { escapeXml, withoutForbidden } from '../../office'
 import { designCss, designOf } from '../design'
 import { pageDimensions } from '../pageLayout/model'
+import { withDirections } from '../paragraph/sides'
 import { type DocumentJson, type NodeJson, schemaExtensions } from '../schema'
-import { runsRtl } from './looks'
 import { expandToc } from './plain'
 import type { SaveInput } from './records'
 
@@ -50,7 +50,7 @@ export function writeHtml(
     '</style>',
     '</head>',
     '<body>',
-    withoutForbidden(render(withSides(expandToc(doc, toc)), [...schemaExtensions(), Sides])),
+    withoutForbidden(render(withDirections(expandToc(doc, toc)), [...schemaExtensions(), QuoteDirection])),
     '</body>',
     '</html>',
     '',
@@ -58,16 +58,8 @@ export function writeHtml(
   return new TextEncoder().encode(page.join('\n'))
 }
 
-const CONTAINERS = ['table', 'blockquote', 'bulletList', 'orderedList', 'taskList']
-
-/** The editor finds the side of lists, quotes and tables anew each time; a page needs it written down. */
-const Sides = Extension.create({
-  name: 'sides',
-  addGlobalAttributes: () => [{ types: ['table', 'blockquote'], attributes: { dir: { default: null } } }],
+/** The editor finds the side of a quotation anew each time; a page needs it written down. */
+export const QuoteDirection = Extension.create({
+  name: 'quoteDirection',
+  addGlobalAttributes: () => [{ types: ['blockquote'], attributes: { dir: { default: null } } }],
 })
-
-function withSides<T extends NodeJson>(node: T): T {
-  const content = node.content?.map(withSides)
-  const attrs = CONTAINERS.includes(node.type) && { ...node.attrs, dir: runsRtl(node) ? 'rtl' : 'ltr' }
-  return { ...node, ...(attrs && { attrs }), ...(content && { content }) }
-}

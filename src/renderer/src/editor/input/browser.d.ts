@@ -8,6 +8,10 @@ interface TextUpdateEvent extends Event {
   readonly selectionEnd: number
 }
 
+declare var TextUpdateEvent: {
+  new (type: 'textupdate', init: Omit<TextUpdateEvent, keyof Event>): TextUpdateEvent
+}
+
 interface CharacterBoundsUpdateEvent extends Event {
   readonly rangeStart: number
   readonly rangeEnd: number

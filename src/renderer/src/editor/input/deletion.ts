@@ -1,4 +1,5 @@
 // What Backspace, Delete and their kin take away when the browser does not edit the page itself.
+import { Mark } from '@tiptap/pm/model'
 import { type EditorState, TextSelection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 
@@ -19,9 +20,23 @@ export function deleteAtCaret(view: EditorView, inputType: string): boolean {
   const tr = state.selection.empty
     ? (unit === 'Content' && deleteNeighbour(state, back)) || deleteExtended(view, UNITS[unit], back)
     : state.tr.deleteSelection()
-  if (tr) view.dispatch(tr.scrollIntoView())
+  if (!tr) return true
+  if (back && state.selection.empty) keepLook(tr, state)
+  view.dispatch(tr.scrollIntoView())
   return true
 }
+
+/** What is typed next looks like the letter that Backspace took, also where no other letter has that look. */
+function keepLook(tr: Transaction, { selection }: EditorState): void {
+  const taken = selection.$from.nodeBefore
+  if (taken?.isText) tr.ensureMarks(withLook(tr.selection.$from.marks(), taken.marks))
+}
+
+const LOOKS = ['bold', 'italic', 'underline', 'strike', 'subscript', 'superscript', 'textStyle', 'highlight']
+const isLook = ({ type }: Mark) => LOOKS.includes(type.name)
+
+const withLook = (marks: readonly Mark[], model: readonly Mark[]) =>
+  Mark.setFrom([...marks.filter(mark => !isLook(mark)), ...model.filter(isLook)])
 
 /** A picture or field beside the caret, or the mark on a letter: Backspace takes an Arabic vowel sign off first. */
 function deleteNeighbour({ selection, tr }: EditorState, back: boolean): Transaction | null {

@@ -12,6 +12,7 @@ import { type DocLayout, pageExtensions } from '../pageLayout'
 import { setReferenceContext } from '../references'
 import { editorExtensions } from './extensions'
 import { endWithParagraph } from './firstContent'
+import { followCaret, SCROLL_MARGIN, SCROLL_THRESHOLD } from './followCaret'
 import { imageFiles, insertImages } from './images'
 
 const CURSOR_COLORS = ['#c2410c', '#0f766e', '#7c3aed', '#be185d', '#1d4ed8', '#4d7c0f']
@@ -52,13 +53,6 @@ export function openEditor(request: EditorRequest): Editor {
     return true
   }
   endWithParagraph(ydoc)
-  let placed = false
-  const showCaret = () => {
-    if (placed) return
-    placed = true // the first pages push the text down
-    if (!editor.isDestroyed && editor.state.selection.eq(Selection.atEnd(editor.state.doc)))
-      editor.commands.scrollIntoView()
-  }
   const editor: Editor = new Editor({
     element,
     enableCoreExtensions: { delete: false }, // it looks through every edit for deletions, which nobody here asks for
@@ -69,14 +63,14 @@ export function openEditor(request: EditorRequest): Editor {
         getLayout,
         onPages: () => {
           onPages()
-          showCaret()
+          keepCaretInSight()
         },
       }),
       ...extensions,
     ],
     editorProps: {
-      scrollMargin: 40,
-      scrollThreshold: 16,
+      scrollMargin: SCROLL_MARGIN,
+      scrollThreshold: SCROLL_THRESHOLD,
       handleScrollToSelection: showTop,
       attributes: { class: 'doc-content', spellcheck: 'false', 'aria-label': tr('محتوى المستند') },
       handlePaste(view, { clipboardData }) {
@@ -90,15 +84,17 @@ export function openEditor(request: EditorRequest): Editor {
         const at = view.posAtCoords({ left: clientX, top: clientY })
         return insertPictures(view, files, at?.pos ?? view.state.selection.from)
       },
-      handleClick(_view, _pos, event) {
+      handleClick(view, _pos, event) {
         const address = (event.target as Element).closest?.('a')?.getAttribute('href')
         if (!address || !(event.ctrlKey || event.metaKey)) return false
         if (address.startsWith('#')) jumpToBookmark(editor, address.slice(1))
-        else void bridge?.openExternal(address)
+        // In text that can only be read, the window follows every click on a link.
+        else if (view.editable) void bridge?.openExternal(address)
         return true
       },
     },
   })
+  const keepCaretInSight = followCaret(editor)
   setReferenceContext(editor, { ydoc, layout: getLayout })
   // Now and not, as the framework would, after the first pages are laid out: whoever opens a document may type at once.
   // One writes on at the end, except in a long document: its end is not drawn yet, and it begins with its first page.

@@ -11,6 +11,7 @@ import { cleanNotes, collectNotes } from '../references'
 import type { PageContributor, Pass } from './contributor'
 import { turnKeys } from './cutKeys'
 import { type DrawnTurn, nodeLook, pageDecorations } from './draw/decorations'
+import { watchEmptyPage } from './emptyPage'
 import { BlockMeasures } from './measure/blocks'
 import { forgetNoteHeights, measureNotes } from './measure/notes'
 import { cleanColumns, type DocLayout, effectiveLayout, pageBox } from './model'
@@ -98,6 +99,7 @@ export const Pagination = Extension.create<PaginationOptions, PaginationStorage>
           }
         },
       }),
+      new Plugin({ view: view => ({ destroy: watchEmptyPage(view) }) }),
     ]
   },
 })

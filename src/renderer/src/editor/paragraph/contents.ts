@@ -7,7 +7,7 @@ import { tr } from '../../i18n'
 import { afterTransactions } from '../insert/liveView'
 import { pageAt } from '../positions/pages'
 import { TableOfContents } from '../schema'
-import { hasRtlLetters } from './direction'
+import { hasRtlLetters } from './sides'
 
 export interface TocEntry {
   level: number // 1 to 6

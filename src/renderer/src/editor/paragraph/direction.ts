@@ -1,61 +1,65 @@
-// Which way lines run: Arabic and English stand side by side, and nobody switches a direction by hand.
+// Which way lines run on screen: Arabic and English stand side by side, and nobody switches a direction by hand.
 import { Extension } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
-
-const RTL = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/
-const WITH_DIRECTION =
-  /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeffA-Za-z\u00c0-\u024f\u0370-\u03ff\u0400-\u04ff]/
-const CONTAINERS = new Set(['bulletList', 'orderedList', 'taskList', 'blockquote', 'table'])
-
-export const hasRtlLetters = (text: string): boolean => RTL.test(text)
-
-/** By the first letter that has a direction; a text without one is Arabic. */
-export function containerIsRtl(text: string): boolean {
-  const letter = WITH_DIRECTION.exec(text)
-  return !letter || RTL.test(letter[0])
-}
+import { lettersOf } from './paragraphView'
+import { containerSide, FIRST_SIDE, isContainer, isParagraph, ownSide, type Side } from './sides'
 
 /** A class on the node that starts `at` after its top-level block. */
 interface Look {
   at: number
   size: number
-  name: string
+  /** None for a paragraph without letters that runs like the last one before this block. */
+  name: string | null
 }
 
-const looks = new WeakMap<PmNode, readonly Look[]>()
+interface BlockLooks {
+  looks: readonly Look[]
+  /** Of its last paragraph that has a side and stands in no container. */
+  last: Side | null
+}
 
-function looksOf(block: PmNode): readonly Look[] {
-  let found = looks.get(block)
-  if (!found) {
-    const own: Look[] = []
-    const note = (node: PmNode, at: number) => {
-      const name = lookOf(node)
-      if (name) own.push({ at, size: node.nodeSize, name })
-      return !node.isTextblock
+const known = new WeakMap<PmNode, BlockLooks>()
+
+const following = (side: Side) => `follows-${side}`
+
+function looksOf(block: PmNode): BlockLooks {
+  const found = known.get(block)
+  if (found) return found
+  const looks: Look[] = []
+  let last: Side | null = null
+  const visit = (node: PmNode, at: number, isContained: boolean) => {
+    const { type, attrs, nodeSize: size } = node
+    if (!isParagraph(type.name)) {
+      const contains = isContainer(type.name)
+      if (contains) looks.push({ at, size, name: `container-${containerSide(attrs.dir, lettersOf(node))}` })
+      node.forEach((child, offset) => {
+        visit(child, at + 1 + offset, isContained || contains)
+      })
+    } else if (!node.childCount) {
+      if (attrs.dir === 'auto') looks.push({ at, size, name: 'empty-rtl' })
+    } else if (!isContained) {
+      // Inside a container the style sheet lets such a paragraph inherit: a table of figures has thousands.
+      const side = ownSide(attrs.dir, lettersOf(node))
+      if (!side) looks.push({ at, size, name: last && following(last) })
+      last = side ?? last
     }
-    if (note(block, 0)) block.descendants((node, pos) => note(node, pos + 1))
-    looks.set(block, own)
-    found = own
   }
-  return found
-}
-
-function lookOf(node: PmNode): string | null {
-  if (CONTAINERS.has(node.type.name)) {
-    return containerIsRtl(node.textContent) ? 'container-rtl' : 'container-ltr'
-  }
-  const isParagraph = node.type.name === 'paragraph' || node.type.name === 'heading'
-  return isParagraph && !node.childCount && node.attrs.dir === 'auto' ? 'empty-rtl' : null
+  visit(block, 0, false)
+  known.set(block, { looks, last })
+  return { looks, last }
 }
 
 export function directionDecorations(doc: PmNode): DecorationSet {
   const decorations: Decoration[] = []
+  let before = FIRST_SIDE
   doc.forEach((block, offset) => {
-    for (const { at, size, name } of looksOf(block)) {
-      decorations.push(Decoration.node(offset + at, offset + at + size, { class: name }))
+    const { looks, last } = looksOf(block)
+    for (const { at, size, name } of looks) {
+      decorations.push(Decoration.node(offset + at, offset + at + size, { class: name ?? following(before) }))
     }
+    before = last ?? before
   })
   return DecorationSet.create(doc, decorations)
 }
@@ -65,12 +69,11 @@ function keepsLooks({ before, doc }: Transaction): boolean {
   if (before.childCount !== doc.childCount) return false
   let first = 0
   while (first < doc.childCount && before.child(first) === doc.child(first)) first++
+  if (first === doc.childCount) return true
   for (let i = first + 1; i < doc.childCount; i++) if (before.child(i) !== doc.child(i)) return false
-  const isPlain = (parent: PmNode) => {
-    const block = parent.maybeChild(first)
-    return !block || (block.isTextblock && !looksOf(block).length)
-  }
-  return isPlain(before) && isPlain(doc)
+  const [was, is] = [before.child(first), doc.child(first)]
+  const isPlain = (block: PmNode) => block.isTextblock && !looksOf(block).looks.length
+  return isPlain(was) && isPlain(is) && looksOf(was).last === looksOf(is).last
 }
 
 const key = new PluginKey<DecorationSet>('direction')

@@ -126,7 +126,7 @@ export const ParagraphFormat = Extension.create({
       insertPageBreak:
         () =>
         ({ commands }) =>
-          commands.insertContent([{ type: 'pageBreak' }, { type: 'paragraph' }]),
+          commands.insertContent([{ type: 'pageBreak' }, { type: 'paragraph' }]) && commands.scrollIntoView(),
       insertTableOfContents:
         () =>
         ({ commands }) =>

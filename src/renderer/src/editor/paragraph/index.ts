@@ -3,9 +3,17 @@ import type { Extensions } from '@tiptap/core'
 import { LiveTableOfContents } from './contents'
 import { TextDirection } from './direction'
 import { ParagraphFormat, TabKeys } from './format'
+import { ParagraphView } from './paragraphView'
 
 export { collectHeadings, type TocEntry } from './contents'
-export { containerIsRtl } from './direction'
 export { INDENT_STEP, type ListName, MAX_INDENT } from './format'
+export { lettersOf } from './paragraphView'
+export { containerIsRtl, containerSide, withDirections } from './sides'
 
-export const paragraphExtensions: Extensions = [ParagraphFormat, TabKeys, TextDirection, LiveTableOfContents]
+export const paragraphExtensions: Extensions = [
+  ParagraphFormat,
+  TabKeys,
+  TextDirection,
+  ParagraphView,
+  LiveTableOfContents,
+]

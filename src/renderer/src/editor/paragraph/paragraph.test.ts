@@ -3,7 +3,7 @@ import { afterEach, expect, test } from 'vitest'
 import type { NodeJson } from '../schema'
 import { openEditor } from '../testing/clients'
 import { press, select } from '../testing/edits'
-import { collectHeadings, containerIsRtl } from '.'
+import { collectHeadings, containerIsRtl, withDirections } from '.'
 
 const editors: ReturnType<typeof openEditor>[] = []
 afterEach(() => {
@@ -47,6 +47,39 @@ test('empty lines run as Arabic does, and containers follow their own text', () 
   expect(classes()).toEqual(['empty-rtl', 'container-ltr', 'container-rtl', '', 'empty-rtl'])
   editor.commands.insertContentAt(1, 'x')
   expect(classes()[0]).toBe('')
+})
+
+test('digits run like their table, else like the paragraph before them, on screen and in files', () => {
+  const table = (dir: string | null, ...texts: string[]): NodeJson => ({
+    type: 'table',
+    attrs: { dir },
+    content: [{ type: 'tableRow', content: texts.map(text => ({ type: 'tableCell', content: [p(text)] })) }],
+  })
+  const content = [p('1'), p('one'), p(), p('٢'), table('rtl', 'Latin', '3'), p('4'), p('نص'), p('5 + 6')]
+  const editor = open(...content)
+  const classes = () => [...editor.view.dom.children].map(({ classList }) => [...classList].at(-1) ?? '')
+  expect(classes().join()).toBe('follows-rtl,,empty-rtl,follows-ltr,container-rtl,follows-ltr,,follows-rtl')
+  const written = withDirections({ type: 'doc', content }).content
+  expect(written.map(({ attrs }) => attrs?.dir).join()).toBe('rtl,,,ltr,rtl,ltr,,rtl')
+  expect(written[4].content![0].content![1].content![0].attrs).toEqual({ dir: 'rtl' })
+
+  editor.view.dispatch(editor.state.tr.insertText('ع', 4))
+  expect(classes()[3]).toBe('follows-rtl')
+})
+
+test.each([
+  ['line-height: 115%', { lineHeight: 1.15 }],
+  ['line-height: 24pt; font-size: 12pt', { lineHeight: 2 }],
+  ['line-height: 115', { lineHeight: 10 }],
+  ['line-height: normal', { lineHeight: null }],
+  [
+    'text-indent: 0.5in; margin-top: 6pt; margin-bottom: 10%',
+    { textIndent: 48, spaceBefore: 8, spaceAfter: null },
+  ],
+])('a paragraph in HTML with %s', (style, attrs) => {
+  const editor = open(p())
+  editor.commands.setContent(`<p style="${style}">a</p>`)
+  expect(attrsOf(editor)[0]).toMatchObject(attrs)
 })
 
 test('indents stay between nothing and five inches', () => {

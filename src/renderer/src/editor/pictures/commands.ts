@@ -67,7 +67,7 @@ export function applyCrop(editor: Editor, crop: PictureCrop): boolean {
   return !!node && setImageAttrs(editor, cropAttrs(node.attrs, shownSize(editor), crop))
 }
 
-const SMALLEST = 8 // px
+export const SMALLEST = 8 // px
 
 function cropAttrs(attrs: PictureAttrs, shown: Size, { t, r, b, l }: PictureCrop): PictureAttrs {
   const whole = wholeSize(shown, cropOf(attrs))

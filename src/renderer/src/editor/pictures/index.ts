@@ -3,9 +3,16 @@ export {
   applyCrop,
   cropToRatio,
   resetPicture,
+  SMALLEST,
   selectedImage,
   setLook,
   setPictureStyle,
   shownSize,
 } from './commands'
-export { type CompressOptions, type CompressResult, changePixels, compressPictures } from './jobs'
+export {
+  type CompressOptions,
+  type CompressResult,
+  changePicture,
+  changePixels,
+  compressPictures,
+} from './jobs'

@@ -1,7 +1,7 @@
 // Jobs that give pictures of the document new pixels.
 import type { Editor } from '@tiptap/core'
 import { charsToBytes, compressPicture, cropOf, cropped, type PictureAttrs } from '../../pictures'
-import { selectedImage, shownPicture } from './commands'
+import { selectedImage, shownPicture, sizeAt } from './commands'
 import { followPictures, type PictureChange } from './follow'
 
 /**
@@ -20,6 +20,29 @@ export async function changePixels(
   try {
     const src = await make(node.attrs)
     const [written] = followed.write([attrs => ({ src, original: attrs.original ?? attrs.src, ...more })])
+    return written
+  } finally {
+    followed.stop()
+  }
+}
+
+/** Puts another picture in the selected one's place, as wide and with the same look. `choose` may answer none. */
+export async function changePicture(
+  editor: Editor,
+  choose: () => Promise<HTMLImageElement | null>,
+): Promise<boolean> {
+  if (!selectedImage(editor)) return false
+  const followed = followPictures(editor, [editor.state.selection.from])
+  try {
+    const picture = await choose()
+    if (!picture) return false
+    const [written] = followed.write([
+      (_attrs, pos) => {
+        const { width } = sizeAt(editor, pos)
+        const height = Math.max(1, Math.round((width * picture.naturalHeight) / picture.naturalWidth))
+        return { src: picture.src, crop: null, original: null, artistic: null, width, height }
+      },
+    ])
     return written
   } finally {
     followed.stop()

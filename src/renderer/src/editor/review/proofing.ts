@@ -13,7 +13,7 @@ import {
   type TextBlock,
   textBlocks,
 } from '../positions'
-import { findIssues, issuesIn, type ProofIssue, readBlock } from './proofingRules'
+import { asSpelt, findIssues, issuesIn, type ProofIssue, readBlock } from './proofingRules'
 
 /** Shared with the panes: they may change the first four and the ignored ones, and then call `refresh`. */
 export interface ProofingStorage {
@@ -268,7 +268,10 @@ export function replaceIssue(
   text: string,
 ): boolean {
   const { tr, doc, schema } = editor.state
-  if (to > doc.content.size || (found !== undefined && doc.textBetween(from, to, '\n', '\ufffc') !== found))
+  if (
+    to > doc.content.size ||
+    (found !== undefined && asSpelt(doc.textBetween(from, to, '\n', '\ufffc')) !== asSpelt(found))
+  )
     return false
   if (text) tr.replaceWith(from, to, schema.text(text, doc.nodeAt(from)?.marks))
   else tr.delete(from, to)

@@ -20,7 +20,10 @@ interface Rule {
   replace: (match: RegExpExecArray) => string
 }
 
-export const WORD = /[\p{L}\p{M}][\p{L}\p{M}'’-]*/gu
+export const WORD = /[\p{L}\p{M}][\p{L}\p{M}\u00ad'’-]*/gu
+
+/** A soft hyphen says where a word may break; it is no part of its spelling. */
+export const asSpelt = (text: string): string => text.replaceAll('\u00ad', '')
 const ARABIC = /[\u0600-\u06ff]/
 export const LONG_SENTENCE = 40 // words
 
@@ -111,7 +114,7 @@ const NOTHING: Reading = { words: [], issues: [] }
 function wordsOf(text: string, pieces: readonly Piece[]): Reading['words'] {
   return Array.from(text.matchAll(WORD), ({ 0: word, index }) => ({
     ...rangeOf(pieces, index, index + word.length),
-    text: word,
+    text: asSpelt(word),
   }))
 }
 

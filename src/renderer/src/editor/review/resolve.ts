@@ -76,15 +76,21 @@ function goingParts(table: PmNode, pos: number, { blockVerdict, goesWhole }: Ver
   table.forEach((row, offset, index) => {
     if (blockVerdict(row, pos + 1 + offset) === 'goes') rows.push(index)
   })
-  const columns = between(0, rows.length < map.height ? map.width : 0).filter(column => {
+  const emptied = between(0, rows.length < map.height ? map.width : 0).filter(column => {
     const cells = new Set(between(0, map.height).map(row => map.map[row * map.width + column]))
     const own = [...cells].filter(cell => table.nodeAt(cell)!.attrs.colspan === 1)
     return own.length > 0 && own.every(cell => goesWhole(table.nodeAt(cell)!, pos + 1 + cell))
   })
+  const isIn = (from: number, to: number, going: number[]) => between(from, to).every(n => going.includes(n))
+  // A merged cell whose text stays needs its columns, also where all their own cells go.
+  const needed = (emptied.length > 1 ? [...new Set(map.map)] : []).flatMap(cell => {
+    const { left, right, top, bottom } = map.findCell(cell)
+    const isLost = isIn(left, right, emptied) && !isIn(top, bottom, rows)
+    return isLost && !goesWhole(table.nodeAt(cell)!, pos + 1 + cell) ? between(left, right) : []
+  })
+  const columns = emptied.filter(column => !needed.includes(column))
   const cells = [...new Set(map.map)].filter(cell => {
     const { left, right, top, bottom } = map.findCell(cell)
-    const isIn = (from: number, to: number, going: number[]) =>
-      between(from, to).every(n => going.includes(n))
     return isIn(top, bottom, rows) || isIn(left, right, columns)
   })
   return { rows, columns, cells: cells.map(cell => pos + 1 + cell) }

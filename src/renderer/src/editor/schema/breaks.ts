@@ -17,7 +17,11 @@ export const PageBreak = Node.create({
   parseHTML: () => [{ tag: 'div[data-page-break]' }],
   renderHTML: ({ HTMLAttributes }) => [
     'div',
-    mergeAttributes(HTMLAttributes, { 'data-page-break': 'true', class: 'page-break-node' }),
+    mergeAttributes(HTMLAttributes, {
+      'data-page-break': 'true',
+      'data-label': tr('فاصل صفحات'),
+      class: 'page-break-node',
+    }),
   ],
 })
 
@@ -44,7 +48,11 @@ export const ColumnBreak = Node.create({
   parseHTML: () => [{ tag: 'div[data-column-break]' }],
   renderHTML: ({ HTMLAttributes }) => [
     'div',
-    mergeAttributes(HTMLAttributes, { 'data-column-break': 'true', class: 'column-break-node' }),
+    mergeAttributes(HTMLAttributes, {
+      'data-column-break': 'true',
+      'data-label': tr('فاصل عمود'),
+      class: 'column-break-node',
+    }),
   ],
 })
 

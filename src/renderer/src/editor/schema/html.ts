@@ -45,18 +45,6 @@ export const number =
     renderHTML: attrs => (attrs[key] == null ? {} : { [html]: String(attrs[key]) }),
   })
 
-/** A length or factor in a CSS property. */
-export const cssNumber =
-  (property: string, unit: 'px' | ''): AttributeFor =>
-  key => ({
-    default: null,
-    parseHTML: element => {
-      const value = Number.parseFloat(element.style.getPropertyValue(property))
-      return Number.isFinite(value) ? value : null
-    },
-    renderHTML: attrs => (Number.isFinite(attrs[key]) ? { style: `${property}: ${attrs[key]}${unit}` } : {}),
-  })
-
 /** Lives in the document only: HTML neither writes nor reads it. */
 export const unwritten =
   (fallback: unknown = null): AttributeFor =>

@@ -1,5 +1,13 @@
 // The document's schema: every node, mark and attribute, without views or behaviour. It runs in Node too.
-import { Extension, type Extensions, getExtensionField, getSchema, type Node } from '@tiptap/core'
+import {
+  Extension,
+  type Extensions,
+  getExtensionField,
+  getSchema,
+  type Mark,
+  type MarkConfig,
+  type Node,
+} from '@tiptap/core'
 import { Highlight } from '@tiptap/extension-highlight'
 import { TaskItem, TaskList } from '@tiptap/extension-list'
 import { Subscript } from '@tiptap/extension-subscript'
@@ -27,6 +35,7 @@ import { leafText } from './plainText'
 import { AuthorityEntry, Citation, IndexEntry, LeaderTab, NoteRef, SeqField } from './references'
 import { BlockRevisions, Deletion, FormatChange, Insertion } from './revisions'
 import { RichRow, RichTable, ShadedCell, ShadedHeader } from './tables'
+import { withCarefulRules } from './typingRules'
 
 export * from './breaks'
 export * from './controls'
@@ -55,6 +64,13 @@ const OPEN_TO_MARKS: Record<string, object> = {
   codeBlock: { marks: 'insertion deletion comment editException proofLanguage' },
 }
 
+/** A link's class is neither read nor drawn: one of the program's own, from a file, could cover the page. */
+const WITHOUT_CLASS: Partial<MarkConfig> = {
+  addAttributes() {
+    return { ...this.parent?.(), class: { default: null, rendered: false, parseHTML: () => null } }
+  },
+}
+
 const PlainText = Extension.create({
   name: 'plainText',
   extendNodeSchema: extension => leafText(extension.name),
@@ -68,8 +84,9 @@ function starterExtensions(): Extensions {
     storage: starter.storage,
   })
   return members().map(extension => {
+    if (extension.name === 'link') return (extension as Mark).extend(WITHOUT_CLASS)
     const open = OPEN_TO_MARKS[extension.name]
-    return open ? (extension as Node).extend(open) : extension
+    return withCarefulRules(open ? (extension as Node).extend(open) : extension)
   })
 }
 
@@ -94,7 +111,7 @@ export function schemaExtensions(): Extensions {
     ...TEXT_LOOKS,
     TextEffect,
     TextAlign.configure({ types: ['heading', 'paragraph'] }),
-    Highlight.configure({ multicolor: true }),
+    withCarefulRules(Highlight.configure({ multicolor: true })),
     Subscript,
     Superscript,
     DocField,

@@ -1,6 +1,7 @@
 // What paragraphs, headings and lists carry: Word's paragraph settings as attributes.
 import { Extension } from '@tiptap/core'
-import { attributes, cssNumber, flag, readNumber, style, text, writtenTogether } from './html'
+import { attributes, flag, readNumber, style, text, writtenTogether } from './html'
+import { cssLength, lineFactor } from './lengths'
 
 const direction = () => ({
   dir: {
@@ -17,12 +18,12 @@ function paragraphAttributes() {
   const table = {
     ...direction(),
     ...attributes({
-      indent: cssNumber('margin-inline-start', 'px'),
-      indentRight: cssNumber('margin-inline-end', 'px'),
-      textIndent: cssNumber('text-indent', 'px'),
-      spaceBefore: cssNumber('margin-top', 'px'),
-      spaceAfter: cssNumber('margin-bottom', 'px'),
-      lineHeight: cssNumber('line-height', ''),
+      indent: cssLength('margin-inline-start'),
+      indentRight: cssLength('margin-inline-end'),
+      textIndent: cssLength('text-indent'),
+      spaceBefore: cssLength('margin-top'),
+      spaceAfter: cssLength('margin-bottom'),
+      lineHeight: lineFactor,
       gen: text('data-gen'),
       caption: text('data-caption'),
       namedStyle: text('data-nstyle'),

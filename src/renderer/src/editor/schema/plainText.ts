@@ -51,10 +51,13 @@ const DATE_NAMES: Record<string, Intl.DateTimeFormatOptions> = {
   ddd: { weekday: 'short' },
 }
 
+/** A date control may also hold words, such as a day of another calendar. */
+export const isDate = (value: unknown): boolean => /^\d{4,6}-\d\d?-\d\d?$/.test(String(value))
+
 /** A date such as 2024-03-07 in a pattern such as "dd/MM/yyyy"; what is no whole date comes back as it is. */
 export function formatControlDate(iso: string, format: string): string {
+  if (!isDate(iso)) return iso
   const [year, month, day] = iso.split('-')
-  if (!year || !month || !day) return iso
   const date = new Date(Date.UTC(Number(year), Number(month) - 1, Number(day)))
   const numbers: Record<string, string> = {
     yyyy: year,

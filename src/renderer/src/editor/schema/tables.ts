@@ -125,6 +125,13 @@ export const RichTable = Table.extend({
         fit: text('data-fit'),
         cellPad: unwritten(),
       }),
+      // "rtl" or "ltr": where the first column stands. Without it the table's first letter decides.
+      dir: {
+        default: null,
+        parseHTML: (element: HTMLElement) =>
+          /^(rtl|ltr)$/.exec(element.getAttribute('dir') ?? '')?.[0] ?? null,
+        renderHTML: (attrs: Record<string, any>) => (attrs.dir ? { dir: attrs.dir } : {}),
+      },
     }
   },
 }).configure({ resizable: true, lastColumnResizable: true })

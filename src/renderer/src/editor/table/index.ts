@@ -1,15 +1,18 @@
-// Tables: their looks, their view on screen, and handling them from right to left.
+// Tables: their looks, their view on screen, their commands, and handling them from right to left.
 import type { Extensions } from '@tiptap/core'
 import { RichTable } from '../schema'
+import { CellViews } from './cellView'
 import { RightToLeftTables } from './rightToLeft'
 import { RichTableView } from './view'
 
 export type { CellBorder as BorderPen, CellPadding as CellMargins } from '../schema'
+export * from './commands'
 export { cellText } from './model/cells'
 export { type CellLook, cellLook, type LookOptions, TABLE_LOOKS, type TableLook } from './model/looks'
 export { RichTableView }
 
 export const tableExtensions: Extensions = [
   RichTable.configure({ View: RichTableView as never }),
+  CellViews,
   RightToLeftTables,
 ]

@@ -8,6 +8,7 @@ import type { CellPadding } from '../schema/tables'
 function lookOf(attrs: Record<string, any>): Record<string, string | null> {
   const flag = (on: boolean) => (on ? '1' : null)
   return {
+    dir: attrs.dir || null,
     'data-tstyle': attrs.tableStyle || null,
     'data-head': flag(attrs.headerRow !== false),
     'data-total': flag(attrs.totalRow === true),
@@ -26,6 +27,9 @@ const PADDING: Record<keyof CellPadding, string> = {
   r: '--cell-pr',
 }
 
+const columnWidths = (table: PmNode) =>
+  table.firstChild?.children.map(({ attrs }) => attrs.colwidth).join('|')
+
 export class RichTableView extends TableView {
   constructor(node: PmNode, cellMinWidth: number, view?: EditorView, HTMLAttributes?: Record<string, any>) {
     super(node, cellMinWidth, view, HTMLAttributes)
@@ -35,6 +39,8 @@ export class RichTableView extends TableView {
   /** Attributes change in place: drawing a long table anew for each would move the page under the reader. */
   override update(node: PmNode): boolean {
     if (node.type !== this.node.type) return false
+    // The framework writes a column's width but never takes one away again, as undo does.
+    if (columnWidths(node) !== columnWidths(this.node)) this.colgroup.replaceChildren()
     this.node = node
     super.update(node)
     this.dress()

@@ -14,9 +14,17 @@ export const canRedo = (editor: Editor): boolean => !!historyOf(editor)?.redoSta
 /** What comes from now on is another step. */
 export const splitHistory = (editor: Editor): void => historyOf(editor)?.stopCapturing()
 
+/** All that `change` writes, to the text or the settings, is one step, however long it takes. Calls may nest. */
 export function asOneStep<T>(editor: Editor, change: () => T): T {
-  splitHistory(editor)
-  const done = change()
-  splitHistory(editor)
-  return done
+  const history = historyOf(editor)
+  if (!history || history.captureTimeout === Number.POSITIVE_INFINITY) return change()
+  const { captureTimeout } = history
+  history.stopCapturing()
+  history.captureTimeout = Number.POSITIVE_INFINITY
+  try {
+    return change()
+  } finally {
+    history.captureTimeout = captureTimeout
+    history.stopCapturing()
+  }
 }

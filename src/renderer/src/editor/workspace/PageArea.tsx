@@ -2,16 +2,17 @@
 
 import { type CSSProperties, type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import type { EditorActions } from '../actions'
-import { designCss, designOf } from '../design'
+import { arabicLinesCss, designCss, designOf } from '../design'
 import { type DocLayout, pageDimensions, sheetCss } from '../pageLayout'
 import { cleanNamedStyles, namedStylesCss } from '../styles'
 import './styles'
 
 /** What the document writes for itself; first in the page, so that its text is laid out only once. */
-export const pageStyles = (layout: DocLayout): string =>
-  [designCss(designOf(layout)), namedStylesCss(cleanNamedStyles(layout.namedStyles)), sheetCss(layout)].join(
-    '\n',
-  )
+export function pageStyles(layout: DocLayout): string {
+  const design = designOf(layout)
+  const named = namedStylesCss(cleanNamedStyles(layout.namedStyles))
+  return [designCss(design), arabicLinesCss(design), named, sheetCss(layout)].join('\n')
+}
 
 interface PageAreaProps {
   layout: DocLayout

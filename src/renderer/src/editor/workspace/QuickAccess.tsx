@@ -139,9 +139,12 @@ export function QuickAccess(context: EditorContext) {
                 type="button"
                 role="menuitemcheckbox"
                 aria-checked={items.includes(id)}
-                className={items.includes(id) ? 'menu-item checked' : 'menu-item'}
+                className="menu-item"
                 onClick={() => toggle(id)}
               >
+                <span className="menu-tick">
+                  <Icon name="check" size={14} />
+                </span>
                 {tr(ITEMS[id])}
               </button>
             ))}

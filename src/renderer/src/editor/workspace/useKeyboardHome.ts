@@ -18,9 +18,18 @@ export function useKeyboardHome(editor: Editor | null): void {
       setTimeout(() => {
         if (!editor.isDestroyed && editor.isEditable && isFree(editor)) editor.view.focus()
       })
+    // When a dialog gives the focus back, the browser puts a caret of its own. The view takes that back only after a
+    // while, and a pass over the pages meanwhile would read it as the new selection.
+    const { view } = editor
+    const showSelection = (event: FocusEvent) => {
+      const isByPointer = (event as { sourceCapabilities?: unknown }).sourceCapabilities
+      if (!isByPointer) view.focus()
+    }
+    view.dom.addEventListener('focus', showSelection)
     document.addEventListener('click', after)
     document.addEventListener('keyup', after)
     return () => {
+      view.dom.removeEventListener('focus', showSelection)
       document.removeEventListener('click', after)
       document.removeEventListener('keyup', after)
     }

@@ -61,6 +61,7 @@ export function WordBody(props: BodyProps<WordSeed>) {
   const workspace = useRef<HTMLDivElement>(null)
 
   const saving = useSaving({
+    stored: () => document.stored(),
     editor: () => current.current,
     ydoc: document.ydoc,
     title: name.title,
@@ -77,6 +78,7 @@ export function WordBody(props: BodyProps<WordSeed>) {
     words: WORDS,
     fresh: !!seed?.fresh,
     saveAgain: saving.saveAgain,
+    saveCopy: saving.saveCopy,
     onClose,
   })
   const actions = useActions({
@@ -102,7 +104,7 @@ export function WordBody(props: BodyProps<WordSeed>) {
   const { view, zoom } = actions
   const paged = VIEWS[view.mode].paged
   const context = editor && { editor, actions }
-  const linked = saving.path ?? store.pathOfDoc(docId)
+  const linked = saving.path ?? store.pathOfDoc(docId) ?? (seed?.file?.path || null)
   return (
     <div className="word" data-view={view.mode} data-focus={view.focus || undefined}>
       <PrintMarking value={settings.layout.sensitivity} />
@@ -111,6 +113,7 @@ export function WordBody(props: BodyProps<WordSeed>) {
         document={document}
         online={online}
         name={name}
+        words={WORDS}
         file={{
           location: linked ?? tr(placeOf(session.local)),
           path: linked,
@@ -248,10 +251,13 @@ function Over({ screen, ...context }: ScreenContext) {
   }, [editor, openNote, openContextMenu])
 
   const Dialog = screen.dialog && DIALOGS[screen.dialog]
-  const { ContextMenu } = PLACES
+  const { ContextMenu, DrawingDialogs } = PLACES
   return (
     <>
       {Dialog && <Dialog {...context} onClose={screen.closeDialog} />}
+      {DrawingDialogs && screen.drawing && (
+        <DrawingDialogs {...context} request={screen.drawing} onClose={() => screen.setDrawing(null)} />
+      )}
       {ContextMenu && screen.menu && (
         <ContextMenu {...context} request={screen.menu} onClose={screen.closeMenu} />
       )}

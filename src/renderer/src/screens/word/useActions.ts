@@ -4,8 +4,10 @@ import type { Editor } from '@tiptap/core'
 import { type RefObject, useMemo } from 'react'
 import type { EditorActions } from '../../editor/actions'
 import type { WordSeed } from '../../editor/formats/seed'
+import { drawingOf } from '../../editor/insert'
 import { SETTINGS_ORIGIN } from '../../editor/live/extensions'
 import { type DocLayout, writeLayout } from '../../editor/pageLayout'
+import { selectedImage } from '../../editor/pictures'
 import { cleanNotes, collectNotes } from '../../editor/references'
 import { zoomToFit } from '../../editor/workspace'
 import type { Dialogs } from '../../ui'
@@ -36,7 +38,7 @@ export function useActions(options: ActionsOptions): EditorActions {
   const { session, store, docId, onOpen, onOpenPdf } = screen
   const { editor, workspace, undoDepth, leave, dialogs, toast } = options
   const { ydoc } = document
-  const { shared, setJustMine } = state
+  const { shared, setJustMine, setDrawing } = state
   const { layout, preview } = settings
   const { protection, trackChanges } = layout
   const { save, saveAs, print } = saving
@@ -57,6 +59,11 @@ export function useActions(options: ActionsOptions): EditorActions {
       openNewDocument: (name, content, layout, { print } = {}) => {
         const seed: WordSeed = { content, layout, print, fresh: true }
         onOpen(store.create(name).id, seed)
+      },
+      openDrawing: (spec, editing) => setDrawing({ spec, purpose: editing ? 'edit' : 'insert' }),
+      signDrawing: () => {
+        const spec = editor.current && drawingOf(selectedImage(editor.current)?.attrs ?? {})
+        if (spec) setDrawing({ spec, purpose: 'sign' })
       },
       showNote: () => {
         const open = editor.current
@@ -84,6 +91,7 @@ export function useActions(options: ActionsOptions): EditorActions {
     dialogs,
     settings.latest,
     shared.openNote,
+    setDrawing,
   ])
 
   const tracking = trackChanges || shared.justMine || protection.mode === 'tracked'

@@ -4,7 +4,7 @@ import type { Editor } from '@tiptap/core'
 import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 import { setDrawingTheme } from '../../drawing'
 import type { EditorActions } from '../../editor/actions'
-import { type Design, designOf } from '../../editor/design'
+import { type Design, designOf, drawingThemeOf } from '../../editor/design'
 import { setDocMeta } from '../../editor/insert'
 import { type DocLayout, setBandValues } from '../../editor/pageLayout'
 import { observeSources } from '../../editor/references'
@@ -78,11 +78,7 @@ export function useEditorSettings({ editor, actions, shown, unknown }: SettingsO
     })
   }, [editor, review, protection])
 
-  useLayoutEffect(() => {
-    const { colors, fonts, effect } = design
-    const isDefault = colors.id === designOf({}).colors.id
-    setDrawingTheme({ accent: colors.accents[0], font: fonts.body, effect, isDefault })
-  }, [design])
+  useLayoutEffect(() => setDrawingTheme(drawingThemeOf(design)), [design])
 
   useLayoutEffect(() => {
     if (!editor) return

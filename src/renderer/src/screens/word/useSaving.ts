@@ -23,6 +23,7 @@ const SETTLE_MS = 900
 interface SavingOptions {
   editor: () => Editor | null
   ydoc: Y.Doc
+  stored: () => Promise<boolean>
   title: string
   view: ViewState
   setView: (view: ViewState) => void
@@ -35,6 +36,8 @@ export interface Saving {
   path: string | null
   save: () => Promise<void>
   saveAs: () => Promise<void>
+  /** Save As that answers whether a file was written. */
+  saveCopy: () => Promise<boolean>
   saveAgain: () => Promise<void>
   print: () => Promise<void>
 }
@@ -68,15 +71,16 @@ export function useSaving(options: SavingOptions): Saving {
   }, [])
 
   const saveTo = useCallback(
-    async (target: string) => {
+    async (target: string): Promise<boolean> => {
       const { editor, ydoc, title, dialogs, toast } = latest.current
       const open = editor()
-      if (!open || !bridge) return
+      if (!open || !bridge) return false
       const name = nameOfPath(target)
       const format = SAVE_FORMATS.find(({ extensions }) => extensions.includes(extensionOf(target)))
       if (!format) {
         const message = trWith('لا نعرف كيف نحفظ "{0}". اختر نوع الملف من القائمة في نافذة الحفظ.', name)
-        return dialogs.info('صيغة غير مدعومة', message)
+        await dialogs.info('صيغة غير مدعومة', message)
+        return false
       }
       const { write } = format
       const lost: string[] = []
@@ -89,29 +93,32 @@ export function useSaving(options: SavingOptions): Saving {
           )
       } catch (error) {
         console.error('[save]', error)
-        const message = trWith(
-          'لم نتمكن من كتابة "{0}". قد يكون مفتوحًا في برنامج آخر. مستندك نفسه سليم ومحفوظ.',
-          name,
-        )
-        return dialogs.info('تعذّر الحفظ', message)
+        const message = (await latest.current.stored())
+          ? trWith('لم نتمكن من كتابة "{0}". قد يكون مفتوحًا في برنامج آخر. مستندك نفسه سليم ومحفوظ.', name)
+          : trWith('لم نتمكن من كتابة "{0}". اختر مكانًا آخر فيه مساحة كافية.', name)
+        await dialogs.info('تعذّر الحفظ', message)
+        return false
       }
       toast(trWith('تم حفظ {0}', name))
       const isFirst = target !== latest.current.path
       setPath(target)
       // Told once for each file: who saves again knows it.
-      if (!lost.length || !isFirst) return
+      if (!lost.length || !isFirst) return true
       const list = lost.map(tr).join(english ? ', ' : '، ')
       await dialogs.info('تم الحفظ', trWith(NOT_KEPT, list))
+      return true
     },
     [onPaper],
   )
 
-  const saveAs = useCallback(async () => {
+  const saveCopy = useCallback(async () => {
     const { title, path } = latest.current
     const filters = SAVE_FORMATS.map(({ name, extensions }) => ({ name, extensions: [...extensions] }))
     const target = await bridge?.chooseSavePath(path ?? fileBase(title), filters)
-    if (target) await saveTo(target)
+    return !!target && saveTo(target)
   }, [saveTo])
+
+  const saveAs = useCallback(async () => void (await saveCopy()), [saveCopy])
 
   const save = useCallback(async () => {
     const { path } = latest.current
@@ -127,5 +134,5 @@ export function useSaving(options: SavingOptions): Saving {
     await onPaper(async () => bridge?.print())
   }, [onPaper])
 
-  return { path, save, saveAs, saveAgain, print }
+  return { path, save, saveAs, saveCopy, saveAgain, print }
 }

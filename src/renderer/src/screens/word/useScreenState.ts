@@ -4,6 +4,7 @@ import { useCallback, useMemo, useState } from 'react'
 import type {
   ContextMenuRequest,
   DialogName,
+  DrawingRequest,
   EditorActions,
   FindRequest,
   PaneName,
@@ -45,6 +46,8 @@ export interface ScreenState {
   dialog: DialogName | null
   menu: ContextMenuRequest | null
   note: string | null
+  drawing: DrawingRequest | null
+  setDrawing: (request: DrawingRequest | null) => void
   setJustMine: (justMine: boolean) => void
   putView: (view: ViewState) => void
   closeFind: () => void
@@ -65,6 +68,7 @@ export function useScreenState(docId: string): ScreenState {
   const [dialog, setDialog] = useState<DialogName | null>(null)
   const [menu, setMenu] = useState<ContextMenuRequest | null>(null)
   const [note, setNote] = useState<string | null>(null)
+  const [drawing, setDrawing] = useState<DrawingRequest | null>(null)
 
   const operations = useMemo(
     () => ({
@@ -110,6 +114,8 @@ export function useScreenState(docId: string): ScreenState {
     dialog,
     menu,
     note,
+    drawing,
+    setDrawing,
     setJustMine,
     putView,
     closeFind: useCallback(() => setFind(null), []),

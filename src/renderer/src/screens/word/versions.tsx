@@ -3,23 +3,25 @@
 import type { Editor } from '@tiptap/core'
 import { generateHTML } from '@tiptap/core'
 import { yXmlFragmentToProsemirrorJSON } from '@tiptap/y-tiptap'
-import { useLayoutEffect, useMemo, useRef } from 'react'
+import { useMemo } from 'react'
 import type * as Y from 'yjs'
+import { QuoteDirection } from '../../editor/formats/webPage'
 import { documentExtensions } from '../../editor/live/extensions'
-import { containerIsRtl } from '../../editor/paragraph'
+import { withDirections } from '../../editor/paragraph'
+import type { DocumentJson } from '../../editor/schema'
 
 const textOf = (version: Y.Doc) => yXmlFragmentToProsemirrorJSON(version.getXmlFragment('default'))
 
 export function VersionPreview({ version }: { version: Y.Doc }) {
-  const html = useMemo(() => generateHTML(textOf(version), documentExtensions()), [version])
-  const page = useRef<HTMLDivElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the elements are made anew with the text
-  useLayoutEffect(() => {
-    // An open editor gives these their direction as it draws them.
-    for (const element of page.current!.querySelectorAll('ul, ol, blockquote, table'))
-      element.classList.add(containerIsRtl(element.textContent) ? 'container-rtl' : 'container-ltr')
-  }, [html])
-  return <div className="doc-content" ref={page} dangerouslySetInnerHTML={{ __html: html }} />
+  const html = useMemo(
+    () =>
+      generateHTML(withDirections(textOf(version) as DocumentJson), [
+        ...documentExtensions(),
+        QuoteDirection,
+      ]),
+    [version],
+  )
+  return <div className="doc-content" dangerouslySetInnerHTML={{ __html: html }} />
 }
 
 /** One ordinary edit: it can be undone, and tracking and protection apply. False when it was refused. */

@@ -3,6 +3,8 @@
 import type { DocumentWords } from '../document'
 
 export const WORDS: DocumentWords = {
+  back: 'الرجوع إلى المستندات',
+  name: 'اسم المستند',
   opening: 'جارٍ فتح المستند…',
   waiting: 'هذا المستند ليس على هذا الجهاز بعد. يُفتح عند الوصول إلى حسابك.',
   deletedTitle: 'المستند محذوف',

@@ -2,6 +2,7 @@
 import { escapeXml, type XmlElement } from '../../../office/xml'
 import { attributeNamed, childNamed, elementsIn } from '../../../office/xmlReading'
 import type { NodeJson } from '../../schema'
+import { isDate } from '../../schema/plainText'
 import { optionsOf } from './controls'
 
 type Attrs = Record<string, any>
@@ -18,7 +19,7 @@ const KIND_XML: Record<string, (attrs: Attrs) => string> = {
   repeat: () => '<w:richText/>',
   date: attrs =>
     [
-      attrs.value ? `<w:date w:fullDate="${escapeXml(String(attrs.value))}T00:00:00Z">` : '<w:date>',
+      isDate(attrs.value) ? `<w:date w:fullDate="${escapeXml(String(attrs.value))}T00:00:00Z">` : '<w:date>',
       valued('dateFormat', attrs.dateFormat || DATE_FORMAT),
       '<w:lid w:val="ar-SA"/><w:storeMappedDataAs w:val="dateTime"/><w:calendar w:val="gregorian"/></w:date>',
     ].join(''),
@@ -94,9 +95,11 @@ function readKind(props: XmlElement, filled: { value: string; placeholder: strin
   if (list) return { kind: combo ? 'combo' : 'dropdown', ...filled, options: JSON.stringify(itemsOf(list)) }
   const date = childNamed(props, 'date')
   if (date) {
+    // The stored day is a Gregorian one: of another calendar, and without a day, only the text is the answer.
+    const isGregorian = /^(gregorian.*)?$/.test(valueIn(date, 'calendar'))
     return {
       kind: 'date',
-      value: attributeNamed(date, 'fullDate').slice(0, 10),
+      value: (isGregorian && attributeNamed(date, 'fullDate').slice(0, 10)) || filled.value,
       placeholder: filled.placeholder,
       dateFormat: valueIn(date, 'dateFormat') || DATE_FORMAT,
     }
@@ -104,6 +107,29 @@ function readKind(props: XmlElement, filled: { value: string; placeholder: strin
   const checkbox = childNamed(props, 'checkbox')
   if (!checkbox) return null
   return { kind: 'checkbox', value: /^(1|true)$/.test(valueIn(checkbox, 'checked')) ? 'true' : '' }
+}
+
+/** The control for the `w:fldChar` that begins a check box or drop-down of Word's older forms; null for other fields. */
+export function controlFromFormField(begin: XmlElement): NodeJson | null {
+  const data = childNamed(begin, 'ffData')
+  if (!data) return null
+  const control = (attrs: Attrs) => ({
+    type: 'contentControl',
+    attrs: { tag: valueIn(data, 'name'), ...attrs },
+  })
+  const box = childNamed(data, 'checkBox')
+  if (box) {
+    const state = childNamed(box, 'checked') ?? childNamed(box, 'default')
+    const isChecked = state && !/^(0|false|off)$/.test(attributeNamed(state, 'val'))
+    return control({ kind: 'checkbox', value: isChecked ? 'true' : '' })
+  }
+  const list = childNamed(data, 'ddList')
+  if (!list) return null
+  const items = elementsIn(list)
+    .filter(({ local }) => local === 'listEntry')
+    .map(entry => attributeNamed(entry, 'val'))
+  const chosen = Number(valueIn(list, 'result') || valueIn(list, 'default'))
+  return control({ kind: 'dropdown', value: items[chosen] ?? '', options: JSON.stringify(items) })
 }
 
 function itemsOf(list: XmlElement): string[] {

@@ -1,5 +1,6 @@
 // Finding: every hit of a query in a document.
 import type { Node as PmNode } from '@tiptap/pm/model'
+import { splitLamAlef } from '../../../lib/lamAlef'
 import { textBlocks } from '../../positions'
 import { type FoldOptions, fold } from './fold'
 import { plainSource } from './plain'
@@ -19,6 +20,8 @@ export interface SearchMatch {
   groups?: (string | undefined)[]
   /** Where the groups stand in the document. */
   spans?: ([number, number] | undefined)[]
+  /** Where the hit begins or ends inside a lam-alef form: the letters of it that were not asked for. */
+  rest?: [before: string, after: string]
 }
 
 /** Finds the hits of one text. Null from `matcher` stands for a query that makes no sense. */
@@ -99,24 +102,33 @@ export function findMatches(doc: PmNode, query: string, options: SearchOptions):
   return createSearch(query, options).find(doc)
 }
 
-const moved = ({ from, to, groups, spans }: SearchMatch, by: number): SearchMatch => ({
+const moved = ({ from, to, groups, spans, rest }: SearchMatch, by: number): SearchMatch => ({
   from: from + by,
   to: to + by,
+  ...(rest && { rest }),
   ...(groups && { groups, spans: spans?.map(span => span && [span[0] + by, span[1] + by]) }),
 })
 
 function findInBlock(block: PmNode, match: Matcher, options: SearchOptions, budget: Budget): SearchMatch[] {
   // Every inline object is one character long, here as in the document.
-  const { text, map } = fold(block.textBetween(0, block.content.size, '', '\ufffc'), options)
+  const written = block.textBetween(0, block.content.size, '', '\ufffc')
+  const { text, map } = fold(written, options)
   const source = (offset: number) => map?.[offset] ?? offset
+  const isInForm = (offset: number) => offset > 0 && source(offset) === source(offset - 1)
+  const half = (offset: number, i: 0 | 1) =>
+    isInForm(offset) ? splitLamAlef(written[source(offset)])[i] : ''
   const format = options.format ? block.type.schema.marks[options.format] : undefined
   return match(text, budget)
     .map(({ from, to, groups }) => ({
       from: source(from),
-      to: source(to),
+      to: source(to) + (isInForm(to) ? 1 : 0),
+      ...((isInForm(from) || isInForm(to)) && {
+        rest: [half(from, 0), half(to, 1)] satisfies [string, string],
+      }),
       groups: groups.map(span => span && text.slice(...span)),
       spans: groups.map(span => span && ([source(span[0]), source(span[1])] satisfies [number, number])),
     }))
+    .filter(({ from }, i, hits) => !i || from >= hits[i - 1].to)
     .filter(({ from, to }) => !format || block.rangeHasMark(from, to, format))
 }
 

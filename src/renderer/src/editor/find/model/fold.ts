@@ -1,4 +1,5 @@
 // Folding: what an Arabic search overlooks, and where each letter that is left came from.
+import { splitLamAlef } from '../../../lib/lamAlef'
 
 export interface FoldOptions {
   ignoreDiacritics?: boolean
@@ -17,15 +18,18 @@ export const DIACRITIC = /[\u064b-\u065f\u0670]/
 /** Alef with hamza above, with hamza below and with madda are one letter with bare alef. */
 export const HAMZA: Record<string, string> = { '\u0623': '\u0627', '\u0625': '\u0627', '\u0622': '\u0627' }
 
+/** Lam and alef in one presentation form, as older text has them, are always their two letters. */
 export function fold(source: string, { ignoreDiacritics, ignoreHamza }: FoldOptions): FoldedText {
-  if (!ignoreDiacritics && !ignoreHamza) return { text: source }
+  const hasLigatures = splitLamAlef(source).length > source.length
+  if (!ignoreDiacritics && !ignoreHamza && !hasLigatures) return { text: source }
   let text = ''
   const map: number[] = []
   for (let at = 0; at < source.length; at++) {
-    const unit = source[at]
-    if (ignoreDiacritics && DIACRITIC.test(unit)) continue
-    text += ignoreHamza ? (HAMZA[unit] ?? unit) : unit
-    map.push(at)
+    if (ignoreDiacritics && DIACRITIC.test(source[at])) continue
+    for (const unit of hasLigatures ? splitLamAlef(source[at]) : source[at]) {
+      text += ignoreHamza ? (HAMZA[unit] ?? unit) : unit
+      map.push(at)
+    }
   }
   map.push(source.length)
   return { text, map }

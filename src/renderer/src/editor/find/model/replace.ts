@@ -1,5 +1,6 @@
 // Replacing: what a hit becomes.
 import type { Node as PmNode } from '@tiptap/pm/model'
+import { splitLamAlef } from '../../../lib/lamAlef'
 import type { SearchMatch, SearchOptions } from './find'
 
 interface Part {
@@ -15,17 +16,20 @@ function replacementParts(
   { wildcards }: SearchOptions,
 ): Part[] {
   const codes = wildcards ? /(\^&|\^t|\\[1-9])/ : /(\^&|\^t)/
-  return replacement.split(codes).map((text, i) => {
+  const [before, after] = match.rest ?? ['', '']
+  const found = () => doc.textBetween(match.from, match.to, '', '\ufffc')
+  const parts = replacement.split(codes).map((text, i): Part => {
     if (i % 2 === 0) return { text }
     if (text === '^t') return { text: '\t' }
     if (text === '^&')
       return {
-        text: doc.textBetween(match.from, match.to, '', '\ufffc'),
+        text: match.rest ? splitLamAlef(found()).slice(before.length, -after.length || undefined) : found(),
         source: [match.from, match.to],
       }
     const group = Number(text[1]) - 1
     return { text: match.groups?.[group] ?? '', source: match.spans?.[group] }
   })
+  return [{ text: before }, ...parts, { text: after }]
 }
 
 /** The text that a hit becomes, with U+FFFC for each inline object. */

@@ -2,6 +2,7 @@
 import { type ArchiveEntry, escapeXml, writeArchive } from '../../../office'
 import { designOf, headingLooks } from '../../design'
 import { type DocLayout, pageDimensions } from '../../pageLayout/model'
+import { withDirections } from '../../paragraph/sides'
 import { hasRtlLetters } from '../looks'
 import { expandToc } from '../plain'
 import type { SaveInput } from '../records'
@@ -23,7 +24,7 @@ const LIST_LEVELS = [1, 2, 3, 4, 5, 6]
 /** For a document in its plain form with embedded pictures, and with header and footer as one line each. */
 export function odtBytes({ doc, layout, title, toc }: SaveInput): Uint8Array {
   const body = new OdtBody(headingLooks(designOf(layout)))
-  const text = body.blocks(expandToc(doc, toc).content)
+  const text = body.blocks(expandToc(withDirections(doc), toc).content)
   const content = [
     `${HEAD}<office:document-content ${NAMESPACES}>`,
     `<office:automatic-styles>${body.styles.toXml()}</office:automatic-styles>`,

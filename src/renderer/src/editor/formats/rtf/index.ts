@@ -2,6 +2,7 @@
 import { toHex } from '../../../office'
 import { type Design, designOf, type HeadingFacts, headingLooks } from '../../design'
 import { type DocLayout, pageDimensions } from '../../pageLayout/model'
+import { withDirections } from '../../paragraph/sides'
 import type { NodeJson } from '../../schema/json'
 import { CODE_FONT, hasRtlLetters, hexColor, isRtl, type RunStyle, runStyle, runsRtl, textOf } from '../looks'
 import { loadedImage } from '../pictures'
@@ -19,7 +20,7 @@ const twips = (px: unknown) => Math.round((Number(px) || 0) * TWIPS)
 /** Like an OpenDocument text, but the pictures are PNG or JPEG. */
 export function rtfBytes({ doc, layout, toc }: SaveInput): Uint8Array {
   const writer = new RtfWriter(layout, designOf(layout))
-  const body = writer.blocks(expandToc(doc, toc).content, 0)
+  const body = writer.blocks(expandToc(withDirections(doc), toc).content, 0)
   const text = [
     '{\\rtf1\\ansi\\ansicpg1252\\uc1\\deff0',
     writer.tables(),

@@ -7,6 +7,7 @@ import {
   type PageBox,
   todayInBands,
 } from '../model'
+import { BETWEEN, numberSlot } from '../model/bands'
 
 const documentValues: BandValues = { title: '', date: '' }
 
@@ -68,6 +69,21 @@ export function pageBand(
   return band
 }
 
+/** The words, which may be cut, and after them the page number, which is not. */
+function slotPieces(text: string, isNumbered: boolean): HTMLElement[] {
+  const joint = isNumbered ? text.lastIndexOf(BETWEEN) : text.length
+  const pieces = {
+    'pw-words': text.slice(0, Math.max(0, joint)),
+    'pw-between': isNumbered && joint >= 0 ? BETWEEN : '',
+    'pw-number': joint < 0 ? text : text.slice(joint + BETWEEN.length),
+  }
+  return Object.entries(pieces)
+    .filter(([, words]) => words)
+    .map(([className, textContent]) =>
+      Object.assign(document.createElement('span'), { className, textContent }),
+    )
+}
+
 function makeBand(layout: DocLayout, box: PageBox, kind: BandKind, page: number, pages: number): BandText {
   const { left, center, right } = bandParts(layout, kind, page, pages, documentValues)
   const [before, after] = sideMargins(layout, box, page)
@@ -92,7 +108,7 @@ function makeBand(layout: DocLayout, box: PageBox, kind: BandKind, page: number,
         const slot = document.createElement('span')
         slot.className = `pw-slot ${name}`
         slot.dir = 'auto'
-        slot.textContent = text
+        slot.append(...slotPieces(text, name === numberSlot(layout, kind)))
         element.append(slot)
       }
       element.append(...layers)

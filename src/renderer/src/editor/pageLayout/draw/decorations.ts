@@ -203,19 +203,20 @@ const JOINER = '\u200d'
  */
 function joints({ view, layout }: Pass, pos: number, isJustified: boolean): Decoration[] {
   const letters = view.state.doc.textBetween(pos - 1, pos + 1)
-  const joint = (text: string, side: number, classes = 'pw-joint') => {
+  const joint = (text: string, side: number, classes = 'pw-joint', marks?: []) => {
     const draw = () => {
       const element = document.createElement('span')
       element.className = classes
       element.textContent = text
       return element
     }
-    return widget(pos, classes + text + side, draw, { side })
+    return widget(pos, classes + text + side, draw, { side, marks })
   }
   const parts: Decoration[] = []
   if (ARABIC.test(letters)) parts.push(joint(JOINER, -2), joint(JOINER, -0.5))
   if (LATIN.test(letters) && layout.hyphenation?.mode === 'auto') parts.push(joint('-', -2))
-  if (isJustified) parts.push(joint('', -1.5, 'pw-joint pw-stretch'))
+  // Outside the marks of the text, like the page's end: the style sheet finds them side by side.
+  if (isJustified) parts.push(joint('', -1.5, 'pw-joint pw-stretch', []))
   return parts
 }
 

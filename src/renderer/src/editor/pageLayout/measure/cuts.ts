@@ -2,7 +2,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import type { CellCut, Cut, CutInfo, Ground, NoteAt, SplitInfo } from '../model/flow'
-import { edgeMargin, ownHeight, rowTurnsOf } from './elements'
+import { edgeMargin, ownHeight, px, rowTurnsOf } from './elements'
 import { heightAbove, linesOf, positionBelow, type TextLine } from './lines'
 
 /** A block on screen. It stays the same record while the block moves, so cuts count positions from its own. */
@@ -124,7 +124,7 @@ function rowsOf(element: Element, node: PmNode): Rows | null {
   return rows.length === node.childCount ? { table, rows } : null
 }
 
-/** Rows that a cell from above reaches into: no page ends before them. */
+/** Rows that a cell from above reaches into: no page ends between them and the row above. */
 function heldRows(table: PmNode): Set<number> {
   const held = new Set<number>()
   table.forEach((row, _offset, r) => {
@@ -315,21 +315,25 @@ function drawnCuts(block: Block, at: number, element: Element): Cut[] {
   })
 }
 
-/** A table with rows higher than a page: those are cut at one height through all their cells. */
+/** A table with rows higher than a page, alone or held together by merged cells: those are cut at one height through all their cells. */
 function tallTable(block: Block): CutInfo | null {
   const { node, element, zoom, contentH } = block
   const between = rowCuts(block)
   const found = rowsOf(element, node)
   if (!found) return between
   const repeat = between?.cuts[0]?.repeat ?? 0
+  const held = heldRows(node)
   const cuts: Cut[] = []
   let start = 1
   found.rows.forEach((row, r) => {
     const rowNode = node.child(r)
     const boundary = between?.cuts.find(cut => cut.index === r)
     if (boundary) cuts.push(boundary)
-    if (row.getBoundingClientRect().height / zoom + repeat > contentH)
-      cuts.push(...cutsThrough(block, rowNode, start, r))
+    let end = r + 1 // of the rows that merged cells hold together
+    while (!held.has(r) && end < found.rows.length && held.has(end)) end++
+    const height = found.rows[end - 1].getBoundingClientRect().bottom - row.getBoundingClientRect().top
+    if (!held.has(r) && height / zoom + repeat > contentH)
+      cuts.push(...cutsThrough(block, node.children.slice(r, end), start, r))
     start += rowNode.nodeSize
   })
   if (cuts.length === between?.cuts.length) return between
@@ -344,38 +348,80 @@ function tallTable(block: Block): CutInfo | null {
   }
 }
 
-function cutsThrough(block: Block, row: PmNode, start: number, index: number): Cut[] {
+/** A cell of the rows that are cut; heights count from the block's top. */
+interface CellCuts {
+  id: number
+  cuts: Cut[]
+  top: number
+  end: number // of its text
+  /** Before its first block, for a page that begins with its row. */
+  start: Cut
+}
+
+function cellCuts(block: Block, cell: PmNode, at: number): CellCuts {
   const heightOf = measurer(block)
-  const cells: { cuts: Cut[]; end: number; offset: number }[] = []
-  row.forEach((cell, offset) => {
-    const at = start + 1 + offset
-    const element = block.view.nodeDOM(block.pos + at) as HTMLElement
-    const inner = cutsInside(block, cell, at, element).filter(
+  const element = block.view.nodeDOM(block.pos + at) as HTMLElement
+  const blocks = [...element.children].filter(({ classList }) => !classList.contains('ProseMirror-widget'))
+  const first = blocks[0] ?? element
+  const top = heightOf(element.getBoundingClientRect().top)
+  const padding = px(getComputedStyle(element).paddingTop)
+  // The page's end rises to the cell's edge, and the room above the text comes after it.
+  const margins = { above: padding, below: -padding - edgeMargin(first, 'Top') }
+  const split: SplitInfo = { kind: 'block', offset: offsetOf(block, element), margins }
+  return {
+    id: at,
+    cuts: cutsInside(block, cell, at, element).filter(
       ({ split }) => split?.kind === 'text' || split?.kind === 'block',
-    )
-    const last = element.lastElementChild ?? element
-    cells.push({
-      cuts: inner,
-      end: heightOf(last.getBoundingClientRect().bottom),
-      offset: offsetOf(block, element),
+    ),
+    top,
+    end: heightOf((blocks.at(-1) ?? element).getBoundingClientRect().bottom),
+    start: { index: 0, before: top, after: top, repeat: 0, pos: () => at + 1, split },
+  }
+}
+
+const quarters = (height: number) => Math.round(height * 4) / 4
+
+/** Through one row, or through and between rows that merged cells hold together; the first stands at `start`. */
+function cutsThrough(block: Block, rows: readonly PmNode[], start: number, index: number): Cut[] {
+  let at = start
+  const byRow = rows.map(row => {
+    const cells: CellCuts[] = []
+    row.forEach((cell, offset) => {
+      cells.push(cellCuts(block, cell, at + 1 + offset))
     })
+    at += row.nodeSize
+    return cells
   })
-  const heights = [...new Set(cells.flatMap(({ cuts }) => cuts.map(cut => Math.round(cut.before * 4) / 4)))]
-  heights.sort((a, b) => a - b)
+  const cells = byRow.flat()
+  const rowTops = byRow.slice(1).flatMap(row => row[0]?.top ?? [])
+  // Lines of a merged cell run past rows that fit a page, and those end their page whole.
+  const bottoms = [...rowTops, Math.max(...cells.map(({ end }) => end))]
+  const isInTallRow = (height: number) => {
+    const r = bottoms.findIndex(bottom => bottom > height)
+    return rows.length === 1 || bottoms[r] - (rowTops[r - 1] ?? cells[0].top) > block.contentH / 2
+  }
+  const lines = cells.flatMap(({ cuts }) => cuts.map(cut => cut.before)).filter(isInTallRow)
+  const heights = [...new Set([...lines, ...rowTops].map(quarters))].sort((a, b) => a - b)
   return heights.flatMap((height): Cut[] => {
-    const going = cells
-      .map((cell, c) => ({ ...cell, c, cut: cell.cuts.findLast(cut => cut.before <= height + 0.5) }))
-      .filter(({ cut, end }) => cut && end > height + 1)
+    const starting = cells
+      .filter(({ top }) => quarters(top) === height)
+      .map(cell => ({ ...cell, cut: cell.start }))
+    const crossing = cells.flatMap(cell => {
+      if (cell.top > height - 1 || cell.end <= height + 1) return []
+      const cut = cell.cuts.findLast(({ before }) => before <= height + 0.5)
+      return cut ? [{ ...cell, cut }] : []
+    })
+    const going = [...starting, ...crossing]
     if (!going.length) return []
-    const slack = Math.max(...going.map(({ cut }) => height - cut!.after))
+    const slack = starting.length ? 0 : Math.max(...going.map(({ cut }) => height - cut.after))
     const places = remembered(() => {
       split.cells = going.map(
-        ({ cut, c }): CellCut => ({
-          cell: c,
-          pos: cut!.pos(),
-          margins: cut!.split?.kind === 'block' ? cut!.split.margins : undefined,
-          at: cut!.before,
-          next: cut!.after,
+        ({ cut, id }): CellCut => ({
+          cell: id,
+          pos: cut.pos(),
+          margins: cut.split?.kind === 'block' ? cut.split.margins : undefined,
+          at: cut.before,
+          next: cut.after,
           lead: 0,
         }),
       )
@@ -384,7 +430,7 @@ function cutsThrough(block: Block, row: PmNode, start: number, index: number): C
     const split = {
       kind: 'cells' as const,
       row: index,
-      offset: going[0]?.cut?.split?.offset ?? 0,
+      offset: going[0].cut.split?.offset ?? 0,
       ground: reachOf(block.view, block.element, block.zoom),
       cells: [] as CellCut[],
     }

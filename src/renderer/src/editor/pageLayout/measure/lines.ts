@@ -9,12 +9,24 @@ export interface TextLine {
   bottom: number
 }
 
+const isSameBox = (a: DOMRect, b: DOMRect) =>
+  Math.abs(a.top - b.top) + Math.abs(a.left - b.left) + Math.abs(a.height - b.height) < 1
+
+/** Placed and floating pictures belong to a paragraph, but to none of its lines. */
+function boxesOutOfLine(element: Element): DOMRect[] {
+  return [...element.querySelectorAll(':scope > [contenteditable="false"]')].flatMap(child => {
+    const { position, cssFloat } = getComputedStyle(child)
+    return position === 'absolute' || cssFloat !== 'none' ? child.getBoundingClientRect() : []
+  })
+}
+
 /** Fragments of text become lines when they overlap by half: glyph boxes of Arabic fonts are higher than the line. */
 export function linesOf(element: Element, part?: Range): TextLine[] {
   const range = part ?? element.ownerDocument.createRange()
   if (!part) range.selectNodeContents(element)
+  const apart = boxesOutOfLine(element)
   const fragments = [...range.getClientRects()]
-    .filter(({ width, height }) => width > 0.5 && height > 0)
+    .filter(box => box.width > 0.5 && box.height > 0 && !apart.some(other => isSameBox(box, other)))
     .sort((a, b) => a.top - b.top)
   const lines: TextLine[] = []
   for (const { top, bottom } of fragments) {

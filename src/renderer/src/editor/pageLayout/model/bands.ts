@@ -31,7 +31,7 @@ const ROMAN: readonly (readonly [number, string])[] = [
   [1, 'i'],
 ]
 
-const BETWEEN = ' — '
+export const BETWEEN = ' — '
 
 type NumberSettings = Pick<DocLayout, 'pageNumberFormat' | 'pageNumberStart'>
 
@@ -75,11 +75,17 @@ export function bandParts(
     kind === 'header'
       ? { left: fill(layout.headerLeft), center: fill(layout.header), right: fill(layout.headerRight) }
       : { left: fill(layout.footerLeft), center: fill(layout.footer), right: fill(layout.footerRight) }
-  if (layout.pageNumbers && layout.pageNumberPos === (kind === 'header' ? 'top' : 'bottom')) {
-    const slot = Object.hasOwn(slots, layout.pageNumberAlign) ? layout.pageNumberAlign : 'center'
-    slots[slot] = [slots[slot], pageNumberText(layout, page, pages)].filter(Boolean).join(BETWEEN)
-  }
+  const slot = numberSlot(layout, kind)
+  if (slot) slots[slot] = [slots[slot], pageNumberText(layout, page, pages)].filter(Boolean).join(BETWEEN)
   return slots
+}
+
+/** The slot of a band whose text ends with the page number. */
+export function numberSlot(layout: DocLayout, kind: BandKind): keyof BandSlots | null {
+  if (!layout.pageNumbers || layout.pageNumberPos !== (kind === 'header' ? 'top' : 'bottom')) return null
+  return layout.pageNumberAlign === 'left' || layout.pageNumberAlign === 'right'
+    ? layout.pageNumberAlign
+    : 'center'
 }
 
 /** One line of a band's text, and the space that its rule adds. In px. */

@@ -22,7 +22,7 @@ export type SplitInfo = { offset: number; ground?: Ground; justified?: boolean }
 
 /** Where one cell of a cut row goes on. */
 export interface CellCut {
-  cell: number // its place in the row
+  cell: number // tells it from the other cells of the table
   pos: number // counted from the block
   /** Between nested blocks; without it the cut lies between lines. */
   margins?: { above: number; below: number }

@@ -83,6 +83,12 @@ describe('pages', () => {
       ],
       [1, 2],
     ],
+    ['drop the margin of a style at the start', [{ h: 600, mt: 200 }, { h: 300 }], [1, 1]],
+    [
+      "keep a cover's own space there",
+      [{ h: 600, mt: 200, attrs: { spaceBefore: 200 } }, { h: 300 }],
+      [1, 2],
+    ],
     ['end after a manual break', [{ h: 10 }, { type: 'pageBreak' }, { h: 10 }], [1, 1, 2]],
     [
       'also when something floats after it',

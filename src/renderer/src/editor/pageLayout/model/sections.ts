@@ -246,12 +246,14 @@ class Flow {
     const { contentH } = this.options
     const { attrs } = item.node
     const isTall = this.isTall(item)
-    const gap = this.first ? 0 : Math.max(this.prevMargin, item.mt)
+    // At the document's start only a paragraph's own space counts, not its style's: a cover's title stands that far down.
+    const firstGap = attrs.spaceBefore && item.mt + item.height <= contentH ? item.mt : 0
+    const gap = this.first ? firstGap : Math.max(this.prevMargin, item.mt)
     const needed = item.height + this.keptRoom(item, next) + this.noteHeight() + this.roomFor(item.notes)
     const isEarly = (this.options.firstPageOf?.(item.node) ?? 0) > this.page
     const isForced = !this.first && (this.force || isEarly || Boolean(attrs.pageBreakBefore))
     const isFull = !this.first && this.y > 0 && this.y + gap + needed > contentH + ROUNDING
-    if (this.first) this.firstMargin = item.mt
+    if (this.first) this.firstMargin = item.mt - firstGap
 
     if (isFull && !isForced) {
       const cuts = isTall ? item.cutsOfTall() : attrs.keepNext || item.notes.length ? null : item.cuts()

@@ -211,8 +211,11 @@ export function alignObjects(
   }
   const { tr } = editor.state
   pictures.forEach(({ pos, attrs }, i) => {
-    const { x, y } = rects[i]
-    const spot = { posX: Math.round(x), posY: Math.round(y) }
+    // The box that a turned picture covers has the picture's centre, but another corner.
+    const { x, y, w, h } = rects[i]
+    const inset = (covered: number, own: unknown) =>
+      attrs.rotate && Number(own) ? (covered - Number(own)) / 2 : 0
+    const spot = { posX: Math.round(x + inset(w, attrs.width)), posY: Math.round(y + inset(h, attrs.height)) }
     const next = { ...attrs, ...spot, wrapType: floatingWrap(attrs), wrap: 'inline', z: attrs.z ?? 1 }
     tr.setNodeMarkup(pos, undefined, next, editor.state.doc.nodeAt(pos)?.marks)
   })

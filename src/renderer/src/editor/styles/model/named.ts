@@ -1,4 +1,5 @@
 // Named styles: paragraph styles that people make and name, kept with the document.
+import { arabicLineBase } from '../../../fonts/arabicLines'
 
 export const STYLE_ALIGNMENTS = ['left', 'center', 'right', 'justify'] as const
 export type StyleAlignment = (typeof STYLE_ALIGNMENTS)[number]
@@ -118,5 +119,7 @@ function declarations(style: NamedStyle): string[] {
   if (style.line !== undefined) rules.push(`line-height: ${style.line}`)
   if (style.indent !== undefined) rules.push(`margin-inline-start: ${style.indent}px`)
   if (style.shading) rules.push(`background-color: ${style.shading}`)
+  if (style.line !== undefined) rules.push(`--line-factor: ${style.line}`)
+  if (style.font) rules.push(`--arabic-base: ${arabicLineBase(style.font)}`)
   return rules
 }

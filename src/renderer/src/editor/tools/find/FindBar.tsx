@@ -66,6 +66,15 @@ export function FindBar({ editor, replace, query: asked, count, toast, onClose }
     onClose()
     editor.view.focus()
   }
+  // A button without a hit is disabled and would drop the keyboard. It goes to the text, where undo takes it back.
+  const replaceThis = () => {
+    replaceCurrent(editor, replacement)
+    if (!searchInfo(editor.state).count) editor.view.focus()
+  }
+  const replaceEvery = () => {
+    toast(`تم استبدال ${replaceAll(editor, replacement)} نتيجة`)
+    editor.view.focus()
+  }
   const check = (
     name: 'matchCase' | 'wholeWord' | 'wildcards' | 'ignoreDiacritics' | 'ignoreHamza',
     label: string,
@@ -123,7 +132,7 @@ export function FindBar({ editor, replace, query: asked, count, toast, onClose }
               type="button"
               className="btn"
               disabled={!info.count || !editor.isEditable}
-              onClick={() => replaceCurrent(editor, replacement)}
+              onClick={replaceThis}
             >
               {tr('استبدال')}
             </button>
@@ -131,7 +140,7 @@ export function FindBar({ editor, replace, query: asked, count, toast, onClose }
               type="button"
               className="btn"
               disabled={!info.count || !editor.isEditable}
-              onClick={() => toast(`تم استبدال ${replaceAll(editor, replacement)} نتيجة`)}
+              onClick={replaceEvery}
             >
               {tr('استبدال الكل')}
             </button>

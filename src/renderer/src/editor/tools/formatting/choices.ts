@@ -61,10 +61,10 @@ export const BULLET_STYLES = [
 ]
 
 export const NUMBER_STYLES = [
-  { value: 'decimal', label: '1. 2. 3.' },
+  { value: 'decimal', label: '1. 2. 3.', isSample: true },
   { value: 'arabic', label: '١. ٢. ٣.' },
-  { value: 'alpha', label: 'a. b. c.' },
-  { value: 'roman', label: 'i. ii. iii.' },
+  { value: 'alpha', label: 'a. b. c.', isSample: true },
+  { value: 'roman', label: 'i. ii. iii.', isSample: true },
 ]
 
 export const MULTILEVEL_STYLES = [

@@ -3,8 +3,13 @@
 const PX_PER_CM = 96 / 2.54
 const PX_PER_POINT = 4 / 3
 
-export const inCm = (pixels: unknown): string =>
-  String(Math.round(((Number(pixels) || 0) / PX_PER_CM) * 100) / 100)
+export const PT_PER_PX = 0.75
+
+/** To two decimals. */
+export const cm = (pixels: number): number => Math.round((pixels / 96) * 254) / 100
+export const toPx = (centimetres: number): number => centimetres * PX_PER_CM
+
+export const inCm = (pixels: unknown): string => String(cm(Number(pixels) || 0))
 
 /** Null for nothing, so that the paragraph falls back on its style. */
 export const fromCm = (text: string): number | null => Math.round(Number.parseFloat(text) * PX_PER_CM) || null

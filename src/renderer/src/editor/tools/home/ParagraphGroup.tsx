@@ -77,9 +77,11 @@ export function ParagraphGroup(context: EditorContext) {
           {button('formattingMarks')}
         </div>
         <div className="rb-row">
-          {button('alignRight')}
-          {button('alignCenter')}
-          {button('alignLeft')}
+          <span className="rb-row" dir="rtl">
+            {button('alignRight')}
+            {button('alignCenter')}
+            {button('alignLeft')}
+          </span>
           {button('justify')}
           {button('rightToLeft')}
           {button('leftToRight')}

@@ -1,57 +1,133 @@
 // The Insert tab: what is put into the text at the selection.
 
-import { ChoiceMenu, Group, Icon, Popover, TablePicker } from '../../../ui'
+import { defaultShape } from '../../../drawing'
+import { tr } from '../../../i18n'
+import { ShapeGallery } from '../../../insertDialogs'
+import type { MenuRow } from '../../../ui'
+import { Group, Icon, Popover } from '../../../ui'
+import { TablePicker } from '../../../ui/ribbon/TablePicker'
 import type { EditorContext, RibbonTab } from '../../actions'
+import { ActionMenu } from '../../actions/ActionMenu'
 import { CommandBtn } from '../../actions/CommandBtn'
+import { COVER_PAGES, coverEnd, insertCover, removeCover } from '../../cover'
+import { bandMenu, pageNumberMenu } from './bands'
+import { bookmarkMenu } from './bookmarks'
 import { INSERT_COMMANDS } from './commands'
-import { PICTURE_SOURCES } from './pictures'
-import { askTable, insertTable } from './table'
+import { objectMenu } from './files'
+import { placeDrawing } from './insertion'
+import { ModelButton, ScreenshotButton, SymbolButton } from './PickerButtons'
+import { pictureMenu } from './pictures'
+import { quickPartMenu } from './quickParts'
+import { signatureFieldMenu } from './signatureFields'
+import { insertTable, tableMenu } from './table'
+import { dropCapMenu, textBoxMenu } from './text'
 
-const TABLE_CHOICES = [{ value: 'ask', label: 'إدراج جدول…' }]
+const coverMenu = ({ editor }: EditorContext): MenuRow[] => [
+  ...COVER_PAGES.map(({ id, label, hint }) => ({
+    label: `${label}: ${hint}`,
+    en: `${tr(label)}: ${tr(hint)}`,
+    run: () => insertCover(editor, id),
+  })),
+  coverEnd(editor.state.doc) > 0 && { label: 'إزالة صفحة الغلاف', run: () => removeCover(editor) },
+]
+
+function TablesGroup(context: EditorContext) {
+  const menu = (close: () => void): MenuRow[] => {
+    const pick = (rows: number, columns: number) => {
+      close()
+      insertTable(context.editor, { rows, columns, header: false })
+    }
+    return [{ node: <TablePicker onPick={pick} /> }, ...tableMenu(context)]
+  }
+  return (
+    <Group title="جداول">
+      <ActionMenu large icon="table" label="جدول" rows={menu} />
+    </Group>
+  )
+}
+
+function IllustrationsGroup(context: EditorContext) {
+  return (
+    <Group title="رسومات">
+      <ActionMenu large icon="image" label="صور" rows={() => pictureMenu(context)} />
+      <Popover large icon={<Icon name="shapes" />} label="أشكال">
+        {close => (
+          <ShapeGallery
+            onPick={id => {
+              close()
+              placeDrawing(context.editor, defaultShape(id))
+            }}
+          />
+        )}
+      </Popover>
+      <CommandBtn large command={INSERT_COMMANDS.icon} context={context} />
+      <div className="rb-col">
+        <ModelButton {...context} />
+        <CommandBtn showLabel command={INSERT_COMMANDS.smartArt} context={context} />
+      </div>
+      <div className="rb-col">
+        <CommandBtn showLabel command={INSERT_COMMANDS.chart} context={context} />
+        <ScreenshotButton {...context} />
+      </div>
+    </Group>
+  )
+}
+
+function TextGroup(context: EditorContext) {
+  return (
+    <Group title="نص">
+      <ActionMenu large icon="text-box" label="مربع نص" rows={() => textBoxMenu(context)} />
+      <div className="rb-col">
+        <ActionMenu icon="field" label="أجزاء سريعة" rows={() => quickPartMenu(context)} />
+        <CommandBtn showLabel command={INSERT_COMMANDS.wordArt} context={context} />
+        <ActionMenu icon="drop-cap" label="حرف استهلالي" rows={() => dropCapMenu(context)} />
+      </div>
+      <div className="rb-col">
+        <CommandBtn showLabel command={INSERT_COMMANDS.signatureLine} context={context} />
+        <CommandBtn showLabel command={INSERT_COMMANDS.dateTime} context={context} />
+        <ActionMenu icon="attachment" label="كائن" rows={() => objectMenu(context)} />
+      </div>
+    </Group>
+  )
+}
 
 function InsertPanel(context: EditorContext) {
-  const { editor, actions } = context
   return (
     <>
       <Group title="صفحات">
-        <CommandBtn large command={INSERT_COMMANDS.pageBreak} context={context} />
+        <div className="rb-col">
+          <ActionMenu icon="cover-page" label="صفحة غلاف" rows={() => coverMenu(context)} />
+          <CommandBtn showLabel command={INSERT_COMMANDS.blankPage} context={context} />
+          <CommandBtn showLabel command={INSERT_COMMANDS.pageBreak} context={context} />
+        </div>
       </Group>
-      <Group title="جداول">
-        <Popover large icon={<Icon name="table" />} label="جدول">
-          {close => (
-            <>
-              <TablePicker
-                onPick={(rows, columns) => {
-                  insertTable(editor, { rows, columns, header: false })
-                  close()
-                }}
-              />
-              <ChoiceMenu
-                options={TABLE_CHOICES}
-                onPick={() => {
-                  close()
-                  void askTable(editor, actions.dialogs)
-                }}
-              />
-            </>
-          )}
-        </Popover>
-      </Group>
-      <Group title="رسومات">
-        <Popover large icon={<Icon name="image" />} label="صور">
-          {close => (
-            <ChoiceMenu
-              options={PICTURE_SOURCES}
-              onPick={source => {
-                close()
-                void PICTURE_SOURCES.find(({ value }) => value === source)?.run(context)
-              }}
-            />
-          )}
-        </Popover>
+      <TablesGroup {...context} />
+      <IllustrationsGroup {...context} />
+      <Group title="وسائط">
+        <CommandBtn large command={INSERT_COMMANDS.onlineVideo} context={context} />
       </Group>
       <Group title="ارتباطات">
-        <CommandBtn large command={INSERT_COMMANDS.link} context={context} />
+        <div className="rb-col">
+          <CommandBtn showLabel command={INSERT_COMMANDS.link} context={context} />
+          <ActionMenu icon="bookmark" label="إشارة مرجعية" rows={() => bookmarkMenu(context)} />
+        </div>
+      </Group>
+      <Group title="الرأس والتذييل">
+        <div className="rb-col">
+          <ActionMenu icon="header" label="رأس" rows={() => bandMenu(context, 'header')} />
+          <ActionMenu icon="footer" label="تذييل" rows={() => bandMenu(context, 'footer')} />
+          <ActionMenu icon="page-number" label="رقم الصفحة" rows={() => pageNumberMenu(context)} />
+        </div>
+      </Group>
+      <TextGroup {...context} />
+      <Group title="رموز">
+        <div className="rb-col">
+          <CommandBtn showLabel command={INSERT_COMMANDS.equation} context={context} />
+          <SymbolButton {...context} />
+        </div>
+      </Group>
+      <Group title="توقيع إلكتروني">
+        <ActionMenu large icon="signature" label="حقول التوقيع" rows={() => signatureFieldMenu(context)} />
       </Group>
     </>
   )

@@ -1,12 +1,34 @@
 // The commands of the Insert tab.
 
+import { NEW_DRAWINGS, newWordArt } from '../../../insertDialogs'
 import type { Command, EditorContext } from '../../actions'
 import { selectionLook } from '../formatting/look'
+import { insert } from './insertion'
 import { askLink } from './link'
+import { dateTime } from './text'
+import { askVideo } from './video'
 
 const canEdit = ({ editor }: EditorContext) => editor.isEditable
 
+const opens = (kind: keyof typeof NEW_DRAWINGS) => ({
+  allowed: canEdit,
+  run: ({ actions }: EditorContext) => actions.openDrawing(NEW_DRAWINGS[kind]),
+})
+
+function openWordArt({ editor, actions }: EditorContext): void {
+  const { doc, selection } = editor.state
+  actions.openDrawing(newWordArt(doc.textBetween(selection.from, selection.to, ' ', '')))
+}
+
 export const INSERT_COMMANDS = {
+  blankPage: {
+    id: 'blankPage',
+    label: 'صفحة فارغة',
+    icon: 'blank-page',
+    allowed: canEdit,
+    run: ({ editor }) =>
+      insert(editor, [{ type: 'pageBreak' }, { type: 'pageBreak' }, { type: 'paragraph' }]),
+  },
   pageBreak: {
     id: 'pageBreak',
     label: 'فاصل صفحات',
@@ -24,4 +46,18 @@ export const INSERT_COMMANDS = {
     active: ({ editor }) => 'link' in selectionLook(editor.state).marks,
     run: ({ editor, actions }) => askLink(editor, actions.dialogs),
   },
+  icon: { id: 'icon', label: 'أيقونات', icon: 'icons', ...opens('icon') },
+  smartArt: { id: 'smartArt', label: 'SmartArt', icon: 'smartart', ...opens('smartart') },
+  chart: { id: 'chart', label: 'مخطط', icon: 'chart', ...opens('chart') },
+  equation: { id: 'equation', label: 'معادلة', icon: 'equation', ...opens('equation') },
+  signatureLine: { id: 'signatureLine', label: 'سطر توقيع', icon: 'signature', ...opens('signature') },
+  wordArt: { id: 'wordArt', label: 'WordArt', icon: 'wordart', allowed: canEdit, run: openWordArt },
+  onlineVideo: {
+    id: 'onlineVideo',
+    label: 'فيديو عبر الإنترنت',
+    icon: 'video',
+    allowed: canEdit,
+    run: askVideo,
+  },
+  dateTime: { id: 'dateTime', label: 'التاريخ والوقت', icon: 'date', allowed: canEdit, run: dateTime },
 } as const satisfies Record<string, Command>

@@ -2,10 +2,8 @@
 
 import type { Editor } from '@tiptap/core'
 import type { DialogField, Dialogs } from '../../../ui'
+import { COVER_MARK } from '../../cover'
 import { listBookmarks } from '../../insert'
-
-/** Marks the end of a cover page; nobody has named it. */
-const HIDDEN_PLACE = 'QuorvelCoverEnd'
 
 /** '' for no link. An address without a scheme is one on the web. */
 export function linkTarget(address: string, place: string): string {
@@ -20,18 +18,22 @@ export async function askLink(editor: Editor, dialogs: Dialogs): Promise<void> {
   const current: string = editor.getAttributes('link').href ?? ''
   const isPlace = current.startsWith('#')
   const places = [...new Set(listBookmarks(editor.state.doc).map(({ name }) => name))].filter(
-    name => name !== HIDDEN_PLACE,
+    name => name !== COVER_MARK,
   )
   const fields: DialogField[] = [
     {
       name: 'address',
-      label: 'عنوان الرابط',
+      label: 'العنوان',
+      en: 'Address',
       value: isPlace ? '' : current,
       placeholder: 'https://example.com',
     },
   ]
   if (places.length) {
-    const options = [{ value: '', label: 'بدون' }, ...places.map(name => ({ value: name, label: name }))]
+    const options = [
+      { value: '', label: 'بدون' },
+      ...places.map(name => ({ value: name, label: name, own: true })),
+    ]
     const value = isPlace ? current.slice(1) : ''
     fields.push({ name: 'place', label: 'أو مكان في هذا المستند', options, value })
   }
@@ -43,10 +45,27 @@ export async function askLink(editor: Editor, dialogs: Dialogs): Promise<void> {
   const href = linkTarget(answer.address, place)
   if (!href) {
     editor.chain().focus().extendMarkRange('link').unsetLink().run()
+  } else if (empty && current) {
+    changeLink(editor, href, answer.text.trim())
   } else if (empty) {
     const text = answer.text.trim() || answer.address.trim() || place
     insertLink(editor, href, text)
   } else editor.chain().focus().extendMarkRange('link').setLink({ href }).run()
+}
+
+/** The link around the caret gets the address, and the text if one is given. */
+function changeLink(editor: Editor, href: string, text: string): void {
+  editor
+    .chain()
+    .focus()
+    .extendMarkRange('link')
+    .setLink({ href })
+    .command(({ tr, commands }) => {
+      const { from, to } = tr.selection
+      if (text) tr.replaceWith(from, to, editor.schema.text(text, tr.doc.nodeAt(from)?.marks))
+      return commands.setTextSelection(text ? from + text.length : editor.state.selection.from)
+    })
+    .run()
 }
 
 /** The text that follows the link is no longer part of it. */

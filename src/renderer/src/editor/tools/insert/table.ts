@@ -1,7 +1,12 @@
 // New tables.
 
 import type { Editor } from '@tiptap/core'
-import type { Dialogs } from '../../../ui'
+import type { Dialogs, MenuRow } from '../../../ui'
+import type { EditorContext } from '../../actions'
+import { textToTable } from '../../table'
+import { edit, insert } from './insertion'
+import { QUICK_TABLES } from './quickTables'
+import { tableFromWorkbook } from './workbook'
 
 interface TableSize {
   rows: number
@@ -13,9 +18,9 @@ const MOST_ROWS = 200
 const MOST_COLUMNS = 40
 
 export const insertTable = (editor: Editor, { rows, columns, header }: TableSize): boolean =>
-  editor.chain().focus().insertTable({ rows, cols: columns, withHeaderRow: header }).run()
+  edit(editor, () => editor.chain().focus().insertTable({ rows, cols: columns, withHeaderRow: header }).run())
 
-export async function askTable(editor: Editor, dialogs: Dialogs): Promise<void> {
+async function askTable(editor: Editor, dialogs: Dialogs): Promise<void> {
   const answer = await dialogs.form(
     'إدراج جدول',
     [
@@ -24,6 +29,7 @@ export async function askTable(editor: Editor, dialogs: Dialogs): Promise<void> 
       {
         name: 'first',
         label: 'الصف الأول',
+        en: 'First row',
         value: 'plain',
         options: [
           { value: 'plain', label: 'صف عادي' },
@@ -41,3 +47,19 @@ export async function askTable(editor: Editor, dialogs: Dialogs): Promise<void> 
   }
   insertTable(editor, { rows, columns, header: answer.first === 'header' })
 }
+
+async function convertText({ editor, actions }: EditorContext): Promise<void> {
+  if (textToTable(editor)) return
+  await actions.dialogs.info(
+    'حدّد نصًا أولًا',
+    'حدّد عدة أسطر، أعمدتها مفصولة بفاصلة أو بمفتاح Tab، ثم اختر هذا الأمر.',
+  )
+}
+
+export const tableMenu = (context: EditorContext): MenuRow[] => [
+  { label: 'إدراج جدول…', run: () => askTable(context.editor, context.actions.dialogs) },
+  { label: 'تحويل النص إلى جدول', run: () => convertText(context) },
+  { label: 'من ملف Excel…', run: () => tableFromWorkbook(context) },
+  'line',
+  ...QUICK_TABLES.map(({ label, make }) => ({ label, run: () => insert(context.editor, make()) })),
+]

@@ -29,6 +29,15 @@ const referenceOf = (editor: Editor, id: string) =>
     ? undefined
     : placesOf(editor.state.doc, 'noteRef').find(({ node }) => node.attrs.id === id)
 
+/** The editor covers its row: it shows the row's number itself, and sets its lines alike. */
+function dressLike(element: HTMLElement, row: HTMLElement): void {
+  const label = row.querySelector('.pw-note-mark')?.textContent ?? ''
+  const shown = getComputedStyle(row)
+  element.style.setProperty('--note-label', JSON.stringify(label))
+  for (const name of ['--doc-font', '--arabic-base'])
+    element.style.setProperty(name, shown.getPropertyValue(name))
+}
+
 export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
   const box = useRef<HTMLDivElement>(null)
   const close = useRef(onClose)
@@ -125,6 +134,7 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
       const moved = next.reduce((sum, length, i) => sum + Math.abs(length - before[i]), 0)
       if (!(moved < 0.5))
         Object.assign(style, { left: `${next[0]}px`, top: `${next[1]}px`, width: `${next[2]}px` })
+      dressLike(element, row)
       style.opacity = '1'
       if (!scrolled || moved >= 0.5) row.scrollIntoView({ block: 'nearest', inline: 'nearest' })
       scrolled = true

@@ -1,140 +1,170 @@
-// The Layout tab: paper and margins.
+// The Layout tab: paper, margins, columns and breaks; indents and spacing; arranging pictures.
 
-import { tr, trWith } from '../../../i18n'
-import { ChoiceMenu, Group, Icon, Popover } from '../../../ui'
-import type { EditorActions, EditorContext, RibbonTab } from '../../actions'
-import { type DocLayout, MARGIN_PRESETS, PAGE_SIZES, type PaperName } from '../../pageLayout'
+import { useState } from 'react'
+import { CommandMenu, Group, Icon, type MenuRow, Popover } from '../../../ui'
+import type { EditorContext, RibbonTab } from '../../actions'
+import { ActionMenu } from '../../actions/ActionMenu'
+import { cleanHyphenation, presetColumns } from '../../pageLayout'
+import { containerIsRtl } from '../../paragraph'
+import { asOneStep } from '../../undo/steps'
+import { ArrangeGroup } from '../arrange/ArrangeGroup'
+import { COLUMN_PRESETS, ColumnsDialog, ColumnsThumb } from './ColumnsDialog'
+import { HyphenDialog } from './HyphenDialog'
+import { hyphenationRows, lineNumberRows } from './lineText'
+import { marginRows, writeLastMargins } from './margins'
+import { ORIENTATIONS, PAPERS, PageSetupDialog } from './PageSetupDialog'
+import { ParagraphGroup } from './ParagraphGroup'
+import { applyColumns, breakAtCursor, columnsHere, insertSectionBreak, textWidthOf } from './sections'
+import './pageLayout.css'
 
-type Margins = Pick<DocLayout, 'marginTop' | 'marginBottom' | 'marginLeft' | 'marginRight' | 'mirrorMargins'>
+type OpenDialog = 'margins' | 'paper' | 'columns' | 'hyphens'
 
-const INCH = 96 // px
-const WIDE_INSIDE = 120
-const [normal, narrow, moderate, wide] = Object.values(MARGIN_PRESETS)
-
-const plain = (margins: Omit<Margins, 'mirrorMargins'>): Margins => ({ ...margins, mirrorMargins: false })
-const INCH_ABOVE = { marginTop: INCH, marginBottom: INCH, marginLeft: WIDE_INSIDE }
-
-const MARGIN_GALLERY: readonly { label: string; margins: Margins }[] = [
-  { label: 'عادية', margins: plain(normal) },
-  { label: 'ضيقة', margins: plain(narrow) },
-  { label: 'متوسطة', margins: plain(moderate) },
-  { label: 'عريضة', margins: plain(wide) },
-  { label: 'معكوسة', margins: { ...INCH_ABOVE, marginRight: INCH, mirrorMargins: true } },
-  { label: 'أوفيس 2003', margins: plain({ ...INCH_ABOVE, marginRight: WIDE_INSIDE }) },
-]
-
-const cm = (pixels: number) => Math.round((pixels / INCH) * 254) / 100
-
-function marginText({ marginTop, marginBottom, marginLeft, marginRight, mirrorMargins }: Margins): string {
-  const [left, right] = mirrorMargins ? ['داخل', 'خارج'] : ['يسار', 'يمين']
-  return trWith(
-    'أعلى {0}، أسفل {1}، {2} {3}، {4} {5} سم',
-    cm(marginTop),
-    cm(marginBottom),
-    tr(left),
-    cm(marginLeft),
-    tr(right),
-    cm(marginRight),
-  )
-}
-
-const isSame = (layout: DocLayout, margins: Margins) =>
-  (Object.keys(margins) as (keyof Margins)[]).every(name => (layout[name] || 0) === (margins[name] || 0))
-
-const PAGE_SCALE = 16 // px of paper for one of its picture
-
-function MarginPage({ margins }: { margins: Margins }) {
-  const { marginTop, marginRight, marginBottom, marginLeft } = margins
-  const inset = [marginTop, marginRight, marginBottom, marginLeft].map(side => `${side / PAGE_SCALE}px`)
-  return (
-    <span className="margin-page" aria-hidden="true">
-      <span style={{ inset: inset.join(' ') }} />
-    </span>
-  )
-}
-
-interface MenuProps {
-  actions: EditorActions
-  close: () => void
-}
-
-function MarginMenu({ actions, close }: MenuProps) {
-  const { layout, setLayout } = actions
-  return (
-    <div className="menu">
-      {MARGIN_GALLERY.map(({ label, margins }) => {
-        const isChosen = isSame(layout, margins)
-        return (
-          <button
-            key={label}
-            type="button"
-            className={isChosen ? 'menu-item checked' : 'menu-item'}
-            aria-label={trWith('هوامش {0}', tr(label))}
-            aria-current={isChosen || undefined}
-            onClick={() => {
-              setLayout(margins)
-              close()
-            }}
-          >
-            <MarginPage margins={margins} />
-            <span className="two-lines">
-              <b>{tr(label)}</b>
-              <small>{marginText(margins)}</small>
-            </span>
-          </button>
-        )
-      })}
-    </div>
-  )
-}
-
-const ORIENTATIONS = [
-  { value: 'portrait', label: 'عمودي' },
-  { value: 'landscape', label: 'أفقي' },
+const SECTION_BREAKS = [
+  { kind: 'nextPage', label: 'الصفحة التالية', hint: 'يبدأ القسم الجديد في الصفحة التالية' },
+  { kind: 'continuous', label: 'مستمر', hint: 'يبدأ القسم الجديد في الصفحة نفسها' },
+  { kind: 'evenPage', label: 'صفحة زوجية', hint: 'يبدأ القسم الجديد في الصفحة الزوجية التالية' },
+  { kind: 'oddPage', label: 'صفحة فردية', hint: 'يبدأ القسم الجديد في الصفحة الفردية التالية' },
 ] as const
 
-const SIZE_CHOICES = Object.entries(PAGE_SIZES).map(([name, { label }]) => ({
-  value: name as PaperName,
-  label,
-}))
+function breakRows({ editor, actions }: EditorContext): MenuRow[] {
+  const breaks = [
+    { label: 'صفحة', hint: 'بداية صفحة جديدة', run: () => editor.chain().focus().insertPageBreak().run() },
+    {
+      label: 'عمود',
+      hint: 'يبدأ ما بعده في العمود التالي',
+      run: () => breakAtCursor(editor, { type: 'columnBreak' }),
+    },
+    {
+      label: 'التفاف النص',
+      hint: 'ينهي السطر ويبقى في الفقرة نفسها',
+      run: () => editor.chain().focus().setHardBreak().run(),
+    },
+  ]
+  return [
+    { title: 'فواصل الصفحات' },
+    ...breaks.map(row => ({ ...row, name: `فاصل ${row.label}` })),
+    { title: 'فواصل الأقسام' },
+    ...SECTION_BREAKS.map(({ kind, label, hint }) => ({
+      label,
+      hint,
+      name: `قسم ${label}`,
+      run: () => insertSectionBreak(editor, actions.layout, kind),
+    })),
+  ]
+}
 
-function LayoutPanel({ actions }: EditorContext) {
-  const { layout, setLayout } = actions
+const runsRtl = ({ state }: EditorContext['editor']) =>
+  containerIsRtl(state.selection.$from.parent.textContent)
+
+function columnRows({ editor, actions }: EditorContext): MenuRow[] {
+  const current = columnsHere(editor, actions.layout).preset
+  return COLUMN_PRESETS.map(({ preset, label }) => ({
+    label,
+    name: `أعمدة ${label}`,
+    icon: <ColumnsThumb preset={preset} rtl={runsRtl(editor)} />,
+    checked: preset === current,
+    run: () => applyColumns(editor, actions, presetColumns(preset, textWidthOf(actions.layout)), 'section'),
+  }))
+}
+
+function PageSetupGroup({ open, ...context }: EditorContext & { open: (dialog: OpenDialog) => void }) {
+  const { layout, setLayout } = context.actions
+  const more = (label: string, dialog: OpenDialog): MenuRow[] => ['line', { label, run: () => open(dialog) }]
+  const orientations = () =>
+    ORIENTATIONS.map(({ value: orientation, ...names }) => ({
+      ...names,
+      checked: orientation === layout.orientation,
+      run: () => setLayout({ orientation }),
+    }))
+  const sizes = () =>
+    PAPERS.map(({ value: size, label }) => ({
+      label,
+      checked: size === layout.size,
+      run: () => setLayout({ size }),
+    }))
+  const turned = layout.orientation === 'landscape' ? 'turned' : undefined
   return (
-    <Group title="إعداد الصفحة">
-      <Popover large icon={<Icon name="margins" />} label="الهوامش">
-        {close => <MarginMenu actions={actions} close={close} />}
-      </Popover>
-      <Popover
+    <Group title="إعداد الصفحة" onMore={() => open('margins')}>
+      <ActionMenu
         large
-        icon={<Icon name="page" className={layout.orientation === 'landscape' ? 'turned' : undefined} />}
-        label="الاتجاه"
-      >
-        {close => (
-          <ChoiceMenu
-            options={ORIENTATIONS}
-            current={layout.orientation}
-            onPick={orientation => {
-              setLayout({ orientation })
-              close()
-            }}
-          />
-        )}
+        icon="margins"
+        label="الهوامش"
+        rows={() => [...marginRows(context.actions), ...more('هوامش مخصصة…', 'margins')]}
+      />
+      <Popover large icon={<Icon name="page" className={turned} />} label="الاتجاه">
+        {close => <CommandMenu rows={orientations()} close={close} />}
       </Popover>
-      <Popover large icon={<Icon name="page-size" />} label="الحجم">
-        {close => (
-          <ChoiceMenu
-            options={SIZE_CHOICES}
-            current={layout.size === 'Custom' ? undefined : layout.size}
-            onPick={size => {
-              setLayout({ size })
-              close()
-            }}
-          />
-        )}
-      </Popover>
+      <ActionMenu
+        large
+        icon="page-size"
+        label="الحجم"
+        rows={() => [...sizes(), ...more('أحجام ورق أخرى…', 'paper')]}
+      />
+      <ActionMenu
+        large
+        icon="columns"
+        label="أعمدة"
+        rows={() => [...columnRows(context), ...more('أعمدة أخرى…', 'columns')]}
+      />
+      <div className="rb-col">
+        <ActionMenu icon="cut" label="فواصل" rows={() => breakRows(context)} />
+        <ActionMenu icon="line-numbers" label="أرقام الأسطر" rows={() => lineNumberRows(context)} />
+        <ActionMenu
+          icon="hyphenation"
+          label="الواصلة"
+          rows={() => hyphenationRows(context, () => open('hyphens'))}
+        />
+      </div>
     </Group>
   )
 }
 
-export const layoutTab: RibbonTab = { label: 'تخطيط', Panel: LayoutPanel }
+function LayoutDialog({
+  editor,
+  actions,
+  dialog,
+  onClose,
+}: EditorContext & { dialog: OpenDialog; onClose: () => void }) {
+  const { layout, setLayout, userId } = actions
+  if (dialog === 'hyphens')
+    return <HyphenDialog editor={editor} caps={cleanHyphenation(layout.hyphenation).caps} onClose={onClose} />
+  if (dialog === 'columns')
+    return (
+      <ColumnsDialog
+        current={columnsHere(editor, layout)}
+        textWidth={textWidthOf(layout)}
+        rtl={runsRtl(editor)}
+        canSelection={!editor.state.selection.empty}
+        onClose={onClose}
+        onDone={(settings, to) => {
+          onClose()
+          applyColumns(editor, actions, settings, to)
+        }}
+      />
+    )
+  return (
+    <PageSetupDialog
+      layout={layout}
+      initialTab={dialog}
+      onClose={onClose}
+      setLayout={patch => {
+        asOneStep(editor, () => setLayout(patch))
+        writeLastMargins(userId, patch)
+      }}
+    />
+  )
+}
+
+function LayoutTab(context: EditorContext) {
+  const [dialog, setDialog] = useState<OpenDialog | null>(null)
+  return (
+    <>
+      <PageSetupGroup {...context} open={setDialog} />
+      <ParagraphGroup {...context} />
+      <ArrangeGroup {...context} />
+      {dialog && <LayoutDialog {...context} dialog={dialog} onClose={() => setDialog(null)} />}
+    </>
+  )
+}
+
+export const layoutTab: RibbonTab = { label: 'تخطيط', Panel: LayoutTab }

@@ -12,6 +12,8 @@ export interface Band {
   pageSlot?: number
   pageOfPages: boolean
   line: boolean
+  /** Beside a watermark, which is read by itself. */
+  hasPictures?: boolean
 }
 
 const EMPTY_BAND: Band = { slots: [''], rtl: false, pageOfPages: false, line: false }
@@ -52,6 +54,8 @@ export function readBand(root: Element): Band {
       code = ''
       if (!isPage) visitAll(element)
     } else if (local === 'pBdr') band.line = true
+    else if (local === 'blip' || local === 'imagedata') band.hasPictures = true
+    else if (local === 'shape' && /watermark/i.test(attribute(element, 'id'))) return
     else if (local === 'bidi') band.rtl ||= isOn(element)
     else if (local === 'p') {
       // The lines of a band become one.

@@ -1,11 +1,11 @@
 // The blocks of a Word file: paragraphs with their settings, lists, tables, and what several paragraphs make together.
 import { elementsIn, textIn, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
-import { hasRtlLetters, startsRtl, textOf } from '../../looks'
+import { startsRtl, textOf } from '../../looks'
 import { LIST_STEP, PARAGRAPH_STYLES, TASK_MARKS, TASK_STEP } from '../names'
 import { allNamed, attribute, child, type Element, hundredths, lookUp, numberOf, valueIn } from './elements'
 import { tableField } from './fields'
-import { blockRevision, isKeptBookmark, readInline, readRange } from './inline'
+import { blockRevision, isKeptBookmark, type Part, readInline, readRange } from './inline'
 import { sameMarks } from './marks'
 import type { ListInfo, ListKind } from './numbering'
 import { layOver, type ParaProps, readParaProps } from './properties'
@@ -429,6 +429,7 @@ function readParagraph(p: XmlElement, reading: Reading): Paragraph {
   }
   const baseRun = layOver({ ...styles.docRun }, style.run)
   const { parts, boxes } = readInline(p, reading, baseRun, para.bidi === true)
+  if (!reading.isOwn) noteLimits(reading, para, parts, level ? undefined : list)
   const type = level ? 'heading' : 'paragraph'
   const attrs = paragraphAttrs(para, reading, isList && !level)
   const trackBlock = blockRevision(child(pPr, 'rPr'))
@@ -473,11 +474,22 @@ function readParagraph(p: XmlElement, reading: Reading): Paragraph {
   return { nodes: [...texts, node], indent }
 }
 
+/** The forms of numbers that lists here show as Word does. */
+const NUMBER_FORMS = ['decimal', 'lowerLetter', 'lowerRoman']
+
+function noteLimits({ limits }: Reading, para: ParaProps, parts: readonly Part[], list?: ListInfo): void {
+  const hasTab = ({ content }: Part) => content.some(({ text }) => text?.includes('\t'))
+  if (para.hasTabStops && parts.some(hasTab)) limits.add('tabStops')
+  if (list?.kind !== 'orderedList') return
+  if (/\p{L}/u.test(list.label)) limits.add('labelWords')
+  if (!NUMBER_FORMS.includes(list.format ?? 'decimal')) limits.add('numberForms')
+}
+
 /** Only a text whose letters would say otherwise needs to be told that it runs from left to right. */
 function directionOf({ bidi }: ParaProps, content: readonly NodeJson[]): Attrs {
   if (bidi) return { dir: 'rtl' }
   const text = content.map(textOf).join('')
-  return hasRtlLetters(text) && startsRtl(text) ? { dir: 'ltr' } : {}
+  return startsRtl(text) ? { dir: 'ltr' } : {}
 }
 
 /** Word's sides follow the paragraph: "left" is where its lines start. */

@@ -232,7 +232,7 @@ interface Axis {
 
 /** Where a floating picture stands: on the page, or at least at which side of the text. */
 export function anchorAttrs(anchor: XmlElement, width: number, height: number, reading: Reading): Attrs {
-  const section = child(reading.body, 'sectPr')
+  const { section } = reading
   const size = child(section, 'pgSz')
   const margins = child(section, 'pgMar')
   const px = (element: Element, name: string, twips: number) => pixels(attribute(element, name)) ?? twips / 15

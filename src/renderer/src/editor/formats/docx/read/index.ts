@@ -4,6 +4,7 @@ import { readSensitivity } from '../../../../lib/sensitivity'
 import {
   type Archive,
   dataUrl,
+  elementsIn,
   openArchive,
   PACKAGE_ROOT,
   parseXml,
@@ -13,6 +14,7 @@ import {
 } from '../../../../office'
 import { OWN_THEME } from '../../../../themes/themePart'
 import { type DocLayout, sanitizeLayout } from '../../../pageLayout/model'
+import { isParagraph, visitSides } from '../../../paragraph/sides'
 import { sourcesFromWord } from '../../../references/model/wordSources'
 import type { DocumentJson } from '../../../schema/json'
 import type { ParsedDocument } from '../../records'
@@ -31,11 +33,13 @@ import { readComments } from './comments'
 import { designSettings, namedStyles } from './design'
 import { type PartPicture, pictureIn } from './drawings'
 import { allNamed, attribute, child, childrenNamed, colorOf, type Element, pixels } from './elements'
+import { LIMITS } from './limits'
 import { ListCounter, readNumbering } from './numbering'
+import { mainPaper } from './paper'
 import { readThemeFonts } from './properties'
 import type { NotePart, PictureAddress, Reading } from './reading'
 import { settleReferences } from './references'
-import { breakKind, coreProperties, fileSettings, noteSettings, pageSettings } from './sections'
+import { breakKind, coreProperties, fileSettings, noteSettings, pageSettings, readColumns } from './sections'
 import { baseLook, readStyles } from './styles'
 
 export type DocxFault = 'not_docx' | 'damaged' | 'too_large'
@@ -73,6 +77,7 @@ export async function readDocx(data: Uint8Array, addressOf = embedded): Promise<
   const content = readBlocks(file.body, reading)
   const doc: DocumentJson = { type: 'doc', content: content.length ? content : [{ type: 'paragraph' }] }
   settleReferences(doc)
+  keepLeftToRight(doc)
   const custom = file.archive.bytes('docProps/custom.xml')
   const sensitivity =
     custom && (await readSensitivity({ 'docProps/custom.xml': custom as Uint8Array<ArrayBuffer> }))
@@ -83,6 +88,15 @@ export async function readDocx(data: Uint8Array, addressOf = embedded): Promise<
     warnings: warningsOf(reading),
     comments: threads,
   }
+}
+
+/** A line of digits that the file runs from the left says so where it would follow Arabic text around it. */
+function keepLeftToRight(doc: DocumentJson): void {
+  visitSides(doc, (node, side) => {
+    if (!isParagraph(node.type)) return side
+    if (side === 'rtl') node.attrs = { ...node.attrs, dir: 'ltr' }
+    return 'ltr'
+  })
 }
 
 interface WordFile {
@@ -108,12 +122,21 @@ function openFile(data: Uint8Array): WordFile {
     console.warn('[docx]', error)
     throw new DocxError('damaged')
   }
-  const body = child(document, 'body')
+  const body = bodyOf(document)
   if (!body) throw new DocxError('not_docx')
   const relationships = readRelationships(archive, main)
   const own = [...relationships.values()]
   const nameOf = (kind: string) => nameIn(archive, [...own, ...top], kind)
   return { archive, document, body, relationships, nameOf, part: kind => parsed(archive, nameOf(kind)) }
+}
+
+/** Files that a program has put together may have several: they follow each other, on the page setup of the last. */
+function bodyOf(document: XmlElement): Element {
+  const bodies = childrenNamed(document, 'body')
+  if (bodies.length < 2) return bodies[0]
+  const all = bodies.flatMap(elementsIn)
+  const last = all.findLast(({ local }) => local === 'sectPr')
+  return { ...bodies[0], children: all.filter(one => one.local !== 'sectPr' || one === last) }
 }
 
 function nameIn(archive: Archive, relationships: readonly Relationship[], kind: string): string {
@@ -155,6 +178,7 @@ function prepare(file: WordFile, addressOf: PictureAddress) {
   const headingBases = [1, 2, 3, 4, 5, 6].map(level =>
     baseLook(styles, styles.findByName(`heading ${level}`), mostlyRtl),
   )
+  const { section, hasOthers } = mainPaper(body)
   const reading: Reading = {
     archive,
     relationships: file.relationships,
@@ -164,8 +188,8 @@ function prepare(file: WordFile, addressOf: PictureAddress) {
     lists: new ListCounter(readNumbering(part('numbering'), styles)),
     isOwn: attribute(themePart, 'name') === OWN_THEME,
     mostlyRtl,
-    body,
-    textWidth: textWidth(child(body, 'sectPr')),
+    section,
+    textWidth: textWidth(section),
     normalBase,
     headingBases,
     base: normalBase,
@@ -180,6 +204,7 @@ function prepare(file: WordFile, addressOf: PictureAddress) {
     depth: 0,
     sections: [],
     skipped: { shapes: 0, equations: 0, headingNumbers: false, names: [] },
+    limits: new Set(hasOthers ? ['otherPaper'] : []),
   }
   return { reading, threads }
 }
@@ -238,7 +263,8 @@ function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
     ...fileSettings(settings),
     ...(properties && { properties }),
     ...bandSettings(header, footer),
-    ...pageSettings(last, sections[0]),
+    ...pageSettings(reading.section ?? last, sections[0]),
+    columns: readColumns(last),
     notes: noteSettings(last, settings),
     ...sourcesIn(archive),
   }
@@ -256,6 +282,7 @@ function bandOf(file: WordFile, reading: Reading, sections: readonly XmlElement[
     }),
   )
   const shown = bands.find(({ type }) => type === 'default')?.band ?? readBand(undefined)
+  if (bands.some(({ band }) => band.hasPictures)) reading.limits.add('bandPictures')
   reading.skipped.names.push(...lostBands(name, shown, bands))
   return shown
 }
@@ -280,11 +307,12 @@ function sourcesIn(archive: Archive): Partial<DocLayout> {
 }
 
 /** Arabic, in words that the interface table knows with their number. */
-function warningsOf({ skipped: { shapes, equations, headingNumbers, names } }: Reading): string[] {
+function warningsOf({ skipped: { shapes, equations, headingNumbers, names }, limits }: Reading): string[] {
   return [
     ...(shapes ? [`${shapes} شكل أو مربع نص`] : []),
     ...(equations ? [`${equations} معادلة`] : []),
     ...(headingNumbers ? ['ترقيم العناوين'] : []),
     ...names,
+    ...[...limits].map(limit => LIMITS[limit]),
   ]
 }

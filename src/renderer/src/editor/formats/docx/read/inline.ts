@@ -1,11 +1,11 @@
 // The text of a paragraph: its runs and what stands between them, as inline nodes with their marks.
 import { textIn, type XmlElement } from '../../../../office'
-import { controlFromWord } from '../../../developer/model/wordControls'
+import { controlFromFormField, controlFromWord } from '../../../developer/model/wordControls'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { CODE_FONT } from '../../looks'
 import { CODE_STYLE } from '../names'
 import { type Box, drawnObject } from './drawings'
-import { allNamed, attribute, child, type Element, valueIn } from './elements'
+import { allNamed, attribute, child, type Element, isTrue, valueIn } from './elements'
 import { documentField, fieldNode, mergeFieldName, withResult } from './fields'
 import { lookMarks, rangeMarks, sameMarks } from './marks'
 import { noteContent } from './notes'
@@ -211,6 +211,7 @@ class InlineReader {
   addNote(reference: XmlElement): void {
     if (this.isSilent || this.reading.inNote) return
     const kind = reference.local === 'endnoteReference' ? 'endnote' : 'footnote'
+    if (isTrue(attribute(reference, 'customMarkFollows'))) this.reading.limits.add('noteMarks')
     const content = noteContent(kind, attribute(reference, 'id'), this.reading)
     this.add({ type: 'noteRef', attrs: { id: crypto.randomUUID(), kind, content } })
   }
@@ -223,6 +224,7 @@ class InlineReader {
     if (this.isSilent) return
     const { boxes, picture } = drawnObject(element, this.reading)
     this.boxes.push(...boxes)
+    if (boxes.length && !this.reading.isOwn) this.reading.limits.add('boxPlaces')
     if (picture) this.add(picture, this.objectMarks())
     else if (!boxes.length) this.reading.skipped.shapes++
   }
@@ -283,7 +285,16 @@ class InlineReader {
       const around = this.field
       const nested = around !== undefined && !around.separated
       const { hiding = false, href } = around ?? {}
-      this.fields.push({ code: '', hiding, separated: false, nested, result: '', href })
+      const control = controlFromFormField(element)
+      if (control && !nested) this.add(control)
+      this.fields.push({
+        code: '',
+        hiding: hiding || control !== null,
+        separated: false,
+        nested,
+        result: '',
+        href,
+      })
     } else if (type === 'separate' && this.field) {
       this.field.separated = true
       if (this.field.nested) this.field.hiding = true
@@ -312,7 +323,9 @@ class InlineReader {
   }
 
   readRun(element: XmlElement): void {
-    const run: Run = { marks: this.runMarks(child(element, 'rPr')), hasNumber: false }
+    const { marks, look } = this.runLook(child(element, 'rPr'))
+    const run: Run = { marks, hasNumber: false }
+    if (look.vanish || look.caps) this.noteLimits(element, look)
     for (const inner of element.children) {
       if (typeof inner === 'string') continue
       if (inner.local === 'footnoteRef' || inner.local === 'endnoteRef') run.hasNumber = true
@@ -320,29 +333,38 @@ class InlineReader {
     }
   }
 
-  private runMarks(rPr: Element): MarkJson[] {
+  private noteLimits(run: XmlElement, { vanish, caps }: RunProps): void {
+    const { limits, base } = this.reading
+    const text = this.isSilent ? '' : allNamed(run, 't').map(textIn).join('')
+    if (vanish && text.trim()) limits.add('hiddenText')
+    if (caps && !base.caps && text !== text.toUpperCase()) limits.add('capitals')
+  }
+
+  private runLook(rPr: Element): { marks: MarkJson[]; look: RunProps } {
     const { reading, rtl } = this
     const href = this.href || this.field?.href
     const style = reading.styles.resolve(valueIn(rPr, 'rStyle'))
     const isCode = style.chain[0] === CODE_STYLE.name.toLowerCase()
     // In a link the editor gives the look that the style gives in Word.
     const styled = href && LINK_STYLES.includes(style.chain[0]) ? {} : style.run
-    const lookOf = (props: Element) => {
-      const look = layOver(layOver({ ...this.baseRun }, styled), readRunProps(props, reading.theme))
+    const lookOf = (props: Element) =>
+      layOver(layOver({ ...this.baseRun }, styled), readRunProps(props, reading.theme))
+    const marksOf = (look: RunProps) => {
       const marks = lookMarks(look, rtl, isCode ? { ...reading.base, font: CODE_FONT } : reading.base)
       return isCode ? [...marks, { type: 'code' }] : marks
     }
-    const marks = lookOf(rPr)
+    const look = lookOf(rPr)
+    const marks = marksOf(look)
     if (href) marks.push({ type: 'link', attrs: { href } })
     marks.push(...rangeMarks(reading))
     const change = child(rPr, 'rPrChange')
     if (change) {
-      const before = JSON.stringify(lookOf(child(change, 'rPr')))
+      const before = JSON.stringify(marksOf(lookOf(child(change, 'rPr'))))
       marks.push({ type: 'formatChange', attrs: { ...stampOf(change), before } })
     }
     const language = this.languageOf(rPr)
     if (language) marks.push({ type: 'proofLanguage', attrs: language })
-    return marks
+    return { marks, look }
   }
 
   private languageOf(rPr: Element): { lang: string; noProof: boolean } | null {

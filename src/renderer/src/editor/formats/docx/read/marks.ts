@@ -14,7 +14,7 @@ export function lookMarks(run: RunProps, rtl: boolean, base: BaseLook): MarkJson
   if (b && !base.bold) marks.push(mark('bold'))
   if (i && !base.italic) marks.push(mark('italic'))
   if (run.u) marks.push(mark('underline', run.uStyle ? { variant: run.uStyle } : undefined))
-  if (run.strike) marks.push(mark('strike'))
+  if (run.strike || run.dstrike) marks.push(mark('strike'))
   if (run.vert === 'subscript' || run.vert === 'superscript') marks.push(mark(run.vert))
   if (run.highlight) marks.push(mark('highlight', { color: run.highlight }))
   const style: Record<string, unknown> = {}

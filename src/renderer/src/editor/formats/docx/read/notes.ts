@@ -1,5 +1,6 @@
 // Notes of Word files: each becomes a small document of its own, which holds paragraphs alone.
 import type { NodeJson } from '../../../schema/json'
+import { displayValue } from '../../../schema/plainText'
 import { readBlocks } from './blocks'
 import type { Reading } from './reading'
 
@@ -55,8 +56,11 @@ export function plainNote(blocks: readonly NodeJson[]): NodeJson[] {
 }
 
 function plainText({ type, text, marks = [], attrs }: NodeJson): NodeJson[] {
+  // Notes keep no revisions: they read as if all were accepted.
+  if (marks.some(mark => mark.type === 'deletion')) return []
   if (type === 'hardBreak') return [{ type }]
-  const words = text ?? (type === 'leaderTab' ? '\t' : String(attrs?.cached ?? ''))
+  const shown = type === 'contentControl' ? displayValue(attrs ?? {}) : String(attrs?.cached ?? '')
+  const words = text ?? (type === 'leaderTab' ? '\t' : shown)
   if (!words) return []
   const kept = marks.filter(mark => KEPT_MARKS.includes(mark.type))
   return [{ type: 'text', text: words, ...(kept.length && { marks: kept }) }]

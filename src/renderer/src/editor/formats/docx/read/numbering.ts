@@ -78,6 +78,8 @@ export interface ListInfo {
   kind: ListKind
   /** What the paragraph shows before its text; '' for nothing. */
   label: string
+  /** Word's name for the form of its numbers. */
+  format?: string
   /** What the paragraph's number is; 1 in bulleted lists. */
   number: number
   /** The list style of the document's own that a list with this mark has under one with the style `around`. */
@@ -102,6 +104,7 @@ export class ListCounter {
       level,
       kind: isBullet ? 'bulletList' : 'orderedList',
       label: at?.text ?? '',
+      format: at?.format,
       number: isBullet ? 1 : this.count(numId, list, level, at?.start ?? 1),
       styleIn: isBullet
         ? around => bulletStyle(at.text, level, around)

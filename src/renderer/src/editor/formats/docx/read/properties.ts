@@ -25,6 +25,8 @@ export interface RunProps {
   uStyle?: string
   effect?: 'shadow' | 'outline'
   strike?: boolean
+  dstrike?: boolean
+  vanish?: boolean
   caps?: boolean
   rtl?: boolean
   vert?: string
@@ -54,6 +56,7 @@ export interface ParaProps {
   indent?: number
   textIndent?: number
   indentEnd?: number
+  hasTabStops?: boolean
   numId?: string
   ilvl?: number
 }
@@ -116,7 +119,7 @@ function themeFont(name: string, theme: ThemeFonts): string | undefined {
 type RunReader = (props: RunProps, element: XmlElement, theme: ThemeFonts) => void
 
 const flag =
-  (name: 'b' | 'i' | 'bCs' | 'iCs' | 'strike' | 'caps' | 'rtl'): RunReader =>
+  (name: 'b' | 'i' | 'bCs' | 'iCs' | 'strike' | 'dstrike' | 'vanish' | 'caps' | 'rtl'): RunReader =>
   (props, element) => {
     props[name] = isOn(element)
   }
@@ -133,6 +136,8 @@ const RUN_READERS: Record<string, RunReader> = {
   bCs: flag('bCs'),
   iCs: flag('iCs'),
   strike: flag('strike'),
+  dstrike: flag('dstrike'),
+  vanish: flag('vanish'),
   caps: flag('caps'),
   rtl: flag('rtl'),
   sz: size('size'),
@@ -224,6 +229,11 @@ const PARA_READERS: Record<string, ParaReader> = {
       indentEnd: pixels(attribute(element, 'end') || attribute(element, 'right')),
     }
   },
+  tabs: element => ({
+    hasTabStops:
+      childrenNamed(element, 'tab').some(tab => !['clear', 'num'].includes(attribute(tab, 'val'))) ||
+      undefined,
+  }),
   numPr: element => ({
     numId: valueIn(element, 'numId') || undefined,
     ilvl: numberOf(valueIn(element, 'ilvl')),

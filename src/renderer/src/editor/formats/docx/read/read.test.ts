@@ -6,6 +6,7 @@ import { faultOf } from '../../reading'
 import { EVERYTHING } from '../../testing/everything'
 import { docxBytes } from '../write'
 import { readDocx } from '.'
+import { LIMITS } from './limits'
 
 const DRAWN = '<w:drawing><a:graphic/></w:drawing>'
 
@@ -57,7 +58,30 @@ const numbering = [
   '<w:num w:numId="3"><w:abstractNumId w:val="0"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="7"/></w:lvlOverride></w:num>',
 ].join('')
 
+const tableOf = (text: string, properties = '') =>
+  `<w:tbl><w:tblPr>${properties}</w:tblPr><w:tr><w:tc>${p(r(text))}</w:tc></w:tr></w:tbl>`
+
 test.each([
+  [
+    'a table runs as the file says, whatever its first letter',
+    tableOf('a', '<w:bidiVisual/>') + tableOf('b', '<w:bidiVisual w:val="0"/>'),
+    'table rtl(tableRow(tableCell(paragraph(a)))) | table ltr(tableRow(tableCell(paragraph(b))))',
+  ],
+  [
+    'digits that run from the left stay so after Arabic text',
+    p(r('نص'), '<w:bidi/>') + p(r('1')) + p(r('2')),
+    'paragraph rtl(نص) | paragraph ltr(1) | paragraph(2)',
+  ],
+  [
+    'every body is read',
+    `${p(r('a'))}<w:sectPr/></w:body><w:body>${p(r('b'))}`,
+    'paragraph(a) | paragraph(b)',
+  ],
+  [
+    'double strike-through is one',
+    p(r('a', '<w:dstrike/>') + r('b', '<w:strike/><w:dstrike w:val="0"/>')),
+    'paragraph(ab[strike])',
+  ],
   [
     'directions, custom XML, symbols and hard hyphens are text',
     p(
@@ -120,7 +144,7 @@ test.each([
       `<w:sdt><w:sdtContent><w:tr><w:tc><w:tcPr><w:vMerge w:val="restart"/></w:tcPr>${p(r('a'))}</w:tc><w:customXml><w:tc>${p(r('b'))}</w:tc></w:customXml></w:tr></w:sdtContent></w:sdt>` +
       `<w:tr><w:tc><w:tcPr><w:vMerge/></w:tcPr>${p('')}</w:tc><w:tc>${p(r('c'))}</w:tc></w:tr>` +
       `<w:tr><w:tc><w:tcPr><w:gridSpan w:val="2"/></w:tcPr>${p(r('d'))}</w:tc></w:tr></w:tbl>`,
-    'table(tableRow(tableCell /2(paragraph(a)) tableCell(paragraph(b))) tableRow(tableCell(paragraph(c))) tableRow(tableCell ×2(paragraph(d))))',
+    'table ltr(tableRow(tableCell /2(paragraph(a)) tableCell(paragraph(b))) tableRow(tableCell(paragraph(c))) tableRow(tableCell ×2(paragraph(d))))',
   ],
   [
     'a drop cap joins its word',
@@ -219,6 +243,60 @@ test('what cannot be shown is counted', async () => {
   expect(warnings).toEqual(['2 شكل أو مربع نص', '1 معادلة'])
 })
 
+const formField = (data: string) =>
+  `<w:r><w:fldChar w:fldCharType="begin"><w:ffData>${data}</w:ffData></w:fldChar></w:r>${code('FORM')}${mark('end')}`
+const dateControl = (date: string, text: string) =>
+  `<w:sdt><w:sdtPr>${date}</w:sdtPr><w:sdtContent>${r(text)}</w:sdtContent></w:sdt>`
+
+test.each([
+  [formField('<w:checkBox><w:default w:val="0"/><w:checked/></w:checkBox>'), 'checkbox', 'true'],
+  [formField('<w:checkBox><w:default w:val="1"/><w:checked w:val="0"/></w:checkBox>'), 'checkbox', ''],
+  [
+    formField('<w:ddList><w:result w:val="1"/><w:listEntry w:val="a"/><w:listEntry w:val="b"/></w:ddList>'),
+    'dropdown',
+    'b',
+  ],
+  [dateControl('<w:date/>', '15 Ramadan'), 'date', '15 Ramadan'],
+  [
+    dateControl(
+      '<w:date w:fullDate="2026-03-04T00:00:00Z"><w:calendar w:val="hijri"/></w:date>',
+      '15-09-1447',
+    ),
+    'date',
+    '15-09-1447',
+  ],
+])('an answer in a form is kept, also through a file of our own: %#', async (inner, kind, value) => {
+  const { content } = await read(p(inner))
+  const again = await readDocx(docxBytes({ doc: content, layout: DEFAULT_LAYOUT, title: '', toc: [] }))
+  for (const doc of [content, again.content])
+    expect(doc.content[0].content).toMatchObject([{ attrs: { kind, value } }])
+})
+
+test('what was deleted in a note stays away', async () => {
+  const { content } = await read(p('<w:r><w:footnoteReference w:id="2"/></w:r>'), {
+    'footnotes.xml': `<w:footnotes><w:footnote w:id="2">${p(`${r('kept')}<w:del>${r('gone')}</w:del>`)}</w:footnote></w:footnotes>`,
+  })
+  expect(short(JSON.parse(content.content[0].content![0].attrs!.content))).toBe('doc(paragraph(kept))')
+})
+
+test('the paper is that of most of the text, and the other one is named', async () => {
+  const paper = (w: number, h: number) => `<w:sectPr><w:pgSz w:w="${w}" w:h="${h}"/></w:sectPr>`
+  const { layout, warnings } = await read(
+    p(r('a b c'), paper(11906, 16838)) + p(r('appendix')) + paper(16838, 11906),
+  )
+  expect([layout.orientation, warnings]).toEqual(['portrait', [LIMITS.otherPaper]])
+})
+
+test.each([
+  [p(r('a', '<w:vanish/>')), [LIMITS.hiddenText]],
+  [p('<w:r><w:tab/></w:r>', '<w:tabs><w:tab w:val="right" w:pos="900"/></w:tabs>'), [LIMITS.tabStops]],
+  [p(r('no tab here'), '<w:tabs><w:tab w:val="right" w:pos="900"/></w:tabs>'), []],
+  [p('<w:r><w:footnoteReference w:customMarkFollows="1" w:id="1"/></w:r>'), [LIMITS.noteMarks]],
+  [p(`<w:r><w:pict><w:txbxContent>${p(r('a'))}</w:txbxContent></w:pict></w:r>`), [LIMITS.boxPlaces]],
+])('a limit is named where the file meets it: %#', async (body, expected) => {
+  expect((await read(body)).warnings).toEqual(expected)
+})
+
 test('a document with everything in it comes to rest: the second and the third file are equal', async () => {
   const bodies: string[] = []
   let input = EVERYTHING
@@ -259,7 +337,7 @@ describe('hostile files', () => {
   test('tables in tables without end keep their text; a list cannot be deeper than Word has levels', async () => {
     expect(JSON.stringify((await read(nested)).content)).toContain('deep')
     const spans = `<w:tbl><w:tr><w:tc><w:tcPr><w:gridSpan w:val="1e9"/></w:tcPr>${p('')}</w:tc></w:tr></w:tbl>`
-    expect(await shortOf(spans)).toBe('table(tableRow(tableCell ×200(paragraph)))')
+    expect(await shortOf(spans)).toBe('table ltr(tableRow(tableCell ×200(paragraph)))')
     expect((await shortOf(item('x', 1, 1e6))).match(/orderedList/g)).toHaveLength(9)
   })
 })

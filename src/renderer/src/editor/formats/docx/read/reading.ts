@@ -3,6 +3,7 @@ import type { Archive, Relationship, XmlElement } from '../../../../office'
 import type { CommentThread } from '../../records'
 import type { PartPicture } from './drawings'
 import type { TableField } from './fields'
+import type { Limit } from './limits'
 import type { ListCounter } from './numbering'
 import type { ThemeFonts } from './properties'
 import type { BaseLook, StyleTable } from './styles'
@@ -42,7 +43,8 @@ export interface Reading {
   /** Written by this program: its fields and block styles mean what they say. */
   readonly isOwn: boolean
   readonly mostlyRtl: boolean
-  readonly body: XmlElement
+  /** The properties of the section that gives the document its paper and margins. */
+  readonly section: XmlElement | undefined
   readonly textWidth: number // px
   readonly normalBase: BaseLook
   readonly headingBases: readonly BaseLook[]
@@ -70,6 +72,7 @@ export interface Reading {
   readonly sections: { node: { attrs: Record<string, unknown> }; properties: XmlElement }[]
   /** What the document does not take over. `names` are Arabic. */
   readonly skipped: { shapes: number; equations: number; headingNumbers: boolean; names: string[] }
+  readonly limits: Set<Limit>
 }
 
 export interface NotePart {

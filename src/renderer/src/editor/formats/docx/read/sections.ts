@@ -50,10 +50,10 @@ type Patch = Partial<DocLayout>
 /** Twips that mean "as always". */
 const USUAL_DISTANCES = ['708', '720']
 
-/** From the last section; what pages count from and how the first looks stands in the first. */
-export function pageSettings(last: XmlElement, first: XmlElement): Patch {
-  const patch: Patch = { ...paperSettings(last), columns: readColumns(last) }
-  const margins = child(last, 'pgMar')
+/** From the section that gives the paper; what pages count from and how the first looks stands in the first. */
+export function pageSettings(main: XmlElement, first: XmlElement): Patch {
+  const patch: Patch = paperSettings(main)
+  const margins = child(main, 'pgMar')
   const margin = (side: string) => {
     const length = pixels(attribute(margins, side))
     return length === undefined ? undefined : Math.round(Math.abs(length))
@@ -72,9 +72,9 @@ export function pageSettings(last: XmlElement, first: XmlElement): Patch {
       footerDistance: distance('footer'),
     }),
   )
-  const vAlign = valueIn(last, 'vAlign')
+  const vAlign = valueIn(main, 'vAlign')
   if (vAlign === 'center' || vAlign === 'bottom') patch.vAlign = vAlign
-  const lines = child(last, 'lnNumType')
+  const lines = child(main, 'lnNumType')
   if (lines) {
     const restart = attribute(lines, 'restart')
     patch.lineNumbers = cleanLineNumbers({
@@ -84,7 +84,7 @@ export function pageSettings(last: XmlElement, first: XmlElement): Patch {
       distance: pixels(attribute(lines, 'distance')) ?? 0,
     })
   }
-  if (attribute(child(last, 'pgNumType'), 'fmt') === 'lowerRoman') patch.pageNumberFormat = 'roman'
+  if (attribute(child(main, 'pgNumType'), 'fmt') === 'lowerRoman') patch.pageNumberFormat = 'roman'
   const start = numberOf(attribute(child(first, 'pgNumType'), 'start'))
   if (start !== undefined) patch.pageNumberStart = start
   const title = child(first, 'titlePg')

@@ -9,6 +9,7 @@ import {
   childrenNamed,
   colorOf,
   type Element,
+  isOn,
   lookUp,
   numberOf,
   pixels,
@@ -48,7 +49,7 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
   const widths = gridWidths(table, reading.textWidth)
   const rows = wrapped(table, 'tr').map(readRow)
   mergeDown(rows)
-  const rtl = child(properties, 'bidiVisual') !== undefined
+  const rtl = isOn(child(properties, 'bidiVisual'))
   const lines = bordersOf(child(properties, 'tblBorders'), rtl)
   const borders = lines ?? (child(properties, 'tblStyle') ? undefined : NO_BORDERS)
   const content = rows.flatMap((row): NodeJson[] => {
@@ -59,16 +60,17 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
   })
   if (!content.length) return null
   const side = valueIn(properties, 'jc')
-  const tableAlign = lookUp(SIDES_OF_TABLES, side)
-  return { type: 'table', ...withAttrs({ tableAlign }), content }
+  const tableAlign = lookUp(SIDES_OF_TABLES, side)?.[rtl ? 1 : 0]
+  return { type: 'table', ...withAttrs({ tableAlign, dir: rtl ? 'rtl' : 'ltr' }), content }
 }
 
-const SIDES_OF_TABLES: Record<string, string> = {
-  center: 'center',
-  right: 'right',
-  left: 'left',
-  end: 'right',
-  start: 'left',
+/** Word's sides follow the table: "left" is where its rows start. */
+const SIDES_OF_TABLES: Record<string, readonly [ltr: string, rtl: string]> = {
+  center: ['center', 'center'],
+  right: ['right', 'left'],
+  left: ['left', 'right'],
+  end: ['right', 'left'],
+  start: ['left', 'right'],
 }
 
 /** Only what is set. */

@@ -239,7 +239,7 @@ function dropCap(node: NodeJson, scope: Scope, look: Props): { letter: string; x
   const { attrs = {}, content: [first] = [] } = node
   if (!attrs.dropCap || first?.type !== 'text' || !first.text) return null
   const lines = Number(attrs.dropLines) || 3
-  const [letter] = first.text
+  const [letter] = /^.\p{M}*/su.exec(first.text)! // with its vowel signs
   const rtl = isRtl(node)
   const isMargin = attrs.dropCap === 'margin'
   const place = rtl ? 'w:xAlign="right" w:yAlign="top"' : 'w:x="0" w:y="0"'

@@ -4,6 +4,7 @@ import { escapeXml, PACKAGE_ROOT, PackageWriter } from '../../../../office'
 import { THEME_TYPE, themeXml } from '../../../../themes/themePart'
 import { cleanDesign, designOf } from '../../../design'
 import type { DocLayout } from '../../../pageLayout/model'
+import { withDirections } from '../../../paragraph/sides'
 import { sourcesToWord } from '../../../references/model/wordSources'
 import type { DocumentJson } from '../../../schema/json'
 import { withStyleAlignment } from '../../../styles/model'
@@ -58,7 +59,7 @@ export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'doc
   pack.relate(PACKAGE_ROOT, CORE_RELATIONSHIP, 'docProps/core.xml')
 
   const design = designOf(layout)
-  const doc = withStyleAlignment(input.doc, layout.namedStyles ?? [])
+  const doc = withStyleAlignment(withDirections(input.doc), layout.namedStyles ?? [])
   const background = backgroundXml(context, part)
   const body = bodyXml(context, part, doc)
   pack.addXml(

@@ -48,7 +48,7 @@ export function tableXml(table: NodeJson, scope: Scope): string {
     '<w:tblStyle w:val="TableGrid"/>',
     rtl ? '<w:bidiVisual/>' : '',
     width,
-    attrs.tableAlign ? `<w:jc w:val="${tableSide(attrs.tableAlign)}"/>` : '',
+    attrs.tableAlign ? `<w:jc w:val="${tableSide(attrs.tableAlign, rtl)}"/>` : '',
     layout && `<w:tblLayout w:type="${layout}"/>`,
     attrs.cellPad ? cellMargins(attrs.cellPad) : '',
   ].join('')
@@ -71,7 +71,8 @@ function cellWidths({ cell, columns }: GridCell): number[] {
   return Array.from({ length: columns }, (_, i) => Number(given[i]) || 0)
 }
 
-const tableSide = (side: unknown) => (side === 'center' || side === 'right' ? side : 'left')
+const tableSide = (side: unknown, rtl: boolean) =>
+  side === 'center' ? side : (side === 'right') === rtl ? 'left' : 'right'
 
 const cellMargins = ({ t, l, b, r }: CellPadding) =>
   `<w:tblCellMar>${Object.entries({ top: t, left: l, bottom: b, right: r })

@@ -1,0 +1,54 @@
+// @vitest-environment happy-dom
+import type { Editor } from '@tiptap/core'
+import { afterEach, expect, test } from 'vitest'
+import type { NodeJson } from '../schema'
+import { closeEditors, openEditor, paragraph } from '../testing/editors'
+import { COVER_MARK, coverEnd, insertCover, removeCover } from '.'
+
+afterEach(closeEditors)
+
+const BREAK: NodeJson = { type: 'pageBreak' }
+const marked = paragraph('cover', { type: 'bookmark', attrs: { name: COVER_MARK } })
+const [one, two, empty] = [paragraph('one'), paragraph('two'), paragraph()]
+
+const blocks = ({ state }: Editor) =>
+  state.doc.children.map(block => (block.type.name === 'pageBreak' ? '|' : block.textContent.trim()))
+
+test.each<[string, NodeJson[], string[]]>([
+  ['takes its page break along', [one, marked, BREAK, two], ['two']],
+  ['passes over empty lines before the break', [marked, empty, empty, BREAK, two], ['two']],
+  ['keeps the text up to a later break', [marked, one, BREAK, two], ['one', '|', 'two']],
+  ['ends at its mark when no break follows', [marked, empty, one], ['', 'one']],
+  ['leaves a line to write in', [marked], ['']],
+  ['spares the pages before a mark', [one, BREAK, marked, BREAK, two], ['one', '|', 'cover', '|', 'two']],
+  ['spares them behind a section break', [one, { type: 'sectionBreak' }, marked], ['one', '', 'cover']],
+])('removing a cover %s', (_name, content, left) => {
+  const editor = openEditor(content)
+  removeCover(editor)
+  expect(blocks(editor)).toEqual(left)
+})
+
+test('one writes on behind the cover of an empty document, and another design takes its place', () => {
+  const editor = openEditor([empty])
+  insertCover(editor, 'banner')
+  editor.commands.insertContent('body')
+  expect(blocks(editor).slice(6)).toEqual(['|', 'body'])
+  insertCover(editor, 'formal')
+  expect(blocks(editor)).toEqual([
+    'اسم الجهة',
+    'عنوان المستند',
+    'العنوان الفرعي',
+    'إعداد: اسم الكاتب',
+    'التاريخ',
+    '|',
+    'body',
+  ])
+})
+
+test('a cover that was removed with tracking on is gone, though its words still show', () => {
+  const editor = openEditor([marked, BREAK, one])
+  Object.assign(editor.storage.trackChanges, { enabled: true, author: 'A' })
+  removeCover(editor)
+  expect(blocks(editor)).toContain('cover')
+  expect(coverEnd(editor.state.doc)).toBe(0)
+})

@@ -1,0 +1,15 @@
+// What a Word file may hold and a document here cannot, by the Arabic names of the note on opening.
+
+export const LIMITS = {
+  bandPictures: 'صور الرأس والتذييل',
+  otherPaper: 'المقاطع ذات الورق المختلف',
+  hiddenText: 'إخفاء النص (صار النص المخفي ظاهرًا)',
+  capitals: 'عرض النص بأحرف كبيرة',
+  tabStops: 'مواضع الجدولة',
+  labelWords: 'الكلمات في ترقيم القوائم',
+  numberForms: 'بعض أشكال أرقام القوائم',
+  noteMarks: 'العلامات الخاصة للحواشي',
+  boxPlaces: 'حجم مربعات النص وموضعها',
+}
+
+export type Limit = keyof typeof LIMITS

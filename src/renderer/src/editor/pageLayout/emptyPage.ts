@@ -1,0 +1,59 @@
+// A press where a page has no text, below its last line or in its bands: the caret goes to the nearest line.
+import { Selection, TextSelection } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
+
+const EMPTY = '.pw-fill, .pw-header, .pw-footer, .pw-slot, .pw-slot > span, .pw-ground'
+/** What stands above the text of its page. */
+const ABOVE = '.pw-header, .pw-share'
+
+/** Page widgets keep their events from the editor, so this listens by itself. Gives the function that ends it. */
+export function watchEmptyPage(view: EditorView): () => void {
+  const onPress = (event: MouseEvent) => {
+    const { target } = event
+    if (event.button !== 0 || event.defaultPrevented || !(target instanceof Element)) return
+    const pos = target.matches(EMPTY) ? nearestPlace(view, target, event.clientX) : null
+    if (pos === null) return
+    event.preventDefault()
+    const anchor = event.shiftKey ? view.state.selection.anchor : pos
+    select(view, anchor, pos)
+    view.focus()
+    dragFrom(view, anchor)
+  }
+  view.dom.addEventListener('mousedown', onPress)
+  return () => view.dom.removeEventListener('mousedown', onPress)
+}
+
+function select(view: EditorView, anchor: number, head: number): void {
+  const { doc, tr } = view.state
+  const at = (pos: number) => doc.resolve(Math.min(pos, doc.content.size))
+  view.dispatch(tr.setSelection(TextSelection.between(at(anchor), at(head))))
+}
+
+function nearestPlace(view: EditorView, empty: Element, x: number): number | null {
+  const widget = empty.closest('.ProseMirror-widget')
+  if (!widget) return null
+  const side = empty.closest(ABOVE) ? 1 : -1
+  const $widget = view.state.doc.resolve(view.posAtDOM(widget, 0))
+  const near = Selection.findFrom($widget, side, true) ?? Selection.findFrom($widget, -side, true)
+  if (!near) return null
+  // A page's end inside a paragraph: its own position counts as the start of the lower line.
+  const edge = $widget.parent.inlineContent && side < 0 ? near.head - 1 : near.head
+  const { top, bottom } = view.coordsAtPos(edge, side)
+  const found = view.posAtCoords({ left: x, top: (top + bottom) / 2 })?.pos ?? edge
+  const { $head } = near
+  return found >= $head.start() && found <= $head.end() && (found - edge) * side >= 0 ? found : edge
+}
+
+function dragFrom(view: EditorView, anchor: number): void {
+  const ended = new AbortController()
+  const onMove = ({ buttons, clientX, clientY, target }: MouseEvent) => {
+    if (!buttons || view.isDestroyed) return ended.abort()
+    const head =
+      target instanceof Element && target.matches(EMPTY)
+        ? nearestPlace(view, target, clientX)
+        : view.posAtCoords({ left: clientX, top: clientY })?.pos
+    if (typeof head === 'number') select(view, anchor, head)
+  }
+  window.addEventListener('mousemove', onMove, { signal: ended.signal })
+  window.addEventListener('mouseup', () => ended.abort(), { signal: ended.signal })
+}

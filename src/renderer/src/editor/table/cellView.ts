@@ -1,0 +1,46 @@
+// Cells on screen take new attributes in place. Drawn anew, each of a long table would be laid out from nothing.
+import { Extension } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { Plugin } from '@tiptap/pm/state'
+import type { NodeView } from '@tiptap/pm/view'
+
+type Drawn = [tag: string, attributes: Record<string, unknown>]
+
+const drawn = (cell: PmNode) => cell.type.spec.toDOM!(cell) as unknown as Drawn
+
+function dress(dom: HTMLElement, before: Drawn[1], now: Drawn[1]): void {
+  for (const name in { ...before, ...now }) {
+    const value = now[name]
+    if (value === before[name]) continue
+    if (value == null) dom.removeAttribute(name)
+    else dom.setAttribute(name, String(value))
+  }
+}
+
+function cellView(first: PmNode): NodeView {
+  let shown = first
+  let [tag, attributes] = drawn(first)
+  const dom = document.createElement(tag)
+  dress(dom, {}, attributes)
+  return {
+    dom,
+    contentDOM: dom,
+    update(node) {
+      if (node.type !== shown.type) return false
+      if (!node.sameMarkup(shown)) {
+        const [, now] = drawn(node)
+        dress(dom, attributes, now)
+        attributes = now
+      }
+      shown = node
+      return true
+    },
+  }
+}
+
+export const CellViews = Extension.create({
+  name: 'cellViews',
+  addProseMirrorPlugins: () => [
+    new Plugin({ props: { nodeViews: { tableCell: cellView, tableHeader: cellView } } }),
+  ],
+})

@@ -1,0 +1,67 @@
+// Table commands that change no cell's place: look and options, shading, alignment, text direction and row flags.
+import type { Editor } from '@tiptap/core'
+import type { Attrs, Node as PmNode } from '@tiptap/pm/model'
+import type { CellPadding } from '../../schema'
+import type { LookOptions } from '../model/looks'
+import { setAttrs } from './attrsStep'
+import { gridOf, rowsOf, run, selected } from './grid'
+
+export type TableOption = Exclude<keyof LookOptions, 'tableStyle'>
+export type Horizontal = 'right' | 'center' | 'left'
+export type Vertical = 'top' | 'middle' | 'bottom'
+export type RowFlag = 'repeatHeader' | 'noBreak'
+
+export const tableAttrs = (editor: Editor): Attrs => gridOf(editor.state)?.table.attrs ?? {}
+
+export const setTableAttrs = (editor: Editor, attrs: Attrs): boolean =>
+  run(editor, (tr, { table, tableStart }) =>
+    setAttrs(tr, [{ node: table, pos: tableStart - 1 }], () => attrs),
+  )
+
+export const setTableStyle = (editor: Editor, tableStyle: string | null): boolean =>
+  setTableAttrs(editor, { tableStyle })
+
+export const setTableOption = (editor: Editor, option: TableOption, on: boolean): boolean =>
+  setTableAttrs(editor, { [option]: on })
+
+export const setTableAlign = (editor: Editor, tableAlign: Horizontal | null): boolean =>
+  setTableAttrs(editor, { tableAlign })
+
+export const setCellPadding = (editor: Editor, cellPad: CellPadding): boolean =>
+  setTableAttrs(editor, { cellPad })
+
+export const setCellsAttr = (editor: Editor, name: string, value: unknown): boolean =>
+  run(editor, (tr, grid) => setAttrs(tr, selected(grid), () => ({ [name]: value })))
+
+export function alignCells(editor: Editor, textAlign: Horizontal, verticalAlign: Vertical): boolean {
+  return run(editor, (tr, grid) => {
+    const blocks: { node: PmNode; pos: number }[] = []
+    for (const cell of selected(grid)) {
+      blocks.push(cell)
+      cell.node.descendants((node, offset) => {
+        if ('textAlign' in node.attrs) blocks.push({ node, pos: cell.pos + 1 + offset })
+        return !node.isTextblock
+      })
+    }
+    setAttrs(tr, blocks, ({ node }) => (node.isTextblock ? { textAlign } : { verticalAlign }))
+  })
+}
+
+const TEXT_DIRECTIONS = [null, 'down', 'up']
+
+export function cycleTextDirection(editor: Editor): boolean {
+  return run(editor, (tr, grid) => {
+    const cells = selected(grid)
+    const next = TEXT_DIRECTIONS.indexOf(cells[0].node.attrs.textDir) + 1
+    setAttrs(tr, cells, () => ({ textDir: TEXT_DIRECTIONS[next % TEXT_DIRECTIONS.length] }))
+  })
+}
+
+export const setRowFlag = (editor: Editor, flag: RowFlag, on: boolean): boolean =>
+  run(editor, (tr, grid) => setAttrs(tr, rowsOf(grid).slice(grid.top, grid.bottom), () => ({ [flag]: on })))
+
+/** Of the selection's first row. */
+export function rowFlag(editor: Editor, flag: RowFlag): boolean {
+  const grid = gridOf(editor.state)
+  return !!grid?.table.child(grid.top).attrs[flag]
+}

@@ -1,0 +1,332 @@
+// @vitest-environment happy-dom
+import type { Editor } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { Selection } from '@tiptap/pm/state'
+import { CellSelection, TableMap } from '@tiptap/pm/tables'
+import { describe, expect, onTestFinished, test } from 'vitest'
+import { resolveAll } from '../../review'
+import type { NodeJson } from '../../schema'
+import { merge, openClient, openEditor, randomNumbers } from '../../testing/clients'
+import { select, type } from '../../testing/edits'
+import { paragraph, placeOf } from '../../testing/plainEditor'
+import * as table from '../index'
+import { cellAt, cellsIn, gridOf } from './grid'
+
+type Cell = string | NodeJson
+
+const cell = (text: string | NodeJson[], attrs = {}): NodeJson => ({
+  type: 'tableCell',
+  attrs,
+  content: typeof text === 'string' ? [paragraph(text)] : text,
+})
+const tableOf = (rows: Cell[][], attrs = {}): NodeJson => ({
+  type: 'table',
+  attrs,
+  content: rows.map(row => ({
+    type: 'tableRow',
+    content: row.map(each => (typeof each === 'string' ? cell(each) : each)),
+  })),
+})
+const marked = (text: string, mark: string, attrs = {}): NodeJson => ({
+  type: 'text',
+  text,
+  marks: [{ type: mark, attrs }],
+})
+
+function open(...content: NodeJson[]): Editor {
+  const editor = openEditor({ type: 'doc', content: [...content, paragraph('')] })
+  onTestFinished(() => editor.destroy())
+  select(editor, 0)
+  return editor
+}
+
+const caretAt = (editor: Editor, text: string) => select(editor, placeOf(editor, text))
+
+function selectCells(editor: Editor, from: [number, number], to: [number, number]): void {
+  const grid = gridOf(editor.state)!
+  const selection = CellSelection.create(editor.state.doc, cellAt(grid, ...from), cellAt(grid, ...to))
+  editor.view.dispatch(editor.state.tr.setSelection(selection))
+}
+
+/** Rows parted by "/", cells by blanks; an empty cell is "_" and a merged one says its size. */
+function sketch(node: PmNode): string {
+  const cellText = ({ textContent, attrs: { colspan, rowspan } }: PmNode) =>
+    (textContent || '_') + (colspan * rowspan > 1 ? `(${colspan}x${rowspan})` : '')
+  return node.children.map(row => row.children.map(cellText).join(' ')).join(' / ')
+}
+const first = (editor: Editor) => editor.state.doc.firstChild!
+
+const SQUARE = [
+  ['a', 'b', 'c'],
+  ['d', 'e', 'f'],
+  ['g', 'h', 'i'],
+]
+const PEN = { s: 'solid', w: 2, c: '#c00000' }
+
+describe('left and right are those on screen', () => {
+  const sides = (editor: Editor) =>
+    cellsIn(gridOf(editor.state)!)
+      .filter(({ node }) => node.attrs.borders)
+      .map(({ node }) => `${node.textContent}:${Object.keys(node.attrs.borders).sort()}`)
+
+  test.each([
+    ['English', ['a', '1', 'x', '20'], {}, ['1:right', 'x:left'], '1', 'a 1 1x _ 20'],
+    ['Arabic', ['س', '1', 'x', '20'], {}, ['x:left', '20:right'], '20', 'س 1 _ 20x 20'],
+    ['turned', ['a', '1', 'x', '20'], { dir: 'rtl' }, ['x:left', '20:right'], '20', 'a 1 _ 20x 20'],
+  ])('in a table that is %s', (_name, row, attrs, borders, sum, grown) => {
+    const editor = open(tableOf([row], attrs))
+    caretAt(editor, 'x')
+    table.applyBorders(editor, 'left', PEN)
+    expect(sides(editor)).toEqual(borders)
+    expect(table.tableFormula(editor, '=SUM(LEFT)', '')).toBe(sum)
+    table.addColumn(editor, 'right')
+    expect(sketch(first(editor))).toBe(grown)
+  })
+
+  test('a merged cell has no inner sides', () => {
+    const editor = open(tableOf([[cell('a', { colspan: 2 }), 'b']]))
+    table.selectWhole(editor, 'table')
+    table.applyBorders(editor, 'inside', PEN)
+    expect(sides(editor)).toEqual(['a:right', 'b:left'])
+  })
+
+  test('a table does not turn round when its first letter goes', () => {
+    const editor = open(tableOf([['س'], ['b']]))
+    table.deleteRows(editor)
+    expect(first(editor).attrs.dir).toBe('rtl')
+  })
+})
+
+test.each([
+  [
+    'numbers in any digits',
+    ['١٠', '9', '1,000', '۹٫۵', '\u200f−5', ''],
+    ['', '\u200f−5', '9', '۹٫۵', '١٠', '1,000'],
+  ],
+  ['dates', ['2024-01-05', '12/31/2023', '2023-02-01'], ['2023-02-01', '12/31/2023', '2024-01-05']],
+  [
+    'texts, equal ones as they stood',
+    ['b', 'Item-10', 'B', 'Axe-20', 'Item-2'],
+    ['Axe-20', 'b', 'B', 'Item-2', 'Item-10'],
+  ],
+])('sorting %s', (_name, before, after) => {
+  const editor = open(tableOf([['z'], ...before.map(text => [text])]))
+  table.sortTable(editor, [{ col: 0, desc: false }], true)
+  expect(first(editor).children.map(row => row.textContent)).toEqual(['z', ...after])
+})
+
+test('the key of a sort is the cell that covers its column', () => {
+  const editor = open(
+    tableOf([
+      [cell('a', { colspan: 2 }), '1', '9'],
+      ['b', 'c', '2', '0'],
+      ['d', 'e', '2', '5'],
+    ]),
+  )
+  table.sortTable(
+    editor,
+    [
+      { col: 2, desc: true },
+      { col: 3, desc: true },
+    ],
+    false,
+  )
+  expect(sketch(first(editor))).toBe('d e 2 5 / b c 2 0 / a(2x1) 1 9')
+})
+
+test.each([
+  ['=sum(above)', '', '1027.5'],
+  ['= SUM ( ABOVE ) ', '#,##0.00', '1,027.50'],
+  ['=AVERAGE(ABOVE)', '0', '257'],
+  ['=COUNT(ABOVE)', '', '4'],
+  ['=MIN(ABOVE)', '0.00', '-5.00'],
+  ['=PRODUCT(BELOW)', '', '0'],
+  [' =SUM(ABOVE)', '', null],
+  ['=SUM(A1:A3)', '', null],
+])('formula %j in format %j', (formula, format, result) => {
+  const changed = cell([
+    { type: 'paragraph', content: [marked('10', 'deletion'), marked('20', 'insertion')] },
+  ])
+  const editor = open(tableOf([['١٢٫٥ ريال'], ['−5'], ['1,000'], ['n/a'], [changed], ['x']]))
+  caretAt(editor, 'x')
+  expect(table.tableFormula(editor, formula, format)).toBe(result)
+  expect(first(editor).lastChild!.textContent).toBe(`${result ?? ''}x`)
+})
+
+test('rows come and go beside cells that are merged both ways', () => {
+  const [wide, tall] = [cell('a', { colspan: 2, rowspan: 2 }), cell('c', { rowspan: 2 })]
+  const editor = open(tableOf([[wide, 'b', tall], ['d']]))
+  caretAt(editor, 'b')
+  table.addRow(editor, 'below')
+  expect(sketch(first(editor))).toBe('a(2x3) b c(1x3) / _ / d')
+  table.deleteRows(editor)
+  expect(sketch(first(editor))).toBe('a(2x2) _ c(1x2) / d')
+  expect(table.addRow(editor, 'above')).toBe(true)
+})
+
+test('a split cell is spanned by its neighbours', () => {
+  const editor = open(tableOf(SQUARE))
+  caretAt(editor, 'e')
+  table.setColumnWidth(editor, 10)
+  expect(first(editor).child(0).child(1).attrs.colwidth).toEqual([20])
+  table.splitCellsInto(editor, 3, 2)
+  expect(sketch(first(editor))).toBe('a b(3x1) c / d(1x2) e _ _ f(1x2) / _ _ _ / g h(3x1) i')
+  expect(cellsIn(gridOf(editor.state)!).some(({ node }) => node.attrs.colwidth)).toBe(false)
+})
+
+test('a split table cuts the cells that reach across', () => {
+  const editor = open(
+    tableOf(
+      [
+        ['a', cell('b', { rowspan: 3 }), 'c'],
+        ['d', 'e'],
+        ['f', 'g'],
+      ],
+      { tableStyle: 'blue' },
+    ),
+  )
+  caretAt(editor, 'd')
+  table.splitTable(editor)
+  const [upper, between, lower] = editor.state.doc.children
+  expect([sketch(upper), sketch(lower), lower.attrs.tableStyle]).toEqual([
+    'a b c',
+    'd _(1x2) e / f g',
+    'blue',
+  ])
+  expect(editor.state.selection.$from.parent).toBe(between)
+})
+
+test('to text and back, objects, comments and revisions stay with their words', () => {
+  const picture = { type: 'image', attrs: { src: 'data:image/png;base64,AAAA' } }
+  const rich = [marked('bold', 'bold'), picture, marked('x,y', 'deletion'), marked('why', 'comment')]
+  const editor = open(
+    tableOf([
+      [cell([{ type: 'paragraph', content: rich }, paragraph('more')]), 'b'],
+      ['', 'd'],
+    ]),
+  )
+  const inlines = (block: PmNode) =>
+    block.children.map(
+      node => `${node.text ?? node.type.name}${node.marks.map(mark => `:${mark.type.name}`)}`,
+    )
+
+  table.tableToText(editor, ',')
+  expect(inlines(first(editor))).toEqual(['bold', 'image', 'x,y:deletion', 'why:comment', ' more,b'])
+  expect(table.textToTable(editor)).toBe(false)
+  select(editor, 1, placeOf(editor, ',d') + 2)
+  expect(table.textToTable(editor)).toBe(true)
+  expect(sketch(first(editor))).toBe('boldx,ywhy more b / _ d')
+  const words = first(editor).firstChild!.firstChild!.firstChild!
+  expect(inlines(words)).toEqual(['bold', 'image', 'x,y:deletion', 'why:comment', ' more'])
+  expect(editor.state.doc.childCount).toBe(2)
+})
+
+describe('random commands', () => {
+  const tablesOf = (doc: PmNode) => {
+    const found: { node: PmNode; pos: number }[] = []
+    doc.descendants((node, pos) => void (node.type.name === 'table' && found.push({ node, pos })))
+    return found
+  }
+  const letters = (doc: PmNode) => [...doc.textContent].sort().join('')
+
+  /** With whether the command may take text away. */
+  const commands = (editor: Editor, below: (limit: number) => number): [() => unknown, boolean?][] => [
+    [() => table.addRow(editor, below(2) ? 'above' : 'below')],
+    [() => table.addColumn(editor, below(2) ? 'left' : 'right')],
+    [() => table.deleteRows(editor), true],
+    [() => table.deleteColumns(editor), true],
+    [() => table.mergeCells(editor)],
+    [() => table.mergeCells(editor)],
+    [() => table.unmergeCell(editor)],
+    [() => table.splitCellsInto(editor, 1 + below(3), 1 + below(3))],
+    [() => table.splitTable(editor)],
+    [() => table.applyBorders(editor, 'outside', PEN)],
+    [() => table.alignCells(editor, 'center', 'middle')],
+    [() => table.setColumnWidth(editor, 40 + below(50))],
+    [() => table.sortTable(editor, [{ col: 0, desc: !below(2) }], false)],
+  ]
+
+  test.each([false, true])(
+    'leave whole tables, one step each, the same elsewhere; tracked: %s',
+    tracked => {
+      for (let seed = 1; seed <= 30; seed++) {
+        const random = randomNumbers(seed)
+        const below = (limit: number) => Math.floor(random() * limit)
+        const [here, there] = [openClient('a'), openClient('b')]
+        const { editor, undoManager } = here
+        const nested = cell([
+          paragraph('j'),
+          tableOf([
+            ['k', 'l'],
+            ['m', 'n'],
+          ]),
+          paragraph('o'),
+        ])
+        editor.commands.setContent({
+          type: 'doc',
+          content: [paragraph(''), tableOf([...SQUARE, [nested, 'p', 'q'], ['r', 's', 't']]), paragraph('')],
+        })
+        Object.assign(editor.storage.trackChanges, { enabled: tracked, author: 'a' })
+        const original = letters(editor.state.doc)
+        // The framework mends a broken table by itself: that it never has to is what counts.
+        editor.on('transaction', ({ transaction }) => {
+          for (const { node } of tablesOf(transaction.doc)) {
+            const problems = TableMap.get(node).problems?.filter(({ type }) => type !== 'colwidth mismatch')
+            expect(problems ?? [], `seed ${seed}: ${sketch(node)}`).toEqual([])
+          }
+        })
+
+        for (let step = 0; step < 20; step++) {
+          const tables = tablesOf(editor.state.doc)
+          if (!tables.length) break
+          const { node, pos } = tables[below(tables.length)]
+          const { map, width, height } = TableMap.get(node)
+          const { doc, tr } = editor.state
+          const [row, col] = [below(height), below(width)]
+          editor.view.dispatch(tr.setSelection(Selection.near(doc.resolve(pos + 2 + map[row * width + col]))))
+          const far: [number, number] = [
+            Math.min(height - 1, row + below(2)),
+            Math.min(width - 1, col + below(2)),
+          ]
+          if (gridOf(editor.state)?.table === node && below(3)) selectCells(editor, [row, col], far)
+
+          const all = commands(editor, below)
+          const index = below(all.length)
+          const [command, deletes] = all[index]
+          const where = `seed ${seed}, step ${step}, command ${index}`
+          const depth = undoManager.undoStack.length
+          command()
+          const after = editor.state.doc
+          after.check()
+          if (!deletes) expect(letters(after), where).toBe(letters(doc))
+          if (after.eq(doc)) continue
+          expect(undoManager.undoStack.length, where).toBe(depth + 1)
+          undoManager.undo()
+          expect(editor.getJSON(), where).toEqual(doc.toJSON())
+          undoManager.redo()
+        }
+        merge([here, there])
+        expect(there.editor.getJSON(), `seed ${seed}`).toEqual(editor.getJSON())
+        if (tracked) {
+          const rejects = seed % 2 === 0
+          resolveAll(editor, !rejects)
+          if (rejects) expect(letters(editor.state.doc), `seed ${seed}`).toBe(original)
+        }
+        here.close()
+        there.close()
+      }
+    },
+    240_000,
+  )
+})
+
+test('typing just before a command is another step', () => {
+  const { editor, undoManager, close } = openClient('a')
+  onTestFinished(close)
+  editor.commands.setContent({ type: 'doc', content: [tableOf(SQUARE), paragraph('')] })
+  caretAt(editor, 'e')
+  type(editor, 'x')
+  table.setCellsAttr(editor, 'backgroundColor', '#ffffff')
+  undoManager.undo()
+  expect(first(editor).child(1).child(1).toJSON()).toMatchObject(cell('xe', { backgroundColor: null }))
+})

@@ -1,0 +1,96 @@
+// What a table's cells say, put to work: sorting its rows and working out a formula.
+import type { Editor } from '@tiptap/core'
+import { Selection } from '@tiptap/pm/state'
+import type { Rect, TableRect } from '@tiptap/pm/tables'
+import { liveText } from '../model/cells'
+import { type Direction, formatResult, readFormula } from '../model/formula'
+import { compareValues, leadingNumber, sortValue } from '../model/values'
+import { cellAt, cellsIn, gridOf, keepDirection, rowsOf, run, tableIsRtl } from './grid'
+
+export interface SortKey {
+  col: number // of the grid, from 0
+  desc: boolean
+}
+
+/** The text at each slot: a merged cell says the same at all of its own. */
+function slotTexts(grid: TableRect): (row: number, col: number) => string {
+  const cells = new Map(cellsIn(grid).map(({ pos, node }) => [pos, node]))
+  return (row, col) => liveText(cells.get(cellAt(grid, row, col))!).trim()
+}
+
+export function columnNames(editor: Editor): { col: number; label: string }[] {
+  const grid = gridOf(editor.state)
+  if (!grid) return []
+  const textAt = slotTexts(grid)
+  return Array.from({ length: grid.map.width }, (_, col) => ({ col, label: textAt(0, col) }))
+}
+
+function joinsRows({ table }: TableRect): boolean {
+  let found = false
+  table.descendants(node => {
+    found ||= node.attrs.rowspan > 1
+    return !found && !node.isTextblock
+  })
+  return found
+}
+
+/** A table with a cell that spans rows stays as it is. With `header`, so does the first row. */
+export function sortTable(editor: Editor, keys: readonly SortKey[], header: boolean): boolean {
+  return run(editor, (tr, grid) => {
+    const { table, tableStart, map } = grid
+    const textAt = slotTexts(grid)
+    const rows = rowsOf(grid)
+      .map((row, index) => ({
+        ...row,
+        values: keys.map(({ col }) => sortValue(textAt(index, Math.min(col, map.width - 1)))),
+      }))
+      .slice(header ? 1 : 0)
+    if (!rows.length || joinsRows(grid)) return
+    const sorted = rows.toSorted((a, b) => {
+      for (const [i, { desc }] of keys.entries()) {
+        const order = compareValues(a.values[i], b.values[i])
+        if (order) return desc ? -order : order
+      }
+      return 0
+    })
+    if (sorted.some((row, index) => row !== rows[index])) {
+      const nodes = sorted.map(({ node }) => node)
+      tr.replaceWith(rows[0].pos, tableStart + table.content.size, nodes)
+      keepDirection(tr, tableStart - 1, table)
+    }
+    tr.setSelection(Selection.near(tr.doc.resolve(rows[0].pos)))
+  })
+}
+
+/** The numbers from the selection to the table's edge, nearest first. Left and right are those on screen. */
+function numbersToward(grid: TableRect, direction: Direction): number[] {
+  const { top, bottom, left, right } = grid
+  const [column, row] = [
+    { left, right: left + 1 },
+    { top, bottom: top + 1 },
+  ]
+  const line = (rect: Partial<Rect>) => cellsIn(grid, rect)
+  const before = () => line({ ...row, right: left }).reverse()
+  const after = () => line({ ...row, left: right })
+  const isRtl = tableIsRtl(grid.table)
+  const cells = {
+    ABOVE: () => line({ ...column, bottom: top }).reverse(),
+    BELOW: () => line({ ...column, top: bottom }),
+    LEFT: isRtl ? after : before,
+    RIGHT: isRtl ? before : after,
+  }[direction]()
+  const own = cellAt(grid, top, left)
+  return cells.flatMap(({ node, pos }) => (pos === own ? [] : (leadingNumber(liveText(node)) ?? [])))
+}
+
+/** Types the result at the caret, as fixed text, and answers it; null for an unknown formula or outside a table. */
+export function tableFormula(editor: Editor, text: string, format: string): string | null {
+  const formula = readFormula(text)
+  if (!formula) return null
+  let result: string | null = null
+  run(editor, (tr, grid) => {
+    result = formatResult(formula.compute(numbersToward(grid, formula.direction)), format)
+    tr.insertText(result)
+  })
+  return result
+}

@@ -1,0 +1,83 @@
+// Heights of rows and widths of columns, in page px.
+import type { Editor } from '@tiptap/core'
+import type { Transaction } from '@tiptap/pm/state'
+import type { TableRect } from '@tiptap/pm/tables'
+import type { EditorView } from '@tiptap/pm/view'
+import { zoomOf } from '../../pageLayout/measure/elements'
+import { setAttrs } from './attrsStep'
+import { cellAt, cellsIn, gridOf, rowsOf, run } from './grid'
+
+export type HeightRule = 'atLeast' | 'exact'
+export type TableFit = 'contents' | 'window' | 'fixed'
+
+const LEAST_WIDTH = 20
+const UNDRAWN_WIDTH = 120 // of a column
+
+function drawnSize(view: EditorView, element: unknown): { width: number; height: number } {
+  if (!(element instanceof Element)) return { width: 0, height: 0 }
+  const { width, height } = element.getBoundingClientRect()
+  const zoom = zoomOf(view)
+  return { width: width / zoom, height: height / zoom }
+}
+
+/** Of the cell at the selection's first slot; 0 where nothing can be measured. */
+export function currentSizes({ state, view }: Editor): { width: number; height: number } {
+  const grid = gridOf(state)
+  const { width, height } = drawnSize(view, grid && view.nodeDOM(cellAt(grid, grid.top, grid.left)))
+  return { width: Math.round(width), height: Math.round(height) }
+}
+
+function setHeights(
+  tr: Transaction,
+  grid: TableRect,
+  rows: { top: number; bottom: number },
+  height: number | null,
+  rule: HeightRule,
+): void {
+  const attrs = { cellHeight: height || null, heightRule: height ? rule : null }
+  setAttrs(tr, cellsIn(grid, { top: rows.top, bottom: rows.bottom }), () => attrs)
+}
+
+/** Null gives the rows back their automatic height. */
+export const setRowHeight = (editor: Editor, height: number | null, rule: HeightRule = 'atLeast'): boolean =>
+  run(editor, (tr, grid) => setHeights(tr, grid, grid, height, rule))
+
+export function setColumnWidth(editor: Editor, wanted: number): boolean {
+  const width = Math.max(LEAST_WIDTH, Math.round(wanted))
+  return run(editor, (tr, grid) => {
+    const { left, right, map, tableStart } = grid
+    setAttrs(tr, cellsIn(grid, { left, right }), ({ node: { attrs }, pos }) => {
+      if (attrs.colspan === 1) return { colwidth: [width] }
+      if (!attrs.colwidth) return {}
+      // Where cells disagree about a column the framework takes a vote, and a merged cell could win the old width back.
+      const first = map.colCount(pos - tableStart)
+      const isChosen = (index: number) => first + index >= left && first + index < right
+      return { colwidth: attrs.colwidth.map((own: number, index: number) => (isChosen(index) ? width : own)) }
+    })
+  })
+}
+
+function distributeColumns(view: EditorView, tr: Transaction, grid: TableRect): void {
+  const wrapper = view.nodeDOM(grid.tableStart - 1)
+  const drawn = drawnSize(view, wrapper instanceof Element && wrapper.querySelector('table')).width
+  const width = Math.round(drawn / grid.map.width) || UNDRAWN_WIDTH
+  setAttrs(tr, cellsIn(grid), ({ node }) => ({ colwidth: Array(node.attrs.colspan).fill(width) }))
+}
+
+function distributeRows(view: EditorView, tr: Transaction, grid: TableRect): void {
+  const range = grid.bottom - grid.top > 1 ? grid : { top: 0, bottom: grid.map.height }
+  const rows = rowsOf(grid).slice(range.top, range.bottom)
+  const total = rows.reduce((sum, { pos }) => sum + drawnSize(view, view.nodeDOM(pos)).height, 0)
+  setHeights(tr, grid, range, Math.round(total / rows.length), 'atLeast')
+}
+
+export const distribute = (editor: Editor, what: 'rows' | 'cols'): boolean =>
+  run(editor, (tr, grid) => (what === 'rows' ? distributeRows : distributeColumns)(editor.view, tr, grid))
+
+export function autoFit(editor: Editor, fit: TableFit): boolean {
+  return run(editor, (tr, grid) => {
+    const table = { node: grid.table, pos: grid.tableStart - 1 }
+    setAttrs(tr, [table], () => ({ fit: fit === 'fixed' ? null : fit }))
+    if (fit !== 'fixed') setAttrs(tr, cellsIn(grid), () => ({ colwidth: null }))
+  })
+}

@@ -1,0 +1,138 @@
+// Table commands on the grid itself: selecting, adding and deleting rows and columns, merging and splitting.
+import type { Editor } from '@tiptap/core'
+import { Fragment, Slice } from '@tiptap/pm/model'
+import { type Command, type EditorState, TextSelection, type Transaction } from '@tiptap/pm/state'
+import * as tables from '@tiptap/pm/tables'
+import { ReplaceStep } from '@tiptap/pm/transform'
+import { readBlockRevision } from '../../schema'
+import { setAttrs } from './attrsStep'
+import { cellAt, cellsIn, gridOf, keepDirection, rowsOf, run, send, tableIsRtl } from './grid'
+import { cellsAcross, continueCells, insertRow, removeRows } from './rows'
+
+export type TablePart = 'cell' | 'row' | 'column' | 'table'
+
+export function selectWhole(editor: Editor, part: TablePart): boolean {
+  return run(editor, (tr, grid) => {
+    const { top, left, bottom, right, map } = grid
+    const at = (row: number, col: number) => tr.doc.resolve(cellAt(grid, row, col))
+    const selections = {
+      cell: () => new tables.CellSelection(at(top, left)),
+      row: () => tables.CellSelection.rowSelection(at(top, left), at(bottom - 1, right - 1)),
+      column: () => tables.CellSelection.colSelection(at(top, left), at(bottom - 1, right - 1)),
+      table: () => new tables.CellSelection(at(0, 0), at(map.height - 1, map.width - 1)),
+    }
+    tr.setSelection(selections[part]())
+  })
+}
+
+/** Runs one of the framework's own commands the way that ours run. */
+function runOwn(editor: Editor, choose: (grid: tables.TableRect) => Command): boolean {
+  const grid = gridOf(editor.state)
+  if (!grid) return false
+  const command = choose(grid)
+  command(editor.state, tr => {
+    if (command !== tables.deleteTable) keepDirection(tr, grid.tableStart - 1, grid.table)
+    send(editor, tr)
+  })
+  return true
+}
+
+export const addRow = (editor: Editor, side: 'above' | 'below'): boolean =>
+  run(editor, (tr, grid) => insertRow(tr, grid, side === 'above' ? grid.top : grid.bottom))
+
+/** The side is the one on screen. */
+export const addColumn = (editor: Editor, side: 'left' | 'right'): boolean =>
+  runOwn(editor, ({ table }) =>
+    (side === 'right') === tableIsRtl(table) ? tables.addColumnBefore : tables.addColumnAfter,
+  )
+
+export const deleteTable = (editor: Editor): boolean => runOwn(editor, () => tables.deleteTable)
+
+/** The last rows or columns take the table along. */
+export function deleteRows(editor: Editor): boolean {
+  const grid = gridOf(editor.state)
+  if (!grid || grid.bottom - grid.top === grid.map.height) return deleteTable(editor)
+  return run(editor, tr => {
+    removeRows(tr, grid)
+    keepDirection(tr, grid.tableStart - 1, grid.table)
+  })
+}
+
+export const deleteColumns = (editor: Editor): boolean =>
+  runOwn(editor, ({ left, right, map }) =>
+    right - left === map.width ? tables.deleteTable : tables.deleteColumn,
+  )
+
+export const canMerge = (state: EditorState): boolean => tables.mergeCells(state)
+
+/**
+ * Merging is not tracked, and moves all text into the first row. Were that row an insertion or a deletion, it could take
+ * the text of the others along when it goes: it loses its revision.
+ */
+function keepFirstRow(tr: Transaction, grid: tables.TableRect): Transaction {
+  const [first, ...others] = rowsOf(grid).slice(grid.top, grid.bottom)
+  const kindOf = ({ node }: typeof first) => readBlockRevision(node.attrs.trackBlock)?.kind
+  const isMixed = kindOf(first) && others.some(row => kindOf(row) !== kindOf(first))
+  return isMixed ? tr.setNodeAttribute(first.pos, 'trackBlock', null) : tr
+}
+
+export const mergeCells = (editor: Editor): boolean =>
+  runOwn(
+    editor,
+    grid => (state, dispatch) => tables.mergeCells(state, tr => dispatch?.(keepFirstRow(tr, grid))),
+  )
+
+/** Whether the selection is one merged cell. */
+export const canUnmerge = (state: EditorState): boolean => tables.splitCell(state)
+export const unmergeCell = (editor: Editor): boolean => runOwn(editor, () => tables.splitCell)
+
+/** Only one cell that is not merged; its neighbours span the new columns and rows. */
+export function splitCellsInto(editor: Editor, columns: number, rows: number): boolean {
+  return run(editor, (tr, grid) => {
+    const { top, left, bottom, right } = grid
+    if (bottom - top > 1 || right - left > 1) return
+    const pos = cellAt(grid, top, left)
+    const cell = tr.doc.nodeAt(pos)!
+    const row = rowsOf(grid)[top]
+
+    setAttrs(tr, cellsIn(grid), other => {
+      const { colspan, rowspan } = other.node.attrs
+      const covers = (start: number, span: number, slot: number) =>
+        other.pos !== pos && start <= slot && slot < start + span
+      return {
+        colspan: colspan + (covers(other.col, colspan, left) ? columns - 1 : 0),
+        rowspan: rowspan + (covers(other.row, rowspan, top) ? rows - 1 : 0),
+        colwidth: null,
+      }
+    })
+
+    const { tableCell } = tr.doc.type.schema.nodes
+    const cells = (count: number) =>
+      Array.from({ length: count }, () => tableCell.createAndFill({ ...cell.attrs, colwidth: null })!)
+    const newRow = () => row.node.type.create({ ...row.node.attrs, trackBlock: null }, cells(columns))
+    if (rows > 1) tr.insert(row.pos + row.node.nodeSize, Array.from({ length: rows - 1 }, newRow))
+    if (columns > 1) tr.insert(pos + cell.nodeSize, cells(columns - 1))
+  })
+}
+
+/** Puts an empty paragraph above the selection's row. */
+export function splitTable(editor: Editor): boolean {
+  return run(editor, (tr, grid) => {
+    const { table, tableStart, top } = grid
+    const paragraph = tr.doc.type.schema.nodes.paragraph.create()
+    if (top === 0) {
+      tr.insert(tableStart - 1, paragraph)
+      return
+    }
+    const across = cellsAcross(grid, top)
+    setAttrs(tr, across, ({ row }) => ({ rowspan: top - row }))
+    continueCells(tr, grid, across, top, 'empty')
+    // The rows stay where they are: written anew, tracking would show them all as deleted and inserted.
+    const { pos } = rowsOf(grid)[top]
+    const edge = table.copy(Fragment.empty)
+    tr.step(new ReplaceStep(pos, pos, new Slice(Fragment.from([edge, paragraph, edge]), 1, 1)))
+    keepDirection(tr, tableStart - 1, table)
+    keepDirection(tr, pos + 1 + paragraph.nodeSize, table)
+    tr.setSelection(TextSelection.create(tr.doc, pos + 2))
+  })
+}

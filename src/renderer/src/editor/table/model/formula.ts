@@ -1,0 +1,42 @@
+// Formulas of a table: one function over the cells in one direction, and how its result is written.
+
+export type Direction = 'ABOVE' | 'BELOW' | 'LEFT' | 'RIGHT'
+
+type Compute = (numbers: readonly number[]) => number
+
+const sum: Compute = numbers => numbers.reduce((total, number) => total + number, 0)
+
+/** Each is asked only about one number or more. */
+const FUNCTIONS: Record<string, Compute> = {
+  SUM: sum,
+  AVERAGE: numbers => sum(numbers) / numbers.length,
+  COUNT: numbers => numbers.length,
+  MAX: numbers => Math.max(...numbers),
+  MIN: numbers => Math.min(...numbers),
+  PRODUCT: numbers => numbers.reduce((product, number) => product * number),
+}
+
+const FORMULA = /^=\s*([A-Z]+)\s*\(\s*(ABOVE|BELOW|LEFT|RIGHT)\s*\)\s*$/
+
+export function readFormula(text: string): { compute: Compute; direction: Direction } | null {
+  const [, name, direction] = FORMULA.exec(text.toUpperCase()) ?? []
+  if (!Object.hasOwn(FUNCTIONS, name)) return null
+  return {
+    compute: numbers => (numbers.length ? FUNCTIONS[name](numbers) : 0),
+    direction: direction as Direction,
+  }
+}
+
+const GENERAL_DECIMALS = 6
+
+/** `format` is such as "#,##0.00"; the empty one writes as few decimals as the number needs. */
+export function formatResult(value: number, format: string): string {
+  if (!format) return String(Number(value.toFixed(GENERAL_DECIMALS)))
+  const decimals = format.split('.')[1]?.match(/0/g)?.length ?? 0
+  const rounded = Number(value.toFixed(decimals)) || 0 // never "-0"
+  return rounded.toLocaleString('en-US', {
+    minimumFractionDigits: decimals,
+    maximumFractionDigits: decimals,
+    useGrouping: format.includes(','),
+  })
+}

@@ -1,0 +1,197 @@
+// What stands behind the text of every page: a watermark, a colour or fill, a border.
+
+import { useState } from 'react'
+import { tr, trWith } from '../../../i18n'
+import { type ColorScheme, mix } from '../../../themes'
+import { Btn, ColorInput, CommandMenu, Group, Icon, Popover } from '../../../ui'
+import {
+  cleanPageBorder,
+  cleanPageFill,
+  cleanWatermark,
+  savedWatermarks,
+  saveWatermark,
+  type Watermark,
+} from '../../design'
+import { BorderDialog } from './BorderDialog'
+import type { Patch } from './choices'
+import { keep } from './commands'
+import { FillDialog } from './FillDialog'
+import type { Designer } from './useDesigner'
+import { MARK_LAYOUTS, TEXT_MARKS, textMark, WatermarkDialog } from './WatermarkDialog'
+
+interface MenuProps {
+  designer: Designer
+  close: () => void
+  openDialog: () => void
+}
+
+const READY_MARKS = TEXT_MARKS.flatMap(text => MARK_LAYOUTS.map(({ value }) => textMark(text, value)))
+
+const THUMB_TEXT = 112 // px of type size for all letters together
+const THUMB_LETTER = 20 // px at most
+
+function MarkThumb({ mark }: { mark: Watermark }) {
+  return (
+    <span className="design-paper mark-thumb">
+      {mark.kind === 'picture' ? (
+        <img src={mark.src} alt="" />
+      ) : (
+        <span
+          dir="auto"
+          data-layout={mark.layout}
+          style={{ color: mark.color, fontSize: Math.min(THUMB_LETTER, THUMB_TEXT / mark.text.length) }}
+        >
+          {mark.text}
+        </span>
+      )}
+    </span>
+  )
+}
+
+function markName(mark: Watermark, index: number): string {
+  if (mark.kind === 'picture') return trWith('صورة {0}', index + 1)
+  return `${mark.text} ${tr(mark.layout === 'diagonal' ? 'قطري' : 'أفقي')}`
+}
+
+function WatermarkMenu({ designer, close, openDialog }: MenuProps) {
+  const { actions, apply } = designer
+  const { userId, layout } = actions
+  const own = cleanWatermark(layout.watermark)
+  const commands = [
+    { label: 'علامة مائية مخصصة…', run: openDialog },
+    { label: 'إزالة العلامة المائية', disabled: !layout.watermark, run: () => apply({ watermark: null }) },
+    {
+      label: 'حفظ العلامة الحالية في المعرض',
+      disabled: !own,
+      run: () => own && keep(designer, () => saveWatermark(userId, own), 'حُفظت العلامة في المعرض'),
+    },
+  ]
+  return (
+    <>
+      <div className="design-cards design-rows">
+        {[...savedWatermarks(userId), ...READY_MARKS].map((watermark, index) => (
+          <button
+            // biome-ignore lint/suspicious/noArrayIndexKey: the same watermark may be saved twice
+            key={index}
+            type="button"
+            className="choice-card"
+            translate="no"
+            title={markName(watermark, index)}
+            aria-label={trWith('علامة {0}', markName(watermark, index))}
+            onClick={() => {
+              close()
+              apply({ watermark })
+            }}
+          >
+            <MarkThumb mark={watermark} />
+          </button>
+        ))}
+      </div>
+      <CommandMenu rows={['line', ...commands]} close={close} />
+    </>
+  )
+}
+
+const WHITE = '#FFFFFF'
+const STANDARD_COLORS = [
+  ...['#C00000', '#FF0000', '#FFC000', '#FFFF00', '#92D050'],
+  ...['#00B050', '#00B0F0', '#0070C0', '#002060', '#7030A0'],
+]
+
+/** Ten colours, then three rows of their tints and two of their shades. */
+function themeRows({ lt2, dk2, accents }: ColorScheme): string[] {
+  const first = [WHITE, '#000000', lt2, dk2, ...accents]
+  const toward = (other: string, amounts: number[]) =>
+    amounts.flatMap(amount => first.map(color => mix(color, other, amount)))
+  return [...first, ...toward(WHITE, [0.8, 0.6, 0.4]), ...toward('#000000', [0.25, 0.5])]
+}
+
+function PageColorMenu({ designer: { actions, design, apply }, close, openDialog }: MenuProps) {
+  const paint = (pageColor: string) => apply({ pageColor, pageFill: null })
+  const palette = (title: string, colors: readonly string[]) => (
+    <>
+      <div className="menu-title">{tr(title)}</div>
+      <div className="swatch-grid">
+        {colors.map((color, index) => (
+          <button
+            // biome-ignore lint/suspicious/noArrayIndexKey: every tint of white is white
+            key={index}
+            type="button"
+            aria-label={color}
+            title={color}
+            style={{ background: color }}
+            onClick={() => {
+              close()
+              paint(color.toUpperCase() === WHITE ? '' : color)
+            }}
+          />
+        ))}
+      </div>
+    </>
+  )
+  return (
+    <div className="page-colors">
+      {palette('ألوان السمة', themeRows(design.colors))}
+      {palette('ألوان قياسية', STANDARD_COLORS)}
+      <CommandMenu rows={['line', { label: 'بلا لون', run: () => paint('') }]} close={close} />
+      <ColorInput label="ألوان أخرى" value={actions.layout.pageColor || WHITE} onChange={paint} />
+      <CommandMenu rows={[{ label: 'تأثيرات التعبئة…', run: openDialog }]} close={close} />
+    </div>
+  )
+}
+
+export function BackgroundGroup({ designer }: { designer: Designer }) {
+  const [dialog, setDialog] = useState<'watermark' | 'fill' | 'border' | null>(null)
+  const { actions, design, apply, notify } = designer
+  const { watermark, pageColor, pageFill, pageBorder } = actions.layout
+  const onClose = () => setDialog(null)
+  const done = (patch: Patch) => {
+    onClose()
+    apply(patch)
+  }
+  return (
+    <Group title="خلفية الصفحة">
+      <Popover large icon={<Icon name="watermark" />} label="علامة مائية">
+        {close => (
+          <WatermarkMenu designer={designer} close={close} openDialog={() => setDialog('watermark')} />
+        )}
+      </Popover>
+      <Popover large icon={<Icon name="page-color" />} label="لون الصفحة" indicator={pageColor || undefined}>
+        {close => <PageColorMenu designer={designer} close={close} openDialog={() => setDialog('fill')} />}
+      </Popover>
+      <Btn
+        large
+        icon={<Icon name="page-borders" />}
+        label="حدود الصفحة"
+        active={!!pageBorder}
+        onClick={() => setDialog('border')}
+      />
+      {dialog === 'watermark' && (
+        <WatermarkDialog
+          initial={cleanWatermark(watermark)}
+          notify={notify}
+          onClose={onClose}
+          onDone={watermark => done({ watermark })}
+        />
+      )}
+      {dialog === 'fill' && (
+        <FillDialog
+          initial={cleanPageFill(pageFill)}
+          colors={design.colors}
+          notify={notify}
+          onClose={onClose}
+          onDone={pageFill =>
+            done({ pageFill, pageColor: pageFill.kind === 'gradient' ? pageFill.from : '' })
+          }
+        />
+      )}
+      {dialog === 'border' && (
+        <BorderDialog
+          initial={cleanPageBorder(pageBorder)}
+          onClose={onClose}
+          onDone={pageBorder => done({ pageBorder })}
+        />
+      )}
+    </Group>
+  )
+}

@@ -1,0 +1,25 @@
+// The dialog in which a drawing is made, edited or signed, and where its result goes.
+
+import type { DrawingSpec } from '../../../drawing'
+import { DrawingDialog, SignDialog } from '../../../insertDialogs'
+import type { DrawingRequest, PaneProps } from '../../actions'
+import { placeDrawing } from './insertion'
+
+export function DrawingDialogs({
+  editor,
+  actions,
+  request,
+  onClose,
+}: PaneProps & { request: DrawingRequest }) {
+  const { spec, purpose } = request
+  const onDone = (result: DrawingSpec) => {
+    onClose()
+    placeDrawing(editor, result, purpose !== 'insert')
+  }
+  if (purpose !== 'sign') {
+    const notify = (message: string) => void actions.dialogs.info('مخطط', message)
+    return <DrawingDialog spec={spec} onDone={onDone} onClose={onClose} notify={notify} />
+  }
+  if (spec.kind !== 'signature' && spec.kind !== 'esign') return null
+  return <SignDialog spec={spec} onDone={onDone} onClose={onClose} />
+}

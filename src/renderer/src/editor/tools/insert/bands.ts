@@ -1,0 +1,126 @@
+// The menus of the header, the footer and the page numbers.
+
+import type { MenuRow } from '../../../ui'
+import type { EditorContext } from '../../actions'
+import type { BandKind, DocLayout } from '../../pageLayout'
+import { asOneStep } from '../../undo/steps'
+
+const WORDS = {
+  header: { edit: 'تعديل الرأس…', title: 'تعديل الرأس', line: 'خط تحت الرأس', remove: 'إزالة الرأس' },
+  footer: { edit: 'تعديل التذييل…', title: 'تعديل التذييل', line: 'خط فوق التذييل', remove: 'إزالة التذييل' },
+}
+
+interface Band {
+  right?: string
+  center?: string
+  left?: string
+  line?: boolean
+}
+
+const HERE = 'اكتب هنا'
+
+const PRESETS: (Band & { label: string })[] = [
+  { label: 'فارغ', center: HERE },
+  { label: 'ثلاثة أعمدة', right: HERE, center: HERE, left: HERE },
+  { label: 'عنوان المستند', center: '{title}', line: true },
+  { label: 'العنوان والتاريخ', right: '{title}', left: '{date}', line: true },
+]
+
+const bandSettings = (kind: BandKind, { right = '', center = '', left = '', line = false }: Band) => ({
+  [`${kind}Right`]: right.trim(),
+  [kind]: center.trim(),
+  [`${kind}Left`]: left.trim(),
+  [`${kind}Line`]: line,
+})
+
+const write = ({ editor, actions }: EditorContext, settings: Partial<DocLayout>) =>
+  asOneStep(editor, () => actions.setLayout(settings))
+
+const yesOrNo = (chosen: boolean, no: string, yes: string) => ({
+  value: chosen ? 'yes' : 'no',
+  options: [
+    { value: 'no', label: no },
+    { value: 'yes', label: yes },
+  ],
+})
+
+async function headerFooterDialog(context: EditorContext, kind: BandKind): Promise<void> {
+  const { layout, dialogs } = context.actions
+  const answer = await dialogs.form(
+    WORDS[kind].title,
+    [
+      { name: 'right', label: 'يمين', value: layout[`${kind}Right`] },
+      { name: 'center', label: 'وسط', value: layout[kind] },
+      { name: 'left', label: 'يسار', value: layout[`${kind}Left`] },
+      { name: 'line', label: WORDS[kind].line, ...yesOrNo(layout[`${kind}Line`], 'بلا خط', 'مع خط') },
+      {
+        name: 'first',
+        label: 'الصفحة الأولى',
+        ...yesOrNo(layout.firstPageDifferent, 'مثل باقي الصفحات', 'بدون رأس وتذييل'),
+      },
+    ],
+    'حفظ',
+  )
+  if (!answer) return
+  const band = bandSettings(kind, { ...answer, line: answer.line === 'yes' })
+  write(context, { ...band, firstPageDifferent: answer.first === 'yes' })
+}
+
+export const bandMenu = (context: EditorContext, kind: BandKind): MenuRow[] => [
+  { label: WORDS[kind].edit, run: () => headerFooterDialog(context, kind) },
+  'line',
+  ...PRESETS.map(preset => ({ label: preset.label, run: () => write(context, bandSettings(kind, preset)) })),
+  'line',
+  { label: WORDS[kind].remove, run: () => write(context, bandSettings(kind, {})) },
+]
+
+const NUMBER_PLACES = [
+  ['أسفل الصفحة: وسط', 'bottom', 'center'],
+  ['أسفل الصفحة: يمين', 'bottom', 'right'],
+  ['أسفل الصفحة: يسار', 'bottom', 'left'],
+  ['أعلى الصفحة: وسط', 'top', 'center'],
+  ['أعلى الصفحة: يمين', 'top', 'right'],
+  ['أعلى الصفحة: يسار', 'top', 'left'],
+] as const
+
+const NUMBER_FORMATS = [
+  { value: 'decimal', label: '1، 2، 3', en: '1, 2, 3' },
+  { value: 'arabic', label: '١، ٢، ٣', en: '١, ٢, ٣' },
+  { value: 'roman', label: 'i، ii، iii', en: 'i, ii, iii' },
+  { value: 'pageOfPages', label: 'صفحة 1 من 5' },
+]
+
+async function pageNumberOptions(context: EditorContext): Promise<void> {
+  const { layout, dialogs } = context.actions
+  const answer = await dialogs.form(
+    'تنسيق أرقام الصفحات',
+    [
+      {
+        name: 'format',
+        label: 'الشكل',
+        en: 'Format',
+        options: NUMBER_FORMATS,
+        value: layout.pageNumberFormat,
+      },
+      { name: 'start', label: 'البدء من', type: 'number', value: String(layout.pageNumberStart) },
+    ],
+    'تطبيق',
+  )
+  if (!answer) return
+  const start = Number(answer.start)
+  write(context, {
+    pageNumbers: true,
+    pageNumberFormat: answer.format as DocLayout['pageNumberFormat'],
+    pageNumberStart: Number.isFinite(start) && start >= 0 ? Math.round(start) : 1,
+  })
+}
+
+export const pageNumberMenu = (context: EditorContext): MenuRow[] => [
+  ...NUMBER_PLACES.map(([label, pageNumberPos, pageNumberAlign]) => ({
+    label,
+    run: () => write(context, { pageNumbers: true, pageNumberPos, pageNumberAlign }),
+  })),
+  'line',
+  { label: 'تنسيق الأرقام…', run: () => pageNumberOptions(context) },
+  { label: 'إزالة الأرقام', run: () => write(context, { pageNumbers: false }) },
+]

@@ -1,0 +1,87 @@
+// Content from another place, a file or a quick part, made fit for this document.
+
+import { Fragment, Slice } from '@tiptap/pm/model'
+import type { EditorContext } from '../../actions'
+import { COVER_MARK } from '../../cover'
+import { type CitationSource, makeTag, readSources, withFreshIds, writeSource } from '../../references'
+import { KEPT_IN, type NodeJson } from '../../schema'
+import { insert } from './insertion'
+
+interface Origin {
+  /** What the content's citations name. */
+  sources?: readonly CitationSource[]
+  /** Whether a comment mark's thread is one of this document. */
+  hasThread?: (id: string) => boolean
+}
+
+type Change = (node: NodeJson) => NodeJson | null
+
+/** Every node, those in the text of notes too. Null leaves one out. */
+function mapNodes(nodes: readonly NodeJson[], change: Change): NodeJson[] {
+  return nodes.flatMap(given => {
+    const node = change(given)
+    if (!node) return []
+    if (node.type === 'noteRef') return { ...node, attrs: { ...node.attrs, content: mapNote(node, change) } }
+    return node.content ? { ...node, content: mapNodes(node.content, change) } : node
+  })
+}
+
+function mapNote({ attrs }: NodeJson, change: Change): unknown {
+  try {
+    return JSON.stringify(mapNodes([JSON.parse(attrs?.content)], change)[0])
+  } catch {
+    return attrs?.content // an empty note holds no JSON
+  }
+}
+
+function withoutStrayComments(node: NodeJson, hasThread: Origin['hasThread']): NodeJson {
+  const marks = node.marks?.filter(({ type, attrs }) => type !== 'comment' || hasThread?.(attrs?.id))
+  if (!marks || marks.length === node.marks?.length) return node
+  // An inline object holds its marks a second time, from which they would come back.
+  const kept = KEPT_IN[node.type]
+  return { ...node, marks, ...(kept && { attrs: { ...node.attrs, [kept]: JSON.stringify(marks) } }) }
+}
+
+const isSameWork = (a: CitationSource, b: CitationSource) =>
+  JSON.stringify({ ...a, tag: '' }) === JSON.stringify({ ...b, tag: '' })
+
+/** Gives each cited source its tag here, and collects those that the document lacks. */
+function sourceImport(present: readonly CitationSource[], offered: readonly CitationSource[]) {
+  const added: CitationSource[] = []
+  const tagHere = (tag: string): string => {
+    const source = offered.find(source => source.tag === tag)
+    if (!source) return tag
+    const known = [...present, ...added]
+    const same = known.find(other => isSameWork(other, source))
+    if (same) return same.tag
+    const taken = known.map(other => other.tag)
+    const free = taken.includes(tag) ? makeTag(source, [...taken, ...offered.map(other => other.tag)]) : tag
+    added.push({ ...source, tag: free })
+    return free
+  }
+  return { added, tagHere }
+}
+
+/** At the selection. False when it was refused; then no source is added either. */
+export function insertForeign(
+  { editor, actions: { ydoc } }: EditorContext,
+  content: readonly NodeJson[],
+  { sources = [], hasThread }: Origin,
+): boolean {
+  if (editor.isDestroyed) return false
+  const { added, tagHere } = sourceImport(readSources(ydoc), sources)
+  const fitted = mapNodes(content, given => {
+    // With the mark, a later change of the cover would delete all the text before it.
+    if (given.type === 'bookmark' && given.attrs?.name === COVER_MARK) return null
+    const node = withoutStrayComments(given, hasThread)
+    return node.type === 'citation'
+      ? { ...node, attrs: { ...node.attrs, tag: tagHere(node.attrs?.tag) } }
+      : node
+  })
+  if (!fitted.length) return false
+  const { doc, selection, schema } = editor.state
+  const slice = withFreshIds(new Slice(Fragment.fromJSON(schema, fitted), 0, 0), doc, selection.from)
+  if (!insert(editor, slice.content)) return false
+  for (const source of added) writeSource(ydoc, source)
+  return true
+}

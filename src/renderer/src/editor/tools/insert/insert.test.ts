@@ -1,0 +1,128 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test, vi } from 'vitest'
+import * as Y from 'yjs'
+import { defaultShape } from '../../../drawing'
+import type { EditorContext } from '../../actions'
+import { COVER_MARK } from '../../cover'
+import { listBookmarks } from '../../insert'
+import { placesOf } from '../../positions/places'
+import { emptySource, readSources, writeSource } from '../../references'
+import type { NodeJson } from '../../schema'
+import { closeEditors, jsonOf, openEditor, paragraph } from '../../testing/editors'
+import { addBookmark } from './bookmarks'
+import { insertForeign } from './foreign'
+import { placeDrawing } from './insertion'
+import { insertPart, readParts, saveQuickPart } from './quickParts'
+import { monthTable } from './quickTables'
+
+afterEach(() => {
+  closeEditors()
+  vi.unstubAllGlobals()
+  localStorage.clear()
+})
+
+/** Every form is answered with that name; `told` collects toasts and notices. */
+function open(content: NodeJson[], name = 'قسم_1') {
+  const editor = openEditor(content)
+  const told: string[] = []
+  const dialogs = { form: async () => ({ name }), info: async (title: string) => void told.push(title) }
+  const actions = { ydoc: new Y.Doc(), userId: 'u', dialogs, toast: () => told.push('toast') }
+  const attrsOf = (type: string) => placesOf(editor.state.doc, type).map(({ node }) => node.attrs)
+  return {
+    context: { editor, actions } as unknown as EditorContext,
+    editor,
+    ydoc: actions.ydoc,
+    told,
+    attrsOf,
+  }
+}
+
+test('a bookmark goes in before the selected text, which stays', async () => {
+  const { context, editor, told } = open([paragraph('one two')])
+  editor.commands.setTextSelection({ from: 5, to: 8 })
+  await addBookmark(context)
+  await addBookmark(context)
+  expect(listBookmarks(editor.state.doc)).toEqual([{ name: 'قسم_1', pos: 5, text: 'one two' }])
+  expect(told).toEqual(['toast', 'الاسم مستخدم'])
+})
+
+test.each([
+  ['a name with a space', 'two words', '', ['اسم غير صالح']],
+  ["the cover's own name", COVER_MARK, '', ['الاسم مستخدم']],
+  ['a protected document', 'fine', 'readOnly', []],
+] as const)('no bookmark and no word of success for %s', async (_case, name, mode, expected) => {
+  const { context, editor, told } = open([paragraph('one')], name)
+  editor.storage.editProtection.mode = mode
+  await addBookmark(context)
+  expect([listBookmarks(editor.state.doc), told]).toEqual([[], expected])
+})
+
+test.each(['picture', 'page break', 'everything'])(
+  'a new drawing leaves a selected %s in place',
+  selected => {
+    const { editor, attrsOf } = open([
+      { type: 'pageBreak' },
+      paragraph({ type: 'image', attrs: { src: 'a.png' } }, 'x'),
+    ])
+    if (selected === 'everything') editor.commands.selectAll()
+    else editor.commands.setNodeSelection(selected === 'picture' ? 2 : 0)
+    placeDrawing(editor, defaultShape('rect'), true)
+    expect([
+      attrsOf('image').length,
+      attrsOf('pageBreak').length,
+      editor.state.doc.lastChild?.textContent,
+    ]).toEqual([2, 1, 'x'])
+  },
+)
+
+const note = (...content: NodeJson[]): NodeJson => ({
+  type: 'noteRef',
+  attrs: { id: 'n', content: JSON.stringify({ type: 'doc', content: [paragraph(...content)] }) },
+})
+const cite = (tag: string): NodeJson => ({ type: 'citation', attrs: { tag } })
+const source = (tag: string, title: string) => ({ ...emptySource(), tag, title })
+
+test('text from elsewhere leaves its cover mark and comments behind, and brings the sources that it cites', () => {
+  const { context, editor, ydoc, attrsOf } = open([paragraph(note()), paragraph()])
+  writeSource(ydoc, source('a', 'Ours'))
+  const commented = { type: 'text', text: 'word', marks: [{ type: 'comment', attrs: { id: '0' } }] }
+  const content = [
+    paragraph(commented, cite('a'), note(cite('b')), { type: 'bookmark', attrs: { name: COVER_MARK } }),
+  ]
+  const sources = [source('a', 'Theirs'), source('b', 'In a note'), source('c', 'Never cited')]
+  editor.commands.focus('end')
+  insertForeign(context, content, { sources })
+  insertForeign(context, content, { sources })
+
+  const titleOf = (tag: string) => readSources(ydoc).find(known => known.tag === tag)?.title
+  expect(attrsOf('citation').map(({ tag }) => titleOf(tag))).toEqual(['Theirs', 'Theirs'])
+  expect(readSources(ydoc).map(({ title }) => title)).toEqual(['Ours', 'Theirs', 'In a note'])
+  expect(new Set(attrsOf('noteRef').map(({ id }) => id)).size).toBe(3)
+  expect(JSON.stringify(jsonOf(editor))).not.toMatch(/"comment"|"bookmark"/)
+})
+
+test('a phrase kept from a list goes into a sentence; a full storage is told, and loses nothing', async () => {
+  const list = { type: 'bulletList', content: [{ type: 'listItem', content: [paragraph('kind regards')] }] }
+  const { context, editor, told } = open([paragraph('<>'), list])
+  editor.commands.setTextSelection({ from: 7, to: 11 })
+  await saveQuickPart(context)
+  editor.commands.setTextSelection(2)
+  await insertPart(context, readParts('u')[0])
+  expect(editor.state.doc.child(0).textContent).toBe('<kind>')
+
+  const getItem = localStorage.getItem.bind(localStorage)
+  const setItem = () => {
+    throw new DOMException('full', 'QuotaExceededError')
+  }
+  vi.stubGlobal('localStorage', { getItem, setItem })
+  editor.commands.selectAll()
+  await saveQuickPart(context)
+  expect(told).toEqual(['toast', 'تعذّر الحفظ'])
+  expect(JSON.stringify(readParts('u'))).not.toContain('regards')
+})
+
+test('a month that begins on a Saturday has six whole weeks', () => {
+  const weeks = monthTable(new Date(2026, 7, 20)).content!.slice(1)
+  const days = weeks.map(week => week.content!.map(cell => cell.content![0].content?.[0].text ?? '').join())
+  expect([days.length, days[0], days[5]]).toEqual([6, ',,,,,,1', '30,31,,,,,'])
+})

@@ -1,0 +1,70 @@
+// Text boxes, drop caps, and the date and time.
+
+import { english } from '../../../i18n'
+import type { MenuRow } from '../../../ui'
+import type { EditorContext } from '../../actions'
+import { DATE_FORMATS, formatDate } from '../../insert'
+import { edit, insert, insertText } from './insertion'
+
+export const USUAL_DATE = english ? 'en-long' : 'ar-long'
+
+const TEXT_BOXES = [
+  { label: 'بسيط', fill: '#ffffff', border: '#5e6b78', float: 'left' },
+  { label: 'مظلل', fill: '#dff1f0', border: '#0f6e6e', float: 'left' },
+  { label: 'اقتباس بارز', fill: '#fff8e6', border: '#d99a14', float: 'left' },
+  { label: 'بعرض السطر', fill: '#ffffff', border: '#5e6b78', float: 'none' },
+]
+
+export const textBoxMenu = ({ editor }: EditorContext): MenuRow[] =>
+  TEXT_BOXES.map(({ label, ...look }) => ({
+    label,
+    run: () =>
+      insert(editor, {
+        type: 'textBox',
+        attrs: { ...look, width: 260 },
+        content: [{ type: 'paragraph', content: [{ type: 'text', text: 'اكتب النص هنا' }] }],
+      }),
+  }))
+
+const setDropCap = ({ editor }: EditorContext, dropCap: string | null, dropLines: number | null) =>
+  edit(editor, () => editor.chain().focus().setBlockAttr({ dropCap, dropLines }).run())
+
+async function askDropCap(context: EditorContext, mode: 'drop' | 'margin'): Promise<void> {
+  const answer = await context.actions.dialogs.form(
+    'حرف استهلالي',
+    [{ name: 'lines', label: 'ارتفاعه بالأسطر', type: 'number', value: '3' }],
+    'تطبيق',
+  )
+  if (answer) setDropCap(context, mode, Math.min(10, Math.max(2, Math.round(Number(answer.lines)) || 3)))
+}
+
+export const dropCapMenu = (context: EditorContext): MenuRow[] => [
+  { label: 'بدون', run: () => setDropCap(context, null, null) },
+  { label: 'داخل النص', run: () => askDropCap(context, 'drop') },
+  { label: 'في الهامش', run: () => askDropCap(context, 'margin') },
+]
+
+export async function dateTime({ editor, actions }: EditorContext): Promise<void> {
+  const now = Date.now()
+  const formats = Object.keys(DATE_FORMATS).map(value => ({
+    value,
+    label: formatDate(value, now),
+    own: true,
+  }))
+  const updates = [
+    { value: 'no', label: 'يبقى كما هو' },
+    { value: 'yes', label: 'يتحدث تلقائيًا عند الفتح' },
+  ]
+  const answer = await actions.dialogs.form(
+    'التاريخ والوقت',
+    [
+      { name: 'format', label: 'الشكل', en: 'Format', options: formats, value: USUAL_DATE },
+      { name: 'live', label: 'التحديث', options: updates, value: 'no' },
+    ],
+    'إدراج',
+  )
+  if (!answer) return
+  const { format, live } = answer
+  if (live === 'yes') insert(editor, { type: 'docField', attrs: { kind: 'date', format } })
+  else insertText(editor, formatDate(format, now))
+}

@@ -1,0 +1,79 @@
+// @vitest-environment happy-dom
+import type { Editor } from '@tiptap/core'
+import { expect, onTestFinished, test } from 'vitest'
+import { cleanColumns, DEFAULT_LAYOUT, type DocLayout, presetColumns } from '../../pageLayout'
+import type { NodeJson } from '../../schema'
+import { merge, openClient, openEditor } from '../../testing/clients'
+import { select, type } from '../../testing/edits'
+import { paragraph, placeOf } from '../../testing/plainEditor'
+import { HyphenWalk } from './hyphenWalk'
+import { applyColumns, breakAtCursor, type ColumnTarget } from './sections'
+
+const THREE = { type: 'sectionBreak', attrs: { columns: JSON.stringify(presetColumns('three', 600)) } }
+
+function open(...content: NodeJson[]): Editor {
+  const editor = openEditor({ type: 'doc', content })
+  onTestFinished(() => editor.destroy())
+  return editor
+}
+
+/** Blocks by their text, section breaks by their number of columns, other breaks as "|". */
+const sketch = ({ state }: Editor) =>
+  state.doc.children
+    .map(({ type, attrs, textContent, isTextblock }) =>
+      type.name === 'sectionBreak'
+        ? cleanColumns(attrs.columns).count
+        : isTextblock
+          ? textContent || '_'
+          : '|',
+    )
+    .join(' ')
+
+test.each<[ColumnTarget, string, string, string, number]>([
+  ['section', 'b', '', 'a b 2 c d', 1],
+  ['section', 'c', '', 'a b 3 c d', 2],
+  ['section', 'b', 'c', 'a 3 b 3 c 2 d', 1],
+  ['forward', 'b', '', 'a 3 b 2 c d', 2],
+  ['forward', 'd', '', 'a b 3 c 1 d', 2],
+  ['doc', 'c', '', 'a b 2 c d', 2],
+])('two columns for "%s" from %s to %j', (to, from, end, blocks, last) => {
+  const editor = open(paragraph('a'), paragraph('b'), THREE, paragraph('c'), paragraph('d'))
+  select(editor, placeOf(editor, from), end ? placeOf(editor, end) + 1 : undefined)
+  const layout = { ...DEFAULT_LAYOUT }
+  const setLayout = (patch: Partial<DocLayout>) => void Object.assign(layout, patch)
+  applyColumns(editor, { layout, setLayout }, presetColumns('two', 600), to)
+  expect([sketch(editor), layout.columns.count]).toEqual([blocks, last])
+})
+
+test.each([
+  [1, '| xab'],
+  [2, 'a | xb'],
+  [3, 'ab | x'],
+])('a break at %i, and typing on', (caret, blocks) => {
+  const editor = open(paragraph('ab'))
+  select(editor, caret)
+  breakAtCursor(editor, { type: 'columnBreak' })
+  type(editor, 'x')
+  expect(sketch(editor)).toBe(blocks)
+})
+
+test('hyphens land in their words while another device writes, and a changed word is passed over', () => {
+  const [here, there] = [openClient('a'), openClient('b')]
+  onTestFinished(() => [here, there].forEach(client => void client.close()))
+  const content = ['window', 'paper', 'wonderful'].map(word => paragraph(word))
+  here.editor.commands.setContent({ type: 'doc', content })
+  merge([here, there])
+  const walk = new HyphenWalk(here.editor, true)
+  onTestFinished(walk.follow(() => undefined))
+  const [window, , wonderful] = walk.candidates
+
+  walk.hyphenate(window, 3)
+  select(there.editor, placeOf(there.editor, 'paper') + 5)
+  type(there.editor, 'back')
+  select(there.editor, placeOf(there.editor, 'wonderful'))
+  type(there.editor, 'so ')
+  merge([here, there])
+  expect(walk.next(1)).toBe(2)
+  walk.hyphenate(wonderful, 6)
+  expect(sketch(here.editor)).toBe('win\u00addow paperback so wonder\u00adful')
+})

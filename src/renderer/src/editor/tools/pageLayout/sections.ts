@@ -1,0 +1,95 @@
+// Sections: the breaks that end them, and their columns. The last section's columns stand in the settings.
+
+import type { Editor } from '@tiptap/core'
+import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
+import { TextSelection } from '@tiptap/pm/state'
+import type { EditorActions } from '../../actions'
+import { type ColumnSettings, cleanColumns, type DocLayout, pageDimensions } from '../../pageLayout'
+import { type Place, placesOf } from '../../positions/places'
+import type { NodeJson } from '../../schema'
+import { asOneStep } from '../../undo/steps'
+
+export type ColumnTarget = 'section' | 'forward' | 'doc'
+export type SectionKind = 'nextPage' | 'continuous' | 'evenPage' | 'oddPage'
+
+export function textWidthOf(layout: DocLayout): number {
+  const gutter = layout.gutterPos === 'left' ? layout.gutter : 0
+  return pageDimensions(layout).w - layout.marginLeft - layout.marginRight - gutter
+}
+
+const topLevelBreaks = (doc: PmNode): Place[] =>
+  placesOf(doc, 'sectionBreak').filter(({ node, parent }) => node === parent)
+
+/** The break that ends the section of a position; none in the last section. */
+const holderOf = (doc: PmNode, pos: number) => topLevelBreaks(doc).find(place => place.pos >= pos)
+
+export function columnsHere({ state }: Editor, layout: DocLayout): ColumnSettings {
+  const holder = holderOf(state.doc, state.selection.from)
+  return cleanColumns(holder ? holder.node.attrs.columns : layout.columns)
+}
+
+const blockStart = ($pos: ResolvedPos) => ($pos.depth ? $pos.before(1) : $pos.pos)
+const blockEnd = ($pos: ResolvedPos) => ($pos.depth ? $pos.after(1) : $pos.pos)
+
+export function applyColumns(
+  editor: Editor,
+  { layout, setLayout }: Pick<EditorActions, 'layout' | 'setLayout'>,
+  columns: ColumnSettings,
+  to: ColumnTarget,
+): void {
+  const { doc, selection, schema, tr } = editor.state
+  const holder = holderOf(doc, selection.from)
+  const wanted = JSON.stringify(columns)
+  const present = holder ? (holder.node.attrs.columns ?? '') : JSON.stringify(cleanColumns(layout.columns))
+  const start = blockStart(selection.$from)
+  const setOn = (breaks: readonly Place[]) => {
+    for (const { node, pos } of breaks)
+      if (node.attrs.columns !== wanted) tr.setNodeAttribute(pos, 'columns', wanted)
+  }
+  const breakAt = (pos: number, text: string) =>
+    tr.insert(pos, schema.nodes.sectionBreak.create({ kind: 'continuous', columns: text }))
+
+  if (to === 'doc') setOn(topLevelBreaks(doc))
+  else if (to === 'forward') {
+    setOn(topLevelBreaks(doc).filter(({ pos }) => pos >= start))
+    breakAt(start, present)
+  } else if (!selection.empty) {
+    breakAt(blockEnd(selection.$to), wanted)
+    breakAt(start, present)
+  } else if (holder) setOn([holder])
+
+  const reachesEnd = to !== 'section' || (selection.empty && !holder)
+  asOneStep(editor, () => {
+    if (tr.docChanged) editor.view.dispatch(tr)
+    const wasRefused = tr.docChanged && editor.state.doc === doc
+    if (reachesEnd && !wasRefused) setLayout({ columns })
+  })
+  editor.view.focus()
+}
+
+/** Puts a block between the top-level blocks at the caret, and the caret after it. */
+export function breakAtCursor(editor: Editor, content: NodeJson): void {
+  asOneStep(editor, () => {
+    const { empty, $from: $caret } = editor.state.selection
+    const isMidway = $caret.parentOffset > 0 && $caret.parentOffset < $caret.parent.content.size
+    if (empty && $caret.depth === 1 && $caret.parent.isTextblock && isMidway) editor.commands.splitBlock()
+
+    const { selection, schema, tr } = editor.state
+    const { $from } = selection
+    const isBefore = $from.parent.isTextblock && $from.parentOffset === 0 && $from.parent.content.size > 0
+    const place = !$from.depth ? selection.to : isBefore ? blockStart($from) : blockEnd($from)
+    const node = schema.nodeFromJSON(content)
+    const isFollowed = tr.doc.nodeAt(place)?.isTextblock
+    tr.insert(place, isFollowed ? node : [node, schema.nodes.paragraph.create()])
+    editor.view.dispatch(
+      tr.setSelection(TextSelection.create(tr.doc, place + node.nodeSize + 1)).scrollIntoView(),
+    )
+  })
+  editor.view.focus()
+}
+
+/** The text before it keeps its columns, and the text after it goes on with the same. */
+export function insertSectionBreak(editor: Editor, layout: DocLayout, kind: SectionKind): void {
+  const columns = JSON.stringify(columnsHere(editor, layout))
+  breakAtCursor(editor, { type: 'sectionBreak', attrs: { kind, columns } })
+}

@@ -1,0 +1,155 @@
+// The small dialogs of the Table Layout tab.
+
+import { tr } from '../../../i18n'
+import type { DialogField } from '../../../ui'
+import type { EditorContext } from '../../actions'
+import {
+  canUnmerge,
+  columnNames,
+  currentSizes,
+  type HeightRule,
+  type Horizontal,
+  setCellPadding,
+  setColumnWidth,
+  setRowHeight,
+  setTableAlign,
+  sortTable,
+  splitCellsInto,
+  tableAttrs,
+  tableFormula,
+  tableToText,
+  unmergeCell,
+} from '../../table'
+import { asOneStep } from '../../undo/steps'
+
+const number = (name: string, label: string, value: number): DialogField => ({
+  name,
+  label,
+  type: 'number',
+  value: String(value),
+})
+
+type Options = NonNullable<DialogField['options']>
+
+/** The first option is chosen at first. */
+const choice = (name: string, label: string, options: Options): DialogField => ({
+  name,
+  label,
+  options,
+  value: options[0].value,
+})
+
+const MOST_PARTS = 20
+
+export async function askSplitCells({ editor, actions }: EditorContext): Promise<void> {
+  if (canUnmerge(editor.state)) {
+    unmergeCell(editor)
+    return
+  }
+  const fields = [number('cols', 'عدد الأعمدة', 2), number('rows', 'عدد الصفوف', 1)]
+  const answer = await actions.dialogs.form('تقسيم الخلايا', fields)
+  const parts = (text: string) => Math.min(MOST_PARTS, Math.max(1, Math.trunc(Number(text)) || 1))
+  if (answer) splitCellsInto(editor, parts(answer.cols), parts(answer.rows))
+}
+
+const TABLE_ALIGNS = [
+  { value: '', label: 'الافتراضية' },
+  { value: 'right', label: 'يمين' },
+  { value: 'center', label: 'توسيط' },
+  { value: 'left', label: 'يسار' },
+]
+const HEIGHT_RULES = [
+  { value: 'atLeast', label: 'على الأقل' },
+  { value: 'exact', label: 'بالضبط' },
+]
+
+export async function askProperties({ editor, actions }: EditorContext): Promise<void> {
+  const sizes = currentSizes(editor)
+  const answer = await actions.dialogs.form('خصائص الجدول', [
+    { ...choice('align', 'محاذاة الجدول', TABLE_ALIGNS), value: tableAttrs(editor).tableAlign ?? '' },
+    number('height', 'ارتفاع الصف (بكسل، 0 = تلقائي)', sizes.height),
+    choice('rule', 'الارتفاع', HEIGHT_RULES),
+    number('width', 'عرض العمود (بكسل)', sizes.width),
+  ])
+  if (!answer) return
+  const [height, width] = [Number(answer.height), Number(answer.width)]
+  asOneStep(editor, () => {
+    setTableAlign(editor, (answer.align as Horizontal) || null)
+    if (height !== sizes.height) setRowHeight(editor, height > 0 ? height : null, answer.rule as HeightRule)
+    if (width > 0 && width !== sizes.width) setColumnWidth(editor, width)
+  })
+}
+
+const STANDARD_MARGINS = { t: 3, b: 3, l: 7, r: 7 }
+
+export async function askCellMargins({ editor, actions }: EditorContext): Promise<void> {
+  const { t, b, l, r } = { ...STANDARD_MARGINS, ...tableAttrs(editor).cellPad }
+  const answer = await actions.dialogs.form('هوامش الخلية', [
+    number('t', 'أعلى (بكسل)', t),
+    number('b', 'أسفل (بكسل)', b),
+    number('l', 'يسار (بكسل)', l),
+    number('r', 'يمين (بكسل)', r),
+  ])
+  if (!answer) return
+  const side = (name: string) => Math.max(0, Number(answer[name]) || 0)
+  setCellPadding(editor, { t: side('t'), b: side('b'), l: side('l'), r: side('r') })
+}
+
+const ORDERS = [
+  { value: 'asc', label: 'تصاعدي' },
+  { value: 'desc', label: 'تنازلي' },
+]
+const YES_NO = [
+  { value: 'yes', label: 'نعم' },
+  { value: 'no', label: 'لا' },
+]
+
+export async function askSort({ editor, actions }: EditorContext): Promise<void> {
+  const columns = columnNames(editor).map(({ col, label }) => ({
+    value: String(col),
+    label: label || `${tr('العمود')} ${col + 1}`,
+    own: true,
+  }))
+  const fields = [
+    choice('c1', 'فرز حسب', columns),
+    choice('o1', 'الترتيب', ORDERS),
+    choice('c2', 'ثم حسب', [{ value: '', label: '—' }, ...columns]),
+    choice('o2', 'الترتيب', ORDERS),
+    choice('header', 'الصف الأول عناوين', YES_NO),
+  ]
+  const answer = await actions.dialogs.form('فرز', fields, 'فرز')
+  if (!answer) return
+  const keys = [1, 2]
+    .filter(n => answer[`c${n}`])
+    .map(n => ({ col: Number(answer[`c${n}`]), desc: answer[`o${n}`] === 'desc' }))
+  sortTable(editor, keys, answer.header === 'yes')
+}
+
+const SEPARATORS = [
+  { value: '\t', label: 'علامات الجدولة' },
+  { value: ',', label: 'فواصل', en: 'Commas' },
+  { value: '،', label: 'فواصل عربية' },
+  { value: ' - ', label: 'شرطات' },
+]
+
+export async function askToText({ editor, actions }: EditorContext): Promise<void> {
+  const answer = await actions.dialogs.form('تحويل إلى نص', [choice('sep', 'فصل النص بـ', SEPARATORS)])
+  if (answer) tableToText(editor, answer.sep)
+}
+
+const NUMBER_FORMATS = [
+  { value: '', label: 'عام' },
+  ...['0', '0.00', '#,##0', '#,##0.00'].map(value => ({ value, label: value, own: true })),
+]
+
+export async function askFormula({ editor, actions: { dialogs } }: EditorContext): Promise<void> {
+  const answer = await dialogs.form('صيغة', [
+    { name: 'f', label: 'الصيغة', value: '=SUM(ABOVE)' },
+    choice('fmt', 'تنسيق الأرقام', NUMBER_FORMATS),
+  ])
+  if (!answer || tableFormula(editor, answer.f, answer.fmt) !== null) return
+  await dialogs.info(
+    'صيغة',
+    'الصيغ المتاحة: =SUM(ABOVE) وAVERAGE وCOUNT وMAX وMIN وPRODUCT، مع ABOVE أو BELOW أو LEFT أو RIGHT.',
+  )
+}

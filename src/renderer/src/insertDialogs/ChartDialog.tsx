@@ -1,0 +1,97 @@
+// The type, title and data of a chart.
+// biome-ignore-all lint/suspicious/noArrayIndexKey: a cell is its place
+
+import { useMemo, useState } from 'react'
+import { bridge } from '../../../bridge'
+import { CHART_TYPES, type ChartSpec, chartFromTable } from '../drawing'
+import { tr } from '../i18n'
+import { readXlsxTables } from '../office/workbookReading'
+import { ChoiceBox, Modal } from '../ui'
+import {
+  type ChartGrid,
+  gridFromSheets,
+  MOST_COLUMNS,
+  tableFromSpec,
+  WORKBOOK_FILES,
+  withCell,
+  withRow,
+  withSeries,
+} from './chartGrid'
+import { Columns, type DrawingDialogProps, TextField } from './fields'
+
+interface ChartDialogProps extends DrawingDialogProps<ChartSpec> {
+  notify: (message: string) => void
+}
+
+export function ChartDialog({ spec, onDone, onClose, notify }: ChartDialogProps) {
+  const [type, setType] = useState(spec.type)
+  const [title, setTitle] = useState(spec.title)
+  const [grid, setGrid] = useState(() => tableFromSpec(spec))
+  const chart = useMemo(() => chartFromTable(type, title, grid), [type, title, grid])
+  const types = CHART_TYPES.map(({ id, label, en }) => ({ value: id, label, en }))
+
+  const importWorkbook = async () => {
+    let imported: ChartGrid | null = null
+    try {
+      const file = await bridge?.openFile(WORKBOOK_FILES)
+      if (!file) return
+      imported = gridFromSheets(await readXlsxTables(file.data))
+    } catch (error) {
+      console.warn('[chart]', error)
+    }
+    if (imported) setGrid(imported)
+    else notify('لم نجد جدول بيانات في هذا الملف.')
+  }
+
+  return (
+    <Modal wide title="مخطط" submit="تطبيق" onSubmit={() => onDone(chart)} onClose={onClose}>
+      <Columns preview={chart}>
+        <ChoiceBox label="نوع المخطط" options={types} value={type} onChange={setType} />
+        <TextField label="العنوان" value={title} onChange={setTitle} />
+        <GridView grid={grid} onChange={setGrid} />
+        <div className="dialog-tools">
+          <button type="button" className="btn" onClick={() => setGrid(withRow)}>
+            {tr('+ صف')}
+          </button>
+          <button
+            type="button"
+            className="btn"
+            disabled={grid[0].length >= MOST_COLUMNS}
+            onClick={() => setGrid(withSeries)}
+          >
+            {tr('+ سلسلة')}
+          </button>
+          <button type="button" className="btn" onClick={importWorkbook}>
+            {tr('من ملف Excel')}
+          </button>
+        </div>
+      </Columns>
+    </Modal>
+  )
+}
+
+function GridView({ grid, onChange }: { grid: ChartGrid; onChange: (grid: ChartGrid) => void }) {
+  return (
+    <div className="chart-grid">
+      <table>
+        <tbody>
+          {grid.map((cells, row) => (
+            <tr key={row}>
+              {cells.map((text, column) => (
+                <td key={column}>
+                  <input
+                    dir="auto"
+                    aria-label={tr(`خلية ${row + 1}-${column + 1}`)}
+                    disabled={!row && !column}
+                    value={text}
+                    onChange={event => onChange(withCell(grid, row, column, event.target.value))}
+                  />
+                </td>
+              ))}
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </div>
+  )
+}

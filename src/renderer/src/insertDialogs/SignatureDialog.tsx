@@ -1,0 +1,22 @@
+// Who is to sign on a signature line.
+
+import type { SignatureSpec } from '../drawing'
+import { Modal } from '../ui'
+import { type DrawingDialogProps, Preview, TextField, useDraft } from './fields'
+
+export function SignatureDialog({ spec, onDone, onClose }: DrawingDialogProps<SignatureSpec>) {
+  const [line, change] = useDraft(spec)
+  return (
+    <Modal title="سطر توقيع" submit="تطبيق" onSubmit={() => onDone(line)} onClose={onClose}>
+      <TextField autoFocus label="اسم الموقّع" value={line.name} onChange={name => change({ name })} />
+      <TextField label="المسمى الوظيفي" value={line.title} onChange={title => change({ title })} />
+      <TextField
+        dir="ltr"
+        label="البريد الإلكتروني"
+        value={line.email}
+        onChange={email => change({ email })}
+      />
+      <Preview spec={line} />
+    </Modal>
+  )
+}

@@ -1,0 +1,34 @@
+// A chart's data as a grid of texts: the series' names in the first row, a category in each other one.
+
+import type { FileFilter } from '../../../bridge'
+import type { ChartSpec } from '../drawing'
+import type { SheetTable } from '../office/workbookRows'
+
+export type ChartGrid = string[][]
+
+export const WORKBOOK_FILES: FileFilter[] = [{ name: 'مصنف Excel', extensions: ['xlsx'] }]
+
+/** The categories and eight series: there are no more colours. */
+export const MOST_COLUMNS = 9
+const MOST_IMPORTED_ROWS = 41
+
+export function tableFromSpec({ categories = [], series = [] }: ChartSpec): ChartGrid {
+  return [
+    ['', ...series.map(({ name }) => name)],
+    ...categories.map((category, i) => [category, ...series.map(({ values }) => String(values?.[i] ?? ''))]),
+  ]
+}
+
+export const withCell = (grid: ChartGrid, row: number, column: number, text: string): ChartGrid =>
+  grid.with(row, grid[row].with(column, text))
+
+export const withRow = (grid: ChartGrid): ChartGrid => [...grid, grid[0].map(() => '')]
+
+export const withSeries = (grid: ChartGrid): ChartGrid =>
+  grid.map((row, i) => [...row, i ? '' : `سلسلة ${row.length}`])
+
+/** From the first sheet that has more than a heading; null when none has. */
+export function gridFromSheets(sheets: readonly SheetTable[]): ChartGrid | null {
+  const sheet = sheets.find(({ rows }) => rows.length > 1)
+  return sheet ? sheet.rows.slice(0, MOST_IMPORTED_ROWS).map(row => row.slice(0, MOST_COLUMNS)) : null
+}

@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest'
+import { parseXml } from '../office'
+import { gridFromSheets } from './chartGrid'
+import { findIcons, iconSvg } from './iconSet'
+import { latexToSvg } from './latex'
+import { symbolOf } from './symbols'
+
+const tex = String.raw
+
+test.each([
+  ['one letter', 'i'],
+  ['signs of XML', tex`a < b \text{ \& "c" <d>}`],
+  ['a matrix', tex`\begin{pmatrix} a & b \\ c & d \end{pmatrix}`],
+  ['a numbered formula', tex`a = b \tag{1} \label{one}`],
+])('an equation is a picture of its own: %s', (_name, latex) => {
+  latexToSvg(latex) // as the dialog does at every key
+  const { svg, w, h, error } = latexToSvg(latex)
+  const [root] = svg.split('>')
+  expect([error, parseXml(svg).local, Math.min(w, h) >= 8]).toEqual([undefined, 'svg', true])
+  expect(root).toContain(`width="${w}" height="${h}"`)
+  expect(root).not.toContain('style')
+  expect(svg).not.toContain('currentColor')
+})
+
+test('an Arabic word stays one text, and a fault is told in the typesetter’s words', () => {
+  expect(latexToSvg(tex`\text{السرعة} = v`).svg).toContain('>السرعة</text>')
+  expect(latexToSvg(tex`\nothing`).error).toContain(tex`\nothing`)
+  expect(latexToSvg(tex`\frac{a`).error).toBeTruthy()
+})
+
+test.each([
+  ['e9', 'é'],
+  ['10FFFF', '\u{10ffff}'],
+  ['110000', null],
+  ['d83d', null],
+  ['5', null],
+])('the symbol of the code %s', (code, symbol) => {
+  expect(symbolOf(code)).toBe(symbol)
+})
+
+test('icons are found by a part of their name, and come as pictures in their colour', () => {
+  expect(findIcons('  STAR ')).toContain('Star')
+  expect([findIcons('a').length, findIcons('arrow up')]).toEqual([120, []])
+  const svg = iconSvg('Palette', '#123456')
+  expect([svg.match(/xmlns=/g)?.length, svg.includes('currentColor')]).toEqual([1, false])
+})
+
+test('a chart takes a corner of the first sheet that has data', () => {
+  const rows = (count: number) =>
+    Array.from({ length: count }, () => new Array<string>(20).fill(String(count)))
+  const grid = gridFromSheets([1, 100].map(count => ({ name: '', rows: rows(count) })))
+  expect(grid).toEqual(new Array(41).fill(new Array(9).fill('100')))
+  expect(gridFromSheets([{ name: '', rows: rows(1) }])).toBeNull()
+})

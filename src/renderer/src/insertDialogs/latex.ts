@@ -1,0 +1,85 @@
+// Typesetting: LaTeX to an SVG picture that needs no mathematics font. Large, so loaded at first use.
+
+import type { LiteElement } from 'mathjax-full/js/adaptors/lite/Element.js'
+import { liteAdaptor } from 'mathjax-full/js/adaptors/liteAdaptor.js'
+import { RegisterHTMLHandler } from 'mathjax-full/js/handlers/html.js'
+import 'mathjax-full/js/input/tex/ams/AmsConfiguration.js'
+import { TeX } from 'mathjax-full/js/input/tex.js'
+import { mathjax } from 'mathjax-full/js/mathjax.js'
+import { SVG } from 'mathjax-full/js/output/svg.js'
+
+export interface Typeset {
+  svg: string
+  w: number // px
+  h: number
+  error?: string
+}
+
+const PX_PER_EX = 8.2
+const SMALLEST = 8 // px
+const INVALID = 'صيغة غير صحيحة'
+/** Words in `\text{}` stay text in this font: as outlines, Arabic comes out as single letters in reverse order. */
+const TEXT_FONT = "'Times New Roman', 'Noto Naskh Arabic', serif"
+
+const adaptor = liteAdaptor()
+RegisterHTMLHandler(adaptor)
+
+const ruler = typeof OffscreenCanvas === 'undefined' ? null : new OffscreenCanvas(1, 1).getContext('2d')
+
+/** Without a page the typesetter takes every letter for equally wide, and words overlap what follows them. */
+class MeasuredSvg extends SVG<LiteElement, unknown, unknown> {
+  override measureTextNode(node: LiteElement) {
+    const guess = super.measureTextNode(node)
+    if (!ruler) return guess
+    const look = (name: string, otherwise = '') => adaptor.getAttribute(node, name) ?? otherwise
+    ruler.font = `${look('font-style')} ${look('font-weight')} ${look('font-size')} ${look('font-family', TEXT_FONT)}`
+    const text = ruler.measureText(adaptor.textContent(node))
+    return {
+      w: text.width / 1000,
+      h: Math.max(guess.h, text.actualBoundingBoxAscent / 1000),
+      d: Math.max(guess.d, text.actualBoundingBoxDescent / 1000),
+    }
+  }
+}
+
+const input = new TeX({ packages: ['base', 'ams'] })
+const typesetter = mathjax.document('', {
+  InputJax: input,
+  OutputJax: new MeasuredSvg({ fontCache: 'none', mtextFont: TEXT_FONT }),
+})
+
+/** Never throws: a fault comes back in `error`. */
+export function latexToSvg(latex: string): Typeset {
+  try {
+    input.reset() // or a label of the last formula would count as defined twice
+    const container = typesetter.convert(latex || ' ', { display: true, ex: PX_PER_EX, em: 2 * PX_PER_EX })
+    const picture = adaptor.firstChild(container) as LiteElement
+    return { ...standalone(picture), error: faultIn(picture) }
+  } catch (error) {
+    console.warn('[equation]', error)
+    return { svg: '', w: SMALLEST, h: SMALLEST, error: INVALID }
+  }
+}
+
+function faultIn(picture: LiteElement): string | undefined {
+  const fault = adaptor
+    .tags(picture, 'g')
+    .find(node => adaptor.getAttribute(node, 'data-mml-node') === 'merror')
+  return fault && (adaptor.getAttribute(fault, 'data-mjx-error') || INVALID)
+}
+
+function toPx(length: string | undefined, otherwise: number): number {
+  const ex = length?.endsWith('ex') ? Number.parseFloat(length) : otherwise
+  return Math.max(SMALLEST, Math.ceil(ex * PX_PER_EX))
+}
+
+function standalone(picture: LiteElement): Omit<Typeset, 'error'> {
+  // A numbered formula is as wide as its line, and says only how much it needs at least.
+  const w = toPx(adaptor.getStyle(picture, 'min-width') || adaptor.getAttribute(picture, 'width'), 8)
+  const h = toPx(adaptor.getAttribute(picture, 'height'), 3)
+  adaptor.setAttribute(picture, 'width', w)
+  adaptor.setAttribute(picture, 'height', h)
+  adaptor.setAttribute(picture, 'xmlns', 'http://www.w3.org/2000/svg')
+  adaptor.removeAttribute(picture, 'style')
+  return { svg: adaptor.outerHTML(picture).replaceAll('currentColor', '#000000'), w, h }
+}

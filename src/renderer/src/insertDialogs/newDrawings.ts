@@ -1,0 +1,37 @@
+// What a dialog starts from when a drawing is new. The texts go into the document: Arabic in either interface.
+
+import type { DrawingSpec, WordArtSpec } from '../drawing'
+
+export const NEW_DRAWINGS = {
+  icon: { kind: 'icon', name: '', color: '#0f6e6e', svg: '' },
+  smartart: {
+    kind: 'smartart',
+    layout: 'process',
+    items: ['الخطوة الأولى', 'الخطوة الثانية', 'الخطوة الثالثة'],
+  },
+  chart: {
+    kind: 'chart',
+    type: 'column',
+    title: 'عنوان المخطط',
+    categories: [1, 2, 3, 4].map(number => `الفئة ${number}`),
+    series: [
+      { name: 'سلسلة 1', values: [4, 7, 5, 9] },
+      { name: 'سلسلة 2', values: [3, 5, 6, 4] },
+    ],
+  },
+  equation: {
+    kind: 'equation',
+    latex: String.raw`x = \frac{-b \pm \sqrt{b^2 - 4ac}}{2a}`,
+    svg: '',
+    w: 0,
+    h: 0,
+  },
+  signature: { kind: 'signature', name: '', title: '', email: '' },
+} satisfies { [Kind in DrawingSpec['kind']]?: Extract<DrawingSpec, { kind: Kind }> }
+
+export const newWordArt = (text = ''): WordArtSpec => ({
+  kind: 'wordart',
+  text: text.trim() || 'نصك هنا',
+  style: 'gradient',
+  font: 'Segoe UI',
+})
