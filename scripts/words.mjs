@@ -22,6 +22,9 @@ function texts(file) {
   const visit = node => {
     if (!node || typeof node !== 'object') return
     if (Array.isArray(node)) return node.forEach(visit)
+    if (node.type === 'CallExpression' && node.callee.name === 'T') return // a template's text, in both languages
+    // Sample content carries its own English: say(arabic, english).
+    if (node.type === 'CallExpression' && node.callee.name === 'say') return
     if (node.type === 'Literal' && typeof node.value === 'string') found.push(node.value)
     if (node.type === 'JSXText') found.push(node.value)
     if (node.type === 'TemplateLiteral') found.push(node.quasis.map(part => part.value.cooked).join('7'))

@@ -93,6 +93,13 @@ describe('on paper as on screen', () => {
 const item = (i: number) => ({ type: 'listItem', content: [paragraph(`بند ${i} ${words(25)}`)] })
 const cell = (content: NodeJson[]): NodeJson => ({ type: 'tableCell', content })
 const lines = (count: number) => Array.from({ length: count }, (_, i) => paragraph(`line${i}x`))
+const mergedDown = (rows: number, merged: NodeJson[]): NodeJson => ({
+  type: 'table',
+  content: lines(rows).map((line, r) => ({
+    type: 'tableRow',
+    content: [...(r ? [] : [{ ...cell(merged), attrs: { rowspan: rows } }]), cell([line])],
+  })),
+})
 const TALL: Record<string, NodeJson> = {
   paragraph: paragraph(words(1600)),
   heading: { type: 'heading', attrs: { level: 2 }, content: text(words(700)) },
@@ -107,6 +114,16 @@ const TALL: Record<string, NodeJson> = {
   'row through all its cells': {
     type: 'table',
     content: [{ type: 'tableRow', content: [cell([paragraph(words(700))]), cell(lines(90))] }],
+  },
+  'rows beside a merged cell': mergedDown(70, [paragraph('group')]),
+  'rows beside a merged cell with much text': mergedDown(70, [paragraph(words(330))]),
+  'merged cell that is higher than its rows': mergedDown(3, [paragraph(words(600))]),
+  'justified text in colour': {
+    type: 'paragraph',
+    attrs: { textAlign: 'justify' },
+    content: [
+      { type: 'text', text: words(900), marks: [{ type: 'textStyle', attrs: { color: '#c00000' } }] },
+    ],
   },
   'paragraph with its notes': {
     type: 'paragraph',
@@ -177,10 +194,10 @@ test('with facing margins, the rows of a table stand with their lines in the mar
     return [rows[0], rows.at(-1)!].map(row => {
       const text = document.createRange()
       text.selectNodeContents(row.querySelector('p')!)
-      return [row.firstElementChild!, text].map(part => Math.round(part.getBoundingClientRect().left))
+      return [row.firstElementChild!, text].map(part => Math.round(part.getBoundingClientRect().right))
     })
   })
-  expect(first.map((left, i) => left - last[i])).toEqual([110, 110])
+  expect(first.map((right, i) => right - last[i])).toEqual([110, 110])
 })
 
 test('a picture higher than its page is shown on one page', async () => {

@@ -20,11 +20,11 @@ const KEYS = 60
 const KEY_EVERY = 120 // ms
 const RUNS = 5
 
-const part = (values: number[], share: number) =>
+export const part = (values: number[], share: number) =>
   Math.round(values.toSorted((a, b) => a - b)[Math.min(values.length - 1, Math.floor(values.length * share))])
 
 /** From the click to the frame after the document has the keyboard. */
-async function openTime(page: Page, title: string): Promise<number> {
+export async function openTime(page: Page, title: string): Promise<number> {
   const row = page.getByRole('listitem').filter({ hasText: title }).getByRole('button').first()
   await row.waitFor()
   await page.waitForTimeout(1000)
@@ -47,7 +47,7 @@ async function openTime(page: Page, title: string): Promise<number> {
 }
 
 /** From each key to the frame that shows it. */
-async function keyTimes(page: Page): Promise<number[]> {
+export async function keyTimes(page: Page): Promise<number[]> {
   await page.evaluate(() => {
     const page = globalThis as unknown as { times: number[] }
     page.times = []

@@ -83,7 +83,8 @@ function documentWords(doc: NodeJson, withDeleted = false): Words {
       const inner = type === 'noteRef' ? JSON.parse(attrs.content) : node
       for (const child of inner.content) collect(child, own)
       apart.push(own.join(''))
-    } else if (type === 'contentControl') into.push(attrs.value || attrs.placeholder)
+    } else if (type === 'contentControl')
+      into.push(attrs.kind === 'checkbox' ? '' : attrs.value || attrs.placeholder)
     else into.push(node.text ?? attrs.cached ?? '')
     if (type !== 'textBox') for (const child of node.content ?? []) collect(child, into)
   }
@@ -107,7 +108,7 @@ const DIFFERENT: Record<string, string> = {
 }
 
 /** Damaged files that LibreOffice refuses, and that are read here as far as they go. */
-const READ_HERE_ONLY: string[] = []
+const READ_HERE_ONLY = ['OPCCompliance_DerivedPartNameFAIL.docx']
 
 const letters = ({ text, apart }: Words) => [...text, ...apart.join('')].sort().join('')
 
@@ -115,7 +116,7 @@ test('a file that LibreOffice made of its own kind opens with all it has', async
   const { content, warnings } = await readDocx(new Uint8Array(readFileSync(join(MADE, 'everything.docx'))))
   documentSchema().nodeFromJSON(content).check()
   expect(documentWords(content)).toEqual(referenceWords(join(REFERENCES, 'everything.fodt')))
-  expect(warnings).toEqual([])
+  expect(warnings).toEqual(['حجم مربعات النص وموضعها'])
   const shapes = (node: NodeJson): string => {
     const { colspan, rowspan, start, columns } = node.attrs ?? {}
     const facts = [

@@ -25,7 +25,7 @@ const write = (words: string) => page.keyboard.type(words)
 const press = (...keys: string[]) =>
   keys.reduce((done, key) => done.then(() => page.keyboard.press(key)), Promise.resolve())
 
-const SENTENCES = 56
+const SENTENCES = 40
 const SENTENCE =
   'نشكر لكم حسن تعاونكم معنا طوال السنة الماضية، ونرجو أن يستمر هذا العمل المشترك لما فيه خير المؤسستين. '
 

@@ -2,6 +2,7 @@
 
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { bridge, type Session } from '../../bridge'
+import { tr } from './i18n'
 import { watchWindowClose } from './lib/closeGuard'
 import { logoutRemote } from './lib/serverClient'
 import { AuthScreen } from './screens/AuthScreen'
@@ -109,7 +110,9 @@ export function App() {
 
 async function askLocal(): Promise<Session | null> {
   try {
-    return (await bridge?.localSession()) ?? null
+    const local = await bridge?.localSession()
+    // Nobody chose this account's name: it is a word of the interface.
+    return local ? { ...local, user: { ...local.user, name: tr(local.user.name) } } : null
   } catch (error) {
     report(error)
     return null

@@ -6,6 +6,7 @@ import { App } from './App'
 import { startInterfaceLanguage } from './i18n'
 import { startAppearance } from './lib/appearance'
 import { APP_NAMES, currentApp } from './lib/apps'
+import { startLamAlefKeys } from './lib/lamAlef'
 import './lib/yjsUndoFix' // before any document is open
 import { SCREENS } from './screens/registry'
 import { setWindowIcon } from './ui'
@@ -13,6 +14,7 @@ import { setWindowIcon } from './ui'
 startInterfaceLanguage()
 document.documentElement.dataset.app = currentApp
 startAppearance()
+startLamAlefKeys()
 document.title = APP_NAMES[currentApp]
 setWindowIcon()
 

@@ -1,11 +1,12 @@
 // Signing in to an account on a document server, or making a new one.
 
 import { type FormEvent, useEffect, useState } from 'react'
-import type { Session } from '../../../bridge'
+import type { LocalTrouble, Session } from '../../../bridge'
 import { tr } from '../i18n'
 import { APP_NAMES, currentApp } from '../lib/apps'
 import { ApiError, authenticate } from '../lib/serverClient'
 import { arrowKeys, Icon, LanguageSwitch, Logo, useWindowChrome, WindowDragStrip } from '../ui'
+import { askTrouble, TROUBLES } from './localTrouble'
 import './auth.css'
 
 const SERVER_KEY = 'quorvel:server'
@@ -70,6 +71,11 @@ export function AuthScreen({ onSignedIn, onContinueLocal, onBack }: AuthScreenPr
   const [error, setError] = useState('')
   const [busy, setBusy] = useState(false)
   const [settingsOpen, setSettingsOpen] = useState(!server)
+  const [trouble, setTrouble] = useState<LocalTrouble | null>(null)
+  const hasLocal = !!onContinueLocal
+  useEffect(() => {
+    if (!hasLocal) void askTrouble().then(setTrouble)
+  }, [hasLocal])
   useWindowChrome('canvas')
   useEscape(onBack)
 
@@ -112,6 +118,11 @@ export function AuthScreen({ onSignedIn, onContinueLocal, onBack }: AuthScreenPr
             )}
           </p>
         </header>
+        {trouble && trouble !== 'emptied' && (
+          <p className="form-error" role="alert">
+            {tr(TROUBLES[trouble])}
+          </p>
+        )}
         <div className="tabs" role="tablist" onKeyDown={tabKeys}>
           {(Object.keys(MODES) as Mode[]).map(id => (
             <button key={id} type="button" role="tab" aria-selected={id === mode} onClick={() => setMode(id)}>

@@ -8,6 +8,7 @@ import type { DocumentSeed } from '../lib/documentSeed'
 import { SyncClient } from '../lib/syncClient'
 import { useDialogs } from '../ui'
 import { HomeScreen } from './HomeScreen'
+import { askTrouble, EMPTIED_TITLE, TROUBLES } from './localTrouble'
 import { type OpenFlow, type PdfFile, SCREENS } from './registry'
 
 const OPEN_DOC = `quorvel.openDoc.${currentApp}`
@@ -88,9 +89,17 @@ export function SignedIn({ session, onSignOut, onSwitch, onExpired }: SignedInPr
       session.user.id,
     )
     setSync(client)
+    store.onResent = () => client.sendClosed()
     void store.refresh()
     return () => client.destroy()
   }, [session, store])
+
+  useEffect(() => {
+    if (!session.local) return
+    void askTrouble().then(trouble => {
+      if (trouble === 'emptied') void info(EMPTIED_TITLE, TROUBLES.emptied)
+    })
+  }, [session, info])
 
   useEffect(() => keepOpenDoc(doc?.id), [doc])
 

@@ -75,6 +75,14 @@ export const SCREENS: Screens = {
     Editor: lazy(() => import('./word/WordScreen')),
     start: () => import('./word/start').then(module => module.WORD_START),
   },
+  sheet: {
+    Editor: lazy(() => import('./sheet/SheetScreen')),
+    start: () => import('./sheet/start').then(module => module.SHEET_START),
+  },
+  point: {
+    Editor: lazy(() => import('./point/PointScreen')),
+    start: () => import('./point/start').then(module => module.POINT_START),
+  },
   pdf: {
     Screen: lazy(() => import('./pdf/PdfScreen').then(module => ({ default: module.PdfScreen }))),
     Home: lazy(() => import('./pdf/PdfHome').then(module => ({ default: module.PdfHome }))),

@@ -83,6 +83,7 @@ export function Tiles({ app, start, onPick, onBrowse }: TilesProps) {
         >
           <span className="tile-picture">
             <start.Thumb template={template} width={THUMB_WIDTH[app]} />
+            {template.blank && <Icon name="plus" size={28} />}
           </span>
           <span className="tile-title">{tr(template.title)}</span>
         </button>

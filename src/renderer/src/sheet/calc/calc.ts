@@ -1,5 +1,6 @@
 // Calc: the formula evaluator of a workbook, which every part of the spreadsheet asks for a cell's value.
 
+import type { ChangeLog } from '../model/changeLog'
 import type { CellPosition, CellRange, CellValue, Evaluator } from '../model/records'
 import type { Sheet, Workbook } from '../model/workbook'
 import type { Overrides } from './assumptions'
@@ -73,6 +74,11 @@ export class Calc implements Evaluator {
       if (cell && !cell.f && cell.v !== undefined) return cell.v
     }
     return this.ask(() => this.engine.valueAt(this.engine.cellsOf(sheet), r, c))
+  }
+
+  /** Another log once everything has been forgotten; none under assumptions, which come and go. */
+  changes(sheet: Sheet): ChangeLog | null {
+    return this.overrides ? null : this.ask(() => this.engine.cellsOf(sheet).log)
   }
 
   /** A formula's single value as if it stood in that cell; nothing is stored, and nothing is thrown. */

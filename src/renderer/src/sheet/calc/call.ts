@@ -1,10 +1,13 @@
 // Calls: hands a function its arguments in the form that it takes, and goes through ranges for it.
 
+import { cellCount, inRange } from '../model/address'
 import type { CellValue } from '../model/records'
 import {
   attempt,
   fail,
   isSingle,
+  MAX_VALUES,
+  only,
   type Param,
   type Plain,
   paramAt,
@@ -18,6 +21,7 @@ import type { Expr } from './formula'
 import { lookupFunction } from './functions'
 import { contents, dereference, evaluate, invoke, type Place } from './interpreter'
 import { List } from './lists'
+import { referencesIn, withReferences } from './references'
 import {
   ERR,
   elementAt,
@@ -25,6 +29,7 @@ import {
   finite,
   gridOf,
   isOpen,
+  isSeveral,
   Lambda,
   markOpen,
   Ref,
@@ -40,6 +45,12 @@ export class Call {
   readonly engine: Engine
   readonly args: readonly (Expr | null)[]
   readonly place: Place
+  /** Each argument is worked out, and read, only once. */
+  private readonly given: Value[] = []
+  private readonly read: (CellValue | Rows)[] = []
+  private made: Map<unknown, unknown> | null = null
+  /** Of arrays that stand where one value belongs: how far they reach together, and whose turn it is. */
+  private each: { height: number; width: number; r: number; c: number; isOpen: boolean } | null = null
 
   constructor(engine: Engine, args: readonly (Expr | null)[], place: Place) {
     this.engine = engine
@@ -51,13 +62,61 @@ export class Call {
     try {
       const options = 'call' in definition ? definition.options : definition[2]
       if (options?.topic) this.engine.noteTopic(options.topic)
-      return 'call' in definition ? definition.call(this) : this.runPlain(definition)
+      return 'call' in definition ? this.runSpecial(definition) : this.runPlain(definition)
     } catch (error) {
       if (error instanceof FormulaError) return error
       const isFullStack = error instanceof RangeError && /call stack/i.test(error.message)
       if (!(error instanceof Error) || isFullStack) throw error
       return ERR.value
     }
+  }
+
+  private runSpecial({ call, givesReferences }: Special): Value {
+    const first = this.attempt(call)
+    if (!this.each) return first
+    const results = this.forEachElement(() => this.attempt(call))
+    const rows = results.map(row => row.map(result => this.oneValue(result)))
+    if (this.each.isOpen) markOpen(rows)
+    return givesReferences ? withReferences(rows, results as (Ref | FormulaError)[][]) : rows
+  }
+
+  private attempt(call: Special['call']): Value {
+    try {
+      return call(this)
+    } catch (error) {
+      if (error instanceof FormulaError) return error
+      throw error
+    }
+  }
+
+  private forEachElement(answer: () => Value): Value[][] {
+    const each = this.each!
+    const results: Value[][] = []
+    // An argument that only some elements need may turn out to reach further.
+    while (results.length < each.height || results[0].length < each.width) {
+      if (each.height * each.width > MAX_VALUES) fail(ERR.num)
+      for (each.r = 0; each.r < each.height; each.r++) {
+        results[each.r] ??= []
+        const row = results[each.r]
+        for (each.c = row.length; each.c < each.width; each.c++) row.push(answer())
+      }
+    }
+    return results
+  }
+
+  private oneValue(value: Value): CellValue {
+    if (value instanceof Ref && cellCount(value.range) > 1) return ERR.value
+    return only(dereference(this.engine, value))
+  }
+
+  /** The place in an array whose turn it is; single rows and columns repeat. */
+  private turnIn(height: number, width: number, isOpen: boolean): [r: number, c: number] {
+    this.each ??= { height, width, r: 0, c: 0, isOpen }
+    const { each } = this
+    each.height = Math.max(each.height, height)
+    each.width = Math.max(each.width, width)
+    each.isOpen ||= isOpen
+    return [height === 1 ? 0 : each.r, width === 1 ? 0 : each.c]
   }
 
   // For functions that work their arguments out themselves. An error where a value is needed ends the function.
@@ -70,16 +129,36 @@ export class Call {
   /** As it comes: a reference stays one. */
   evaluated(i: number): Value {
     const arg = this.args[i]
-    return arg ? evaluate(this.engine, arg, this.place) : null
+    if (!arg) return null
+    if (this.given[i] === undefined) this.given[i] = evaluate(this.engine, arg, this.place)
+    return this.given[i]
   }
 
   value(i: number): CellValue | Rows {
+    const { engine, read, given } = this
     const arg = this.args[i]
-    return arg ? contents(this.engine, arg, this.place) : null
+    if (!arg) return null
+    if (read[i] !== undefined) return read[i]
+    read[i] = given[i] === undefined ? contents(engine, arg, this.place) : dereference(engine, given[i])
+    return read[i]
+  }
+
+  /** What is the same for every element of an array of arguments is made once. */
+  once<T>(key: unknown, make: () => T): T {
+    this.made ??= new Map()
+    if (!this.made.has(key)) this.made.set(key, make())
+    return this.made.get(key) as T
   }
 
   single(i: number): CellValue {
-    return scalar(this.value(i))
+    const value = this.value(i)
+    if (!isSeveral(value)) return scalar(value)
+    return elementAt(value, ...this.turnIn(value.length, value[0].length, isOpen(value)))
+  }
+
+  /** An argument as the result: whole, or its element where the function goes through arrays. */
+  chosen(i: number): Value {
+    return this.each ? this.single(i) : this.evaluated(i)
   }
 
   number(i: number, otherwise = 0): number {
@@ -90,10 +169,30 @@ export class Call {
     return toText(sound(this.single(i)))
   }
 
-  reference(i: number): Ref {
+  /** As `evaluated`, but of an array of references one. */
+  area(i: number): Value {
     const value = this.evaluated(i)
+    const references = referencesIn(value)
+    if (!references) return value
+    const [r, c] = this.turnIn(references.length, references[0].length, isOpen(value as Rows))
+    return references[r]?.[c] ?? ERR.na
+  }
+
+  reference(i: number): Ref {
+    const value = this.area(i)
     if (value instanceof FormulaError) fail(value)
     return value instanceof Ref ? value : fail()
+  }
+
+  /** One cell of a reference. */
+  cell(i: number): Ref {
+    const ref = this.reference(i)
+    const { sheet, range } = ref
+    if (cellCount(range) === 1) return ref
+    const used = this.engine.usedPart(this.engine.cellsOf(sheet), range)
+    const [r, c] = this.turnIn(used.bottom - used.top + 1, used.right - used.left + 1, used !== range)
+    const [top, left] = [range.top + r, range.left + c]
+    return inRange(range, top, left) ? new Ref(sheet, { top, left, bottom: top, right: left }) : fail(ERR.na)
   }
 
   /** A function given as an argument: a LAMBDA, or a built-in function by its name. */
@@ -115,7 +214,7 @@ export class Call {
 
   /** What a function gives, as one value. */
   invokeSingle(fn: Lambda, ...args: Value[]): CellValue {
-    return scalar(dereference(this.engine, this.invoke(fn, ...args)))
+    return only(dereference(this.engine, this.invoke(fn, ...args)))
   }
 
   /** Every value of the arguments from `first` on, row by row, blanks included. */
@@ -158,9 +257,19 @@ export class Call {
   }
 
   list(i: number): List {
-    const value = this.evaluated(i)
-    if (value instanceof Ref) return value.more.length ? fail() : this.engine.kept.list(value)
-    return new List(gridOf(dereference(this.engine, value)))
+    return this.listOf(this.evaluated(i))
+  }
+
+  /** As `list`, but of an array of references one. */
+  areaList(i: number): List {
+    return this.listOf(this.area(i))
+  }
+
+  private listOf(value: Value): List {
+    return this.once(value, () => {
+      if (value instanceof Ref) return value.more.length ? fail() : this.engine.kept.list(value)
+      return new List(gridOf(sound(dereference(this.engine, value))))
+    })
   }
 
   // Plain functions
@@ -187,7 +296,7 @@ export class Call {
   private take(kind: string, i: number): unknown {
     if (isSingle(kind)) {
       const value = this.value(i)
-      return Array.isArray(value) && value.length <= 1 && (value[0]?.length ?? 0) <= 1 ? scalar(value) : value
+      return isSeveral(value) ? value : scalar(value)
     }
     switch (kind) {
       case 'r':
@@ -249,7 +358,7 @@ function spread(params: readonly Param[], values: readonly unknown[], run: (...a
             const isRange = isSingle(params[i].kind) && Array.isArray(value)
             return convert(params[i], isRange ? elementAt(value, r, c) : value)
           })
-          return scalar(normal(run(...args)))
+          return only(normal(run(...args)))
         }),
       )
     }

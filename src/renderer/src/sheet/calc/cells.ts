@@ -1,6 +1,7 @@
 // Cells as the evaluator sees them: plain values in columns, and one record for each formula with its result.
 
 import { key, unkey } from '../model/address'
+import { ChangeLog } from '../model/changeLog'
 import { type CellRange, type CellRecord, type CellValue, MAX_COLS } from '../model/records'
 import type { Sheet } from '../model/workbook'
 import { AreaIndex } from './areas'
@@ -76,6 +77,8 @@ export const isLarge = ({ top, left, bottom, right }: CellRange): boolean =>
   bottom - top > TALL || right - left > WIDE
 
 const CHUNK = 256
+/** How many changes of a column are remembered by their rows. */
+const REMEMBERED = 256
 
 export class SheetCells {
   readonly sheet: Sheet
@@ -83,6 +86,10 @@ export class SheetCells {
   private readonly columns: (Entry[] | undefined)[][] = []
   /** Counts what changed in each column: kept lists of a column's values hold as long as it stands still. */
   readonly stamps: number[] = []
+  /** By column, the rows of its latest changes, each in the place of its count; -1 for many rows at once. */
+  private readonly changes: Int32Array[] = []
+  /** For those outside the evaluator who keep what they have read; it has changes of style too. */
+  readonly log = new ChangeLog()
   /** The formulas that read a cell. */
   readonly readers = new AreaIndex<FormulaCell>()
   /** The formulas whose several values cover a cell. */
@@ -106,8 +113,30 @@ export class SheetCells {
 
   set(r: number, c: number, entry: Entry): void {
     this.put(r, c, entry)
-    this.stamps[c] = (this.stamps[c] ?? 0) + 1
+    this.touch(r, c)
     if (this.end && (entry === undefined || r > this.end.row || c > this.end.col)) this.end = null
+  }
+
+  /** Notes that a cell shows another value now. */
+  touch(r: number, c: number): void {
+    const stamp = this.stamps[c] ?? 0
+    this.changes[c] ??= new Int32Array(REMEMBERED)
+    this.changes[c][stamp % REMEMBERED] = r
+    this.stamps[c] = stamp + 1
+    if (r >= 0) this.log.addCell(r, c)
+  }
+
+  touchRange(range: CellRange): void {
+    for (let c = range.left; c <= range.right; c++) this.touch(-1, c)
+    this.log.add(range)
+  }
+
+  /** The rows of a column that changed since it had that stamp; null when they are too many to tell. */
+  rowsSince(c: number, stamp: number): number[] | null {
+    const count = (this.stamps[c] ?? 0) - stamp
+    if (count > REMEMBERED) return null
+    const rows = Array.from({ length: count }, (_, i) => this.changes[c][(stamp + i) % REMEMBERED])
+    return rows.includes(-1) ? null : rows
   }
 
   private put(r: number, c: number, entry: Entry): void {

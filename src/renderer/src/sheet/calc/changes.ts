@@ -10,6 +10,9 @@ type Keys = ReadonlySet<string | null>
 /** The formulas that lost their results; null in manual mode, where typed values are new and results stay. */
 type Lost = FormulaCell[] | null
 
+/** More cells than this, and than a quarter of their sheet, take longer one by one than reading it anew. */
+const LARGE = 10_000
+
 export function followChanges(engine: Engine, { changed }: Y.Transaction): void {
   if (!engine.sheets.size) return // nobody has asked for a cell yet
   engine.assumptions.set(null)
@@ -42,7 +45,11 @@ function followType(engine: Engine, type: object, keys: Keys, lost: Lost): boole
   const { parent, _item: item } = type as { parent: object | null; _item: Y.Item | null }
   for (const cells of engine.sheets.values()) {
     if (cells.sheet.map === type) return followFields(engine, keys, lost)
-    if (cells.sheet.map === parent) followPart(engine, cells, item?.parentSub ?? '', keys, lost)
+    if (cells.sheet.map !== parent) continue
+    const part = item?.parentSub ?? ''
+    // In manual mode results have to stay, however much changed.
+    if (part === 'cells' && lost && keys.size > Math.max(LARGE, cells.sheet.cells._map.size / 4)) return false
+    followPart(engine, cells, part, keys, lost)
   }
   return true
 }
@@ -106,6 +113,7 @@ function followCells(engine: Engine, cells: SheetCells, keys: Keys, lost: Lost):
       old instanceof FormulaCell ? old.text === record?.f : !record?.f && old === (record?.v ?? undefined)
     if (isSame) {
       isRestyled = true
+      cells.log.addCell(r, c)
       continue
     }
     if (old instanceof FormulaCell) engine.drop(old, lost)

@@ -4,7 +4,7 @@ import type { CellError, CellValue } from '../model/records'
 import type { Call } from './call'
 import type { Topic } from './cells'
 import type { Expr } from './formula'
-import { ERR, FormulaError, type Rows, type Value } from './values'
+import { ERR, FormulaError, isSeveral, type Rows, scalar, type Value } from './values'
 
 /**
  * A plain function: the kinds of its arguments, separated by blanks, and its code.
@@ -23,9 +23,14 @@ import { ERR, FormulaError, type Rows, type Value } from './values'
  */
 export type Plain = readonly [kinds: string, run: (...args: any[]) => Result, options?: Options]
 
-/** A function that works its arguments out itself: it may need references, or only some of them. */
+/**
+ * A function that works its arguments out itself: it may need references, or only some of them. Where it asks for
+ * one value or one range and is given an array of them, it is called again for each.
+ */
 export interface Special {
   call: (call: Call) => Value
+  /** For arrays of arguments it gives an array of references. */
+  givesReferences?: true
   options?: Options
 }
 
@@ -39,6 +44,13 @@ export interface Options {
   /** What the result depends on beside the arguments. */
   topic?: Topic
 }
+
+/** Several values where an argument at one of these places is several. */
+export const manyAt = (...places: number[]): Options => ({
+  many: (args, isMany) => places.some(i => isMany(args[i])),
+})
+
+export const ANY_MANY: Options = { many: (args, isMany) => args.some(isMany) }
 
 export type FunctionTable = Readonly<Record<string, Plain | Special>>
 
@@ -100,8 +112,13 @@ export function attempt(answer: () => CellValue): CellValue {
   }
 }
 
+/** The value in a place that holds only one: cutting an array to its first would hide the others. */
+export function only(value: CellValue | Rows | undefined): CellValue {
+  return isSeveral(value) ? ERR.calc : scalar(value)
+}
+
 /** The largest array that a function may build. */
-const MAX_VALUES = 10_000_000
+export const MAX_VALUES = 10_000_000
 
 export function makeRows(height: number, width: number, value: (r: number, c: number) => CellValue): Rows {
   if (!(height * width <= MAX_VALUES)) fail(ERR.num)

@@ -112,6 +112,11 @@ export class Engine {
     }
   }
 
+  /** Whether a formula waits for an answer under other assumptions than its own. */
+  get isSupposing(): boolean {
+    return this.witnesses.length > 0
+  }
+
   private persist<T>(answer: () => T): T {
     for (;;) {
       try {
@@ -242,7 +247,8 @@ export class Engine {
     return this.peek(cells, r, c)
   }
 
-  private peek(cells: SheetCells, r: number, c: number): CellValue {
+  /** The same for a cell that is noted already, as part of a range. */
+  peek(cells: SheetCells, r: number, c: number): CellValue {
     const entry = cells.get(r, c)
     if (entry === undefined) return cells.blocks.size ? this.covered(cells, r, c) : null
     return entry instanceof FormulaCell ? this.result(entry) : entry
@@ -368,7 +374,7 @@ export class Engine {
     }
     // Whatever is typed into the block, or taken away from it, concerns this formula.
     this.note(home, range.top, range.left, range.bottom, range.right)
-    const isFree = !home.isTaken(range, cell) && !home.sheet.mergeList().some(area => overlaps(area, range))
+    const isFree = !home.isTaken(range, cell) && !home.sheet.mergesIn(range).length
     if (!isFree) {
       this.setResult(cell, ERR.spill)
       return
@@ -394,7 +400,7 @@ export class Engine {
 
   private rangeChanged(cells: SheetCells, range: CellRange, except: FormulaCell): void {
     const lost: FormulaCell[] = []
-    for (let c = range.left; c <= range.right; c++) cells.stamps[c] = (cells.stamps[c] ?? 0) + 1
+    cells.touchRange(range)
     cells.readers.over(range, reader => {
       if (reader !== except) this.forget(reader, lost)
     })
@@ -552,8 +558,8 @@ export class Engine {
     if (!cell.isKnown || cell.isBusy) return
     this.assumptions.keep(cell)
     cell.isKnown = false
-    const { stamps } = cell.home
-    for (let c = cell.c; c <= (cell.block?.range.right ?? cell.c); c++) stamps[c] = (stamps[c] ?? 0) + 1
+    if (cell.block) cell.home.touchRange(cell.block.range)
+    else cell.home.touch(cell.r, cell.c)
     this.unsettle(cell)
     lost.push(cell)
   }

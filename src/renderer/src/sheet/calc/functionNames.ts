@@ -73,20 +73,6 @@ export const FUTURE: ReadonlySet<string> = new Set(
 /** And these with "_xlfn._xlws.". */
 export const WORKSHEET: ReadonlySet<string> = new Set(['FILTER', 'SORT'])
 
-/** Functions whose result is a date or a time: a cell without a format shows it as one. */
-export const DATE_RESULT: Readonly<Record<string, 'date' | 'datetime' | 'time'>> = {
-  DATE: 'date',
-  TODAY: 'date',
-  EDATE: 'date',
-  EOMONTH: 'date',
-  WORKDAY: 'date',
-  'WORKDAY.INTL': 'date',
-  DATEVALUE: 'date',
-  NOW: 'datetime',
-  TIME: 'time',
-  TIMEVALUE: 'time',
-}
-
 /** What AutoComplete, Insert Function and the function menus offer, by character code. */
 export const FUNCTION_NAMES: readonly string[] = workingNames()
 

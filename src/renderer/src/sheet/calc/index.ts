@@ -5,7 +5,7 @@ export { fromFileFormula, toFileFormula } from './fileFormula'
 export { detectSeason, type ForecastFit, fit, interval, predict, series } from './forecast'
 export { type FormulaNode, parseFormula } from './formula'
 export { FUNCTION_CATEGORIES, FUNCTION_INFO, type FunctionCategory } from './functionInfo'
-export { DATE_RESULT, FUNCTION_NAMES } from './functionNames'
+export { FUNCTION_NAMES } from './functionNames'
 export { libraryFunction } from './functions'
 export {
   compare,

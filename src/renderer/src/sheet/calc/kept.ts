@@ -1,9 +1,10 @@
 // Kept lists: what was found out about ranges, and holds as long as their columns stand still.
 
-import { filteredRows } from '../model/filtering'
-import type { CellValue } from '../model/records'
+import { filterSteps } from '../model/filtering'
+import type { CellRange, CellValue } from '../model/records'
+import { finish } from '../model/slices'
 import type { Sheet } from '../model/workbook'
-import { FormulaCell, isLarge } from './cells'
+import { FormulaCell, isLarge, type SheetCells } from './cells'
 import type { Engine } from './engine'
 import { RunningSum, sum } from './functions/numbers'
 import { List } from './lists'
@@ -14,9 +15,16 @@ const SHORT = 100
 const LIMIT = 500
 const NO_ROWS: ReadonlySet<number> = new Set()
 
+/** A list, and how far the changes of its columns were counted when it was right: together, and one by one. */
+type KeptList = { list: List } & ReturnType<typeof stampsOf>
+
+function stampsOf(cells: SheetCells, { left, right }: CellRange) {
+  return { cells, stamp: cells.stamp(left, right), stamps: cells.stamps.slice(left, right + 1) }
+}
+
 export class KeptLists {
   private readonly engine: Engine
-  private readonly lists = new Map<string, { list: List; stamp: number }>()
+  private readonly lists = new Map<string, KeptList>()
   private readonly sums = new Map<string, { stamp: number; sums: RunningSum | null }>()
   private readonly hidden = new Map<string, { rows: Set<number>; stamp: number }>()
 
@@ -80,20 +88,41 @@ export class KeptLists {
     const { sheet, range } = ref
     const cells = engine.cellsOf(sheet)
     const { top, left, bottom, right } = range
-    const height = bottom - top + 1
-    const width = right - left + 1
-    if (height * width < SHORT) return new List(engine.rows(ref), height, width)
+    const size = { height: bottom - top + 1, width: right - left + 1 }
+    if (size.height * size.width < SHORT) return new List(engine.rows(ref), size)
     engine.note(cells, top, left, bottom, right)
     if (isLarge(range)) engine.noteTopic('extent')
     const key = `${sheet.id}!${top},${left},${bottom},${right}`
     const known = this.lists.get(key)
-    if (known?.stamp === cells.stamp(left, right)) return known.list
+    if (known?.cells === cells && (known.stamp === cells.stamp(left, right) || this.follow(known, range)))
+      return known.list
     const { circles } = engine
-    const list = new List(engine.rows(ref), height, width)
+    const list = new List(engine.rows(ref), size)
     if (this.lists.size >= LIMIT) this.lists.clear()
     // A value read in a circle is not the cell's last word.
-    if (circles === engine.circles) this.lists.set(key, { list, stamp: cells.stamp(left, right) })
+    if (circles === engine.circles) this.lists.set(key, { list, ...stampsOf(cells, range) })
     return list
+  }
+
+  /** Brings a list up to date by the cells that changed. False when it has to be read anew. */
+  private follow(known: KeptList, range: CellRange): boolean {
+    const { engine } = this
+    // The formula that waits may hold this very list.
+    if (engine.isSupposing) return false
+    const { list, cells, stamps } = known
+    const { top, left, bottom, right } = range
+    const { circles } = engine
+    const now = stampsOf(cells, range)
+    const changed = new Map<number, CellValue>()
+    for (let c = left; c < left + now.stamps.length; c++) {
+      const rows = cells.rowsSince(c, stamps[c - left] ?? 0)?.filter(r => r >= top && r <= bottom)
+      if (!rows || (rows.length && c - left >= list.stored)) return false
+      for (const r of rows) changed.set((r - top) * list.stored + c - left, engine.peek(cells, r, c))
+    }
+    if (circles !== engine.circles || now.stamp !== cells.stamp(left, right)) return false
+    for (const [i, value] of changed) list.set(i, value)
+    Object.assign(known, now)
+    return true
   }
 
   /** The rows that a sheet's filters hide. */
@@ -106,7 +135,7 @@ export class KeptLists {
     engine.note(cells, filter.top, filter.left, filter.bottom, filter.right)
     const known = this.hidden.get(sheet.id)
     if (known?.stamp === cells.stamp(filter.left, filter.right)) return known.rows
-    const rows = engine.unnoted(() => filteredRows(sheet, engine.evaluator!))
+    const rows = engine.unnoted(() => finish(filterSteps(sheet, engine.evaluator!)))
     this.hidden.set(sheet.id, { rows, stamp: cells.stamp(filter.left, filter.right) })
     return rows
   }

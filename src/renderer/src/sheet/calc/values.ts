@@ -3,11 +3,11 @@
 import { readTyped } from '../model/entry'
 import { textPattern } from '../model/pattern'
 import type { CellError, CellRange, CellValue } from '../model/records'
-import { compare, FormulaError, toText } from '../model/values'
+import { compareNear, FormulaError, nearlyEqual, toText } from '../model/values'
 import type { Sheet } from '../model/workbook'
 import type { Expr } from './formula'
 
-export { compare, FormulaError, isError, toText } from '../model/values'
+export { compare, compareNear, FormulaError, isError, nearlyEqual, toText } from '../model/values'
 
 export const ERR = {
   nil: new FormulaError('#NULL!'),
@@ -103,6 +103,10 @@ export function scalar(value: CellValue | Rows | undefined): CellValue {
   return (Array.isArray(value) ? value[0]?.[0] : value) ?? null
 }
 
+export function isSeveral(value: Value | undefined): value is Rows {
+  return Array.isArray(value) && (value.length > 1 || (value[0]?.length ?? 0) > 1)
+}
+
 export function flat(value: CellValue | Rows): CellValue[] {
   return Array.isArray(value) ? value.flat() : [value]
 }
@@ -190,16 +194,6 @@ export function toBool(value: CellValue | undefined): boolean | CellError {
   return word === 'TRUE' || (word === 'FALSE' ? false : ERR.value)
 }
 
-const TINY = 2 ** -48
-
-/** Whether two numbers differ only by what binary fractions cannot hold: 0.1 + 0.2 is 0.3. */
-export function nearlyEqual(a: number, b: number): boolean {
-  if (a === b) return true
-  const gap = Math.abs(a - b)
-  if (!(gap < Math.abs(a) * TINY && gap < Math.abs(b) * TINY)) return false
-  return !(Number.isInteger(a) && Number.isInteger(b))
-}
-
 /** A sum that is only the rounding of its terms is 0. */
 export function add(a: number, b: number): number {
   return a < 0 !== b < 0 && nearlyEqual(a, -b) ? 0 : a + b
@@ -220,8 +214,7 @@ export function operate(op: string, x: CellValue, y: CellValue): CellValue {
   if (typeof y === 'object' && y !== null) return y
   if (op === '&') return toText(x) + toText(y)
   const test = COMPARISONS[op]
-  if (test)
-    return test(typeof x === 'number' && typeof y === 'number' && nearlyEqual(x, y) ? 0 : compare(x, y))
+  if (test) return test(compareNear(x, y))
   const a = toNumber(x)
   if (typeof a !== 'number') return a
   const b = toNumber(y)
@@ -240,7 +233,7 @@ function calculate(op: string, a: number, b: number): CellValue {
     case '/':
       return b === 0 ? ERR.div0 : a / b
     case '^':
-      return a ** b
+      return a === 0 && b === 0 ? ERR.num : a ** b
     default:
       return ERR.value
   }

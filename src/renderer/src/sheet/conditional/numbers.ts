@@ -5,13 +5,12 @@ import type { Color } from '../model/records'
 
 /** The colour at a fraction of the way from one to the other. */
 export function mixColor(from: Color, to: Color, fraction: number): Color {
-  const channels = [1, 3, 5].map(at => {
-    const [a, b] = [from, to].map(color => Number.parseInt(color.slice(at, at + 2), 16))
-    return Math.round(a + (b - a) * fraction)
-      .toString(16)
-      .padStart(2, '0')
-  })
-  return `#${channels.join('')}`
+  const [a, b] = [Number.parseInt(from.slice(1, 7), 16), Number.parseInt(to.slice(1, 7), 16)]
+  const channel = (shift: number) => {
+    const start = (a >> shift) & 255
+    return Math.round(start + (((b >> shift) & 255) - start) * fraction) << shift
+  }
+  return `#${(channel(16) | channel(8) | channel(0)).toString(16).padStart(6, '0')}`
 }
 
 /** The value at that part of a sorted list, between two values when it falls there. */

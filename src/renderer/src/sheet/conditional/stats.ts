@@ -1,16 +1,15 @@
 // Statistics of a rule's range: what duplicates, averages, bars and scales compare each cell with.
 
-import type { Doc } from 'yjs'
-import { inRange, rangeName, unkey } from '../model/address'
+import { cellCount, inRange, rangeName, unkey } from '../model/address'
+import { ChangeReader } from '../model/changeLog'
 import type { CellRange, CellValue, Evaluator } from '../model/records'
 import type { Sheet } from '../model/workbook'
 
 export interface CondStats {
-  numbers: number[]
-  sorted: number[]
-  sum: number
+  readonly sorted: readonly number[]
+  readonly sum: number
   /** How often each value occurs, by its text in small letters. */
-  counts: Map<string, number>
+  readonly counts: ReadonlyMap<string, number>
 }
 
 export const isEmpty = (value: CellValue) => value === null || value === undefined || value === ''
@@ -20,86 +19,144 @@ export function textOf(value: CellValue): string {
   return typeof value === 'object' ? value.message : String(value)
 }
 
-/**
- * While a sheet is scrolled each frame asks again for the same statistics of thousands of cells, so they are kept until
- * the document changes. Results can also change by themselves, as the time does: therefore not for long.
- */
-const KEPT_FOR = 250 // ms
+/** With more changed cells than this, sorting all numbers anew is quicker than placing each. */
+const MOST_CHANGES = 200
 
-interface Kept {
-  since: number
-  change: number
-  stats: Map<string, CondStats>
-}
-const kept = new WeakMap<Evaluator, Kept>()
+/** Every frame asks for them, so they follow the cells that change instead of counting the range again. */
+class RangeStats implements CondStats {
+  sorted: number[] = []
+  private readonly range: CellRange
+  private readonly changes = new ChangeReader()
+  /** What was counted, by column and by row from the range's top. */
+  private columns = new Map<number, CellValue[]>()
+  private knownSum: number | null = null
+  private knownCounts: Map<string, number> | null = null
 
-const changes = new WeakMap<Doc, { count: number }>()
-
-function changesOf(doc: Doc): number {
-  let known = changes.get(doc)
-  if (!known) {
-    const made = { count: 0 }
-    doc.on('beforeObserverCalls', () => {
-      made.count++
-    })
-    changes.set(doc, made)
-    known = made
+  constructor(range: CellRange) {
+    this.range = range
   }
-  return known.count
+
+  get sum(): number {
+    return (this.knownSum ??= this.sorted.reduce((sum, n) => sum + n, 0))
+  }
+
+  get counts(): Map<string, number> {
+    if (this.knownCounts) return this.knownCounts
+    this.knownCounts = new Map()
+    for (const column of this.columns.values()) column.forEach(value => void this.count(value, 1))
+    return this.knownCounts
+  }
+
+  refresh(sheet: Sheet, calc: Evaluator): void {
+    const changed = this.changes.take(sheet, calc)?.flatMap(part => within(part, this.range))
+    if (!changed || changed.reduce((cells, part) => cells + cellCount(part), 0) > MOST_CHANGES) {
+      this.readAll(sheet, calc)
+      return
+    }
+    for (const part of changed) forCells(sheet, part, (r, c) => this.replace(r, c, calc.value(sheet, r, c)))
+  }
+
+  private readAll(sheet: Sheet, calc: Evaluator): void {
+    const numbers: number[] = []
+    this.columns = new Map()
+    forCells(sheet, this.range, (r, c) => {
+      const value = calc.value(sheet, r, c)
+      if (!isEmpty(value)) this.column(c)[r - this.range.top] = value
+      if (typeof value === 'number') numbers.push(value)
+    })
+    new Float64Array(numbers).sort().forEach((n, i) => {
+      numbers[i] = n
+    })
+    this.sorted = numbers
+    this.knownSum = null
+    this.knownCounts = null
+  }
+
+  private replace(r: number, c: number, value: CellValue): void {
+    const column = this.column(c)
+    const old = column[r - this.range.top] ?? null
+    if (old === value) return
+    column[r - this.range.top] = value
+    if (typeof old === 'number') this.sorted.splice(placeOf(this.sorted, old), 1)
+    if (typeof value === 'number') this.sorted.splice(placeOf(this.sorted, value), 0, value)
+    this.knownSum = null
+    this.count(old, -1)
+    this.count(value, 1)
+  }
+
+  private column(c: number): CellValue[] {
+    let column = this.columns.get(c)
+    if (!column) this.columns.set(c, (column = []))
+    return column
+  }
+
+  private count(value: CellValue, change: 1 | -1): void {
+    if (!this.knownCounts || isEmpty(value)) return
+    const text = textOf(value).toLowerCase()
+    this.knownCounts.set(text, (this.knownCounts.get(text) ?? 0) + change)
+  }
 }
+
+/** The first place in a sorted list whose number is not smaller. */
+function placeOf(sorted: readonly number[], n: number): number {
+  let low = 0
+  let high = sorted.length
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (sorted[middle] < n) low = middle + 1
+    else high = middle
+  }
+  return low
+}
+
+function within(a: CellRange, b: CellRange): CellRange[] {
+  const [top, bottom] = [Math.max(a.top, b.top), Math.min(a.bottom, b.bottom)]
+  const [left, right] = [Math.max(a.left, b.left), Math.min(a.right, b.right)]
+  return top <= bottom && left <= right ? [{ top, left, bottom, right }] : []
+}
+
+interface SheetStats {
+  /** The rules that the ranges belong to: statistics of a range that no rule has any more are dropped. */
+  rules: unknown
+  byRange: Map<string, RangeStats>
+}
+const cache = new WeakMap<Evaluator, WeakMap<Sheet, SheetStats>>()
 
 export function keptStats(sheet: Sheet, calc: Evaluator, range: CellRange): CondStats {
-  const { doc } = sheet.map
-  if (!doc) return statsOf(sheet, calc, range)
-  const change = changesOf(doc)
-  const now = performance.now()
-  let entry = kept.get(calc)
-  if (!entry || entry.change !== change || now - entry.since > KEPT_FOR) {
-    entry = { since: now, change, stats: new Map() }
-    kept.set(calc, entry)
-  }
-  const k = `${sheet.id}!${rangeName(range)}`
-  let stats = entry.stats.get(k)
-  if (!stats) {
-    stats = statsOf(sheet, calc, range)
-    entry.stats.set(k, stats)
-  }
+  const byRange = statsOfSheet(sheet, calc)
+  const name = rangeName(range)
+  const stats = byRange.get(name) ?? new RangeStats(range)
+  byRange.set(name, stats)
+  stats.refresh(sheet, calc)
   return stats
 }
 
-function statsOf(sheet: Sheet, calc: Evaluator, range: CellRange): CondStats {
-  const numbers: number[] = []
-  const counts = new Map<string, number>()
-  let sum = 0
-  forCells(sheet, range, (r, c) => {
-    const value = calc.value(sheet, r, c)
-    if (isEmpty(value)) return
-    if (typeof value === 'number') {
-      numbers.push(value)
-      sum += value
-    }
-    const text = textOf(value).toLowerCase()
-    counts.set(text, (counts.get(text) ?? 0) + 1)
-  })
-  return { numbers, counts, sum, sorted: numbers.toSorted((a, b) => a - b) }
+function statsOfSheet(sheet: Sheet, calc: Evaluator): Map<string, RangeStats> {
+  if (!cache.has(calc)) cache.set(calc, new WeakMap())
+  const bySheet = cache.get(calc)!
+  const rules = sheet.field('cond')
+  const known = bySheet.get(sheet)
+  if (known && known.rules === rules) return known.byRange
+  const names = new Set(rules?.map(rule => rangeName(rule.range)))
+  const byRange = new Map([...(known?.byRange ?? [])].filter(([name]) => names.has(name)))
+  bySheet.set(sheet, { rules, byRange })
+  return byRange
 }
 
 /** Up to so many cells are read without asking where the sheet ends; more than so many only where some are stored. */
 const SMALL = 10_000
 const LARGE = 5_000_000
 
-const sizeOf = ({ top, left, bottom, right }: CellRange) => (bottom - top + 1) * (right - left + 1)
-
 /** The cells of a range, as far as the sheet is used. */
 function forCells(sheet: Sheet, range: CellRange, visit: (r: number, c: number) => void): void {
   let { bottom, right } = range
-  if (sizeOf(range) > SMALL) {
+  if (cellCount(range) > SMALL) {
     const end = sheet.usedEnd()
     bottom = Math.min(bottom, end.row)
     right = Math.min(right, end.col)
   }
   // One cell in a far corner makes a sheet of billions of cells, nearly all of them empty.
-  if (sizeOf({ ...range, bottom, right }) > LARGE) {
+  if (cellCount({ ...range, bottom, right }) > LARGE) {
     for (const k of sheet.cells.keys()) {
       const [r, c] = unkey(k)
       if (inRange(range, r, c)) visit(r, c)

@@ -84,8 +84,8 @@ const TESTS: Readonly<Record<string, Test>> = {
   },
   average(view, rule, value) {
     if (typeof value !== 'number') return false
-    const { sum, numbers } = view.statsOf(rule)
-    return rowOf(AVERAGES, rule.op ?? 'above', 'above')(value, sum / numbers.length)
+    const { sum, sorted } = view.statsOf(rule)
+    return rowOf(AVERAGES, rule.op ?? 'above', 'above')(value, sum / sorted.length)
   },
   blank: (_view, _rule, value) => !textOf(value).trim(),
   noBlank: (_view, _rule, value) => textOf(value).trim() !== '',
@@ -117,6 +117,9 @@ function filled(text: string, { top, left }: CellRange): FilledFormula {
   return formula
 }
 
+/** More than a drawing asks for; filters and sorts go through whole columns, and ask once. */
+const MOST_HITS = 10_000
+
 /** Made anew for every drawing, so that it always shows current values. */
 export class CondView {
   readonly today = todaySerial()
@@ -143,6 +146,7 @@ export class CondView {
     let hit = this.hits.get(k)
     if (hit === undefined) {
       hit = this.workOut(r, c)
+      if (this.hits.size >= MOST_HITS) this.hits.clear()
       this.hits.set(k, hit)
     }
     return hit

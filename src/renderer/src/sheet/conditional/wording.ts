@@ -18,16 +18,20 @@ const OPERATORS: Readonly<Record<string, string>> = {
   ends: 'ينتهي بـ',
 }
 
-const compared = (op: string, { a, b }: CondRule) => `${OPERATORS[op] ?? ''} ${a ?? ''}${b ? ` و ${b}` : ''}`
+type Say = (words: string) => string
 
-const WORDS: Readonly<Record<string, string | ((rule: CondRule) => string)>> = {
-  cell: rule => compared(rule.op ?? 'gt', rule),
-  text: rule => compared(rule.op ?? 'contains', { ...rule, b: undefined }),
-  date: ({ op = 'today' }) => DATE_OPS.find(({ id }) => id === op)?.label ?? '',
+const compared = (op: string, { a, b }: CondRule, say: Say) =>
+  `${say(OPERATORS[op] ?? '')} ${a ?? ''}${b ? ` ${say('و')} ${b}` : ''}`
+
+const WORDS: Readonly<Record<string, string | ((rule: CondRule, say: Say) => string)>> = {
+  cell: (rule, say) => compared(rule.op ?? 'gt', rule, say),
+  text: (rule, say) => compared(rule.op ?? 'contains', { ...rule, b: undefined }, say),
+  date: ({ op = 'today' }, say) => say(DATE_OPS.find(({ id }) => id === op)?.label ?? ''),
   duplicate: 'القيم المكررة',
   unique: 'القيم الفريدة',
-  top: ({ bottom, n = 10, percent }) => `${bottom ? 'الأدنى' : 'الأعلى'} ${n}${percent ? '%' : ''}`,
-  average: ({ op = '' }) => (op === 'below' || op === 'eqBelow' ? 'أقل من المتوسط' : 'أعلى من المتوسط'),
+  top: ({ bottom, n = 10, percent }, say) => `${say(bottom ? 'الأدنى' : 'الأعلى')} ${n}${percent ? '%' : ''}`,
+  average: ({ op = '' }, say) =>
+    say(op === 'below' || op === 'eqBelow' ? 'أقل من المتوسط' : 'أعلى من المتوسط'),
   blank: 'فارغة',
   noBlank: 'غير فارغة',
   error: 'أخطاء',
@@ -38,7 +42,8 @@ const WORDS: Readonly<Record<string, string | ((rule: CondRule) => string)>> = {
   icons: 'مجموعة أيقونات',
 }
 
-export function describeRule(rule: CondRule): string {
+/** `say` translates the program's own words; the operands are the user's. */
+export function describeRule(rule: CondRule, say: Say = words => words): string {
   const words = Object.hasOwn(WORDS, rule.kind) ? WORDS[rule.kind] : ''
-  return typeof words === 'string' ? words : words(rule)
+  return typeof words === 'string' ? say(words) : words(rule, say)
 }

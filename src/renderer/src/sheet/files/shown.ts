@@ -1,7 +1,7 @@
 // Shown texts: what a sheet's cells look like as plain text, for the formats that hold nothing else.
 
 import type { Calc } from '../calc'
-import { display } from '../model/formats'
+import { shownText } from '../model/shown'
 import type { Sheet, Workbook } from '../model/workbook'
 
 /** From the first cell to the last row and the last column that hold anything. */
@@ -16,9 +16,8 @@ export function gridOf(sheet: Sheet): UsedGrid {
   return { sheet, rows: row + 1, cols: col + 1 }
 }
 
-/** By the cell's own number format: dates without one are written as their day numbers. */
 export function shown(calc: Calc, sheet: Sheet, r: number, c: number): string {
-  return display(calc.value(sheet, r, c), sheet.cell(r, c)?.s).text
+  return shownText(sheet, calc, r, c)
 }
 
 const LINE_END = '\r\n'

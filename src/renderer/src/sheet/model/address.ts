@@ -77,6 +77,10 @@ export function inRange(range: CellRange, r: number, c: number): boolean {
   return r >= range.top && r <= range.bottom && c >= range.left && c <= range.right
 }
 
+export function cellCount({ top, left, bottom, right }: CellRange): number {
+  return (bottom - top + 1) * (right - left + 1)
+}
+
 export function overlaps(a: CellRange, b: CellRange): boolean {
   return a.top <= b.bottom && b.top <= a.bottom && a.left <= b.right && b.left <= a.right
 }

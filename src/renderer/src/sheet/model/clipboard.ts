@@ -1,9 +1,9 @@
 // Clipboard: cells copied, cut and pasted inside a workbook and between it and other programs.
 
-import { cellRef, key, overlaps, quoted, unkey } from './address'
+import { cellCount, cellRef, key, overlaps, quoted, unkey } from './address'
 import { parseDelimited } from './delimited'
 import { entryToCell } from './entry'
-import { display } from './formats'
+import { sameValue } from './plain'
 import {
   type CellPosition,
   type CellRange,
@@ -15,6 +15,7 @@ import {
   MAX_ROWS,
 } from './records'
 import { moveFormula } from './references'
+import { shownText } from './shown'
 import { isError } from './values'
 import { type CellWrites, clean, type Sheet, type Workbook } from './workbook'
 
@@ -47,7 +48,7 @@ export function copyRange(sheet: Sheet, calc: Evaluator, range: CellRange, cut: 
     let html = ''
     for (let c = range.left; c <= range.right; c++) {
       const cell = sheet.cell(r, c)
-      const { text } = display(calc.value(sheet, r, c), cell?.s)
+      const text = shownText(sheet, calc, r, c)
       row.push(cell)
       fields.push(/^"|[\t\n\r]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
       html += `<td${htmlStyle(cell?.s)}>${escapeHtml(text)}</td>`
@@ -158,6 +159,7 @@ export function pasteClip(
     bottom: Math.min(whole.bottom, MAX_ROWS - 1),
     right: Math.min(whole.right, MAX_COLS - 1),
   }
+  book.needRoom(cellCount(target))
 
   const writes: CellWrites = { sheet, keys: [], records: [] }
   for (let r = target.top; r <= target.bottom; r++) {
@@ -174,7 +176,7 @@ export function pasteClip(
     return target
   }
   if (target.bottom < whole.bottom || target.right < whole.right) return null
-  const cleared = source.sheet ? [emptied(source.sheet, clip.range, sheet, target)] : []
+  const cleared = source.sheet ? [emptied(source.sheet, clip, sheet, target)] : []
   return book.setCells(...cleared, writes) ? target : null
 }
 
@@ -187,8 +189,8 @@ function writeAllowed(book: Workbook, { sheet, keys, records }: CellWrites): voi
   })
 }
 
-/** The source of a cut, but for what the paste wrote there. */
-function emptied(from: Sheet, range: CellRange, to: Sheet, target: CellRange): CellWrites {
+/** The source of a cut, but for what the paste wrote there and cells that hold something else by now. */
+function emptied(from: Sheet, { range, cells }: Clip, to: Sheet, target: CellRange): CellWrites {
   const overlap = from === to && overlaps(range, target)
   const writes: CellWrites = { sheet: from, keys: [], records: [] }
   for (let r = range.top; r <= range.bottom; r++) {
@@ -196,7 +198,8 @@ function emptied(from: Sheet, range: CellRange, to: Sheet, target: CellRange): C
       const written =
         overlap && r >= target.top && r <= target.bottom && c >= target.left && c <= target.right
       const k = key(r, c)
-      if (written || !from.cells.has(k)) continue
+      const cut = cells[r - range.top][c - range.left]
+      if (written || !cut || !sameValue(from.cells.get(k), cut)) continue
       writes.keys.push(k)
       writes.records.push(null)
     }
@@ -259,6 +262,7 @@ export function pasteSpecial(
     bottom: Math.min(at.top + source.height - 1, MAX_ROWS - 1),
     right: Math.min(at.left + source.width - 1, MAX_COLS - 1),
   }
+  book.needRoom(cellCount(target))
   const writes: CellWrites = { sheet, keys: [], records: [] }
   for (let r = target.top; r <= target.bottom; r++) {
     for (let c = target.left; c <= target.right; c++) {
@@ -356,6 +360,7 @@ function pasteRules(book: Workbook, from: Sheet, clip: Clip, sheet: Sheet, targe
 /** Pastes outside text as if it were typed, with its first cell at `at`. */
 export function pasteText(book: Workbook, sheet: Sheet, text: string, at: CellPosition): CellRange {
   const rows = parseDelimited(text.replace(/\r?\n$/, ''), '\t')
+  book.needRoom(rows.reduce((count, fields) => count + fields.length, 0))
   book.transact(() => {
     rows.forEach((fields, i) => {
       fields.forEach((field, j) => {
@@ -375,6 +380,7 @@ export function pasteText(book: Workbook, sheet: Sheet, text: string, at: CellPo
 
 /** Splits the texts of the range's first column into the columns beside it. */
 export function textToColumns(book: Workbook, sheet: Sheet, range: CellRange, sep: string): void {
+  book.needRoom(cellCount(book.clip(sheet, range)))
   book.transact(() => {
     for (let r = range.top; r <= range.bottom; r++) {
       const cell = sheet.cell(r, range.left)

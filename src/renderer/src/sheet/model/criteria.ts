@@ -2,7 +2,7 @@
 
 import { textPattern } from './pattern'
 import type { CellRange, CellValue, Evaluator } from './records'
-import { compare, isError, toText } from './values'
+import { compareNear, isError, toText } from './values'
 import type { Sheet } from './workbook'
 
 export interface Block {
@@ -34,13 +34,14 @@ function criterionTest(criterion: string): (value: CellValue) => boolean {
   if (order) {
     return value => {
       if (isEmpty(value) || (number !== null && typeof value !== 'number')) return false
-      return order(compare(value, number ?? operand))
+      return order(compareNear(value, number ?? operand))
     }
   }
   if (operator && !operand) return value => isEmpty(value) === (operator === '=')
   const matches = textPattern(operand, operator ? 'whole' : 'start')
   return value => {
-    const equal = number !== null && typeof value === 'number' ? value === number : matches(valueText(value))
+    const equal =
+      number !== null && typeof value === 'number' ? !compareNear(value, number) : matches(valueText(value))
     return equal === (operator !== '<>')
   }
 }

@@ -1,6 +1,6 @@
 // Filling: cells that continue the pattern of others, series by a step, and sums of the numbers beside them.
 
-import { cellName, normalize, rangeName } from './address'
+import { cellCount, cellName, normalize, rangeName } from './address'
 import { type DateUnit, monthsAfter, stepDate } from './dates'
 import { round15 } from './entry'
 import { type CellRange, type CellRecord, type Evaluator, MAX_COLS, MAX_ROWS } from './records'
@@ -114,24 +114,32 @@ function numberedSeries(values: readonly string[]): SeriesFunction | null {
   return n => prefix + String(Math.max(0, Math.round(next(n)))).padStart(width, '0') + suffix
 }
 
-/** Continues the source block into the target, which contains it and goes on in one direction. */
-export function fill(book: Workbook, sheet: Sheet, from: CellRange, to: CellRange): void {
+/** Continues the source block into the target, which contains it and goes on in one direction, past `hidden` rows. */
+export function fill(
+  book: Workbook,
+  sheet: Sheet,
+  from: CellRange,
+  to: CellRange,
+  hidden?: ReadonlySet<number>,
+): void {
   const vertical = to.top !== from.top || to.bottom !== from.bottom
   const backwards = to.top < from.top || to.left < from.left
   const [start, end] = vertical ? [from.top, from.bottom] : [from.left, from.right]
   const [firstLane, lastLane] = vertical ? [from.left, from.right] : [from.top, from.bottom]
   const room = backwards ? start - (vertical ? to.top : to.left) : (vertical ? to.bottom : to.right) - end
   const length = end - start + 1
+  book.needRoom(cellCount(to) - cellCount(from))
   book.transact(() => {
     for (let lane = firstLane; lane <= lastLane; lane++) {
       const source = Array.from({ length }, (_, i) =>
         vertical ? sheet.cell(start + i, lane) : sheet.cell(lane, start + i),
       )
       const series = seriesOf(source)
-      for (let n = 1; n <= room; n++) {
-        const turn = (n - 1) % length
+      for (let away = 1, n = 0; away <= room; away++) {
+        const target = backwards ? start - away : end + away
+        if (hidden?.has(vertical ? target : lane)) continue
+        const turn = n++ % length
         const base = backwards ? length - 1 - turn : turn
-        const target = backwards ? start - n : end + n
         const record = continued(
           source[base],
           target - (start + base),
@@ -184,6 +192,7 @@ export function fillSeries(
     const first = byRows ? calc.value(sheet, line, start) : calc.value(sheet, start, line)
     if (typeof first === 'number') firsts.set(line, first)
   }
+  book.needRoom(firsts.size * length)
   book.transact(() => {
     for (const [line, first] of firsts) {
       const s = (byRows ? sheet.cell(line, start) : sheet.cell(start, line))?.s

@@ -2,87 +2,114 @@
 
 import { criteriaTest } from './criteria'
 import { dateSerial } from './dates'
-import { display } from './formats'
 import { cellLooks } from './looks'
 import { textPattern } from './pattern'
-import type { CellRange, CellValue, Color, Evaluator, FilterCondition, FilterRule } from './records'
-import { isError, toText } from './values'
+import type {
+  CellRange,
+  CellValue,
+  Color,
+  Evaluator,
+  FilterCondition,
+  FilterRule,
+  SheetFilter,
+} from './records'
+import { formatOf, shownText } from './shown'
+import { finish, STEP, type Steps, sortSteps } from './slices'
+import { compareNear, toText } from './values'
 import type { Sheet } from './workbook'
 
 export { dateSerial }
 
-/** A pattern that matches a whole text: "*" for any run, "?" for one character, "~" before a literal one. */
+/** A pattern that matches a whole text: "*" for any run, "?" (the Arabic one too) for one character, "~" before a literal one. */
 export function wildcard(text: string): (tested: string) => boolean {
-  return textPattern(text, 'whole')
-}
-
-const shownAt = (sheet: Sheet, calc: Evaluator, r: number, c: number) =>
-  display(calc.value(sheet, r, c), sheet.cell(r, c)?.s).text
-
-/** Rows under a filter's titles that the advanced filter or the AutoFilter hides. */
-export function filteredRows(sheet: Sheet, calc: Evaluator): Set<number> {
-  const hidden = new Set<number>()
-  filterAdvanced(sheet, calc, hidden)
-  const filter = sheet.field('filter')
-  if (!filter) return hidden
-  const { range } = filter
-  const tests = Object.entries(filter.rules ?? {}).map(([c, rule]) =>
-    ruleTester(sheet, calc, range, Number(c), rule),
-  )
-  for (const [c, list] of Object.entries(filter.criteria ?? {})) {
-    if (!list?.length) continue
-    const ticked = new Set(list)
-    tests.push(r => ticked.has(shownAt(sheet, calc, r, Number(c))))
-  }
-  if (!tests.length) return hidden
-  const last = lastRow(sheet, range)
-  for (let r = range.top + 1; r <= last; r++) if (!tests.every(test => test(r))) hidden.add(r)
-  return hidden
+  return textPattern(text.replaceAll('\u061f', '?'), 'whole')
 }
 
 /** A filter over whole columns ends where the sheet does. */
-function lastRow(sheet: Sheet, range: CellRange): number {
+export function lastRow(sheet: Sheet, range: CellRange): number {
   return range.bottom - range.top > 5000 ? Math.min(range.bottom, sheet.usedEnd().row) : range.bottom
 }
 
-function filterAdvanced(sheet: Sheet, calc: Evaluator, hidden: Set<number>): void {
+/** The rows under the titles. */
+function* forRows(sheet: Sheet, range: CellRange, visit: (r: number) => unknown): Steps<void> {
+  const last = lastRow(sheet, range)
+  for (let r = range.top + 1; r <= last; r++) {
+    visit(r)
+    if (r % STEP === 0) yield
+  }
+}
+
+/** Reads the whole list for the rows that its filters hide; `filteredRows` keeps the answer. */
+export function* filterSteps(sheet: Sheet, calc: Evaluator): Steps<Set<number>> {
+  const hidden = new Set<number>()
+  yield* filterAdvanced(sheet, calc, hidden)
+  const filter = sheet.field('filter')
+  if (!filter) return hidden
+  const keeps = yield* keepsRow(sheet, calc, filter)
+  yield* forRows(sheet, filter.range, r => keeps(r) || hidden.add(r))
+  return hidden
+}
+
+/** The AutoFilter's test of one row. */
+export function* keepsRow(sheet: Sheet, calc: Evaluator, filter: SheetFilter): Steps<(r: number) => boolean> {
+  const tests: ((r: number) => boolean)[] = []
+  for (const [c, rule] of Object.entries(filter.rules ?? {})) {
+    tests.push(yield* ruleTester(sheet, calc, filter.range, Number(c), rule))
+  }
+  for (const [c, list] of Object.entries(filter.criteria ?? {})) {
+    if (!list?.length) continue
+    const ticked = new Set<string>()
+    for (const text of list) if (ticked.add(text).size % STEP === 0) yield
+    tests.push(r => ticked.has(shownText(sheet, calc, r, Number(c))))
+  }
+  return r => tests.every(test => test(r))
+}
+
+function* filterAdvanced(sheet: Sheet, calc: Evaluator, hidden: Set<number>): Steps<void> {
   const filter = sheet.field('advFilter')
   if (!filter) return
   const { range } = filter
-  const last = lastRow(sheet, range)
   const criteria = filter.criteria ? calc.resolve(filter.criteria, sheet) : null
   if (criteria && 'range' in criteria) {
     const test = criteriaTest(calc, { sheet, range }, criteria)
-    for (let r = range.top + 1; r <= last; r++) if (!test(r)) hidden.add(r)
+    yield* forRows(sheet, range, r => test(r) || hidden.add(r))
   }
   if (!filter.unique) return
   const seen = new Set<string>()
-  for (let r = range.top + 1; r <= last; r++) {
-    if (hidden.has(r)) continue
+  yield* forRows(sheet, range, r => {
+    if (hidden.has(r)) return
     const texts: string[] = []
     for (let c = range.left; c <= range.right; c++) texts.push(toText(calc.value(sheet, r, c)).toLowerCase())
     const k = texts.join('\0')
     if (seen.has(k)) hidden.add(r)
     seen.add(k)
-  }
+  })
 }
 
-/** The distinct shown texts of a column, numbers in their order and the empty text last. */
+/** The distinct shown texts of a column: numbers in their order, then texts, and the empty text last. */
 export function columnValues(sheet: Sheet, calc: Evaluator, range: CellRange, col: number): string[] {
-  const texts = new Set<string>()
-  const last = lastRow(sheet, range)
-  for (let r = range.top + 1; r <= last; r++) texts.add(shownAt(sheet, calc, r, col))
-  const collator = new Intl.Collator()
-  return [...texts]
-    .map(text => ({ text, number: shownNumber(text) }))
-    .sort((a, b) => {
-      if (!a.text || !b.text) return Number(!a.text) - Number(!b.text)
-      if (a.number !== null && b.number !== null) return a.number - b.number
-      // Numbers before texts: comparing them as texts would leave no one order.
-      if (a.number !== null || b.number !== null) return a.number !== null ? -1 : 1
-      return collator.compare(a.text, b.text)
-    })
-    .map(({ text }) => text)
+  return finish(columnValueSteps(sheet, calc, range, col))
+}
+
+export function* columnValueSteps(
+  sheet: Sheet,
+  calc: Evaluator,
+  range: CellRange,
+  col: number,
+): Steps<string[]> {
+  const seen = new Set<string>()
+  const numbers: { text: string; number: number }[] = []
+  const texts: string[] = []
+  yield* forRows(sheet, range, r => {
+    const text = shownText(sheet, calc, r, col)
+    if (seen.size === seen.add(text).size || !text) return
+    const number = shownNumber(text)
+    if (number === null) texts.push(text)
+    else numbers.push({ text, number })
+  })
+  const first = yield* sortSteps(numbers, (a, b) => a.number - b.number)
+  const then = yield* sortSteps(texts, new Intl.Collator().compare)
+  return first.map(({ text }) => text).concat(then, seen.has('') ? [''] : [])
 }
 
 function shownNumber(text: string): number | null {
@@ -104,7 +131,7 @@ export function columnKind(
     const value = calc.value(sheet, r, col)
     if (typeof value !== 'number') {
       if (value !== null && value !== '') texts++
-    } else if (/[dmy]/i.test(dateLetters(sheet.cell(r, col)?.s?.fmt))) dates++
+    } else if (/[dmy]/i.test(dateLetters(formatOf(sheet.cell(r, col))))) dates++
     else numbers++
   }
   if (dates && dates >= numbers && dates >= texts) return 'date'
@@ -120,40 +147,44 @@ export interface ColumnColors {
   fonts: Color[]
 }
 
-export function columnColors(sheet: Sheet, calc: Evaluator, range: CellRange, col: number): ColumnColors {
+export function* columnColors(
+  sheet: Sheet,
+  calc: Evaluator,
+  range: CellRange,
+  col: number,
+): Steps<ColumnColors> {
   const fills = new Set<Color | null>()
   const fonts = new Set<Color>()
   const look = cellLooks(sheet, calc)
-  const last = lastRow(sheet, range)
-  for (let r = range.top + 1; r <= last; r++) {
+  yield* forRows(sheet, range, r => {
     const { fill, color } = look(r, col)
     fills.add(fill ?? null)
     if (color) fonts.add(color)
-  }
+  })
   return { fills: fills.size === 1 && fills.has(null) ? [] : [...fills], fonts: [...fonts] }
 }
 
 /** A test of the rows under the titles: whether the rule keeps them. */
-export function ruleTester(
+export function* ruleTester(
   sheet: Sheet,
   calc: Evaluator,
   range: CellRange,
   col: number,
   rule: FilterRule,
-): (r: number) => boolean {
+): Steps<(r: number) => boolean> {
   const valueAt = (r: number) => calc.value(sheet, r, col)
   switch (rule.kind) {
     case 'custom': {
       const { a, b, join } = rule
-      const second = b?.v.trim() ? b : null
+      const first = conditionTest(a)
+      const second = b?.v.trim() ? conditionTest(b) : null
       return r => {
         const value = valueAt(r)
-        const shown = display(value, sheet.cell(r, col)?.s).text
-        const first = condPasses(value, shown, a)
-        if (!second) return first
+        const shown = () => shownText(sheet, calc, r, col)
+        if (!second) return first(value, shown)
         return join === 'or'
-          ? first || condPasses(value, shown, second)
-          : first && condPasses(value, shown, second)
+          ? first(value, shown) || second(value, shown)
+          : first(value, shown) && second(value, shown)
       }
     }
     case 'color': {
@@ -161,7 +192,7 @@ export function ruleTester(
       return r => ((rule.font ? look(r, col).color : look(r, col).fill) ?? null) === rule.color
     }
     case 'average': {
-      const numbers = columnNumbers(sheet, calc, range, col)
+      const numbers = yield* columnNumbers(sheet, calc, range, col)
       const average = numbers.length ? numbers.reduce((sum, n) => sum + n, 0) / numbers.length : 0
       return r => {
         const value = valueAt(r)
@@ -169,7 +200,8 @@ export function ruleTester(
       }
     }
     case 'top': {
-      const numbers = columnNumbers(sheet, calc, range, col).sort((a, b) => (rule.bottom ? a - b : b - a))
+      const all = yield* columnNumbers(sheet, calc, range, col)
+      const numbers = yield* sortSteps(all, (a, b) => (rule.bottom ? a - b : b - a))
       const items = rule.percent ? Math.max(1, Math.floor((numbers.length * rule.n) / 100)) : rule.n
       const edge = numbers[Math.min(items, numbers.length) - 1]
       return r => {
@@ -182,13 +214,12 @@ export function ruleTester(
   }
 }
 
-function columnNumbers(sheet: Sheet, calc: Evaluator, range: CellRange, col: number): number[] {
+function* columnNumbers(sheet: Sheet, calc: Evaluator, range: CellRange, col: number): Steps<number[]> {
   const numbers: number[] = []
-  const last = lastRow(sheet, range)
-  for (let r = range.top + 1; r <= last; r++) {
+  yield* forRows(sheet, range, r => {
     const value = calc.value(sheet, r, col)
     if (typeof value === 'number') numbers.push(value)
-  }
+  })
   return numbers
 }
 
@@ -201,26 +232,37 @@ const ORDERS: Readonly<Record<string, (order: number) => boolean>> = {
   le: order => order <= 0,
 }
 
-const TEXT_TESTS: Readonly<Record<string, (shown: string, wanted: string) => boolean>> = {
-  eq: (shown, wanted) => wildcard(wanted)(shown),
-  ne: (shown, wanted) => !wildcard(wanted)(shown),
-  contains: (shown, wanted) => shown.includes(wanted),
-  notContains: (shown, wanted) => !shown.includes(wanted),
-  begins: (shown, wanted) => shown.startsWith(wanted),
-  notBegins: (shown, wanted) => !shown.startsWith(wanted),
-  ends: (shown, wanted) => shown.endsWith(wanted),
-  notEnds: (shown, wanted) => !shown.endsWith(wanted),
+const TEXT_TESTS: Readonly<Record<string, (wanted: string) => (shown: string) => boolean>> = {
+  eq: wildcard,
+  ne: wanted => {
+    const matches = wildcard(wanted)
+    return shown => !matches(shown)
+  },
+  contains: wanted => shown => shown.includes(wanted),
+  notContains: wanted => shown => !shown.includes(wanted),
+  begins: wanted => shown => shown.startsWith(wanted),
+  notBegins: wanted => shown => !shown.startsWith(wanted),
+  ends: wanted => shown => shown.endsWith(wanted),
+  notEnds: wanted => shown => !shown.endsWith(wanted),
 }
 
 /** One condition against a value and the text that its cell shows. */
-export function condPasses(value: CellValue, shown: string, { op, v }: FilterCondition): boolean {
-  const wanted = v.trim()
-  const number = dateSerial(wanted) ?? (wanted && Number.isFinite(Number(wanted)) ? Number(wanted) : null)
+export function condPasses(value: CellValue, shown: string, condition: FilterCondition): boolean {
+  return conditionTest(condition)(value, () => shown)
+}
+
+/** The condition read once, for many rows. The shown text is asked for only where it decides. */
+function conditionTest({ op, v }: FilterCondition): (value: CellValue, shown: () => string) => boolean {
+  const text = v.trim().toLowerCase()
+  const number = dateSerial(text) ?? (text && Number.isFinite(Number(text)) ? Number(text) : null)
   const order = ORDERS[op]
-  if (order && number !== null && typeof value === 'number') return order(value - number)
-  const [own, text] = [shown.toLowerCase(), wanted.toLowerCase()]
-  const test = TEXT_TESTS[op]
-  if (test) return test(own, text)
-  if (!order) return true
-  return typeof value === 'string' && !isError(value) && order(own < text ? -1 : own > text ? 1 : 0)
+  const test = TEXT_TESTS[op]?.(text)
+  return (value, shown) => {
+    if (order && number !== null && typeof value === 'number') return order(compareNear(value, number))
+    if (test) return test(shown().toLowerCase())
+    if (!order) return true
+    if (typeof value !== 'string') return false
+    const own = shown().toLowerCase()
+    return order(own < text ? -1 : own > text ? 1 : 0)
+  }
 }

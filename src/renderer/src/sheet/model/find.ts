@@ -2,8 +2,10 @@
 
 import { unkey } from './address'
 import { cellToEntry, entryToCell } from './entry'
-import { display } from './formats'
-import type { Evaluator } from './records'
+import { formattedText, mayShowInNumber } from './formats'
+import type { CellKey, CellRecord, Evaluator } from './records'
+import { formatOf } from './shown'
+import { finish, STEP, type Steps, sortSteps } from './slices'
 import type { Sheet, Workbook } from './workbook'
 
 export interface FindOptions {
@@ -25,18 +27,55 @@ export interface FindHit {
 
 /** Sheet by sheet in workbook order, each by row and then by column. */
 export function findAll(book: Workbook, calc: Evaluator, text: string, opts: FindOptions): FindHit[] {
-  if (!text) return []
-  const plain = (s: string) => (opts.matchCase ? s : s.toLowerCase())
-  const wanted = plain(text)
-  return (opts.allSheets ? book.sheets() : [opts.sheet]).flatMap(sheet => {
+  return finish(findSteps(book, calc, text, opts))
+}
+
+export function* findSteps(
+  book: Workbook,
+  calc: Evaluator,
+  text: string,
+  opts: FindOptions,
+): Steps<FindHit[]> {
+  let all: FindHit[] = []
+  if (!text) return all
+  for (const sheet of opts.allSheets ? book.sheets() : [opts.sheet]) {
+    const isFound = cellFinder(sheet, calc, text, opts)
     const hits: FindHit[] = []
-    sheet.cells.forEach((cell, k) => {
+    let count = 0
+    // The map inside the shared one: its own walks cannot be interrupted, or are several times slower.
+    for (const [k, item] of sheet.cells._map) {
+      if (++count % STEP === 0) yield
+      if (item.deleted || !isFound(item.content.getContent()[item.length - 1], k)) continue
       const [r, c] = unkey(k)
-      const own = plain(opts.inFormulas && cell.f ? cell.f : display(calc.value(sheet, r, c), cell.s).text)
-      if (opts.whole ? own === wanted : own.includes(wanted)) hits.push({ sheetId: sheet.id, r, c })
-    })
-    return hits.sort((a, b) => a.r - b.r || a.c - b.c)
-  })
+      hits.push({ sheetId: sheet.id, r, c })
+    }
+    all = all.concat(yield* sortSteps(hits, (a, b) => a.r - b.r || a.c - b.c))
+  }
+  return all
+}
+
+/** The test of one stored cell. A million pass it, so only those without a value of their own ask the evaluator. */
+export function cellFinder(
+  sheet: Sheet,
+  calc: Evaluator,
+  text: string,
+  { matchCase, whole, inFormulas }: FindOptions,
+): (cell: CellRecord, k: CellKey) => boolean {
+  const isCaseless = matchCase || text.toLowerCase() === text.toUpperCase()
+  const wanted = isCaseless ? text : text.toLowerCase()
+  const holds = (shown: string) => {
+    const own = isCaseless ? shown : shown.toLowerCase()
+    return whole ? own === wanted : own.includes(wanted)
+  }
+  const possible = new Map<string | undefined, boolean>()
+  const mayBeIn = (code: string | undefined) =>
+    possible.get(code) ?? possible.set(code, mayShowInNumber(text, code || undefined)).get(code)
+  return (cell, k) => {
+    const { f, v, s } = cell
+    if (f && inFormulas) return holds(f)
+    if (f || v === undefined) return holds(formattedText(calc.value(sheet, ...unkey(k)), formatOf(cell)))
+    return (typeof v !== 'number' || !!mayBeIn(s?.fmt)) && holds(formattedText(v, s?.fmt))
+  }
 }
 
 /** True when the cell changed. */

@@ -1,7 +1,10 @@
 // Formats: how a value looks in its cell, and the number formats that people choose from.
 
-import { format, formatColor, getFormatFromId, isValidFormat } from 'numfmt'
+import { format, formatColor, getFormatFromId, isDateFormat, isValidFormat } from 'numfmt'
+import { hasSmallExponent, hijriCodes, rendererCode } from './formatCodes'
+import { type QuickWriter, quickWriter } from './plainNumbers'
 import type { CellStyle, CellValue, Color } from './records'
+import { toText } from './values'
 
 export interface ShownValue {
   text: string
@@ -55,25 +58,71 @@ export const COLORS: Readonly<Record<string, Color>> = {
   cyan: '#00ffff',
 }
 
-/** Every drawing asks for every visible cell, so a number is written once for each code. */
-const formatted = new Map<string, { text: string; color?: Color }>()
-const FORMATTED_LIMIT = 20_000
+/** A format code, read once for all the values that it shows. */
+interface Writer {
+  /** As the renderer takes it. */
+  code: string
+  isValid: boolean
+  hasSmallExponent: boolean
+  hijri: ((serial: number) => string) | null
+  quick: QuickWriter | null
+  /** Every drawing asks for every visible cell, so the renderer writes a number once for each code. */
+  texts: Map<number, string>
+}
 
-function showNumber(value: number, code: string): { text: string; color?: Color } {
-  const k = `${code}\0${value}`
-  const known = formatted.get(k)
+const writers = new Map<string, Writer>()
+const FORMATTED_LIMIT = 20_000
+let formatted = 0
+
+function writerOf(own: string): Writer {
+  const known = writers.get(own)
   if (known) return known
-  const shown: { text: string; color?: Color } = { text: render(code, value, String(value)) }
-  const color = sectionColor(code, value)
-  if (color) shown.color = color
-  if (formatted.size > FORMATTED_LIMIT) formatted.clear()
-  formatted.set(k, shown)
-  return shown
+  const code = rendererCode(own)
+  const isValid = isValidFormat(code)
+  const writer: Writer = {
+    code,
+    isValid,
+    hasSmallExponent: hasSmallExponent(own),
+    hijri: isValid ? hijriCodes(code) : null,
+    quick: null,
+    texts: new Map(),
+  }
+  countCached()
+  writers.set(own, writer)
+  return writer
+}
+
+function countCached(): void {
+  if (++formatted <= FORMATTED_LIMIT) return
+  formatted = 0
+  writers.clear()
+}
+
+export const isValidCode = (code: string): boolean => writerOf(code).isValid
+
+/** Whether any number in that format may show the text: all but dates show only the letters of their code. */
+export function mayShowInNumber(text: string, code = 'General'): boolean {
+  const writer = writerOf(code)
+  if (!writer.isValid || isDateFormat(writer.code)) return true
+  const known = `${code.replace(/general/gi, '').toLowerCase()}e`
+  return (text.toLowerCase().match(/\p{L}/gu) ?? []).every(letter => known.includes(letter))
+}
+
+function numberText(value: number, code: string): string {
+  const writer = writerOf(code)
+  writer.quick ??= quickWriter(writer.code, sample => render(code, sample, ''))
+  let text = writer.quick(value) ?? writer.texts.get(value)
+  if (text === undefined) {
+    text = render(code, value, String(value))
+    writer.texts.set(value, text)
+    countCached()
+  }
+  return text
 }
 
 function render(code: string, value: number | string, otherwise: string): string {
   try {
-    return isValidFormat(code) ? writeValue(value, code) : otherwise
+    return isValidCode(code) ? writeValue(value, code) : otherwise
   } catch {
     return otherwise // a code that the renderer cannot use: the plain value says more than an error
   }
@@ -85,6 +134,13 @@ const SECTIONS = /(?:"[^"]*"|\\.|[^;"\\])*/y
 
 /** The text of a value in a valid format; `throws` where it has none in that format, such as a date before all dates. */
 export function writeValue(value: number | string, code: string, throws = false): string {
+  const writer = writerOf(code)
+  if (typeof value !== 'number') return writeSections(value, writer.code, throws)
+  const text = writeSections(value, writer.hijri?.(value) ?? writer.code, throws)
+  return writer.hasSmallExponent ? text.replace(/(?<=[\d. ])E(?=[+-]?\d)/, 'e') : text
+}
+
+function writeSections(value: number | string, code: string, throws: boolean): string {
   const write = (section: string, what: number | string) => format(section, what, { nbsp: false, throws })
   // The renderer takes negative hours, minutes and seconds apart as if they were the time of a day before.
   if (typeof value !== 'number' || value >= 0 || !ELAPSED.test(code) || /\[[<>=]/.test(code))
@@ -100,7 +156,7 @@ export function writeValue(value: number | string, code: string, throws = false)
 function sectionColor(code: string, value: number): Color | undefined {
   if (!code.includes('[')) return undefined
   try {
-    const color = formatColor(code, value)
+    const color = formatColor(writerOf(code).code, value)
     return color === null || color === undefined
       ? undefined
       : (COLORS[String(color).toLowerCase()] ?? String(color))
@@ -109,15 +165,23 @@ function sectionColor(code: string, value: number): Color | undefined {
   }
 }
 
+/** The text alone of what `display` gives, for those who go through whole sheets. */
+export function formattedText(value: CellValue, code = 'General'): string {
+  if (typeof value === 'number') return numberText(value, code || 'General')
+  if (typeof value !== 'string') return toText(value)
+  return code !== '@' && code.includes('@') ? render(code, value, value) : value
+}
+
 /** `autoFormat` serves a cell without a format of its own, such as one whose formula gives a date. */
 export function display(value: CellValue, style?: CellStyle, autoFormat?: string): ShownValue {
   const code = style?.fmt || autoFormat || 'General'
-  if (value === null || value === undefined) return { text: '', align: 'left', number: false }
-  if (typeof value === 'boolean') return { text: value ? 'TRUE' : 'FALSE', align: 'center', number: false }
-  if (typeof value === 'number') return { ...showNumber(value, code), align: 'right', number: true }
-  if (typeof value !== 'string') return { text: value.message, align: 'center', number: false }
-  const ownSection = code !== 'General' && code !== '@' && code.includes('@')
-  return { text: ownSection ? render(code, value, value) : value, align: 'left', number: false }
+  const text = formattedText(value, code)
+  if (typeof value !== 'number') {
+    const isText = value === null || value === undefined || typeof value === 'string'
+    return { text, align: isText ? 'left' : 'center', number: false }
+  }
+  const color = sectionColor(code, value)
+  return { text, align: 'right', number: true, ...(color && { color }) }
 }
 
 /** A shorter text of a General number that fits the width, or null. `measure` gives a text's width. */
@@ -128,7 +192,7 @@ export function fitNumber(
   measure: (text: string) => number,
 ): string | null {
   if (fmt && fmt !== 'General') return null
-  const general = showNumber(value, 'General').text
+  const general = numberText(value, 'General')
   if (measure(general) <= width) return general
   const size = Math.abs(value)
   const exponent = size >= 1e11 || (size < 1e-4 && size > 0)

@@ -1,6 +1,7 @@
 // Undo and redo of one workbook: covers its sheets, not its properties, and only what this window did.
 
 import * as Y from 'yjs'
+import { addWrites, free, sizeOf } from './freeing'
 import { carried, inverse, logMove, type Move, ownClock, touches, traceAll } from './moves'
 import type { CellKey, CellRecord } from './records'
 import type { Sheet, Workbook } from './workbook'
@@ -27,18 +28,31 @@ interface Along {
   sheets: Set<string>
   /** How many changes of others this window had heard of. */
   heard: number
+  /** How many cells it replaced. */
+  size: number
 }
 
 const ALONG = 'along'
 const alongOf = (step: Step | undefined): Along | undefined => step?.meta.get(ALONG)
+const cellsOf = (step: Step | undefined): number => alongOf(step)?.size ?? 0
+
+/** How many replaced cells the steps may hold together; the latest step stays whatever its size. */
+const MOST_CELLS = 5_000_000
 
 export class History extends Y.UndoManager {
+  mostCells = MOST_CELLS
+  private readonly book: Workbook
+  /** What the steps wrote. Only that is ever freed: leaving without saving brings back what stood there before. */
+  private readonly own = Y.createDeleteSet()
+  /** Those of them that are only cells in new places. */
+  private readonly copies = Y.createDeleteSet()
   private side: SideChange[] = []
   private moves: SheetMove[] = []
   private heard = 0
 
   constructor(book: Workbook) {
     super([book.order, book.sheetsMap], { doc: book.ydoc, captureTimeout: 400 })
+    this.book = book
     const keep = ({
       stackItem,
       changedParentTypes,
@@ -53,16 +67,50 @@ export class History extends Y.UndoManager {
         moves: [...moves, ...this.moves],
         sheets,
         heard: this.heard,
+        size: sizeOf(stackItem.deletions),
       }
       stackItem.meta.set(ALONG, along)
       this.side = []
       this.moves = []
+      this.trim()
     }
     this.on('stack-item-added', keep)
     this.on('stack-item-updated', keep)
-    this.doc.on('afterTransaction', ({ origin }: Y.Transaction) => {
+    this.doc.on('afterTransaction', ({ origin, beforeState, afterState }: Y.Transaction) => {
+      const { clientID } = this.doc
       if (!this.trackedOrigins.has(origin)) this.heard++
+      else addWrites(this.own, clientID, beforeState.get(clientID) ?? 0, afterState.get(clientID) ?? 0)
     })
+  }
+
+  /** Drops the oldest steps, and then those that lie furthest ahead, until the rest is within the bound. */
+  private trim(): void {
+    let size = 0
+    for (const stack of [this.undoStack, this.redoStack]) for (const step of stack) size += cellsOf(step)
+    const latest = (this.undoing ? this.redoStack : this.undoStack).at(-1)
+    for (const stack of [this.undoStack, this.redoStack]) {
+      while (size > this.mostCells && stack.length && stack[0] !== latest) {
+        size -= cellsOf(stack[0])
+        this.release(stack.splice(0, 1))
+      }
+    }
+  }
+
+  /** What was typed and then moved stays: a device that moved cells meanwhile finds it only by that first write. */
+  private release(steps: readonly Step[]): void {
+    for (const step of steps)
+      free(this.doc, step.deletions, alongOf(step)?.moves.length ? this.copies : this.own)
+  }
+
+  /** Yjs itself would take the mark off all that the steps kept, and free none of it. */
+  override clear(clearUndoStack = true, clearRedoStack = true): void {
+    const steps = [
+      ...(clearUndoStack ? this.undoStack.splice(0) : []),
+      ...(clearRedoStack ? this.redoStack.splice(0) : []),
+    ]
+    if (!steps.length) return
+    this.release(steps)
+    this.emit('stack-cleared', [{ undoStackCleared: clearUndoStack, redoStackCleared: clearRedoStack }])
   }
 
   /** Seeds and reverts are no steps, so nothing would ever pick up what goes along with them. */
@@ -76,13 +124,19 @@ export class History extends Y.UndoManager {
     if (this.recording) this.side.push(change)
   }
 
-  moved(sheet: Sheet, move: Move): void {
-    if (this.recording) this.moves.push({ sheet, move })
+  /** `from` is the clock at which the move began to write. */
+  moved(sheet: Sheet, move: Move, from: number): void {
+    if (!this.recording) return
+    this.moves.push({ sheet, move })
+    addWrites(this.copies, this.doc.clientID, from, ownClock(this.doc))
   }
 
   /** Drops the steps that changed cells of a sheet whose rows or columns another device has moved since. */
   forget(sheet: Sheet): void {
     const stays = (step: Step) => !alongOf(step)?.sheets.has(sheet.id)
+    const gone = [...this.undoStack, ...this.redoStack].filter(step => !stays(step))
+    // Not before the change that arrived is put right, which reads what was replaced here.
+    this.doc.once('afterAllTransactions', () => this.release(gone))
     this.undoStack = this.undoStack.filter(stays)
     this.redoStack = this.redoStack.filter(stays)
     this.stopCapturing()
@@ -98,6 +152,8 @@ export class History extends Y.UndoManager {
 
   private replay(way: Way): Step | null {
     const stack = way === 'undo' ? this.undoStack : this.redoStack
+    // Room for an undo was set aside with its step.
+    this.book.needRoom(cellsOf(stack.at(-1)), way === 'undo' ? 1 : 2)
     let step: Step | null = null
     try {
       this.doc.transact(transaction => {
@@ -120,6 +176,8 @@ export class History extends Y.UndoManager {
         this.side = side
         this.moves = moves.toReversed().map(({ sheet, move }) => ({ sheet, move: inverse(move) }))
         for (const { sheet, move } of this.moves) logMove(this.doc, sheet.id, move, from)
+        if (moves.length && !moves.some(({ move }) => removes(move)))
+          addWrites(this.copies, this.doc.clientID, from, ownClock(this.doc))
       }, this)
     } finally {
       this.undoing = false
@@ -127,6 +185,8 @@ export class History extends Y.UndoManager {
       this.side = []
       this.moves = []
     }
+    // What the step had kept stands in the workbook again, as copies.
+    if (step) this.release([step])
     return step
   }
 
@@ -180,6 +240,10 @@ export class History extends Y.UndoManager {
     }
   }
 }
+
+/** Whether taking the move back brings cells that stand nowhere now. */
+const removes = (move: Move) =>
+  move.kind === 'shift' ? move.count < 0 : move.order.length <= move.range.bottom - move.range.top
 
 type Others = ReadonlyMap<Sheet, ReadonlyMap<CellKey, CellRecord>>
 

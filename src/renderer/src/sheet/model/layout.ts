@@ -1,26 +1,36 @@
 // Layout: where rows and columns start and how large they are, kept only for those with a size of their own.
 
-import { unkey } from './address'
+import type * as Y from 'yjs'
+import { cellIndex } from './cellIndex'
+import { indexed } from './indexes'
 import { DEFAULT_COL_WIDTH, DEFAULT_ROW_HEIGHT, MAX_COLS, MAX_ROWS } from './records'
 import type { Sheet } from './workbook'
+
+const NONE: ReadonlySet<number> = new Set()
 
 export class Axis {
   readonly def: number
   readonly count: number
   /** Indexes with a size of their own, ascending, and their sizes. */
-  readonly idx: number[]
-  readonly size: number[]
+  readonly idx: number[] = []
+  readonly size: number[] = []
   /** How much the entries before each one differ from the default, in all. */
   readonly before: number[] = []
   private readonly extra: number
 
-  constructor(def: number, count: number, custom: ReadonlyMap<number, number>) {
+  constructor(def: number, count: number, custom: ReadonlyMap<number, number>, hidden = NONE) {
     this.def = def
     this.count = count
-    this.idx = [...custom.keys()].filter(i => i >= 0 && i < count).sort((a, b) => a - b)
-    this.size = this.idx.map(i => custom.get(i)!)
+    const own = new Int32Array(custom.size + hidden.size)
+    let length = 0
+    for (const list of [custom.keys(), hidden])
+      for (const i of list) if (i >= 0 && i < count) own[length++] = i
     let sum = 0
-    for (const size of this.size) {
+    for (const i of own.subarray(0, length).sort()) {
+      if (i === this.idx.at(-1)) continue
+      const size = custom.has(i) && !hidden.has(i) ? custom.get(i)! : 0
+      this.idx.push(i)
+      this.size.push(size)
       this.before.push(sum)
       sum += size - def
     }
@@ -61,15 +71,12 @@ export class Axis {
   }
 }
 
-/** Points above which a cell's text makes its row taller. */
-const TALL_TEXT = 12
-
 /** The geometry of one sheet at one moment, in pixels at 100 % zoom. */
 export class Layout {
   readonly cols: Axis
   readonly rows: Axis
 
-  constructor(sheet: Sheet, filtered: ReadonlySet<number> = new Set()) {
+  constructor(sheet: Sheet, filtered: ReadonlySet<number> = NONE) {
     const widths = new Map<number, number>()
     sheet.cols.forEach(({ w, hidden }, c) => {
       if (hidden) widths.set(Number(c), 0)
@@ -81,9 +88,8 @@ export class Layout {
       else if (h !== undefined) heights.set(Number(r), h)
     })
     growRows(sheet, heights)
-    for (const r of filtered) heights.set(r, 0)
     this.cols = new Axis(DEFAULT_COL_WIDTH, MAX_COLS, widths)
-    this.rows = new Axis(DEFAULT_ROW_HEIGHT, MAX_ROWS, heights)
+    this.rows = new Axis(DEFAULT_ROW_HEIGHT, MAX_ROWS, heights, filtered)
   }
 
   colX(c: number): number {
@@ -108,14 +114,28 @@ export class Layout {
 
 /** Rows without a height of their own take the largest text in them. */
 function growRows(sheet: Sheet, heights: Map<number, number>): void {
-  const grown = new Map<number, number>()
-  sheet.cells.forEach((cell, k) => {
-    const size = cell.s?.size
-    if (!size || size <= TALL_TEXT) return
-    const [r] = unkey(k)
-    if (heights.has(r)) return
-    const need = Math.ceil(((size * 96) / 72) * 1.3 + 5)
-    if (need > (grown.get(r) ?? DEFAULT_ROW_HEIGHT)) grown.set(r, need)
-  })
-  for (const [r, height] of grown) heights.set(r, height)
+  for (const [r, sizes] of cellIndex(sheet.cells).tallText) {
+    if (!heights.has(r)) heights.set(r, Math.ceil(((Math.max(...sizes.values()) * 96) / 72) * 1.3 + 5))
+  }
+}
+
+/** Counts the changes of a map. */
+const changesOf = indexed((_: Y.Map<any>) => ({
+  count: 0,
+  update() {
+    this.count++
+  },
+}))
+
+const layouts = new WeakMap<Sheet, { inputs: unknown[]; layout: Layout }>()
+
+/** The same layout until a size changes. `filtered` must be another set whenever it holds other rows. */
+export function layoutOf(sheet: Sheet, filtered = NONE): Layout {
+  const [rows, cols, cells] = [changesOf(sheet.rows), changesOf(sheet.cols), cellIndex(sheet.cells)]
+  const inputs = [rows, rows.count, cols, cols.count, cells, cells.tallVersion, filtered.size && filtered]
+  const known = layouts.get(sheet)
+  if (known?.inputs.every((input, i) => input === inputs[i])) return known.layout
+  const layout = new Layout(sheet, filtered)
+  layouts.set(sheet, { inputs, layout })
+  return layout
 }

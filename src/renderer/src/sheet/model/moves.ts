@@ -118,7 +118,10 @@ export function inverse(move: Move): Move {
 /** A move as other devices read it: who made it, and which of that device's changes belong to it. */
 export type LoggedMove = Move & { by: number; from: number; to: number }
 
-/** How many moves of a sheet the document remembers, and how many rows their orders may hold together. */
+/**
+ * How many moves of a sheet the document remembers, and how many rows their orders may hold together. The latest
+ * order stays whatever its length.
+ */
 const LOG_LENGTH = 20
 const LOG_ROWS = 200_000
 
@@ -137,8 +140,31 @@ export function logMove(doc: Y.Doc, sheetId: string, move: Move, from: number): 
   const moves = [...(log.get(sheetId) ?? []), { ...move, by: doc.clientID, from, to: ownClock(doc) }]
   let rows = 0
   const kept = moves.slice(-LOG_LENGTH).toReversed()
-  const end = kept.findIndex(each => (rows += each.kind === 'order' ? each.order.length : 0) > LOG_ROWS)
+  const rowsOf = (each: Move) => (each.kind === 'order' ? each.order.length : 0)
+  const most = Math.max(LOG_ROWS, kept.map(rowsOf).find(Boolean) ?? 0)
+  const end = kept.findIndex(each => (rows += rowsOf(each)) > most)
   log.set(sheetId, (end < 0 ? kept : kept.slice(0, end)).toReversed())
+}
+
+/** Tells of every move that is written down from now on, this window's and others'. Returns how to stop. */
+export function onMove(
+  doc: Y.Doc,
+  listener: (sheetId: string, move: Move, transaction: Y.Transaction) => void,
+): () => void {
+  const log = moveLog(doc)
+  const nameOf = ({ by, from, to }: LoggedMove) => `${by} ${from} ${to}`
+  const known = new Set([...log.values()].flat().map(nameOf))
+  const observer = ({ keysChanged }: Y.YMapEvent<LoggedMove[]>, transaction: Y.Transaction) => {
+    for (const id of keysChanged) {
+      for (const move of log.get(id) ?? []) {
+        if (known.has(nameOf(move))) continue
+        known.add(nameOf(move))
+        listener(id, move, transaction)
+      }
+    }
+  }
+  log.observe(observer)
+  return () => log.unobserve(observer)
 }
 
 /** For a sheet that is no more. */

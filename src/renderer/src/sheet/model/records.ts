@@ -3,6 +3,7 @@
 
 export type { Sheet, Workbook, WriteGuard } from './workbook'
 
+import type { ChangeLog } from './changeLog'
 import type { Sheet } from './workbook'
 
 export const MAX_ROWS = 1_048_576
@@ -117,6 +118,8 @@ export interface Evaluator {
   /** A reference text read against a sheet. */
   resolve(text: string, here: Sheet): { sheet: Sheet; range: CellRange } | CellError
   isSpilled(sheet: Sheet, r: number, c: number): boolean
+  /** The cells that may show something else than before. Without it, whoever keeps values reads them all again. */
+  changes?(sheet: Sheet): ChangeLog | null
 }
 
 // Rows, columns and merged areas

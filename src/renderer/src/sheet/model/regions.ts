@@ -1,6 +1,6 @@
 // Regions: the list around a cell, whether it has titles, and cells gathered into blocks.
 
-import { key, unkey } from './address'
+import { cellCount, key, unkey } from './address'
 import {
   type CellRange,
   type CellRecord,
@@ -103,6 +103,19 @@ function runsOf(columns: number[]): [number, number][] {
 /** The stored cells of a range, by row and then by column. */
 export function storedIn(sheet: Sheet, range: CellRange): [number, number, CellRecord][] {
   const found: [number, number, CellRecord][] = []
+  const end = sheet.usedEnd()
+  const used = { ...range, bottom: Math.min(range.bottom, end.row), right: Math.min(range.right, end.col) }
+  if (used.bottom < used.top || used.right < used.left) return found
+  // Whichever is shorter is walked: the range, or the sheet's cells.
+  if (cellCount(used) <= sheet.cells._map.size) {
+    for (let r = used.top; r <= used.bottom; r++) {
+      for (let c = used.left; c <= used.right; c++) {
+        const cell = sheet.cell(r, c)
+        if (cell) found.push([r, c, cell])
+      }
+    }
+    return found
+  }
   sheet.cells.forEach((cell, k) => {
     const [r, c] = unkey(k)
     if (r >= range.top && r <= range.bottom && c >= range.left && c <= range.right) found.push([r, c, cell])

@@ -5,6 +5,7 @@ import { cellLooks } from './looks'
 import type { Move } from './moves'
 import type { CellKey, CellRange, CellRecord, CellValue, Color, Evaluator } from './records'
 import { moveFormula } from './references'
+import { finish, STEP, type Steps, sortSteps } from './slices'
 import { compare, toText } from './values'
 import type { CellWrites, Sheet, Workbook } from './workbook'
 
@@ -27,14 +28,20 @@ interface Block {
   cells: (CellRecord | undefined)[]
 }
 
-function readBlock(sheet: Sheet, range: CellRange): Block {
+/** A block and its new order: at place i goes the row that stands at place `order[i]`. */
+export interface SortPlan {
+  block: Block
+  order: readonly number[]
+}
+
+function* readBlock(sheet: Sheet, range: CellRange): Steps<Block> {
   const keys: CellKey[] = []
   const cells: (CellRecord | undefined)[] = []
   for (let r = range.top; r <= range.bottom; r++) {
     for (let c = range.left; c <= range.right; c++) {
       const k = key(r, c)
       keys.push(k)
-      cells.push(sheet.cells.get(k))
+      if (cells.push(sheet.cells.get(k)) % STEP === 0) yield
     }
   }
   return { sheet, range, width: range.right - range.left + 1, keys, cells }
@@ -49,25 +56,51 @@ export function sortRange(
   keys: readonly SortKey[],
   header: boolean,
 ): boolean {
+  return placeRows(book, finish(planSort(sheet, calc, range, keys, header)))
+}
+
+/** The reading half of a sort. */
+export function* planSort(
+  sheet: Sheet,
+  calc: Evaluator,
+  range: CellRange,
+  keys: readonly SortKey[],
+  header: boolean,
+): Steps<SortPlan> {
   const rows = { ...range, top: header ? range.top + 1 : range.top }
-  const count = rows.bottom - rows.top + 1
-  if (count <= 0) return true
-  const block = readBlock(sheet, rows)
-  const ranks = keys.map(sortKey => ranksOf(sortValues(block, calc, sortKey), sortKey.desc ?? false))
-  const order = Array.from({ length: count }, (_, i) => i)
-  order.sort((a, b) => {
+  const block = yield* readBlock(sheet, rows)
+  const ranks: Float64Array[] = []
+  for (const sortKey of keys) {
+    ranks.push(yield* ranksOf(yield* sortValues(block, calc, sortKey), sortKey.desc ?? false))
+  }
+  const places = Array.from({ length: Math.max(0, rows.bottom - rows.top + 1) }, (_, i) => i)
+  const order = yield* sortSteps(places, (a, b) => {
     for (const rank of ranks) if (rank[a] !== rank[b]) return rank[a] - rank[b]
     return a - b
   })
-  return placeRows(book, block, order)
+  return { block, order }
 }
 
-function sortValues({ sheet, range, width, cells }: Block, calc: Evaluator, key: SortKey): CellValue[] {
+export function reorderRows(
+  book: Workbook,
+  sheet: Sheet,
+  range: CellRange,
+  order: readonly number[],
+): boolean {
+  return placeRows(book, { block: finish(readBlock(sheet, range)), order })
+}
+
+function* sortValues(
+  { sheet, range, width, cells }: Block,
+  calc: Evaluator,
+  key: SortKey,
+): Steps<CellValue[]> {
   const { col, color, font } = key
   const values: CellValue[] = []
   const look = color === undefined ? null : cellLooks(sheet, calc)
   const column = col >= range.left && col <= range.right ? col - range.left : -1
   for (let r = range.top; r <= range.bottom; r++) {
+    if (r % STEP === 0) yield
     const typed = column < 0 ? undefined : cells[(r - range.top) * width + column]
     if (look) values.push(((font ? look(r, col).color : look(r, col).fill) ?? null) === color ? 0 : 1)
     else if (typed?.v !== undefined) values.push(typed.v)
@@ -77,7 +110,7 @@ function sortValues({ sheet, range, width, cells }: Block, calc: Evaluator, key:
 }
 
 /** Each value's place among all, the same for values that do not decide. Blanks come last in both directions. */
-function ranksOf(values: readonly CellValue[], desc: boolean): Float64Array {
+function* ranksOf(values: readonly CellValue[], desc: boolean): Steps<Float64Array> {
   const sign = desc ? -1 : 1
   const ranks = new Float64Array(values.length).fill(Number.POSITIVE_INFINITY)
   if (values.every(value => typeof value === 'number' || value === null)) {
@@ -86,21 +119,26 @@ function ranksOf(values: readonly CellValue[], desc: boolean): Float64Array {
     })
     return ranks
   }
-  const distinct = [...new Set(values)].filter(value => value !== null).sort((a, b) => compare(a, b) || 0)
   const places = new Map<CellValue, number>()
-  let place = 0
-  distinct.forEach((value, i) => {
-    if (i && compare(distinct[i - 1], value) < 0) place++
-    places.set(value, place)
-  })
-  values.forEach((value, i) => {
-    if (value !== null) ranks[i] = sign * places.get(value)!
-  })
+  for (let i = 0; i < values.length; i++) {
+    if (i % STEP === 0) yield
+    if (values[i] !== null) places.set(values[i], 0)
+  }
+  const distinct = yield* sortSteps([...places.keys()], (a, b) => compare(a, b) || 0)
+  for (let i = 0, place = 0; i < distinct.length; i++) {
+    if (i % STEP === 0) yield
+    if (i && compare(distinct[i - 1], distinct[i]) < 0) place++
+    places.set(distinct[i], place)
+  }
+  for (let i = 0; i < values.length; i++) {
+    if (i % STEP === 0) yield
+    if (values[i] !== null) ranks[i] = sign * places.get(values[i])!
+  }
   return ranks
 }
 
-/** Puts the rows of the block in a new order; formulas move with their row. */
-function placeRows(book: Workbook, block: Block, order: readonly number[]): boolean {
+/** Puts the rows of the block in a new order; formulas move with their row. False when the guard refuses a cell. */
+export function placeRows(book: Workbook, { block, order }: SortPlan): boolean {
   // Rows between the first and the last that move are written whole, so that other devices can tell
   // what the sort knew. What is in order already costs nothing.
   const first = order.findIndex((from, to) => from !== to)

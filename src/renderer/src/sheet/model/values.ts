@@ -45,3 +45,18 @@ export function compare(a: CellValue, b: CellValue): number {
   if (typeof left === 'string') return left === right ? 0 : texts.compare(left, right as string)
   return typeof left === 'object' ? Number.NaN : Number(left) - Number(right)
 }
+
+const TINY = 2 ** -48
+
+/** Whether two numbers differ only by what binary fractions cannot hold: 0.1 + 0.2 is 0.3. */
+export function nearlyEqual(a: number, b: number): boolean {
+  if (a === b) return true
+  const gap = Math.abs(a - b)
+  if (!(gap < Math.abs(a) * TINY && gap < Math.abs(b) * TINY)) return false
+  return !(Number.isInteger(a) && Number.isInteger(b))
+}
+
+/** The order that the comparison operators see: numbers that are nearly equal are equal. */
+export function compareNear(a: CellValue, b: CellValue): number {
+  return typeof a === 'number' && typeof b === 'number' && nearlyEqual(a, b) ? 0 : compare(a, b)
+}

@@ -1,8 +1,11 @@
 // The workbook: a view over the document that devices share, through which everything reads and changes its sheets.
 
 import * as Y from 'yjs'
-import { inRange, key, overlaps, unkey } from './address'
+import { cellCount, inRange, key, overlaps, unkey } from './address'
+import { cellIndex } from './cellIndex'
 import { History } from './history'
+import { bytesNeeded, entriesOf, MOST_ENTRIES, memoryLimit, OutOfMemory, SMALL_STEP } from './memory'
+import { mergeIndex, mergeRange } from './mergeIndex'
 import { watchMoves } from './merging'
 import { forgetMoves, logMove, type Move, ownClock } from './moves'
 import { copyValue } from './plain'
@@ -24,6 +27,7 @@ import {
   type SheetFields,
   type TableDef,
 } from './records'
+import { storedIn } from './regions'
 import { type Axis, shiftSheet } from './shift'
 
 /** Asked before a cell is written; false leaves the cell as it was. The guard tells the user itself. */
@@ -160,14 +164,8 @@ export class Sheet {
 
   /** The last row and the last column that hold a stored cell; -1 when there is none. */
   usedEnd(): { row: number; col: number } {
-    let row = -1
-    let col = -1
-    this.cells.forEach((_, k) => {
-      const [r, c] = unkey(k)
-      if (r > row) row = r
-      if (c > col) col = c
-    })
-    return { row, col }
+    const { rows, cols } = cellIndex(this.cells)
+    return { row: rows.last, col: cols.last }
   }
 
   mergeList(): CellRange[] {
@@ -179,7 +177,12 @@ export class Sheet {
   }
 
   mergeAt(r: number, c: number): CellRange | null {
-    return this.mergeList().find(range => inRange(range, r, c)) ?? null
+    return mergeIndex(this.merges).at(r, c)
+  }
+
+  /** The merged areas that overlap the range. */
+  mergesIn(range: CellRange): CellRange[] {
+    return mergeIndex(this.merges).over(range)
   }
 
   tableAt(r: number, c: number): [string, TableDef] | null {
@@ -188,11 +191,6 @@ export class Sheet {
     }
     return null
   }
-}
-
-function mergeRange(k: CellKey, { bottom, right }: MergeSpan): CellRange {
-  const [top, left] = unkey(k)
-  return { top, left, bottom, right }
 }
 
 export class Workbook {
@@ -204,6 +202,8 @@ export class Workbook {
   readonly props: Y.Map<any>
   readonly undo: History
   guard: WriteGuard | null = null
+  /** The bytes that the workbook may take. */
+  memory = memoryLimit()
   private readonly known = new Map<string, Sheet>()
   private isMoving = false
 
@@ -264,8 +264,26 @@ export class Workbook {
     return this.ydoc.transact(fn)
   }
 
+  /** Whether so many cells can be written `times` over: for a step, and again for its undo. */
+  hasRoom(written: number, times = 2): boolean {
+    // What follows from the changes of other devices has to be done.
+    const origin = this.ydoc._transaction?.origin ?? null
+    if (written <= SMALL_STEP || !this.undo.trackedOrigins.has(origin)) return true
+    // With some to spare, or what is typed after the step would take the room of its undo.
+    const count = times > 1 ? written + SMALL_STEP : written
+    if (entriesOf(this.ydoc) + count * times > MOST_ENTRIES) return false
+    const cells = this.sheets().reduce((sum, sheet) => sum + sheet.cells._map.size, 0)
+    return bytesNeeded(this.ydoc, cells, count, times) <= this.memory
+  }
+
+  /** Throws `OutOfMemory` where there is no room; asked before the first cell of a step is written. */
+  needRoom(written: number, times = 2): void {
+    if (!this.hasRoom(written, times)) throw new OutOfMemory()
+  }
+
   /** Without `at` the sheet goes last. A copy takes everything but tables, comments and pivot tables. */
   addSheet(name: string, at?: number, copyFrom?: Sheet): string {
+    if (copyFrom) this.needRoom(copyFrom.cells.size)
     const id = newId()
     this.transact(() => {
       const map = newSheetMap(name)
@@ -341,6 +359,7 @@ export class Workbook {
 
   /** Writes all the cells, or none when the guard refuses one: for changes that make no sense in part. */
   setCells(...all: readonly CellWrites[]): boolean {
+    this.needRoom(all.reduce((count, { keys }) => count + keys.length, 0))
     const { guard } = this
     if (guard) {
       for (const { sheet, keys, records } of all) {
@@ -361,6 +380,7 @@ export class Workbook {
     range: CellRange,
     change: (record: CellRecord, r: number, c: number) => CellRecord | null,
   ): void {
+    this.needRoom(cellCount(range))
     this.transact(() => {
       for (let r = range.top; r <= range.bottom; r++) {
         for (let c = range.left; c <= range.right; c++) {
@@ -422,16 +442,25 @@ export class Workbook {
   }
 
   merge(sheet: Sheet, range: CellRange): void {
+    this.mergeEach(sheet, range, [range])
+  }
+
+  /** Makes each of the areas, which lie within the block, one cell; nothing when the guard keeps a cell's contents. */
+  mergeEach(sheet: Sheet, block: CellRange, areas: readonly CellRange[]): void {
+    const covered: CellWrites = { sheet, keys: [], records: [] }
+    for (const area of areas) {
+      for (const [r, c, { s }] of storedIn(sheet, area)) {
+        if (r === area.top && c === area.left) continue
+        covered.keys.push(key(r, c))
+        covered.records.push(s ? { s } : null)
+      }
+    }
     this.transact(() => {
-      this.unmerge(sheet, range)
-      if (range.top === range.bottom && range.left === range.right) return
-      const inside: [number, number, CellRecord][] = []
-      sheet.cells.forEach((record, k) => {
-        const [r, c] = unkey(k)
-        if (inRange(range, r, c) && (r !== range.top || c !== range.left)) inside.push([r, c, record])
-      })
-      for (const [r, c, { s }] of inside) this.setCell(sheet, r, c, s ? { s } : null)
-      sheet.merges.set(key(range.top, range.left), { bottom: range.bottom, right: range.right })
+      if (!this.setCells(covered)) return
+      this.unmerge(sheet, block)
+      for (const { top, left, bottom, right } of areas) {
+        if (top < bottom || left < right) sheet.merges.set(key(top, left), { bottom, right })
+      }
     })
   }
 
@@ -450,6 +479,8 @@ export class Workbook {
    */
   shift(sheet: Sheet, axis: Axis, at: number, count: number, fixFormula: FixFormula): void {
     if (!count) return
+    // Counting the cells that move takes a walk over the sheet, which is rarely needed.
+    if (!this.hasRoom(sheet.cells._map.size)) this.needRoom(countFrom(sheet, axis, at))
     this.moving(sheet, { kind: 'shift', axis, at, count }, () =>
       shiftSheet(this, sheet, axis, at, count, fixFormula),
     )
@@ -479,11 +510,17 @@ export class Workbook {
         // step before it. This number is always there to take back.
         sheet.map.set('moved', Number(sheet.map.get('moved') ?? 0) + 1)
         logMove(this.ydoc, sheet.id, move, from)
-        this.undo.moved(sheet, move)
+        this.undo.moved(sheet, move, from)
       }
       return result
     })
   }
+}
+
+function countFrom({ cells }: Sheet, axis: Axis, at: number): number {
+  let count = 0
+  for (const k of cells.keys()) if (unkey(k)[axis === 'rows' ? 0 : 1] >= at) count++
+  return count
 }
 
 function countDeleted({ deleteSet }: Y.Transaction): number {

@@ -3,10 +3,11 @@
 import type { CellValue } from '../../model/records'
 import type { Call } from '../call'
 import { FormulaCell, type SheetCells } from '../cells'
-import { attempt, type FunctionTable, fail, sound } from '../define'
+import { type FunctionTable, fail } from '../define'
 import type { Skips } from '../engine'
 import { dereference } from '../interpreter'
-import { ERR, FormulaError, map1, Ref, toNumber } from '../values'
+import { mayGiveReferences, referencesIn } from '../references'
+import { ERR, FormulaError, finite, Ref, toNumber } from '../values'
 import { sum } from './numbers'
 import { STATISTICS, variance } from './statistics'
 
@@ -71,7 +72,7 @@ function collect(call: Call, from: number, to: number, skipsHidden: boolean, ski
     counted.filled++
     if (typeof value === 'number') counted.numbers.push(value)
   }
-  const tests = new Map<SheetCells, (r: number) => boolean>()
+  const tests = call.once(`hidden ${skipsHidden}`, () => new Map<SheetCells, (r: number) => boolean>())
   const skips: Skips = (entry, r, cells) => {
     let isHidden = tests.get(cells)
     if (!isHidden) {
@@ -82,7 +83,7 @@ function collect(call: Call, from: number, to: number, skipsHidden: boolean, ski
     return isHidden(r) || (entry instanceof FormulaCell && NESTED.test(entry.text))
   }
   for (let i = from; i < to; i++) {
-    const value = call.evaluated(i)
+    const value = call.area(i)
     if (value instanceof Ref) call.engine.forValues(value, take, skips)
     else {
       const read = dereference(call.engine, value)
@@ -102,7 +103,7 @@ function subtotal(call: Call): CellValue {
   return summary(collect(call, 1, call.args.length, isHiding, false))
 }
 
-function aggregate(call: Call) {
+function aggregate(call: Call): CellValue {
   const code = Math.trunc(call.number(0))
   const option = toNumber(call.single(1))
   const options = typeof option === 'number' ? Math.trunc(option) : 0
@@ -114,13 +115,21 @@ function aggregate(call: Call) {
   if (summary) return summary(counted())
   const name = STATISTIC_NAMES[code] ?? fail()
   const run = (STATISTICS[name] as readonly [string, (...args: unknown[]) => CellValue])[1]
-  const { numbers } = counted()
-  if (!hasPlace) return run(numbers)
+  if (!hasPlace) return run(counted().numbers)
   if (call.args.length !== 4) return fail()
-  return map1(call.value(3), value => attempt(() => run(numbers, sound(toNumber(value)))))
+  const { numbers } = referencesIn(call.evaluated(2)) ? counted() : call.once(`numbers ${options}`, counted)
+  return finite(run(numbers, call.number(3)))
 }
 
 export const AGGREGATES: FunctionTable = {
-  SUBTOTAL: { call: subtotal },
-  AGGREGATE: { call: aggregate, options: { many: (args, isMany) => isMany(args[3]) } },
+  SUBTOTAL: {
+    call: subtotal,
+    options: { many: (args, isMany) => isMany(args[0]) || args.some(arg => mayGiveReferences(arg, isMany)) },
+  },
+  AGGREGATE: {
+    call: aggregate,
+    options: {
+      many: (args, isMany) => args.some((arg, i) => (i === 2 ? mayGiveReferences(arg, isMany) : isMany(arg))),
+    },
+  },
 }

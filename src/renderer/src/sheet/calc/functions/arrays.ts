@@ -2,7 +2,7 @@
 
 import type { CellValue } from '../../model/records'
 import type { Call } from '../call'
-import { type FunctionTable, fail, makeRows, type Options, sound } from '../define'
+import { type FunctionTable, fail, makeRows, type Options, only, sound } from '../define'
 import {
   compact,
   compare,
@@ -14,7 +14,6 @@ import {
   OMITTED,
   Ref,
   type Rows,
-  scalar,
   toBool,
   toNumber,
   toText,
@@ -40,37 +39,58 @@ function order(a: CellValue, b: CellValue): number {
   return typeof a === 'object' ? 0 : Number(a) - Number(b)
 }
 
-function sort(array: Rows, index = 1, direction = 1, byCol = 0): CellValue | Rows {
-  if (direction !== 1 && direction !== -1) return fail()
-  const rows = byCol === 1 ? flip(array) : array
-  const key = index - 1
-  if (!(key in rows[0])) return fail()
-  const sorted = [...rows].sort((a, b) => {
-    const result = order(a[key], b[key])
-    // Blanks come last in both directions.
-    return a[key] === null || b[key] === null ? result : result * direction
-  })
-  return compact(byCol === 1 ? flip(sorted) : sorted)
+interface SortKey {
+  values: CellValue[]
+  direction: number
 }
 
-function sortBy(array: Rows, ...by: (Rows | number | undefined)[]): CellValue | Rows {
-  const keys: { values: CellValue[]; direction: number }[] = []
-  for (let i = 0; i < by.length; i += 2) {
-    const line = by[i] as Rows
-    const values = line.length === array.length ? line.map(row => row[0]) : line[0]
-    const direction = Math.sign((by[i + 1] as number | undefined) ?? 1)
-    if (values.length !== array.length || !direction) return fail()
-    keys.push({ values, direction })
-  }
-  const places = array.map((_, i) => i)
+/** `blanksLast` keeps them there in both directions. */
+function sorted(rows: Rows, keys: readonly SortKey[], blanksLast: boolean): Rows {
+  const places = rows.map((_, i) => i)
   places.sort((a, b) => {
     for (const { values, direction } of keys) {
-      const result = order(values[a], values[b]) * direction
-      if (result) return result
+      const result = order(values[a], values[b])
+      if (result)
+        return blanksLast && (values[a] === null || values[b] === null) ? result : result * direction
     }
     return a - b
   })
-  return compact(places.map(i => array[i]))
+  return places.map(i => rows[i])
+}
+
+const numbersOr1 = (rows: Rows = [[1]]) => rows.flat().map(value => sound(toNumber(value ?? 1)))
+
+/** Several indexes are several keys, with one direction for all or one for each. */
+function sort(array: Rows, indexes?: Rows, orders?: Rows, byCol = 0): CellValue | Rows {
+  const rows = byCol === 1 ? flip(array) : array
+  const directions = numbersOr1(orders)
+  const keys = numbersOr1(indexes).map((index, i, all) => {
+    const key = Math.trunc(index) - 1
+    const direction =
+      directions.length === all.length ? directions[i] : directions.length === 1 && directions[0]
+    if (!(key in rows[0]) || (direction !== 1 && direction !== -1)) return fail()
+    return { values: rows.map(row => row[key]), direction }
+  })
+  const result = sorted(rows, keys, true)
+  return compact(byCol === 1 ? flip(result) : result)
+}
+
+/** Each key is one row or one column. */
+function sortBy(array: Rows, ...by: (Rows | number | undefined)[]): CellValue | Rows {
+  // A row of keys that fits only the columns sorts those.
+  const { length } = (by[0] as Rows).flat()
+  const isByCol = length !== array.length && (by[0] as Rows).length === 1
+  const rows = isByCol ? flip(array) : array
+  const keys: SortKey[] = []
+  for (let i = 0; i < by.length; i += 2) {
+    const line = by[i] as Rows
+    const values = line.flat()
+    const direction = Math.sign((by[i + 1] as number | undefined) ?? 1)
+    if ((line.length > 1 && line[0].length > 1) || values.length !== rows.length || !direction) return fail()
+    keys.push({ values, direction })
+  }
+  const result = sorted(rows, keys, false)
+  return compact(isByCol ? flip(result) : result)
 }
 
 function unique(array: Rows, byCol = 0, once = 0): CellValue | Rows {
@@ -89,11 +109,15 @@ function unique(array: Rows, byCol = 0, once = 0): CellValue | Rows {
 
 function filter(call: Call): Value {
   const array = gridOf(sound(call.value(0)))
-  const flags = gridOf(call.value(1))
+  const flags = gridOf(sound(call.value(1)))
   const list = flags.flat().map(value => toBool(value) === true)
   // Whole columns are read only as far as their sheets are used, which may differ.
-  const isByRow = array.length === list.length || (isOpen(array) && flags[0].length === 1)
-  const kept = isByRow ? array.filter((_, r) => list[r]) : array.map(row => row.filter((_, c) => list[c]))
+  const fits = (size: number) => size === list.length || (isOpen(array) && isOpen(flags))
+  let kept: Rows
+  if (flags[0].length === 1 && fits(array.length)) kept = array.filter((_, r) => list[r])
+  else if (flags.length === 1 && fits(array[0].length)) kept = array.map(row => row.filter((_, c) => list[c]))
+  else if (list.length === 1) kept = list[0] ? array : []
+  else return ERR.value
   if (kept.length && kept[0].length) return compact(kept)
   return call.has(2) ? call.value(2) : ERR.calc
 }
@@ -112,7 +136,7 @@ function inLine(array: Rows, ignore: number, byCol: number): CellValue[] {
 function wrap(array: Rows, count: number, pad?: Rows): Rows {
   if (count < 1) return fail(ERR.num)
   const values = array.flat()
-  const filler = pad ? scalar(pad) : ERR.na
+  const filler = pad ? only(pad) : ERR.na
   return makeRows(Math.ceil(values.length / count), Math.min(count, values.length), (r, c) => {
     const i = r * count + c
     return i < values.length ? values[i] : filler
@@ -132,7 +156,7 @@ function pick(array: Rows, wanted: readonly Rows[]): Rows {
 
 function expand(array: Rows, height = array.length, width = array[0].length, pad?: Rows): CellValue | Rows {
   if (height < array.length || width < array[0].length) return fail()
-  const filler = pad ? scalar(pad) : ERR.na
+  const filler = pad ? only(pad) : ERR.na
   return compact(makeRows(height, width, (r, c) => (r in array && c in array[r] ? array[r][c] : filler)))
 }
 
@@ -181,7 +205,7 @@ function reduce(call: Call): Value {
 
 function scan(call: Call): Rows {
   const fn = call.lambda(2)
-  let total: CellValue = scalar(call.value(0))
+  let total: CellValue = only(call.value(0))
   return givenRows(call, 1).map(row =>
     row.map(value => {
       total = call.invokeSingle(fn, total, value)
@@ -235,7 +259,7 @@ const truth = (value: CellValue | undefined) =>
 
 export const ARRAYS: FunctionTable = {
   FILTER: { call: filter, options: MANY },
-  SORT: ['r i~ n~ n~', sort, MANY],
+  SORT: ['r r? r? n~', sort, MANY],
   SORTBY: ['r ... r n~', sortBy, MANY],
   UNIQUE: ['r n~ n~', unique, MANY],
   SEQUENCE: [

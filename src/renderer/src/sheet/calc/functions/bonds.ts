@@ -3,6 +3,7 @@
 import { calendarDate, monthsAfter, serialOf } from '../../model/dates'
 import { type FunctionTable, fail } from '../define'
 import { ERR } from '../values'
+import { rootBetween } from './numbers'
 
 const isLeap = (year: number) => (year % 4 === 0 && year % 100 !== 0) || year % 400 === 0
 
@@ -95,13 +96,12 @@ function bondYield(
   frequency: number,
   basis: number,
 ): number {
-  let [low, high] = [-0.99, 10]
-  for (let step = 0; step < 200; step++) {
-    const middle = (low + high) / 2
-    if (bondPrice(settlement, maturity, rate, middle, redemption, frequency, basis) > price) low = middle
-    else high = middle
-  }
-  return (low + high) / 2
+  const gap = (annual: number) =>
+    bondPrice(settlement, maturity, rate, annual, redemption, frequency, basis) - price
+  let high = 10
+  while (gap(high) > 0 && high < 1e6) high *= 10
+  const found = rootBetween(gap, -0.99, high)
+  return found !== null && Math.abs(gap(found)) <= 1e-9 * Math.max(1, price) ? found : fail(ERR.num)
 }
 
 function duration(

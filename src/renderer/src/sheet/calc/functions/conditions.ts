@@ -2,17 +2,29 @@
 
 import type { CellValue } from '../../model/records'
 import type { Call } from '../call'
-import { attempt, type FunctionTable, fail } from '../define'
-import type { List } from '../lists'
-import { compare, ERR, errorOf, hasWildcard, Ref, type Rows, toNumber, wildcard } from '../values'
+import { type FunctionTable, fail, manyAt, type Options } from '../define'
+import { type List, together } from '../lists'
+import { mayGiveReferences } from '../references'
+import {
+  compareNear,
+  ERR,
+  errorOf,
+  hasWildcard,
+  nearlyEqual,
+  Ref,
+  type Rows,
+  toNumber,
+  toText,
+  wildcard,
+} from '../values'
 import { failOn, sum } from './numbers'
 import { maximum, minimum, variance } from './statistics'
 
 /** A condition such as ">5", "<>x" or "a*", read once for many values. */
 export interface Condition {
   test: (value: CellValue) => boolean
-  /** The one value that meets it, where there is only one: an index finds it. */
-  only?: CellValue
+  /** The values that meet it, where they can be named: an index finds them. */
+  only?: readonly CellValue[]
   /** Takes the marks off the numbers that do not meet it, many times faster than `test` goes through them. */
   sift?: (numbers: Float64Array, marks: Uint8Array) => void
 }
@@ -46,7 +58,7 @@ export function conditionOf(criterion: CellValue): Condition {
   if (typeof criterion !== 'string') {
     // A condition read from an empty cell looks for 0.
     const wanted = criterion ?? 0
-    return { test: value => value === wanted, only: wanted }
+    return equalTo(wanted, toText(wanted))
   }
   const operator = /^(?:<>|>=|<=|=|>|<)/.exec(criterion)?.[0] ?? ''
   const text = criterion.slice(operator.length)
@@ -54,15 +66,16 @@ export function conditionOf(criterion: CellValue): Condition {
   const order = COMPARED[operator]
   if (order) {
     const kind = typeof wanted
-    const test = (value: CellValue) => typeof value === kind && order(compare(value, wanted))
+    const test = (value: CellValue) => typeof value === kind && order(compareNear(value, wanted))
     if (typeof wanted !== 'number') return { test }
-    return { test, sift: (numbers, marks) => SIEVES[operator](numbers, marks, wanted) }
+    const limit = lastEqual(wanted, operator === '>' || operator === '<=' ? 1 : -1)
+    return { test, sift: (numbers, marks) => SIEVES[operator](numbers, marks, limit) }
   }
   if (!text) {
     if (!operator) return { test: isEmpty }
     return operator === '=' ? { test: value => value === null } : { test: value => value !== null }
   }
-  const equal = equalTo(wanted)
+  const equal = equalTo(wanted, text)
   if (operator !== '<>') return equal
   return { test: value => !equal.test(value) }
 }
@@ -76,14 +89,32 @@ function typed(text: string): CellValue {
   return error === ERR.value && text.toUpperCase() !== '#VALUE!' ? text : error
 }
 
-function equalTo(wanted: CellValue): Condition {
-  if (typeof wanted !== 'string') return { test: value => value === wanted, only: wanted }
-  if (hasWildcard(wanted)) {
+/** A number or a date is also met by the text that it was written as: telephone numbers and codes are such texts. */
+function equalTo(wanted: CellValue, written: string): Condition {
+  if (typeof wanted === 'string' && hasWildcard(wanted)) {
     const matches = wildcard(wanted)
     return { test: value => typeof value === 'string' && matches(value) }
   }
-  const lower = wanted.toLowerCase()
-  return { test: value => typeof value === 'string' && value.toLowerCase() === lower, only: wanted }
+  const lower = written.toLowerCase()
+  const test = (value: CellValue) => {
+    if (typeof value === 'string') return value.toLowerCase() === lower
+    return typeof value === 'number' && typeof wanted === 'number'
+      ? nearlyEqual(value, wanted)
+      : value === wanted
+  }
+  return { test, only: typeof wanted === 'string' ? [wanted] : [wanted, written] }
+}
+
+/** The furthest number, upward or downward, that is still equal to this one. */
+function lastEqual(number: number, direction: 1 | -1): number {
+  let inside = number
+  let outside = number + direction * Math.abs(number) * 2 ** -47
+  for (;;) {
+    const middle = inside + (outside - inside) / 2
+    if (middle === inside || middle === outside) return inside
+    if (nearlyEqual(middle, number)) inside = middle
+    else outside = middle
+  }
 }
 
 /** Kept from one call to the next: new lists of 100,000 places cost more than going through them. */
@@ -102,7 +133,7 @@ function meet(lists: readonly List[], conditions: readonly Condition[]): Met {
   if (lists.some(list => list.height !== first.height || list.width !== first.width)) fail()
   const indexed = conditions.findIndex(condition => condition.only !== undefined)
   if (indexed >= 0) {
-    const found = lists[indexed].placesOf(conditions[indexed].only!)
+    const found = together(conditions[indexed].only!.map(value => lists[indexed].placesOf(value)))
     if (conditions.length === 1) return { places: found, blanks: 0 }
     const isMet = (i: number) =>
       conditions.every(({ test }, k) => k === indexed || test(lists[k].values[i] ?? null))
@@ -125,40 +156,26 @@ function meet(lists: readonly List[], conditions: readonly Condition[]): Met {
   return { places: places.subarray(0, count), blanks }
 }
 
-/** Pairs of a range and its condition, from argument `first` on; conditions may be ranges themselves. */
-function eachCondition(
-  call: Call,
-  first: number,
-  answer: (conditions: Condition[], lists: List[]) => CellValue,
-) {
+/** Pairs of a range and its condition, from argument `first` on. */
+function pairsOf(call: Call, first: number): [lists: List[], conditions: Condition[]] {
   const lists: List[] = []
-  const criteria: Rows[] = []
-  if ((call.args.length - first) % 2) fail()
+  const conditions: Condition[] = []
+  if (call.args.length <= first || (call.args.length - first) % 2) fail()
   for (let i = first; i < call.args.length; i += 2) {
-    lists.push(call.list(i))
-    const value = call.value(i + 1)
-    criteria.push(Array.isArray(value) ? value : [[value]])
+    lists.push(call.areaList(i))
+    conditions.push(conditionOf(call.single(i + 1)))
   }
-  const height = Math.max(...criteria.map(rows => rows.length))
-  const width = Math.max(...criteria.map(rows => rows[0].length))
-  const at = (rows: Rows, r: number, c: number) =>
-    rows[rows.length === 1 ? 0 : r]?.[rows[0].length === 1 ? 0 : c] ?? null
-  const result = Array.from({ length: height }, (_, r) =>
-    Array.from({ length: width }, (__, c) => {
-      const conditions = criteria.map(rows => conditionOf(at(rows, r, c)))
-      return attempt(() => answer(conditions, lists))
-    }),
-  )
-  return height === 1 && width === 1 ? result[0][0] : result
+  return [lists, conditions]
 }
 
 /** The range of values takes the size of the range of conditions, from its own first cell on. */
-function valuesLike(call: Call, i: number, list: List): List {
-  const value = call.evaluated(i)
-  if (!(value instanceof Ref)) return call.list(i)
+function valuesLike(call: Call, i: number, { height, width }: List): List {
+  const value = call.area(i)
+  if (!(value instanceof Ref)) return call.areaList(i)
   const { top, left } = value.range
-  const range = { top, left, bottom: top + list.height - 1, right: left + list.width - 1 }
-  return call.engine.kept.list(new Ref(value.sheet, range))
+  const range = { top, left, bottom: top + height - 1, right: left + width - 1 }
+  const key = `${value.sheet.id}!${top},${left},${height},${width}`
+  return call.once(key, () => call.engine.kept.list(new Ref(value.sheet, range)))
 }
 
 type Summary = (numbers: number[]) => number
@@ -177,7 +194,7 @@ function numbersAt(values: List, lists: readonly List[], conditions: readonly Co
     const place = met[k]
     // Lists cut at a sheet's end may differ in how much of each row they hold.
     const i = stored === stride ? place : Math.floor(place / stride) * stored + (place % stride)
-    const number = numbers[i]
+    const number = numbers[i] ?? Number.NaN
     if (!Number.isNaN(number)) found[count++] = number
     else failOn(values.values[i] ?? null)
   }
@@ -186,33 +203,28 @@ function numbersAt(values: List, lists: readonly List[], conditions: readonly Co
 
 /** SUMIF and AVERAGEIF: range, condition, values. */
 const overOne = (summary: Summary) => (call: Call) => {
-  const list = call.list(0)
-  const values = call.args.length > 2 && call.has(2) ? valuesLike(call, 2, list) : list
-  const criterion = call.value(1)
-  const one = (value: CellValue): CellValue => summary(numbersAt(values, [list], [conditionOf(value)]))
-  return Array.isArray(criterion)
-    ? criterion.map(row => row.map(value => attempt(() => one(value))))
-    : one(criterion)
+  const list = call.areaList(0)
+  const values = call.has(2) ? valuesLike(call, 2, list) : list
+  return summary(numbersAt(values, [list], [conditionOf(call.single(1))]))
 }
 
 /** SUMIFS and its like: values, then pairs of range and condition. */
-const overMany = (summary: Summary) => (call: Call) => {
-  const values = call.list(0)
-  return eachCondition(call, 1, (conditions, lists) => summary(numbersAt(values, lists, conditions)))
-}
+const overMany = (summary: Summary) => (call: Call) =>
+  summary(numbersAt(call.areaList(0), ...pairsOf(call, 1)))
 
-const countMany = (call: Call) =>
-  eachCondition(call, 0, (conditions, lists) => {
-    const met = meet(lists, conditions)
-    return met.places.length + met.blanks
-  })
+function countMany(call: Call): number {
+  const met = meet(...pairsOf(call, 0))
+  return met.places.length + met.blanks
+}
 
 const average: Summary = numbers => (numbers.length ? sum(numbers) / numbers.length : fail(ERR.div0))
 
-/** One value for each condition, and conditions may come as a range. */
-const byCriteria = (first: number) => ({
-  many: (args: readonly any[], isMany: (expr: any) => boolean) =>
-    args.some((arg, i) => i >= first && (i - first) % 2 === 0 && isMany(arg)),
+/** One value for each condition and each range, and both may come as arrays. */
+const byCriteria = (first: number): Options => ({
+  many: (args, isMany) =>
+    args.some((arg, i) =>
+      i >= first && (i - first) % 2 === 0 ? isMany(arg) : mayGiveReferences(arg, isMany),
+    ),
 })
 
 // Databases: a range with titles, a column of it, and a range of conditions under the same titles
@@ -261,13 +273,14 @@ const overRecords = (summary: (numbers: number[], values: CellValue[]) => CellVa
     })
     return summary(numbers as number[], values)
   },
+  options: manyAt(1),
 })
 
 export const CONDITIONS: FunctionTable = {
   COUNTIF: { call: countMany, options: byCriteria(1) },
   COUNTIFS: { call: countMany, options: byCriteria(1) },
-  SUMIF: { call: overOne(sum), options: { many: (args, isMany) => isMany(args[1]) } },
-  AVERAGEIF: { call: overOne(average), options: { many: (args, isMany) => isMany(args[1]) } },
+  SUMIF: { call: overOne(sum), options: byCriteria(1) },
+  AVERAGEIF: { call: overOne(average), options: byCriteria(1) },
   SUMIFS: { call: overMany(sum), options: byCriteria(2) },
   AVERAGEIFS: { call: overMany(average), options: byCriteria(2) },
   MAXIFS: { call: overMany(maximum), options: byCriteria(2) },

@@ -3,7 +3,7 @@
 import { calendarDate, monthsAfter, serialOf, weekday } from '../../model/dates'
 import type { CellValue } from '../../model/records'
 import { type FunctionTable, fail, sound } from '../define'
-import { ERR, type Rows, scalar, toNumber } from '../values'
+import { ERR, type Rows, toNumber } from '../values'
 import { near } from './numbers'
 
 /** 31 December 9999. */
@@ -238,8 +238,6 @@ function monthEnd(serial: number, months: number): number {
   return valid(serialOf(year, month + months + 1, 0))
 }
 
-const single = (value: Rows | undefined) => (value ? scalar(value) : undefined)
-
 export const DATES: FunctionTable = {
   DATE: ['i i i', date],
   TIME: ['i i i', time],
@@ -264,15 +262,15 @@ export const DATES: FunctionTable = {
   YEARFRAC: ['n n i?', yearPart],
   NETWORKDAYS: ['n n r?', (from, to, holidays) => workdays(from, to, weekend(null), holidaysIn(holidays))],
   'NETWORKDAYS.INTL': [
-    'n n r? r?',
-    (from, to, off, holidays) => workdays(from, to, weekend(single(off)), holidaysIn(holidays)),
+    'n n v? r?',
+    (from, to, off, holidays) => workdays(from, to, weekend(off), holidaysIn(holidays)),
   ],
   WORKDAY: [
     'n i r?',
     (from, days, holidays) => workdayAfter(from, days, weekend(null), holidaysIn(holidays)),
   ],
   'WORKDAY.INTL': [
-    'n i r? r?',
-    (from, days, off, holidays) => workdayAfter(from, days, weekend(single(off)), holidaysIn(holidays)),
+    'n i v? r?',
+    (from, days, off, holidays) => workdayAfter(from, days, weekend(off), holidaysIn(holidays)),
   ],
 }

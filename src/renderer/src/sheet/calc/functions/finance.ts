@@ -4,7 +4,8 @@ import type { CellValue } from '../../model/records'
 import { type FunctionTable, fail, sound } from '../define'
 import { ERR, type Rows, toNumber } from '../values'
 import { yearPart } from './dates'
-import { failOn, numbersIn, rootBetween, roundTo, sum } from './numbers'
+import { failOn, numbersIn, roundTo, sum } from './numbers'
+import { rateWhere } from './rates'
 
 /** What one paid in each period grows to. */
 const growth = (rate: number, periods: number) =>
@@ -60,29 +61,24 @@ const cumulative =
     return total
   }
 
-/** A rate at which the function is zero: from the guess on, and where that leads nowhere, anywhere above -100 %. */
-function rateWhere(f: (rate: number) => number, guess: number): number {
-  let [a, b] = [guess, guess + 0.001]
-  let [fa, fb] = [f(a), f(b)]
-  for (let step = 0; step < 60 && Number.isFinite(fb); step++) {
-    if (fb === 0 || Math.abs(b - a) < 1e-14 * Math.max(1, Math.abs(b))) return b
-    const next = b - (fb * (b - a)) / (fb - fa)
-    if (!(next > -1)) break
-    ;[a, fa, b] = [b, fb, next]
-    fb = f(b)
-  }
-  let low = -0.9999
-  let found: number | null = null
-  for (let high = -0.98; high < 1e4 && found === null; high = high < 1 ? high + 0.02 : high * 1.5) {
-    found = rootBetween(f, low, high)
-    low = high
-  }
-  return found ?? fail(ERR.num)
+function annuityRate(
+  count: number,
+  paid: number,
+  present: number,
+  future = 0,
+  type = 0,
+  guess = 0.1,
+): number {
+  if (count <= 0) return fail(ERR.num)
+  return rateWhere(
+    rate => [present * (1 + rate) ** count, paid * (type ? 1 + rate : 1) * growth(rate, count), future],
+    guess,
+  )
 }
 
 function internalRate(values: readonly number[], guess = 0.1): number {
   if (!values.some(x => x > 0) || !values.some(x => x < 0)) return fail(ERR.num)
-  return rateWhere(rate => values.reduceRight((total, value) => value + total / (1 + rate), 0), guess)
+  return rateWhere(rate => values.map((value, i) => value / (1 + rate) ** i), guess)
 }
 
 const netValue = (rate: number, values: readonly number[]) =>
@@ -96,13 +92,13 @@ function dated(values: Rows, dates: Rows): { amounts: number[]; years: number[] 
   return { amounts, years: days.map(day => (day - days[0]) / 365) }
 }
 
-const datedValue = (rate: number, { amounts, years }: ReturnType<typeof dated>) =>
-  sum(amounts.map((amount, i) => amount / (1 + rate) ** years[i]))
+const datedWorth = (rate: number, { amounts, years }: ReturnType<typeof dated>) =>
+  amounts.map((amount, i) => amount / (1 + rate) ** years[i])
 
 function datedRate(values: Rows, dates: Rows, guess = 0.1): number {
   const flow = dated(values, dates)
   if (!flow.amounts.some(x => x > 0) || !flow.amounts.some(x => x < 0)) return fail(ERR.num)
-  return rateWhere(rate => datedValue(rate, flow), guess)
+  return rateWhere(rate => datedWorth(rate, flow), guess)
 }
 
 function modifiedRate(values: readonly number[], borrowed: number, invested: number): number {
@@ -203,13 +199,7 @@ export const FINANCE: FunctionTable = {
   FV: ['n n n n? n?', futureValue],
   PV: ['n n n n? n?', presentValue],
   NPER: ['n n n n? n?', periods],
-  RATE: [
-    'n n n n? n? n~',
-    (count, paid, present, future = 0, type = 0, guess = 0.1) =>
-      count > 0
-        ? rateWhere(rate => futureValue(rate, count, paid, present, type) - future, guess)
-        : fail(ERR.num),
-  ],
+  RATE: ['n n n n? n? n~', annuityRate],
   IPMT: ['n n n n n? n?', interest],
   PPMT: ['n n n n n? n?', principal],
   CUMIPMT: ['n n n n n n', cumulative(interest)],
@@ -220,7 +210,7 @@ export const FINANCE: FunctionTable = {
   MIRR: ['r n n', (values, borrowed, invested) => modifiedRate(numbersIn(values), borrowed, invested)],
   XNPV: [
     'n r r',
-    (rate, values, dates) => (rate > -1 ? datedValue(rate, dated(values, dates)) : fail(ERR.num)),
+    (rate, values, dates) => (rate > -1 ? sum(datedWorth(rate, dated(values, dates))) : fail(ERR.num)),
   ],
   XIRR: ['r r n~', datedRate],
   FVSCHEDULE: ['n r', (start, rates) => ordered(rates).reduce((total, rate) => total * (1 + rate), start)],

@@ -4,8 +4,9 @@ import { cellRef } from '../../model/address'
 import type { CellValue } from '../../model/records'
 import type { Call } from '../call'
 import { FormulaCell } from '../cells'
-import { type FunctionTable, fail, sound } from '../define'
+import { type FunctionTable, fail, manyAt, sound } from '../define'
 import { dereference } from '../interpreter'
+import { mayGiveReferences } from '../references'
 import { ERR, FormulaError, Ref, scalar, toNumber, toText } from '../values'
 
 const parity = (rest: number) => (value: CellValue) => {
@@ -40,7 +41,7 @@ function typeOf(call: Call): number {
 }
 
 function isFormula(call: Call): boolean {
-  const { sheet, range } = call.reference(0)
+  const { sheet, range } = call.cell(0)
   const cells = call.engine.cellsOf(sheet)
   call.engine.note(cells, range.top, range.left, range.top, range.left)
   return cells.get(range.top, range.left) instanceof FormulaCell
@@ -119,8 +120,7 @@ function sheetNumber(call: Call): CellValue {
   const value = call.args.length
     ? call.evaluated(0)
     : new Ref(place.cells.sheet, { top: 0, left: 0, bottom: 0, right: 0 })
-  const sheet =
-    value instanceof Ref ? value.sheet : engine.names.sheet(toText(scalar(dereference(engine, value))))
+  const sheet = value instanceof Ref ? value.sheet : engine.names.sheet(toText(call.single(0)))
   return sheet ? engine.book.sheets().findIndex(({ id }) => id === sheet.id) + 1 : ERR.na
 }
 
@@ -136,13 +136,19 @@ export const INFORMATION: FunctionTable = {
   ISEVEN: ['v', parity(0)],
   ISODD: ['v', parity(1)],
   ISREF: { call: call => call.evaluated(0) instanceof Ref },
-  ISFORMULA: { call: isFormula },
+  ISFORMULA: { call: isFormula, options: manyAt(0) },
   N: ['v', value => (typeof value === 'number' ? value : typeof value === 'boolean' ? Number(value) : 0)],
   NA: ['', () => ERR.na],
   TYPE: { call: typeOf },
   'ERROR.TYPE': ['e', errorNumber],
-  CELL: { call: cell },
-  INFO: { call: info, options: { topic: 'sheets' } },
-  SHEET: { call: sheetNumber, options: { topic: 'sheets' } },
+  CELL: {
+    call: cell,
+    options: { many: ([what, ref], isMany) => isMany(what) || mayGiveReferences(ref, isMany) },
+  },
+  INFO: { call: info, options: { ...manyAt(0), topic: 'sheets' } },
+  SHEET: {
+    call: sheetNumber,
+    options: { many: ([arg], isMany) => arg?.type !== 'range' && isMany(arg), topic: 'sheets' },
+  },
   SHEETS: { call: call => call.engine.book.sheets().length, options: { topic: 'sheets' } },
 }

@@ -3,23 +3,23 @@
 import { cellRef, colName, inRange } from '../../model/address'
 import { type CellRange, type CellValue, MAX_COLS, MAX_ROWS } from '../../model/records'
 import type { Call } from '../call'
-import { FormulaCell } from '../cells'
-import { attempt, type FunctionTable, fail, makeRows, type Options, sound } from '../define'
+import { FormulaCell, isLarge } from '../cells'
+import { ANY_MANY, type FunctionTable, fail, makeRows, manyAt, only, sound } from '../define'
 import { type Expr, fixedExpression } from '../formula'
-import { evaluate } from '../interpreter'
+import { dereference, evaluate } from '../interpreter'
 import { linkedField } from '../linkedData'
 import { List } from '../lists'
 import {
   compact,
   ERR,
   elementAt,
+  FormulaError,
   gridOf,
-  map1,
-  map2,
+  isOpen,
+  isSeveral,
   markOpen,
   Ref,
   type Rows,
-  scalar,
   toNumber,
   toText,
   type Value,
@@ -27,161 +27,132 @@ import {
 import { matchAnywhere, matchExactly, matchFalling, matchRising } from './matching'
 
 type IsMany = (expr: Expr | null | undefined) => boolean
-const manyAt =
-  (...places: number[]): Options['many'] =>
-  (args, isMany) =>
-    places.some(i => isMany(args[i]))
 
-/** Each value that is looked for; a lookup in a range stays one lookup for each. */
-function eachValue(call: Call, i: number, find: (value: CellValue) => CellValue): CellValue | Rows {
-  return map1(call.value(i), value => attempt(() => find(sound(value))))
+/** A reference or an array that is searched or answered from. */
+interface Table {
+  height: number
+  width: number
+  /** Worked out from whole columns or rows, so its size is only that of their used part. */
+  isOpen: boolean
+  source: Ref | Rows
 }
 
-/** One line of a table that searches go through, and the values of another at the same place. */
-interface Line {
-  list: List
-  at: (i: number) => CellValue
-}
-
-function tableLine(call: Call, i: number, isColumn: boolean, offset: number): Line {
+function tableOf(call: Call, i: number): Table {
   const value = call.evaluated(i)
-  if (offset < 0) return fail()
   if (value instanceof Ref) {
-    const { sheet, range } = value
-    const { top, left, bottom, right } = range
-    if (offset > (isColumn ? right - left : bottom - top)) return fail(ERR.ref)
-    const line = isColumn ? { ...range, right: left } : { ...range, bottom: top }
-    const cells = call.engine.cellsOf(sheet)
-    return {
-      list: call.engine.kept.list(new Ref(sheet, line)),
-      at: k =>
-        call.engine.valueAt(cells, isColumn ? top + k : top + offset, isColumn ? left + offset : left + k),
-    }
+    const { top, left, bottom, right } = value.more.length ? fail() : value.range
+    return { height: bottom - top + 1, width: right - left + 1, isOpen: false, source: value }
   }
-  const rows = gridOf(call.value(i))
-  if (offset >= (isColumn ? rows[0].length : rows.length)) return fail(ERR.ref)
-  return {
-    list: new List(isColumn ? rows.map(row => [row[0]]) : [rows[0]]),
-    at: k => (isColumn ? rows[k][offset] : rows[offset][k]),
-  }
+  const rows = gridOf(sound(call.value(i)))
+  return { height: rows.length, width: rows[0].length, isOpen: isOpen(rows), source: rows }
+}
+
+function valueIn({ engine }: Call, { source }: Table, r: number, c: number): CellValue {
+  if (Array.isArray(source)) return source[r]?.[c] ?? null
+  return engine.valueAt(engine.cellsOf(source.sheet), source.range.top + r, source.range.left + c)
+}
+
+/** The first column or the first row. */
+function firstLine(call: Call, { source }: Table, isColumn: boolean): List {
+  return call.once('line', () => {
+    if (Array.isArray(source)) return new List(isColumn ? source.map(row => [row[0]]) : [source[0]])
+    const { sheet, range } = source
+    const line = isColumn ? { ...range, right: range.left } : { ...range, bottom: range.top }
+    return call.engine.kept.list(new Ref(sheet, line))
+  })
 }
 
 const tableLookup = (isColumn: boolean) => (call: Call) => {
-  const line = tableLine(call, 1, isColumn, Math.trunc(call.number(2)) - 1)
-  const isNear = call.args.length > 3 ? call.has(3) && !!call.number(3) : true
-  return eachValue(call, 0, value => {
-    const i = isNear ? matchRising(line.list, value) : matchExactly(line.list, value)
-    return i < 0 ? ERR.na : line.at(i)
-  })
+  const value = sound(call.single(0))
+  const table = tableOf(call, 1)
+  const offset = Math.trunc(call.number(2)) - 1
+  if (offset < 0) return ERR.value
+  if (offset >= (isColumn ? table.width : table.height)) return ERR.ref
+  const isNear = call.args.length > 3 ? !!call.number(3) : true
+  const i = (isNear ? matchRising : matchExactly)(firstLine(call, table, isColumn), value)
+  if (i < 0) return ERR.na
+  return isColumn ? valueIn(call, table, i, offset) : valueIn(call, table, offset, i)
 }
 
-function match(call: Call): CellValue | Rows {
+function match(call: Call): CellValue {
+  const value = sound(call.single(0))
   const list = call.list(1)
   if (!list.isLine) return ERR.na
   const mode = call.args.length > 2 ? call.number(2) : 1
-  const find = mode === 0 ? matchExactly : mode > 0 ? matchRising : matchFalling
-  return eachValue(call, 0, value => {
-    const i = find(list, value)
-    return i < 0 ? ERR.na : i + 1
-  })
+  const i = (mode === 0 ? matchExactly : mode > 0 ? matchRising : matchFalling)(list, value)
+  return i < 0 ? ERR.na : i + 1
 }
 
-/** The old form searches the longer side of the table's first line and answers from its last. */
-function lookup(call: Call): CellValue | Rows {
-  const list = call.list(1)
-  if (call.has(2)) {
-    const results = call.list(2)
-    return eachValue(call, 0, value => {
-      const i = matchRising(list, value)
-      return i < 0 ? ERR.na : (results.values[i] ?? null)
-    })
-  }
-  const isColumn = list.height >= list.width
-  const line = tableLine(call, 1, isColumn, (isColumn ? list.width : list.height) - 1)
-  return eachValue(call, 0, value => {
-    const i = matchRising(line.list, value)
-    return i < 0 ? ERR.na : line.at(i)
-  })
+/** Searches the longer side of the table's first line; the old form answers from its last. */
+function lookup(call: Call): CellValue {
+  const value = sound(call.single(0))
+  const table = tableOf(call, 1)
+  const isColumn = table.height >= table.width
+  const i = matchRising(firstLine(call, table, isColumn), value)
+  if (i < 0) return ERR.na
+  if (!call.has(2))
+    return valueIn(call, table, isColumn ? i : table.height - 1, isColumn ? table.width - 1 : i)
+  const results = tableOf(call, 2)
+  const { height, width } = results
+  if ((height > 1 && width > 1) || (i >= height * width && !results.isOpen)) return ERR.na
+  return width === 1 ? valueIn(call, results, i, 0) : valueIn(call, results, 0, i)
+}
+
+/** Whether what was found in the list is a row of the results, or a column. They have to be as long as the list. */
+function answersByRow(list: List, results: Table): boolean {
+  const { source } = results
+  const isWhole = results.isOpen || (source instanceof Ref && isLarge(source.range))
+  const mayDiffer = list.isOpen
+    ? isWhole
+    : results.isOpen && isLarge({ top: 1, left: 1, bottom: list.height, right: list.width })
+  if (list.width === 1 && (results.height === list.height || mayDiffer)) return true
+  return list.height === 1 && (results.width === list.width || mayDiffer) ? false : fail()
 }
 
 function xlookup(call: Call): Value {
   const list = call.list(1)
-  const results = call.evaluated(2)
-  const mode = call.number(4)
-  const search = call.number(5, 1)
-  const size =
-    results instanceof Ref
-      ? results.range.bottom - results.range.top + 1
-      : gridOf(results as CellValue | Rows).length
-  const isByRow = size === list.length
+  const results = tableOf(call, 2)
+  const isByRow = answersByRow(list, results)
   const found = (value: CellValue): Value | undefined => {
-    const i = matchAnywhere(list, value, mode, search, true)
-    return i < 0 ? undefined : line(results, i, isByRow)
+    const i = matchAnywhere(list, value, call.number(4), call.number(5, 1), true)
+    return i < 0 ? undefined : line(results.source, i, isByRow)
   }
   const wanted = call.value(0)
-  if (Array.isArray(wanted) && (wanted.length > 1 || wanted[0].length > 1)) {
-    const otherwise = call.has(3) ? call.single(3) : ERR.na
-    const read = (value: Value) =>
-      value instanceof Ref ? call.engine.contents(value) : (value as CellValue | Rows)
-    const all = wanted.map(row =>
-      row.map(value => {
-        const result = value instanceof Object ? value : found(value)
-        return result === undefined ? otherwise : read(result)
-      }),
-    )
-    // A column of values each with a row of results makes a table.
-    const isTable =
-      wanted[0].length === 1 && all.some(([result]) => Array.isArray(result) && result[0].length > 1)
-    if (!isTable) return all.map(row => row.map(result => scalar(result)))
-    const width = Math.max(...all.map(([result]) => gridOf(result)[0].length))
-    return makeRows(all.length, width, (r, c) => elementAt(gridOf(all[r][0]), 0, c))
-  }
-  return found(sound(scalar(wanted))) ?? (call.has(3) ? call.evaluated(3) : ERR.na)
+  const isTable = isSeveral(wanted) && wanted[0].length === 1 && isByRow && results.width > 1
+  if (!isTable) return found(sound(call.single(0))) ?? (call.has(3) ? call.chosen(3) : ERR.na)
+  // A column of values, each with a row of results.
+  const otherwise = () => (call.has(3) ? call.value(3) : ERR.na)
+  const rows = wanted.map(([value]) =>
+    gridOf(value instanceof FormulaError ? value : dereference(call.engine, found(value) ?? otherwise())),
+  )
+  return makeRows(rows.length, results.width, (r, c) =>
+    rows[r].length > 1 ? only(rows[r]) : elementAt(rows[r], 0, c),
+  )
 }
 
 /** One row or column of what a lookup answers from; a reference stays one. */
-function line(results: Value, i: number, isByRow: boolean): Value {
+function line(results: Ref | Rows, i: number, isByRow: boolean): Value {
   if (results instanceof Ref) {
     const { sheet, range } = results
     const at = (isByRow ? range.top : range.left) + i
     return new Ref(sheet, isByRow ? { ...range, top: at, bottom: at } : { ...range, left: at, right: at })
   }
-  const rows = gridOf(results as CellValue | Rows)
-  return compact(isByRow ? [rows[i]] : rows.map(row => [row[i] ?? null]))
+  return compact(isByRow ? [results[i] ?? results[0].map(() => null)] : results.map(row => [row[i] ?? null]))
 }
 
-function xmatch(call: Call): CellValue | Rows {
-  const list = call.list(1)
-  const mode = call.number(2)
-  const search = call.number(3, 1)
-  return eachValue(call, 0, value => {
-    const i = matchAnywhere(list, value, mode, search, false)
-    return i < 0 ? ERR.na : i + 1
-  })
+function xmatch(call: Call): CellValue {
+  const i = matchAnywhere(call.list(1), sound(call.single(0)), call.number(2), call.number(3, 1), false)
+  return i < 0 ? ERR.na : i + 1
 }
 
 // References
 
 function index(call: Call): Value {
   const source = call.evaluated(0)
-  const row = call.value(1)
-  const col = call.value(2)
-  const isMany = (value: CellValue | Rows) =>
-    Array.isArray(value) && (value.length > 1 || value[0].length > 1)
-  if (isMany(row) || isMany(col)) {
-    return map2(row, col, (r, c) => attempt(() => scalar(read(call, element(call, source, r, c)))))
-  }
-  return element(call, source, scalar(row), scalar(col))
-}
-
-const read = (call: Call, value: Value): CellValue | Rows =>
-  value instanceof Ref ? call.engine.contents(value) : (value as CellValue | Rows)
-
-function element(call: Call, source: Value, rowValue: CellValue, colValue: CellValue): Value {
-  const row = Math.trunc(sound(toNumber(rowValue)))
-  const col = Math.trunc(sound(toNumber(colValue)))
+  const row = Math.trunc(call.number(1))
+  const col = Math.trunc(call.number(2))
   if (!(source instanceof Ref)) {
-    const rows = gridOf(sound(source as CellValue | Rows))
+    const rows = gridOf(sound(call.value(0)))
     const at = placeIn(row, col, rows.length, rows[0].length)
     const height = at.row ? [rows[at.row - 1]] : rows
     return compact(at.col ? height.map(each => [each[at.col - 1]]) : height)
@@ -213,8 +184,8 @@ function placeIn(row: number, col: number, height: number, width: number): { row
 /** One cell, as far as the text tells: both numbers are there, or one for a single row or column. */
 function mayIndexGiveMany(args: readonly (Expr | null)[], isMany: IsMany): boolean {
   const [source, row, col] = args
-  if (isMany(row) || isMany(col) || source?.type !== 'range')
-    return isMany(row) || isMany(col) || isMany(source)
+  if (args.slice(1).some(isMany)) return true
+  if (source?.type !== 'range') return isMany(source)
   const isZero = (expr: Expr | null | undefined) => !expr || (expr.type === 'value' && !expr.value)
   const isOne = (a: { at: number; fixed: boolean }, b: { at: number; fixed: boolean }) =>
     a.at === b.at && a.fixed === b.fixed
@@ -293,9 +264,8 @@ function address(row: number, col: number, kind = 1, isA1: CellValue = true, she
 }
 
 function formulaText(call: Call): CellValue {
-  const value = call.evaluated(0)
-  if (!(value instanceof Ref)) return ERR.na
-  const { sheet, range } = value
+  if (!(call.area(0) instanceof Ref)) return ERR.na
+  const { sheet, range } = call.cell(0)
   const cells = call.engine.cellsOf(sheet)
   call.engine.note(cells, range.top, range.left, range.top, range.left)
   const entry = cells.get(range.top, range.left)
@@ -342,46 +312,45 @@ function firstRow({ top, bottom }: CellRange, test: (r: number) => boolean): num
 }
 
 export const LOOKUP: FunctionTable = {
-  VLOOKUP: { call: tableLookup(true), options: { many: manyAt(0) } },
-  HLOOKUP: { call: tableLookup(false), options: { many: manyAt(0) } },
-  LOOKUP: { call: lookup, options: { many: manyAt(0) } },
-  MATCH: { call: match, options: { many: manyAt(0) } },
-  XMATCH: { call: xmatch, options: { many: manyAt(0) } },
+  VLOOKUP: { call: tableLookup(true), options: manyAt(0, 2, 3) },
+  HLOOKUP: { call: tableLookup(false), options: manyAt(0, 2, 3) },
+  LOOKUP: { call: lookup, options: manyAt(0) },
+  MATCH: { call: match, options: manyAt(0, 2) },
+  XMATCH: { call: xmatch, options: manyAt(0, 2, 3) },
   XLOOKUP: {
     call: xlookup,
     options: {
-      many: ([value, list, results, otherwise], isMany) =>
-        isMany(value) || isMany(otherwise) || !isSameShape(list, results),
+      many: ([value, list, results, ...more], isMany) =>
+        isMany(value) || more.some(isMany) || !isSameShape(list, results),
     },
   },
   INDEX: { call: index, options: { many: mayIndexGiveMany } },
   CHOOSE: {
     call: call => {
-      const chosen = call.value(0)
-      const pick = (value: CellValue) => {
-        const i = Math.trunc(sound(toNumber(value)))
-        return i >= 1 && i < call.args.length ? i : fail()
-      }
-      if (Array.isArray(chosen)) return map1(chosen, value => attempt(() => call.single(pick(value))))
-      return call.evaluated(pick(chosen))
+      const i = Math.trunc(call.number(0))
+      return i >= 1 && i < call.args.length ? call.chosen(i) : ERR.value
     },
-    options: { many: (args, isMany) => args.some(isMany) },
+    options: ANY_MANY,
   },
   OFFSET: {
     call: offset,
+    givesReferences: true,
     options: { many: (args, isMany) => args.length > 3 || args.some(isMany) },
   },
-  INDIRECT: { call: indirect, options: { many: true } },
-  ROW: { call: numbersOf(true), options: { many: manyAt(0) } },
-  COLUMN: { call: numbersOf(false), options: { many: manyAt(0) } },
+  INDIRECT: { call: indirect, givesReferences: true, options: { many: true } },
+  ROW: { call: numbersOf(true), options: manyAt(0) },
+  COLUMN: { call: numbersOf(false), options: manyAt(0) },
   ROWS: { call: sizeOf(true) },
   COLUMNS: { call: sizeOf(false) },
   AREAS: { call: call => call.reference(0).more.length + 1 },
   ADDRESS: ['i i n~ e~ t?', address],
   TRANSPOSE: ['r', (rows: Rows) => rows[0].map((_, c) => rows.map(row => row[c])), { many: true }],
-  FORMULATEXT: { call: formulaText },
-  GETPIVOTDATA: { call: pivotData },
-  FIELDVALUE: { call: call => linkedField(call.engine, call.reference(0), call.text(1)) },
+  FORMULATEXT: { call: formulaText, options: manyAt(0) },
+  GETPIVOTDATA: {
+    call: pivotData,
+    options: { many: (args, isMany) => args.some((arg, i) => i !== 1 && isMany(arg)) },
+  },
+  FIELDVALUE: { call: call => linkedField(call.engine, call.cell(0), call.text(1)), options: ANY_MANY },
 }
 
 /** A column looked through and a column answered from: one value comes back. */

@@ -1,8 +1,9 @@
 // Matching: where in a list a value stands, exactly or nearly, from either end.
 
 import type { CellValue } from '../../model/records'
+import { fail } from '../define'
 import { kindOf, type List } from '../lists'
-import { compare, hasWildcard, wildcard } from '../values'
+import { compareNear, hasWildcard, wildcard } from '../values'
 
 /** How many of the places, whose values rise, hold less than the value, or as much. */
 function countBelow(list: List, places: readonly number[], value: CellValue, withEqual: boolean): number {
@@ -10,7 +11,7 @@ function countBelow(list: List, places: readonly number[], value: CellValue, wit
   let high = places.length
   while (low < high) {
     const middle = (low + high) >> 1
-    const order = compare(list.values[places[middle]], value)
+    const order = compareNear(list.values[places[middle]], value)
     if (order < 0 || (withEqual && order === 0)) low = middle + 1
     else high = middle
   }
@@ -23,10 +24,10 @@ export function matchWildcard(list: List, pattern: string, isFromEnd = false): n
   return isFromEnd ? list.values.findLastIndex(test) : list.values.findIndex(test)
 }
 
-/** The first place of the value; texts may be patterns. -1 for none. */
+/** The first place of the value; texts may be patterns, and an empty cell finds nothing. -1 for none. */
 export function matchExactly(list: List, value: CellValue): number {
   if (typeof value === 'string' && hasWildcard(value)) return matchWildcard(list, value)
-  return list.placesOf(value ?? 0)[0] ?? -1
+  return value === null ? -1 : (list.placesOf(value)[0] ?? -1)
 }
 
 /**
@@ -40,9 +41,10 @@ export function matchRising(list: List, value: CellValue): number {
   let high = places.length - 1
   while (low <= high) {
     let middle = (low + high) >> 1
-    const order = compare(list.values[places[middle]], wanted)
+    const order = compareNear(list.values[places[middle]], wanted)
     if (order === 0) {
-      while (middle + 1 < places.length && compare(list.values[places[middle + 1]], wanted) === 0) middle++
+      while (middle + 1 < places.length && compareNear(list.values[places[middle + 1]], wanted) === 0)
+        middle++
       return places[middle]
     }
     if (order < 0) low = middle + 1
@@ -55,7 +57,7 @@ export function matchRising(list: List, value: CellValue): number {
 export function matchFalling(list: List, value: CellValue): number {
   let last = -1
   for (const i of list.placesOfKind(kindOf(value ?? 0))) {
-    const order = compare(list.values[i], value ?? 0)
+    const order = compareNear(list.values[i], value ?? 0)
     if (order === 0) return i
     if (order < 0) break
     last = i
@@ -65,28 +67,26 @@ export function matchFalling(list: List, value: CellValue): number {
 
 /**
  * XMATCH and XLOOKUP: `mode` 0 exactly, -1 or the next smaller, 1 or the next larger, 2 by a pattern;
- * `search` -1 begins at the end. An empty cell equals 0, the empty text and FALSE where `isLoose`.
+ * `search` -1 begins at the end, and 2 and -2 say that the list is sorted, which counts where `halves`.
  */
 export function matchAnywhere(
   list: List,
   value: CellValue,
   mode: number,
   search: number,
-  isLoose: boolean,
+  halves: boolean,
 ): number {
+  if (!list.isLine || ![-1, 0, 1, 2].includes(mode) || ![-2, -1, 1, 2].includes(search)) return fail()
   const isFromEnd = search === -1
   if (mode === 2 && typeof value === 'string' && Math.abs(search) !== 2 && hasWildcard(value))
     return matchWildcard(list, value, isFromEnd)
-  const exact = equalPlaces(list, value, isLoose)
-  if (exact.length)
-    return isFromEnd
-      ? Math.max(...exact.map(places => places.at(-1)!))
-      : Math.min(...exact.map(places => places[0]))
+  const exact = value === null ? blankPlace(list, isFromEnd) : list.placesOf(value).at(isFromEnd ? -1 : 0)
+  if (exact !== undefined) return exact
   if (mode !== -1 && mode !== 1) return -1
-  if (isLoose && Math.abs(search) === 2) return matchHalving(list, value, mode, search < 0)
-  const places = list.sortedPlaces(kindOf(value ?? 0))
-  const at =
-    mode === -1 ? countBelow(list, places, value ?? 0, false) - 1 : countBelow(list, places, value ?? 0, true)
+  if (value === null) return matchAnywhere(list, 0, mode, search, halves)
+  if (halves && Math.abs(search) === 2) return matchHalving(list, value, mode, search < 0)
+  const places = list.sortedPlaces(kindOf(value))
+  const at = mode === -1 ? countBelow(list, places, value, false) - 1 : countBelow(list, places, value, true)
   if (!(at in places)) return -1
   // Of equal ones the first that the search meets.
   const same = list.placesOf(list.values[places[at]])
@@ -99,7 +99,9 @@ function matchHalving({ values }: List, value: CellValue, mode: number, isFallin
   let high = values.length - 1
   while (low <= high) {
     const middle = (low + high) >> 1
-    const isBefore = isFalling ? compare(values[middle], value) > 0 : compare(values[middle], value) < 0
+    const isBefore = isFalling
+      ? compareNear(values[middle], value) > 0
+      : compareNear(values[middle], value) < 0
     if (isBefore) low = middle + 1
     else high = middle - 1
   }
@@ -107,9 +109,9 @@ function matchHalving({ values }: List, value: CellValue, mode: number, isFallin
   return at in values ? at : -1
 }
 
-function equalPlaces(list: List, value: CellValue, isLoose: boolean): (readonly number[])[] {
-  const equals: CellValue[] = [value]
-  if (isLoose && value === null) equals.push(0, '', false)
-  if (isLoose && (value === 0 || value === '' || value === false)) equals.push(null)
-  return equals.map(each => list.placesOf(each)).filter(places => places.length)
+/** Whole columns and rows go on blank past what the list holds of them. */
+function blankPlace(list: List, isFromEnd: boolean): number | undefined {
+  const isCut = list.values.length < list.length
+  if (isCut && isFromEnd) return list.length - 1
+  return list.placesOf(null).at(isFromEnd ? -1 : 0) ?? (isCut ? list.values.length : undefined)
 }

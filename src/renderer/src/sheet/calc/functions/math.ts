@@ -256,7 +256,7 @@ export const MATH: FunctionTable = {
 
   MOD: ['n n', remainder],
   QUOTIENT: ['n n', (a, b) => Math.trunc(quotient(a, b))],
-  POWER: ['n n', (x, power) => (x === 0 && power < 0 ? fail(ERR.div0) : x ** power)],
+  POWER: ['n n', (x, power) => (x === 0 && power <= 0 ? fail(power ? ERR.div0 : ERR.num) : x ** power)],
   SQRT: ['n', Math.sqrt],
   SQRTPI: ['n', x => Math.sqrt(x * Math.PI)],
   EXP: ['n', Math.exp],

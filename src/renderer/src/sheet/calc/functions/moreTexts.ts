@@ -1,8 +1,8 @@
 // More texts: cutting at delimiters, patterns, other scripts' widths and numerals, and values picked out of XML.
 
 import type { CellValue } from '../../model/records'
-import { type FunctionTable, fail, sound } from '../define'
-import { compact, ERR, type Rows, scalar, toText } from '../values'
+import { type FunctionTable, fail, only, sound } from '../define'
+import { compact, ERR, type Rows, toText } from '../values'
 import { type Match, Pattern } from './regex'
 import { selectXml } from './xpath'
 
@@ -74,7 +74,7 @@ function split(
   }
   const lines = cut(text, rows).map(line => cut(line, cols))
   const width = Math.max(0, ...lines.map(line => line.length))
-  const filler = pad ? scalar(pad) : ERR.na
+  const filler = pad ? only(pad) : ERR.na
   return compact(lines.map(line => Array.from({ length: width }, (_, c) => line[c] ?? filler)))
 }
 

@@ -120,13 +120,16 @@ export function ascending(numbers: readonly number[]): number[] {
   return Float64Array.from(numbers).sort() as unknown as number[]
 }
 
-/** A root of a function that changes its sign between two places, to the last digit. */
+/** Every third step halves, and 2,100 halvings lead from the largest number to the smallest. */
+const MOST_STEPS = 6300
+
+/** A root of a function that changes its sign between two places, to the last digit; null when none is found. */
 export function rootBetween(f: (x: number) => number, low: number, high: number): number | null {
   let [a, b, fa, fb] = [low, high, f(low), f(high)]
   if (fa === 0) return a
   if (fb === 0) return b
   if (!(fa < 0 !== fb < 0) || Number.isNaN(fa) || Number.isNaN(fb)) return null
-  for (let step = 0; step < 300; step++) {
+  for (let step = 0; step < MOST_STEPS; step++) {
     // A secant where it helps, a halving where it does not.
     const secant = b - (fb * (b - a)) / (fb - fa)
     const middle = (a + b) / 2
@@ -134,8 +137,9 @@ export function rootBetween(f: (x: number) => number, low: number, high: number)
     if (x === a || x === b || Math.abs(b - a) <= Number.EPSILON * Math.abs(middle)) return x
     const fx = f(x)
     if (fx === 0) return x
+    if (Number.isNaN(fx)) return null
     if (fx < 0 === fa < 0) [a, fa] = [x, fx]
     else [b, fb] = [x, fx]
   }
-  return (a + b) / 2
+  return null
 }

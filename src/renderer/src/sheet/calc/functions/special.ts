@@ -1,5 +1,7 @@
 // Special functions: gamma, beta and error functions, which the distributions are made of.
 
+import { fail } from '../define'
+import { ERR } from '../values'
 import { rootBetween } from './numbers'
 
 const LANCZOS = [
@@ -50,9 +52,9 @@ function gammaSeries(a: number, x: number): number {
   for (let n = a + 1, i = 0; i < STEPS; i++, n++) {
     term *= x / n
     total += term
-    if (Math.abs(term) < Math.abs(total) * 1e-17) break
+    if (Math.abs(term) < Math.abs(total) * 1e-17) return total * gammaWeight(a, x)
   }
-  return total * gammaWeight(a, x)
+  return fail(ERR.num)
 }
 
 function gammaFraction(a: number, x: number): number {
@@ -67,9 +69,9 @@ function gammaFraction(a: number, x: number): number {
     d = 1 / nonZero(factor * d + b)
     c = nonZero(b + factor / c)
     result *= d * c
-    if (Math.abs(d * c - 1) < 1e-16) break
+    if (Math.abs(d * c - 1) <= Number.EPSILON) return result * gammaWeight(a, x)
   }
-  return result * gammaWeight(a, x)
+  return fail(ERR.num)
 }
 
 const nonZero = (x: number) => (Math.abs(x) < TINY ? TINY : x)
@@ -103,9 +105,9 @@ function betaFraction(x: number, a: number, b: number): number {
     d = 1 / nonZero(1 + odd * d)
     c = nonZero(1 + odd / c)
     result *= d * c
-    if (Math.abs(d * c - 1) < 1e-16) break
+    if (Math.abs(d * c - 1) <= Number.EPSILON) return result
   }
-  return result
+  return fail(ERR.num)
 }
 
 export function erf(x: number): number {
@@ -136,7 +138,11 @@ export function quantile(
   const gap = p < rest ? (x: number) => below(x) - p : (x: number) => rest - above(x)
   let [from, to] = [low, high]
   while (gap(to) < 0 && to < 1e300) [from, to] = [to, to * 2]
-  return rootBetween(gap, from, to) ?? Number.NaN
+  const x = rootBetween(gap, from, to)
+  if (x === null) return Number.NaN
+  // Where the probability cannot be worked out finely enough it jumps over p, and the search ends at the jump.
+  const isAtEdge = Math.abs(x) < 1e-300 || Math.abs(x - high) <= 1e-9 * Math.abs(high)
+  return isAtEdge || Math.abs(gap(x)) <= 1e-6 * Math.min(p, rest) ? x : Number.NaN
 }
 
 export function normalInverse(p: number): number {

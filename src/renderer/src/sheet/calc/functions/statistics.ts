@@ -3,6 +3,7 @@
 import type { CellValue } from '../../model/records'
 import type { Call } from '../call'
 import { type FunctionTable, fail } from '../define'
+import { mayGiveReferences } from '../references'
 import { ERR, FormulaError, Ref, type Rows, toNumber } from '../values'
 import { ascending, deviations, mean, near, pairs, sum } from './numbers'
 
@@ -196,7 +197,7 @@ function forecast(x: number, ys: Rows, xs: Rows): number {
 export const STATISTICS: FunctionTable = {
   COUNT: { call: count },
   COUNTA: { call: countFilled },
-  COUNTBLANK: { call: countBlank },
+  COUNTBLANK: { call: countBlank, options: { many: ([range], isMany) => mayGiveReferences(range, isMany) } },
   AVERAGE: ['L', mean],
   AVERAGEA: ['A', mean],
   MAX: ['L', maximum],

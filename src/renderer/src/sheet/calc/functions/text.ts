@@ -1,8 +1,7 @@
 // Texts: cutting, joining, searching and writing them.
 
-import { isValidFormat } from 'numfmt'
 import { latinNumber } from '../../model/entry'
-import { writeValue } from '../../model/formats'
+import { isValidCode, writeValue } from '../../model/formats'
 import { textPattern } from '../../model/pattern'
 import type { CellValue } from '../../model/records'
 import { type FunctionTable, fail, sound } from '../define'
@@ -73,7 +72,7 @@ export function writeAs(value: CellValue, code: string): string {
   if (!code) return ''
   const shown = typeof value === 'boolean' ? toText(value) : toNumberOrSelf(value ?? 0)
   const isPlain = typeof shown === 'string' || typeof shown === 'number'
-  if (!isPlain || !isValidFormat(code)) return fail()
+  if (!isPlain || !isValidCode(code)) return fail()
   try {
     return writeValue(shown, code, true)
   } catch {

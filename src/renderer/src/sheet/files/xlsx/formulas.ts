@@ -59,7 +59,11 @@ export function placeFormulas(
     if (common === null) context.onUnreadable()
     const source = text || common?.source
     if (!source || common === null) continue
-    if (context.isOutOfReach(source)) continue
+    if (context.isOutOfReach(source)) {
+      // Without a stored value the cell would pass for an empty one.
+      if (record.v === undefined) record.f ??= '=#N/A'
+      continue
+    }
     if (t === 'array') {
       placeArray(formula, cells, room)
       continue

@@ -11,6 +11,7 @@ import { Intersections } from './intersections'
 import { addPrintNames, definedNames, type FileName, readNames } from './names'
 import { attribute, first as firstIn, flag, named, Parts } from './parts'
 import { readProperties } from './properties'
+import { lackOf } from './reach'
 import { readSheet, type SheetContext } from './sheet'
 import { readStrings } from './strings'
 import { readStyles } from './styles'
@@ -57,7 +58,7 @@ async function readPackage(bytes: Uint8Array, readers: XlsxReaders): Promise<Ope
   if (COMPOUND.every((byte, i) => bytes[i] === byte)) throw new FileError('encrypted')
   const warnings = new Set<Warning>()
   const warn: Warn = warning => warnings.add(warning)
-  const parts = new Parts(openArchive(bytes))
+  const parts = new Parts(openArchive(bytes), () => warn(WARNINGS.missingParts))
   const main = parts.partOf('', 'officeDocument', 'xl/workbook.xml')
   const workbook = parts.tree(main)
   if (!main || workbook?.local !== 'workbook') throw new FileError('not a spreadsheet')
@@ -71,7 +72,8 @@ async function readPackage(bytes: Uint8Array, readers: XlsxReaders): Promise<Ope
 
   warnOfParts(parts.archive, warn)
   if (flag(firstIn(workbook, 'workbookProtection'), 'lockStructure')) warn(WARNINGS.protection)
-  if (parts.archive.names.some(name => /\/charts\/chart[^/]*\.xml$/.test(name)))
+  if (flag(firstIn(workbook, 'calcPr'), 'iterate')) warn(WARNINGS.iteration)
+  if (parts.archive.names.some(name => /\/charts\/chart[^/]*\.xml$/i.test(name)))
     await addCharts(tab => sheets[places.get(tab) ?? -1], bytes, readers, warn)
 
   const defined = definedNames(names, tab => places.get(tab))
@@ -110,16 +112,6 @@ function readSheets(
 
 // What formulas and cells need to know of the whole workbook
 
-/** "[1]Sheet!A1", "'[1]My sheet'!A1" and "[1]!Name" stand in another workbook. */
-const OTHER_BOOK = /'[^'[\]]*\[[^'[\]]+\][^'[\]]*'!|\[[^'[\]]+\][\p{L}\p{M}\p{N}_.]*!/u
-const WORDS = /[\p{L}_\\][\p{L}\p{M}\p{N}_.\\?]*/gu
-
-/** Twice as long as other programs allow; what is longer keeps its stored value. */
-const LONGEST = 16_384
-
-/** PivotTables are not read. */
-const READS_PIVOT = /\bGETPIVOTDATA\s*\(/i
-
 function contextOf(
   parts: Parts,
   main: string,
@@ -133,11 +125,7 @@ function contextOf(
   const stringsPart = parts.partOf(main, 'sharedStrings', 'xl/sharedStrings.xml')
   const metadata = parts.partOf(main, 'sheetMetadata', 'xl/metadata.xml')
 
-  const outside = new Set(
-    names.filter(({ ref }) => OTHER_BOOK.test(ref)).map(({ name }) => name.toLowerCase()),
-  )
-  const namesOutside = (formula: string) =>
-    outside.size > 0 && !!formula.match(WORDS)?.some(word => outside.has(word.toLowerCase()))
+  const lack = lackOf(names)
   const single = new Set(names.filter(({ ref }) => isSingle(ref)).map(({ name }) => name.toLowerCase()))
   return {
     parts,
@@ -155,13 +143,9 @@ function contextOf(
       names.some(({ name }) => /\d/.test(name)),
     ),
     isOutOfReach(formula) {
-      if (formula.length > LONGEST) {
-        warn(WARNINGS.formulas)
-        return true
-      }
-      const isOutside = (formula.includes('[') && OTHER_BOOK.test(formula)) || namesOutside(formula)
-      if (isOutside) warn(WARNINGS.otherBooks)
-      return isOutside || READS_PIVOT.test(formula)
+      const warning = lack(formula)
+      if (warning) warn(warning)
+      return !!warning
     },
     onUnreadable: () => warn(WARNINGS.formulas),
   }
@@ -177,17 +161,17 @@ function isSingle(ref: string): boolean {
 // What is not read
 
 const LEFT_OUT: readonly (readonly [part: RegExp, warning: Warning])[] = [
-  [/\/pivotTables\/[^/]+\.xml$/, WARNINGS.pivots],
-  [/\/slicers\/[^/]+\.xml$/, WARNINGS.slicers],
-  [/\/timelines\/[^/]+\.xml$/, WARNINGS.timelines],
-  [/\/vbaProject\.bin$/, WARNINGS.macros],
-  [/\/(?:activeX|ctrlProps)\/[^/]+\.xml$/, WARNINGS.controls],
+  [/\/pivotTables\/[^/]+\.xml$/i, WARNINGS.pivots],
+  [/\/slicers\/[^/]+\.xml$/i, WARNINGS.slicers],
+  [/\/timelines\/[^/]+\.xml$/i, WARNINGS.timelines],
+  [/\/vbaProject\.bin$/i, WARNINGS.macros],
+  [/\/(?:activeX|ctrlProps)\/[^/]+\.xml$/i, WARNINGS.controls],
 ]
 
 function warnOfParts(archive: Archive, warn: Warn): void {
   for (const [part, warning] of LEFT_OUT) if (archive.names.some(name => part.test(name))) warn(warning)
   for (const name of archive.names) {
-    if (!/\/drawings\/drawing[^/]*\.xml$/.test(name)) continue
+    if (!/\/drawings\/drawing[^/]*\.xml$/i.test(name)) continue
     const xml = archive.text(name) ?? ''
     if (/<(?:\w+:)?pic[\s>]/.test(xml)) warn(WARNINGS.pictures)
     if (/<(?:\w+:)?(?:sp|cxnSp)[\s>]/.test(xml)) warn(WARNINGS.shapes)

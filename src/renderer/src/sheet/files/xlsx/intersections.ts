@@ -126,7 +126,6 @@ const MOST_SHAPES = 20_000
 export class Intersections {
   private readonly shapes = new Map<string, readonly Mark[] | null>()
   private marks: Mark[] = []
-  private text = ''
 
   /**
    * `isBlock` says whether a defined name stands for more than one cell; `hasNumberedNames` that names such as
@@ -164,7 +163,6 @@ export class Intersections {
   }
 
   private marksOf(formula: string): Mark[] | null {
-    this.text = formula
     const tree = parseFormula(formula)
     if (isError(tree)) return null
     this.marks = []
@@ -192,14 +190,6 @@ export class Intersections {
         return
       default: // constants, and LET and LAMBDA, which only know the newer way
     }
-  }
-
-  /** Other programs take an argument that was left empty as 0; here IF would say TRUE or FALSE. */
-  private fillEmpty(node: FormulaNode, i: number): void {
-    const isLast = i === node.arguments.length - 1
-    const before: FormulaNode | null | undefined = node.arguments[i - 1]
-    if (isLast) this.marks.push({ at: node.loc![1] - 1, text: '0' })
-    else if (before) this.marks.push({ at: this.text.indexOf(',', before.loc![1]) + 1, text: '0' })
   }
 
   private markAt(node: FormulaNode): void {
@@ -234,10 +224,7 @@ export class Intersections {
     const name = nameOf(node)
     const inArray = isArray && !DECIDES.has(name)
     node.arguments.forEach((argument: FormulaNode | null | undefined, i: number) => {
-      if (!argument) {
-        if (name === 'IF' && i > 0) this.fillEmpty(node, i)
-        return
-      }
+      if (!argument) return
       const kind = kindOf(name, i)
       this.visit(argument, { kind: kind === 'R' && PASSES_ON.has(name) ? use.kind : kind, inArray })
     })

@@ -38,9 +38,16 @@ export const isOn = (parent: XmlElement | undefined, local: string): boolean => 
   return !!element && flag(element, 'val', true)
 }
 
+/** Kinds of relationships whose parts hold nothing that the user would miss. */
+const UNMISSED = new Set(['calcChain', 'printerSettings', 'thumbnail', 'hyperlink'])
+
 /** The package, with the faults of its lesser parts told to the console only. */
 export class Parts {
-  constructor(readonly archive: Archive) {}
+  /** `onMissing` hears of parts that a relationship names and that are not there. */
+  constructor(
+    readonly archive: Archive,
+    private readonly onMissing?: () => void,
+  ) {}
 
   /** Undefined for a part that is missing or damaged. */
   tree(part: string | undefined): XmlElement | undefined {
@@ -65,7 +72,14 @@ export class Parts {
   }
 
   related(part: string): Relationship[] {
-    return [...readRelationships(this.archive, part).values()]
+    const related = [...readRelationships(this.archive, part).values()]
+    if (
+      related.some(
+        ({ kind, target, external }) => !external && !UNMISSED.has(kind) && !this.archive.has(target),
+      )
+    )
+      this.onMissing?.()
+    return related
   }
 
   /** The first part of that kind, or the name that it usually has. */

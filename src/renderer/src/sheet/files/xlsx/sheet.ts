@@ -73,12 +73,13 @@ export function readSheet(part: string, context: SheetContext): BookSheetData {
         : style
           ? { s: style }
           : {}
-      // An error that was typed is one to the formulas that read it; as a text it would not be.
-      if (cell.type === 'e' && formula === undefined && value) record.f = `=${value}`
+      // Cells hold errors and the empty text only as formulas. A formula of the file that can be used replaces them.
+      if (cell.type === 'e' && value) record.f = `=${value}`
+      else if (value === '' && cell.type !== 'e') record.f = '=""'
       if (formula !== undefined) {
         const isDynamic = cell.hasMetadata && context.hasDynamicArrays
         formulas.push({ r, c, record, text: formula, attributes, isDynamic })
-      } else if (!hasValue && !style) return
+      } else if (isEmpty(record)) return
       cells[key(r, c)] = record
       if (r > end.row) end.row = r
       if (c > end.col) end.col = c

@@ -7,6 +7,7 @@ import type { BookSheetData } from '../../model/records'
 import { Workbook } from '../../model/workbook'
 import { readXlsx } from '.'
 import { headerParts } from './page'
+import { WARNINGS } from './warnings'
 
 afterEach(() => void vi.restoreAllMocks())
 
@@ -360,4 +361,59 @@ test('header texts leave out the codes of fonts and colours', () => {
     c: 'R&&[Date] & &[Page]',
     r: '&[Pages]',
   })
+})
+
+describe('what cannot be worked out here', () => {
+  const names = `<definedNames><definedName name="Twice">_xlfn.LAMBDA(_xlpm.x,_xlpm.x*2)</definedName>
+    <definedName name="Shade">Look+1</definedName><definedName name="Look">GET.CELL(38,A1)</definedName></definedNames>`
+  const { ownFunctions, otherBooks, formulas } = WARNINGS
+
+  test.each([
+    ['a function of a macro', '<c><f>تفقيط(5)*2</f><v>7</v></c>', 'A1+1', 8, [ownFunctions]],
+    ['one of an add-in', '<c t="str"><f>_xll.Quote("x")</f><v>up</v></c>', 'A1', 'up', [ownFunctions]],
+    ['one in a name', '<c><f>Shade</f><v>7</v></c>', 'A1', 7, [ownFunctions]],
+    ['a newer function', '<c><f>_xlfn.PIVOTBY(1)</f><v>7</v></c>', 'A1', 7, [formulas]],
+    ['a kept error', '<c t="e"><f>Tax(1)</f><v>#DIV/0!</v></c>', 'ERROR.TYPE(A1)', 2, [ownFunctions]],
+    ['one of a link', '<c t="e"><f>[1]Data!A1</f><v>#N/A</v></c>', 'ISNA(A1)', true, [otherBooks]],
+    ['no stored value', '<c><f>Tax(1)</f></c>', 'A1+1', '#N/A', [ownFunctions]],
+    ['a kept empty text', '<c t="str"><f>Tax(1)</f><v></v></c>', 'ISTEXT(A1)', true, [ownFunctions]],
+    ['a typed empty text', '<c t="inlineStr"><is><t/></is></c>', 'COUNTA(A1)', 1, []],
+    ['but not a named function', '<c><f>Twice(2)</f><v>7</v></c>', 'A1', 4, []],
+    ['nor one of LET', '<c><f>LET(f,LAMBDA(x,x+1),f(2))</f><v>7</v></c>', 'A1', 3, []],
+    ['nor a call in a text', '<c><f>LEN("Tax(1)")</f><v>7</v></c>', 'A1', 6, []],
+    ['nor an empty branch', '<c><f>IF(TRUE,,2)+1</f><v>7</v></c>', 'A1', 1, []],
+  ])('keeps its stored value: %s', async (_name, cell, asked, wanted, warnings) => {
+    const file = { sheet: data(`<row>${cell}</row>`), workbook: names }
+    expect(await resultsOf(file, asked)).toEqual([wanted])
+    expect((await readXlsx(fileOf(file))).warnings).toEqual(warnings)
+  })
+
+  test.each([
+    ['VLOOKUP(2,CHOOSE({1,2},B1:B2,A1:A2),2,0)', 20],
+    ['SUM(VLOOKUP(20,A1:B2,{1,2},0))', 22],
+    ['SUMPRODUCT(SUBTOTAL(9,OFFSET(A1,ROW(A1:A2)-1,0)))', 30],
+    ['SUMPRODUCT(SUMIF(INDIRECT({"A1:A2","B1:B2"}),"&gt;0"))', 33],
+  ])('but arrays in a plain formula of a file can: %s', async (formula, wanted) => {
+    const sheet = data(
+      `<row><c><v>10</v></c><c><v>1</v></c><c><f>${formula}</f></c></row>`,
+      '<row><c><v>20</v></c><c><v>2</v></c></row>',
+    )
+    expect(await resultsOf({ sheet }, 'C1')).toEqual([wanted])
+  })
+
+  test.each<[string, Partial<Package>, string[]]>([
+    ['iterative calculation', { workbook: '<calcPr iterate="1"/>' }, [WARNINGS.iteration]],
+    ['a missing part', { sheetRels: rel('c', 'comments', '../comments1.xml') }, [WARNINGS.missingParts]],
+    ['but no missing printer', { sheetRels: rel('p', 'printerSettings', '../printer.bin') }, []],
+  ])('is named: %s', async (_name, file, warnings) => {
+    expect((await readXlsx(fileOf({ sheet: data(), ...file }))).warnings).toEqual(warnings)
+  })
+})
+
+test('parts are found in any letter case', async () => {
+  const sheet = await firstSheet({
+    sheet: data('<row><c t="s"><v>0</v></c></row>'),
+    more: { 'xl/sharedstrings.xml': '<sst><si><t>قلم</t></si></sst>' },
+  })
+  expect(sheet.cells).toEqual({ '0,0': { v: 'قلم' } })
 })

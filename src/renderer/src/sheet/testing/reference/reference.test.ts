@@ -37,9 +37,8 @@ function resultsIn(zone: string): (string | number | boolean)[] {
 }
 
 function isSame(ours: string | number | boolean, wanted: string | number | boolean): boolean {
-  // The reference keeps truth values as numbers, and files have fewer errors than it has.
+  // The reference keeps truth values as numbers.
   if (typeof ours === 'boolean' && typeof wanted === 'number') return Number(ours) === wanted
-  if (typeof ours === 'string' && ours.startsWith('#') && wanted === '#VALUE!') return true
   if (typeof ours !== 'number' || wanted === '' || !Number.isFinite(Number(wanted)))
     return toText(ours) === toText(wanted)
   return Math.abs(ours - Number(wanted)) <= 1e-9 * Math.max(1e-3, Math.abs(Number(wanted)))

@@ -1,0 +1,274 @@
+// The editor of one deck. Every read is live: two operations in one event see each other's effect.
+
+import type { Editor } from '@tiptap/core'
+import type * as Y from 'yjs'
+import type { Session } from '../../../../bridge'
+import type { DocStore } from '../../lib/docStore'
+import type { Dialogs } from '../../ui'
+import type { DeckSeed } from '../files'
+import { Deck, type DeckTheme, type NewElement, type SlideData, type SlideElement, textKind } from '../model'
+import { stageOf } from '../stage/size'
+import { changeAll, deckDir } from '../text'
+import { type ChangeMarks, changedSlides, marksKey, readMarks, storeMarks } from './changeMarks'
+import type { PointCommands } from './contract'
+import type { DialogEntry, DialogFamily, Lists, Slice, SliceEvents } from './lists'
+import { type EditorState, firstState } from './state'
+
+/** What the screen around the editor does for it. */
+export interface Host {
+  session: Session
+  store: DocStore
+  docId: string
+  seed?: DeckSeed
+  /** The origin of the changes that come from the server. */
+  remote: unknown
+  dialogs: Dialogs
+  toast: (text: string) => void
+  title: () => string
+  isOnline: () => boolean
+  /** Starts a new exchange with the server. */
+  resync: () => void
+  /** Keeps the title and waits until every edit is stored; false when that failed and the person stays. */
+  mayLeave: () => Promise<boolean>
+  onOpen: (id: string, seed?: DeckSeed) => void
+  onClose: () => void
+}
+
+export class Controller {
+  readonly deck: Deck
+  readonly cmd: PointCommands
+  /** The editing canvas, while a view shows it. */
+  canvas: HTMLElement | null = null
+  #state: EditorState
+  #typing: Editor | null = null
+  #version = 0
+  readonly #marksKey: string
+  readonly #slices = new Map<Slice, SliceEvents>()
+  readonly #listeners = new Set<() => void>()
+  readonly #unobserve: () => void
+
+  constructor(
+    ydoc: Y.Doc,
+    readonly host: Host,
+    readonly lists: Lists,
+  ) {
+    this.deck = new Deck(ydoc)
+    this.#marksKey = marksKey(host.session.user.id, host.docId)
+    this.#state = firstState(this.deck.ids()[0] ?? '', this.dir, readMarks(this.#marksKey))
+    this.#unobserve = this.deck.observe(this.#onDeckChange)
+    ydoc.on('afterTransaction', this.#markRemoteChanges)
+    this.cmd = lists.commands(this)
+    for (const slice of lists.slices) this.slice(slice)
+  }
+
+  close(): void {
+    for (const slice of this.#slices.values()) slice.onClose?.()
+    this.#unobserve()
+    this.deck.ydoc.off('afterTransaction', this.#markRemoteChanges)
+    this.deck.destroy()
+  }
+
+  subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener)
+    return () => void this.#listeners.delete(listener)
+  }
+
+  getVersion = (): number => this.#version
+
+  redraw = (): void => {
+    this.#version++
+    for (const listener of this.#listeners) listener()
+  }
+
+  get state(): EditorState {
+    return this.#state
+  }
+
+  get slides(): readonly SlideData[] {
+    return this.deck.all()
+  }
+
+  /** The slide that is edited: the Slide Master in its view. Null when the deck has lost every slide. */
+  get slide(): SlideData | null {
+    return this.#state.view === 'master' ? this.deck.master() : this.deck.slide(this.#state.currentId)
+  }
+
+  /** From 0; 0 for the Slide Master too. */
+  get index(): number {
+    return this.#state.view === 'master' ? 0 : Math.max(0, this.deck.ids().indexOf(this.#state.currentId))
+  }
+
+  get theme(): DeckTheme {
+    return this.deck.drawnTheme
+  }
+
+  get stage() {
+    return stageOf(this.deck.stageW)
+  }
+
+  get dir() {
+    return deckDir()
+  }
+
+  /** Of the slide on the canvas, in px. */
+  get width(): number {
+    const { zoom, fitWidth } = this.#state
+    return zoom ? Math.round(this.stage.w * zoom) : fitWidth
+  }
+
+  get scale(): number {
+    return this.width / this.stage.w
+  }
+
+  /** The selected elements, the lowest first. */
+  get selection(): SlideElement[] {
+    const { selected } = this.#state
+    return selected.length ? (this.slide?.els.filter(({ id }) => selected.includes(id)) ?? []) : []
+  }
+
+  /** The editor of the box that is being typed in. */
+  get typing(): Editor | null {
+    return this.#state.editingId ? this.#typing : null
+  }
+
+  get armedTool() {
+    return this.lists.armedTools.find(tool => tool.isArmed(this))
+  }
+
+  slice<State extends object>(make: Slice<State>): State {
+    if (!this.#slices.has(make)) this.#slices.set(make, make(this))
+    return this.#slices.get(make) as State
+  }
+
+  /** The current slide and the view have operations of their own. */
+  set(patch: Partial<EditorState>): void {
+    const before = this.#state
+    if (Object.entries(patch).every(([name, value]) => before[name as keyof EditorState] === value)) return
+    this.#state = { ...before, ...patch }
+    const toOrFromMaster = (before.view === 'master') !== (this.#state.view === 'master')
+    if (toOrFromMaster || before.currentId !== this.#state.currentId) {
+      for (const slice of this.#slices.values()) slice.onSlideChange?.()
+    }
+    this.redraw()
+  }
+
+  setCurrent(id: string): void {
+    if (id !== this.#state.currentId && this.#state.view !== 'master') this.goTo(id)
+  }
+
+  /** To the next slide, or with -1 the one before; not past the ends. */
+  step(by: 1 | -1): void {
+    const id = this.deck.ids()[this.index + by]
+    if (id) this.setCurrent(id)
+  }
+
+  /** Typing ends. A slide that is not in the deck leads to the first, with nothing selected. */
+  goTo(id: string, selected: readonly string[] = []): void {
+    const ids = this.deck.ids()
+    const found = ids.includes(id)
+    this.set({ currentId: found ? id : (ids[0] ?? ''), selected: found ? selected : [], editingId: null })
+  }
+
+  /** Typing ends. */
+  select(selected: readonly string[]): void {
+    this.set({ selected, editingId: null })
+  }
+
+  /** Opens an element of the current slide for typing; null ends typing. */
+  edit(id: string | null, { selectAll = false } = {}): void {
+    const el = this.slide?.els.find(el => el.id === id)
+    if (el && (textKind(el) || el.kind === 'table')) this.set({ editingId: id, selected: [el.id], selectAll })
+    else this.set({ editingId: null })
+  }
+
+  openerOf(el: SlideElement) {
+    return this.armedTool ? undefined : this.lists.openers.find(({ opens }) => opens(el))
+  }
+
+  disarm(): void {
+    for (const tool of this.lists.armedTools) if (tool.isArmed(this)) tool.disarm(this)
+  }
+
+  /** The open box reports its editor, and null when it closes. */
+  setTyping = (editor: Editor | null): void => {
+    this.#typing?.off('transaction', this.redraw)
+    this.#typing = editor
+    editor?.on('transaction', this.redraw)
+    this.redraw()
+  }
+
+  /** Gives the keyboard to the open box, else to the canvas. */
+  focus(): void {
+    if (this.typing) this.typing.view.focus()
+    else if (!this.canvas?.contains(document.activeElement)) this.canvas?.focus({ preventScroll: true })
+  }
+
+  /** Adds an element on top, and selects it where its slide is still the current one. */
+  insert(el: NewElement, slideId = this.slide?.id): string | undefined {
+    const id = slideId && this.deck.addEl(slideId, el)
+    if (!id) return undefined
+    if (slideId === this.slide?.id) this.select([id])
+    return id
+  }
+
+  /** One undo step. An element that gets no patch is left alone. */
+  updateSelected(patchOf: (el: SlideElement) => Partial<SlideElement> | undefined): void {
+    const { slide, selection, deck } = this
+    if (!slide || !selection.length) return
+    deck.transact(() => {
+      for (const el of selection) {
+        const patch = patchOf(el)
+        if (patch) deck.updateEl(slide.id, el.id, patch)
+      }
+    })
+  }
+
+  /** Runs on the selection inside the open box; else, with the patch, on all the text of the selected boxes. */
+  textCommand(run: (editor: Editor) => unknown, patch?: Partial<SlideElement>): void {
+    const { typing } = this
+    if (!typing) {
+      this.updateSelected(el => (textKind(el) ? { ...patch, text: changeAll(el.text, run) } : undefined))
+      return
+    }
+    this.deck.transact(() => run(typing)) // a step of its own, not one with the letters before it
+    typing.view.focus()
+  }
+
+  /** It replaces the open dialog of its family. */
+  openDialog(entry: DialogEntry): void
+  openDialog<Data>(entry: DialogEntry<Data>, data: Data): void
+  openDialog<Data>(entry: DialogEntry<Data>, data?: Data): void {
+    const open = { key: this.#version, entry: entry as DialogEntry<unknown>, data }
+    this.set({ dialogs: { ...this.#state.dialogs, [entry.family]: open } })
+  }
+
+  closeDialog(family: DialogFamily): void {
+    const { [family]: _closed, ...dialogs } = this.#state.dialogs
+    this.set({ dialogs })
+  }
+
+  setMarks(changed: ChangeMarks): void {
+    storeMarks(this.#marksKey, changed)
+    this.set({ changed })
+  }
+
+  /** Undo and other devices take away slides and elements, also the ones in use. */
+  #onDeckChange = (): void => {
+    const { currentId, editingId, view } = this.#state
+    if (view === 'master' && !this.deck.master()) this.cmd.setView('normal')
+    const ids = this.deck.ids()
+    if (!ids.includes(currentId)) {
+      if (this.#state.view === 'master') this.set({ currentId: ids[0] ?? '' })
+      else this.goTo(currentId)
+    }
+    if (editingId && !this.slide?.els.some(({ id }) => id === editingId)) this.edit(null)
+    this.redraw()
+  }
+
+  #markRemoteChanges = (transaction: Y.Transaction): void => {
+    if (transaction.origin !== this.host.remote) return
+    const ids = changedSlides(transaction, this.deck.slides as Y.Map<unknown>)
+    const now = Date.now()
+    if (ids.length) this.setMarks({ ...this.#state.changed, ...Object.fromEntries(ids.map(id => [id, now])) })
+  }
+}

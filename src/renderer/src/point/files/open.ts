@@ -1,0 +1,78 @@
+// Opening a presentation file: it becomes a new document of the account. The file itself never changes.
+
+import { bridge, type OpenedFile } from '../../../../bridge'
+import { english, isolate, tr, trWith } from '../../i18n'
+import type { DocStore } from '../../lib/docStore'
+import type { DocumentSeed } from '../../lib/documentSeed'
+import type { DeckData } from '../model'
+import { extensionOf, type OpenedDeck, POINT_OPEN_FORMATS, readPresentationFile } from './readers'
+
+export interface DeckSeed extends DocumentSeed {
+  deck?: DeckData
+  startShow?: boolean
+}
+
+type OnOpen = (id: string, seed: DeckSeed) => void
+/** Shows a message and waits until it is closed. */
+type Notify = (title: string, message: string) => Promise<void>
+
+const CANNOT_OPEN = 'تعذّر فتح الملف'
+const TOO_LARGE = 'الملف أكبر من أن يُفتح هنا.'
+const DAMAGED = 'تعذّر قراءة الملف "{0}". قد يكون تالفًا أو ليس بالصيغة التي يدل عليها اسمه.'
+const REFUSALS = new Map([
+  ['newer', 'الملف "{0}" محفوظ بإصدار أحدث من Slidmere. حدّث البرنامج ثم افتحه.'],
+  ['old', 'الصيغة القديمة .ppt غير مدعومة؛ احفظ الملف بصيغة pptx أولًا.'],
+  ['too_large', TOO_LARGE],
+])
+
+export const isTooLarge = (error: unknown): boolean =>
+  error instanceof Error && error.message.includes('too_large')
+
+export async function openPresentationFile(
+  store: DocStore,
+  file: OpenedFile,
+  onOpen: OnOpen,
+  notify: Notify,
+): Promise<void> {
+  let opened: OpenedDeck
+  try {
+    opened = await readPresentationFile(file.name, file.data)
+  } catch (error) {
+    console.warn('[open presentation]', error)
+    return notify(CANNOT_OPEN, trWith(REFUSALS.get((error as Error).message) ?? DAMAGED, isolate(file.name)))
+  }
+  const { deck, warnings } = opened
+  const { id } = store.create(file.name.replace(/\.[^.]*$/, ''), 'point')
+  if (file.path) store.linkFile(file.path, id, file.modified)
+  onOpen(id, { deck, fromFile: true, ...(extensionOf(file.name) === 'ppsx' && { startShow: true }) })
+  if (!warnings.length) return
+  await notify(
+    'تم فتح الملف مع ملاحظة',
+    trWith(
+      'هذه العناصر غير مدعومة بعد ولم تُنقل: {0}. الملف الأصلي لم يتغير.',
+      warnings.join(english ? ', ' : '، '),
+    ),
+  )
+}
+
+/** Shows the open dialog. Null when it was cancelled, or the user was told that the file is too large. */
+export async function pickPresentation(notify: Notify, folder?: string): Promise<OpenedFile | null> {
+  const filters = POINT_OPEN_FORMATS.map(filter => ({ ...filter, name: tr(filter.name) }))
+  try {
+    return (await bridge?.openFile(filters, folder)) ?? null
+  } catch (error) {
+    if (!isTooLarge(error)) throw error
+    await notify(CANNOT_OPEN, TOO_LARGE)
+    return null
+  }
+}
+
+export async function openPresentation(
+  store: DocStore,
+  onOpen: OnOpen,
+  notify: Notify,
+  folder?: string,
+): Promise<void> {
+  const file = await pickPresentation(notify, folder)
+  if (file) await openPresentationFile(store, file, onOpen, notify)
+}

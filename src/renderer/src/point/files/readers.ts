@@ -1,0 +1,37 @@
+// The kinds of presentation files that can be read. Only these are offered.
+
+import type { FileFilter } from '../../../../bridge'
+import type { DeckData } from '../model'
+import { readDodoSlide } from './work'
+
+export interface OpenedDeck {
+  deck: DeckData
+  warnings: string[] // what was left out, in the interface's language
+}
+
+interface Reader {
+  name: string
+  read: (data: Uint8Array) => Promise<OpenedDeck>
+}
+
+/** By extension, in the order of the open dialog. */
+const READERS: Record<string, Reader> = {
+  veltslide: {
+    name: 'عرض Slidmere',
+    read: async data => ({ deck: await readDodoSlide(data), warnings: [] }),
+  },
+}
+
+export const POINT_OPEN_FORMATS: FileFilter[] = [
+  { name: 'كل العروض التقديمية', extensions: Object.keys(READERS) },
+  ...Object.entries(READERS).map(([extension, { name }]) => ({ name, extensions: [extension] })),
+]
+
+export const extensionOf = (name: string): string => name.split('.').at(-1)!.toLowerCase()
+
+/** Fails with "old" or "unsupported" for a kind without a reader, and with what its reader refuses. */
+export async function readPresentationFile(name: string, data: Uint8Array): Promise<OpenedDeck> {
+  const extension = extensionOf(name)
+  if (!Object.hasOwn(READERS, extension)) throw new Error(extension === 'ppt' ? 'old' : 'unsupported')
+  return READERS[extension].read(data)
+}

@@ -1,0 +1,57 @@
+// Charts, diagrams, equations and icons on slides: pictures that keep the record they were drawn from.
+
+import { type DrawingSpec, type DrawingTheme, renderDrawing } from '../../drawing'
+import {
+  BLACK,
+  type DeckTheme,
+  type ElementPatch,
+  fitBox,
+  isDark,
+  type NewElement,
+  type SlideElement,
+  WHITE,
+} from '../model'
+
+/** `bg` is the slide's own background. */
+export function drawingThemeOf(theme: DeckTheme, bg = theme.bg): DrawingTheme {
+  const font = theme.font.split(',')[0].replace(/['"]/g, '')
+  return { accent: theme.accent, font, effect: 'none', isDefault: false, dark: isDark(bg) }
+}
+
+export function drawingOf({ drawing }: Pick<SlideElement, 'drawing'>): DrawingSpec | undefined {
+  if (!drawing) return undefined
+  try {
+    const spec = JSON.parse(drawing)
+    return typeof spec?.kind === 'string' ? spec : undefined
+  } catch {
+    return undefined // it stays a plain picture
+  }
+}
+
+export function drawingEl(spec: DrawingSpec, theme: DeckTheme, stageW: number): NewElement {
+  const { src, width, height } = renderDrawing(spec, drawingThemeOf(theme))
+  return { kind: 'image', src, drawing: JSON.stringify(spec), ...fitBox(stageW, width, height, 760, 470) }
+}
+
+/** The picture keeps its width. */
+export function redrawn(el: SlideElement, spec: DrawingSpec, theme: DeckTheme): ElementPatch {
+  const { src, width, height } = renderDrawing(spec, drawingThemeOf(theme))
+  return { src, drawing: JSON.stringify(spec), h: Math.max(20, Math.round((el.w * height) / width)) }
+}
+
+/** Charts and diagrams follow the deck's theme; the stored picture is the one of the day they were made. */
+export function themedPicture(
+  el: Pick<SlideElement, 'src' | 'drawing'>,
+  theme: DrawingTheme,
+): string | undefined {
+  const spec = drawingOf(el)
+  try {
+    if (spec?.kind === 'chart' || spec?.kind === 'smartart') return renderDrawing(spec, theme).src
+    if (spec?.kind === 'equation') return renderDrawing({ ...spec, svg: inked(spec.svg, theme) }).src
+  } catch (error) {
+    console.warn('[drawing]', error)
+  }
+  return el.src
+}
+
+const inked = (svg: string, { dark }: DrawingTheme) => (dark ? svg.replaceAll(BLACK, WHITE) : svg)

@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest'
+import type { NewElement } from '../model'
+import { el, slideOf } from '../testing/decks'
+import {
+  albumSlides,
+  type Cell,
+  changeTable,
+  reusedSlides,
+  summarySlide,
+  type TableChange,
+  tableEl,
+  zoomEls,
+} from '.'
+
+const TABLE = el('t', { kind: 'table', h: 92, table: { rows: [['a', 'b'], ['c']], widths: [1, 2] } })
+const FIRST = { row: 0, col: 0 }
+
+test.each<[TableChange, Cell | undefined, string, number]>([
+  ['rowAbove', FIRST, ',|a,b|c,', 138],
+  ['rowBelow', undefined, 'a,b|c,|,', 138],
+  ['colAfter', FIRST, 'a,,b|c,,', 92],
+  ['delRow', { row: 9, col: 9 }, 'a,b', 46],
+  ['delCol', FIRST, 'b|', 92],
+])('%s at %o', (change, cell, rows, h) => {
+  const patch = changeTable(TABLE, change, cell)!
+  expect([patch.table!.rows.join('|'), patch.h, patch.table!.widths]).toEqual([rows, h, undefined])
+})
+
+test('the last row and the last column stay', () => {
+  const single = { ...TABLE, table: { rows: [['a']] } }
+  expect([changeTable(single, 'delRow'), changeTable(single, 'delCol')]).toEqual([undefined, undefined])
+})
+
+const picture = { name: 'a.b.png', src: 'data:,', w: 4000, h: 1000 }
+const album = (perSlide: 1 | 2 | 4, stageW: number) =>
+  albumSlides(Array(5).fill(picture), { perSlide, captions: true, titleSlide: true, title: '' }, stageW)
+
+test('zooms and albums are laid out in rows', () => {
+  const places = (els: readonly NewElement[]) => els.map(({ x, y }) => `${x} ${y}`)
+  expect(places(summarySlide([...'abcd'], 1280).els.slice(1))).toEqual([
+    '130 190',
+    '480 190',
+    '830 190',
+    '130 400',
+  ])
+  expect(places(zoomEls([...'ab'], 1280))).toEqual(['305 480', '655 480'])
+  expect(album(2, 1280).map(({ els }) => els.length)).toEqual([2, 4, 4, 2])
+})
+
+test('nothing passes the edge of a 4:3 slide, and pictures keep their proportions', () => {
+  const els = [
+    tableEl(2, 20, 960),
+    ...zoomEls([...'abc'], 960),
+    ...([1, 2, 4] as const).flatMap(n => album(n, 960).flatMap(({ els }) => els)),
+  ]
+  expect(els.filter(({ x, w }) => x < 0 || x + w > 960)).toEqual([])
+  for (const { kind, w, h } of els) if (kind === 'image') expect(w / h).toBeCloseTo(4, 1)
+})
+
+test('a zoom among reused slides leads to the copy of its slide', () => {
+  const [first, second] = reusedSlides([
+    slideOf('a', [el('z', { kind: 'zoom', target: 'b' })], { section: 'S' }),
+    slideOf('b'),
+  ])
+  expect([first.els[0].target, first.section]).toEqual([second.id, undefined])
+  expect(second.id).not.toBe('b')
+})

@@ -1,0 +1,114 @@
+// What is inserted as whole slides, or points to them: photo albums, zooms, and slides of another deck.
+
+import { tr } from '../../i18n'
+import {
+  type Box,
+  fitToStage,
+  layoutBoxes,
+  type NewElement,
+  type NewSlide,
+  newId,
+  type SlideData,
+  STAGE_H,
+  textOf,
+  WIDE_STAGE_W,
+} from '../model'
+import { formatDate } from './dates'
+
+export interface AlbumPicture {
+  name: string // of its file
+  src: string
+  w: number
+  h: number
+}
+
+export interface AlbumOptions {
+  perSlide: 1 | 2 | 4
+  captions: boolean
+  titleSlide: boolean
+  title: string
+}
+
+export type ZoomMode = 'summary' | 'section' | 'slide'
+
+const cells = (xs: number[], ys: number[], w: number, h: number) =>
+  ys.flatMap(y => xs.map(x => ({ x, y, w, h })))
+
+const ALBUM_CELLS: Record<AlbumOptions['perSlide'], Box[]> = {
+  1: cells([80], [50], 1120, 620),
+  2: cells([60, 660], [90], 560, 540),
+  4: cells([80, 660], [30, 370], 540, 320),
+}
+
+const ZOOM = { w: 320, h: 180, gap: 30, perRow: 3 }
+
+const filled = (layout: string, stageW: number, lines: string[]) =>
+  layoutBoxes(layout, stageW).map((box, i) => ({ ...box, text: textOf([lines[i]]) }))
+
+function albumEls({ name, src, ...size }: AlbumPicture, cell: Box, captions: boolean): NewElement[] {
+  const roomH = captions ? cell.h - 40 : cell.h
+  const scale = Math.min(cell.w / size.w, roomH / size.h)
+  const [w, h] = [Math.round(size.w * scale), Math.round(size.h * scale)]
+  const [x, y] = [Math.round(cell.x + (cell.w - w) / 2), Math.round(cell.y + (roomH - h) / 2)]
+  const picture: NewElement = { kind: 'image', src, alt: name, x, y, w, h }
+  if (!captions) return [picture]
+  const text = textOf([name.replace(/\.[^.]*$/, '')])
+  return [picture, { kind: 'text', ...cell, y: cell.y + cell.h - 38, h: 36, size: 14, align: 'center', text }]
+}
+
+export function albumSlides(
+  pictures: readonly AlbumPicture[],
+  options: AlbumOptions,
+  stageW: number,
+): NewSlide[] {
+  const { perSlide, captions, titleSlide, title } = options
+  const slides: NewSlide[] = []
+  if (titleSlide) {
+    slides.push({
+      layout: 'title',
+      els: filled('title', stageW, [title || tr('ألبوم صور'), formatDate('long')]),
+    })
+  }
+  for (let at = 0; at < pictures.length; at += perSlide) {
+    const els = pictures
+      .slice(at, at + perSlide)
+      .flatMap((picture, i) => albumEls(picture, fitToStage(ALBUM_CELLS[perSlide][i], stageW), captions))
+    slides.push({ layout: 'blank', els })
+  }
+  return slides
+}
+
+/** In rows of three. Without a `top`, the last row stands near the bottom. */
+export function zoomEls(targets: readonly string[], stageW: number, top?: number): NewElement[] {
+  const { w, h, gap, perRow } = ZOOM
+  const left = (WIDE_STAGE_W - (Math.min(perRow, targets.length) * (w + gap) - gap)) / 2
+  const first = top ?? STAGE_H - h - 60 - Math.floor((targets.length - 1) / perRow) * (h + gap)
+  return targets.map((target, i) => {
+    const box = { x: left + (i % perRow) * (w + gap), y: first + Math.floor(i / perRow) * (h + gap), w, h }
+    return { kind: 'zoom', target, ...fitToStage(box, stageW) }
+  })
+}
+
+export function summarySlide(targets: readonly string[], stageW: number): NewSlide {
+  return {
+    layout: 'titleOnly',
+    els: [...filled('titleOnly', stageW, [tr('ملخص')]), ...zoomEls(targets, stageW, 190)],
+  }
+}
+
+/** Zooms and actions that lead from one of them to another lead to its copy. */
+export function reusedSlides(slides: readonly SlideData[]): NewSlide[] {
+  const ids = new Map<string | undefined, string>(slides.map(({ id }) => [id, newId()]))
+  const followed = (id?: string) => ids.get(id) ?? id
+  return slides.map(slide => ({
+    ...slide,
+    id: ids.get(slide.id),
+    section: undefined,
+    comments: undefined,
+    els: slide.els.map(el => ({
+      ...el,
+      target: followed(el.target),
+      action: el.action?.slide ? { ...el.action, slide: followed(el.action.slide) } : el.action,
+    })),
+  }))
+}

@@ -1,0 +1,64 @@
+// Tables on slides: new ones, and changes of their rows and columns.
+
+import {
+  type ElementPatch,
+  fitToStage,
+  type NewElement,
+  type SlideElement,
+  STAGE_H,
+  WIDE_STAGE_W,
+} from '../model'
+
+export interface Cell {
+  row: number // counted from 0
+  col: number
+}
+
+export type TableChange = keyof typeof GRID_CHANGES | 'header' | 'banded'
+
+const blanks = (length: number) => Array.from({ length }, () => '')
+const withRow = (rows: string[][], at: number) => rows.toSpliced(at, 0, blanks(rows[0].length))
+const withColumn = (rows: string[][], at: number) => rows.map(row => row.toSpliced(at, 0, ''))
+
+const GRID_CHANGES = {
+  rowAbove: (rows, { row }) => withRow(rows, row),
+  rowBelow: (rows, { row }) => withRow(rows, row + 1),
+  colBefore: (rows, { col }) => withColumn(rows, col),
+  colAfter: (rows, { col }) => withColumn(rows, col + 1),
+  delRow: (rows, { row }) => rows.toSpliced(row, 1),
+  delCol: (rows, { col }) => rows.map(row => row.toSpliced(col, 1)),
+} satisfies Record<string, (rows: string[][], cell: Cell) => string[][]>
+
+export const columnCount = (rows: readonly string[][]): number => Math.max(1, ...rows.map(row => row.length))
+
+export function tableEl(rows: number, columns: number, stageW: number): NewElement {
+  const w = Math.min(1100, columns * 160)
+  const h = rows * 46
+  const box = { x: Math.round((WIDE_STAGE_W - w) / 2), y: Math.max(40, Math.round((STAGE_H - h) / 2)), w, h }
+  const table = { rows: Array.from({ length: rows }, () => blanks(columns)) }
+  return { kind: 'table', table, size: 18, ...fitToStage(box, stageW) }
+}
+
+/** The nearest cell that the table has; without one given, its last. */
+export function cellWithin(rows: readonly string[][], cell: Cell = { row: Infinity, col: Infinity }): Cell {
+  return { row: Math.min(cell.row, rows.length - 1), col: Math.min(cell.col, columnCount(rows) - 1) }
+}
+
+/** Undefined where nothing of the table would be left. */
+export function changeTable(
+  { table, h }: SlideElement,
+  change: TableChange,
+  cell?: Cell,
+): ElementPatch | undefined {
+  if (!table) return undefined
+  if (change === 'header' || change === 'banded') {
+    const { [change]: isOn, ...others } = table
+    return { table: { ...others, rows: table.rows, ...(isOn !== false && { [change]: false }) } }
+  }
+  const columns = columnCount(table.rows)
+  const padded = table.rows.map(row => [...row, ...blanks(columns - row.length)])
+  const rows = GRID_CHANGES[change](padded, cellWithin(padded, cell))
+  if (!rows[0]?.length) return undefined
+  const { widths: _, ...others } = table
+  return { table: { ...others, rows }, h: Math.round((h / padded.length) * rows.length) }
+}

@@ -1,0 +1,16 @@
+// How much picture and media data a deck may hold: it is stored and synced as one document.
+
+import type { Deck } from '../model'
+
+/** In characters of data addresses, of which three bytes take four. */
+export const MEDIA_BUDGET = 45 * 1024 * 1024
+
+export function mediaInUse(deck: Deck): number {
+  const els = [...deck.all(), deck.master()].flatMap(slide => slide?.els ?? [])
+  return els
+    .filter(({ kind }) => kind === 'image' || kind === 'media')
+    .reduce((sum, { src = '', poster = '' }) => sum + src.length + poster.length, 0)
+}
+
+/** The bytes that a file may have to fit in. */
+export const roomLeft = (deck: Deck): number => Math.floor(((MEDIA_BUDGET - mediaInUse(deck)) * 3) / 4)

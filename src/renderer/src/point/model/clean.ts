@@ -1,0 +1,266 @@
+// The cleaners of a deck's records: for files, and for what is read from the shared document.
+
+import { cleanSensitivity } from '../../lib/sensitivity'
+import { cleanText } from './cleanText'
+import {
+  among,
+  type Cleaner,
+  type Cleaners,
+  color,
+  embedded,
+  flag,
+  fontList,
+  listOf,
+  matching,
+  recordWith,
+  text,
+  within,
+} from './fieldCleaners'
+import {
+  type CustomShow,
+  DATE_CHOICES,
+  type DeckData,
+  type DeckLook,
+  ELEMENT_KINDS,
+  type ElementAction,
+  type HandoutSettings,
+  type LegacyAnim,
+  type NotesHeaderFooter,
+  type NotesPageSettings,
+  newId,
+  type ShowSettings,
+  type SlideAnimation,
+  type SlideComment,
+  type SlideData,
+  type SlideElement,
+  type SlideField,
+  type SlideHeaderFooter,
+  type SlideNarration,
+  type SlideTable,
+  type SlideTransition,
+  type StageGuides,
+} from './records'
+import { themeOf } from './themes'
+
+const FAR = 100_000 // px
+const MOST_ROWS = 1000
+const MOST_COLUMNS = 100
+
+const place = within(-FAR, FAR)
+const length = within(0, FAR)
+const seconds = within(0, 86_400)
+const anyNumber = within(-Number.MAX_SAFE_INTEGER, Number.MAX_SAFE_INTEGER)
+const word = matching(/^[\w-]{1,60}$/) // the id of an entry of a built-in list
+const id: Cleaner<string> = value => text(value) || undefined
+
+const cell: Cleaner<string> = value => (typeof value === 'number' ? String(value) : (text(value) ?? ''))
+const row: Cleaner<string[]> = value => listOf(cell)(value)?.slice(0, MOST_COLUMNS)
+
+const cleanTable = recordWith<SlideTable>(
+  {
+    rows: value => listOf(row)(value)?.slice(0, MOST_ROWS),
+    header: flag,
+    banded: flag,
+    color,
+    widths: listOf(within(0.001, 1e9)),
+  },
+  ['rows'],
+)
+
+const cleanAction = recordWith<ElementAction>(
+  { kind: among('next', 'prev', 'first', 'last', 'end', 'slide', 'url'), slide: text, url: text },
+  ['kind'],
+)
+
+const elementFields = recordWith<SlideElement>(
+  {
+    id,
+    kind: among(...ELEMENT_KINDS),
+    x: place,
+    y: place,
+    w: length,
+    h: length,
+    z: anyNumber,
+    rot: within(-3600, 3600),
+    flipH: flag,
+    flipV: flag,
+    name: text,
+    alt: text,
+    hide: flag,
+    deco: flag,
+    shadow: flag,
+    glow: color,
+    action: cleanAction,
+    lang: word,
+    noProof: flag,
+    anim: recordWith<LegacyAnim>({ effect: word, order: anyNumber }, [], { effect: 'fade', order: 0 }),
+    text: cleanText,
+    ph: among('title', 'subtitle', 'body'),
+    size: within(1, 4000),
+    color,
+    font: fontList,
+    bold: flag,
+    align: among('start', 'center', 'end', 'justify', 'left', 'right'),
+    valign: among('top', 'middle', 'bottom'),
+    spacing: within(-1000, 1000),
+    lineHeight: within(0.1, 20),
+    dir: among('rtl', 'ltr'),
+    cols: within(1, 16),
+    textShadow: flag,
+    textGlow: color,
+    textLine: color,
+    field: among('slidenum', 'date', 'footer'),
+    fmt: among(...DATE_CHOICES),
+    fill: color,
+    line: color,
+    lineW: within(0, 2000),
+    shape: word,
+    src: embedded,
+    drawing: text,
+    path: text,
+    vw: length,
+    vh: length,
+    alpha: within(0, 1),
+    pencil: flag,
+    table: cleanTable,
+    media: among('audio', 'video'),
+    poster: embedded,
+    online: text,
+    target: text,
+  },
+  ['kind', 'x'],
+  { id: '', y: 0, w: 100, h: 100 },
+)
+
+/** Its id is empty where the stored one is of no use. */
+export const cleanElement: Cleaner<SlideElement> = value => {
+  const el = elementFields(value)
+  return el?.kind === 'table' && !el.table?.rows.length ? { ...el, table: { rows: [['']] } } : el
+}
+
+/** An element is stored under its id: one without, or with that of another, would be lost. */
+const cleanElements: Cleaner<SlideElement[]> = value => {
+  const taken = new Set([''])
+  return listOf(cleanElement)(value)?.map(el => {
+    const unique = taken.has(el.id) ? { ...el, id: newId() } : el
+    taken.add(unique.id)
+    return unique
+  })
+}
+
+const cleanTransition = recordWith<SlideTransition>(
+  {
+    kind: word,
+    dur: seconds,
+    opt: word,
+    sound: value => word(value) ?? embedded(value),
+    click: flag,
+    after: seconds,
+  },
+  [],
+  { kind: 'none', dur: 0 },
+)
+
+const cleanAnimation = recordWith<SlideAnimation>(
+  {
+    id,
+    el: id,
+    type: among('entr', 'emph', 'exit', 'path'),
+    effect: word,
+    opt: text,
+    start: among('click', 'with', 'after'),
+    dur: seconds,
+    delay: seconds,
+    trigger: id,
+  },
+  ['id', 'el', 'type', 'effect'],
+  { start: 'click', dur: 0.5, delay: 0 },
+)
+
+const cleanComment = recordWith<SlideComment>(
+  { id, author: text, text, at: within(0, 8.64e15), done: flag },
+  ['id', 'text'],
+  { author: '', at: 0 },
+)
+
+export const SLIDE_CLEANERS: Cleaners<Pick<SlideData, SlideField>> = {
+  layout: word,
+  bg: color,
+  transition: cleanTransition,
+  notes: text,
+  hidden: flag,
+  section: text,
+  comments: listOf(cleanComment),
+  anims: listOf(cleanAnimation),
+  narration: recordWith<SlideNarration>({ src: embedded, dur: seconds }, ['src'], { dur: 0 }),
+  hideMaster: flag,
+}
+
+const cleanSlide = recordWith<SlideData>({ id: text, els: cleanElements, ...SLIDE_CLEANERS }, [], {
+  id: '',
+  layout: 'blank',
+  els: [],
+})
+
+const index: Cleaner<number> = value => (Number.isInteger(value) ? (value as number) : undefined)
+
+/** What a deck stores beside its slides. */
+export type DeckProperties = Omit<DeckData, 'slides' | 'master'> & { hf?: SlideHeaderFooter }
+
+const FILE_PROPERTIES: Cleaners<Omit<DeckProperties, 'hf'>> = {
+  theme: word,
+  look: recordWith<DeckLook>({
+    variant: index,
+    colors: word,
+    fonts: word,
+    effects: word,
+    bgStyle: index,
+    size: among('4:3'),
+  }),
+  show: recordWith<ShowSettings>({
+    type: among('window', 'kiosk'),
+    loop: flag,
+    noNarration: flag,
+    noAnimation: flag,
+    useTimings: flag,
+    range: recordWith<{ from: number; to: number }>({ from: index, to: index }, ['from', 'to']),
+    custom: text,
+    penColor: color,
+    laserColor: color,
+    mediaControls: flag,
+  }),
+  customShows: listOf(
+    recordWith<CustomShow>({ id, name: text, slides: listOf(text) }, ['id'], { name: '', slides: [] }),
+  ),
+  sensitivity: cleanSensitivity,
+  handout: recordWith<HandoutSettings>({ perPage: among(1, 2, 3, 4, 6, 9), landscape: flag }, [], {
+    perPage: 6,
+  }),
+  notesMaster: recordWith<NotesPageSettings>({ landscape: flag, size: within(1, 400) }),
+  nh: recordWith<NotesHeaderFooter>({ header: text, footer: text, date: flag, number: flag }),
+  guides: recordWith<StageGuides>({ x: listOf(place), y: listOf(place) }, [], { x: [], y: [] }),
+}
+
+export const PROPERTY_CLEANERS: Cleaners<DeckProperties> = {
+  ...FILE_PROPERTIES,
+  hf: recordWith<SlideHeaderFooter>({
+    date: among('auto', 'fixed'),
+    dateFormat: among(...DATE_CHOICES),
+    dateText: text,
+    footer: text,
+    number: flag,
+    notOnTitle: flag,
+    all: flag,
+  }),
+}
+
+const deckFields = recordWith<DeckData>(
+  { ...FILE_PROPERTIES, slides: listOf(cleanSlide), master: cleanElements },
+  ['slides'],
+)
+
+/** Undefined for what has no list of slides. */
+export const cleanDeck: Cleaner<DeckData> = value => {
+  const deck = deckFields(value)
+  return deck && { ...deck, theme: themeOf(deck.theme).id }
+}

@@ -1,0 +1,161 @@
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { deckWith, el, exchange, secondDevice, slideOf } from '../testing/decks'
+import { plainText, type SlideAnimation, TYPING, textOf } from '.'
+import { limitUndo } from './undoLimit'
+
+const four = () =>
+  deckWith([slideOf('a', [el('p'), el('q'), el('r')]), slideOf('b'), slideOf('c'), slideOf('d')])
+const fade = (id: string, el: string, trigger?: string): SlideAnimation => ({
+  id,
+  el,
+  type: 'entr',
+  effect: 'fade',
+  start: 'click',
+  dur: 1,
+  delay: 0,
+  trigger,
+})
+
+function movedOnBoth() {
+  const one = four()
+  const other = secondDevice(one)
+  one.updateEl('a', 'p', { x: 10 })
+  one.move('a', 1)
+  other.updateEl('a', 'q', { x: 20 })
+  other.move('a', 2)
+  exchange(one, other)
+  return { one, other }
+}
+
+test('two devices edit one slide and both move it: it stands once, with both edits', () => {
+  const { one, other } = movedOnBoth()
+  expect(one.order.length).toBe(5)
+  expect(one.ids()).toEqual(['b', 'a', 'c', 'd'])
+  expect(one.slide('a')!.els.map(({ x }) => x)).toEqual([10, 20, 0])
+  expect(other.toData()).toEqual(one.toData())
+})
+
+test.each<[string, (deck: ReturnType<typeof four>) => unknown, string]>([
+  ['a move of the repeated slide', deck => deck.move('a', 99), 'bcda'],
+  ['a move past the repeat', deck => deck.move('b', 2), 'acbd'],
+  ['a new slide', deck => deck.put(slideOf('n'), 3), 'bacnd'],
+  ['a removal', deck => deck.remove(['a']), 'bcd'],
+  ['a slide whose entry was left over', deck => deck.put(slideOf('gone'), 4), 'bacdgone'],
+])('places are counted in the slides that show: %s', (_name, change, order) => {
+  const { one } = movedOnBoth()
+  one.order.insert(0, ['gone'])
+  change(one)
+  expect(one.ids().join('')).toBe(order)
+})
+
+test('two devices that add elements at once stack them alike', () => {
+  const one = four()
+  const other = secondDevice(one)
+  one.addEl('b', el('z'))
+  other.addEl('b', el('y'))
+  exchange(one, other)
+  expect(one.slide('b')).toEqual(other.slide('b'))
+})
+
+test('keys join each other in undo, but never a command, the seed or what came from elsewhere', () => {
+  const deck = four()
+  const other = secondDevice(deck)
+  const type = (text: string) => deck.updateEl('a', 'p', { text: textOf([text]) }, TYPING)
+  deck.undo.captureTimeout = 1e9
+  type('م')
+  type('مر')
+  deck.transact(() => {
+    deck.setTheme('night')
+    deck.updateEl('a', 'p', { x: 5 })
+  })
+  type('مرح')
+  other.setSlide('b', { notes: 'theirs' })
+  exchange(deck, other)
+
+  const states = []
+  while (deck.undo.undo()) states.push([plainText(deck.element('a', 'p')!.text), deck.theme])
+  expect(states).toEqual([
+    ['مر', 'night'],
+    ['مر', 'plain'],
+    ['', 'plain'],
+  ])
+  expect(deck.slide('b')!.notes).toBe('theirs')
+})
+
+test('records keep their identity until they change, and are fresh inside a transaction', () => {
+  const deck = four()
+  const [before, theme] = [deck.all(), deck.drawnTheme]
+  deck.setGuides({ x: [1], y: [] })
+  deck.setLook({ size: '4:3' })
+  expect(deck.all()).toBe(before)
+  expect(deck.drawnTheme).toBe(theme)
+  deck.transact(() => {
+    deck.updateEl('a', 'p', { x: 1 })
+    expect(deck.all()[0].els[0].x).toBe(1)
+  })
+  expect(deck.all().map((slide, i) => slide === before[i])).toEqual([false, true, true, true])
+  expect(deck.all()[0].els[1]).toBe(before[0].els[1])
+})
+
+test('reordering sends only the elements that change places', () => {
+  const deck = deckWith([slideOf('a', [el('video', { src: `data:,${'v'.repeat(1e6)}` }), el('p'), el('q')])])
+  let sent = 0
+  deck.ydoc.on('update', update => (sent += update.length))
+  deck.reorder('a', 'p', 'front')
+  expect(deck.slide('a')!.els.map(({ id, z }) => id + z)).toEqual(['video0', 'q1', 'p2'])
+  expect(sent).toBeLessThan(1000)
+})
+
+test('undo lets go of old copies of a video, and the remaining steps still work on every device', () => {
+  const deck = deckWith([slideOf('a', [el('video', { src: `data:,${'v'.repeat(1e6)}` })])])
+  for (let x = 1; x <= 20; x++) {
+    deck.updateEl('a', 'video', { x })
+    limitUndo(deck.undo, 3.5e6)
+  }
+  expect(Y.encodeStateAsUpdate(deck.ydoc).length).toBeLessThan(4.1e6)
+  while (deck.undo.undo());
+  expect(secondDevice(deck).element('a', 'video')).toMatchObject({
+    x: 17,
+    src: expect.stringContaining('vvv'),
+  })
+  while (deck.undo.redo());
+  expect(deck.element('a', 'video')!.x).toBe(20)
+})
+
+test('a duplicate follows its slide, with its own ids in elements and animations', () => {
+  const fields = { section: 'S', anims: [fade('1', 'p', 'q'), fade('2', 'gone')] }
+  const deck = deckWith([slideOf('a', [el('p'), el('q')], fields), slideOf('b')])
+  const copy = deck.slide(deck.duplicate('a')!)!
+  expect(deck.ids()).toEqual(['a', copy.id, 'b'])
+  expect(copy.section).toBeUndefined()
+  expect(copy.els[0].id).not.toBe('p')
+  expect(copy.anims).toMatchObject([{ el: copy.els[0].id, trigger: copy.els[1].id }])
+})
+
+test('animations of old decks become a list, unless the slide has one', () => {
+  const els = [el('p', { anim: { effect: 'fly', order: 2 } }), el('q', { anim: { effect: 'odd', order: 1 } })]
+  const [old, emptied] = deckWith([slideOf('a', els), slideOf('b', els, { anims: [] })]).all()
+  expect(old.anims).toMatchObject([
+    { id: 'aq', effect: 'fade' },
+    { id: 'ap', effect: 'flyIn' },
+  ])
+  expect(emptied.anims).toEqual([])
+})
+
+test('what another device sends is cleaned when it is read', () => {
+  const deck = four()
+  const other = secondDevice(deck)
+  other.els('a')!.set('p', { ...el('other id'), kind: 'image', src: 'https://evil.example/p.png', w: 'wide' })
+  other.els('a')!.set('q', 7)
+  other.slides.get('b')!.set('bg', 'url(//evil.example)')
+  other.slides.get('b')!.set('els', 'none')
+  other.slides.set('c', 'oops' as never)
+  other.props.set('guides', { x: 'none' })
+  exchange(deck, other)
+  expect(deck.toData()).toEqual({
+    theme: 'plain',
+    guides: { x: [], y: [] },
+    slides: [slideOf('a', [el('p', { kind: 'image' }), el('r', { z: 2 })]), slideOf('b'), slideOf('d')],
+  })
+})

@@ -1,0 +1,431 @@
+// The deck: the one view of a presentation's shared document. Every read and every change goes through it.
+
+import * as Y from 'yjs'
+import type { SensitivityValue } from '../../lib/sensitivity'
+import { type DeckProperties, PROPERTY_CLEANERS } from './clean'
+import {
+  type CustomShow,
+  type DeckData,
+  type DeckLook,
+  type ElementPatch,
+  type HandoutSettings,
+  MASTER_ID,
+  type NewElement,
+  type NewSlide,
+  type NotesHeaderFooter,
+  type NotesPageSettings,
+  newId,
+  type ShowSettings,
+  SLIDE_FIELDS,
+  type SlideData,
+  type SlideElement,
+  type SlideHeaderFooter,
+  type SlidePatch,
+  type StageGuides,
+} from './records'
+import { elementMap, readElement, readSlide, type SlideMap, sameItems } from './slideReader'
+import { stageWidth } from './stage'
+import { type DeckTheme, resolveTheme } from './themes'
+import { limitUndo } from './undoLimit'
+
+/** The origin of keystrokes: those that follow each other quickly are one step of undo. */
+export const TYPING = 'typing'
+
+export type Reordering = 'front' | 'back' | 'forward' | 'backward'
+
+const CAPTURE_MS = 500
+const OPTIONAL = [
+  'look',
+  'show',
+  'customShows',
+  'sensitivity',
+  'handout',
+  'notesMaster',
+  'nh',
+  'guides',
+] as const
+
+const NOTHING = {}
+const NO_SHOWS: CustomShow[] = []
+const NO_GUIDES: StageGuides = { x: [], y: [] }
+const HANDOUT: HandoutSettings = { perPage: 6 }
+const PAGE_MARKS: NotesHeaderFooter = { number: true }
+
+/** The record with the patch laid over it, less the fields that are left without a value. */
+function patched<T extends object>(record: T, patch: Partial<T> = {}): T {
+  return Object.fromEntries(
+    Object.entries({ ...record, ...patch }).filter(([, value]) => value !== undefined),
+  ) as T
+}
+
+function slideMapOf(data: NewSlide): SlideMap {
+  const map: SlideMap = new Y.Map()
+  for (const field of SLIDE_FIELDS) if (data[field] != null) map.set(field, data[field])
+  const els = new Y.Map<unknown>()
+  data.els.forEach((el, z) => {
+    const id = el.id || newId()
+    els.set(id, patched(el, { id, z }))
+  })
+  map.set('els', els)
+  return map
+}
+
+export class Deck {
+  readonly order: Y.Array<string>
+  readonly slides: Y.Map<SlideMap>
+  readonly props: Y.Map<unknown>
+  readonly undo: Y.UndoManager
+  readonly #properties = new Map<string, { stored: unknown; value: unknown }>()
+  #all: SlideData[] = []
+  #inTransaction = false
+
+  constructor(readonly ydoc: Y.Doc) {
+    this.order = ydoc.getArray('slideOrder')
+    this.slides = ydoc.getMap('slides')
+    this.props = ydoc.getMap('deck')
+    this.undo = new Y.UndoManager([this.order, this.slides, this.props], {
+      captureTimeout: CAPTURE_MS,
+      trackedOrigins: new Set([null, TYPING]),
+    })
+  }
+
+  destroy(): void {
+    this.undo.destroy()
+  }
+
+  /** One step of undo. Operations that are called inside join it and keep its origin. */
+  transact<T>(change: () => T, origin: unknown = null): T {
+    if (this.#inTransaction) return change()
+    const isStep = origin !== TYPING
+    if (isStep) this.undo.stopCapturing()
+    const result = this.ydoc.transact(() => {
+      this.#inTransaction = true
+      try {
+        return change()
+      } finally {
+        this.#inTransaction = false
+      }
+    }, origin)
+    if (isStep) {
+      this.undo.stopCapturing() // or the next keys would join it
+      limitUndo(this.undo)
+    }
+    return result
+  }
+
+  /** Told of every change, whatever its origin. Answers the function that stops it. */
+  observe(listener: () => void): () => void {
+    const roots = [this.order, this.slides, this.props]
+    const tell = () => listener()
+    for (const root of roots) root.observeDeep(tell)
+    return () => {
+      for (const root of roots) root.unobserveDeep(tell)
+    }
+  }
+
+  // The deck's properties
+
+  #get<Key extends keyof DeckProperties>(key: Key): DeckProperties[Key] | undefined {
+    const stored = this.props.get(key)
+    let known = this.#properties.get(key)
+    if (!known || known.stored !== stored) {
+      known = { stored, value: PROPERTY_CLEANERS[key](stored) }
+      this.#properties.set(key, known)
+    }
+    return known.value as DeckProperties[Key] | undefined
+  }
+
+  #set<Key extends keyof DeckProperties>(key: Key, value: DeckProperties[Key] | null | undefined): void {
+    if (JSON.stringify(value ?? undefined) === JSON.stringify(this.props.get(key))) return
+    this.transact(() => (value == null ? this.props.delete(key) : this.props.set(key, value)))
+  }
+
+  get theme(): string {
+    return this.#get('theme') ?? 'plain'
+  }
+
+  setTheme(id: string): void {
+    this.#set('theme', id)
+  }
+
+  get look(): DeckLook {
+    return this.#get('look') ?? NOTHING
+  }
+
+  setLook(patch: DeckLook): void {
+    this.#set('look', patched(this.look, patch))
+  }
+
+  /** The theme under the deck's look; the same object until one of them changes. */
+  get drawnTheme(): DeckTheme {
+    return resolveTheme(this.theme, this.look)
+  }
+
+  get stageW(): number {
+    return stageWidth(this.look)
+  }
+
+  get show(): ShowSettings {
+    return this.#get('show') ?? NOTHING
+  }
+
+  setShow(patch: ShowSettings): void {
+    this.#set('show', patched(this.show, patch))
+  }
+
+  get customShows(): CustomShow[] {
+    return this.#get('customShows') ?? NO_SHOWS
+  }
+
+  setCustomShows(shows: CustomShow[]): void {
+    this.#set('customShows', shows)
+  }
+
+  get handout(): HandoutSettings {
+    return this.#get('handout') ?? HANDOUT
+  }
+
+  setHandout(patch: Partial<HandoutSettings>): void {
+    this.#set('handout', patched(this.handout, patch))
+  }
+
+  get notesMaster(): NotesPageSettings {
+    return this.#get('notesMaster') ?? NOTHING
+  }
+
+  setNotesMaster(patch: NotesPageSettings): void {
+    this.#set('notesMaster', patched(this.notesMaster, patch))
+  }
+
+  get nh(): NotesHeaderFooter {
+    return this.#get('nh') ?? PAGE_MARKS
+  }
+
+  setNH(patch: NotesHeaderFooter): void {
+    const marks = { ...this.nh, ...patch }
+    this.#set('nh', patched(marks, { header: marks.header || undefined, footer: marks.footer || undefined }))
+  }
+
+  get guides(): StageGuides {
+    return this.#get('guides') ?? NO_GUIDES
+  }
+
+  setGuides(guides: StageGuides): void {
+    this.#set('guides', guides)
+  }
+
+  get sensitivity(): SensitivityValue | undefined {
+    return this.#get('sensitivity')
+  }
+
+  setSensitivity(value?: SensitivityValue | null): void {
+    this.#set('sensitivity', value)
+  }
+
+  get headerFooter(): SlideHeaderFooter {
+    return this.#get('hf') ?? NOTHING
+  }
+
+  setHeaderFooter(settings: SlideHeaderFooter): void {
+    this.#set('hf', patched(settings))
+  }
+
+  // The whole deck
+
+  /** In show order. Two devices that move the same slide leave it twice in the order; the first entry counts. */
+  ids(): string[] {
+    return [...new Set(this.order.toArray())].filter(id => id !== MASTER_ID && this.#map(id))
+  }
+
+  /** The same list until a slide changes. */
+  all(): SlideData[] {
+    const slides = this.ids().map(id => this.slide(id)!)
+    if (!sameItems(slides, this.#all)) this.#all = slides
+    return this.#all
+  }
+
+  toData(): DeckData {
+    const data: DeckData = { theme: this.theme, slides: this.all() }
+    for (const key of OPTIONAL) {
+      const value = this.#get(key)
+      if (value && Object.keys(value).length) Object.assign(data, { [key]: value })
+    }
+    const master = this.master()?.els
+    return master?.length ? { ...data, master } : data
+  }
+
+  load(data: DeckData, origin: unknown): void {
+    this.transact(() => {
+      this.order.delete(0, this.order.length)
+      this.slides.clear()
+      this.setTheme(data.theme)
+      for (const key of OPTIONAL) this.#set(key, data[key])
+      for (const slide of data.slides) this.put(slide)
+      if (data.master?.length) this.putMaster(data.master)
+    }, origin)
+  }
+
+  // Slides
+
+  #map(id: string): SlideMap | null {
+    const map = this.slides.get(id)
+    return map instanceof Y.Map ? map : null
+  }
+
+  #unlist(id: string): void {
+    const entries = this.order.toArray()
+    for (let at = entries.length - 1; at >= 0; at--) if (entries[at] === id) this.order.delete(at)
+  }
+
+  /** `at` is counted in `ids`. */
+  #list(id: string, at?: number): void {
+    const next = at === undefined ? undefined : this.ids()[Math.max(0, at)]
+    this.order.insert(next === undefined ? this.order.length : this.order.toArray().indexOf(next), [id])
+  }
+
+  slide(id: string): SlideData | null {
+    const map = this.#map(id)
+    return map && readSlide(id, map)
+  }
+
+  master(): SlideData | null {
+    return this.slide(MASTER_ID)
+  }
+
+  ensureMaster(): void {
+    if (!this.els(MASTER_ID)) this.putMaster([])
+  }
+
+  putMaster(els: readonly NewElement[]): void {
+    this.transact(() => this.slides.set(MASTER_ID, slideMapOf({ layout: 'blank', els })))
+  }
+
+  /** Writes a slide with the ids that it has; only a slide id that is empty or taken gives way to a new one. */
+  put(data: NewSlide, at?: number): string {
+    const id = data.id && data.id !== MASTER_ID && !this.slides.has(data.id) ? data.id : newId()
+    this.transact(() => {
+      if (id === data.id) this.#unlist(id)
+      this.slides.set(id, slideMapOf(data))
+      this.#list(id, at)
+    })
+    return id
+  }
+
+  /** Adds a copy whose elements and animations have new ids. */
+  addSlide(data: NewSlide, at?: number): string {
+    const renamed = new Map<string | undefined, string>()
+    const els = data.els.map(el => {
+      const id = newId()
+      if (el.id) renamed.set(el.id, id)
+      return { ...el, id }
+    })
+    const anims = data.anims?.flatMap(anim => {
+      const el = renamed.get(anim.el)
+      return el ? [patched(anim, { id: newId(), el, trigger: renamed.get(anim.trigger) })] : []
+    })
+    return this.put({ ...data, els, anims }, at)
+  }
+
+  duplicate(id: string): string | null {
+    const slide = this.slide(id)
+    if (!slide) return null
+    return this.addSlide(
+      { ...slide, id: '', section: undefined, comments: undefined },
+      this.ids().indexOf(id) + 1,
+    )
+  }
+
+  remove(ids: readonly string[]): void {
+    this.transact(() => {
+      for (const id of ids) {
+        this.#unlist(id)
+        this.slides.delete(id)
+      }
+    })
+  }
+
+  /** The slide ends at that place of `ids`, or last. */
+  move(id: string, to: number): void {
+    const ids = this.ids()
+    const from = ids.indexOf(id)
+    if (from < 0 || from === Math.min(Math.max(0, to), ids.length - 1)) return
+    this.transact(() => {
+      this.#unlist(id)
+      this.#list(id, to)
+    })
+  }
+
+  setSlide(id: string, patch: SlidePatch, origin?: unknown): void {
+    const map = this.#map(id)
+    if (!map) return
+    this.transact(() => {
+      for (const [field, value] of Object.entries(patch)) {
+        if (value == null) map.delete(field)
+        else if (value !== map.get(field)) map.set(field, value)
+      }
+    }, origin)
+  }
+
+  // Elements
+
+  els(slideId: string): Y.Map<unknown> | null {
+    return elementMap(this.#map(slideId))
+  }
+
+  element(slideId: string, id: string): SlideElement | undefined {
+    return readElement(id, this.els(slideId)?.get(id))
+  }
+
+  /** On top of the others. Answers its id, or the empty text when the slide is gone. */
+  addEl(slideId: string, el: NewElement): string {
+    const els = this.els(slideId)
+    if (!els) return ''
+    const id = el.id || newId()
+    const top = this.slide(slideId)!.els.at(-1)
+    this.transact(() => els.set(id, patched(el, { id, z: top ? (top.z ?? 0) + 1 : 0 })))
+    return id
+  }
+
+  /** Writes nothing when no field changes: an element is stored and sent whole, with its picture or video. */
+  updateEl(slideId: string, id: string, patch: ElementPatch, origin?: unknown): void {
+    if (!this.element(slideId, id)) return
+    const els = this.els(slideId)!
+    const stored = els.get(id) as Record<string, unknown>
+    if (Object.entries(patch).every(([field, value]) => stored[field] === value)) return
+    this.transact(() => els.set(id, patched(stored, patch)), origin)
+  }
+
+  removeEls(slideId: string, ids: readonly string[]): void {
+    const els = this.els(slideId)
+    if (!els) return
+    this.transact(() => {
+      for (const id of ids) els.delete(id)
+    })
+  }
+
+  reorder(slideId: string, id: string, how: Reordering): void {
+    const ids = this.slide(slideId)?.els.map(el => el.id) ?? []
+    const at = ids.indexOf(id)
+    if (at < 0) return
+    ids.splice(at, 1)
+    const places = { front: ids.length, back: 0, forward: at + 1, backward: Math.max(0, at - 1) }
+    ids.splice(places[how], 0, id)
+    this.stack(slideId, ids)
+  }
+
+  /** Puts all of a slide's elements into this order, bottom first. */
+  stack(slideId: string, ids: readonly string[]): void {
+    this.transact(() => {
+      for (const [z, id] of ids.entries()) this.updateEl(slideId, id, { z })
+    })
+  }
+}
+
+export const isEmptyDeck = (ydoc: Y.Doc): boolean => ydoc.getArray('slideOrder').length === 0
+
+/** Fills a new document. It is no step of undo. */
+export function plantDeck(ydoc: Y.Doc, data: DeckData): void {
+  const deck = new Deck(ydoc)
+  deck.load(data, 'seed')
+  deck.destroy()
+}

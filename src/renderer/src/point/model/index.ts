@@ -1,0 +1,12 @@
+// The presentation's model: its records, the deck over a shared document, themes and layouts. It runs anywhere.
+export { animsOf, LEGACY_EFFECT } from './animations'
+export { cleanDeck, cleanElement } from './clean'
+export { cleanText, sameText } from './cleanText'
+export { BLACK, isDark, mix, WHITE } from './colors'
+export { Deck, isEmptyDeck, plantDeck, type Reordering, TYPING } from './deck'
+export * from './layouts'
+export * from './records'
+export * from './richText'
+export * from './stage'
+export * from './themes'
+export { ARABIC_FONT, EFFECTS, FONT_PAIRS, PALETTES, THEMES } from './themeTables'

@@ -1,0 +1,272 @@
+// The records of a presentation: plain values that go unchanged into the shared document and into its own file.
+// Lengths are stage px, font sizes points, durations seconds. Records that were read are shared: never change one.
+
+import type { SensitivityValue } from '../../lib/sensitivity'
+
+export const MASTER_ID = 'slide-master'
+
+export const ELEMENT_KINDS = ['text', 'shape', 'image', 'ink', 'table', 'media', 'camera', 'zoom'] as const
+export type ElementKind = (typeof ELEMENT_KINDS)[number]
+
+export const DATE_CHOICES = ['short', 'medium', 'long', 'full', 'time'] as const
+export type DateFormat = (typeof DATE_CHOICES)[number]
+
+export type Direction = 'rtl' | 'ltr'
+export type PlaceholderRole = 'title' | 'subtitle' | 'body'
+export type FieldKind = 'slidenum' | 'date' | 'footer'
+export type SlideSize = '16:9' | '4:3'
+
+export interface TextMark {
+  type: string
+  attrs?: Record<string, any>
+}
+
+/** Rich text in the JSON form of the editing framework: a document, or any node of one. */
+export interface RichText {
+  type?: string
+  attrs?: Record<string, any>
+  content?: RichText[]
+  marks?: TextMark[]
+  text?: string
+}
+
+export interface Box {
+  x: number // from the left edge, whatever the direction of the text
+  y: number
+  w: number
+  h: number
+}
+
+export interface ElementAction {
+  kind: 'next' | 'prev' | 'first' | 'last' | 'end' | 'slide' | 'url'
+  slide?: string
+  url?: string
+}
+
+export interface SlideTable {
+  rows: string[][] // the longest gives the number of columns
+  header?: boolean // on unless false
+  banded?: boolean // on unless false
+  color?: string
+  widths?: number[] // relative; counts only with one for each column
+}
+
+/** From before slides had lists of animations. */
+export interface LegacyAnim {
+  effect: string
+  order: number
+}
+
+export interface SlideElement extends Box {
+  id: string // unique within its slide
+  kind: ElementKind
+  z?: number
+  rot?: number // degrees, clockwise
+  flipH?: boolean
+  flipV?: boolean
+  name?: string
+  alt?: string
+  hide?: boolean
+  deco?: boolean // a decoration: the theme's effects leave it alone
+  shadow?: boolean
+  glow?: string
+  action?: ElementAction
+  lang?: string
+  noProof?: boolean
+  anim?: LegacyAnim
+
+  // Text boxes and shapes; size, color, bold and font also style a table.
+  text?: RichText
+  ph?: PlaceholderRole
+  size?: number
+  color?: string
+  font?: string
+  bold?: boolean
+  align?: 'start' | 'center' | 'end' | 'justify' | 'left' | 'right'
+  valign?: 'top' | 'middle' | 'bottom'
+  spacing?: number
+  lineHeight?: number
+  dir?: Direction
+  cols?: number
+  textShadow?: boolean
+  textGlow?: string
+  textLine?: string
+  field?: FieldKind
+  fmt?: DateFormat // an automatic date
+
+  fill?: string // or "none"; a shape without it takes the theme's accent
+  line?: string
+  lineW?: number
+
+  shape?: string
+  src?: string // a data address
+  drawing?: string // the picture's DrawingSpec as JSON
+
+  // Ink: a path in a box of vw × vh, stretched to w × h.
+  path?: string
+  vw?: number
+  vh?: number
+  alpha?: number
+  pencil?: boolean
+
+  table?: SlideTable
+  media?: 'audio' | 'video'
+  poster?: string
+  online?: string // the address of an online video
+  target?: string // the slide that a zoom shows
+}
+
+/** An element before it is on a slide. */
+export type NewElement = Omit<SlideElement, 'id'> & { id?: string }
+
+/** A field that is given as undefined is removed. */
+export type ElementPatch = Partial<SlideElement>
+
+export interface SlideAnimation {
+  id: string
+  el: string
+  type: 'entr' | 'emph' | 'exit' | 'path'
+  effect: string
+  opt?: string
+  start: 'click' | 'with' | 'after'
+  dur: number
+  delay: number
+  trigger?: string // the element whose click plays it, outside the main sequence
+}
+
+export interface SlideTransition {
+  kind: string
+  dur: number
+  opt?: string
+  sound?: string // a built-in sound's id, or a WAV file as a data address
+  click?: boolean // advances unless false
+  after?: number
+}
+
+export interface SlideComment {
+  id: string
+  author: string
+  text: string
+  at: number // ms since the epoch
+  done?: boolean
+}
+
+export interface SlideNarration {
+  src: string
+  dur: number
+}
+
+export interface SlideData {
+  id: string
+  layout: string
+  els: SlideElement[] // bottom first
+  bg?: string
+  transition?: SlideTransition
+  notes?: string
+  hidden?: boolean
+  section?: string // begins a section; the empty text is one without a name
+  comments?: SlideComment[]
+  anims?: SlideAnimation[]
+  narration?: SlideNarration
+  hideMaster?: boolean
+}
+
+export const SLIDE_FIELDS = [
+  'layout',
+  'bg',
+  'transition',
+  'notes',
+  'hidden',
+  'section',
+  'comments',
+  'anims',
+  'narration',
+  'hideMaster',
+] as const
+export type SlideField = (typeof SLIDE_FIELDS)[number]
+
+/** A slide before it is in a deck. */
+export type NewSlide = Omit<SlideData, 'id' | 'els'> & { id?: string; els: readonly NewElement[] }
+
+/** A field that is given as undefined or null is removed. */
+export type SlidePatch = { [Field in SlideField]?: SlideData[Field] | null }
+
+export interface DeckLook {
+  variant?: number
+  colors?: string
+  fonts?: string
+  effects?: string
+  bgStyle?: number
+  size?: '4:3'
+}
+
+export interface ShowSettings {
+  type?: 'window' | 'kiosk'
+  loop?: boolean
+  noNarration?: boolean
+  noAnimation?: boolean
+  useTimings?: boolean // used unless false
+  range?: { from: number; to: number } // counted from 1
+  custom?: string
+  penColor?: string
+  laserColor?: string
+  mediaControls?: boolean // shown unless false
+}
+
+export interface CustomShow {
+  id: string
+  name: string
+  slides: string[]
+}
+
+export interface HandoutSettings {
+  perPage: 1 | 2 | 3 | 4 | 6 | 9
+  landscape?: boolean
+}
+
+export interface NotesPageSettings {
+  landscape?: boolean
+  size?: number
+}
+
+export interface NotesHeaderFooter {
+  header?: string
+  footer?: string
+  date?: boolean
+  number?: boolean // shown unless false
+}
+
+/** What the Header and Footer dialog applied last. It stays in the live document and is not written to files. */
+export interface SlideHeaderFooter {
+  date?: 'auto' | 'fixed'
+  dateFormat?: DateFormat
+  dateText?: string
+  footer?: string
+  number?: boolean
+  notOnTitle?: boolean
+  all?: boolean // new slides get the boxes too
+}
+
+export interface StageGuides {
+  x: number[]
+  y: number[]
+}
+
+export interface DeckData {
+  theme: string
+  slides: SlideData[]
+  look?: DeckLook
+  show?: ShowSettings
+  customShows?: CustomShow[]
+  master?: SlideElement[]
+  sensitivity?: SensitivityValue
+  handout?: HandoutSettings
+  notesMaster?: NotesPageSettings
+  nh?: NotesHeaderFooter
+  guides?: StageGuides
+}
+
+export const newId = (): string => crypto.randomUUID().slice(0, 8)
+
+/** Text boxes and shapes hold rich text. */
+export const textKind = (el: Pick<SlideElement, 'kind'>): boolean => el.kind === 'text' || el.kind === 'shape'

@@ -1,0 +1,61 @@
+// Slide text as a record: reading its words, and making it from lines.
+
+import type { RichText, TextMark } from './records'
+
+export type TextLine = string | { text: string; bold?: boolean; color?: string; size?: number }
+
+/** "#slide-" and a slide's id is a link into the deck. */
+export const SLIDE_LINK = '#slide-'
+
+export const isSlideTextLink = (href: string): boolean => /^(https?:|mailto:|#slide-)/i.test(href)
+
+const HOLDS_LINES = ['doc', 'bulletList', 'orderedList', 'listItem']
+
+export const emptyText = (): RichText => ({ type: 'doc', content: [{ type: 'paragraph' }] })
+
+export function plainText(node?: RichText | null): string {
+  if (!node) return ''
+  if (node.type === 'text') return node.text ?? ''
+  if (node.type === 'hardBreak') return '\n'
+  return (node.content ?? []).map(plainText).join(HOLDS_LINES.includes(node.type ?? '') ? '\n' : '')
+}
+
+export function firstRun(node?: RichText | null): RichText | undefined {
+  if (!node || node.type === 'text') return node ?? undefined
+  for (const child of node.content ?? []) {
+    const run = firstRun(child)
+    if (run) return run
+  }
+  return undefined
+}
+
+export const isEmptyText = (node?: RichText | null): boolean => !firstRun(node)
+
+export const firstMarks = (node?: RichText | null): TextMark[] => firstRun(node)?.marks ?? []
+
+/** The text with the marks of each run exchanged. */
+export function mapMarks(node: RichText, change: (marks: TextMark[]) => TextMark[]): RichText {
+  if (node.content) return { ...node, content: node.content.map(child => mapMarks(child, change)) }
+  if (node.type !== 'text') return node
+  const { marks: before = [], ...run } = node
+  const marks = change(before)
+  return marks.length ? { ...run, marks } : run
+}
+
+function paragraphOf(line: TextLine): RichText {
+  const { text, bold, color, size }: Exclude<TextLine, string> =
+    typeof line === 'string' ? { text: line } : line
+  if (!text) return { type: 'paragraph' }
+  const marks: TextMark[] = bold ? [{ type: 'bold' }] : []
+  const attrs = { ...(color && { color }), ...(size && { fontSize: `${size}pt` }) }
+  if (color || size) marks.push({ type: 'textStyle', attrs })
+  return { type: 'paragraph', content: [{ type: 'text', text, ...(marks.length > 0 && { marks }) }] }
+}
+
+export function textOf(lines: readonly TextLine[], bullets = false): RichText {
+  if (!lines.length) return emptyText()
+  const paragraphs = lines.map(paragraphOf)
+  if (!bullets) return { type: 'doc', content: paragraphs }
+  const items = paragraphs.map(paragraph => ({ type: 'listItem', content: [paragraph] }))
+  return { type: 'doc', content: [{ type: 'bulletList', content: items }] }
+}

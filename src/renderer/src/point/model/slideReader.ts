@@ -1,0 +1,54 @@
+// From a slide's shared map to its cleaned record. A record keeps its identity until what it was made of changes, so
+// views can tell by comparing. What is stored is compared on every read: that holds inside a transaction too.
+
+import * as Y from 'yjs'
+import { animsOf } from './animations'
+import { cleanElement, SLIDE_CLEANERS } from './clean'
+import { isRecord } from './fieldCleaners'
+import { SLIDE_FIELDS, type SlideData, type SlideElement } from './records'
+
+export type SlideMap = Y.Map<unknown>
+
+const slides = new WeakMap<SlideMap, { sources: unknown[]; slide: SlideData }>()
+const elements = new WeakMap<object, SlideElement>()
+
+export const sameItems = (one: readonly unknown[], other: readonly unknown[]): boolean =>
+  one.length === other.length && one.every((item, i) => item === other[i])
+
+export function elementMap(map: SlideMap | null): Y.Map<unknown> | null {
+  const els = map?.get('els')
+  return els instanceof Y.Map ? els : null
+}
+
+export function readElement(id: string, stored: unknown): SlideElement | undefined {
+  if (!isRecord(stored)) return undefined
+  const known = elements.get(stored)
+  if (known?.id === id) return known
+  const el = cleanElement(stored)
+  if (!el) return undefined
+  el.id = id
+  elements.set(stored, el)
+  return el
+}
+
+// Two devices can give the same z, and their maps need not list the keys alike.
+const bottomFirst = (a: SlideElement, b: SlideElement) => (a.z ?? 0) - (b.z ?? 0) || (a.id < b.id ? -1 : 1)
+
+export function readSlide(id: string, map: SlideMap): SlideData {
+  const stored = [...(elementMap(map) ?? [])]
+  const sources = [...SLIDE_FIELDS.map(field => map.get(field)), ...stored.map(([, el]) => el)]
+  const known = slides.get(map)
+  if (known && sameItems(known.sources, sources)) return known.slide
+
+  const read = stored.flatMap(([key, el]) => readElement(key, el) ?? []).sort(bottomFirst)
+  const els = known && sameItems(known.slide.els, read) ? known.slide.els : read
+  const slide: SlideData = { id, layout: 'blank', els }
+  for (const field of SLIDE_FIELDS) {
+    const value = SLIDE_CLEANERS[field](map.get(field))
+    if (value !== undefined) Object.assign(slide, { [field]: value })
+  }
+  const anims = animsOf(slide)
+  if (anims.length || slide.anims) slide.anims = anims
+  slides.set(map, { sources, slide })
+  return slide
+}

@@ -1,0 +1,62 @@
+// Typing in a text box or a shape. It stands in the element's own text layer, and so has its look.
+
+import { Editor } from '@tiptap/core'
+import { useLayoutEffect, useRef } from 'react'
+import { emptyText, type RichText, type SlideElement, sameText } from '../model'
+import { textExtensions } from '../text'
+
+interface BoxEditorProps {
+  el: SlideElement
+  selectAll: boolean
+  onChange: (text: RichText) => void
+  onReady: (editor: Editor | null) => void
+}
+
+/** Replaces only what differs, so that the caret keeps its place among the letters. */
+function takeOver(editor: Editor, text: RichText): void {
+  const { doc, tr } = editor.state
+  const next = editor.schema.nodeFromJSON(text)
+  const start = doc.content.findDiffStart(next.content)
+  const end = doc.content.findDiffEnd(next.content)
+  if (start === null || !end) return
+  const overlap = Math.max(0, start - Math.min(end.a, end.b))
+  tr.replace(start, end.a + overlap, next.slice(start, end.b + overlap))
+  if (!tr.doc.eq(next)) tr.replaceWith(0, tr.doc.content.size, next.content)
+  editor.view.dispatch(tr.setMeta('addToHistory', false).setMeta('preventUpdate', true))
+}
+
+export function BoxEditor(props: BoxEditorProps) {
+  const { el } = props
+  const place = useRef<HTMLDivElement>(null)
+  const editor = useRef<Editor>(null)
+  const latest = useRef(props)
+  latest.current = props
+
+  useLayoutEffect(() => {
+    const { el, selectAll, onReady } = latest.current
+    const made = new Editor({
+      element: place.current,
+      extensions: textExtensions(),
+      content: el.text ?? emptyText(),
+      injectCSS: false,
+      onUpdate: () => latest.current.onChange(made.getJSON() as RichText),
+    })
+    editor.current = made
+    made.commands.focus(selectAll ? 'all' : 'end', { scrollIntoView: false })
+    made.view.focus() // the command waits for a frame, and a key may come before it
+    onReady(made)
+    return () => {
+      onReady(null)
+      made.destroy()
+    }
+  }, [])
+
+  // Undo, or another device, changed the text: the next key would write the old one over it.
+  useLayoutEffect(() => {
+    const text = el.text ?? emptyText()
+    if (editor.current && !sameText(text, editor.current.getJSON() as RichText))
+      takeOver(editor.current, text)
+  }, [el.text])
+
+  return <div ref={place} className="box-editor" lang={el.lang} spellCheck={!el.noProof} />
+}

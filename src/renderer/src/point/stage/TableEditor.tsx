@@ -1,0 +1,102 @@
+// Typing in the cells of a table, which take plain text.
+
+import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
+import { flushSync } from 'react-dom'
+import type { DeckTheme, SlideElement } from '../model'
+import { TableView } from './render'
+
+interface TableEditorProps {
+  el: SlideElement
+  theme: DeckTheme
+  onCell: (row: number, col: number, text: string) => void
+  onFocusCell: (row: number, col: number) => void
+  onAddRow: () => void
+  onExit: () => void
+}
+
+// biome-ignore lint/performance/useDomNodeTextContent: only it reads a <br> as a line break
+const textIn = (cell: HTMLElement) => cell.innerText.replace(/\n$/, '')
+
+function focusAtEnd(cell: HTMLElement | undefined): void {
+  if (!cell) return
+  cell.focus({ preventScroll: true })
+  getSelection()?.collapse(cell, cell.childNodes.length)
+}
+
+export function TableEditor({ el, theme, onCell, onFocusCell, onAddRow, onExit }: TableEditorProps) {
+  const root = useRef<HTMLDivElement>(null)
+  const cells = () => [...(root.current?.querySelectorAll<HTMLElement>('.cell-editor') ?? [])]
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when it opens
+  useLayoutEffect(() => focusAtEnd(cells()[0]), [])
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key === 'Escape' && !event.nativeEvent.isComposing) {
+      event.preventDefault()
+      onExit()
+    } else if (event.key === 'Tab') {
+      event.preventDefault()
+      const next = cells().indexOf(event.target as HTMLElement) + (event.shiftKey ? -1 : 1)
+      if (next === cells().length) flushSync(onAddRow)
+      focusAtEnd(cells()[next])
+    }
+    event.stopPropagation()
+  }
+
+  return (
+    <div
+      ref={root}
+      className="table-editor"
+      onKeyDown={onKeyDown}
+      onMouseDown={({ target }) => {
+        if (target instanceof HTMLTableCellElement)
+          focusAtEnd(target.querySelector<HTMLElement>('.cell-editor') ?? undefined)
+      }}
+    >
+      <TableView
+        el={el}
+        theme={theme}
+        cell={(row, col, text) => (
+          <Cell
+            text={text}
+            onInput={typed => onCell(row, col, typed)}
+            onFocus={() => onFocusCell(row, col)}
+          />
+        )}
+      />
+    </div>
+  )
+}
+
+interface CellProps {
+  text: string
+  onInput: (text: string) => void
+  onFocus: () => void
+}
+
+function Cell({ text, onInput, onFocus }: CellProps) {
+  const cell = useRef<HTMLDivElement>(null)
+  const shown = useRef<string>(null)
+
+  // Also the focused cell follows: a row added or removed above it puts another text in its place.
+  useLayoutEffect(() => {
+    if (!cell.current || text === shown.current) return
+    shown.current = text
+    cell.current.textContent = text
+    if (cell.current === document.activeElement) focusAtEnd(cell.current)
+  }, [text])
+
+  return (
+    <div
+      ref={cell}
+      className="cell-editor"
+      contentEditable="plaintext-only"
+      dir={text ? 'auto' : undefined}
+      onFocus={onFocus}
+      onInput={event => {
+        shown.current = textIn(event.currentTarget)
+        onInput(shown.current)
+      }}
+    />
+  )
+}

@@ -1,0 +1,54 @@
+// A table on a slide.
+// biome-ignore-all lint/suspicious/noArrayIndexKey: rows and cells are known by their places only
+
+import type { CSSProperties, ReactNode } from 'react'
+import { columnCount } from '../../insert'
+import { DARK_TEXT, type DeckTheme, isDark, mix, type SlideElement, WHITE } from '../../model'
+import { directionOf } from '../../text/direction'
+import { textStyle } from './looks'
+
+interface TableViewProps {
+  el: SlideElement
+  theme: DeckTheme
+  /** What a cell shows in place of its text. */
+  cell?: (row: number, col: number, text: string) => ReactNode
+}
+
+export function TableView({ el, theme, cell }: TableViewProps) {
+  const { rows = [], header = true, banded = true, color = theme.accent, widths } = el.table ?? {}
+  const columns = columnCount(rows)
+  const shares = widths?.length === columns ? widths : Array.from({ length: columns }, () => 1)
+  const whole = shares.reduce((sum, share) => sum + share)
+  // The rows are nearly white under every theme.
+  const ink = el.color ?? (isDark(theme.text) ? theme.text : DARK_TEXT)
+
+  const rowLook = (row: number): CSSProperties => {
+    if (header && row === 0) return { background: color, color: WHITE, fontWeight: 700 }
+    const isBand = banded && row % 2 === (header ? 1 : 0)
+    return { background: mix(WHITE, color, isBand ? 0.2 : 0.08), color: ink }
+  }
+
+  return (
+    <table className="slide-table" lang={el.lang} style={textStyle({ ...el, cols: undefined }, theme)}>
+      <colgroup>
+        {shares.map((share, col) => (
+          <col key={col} style={{ width: `${(100 * share) / whole}%` }} />
+        ))}
+      </colgroup>
+      <tbody>
+        {rows.map((texts, row) => (
+          <tr key={row} style={{ ...rowLook(row), height: `${100 / rows.length}%` }}>
+            {shares.map((_share, col) => {
+              const text = texts[col] ?? ''
+              return (
+                <td key={col} dir={directionOf(text)}>
+                  {cell ? cell(row, col, text) : text || <br />}
+                </td>
+              )
+            })}
+          </tr>
+        ))}
+      </tbody>
+    </table>
+  )
+}

@@ -1,0 +1,53 @@
+// The words of a text box or a shape.
+
+import { type MouseEvent, type ReactNode, use, useEffect } from 'react'
+import { ensureFonts } from '../../../fonts'
+import { tr } from '../../../i18n'
+import { formatDate } from '../../insert'
+import { type DeckTheme, isEmptyText, PROMPTS, type RichText, type SlideElement } from '../../model'
+import { directionOf } from '../../text/direction'
+import { SlideContext } from './context'
+import { textStyle } from './looks'
+import { textHtml } from './textHtml'
+
+interface TextLayerProps {
+  el: SlideElement
+  theme: DeckTheme
+  prompts?: boolean
+  children?: ReactNode // in place of the words
+}
+
+const fontsIn = ({ marks = [], content = [] }: RichText): string[] => [
+  ...marks.flatMap(mark => mark.attrs?.fontFamily ?? []),
+  ...content.flatMap(fontsIn),
+]
+
+/** The window never follows a link. The show hears of the click all the same. */
+const stayHere = (event: MouseEvent) => (event.target as Element).closest('a') && event.preventDefault()
+
+function SlideNumber() {
+  return <p>{use(SlideContext).number ?? '‹#›'}</p>
+}
+
+function wordsOf({ field, fmt, text, ph }: SlideElement, prompts?: boolean): ReactNode {
+  if (field === 'slidenum') return <SlideNumber />
+  if (field === 'date' && fmt) return <p dir={directionOf(formatDate(fmt))}>{formatDate(fmt)}</p>
+  if (text && !isEmptyText(text)) {
+    return (
+      <div onClick={stayHere} onAuxClick={stayHere} dangerouslySetInnerHTML={{ __html: textHtml(text) }} />
+    )
+  }
+  return prompts && ph ? <p className="slide-prompt">{tr(PROMPTS[ph])}</p> : null
+}
+
+export function TextLayer({ el, theme, prompts, children }: TextLayerProps) {
+  const { font, text } = el
+  useEffect(() => ensureFonts([...(font ? [font] : []), ...fontsIn(text ?? {})]), [font, text])
+  const words = children || wordsOf(el, prompts)
+  if (!words) return null
+  return (
+    <div className="slide-text" lang={el.lang} style={textStyle(el, theme)}>
+      {words}
+    </div>
+  )
+}

@@ -1,0 +1,10 @@
+// The renderer of slides: wherever one is seen, it is drawn from here.
+export { formatDate } from '../../insert'
+export { CameraView, useCamera } from './CameraView'
+export { SlideContext, SlideScope, type SlideSettings } from './context'
+export { effectFilter, textStyle } from './looks'
+export { VideoView } from './MediaView'
+export { ElementView, type ElementViewProps, SlideView, type SlideViewProps, ZoomView } from './SlideView'
+export { shapePath } from './shapePath'
+export { TableView } from './TableView'
+export { textHtml } from './textHtml'

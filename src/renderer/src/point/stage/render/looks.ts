@@ -1,0 +1,76 @@
+// How an element looks under a theme: its text, its outline and its effects.
+
+import type { CSSProperties } from 'react'
+import { BLACK, type DeckTheme, mix, PX_PER_POINT, type SlideElement, WHITE } from '../../model'
+import { deckDir } from '../../text/direction'
+
+const SHADOW = 'drop-shadow(5px 6px 6px rgb(0 0 0 / 40%))'
+const THEME_SHADOWS = new Map([
+  ['subtle', 'drop-shadow(2px 3px 3px rgb(0 0 0 / 28%))'],
+  ['raised', 'drop-shadow(4px 7px 7px rgb(0 0 0 / 38%))'],
+])
+const SIDES = { rtl: { start: 'right', end: 'left' }, ltr: { start: 'left', end: 'right' } } as const
+const PACKING = { top: 'flex-start', middle: 'center', bottom: 'flex-end' }
+
+const joined = (by: string, ...parts: (string | false | undefined)[]) =>
+  parts.filter(Boolean).join(by) || undefined
+const hasArea = (el: SlideElement) => el.kind === 'shape' && el.shape !== 'line'
+
+export function textStyle(el: SlideElement, theme: DeckTheme): CSSProperties {
+  const { size = 18, align = 'start', valign = 'top', textGlow, textLine } = el
+  const isTitle = el.ph === 'title'
+  const direction = el.dir ?? deckDir()
+  const themeColor = isTitle ? theme.title : theme.text
+  const textAlign = align === 'start' || align === 'end' ? SIDES[direction][align] : align
+  return {
+    fontSize: size * PX_PER_POINT,
+    color: el.color ?? (hasArea(el) && el.fill !== 'none' ? WHITE : themeColor),
+    fontFamily: el.font ?? (isTitle ? theme.titleFont : theme.font),
+    fontWeight: el.bold ? 700 : 400,
+    textAlign,
+    justifyContent: PACKING[el.kind === 'shape' && valign === 'top' ? 'middle' : valign],
+    letterSpacing: el.spacing && el.spacing * PX_PER_POINT,
+    lineHeight: el.lineHeight ? 1.2 * el.lineHeight : 1.15,
+    direction,
+    textShadow: joined(
+      ', ',
+      el.textShadow && '2px 2px 3px rgb(0 0 0 / 45%)',
+      textGlow && `0 0 6px ${textGlow}, 0 0 14px ${textGlow}`,
+    ),
+    ...(textLine && {
+      WebkitTextStroke: `${Math.max(1, size / 30)}px ${textLine}`,
+      paintOrder: 'stroke fill',
+    }),
+    ...((el.cols ?? 1) > 1 && {
+      display: 'block',
+      columnCount: el.cols,
+      columnGap: 24,
+      bottom: 'auto',
+      minHeight: '100%',
+    }),
+    // A bullet stands on the side where its own item begins, and the words stay beside it.
+    ...{ '--item-align': align === 'start' ? 'start' : textAlign },
+  }
+}
+
+export function effectFilter(el: SlideElement, theme: DeckTheme): string | undefined {
+  const themeShadow = hasArea(el) && !el.deco && THEME_SHADOWS.get(theme.effect ?? '')
+  const glow = el.glow && `drop-shadow(0 0 6px ${el.glow}) drop-shadow(0 0 10px ${el.glow})`
+  return joined(' ', el.shadow ? SHADOW : themeShadow, glow)
+}
+
+export function shapePaint(el: SlideElement, theme: DeckTheme) {
+  if (el.shape === 'line') return { fill: 'none', stroke: el.line ?? theme.text, strokeWidth: el.lineW ?? 3 }
+  const fill = el.fill ?? theme.accent
+  const isOutlined = theme.effect === 'outline' && !el.deco && fill !== 'none'
+  return {
+    fill,
+    stroke: el.line ?? (isOutlined ? mix(fill, BLACK, 0.35) : 'none'),
+    strokeWidth: el.lineW ?? 2,
+  }
+}
+
+export const borderOf = ({ line, lineW = 2 }: SlideElement) => (line ? `${lineW}px solid ${line}` : undefined)
+
+export const flipOf = ({ flipH, flipV }: SlideElement) =>
+  flipH || flipV ? `scale(${flipH ? -1 : 1}, ${flipV ? -1 : 1})` : undefined

@@ -1,0 +1,63 @@
+// Slide text as markup, element for element as the box editor draws it. The start screen shows slides too, and so
+// does without the editing framework.
+
+import { cleanText, plainText, type RichText, type TextMark } from '../../model'
+import { directionOf } from '../../text/direction'
+
+type Attrs = Record<string, any>
+type Tag = [name: string, attributes?: Attrs]
+
+const escaped = (text: unknown) => String(text).replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`)
+const given = (values: Attrs) =>
+  Object.entries(values).filter(([, value]) => value !== undefined && value !== '')
+const css = (rules: Attrs) =>
+  given(rules)
+    .map(rule => rule.join(': '))
+    .join('; ')
+
+const MARK_TAGS: Record<string, (attrs: Attrs) => Tag> = {
+  bold: () => ['strong'],
+  italic: () => ['em'],
+  underline: () => ['u'],
+  strike: () => ['s'],
+  link: ({ href }) => ['a', { href, tabindex: -1, draggable: false }],
+  textStyle: ({ color, fontFamily, fontSize }) => [
+    'span',
+    { style: css({ color, 'font-family': fontFamily, 'font-size': fontSize }) },
+  ],
+  highlight: ({ color }) => ['mark', { style: css({ 'background-color': color }) }],
+}
+
+const BLOCK_TAGS: Record<string, (attrs: Attrs, node: RichText) => Tag> = {
+  paragraph: ({ textAlign }, node) => [
+    'p',
+    { dir: directionOf(plainText(node)), style: css({ 'text-align': textAlign }) },
+  ],
+  bulletList: () => ['ul'],
+  orderedList: ({ start, type }) => ['ol', { start, type }],
+  listItem: (_attrs, node) => ['li', { dir: directionOf(plainText(node)) }],
+}
+
+function wrap([name, attributes = {}]: Tag, inner: string): string {
+  const written = given(attributes).map(([key, value]) => ` ${key}="${escaped(value)}"`)
+  return `<${name}${written.join('')}>${inner}</${name}>`
+}
+
+const marked = (inner: string, { type, attrs = {} }: TextMark) => wrap(MARK_TAGS[type](attrs), inner)
+
+function htmlOf(node: RichText): string {
+  const { type = '', attrs = {}, content = [], marks = [] } = node
+  if (type === 'hardBreak') return '<br>'
+  if (type === 'text') return marks.reduceRight(marked, escaped(node.text))
+  // A last line without words has no height unless a break ends it.
+  const end = type === 'paragraph' && content.at(-1)?.type !== 'text' ? '<br>' : ''
+  const inner = content.map(htmlOf).join('') + end
+  return type === 'doc' ? inner : wrap(BLOCK_TAGS[type](attrs, node), inner)
+}
+
+const cache = new WeakMap<RichText, string>()
+
+export function textHtml(text: RichText): string {
+  if (!cache.has(text)) cache.set(text, htmlOf(cleanText(text)!))
+  return cache.get(text)!
+}

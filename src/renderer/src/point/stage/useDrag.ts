@@ -1,0 +1,41 @@
+// A drag on the stage, from the press to the release. Only the release reaches the deck.
+
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
+import { type Drag, type Frames, type Point, type Preview, previewOf } from './gestures'
+
+/** In stage pixels: a click that wiggles less moves nothing. */
+const THRESHOLD = 3
+
+export function useDrag(stagePoint: (event: PointerEvent) => Point) {
+  const [preview, setPreview] = useState<Preview | null>(null)
+  const running = useRef<AbortController>(null)
+
+  const end = useCallback(() => {
+    running.current?.abort()
+    setPreview(null)
+  }, [])
+  useEffect(() => end, [end])
+
+  // The window listens in place of a pointer capture, which would take double clicks from the elements.
+  const begin = (drag: Drag, onDrop: (frames: Frames) => void) => {
+    end()
+    running.current = new AbortController()
+    const options = { signal: running.current.signal }
+    let last: Preview | null = null
+    const onMove = (event: PointerEvent) => {
+      const to = stagePoint(event)
+      if (!last && Math.abs(to.x - drag.start.x) + Math.abs(to.y - drag.start.y) < THRESHOLD) return
+      last = previewOf(drag, to, event)
+      flushSync(() => setPreview(last)) // in the frame of the move, not in the next
+    }
+    const onRelease = () => {
+      end()
+      if (last) onDrop(last.frames)
+    }
+    window.addEventListener('pointermove', onMove, options)
+    window.addEventListener('pointerup', onRelease, options)
+    window.addEventListener('pointercancel', end, options)
+  }
+  return { preview, begin }
+}

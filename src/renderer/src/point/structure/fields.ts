@@ -1,0 +1,47 @@
+// The boxes along the bottom of a slide: date, footer and slide number.
+
+import { type Deck, type FieldKind, type NewElement, type SlideHeaderFooter, STAGE_H, textOf } from '../model'
+
+const TOP = STAGE_H - 56
+
+const PLACES: Record<FieldKind, (stageW: number) => Pick<NewElement, 'x' | 'w' | 'align'>> = {
+  date: () => ({ x: 60, w: 300, align: 'left' }),
+  footer: stageW => ({ x: stageW / 2 - 240, w: 480, align: 'center' }),
+  slidenum: stageW => ({ x: stageW - 220, w: 160, align: 'right' }),
+}
+
+/** It has no colour of its own, so it takes the text colour of whichever theme the deck has later. */
+export function fieldBox(field: FieldKind, stageW: number): NewElement {
+  return { kind: 'text', field, y: TOP, h: 40, size: 12, valign: 'middle', ...PLACES[field](stageW) }
+}
+
+export function fieldEls(settings: SlideHeaderFooter, layout: string, stageW: number): NewElement[] {
+  const { date, dateFormat = 'medium', dateText = '', footer, number, notOnTitle } = settings
+  if (notOnTitle && layout === 'title') return []
+  const els: NewElement[] = []
+  if (date) {
+    els.push({
+      ...fieldBox('date', stageW),
+      ...(date === 'auto' ? { fmt: dateFormat } : { text: textOf([dateText]) }),
+    })
+  }
+  if (footer?.trim()) els.push({ ...fieldBox('footer', stageW), text: textOf([footer]) })
+  if (number) els.push(fieldBox('slidenum', stageW))
+  return els
+}
+
+/** To one slide, or without one to all, and then to new slides too. */
+export function applyHeaderFooter(deck: Deck, settings: SlideHeaderFooter, slideId?: string): void {
+  deck.transact(() => {
+    deck.setHeaderFooter({ ...settings, all: slideId ? undefined : true })
+    for (const id of slideId ? [slideId] : deck.ids()) {
+      const slide = deck.slide(id)
+      if (!slide) continue
+      deck.removeEls(
+        id,
+        slide.els.flatMap(el => (el.field ? [el.id] : [])),
+      )
+      for (const el of fieldEls(settings, slide.layout, deck.stageW)) deck.addEl(id, el)
+    }
+  })
+}

@@ -1,0 +1,28 @@
+// Sections: a slide with a section name begins one, which runs to the next such slide.
+
+import { tr } from '../../i18n'
+import type { Deck, SlideData } from '../model'
+
+export const UNTITLED_SECTION = 'مقطع بدون عنوان'
+
+/** The slide that begins the section of the given one. */
+export function sectionStart(slides: readonly SlideData[], slideId: string): SlideData | undefined {
+  const upTo = slides.findIndex(slide => slide.id === slideId) + 1
+  return slides.slice(0, upTo).findLast(slide => slide.section !== undefined)
+}
+
+export function nameSection(deck: Deck, startId: string, name: string): void {
+  deck.setSlide(startId, { section: name.trim() || tr(UNTITLED_SECTION) })
+}
+
+/** The slides before it get a section too, if they have none. */
+export function startSection(deck: Deck, slideId: string, name: string): void {
+  const slides = deck.all()
+  if (!slides.some(slide => slide.id === slideId)) return
+  const [first] = slides
+  deck.transact(() => {
+    if (first.id !== slideId && first.section === undefined)
+      nameSection(deck, first.id, tr('المقطع الافتراضي'))
+    nameSection(deck, slideId, name)
+  })
+}

@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest'
+import { plainText, textOf } from '../model'
+import { deckWith, el, slideOf } from '../testing/decks'
+import { addLayoutSlide, applyHeaderFooter, applyLayout, fieldBox, resizeSlides, startSection } from '.'
+
+test('another layout takes the placeholders with text along, and drops the empty ones', () => {
+  const els = [el('t', { ph: 'title', text: textOf(['T']) }), el('s', { ph: 'subtitle' }), el('own')]
+  const deck = deckWith([slideOf('a', els)], { look: { size: '4:3' } })
+  applyLayout(deck, 'a', 'twoContent')
+  expect(deck.slide('a')!.els).toMatchObject([
+    { id: 't', x: 60, w: 840 },
+    { id: 'own', x: 0 },
+    { ph: 'body', x: 60, w: 409 },
+    { ph: 'body', x: 491 },
+  ])
+  expect(deck.undo.undoStack).toHaveLength(1)
+})
+
+test('Ensure Fit takes the master and the sizes of single words along, in one step', () => {
+  const whole = el('p', {
+    w: 1280,
+    h: 720,
+    size: 40,
+    text: textOf([
+      { text: 'big', size: 60 },
+      { text: 'small', size: 7 },
+    ]),
+  })
+  const deck = deckWith([slideOf('a', [whole])], { master: [{ ...fieldBox('slidenum', 1280), id: 'n' }] })
+  const before = deck.toData()
+  resizeSlides(deck, '4:3', 'fit')
+  expect(deck.element('a', 'p')).toMatchObject({
+    x: 0,
+    y: 90,
+    w: 960,
+    h: 540,
+    size: 30,
+    text: textOf([
+      { text: 'big', size: 45 },
+      { text: 'small', size: 6 },
+    ]),
+  })
+  expect(deck.master()!.els[0]).toMatchObject({ x: 795, w: 120 })
+  deck.undo.undo()
+  expect(deck.toData()).toEqual(before)
+})
+
+test('Maximize and back to the wide size leave everything where it was', () => {
+  const deck = deckWith([slideOf('a', [el('p', { x: 100 })])])
+  const before = deck.toData()
+  resizeSlides(deck, '4:3', 'max')
+  expect(deck.element('a', 'p')!.x).toBe(-60)
+  resizeSlides(deck, '16:9', 'max')
+  expect(deck.toData()).toEqual(before)
+})
+
+test('a footer for all slides replaces the old one, spares title slides and comes with new slides', () => {
+  const deck = deckWith([slideOf('a', [], { layout: 'title' }), slideOf('b')])
+  applyHeaderFooter(deck, { footer: 'old', number: true })
+  applyHeaderFooter(deck, { footer: 'new', notOnTitle: true })
+  addLayoutSlide(deck, 'blank')
+  applyHeaderFooter(deck, { footer: '  ', date: 'fixed', dateText: 'today' }, 'b')
+  addLayoutSlide(deck, 'blank')
+  expect(deck.all().map(({ els }) => els.map(({ text }) => plainText(text)))).toEqual([
+    [],
+    ['today'],
+    ['new'],
+    [],
+  ])
+})
+
+test('the slides before the first section get one too', () => {
+  const deck = deckWith([slideOf('a'), slideOf('b'), slideOf('c')])
+  startSection(deck, 'c', ' ')
+  expect(deck.all().map(({ section }) => section)).toEqual(['المقطع الافتراضي', undefined, 'مقطع بدون عنوان'])
+})

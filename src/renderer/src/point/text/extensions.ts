@@ -1,0 +1,73 @@
+// What slide text can hold, as extensions of the editing framework. `cleanText` and `textHtml` know the same set.
+
+import { Editor, Extension, type Extensions } from '@tiptap/core'
+import Highlight from '@tiptap/extension-highlight'
+import TextAlign from '@tiptap/extension-text-align'
+import { Color, FontFamily, FontSize, TextStyle } from '@tiptap/extension-text-style'
+import type { Node } from '@tiptap/pm/model'
+import { Plugin } from '@tiptap/pm/state'
+import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import StarterKit from '@tiptap/starter-kit'
+import { emptyText, isSlideTextLink, type RichText } from '../model'
+import { directionOf } from './direction'
+
+function directions(doc: Node): DecorationSet {
+  const decorations: Decoration[] = []
+  doc.descendants((node, at) => {
+    const dir = ['paragraph', 'listItem'].includes(node.type.name) && directionOf(node.textContent)
+    if (dir) decorations.push(Decoration.node(at, at + node.nodeSize, { dir }))
+    return !node.isTextblock
+  })
+  return DecorationSet.create(doc, decorations)
+}
+
+const OwnDirection = Extension.create({
+  name: 'ownDirection',
+  addProseMirrorPlugins: () => [new Plugin({ props: { decorations: ({ doc }) => directions(doc) } })],
+})
+
+/** The link extension asks about a typed domain before it has put the scheme in front. */
+const isBareAddress = (text: string) => /^[^\s:/#]+\.[^\s:/]+(:\d+)?([/?#]|$)/.test(text)
+
+let extensions: Extensions | undefined
+
+export function textExtensions(): Extensions {
+  extensions ??= [
+    StarterKit.configure({
+      blockquote: false,
+      code: false,
+      codeBlock: false,
+      heading: false,
+      horizontalRule: false,
+      trailingNode: false,
+      link: {
+        openOnClick: false,
+        autolink: true,
+        defaultProtocol: 'https',
+        HTMLAttributes: { target: null, rel: null },
+        isAllowedUri: address => isSlideTextLink(address ?? '') || isBareAddress(address ?? ''),
+      },
+    }),
+    TextStyle,
+    Color,
+    FontFamily,
+    FontSize,
+    Highlight.configure({ multicolor: true }),
+    TextAlign.configure({ types: ['paragraph'] }),
+    OwnDirection,
+  ]
+  return extensions
+}
+
+/** Runs a command over the whole of a text that is not being typed in. */
+export function changeAll(text: RichText | undefined, command: (editor: Editor) => unknown): RichText {
+  const editor = new Editor({ extensions: textExtensions(), content: text ?? emptyText() })
+  try {
+    // A text selection: commands on lists find no list around a selection of the document itself.
+    editor.commands.setTextSelection({ from: 0, to: editor.state.doc.content.size })
+    command(editor)
+    return editor.getJSON() as RichText
+  } finally {
+    editor.destroy()
+  }
+}

@@ -1,0 +1,58 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest'
+import { cleanText, plainText, type RichText, sameText, textOf } from '../model'
+import { type CaseMode, changeAll, changeCase, recase } from '.'
+
+const paragraph = (...content: RichText[]): RichText => ({
+  type: 'doc',
+  content: [{ type: 'paragraph', content }],
+})
+
+test.each<[CaseMode, string, string]>([
+  ['sentence', 'hello. WORLD? yes؟ 3 no', 'Hello. World? Yes؟ 3 No'],
+  ['title', "al-amin (the «best» 'one')", "Al-Amin (The «Best» 'One')"],
+  ['toggle', 'Hello عالم 123', 'hELLO عالم 123'],
+])('%s case', (mode, text, expected) => {
+  expect(recase(text, mode, true)).toBe(expected)
+})
+
+test('Change Case keeps the formats of runs, and leaves a run whose length would change', () => {
+  const runs = (first: string) =>
+    paragraph({ type: 'text', text: first, marks: [{ type: 'bold' }] }, { type: 'text', text: 'ß' })
+  expect(changeAll(runs('he'), editor => changeCase(editor, 'upper'))).toMatchObject(runs('HE'))
+})
+
+test('bullets go on and off again over a whole box', () => {
+  const toggle = (text: RichText) => changeAll(text, editor => editor.commands.toggleBulletList())
+  const bullets = toggle(textOf(['أ', 'ب']))
+  expect(cleanText(bullets)).toEqual(textOf(['أ', 'ب'], true))
+  expect(cleanText(toggle(bullets))).toEqual(textOf(['أ', 'ب']))
+})
+
+test('the cleaner keeps all that the editor can write', () => {
+  const written = changeAll(textOf(['one', 'two']), editor =>
+    editor
+      .chain()
+      .setBold()
+      .setItalic()
+      .setUnderline()
+      .setStrike()
+      .setColor('#c43e1c')
+      .setFontFamily('Sakkal Majalla')
+      .setFontSize('10.5pt')
+      .setHighlight({ color: '#ffff00' })
+      .setLink({ href: '#slide-a1' })
+      .setTextAlign('justify')
+      .toggleOrderedList()
+      .run(),
+  )
+  expect(changeAll(cleanText(written), () => undefined)).toEqual(written)
+  expect(JSON.stringify(written)).toContain('#slide-a1')
+  expect(sameText(written, cleanText(written))).toBe(true)
+})
+
+test('a line break parts the words', () => {
+  expect(
+    plainText(paragraph({ type: 'text', text: 'a' }, { type: 'hardBreak' }, { type: 'text', text: 'b' })),
+  ).toBe('a\nb')
+})

@@ -1,0 +1,97 @@
+// The editing stage of the current slide: what its presses, drags and typing do to the deck.
+
+import { type Controller, Parts, type StageLayer } from '../../commands'
+import { type SlideData, type SlideElement, TYPING } from '../../model'
+import { BoxEditor } from '../../stage/BoxEditor'
+import { EditingStage, type StagePoint } from '../../stage/EditingStage'
+import { TableEditor } from '../../stage/TableEditor'
+
+/** Answers the elements that the press goes on to move. */
+function pickEl(controller: Controller, el: SlideElement, adding: boolean): readonly string[] {
+  const press = controller.armedTool?.press
+  if (press) {
+    press(controller, el)
+    controller.select([el.id])
+    return []
+  }
+  const before = controller.selection.map(({ id }) => id)
+  const had = before.includes(el.id)
+  const toggled = had ? before.filter(id => id !== el.id) : [...before, el.id]
+  const selected = adding ? toggled : had ? before : [el.id]
+  controller.select(selected)
+  controller.canvas?.focus({ preventScroll: true })
+  return selected.includes(el.id) ? selected : []
+}
+
+export function CurrentSlide({ controller, slide }: { controller: Controller; slide: SlideData }) {
+  const { deck, state, lists, scale } = controller
+  const layers = (parts: readonly StageLayer[]) => (stagePoint: StagePoint) => (
+    <Parts controller={controller} parts={parts} more={{ scale, stagePoint }} />
+  )
+  return (
+    <EditingStage
+      key={slide.id}
+      slide={slide}
+      theme={controller.theme}
+      stage={controller.stage}
+      width={controller.width}
+      number={controller.index + 1}
+      selected={state.selected}
+      editingId={state.editingId}
+      grid={state.grid}
+      guides={deck.guides}
+      editorOf={el => <InPlaceEditor controller={controller} slideId={slide.id} el={el} />}
+      under={layers(lists.layersUnderFrames)}
+      over={layers(lists.layersOverFrames)}
+      onPick={(el, adding) => pickEl(controller, el, adding)}
+      onOpen={el => controller.openerOf(el)?.open(controller, el)}
+      onFrames={(slideId, frames) =>
+        deck.transact(() => {
+          for (const [id, frame] of frames) deck.updateEl(slideId, id, frame)
+        })
+      }
+      onGuides={guides => deck.setGuides(guides)}
+    />
+  )
+}
+
+interface InPlaceEditorProps {
+  controller: Controller
+  slideId: string
+  el: SlideElement
+}
+
+function InPlaceEditor({ controller, slideId, el }: InPlaceEditorProps) {
+  const { deck } = controller
+  if (el.kind !== 'table') {
+    return (
+      <BoxEditor
+        el={el}
+        selectAll={controller.state.selectAll}
+        onChange={text => deck.updateEl(slideId, el.id, { text }, TYPING)}
+        onReady={controller.setTyping}
+      />
+    )
+  }
+
+  const writeCell = (row: number, col: number, text: string) => {
+    const table = deck.element(slideId, el.id)?.table
+    const cells = table?.rows[row]
+    if (!table || !cells) return
+    const typed = Array.from({ length: Math.max(cells.length, col + 1) }, (_, i) => cells[i] ?? '').with(
+      col,
+      text,
+    )
+    deck.updateEl(slideId, el.id, { table: { ...table, rows: table.rows.with(row, typed) } }, TYPING)
+  }
+  return (
+    <TableEditor
+      el={el}
+      theme={controller.theme}
+      onCell={writeCell}
+      onFocusCell={(row, col) => controller.set({ tableCell: { el: el.id, row, col } })}
+      onAddRow={() => controller.cmd.table('rowBelow')}
+      onExit={() => controller.edit(null)}
+    />
+  )
+}

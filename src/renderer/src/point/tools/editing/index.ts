@@ -1,0 +1,127 @@
+// The commands on the deck and the selection as wholes: undo, the label, selecting, copying in place and removing.
+
+import { bridge } from '../../../../../bridge'
+import type { SensitivityValue } from '../../../lib/sensitivity'
+import type { Controller, KeyEntry } from '../../commands'
+import { type DeckTheme, type SlideElement, THEMES, textKind } from '../../model'
+
+export interface EditingCommands {
+  readonly theme: DeckTheme
+  readonly themes: readonly DeckTheme[]
+  readonly sensitivity: SensitivityValue | undefined
+  readonly hasSelection: boolean
+  readonly hasText: boolean
+  /** A box is open for typing. */
+  readonly editing: boolean
+  /** The lowest of the selected elements. */
+  readonly selectedEl: SlideElement | undefined
+  readonly selectedCount: number
+  readonly canUndo: boolean
+  readonly canRedo: boolean
+  /** How many slides another device has changed. */
+  readonly unread: number
+  setSensitivity(value?: SensitivityValue | null): void
+  undo(): void
+  redo(): void
+  selectAll(): void
+  duplicate(): void
+  remove(): void
+  dictate(): void
+  markAllRead(): void
+}
+
+declare module '../../commands/contract' {
+  interface PointCommands extends EditingCommands {}
+}
+
+const COPY_OFFSET = 20
+/** Until a box that was just opened has its editor. */
+const DICTATE_MS = 250
+
+export const EDITING_KEYS: readonly KeyEntry[] = [
+  {
+    chords: ['Escape'],
+    when: ({ controller, inText }) => !inText && !!controller.armedTool,
+    run: ({ controller }) => controller.disarm(),
+  },
+  { chords: ['Ctrl+Z'], when: ({ inText }) => !inText, run: ({ cmd }) => cmd.undo() },
+  { chords: ['Ctrl+Y'], when: ({ inText }) => !inText, run: ({ cmd }) => cmd.redo() },
+]
+
+/** On top of the current slide and a little aside, as one step. They become the selection. */
+export function addCopies(controller: Controller, els: readonly SlideElement[]): void {
+  const { slide, deck } = controller
+  if (!slide || !els.length) return
+  const copyOf = (el: SlideElement) => ({
+    ...el,
+    id: undefined,
+    x: el.x + COPY_OFFSET,
+    y: el.y + COPY_OFFSET,
+  })
+  controller.select(deck.transact(() => els.map(el => deck.addEl(slide.id, copyOf(el)))))
+}
+
+function dictate(controller: Controller): void {
+  const [el] = controller.selection
+  if (!controller.state.editingId) {
+    if (el && textKind(el)) controller.edit(el.id)
+    else controller.cmd.insertText()
+  }
+  setTimeout(() => {
+    controller.typing?.view.focus()
+    bridge?.dictate?.().catch(error => console.error('[dictate]', error))
+  }, DICTATE_MS)
+}
+
+export function editingCommands(controller: Controller): EditingCommands {
+  const { deck } = controller
+  return {
+    get theme() {
+      return controller.theme
+    },
+    themes: THEMES,
+    get sensitivity() {
+      return deck.sensitivity
+    },
+    get hasSelection() {
+      return controller.selection.length > 0
+    },
+    get hasText() {
+      return controller.selection.some(textKind)
+    },
+    get editing() {
+      return !!controller.typing
+    },
+    get selectedEl() {
+      return controller.selection.at(0)
+    },
+    get selectedCount() {
+      return controller.selection.length
+    },
+    get canUndo() {
+      return deck.undo.canUndo()
+    },
+    get canRedo() {
+      return deck.undo.canRedo()
+    },
+    get unread() {
+      return deck.ids().filter(id => id in controller.state.changed).length
+    },
+    setSensitivity: value => deck.setSensitivity(value),
+    undo: () => void deck.undo.undo(),
+    redo: () => void deck.undo.redo(),
+    selectAll: () => controller.select(controller.slide?.els.filter(el => !el.hide).map(el => el.id) ?? []),
+    duplicate: () => addCopies(controller, controller.selection),
+    remove() {
+      const { slide, selection } = controller
+      if (!slide || !selection.length) return
+      controller.select([])
+      deck.removeEls(
+        slide.id,
+        selection.map(el => el.id),
+      )
+    },
+    dictate: () => dictate(controller),
+    markAllRead: () => controller.setMarks({}),
+  }
+}

@@ -1,0 +1,35 @@
+// The commands of the File tab.
+
+import type { Controller, KeyEntry } from '../../commands'
+import { openPresentation } from '../../files'
+import { saveAs } from './saving'
+
+export interface FileCommands {
+  newDeck(): Promise<void>
+  open(): Promise<void>
+  /** True when a file was written. */
+  saveAs(): Promise<boolean>
+  close(): Promise<void>
+}
+
+declare module '../../commands/contract' {
+  interface PointCommands extends FileCommands {}
+}
+
+export const SAVE_KEY: KeyEntry = { chords: ['Ctrl+S'], run: ({ cmd }) => void cmd.saveAs() }
+
+export function fileCommands(controller: Controller): FileCommands {
+  const { store, dialogs, mayLeave, onOpen, onClose } = controller.host
+  return {
+    async newDeck() {
+      if (await mayLeave()) onOpen(store.create('', 'point').id, { fresh: true })
+    },
+    async open() {
+      if (await mayLeave()) await openPresentation(store, onOpen, dialogs.info)
+    },
+    saveAs: () => saveAs(controller),
+    async close() {
+      if (await mayLeave()) onClose()
+    },
+  }
+}

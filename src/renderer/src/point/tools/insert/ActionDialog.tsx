@@ -1,0 +1,55 @@
+// What a click on an element does in the show.
+
+import { useState } from 'react'
+import { tr } from '../../../i18n'
+import { type Choice, Modal, RadioGroup } from '../../../ui'
+import type { DialogEntry } from '../../commands'
+import type { ElementAction, SlideElement } from '../../model'
+import { AddressField, chosenSlide, SlideField, withScheme } from './fields'
+
+type Kind = ElementAction['kind'] | 'none'
+
+const ACTIONS: Choice<Kind>[] = [
+  { value: 'none', label: 'بلا' },
+  { value: 'next', label: 'الشريحة التالية' },
+  { value: 'prev', label: 'الشريحة السابقة' },
+  { value: 'first', label: 'الشريحة الأولى' },
+  { value: 'last', label: 'الشريحة الأخيرة' },
+  { value: 'end', label: 'إنهاء العرض' },
+  { value: 'slide', label: 'شريحة...' },
+  { value: 'url', label: 'عنوان ويب...' },
+]
+
+export const ACTION_DIALOG: DialogEntry<{ slideId: string; el: SlideElement }> = {
+  family: 'insert',
+  Dialog: function ActionDialog({ controller: { deck, slides }, data: { slideId, el }, onClose }) {
+    const [kind, setKind] = useState<Kind>(el.action?.kind ?? 'next')
+    const [wanted, setWanted] = useState(el.action?.slide)
+    const [url, setUrl] = useState(el.action?.url ?? '')
+    const slide = chosenSlide(slides, wanted)
+
+    const submit = () => {
+      const target = {
+        ...(kind === 'slide' && { slide }),
+        ...(kind === 'url' && { url: withScheme(url.trim()) }),
+      }
+      onClose()
+      deck.updateEl(slideId, el.id, { action: kind === 'none' ? undefined : { kind, ...target } })
+    }
+
+    return (
+      <Modal
+        title="إعدادات الإجراء"
+        submit="موافق"
+        disabled={kind === 'url' && !url.trim()}
+        onSubmit={submit}
+        onClose={onClose}
+      >
+        <p className="hint">{tr('عند النقر على هذا العنصر أثناء عرض الشرائح:')}</p>
+        <RadioGroup label="إجراء" value={kind} options={ACTIONS} onChange={setKind} />
+        {kind === 'slide' && <SlideField slides={slides} value={slide} onChange={setWanted} />}
+        {kind === 'url' && <AddressField value={url} onChange={setUrl} onEnter={submit} />}
+      </Modal>
+    )
+  },
+}

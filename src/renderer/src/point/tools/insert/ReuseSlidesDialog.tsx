@@ -1,0 +1,73 @@
+// Taking slides from another presentation's file.
+// biome-ignore-all lint/suspicious/noArrayIndexKey: a file's slides need not have ids of their own
+
+import { useState } from 'react'
+import { tr, trWith } from '../../../i18n'
+import { Modal } from '../../../ui'
+import type { Controller, DialogEntry } from '../../commands'
+import { pickPresentation, readPresentationFile } from '../../files'
+import { reusedSlides } from '../../insert'
+import { type DeckData, stageWidth, themeOf } from '../../model'
+import { SlideScope } from '../../stage/render'
+import { SlideCard, toggled } from './fields'
+import { insertSlides } from './newSlides'
+
+const REUSE_DIALOG: DialogEntry<{ name: string; deck: DeckData }> = {
+  family: 'insert',
+  Dialog: function ReuseSlidesDialog({ controller, data: { name, deck }, onClose }) {
+    const all = deck.slides.map((_slide, i) => i)
+    const [picked, setPicked] = useState(all)
+    const submit = () => {
+      onClose()
+      insertSlides(controller, reusedSlides(deck.slides.filter((_slide, i) => picked.includes(i))))
+    }
+
+    return (
+      <Modal
+        wide
+        title="إعادة استخدام الشرائح"
+        submit={trWith('إدراج {0}', picked.length)}
+        disabled={!picked.length}
+        onSubmit={submit}
+        onClose={onClose}
+      >
+        <div className="dialog-tools">
+          <b dir="auto">{name}</b>
+          <button type="button" className="btn" onClick={() => setPicked(all)}>
+            {tr('تحديد الكل')}
+          </button>
+          <button type="button" className="btn" onClick={() => setPicked([])}>
+            {tr('إلغاء التحديد')}
+          </button>
+        </div>
+        <SlideScope slides={deck.slides} stageW={stageWidth(deck.look)}>
+          <div className="slide-cards">
+            {deck.slides.map((slide, i) => (
+              <SlideCard
+                key={i}
+                slide={slide}
+                number={i + 1}
+                theme={themeOf(deck.theme)}
+                picked={picked.includes(i)}
+                onToggle={() => setPicked(toggled(picked, i))}
+              />
+            ))}
+          </div>
+        </SlideScope>
+      </Modal>
+    )
+  },
+}
+
+export async function reuseSlides(controller: Controller): Promise<void> {
+  const { info } = controller.host.dialogs
+  try {
+    const file = await pickPresentation(info)
+    if (!file) return
+    const { deck } = await readPresentationFile(file.name, file.data)
+    controller.openDialog(REUSE_DIALOG, { name: file.name, deck })
+  } catch (error) {
+    console.warn('[reuse slides]', error)
+    await info('لا يمكن فتح العرض', 'هذا الملف ليس عرضًا تقديميًا نعرف قراءته.')
+  }
+}

@@ -1,0 +1,95 @@
+// Charts, diagrams, equations, icons, models and screenshots: made in the shared dialogs, placed as pictures.
+
+import { bridge, type OpenedFile } from '../../../../../bridge'
+import { type DrawingSpec, setDrawingTheme } from '../../../drawing'
+import { tr } from '../../../i18n'
+import {
+  DrawingDialog,
+  MODEL_FILES,
+  ModelDialog,
+  NEW_DRAWINGS,
+  ScreenshotDialog,
+} from '../../../insertDialogs'
+import type { Controller, DialogEntry, ElementOpener } from '../../commands'
+import { drawingEl, drawingOf, drawingThemeOf, redrawn } from '../../insert'
+import { fromHost } from './files'
+import { placeImage } from './pictures'
+
+const { chart, smartart, equation, icon } = NEW_DRAWINGS
+
+const FIRST_DRAWINGS = {
+  chart: (): DrawingSpec => ({
+    ...chart,
+    title: tr(chart.title),
+    categories: chart.categories.map(tr),
+    series: chart.series.map(series => ({ ...series, name: tr(series.name) })),
+  }),
+  smartart: (): DrawingSpec => ({ ...smartart, items: smartart.items.map(tr) }),
+  equation: (): DrawingSpec => equation,
+  icon: (): DrawingSpec => icon,
+}
+
+export type DrawingKind = keyof typeof FIRST_DRAWINGS | 'model'
+
+/** In place of the picture `id`, where that is still on the slide. */
+function placeDrawing(controller: Controller, spec: DrawingSpec, id?: string): void {
+  const { deck, slide, theme } = controller
+  const el = slide?.els.find(el => el.id === id)
+  if (slide && el) deck.updateEl(slide.id, el.id, redrawn(el, spec, theme))
+  else controller.insert(drawingEl(spec, theme, deck.stageW))
+  controller.focus()
+}
+
+const DRAWING_DIALOG: DialogEntry<{ spec: DrawingSpec; id?: string }> = {
+  family: 'insert',
+  Dialog({ controller, data: { spec, id }, onClose }) {
+    const done = (edited: DrawingSpec) => {
+      onClose()
+      placeDrawing(controller, edited, id)
+    }
+    return <DrawingDialog spec={spec} onDone={done} onClose={onClose} notify={controller.host.toast} />
+  },
+}
+
+const MODEL_DIALOG: DialogEntry<Pick<OpenedFile, 'name' | 'data'>> = {
+  family: 'insert',
+  Dialog({ controller, data: file, onClose }) {
+    const done = (src: string) => {
+      onClose()
+      void placeImage(controller, src, { fields: { name: file.name } })
+    }
+    return <ModelDialog file={file} onDone={done} onClose={onClose} notify={controller.host.toast} />
+  },
+}
+
+export const SCREENSHOT_DIALOG: DialogEntry = {
+  family: 'insert',
+  Dialog({ controller, onClose }) {
+    const pick = (src: string) => {
+      onClose()
+      void placeImage(controller, src, { maxW: 960, maxH: 540 })
+    }
+    return <ScreenshotDialog onPick={pick} onClose={onClose} />
+  },
+}
+
+function editDrawing(controller: Controller, spec: DrawingSpec, id?: string): void {
+  // The dialog's preview takes the window's theme, and stands on white.
+  setDrawingTheme({ ...drawingThemeOf(controller.theme), dark: false })
+  controller.openDialog(DRAWING_DIALOG, { spec, id })
+}
+
+export async function newDrawing(controller: Controller, kind: DrawingKind): Promise<void> {
+  if (kind !== 'model') return editDrawing(controller, (FIRST_DRAWINGS[kind] ?? FIRST_DRAWINGS.equation)())
+  const file = await fromHost(controller, bridge?.openDataFile(MODEL_FILES))
+  if (file) controller.openDialog(MODEL_DIALOG, file)
+}
+
+/** An icon is not edited: the one that is picked comes as a new picture. */
+export const DRAWING_OPENER: ElementOpener = {
+  opens: el => Object.hasOwn(FIRST_DRAWINGS, drawingOf(el)?.kind ?? ''),
+  open(controller, el) {
+    const spec = drawingOf(el)!
+    editDrawing(controller, spec, spec.kind === 'icon' ? undefined : el.id)
+  },
+}

@@ -1,0 +1,6 @@
+// The galleries and menu parts that several tabs of the ribbon hold.
+
+export { ChoiceDrop, closing, type DropProps, MenuDrop, MenuItem, SwatchDrop } from './drops'
+export { LayoutPicker } from './LayoutPicker'
+export { FILLS, SHAPES, ShapePicker } from './ShapePicker'
+export { ThemeCard } from './ThemeCard'

@@ -1,0 +1,63 @@
+// The commands on the look and the place of the selected elements.
+
+import type { Controller } from '../../commands'
+import type { Reordering, SlideElement } from '../../model'
+import { wholeDegrees } from '../../stage/gestures'
+import { type Alignment, aligned, restacked } from './arranging'
+import { quickStyles } from './quickStyles'
+
+export interface ShapeCommands {
+  fill(color: string | null): void
+  outline(color: string | null): void
+  quickStyle(index: number): void
+  effect(kind: 'none' | 'shadow' | 'glow', color?: string): void
+  rotate(degrees: number): void
+  flip(axis: 'h' | 'v'): void
+  alignEls(how: Alignment): void
+  arrange(how: Reordering): void
+}
+
+declare module '../../commands/contract' {
+  interface PointCommands extends ShapeCommands {}
+}
+
+/** A shape without a fill is painted in the theme's accent. */
+const noFill = ({ kind }: SlideElement) => (kind === 'shape' ? 'none' : undefined)
+
+export const shapeCommands = (controller: Controller): ShapeCommands => ({
+  fill: color => controller.updateSelected(el => ({ fill: color ?? noFill(el) })),
+  outline: color => controller.updateSelected(() => ({ line: color ?? undefined })),
+  quickStyle(index) {
+    const style = quickStyles(controller.theme)[index]
+    if (!style) return
+    const { fill, line, lineW, color } = style
+    controller.updateSelected(el => ({ fill: fill ?? noFill(el), line, lineW, color }))
+  },
+  effect: (kind, glow) =>
+    controller.updateSelected(el => {
+      if (kind === 'none') return { shadow: undefined, glow: undefined }
+      return kind === 'shadow' ? { shadow: !el.shadow || undefined } : { glow }
+    }),
+  rotate: degrees =>
+    controller.updateSelected(({ rot = 0 }) => ({ rot: wholeDegrees(rot + degrees) || undefined })),
+  flip(axis) {
+    const field = axis === 'h' ? 'flipH' : 'flipV'
+    controller.updateSelected(el => ({ [field]: !el[field] || undefined }))
+  },
+  alignEls(how) {
+    const places = aligned(controller.selection, how, controller.stage)
+    controller.updateSelected(({ id }) => places.get(id))
+  },
+  arrange(how) {
+    const { slide, deck, state } = controller
+    if (!slide || !state.selected.length) return
+    deck.stack(
+      slide.id,
+      restacked(
+        slide.els.map(el => el.id),
+        new Set(state.selected),
+        how,
+      ),
+    )
+  },
+})

@@ -1,0 +1,5 @@
+// The look and the arrangement of elements.
+
+export type { Alignment } from './arranging'
+export { shapeCommands } from './commands'
+export { quickStyles } from './quickStyles'

@@ -1,0 +1,190 @@
+// The deck beside the canvas: thumbnails in their sections. The slide sorter lays out the same slides as tiles.
+
+import { Fragment, memo, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { tr } from '../../../i18n'
+import { Icon } from '../../../ui'
+import { type Controller, type PointProps, runKeys } from '../../commands'
+import type { DeckTheme, SlideData } from '../../model'
+import type { Stage } from '../../stage/size'
+import { Thumbnail } from '../../stage/Thumbnail'
+import { sectionName, sectionStarts } from '../slides'
+import { SlideMarks } from './SlideMarks'
+import './slideList.css'
+
+/** Of the pane's width: the number column and the margins. */
+const BESIDE_THUMB = 68
+const TILE_WIDTH = 260
+const DRAGGED_SLIDE = 'application/x-slidmere-slide'
+
+export function SlideList({ controller }: PointProps) {
+  const { slides, state } = controller
+  const starts = sectionStarts(slides)
+  const item = itemsOf(controller, state.listWidth - BESIDE_THUMB)
+  return (
+    <List controller={controller} className="slide-list" width={state.listWidth}>
+      {slides.map((slide, index) => (
+        <Fragment key={slide.id}>
+          {slide.section !== undefined && (
+            <SectionHeader
+              controller={controller}
+              slide={slide}
+              count={starts.lastIndexOf(slide.id) - index + 1}
+            />
+          )}
+          {!state.folded.has(starts[index]) && item(slide, index)}
+        </Fragment>
+      ))}
+    </List>
+  )
+}
+
+export function SlideSorter({ controller }: PointProps) {
+  return (
+    <List controller={controller} className="slide-sorter">
+      {controller.slides.map(itemsOf(controller, TILE_WIDTH))}
+    </List>
+  )
+}
+
+export function MasterList({ controller }: PointProps) {
+  const { slide, theme, stage, state } = controller
+  return (
+    <section className="slide-list" aria-label={tr('الشريحة الرئيسية')} style={{ width: state.listWidth }}>
+      <div className="slide-item current">
+        <span className="slide-marks">1</span>
+        {slide && (
+          <Thumbnail
+            slide={slide}
+            theme={theme}
+            stage={stage}
+            width={state.listWidth - BESIDE_THUMB}
+            number={1}
+          />
+        )}
+      </div>
+      <p className="hint">{tr('ما تضعه هنا يظهر خلف كل الشرائح.')}</p>
+    </section>
+  )
+}
+
+interface ListProps {
+  controller: Controller
+  className: string
+  width?: number
+  children: ReactNode
+}
+
+function List({ controller, className, width, children }: ListProps) {
+  const list = useRef<HTMLDivElement>(null)
+  const { index } = controller
+  const { currentId } = controller.state
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the list follows the current slide
+  useLayoutEffect(() => {
+    list.current?.querySelector('.current')?.scrollIntoView({ block: 'nearest' })
+  }, [currentId, index])
+  return (
+    <div
+      ref={list}
+      className={className}
+      role="listbox"
+      aria-label={tr('الشرائح')}
+      aria-activedescendant={`slide-item-${currentId}`}
+      tabIndex={0}
+      style={{ width }}
+      onKeyDown={event => {
+        if (event.target === list.current)
+          runKeys(controller.lists.slideListKeys, controller, event.nativeEvent)
+      }}
+    >
+      {children}
+    </div>
+  )
+}
+
+function SectionHeader({
+  controller,
+  slide,
+  count,
+}: {
+  controller: Controller
+  slide: SlideData
+  count: number
+}) {
+  const { folded } = controller.state
+  const toggle = () => {
+    const next = new Set(folded)
+    if (!next.delete(slide.id)) next.add(slide.id)
+    controller.set({ folded: next })
+  }
+  return (
+    <button type="button" className="section-header" aria-expanded={!folded.has(slide.id)} onClick={toggle}>
+      <Icon name={folded.has(slide.id) ? 'chevron-end' : 'chevron-down'} size={14} />
+      <b dir="auto">{sectionName(slide)}</b>
+      <span>({count})</span>
+    </button>
+  )
+}
+
+function itemsOf(controller: Controller, width: number) {
+  const { theme, stage, state } = controller
+  return (slide: SlideData, index: number) => (
+    <SlideItem
+      key={slide.id}
+      {...{ controller, slide, index, theme, stage, width }}
+      current={slide.id === state.currentId}
+      changed={slide.id in state.changed}
+      tile={state.view === 'sorter'}
+    />
+  )
+}
+
+interface SlideItemProps {
+  controller: Controller
+  slide: SlideData
+  index: number
+  theme: DeckTheme
+  stage: Stage
+  width: number
+  current: boolean
+  changed: boolean
+  tile: boolean
+}
+
+const SlideItem = memo(({ controller, index, current, changed, tile, ...drawn }: SlideItemProps) => {
+  const { slide } = drawn
+  const [dragged, setDragged] = useState(false)
+  return (
+    <div
+      id={`slide-item-${slide.id}`}
+      className={current ? 'slide-item current' : 'slide-item'}
+      role="option"
+      aria-selected={current}
+      data-dragged={dragged || undefined}
+      draggable
+      onClick={() => controller.setCurrent(slide.id)}
+      onDoubleClick={() => tile && controller.cmd.setView('normal')}
+      onDragStart={({ dataTransfer }) => {
+        dataTransfer.setData(DRAGGED_SLIDE, slide.id)
+        dataTransfer.effectAllowed = 'move'
+        setDragged(true)
+      }}
+      onDragEnd={() => setDragged(false)}
+      onDragOver={event => {
+        if (event.dataTransfer.types.includes(DRAGGED_SLIDE)) event.preventDefault()
+      }}
+      onDrop={event => {
+        const id = event.dataTransfer.getData(DRAGGED_SLIDE)
+        if (!id) return
+        event.preventDefault()
+        controller.deck.move(id, index)
+      }}
+    >
+      {tile ? (
+        <span className="slide-marks">{index + 1}</span>
+      ) : (
+        <SlideMarks slide={slide} number={index + 1} changed={changed} />
+      )}
+      <Thumbnail {...drawn} number={index + 1} />
+    </div>
+  )
+})

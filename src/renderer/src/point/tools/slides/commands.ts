@@ -1,0 +1,73 @@
+// The commands on slides and sections.
+
+import type { Controller, KeyEntry } from '../../commands'
+import { LAYOUTS, MASTER_ID, type SlideData } from '../../model'
+import { addLayoutSlide, applyLayout } from '../../structure'
+import { addSection, currentSection, renameSection } from './sections'
+
+export interface SlideCommands {
+  readonly slide: SlideData | null
+  readonly layouts: typeof LAYOUTS
+  readonly sectionHere: boolean
+  newSlide(layout: string): void
+  duplicateSlide(): void
+  deleteSlide(): void
+  setLayout(layout: string): void
+  resetSlide(): void
+  toggleHidden(): void
+  addSection(): Promise<void>
+  renameSection(): Promise<void>
+  removeSection(): void
+}
+
+declare module '../../commands/contract' {
+  interface PointCommands extends SlideCommands {}
+}
+
+/** The layout of a new slide after this one. */
+export const followingLayout = (slide: SlideData | null): string =>
+  !slide || slide.layout === 'title' ? 'titleContent' : slide.layout
+
+export const NEW_SLIDE_KEY: KeyEntry = {
+  chords: ['Ctrl+M'],
+  run: ({ cmd }) => cmd.newSlide(followingLayout(cmd.slide)),
+}
+
+export function slideCommands(controller: Controller): SlideCommands {
+  const { deck, host } = controller
+  /** The Slide Master is no slide of the show: it is not copied, removed, hidden or laid out. */
+  const onSlide = (act: (slide: SlideData) => void) => {
+    const { slide } = controller
+    if (slide && slide.id !== MASTER_ID) act(slide)
+  }
+  return {
+    get slide() {
+      return controller.slide
+    },
+    layouts: LAYOUTS,
+    get sectionHere() {
+      return !!currentSection(controller)
+    },
+    newSlide(layout) {
+      if (controller.state.view === 'master') controller.cmd.setView('normal') // or nobody would see it
+      controller.setCurrent(addLayoutSlide(deck, layout, controller.index + 1))
+    },
+    duplicateSlide: () => onSlide(({ id }) => controller.setCurrent(deck.duplicate(id) ?? id)),
+    deleteSlide: () =>
+      onSlide(({ id }) => {
+        const ids = deck.ids()
+        if (ids.length < 2) return host.toast('يجب أن يبقى في العرض شريحة واحدة على الأقل')
+        controller.setCurrent(ids[controller.index + 1] ?? ids[controller.index - 1])
+        deck.remove([id])
+      }),
+    setLayout: layout => onSlide(({ id }) => applyLayout(deck, id, layout)),
+    resetSlide: () => onSlide(({ id, layout }) => applyLayout(deck, id, layout)),
+    toggleHidden: () => onSlide(({ id, hidden }) => deck.setSlide(id, { hidden: !hidden || null })),
+    addSection: () => addSection(controller),
+    renameSection: () => renameSection(controller),
+    removeSection() {
+      const start = currentSection(controller)
+      if (start) deck.setSlide(start.id, { section: null })
+    },
+  }
+}

@@ -1,0 +1,96 @@
+// The looks of letters: of those selected in the open box, else of all in the selected boxes.
+
+import type { Editor } from '@tiptap/core'
+import type { Controller } from '../../commands'
+import type { RichText } from '../../model'
+import { type CaseMode, changeCase } from '../../text'
+
+export interface FontCommands {
+  /** While typing, that at the selection. */
+  readonly fontSize: number
+  readonly fontFamily: string | undefined
+  /** Whether a mark or a kind of list is on. */
+  isActive(type: string, attrs?: object): boolean
+  bold(): void
+  italic(): void
+  underline(): void
+  strike(): void
+  textShadow(): void
+  setColor(color: string): void
+  /** Removes every mark, and the colour of whole boxes. */
+  automaticColor(): void
+  setHighlight(color: string | null): void
+  /** The empty text leads back to the theme's font. */
+  setFont(family: string): void
+  setFontSize(points: number): void
+  growFont(dir: number): void
+  clearFormat(): void
+  changeCase(mode: CaseMode): void
+}
+
+declare module '../../commands/contract' {
+  interface PointCommands extends FontCommands {}
+}
+
+const PLAIN_SIZE = 18
+const LADDER = [8, 9, 10, 11, 12, 14, 16, 18, 20, 24, 28, 32, 36, 40, 44, 48, 54, 60, 66, 72, 80, 88, 96]
+
+function nextSize(size: number, dir: number): number {
+  if (dir > 0) return LADDER.find(step => step > size) ?? size + 8
+  return LADDER.findLast(step => step < size) ?? Math.max(1, size - 1)
+}
+
+const holds = (node: RichText | undefined, type: string): boolean =>
+  !!node &&
+  (node.type === type ||
+    !!node.marks?.some(mark => mark.type === type) ||
+    !!node.content?.some(child => holds(child, type)))
+
+function clearMarks({ commands, state, view }: Editor): void {
+  if (state.selection.empty) view.dispatch(state.tr.setStoredMarks([]))
+  else commands.unsetAllMarks()
+}
+
+export function fontCommands(controller: Controller): FontCommands {
+  const typedStyle = () => controller.typing?.getAttributes('textStyle') ?? {}
+  const fontSize = () =>
+    Number.parseFloat(typedStyle().fontSize) || controller.selection[0]?.size || PLAIN_SIZE
+  const setFontSize = (size: number) =>
+    controller.textCommand(({ commands }) => commands.setFontSize(`${size}pt`), { size })
+  const toggle = (mark: string) => () => controller.textCommand(({ commands }) => commands.toggleMark(mark))
+  return {
+    get fontSize() {
+      return fontSize()
+    },
+    get fontFamily() {
+      return typedStyle().fontFamily || controller.selection[0]?.font
+    },
+    isActive(type, attrs) {
+      const { typing, selection } = controller
+      if (typing) return typing.isActive(type, attrs)
+      return selection.length > 0 && selection.every(el => holds(el.text, type))
+    },
+    bold: toggle('bold'),
+    italic: toggle('italic'),
+    underline: toggle('underline'),
+    strike: toggle('strike'),
+    textShadow: () => controller.updateSelected(el => ({ textShadow: !el.textShadow || undefined })),
+    setColor: color => controller.textCommand(({ commands }) => commands.setColor(color), { color }),
+    automaticColor: () => controller.textCommand(clearMarks, { color: undefined }),
+    setHighlight: color =>
+      controller.textCommand(({ commands }) =>
+        color ? commands.setHighlight({ color }) : commands.unsetHighlight(),
+      ),
+    setFont: font =>
+      controller.textCommand(
+        ({ commands }) => (font ? commands.setFontFamily(font) : commands.unsetFontFamily()),
+        {
+          font: font || undefined,
+        },
+      ),
+    setFontSize,
+    growFont: dir => setFontSize(nextSize(fontSize(), dir)),
+    clearFormat: () => controller.textCommand(clearMarks),
+    changeCase: mode => controller.textCommand(editor => changeCase(editor, mode)),
+  }
+}

@@ -1,0 +1,47 @@
+// Lists, alignment, spacing, direction and columns of text.
+
+import type { Controller } from '../../commands'
+import type { Direction, SlideElement } from '../../model'
+
+export interface ParagraphCommands {
+  bullets(): void
+  numbering(): void
+  indent(dir: number): void
+  align(side: 'start' | 'center' | 'end' | 'justify'): void
+  valign(side: SlideElement['valign']): void
+  setLineHeight(factor: number): void
+  setSpacing(points: number): void
+  setDir(dir: Direction): void
+  setCols(count: number): void
+}
+
+declare module '../../commands/contract' {
+  interface PointCommands extends ParagraphCommands {}
+}
+
+/** Paragraphs know only the physical sides. */
+const SIDES: Record<Direction, Record<string, string>> = {
+  rtl: { start: 'right', end: 'left' },
+  ltr: { start: 'left', end: 'right' },
+}
+
+export const paragraphCommands = (controller: Controller): ParagraphCommands => ({
+  bullets: () => controller.textCommand(({ commands }) => commands.toggleBulletList()),
+  numbering: () => controller.textCommand(({ commands }) => commands.toggleOrderedList()),
+  indent(dir) {
+    const move = dir > 0 ? 'sinkListItem' : 'liftListItem'
+    if (controller.typing?.can()[move]('listItem') === false) {
+      controller.host.toast('ضع المؤشر في عنصر قائمة لتغيير مستواه')
+    } else controller.textCommand(({ commands }) => commands[move]('listItem'))
+  },
+  align: align =>
+    controller.textCommand(({ commands }) => commands.setTextAlign(SIDES[controller.dir][align] ?? align), {
+      align,
+    }),
+  valign: valign => controller.updateSelected(() => ({ valign })),
+  setLineHeight: factor =>
+    controller.updateSelected(() => ({ lineHeight: factor === 1 ? undefined : factor })),
+  setSpacing: points => controller.updateSelected(() => ({ spacing: points || undefined })),
+  setDir: dir => controller.updateSelected(el => ({ dir: el.dir === dir ? undefined : dir })),
+  setCols: count => controller.updateSelected(() => ({ cols: count > 1 ? count : undefined })),
+})

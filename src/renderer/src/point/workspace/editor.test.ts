@@ -1,0 +1,161 @@
+// @vitest-environment happy-dom
+// The controller with the listed commands, over a real deck.
+
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import * as Y from 'yjs'
+import { Controller, type Host } from '../commands'
+import { Deck, type NewElement, plantDeck, textOf } from '../model'
+import { LISTS } from './lists'
+
+const REMOTE = {}
+const box = (id: string, x: number, more?: Partial<NewElement>) =>
+  ({ id, kind: 'shape', shape: 'rect', x, y: 0, w: 100, h: 50, text: textOf([id]), ...more }) as NewElement
+
+let ydoc: Y.Doc
+let editor: Controller
+const toast = vi.fn()
+
+function open(): Controller {
+  const host = { session: { user: { id: 'me' } }, docId: 'talk', remote: REMOTE, toast }
+  return new Controller(ydoc, host as unknown as Host, LISTS)
+}
+
+/** Another device changes its copy of the deck, and the change arrives. */
+function elsewhere(change: (deck: Deck) => void): void {
+  const other = new Y.Doc()
+  Y.applyUpdate(other, Y.encodeStateAsUpdate(ydoc))
+  change(new Deck(other))
+  Y.applyUpdate(ydoc, Y.encodeStateAsUpdate(other, Y.encodeStateVector(ydoc)), REMOTE)
+}
+
+const el = (id: string) => editor.slide?.els.find(el => el.id === id)
+const stack = () => editor.slide?.els.map(({ id }) => id).join('')
+
+beforeEach(() => {
+  localStorage.clear()
+  ydoc = new Y.Doc()
+  const els = [box('a', 0), box('b', 150), box('c', 800), box('d', 300, { kind: 'text', fill: '#ff0000' })]
+  const others = ['two', 'three'].map(id => ({ id, layout: 'blank', els: [] }))
+  plantDeck(ydoc, { theme: 'plain', slides: [{ id: 'one', layout: 'blank', els }, ...others] } as never)
+  editor = open()
+})
+afterEach(() => editor.close())
+
+test.each([
+  ['ab', 'forward', 'cabd'],
+  ['cd', 'forward', 'abcd'],
+  ['ad', 'forward', 'bacd'],
+  ['cd', 'backward', 'acdb'],
+  ['ab', 'front', 'cdab'],
+  ['bc', 'back', 'cbad'],
+] as const)('%s sent %s', (ids, how, expected) => {
+  editor.select([...ids])
+  editor.cmd.arrange(how)
+  expect(stack()).toBe(expected)
+})
+
+test('one element is aligned to the slide, several to each other', () => {
+  editor.select(['a', 'b', 'c'])
+  editor.cmd.alignEls('spreadH')
+  expect(el('b')?.x).toBe(400)
+  editor.cmd.alignEls('right')
+  expect(el('a')?.x).toBe(800)
+  editor.select(['a'])
+  editor.cmd.alignEls('right')
+  expect(el('a')?.x).toBe(1180)
+})
+
+test('every command on several elements is one step of undo', () => {
+  const { cmd, deck } = editor
+  const commands = [
+    () => cmd.setColor('#ff0000'),
+    cmd.bullets,
+    () => cmd.growFont(1),
+    () => cmd.rotate(-90),
+    () => cmd.quickStyle(3),
+    () => cmd.arrange('front'),
+    cmd.duplicate,
+    cmd.remove,
+    cmd.duplicateSlide,
+    cmd.deleteSlide,
+  ]
+  editor.select(['a', 'b'])
+  const before = commands.map(command => {
+    const data = deck.toData()
+    command()
+    expect(deck.toData()).not.toEqual(data)
+    return data
+  })
+  for (const data of before.reverse()) {
+    cmd.undo()
+    expect(deck.toData()).toEqual(data)
+  }
+  expect(cmd.canUndo).toBe(false)
+})
+
+test('what is cleared leads back to the plain look', () => {
+  const { cmd } = editor
+  editor.select(['a', 'd'])
+  cmd.fill(null)
+  expect([el('a')?.fill, el('d')?.fill]).toEqual(['none', undefined])
+  cmd.setColor('#00ff00')
+  cmd.bold()
+  expect(cmd.isActive('bold')).toBe(true)
+  cmd.automaticColor()
+  cmd.setHighlight('#ffff00')
+  cmd.setHighlight(null)
+  expect(el('a')?.color).toBeUndefined()
+  expect(JSON.stringify(el('a')?.text)).not.toContain('marks')
+})
+
+test('Format Painter takes away what its source lacks', () => {
+  editor.select(['a'])
+  editor.cmd.italic()
+  editor.cmd.painter()
+  editor.armedTool?.press?.(editor, el('d')!)
+  editor.select(['d'])
+  expect([el('d')?.fill, editor.cmd.isActive('italic'), editor.cmd.painterOn]).toEqual([undefined, true, false])
+})
+
+test("another device's changes are marked until they are read, and never undone here", () => {
+  elsewhere(deck => {
+    deck.setTheme('night')
+    deck.move('two', 0)
+  })
+  expect(editor.cmd.unread).toBe(0)
+  elsewhere(deck => {
+    deck.updateEl('one', 'a', { x: 5 })
+    deck.setSlide('two', { notes: 'ملاحظة' })
+    deck.remove(['three'])
+  })
+  expect(editor.cmd.canUndo).toBe(false)
+  editor.close()
+  editor = open()
+  expect(Object.keys(editor.state.changed).sort()).toEqual(['one', 'two'])
+  editor.cmd.markAllRead()
+  expect(localStorage.length).toBe(0)
+})
+
+test('a slide that is taken away gives way to the first, and an empty deck takes a new one', () => {
+  editor.goTo('three')
+  editor.cmd.setView('master')
+  editor.cmd.deleteSlide()
+  elsewhere(deck => deck.remove(['three']))
+  editor.cmd.setView('normal')
+  expect([editor.slide?.id, editor.cmd.tab, !!editor.deck.master()]).toEqual(['one', 'عرض', true])
+  editor.edit('a')
+  editor.cmd.deleteSlide()
+  editor.cmd.deleteSlide()
+  expect([editor.deck.ids(), editor.state.editingId]).toEqual([['two'], null])
+  expect(toast).toHaveBeenLastCalledWith('يجب أن يبقى في العرض شريحة واحدة على الأقل')
+  elsewhere(deck => deck.remove(['two']))
+  expect(editor.slide).toBeNull()
+  editor.cmd.newSlide('title')
+  expect(editor.slide?.layout).toBe('title')
+})
+
+test('undoing the making of the Slide Master leaves its view', () => {
+  editor.cmd.setView('master')
+  editor.cmd.undo()
+  expect([editor.cmd.view, editor.slide?.id]).toEqual(['normal', 'one'])
+})

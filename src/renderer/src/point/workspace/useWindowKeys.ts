@@ -1,0 +1,32 @@
+// The keys of the whole window, and where the keyboard goes when nothing has it.
+
+import { useEffect } from 'react'
+import { type Controller, runKeys } from '../commands'
+
+const inDialog = () => !!document.querySelector('.modal-backdrop')
+
+export function useWindowKeys(controller: Controller): void {
+  useEffect(() => {
+    const { windowKeys } = controller.lists
+    const first = windowKeys.filter(({ exclusive }) => exclusive)
+    const last = windowKeys.filter(({ exclusive }) => !exclusive)
+    const beforeKey = (event: KeyboardEvent) => {
+      if (!inDialog() && runKeys(first, controller, event)) event.stopPropagation()
+    }
+    const afterKey = (event: KeyboardEvent) => {
+      if (!event.defaultPrevented && !inDialog()) runKeys(last, controller, event)
+    }
+    // A press on a bar, or a menu that closed, leaves the focus nowhere.
+    const comeHome = () =>
+      setTimeout(() => {
+        if (document.activeElement === document.body && !inDialog()) controller.focus()
+      })
+    const listening = new AbortController()
+    const { signal } = listening
+    window.addEventListener('keydown', beforeKey, { signal, capture: true })
+    window.addEventListener('keydown', afterKey, { signal })
+    window.addEventListener('click', comeHome, { signal })
+    window.addEventListener('keyup', comeHome, { signal })
+    return () => listening.abort()
+  }, [controller])
+}

@@ -1,0 +1,21 @@
+// What the user is told when the documents of this computer cannot be reached.
+
+import { bridge, type LocalTrouble } from '../../../bridge'
+
+export const TROUBLES: Record<LocalTrouble, string> = {
+  damaged: 'تعذّر فتح مستندات هذا الجهاز لأن قاعدة بياناتها تالفة، ولم يُحذف منها شيء.',
+  port: 'تعذّر فتح مستندات هذا الجهاز لأن برنامجًا آخر يشغل منفذها، ولم يُحذف منها شيء: أغلقه ثم شغّل التطبيق من جديد.',
+  disk: 'تعذّر فتح مستندات هذا الجهاز لأن القرص ممتلئ أو يرفض الكتابة، ولم يُحذف منها شيء.',
+  emptied:
+    'كانت قاعدة بيانات هذا الجهاز فارغة. تعود المستندات التي فُتحت عليه من نسخها المحلية، دون سجل نسخها السابقة.',
+}
+export const EMPTIED_TITLE = 'استعادة المستندات'
+
+export async function askTrouble(): Promise<LocalTrouble | null> {
+  try {
+    return (await bridge?.localTrouble()) ?? null
+  } catch (error) {
+    console.error('[session]', error)
+    return null
+  }
+}

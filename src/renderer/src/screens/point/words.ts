@@ -1,0 +1,18 @@
+// What the frame says of presentations.
+
+import type { DocumentWords } from '../document'
+
+export const WORDS: DocumentWords = {
+  opening: 'جارٍ فتح العرض التقديمي…',
+  waiting: 'هذا العرض ليس على هذا الجهاز بعد. يُفتح عند الوصول إلى حسابك.',
+  deletedTitle: 'العرض محذوف',
+  deleted: 'حُذف هذا العرض التقديمي من جهاز آخر على نفس الحساب.',
+  deniedTitle: 'لا يمكن فتح العرض',
+  denied: 'هذا العرض لا يتبع حسابك.',
+  unreadable: 'محتوى هذا العرض تالف.',
+  back: 'الرجوع إلى العروض التقديمية',
+  name: 'اسم العرض التقديمي',
+  search: 'بحث في العرض التقديمي',
+  offline: 'غير متصل، محفوظ على الجهاز',
+  connecting: 'جارٍ الاتصال…',
+}

@@ -1,0 +1,60 @@
+// Long lists follow edits cell by cell: what is found in them is what a new evaluator finds.
+
+import { expect, test } from 'vitest'
+import { bookOf, put } from '../testing/books'
+import { randomFrom } from '../testing/random'
+import { Calc } from './calc'
+import { toText } from './values'
+
+const ROWS = 150
+const VALUES = [1, 2, 3, 7, 0.3, '=0.1+0.2', '=$C$1', '=$C$1+1', 'a', 'A', 'b', '7', true, null]
+const FORMULAS = ['A1:A150', 'A:A', 'A20:A140'].flatMap(list => [
+  ...['7', '0.3', '"a"', '">2"', '"<>1"', '""'].map(wanted => `=COUNTIF(${list},${wanted})`),
+  `=SUMIF(${list},"<3",B1)`,
+  `=SUMIF(${list},"b",B1)`,
+  `=MATCH(C1,${list},0)`,
+  `=MATCH(2,${list})`,
+  `=XMATCH(2.5,${list},1,-1)`,
+  `=XMATCH("aa",${list},-1)`,
+  '=COUNTIF(A:B,3)',
+])
+
+test.each([1, 2, 3])('with seed %i', seed => {
+  const { int, pick } = randomFrom(seed)
+  const { book, sheet } = bookOf(Array.from({ length: ROWS }, () => [pick(VALUES), int(1, 9)]))
+  put(
+    book,
+    sheet,
+    FORMULAS.map(formula => [formula]),
+    0,
+    4,
+  )
+  const results = (calc: Calc) =>
+    FORMULAS.map((formula, r) => `${formula} ${toText(calc.value(sheet, r, 4))}`)
+  const calc = new Calc(book)
+  for (let step = 0; step < 120; step++) {
+    // Now and then more edits than a column remembers.
+    for (let edits = step % 40 ? int(1, 3) : 700; edits; edits--) {
+      const [r, c, value] = [int(0, ROWS + step), int(0, 1), pick(VALUES)]
+      if (value === null) book.setCell(sheet, r, c, null)
+      else put(book, sheet, [[value]], r, c)
+    }
+    if (step % 3 === 0) put(book, sheet, [[int(1, 7)]], 0, 2)
+    if (step % 7 === 0) results(calc.withValues(new Map([[`${sheet.id}!30,0`, 7]])))
+    const fresh = new Calc(book)
+    expect(results(calc)).toEqual(results(fresh))
+    fresh.close()
+  }
+})
+
+test('after a large change the sheet is read anew, and in manual mode results stay', () => {
+  const column = (value: number) => Array.from({ length: 12_000 }, () => [value])
+  const { book, sheet } = bookOf([[1, '=SUM(A:A)']])
+  const calc = new Calc(book)
+  expect(calc.value(sheet, 0, 1)).toBe(1)
+  put(book, sheet, column(2))
+  expect(calc.value(sheet, 0, 1)).toBe(24_000)
+  book.setProp('calc', 'manual')
+  put(book, sheet, column(3))
+  expect(calc.value(sheet, 0, 1)).toBe(24_000)
+})

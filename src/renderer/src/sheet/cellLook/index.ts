@@ -1,0 +1,19 @@
+// Cell looks: the look keys of a cell's style, as pixels on a canvas and as CSS.
+
+export { backgroundCss, PATTERNS, paintFill, patternTile } from './fills'
+export { sheetLooks } from './layers'
+export { BORDER_LINES, borderCss, lineDash, lineWidth } from './lines'
+export {
+  cssAlign,
+  FONT_STACK,
+  fillRepeat,
+  fontOf,
+  fontPixels,
+  plainAlign,
+  plainVa,
+  RTL_TEXT,
+  scriptCss,
+  textCss,
+  textCssText,
+  wrapText,
+} from './text'

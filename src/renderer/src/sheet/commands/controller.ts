@@ -1,0 +1,343 @@
+// The controller of one workbook on screen: what is shown, and the ways in which tools change it.
+// Everything is read live. Components subscribe to what they show, so that a key draws only what it changed.
+
+import type { Session } from '../../../../bridge'
+import type { DocStore } from '../../lib/docStore'
+import type { DocumentSeed } from '../../lib/documentSeed'
+import type { Dialogs } from '../../ui'
+import { Calc } from '../calc'
+import type { GridHandle, SheetSelection } from '../grid/props'
+import type { Clip } from '../model/clipboard'
+import { filteredRows, filteredRowsSoon } from '../model/filteredRows'
+import { OUT_OF_MEMORY, OutOfMemory } from '../model/memory'
+import type { CellRange, SheetMacroStep } from '../model/records'
+import { finish, inSlices, runSlice, type Steps } from '../model/slices'
+import { newId, type Sheet, type Workbook } from '../model/workbook'
+import type { SheetCommands } from './contract'
+import { type CellEdit, Editing } from './editing'
+import type { Hosted, SheetLists, SheetMenuItem } from './entries'
+import { Focus } from './focus'
+import { buildCommands, type Need } from './gate'
+import { Protection } from './protection'
+import { cellSelection, rangeSelection } from './selection'
+
+/** What the screen around the workbook provides. */
+export interface ScreenServices {
+  session: Session
+  store: DocStore
+  docId: string
+  dialogs: Dialogs
+  toast: (text: string) => void
+  title: () => string
+  online: () => boolean
+  /** True once all changes are in the account; false when they cannot get there now. */
+  saved: () => Promise<boolean>
+  /** Opens another workbook in this window. */
+  onOpen: (id: string, seed?: DocumentSeed) => void
+  /** Builds the screen anew over the same workbook. */
+  onRestored: () => void
+}
+
+export interface ScreenState {
+  sheetId: string
+  sel: SheetSelection
+  edit: CellEdit | null
+  zoom: number
+  showFormulas: boolean
+  formulaBar: boolean
+  viewMode: string
+  /** The cells copied last in this window. */
+  clip: Clip | null
+  menu: { x: number; y: number; items: readonly SheetMenuItem[] } | null
+  /** Open dialogs and panes; `turn` tells one opening from the next. */
+  slots: Readonly<Record<string, { hosted: Hosted<any>; args: unknown; turn: number } | undefined>>
+  /** How many pieces of long work are under way. */
+  busy: number
+}
+
+/** From this many cells on, a write takes long enough for the waiting sign. */
+const LARGE = 30_000
+
+const painted = () =>
+  new Promise<void>(resolve => {
+    requestAnimationFrame(() => requestAnimationFrame(() => resolve()))
+    setTimeout(resolve, 100) // a hidden window has no frames
+  })
+
+export class SheetController {
+  readonly id = newId()
+  readonly calc: Calc
+  readonly cmd: SheetCommands
+  readonly protection = new Protection(this)
+  readonly editing = new Editing(this)
+  readonly focus = new Focus(this)
+  /** The main pane, and the element that holds all panes, while they are on screen. */
+  grid: GridHandle | null = null
+  area: HTMLElement | null = null
+  /** Counts the changes of the workbook. */
+  version = 0
+  /** Counts the changes of anything. */
+  revision = 0
+  closed = false
+  state: Readonly<ScreenState>
+  readonly #listeners = new Set<() => void>()
+  readonly #cleanups: ((() => void) | undefined)[] = []
+  #sheet: Sheet
+  #notifying = false
+  #depth = 0
+
+  constructor(
+    readonly book: Workbook,
+    readonly screen: ScreenServices,
+    readonly lists: SheetLists,
+  ) {
+    this.calc = new Calc(book)
+    this.#sheet = firstSheet(book)
+    this.state = {
+      sheetId: this.#sheet.id,
+      sel: cellSelection(this.#sheet, 0, 0),
+      edit: null,
+      zoom: 1,
+      showFormulas: false,
+      formulaBar: true,
+      viewMode: 'normal',
+      clip: null,
+      menu: null,
+      slots: {},
+      busy: 0,
+    }
+    this.cmd = buildCommands(this, lists.commands)
+    book.guard = this.protection.guard
+    book.ydoc.on('update', this.#onUpdate)
+    this.#cleanups = lists.onOpen.map(listener => listener(this))
+  }
+
+  close(): void {
+    this.closed = true
+    for (const cleanup of this.#cleanups) cleanup?.()
+    this.book.ydoc.off('update', this.#onUpdate)
+    this.book.guard = null
+    this.calc.close()
+  }
+
+  // Reading
+
+  get sheet(): Sheet {
+    return this.#sheet
+  }
+
+  get sel(): SheetSelection {
+    return this.state.sel
+  }
+
+  /** The rows that the filters of the sheet shown hide, for drawing: of a long list they may come a moment late. */
+  get filtered(): ReadonlySet<number> {
+    return filteredRowsSoon(this.sheet, this.calc, this.#onFiltered)
+  }
+
+  /** The same as they are now, for commands. */
+  filteredOf(sheet: Sheet = this.sheet): ReadonlySet<number> {
+    return filteredRows(sheet, this.calc)
+  }
+
+  #onFiltered = (): void => this.notify()
+
+  /** Whether the view in use covers the grid's panes. */
+  get covered(): boolean {
+    return this.lists.views.some(({ mode, Cover }) => Cover && mode === this.state.viewMode)
+  }
+
+  get dialogs(): Dialogs {
+    return this.screen.dialogs
+  }
+
+  toast(text: string): void {
+    this.screen.toast(text)
+  }
+
+  // Telling
+
+  subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener)
+    return () => this.#listeners.delete(listener)
+  }
+
+  set(patch: Partial<ScreenState>): void {
+    this.state = { ...this.state, ...patch }
+    this.notify()
+  }
+
+  /** Subscribers hear once of all that one key or one command changed. */
+  notify(): void {
+    this.revision++
+    if (this.#notifying) return
+    this.#notifying = true
+    queueMicrotask(() => {
+      this.#notifying = false
+      if (!this.closed) for (const listener of [...this.#listeners]) listener()
+    })
+  }
+
+  /** Results have changed although the workbook has not, as after a calculation. */
+  refresh(): void {
+    this.version++
+    this.notify()
+  }
+
+  #onUpdate = (): void => {
+    const sheet = this.book.sheet(this.state.sheetId)
+    if (sheet && !sheet.field('hidden')) this.#sheet = sheet
+    else if (this.book.sheets().length) this.#switchTo(firstSheet(this.book))
+    else return // the screen ends this controller
+    this.refresh()
+  }
+
+  // Selecting
+
+  select(sel: SheetSelection, reveal = true): void {
+    this.set({ sel })
+    if (reveal) this.reveal(sel.active.r, sel.active.c)
+    for (const listener of this.lists.onSelect) listener(this)
+  }
+
+  /** The cell, or the merged area that holds it. */
+  selectCell(r: number, c: number): void {
+    this.select(cellSelection(this.sheet, r, c))
+  }
+
+  selectRange(range: CellRange): void {
+    this.select(rangeSelection(range))
+  }
+
+  /** The cell that the grid scrolls to when it is drawn next: by then it knows the sheet, its sizes and the zoom. */
+  revealing: { r: number; c: number } | null = null
+
+  reveal(r: number, c: number): void {
+    this.revealing = { r, c }
+    this.notify()
+  }
+
+  /** Commits an open edit first. A hidden sheet is not shown. */
+  showSheet(id: string): boolean {
+    if (id === this.state.sheetId) return true
+    const sheet = this.book.sheet(id)
+    if (!sheet || sheet.field('hidden') || !this.editing.commit('none')) return false
+    this.#switchTo(sheet)
+    this.returnFocus()
+    return true
+  }
+
+  goTo(sheetId: string, r: number, c: number): void {
+    if (this.editing.commit('none') && this.showSheet(sheetId)) this.selectCell(r, c)
+  }
+
+  #switchTo(sheet: Sheet): void {
+    this.#sheet = sheet
+    this.set({ sheetId: sheet.id })
+    const { sel } = this
+    // The selection stays where it was, but never on a cell that a merged area of this sheet covers.
+    const covered = sheet.mergeAt(sel.active.r, sel.active.c)
+    this.select(covered ? cellSelection(sheet, sel.active.r, sel.active.c) : sel, false)
+  }
+
+  // Changing the workbook
+
+  /** One undo step, if protection permits it; otherwise the user is told and nothing is returned. */
+  apply<T>(need: Need, change: () => T, sheet: Sheet = this.sheet): T | undefined {
+    if (this.closed || !this.protection.permits(need, sheet)) return
+    if (this.#depth) return change()
+    const { undo } = this.book
+    const { captureTimeout } = undo
+    undo.stopCapturing()
+    undo.captureTimeout = Number.POSITIVE_INFINITY
+    this.#depth++
+    try {
+      return change()
+    } catch (error) {
+      if (!(error instanceof OutOfMemory)) throw error
+      void this.dialogs.info('Gridmont', OUT_OF_MEMORY)
+    } finally {
+      this.#depth--
+      undo.captureTimeout = captureTimeout
+      undo.stopCapturing()
+    }
+  }
+
+  /** As `apply`; a change of about `size` cells that will hold the page up is made once the waiting sign is seen. */
+  applyLarge<T>(need: Need, size: number, change: () => T): T | undefined | Promise<T | undefined> {
+    return this.behindSign(size, () => this.apply(need, change))
+  }
+
+  behindSign<T>(size: number, work: () => T): T | Promise<T> {
+    // A step that is under way, such as a macro, cannot wait.
+    return size < LARGE || this.#depth ? work() : this.whileBusy(painted().then(work))
+  }
+
+  /**
+   * Hands the result of long reading to `then`: at once when it is short, otherwise after slices between which the page
+   * goes on. When the workbook changes meanwhile, it is dropped and the user is told.
+   */
+  afterReading<T>(steps: Steps<T>, then: (result: T) => unknown): unknown {
+    const done = this.#depth > 1 ? { value: finish(steps) } : runSlice(steps)
+    if (done) return then(done.value)
+    const changed = new AbortController()
+    const drop = () => changed.abort()
+    this.book.ydoc.on('update', drop)
+    const read = async () => {
+      await painted()
+      const result = await inSlices(steps, changed.signal).finally(() => this.book.ydoc.off('update', drop))
+      if (result !== null) then(result)
+      else this.toast('تغيّر المصنف في أثناء ذلك، فلم تُنفَّذ الخطوة. حاول مرة أخرى.')
+    }
+    return this.whileBusy(read())
+  }
+
+  async whileBusy<T>(work: Promise<T>): Promise<T> {
+    this.set({ busy: this.state.busy + 1 })
+    try {
+      return await work
+    } finally {
+      this.set({ busy: this.state.busy - 1 })
+    }
+  }
+
+  recordStep(step: SheetMacroStep): void {
+    for (const listener of this.lists.onStep) listener(this, step)
+  }
+
+  // Dialogs, panes and menus
+
+  show<Args>(hosted: Hosted<Args>, args: Args): void
+  show(hosted: Hosted): void
+  show(hosted: Hosted<any>, args?: unknown): void {
+    this.set({ slots: { ...this.state.slots, [hosted.slot]: { hosted, args, turn: this.revision } } })
+  }
+
+  hide({ slot }: Pick<Hosted, 'slot'>): void {
+    this.set({ slots: { ...this.state.slots, [slot]: undefined } })
+    this.returnFocus()
+  }
+
+  isShown(hosted: Hosted<any>): boolean {
+    return this.state.slots[hosted.slot]?.hosted === hosted
+  }
+
+  openMenu(x: number, y: number, items: readonly SheetMenuItem[]): void {
+    this.set({ menu: { x, y, items } })
+  }
+
+  /** Gives the keyboard to the grid, or to the open edit. */
+  focusGrid(): void {
+    this.focus.take()
+  }
+
+  /** The same, unless the user is in a dialog, a pane or a menu. */
+  returnFocus(): void {
+    this.focus.takeBack()
+  }
+}
+
+function firstSheet(book: Workbook): Sheet {
+  const sheets = book.sheets()
+  return sheets.find(sheet => !sheet.field('hidden')) ?? sheets[0]
+}

@@ -1,0 +1,164 @@
+// The edit of a cell: how it opens, takes references and is committed. It belongs to the cell where it began.
+
+import type { SheetSelection } from '../grid/props'
+import { rangeName } from '../model/address'
+import { cellToEntry } from '../model/entry'
+import type { CellRange } from '../model/records'
+import type { Axis } from '../model/shift'
+import type { SheetController } from './controller'
+import { closeBrackets, writeEntry, writeEverywhere } from './entryWriting'
+import { type Direction, moveActive } from './selection'
+
+export interface TextSpan {
+  start: number
+  end: number
+}
+
+export interface CellEdit {
+  text: string
+  /** "enter": begun by typing, so that arrows commit; "edit": arrows move the caret. */
+  mode: 'enter' | 'edit'
+  source: 'cell' | 'bar'
+  /** The reference that pointing put in last. */
+  point: TextSpan | null
+  caret: number
+  /** Where it began: the active cell of that selection takes the entry. */
+  sheetId: string
+  sel: SheetSelection
+  /** Another device has deleted the cell's row or column: the entry gets a new one in its place. */
+  lost?: Axis
+  /** The user has accepted it in spite of a check. */
+  checked?: boolean
+}
+
+const BEFORE_REFERENCE = /[=(,+\-*/^&<>:;،؛\s]$/
+
+export class Editing {
+  /** A check waits for the user's answer. */
+  #asking = false
+
+  constructor(private readonly ctl: SheetController) {}
+
+  get edit(): CellEdit | null {
+    return this.ctl.state.edit
+  }
+
+  /** Whether a press on the grid puts a reference into the formula. */
+  get pointing(): boolean {
+    const { edit } = this
+    if (!edit?.text.startsWith('=')) return false
+    return !!edit.point || BEFORE_REFERENCE.test(edit.text.slice(0, edit.caret))
+  }
+
+  /** Opens an edit of the active cell; without a text, of its own entry. False when protection refuses. */
+  start(
+    text: string | null,
+    mode: CellEdit['mode'],
+    source: CellEdit['source'] = 'cell',
+    caret?: number,
+  ): boolean {
+    const { ctl } = this
+    const { sheet, sel } = ctl
+    if (!ctl.protection.mayEdit(sel.active.r, sel.active.c)) return false
+    const entry = text ?? cellToEntry(sheet.cell(sel.active.r, sel.active.c))
+    const place = { sheetId: sheet.id, sel, source: ctl.covered ? 'bar' : source }
+    this.#put({ ...place, text: entry, mode, point: null, caret: caret ?? entry.length })
+    ctl.reveal(sel.active.r, sel.active.c)
+    ctl.focusGrid()
+    return true
+  }
+
+  /** Changes the open edit. With `selectTo`, the text from the caret up to there stands selected. */
+  change(patch: Partial<CellEdit>, selectTo?: number): void {
+    if (this.edit) this.#put({ ...this.edit, ...patch }, selectTo)
+  }
+
+  /** Puts a text in place of a part of the edit's, and the caret after it. */
+  replace({ start, end }: TextSpan, text: string, isReference = false): void {
+    const { edit } = this
+    if (!edit) return
+    const caret = start + text.length
+    const point = isReference ? { start, end: caret } : null
+    this.change({ text: edit.text.slice(0, start) + text + edit.text.slice(end), caret, point })
+    this.ctl.focusGrid()
+  }
+
+  /** At the caret of the open edit; without one, as the start of a formula. */
+  insertText(text: string): void {
+    const caret = this.edit?.caret
+    if (caret === undefined) this.start(`=${text}`, 'edit')
+    else this.replace({ start: caret, end: caret }, text)
+  }
+
+  point(range: CellRange, how: 'click' | 'drag'): void {
+    if (!this.edit) return
+    const { point, caret } = this.edit
+    const replaces = point && (how === 'drag' || caret === point.end)
+    this.replace(replaces ? point : { start: caret, end: caret }, rangeName(range), true)
+  }
+
+  cancel(): void {
+    if (this.edit) this.#put(null)
+    this.ctl.focusGrid()
+  }
+
+  /** Writes the edit, with `all` into every selected cell. False while it stays open for a question. */
+  commit(move: Direction | 'none' = 'down', all = false): boolean {
+    const { ctl, edit } = this
+    if (!edit) return true
+    if (this.#asking) return false
+    const sheet = ctl.book.sheet(edit.sheetId)
+    const text = closeBrackets(edit.text)
+    if (sheet && !edit.checked) {
+      ctl.recordStep(all ? { kind: 'enter', text, all } : { kind: 'enter', text })
+      for (const check of all ? [] : ctl.lists.commitChecks) {
+        const question = check(ctl, { sheet, ...edit.sel.active, text })
+        if (!question) continue
+        void this.#await(question, move)
+        return false
+      }
+    }
+    this.#put(null)
+    if (sheet) (all && !edit.lost ? writeEverywhere : writeEntry)(ctl, sheet, edit, text)
+    if (move !== 'none' && sheet === ctl.sheet) {
+      ctl.set({ sel: edit.sel })
+      if (!all) moveActive(ctl, move)
+    }
+    ctl.returnFocus()
+    return true
+  }
+
+  async #await(question: Promise<'accept' | 'retry' | 'drop'>, move: Direction | 'none'): Promise<void> {
+    this.#asking = true
+    const answer = await question.finally(() => {
+      this.#asking = false
+    })
+    if (answer === 'drop') return this.cancel()
+    if (answer === 'retry') this.change({ caret: 0, point: null }, this.edit?.text.length)
+    else {
+      this.change({ checked: true })
+      this.commit(move)
+    }
+    this.ctl.focusGrid()
+  }
+
+  /** The editors are written at once, not when the screen is drawn: the next key must find the new text. */
+  #put(edit: CellEdit | null, selectTo?: number): void {
+    const before = this.edit
+    this.ctl.set({ edit })
+    const { cell, bar, editor } = this.ctl.focus
+    const write = (field: HTMLTextAreaElement | null, text: string) => {
+      if (!field || field.value === text) return false
+      field.value = text
+      return true
+    }
+    const inCell = write(cell, edit && editor === cell ? edit.text : '')
+    const inBar = !!edit && write(bar, edit.text)
+    if (!edit || !editor) return
+    // A caret that is right already is left alone: setting it would end a composition.
+    const moved = edit.caret !== before?.caret && editor.selectionStart !== edit.caret
+    if ((editor === cell ? inCell : inBar) || moved || selectTo !== undefined) {
+      editor.setSelectionRange(edit.caret, selectTo ?? edit.caret)
+    }
+  }
+}

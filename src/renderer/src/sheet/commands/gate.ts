@@ -1,0 +1,67 @@
+// The gate: every command states what it needs of a protected sheet, and is wrapped here, once.
+
+import type { ProtectAction } from '../model/protection'
+import type { SheetCommands } from './contract'
+import type { SheetController } from './controller'
+
+/**
+ * An action that the sheet's protection must allow; "never": not on a protected sheet; "structure": not in a workbook
+ * whose structure is protected; "cells": nothing beyond the guard that every cell write passes.
+ */
+export type Need = ProtectAction | 'never' | 'structure' | 'cells'
+
+export interface Operation<Args extends unknown[], Result> {
+  needs: Need | ((...args: Args) => Need)
+  /** An open edit is committed first. */
+  commits?: boolean
+  /** About how many cells it writes. With many it runs a moment later, behind the waiting sign. */
+  size?: (ctl: SheetController, ...args: Args) => number
+  /** What it writes before it returns is one undo step; after an `await` it writes through `ctl.apply`. */
+  run: (ctl: SheetController, ...args: Args) => Result
+}
+
+export interface LiveValue<T> {
+  /** Read at every change of the screen while something shows it: it must be cheap. */
+  read: (ctl: SheetController) => T
+}
+
+export type Members<Group> = {
+  [Name in keyof Group]-?: Group[Name] extends (...args: infer Args) => infer Result
+    ? Operation<Args, Result>
+    : LiveValue<Group[Name]>
+}
+
+export interface CommandGroup {
+  /** The member of `SheetCommands` that holds them, such as "view"; several groups may share one. */
+  inside?: keyof SheetCommands
+  members: Record<string, Operation<any[], unknown> | LiveValue<unknown>>
+}
+
+export function commandGroup<Group>(members: Members<Group>, inside?: keyof SheetCommands): CommandGroup {
+  return { inside, members: members as CommandGroup['members'] }
+}
+
+export function buildCommands(ctl: SheetController, groups: readonly CommandGroup[]): SheetCommands {
+  const commands: Record<string, any> = {}
+  for (const { inside, members } of groups) {
+    if (inside) commands[inside] ??= {}
+    const holder = inside ? commands[inside] : commands
+    for (const [name, member] of Object.entries(members)) {
+      // Not configurable: a name that two groups claim fails here.
+      const property = 'read' in member ? { get: () => member.read(ctl) } : { value: gated(ctl, member) }
+      Object.defineProperty(holder, name, { ...property, enumerable: true })
+    }
+  }
+  return commands as SheetCommands
+}
+
+function gated(ctl: SheetController, { needs, commits, size, run }: Operation<any[], unknown>) {
+  return (...args: unknown[]) => {
+    const need = typeof needs === 'function' ? needs(...args) : needs
+    if (!ctl.protection.permits(need)) return
+    if (commits && !ctl.editing.commit('none')) return
+    const result = ctl.applyLarge(need, size?.(ctl, ...args) ?? 0, () => run(ctl, ...args))
+    ctl.returnFocus()
+    return result instanceof Promise ? result.finally(() => ctl.returnFocus()) : result
+  }
+}

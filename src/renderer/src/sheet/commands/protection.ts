@@ -1,0 +1,89 @@
+// Protection on screen: the write guard, the tests that commands pass, and the one notice that a refusal gives.
+
+import { bridge } from '../../../../bridge'
+import { trWith } from '../../i18n'
+import { actionAllowed, type ProtectAction, unlockKey, writeAllowed } from '../model/protection'
+import type { EditRange } from '../model/records'
+import type { Sheet, WriteGuard } from '../model/workbook'
+import type { SheetController } from './controller'
+import type { Need } from './gate'
+
+const SHEET_NOTICE =
+  'الخلية أو المخطط الذي تحاول تغييره موجود في ورقة محمية. لإجراء تغيير، ألغِ حماية الورقة من تبويب مراجعة. قد يُطلب منك إدخال كلمة مرور.'
+const BOOK_NOTICE =
+  'بنية المصنف محمية: لا يمكن إضافة الأوراق أو حذفها أو إعادة تسميتها أو نقلها أو إخفاؤها. ألغِ حماية المصنف من تبويب مراجعة.'
+
+/** Each test tells the user itself when it refuses. */
+export class Protection {
+  /** Edit ranges whose password was given in this window, by `unlockKey`. */
+  readonly unlocked = new Set<string>()
+  /** How many writes and commands were refused so far: who compares it knows whether all of a change was made. */
+  refusals = 0
+  #telling = false
+
+  constructor(private readonly ctl: SheetController) {}
+
+  guard: WriteGuard = (sheet, r, c, before, after) => {
+    const { ok, range } = writeAllowed(sheet, r, c, before, after, this.unlocked)
+    if (!ok) this.tellProtected(sheet, range)
+    return ok
+  }
+
+  mayEdit(r: number, c: number): boolean {
+    const { sheet } = this.ctl
+    const cell = sheet.cell(r, c)
+    return this.guard(sheet, r, c, cell, { ...cell, v: '\u0001' })
+  }
+
+  can(action: ProtectAction | 'never', sheet: Sheet = this.ctl.sheet): boolean {
+    if (actionAllowed(sheet, action)) return true
+    this.tellProtected()
+    return false
+  }
+
+  canStructure(): boolean {
+    if (!this.ctl.book.prop('protectBook')) return true
+    this.#once(() => this.ctl.dialogs.info('المصنف محمي', BOOK_NOTICE))
+    return false
+  }
+
+  permits(need: Need, sheet?: Sheet): boolean {
+    if (need === 'cells') return true
+    return need === 'structure' ? this.canStructure() : this.can(need, sheet)
+  }
+
+  /** The notice, or the password prompt of the edit range of that title. */
+  tellProtected(sheet?: Sheet, title?: string): void {
+    this.#once(() => {
+      const range = sheet?.field('editRanges')?.find(each => each.title === title)
+      return sheet && range?.hash
+        ? this.#unlock(sheet, range)
+        : this.ctl.dialogs.info('ورقة محمية', SHEET_NOTICE)
+    })
+  }
+
+  /** The guard is asked inside a transaction, for every cell: the user hears of it afterwards, and once. */
+  #once(tell: () => Promise<void>): void {
+    this.refusals++
+    if (this.#telling) return
+    this.#telling = true
+    void Promise.resolve()
+      .then(tell)
+      .finally(() => {
+        this.#telling = false
+        this.ctl.returnFocus()
+      })
+  }
+
+  async #unlock(sheet: Sheet, { title, hash, salt }: EditRange): Promise<void> {
+    const { dialogs } = this.ctl
+    const label = trWith('النطاق «{0}» محمي بكلمة مرور. أدخلها لتعديله:', title)
+    const answer = await dialogs.form('إلغاء تأمين النطاق', [{ name: 'password', label, type: 'password' }])
+    if (!answer) return
+    const typed = await bridge?.protectionHash(answer.password, salt)
+    if (typed?.hash !== hash)
+      return dialogs.info('كلمة مرور غير صحيحة', 'كلمة المرور التي أدخلتها غير صحيحة.')
+    this.unlocked.add(unlockKey(sheet, title))
+    this.ctl.toast('يمكنك الآن تعديل هذا النطاق')
+  }
+}

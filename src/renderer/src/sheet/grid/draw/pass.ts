@@ -1,0 +1,40 @@
+// The draw pass: the whole canvas painted from the model, layer over layer.
+
+import type { Geometry } from '../geometry'
+import type { GridContent } from '../props'
+import { drawCells } from './cells'
+import { PAPER } from './colors'
+import { drawFilterButtons } from './filterButtons'
+import { drawFrozenLines, drawGutters, drawHeaders } from './headers'
+import { drawPageBreaks } from './pageBreaks'
+import { fillBox } from './pen'
+import { sceneOf } from './scene'
+import { drawFocusBands, drawSelection } from './selection'
+
+/** From the bottom up, each clipped to the region. */
+const LAYERS = [drawCells, drawFocusBands, drawPageBreaks, drawFilterButtons, drawSelection]
+
+export function drawGrid(canvas: HTMLCanvasElement, content: GridContent, geo: Geometry): void {
+  const { width, height } = geo
+  const g = canvas.getContext('2d')
+  if (!g || !width || !height) return
+  const ratio = window.devicePixelRatio || 1
+  const [w, h] = [Math.round(width * ratio), Math.round(height * ratio)]
+  if (canvas.width !== w || canvas.height !== h) {
+    canvas.width = w
+    canvas.height = h
+    canvas.style.width = `${width}px`
+    canvas.style.height = `${height}px`
+  }
+  g.reset()
+  g.scale(ratio, ratio)
+  fillBox(g, { x: 0, y: 0, w: width, h: height }, PAPER)
+
+  const scene = sceneOf(g, content, geo)
+  for (const region of geo.regions()) {
+    for (const draw of LAYERS) scene.pen.clipped(region.clip, () => draw(scene, region))
+  }
+  if (geo.headings) drawHeaders(scene)
+  drawGutters(scene)
+  drawFrozenLines(scene)
+}

@@ -1,0 +1,7 @@
+// The grid: one sheet drawn on a canvas, and the pointer's gestures over it.
+
+export { fontOf, RTL_TEXT, wrapText } from '../cellLook'
+export { Grid } from './Grid'
+export { HEADER_H, outlineGutter } from './geometry'
+export type * from './props'
+export { expandMerges, single } from './selections'

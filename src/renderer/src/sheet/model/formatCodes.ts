@@ -1,0 +1,90 @@
+// Format codes: what the renderer reads otherwise than workbooks mean it, put into its terms.
+
+import { isDateFormat, tokenize } from 'numfmt'
+import { calendarDate } from './dates'
+
+/** Texts, single characters and brackets, in which letters mean nothing; or an exponent with a small e. */
+const SMALL_EXPONENT = /"[^"]*"|[\\_*].|\[[^\]]*\]|(?<=[0#?.])(e)(?=[+-][0#?])/g
+/** Texts and single characters, or a tag of a currency's sign and a language. */
+const TAG = /"[^"]*"|[\\_*].|\[\$([^\]-]*)-[^\]]*\]/g
+
+/** The renderer takes a small e for a year, and the separators from the language of a currency. */
+export function rendererCode(code: string): string {
+  if (!/[e$]/.test(code)) return code
+  const capital = code.replace(SMALL_EXPONENT, (part, e) => (e ? 'E' : part))
+  if (!capital.includes('[$') || isDateFormat(capital)) return capital
+  return capital.replace(TAG, (part, sign?: string) => (sign === undefined ? part : sign && `[$${sign}]`))
+}
+
+export function hasSmallExponent(code: string): boolean {
+  return [...code.matchAll(SMALL_EXPONENT)].some(([, e]) => e)
+}
+
+/** By their numbers in a tag. */
+const CALENDARS: Readonly<Record<number, string>> = { 6: 'islamic-tbla', 23: 'islamic-umalqura' }
+const ARABIC = 1
+
+/** "[$-1170401]" holds digits, calendar and language in hexadecimal; "[$-ar-SA,117]" the first two after its comma. */
+function calendarOf(code: string): { calendar: string; language: string } | null {
+  const packed = /\[\$[^\]-]*-([\da-f]{5,8})\]/i.exec(code)?.[1]
+  const [, name, number] = /\[\$[^\]-]*-([a-z]+)[^\],]*,([\da-f]+)\]/i.exec(code) ?? []
+  const bits = packed ? Number.parseInt(packed, 16) : Number.parseInt(number, 16) << 16
+  const calendar = CALENDARS[(bits >> 16) & 0xff]
+  const isArabic = packed ? (bits & 0x3ff) === ARABIC : name?.toLowerCase() === 'ar'
+  return calendar ? { calendar, language: isArabic ? 'ar' : 'en' } : null
+}
+
+const LAST_DAY = 2_958_465
+
+/**
+ * For a code in the Hijri calendar: gives for each day the code with its day, month and year written out, which
+ * leaves weekdays and times to the renderer. Null for other codes.
+ */
+export function hijriCodes(code: string): ((serial: number) => string) | null {
+  const found = code.includes('[$') ? calendarOf(code) : null
+  if (!found) return null
+  const { calendar, language } = found
+  const options = { calendar, numberingSystem: 'latn', timeZone: 'UTC' }
+  const numbers = new Intl.DateTimeFormat('en', {
+    ...options,
+    day: 'numeric',
+    month: 'numeric',
+    year: 'numeric',
+  })
+  const months = new Intl.DateTimeFormat(language, { ...options, month: 'long' })
+  const tokens = tokenize(code)
+  const fields = tokens.filter(({ type }) => type === 'DATETIME' || type === 'BREAK')
+  // After hours and before seconds "m" means minutes.
+  const minutes = new Set(
+    fields.filter(
+      ({ raw }, i) =>
+        /^mm?$/i.test(raw) && (/^h/i.test(fields[i - 1]?.raw ?? '') || /^s/i.test(fields[i + 1]?.raw ?? '')),
+    ),
+  )
+  return serial => {
+    if (!(serial >= 0 && serial < LAST_DAY + 1)) return code
+    const { year, month, day } = calendarDate(serial)
+    const date = Date.UTC(year, month, day)
+    const parts = Object.fromEntries(numbers.formatToParts(date).map(({ type, value }) => [type, value]))
+    const written = tokens.map((token, i) => {
+      // Without a date beside them the renderer would take these for the signs of a number.
+      if (/^[/,.]$/.test(token.raw) && tokens[i + 1]?.type !== 'ZERO') return `"${token.raw}"`
+      const isField = token.type === 'DATETIME' && !minutes.has(token)
+      const text = isField && fieldText(token.raw.toLowerCase(), parts, () => months.format(date))
+      return text ? `"${text}"` : token.raw
+    })
+    return written.join('')
+  }
+}
+
+function fieldText(
+  field: string,
+  { day, month, year }: Record<string, string>,
+  name: () => string,
+): string | null {
+  if (/^dd?$/.test(field)) return day.padStart(field.length, '0')
+  if (/^mm?$/.test(field)) return month.padStart(field.length, '0')
+  if (field.startsWith('m')) return field.length === 5 ? name()[0] : name()
+  if (/^yy?$/.test(field)) return year.slice(-2)
+  return /^[ye]/.test(field) ? year : null
+}

@@ -1,0 +1,51 @@
+// Indexes: what is worked out once from a stored map and then kept up to date from the keys that change.
+
+import type * as Y from 'yjs'
+
+export interface MapIndex {
+  /** Looks at the key again. It may be told of one change several times. */
+  update(key: string): void
+}
+
+const indexesByMap = new WeakMap<object, MapIndex[]>()
+const followedDocs = new WeakSet<Y.Doc>()
+const followed = new WeakSet<Y.Transaction>()
+
+function follow(transaction: Y.Transaction): void {
+  for (const map of transaction.changed.keys()) {
+    for (const index of indexesByMap.get(map) ?? []) catchUp(index, map, transaction)
+  }
+  followed.add(transaction)
+}
+
+function catchUp(index: MapIndex, map: object, { changed }: Y.Transaction): void {
+  for (const key of changed.get(map as Y.AbstractType<any>) ?? []) if (key !== null) index.update(key)
+}
+
+/** Yjs lists no changed keys for a map that the transaction itself made. */
+function isMadeIn({ _item: item }: Y.Map<any>, { beforeState }: Y.Transaction): boolean {
+  return !!item && item.id.clock >= (beforeState.get(item.id.client) ?? 0)
+}
+
+/** Gives the one index of each map, which is right also in the midst of a transaction. */
+export function indexed<V, I extends MapIndex>(make: (map: Y.Map<V>) => I): (map: Y.Map<V>) => I {
+  const made = new WeakMap<Y.Map<V>, I>()
+  return map => {
+    const { doc } = map
+    if (!doc) return make(map)
+    const known = made.get(map)
+    if (known && !doc._transactionCleanups.length) return known
+    const open = doc._transactionCleanups.filter(transaction => !followed.has(transaction))
+    if (known) {
+      for (const transaction of open) catchUp(known, map, transaction)
+      return known
+    }
+    const index = make(map)
+    if (open.some(transaction => isMadeIn(map, transaction))) return index
+    made.set(map, index)
+    indexesByMap.set(map, [...(indexesByMap.get(map) ?? []), index])
+    if (!followedDocs.has(doc)) doc.on('beforeObserverCalls', follow)
+    followedDocs.add(doc)
+    return index
+  }
+}

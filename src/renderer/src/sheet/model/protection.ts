@@ -1,0 +1,63 @@
+// Protection: what a protected sheet lets through.
+
+import { inRange } from './address'
+import { sameValue } from './plain'
+import type { CellRecord, CellStyle } from './records'
+import type { Sheet } from './workbook'
+
+/** The actions that Protect Sheet can allow, in the order of its dialog. */
+export const PROTECT_OPTIONS = [
+  { value: 'formatCells', label: 'تنسيق الخلايا' },
+  { value: 'formatColumns', label: 'تنسيق الأعمدة' },
+  { value: 'formatRows', label: 'تنسيق الصفوف' },
+  { value: 'insertColumns', label: 'إدراج أعمدة' },
+  { value: 'insertRows', label: 'إدراج صفوف' },
+  { value: 'insertHyperlinks', label: 'إدراج ارتباطات تشعبية' },
+  { value: 'deleteColumns', label: 'حذف أعمدة' },
+  { value: 'deleteRows', label: 'حذف صفوف' },
+  { value: 'sort', label: 'فرز' },
+  { value: 'autoFilter', label: 'استخدام التصفية التلقائية' },
+  { value: 'pivot', label: 'استخدام PivotTable وPivotChart' },
+  { value: 'objects', label: 'تحرير الكائنات' },
+] as const
+
+export type ProtectAction = (typeof PROTECT_OPTIONS)[number]['value']
+
+export interface WriteVerdict {
+  ok: boolean
+  /** The title of the edit range whose password is missing. */
+  range?: string
+}
+
+const CONTENTS = ['v', 'f', 'pic', 'link', 'note', 'dt'] as const
+const ALLOWED: WriteVerdict = { ok: true }
+
+/** How an edit range stands in the set of unlocked ones. */
+export const unlockKey = (sheet: Sheet, title: string): string => `${sheet.id}:${title}`
+
+export function actionAllowed(sheet: Sheet, action: ProtectAction | 'never'): boolean {
+  const protect = sheet.field('protect')
+  return !protect || (action !== 'never' && !!protect.allow?.includes(action))
+}
+
+export function writeAllowed(
+  sheet: Sheet,
+  r: number,
+  c: number,
+  before: CellRecord | null | undefined,
+  after: CellRecord | null | undefined,
+  unlocked: ReadonlySet<string>,
+): WriteVerdict {
+  if (!sheet.field('protect')) return ALLOWED
+  const open = sheet.field('editRanges')?.find(({ range }) => inRange(range, r, c))
+  if (open) {
+    return !open.hash || unlocked.has(unlockKey(sheet, open.title))
+      ? ALLOWED
+      : { ok: false, range: open.title }
+  }
+  const newContents = CONTENTS.some(field => !sameValue(before?.[field], after?.[field]))
+  if (newContents && !before?.s?.unlocked) return { ok: false }
+  // The format that a typed date or percentage brings along is no formatting.
+  const look = ({ fmt, ...rest }: CellStyle = {}) => (newContents || !fmt ? rest : { ...rest, fmt })
+  return { ok: sameValue(look(before?.s), look(after?.s)) || actionAllowed(sheet, 'formatCells') }
+}

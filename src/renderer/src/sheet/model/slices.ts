@@ -1,0 +1,75 @@
+// Slices: long reading written once, and run either at once or in short turns between which the page goes on.
+
+/** Work that yields wherever it may be interrupted, best every millisecond or so. */
+export type Steps<T> = Generator<void, T, void>
+
+/** How many cells or rows are read between two yields. */
+export const STEP = 512
+
+const SLICE = 12 // ms
+
+export function finish<T>(steps: Steps<T>): T {
+  for (;;) {
+    const next = steps.next()
+    if (next.done) return next.value
+  }
+}
+
+/** Goes on for one slice; null while the work is not done. */
+export function runSlice<T>(steps: Steps<T>): { value: T } | null {
+  const end = performance.now() + SLICE
+  do {
+    const next = steps.next()
+    if (next.done) return next
+  } while (performance.now() < end)
+  return null
+}
+
+/** Lets keys and frames in. Not a timer, which waits 4 ms when repeated and a second in a hidden window. */
+export function nextTurn(): Promise<void> {
+  return new Promise(resolve => {
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = () => {
+      port1.close()
+      resolve()
+    }
+    port2.postMessage(null)
+  })
+}
+
+/** The first slice runs before this returns. Null when the signal ended the work. */
+export async function inSlices<T>(steps: Steps<T>, signal?: AbortSignal): Promise<T | null> {
+  while (!signal?.aborted) {
+    const done = runSlice(steps)
+    if (done) return done.value
+    await nextTurn()
+  }
+  return null
+}
+
+/** A stable merge sort. */
+export function* sortSteps<T>(list: readonly T[], compare: (a: T, b: T) => number): Steps<T[]> {
+  let runs: T[][] = []
+  for (let i = 0; i < list.length; i += STEP) {
+    runs.push(list.slice(i, i + STEP).sort(compare))
+    yield
+  }
+  while (runs.length > 1) {
+    const longer: T[][] = []
+    for (let i = 0; i < runs.length; i += 2) longer.push(yield* merged(runs[i], runs[i + 1] ?? [], compare))
+    runs = longer
+  }
+  return runs[0] ?? []
+}
+
+function* merged<T>(a: T[], b: T[], compare: (a: T, b: T) => number): Steps<T[]> {
+  if (!b.length || compare(a[a.length - 1], b[0]) <= 0) return a.concat(b)
+  const all: T[] = []
+  let i = 0
+  let j = 0
+  while (i < a.length && j < b.length) {
+    all.push(compare(a[i], b[j]) <= 0 ? a[i++] : b[j++])
+    if (all.length % (8 * STEP) === 0) yield
+  }
+  return all.concat(a.slice(i), b.slice(j))
+}

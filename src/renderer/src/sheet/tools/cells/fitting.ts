@@ -1,0 +1,62 @@
+// The sizes that rows and columns need for their cells, in px; null for the default size.
+
+import type { Calc } from '../../calc'
+import { measure } from '../../commands'
+import { fontOf } from '../../grid'
+import { type CellStyle, DEFAULT_ROW_HEIGHT } from '../../model/records'
+import { shownText } from '../../model/shown'
+import { STEP, type Steps } from '../../model/slices'
+import type { Sheet } from '../../model/workbook'
+
+const WIDEST = 600
+const STACKED = 255
+const SPREAD = ['justify', 'distributed']
+
+export function* fittedWidths(
+  sheet: Sheet,
+  calc: Calc,
+  columns: readonly number[],
+): Steps<(number | null)[]> {
+  const { row, col } = sheet.usedEnd()
+  const widths: (number | null)[] = []
+  for (const c of columns) {
+    let widest = 0
+    for (let r = 0; r <= row && c <= col; r++) {
+      if (r % STEP === 0) yield
+      const cell = sheet.cell(r, c)
+      const text = cell && !sheet.mergeAt(r, c) && shownText(sheet, calc, r, c)
+      if (text) widest = Math.max(widest, Math.ceil(measure(text, fontOf(cell.s ?? {}, 1))) + 10)
+    }
+    widths.push(widest ? Math.min(widest, WIDEST) : null)
+  }
+  return widths
+}
+
+export function* fittedHeights(sheet: Sheet, calc: Calc, rows: readonly number[]): Steps<(number | null)[]> {
+  const { row, col } = sheet.usedEnd()
+  const heights: (number | null)[] = []
+  for (const r of rows) {
+    let tallest = 0
+    for (let c = 0; c <= col && r <= row; c++) {
+      const cell = sheet.cell(r, c)
+      if (!cell) continue
+      tallest = Math.max(tallest, heightOf(shownText(sheet, calc, r, c), cell.s ?? {}, sheet.colWidth(c)))
+    }
+    heights.push(tallest > DEFAULT_ROW_HEIGHT ? tallest : null)
+    yield
+  }
+  return heights
+}
+
+function heightOf(text: string, style: CellStyle, width: number): number {
+  const points = style.size ?? 11
+  const pixels = (points * 96) / 72
+  if (style.rot === STACKED) return text.length * pixels * 1.15 + 8
+  if (style.rot) {
+    return Math.abs(Math.sin((style.rot * Math.PI) / 180)) * measure(text, fontOf(style, 1)) + pixels + 8
+  }
+  const wraps = style.wrap || SPREAD.includes(style.ha ?? '') || SPREAD.includes(style.va ?? '')
+  const linesOf = (line: string) => Math.max(1, Math.ceil((line.length * points * 0.6) / Math.max(20, width)))
+  const lines = wraps ? text.split('\n').reduce((sum, line) => sum + linesOf(line), 0) : 1
+  return (pixels * 1.25 + 6) * lines
+}

@@ -1,0 +1,63 @@
+// Inserting and deleting rows, columns and cells.
+
+import { clippedRange, type InsertKind, type RemoveKind, type SheetController } from '../../commands'
+import { inRange, key } from '../../model/address'
+import { shiftCells } from '../../model/positions'
+import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../../model/records'
+import { isFilled, storedIn } from '../../model/regions'
+import type { Axis } from '../../model/shift'
+
+const NO_ROOM = 'ستخرج خلايا غير فارغة عن حدود الورقة. احذفها أو انقلها أولًا؛ لم يتغير شيء.'
+const HIDDEN_ROWS = 'في التحديد صفوف تخفيها التصفية. امسح التصفية أو حدّد صفوفًا ظاهرة فقط؛ لم يُحذف شيء.'
+
+const AXES = {
+  rows: 'rows',
+  cellsDown: 'rows',
+  cellsUp: 'rows',
+  cols: 'cols',
+  cellsRight: 'cols',
+  cellsLeft: 'cols',
+} as const
+
+const linesOf = ({ top, left, bottom, right }: CellRange, axis: Axis) =>
+  axis === 'rows' ? { at: top, count: bottom - top + 1 } : { at: left, count: right - left + 1 }
+
+export const shiftedSize = ({ sheet }: SheetController): number => sheet.cells._map.size
+
+export function insert(ctl: SheetController, kind: InsertKind): void {
+  const axis = AXES[kind]
+  const { at, count } = linesOf(ctl.sel.range, axis)
+  const done = kind === axis ? shiftCells(ctl.book, ctl.sheet, axis, at, count) : shiftBlock(ctl, axis, 1)
+  if (done) ctl.recordStep({ kind: 'insert', what: kind })
+  else void ctl.dialogs.info('تعذّر الإدراج', NO_ROOM)
+}
+
+export function remove(ctl: SheetController, kind: RemoveKind): void {
+  const axis = AXES[kind]
+  const { at, count } = linesOf(ctl.sel.range, axis)
+  if (kind === 'rows') {
+    for (const r of ctl.filteredOf()) {
+      if (r >= at && r < at + count) return void ctl.dialogs.info('لا يمكن الحذف', HIDDEN_ROWS)
+    }
+  }
+  if (kind === axis) shiftCells(ctl.book, ctl.sheet, axis, at, -count)
+  else shiftBlock(ctl, axis, -1)
+  ctl.recordStep({ kind: 'remove', what: kind })
+}
+
+/** Moves the cells from the selection on, and nothing else. False when filled ones would leave the sheet. */
+function shiftBlock(ctl: SheetController, axis: Axis, sign: 1 | -1): boolean {
+  const { book, sheet } = ctl
+  const block = clippedRange(ctl)
+  const by = sign * linesOf(block, axis).count
+  const onward = axis === 'rows' ? { ...block, bottom: MAX_ROWS - 1 } : { ...block, right: MAX_COLS - 1 }
+  const cells = storedIn(sheet, onward)
+  const next = new Map<CellKey, CellRecord | null>(cells.map(([r, c]) => [key(r, c), null]))
+  for (const [r, c, cell] of cells) {
+    const [row, col] = axis === 'rows' ? [r + by, c] : [r, c + by]
+    if (inRange(onward, row, col)) next.set(key(row, col), cell)
+    else if (sign > 0 && isFilled(cell)) return false
+  }
+  book.setCells({ sheet, keys: [...next.keys()], records: [...next.values()] })
+  return true
+}

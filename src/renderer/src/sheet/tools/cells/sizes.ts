@@ -1,0 +1,78 @@
+// Heights of rows and widths of columns: asked for, fitted to their cells, hidden and shown.
+
+import { commandGroup, type Need, type SheetController, type SizeCommands, span } from '../../commands'
+import { MAX_COLS, MAX_ROWS } from '../../model/records'
+import type { Axis } from '../../model/shift'
+import type { Sheet } from '../../model/workbook'
+import { fittedHeights, fittedWidths } from './fitting'
+
+const AXES = {
+  rows: { title: 'ارتفاع الصف', label: 'الارتفاع (بكسل)', count: MAX_ROWS, most: 5000, mostFitted: 2000 },
+  cols: { title: 'عرض العمود', label: 'العرض (بكسل)', count: MAX_COLS, most: 500, mostFitted: 200 },
+}
+
+const needs = (what: Axis): Need =>
+  what === 'rows' ? 'formatRows' : what === 'cols' ? 'formatColumns' : 'never'
+
+function selectedLines({ sel: { range } }: SheetController, what: Axis): [first: number, last: number] {
+  return what === 'rows' ? [range.top, range.bottom] : [range.left, range.right]
+}
+
+function setSize(
+  { book }: SheetController,
+  sheet: Sheet,
+  what: Axis,
+  indexes: readonly number[],
+  size: number | null,
+) {
+  if (what === 'rows') book.setRowHeight(sheet, indexes, size)
+  else book.setColWidth(sheet, indexes, size)
+}
+
+async function askSize(ctl: SheetController, what: Axis): Promise<void> {
+  const { sheet } = ctl
+  const { title, label, most } = AXES[what]
+  const [first, last] = selectedLines(ctl, what)
+  const value = String(what === 'rows' ? sheet.rowHeight(first) : sheet.colWidth(first))
+  const answer = await ctl.dialogs.form(title, [{ name: 'size', label, type: 'number', value }])
+  const size = answer ? Number(answer.size) : Number.NaN
+  if (!Number.isFinite(size) || size < 0) return
+  ctl.apply(
+    needs(what),
+    () => setSize(ctl, sheet, what, span(first, Math.min(last, first + most)), size),
+    sheet,
+  )
+}
+
+function resize(ctl: SheetController, what: Axis, indexes: readonly number[], size: number | 'auto') {
+  const { book, sheet, calc } = ctl
+  if (size !== 'auto') return setSize(ctl, sheet, what, indexes, size)
+  const fitted = (what === 'rows' ? fittedHeights : fittedWidths)(sheet, calc, indexes)
+  return ctl.afterReading(fitted, sizes => {
+    const write = () => sizes.forEach((each, i) => void setSize(ctl, sheet, what, [indexes[i]], each))
+    ctl.apply(needs(what), () => book.transact(write), sheet)
+  })
+}
+
+function autoFit(ctl: SheetController, what: Axis) {
+  const [first, last] = selectedLines(ctl, what)
+  const { row, col } = ctl.sheet.usedEnd()
+  const used = what === 'rows' ? row : Math.max(first, col)
+  return resize(ctl, what, span(first, Math.min(last, used, first + AXES[what].mostFitted)), 'auto')
+}
+
+/** Showing reaches one line past each end: hidden lines beside the selection cannot be selected. */
+function hide(ctl: SheetController, what: Axis, hidden: boolean): void {
+  const { count, most } = AXES[what]
+  const [first, last] = selectedLines(ctl, what)
+  const beyond = hidden ? 0 : 1
+  const lines = span(Math.max(0, first - beyond), Math.min(last + beyond, first + most, count - 1))
+  ctl.book.setHidden(ctl.sheet, what, lines, hidden)
+}
+
+export const SIZES = commandGroup<SizeCommands>({
+  askSize: { needs, run: askSize },
+  autoFit: { needs, run: autoFit },
+  resize: { needs, run: resize },
+  hide: { needs, commits: true, run: hide },
+})

@@ -1,0 +1,121 @@
+// The clipboard commands. A paste knows this window's own copy by its text, and then brings formulas and looks along.
+
+import {
+  type ClipboardCommands,
+  clippedRange,
+  commandGroup,
+  type MenuEntry,
+  type SheetController,
+} from '../../commands'
+import { cellCount } from '../../model/address'
+import {
+  type Clip,
+  copyRange,
+  type PasteMode,
+  pasteClip,
+  pasteText,
+  writeClipboard,
+} from '../../model/clipboard'
+import { htmlTableToText } from './webTable'
+
+/** Characters of pasted text for each cell, roughly. */
+const FIELD_LENGTH = 8
+
+const normalizeText = (text: string) => text.replaceAll('\r\n', '\n').replace(/\n$/, '')
+
+function doCopy(ctl: SheetController, cut: boolean): Clip {
+  const clip = copyRange(ctl.sheet, ctl.calc, clippedRange(ctl), cut)
+  ctl.set({ clip })
+  return clip
+}
+
+function copyToSystem(ctl: SheetController, cut: boolean): Promise<void> {
+  const { text, html } = doCopy(ctl, cut)
+  return writeClipboard(text, html)
+}
+
+function ownCopy({ state: { clip } }: SheetController, text: string): Clip | null {
+  return clip && normalizeText(clip.text) === normalizeText(text) ? clip : null
+}
+
+function pasteOwn(ctl: SheetController, clip: Clip, mode: PasteMode): void {
+  const { book, calc, sheet, protection } = ctl
+  const { refusals } = protection
+  const written = pasteClip(book, calc, clip, sheet, ctl.sel.range, mode)
+  if (written) {
+    if (clip.cut) ctl.set({ clip: null })
+    ctl.selectRange(written)
+  } else if (protection.refusals === refusals) {
+    void ctl.dialogs.info('تعذّر اللصق', 'الخلايا المقصوصة لا تتسع لها الورقة من هذا الموضع. لم يتغير شيء.')
+  }
+}
+
+function doPaste(ctl: SheetController, text: string, html: string, mode: PasteMode = 'all'): void {
+  const clip = ownCopy(ctl, text)
+  if (clip) pasteOwn(ctl, clip, mode)
+  else pasteForeign(ctl, text, html)
+}
+
+function pasteForeign(ctl: SheetController, text: string, html: string): void {
+  const fields = (/<table/i.test(html) && htmlTableToText(html)) || text
+  if (!fields) return
+  const { active, anchor } = ctl.sel
+  ctl.select({ active, anchor, range: pasteText(ctl.book, ctl.sheet, fields, active) })
+}
+
+async function readClipboard(): Promise<{ text: string; html: string }> {
+  try {
+    const held = { text: '', html: '' }
+    for (const item of await navigator.clipboard.read()) {
+      if (item.types.includes('text/plain')) held.text = await (await item.getType('text/plain')).text()
+      if (item.types.includes('text/html')) held.html = await (await item.getType('text/html')).text()
+    }
+    return held
+  } catch {
+    // Some pages may read plain text only; where not even that, there is nothing to paste.
+    return { text: await navigator.clipboard.readText().catch(() => ''), html: '' }
+  }
+}
+
+export const CLIPBOARD = commandGroup<ClipboardCommands>({
+  copy: { needs: 'cells', commits: true, run: ctl => copyToSystem(ctl, false) },
+  cut: { needs: 'cells', commits: true, run: ctl => copyToSystem(ctl, true) },
+  paste: {
+    needs: 'cells',
+    run: async (ctl, mode) => {
+      const { text, html } = await readClipboard()
+      if (text || html) return ctl.cmd.pasteData(text, html, mode)
+    },
+  },
+  pasteData: {
+    needs: 'cells',
+    commits: true,
+    size: (ctl, text) =>
+      ownCopy(ctl, text)
+        ? Math.max(cellCount(ctl.state.clip!.range), cellCount(clippedRange(ctl)))
+        : text.length / FIELD_LENGTH,
+    run: doPaste,
+  },
+})
+
+/** The system's copy and cut events, while the grid has the keyboard. */
+export function onCopyEvent(ctl: SheetController, event: ClipboardEvent): void {
+  event.preventDefault()
+  const { text, html } = doCopy(ctl, event.type === 'cut')
+  event.clipboardData?.setData('text/plain', text)
+  event.clipboardData?.setData('text/html', html)
+}
+
+export function onPasteEvent(ctl: SheetController, event: ClipboardEvent): void {
+  event.preventDefault()
+  const data = event.clipboardData
+  if (data) ctl.cmd.pasteData(data.getData('text/plain'), data.getData('text/html'))
+}
+
+export const clipboardMenu: MenuEntry = ({ cmd }) => [
+  { label: 'قص', shortcut: 'Ctrl+X', run: () => cmd.cut() },
+  { label: 'نسخ', shortcut: 'Ctrl+C', run: () => cmd.copy() },
+  { label: 'لصق', shortcut: 'Ctrl+V', run: () => cmd.paste('all') },
+  { label: 'لصق القيم فقط', run: () => cmd.paste('values') },
+  { label: 'لصق مع تبديل الصفوف والأعمدة', run: () => cmd.paste('transpose') },
+]

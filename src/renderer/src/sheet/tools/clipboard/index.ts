@@ -1,0 +1,3 @@
+// Copying, cutting and pasting the selection.
+
+export { CLIPBOARD, clipboardMenu, onCopyEvent, onPasteEvent } from './commands'

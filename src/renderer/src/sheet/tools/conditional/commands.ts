@@ -1,0 +1,164 @@
+// The commands that make, order and remove a sheet's conditional rules.
+
+import type { DialogField } from '../../../ui'
+import { type BridgeKeys, commandGroup, type SheetController } from '../../commands'
+import { CondView, DATE_OPS, HIGHLIGHTS } from '../../conditional'
+import { inRange, parseRange } from '../../model/address'
+import type { CondRule } from '../../model/records'
+import { newId } from '../../model/workbook'
+import { typedCount } from '../parts'
+import { RULES_MANAGER } from './ManageRulesDialog'
+import { RULE_DIALOG } from './RuleDialog'
+import { typedOperand } from './ruleForm'
+
+/** Without a range it covers the selection. */
+export type NewRule = Omit<CondRule, 'id' | 'range'> & Partial<Pick<CondRule, 'range'>>
+
+interface ConditionalCommands {
+  compare(op: 'gt' | 'lt' | 'between' | 'eq', title: string): Promise<void>
+  textRule(): Promise<void>
+  dateRule(): Promise<void>
+  duplicates(): Promise<void>
+  topRule(bottom: boolean, percent: boolean): Promise<void>
+  averageRule(op: 'above' | 'below'): Promise<void>
+  /** In front of the sheet's rules. */
+  addRule(rule: NewRule): void
+  setRules(rules: readonly CondRule[]): void
+  clearRules(what: 'selection' | 'sheet'): void
+  newRule(): void
+  manageRules(): void
+}
+
+declare module '../../commands/contract' {
+  interface StylesCommands extends ConditionalCommands {}
+}
+
+const rulesOf = ({ sheet }: SheetController) => sheet.field('cond') ?? []
+
+function setRules({ book, sheet }: SheetController, rules: readonly CondRule[]): void {
+  book.setSheet(sheet.id, { cond: rules.length ? [...rules] : null })
+}
+
+function clearRules(ctl: SheetController, what: 'selection' | 'sheet'): void {
+  const selected = ctl.sel.range
+  const isInside = ({ range }: CondRule) =>
+    inRange(selected, range.top, range.left) && inRange(selected, range.bottom, range.right)
+  const kept = what === 'sheet' ? [] : rulesOf(ctl).filter(rule => !isInside(rule))
+  if (kept.length < rulesOf(ctl).length) setRules(ctl, kept)
+}
+
+function choice(
+  name: string,
+  label: string,
+  list: readonly { id: string; label: string }[],
+  value = list[0].id,
+): DialogField {
+  return { name, label, value, options: list.map(({ id, label }) => ({ value: id, label })) }
+}
+
+/** Asks the fields and a highlight, and adds the rule that the answers make. */
+async function quickRule(
+  ctl: SheetController,
+  title: string,
+  fields: readonly DialogField[],
+  ruleOf: (answer: Record<string, string>) => NewRule,
+): Promise<void> {
+  const { sheet, sel } = ctl
+  const answer = await ctl.dialogs.form(title, [...fields, choice('look', 'مع', HIGHLIGHTS)])
+  if (!answer || sheet !== ctl.sheet) return
+  const { style } = HIGHLIGHTS.find(({ id }) => id === answer.look) ?? HIGHLIGHTS[0]
+  ctl.cmd.styles.addRule({ ...ruleOf(answer), range: sel.range, style })
+}
+
+const VALUE: readonly DialogField[] = [{ name: 'a', label: 'القيمة' }]
+const BOUNDS: readonly DialogField[] = [
+  { name: 'a', label: 'من', en: 'From' },
+  { name: 'b', label: 'إلى' },
+]
+const REPEATS = [
+  { id: 'duplicate', label: 'مكررة' },
+  { id: 'unique', label: 'فريدة' },
+]
+const TOP_TITLES = {
+  top: { count: 'الأعلى عددًا', percent: 'الأعلى نسبة' },
+  bottom: { count: 'الأدنى عددًا', percent: 'الأدنى نسبة' },
+}
+
+const GUARDED = { needs: 'formatCells', commits: true } as const
+
+export const CONDITIONAL_COMMANDS = commandGroup<ConditionalCommands>(
+  {
+    compare: {
+      ...GUARDED,
+      run: (ctl, op, title) =>
+        quickRule(ctl, title, op === 'between' ? BOUNDS : VALUE, ({ a, b }) => ({
+          kind: 'cell',
+          op,
+          a: typedOperand(a.trim()),
+          ...(op === 'between' && { b: typedOperand(b.trim()) }),
+        })),
+    },
+    textRule: {
+      ...GUARDED,
+      run: ctl =>
+        quickRule(ctl, 'النص الذي يحتوي على', [{ name: 'a', label: 'النص' }], ({ a }) => ({
+          kind: 'text',
+          op: 'contains',
+          a,
+        })),
+    },
+    dateRule: {
+      ...GUARDED,
+      run: ctl =>
+        quickRule(ctl, 'تاريخ يقع في', [choice('op', 'الفترة', DATE_OPS, 'today')], ({ op }) => ({
+          kind: 'date',
+          op,
+        })),
+    },
+    duplicates: {
+      ...GUARDED,
+      run: ctl =>
+        quickRule(
+          ctl,
+          'القيم المكررة',
+          [choice('kind', 'تنسيق الخلايا التي تحتوي', REPEATS)],
+          ({ kind }) => ({
+            kind: kind === 'unique' ? 'unique' : 'duplicate',
+          }),
+        ),
+    },
+    topRule: {
+      ...GUARDED,
+      run(ctl, bottom, percent) {
+        const title = TOP_TITLES[bottom ? 'bottom' : 'top'][percent ? 'percent' : 'count']
+        const caption = percent ? { label: 'النسبة %' } : { label: 'العدد', en: 'Count' }
+        const field: DialogField = { name: 'n', type: 'number', value: '10', ...caption }
+        return quickRule(ctl, title, [field], ({ n }) => ({ kind: 'top', n: typedCount(n), percent, bottom }))
+      },
+    },
+    averageRule: {
+      ...GUARDED,
+      run: (ctl, op) =>
+        quickRule(ctl, op === 'above' ? 'أعلى من المتوسط' : 'أقل من المتوسط', [], () => ({
+          kind: 'average',
+          op,
+        })),
+    },
+    addRule: {
+      ...GUARDED,
+      run: (ctl, rule) => setRules(ctl, [{ range: ctl.sel.range, ...rule, id: newId() }, ...rulesOf(ctl)]),
+    },
+    setRules: { ...GUARDED, run: setRules },
+    clearRules: { ...GUARDED, run: clearRules },
+    newRule: { ...GUARDED, run: ctl => ctl.show(RULE_DIALOG, {}) },
+    manageRules: { ...GUARDED, run: ctl => ctl.show(RULES_MANAGER) },
+  },
+  'styles',
+)
+
+export const CONDITIONAL_BRIDGE: BridgeKeys = {
+  condAt({ sheet, calc }, reference: string) {
+    const cell = parseRange(reference)
+    return cell && new CondView(sheet, calc).at(cell.top, cell.left)
+  },
+}

@@ -1,0 +1,55 @@
+// How the sheet is shown: zoom, formulas, the formula bar, frozen panes and the split window.
+
+import {
+  clippedRange,
+  commandGroup,
+  type DisplayCommands,
+  type FreezeKind,
+  type KeyBinding,
+  type SheetController,
+} from '../../commands'
+import { layoutOf } from '../../model/layout'
+
+export { SPLIT, SPLIT_BAR, type Split, splitState } from './split'
+export { ZoomControl } from './ZoomControl'
+
+function setZoom(ctl: SheetController, factor: number): void {
+  if (Number.isFinite(factor)) ctl.set({ zoom: Math.min(4, Math.max(0.1, factor)) })
+}
+
+function zoomToSelection(ctl: SheetController): void {
+  const area = ctl.area?.getBoundingClientRect()
+  if (!area?.width || !area.height) return
+  const { top, left, bottom, right } = clippedRange(ctl)
+  const layout = layoutOf(ctl.sheet, ctl.filtered)
+  const width = Math.max(1, layout.colX(right + 1) - layout.colX(left))
+  const height = Math.max(1, layout.rowY(bottom + 1) - layout.rowY(top))
+  setZoom(ctl, Math.min((area.width - 60) / width, (area.height - 40) / height))
+  // The far corner first, so that the near one ends up at the view's start.
+  ctl.reveal(bottom, right)
+  requestAnimationFrame(() => ctl.reveal(top, left))
+}
+
+function freeze({ book, sheet, sel }: SheetController, kind: FreezeKind): void {
+  const [rows, cols] = { none: [0, 0], row: [1, 0], col: [0, 1], panes: [sel.active.r, sel.active.c] }[kind]
+  book.setSheet(sheet.id, { freezeRows: rows || null, freezeCols: cols || null })
+}
+
+export const DISPLAY = commandGroup<DisplayCommands>({
+  zoom: { read: ctl => ctl.state.zoom },
+  showFormulas: { read: ctl => ctl.state.showFormulas },
+  formulaBar: { read: ctl => ctl.state.formulaBar },
+  setZoom: { needs: 'cells', run: setZoom },
+  zoomToSelection: { needs: 'cells', run: zoomToSelection },
+  toggleFormulas: { needs: 'cells', run: ctl => ctl.set({ showFormulas: !ctl.state.showFormulas }) },
+  toggleFormulaBar: {
+    needs: 'cells',
+    commits: true,
+    run: ctl => ctl.set({ formulaBar: !ctl.state.formulaBar }),
+  },
+  freeze: { needs: 'cells', run: freeze },
+})
+
+export const DISPLAY_KEYS: readonly KeyBinding[] = [
+  { keys: ['Ctrl+`'], ignores: ['Shift'], run: ({ cmd }) => cmd.toggleFormulas() },
+]

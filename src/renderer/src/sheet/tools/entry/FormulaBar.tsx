@@ -1,0 +1,84 @@
+// The formula bar: the name box, Insert Function, and the active cell's entry.
+
+import { useCallback, useLayoutEffect } from 'react'
+import { tr } from '../../../i18n'
+import { Icon, stop } from '../../../ui'
+import { type SheetController, useController, useWatch } from '../../commands'
+import { cellToEntry } from '../../model/entry'
+import { isFilled } from '../../model/regions'
+import { AssistBox } from './AssistBox'
+import { directionOf } from './CellEditor'
+import { onCaret, onKey, onTyped } from './keyboard'
+import { NameBox } from './NameBox'
+
+/** `spilled`: the formula is that of the cell whose result reaches this one. */
+function barContent({ editing, sheet, calc, sel }: SheetController): { text: string; spilled?: boolean } {
+  if (editing.edit) return { text: editing.edit.text }
+  const { r, c } = sel.active
+  const owner = isFilled(sheet.cell(r, c)) ? null : calc.spillAt(sheet, r, c)
+  const cell = sheet.cell(owner?.r ?? r, owner?.c ?? c)
+  if (cell?.s?.hiddenF && sheet.field('protect')) return { text: '' }
+  return { text: cellToEntry(cell), spilled: !!owner }
+}
+
+export function FormulaBar() {
+  const { cmd } = useController()
+  if (!useWatch(ctl => ctl.state.formulaBar || ctl.covered)) return null
+  return (
+    <div className="formula-bar">
+      <NameBox />
+      <button
+        type="button"
+        className="icon-btn"
+        aria-label={tr('إدراج دالة')}
+        title={tr('إدراج دالة')}
+        onMouseDown={stop}
+        onClick={() => cmd.openFunctionDialog()}
+      >
+        <Icon name="function" size={18} />
+      </button>
+      <BarEditor />
+    </div>
+  )
+}
+
+function BarEditor() {
+  const ctl = useController()
+  const { text, spilled } = useWatch(barContent)
+  const active = useWatch(({ editing }) => editing.edit?.source === 'bar')
+  const register = useCallback(
+    (field: HTMLTextAreaElement | null) => {
+      ctl.focus.bar = field
+    },
+    [ctl],
+  )
+  // An open edit writes the field itself.
+  useLayoutEffect(() => {
+    const { bar } = ctl.focus
+    if (bar && !ctl.editing.edit && bar.value !== text) bar.value = text
+  })
+
+  const onFocus = () => {
+    const { editing } = ctl
+    if (editing.edit)
+      editing.change({ source: 'bar', point: editing.edit.source === 'bar' ? editing.edit.point : null })
+    else if (!editing.start(null, 'edit', 'bar')) ctl.focusGrid()
+  }
+  return (
+    <div className="bar-editor">
+      <textarea
+        ref={register}
+        className={spilled ? 'spilled' : undefined}
+        dir={directionOf(text)}
+        rows={1}
+        spellCheck={false}
+        aria-label={tr('شريط الصيغة')}
+        onFocus={onFocus}
+        onKeyDown={event => onKey(ctl, event.currentTarget, event.nativeEvent)}
+        onInput={event => onTyped(ctl, event.currentTarget, event.nativeEvent as InputEvent)}
+        onSelect={event => onCaret(ctl, event.currentTarget)}
+      />
+      {active && <AssistBox />}
+    </div>
+  )
+}

@@ -1,0 +1,77 @@
+// The name box: it names the selection, goes to a typed reference or name, and defines a new name.
+
+import { type KeyboardEvent, useId, useLayoutEffect, useRef } from 'react'
+import { tr, trWith } from '../../../i18n'
+import {
+  areaAt,
+  clippedRange,
+  type SheetController,
+  sameRange,
+  useController,
+  useWatch,
+} from '../../commands'
+import { cellName, cellRef, parseRange, quoted, rangeName } from '../../model/address'
+import { findName, namesOf, setNames, validName } from '../../model/names'
+import { definedNames } from './assist'
+
+function selectionName({ sheet, sel: { active, range } }: SheetController): string {
+  return sameRange(range, areaAt(sheet, active)) ? cellName(active.r, active.c) : rangeName(range)
+}
+
+function defineName(ctl: SheetController, name: string): void {
+  const { book, sheet } = ctl
+  const { top, left, bottom, right } = clippedRange(ctl)
+  const corners = new Set([cellRef(top, left), cellRef(bottom, right)])
+  setNames(book, { ...namesOf(book), [name]: { ref: `=${quoted(sheet.name)}${[...corners].join(':')}` } })
+  ctl.toast(trWith('تم تعريف الاسم {0}', name))
+}
+
+/** False for a text that is neither a name nor a reference. */
+function enter(ctl: SheetController, text: string): boolean {
+  if (!validName(text) || parseRange(text)) return ctl.cmd.goToText(text)
+  if (findName(ctl.book, text, ctl.sheet.id)) ctl.cmd.goToText(text)
+  else defineName(ctl, text)
+  return true
+}
+
+export function NameBox() {
+  const ctl = useController()
+  const name = useWatch(selectionName)
+  const names = useWatch(({ book }) => definedNames(book))
+  const field = useRef<HTMLInputElement>(null)
+  const list = useId()
+  useLayoutEffect(() => {
+    field.current!.value = name
+  }, [name])
+
+  const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
+    const { key, currentTarget } = event
+    if (event.nativeEvent.isComposing || (key !== 'Enter' && key !== 'Escape')) return
+    event.preventDefault()
+    if (key === 'Enter' && !enter(ctl, currentTarget.value.trim())) {
+      void ctl.dialogs.info('مرجع غير صالح', 'اكتب عنوان خلية مثل B3 أو نطاقًا مثل A1:C10.')
+      return
+    }
+    currentTarget.value = selectionName(ctl)
+    ctl.focusGrid()
+  }
+  return (
+    <>
+      <input
+        ref={field}
+        className="name-box"
+        dir="ltr"
+        list={list}
+        spellCheck={false}
+        aria-label={tr('مربع الاسم')}
+        onFocus={event => event.currentTarget.select()}
+        onKeyDown={onKeyDown}
+      />
+      <datalist id={list}>
+        {names.map(each => (
+          <option key={each} value={each} />
+        ))}
+      </datalist>
+    </>
+  )
+}

@@ -1,0 +1,183 @@
+// Commands that make or begin an entry in the active cell, and going to cells by their name.
+
+import { Ref } from '../../calc'
+import {
+  areaAt,
+  belowActiveCell,
+  cellRange,
+  clippedRange,
+  commandGroup,
+  type EntryCommands,
+  type KeyBinding,
+  type MenuEntry,
+  rememberFunctions,
+  type SheetController,
+  sameRange,
+  selectedSize,
+  typeInto,
+  widenFor,
+} from '../../commands'
+import { todaySerial } from '../../conditional'
+import { SAFE_LINK } from '../../files/cleanBook'
+import { inRange, parseRange, splitReference } from '../../model/address'
+import { autoSum } from '../../model/filling'
+import { SHORT_DATE } from '../../model/formats'
+import { validName } from '../../model/names'
+import type { CellRange } from '../../model/records'
+import { currentRegion, isFilled } from '../../model/regions'
+import { shownText } from '../../model/shown'
+import { entriesAround } from '../../model/typing'
+import type { Sheet } from '../../model/workbook'
+import { pinActiveCell } from './following'
+
+const LINK_COLOR = '#0563c1'
+const ANY = ['Ctrl', 'Alt', 'Shift'] as const
+
+function sum(ctl: SheetController, fn = 'SUM'): void {
+  const { book, sheet, calc, sel } = ctl
+  const single = sameRange(sel.range, areaAt(sheet, sel.active))
+  const entry = autoSum(book, sheet, calc, single ? cellRange(sel.active) : clippedRange(ctl), fn)
+  if (!entry) return
+  const { formula } = entry
+  ctl.selectCell(entry.r, entry.c)
+  ctl.editing.start(formula, 'edit', 'cell', formula.length - (formula.endsWith('()') ? 1 : 0))
+}
+
+function insertDate(ctl: SheetController): void {
+  const { book, sheet } = ctl
+  const { r, c } = ctl.sel.active
+  const cell = sheet.cell(r, c)
+  const s = { ...cell?.s, fmt: cell?.s?.fmt ?? SHORT_DATE }
+  book.transact(() => {
+    book.setCell(sheet, r, c, { ...cell, f: undefined, v: todaySerial(), s })
+    widenFor(ctl, sheet, r, c)
+  })
+}
+
+async function addLink(ctl: SheetController): Promise<void> {
+  const { book, sheet, calc } = ctl
+  const { r, c } = ctl.sel.active
+  const shown = shownText(sheet, calc, r, c)
+  const fields = [
+    { name: 'address', label: 'العنوان', en: 'Address', value: sheet.cell(r, c)?.link ?? 'https://' },
+    { name: 'text', label: 'النص المعروض', value: shown },
+  ]
+  const pinned = pinActiveCell(ctl)
+  const answer = await ctl.dialogs.form('ارتباط تشعبي', fields, 'إدراج')
+  const at = pinned()
+  if (!answer || !at) return
+  const address = answer.address.trim()
+  const cell = sheet.cell(at.r, at.c)
+  // A number or a formula stays what it is, and goes on counting in sums.
+  const contents =
+    answer.text === shown && shown && isFilled(cell) ? {} : { f: undefined, v: answer.text || address }
+  const link = SAFE_LINK.test(address) ? address : undefined
+  const s = { ...cell?.s, color: cell?.s?.color ?? LINK_COLOR, u: true }
+  ctl.apply(
+    'insertHyperlinks',
+    () => book.setCell(sheet, at.r, at.c, { ...cell, ...contents, link, s }),
+    sheet,
+  )
+}
+
+async function addNote(ctl: SheetController): Promise<void> {
+  const { book, sheet } = ctl
+  const { r, c } = ctl.sel.active
+  const field = { name: 'note', label: 'نص الملاحظة', en: 'Note text', value: sheet.cell(r, c)?.note }
+  const pinned = pinActiveCell(ctl)
+  const answer = await ctl.dialogs.form('ملاحظة', [field], 'حفظ')
+  const at = pinned()
+  if (!answer || !at) return
+  ctl.apply('cells', () =>
+    book.setCell(sheet, at.r, at.c, { ...sheet.cell(at.r, at.c), note: answer.note.trim() }),
+  )
+}
+
+function pickFromList(ctl: SheetController): void {
+  const entries = entriesAround(ctl.sheet, ctl.sel.active.r, ctl.sel.active.c)
+  const corner = belowActiveCell(ctl)
+  if (!entries.length || !corner) return
+  // The entries are texts, also those that would read as a number or a formula.
+  const pick = (text: string) => typeInto(ctl, ctl.sheet, ctl.sel.active.r, ctl.sel.active.c, `'${text}`)
+  ctl.openMenu(
+    corner.x,
+    corner.y,
+    entries.map(label => ({ label, own: true, run: () => pick(label) })),
+  )
+}
+
+function cellsNamed(ctl: SheetController, text: string): { sheet: Sheet; range: CellRange } | null {
+  if (validName(text) && !parseRange(text)) {
+    const named = ctl.calc.named(text, { sheet: ctl.sheet, row: 0, col: 0 })
+    return named instanceof Ref ? named : null
+  }
+  const parts = splitReference(text)
+  const sheet = parts.sheet === null ? ctl.sheet : ctl.book.sheetByName(parts.sheet)
+  const range = parseRange(parts.range)
+  return sheet && range && range.top <= range.bottom && range.left <= range.right ? { sheet, range } : null
+}
+
+function goToText(ctl: SheetController, text: string): boolean {
+  if (text === '__region') {
+    const { active, anchor } = ctl.sel
+    ctl.select({ active, anchor, range: currentRegion(ctl.sheet, active.r, active.c) })
+    return true
+  }
+  const found = cellsNamed(ctl, text.trim())
+  if (!found || !ctl.showSheet(found.sheet.id)) return false
+  const { top, left, bottom, right } = found.range
+  if (top === bottom && left === right) ctl.selectCell(top, left)
+  else ctl.selectRange(found.range)
+  return true
+}
+
+export const ENTRY = commandGroup<EntryCommands>({
+  insertFunction: {
+    needs: 'cells',
+    run: ({ editing }, name) => {
+      rememberFunctions(`${name}(`)
+      editing.insertText(`${name}(`)
+    },
+  },
+  autoSum: { needs: 'cells', commits: true, size: selectedSize, run: sum },
+  insertDate: { needs: 'cells', commits: true, run: insertDate },
+  link: { needs: 'insertHyperlinks', commits: true, run: addLink },
+  note: { needs: 'cells', commits: true, run: addNote },
+  pickFromList: { needs: 'cells', commits: true, run: pickFromList },
+  goToText: { needs: 'cells', commits: true, run: goToText },
+})
+
+function retype(ctl: SheetController): void {
+  const { book, sheet } = ctl
+  const { r, c } = ctl.sel.active
+  if (!ctl.editing.start('', 'enter')) return
+  const { v: _v, f: _f, pic: _pic, ...rest } = sheet.cell(r, c) ?? {}
+  ctl.apply('cells', () => book.setCell(sheet, r, c, rest))
+}
+
+export const ENTRY_KEYS: readonly KeyBinding[] = [
+  {
+    keys: ['Alt+ArrowDown'],
+    when: ({ sheet, sel: { active } }) =>
+      !sheet.field('validations')?.some(({ range }) => inRange(range, active.r, active.c)),
+    run: ({ cmd }) => cmd.pickFromList(),
+  },
+  { keys: ['Ctrl+K'], ignores: ['Shift'], run: ({ cmd }) => cmd.link() },
+  { keys: ['Ctrl+;'], ignores: ['Shift'], run: ({ cmd }) => cmd.insertDate() },
+  { keys: ['Alt+='], ignores: ['Shift'], run: ({ cmd }) => cmd.autoSum() },
+  { keys: ['F2'], ignores: ANY, run: ({ editing }) => editing.start(null, 'edit') },
+  { keys: ['Backspace'], ignores: ANY, run: retype },
+]
+
+export const entryMenu: MenuEntry = ({ cmd, sheet, sel: { active } }, place) =>
+  place === 'cell'
+    ? [
+        'separator',
+        { label: 'اختيار من قائمة منسدلة…', shortcut: 'Alt+↓', run: () => cmd.pickFromList() },
+        {
+          label: sheet.cell(active.r, active.c)?.note ? 'تعديل الملاحظة' : 'إدراج ملاحظة',
+          run: () => cmd.note(),
+        },
+        { label: 'ارتباط…', shortcut: 'Ctrl+K', run: () => cmd.link() },
+      ]
+    : []

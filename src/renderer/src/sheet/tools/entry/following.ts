@@ -1,0 +1,81 @@
+// What the user is working on stays with its cell when rows and columns come, go or are sorted under it.
+
+import { type CellEdit, cellSelection, type OpenListener, type SheetController } from '../../commands'
+import type { SheetSelection } from '../../grid'
+import { key, unkey } from '../../model/address'
+import { forward, type Move, onMove } from '../../model/moves'
+import type { CellPosition } from '../../model/records'
+import { shiftFormula } from '../../model/references'
+import { shiftRange } from '../../model/shift'
+import type { Sheet } from '../../model/workbook'
+
+function follow(move: Move, { r, c }: CellPosition): CellPosition | null {
+  const to = forward(move, key(r, c))
+  if (to === null) return null
+  const [row, col] = unkey(to)
+  return { r: row, c: col }
+}
+
+/** Null when the active cell is gone. */
+function followSelection(sheet: Sheet, move: Move, sel: SheetSelection): SheetSelection | null {
+  const active = follow(move, sel.active)
+  if (!active) return null
+  const range = move.kind === 'shift' && shiftRange(sel.range, move)
+  if (range) return { active, anchor: follow(move, sel.anchor) ?? active, range }
+  return active.r === sel.active.r ? sel : cellSelection(sheet, active.r, active.c)
+}
+
+/** An entry whose row or column was deleted waits where that was. */
+function stranded(sheet: Sheet, move: Move, { r, c }: CellPosition): Partial<CellEdit> {
+  if (move.kind === 'order') return { sel: cellSelection(sheet, move.range.top + move.order.length, c) }
+  const at = move.axis === 'rows' ? { r: move.at, c } : { r, c: move.at }
+  return { sel: cellSelection(sheet, at.r, at.c), lost: move.axis }
+}
+
+function followEdit(ctl: SheetController, edit: CellEdit, sheet: Sheet, move: Move): void {
+  const here = edit.sheetId === sheet.id
+  if (here) {
+    const sel = followSelection(sheet, move, edit.sel)
+    ctl.editing.change(sel ? { sel } : stranded(sheet, move, edit.sel.active))
+    if (ctl.sheet === sheet) ctl.set({ sel: ctl.editing.edit!.sel })
+  }
+  if (move.kind !== 'shift' || !edit.text.startsWith('=')) return
+  const text = shiftFormula(edit.text, sheet.name, here, move.axis, move.at, move.count)
+  const caret = Math.max(0, edit.caret + text.length - edit.text.length)
+  if (text !== edit.text) ctl.editing.change({ text, caret, point: null })
+}
+
+export const followMoves: OpenListener = ctl => {
+  const { book, editing } = ctl
+  const stop = onMove(book.ydoc, (sheetId, move, { local }) => {
+    const sheet = book.sheet(sheetId)
+    if (!sheet) return
+    if (editing.edit) followEdit(ctl, editing.edit, sheet, move)
+    // Between two entries too: the next one is meant for the row that the user went to.
+    else if (!local && sheet === ctl.sheet && move.kind === 'shift') {
+      ctl.set({ sel: followSelection(sheet, move, ctl.sel) ?? ctl.sel })
+    }
+  })
+  const onSheets = () => {
+    if (!editing.edit || book.sheet(editing.edit.sheetId)) return
+    editing.cancel()
+    ctl.toast('حُذفت الورقة التي كنت تكتب فيها.')
+  }
+  book.sheetsMap.observe(onSheets)
+  return () => {
+    stop()
+    book.sheetsMap.unobserve(onSheets)
+  }
+}
+
+/** For a question about the active cell. The result, called once, says where that cell is by then, if it still is. */
+export function pinActiveCell({ book, sheet, sel }: SheetController): () => CellPosition | null {
+  let at: CellPosition | null = sel.active
+  const stop = onMove(book.ydoc, (sheetId, move) => {
+    if (at && sheetId === sheet.id) at = follow(move, at)
+  })
+  return () => {
+    stop()
+    return book.sheet(sheet.id) === sheet ? at : null
+  }
+}

@@ -1,0 +1,29 @@
+// The colours that mark what the formula being typed refers to.
+
+import type { GridAddition } from '../../commands'
+import type { Highlight } from '../../grid'
+import { parseRange, splitReference } from '../../model/address'
+import { formulaRefs } from '../../model/references'
+
+const REF_COLORS = ['#2563eb', '#dc2626', '#7c3aed', '#059669', '#d97706', '#db2777', '#0891b2']
+const NONE: readonly Highlight[] = []
+
+export function highlightsOf(formula: string, sheetName: string): Highlight[] {
+  const texts = new Set(formulaRefs(formula, false).map(({ text }) => text))
+  const ranges = [...texts].flatMap(text => {
+    const { sheet, range } = splitReference(text)
+    return (
+      (sheet === null || sheet.toLowerCase() === sheetName.toLowerCase() ? parseRange(range) : null) ?? []
+    )
+  })
+  return ranges.map((range, i) => ({ range, color: REF_COLORS[i % REF_COLORS.length] }))
+}
+
+let last = { of: '', highlights: NONE }
+
+export const referenceHighlights: GridAddition = ({ editing: { edit }, sheet }) => {
+  if (!edit?.text.startsWith('=')) return { highlights: NONE }
+  const of = `${sheet.name}${edit.text}`
+  if (of !== last.of) last = { of, highlights: highlightsOf(edit.text, sheet.name) }
+  return { highlights: last.highlights }
+}

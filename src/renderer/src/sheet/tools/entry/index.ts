@@ -1,0 +1,8 @@
+// Typing into cells: the editors, their keys and aids, and the commands that make an entry.
+
+export { CellEditor, NoteBubble } from './CellEditor'
+export { ENTRY, ENTRY_KEYS, entryMenu } from './commands'
+export { FormulaBar } from './FormulaBar'
+export { followMoves } from './following'
+export { referenceHighlights } from './highlights'
+export { keepKeyboardHome } from './keyboard'

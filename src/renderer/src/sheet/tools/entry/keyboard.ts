@@ -1,0 +1,76 @@
+// What keys and typed text do in the two editors. Their text is the browser's: an edit follows it, so that fast and
+// composed typing lose nothing.
+
+import { arrowDirection, type OpenListener, onGridKey, type SheetController } from '../../commands'
+import { acceptAssist, assistState, completeEntry, suggestions } from './assist'
+
+export function onTyped(ctl: SheetController, field: HTMLTextAreaElement, event: InputEvent): void {
+  const { editing } = ctl
+  const { value: text, selectionStart: caret } = field
+  const source = field === ctl.focus.bar ? 'bar' : 'cell'
+  assistState.set(ctl, { off: false, index: 0 })
+  if (!editing.edit) {
+    const opened = !!text && editing.start(text, source === 'bar' ? 'edit' : 'enter', source, caret)
+    if (!opened) field.value = ''
+    return
+  }
+  const completes = source === 'cell' && event.inputType === 'insertText' && !event.isComposing
+  const whole = completes ? completeEntry(ctl, text, caret) : null
+  editing.change({ text: whole ?? text, caret, source, point: null }, whole?.length)
+}
+
+/** The caret has moved; away from a reference that was just pointed at, that ends the pointing. */
+export function onCaret(ctl: SheetController, field: HTMLTextAreaElement): void {
+  const { edit } = ctl.editing
+  const caret = field.selectionStart
+  if (edit && field === ctl.focus.editor && caret !== edit.caret) ctl.editing.change({ caret, point: null })
+}
+
+/** The list of names takes its keys first. */
+function onAssistKey(ctl: SheetController, key: string): boolean {
+  const items = suggestions(ctl)
+  if (!items.length) return false
+  const index = Math.min(assistState.get(ctl).index, items.length - 1)
+  if (key === 'Tab') acceptAssist(ctl, items[index])
+  else if (key === 'Escape') assistState.set(ctl, { off: true })
+  else if (key === 'ArrowDown') assistState.set(ctl, { index: (index + 1) % items.length })
+  else if (key === 'ArrowUp') assistState.set(ctl, { index: (index + items.length - 1) % items.length })
+  else return false
+  return true
+}
+
+function onEditKey(ctl: SheetController, field: HTMLTextAreaElement, event: KeyboardEvent): boolean {
+  const { editing } = ctl
+  const { key, shiftKey } = event
+  const { mode, source } = editing.edit!
+  if (onAssistKey(ctl, key)) return true
+  if (key === 'Enter' && event.altKey)
+    editing.replace({ start: field.selectionStart, end: field.selectionEnd }, '\n')
+  else if (key === 'Enter') editing.commit(shiftKey ? 'up' : 'down', event.ctrlKey)
+  else if (key === 'Tab') editing.commit(shiftKey ? 'left' : 'right')
+  else if (key === 'Escape') editing.cancel()
+  else if (key === 'F2') editing.change({ mode: mode === 'enter' ? 'edit' : 'enter' })
+  else if (key.startsWith('Arrow') && mode === 'enter' && source === 'cell' && !editing.pointing) {
+    editing.commit(arrowDirection(ctl.sheet, key))
+  } else return false
+  return true
+}
+
+export function onKey(ctl: SheetController, field: HTMLTextAreaElement, event: KeyboardEvent): void {
+  if (event.isComposing) return
+  onCaret(ctl, field) // the browser reports a moved caret later than the next key may come
+  if (!ctl.editing.edit) onGridKey(ctl, event)
+  else if (onEditKey(ctl, field, event)) event.preventDefault()
+}
+
+/** A press on an empty part of the window leaves the focus nowhere: the next key brings it back, and counts. */
+export const keepKeyboardHome: OpenListener = ctl => {
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (!(event.target as Element).matches?.('body, .grid-scroll')) return
+    ctl.focusGrid()
+    const { editor } = ctl.focus
+    if (editor && editor === document.activeElement) onKey(ctl, editor, event)
+  }
+  document.addEventListener('keydown', onKeyDown)
+  return () => document.removeEventListener('keydown', onKeyDown)
+}

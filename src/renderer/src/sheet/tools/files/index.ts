@@ -1,0 +1,50 @@
+// Workbook files: opening one as a new workbook of the account, and saving copies.
+
+import { bridge } from '../../../../../bridge'
+import {
+  commandGroup,
+  type FileCommands,
+  type KeyBinding,
+  type QuickTool,
+  type SheetController,
+} from '../../commands'
+import { openWorkbook, TOO_LARGE } from './opening'
+import { saveWorkbookAs } from './saving'
+
+export * from './formats'
+export { openWorkbook, openWorkbookFile, type SheetSeed } from './opening'
+export { saveWorkbookAs }
+
+async function open({ lists, screen, dialogs }: SheetController): Promise<void> {
+  try {
+    await openWorkbook(lists.readers, { store: screen.store, onOpen: screen.onOpen, notify: dialogs.info })
+  } catch (error) {
+    console.error('[open workbook]', error)
+    const large = error instanceof Error && error.message.includes('too_large')
+    await dialogs.info('تعذّر فتح الملف', large ? TOO_LARGE : 'حدث خطأ غير متوقع. حاول مرة أخرى.')
+  }
+}
+
+export const FILES = commandGroup<FileCommands>({
+  saveAs: { needs: 'cells', run: saveWorkbookAs },
+  open: { needs: 'cells', commits: true, run: open },
+  newBook: {
+    needs: 'cells',
+    commits: true,
+    run: ({ screen }) => screen.onOpen(screen.store.create('', 'sheet').id, { fresh: true }),
+  },
+  newWindow: { needs: 'cells', run: ({ screen }) => bridge?.windows.open(screen.docId) },
+})
+
+export const FILE_KEYS: readonly KeyBinding[] = [
+  { keys: ['Ctrl+S'], ignores: ['Shift'], run: ({ cmd }) => cmd.saveAs() },
+  { keys: ['Ctrl+O'], ignores: ['Shift'], run: ({ cmd }) => cmd.open() },
+  { keys: ['Ctrl+N'], ignores: ['Shift'], run: ({ cmd }) => cmd.newBook() },
+]
+
+export const SAVE_TOOL: QuickTool = {
+  label: 'حفظ نسخة',
+  tip: 'حفظ نسخة (Ctrl+S)',
+  icon: 'save',
+  run: ({ cmd }) => cmd.saveAs(),
+}

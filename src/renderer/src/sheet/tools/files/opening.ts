@@ -1,0 +1,87 @@
+// Opening a file: it becomes a new workbook of the account, and never changes itself.
+
+import { bridge, type OpenedFile } from '../../../../../bridge'
+import { english, isolate, tr, trWith } from '../../../i18n'
+import type { DocStore } from '../../../lib/docStore'
+import type { DocumentSeed } from '../../../lib/documentSeed'
+import { isLocked } from '../../../office/archive'
+import type { WorkbookReader } from '../../commands'
+import { FileError, type OpenedBook } from '../../files'
+import type { BookData } from '../../model/records'
+
+export interface SheetSeed extends DocumentSeed {
+  book?: BookData
+  /** The file that it came from: linked to the workbook once that is stored. */
+  file?: { path: string; modified?: number }
+}
+
+export interface OpenFlow {
+  store: DocStore
+  onOpen: (id: string, seed: SheetSeed) => void
+  notify: (title: string, message: string) => Promise<void>
+}
+
+export const TOO_LARGE = 'الملف أكبر من أن يُفتح هنا.'
+const NEWER = 'الملف "{0}" محفوظ بإصدار أحدث من Gridmont. حدّث البرنامج ثم افتحه.'
+const OLD_FORMAT = 'الصيغة القديمة .xls غير مدعومة بعد؛ احفظ الملف بصيغة xlsx أولًا.'
+const LOCKED = 'الملف "{0}" محمي بكلمة مرور. أزل كلمة المرور في البرنامج الذي حفظه، ثم افتحه.'
+const DAMAGED = 'تعذّر قراءة الملف "{0}". قد يكون تالفًا أو ليس بالصيغة التي يدل عليها اسمه.'
+
+/** Of a name or a path, in lower case. */
+export const extensionOf = (name: string): string => name.slice(name.lastIndexOf('.') + 1).toLowerCase()
+
+export async function readWorkbookFile(
+  readers: readonly WorkbookReader[],
+  name: string,
+  bytes: Uint8Array,
+): Promise<OpenedBook> {
+  const extension = extensionOf(name)
+  const reader = readers.find(({ extensions }) => extensions.includes(extension))
+  if (!reader) throw new FileError('unsupported')
+  return reader.read(bytes, extension)
+}
+
+function refusalOf(error: unknown, { name, data }: OpenedFile): string {
+  const reason = error instanceof Error ? error.message : ''
+  if (reason === 'newer') return NEWER
+  if (extensionOf(name) === 'xls') return OLD_FORMAT
+  if (reason === 'too_large' || reason === 'too_slow') return TOO_LARGE
+  return reason === 'encrypted' && isLocked(data) ? LOCKED : DAMAGED
+}
+
+export async function openWorkbookFile(
+  readers: readonly WorkbookReader[],
+  { store, onOpen, notify }: OpenFlow,
+  file: OpenedFile,
+): Promise<void> {
+  let opened: OpenedBook
+  try {
+    opened = await readWorkbookFile(readers, file.name, file.data)
+  } catch (error) {
+    console.error('[open workbook]', error)
+    return notify('تعذّر فتح الملف', trWith(refusalOf(error, file), isolate(file.name)))
+  }
+  const { id } = store.create(file.name.replace(/\.[^.]*$/, ''), 'sheet')
+  onOpen(id, { book: opened.book, fromFile: true, file: { path: file.path, modified: file.modified } })
+  if (!opened.warnings.length) return
+  const names = opened.warnings.map(tr).join(english ? ', ' : '، ')
+  await notify(
+    'تم فتح الملف مع ملاحظة',
+    trWith('هذه العناصر غير مدعومة بعد ولم تُنقل: {0}. ملفك الأصلي لم يتغير.', names),
+  )
+}
+
+/** Shows the open dialog, starting in the folder. A file that is too large for the host fails with "too_large". */
+export async function openWorkbook(
+  readers: readonly WorkbookReader[],
+  flow: OpenFlow,
+  folder?: string,
+): Promise<void> {
+  const all = { name: 'كل المصنفات المدعومة', extensions: readers.flatMap(({ extensions }) => extensions) }
+  const filters = [all, ...readers].map(({ name, extensions }) => ({
+    name: tr(name),
+    extensions: [...extensions],
+  }))
+  const file = await bridge?.openFile(filters, folder)
+  if (file) await openWorkbookFile(readers, flow, file)
+}

@@ -1,0 +1,42 @@
+// The worker that workbook files are read in.
+
+import {
+  type FileFault,
+  type OpenedBook,
+  readCsv,
+  readDelimitedText,
+  readDodoGrid,
+  readXlsx,
+} from '../../files'
+import type { BookData } from '../../model/records'
+
+const whole = (read: (bytes: Uint8Array) => BookData) => (bytes: Uint8Array) => ({
+  book: read(bytes),
+  warnings: [],
+})
+
+const READERS = {
+  xlsx: bytes => readXlsx(bytes),
+  native: whole(readDodoGrid),
+  csv: whole(readCsv),
+  text: whole(readDelimitedText),
+} satisfies Record<string, (bytes: Uint8Array) => OpenedBook | Promise<OpenedBook>>
+
+export interface ReadMessage {
+  kind: keyof typeof READERS
+  bytes: Uint8Array
+}
+
+/** As JSON, which the page reads several times as fast as a clone of so many small records. */
+export type ReadAnswer = { json: string } | { fault: FileFault }
+
+self.onmessage = async ({ data: { kind, bytes } }: MessageEvent<ReadMessage>) => {
+  try {
+    self.postMessage({ json: JSON.stringify(await READERS[kind](bytes)) } satisfies ReadAnswer)
+  } catch (error) {
+    console.warn('[open workbook]', error)
+    self.postMessage({
+      fault: (error as { reason?: FileFault } | null)?.reason ?? 'invalid',
+    } satisfies ReadAnswer)
+  }
+}

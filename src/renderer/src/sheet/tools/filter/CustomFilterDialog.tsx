@@ -1,0 +1,108 @@
+// The custom filter: one or two conditions for a column.
+
+import { useState } from 'react'
+import { latinNumerals } from '../../../../../common/digits'
+import { tr, trAs } from '../../../i18n'
+import { type Choice, ChoiceInput, RadioGroup } from '../../../ui'
+import { type Hosted, type HostedProps, useController } from '../../commands'
+import type { FilterCondition } from '../../model/records'
+import { OkDialog } from '../parts'
+
+type ColumnKind = 'text' | 'number' | 'date'
+type Operator = Choice<FilterCondition['op']>
+
+const EQUAL: Operator = { value: 'eq', label: 'يساوي' }
+const UNEQUAL: Operator = { value: 'ne', label: 'لا يساوي' }
+
+const OPS_BY_KIND: Readonly<Record<ColumnKind, readonly Operator[]>> = {
+  text: [
+    EQUAL,
+    UNEQUAL,
+    { value: 'begins', label: 'يبدأ بـ' },
+    { value: 'notBegins', label: 'لا يبدأ بـ' },
+    { value: 'ends', label: 'ينتهي بـ' },
+    { value: 'notEnds', label: 'لا ينتهي بـ' },
+    { value: 'contains', label: 'يحتوي على' },
+    { value: 'notContains', label: 'لا يحتوي على' },
+  ],
+  number: [
+    EQUAL,
+    UNEQUAL,
+    { value: 'gt', label: 'أكبر من' },
+    { value: 'ge', label: 'أكبر من أو يساوي' },
+    { value: 'lt', label: 'أقل من' },
+    { value: 'le', label: 'أقل من أو يساوي' },
+  ],
+  date: [
+    EQUAL,
+    { value: 'lt', label: 'قبل' },
+    { value: 'le', label: 'في أو قبل' },
+    { value: 'gt', label: 'بعد' },
+    { value: 'ge', label: 'في أو بعد' },
+  ],
+}
+
+const JOINS: readonly Choice<'and' | 'or'>[] = [
+  { value: 'and', label: 'و', en: 'And' },
+  { value: 'or', label: 'أو' },
+]
+
+const EMPTY: FilterCondition = { op: 'eq', v: '' }
+
+interface Column {
+  col: number
+  kind: ColumnKind
+}
+
+export const CUSTOM_FILTER: Hosted<Column> = { slot: 'customFilter', View: CustomFilterDialog }
+
+function CustomFilterDialog({ args: { col, kind }, onClose }: HostedProps<Column>) {
+  const { cmd, sheet } = useController()
+  const stored = sheet.field('filter')?.rules?.[col]
+  const first = stored?.kind === 'custom' ? stored : null
+  const [a, setA] = useState(first?.a ?? EMPTY)
+  const [b, setB] = useState(first?.b ?? EMPTY)
+  const [join, setJoin] = useState(first?.join ?? 'and')
+
+  const apply = () => {
+    // Typed on an Arabic keyboard, a number would be compared as a text.
+    const read = ({ op, v }: FilterCondition) => ({ op, v: kind === 'number' ? latinNumerals(v) : v })
+    onClose()
+    cmd.setFilterRule(col, { kind: 'custom', a: read(a), ...(b.v.trim() ? { b: read(b) } : {}), join })
+  }
+  const line = (condition: FilterCondition, set: (next: FilterCondition) => void, isFirst: boolean) => (
+    <div className="field-pair">
+      <ChoiceInput
+        label="الشرط"
+        options={OPS_BY_KIND[kind]}
+        value={condition.op}
+        onChange={op => set({ ...condition, op })}
+      />
+      <input
+        type={kind === 'date' ? 'date' : 'text'}
+        dir={condition.v ? 'auto' : undefined}
+        autoFocus={isFirst}
+        aria-label={trAs('القيمة', 'Value')}
+        value={condition.v}
+        onChange={({ target }) => set({ ...condition, v: target.value })}
+      />
+    </div>
+  )
+
+  return (
+    <OkDialog
+      title="تصفية تلقائية مخصصة"
+      className="custom-filter"
+      disabled={!a.v.trim()}
+      onSubmit={apply}
+      onClose={onClose}
+    >
+      {line(a, setA, true)}
+      <div className="check-row">
+        <RadioGroup label="الشرط" options={JOINS} value={join} onChange={setJoin} />
+      </div>
+      {line(b, setB, false)}
+      {kind === 'text' && <p className="hint">{tr('؟ حرف واحد، و* أي نص.')}</p>}
+    </OkDialog>
+  )
+}

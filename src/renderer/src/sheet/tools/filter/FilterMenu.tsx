@@ -1,0 +1,144 @@
+// The menu of a filter column: sorting, colours, rules and the list of values to tick.
+
+import { useLayoutEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { tr } from '../../../i18n'
+import { CommandMenu, Icon, type MenuRow, usePopoverLayer } from '../../../ui'
+import { type Hosted, type HostedProps, useController, useWatch } from '../../commands'
+import { columnKind, lastRow } from '../../model/filtering'
+import type { Color, SheetFilter } from '../../model/records'
+import type { SortKey } from '../../model/sorting'
+import { CUSTOM_FILTER } from './CustomFilterDialog'
+import { TickList } from './TickList'
+import { useColumn } from './useColumn'
+import './filter.css'
+
+interface Opening {
+  col: number
+  /** In the window. */
+  x: number
+  y: number
+}
+
+export const FILTER_MENU: Hosted<Opening> = { slot: 'filterMenu', View: HostedMenu }
+
+const CUSTOM_LABELS = { number: 'مرشحات الأرقام…', date: 'مرشحات التاريخ…', text: 'مرشحات نصية…' }
+
+function HostedMenu({ args, onClose }: HostedProps<Opening>) {
+  const filter = useWatch(ctl => ctl.sheet.field('filter'))
+  useLayoutEffect(() => {
+    if (!filter) onClose()
+  })
+  return filter
+    ? createPortal(<FilterMenu {...args} filter={filter} onClose={onClose} />, document.body)
+    : null
+}
+
+function FilterMenu({ col, x, y, filter, onClose }: Opening & { filter: SheetFilter; onClose: () => void }) {
+  const ctl = useController()
+  const { cmd, sheet, calc } = ctl
+  const root = useFitOnScreen(x, y)
+  usePopoverLayer(true, root, onClose)
+  const { values, colors } = useColumn(filter.range, col)
+  const [kind] = useState(() => columnKind(sheet, calc, filter.range, col))
+  const checked = filter.criteria?.[col]
+  const hasColors = colors.fills.length + colors.fonts.length > 0
+
+  const sort = (key: Omit<SortKey, 'col'>) =>
+    cmd.sortRows({ ...filter.range, bottom: lastRow(sheet, filter.range) }, [{ col, ...key }], true)
+  const menu = (...rows: MenuRow[]) => <CommandMenu rows={rows} close={onClose} />
+  const swatch = (verb: string, color: Color | null, run: () => void, isFont = false) => (
+    <button
+      key={`${isFont} ${color}`}
+      type="button"
+      className={isFont ? 'font' : undefined}
+      aria-label={`${tr(verb)} ${color ?? tr('بلا تعبئة')}`}
+      title={color ?? tr('بلا تعبئة')}
+      style={{ [isFont ? 'color' : 'background']: color ?? undefined }}
+      onClick={() => {
+        onClose()
+        run()
+      }}
+    >
+      {isFont && 'A'}
+    </button>
+  )
+
+  return (
+    <div ref={root} className="popover filter-menu" role="dialog" aria-label={tr('تصفية')}>
+      {menu(
+        { label: 'فرز من الأصغر إلى الأكبر', icon: <Icon name="sort-up" size={16} />, run: () => sort({}) },
+        {
+          label: 'فرز من الأكبر إلى الأصغر',
+          icon: <Icon name="sort-down" size={16} />,
+          run: () => sort({ desc: true }),
+        },
+        colors.fills.length > 0 && { title: 'فرز حسب اللون' },
+      )}
+      <div className="filter-colors">
+        {colors.fills.map(color => swatch('فرز', color, () => sort({ color })))}
+      </div>
+      {menu(
+        {
+          label: 'مسح التصفية من هذا العمود',
+          icon: <Icon name="filter-clear" size={16} />,
+          disabled: !checked?.length && !filter.rules?.[col],
+          run: () => cmd.setFilterValues(col, null),
+        },
+        hasColors && { title: 'تصفية حسب اللون' },
+      )}
+      <div className="filter-colors">
+        {colors.fills.map(color =>
+          swatch('تصفية', color, () => cmd.setFilterRule(col, { kind: 'color', color })),
+        )}
+        {colors.fonts.map(color =>
+          swatch('تصفية', color, () => cmd.setFilterRule(col, { kind: 'color', color, font: true }), true),
+        )}
+      </div>
+      {menu(
+        { label: CUSTOM_LABELS[kind], run: () => ctl.show(CUSTOM_FILTER, { col, kind }) },
+        kind === 'number' && { label: 'أعلى 10…', run: () => cmd.askTopFilter(col) },
+        kind === 'number' && {
+          label: 'أعلى من المتوسط',
+          run: () => cmd.setFilterRule(col, { kind: 'average' }),
+        },
+        kind === 'number' && {
+          label: 'أقل من المتوسط',
+          run: () => cmd.setFilterRule(col, { kind: 'average', below: true }),
+        },
+        'line',
+      )}
+      <TickList
+        values={values}
+        checked={checked}
+        onClose={onClose}
+        onApply={texts => {
+          onClose()
+          cmd.setFilterValues(col, texts)
+        }}
+      />
+    </div>
+  )
+}
+
+const EDGE = 4
+
+/** Keeps the box at the point as far as the window allows, also when its size changes. */
+function useFitOnScreen(x: number, y: number) {
+  const root = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    const box = root.current!
+    const place = () => {
+      const within = (at: number, length: number, room: number) =>
+        Math.max(EDGE, Math.min(at, room - length - EDGE))
+      const left = getComputedStyle(box).direction === 'rtl' ? x - box.offsetWidth : x
+      box.style.left = `${within(left, box.offsetWidth, window.innerWidth)}px`
+      box.style.top = `${within(y, box.offsetHeight, window.innerHeight)}px`
+    }
+    place()
+    const observer = new ResizeObserver(place)
+    observer.observe(box)
+    return () => observer.disconnect()
+  }, [x, y])
+  return root
+}

@@ -1,0 +1,99 @@
+// The values of a filter column with their ticks, a search among them, OK and Cancel.
+
+import { useDeferredValue, useMemo, useState } from 'react'
+import { tr } from '../../../i18n'
+import { VirtualList } from '../../../ui'
+
+interface TickListProps {
+  /** Null while they are being read. */
+  values: readonly string[] | null
+  /** The column's stored list. */
+  checked: readonly string[] | undefined
+  /** Null when every value is ticked. */
+  onApply: (texts: string[] | null) => void
+  onClose: () => void
+}
+
+const ROW_HEIGHT = 26
+
+/** 1 in the place of each ticked value. */
+function firstTicks(values: readonly string[], checked: readonly string[] | undefined): Uint8Array {
+  const ticks = new Uint8Array(values.length).fill(1)
+  if (!checked?.length) return ticks
+  // A stored list is mostly in the column's order, and a set of half a million texts takes long to make.
+  let next = 0
+  for (let i = 0; i < values.length; i++) {
+    ticks[i] = Number(values[i] === checked[next])
+    next += ticks[i]
+  }
+  if (next === checked.length) return ticks
+  const stored = new Set(checked)
+  return ticks.map((_, i) => Number(stored.has(values[i])))
+}
+
+export function TickList({ values, checked, onApply, onClose }: TickListProps) {
+  const [search, setSearch] = useState('')
+  const [changed, setChanged] = useState<Uint8Array | null>(null)
+  const all = useMemo(() => values ?? [], [values])
+  const first = useMemo(() => firstTicks(all, checked), [all, checked])
+  const ticks = changed ?? first
+  const wanted = useDeferredValue(search).toLowerCase()
+  const shown = useMemo(() => {
+    const places: number[] = []
+    for (let i = 0; i < all.length; i++) if (!wanted || all[i].toLowerCase().includes(wanted)) places.push(i)
+    return places
+  }, [all, wanted])
+  const areAllTicked = shown.every(i => ticks[i])
+
+  const tick = (places: readonly number[], on: boolean) => {
+    const next = ticks.slice()
+    for (const i of places) next[i] = Number(on)
+    setChanged(next)
+  }
+  const row = (label: string, isTicked: boolean, places: readonly number[]) => (
+    <label className="check">
+      <input type="checkbox" checked={isTicked} onChange={() => tick(places, !isTicked)} />
+      <bdi translate="no">{label}</bdi>
+    </label>
+  )
+
+  return (
+    <form
+      onSubmit={event => {
+        event.preventDefault()
+        onApply(ticks.includes(0) ? all.filter((_, i) => ticks[i]) : null)
+      }}
+    >
+      <input
+        type="search"
+        dir="auto"
+        autoFocus
+        aria-label={tr('بحث')}
+        placeholder={tr('بحث')}
+        value={search}
+        onChange={({ target }) => setSearch(target.value)}
+      />
+      {values ? (
+        <VirtualList key={wanted} className="tick-list" count={shown.length + 1} rowHeight={ROW_HEIGHT}>
+          {index => {
+            if (!index) return row(tr('(تحديد الكل)'), areAllTicked, shown)
+            const i = shown[index - 1]
+            return row(all[i] || tr('(فارغ)'), !!ticks[i], [i])
+          }}
+        </VirtualList>
+      ) : (
+        <p className="tick-list hint" role="status">
+          {tr('جارٍ التحميل…')}
+        </p>
+      )}
+      <div className="modal-actions">
+        <button type="submit" className="btn primary" disabled={!values}>
+          {tr('موافق')}
+        </button>
+        <button type="button" className="btn" onClick={onClose}>
+          {tr('إلغاء')}
+        </button>
+      </div>
+    </form>
+  )
+}

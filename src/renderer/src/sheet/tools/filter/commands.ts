@@ -1,0 +1,137 @@
+// The commands of the AutoFilter, and the ways to them: key, buttons in the grid, context menu, bridge.
+
+import {
+  type BridgeKeys,
+  commandGroup,
+  type GridAddition,
+  type KeyBinding,
+  type MenuEntry,
+  regionOf,
+  type SheetController,
+} from '../../commands'
+import type { FilterRule, SheetFilter } from '../../model/records'
+import { currentRegion } from '../../model/regions'
+import { shownText } from '../../model/shown'
+import { typedCount } from '../parts'
+import { type Condition, withCondition } from './conditions'
+import { FILTER_MENU } from './FilterMenu'
+
+interface FilterCommands {
+  toggleFilter(): void
+  /** Empties every list of ticks; rules stay. */
+  clearFilters(): void
+  filterByValue(): void
+  openFilterMenu(col: number, x: number, y: number): void
+  /** Null shows every value. */
+  setFilterValues(col: number, texts: string[] | null): void
+  setFilterRule(col: number, rule: FilterRule): void
+  askTopFilter(col: number): Promise<void>
+}
+
+interface DataFilterCommands {
+  /** As `clearFilters`, and removes the advanced filter. */
+  clearAll(): void
+}
+
+declare module '../../commands/contract' {
+  interface DataCommands extends DataFilterCommands {}
+  interface SheetCommands extends FilterCommands {
+    readonly data: DataCommands
+  }
+}
+
+function write({ book, sheet }: SheetController, filter: SheetFilter | null): void {
+  book.setSheet(sheet.id, { filter })
+}
+
+/** Dropped when the filter has gone meanwhile. */
+function setCondition(ctl: SheetController, col: number, condition: Condition): void {
+  const filter = ctl.sheet.field('filter')
+  if (filter) write(ctl, withCondition(filter, col, condition))
+}
+
+function clearTicks(ctl: SheetController): void {
+  const filter = ctl.sheet.field('filter')
+  if (filter && Object.keys(filter.criteria ?? {}).length) write(ctl, { ...filter, criteria: {} })
+}
+
+function filterByValue(ctl: SheetController): void {
+  const { sheet, calc } = ctl
+  const { r, c } = ctl.sel.active
+  const filter = sheet.field('filter') ?? { range: currentRegion(sheet, r, c), criteria: {} }
+  // A condition beside the list would hide rows, and have no button to take it back with.
+  if (c < filter.range.left || c > filter.range.right) {
+    void ctl.dialogs.info(
+      'تصفية',
+      'الخلية المحددة خارج أعمدة التصفية الحالية. أوقف التصفية أولًا لتصفية قائمة أخرى.',
+    )
+    return
+  }
+  write(ctl, withCondition(filter, c, [shownText(sheet, calc, r, c)]))
+}
+
+async function askTopFilter(ctl: SheetController, col: number): Promise<void> {
+  const choice = (name: string, label: string, first: string, second: string) => ({
+    name,
+    label,
+    value: 'first',
+    options: [
+      { value: 'first', label: first },
+      { value: 'second', label: second },
+    ],
+  })
+  const { sheet } = ctl
+  const answer = await ctl.dialogs.form('أعلى 10', [
+    choice('where', 'إظهار', 'الأعلى', 'الأدنى'),
+    { name: 'n', label: 'العدد', en: 'Count', type: 'number', value: '10' },
+    choice('unit', 'الوحدة', 'عناصر', 'بالمئة'),
+  ])
+  if (!answer || sheet !== ctl.sheet) return
+  const { n, unit, where } = answer
+  ctl.cmd.setFilterRule(col, {
+    kind: 'top',
+    n: typedCount(n),
+    percent: unit === 'second',
+    bottom: where === 'second',
+  })
+}
+
+const GUARDED = { needs: 'autoFilter', commits: true } as const
+
+export const FILTERS = commandGroup<FilterCommands>({
+  toggleFilter: {
+    ...GUARDED,
+    run: ctl => write(ctl, ctl.sheet.field('filter') ? null : { range: regionOf(ctl), criteria: {} }),
+  },
+  clearFilters: { ...GUARDED, run: clearTicks },
+  filterByValue: { ...GUARDED, run: filterByValue },
+  openFilterMenu: { ...GUARDED, run: (ctl, col, x, y) => ctl.show(FILTER_MENU, { col, x, y }) },
+  setFilterValues: { ...GUARDED, run: setCondition },
+  setFilterRule: { ...GUARDED, run: setCondition },
+  askTopFilter: { ...GUARDED, run: askTopFilter },
+})
+
+export const CLEAR_ALL_FILTERS = commandGroup<DataFilterCommands>(
+  {
+    clearAll: {
+      ...GUARDED,
+      run(ctl) {
+        clearTicks(ctl)
+        ctl.book.setSheet(ctl.sheet.id, { advFilter: null })
+      },
+    },
+  },
+  'data',
+)
+
+export const FILTER_KEY: KeyBinding = { keys: ['Ctrl+Shift+L'], run: ctl => ctl.cmd.toggleFilter() }
+
+export const filterButtons: GridAddition = ({ cmd }) => ({ onFilterButton: cmd.openFilterMenu })
+
+export const filterByValueEntry: MenuEntry = ({ cmd }) => [
+  { label: 'تصفية حسب قيمة الخلية', run: cmd.filterByValue },
+]
+
+export const FILTER_BRIDGE: BridgeKeys = {
+  filter: (ctl, col: number, texts: string[]) => ctl.cmd.setFilterValues(col, texts),
+}

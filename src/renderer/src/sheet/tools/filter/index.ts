@@ -1,0 +1,12 @@
+// The AutoFilter: its commands, the menu of a column, and the custom filter's dialog.
+
+export { CUSTOM_FILTER } from './CustomFilterDialog'
+export {
+  CLEAR_ALL_FILTERS,
+  FILTER_BRIDGE,
+  FILTER_KEY,
+  FILTERS,
+  filterButtons,
+  filterByValueEntry,
+} from './commands'
+export { FILTER_MENU } from './FilterMenu'

@@ -1,0 +1,77 @@
+// The Format Cells dialog: six tabs over one form, of which OK writes only what was changed.
+
+import { type ComponentType, useState } from 'react'
+import { DialogTabs } from '../../../ui'
+import {
+  type Hosted,
+  type HostedProps,
+  rangesOf,
+  type SheetController,
+  selectedSize,
+  useController,
+} from '../../commands'
+import { OkDialog } from '../parts'
+import { AlignmentTab } from './AlignmentTab'
+import { BorderTab } from './BorderTab'
+import { FillTab } from './FillTab'
+import { FontTab } from './FontTab'
+import { changedKeys, changesHeight, type FormatForm, formOf, restyled, type TabProps } from './form'
+import { NumberTab } from './NumberTab'
+import { ProtectionTab } from './ProtectionTab'
+import './formatCells.css'
+
+const TABS = {
+  الرقم: NumberTab,
+  المحاذاة: AlignmentTab,
+  الخط: FontTab,
+  الحدود: BorderTab,
+  التعبئة: FillTab,
+  الحماية: ProtectionTab,
+} satisfies Record<string, ComponentType<TabProps>>
+
+export type FormatTab = keyof typeof TABS
+
+const TAB_CHOICES = (Object.keys(TABS) as FormatTab[]).map(value => ({ value, label: value }))
+
+export const FORMAT_DIALOG: Hosted<FormatTab | undefined> = { slot: 'styles', View: FormatCellsDialog }
+
+function apply(ctl: SheetController, first: FormatForm, form: FormatForm): void {
+  const { book, sheet, sel, cmd } = ctl
+  const patch = changedKeys(first, form)
+  const isChanged = Object.keys(patch).length + Object.keys(form.sides).length > 0
+  const areas = isChanged ? rangesOf(sel).map(range => book.clip(sheet, range)) : []
+  void ctl.applyLarge('cells', isChanged ? selectedSize(ctl) : 0, () => {
+    book.transact(() => {
+      for (const area of areas) {
+        book.updateCells(sheet, area, (cell, r, c) => ({
+          ...cell,
+          s: restyled(cell.s, patch, form.sides, area, r, c),
+        }))
+      }
+    })
+    if (form.merge !== first.merge) cmd.merge(form.merge ? 'merge' : 'unmerge')
+    if (changesHeight(patch)) cmd.autoFit('rows')
+  })
+}
+
+function FormatCellsDialog({ args, onClose }: HostedProps<FormatTab | undefined>) {
+  const ctl = useController()
+  const [tab, setTab] = useState(args && args in TABS ? args : 'الرقم')
+  const [first] = useState(() =>
+    formOf(ctl.cmd.style, !!ctl.sheet.mergeAt(ctl.sel.range.top, ctl.sel.range.left)),
+  )
+  const [form, setForm] = useState(first)
+  const Page = TABS[tab]
+  const onSubmit = () => {
+    onClose()
+    apply(ctl, first, form)
+  }
+  return (
+    <OkDialog title="تنسيق الخلايا" className="format-cells" wide onSubmit={onSubmit} onClose={onClose}>
+      <DialogTabs options={TAB_CHOICES} value={tab} onChange={setTab} />
+      <div className="format-page" role="tabpanel">
+        <Page form={form} set={patch => setForm(now => ({ ...now, ...patch }))} />
+      </div>
+    </OkDialog>
+  )
+}

@@ -1,0 +1,29 @@
+// The frames that the tabs of Format Cells are laid out with.
+
+import type { ReactNode } from 'react'
+import { trAs } from '../../../i18n'
+
+interface TitledProps {
+  title: string
+  en?: string
+  children: ReactNode
+}
+
+export function FieldBox({ title, en, children }: TitledProps) {
+  return (
+    <fieldset className="field-box">
+      <legend>{trAs(title, en)}</legend>
+      {children}
+    </fieldset>
+  )
+}
+
+/** A caption over what is no single field. */
+export function Captioned({ title, en, children }: TitledProps) {
+  return (
+    <div className="field">
+      <span>{trAs(title, en)}</span>
+      {children}
+    </div>
+  )
+}

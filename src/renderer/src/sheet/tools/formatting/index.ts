@@ -1,0 +1,81 @@
+// Formatting the selection: styles, merged areas and the format painter.
+
+import {
+  clippedRange,
+  commandGroup,
+  type FormatCommands,
+  type KeyBinding,
+  type MergeKind,
+  rangesOf,
+  type SheetController,
+  type StyleChange,
+  selectedSize,
+  span,
+} from '../../commands'
+import { expandMerges } from '../../grid'
+import { applyPainter, paintedSize, painter, togglePainter } from './painter'
+
+export { watchPainter } from './painter'
+
+function setStyle(ctl: SheetController, change: StyleChange): void {
+  const { book, sheet, sel } = ctl
+  book.needRoom(selectedSize(ctl))
+  if (typeof change !== 'function') ctl.recordStep({ kind: 'style', change })
+  book.transact(() => {
+    for (const range of rangesOf(sel)) book.styleCells(sheet, range, change)
+  })
+}
+
+function merge(ctl: SheetController, kind: MergeKind): void {
+  const { book, sheet } = ctl
+  const { range } = ctl.sel
+  if (kind === 'unmerge') {
+    book.unmerge(sheet, range)
+    return
+  }
+  if (kind === 'across') {
+    const block = clippedRange(ctl)
+    book.mergeEach(
+      sheet,
+      block,
+      span(block.top, block.bottom).map(r => ({ ...block, top: r, bottom: r })),
+    )
+    ctl.selectRange(range)
+    return
+  }
+  const { top, left } = range
+  book.transact(() => {
+    book.merge(sheet, range)
+    if (kind === 'center') book.styleCells(sheet, { top, left, bottom: top, right: left }, { ha: 'center' })
+  })
+  // The active cell may be covered now.
+  ctl.selectRange(expandMerges(sheet, range))
+}
+
+export const FORMATTING = commandGroup<FormatCommands>({
+  painter: { read: ctl => !!painter.get(ctl).styles },
+  setStyle: { needs: 'cells', size: selectedSize, run: setStyle },
+  merge: { needs: 'formatCells', commits: true, size: selectedSize, run: merge },
+  togglePainter: { needs: 'cells', run: togglePainter },
+  applyPainter: { needs: 'cells', size: paintedSize, run: applyPainter },
+})
+
+const TOGGLES = { 'Ctrl+B': 'b', 'Ctrl+I': 'i', 'Ctrl+U': 'u' } as const
+
+export const FORMAT_KEYS: readonly KeyBinding[] = [
+  ...Object.entries(TOGGLES).map(
+    ([chord, field]): KeyBinding => ({
+      keys: [chord],
+      ignores: ['Shift'],
+      run: ({ cmd }) => cmd.setStyle({ [field]: !cmd.style[field] }),
+    }),
+  ),
+  {
+    keys: ['Escape'],
+    ignores: ['Ctrl', 'Alt', 'Shift'],
+    run: ctl => {
+      ctl.set({ clip: null })
+      painter.set(ctl, { styles: null })
+    },
+  },
+]

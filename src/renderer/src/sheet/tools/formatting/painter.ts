@@ -1,0 +1,51 @@
+// The format painter: it takes the looks of the selection and lays them, once, over the next one.
+
+import { clippedRange, type OpenListener, type SheetController, span, toolState } from '../../commands'
+import { cellCount } from '../../model/address'
+import type { CellRange, CellStyle } from '../../model/records'
+
+const MOST_ROWS = 5001
+const MOST_COLS = 201
+const LABEL = 'نسخ التنسيق'
+
+export const painter = toolState<{ styles: (CellStyle | undefined)[][] | null }>(() => ({ styles: null }))
+
+const bounded = (range: CellRange): CellRange => ({
+  ...range,
+  bottom: Math.min(range.bottom, range.top + MOST_ROWS - 1),
+  right: Math.min(range.right, range.left + MOST_COLS - 1),
+})
+
+export const paintedSize = (ctl: SheetController): number => cellCount(bounded(ctl.sel.range))
+
+export function togglePainter(ctl: SheetController): void {
+  if (painter.get(ctl).styles) {
+    painter.set(ctl, { styles: null })
+    return
+  }
+  const { top, left, bottom, right } = bounded(clippedRange(ctl))
+  const styles = span(top, bottom).map(r => span(left, right).map(c => ctl.sheet.cell(r, c)?.s))
+  painter.set(ctl, { styles })
+}
+
+export function applyPainter(ctl: SheetController): void {
+  const { styles } = painter.get(ctl)
+  if (!styles) return
+  painter.set(ctl, { styles: null })
+  const range = bounded(ctl.sel.range)
+  const { refusals } = ctl.protection
+  ctl.book.updateCells(ctl.sheet, range, (cell, r, c) => {
+    const row = styles[(r - range.top) % styles.length]
+    return { ...cell, s: row[(c - range.left) % row.length] }
+  })
+  if (ctl.protection.refusals === refusals) ctl.toast('تم نسخ التنسيق')
+}
+
+export const watchPainter: OpenListener = ctl => {
+  const onRelease = ({ target }: PointerEvent) => {
+    // A release on its own button is the click that puts the painter away.
+    if (ctl.cmd.painter && !(target as Element).closest?.(`[data-ar="${LABEL}"]`)) ctl.cmd.applyPainter()
+  }
+  window.addEventListener('pointerup', onRelease)
+  return () => window.removeEventListener('pointerup', onRelease)
+}

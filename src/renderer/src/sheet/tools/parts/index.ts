@@ -1,0 +1,10 @@
+// Controls that several of the spreadsheet's tools are built from.
+
+import './parts.css'
+
+export { ListBox } from './ListBox'
+export { MenuButton } from './MenuButton'
+export { MoreColors } from './MoreColors'
+export { OkDialog } from './OkDialog'
+export { Swatches } from './Swatches'
+export { TextBox, typedCount } from './TextBox'

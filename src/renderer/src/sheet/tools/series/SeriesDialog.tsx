@@ -1,0 +1,79 @@
+// Series: each line of the selection filled from its first cell, by a step.
+
+import { useState } from 'react'
+import { isolate, trWith } from '../../../i18n'
+import { type Choice, ChoiceBox } from '../../../ui'
+import {
+  clippedRange,
+  type Hosted,
+  type HostedProps,
+  type SheetController,
+  useController,
+} from '../../commands'
+import { cellCount, rangeName } from '../../model/address'
+import { fillSeries, type SeriesOptions } from '../../model/filling'
+import { OkDialog, TextBox } from '../parts'
+
+export const SERIES_DIALOG: Hosted = { slot: 'editing', View: SeriesDialog }
+
+const LINES: readonly Choice<string>[] = [
+  { value: 'rows', label: 'الصفوف' },
+  { value: 'cols', label: 'الأعمدة' },
+]
+
+const TYPES: readonly Choice<SeriesOptions['type']>[] = [
+  { value: 'linear', label: 'خطي', en: 'Linear' },
+  { value: 'growth', label: 'نمو' },
+  { value: 'date', label: 'تاريخ' },
+]
+
+const UNITS: readonly Choice<SeriesOptions['unit']>[] = [
+  { value: 'day', label: 'يوم' },
+  { value: 'weekday', label: 'يوم عمل' },
+  { value: 'month', label: 'شهر' },
+  { value: 'year', label: 'سنة' },
+]
+
+function fill(ctl: SheetController, options: SeriesOptions): void {
+  const { book, sheet, calc, sel } = ctl
+  const range = clippedRange(ctl)
+  void ctl.applyLarge('cells', cellCount(range), () => {
+    ctl.select({ ...sel, range: fillSeries(book, sheet, calc, range, options) }, false)
+  })
+}
+
+function SeriesDialog({ onClose }: HostedProps<void>) {
+  const ctl = useController()
+  const { range } = ctl.sel
+  const [lines, setLines] = useState(range.right - range.left > range.bottom - range.top ? 'rows' : 'cols')
+  const [type, setType] = useState<SeriesOptions['type']>('linear')
+  const [unit, setUnit] = useState<SeriesOptions['unit']>('day')
+  const [step, setStep] = useState('1')
+  const [stop, setStop] = useState('')
+  const apply = () => {
+    onClose()
+    fill(ctl, {
+      byRows: lines === 'rows',
+      type,
+      unit,
+      step: Number(step) || 1,
+      stop: stop.trim() ? Number(stop) : null,
+    })
+  }
+  const caption = trWith('السلسلة في ({0})', isolate(rangeName(range)))
+  return (
+    <OkDialog title="سلسلة" onSubmit={apply} onClose={onClose}>
+      <ChoiceBox label={caption} en={caption} options={LINES} value={lines} onChange={setLines} />
+      <div className="field-pair">
+        <ChoiceBox label="النوع" options={TYPES} value={type} onChange={setType} />
+        {type === 'date' && (
+          <ChoiceBox label="وحدة التاريخ" options={UNITS} value={unit} onChange={setUnit} />
+        )}
+      </div>
+      <div className="field-pair">
+        <TextBox label="قيمة الخطوة" type="number" step="any" autoFocus value={step} onChange={setStep} />
+        <TextBox label="قيمة التوقف" type="number" step="any" value={stop} onChange={setStop} />
+      </div>
+    </OkDialog>
+  )
+}

@@ -1,0 +1,111 @@
+// Commands on a list: sorting it, splitting its texts into columns and removing rows that repeat.
+
+import { tr } from '../../../i18n'
+import type { DialogField } from '../../../ui'
+import {
+  clippedRange,
+  commandGroup,
+  type ListCommands,
+  type MenuEntry,
+  regionOf,
+  type SheetController,
+  span,
+} from '../../commands'
+import { cellCount, colName } from '../../model/address'
+import { textToColumns } from '../../model/clipboard'
+import type { CellRange } from '../../model/records'
+import { hasHeader } from '../../model/regions'
+import { shownText } from '../../model/shown'
+import { placeRows, planSort, removeDuplicates, type SortKey } from '../../model/sorting'
+
+const ORDERS = [
+  { value: 'asc', label: 'من الأصغر إلى الأكبر' },
+  { value: 'desc', label: 'من الأكبر إلى الأصغر' },
+]
+const YES_NO = [
+  { value: 'yes', label: 'نعم' },
+  { value: 'no', label: 'لا' },
+]
+const SEPARATORS = [
+  { value: ',', label: 'فاصلة ,' },
+  { value: ';', label: 'فاصلة منقوطة ;' },
+  { value: '\t', label: 'علامة جدولة' },
+  { value: ' ', label: 'مسافة' },
+  { value: '-', label: 'شرطة -' },
+  { value: '/', label: 'شرطة مائلة /' },
+]
+
+/** Finding the list takes as long as the sheet is large. */
+const sheetSize = ({ sheet }: SheetController) => sheet.cells._map.size
+
+function sortRows(ctl: SheetController, range: CellRange, keys: readonly SortKey[], header: boolean) {
+  const { book, sheet, calc } = ctl
+  return ctl.afterReading(planSort(sheet, calc, range, keys, header), plan =>
+    ctl.apply('sort', () => void placeRows(book, plan), sheet),
+  )
+}
+
+function sort(ctl: SheetController, desc: boolean) {
+  const region = regionOf(ctl)
+  return sortRows(ctl, region, [{ col: ctl.sel.active.c, desc }], hasHeader(ctl.sheet, ctl.calc, region))
+}
+
+async function sortDialog(ctl: SheetController): Promise<void> {
+  const { sheet, calc, sel } = ctl
+  const region = regionOf(ctl)
+  const header = hasHeader(sheet, calc, region)
+  const columns = span(region.left, region.right).map(c => ({
+    value: String(c),
+    label: header
+      ? shownText(sheet, calc, region.top, c).trim() || colName(c)
+      : `${tr('العمود')} ${colName(c)}`,
+    own: true,
+  }))
+  const first = columns.find(({ value }) => value === String(sel.active.c)) ?? columns[0]
+  const fields: DialogField[] = [
+    { name: 'by', label: 'فرز حسب', options: columns, value: first.value },
+    { name: 'order', label: 'الترتيب', options: ORDERS, value: 'asc' },
+    { name: 'thenBy', label: 'ثم حسب', options: [{ value: '', label: '—' }, ...columns], value: '' },
+    { name: 'thenOrder', label: 'الترتيب', options: ORDERS, value: 'asc' },
+    { name: 'header', label: 'بياناتي لها عناوين', options: YES_NO, value: header ? 'yes' : 'no' },
+  ]
+  const answer = await ctl.dialogs.form('فرز', fields, 'فرز')
+  if (!answer || ctl.sheet !== sheet) return
+  const keys = [{ col: Number(answer.by), desc: answer.order === 'desc' }]
+  if (answer.thenBy) keys.push({ col: Number(answer.thenBy), desc: answer.thenOrder === 'desc' })
+  // Taken anew: another device may have added rows meanwhile.
+  return ctl.cmd.sortRows(regionOf(ctl), keys, answer.header === 'yes')
+}
+
+async function splitTexts(ctl: SheetController): Promise<void> {
+  const { book, sheet } = ctl
+  const field = { name: 'separator', label: 'الفاصل', options: SEPARATORS, value: ',' }
+  const answer = await ctl.dialogs.form('تحويل النص إلى أعمدة', [field], 'تحويل')
+  if (!answer || ctl.sheet !== sheet) return
+  const range = clippedRange(ctl)
+  await ctl.applyLarge('never', cellCount(range), () => textToColumns(book, sheet, range, answer.separator))
+}
+
+function dropRepeats(ctl: SheetController): void {
+  const { book, sheet, calc } = ctl
+  const region = regionOf(ctl)
+  const count = removeDuplicates(book, sheet, calc, region, hasHeader(sheet, calc, region))
+  if (count < 0) return // the guard has told why
+  void ctl.dialogs.info('إزالة التكرارات', count ? `تمت إزالة ${count} صفًا مكررًا.` : 'لا توجد صفوف مكررة.')
+}
+
+export const SORTING = commandGroup<ListCommands>({
+  sort: { needs: 'sort', commits: true, size: sheetSize, run: sort },
+  sortDialog: { needs: 'sort', commits: true, size: sheetSize, run: sortDialog },
+  sortRows: { needs: 'sort', commits: true, size: (_, range) => cellCount(range), run: sortRows },
+  textToColumns: { needs: 'never', commits: true, run: splitTexts },
+  removeDuplicates: { needs: 'never', commits: true, size: sheetSize, run: dropRepeats },
+})
+
+export const sortMenu: MenuEntry = ({ cmd }, place) =>
+  place === 'cell'
+    ? [
+        { label: 'فرز من الأصغر إلى الأكبر', run: () => cmd.sort(false) },
+        { label: 'فرز من الأكبر إلى الأصغر', run: () => cmd.sort(true) },
+      ]
+    : []

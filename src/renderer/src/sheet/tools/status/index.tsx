@@ -1,0 +1,81 @@
+// The status bar's items on the edit, the filter and the selected cells.
+
+import { useEffect, useState } from 'react'
+import { tr, trAs, trWith } from '../../../i18n'
+import { isError } from '../../calc'
+import { clippedRange, type SheetController, useController, useWatch } from '../../commands'
+import { inSlices } from '../../model/slices'
+import { formatStat, type SelectionStats, selectionStats, worthCounting } from './statistics'
+
+const MODES = { enter: ['إدخال', 'Enter'], edit: ['تحرير', 'Editing'], none: ['جاهز', 'Ready'] } as const
+
+const ERROR_HELP: Readonly<Record<string, string>> = {
+  '#DIV/0!': 'قسمة على صفر أو على خلية فارغة',
+  '#N/A': 'القيمة المطلوبة غير موجودة',
+  '#NAME?': 'اسم دالة أو نطاق غير معروف',
+  '#REF!': 'مرجع غير صالح أو صيغة تعتمد على نفسها',
+  '#VALUE!': 'نوع قيمة غير مناسب للعملية',
+  '#NUM!': 'رقم غير صالح للحساب',
+  '#NULL!': 'النطاقان لا يتقاطعان',
+  '#CALC!': 'لا توجد نتائج',
+}
+
+export const errorHelp = (code: string): string => ERROR_HELP[code] ?? 'خطأ في الصيغة'
+
+export function EditMode() {
+  const [label, en] = MODES[useWatch(({ editing }) => editing.edit?.mode ?? 'none')]
+  return <span>{trAs(label, en)}</span>
+}
+
+function filterCounts({ sheet, filtered }: SheetController): [shown: number, all: number] | null {
+  const list = (sheet.field('filter') ?? sheet.field('advFilter'))?.range
+  if (!list || !filtered.size) return null
+  const rows = list.bottom - list.top
+  return [Math.max(0, rows - filtered.size), rows]
+}
+
+export function FilteredCount() {
+  const counts = useWatch(filterCounts)
+  return counts && <span>{trWith('{0} من {1} صفًا ظاهر', ...counts)}</span>
+}
+
+export function ErrorHelp() {
+  const code = useWatch(({ editing, cmd }) => {
+    const value = !editing.edit && cmd.value
+    return isError(value) ? value.message : null
+  })
+  return code && <span className="status-error">{tr(errorHelp(code))}</span>
+}
+
+export function Statistics() {
+  const ctl = useController()
+  const asked = useWatch(() => {
+    const range = clippedRange(ctl)
+    const { sheet, filtered, version } = ctl
+    return worthCounting(sheet, range) ? { sheet, filtered, version, ...range } : null
+  })
+  const fmt = useWatch(({ cmd }) => cmd.style.fmt)
+  const [stats, setStats] = useState<SelectionStats | null>(null)
+  useEffect(() => {
+    if (!asked) return setStats(null)
+    const ending = new AbortController()
+    void inSlices(selectionStats(asked.sheet, ctl.calc, asked, asked.filtered), ending.signal).then(
+      counted => counted && !ending.signal.aborted && setStats(counted),
+    )
+    return () => ending.abort()
+  }, [asked, ctl])
+
+  if (!asked || !stats?.count) return null
+  const item = (label: string, en: string, text: string) => (
+    <span>
+      {trAs(label, en)}: <bdi>{text}</bdi>
+    </span>
+  )
+  return (
+    <>
+      {stats.nums > 0 && item('المتوسط', 'Average', formatStat(stats.sum / stats.nums, fmt))}
+      {item('العدد', 'Count', String(stats.count))}
+      {stats.nums > 0 && item('المجموع', 'Total', formatStat(stats.sum, fmt))}
+    </>
+  )
+}

@@ -1,0 +1,49 @@
+// Count and sum of the selected cells.
+
+import { areaAt, sameRange } from '../../commands'
+import { cellCount } from '../../model/address'
+import { display } from '../../model/formats'
+import type { CellRange, Evaluator } from '../../model/records'
+import { STEP, type Steps } from '../../model/slices'
+import type { Sheet } from '../../model/workbook'
+
+const MOST_CELLS = 200_000
+
+export interface SelectionStats {
+  /** Cells that are not empty. */
+  count: number
+  nums: number
+  sum: number
+}
+
+export const worthCounting = (sheet: Sheet, range: CellRange): boolean =>
+  cellCount(range) <= MOST_CELLS && !sameRange(range, areaAt(sheet, { r: range.top, c: range.left }))
+
+export function* selectionStats(
+  sheet: Sheet,
+  calc: Evaluator,
+  range: CellRange,
+  hidden: ReadonlySet<number>,
+): Steps<SelectionStats> {
+  const stats = { count: 0, nums: 0, sum: 0 }
+  let read = 0
+  for (let r = range.top; r <= range.bottom; r++) {
+    if (hidden.has(r)) continue
+    for (let c = range.left; c <= range.right; c++) {
+      if (++read % STEP === 0) yield
+      const value = calc.value(sheet, r, c)
+      if (value === null || value === '') continue
+      stats.count++
+      if (typeof value !== 'number') continue
+      stats.nums++
+      stats.sum += value
+    }
+  }
+  return stats
+}
+
+/** In the active cell's number format, unless that is one of dates or times. */
+export function formatStat(value: number, fmt: string | undefined): string {
+  const code = fmt?.replace(/"[^"]*"|\[[^\]hms]*\]|\[\$[^\]]*\]|\\./gi, '')
+  return display(Number(value.toPrecision(12)), code && !/[dmyhs]/i.test(code) ? { fmt } : undefined).text
+}

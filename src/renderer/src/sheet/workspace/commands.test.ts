@@ -1,0 +1,231 @@
+import { describe, expect, test } from 'vitest'
+import { closeBrackets } from '../commands/entryWriting'
+import { type Direction, jump, moveActive, type SheetCommands } from '../commands'
+import { parseRange, rangeName } from '../model/address'
+import { bookToData } from '../model/bookData'
+import { shiftCells } from '../model/positions'
+import { bookOf, put, type Typed, typedIn } from '../testing/books'
+import { screenOf } from '../testing/screen'
+import { twoWindows } from '../testing/twoWindows'
+
+const LIST: Typed[][] = [['item', 'price'], ['pen', 3], ['ink', 1], ['pen', 2]]
+const range = (text: string) => parseRange(text)!
+const settled = () => new Promise(resolve => setTimeout(resolve))
+
+function open(rows: Typed[][] = LIST) {
+  const { book, sheet } = bookOf(rows)
+  return { book, sheet, ...screenOf(book) }
+}
+
+describe('the gate', () => {
+  const REFUSED: [string, (cmd: SheetCommands) => unknown][] = [
+    ['merge', cmd => cmd.merge('center')],
+    ['insert', cmd => cmd.insert('rows')],
+    ['remove', cmd => cmd.remove('cellsUp')],
+    ['resize', cmd => cmd.resize('cols', [0], 99)],
+    ['hide', cmd => cmd.hide('rows', true)],
+    ['sort', cmd => cmd.sort(true)],
+    ['removeDuplicates', cmd => cmd.removeDuplicates()],
+    ['clear', cmd => cmd.clear('all')],
+    ['setStyle', cmd => cmd.setStyle({ b: true })],
+    ['pasteData', cmd => cmd.pasteData('1\t2\n3\t4', '')],
+    ['setSheet', cmd => cmd.setSheet({ protect: null })],
+  ]
+  test.each(REFUSED)('refuses %s on a protected sheet, with one notice', async (_name, act) => {
+    const { book, sheet, cmd, told, select } = open()
+    book.setSheet(sheet.id, { protect: { hash: '', salt: '', allow: [] } })
+    const before = bookToData(book)
+    select('A2:B4')
+    act(cmd)
+    await settled()
+    expect(bookToData(book)).toEqual(before)
+    expect(told).toEqual(['ورقة محمية'])
+  })
+
+  test('an allowed sort moves all or nothing', () => {
+    const { book, sheet, cmd, select } = open()
+    book.styleCells(sheet, range('A2:B3'), { unlocked: true })
+    book.setSheet(sheet.id, { protect: { hash: '', salt: '', allow: ['sort', 'formatCells'] } })
+    select('B2')
+    cmd.sort(false)
+    expect(typedIn(sheet)).toEqual(LIST)
+  })
+
+  test('the answer of a form is tested again', async () => {
+    const { book, sheet, cmd, answers, told } = open()
+    answers.push({ size: '99' })
+    cmd.askSize('cols')
+    book.setSheet(sheet.id, { protect: { hash: '', salt: '', allow: [] } })
+    await settled()
+    expect([sheet.cols.size, told]).toEqual([0, ['ورقة محمية']])
+  })
+
+  test('each command is one undo step, however quickly they follow', () => {
+    const { book, ctl, cmd, select } = open()
+    const states = [bookToData(book)]
+    const commands = [
+      () => ctl.editing.start('x', 'enter') && ctl.editing.commit('none'),
+      () => cmd.setStyle({ b: true }),
+      () => cmd.sort(true),
+      () => cmd.merge('across'),
+      () => cmd.insert('rows'),
+      () => cmd.addSheet(),
+    ]
+    for (const command of commands) {
+      select('A2:B4')
+      command()
+      states.push(bookToData(book))
+    }
+    for (const state of states.slice(0, -1).toReversed()) {
+      cmd.undo()
+      expect(bookToData(book)).toEqual(state)
+    }
+  })
+})
+
+describe('an edit', () => {
+  test.each([
+    ['=SUM(A1', '=SUM(A1)'],
+    ['=IF(A1,"(",LEN(\'a (b\'!A1', '=IF(A1,"(",LEN(\'a (b\'!A1))'],
+    ['=LEN("open', '=LEN("open'],
+    ['(note', '(note'],
+  ])('closes the brackets of %s', (typed, stored) => {
+    expect(closeBrackets(typed)).toBe(stored)
+  })
+
+  test('goes to the cell where it began, whatever is selected or shown by then', () => {
+    const { book, sheet, ctl, select } = open()
+    const other = book.addSheet('other')
+    select('C2')
+    ctl.editing.start('=1+', 'enter')
+    ctl.editing.point(range('B2'), 'click')
+    ctl.editing.point(range('B2:B3'), 'drag')
+    select('A:A')
+    ctl.showSheet(other)
+    expect([sheet.cell(1, 2), book.sheet(other)!.cells.size]).toEqual([{ f: '=1+B2:B3' }, 0])
+  })
+
+  test.each<[string, number, number, unknown[][]]>([
+    ['inserts rows above', 0, 1, [[null, null], ['a', null], ['b', '=A3'], ['c', null]]],
+    ['deletes its row', 1, -1, [['a', null], [null, '=#REF!'], ['c', null]]],
+  ])('stays with its row when another window %s', (_name, at, count, expected) => {
+    const { here, there } = twoWindows([['a'], ['b'], ['c']])
+    const { ctl, select } = screenOf(here.book)
+    select('B2')
+    ctl.editing.start('=A2', 'enter')
+    shiftCells(there.book, there.sheet, 'rows', at, count)
+    ctl.editing.commit()
+    expect(typedIn(there.sheet)).toEqual(expected)
+  })
+
+  test('waits for a check, and is recorded once', async () => {
+    const { book, sheet } = bookOf()
+    const steps: unknown[] = []
+    const answers: ('retry' | 'accept')[] = ['retry', 'accept']
+    const { ctl, active } = screenOf(book, {
+      commitChecks: [async () => answers.shift()!],
+      onStep: [(_, step) => steps.push(step)],
+    })
+    ctl.editing.start('x', 'enter')
+    ctl.editing.commit()
+    await settled()
+    expect([ctl.editing.edit?.text, sheet.cells.size]).toEqual(['x', 0])
+    steps.length = 0
+    ctl.editing.commit()
+    await settled()
+    expect([typedIn(sheet), active(), steps]).toEqual([[['x']], 'A2', [{ kind: 'enter', text: 'x' }]])
+  })
+})
+
+describe('moving', () => {
+  test.each<[string, string, Direction, string]>([
+    ['B2:C3', '', 'down', 'B3 C2 C3 B2'],
+    ['B2:C3', '', 'left', 'C3 B3 C2 B2'],
+    ['B2:C3', 'B2:C3', 'down', 'B4 B5'],
+    ['A2', 'B2:C3', 'right', 'B2 D2'],
+    ['B2:D3', 'B2:C3', 'right', 'D2 D3 B2'],
+    ['B2:D3', 'B2:C3', 'up', 'D3 D2 B2'],
+  ])('in %s with %s merged, %s', (selected, merged, direction, cells) => {
+    const { book, sheet, ctl, select, active } = open([])
+    if (merged) book.merge(sheet, range(merged))
+    select(selected)
+    const visited = cells.split(' ').map(() => {
+      moveActive(ctl, direction)
+      return active()
+    })
+    expect(visited.join(' ')).toBe(cells)
+  })
+
+  test.each<[string, Direction, string]>([
+    ['A1', 'down', 'A2'],
+    ['A2', 'down', 'A5'],
+    ['A5', 'down', 'A1048576'],
+    ['A1048576', 'up', 'A5'],
+    ['A1', 'right', 'XFD1'],
+    ['C3', 'up', 'C1'],
+  ])('a jump from %s %s', (from, direction, to) => {
+    const { sheet } = open([[1], [2], [], [], [3]])
+    const { r, c } = jump(sheet, { r: range(from).top, c: range(from).left }, direction)
+    expect(rangeName({ top: r, left: c, bottom: r, right: c })).toBe(to)
+  })
+})
+
+test.each<[string, (screen: ReturnType<typeof open>) => unknown, unknown[]]>([
+  ['Clear', ({ cmd }) => cmd.clear('contents'), [null, 1, null]],
+  ['Fill', ({ cmd }) => cmd.fillRange(range('B2'), range('B2:B4')), [3, 1, 3]],
+  ['Ctrl+Enter', ({ ctl }) => ctl.editing.start('=A2', 'enter') && ctl.editing.commit('down', true), ['=A2', 1, '=A4']],
+  ['Delete Rows', ({ cmd }) => cmd.remove('rows'), [3, 1, 2]],
+])('%s leaves the rows that a filter hides', (_name, act, prices) => {
+  const screen = open()
+  screen.book.setSheet(screen.sheet.id, { filter: { range: range('A1:B4'), criteria: { 0: ['pen'] } } })
+  screen.select('B2:B4')
+  act(screen)
+  expect(typedIn(screen.sheet).slice(1).map(row => row[1])).toEqual(prices)
+})
+
+test('whole columns end at the used area', () => {
+  const { sheet, cmd, select } = open()
+  select('C:D')
+  cmd.merge('across')
+  select('B:B')
+  cmd.fill('down')
+  cmd.autoSum()
+  expect([sheet.merges.size, sheet.usedEnd().row]).toEqual([5, 4])
+})
+
+test('a pasted cut empties only what was cut', () => {
+  const { sheet, ctl, cmd, select } = open([['a'], ['b'], ['c']])
+  ctl.set({ clip: { sheetId: sheet.id, range: range('A1:A2'), cells: [[{ v: 'a' }], [{ v: 'b' }]], cut: true, text: 'a\nb', html: '' } })
+  select('A2')
+  cmd.remove('rows')
+  select('B1')
+  cmd.pasteData('a\r\nb\r\n', '')
+  expect(typedIn(sheet)).toEqual([[null, 'a'], ['c', 'b']])
+})
+
+test.each(['rows', 'cellsDown'] as const)('inserting %s never pushes a cell off the sheet', kind => {
+  const { book, sheet, cmd, told } = open([['a']])
+  put(book, sheet, [['last']], 1_048_575)
+  cmd.insert(kind)
+  expect([sheet.cell(0, 0), sheet.cell(1_048_575, 0), told]).toEqual([{ v: 'a' }, { v: 'last' }, ['تعذّر الإدراج']])
+})
+
+test('a link keeps a formula whose text was left as it is', async () => {
+  const { sheet, cmd, answers } = open([['=1+2']])
+  answers.push({ address: ' https://example.org ', text: '3' })
+  await cmd.link()
+  expect(sheet.cell(0, 0)).toMatchObject({ f: '=1+2', link: 'https://example.org' })
+})
+
+test('sheets get free names, and references follow a new one', async () => {
+  const { book, sheet, ctl, cmd, told } = open([[5]])
+  const names = () => book.sheets().map(({ name }) => name)
+  cmd.duplicateSheet(sheet.id)
+  put(book, ctl.sheet, [['=sheet1!A1']])
+  cmd.renameSheet(sheet.id, 'SHEET1 (2)')
+  cmd.renameSheet(sheet.id, ' a:b/ c ')
+  expect([names(), typedIn(ctl.sheet), told]).toEqual([['ab c', 'Sheet1 (2)'], [["='ab c'!A1"]], ['اسم مستخدم']])
+  cmd.hideSheet(ctl.sheet.id, true)
+  await cmd.deleteSheet(sheet.id)
+  expect([ctl.sheet, names().length, told.at(-1)]).toEqual([sheet, 2, 'لا يمكن الحذف'])
+})

@@ -1,0 +1,51 @@
+// What every pane of the grid is handed: what it draws, and what the pointer's requests do.
+
+import { bridge } from '../../../../bridge'
+import { contextItems, type SheetController } from '../commands'
+import { SAFE_LINK } from '../files/cleanBook'
+import type { GridEvents, GridProps } from '../grid'
+
+type Content = Omit<GridProps, keyof GridEvents>
+
+const additions = (ctl: SheetController): [string, unknown][] =>
+  ctl.lists.gridProps.flatMap(addition => Object.entries(addition(ctl)))
+
+export function gridContent(ctl: SheetController): Content {
+  const { sheet, calc, version, filtered, sel, state } = ctl
+  return {
+    sheet,
+    calc,
+    version,
+    filtered,
+    sel,
+    zoom: state.zoom,
+    showFormulas: state.showFormulas,
+    copyRange: state.clip?.sheetId === sheet.id ? state.clip.range : null,
+    pointing: ctl.editing.pointing,
+    typeIcons: sheet.field('typeIcons') !== false,
+    ...Object.fromEntries(additions(ctl).filter(([, value]) => typeof value !== 'function')),
+  } as Content
+}
+
+/** Made once for a screen: each reads the controller when it is called. */
+export function gridEvents(ctl: SheetController): GridEvents {
+  const { cmd, editing } = ctl
+  const own: Omit<GridEvents, 'onFilterButton'> = {
+    onSelect(sel, how) {
+      if (!editing.pointing && !editing.commit('none')) return
+      ctl.select(sel, false)
+      if (how !== 'drag') ctl.focusGrid()
+    },
+    onPoint: (range, how) => editing.point(range, how),
+    onEdit: () => void (editing.edit ?? editing.start(null, 'edit')),
+    onFill: cmd.fillRange,
+    onResize: cmd.resize,
+    onContextMenu: (x, y, where) => ctl.openMenu(x, y, contextItems(ctl, where)),
+    onLink: link => void (SAFE_LINK.test(link) && bridge?.openExternal(link)),
+    onToggleCheck: cmd.toggleCheck,
+  }
+  return {
+    ...own,
+    ...Object.fromEntries(additions(ctl).filter(([, value]) => typeof value === 'function')),
+  } as GridEvents
+}

@@ -1,0 +1,156 @@
+// Everything that the spreadsheet is made of. A tool joins with its lines here; their order is the order on screen, and
+// of keys the first match wins. What each list takes is typed in `commands/entries.ts`.
+
+import type { SheetLists } from '../commands'
+import { BRIDGE_KEYS, publishBridge } from '../tools/bridge'
+import { CELL_KEYS, CELLS, cellsMenu, SIZES } from '../tools/cells'
+import { CLIPBOARD, clipboardMenu } from '../tools/clipboard'
+import { CONDITIONAL_BRIDGE, CONDITIONAL_COMMANDS, RULE_DIALOG, RULES_MANAGER } from '../tools/conditional'
+import { DataToolsGroup, SortFilterGroup } from '../tools/data'
+import { DISPLAY, DISPLAY_KEYS, SPLIT, ZoomControl } from '../tools/display'
+import {
+  CellEditor,
+  ENTRY,
+  ENTRY_KEYS,
+  entryMenu,
+  followMoves,
+  keepKeyboardHome,
+  NoteBubble,
+  referenceHighlights,
+} from '../tools/entry'
+import { FILE_TAB } from '../tools/file'
+import {
+  FILE_KEYS,
+  FILES,
+  NATIVE_READER,
+  NATIVE_WRITER,
+  SAVE_TOOL,
+  TEXT_READERS,
+  TEXT_WRITERS,
+  XLSX_READERS,
+} from '../tools/files'
+import {
+  CLEAR_ALL_FILTERS,
+  CUSTOM_FILTER,
+  FILTER_BRIDGE,
+  FILTER_KEY,
+  FILTER_MENU,
+  FILTERS,
+  filterButtons,
+  filterByValueEntry,
+} from '../tools/filter'
+import { FIND, FIND_DIALOG, FIND_KEYS } from '../tools/find'
+import { FORMAT_CELLS, FORMAT_CELLS_KEY, FORMAT_DIALOG, formatCellsEntry } from '../tools/formatCells'
+import { FORMAT_KEYS, FORMATTING, watchPainter } from '../tools/formatting'
+import { GO_TO, GO_TO_DIALOG, GO_TO_KEYS, SPECIAL_DIALOG } from '../tools/goTo'
+import { BORDERS, HOME_TAB } from '../tools/home'
+import { FUNCTION_DIALOG, INSERT_FUNCTION } from '../tools/insertFunction'
+import { NAVIGATION_KEYS } from '../tools/navigation'
+import { PASTE_DIALOG, PASTE_SPECIAL, PASTE_SPECIAL_KEY, pasteSpecialEntry } from '../tools/pasteSpecial'
+import { SERIES, SERIES_DIALOG } from '../tools/series'
+import { SHEET_KEYS, SHEETS } from '../tools/sheets'
+import { SORTING, sortMenu } from '../tools/sorting'
+import { EditMode, ErrorHelp, FilteredCount, Statistics } from '../tools/status'
+import { CELL_STYLE_COMMANDS } from '../tools/styles'
+import { ShowGroup, WindowGroup, ZoomGroup } from '../tools/view'
+import {
+  CALCULATION,
+  CALCULATION_KEYS,
+  CalculateButton,
+  followFonts,
+  followTheme,
+  HISTORY_KEYS,
+  REDO_TOOL,
+  UNDO_TOOL,
+  WORKBOOK,
+  watchStale,
+} from '../tools/workbook'
+
+export const LISTS: SheetLists = {
+  commands: [
+    WORKBOOK,
+    ENTRY,
+    CLIPBOARD,
+    FORMATTING,
+    CELLS,
+    SIZES,
+    SORTING,
+    SHEETS,
+    DISPLAY,
+    SPLIT,
+    CALCULATION,
+    FILES,
+    BORDERS,
+    FILTERS,
+    CLEAR_ALL_FILTERS,
+    FIND,
+    INSERT_FUNCTION,
+    GO_TO,
+    PASTE_SPECIAL,
+    SERIES,
+    FORMAT_CELLS,
+    CELL_STYLE_COMMANDS,
+    CONDITIONAL_COMMANDS,
+  ],
+  keys: [
+    FORMAT_CELLS_KEY,
+    ...GO_TO_KEYS,
+    PASTE_SPECIAL_KEY,
+    FILTER_KEY,
+    ...FIND_KEYS,
+    ...CALCULATION_KEYS,
+    ...HISTORY_KEYS,
+    ...FILE_KEYS,
+    ...FORMAT_KEYS,
+    ...CELL_KEYS,
+    ...DISPLAY_KEYS,
+    ...SHEET_KEYS,
+    ...ENTRY_KEYS,
+    ...NAVIGATION_KEYS,
+  ],
+  menu: [
+    clipboardMenu,
+    pasteSpecialEntry,
+    formatCellsEntry,
+    cellsMenu,
+    sortMenu,
+    filterByValueEntry,
+    entryMenu,
+  ],
+  bridge: [BRIDGE_KEYS, FILTER_BRIDGE, CONDITIONAL_BRIDGE],
+  tabs: [
+    FILE_TAB,
+    HOME_TAB,
+    { label: 'بيانات', groups: [SortFilterGroup, DataToolsGroup] },
+    { label: 'عرض', groups: [ShowGroup, ZoomGroup, WindowGroup] },
+  ],
+  stripEnd: [],
+  quickTools: [SAVE_TOOL, UNDO_TOOL, REDO_TOOL],
+  statusStart: [EditMode, CalculateButton, FilteredCount],
+  statusEnd: [Statistics, ErrorHelp, ZoomControl],
+  dialogs: [
+    FILTER_MENU,
+    CUSTOM_FILTER,
+    FIND_DIALOG,
+    FUNCTION_DIALOG,
+    GO_TO_DIALOG,
+    SPECIAL_DIALOG,
+    PASTE_DIALOG,
+    SERIES_DIALOG,
+    FORMAT_DIALOG,
+    RULE_DIALOG,
+    RULES_MANAGER,
+  ],
+  panes: [],
+  fixtures: [],
+  layers: [NoteBubble, CellEditor],
+  views: [],
+  gridProps: [referenceHighlights, filterButtons],
+  readers: [...XLSX_READERS, NATIVE_READER, ...TEXT_READERS],
+  writers: [NATIVE_WRITER, ...TEXT_WRITERS],
+  commitChecks: [],
+  onOpen: [followTheme, followFonts, followMoves, watchStale, watchPainter, keepKeyboardHome, publishBridge],
+  onStep: [],
+  onSelect: [],
+  onScroll: [],
+}

@@ -1,0 +1,162 @@
+// The slide editor in the real program: keys, drags, other devices, and leaving.
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { Deck, type DeckData, plainText, textOf } from '../../src/renderer/src/point/model'
+import { run } from '../outside'
+import { type Program, startProgram, until } from '../program'
+import { device, sessionOf } from '../wordDocuments'
+import { addDeck, command, deckOf, leaveDeck, onStage, openDeck } from './decks'
+
+const DECK: DeckData = {
+  theme: 'plain',
+  slides: [
+    {
+      id: 'one',
+      layout: 'titleContent',
+      els: [
+        { id: 'title', kind: 'text', ph: 'title', x: 80, y: 40, w: 1120, h: 110, size: 40 },
+        { id: 'body', kind: 'text', x: 80, y: 170, w: 400, h: 300, valign: 'middle', text: textOf(['أول', 'ثان'], true) },
+        { id: 'star', kind: 'shape', shape: 'star', x: 590, y: 310, w: 100, h: 100 },
+        { id: 'table', kind: 'table', x: 800, y: 500, w: 400, h: 100, table: { rows: [['أ', 'ب'], ['ج']] } },
+      ],
+    },
+    ...['two', 'three'].map(id => ({ id, layout: 'blank', els: [] })),
+  ],
+}
+
+let program: Program
+let page: Page
+let docId: string
+let opened = 0
+
+const outside = (name: 'xdotool' | 'setxkbmap', args: string) =>
+  run(name, args.split(' '), { env: { ...process.env, DISPLAY: program.display } })
+const poll = <T>(look: () => T | Promise<T>) => expect.poll(look, { timeout: 60_000 })
+const element = async (id: string) => (await deckOf(page)).slides[0].els.find(el => el.id === id)!
+const words = async (id: string) => plainText((await element(id)).text)
+
+async function drag(from: [number, number], to: [number, number]): Promise<void> {
+  await page.mouse.move(...from)
+  await page.mouse.down()
+  await page.mouse.move(...to, { steps: 4 })
+  await page.mouse.up()
+}
+
+async function grip(name: string): Promise<[number, number]> {
+  const { x, y, width, height } = (await page.locator(`[data-grip="${name}"]`).boundingBox())!
+  expect(Math.round(width)).toBe(12)
+  return [x + width / 2, y + height / 2]
+}
+
+beforeAll(async () => {
+  program = await startProgram({ args: ['--app=point'] })
+  page = await program.window('point')
+})
+afterAll(() => program?.stop())
+
+beforeEach(async () => {
+  opened++
+  docId = await addDeck(page, `عرض ${opened}`, DECK)
+  await openDeck(page, `عرض ${opened}`)
+})
+
+afterEach(async () => {
+  await page.evaluate(() => __slidmere?.cmd('close'))
+})
+
+test('real keys under an Arabic layout write, format, copy and undo', async () => {
+  await outside('setxkbmap', 'ara')
+  await page.mouse.click(...(await onStage(page, 640, 90)))
+  await outside('xdotool', 'key 39 56 46') // the keys of S, B and L
+  await poll(() => words('title')).toBe('سلام')
+  await outside('xdotool', 'key ctrl+38 ctrl+56') // A and B
+  await poll(() => command(page, 'isActive', 'bold')).toBe(true)
+  await outside('xdotool', 'key Escape ctrl+40 shift+Right ctrl+58') // D and M
+  await poll(async () => (await deckOf(page)).slides.length).toBe(4)
+  expect((await deckOf(page)).slides[0].els.at(-1)).toMatchObject({ ph: 'title', x: 110, y: 60 })
+  await outside('xdotool', 'key ctrl+52 ctrl+52 ctrl+52') // Z
+  await poll(async () => (await deckOf(page)).slides.map(({ els }) => els.length)).toEqual([4, 0, 0])
+  expect(await words('title')).toBe('سلام')
+})
+
+test('text stays where it is when typing begins, and a table grows by Tab', async () => {
+  const places = () =>
+    page.locator('.editing-stage [data-el="body"] p').evaluateAll(lines =>
+      lines.map(line => {
+        const range = new Range()
+        range.selectNodeContents(line)
+        return range.getBoundingClientRect().toJSON()
+      }),
+    )
+  await page.evaluate(() => document.fonts.ready)
+  const before = await places()
+  await page.mouse.dblclick(...(await onStage(page, 200, 200)))
+  await page.locator('.ProseMirror').waitFor()
+  expect(await places()).toEqual(before)
+
+  await page.mouse.dblclick(...(await onStage(page, 1000, 520)))
+  for (const key of ['Shift+Tab', '1', 'Tab', 'Tab', 'Tab', '2', 'Enter', '3', 'Tab', '4', 'Escape', 'ArrowUp']) {
+    await page.keyboard.press(key)
+  }
+  expect(await element('table')).toMatchObject({
+    y: 499,
+    h: 150,
+    table: { rows: [['أ1', 'ب'], ['ج', '2\n3'], ['4', '']] },
+  })
+})
+
+test('handles hit at 25 and 400 %, a move snaps, and each drag is one step', async () => {
+  await page.mouse.click(...(await onStage(page, 640, 360)))
+  for (const [zoom, w] of [[4, 110], [0.25, 270]]) {
+    await command(page, 'setZoom', zoom)
+    const [x, y] = await grip('e')
+    await drag([x, y], [x + 40, y])
+    expect(await element('star')).toMatchObject({ x: 590, w })
+  }
+  await command(page, 'setZoom', null)
+  await drag(await onStage(page, 725, 360), await onStage(page, 644, 600))
+  expect(await element('star')).toMatchObject({ x: 505, y: 550 })
+  await drag(await grip('rotate'), await onStage(page, 1200, 600))
+  expect((await element('star')).rot).toBe(90)
+  for (let i = 0; i < 4; i++) await page.keyboard.press('Control+z')
+  expect(await element('star')).toEqual({ ...DECK.slides[0].els[2], z: 2 })
+
+  const thumbnails = page.getByRole('option').locator('visible=true')
+  await thumbnails.first().dragTo(thumbnails.last())
+  expect((await deckOf(page)).slides.map(({ id }) => id)).toEqual(['two', 'three', 'one'])
+})
+
+test("an open box takes over another device's change, and edits reach it after a simulated one", async () => {
+  const other = device(await sessionOf(page), docId)
+  await other.synced
+  const deck = new Deck(other.ydoc)
+  await page.mouse.dblclick(...(await onStage(page, 200, 200)))
+  deck.updateEl('one', 'body', { text: textOf(['قبل أول', 'ثان'], true) })
+  await page.getByRole('img', { name: 'تغيير جديد' }).waitFor()
+  await page.evaluate(() => __slidmere!.remoteSlide(1, { notes: 'من بعيد' }))
+  await page.keyboard.type('!')
+  await poll(() => plainText(deck.element('one', 'body')?.text)).toBe('قبل أول\nثان!')
+  expect([deck.slide('two')?.notes, await command(page, 'unread')]).toEqual(['من بعيد', 2])
+  other.close()
+})
+
+test('a saved copy opens as the same deck, and leaving at once keeps the last letters and the title', async () => {
+  const path = join(program.folder, 'نسخة.veltslide')
+  const saved = await deckOf(page)
+  program.answer({ kind: 'save', answer: path })
+  await page.keyboard.press('Control+s')
+  await page.getByRole('status').filter({ hasText: 'تم الحفظ' }).waitFor()
+  program.answer({ kind: 'open', answer: path })
+  await command(page, 'open')
+  await until(async () => (await page.title()) === 'نسخة - Slidmere', 'the opened file')
+  await page.locator('.editing-stage').waitFor()
+  expect(await deckOf(page)).toEqual(saved)
+
+  await page.getByRole('switch').click() // nothing but this computer's copy keeps it
+  await page.getByPlaceholder('انقر لإضافة ملاحظات').fill('آخر الحروف')
+  await page.locator('#doc-title-input').fill('اسم جديد')
+  await leaveDeck(page)
+  await openDeck(page, 'اسم جديد')
+  expect((await deckOf(page)).slides[0].notes).toBe('آخر الحروف')
+})

@@ -1,0 +1,156 @@
+// Pictures, tables and recordings in the real program: onto slides, into a file, and back.
+import { writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { DeckData, SlideElement } from '../../src/renderer/src/point/model'
+import { runSync } from '../outside'
+import { type Program, startProgram, until } from '../program'
+import { command, deckOf, leaveDeck } from './decks'
+
+const MIB = 2 ** 20
+const LOGO = '<svg xmlns="http://www.w3.org/2000/svg" width="1600" height="1200"><circle r="900"/></svg>'
+const READ_DECK =
+  'import json, sys, zipfile; print(json.dumps(json.load(zipfile.ZipFile(sys.argv[1]).open("deck.json"))))'
+
+let program: Program
+let page: Page
+const asked: string[] = []
+const videoService = createServer((request, response) => {
+  asked.push(request.url!)
+  response.writeHead(200, { 'content-type': 'image/svg+xml' }).end(LOGO)
+})
+
+const press = (label: string) => page.locator(`button[data-ar="${label}"]`).last().click()
+const confirm = () => page.locator('.modal .modal-actions .primary').click()
+const elements = async () => (await deckOf(page)).slides[0].els
+const nth = (i: number): Promise<SlideElement> => until(async () => (await elements())[i])
+
+function choose(name: string, content?: string | Uint8Array): string {
+  const path = join(program.folder, name)
+  if (content) writeFileSync(path, content)
+  program.answer({ kind: 'open', answer: [path] })
+  return path
+}
+
+async function dismiss(title: string): Promise<void> {
+  await page.getByRole('dialog', { name: title }).getByRole('button').first().click()
+}
+
+/** Seconds, as the browser reads them from the stored file. */
+const lengthOf = ({ src }: SlideElement) =>
+  page.evaluate(async src => {
+    const bytes = await (await fetch(src!)).arrayBuffer()
+    return (await new OfflineAudioContext(1, 1, 8000).decodeAudioData(bytes)).duration
+  }, src)
+
+async function stopRecording(): Promise<void> {
+  await page
+    .getByRole('timer')
+    .filter({ hasText: /0:0[2-9]|0:[1-5]\d/ })
+    .waitFor()
+  await page.getByRole('button', { name: 'إيقاف وإدراج' }).click()
+}
+
+beforeAll(async () => {
+  await new Promise<void>(resolve => videoService.listen(0, '127.0.0.1', resolve))
+  const standIn = `http://127.0.0.1:${(videoService.address() as AddressInfo).port}`
+  program = await startProgram({ args: ['--app=point'], env: { QUORVEL_VIDEO_THUMBNAILS_URL: standIn } })
+  page = await program.window('point')
+})
+
+beforeEach(async () => {
+  await page.getByRole('button', { name: 'عرض تقديمي فارغ' }).click()
+  await page.locator('.editing-stage').waitFor()
+  await command(page, 'setLayout', 'blank')
+  await page.getByRole('tab', { name: 'إدراج' }).click()
+})
+
+afterEach(async () => {
+  await page.keyboard.press('Escape')
+  await leaveDeck(page)
+})
+
+afterAll(async () => {
+  videoService.close()
+  await program.stop()
+})
+
+test('a picture, a sound and a screen recording go into the file, and come back by Open and by Reuse Slides', async () => {
+  choose('logo.svg', LOGO)
+  await press('صور')
+  expect(await nth(0)).toMatchObject({ kind: 'image', x: 320, y: 120, w: 640, h: 480 })
+  await press('مقطع صوتي')
+  await press('تسجيل صوت...')
+  await stopRecording()
+  expect(await lengthOf(await nth(1))).toBeGreaterThan(0.5)
+  await press('تسجيل الشاشة')
+  await page.locator('.screenshot-grid button').first().click()
+  await stopRecording()
+  expect(await nth(2)).toMatchObject({ media: 'video', poster: expect.stringMatching(/^data:image\/jpeg/) })
+
+  const saved = await deckOf(page)
+  const path = join(program.folder, 'talk.veltslide')
+  program.answer({ kind: 'save', answer: path })
+  await command(page, 'saveAs')
+  expect(JSON.parse(runSync('python3', ['-c', READ_DECK, path])) as DeckData).toEqual(saved)
+
+  choose('talk.veltslide')
+  await command(page, 'open')
+  await until(async () => (await page.title()).startsWith('talk'))
+  expect(await deckOf(page)).toEqual(saved)
+
+  choose('talk.veltslide')
+  await command(page, 'reuseSlides')
+  await confirm()
+  const [first, copy] = (await deckOf(page)).slides
+  expect(copy.els.map(({ src }) => src)).toEqual(first.els.map(({ src }) => src))
+})
+
+test('what does not fit or cannot be read is refused, and a recording keeps what fits', async () => {
+  choose('broken.png', 'no picture')
+  await press('صور')
+  await page.getByText('تعذّر فتح هذه الصورة').waitFor()
+  choose('huge.bmp', new Uint8Array(34 * MIB))
+  await press('صور')
+  await dismiss('الملف كبير')
+  choose('other.veltslide', 'no deck')
+  void command(page, 'reuseSlides')
+  await dismiss('لا يمكن فتح العرض')
+  expect(await page.evaluate(() => __slidmere!.deck().slides[0].els.length)).toBe(0)
+
+  choose('long.wav', new Uint8Array(33.75 * MIB - 40_000))
+  await command(page, 'audio', 'file')
+  choose('more.wav', new Uint8Array(50_000))
+  void command(page, 'audio', 'file')
+  await dismiss('الملف كبير')
+  await command(page, 'audio', 'record')
+  await dismiss('توقف التسجيل')
+  expect(await lengthOf(await page.evaluate(() => __slidmere!.deck().slides[0].els[1]))).toBeGreaterThan(0.2)
+})
+
+test('the focused cell counts only for its own table', async () => {
+  const fill = (rows: string[][]) =>
+    page.evaluate(rows => __slidmere!.setEl(__slidmere!.selected()[0], { table: { rows } }), rows)
+  for (const name of 'ab') {
+    await command(page, 'insertTable', 3, 1)
+    await page.locator('.editing-stage td :focus').waitFor()
+    await page.keyboard.press('Escape')
+    await fill([1, 2, 3].map(row => [name + row]))
+  }
+  await press('حذف الصف')
+  await page.evaluate(id => __slidmere!.select([id]), (await nth(0)).id)
+  await press('حذف الصف')
+  expect((await elements()).map(({ table }) => table!.rows.join())).toEqual(['a1,a2', 'b2,b3'])
+})
+
+test('an online video shows the picture of the service that is set', async () => {
+  await press('فيديو')
+  await press('فيديو عبر الإنترنت...')
+  await page.getByRole('dialog').getByRole('textbox').fill(' https://youtu.be/abcDEF_123- ')
+  await confirm()
+  expect(await nth(0)).toMatchObject({ online: 'https://youtu.be/abcDEF_123-', x: 240, y: 135 })
+  await until(() => asked.includes('/vi/abcDEF_123-/hqdefault.jpg'))
+})
