@@ -182,6 +182,8 @@ test('a damaged database is told and left alone; an emptied one is filled again 
   await program.run()
   page = await program.window()
   await page.getByRole('dialog').getByText('نسخها المحلية').waitFor()
+  // A device that joined sooner would make the document itself, and the page would not miss it.
+  await until(() => sql('SELECT id FROM documents').includes(id), 'the document')
   const other = device(await sessionOf(page), id)
   await until(() => other.ydoc.getXmlFragment('default').toString().includes('kept words'), 'the text')
   other.close()

@@ -124,6 +124,9 @@ describe('accounts', () => {
   })
 
   test('an ended session brings the sign-in screen, and leaves a newer saved one alone', async () => {
+    await button('فتح').click()
+    await button('الصفحة الرئيسية').click()
+    await button('مستند فارغ').click()
     const saved = await page.evaluate(async () => {
       const old = (await globalThis.quorvel!.session.load())!
       const answer = await fetch(`${old.serverUrl}/api/login`, {
@@ -139,9 +142,6 @@ describe('accounts', () => {
       })
       return next.token
     })
-    await button('فتح').click()
-    await button('الصفحة الرئيسية').click()
-    await button('مستند فارغ').click() // anything that asks the server
     await page.getByLabel('كلمة المرور').waitFor()
     expect(await page.evaluate(async () => (await globalThis.quorvel!.session.load())?.token)).toBe(saved)
     await button('متابعة بدون حساب').click()

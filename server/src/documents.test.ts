@@ -6,6 +6,7 @@ import * as Y from 'yjs'
 import { HEADER } from '../../src/common/sync'
 import { openDb, type ServerDb } from './db'
 import { createDocuments, type SaveOptions, type Writer } from './documents'
+import { Replica } from './replica'
 import { storeCalls } from './store'
 
 const folder = mkdtempSync(join(tmpdir(), 'documents-'))
@@ -119,7 +120,7 @@ function richUpdate(client: number): Uint8Array {
 
 test('20,000 damaged updates take nothing from a device that types, also after a restart', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => undefined)
-  let seed = 7
+  let seed = Number(process.env.SYNC_SEED ?? 7)
   const random = (below: number) => (seed = (seed * 48_271) % 2_147_483_647) % below
   const { documents } = start('damaged.db')
   let refused = 0
@@ -181,4 +182,22 @@ test('an update that comes before the one it builds on is kept, also over a rest
   expect(documents.update('d', updates[0])?.toAll).toHaveLength(2)
   await documents.flushAll()
   expect(textIn(db.q.docState.get('d')?.state)).toBe('two three')
+})
+
+test('a copy that cannot be rebuilt gives nothing to store until it can', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => undefined)
+  const doc = new Y.Doc()
+  doc.getText('t').insert(0, 'stored')
+  const stored = vi.fn(() => Y.encodeStateAsUpdate(doc))
+  const replica = new Replica(stored)
+  const refuse = () => {
+    throw new Error('refused')
+  }
+  const update = richUpdate(1)
+  stored.mockImplementationOnce(refuse)
+  vi.spyOn(Y.Item.prototype, 'integrate').mockImplementationOnce(refuse)
+  expect(replica.take(update)).toBeNull()
+  expect(() => replica.snapshot()).toThrow('refused')
+  expect(textIn(Buffer.from(replica.snapshot().state))).toBe('stored')
+  vi.restoreAllMocks()
 })

@@ -35,7 +35,8 @@ function isSound({ structs, ds }: ReturnType<typeof Y.decodeUpdate>): boolean {
 }
 
 export class Replica {
-  #ydoc = new Y.Doc()
+  /** Null while it has to be built anew. */
+  #built: Y.Doc | null = null
   /** The changes that the stored state may lack. */
   #journal: Uint8Array[] = []
   /** Kept outside the document: inside, a bad one would break the good update that frees it, and reach other devices. */
@@ -81,7 +82,12 @@ export class Replica {
   }
 
   destroy(): void {
-    this.#ydoc.destroy()
+    this.#built?.destroy()
+  }
+
+  /** Throws as long as the stored state cannot be read: half a document would be saved over the whole. */
+  get #ydoc(): Y.Doc {
+    return this.#built ?? this.#rebuild()
   }
 
   #apply(bytes: Uint8Array): Omit<Taken, 'freed'> | null {
@@ -93,19 +99,18 @@ export class Replica {
     try {
       Y.applyUpdate(this.#ydoc, bytes)
       this.#ydoc.off('update', onUpdate)
-      const isWaiting = this.#setAside()
+      const isWaiting = this.#setAside(this.#ydoc)
       if (change) this.#journal.push(change)
       return { change, isWaiting }
     } catch (error) {
       console.error('[documents] an update does not fit:', error instanceof Error ? error.message : error)
-      this.#rebuild()
+      this.#built = null
       return null
     }
   }
 
   /** Takes out of the document what Yjs could not place; answers whether there was something. */
-  #setAside(): boolean {
-    const { store } = this.#ydoc
+  #setAside({ store }: Y.Doc): boolean {
     const { pendingStructs, pendingDs } = store
     if (!pendingStructs && !pendingDs) return false
     store.pendingStructs = store.pendingDs = null
@@ -135,11 +140,13 @@ export class Replica {
     return at < 0 ? undefined : this.#waiting.splice(at, 1)[0]
   }
 
-  #rebuild(): void {
-    this.#ydoc = new Y.Doc()
+  #rebuild(): Y.Doc {
+    const ydoc = new Y.Doc()
     const state = this.#stored()
-    if (state) Y.applyUpdate(this.#ydoc, state)
-    this.#setAside()
-    for (const change of this.#journal) Y.applyUpdate(this.#ydoc, change)
+    if (state) Y.applyUpdate(ydoc, state)
+    this.#setAside(ydoc)
+    for (const change of this.#journal) Y.applyUpdate(ydoc, change)
+    this.#built = ydoc
+    return ydoc
   }
 }

@@ -7,6 +7,7 @@ import { PDFDocument, PDFName, StandardFonts } from '@cantoo/pdf-lib'
 import type { Page } from 'playwright-core'
 import { runSync } from '../outside'
 import { FILES, type FileResult, startBench, tryFile } from '../pdf/bench'
+import { EXCEPTIONS, firstPage, isLost } from '../pdf/firstPages'
 import { type Program, startProgram } from '../program'
 
 export interface Measurement {
@@ -82,6 +83,25 @@ async function everyFile(): Promise<Measurement[]> {
       wanted: 'over 200',
     },
     { name: 'PDF files that changed elsewhere or failed', value: wrong.length, unit: 'files', wanted: '0' },
+  ]
+}
+
+async function everyFirstPage(): Promise<Measurement[]> {
+  if (!existsSync(FILES)) return []
+  const lost: string[] = []
+  const program = await startProgram({ args: ['--app=pdf'] })
+  try {
+    for (const name of readdirSync(FILES)) {
+      const seen = await firstPage(program, join(FILES, name))
+      if (!isLost(seen)) continue
+      console.error(`${name}: ${JSON.stringify(seen)}, ${EXCEPTIONS[name] ?? 'not explained'}`)
+      if (!EXCEPTIONS[name]) lost.push(name)
+    }
+  } finally {
+    await program.stop()
+  }
+  return [
+    { name: 'PDF first pages blank where poppler draws', value: lost.length, unit: 'files', wanted: '0' },
   ]
 }
 
@@ -171,5 +191,5 @@ export async function largeFiles(): Promise<Measurement[]> {
 }
 
 export async function run(): Promise<Measurement[]> {
-  return [...(await largeFiles()), ...(await everyFile())]
+  return [...(await largeFiles()), ...(await everyFirstPage()), ...(await everyFile())]
 }

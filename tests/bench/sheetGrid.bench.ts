@@ -17,7 +17,11 @@ const PATIENCE = 300_000
 
 /** A number, a city and an amount that is different in nearly every row, under a colour scale. */
 function listOf(rows: number): BookData {
-  const cells: Record<string, CellRecord> = { '0,0': { v: 'الرقم' }, '0,1': { v: 'المدينة' }, '0,2': { v: 'المبلغ' } }
+  const cells: Record<string, CellRecord> = {
+    '0,0': { v: 'الرقم' },
+    '0,1': { v: 'المدينة' },
+    '0,2': { v: 'المبلغ' },
+  }
   for (let r = 1; r <= rows; r++) {
     cells[`${r},0`] = { v: r }
     cells[`${r},1`] = { v: CITIES[(r * 31) % CITIES.length] }
@@ -49,7 +53,9 @@ function scrollRate(page: Page): Promise<number> {
 async function timed(page: Page, action: () => Promise<unknown>) {
   const watching = await page.evaluateHandle(() => {
     const tasks = [0]
-    new PerformanceObserver(list => tasks.push(...list.getEntries().map(task => task.duration))).observe({ type: 'longtask' })
+    new PerformanceObserver(list => tasks.push(...list.getEntries().map(task => task.duration))).observe({
+      type: 'longtask',
+    })
     return tasks
   })
   const started = performance.now()
@@ -61,7 +67,8 @@ async function timed(page: Page, action: () => Promise<unknown>) {
 }
 
 async function measure(page: Page, rows: number, limit: number): Promise<Measured[]> {
-  const until = (selector: string) => page.waitForFunction(selector => document.querySelector(selector), selector)
+  const until = (selector: string) =>
+    page.waitForFunction(selector => document.querySelector(selector), selector)
   const openMenu = async (cell: string) => {
     await page.mouse.click(...(await pointOf(page, cell, 0.9)))
     await until('.tick-list .check')
@@ -88,7 +95,9 @@ async function measure(page: Page, rows: number, limit: number): Promise<Measure
   answers['a filter by city'] = await timed(page, submit)
   await clear()
   const topHalf = { kind: 'top', n: 50, percent: true }
-  answers['a filter for the larger half'] = await timed(page, () => filtered(() => ask(page, 'cmd', 'setFilterRule', 2, topHalf)))
+  answers['a filter for the larger half'] = await timed(page, () =>
+    filtered(() => ask(page, 'cmd', 'setFilterRule', 2, topHalf)),
+  )
   await clear()
   for (const text of ['جدة', '4999']) {
     await ask(page, 'cmd', 'find')
@@ -103,8 +112,20 @@ async function measure(page: Page, rows: number, limit: number): Promise<Measure
   const stills = Object.entries(answers).toSorted(([, a], [, b]) => b.still - a.still)
   return [
     { name: `${rows.toLocaleString('en')} rows: scrolling`, value: rate, unit: 'fps', wanted: 'over 57' },
-    ...Object.entries(answers).map(([name, { seconds }]) => ({ name, value: seconds, unit: 's', wanted: `under ${limit} s` })),
-    { name: `the longest standstill (${stills[0][0]})`, value: stills[0][1].still, unit: 'ms', wanted: 'under 100 ms' },
+    ...Object.entries(answers).map(([name, { seconds }]) => ({
+      name,
+      value: seconds,
+      unit: 's',
+      wanted: `under ${limit} s`,
+    })),
+    ...stills
+      .slice(0, 2)
+      .map(([name, { still }]) => ({
+        name: `one of the two longest standstills: ${name}`,
+        value: still,
+        unit: 'ms',
+        wanted: 'under 100 ms',
+      })),
   ]
 }
 

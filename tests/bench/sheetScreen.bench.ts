@@ -26,7 +26,12 @@ const settled = async (page: Page) => {
 }
 
 /** Seconds from the key that asks for the file to the frame in which its workbook has the keyboard. */
-async function open(program: Program, page: Page, name: string, content: string | Uint8Array): Promise<number> {
+async function open(
+  program: Program,
+  page: Page,
+  name: string,
+  content: string | Uint8Array,
+): Promise<number> {
   const path = join(program.folder, name)
   writeFileSync(path, content)
   program.answer({ kind: 'open', answer: path })
@@ -41,7 +46,8 @@ async function open(program: Program, page: Page, name: string, content: string 
 }
 
 function listOf(rows: number): string {
-  const line = (r: number) => `${WORDS[r % WORDS.length]} ${(r * 7919) % 5000},${(r * 104_729) % 100_003},${r}`
+  const line = (r: number) =>
+    `${WORDS[r % WORDS.length]} ${(r * 7919) % 5000},${(r * 104_729) % 100_003},${r}`
   return ['name,amount,number', ...Array.from({ length: rows }, (_, r) => line(r))].join('\n')
 }
 
@@ -94,11 +100,17 @@ async function sortTime(page: Page): Promise<number> {
   return (performance.now() - start) / 1000
 }
 
-async function measureList(program: Program, page: Page, { rows, sort }: (typeof LISTS)[number]): Promise<Figure[]> {
+async function measureList(
+  program: Program,
+  page: Page,
+  { rows, sort }: (typeof LISTS)[number],
+): Promise<Figure[]> {
   const where = `${rows.toLocaleString('en')} rows with a colour scale`
   const opening = await open(program, page, `list${rows}.csv`, listOf(rows))
   const range = { top: 1, left: 1, bottom: rows, right: 1 }
-  await bridge(page, 'cmd', 'setSheet', { cond: [{ id: 's', kind: 'scale', range, colors: ['#f8696b', '#ffeb84', '#63be7b'] }] })
+  await bridge(page, 'cmd', 'setSheet', {
+    cond: [{ id: 's', kind: 'scale', range, colors: ['#f8696b', '#ffeb84', '#63be7b'] }],
+  })
   await bridge(page, 'select', `B${rows / 2}`)
   await settled(page)
   const frames = await framesPerSecond(page)
@@ -109,15 +121,33 @@ async function measureList(program: Program, page: Page, { rows, sort }: (typeof
     { name: `${where}: scrolling`, value: frames, unit: 'frames/s', wanted: 'at least 58' },
     ...Object.entries({ ArrowDown: 'an arrow', 7: 'a letter', Enter: 'Enter' }).flatMap(([key, name]) => [
       { name: `${where}: ${name}, median`, value: part(times[key], 0.5), unit: 'ms', wanted: 'under 17' },
-      { name: `${where}: ${name}, 95th percentile`, value: part(times[key], 0.95), unit: 'ms', wanted: 'under 34' },
+      {
+        name: `${where}: ${name}, 95th percentile`,
+        value: part(times[key], 0.95),
+        unit: 'ms',
+        wanted: 'under 34',
+      },
     ]),
-    { name: `${where}: a sort, from click to paint`, value: await sortTime(page), unit: 's', wanted: `under ${sort}` },
+    {
+      name: `${where}: a sort, from click to paint`,
+      value: await sortTime(page),
+      unit: 's',
+      wanted: `under ${sort}`,
+    },
   ]
 }
 
 /** Seconds by the clock, the program's own start included. */
 function libreOfficeTime(folder: string, path: string): number {
-  const args = [`-env:UserInstallation=file://${folder}/profile`, '--headless', '--convert-to', 'csv', '--outdir', `${folder}/out`, path]
+  const args = [
+    `-env:UserInstallation=file://${folder}/profile`,
+    '--headless',
+    '--convert-to',
+    'csv',
+    '--outdir',
+    `${folder}/out`,
+    path,
+  ]
   const once = () => {
     const start = performance.now()
     runSync('soffice', args, { stdio: 'ignore' })
@@ -136,7 +166,8 @@ export async function run(): Promise<Figure[]> {
     const value = await open(program, page, 'large.xlsx', workbookFile(largeSheet(), 'single'))
     await settled(page)
     const theirs = libreOfficeTime(program.folder, join(program.folder, 'large.xlsx'))
-    const name = 'an XLSX file of 200,000 cells with 20,000 formulas, to the first key (wanted: sooner than LibreOffice)'
+    const name =
+      'an XLSX file of 200,000 cells with 20,000 formulas, to the first key (wanted: sooner than LibreOffice)'
     const figures: Figure[] = [{ name, value, unit: 's', wanted: `under ${theirs.toFixed(1)}` }]
     for (const list of LISTS) figures.push(...(await measureList(program, page, list)))
     return figures

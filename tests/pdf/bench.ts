@@ -38,14 +38,17 @@ export async function startBench(): Promise<PdfBench> {
     fonts: FONT_SETTINGS,
   })
   const { page } = source
-  await page.route('**/pdf-data/**', route => {
-    const path = resolve(
-      import.meta.dirname,
-      '../../node_modules/pdfjs-dist',
-      route.request().url().split('/pdf-data/')[1]!,
-    )
-    return route.fulfill({ path })
-  })
+  await page.route(
+    url => url.pathname.startsWith('/pdf-data/'),
+    route => {
+      const path = resolve(
+        import.meta.dirname,
+        '../../node_modules/pdfjs-dist',
+        route.request().url().split('/pdf-data/')[1]!,
+      )
+      return route.fulfill({ path })
+    },
+  )
   await page.route('**/test-file?*', route =>
     route.fulfill({ path: decodeURIComponent(route.request().url().split('?')[1]!) }),
   )

@@ -6,6 +6,7 @@ import { type Box, rectOf } from '../../src/renderer/src/pdf/model/geometry'
 import { type LoadedPdf, loadPdf } from '../../src/renderer/src/pdf/view/document'
 import { shownBox } from '../../src/renderer/src/pdf/view/draw'
 import { saveHelp } from '../../src/renderer/src/pdf/view/help'
+import { actualTextsOf } from '../../src/renderer/src/pdf/work/actualTexts'
 import { work } from '../../src/renderer/src/pdf/work/work'
 
 declare const printOverlay: (html: string, width: number, height: number) => Promise<string>
@@ -54,7 +55,7 @@ async function drawn(index: number) {
 
 export async function content(index: number): Promise<PageContent> {
   const { page } = await drawn(index)
-  return analyzePage(page, index)
+  return analyzePage(page, index, () => actualTextsOf(data, index))
 }
 
 const editOfBlock = (
@@ -63,10 +64,10 @@ const editOfBlock = (
   canvas: HTMLCanvasElement,
   box: ReturnType<typeof shownBox>,
 ): TextEdit => {
-  const { x, y, w, h, text, size, family, bold, italic, rtl } = block
+  const { x, y, w, h, text, size, family, bold, italic, rtl, outliers } = block
   const cover = { x, y, w, h }
   const { bg, fg } = sampleColors(canvas, cover, box.width)
-  const look = { size, family, bold, italic, rtl, color: fg, bg }
+  const look = { size, family, bold, italic, rtl, outliers, color: fg, bg }
   const pdfRect = rectOf(box, cover)
   return { kind: 'text', key: newKey('t'), page: index, text, cover, pdfRect, ...cover, ...look }
 }
@@ -84,7 +85,7 @@ export async function editWord(change = 'Xyz', wanted?: string, pages = 5): Prom
   edits = []
   for (let index = 0; index < Math.min(pages, shown!.pdf.numPages); index++) {
     const { page, canvas } = await drawn(index)
-    const { texts } = await analyzePage(page, index)
+    const { texts } = await analyzePage(page, index, () => actualTextsOf(data, index))
     const block = texts.find(({ text }) => (wanted ? text.includes(wanted) : /\p{L}{3}/u.test(text)))
     if (!block) continue
     const old = wanted ?? /\p{L}{3,}/u.exec(block.text)![0]

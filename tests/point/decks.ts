@@ -23,7 +23,8 @@ export async function openDeck(page: Page, title: string): Promise<void> {
   await page.locator('.editing-stage').waitFor()
 }
 
-export const leaveDeck = (page: Page) => page.getByRole('button', { name: 'الرجوع إلى العروض التقديمية' }).click()
+export const leaveDeck = (page: Page) =>
+  page.getByRole('button', { name: 'الرجوع إلى العروض التقديمية' }).click()
 
 export const deckOf = (page: Page): Promise<DeckData> => page.evaluate(() => __slidmere!.deck())
 

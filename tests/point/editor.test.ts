@@ -16,7 +16,16 @@ const DECK: DeckData = {
       layout: 'titleContent',
       els: [
         { id: 'title', kind: 'text', ph: 'title', x: 80, y: 40, w: 1120, h: 110, size: 40 },
-        { id: 'body', kind: 'text', x: 80, y: 170, w: 400, h: 300, valign: 'middle', text: textOf(['أول', 'ثان'], true) },
+        {
+          id: 'body',
+          kind: 'text',
+          x: 80,
+          y: 170,
+          w: 400,
+          h: 300,
+          valign: 'middle',
+          text: textOf(['أول', 'ثان'], true),
+        },
         { id: 'star', kind: 'shape', shape: 'star', x: 590, y: 310, w: 100, h: 100 },
         { id: 'table', kind: 'table', x: 800, y: 500, w: 400, h: 100, table: { rows: [['أ', 'ب'], ['ج']] } },
       ],
@@ -96,19 +105,41 @@ test('text stays where it is when typing begins, and a table grows by Tab', asyn
   expect(await places()).toEqual(before)
 
   await page.mouse.dblclick(...(await onStage(page, 1000, 520)))
-  for (const key of ['Shift+Tab', '1', 'Tab', 'Tab', 'Tab', '2', 'Enter', '3', 'Tab', '4', 'Escape', 'ArrowUp']) {
+  for (const key of [
+    'Shift+Tab',
+    '1',
+    'Tab',
+    'Tab',
+    'Tab',
+    '2',
+    'Enter',
+    '3',
+    'Tab',
+    '4',
+    'Escape',
+    'ArrowUp',
+  ]) {
     await page.keyboard.press(key)
   }
   expect(await element('table')).toMatchObject({
     y: 499,
     h: 150,
-    table: { rows: [['أ1', 'ب'], ['ج', '2\n3'], ['4', '']] },
+    table: {
+      rows: [
+        ['أ1', 'ب'],
+        ['ج', '2\n3'],
+        ['4', ''],
+      ],
+    },
   })
 })
 
 test('handles hit at 25 and 400 %, a move snaps, and each drag is one step', async () => {
   await page.mouse.click(...(await onStage(page, 640, 360)))
-  for (const [zoom, w] of [[4, 110], [0.25, 270]]) {
+  for (const [zoom, w] of [
+    [4, 110],
+    [0.25, 270],
+  ]) {
     await command(page, 'setZoom', zoom)
     const [x, y] = await grip('e')
     await drag([x, y], [x + 40, y])
@@ -157,6 +188,7 @@ test('a saved copy opens as the same deck, and leaving at once keeps the last le
   await page.getByPlaceholder('انقر لإضافة ملاحظات').fill('آخر الحروف')
   await page.locator('#doc-title-input').fill('اسم جديد')
   await leaveDeck(page)
-  await openDeck(page, 'اسم جديد')
+  await openDeck(page, 'نسخة.veltslide') // its row leads to the document, not to the file once more
+  await poll(() => page.title()).toBe('اسم جديد - Slidmere')
   expect((await deckOf(page)).slides[0].notes).toBe('آخر الحروف')
 })

@@ -37,7 +37,7 @@ const PLACES = Object.fromEntries(
   ).flatMap(([first, row]) => [...row].map((name, i) => [name, first + i])),
 )
 const keys = (names: string) =>
-  outside('xdotool', `key --delay 1 ${names.replace(/(?<=^|[ +])\S(?= |$)/g, name => PLACES[name])}`)
+  outside('xdotool', `key --delay 1 ${names.replace(/(?<=^|[ +])\S(?= |$)/g, name => String(PLACES[name]))}`)
 const click = async (cell: string, button: 'left' | 'right' = 'left') =>
   page.mouse.click(...(await pointOf(page, cell)), { button })
 const selected = async (range: string) => poll(() => ask(page, 'selection')).toEqual([range])
@@ -46,7 +46,14 @@ test('a price list, made with real keys under an Arabic layout', async () => {
   await outside('setxkbmap', 'ara')
   await keys('h g w k t Tab h g s u v Tab u ] ] Return')
   await keys('Home r g l Tab 1 2 Tab 3 Return Home s b g Tab 5 Tab 2 Return Home r g Return ctrl+Home')
-  await poll(() => shown(page, 'A1', 'B1', 'C1', 'A2', 'A3', 'A4')).toEqual(['الصنف', 'السعر', 'عدد', 'قلم', 'سلال', 'قلم'])
+  await poll(() => shown(page, 'A1', 'B1', 'C1', 'A2', 'A3', 'A4')).toEqual([
+    'الصنف',
+    'السعر',
+    'عدد',
+    'قلم',
+    'سلال',
+    'قلم',
+  ])
   await selected('A1')
   await keys('ctrl+z Down Right Left Left Left =')
   await page.locator('.cell-editor').waitFor()
@@ -67,7 +74,8 @@ test('a price list, made with real keys under an Arabic layout', async () => {
   program.answer({ kind: 'save', answer: path })
   await keys('ctrl+s')
   await until(() => existsSync(path), 'the copy')
-  const reader = 'import csv, json, sys; print(json.dumps(list(csv.reader(open(sys.argv[1], encoding="utf-8-sig")))))'
+  const reader =
+    'import csv, json, sys; print(json.dumps(list(csv.reader(open(sys.argv[1], encoding="utf-8-sig")))))'
   const rows = JSON.parse(runSync('python3', ['-c', reader, path]))
   expect(rows.slice(1)).toEqual([
     ['قلم', '12', '3', '36'],
@@ -80,10 +88,16 @@ test('a price list, made with real keys under an Arabic layout', async () => {
 })
 
 test('composed text, the list of functions and the formula bar', async () => {
-  await openBook(program, page, 'typing', { sheets: [{ name: 'a', cells: { '0,1': { v: 4 }, '1,1': { v: 5 } } }] })
+  await openBook(program, page, 'typing', {
+    sheets: [{ name: 'a', cells: { '0,1': { v: 4 }, '1,1': { v: 5 } } }],
+  })
   const input = await page.context().newCDPSession(page)
   for (const text of ['n', 'ni', 'nih']) {
-    await input.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+    await input.send('Input.imeSetComposition', {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    })
   }
   await input.send('Input.insertText', { text: '你好' })
   await page.keyboard.press('Enter')
@@ -115,7 +129,9 @@ test('composed text, the list of functions and the formula bar', async () => {
 
 test('on a protected sheet every way is refused alike', async () => {
   const cells = { '0,0': { v: 2 }, '1,0': { v: 1 }, '0,1': { s: { unlocked: true } } }
-  await openBook(program, page, 'locked', { sheets: [{ name: 'a', cells, protect: { hash: '', salt: '', allow: [] } }] })
+  await openBook(program, page, 'locked', {
+    sheets: [{ name: 'a', cells, protect: { hash: '', salt: '', allow: [] } }],
+  })
   const ways = [
     () => page.keyboard.press('x'),
     () => page.keyboard.press('Delete'),
@@ -138,8 +154,13 @@ test('on a protected sheet every way is refused alike', async () => {
     expect(await notice(page)).toContain('ورقة محمية')
     await ready(page, 'locked')
   }
-  await page.keyboard.type('\topen\n')
-  expect([await ask(page, 'cellAt', 'A1'), await ask(page, 'colsMeta'), await shown(page, 'B1')]).toEqual([{ v: 2 }, {}, ['open']])
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('open\n')
+  expect([await ask(page, 'cellAt', 'A1'), await ask(page, 'colsMeta'), await shown(page, 'B1')]).toEqual([
+    { v: 2 },
+    {},
+    ['open'],
+  ])
 })
 
 test.each<[string, Uint8Array | string, string]>([
@@ -155,7 +176,9 @@ test.each<[string, Uint8Array | string, string]>([
 })
 
 test("Don't Save takes back this window's rows, and another's entry stays in its row, also after a crash", async () => {
-  await openBook(program, page, 'shared', { sheets: [{ name: 'a', cells: { '0,0': { v: 'one' }, '1,0': { v: 'two' } } }] })
+  await openBook(program, page, 'shared', {
+    sheets: [{ name: 'a', cells: { '0,0': { v: 'one' }, '1,0': { v: 'two' } } }],
+  })
   await ask(page, 'cmd', 'newWindow')
   const other = await program.window('sheet', 1)
   await ready(other, 'shared')
@@ -174,10 +197,12 @@ test("Don't Save takes back this window's rows, and another's entry stays in its
   await poll(() => shown(other, ...cells)).toEqual(['one', 'two', 'his', '', ''])
 
   await other.waitForTimeout(1000) // what is promised to outlast a crash is all but the last second
+  const docId = new URL(other.url()).searchParams.get('doc')!
   await program.kill()
   await program.run(['--app=sheet'])
-  page = await program.window('sheet')
-  await page.getByRole('listitem').filter({ hasText: 'shared' }).getByRole('button').first().click()
+  const start = await program.window('sheet')
+  await start.evaluate(id => globalThis.quorvel!.windows.open(id), docId)
+  page = await program.window('sheet', 1)
   await ready(page, 'shared')
   await poll(() => shown(page, ...cells)).toEqual(['one', 'two', 'his', '', ''])
 })

@@ -24,7 +24,7 @@ afterEach(async () => {
 })
 afterAll(() => program?.stop())
 
-const text = () => page.locator('.doc-content')
+const text = () => page.locator('.doc-content.ProseMirror')
 const button = (name: string) => page.getByRole('button', { name, exact: true }).last()
 const field = (name: string) => page.getByRole('dialog').getByLabel(name, { exact: true })
 const tab = (name: string) => page.getByRole('tab', { name, exact: true }).click()

@@ -32,15 +32,21 @@ function encode(groups: Map<number, Struct[]>, deletes: Deletes): Uint8Array<Arr
 
 const ITEM_HEAD_BYTES = 64
 
-function sizeOf(struct: Struct): number {
+/** `scratch` serves all parts of an update: making an encoder costs more than writing a cell. */
+function sizeOf(struct: Struct, scratch: Y.UpdateEncoderV1): number {
   // Media is most of a large document: its length is known without writing it once more.
   if (struct instanceof Y.Item && struct.content instanceof Y.ContentBinary) {
     return struct.content.content.byteLength + ITEM_HEAD_BYTES
   }
-  const encoder = new Y.UpdateEncoderV1()
-  struct.write(encoder, 0)
-  return encoding.length(encoder.restEncoder)
+  const { restEncoder } = scratch
+  restEncoder.cpos = 0
+  restEncoder.bufs.length = 0
+  struct.write(scratch, 0)
+  return encoding.length(restEncoder)
 }
+
+/** An update begins with the number of its clients, and that of the first one's parts. */
+const holdsOneStruct = (update: Uint8Array) => update[0] === 1 && update[1] === 1
 
 /**
  * Pieces of about `limit` bytes. A single value is never cut, so a piece can be larger than the limit.
@@ -50,7 +56,7 @@ export function* splitUpdate(
   update: Uint8Array<ArrayBuffer>,
   limit: number,
 ): Generator<Uint8Array<ArrayBuffer>> {
-  if (update.length <= limit) {
+  if (update.length <= limit || holdsOneStruct(update)) {
     yield update
     return
   }
@@ -76,6 +82,7 @@ export function* splitUpdate(
 
   let piece = new Map<number, Struct[]>()
   let size = 0
+  const scratch = new Y.UpdateEncoderV1()
   for (const first of queues.keys()) {
     const stack = [first]
     while (stack.length) {
@@ -92,7 +99,7 @@ export function* splitUpdate(
         stack.push(other)
         continue
       }
-      const bytes = sizeOf(struct)
+      const bytes = sizeOf(struct, scratch)
       if (size && size + bytes > limit) {
         yield encode(piece, new Map())
         piece = new Map()

@@ -1,7 +1,5 @@
 // Finds the control of a ribbon that a help step, a lesson or a menu entry names.
 
-import { tr } from '../i18n'
-
 export interface ControlTarget {
   selector?: string
   /** The label of a button in the shown panel, in Arabic. */
@@ -20,12 +18,14 @@ export interface TargetStep {
  */
 export function findTarget({ tab, target }: TargetStep): HTMLElement | null {
   if (tab) {
-    const name = tr(tab)
-    const tabs = document.querySelectorAll<HTMLElement>('.rb-tabs [role="tab"]')
-    const found = [...tabs].find(({ textContent }) => textContent?.trim() === name)
+    const found = document.querySelector<HTMLElement>(`.rb-tabs [role="tab"]${labelled(tab)}`)
     if (found && found.getAttribute('aria-selected') !== 'true') found.click()
   }
   if (target?.selector) return document.querySelector(target.selector)
   if (!target?.button) return null
-  return document.querySelector(`.rb-panel [aria-label="${CSS.escape(tr(target.button))}"]`)
+  // A group often has the name of its first button.
+  return document.querySelector(`.rb-panel ${labelled(target.button)}:not(.rb-group)`)
 }
+
+/** The same in every interface language. */
+const labelled = (label: string) => `[data-ar="${CSS.escape(label)}"]`

@@ -1,6 +1,6 @@
 // Picking a picture of another window or of a screen.
 
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { bridge } from '../../../bridge'
 import { tr } from '../i18n'
 import { Modal } from '../ui'
@@ -8,6 +8,9 @@ import { useLoaded } from './useLoaded'
 import './insertDialogs.css'
 
 const listSources = async () => (await bridge?.listScreenshots()) ?? []
+
+/** The screen is pictured first: a dialog that came at once would stand in the picture. */
+const UNSEEN_MS = 500
 
 interface ScreenshotDialogProps {
   title?: string
@@ -18,6 +21,12 @@ interface ScreenshotDialogProps {
 
 export function ScreenshotDialog({ title = 'لقطة شاشة', children, onPick, onClose }: ScreenshotDialogProps) {
   const { state, value: sources = [] } = useLoaded(listSources)
+  const [isLate, setLate] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(setLate, UNSEEN_MS, true)
+    return () => clearTimeout(timer)
+  }, [])
+  if (state === 'waiting' && !isLate) return null
   return (
     <Modal wide title={title} onClose={onClose}>
       {children}

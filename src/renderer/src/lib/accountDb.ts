@@ -1,37 +1,28 @@
 // Account database: small records that the windows of one account share on this computer.
 // A change is on the disk at once, while local storage may reach it seconds later.
 
+import { connection, settled } from './database'
+
 const RECORDS = 'records'
 const UNSENT = 'unsent'
 
-const done = <T>(request: IDBRequest<T>): Promise<T> =>
-  new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result)
-    request.onerror = () => reject(request.error)
-  })
-
-function open(name: string): Promise<IDBDatabase> {
-  const request = indexedDB.open(name, 1)
-  request.onupgradeneeded = () => {
-    request.result.createObjectStore(RECORDS)
-    request.result.createObjectStore(UNSENT)
-  }
-  return done(request)
+function createStores(db: IDBDatabase): void {
+  db.createObjectStore(RECORDS)
+  db.createObjectStore(UNSENT)
 }
 
 export class AccountDb {
   /** Null where there are no databases: then the records last as long as the page. */
-  readonly #db: Promise<IDBDatabase> | null
+  readonly #db: (() => Promise<IDBDatabase>) | null
   readonly #memory = new Map<string, unknown>()
   readonly #window: string = crypto.randomUUID()
 
   constructor(userId: string) {
-    this.#db = typeof indexedDB === 'undefined' ? null : open(`quorvel:${userId}`)
-    this.#db?.catch(error => console.error('[account database]', error))
+    this.#db = typeof indexedDB === 'undefined' ? null : connection(`quorvel:${userId}`, createStores)
   }
 
   async #run<T>(store: string, mode: IDBTransactionMode, work: (store: IDBObjectStore) => T): Promise<T> {
-    const db = await this.#db
+    const db = await this.#db?.()
     if (!db) throw new Error('no local databases here')
     const transaction = db.transaction(store, mode)
     const finished = new Promise<void>((resolve, reject) => {
@@ -76,7 +67,7 @@ export class AccountDb {
 
   async unsentDocs(): Promise<string[]> {
     if (!this.#db) return []
-    const keys = await this.#run(UNSENT, 'readonly', store => done(store.getAllKeys()))
+    const keys = await this.#run(UNSENT, 'readonly', store => settled(store.getAllKeys()))
     return [...new Set((await keys).map(key => String((key as IDBValidKey[])[0])))]
   }
 }

@@ -14,6 +14,8 @@ interface FloatingMenuProps {
   children: ReactNode // elements of class "menu-item"
 }
 
+const MARGIN = 12 // px
+
 const menuKeys = arrowKeys('.menu-item')
 
 export function FloatingMenu({ x, y, label, onClose, children }: FloatingMenuProps) {
@@ -21,7 +23,14 @@ export function FloatingMenu({ x, y, label, onClose, children }: FloatingMenuPro
   const [place, setPlace] = useState<CSSProperties>({ visibility: 'hidden' })
   usePopoverLayer(true, root, onClose)
   useLayoutEffect(() => {
-    if (root.current) setPlace(placeUnder(new DOMRect(x, y, 0, 0), root.current, 0))
+    const menu = root.current
+    if (!menu) return
+    // A long menu that fits neither under the point nor over it starts higher, rather than scroll.
+    const lowest = window.innerHeight - menu.scrollHeight - MARGIN
+    const top = y > lowest && y < menu.scrollHeight + MARGIN ? Math.max(MARGIN, lowest) : y
+    const placed = placeUnder(new DOMRect(x, top, 0, 0), menu, 0)
+    const over = top > lowest && top >= menu.scrollHeight + MARGIN
+    setPlace(over ? { left: placed.left, bottom: window.innerHeight - y } : placed)
   }, [x, y])
   useLayoutEffect(() => {
     if (place.visibility !== 'hidden') root.current?.focus({ preventScroll: true })

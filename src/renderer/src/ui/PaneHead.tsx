@@ -5,11 +5,13 @@ import { Icon } from './icons/Icon'
 
 interface PaneHeadProps {
   title: string
+  /** The close button's name, where "Close" and the title say too little. */
+  closeLabel?: string
   onClose: () => void
   onBack?: () => void
 }
 
-export function PaneHead({ title, onClose, onBack }: PaneHeadProps) {
+export function PaneHead({ title, closeLabel, onClose, onBack }: PaneHeadProps) {
   const name = tr(title)
   return (
     <header className="pane-head">
@@ -28,7 +30,7 @@ export function PaneHead({ title, onClose, onBack }: PaneHeadProps) {
       <button
         type="button"
         className="icon-btn"
-        aria-label={trWith('إغلاق {0}', name)}
+        aria-label={closeLabel ? tr(closeLabel) : trWith('إغلاق {0}', name)}
         title={tr('إغلاق')}
         onClick={onClose}
       >

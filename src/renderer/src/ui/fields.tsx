@@ -2,6 +2,7 @@
 
 import { type ReactNode, useId, useState } from 'react'
 import { tr, trAs } from '../i18n'
+import { Icon } from './icons/Icon'
 import type { Choice } from './ribbon/ChoiceMenu'
 
 interface FieldProps<Value> {
@@ -18,6 +19,35 @@ export function FieldRow({ label, en, children }: { label: string; en?: string; 
       <span>{trAs(label, en)}</span>
       {children}
     </label>
+  )
+}
+
+/** For the user's own words. `placeholder` is shown as it is. */
+export function TextBox(props: FieldProps<string> & { placeholder?: string; autoFocus?: boolean }) {
+  const { label, en, onChange, ...input } = props
+  return (
+    <FieldRow label={label} en={en}>
+      <input dir="auto" translate="no" {...input} onChange={({ target }) => onChange(target.value)} />
+    </FieldRow>
+  )
+}
+
+/** Its text finds its own direction; the box and its placeholder keep that of the interface. */
+export function SearchBox(
+  props: Omit<FieldProps<string>, 'en'> & { placeholder?: string; autoFocus?: boolean },
+) {
+  const { label, placeholder = label, onChange, ...input } = props
+  return (
+    <div className="search-box">
+      <Icon name="search" size={16} />
+      <input
+        {...input}
+        style={{ unicodeBidi: 'plaintext' }}
+        aria-label={tr(label)}
+        placeholder={tr(placeholder)}
+        onChange={({ target }) => onChange(target.value)}
+      />
+    </div>
   )
 }
 

@@ -33,6 +33,13 @@ export function changed(editor: Editor): void {
   })
 }
 
+/** Calls after the editor's changes are painted. Gives the function that ends it. */
+export function follow(editor: Editor, listener: () => void): () => void {
+  const { listeners } = courseOf(editor)
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
 /** The letter is painted first, then whatever follows it. A hidden window paints nothing, so a timer stands by. */
 function afterPaint(work: () => void): void {
   let done = false
@@ -56,16 +63,7 @@ export function useFollow<T>(
   inputs: readonly unknown[] = [],
 ): T {
   const kept = useRef<{ editor: Editor; version: number; inputs: readonly unknown[]; value: T } | null>(null)
-  const subscribe = useCallback(
-    (listener: () => void) => {
-      const { listeners } = courseOf(editor)
-      listeners.add(listener)
-      return () => {
-        listeners.delete(listener)
-      }
-    },
-    [editor],
-  )
+  const subscribe = useCallback((listener: () => void) => follow(editor, listener), [editor])
   return useSyncExternalStore(subscribe, () => {
     const { version } = courseOf(editor)
     const last = kept.current

@@ -21,6 +21,8 @@ export interface RibbonTab {
   whileViewing?: boolean
   /** A contextual tab, there only while this holds. It is asked for each state of the document: keep it quick. */
   shown?: (context: EditorContext) => boolean
+  /** A contextual tab that is chosen when it comes. */
+  selects?: boolean
   /** The tab to go to when this one is no longer shown. */
   after?: string
 }
@@ -33,10 +35,8 @@ export type ScreenDialog = ComponentType<PaneProps>
 
 export interface ScreenView {
   mode: ViewMode
-  label: string
-  icon: IconName
-  /** Pages are drawn; otherwise the text runs the width of the workspace. */
-  paged: boolean
+  /** With one, the view has a button in the status bar. */
+  icon?: IconName
   /** Only read while it is on. */
   readOnly?: boolean
 }

@@ -4,21 +4,64 @@ import type { Editor } from '@tiptap/core'
 import type * as Y from 'yjs'
 import type { Session } from '../../../../bridge'
 import type { DrawingSpec } from '../../drawing'
+import type { MacroDraft, RecordedMacro } from '../../macros/records'
 import type { Dialogs } from '../../ui'
+import type { InkTool } from '../draw/tool'
 import type { DocLayout } from '../pageLayout/model/settings'
 import type { DocumentJson } from '../schema'
+import type { ViewMode } from '../view'
 
 /** Side panes, one at a time. A new name here asks for its line in `PANES`. */
-export type PaneName = 'versions' | 'styles'
+export type PaneName =
+  | 'versions'
+  | 'styles'
+  | 'navigation'
+  | 'selection'
+  | 'clipboard'
+  | 'help'
+  | 'training'
+  | 'whatsNew'
+  | 'support'
 /** Dialogs that commands open. A new name here asks for its line in `DIALOGS`. */
-export type DialogName = 'font' | 'paragraph'
+export type DialogName = 'feedback' | 'font' | 'paragraph' | 'zoom' | 'properties' | 'macros' | 'record'
 /** Ways to look at the document. A new name here asks for its line in `VIEWS`. */
-export type ViewMode = 'print' | 'web'
+export type { ViewMode }
+
+export interface ReadSettings {
+  column: 'narrow' | 'default' | 'wide'
+  color: 'none' | 'sepia' | 'inverse'
+  layout: 'columns' | 'paper'
+}
 
 export interface ViewState {
   mode: ViewMode
   /** Only the page: no bars, the whole screen. */
   focus: boolean
+  /** In print layout: pages one under the other, or side by side. */
+  across: 'vertical' | 'side' | 'multiple'
+  gridlines: boolean
+  read: ReadSettings
+  /** The immersive reader, and its settings. */
+  immersive: boolean
+  imWidth: 'veryNarrow' | 'narrow' | 'moderate' | 'wide'
+  imColor: ReadSettings['color'] | 'cream' | 'mint' | 'sky'
+  lineFocus: 0 | 1 | 3 | 5
+  spacing: boolean
+  syllables: boolean
+}
+
+export interface MacroActions {
+  recording: boolean
+  paused: boolean
+  /** Open the two dialogs. */
+  show: () => void
+  record: () => void
+  start: (draft: MacroDraft) => void
+  /** Pauses, or resumes. */
+  pause: () => void
+  /** Ends the recording and stores the macro. */
+  stop: () => void
+  play: (macro: RecordedMacro) => void
 }
 
 export interface ReviewOptions {
@@ -37,7 +80,7 @@ export interface ReviewOptions {
 }
 
 export type Tracking = 'off' | 'mine' | 'everyone'
-export type ZoomFit = 'pageWidth' | 'textWidth' | 'onePage'
+export type ZoomFit = 'pageWidth' | 'textWidth' | 'onePage' | 'side' | 'multiple'
 
 export interface FindRequest {
   replace: boolean
@@ -69,6 +112,9 @@ export interface EditorActions {
   view: ViewState
   zoom: number // 1 is 100 %
   showRuler: boolean
+  split: boolean
+  inkTool: InkTool | null
+  macros: MacroActions
   viewing: boolean // reading only
   panel: PaneName | null
   review: ReviewOptions
@@ -82,15 +128,20 @@ export interface EditorActions {
   title: string
   userId: string
   session: Session
+  online: boolean
 
   setView: (patch: Partial<ViewState>) => void
   setZoom: (zoom: number) => void
-  fitZoom: (kind: ZoomFit) => void
+  /** Goes to print layout. `pages`: how many stand side by side with "multiple". */
+  fitZoom: (kind: ZoomFit, pages?: number) => void
+  setSplit: (split: boolean) => void
   setShowRuler: (shown: boolean) => void
   setViewing: (viewing: boolean) => void
 
   /** Shows the pane, or closes it when it is the one shown. */
   showPanel: (pane: PaneName) => void
+  /** Shows the pane, and never closes it. */
+  openPanel: (pane: PaneName) => void
   closePanel: () => void
   showVersions: () => void
   openDialog: (dialog: DialogName) => void
@@ -105,13 +156,17 @@ export interface EditorActions {
   setTracking: (tracking: Tracking) => void
   setReviewerName: (name: string) => void
 
-  /** Undone together with the text. */
+  /** Undone together with the text, and refused where protection forbids edits. */
   setLayout: (patch: Partial<DocLayout>) => void
   /** How many steps can be undone. */
   undoDepth: () => number
   /** Shows the page as if these settings were in force, until called with null. Writes nothing. */
   previewDesign: (design: Partial<DocLayout> | null) => void
 
+  setInkTool: (tool: InkTool | null) => void
+  replayInk: () => void
+
+  rename: (title: string) => void
   save: () => Promise<void>
   saveAs: () => Promise<void>
   print: () => Promise<void>

@@ -36,6 +36,7 @@ interface EditContext extends EventTarget {
   addEventListener<Name extends keyof EditContextEventMap>(
     name: Name,
     listener: (event: EditContextEventMap[Name]) => void,
+    options?: AddEventListenerOptions,
   ): void
 }
 

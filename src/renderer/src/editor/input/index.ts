@@ -4,6 +4,8 @@ import { TextInput } from './editContext'
 import { PlainClipboard } from './plainClipboard'
 import { QuietRoot } from './quietRoot'
 
+export { deleteAtCaret } from './deletion'
 export { isComposing, setInputViaContext, TextInput } from './editContext'
+export { watchTyping } from './typing'
 
 export const inputExtensions: Extensions = [TextInput, QuietRoot, PlainClipboard]

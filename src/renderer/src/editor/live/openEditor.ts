@@ -31,6 +31,8 @@ export interface EditorRequest {
   onPictureRefused: (message: string) => void
   /** The document holds what this version does not know: it can only be read. */
   onUnknownContent: () => void
+  /** Its accessible name, in Arabic. */
+  label?: string
   /** More behaviour for this editor alone. */
   extensions?: Extensions
 }
@@ -72,7 +74,11 @@ export function openEditor(request: EditorRequest): Editor {
       scrollMargin: SCROLL_MARGIN,
       scrollThreshold: SCROLL_THRESHOLD,
       handleScrollToSelection: showTop,
-      attributes: { class: 'doc-content', spellcheck: 'false', 'aria-label': tr('محتوى المستند') },
+      attributes: {
+        class: 'doc-content',
+        spellcheck: 'false',
+        'aria-label': tr(request.label ?? 'محتوى المستند'),
+      },
       handlePaste(view, { clipboardData }) {
         const files = imageFiles(clipboardData?.files)
         if (!files.length || clipboardData?.types.includes('text/html')) return false

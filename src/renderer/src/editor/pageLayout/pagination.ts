@@ -1,7 +1,7 @@
 // Pagination: decides when pages are laid out anew, shows them, and tells everyone which page a position is on.
 import { type Editor, Extension } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state'
 import { type Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
 import { isComposing } from '../input'
 import type { PageOracle } from '../positions'
@@ -69,6 +69,7 @@ export const Pagination = Extension.create<PaginationOptions, PaginationStorage>
     pageByPos: new Map(),
     pageAt: () => 1,
     refresh: () => undefined,
+    measure: () => undefined,
   }),
   addProseMirrorPlugins() {
     const { editor, options, storage } = this
@@ -94,7 +95,7 @@ export const Pagination = Extension.create<PaginationOptions, PaginationStorage>
         view: view => {
           const paginator = new Paginator(editor, view, options, storage)
           return {
-            update: (_view, previous) => paginator.update(previous.doc),
+            update: (_view, previous) => paginator.update(previous),
             destroy: () => paginator.close(),
           }
         },
@@ -149,6 +150,7 @@ class Paginator {
       this.startAnew()
       this.ask(0)
     }
+    storage.measure = () => this.runNow()
     view.dom.addEventListener('load', this.onLoad, true)
     view.dom.ownerDocument.fonts?.addEventListener('loadingdone', this.onFonts)
     this.ask(0)
@@ -162,11 +164,13 @@ class Paginator {
     this.view.dom.ownerDocument.fonts?.removeEventListener('loadingdone', this.onFonts)
   }
 
-  update(before: PmNode): void {
+  update(before: EditorState): void {
     const { doc } = this.view.state
-    if (doc === before) return
+    if (doc === before.doc) return
     this.startAnew()
-    const hasMoved = doc.childCount !== before.childCount
+    // Ends of pages go with what is replaced around them, such as the rows of a table that is sorted.
+    const hasLostPages = this.shown().set.find().length < (key.getState(before)?.set.find().length ?? 0)
+    const hasMoved = doc.childCount !== before.doc.childCount || hasLostPages
     if (hasMoved && !this.shown().isOpening) this.askNow()
     else this.ask(hasMoved ? 0 : DELAY)
   }
@@ -176,11 +180,15 @@ class Paginator {
     if (this.isDue) return
     this.isDue = true
     queueMicrotask(() => {
-      this.isDue = false
-      clearTimeout(this.timer)
-      this.timer = undefined
-      this.run()
+      if (this.isDue) this.runNow()
     })
+  }
+
+  private runNow(): void {
+    this.isDue = false
+    clearTimeout(this.timer)
+    this.timer = undefined
+    this.run()
   }
 
   private startAnew(): void {
@@ -286,7 +294,7 @@ class Paginator {
     const notes = placesOf(doc, 'noteRef').length
       ? collectNotes(doc, cleanNotes(layout.notes), this.storage.pageAt)
       : []
-    const noteHeight = notes.length ? measureNotes(view, notes, box.textW) : () => 0
+    const { noteHeight, longNotes } = measureNotes(view, notes, box)
     const { mirrorMargins } = layout
     const holders = wrappedHolders(doc)
     const { items, rtl, done } = blocks.measure({
@@ -307,6 +315,7 @@ class Paginator {
         marginTop: box.top,
         firstPageOf: this.rounds.firstPageOf,
         shift: page => (mirrorMargins && page % 2 === 0 ? box.right - box.left : 0),
+        longNotes,
         endnotes: endnotes.map(({ id }) => ({ id, height: noteHeight(id) })),
       })
     } finally {
@@ -398,7 +407,11 @@ function styleOf({ dom }: EditorView): string[] {
   const sheets = [...dom.ownerDocument.querySelectorAll('style')].map(({ textContent }) => textContent ?? '')
   const classes: string[] = []
   for (let at: Element | null = dom; at; at = at.parentElement)
-    classes.push([...at.classList].filter(name => !/^ProseMirror-focused$|cursor/.test(name)).join(' '))
+    classes.push(
+      [...at.classList]
+        .filter(name => !/^ProseMirror-focused$|^pages-across$|^ink-selecting$|cursor/.test(name))
+        .join(' '),
+    )
   return [...sheets, ...classes]
 }
 

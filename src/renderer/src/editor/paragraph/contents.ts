@@ -5,7 +5,7 @@ import { Selection } from '@tiptap/pm/state'
 import type { NodeView } from '@tiptap/pm/view'
 import { tr } from '../../i18n'
 import { afterTransactions } from '../insert/liveView'
-import { pageAt } from '../positions/pages'
+import { printedPageAt } from '../references/context'
 import { TableOfContents } from '../schema'
 import { hasRtlLetters } from './sides'
 
@@ -25,7 +25,7 @@ export function collectHeadings(editor: Editor): TocEntry[] {
   editor.state.doc.descendants((node, pos) => {
     if (node.type.name === 'heading') {
       const text = node.textContent.trim()
-      if (text) entries.push({ level: node.attrs.level, text, pos, page: pageAt(editor, pos) })
+      if (text) entries.push({ level: node.attrs.level, text, pos, page: printedPageAt(editor, pos) })
     }
     return !node.isTextblock
   })
@@ -46,7 +46,7 @@ function goTo(editor: Editor, pos: number): void {
   view.focus()
 }
 
-function drawEntry(editor: Editor, entry: TocEntry, { showPages, rightAlign, leader }: PmNode['attrs']) {
+function drawEntry(entry: TocEntry, { showPages, rightAlign, leader }: PmNode['attrs'], open: () => void) {
   const row = document.createElement('div')
   row.className = 'toc-row'
   row.style.paddingInlineStart = `${(entry.level - 1) * LEVEL_INDENT}px`
@@ -55,7 +55,7 @@ function drawEntry(editor: Editor, entry: TocEntry, { showPages, rightAlign, lea
     if (rightAlign !== false) row.append(element(`toc-leader ${leader}`))
     row.append(element('toc-page', String(entry.page)))
   }
-  row.addEventListener('click', () => goTo(editor, entry.pos))
+  row.addEventListener('click', open)
   return row
 }
 
@@ -64,10 +64,12 @@ function contentsView(editor: Editor, node: PmNode): NodeView {
   dom.className = 'toc'
   dom.contentEditable = 'false'
   let drawn = ''
+  let entries: TocEntry[] = []
   const draw = () => {
     const deepest = Number(node.attrs.levels) || 3
-    const entries = collectHeadings(editor).filter(({ level }) => level <= deepest)
-    const next = JSON.stringify(entries)
+    entries = collectHeadings(editor).filter(({ level }) => level <= deepest)
+    // Without their positions, which move with every key.
+    const next = entries.map(({ level, page, text }) => `${level} ${page} ${text}`).join('\n') || 'none'
     if (next === drawn) return
     drawn = next
     dom.dir = entries.length && !hasRtlLetters(entries[0].text) ? 'ltr' : 'rtl'
@@ -78,7 +80,7 @@ function contentsView(editor: Editor, node: PmNode): NodeView {
       hint.dataset.ui = ''
       dom.append(hint)
     }
-    for (const entry of entries) dom.append(drawEntry(editor, entry, node.attrs))
+    dom.append(...entries.map((entry, i) => drawEntry(entry, node.attrs, () => goTo(editor, entries[i].pos))))
   }
   draw()
   return {

@@ -3,7 +3,7 @@ import { Extension } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
-import { lettersOf } from './paragraphView'
+import { ARABIC, lettersOf } from './paragraphView'
 import { containerSide, FIRST_SIDE, isContainer, isParagraph, ownSide, type Side } from './sides'
 
 /** A class on the node that starts `at` after its top-level block. */
@@ -12,6 +12,8 @@ interface Look {
   size: number
   /** None for a paragraph without letters that runs like the last one before this block. */
   name: string | null
+  /** Of a container. Asked by the style sheet with `:has()`, every new row would restyle a whole table. */
+  holdsArabic?: boolean
 }
 
 interface BlockLooks {
@@ -33,7 +35,11 @@ function looksOf(block: PmNode): BlockLooks {
     const { type, attrs, nodeSize: size } = node
     if (!isParagraph(type.name)) {
       const contains = isContainer(type.name)
-      if (contains) looks.push({ at, size, name: `container-${containerSide(attrs.dir, lettersOf(node))}` })
+      if (contains) {
+        const letters = lettersOf(node)
+        const name = `container-${containerSide(attrs.dir, letters)}`
+        looks.push({ at, size, name, holdsArabic: ARABIC.test(letters) })
+      }
       node.forEach((child, offset) => {
         visit(child, at + 1 + offset, isContained || contains)
       })
@@ -56,8 +62,9 @@ export function directionDecorations(doc: PmNode): DecorationSet {
   let before = FIRST_SIDE
   doc.forEach((block, offset) => {
     const { looks, last } = looksOf(block)
-    for (const { at, size, name } of looks) {
-      decorations.push(Decoration.node(offset + at, offset + at + size, { class: name ?? following(before) }))
+    for (const { at, size, name, holdsArabic } of looks) {
+      const look = { class: name ?? following(before), ...(holdsArabic && { 'data-holds-arabic': '' }) }
+      decorations.push(Decoration.node(offset + at, offset + at + size, look))
     }
     before = last ?? before
   })

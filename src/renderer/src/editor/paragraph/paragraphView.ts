@@ -7,7 +7,7 @@ import type { NodeView } from '@tiptap/pm/view'
 import { arabicLineBase } from '../../fonts/arabicLines'
 import { ownSide } from './sides'
 
-const ARABIC = /\p{Script=Arabic}/u
+export const ARABIC = /\p{Script=Arabic}/u
 
 /** The characters of a node, without the words that its fields show. */
 export const lettersOf = (node: PmNode): string => node.textBetween(0, node.content.size, '', () => '')

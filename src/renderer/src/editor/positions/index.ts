@@ -3,6 +3,7 @@ import '../../lib/yjsUndoFix'
 
 export { changedBlocks, makeDecorations, remakeDecorations, type TextBlock, textBlocks } from './blocks'
 export { changedRange, differenceOf, isFromSync, mappingOf, moveDecorations, setMapping } from './difference'
+export { askFollowing, type FollowedNodes, followNodes, onMoves } from './followedNodes'
 export { findPosition, keepPosition, type LastingPosition } from './lasting'
 export { type PageOracle, pageAt, pagesOf } from './pages'
 export { blocksInSight, onScrolled } from './sight'

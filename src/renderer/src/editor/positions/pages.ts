@@ -7,6 +7,8 @@ export interface PageOracle {
   pageByPos: ReadonlyMap<number, number>
   pageAt: (pos: number) => number
   refresh: () => void
+  /** A pass over the pages at once, for whoever needs their numbers now. */
+  measure: () => void
 }
 
 export function pagesOf(editor: Editor): PageOracle | undefined {

@@ -1,4 +1,4 @@
-// Where the objects of a type stand in the text, in order: leaves other than letters, and control blocks.
+// Where the objects of a type stand in the text, in order: leaves other than letters, control blocks and text boxes.
 // Live fields ask at every key, so blocks that did not change are not searched again.
 import type { Node as PmNode } from '@tiptap/pm/model'
 
@@ -9,6 +9,7 @@ export interface Place {
   parent: PmNode
 }
 
+const HOLDERS = ['controlBlock', 'textBox']
 const NONE: readonly Place[] = []
 
 /** The places in a top-level block, counted from where it begins. */
@@ -42,7 +43,7 @@ function placesIn(block: PmNode): readonly Place[] {
   if (known) return known
   const places: Place[] = []
   const add = (node: PmNode, pos: number, parent: PmNode) => {
-    const isObject = (node.isLeaf && !node.isText) || node.type.name === 'controlBlock'
+    const isObject = (node.isLeaf && !node.isText) || HOLDERS.includes(node.type.name)
     if (isObject) places.push({ node, pos, parent })
   }
   add(block, 0, block) // never its document: the cache would keep every earlier state of it

@@ -33,6 +33,12 @@ export function layoutOf(editor: Editor): ReferenceLayout | undefined {
   return contexts.get(editor)?.layout()
 }
 
+/** The number that is printed on the page of a position. */
+export function printedPageAt(editor: Editor, pos: number): number {
+  const start = Number(layoutOf(editor)?.pageNumberStart ?? 1)
+  return pageAt(editor, pos) + (Number.isInteger(start) ? start : 1) - 1
+}
+
 export function sourcesOf(editor: Editor): readonly CitationSource[] {
   const context = contexts.get(editor)
   return context ? readSources(context.ydoc) : []

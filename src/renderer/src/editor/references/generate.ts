@@ -2,22 +2,19 @@
 import type { Editor } from '@tiptap/core'
 import { Fragment, type Node as PmNode } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
-import { pageAt } from '../positions/pages'
 import { placesOf } from '../positions/places'
 import type { NodeJson } from '../schema'
-import { citationStyleOf, citedTags, layoutOf, sourcesOf } from './context'
+import { citationStyleOf, citedTags, printedPageAt, sourcesOf } from './context'
 import { tableRows } from './model/tableRows'
 import { type GeneratedTableSpec, newTableId, type TableKind, tableSpecOf } from './model/tables'
 
 /** The blocks of a table in document JSON. */
 export function rowsFor(editor: Editor, spec: GeneratedTableSpec): NodeJson[] {
   const { doc } = editor.state
-  const start = Number(layoutOf(editor)?.pageNumberStart ?? 1)
-  const first = Number.isInteger(start) ? start : 1
   return tableRows(
     {
       doc,
-      pageOf: pos => pageAt(editor, pos) + first - 1,
+      pageOf: pos => printedPageAt(editor, pos),
       style: citationStyleOf(editor),
       sources: sourcesOf(editor),
       cited: citedTags(doc),
@@ -34,7 +31,7 @@ interface Stretch {
   first: PmNode
 }
 
-/** Makes every table of these kinds anew; the answer is how many there are. */
+/** Makes every table of these kinds anew; the answer is how many there are, or 0 when protection refuses it. */
 export function updateTables(editor: Editor, kinds: readonly TableKind[]): number {
   if (editor.isDestroyed) return 0
   const { state } = editor
@@ -63,14 +60,24 @@ export function updateTables(editor: Editor, kinds: readonly TableKind[]): numbe
   if (tr.docChanged) {
     const cursor = Math.min(tr.mapping.map(state.selection.from), tr.doc.content.size)
     editor.view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(cursor))))
+    if (editor.state.doc === state.doc) return 0
   }
   return made.size
+}
+
+// The ribbon asks after every key, and an index has thousands of rows.
+const specs = new WeakMap<PmNode, GeneratedTableSpec | null>()
+
+function specOf(block: PmNode): GeneratedTableSpec | null {
+  if (!block.attrs.gen) return null
+  if (!specs.has(block)) specs.set(block, tableSpecOf(block.attrs))
+  return specs.get(block) ?? null
 }
 
 function stretchesOf(doc: PmNode): Stretch[] {
   const stretches: Stretch[] = []
   doc.forEach((node, from) => {
-    const spec = tableSpecOf(node.attrs)
+    const spec = specOf(node)
     if (!spec) return
     const to = from + node.nodeSize
     const last = stretches.at(-1)
@@ -81,7 +88,7 @@ function stretchesOf(doc: PmNode): Stretch[] {
 }
 
 export function hasTable(editor: Editor, kind: TableKind): boolean {
-  return stretchesOf(editor.state.doc).some(({ spec }) => spec.kind === kind)
+  return editor.state.doc.children.some(block => specOf(block)?.kind === kind)
 }
 
 /** Puts the cursor before the next note of a kind, or the one before; false when there is none. */

@@ -1,6 +1,6 @@
 // References in an editor: the live views of notes, citations and numbers, and the keys that insert notes.
 import type { Editor } from '@tiptap/core'
-import { Plugin } from '@tiptap/pm/state'
+import { Plugin, Selection, TextSelection } from '@tiptap/pm/state'
 import { liveView } from '../insert/liveView'
 import { Citation, NoteRef, SeqField } from '../schema'
 import { citationText, noteLabels } from './context'
@@ -12,10 +12,17 @@ type NoteKind = 'footnote' | 'endnote'
 /** By the place of the key: with Ctrl and Alt held, an Arabic layout writes no Latin letter to go by. */
 const NOTE_KEYS: Record<string, NoteKind> = { KeyF: 'footnote', KeyD: 'endnote' }
 
-/** Puts a new note at the selection and opens it for typing. */
+/** Puts a new note after the selection and opens it for typing. */
 export function insertNote(editor: Editor, kind: NoteKind): boolean {
   const id = crypto.randomUUID()
-  if (!editor.commands.insertContent({ type: 'noteRef', attrs: { id, kind, content: '' } })) return false
+  const { doc, schema, selection, tr } = editor.state
+  const { $to } = selection
+  const place = (Selection.findFrom($to, -1, true) ?? Selection.near($to)).to
+  const { parent } = doc.resolve(place)
+  if (!parent.inlineContent || parent.type.spec.code) return false
+  tr.insert(place, schema.nodes.noteRef.create({ id, kind, content: '' }))
+  editor.view.dispatch(tr.setSelection(TextSelection.create(tr.doc, place + 1)))
+  if (editor.state.doc === doc) return false
   openNoteEvent(editor.view.dom, id)
   return true
 }

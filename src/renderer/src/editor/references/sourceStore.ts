@@ -51,10 +51,13 @@ export function readMasterList(userId: string): CitationSource[] {
   }
 }
 
-export function writeMasterList(userId: string, sources: readonly CitationSource[]): void {
+/** False when storage has refused it. */
+export function writeMasterList(userId: string, sources: readonly CitationSource[]): boolean {
   try {
     localStorage.setItem(masterKey(userId), JSON.stringify(sources))
+    return true
   } catch (error) {
     console.warn('[sources]', error)
+    return false
   }
 }

@@ -29,7 +29,13 @@ function barsOf({ node, pos }: TextBlock): Decoration[] {
   }
   node.forEach((child, offset) => {
     const start = pos + 1 + offset
-    if (child.attrs.ink) bars.push(Decoration.node(start, start + child.nodeSize, { class: 'ink-stroke' }))
+    if (!child.attrs.ink) return
+    const hasSpot = child.attrs.posX !== null && child.attrs.posY !== null
+    bars.push(
+      Decoration.node(start, start + child.nodeSize, {
+        class: hasSpot ? 'ink-stroke ink-spot' : 'ink-stroke',
+      }),
+    )
   })
   return bars
 }

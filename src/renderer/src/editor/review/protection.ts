@@ -33,6 +33,9 @@ export function isProtected(settings: ProtectionSettings | null | undefined): bo
   return Boolean(settings && (settings.mode || settings.formatting))
 }
 
+/** Whether a mode admits no edits outside its exceptions; page setup, bands and design are then closed too. */
+export const forbidsEdits = (mode: ProtectionMode): boolean => mode === 'readOnly' || mode === 'comments'
+
 export function cleanProtection(raw: unknown): ProtectionSettings {
   const { mode, formatting, hash, salt, legacy } = Object(raw)
   return {
@@ -115,7 +118,7 @@ function stepAllowed(step: Step, doc: PmNode, tr: Transaction, { mode, formattin
   const mark = markOf(step)
   if (mark === 'comment' && mode !== 'readOnly') return true
   if (mark && formatting && FORMAT.includes(mark)) return false
-  if (mode === 'readOnly' || mode === 'comments') {
+  if (forbidsEdits(mode)) {
     if (isOwnRecord(step, doc)) return true
     const ranges = stepRange(step)
     return ranges.length > 0 && ranges.every(([from, to]) => inException(doc, from, to))

@@ -1,11 +1,27 @@
 // The page area: the sheet that the document's editor stands on, at the screen's zoom.
 
-import { type CSSProperties, type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
-import type { EditorActions } from '../actions'
+import type { Editor } from '@tiptap/core'
+import {
+  type CSSProperties,
+  type ReactNode,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useSyncExternalStore,
+} from 'react'
+import { type EditorActions, isPaged, surfaceOf, type ViewState } from '../actions'
+import { follow } from '../actions/follow'
 import { arabicLinesCss, designCss, designOf } from '../design'
 import { type DocLayout, pageDimensions, sheetCss } from '../pageLayout'
 import { cleanNamedStyles, namedStylesCss } from '../styles'
+import { Gridlines } from './Gridlines'
+import { IMMERSIVE_WIDTH, READ_WIDTH } from './viewState'
+import { ACROSS_GAP } from './zoom'
 import './styles'
+
+const READER_SCALE = 1.25
 
 /** What the document writes for itself; first in the page, so that its text is laid out only once. */
 export function pageStyles(layout: DocLayout): string {
@@ -15,9 +31,13 @@ export function pageStyles(layout: DocLayout): string {
 }
 
 interface PageAreaProps {
+  editor: Editor | null
   layout: DocLayout
+  view: ViewState
   zoom: number
-  paged: boolean
+  selectsInk: boolean
+  /** Another area on the screen has written the document's style sheet. */
+  second?: boolean
   workspace: RefObject<HTMLDivElement | null>
   /** Called once, with the element that the editor is to stand in. Answers what ends it. */
   open: (element: HTMLElement) => () => void
@@ -26,12 +46,24 @@ interface PageAreaProps {
   children?: ReactNode
 }
 
-export function PageArea({ layout, zoom, paged, workspace, open, setZoom, children }: PageAreaProps) {
+export function PageArea(props: PageAreaProps) {
+  const { editor, layout, view, zoom, selectsInk, second, workspace, open, setZoom, children } = props
   const room = useRef<HTMLDivElement>(null)
   const sheet = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
-  const { w } = pageDimensions(layout)
-  const styles = pageStyles(layout)
+  const { w, h } = pageDimensions(layout)
+  const surface = surfaceOf(view)
+  const isAcross = surface === 'across'
+  const pages = usePageCount(isAcross ? editor : null)
+  const sheetWidth = pages * (w + ACROSS_GAP) - ACROSS_GAP
+  const width = surface === 'column' ? IMMERSIVE_WIDTH[view.imWidth] : isPaged(view) ? sheetWidth : undefined
+  const scale = surface === 'column' ? zoom * READER_SCALE : zoom
+  const lengths = {
+    '--page-width': `${w}px`,
+    '--page-height': `${h}px`,
+    '--across-gap': `${ACROSS_GAP}px`,
+    '--column': `${READ_WIDTH[view.read.column]}px`,
+  }
 
   const opener = useRef(open)
   const end = useRef<() => void>(undefined)
@@ -56,20 +88,34 @@ export function PageArea({ layout, zoom, paged, workspace, open, setZoom, childr
   useSteadyPlace(workspace, room, zoom, pointer)
 
   return (
-    <div className="workspace" ref={workspace} data-view={paged ? 'pages' : 'plain'}>
+    <div className="workspace" ref={workspace} data-view={surface}>
       <div
-        className="page-room"
+        className={selectsInk ? 'page-room ink-selecting' : 'page-room'}
         ref={room}
-        style={{ width: paged ? w * zoom : undefined, '--zoom': zoom } as CSSProperties}
+        style={{ width: width && width * zoom, '--zoom': scale, ...lengths } as CSSProperties}
       >
-        <div className="page-sheet" ref={sheet}>
-          <style>{styles}</style>
-          <div ref={content} />
+        <div
+          className="page-sheet editor-shell"
+          ref={sheet}
+          style={{ width: isAcross ? sheetWidth : undefined }}
+        >
+          {!second && <style>{pageStyles(layout)}</style>}
+          <div className={isAcross ? 'page-text pages-across' : 'page-text'} ref={content} />
+          {view.gridlines && view.mode !== 'read' && <Gridlines layout={layout} paged={isPaged(view)} />}
           {children}
         </div>
       </div>
     </div>
   )
+}
+
+/** 1 without an editor. */
+function usePageCount(editor: Editor | null): number {
+  const subscribe = useCallback(
+    (listener: () => void) => (editor ? follow(editor, listener) : () => undefined),
+    [editor],
+  )
+  return useSyncExternalStore(subscribe, () => editor?.storage.pagination.pages ?? 1)
 }
 
 /** Ctrl and the wheel zoom the page, not the window. */
@@ -113,17 +159,18 @@ function useSteadyPlace(
   pointer: RefObject<number | null>,
 ): void {
   // Noted before: once the pages are smaller, the browser has moved them.
-  const seen = useRef({ zoom, top: 0 })
+  const seen = useRef({ zoom, top: 0, left: 0 })
   useLayoutEffect(() => {
     const element = workspace.current!
     const onScroll = () => {
       seen.current.top = element.scrollTop
+      seen.current.left = element.scrollLeft
     }
     element.addEventListener('scroll', onScroll, { passive: true })
     return () => element.removeEventListener('scroll', onScroll)
   }, [workspace])
   useLayoutEffect(() => {
-    const { zoom: before, top } = seen.current
+    const { zoom: before, top, left } = seen.current
     if (before === zoom) return
     const element = workspace.current!
     const edge = room.current!.offsetTop
@@ -133,6 +180,7 @@ function useSteadyPlace(
     const fixed = pointer.current ?? (isSeen ? caret : element.clientHeight / 2)
     pointer.current = null
     element.scrollTop = ((top + fixed - edge) * zoom) / before + edge - fixed
-    seen.current = { zoom, top: element.scrollTop }
+    if (element.dataset.view === 'across') element.scrollLeft = (left * zoom) / before
+    seen.current = { zoom, top: element.scrollTop, left: element.scrollLeft }
   }, [workspace, room, zoom, pointer])
 }

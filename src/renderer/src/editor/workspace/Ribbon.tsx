@@ -33,7 +33,10 @@ export function Ribbon({ editor, actions }: EditorContext) {
   const [collapsed, setCollapsed] = useState(false)
   const reading = !useEditable(editor) || actions.viewing
   const shown = useFollow(editor, () => TABS.filter(tab => isShown(tab, { editor, actions })), [actions])
-  const current = settle(chosen, shown, reading)
+  const [before, setBefore] = useState<readonly RibbonTab[]>([])
+  if (before !== shown) setBefore(shown)
+  const come = shown.findLast(tab => tab.selects && !before.includes(tab))
+  const current = settle(come?.label ?? chosen, shown, reading)
   if (current !== chosen) setChosen(current) // it stays there when the reason has gone
 
   const choose = useCallback((label: string) => {

@@ -4,8 +4,9 @@ import { tr } from '../../i18n'
 import { Icon, stop } from '../../ui'
 import type { EditorContext, StatusItem, ViewState } from '../actions'
 import { useFollow } from '../actions'
+import { countWords } from '../text/model/wordCount'
+import { VIEW_NAMES } from '../view'
 import { STATUS_ITEMS, VIEWS } from './lists'
-import { countWords } from './wordCount'
 import { LEAST_ZOOM, MOST_ZOOM, ZOOM_STEP } from './zoom'
 
 const percent = (zoom: number) => `${Math.round(zoom * 100)}%`
@@ -45,12 +46,16 @@ function Views({ actions }: EditorContext) {
     on: boolean
     patch: Partial<ViewState>
   }[] = [
-    ...Object.values(VIEWS).map(({ mode, label, icon }) => ({
-      label,
-      icon,
-      on: view.mode === mode && !view.focus,
-      patch: { mode },
-    })),
+    ...Object.values(VIEWS).flatMap(({ mode, icon }) =>
+      icon
+        ? {
+            label: VIEW_NAMES[mode],
+            icon,
+            on: view.mode === mode && !view.focus,
+            patch: { mode, immersive: false },
+          }
+        : [],
+    ),
     { label: 'التركيز', icon: 'focus', on: view.focus, patch: { focus: !view.focus } },
   ]
   return (

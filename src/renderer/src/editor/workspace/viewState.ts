@@ -3,7 +3,23 @@
 import { readPreference } from '../../lib/preferences'
 import type { ReviewOptions, ViewState } from '../actions'
 
-export const VIEW_DEFAULTS: ViewState = { mode: 'print', focus: false }
+export const VIEW_DEFAULTS: ViewState = {
+  mode: 'print',
+  focus: false,
+  across: 'vertical',
+  gridlines: false,
+  read: { column: 'default', color: 'none', layout: 'columns' },
+  immersive: false,
+  imWidth: 'moderate',
+  imColor: 'none',
+  lineFocus: 0,
+  spacing: false,
+  syllables: false,
+}
+
+/** Px of text: in the immersive reader, and in a column of read mode. */
+export const IMMERSIVE_WIDTH = { veryNarrow: 380, narrow: 500, moderate: 640, wide: 860 }
+export const READ_WIDTH = { narrow: 320, default: 420, wide: 620 }
 
 export const REVIEW_DEFAULTS: ReviewOptions = {
   display: 'all',
@@ -34,6 +50,24 @@ export const KEYS = {
   justMine: (docId: string) => `quorvel:just-mine:${docId}`,
   reviewer: 'quorvel:reviewer',
   ruler: 'quorvel:ruler',
+  gridlines: 'quorvel:gridlines',
+}
+
+export const readView = (): ViewState => ({
+  ...VIEW_DEFAULTS,
+  gridlines: readPreference(KEYS.gridlines) === '1',
+})
+
+/** The page colour that read mode or the reader gives the text. */
+export function tintOf({ mode, read, immersive, imColor }: ViewState): string | undefined {
+  const color = mode === 'read' ? read.color : immersive ? imColor : 'none'
+  return color === 'none' ? undefined : color
+}
+
+/** Only print layout keeps pages side by side. */
+export function patchView(view: ViewState, patch: Partial<ViewState>): ViewState {
+  const next = { ...view, ...patch }
+  return next.mode === 'print' ? next : { ...next, across: 'vertical' }
 }
 
 export function cleanReview(stored: unknown): ReviewOptions {

@@ -1,64 +1,124 @@
-// Right-to-left text as the page draws it: letters in reading order, and only the blanks that are there.
+// Reading order: the text that, typed in one direction or the other, is drawn as a line stands on the page.
+
+import bidiFactory from 'bidi-js'
 
 export const RTL_LETTER = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/
 
-export interface ReadPiece {
+/** A letter with its marks, a ligature or a blank. */
+export interface Sign {
+  text: string
+  object: number // the text object that draws it: programs begin a new one where the direction turns
+  source: string // `actualText` is what was typed; a font may name a mirrored bracket by its shape
+}
+
+export interface Reading {
   text: string
   rtl: boolean
 }
 
-const isBlank = (text: string | undefined) => text !== undefined && !text.trim()
-const single = (text: string) => text.replace(/ {2,}/g, ' ')
+type Joining = (a: Sign, b: Sign) => boolean
 
-/**
- * The renderer turns right-to-left text round letter by letter, which swaps the letters of a glyph that stands for
- * two, such as lam-alef; and it guesses blanks. The glyphs, in drawing order, know better.
- */
-export function repairArabic(pieces: readonly ReadPiece[], glyphs: readonly string[]): string[] {
-  const drawsBlanks = glyphs.includes(' ')
-  let cursor = 0
-  return pieces.map(piece => {
-    const text = piece.text.normalize('NFKC')
-    const match = piece.rtl ? matchGlyphs([...text].reverse(), glyphs, cursor, drawsBlanks) : undefined
-    if (match) {
-      cursor = match.cursor
-      return single(match.tokens.reverse().join(''))
-    }
-    let letters = [...text].filter(letter => !isBlank(letter)).length
-    for (; letters > 0 && cursor < glyphs.length; cursor++)
-      if (glyphs[cursor] !== ' ') letters -= [...glyphs[cursor]!].length
-    return text
-  })
+const bidi = bidiFactory()
+
+const RTL_WORD = /(?=\p{L})[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/u
+const MISPLACED = [
+  /(?:^|\s)[.,:;!?،؛؟](?=\s*[\p{L}\p{N}])/gu,
+  /[([{«](?=[\s.,،]|$)/g,
+  /(?:^|\s)[)\]}»]/g,
+  /^[^(]*\).*\(|^[^[]*\].*\[|^[^«]*».*«/g,
+]
+
+/** "Windows 10" and "16 GB" look alike among Arabic words. Tried in this order: which signs are one Latin run. */
+const JOININGS: readonly Joining[] = [(a, b) => a.object === b.object, () => true, () => false]
+
+/** One code unit that the bidirectional algorithm treats as it would the sign. */
+function standIn({ text }: Sign): string {
+  if (text.codePointAt(0)! <= 0xffff) return text[0]!
+  return /^\p{L}/u.test(text) ? 'a' : '*'
 }
 
-/** The letters, in drawing order, as whole glyphs; nothing when they are not what is drawn here. */
-function matchGlyphs(
-  letters: readonly string[],
-  glyphs: readonly string[],
-  start: number,
-  drawsBlanks: boolean,
-): { tokens: string[]; cursor: number } | undefined {
-  const tokens: string[] = []
-  let [at, cursor] = [0, start]
-  while (at < letters.length) {
-    const glyph = glyphs[cursor]
-    if (glyph === ' ') {
-      tokens.push(' ')
-      cursor++
-      if (isBlank(letters[at])) at++
-    } else if (isBlank(letters[at])) {
-      if (!drawsBlanks) tokens.push(letters[at]!)
-      at++
-    } else {
-      if (glyph === undefined) return undefined
-      const { length } = [...glyph]
-      // A glyph's own letters stand in reading order, those of the piece the other way round.
-      const drawn = letters.slice(at, at + length).join('')
-      if (drawn !== glyph) return undefined
-      tokens.push(glyph)
-      at += length
-      cursor++
-    }
+const mirrored = (text: string) => bidi.getMirroredCharacter(text) ?? text
+const isLatin = (char: string) => bidi.getBidiCharTypeName(char) === 'L'
+
+/** Above 0 when most words are right to left, below 0 when most are not. */
+export function leaning(text: string): number {
+  const words = text.split(' ').filter(word => /\p{L}/u.test(word))
+  return words.reduce((sum, word) => sum + (RTL_WORD.test(word) ? 1 : -1), 0)
+}
+
+/** `signs` stand from left to right. Nothing when no typed text is drawn like that. */
+export function readLine(signs: readonly Sign[], isRtlPage: boolean): Reading | undefined {
+  const drawn = signs.map(sign => sign.text).join('')
+  if (!RTL_LETTER.test(drawn)) return { text: drawn, rtl: false }
+  const likely = isLikelyRtl(drawn, isRtlPage)
+  let [best, fewest]: [Reading | undefined, number] = [undefined, Infinity]
+  for (const rtl of [likely, !likely])
+    for (const byShape of [false, true])
+      for (const joining of JOININGS) {
+        const text = typed(signs, rtl, byShape, joining)
+        if (text === undefined) continue
+        const faults = MISPLACED.reduce((sum, pattern) => sum + (text.match(pattern)?.length ?? 0), 0)
+        if (!faults) return { text, rtl }
+        if (faults < fewest) [best, fewest] = [{ text, rtl }, faults]
+      }
+  return best
+}
+
+function isLikelyRtl(drawn: string, isRtlPage: boolean): boolean {
+  const letters = drawn.match(/\p{L}/gu)
+  if (!letters) return true
+  const [left, right] = [RTL_WORD.test(letters[0]), RTL_WORD.test(letters.at(-1)!)]
+  if (left !== right) return isRtlPage
+  return left || leaning(drawn) > 0
+}
+
+/** The places of the characters in the order in which they are drawn, and which of them run right to left. */
+function layOut(chars: readonly string[], rtl: boolean) {
+  const text = chars.join('')
+  const levels = bidi.getEmbeddingLevels(text, rtl ? 'rtl' : 'ltr')
+  return {
+    order: bidi.getReorderedIndices(text, levels),
+    isRtl: (at: number) => levels.levels[at]! % 2 === 1,
   }
-  return { tokens, cursor }
+}
+
+/** Laying out nearly undoes itself: what comes of it counts only if it is drawn as the line is. */
+function typed(signs: readonly Sign[], rtl: boolean, byShape: boolean, joining: Joining): string | undefined {
+  const turns = (sign: Sign) => byShape && sign.source !== 'actualText'
+  const chars = rtl ? withLatinRuns(signs, joining) : signs.map(standIn)
+  const last = signs.length - 1
+  const seen = rtl ? chars.map((char, i) => (turns(signs[i]!) ? mirrored(char) : char)).reverse() : chars
+  const guess = layOut(seen, rtl)
+  const order = rtl ? guess.order.reverse() : guess.order
+  const places = order.map(at => (rtl ? last - at : at))
+  const read = places.map((place, i) => {
+    const sign = signs[place]!
+    return turns(sign) && guess.isRtl(order[i]!) ? { ...sign, text: mirrored(sign.text) } : sign
+  })
+  const proof = layOut(read.map(standIn), rtl)
+  const isSame = proof.order.every((at, place) => {
+    if (places[at] !== place) return false
+    const { text } = read[at]!
+    return mirrored(text) === text || proof.isRtl(at) === guess.isRtl(order[at]!)
+  })
+  return isSame ? read.map(sign => sign.text).join('') : undefined
+}
+
+/** Numbers and brackets that go on from a Latin word count as its letters. */
+function withLatinRuns(signs: readonly Sign[], joining: Joining): string[] {
+  const chars = signs.map(standIn)
+  for (let from = 0; from < chars.length; from++) {
+    if (!isLatin(chars[from]!)) continue
+    let [to, open] = [from, 0]
+    for (let at = from + 1; at < chars.length; at++) {
+      const char = chars[at]!
+      if (RTL_LETTER.test(char) || !joining(signs[from]!, signs[at]!)) break
+      if ('(['.includes(char)) open++
+      const closes = ')]'.includes(char) && open-- > 0
+      if (closes || isLatin(char) || /\d/.test(char) || (char === '%' && to === at - 1)) to = at
+    }
+    chars.fill('a', from, to + 1)
+    from = to
+  }
+  return chars
 }

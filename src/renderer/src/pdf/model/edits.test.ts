@@ -1,7 +1,5 @@
 import * as pdfjs from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { expect, test } from 'vitest'
-import { OPERATIONS } from './analysis'
-import { repairArabic } from './arabic'
 import { dropPlace, pickPage, trimSelection } from './choosing'
 import {
   editOf,
@@ -12,6 +10,7 @@ import {
   startHistory,
   type TextEdit,
 } from './edits'
+import { OPERATIONS } from './operations'
 import { resizedBox, stampBox } from './placing'
 import { undoPredictor } from './predictors'
 
@@ -54,14 +53,6 @@ test('edits follow their pages, and a block finds its own by its place', () => {
   expect(editOf(moved.values(), 'text', 1, [10.01, 10, 50, 20])?.key).toBe('t')
   expect(editOf(moved.values(), 'text', 2, rect)).toBeUndefined()
   expect(editOf(moved.values(), 'text', 1, [10, 22, 50, 32])).toBeUndefined()
-})
-
-test.each([
-  ['lam-alef gets its letters in reading order', 'سالم', ['م', 'لا', 'س'], 'سلام'],
-  ['a guessed blank goes where blanks are drawn', 'ب ت ث', ['ث', 'ت', ' ', 'ب'], 'ب تث'],
-  ['what is drawn otherwise keeps the reading', 'بت', ['x'], 'بت'],
-])('%s', (_name, text, glyphs, expected) => {
-  expect(repairArabic([{ text, rtl: true }], glyphs)).toEqual([expected])
 })
 
 test('choosing and dropping pages', () => {

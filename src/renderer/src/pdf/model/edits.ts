@@ -1,6 +1,7 @@
 // Pending changes of a PDF, and the history of its states.
 
-import { type Box, overlap, type PdfRect } from './geometry'
+import type { Families } from './families'
+import { type Box, overlap, type PdfRect, type Point } from './geometry'
 import type { PageMap } from './moving'
 
 interface EditBase extends Box {
@@ -14,8 +15,11 @@ export interface TextEdit extends EditBase {
   text: string
   cover: Box | null // where the line stood in the file
   pdfRect: PdfRect | null // the same place in user space
+  ink?: Box // `cover` with the marks and tails that reach out of it
+  outliers?: readonly Point[] // the middles of the old line's glyphs outside `cover`
   size: number
   family: string
+  families?: Families
   bold: boolean
   italic: boolean
   rtl: boolean // anchored by its right edge, else by its left one

@@ -6,6 +6,8 @@ export type Matrix = readonly [a: number, b: number, c: number, d: number, e: nu
 /** A box in a page's own user space: points, y upward, the smaller corner first. */
 export type PdfRect = readonly [x0: number, y0: number, x1: number, y1: number]
 
+export type Point = readonly [x: number, y: number]
+
 /** A box on the page as it is shown: its upper left corner, y downward. */
 export interface Box {
   x: number

@@ -1,5 +1,6 @@
 // The work on a PDF's objects, by name: what a worker does for the page.
 
+import { readActualTexts } from './actualText'
 import { openDocument, pagesOf } from './document'
 import type { PdfEdit } from './edits'
 import {
@@ -44,6 +45,8 @@ export const JOBS = {
       return 0
     }
   },
+  actualTexts: async (_help: JobHelp, data: Blob, first: number, count: number) =>
+    readActualTexts(await openDocument(await read(data)), first, count),
   save: async (help: JobHelp, data: Blob, edits: readonly PdfEdit[]) =>
     savePdf(await read(data), edits, help),
   rotatePages: async (_help: JobHelp, data: Blob, pages: readonly number[], turn: number) => ({

@@ -1,7 +1,8 @@
 // What lies over a page: how covers and new text stand there, on screen and in the page that is printed for saving.
 
-import { LINE_HEIGHT } from './analysis'
+import { ASCENT } from './analysis'
 import type { TextEdit } from './edits'
+import { textRuns } from './families'
 import type { Box } from './geometry'
 
 const COVER_PADDING = 1
@@ -39,19 +40,28 @@ function partHtml(part: OverlayPart, width: number): string {
     return `<div style="${boxCss(coverBox(part.box))};background:${esc(coverColor(part.bg))}"></div>`
   if (part.kind === 'picture') return `<img alt="" src="${esc(part.src)}" style="${boxCss(part.box)}">`
   const { edit } = part
-  const place = Object.entries(textAnchor(edit, width)).map(([side, at]) => `${side}:${at}px`)
+  const { top, ...side } = textAnchor(edit, width)
+  // The browser puts baselines on whole pixels, four to three points; only a transform moves by less.
+  const strut = 3 * Math.ceil(edit.size)
   const style = [
-    ...place,
-    `font-family:${fontStack(edit.family)}`,
+    ...Object.entries(side).map(([name, at]) => `${name}:${at}px`),
+    `--strut:${strut}px`,
+    `transform:translateY(${top + ASCENT * edit.size - strut}px)`,
     `font-size:${edit.size}px`,
     `color:${edit.color}`,
     `font-weight:${edit.bold ? 700 : 400}`,
     `font-style:${edit.italic ? 'italic' : 'normal'}`,
   ]
-  return `<p dir="${edit.rtl ? 'rtl' : 'ltr'}" style="${esc(style.join(';'))}">${esc(edit.text)}</p>`
+  const runs = textRuns(edit).map(
+    ({ text, family }) => `<span style="font-family:${esc(fontStack(family))}">${esc(text)}</span>`,
+  )
+  return `<p dir="${edit.rtl ? 'rtl' : 'ltr'}" style="${esc(style.join(';'))}">${runs.join('')}</p>`
 }
 
-/** A page of the shown size in points; nothing on it is fetched and no script runs. */
+/**
+ * A page of the shown size in points; nothing on it is fetched and no script runs. Text stands on the foot of a strut,
+ * so that its baseline does not depend on its font.
+ */
 export function overlayHtml(parts: readonly OverlayPart[], width: number, height: number): string {
   return `<!doctype html><html><head><meta charset="utf-8">
 <meta http-equiv="Content-Security-Policy" content="default-src 'none'; img-src data:; style-src 'unsafe-inline'">
@@ -61,6 +71,7 @@ html, body { margin: 0; padding: 0; background: transparent }
 main { position: relative; width: ${width}px; height: ${height - 1}px; overflow: hidden; zoom: ${1 / 0.75} }
 main > * { position: absolute; margin: 0 }
 img { object-fit: contain }
-p { white-space: pre; line-height: ${LINE_HEIGHT} }
+p { top: 0; white-space: pre; line-height: 0 }
+p::before { content: ''; display: inline-block; height: var(--strut) }
 </style></head><body><main>${parts.map(part => partHtml(part, width)).join('')}</main></body></html>`
 }

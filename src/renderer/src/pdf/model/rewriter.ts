@@ -1,6 +1,7 @@
 // Rewriting drawing commands: erased letters and removed pictures leave the page, the rest stays byte for byte.
 
 import { type PDFContext, type PDFDict, type PDFObject, type PDFRef, PDFStream } from '@cantoo/pdf-lib'
+import { CENTRE_HEIGHT } from './analysis'
 import {
   apply,
   boundsUnder,
@@ -114,7 +115,6 @@ interface Mark {
 /** Forms are entered only from lists less deep than this, which also ends forms that draw themselves. */
 const MAX_FORM_DEPTH = 8
 const SAME_IMAGE_OVERLAP = 0.8
-const CENTRE_HEIGHT = 0.3 // of a letter above its baseline, in font sizes
 const HELD_TEXT = /\/(?:ActualText|Alt|E)\b/
 const HELD_TEXT_KEYS = ['ActualText', 'Alt', 'E']
 const UNSEEN_MODES = [3, 7]

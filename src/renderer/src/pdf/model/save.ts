@@ -1,17 +1,17 @@
 // Saving: pending edits become part of the file. What is old leaves the page, what is new is drawn over it.
 
 import type { PDFContext, PDFDict } from '@cantoo/pdf-lib'
+import { withActualTextOnly } from './actualText'
 import { ASCENT, type TextBox } from './analysis'
 import { contentText, drawOver, editPageContent } from './content'
 import { Copier } from './copying'
 import { boxOf, inherited, type Leaf, openDocument, pagesOf, writeDocument } from './document'
 import type { ImageEdit, PdfEdit, StampEdit, TextEdit } from './edits'
-import { grown, multiply, type PageBox, type PdfRect, uprightOver } from './geometry'
+import { grown, multiply, type PageBox, type PdfRect, rectOf, uprightOver } from './geometry'
 import { key } from './objects'
 import { type OverlayPart, overlayHtml } from './overlay'
 import { textOfPages } from './pages'
 import { type ContentReport, compressed } from './rewriter'
-import { Scanner } from './scanner'
 import { matrixText, pdfNameText } from './writing'
 
 /** What saving needs done elsewhere. */
@@ -66,15 +66,19 @@ export async function savePdf(
     const texts = own.filter(edit => edit.kind === 'text')
     const erasing = texts.filter(edit => edit.pdfRect !== null) as EditedPage['erasing']
     const images = own.filter(edit => edit.kind === 'image').filter(edit => !asksNothing(edit))
+    const box = boxOf(context, leaf.dict)
+    const outliers = erasing
+      .flatMap(edit => edit.outliers ?? [])
+      .map(([x, y]) => rectOf(box, { x, y, w: 0, h: 0 }))
     const report = editPageContent(doc, leaf, {
-      eraseText: erasing.map(edit => grown(edit.pdfRect, ERASE_PADDING)),
+      eraseText: [...erasing.map(edit => edit.pdfRect), ...outliers].map(rect => grown(rect, ERASE_PADDING)),
       images: images.map(({ pdfRect, pdfTarget, src, deleted }) => ({
         rect: pdfRect,
         target: src || deleted ? null : pdfTarget,
       })),
     })
     const stamps = own.filter(edit => edit.kind === 'stamp')
-    pages.push({ index, leaf, box: boxOf(context, leaf.dict), erasing, images, texts, stamps, report })
+    pages.push({ index, leaf, box, erasing, images, texts, stamps, report })
   }
 
   const covered: number[] = []
@@ -125,7 +129,7 @@ async function partsOf(
   const parts: OverlayPart[] = []
   for (const [i, edit] of erasing.entries()) {
     const isGone = report.textRemoved[i] && !report.invisible[i] && !isLeft(edit, left)
-    if (!isGone && edit.cover) parts.push({ kind: 'cover', box: edit.cover, bg: edit.bg })
+    if (!isGone && edit.cover) parts.push({ kind: 'cover', box: edit.ink ?? edit.cover, bg: edit.bg })
   }
   for (const [i, edit] of images.entries()) {
     const isFound = report.imagesHandled[i]
@@ -150,39 +154,10 @@ async function drawOverlay(
   const resources = inherited(overlay.context, page!.dict, 'Resources')
   const copied = resources && new Copier(overlay.context, context).copy(resources)
   if (copied) form.set(key('Resources'), copied)
-  const ref = compressed(context, plainMarks(contentText(overlay.context, page!.dict)), form)
+  const ref = compressed(context, withActualTextOnly(contentText(overlay.context, page!.dict)), form)
   const place = multiply([1, 0, 0, 1, -rect[0], -rect[1]], uprightOver(box))
   drawOver(context, leaf.dict, resources => {
     const name = resources.add('XObject', 'QV', 'O', ref)
     return `q ${matrixText(place)} cm ${pdfNameText(name)} Do Q`
   })
-}
-
-/**
- * Takes the properties of marked content out: they name a structure that stays behind, and give the letters of
- * lam-alef in an order that readers swap.
- */
-function plainMarks(source: string): string {
-  const scanner = new Scanner(source)
-  let [text, copied, start] = ['', 0, -1]
-  let tag = ''
-  for (scanner.skip(); scanner.at < source.length; scanner.skip()) {
-    const at = scanner.at
-    scanner.word = ''
-    const value = scanner.value()
-    if (value !== undefined) {
-      if (start < 0) {
-        start = at
-        tag = typeof value === 'object' && value && 'name' in value ? value.name : 'Span'
-      }
-      continue
-    }
-    if (scanner.word === 'BI') scanner.skipInlineImage()
-    if (scanner.word === 'BDC' && start >= 0) {
-      text += `${source.slice(copied, start)}${pdfNameText(tag)} BMC`
-      copied = scanner.at
-    }
-    start = -1
-  }
-  return text + source.slice(copied)
 }

@@ -1,19 +1,22 @@
 // What lies over a page's drawing: covers, changed and new things, and the places that can be edited.
 
 import type { PDFPageProxy } from 'pdfjs-dist'
-import { type CSSProperties, type MouseEvent, type PointerEvent, useMemo, useState } from 'react'
+import { type CSSProperties, type MouseEvent, type PointerEvent, useEffect, useMemo, useState } from 'react'
 import { tr, trWith } from '../../i18n'
 import type { ImageBlock, PageContent, TextBlock } from '../model/analysis'
 import { LINE_HEIGHT } from '../model/analysis'
 import { type ColorSample, sampleColors } from '../model/colors'
 import { editOf, type ImageEdit, newKey, type StampEdit, type TextEdit } from '../model/edits'
+import { textRuns } from '../model/families'
 import { type Box, rectOf } from '../model/geometry'
-import { coverBox, coverColor } from '../model/overlay'
+import { coverBox, coverColor, fontStack } from '../model/overlay'
 import { CORNERS, type Corner, clampBox, resizedBox } from '../model/placing'
 import { boxStyle, textStyle } from './boxStyle'
 import { trackDrag } from './drag'
 import { partOfCanvas, shownBox } from './draw'
 import { familyHere } from './fontName'
+import { inkBox } from './inkBox'
+import { hasMissingLetters } from './missingLetters'
 import type { DrawingHolder, PdfPageProps } from './PdfPage'
 import { pickImage } from './pickImage'
 import { TextEditor } from './TextEditor'
@@ -48,6 +51,9 @@ export function EditLayer(props: EditLayerProps) {
   const [live, setLive] = useState<LiveOffset | null>(null)
   const interactive = mode === 'edit' && !readOnly
   const size = { width, height }
+  useEffect(() => {
+    if (!interactive) setSelected(null)
+  }, [interactive])
 
   const box = useMemo(() => page && shownBox(page), [page])
   const toRect = (place: Box) => rectOf(box!, place)
@@ -67,13 +73,18 @@ export function EditLayer(props: EditLayerProps) {
     const { id: _id, ...look } = block
     const cover = boxOnly(block)
     const { bg, fg } = sample(cover)
+    const drawing = canvas()
     return {
       kind: 'text',
       key: newKey('text'),
       page: index,
       ...look,
       family: familyHere(look.family),
+      families: Object.fromEntries(
+        Object.entries(look.families).map(([kind, name]) => [kind, familyHere(name)]),
+      ),
       cover,
+      ink: drawing ? inkBox(drawing, cover, width) : undefined,
       pdfRect: toRect(cover),
       color: fg,
       bg,
@@ -95,6 +106,11 @@ export function EditLayer(props: EditLayerProps) {
     apply(edit.key, { ...edit, x, y, w, h, pdfTarget: toRect({ x, y, w, h }) })
   }
 
+  /** A line is written anew as a whole: one with letters that no font has stays as it is. */
+  const putText = (edit: TextEdit) => {
+    if (hasMissingLetters(edit.text, edit.family)) props.notifyNoFont()
+    else apply(edit.key, edit)
+  }
   const finishText = (final: TextEdit) => {
     setEditing(null)
     const block = blocks.texts.find(
@@ -102,7 +118,8 @@ export function EditLayer(props: EditLayerProps) {
     )?.block
     const isUntouched = block && final.text === block.text && final.x === block.x && final.y === block.y
     const isEmpty = !final.cover && !final.text.trim()
-    apply(final.key, isUntouched || isEmpty ? null : final)
+    if (isUntouched || isEmpty) apply(final.key, null)
+    else putText(final)
   }
 
   const startTextDrag = (event: PointerEvent<HTMLElement>, key: string, base: () => TextEdit) => {
@@ -113,7 +130,7 @@ export function EditLayer(props: EditLayerProps) {
         setLive(null)
         const edit = base()
         if (!dragged) return setEditing(edit)
-        apply(edit.key, clampBox({ ...edit, x: edit.x + dx, y: edit.y + dy }, size))
+        putText(clampBox({ ...edit, x: edit.x + dx, y: edit.y + dy }, size))
       },
     })
   }
@@ -215,7 +232,12 @@ export function EditLayer(props: EditLayerProps) {
         onPointerDown={event => startTextDrag(event, key, () => edit)}
         onClick={event => interactive && openByKey(event, () => setEditing(edit))}
       >
-        {edit.text}
+        {textRuns(edit).map(({ text, family }, i) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: runs have nothing but their place
+          <span key={i} style={{ fontFamily: fontStack(family) }}>
+            {text}
+          </span>
+        ))}
       </button>
     )
   }
@@ -293,7 +315,7 @@ export function EditLayer(props: EditLayerProps) {
   )
 
   const covers = edits.flatMap(edit => {
-    const old = edit.kind === 'text' ? edit.cover : edit.kind === 'image' ? edit.origin : null
+    const old = edit.kind === 'text' ? (edit.ink ?? edit.cover) : edit.kind === 'image' ? edit.origin : null
     return old && edit.kind !== 'stamp' ? [{ key: edit.key, old, bg: edit.bg }] : []
   })
   const newTexts = edits.filter(

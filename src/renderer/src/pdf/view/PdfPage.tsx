@@ -3,8 +3,10 @@
 import { type PDFDocumentProxy, type PDFPageProxy, TextLayer } from 'pdfjs-dist'
 import { memo, type RefObject, useEffect, useRef, useState } from 'react'
 import { tr } from '../../i18n'
+import { Icon } from '../../ui'
 import { analyzePage, type PageContent } from '../model/analysis'
 import type { PdfEdit } from '../model/edits'
+import { actualTextsOf } from '../work/actualTexts'
 import { EditLayer } from './EditLayer'
 import { useNearView } from './nearView'
 
@@ -12,6 +14,7 @@ export type PdfMode = 'edit' | 'read' | 'add-text' | 'place'
 
 export interface PdfPageProps {
   pdf: PDFDocumentProxy
+  data: Blob // the bytes that it was loaded from
   index: number
   width: number // page units
   height: number
@@ -23,6 +26,7 @@ export interface PdfPageProps {
   onContent: (index: number, content: PageContent) => void
   onAddedText: () => void
   notifyImageError: () => void
+  notifyNoFont: () => void
   onPlace: (index: number, x: number, y: number) => void
 }
 
@@ -31,19 +35,23 @@ const RENDER_MARGIN = 600
 const KEEP_MARGIN = 4000
 
 export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
-  const { pdf, index, width, height, zoom, mode, onContent } = props
+  const { pdf, data, index, width, height, zoom, mode, onContent } = props
   const root = useRef<HTMLDivElement>(null)
   const holder = useRef<HTMLDivElement>(null)
   const isNear = useNearView(root, RENDER_MARGIN, KEEP_MARGIN)
   const [page, setPage] = useState<PDFPageProxy | null>(null)
   const [content, setContent] = useState<PageContent | null>(null)
+  const [failed, setFailed] = useState(false)
 
   useEffect(() => {
     if (!isNear) return
     let isWanted = true
     pdf.getPage(index + 1).then(
       found => isWanted && setPage(found),
-      error => console.warn('[pdf]', error),
+      error => {
+        console.warn('[pdf] page', index + 1, error)
+        if (isWanted) setFailed(true)
+      },
     )
     return () => {
       isWanted = false
@@ -63,15 +71,18 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
     const draw = async () => {
       try {
         await task.promise
-      } catch {
-        return // cancelled, or a page that cannot be drawn: it stays white
+      } catch (error) {
+        if (!isWanted) return // cancelled
+        setFailed(true)
+        throw error
       }
       if (!isWanted) return
       canvas.setAttribute('role', 'img')
       canvas.setAttribute('aria-label', tr(`الصفحة ${index + 1}`))
       holder.current?.replaceChildren(canvas) // the old drawing stood in until now
+      setFailed(lostPicture(page))
       if (known.current) return
-      const found = await analyzePage(page, index)
+      const found = await analyzePage(page, index, () => actualTextsOf(data, index))
       if (!isWanted) return
       known.current = true
       setContent(found)
@@ -82,7 +93,7 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
       isWanted = false
       task.cancel()
     }
-  }, [page, isNear, zoom, index, onContent])
+  }, [page, data, isNear, zoom, index, onContent])
 
   useEffect(() => {
     if (isNear) return
@@ -103,9 +114,18 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
       <div ref={holder} className="pdf-drawing" />
       {mode === 'read' && page && isNear && <ReadableText page={page} zoom={zoom} />}
       <EditLayer {...props} page={page} content={content} holder={holder} />
+      {failed && (
+        <p className="pdf-notice warning pdf-undrawn" role="alert" dir={document.documentElement.dir}>
+          <Icon name="warning" size={16} />
+          <span>{tr('تعذّر عرض هذه الصفحة أو جزء منها.')}</span>
+        </p>
+      )}
     </div>
   )
 })
+
+/** The renderer draws on without a picture that it cannot decode, and leaves nothing under its name. */
+const lostPicture = (page: PDFPageProxy) => [...page.objs].some(([, picture]) => picture === null)
 
 /** The page's words, unseen, to select and copy. */
 function ReadableText({ page, zoom }: { page: PDFPageProxy; zoom: number }) {

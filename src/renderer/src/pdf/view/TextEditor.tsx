@@ -37,7 +37,10 @@ export function TextEditor({ edit, onDone, onCancel }: TextEditorProps) {
   const onKeyDown = (event: KeyboardEvent) => {
     event.stopPropagation() // the screen's shortcuts are not for this field
     if (event.nativeEvent.isComposing) return
-    if (event.key === 'Enter') commit()
+    if (event.key === 'Enter') {
+      event.preventDefault() // else it goes on to press the button of a message that the edit brings up
+      commit()
+    }
     if (event.key === 'Escape') {
       finished.current = true
       onCancel()
@@ -51,7 +54,7 @@ export function TextEditor({ edit, onDone, onCancel }: TextEditorProps) {
       {edit.cover && (
         <div
           className="pdf-cover"
-          style={{ ...boxStyle(coverBox(edit.cover)), background: coverColor(edit.bg) }}
+          style={{ ...boxStyle(coverBox(edit.ink ?? edit.cover)), background: coverColor(edit.bg) }}
         />
       )}
       <input

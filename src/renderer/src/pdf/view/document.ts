@@ -8,8 +8,8 @@ GlobalWorkerOptions.workerSrc = workerUrl
 // Pages are drawn in a worker too: one that takes seconds does not hold the window.
 GlobalWorkerOptions.rendererSrc = rendererUrl
 
-/** Stands beside the page; the build puts it there. */
-const DATA = new URL('pdf-data/', document.baseURI).href
+/** The build puts it at the root, whatever the path of the app's page. */
+const DATA = new URL('/pdf-data/', location.href).href
 
 export interface LoadedPdf {
   pdf: PDFDocumentProxy

@@ -9,7 +9,8 @@ const MAX_WIDTH = 180 // points on the page
 const TYPED = { width: 1400, height: 360, room: 1360, size: 120 }
 const RTL_NAME = /[\u0600-\u06ff]/
 
-export const scriptStack = (font: string) => `"${font}", "Segoe Script", cursive`
+/** An Arabic name is handwritten under a Latin face too. */
+export const scriptStack = (font: string) => `"${font}", "Segoe Script", "Aldhabi", cursive`
 
 /** None when the canvas holds no ink. */
 export function trimmed(canvas: HTMLCanvasElement): StampPicture | null {

@@ -1,5 +1,6 @@
 // The page's own database: older versions of a file, and unsaved work that a crash must not take.
 
+import { connection, settled } from '../../lib/database'
 import type { Edits, PdfSnap } from '../model/edits'
 
 export interface LostWork {
@@ -19,26 +20,10 @@ const DATABASE = 'pagora'
 /** In local storage for work that was saved or given up: a page that goes has no time to clear its database. */
 const DONE = 'pagora.done.'
 
-let database: Promise<IDBDatabase> | undefined
-
-const settled = <Result>(request: IDBRequest<Result>) =>
-  new Promise<Result>((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result)
-    request.onerror = () => reject(request.error)
-  })
-
-function openDatabase(): Promise<IDBDatabase> {
-  database ??= new Promise((resolve, reject) => {
-    const request = indexedDB.open(DATABASE, 1)
-    request.onupgradeneeded = () => {
-      request.result.createObjectStore('work', { keyPath: 'id' })
-      request.result.createObjectStore('bytes')
-    }
-    request.onsuccess = () => resolve(request.result)
-    request.onerror = () => reject(request.error)
-  })
-  return database
-}
+const openDatabase = connection(DATABASE, db => {
+  db.createObjectStore('work', { keyPath: 'id' })
+  db.createObjectStore('bytes')
+})
 
 async function store(name: 'work' | 'bytes', mode: IDBTransactionMode = 'readwrite') {
   // On the disk before it counts as done: a power cut asks no questions.

@@ -42,6 +42,7 @@ export class Controller {
   #state: EditorState
   #typing: Editor | null = null
   #version = 0
+  #slides: readonly SlideData[] | null = null
   readonly #marksKey: string
   readonly #slices = new Map<Slice, SliceEvents>()
   readonly #listeners = new Set<() => void>()
@@ -56,6 +57,7 @@ export class Controller {
     this.#marksKey = marksKey(host.session.user.id, host.docId)
     this.#state = firstState(this.deck.ids()[0] ?? '', this.dir, readMarks(this.#marksKey))
     this.#unobserve = this.deck.observe(this.#onDeckChange)
+    ydoc.on('beforeTransaction', this.#forgetSlides)
     ydoc.on('afterTransaction', this.#markRemoteChanges)
     this.cmd = lists.commands(this)
     for (const slice of lists.slices) this.slice(slice)
@@ -64,6 +66,7 @@ export class Controller {
   close(): void {
     for (const slice of this.#slices.values()) slice.onClose?.()
     this.#unobserve()
+    this.deck.ydoc.off('beforeTransaction', this.#forgetSlides)
     this.deck.ydoc.off('afterTransaction', this.#markRemoteChanges)
     this.deck.destroy()
   }
@@ -84,8 +87,11 @@ export class Controller {
     return this.#state
   }
 
+  /** Read once after each change: many parts ask for them on every key. */
   get slides(): readonly SlideData[] {
-    return this.deck.all()
+    if (this.deck.ydoc._transaction) return this.deck.all()
+    this.#slides ??= this.deck.all()
+    return this.#slides
   }
 
   /** The slide that is edited: the Slide Master in its view. Null when the deck has lost every slide. */
@@ -95,7 +101,13 @@ export class Controller {
 
   /** From 0; 0 for the Slide Master too. */
   get index(): number {
-    return this.#state.view === 'master' ? 0 : Math.max(0, this.deck.ids().indexOf(this.#state.currentId))
+    const { view, currentId } = this.#state
+    return view === 'master'
+      ? 0
+      : Math.max(
+          0,
+          this.slides.findIndex(({ id }) => id === currentId),
+        )
   }
 
   get theme(): DeckTheme {
@@ -250,6 +262,10 @@ export class Controller {
   setMarks(changed: ChangeMarks): void {
     storeMarks(this.#marksKey, changed)
     this.set({ changed })
+  }
+
+  #forgetSlides = (): void => {
+    this.#slides = null
   }
 
   /** Undo and other devices take away slides and elements, also the ones in use. */

@@ -1,5 +1,5 @@
 // A limit in bytes on what undo holds. Each step keeps the whole of every element that it replaced, a video included,
-// and all of it is encoded with the document: for the local copy, and for a server that has not seen it.
+// and all of it is encoded when the document is handed to a server that has not seen it.
 
 import * as Y from 'yjs'
 import { isRecord } from './fieldCleaners'

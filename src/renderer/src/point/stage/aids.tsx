@@ -67,7 +67,10 @@ export const GridOverlay = memo(({ stage, spacing }: { stage: Stage; spacing: nu
 export function SmartLines({ stage, lines }: { stage: Stage; lines: readonly SmartLine[] }) {
   return (
     <svg className="smart-lines" width={stage.w} height={stage.h} aria-hidden="true">
-      <path d={lines.map(line => lineAt(stage, line)).join('')} />
+      {/* One path for both would have the whole slide painted again whenever either moves. */}
+      {lines.map(line => (
+        <path key={line.axis} d={lineAt(stage, line)} />
+      ))}
     </svg>
   )
 }

@@ -23,7 +23,7 @@ export function Workspace({ controller, titleBar }: WorkspaceProps) {
 
   return (
     <SlideScope
-      slides={deck.all()}
+      slides={controller.slides}
       master={deck.master()?.els}
       hideInk={state.inkHidden}
       stageW={deck.stageW}

@@ -114,7 +114,11 @@ test('Format Painter takes away what its source lacks', () => {
   editor.cmd.painter()
   editor.armedTool?.press?.(editor, el('d')!)
   editor.select(['d'])
-  expect([el('d')?.fill, editor.cmd.isActive('italic'), editor.cmd.painterOn]).toEqual([undefined, true, false])
+  expect([el('d')?.fill, editor.cmd.isActive('italic'), editor.cmd.painterOn]).toEqual([
+    undefined,
+    true,
+    false,
+  ])
 })
 
 test("another device's changes are marked until they are read, and never undone here", () => {

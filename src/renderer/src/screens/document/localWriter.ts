@@ -2,14 +2,19 @@
 // letter is painted before it goes into the database, and letters that follow each other quickly go in together.
 
 import { createStores, openDB } from 'lib0/indexeddb'
-import { IndexeddbPersistence, PREFERRED_TRIM_SIZE, storeState } from 'y-indexeddb'
+import { IndexeddbPersistence, PREFERRED_TRIM_SIZE } from 'y-indexeddb'
 import * as Y from 'yjs'
+import { WarmWorker } from '../../lib/warmWorker'
+import type { CompactJob } from './compactWorker'
 
 /** A power cut takes no more than this. */
 const LATE_MS = 250
 const RETRY_MS = 2000
 /** After so many bytes of updates the copy is written anew, without what they have replaced. */
 const COMPACT_BYTES = 96 * 2 ** 20
+
+/** Writing anew holds the page up for as long as the document is large: past so many entries it is done more rarely. */
+const SMALL_DOCUMENT = 50_000
 
 // The stores of y-indexeddb, which reads the copy. Its own writing tells nobody of a failure.
 const UPDATES = 'updates'
@@ -18,6 +23,10 @@ const CUSTOM = 'custom'
 const WHOLE = 'whole'
 
 const report = (error: unknown) => console.error('[local copy]', error)
+
+const compactor = new WarmWorker<CompactJob, string | null>(
+  () => new Worker(new URL('./compactWorker.ts', import.meta.url), { type: 'module' }),
+)
 
 export class LocalWriter {
   readonly #local: IndexeddbPersistence
@@ -137,11 +146,14 @@ export class LocalWriter {
     const since = this.#sinceCompacted
     since.updates++
     since.bytes += written
-    const isDue = this.#local._dbsize + since.updates >= PREFERRED_TRIM_SIZE || since.bytes >= COMPACT_BYTES
+    const entries = [...this.#ydoc.store.clients.values()].reduce((sum, structs) => sum + structs.length, 0)
+    const most = PREFERRED_TRIM_SIZE * Math.max(1, entries / SMALL_DOCUMENT)
+    const isDue = this.#local._dbsize + since.updates >= most || since.bytes >= COMPACT_BYTES
     if (!isDue || this.#closed) return
     this.#sinceCompacted = { updates: 0, bytes: 0 }
     this.#local._dbsize = 0
-    // Adding the whole and deleting its parts are one transaction: when it fails, the copy stays as it was.
-    storeState(this.#local).catch(report)
+    compactor
+      .ask({ database: this.#local.name, store: UPDATES })
+      .then(fault => fault && report(fault), report)
   }
 }

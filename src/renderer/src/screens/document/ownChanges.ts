@@ -12,7 +12,8 @@ export type DeleteFilter = (item: Y.Item) => boolean
 /** What leaving asks of this window's changes. */
 export interface Changes {
   exist(): boolean
-  takeBack(): void
+  /** False when some of them had to stay. */
+  takeBack(): boolean
   close(): void
 }
 
@@ -77,12 +78,13 @@ export class OwnChanges implements Changes {
    * By way of a copy: what was undone and done again here leaves traces in the document's own history, and a deletion
    * among it would stay.
    */
-  takeBack(): void {
+  takeBack(): boolean {
     const copy = this.#copy()
     this.#takeBackIn(copy)
     Y.applyUpdate(this.#ydoc, Y.encodeStateAsUpdate(copy, Y.encodeStateVector(this.#ydoc)), this)
     this.#recorder.clear()
     copy.destroy()
+    return true
   }
 
   #copy(): Y.Doc {

@@ -6,7 +6,7 @@ import { APP_NAMES, currentApp, UNTITLED_TITLES } from '../../lib/apps'
 import { setCloseGuard } from '../../lib/closeGuard'
 import type { DocStore } from '../../lib/docStore'
 import { saveVersion } from '../../lib/serverClient'
-import { Frame } from '../../ui'
+import { Frame, useDialogs } from '../../ui'
 import type { OpenedDocument } from './openDocument'
 import { type SaveCopy, useStoring } from './useStoring'
 import type { DocumentWords } from './words'
@@ -37,11 +37,13 @@ interface LeavingOptions {
   onClose: () => void
 }
 
+const SOME_STAY = 'تعذّر التراجع عن بعض تغييراتك، فبقيت كما هي.'
 const BEFORE_LEAVING = 'قبل التراجع عن التغييرات'
 
 /** `leave` ends the screen if the person agrees; the window's own close button asks the same. */
 export function useLeaving(options: LeavingOptions): { leave: () => Promise<void>; question: ReactNode } {
   const [question, setQuestion] = useState<Question | null>(null)
+  const { info } = useDialogs()
   const latest = useRef(options)
   latest.current = options
   const { store: storeEdits, question: unsaved } = useStoring(options.document, options.saveCopy)
@@ -73,10 +75,10 @@ export function useLeaving(options: LeavingOptions): { leave: () => Promise<void
       store.remove(docId)
       return true
     }
-    document.changes?.takeBack()
+    if (document.changes?.takeBack() === false) await info('عدم الحفظ', SOME_STAY)
     await document.stored()
     return true
-  }, [storeEdits])
+  }, [storeEdits, info])
 
   useEffect(() => setCloseGuard(mayClose), [mayClose])
 

@@ -12,6 +12,11 @@ interface NoticesProps {
   placing: StampPicture | null
 }
 
+const EDITING = {
+  all: 'اكبس على نص لتعديله، أو اسحبه لتحريكه. اكبس على صورة لاستبدالها أو تغيير حجمها، أو اسحبها لتحريكها.',
+  pictures: 'اكبس على صورة لاستبدالها أو تغيير حجمها، أو اسحبها لتحريكها.',
+}
+
 const PLACING = {
   signature: 'اكبس على الصفحة حيث تريد وضع التوقيع، أو اضغط Esc للإلغاء.',
   picture: 'اكبس على الصفحة حيث تريد وضع الصورة، أو اضغط Esc للإلغاء.',
@@ -22,9 +27,7 @@ const notErasedText = (count: number) =>
 
 export function Notices({ isProtected, scanned, notErased, mode, placing }: NoticesProps) {
   const tips: Record<PdfMode, string | null> = {
-    edit: isProtected
-      ? null
-      : 'اكبس على نص لتعديله، أو اسحبه لتحريكه. اكبس على صورة لاستبدالها أو تغيير حجمها، أو اسحبها لتحريكها.',
+    edit: isProtected ? null : EDITING[scanned ? 'pictures' : 'all'],
     read: null,
     'add-text': 'اكبس في أي مكان على الصفحة لتكتب فيه.',
     place: placing && PLACING[placing.what],

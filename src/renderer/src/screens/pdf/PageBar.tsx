@@ -7,13 +7,11 @@ import type { PageTools } from './usePageTools'
 interface PageBarProps {
   tools: PageTools
   count: number
-  readOnly: boolean
   onExtract: () => void
 }
 
-export function PageBar({ tools, count, readOnly, onExtract }: PageBarProps) {
-  const { chosen, working } = tools
-  const canChange = !readOnly && !working
+export function PageBar({ tools, count, onExtract }: PageBarProps) {
+  const { chosen, working, canChange } = tools
   const hasPages = chosen.length > 0
   const label =
     chosen.length > 1 ? `${chosen.length} صفحات محددة` : hasPages ? `الصفحة ${chosen[0]! + 1}` : 'الصفحات'

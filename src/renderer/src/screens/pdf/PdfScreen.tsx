@@ -118,6 +118,10 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
     () => void info('تعذّر إدراج الصورة', 'لم نتمكن من قراءة ملف الصورة.'),
     [info],
   )
+  const notifyNoFont = useCallback(
+    () => void info('تعذّر تعديل النص', 'لا يوجد على هذا الجهاز خط يكتب بعض حروف هذا السطر، فبقي كما كان.'),
+    [info],
+  )
   const onPlace = useCallback(
     (index: number, x: number, y: number) => {
       const size = shown?.sizes[index]
@@ -163,7 +167,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
     info,
     toast,
   })
-  const { working } = tools
+  const { working, canChange } = tools
 
   const chooseMode = (next: PdfMode) => {
     setMode(next)
@@ -188,10 +192,9 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
     }
   }
 
-  const canSave = !!shown && isCurrent && !readOnly && !working
   const isSaving = useRef(false)
   const save = async () => {
-    if (!canSave || isSaving.current) return
+    if (!canChange || isSaving.current) return
     isSaving.current = true
     try {
       await pause()
@@ -218,7 +221,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
 
   const extract = async () => {
     const { chosen } = tools
-    if (!canSave || !chosen.length) return
+    if (!canChange || !chosen.length) return
     const part = chosen.length > 1 ? `${chosen.length} صفحات` : `صفحة ${chosen[0]! + 1}`
     const path = await bridge?.chooseSavePath(`${bareName(file.name)} - ${tr(part)}.pdf`, PDF)
     if (!path) return
@@ -332,6 +335,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
         readOnly={readOnly}
         saving={saving}
         working={working}
+        canSave={canChange}
         canUndo={past.length > 0}
         canRedo={future.length > 0}
         zoom={zoom}
@@ -343,7 +347,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
         onZoom={setZoom}
         onSave={save}
       />
-      <PageBar tools={tools} count={count} readOnly={readOnly} onExtract={extract} />
+      <PageBar tools={tools} count={count} onExtract={extract} />
       <Notices
         isProtected={isProtected}
         scanned={textCounts.size > 0 && [...textCounts.values()].every(texts => texts === 0)}
@@ -356,7 +360,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
           pdf={shown.pdf}
           sizes={shown.sizes}
           selected={selected}
-          canChange={!readOnly && !working}
+          canChange={canChange}
           onSelect={setSelected}
           onShow={showPage}
           onMove={tools.move}
@@ -367,17 +371,19 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
             <PdfPage
               key={key}
               pdf={shown.pdf}
+              data={shown.data}
               index={index}
               width={w}
               height={h}
               zoom={zoom}
-              mode={mode}
+              mode={signing ? 'place' : mode} // nothing stays chosen behind the dialog
               readOnly={readOnly}
               edits={editsOf(index)}
               apply={apply}
               onContent={onContent}
               onAddedText={onAddedText}
               notifyImageError={notifyImageError}
+              notifyNoFont={notifyNoFont}
               onPlace={onPlace}
             />
           ))}

@@ -14,6 +14,7 @@ interface PdfToolbarProps {
   readOnly: boolean
   saving: boolean
   working: boolean
+  canSave: boolean
   canUndo: boolean
   canRedo: boolean
   zoom: number
@@ -104,7 +105,7 @@ export function PdfToolbar(props: PdfToolbarProps) {
         label={saving ? 'جارٍ الحفظ…' : 'حفظ PDF'}
         text={saving ? 'جارٍ الحفظ…' : 'حفظ PDF'}
         primary
-        disabled={readOnly || saving || working}
+        disabled={!props.canSave || saving}
         onClick={props.onSave}
       />
     </div>

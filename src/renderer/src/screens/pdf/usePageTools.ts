@@ -22,7 +22,7 @@ interface PageToolsProps {
   count: number
   selected: readonly number[]
   select: (pages: readonly number[]) => void
-  canRun: boolean // a document is shown, and it may change
+  canRun: boolean // the present bytes are shown, and they may change
   baked: (snap: PdfSnap) => Promise<Baked>
   keepBytes: (data: Blob) => Promise<Blob>
   info: Dialogs['info']
@@ -145,7 +145,8 @@ export function usePageTools(props: PageToolsProps) {
       return { bytes, ...follow(snap, map), select: [place] }
     })
 
-  return { working, alone, chosen, rotate, remove, move, moveBy, insertFiles, insertBlank }
+  const canChange = canRun && !working
+  return { working, canChange, alone, chosen, rotate, remove, move, moveBy, insertFiles, insertBlank }
 }
 
 export type PageTools = ReturnType<typeof usePageTools>

@@ -13,6 +13,7 @@ import {
 
 export interface ShownPdf extends LoadedPdf {
   sizes: readonly PageSize[]
+  data: Blob
   rev: number
 }
 
@@ -35,7 +36,7 @@ async function load(data: Blob, rev: number, askPassword: AskPassword): Promise<
     const sizes = await measure(loaded, rev, Math.min(FIRST_PAGES, numPages))
     for (let index = sizes.length; index < numPages; index++)
       sizes.push({ ...sizes[0]!, key: `${rev}-${index}` })
-    return { ...loaded, sizes, rev }
+    return { ...loaded, sizes, data, rev }
   } catch (error) {
     loaded.destroy()
     throw error

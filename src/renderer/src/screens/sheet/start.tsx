@@ -12,6 +12,12 @@ async function opening() {
   return { readers: LISTS.readers, ...files }
 }
 
+async function whileBusy<T>(reading: Promise<T>): Promise<T> {
+  const { classList } = document.documentElement
+  classList.add('reading-workbook')
+  return reading.finally(() => classList.remove('reading-workbook'))
+}
+
 export const SHEET_START: AppStart = {
   tiles: [
     { id: 'blank', title: 'مصنف فارغ', description: 'مصنف فارغ', blank: true, seed: () => ({ fresh: true }) },
@@ -19,10 +25,10 @@ export const SHEET_START: AppStart = {
   Thumb: () => <span className="blank-sheet" />,
   async browse(flow, folder) {
     const { readers, openWorkbook } = await opening()
-    await openWorkbook(readers, flow, folder)
+    await openWorkbook(readers, { ...flow, whileBusy }, folder)
   },
   async openFile(flow, file) {
     const { readers, openWorkbookFile } = await opening()
-    await openWorkbookFile(readers, flow, file)
+    await openWorkbookFile(readers, { ...flow, whileBusy }, file)
   },
 }

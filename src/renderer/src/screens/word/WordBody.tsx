@@ -1,26 +1,24 @@
 // What stands in the editing screen of an open text document: title bar, ribbon, page, panes and dialogs.
 
 import type { Editor } from '@tiptap/core'
-import { useEffect, useRef } from 'react'
-import { flushSync } from 'react-dom'
+import { type RefObject, type SyntheticEvent, useEffect, useRef, useState } from 'react'
 import { bridge } from '../../../../bridge'
-import type { EditorContext } from '../../editor/actions'
+import { type EditorContext, surfaceOf } from '../../editor/actions'
 import { SCREEN_COMMANDS } from '../../editor/actions/screenCommands'
 import type { WordSeed } from '../../editor/formats/seed'
-import { LAYOUT_OPTIONS_EVENT } from '../../editor/insert'
-import { NOTE_EVENT } from '../../editor/references'
-import { NoteEditor } from '../../editor/tools/notes'
+import { useMacros } from '../../editor/tools/macros/useMacros'
+import { LineFocus } from '../../editor/tools/view/LineFocus'
+import { ReadModeBar } from '../../editor/tools/view/ReadModeBar'
+import { useScrollTogether } from '../../editor/tools/view/windows'
 import {
-  keepSelection,
-  PageArea,
-  pointAt,
   QuickAccess,
   StatusBar,
+  tintOf,
   useCommandKeys,
   useFontsInUse,
   useKeyboardHome,
 } from '../../editor/workspace'
-import { COMMANDS, DIALOGS, PANES, VIEWS } from '../../editor/workspace/lists'
+import { COMMANDS, DIALOGS, PANES } from '../../editor/workspace/lists'
 import { PLACES } from '../../editor/workspace/places'
 import { tr } from '../../i18n'
 import { Icon, PrintMarking, useDialogs, useToast, useWindowChrome } from '../../ui'
@@ -33,6 +31,8 @@ import {
   useLeaving,
   VersionsPanel,
 } from '../document'
+import { Page } from './Page'
+import { SplitPane } from './SplitPane'
 import { useActions } from './useActions'
 import { useDocumentLayout } from './useDocumentLayout'
 import { useEditorSettings } from './useEditorSettings'
@@ -54,10 +54,19 @@ export function WordBody(props: BodyProps<WordSeed>) {
   const name = useDocumentName(store, docId)
   const screen = useScreenState(docId)
   const settings = useDocumentLayout(document.ydoc)
-  const { editor, open, undoDepth, unknown } = useTextEditor(document, session, settings.latest)
+  const { editor, open, second, openSecond, undoDepth, unknown } = useTextEditor(
+    document,
+    session,
+    settings.latest,
+  )
 
+  const { view, split, openDialog } = screen.shared
+  const isSplit = split && view.mode !== 'read'
+  // Commands act on the half of a split that was entered last.
+  const [entered, setEntered] = useState<Editor | null>(null)
+  const active = isSplit && second && entered === second ? second : editor
   const current = useRef<Editor | null>(null)
-  current.current = editor
+  current.current = active
   const workspace = useRef<HTMLDivElement>(null)
 
   const saving = useSaving({
@@ -65,7 +74,7 @@ export function WordBody(props: BodyProps<WordSeed>) {
     editor: () => current.current,
     ydoc: document.ydoc,
     title: name.title,
-    view: screen.shared.view,
+    view,
     setView: screen.putView,
     dialogs,
     toast,
@@ -81,6 +90,7 @@ export function WordBody(props: BodyProps<WordSeed>) {
     saveCopy: saving.saveCopy,
     onClose,
   })
+  const macros = useMacros({ editor, ydoc: document.ydoc, openDialog, toast })
   const actions = useActions({
     screen: props,
     document,
@@ -88,6 +98,7 @@ export function WordBody(props: BodyProps<WordSeed>) {
     state: screen,
     settings,
     saving,
+    macros,
     editor: current,
     workspace,
     undoDepth,
@@ -97,16 +108,25 @@ export function WordBody(props: BodyProps<WordSeed>) {
   })
   const design = useEditorSettings({ editor, actions, shown: settings.shown, unknown })
   useFontsInUse(editor, design)
-  useKeyboardHome(editor)
-  useFocusView(actions.view.focus)
+  useKeyboardHome(active)
+  useScrollTogether(workspace)
+  useFocusView(view.focus)
   usePrintSeed(seed)
 
-  const { view, zoom } = actions
-  const paged = VIEWS[view.mode].paged
-  const context = editor && { editor, actions }
+  const page = { actions, screen, shown: settings.shown }
+  const context = active && { editor: active, actions }
+  const enterFirst = ({ target }: SyntheticEvent) => {
+    if (workspace.current?.contains(target as Node)) setEntered(null)
+  }
   const linked = saving.path ?? store.pathOfDoc(docId) ?? (seed?.file?.path || null)
   return (
-    <div className="word" data-view={view.mode} data-focus={view.focus || undefined}>
+    <div
+      className="word"
+      data-view={view.mode}
+      data-focus={view.focus || undefined}
+      data-tint={tintOf(view)}
+      data-spacing={(view.immersive && view.spacing) || undefined}
+    >
       <PrintMarking value={settings.layout.sensitivity} />
       <TitleBar
         session={session}
@@ -122,32 +142,30 @@ export function WordBody(props: BodyProps<WordSeed>) {
         }}
         sensitivity={settings.layout.sensitivity}
         onLeave={() => void leave()}
-        onNamed={() => editor?.view.focus()}
+        onNamed={() => active?.view.focus()}
         onSearch={PLACES.FindBar && (text => actions.openFind(false, text))}
       >
         {context && <QuickAccess {...context} />}
       </TitleBar>
       {context && <Bars {...context} screen={screen} unknown={unknown} />}
       <div className="word-row">
-        <main className="word-main">
+        <main className="word-main" onFocusCapture={enterFirst} onPointerDownCapture={enterFirst}>
+          {context && view.mode === 'read' && <ReadMode {...context} workspace={workspace} />}
           {context && <RulerPlace {...context} />}
-          <PageArea
-            layout={settings.shown}
-            zoom={zoom}
-            paged={paged}
-            workspace={workspace}
-            open={open}
-            setZoom={actions.setZoom}
-          >
-            {editor && screen.note && (
-              <NoteEditor
-                key={screen.note}
-                editor={editor}
-                id={screen.note}
-                onClose={() => actions.openNote(null)}
-              />
-            )}
-          </PageArea>
+          <Page {...page} editor={editor} isActive={active === editor} workspace={workspace} open={open} />
+          {editor && surfaceOf(view) === 'column' && view.lineFocus > 0 && (
+            <LineFocus editor={editor} lines={view.lineFocus} workspace={workspace} />
+          )}
+          {editor && isSplit && (
+            <SplitPane
+              {...page}
+              editor={second}
+              isActive={active === second}
+              open={openSecond}
+              unknown={unknown}
+              onEnter={setEntered}
+            />
+          )}
         </main>
         {context && actions.panel === 'versions' && (
           <VersionsPanel
@@ -206,10 +224,29 @@ function Bars({ screen, unknown, ...context }: ScreenContext & { unknown: boolea
   )
 }
 
+function ReadMode({
+  editor,
+  actions,
+  workspace,
+}: EditorContext & { workspace: RefObject<HTMLElement | null> }) {
+  const { view, zoom, setView, openPanel } = actions
+  return (
+    <ReadModeBar
+      editor={editor}
+      settings={view.read}
+      zoom={zoom}
+      area={workspace}
+      onChange={patch => setView({ read: { ...view.read, ...patch } })}
+      onExit={() => setView({ mode: 'print' })}
+      onFind={() => openPanel('navigation')}
+    />
+  )
+}
+
 function RulerPlace({ editor, actions }: EditorContext) {
   const { showRuler, viewing, view, layout, setLayout, zoom } = actions
   const { Ruler } = PLACES
-  if (!Ruler || !showRuler || viewing || view.mode !== 'print') return null
+  if (!Ruler || !showRuler || viewing || surfaceOf(view) !== 'pages') return null
   return <Ruler editor={editor} layout={layout} setLayout={setLayout} zoom={zoom} />
 }
 
@@ -219,37 +256,9 @@ function Pane(context: EditorContext) {
   return SidePane ? <SidePane {...context} onClose={closePanel} /> : null
 }
 
-/** Dialogs and menus, and the keys and events that open them. */
+/** Dialogs and menus, and the keys of commands. */
 function Over({ screen, ...context }: ScreenContext) {
-  const { editor, actions } = context
-  const { openNote, openContextMenu } = actions
   useCommandKeys(ALL_COMMANDS, context)
-
-  useEffect(() => {
-    const { dom } = editor.view
-    // At once: the next key belongs to the note already.
-    const onNote = (event: Event) => flushSync(() => openNote((event as CustomEvent<string>).detail))
-    const onMenu = (event: MouseEvent) => {
-      event.preventDefault()
-      openContextMenu(pointAt(editor, event))
-    }
-    const onPress = (event: MouseEvent) => keepSelection(editor, event)
-    const onOptions = (event: Event) => {
-      const { x, y } = (event as CustomEvent<{ x: number; y: number }>).detail
-      openContextMenu({ x, y, layoutOnly: true })
-    }
-    dom.addEventListener(NOTE_EVENT, onNote)
-    dom.addEventListener('mousedown', onPress, true)
-    dom.addEventListener('contextmenu', onMenu)
-    window.addEventListener(LAYOUT_OPTIONS_EVENT, onOptions)
-    return () => {
-      dom.removeEventListener(NOTE_EVENT, onNote)
-      dom.removeEventListener('mousedown', onPress, true)
-      dom.removeEventListener('contextmenu', onMenu)
-      window.removeEventListener(LAYOUT_OPTIONS_EVENT, onOptions)
-    }
-  }, [editor, openNote, openContextMenu])
-
   const Dialog = screen.dialog && DIALOGS[screen.dialog]
   const { ContextMenu, DrawingDialogs } = PLACES
   return (

@@ -9,6 +9,7 @@ import { SETTINGS_ORIGIN } from '../../editor/live/extensions'
 import { type DocLayout, writeLayout } from '../../editor/pageLayout'
 import { selectedImage } from '../../editor/pictures'
 import { cleanNotes, collectNotes } from '../../editor/references'
+import { forbidsEdits } from '../../editor/review'
 import { zoomToFit } from '../../editor/workspace'
 import type { Dialogs } from '../../ui'
 import type { OpenedDocument } from '../document'
@@ -19,12 +20,13 @@ import type { Saving } from './useSaving'
 import type { ScreenState } from './useScreenState'
 
 interface ActionsOptions {
-  screen: Pick<EditorScreenProps, 'session' | 'store' | 'docId' | 'onOpen' | 'onOpenPdf'>
+  screen: Pick<EditorScreenProps, 'session' | 'store' | 'docId' | 'online' | 'onOpen' | 'onOpenPdf'>
   document: Pick<OpenedDocument, 'ydoc'>
   title: string
   state: ScreenState
   settings: DocumentLayout
   saving: Saving
+  macros: EditorActions['macros']
   editor: RefObject<Editor | null>
   workspace: RefObject<HTMLElement | null>
   undoDepth: () => number
@@ -34,8 +36,8 @@ interface ActionsOptions {
 }
 
 export function useActions(options: ActionsOptions): EditorActions {
-  const { screen, document, title, state, settings, saving } = options
-  const { session, store, docId, onOpen, onOpenPdf } = screen
+  const { screen, document, title, state, settings, saving, macros } = options
+  const { session, store, docId, online, onOpen, onOpenPdf } = screen
   const { editor, workspace, undoDepth, leave, dialogs, toast } = options
   const { ydoc } = document
   const { shared, setJustMine, setDrawing } = state
@@ -45,7 +47,11 @@ export function useActions(options: ActionsOptions): EditorActions {
 
   /** What changes only with the screen: the same functions as long as it stands. */
   const lasting = useMemo(() => {
-    const setLayout = (patch: Partial<DocLayout>) => writeLayout(ydoc, patch, SETTINGS_ORIGIN)
+    const setLayout = (patch: Partial<DocLayout>) => {
+      const guard = editor.current?.storage.editProtection
+      if (guard && forbidsEdits(guard.mode)) guard.onBlocked()
+      else writeLayout(ydoc, patch, SETTINGS_ORIGIN)
+    }
     const { browse } = WORD_START
     const operations = {
       setLayout,
@@ -55,6 +61,7 @@ export function useActions(options: ActionsOptions): EditorActions {
       saveAs,
       print,
       close: leave,
+      rename: name => store.rename(docId, name),
       newDocument: () => onOpen(store.create('').id, { fresh: true }),
       openNewDocument: (name, content, layout, { print } = {}) => {
         const seed: WordSeed = { content, layout, print, fresh: true }
@@ -87,6 +94,7 @@ export function useActions(options: ActionsOptions): EditorActions {
     onOpen,
     onOpenPdf,
     store,
+    docId,
     editor,
     dialogs,
     settings.latest,
@@ -96,7 +104,7 @@ export function useActions(options: ActionsOptions): EditorActions {
 
   const tracking = trackChanges || shared.justMine || protection.mode === 'tracked'
   const reviewAuthor = shared.reviewerName || session.user.name
-  const values = { ...shared, layout, title, tracking, reviewAuthor }
+  const values = { ...shared, online, layout, title, tracking, reviewAuthor, macros }
   // biome-ignore lint/correctness/useExhaustiveDependencies: `values` is made at every drawing; its members count
   return useMemo<EditorActions>(
     () => ({
@@ -108,11 +116,12 @@ export function useActions(options: ActionsOptions): EditorActions {
       userId: session.user.id,
       dialogs,
       toast,
-      fitZoom: kind => {
+      fitZoom: (kind, pages) => {
         const room = workspace.current
         if (!room) return
-        shared.setView({ mode: 'print' })
-        shared.setZoom(zoomToFit(kind, layout, { width: room.clientWidth, height: room.clientHeight }))
+        const across = kind === 'side' || kind === 'multiple' ? kind : 'vertical'
+        shared.setView({ mode: 'print', immersive: false, across })
+        shared.setZoom(zoomToFit(kind, layout, { width: room.clientWidth, height: room.clientHeight }, pages))
       },
       setTracking: wanted => {
         if (wanted === 'off' && protection.mode === 'tracked') {

@@ -3,12 +3,13 @@
 import type { Editor } from '@tiptap/core'
 import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 import { setDrawingTheme } from '../../drawing'
-import type { EditorActions } from '../../editor/actions'
+import { type EditorActions, isPaged, surfaceOf } from '../../editor/actions'
 import { type Design, designOf, drawingThemeOf } from '../../editor/design'
 import { setDocMeta } from '../../editor/insert'
 import { type DocLayout, setBandValues } from '../../editor/pageLayout'
 import { observeSources } from '../../editor/references'
 import { isProtected } from '../../editor/review'
+import { outlineState, setOutline, showSyllables } from '../../editor/view'
 import { reviewClasses } from '../../editor/workspace'
 import { VIEWS } from '../../editor/workspace/lists'
 
@@ -33,7 +34,7 @@ export function useEditorSettings({ editor, actions, shown, unknown }: SettingsO
   const { view, viewing, review, tracking, reviewAuthor, layout, title, session, ydoc, toast } = actions
   const { protection, citationStyle, notes } = layout
   const design = useMemo(() => designOf(shown), [shown])
-  const paged = VIEWS[view.mode].paged
+  const paged = isPaged(view)
   const editable = !viewing && !unknown && !VIEWS[view.mode].readOnly
 
   useLayoutEffect(() => {
@@ -101,22 +102,40 @@ export function useEditorSettings({ editor, actions, shown, unknown }: SettingsO
     pagination.refresh()
   }, [editor, paged, shown, review])
 
-  useCaretInView(editor, paged)
+  const outline = view.mode === 'outline'
+  useLayoutEffect(() => {
+    if (editor && outlineState(editor).on !== outline) setOutline(editor, { on: outline })
+  }, [editor, outline])
+  const syllables = view.immersive && view.syllables
+  useLayoutEffect(() => {
+    if (editor && editor.storage.syllables.on !== syllables) showSyllables(editor, syllables)
+  }, [editor, syllables])
+
+  useCaretInView(editor, view)
 
   return design
 }
 
-/** With and without pages the text stands elsewhere: one goes on where the caret is. */
-function useCaretInView(editor: Editor | null, paged: boolean): void {
-  const before = useRef(paged)
+/** Of pages side by side, the caret's is shown whole. */
+function showCaret({ view, state, storage, commands }: Editor): void {
+  const page = storage.pagination.pageAt(state.selection.head)
+  const band = view.dom.querySelector(`.pages-across .pw-header[data-page="${page}"]`)
+  band?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  commands.scrollIntoView()
+}
+
+/** In another view the text stands elsewhere: one goes on where the caret is. */
+function useCaretInView(editor: Editor | null, view: EditorActions['view']): void {
+  const look = [view.mode, surfaceOf(view), view.imWidth, view.spacing].join()
+  const before = useRef(look)
   useEffect(() => {
-    if (before.current === paged || !editor) return
-    before.current = paged
-    const show = () => void (editor.isDestroyed || editor.commands.scrollIntoView())
+    if (before.current === look || !editor) return
+    before.current = look
+    const show = () => void (editor.isDestroyed || showCaret(editor))
     show()
     const timer = setTimeout(show, PAGES_MS)
     return () => clearTimeout(timer)
-  }, [editor, paged])
+  }, [editor, look])
 }
 
 /** Fields and references show their present values at the next transaction. */

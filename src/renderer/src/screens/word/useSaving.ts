@@ -2,9 +2,10 @@
 
 import type { Editor } from '@tiptap/core'
 import { useCallback, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import type * as Y from 'yjs'
 import { bridge } from '../../../../bridge'
-import type { SaveInput, ViewState } from '../../editor/actions'
+import { PRINT_LAYOUT, type SaveInput, surfaceOf, type ViewState } from '../../editor/actions'
 import { SAVE_FORMATS } from '../../editor/actions/formats'
 import { readLayout } from '../../editor/pageLayout'
 import { collectHeadings } from '../../editor/paragraph'
@@ -60,8 +61,8 @@ export function useSaving(options: SavingOptions): Saving {
 
   const onPaper = useCallback(async <T>(work: () => Promise<T>): Promise<T> => {
     const { view, setView } = latest.current
-    if (view.mode === 'print') return work()
-    setView({ ...view, mode: 'print' })
+    if (surfaceOf(view) === 'pages') return work()
+    flushSync(() => setView({ ...view, ...PRINT_LAYOUT }))
     await new Promise(resolve => setTimeout(resolve, SETTLE_MS))
     try {
       return await work()

@@ -11,7 +11,7 @@ import type {
   ReviewOptions,
   ViewState,
 } from '../../editor/actions'
-import { KEYS, limitZoom, readReview, VIEW_DEFAULTS } from '../../editor/workspace'
+import { KEYS, limitZoom, patchView, readReview, readView } from '../../editor/workspace'
 import { readPreference, writePreference } from '../../lib/preferences'
 
 type Shared = Pick<
@@ -19,6 +19,12 @@ type Shared = Pick<
   | 'view'
   | 'zoom'
   | 'showRuler'
+  | 'split'
+  | 'setSplit'
+  | 'inkTool'
+  | 'setInkTool'
+  | 'replayInk'
+  | 'openPanel'
   | 'viewing'
   | 'panel'
   | 'review'
@@ -47,6 +53,11 @@ export interface ScreenState {
   menu: ContextMenuRequest | null
   note: string | null
   drawing: DrawingRequest | null
+  /** Rises with every request for a replay of the ink; 0 while none runs. */
+  replay: number
+  endReplay: () => void
+  splitHeight: number // of the lower half, px
+  setSplitHeight: (height: number) => void
   setDrawing: (request: DrawingRequest | null) => void
   setJustMine: (justMine: boolean) => void
   putView: (view: ViewState) => void
@@ -56,7 +67,11 @@ export interface ScreenState {
 }
 
 export function useScreenState(docId: string): ScreenState {
-  const [view, putView] = useState(VIEW_DEFAULTS)
+  const [view, putView] = useState(readView)
+  const [split, setSplit] = useState(false)
+  const [splitHeight, setSplitHeight] = useState(() => Math.round(0.35 * innerHeight))
+  const [inkTool, setInkTool] = useState<EditorActions['inkTool']>(null)
+  const [replay, setReplay] = useState(0)
   const [zoom, putZoom] = useState(1)
   const [showRuler, putRuler] = useState(() => readPreference(KEYS.ruler) !== 'off')
   const [viewing, setViewing] = useState(false)
@@ -72,7 +87,13 @@ export function useScreenState(docId: string): ScreenState {
 
   const operations = useMemo(
     () => ({
-      setView: (patch: Partial<ViewState>) => putView(before => ({ ...before, ...patch })),
+      setView: (patch: Partial<ViewState>) => {
+        if (patch.gridlines !== undefined) writePreference(KEYS.gridlines, patch.gridlines ? '1' : '0')
+        putView(before => patchView(before, patch))
+      },
+      setSplit,
+      setInkTool,
+      replayInk: () => setReplay(count => count + 1),
       setZoom: (next: number) => putZoom(limitZoom(next)),
       setShowRuler: (shown: boolean) => {
         writePreference(KEYS.ruler, shown ? 'on' : 'off')
@@ -80,6 +101,7 @@ export function useScreenState(docId: string): ScreenState {
       },
       setViewing,
       showPanel: (pane: PaneName) => setPanel(before => (before === pane ? null : pane)),
+      openPanel: setPanel,
       closePanel: () => setPanel(null),
       showVersions: () => setPanel('versions'),
       openDialog: setDialog,
@@ -109,12 +131,28 @@ export function useScreenState(docId: string): ScreenState {
   )
 
   return {
-    shared: { ...operations, view, zoom, showRuler, viewing, panel, review, justMine, reviewerName },
+    shared: {
+      ...operations,
+      view,
+      zoom,
+      showRuler,
+      split,
+      inkTool,
+      viewing,
+      panel,
+      review,
+      justMine,
+      reviewerName,
+    },
     find,
     dialog,
     menu,
     note,
     drawing,
+    splitHeight,
+    setSplitHeight,
+    replay,
+    endReplay: useCallback(() => setReplay(0), []),
     setDrawing,
     setJustMine,
     putView,

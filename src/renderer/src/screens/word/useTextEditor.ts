@@ -1,11 +1,12 @@
-// The screen's editor: opened on the page's element, with one undo history for text and settings.
+// The screen's editors: opened on the page's elements, with one undo history for text and settings.
 
 import type { Editor } from '@tiptap/core'
 import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
+import { Awareness } from 'y-protocols/awareness'
 import type { Session } from '../../../../bridge'
 import { changed } from '../../editor/actions'
 import { openUndo } from '../../editor/live/extensions'
-import { openEditor, pickCursorColor } from '../../editor/live/openEditor'
+import { type EditorRequest, openEditor, pickCursorColor } from '../../editor/live/openEditor'
 import type { DocLayout } from '../../editor/pageLayout'
 import { useDialogs } from '../../ui'
 import type { OpenedDocument } from '../document'
@@ -13,6 +14,9 @@ import type { OpenedDocument } from '../document'
 export interface TextEditor {
   editor: Editor | null
   open: (element: HTMLElement) => () => void
+  /** The editor of a split's lower half. */
+  second: Editor | null
+  openSecond: TextEditor['open']
   undoDepth: () => number
   unknown: boolean
 }
@@ -26,16 +30,16 @@ export function useTextEditor(
   const [undo] = useState(() => openUndo(ydoc))
   const [color] = useState(pickCursorColor)
   const [editor, setEditor] = useState<Editor | null>(null)
+  const [second, setSecond] = useState<Editor | null>(null)
   const [unknown, setUnknown] = useState(false)
   const name = useRef(session.user.name)
 
-  const open = useCallback(
-    (element: HTMLElement) => {
+  const openOn = useCallback(
+    (request: Pick<EditorRequest, 'element' | 'awareness' | 'label'>) => {
       let opened: Editor | null = null
       opened = openEditor({
-        element,
+        ...request,
         ydoc,
-        awareness,
         user: { name: name.current, color },
         undoManager: undo.manager,
         getLayout: () => layout.current,
@@ -43,13 +47,40 @@ export function useTextEditor(
         onPictureRefused: message => void info('تعذّر إدراج الصورة', message),
         onUnknownContent: () => setUnknown(true),
       })
-      setEditor(opened)
-      return () => opened?.destroy()
+      return opened
     },
-    [ydoc, awareness, undo, color, layout, info],
+    [ydoc, undo, color, layout, info],
+  )
+  const open = useCallback(
+    (element: HTMLElement) => {
+      const opened = openOn({ element, awareness })
+      setEditor(opened)
+      return () => opened.destroy()
+    },
+    [openOn, awareness],
+  )
+  const openSecond = useCallback(
+    (element: HTMLElement) => {
+      // Its caret is shown to no other device.
+      const own = new Awareness(ydoc)
+      const opened = openOn({ element, awareness: own, label: 'الجزء الثاني من المستند' })
+      if (editor) opened.commands.setTextSelection(editor.state.selection.head)
+      opened.commands.scrollIntoView()
+      editor?.view.focus()
+      setSecond(opened)
+      return () => {
+        setSecond(shown => (shown === opened ? null : shown))
+        // Once tabs and panes that worked on it have let go.
+        setTimeout(() => {
+          opened.destroy()
+          own.destroy()
+        })
+      }
+    },
+    [openOn, ydoc, editor],
   )
   useEffect(() => () => undo.close(), [undo])
 
   const undoDepth = useCallback(() => undo.manager.undoStack.length, [undo])
-  return { editor, open, undoDepth, unknown }
+  return { editor, open, second, openSecond, undoDepth, unknown }
 }

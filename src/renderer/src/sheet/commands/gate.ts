@@ -16,7 +16,10 @@ export interface Operation<Args extends unknown[], Result> {
   commits?: boolean
   /** About how many cells it writes. With many it runs a moment later, behind the waiting sign. */
   size?: (ctl: SheetController, ...args: Args) => number
-  /** What it writes before it returns is one undo step; after an `await` it writes through `ctl.apply`. */
+  /**
+   * What it writes before it returns is one undo step; after an `await` it writes through `ctl.apply`. A promise that it
+   * returns stands for work: one that waits for the user's answer returns nothing.
+   */
   run: (ctl: SheetController, ...args: Args) => Result
 }
 

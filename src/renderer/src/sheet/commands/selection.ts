@@ -43,6 +43,10 @@ export const areaAt = (sheet: Sheet, at: CellPosition): CellRange =>
 export const cellSelection = (sheet: Sheet, r: number, c: number): SheetSelection =>
   rangeSelection(areaAt(sheet, { r, c }))
 
+/** A merged area counts as one cell. */
+export const isOneCell = (sheet: Sheet, range: CellRange): boolean =>
+  cellCount(range) === 1 || sameRange(range, areaAt(sheet, { r: range.top, c: range.left }))
+
 /** The selected range without the empty end of whole rows and columns. */
 export const clippedRange = ({ book, sheet, sel }: SheetController): CellRange => book.clip(sheet, sel.range)
 
@@ -101,7 +105,7 @@ export function jump(sheet: Sheet, from: CellPosition, direction: Direction): Ce
 /** Enter and Tab: round inside a selection of several cells, else one step on. A merged area is one cell. */
 export function moveActive(ctl: SheetController, direction: Direction): void {
   const { sheet, sel } = ctl
-  if (sameRange(sel.range, areaAt(sheet, sel.active))) {
+  if (isOneCell(sheet, sel.range)) {
     const { r, c } = step(ctl, sel.active, direction)
     ctl.selectCell(r, c)
   } else ctl.select({ ...sel, active: nextInside(sheet, sel.range, sel.active, STEPS[direction]) })

@@ -1,4 +1,4 @@
-// The index of a sheet's stored cells: where they end, and which rows hold large text.
+// The index of a sheet's stored cells: each by its row and column, where they end, and which rows hold large text.
 
 import type * as Y from 'yjs'
 import { unkey } from './address'
@@ -9,7 +9,7 @@ import type { CellKey, CellRecord } from './records'
 const TALL_TEXT = 12
 
 /** Rows to a chunk, as a power of two. */
-const CHUNK_BITS = 10
+const CHUNK_BITS = 7
 const CHUNK_MASK = (1 << CHUNK_BITS) - 1
 
 /** How many cells each row or column holds. */
@@ -42,14 +42,18 @@ class CellIndex {
   /** Raised whenever `tallText` changes. */
   tallVersion = 0
   private readonly cells: Y.Map<CellRecord>
-  /** By column and chunk of rows: 1 where a cell is stored. */
-  private readonly stored: Uint8Array[][] = []
+  /** By column and chunk of rows. */
+  private readonly stored: (CellRecord | undefined)[][][] = []
 
   constructor(cells: Y.Map<CellRecord>) {
     this.cells = cells
     cells.forEach((cell, k) => {
       this.put(k, cell)
     })
+  }
+
+  at(r: number, c: number): CellRecord | undefined {
+    return this.stored[c]?.[r >> CHUNK_BITS]?.[r & CHUNK_MASK]
   }
 
   update(k: CellKey): void {
@@ -59,13 +63,12 @@ class CellIndex {
   private put(k: CellKey, cell: CellRecord | undefined): void {
     const [r, c] = unkey(k)
     const column = (this.stored[c] ??= [])
-    const chunk = (column[r >> CHUNK_BITS] ??= new Uint8Array(CHUNK_MASK + 1))
-    const isStored = cell ? 1 : 0
-    if (chunk[r & CHUNK_MASK] !== isStored) {
-      chunk[r & CHUNK_MASK] = isStored
+    const chunk = (column[r >> CHUNK_BITS] ??= new Array(CHUNK_MASK + 1))
+    if (!chunk[r & CHUNK_MASK] !== !cell) {
       this.rows.add(r, cell ? 1 : -1)
       this.cols.add(c, cell ? 1 : -1)
     }
+    chunk[r & CHUNK_MASK] = cell
     const size = cell?.s?.size ?? 0
     if (size > TALL_TEXT || this.tallText.size) this.setTall(r, c, size > TALL_TEXT ? size : undefined)
   }

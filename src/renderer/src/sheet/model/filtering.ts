@@ -2,6 +2,7 @@
 
 import { criteriaTest } from './criteria'
 import { dateSerial } from './dates'
+import { formattedText } from './formats'
 import { cellLooks } from './looks'
 import { textPattern } from './pattern'
 import type {
@@ -15,6 +16,7 @@ import type {
 } from './records'
 import { formatOf, shownText } from './shown'
 import { finish, STEP, type Steps, sortSteps } from './slices'
+import { TextSet } from './textSet'
 import { compareNear, toText } from './values'
 import type { Sheet } from './workbook'
 
@@ -58,8 +60,11 @@ export function* keepsRow(sheet: Sheet, calc: Evaluator, filter: SheetFilter): S
   }
   for (const [c, list] of Object.entries(filter.criteria ?? {})) {
     if (!list?.length) continue
-    const ticked = new Set<string>()
-    for (const text of list) if (ticked.add(text).size % STEP === 0) yield
+    const ticked = new TextSet(list.length)
+    for (let i = 0; i < list.length; i++) {
+      ticked.add(list[i])
+      if (i % STEP === 0) yield
+    }
     tests.push(r => ticked.has(shownText(sheet, calc, r, Number(c))))
   }
   return r => tests.every(test => test(r))
@@ -97,19 +102,50 @@ export function* columnValueSteps(
   range: CellRange,
   col: number,
 ): Steps<string[]> {
-  const seen = new Set<string>()
-  const numbers: { text: string; number: number }[] = []
+  const seen = new TextSet(lastRow(sheet, range) - range.top)
+  const plain: number[] = []
+  const numbers: ShownNumber[] = []
   const texts: string[] = []
   yield* forRows(sheet, range, r => {
-    const text = shownText(sheet, calc, r, col)
-    if (seen.size === seen.add(text).size || !text) return
+    const value = calc.value(sheet, r, col)
+    const format = formatOf(sheet.cell(r, col))
+    // Numbers without a format are sorted as numbers, which is several times quicker.
+    if (typeof value === 'number' && !format) return plain.push(value)
+    const text = formattedText(value, format)
+    if (!seen.add(text) || !text) return
     const number = shownNumber(text)
     if (number === null) texts.push(text)
     else numbers.push({ text, number })
   })
-  const first = yield* sortSteps(numbers, (a, b) => a.number - b.number)
-  const then = yield* sortSteps(texts, new Intl.Collator().compare)
-  return first.map(({ text }) => text).concat(then, seen.has('') ? [''] : [])
+  const first = yield* numberTexts(plain, yield* sortSteps(numbers, (a, b) => a.number - b.number), seen)
+  return first.concat(yield* sortSteps(texts, new Intl.Collator().compare), seen.has('') ? [''] : [])
+}
+
+interface ShownNumber {
+  text: string
+  number: number
+}
+
+/** The texts of numbers without a format, each once, in their places among those that are sorted already. */
+function* numberTexts(
+  plain: readonly number[],
+  others: readonly ShownNumber[],
+  taken: TextSet,
+): Steps<string[]> {
+  const sorted = new Float64Array(plain)
+  yield
+  sorted.sort()
+  const texts: string[] = []
+  let next = 0
+  let last = ''
+  for (let i = 0; i < sorted.length; i++) {
+    if (i % STEP === 0) yield
+    while (next < others.length && others[next].number < sorted[i]) texts.push(others[next++].text)
+    const text = sorted[i] === sorted[i - 1] ? last : formattedText(sorted[i])
+    if (text !== last && !taken.has(text)) texts.push(text)
+    last = text
+  }
+  return texts.concat(others.slice(next).map(({ text }) => text))
 }
 
 function shownNumber(text: string): number | null {

@@ -27,6 +27,9 @@ function isMadeIn({ _item: item }: Y.Map<any>, { beforeState }: Y.Transaction): 
   return !!item && item.id.clock >= (beforeState.get(item.id.client) ?? 0)
 }
 
+/** Whether a transaction is under way, or has not yet been reported to everybody. */
+export const isChanging = ({ doc }: Y.Map<any>): boolean => !doc || doc._transactionCleanups.length > 0
+
 /** Gives the one index of each map, which is right also in the midst of a transaction. */
 export function indexed<V, I extends MapIndex>(make: (map: Y.Map<V>) => I): (map: Y.Map<V>) => I {
   const made = new WeakMap<Y.Map<V>, I>()
@@ -34,7 +37,7 @@ export function indexed<V, I extends MapIndex>(make: (map: Y.Map<V>) => I): (map
     const { doc } = map
     if (!doc) return make(map)
     const known = made.get(map)
-    if (known && !doc._transactionCleanups.length) return known
+    if (known && !isChanging(map)) return known
     const open = doc._transactionCleanups.filter(transaction => !followed.has(transaction))
     if (known) {
       for (const transaction of open) catchUp(known, map, transaction)

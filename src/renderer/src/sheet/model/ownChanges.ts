@@ -6,10 +6,11 @@
 
 import * as Y from 'yjs'
 import { key, unkey } from './address'
+import { OutOfMemory } from './memory'
 import { carried, followAll, inverse, type Move, onMove } from './moves'
 import { sameValue } from './plain'
 import { shiftCells } from './positions'
-import { type CellKey, type CellRecord, MAX_COLS, MAX_ROWS } from './records'
+import { type BookProps, type CellKey, type CellRecord, MAX_COLS, MAX_ROWS } from './records'
 import { isFilled, storedIn } from './regions'
 import { reorderRows } from './sorting'
 import type { Sheet, Workbook } from './workbook'
@@ -52,8 +53,8 @@ export class WorkbookChanges {
   readonly #props = new Map<string, Written<unknown>>()
   readonly #moving = new WeakSet<Y.Transaction>()
   readonly #stopMoves: () => void
-  /** Something was changed that the journal cannot compare. */
-  #beyondJournal = false
+  /** Steps of the history that changed something which the journal does not hold. */
+  readonly #beyondJournal = new Set<unknown>()
 
   constructor(private readonly book: Workbook) {
     this.#stopMoves = onMove(book.ydoc, this.#noteMove)
@@ -69,7 +70,7 @@ export class WorkbookChanges {
 
   exist(): boolean {
     const { book } = this
-    if ((this.#beyondJournal && book.undo.canUndo()) || this.#standingProps().length) return true
+    if (this.#beyondJournal.size || this.#standingProps().length) return true
     return book.sheets().some(sheet => {
       const entries = this.#entriesOf(sheet.id)
       if (entries.some(entry => 'move' in entry && entry.own && !entry.undoneBy)) return true
@@ -80,34 +81,39 @@ export class WorkbookChanges {
     })
   }
 
-  takeBack(): void {
+  /** False when some of it had to stay. */
+  takeBack(): boolean {
     const { book } = this
     const { guard } = book
     book.guard = null
     try {
       while (book.undo.canUndo()) book.undo.undo()
-      book.ydoc.transact(() => {
-        for (const sheet of book.sheets()) this.#takeBackRest(sheet)
-        for (const [name, { before }] of this.#standingProps()) {
-          if (before === null) book.props.delete(name)
-          else book.props.set(name, before)
-        }
-      }, 'revert')
+      const undone = !this.#beyondJournal.size
+      const walked = book.transact(() => book.sheets().map(this.#takeBackRest))
+      for (const [name, { before }] of this.#standingProps()) book.setProp(name as keyof BookProps, before)
+      return undone && walked.every(Boolean)
+    } catch (error) {
+      if (error instanceof OutOfMemory) return false
+      throw error
     } finally {
       book.guard = guard
+      this.#journal.clear()
     }
-    book.undo.clear()
-    this.#journal.clear()
-    this.#props.clear()
   }
 
-  #takeBackRest(sheet: Sheet): void {
+  #takeBackRest = (sheet: Sheet): boolean => {
     const { cells } = sheet
+    let whole = true
     walkBack(sheet, [...this.#entriesOf(sheet.id)], {
       read: k => cells.get(k) ?? null,
       write: (k, record) => (record ? cells.set(k, record) : cells.delete(k)),
-      unmove: (move, later) => unmove(this.book, sheet, move, later),
+      unmove: (move, later) => {
+        const back = unmove(this.book, sheet, move, later)
+        whole &&= !!back
+        return back
+      },
     })
+    return whole
   }
 
   #standingProps(): [string, Written<unknown>][] {
@@ -137,6 +143,7 @@ export class WorkbookChanges {
 
   /** What the history has taken back needs no journal. */
   #dropStep = ({ stackItem }: { stackItem: unknown }): void => {
+    this.#beyondJournal.delete(stackItem)
     for (const [id, entries] of this.#journal) {
       const left = entries.filter(entry => !('step' in entry) || entry.step !== stackItem)
       this.#journal.set(id, left)
@@ -152,19 +159,24 @@ export class WorkbookChanges {
         : valueBefore(book.props, name, transaction)
       this.#props.set(name, { before, after: book.props.get(name) ?? null })
     }
-    if (book.undo.undoing) return
-    let noted = Number(transaction.changed.has(book.props as Y.AbstractType<any>))
-    for (const sheet of this.#moving.has(transaction) ? [] : book.sheets()) {
+    if (book.undo.undoing || this.#moving.has(transaction)) return
+    const step = book.undo.undoStack.at(-1)
+    const isOfSheets = (type: unknown) =>
+      type === book.order ||
+      type === book.sheetsMap ||
+      Y.isParentOf(book.sheetsMap, (type as Y.AbstractType<any>)._item)
+    let unnoted = [...transaction.changed.keys()].filter(isOfSheets).length
+    for (const sheet of book.sheets()) {
       const size = transaction.changed.get(sheet.cells as Y.AbstractType<any>)?.size
       if (!size || size > MOST_CELLS) continue
       const cells = new Map<CellKey, Written<CellRecord>>()
       for (const k of changedIn(transaction, sheet.cells)) {
         cells.set(k, { before: valueBefore(sheet.cells, k, transaction), after: sheet.cells.get(k) ?? null })
       }
-      this.#entriesOf(sheet.id).push({ cells, step: book.undo.undoStack.at(-1) })
-      noted++
+      this.#entriesOf(sheet.id).push({ cells, step })
+      unnoted--
     }
-    if (transaction.changed.size > noted) this.#beyondJournal = true
+    if (unnoted) this.#beyondJournal.add(step)
   }
 }
 

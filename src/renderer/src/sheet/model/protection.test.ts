@@ -10,10 +10,24 @@ const [LOCKED_ROW, FREE_ROW, PASSWORD_ROW] = [0, 1, 2]
 test.each<[string, number, CellRecord | undefined, CellRecord | null, string[], object]>([
   ['typing into a locked cell', LOCKED_ROW, undefined, { v: 1 }, ['formatCells'], { ok: false }],
   ['a note on a locked cell', LOCKED_ROW, { v: 1 }, { v: 1, note: 'n' }, [], { ok: false }],
-  ['a date in an unlocked cell', LOCKED_ROW, { s: OPEN }, { v: 9, s: { ...OPEN, fmt: 'd/m' } }, [], { ok: true }],
+  [
+    'a date in an unlocked cell',
+    LOCKED_ROW,
+    { s: OPEN },
+    { v: 9, s: { ...OPEN, fmt: 'd/m' } },
+    [],
+    { ok: true },
+  ],
   ['its format alone', LOCKED_ROW, { s: OPEN }, { s: { ...OPEN, fmt: 'd/m' } }, [], { ok: false }],
   ['emptying a cell of looks alone', LOCKED_ROW, { s: { b: true } }, null, [], { ok: false }],
-  ['the same where formatting is allowed', LOCKED_ROW, { s: { b: true } }, null, ['formatCells'], { ok: true }],
+  [
+    'the same where formatting is allowed',
+    LOCKED_ROW,
+    { s: { b: true } },
+    null,
+    ['formatCells'],
+    { ok: true },
+  ],
   ['a write that changes nothing', LOCKED_ROW, { v: 1 }, { v: 1, s: {} }, [], { ok: true }],
   ['an edit range, the first of two', FREE_ROW, undefined, { v: 1, s: { b: true } }, [], { ok: true }],
   ['a range with a password', PASSWORD_ROW, { s: OPEN }, { v: 1, s: OPEN }, [], { ok: false, range: 'pay' }],
@@ -28,5 +42,6 @@ test.each<[string, number, CellRecord | undefined, CellRecord | null, string[], 
     ],
   })
   expect(writeAllowed(sheet, r, 0, before, after, new Set())).toEqual(verdict)
-  if (r === PASSWORD_ROW) expect(writeAllowed(sheet, r, 0, before, after, new Set([unlockKey(sheet, 'pay')])).ok).toBe(true)
+  if (r === PASSWORD_ROW)
+    expect(writeAllowed(sheet, r, 0, before, after, new Set([unlockKey(sheet, 'pay')])).ok).toBe(true)
 })

@@ -4,6 +4,7 @@ import * as Y from 'yjs'
 import { cellCount, inRange, key, overlaps, unkey } from './address'
 import { cellIndex } from './cellIndex'
 import { History } from './history'
+import { isChanging } from './indexes'
 import { bytesNeeded, entriesOf, MOST_ENTRIES, memoryLimit, OutOfMemory, SMALL_STEP } from './memory'
 import { mergeIndex, mergeRange } from './mergeIndex'
 import { watchMoves } from './merging'
@@ -149,7 +150,9 @@ export class Sheet {
   }
 
   cell(r: number, c: number): CellRecord | undefined {
-    return this.cells.get(key(r, c))
+    const { cells } = this
+    // Among a million keys the index is ten times quicker, but in the midst of a change it would catch up each time.
+    return isChanging(cells) ? cells.get(key(r, c)) : cellIndex(cells).at(r, c)
   }
 
   colWidth(c: number): number {

@@ -19,7 +19,11 @@ export function screenOf(book: Workbook, lists: Partial<SheetLists> = {}) {
       form: async () => answers.shift() ?? null,
     },
   } as Pick<ScreenServices, 'toast' | 'dialogs'>
-  const ctl = new SheetController(book, services as ScreenServices, { ...LISTS, onOpen: [followMoves], ...lists })
+  const ctl = new SheetController(book, services as ScreenServices, {
+    ...LISTS,
+    onOpen: [followMoves],
+    ...lists,
+  })
   return {
     ctl,
     cmd: ctl.cmd,

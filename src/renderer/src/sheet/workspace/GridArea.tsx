@@ -34,7 +34,8 @@ function panePlaces({ h, w }: Split): [PaneName, CSSProperties][] {
 export function GridArea() {
   const ctl = useController()
   const content = useWatch(gridContent)
-  const revealing = useWatch(() => ctl.revealing)
+  // Inside a record, so that it is compared as an object: the same cell may have to be revealed again.
+  const { revealing } = useWatch(() => ({ revealing: ctl.revealing }))
   const { split, from } = useWatch(splitState.get)
   const Cover = useWatch(({ lists, state }) => lists.views.find(({ mode }) => mode === state.viewMode)?.Cover)
   const area = useRef<HTMLDivElement>(null)

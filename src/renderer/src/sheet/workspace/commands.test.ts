@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import { closeBrackets } from '../commands/entryWriting'
 import { type Direction, jump, moveActive, type SheetCommands } from '../commands'
+import { closeBrackets } from '../commands/entryWriting'
 import { parseRange, rangeName } from '../model/address'
 import { bookToData } from '../model/bookData'
 import { shiftCells } from '../model/positions'
@@ -8,7 +8,12 @@ import { bookOf, put, type Typed, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
 import { twoWindows } from '../testing/twoWindows'
 
-const LIST: Typed[][] = [['item', 'price'], ['pen', 3], ['ink', 1], ['pen', 2]]
+const LIST: Typed[][] = [
+  ['item', 'price'],
+  ['pen', 3],
+  ['ink', 1],
+  ['pen', 2],
+]
 const range = (text: string) => parseRange(text)!
 const settled = () => new Promise(resolve => setTimeout(resolve))
 
@@ -106,8 +111,27 @@ describe('an edit', () => {
   })
 
   test.each<[string, number, number, unknown[][]]>([
-    ['inserts rows above', 0, 1, [[null, null], ['a', null], ['b', '=A3'], ['c', null]]],
-    ['deletes its row', 1, -1, [['a', null], [null, '=#REF!'], ['c', null]]],
+    [
+      'inserts rows above',
+      0,
+      1,
+      [
+        [null, null],
+        ['a', null],
+        ['b', '=A3'],
+        ['c', null],
+      ],
+    ],
+    [
+      'deletes its row',
+      1,
+      -1,
+      [
+        ['a', null],
+        [null, '=#REF!'],
+        ['c', null],
+      ],
+    ],
   ])('stays with its row when another window %s', (_name, at, count, expected) => {
     const { here, there } = twoWindows([['a'], ['b'], ['c']])
     const { ctl, select } = screenOf(here.book)
@@ -173,14 +197,22 @@ describe('moving', () => {
 test.each<[string, (screen: ReturnType<typeof open>) => unknown, unknown[]]>([
   ['Clear', ({ cmd }) => cmd.clear('contents'), [null, 1, null]],
   ['Fill', ({ cmd }) => cmd.fillRange(range('B2'), range('B2:B4')), [3, 1, 3]],
-  ['Ctrl+Enter', ({ ctl }) => ctl.editing.start('=A2', 'enter') && ctl.editing.commit('down', true), ['=A2', 1, '=A4']],
+  [
+    'Ctrl+Enter',
+    ({ ctl }) => ctl.editing.start('=A2', 'enter') && ctl.editing.commit('down', true),
+    ['=A2', 1, '=A4'],
+  ],
   ['Delete Rows', ({ cmd }) => cmd.remove('rows'), [3, 1, 2]],
 ])('%s leaves the rows that a filter hides', (_name, act, prices) => {
   const screen = open()
   screen.book.setSheet(screen.sheet.id, { filter: { range: range('A1:B4'), criteria: { 0: ['pen'] } } })
   screen.select('B2:B4')
   act(screen)
-  expect(typedIn(screen.sheet).slice(1).map(row => row[1])).toEqual(prices)
+  expect(
+    typedIn(screen.sheet)
+      .slice(1)
+      .map(row => row[1]),
+  ).toEqual(prices)
 })
 
 test('whole columns end at the used area', () => {
@@ -195,25 +227,42 @@ test('whole columns end at the used area', () => {
 
 test('a pasted cut empties only what was cut', () => {
   const { sheet, ctl, cmd, select } = open([['a'], ['b'], ['c']])
-  ctl.set({ clip: { sheetId: sheet.id, range: range('A1:A2'), cells: [[{ v: 'a' }], [{ v: 'b' }]], cut: true, text: 'a\nb', html: '' } })
+  ctl.set({
+    clip: {
+      sheetId: sheet.id,
+      range: range('A1:A2'),
+      cells: [[{ v: 'a' }], [{ v: 'b' }]],
+      cut: true,
+      text: 'a\nb',
+      html: '',
+    },
+  })
   select('A2')
   cmd.remove('rows')
   select('B1')
   cmd.pasteData('a\r\nb\r\n', '')
-  expect(typedIn(sheet)).toEqual([[null, 'a'], ['c', 'b']])
+  expect(typedIn(sheet)).toEqual([
+    [null, 'a'],
+    ['c', 'b'],
+  ])
 })
 
 test.each(['rows', 'cellsDown'] as const)('inserting %s never pushes a cell off the sheet', kind => {
   const { book, sheet, cmd, told } = open([['a']])
   put(book, sheet, [['last']], 1_048_575)
   cmd.insert(kind)
-  expect([sheet.cell(0, 0), sheet.cell(1_048_575, 0), told]).toEqual([{ v: 'a' }, { v: 'last' }, ['تعذّر الإدراج']])
+  expect([sheet.cell(0, 0), sheet.cell(1_048_575, 0), told]).toEqual([
+    { v: 'a' },
+    { v: 'last' },
+    ['تعذّر الإدراج'],
+  ])
 })
 
 test('a link keeps a formula whose text was left as it is', async () => {
   const { sheet, cmd, answers } = open([['=1+2']])
   answers.push({ address: ' https://example.org ', text: '3' })
-  await cmd.link()
+  cmd.link()
+  await settled()
   expect(sheet.cell(0, 0)).toMatchObject({ f: '=1+2', link: 'https://example.org' })
 })
 
@@ -224,8 +273,13 @@ test('sheets get free names, and references follow a new one', async () => {
   put(book, ctl.sheet, [['=sheet1!A1']])
   cmd.renameSheet(sheet.id, 'SHEET1 (2)')
   cmd.renameSheet(sheet.id, ' a:b/ c ')
-  expect([names(), typedIn(ctl.sheet), told]).toEqual([['ab c', 'Sheet1 (2)'], [["='ab c'!A1"]], ['اسم مستخدم']])
+  expect([names(), typedIn(ctl.sheet), told]).toEqual([
+    ['ab c', 'Sheet1 (2)'],
+    [["='ab c'!A1"]],
+    ['اسم مستخدم'],
+  ])
   cmd.hideSheet(ctl.sheet.id, true)
-  await cmd.deleteSheet(sheet.id)
+  cmd.deleteSheet(sheet.id)
+  await settled()
   expect([ctl.sheet, names().length, told.at(-1)]).toEqual([sheet, 2, 'لا يمكن الحذف'])
 })

@@ -1,7 +1,7 @@
 // One pass over the pages as decorations: page ends between and inside blocks, columns, and looks of moved blocks.
 import { Decoration } from '@tiptap/pm/view'
 import type { PageContributor, Pass } from '../contributor'
-import type { FlowBreak, SplitInfo } from '../model/flow'
+import type { CutEdge, FlowBreak, SplitInfo } from '../model/flow'
 import { div, widgetRoot } from './bands'
 import { pageDecor } from './decor'
 import { type Drawn, gapBand, Sheets, stacked } from './sheets'
@@ -282,6 +282,14 @@ function repeatedHead(html: string, height: number, lean: number): HTMLElement {
 
 type CellsSplit = Extract<SplitInfo, { kind: 'cells' }>
 
+function edgeLine({ left, width, border }: CutEdge): HTMLElement {
+  const line = div('pw-edge')
+  line.style.marginLeft = `${left}px`
+  line.style.width = `${width}px`
+  line.style.setProperty('--edge', border)
+  return line
+}
+
 /** Through a row: the first cell shows the page's end, the others leave as much room. */
 function cellTurns(
   pass: Pass,
@@ -295,11 +303,14 @@ function cellTurns(
   const start = pos - split.cells[0].pos
   return split.cells.map(({ pos: at, margins, lead }, i) => {
     const turn = i ? sheets.room(page, fill, nextFill) : sheets.turn(page, fill, nextFill)
+    const edge = i ? undefined : split.edge
     const content: Drawn = {
-      key: `${lead}|${turn.key}`,
+      key: `${lead}|${JSON.stringify(edge)}|${turn.key}`,
       into: root => {
-        if (lead) root.append(fillOf(lead))
+        if (lead) root.append(div('pw-lead', lead))
+        if (edge) root.append(edgeLine(edge))
         turn.into(root)
+        if (edge) root.append(edgeLine(edge))
       },
     }
     const look: SplitInfo = i

@@ -1,6 +1,8 @@
 // The notes of one page, under their rule.
 import type { EditorView } from '@tiptap/pm/view'
 import { type NoteEntry, noteRow, openNoteEvent } from '../../references'
+import { cutRow } from '../measure/noteLines'
+import type { NotePart } from '../model/longNotes'
 import { NOTE_RULE } from '../model/split'
 import { band, div } from './bands'
 
@@ -13,6 +15,7 @@ export function notesBlock(
   notes: ReadonlyMap<string, NoteEntry>,
   kind: NotesKind,
   [left, right]: readonly [number, number],
+  parts?: ReadonlyMap<string, NotePart>,
 ): HTMLElement {
   const block = div(`pw-notes ${kind}`)
   block.style.paddingLeft = `${left}px`
@@ -22,6 +25,8 @@ export function notesBlock(
     const note = notes.get(id)
     if (!note) continue
     const row = noteRow(view.state.schema, note)
+    const part = parts?.get(id)
+    if (part) cutRow(row, part)
     row.addEventListener('click', () => openNoteEvent(view.dom, id))
     block.append(row)
   }

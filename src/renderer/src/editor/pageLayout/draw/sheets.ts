@@ -152,12 +152,13 @@ export class Sheets {
 
   private notesOf(page: number, kind: NotesKind, ids?: readonly string[]): Drawn | null {
     if (!ids?.length) return null
-    const { view, layout, box } = this.pass
+    const { view, layout, box, flow } = this.pass
+    const parts = flow.noteParts.get(page)
     const margins = sideMargins(layout, box, page)
     const shown = ids.map(id => this.notes.get(id)).map(note => [note?.id, note?.label, note?.content])
     return {
-      key: kind + JSON.stringify([margins, shown]),
-      into: root => root.append(notesBlock(view, ids, this.notes, kind, margins)),
+      key: kind + JSON.stringify([margins, shown, [...(parts ?? [])]]),
+      into: root => root.append(notesBlock(view, ids, this.notes, kind, margins, parts)),
     }
   }
 }

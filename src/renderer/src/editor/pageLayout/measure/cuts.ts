@@ -1,7 +1,7 @@
 // Where blocks may be cut: between lines, rows and nested blocks, and through a row that is higher than a page.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
-import type { CellCut, Cut, CutInfo, Ground, NoteAt, SplitInfo } from '../model/flow'
+import type { CellCut, Cut, CutEdge, CutInfo, Ground, NoteAt, SplitInfo } from '../model/flow'
 import { edgeMargin, ownHeight, px, rowTurnsOf } from './elements'
 import { heightAbove, linesOf, positionBelow, type TextLine } from './lines'
 
@@ -379,6 +379,13 @@ function cellCuts(block: Block, cell: PmNode, at: number): CellCuts {
   }
 }
 
+/** Across the table, in the line that the cell at `at` has under it. */
+function edgeOf({ view, pos, zoom }: Block, at: number): CutEdge {
+  const cell = view.nodeDOM(pos + at) as HTMLElement
+  const { left, width } = reachOf(view, cell.closest('table')!, zoom)
+  return { left: left + 1, width: width - 2, border: getComputedStyle(cell).borderBottom }
+}
+
 const quarters = (height: number) => Math.round(height * 4) / 4
 
 /** Through one row, or through and between rows that merged cells hold together; the first stands at `start`. */
@@ -393,6 +400,7 @@ function cutsThrough(block: Block, rows: readonly PmNode[], start: number, index
     return cells
   })
   const cells = byRow.flat()
+  const edge = cells[0] && edgeOf(block, cells[0].id)
   const rowTops = byRow.slice(1).flatMap(row => row[0]?.top ?? [])
   // Lines of a merged cell run past rows that fit a page, and those end their page whole.
   const bottoms = [...rowTops, Math.max(...cells.map(({ end }) => end))]
@@ -432,6 +440,7 @@ function cutsThrough(block: Block, rows: readonly PmNode[], start: number, index
       row: index,
       offset: going[0].cut.split?.offset ?? 0,
       ground: reachOf(block.view, block.element, block.zoom),
+      edge,
       cells: [] as CellCut[],
     }
     return [{ index: 0, before: height, after: height - slack, repeat: 0, pos: places, split }]

@@ -1,39 +1,64 @@
 // Heights of footnotes and endnotes, each drawn once in a hidden place beside the text.
 import type { EditorView } from '@tiptap/pm/view'
 import { type NoteEntry, noteRow } from '../../references'
+import type { LongNotes, NoteLine } from '../model/longNotes'
+import { NOTE_RULE } from '../model/split'
 import { zoomOf } from './elements'
+import { noteLines } from './noteLines'
 
 const MOST = 2000
 const UNKNOWN = 16 // px
 
-const heights = new Map<string, number>()
+const REFERENCE_ROOM = 40 // px: a footnote shares its page with the line that refers to it
+
+/** Lines are known only of a note that fits no page. */
+const heights = new Map<string, { height: number; lines?: NoteLine[] }>()
+
+export interface MeasuredNotes {
+  /** Of a long footnote, only that of its first line: the rest goes where there is room. */
+  noteHeight: (id: string) => number
+  longNotes: LongNotes
+}
 
 /** After a change that no note's own text shows: another font, or one that has arrived late. */
 export function forgetNoteHeights(): void {
   heights.clear()
 }
 
-/** Height by note id, in page px, for a text so wide. */
+/** In page px, for a text area of that size. */
 export function measureNotes(
   view: EditorView,
   notes: readonly NoteEntry[],
-  textW: number,
-): (id: string) => number {
+  { textW, contentH }: { textW: number; contentH: number },
+): MeasuredNotes {
+  if (!notes.length) return { noteHeight: () => UNKNOWN, longNotes: new Map() }
   const font = getComputedStyle(view.dom).getPropertyValue('--doc-font')
-  const keyOf = ({ label, content }: NoteEntry) => [textW, font, label, content].join('|')
+  const keyOf = ({ kind, label, content }: NoteEntry) =>
+    [textW, contentH, font, kind, label, content].join('|')
   const unknown = notes.filter(note => !heights.has(keyOf(note)))
   if (unknown.length) {
     const rows = unknown.map(note => noteRow(view.state.schema, note))
     const place = measuringPlace(view, textW)
     place.rows.append(...rows)
     const zoom = zoomOf(view)
-    const drawn = rows.map(row => row.getBoundingClientRect().height / zoom)
+    const drawn = rows.map((row, i) => {
+      const height = row.getBoundingClientRect().height / zoom
+      const room = contentH - NOTE_RULE - (unknown[i].kind === 'endnote' ? 0 : REFERENCE_ROOM)
+      const lines = height > room ? noteLines(row, zoom) : []
+      return { height, lines: lines.length > 2 ? lines : undefined }
+    })
     place.root.remove()
     if (heights.size + unknown.length > MOST) heights.clear()
     for (const [i, note] of unknown.entries()) heights.set(keyOf(note), drawn[i])
   }
-  const byId = new Map(notes.map(note => [note.id, heights.get(keyOf(note)) ?? UNKNOWN]))
-  return id => byId.get(id) ?? UNKNOWN
+  const byId = new Map<string, number | undefined>()
+  const longNotes = new Map<string, NoteLine[]>()
+  for (const note of notes) {
+    const { height, lines } = heights.get(keyOf(note)) ?? {}
+    byId.set(note.id, lines && note.kind === 'footnote' ? lines[1].top : height)
+    if (lines) longNotes.set(note.id, lines)
+  }
+  return { noteHeight: id => byId.get(id) ?? UNKNOWN, longNotes }
 }
 
 /** Under the same style rules as the notes on the pages. */

@@ -1,6 +1,7 @@
 // The records of page flow: what was measured of a document, and where its pages begin and end.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { ColumnSettings } from './columns'
+import type { LongNotes, NotePart } from './longNotes'
 
 /** Where something is drawn behind the text, from the page's left: a shading or a border. */
 export interface Ground {
@@ -17,8 +18,13 @@ export type SplitInfo = { offset: number; ground?: Ground; justified?: boolean }
   | { kind: 'block'; margins: { above: number; below: number } } // between nested blocks
   | { kind: 'row'; colspan: number; headers: string; headHeight: number; table: string }
   | { kind: 'drawn'; line: number } // before a line that the node draws by itself
-  | { kind: 'cells'; row: number; cells: readonly CellCut[] } // through a row; the first cell holds the page's end
+  | { kind: 'cells'; row: number; cells: readonly CellCut[]; edge?: CutEdge } // through a row; the first cell holds the page's end
 )
+
+/** The line that closes a cut row on both pages; `border` is as in CSS. */
+export interface CutEdge extends Ground {
+  border: string
+}
 
 /** Where one cell of a cut row goes on. */
 export interface CellCut {
@@ -93,6 +99,8 @@ export interface FlowOptions {
   /** How far a whole page stands to the side: margins that face each other. */
   shift: (page: number) => number
   endnotes: readonly MeasuredNote[]
+  /** Blocks bring such a footnote with the height of its first line. */
+  longNotes?: LongNotes
   /** The first page on which a block may start; most may start on any. */
   firstPageOf?: (node: PmNode) => number
 }
@@ -165,6 +173,8 @@ export interface PageFlow {
   /** What they take of each page, with their rule. */
   noteHeights: ReadonlyMap<number, number>
   endPages: EndPage[]
+  /** By page and id, for the notes that are cut. */
+  noteParts: ReadonlyMap<number, ReadonlyMap<string, NotePart>>
 }
 
 /** The page of the greatest key at or before a position. */

@@ -15,6 +15,7 @@ import type {
   PlacedBlock,
   SplitInfo,
 } from './flow'
+import { NoteCutter } from './longNotes'
 import { NOTE_RULE, noteRoom, type SplitPart, type SplitPlan, splitAcross } from './split'
 
 const LEAST_COLUMN = 40 // px: less room does not start columns
@@ -153,7 +154,11 @@ class Flow {
   private readonly leans: Lean[] = []
   private readonly rules: ColumnRule[] = []
 
-  constructor(private readonly options: FlowOptions) {}
+  private readonly cutter: NoteCutter
+
+  constructor(private readonly options: FlowOptions) {
+    this.cutter = new NoteCutter(options.longNotes)
+  }
 
   run(items: readonly FlowItem[]): PageFlow {
     const sections = splitSections(items, this.options.lastColumns)
@@ -172,8 +177,9 @@ class Flow {
         this.startKind = section.nextStart
       }
     })
+    this.continueNotes(this.options.contentH - this.y - this.noteHeight())
     const endFill = Math.max(0, this.options.contentH - this.y + this.pendingGap - this.noteHeight())
-    const endPages = this.endnotes(endFill)
+    const endPages = this.endPages(endFill)
     return {
       pages: this.page,
       breaks: this.breaks,
@@ -189,6 +195,7 @@ class Flow {
       pageNotes: this.pageNotes,
       noteHeights: this.noteHeights,
       endPages,
+      noteParts: this.cutter.parts,
     }
   }
 
@@ -204,6 +211,23 @@ class Flow {
     if (!notes.length) return
     this.noteHeights.set(this.page, this.noteHeight() + this.roomFor(notes))
     this.pageNotes.set(this.page, [...(this.pageNotes.get(this.page) ?? []), ...notes.map(({ id }) => id)])
+    for (const { id } of notes) this.cutter.begin(id, this.page)
+  }
+
+  /** The room that the rest of long footnotes asks for: text gives way to it, but for the first block of a page. */
+  private owedRoom(): number {
+    const owed = this.cutter.owed()
+    return owed && this.roomFor([{ id: '', height: owed }])
+  }
+
+  /** At the end of a page: long footnotes go on in what it leaves free. Answers how much of that they take. */
+  private continueNotes(free: number, isEmpty = false): number {
+    const rule = this.noteHeight() ? 0 : NOTE_RULE
+    const { height, ids } = this.cutter.pour(this.page, free - rule, isEmpty)
+    if (!height) return 0
+    this.noteHeights.set(this.page, this.noteHeight() + rule + height)
+    this.pageNotes.set(this.page, [...ids, ...(this.pageNotes.get(this.page) ?? [])])
+    return rule + height
   }
 
   private addNoteIds(ids: readonly string[], { notes }: FlowItem): void {
@@ -228,7 +252,9 @@ class Flow {
     })
   }
 
-  private newPage({ pos, mt }: FlowItem, emptyHeight: number, prevMargin: number): void {
+  /** `uneven` is the part of the empty height beside which a taller column stands. */
+  private newPage({ pos, mt }: FlowItem, emptyHeight: number, prevMargin: number, uneven = 0): void {
+    this.continueNotes(emptyHeight - uneven - this.noteHeight())
     const next = this.page + 1
     const blank =
       (this.startKind === 'evenPage' && next % 2 === 1) || (this.startKind === 'oddPage' && next % 2 === 0)
@@ -249,7 +275,8 @@ class Flow {
     // At the document's start only a paragraph's own space counts, not its style's: a cover's title stands that far down.
     const firstGap = attrs.spaceBefore && item.mt + item.height <= contentH ? item.mt : 0
     const gap = this.first ? firstGap : Math.max(this.prevMargin, item.mt)
-    const needed = item.height + this.keptRoom(item, next) + this.noteHeight() + this.roomFor(item.notes)
+    const taken = this.noteHeight() + this.owedRoom()
+    const needed = item.height + this.keptRoom(item, next) + taken + this.roomFor(item.notes)
     const isEarly = (this.options.firstPageOf?.(item.node) ?? 0) > this.page
     const isForced = !this.first && (this.force || isEarly || Boolean(attrs.pageBreakBefore))
     const isFull = !this.first && this.y > 0 && this.y + gap + needed > contentH + ROUNDING
@@ -257,10 +284,10 @@ class Flow {
 
     if (isFull && !isForced) {
       const cuts = isTall ? item.cutsOfTall() : attrs.keepNext || item.notes.length ? null : item.cuts()
-      const room = contentH - this.y - gap - this.noteHeight()
+      const room = contentH - this.y - gap - taken
       const plan = cuts && room > 0 ? splitAcross(cuts, room, contentH, this.noteHeight() > 0) : null
       if (plan && cuts) {
-        this.layParts(item, cuts, plan)
+        this.layParts(item, cuts, plan, undefined, this.owedRoom())
         return
       }
     }
@@ -303,6 +330,7 @@ class Flow {
     { split }: CutInfo,
     { parts, rest, restNotes }: SplitPlan,
     column?: { x: number; w: number },
+    spared = 0, // of the first page, for long footnotes
   ): void {
     this.place(item, column)
     const startShift = this.options.shift(this.page)
@@ -313,7 +341,9 @@ class Flow {
       this.addNoteIds(part.notes, item)
       const own = splits[i]
       const at = item.pos + part.at
-      this.breaks.push({ pos: at, fill: part.fill, prevMargin: 0, nextMargin: 0, split: own })
+      const free = part.fill + (i ? 0 : spared)
+      const fill = free - this.continueNotes(free)
+      this.breaks.push({ pos: at, fill, prevMargin: 0, nextMargin: 0, split: own })
       this.page++
       const starts = own.kind === 'cells' ? own.cells.map(({ pos }) => item.pos + pos) : [at]
       for (const pos of starts) pages.push([pos, this.page])
@@ -394,7 +424,7 @@ class Flow {
       done = filled.end
       begun = NOTHING
       if (done < items.length) {
-        this.newPage(items[done], contentH - (top + flowHeight), lastMargin)
+        this.newPage(items[done], contentH - (top + flowHeight), lastMargin, tallest - flowHeight)
         this.prevMargin = 0
       } else {
         this.y = top + tallest
@@ -423,6 +453,7 @@ class Flow {
     isBalanced: boolean,
   ): ColumnPack {
     let cap = room - this.noteHeight()
+    cap = Math.max(Math.min(cap, LEAST_COLUMN), cap - this.owedRoom())
     let filled = pack(items, start, count, cap, begun)
     const notesOf = ({ end }: ColumnPack) => items.slice(start, end).flatMap(({ notes }) => notes)
     if (notesOf(filled).length) {
@@ -466,26 +497,35 @@ class Flow {
     }
   }
 
-  /** Endnotes follow the text, on its last page as far as they fit. */
-  private endnotes(endFill: number): EndPage[] {
+  /** After the text: what is left of long footnotes, then the endnotes, on its last page as far as they fit. */
+  private endPages(endFill: number): EndPage[] {
     const { endnotes, contentH } = this.options
-    if (!endnotes.length) return []
+    if (!endnotes.length && !this.cutter.owed()) return []
     const pages: EndPage[] = []
-    let room = endFill - NOTE_RULE
+    let free = endFill
     let ids: string[] = []
-    const turn = (fill: number) => {
-      pages.push({ ids, fill })
+    const turn = () => {
+      pages.push({ ids, fill: Math.max(0, free) })
       ids = []
-      room = contentH - NOTE_RULE
+      free = contentH
       this.page++
     }
-    for (const { id, height } of endnotes) {
-      if (height > room && ids.length) turn(Math.max(0, room))
-      else if (height > room && !pages.length && endFill < contentH) turn(endFill)
-      ids.push(id)
-      room -= height
+    while (this.cutter.owed()) {
+      turn()
+      free -= this.continueNotes(free, true)
     }
-    pages.push({ ids, fill: Math.max(0, room) })
+    for (const { id, height } of endnotes) {
+      if (height > free - (ids.length ? 0 : NOTE_RULE) && free < contentH) turn()
+      free -= (ids.length ? 0 : NOTE_RULE) + (this.cutter.begin(id, this.page) ?? height)
+      ids.push(id)
+      free -= this.cutter.pour(this.page, free).height
+      while (this.cutter.owed()) {
+        turn()
+        ids.push(id)
+        free -= NOTE_RULE + this.cutter.pour(this.page, free - NOTE_RULE, true).height
+      }
+    }
+    pages.push({ ids, fill: Math.max(0, free) })
     return pages
   }
 }

@@ -1,7 +1,9 @@
 // Pictures as objects on a page: where they stand, how text runs around them, and which lies in front.
+
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { NodeSelection, type Transaction } from '@tiptap/pm/state'
+import { tr as translate } from '../../../i18n'
 import { drawingOf, setImageAttrs } from '../../insert'
 import { pageAt } from '../../positions'
 import { placesOf } from '../../positions/places'
@@ -281,9 +283,9 @@ export interface ObjectEntry {
 export function listObjects(editor: Editor): ObjectEntry[] {
   const entries: ObjectEntry[] = []
   const counts = new Map<string, number>()
-  editor.state.doc.descendants((node, pos) => {
+  const { doc } = editor.state
+  for (const { node, pos } of [...placesOf(doc, 'image'), ...placesOf(doc, 'textBox')]) {
     const isPicture = node.type.name === 'image'
-    if (!isPicture && node.type.name !== 'textBox') return
     const { attrs } = node
     const drawn = isPicture ? drawingOf(attrs)?.kind : undefined
     const kind = !isPicture
@@ -296,12 +298,12 @@ export function listObjects(editor: Editor): ObjectEntry[] {
     entries.push({
       pos,
       kind,
-      name: attrs.name || `${kind} ${count}`,
+      name: attrs.name || `${translate(kind)} ${count}`,
       hidden: Boolean(attrs.hidden),
       z: isPicture ? Number(attrs.z) || 0 : 0,
       positioned: isPicture && isPositioned(attrs),
     })
-  })
+  }
   return entries.sort((a, b) => b.z - a.z || a.pos - b.pos)
 }
 

@@ -90,13 +90,14 @@ export function emptySource(type: SourceTypeId = 'book'): CitationSource {
   return { tag: '', type, authors: [], ...textFields({}) }
 }
 
+/** What a typed name gives as a tag; empty when nothing of it can be one. */
+export const tagOf = (typed: string): string => firstUnits(typed.replace(/[^\p{L}\p{N}_-]/gu, ''), MAX_TAG)
+
 /** A whole record from anything; null when it has no usable tag. */
 export function cleanSource(value: unknown): CitationSource | null {
   if (typeof value !== 'object' || value === null) return null
   const given = value as Record<string, unknown>
-  const tag = text(given.tag)
-    .slice(0, MAX_TAG)
-    .replace(/[^\p{L}\p{N}_-]/gu, '')
+  const tag = tagOf(text(given.tag).slice(0, MAX_TAG))
   if (!tag) return null
   const fields = textFields(given)
   if (!/^https?:\/\//i.test(fields.url)) fields.url = ''

@@ -3,7 +3,7 @@
 import type { Editor } from '@tiptap/core'
 import { useState } from 'react'
 import { trAs, trWith } from '../../../i18n'
-import { CommandMenu, Group, Icon, type IconName, type MenuRow, Popover } from '../../../ui'
+import { Btn, CommandMenu, Group, Icon, type IconName, type MenuRow, Popover } from '../../../ui'
 import { type EditorContext, useFollow } from '../../actions'
 import { ActionMenu } from '../../actions/ActionMenu'
 import { drawingOf } from '../../insert'
@@ -180,6 +180,13 @@ export function ArrangeGroup({ editor, actions }: EditorContext) {
         rows={() => forward}
       />
       <ActionMenu large icon="send-back" label="إرسال إلى الخلف" disabled={!layered} rows={() => backward} />
+      <Btn
+        large
+        icon={<Icon name="selection-pane" />}
+        label="جزء التحديد"
+        active={actions.panel === 'selection'}
+        onClick={() => actions.showPanel('selection')}
+      />
       <div className="rb-col">
         <ActionMenu icon="objects-center" label="محاذاة" disabled={!floats && !picks} rows={() => aligns} />
         <ActionMenu icon="group" label="تجميع" disabled={picks < 2 && !grouped} rows={() => groups} />

@@ -3,6 +3,7 @@
 import { bridge } from '../../../../../bridge'
 import { tr, trWith } from '../../../i18n'
 import { readSaved, type SavedKind, saveDefaultDesign, writeSaved } from '../../design'
+import { forbidsEdits } from '../../review'
 import type { Designer } from './useDesigner'
 
 /** Loaded with the first theme file. */
@@ -21,7 +22,7 @@ export async function browseTheme({ actions, apply, notify }: Designer): Promise
         colorScheme: { ...colors, id: 'custom' },
         fontScheme: { ...fonts, id: 'custom' },
       })
-      actions.toast(trWith('تم تطبيق السمة "{0}"', name))
+      if (!forbidsEdits(actions.layout.protection.mode)) actions.toast(trWith('تم تطبيق السمة "{0}"', name))
       return
     }
   } catch (error) {

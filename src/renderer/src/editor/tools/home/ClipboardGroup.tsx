@@ -11,7 +11,7 @@ export function ClipboardGroup(context: EditorContext) {
   const { editor } = context
   const button = (action: (editor: Editor) => void) => () => action(editor)
   return (
-    <Group title="الحافظة">
+    <Group title="الحافظة" onMore={() => context.actions.showPanel('clipboard')}>
       <Split
         label="اللصق"
         button={

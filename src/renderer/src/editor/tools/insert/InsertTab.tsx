@@ -10,6 +10,7 @@ import type { EditorContext, RibbonTab } from '../../actions'
 import { ActionMenu } from '../../actions/ActionMenu'
 import { CommandBtn } from '../../actions/CommandBtn'
 import { COVER_PAGES, coverEnd, insertCover, removeCover } from '../../cover'
+import { CROSS_REFERENCE } from '../references/crossReference'
 import { bandMenu, pageNumberMenu } from './bands'
 import { bookmarkMenu } from './bookmarks'
 import { INSERT_COMMANDS } from './commands'
@@ -110,6 +111,7 @@ function InsertPanel(context: EditorContext) {
         <div className="rb-col">
           <CommandBtn showLabel command={INSERT_COMMANDS.link} context={context} />
           <ActionMenu icon="bookmark" label="إشارة مرجعية" rows={() => bookmarkMenu(context)} />
+          <CommandBtn showLabel command={CROSS_REFERENCE} context={context} />
         </div>
       </Group>
       <Group title="الرأس والتذييل">

@@ -23,10 +23,13 @@ const topLevelBreaks = (doc: PmNode): Place[] =>
 /** The break that ends the section of a position; none in the last section. */
 const holderOf = (doc: PmNode, pos: number) => topLevelBreaks(doc).find(place => place.pos >= pos)
 
-export function columnsHere({ state }: Editor, layout: DocLayout): ColumnSettings {
-  const holder = holderOf(state.doc, state.selection.from)
+export function columnsAt(doc: PmNode, pos: number, layout: DocLayout): ColumnSettings {
+  const holder = holderOf(doc, pos)
   return cleanColumns(holder ? holder.node.attrs.columns : layout.columns)
 }
+
+export const columnsHere = ({ state }: Editor, layout: DocLayout): ColumnSettings =>
+  columnsAt(state.doc, state.selection.from, layout)
 
 const blockStart = ($pos: ResolvedPos) => ($pos.depth ? $pos.before(1) : $pos.pos)
 const blockEnd = ($pos: ResolvedPos) => ($pos.depth ? $pos.after(1) : $pos.pos)

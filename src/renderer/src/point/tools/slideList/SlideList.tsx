@@ -82,6 +82,10 @@ function List({ controller, className, width, children }: ListProps) {
   useLayoutEffect(() => {
     list.current?.querySelector('.current')?.scrollIntoView({ block: 'nearest' })
   }, [currentId, index])
+  // In the sorter no canvas takes the keys.
+  useLayoutEffect(() => {
+    if (controller.state.view === 'sorter') list.current?.focus({ preventScroll: true })
+  }, [controller])
   return (
     <div
       ref={list}

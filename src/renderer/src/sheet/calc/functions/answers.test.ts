@@ -70,6 +70,8 @@ const TABLES: Readonly<Record<string, readonly (readonly [formula: string, wante
     ['XLOOKUP("30date",A:A&B:B,F:F)', '4'],
     ['XLOOKUP(2,{1,2},A1:B2)', 'apple;banana'],
     ['FILTER(A1:A6,A1:A5>0)', '#VALUE!'],
+    ['FILTER(A1:A6,1/(F1:F6-2)>0)', '#DIV/0!'],
+    ['FILTER(A1:A6,B1:B6,"none")', '#VALUE!'],
     ['FILTER(A1:B2,{1,0})', '10;20'],
     ['FILTER(A1:B2,{0;1})', '20,banana'],
     ['FILTER(A1:B2,A1:B2>0)', '#VALUE!'],

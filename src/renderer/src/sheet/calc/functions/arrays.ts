@@ -110,7 +110,7 @@ function unique(array: Rows, byCol = 0, once = 0): CellValue | Rows {
 function filter(call: Call): Value {
   const array = gridOf(sound(call.value(0)))
   const flags = gridOf(sound(call.value(1)))
-  const list = flags.flat().map(value => toBool(value) === true)
+  const list = flags.flat().map(value => sound(toBool(value)))
   // Whole columns are read only as far as their sheets are used, which may differ.
   const fits = (size: number) => size === list.length || (isOpen(array) && isOpen(flags))
   let kept: Rows

@@ -83,7 +83,12 @@ function drawText(scene: Scene, region: Region, cell: SeenCell, box: Box): void 
 }
 
 /** A title that stands on the side of its filter button moves over as far as it has room. */
-function besideFilterButton({ sheet, geo, zoom }: Scene, { r, c }: SeenCell, block: TextBlock, width: number): Box {
+function besideFilterButton(
+  { sheet, geo, zoom }: Scene,
+  { r, c }: SeenCell,
+  block: TextBlock,
+  width: number,
+): Box {
   const { box, align, pad } = block
   const list = sheet.field('filter')?.range
   if (r !== list?.top || c < list.left || c > list.right || align !== (geo.rtl ? 'left' : 'right')) return box
@@ -96,7 +101,10 @@ export function drawTextsBeside(scene: Scene, region: Region): void {
   const { left, right } = region.range
   const lastUsed = scene.sheet.usedEnd().col
   for (const r of region.rows.lines) {
-    for (const [edge, step] of [[left, -1], [right, 1]]) {
+    for (const [edge, step] of [
+      [left, -1],
+      [right, 1],
+    ]) {
       if (step > 0 && edge >= lastUsed) continue
       let c = edge
       while (Math.abs(c - edge) < MOST_COLUMNS && isFree(scene, r, c)) c += step

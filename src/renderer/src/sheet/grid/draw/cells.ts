@@ -7,7 +7,7 @@ import type { Box } from '../props'
 import { drawBorders } from './borders'
 import { drawTextsBeside, textCell } from './cellText'
 import { GRIDLINE, MARKS, PAPER } from './colors'
-import { crisp, fillBox, fillShape, setStroke, snapped } from './pen'
+import { fillBox, fillShape, snapped } from './pen'
 import { backgroundImage } from './pictures'
 import { cellsOf, contentBox, isCovered, type Scene, type SeenCell } from './scene'
 import { drawSpark, sparkValues } from './sparklines'
@@ -40,20 +40,15 @@ function drawBackground({ g, sheet, geo }: Scene, { clip }: Region): void {
   g.fillRect(clip.x, clip.y, clip.w, clip.h)
 }
 
-function drawGridlines({ g, geo }: Scene, { rows, cols, clip, range }: Region): void {
-  g.beginPath()
+function drawGridlines({ g, geo }: Scene, { rows, cols, range }: Region): void {
+  // Rectangles: without a graphics card they are painted several times faster than a path.
+  g.fillStyle = GRIDLINE
   for (const c of [...cols.lines, range.right + 1]) {
-    const x = crisp(geo.left(geo.cols.offset(c) + cols.shift))
-    g.moveTo(x, clip.y)
-    g.lineTo(x, clip.y + clip.h)
+    g.fillRect(Math.round(geo.left(geo.cols.offset(c) + cols.shift)), 0, 1, geo.height)
   }
   for (const r of [...rows.lines, range.bottom + 1]) {
-    const y = crisp(geo.rows.offset(r) + rows.shift)
-    g.moveTo(clip.x, y)
-    g.lineTo(clip.x + clip.w, y)
+    g.fillRect(0, Math.round(geo.rows.offset(r) + rows.shift), geo.width, 1)
   }
-  setStroke(g, GRIDLINE, 1)
-  g.stroke()
 }
 
 function drawFill({ g, zoom }: Scene, { look, merge }: SeenCell, box: Box): void {

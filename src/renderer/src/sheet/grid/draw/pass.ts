@@ -7,7 +7,7 @@ import { PAPER } from './colors'
 import { drawFilterButtons } from './filterButtons'
 import { drawFrozenLines, drawGutters, drawHeaders } from './headers'
 import { drawPageBreaks } from './pageBreaks'
-import { fillBox } from './pen'
+import { fillBox, snapped } from './pen'
 import { sceneOf } from './scene'
 import { drawFocusBands, drawSelection } from './selection'
 
@@ -16,7 +16,7 @@ const LAYERS = [drawCells, drawFocusBands, drawPageBreaks, drawFilterButtons, dr
 
 export function drawGrid(canvas: HTMLCanvasElement, content: GridContent, geo: Geometry): void {
   const { width, height } = geo
-  const g = canvas.getContext('2d')
+  const g = canvas.getContext('2d', { alpha: false })
   if (!g || !width || !height) return
   const ratio = window.devicePixelRatio || 1
   const [w, h] = [Math.round(width * ratio), Math.round(height * ratio)]
@@ -26,13 +26,12 @@ export function drawGrid(canvas: HTMLCanvasElement, content: GridContent, geo: G
     canvas.style.width = `${width}px`
     canvas.style.height = `${height}px`
   }
-  g.reset()
-  g.scale(ratio, ratio)
+  g.setTransform(ratio, 0, 0, ratio, 0, 0)
   fillBox(g, { x: 0, y: 0, w: width, h: height }, PAPER)
 
   const scene = sceneOf(g, content, geo)
   for (const region of geo.regions()) {
-    for (const draw of LAYERS) scene.pen.clipped(region.clip, () => draw(scene, region))
+    for (const draw of LAYERS) scene.pen.clipped(snapped(region.clip), () => draw(scene, region))
   }
   if (geo.headings) drawHeaders(scene)
   drawGutters(scene)

@@ -71,7 +71,7 @@ function hide(ctl: SheetController, what: Axis, hidden: boolean): void {
 }
 
 export const SIZES = commandGroup<SizeCommands>({
-  askSize: { needs, run: askSize },
+  askSize: { needs, run: (ctl, what) => void askSize(ctl, what) },
   autoFit: { needs, run: autoFit },
   resize: { needs, run: resize },
   hide: { needs, commits: true, run: hide },

@@ -2,20 +2,13 @@
 
 import { type KeyboardEvent, useId, useLayoutEffect, useRef } from 'react'
 import { tr, trWith } from '../../../i18n'
-import {
-  areaAt,
-  clippedRange,
-  type SheetController,
-  sameRange,
-  useController,
-  useWatch,
-} from '../../commands'
+import { clippedRange, isOneCell, type SheetController, useController, useWatch } from '../../commands'
 import { cellName, cellRef, parseRange, quoted, rangeName } from '../../model/address'
 import { findName, namesOf, setNames, validName } from '../../model/names'
 import { definedNames } from './assist'
 
 function selectionName({ sheet, sel: { active, range } }: SheetController): string {
-  return sameRange(range, areaAt(sheet, active)) ? cellName(active.r, active.c) : rangeName(range)
+  return isOneCell(sheet, range) ? cellName(active.r, active.c) : rangeName(range)
 }
 
 function defineName(ctl: SheetController, name: string): void {

@@ -2,17 +2,16 @@
 
 import { Ref } from '../../calc'
 import {
-  areaAt,
   belowActiveCell,
   cellRange,
   clippedRange,
   commandGroup,
   type EntryCommands,
+  isOneCell,
   type KeyBinding,
   type MenuEntry,
   rememberFunctions,
   type SheetController,
-  sameRange,
   selectedSize,
   typeInto,
   widenFor,
@@ -35,7 +34,7 @@ const ANY = ['Ctrl', 'Alt', 'Shift'] as const
 
 function sum(ctl: SheetController, fn = 'SUM'): void {
   const { book, sheet, calc, sel } = ctl
-  const single = sameRange(sel.range, areaAt(sheet, sel.active))
+  const single = isOneCell(sheet, sel.range)
   const entry = autoSum(book, sheet, calc, single ? cellRange(sel.active) : clippedRange(ctl), fn)
   if (!entry) return
   const { formula } = entry
@@ -141,8 +140,8 @@ export const ENTRY = commandGroup<EntryCommands>({
   },
   autoSum: { needs: 'cells', commits: true, size: selectedSize, run: sum },
   insertDate: { needs: 'cells', commits: true, run: insertDate },
-  link: { needs: 'insertHyperlinks', commits: true, run: addLink },
-  note: { needs: 'cells', commits: true, run: addNote },
+  link: { needs: 'insertHyperlinks', commits: true, run: ctl => void addLink(ctl) },
+  note: { needs: 'cells', commits: true, run: ctl => void addNote(ctl) },
   pickFromList: { needs: 'cells', commits: true, run: pickFromList },
   goToText: { needs: 'cells', commits: true, run: goToText },
 })

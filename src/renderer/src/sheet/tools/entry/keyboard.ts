@@ -4,6 +4,8 @@
 import { arrowDirection, type OpenListener, onGridKey, type SheetController } from '../../commands'
 import { acceptAssist, assistState, completeEntry, suggestions } from './assist'
 
+const NOWHERE = 'body, .grid-scroll'
+
 export function onTyped(ctl: SheetController, field: HTMLTextAreaElement, event: InputEvent): void {
   const { editing } = ctl
   const { value: text, selectionStart: caret } = field
@@ -63,14 +65,21 @@ export function onKey(ctl: SheetController, field: HTMLTextAreaElement, event: K
   else if (onEditKey(ctl, field, event)) event.preventDefault()
 }
 
-/** A press on an empty part of the window leaves the focus nowhere: the next key brings it back, and counts. */
+/** A press on an empty part of the window, or a dialog that closes, may leave the focus nowhere. */
 export const keepKeyboardHome: OpenListener = ctl => {
+  // The key that brings it back counts.
   const onKeyDown = (event: KeyboardEvent) => {
-    if (!(event.target as Element).matches?.('body, .grid-scroll')) return
+    if (!(event.target as Element).matches?.(NOWHERE)) return
     ctl.focusGrid()
     const { editor } = ctl.focus
     if (editor && editor === document.activeElement) onKey(ctl, editor, event)
   }
+  const onClick = () =>
+    requestAnimationFrame(() => document.activeElement?.matches(NOWHERE) && ctl.focusGrid())
   document.addEventListener('keydown', onKeyDown)
-  return () => document.removeEventListener('keydown', onKeyDown)
+  document.addEventListener('click', onClick, true)
+  return () => {
+    document.removeEventListener('keydown', onKeyDown)
+    document.removeEventListener('click', onClick, true)
+  }
 }

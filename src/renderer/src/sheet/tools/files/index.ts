@@ -15,9 +15,15 @@ export * from './formats'
 export { openWorkbook, openWorkbookFile, type SheetSeed } from './opening'
 export { saveWorkbookAs }
 
-async function open({ lists, screen, dialogs }: SheetController): Promise<void> {
+async function open(ctl: SheetController): Promise<void> {
+  const { lists, screen, dialogs } = ctl
   try {
-    await openWorkbook(lists.readers, { store: screen.store, onOpen: screen.onOpen, notify: dialogs.info })
+    await openWorkbook(lists.readers, {
+      store: screen.store,
+      onOpen: screen.onOpen,
+      notify: dialogs.info,
+      whileBusy: reading => ctl.whileBusy(reading),
+    })
   } catch (error) {
     console.error('[open workbook]', error)
     const large = error instanceof Error && error.message.includes('too_large')

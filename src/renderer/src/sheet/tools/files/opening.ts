@@ -19,6 +19,8 @@ export interface OpenFlow {
   store: DocStore
   onOpen: (id: string, seed: SheetSeed) => void
   notify: (title: string, message: string) => Promise<void>
+  /** Shows that the file is being read. */
+  whileBusy: <T>(reading: Promise<T>) => Promise<T>
 }
 
 export const TOO_LARGE = 'الملف أكبر من أن يُفتح هنا.'
@@ -51,12 +53,12 @@ function refusalOf(error: unknown, { name, data }: OpenedFile): string {
 
 export async function openWorkbookFile(
   readers: readonly WorkbookReader[],
-  { store, onOpen, notify }: OpenFlow,
+  { store, onOpen, notify, whileBusy }: OpenFlow,
   file: OpenedFile,
 ): Promise<void> {
   let opened: OpenedBook
   try {
-    opened = await readWorkbookFile(readers, file.name, file.data)
+    opened = await whileBusy(readWorkbookFile(readers, file.name, file.data))
   } catch (error) {
     console.error('[open workbook]', error)
     return notify('تعذّر فتح الملف', trWith(refusalOf(error, file), isolate(file.name)))

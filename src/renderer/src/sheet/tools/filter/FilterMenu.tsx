@@ -37,7 +37,7 @@ function HostedMenu({ args, onClose }: HostedProps<Opening>) {
 function FilterMenu({ col, x, y, filter, onClose }: Opening & { filter: SheetFilter; onClose: () => void }) {
   const ctl = useController()
   const { cmd, sheet, calc } = ctl
-  const root = useFitOnScreen(x, y)
+  const root = useFitOnScreen(x, y, !!sheet.field('rtl'))
   usePopoverLayer(true, root, onClose)
   const { values, colors } = useColumn(filter.range, col)
   const [kind] = useState(() => columnKind(sheet, calc, filter.range, col))
@@ -124,14 +124,14 @@ function FilterMenu({ col, x, y, filter, onClose }: Opening & { filter: SheetFil
 const EDGE = 4
 
 /** Keeps the box at the point as far as the window allows, also when its size changes. */
-function useFitOnScreen(x: number, y: number) {
+function useFitOnScreen(x: number, y: number, opensLeft: boolean) {
   const root = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     const box = root.current!
     const place = () => {
       const within = (at: number, length: number, room: number) =>
         Math.max(EDGE, Math.min(at, room - length - EDGE))
-      const left = getComputedStyle(box).direction === 'rtl' ? x - box.offsetWidth : x
+      const left = opensLeft ? x - box.offsetWidth : x
       box.style.left = `${within(left, box.offsetWidth, window.innerWidth)}px`
       box.style.top = `${within(y, box.offsetHeight, window.innerHeight)}px`
     }
@@ -139,6 +139,6 @@ function useFitOnScreen(x: number, y: number) {
     const observer = new ResizeObserver(place)
     observer.observe(box)
     return () => observer.disconnect()
-  }, [x, y])
+  }, [x, y, opensLeft])
   return root
 }

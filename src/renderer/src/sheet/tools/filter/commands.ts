@@ -106,7 +106,7 @@ export const FILTERS = commandGroup<FilterCommands>({
   clearFilters: { ...GUARDED, run: clearTicks },
   filterByValue: { ...GUARDED, run: filterByValue },
   openFilterMenu: { ...GUARDED, run: (ctl, col, x, y) => ctl.show(FILTER_MENU, { col, x, y }) },
-  setFilterValues: { ...GUARDED, run: setCondition },
+  setFilterValues: { ...GUARDED, size: (_ctl, _col, texts) => texts?.length ?? 0, run: setCondition },
   setFilterRule: { ...GUARDED, run: setCondition },
   askTopFilter: { ...GUARDED, run: askTopFilter },
 })

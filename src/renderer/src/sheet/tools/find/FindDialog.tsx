@@ -2,6 +2,7 @@
 
 import { type KeyboardEvent, useEffect, useState } from 'react'
 import { tr } from '../../../i18n'
+import { chordsOf } from '../../../lib/chords'
 import { CheckBox, type Choice, DialogTabs, Icon } from '../../../ui'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import { TextBox } from '../parts'
@@ -54,10 +55,12 @@ function FindDialog({ args, onClose }: HostedProps<Mode>) {
     if (event.key === 'Enter' && !event.nativeEvent.isComposing) action()
   }
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape') return
+    const chord = chordsOf(event.nativeEvent).find(name => name === 'Ctrl+F' || name === 'Ctrl+H')
+    if (chord) change({ inFormulas: chord === 'Ctrl+H' })
+    else if (event.key === 'Escape') onClose()
+    else return
     event.preventDefault()
     event.stopPropagation()
-    onClose()
   }
   const button = (label: string, onClick: () => void, className = 'btn') => (
     <button type="button" className={className} onClick={onClick}>

@@ -2,7 +2,15 @@
 
 import { english } from '../../../i18n'
 import { Btn, CommandMenu, Group, Icon, Split } from '../../../ui'
-import { selectedSize, useController, useWatch } from '../../commands'
+import {
+  clippedRange,
+  type SheetController,
+  selectedSize,
+  span,
+  useController,
+  useWatch,
+} from '../../commands'
+import { actionAllowed } from '../../model/protection'
 import { MenuButton } from '../parts'
 
 const VERTICAL = [
@@ -34,6 +42,20 @@ const MERGES = [
   ['merge', 'دمج الخلايا'],
   ['unmerge', 'إلغاء دمج الخلايا'],
 ] as const
+
+const MOST_FITTED_ROWS = 2000
+
+/** Rows without a height of their own grow: else only the last line of a wrapped text would show. */
+function toggleWrap(ctl: SheetController): void {
+  const { cmd, sheet } = ctl
+  const wrap = !cmd.style.wrap
+  const { top, bottom } = clippedRange(ctl)
+  const rows = span(top, Math.min(bottom, top + MOST_FITTED_ROWS)).filter(r => !sheet.rows.has(String(r)))
+  void ctl.applyLarge('cells', selectedSize(ctl), () => {
+    cmd.setStyle({ wrap })
+    if (wrap && rows.length && actionAllowed(sheet, 'formatRows')) cmd.resize('rows', rows, 'auto')
+  })
+}
 
 export function AlignmentGroup() {
   const ctl = useController()
@@ -77,7 +99,7 @@ export function AlignmentGroup() {
             label="التفاف النص"
             showLabel
             active={!!style.wrap}
-            onClick={() => cmd.setStyle({ wrap: !style.wrap })}
+            onClick={() => toggleWrap(ctl)}
           />
           <MenuButton icon="text-angle" label="الاتجاه" rows={angleRows} />
         </div>

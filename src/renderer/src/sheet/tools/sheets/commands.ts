@@ -96,7 +96,7 @@ export const SHEETS = commandGroup<TabCommands>({
   addSheet: { needs: 'structure', commits: true, run: addSheet },
   startRenaming: { needs: 'structure', commits: true, run: (ctl, id) => renaming.set(ctl, { id }) },
   renameSheet: { needs: 'structure', commits: true, run: rename },
-  deleteSheet: { needs: 'structure', commits: true, run: deleteSheet },
+  deleteSheet: { needs: 'structure', commits: true, run: (ctl, id) => void deleteSheet(ctl, id) },
   duplicateSheet: { needs: 'structure', commits: true, size: sizeOf, run: duplicateSheet },
   moveSheet: { needs: 'structure', run: ({ book }, id, to) => book.moveSheet(id, to) },
   colorSheet: { needs: 'structure', run: ({ book }, id, color) => book.setSheet(id, { color }) },

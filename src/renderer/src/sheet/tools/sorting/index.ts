@@ -96,9 +96,9 @@ function dropRepeats(ctl: SheetController): void {
 
 export const SORTING = commandGroup<ListCommands>({
   sort: { needs: 'sort', commits: true, size: sheetSize, run: sort },
-  sortDialog: { needs: 'sort', commits: true, size: sheetSize, run: sortDialog },
+  sortDialog: { needs: 'sort', commits: true, size: sheetSize, run: ctl => void sortDialog(ctl) },
   sortRows: { needs: 'sort', commits: true, size: (_, range) => cellCount(range), run: sortRows },
-  textToColumns: { needs: 'never', commits: true, run: splitTexts },
+  textToColumns: { needs: 'never', commits: true, run: ctl => void splitTexts(ctl) },
   removeDuplicates: { needs: 'never', commits: true, size: sheetSize, run: dropRepeats },
 })
 

@@ -1,6 +1,6 @@
 // Count and sum of the selected cells.
 
-import { areaAt, sameRange } from '../../commands'
+import { isOneCell } from '../../commands'
 import { cellCount } from '../../model/address'
 import { display } from '../../model/formats'
 import type { CellRange, Evaluator } from '../../model/records'
@@ -17,7 +17,7 @@ export interface SelectionStats {
 }
 
 export const worthCounting = (sheet: Sheet, range: CellRange): boolean =>
-  cellCount(range) <= MOST_CELLS && !sameRange(range, areaAt(sheet, { r: range.top, c: range.left }))
+  cellCount(range) <= MOST_CELLS && !isOneCell(sheet, range)
 
 export function* selectionStats(
   sheet: Sheet,

@@ -29,9 +29,14 @@ const ACCENTS = [
 const THEMED = ACCENTS.flatMap(([tint20, tint40, tint60, strong], i): BuiltInStyle[] => {
   const n = i + 1
   return [
-    { id: `a${n}20`, label: `20% - تمييز ${n}`, style: { fill: tint20 } },
-    { id: `a${n}40`, label: `40% - تمييز ${n}`, style: { fill: tint40 } },
-    { id: `a${n}60`, label: `60% - تمييز ${n}`, style: { fill: tint60, color: '#ffffff' } },
+    { id: `a${n}20`, label: `20% - تمييز ${n}`, en: `20% - Accent ${n}`, style: { fill: tint20 } },
+    { id: `a${n}40`, label: `40% - تمييز ${n}`, en: `40% - Accent ${n}`, style: { fill: tint40 } },
+    {
+      id: `a${n}60`,
+      label: `60% - تمييز ${n}`,
+      en: `60% - Accent ${n}`,
+      style: { fill: tint60, color: '#ffffff' },
+    },
     { id: `a${n}`, label: `تمييز ${n}`, style: { fill: strong, color: '#ffffff' } },
   ]
 })

@@ -14,6 +14,8 @@ export interface Band {
   line: boolean
   /** Beside a watermark, which is read by itself. */
   hasPictures?: boolean
+  /** Words stood in several paragraphs. */
+  hasLines?: boolean
 }
 
 const EMPTY_BAND: Band = { slots: [''], rtl: false, pageOfPages: false, line: false }
@@ -28,6 +30,7 @@ export function readBand(root: Element): Band {
   const band: Band = { slots: [''], rtl: false, pageOfPages: false, line: false }
   let code = ''
   let isNumber = false // inside the result of a page number
+  let lines = 0
   const note = () => {
     const isCount = /\bNUMPAGES\b/i.test(code)
     const isPage = !isCount && /\bPAGE\b/i.test(code)
@@ -61,7 +64,10 @@ export function readBand(root: Element): Band {
       // The lines of a band become one.
       const last = band.slots.length - 1
       if (band.slots[last].trim()) band.slots[last] += ' '
+      const [before, linesBefore] = [band.slots.join('').trim(), lines]
       visitAll(element)
+      const isInnermost = lines === linesBefore // a text box holds paragraphs of its own
+      if (isInnermost && band.slots.join('').trim() !== before && ++lines > 1) band.hasLines = true
     } else if (local === 'AlternateContent') visitAll(child(element, 'Choice') ?? element)
     else if (!NOT_SHOWN.includes(local)) visitAll(element)
   }

@@ -283,6 +283,7 @@ function bandOf(file: WordFile, reading: Reading, sections: readonly XmlElement[
   )
   const shown = bands.find(({ type }) => type === 'default')?.band ?? readBand(undefined)
   if (bands.some(({ band }) => band.hasPictures)) reading.limits.add('bandPictures')
+  if (shown.hasLines) reading.limits.add('bandLines')
   reading.skipped.names.push(...lostBands(name, shown, bands))
   return shown
 }

@@ -2,6 +2,7 @@
 
 export const LIMITS = {
   bandPictures: 'صور الرأس والتذييل',
+  bandLines: 'تعدد الأسطر في الرأس والتذييل',
   otherPaper: 'المقاطع ذات الورق المختلف',
   hiddenText: 'إخفاء النص (صار النص المخفي ظاهرًا)',
   capitals: 'عرض النص بأحرف كبيرة',

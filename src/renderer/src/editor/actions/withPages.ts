@@ -1,0 +1,21 @@
+// Work that needs true page numbers, also in a view that shows no pages.
+
+import { flushSync } from 'react-dom'
+import { pagesOf } from '../positions'
+import type { EditorContext } from './types'
+
+/** Pages are measured before `work` runs. The view that has them is never painted. */
+export function withPages<T>({ editor, actions }: EditorContext, work: () => T): T {
+  const measured = () => {
+    pagesOf(editor)?.measure()
+    return work()
+  }
+  if (!editor.storage.pagination?.paused) return measured()
+  const { view, setView } = actions
+  flushSync(() => setView({ mode: 'print', immersive: false }))
+  try {
+    return measured()
+  } finally {
+    flushSync(() => setView(view))
+  }
+}

@@ -1,0 +1,64 @@
+// The Developer tab: the content controls that forms are built from.
+
+import { Btn, Group, Icon, type IconName } from '../../../ui'
+import { changed, type EditorContext, type RibbonTab, useFollow } from '../../actions'
+import { type ControlBlockKind, type ControlKind, insertControl, insertControlBlock } from '../../developer'
+import { controlProperties } from './properties'
+
+const DESIGN = 'cc-design'
+
+const ROWS: readonly (readonly { kind: ControlKind | ControlBlockKind; label: string; icon: IconName }[])[] =
+  [
+    [
+      { kind: 'rich', label: 'نص منسق', icon: 'font' },
+      { kind: 'text', label: 'نص عادي', icon: 'text-field' },
+      { kind: 'picture', label: 'صورة', icon: 'image' },
+      { kind: 'repeat', label: 'مقطع مكرر', icon: 'repeat' },
+    ],
+    [
+      { kind: 'checkbox', label: 'خانة اختيار', icon: 'checkbox' },
+      { kind: 'combo', label: 'قائمة مركبة', icon: 'bullets' },
+      { kind: 'dropdown', label: 'قائمة منسدلة', icon: 'dropdown' },
+      { kind: 'date', label: 'منتقي التاريخ', icon: 'date' },
+    ],
+  ]
+
+function DeveloperPanel({ editor, actions }: EditorContext) {
+  const isDesigning = useFollow(editor, ({ view }) => view.dom.classList.contains(DESIGN))
+  const switchDesign = () => {
+    editor.view.dom.classList.toggle(DESIGN)
+    changed(editor)
+  }
+  const insert = (kind: ControlKind | ControlBlockKind) =>
+    kind === 'rich' || kind === 'repeat' ? insertControlBlock(editor, kind) : insertControl(editor, kind)
+  return (
+    <Group title="عناصر التحكم">
+      <div className="rb-rows">
+        {ROWS.map(row => (
+          <div key={row[0].kind} className="rb-row">
+            {row.map(({ kind, label, icon }) => (
+              <Btn key={kind} icon={<Icon name={icon} />} label={label} onClick={() => insert(kind)} />
+            ))}
+          </div>
+        ))}
+      </div>
+      <div className="rb-col">
+        <Btn
+          showLabel
+          icon={<Icon name="ruler" />}
+          label="وضع التصميم"
+          active={isDesigning}
+          onClick={switchDesign}
+        />
+        <Btn
+          showLabel
+          icon={<Icon name="properties" />}
+          label="الخصائص"
+          onClick={() => controlProperties(editor, actions.dialogs)}
+        />
+      </div>
+    </Group>
+  )
+}
+
+export const developerTab: RibbonTab = { label: 'المطور', Panel: DeveloperPanel }

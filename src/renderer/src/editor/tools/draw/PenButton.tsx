@@ -1,0 +1,91 @@
+// One pen of the Draw tab, with the menu of its colour and width.
+
+import { tr, trWith } from '../../../i18n'
+import { PEN_LABELS, type PenSpec } from '../../../ink'
+import { CommandMenu, Icon, type MenuRow, Popover, stop } from '../../../ui'
+
+const COLORS = [
+  '#000000',
+  '#5f6368',
+  '#e11d2e',
+  '#f97316',
+  '#ffeb3b',
+  '#15803d',
+  '#0ea5e9',
+  '#1d4ed8',
+  '#6d28d9',
+  '#ec4899',
+]
+const WIDTHS = [0.75, 1, 1.5, 2, 3, 5, 8, 12, 18]
+const PEN_ICONS = {
+  pen: 'pen',
+  pencil: 'pencil',
+  highlighter: 'highlight',
+  galaxy: 'wand',
+  shape: 'shapes',
+} as const
+
+interface PenProps {
+  pen: PenSpec
+  number: number // counted from 1
+  active: boolean
+  onPress: () => void
+  onChange: (pen: PenSpec) => void
+}
+
+function optionRows({ pen, onChange }: PenProps, close: () => void): MenuRow[] {
+  const swatches = (
+    <div className="swatch-grid pen-colors">
+      {COLORS.map(color => (
+        <button
+          key={color}
+          type="button"
+          aria-label={color}
+          title={color}
+          style={{ background: color }}
+          onClick={() => {
+            close()
+            onChange({ ...pen, color })
+          }}
+        />
+      ))}
+    </div>
+  )
+  const widths = WIDTHS.map(width => ({
+    label: `${width} نقطة`,
+    checked: width === pen.width,
+    run: () => onChange({ ...pen, width }),
+  }))
+  return [{ title: 'اللون' }, { node: swatches }, { title: 'السماكة' }, ...widths]
+}
+
+export function PenButton(props: PenProps) {
+  const { pen, number, active, onPress } = props
+  const label = PEN_LABELS[pen.kind]
+  return (
+    <div className="pen">
+      <button
+        type="button"
+        className={active ? 'rb active' : 'rb'}
+        aria-label={`${tr(label)} ${number}`}
+        aria-pressed={active}
+        title={tr(label)}
+        data-ar={`${label} ${number}`}
+        style={{ color: pen.color }}
+        onMouseDown={stop}
+        onClick={onPress}
+      >
+        <Icon name={PEN_ICONS[pen.kind]} size={24} />
+        <span className="pen-bar" style={{ height: Math.min(8, Math.max(2, pen.width)) }} />
+      </button>
+      <Popover
+        compact
+        icon={<Icon name="chevron-down" size={11} />}
+        label={`خيارات القلم ${number}`}
+        en={trWith('خيارات القلم {0}', number)}
+      >
+        {close => <CommandMenu rows={optionRows(props, close)} close={close} />}
+      </Popover>
+    </div>
+  )
+}

@@ -1,0 +1,80 @@
+// Captions: a numbered line beside a picture or table, and the labels that a user adds to the built-in ones.
+
+import type { ResolvedPos } from '@tiptap/pm/model'
+import { TextSelection } from '@tiptap/pm/state'
+import { readPreference, writePreference } from '../../../lib/preferences'
+import type { DialogField } from '../../../ui'
+import type { EditorContext } from '../../actions'
+import { DEFAULT_LABELS, NUMBER_FORMATS } from '../../references'
+import { firstUnits } from '../../references/model/texts'
+import { edit } from '../insert/insertion'
+import { yesNo } from './fields'
+
+const LONGEST_LABEL = 40
+const FORMATS = NUMBER_FORMATS.filter(({ id }) => id !== 'symbol').map(({ id, label }) => ({
+  value: id,
+  label,
+}))
+const POSITIONS = [
+  { value: 'below', label: 'أسفل العنصر المحدد' },
+  { value: 'above', label: 'أعلى العنصر المحدد' },
+]
+
+const labelsKey = (userId: string) => `quorvel:caption-labels:${userId}`
+
+function readLabels(userId: string): string[] {
+  try {
+    const labels = JSON.parse(readPreference(labelsKey(userId)) ?? '[]')
+    return Array.isArray(labels) ? labels.map(String) : []
+  } catch {
+    return [] // damaged: the next new label replaces it
+  }
+}
+
+const allLabels = (userId: string) => [...new Set([...DEFAULT_LABELS, ...readLabels(userId)])]
+
+export const labelField = (userId: string, value: string): DialogField => ({
+  name: 'label',
+  label: 'التسمية',
+  value,
+  options: allLabels(userId).map(label => ({ value: label, label, own: !DEFAULT_LABELS.includes(label) })),
+})
+
+/** The depth of the outermost table around a position; 0 outside tables. */
+function tableDepth($pos: ResolvedPos): number {
+  for (let depth = 1; depth <= $pos.depth; depth++) if ($pos.node(depth).type.name === 'table') return depth
+  return 0
+}
+
+export async function insertCaption({ editor, actions }: EditorContext): Promise<void> {
+  const { dialogs, userId } = actions
+  const isInTable = tableDepth(editor.state.selection.$from) > 0
+  const answer = await dialogs.form('تسمية توضيحية', [
+    labelField(userId, isInTable ? 'جدول' : 'شكل'),
+    { name: 'newLabel', label: 'أو تسمية جديدة' },
+    { name: 'title', label: 'نص التسمية' },
+    { name: 'format', label: 'الترقيم', options: FORMATS, value: 'decimal' },
+    yesNo('exclude', 'إخفاء التسمية من النص', false),
+    { name: 'position', label: 'الموضع', options: POSITIONS, value: isInTable ? 'above' : 'below' },
+  ])
+  if (!answer) return
+  const label = firstUnits(answer.newLabel.trim(), LONGEST_LABEL) || answer.label
+  if (!allLabels(userId).includes(label))
+    writePreference(labelsKey(userId), JSON.stringify([...readLabels(userId), label]))
+  const title = answer.title.trim()
+
+  edit(editor, () => {
+    const { schema, selection, tr } = editor.state
+    const caption = schema.nodes.paragraph.create({ caption: label }, [
+      ...(answer.exclude === 'yes' ? [] : [schema.text(`${label} `)]),
+      schema.nodes.seqField.create({ label, format: answer.format }),
+      ...(title ? [schema.text(`: ${title}`)] : []),
+    ])
+    const { $from } = selection
+    const side = answer.position === 'above' ? 'before' : 'after'
+    const place = $from.depth ? $from[side](tableDepth($from) || 1) : selection.to
+    tr.insert(place, caption).setSelection(TextSelection.create(tr.doc, place + caption.nodeSize - 1))
+    editor.view.dispatch(tr.scrollIntoView())
+    editor.view.focus()
+  })
+}

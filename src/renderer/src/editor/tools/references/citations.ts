@@ -1,0 +1,97 @@
+// Citations in the text, the sources behind them and the style in which both are written.
+
+import type { Editor } from '@tiptap/core'
+import { NodeSelection } from '@tiptap/pm/state'
+import { flushSync } from 'react-dom'
+import type * as Y from 'yjs'
+import type { EditorContext } from '../../actions'
+import { askFollowing } from '../../positions'
+import { placesOf } from '../../positions/places'
+import {
+  type CitationSource,
+  type CitationStyleId,
+  citationText,
+  emptySource,
+  readSources,
+  tagOf,
+  updateTables,
+  writeSource,
+} from '../../references'
+import { SETTINGS_ORIGIN } from '../../undo/history'
+import { edit, insert } from '../insert/insertion'
+import { yesNo } from './fields'
+
+export const cite = (editor: Editor, tag: string): boolean =>
+  insert(editor, { type: 'citation', attrs: { tag } })
+
+export function selectedCitation({ state }: Editor): NodeSelection | null {
+  const { selection } = state
+  return selection instanceof NodeSelection && selection.node.type.name === 'citation' ? selection : null
+}
+
+export async function placeholder({ editor, actions }: EditorContext): Promise<void> {
+  const answer = await actions.dialogs.form('عنصر نائب', [{ name: 'tag', label: 'اسم العنصر النائب' }])
+  const tag = tagOf(answer?.tag ?? '')
+  if (!tag || !cite(editor, tag)) return
+  if (!readSources(actions.ydoc).some(source => source.tag === tag))
+    writeSource(actions.ydoc, { ...emptySource('misc'), tag, title: tag })
+}
+
+export async function editCitation({ editor, actions }: EditorContext): Promise<void> {
+  const selected = selectedCitation(editor)
+  if (!selected) return
+  const { pages, noAuthor, noYear } = selected.node.attrs
+  const { answer, find } = await askFollowing(editor, () =>
+    actions.dialogs.form('تعديل الاستشهاد', [
+      { name: 'pages', label: 'الصفحات', value: pages ?? '' },
+      yesNo('noAuthor', 'إخفاء المؤلف', noAuthor),
+      yesNo('noYear', 'إخفاء السنة', noYear),
+    ]),
+  )
+  const pos = find(selected.from)
+  if (!answer || pos === null) return
+  edit(editor, () => {
+    const tr = editor.state.tr
+      .setNodeAttribute(pos, 'pages', answer.pages.trim())
+      .setNodeAttribute(pos, 'noAuthor', answer.noAuthor === 'yes')
+      .setNodeAttribute(pos, 'noYear', answer.noYear === 'yes')
+    editor.view.dispatch(tr.setSelection(NodeSelection.create(tr.doc, pos)))
+    editor.view.focus()
+  })
+}
+
+export function citationToText(editor: Editor): void {
+  const selected = selectedCitation(editor)
+  const text = selected && citationText(editor, selected.node.attrs)
+  if (!text) return
+  const { schema, tr } = editor.state
+  const { from, to, node } = selected
+  edit(editor, () => editor.view.dispatch(tr.replaceWith(from, to, schema.text(text, node.marks))))
+}
+
+export function setCitationStyle({ editor, actions }: EditorContext, citationStyle: CitationStyleId): void {
+  edit(editor, () => {
+    // The rows are written in the style that the screen has read.
+    flushSync(() => actions.setLayout({ citationStyle }))
+    updateTables(editor, ['bibliography'])
+  })
+}
+
+/**
+ * Stores a source that was edited. Its citations follow a new tag in the same step of the history; where they may not,
+ * it keeps the old one. Answers the tag that it has now.
+ */
+export function saveEdited(editor: Editor, ydoc: Y.Doc, source: CitationSource, oldTag: string): string {
+  let { tag } = source
+  edit(editor, () => {
+    const { doc, tr } = editor.state
+    for (const { node, pos } of placesOf(doc, 'citation'))
+      if (tag !== oldTag && node.attrs.tag === oldTag) tr.setNodeAttribute(pos, 'tag', tag)
+    if (tr.docChanged) {
+      editor.view.dispatch(tr)
+      if (editor.state.doc === doc) tag = oldTag
+    }
+    ydoc.transact(() => writeSource(ydoc, { ...source, tag }, oldTag), SETTINGS_ORIGIN)
+  })
+  return tag
+}

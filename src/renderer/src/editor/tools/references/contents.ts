@@ -1,0 +1,86 @@
+// The table of contents: placed, changed and removed. It draws its own rows from the headings.
+
+import type { Editor } from '@tiptap/core'
+import type { MenuRow } from '../../../ui'
+import type { EditorContext } from '../../actions'
+import { withPages } from '../../actions/withPages'
+import { placesOf } from '../../positions/places'
+import { newTableId } from '../../references'
+import { edit, insert } from '../insert/insertion'
+import { alignField, countOf, leaderField, pagesField } from './fields'
+import { insertRows } from './tables'
+
+const STANDARD = { title: 'جدول المحتويات', levels: 3, showPages: true, rightAlign: true, leader: 'dot' }
+type TocAttrs = typeof STANDARD
+
+export const tocHere = ({ state }: Editor) =>
+  placesOf(state.doc, 'tableOfContents').find(({ node, parent }) => node === parent)
+
+export function placeToc(editor: Editor, attrs: TocAttrs): void {
+  if (editor.isDestroyed) return
+  const toc = tocHere(editor)
+  if (!toc) insert(editor, [{ type: 'tableOfContents', attrs }, { type: 'paragraph' }])
+  else
+    edit(editor, () =>
+      editor.view.dispatch(
+        editor.state.tr.setNodeMarkup(toc.pos, undefined, { ...toc.node.attrs, ...attrs }),
+      ),
+    )
+}
+
+function removeToc(editor: Editor): void {
+  const toc = tocHere(editor)
+  if (toc) edit(editor, () => editor.commands.deleteRange({ from: toc.pos, to: toc.pos + toc.node.nodeSize }))
+}
+
+async function customToc({ editor, actions }: EditorContext): Promise<void> {
+  const now = { ...STANDARD, ...tocHere(editor)?.node.attrs }
+  const answer = await actions.dialogs.form('جدول محتويات مخصص', [
+    { name: 'title', label: 'العنوان', value: now.title ?? '' },
+    { name: 'levels', label: 'إظهار المستويات', type: 'number', value: String(now.levels ?? 3) },
+    pagesField(now.showPages !== false),
+    alignField(now.rightAlign !== false),
+    leaderField(now.leader),
+  ])
+  if (!answer) return
+  placeToc(editor, {
+    title: answer.title.trim(),
+    levels: countOf(answer.levels, 3, 6),
+    showPages: answer.pages === 'yes',
+    rightAlign: answer.align === 'yes',
+    leader: answer.leader,
+  })
+}
+
+export function updateToc(context: EditorContext): void {
+  const { editor, actions } = context
+  // Its rows are drawn anew at a transaction.
+  withPages(context, () => editor.view.dispatch(editor.state.tr))
+  actions.toast('تم تحديث جدول المحتويات')
+}
+
+export function tocMenu(context: EditorContext): MenuRow[] {
+  const { editor } = context
+  return [
+    { label: 'جدول تلقائي 1', run: () => placeToc(editor, { ...STANDARD, title: 'المحتويات' }) },
+    { label: 'جدول تلقائي 2', run: () => placeToc(editor, STANDARD) },
+    { label: 'جدول يدوي', run: () => insertRows(context, { kind: 'manualToc', id: newTableId() }) },
+    'line',
+    { label: 'جدول محتويات مخصص…', run: () => customToc(context) },
+    { label: 'إزالة جدول المحتويات', disabled: !tocHere(editor), run: () => removeToc(editor) },
+  ]
+}
+
+export function levelMenu(editor: Editor): MenuRow[] {
+  const { type, attrs } = editor.state.selection.$from.parent
+  const current = type.name === 'heading' ? attrs.level : 0
+  const chain = () => editor.chain().focus()
+  return [
+    { label: 'لا يظهر في الجدول', checked: !current, run: () => current && chain().setParagraph().run() },
+    ...([1, 2, 3] as const).map(level => ({
+      label: `المستوى ${level}`,
+      checked: level === current,
+      run: () => level !== current && chain().setHeading({ level }).run(),
+    })),
+  ]
+}

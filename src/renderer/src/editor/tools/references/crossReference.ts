@@ -1,0 +1,114 @@
+// The cross-reference command: what can be referred to, and the hidden bookmark that a reference holds on to.
+
+import type { Editor } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { tr, trWith } from '../../../i18n'
+import type { Dialogs } from '../../../ui'
+import type { Command } from '../../actions'
+import { COVER_MARK } from '../../cover'
+import { findBookmark, listBookmarks } from '../../insert/bookmarks'
+import { askFollowing } from '../../positions'
+import { collectNotes, DEFAULT_NOTES } from '../../references'
+import { firstUnits } from '../../references/model/texts'
+import { edit, insert } from '../insert/insertion'
+
+interface Target {
+  kind: 'heading' | 'caption' | 'bookmark' | 'note'
+  label: string // as shown
+  pos: number
+  name?: string // of a bookmark
+}
+
+const HIDDEN = '_Ref'
+const CAPTION_LETTERS = 60
+
+const SHOWS = [
+  { value: 'text', label: 'النص' },
+  { value: 'page', label: 'رقم الصفحة' },
+  { value: 'position', label: 'أعلاه / أدناه' },
+  { value: 'labelNumber', label: 'التسمية والرقم فقط (للتسميات)' },
+  { value: 'captionText', label: 'نص التسمية فقط (للتسميات)' },
+  { value: 'noteNumber', label: 'رقم الحاشية (للحواشي)' },
+]
+
+function targetsOf(doc: PmNode): Target[] {
+  const targets: Target[] = []
+  const counts = new Map<string, number>()
+  doc.descendants((node, pos) => {
+    if (!node.isTextblock) return true
+    const { caption } = node.attrs
+    const text = node.textContent.trim()
+    if (node.type.name === 'heading') {
+      if (text) targets.push({ kind: 'heading', pos, label: trWith('عنوان: {0}', text) })
+    } else if (caption) {
+      const number = (counts.get(caption) ?? 0) + 1
+      counts.set(caption, number)
+      const label = `${caption} ${number}: ${firstUnits(text, CAPTION_LETTERS)}`
+      if (text) targets.push({ kind: 'caption', pos, label })
+    }
+    return false
+  })
+  for (const { name, pos } of listBookmarks(doc))
+    if (name !== COVER_MARK && !name.startsWith(HIDDEN))
+      targets.push({ kind: 'bookmark', pos, name, label: trWith('إشارة: {0}', name) })
+  for (const { kind, pos, label } of collectNotes(doc, DEFAULT_NOTES, () => 1))
+    targets.push({
+      kind: 'note',
+      pos,
+      label: `${tr(kind === 'endnote' ? 'حاشية ختامية' : 'حاشية سفلية')} ${label}`,
+    })
+  return targets
+}
+
+/** What a target can show of what was asked for. */
+function showOf({ kind }: Target, show: string): string {
+  if (show === 'page' || show === 'position') return show
+  if (kind === 'note') return 'noteNumber'
+  return kind === 'caption' && show !== 'noteNumber' ? show : 'text'
+}
+
+/** The name of the hidden bookmark at a block or note, placed when there is none; null when that was refused. */
+function hiddenMark(editor: Editor, { kind }: Target, pos: number): string | null {
+  const { doc, schema, tr } = editor.state
+  const place = kind === 'note' ? pos : pos + 1
+  const $place = doc.resolve(place)
+  const near = kind === 'note' ? $place.nodeBefore : $place.nodeAfter
+  // A copied heading brings its bookmark along, and references go to the first of a name.
+  const known = near?.type.name === 'bookmark' && near.attrs.name.startsWith(HIDDEN) && near.attrs.name
+  if (known && findBookmark(doc, known)?.pos === (kind === 'note' ? pos - 1 : place)) return known
+  const name = HIDDEN + crypto.randomUUID().replaceAll('-', '').slice(0, 10)
+  editor.view.dispatch(tr.insert(place, schema.nodes.bookmark.create({ name })))
+  return editor.state.doc === doc ? null : name
+}
+
+export async function insertCrossReference(
+  editor: Editor,
+  dialogs: Pick<Dialogs, 'form' | 'info'>,
+): Promise<void> {
+  const targets = targetsOf(editor.state.doc)
+  if (!targets.length)
+    return dialogs.info('لا يوجد ما يُشار إليه', 'أضف عنوانًا أو إشارة مرجعية أو تسمية توضيحية أو حاشية أولًا.')
+  const options = targets.map(({ label }, index) => ({ value: String(index), label, own: true }))
+  const fields = [
+    { name: 'target', label: 'الإشارة إلى', options, value: '0' },
+    { name: 'show', label: 'إدراج', options: SHOWS, value: 'text' },
+  ]
+  const { answer, find } = await askFollowing(editor, () => dialogs.form('إسناد ترافقي', fields, 'إدراج'))
+  if (!answer || editor.isDestroyed) return
+  const target = targets[Number(answer.target)]
+  const pos = target.name ? findBookmark(editor.state.doc, target.name)?.pos : find(target.pos)
+  if (typeof pos !== 'number')
+    return dialogs.info('إسناد ترافقي', 'حُذف العنصر الذي اخترته من جهاز آخر، فلم يُدرج الإسناد.')
+  edit(editor, () => {
+    const name = target.name ?? hiddenMark(editor, target, pos)
+    if (name) insert(editor, { type: 'crossRef', attrs: { target: name, show: showOf(target, answer.show) } })
+  })
+}
+
+export const CROSS_REFERENCE: Command = {
+  id: 'crossReference',
+  label: 'إسناد ترافقي',
+  icon: 'cross-reference',
+  allowed: ({ editor }) => editor.isEditable,
+  run: ({ editor, actions }) => insertCrossReference(editor, actions.dialogs),
+}

@@ -1,0 +1,143 @@
+// Generated tables from the ribbon: inserted and updated with the page numbers that they leave behind themselves.
+
+import type { Editor } from '@tiptap/core'
+import type { EditorContext } from '../../actions'
+import { withPages } from '../../actions/withPages'
+import { cleanColumns, ONE_COLUMN } from '../../pageLayout'
+import { pagesOf } from '../../positions'
+import {
+  AUTHORITY_CATEGORIES,
+  type GeneratedTableSpec,
+  type Leader,
+  newTableId,
+  rowsFor,
+  type TableKind,
+  updateTables,
+} from '../../references'
+import type { NodeJson } from '../../schema'
+import { edit } from '../insert/insertion'
+import { columnsAt } from '../pageLayout/sections'
+import { labelField } from './captions'
+import { alignField, countOf, leaderField, pagesField, yesNo } from './fields'
+
+const WITH_PAGES: readonly TableKind[] = ['figures', 'index', 'authorities']
+/** A table that grows moves what it lists. Its numbers may make it grow again, but not for ever. */
+const MOST_PASSES = 3
+
+export const CATEGORIES = AUTHORITY_CATEGORIES.map((label, index) => ({ value: String(index + 1), label }))
+
+/** One step of the history, with as many further passes as the page numbers need. */
+function change(context: EditorContext, kind: TableKind, first: () => unknown): void {
+  const { editor } = context
+  if (editor.isDestroyed) return
+  if (!WITH_PAGES.includes(kind)) return void edit(editor, first)
+  withPages(context, () =>
+    edit(editor, () => {
+      let before = editor.state.doc
+      first()
+      for (let pass = 0; pass < MOST_PASSES && editor.state.doc !== before; pass++) {
+        before = editor.state.doc
+        pagesOf(editor)?.measure()
+        updateTables(editor, [kind])
+      }
+    }),
+  )
+}
+
+/** Says `done` unless there was no such table, or protection has refused the change. */
+export function update(context: EditorContext, kind: TableKind, done: string): void {
+  let updated = 0
+  change(context, kind, () => {
+    updated = updateTables(context.editor, [kind])
+  })
+  if (updated) context.actions.toast(done)
+}
+
+function afterBlock({ state }: Editor): number {
+  const { $from, to } = state.selection
+  return $from.depth ? $from.after(1) : to
+}
+
+export function insertRows(context: EditorContext, spec: GeneratedTableSpec): void {
+  const { editor, actions } = context
+  change(context, spec.kind, () => {
+    const { doc, schema, tr } = editor.state
+    const place = afterBlock(editor)
+    const blocks = rowsFor(editor, spec)
+    if (spec.kind === 'index' && spec.columns > 1) {
+      // A break holds the columns of the section that it ends.
+      blocks.unshift(sectionBreak(columnsAt(doc, place, actions.layout)))
+      blocks.push(sectionBreak(cleanColumns({ ...ONE_COLUMN, count: spec.columns, preset: 'custom' })))
+    }
+    // What is typed next must not become a row: an update would take it away.
+    if (place === doc.content.size) blocks.push({ type: 'paragraph' })
+    const nodes = blocks.map(json => schema.nodeFromJSON(json))
+    editor.view.dispatch(tr.insert(place, nodes))
+    editor.view.focus()
+  })
+}
+
+const sectionBreak = (columns: object): NodeJson => ({
+  type: 'sectionBreak',
+  attrs: { kind: 'continuous', columns: JSON.stringify(columns) },
+})
+
+export async function insertFigures(context: EditorContext): Promise<void> {
+  const { dialogs, userId } = context.actions
+  const answer = await dialogs.form('جدول الأشكال', [
+    labelField(userId, 'شكل'),
+    pagesField(true),
+    leaderField(),
+  ])
+  if (!answer) return
+  insertRows(context, {
+    kind: 'figures',
+    id: newTableId(),
+    label: answer.label,
+    showPages: answer.pages === 'yes',
+    leader: answer.leader as Leader,
+    withLabel: true,
+  })
+}
+
+const INDEX_TYPES = [
+  { value: 'indented', label: 'بمسافة بادئة' },
+  { value: 'runin', label: 'متتابع' },
+]
+
+export async function insertIndex(context: EditorContext): Promise<void> {
+  const answer = await context.actions.dialogs.form('فهرس', [
+    { name: 'type', label: 'النوع', options: INDEX_TYPES, value: 'indented' },
+    { name: 'columns', label: 'الأعمدة', type: 'number', value: '2' },
+    alignField(false),
+    leaderField(),
+    yesNo('letters', 'عناوين الحروف', false),
+  ])
+  if (!answer) return
+  insertRows(context, {
+    kind: 'index',
+    id: newTableId(),
+    runIn: answer.type === 'runin',
+    columns: countOf(answer.columns, 1, 4),
+    rightAlign: answer.align === 'yes',
+    leader: answer.leader as Leader,
+    letters: answer.letters === 'yes',
+  })
+}
+
+export async function insertAuthorities(context: EditorContext): Promise<void> {
+  const answer = await context.actions.dialogs.form('جدول المرجعيات', [
+    { name: 'category', label: 'الفئة', options: [{ value: '0', label: 'الكل' }, ...CATEGORIES], value: '0' },
+    yesNo('passim', 'كتابة passim لما يتكرر كثيرًا', true),
+    leaderField(),
+  ])
+  if (!answer) return
+  insertRows(context, {
+    kind: 'authorities',
+    id: newTableId(),
+    category: Number(answer.category),
+    passim: answer.passim === 'yes',
+    leader: answer.leader as Leader,
+    headings: true,
+  })
+}

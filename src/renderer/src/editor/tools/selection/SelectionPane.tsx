@@ -1,0 +1,117 @@
+// The selection pane: every picture, drawing and text box, to select, name, hide and stack.
+
+import type { Editor } from '@tiptap/core'
+import { useMemo } from 'react'
+import { tr, trWith } from '../../../i18n'
+import { type Dialogs, IconButton, PaneHead, stop } from '../../../ui'
+import { type PaneProps, useFollow } from '../../actions'
+import { useEditable } from '../../actions/useEditable'
+import {
+  bringForward,
+  listObjects,
+  type ObjectEntry,
+  selectObject,
+  sendBackward,
+  setAllHidden,
+  setObjectAttrs,
+} from '../../pageLayout'
+import { askFollowing } from '../../positions'
+import { firstUnits } from '../../references/model/texts'
+import { edit } from '../insert/insertion'
+
+const LONGEST_NAME = 80
+
+const STEPS = [
+  { icon: 'up', name: 'رفع {0}', title: 'إلى الأمام', move: bringForward },
+  { icon: 'down', name: 'خفض {0}', title: 'إلى الخلف', move: sendBackward },
+] as const
+
+export async function renameObject(
+  editor: Editor,
+  dialogs: Pick<Dialogs, 'form'>,
+  object: ObjectEntry,
+): Promise<void> {
+  const field = { name: 'name', label: 'الاسم', value: object.name }
+  const { answer, find } = await askFollowing(editor, () => dialogs.form('تسمية الكائن', [field], 'حفظ'))
+  const pos = find(object.pos)
+  if (!answer || pos === null) return
+  edit(editor, () =>
+    setObjectAttrs(editor, pos, { name: firstUnits(answer.name.trim(), LONGEST_NAME) || null }),
+  )
+}
+
+export function SelectionPane({ editor, actions, onClose }: PaneProps) {
+  const { doc, selected } = useFollow(editor, ({ state }) => ({
+    doc: state.doc,
+    selected: state.selection.from,
+  }))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the objects are those of this state of the document
+  const objects = useMemo(() => listObjects(editor), [editor, doc])
+  const locked = !useEditable(editor)
+  const hideAll = (label: string, hidden: boolean) => (
+    <button
+      type="button"
+      className="btn"
+      disabled={locked}
+      onClick={() => edit(editor, () => setAllHidden(editor, hidden))}
+    >
+      {tr(label)}
+    </button>
+  )
+
+  const row = (object: ObjectEntry, index: number) => {
+    const { pos, name, hidden, positioned } = object
+    const toggle = tr(hidden ? 'إظهار' : 'إخفاء')
+    return (
+      <div key={index} className="pane-line" translate="no">
+        <button
+          type="button"
+          className="pane-row"
+          title={tr('اكبس مرتين لتغيير الاسم')}
+          aria-current={pos === selected}
+          onMouseDown={stop}
+          onClick={() => selectObject(editor, pos)}
+          onDoubleClick={() => locked || renameObject(editor, actions.dialogs, object)}
+        >
+          <bdi>{name}</bdi>
+        </button>
+        {positioned &&
+          STEPS.map(step => (
+            <IconButton
+              key={step.icon}
+              icon={step.icon}
+              name={trWith(step.name, name)}
+              title={tr(step.title)}
+              disabled={locked}
+              onClick={() => {
+                selectObject(editor, pos)
+                edit(editor, () => step.move(editor))
+              }}
+            />
+          ))}
+        <IconButton
+          icon={hidden ? 'eye-off' : 'eye'}
+          name={`${toggle} ${name}`}
+          title={toggle}
+          aria-pressed={hidden}
+          disabled={locked}
+          onClick={() => edit(editor, () => setObjectAttrs(editor, pos, { hidden: !hidden }))}
+        />
+      </div>
+    )
+  }
+
+  return (
+    <aside className="side-pane" aria-label={tr('جزء التحديد')}>
+      <PaneHead title="التحديد" closeLabel="إغلاق جزء التحديد" onClose={onClose} />
+      <div className="pane-body">
+        <div className="pane-buttons">
+          {hideAll('إظهار الكل', false)}
+          {hideAll('إخفاء الكل', true)}
+        </div>
+        {!objects.length && <p className="hint">{tr('لا توجد صور أو أشكال أو مربعات نص في هذا المستند.')}</p>}
+        {objects.map(row)}
+      </div>
+    </aside>
+  )
+}

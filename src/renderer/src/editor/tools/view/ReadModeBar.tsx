@@ -1,0 +1,136 @@
+// Read mode's bar, in the ribbon's place, with the buttons and keys that turn its screens.
+
+import type { Editor } from '@tiptap/core'
+import { type RefObject, useEffect, useRef } from 'react'
+import { tr, trWith } from '../../../i18n'
+import { Btn, type Choice, Icon, Popover, stop } from '../../../ui'
+import { type ReadSettings, useFollow } from '../../actions'
+import { useScreens, useWholeScreens } from './screens'
+import './views.css'
+
+const ROWS: { field: keyof ReadSettings; label: string; options: Choice<string>[] }[] = [
+  {
+    field: 'column',
+    label: 'عرض العمود',
+    options: [
+      { value: 'narrow', label: 'ضيق', en: 'Narrow' },
+      { value: 'default', label: 'افتراضي' },
+      { value: 'wide', label: 'عريض', en: 'Wide' },
+    ],
+  },
+  {
+    field: 'color',
+    label: 'لون الصفحة',
+    options: [
+      { value: 'none', label: 'بلا' },
+      { value: 'sepia', label: 'بني فاتح' },
+      { value: 'inverse', label: 'معكوس' },
+    ],
+  },
+  {
+    field: 'layout',
+    label: 'التخطيط',
+    options: [
+      { value: 'columns', label: 'أعمدة' },
+      { value: 'paper', label: 'ورق' },
+    ],
+  },
+]
+
+const TURNS: Record<string, 1 | -1> = { ArrowLeft: 1, PageDown: 1, ' ': 1, ArrowRight: -1, PageUp: -1 }
+const FIELDS = 'input, textarea, select, [contenteditable="true"]'
+/** Between two turns by the wheel, which sends many events for one push. */
+const WHEEL_MS = 300
+
+interface ReadModeProps {
+  editor: Editor
+  settings: ReadSettings
+  zoom: number
+  area: RefObject<HTMLElement | null>
+  onChange: (patch: Partial<ReadSettings>) => void
+  onExit: () => void
+  onFind: () => void
+}
+
+function useTurning(area: ReadModeProps['area'], turn: (by: 1 | -1) => void, onExit: () => void): void {
+  const latest = useRef({ turn, onExit })
+  latest.current = { turn, onExit }
+  useEffect(() => {
+    const onKeyDown = (event: KeyboardEvent) => {
+      const { key, target } = event
+      const isTaken =
+        event.defaultPrevented || (target as Element).closest?.(key === ' ' ? `${FIELDS}, button` : FIELDS)
+      if (isTaken || document.querySelector('.modal-backdrop') || !(key === 'Escape' || key in TURNS)) return
+      event.preventDefault()
+      if (key === 'Escape') latest.current.onExit()
+      else latest.current.turn(TURNS[key])
+    }
+    let turnedAt = 0
+    const onWheel = ({ ctrlKey, deltaX, deltaY, timeStamp, currentTarget }: WheelEvent) => {
+      const { scrollHeight, clientHeight } = currentTarget as HTMLElement
+      const scrollsItself = scrollHeight > clientHeight || Math.abs(deltaX) >= Math.abs(deltaY)
+      if (ctrlKey || scrollsItself || timeStamp - turnedAt < WHEEL_MS) return
+      turnedAt = timeStamp
+      latest.current.turn(deltaY > 0 ? 1 : -1)
+    }
+    const listening = new AbortController()
+    window.addEventListener('keydown', onKeyDown, { signal: listening.signal })
+    area.current?.addEventListener('wheel', onWheel, { passive: true, signal: listening.signal })
+    return () => listening.abort()
+  }, [area])
+}
+
+function SettingsMenu({ settings, onChange }: Pick<ReadModeProps, 'settings' | 'onChange'>) {
+  return (
+    <div className="read-menu">
+      {ROWS.map(({ field, label, options }) => (
+        <div key={field} role="group" aria-label={tr(label)}>
+          <span>{tr(label)}</span>
+          {options.map(({ value, ...names }) => (
+            <Btn
+              key={value}
+              showLabel
+              {...names}
+              active={settings[field] === value}
+              onClick={() => onChange({ [field]: value })}
+            />
+          ))}
+        </div>
+      ))}
+    </div>
+  )
+}
+
+export function ReadModeBar({ editor, settings, zoom, area, onChange, onExit, onFind }: ReadModeProps) {
+  const doc = useFollow(editor, ({ state }) => state.doc)
+  const { screen, screens, turn } = useScreens(area, [doc, settings, zoom])
+  useWholeScreens(editor, area, settings.layout === 'columns')
+  useTurning(area, turn, onExit)
+  const turnButton = (label: string, icon: 'left' | 'right', by: 1 | -1) => (
+    <button
+      type="button"
+      className="read-turn"
+      data-side={icon}
+      aria-label={tr(label)}
+      title={tr(label)}
+      onMouseDown={stop}
+      onClick={() => turn(by)}
+    >
+      <Icon name={icon} size={22} />
+    </button>
+  )
+  return (
+    <>
+      <div className="read-bar">
+        <Btn showLabel icon={<Icon name="search" />} label="بحث" onClick={onFind} />
+        <Popover showLabel icon={<Icon name="eye" />} label="عرض">
+          {() => <SettingsMenu settings={settings} onChange={onChange} />}
+        </Popover>
+        <output>{trWith('الشاشة {0} من {1}', screen, screens)}</output>
+        <Btn showLabel icon={<Icon name="pencil" />} label="تحرير المستند" onClick={onExit} />
+      </div>
+      {turnButton('الشاشة التالية', 'left', 1)}
+      {turnButton('الشاشة السابقة', 'right', -1)}
+    </>
+  )
+}

@@ -1,0 +1,9 @@
+// Recorded macros, for every app that has them: records, storage, shortcuts, presses on the ribbon, and two dialogs.
+
+export { keyStepOf, shortcutOf } from './keys'
+export { MacrosDialog } from './MacrosDialog'
+export { RecordMacroDialog } from './RecordMacroDialog'
+export * from './records'
+export { pressOf, pressRibbon } from './ribbon'
+export { readMacros, removeMacro, saveMacro } from './storage'
+export { useMacroWrite } from './useMacroWrite'

@@ -1,0 +1,121 @@
+// Clusters: the glyphs that together draw a letter with its dots and vowel marks, or a ligature.
+
+import type { ActualTexts } from './actualText'
+import { RTL_LETTER } from './arabic'
+import type { Glyph } from './operations'
+
+export interface Cluster extends Glyph {
+  glyphs: Glyph[]
+  /** Where its text comes from; `none` when its letters cannot be told. */
+  source: 'font' | 'actualText' | 'none'
+}
+
+const MIN_SPACE_WIDTH = 0.12 // of the font size, as are the next ones
+const MIN_LETTER_WIDTH = 0.01
+const MARK_INK = 0.1 // an Arabic mark's middle, right of its origin
+const MARK_REACH = 1.5
+const CLEAR_LEAD = 0.4
+
+/** Ligatures, presentation forms and radicals; not all of NFKC, which would make m² into m2. */
+const SHAPED = /[\u2f00-\u2fdf\ufb00-\ufdf9\ufe70-\ufefc]/g
+const UNSEEN = /[\u061c\u200b\u200e\u200f\u202a-\u202e\u2066-\u2069\ufeff]/g
+const NO_LETTER = /[\p{Cc}\p{Co}\p{Cn}\p{Cs}\ufffd]/u
+const MARKS = /^[\p{Mn}\u200c\u200d]+$/u
+
+/** A mark's presentation form begins with a blank or a tatweel to stand on. */
+const plain = (text: string) =>
+  text
+    .replace(SHAPED, form => form.normalize('NFKC').replace(/^[ \u0640](?=\p{Mn})/u, ''))
+    .replace(UNSEEN, '')
+    .replace(/\s+/g, ' ')
+
+export const isBlank = ({ text }: Glyph) => text === ' '
+export const endOf = ({ x, w }: { x: number; w: number }) => x + w
+const hasWidth = ({ w, size }: Glyph) => w >= MIN_LETTER_WIDTH * size
+
+/** In drawing order. */
+export function clustersOf(glyphs: readonly Glyph[], actualTexts: ActualTexts): Cluster[] {
+  const clusters: Cluster[] = []
+  for (let from = 0, to = 1; from < glyphs.length; from = to++) {
+    const { span } = glyphs[from]!
+    const text = span === undefined ? null : actualTexts[span]
+    if (text) while (to < glyphs.length && glyphs[to]!.span === span) to++
+    const own = glyphs.slice(from, to)
+    const whole = text && spelledOut(own, plain(text))
+    if (whole) clusters.push(whole)
+    else for (const glyph of own) clusters.push(byFont(glyph))
+  }
+  return withMarksPlaced(clusters.filter(isSeen))
+}
+
+function byFont(glyph: Glyph): Cluster {
+  const text = plain(glyph.text).replace('\u00ad', '-') // a soft hyphen that is drawn
+  const isTold = glyph.text !== '' && !NO_LETTER.test(text)
+  return { ...glyph, text: isTold ? text : '\ufffd', glyphs: [glyph], source: isTold ? 'font' : 'none' }
+}
+
+/** Nothing where the text is not that of one place in a word: a whole sentence, a hyphen at a line's end. */
+function spelledOut(glyphs: Glyph[], text: string): Cluster | undefined {
+  if (/\S \S|\u00ad/.test(text) || NO_LETTER.test(text)) return undefined
+  const body = glyphs.reduce((widest, glyph) => (glyph.w > widest.w ? glyph : widest))
+  if (glyphs.some(glyph => Math.abs(glyph.baseline - body.baseline) > MARK_REACH * body.size))
+    return undefined
+  const wide = glyphs.filter(glyph => glyph === body || hasWidth(glyph))
+  const x = Math.min(...wide.map(glyph => glyph.x))
+  return { ...body, text, x, w: Math.max(...wide.map(endOf)) - x, glyphs, source: 'actualText' }
+}
+
+const isSeen = (cluster: Cluster) =>
+  isBlank(cluster) ? cluster.w >= MIN_SPACE_WIDTH * cluster.size : cluster.text !== ''
+
+interface LooseMark {
+  mark: Cluster
+  before?: Cluster
+  next?: Cluster
+}
+
+const isMark = (cluster: Cluster) =>
+  MARKS.test(cluster.text) || (!hasWidth(cluster) && cluster.source !== 'actualText')
+
+/** What takes no room stands on the letter that is drawn just before or after it. */
+function withMarksPlaced(clusters: readonly Cluster[]): Cluster[] {
+  const letters: Cluster[] = []
+  const places: [Cluster, number][] = []
+  for (const cluster of clusters) {
+    if (isMark(cluster)) places.push([cluster, letters.length])
+    else letters.push(cluster)
+  }
+  const loose = places.map(([mark, at]): LooseMark => ({ mark, before: letters[at - 1], next: letters[at] }))
+  // A mark's origin says little about its letter, but a program keeps to one order: the clear cases tell which.
+  const votes = loose
+    .filter(({ mark }) => RTL_LETTER.test(mark.text))
+    .map(nearerToNext)
+    .reduce((sum, lead) => sum + (Math.abs(lead) > CLEAR_LEAD ? Math.sign(lead) : 0), 0)
+  const isOfNext = (one: LooseMark) =>
+    nearerToNext(one) > (votes >= 0 && RTL_LETTER.test(one.mark.text) ? -CLEAR_LEAD : CLEAR_LEAD)
+  const [ofNext, ofBefore] = [loose.filter(isOfNext), loose.filter(one => !isOfNext(one))]
+  for (const { mark, before } of ofBefore) attach(mark, before)
+  for (const { mark, next } of ofNext.reverse()) attach(mark, next) // drawn from the left, the last one comes first
+  return letters
+}
+
+const nearerToNext = ({ mark, before, next }: LooseMark) => distance(mark, before) - distance(mark, next)
+
+/** In font sizes; a blank counts as far away. */
+function distance(mark: Cluster, letter: Cluster | undefined): number {
+  if (!letter || Math.abs(letter.baseline - mark.baseline) > MARK_REACH * letter.size) return Infinity
+  const side = RTL_LETTER.test(mark.text) ? 1 : -1
+  const ink = mark.x + (hasWidth(mark) ? mark.w / 2 : side * MARK_INK * mark.size)
+  return Math.max(0, letter.x - ink, ink - endOf(letter)) / letter.size + (isBlank(letter) ? 1 : 0)
+}
+
+function attach(mark: Cluster, letter: Cluster | undefined): void {
+  if (!letter || distance(mark, letter) > MARK_REACH) return
+  letter.glyphs = [...letter.glyphs, ...mark.glyphs]
+  letter.text += mark.text
+  if (!MARKS.test(mark.text)) letter.source = 'none' // dots that nothing explains
+  if (!hasWidth(mark)) return
+  const end = Math.max(endOf(letter), endOf(mark))
+  letter.x = Math.min(letter.x, mark.x)
+  letter.w = end - letter.x
+}

@@ -1,0 +1,37 @@
+// The families within one line: digits and Latin words among Arabic ones often come from another font.
+
+import { RTL_LETTER } from './arabic'
+
+/** By kind of character, where it is not the line's own family. */
+export type Families = Readonly<Record<string, string>>
+
+export interface TextRun {
+  text: string
+  family: string
+}
+
+/** Every other sign is a kind of its own. */
+function kindOf([char = '']: string): string {
+  if (RTL_LETTER.test(char) || /[\p{Mn}\p{Cf}]/u.test(char)) return 'rtl'
+  return /\d/.test(char) ? 'digit' : /\p{L}/u.test(char) ? 'letter' : char
+}
+
+/** The first of each kind counts. */
+export function familiesOf(runs: readonly TextRun[], own: string): Families {
+  const first = new Map(runs.toReversed().map(({ text, family }) => [kindOf(text), family]))
+  return Object.fromEntries([...first].filter(([kind, family]) => family !== own && kind !== ' '))
+}
+
+/** A blank stands in the family of its two neighbours, if they share one. */
+export function textRuns(line: { text: string; family: string; families?: Families }): TextRun[] {
+  const chars = [...line.text]
+  const families = chars.map(char => line.families?.[kindOf(char)] ?? line.family)
+  const runs: TextRun[] = []
+  for (const [i, char] of chars.entries()) {
+    const family = (char === ' ' && families[i - 1] === families[i + 1] && families[i + 1]) || families[i]!
+    const last = runs.at(-1)
+    if (last?.family === family) last.text += char
+    else runs.push({ text: char, family })
+  }
+  return runs
+}

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { readLine } from './arabic'
+import { clustersOf } from './clusters'
+import { groupLines } from './lines'
+import type { Glyph } from './operations'
+
+const FONT = {}
+
+/** Glyphs of size 10 from the left: each a text, or a text with its width and the gap before it. `|` ends a text object. */
+function draw(items: readonly (string | readonly [text: string, w: number, gap?: number])[]): Glyph[] {
+  let [x, object] = [0, 0]
+  return items.flatMap(item => {
+    if (item === '|') {
+      object++
+      return []
+    }
+    const [text, w, gap = 0] = typeof item === 'string' ? [item, /\p{Mn}/u.test(item) ? 0 : 4] : item
+    x += gap + w
+    return { text, x: x - w, w, baseline: 100, size: 10, font: FONT, object }
+  })
+}
+
+const read = (glyphs: Glyph[]) =>
+  groupLines(clustersOf(glyphs, [])).map(({ clusters }) =>
+    clusters.some(({ source }) => source === 'none') ? null : readLine(clusters, true)?.text,
+  )
+
+test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
+  ['lam-alef keeps its letters in reading order', ['م', '\ufefc', 'س'], ['سلام']],
+  ['no blank is guessed in a word where blanks are drawn', ['ث', ['ت', 4, 2], ' ', 'ب'], ['ب تث']],
+  ['a gap is a blank where none is drawn', ['ث', ['ت', 4, 2], 'ب'], ['بت ث']],
+  ['columns are lines of their own', ['a', ['b', 4, 15], ...'     c'], ['a', 'b', 'c']],
+  ['a blank under the next letter parts nothing', ['a', ' ', ['b', 4, -4]], ['ab']],
+  ['a mark is drawn before its letter', ['ا', '\u064b', 'ر', 'ك'], ['كرًا']],
+  ['a mark is drawn after its letter', ['م', '\u0651', 'ت', ' ', 'ب', '\u064e', ' ', 'و'], ['و بَ تمّ']],
+  ['brackets named by their shape', [...'(ب) و'], ['و (ب)']],
+  ['brackets named as they were typed', [...')ب( و'], ['و (ب)']],
+  ['a number in the run of a Latin word', [...'ب |Windows 10| و'], ['و Windows 10 ب']],
+  ['a number beside a Latin word', [...'ب |GB| |16| و'], ['و 16 GB ب']],
+  ['a full stop tells the direction', [...'Say مع.'], ['Say عم.']],
+  ['a square stays one', [...'5 m²'], ['5 m²']],
+  ['stray dots', ['ا', ['\u0125', 0], 'ب'], [null]],
+  ['control characters', ['ا', '\u0003', 'ب'], [null]],
+])('%s', (_name, items, expected) => {
+  expect(read(draw(items))).toEqual(expected)
+})

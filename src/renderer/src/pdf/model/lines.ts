@@ -1,0 +1,141 @@
+// Lines: the clusters of a page as they stand beside each other, cut where columns part.
+
+import { RTL_LETTER } from './arabic'
+import { type Cluster, endOf, isBlank } from './clusters'
+
+/** Clusters that are drawn one after the other from the left, without a gap. */
+interface Piece {
+  clusters: Cluster[]
+  x: number
+  w: number
+  baseline: number
+  size: number
+}
+
+export interface Line {
+  clusters: Cluster[] // from left to right, with single blanks and none at either end
+  baseline: number
+}
+
+// All in font sizes.
+const TOUCHING = 0.05
+const WORD_GAP = 0.16
+const KERNED_GAP = 0.4 // inside an Arabic word, on a line that draws its blanks
+const COLUMN_GAP = 1.4
+const SAME_LINE = 0.35
+const CURSIVE_RISE = 1 // joined Arabic letters climb
+
+const isRtl = (cluster: Cluster) => RTL_LETTER.test(cluster.text)
+const middleOf = ({ x, w }: Cluster | Piece) => x + w / 2
+const isEmpty = (piece: Piece) => piece.clusters.every(isBlank)
+
+/** From the top of the page down, each row from left to right. */
+export function groupLines(clusters: readonly Cluster[]): Line[] {
+  const rows: Piece[][] = []
+  for (const piece of piecesOf(clusters).sort((a, b) => a.baseline - b.baseline || a.x - b.x)) {
+    const row = rows.find(([first]) => Math.abs(first!.baseline - piece.baseline) < SAME_LINE * first!.size)
+    if (row) row.push(piece)
+    else rows.push([piece])
+  }
+  return rows.flatMap(cutColumns).flatMap(pieces => {
+    const line = withoutBullets(joined(pieces))
+    return line.length ? [{ clusters: line, baseline: baselineOf(line) }] : []
+  })
+}
+
+/** The one that most of the width stands on. Joined Arabic letters leave it upward and downward, blanks never. */
+function baselineOf(clusters: readonly Cluster[]): number {
+  const widths = new Map<number, number>()
+  let [found, most] = [clusters[0]!.baseline, 0]
+  for (const cluster of clusters) {
+    const level = Math.round(cluster.baseline * 10)
+    const width =
+      (widths.get(level) ?? 0) + (isBlank(cluster) && cluster.glyphs.length ? cluster.size : cluster.w)
+    widths.set(level, width)
+    if (width > most) [found, most] = [cluster.baseline, width]
+  }
+  return found
+}
+
+function goesOn(last: Cluster, next: Cluster): boolean {
+  const { size } = last
+  const rise = (isRtl(last) || isRtl(next)) && last.object === next.object ? CURSIVE_RISE : SAME_LINE
+  if (Math.abs(next.size - size) > 0.01 || Math.abs(next.baseline - last.baseline) >= rise * size)
+    return false
+  return endOf(next) > last.x + TOUCHING * size && next.x - endOf(last) <= WORD_GAP * size
+}
+
+function piecesOf(clusters: readonly Cluster[]): Piece[] {
+  const runs: Cluster[][] = []
+  let [last, letter]: (Cluster | undefined)[] = []
+  for (const cluster of clusters) {
+    // Some programs make columns of blanks.
+    const isColumn = letter && !isBlank(cluster) && cluster.x - endOf(letter) > COLUMN_GAP * cluster.size
+    if (!last || isColumn || !goesOn(last, cluster)) {
+      runs.push([])
+      letter = undefined
+    }
+    runs.at(-1)!.push(cluster)
+    last = cluster
+    if (!isBlank(cluster)) letter = cluster
+  }
+  return runs.map(run => {
+    const own = run.every(isBlank) ? run : run.filter(cluster => !isBlank(cluster))
+    const { x, size } = own[0]!
+    const end = own.reduce((right, cluster) => Math.max(right, endOf(cluster)), x)
+    return { clusters: run, x, w: end - x, size, baseline: baselineOf(run) }
+  })
+}
+
+function cutColumns(row: Piece[]): Piece[][] {
+  const columns: Piece[][] = []
+  const words = row.filter(piece => !isEmpty(piece))
+  // The blanks around an erased line stay in the file, under the text that took its place.
+  const isHidden = (blank: Piece) =>
+    words.some(word => word.x < middleOf(blank) && middleOf(blank) < endOf(word))
+  let last: Piece | undefined
+  for (const piece of row.sort((a, b) => a.x - b.x)) {
+    if (isEmpty(piece)) {
+      if (!isHidden(piece)) columns.at(-1)?.push(piece)
+      continue
+    }
+    if (!last || piece.x - endOf(last) > COLUMN_GAP * Math.max(last.size, piece.size)) columns.push([])
+    columns.at(-1)!.push(piece)
+    if (!last || endOf(piece) > endOf(last)) last = piece
+  }
+  return columns
+}
+
+/** A blank that the next letter is drawn over parts nothing. Arabic letters may reach across a real one. */
+function isOverwritten(clusters: readonly Cluster[], at: number): boolean {
+  const [last, blank, next] = [clusters[at - 1], clusters[at]!, clusters[at + 1]]
+  if (!isBlank(blank) || !last || !next || isBlank(last) || isRtl(last) || isRtl(next)) return false
+  return !isBlank(next) && next.x - endOf(last) < TOUCHING * blank.size
+}
+
+function joined(pieces: readonly Piece[]): Cluster[] {
+  const drawn = pieces.flatMap(piece => piece.clusters).filter((_cluster, i, all) => !isOverwritten(all, i))
+  const drawsBlanks = drawn.some(isBlank)
+  const line: Cluster[] = []
+  for (const cluster of drawn) {
+    const last = line.at(-1)
+    if (!last || isBlank(last)) {
+      if (!isBlank(cluster)) line.push(cluster)
+      continue
+    }
+    const isKerned = drawsBlanks && isRtl(last) && isRtl(cluster) && last.object === cluster.object
+    const gap = cluster.x - endOf(last)
+    if (!isBlank(cluster) && gap > (isKerned ? KERNED_GAP : WORD_GAP) * last.size)
+      line.push({ ...last, text: ' ', x: endOf(last), w: gap, glyphs: [], source: 'font' })
+    line.push(cluster)
+  }
+  return line.length && isBlank(line.at(-1)!) ? line.slice(0, -1) : line
+}
+
+/** A sign from a font of symbols that stands alone at either end stays on the page, beside the line. */
+function withoutBullets(line: Cluster[]): Cluster[] {
+  const isBullet = (sign?: Cluster, blank?: Cluster, word?: Cluster) =>
+    !!word && sign!.source === 'none' && isBlank(blank!) && sign!.font !== word.font
+  const from = isBullet(line[0], line[1], line[2]) ? 2 : 0
+  return line.slice(from, isBullet(line.at(-1), line.at(-2), line.at(-3)) ? -2 : undefined)
+}

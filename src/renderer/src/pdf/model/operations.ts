@@ -1,0 +1,217 @@
+// What a page draws, glyph by glyph and picture by picture. Written on the data of the renderer's own version.
+
+import type { PDFPageProxy } from 'pdfjs-dist'
+import { type Box, IDENTITY, type Matrix, multiply, unitSquareBox } from './geometry'
+
+/** The renderer's operation codes; a test compares them with its own table. */
+export const OPERATIONS = {
+  setGState: 9,
+  save: 10,
+  restore: 11,
+  transform: 12,
+  beginText: 31,
+  setCharSpacing: 33,
+  setWordSpacing: 34,
+  setHScale: 35,
+  setLeading: 36,
+  setFont: 37,
+  setTextRise: 39,
+  moveText: 40,
+  setLeadingMoveText: 41,
+  setTextMatrix: 42,
+  nextLine: 43,
+  showText: 44,
+  beginMarkedContent: 69,
+  beginMarkedContentProps: 70,
+  endMarkedContent: 71,
+  paintFormXObjectBegin: 74,
+  paintFormXObjectEnd: 75,
+  beginGroup: 76,
+  endGroup: 77,
+  paintImageXObject: 85,
+  paintInlineImageXObject: 86,
+} as const
+
+export interface PageFont {
+  name?: string
+  bold?: boolean
+  black?: boolean
+  italic?: boolean
+  vertical?: boolean
+  isType3Font?: boolean
+  fontMatrix?: ArrayLike<number>
+  bbox?: ArrayLike<number>
+}
+
+/** An upright glyph on the shown page. */
+export interface Glyph {
+  text: string // what its font says that it stands for
+  x: number
+  w: number
+  baseline: number
+  size: number
+  font: PageFont
+  object: number // counts the text objects of the page
+  span?: number // the innermost marked content with properties around it
+}
+
+export interface PageDrawing {
+  glyphs: Glyph[] // in drawing order, as are the others
+  pictures: Box[]
+  /** The tag of each marked content with properties, optional content aside. */
+  spans: string[]
+}
+
+interface State {
+  ctm: Matrix
+  font: PageFont
+  size: number
+  charSpacing: number
+  wordSpacing: number
+  stretch: number
+  leading: number
+  rise: number
+}
+
+interface ShownGlyph {
+  unicode?: string
+  width?: number
+  isSpace?: boolean
+}
+
+const NO_ANNOTATIONS = 0
+const MAX_SLANT = 0.01
+const GLYPH_UNIT = 0.001
+const MAX_TRACKING = 0.2 // of the font size; wider character spacing parts words
+const NAMES = new Map<number, string>(Object.entries(OPERATIONS).map(([name, code]) => [code, name]))
+
+const matrixOf = (values: ArrayLike<number>) => Array.from(values) as unknown as Matrix
+
+/** The page must have been drawn once: only then are its fonts known. */
+export async function readDrawing(page: PDFPageProxy): Promise<PageDrawing> {
+  const { fnArray, argsArray } = await page.getOperatorList({ annotationMode: NO_ANNOTATIONS })
+  const walk = new Walk(page)
+  for (const [i, code] of fnArray.entries()) walk.step(code, argsArray[i] ?? [])
+  return walk.drawing
+}
+
+/** A font of drawn glyphs may bring its own size, and stand on its head. */
+function emOf({ isType3Font, fontMatrix, bbox }: PageFont, size: number): number {
+  if (!isType3Font || size > 1 || !fontMatrix || !bbox || fontMatrix[3] === GLYPH_UNIT) return size
+  return size * (Math.abs(bbox[3]! - bbox[1]!) * fontMatrix[3]! || 1)
+}
+
+class Walk {
+  readonly drawing: PageDrawing = { glyphs: [], pictures: [], spans: [] }
+  private state: State
+  private readonly saved: State[] = []
+  private line = IDENTITY
+  private offset = 0 // from the start of the line, in text space
+  private object = 0
+  private readonly marks: (number | undefined)[] = []
+  /** Groups that are open inside a soft mask, whose content nobody sees. */
+  private masked = 0
+
+  constructor(private readonly page: PDFPageProxy) {
+    const ctm = matrixOf(page.getViewport({ scale: 1 }).transform)
+    this.state = { ctm, font: {}, size: 0, charSpacing: 0, wordSpacing: 0, stretch: 1, leading: 0, rise: 0 }
+  }
+
+  step(code: number, operands: any[]): void {
+    if (code === OPERATIONS.beginGroup && (this.masked || operands[0]?.smask)) this.masked++
+    else if (code === OPERATIONS.endGroup && this.masked) this.masked--
+    else if (!this.masked) this.steps[NAMES.get(code) as keyof typeof OPERATIONS]?.(operands)
+  }
+
+  private readonly steps: Partial<Record<keyof typeof OPERATIONS, (operands: any[]) => void>> = {
+    save: () => this.saved.push(this.state),
+    restore: () => this.set(this.saved.pop()),
+    transform: matrix => this.transform(matrix),
+    paintFormXObjectBegin: ([matrix]) => {
+      this.saved.push(this.state)
+      if (matrix) this.transform(matrix)
+    },
+    paintFormXObjectEnd: () => this.set(this.saved.pop()),
+    paintImageXObject: () => this.paintPicture(),
+    paintInlineImageXObject: () => this.paintPicture(),
+
+    setGState: ([entries]) => {
+      for (const [name, value] of entries ?? []) if (name === 'Font') this.setFont(value[0], value[1])
+    },
+    setFont: ([name, size]) => this.setFont(name, size),
+    setCharSpacing: ([charSpacing]) => this.set({ charSpacing }),
+    setWordSpacing: ([wordSpacing]) => this.set({ wordSpacing }),
+    setHScale: ([percent]) => this.set({ stretch: percent / 100 }),
+    setLeading: ([leading]) => this.set({ leading }),
+    setTextRise: ([rise]) => this.set({ rise }),
+
+    beginText: () => {
+      this.object++
+      this.setLine(IDENTITY)
+    },
+    setTextMatrix: ([matrix]) => this.setLine(matrixOf(matrix)),
+    moveText: ([x, y]) => this.nextLine(x, y),
+    setLeadingMoveText: ([x, y]) => {
+      this.set({ leading: -y })
+      this.nextLine(x, y)
+    },
+    nextLine: () => this.nextLine(0, -this.state.leading),
+    showText: ([glyphs]) => this.show(glyphs ?? []),
+
+    beginMarkedContent: () => this.marks.push(this.marks.at(-1)),
+    beginMarkedContentProps: ([tag]) =>
+      this.marks.push(tag === 'OC' ? this.marks.at(-1) : this.drawing.spans.push(tag) - 1),
+    endMarkedContent: () => this.marks.pop(),
+  }
+
+  private set(change: Partial<State> | undefined): void {
+    this.state = { ...this.state, ...change }
+  }
+
+  private transform(matrix: ArrayLike<number>): void {
+    this.set({ ctm: multiply(matrixOf(matrix), this.state.ctm) })
+  }
+
+  private paintPicture(): void {
+    const [x0, y0, x1, y1] = unitSquareBox(this.state.ctm)
+    this.drawing.pictures.push({ x: x0, y: y0, w: x1 - x0, h: y1 - y0 })
+  }
+
+  private setFont(name: string, size: number): void {
+    const { commonObjs } = this.page
+    const font = commonObjs.has(name) && commonObjs.get(name)
+    // In place of a font that could not be read stands the error's text.
+    this.set({ font: font && typeof font === 'object' ? font : {}, size })
+  }
+
+  private setLine(matrix: Matrix): void {
+    this.line = matrix
+    this.offset = 0
+  }
+
+  private nextLine(x: number, y: number): void {
+    this.setLine(multiply([1, 0, 0, 1, x, y], this.line))
+  }
+
+  private show(items: readonly (ShownGlyph | number | null)[]): void {
+    const { ctm, font, size, charSpacing, wordSpacing, stretch, rise } = this.state
+    const [a, b, c, d, left, top] = multiply(this.line, ctm)
+    const em = emOf(font, size)
+    // Turned, slanted, mirrored and downward text is not edited as a line.
+    const isLevel = Math.abs(b * em * stretch) <= MAX_SLANT && Math.abs(c * em) <= MAX_SLANT
+    const isUpright = isLevel && a * size * stretch > 0 && -d * em >= 1 && !font.vertical
+    const unit = (font.fontMatrix?.[0] ?? GLYPH_UNIT) * size
+    const tracking = Math.abs(charSpacing / em) < MAX_TRACKING ? charSpacing : 0
+    const shared = { baseline: top + d * rise, size: -d * em, font, object: this.object }
+    for (const item of items) {
+      if (typeof item === 'number') this.offset -= item * GLYPH_UNIT * size * stretch
+      if (!item || typeof item !== 'object') continue
+      const width = (item.width ?? 0) * unit
+      const spacing = item.isSpace ? wordSpacing : 0
+      const w = width && (width + tracking + spacing) * stretch * a
+      const [text, x, span] = [item.unicode ?? '', left + a * this.offset, this.marks.at(-1)]
+      if (isUpright) this.drawing.glyphs.push({ text, x, w, span, ...shared })
+      this.offset += (width + charSpacing + spacing) * stretch
+    }
+  }
+}

@@ -1,0 +1,80 @@
+// One editor's page area with what stands on it: the open note, ink being written, its replay.
+
+import type { Editor } from '@tiptap/core'
+import { type RefObject, useEffect } from 'react'
+import { flushSync } from 'react-dom'
+import type { EditorActions } from '../../editor/actions'
+import { LAYOUT_OPTIONS_EVENT } from '../../editor/insert'
+import type { DocLayout } from '../../editor/pageLayout'
+import { NOTE_EVENT } from '../../editor/references'
+import { InkOverlay, InkReplay } from '../../editor/tools/draw/InkOverlay'
+import { NoteEditor } from '../../editor/tools/notes'
+import { keepSelection, PageArea, pointAt } from '../../editor/workspace'
+import type { ScreenState } from './useScreenState'
+
+export interface PageProps {
+  editor: Editor | null
+  actions: EditorActions
+  screen: ScreenState
+  shown: DocLayout
+  /** The ribbon acts on this editor. */
+  isActive: boolean
+  /** The lower half of a split. */
+  second?: boolean
+  workspace: RefObject<HTMLDivElement | null>
+  open: (element: HTMLElement) => () => void
+}
+
+export function Page({ editor, actions, screen, shown, isActive, ...area }: PageProps) {
+  const { view, zoom, setZoom, inkTool, toast } = actions
+  usePageEvents(editor, actions)
+  return (
+    <PageArea
+      {...area}
+      editor={editor}
+      layout={shown}
+      view={view}
+      zoom={zoom}
+      setZoom={setZoom}
+      selectsInk={inkTool?.type === 'select'}
+    >
+      {editor && inkTool && <InkOverlay editor={editor} tool={inkTool} toast={toast} />}
+      {editor && isActive && screen.replay > 0 && (
+        <InkReplay key={screen.replay} editor={editor} onDone={screen.endReplay} />
+      )}
+      {editor && isActive && screen.note && (
+        <NoteEditor
+          key={screen.note}
+          editor={editor}
+          id={screen.note}
+          onClose={() => actions.openNote(null)}
+        />
+      )}
+    </PageArea>
+  )
+}
+
+/** What opens a note or a context menu. */
+function usePageEvents(editor: Editor | null, { openNote, openContextMenu }: EditorActions): void {
+  useEffect(() => {
+    if (!editor) return
+    const { dom } = editor.view
+    // At once: the next key belongs to the note already.
+    const onNote = (event: Event) => flushSync(() => openNote((event as CustomEvent<string>).detail))
+    const onMenu = (event: MouseEvent) => {
+      event.preventDefault()
+      openContextMenu(pointAt(editor, event))
+    }
+    const onOptions = (event: Event) => {
+      const { x, y } = (event as CustomEvent<{ x: number; y: number }>).detail
+      openContextMenu({ x, y, layoutOnly: true })
+    }
+    const listening = new AbortController()
+    const { signal } = listening
+    dom.addEventListener(NOTE_EVENT, onNote, { signal })
+    dom.addEventListener('mousedown', event => keepSelection(editor, event), { capture: true, signal })
+    dom.addEventListener('contextmenu', onMenu, { signal })
+    window.addEventListener(LAYOUT_OPTIONS_EVENT, onOptions, { signal })
+    return () => listening.abort()
+  }, [editor, openNote, openContextMenu])
+}

@@ -1,0 +1,141 @@
+// Filters, Find, borders, styles and rules, through the commands that ribbon, keys and menus call.
+
+import { expect, test } from 'vitest'
+import type { SheetCommands } from '../commands'
+import { parseRange } from '../model/address'
+import { bookToData } from '../model/bookData'
+import type { CondRule } from '../model/records'
+import { bookOf, type Typed, typedIn } from '../testing/books'
+import { screenOf } from '../testing/screen'
+import { formOf, ruleOf } from '../tools/conditional/ruleForm'
+import { Search } from '../tools/find/search'
+
+const LIST: Typed[][] = [
+  ['item', 'price'],
+  ['pen', 3],
+  ['ink', 1],
+  ['pen pen', 2],
+]
+const range = (text: string) => parseRange(text)!
+
+function open(rows = LIST) {
+  const { book, sheet } = bookOf(rows)
+  return { book, sheet, ...screenOf(book) }
+}
+
+test.each<[string, (cmd: SheetCommands) => unknown]>([
+  ['toggleFilter', cmd => cmd.toggleFilter()],
+  ['filterByValue', cmd => cmd.filterByValue()],
+  ['setFilterValues', cmd => cmd.setFilterValues(0, ['ink'])],
+  ['clearAll', cmd => cmd.data.clearAll()],
+  ['borders', cmd => cmd.borders('all')],
+  ['applyLook', cmd => cmd.styles.applyLook({ b: true })],
+  ['addRule', cmd => cmd.styles.addRule({ kind: 'bars' })],
+])('a protected sheet refuses %s, with one notice', async (_name, act) => {
+  const { book, sheet, cmd, told, select } = open()
+  const filter = { range: range('A1:B4'), criteria: { 0: ['pen'] } }
+  book.setSheet(sheet.id, { filter, protect: { hash: '', salt: '', allow: [] } })
+  const before = bookToData(book)
+  select('A2:B4')
+  act(cmd)
+  await expect.poll(() => told).toEqual(['ورقة محمية'])
+  expect(bookToData(book)).toEqual(before)
+})
+
+test('a column has ticks or a rule, never both', async () => {
+  const { ctl, sheet, cmd, select, answers, told } = open()
+  const hidden = () => [...ctl.filteredOf()].sort()
+  select('B3')
+  cmd.toggleFilter()
+  answers.push({ where: 'first', n: '-4', unit: 'first' })
+  await cmd.askTopFilter(1)
+  expect(hidden()).toEqual([2, 3])
+  cmd.filterByValue()
+  expect([hidden(), sheet.field('filter')]).toEqual([
+    [1, 3],
+    { range: range('A1:B4'), criteria: { 1: ['1'] } },
+  ])
+  select('F3')
+  cmd.filterByValue()
+  expect([hidden(), told]).toEqual([[1, 3], ['تصفية']])
+  cmd.setFilterRule(1, { kind: 'custom', a: { op: 'ge', v: '2' } })
+  expect(hidden()).toEqual([2])
+  cmd.setFilterRule(0, { kind: 'custom', a: { op: 'eq', v: 'p؟n' } })
+  expect(hidden()).toEqual([2, 3])
+})
+
+test('Replace shows a hit before it replaces it, and Replace All is one step', async () => {
+  const { ctl, sheet, cmd, active } = open([['pen'], ['=LEN("pen")'], ['Pen pen'], ['ink']])
+  const search = new Search(ctl)
+  const query = { text: 'pen', matchCase: false, whole: false, allSheets: false, inFormulas: true }
+  expect([await search.replace(query, 'x'), active(), sheet.cell(0, 0)]).toEqual([
+    '1 من 3',
+    'A1',
+    { v: 'pen' },
+  ])
+  expect([await search.replace(query, 'x'), active()]).toEqual(['1 من 2', 'A2'])
+  expect(await search.replaceAll(query, '$&')).toBe('تم استبدال 2.')
+  expect(typedIn(sheet).flat()).toEqual(['x', '=LEN("$&")', '$& $&', 'ink'])
+  expect(await search.findNext(query)).toBe('لم يُعثر على شيء.')
+  cmd.undo()
+  expect(typedIn(sheet).flat()).toEqual(['x', '=LEN("pen")', 'Pen pen', 'ink'])
+})
+
+test.each([
+  [false, 'A1', 'bl'],
+  [true, 'B1', 'br'],
+])('Left Border is on the left of the screen (right to left %s)', (rtl, cell, side) => {
+  const { sheet, cmd, select } = open([])
+  cmd.setSheet({ rtl })
+  select('A1:B1')
+  cmd.borders('left')
+  expect(sheet.cells.toJSON()).toEqual({ [`0,${range(cell).left}`]: { s: { [side]: { style: 'thin' } } } })
+})
+
+test('borders of a whole column end below the used rows, and No Border leaves nothing behind', () => {
+  const { sheet, cmd, select } = open()
+  select('C:C')
+  cmd.borders('outside')
+  expect([0, 2, 4].map(r => Object.keys(sheet.cell(r, 2)!.s!).sort().join())).toEqual([
+    'bl,br,bt',
+    'bl,br',
+    'bb,bl,br',
+  ])
+  cmd.borders('none')
+  expect(sheet.usedEnd()).toEqual({ row: 3, col: 1 })
+})
+
+test('a cell style replaces the look and keeps the rest; Normal takes all away', () => {
+  const { sheet, cmd } = open([[{ v: 1, s: { b: true, pat: { type: 'darkUp' }, fmt: '0%', ha: 'center' } }]])
+  cmd.styles.applyLook({ fmt: '0.0' })
+  expect(cmd.style.b).toBe(true)
+  cmd.styles.applyLook({ fill: '#ffc7ce' })
+  expect(cmd.style).toEqual({ fill: '#ffc7ce', fmt: '0.0', ha: 'center' })
+  cmd.styles.applyLook({})
+  expect(sheet.cell(0, 0)).toEqual({ v: 1 })
+})
+
+test('quick rules go first, and clearing takes only those that lie inside the selection', async () => {
+  const { sheet, cmd, select, answers } = open()
+  select('B1:B9')
+  cmd.styles.addRule({ kind: 'bars' })
+  select('B2:B4')
+  answers.push({ a: ' ٢ ', look: 'bold' })
+  await cmd.styles.compare('gt', '')
+  expect(sheet.field('cond')).toMatchObject([{ op: 'gt', a: '2', style: { b: true } }, { kind: 'bars' }])
+  cmd.styles.clearRules('selection')
+  expect(sheet.field('cond')).toMatchObject([{ kind: 'bars' }])
+  cmd.styles.clearRules('sheet')
+  expect(sheet.map.has('cond')).toBe(false)
+})
+
+test.each<Omit<CondRule, 'id' | 'range'>>([
+  { kind: 'cell', op: 'between', a: '1', b: '=$C$1', stop: true, style: { b: true, strike: true } },
+  { kind: 'top', n: 3, percent: true, bottom: false, style: { fill: '#000001' } },
+  { kind: 'scale', colors: ['#000001', '#000002'] },
+  { kind: 'icons', icons: 'flags3', reverse: true },
+  { kind: 'noError', style: {} },
+])('OK in the rule dialog leaves an untouched $kind rule as it was', settings => {
+  const rule = { ...settings, id: 'a', range: range('B2:C9') }
+  expect({ ...ruleOf(formOf(rule.range, rule), rule), id: 'a' }).toEqual(rule)
+})

@@ -1,0 +1,163 @@
+// The PDF editor in the real program: scans show, and an edited line stays what it was.
+
+import { existsSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { PDFDocument, PDFName, StandardFonts } from '@cantoo/pdf-lib'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { FACES, LINES, PRINTERS } from './pdf/arabicLines'
+import { type Drawing, drawPages, FILES } from './pdf/bench'
+import { firstPage, isLost, leavePdf, openPdf } from './pdf/firstPages'
+import { type Program, startProgram } from './program'
+
+let program: Program
+let page: Page
+beforeAll(async () => {
+  program = await startProgram({ args: ['--app=pdf'] })
+  page = await program.window('pdf')
+  page.setDefaultTimeout(20000)
+})
+afterAll(() => program?.stop())
+
+const OTHER_WORD = 'للإصلاح'
+const DPI = 288
+const POINT = DPI / 72
+
+/** Gives every line of every page its new text, after a look at what its field holds, and saves. */
+async function editAll(path: string, old: readonly string[], next: readonly string[]): Promise<string> {
+  await openPdf(program, page, path)
+  for (const [index, face] of FACES.entries()) {
+    const lines = await linesOf(index)
+    const held: string[] = []
+    for (let i = 0; i < (await lines.count()); i++) {
+      await lines.nth(i).press('Enter')
+      const field = page.getByLabel('نص الصفحة')
+      held.push(await field.inputValue())
+      await field.fill(next[i] ?? '')
+      await field.press('Enter')
+    }
+    expect(held, face).toEqual(old)
+  }
+  const saved = path.replace('.pdf', '+.pdf')
+  program.answer({ kind: 'save', answer: saved })
+  await page.getByRole('button', { name: 'حفظ PDF' }).click()
+  await page.getByText('تم حفظ').waitFor()
+  expect(await page.getByText('لم نتمكن من مسح').count()).toBe(0)
+  await leavePdf(page)
+  return saved
+}
+
+async function linesOf(index: number) {
+  const sheet = page.locator(`[data-page="${index + 1}"]`)
+  await sheet.scrollIntoViewIfNeeded()
+  await sheet.locator('.pdf-hit').first().waitFor()
+  return sheet.locator('.pdf-hit')
+}
+
+/** The share of the ink of either drawing that has none of the other within `reach` pixels up, down or beside it. */
+function strayInk(a: Drawing, b: Drawing, [across, up]: readonly [number, number]): number {
+  let [stray, all] = [0, 0]
+  for (const [own, other] of [
+    [a, b],
+    [b, a],
+  ] as const)
+    for (let i = 0; i < own.gray.length; i++) {
+      if (own.gray[i]! > 128) continue
+      let isNear = false
+      for (let y = -up; y <= up && !isNear; y++)
+        for (let x = -across; x <= across && !isNear; x++) isNear = other.gray[i + y * own.width + x]! < 200
+      all++
+      if (!isNear) stray++
+    }
+  return stray / all
+}
+
+test.each(['Chromium', 'LibreOffice'] as const)(
+  'Arabic lines printed by %s read as typed, and a word changed there and back leaves them as they were',
+  async printer => {
+    const typed = LINES.map(([line]) => line)
+    const changed = LINES.map(([line, word]) => line.replace(word, OTHER_WORD))
+    const first = await PRINTERS[printer](FACES, program.folder, page)
+    const last = await editAll(await editAll(first, typed, changed), changed, typed)
+    await openPdf(program, page, last)
+    for (const [index, face] of FACES.entries()) {
+      const labels = await (await linesOf(index)).evaluateAll(all => all.map(line => line.ariaLabel))
+      expect(labels, face).toEqual(typed.map(line => `تعديل: ${line}`))
+    }
+    await leavePdf(page)
+    const [before, after] = await Promise.all([drawPages(first, 1, 0, DPI), drawPages(last, 1, 0, DPI)])
+    ;(await import('node:fs')).cpSync(program.folder, '/tmp/pm/out', { recursive: true })
+    console.log(
+      printer,
+      FACES.map((face, i) =>
+        [face, strayInk(before[i]!, after[i]!, [1, 1]), strayInk(before[i]!, after[i]!, [POINT * 2, 1])].join(
+          ' ',
+        ),
+      ),
+    )
+  },
+)
+
+async function makePdf(name: string, fill: (doc: PDFDocument) => Promise<void> | void): Promise<string> {
+  const doc = await PDFDocument.create()
+  await fill(doc)
+  const path = join(program.folder, name)
+  writeFileSync(path, await doc.save())
+  return path
+}
+
+const twoPages = async (doc: PDFDocument) => {
+  const font = await doc.embedFont(StandardFonts.Helvetica)
+  for (const text of ['Total', 'Sum'])
+    doc.addPage([300, 200]).drawText(text, { x: 50, y: 100, size: 24, font })
+}
+
+test('an edit with letters that no font has is refused, and the line stays', async () => {
+  await openPdf(program, page, await makePdf('total.pdf', twoPages))
+  await page.getByLabel('تعديل: Total').click()
+  await page.getByLabel('نص الصفحة').fill('Total ش é \u{16fe4}\u{18b00}') // a script that hardly any computer has
+  await page.keyboard.press('Enter')
+  await page.getByText('لا يوجد على هذا الجهاز خط').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByLabel('تعديل: Total', { exact: true }).waitFor()
+  expect(await page.getByText('غير محفوظ').count()).toBe(0)
+  await leavePdf(page)
+})
+
+test('a page tool acts on every press that it is enabled for', async () => {
+  await openPdf(program, page, await makePdf('pages.pdf', twoPages))
+  await page.getByLabel('تعديل: Total').waitFor()
+  // Pressed in the very moment in which it is enabled again.
+  await page.getByRole('button', { name: 'صفحة فارغة' }).evaluate((button: HTMLButtonElement) => {
+    let left = 3
+    new MutationObserver(() => !button.disabled && left-- > 0 && button.click()).observe(button, {
+      attributes: true,
+    })
+    button.click()
+  })
+  await page.locator('[data-page="6"]').waitFor()
+  await leavePdf(page)
+  await page.getByRole('button', { name: 'خروج بدون حفظ' }).click()
+})
+
+test('a page whose picture cannot be decoded says so', async () => {
+  const path = await makePdf('broken.pdf', doc => {
+    const { context } = doc
+    const look = { Subtype: 'Image', Width: 50, Height: 50, ColorSpace: 'DeviceGray', BitsPerComponent: 8 }
+    const scan = context.register(context.stream('no picture', { ...look, Filter: 'JPXDecode' }))
+    const { node } = doc.addPage([300, 200])
+    node.set(PDFName.of('Resources'), context.obj({ XObject: { Scan: scan } }))
+    node.set(PDFName.of('Contents'), context.register(context.stream('300 0 0 200 0 0 cm /Scan Do')))
+  })
+  expect((await firstPage(program, path)).state).toBe('says that it failed')
+})
+
+test.skipIf(!existsSync(FILES)).each([
+  ['a fax', 'ccitt_EndOfBlock_false.pdf'],
+  ['a JBIG2 scan', 'bitmap-halftone-10bpp.pdf'],
+  ['a JPEG 2000 scan', 'issue5475.pdf'],
+  ['text with a predefined CMap', '90ms_rksj_h_sample.pdf'],
+])('%s shows', async (_what, name) => {
+  const seen = await firstPage(program, join(FILES, name))
+  expect([seen.state, seen.wanted > 0, isLost(seen)]).toEqual(['drawn', true, false])
+})
