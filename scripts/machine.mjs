@@ -8,7 +8,7 @@ import { pathToFileURL } from 'node:url'
 const root = resolve(import.meta.dirname, '..')
 
 /** By the program that is looked for: the Debian packages that bring it. */
-const { desktop: DESKTOP, tests: TESTS } = JSON.parse(
+const { desktop: DESKTOP, tests: TESTS, pythonModules: MODULES } = JSON.parse(
   readFileSync(join(root, 'scripts/programs.json'), 'utf8'),
 )
 const BROWSER = ['chromium']
@@ -95,11 +95,15 @@ export async function ensureDesktop(main) {
   install(packages)
 }
 
+// Debian's modules belong to Debian's Python, and `python3` on the PATH may be another one.
+const hasModule = name => run('/usr/bin/python3', ['-c', `import ${name}`], { stdio: 'ignore' })
+
 export async function ensureTests(main) {
   const { findBrowser, findProgram } = await placesIn(main)
   const missing = () => [
     ...(findBrowser() ? [] : BROWSER),
     ...Object.keys(TESTS).flatMap(name => (findProgram(name) ? [] : TESTS[name])),
+    ...Object.keys(MODULES).flatMap(name => (hasModule(name) ? [] : MODULES[name])),
   ]
   if (missing().length) install(missing())
   if (missing().length) throw new Error(`The tests need these Debian packages: ${missing().join(' ')}`)

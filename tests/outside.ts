@@ -11,10 +11,11 @@ import {
 import { promisify } from 'node:util'
 import type programs from '../scripts/programs.json'
 
-/** `node` is the one that runs the tests. */
-export type OutsideProgram = keyof typeof programs.tests | 'node'
+/** `node` is the one that runs the tests; `systemPython` is the one that has the listed Python modules. */
+export type OutsideProgram = keyof typeof programs.tests | 'node' | 'systemPython'
 
-const pathOf = (name: OutsideProgram) => (name === 'node' ? process.execPath : name)
+const PATHS: Partial<Record<OutsideProgram, string>> = { node: process.execPath, systemPython: '/usr/bin/python3' }
+const pathOf = (name: OutsideProgram) => PATHS[name] ?? name
 const OUTPUT = { encoding: 'utf8', maxBuffer: 2 ** 28 } as const
 
 /** What the program prints. Throws when it fails. */

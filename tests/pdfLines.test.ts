@@ -15,7 +15,6 @@ let page: Page
 beforeAll(async () => {
   program = await startProgram({ args: ['--app=pdf'] })
   page = await program.window('pdf')
-  page.setDefaultTimeout(20000)
 })
 afterAll(() => program?.stop())
 
@@ -29,12 +28,12 @@ async function editAll(path: string, old: readonly string[], next: readonly stri
   for (const [index, face] of FACES.entries()) {
     const lines = await linesOf(index)
     const held: string[] = []
-    for (let i = 0; i < (await lines.count()); i++) {
-      await lines.nth(i).press('Enter')
+    for (const [i, line] of (await lines.all()).entries()) {
+      await line.press('Enter')
       const field = page.getByLabel('نص الصفحة')
       held.push(await field.inputValue())
       await field.fill(next[i] ?? '')
-      await field.press('Enter')
+      await page.keyboard.press('Enter')
     }
     expect(held, face).toEqual(old)
   }
@@ -54,8 +53,8 @@ async function linesOf(index: number) {
   return sheet.locator('.pdf-hit')
 }
 
-/** The share of the ink of either drawing that has none of the other within `reach` pixels up, down or beside it. */
-function strayInk(a: Drawing, b: Drawing, [across, up]: readonly [number, number]): number {
+/** The share of the ink of either drawing that has none of the other within a pixel up or down and `across` beside it. */
+function strayInk(a: Drawing, b: Drawing, across: number): number {
   let [stray, all] = [0, 0]
   for (const [own, other] of [
     [a, b],
@@ -64,7 +63,7 @@ function strayInk(a: Drawing, b: Drawing, [across, up]: readonly [number, number
     for (let i = 0; i < own.gray.length; i++) {
       if (own.gray[i]! > 128) continue
       let isNear = false
-      for (let y = -up; y <= up && !isNear; y++)
+      for (let y = -1; y <= 1 && !isNear; y++)
         for (let x = -across; x <= across && !isNear; x++) isNear = other.gray[i + y * own.width + x]! < 200
       all++
       if (!isNear) stray++
@@ -72,9 +71,13 @@ function strayInk(a: Drawing, b: Drawing, [across, up]: readonly [number, number
   return stray / all
 }
 
-test.each(['Chromium', 'LibreOffice'] as const)(
+// A line is set anew: its words stand a little to the side where another program spaced them, never higher or lower.
+test.each([
+  ['Chromium', 1, 0.02],
+  ['LibreOffice', 2 * POINT, 0.08],
+] as const)(
   'Arabic lines printed by %s read as typed, and a word changed there and back leaves them as they were',
-  async printer => {
+  async (printer, shift, stray) => {
     const typed = LINES.map(([line]) => line)
     const changed = LINES.map(([line, word]) => line.replace(word, OTHER_WORD))
     const first = await PRINTERS[printer](FACES, program.folder, page)
@@ -86,15 +89,8 @@ test.each(['Chromium', 'LibreOffice'] as const)(
     }
     await leavePdf(page)
     const [before, after] = await Promise.all([drawPages(first, 1, 0, DPI), drawPages(last, 1, 0, DPI)])
-    ;(await import('node:fs')).cpSync(program.folder, '/tmp/pm/out', { recursive: true })
-    console.log(
-      printer,
-      FACES.map((face, i) =>
-        [face, strayInk(before[i]!, after[i]!, [1, 1]), strayInk(before[i]!, after[i]!, [POINT * 2, 1])].join(
-          ' ',
-        ),
-      ),
-    )
+    for (const [i, face] of FACES.entries())
+      expect(strayInk(before[i]!, after[i]!, shift), face).toBeLessThan(stray)
   },
 )
 

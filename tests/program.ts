@@ -1,5 +1,5 @@
 // The program under test: started on a fresh data folder and a display of its own, driven through its real windows.
-import type { ChildProcess } from 'node:child_process'
+import type { ChildProcess, SpawnOptions } from 'node:child_process'
 import {
   appendFileSync,
   cpSync,
@@ -17,6 +17,7 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import type { AppKind } from '../src/common/apps'
 import { clearAway } from './clearAway'
 import { launch, run } from './outside'
+import { dummyServer, plugIn } from './twoScreens'
 
 /** What a native dialog answers: a path, several, the number of a button from 0, or null for "cancelled". */
 export type DialogAnswer =
@@ -74,15 +75,18 @@ const freePort = () =>
   })
 
 /** Starts an X server on a free display, and a window manager. */
-async function startDisplay(size: string): Promise<{ name: string; processes: ChildProcess[] }> {
-  const server = launch('Xvfb', ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp'], {
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
-  })
+async function startDisplay(size: string, projector: string | undefined, folder: string) {
+  const common = ['-displayfd', '3', '-nolisten', 'tcp']
+  const options: SpawnOptions = { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] }
+  const server = projector
+    ? launch('Xorg', [...common, ...dummyServer(folder)], options)
+    : launch('Xvfb', [...common, '-screen', '0', `${size}x24`], options)
   const number = await new Promise<string>((resolve, reject) => {
     server.on('error', reject)
     server.stdio[3]!.once('data', data => resolve(String(data).trim()))
   })
   const name = `:${number}`
+  if (projector) await plugIn(name, [size, projector])
   const manager = launch('openbox', [], { stdio: 'ignore', env: { ...process.env, DISPLAY: name } })
   return { name, processes: [manager, server] }
 }
@@ -116,10 +120,11 @@ export class Program {
     args = [],
     env = {},
     size = '1600x1000',
+    projector,
     isInstalled = false,
   }: StartOptions = {}): Promise<Program> {
     const root = mkdtempSync(join(tmpdir(), 'quorvel-test-'))
-    const display = await startDisplay(size)
+    const display = await startDisplay(size, projector, root)
     const program = new Program(root, display.name, display.processes, env, isInstalled)
     running.add(program)
     for (const folder of [program.folder, program.data, program.seam]) mkdirSync(folder)
@@ -274,6 +279,8 @@ export interface StartOptions {
   env?: NodeJS.ProcessEnv
   /** Of the screen, in pixels. */
   size?: string
+  /** The size of a second screen, to the right of the first. */
+  projector?: string
   /** Runs a copy without the sources, as it stands on a user's computer. */
   isInstalled?: boolean
 }

@@ -3,7 +3,7 @@ import type { AppKind } from '../common/apps'
 import type { VideoService } from '../common/videoService'
 import type { EventName, Events, RequestName, Requests, SendName, Sends } from './channels'
 import { pack, seal, unseal } from './pack'
-import type { ChromeColors, ChromeName, FileFilter } from './records'
+import type { ChromeColors, ChromeName, FileFilter, VideoReport } from './records'
 
 /** What carries the messages. */
 export interface Wire {
@@ -43,6 +43,7 @@ export function makeBridge(wire: Wire, { version, dictate, videoService }: Abili
     <C extends EventName>(channel: C): Listen<C> =>
     listener =>
       wire.listen(channel, listener)
+  let lastJob = Promise.resolve(0)
 
   return {
     /** The program's version. */
@@ -105,6 +106,8 @@ export function makeBridge(wire: Wire, { version, dictate, videoService }: Abili
       scrolled: send('windows:scrolled'),
       onScroll: on('windows:scroll'),
       fullscreen: request('windows:fullscreen'),
+      /** The user has ended the full screen that this page asked for. */
+      onFullscreenEnd: on('windows:fullscreen-ended'),
     },
 
     print: request('print:show'),
@@ -150,6 +153,8 @@ export function makeBridge(wire: Wire, { version, dictate, videoService }: Abili
 
     show: {
       displays: request('show:displays'),
+      /** Counts as a press in the page, without which the browser opens no audience window. */
+      gesture: request('show:gesture'),
       speechLangs: request('show:speech-langs'),
       speechStart: request('show:speech-start'),
       speechStop: request('show:speech-stop'),
@@ -157,14 +162,18 @@ export function makeBridge(wire: Wire, { version, dictate, videoService }: Abili
     },
 
     video: {
-      start: (width: number, height: number, payload: unknown) =>
-        ask('video:start', { width, height, payload: seal(pack(payload)) }),
-      cancel: request('video:cancel'),
+      start(width: number, height: number, payload: unknown) {
+        const job = ask('video:start', { width, height, payload: seal(pack(payload)) })
+        lastJob = job.catch(() => 0) // told to the one who started it
+        return job
+      },
+      /** Without an id: the job that was started last, also while its payload is still on the way. */
+      cancel: async (job?: number) => ask('video:cancel', job ?? (await lastJob)),
       payload: async (): Promise<unknown> => {
         const sealed = await ask('video:payload')
         return sealed && unseal(sealed)
       },
-      report: send('video:report'),
+      report: (report: VideoReport) => send('video:report')(report, Date.now()),
       onFrame: on('video:frame'),
       onReport: on('video:report'),
     },

@@ -105,6 +105,7 @@ export interface Requests {
   'update:install': () => void
 
   'show:displays': () => DisplayInfo[]
+  'show:gesture': () => void
   'show:speech-langs': () => string[]
   'show:speech-start': (culture: string) => true
   'show:speech-stop': () => void
@@ -119,7 +120,7 @@ export interface Requests {
 export interface Sends {
   'close:answer': (answer: CloseAnswer) => void
   'windows:scrolled': (ratio: number) => void
-  'video:report': (report: VideoReport) => void
+  'video:report': (report: VideoReport, at: number) => void
 }
 
 /** Told by the host. */
@@ -128,12 +129,14 @@ export interface Events {
   'close:request': () => void
   'windows:state': (state: WindowsState) => void
   'windows:scroll': (ratio: number) => void
+  'windows:fullscreen-ended': () => void
   'fonts:added': (family: string) => void
   'update:info': (info: UpdateInfo) => void
   'update:ready': (version: string | null) => void
   'show:speech': (line: SpeechLine) => void
-  'video:frame': (jpeg: Uint8Array) => void
-  'video:report': (report: VideoReport) => void
+  // `at`: when it was painted or reported, in ms since the epoch.
+  'video:frame': (jpeg: Uint8Array, at: number) => void
+  'video:report': (report: VideoReport, at: number) => void
 }
 
 export type RequestName = keyof Requests

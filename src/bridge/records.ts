@@ -147,8 +147,12 @@ export interface SpeechLine {
   text: string
 }
 
-/** What the stage of a video export tells: the slide that starts now, counted from 0, or the end. */
-export type VideoReport = { kind: 'slide'; index: number; total: number; id: string } | { kind: 'done' }
+/** What the stage of a video export tells: that the video begins, the slide that starts (from 0), or how it ended. */
+export type VideoReport =
+  | { kind: 'ready' }
+  | { kind: 'slide'; index: number; total: number; id: string }
+  | { kind: 'done' }
+  | { kind: 'failed' }
 
 /** Why there is no local session; or "emptied": there is one, in a database that had lost everything. */
 export type LocalTrouble = 'damaged' | 'port' | 'disk' | 'emptied'

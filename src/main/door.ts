@@ -78,6 +78,7 @@ export class Guest {
   /** For the carrier alone: it stands in addresses, and opens nothing else. */
   readonly ticket = randomBytes(24).toString('hex')
   private readonly farewells: (() => void)[] = []
+  private life = new AbortController()
   socket: WebSocket | null = null
   gone = false
 
@@ -87,6 +88,20 @@ export class Guest {
     private readonly carrier: Carrier,
   ) {
     carrier.admit(this.ticket)
+  }
+
+  /** Aborts when the page that is there now reloads, crashes or closes. */
+  get page(): AbortSignal {
+    return this.life.signal
+  }
+
+  connect(socket: WebSocket): void {
+    this.socket?.close()
+    this.life.abort()
+    const life = new AbortController()
+    this.life = life
+    this.socket = socket
+    socket.on('close', () => life.abort())
   }
 
   tell<E extends EventName>(channel: E, ...payload: Parameters<Events[E]>): void {
@@ -113,6 +128,7 @@ export class Guest {
   leave(): void {
     this.gone = true
     this.socket?.close()
+    this.life.abort()
     this.carrier.dismiss(this.ticket)
     for (const farewell of this.farewells) farewell()
   }
@@ -210,8 +226,7 @@ export class Door {
       return
     }
     this.sockets.handleUpgrade(request, socket, head, client => {
-      guest.socket?.close()
-      guest.socket = client
+      guest.connect(client)
       client.on('error', error => console.error('[page]', error))
       client.on('message', (data: Buffer, isBinary) => void this.take(guest, data, isBinary))
     })

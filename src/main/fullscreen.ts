@@ -1,14 +1,102 @@
-// Full screen by key, by the host and by the page itself.
+// Full screen by key, and for as long as a page asks for it.
 import type { DesktopWindow } from '../shell/windows'
+import type { Guest } from './door'
 
 const LEAVE_MS = 300
+/** The browser tells nobody when the window manager ends a full screen. */
+const WATCH_MS = 500
+
+interface Hold {
+  guest: Guest
+  wasFull: boolean
+  stopWatching: () => void
+}
+
+const report = (error: unknown) => console.error('[window]', error)
 
 export class Fullscreen {
   private readonly byKey = new Set<DesktopWindow>()
   /** What each window was before; it comes back to that. */
   private readonly maximized = new Set<DesktopWindow>()
+  private readonly holds = new Map<DesktopWindow, Hold>()
+  private readonly turns = new WeakMap<DesktopWindow, Promise<unknown>>()
 
-  async set(window: DesktopWindow, on: boolean): Promise<void> {
+  /** Until the page gives it back, reloads or crashes. The page hears when someone else ends it. */
+  hold(window: DesktopWindow, guest: Guest): Promise<void> {
+    const { page } = guest
+    return this.inTurn(window, async () => {
+      if (this.holds.has(window) || page.aborted) return
+      const wasFull = (await window.shape()) === 'fullscreen'
+      const release = () => void this.release(window).catch(report)
+      const timer = setInterval(() => void this.noticeEnd(window).catch(report), WATCH_MS)
+      const stopWatching = () => {
+        clearInterval(timer)
+        page.removeEventListener('abort', release)
+      }
+      this.holds.set(window, { guest, wasFull, stopWatching })
+      if (page.aborted) release()
+      else page.addEventListener('abort', release)
+      await this.set(window, true)
+    })
+  }
+
+  release(window: DesktopWindow): Promise<void> {
+    return this.inTurn(window, async () => {
+      if (this.drop(window)?.wasFull === false && !window.closed) await this.set(window, false)
+    })
+  }
+
+  toggleByKey(window: DesktopWindow): Promise<void> {
+    return this.inTurn(window, async () => {
+      const on = (await window.shape()) !== 'fullscreen'
+      await this.set(window, on)
+      if (on) this.byKey.add(window)
+      else this.drop(window)?.guest.tell('windows:fullscreen-ended')
+    })
+  }
+
+  /** A full screen that the user chose by key, or that a show holds, outlives that of a video in the page. */
+  pageLeft(window: DesktopWindow): void {
+    setTimeout(() => {
+      if (window.closed || this.byKey.has(window) || this.holds.has(window)) return
+      this.inTurn(window, () => this.set(window, false)).catch(report)
+    }, LEAVE_MS)
+  }
+
+  forget(window: DesktopWindow): void {
+    this.drop(window)
+    this.byKey.delete(window)
+    this.maximized.delete(window)
+  }
+
+  private noticeEnd(window: DesktopWindow): Promise<void> {
+    return this.inTurn(window, async () => {
+      if (!this.holds.has(window) || window.closed) return
+      const shape = await window.shape()
+      if (shape === 'fullscreen' || shape === 'minimized') return
+      this.holds.get(window)?.guest.tell('windows:fullscreen-ended')
+      this.forget(window)
+    })
+  }
+
+  private drop(window: DesktopWindow): Hold | undefined {
+    const hold = this.holds.get(window)
+    hold?.stopWatching()
+    this.holds.delete(window)
+    return hold
+  }
+
+  /** Each change reads the shape that the one before it left. */
+  private inTurn(window: DesktopWindow, change: () => Promise<void>): Promise<void> {
+    const turn = Promise.resolve(this.turns.get(window)).then(change)
+    this.turns.set(
+      window,
+      turn.catch(() => undefined), // told to the one who asked
+    )
+    return turn
+  }
+
+  private async set(window: DesktopWindow, on: boolean): Promise<void> {
     const shape = await window.shape()
     if (on === (shape === 'fullscreen')) return
     if (on) {
@@ -18,24 +106,5 @@ export class Fullscreen {
     }
     this.byKey.delete(window)
     await window.setShape(this.maximized.delete(window) ? 'maximized' : 'normal')
-  }
-
-  async toggleByKey(window: DesktopWindow): Promise<void> {
-    const on = (await window.shape()) !== 'fullscreen'
-    await this.set(window, on)
-    if (on) this.byKey.add(window)
-  }
-
-  /** A full screen that the user chose by key outlives the page's own. */
-  pageLeft(window: DesktopWindow): void {
-    setTimeout(() => {
-      if (window.closed || this.byKey.has(window)) return
-      this.set(window, false).catch(error => console.error('[window]', error))
-    }, LEAVE_MS)
-  }
-
-  forget(window: DesktopWindow): void {
-    this.byKey.delete(window)
-    this.maximized.delete(window)
   }
 }

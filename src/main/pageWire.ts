@@ -12,6 +12,7 @@ export class PageWire implements Wire {
     { resolve: (answer: any) => void; reject: (error: Error) => void }
   >()
   private socket = this.connect()
+  private events = Promise.resolve()
   private lastId = 0
 
   request = (channel: string, args: unknown[]) =>
@@ -86,17 +87,21 @@ export class PageWire implements Wire {
   }
 
   private async take(data: string | ArrayBuffer) {
-    let message = typeof data === 'string' ? JSON.parse(data) : unseal(new Uint8Array(data))
-    if ('bytes' in message) {
-      const { text, bytes } = message as Apart
-      try {
-        const piece = await (await this.fetch(bytes)).arrayBuffer()
-        message = unpack(text, new Uint8Array(piece))
-      } catch (error) {
-        message = { id: JSON.parse(text).id, error: String(error) }
-      }
+    const message = typeof data === 'string' ? JSON.parse(data) : unseal(new Uint8Array(data))
+    const isApart = 'bytes' in message
+    const whole: Tell | Promise<Tell> = isApart ? this.fetchApart(message) : message
+    const isEvent = 'channel' in (isApart ? JSON.parse(message.text) : message)
+    if (!isEvent) return this.deliver(await whole)
+    // Events keep their order, also behind one whose bytes are still on the way.
+    this.events = this.events.then(async () => this.deliver(await whole)).catch(reportError)
+  }
+
+  private async fetchApart({ text, bytes }: Apart): Promise<Tell> {
+    try {
+      return unpack(text, new Uint8Array(await (await this.fetch(bytes)).arrayBuffer()))
+    } catch (error) {
+      return { id: JSON.parse(text).id, error: String(error) }
     }
-    this.deliver(message)
   }
 
   private deliver(message: Tell) {

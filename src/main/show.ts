@@ -36,19 +36,24 @@ export function showService(host: Host): void {
     }))
   })
 
-  const stop = (guest: Guest) => {
-    recognisers.get(guest)?.()
-    recognisers.delete(guest)
-  }
+  door.handle('show:gesture', async guest => {
+    await ownerOf(host, guest).desk.evaluate('0')
+  })
+
+  const stop = (guest: Guest) => recognisers.get(guest)?.()
   door.handle('show:speech-langs', () => system.speechLanguages())
   door.handle('show:speech-start', (guest, asked) => {
-    if (!recognisers.has(guest)) guest.onGone(() => stop(guest))
     stop(guest)
     const culture = CULTURE.test(asked) ? asked : 'en-US'
-    recognisers.set(
-      guest,
-      system.listen(culture, line => guest.tell('show:speech', line)),
-    )
+    const { page } = guest
+    const stopListening = system.listen(culture, line => guest.tell('show:speech', line))
+    const end = () => {
+      page.removeEventListener('abort', end)
+      recognisers.delete(guest)
+      stopListening()
+    }
+    recognisers.set(guest, end)
+    page.addEventListener('abort', end)
     return true
   })
   door.handle('show:speech-stop', stop)

@@ -129,7 +129,10 @@ export class WindowGroup {
       this.changed()
     })
     door.handle('windows:state', () => this.state())
-    door.handle('windows:fullscreen', (guest, on) => host.fullscreen.set(owner(guest).desk, on === true))
+    door.handle('windows:fullscreen', (guest, on) => {
+      const { desk } = owner(guest)
+      return on === true ? host.fullscreen.hold(desk, guest) : host.fullscreen.release(desk)
+    })
     door.hear('windows:scrolled', (guest, ratio) => {
       if (!this.pair?.sync || !Number.isFinite(ratio)) return
       const { a, b } = this.pair

@@ -62,9 +62,10 @@ export class Desktop {
   private browser: Browser | null = null
   private readonly pages = new Map<string, DesktopWindow>() // by session
   private readonly reloading = new Set<DesktopWindow>()
-  private readonly audiences = new Map<string, { owner: DesktopWindow; page: Commands }>() // by target
+  private readonly audiences = new Map<string, { owner: DesktopWindow; target: string }>() // by session
   private awaited: { url: string; arrive: (arrival: Arrival) => void } | null = null
-  private audienceDisplay: { owner: DesktopWindow; display: number } | null = null
+  /** The display that each page last asked for. */
+  private readonly audienceDisplays = new WeakMap<DesktopWindow, number>()
   private opening: Promise<unknown> = Promise.resolve()
   private ending = false
   private lastId = 0
@@ -168,6 +169,7 @@ export class Desktop {
 
   async reload(window: DesktopWindow): Promise<void> {
     this.reloading.add(window)
+    this.closeAudiences(window)
     await window.send('Page.reload')
   }
 
@@ -352,10 +354,12 @@ export class Desktop {
       prepared: this.prepare(page),
     })
     try {
-      const audience = this.audienceDisplay
-      if (audience && targetInfo.openerId === audience.owner.target) {
-        this.audienceDisplay = null
-        await this.placeAudience(prepared(), audience.owner, audience.display)
+      // The program's other windows are opened without a way back to their opener.
+      const owner = targetInfo.canAccessOpener && this.windowAt(targetInfo.openerId)
+      const display = owner ? this.audienceDisplays.get(owner) : undefined
+      if (owner && display !== undefined) {
+        this.audienceDisplays.delete(owner)
+        await this.placeAudience(prepared(), owner, display)
         return
       }
       if (this.awaited && (targetInfo.url === this.awaited.url || !targetInfo.url)) {
@@ -383,8 +387,8 @@ export class Desktop {
     ])
   }
 
-  private async placeAudience({ page, target, prepared }: Arrival, owner: DesktopWindow, display: number) {
-    this.audiences.set(target, { owner, page })
+  private async placeAudience({ page, session, target, prepared }: Arrival, owner: DesktopWindow, display: number) {
+    this.audiences.set(session, { owner, target })
     await prepared
     const { windowId } = await page.send('Browser.getWindowForTarget')
     const area = await this.options.news.audience(owner, display)
@@ -393,8 +397,18 @@ export class Desktop {
     await page.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'fullscreen' } })
   }
 
+  private closeAudiences(window: DesktopWindow) {
+    for (const { owner, target } of this.audiences.values()) {
+      if (owner !== window) continue
+      this.browser?.tools.send('Target.closeTarget', { targetId: target }).catch(() => undefined) // closed already
+    }
+  }
+
+  private windowAt = (target: string) => [...this.pages.values()].find(window => window.target === target)
+
   private async left(session: string) {
     this.browser?.tools.forget(session)
+    this.audiences.delete(session)
     const window = this.pages.get(session)
     if (!window) return
     window.closed = true
@@ -407,16 +421,15 @@ export class Desktop {
       return
     }
     this.pages.delete(session)
-    for (const [targetId, { owner, page }] of this.audiences) {
-      if (owner === window) page.send('Target.closeTarget', { targetId }).catch(() => undefined) // closed already
-    }
+    this.closeAudiences(window)
     this.drop(window)
   }
 
   private pageDied({ targetId, status, errorCode }: Params) {
-    const window = [...this.pages.values()].find(other => other.target === targetId)
+    const window = this.windowAt(targetId)
     if (!window) return
     window.crashed = true
+    this.closeAudiences(window)
     this.options.news.crashed(window, status, errorCode)
   }
 
@@ -446,7 +459,7 @@ export class Desktop {
     const window = this.pages.get(session)
     if (!window) return
     if (news.kind === 'address') this.options.news.address(news.address)
-    else if (news.kind === 'audience') this.audienceDisplay = { owner: window, display: news.display }
+    else if (news.kind === 'audience') this.audienceDisplays.set(window, news.display)
     else if (news.kind === 'fullscreen-key') this.options.news.fullscreenKey(window)
     else if (news.kind === 'fullscreen-left') this.options.news.fullscreenLeft(window)
     else if (news.kind === 'reload') this.options.news.reloadAsked(window)

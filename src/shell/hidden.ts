@@ -14,9 +14,10 @@ export interface FilmPlan extends Size {
   /** Runs ahead of the page's own scripts. */
   script: string
   quality: number
-  onFrame: (jpeg: Buffer) => void
-  /** The page is gone, unasked. */
-  onEnd: () => void
+  /** `at`: when it was painted, in ms since the epoch. */
+  onFrame: (jpeg: Buffer, at: number) => void
+  /** The page threw an error, or it or its browser is gone. The film is still to be stopped. */
+  onFailure: (reason: string) => void
 }
 
 /** It costs memory, so it goes when nobody has used it for a while. */
@@ -60,20 +61,21 @@ export class HiddenBrowser {
     const { page, session, close } = await this.open(plan)
     this.films.set(session, plan)
     const { width, height, quality } = plan
-    await page.send('Emulation.setDeviceMetricsOverride', {
-      width,
-      height,
-      deviceScaleFactor: 1,
-      mobile: false,
-    })
-    await page.send('Page.addScriptToEvaluateOnNewDocument', { source: plan.script })
-    await page.send('Page.startScreencast', { format: 'jpeg', quality, maxWidth: width, maxHeight: height })
-    await page.send('Page.navigate', { url: plan.url })
-    return {
-      stop: () => {
-        if (this.films.delete(session)) close()
-      },
+    const stop = () => {
+      if (this.films.delete(session)) close()
     }
+    try {
+      await page.send('Runtime.enable')
+      await page.send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false })
+      await page.send('Page.addScriptToEvaluateOnNewDocument', { source: plan.script })
+      await page.send('Page.startScreencast', { format: 'jpeg', quality, maxWidth: width, maxHeight: height })
+      const { errorText } = await page.send('Page.navigate', { url: plan.url })
+      if (errorText) throw new Error(errorText)
+    } catch (error) {
+      stop()
+      throw error
+    }
+    return { stop }
   }
 
   async quit(): Promise<void> {
@@ -113,25 +115,24 @@ export class HiddenBrowser {
   private async start(): Promise<Browser> {
     const browser = startBrowser(this.setup, ['--headless', '--hide-scrollbars', '--mute-audio'])
     const { tools } = browser
-    tools.on('Page.screencastFrame', ({ data, sessionId }: Params, session) => {
+    tools.on('Page.screencastFrame', ({ data, metadata, sessionId }: Params, session) => {
       // Unanswered, the browser sends no further frame.
       tools.send('Page.screencastFrameAck', { sessionId }, session).catch(() => undefined) // stopped meanwhile
       const plan = this.films.get(session!)
       const frame = Buffer.from(data, 'base64')
-      if (plan && hasSize(frame, plan)) plan.onFrame(frame)
+      if (plan && hasSize(frame, plan)) plan.onFrame(frame, metadata.timestamp * 1000 || Date.now())
     })
     tools.on('Fetch.requestPaused', ({ requestId }, session) => {
       tools.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }, session).catch(() => undefined) // the page is gone
     })
-    const end = (session: string) => {
-      const plan = this.films.get(session)
-      this.films.delete(session)
-      plan?.onEnd()
-    }
-    tools.on('Inspector.targetCrashed', (_params, session) => end(session!))
-    void browser.gone.then(() => {
-      for (const session of this.films.keys()) end(session)
+    const fail = (session: string | undefined, reason: string) => this.films.get(session!)?.onFailure(reason)
+    tools.on('Inspector.targetCrashed', (_params, session) => fail(session, 'the page crashed'))
+    tools.on('Runtime.exceptionThrown', ({ exceptionDetails: { exception, text } }, session) =>
+      fail(session, exception?.description ?? text),
+    )
+    void browser.gone.then(exit => {
       this.browser = null
+      for (const session of [...this.films.keys()]) fail(session, `the browser ended (${exit})`)
     })
     return browser
   }

@@ -1,8 +1,9 @@
 // Speech recognition, by a recogniser of the system that runs as a process of its own.
-import { spawn } from 'node:child_process'
+import { type ChildProcess, execFile, spawn } from 'node:child_process'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
+import { promisify } from 'node:util'
 import { findProgram } from './places'
 
 export interface SpeechNews {
@@ -25,42 +26,86 @@ function models(): Map<string, string> {
   }
 }
 
-export const speechLanguages = (): string[] => [...models().keys()]
+/**
+ * Another recogniser. Started with `--languages` it prints its cultures; started with one of them it listens, and
+ * prints a line for each piece of news: the kind, a blank, the text.
+ */
+const namedProgram = () => process.env.QUORVEL_SPEECH
 
-/** Listens to the microphone until the answered function is called. */
-export function listen(culture: string, onNews: (news: SpeechNews) => void): () => void {
+export async function speechLanguages(): Promise<string[]> {
+  const program = namedProgram()
+  if (!program) return [...models().keys()]
+  const { stdout } = await promisify(execFile)(program, ['--languages'], { timeout: 10_000 })
+  return stdout.match(/\b[a-z]{2}-[A-Z]{2}\b/g) ?? []
+}
+
+type Tell = (news: SpeechNews) => void
+
+function startNamed(program: string, culture: string, tell: Tell): ChildProcess {
+  const child = spawn(program, [culture], { stdio: ['ignore', 'pipe', 'ignore'] })
+  createInterface({ input: child.stdout }).on('line', line => {
+    const [, kind, text] = /^([SHFE])(?:\s+(.*))?$/.exec(line.trim()) ?? []
+    if (kind) tell({ kind: kind as SpeechNews['kind'], text: text ?? '' })
+  })
+  return child
+}
+
+/** It gives whole phrases only. */
+function startInstalled(culture: string, tell: Tell): ChildProcess {
   const model = models().get(culture)
-  if (!model) {
-    onNews({ kind: 'E', text: `No speech recogniser is installed for ${culture}.` })
-    return () => undefined
-  }
+  if (!model) throw new Error(`No speech recogniser is installed for ${culture}.`)
   const folder = join(MODELS, model)
-  const files = readdirSync(folder)
-  const ending = (end: string) => join(folder, files.find(name => name.endsWith(end)) ?? '')
+  const dictionary = join(folder, readdirSync(folder).find(name => name.endsWith('.dict')) ?? '')
   const child = spawn(
     RECOGNISER,
     [
       ...['-inmic', 'yes', '-hmm', join(folder, model)],
-      ...['-lm', join(folder, `${model}.lm.bin`), '-dict', ending('.dict')],
+      ...['-lm', join(folder, `${model}.lm.bin`), '-dict', dictionary],
     ],
     { stdio: ['ignore', 'pipe', 'pipe'] },
   )
   let problem = ''
   let isReady = false
   createInterface({ input: child.stdout }).on('line', line => {
-    if (line.trim()) onNews({ kind: 'F', text: line.trim() })
+    if (line.trim()) tell({ kind: 'F', text: line.trim() })
   })
   createInterface({ input: child.stderr }).on('line', line => {
     if (!isReady && /Ready|READY/.test(line)) {
       isReady = true
-      onNews({ kind: 'S', text: 'started' })
+      tell({ kind: 'S', text: 'started' })
     }
     if (/^(Error|ERROR|FATAL)/.test(line))
       problem ||= line.replace(/^(ERROR|FATAL): ("[^"]*", line \d+: )?/, '')
   })
-  child.on('error', error => console.error('[speech]', error))
-  child.on('exit', code => {
-    if (code && !isReady) onNews({ kind: 'E', text: problem || `${RECOGNISER}: ${code}` })
+  child.on('close', code => {
+    if (code && !isReady && problem) tell({ kind: 'E', text: problem })
   })
-  return () => child.kill()
+  return child
+}
+
+/** Listens to the microphone until the answered function is called. */
+export function listen(culture: string, onNews: Tell): () => void {
+  let state: 'starting' | 'heard' | 'stopped' = 'starting'
+  const tell: Tell = news => {
+    if (state === 'stopped') return
+    state = 'heard'
+    onNews(news)
+  }
+  const failed = (text: string) => state === 'starting' && tell({ kind: 'E', text })
+  try {
+    const program = namedProgram()
+    const child = program ? startNamed(program, culture, tell) : startInstalled(culture, tell)
+    child.on('error', error => failed(error.message))
+    child.on('close', (code, signal) => failed(`${child.spawnfile}: ${signal ?? code}`))
+    const stop = () => {
+      state = 'stopped'
+      process.off('exit', stop)
+      child.kill()
+    }
+    process.on('exit', stop)
+    return stop
+  } catch (error) {
+    failed(error instanceof Error ? error.message : String(error))
+    return () => undefined
+  }
 }

@@ -33,7 +33,7 @@ export interface System {
   showInFolder: (path: string) => Promise<void>
   documentsFolder: () => Promise<string>
   /** The cultures, such as en-US, that the system's recogniser knows. */
-  speechLanguages: () => string[]
+  speechLanguages: () => Promise<string[]>
   /** Listens to the microphone until the answered function is called. */
   listen: (culture: string, onNews: (news: SpeechNews) => void) => () => void
   /** Opens voice typing for the window in front. Missing: the system has none. */

@@ -53,7 +53,7 @@ export async function makeFile(path: string, pages: number, bytes: number): Prom
   writeFileSync(path, await doc.save())
 }
 
-async function everyFile(): Promise<Measurement[]> {
+export async function everyFile(): Promise<Measurement[]> {
   if (!existsSync(FILES)) return []
   const names = readdirSync(FILES)
   const results: FileResult[] = []
@@ -86,16 +86,19 @@ async function everyFile(): Promise<Measurement[]> {
   ]
 }
 
-async function everyFirstPage(): Promise<Measurement[]> {
+export async function everyFirstPage(): Promise<Measurement[]> {
   if (!existsSync(FILES)) return []
   const lost: string[] = []
   const program = await startProgram({ args: ['--app=pdf'] })
   try {
-    for (const name of readdirSync(FILES)) {
-      const seen = await firstPage(program, join(FILES, name))
-      if (!isLost(seen)) continue
-      console.error(`${name}: ${JSON.stringify(seen)}, ${EXCEPTIONS[name] ?? 'not explained'}`)
-      if (!EXCEPTIONS[name]) lost.push(name)
+    for (const name of readdirSync(FILES).filter(name => !EXCEPTIONS[name])) {
+      const seen = await firstPage(program, join(FILES, name)).catch(error => String(error))
+      if (typeof seen !== 'string' && !isLost(seen)) continue
+      console.error(`${name}: ${JSON.stringify(seen)}`)
+      lost.push(name)
+      if (typeof seen !== 'string') continue
+      await program.kill()
+      await program.run(['--app=pdf'])
     }
   } finally {
     await program.stop()

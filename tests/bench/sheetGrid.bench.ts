@@ -118,14 +118,12 @@ async function measure(page: Page, rows: number, limit: number): Promise<Measure
       unit: 's',
       wanted: `under ${limit} s`,
     })),
-    ...stills
-      .slice(0, 2)
-      .map(([name, { still }]) => ({
-        name: `one of the two longest standstills: ${name}`,
-        value: still,
-        unit: 'ms',
-        wanted: 'under 100 ms',
-      })),
+    ...stills.slice(0, 2).map(([name, { still }]) => ({
+      name: `one of the two longest standstills: ${name}`,
+      value: still,
+      unit: 'ms',
+      wanted: 'under 100 ms',
+    })),
   ]
 }
 

@@ -4,8 +4,10 @@ import type { Page } from 'playwright-core'
 import type { Program } from '../program'
 import { drawPages } from './bench'
 
-/** Files whose first page the window does not show although poppler draws something, and why. */
-export const EXCEPTIONS: Record<string, string> = {}
+/** Files whose first page the window does not show as poppler does, and why. */
+export const EXCEPTIONS: Record<string, string> = {
+  'bomb_giant.pdf': 'made to exhaust readers: poppler does not finish it in a minute',
+}
 
 export interface FirstPage {
   /** The shares of the page that are not white. */

@@ -2,6 +2,7 @@
 
 import { flushSync } from 'react-dom'
 import { pagesOf } from '../positions'
+import { PRINT_LAYOUT } from './surface'
 import type { EditorContext } from './types'
 
 /** Pages are measured before `work` runs. The view that has them is never painted. */
@@ -12,7 +13,7 @@ export function withPages<T>({ editor, actions }: EditorContext, work: () => T):
   }
   if (!editor.storage.pagination?.paused) return measured()
   const { view, setView } = actions
-  flushSync(() => setView({ mode: 'print', immersive: false }))
+  flushSync(() => setView(PRINT_LAYOUT))
   try {
     return measured()
   } finally {

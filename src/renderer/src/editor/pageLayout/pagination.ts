@@ -125,7 +125,7 @@ class Paginator {
   private isRefreshed = true
   private labels = ''
   private look = '' // everything outside the document that changes heights
-  private columns = new Map<number, number | null>() // width of each block that stands in a column
+  private columns = new Map<PmNode, number>() // width of each block that stands in a column
   private drawnTurns: { element: HTMLElement; key: string }[] = []
   private readonly blocks: BlockMeasures
   private readonly onLoad = () => this.ask(DELAY)
@@ -365,12 +365,18 @@ class Paginator {
   /** Blocks that came into a column of another width have another height there. */
   private hasNewWidths({ placed }: PageFlow): boolean {
     const { doc } = this.view.state
-    const widths = new Map(placed.map(({ pos, maxWidth }: PlacedBlock) => [pos, maxWidth]))
+    // By block, not by position: a letter typed above a long index moves all of its rows and changes none.
+    const byPos = new Map(placed.map(({ pos, maxWidth }: PlacedBlock) => [pos, maxWidth]))
+    const widths = new Map<PmNode, number>()
     let changed = false
-    for (const pos of new Set([...widths.keys(), ...this.columns.keys()])) {
-      if ((widths.get(pos) ?? null) === (this.columns.get(pos) ?? null)) continue
-      const node = doc.nodeAt(pos)
-      if (node) this.blocks.forget(node)
+    if (!byPos.size && !this.columns.size) return false
+    doc.forEach((block, pos) => {
+      const width = byPos.get(pos)
+      if (width) widths.set(block, width)
+    })
+    for (const block of doc.children) {
+      if (widths.get(block) === this.columns.get(block)) continue
+      this.blocks.forget(block)
       changed = true
     }
     this.columns = widths

@@ -236,10 +236,10 @@ export function* ruleTester(
       }
     }
     case 'top': {
-      const all = yield* columnNumbers(sheet, calc, range, col)
-      const numbers = yield* sortSteps(all, (a, b) => (rule.bottom ? a - b : b - a))
+      const numbers = new Float64Array(yield* columnNumbers(sheet, calc, range, col)).sort()
+      if (!rule.bottom) numbers.reverse()
       const items = rule.percent ? Math.max(1, Math.floor((numbers.length * rule.n) / 100)) : rule.n
-      const edge = numbers[Math.min(items, numbers.length) - 1]
+      const edge = numbers[Math.min(Math.floor(items), numbers.length) - 1]
       return r => {
         const value = valueAt(r)
         return typeof value === 'number' && (rule.bottom ? value <= edge : value >= edge)

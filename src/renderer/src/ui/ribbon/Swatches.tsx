@@ -9,22 +9,28 @@ interface SwatchesProps {
   onClear: () => void
 }
 
+export function SwatchGrid({ colors, onPick }: Pick<SwatchesProps, 'colors' | 'onPick'>) {
+  return (
+    <div className="swatch-grid">
+      {colors.map((color, index) => (
+        <button
+          // biome-ignore lint/suspicious/noArrayIndexKey: a design may use one colour twice
+          key={index}
+          type="button"
+          aria-label={color}
+          title={color}
+          style={{ background: color }}
+          onClick={() => onPick(color)}
+        />
+      ))}
+    </div>
+  )
+}
+
 export function Swatches({ colors, onPick, clearLabel, onClear }: SwatchesProps) {
   return (
     <div className="swatches">
-      <div className="swatch-grid">
-        {colors.map((color, index) => (
-          <button
-            // biome-ignore lint/suspicious/noArrayIndexKey: a design may use one colour twice
-            key={index}
-            type="button"
-            aria-label={color}
-            title={color}
-            style={{ background: color }}
-            onClick={() => onPick(color)}
-          />
-        ))}
-      </div>
+      <SwatchGrid colors={colors} onPick={onPick} />
       <label className="swatch-custom">
         {tr('لون آخر')}
         <input type="color" onChange={event => onPick(event.target.value)} />

@@ -46,6 +46,9 @@ export function cutRow(row: HTMLElement, { from, to }: NotePart): void {
       rest -= text.length
     }
   }
+  // The direction comes from the first letters, which may go.
+  for (const element of [row, ...row.querySelectorAll<HTMLElement>('[dir="auto"]')])
+    element.dir = element.matches(':dir(rtl)') ? 'rtl' : 'ltr'
   const range = row.ownerDocument.createRange()
   const end = pointAt(to.offset)
   if (end) {

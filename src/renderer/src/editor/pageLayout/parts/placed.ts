@@ -89,8 +89,9 @@ const pageAnchor = (page: number): string => `--page-${page}`
 
 /** From the page's own corner, wherever that came to stand on screen or on paper. */
 function spotOf({ page, x, y, z, wrap }: PlacedObject): string {
-  const corner = `top: calc((${page} - 1) * var(--page-step) + ${y}px); left: ${x}px`
-  const anchored = `top: calc(anchor(top) + ${y}px); left: calc(anchor(left) + ${x}px)`
+  const above = `(${page} - 1) * var(--page-step)`
+  const corner = `top: calc(${above} + ${y}px); left: ${x}px`
+  const anchored = `top: calc(anchor(top, calc(${above})) + ${y}px); left: calc(anchor(left, 0px) + ${x}px)`
   const order = wrap === 'behind' ? Math.min(-1, z) : Math.max(1, z) + 1 // above what floats in the text
   // A browser that knows no anchors keeps the first spot.
   return `position: absolute; ${corner}; position-anchor: ${pageAnchor(page)}; ${anchored}; z-index: ${order}`

@@ -161,7 +161,7 @@ export function authorsText(authors: readonly Author[]): string {
 
 /** An author written "Last, First" or "First Last", as exchange formats hold them. */
 export function readAuthor(name: string): Author {
-  const [last, first] = name.split(',')
+  const [last, first] = name.split(/[,،]/)
   if (first !== undefined) return { last: last.trim(), first: first.trim() }
   const words = collapsed(name).split(' ')
   return { last: words.pop() ?? '', first: words.join(' ') }

@@ -2,7 +2,7 @@
 
 import type { Editor } from '@tiptap/core'
 import { CLIPBOARD_TYPE, sliceToText } from '../../insert/clipboard'
-import { edit } from '../insert/insertion'
+import { edit } from '../../actions/edit'
 
 export interface ClipboardEntry {
   id: number

@@ -3,7 +3,7 @@
 import { useState } from 'react'
 import { tr, trWith } from '../../../i18n'
 import { type ColorScheme, mix } from '../../../themes'
-import { Btn, ColorInput, CommandMenu, Group, Icon, Popover } from '../../../ui'
+import { Btn, ColorInput, CommandMenu, Group, Icon, Popover, SwatchGrid } from '../../../ui'
 import {
   cleanPageBorder,
   cleanPageFill,
@@ -111,22 +111,13 @@ function PageColorMenu({ designer: { actions, design, apply }, close, openDialog
   const palette = (title: string, colors: readonly string[]) => (
     <>
       <div className="menu-title">{tr(title)}</div>
-      <div className="swatch-grid">
-        {colors.map((color, index) => (
-          <button
-            // biome-ignore lint/suspicious/noArrayIndexKey: every tint of white is white
-            key={index}
-            type="button"
-            aria-label={color}
-            title={color}
-            style={{ background: color }}
-            onClick={() => {
-              close()
-              paint(color.toUpperCase() === WHITE ? '' : color)
-            }}
-          />
-        ))}
-      </div>
+      <SwatchGrid
+        colors={colors}
+        onPick={color => {
+          close()
+          paint(color.toUpperCase() === WHITE ? '' : color)
+        }}
+      />
     </>
   )
   return (

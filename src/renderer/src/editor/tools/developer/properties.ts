@@ -5,7 +5,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import type { DialogField, Dialogs } from '../../../ui'
 import { currentControl, optionsOf, UNLOCK } from '../../developer'
 import { askFollowing } from '../../positions'
-import { edit } from '../insert/insertion'
+import { edit } from '../../actions/edit'
 
 const DATE_FORMAT = 'dd/MM/yyyy'
 const NO_YES = [

@@ -7,7 +7,7 @@ import { Icon, stop } from '../../../ui'
 import { useFollow } from '../../actions'
 import { type FollowedNodes, followNodes, onMoves } from '../../positions'
 import { goTo, headingsOf, moveSection } from '../../view'
-import { edit } from '../insert/insertion'
+import { edit } from '../../actions/edit'
 
 const INDENT = 14 // px for each level
 /** No text: dropped on the page, it would be typed there. */
@@ -154,8 +154,8 @@ export function Headings({ editor, canMove, folded, setFolded }: HeadingsProps) 
         if (isFolded) hiddenUntil = end
         const row = { index, text, level, isFolded, on }
         return (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a row is its place in the list
           <Row
+          // biome-ignore lint/suspicious/noArrayIndexKey: a row is its place in the list
             key={index}
             {...row}
             canDrag={canMove}

@@ -7,7 +7,7 @@ import type { DialogField } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { DEFAULT_LABELS, NUMBER_FORMATS } from '../../references'
 import { firstUnits } from '../../references/model/texts'
-import { edit } from '../insert/insertion'
+import { edit } from '../../actions/edit'
 import { yesNo } from './fields'
 
 const LONGEST_LABEL = 40

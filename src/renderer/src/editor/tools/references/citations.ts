@@ -18,7 +18,7 @@ import {
   writeSource,
 } from '../../references'
 import { SETTINGS_ORIGIN } from '../../undo/history'
-import { edit, insert } from '../insert/insertion'
+import { edit, insert } from '../../actions/edit'
 import { yesNo } from './fields'
 
 export const cite = (editor: Editor, tag: string): boolean =>

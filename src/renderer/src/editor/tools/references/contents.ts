@@ -6,7 +6,7 @@ import type { EditorContext } from '../../actions'
 import { withPages } from '../../actions/withPages'
 import { placesOf } from '../../positions/places'
 import { newTableId } from '../../references'
-import { edit, insert } from '../insert/insertion'
+import { edit, insert } from '../../actions/edit'
 import { alignField, countOf, leaderField, pagesField } from './fields'
 import { insertRows } from './tables'
 

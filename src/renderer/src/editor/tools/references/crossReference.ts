@@ -10,7 +10,7 @@ import { findBookmark, listBookmarks } from '../../insert/bookmarks'
 import { askFollowing } from '../../positions'
 import { collectNotes, DEFAULT_NOTES } from '../../references'
 import { firstUnits } from '../../references/model/texts'
-import { edit, insert } from '../insert/insertion'
+import { edit, insert } from '../../actions/edit'
 
 interface Target {
   kind: 'heading' | 'caption' | 'bookmark' | 'note'

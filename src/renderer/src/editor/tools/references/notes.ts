@@ -5,7 +5,7 @@ import type { MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { placesOf } from '../../positions/places'
 import { cleanNotes, jumpToNote, type NoteEntry, NUMBER_FORMATS } from '../../references'
-import { edit } from '../insert/insertion'
+import { edit } from '../../actions/edit'
 
 type NoteKind = NoteEntry['kind']
 

@@ -15,7 +15,7 @@ import {
   updateTables,
 } from '../../references'
 import type { NodeJson } from '../../schema'
-import { edit } from '../insert/insertion'
+import { edit } from '../../actions/edit'
 import { columnsAt } from '../pageLayout/sections'
 import { labelField } from './captions'
 import { alignField, countOf, leaderField, pagesField, yesNo } from './fields'

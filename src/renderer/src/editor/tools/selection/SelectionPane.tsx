@@ -17,7 +17,7 @@ import {
 } from '../../pageLayout'
 import { askFollowing } from '../../positions'
 import { firstUnits } from '../../references/model/texts'
-import { edit } from '../insert/insertion'
+import { edit } from '../../actions/edit'
 
 const LONGEST_NAME = 80
 

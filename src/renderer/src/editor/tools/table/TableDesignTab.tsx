@@ -13,6 +13,7 @@ import {
   Icon,
   type IconName,
   Popover,
+  SwatchGrid,
   stop,
 } from '../../../ui'
 import { type EditorContext, type RibbonTab, useFollow } from '../../actions'
@@ -109,21 +110,13 @@ function ShadingMenu({ shade, close }: { shade: (color: string | null) => void; 
   return (
     <div className="shading-menu">
       <CommandMenu close={close} rows={[{ label: 'بلا لون', run: () => shade(null) }]} />
-      <div className="swatch-grid">
-        {SHADES.map(color => (
-          <button
-            key={color}
-            type="button"
-            aria-label={color}
-            title={color}
-            style={{ background: color }}
-            onClick={() => {
-              close()
-              shade(color)
-            }}
-          />
-        ))}
-      </div>
+      <SwatchGrid
+        colors={SHADES}
+        onPick={color => {
+          close()
+          shade(color)
+        }}
+      />
       <ColorInput
         label="ألوان أخرى…"
         value={other}

@@ -1,0 +1,3 @@
+// Floating objects: pictures, drawings, ink and charts that lie over a sheet's cells.
+
+export { loadPicture, objectPicture, rasterize } from './picture'

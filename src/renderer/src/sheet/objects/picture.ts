@@ -1,0 +1,47 @@
+// The picture of a floating object: the same on paper, in files and in thumbnails.
+
+import { type DrawingSpec, renderDrawing, svgDataUrl } from '../../drawing'
+import { cleanInk, inkSvg } from '../../ink'
+import type { Calc } from '../calc'
+import type { Sheet, SheetObject } from '../model/records'
+
+type Draw = (object: SheetObject, sheet: Sheet, calc: Calc) => string | null
+
+/** Slicers and timelines are controls of the screen, and have no picture. */
+const PICTURES: Partial<Record<SheetObject['kind'], Draw>> = {
+  picture: ({ src }) => (src && /^data:image\//i.test(src) ? src : null),
+  drawing: ({ spec }) => (spec ? renderDrawing(spec as DrawingSpec).src : null),
+  ink({ spec, w, h }) {
+    const ink = cleanInk(spec)
+    return ink && svgDataUrl(inkSvg(ink, w, h))
+  },
+}
+
+/** A data address that fills the object's box before it is turned or flipped. Null when it cannot be drawn. */
+export function objectPicture(object: SheetObject, sheet: Sheet, calc: Calc): string | null {
+  try {
+    return (Object.hasOwn(PICTURES, object.kind) && PICTURES[object.kind]?.(object, sheet, calc)) || null
+  } catch (error) {
+    console.warn('[object picture]', error)
+    return null
+  }
+}
+
+export async function loadPicture(src: string): Promise<HTMLImageElement> {
+  const image = new Image()
+  image.src = src
+  await image.decode()
+  return image
+}
+
+const SHARPNESS = 2
+
+/** Any picture that the page can show as a PNG data address, twice as sharp as its box of w × h pixels. */
+export async function rasterize(src: string, w: number, h: number): Promise<string> {
+  const image = await loadPicture(src)
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.max(1, Math.round(w * SHARPNESS))
+  canvas.height = Math.max(1, Math.round(h * SHARPNESS))
+  canvas.getContext('2d')!.drawImage(image, 0, 0, canvas.width, canvas.height)
+  return canvas.toDataURL('image/png')
+}

@@ -1,0 +1,200 @@
+// Views, ink and macros, from the ribbon and the keyboard, with another device and other programs looking on.
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vitest'
+import type { NodeJson } from '../../src/renderer/src/editor/schema'
+import { paragraph, sampleDocument } from '../../src/renderer/src/editor/testing/pages/samples'
+import { run } from '../outside'
+import { type Program, startProgram, until } from '../program'
+import { addDocument, device, sessionOf } from '../wordDocuments'
+
+let program: Program
+let page: Page
+
+beforeAll(async () => {
+  program = await startProgram()
+  page = await program.window()
+})
+afterEach(() => restart('ar'))
+afterAll(() => program?.stop())
+
+const LONG = sampleDocument({ blocks: 30, notes: 9 }).content ?? []
+const texts = () => page.locator('.doc-content.ProseMirror')
+const poll = <T>(look: () => T | Promise<T>) => expect.poll(look, { timeout: 60_000 })
+const outside = (name: 'xdotool' | 'setxkbmap', args: string) =>
+  run(name, args.split(' '), { env: { ...process.env, DISPLAY: program.display } })
+const tab = (label: string) => page.locator(`[role="tab"][data-ar="${label}"]`).click()
+
+async function press(...labels: string[]): Promise<void> {
+  for (const label of labels) await page.locator(`button[data-ar="${label}"]:not([role="tab"]):visible`).last().click()
+}
+
+async function restart(language: 'ar' | 'en'): Promise<void> {
+  await page.evaluate(language => localStorage.setItem('quorvel.lang', language), language)
+  await program.reload(page)
+}
+
+async function show(title: string): Promise<void> {
+  await page.getByRole('listitem').filter({ hasText: title }).getByRole('button').first().click()
+  await texts().waitFor()
+}
+
+/** Answers the same document on another device. */
+async function open(title: string, content: NodeJson[]) {
+  const session = await sessionOf(page)
+  const other = device(session, await addDocument(session, title, { content: { type: 'doc', content } }), title)
+  onTestFinished(other.close)
+  await show(title)
+  await other.synced
+  return { ydoc: other.ydoc, xml: () => other.ydoc.getXmlFragment('default').toString() }
+}
+
+async function savePdf(name: string): Promise<string> {
+  const path = join(program.folder, name)
+  program.answer({ kind: 'save', answer: path })
+  await page.keyboard.press('F12')
+  await page.locator('.toast', { hasText: name }).waitFor()
+  await until(() => existsSync(path), name)
+  return path
+}
+
+async function drag(...points: [x: number, y: number][]): Promise<void> {
+  await page.mouse.move(...points[0])
+  await page.mouse.down()
+  for (const point of points.slice(1)) await page.mouse.move(...point, { steps: 4 })
+  await page.mouse.up()
+}
+
+test('a PDF has the same pages from every view, and the view returns', async () => {
+  await open('طرق', LONG)
+  const words = async (name: string) => (await run('pdftotext', ['-layout', await savePdf(name), '-'])).stdout
+  const printed = await words('print.pdf')
+  expect(printed.split('\f').length).toBeGreaterThan(3)
+  await tab('عرض')
+  const surface = () => page.locator('.workspace').getAttribute('data-view')
+  for (const [labels, shown, back] of [
+    [['صفحات متعددة'], 'across', '100%'],
+    [['مخطط تفصيلي'], 'plain', 'إغلاق طريقة عرض المخطط التفصيلي'],
+    [['القارئ الشامل', 'تباعد النص', 'المقاطع'], 'column', 'إغلاق القارئ الشامل'],
+    [['وضع القراءة'], 'columns', 'تحرير المستند'],
+  ] as const) {
+    await press(...labels)
+    expect(await words(`${shown}.pdf`), shown).toBe(printed)
+    await poll(surface).toBe(shown)
+    await press(back)
+  }
+})
+
+test('in the lower half of a split typing is tracked, and refused under protection', async () => {
+  const other = await open('تقسيم', [paragraph('بداية')])
+  const settings = other.ydoc.getMap('settings')
+  settings.set('trackChanges', true)
+  await page.getByText('تعقب التغييرات: قيد التشغيل').waitFor()
+  await tab('عرض')
+  await press('تقسيم')
+  const [upper, lower] = [texts().first(), texts().nth(1)]
+  await lower.locator('p').click()
+  await page.keyboard.press('End')
+  await tab('الرئيسية')
+  await press('غامق')
+  await page.keyboard.type('new')
+  await poll(() => upper.locator('ins strong, strong ins').allTextContents()).toEqual(['new'])
+
+  settings.set('protection', { mode: 'readOnly' })
+  await page.locator('.split-pane .protected').waitFor()
+  await page.keyboard.type('x')
+  await page.getByText('هذا الجزء من المستند محمي من التغيير').waitFor()
+  expect(await lower.locator('p').textContent()).toBe('بدايةnew')
+
+  await page.locator('.split-bar').dblclick()
+  await poll(() => texts().count()).toBe(1)
+  await page.keyboard.press('Control+z') // the history outlives the second editor
+  await poll(other.xml).not.toContain('new')
+})
+
+test('ink written at 200 % on page 2 is printed at that spot, erased and brought back', async () => {
+  const other = await open('حبر', [paragraph('أولى'), paragraph('ثانية', { pageBreakBefore: true })])
+  await page.getByRole('slider').fill('2')
+  await tab('رسم')
+  await press('قلم 2', 'تحويل الحبر إلى شكل')
+  const band = page.locator('.pw-header[data-page="2"]')
+  await band.evaluate(element => element.scrollIntoView({ inline: 'center' }))
+  const { x, y } = (await band.boundingBox())!
+  const at = (left: number, top: number): [number, number] => [x + 2 * left, y + 2 * top]
+  await drag(at(302, 101), at(398, 100), at(400, 160), at(300, 158), at(303, 104))
+  await poll(other.xml).toMatch(/"shape":"polygon".*posX="297" posY="97".*width="10[67]"/s)
+
+  const pdf = await savePdf('ink.pdf')
+  await run('pdftoppm', ['-r', '96', '-f', '2', '-l', '2', '-singlefile', pdf, pdf])
+  const pixels = readFileSync(`${pdf}.ppm`)
+  const [head, width] = /^P6\s(\d+) \d+\s255\s/.exec(pixels.toString('latin1', 0, 20))!
+  const isRed = (left: number, top: number) =>
+    [-1, 0].some(shift => {
+      const start = head.length + 3 * ((top + shift) * Number(width) + left + shift)
+      return pixels[start] - pixels[start + 1] > 100
+    })
+  expect([isRed(300, 130), isRed(400, 130), isRed(350, 100), isRed(350, 130)]).toEqual([true, true, true, false])
+
+  await press('ممحاة')
+  await drag(at(290, 130), at(310, 130))
+  await poll(other.xml).not.toContain('inkSpec')
+  await page.keyboard.press('Control+z')
+  await poll(other.xml).toContain('inkSpec')
+
+  // Side by side it stands at the same spot of its page.
+  await tab('عرض')
+  await press('صفحات متعددة')
+  const spot = async () => {
+    const [corner, ink] = [(await band.boundingBox())!, (await page.locator('.ink-stroke').boundingBox())!]
+    return [ink.x - corner.x, ink.y - corner.y].map(length => Math.round((length * 794) / corner.width))
+  }
+  await poll(spot).toEqual([297, 97])
+})
+
+test('a macro recorded in English under an Arabic layout plays by its shortcut in Arabic', async () => {
+  await restart('en')
+  const other = await open('ماكرو', [paragraph('')])
+  await tab('عرض')
+  await press('وحدات الماكرو', 'تسجيل ماكرو…')
+  await page.getByLabel('Keyboard shortcut', { exact: true }).press('Alt+Shift+Digit1')
+  await page.getByLabel('Store macro in').selectOption('doc')
+  await page.getByRole('button', { name: 'OK' }).click()
+  await page.locator('.doc-content:focus').waitFor()
+  await outside('setxkbmap', 'ara')
+  onTestFinished(async () => void (await outside('setxkbmap', 'us')))
+  // By their places: Ctrl+B, seen, lam-alef, meem, a wrong letter, Backspace, and the macro's own shortcut.
+  await outside('xdotool', 'key ctrl+56 39 56 46 47 BackSpace')
+  await page.waitForFunction(() => document.querySelector('.doc-content strong')?.textContent === 'سلام')
+  await page.keyboard.press('Alt+Shift+Digit1')
+  await tab('الرئيسية')
+  await press('عنوان 2')
+  await page.locator('.status-recording').click()
+  await poll(() => other.ydoc.getMap('macros').size).toBe(1)
+
+  await restart('ar')
+  await show('ماكرو')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Alt+Shift+Digit1')
+  await poll(() => texts().locator('h2 strong').allTextContents()).toEqual(['سلام', 'سلام'])
+})
+
+test('two windows side by side scroll together', async () => {
+  await open('نافذتان', LONG)
+  await tab('عرض')
+  await press('نافذة جديدة')
+  const beside = await program.window('word', 1)
+  await beside.locator('.pw-header[data-page="3"]').waitFor()
+  await press('عرض جنبًا إلى جنب')
+  await page.locator('[data-ar="تمرير متزامن"][aria-pressed="true"]').waitFor()
+  const share = (window: Page, wanted?: number) =>
+    window.locator('.workspace').evaluate((element, wanted) => {
+      const range = element.scrollHeight - element.clientHeight
+      if (wanted) element.scrollTop = wanted * range
+      return Math.round((10 * element.scrollTop) / range) / 10
+    }, wanted)
+  await share(page, 0.3)
+  await poll(() => share(beside)).toBe(0.3)
+  await share(beside, 0.6)
+  await poll(() => share(page)).toBe(0.6)
+})
