@@ -8,9 +8,11 @@ import { pathToFileURL } from 'node:url'
 const root = resolve(import.meta.dirname, '..')
 
 /** By the program that is looked for: the Debian packages that bring it. */
-const { desktop: DESKTOP, tests: TESTS, pythonModules: MODULES } = JSON.parse(
-  readFileSync(join(root, 'scripts/programs.json'), 'utf8'),
-)
+const {
+  desktop: DESKTOP,
+  tests: TESTS,
+  pythonModules: MODULES,
+} = JSON.parse(readFileSync(join(root, 'scripts/programs.json'), 'utf8'))
 const BROWSER = ['chromium']
 
 const run = (command, args, options = {}) =>

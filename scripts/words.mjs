@@ -22,7 +22,7 @@ function texts(file) {
   const visit = node => {
     if (!node || typeof node !== 'object') return
     if (Array.isArray(node)) return node.forEach(visit)
-    if (node.type === 'CallExpression' && node.callee.name === 'T') return // a template's text, in both languages
+    if (node.type === 'CallExpression' && /^Ts?$/.test(node.callee.name)) return // a template's text, in both languages
     // Sample content carries its own English: say(arabic, english).
     if (node.type === 'CallExpression' && node.callee.name === 'say') return
     if (node.type === 'Literal' && typeof node.value === 'string') found.push(node.value)

@@ -244,22 +244,41 @@ test('the system is described, and what it lacks is left out quietly', async () 
   await ask(b => b.setWindowChrome('brand', { color: '#0f6e6e', symbolColor: '#ffffff' }))
 })
 
-test('a video is filmed in a page that nobody sees', async () => {
+test('a video is filmed in a page that nobody sees, in the order of its times', async () => {
   const film = await page.evaluate(async () => {
     const { video } = globalThis.quorvel!
+    const deck = { theme: 'plain', slides: [{ id: 'a', layout: 'blank', els: [] }] }
+    const payload = { deck, secs: 1, useTimings: false }
     const frames: Uint8Array[] = []
-    const stop = video.onFrame(frame => frames.push(frame))
-    const unheard = video.onReport(() => undefined)
+    const heard: [string, number][] = []
+    const stop = video.onFrame((frame, at) => frames.push(frame) && heard.push(['frame', at]))
+    let unheard = (): unknown => undefined
+    const ended = new Promise(resolve => {
+      unheard = video.onReport(({ kind }, at) => {
+        heard.push([kind, at])
+        if (kind === 'done' || kind === 'failed') resolve(kind)
+      })
+    })
     video.report({ kind: 'done' }) // from a page without a job: dropped
-    const job = await video.start(4000, 100, { deck: { title: 'أ' }, bytes: new Uint8Array(3) })
-    while (!frames.length) await new Promise(resolve => setTimeout(resolve, 50))
-    await video.cancel(job)
+    void video.start(320, 240, { ...payload, bytes: new Uint8Array(2 ** 20) })
+    await video.cancel() // before its id has come
+    await video.start(4000, 100, payload)
+    await ended
     stop()
     unheard()
     const { width, height } = await createImageBitmap(new Blob([frames[0]! as BlobPart]))
-    return { width, height, payload: await video.payload() }
+    const times = heard.filter(([kind]) => kind !== 'slide' && kind !== 'done').map(([, at]) => at)
+    const reports = heard.map(([kind]) => kind).filter(kind => kind !== 'frame')
+    const inOrder = times.every((at, i) => !i || at >= times[i - 1])
+    return { width, height, reports, inOrder, payload: await video.payload() }
   })
-  expect(film).toEqual({ width: 3840, height: 240, payload: null })
+  expect(film).toEqual({
+    width: 3840,
+    height: 240,
+    reports: ['ready', 'slide', 'done'],
+    inOrder: true,
+    payload: null,
+  })
 })
 
 test('200 MiB pass both ways unchanged, one byte more is too much', async () => {

@@ -14,7 +14,10 @@ import type programs from '../scripts/programs.json'
 /** `node` is the one that runs the tests; `systemPython` is the one that has the listed Python modules. */
 export type OutsideProgram = keyof typeof programs.tests | 'node' | 'systemPython'
 
-const PATHS: Partial<Record<OutsideProgram, string>> = { node: process.execPath, systemPython: '/usr/bin/python3' }
+const PATHS: Partial<Record<OutsideProgram, string>> = {
+  node: process.execPath,
+  systemPython: '/usr/bin/python3',
+}
 const pathOf = (name: OutsideProgram) => PATHS[name] ?? name
 const OUTPUT = { encoding: 'utf8', maxBuffer: 2 ** 28 } as const
 

@@ -1,5 +1,5 @@
 // The program under test: started on a fresh data folder and a display of its own, driven through its real windows.
-import type { ChildProcess, SpawnOptions } from 'node:child_process'
+import type { ChildProcess } from 'node:child_process'
 import {
   appendFileSync,
   cpSync,
@@ -77,7 +77,7 @@ const freePort = () =>
 /** Starts an X server on a free display, and a window manager. */
 async function startDisplay(size: string, projector: string | undefined, folder: string) {
   const common = ['-displayfd', '3', '-nolisten', 'tcp']
-  const options: SpawnOptions = { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] }
+  const options: Parameters<typeof launch>[2] = { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] }
   const server = projector
     ? launch('Xorg', [...common, ...dummyServer(folder)], options)
     : launch('Xvfb', [...common, '-screen', '0', `${size}x24`], options)

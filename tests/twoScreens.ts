@@ -33,9 +33,12 @@ export async function plugIn(display: string, sizes: readonly string[]): Promise
   for (const [i, size] of sizes.entries()) {
     const [w, h] = size.split('x').map(Number)
     const clock = ((w + 160) * (h + 30) * 60) / 1e6
-    await xrandr(`--newmode m${i} ${clock} ${w} ${w + 48} ${w + 80} ${w + 160} ${h} ${h + 3} ${h + 8} ${h + 30}`)
+    await xrandr(
+      `--newmode m${i} ${clock} ${w} ${w + 48} ${w + 80} ${w + 160} ${h} ${h + 3} ${h + 8} ${h + 30}`,
+    )
     await xrandr(`--addmode DUMMY${i} m${i}`)
     await xrandr(`--output DUMMY${i} --mode m${i} --pos ${left}x0${i ? '' : ' --primary'}`)
     left += w
   }
+  await xrandr('--query') // only now does the last one count as connected
 }

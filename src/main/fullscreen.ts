@@ -1,10 +1,11 @@
 // Full screen by key, and for as long as a page asks for it.
 import type { DesktopWindow } from '../shell/windows'
 import type { Guest } from './door'
+import { Turns } from './turns'
 
 const LEAVE_MS = 300
 /** The browser tells nobody when the window manager ends a full screen. */
-const WATCH_MS = 500
+const WATCH_MS = 1000
 
 interface Hold {
   guest: Guest
@@ -19,7 +20,7 @@ export class Fullscreen {
   /** What each window was before; it comes back to that. */
   private readonly maximized = new Set<DesktopWindow>()
   private readonly holds = new Map<DesktopWindow, Hold>()
-  private readonly turns = new WeakMap<DesktopWindow, Promise<unknown>>()
+  private readonly turns = new WeakMap<DesktopWindow, Turns>()
 
   /** Until the page gives it back, reloads or crashes. The page hears when someone else ends it. */
   hold(window: DesktopWindow, guest: Guest): Promise<void> {
@@ -88,12 +89,9 @@ export class Fullscreen {
 
   /** Each change reads the shape that the one before it left. */
   private inTurn(window: DesktopWindow, change: () => Promise<void>): Promise<void> {
-    const turn = Promise.resolve(this.turns.get(window)).then(change)
-    this.turns.set(
-      window,
-      turn.catch(() => undefined), // told to the one who asked
-    )
-    return turn
+    const turns = this.turns.get(window) ?? new Turns()
+    this.turns.set(window, turns)
+    return turns.take(change)
   }
 
   private async set(window: DesktopWindow, on: boolean): Promise<void> {

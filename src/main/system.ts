@@ -78,7 +78,8 @@ export function systemService(host: Host): void {
     }
   })
 
-  door.handle('language:set', async (_guest, language, reload) => {
+  door.handle('language:set', async (guest, language, reload) => {
+    if (!windows.ofGuest(guest)) return // the stage of a video export
     setLanguage(language)
     if (reload !== true) return
     const shown = windows.all().filter(({ desk }) => desk.visible)

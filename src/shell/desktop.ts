@@ -47,6 +47,12 @@ interface Arrival {
   prepared: Promise<unknown>
 }
 
+interface Audience {
+  owner: DesktopWindow
+  target: string
+  nativeId?: string
+}
+
 const ARRIVAL_MS = 60_000
 const DYING_MS = 500
 const HANGING_MS = 3000
@@ -62,7 +68,7 @@ export class Desktop {
   private browser: Browser | null = null
   private readonly pages = new Map<string, DesktopWindow>() // by session
   private readonly reloading = new Set<DesktopWindow>()
-  private readonly audiences = new Map<string, { owner: DesktopWindow; target: string }>() // by session
+  private readonly audiences = new Map<string, Audience>() // by session
   private awaited: { url: string; arrive: (arrival: Arrival) => void } | null = null
   /** The display that each page last asked for. */
   private readonly audienceDisplays = new WeakMap<DesktopWindow, number>()
@@ -161,6 +167,10 @@ export class Desktop {
 
   /** All windows have the same frame; the first one's is measured. */
   frame: Frame = { left: 0, right: 0, top: 0, bottom: 0 }
+
+  get screenFiller(): System | null {
+    return this.frame.top ? this.options.system : null
+  }
 
   async show(window: DesktopWindow, visible: boolean): Promise<void> {
     if (window.nativeId) await this.options.system.showWindow(window.nativeId, visible)
@@ -387,14 +397,31 @@ export class Desktop {
     ])
   }
 
-  private async placeAudience({ page, session, target, prepared }: Arrival, owner: DesktopWindow, display: number) {
-    this.audiences.set(session, { owner, target })
+  private async placeAudience(
+    { page, session, target, prepared }: Arrival,
+    owner: DesktopWindow,
+    display: number,
+  ) {
+    const audience: Audience = { owner, target }
+    this.audiences.set(session, audience)
     await prepared
     const { windowId } = await page.send('Browser.getWindowForTarget')
     const area = await this.options.news.audience(owner, display)
     const bounds = { left: area.x, top: area.y, width: area.width, height: area.height }
     await page.send('Browser.setWindowBounds', { windowId, bounds })
-    await page.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'fullscreen' } })
+    audience.nativeId = this.screenFiller ? await this.unknownNative() : undefined
+    if (audience.nativeId) await this.screenFiller?.fillScreen(audience.nativeId, true)
+    else await page.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'fullscreen' } })
+  }
+
+  /** The window manager's id of the one window that has none yet. */
+  private async unknownNative(): Promise<string | undefined> {
+    for (let tries = 0; tries < 20; tries++) {
+      const known = [...this.windows.values(), ...this.audiences.values()].map(({ nativeId }) => nativeId)
+      const fresh = (await this.nativeIds())?.filter(id => !known.includes(id))
+      if (fresh?.length !== 0) return fresh?.length === 1 ? fresh[0] : undefined
+      await pause(50)
+    }
   }
 
   private closeAudiences(window: DesktopWindow) {

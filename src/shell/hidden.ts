@@ -66,7 +66,12 @@ export class HiddenBrowser {
     }
     try {
       await page.send('Runtime.enable')
-      await page.send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false })
+      await page.send('Emulation.setDeviceMetricsOverride', {
+        width,
+        height,
+        deviceScaleFactor: 1,
+        mobile: false,
+      })
       await page.send('Page.addScriptToEvaluateOnNewDocument', { source: plan.script })
       await page.send('Page.startScreencast', { format: 'jpeg', quality, maxWidth: width, maxHeight: height })
       const { errorText } = await page.send('Page.navigate', { url: plan.url })

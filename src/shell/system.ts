@@ -21,6 +21,9 @@ export interface System {
   /** The window manager's ids of a process's windows; null where it cannot be asked. */
   windowsOf: (processId: number) => Promise<string[] | null>
   showWindow: (nativeId: string, visible: boolean) => Promise<void>
+  /** The window manager's own full screen, of which the browser knows nothing. Settled when it holds. */
+  fillScreen: (nativeId: string, on: boolean) => Promise<void>
+  fillsScreen: (nativeId: string) => Promise<boolean>
   /** What the window manager draws around a window. */
   frameOf: (nativeId: string) => Promise<Frame>
   /** Opens an address with the program that is set for it. */

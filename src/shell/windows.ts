@@ -1,13 +1,18 @@
 // One window: a page in the visible browser, and the frame that the window manager gives it.
 import type { Commands, Params } from './devtools'
 import { readPdf } from './pdf'
-import type { Frame } from './system'
+import type { Frame, System } from './system'
 import type { Rect, Size, WindowShape } from './types'
 
 /** What a window asks of the desktop that holds it. */
 export interface WindowHome {
   /** What the window manager draws around every window. */
   frame: Frame
+  /**
+   * In its own full screen the browser shows everyone how to leave it. The window manager's does as well where the
+   * frame is the window manager's; null elsewhere.
+   */
+  screenFiller: Pick<System, 'fillScreen' | 'fillsScreen'> | null
   show: (window: DesktopWindow, visible: boolean) => Promise<void>
 }
 
@@ -50,6 +55,8 @@ export class DesktopWindow {
   target = ''
   private page: Commands | null = null
   private windowId = 0
+  /** The window manager was asked for its full screen. */
+  private isFilled = false
 
   constructor(
     readonly id: number,
@@ -71,6 +78,7 @@ export class DesktopWindow {
     this.page = page
     this.target = target
     this.crashed = false
+    this.isFilled = false
     const { windowId, bounds } = await page.send('Browser.getWindowForTarget')
     this.windowId = windowId
     // The browser does not keep to the size that a script asked for.
@@ -109,10 +117,17 @@ export class DesktopWindow {
   }
 
   async shape(): Promise<WindowShape> {
-    return (await this.send('Browser.getWindowBounds', { windowId: this.windowId })).bounds.windowState
+    const { windowState } = (await this.send('Browser.getWindowBounds', { windowId: this.windowId })).bounds
+    if (!this.isFilled || !this.nativeId || windowState === 'minimized') return windowState
+    return (await this.home.screenFiller?.fillsScreen(this.nativeId)) ? 'fullscreen' : windowState
   }
 
   async setShape(shape: WindowShape): Promise<void> {
+    const filler = this.home.screenFiller
+    if (filler && this.nativeId && (shape === 'fullscreen' || this.isFilled)) {
+      this.isFilled = shape === 'fullscreen'
+      await filler.fillScreen(this.nativeId, this.isFilled)
+    }
     const now = await this.shape()
     if (now === shape) return
     // The browser refuses to go from one special shape straight to another.

@@ -39,6 +39,16 @@ async function showWindow(id: string, visible: boolean): Promise<void> {
   if (code) throw new Error(errors)
 }
 
+async function fillsScreen(id: string): Promise<boolean> {
+  return (await run('xprop', ['-id', id, '_NET_WM_STATE'])).output.includes('_NET_WM_STATE_FULLSCREEN')
+}
+
+async function fillScreen(id: string, on: boolean): Promise<void> {
+  const { code, errors } = await run('wmctrl', ['-ir', id, '-b', `${on ? 'add' : 'remove'},fullscreen`])
+  if (code) throw new Error(errors)
+  for (let tries = 0; tries < 40 && (await fillsScreen(id)) !== on; tries++) await pause(50)
+}
+
 async function frameOf(id: string): Promise<Frame> {
   const { output } = await run('xprop', ['-id', id, '_NET_FRAME_EXTENTS'])
   const [left = 0, right = 0, top = 0, bottom = 0] = (output.split('=')[1] ?? '').split(',').map(Number)
@@ -122,6 +132,8 @@ export const x11: System = {
   dialogs: setup => (findProgram('zenity') ? zenityDialogs(setup) : null),
   windowsOf,
   showWindow,
+  fillScreen,
+  fillsScreen,
   frameOf,
   openAddress: async address => {
     const error = await open(address)

@@ -9,7 +9,7 @@ import { addDocument, sessionOf } from '../wordDocuments'
 import { type Figure, keyTimes, openTime, part } from './word.bench'
 
 const QUIET = 1200 // ms without a change on the page: it has settled
-const BLOCKS = 3200
+const BLOCKS = 2400 // about 300 pages
 const DRAWINGS = 200
 
 const ledger = (rows: number) => [

@@ -89,7 +89,7 @@ export async function everyFile(): Promise<Measurement[]> {
 export async function everyFirstPage(): Promise<Measurement[]> {
   if (!existsSync(FILES)) return []
   const lost: string[] = []
-  const program = await startProgram({ args: ['--app=pdf'] })
+  let program = await startProgram({ args: ['--app=pdf'] })
   try {
     for (const name of readdirSync(FILES).filter(name => !EXCEPTIONS[name])) {
       const seen = await firstPage(program, join(FILES, name)).catch(error => String(error))
@@ -97,8 +97,8 @@ export async function everyFirstPage(): Promise<Measurement[]> {
       console.error(`${name}: ${JSON.stringify(seen)}`)
       lost.push(name)
       if (typeof seen !== 'string') continue
-      await program.kill()
-      await program.run(['--app=pdf'])
+      await program.stop()
+      program = await startProgram({ args: ['--app=pdf'] })
     }
   } finally {
     await program.stop()

@@ -10,11 +10,11 @@ const SLIDES = 200
 const RUNS = 5
 const MB = 2 ** 20
 
-const part = (values: number[], share = 0.5) =>
+export const part = (values: number[], share = 0.5) =>
   Math.round(values.toSorted((a, b) => a - b)[Math.min(values.length - 1, Math.floor(values.length * share))])
 
 /** Different photographs of about 80 kB. */
-const pictures = (page: Page) =>
+export const pictures = (page: Page) =>
   page.evaluate(count => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 1024, height: 768 })
     const pen = canvas.getContext('2d')!
@@ -34,7 +34,7 @@ const POINTS = [
   'خطة العام القادم',
 ]
 
-const pictureSlide = (src: string, i: number): SlideData => ({
+export const pictureSlide = (src: string, i: number): SlideData => ({
   id: `s${i}`,
   layout: 'twoContent',
   els: [
@@ -78,7 +78,7 @@ const SHAPES = Array.from({ length: 200 }, (_, i): SlideElement => {
 const deckWith = (slides: SlideData[]): DeckData => ({ theme: 'plain', slides })
 
 /** From each event of a type to the end of the frame in which `ready` first matches. */
-async function timed(
+export async function timed(
   page: Page,
   type: string,
   act: () => Promise<unknown>,
@@ -109,7 +109,7 @@ async function timed(
   })
 }
 
-async function repeat(page: Page, count: number, pause: number, act: (i: number) => Promise<unknown>) {
+export async function repeat(page: Page, count: number, pause: number, act: (i: number) => Promise<unknown>) {
   for (let i = 0; i < count; i++) {
     await act(i)
     await page.waitForTimeout(pause)

@@ -166,6 +166,16 @@ test('a theme changes text and drawings as one step, travels in a file and start
   await poll(() => text().evaluate(element => getComputedStyle(element).fontFamily)).toContain(fonts.body)
 })
 
+test('a document that is only to be read keeps its design', async () => {
+  const other = await open('محمي', [paragraph('نص')])
+  other.settings.set('protection', { mode: 'readOnly', formatting: false, hash: '', salt: '' })
+  await page.locator('.doc-content.protected').waitFor()
+  await tab('تصميم')
+  await press('علامة مائية', 'علامة DRAFT أفقي')
+  await page.getByText('هذا الجزء من المستند محمي من التغيير').waitFor()
+  expect(await text().getByText('DRAFT').count()).toBe(0)
+})
+
 test('a full storage is told, and the document still gets its colours', async () => {
   const other = await open('ألوان', [paragraph('نص')])
   await tab('تصميم')

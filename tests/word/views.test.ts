@@ -27,12 +27,20 @@ const outside = (name: 'xdotool' | 'setxkbmap', args: string) =>
 const tab = (label: string) => page.locator(`[role="tab"][data-ar="${label}"]`).click()
 
 async function press(...labels: string[]): Promise<void> {
-  for (const label of labels) await page.locator(`button[data-ar="${label}"]:not([role="tab"]):visible`).last().click()
+  for (const label of labels)
+    await page.locator(`button[data-ar="${label}"]:not([role="tab"]):visible`).last().click()
 }
 
+/** The window comes back with its document, which is left for the start screen. */
 async function restart(language: 'ar' | 'en'): Promise<void> {
   await page.evaluate(language => localStorage.setItem('quorvel.lang', language), language)
   await program.reload(page)
+  const words =
+    language === 'ar' ? ['الرجوع إلى المستندات', 'مستند فارغ'] : ['Back to documents', 'Blank document']
+  const [back, blank] = words.map(name => page.getByRole('button', { name }).first())
+  await back.or(blank).first().waitFor()
+  if (await back.isVisible()) await back.click()
+  await blank.waitFor()
 }
 
 async function show(title: string): Promise<void> {
@@ -43,7 +51,11 @@ async function show(title: string): Promise<void> {
 /** Answers the same document on another device. */
 async function open(title: string, content: NodeJson[]) {
   const session = await sessionOf(page)
-  const other = device(session, await addDocument(session, title, { content: { type: 'doc', content } }), title)
+  const other = device(
+    session,
+    await addDocument(session, title, { content: { type: 'doc', content } }),
+    title,
+  )
   onTestFinished(other.close)
   await show(title)
   await other.synced
@@ -97,9 +109,9 @@ test('in the lower half of a split typing is tracked, and refused under protecti
   await lower.locator('p').click()
   await page.keyboard.press('End')
   await tab('الرئيسية')
-  await press('غامق')
+  await press('عريض')
   await page.keyboard.type('new')
-  await poll(() => upper.locator('ins strong, strong ins').allTextContents()).toEqual(['new'])
+  await poll(() => upper.locator('.rev-ins strong, strong .rev-ins').allTextContents()).toEqual(['new'])
 
   settings.set('protection', { mode: 'readOnly' })
   await page.locator('.split-pane .protected').waitFor()
@@ -107,10 +119,17 @@ test('in the lower half of a split typing is tracked, and refused under protecti
   await page.getByText('هذا الجزء من المستند محمي من التغيير').waitFor()
   expect(await lower.locator('p').textContent()).toBe('بدايةnew')
 
+  settings.delete('protection')
+  await page.locator('.protected').first().waitFor({ state: 'detached' })
   await page.locator('.split-bar').dblclick()
   await poll(() => texts().count()).toBe(1)
+  await page.locator('.doc-content:focus').waitFor()
   await page.keyboard.press('Control+z') // the history outlives the second editor
   await poll(other.xml).not.toContain('new')
+  await page.keyboard.type('more')
+  await poll(other.xml).toContain('more')
+  await page.keyboard.press('Control+z')
+  await poll(other.xml).not.toContain('more')
 })
 
 test('ink written at 200 % on page 2 is printed at that spot, erased and brought back', async () => {
@@ -134,7 +153,12 @@ test('ink written at 200 % on page 2 is printed at that spot, erased and brought
       const start = head.length + 3 * ((top + shift) * Number(width) + left + shift)
       return pixels[start] - pixels[start + 1] > 100
     })
-  expect([isRed(300, 130), isRed(400, 130), isRed(350, 100), isRed(350, 130)]).toEqual([true, true, true, false])
+  expect([isRed(300, 130), isRed(400, 130), isRed(350, 100), isRed(350, 130)]).toEqual([
+    true,
+    true,
+    true,
+    false,
+  ])
 
   await press('ممحاة')
   await drag(at(290, 130), at(310, 130))

@@ -3,4 +3,4 @@
 export * from './frames'
 export * from './messages'
 export * from './records'
-export { splitUpdate } from './split'
+export { needsSplitting, splitUpdate } from './split'

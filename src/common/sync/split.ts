@@ -48,6 +48,9 @@ function sizeOf(struct: Struct, scratch: Y.UpdateEncoderV1): number {
 /** An update begins with the number of its clients, and that of the first one's parts. */
 const holdsOneStruct = (update: Uint8Array) => update[0] === 1 && update[1] === 1
 
+export const needsSplitting = (update: Uint8Array, limit: number): boolean =>
+  update.length > limit && !holdsOneStruct(update)
+
 /**
  * Pieces of about `limit` bytes. A single value is never cut, so a piece can be larger than the limit.
  * An update within the limit comes back as it is.
@@ -56,7 +59,7 @@ export function* splitUpdate(
   update: Uint8Array<ArrayBuffer>,
   limit: number,
 ): Generator<Uint8Array<ArrayBuffer>> {
-  if (update.length <= limit || holdsOneStruct(update)) {
+  if (!needsSplitting(update, limit)) {
     yield update
     return
   }

@@ -37,7 +37,8 @@ const painted = new Promise<unknown>(resolve => {
 
 // Nothing on screen waits for them. The folder's index would bring along what only an editor uses of it.
 // The video stage starts them itself, and waits.
-if (!exporting) painted
-  .then(() => import('./fonts/fonts'))
-  .then(({ startFonts }) => startFonts())
-  .catch(error => console.error('[fonts]', error))
+if (!exporting)
+  painted
+    .then(() => import('./fonts/fonts'))
+    .then(({ startFonts }) => startFonts())
+    .catch(error => console.error('[fonts]', error))

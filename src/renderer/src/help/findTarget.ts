@@ -27,5 +27,5 @@ export function findTarget({ tab, target }: TargetStep): HTMLElement | null {
   return document.querySelector(`.rb-panel ${labelled(target.button)}:not(.rb-group)`)
 }
 
-/** The same in every interface language. */
-const labelled = (label: string) => `[data-ar="${CSS.escape(label)}"]`
+/** The selector of a control, the same in every interface language. */
+export const labelled = (label: string): string => `[data-ar="${label.replace(/["\\]/g, '\\$&')}"]`

@@ -5,13 +5,15 @@ import type { HelpArticle } from './content'
 
 const TITLE_SCORE = 3
 
+const [ALEF, YA, HA] = [0x627, 0x64a, 0x647].map(code => String.fromCharCode(code))
+
 export function normalize(text: string): string {
   return text
     .toLowerCase()
-    .replace(/[\u064b-\u0652]|\u0640/g, '')
-    .replace(/[\u0622\u0623\u0625]/g, '\u0627')
-    .replaceAll('\u0649', '\u064a')
-    .replaceAll('\u0629', '\u0647')
+    .replace(/[\u064b-\u0652]|\u0640/g, '') // vowel marks and tatweel
+    .replace(/[\u0622\u0623\u0625]/g, ALEF)
+    .replace(/\u0649/g, YA)
+    .replace(/\u0629/g, HA)
 }
 
 /** The English interface searches both languages. */

@@ -2,6 +2,7 @@
 
 import type { AsyncZippable, UnzipFileInfo, Unzipped } from 'fflate'
 import { tr, trAs } from '../i18n'
+import type { PackageWriter } from '../office'
 
 export const SENSITIVITY = [
   {
@@ -112,6 +113,16 @@ async function pack(files: AsyncZippable) {
   return new Promise<Uint8Array>((resolve, reject) => {
     zip(files, (error, data) => (error ? reject(error) : resolve(data)))
   })
+}
+
+/** Writes the label, when there is one, into a package that has no custom properties yet. */
+export function addSensitivity(writer: PackageWriter, value: SensitivityValue | undefined): void {
+  const row = sensitivityOf(value?.label)
+  if (!row) return
+  const empty = NEW_PART.slice(NEW_PART.indexOf('<Properties'))
+  const custom = withProperty(withProperty(empty, PROP, row.english), PROP_MARK, String(!!value?.mark))
+  writer.addXml(CUSTOM_PART, custom, CUSTOM_TYPE)
+  writer.relate('', CUSTOM_REL, CUSTOM_PART)
 }
 
 /** The DOCX, XLSX or PPTX package with the label written into it; the same bytes when there is none. */

@@ -92,14 +92,21 @@ test('a large document goes in pieces; one that cannot go fails alone', async ()
   const onFailed = vi.fn()
   const large = openDoc(client)
   const stuck = openDoc(client, undefined, { onFailed })
+  const stuckWithin = openDoc(client)
   const other = openDoc(client)
-  for (const { states } of [large, stuck, other]) await becomes(states, 'saved')
+  for (const { states } of [large, stuck, stuckWithin, other]) await becomes(states, 'saved')
 
   large.ydoc.transact(() => {
     for (let i = 0; i < 20; i++) large.ydoc.getMap('media').set(`${i}`, new Uint8Array(MIB).fill(i))
   })
+  large.ydoc.getMap('media').delete('0') // while the large update is still being cut
   stuck.ydoc.getMap('media').set('film', new Uint8Array(65 * MIB))
+  stuckWithin.ydoc.transact(() => {
+    stuckWithin.ydoc.getMap('media').set('film', new Uint8Array(65 * MIB))
+    stuckWithin.ydoc.getText('t').insert(0, 'its title')
+  })
   await becomes(stuck.states, 'failed')
+  await becomes(stuckWithin.states, 'failed')
   expect(onFailed).toHaveBeenCalledTimes(1)
   other.ydoc.getText('t').insert(0, 'goes on')
   await becomes(other.states, 'saved')
@@ -108,7 +115,8 @@ test('a large document goes in pieces; one that cannot go fails alone', async ()
   const copy = openDoc(connect().client, large.id)
   await becomes(copy.states, 'saved')
   expect(copy.ydoc.getMap<Uint8Array>('media').get('19')?.[MIB - 1]).toBe(19)
-  expect(stuck.states.at(-1)).toBe('failed')
+  expect(copy.ydoc.getMap('media').has('0')).toBe(false)
+  expect([stuck.states.at(-1), stuckWithin.states.at(-1)]).toEqual(['failed', 'failed'])
 })
 
 test('a slow line is connected again; only a refused session is told', async () => {

@@ -11,6 +11,7 @@ import {
   HEADER,
   MAX_FRAME_BYTES,
   MSG,
+  needsSplitting,
   PIECE_BYTES,
   readFrame,
   type ServerMessage,
@@ -20,6 +21,7 @@ import { tr } from '../i18n'
 import { type AccountDb, accountDb } from './accountDb'
 import { sendClosedDocs } from './closedDocs'
 import { holdLocalCopy } from './localCopy'
+import { WarmWorker } from './warmWorker'
 
 /** "failed": this document cannot be kept in the account now; the others go on. */
 export type SaveState = 'offline' | 'saving' | 'saved' | 'failed'
@@ -51,6 +53,10 @@ const FAILURES = {
 }
 type Failure = keyof typeof FAILURES
 
+type Update = Uint8Array<ArrayBuffer>
+/** Keeps the place of a large update in the outbox while it is being cut. */
+type Uncut = { whole: Update }
+
 export interface SyncAttachment {
   docId: string
   ydoc: Y.Doc
@@ -65,7 +71,7 @@ export interface SyncAttachment {
   askedAt: number // the value of `edits` at the last ack request
   failure: Failure | null
   unsent: boolean // noted in the account's database
-  outbox: Uint8Array<ArrayBuffer>[] // pieces of a large update that wait for the line
+  outbox: (Update | Uncut)[] // a large update, and what follows it, waiting for the line
   ackTimer: ReturnType<typeof setTimeout> | undefined
   retryTimer: ReturnType<typeof setTimeout> | undefined
   outboxTimer: ReturnType<typeof setTimeout> | undefined
@@ -82,6 +88,12 @@ const LINE_FULL_BYTES = 1024 * 1024
 const LINE_CHECK_MS = 20
 /** A question that gets no answer for so long, with nothing left to send, was asked on a dead line. */
 const SILENCE_MS = 60_000
+
+const splitter = new WarmWorker<Update, Update[]>(
+  () => new Worker(new URL('./splitWorker.ts', import.meta.url), { type: 'module' }),
+)
+const splitHere = (update: Update) => [...splitUpdate(update, PIECE_BYTES)]
+const fitsFrame = (piece: Update) => HEADER + piece.length <= MAX_FRAME_BYTES
 
 export class SyncClient {
   readonly #address: string
@@ -176,7 +188,10 @@ export class SyncClient {
     attachment.dispose()
     this.#stopWaiting(attachment)
     if (attachment.joined) {
-      for (const piece of attachment.outbox) this.#sendFrame(MSG.UPDATE, docId, piece)
+      const pieces = attachment.outbox
+        .splice(0)
+        .flatMap(each => ('whole' in each ? splitHere(each.whole) : [each]))
+      if (pieces.every(fitsFrame)) for (const piece of pieces) this.#sendFrame(MSG.UPDATE, docId, piece)
       if (awareness) {
         // An update that says "gone" without touching the screen's own awareness.
         const gone = encodeAwarenessUpdate(awareness, [awareness.clientID], new Map())
@@ -394,23 +409,50 @@ export class SyncClient {
     }
   }
 
-  /** False when a part of the update is larger than the server takes. */
+  /** False when the update is one value, and larger than the server takes. */
   #sendUpdate(attachment: SyncAttachment, update: Uint8Array<ArrayBuffer>): boolean {
-    const pieces = [...splitUpdate(update, PIECE_BYTES)]
-    if (pieces.some(piece => HEADER + piece.length > MAX_FRAME_BYTES)) {
+    if (needsSplitting(update, PIECE_BYTES)) {
+      this.#sendInPieces(attachment, update).catch(error => {
+        console.error('[sync]', error)
+        this.#giveUpSending(attachment, 'server')
+      })
+      return true
+    }
+    if (!fitsFrame(update)) {
       this.#fail(attachment, 'size')
       return false
     }
-    attachment.outbox.push(...pieces)
+    attachment.outbox.push(update)
     this.#empty(attachment)
     return true
+  }
+
+  async #sendInPieces(attachment: SyncAttachment, whole: Update): Promise<void> {
+    const uncut = { whole }
+    attachment.outbox.push(uncut)
+    const pieces = await splitter.ask(whole).catch(() => splitHere(whole))
+    const place = attachment.outbox.indexOf(uncut)
+    if (place < 0) return // detached, or the connection was lost
+    if (!pieces.every(fitsFrame)) return this.#giveUpSending(attachment, 'size')
+    attachment.outbox.splice(place, 1, ...pieces)
+    this.#empty(attachment)
+  }
+
+  /** No confirmation is asked for: it would call the document saved. The next exchange sends all that is missing. */
+  #giveUpSending(attachment: SyncAttachment, why: Failure): void {
+    clearTimeout(attachment.ackTimer)
+    if (attachment.outbox.splice(0).length > 1) this.#retryLater(attachment)
+    this.#fail(attachment, why)
   }
 
   #empty(attachment: SyncAttachment): void {
     clearTimeout(attachment.outboxTimer)
     const { outbox, docId } = attachment
     while (outbox.length && (this.#socket?.bufferedAmount ?? 0) < LINE_FULL_BYTES) {
-      this.#sendFrame(MSG.UPDATE, docId, outbox.shift()!)
+      const [next] = outbox
+      if ('whole' in next) return
+      this.#sendFrame(MSG.UPDATE, docId, next)
+      outbox.shift()
     }
     if (outbox.length) attachment.outboxTimer = setTimeout(() => this.#empty(attachment), LINE_CHECK_MS)
   }

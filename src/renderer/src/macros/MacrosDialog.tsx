@@ -74,7 +74,8 @@ export function MacrosDialog({ ydoc, storageKey, note = NOTE, onRun, onClose }: 
           </div>
           <div className="macro-details">
             <p>
-              {chosen.description ? <bdi dir="auto">{chosen.description}</bdi> : tr('بلا وصف.')}{' '}
+              {chosen.description ? <bdi dir="auto">{chosen.description}</bdi> : tr('بلا وصف.')}
+              <br />
               {trWith('{0} خطوة.', chosen.steps.length)}
             </p>
             <div className="macro-buttons">

@@ -22,7 +22,8 @@ afterEach(() => {
 test('a macro stands in one place, and a write that fails takes it from neither', () => {
   const ydoc = new Y.Doc()
   const listed = (key?: string) => readMacros(ydoc, key).map(({ name, scope }) => `${name} ${scope}`)
-  for (const one of [macro('ب', 'all'), macro('أ', 'all'), macro('ت', 'doc'), macro('أ', 'doc')]) saveMacro(ydoc, one)
+  for (const one of [macro('ب', 'all'), macro('أ', 'all'), macro('ت', 'doc'), macro('أ', 'doc')])
+    saveMacro(ydoc, one)
   removeMacro(ydoc, 'ت')
   expect([listed(), listed('other')]).toEqual([['أ doc', 'ب all'], ['أ doc']])
 
@@ -58,7 +59,12 @@ test.each([
   ['the lam-alef key', { key: 'لا', code: 'KeyB' }, 'B', undefined],
   ['the space bar', { key: ' ', code: 'Space' }, 'Space', undefined],
   ['a dead key', { key: 'Dead', code: 'Quote' }, '', undefined],
-  ['AltGr', { key: '€', code: 'KeyE', ctrlKey: true, altKey: true, getModifierState: () => true }, '', undefined],
+  [
+    'AltGr',
+    { key: '€', code: 'KeyE', ctrlKey: true, altKey: true, getModifierState: () => true },
+    '',
+    undefined,
+  ],
   ['a modifier', { key: 'Control', code: 'ControlLeft', ctrlKey: true }, '', undefined],
 ])('%s', (_name, given, shortcut, key) => {
   const press = { ctrlKey: false, metaKey: false, altKey: false, shiftKey: false, ...given }

@@ -48,5 +48,6 @@ export {
   setTransparentColor,
 } from './process'
 export { showLook } from './show'
+export { shrinkPicture } from './shrink'
 export { charsToBytes } from './surface'
 export { loadPicture, type NewPicture } from './work'

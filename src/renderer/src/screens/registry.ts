@@ -87,6 +87,7 @@ export const SCREENS: Screens = {
     Screen: lazy(() => import('./pdf/PdfScreen').then(module => ({ default: module.PdfScreen }))),
     Home: lazy(() => import('./pdf/PdfHome').then(module => ({ default: module.PdfHome }))),
   },
+  videoStage: lazy(() => import('../point/stage/player/VideoExportStage')),
 }
 
 export const offered = (kind: AppKind): boolean => !!SCREENS[kind]

@@ -2,5 +2,6 @@
 
 export * from './clean'
 export * from './colors'
+export * from './designThemes'
 export * from './schemes'
 export type * from './types'

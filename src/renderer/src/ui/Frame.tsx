@@ -8,8 +8,8 @@ import { pressWasTaken, useFrameLayer } from './layers'
 interface FrameProps {
   label: string // the accessible name, as shown
   className?: string // beside "modal": "modal-wide" or a class of the dialog's own
-  /** Escape or a press on the backdrop. The owner stops drawing the frame. */
-  onClose: () => void
+  /** Escape or a press on the backdrop. The owner stops drawing the frame. Without it only its buttons end it. */
+  onClose?: () => void
   /** When given, the box is a form: Enter in a field submits. */
   onSubmit?: () => void
   /** Above every other frame: the short questions of the dialog service. */
@@ -37,13 +37,13 @@ function place(id: 'frames' | 'questions'): HTMLElement {
 export function Frame({ label, className, onClose, onSubmit, above, children }: FrameProps) {
   const box = useRef<any>(null)
   useFocusInside(box)
-  useFrameLayer(box, onClose)
+  useFrameLayer(box, () => onClose?.())
 
   // What happens in a dialog is no business of the ribbon or pane that opened it.
   const stay = (event: { stopPropagation: () => void }) => event.stopPropagation()
   const onBackdrop = (event: MouseEvent) => {
     event.stopPropagation()
-    if (event.target === event.currentTarget && !pressWasTaken(event)) onClose()
+    if (event.target === event.currentTarget && !pressWasTaken(event)) onClose?.()
   }
   const submit = (event: FormEvent) => {
     event.preventDefault()

@@ -141,13 +141,20 @@ export function RadioGroup<Value extends string>({ label, value, options, onChan
   )
 }
 
-export function CheckBox({ label, en, value, onChange }: FieldProps<boolean>) {
+export function CheckBox({
+  label,
+  en,
+  value,
+  disabled,
+  onChange,
+}: FieldProps<boolean> & { disabled?: boolean }) {
   return (
     <label className="check">
       <input
         type="checkbox"
         data-ar={label}
         checked={value}
+        disabled={disabled}
         onChange={({ target }) => onChange(target.checked)}
       />
       {trAs(label, en)}

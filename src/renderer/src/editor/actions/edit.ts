@@ -24,4 +24,3 @@ export function lineEdge(selection: Selection, edge: '$from' | '$to'): number {
   const forward = edge === '$from' || selection instanceof NodeSelection
   return (Selection.findFrom($edge, forward ? 1 : -1, true) ?? Selection.near($edge)).from
 }
-

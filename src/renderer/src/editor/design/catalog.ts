@@ -1,7 +1,6 @@
-// The built-in designs: fonts, spacing, style sets and themes, in the order of their galleries.
+// The built-in designs: fonts, spacing and style sets, in the order of their galleries.
 
-import type { EffectId } from '../../themes'
-import type { DesignTheme, HeadingLook, ParagraphSpacing, Spacing, StyleSet } from './types'
+import type { HeadingLook, ParagraphSpacing, Spacing, StyleSet } from './types'
 
 /** The fonts that the dialogs of own fonts and watermarks offer. */
 export const DESIGN_FONTS = [
@@ -218,28 +217,4 @@ export const STYLE_SETS: StyleSet[] = [
       { size: 12 },
     ),
   ),
-]
-
-const theme = (
-  id: string,
-  name: string,
-  colors: string,
-  fonts: string,
-  effect: EffectId,
-  styleSet: string,
-): DesignTheme => ({ id, name, colors, fonts, effect, styleSet })
-
-export const THEMES: DesignTheme[] = [
-  theme('default', 'الافتراضية', 'default', 'default', 'none', 'default'),
-  theme('office', 'أوفيس', 'office', 'office', 'none', 'word2013'),
-  theme('facet', 'أوجه', 'green', 'segoe', 'subtle', 'simple'),
-  theme('ion', 'أيون', 'blueWarm', 'tahoma', 'shadow', 'linesSimple'),
-  theme('retro', 'عتيق', 'orange', 'georgia', 'none', 'elegant'),
-  theme('slice', 'شريحة', 'violet', 'arial', 'bevel', 'shaded'),
-  theme('wisp', 'نسيم', 'paper', 'cambria', 'soft', 'stylish'),
-  theme('sun', 'شمس', 'yellow', 'verdana', 'glow', 'casual'),
-  theme('gallery', 'معرض', 'red', 'times', 'subtle', 'centered'),
-  theme('arabic', 'عربية', 'blueGreen', 'sakkal', 'none', 'linesDistinct'),
-  theme('dubai', 'دبي', 'slipstream', 'dubai', 'subtle', 'title'),
-  theme('gray', 'حبر', 'grayscale', 'times', 'none', 'word2003'),
 ]

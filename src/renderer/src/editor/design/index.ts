@@ -1,5 +1,6 @@
 // Document design: themes, colours, fonts, style sets, watermarks and page borders of a text document.
-export { DESIGN_FONTS, SPACING_SCHEMES, STYLE_SETS, THEMES } from './catalog'
+export { type DesignTheme, THEMES } from '../../themes'
+export { DESIGN_FONTS, SPACING_SCHEMES, STYLE_SETS } from './catalog'
 export {
   BORDER_ARTS,
   BORDER_STYLES,

@@ -39,15 +39,6 @@ export interface StyleSet {
 }
 
 /** What a theme applies together, each by its id. */
-export interface DesignTheme {
-  id: string
-  name: string
-  colors: string
-  fonts: string
-  effect: EffectId
-  styleSet: string
-}
-
 export interface PictureWatermark {
   kind: 'picture'
   src: string

@@ -75,8 +75,7 @@ export function placeStroke(
     posY: Math.round(y),
     z: INK_LAYER,
   })
-  // Before the change, which would ask for a later pass: only a pass puts the picture at its spot.
-  pagesOf(editor)?.refresh()
   asOneStep(editor, () => view.dispatch(state.tr.insert(at, picture)))
+  pagesOf(editor)?.measure() // only a pass over the pages puts the picture at its spot
   return true
 }

@@ -1,6 +1,7 @@
 // The word processor's lessons.
 
 import type { TrainingLesson } from '../../help/content'
+import { labelled } from '../../help/findTarget'
 
 export const LESSONS: readonly TrainingLesson[] = [
   {
@@ -21,7 +22,7 @@ export const LESSONS: readonly TrainingLesson[] = [
       },
       {
         text: 'يُحفظ المستند في حسابك تلقائيًا. اكبس هنا لتحفظه في ملف على جهازك أيضًا.',
-        target: { selector: '[data-ar="حفظ"]' },
+        target: { selector: labelled('حفظ') },
       },
     ],
   },

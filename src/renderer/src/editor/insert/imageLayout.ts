@@ -39,13 +39,14 @@ function pictureDecorations(doc: PmNode): DecorationSet {
 }
 
 /** A picture placed on its page neither floats nor stands alone in the text. */
-export function pictureClasses({ posX, wrap, wrapType, hidden }: Record<string, any>): string {
+export function pictureClasses({ posX, wrap, wrapType, hidden, ink }: Record<string, any>): string {
   const inText = posX === null || posX === undefined
   return [
     inText && wrap === 'left' && 'img-wrap-left',
     inText && wrap === 'right' && 'img-wrap-right',
     inText && wrapType === 'topBottom' && 'img-wrap-block',
     hidden && 'object-hidden',
+    ink && (inText ? 'ink-stroke' : 'ink-stroke ink-spot'),
   ]
     .filter(Boolean)
     .join(' ')

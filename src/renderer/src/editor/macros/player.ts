@@ -67,7 +67,9 @@ function pressKey(view: EditorView, step: KeyStep): void {
     moveCaret(view, step)
     return
   }
-  const press = { key, ctrlKey: ctrl, shiftKey: shift, altKey: alt, bubbles: true, cancelable: true }
+  // The window's guard tells editing keys from the browser's own by their code.
+  const code = key.length > 1 ? key : ''
+  const press = { key, code, ctrlKey: ctrl, shiftKey: shift, altKey: alt, bubbles: true, cancelable: true }
   const isUnused = view.dom.dispatchEvent(new KeyboardEvent('keydown', press))
   const side = DELETIONS.get(key)
   if (isUnused && side && view.editable) deleteAtCaret(view, `delete${ctrl ? 'Word' : 'Content'}${side}`)

@@ -82,11 +82,15 @@ export function citedTags(doc: PmNode): readonly string[] {
   return tags
 }
 
+/** 0 in a style that does not number its sources. */
+export function citationNumber(editor: Editor, tag: string): number {
+  return isNumeric(citationStyleOf(editor)) ? citedTags(editor.state.doc).indexOf(tag) + 1 : 0
+}
+
 export function citationText(editor: Editor, attrs: Record<string, any>): string {
   const style = citationStyleOf(editor)
   const source = sourcesOf(editor).find(({ tag }) => tag === attrs.tag)
-  const number = isNumeric(style) ? citedTags(editor.state.doc).indexOf(attrs.tag) + 1 : 0
-  return citeText(style, source, number, {
+  return citeText(style, source, citationNumber(editor, attrs.tag), {
     pages: String(attrs.pages ?? ''),
     noAuthor: Boolean(attrs.noAuthor),
     noYear: Boolean(attrs.noYear),

@@ -3,7 +3,7 @@ import type { Editor } from '@tiptap/core'
 import { Plugin, Selection, TextSelection } from '@tiptap/pm/state'
 import { liveView } from '../insert/liveView'
 import { Citation, NoteRef, SeqField } from '../schema'
-import { citationText, noteLabels } from './context'
+import { citationNumber, citationStyleOf, citationText, noteLabels, sourcesOf } from './context'
 import { numberFields, seqNumber } from './model/sequences'
 import { openNoteEvent } from './noteRow'
 
@@ -64,7 +64,15 @@ export const LiveCitation = Citation.extend({
   addNodeView:
     () =>
     ({ editor, node }) => {
-      const view = liveView(editor, 'citation', () => citationText(editor, node.attrs))
+      let text = ''
+      let madeFor: unknown[] = []
+      const view = liveView(editor, 'citation', () => {
+        // Asked after every key, and a thesis has hundreds.
+        const inputs = [citationStyleOf(editor), sourcesOf(editor), citationNumber(editor, node.attrs.tag)]
+        if (inputs.some((input, i) => input !== madeFor[i])) text = citationText(editor, node.attrs)
+        madeFor = inputs
+        return text
+      })
       view.dom.dataset.citation = node.attrs.tag
       return view
     },

@@ -13,6 +13,7 @@ export function noteRow(schema: Schema, note: Pick<NoteEntry, 'id' | 'content' |
   if (content) row.append(DOMSerializer.fromSchema(schema).serializeFragment(content.content))
   const mark = document.createElement('sup')
   mark.className = 'pw-note-mark'
+  mark.dir = 'ltr' // with a direction of its own, an "i" does not turn an Arabic note round
   mark.textContent = note.label
   if (row.firstElementChild) row.firstElementChild.prepend(mark, ' ')
   else row.append(mark)

@@ -27,16 +27,6 @@ function barsOf({ node, pos }: TextBlock): Decoration[] {
     const key = `para-${revision.kind}-${revision.author}`
     bars.push(Decoration.widget(end - 1, () => paragraphSign(revision), { side: 1, key }))
   }
-  node.forEach((child, offset) => {
-    const start = pos + 1 + offset
-    if (!child.attrs.ink) return
-    const hasSpot = child.attrs.posX !== null && child.attrs.posY !== null
-    bars.push(
-      Decoration.node(start, start + child.nodeSize, {
-        class: hasSpot ? 'ink-stroke ink-spot' : 'ink-stroke',
-      }),
-    )
-  })
   return bars
 }
 

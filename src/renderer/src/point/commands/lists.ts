@@ -36,6 +36,7 @@ export type SlotName =
   | 'home.editing' // first in the group
   | 'home.select' // after Select All
   | 'arrange' // at the end of the menu
+  | 'record.export' // the Record tab's Export group
   | 'view.views' // after the listed views
   | 'view.show' // under Notes
 

@@ -14,6 +14,8 @@ export interface RecordingHandle {
   ended: Promise<{ isFull: boolean }>
   stop: () => Promise<Blob>
   cancel: () => void
+  /** While it is paused nothing is recorded, and the microphone is muted. */
+  setPaused: (paused: boolean) => void
 }
 
 const TYPES = {
@@ -54,6 +56,12 @@ function record(stream: MediaStream, kind: keyof typeof TYPES, room: number): Re
       halt()
       await ended
       return new Blob(pieces, { type: pieces[0]?.type || recorder.mimeType || mimeType })
+    },
+    setPaused: paused => {
+      if (recorder.state === 'inactive') return
+      for (const track of stream.getAudioTracks()) track.enabled = !paused
+      if (paused) recorder.pause()
+      else recorder.resume()
     },
     cancel: () => {
       recorder.ondataavailable = null

@@ -1,5 +1,6 @@
 // The structure of a deck: layouts, sections, header and footer, and the size of its slides.
 export { applyHeaderFooter, fieldBox, fieldEls } from './fields'
 export { addLayoutSlide, applyLayout } from './layout'
+export { elName } from './names'
 export { nameSection, sectionStart, startSection, UNTITLED_SECTION } from './sections'
 export { type Resizing, resizeSlides } from './slideSize'

@@ -32,13 +32,34 @@ import {
   PicturesGroup,
   RecordingBar,
 } from '../tools/media'
+import {
+  ANIMATION_PAINTER,
+  ANIMATIONS_RIBBON_TAB,
+  AnimationPane,
+  animationCommands,
+  OrderBadges,
+  PREVIEW,
+  TRANSITIONS_RIBBON_TAB,
+  transitionCommands,
+} from '../tools/motion'
 import { FORMAT_PAINTER, painterCommands } from '../tools/painter'
 import { shapeCommands } from '../tools/shapes'
+import {
+  RECORD_TAB,
+  ReadingViewButton,
+  SHOW_KEYS,
+  ShowItem,
+  ShowOverlay,
+  SLIDE_SHOW_TAB,
+  showCommands,
+  showSlice,
+} from '../tools/show'
 import { MasterList, SLIDE_LIST_KEYS, SlideList, SlideSorter } from '../tools/slideList'
 import { NEW_SLIDE_KEY, slideCommands } from '../tools/slides'
 import { NotesItem, PlaceItem, TitleItem, ViewsItem, ZoomItem } from '../tools/status'
 import { TABLE_RIBBON_TAB, TablesGroup, tableCommands } from '../tools/table'
 import { fontCommands, paragraphCommands } from '../tools/text'
+import { ExportVideoButton, VideoProgress, videoCommands } from '../tools/video'
 import { BackToColorGroup, COLOR_TABS, MOVE_SPLIT_KEYS, VIEW_GROUPS, viewCommands } from '../tools/view'
 
 export const LISTS: Lists = {
@@ -55,10 +76,14 @@ export const LISTS: Lists = {
     tableCommands,
     masterCommands,
     designCommands,
+    showCommands,
     viewCommands,
     fileCommands,
+    transitionCommands,
+    animationCommands,
+    videoCommands,
   ]),
-  slices: [automationSlice],
+  slices: [automationSlice, showSlice],
 
   tabs: [
     { label: 'ملف', groups: [FileGroup] },
@@ -78,6 +103,10 @@ export const LISTS: Lists = {
       ],
     },
     { label: 'تصميم', groups: [ThemesGroup, VariantsGroup, CustomizeGroup, DesignSlidesGroup] },
+    TRANSITIONS_RIBBON_TAB,
+    ANIMATIONS_RIBBON_TAB,
+    SLIDE_SHOW_TAB,
+    RECORD_TAB,
     { label: VIEW_TAB, groups: VIEW_GROUPS },
     MASTER_TAB,
     { label: COLOR_TABS.gray, shown: cmd => cmd.colorMode === 'gray', groups: [BackToColorGroup] },
@@ -85,7 +114,7 @@ export const LISTS: Lists = {
     TABLE_RIBBON_TAB,
   ],
   stripEnd: [ShareMenu],
-  slots: {},
+  slots: { 'record.export': [ExportVideoButton], 'view.views': [ReadingViewButton] },
 
   views: [
     { id: 'normal', label: 'عادي', icon: 'slide', inStatusBar: true, parts: [SlideList, WorkColumn] },
@@ -98,19 +127,19 @@ export const LISTS: Lists = {
       parts: [MasterList, WorkColumn],
     },
   ],
-  statusItems: [PlaceItem, TitleItem, NotesItem, ViewsItem, ZoomItem],
-  panes: {},
-  overlays: [RecordingBar],
+  statusItems: [PlaceItem, TitleItem, NotesItem, ViewsItem, ShowItem, ZoomItem],
+  panes: { animations: AnimationPane },
+  overlays: [ShowOverlay, RecordingBar, VideoProgress],
 
-  layersUnderFrames: [MasterAreas],
+  layersUnderFrames: [OrderBadges, MasterAreas],
   layersOverFrames: [],
-  standIns: [],
-  armedTools: [FORMAT_PAINTER],
+  standIns: [PREVIEW],
+  armedTools: [FORMAT_PAINTER, ANIMATION_PAINTER],
   openers: [DRAWING_OPENER, TEXT_OPENER],
 
   canvasKeys: [...TYPING_KEYS, ...CANVAS_KEYS],
   slideListKeys: SLIDE_LIST_KEYS,
-  windowKeys: [MOVE_SPLIT_KEYS, SAVE_KEY, LINK_KEY, NEW_SLIDE_KEY, ...EDITING_KEYS],
+  windowKeys: [...SHOW_KEYS, MOVE_SPLIT_KEYS, SAVE_KEY, LINK_KEY, NEW_SLIDE_KEY, ...EDITING_KEYS],
 
   saveFormats: [NATIVE_FORMAT],
 }

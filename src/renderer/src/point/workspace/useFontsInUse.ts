@@ -3,19 +3,13 @@
 import { useEffect } from 'react'
 import { ensureFonts } from '../../fonts'
 import type { Controller } from '../commands'
-import type { RichText, SlideData } from '../model'
+import type { SlideData } from '../model'
+import { fontsUsed } from '../text/fontsUsed'
 
 const QUIET_MS = 500
 
 /** A slide keeps its record until it changes. */
 const seen = new WeakSet<SlideData>()
-
-const firstFamily = (list: string) => list.split(',')[0].replace(/["']/g, '').trim()
-
-const fontsOfText = (node: RichText | undefined): unknown[] => [
-  ...(node?.marks?.map(({ attrs }) => attrs?.fontFamily) ?? []),
-  ...(node?.content?.flatMap(fontsOfText) ?? []),
-]
 
 export function useFontsInUse({ slides, theme, deck }: Controller): void {
   const master = deck.master()
@@ -23,9 +17,11 @@ export function useFontsInUse({ slides, theme, deck }: Controller): void {
     const timer = setTimeout(() => {
       const fresh = [...slides, ...(master ? [master] : [])].filter(slide => !seen.has(slide))
       for (const slide of fresh) seen.add(slide)
-      const used = fresh.flatMap(({ els }) => els.flatMap(el => [el.font, ...fontsOfText(el.text)]))
       ensureFonts(
-        [theme.font, theme.titleFont, ...used].filter(font => typeof font === 'string').map(firstFamily),
+        fontsUsed(
+          theme,
+          fresh.flatMap(({ els }) => els),
+        ),
       )
     }, QUIET_MS)
     return () => clearTimeout(timer)

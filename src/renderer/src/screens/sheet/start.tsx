@@ -1,6 +1,10 @@
 // The spreadsheet's part of the start screen.
 
-import type { AppStart } from '../registry'
+import { type BookTemplate, startBookTemplates } from '../../sheet/templates'
+import type { SheetSeed } from '../../sheet/tools/files'
+import { TemplateGallery } from '../../sheet/tools/templates/TemplateGallery'
+import { Thumb } from '../../sheet/tools/templates/Thumb'
+import type { AppStart, StartTemplate } from '../registry'
 import './sheet.css'
 
 /** Loaded when the first file is opened. */
@@ -18,11 +22,20 @@ async function whileBusy<T>(reading: Promise<T>): Promise<T> {
   return reading.finally(() => classList.remove('reading-workbook'))
 }
 
+const TILES = startBookTemplates()
+
+const toStart = ({ id, title, description, make }: BookTemplate): StartTemplate => ({
+  id,
+  title,
+  description,
+  blank: id === 'blank',
+  seed: (): SheetSeed => ({ book: make(), fresh: true }),
+})
+
 export const SHEET_START: AppStart = {
-  tiles: [
-    { id: 'blank', title: 'مصنف فارغ', description: 'مصنف فارغ', blank: true, seed: () => ({ fresh: true }) },
-  ],
-  Thumb: () => <span className="blank-sheet" />,
+  tiles: TILES.map(toStart),
+  Thumb: ({ template }) => <Thumb template={TILES.find(({ id }) => id === template.id)!} />,
+  Gallery: ({ onPick }) => <TemplateGallery onPick={template => onPick(toStart(template))} />,
   async browse(flow, folder) {
     const { readers, openWorkbook } = await opening()
     await openWorkbook(readers, { ...flow, whileBusy }, folder)

@@ -2,8 +2,9 @@
 
 import type { Editor } from '@tiptap/core'
 import { type RefObject, type SyntheticEvent, useEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { bridge } from '../../../../bridge'
-import { type EditorContext, surfaceOf } from '../../editor/actions'
+import { type EditorContext, isPaged, surfaceOf } from '../../editor/actions'
 import { SCREEN_COMMANDS } from '../../editor/actions/screenCommands'
 import type { WordSeed } from '../../editor/formats/seed'
 import { useMacros } from '../../editor/tools/macros/useMacros'
@@ -180,7 +181,8 @@ export function WordBody(props: BodyProps<WordSeed>) {
         )}
         {context && <Pane {...context} />}
       </div>
-      {context && <StatusBar {...context} />}
+      {/* A half that was opened without pages has never counted them. */}
+      {editor && active && <StatusBar editor={isPaged(view) ? active : editor} actions={actions} />}
       {context && <Over {...context} screen={screen} />}
       {view.focus && (
         <button type="button" className="btn leave-focus" onClick={() => actions.setView({ focus: false })}>
@@ -230,6 +232,10 @@ function ReadMode({
   workspace,
 }: EditorContext & { workspace: RefObject<HTMLElement | null> }) {
   const { view, zoom, setView, openPanel } = actions
+  const find = () => {
+    flushSync(() => openPanel('navigation'))
+    document.querySelector<HTMLElement>('.word-row .search-box input')?.focus()
+  }
   return (
     <ReadModeBar
       editor={editor}
@@ -238,7 +244,7 @@ function ReadMode({
       area={workspace}
       onChange={patch => setView({ read: { ...view.read, ...patch } })}
       onExit={() => setView({ mode: 'print' })}
-      onFind={() => openPanel('navigation')}
+      onFind={find}
     />
   )
 }

@@ -70,6 +70,8 @@ export function useTextEditor(
       setSecond(opened)
       return () => {
         setSecond(shown => (shown === opened ? null : shown))
+        const hadKeyboard = document.activeElement === document.body
+        if (hadKeyboard && editor && !editor.isDestroyed) editor.view.focus()
         // Once tabs and panes that worked on it have let go.
         setTimeout(() => {
           opened.destroy()

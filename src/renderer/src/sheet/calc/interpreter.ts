@@ -128,7 +128,8 @@ function sheetsNamed(engine: Engine, names: NonNullable<SheetNames>): Sheet[] {
 
 // Names
 
-const FIELD = /^(.*?\$?[A-Z]{1,3}\$?\d{1,7})\.(?:\[(.+)\]|(.+))$/i
+/** A field of a cell's linked data, such as "A2.Price". */
+export const FIELD = /^(.*?\$?[A-Z]{1,3}\$?\d{1,7})\.(?:\[(.+)\]|(.+))$/i
 
 function evaluateName(engine: Engine, expr: Expr & { type: 'name' }, place: Place): Value {
   const { text } = expr

@@ -112,8 +112,14 @@ export interface WorkbookWriter {
   extensions: readonly string[]
   /** Also serves paths whose extension no writer names. */
   fallback?: boolean
-  /** The file's bytes, or null when it has had the host write the file. */
-  write: (ctl: SheetController, path: string) => Uint8Array | null | Promise<Uint8Array | null>
+  /** False when it has told the user why it will not write this workbook. */
+  accepts?: (ctl: SheetController) => Promise<boolean>
+  /** The file's bytes, or null when it has had the host write the file. `lost` takes the Arabic names of what it lacks. */
+  write: (
+    ctl: SheetController,
+    path: string,
+    lost: Set<string>,
+  ) => Uint8Array | null | Promise<Uint8Array | null>
 }
 
 export interface TypedEntry {

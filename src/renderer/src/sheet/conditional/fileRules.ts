@@ -20,6 +20,8 @@ export interface FileLook {
     strike?: boolean
   }
   fill?: { type: 'pattern'; pattern: 'solid'; bgColor?: FileColor; fgColor?: FileColor }
+  /** A number format code. */
+  numFmt?: string
 }
 
 /** The attributes and elements of one rule, by their names in the file. */
@@ -85,7 +87,7 @@ export function fromOperand(formula: string): string {
 
 // Writing
 
-export function styleToExcel({ color, b, i, u, strike, fill }: CellStyle = {}): FileLook {
+export function styleToExcel({ color, b, i, u, strike, fill, fmt }: CellStyle = {}): FileLook {
   const font = {
     ...(color && { color: { argb: ARGB(color) } }),
     ...(b && { bold: true }),
@@ -96,6 +98,7 @@ export function styleToExcel({ color, b, i, u, strike, fill }: CellStyle = {}): 
   return {
     ...(Object.keys(font).length && { font }),
     ...(fill && { fill: { type: 'pattern', pattern: 'solid', bgColor: { argb: ARGB(fill) } } }),
+    ...(fmt && { numFmt: fmt }),
   }
 }
 
@@ -203,7 +206,7 @@ export function ruleToExcel(rule: CondRule, priority: number): FileRuleList {
 
 export function styleFromExcel(look: FileLook | undefined): CellStyle | undefined {
   if (!look) return undefined
-  const { font = {}, fill } = look
+  const { font = {}, fill, numFmt } = look
   const style: CellStyle = {}
   const background = HEX(fill?.bgColor?.argb) ?? HEX(fill?.fgColor?.argb)
   const color = HEX(font.color?.argb)
@@ -213,6 +216,7 @@ export function styleFromExcel(look: FileLook | undefined): CellStyle | undefine
   if (font.italic) style.i = true
   if (font.underline) style.u = true
   if (font.strike) style.strike = true
+  if (numFmt) style.fmt = numFmt
   return style
 }
 

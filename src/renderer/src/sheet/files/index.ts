@@ -10,7 +10,16 @@ export {
   writeTsv,
   writeUnicodeText,
 } from './delimitedText'
+export { writePrn } from './formattedText'
+export { LOSSES, notInXlsx, type WrittenFile } from './losses'
 export { readDodoGrid, writeDodoGrid } from './native'
+export { readOds } from './ods/read'
+export { writeOds } from './ods/write'
+export { drawPictures } from './pictures'
 export { FileError, type FileFault, type OpenedBook } from './records'
 export { delimited, gridOf, shown, type UsedGrid } from './shown'
+export { type BookSnapshot, calculateAll, snapshotOf } from './snapshot'
+export { readHtmlTables, writeHtml } from './webPage'
 export { type ChartPoint, type ReadChart, readXlsx, type XlsxReaders } from './xlsx'
+export { type ExcelKind, writeXlsx } from './xlsx/write'
+export { readXmlSpreadsheet, writeXmlSpreadsheet } from './xmlSpreadsheet'

@@ -10,7 +10,15 @@ export interface OpenedBook {
 
 /** Why a file is no workbook that can be opened. */
 export type FileFault =
-  'invalid' | 'newer' | 'unsupported' | 'encrypted' | 'too_large' | 'not a spreadsheet' | 'no sheets'
+  | 'invalid'
+  | 'newer'
+  | 'unsupported'
+  | 'encrypted'
+  | 'too_large'
+  | 'not a spreadsheet'
+  | 'no sheets'
+  | 'no tables'
+  | 'no content'
 
 export class FileError extends Error {
   constructor(readonly reason: FileFault) {

@@ -2,17 +2,18 @@
 
 import type { Calc } from '../calc'
 import { shownText } from '../model/shown'
+import { usedEndWithSpills } from '../model/spilled'
 import type { Sheet, Workbook } from '../model/workbook'
 
-/** From the first cell to the last row and the last column that hold anything. */
+/** From the first cell to the last row and the last column that hold anything, spilled values too. */
 export interface UsedGrid {
   sheet: Sheet
   rows: number
   cols: number
 }
 
-export function gridOf(sheet: Sheet): UsedGrid {
-  const { row, col } = sheet.usedEnd()
+export function gridOf(sheet: Sheet, calc: Calc): UsedGrid {
+  const { row, col } = usedEndWithSpills(sheet, calc)
   return { sheet, rows: row + 1, cols: col + 1 }
 }
 
@@ -26,7 +27,7 @@ const LINE_END = '\r\n'
 export function delimited(book: Workbook, calc: Calc, sheetId: string, separator: string): string {
   const sheet = book.sheet(sheetId)
   if (!sheet) throw new Error('no such sheet')
-  const { rows, cols } = gridOf(sheet)
+  const { rows, cols } = gridOf(sheet, calc)
   const needsQuotes = new RegExp(`["\\r\\n${separator}]`)
   const lines: string[] = []
   for (let r = 0; r < rows; r++) {

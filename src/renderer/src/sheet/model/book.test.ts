@@ -7,8 +7,6 @@ import { parseRange, rangeName } from './address'
 import { bookToData, loadBookData } from './bookData'
 import { Axis, Layout } from './layout'
 import { stepText } from './macros'
-import { pagesOf, printArea } from './pages'
-import { printableSize } from './paper'
 import type { BookData, TableDef } from './records'
 import { createTable, setTotals } from './tableEdits'
 import { findTable, growTables, nextTableName, structuredRange, tableLook } from './tables'
@@ -119,25 +117,6 @@ describe('geometry', () => {
     book.setRowHeight(sheet, [1], 25)
     const layout = new Layout(sheet, new Set([2]))
     expect([0, 1, 2, 3].map(r => layout.rowH(r))).toEqual([37, 25, 0, 22])
-  })
-})
-
-describe('pages', () => {
-  test('objects count towards what prints', () => {
-    const { sheet } = bookOf()
-    expect(printArea(sheet)).toBeNull()
-    sheet.objects.set('o', { kind: 'picture', anchor: { r: 30, c: 4, dx: 0, dy: 0 }, w: 1, h: 1 })
-    expect(rangeName(printArea(sheet)!)).toBe('A1:E31')
-  })
-
-  test('a page ends where the next row has no room, or where it was told to', () => {
-    const { book, sheet } = bookOf()
-    const area = range('A1:A100')
-    const fitting = Math.floor(printableSize({}).h / 22)
-    book.setSheet(sheet.id, { page: { area, rowBreaks: [10] } })
-    expect(pagesOf(sheet)?.rows.slice(0, 3)).toEqual([0, 10, 10 + fitting])
-    book.setSheet(sheet.id, { page: { area, rowBreaks: [0], fitW: 1, fitH: 1 } })
-    expect(pagesOf(sheet)).toMatchObject({ rows: [0], scale: printableSize({}).h / 2200, manualRows: [] })
   })
 })
 

@@ -177,3 +177,12 @@ test('typing aids know the words above and the call at the caret', () => {
   expect(formulaWord('=SU', 3)).toEqual({ start: 1, word: 'SU' })
   expect(formulaWord('=A1+Sheet1!B', 12)).toBeNull()
 })
+
+test('the copy of a formula that a protected sheet hides holds its result', () => {
+  const s = { hiddenF: true }
+  const { book, sheet } = bookOf([[{ f: '=41+1', s }, { f: '=1+1' }]])
+  const copied = () => copyRange(sheet, { ...calc, value: () => 42 }, parseRange('A1:B1')!, false).cells[0]
+  expect(copied()[0]).toEqual({ f: '=41+1', s })
+  book.setSheet(sheet.id, { protect: { hash: '', salt: '', allow: [] } })
+  expect(copied()).toEqual([{ v: 42, s }, { f: '=1+1' }])
+})

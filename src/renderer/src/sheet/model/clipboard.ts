@@ -4,6 +4,7 @@ import { cellCount, cellRef, key, overlaps, quoted, unkey } from './address'
 import { parseDelimited } from './delimited'
 import { entryToCell } from './entry'
 import { sameValue } from './plain'
+import { hidesFormula } from './protection'
 import {
   type CellPosition,
   type CellRange,
@@ -49,7 +50,8 @@ export function copyRange(sheet: Sheet, calc: Evaluator, range: CellRange, cut: 
     for (let c = range.left; c <= range.right; c++) {
       const cell = sheet.cell(r, c)
       const text = shownText(sheet, calc, r, c)
-      row.push(cell)
+      const isSecret = cell?.f && hidesFormula(sheet, cell) && !(cut && cell.s?.unlocked)
+      row.push(isSecret ? withValue(cell, calc.value(sheet, r, c)) : cell)
       fields.push(/^"|[\t\n\r]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
       html += `<td${htmlStyle(cell?.s)}>${escapeHtml(text)}</td>`
     }
@@ -60,6 +62,11 @@ export function copyRange(sheet: Sheet, calc: Evaluator, range: CellRange, cut: 
   const direction = sheet.field('rtl') ? ' dir="rtl"' : ''
   const html = `<table${direction}>${rows.join('')}</table>`
   return { sheetId: sheet.id, range: { ...range }, cells, cut, text: lines.join('\n'), html }
+}
+
+/** A hidden formula would be read wherever it is pasted: its copy holds the result. */
+function withValue({ f: _formula, ...rest }: CellRecord, value: CellValue): CellRecord {
+  return value === null ? rest : { ...rest, v: isError(value) ? value.message : value }
 }
 
 /** The parts of a look that other programs take over. Colours are checked, since files may hold anything there. */

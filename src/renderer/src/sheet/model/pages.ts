@@ -1,8 +1,24 @@
 // Pages: what of a sheet prints, and where one printed page ends and the next begins.
+// Paper, Page Break Preview and the Page Layout view all go by this one division.
 
+import { filteredRows } from './filteredRows'
+import { type Axis, type Layout, layoutOf } from './layout'
 import { printableSize } from './paper'
-import type { CellRange } from './records'
-import type { Sheet } from './workbook'
+import {
+  type CellRange,
+  type Evaluator,
+  MAX_COLS,
+  MAX_ROWS,
+  type Sheet,
+  type SheetObject,
+  type SheetPageSetup,
+} from './records'
+import { usedEndWithSpills } from './spilled'
+
+type Values = Evaluator & Parameters<typeof usedEndWithSpills>[1]
+
+/** The first and the last of some rows, or columns. */
+export type Span = readonly [number, number]
 
 export interface SheetPages {
   area: CellRange
@@ -12,74 +28,201 @@ export interface SheetPages {
   /** Breaks set by hand that count. */
   manualRows: number[]
   manualCols: number[]
+  /** The print titles, unless they leave no room. */
+  titleRows?: Span
+  titleCols?: Span
   scale: number
+  layout: Layout
 }
+
+/** The width of the row numbers and the height of the column letters, where they print. */
+export const HEADINGS = { w: 40, h: 22 }
 
 /** Pixels by which a page may be too full: a sheet scaled to fit one page must not spill a row over a rounding. */
 const SLACK = 0.01
+/** Titles that take more of a page than this are not repeated. */
+const TITLES_SHARE = 0.9
+const FIT_ROUNDS = 24
 
-/** Rows looked at below the top of the area: a page division past them helps nobody. */
-const ROW_LIMIT = 20_000
+/** From back to front. Slicers and timelines are controls of the screen. */
+export function printedObjects(sheet: Sheet): SheetObject[] {
+  return [...(sheet.peek('objects')?.values() ?? [])]
+    .filter(({ hidden, kind }) => !hidden && kind !== 'slicer' && kind !== 'timeline')
+    .sort((a, b) => (a.z ?? 0) - (b.z ?? 0))
+}
+
+/** What an object covers as it is turned, in pixels from the sheet's first corner. */
+export function objectReach({ anchor, w, h, rot = 0 }: SheetObject, layout: Layout) {
+  const [cos, sin] = [Math.cos, Math.sin].map(of => Math.abs(of((rot * Math.PI) / 180)))
+  const [across, down] = [(w * cos + h * sin) / 2, (w * sin + h * cos) / 2]
+  const x = layout.colX(anchor.c) + anchor.dx + w / 2
+  const y = layout.rowY(anchor.r) + anchor.dy + h / 2
+  return { start: x - across, end: x + across, top: y - down, bottom: y + down }
+}
+
+function farEnd(sheet: Sheet, calc: Values, layout: Layout): { row: number; col: number } {
+  let { row, col } = usedEndWithSpills(sheet, calc)
+  for (const { top, left, bottom, right } of sheet.mergeList()) {
+    if (!sheet.cell(top, left)) continue
+    if (bottom < MAX_ROWS - 1) row = Math.max(row, bottom)
+    if (right < MAX_COLS - 1) col = Math.max(col, right)
+  }
+  for (const object of printedObjects(sheet)) {
+    const { end, bottom } = objectReach(object, layout)
+    row = Math.max(row, layout.rowAt(bottom - SLACK))
+    col = Math.max(col, layout.colAt(end - SLACK))
+  }
+  return { row, col }
+}
+
+const shownLayout = (sheet: Sheet, calc: Values) => layoutOf(sheet, filteredRows(sheet, calc))
 
 /** The print area, else everything in use from A1; null when nothing would print. */
-export function printArea(sheet: Sheet): CellRange | null {
+export function printArea(sheet: Sheet, calc: Values): CellRange | null {
   const area = sheet.field('page')?.area
-  if (area) return area
-  let { row, col } = sheet.usedEnd()
-  sheet.peek('objects')?.forEach(({ anchor }) => {
-    row = Math.max(row, anchor.r)
-    col = Math.max(col, anchor.c)
-  })
-  return row < 0 || col < 0 ? null : { top: 0, left: 0, bottom: row, right: col }
+  if (area && area.bottom < MAX_ROWS - 1 && area.right < MAX_COLS - 1) return area
+  const { row, col } = farEnd(sheet, calc, shownLayout(sheet, calc))
+  if (!area) return row < 0 || col < 0 ? null : { top: 0, left: 0, bottom: row, right: col }
+  // Whole columns or rows.
+  return {
+    ...area,
+    bottom: area.bottom < MAX_ROWS - 1 ? area.bottom : Math.max(area.top, row),
+    right: area.right < MAX_COLS - 1 ? area.right : Math.max(area.left, col),
+  }
 }
 
-export function pagesOf(sheet: Sheet): SheetPages | null {
-  const area = printArea(sheet)
+export const fitOf = ({ fitW, fitWidth, fitH }: SheetPageSetup) => ({
+  fitW: fitW ?? (fitWidth ? 1 : 0),
+  fitH: fitH ?? 0,
+})
+
+/** The rows, or the columns, that are to be divided. */
+interface Run {
+  axis: Axis
+  span: Span
+  /** Pixels of paper. */
+  room: number
+  heading: number
+  titles?: Span
+  manual: number[]
+  /** At most so many pages; 0 for no limit. */
+  fit: number
+}
+
+export const lengthOf = (axis: Axis, [first, last]: Span): number => axis.start(last + 1) - axis.start(first)
+
+/** A page repeats the titles that lie before its own first row or column. */
+export function titlesBefore(titles: Span | undefined, first: number): Span | undefined {
+  return titles && titles[0] < first ? [titles[0], Math.min(titles[1], first - 1)] : undefined
+}
+
+function titlesAt({ axis, titles, heading, room }: Run, scale: number): Span | undefined {
+  return titles && (lengthOf(axis, titles) + heading) * scale <= room * TITLES_SHARE ? titles : undefined
+}
+
+/** Those that have something before them on their page, and something after them. */
+function breaksIn(axis: Axis, [first, last]: Span, breaks: readonly number[] = [], titles?: Span): number[] {
+  const body = titles && titles[0] <= first && titles[1] >= first && titles[1] < last ? titles[1] + 1 : first
+  const kept: number[] = []
+  for (const at of breaks.toSorted((a, b) => a - b)) {
+    const start = axis.start(at)
+    if (start > axis.start(kept.at(-1) ?? body) && start < axis.start(last + 1)) kept.push(at)
+  }
+  return kept
+}
+
+/** The first index of each page; it gives up once there are more than `most`. */
+function cut(run: Run, scale: number, most = Number.POSITIVE_INFINITY): number[] {
+  const { axis, span, manual } = run
+  const titles = titlesAt(run, scale)
+  const end = axis.start(span[1] + 1)
+  const starts = [span[0]]
+  for (let first = span[0], next = 0; starts.length <= most; starts.push(first)) {
+    const repeated = titlesBefore(titles, first)
+    const room = (run.room + SLACK) / scale - run.heading - (repeated ? lengthOf(axis, repeated) : 0)
+    const from = axis.start(first)
+    // One that is larger than the room has a page to itself.
+    const full = from + room >= end ? span[1] + 1 : Math.max(axis.at(from + room), axis.at(from) + 1)
+    first = Math.min(full, manual[next] ?? full)
+    if (axis.start(first) >= end) break
+    while (next < manual.length && axis.start(manual[next]) <= axis.start(first))
+      first = Math.max(first, manual[next++])
+  }
+  return starts
+}
+
+/** The largest scale, up to 100 %, at which no run has more pages than its limit and its manual breaks allow. */
+function fittingScale(runs: readonly Run[]): number {
+  const most = ({ fit, manual }: Run) => Math.max(fit, manual.length + 1)
+  const fits = (scale: number) => runs.every(run => cut(run, scale, most(run)).length <= most(run))
+  const filling = (run: Run) =>
+    (run.room * most(run)) / Math.max(1, lengthOf(run.axis, run.span) + run.heading)
+  let high = Math.min(1, ...runs.map(filling))
+  if (fits(high)) return high
+  let low = 0
+  for (let round = 0; round < FIT_ROUNDS; round++) {
+    const middle = (low + high) / 2
+    if (fits(middle)) low = middle
+    else high = middle
+  }
+  return low || high
+}
+
+export function pagesOf(sheet: Sheet, calc: Values): SheetPages | null {
+  const area = printArea(sheet, calc)
   if (!area) return null
   const page = sheet.field('page') ?? {}
+  const layout = shownLayout(sheet, calc)
   const room = printableSize(page)
-  const bottom = Math.min(area.bottom, area.top + ROW_LIMIT)
-  const heights = sizes(area.top, bottom, r => sheet.rowHeight(r))
-  const widths = sizes(area.left, area.right, c => sheet.colWidth(c))
-  const fitW = page.fitW ?? (page.fitWidth ? 1 : 0)
-  const fitH = page.fitH ?? 0
-  let scale = (page.scale ?? 100) / 100
-  if (fitW || fitH) {
-    scale = 1
-    if (fitW) scale = Math.min(scale, (room.w * fitW) / Math.max(1, sum(widths)))
-    if (fitH) scale = Math.min(scale, (room.h * fitH) / Math.max(1, sum(heights)))
-  }
-  const inside = (breaks: number[] | undefined, first: number, last: number) =>
-    (breaks ?? []).filter(i => i > first && i <= last)
-  const manualRows = inside(page.rowBreaks, area.top, area.bottom)
-  const manualCols = inside(page.colBreaks, area.left, area.right)
+  const { fitW, fitH } = fitOf(page)
+  const runOf = (
+    axis: Axis,
+    span: Span,
+    way: 'w' | 'h',
+    fit: number,
+    breaks?: number[],
+    titles?: Span,
+  ): Run => ({
+    axis,
+    span,
+    fit,
+    titles,
+    room: room[way],
+    heading: page.headings ? HEADINGS[way] : 0,
+    manual: breaksIn(axis, span, breaks, titles),
+  })
+  const down = runOf(layout.rows, [area.top, area.bottom], 'h', fitH, page.rowBreaks, page.titleRows)
+  const across = runOf(layout.cols, [area.left, area.right], 'w', fitW, page.colBreaks, page.titleCols)
+  const limited = [down, across].filter(({ fit }) => fit > 0)
+  const scale = limited.length ? fittingScale(limited) : Math.min(400, Math.max(10, page.scale || 100)) / 100
   return {
     area,
-    rows: cut(area.top, heights, room.h, scale, manualRows),
-    cols: cut(area.left, widths, room.w, scale, manualCols),
-    manualRows,
-    manualCols,
+    rows: cut(down, scale),
+    cols: cut(across, scale),
+    manualRows: down.manual,
+    manualCols: across.manual,
+    titleRows: titlesAt(down, scale),
+    titleCols: titlesAt(across, scale),
     scale,
+    layout,
   }
 }
 
-function sizes(first: number, last: number, sizeOf: (i: number) => number): number[] {
-  return Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => sizeOf(first + i))
+export const pageCount = ({ rows, cols }: SheetPages): number => rows.length * cols.length
+
+/** The cells of a page, without its titles. Pages count from 0: down the sheet, then across. */
+export function pageRange({ area, rows, cols }: SheetPages, index: number): CellRange {
+  const [down, across] = [index % rows.length, Math.floor(index / rows.length)]
+  return {
+    top: rows[down],
+    left: cols[across],
+    bottom: (rows[down + 1] ?? area.bottom + 1) - 1,
+    right: (cols[across + 1] ?? area.right + 1) - 1,
+  }
 }
 
-const sum = (list: readonly number[]) => list.reduce((total, size) => total + size, 0)
-
-function cut(first: number, list: readonly number[], room: number, scale: number, manual: readonly number[]) {
-  const breaks = new Set(manual)
-  const starts = [first]
-  let used = 0
-  list.forEach((size, i) => {
-    const s = size * scale
-    if (first + i > starts.at(-1)! && (breaks.has(first + i) || (used > 0 && used + s > room + SLACK))) {
-      starts.push(first + i)
-      used = 0
-    }
-    used += s
-  })
-  return starts
+/** The page that a cell lies on; -1 outside the area. */
+export function pageOfCell({ area, rows, cols }: SheetPages, r: number, c: number): number {
+  if (r < area.top || r > area.bottom || c < area.left || c > area.right) return -1
+  return cols.findLastIndex(first => first <= c) * rows.length + rows.findLastIndex(first => first <= r)
 }

@@ -27,21 +27,36 @@ export const MARGINS: Readonly<Record<'normal' | 'narrow' | 'wide', Margins>> = 
   wide: [1, 1, 1, 1],
 }
 
+/** Inches that the margins always leave between them. */
+const LEAST_ROOM = 1
+
+/** Millimetres after orientation: width and height. */
+export function paperMillimetres({ size, orientation }: SheetPageSetup): [number, number] {
+  const [w, h] = size && Object.hasOwn(PAPER, size) ? PAPER[size] : PAPER.A4
+  return orientation === 'landscape' ? [h, w] : [w, h]
+}
+
+/** Two margins that face each other give way together. */
+function leavingRoom(one: number, other: number, millimetres: number): [number, number] {
+  const share = Math.min(1, (millimetres / MM_PER_INCH - LEAST_ROOM) / (one + other))
+  return [one * share, other * share]
+}
+
 /** In inches. */
 export function marginsOf(page: SheetPageSetup): Margins {
   const { margins = 'normal', custom } = page
   if (margins !== 'custom') return MARGINS[margins] ?? MARGINS.normal
   if (!custom) return MARGINS.normal
   const { top, bottom, left, right } = custom
-  return [top / 2.54, bottom / 2.54, left / 2.54, right / 2.54]
+  const [w, h] = paperMillimetres(page)
+  return [...leavingRoom(top / 2.54, bottom / 2.54, h), ...leavingRoom(left / 2.54, right / 2.54, w)]
 }
 
 /** The whole paper after orientation, and its margins, in pixels. */
 export function paperOf(page: SheetPageSetup): { w: number; h: number; margins: Margins } {
-  const size = page.size && Object.hasOwn(PAPER, page.size) ? PAPER[page.size] : PAPER.A4
-  const [w, h] = size.map(mm => (mm / MM_PER_INCH) * PX_PER_INCH)
+  const [w, h] = paperMillimetres(page).map(mm => (mm / MM_PER_INCH) * PX_PER_INCH)
   const margins = marginsOf(page).map(inches => inches * PX_PER_INCH) as unknown as Margins
-  return page.orientation === 'landscape' ? { w: h, h: w, margins } : { w, h, margins }
+  return { w, h, margins }
 }
 
 /** The room between the margins, in pixels. */

@@ -61,3 +61,6 @@ export function writeAllowed(
   const look = ({ fmt, ...rest }: CellStyle = {}) => (newContents || !fmt ? rest : { ...rest, fmt })
   return { ok: sameValue(look(before?.s), look(after?.s)) || actionAllowed(sheet, 'formatCells') }
 }
+
+export const hidesFormula = (sheet: Sheet, cell: CellRecord | undefined): boolean =>
+  !!cell?.s?.hiddenF && !!sheet.field('protect')

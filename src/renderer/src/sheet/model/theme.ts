@@ -15,7 +15,7 @@ export interface ActiveTheme {
 
 export const DEFAULT_THEME: Readonly<BookTheme> = { colors: 'office', fonts: 'default', effect: 'none' }
 
-function schemesOf(theme: BookTheme): Pick<ActiveTheme, 'colors' | 'fonts'> {
+export function schemesOf(theme: BookTheme): Pick<ActiveTheme, 'colors' | 'fonts'> {
   const byId = <S extends { id: string }>(list: readonly S[], id: string, otherwise: string) =>
     list.find(scheme => scheme.id === id) ?? list.find(scheme => scheme.id === otherwise)!
   return {

@@ -22,12 +22,17 @@ import { FILE_TAB } from '../tools/file'
 import {
   FILE_KEYS,
   FILES,
+  MARKUP_READERS,
   NATIVE_READER,
   NATIVE_WRITER,
+  ODS_READER,
+  OPEN_WRITERS,
   SAVE_TOOL,
   TEXT_READERS,
   TEXT_WRITERS,
+  WEB_WRITER,
   XLSX_READERS,
+  XLSX_WRITERS,
 } from '../tools/files'
 import {
   CLEAR_ALL_FILTERS,
@@ -44,9 +49,14 @@ import { FORMAT_CELLS, FORMAT_CELLS_KEY, FORMAT_DIALOG, formatCellsEntry } from 
 import { FORMAT_KEYS, FORMATTING, watchPainter } from '../tools/formatting'
 import { GO_TO, GO_TO_DIALOG, GO_TO_KEYS, SPECIAL_DIALOG } from '../tools/goTo'
 import { BORDERS, HOME_TAB } from '../tools/home'
+import { INFO, INFO_PAGE } from '../tools/info'
 import { FUNCTION_DIALOG, INSERT_FUNCTION } from '../tools/insertFunction'
 import { NAVIGATION_KEYS } from '../tools/navigation'
+import { ARRANGE, PAGE_LAYOUT, PAGE_LAYOUT_TAB } from '../tools/pageLayout'
+import { PAGE_SETUP_DIALOG } from '../tools/pageSetup'
+import { breakPreview, PAGE_VIEWS, VIEW_MODES, WorkbookViewsGroup } from '../tools/pageView'
 import { PASTE_DIALOG, PASTE_SPECIAL, PASTE_SPECIAL_KEY, pasteSpecialEntry } from '../tools/pasteSpecial'
+import { PDF_WRITER, PRINT, PRINT_KEY, PRINT_TOOL, watchPrinting } from '../tools/print'
 import { SERIES, SERIES_DIALOG } from '../tools/series'
 import { SHEET_KEYS, SHEETS } from '../tools/sheets'
 import { SORTING, sortMenu } from '../tools/sorting'
@@ -80,6 +90,7 @@ export const LISTS: SheetLists = {
     SPLIT,
     CALCULATION,
     FILES,
+    INFO,
     BORDERS,
     FILTERS,
     CLEAR_ALL_FILTERS,
@@ -91,6 +102,10 @@ export const LISTS: SheetLists = {
     FORMAT_CELLS,
     CELL_STYLE_COMMANDS,
     CONDITIONAL_COMMANDS,
+    PRINT,
+    PAGE_LAYOUT,
+    ARRANGE,
+    VIEW_MODES,
   ],
   keys: [
     FORMAT_CELLS_KEY,
@@ -101,6 +116,7 @@ export const LISTS: SheetLists = {
     ...CALCULATION_KEYS,
     ...HISTORY_KEYS,
     ...FILE_KEYS,
+    PRINT_KEY,
     ...FORMAT_KEYS,
     ...CELL_KEYS,
     ...DISPLAY_KEYS,
@@ -121,11 +137,12 @@ export const LISTS: SheetLists = {
   tabs: [
     FILE_TAB,
     HOME_TAB,
+    PAGE_LAYOUT_TAB,
     { label: 'بيانات', groups: [SortFilterGroup, DataToolsGroup] },
-    { label: 'عرض', groups: [ShowGroup, ZoomGroup, WindowGroup] },
+    { label: 'عرض', groups: [WorkbookViewsGroup, ShowGroup, ZoomGroup, WindowGroup] },
   ],
   stripEnd: [],
-  quickTools: [SAVE_TOOL, UNDO_TOOL, REDO_TOOL],
+  quickTools: [SAVE_TOOL, UNDO_TOOL, REDO_TOOL, PRINT_TOOL],
   statusStart: [EditMode, CalculateButton, FilteredCount],
   statusEnd: [Statistics, ErrorHelp, ZoomControl],
   dialogs: [
@@ -140,16 +157,27 @@ export const LISTS: SheetLists = {
     FORMAT_DIALOG,
     RULE_DIALOG,
     RULES_MANAGER,
+    INFO_PAGE,
+    PAGE_SETUP_DIALOG,
   ],
   panes: [],
   fixtures: [],
   layers: [NoteBubble, CellEditor],
-  views: [],
-  gridProps: [referenceHighlights, filterButtons],
-  readers: [...XLSX_READERS, NATIVE_READER, ...TEXT_READERS],
-  writers: [NATIVE_WRITER, ...TEXT_WRITERS],
+  views: PAGE_VIEWS,
+  gridProps: [referenceHighlights, filterButtons, breakPreview],
+  readers: [...XLSX_READERS, NATIVE_READER, ODS_READER, ...TEXT_READERS, ...MARKUP_READERS],
+  writers: [...XLSX_WRITERS, NATIVE_WRITER, ...OPEN_WRITERS, ...TEXT_WRITERS, WEB_WRITER, PDF_WRITER],
   commitChecks: [],
-  onOpen: [followTheme, followFonts, followMoves, watchStale, watchPainter, keepKeyboardHome, publishBridge],
+  onOpen: [
+    followTheme,
+    followFonts,
+    followMoves,
+    watchStale,
+    watchPainter,
+    watchPrinting,
+    keepKeyboardHome,
+    publishBridge,
+  ],
   onStep: [],
   onSelect: [],
   onScroll: [],

@@ -174,3 +174,42 @@ test('endnotes follow the text and go on over pages', () => {
   expect(endPages.map(({ ids }) => ids)).toEqual([['e0'], ['e1', 'e2']])
   expect(pages).toBe(2)
 })
+
+describe('a note higher than a page', () => {
+  const LINE = 20
+  const lines = Array.from({ length: 126 }, (_, i) => ({ top: i * LINE, offset: i }))
+  const longNotes = new Map([['0.0', lines]])
+  const two = { ...ONE_COLUMN, count: 2 }
+  const cited = { h: 100, notes: [LINE] }
+  const text = Array.from({ length: 12 }, () => ({ h: 300, lines: 10 }))
+
+  test.each<[string, Block[], Partial<FlowOptions>]>([
+    ['at the end of the text', [cited], {}],
+    ['among later paragraphs and their notes', [cited, { h: 50, notes: [40] }, ...text], {}],
+    ['before a block of several pages', [cited, { h: 2500, lines: 100 }], {}],
+    ['under columns', [cited, ...text], { lastColumns: two }],
+    ['before endnotes', [cited], { endnotes: [{ id: 'end', height: 500 }] }],
+    ['as an endnote', [{ h: 100 }], { endnotes: [{ id: '0.0', height: 125 * LINE }] }],
+  ])('stands whole %s, each line once', (_name, blocks, options) => {
+    const { noteParts, noteHeights, pages } = flow(blocks, { ...options, longNotes })
+    const parts = [...noteParts.values()].map(onPage => onPage.get('0.0')!)
+    expect(parts.map(({ from }) => from.offset)).toEqual([
+      0,
+      ...parts.slice(0, -1).map(({ to }) => to.offset),
+    ])
+    expect(parts.at(-1)?.to.offset).toBe(125)
+    expect(Math.max(...noteParts.keys())).toBeLessThanOrEqual(pages)
+    expect(
+      Math.max(...noteHeights.values(), ...parts.map(({ from, to }) => to.top - from.top)),
+    ).toBeLessThanOrEqual(PAGE)
+  })
+
+  test('fills the page of its reference, and leaves each later page a block of text', () => {
+    const { noteHeights, pageByPos, breaks } = flow([cited, { h: 300 }, { h: 300 }, { h: 300 }], {
+      longNotes,
+    })
+    expect([...pageByPos.values()]).toEqual([1, 2, 3, 4])
+    expect([...noteHeights.values()]).toEqual([894, 694, 694, 274])
+    expect(breaks.map(({ fill }) => fill)).toEqual([6, 6, 6])
+  })
+})

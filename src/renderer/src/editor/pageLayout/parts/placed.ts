@@ -59,10 +59,12 @@ export function placedObjects(view: EditorView, pageAt: (pos: number) => number)
   return objects
 }
 
+const takesRoom = ({ wrap }: PlacedObject) => wrap !== 'behind' && wrap !== 'front'
+
 /** A float at the top of the page's text that keeps it clear of a picture; null where it need not. */
 export function exclusion(object: PlacedObject, layout: DocLayout, share: number): HTMLElement | null {
   const { x, y, w, h, wrap } = object
-  if (wrap === 'behind' || wrap === 'front') return null
+  if (!takesRoom(object)) return null
   const box = pageBox(layout)
   const textTop = box.top + share
   const top = Math.max(0, y - CLEAR - CLEAR_ABOVE - textTop)
@@ -113,7 +115,7 @@ export const placedPictures: PageContributor = {
     }
   },
   aboveText: ({ view, pageAt, layout }) => {
-    const objects = placedObjects(view, pageAt)
+    const objects = placedObjects(view, pageAt).filter(takesRoom)
     if (!objects.length) return null
     return (page, share) => {
       const own = objects.filter(object => object.page === page)

@@ -1,8 +1,8 @@
 // The last things copied or cut in this window, whatever document they came from. Never stored.
 
 import type { Editor } from '@tiptap/core'
-import { CLIPBOARD_TYPE, sliceToText } from '../../insert/clipboard'
 import { edit } from '../../actions/edit'
+import { CLIPBOARD_TYPE, sliceToText } from '../../insert/clipboard'
 
 export interface ClipboardEntry {
   id: number

@@ -3,9 +3,9 @@
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { DialogField, Dialogs } from '../../../ui'
+import { edit } from '../../actions/edit'
 import { currentControl, optionsOf, UNLOCK } from '../../developer'
 import { askFollowing } from '../../positions'
-import { edit } from '../../actions/edit'
 
 const DATE_FORMAT = 'dd/MM/yyyy'
 const NO_YES = [

@@ -61,6 +61,7 @@ export function InkOverlay({ editor, tool, toast }: OverlayProps) {
   const begin = (event: PointerEvent<HTMLElement>) => {
     if (event.button !== 0 || gesture.current) return
     event.preventDefault()
+    if (!editor.view.hasFocus()) editor.view.focus() // for undo
     event.currentTarget.setPointerCapture(event.pointerId)
     gesture.current = { pointerId: event.pointerId, start: event.timeStamp, points: [] }
     if (tool.type === 'pen') live.current = openLiveLayer(event.currentTarget)
@@ -80,8 +81,8 @@ export function InkOverlay({ editor, tool, toast }: OverlayProps) {
       overlay.style.pointerEvents = ''
       if (!isPlaced) toast(editor.storage.pagination.paused ? NO_PAGES : NO_PARAGRAPH)
     }
-    // After the pass over the pages that shows the picture in its place.
-    setTimeout(() => requestAnimationFrame(() => layer?.remove()))
+    // A frame later: the picture that takes its place has to load first.
+    requestAnimationFrame(() => setTimeout(() => layer?.remove()))
   }
 
   return (

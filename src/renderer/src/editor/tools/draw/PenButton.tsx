@@ -2,7 +2,7 @@
 
 import { tr, trWith } from '../../../i18n'
 import { PEN_LABELS, type PenSpec } from '../../../ink'
-import { CommandMenu, Icon, type MenuRow, Popover, stop } from '../../../ui'
+import { CommandMenu, Icon, type MenuRow, Popover, SwatchGrid, stop } from '../../../ui'
 
 const COLORS = [
   '#000000',
@@ -35,20 +35,14 @@ interface PenProps {
 
 function optionRows({ pen, onChange }: PenProps, close: () => void): MenuRow[] {
   const swatches = (
-    <div className="swatch-grid pen-colors">
-      {COLORS.map(color => (
-        <button
-          key={color}
-          type="button"
-          aria-label={color}
-          title={color}
-          style={{ background: color }}
-          onClick={() => {
-            close()
-            onChange({ ...pen, color })
-          }}
-        />
-      ))}
+    <div className="pen-colors">
+      <SwatchGrid
+        colors={COLORS}
+        onPick={color => {
+          close()
+          onChange({ ...pen, color })
+        }}
+      />
     </div>
   )
   const widths = WIDTHS.map(width => ({

@@ -3,9 +3,9 @@
 import type { Editor } from '@tiptap/core'
 import { NodeSelection } from '@tiptap/pm/state'
 import { type DrawingSpec, renderDrawing } from '../../../drawing'
+import { edit, insert, lineEdge } from '../../actions/edit'
 import { drawingOf, setImageAttrs } from '../../insert'
 import type { NodeJson } from '../../schema'
-import { edit, insert, lineEdge } from '../../actions/edit'
 
 export { edit, insert, lineEdge }
 

@@ -5,9 +5,9 @@ import { memo, useEffect, useMemo, useRef, useState } from 'react'
 import { tr, trWith } from '../../../i18n'
 import { Icon, stop } from '../../../ui'
 import { useFollow } from '../../actions'
+import { edit } from '../../actions/edit'
 import { type FollowedNodes, followNodes, onMoves } from '../../positions'
 import { goTo, headingsOf, moveSection } from '../../view'
-import { edit } from '../../actions/edit'
 
 const INDENT = 14 // px for each level
 /** No text: dropped on the page, it would be typed there. */
@@ -155,7 +155,7 @@ export function Headings({ editor, canMove, folded, setFolded }: HeadingsProps) 
         const row = { index, text, level, isFolded, on }
         return (
           <Row
-          // biome-ignore lint/suspicious/noArrayIndexKey: a row is its place in the list
+            // biome-ignore lint/suspicious/noArrayIndexKey: a row is its place in the list
             key={index}
             {...row}
             canDrag={canMove}

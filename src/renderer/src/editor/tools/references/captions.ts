@@ -5,9 +5,9 @@ import { TextSelection } from '@tiptap/pm/state'
 import { readPreference, writePreference } from '../../../lib/preferences'
 import type { DialogField } from '../../../ui'
 import type { EditorContext } from '../../actions'
+import { edit } from '../../actions/edit'
 import { DEFAULT_LABELS, NUMBER_FORMATS } from '../../references'
 import { firstUnits } from '../../references/model/texts'
-import { edit } from '../../actions/edit'
 import { yesNo } from './fields'
 
 const LONGEST_LABEL = 40

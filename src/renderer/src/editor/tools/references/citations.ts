@@ -5,6 +5,7 @@ import { NodeSelection } from '@tiptap/pm/state'
 import { flushSync } from 'react-dom'
 import type * as Y from 'yjs'
 import type { EditorContext } from '../../actions'
+import { edit, insert } from '../../actions/edit'
 import { askFollowing } from '../../positions'
 import { placesOf } from '../../positions/places'
 import {
@@ -18,7 +19,6 @@ import {
   writeSource,
 } from '../../references'
 import { SETTINGS_ORIGIN } from '../../undo/history'
-import { edit, insert } from '../../actions/edit'
 import { yesNo } from './fields'
 
 export const cite = (editor: Editor, tag: string): boolean =>

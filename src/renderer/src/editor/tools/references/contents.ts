@@ -3,10 +3,10 @@
 import type { Editor } from '@tiptap/core'
 import type { MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
+import { edit, insert } from '../../actions/edit'
 import { withPages } from '../../actions/withPages'
 import { placesOf } from '../../positions/places'
 import { newTableId } from '../../references'
-import { edit, insert } from '../../actions/edit'
 import { alignField, countOf, leaderField, pagesField } from './fields'
 import { insertRows } from './tables'
 

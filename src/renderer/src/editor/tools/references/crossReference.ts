@@ -5,12 +5,12 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { tr, trWith } from '../../../i18n'
 import type { Dialogs } from '../../../ui'
 import type { Command } from '../../actions'
+import { edit, insert } from '../../actions/edit'
 import { COVER_MARK } from '../../cover'
 import { findBookmark, listBookmarks } from '../../insert/bookmarks'
 import { askFollowing } from '../../positions'
 import { collectNotes, DEFAULT_NOTES } from '../../references'
 import { firstUnits } from '../../references/model/texts'
-import { edit, insert } from '../../actions/edit'
 
 interface Target {
   kind: 'heading' | 'caption' | 'bookmark' | 'note'

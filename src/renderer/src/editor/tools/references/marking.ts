@@ -3,8 +3,8 @@
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
-import type { NodeJson } from '../../schema'
 import { edit, lineEdge } from '../../actions/edit'
+import type { NodeJson } from '../../schema'
 
 const LEGAL_SIGN = /\bv\.|\bin re\b|§|\bId\.|ضد|المادة\s+[0-9]+/gi
 

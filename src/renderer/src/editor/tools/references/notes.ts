@@ -3,9 +3,9 @@
 import type { Editor } from '@tiptap/core'
 import type { MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
+import { edit } from '../../actions/edit'
 import { placesOf } from '../../positions/places'
 import { cleanNotes, jumpToNote, type NoteEntry, NUMBER_FORMATS } from '../../references'
-import { edit } from '../../actions/edit'
 
 type NoteKind = NoteEntry['kind']
 

@@ -2,6 +2,7 @@
 
 import type { Editor } from '@tiptap/core'
 import type { EditorContext } from '../../actions'
+import { edit } from '../../actions/edit'
 import { withPages } from '../../actions/withPages'
 import { cleanColumns, ONE_COLUMN } from '../../pageLayout'
 import { pagesOf } from '../../positions'
@@ -15,7 +16,6 @@ import {
   updateTables,
 } from '../../references'
 import type { NodeJson } from '../../schema'
-import { edit } from '../../actions/edit'
 import { columnsAt } from '../pageLayout/sections'
 import { labelField } from './captions'
 import { alignField, countOf, leaderField, pagesField, yesNo } from './fields'

@@ -5,6 +5,7 @@ import { useMemo } from 'react'
 import { tr, trWith } from '../../../i18n'
 import { type Dialogs, IconButton, PaneHead, stop } from '../../../ui'
 import { type PaneProps, useFollow } from '../../actions'
+import { edit } from '../../actions/edit'
 import { useEditable } from '../../actions/useEditable'
 import {
   bringForward,
@@ -17,7 +18,6 @@ import {
 } from '../../pageLayout'
 import { askFollowing } from '../../positions'
 import { firstUnits } from '../../references/model/texts'
-import { edit } from '../../actions/edit'
 
 const LONGEST_NAME = 80
 

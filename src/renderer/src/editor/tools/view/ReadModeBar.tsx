@@ -4,7 +4,7 @@ import type { Editor } from '@tiptap/core'
 import { type RefObject, useEffect, useRef } from 'react'
 import { tr, trWith } from '../../../i18n'
 import { Btn, type Choice, Icon, Popover, stop } from '../../../ui'
-import { type ReadSettings, useFollow } from '../../actions'
+import type { ReadSettings } from '../../actions'
 import { useScreens, useWholeScreens } from './screens'
 import './views.css'
 
@@ -102,8 +102,7 @@ function SettingsMenu({ settings, onChange }: Pick<ReadModeProps, 'settings' | '
 }
 
 export function ReadModeBar({ editor, settings, zoom, area, onChange, onExit, onFind }: ReadModeProps) {
-  const doc = useFollow(editor, ({ state }) => state.doc)
-  const { screen, screens, turn } = useScreens(area, [doc, settings, zoom])
+  const { screen, screens, turn } = useScreens(editor, area, `${settings.layout} ${settings.column} ${zoom}`)
   useWholeScreens(editor, area, settings.layout === 'columns')
   useTurning(area, turn, onExit)
   const turnButton = (label: string, icon: 'left' | 'right', by: 1 | -1) => (

@@ -2,6 +2,7 @@
 
 import type { Editor, EditorEvents } from '@tiptap/core'
 import { type RefObject, useEffect, useRef, useState } from 'react'
+import { follow } from '../../actions/follow'
 
 type Area = Pick<HTMLElement, 'scrollLeft' | 'scrollWidth' | 'clientWidth'>
 
@@ -31,9 +32,15 @@ export function useWholeScreens(editor: Editor, area: RefObject<HTMLElement | nu
       const caret = editor.view.coordsAtPos(editor.state.selection.head)
       element.scrollLeft = -Math.floor((right - caret.left - element.scrollLeft) / width) * width
     }
-    const sizes = new ResizeObserver(([{ contentRect: { width } }]) => {
-      if (width) element.scrollLeft = Math.round(element.scrollLeft / width) * width
-    })
+    const sizes = new ResizeObserver(
+      ([
+        {
+          contentRect: { width },
+        },
+      ]) => {
+        if (width) element.scrollLeft = Math.round(element.scrollLeft / width) * width
+      },
+    )
     sizes.observe(element)
     editor.on('transaction', showCaret)
     return () => {
@@ -43,12 +50,13 @@ export function useWholeScreens(editor: Editor, area: RefObject<HTMLElement | nu
   }, [editor, area, on])
 }
 
-/** The area scrolls from right to left. `occasion` changes whenever its content may have. */
-export function useScreens(area: RefObject<HTMLElement | null>, occasion: readonly unknown[]) {
+/** The area scrolls from right to left. `look` names whatever else lays its text out anew. */
+export function useScreens(editor: Editor, area: RefObject<HTMLElement | null>, look: string) {
   const [shown, setShown] = useState(() => screensOf(null))
   /** While it glides there: keys in a row count on from it. */
   const wanted = useRef<number | null>(null)
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another look has other screens
   useEffect(() => {
     const element = area.current
     if (!element) return
@@ -63,11 +71,13 @@ export function useScreens(area: RefObject<HTMLElement | null>, occasion: readon
     element.addEventListener('load', measure, { capture: true, signal })
     const sizes = new ResizeObserver(measure)
     for (const part of [element, ...element.children]) sizes.observe(part)
+    const stopFollowing = follow(editor, measure)
     return () => {
+      stopFollowing()
       listening.abort()
       sizes.disconnect()
     }
-  }, [area, ...occasion])
+  }, [editor, area, look])
 
   const turn = (by: 1 | -1) => {
     const element = area.current

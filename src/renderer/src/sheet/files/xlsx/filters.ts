@@ -131,7 +131,7 @@ function ruleOf(column: XmlElement, styles: FileStyles): FilterRule | undefined 
   return { kind: 'color', color: tone, ...(!isFill && { font: true }) }
 }
 
-const OPERATORS: Readonly<Record<string, FilterCondition['op']>> = {
+export const OPERATORS: Readonly<Record<string, FilterCondition['op']>> = {
   equal: 'eq',
   notEqual: 'ne',
   greaterThan: 'gt',

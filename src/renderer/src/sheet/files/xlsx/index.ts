@@ -1,14 +1,12 @@
 // XLSX files: the package of a workbook, macro workbook or template read into one plain record.
 
 import { type Archive, ArchiveError, openArchive, type XmlElement } from '../../../office'
-import { parseRange, splitReference } from '../../model/address'
 import type { BookData, BookProps, BookSheetData, ChartDef, SheetObject } from '../../model/records'
 import { DEFAULT_COL_WIDTH, DEFAULT_ROW_HEIGHT } from '../../model/records'
 import { newId } from '../../model/workbook'
 import { FileError, type OpenedBook } from '../records'
 import { colorReader } from './colors'
-import { Intersections } from './intersections'
-import { addPrintNames, definedNames, type FileName, readNames } from './names'
+import { addPrintNames, definedNames, type FileName, intersectionsOf, readNames } from './names'
 import { attribute, first as firstIn, flag, named, Parts } from './parts'
 import { readProperties } from './properties'
 import { lackOf } from './reach'
@@ -126,7 +124,6 @@ function contextOf(
   const metadata = parts.partOf(main, 'sheetMetadata', 'xl/metadata.xml')
 
   const lack = lackOf(names)
-  const single = new Set(names.filter(({ ref }) => isSingle(ref)).map(({ name }) => name.toLowerCase()))
   return {
     parts,
     styles,
@@ -138,10 +135,7 @@ function contextOf(
       isDate: styles.isDate,
     },
     hasDynamicArrays: !!metadata && /XLDAPR/.test(parts.archive.text(metadata) ?? ''),
-    intersections: new Intersections(
-      name => !single.has(name.slice(name.lastIndexOf('!') + 1).toLowerCase()),
-      names.some(({ name }) => /\d/.test(name)),
-    ),
+    intersections: intersectionsOf(names),
     isOutOfReach(formula) {
       const warning = lack(formula)
       if (warning) warn(warning)
@@ -149,13 +143,6 @@ function contextOf(
     },
     onUnreadable: () => warn(WARNINGS.formulas),
   }
-}
-
-/** Whether a name stands for one cell or one constant. */
-function isSingle(ref: string): boolean {
-  if (/^(?:"(?:[^"]|"")*"|[+-]?[\d.]+%?|TRUE|FALSE)$/i.test(ref)) return true
-  const range = parseRange(splitReference(ref).range)
-  return !!range && range.top === range.bottom && range.left === range.right
 }
 
 // What is not read

@@ -5,6 +5,7 @@ import { fromFileFormula } from '../../calc/fileFormula'
 import { parseRange, splitReference } from '../../model/address'
 import { nameKey, validName } from '../../model/names'
 import { type BookSheetData, MAX_COLS, MAX_ROWS, type NameDef } from '../../model/records'
+import { Intersections } from './intersections'
 import { attribute, named, numberOf } from './parts'
 
 export interface FileName {
@@ -67,4 +68,20 @@ export function addPrintNames(
       else if (top === 0 && bottom === MAX_ROWS - 1) sheet.page = { ...sheet.page, titleCols: [left, right] }
     }
   }
+}
+
+/** For the formulas of a workbook with these names. */
+export function intersectionsOf(names: readonly Pick<FileName, 'name' | 'ref'>[]): Intersections {
+  const single = new Set(names.filter(({ ref }) => isSingle(ref)).map(({ name }) => name.toLowerCase()))
+  return new Intersections(
+    name => !single.has(name.slice(name.lastIndexOf('!') + 1).toLowerCase()),
+    names.some(({ name }) => /\d/.test(name)),
+  )
+}
+
+/** Whether a name stands for one cell or one constant. */
+function isSingle(ref: string): boolean {
+  if (/^(?:"(?:[^"]|"")*"|[+-]?[\d.]+%?|TRUE|FALSE)$/i.test(ref)) return true
+  const range = parseRange(splitReference(ref).range)
+  return !!range && range.top === range.bottom && range.left === range.right
 }

@@ -6,7 +6,7 @@ import type { HeaderFooterParts, HeaderFooterSet, SheetPageSetup } from '../../m
 import { attribute, first, flag, named, numberOf } from './parts'
 
 /** Paper numbers of the file. */
-const PAPERS: Readonly<Record<number, string>> = {
+export const PAPERS: Readonly<Record<number, string>> = {
   1: 'Letter',
   3: 'Tabloid',
   5: 'Legal',
@@ -16,7 +16,11 @@ const PAPERS: Readonly<Record<number, string>> = {
   11: 'A5',
   13: 'B5',
 }
-const ERRORS: Readonly<Record<string, SheetPageSetup['errors']>> = { blank: 'blank', dash: 'dash', NA: 'na' }
+export const ERRORS: Readonly<Record<string, SheetPageSetup['errors']>> = {
+  blank: 'blank',
+  dash: 'dash',
+  NA: 'na',
+}
 
 const CM = 2.54 // in an inch
 const HEADER_MARGIN = 0.3 // inches
@@ -98,7 +102,7 @@ function breaksOf(element: XmlElement | undefined): number[] {
 
 // Headers and footers
 
-const TEXTS = {
+export const TEXTS = {
   oddHeader: 'header',
   oddFooter: 'footer',
   firstHeader: 'firstHeader',

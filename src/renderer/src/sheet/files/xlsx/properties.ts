@@ -5,7 +5,7 @@ import { textIn, type XmlElement } from '../../../office'
 import type { BookProps, WorkbookDocProps } from '../../model/records'
 import { first, type Parts } from './parts'
 
-const CORE = {
+export const CORE = {
   title: 'title',
   subject: 'subject',
   tags: 'keywords',
@@ -15,10 +15,10 @@ const CORE = {
   author: 'creator',
   lastBy: 'lastModifiedBy',
 } as const
-const EXTENDED = { company: 'Company', manager: 'Manager' } as const
+export const EXTENDED = { company: 'Company', manager: 'Manager' } as const
 
 /** What this program writes where no author is set. */
-const OWN_NAME = 'Gridmont'
+export const OWN_NAME = 'Gridmont'
 
 const CUSTOM = 'docProps/custom.xml'
 

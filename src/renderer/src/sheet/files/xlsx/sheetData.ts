@@ -42,7 +42,7 @@ export interface SheetReader {
 }
 
 /** Rows and cells: more than any document here can hold. */
-const MOST_CELLS = 4_000_000
+export const MOST_CELLS = 4_000_000
 
 const NONE: Attributes = {}
 

@@ -16,16 +16,16 @@ export interface FileStyles {
   look(index: number | undefined): FileLook | undefined
 }
 
-const DEFAULT_FONT = 'Calibri'
-const DEFAULT_SIZE = 11
+export const DEFAULT_FONT = 'Calibri'
+export const DEFAULT_SIZE = 11
 
-const PATTERNS = new Set(
+export const PATTERNS = new Set(
   (
     'darkGray mediumGray lightGray gray125 gray0625 darkHorizontal darkVertical darkDown darkUp darkGrid ' +
     'darkTrellis lightHorizontal lightVertical lightDown lightUp lightGrid lightTrellis'
   ).split(' '),
 )
-const LINES = new Set(
+export const LINES = new Set(
   (
     'thin hair medium thick double dashed dotted mediumDashed dashDot mediumDashDot dashDotDot ' +
     'mediumDashDotDot slantDashDot'
@@ -180,7 +180,8 @@ export function fileLook(dxf: XmlElement, color: ReadColor): FileLook {
   const font = first(dxf, 'font')
   const pattern = first(dxf, 'fill', 'patternFill')
   const line = first(font, 'u')
-  const look: FileLook = {}
+  const code = attribute(first(dxf, 'numFmt'), 'formatCode')
+  const look: FileLook = code && !/^general$/i.test(code) ? { numFmt: code } : {}
   if (font) {
     look.font = {
       color: argb(color(first(font, 'color'))),

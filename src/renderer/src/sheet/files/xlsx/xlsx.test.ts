@@ -237,11 +237,12 @@ describe('rules and lists', () => {
       sheet: `${data()}
         <conditionalFormatting sqref="C2:C5 A1:A5"><cfRule type="expression" priority="2" dxfId="0"><formula>A1&gt;5</formula></cfRule></conditionalFormatting>
         <conditionalFormatting sqref="A1"><cfRule type="beginsWith" operator="beginsWith" text="م" priority="1" stopIfTrue="1"/></conditionalFormatting>`,
-      styles: '<dxfs><dxf><fill><patternFill><bgColor theme="5"/></patternFill></fill></dxf></dxfs>',
+      styles:
+        '<dxfs><dxf><numFmt numFmtId="164" formatCode="0.0%"/><fill><patternFill><bgColor theme="5"/></patternFill></fill></dxf></dxfs>',
     })
     expect(cond).toMatchObject([
       { kind: 'text', op: 'begins', a: 'م', stop: true },
-      { kind: 'formula', a: '=C2>5', range: { left: 2 }, style: { fill: '#ed7d31' } },
+      { kind: 'formula', a: '=C2>5', range: { left: 2 }, style: { fill: '#ed7d31', fmt: '0.0%' } },
       { kind: 'formula', a: '=A1>5', range: { left: 0 } },
     ])
   })

@@ -3,6 +3,7 @@
 import { fontOf, fontPixels, plainAlign, plainVa, RTL_TEXT } from '../../cellLook'
 import { drawCondIcon } from '../../conditional'
 import { display, fitNumber, type ShownValue } from '../../model/formats'
+import { hidesFormula } from '../../model/protection'
 import { type CellStyle, MAX_COLS } from '../../model/records'
 import { isFilled } from '../../model/regions'
 import { autoFormatOf } from '../../model/shown'
@@ -35,8 +36,8 @@ export function textCell(scene: Scene, region: Region, cell: SeenCell): void {
 }
 
 function shownOf({ showFormulas, sheet }: Scene, { record, look, value }: SeenCell): ShownValue {
-  const isHidden = record?.s?.hiddenF && sheet.field('protect')
-  if (showFormulas && record?.f && !isHidden) return { text: record.f, align: 'left', number: false }
+  if (showFormulas && record?.f && !hidesFormula(sheet, record))
+    return { text: record.f, align: 'left', number: false }
   return display(value, look, look?.fmt ? undefined : autoFormatOf(record))
 }
 

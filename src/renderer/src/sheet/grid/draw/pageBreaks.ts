@@ -36,11 +36,11 @@ function colBreak({ g, geo }: Scene, region: Region, c: number, down: Box): void
   strokeLine(g, [x, down.y], [x, down.y + down.h])
 }
 
-/** Dividing the sheet reads the size of every row, so it is done once for each state of the workbook. */
+/** A long sheet has thousands of pages, so it is divided once for each state of the workbook. */
 const divided = new WeakMap<object, { version: number; pages: SheetPages | null }>()
 
-function pagesIn({ sheet, version }: Scene): SheetPages | null {
-  if (divided.get(sheet)?.version !== version) divided.set(sheet, { version, pages: pagesOf(sheet) })
+function pagesIn({ sheet, calc, version }: Scene): SheetPages | null {
+  if (divided.get(sheet)?.version !== version) divided.set(sheet, { version, pages: pagesOf(sheet, calc) })
   return divided.get(sheet)!.pages
 }
 

@@ -5,6 +5,7 @@ import { tr } from '../../../i18n'
 import { Icon, stop } from '../../../ui'
 import { type SheetController, useController, useWatch } from '../../commands'
 import { cellToEntry } from '../../model/entry'
+import { hidesFormula } from '../../model/protection'
 import { isFilled } from '../../model/regions'
 import { AssistBox } from './AssistBox'
 import { directionOf } from './CellEditor'
@@ -17,7 +18,7 @@ function barContent({ editing, sheet, calc, sel }: SheetController): { text: str
   const { r, c } = sel.active
   const owner = isFilled(sheet.cell(r, c)) ? null : calc.spillAt(sheet, r, c)
   const cell = sheet.cell(owner?.r ?? r, owner?.c ?? c)
-  if (cell?.s?.hiddenF && sheet.field('protect')) return { text: '' }
+  if (hidesFormula(sheet, cell)) return { text: '' }
   return { text: cellToEntry(cell), spilled: !!owner }
 }
 

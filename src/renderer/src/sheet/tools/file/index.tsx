@@ -2,6 +2,7 @@
 
 import { Btn, Group, Icon } from '../../../ui'
 import { type RibbonTab, useCommands } from '../../commands'
+import { InfoGroup } from '../info'
 
 function FileGroup() {
   const cmd = useCommands()
@@ -29,6 +30,7 @@ function FileGroup() {
         large
         onClick={() => cmd.saveAs()}
       />
+      <Btn icon={<Icon name="print" />} label="طباعة" shortcut="Ctrl+P" large onClick={() => cmd.print()} />
     </Group>
   )
 }
@@ -42,4 +44,4 @@ function WindowGroup() {
   )
 }
 
-export const FILE_TAB: RibbonTab = { label: 'ملف', groups: [FileGroup, WindowGroup] }
+export const FILE_TAB: RibbonTab = { label: 'ملف', groups: [FileGroup, InfoGroup, WindowGroup] }

@@ -6,7 +6,9 @@ import {
   readCsv,
   readDelimitedText,
   readDodoGrid,
+  readOds,
   readXlsx,
+  readXmlSpreadsheet,
 } from '../../files'
 import type { BookData } from '../../model/records'
 
@@ -18,6 +20,8 @@ const whole = (read: (bytes: Uint8Array) => BookData) => (bytes: Uint8Array) => 
 const READERS = {
   xlsx: bytes => readXlsx(bytes),
   native: whole(readDodoGrid),
+  ods: whole(readOds),
+  xml: whole(readXmlSpreadsheet),
   csv: whole(readCsv),
   text: whole(readDelimitedText),
 } satisfies Record<string, (bytes: Uint8Array) => OpenedBook | Promise<OpenedBook>>

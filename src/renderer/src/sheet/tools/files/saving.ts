@@ -1,10 +1,12 @@
 // Saving a copy: the path that the user chooses decides the format.
 
 import { bridge } from '../../../../../bridge'
-import { isolate, tr, trWith } from '../../../i18n'
+import { english, isolate, tr, trWith } from '../../../i18n'
 import { UNTITLED_BOOK } from '../../../lib/apps'
 import type { SheetController } from '../../commands'
 import { extensionOf } from './opening'
+
+const NOT_KEPT = 'هذا النوع من الملفات لا يحفظ: {0}. تبقى كلها في مصنفك نفسه.'
 
 const nameOf = (path: string) => path.split(/[\\/]/).at(-1)!
 
@@ -34,9 +36,11 @@ export async function saveWorkbookAs(ctl: SheetController): Promise<string | nul
     )
     return null
   }
+  if (writer.accepts && !(await writer.accepts(ctl))) return null
+  const lost = new Set<string>()
   try {
     const size = ctl.book.sheets().reduce((sum, sheet) => sum + sheet.cells._map.size, 0)
-    const bytes = await ctl.behindSign(size, () => writer.write(ctl, path))
+    const bytes = await ctl.behindSign(size, () => writer.write(ctl, path, lost))
     if (bytes) await bridge.writeSavedFile(path, bytes)
   } catch (error) {
     console.error('[save workbook]', error)
@@ -46,5 +50,7 @@ export async function saveWorkbookAs(ctl: SheetController): Promise<string | nul
   ctl.toast(trWith('تم حفظ {0}', name))
   const info = await bridge.files.info(path)
   if (info) screen.store.linkFile(path, screen.docId, info.modified)
+  if (lost.size)
+    await dialogs.info('تم الحفظ', trWith(NOT_KEPT, [...lost].map(tr).join(english ? ', ' : '، ')))
   return path
 }

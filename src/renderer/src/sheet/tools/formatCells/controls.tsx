@@ -3,19 +3,12 @@
 import type { ReactNode } from 'react'
 import { trAs } from '../../../i18n'
 
+export { FieldBox } from '../parts'
+
 interface TitledProps {
   title: string
   en?: string
   children: ReactNode
-}
-
-export function FieldBox({ title, en, children }: TitledProps) {
-  return (
-    <fieldset className="field-box">
-      <legend>{trAs(title, en)}</legend>
-      {children}
-    </fieldset>
-  )
 }
 
 /** A caption over what is no single field. */

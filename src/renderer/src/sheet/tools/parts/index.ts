@@ -2,6 +2,7 @@
 
 import './parts.css'
 
+export { FieldBox } from './FieldBox'
 export { ListBox } from './ListBox'
 export { MenuButton } from './MenuButton'
 export { MoreColors } from './MoreColors'

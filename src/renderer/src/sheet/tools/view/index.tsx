@@ -2,6 +2,7 @@
 
 import { Btn, CheckBox, Group, Icon, type MenuRow } from '../../../ui'
 import { type SheetCommands, useCommands, useWatch } from '../../commands'
+import { RulerCheck } from '../pageView'
 import { MenuButton } from '../parts'
 
 export function ShowGroup() {
@@ -14,12 +15,15 @@ export function ShowGroup() {
   return (
     <Group title="إظهار">
       <div className="rb-col rb-checks">
+        <RulerCheck />
         <CheckBox
           label="خطوط الشبكة"
           value={shown.gridlines}
           onChange={on => cmd.setSheet({ gridlines: on ? null : false })}
         />
         <CheckBox label="شريط الصيغة" value={shown.formulaBar} onChange={() => cmd.toggleFormulaBar()} />
+      </div>
+      <div className="rb-col rb-checks">
         <CheckBox
           label="العناوين"
           value={shown.headings}

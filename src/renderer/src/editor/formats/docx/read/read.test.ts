@@ -217,6 +217,17 @@ test('the last section takes header and footer from the nearest before it, the f
   })
 })
 
+test.each([
+  [p(r('a')) + p(r('b')), [LIMITS.bandLines]],
+  [p('') + p(r('a')) + p(''), []],
+])('a header whose lines become one is named: %#', async (lines, expected) => {
+  const { warnings } = await read(`${p(r('a'))}<w:sectPr><w:headerReference r:id="h"/></w:sectPr>`, {
+    '_rels/document.xml.rels': '<R><r Id="h" Type="x/header" Target="h.xml"/></R>',
+    'h.xml': `<w:hdr>${lines}</w:hdr>`,
+  })
+  expect(warnings).toEqual(expected)
+})
+
 test('references go on showing what they showed, or stay as those words', async () => {
   const caption = `<w:bookmarkStart w:name="_Ref1"/>${r('Figure ')}${field('SEQ Figure', r('2'))}${r(': a view')}`
   const codes = [

@@ -1,0 +1,63 @@
+// Comparing two lists of blocks: equal ones pair, and what lies between pairs as far as it is of one kind.
+import { type NodeJson, readBlockRevision, TRACKED_BLOCKS } from '../../schema'
+import type { Stamp } from '../record'
+import { compareInline, hasMark, objectSignature, withMark } from './inline'
+import { matchUp } from './match'
+
+const MARKS = { ins: 'insertion', del: 'deletion' }
+
+const isTextBlock = ({ type }: NodeJson) => ['paragraph', 'heading', 'codeBlock'].includes(type)
+const sameKind = (a: NodeJson, b: NodeJson) => a.type === b.type && !a.content === !b.content
+
+function signature(node: NodeJson): string {
+  const { type, content } = node
+  if (isTextBlock(node)) return `${type}|${content?.map(({ text }) => text ?? '').join('') ?? ''}`
+  return content ? `${type}|[${content.map(signature).join('\0')}]` : objectSignature(node)
+}
+
+/** Nothing for a deleted block that can carry no revision: it would outlast accepting. */
+function markWhole(node: NodeJson, kind: 'ins' | 'del', who: Stamp): NodeJson[] {
+  const isTracked = TRACKED_BLOCKS.includes(node.type)
+  const content = isTextBlock(node)
+    ? node.content?.map(child => (hasMark(child, MARKS[kind]) ? child : withMark(child, MARKS[kind], who)))
+    : node.content?.flatMap(child => markWhole(child, kind, who))
+  if (!isTracked && !content?.length) return kind === 'del' ? [] : [node]
+  const isMarked = !isTracked || readBlockRevision(node.attrs?.trackBlock)?.kind === kind
+  const attrs = isMarked ? node.attrs : { ...node.attrs, trackBlock: JSON.stringify({ kind, ...who }) }
+  return [{ ...node, attrs, content }]
+}
+
+function comparedContent(a: NodeJson, b: NodeJson, who: Stamp): NodeJson[] | undefined {
+  if (isTextBlock(b)) return compareInline(a, b, who)
+  const [old, next] = [a.content, b.content]
+  if (!old || !next) return next
+  const isByPosition = b.type === 'tableRow' && old.length === next.length
+  return isByPosition ? next.map((cell, i) => comparePair(old[i], cell, who)) : compareBlocks(old, next, who)
+}
+
+function comparePair(a: NodeJson, b: NodeJson, who: Stamp): NodeJson {
+  const { content: _content, ...block } = b
+  const content = comparedContent(a, b, who)
+  const trackBlock = a.attrs?.trackBlock
+  return {
+    ...block,
+    ...(trackBlock && { attrs: { ...b.attrs, trackBlock } }),
+    ...(content?.length && { content }),
+  }
+}
+
+export function compareBlocks(a: readonly NodeJson[], b: readonly NodeJson[], who: Stamp): NodeJson[] {
+  const out: NodeJson[] = []
+  let [i, j] = [0, 0]
+  const settle = (x: number, y: number) => {
+    while (i < x && j < y && sameKind(a[i], b[j])) out.push(comparePair(a[i++], b[j++], who))
+    while (i < x) out.push(...markWhole(a[i++], 'del', who))
+    while (j < y) out.push(...markWhole(b[j++], 'ins', who))
+  }
+  for (const [x, y] of matchUp(a.map(signature), b.map(signature))) {
+    settle(x, y)
+    out.push(comparePair(a[i++], b[j++], who))
+  }
+  settle(a.length, b.length)
+  return out
+}

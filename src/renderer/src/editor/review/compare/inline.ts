@@ -1,0 +1,85 @@
+// Comparing the content of two paragraphs word by word.
+import { type MarkJson, type NodeJson, REVISION_MARKS } from '../../schema'
+import type { Stamp } from '../record'
+import { matchUp } from './match'
+
+interface Token {
+  sig: string // what it is compared by
+  node: NodeJson
+  look: string
+  deleted: boolean
+}
+
+export const hasMark = ({ marks }: NodeJson, name: string): boolean => !!marks?.some(({ type }) => type === name)
+
+const looksOf = ({ marks = [] }: NodeJson): MarkJson[] =>
+  marks.filter(({ type }) => !(REVISION_MARKS as readonly string[]).includes(type))
+
+export function withMark(node: NodeJson, type: string, attrs: Stamp & { before?: string }): NodeJson {
+  return { ...node, marks: [...(node.marks ?? []), { type, attrs }] }
+}
+
+/** An object's look is told by its marks, and a note has another id at every reading of its file. */
+export function objectSignature({ type, attrs }: NodeJson): string {
+  const { format: _format, marks: _marks, ...own } = attrs ?? {}
+  return JSON.stringify({ t: type, a: type === 'noteRef' ? { ...own, id: null } : own })
+}
+
+function tokensOf(content: readonly NodeJson[]): Token[] {
+  return content.flatMap(node => {
+    const common = { look: JSON.stringify(looksOf(node)), deleted: hasMark(node, 'deletion') }
+    if (!node.text) return { ...common, sig: objectSignature(node), node }
+    return node.text.match(/\s+|\S+/g)!.map(text => ({ ...common, sig: text, node: { ...node, text } }))
+  })
+}
+
+function merge(nodes: readonly NodeJson[]): NodeJson[] {
+  const joined: NodeJson[] = []
+  for (const node of nodes) {
+    const last = joined.at(-1)
+    const isAlike = last?.marks === node.marks || JSON.stringify(last?.marks) === JSON.stringify(node.marks)
+    if (last?.text && node.text && isAlike) last.text += node.text
+    else joined.push({ ...node })
+  }
+  return joined
+}
+
+function restyled(old: NodeJson, next: NodeJson, who: Stamp): NodeJson {
+  const insertion = old.marks?.filter(({ type }) => type === 'insertion') ?? []
+  const before = JSON.stringify(looksOf(old))
+  return withMark({ ...next, marks: [...looksOf(next), ...insertion] }, 'formatChange', { ...who, before })
+}
+
+/** Both are text blocks. What the first has deleted already stays where it stands, and is paired with nothing. */
+export function compareInline(a: NodeJson, b: NodeJson, who: Stamp): NodeJson[] {
+  const all = tokensOf(a.content ?? [])
+  const live = all.filter(({ deleted }) => !deleted)
+  const next = tokensOf(b.content ?? [])
+  const hasLooks = b.type !== 'codeBlock'
+  const out: NodeJson[] = []
+  let [i, j, read] = [0, 0, 0]
+  const flush = (until?: Token) => {
+    while (read < all.length && all[read] !== until) out.push(all[read++].node)
+    read++
+  }
+  const deleteUpTo = (end: number) => {
+    for (; i < end; i++) {
+      flush(live[i])
+      out.push(withMark(live[i].node, 'deletion', who))
+    }
+  }
+  const insertUpTo = (end: number) => {
+    for (; j < end; j++) out.push(withMark(next[j].node, 'insertion', who))
+  }
+  for (const [x, y] of matchUp(live.map(({ sig }) => sig), next.map(({ sig }) => sig))) {
+    deleteUpTo(x)
+    insertUpTo(y)
+    const [old, now] = [live[i++], next[j++]]
+    flush(old)
+    out.push(hasLooks && old.look !== now.look ? restyled(old.node, now.node, who) : old.node)
+  }
+  deleteUpTo(live.length)
+  flush()
+  insertUpTo(next.length)
+  return merge(out)
+}

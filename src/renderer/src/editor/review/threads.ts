@@ -1,0 +1,105 @@
+// Comment threads of an open document: where they stand in the text, and what is done to them.
+import type { Editor } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import type * as Y from 'yjs'
+import type { TextRange } from '../positions'
+import { cached, walkBlock } from './byBlock'
+import { type CommentThread, sanitizeComments } from './comments'
+
+export interface CommentPlace extends TextRange {
+  text: string
+}
+
+export interface PlacedThread extends CommentPlace {
+  thread: CommentThread
+}
+
+export type Threads = ReadonlyMap<string, CommentThread>
+
+export const commentsMap = (ydoc: Y.Doc): Y.Map<unknown> => ydoc.getMap('comments')
+
+const cleaned = new WeakMap<object, CommentThread | undefined>()
+
+/** By id. A thread that has not changed is the same object as before. */
+export function readThreads(ydoc: Y.Doc): Threads {
+  const threads = new Map<string, CommentThread>()
+  commentsMap(ydoc).forEach((stored, id) => {
+    if (typeof stored !== 'object' || !stored) return
+    if (!cleaned.has(stored)) cleaned.set(stored, sanitizeComments([stored])[0])
+    const thread = cleaned.get(stored)
+    if (thread?.id === id) threads.set(id, thread)
+  })
+  return threads
+}
+
+const piecesIn = cached(block => {
+  const pieces: (CommentPlace & { id: string })[] = []
+  walkBlock(block, (node, from) => {
+    for (const { type, attrs } of node.marks) {
+      if (type.name !== 'comment') continue
+      const text = node.text ?? (node.type.name === 'hardBreak' ? ' ' : '▪')
+      pieces.push({ id: attrs.id, from, to: from + node.nodeSize, text })
+    }
+  })
+  return pieces
+})
+
+/** By id, in the order of the text. */
+export const commentPlaces = cached((doc): ReadonlyMap<string, CommentPlace> => {
+  const places = new Map<string, CommentPlace>()
+  doc.forEach((block, start) => {
+    for (const { id, from, to, text } of piecesIn(block)) {
+      const before = places.get(id)
+      places.set(id, { from: before?.from ?? start + from, to: start + to, text: (before?.text ?? '') + text })
+    }
+  })
+  return places
+})
+
+export const locateComment = (editor: Editor, id: string): CommentPlace | undefined =>
+  commentPlaces(editor.state.doc).get(id)
+
+export function placedThreads(doc: PmNode, threads: Threads): PlacedThread[] {
+  return [...commentPlaces(doc)].flatMap(([id, place]) => {
+    const thread = threads.get(id)
+    return thread ? { ...place, thread } : []
+  })
+}
+
+export const threadAt = (placed: readonly PlacedThread[], { from, to }: TextRange) =>
+  placed.find(place => from <= place.to && to >= place.from)?.thread
+
+export function writeThread(ydoc: Y.Doc, thread: CommentThread): void {
+  commentsMap(ydoc).set(thread.id, thread)
+}
+
+/** False, and nothing is stored, when the range takes no mark: protection refuses it, or it holds no text. */
+export function startThread(
+  editor: Editor,
+  ydoc: Y.Doc,
+  { from, to }: TextRange,
+  words: { author: string; text: string },
+): boolean {
+  const id = crypto.randomUUID()
+  const { tr, schema } = editor.state
+  editor.view.dispatch(tr.addMark(from, to, schema.marks.comment.create({ id })))
+  if (!locateComment(editor, id)) return false
+  writeThread(ydoc, { id, ...words, createdAt: Date.now(), resolved: false, replies: [] })
+  return true
+}
+
+/** In one transaction. False, and all of them stay, when protection refuses to take their marks off. */
+export function removeThreads(editor: Editor, ydoc: Y.Doc, ids: readonly string[]): boolean {
+  const { tr, doc, schema } = editor.state
+  const going = new Set(ids)
+  doc.forEach((block, start) => {
+    for (const { id, from, to } of piecesIn(block))
+      if (going.has(id)) tr.removeMark(start + from, start + to, schema.marks.comment.create({ id }))
+  })
+  if (tr.docChanged) editor.view.dispatch(tr)
+  if (ids.some(id => locateComment(editor, id))) return false
+  ydoc.transact(() => {
+    for (const id of ids) commentsMap(ydoc).delete(id)
+  })
+  return true
+}

@@ -1,0 +1,160 @@
+// @vitest-environment happy-dom
+import type { Editor } from '@tiptap/core'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { Dialogs } from '../../../ui'
+import type { EditorContext } from '../../actions'
+import { DEFAULT_LAYOUT } from '../../pageLayout'
+import { placesOf } from '../../positions/places'
+import { emptySource, insertNote, readSources, referenceText, writeSource } from '../../references'
+import type { NodeJson } from '../../schema'
+import { merge, openClient } from '../../testing/clients'
+import { paragraph, words } from '../../testing/editors'
+import { controlProperties } from '../developer/properties'
+import { saveEdited } from './citations'
+import { insertCrossReference } from './crossReference'
+import { markAll } from './marking'
+import { importSources } from './sourceFiles'
+import { insertRows, update } from './tables'
+
+function open(...content: NodeJson[]) {
+  const [here, there] = [openClient('here'), openClient('there')]
+  onTestFinished(() => [here, there].forEach(({ close }) => void close()))
+  here.editor.commands.setContent({ type: 'doc', content })
+  here.undoManager.clear()
+  merge([here, there])
+  const toast = vi.fn()
+  const context = {
+    editor: here.editor,
+    actions: { toast, layout: DEFAULT_LAYOUT },
+  } as unknown as EditorContext
+  /** A form that is answered after another device has made a change. */
+  const formDuring = (change: (other: Editor) => unknown, answer: Record<string, string>) => ({
+    info: vi.fn(),
+    form: (async (_title, fields) => {
+      change(there.editor)
+      merge([here, there])
+      return { ...Object.fromEntries(fields.map(({ name, value = '' }) => [name, value])), ...answer }
+    }) satisfies Dialogs['form'],
+  })
+  const protect = () => Object.assign(here.editor.storage.editProtection, { mode: 'readOnly' })
+  const attrsOf = (type: string) => placesOf(here.editor.state.doc, type).map(({ node }) => node.attrs)
+  return { ...here, context, toast, formDuring, protect, attrsOf }
+}
+
+const heading = (text: string): NodeJson => ({ type: 'heading', attrs: { level: 1 }, content: [words(text)] })
+const entry = (): NodeJson => ({ type: 'indexEntry', attrs: { main: 'word' } })
+
+// The chosen heading "two" stands from 5 to 10.
+test.each<[string, (other: Editor) => unknown, string[]]>([
+  [
+    'inserts above it',
+    other => other.commands.insertContentAt(0, [heading('new'), paragraph('text')]),
+    ['two'],
+  ],
+  ['types in it', other => other.commands.insertContentAt(9, words('!')), ['two!']],
+  [
+    'moves it',
+    other =>
+      other.commands.setContent({ type: 'doc', content: [heading('two'), heading('one'), paragraph('see')] }),
+    ['two'],
+  ],
+  ['deletes it', other => other.commands.deleteRange({ from: 5, to: 10 }), []],
+])(
+  'a cross-reference hits its heading, or nothing, while another device %s',
+  async (_name, change, shown) => {
+    const { editor, formDuring, attrsOf } = open(heading('one'), heading('two'), paragraph('see'))
+    await insertCrossReference(editor, formDuring(change, { target: '1', show: 'noteNumber' }))
+    expect(attrsOf('crossRef').map(({ target, show }) => referenceText(editor, target, show, 0))).toEqual(
+      shown,
+    )
+    expect(attrsOf('bookmark')).toHaveLength(shown.length)
+  },
+)
+
+test('properties reach their own control and leave unchanged items whole', async () => {
+  const options = JSON.stringify(['Amman, Jordan', 'Cairo'])
+  const list: NodeJson = { type: 'contentControl', attrs: { kind: 'dropdown', options } }
+  const { editor, formDuring, attrsOf } = open(paragraph(list))
+  editor.commands.setNodeSelection(1)
+  const before = (other: Editor) =>
+    other.commands.insertContentAt(1, { type: 'contentControl', attrs: { kind: 'text' } })
+  await controlProperties(editor, formDuring(before, { title: ' City ' }))
+  expect(attrsOf('contentControl')).toMatchObject([
+    { kind: 'text', title: '' },
+    { title: 'City', options },
+  ])
+})
+
+test('a new tag is one step with its citations, and is not taken where they may not change', () => {
+  const { editor, ydoc, undoManager, protect, attrsOf } = open(
+    paragraph({ type: 'citation', attrs: { tag: 'old' } }),
+  )
+  const source = { ...emptySource(), tag: 'old', title: 'Book' }
+  const tags = () => [...readSources(ydoc), ...attrsOf('citation')].map(({ tag }) => tag)
+  writeSource(ydoc, source)
+  saveEdited(editor, ydoc, { ...source, tag: 'new' }, 'old')
+  expect(tags()).toEqual(['new', 'new'])
+  undoManager.undo()
+  expect(tags()).toEqual(['old', 'old'])
+  protect()
+  saveEdited(editor, ydoc, { ...source, tag: 'new' }, 'old')
+  expect(tags()).toEqual(['old', 'old'])
+})
+
+test('an import never replaces a source, and reads RIS from a text file', () => {
+  const { ydoc } = open(paragraph())
+  const bib = '@book{a1, title={One}, author={الصالح، سمير}, year={2020}}'
+  const files = [
+    ['a.bib', bib],
+    ['a.bib', bib],
+    ['b.txt', 'TY  - BOOK\nTI  - Two\nER  - '],
+    ['c.bib', 'nothing'],
+  ]
+  expect(files.map(([name, text]) => importSources(ydoc, name, text))).toEqual([1, 1, 1, 0])
+  expect(readSources(ydoc).map(({ tag }) => tag)).toEqual(['a1', 'الصالح20', expect.any(String)])
+})
+
+test('marking passes over code, and nothing is called done that protection refused', () => {
+  const { editor, context, toast, protect } = open(
+    paragraph('word swords'),
+    { type: 'codeBlock', content: [words('word')] },
+    paragraph(),
+  )
+  insertRows(context, {
+    kind: 'index',
+    id: 'i',
+    runIn: false,
+    columns: 1,
+    rightAlign: false,
+    leader: 'dot',
+    letters: false,
+  })
+  expect(markAll(editor, 'word', entry)).toBe(2)
+  protect()
+  expect(markAll(editor, 'word', entry)).toBeNull()
+  update(context, 'index', 'done')
+  expect(toast).not.toHaveBeenCalled()
+})
+
+test('an index of columns leaves the text before it the columns of its own section', () => {
+  const three: NodeJson = { type: 'sectionBreak', attrs: { kind: 'continuous', columns: '{"count":3}' } }
+  const { editor, context, attrsOf } = open(paragraph('text', entry()), three, paragraph())
+  editor.commands.setTextSelection(2)
+  insertRows(context, {
+    kind: 'index',
+    id: 'i',
+    runIn: false,
+    columns: 2,
+    rightAlign: false,
+    leader: 'dot',
+    letters: false,
+  })
+  expect(attrsOf('sectionBreak').map(({ columns }) => JSON.parse(columns).count)).toEqual([3, 2, 3])
+})
+
+test('a new note goes in after the selected words', () => {
+  const { editor } = open(paragraph('keep this'))
+  editor.commands.setTextSelection({ from: 1, to: 5 })
+  insertNote(editor, 'footnote')
+  expect(String(editor.state.doc.firstChild)).toBe('paragraph("keep", noteRef, " this")')
+})

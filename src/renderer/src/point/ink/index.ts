@@ -1,0 +1,2 @@
+// Ink on slides.
+export { type InkStyle, inkEl, type StagePoint, strokePath } from './element'

@@ -1,0 +1,12 @@
+// How slides and their objects move and sound. The player in ../stage/player puts it on a screen.
+export * from './effects'
+export { playGroup } from './group'
+export * from './looks'
+export { asSeen } from './morph'
+export type { Playing } from './moves'
+export type { EffectOption } from './options'
+export { SOUNDS } from './soundList'
+export { isSoundFile, playSound, renderSound, soundWav } from './sounds'
+export * from './steps'
+export * from './transitionList'
+export { playTransition } from './transitions'

@@ -1,0 +1,10 @@
+// The slide show: which slides play, and the running show. Its views stand in ../stage/show.
+export { openAudience } from './audience'
+export { pressKey } from './keys'
+export * from './measures'
+export { hasStepsLeft } from './place'
+export { beginningOf, type StartWish, slideList } from './playlist'
+export * from './records'
+export { hundredths, type Rehearsal } from './rehearsal'
+export { Show } from './show'
+export { Stopwatch } from './stopwatch'

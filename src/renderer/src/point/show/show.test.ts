@@ -1,0 +1,136 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { inkEl } from '../ink'
+import type { SlideAnimation, SlideData } from '../model'
+import { beginningOf, clock, pressKey, Show, type ShowResult, type ShowSetup, slideList } from '.'
+
+const BOX = { kind: 'shape', x: 0, y: 0, w: 10, h: 10 } as const
+const fade = (id: string, more: Partial<SlideAnimation>): SlideAnimation => ({
+  ...{ id, el: 'box', type: 'entr', effect: 'fade', start: 'click', dur: 1, delay: 0 },
+  ...more,
+})
+const slide = (id: string, more: Partial<SlideData> = {}): SlideData => ({
+  id,
+  layout: 'blank',
+  els: [],
+  ...more,
+})
+const timed = (id: string, after: number) => slide(id, { transition: { kind: 'fade', dur: 2, after } })
+
+const SLIDES = [
+  slide('a'),
+  slide('b', {
+    els: [{ ...BOX, id: 'box', action: { kind: 'end' } }],
+    anims: [fade('1', { start: 'after' }), fade('2', {}), fade('3', { trigger: 'box' })],
+  }),
+  slide('hidden', { hidden: true }),
+  slide('c'),
+]
+
+function run(setup: Partial<ShowSetup> = {}) {
+  const results: ShowResult[] = []
+  const whole = { slides: SLIDES, stageW: 1280, start: 0, mode: 'show', opts: {}, ...setup } as ShowSetup
+  const show = new Show(whole, result => results.push(result))
+  show.begin()
+  /** "ز/Period": what the key writes, and its place. */
+  const press = (keys: string) => {
+    for (const chord of keys.split(' ')) {
+      const [key, code = ''] = chord.replace('^', '').split('/')
+      pressKey(show, { key, code, ctrlKey: chord[0] === '^', metaKey: false, altKey: false, shiftKey: false })
+    }
+  }
+  const where = () => (results.length ? 'over' : `${show.slide?.id ?? 'end'}:${show.state.place.step}`)
+  return { show, results, press, where }
+}
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+test.each<[string, Partial<ShowSetup>, string, string]>([
+  ['a group without a click plays on entering', {}, 'n', 'b:1'],
+  ['hidden slides are skipped', {}, 'n n n', 'c:0'],
+  ['going back shows everything done', {}, 'n n n p', 'b:2'],
+  ['the first group is not undone', {}, 'n n p p', 'a:0'],
+  ['the end screen comes before the end', {}, 'End n', 'end:0'],
+  ['and is left by next', {}, 'End n n', 'over'],
+  ['or back', {}, 'End n p', 'c:0'],
+  ['a loop has none', { opts: { loop: true } }, 'End n', 'a:0'],
+  ['a rehearsal never loops', { mode: 'rehearse', opts: { kiosk: true } }, 'End n', 'end:0'],
+  ['without animation there are no steps', { opts: { noAnimation: true } }, 'n n p p', 'a:0'],
+  ['a hidden slide plays when the show starts on it', { start: 2 }, 'n p', 'hidden:0'],
+  [
+    'a list plays hidden slides and drops lost ones',
+    { opts: { slideIds: ['c', 'x', 'hidden'] } },
+    'n',
+    'hidden:0',
+  ],
+  ['an empty list stays on the end screen', { opts: { slideIds: [], loop: true } }, 'p End Home', 'end:0'],
+  ['a number counts shown slides', {}, '٣/Digit3 Enter', 'c:0'],
+  ['a number beyond them is dropped', {}, '9 9 Enter Enter', 'b:1'],
+  ['another key drops the number', {}, '3 ArrowLeft Enter', 'b:1'],
+  ['the first key after black only shows the slide', {}, 'لا/KeyB Shift n ز/Period n n', 'b:1'],
+  ['Escape closes the grid, then drops the pen', {}, '^ح/KeyP ل/KeyG Escape Escape', 'a:0'],
+  ['then ends the show', {}, '^ح/KeyP ل/KeyG Escape Escape Escape', 'over'],
+])('%s', (_name, setup, keys, expected) => {
+  const { press, where } = run(setup)
+  press(keys)
+  expect(where()).toBe(expected)
+})
+
+test('a trigger fires in place of its action, and only for this visit', () => {
+  const { show, press, where } = run({ start: 1 })
+  show.clickElement(SLIDES[1].els[0])
+  expect([where(), show.state.place.fired]).toEqual(['b:1', ['box']])
+  press('p n')
+  expect(show.state.place.fired).toEqual([])
+})
+
+test('a timed slide waits for its transition, and goes on after it was entered anew', () => {
+  const { show, press, where } = run({ slides: [timed('a', 5), timed('b', 1)], opts: { kiosk: true } })
+  show.click()
+  vi.advanceTimersByTime(6900)
+  press('Home')
+  vi.advanceTimersByTime(6900)
+  expect(where()).toBe('a:0')
+  vi.advanceTimersByTime(200)
+  expect(where()).toBe('b:0')
+  vi.advanceTimersByTime(3000)
+  expect(where()).toBe('a:0')
+
+  const alone = run({ slides: [timed('a', 1)], opts: { loop: true } })
+  vi.advanceTimersByTime(9000)
+  expect(alone.show.state.place.visit).toBe(4)
+})
+
+test('a rehearsal sums visits, leaves out pauses and repeats, and answers once', async () => {
+  const { show, press, results } = run({ mode: 'rehearse', slides: [timed('a', 1), slide('b')] })
+  const after = (secs: number, act: () => void) => {
+    vi.advanceTimersByTime(secs * 1000)
+    act()
+  }
+  after(10, () => show.rehearsal?.setPaused(true))
+  after(10, () => show.rehearsal?.setPaused(false))
+  after(10, () => press('n'))
+  after(50, () => show.rehearsal?.repeat())
+  after(3, () => press('p'))
+  after(1.5, () => press('Escape Escape n'))
+  await vi.runAllTimersAsync()
+  expect(results).toMatchObject([{ times: { a: 21.5, b: 3 } }])
+})
+
+test.each([
+  ['a range leaves out hidden slides', { range: { from: 2, to: 4 } }, 0, {}, ['b', 'c']],
+  ['and counts only from the beginning', { range: { from: 2, to: 4 } }, 2, {}, undefined],
+  ['the chosen custom show comes first', { custom: 'k', range: { from: 1, to: 1 } }, 0, {}, ['c', 'a']],
+  ['unless it is gone', { custom: 'gone', range: { from: 1, to: 1 } }, 0, {}, ['a']],
+  ['one that is asked for and gone plays the deck', { custom: 'k' }, 0, { custom: 'gone' }, undefined],
+])('slideList: %s', (_name, show, start, wish, expected) => {
+  const customShows = [{ id: 'k', name: '', slides: ['c', 'a'] }]
+  expect(slideList({ slides: SLIDES, show, customShows }, start, wish)).toEqual(expected)
+})
+
+test('beginnings, clocks and dots', () => {
+  expect([SLIDES.slice(2), [SLIDES[2]]].map(beginningOf)).toEqual([1, 0])
+  expect([65.9, 3725].map(clock)).toEqual(['01:05', '1:02:05'])
+  const dot = { x: 96, y: 96, w: 8, h: 8, path: 'M 4.0 4.0 L 4.2 4.0' }
+  expect(inkEl([{ x: 100, y: 100 }], { lineW: 3 })).toMatchObject(dot)
+})

@@ -1,0 +1,50 @@
+// All the slides of a show, to jump to one.
+
+import { tr } from '../../../i18n'
+import { stop } from '../../../ui'
+import { stageOf } from '../size'
+import { Thumbnail } from '../Thumbnail'
+import { ShowButton, type ShowProps } from './controls'
+
+const THUMB_WIDTH = 220
+
+const reveal = (button: HTMLElement | null) => button?.scrollIntoView({ block: 'center' })
+
+export function SlideGrid({ show }: ShowProps) {
+  const { theme, stageW } = show.setup
+  const { position } = show.state.place
+  const close = () => show.set({ grid: false })
+  return (
+    <section className="show-grid" aria-label={tr('كل الشرائح')}>
+      <header>
+        <h2>{tr('كل الشرائح')}</h2>
+        <ShowButton icon="close" label="إغلاق" onClick={close} />
+      </header>
+      <div>
+        {show.plan.shown.map((slide, i) => (
+          <button
+            // biome-ignore lint/suspicious/noArrayIndexKey: a custom show can list a slide twice
+            key={i}
+            ref={i === position ? reveal : undefined}
+            type="button"
+            aria-current={i === position}
+            onMouseDown={stop}
+            onClick={() => {
+              close()
+              show.goTo(i)
+            }}
+          >
+            <Thumbnail
+              slide={slide}
+              theme={theme}
+              stage={stageOf(stageW)}
+              width={THUMB_WIDTH}
+              number={show.numberOf(slide)}
+            />
+            {i + 1}
+          </button>
+        ))}
+      </div>
+    </section>
+  )
+}

@@ -1,0 +1,99 @@
+// A show on screen: over the whole screen, as the reading view, or as the presenter view with its audience.
+
+import { type MouseEvent, memo, type ReactNode, useLayoutEffect, useSyncExternalStore } from 'react'
+import { createPortal } from 'react-dom'
+import { tr } from '../../../i18n'
+import { BAR, sizeToFit } from '../../show'
+import { SlideScope } from '../render'
+import { ReadingBar, RehearsalBar, type ShowProps, Toolbar } from './controls'
+import { PresenterView } from './PresenterView'
+import { PresenterCopy, ShowStage } from './ShowStage'
+import { SlideGrid } from './SlideGrid'
+import { useInnerSize, useScreen, useShowKeys } from './useWindows'
+import './show.css'
+
+const takeFocus = (element: HTMLElement | null) => element?.focus({ preventScroll: true })
+
+/** Where a click counts as one on the show. */
+function Floor({ show, children }: ShowProps & { children: ReactNode }) {
+  const click = (event: MouseEvent) => {
+    const address = (event.target as Element).closest('a[href]')?.getAttribute('href')
+    if (!address) return show.click()
+    event.preventDefault()
+    show.follow(address)
+  }
+  const goBack = (event: MouseEvent) => {
+    event.preventDefault()
+    if (!show.setup.presenter) show.previous()
+  }
+  return (
+    <div className="show-floor" onClick={click} onContextMenu={goBack}>
+      {children}
+    </div>
+  )
+}
+
+function WholeWindow({ show, view }: ShowProps & { view: Window }) {
+  const { w, h } = useInnerSize(view)
+  const { windowed, stageW } = show.setup
+  return (
+    <Floor show={show}>
+      <ShowStage show={show} width={sizeToFit(w, windowed ? h - BAR : h, stageW)} />
+    </Floor>
+  )
+}
+
+function Presenting({ show }: ShowProps) {
+  const { audience } = show.setup
+  const Current = audience ? PresenterCopy : ShowStage
+  return (
+    <>
+      <PresenterView
+        show={show}
+        current={width => (
+          <Floor show={show}>
+            <Current show={show} width={width} />
+          </Floor>
+        )}
+      />
+      {audience &&
+        !audience.closed &&
+        createPortal(
+          <div className="slide-show">
+            <WholeWindow show={show} view={audience} />
+          </div>,
+          audience.document.body,
+        )}
+    </>
+  )
+}
+
+export const SlideShow = memo(function SlideShow({ show }: ShowProps) {
+  const { grid } = useSyncExternalStore(show.subscribe, () => show.state)
+  useLayoutEffect(() => {
+    show.begin()
+    return () => show.close()
+  }, [show])
+  useShowKeys(show)
+  useScreen(show)
+  const { rehearsal } = show
+  const { slides, stageW, windowed, presenter, opts } = show.setup
+
+  return (
+    <SlideScope
+      slides={slides}
+      stageW={stageW}
+      master={opts.master}
+      hideInk={opts.hideInk}
+      noControls={opts.mediaControls === false}
+    >
+      <section className="slide-show" aria-label={tr('عرض الشرائح')} tabIndex={-1} ref={takeFocus}>
+        {presenter ? <Presenting show={show} /> : <WholeWindow show={show} view={window} />}
+        {windowed && <ReadingBar show={show} />}
+        {rehearsal && <RehearsalBar show={show} rehearsal={rehearsal} />}
+        {!(windowed || presenter || rehearsal || opts.kiosk) && <Toolbar show={show} />}
+        {grid && <SlideGrid show={show} />}
+      </section>
+    </SlideScope>
+  )
+})

@@ -1,0 +1,2 @@
+// A running show on screen.
+export { SlideShow } from './SlideShow'

@@ -1,0 +1,65 @@
+// What a show takes from the windows that it stands in: their size, their keys and the whole screen.
+
+import { useEffect, useLayoutEffect, useReducer, useState } from 'react'
+import { bridge } from '../../../../../bridge'
+import type { Show } from '../../show'
+import { pressKey } from '../../show'
+
+const TICK_MS = 500
+
+const sizeOf = (view: Window) => ({ w: view.innerWidth, h: view.innerHeight })
+
+export function useInnerSize(view: Window): { w: number; h: number } {
+  const [size, setSize] = useState(() => sizeOf(view))
+  useLayoutEffect(() => {
+    const measure = () => setSize(sizeOf(view))
+    view.addEventListener('resize', measure)
+    return () => view.removeEventListener('resize', measure)
+  }, [view])
+  return size
+}
+
+/** Draws a clock anew as time passes. Answers a function that does so at once. */
+export function useTicking(): () => void {
+  const [, tick] = useReducer((count: number) => count + 1, 0)
+  useEffect(() => {
+    const timer = setInterval(tick, TICK_MS)
+    return () => clearInterval(timer)
+  }, [])
+  return tick
+}
+
+export function useShowKeys(show: Show): void {
+  useLayoutEffect(() => {
+    const listening = new AbortController()
+    const onKey = (event: KeyboardEvent) => {
+      if (document.querySelector('.modal-backdrop') || !pressKey(show, event)) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    }
+    for (const view of [window, show.setup.audience])
+      view?.addEventListener('keydown', onKey, { capture: true, signal: listening.signal })
+    return () => listening.abort()
+  }, [show])
+}
+
+/** The show ends with its full screen, or with its audience's window. */
+export function useScreen(show: Show): void {
+  useEffect(() => {
+    const { windowed, presenter, audience } = show.setup
+    if (audience) {
+      const timer = setInterval(() => audience.closed && show.end(), TICK_MS)
+      return () => clearInterval(timer)
+    }
+    if (windowed || presenter || !bridge) return
+    // The host's, not the page's own: there the browser would take Escape.
+    const { fullscreen, onFullscreenEnd } = bridge.windows
+    const ask = (on: boolean) => fullscreen(on).catch(error => console.warn('[show]', error))
+    const unheard = onFullscreenEnd(show.end)
+    void ask(true)
+    return () => {
+      unheard()
+      void ask(false)
+    }
+  }, [show])
+}

@@ -1,0 +1,28 @@
+// The name under which an element is shown to the user.
+
+import { tr } from '../../i18n'
+import type { ElementKind, PlaceholderRole, SlideElement } from '../model'
+
+const ROLE_LABELS: Record<PlaceholderRole, string> = {
+  title: 'عنوان',
+  subtitle: 'عنوان فرعي',
+  body: 'عنصر نائب للمحتوى',
+}
+const KIND_LABELS: Record<ElementKind, string> = {
+  text: 'مربع نص',
+  shape: 'شكل',
+  image: 'صورة',
+  ink: 'رسم حر',
+  table: 'جدول',
+  media: 'فيديو',
+  camera: 'Cameo',
+  zoom: 'تكبير/تصغير',
+}
+
+/** Its own name; else its kind and its number among the like, counted from the back. */
+export function elName(el: SlideElement, els: readonly SlideElement[]): string {
+  if (el.name) return el.name
+  const kind = el.kind === 'media' && el.media === 'audio' ? 'صوت' : KIND_LABELS[el.kind]
+  const like = els.filter(other => other.kind === el.kind && other.ph === el.ph)
+  return `${tr(el.ph ? ROLE_LABELS[el.ph] : kind)} ${like.findIndex(({ id }) => id === el.id) + 1}`
+}

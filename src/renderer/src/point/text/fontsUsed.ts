@@ -1,0 +1,15 @@
+// The font families that slides are set in.
+
+import type { DeckTheme, RichText, SlideElement } from '../model'
+
+const firstFamily = (list: string) => list.split(',')[0].replace(/["']/g, '').trim()
+
+const fontsOfText = (node: RichText | undefined): unknown[] => [
+  ...(node?.marks?.map(({ attrs }) => attrs?.fontFamily) ?? []),
+  ...(node?.content?.flatMap(fontsOfText) ?? []),
+]
+
+export function fontsUsed(theme: DeckTheme, els: readonly SlideElement[]): string[] {
+  const lists = [theme.font, theme.titleFont, ...els.flatMap(el => [el.font, ...fontsOfText(el.text)])]
+  return [...new Set(lists.filter(font => typeof font === 'string').map(firstFamily))]
+}

@@ -1,0 +1,149 @@
+// The editor's side of a show: starting it, and taking it down.
+
+import { bridge, type DisplayInfo } from '../../../../../bridge'
+import type { Controller } from '../../commands'
+import type { DeckSeed } from '../../files'
+import {
+  beginningOf,
+  openAudience,
+  Show,
+  type ShowMode,
+  type ShowOptions,
+  type ShowResult,
+  type ShowSetup,
+  type StartWish,
+  slideList,
+} from '../../show'
+import { offerResult } from './keeping'
+import { readShowPrefs, type ShowPrefs, storeShowPrefs } from './prefs'
+
+/** Show files that have played: an editor can be made anew on the same seed. */
+const played = new WeakSet<DeckSeed>()
+
+class Presenting {
+  running: Show | null = null
+  displays: DisplayInfo[] = []
+  prefs = readShowPrefs()
+  #isStarting = false
+  readonly #open = new AbortController()
+
+  constructor(private readonly controller: Controller) {
+    const { signal } = this.#open
+    // A projector is plugged in long after the deck was opened.
+    window.addEventListener('focus', () => void this.#lookAround(), { signal })
+    void this.#lookAround().then(() => {
+      const { seed } = controller.host
+      if (!seed?.startShow || played.has(seed) || signal.aborted) return
+      played.add(seed)
+      return this.present(0, 'show', { fromStart: true })
+    })
+  }
+
+  get isOn(): boolean {
+    return this.#isStarting || !!this.running
+  }
+
+  setPrefs(patch: Partial<ShowPrefs>): void {
+    this.prefs = { ...this.prefs, ...patch }
+    storeShowPrefs(this.prefs)
+    this.controller.redraw()
+  }
+
+  async present(position: number, mode: ShowMode = 'show', how: StartWish = {}): Promise<void> {
+    if (this.isOn) return
+    const { controller } = this
+    const { deck } = controller
+    controller.edit(null)
+    const isTalk = mode === 'show'
+    const startOf = () => (how.fromStart ? beginningOf(controller.slides) : position)
+    if (isTalk && deck.show.type === 'window' && !how.presenterHere) return this.read(startOf())
+
+    const screens = isTalk && (how.presenterHere || this.prefs.presenter) ? await this.#takeScreens() : null
+    const audience = screens?.audience
+    if (this.#open.signal.aborted) return audience?.close()
+    const { subtitles, lang, pos } = this.prefs
+    const { type, noNarration, range: _range, custom: _custom, ...settings } = deck.show
+    const slideIds = slideList(
+      { slides: deck.all(), show: deck.show, customShows: deck.customShows },
+      position,
+      how,
+    )
+    this.#run(
+      {
+        ...settings,
+        slideIds,
+        kiosk: type === 'kiosk',
+        narrations: !noNarration,
+        hideInk: controller.state.inkHidden,
+      },
+      {
+        start: startOf(),
+        mode,
+        presenter: isTalk && (how.presenterHere || screens?.areTwo),
+        audience,
+        subtitles: isTalk && subtitles ? { lang, pos } : undefined,
+      },
+    )
+  }
+
+  /** The reading view. */
+  read(start: number, slideIds?: string[]): void {
+    if (this.isOn) return
+    this.controller.edit(null)
+    this.#run({ slideIds }, { start, mode: 'show', windowed: true })
+  }
+
+  onClose(): void {
+    this.#open.abort()
+    this.running?.setup.audience?.close()
+  }
+
+  async #takeScreens() {
+    this.#isStarting = true
+    try {
+      await this.#lookAround()
+      const areTwo = this.displays.length > 1
+      return { areTwo, audience: areTwo ? await openAudience(this.prefs.monitor) : null }
+    } finally {
+      this.#isStarting = false
+    }
+  }
+
+  async #lookAround(): Promise<void> {
+    const displays = (await bridge?.show.displays().catch(error => console.warn('[show]', error))) ?? []
+    if (JSON.stringify(displays) === JSON.stringify(this.displays)) return
+    this.displays = displays
+    this.controller.redraw()
+  }
+
+  #run(opts: ShowOptions, how: Omit<ShowSetup, 'slides' | 'theme' | 'stageW' | 'opts'>): void {
+    const { controller } = this
+    const { deck, slides, theme } = controller
+    const setup = {
+      ...how,
+      slides,
+      theme,
+      stageW: deck.stageW,
+      opts: { ...opts, master: deck.master()?.els },
+    }
+    this.running = new Show(setup, result => this.#endShow(how.windowed ? {} : result))
+    controller.set({ movingSplit: false })
+    controller.redraw()
+  }
+
+  #endShow(result: ShowResult): void {
+    const { controller } = this
+    if (this.#open.signal.aborted) return
+    const audience = this.running?.setup.audience
+    this.running = null
+    controller.redraw()
+    // When the editor is drawn again: what is hidden takes no focus.
+    setTimeout(() => {
+      audience?.close()
+      controller.focus()
+      void offerResult(controller, result)
+    })
+  }
+}
+
+export const showSlice = (controller: Controller) => new Presenting(controller)

@@ -1,0 +1,3 @@
+// Export to Video in the editor.
+export { videoCommands } from './commands'
+export { ExportVideoButton, VideoProgress } from './parts'

@@ -1,0 +1,63 @@
+// Formula forms: files tell formulas that work with one value at a time from those that work with many.
+
+import { type Token, tokenize } from '@borgar/fx'
+import { parseFormula, readable } from '../calc/formula'
+import { isError } from '../calc/values'
+import type { WrittenCell } from './snapshot'
+import type { Intersections } from './xlsx/intersections'
+
+export const tokensOf = (formula: string): Token[] =>
+  tokenize(formula, { withLocation: true, negativeNumbers: false })
+
+export const isNamed = ({ type }: Token): boolean => type === 'range_named' || type === 'structured'
+
+export interface FormulaForm {
+  /** With "=". */
+  text: string
+  isArray: boolean
+}
+
+/** They have a meaning in this program alone. */
+const OWN_CALLS = /^=\s*TABLE\s*\(|\bFIELDVALUE\s*\(/i
+
+/** The form that reading turns into the same formula again. Null for one that no file can hold. */
+export function formOf(
+  { f = '', spill, value }: WrittenCell,
+  intersections: Intersections,
+): FormulaForm | null {
+  const text = readable(f)
+  const marked = OWN_CALLS.test(text) ? null : intersections.mark(text)
+  if (marked === null || isError(parseFormula(text))) return null
+  const isBlocked = typeof value === 'object' && value?.message === '#SPILL!'
+  // What LET and LAMBDA hold is not looked into, and other programs would take one cell of each range there.
+  if (spill || isBlocked || marked !== text || /\b(?:LET|LAMBDA)\(/i.test(text))
+    return { text, isArray: true }
+  return { text: text.includes('@') ? withoutImplied(text, intersections) : text, isArray: false }
+}
+
+/** Without each "@" that reading puts back by itself, the outer ones first. */
+function withoutImplied(formula: string, intersections: Intersections): string {
+  let text = formula
+  for (let kept = 0; ; ) {
+    const tokens = tokensOf(text)
+    const at = tokens.flatMap(({ value }, i) => (value === '@' ? [i] : []))[kept]
+    if (at === undefined) return text
+    const without = (...places: number[]) =>
+      tokens.map(({ value }, i) => (places.includes(i) ? '' : value)).join('')
+    const shorter = [
+      without(at),
+      ...(tokens[at + 1]?.value === '(' ? [without(at, at + 1, closing(tokens, at + 1))] : []),
+    ]
+    const same = shorter.find(each => intersections.mark(each) === formula)
+    if (same) text = same
+    else kept++
+  }
+}
+
+function closing(tokens: readonly Token[], open: number): number {
+  let depth = 0
+  return tokens.findIndex(({ value }, i) => {
+    if (i >= open && value === '(') depth++
+    return i > open && value === ')' && --depth === 0
+  })
+}

@@ -1,0 +1,47 @@
+// Losses: Arabic names of what a workbook holds and a file written from it does not.
+
+import type { Sheet, Workbook } from '../model/workbook'
+
+export const LOSSES = {
+  formulas: 'بعض الصيغ (حُفظت قيمها)',
+  names: 'بعض الأسماء المعرّفة',
+  tables: 'بعض الجداول (حُفظت خلاياها)',
+  filters: 'بعض معايير التصفية',
+  objects: 'بعض الصور والكائنات',
+  background: 'الخلفية',
+} as const
+
+export interface WrittenFile {
+  bytes: Uint8Array
+  lost: string[]
+}
+
+const hasAny = (record: object | undefined) => Object.keys(record ?? {}).length > 0
+const hasLevels = (lines: Iterable<{ lvl?: number }>) => [...lines].some(({ lvl }) => lvl)
+const hasControls = (sheet: Sheet) =>
+  [...(sheet.peek('objects')?.values() ?? [])].some(({ filter }) => filter)
+
+const OF_SHEETS: readonly (readonly [name: string, isThere: (sheet: Sheet) => unknown])[] = [
+  ['التحقق من صحة البيانات', sheet => sheet.field('validations')?.length],
+  ['الحماية', sheet => sheet.field('protect')],
+  ['خطوط المؤشر', sheet => sheet.peek('sparks')?.size],
+  ['جداول PivotTable', sheet => sheet.peek('pivots')?.size],
+  ['أداة تقسيم البيانات', hasControls],
+  ['مستويات التجميع', sheet => hasLevels(sheet.rows.values()) || hasLevels(sheet.cols.values())],
+  ['السيناريوهات', sheet => sheet.field('scenarios')?.length],
+  ['التصفية المتقدمة', sheet => sheet.field('advFilter')],
+]
+
+const OF_BOOK: readonly (readonly [name: string, isThere: (book: Workbook) => unknown])[] = [
+  ['الحماية', book => book.prop('protectBook')],
+  ['وحدات الماكرو', book => hasAny(book.prop('macros')) || hasAny(book.prop('scripts'))],
+  ['اتصالات ببيانات خارجية', book => hasAny(book.prop('queries'))],
+]
+
+/** What the XLSX writer never writes. */
+export function notInXlsx(book: Workbook): string[] {
+  return [
+    ...OF_SHEETS.filter(([, isThere]) => book.sheets().some(isThere)),
+    ...OF_BOOK.filter(([, isThere]) => isThere(book)),
+  ].map(([name]) => name)
+}

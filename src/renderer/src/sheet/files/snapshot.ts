@@ -1,0 +1,156 @@
+// Snapshots: a workbook with its results at one moment, as a plain value from which a worker writes a file.
+
+import type { Calc, SpillBlock } from '../calc'
+import { unkey } from '../model/address'
+import { cellIndex } from '../model/cellIndex'
+import { filteredRows } from '../model/filteredRows'
+import { layoutOf } from '../model/layout'
+import type {
+  BookProps,
+  CellKey,
+  CellRange,
+  CellRecord,
+  CellStyle,
+  CellValue,
+  ColProps,
+  RowProps,
+  SheetCommentThread,
+  SheetFields,
+  SheetObject,
+  TableDef,
+} from '../model/records'
+import { autoFormatOf } from '../model/shown'
+import { STEP, type Steps } from '../model/slices'
+import type { Sheet, Workbook } from '../model/workbook'
+
+/** `src` is a data address of a PNG, JPEG or GIF picture. */
+export type PlacedPicture = Omit<SheetObject, 'kind' | 'spec' | 'chart' | 'filter'> & { src: string }
+
+export interface SheetSnapshot extends SheetFields {
+  id: string
+  keys: CellKey[]
+  /** Beside `keys`. */
+  records: CellRecord[]
+  /** Of the records that have a formula, in their order. An error is a plain record with its message. */
+  results: CellValue[]
+  spills: SpillBlock[]
+  /** With the heights of rows that grew with their text. */
+  rows: Record<string, RowProps>
+  cols: Record<string, ColProps>
+  filtered: number[]
+  merges: CellRange[]
+  tables: TableDef[]
+  comments: Record<CellKey, SheetCommentThread>
+  pictures: PlacedPicture[]
+}
+
+export interface BookSnapshot {
+  sheets: SheetSnapshot[]
+  props: Pick<BookProps, 'names' | 'docProps' | 'sensitivity'>
+}
+
+/** Works out all formulas, so that the snapshot that follows finds their results ready. */
+export function* calculateAll(book: Workbook, calc: Calc): Steps<void> {
+  let count = 0
+  for (const sheet of book.sheets()) {
+    for (const [k, { f }] of sheet.cells.entries()) {
+      if (f) calc.value(sheet, ...unkey(k))
+      count += f ? 16 : 1
+      if (count < STEP) continue
+      count = 0
+      yield
+    }
+  }
+}
+
+/** Stored records are never changed, so it shares them with the workbook. Pictures are added by `drawPictures`. */
+export function snapshotOf(book: Workbook, calc: Calc): BookSnapshot {
+  return {
+    sheets: book.sheets().map(sheet => sheetSnapshot(sheet, calc)),
+    props: {
+      names: book.prop('names'),
+      docProps: book.prop('docProps'),
+      sensitivity: book.prop('sensitivity'),
+    },
+  }
+}
+
+function sheetSnapshot(sheet: Sheet, calc: Calc): SheetSnapshot {
+  const keys: CellKey[] = []
+  const records: CellRecord[] = []
+  const results: CellValue[] = []
+  sheet.cells.forEach((record, k) => {
+    const fmt = record.f && !record.s?.fmt && autoFormatOf(record)
+    keys.push(k)
+    records.push(fmt ? { ...record, s: { ...record.s, fmt } } : record)
+    if (record.f) results.push(calc.value(sheet, ...unkey(k)))
+  })
+  const rows: Record<string, RowProps> = sheet.rows.toJSON()
+  const layout = layoutOf(sheet)
+  for (const r of cellIndex(sheet.cells).tallText.keys()) rows[r] ??= { h: layout.rowH(r) }
+  return {
+    ...sheet.info(),
+    keys,
+    records,
+    results,
+    spills: calc.spillsOf(sheet),
+    rows,
+    cols: sheet.cols.toJSON(),
+    filtered: [...filteredRows(sheet, calc)],
+    merges: sheet.mergeList(),
+    tables: [...(sheet.peek('tables')?.values() ?? [])],
+    comments: sheet.peek('comments')?.toJSON() ?? {},
+    pictures: [],
+  }
+}
+
+// The cells of a snapshot, as writers go through them
+
+export interface WrittenCell {
+  value: CellValue
+  f?: string
+  s?: CellStyle
+  link?: string
+  note?: string
+  /** The block that its formula fills. */
+  spill?: CellRange
+}
+
+export class CellRows {
+  /** By row and column, with holes. */
+  readonly rows: WrittenCell[][] = []
+
+  constructor({ keys, records, results, spills }: SheetSnapshot) {
+    let next = 0
+    keys.forEach((k, i) => {
+      const { v = null, f, s, link, note } = records[i]
+      const [r, c] = unkey(k)
+      this.rows[r] ??= []
+      this.rows[r][c] = { value: f ? results[next++] : v, f, s, link, note }
+    })
+    for (const { range, rows } of spills) {
+      this.each(range, (cell, r, c) => {
+        cell.value = rows[r - range.top]?.[c - range.left] ?? 0
+      })
+      this.at(range.top, range.left).spill = range
+    }
+  }
+
+  /** Made when it is not there. */
+  at(r: number, c: number): WrittenCell {
+    this.rows[r] ??= []
+    this.rows[r][c] ??= { value: null }
+    return this.rows[r][c]
+  }
+
+  each(
+    { top, left, bottom, right }: CellRange,
+    visit: (cell: WrittenCell, r: number, c: number) => void,
+  ): void {
+    for (let r = top; r <= bottom; r++) for (let c = left; c <= right; c++) visit(this.at(r, c), r, c)
+  }
+
+  get width(): number {
+    return this.rows.reduce((most, row) => Math.max(most, row.length), 0)
+  }
+}

@@ -1,0 +1,264 @@
+// Written files, read again: formulas, names, tables, filters, and what each format cannot hold.
+
+import { describe, expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { openArchive, writeArchive } from '../../office'
+import { Calc } from '../calc'
+import { parseRange } from '../model/address'
+import { loadBookData } from '../model/bookData'
+import type { BookData, BookSheetData, CellStyle, FilterRule, SheetPageSetup } from '../model/records'
+import { Workbook } from '../model/workbook'
+import {
+  LOSSES,
+  readOds,
+  readXlsx,
+  readXmlSpreadsheet,
+  snapshotOf,
+  utf8,
+  writeCsv,
+  writeOds,
+  writePrn,
+  writeXlsx,
+  writeXmlSpreadsheet,
+} from '.'
+import { fromOdsFormula, toOdsFormula } from './ods/formulas'
+
+const range = (text: string) => parseRange(text)!
+const text = (bytes: Uint8Array) => new TextDecoder().decode(bytes)
+
+function opened(data: BookData) {
+  const book = new Workbook(new Y.Doc())
+  loadBookData(book, data, 'seed')
+  return { book, calc: new Calc(book) }
+}
+
+/** As the worker gets it. */
+function snapshot(data: BookData) {
+  const { book, calc } = opened(data)
+  return JSON.parse(JSON.stringify(snapshotOf(book, calc)))
+}
+
+async function throughXlsx(data: BookData) {
+  const { bytes, lost } = writeXlsx(snapshot(data))
+  const { book } = await readXlsx(bytes)
+  return {
+    book,
+    sheet: book.sheets[0],
+    lost,
+    part: (name: string) => openArchive(bytes).text(`xl/${name}.xml`)!,
+  }
+}
+
+const TABLE = {
+  name: 'Prices',
+  range: range('A1:C3'),
+  style: 'green',
+  header: true,
+  totals: false,
+  banded: true,
+}
+const listWith = (f: string, more: BookSheetData = {}): BookSheetData => ({
+  name: 'List',
+  cells: { '0,0': { v: 'Price' }, '0,1': { v: 2026 }, '1,0': { v: 3 }, '2,0': { v: 4 }, '1,2': { f } },
+  ...more,
+})
+
+describe('XLSX', () => {
+  test.each([
+    ['=SUM(A2:A3)', '<f>SUM(A2:A3)</f><v>7</v>'],
+    ['=SEQUENCE(3)', 'cm="1"><f t="array" ref="C2:C4">_xlfn.SEQUENCE(3)</f>'],
+    ['=SUM(A2:A3*A2:A3)', 'cm="1"><f t="array" ref="C2">'],
+    ['=@A2:A3*2', '<f>A2:A3*2</f><v>6</v>'],
+    ['=@(A2:A3 A1:A9)', '<f>A2:A3 A1:A9</f>'],
+    ['=SUM(@A2:A3)', '<f>SUM(_xlfn.SINGLE(A2:A3))</f>'],
+    ['=1/0', 't="e"><f>1/0</f><v>#DIV/0!</v>'],
+  ])('%s comes back as it went', async (f, xml) => {
+    const { sheet, part, lost } = await throughXlsx({ sheets: [listWith(f)] })
+    expect(part('worksheets/sheet1')).toContain(xml)
+    expect([sheet.cells!['1,2'].f, sheet.cells!['2,2'], lost]).toEqual([f, undefined, []])
+  })
+
+  test.each(['=SUM(', '=A2.Price', '=TABLE(,A2)', '=SUM(Second[Price])'])(
+    '%s is written as its value',
+    async f => {
+      const tables = {
+        a: { ...TABLE, range: range('A1:B3') },
+        b: { ...TABLE, name: 'Second', range: range('A1:A3') },
+      }
+      const { part, lost } = await throughXlsx({ sheets: [listWith(f, { tables })] })
+      expect(part('worksheets/sheet1')).not.toContain('<f')
+      expect(lost).toEqual([LOSSES.tables, LOSSES.formulas])
+    },
+  )
+
+  test('a table has unique titles, its filter, and formulas that spell it out', async () => {
+    const filter = { range: TABLE.range, criteria: { 0: ['3'] } }
+    const { sheet, part } = await throughXlsx({
+      sheets: [listWith('=[@price]*2', { tables: { a: TABLE }, filter })],
+    })
+    expect(Object.values(sheet.tables!)).toEqual([TABLE])
+    expect(['0,0', '0,1', '0,2'].map(k => sheet.cells![k].v)).toEqual(['Price', '2026', 'Column3'])
+    expect(sheet.cells!['1,2']).toMatchObject({
+      f: '=Prices[[#This Row],[Price]]*2',
+      v: 6,
+      s: { fill: '#e2f0e7' },
+    })
+    expect(sheet.filter).toEqual(filter)
+    expect(part('worksheets/sheet1')).toContain('<row r="3" hidden="1"')
+    expect(part('worksheets/sheet1')).not.toContain('autoFilter')
+  })
+
+  test.each<FilterRule>([
+    { kind: 'custom', a: { op: 'notBegins', v: 'ق' }, b: { op: 'ge', v: '4' }, join: 'or' },
+    { kind: 'top', n: 1, bottom: true },
+    { kind: 'average', below: true },
+    { kind: 'color', color: '#ff0000', font: true },
+    { kind: 'color', color: null },
+  ])('keeps the filter %j', async rule => {
+    const filter = { range: range('A1:A3'), criteria: {}, rules: { 0: rule } }
+    expect((await throughXlsx({ sheets: [listWith('=1', { filter })] })).sheet.filter).toEqual(filter)
+  })
+
+  test('cleaned sheet names are unique, and cells, names and rules follow them', async () => {
+    const cond = [{ id: 'a', range: range('A1'), kind: 'formula', a: "='a/b'!A1>0" } as const]
+    const { book, sheet } = await throughXlsx({
+      sheets: [{ name: 'a/b', cells: { '0,1': { f: "='a/b'!A1+'a b'!A1" } }, cond }, { name: 'a b' }],
+      props: { names: { 'Rate@x': { ref: "='a/b'!$A$1", scope: '#1' } } },
+    })
+    expect(book.sheets.map(({ name }) => name)).toEqual(['a b (2)', 'a b'])
+    expect([sheet.cells!['0,1'].f, sheet.cond![0].a]).toEqual(["='a b (2)'!A1+'a b'!A1", "='a b (2)'!A1>0"])
+    expect(Object.values(book.props!.names!)).toEqual([{ ref: "='a b (2)'!$A$1", scope: '#1' }])
+  })
+
+  test('keeps looks, odd texts, links, notes, page settings and properties', async () => {
+    const s: CellStyle = {
+      ...{
+        fmt: '0.0 "د"',
+        font: 'Amiri',
+        size: 12,
+        b: true,
+        u: true,
+        ul: 'double',
+        script: 'sub',
+        color: '#112233',
+      },
+      ...{
+        pat: { type: 'darkUp', color: '#ff0000' },
+        fill: '#00ff00',
+        va: 'middle',
+        rot: -30,
+        dir: 'rtl',
+        indent: 2,
+      },
+      ...{ bl: { style: 'thick', color: '#0000ff' }, bu: { style: 'thin' } },
+    }
+    const cells = {
+      '0,0': { v: 5, s, link: 'https://example.com/?a=1&b', note: 'n' },
+      '1,0': { v: ' a\r\n_x0041_\u0001<' },
+    }
+    const page: SheetPageSetup = {
+      ...{ orientation: 'landscape', size: 'A3', fitW: 1, margins: 'wide', firstPage: 5, errors: 'na' },
+      ...{ area: range('A1:C9'), titleRows: [0, 1], titleCols: [0, 0], rowBreaks: [4], colBreaks: [2] },
+      hf: { footer: { c: 'R&D &[Page]' }, evenFooter: { l: 'even' }, diffOddEven: true },
+    }
+    const comments = { '0,0': { id: 'a', resolved: false, items: [{ author: 'ليلى', text: 'why', at: 0 }] } }
+    const props = {
+      docProps: { author: 'ليلى', company: 'A&B', lastPrinted: 5000 },
+      sensitivity: { label: 'secret' },
+    }
+    const fields = {
+      name: 'A',
+      rtl: true,
+      freezeRows: 2,
+      color: '#aa0000',
+      page,
+      cols: { 1: { w: 64 } },
+      rows: { 7: { h: 20 } },
+    }
+    const { book, sheet } = await throughXlsx({ sheets: [{ ...fields, cells, comments }], props })
+    expect(sheet).toEqual({
+      ...fields,
+      merges: {},
+      cells: { ...cells, '0,0': { ...cells['0,0'], note: 'n\nليلى: why' } },
+    })
+    expect(book.props).toEqual(props)
+  })
+})
+
+describe('OpenDocument', () => {
+  test.each([
+    ["=SUM('My Sheet'!A1:B2)", "of:=SUM([$'My Sheet'.A1:.B2])"],
+    ['=IF(TRUE,"a;b,[.A1]",LOG10($A$1))', 'of:=IF(TRUE();"a;b,[.A1]";LOG10([.$A$1]))'],
+    ['=SUM(A:A,2:3,{1,2;3,4})', 'of:=SUM([.A:.A];[.2:.3];{1;2|3;4})'],
+    ['=SUM((A1,B2),A1:B2 B2:C3)+#DIV/0!', 'of:=SUM(([.A1]~[.B2]);[.A1:.B2]![.B2:.C3])+#DIV/0!'],
+    ['=CONCAT(FDIST(1,2,3),F.DIST(1,2,3,0))', 'of:=COM.MICROSOFT.CONCAT(LEGACY.FDIST(1;2;3);FDIST(1;2;3;0))'],
+    ["=SUM('a:b'!A1)", "of:=SUM([$'a'.A1:$'b'.A1])"],
+  ])('%s', (own, other) => {
+    expect([toOdsFormula(own), fromOdsFormula(other)]).toEqual([other, own])
+  })
+
+  test('keeps times, blanks, merges and spills, and writes a formula with a name as its value', () => {
+    const cells = {
+      '0,0': { v: ' a  b\n\tc ', s: { b: true } },
+      '2,0': { v: 46245.4375, s: { fmt: 'yyyy-mm-dd hh:mm' } },
+      '2,1': { v: 0.75, s: { fmt: 'h:mm' } },
+      '2,5': { f: '=A3:B3*2' },
+    }
+    const merges = { '0,0': { bottom: 1, right: 2 } }
+    const { bytes, lost } = writeOds(
+      snapshot({
+        sheets: [{ name: 'A', cells: { ...cells, '9,0': { f: '=Rate' } }, merges }],
+        props: { names: { Rate: { ref: '=7' } } },
+      }),
+    )
+    expect(readOds(bytes).sheets).toMatchObject([{ merges }])
+    expect(readOds(bytes).sheets[0].cells).toEqual({ ...cells, '9,0': { v: 7 } })
+    expect(lost).toEqual([LOSSES.formulas])
+  })
+
+  const ods = (rows: string) =>
+    writeArchive([{ name: 'content.xml', content: `<c><table:table>${rows}</table:table></c>` }])
+  const repeated = (rows: number, cols: number, value: string) =>
+    `<table-row number-rows-repeated="${rows}"><table-cell number-columns-repeated="${cols}" ${value}/></table-row>`
+  const ONE = 'value-type="float" value="1"'
+
+  test('repeats values as often as the file says, and empty cells not at all', () => {
+    const { cells } = readOds(ods(repeated(5000, 2, ONE) + repeated(1e6, 16_384, ''))).sheets[0]
+    expect(Object.keys(cells!)).toHaveLength(10_000)
+  })
+
+  test.each([
+    ['a billion cells', ods(repeated(1e6, 1000, ONE)), 'too_large'],
+    ['no content', writeArchive([{ name: 'mimetype', content: '' }]), 'no content'],
+    ['damaged XML', ods('<table-row>'), 'unexpected close tag'],
+  ])('refuses %s', (_name, bytes, message) => {
+    expect(() => readOds(bytes)).toThrow(message)
+  })
+})
+
+test('XML 2003 keeps values and simple styles, and the places after spans in an older Arabic file', () => {
+  const cells = {
+    '0,0': { v: 'a\n<b>', s: { b: true, fill: '#ff0000' } },
+    '3,2': { v: 0.1, s: { fmt: '0%' } },
+    '3,3': { v: true },
+  }
+  expect(readXmlSpreadsheet(writeXmlSpreadsheet(snapshot({ sheets: [{ cells }] }))).sheets[0].cells).toEqual(
+    cells,
+  )
+  const [before, after] = [
+    '<?xml version="1.0" encoding="windows-1256"?><Workbook><Worksheet><Table><Row ss:Span="2"/>' +
+      '<Row><Cell ss:MergeAcross="1"/><Cell><Data ss:Type="String">',
+    '</Data><Comment><Data>note</Data></Comment></Cell></Row></Table></Worksheet></Workbook>',
+  ].map(utf8)
+  const bytes = Uint8Array.of(...before, 0xe1, 0xc7, ...after)
+  expect(readXmlSpreadsheet(bytes).sheets[0].cells).toEqual({ '3,2': { v: 'لا' } })
+})
+
+test('text formats reach to the end of a spill', () => {
+  const { book, calc } = opened({
+    sheets: [{ cells: { '0,0': { v: 'abc' }, '0,1': { v: 'x' }, '1,0': { f: '={12345;6}' } } }],
+  })
+  const [{ id }] = book.sheets()
+  expect(text(writePrn(book, calc, id))).toBe('abc   x\r\n12345\r\n    6\r\n')
+  expect(text(writeCsv(book, calc, id))).toBe('abc,x\r\n12345,\r\n6,\r\n')
+})

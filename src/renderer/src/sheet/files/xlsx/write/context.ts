@@ -1,0 +1,42 @@
+// What the parts of one workbook share while it is written.
+
+import type { PackageWriter } from '../../../../office'
+import { cellName } from '../../../model/address'
+import type { CellRange } from '../../../model/records'
+import type { Numbered } from '../../markup'
+import type { FormulaWriter } from './formulas'
+import type { StyleWriter } from './styles'
+
+export const SPREADSHEET = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
+
+export const partType = (kind: string): string =>
+  `application/vnd.openxmlformats-officedocument.spreadsheetml.${kind}+xml`
+
+export interface BookContext {
+  writer: PackageWriter
+  styles: StyleWriter
+  strings: Numbered
+  formulas: FormulaWriter
+  /** The parts of the pictures that are in the package, by their data addresses. */
+  media: Map<string, string>
+  lost: Set<string>
+}
+
+export interface SheetPart {
+  /** Counted from 1. */
+  number: number
+  name: string
+}
+
+/** Always by its corners: not every program reads "A:C" outside a formula. */
+export function areaName({ top, left, bottom, right }: CellRange): string {
+  const first = cellName(top, left)
+  return top === bottom && left === right ? first : `${first}:${cellName(bottom, right)}`
+}
+
+/** "_x000D_" stands for a character that XML cannot hold, so a text that looks like it is marked too. */
+export const fileText = (text: string): string =>
+  text.replace(
+    /[\0-\x08\x0b-\x1f\ufffe\uffff]|_(?=x[\da-f]{4}_)/gi,
+    sign => `_x${sign.charCodeAt(0).toString(16).toUpperCase().padStart(4, '0')}_`,
+  )

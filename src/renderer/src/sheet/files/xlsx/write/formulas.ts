@@ -1,0 +1,79 @@
+// Formulas as a file writes them: with its sheets' names, and references to tables spelt out.
+
+import { parseStructRef } from '@borgar/fx'
+import { toFileFormula } from '../../../calc/fileFormula'
+import { parseFormula, readable } from '../../../calc/formula'
+import { FIELD } from '../../../calc/interpreter'
+import { isError } from '../../../calc/values'
+import { type FormulaForm, formOf, isNamed, tokensOf } from '../../formulaForms'
+import type { WrittenCell } from '../../snapshot'
+import type { Intersections } from '../intersections'
+import { type FileTable, titleKey } from './tables'
+
+const SECTIONS: Readonly<Record<string, string>> = {
+  all: '#All',
+  data: '#Data',
+  headers: '#Headers',
+  totals: '#Totals',
+  'this row': '#This Row',
+}
+
+export interface FormulaSurroundings {
+  intersections: Intersections
+  rename: (formula: string) => string
+  tables: readonly FileTable[]
+  /** In small letters: the defined names, and the tables that the file does not hold. */
+  defined: ReadonlySet<string>
+  missing: ReadonlySet<string>
+}
+
+export class FormulaWriter {
+  constructor(private readonly around: FormulaSurroundings) {}
+
+  /** Without "="; `own` is the table that the cell stands in. Null for a formula that the file cannot hold. */
+  ofCell(cell: WrittenCell, own: FileTable | undefined): FormulaForm | null {
+    const form = formOf(cell, this.around.intersections)
+    const text = form && this.written(form.text, own)
+    return form && text !== null ? { text, isArray: form.isArray } : null
+  }
+
+  /** The same for the formula of a name or a rule, with or without its "=". */
+  alone(formula: string): string | null {
+    const text = readable(formula.startsWith('=') ? formula : `=${formula}`)
+    return isError(parseFormula(text)) ? null : this.written(text, undefined)
+  }
+
+  private written(formula: string, own: FileTable | undefined): string | null {
+    const { rename, missing } = this.around
+    let text = formula
+    if (missing.size || /\[|\d\.\D/.test(formula)) {
+      const pieces = tokensOf(formula).map(token =>
+        isNamed(token) ? this.named(token.value, own) : token.value,
+      )
+      if (pieces.includes(null)) return null
+      text = pieces.join('')
+    }
+    return toFileFormula(rename(text).slice(1))
+  }
+
+  private named(text: string, own: FileTable | undefined): string | null {
+    const { defined, missing, tables } = this.around
+    const lower = text.toLowerCase()
+    const find = (name: string) => tables.find(({ def }) => def.name.toLowerCase() === name.toLowerCase())
+    if (defined.has(lower) || find(text)) return text
+    if (missing.has(lower) || FIELD.test(text)) return null
+    if (!text.includes('[')) return text
+    const { table: name, columns = [], sections = [] } = parseStructRef(text) ?? {}
+    const table = name ? find(name) : own
+    if (!table) return null
+    const titles = columns.map(column => table.titles.find(title => titleKey(title) === titleKey(column)))
+    if (titles.includes(undefined)) return null
+    const span = titles.map(title => `[${title!.replace(/[[\]#'@]/g, "'$&")}]`).join(':')
+    const parts = [
+      ...sections.map(section => `[${SECTIONS[section.toLowerCase()]}]`),
+      ...(span ? [span] : []),
+    ]
+    const isShort = parts.length === 1 && titles.length < 2 && !/^\s|\s$|[,:]/.test(titles[0] ?? '')
+    return table.def.name + (isShort ? parts[0] : `[${parts.join(',')}]`)
+  }
+}

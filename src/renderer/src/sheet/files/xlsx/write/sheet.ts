@@ -1,0 +1,142 @@
+// A worksheet's part, with its elements in the order that the format fixes.
+
+import { RELATIONSHIP_TYPES } from '../../../../office'
+import { ARGB } from '../../../conditional/fileRules'
+import { cellCount, cellName, overlaps } from '../../../model/address'
+import { DEFAULT_COL_WIDTH, DEFAULT_ROW_HEIGHT } from '../../../model/records'
+import { dataRows } from '../../../model/tables'
+import { SAFE_LINK } from '../../cleanBook'
+import { LOSSES } from '../../losses'
+import { tag, tagIfAny } from '../../markup'
+import type { CellRows, SheetSnapshot } from '../../snapshot'
+import { columnsXml, pxToPt, pxToWidth, rowsXml } from './cells'
+import { areaName, type BookContext, partType, type SheetPart, SPREADSHEET } from './context'
+import { addBackground, addDrawing } from './drawing'
+import { filterXml } from './filter'
+import { addNotes } from './notes'
+import { fitOf, pageXml } from './page'
+import { rulesXml } from './rules'
+import { type FileTable, tableXml } from './tables'
+
+export interface PlannedSheet {
+  sheet: SheetSnapshot
+  /** In the file. */
+  name: string
+  cells: CellRows
+  tables: FileTable[]
+}
+
+/** The sheet's filter, unless it lies on a table: that has it in its own part. */
+export function ownFilter({ sheet: { filter }, tables }: PlannedSheet) {
+  return filter && !tables.some(({ def }) => overlaps(def.range, filter.range)) ? filter : undefined
+}
+
+export function addSheet(
+  planned: PlannedSheet,
+  part: SheetPart,
+  isActive: boolean,
+  context: BookContext,
+): void {
+  const { sheet, cells, tables } = planned
+  const filter = ownFilter(planned)
+  const merges = sheet.merges.map(range => tag('mergeCell', { ref: areaName(range) }))
+  spreadBorders(sheet, cells)
+  const notes = addNotes(sheet, cells, part, context)
+  const used = {
+    top: 0,
+    left: 0,
+    bottom: Math.max(0, cells.rows.length - 1),
+    right: Math.max(0, cells.width - 1),
+  }
+  const elements = [
+    propertiesXml(sheet),
+    tag('dimension', { ref: areaName(used) }),
+    viewXml(sheet, isActive),
+    tag('sheetFormatPr', {
+      defaultColWidth: pxToWidth(DEFAULT_COL_WIDTH),
+      defaultRowHeight: pxToPt(DEFAULT_ROW_HEIGHT),
+      customHeight: true,
+    }),
+    columnsXml(sheet),
+    rowsXml(sheet, cells, tables, context),
+    filter ? filterXml(filter, filter.range, cells, context.styles) : '',
+    tagIfAny('mergeCells', {}, merges.join('')),
+    rulesXml(sheet.cond ?? [], context),
+    addLinks(cells, part, context),
+    pageXml(sheet.page),
+    addDrawing(sheet, part, context),
+    notes,
+    addBackground(sheet, part, context),
+    addTables(planned, part, context),
+  ]
+  const xml = tag('worksheet', { xmlns: SPREADSHEET, 'xmlns:r': RELATIONSHIP_TYPES }, elements.join(''))
+  context.writer.addXml(part.name, xml, partType('worksheet'))
+}
+
+function propertiesXml({ color, page, filtered }: SheetSnapshot): string {
+  const tab = tagIfAny('tabColor', { rgb: color && ARGB(color) })
+  const fit = tagIfAny('pageSetUpPr', { fitToPage: !!fitOf(page) })
+  return tagIfAny('sheetPr', { filterMode: filtered.length > 0 }, tab + fit)
+}
+
+function viewXml(
+  { freezeRows = 0, freezeCols = 0, rtl, gridlines }: SheetSnapshot,
+  isActive: boolean,
+): string {
+  const pane = tag('pane', {
+    xSplit: freezeCols || undefined,
+    ySplit: freezeRows || undefined,
+    topLeftCell: cellName(freezeRows, freezeCols),
+    activePane: `${freezeRows ? 'bottom' : 'top'}${freezeCols ? 'Right' : 'Left'}`,
+    state: 'frozen',
+  })
+  const view = {
+    showGridLines: gridlines === false && 0,
+    rightToLeft: rtl,
+    tabSelected: isActive,
+    workbookViewId: 0,
+  }
+  return tag('sheetViews', {}, tag('sheetView', view, freezeRows || freezeCols ? pane : ''))
+}
+
+const MOST_BORDERED = 20_000 // cells of one merged area
+
+/** A merged area has the borders of its first cell; in a file each stands on the cells along its edge. */
+function spreadBorders({ merges }: SheetSnapshot, cells: CellRows): void {
+  for (const range of merges) {
+    const s = cells.rows[range.top]?.[range.left]?.s
+    if (!s || !(s.bt || s.bb || s.bl || s.br) || cellCount(range) > MOST_BORDERED) continue
+    cells.each(range, cell => {
+      cell.s = s
+    })
+  }
+}
+
+function addLinks(cells: CellRows, part: SheetPart, { writer }: BookContext): string {
+  let links = ''
+  cells.rows.forEach((row, r) => {
+    row.forEach(({ link, value, f }, c) => {
+      if (!link || (value === null && !f) || !SAFE_LINK.test(link)) return
+      const id = writer.relate(part.name, 'hyperlink', link, { external: true })
+      links += tag('hyperlink', { ref: cellName(r, c), 'r:id': id })
+    })
+  })
+  return tagIfAny('hyperlinks', {}, links)
+}
+
+function addTables(planned: PlannedSheet, part: SheetPart, { writer, styles, lost }: BookContext): string {
+  const { sheet, cells, tables } = planned
+  const { filter } = sheet
+  const owner = tables.find(
+    ({ def }) => def.header && def.range.top === filter?.range.top && def.range.left === filter.range.left,
+  )
+  if (filter && !owner && !ownFilter(planned)) lost.add(LOSSES.filters)
+  const parts = tables.map(table => {
+    const name = `tables/table${table.id}.xml`
+    const range = { ...table.def.range, bottom: dataRows(table.def).bottom }
+    const criteria = filter && table === owner ? filterXml(filter, range, cells, styles) : ''
+    writer.addXml(`xl/${name}`, tableXml(table, cells, criteria), partType('table'))
+    return tag('tablePart', { 'r:id': writer.relate(part.name, 'table', `../${name}`) })
+  })
+  return parts.length ? tag('tableParts', { count: parts.length }, parts.join('')) : ''
+}

@@ -1,0 +1,153 @@
+// The styles part: each look once, with the numbers by which cells, rules and filters point to it.
+
+import { ARGB, type FileLook } from '../../../conditional/fileRules'
+import { builtIn } from '../../../model/formats'
+import type { BorderLine, CellStyle, Color } from '../../../model/records'
+import { Numbered, onceForAlike, tag, tagIfAny } from '../../markup'
+import { DEFAULT_FONT, DEFAULT_SIZE, LINES, PATTERNS } from '../styles'
+import { SPREADSHEET } from './context'
+
+const FIRST_OWN_FORMAT = 164
+/** Built-in formats that are the same in every country. */
+const COMMON_FORMATS = new Map([0, 1, 2, 3, 4, 9, 10, 11, 49].map(id => [builtIn(id), id]))
+
+const SCRIPTS = { super: 'superscript', sub: 'subscript' }
+const DIRECTIONS = { ltr: 1, rtl: 2 }
+
+const colorXml = (name: string, color: Color) => tag(name, { rgb: ARGB(color) })
+const flags = (all: Record<string, unknown>) =>
+  Object.keys(all)
+    .map(name => (all[name] ? tag(name) : ''))
+    .join('')
+const patternXml = (patternType: string, colors = '') =>
+  tag('fill', {}, tag('patternFill', { patternType }, colors))
+
+function fontXml({ font, size, b, i, u, ul, strike, script, color }: CellStyle): string {
+  const parts = [
+    flags({ b, i, strike }),
+    u ? tag('u', { val: ul }) : '',
+    script ? tag('vertAlign', { val: SCRIPTS[script] }) : '',
+    tag('sz', { val: size || DEFAULT_SIZE }),
+    color ? colorXml('color', color) : '',
+    tag('name', { val: font || DEFAULT_FONT }),
+  ]
+  return tag('font', {}, parts.join(''))
+}
+
+function fillXml({ grad, pat, fill }: CellStyle): string {
+  if (grad) {
+    const stops = [grad.from, grad.to].map((color, position) =>
+      tag('stop', { position }, colorXml('color', color)),
+    )
+    return tag('fill', {}, tag('gradientFill', { degree: grad.angle }, stops.join('')))
+  }
+  if (pat && PATTERNS.has(pat.type))
+    return patternXml(
+      pat.type,
+      colorXml('fgColor', pat.color ?? '#000000') + colorXml('bgColor', fill ?? '#ffffff'),
+    )
+  return fill ? patternXml('solid', colorXml('fgColor', fill)) : patternXml('none')
+}
+
+function borderXml({ bl, br, bt, bb, bd, bu }: CellStyle): string {
+  const side = ([name, line]: [string, BorderLine | undefined]) =>
+    line
+      ? tag(
+          name,
+          { style: LINES.has(line.style) ? line.style : 'thin' },
+          colorXml('color', line.color ?? '#000000'),
+        )
+      : tag(name)
+  const sides = Object.entries({ left: bl, right: br, top: bt, bottom: bb, diagonal: bd ?? bu })
+  return tag('border', { diagonalUp: !!bu, diagonalDown: !!bd }, sides.map(side).join(''))
+}
+
+function alignmentXml({ ha, va, wrap, indent, shrink, rot, dir, jd }: CellStyle): string {
+  return tagIfAny('alignment', {
+    horizontal: ha,
+    vertical: va === 'middle' ? 'center' : va,
+    textRotation: rot ? Math.round(rot < 0 ? 90 - rot : rot) : undefined,
+    wrapText: wrap,
+    indent: indent ? Math.round(indent) : undefined,
+    justifyLastLine: jd,
+    shrinkToFit: shrink,
+    readingOrder: dir && DIRECTIONS[dir],
+  })
+}
+
+function lookXml({ font, fill, numFmt }: FileLook, numFmtId: number): string {
+  const color = (name: string, argb?: string) => (argb ? tag(name, { rgb: argb }) : '')
+  const letters = font
+    ? flags({ b: font.bold, i: font.italic, strike: font.strike, u: font.underline }) +
+      color('color', font.color?.argb)
+    : ''
+  const ground = fill
+    ? patternXml('solid', color('fgColor', fill.fgColor?.argb) + color('bgColor', fill.bgColor?.argb))
+    : ''
+  const format = numFmt ? tag('numFmt', { numFmtId, formatCode: numFmt }) : ''
+  return tag('dxf', {}, tagIfAny('font', {}, letters) + format + ground)
+}
+
+const listXml = (name: string, items: readonly string[]) => tag(name, { count: items.length }, items.join(''))
+
+export class StyleWriter {
+  private readonly codes = new Numbered()
+  private readonly fonts = new Numbered()
+  /** The first two are fixed by the format. */
+  private readonly fills = new Numbered(patternXml('none'), patternXml('gray125'))
+  private readonly borders = new Numbered()
+  private readonly cells = new Numbered()
+  private readonly looks = new Numbered()
+
+  /** The number of a cell's style; 0 is the plain one. */
+  readonly cell = onceForAlike((style: CellStyle) => this.cells.of(this.cellXml(style)))
+
+  constructor() {
+    this.cell({})
+  }
+
+  /** The number of a look that is laid over a cell's own. */
+  look(look: FileLook): number {
+    return this.looks.of(lookXml(look, this.formatId(look.numFmt)))
+  }
+
+  private formatId(code: string | undefined): number {
+    return code ? (COMMON_FORMATS.get(code) ?? FIRST_OWN_FORMAT + this.codes.of(code)) : 0
+  }
+
+  private cellXml(style: CellStyle): string {
+    const { fmt, unlocked, hiddenF } = style
+    const numFmtId = this.formatId(fmt)
+    const fontId = this.fonts.of(fontXml(style))
+    const fillId = this.fills.of(fillXml(style))
+    const borderId = this.borders.of(borderXml(style))
+    const alignment = alignmentXml(style)
+    const protection = tagIfAny('protection', { locked: unlocked && 0, hidden: hiddenF })
+    const applied = {
+      applyNumberFormat: !!numFmtId,
+      applyFont: !!fontId,
+      applyFill: !!fillId,
+      applyBorder: !!borderId,
+      applyAlignment: !!alignment,
+      applyProtection: !!protection,
+    }
+    return tag('xf', { numFmtId, fontId, fillId, borderId, xfId: 0, ...applied }, alignment + protection)
+  }
+
+  xml(): string {
+    const codes = this.codes.all.map((formatCode, i) =>
+      tag('numFmt', { numFmtId: FIRST_OWN_FORMAT + i, formatCode }),
+    )
+    const lists = [
+      codes.length ? listXml('numFmts', codes) : '',
+      listXml('fonts', this.fonts.all),
+      listXml('fills', this.fills.all),
+      listXml('borders', this.borders.all),
+      listXml('cellStyleXfs', [tag('xf', { numFmtId: 0, fontId: 0, fillId: 0, borderId: 0 })]),
+      listXml('cellXfs', this.cells.all),
+      listXml('cellStyles', [tag('cellStyle', { name: 'Normal', xfId: 0, builtinId: 0 })]),
+      listXml('dxfs', this.looks.all),
+    ]
+    return tag('styleSheet', { xmlns: SPREADSHEET }, lists.join(''))
+  }
+}

@@ -1,0 +1,111 @@
+// Tables in a file: which of a sheet's can be one there, their titles, and their parts.
+
+import { overlaps } from '../../../model/address'
+import type { TableDef } from '../../../model/records'
+import { dataRows, tableLook } from '../../../model/tables'
+import { toText } from '../../../model/values'
+import { LOSSES } from '../../losses'
+import { tag } from '../../markup'
+import type { CellRows, SheetSnapshot } from '../../snapshot'
+import { areaName, fileText, SPREADSHEET } from './context'
+
+export interface FileTable {
+  def: TableDef
+  /** Counted from 1 through the workbook. */
+  id: number
+  titles: string[]
+}
+
+/** The nearest built-in styles: the look itself stands in the cells. */
+const STYLES: Readonly<Record<string, string>> = {
+  green: 'Medium7',
+  blue: 'Medium2',
+  orange: 'Medium3',
+  gray: 'Medium1',
+  gold: 'Medium5',
+  lightGreen: 'Light7',
+  lightBlue: 'Light2',
+  dark: 'Dark1',
+}
+
+/** Lays each table's look under the styles of its cells. Where tables overlap, the first one shows. */
+export function bakeTables({ tables }: SheetSnapshot, cells: CellRows): void {
+  const baked = new Set<object>()
+  for (const def of tables) {
+    cells.each(def.range, (cell, r, c) => {
+      if (!baked.has(cell)) cell.s = { ...tableLook(def, r, c), ...cell.s }
+      if (tables.length > 1) baked.add(cell)
+    })
+  }
+}
+
+/** Adds to `all` the tables that a file can hold, and gives them; their title cells become what the file says. */
+export function planTables(
+  sheet: SheetSnapshot,
+  cells: CellRows,
+  all: FileTable[],
+  lost: Set<string>,
+): FileTable[] {
+  const own: FileTable[] = []
+  for (const def of sheet.tables) {
+    const { top, bottom } = dataRows(def)
+    const taken = [...own.map(table => table.def.range), ...sheet.merges]
+    const hasTwin = all.some(table => table.def.name.toLowerCase() === def.name.toLowerCase())
+    if (top > bottom || hasTwin || taken.some(range => overlaps(range, def.range))) {
+      lost.add(LOSSES.tables)
+      continue
+    }
+    const table = { def, id: all.length + 1, titles: titlesOf(def, cells) }
+    own.push(table)
+    all.push(table)
+    if (!def.header) continue
+    table.titles.forEach((value, i) => {
+      const cell = cells.at(def.range.top, def.range.left + i)
+      if (cell.f) lost.add(LOSSES.formulas)
+      Object.assign(cell, { value, f: undefined, spill: undefined })
+    })
+  }
+  return own
+}
+
+export const titleKey = (title: string): string => title.trim().toLowerCase()
+
+/** Of equal titles formulas mean the last, so the earlier ones get a number. */
+function titlesOf({ range }: TableDef, cells: CellRows): string[] {
+  const texts = Array.from({ length: range.right - range.left + 1 }, (_, i) =>
+    toText(cells.at(range.top, range.left + i).value),
+  )
+  const last = new Map(texts.map((text, i) => [titleKey(text), i]))
+  const taken = new Set(last.keys())
+  return texts.map((text, i) => {
+    if (text.trim() && last.get(titleKey(text)) === i) return text
+    const stem = text.trim() || 'Column'
+    let n = text.trim() ? 2 : i + 1
+    while (taken.has(titleKey(stem + n))) n++
+    taken.add(titleKey(stem + n))
+    return stem + n
+  })
+}
+
+export function tableXml({ def, id, titles }: FileTable, cells: CellRows, filter: string): string {
+  const { name, range, header, totals, banded, firstCol, style } = def
+  const columns = titles.map((title, i) => {
+    const total = totals ? cells.at(range.bottom, range.left + i) : undefined
+    return tag('tableColumn', {
+      id: i + 1,
+      name: fileText(title).replaceAll('\n', '_x000a_'),
+      totalsRowLabel: typeof total?.value === 'string' && !total.f && fileText(total.value),
+    })
+  })
+  const look = tag('tableStyleInfo', {
+    name: `TableStyle${STYLES[style] ?? STYLES.gray}`,
+    showFirstColumn: Number(!!firstCol),
+    showRowStripes: Number(!!banded),
+  })
+  const rows = { headerRowCount: !header && 0, totalsRowCount: !!totals }
+  return tag(
+    'table',
+    { xmlns: SPREADSHEET, id, name, displayName: name, ref: areaName(range), ...rows },
+    filter + tag('tableColumns', { count: columns.length }, columns.join('')) + look,
+  )
+}

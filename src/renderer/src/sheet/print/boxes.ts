@@ -1,0 +1,24 @@
+// The boxes that a page is made of. Each has its own place and size: tables take the browser far longer to print.
+
+import type { Box } from './plan'
+
+export type Css = Partial<Record<keyof CSSStyleDeclaration & string, string>>
+
+export function boxAt({ x, y, w, h }: Box, className = '', css?: Css): HTMLElement {
+  const element = document.createElement('div')
+  if (className) element.className = className
+  element.style.cssText = `left:${x}px;top:${y}px;width:${w}px;height:${h}px`
+  const style = element.style as unknown as Css
+  for (const name in css) {
+    const value = css[name as keyof Css]
+    if (value) style[name as keyof Css] = value
+  }
+  return element
+}
+
+/** The same box as seen from the corner of another one. */
+export const inside = (box: Box, outer: Box): Box => ({ ...box, x: box.x - outer.x, y: box.y - outer.y })
+
+export function picture(src: string, alt = ''): HTMLImageElement {
+  return Object.assign(new Image(), { src, alt })
+}

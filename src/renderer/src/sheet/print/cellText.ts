@@ -1,0 +1,204 @@
+// The content of one printed cell: its picture, its check box, or its text, which takes the room that it has on the grid.
+
+import { isError } from '../calc'
+import { cssAlign, fillRepeat, fontOf, fontPixels, plainAlign, plainVa, RTL_TEXT, textCss } from '../cellLook'
+import { display, fitNumber, type ShownValue } from '../model/formats'
+import { type CellRange, type CellStyle, type CellValue, MAX_COLS } from '../model/records'
+import { isFilled } from '../model/regions'
+import { autoFormatOf } from '../model/shown'
+import { boxAt, type Css, inside, picture } from './boxes'
+import type { PrintJob } from './job'
+import type { Block, Box } from './plan'
+
+export interface PrintedCell {
+  /** The cell that holds the content: of a merged area, its first one. */
+  r: number
+  c: number
+  look: CellStyle
+  box: Box
+  isMerged: boolean
+}
+
+/** What a text may run over: the left and right ends of its block. */
+export interface Surroundings {
+  block: Block
+  left: number
+  right: number
+}
+
+type Align = 'left' | 'center' | 'right'
+
+const ERROR_TEXTS = { blank: '', dash: '--', na: '#N/A' }
+const VERTICAL = { top: 'start', middle: 'unsafe center', bottom: undefined }
+const SCRIPT_SIZE = 0.66
+export const LINE_HEIGHT = 1.25
+const STACKED = 255
+/** Columns that a text may take beside its own. */
+export const MOST_COLUMNS = 60
+
+let pen: CanvasRenderingContext2D | null = null
+let penFont = ''
+
+function widthOf(text: string, font: string): number {
+  pen ??= document.createElement('canvas').getContext('2d')!
+  if (font !== penFont) pen.font = penFont = font
+  if (!text.includes('\n')) return pen.measureText(text).width
+  return Math.max(...text.split('\n').map(line => pen!.measureText(line).width))
+}
+
+export const cellOnly = (r: number, c: number): CellRange => ({ top: r, left: c, bottom: r, right: c })
+
+/** Holds nothing, shows no spilled value and lies in no merged area. */
+export function isFree({ sheet, calc }: PrintJob, r: number, c: number): boolean {
+  if (c < 0 || c >= MAX_COLS || isFilled(sheet.cell(r, c))) return false
+  return !sheet.mergeAt(r, c) && !calc.isSpilled(sheet, r, c)
+}
+
+export function cellContent(job: PrintJob, cell: PrintedCell, around: Surroundings): HTMLElement | null {
+  const { r, c, look, box } = cell
+  const record = job.sheet.cell(r, c)
+  const value = job.calc.value(job.sheet, r, c)
+  if (record?.pic) return job.setup.draft ? null : cellPicture(job, cell, record.pic)
+  if (look.check) return checkBox(box, value === true)
+  if (value === null) return null
+  const format = look.fmt || autoFormatOf(record)
+  const shown = display(value, look, format)
+  if (job.setup.errors && isError(value)) shown.text = ERROR_TEXTS[job.setup.errors] ?? shown.text
+  return shown.text ? cellText(job, cell, around, { ...shown, value, format }) : null
+}
+
+function cellPicture({ rtl, setup }: PrintJob, { box, look }: PrintedCell, src: string): HTMLElement {
+  const element = boxAt(box, setup.blackWhite ? 'print-picture print-grey' : 'print-picture', {
+    justifyContent: plainAlign(look.ha) ?? (rtl ? 'right' : 'left'),
+    alignItems: { top: 'start', middle: 'center', bottom: 'end' }[plainVa(look.va) ?? 'middle'],
+  })
+  element.append(picture(src))
+  return element
+}
+
+function checkBox(box: Box, isTicked: boolean): HTMLElement {
+  const element = boxAt(box, 'print-text', { textAlign: 'center', alignContent: 'center' })
+  element.textContent = isTicked ? '☑' : '☐'
+  return element
+}
+
+interface Shown extends ShownValue {
+  value: CellValue
+  format: string | undefined
+}
+
+/** The text and its font once they are shrunk, shortened or repeated for the room. */
+function fitted(shown: Shown, look: CellStyle, room: number): { text: string; font: string } {
+  const { text } = shown
+  const size = (look.size || 11) * (look.script ? SCRIPT_SIZE : 1)
+  let font = fontOf({ ...look, size }, 1)
+  if (look.shrink && !look.wrap && room > 0 && widthOf(text, font) > room) {
+    // A little less, since widths do not follow sizes exactly.
+    font = fontOf({ ...look, size: Math.max(1, (0.98 * size * room) / widthOf(text, font)) }, 1)
+  }
+  if (look.rot) return { text, font }
+  const measure = (text: string) => widthOf(text, font)
+  if (shown.number && measure(text) > room) {
+    const hashes = '#'.repeat(Math.max(1, Math.floor(room / measure('#'))))
+    return { text: fitNumber(shown.value as number, shown.format, room, measure) ?? hashes, font }
+  }
+  return { text: look.ha === 'fill' ? fillRepeat(text, font, room) : text, font }
+}
+
+function cellText(job: PrintJob, cell: PrintedCell, around: Surroundings, shown: Shown): HTMLElement | null {
+  const { look, isMerged } = cell
+  const box = look.ha === 'centerContinuous' && !isMerged ? spanAcross(job, cell, around) : cell.box
+  const pad = 3 + 9 * (look.indent ?? 0)
+  const { text, font } = fitted(shown, look, box.w - 2 * pad)
+  job.fonts.add(font)
+  const isRtl = look.dir ? look.dir === 'rtl' : RTL_TEXT.test(text)
+  const byKind = shown.align === 'center' ? 'center' : (shown.number ? !job.rtl : isRtl) ? 'right' : 'left'
+  const align = plainAlign(look.ha) ?? byKind
+  const wraps = look.wrap || [look.ha, look.va].some(way => way === 'justify' || way === 'distributed')
+  const css: Css = {
+    // The usual one is the stage's: reading a font for every cell would take longer than all the rest.
+    font: font === job.font ? undefined : font,
+    color: job.setup.blackWhite ? undefined : (shown.color ?? look.color),
+    direction: isRtl ? 'rtl' : undefined,
+    textAlign: cssAlign(look.ha) ?? byKind,
+    lineHeight: font === job.font ? undefined : String(LINE_HEIGHT),
+    alignContent: VERTICAL[plainVa(look.va) ?? 'bottom'],
+    paddingInline: look.indent ? `${pad}px` : undefined,
+    paddingBottom: look.script === 'super' ? `${0.45 * fontPixels(look, 1)}px` : undefined,
+    whiteSpace: wraps ? 'pre-wrap' : undefined,
+    ...textCss(look),
+  }
+  const textAt = (place: Box, isCut: boolean) => {
+    const element = boxAt(place, isCut ? 'print-text print-cut' : 'print-text', css)
+    element.textContent = text
+    return element
+  }
+
+  const isInBlock = isMerged || (cell.c >= around.block.range.left && cell.c <= around.block.range.right)
+  if (look.rot) return isInBlock ? turned(cell, text, font, css, align, pad) : null
+  const needed = wraps ? 0 : widthOf(text, font) + 2 * pad
+  // Cutting every cell would double the time of a print.
+  const isTall = wraps || text.includes('\n') || fontPixels(look, 1) * LINE_HEIGHT > box.h
+  if (needed <= box.w) return isInBlock ? textAt(box, isTall) : null
+
+  const mayRunOut = !shown.number && !isMerged && align !== 'center' && look.ha !== 'fill'
+  const reach = mayRunOut ? overflow(job, cell, around, align, needed) : box
+  const x = Math.max(reach.x, around.left)
+  const seen = { ...reach, x, w: Math.min(reach.x + reach.w, around.right) - x }
+  if (seen.w <= 0) return null
+  const window = boxAt(seen, 'print-cut')
+  window.append(textAt(inside({ ...box, x: leftOf(box, align, needed), w: needed }, seen), false))
+  return window
+}
+
+const leftOf = ({ x, w }: Box, align: Align, width: number) =>
+  x + (w - width) * { left: 0, center: 0.5, right: 1 }[align]
+
+function spanAcross(job: PrintJob, { r, c, box }: PrintedCell, { block }: Surroundings): Box {
+  const joins = (next: number) =>
+    isFree(job, r, next) && job.lookAt(r, next, job.sheet.cell(r, next)?.s)?.ha === 'centerContinuous'
+  let last = c
+  while (c >= block.range.left && last < block.range.right && joins(last + 1)) last++
+  return last === c ? box : block.box({ ...cellOnly(r, c), right: last })
+}
+
+/** The cell with the free ones that its text needs on the side where it runs out. */
+function overflow(
+  job: PrintJob,
+  { r, c, box }: PrintedCell,
+  { block }: Surroundings,
+  align: Align,
+  needed: number,
+) {
+  const step = (align === 'left') === job.rtl ? -1 : 1
+  let reach = box
+  for (
+    let to = c + step;
+    reach.w < needed && Math.abs(to - c) <= MOST_COLUMNS && isFree(job, r, to);
+    to += step
+  ) {
+    reach = block.box({ top: r, bottom: r, left: Math.min(c, to), right: Math.max(c, to) })
+  }
+  return reach
+}
+
+function turned({ box, look }: PrintedCell, text: string, font: string, css: Css, align: Align, pad: number) {
+  const window = boxAt(box, 'print-cut')
+  const whole = inside(box, box)
+  if (look.rot === STACKED) {
+    const letters = boxAt(whole, 'print-text', { ...css, textAlign: 'center' })
+    letters.textContent = [...text].join('\n')
+    window.append(letters)
+    return window
+  }
+  const [w, h] = [widthOf(text, font), fontPixels(look, 1)]
+  const [cos, sin] = [Math.cos, Math.sin].map(of => Math.abs(of(((look.rot ?? 0) * Math.PI) / 180)))
+  const [across, tall] = [cos * w + sin * h + 2 * pad, sin * w + cos * h + 4]
+  const top = (box.h - tall) * { top: 0, middle: 0.5, bottom: 1 }[plainVa(look.va) ?? 'bottom']
+  const place = { x: leftOf(whole, align, across) + (across - w) / 2, y: top + (tall - h) / 2, w, h }
+  const flat = { padding: '0', paddingInline: '0', whiteSpace: 'pre', alignContent: 'unsafe center' }
+  const line = boxAt(place, 'print-text', { ...css, ...flat, rotate: `${-(look.rot ?? 0)}deg` })
+  line.textContent = text
+  window.append(line)
+  return window
+}

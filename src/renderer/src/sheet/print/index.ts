@@ -1,0 +1,8 @@
+// Printed pages: a sheet's cells, objects, headers and footers drawn on paper, for the printer and for the screen.
+
+import './print.css'
+
+export { contextOf, type PrintJob, printJob } from './job'
+export { drawPage } from './page'
+export { type Box, boxesOf, cellAt, type PagePlan, planOf } from './plan'
+export { MOST_PAGES, PrintView } from './view'

@@ -1,0 +1,95 @@
+// The print view: the pages of a sheet, unseen on screen, which take the window's place while it is printed.
+
+import type { Calc } from '../calc'
+import { pageCount, pagesOf } from '../model/pages'
+import { paperMillimetres } from '../model/paper'
+import type { Sheet } from '../model/records'
+import { finish, inSlices, type Steps } from '../model/slices'
+import { printJob } from './job'
+import { drawPage } from './page'
+import { planOf } from './plan'
+
+export interface PrintSource {
+  sheet: Sheet
+  calc: Calc
+  /** Counts the changes of the workbook. */
+  version: number
+  file: string
+}
+
+interface Drawn {
+  source: PrintSource
+  root: HTMLElement
+  fonts: ReadonlySet<string>
+}
+
+/** More would take more memory than a page is given. */
+export const MOST_PAGES = 3000
+/** Pages that nobody printed are dropped after so long. */
+const KEPT_MS = 60_000
+/** A letter of each script, so that both parts of a font are loaded. */
+const SAMPLE = 'A\u0639'
+
+function* draw(source: PrintSource): Steps<Drawn> {
+  const { sheet, calc, file } = source
+  const root = document.createElement('div')
+  root.className = 'sheet-print'
+  root.ariaHidden = 'true'
+  const [w, h] = paperMillimetres(sheet.field('page') ?? {})
+  const paper = document.createElement('style')
+  // No margins: every page brings its own, with its header and footer in them.
+  paper.textContent = `@page { size: ${w}mm ${h}mm; margin: 0 }`
+  root.append(paper)
+  const pages = pagesOf(sheet, calc)
+  if (!pages || pageCount(pages) > MOST_PAGES) return { source, root, fonts: new Set() }
+  const job = printJob(sheet, calc, pages, file)
+  for (let index = 0; index < pageCount(pages); index++) {
+    root.append(drawPage(job, planOf(job, index)))
+    yield
+  }
+  return { source, root, fonts: job.fonts }
+}
+
+export class PrintView {
+  #drawn: Drawn | null = null
+  #timer: ReturnType<typeof setTimeout> | undefined
+
+  constructor(private readonly source: () => PrintSource) {}
+
+  /** Resolves when the pages stand ready, with their fonts and pictures. */
+  async prepare(): Promise<void> {
+    let drawn = (await inSlices(draw(this.source())))!
+    const missing = [...drawn.fonts].filter(font => !document.fonts.check(font, SAMPLE))
+    await Promise.allSettled(missing.map(font => document.fonts.load(font, SAMPLE)))
+    // Texts were measured in other fonts, or the pages show more than one moment.
+    if (missing.length || !this.#isCurrent(drawn)) drawn = finish(draw(this.source()))
+    await Promise.allSettled([...drawn.root.querySelectorAll('img')].map(image => image.decode()))
+    this.#show(drawn)
+  }
+
+  /** For a print that begins now and cannot wait. Pages that were prepared stay, whatever changed since. */
+  ensure = (): void => {
+    this.#show(this.#drawn ?? finish(draw(this.source())))
+  }
+
+  clear = (): void => {
+    clearTimeout(this.#timer)
+    this.#drawn?.root.remove()
+    this.#drawn = null
+  }
+
+  #isCurrent({ source }: Drawn): boolean {
+    const { sheet, version } = this.source()
+    return sheet === source.sheet && version === source.version
+  }
+
+  #show(drawn: Drawn): void {
+    if (drawn !== this.#drawn) {
+      this.clear()
+      document.body.append(drawn.root)
+    }
+    this.#drawn = drawn
+    clearTimeout(this.#timer)
+    this.#timer = setTimeout(this.clear, KEPT_MS)
+  }
+}

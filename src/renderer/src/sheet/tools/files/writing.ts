@@ -1,0 +1,51 @@
+// Writing a file from a snapshot: the page only takes it, and stays free for edits while the worker packs it.
+
+import { WarmWorker } from '../../../lib/warmWorker'
+import type { WorkbookWriter } from '../../commands'
+import {
+  type BookSnapshot,
+  calculateAll,
+  drawPictures,
+  type ExcelKind,
+  LOSSES,
+  notInXlsx,
+  snapshotOf,
+  type WrittenFile,
+} from '../../files'
+import { inSlices, nextTurn } from '../../model/slices'
+import type { WriteMessage } from './writingWorker'
+
+const worker = new WarmWorker<WriteMessage, WrittenFile>(
+  () => new Worker(new URL('./writingWorker.ts', import.meta.url), { type: 'module' }),
+)
+
+async function packed(
+  kind: WriteMessage['kind'],
+  snapshot: BookSnapshot,
+  lost: Set<string>,
+): Promise<Uint8Array> {
+  await nextTurn()
+  const file = await worker.ask({ kind, json: JSON.stringify(snapshot) })
+  for (const name of file.lost) lost.add(name)
+  return file.bytes
+}
+
+export const cellsWriter =
+  (kind: 'ods' | 'xml'): WorkbookWriter['write'] =>
+  async ({ book, calc }, _path, lost) => {
+    await inSlices(calculateAll(book, calc))
+    return packed(kind, snapshotOf(book, calc), lost)
+  }
+
+export const excelWriter =
+  (kind: ExcelKind): WorkbookWriter['write'] =>
+  async ({ book, calc }, _path, lost) => {
+    await inSlices(calculateAll(book, calc))
+    const snapshot = snapshotOf(book, calc)
+    for (const name of notInXlsx(book)) lost.add(name)
+    const drawn = await Promise.all(
+      book.sheets().map((sheet, i) => drawPictures(snapshot.sheets[i], sheet, calc)),
+    )
+    if (drawn.includes(false)) lost.add(LOSSES.objects)
+    return packed(kind, snapshot, lost)
+  }

@@ -1,0 +1,104 @@
+// The versions that the server keeps of the workbook: listing them, adding one, and going back to one.
+
+import { useState } from 'react'
+import * as Y from 'yjs'
+import { tr } from '../../../i18n'
+import {
+  ApiError,
+  fetchVersion,
+  listVersions,
+  saveVersion,
+  type VersionEntry,
+} from '../../../lib/serverClient'
+import type { SheetController } from '../../commands'
+import { bookToData, loadBookData } from '../../model/bookData'
+import { Workbook } from '../../model/workbook'
+
+/** What has not reached the server yet would be missing in the version. */
+async function keepVersion({ screen }: SheetController, label: string): Promise<void> {
+  const isKept = (await screen.saved()) && (await saveVersion(screen.session, screen.docId, label))
+  if (!isKept) throw new Error('the version was not saved')
+}
+
+async function restoreVersion(ctl: SheetController, { id }: VersionEntry): Promise<void> {
+  const { book, screen } = ctl
+  const version = new Y.Doc()
+  try {
+    Y.applyUpdate(version, await fetchVersion(screen.session, screen.docId, id))
+    const data = bookToData(new Workbook(version))
+    await keepVersion(ctl, tr('قبل الاستعادة'))
+    if (ctl.closed) throw new Error('the workbook was closed')
+    book.needRoom(
+      data.sheets.reduce((sum, { cells = {} }) => sum + Object.keys(cells).length, 0),
+      1,
+    )
+    loadBookData(book, data, 'restore')
+    // Its steps belong to sheets that are gone.
+    book.undo.clear()
+  } finally {
+    version.destroy()
+  }
+}
+
+export function useVersions(ctl: SheetController) {
+  const { screen, dialogs } = ctl
+  const [isOpen, setOpen] = useState(false)
+  const [list, setList] = useState<readonly VersionEntry[] | null>(null)
+  const [message, setMessage] = useState('')
+  const [isBusy, setBusy] = useState(false)
+
+  /** `failure` stays on show, whatever becomes of the list. */
+  async function open(failure = '') {
+    setOpen(true)
+    setMessage(failure)
+    try {
+      setList(await listVersions(screen.session, screen.docId))
+    } catch (error) {
+      const isOffline = error instanceof ApiError && error.status === 0
+      setMessage(
+        failure ||
+          (isOffline ? 'سجل النسخ محفوظ في حسابك ويحتاج إلى اتصال بالسيرفر.' : 'تعذّر تحميل سجل النسخ.'),
+      )
+    }
+  }
+
+  async function attempt(work: () => Promise<void>, failure: string) {
+    setBusy(true)
+    try {
+      await work()
+    } catch (error) {
+      console.error('[versions]', error)
+      await open(failure)
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  async function saveNow() {
+    const fields = [{ name: 'label', label: 'اسم النسخة', placeholder: 'مثال: قبل المراجعة' }]
+    const answer = await dialogs.form('حفظ نسخة', fields, 'حفظ')
+    if (!answer) return
+    await attempt(async () => {
+      await keepVersion(ctl, answer.label.trim() || tr('نسخة محفوظة'))
+      ctl.toast('تم حفظ النسخة')
+      await open()
+    }, 'تعذّر حفظ النسخة. تأكد من الاتصال.')
+  }
+
+  async function restore(version: VersionEntry) {
+    const isSure = await dialogs.confirm(
+      'استعادة هذه النسخة',
+      'سيصبح المصنف مطابقًا لهذه النسخة على كل أجهزتك. تُحفظ نسخة من حالته الآن قبل الاستعادة.',
+      { submit: 'استعادة' },
+    )
+    if (!isSure) return
+    await attempt(async () => {
+      await restoreVersion(ctl, version)
+      screen.onRestored()
+      ctl.toast('تمت استعادة النسخة')
+    }, 'تعذّرت الاستعادة. تأكد من الاتصال ثم حاول مجددًا.')
+  }
+
+  const toggle = () => (isOpen ? setOpen(false) : void open())
+  return { isOpen, list, message, isBusy, toggle, saveNow, restore }
+}

@@ -1,0 +1,99 @@
+// Printing the sheet shown, on paper or into a PDF file.
+
+import { bridge } from '../../../../../bridge'
+import { trWith } from '../../../i18n'
+import {
+  commandGroup,
+  type KeyBinding,
+  type OpenListener,
+  type QuickTool,
+  type SheetController,
+  toolState,
+  type WorkbookWriter,
+} from '../../commands'
+import { pageCount, pagesOf } from '../../model/pages'
+import { MOST_PAGES, PrintView } from '../../print'
+
+interface PrintCommands {
+  print(): void
+}
+
+declare module '../../commands/contract' {
+  interface SheetCommands extends PrintCommands {}
+}
+
+/** Sent on the window, it has the pages laid out. */
+export const PRINT_EVENT = 'gridmont:print'
+
+const printing = toolState(ctl => ({
+  view: new PrintView(() => ({
+    sheet: ctl.sheet,
+    calc: ctl.calc,
+    version: ctl.version,
+    file: ctl.screen.title(),
+  })),
+}))
+
+/** The browser may print the window by itself too. */
+export const watchPrinting: OpenListener = ctl => {
+  const { view } = printing.get(ctl)
+  const ending = new AbortController()
+  const { signal } = ending
+  window.addEventListener(PRINT_EVENT, () => void view.prepare(), { signal })
+  window.addEventListener('beforeprint', view.ensure, { signal })
+  window.addEventListener('afterprint', view.clear, { signal })
+  return () => {
+    ending.abort()
+    view.clear()
+  }
+}
+
+/** False when the user was told why the sheet cannot be printed. */
+async function mayPrint({ sheet, calc, dialogs }: SheetController): Promise<boolean> {
+  const pages = pagesOf(sheet, calc)
+  if (!pages || pageCount(pages) <= MOST_PAGES) return true
+  const words = 'عدد صفحات هذه الورقة {0}، وأكثر ما يُطبع في مرة واحدة {1}. عيّن ناحية طباعة أصغر.'
+  await dialogs.info('طباعة', trWith(words, pageCount(pages), MOST_PAGES))
+  return false
+}
+
+export const preparePrint = (ctl: SheetController): Promise<void> => printing.get(ctl).view.prepare()
+
+async function print(ctl: SheetController): Promise<void> {
+  if (!(await mayPrint(ctl))) return
+  const { book } = ctl
+  // As a seed: printing is no change that leaving would ask about.
+  book.ydoc.transact(
+    () => book.setProp('docProps', { ...book.prop('docProps'), lastPrinted: Date.now() }),
+    'seed',
+  )
+  try {
+    await ctl.whileBusy(preparePrint(ctl))
+    await bridge?.print()
+  } catch (error) {
+    console.error('[print]', error)
+    await ctl.dialogs.info('طباعة', 'حدث خطأ غير متوقع. حاول مرة أخرى.')
+  }
+}
+
+export const PRINT = commandGroup<PrintCommands>({ print: { needs: 'cells', commits: true, run: print } })
+
+export const PRINT_KEY: KeyBinding = { keys: ['Ctrl+P'], ignores: ['Shift'], run: ({ cmd }) => cmd.print() }
+
+export const PRINT_TOOL: QuickTool = {
+  label: 'طباعة',
+  tip: 'طباعة (Ctrl+P)',
+  icon: 'print',
+  run: ({ cmd }) => cmd.print(),
+}
+
+export const PDF_WRITER: WorkbookWriter = {
+  name: 'PDF',
+  extensions: ['pdf'],
+  accepts: mayPrint,
+  async write(ctl, path) {
+    const written = preparePrint(ctl).then(() => bridge?.writeSavedPdf(path))
+    await ctl.whileBusy(written).finally(printing.get(ctl).view.clear)
+    return null
+  },
+}

@@ -1,0 +1,200 @@
+// Giving a talk in the real program, on two screens: keys, ink, the audience's window, and recording.
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Deck, type DeckData, type SlideData, textOf } from '../../src/renderer/src/point/model'
+import { run } from '../outside'
+import { type Program, startProgram, until } from '../program'
+import { device, sessionOf } from '../wordDocuments'
+import { addDeck, command, deckOf, openDeck } from './decks'
+
+const slide = (id: string, ...more: SlideData['els']): SlideData => ({
+  id,
+  layout: 'blank',
+  notes: `notes of ${id}`,
+  els: [{ id: 'title', kind: 'text', x: 80, y: 40, w: 600, h: 110, text: textOf([id]) }, ...more],
+})
+
+const DECK: DeckData = {
+  theme: 'plain',
+  slides: [
+    { ...slide('hidden'), hidden: true },
+    slide('one'),
+    slide('two', { id: 'camera', kind: 'camera', x: 800, y: 400, w: 384, h: 216 }),
+    slide('three'),
+  ],
+}
+
+/** By their places: under an Arabic layout no key writes these. */
+const KEYS = { 3: '12', B: '56', G: '42', 'Ctrl+P': '37+33', 'Ctrl+Z': '37+52' }
+
+let program: Program
+let page: Page
+let docId: string
+
+const outside = (name: 'xdotool' | 'setxkbmap', args: string) =>
+  run(name, args.split(' '), { env: { ...process.env, DISPLAY: program.display } })
+const key = (keys: string) => outside('xdotool', `key ${keys}`)
+const poll = <T>(look: () => T | Promise<T>) => expect.poll(look, { timeout: 60_000 })
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const shown = (where = page) =>
+  where.evaluate(() => document.querySelector('.show-end, .show-stage [data-el="title"]')?.textContent)
+const count = (selector: string) => page.locator(selector).count()
+const height = () => page.evaluate(() => innerHeight)
+const over = () => poll(() => count('.slide-show')).toBe(0)
+
+function recogniserRuns(): boolean {
+  try {
+    return process.kill(Number(readFileSync(join(program.folder, 'recogniser.pid'), 'utf8')), 0)
+  } catch {
+    return false
+  }
+}
+
+beforeAll(async () => {
+  const env = { QUORVEL_SPEECH: resolve('tests/point/recogniser.sh') }
+  program = await startProgram({ args: ['--app=point'], size: '1440x900', projector: '1024x768', env })
+  page = await program.window('point')
+  await outside('setxkbmap', 'ara')
+  docId = await addDeck(page, 'محاضرة', DECK)
+  await program.reload(page)
+  await openDeck(page, 'محاضرة')
+  await command(page, 'setPresenterView', false)
+})
+
+afterAll(() => program?.stop())
+
+test('real keys under an Arabic layout drive a show, and its ink is kept where it was drawn', async () => {
+  const before = await height()
+  await page.evaluate(() => __slidmere!.select(['title']))
+  await key('F5')
+  await poll(shown).toBe('one')
+  await poll(height).toBe(900)
+  await key(`Delete ${KEYS[3]} Return ${KEYS.B}`)
+  await poll(() => count('.show-cover')).toBe(1)
+  await key(`Left ${KEYS['Ctrl+P']}`)
+  await poll(() => count('.show-ink[data-tool="pen"]')).toBe(1)
+  expect([await shown(), await count('.show-cover')]).toEqual(['three', 0])
+
+  // The slide is 1440 × 810, 45 px under the top of the screen.
+  for (const y of [270, 495])
+    await outside('xdotool', `mousemove 225 ${y} mousedown 1 mousemove 450 ${y} mouseup 1`)
+  await poll(() => count('.show-ink path')).toBe(2)
+  await key(`${KEYS.G} Escape Escape`)
+  await poll(() => count('.show-ink[data-tool="arrow"]')).toBe(1)
+  expect(await count('.show-grid')).toBe(0)
+  await key('Escape')
+  await button('احتفاظ').click()
+  await poll(height).toBe(before)
+  await poll(async () => (await deckOf(page)).slides[3].els.slice(1)).toMatchObject([
+    { kind: 'ink', x: 196, y: 196, w: 208, line: '#e81123' },
+    { kind: 'ink', x: 196, y: 396 },
+  ])
+  await key(KEYS['Ctrl+Z'])
+  await poll(async () => (await deckOf(page)).slides.map(({ els }) => els.length)).toEqual([1, 1, 2, 1])
+
+  await key('F5')
+  await poll(height).toBe(900)
+  await key('F11')
+  await over()
+})
+
+test('a recording is kept only when wanted, plays by itself, and reaches another device', async () => {
+  await page.evaluate(() => {
+    const { mediaDevices } = navigator
+    const ask = mediaDevices.getUserMedia.bind(mediaDevices)
+    const [streams, heard] = [[] as MediaStream[], [] as MediaRecorder[]]
+    const { start } = MediaRecorder.prototype
+    MediaRecorder.prototype.start = function (...args) {
+      this.addEventListener('dataavailable', ({ data }) => data.size && heard.push(this))
+      start.apply(this, args)
+    }
+    mediaDevices.getUserMedia = async wish => {
+      streams.push(await ask(wish))
+      return streams.at(-1)!
+    }
+    Object.assign(globalThis, {
+      recorders: () => new Set(heard).size,
+      devicesOn: () => streams.filter(({ active }) => active).length,
+    })
+  })
+  const recorded = (takes: number) => poll(() => page.evaluate('recorders()')).toBeGreaterThanOrEqual(takes)
+
+  await command(page, 'record', 'start')
+  await recorded(1)
+  await key('Escape')
+  await button('إلغاء').click()
+  expect(JSON.stringify(await deckOf(page))).not.toMatch(/narration|after/)
+
+  await command(page, 'record', 'start')
+  for (const takes of [2, 3, 4]) {
+    await recorded(takes)
+    await key('Right')
+  }
+  await key('Right')
+  await button('نعم').click()
+  await poll(() => page.evaluate('devicesOn()')).toBe(0)
+
+  const other = device(await sessionOf(page), docId, '')
+  const there = new Deck(other.ydoc)
+  const [, one, two, three] = await until(
+    () => there.slide('three')?.narration && there.all(),
+    'the recordings',
+  )
+  other.close()
+  const streamsOf = async (src = '') => {
+    const path = join(program.folder, 'take')
+    writeFileSync(path, Buffer.from(src.split(',')[1], 'base64'))
+    const { stdout } = await run('ffprobe', ['-show_entries', 'stream=codec_type', '-of', 'csv=p=0', path])
+    return stdout.match(/audio|video/g)?.sort()
+  }
+  expect(await streamsOf(one.narration?.src)).toEqual(['audio'])
+  expect(await streamsOf(two.els[1].src)).toEqual(['audio', 'video'])
+  expect(three.transition?.after).toBe(three.narration?.dur)
+
+  await page.evaluate(() => {
+    const played: string[] = []
+    const { play } = HTMLMediaElement.prototype
+    HTMLMediaElement.prototype.play = function () {
+      played.push(this.localName)
+      return play.call(this)
+    }
+    addEventListener('play', ({ target }) => (target as HTMLVideoElement).src && played.push('video'), true)
+    Object.assign(globalThis, { played })
+  })
+  await command(page, 'showFromStart')
+  await poll(shown).toMatch('انتهى')
+  expect(await page.evaluate('played')).toEqual(['audio', 'video', 'audio'])
+  await key('Escape')
+  await over()
+  await command(page, 'clearRecording', true)
+  expect(JSON.stringify(await deckOf(page))).not.toMatch(/narration|transition|data:/)
+})
+
+test('the audience has its own screen, and never outlives the show or its page', async () => {
+  const present = async () => {
+    const [audience] = await Promise.all([
+      page.context().waitForEvent('page'),
+      command(page, 'showFromStart'),
+    ])
+    await poll(() => audience.evaluate(() => [screenX, innerWidth, innerHeight])).toEqual([1440, 1024, 768])
+    await audience.getByText('أهلًا بكم en-US').waitFor()
+    return audience
+  }
+  await command(page, 'setPresenterView', true)
+  await command(page, 'setSubtitles', true)
+  const audience = await present()
+  await audience.keyboard.press('ArrowRight')
+  await page.getByText('notes of two').waitFor()
+  await page.keyboard.press('ArrowRight')
+  await poll(() => shown(audience)).toBe('three')
+  await audience.close()
+  await over()
+  await poll(recogniserRuns).toBe(false)
+
+  await present()
+  expect(recogniserRuns()).toBe(true)
+  await program.reload(page)
+  await poll(() => [program.pages().length, recogniserRuns()]).toEqual([1, false])
+})

@@ -1,0 +1,142 @@
+// Sheets on paper: what Page Setup stores, the Page Layout view shows and the PDF holds.
+
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { BookSheetData } from '../../src/renderer/src/sheet/model/records'
+import { run } from '../outside'
+import { type Program, startProgram } from '../program'
+import { ask, openBook, poll, shown } from './workbooks'
+
+let program: Program
+let page: Page
+
+const [ROWS, COLS] = [200, 30]
+const HIDDEN_COLUMN = 7
+const count = (length: number) => Array.from({ length }, (_, i) => i)
+const isFiltered = (r: number) => r % 4 === 3
+const textOf = (r: number, c: number) => (c === 1 && r ? (isFiltered(r) ? 'out' : 'in') : `r${r}c${c}`)
+const cellsIn = (text: string): string[] => text.match(/r\d+c\d+/g) ?? []
+
+const SHOWN = count(ROWS)
+  .filter(r => !isFiltered(r))
+  .flatMap(r => count(COLS).flatMap(c => (c === HIDDEN_COLUMN ? [] : cellsIn(textOf(r, c)))))
+
+const listOf = (rtl: boolean): BookSheetData => ({
+  name: 'List',
+  rtl,
+  cells: Object.fromEntries(count(ROWS).flatMap(r => count(COLS).map(c => [`${r},${c}`, { v: textOf(r, c) }]))),
+  cols: { [HIDDEN_COLUMN]: { hidden: true } },
+  filter: { range: { top: 0, left: 0, bottom: ROWS - 1, right: COLS - 1 }, criteria: { 1: ['in'] } },
+})
+
+const control = (label: string) => page.locator(`button[data-ar="${label}"]:not([role="tab"])`).first()
+const tab = (label: string) => page.locator(`[role="tab"][data-ar="${label}"]`).click()
+
+async function pick(menu: string, label: string): Promise<void> {
+  await control(menu).click()
+  await page.locator(`.menu-item[data-ar="${label}"]`).click()
+}
+
+async function pdfPages(name: string): Promise<{ texts: string[]; info: string }> {
+  const path = join(program.folder, name)
+  program.answer({ kind: 'save', answer: path })
+  await page.keyboard.press('Control+S')
+  await page.locator('.toast', { hasText: name }).waitFor()
+  const texts = (await run('pdftotext', ['-layout', path, '-'])).stdout.split('\f').slice(0, -1)
+  return { texts, info: (await run('pdfinfo', [path])).stdout }
+}
+
+async function viewPage(n: number): Promise<string> {
+  await page.locator('.page-view').evaluate((view, n) => {
+    view.scrollTop = (view.scrollHeight * (n - 0.9)) / Number(view.dataset.pages)
+  }, n)
+  return page.locator(`[data-page="${n}"] .print-page`).innerText()
+}
+
+/** The PDF has the pages of the view, every cell that is shown and no other, and titles and a number on each page. */
+async function expectPrinted(name: string, pages: number): Promise<string> {
+  const { texts, info } = await pdfPages(name)
+  expect(texts).toHaveLength(pages)
+  expect(await page.locator('.page-view').getAttribute('data-pages')).toBe(String(pages))
+  expect(new Set(texts.flatMap(cellsIn))).toEqual(new Set(SHOWN))
+  for (const [i, text] of texts.entries()) {
+    expect(cellsIn(text).sort()).toEqual(cellsIn(await viewPage(i + 1)).sort())
+    expect(text).toContain('r0c0')
+    expect(text).toContain(i % 2 ? `even ${i + 1}` : `odd ${i + 1} of ${pages}`)
+  }
+  return info
+}
+
+beforeAll(async () => {
+  program = await startProgram({ args: ['--app=sheet'] })
+  page = await program.window('sheet')
+  await page.getByText('مصنف فارغ').click()
+  await page.locator('.grid-input:focus').waitFor({ state: 'attached' })
+})
+
+afterAll(() => program?.stop())
+
+test('a filtered list prints as the Page Layout view shows it', async () => {
+  await openBook(program, page, 'List', { sheets: [listOf(true)] })
+  await tab('عرض')
+  await control('تخطيط الصفحة').click()
+  await tab('تخطيط الصفحة')
+  await ask(page, 'select', 'A21')
+  await pick('فواصل', 'إدراج فاصل صفحات')
+
+  await control('طباعة العناوين').click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByLabel('صفوف تتكرر في الأعلى:').fill('A:A')
+  await dialog.getByLabel('أعمدة تتكرر على الجانب:').fill('a')
+  await page.keyboard.press('Enter')
+  await dialog.getByRole('alert').waitFor()
+  await dialog.getByLabel('صفوف تتكرر في الأعلى:').fill('$1:$1')
+  await dialog.getByRole('tab', { name: 'الرأس/التذييل' }).click()
+  await dialog.getByLabel('صفحات فردية وزوجية مختلفة').check()
+  await dialog.getByRole('button', { name: 'تذييل مخصص…' }).click()
+  const editor = page.getByRole('dialog', { name: 'تذييل مخصص' })
+  await editor.getByLabel('القسم الأوسط:').fill('odd &[page] of ')
+  await editor.getByRole('button', { name: 'عدد الصفحات' }).click()
+  await editor.getByRole('tab', { name: 'تذييل الصفحات الزوجية' }).click()
+  await editor.getByLabel('القسم الأيسر:').fill('even &[Page]')
+  await editor.getByRole('button', { name: 'موافق' }).click()
+  await dialog.getByRole('button', { name: 'موافق' }).click()
+  await expectPrinted('upright.pdf', 20)
+
+  await pick('الاتجاه', 'أفقي')
+  await pick('الحجم', 'A3')
+  await page.locator('select[data-ar="العرض"]').selectOption('1')
+  expect(await expectPrinted('wide.pdf', 4)).toMatch(/Page size: +119\d[.\d]* x 84\d[.\d]* pts/)
+})
+
+test('in English too, even parts go on even pages', async () => {
+  const hf = { diffOddEven: true, footer: { c: 'odd &[Page] of &[Pages]' }, evenFooter: { r: 'even &[Page]' } }
+  const list: BookSheetData = { ...listOf(false), page: { titleRows: [0, 0], titleCols: [0, 0], rowBreaks: [20], hf } }
+  await openBook(program, page, 'English', { sheets: [list] })
+  await page.evaluate(() => (globalThis as any).__LANG)
+  await tab('عرض')
+  await control('تخطيط الصفحة').click()
+  await expectPrinted('english.pdf', 20)
+})
+
+test('in the Page Layout view cells are chosen and edited, and a header is typed in place', async () => {
+  const cells = { '0,0': { v: 'one' }, '1,1': { v: 'two' }, '2,0': { v: 1e12, s: { fmt: '0.00' } } }
+  await openBook(program, page, 'Small', { sheets: [{ name: 'S', rtl: true, cells, page: { header: 'old', scale: 150 } }] })
+  await tab('عرض')
+  await control('تخطيط الصفحة').click()
+  await page.locator('.print-text', { hasText: 'two' }).click()
+  await page.keyboard.type('three')
+  await page.keyboard.press('Enter')
+  await poll(() => shown(page, 'B2')).toEqual(['three'])
+
+  const header = page.locator('.paper-strip').first()
+  for (const [typed, key] of [[' dropped', 'Escape'], [' &[Tab]', 'Enter']]) {
+    await header.click()
+    await page.keyboard.type(typed)
+    await page.keyboard.press(key)
+  }
+  await poll(() => page.locator('.print-page').innerText()).toMatch(/^old S\s+one\s+three\s+#+\s*$/)
+  await page.keyboard.press('Control+Z')
+  await poll(() => page.locator('.print-header').innerText()).toMatch(/^old\s*$/)
+})

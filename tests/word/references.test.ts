@@ -1,0 +1,269 @@
+// A thesis and a form from the ribbon alone, read back by other programs; and the help that points at that ribbon.
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Editor } from '@tiptap/core'
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vitest'
+import type { WordSeed } from '../../src/renderer/src/editor/formats/seed'
+import { ARTICLES, LESSONS } from '../../src/renderer/src/editor/help'
+import type { NodeJson } from '../../src/renderer/src/editor/schema'
+import { note, paragraph, text } from '../../src/renderer/src/editor/testing/pages/samples'
+import { openOffice } from '../files/office'
+import { run } from '../outside'
+import { type Program, startProgram, until } from '../program'
+import { addDocument, sessionOf } from '../wordDocuments'
+
+let program: Program
+let page: Page
+
+beforeAll(async () => {
+  program = await startProgram()
+  page = await program.window()
+})
+afterEach(async () => {
+  await program.reload(page)
+  await page.locator('.doc-content.ProseMirror, li button').first().waitFor()
+  if (!(await surface().count())) return
+  await page.getByRole('button', { name: /^(الرجوع إلى المستندات|Back to documents)$/i }).click()
+})
+afterAll(() => program?.stop())
+
+const surface = () => page.locator('.doc-content.ProseMirror')
+const tabOf = (label: string) => page.locator(`.rb-tabs [role="tab"][data-ar="${label}"]`)
+const field = (index: number) => page.locator('.modal .field :is(input, select, textarea)').nth(index)
+const accept = () => page.locator('.modal .btn.primary').click()
+const poll = <T>(look: () => T | Promise<T>) => expect.poll(look, { timeout: 60_000 })
+
+async function press(...labels: string[]): Promise<void> {
+  for (const label of labels) await page.locator(`.rb-panel button[data-ar="${label}"]`).last().click()
+}
+
+async function open(title: string, content: NodeJson[], layout?: WordSeed['layout']): Promise<void> {
+  await addDocument(await sessionOf(page), title, { content: { type: 'doc', content }, layout })
+  await page.getByRole('listitem').filter({ hasText: title }).getByRole('button').first().click()
+  await surface().waitFor()
+}
+
+/** At the end of the first block that holds these words; without words, of the document. */
+const caretAfter = (words = '') =>
+  surface().evaluate((element, words) => {
+    const { editor } = element as unknown as { editor: Editor }
+    const ends: number[] = []
+    editor.state.doc.forEach((block, pos) => {
+      if (words && block.textContent.includes(words)) ends.push(pos + block.nodeSize - 1)
+    })
+    editor.commands.setTextSelection(ends[0] ?? editor.state.doc.content.size - 1)
+  }, words)
+
+async function saveAs(name: string): Promise<string> {
+  const path = join(program.folder, name)
+  program.answer({ kind: 'save', answer: path })
+  await page.keyboard.press('F12')
+  await until(() => existsSync(path), name)
+  return path
+}
+
+async function printedPages(name: string): Promise<string[]> {
+  const { stdout } = await run('pdftotext', ['-layout', await saveAs(name), '-'])
+  return stdout.split('\f').slice(0, -1)
+}
+
+const FILLER = 'تعد الكتابة بالعربية على الحاسوب رحلة طويلة بدأت بالحروف المنفصلة. '.repeat(12)
+
+test('the tables of a thesis numbered from 5 name the printed pages after a chapter has moved', async () => {
+  // Latin keys, which come out of a PDF as they went in.
+  const chapter = (key: string, length: number): NodeJson[] => [
+    { type: 'heading', attrs: { level: 1, pageBreakBefore: true }, content: text(`فصل Head${key}`) },
+    ...Array.from({ length }, () => paragraph(FILLER)),
+    paragraph(`مصطلح Term${key} وقضية Case${key}`),
+  ]
+  const chapters = [...chapter('A', 2), ...chapter('B', 9), ...chapter('C', 16)]
+  const back = { type: 'heading', attrs: { level: 1, pageBreakBefore: true }, content: text('الملاحق') }
+  await open('رسالة', [paragraph('الغلاف'), ...chapters, back, paragraph('انظر ')], {
+    pageNumberStart: 5,
+    pageNumbers: true,
+  })
+  await tabOf('مراجع').click()
+  await caretAfter('الغلاف')
+  await press('جدول المحتويات', 'جدول تلقائي 1')
+
+  const file = join(program.folder, 'sources.bib')
+  writeFileSync(file, '@book{kh, author={Khaldun, Ibn}, title={Muqaddimah}, year={1377}}')
+  program.answer({ kind: 'open', answer: file })
+  await press('تغيير المزوّد', 'استيراد من Zotero أو Mendeley أو EndNote (ملف BibTeX أو RIS)…')
+  for (const key of 'ABC') {
+    await caretAfter(`Term${key}`)
+    await press('إدراج استشهاد', 'استشهاد kh', 'إدراج حاشية سفلية')
+    await page.keyboard.type(`Note${key}`)
+    await page.keyboard.press('Escape')
+    for (const [button, words] of [
+      ['تعليم إدخال', `Term${key}`],
+      ['تعليم استشهاد', `Case${key}`],
+    ]) {
+      await press(button)
+      await field(0).fill(words)
+      await page.getByRole('button', { name: 'تعليم الكل' }).click()
+      await page.keyboard.press('Escape')
+    }
+    await press('إدراج تسمية توضيحية')
+    await field(2).fill(`Figure${key}`)
+    await accept()
+  }
+  await caretAfter()
+  await press('إسناد ترافقي')
+  await field(0).selectOption('عنوان: فصل HeadA')
+  await field(1).selectOption('page')
+  await accept()
+  await press('قائمة المراجع', 'المراجع')
+  for (const button of ['إدراج جدول الأشكال', 'إدراج جدول المرجعيات', 'إدراج فهرس']) {
+    await caretAfter()
+    await press(button)
+    await accept()
+  }
+
+  await tabOf('عرض').click()
+  await page.locator('[data-tour="navigation"]').click()
+  const row = (words: string) => page.locator('.nav-heading').filter({ hasText: words })
+  await row('HeadC').dragTo(row('HeadA'))
+  await poll(() => page.locator('.nav-heading').first().textContent()).toContain('HeadC')
+  // In a view without pages, whose numbers are those from before.
+  await press('تخطيط ويب')
+  await row('HeadB').dragTo(row('HeadA'))
+  await tabOf('مراجع').click()
+  await press('تحديث الجدول', 'تحديث جدول الأشكال', 'تحديث الفهرس', 'تحديث جدول المرجعيات')
+
+  const rows = await surface().evaluate(element => {
+    const { editor } = element as unknown as { editor: Editor }
+    const generated = editor.state.doc.children.filter(({ attrs }) => attrs.gen)
+    return [...element.querySelectorAll('.toc-row'), ...generated].map(({ textContent }) => textContent ?? '')
+  })
+  const reference = await page.locator('.cross-ref').textContent()
+  const pages = await printedPages('thesis.pdf')
+  const printed = (key: string) => String(pages.findIndex((words, index) => index && words.includes(key)) + 5)
+  const keys = ['Head', 'Figure', 'Term', 'Case'].flatMap(kind => [...'ABC'].map(key => kind + key))
+  expect(keys.map(key => rows.find(row => row.includes(key))?.match(/\d+$/)?.[0])).toEqual(keys.map(printed))
+  expect([printed('HeadC'), reference]).toEqual(['6', printed('HeadA')])
+  expect(printed('NoteB')).toBe(printed('TermB'))
+
+  const office = openOffice()
+  onTestFinished(office.close)
+  const read = await office.read('thesis.docx', readFileSync(await saveAs('thesis.docx')), 'txt')
+  const squeezed = (words: string) => words.replace(/\s/g, '')
+  for (const row of rows) expect(squeezed(read)).toContain(squeezed(row))
+  expect(read).toContain('Muqaddimah')
+})
+
+test.each(['footnote', 'endnote'])('one %s of two pages is printed whole, above every footer', async kind => {
+  const words = Array.from({ length: 1900 }, (_, index) => `w${index}`)
+  const first = { type: 'paragraph', content: [...text('Text'), note('long', words.join(' '), kind)] }
+  await open(kind, [first, paragraph(FILLER), paragraph(FILLER)], { footer: 'FOOTER' })
+  await poll(() => page.locator('.pw-notes .pw-note-row').count()).toBeGreaterThan(1)
+  const pages = await printedPages(`${kind}.pdf`)
+  expect(pages.join(' ').match(/w\d+/g)).toEqual(words)
+  expect(pages.map(sheet => sheet.match(/\w+/g)?.at(-1))).toEqual(pages.map(() => 'FOOTER'))
+  expect(await page.locator('.pw-header').count()).toBe(pages.length)
+})
+
+test('a form of all eight controls is filled in and comes back from its file', async () => {
+  await open('استمارة', [paragraph('')])
+  await tabOf('المطور').click()
+  for (const label of [
+    'نص عادي',
+    'صورة',
+    'خانة اختيار',
+    'قائمة مركبة',
+    'قائمة منسدلة',
+    'منتقي التاريخ',
+    'نص منسق',
+    'مقطع مكرر',
+  ]) {
+    await caretAfter()
+    await press(label)
+  }
+  const control = (kind: string) =>
+    page.locator(`.cc[data-kind="${kind}"] > :is(input, select, button)`).first()
+  for (const [kind, value] of [
+    ['text', 'سلمى'],
+    ['combo', 'عمّان'],
+    ['date', '2026-03-04'],
+  ]) {
+    await control(kind).fill(value)
+    await control(kind).blur()
+  }
+  await control('dropdown').selectOption('العنصر 2')
+  await control('checkbox').click()
+  const controls = () =>
+    surface().evaluate(element => {
+      const found: string[] = []
+      ;(element as unknown as { editor: Editor }).editor.state.doc.descendants(({ type, attrs }) => {
+        if (/control/i.test(type.name)) found.push(`${attrs.kind} ${attrs.value ?? ''}`.trim())
+      })
+      return found
+    })
+  const filled = await controls()
+  expect(filled).toHaveLength(8)
+  expect(filled).toEqual(
+    expect.arrayContaining(['text سلمى', 'combo عمّان', 'dropdown العنصر 2', 'date 2026-03-04']),
+  )
+
+  const copy = join(program.folder, 'copy.docx')
+  writeFileSync(copy, readFileSync(await saveAs('form.docx')))
+  program.answer({ kind: 'open', answer: copy })
+  await tabOf('ملف').click()
+  await press('فتح ملف')
+  await poll(() => page.locator('#doc-title-input').inputValue()).toBe('copy')
+  // The file has a repeating section as rich text, and a picture control is read as its picture: here none.
+  await poll(controls).toEqual(filled.filter(kind => kind !== 'picture').with(-1, 'rich'))
+})
+
+test('help finds an article without hamza and rings its button; a request is sent and listed', async () => {
+  await open('سؤال', [paragraph('نص')])
+  await page.keyboard.press('F1')
+  await page.getByLabel('البحث في المساعدة').fill('ادراج جدول')
+  await page.locator('.help-pane .pane-row').first().click()
+  await page.getByRole('button', { name: 'أرني أين' }).click()
+  const ring = await page.locator('.spotlight').boundingBox()
+  const button = await page.locator('.rb-panel button[data-ar="جدول"]').boundingBox()
+  expect(ring!.x + ring!.width / 2).toBeCloseTo(button!.x + button!.width / 2, 0)
+
+  await tabOf('مساعدة').click()
+  await press('الاتصال بالدعم')
+  await page.getByLabel('وصف المشكلة').fill('لا تُطبع الصفحة')
+  await page.getByLabel('إرفاق لقطة شاشة', { exact: true }).check()
+  await page.locator('.help-shot img').waitFor()
+  const send = () => page.getByRole('button', { name: 'إرسال', exact: true }).click()
+  await page.route('**/api/feedback', route => route.abort())
+  await send()
+  await page.getByText('لا يوجد اتصال بالخادم الآن').waitFor()
+  await page.unroute('**/api/feedback')
+  await send()
+  await poll(() => page.locator('.help-request').allTextContents()).toEqual([
+    expect.stringContaining('لا تُطبع الصفحة'),
+  ])
+  const { serverUrl, token } = await sessionOf(page)
+  const listed = await fetch(`${serverUrl}/api/feedback`, { headers: { authorization: `Bearer ${token}` } })
+  expect(await listed.json()).toMatchObject({ items: [{ kind: 'support', screenshot: true }] })
+})
+
+test.each(['ar', 'en'])(
+  'every control that an article or lesson names is on its tab (%s)',
+  async language => {
+    await page.evaluate(language => localStorage.setItem('quorvel.lang', language), language)
+    await program.reload(page)
+    await open(`targets-${language}`, [paragraph('نص')])
+    const shows = ARTICLES.flatMap(({ show }) =>
+      show ? { tab: show.tab, target: { button: show.button } } : [],
+    )
+    const missing: string[] = []
+    for (const { tab, target } of [...shows, ...LESSONS.flatMap(({ steps }) => steps)]) {
+      if (tab && !(await tabOf(tab).count())) continue
+      if (tab) await tabOf(tab).click()
+      const selector =
+        'selector' in target && target.selector
+          ? target.selector
+          : `.rb-panel button[data-ar="${target.button}"]`
+      if (!(await page.locator(selector).first().isVisible())) missing.push(selector)
+    }
+    expect(missing).toEqual([])
+  },
+)
