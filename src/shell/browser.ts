@@ -39,6 +39,7 @@ const SWITCHES = [
   '--disable-print-preview',
   '--hide-crash-restore-bubble',
   '--password-store=basic',
+  '--enable-speech-dispatcher', // the computer's voices, for reading aloud
   // Without a graphics card there is no WebGL otherwise, and no 3D model can be shown.
   '--enable-unsafe-swiftshader',
   // Made ready for menus that no window shows: 100 MB.

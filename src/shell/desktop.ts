@@ -404,12 +404,15 @@ export class Desktop {
   ) {
     const audience: Audience = { owner, target }
     this.audiences.set(session, audience)
-    await prepared
-    const { windowId } = await page.send('Browser.getWindowForTarget')
-    const area = await this.options.news.audience(owner, display)
+    const native = this.screenFiller ? this.unknownNative() : undefined
+    const [{ windowId }, area] = await Promise.all([
+      page.send('Browser.getWindowForTarget'),
+      this.options.news.audience(owner, display),
+      prepared,
+    ])
     const bounds = { left: area.x, top: area.y, width: area.width, height: area.height }
     await page.send('Browser.setWindowBounds', { windowId, bounds })
-    audience.nativeId = this.screenFiller ? await this.unknownNative() : undefined
+    audience.nativeId = await native
     if (audience.nativeId) await this.screenFiller?.fillScreen(audience.nativeId, true)
     else await page.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'fullscreen' } })
   }
@@ -472,13 +475,15 @@ export class Desktop {
     const window = this.pages.get(session)
     if (!window) return
     this.reloading.delete(window)
-    window.crashed = false
     const tools = this.browser!.tools
+    // After a crash the browser keeps the keys for itself.
+    const keys = window.crashed && window.visible && tools.send('Page.bringToFront', {}, session)
+    window.crashed = false
     // The browser asks before it closes a window only where someone has touched the page.
     const touched = tools.send('Runtime.evaluate', { expression: '0', userGesture: true }, session)
     // No way back to the empty page that the window started on.
     const alone = tools.send('Page.resetNavigationHistory', {}, session)
-    await Promise.all([touched, alone]).catch(() => undefined) // closed or gone on meanwhile
+    await Promise.all([keys, touched, alone]).catch(() => undefined) // closed or gone on meanwhile
     if (!window.closed) this.options.news.loaded(window)
   }
 

@@ -1,7 +1,7 @@
 // Transitions on a full screen of 1920 × 1080 in a deck of 200 slides with pictures, and a minute of them as a video.
 import type { Page } from 'playwright-core'
 import type { SlideData, SlideElement } from '../../src/renderer/src/point/model'
-import { TRANSITION_LIST } from '../../src/renderer/src/point/motion'
+import { newAnim, TRANSITION_LIST } from '../../src/renderer/src/point/motion'
 import { addDeck, command, leaveDeck, openDeck } from '../point/decks'
 import { changes, loudStretches, startExport } from '../point/videos'
 import { type Program, startProgram } from '../program'
@@ -27,7 +27,9 @@ const objects = (shift: number) =>
 async function framesASecond(program: Program, page: Page): Promise<number> {
   await program.browser.startTracing(page, { categories: ['viz'] })
   await page.keyboard.press('Space')
-  await page.locator('.player-layer.outgoing').waitFor({ state: 'detached' })
+  await page.evaluate(() =>
+    Promise.allSettled(document.getAnimations().map(({ finished }) => finished)).then(() => true),
+  )
   const { traceEvents } = JSON.parse((await program.browser.stopTracing()).toString())
   return (
     traceEvents.filter(({ name }: { name: string }) => name === 'DirectRenderer::DrawFrame').length / SECONDS
@@ -37,7 +39,11 @@ async function framesASecond(program: Program, page: Page): Promise<number> {
 async function transitions(program: Program, page: Page, slides: SlideData[]): Promise<Figure[]> {
   const coming = (kind: string) => ({ transition: { kind, dur: SECONDS } })
   const played = [
-    { ...slides[0], els: objects(0) },
+    {
+      ...slides[0],
+      els: objects(0),
+      anims: objects(0).map(({ id }, i) => ({ ...newAnim(id, 'flyIn', i ? 'with' : 'click'), dur: SECONDS })),
+    },
     { ...slides[1], els: objects(13), ...coming('morph') },
     ...KINDS.map((kind, i) => ({ ...slides[i + 2], ...coming(kind) })),
   ]
@@ -46,7 +52,7 @@ async function transitions(program: Program, page: Page, slides: SlideData[]): P
   await command(page, 'showFromStart')
   await page.waitForTimeout(3000)
   const figures: Figure[] = []
-  for (const name of ['morph of 30 objects', ...KINDS]) {
+  for (const name of ['30 objects flying in', 'morph of 30 objects', ...KINDS]) {
     figures.push({ name, value: await framesASecond(program, page), unit: 'frames/s', wanted: 'at least 30' })
   }
   await page.keyboard.press('Escape')

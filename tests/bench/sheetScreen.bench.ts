@@ -138,12 +138,12 @@ async function measureList(
 }
 
 /** Seconds by the clock, the program's own start included. */
-function libreOfficeTime(folder: string, path: string): number {
+export function libreOfficeTime(folder: string, path: string, format = 'csv'): number {
   const args = [
     `-env:UserInstallation=file://${folder}/profile`,
     '--headless',
     '--convert-to',
-    'csv',
+    format,
     '--outdir',
     `${folder}/out`,
     path,

@@ -27,7 +27,7 @@ const DECK: DeckData = {
           text: textOf(['أول', 'ثان'], true),
         },
         { id: 'star', kind: 'shape', shape: 'star', x: 590, y: 310, w: 100, h: 100 },
-        { id: 'table', kind: 'table', x: 800, y: 500, w: 400, h: 100, table: { rows: [['أ', 'ب'], ['ج']] } },
+        { id: 'table', kind: 'table', x: 800, y: 500, w: 400, h: 130, table: { rows: [['أ', 'ب'], ['ج']] } },
       ],
     },
     ...['two', 'three'].map(id => ({ id, layout: 'blank', els: [] })),
@@ -123,7 +123,7 @@ test('text stays where it is when typing begins, and a table grows by Tab', asyn
   }
   expect(await element('table')).toMatchObject({
     y: 499,
-    h: 150,
+    h: 195,
     table: {
       rows: [
         ['أ1', 'ب'],

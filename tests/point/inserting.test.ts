@@ -5,10 +5,10 @@ import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import type { DeckData, SlideElement } from '../../src/renderer/src/point/model'
+import { type DeckData, plainText, type SlideElement } from '../../src/renderer/src/point/model'
 import { runSync } from '../outside'
 import { type Program, startProgram, until } from '../program'
-import { command, deckOf, leaveDeck } from './decks'
+import { command, deckOf, leaveDeck, openDeck } from './decks'
 
 const MIB = 2 ** 20
 const LOGO = '<svg xmlns="http://www.w3.org/2000/svg" width="1600" height="1200"><circle r="900"/></svg>'
@@ -46,11 +46,14 @@ const lengthOf = ({ src }: SlideElement) =>
     return (await new OfflineAudioContext(1, 1, 8000).decodeAudioData(bytes)).duration
   }, src)
 
-async function stopRecording(): Promise<void> {
-  await page
+const recordedAWhile = () =>
+  page
     .getByRole('timer')
     .filter({ hasText: /0:0[2-9]|0:[1-5]\d/ })
     .waitFor()
+
+async function stopRecording(): Promise<void> {
+  await recordedAWhile()
   await page.getByRole('button', { name: 'إيقاف وإدراج' }).click()
 }
 
@@ -129,6 +132,37 @@ test('what does not fit or cannot be read is refused, and a recording keeps what
   await command(page, 'audio', 'record')
   await dismiss('توقف التسجيل')
   expect(await lengthOf(await page.evaluate(() => __slidmere!.deck().slides[0].els[1]))).toBeGreaterThan(0.2)
+})
+
+test('leaving during a recording keeps it', async () => {
+  await page.getByRole('textbox', { name: 'اسم العرض التقديمي' }).fill('مسجَّل')
+  await command(page, 'audio', 'record')
+  await recordedAWhile()
+  await leaveDeck(page)
+  await openDeck(page, 'مسجَّل')
+  expect(await lengthOf(await nth(0))).toBeGreaterThan(0.5)
+})
+
+test('a table grows with its text, and its frame with it', async () => {
+  const heightOf = async (selector: string) =>
+    (await page.locator(`.editing-stage ${selector}`).boundingBox())!.height
+  await command(page, 'insertTable', 1, 1)
+  await page.locator('.editing-stage td :focus').waitFor()
+  await page.keyboard.type('a\nb\nc')
+  await page.keyboard.press('Escape')
+  expect((await nth(0)).h).toBeGreaterThan(90)
+  await page.evaluate(() => __slidmere!.setEl(__slidmere!.selected()[0], { size: 40 }))
+  await expect.poll(() => heightOf('table')).toBeGreaterThan(1.5 * (await heightOf('.slide-el')))
+  expect(Math.abs((await heightOf('.selection-frame')) - (await heightOf('table')))).toBeLessThan(2)
+})
+
+test('Tab stays in an open box, also where no list can take it', async () => {
+  await command(page, 'insertText')
+  await page.locator('.ProseMirror:focus').waitFor()
+  for (const key of ['a', 'Tab', 'Shift+Tab', 'b']) await page.keyboard.press(key)
+  await command(page, 'bullets')
+  for (const key of ['Tab', 'c']) await page.keyboard.press(key)
+  expect(plainText((await nth(0)).text)).toBe('a\tbc')
 })
 
 test('the focused cell counts only for its own table', async () => {

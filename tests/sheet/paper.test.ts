@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { BookSheetData } from '../../src/renderer/src/sheet/model/records'
 import { run } from '../outside'
 import { type Program, startProgram } from '../program'
-import { ask, openBook, poll, shown } from './workbooks'
+import { ask, openBook, poll, ready, shown } from './workbooks'
 
 let program: Program
 let page: Page
@@ -25,7 +25,9 @@ const SHOWN = count(ROWS)
 const listOf = (rtl: boolean): BookSheetData => ({
   name: 'List',
   rtl,
-  cells: Object.fromEntries(count(ROWS).flatMap(r => count(COLS).map(c => [`${r},${c}`, { v: textOf(r, c) }]))),
+  cells: Object.fromEntries(
+    count(ROWS).flatMap(r => count(COLS).map(c => [`${r},${c}`, { v: textOf(r, c) }])),
+  ),
   cols: { [HIDDEN_COLUMN]: { hidden: true } },
   filter: { range: { top: 0, left: 0, bottom: ROWS - 1, right: COLS - 1 }, criteria: { 1: ['in'] } },
 })
@@ -44,7 +46,7 @@ async function pdfPages(name: string): Promise<{ texts: string[]; info: string }
   await page.keyboard.press('Control+S')
   await page.locator('.toast', { hasText: name }).waitFor()
   const texts = (await run('pdftotext', ['-layout', path, '-'])).stdout.split('\f').slice(0, -1)
-  return { texts, info: (await run('pdfinfo', [path])).stdout }
+  return { texts, info: (await run('pdftotext', ['-bbox', '-l', '1', path, '-'])).stdout }
 }
 
 async function viewPage(n: number): Promise<string> {
@@ -107,14 +109,23 @@ test('a filtered list prints as the Page Layout view shows it', async () => {
   await pick('الاتجاه', 'أفقي')
   await pick('الحجم', 'A3')
   await page.locator('select[data-ar="العرض"]').selectOption('1')
-  expect(await expectPrinted('wide.pdf', 4)).toMatch(/Page size: +119\d[.\d]* x 84\d[.\d]* pts/)
+  expect(await expectPrinted('wide.pdf', 4)).toMatch(/<page width="119\d[.\d]*" height="84\d/)
 })
 
 test('in English too, even parts go on even pages', async () => {
-  const hf = { diffOddEven: true, footer: { c: 'odd &[Page] of &[Pages]' }, evenFooter: { r: 'even &[Page]' } }
-  const list: BookSheetData = { ...listOf(false), page: { titleRows: [0, 0], titleCols: [0, 0], rowBreaks: [20], hf } }
+  const hf = {
+    diffOddEven: true,
+    footer: { c: 'odd &[Page] of &[Pages]' },
+    evenFooter: { r: 'even &[Page]' },
+  }
+  const list: BookSheetData = {
+    ...listOf(false),
+    page: { titleRows: [0, 0], titleCols: [0, 0], rowBreaks: [20], hf },
+  }
+  await page.evaluate(() => localStorage.setItem('quorvel.lang', 'en'))
+  await program.reload(page)
+  await ready(page, 'List')
   await openBook(program, page, 'English', { sheets: [list] })
-  await page.evaluate(() => (globalThis as any).__LANG)
   await tab('عرض')
   await control('تخطيط الصفحة').click()
   await expectPrinted('english.pdf', 20)
@@ -122,7 +133,9 @@ test('in English too, even parts go on even pages', async () => {
 
 test('in the Page Layout view cells are chosen and edited, and a header is typed in place', async () => {
   const cells = { '0,0': { v: 'one' }, '1,1': { v: 'two' }, '2,0': { v: 1e12, s: { fmt: '0.00' } } }
-  await openBook(program, page, 'Small', { sheets: [{ name: 'S', rtl: true, cells, page: { header: 'old', scale: 150 } }] })
+  await openBook(program, page, 'Small', {
+    sheets: [{ name: 'S', rtl: true, cells, page: { header: 'old', scale: 150 } }],
+  })
   await tab('عرض')
   await control('تخطيط الصفحة').click()
   await page.locator('.print-text', { hasText: 'two' }).click()
@@ -131,7 +144,10 @@ test('in the Page Layout view cells are chosen and edited, and a header is typed
   await poll(() => shown(page, 'B2')).toEqual(['three'])
 
   const header = page.locator('.paper-strip').first()
-  for (const [typed, key] of [[' dropped', 'Escape'], [' &[Tab]', 'Enter']]) {
+  for (const [typed, key] of [
+    [' dropped', 'Escape'],
+    [' &[Tab]', 'Enter'],
+  ]) {
     await header.click()
     await page.keyboard.type(typed)
     await page.keyboard.press(key)
@@ -139,4 +155,29 @@ test('in the Page Layout view cells are chosen and edited, and a header is typed
   await poll(() => page.locator('.print-page').innerText()).toMatch(/^old S\s+one\s+three\s+#+\s*$/)
   await page.keyboard.press('Control+Z')
   await poll(() => page.locator('.print-header').innerText()).toMatch(/^old\s*$/)
+
+  await header.click()
+  await page.keyboard.type(' left')
+  await page.locator('.print-text', { hasText: 'one' }).click()
+  await poll(() => page.locator('.print-header').innerText()).toMatch(/^old left\s*$/)
+
+  await tab('تخطيط الصفحة')
+  await page.locator('.scale-fields input').fill('1000')
+  await page.keyboard.press('Enter')
+  await poll(() => page.locator('.print-stage').evaluate(stage => stage.style.scale)).toBe('4')
+  await page.locator('.grid-input:focus').waitFor({ state: 'attached' })
+  expect(await shown(page, 'A1')).toEqual(['one'])
+})
+
+test('Print hands the pages to the printer, and is no change that could be undone', async () => {
+  const cells = { '0,0': { f: '=1/0' }, '1,0': { f: '=SEQUENCE(2,1,70)' } }
+  await openBook(program, page, 'Job', {
+    sheets: [{ name: 'S', cells, page: { errors: 'na', firstPage: 5, footer: 'p&[Page]' } }],
+  })
+  await page.keyboard.press('Control+P')
+  const job = () => program.log().find(({ kind }) => kind === 'print')
+  await poll(job).toBeDefined()
+  const { stdout } = await run('pdftotext', ['-layout', job()!.path as string, '-'])
+  expect(stdout.trim().split(/\s+/)).toEqual(['#N/A', '70', '71', 'p5'])
+  expect(await page.locator('.sheet-quick button:disabled').count()).toBe(2)
 })

@@ -13,7 +13,7 @@ let page: Page
 
 const fileNamed = (name: string) => join(program.folder, name)
 const button = (name: string) => page.getByRole('button', { name, exact: true })
-const text = () => page.locator('.doc-content').first().innerText()
+const text = () => page.locator('.doc-content.ProseMirror').innerText()
 const dialog = () => page.getByRole('dialog')
 
 beforeAll(async () => {
@@ -28,7 +28,7 @@ async function openByDialog(path: string): Promise<string> {
   program.answer({ kind: 'open', answer: path })
   await page.getByRole('navigation').getByRole('button', { name: 'فتح', exact: true }).click()
   await button('استعراض').click()
-  await dialog().or(page.locator('.doc-content')).first().waitFor()
+  await dialog().or(page.locator('.doc-content.ProseMirror')).first().waitFor()
   await page.waitForTimeout(300)
   if (!(await dialog().count())) return ''
   const message = await dialog().innerText()
@@ -79,7 +79,7 @@ test('a copy of each kind is written, and those that open again hold the same wo
 
 test('a file of its own kind opens from the command line', async () => {
   await program.startAgain([fileNamed('نسخة.dodo')])
-  await page.locator('.doc-content').first().waitFor()
+  await page.locator('.doc-content.ProseMirror').waitFor()
   expect(await text()).toContain(SEEN[0])
   await leave()
 })

@@ -212,8 +212,7 @@ test('a form of all eight controls is filled in and comes back from its file', a
   await tabOf('ملف').click()
   await press('فتح ملف')
   await poll(() => page.locator('#doc-title-input').inputValue()).toBe('copy')
-  // The file has a repeating section as rich text, and a picture control is read as its picture: here none.
-  await poll(controls).toEqual(filled.filter(kind => kind !== 'picture').with(-1, 'rich'))
+  await poll(controls).toEqual(filled)
 })
 
 test('help finds an article without hamza and rings its button; a request is sent and listed', async () => {

@@ -1,6 +1,7 @@
 // Views, ink and macros, from the ribbon and the keyboard, with another device and other programs looking on.
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import type { Editor } from '@tiptap/core'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { NodeJson } from '../../src/renderer/src/editor/schema'
@@ -98,6 +99,26 @@ test('a PDF has the same pages from every view, and the view returns', async () 
   }
 })
 
+test('text typed at another zoom, with pages side by side, gets the pages that it has when opened', async () => {
+  await open('متجاورة', sampleDocument({ blocks: 80 }).content ?? [])
+  await page.locator('.pw-header[data-page="5"]').waitFor()
+  await tab('عرض')
+  await press('صفحات متعددة')
+  await texts().locator('p').nth(1).click()
+  for (let i = 0; i < 3; i++) await page.keyboard.insertText(' كلمات تزيد الفقرة سطرًا أو سطرين'.repeat(4))
+  const pageStarts = () =>
+    texts().evaluate(element => {
+      const { pagination } = (element as unknown as { editor: Editor }).editor.storage
+      pagination.measure()
+      return [...pagination.pageByPos].join()
+    })
+  const typed = await pageStarts()
+  await page.getByText('محفوظ على هذا الجهاز').waitFor()
+  await restart('ar')
+  await show('متجاورة')
+  await poll(pageStarts).toBe(typed)
+})
+
 test('in the lower half of a split typing is tracked, and refused under protection', async () => {
   const other = await open('تقسيم', [paragraph('بداية')])
   const settings = other.ydoc.getMap('settings')
@@ -134,6 +155,8 @@ test('in the lower half of a split typing is tracked, and refused under protecti
 
 test('ink written at 200 % on page 2 is printed at that spot, erased and brought back', async () => {
   const other = await open('حبر', [paragraph('أولى'), paragraph('ثانية', { pageBreakBefore: true })])
+  other.ydoc.getMap('settings').set('trackChanges', true) // the bar beside a changed paragraph must not move it
+  await page.getByText('تعقب التغييرات: قيد التشغيل').waitFor()
   await page.getByRole('slider').fill('2')
   await tab('رسم')
   await press('قلم 2', 'تحويل الحبر إلى شكل')

@@ -205,12 +205,15 @@ export interface ArchiveEntry {
   stored?: boolean
 }
 
+/** Bytes from which an entry is packed quickly rather than tightly: the user waits for it. */
+const LARGE_ENTRY = 2 ** 22
+
 /** The bytes of a new archive, its entries in the order given. */
 export function writeArchive(entries: readonly ArchiveEntry[]): Uint8Array {
   const files: Zippable = {}
   for (const { name, content, stored } of entries) {
     const bytes = typeof content === 'string' ? strToU8(content) : content
-    files[name] = [bytes, { level: stored ? 0 : 6 }]
+    files[name] = [bytes, { level: stored ? 0 : bytes.length > LARGE_ENTRY ? 1 : 6 }]
   }
   return zipSync(files)
 }

@@ -32,7 +32,13 @@ export function Translator({ text, onInsert }: TranslatorProps) {
   return (
     <div className="pane-body translator">
       <div className="field-grid">
-        <ChoiceBox label="من" en="From" options={options} value={from} onChange={from => setDirection({ from, to })} />
+        <ChoiceBox
+          label="من"
+          en="From"
+          options={options}
+          value={from}
+          onChange={from => setDirection({ from, to })}
+        />
         <ChoiceBox label="إلى" options={options} value={to} onChange={to => setDirection({ from, to })} />
       </div>
       <FieldRow label="النص الأصلي">
@@ -57,12 +63,19 @@ export function Translator({ text, onInsert }: TranslatorProps) {
         <textarea dir="auto" rows={4} readOnly value={result} />
       </FieldRow>
       <div className="pane-buttons">
-        <button type="button" className="btn" disabled={!result || !onInsert} onClick={() => onInsert?.(result)}>
+        <button
+          type="button"
+          className="btn"
+          disabled={!result || !onInsert}
+          onClick={() => onInsert?.(result)}
+        >
           {tr('إدراج')}
         </button>
       </div>
       <p className="hint">
-        {tr('تعمل الترجمة عبر خدمة MyMemory المجانية على الإنترنت: يُرسل إليها النص المراد ترجمته فقط، عند ضغطك الزر. حدها نحو 5000 حرف في اليوم.')}
+        {tr(
+          'تعمل الترجمة عبر خدمة MyMemory المجانية على الإنترنت: يُرسل إليها النص المراد ترجمته فقط، عند ضغطك الزر. حدها نحو 5000 حرف في اليوم.',
+        )}
       </p>
     </div>
   )

@@ -22,8 +22,28 @@ export type PaneName =
   | 'training'
   | 'whatsNew'
   | 'support'
+  | 'comments'
+  | 'reviewing'
+  | 'editor'
+  | 'thesaurus'
+  | 'translate'
+  | 'accessibility'
+  | 'restrict'
 /** Dialogs that commands open. A new name here asks for its line in `DIALOGS`. */
-export type DialogName = 'feedback' | 'font' | 'paragraph' | 'zoom' | 'properties' | 'macros' | 'record'
+export type DialogName =
+  | 'feedback'
+  | 'font'
+  | 'paragraph'
+  | 'zoom'
+  | 'properties'
+  | 'macros'
+  | 'record'
+  | 'spelling'
+  | 'wordCount'
+  | 'language'
+  | 'trackOptions'
+  | 'compare'
+  | 'combine'
 /** Ways to look at the document. A new name here asks for its line in `VIEWS`. */
 export type { ViewMode }
 
@@ -79,6 +99,8 @@ export interface ReviewOptions {
   paneHorizontal: boolean
 }
 
+/** Comments in their pane, as cards beside the text, or neither. */
+export type CommentsView = 'list' | 'contextual' | 'off'
 export type Tracking = 'off' | 'mine' | 'everyone'
 export type ZoomFit = 'pageWidth' | 'textWidth' | 'onePage' | 'side' | 'multiple'
 
@@ -122,6 +144,9 @@ export interface EditorActions {
   justMine: boolean // only this person's changes, on this device
   reviewerName: string
   reviewAuthor: string
+  commentsView: CommentsView
+  readingAloud: boolean
+  a11yLive: boolean // the status bar counts what the accessibility check finds
   layout: DocLayout
   ydoc: Y.Doc
   docId: string
@@ -155,6 +180,11 @@ export interface EditorActions {
   setReview: (patch: Partial<ReviewOptions>) => void
   setTracking: (tracking: Tracking) => void
   setReviewerName: (name: string) => void
+  setCommentsView: (view: CommentsView) => void
+  setReadingAloud: (on: boolean) => void
+  setA11yLive: (on: boolean) => void
+  /** No undo takes it back, or reaches what was done before it. */
+  setProtection: (protection: DocLayout['protection']) => void
 
   /** Undone together with the text, and refused where protection forbids edits. */
   setLayout: (patch: Partial<DocLayout>) => void

@@ -4,7 +4,11 @@ import type { EditorView } from '@tiptap/pm/view'
 import { cleanInk, type InkSpec } from '../../ink'
 import { type Place, placesOf } from '../positions/places'
 
-export const strokesOf = (doc: PmNode): Place[] => placesOf(doc, 'image').filter(({ node }) => node.attrs.ink)
+/** A stroke erased while changes are tracked stays in the text until that is accepted, and counts as gone. */
+const isStroke = ({ attrs, marks }: PmNode) =>
+  attrs.ink && !marks.some(({ type }) => type.name === 'deletion')
+
+export const strokesOf = (doc: PmNode): Place[] => placesOf(doc, 'image').filter(({ node }) => isStroke(node))
 
 /** Null when it is missing or cannot be read: a stranger's file can hold anything there. */
 export function storedSpec({ attrs }: PmNode): InkSpec | null {

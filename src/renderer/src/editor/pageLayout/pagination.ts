@@ -14,6 +14,7 @@ import { type DrawnTurn, nodeLook, pageDecorations } from './draw/decorations'
 import { watchEmptyPage } from './emptyPage'
 import { BlockMeasures } from './measure/blocks'
 import { forgetNoteHeights, measureNotes } from './measure/notes'
+import { restoreColumns } from './measure/upright'
 import { cleanColumns, type DocLayout, effectiveLayout, pageBox } from './model'
 import { type PageFlow, type PlacedBlock, pageFinder } from './model/flow'
 import { layoutSections } from './model/sections'
@@ -40,7 +41,6 @@ declare module '@tiptap/core' {
 const DELAY = 30 // ms after the first change of a burst
 /** Passes in a row over one state of the document: blocks change height when they move to another column. */
 const MOST_SETTLES = 4
-const SIDE_BY_SIDE = 'pages-across'
 
 /** A long document shows its first blocks as pages before the browser lays out the rest. */
 const FIRST_BLOCKS = 60
@@ -287,8 +287,6 @@ class Paginator {
       if (look !== this.look) this.forget()
       this.look = look
     }
-    const sideBySide = blocks.isStale() ? view.dom.closest(`.${SIDE_BY_SIDE}`) : null
-    sideBySide?.classList.remove(SIDE_BY_SIDE)
 
     const { doc } = view.state
     const notes = placesOf(doc, 'noteRef').length
@@ -320,10 +318,10 @@ class Paginator {
       })
     } finally {
       done()
+      restoreColumns(view)
     }
     const pageAt = pageFinder(flow.pageByPos)
     if (holders.length) this.rounds.add(flow.breaks.map(({ pos }) => pos).join(), holders, pageAt)
-    sideBySide?.classList.add(SIDE_BY_SIDE)
     return { view, editor, layout, box, flow, pageAt }
   }
 

@@ -6,7 +6,12 @@ import { cached, walkBlock } from './byBlock'
 
 const RULES = {
   title: { level: 'tip', title: 'المستند بلا عنوان', detail: 'أعطِ المستند عنوانًا ليعرف قارئ الشاشة ما هو.' },
-  alt: { level: 'error', title: 'صورة بلا نص بديل', detail: 'أضف وصفًا للصورة ليقرأه قارئ الشاشة.', fix: 'alt' },
+  alt: {
+    level: 'error',
+    title: 'صورة بلا نص بديل',
+    detail: 'أضف وصفًا للصورة ليقرأه قارئ الشاشة.',
+    fix: 'alt',
+  },
   inline: {
     level: 'warning',
     title: 'صورة ليست ضمن النص',
@@ -86,11 +91,17 @@ const signsIn = cached(block => {
     const note = (rule: keyof typeof RULES, holds: unknown) => holds && signs.push({ pos, rule })
     if (type.name === 'image') {
       note('alt', !String(attrs.alt ?? '').trim())
-      note('inline', (attrs.wrapType && attrs.wrapType !== 'inline') || ['left', 'right'].includes(attrs.wrap))
+      note(
+        'inline',
+        (attrs.wrapType && attrs.wrapType !== 'inline') || ['left', 'right'].includes(attrs.wrap),
+      )
     } else if (type.name === 'table') {
       const isMerged = (cell: PmNode) => cell.attrs.colspan > 1 || cell.attrs.rowspan > 1
       note('table-header', !node.firstChild?.children.some(cell => cell.type.name === 'tableHeader'))
-      note('table-merged', node.children.some(row => row.children.some(isMerged)))
+      note(
+        'table-merged',
+        node.children.some(row => row.children.some(isMerged)),
+      )
     } else if (type.name === 'heading') {
       note('heading-empty', !node.textContent.trim())
       signs.push({ pos, heading: attrs.level })
@@ -123,7 +134,8 @@ const faintText = (ratio: number, pos: number): AccessibilityFinding => ({
 /** Errors, then warnings, then tips, each in the order of the text. */
 export function checkAccessibility(doc: PmNode, title: string, pageColor: string): AccessibilityFinding[] {
   const found: AccessibilityFinding[] = []
-  if (['', UNTITLED, tr(UNTITLED)].includes(title.trim())) found.push({ ...RULES.title, rule: 'title', pos: 0 })
+  if (['', UNTITLED, tr(UNTITLED)].includes(title.trim()))
+    found.push({ ...RULES.title, rule: 'title', pos: 0 })
   const ratios = new Map<string, number>()
   let level = 0
   doc.forEach((block, start) => {

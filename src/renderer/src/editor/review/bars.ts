@@ -12,6 +12,7 @@ function paragraphSign({ kind, author }: BlockRevision): HTMLElement {
   const sign = document.createElement('span')
   sign.className = `rev-para rev-para-${kind}`
   sign.style.setProperty('--rev', authorColor(author))
+  sign.dataset.author = author
   sign.contentEditable = 'false'
   sign.textContent = '¶'
   return sign

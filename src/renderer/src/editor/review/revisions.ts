@@ -4,6 +4,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
 import { tr as word } from '../../i18n'
 import { readBlockRevision } from '../schema'
+import { cached } from './byBlock'
 import { TRACK_SKIP } from './skip'
 
 export type RevisionKind = 'ins' | 'del' | 'format'
@@ -31,23 +32,9 @@ const LEAF_TEXT: Record<string, string> = { horizontalRule: 'خط أفقي', pag
 
 const inlineText = (node: PmNode) => node.text ?? (node.type.name === 'hardBreak' ? '\n' : '▪')
 
-/** All revisions in order; pieces of one kind by one author that touch each other make one. */
-export function collectRevisions(doc: PmNode): Revision[] {
-  const revisions: Revision[] = []
-  const open = new Map<string, Revision>()
-
-  const note = (piece: Revision) => {
-    const key = `${piece.kind} ${piece.author}`
-    const last = open.get(key)
-    if (last && piece.from <= last.to + 1 && piece.before === last.before) {
-      last.to = Math.max(last.to, piece.to)
-      last.text += piece.text
-      return
-    }
-    revisions.push(piece)
-    open.set(key, piece)
-  }
-
+/** The revised pieces of a top-level block, counted from where it begins. */
+const piecesIn = cached(block => {
+  const pieces: Revision[] = []
   const visitAll = (parent: PmNode, start: number, hidden: RevisionKind | null) => {
     parent.forEach((child, offset) => {
       visit(child, start + offset, hidden)
@@ -57,26 +44,47 @@ export function collectRevisions(doc: PmNode): Revision[] {
   const visit = (node: PmNode, pos: number, hidden: RevisionKind | null) => {
     const to = pos + node.nodeSize
     if (node.isInline) {
-      for (const piece of inlinePieces(node, pos)) if (piece.kind !== hidden) note(piece)
+      for (const piece of inlinePieces(node, pos)) if (piece.kind !== hidden) pieces.push(piece)
       return
     }
     const revision = readBlockRevision(node.attrs.trackBlock)
     let within = hidden
     if (revision && node.type.spec.tableRole === 'row') {
-      revisions.push({ ...revision, from: pos, to, text: node.textContent, block: 'row' })
+      pieces.push({ ...revision, from: pos, to, text: node.textContent, block: 'row' })
       within = revision.kind
     } else if (revision && Object.hasOwn(LEAF_TEXT, node.type.name)) {
       const text = word(LEAF_TEXT[node.type.name])
-      revisions.push({ ...revision, from: pos, to, text, block: 'leaf' })
+      pieces.push({ ...revision, from: pos, to, text, block: 'leaf' })
     }
     visitAll(node, pos + 1, within)
     if (revision && node.isTextblock && revision.kind !== hidden) {
-      note({ ...revision, from: to - 1, to, text: '\n' })
+      pieces.push({ ...revision, from: to - 1, to, text: '\n' })
     }
   }
-  visitAll(doc, 0, null)
+  visit(block, 0, null)
+  return pieces
+})
+
+/** All revisions in order; pieces of one kind by one author that touch each other make one. */
+export const collectRevisions = cached((doc): readonly Revision[] => {
+  const revisions: Revision[] = []
+  const open = new Map<string, Revision>()
+  doc.forEach((block, start) => {
+    for (const own of piecesIn(block)) {
+      const piece = { ...own, from: start + own.from, to: start + own.to }
+      const key = `${piece.kind} ${piece.author}`
+      const last = piece.block ? undefined : open.get(key)
+      if (last && piece.from <= last.to + 1 && piece.before === last.before) {
+        last.to = Math.max(last.to, piece.to)
+        last.text += piece.text
+        continue
+      }
+      revisions.push(piece)
+      if (!piece.block) open.set(key, piece)
+    }
+  })
   return revisions.sort((a, b) => a.from - b.from)
-}
+})
 
 function inlinePieces(node: PmNode, from: number): Revision[] {
   return node.marks.flatMap(({ type, attrs: { author, date, before } }) => {

@@ -37,7 +37,10 @@ export function countDocument(
     lines.push(line)
     return false
   })
-  return { ...countText([...lines, ...notes].join('\n')), paragraphs: lines.filter(line => line.trim()).length }
+  return {
+    ...countText([...lines, ...notes].join('\n')),
+    paragraphs: lines.filter(line => line.trim()).length,
+  }
 }
 
 const endsIn = cached(
@@ -45,7 +48,10 @@ const endsIn = cached(
 )
 
 export const countSentences = (doc: PmNode): number =>
-  Math.max(1, doc.children.reduce((sum, block) => sum + endsIn(block), 0))
+  Math.max(
+    1,
+    doc.children.reduce((sum, block) => sum + endsIn(block), 0),
+  )
 
 /** One correction in 100 words costs four points, one refinement a quarter of that. */
 export const writingScore = (words: number, corrections: number, refinements: number): number =>

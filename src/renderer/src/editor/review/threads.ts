@@ -50,7 +50,11 @@ export const commentPlaces = cached((doc): ReadonlyMap<string, CommentPlace> => 
   doc.forEach((block, start) => {
     for (const { id, from, to, text } of piecesIn(block)) {
       const before = places.get(id)
-      places.set(id, { from: before?.from ?? start + from, to: start + to, text: (before?.text ?? '') + text })
+      places.set(id, {
+        from: before?.from ?? start + from,
+        to: start + to,
+        text: (before?.text ?? '') + text,
+      })
     }
   })
   return places

@@ -46,7 +46,9 @@ export function wordAtCursor(editor: Editor, letter = LETTER): (TextRange & { te
     const end = letters.findIndex(one => !letter.test(one))
     return end < 0 ? letters : letters.slice(0, end)
   }
-  const before = runOf([...line.slice(0, parentOffset)].reverse()).reverse().join('')
+  const before = runOf([...line.slice(0, parentOffset)].reverse())
+    .reverse()
+    .join('')
   const after = runOf([...line.slice(parentOffset)]).join('')
   return before || after ? { from: pos - before.length, to: pos + after.length, text: before + after } : null
 }

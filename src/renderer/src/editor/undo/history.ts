@@ -31,7 +31,24 @@ export function openUndo(ydoc: Y.Doc, maps: readonly string[] = ['settings', 'so
       }
     }
   }
-  const close = manager.destroy.bind(manager)
+  // Protection refuses no undo: where a restriction begins or ends, on whichever device, the history does too.
+  const settings = ydoc.getMap('settings')
+  const restriction = () => {
+    const { mode, formatting } = Object(settings.get('protection'))
+    return `${mode || ''} ${Boolean(formatting)}`
+  }
+  let restricted = restriction()
+  const onSettings = () => {
+    if (restricted === restriction()) return
+    restricted = restriction()
+    manager.clear()
+  }
+  settings.observe(onSettings)
+  const destroy = manager.destroy.bind(manager)
+  const close = () => {
+    settings.unobserve(onSettings)
+    destroy()
+  }
   // Every editor destroys the manager when it goes; the document's other editor would then stop recording.
   manager.destroy = () => undefined
   return { manager, close }

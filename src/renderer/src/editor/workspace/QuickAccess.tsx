@@ -6,6 +6,7 @@ import { readPreference, writePreference } from '../../lib/preferences'
 import { arrowKeys, Btn, Icon, Popover, Swatches, TEXT_COLORS } from '../../ui'
 import { type Command, type EditorContext, isAllowed, runCommand, useFollow } from '../actions'
 import { SCREEN_COMMANDS } from '../actions/screenCommands'
+import { CHECK_SPELLING } from '../tools/proofing/commands'
 
 const ITEMS_KEY = 'quorvel.quickAccess'
 const COLOR_KEY = 'quorvel.quickAccess.color'
@@ -19,6 +20,7 @@ const ITEMS = {
   undo: 'تراجع',
   redo: 'إعادة',
   print: 'طباعة',
+  spelling: 'تدقيق إملائي ونحوي',
   color: 'لون الخط',
 } as const
 type ItemId = keyof typeof ITEMS
@@ -93,6 +95,7 @@ export function QuickAccess(context: EditorContext) {
     ),
     redo: () => command(SCREEN_COMMANDS.redo, 'إعادة سريعة', !canRedo),
     print: () => command(SCREEN_COMMANDS.print),
+    spelling: () => command(CHECK_SPELLING),
     color: () => (
       <>
         <Btn

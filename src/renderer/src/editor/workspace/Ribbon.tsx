@@ -2,7 +2,7 @@
 
 import { useCallback, useState } from 'react'
 import { trAs } from '../../i18n'
-import { RibbonPanel, TabStrip } from '../../ui'
+import { Btn, Icon, RibbonPanel, TabStrip } from '../../ui'
 import { type EditorContext, type RibbonTab, useFollow } from '../actions'
 import { useEditable } from '../actions/useEditable'
 import { splitHistory } from '../undo/steps'
@@ -61,6 +61,12 @@ export function Ribbon({ editor, actions }: EditorContext) {
         onChoose={choose}
         onCollapse={setCollapsed}
       >
+        <Btn
+          showLabel
+          icon={<Icon name="comment" size={16} />}
+          label="تعليقات"
+          onClick={() => actions.openPanel('comments')}
+        />
         <ModeMenu actions={actions} />
         <ShareMenu actions={actions} />
       </TabStrip>

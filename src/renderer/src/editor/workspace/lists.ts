@@ -23,7 +23,11 @@ import { NavigationPane } from '../tools/navigation/NavigationPane'
 import { formatTab } from '../tools/objectFormat/FormatTab'
 import { outlineTab } from '../tools/outline/OutlineTab'
 import { layoutTab } from '../tools/pageLayout/LayoutTab'
+import { CHECK_SPELLING, SHOW_THESAURUS } from '../tools/proofing/commands'
 import { referencesTab } from '../tools/references/ReferencesTab'
+import { accessibilityItem } from '../tools/review/AccessibilityPane'
+import { REVIEW_DIALOGS, REVIEW_PANES } from '../tools/review/parts'
+import { reviewTab } from '../tools/review/ReviewTab'
 import { SelectionPane } from '../tools/selection/SelectionPane'
 import { StylesPane } from '../tools/styles/StylesPane'
 import { tableDesignTab } from '../tools/table/TableDesignTab'
@@ -39,6 +43,8 @@ export const COMMANDS: readonly Command[] = [
   ...Object.values(INSERT_COMMANDS),
   GO_TO,
   SHOW_HELP,
+  CHECK_SPELLING,
+  SHOW_THESAURUS,
 ]
 
 /** In the order of the strip; the contextual ones last. */
@@ -50,6 +56,7 @@ export const TABS: readonly RibbonTab[] = [
   designTab,
   layoutTab,
   referencesTab,
+  reviewTab,
   viewTab,
   developerTab,
   helpTab,
@@ -66,6 +73,7 @@ export const PANES: Partial<Record<PaneName, SidePane>> = {
   selection: SelectionPane,
   clipboard: ClipboardPane,
   ...HELP_PANES,
+  ...REVIEW_PANES,
 }
 
 export const DIALOGS: Partial<Record<DialogName, ScreenDialog>> = {
@@ -76,6 +84,7 @@ export const DIALOGS: Partial<Record<DialogName, ScreenDialog>> = {
   properties: PropertiesDialog,
   macros: MacroList,
   record: NewMacro,
+  ...REVIEW_DIALOGS,
 }
 
 export const VIEWS: Record<ViewMode, ScreenView> = {
@@ -86,4 +95,4 @@ export const VIEWS: Record<ViewMode, ScreenView> = {
   draft: { mode: 'draft' },
 }
 
-export const STATUS_ITEMS: readonly StatusItem[] = [recordingItem]
+export const STATUS_ITEMS: readonly StatusItem[] = [accessibilityItem, recordingItem]

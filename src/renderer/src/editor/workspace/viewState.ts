@@ -49,6 +49,7 @@ export const KEYS = {
   review: 'quorvel:review',
   justMine: (docId: string) => `quorvel:just-mine:${docId}`,
   reviewer: 'quorvel:reviewer',
+  a11yLive: 'quorvel:a11y-live',
   ruler: 'quorvel:ruler',
   gridlines: 'quorvel:gridlines',
 }

@@ -2,11 +2,12 @@
 
 import type { PDFPageProxy } from 'pdfjs-dist'
 import type { ActualTexts } from './actualText'
-import { leaning, RTL_LETTER, readLine } from './arabic'
+import { RTL_LETTER, readLine } from './arabic'
 import { type Cluster, clustersOf, endOf, isBlank } from './clusters'
+import { directionAround } from './direction'
 import { type Families, familiesOf } from './families'
 import { type Box, holds, type Matrix, multiply, type Point } from './geometry'
-import { groupLines, type Line } from './lines'
+import { drawnText, groupLines, type Line } from './lines'
 import { type PageFont, readDrawing } from './operations'
 
 export interface TextBlock extends Box {
@@ -96,10 +97,10 @@ export async function analyzePage(
   )
   // Two readers of a damaged page may count differently; then nobody knows which text is whose.
   const lines = groupLines(clustersOf(shown, held.length === spans.length ? held : []))
-  const isRtlPage = leaning(lines.map(drawnText).join(' ')) >= 0
+  const isRtlAround = directionAround(lines)
   return {
     texts: lines
-      .flatMap(line => blockOf(line, isRtlPage) ?? [])
+      .flatMap(line => blockOf(line, RTL_LETTER.test(drawnText(line)) && isRtlAround(line)) ?? [])
       .map((block, i) => ({ id: `p${pageIndex}t${i}`, ...block })),
     images: pictures
       .filter(({ w, h }) => w >= MIN_IMAGE_SIZE && h >= MIN_IMAGE_SIZE)
@@ -107,13 +108,11 @@ export async function analyzePage(
   }
 }
 
-const drawnText = ({ clusters }: Line) => clusters.map(cluster => cluster.text).join('')
-
 /** Nothing for a line whose letters cannot be told: an edit would write something else in its place. */
-function blockOf(line: Line, isRtlPage: boolean): Omit<TextBlock, 'id'> | undefined {
+function blockOf(line: Line, isRtlAround: boolean): Omit<TextBlock, 'id'> | undefined {
   const { clusters, baseline } = line
   if (clusters.some(({ source }) => source === 'none') || GARBLED.test(drawnText(line))) return undefined
-  const reading = readLine(clusters, isRtlPage)
+  const reading = readLine(clusters, isRtlAround)
   if (!reading) return undefined
   const letters = clusters.filter(cluster => !isBlank(cluster))
   const most = (of: (letter: Cluster) => number) =>

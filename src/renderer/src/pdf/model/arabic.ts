@@ -47,10 +47,10 @@ export function leaning(text: string): number {
 }
 
 /** `signs` stand from left to right. Nothing when no typed text is drawn like that. */
-export function readLine(signs: readonly Sign[], isRtlPage: boolean): Reading | undefined {
+export function readLine(signs: readonly Sign[], isRtlAround: boolean): Reading | undefined {
   const drawn = signs.map(sign => sign.text).join('')
   if (!RTL_LETTER.test(drawn)) return { text: drawn, rtl: false }
-  const likely = isLikelyRtl(drawn, isRtlPage)
+  const likely = isLikelyRtl(drawn, isRtlAround)
   let [best, fewest]: [Reading | undefined, number] = [undefined, Infinity]
   for (const rtl of [likely, !likely])
     for (const byShape of [false, true])
@@ -64,11 +64,11 @@ export function readLine(signs: readonly Sign[], isRtlPage: boolean): Reading | 
   return best
 }
 
-function isLikelyRtl(drawn: string, isRtlPage: boolean): boolean {
+function isLikelyRtl(drawn: string, isRtlAround: boolean): boolean {
   const letters = drawn.match(/\p{L}/gu)
   if (!letters) return true
   const [left, right] = [RTL_WORD.test(letters[0]), RTL_WORD.test(letters.at(-1)!)]
-  if (left !== right) return isRtlPage
+  if (left !== right) return isRtlAround
   return left || leaning(drawn) > 0
 }
 

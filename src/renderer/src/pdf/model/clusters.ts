@@ -20,6 +20,7 @@ const CLEAR_LEAD = 0.4
 const SHAPED = /[\u2f00-\u2fdf\ufb00-\ufdf9\ufe70-\ufefc]/g
 const UNSEEN = /[\u061c\u200b\u200e\u200f\u202a-\u202e\u2066-\u2069\ufeff]/g
 const NO_LETTER = /[\p{Cc}\p{Co}\p{Cn}\p{Cs}\ufffd]/u
+const JOINER = /^[\u200c\u200d]+$/
 const MARKS = /^[\p{Mn}\u200c\u200d]+$/u
 
 /** A mark's presentation form begins with a blank or a tatweel to stand on. */
@@ -91,8 +92,11 @@ function withMarksPlaced(clusters: readonly Cluster[]): Cluster[] {
     .filter(({ mark }) => RTL_LETTER.test(mark.text))
     .map(nearerToNext)
     .reduce((sum, lead) => sum + (Math.abs(lead) > CLEAR_LEAD ? Math.sign(lead) : 0), 0)
-  const isOfNext = (one: LooseMark) =>
-    nearerToNext(one) > (votes >= 0 && RTL_LETTER.test(one.mark.text) ? -CLEAR_LEAD : CLEAR_LEAD)
+  const isOfNext = (one: LooseMark) => {
+    // A joiner has no ink. It follows the letter that is read before it.
+    if (JOINER.test(one.mark.text)) return RTL_LETTER.test(one.next?.text ?? '')
+    return nearerToNext(one) > (votes >= 0 && RTL_LETTER.test(one.mark.text) ? -CLEAR_LEAD : CLEAR_LEAD)
+  }
   const [ofNext, ofBefore] = [loose.filter(isOfNext), loose.filter(one => !isOfNext(one))]
   for (const { mark, before } of ofBefore) attach(mark, before)
   for (const { mark, next } of ofNext.reverse()) attach(mark, next) // drawn from the left, the last one comes first

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { readLine } from './arabic'
 import { clustersOf } from './clusters'
+import { directionAround } from './direction'
 import { groupLines } from './lines'
 import type { Glyph } from './operations'
 
@@ -33,6 +34,7 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
   ['a blank under the next letter parts nothing', ['a', ' ', ['b', 4, -4]], ['ab']],
   ['a mark is drawn before its letter', ['ا', '\u064b', 'ر', 'ك'], ['كرًا']],
   ['a mark is drawn after its letter', ['م', '\u0651', 'ت', ' ', 'ب', '\u064e', ' ', 'و'], ['و بَ تمّ']],
+  ['a non-joiner stays between its letters', ['ا', 'ه', ['\u200c', 0], 'ش', 'و'], ['وش\u200cها']],
   ['brackets named by their shape', [...'(ب) و'], ['و (ب)']],
   ['brackets named as they were typed', [...')ب( و'], ['و (ب)']],
   ['a number in the run of a Latin word', [...'ب |Windows 10| و'], ['و Windows 10 ب']],
@@ -43,4 +45,12 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
   ['control characters', ['ا', '\u0003', 'ب'], [null]],
 ])('%s', (_name, items, expected) => {
   expect(read(draw(items))).toEqual(expected)
+})
+
+test('a line with Arabic at one end runs as the lines that it is flush with', () => {
+  const at = (text: string, x: number, baseline: number) =>
+    draw([...text]).map(glyph => ({ ...glyph, x: glyph.x + x, baseline }))
+  const glyphs = [at('Sum', 0, 20), at('ت ب و', 200, 40), at('Net ب', 0, 60), at('PDF ب', 200, 80), at('PDF ب', 90, 99)]
+  const lines = groupLines(clustersOf(glyphs.flat(), []))
+  expect(lines.slice(2).map(directionAround(lines))).toEqual([false, true, true])
 })

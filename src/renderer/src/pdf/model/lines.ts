@@ -29,6 +29,8 @@ const isRtl = (cluster: Cluster) => RTL_LETTER.test(cluster.text)
 const middleOf = ({ x, w }: Cluster | Piece) => x + w / 2
 const isEmpty = (piece: Piece) => piece.clusters.every(isBlank)
 
+export const drawnText = ({ clusters }: Line) => clusters.map(cluster => cluster.text).join('')
+
 /** From the top of the page down, each row from left to right. */
 export function groupLines(clusters: readonly Cluster[]): Line[] {
   const rows: Piece[][] = []

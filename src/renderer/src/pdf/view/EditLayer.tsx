@@ -16,6 +16,7 @@ import { trackDrag } from './drag'
 import { partOfCanvas, shownBox } from './draw'
 import { familyHere } from './fontName'
 import { inkBox } from './inkBox'
+import { keptOnPage } from './keptOnPage'
 import { hasMissingLetters } from './missingLetters'
 import type { DrawingHolder, PdfPageProps } from './PdfPage'
 import { pickImage } from './pickImage'
@@ -109,7 +110,7 @@ export function EditLayer(props: EditLayerProps) {
   /** A line is written anew as a whole: one with letters that no font has stays as it is. */
   const putText = (edit: TextEdit) => {
     if (hasMissingLetters(edit.text, edit.family)) props.notifyNoFont()
-    else apply(edit.key, edit)
+    else apply(edit.key, keptOnPage(edit, width))
   }
   const finishText = (final: TextEdit) => {
     setEditing(null)

@@ -41,6 +41,7 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
   const isNear = useNearView(root, RENDER_MARGIN, KEEP_MARGIN)
   const [page, setPage] = useState<PDFPageProxy | null>(null)
   const [content, setContent] = useState<PageContent | null>(null)
+  const [isDrawn, setDrawn] = useState(false)
   const [failed, setFailed] = useState(false)
 
   useEffect(() => {
@@ -80,6 +81,7 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
       canvas.setAttribute('role', 'img')
       canvas.setAttribute('aria-label', tr(`الصفحة ${index + 1}`))
       holder.current?.replaceChildren(canvas) // the old drawing stood in until now
+      setDrawn(true)
       setFailed(lostPicture(page))
       if (known.current) return
       const found = await analyzePage(page, index, () => actualTextsOf(data, index))
@@ -99,6 +101,7 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
     if (isNear) return
     const canvas = holder.current?.querySelector('canvas')
     holder.current?.replaceChildren()
+    setDrawn(false)
     if (canvas) canvas.width = 0 // its pixels go at once
     page?.cleanup()
   }, [isNear, page])
@@ -112,6 +115,12 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
       style={{ width: width * zoom, height: height * zoom }}
     >
       <div ref={holder} className="pdf-drawing" />
+      {isNear && !isDrawn && !failed && (
+        <p className="pdf-waiting" dir={document.documentElement.dir}>
+          <span className="pdf-spinner" />
+          {tr('جارٍ عرض الصفحة…')}
+        </p>
+      )}
       {mode === 'read' && page && isNear && <ReadableText page={page} zoom={zoom} />}
       <EditLayer {...props} page={page} content={content} holder={holder} />
       {failed && (

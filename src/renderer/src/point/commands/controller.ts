@@ -28,7 +28,7 @@ export interface Host {
   isOnline: () => boolean
   /** Starts a new exchange with the server. */
   resync: () => void
-  /** Keeps the title and waits until every edit is stored; false when that failed and the person stays. */
+  /** Keeps the title and a running recording, and waits until every edit is stored; false when that failed and the person stays. */
   mayLeave: () => Promise<boolean>
   onOpen: (id: string, seed?: DeckSeed) => void
   onClose: () => void
@@ -61,6 +61,10 @@ export class Controller {
     ydoc.on('afterTransaction', this.#markRemoteChanges)
     this.cmd = lists.commands(this)
     for (const slice of lists.slices) this.slice(slice)
+  }
+
+  async beforeLeaving(): Promise<void> {
+    for (const slice of this.#slices.values()) await slice.beforeLeaving?.()
   }
 
   close(): void {

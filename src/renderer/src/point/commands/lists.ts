@@ -13,6 +13,8 @@ export type Part<More = unknown> = ComponentType<PointProps & More>
 
 export interface SliceEvents {
   onSlideChange?(): void
+  /** Puts into the deck what is still on its way there. The editor stays until it has. */
+  beforeLeaving?(): Promise<void>
   onClose?(): void
 }
 

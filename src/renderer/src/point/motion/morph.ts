@@ -53,11 +53,12 @@ function morphFrames(old: SlideElement, el: SlideElement): Keyframe[] {
   const placed = ({ x, y, w, h, rot = 0 }: SlideElement) => {
     const shift = `${x + w / 2 - (el.x + el.w / 2)}px, ${y + h / 2 - (el.y + el.h / 2)}px`
     const stretch = `${el.w ? w / el.w : 1}, ${el.h ? h / el.h : 1}`
-    return { transform: `translate(${shift}) rotate(${rot}deg) scale(${stretch})` }
+    return { '--morph': `translate(${shift}) rotate(${rot}deg) scale(${stretch})` }
   }
   return [placed(old), placed(el)]
 }
 
+/** The classes and the property `--morph` get their meaning in the player's style sheet. */
 export function morph(
   incoming: HTMLElement,
   outgoing: HTMLElement,
@@ -75,20 +76,21 @@ export function morph(
       taken.add(old.id)
       oldNodes.get(old.id)?.style.setProperty('visibility', 'hidden')
     }
+    node.classList.toggle('morphed', !!old)
     moves.push([node, { frames: old ? morphFrames(old, el) : LATE_FADE, ...timing }])
   }
 
   // The new background comes in by itself, over the old slide and under the new objects.
-  const stage = stageIn(incoming)
   const backdrop = incoming.ownerDocument.createElement('div')
   backdrop.className = 'slide-fill'
-  backdrop.style.background = stage?.style.background ?? ''
-  stage?.prepend(backdrop)
+  backdrop.style.background = stageIn(incoming)?.style.background ?? ''
+  incoming.prepend(backdrop)
   incoming.classList.add('morphing')
   moves.push([backdrop, { frames: [{ opacity: 0 }, { opacity: 1 }], ...timing }])
 
   return playMoves(moves, () => {
     incoming.classList.remove('morphing')
+    for (const node of nodes.values()) node.classList.remove('morphed')
     backdrop.remove()
     outgoing.style.visibility = 'hidden'
   })

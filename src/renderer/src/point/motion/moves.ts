@@ -11,9 +11,16 @@ export interface Playing {
   stop: () => void
 }
 
+/**
+ * Without a graphics card the compositor takes several times longer over a moving clip than painting does.
+ * A property that it cannot animate, and that shows nothing, keeps the clip away from it.
+ */
+const painted = (frames: Keyframe[]): Keyframe[] =>
+  frames.map((frame, index) => (frame.clipPath ? { ...frame, outlineOffset: `${index}px` } : frame))
+
 /** Plays the moves together. Once all have ended none of them stays in force, and `tidy` runs before the next paint. */
 export function playMoves(moves: readonly (readonly [Element, Move])[], tidy?: () => void): Playing {
-  const animations = moves.map(([node, { frames, ...timing }]) => node.animate(frames, timing))
+  const animations = moves.map(([node, { frames, ...timing }]) => node.animate(painted(frames), timing))
   let stopped = false
   const stop = () => {
     if (stopped) return

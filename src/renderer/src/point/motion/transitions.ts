@@ -9,6 +9,7 @@ import { infoOf, type TransitionKind, transitionSeconds } from './transitionList
 interface Plan {
   incoming?: Keyframe[]
   outgoing?: Keyframe[]
+  glare?: Keyframe[] // of an overexposed copy that lies over the incoming frame
   raised?: boolean // the outgoing frame lies on top
   timing?: KeyframeEffectOptions
   incomingTiming?: KeyframeEffectOptions
@@ -21,6 +22,7 @@ interface Scene {
 
 const SHORTEST_MS = 50
 const SHORTEST_BLACK_MS = 150
+const FLASH_PEAK = 0.35
 const FADE_IN = [{ opacity: 0 }, { opacity: 1 }]
 const FADE_OUT = FADE_IN.toReversed()
 const UNSEEN = [{ opacity: 0 }, { opacity: 0 }]
@@ -105,10 +107,12 @@ const PLANS: Record<TransitionKind, (scene: Scene) => Plan> = {
         },
   flash: () => ({
     incoming: [
-      { filter: 'brightness(5)', opacity: 0 },
-      { filter: 'brightness(4)', opacity: 1, offset: 0.35 },
-      { filter: 'brightness(1)', opacity: 1 },
+      { opacity: 0 },
+      { opacity: 0, offset: FLASH_PEAK },
+      { opacity: 1, offset: FLASH_PEAK },
+      { opacity: 1 },
     ],
+    glare: [{ opacity: 0 }, { opacity: 1, offset: FLASH_PEAK }, { opacity: 0 }],
   }),
   blinds: ({ option }) => ({
     incoming: clipped(
@@ -116,6 +120,19 @@ const PLANS: Record<TransitionKind, (scene: Scene) => Plan> = {
     ),
   }),
   clock: ({ option }) => ({ incoming: clockFrames(option), timing: LINEAR }),
+}
+
+/** Painted once and faded. A filter that changes over a whole screen needs a graphics card. */
+function addGlare(frame: HTMLElement): HTMLElement {
+  const glare = frame.ownerDocument.createElement('div')
+  glare.className = 'slide-fill'
+  glare.inert = true
+  const copy = frame.firstElementChild?.cloneNode(true) as HTMLElement
+  for (const medium of copy.querySelectorAll('audio, video, iframe')) medium.removeAttribute('src')
+  copy.style.filter = 'brightness(4)'
+  glare.append(copy)
+  frame.after(glare)
+  return glare
 }
 
 /** Afterwards the incoming frame is as it was drawn, and the outgoing one is unseen until its owner removes it. */
@@ -137,5 +154,10 @@ export function playTransition(
   }
   if (outgoing && plan.outgoing) moves.push([outgoing, { frames: plan.outgoing, ...timing, ...plan.timing }])
   if (outgoing && plan.raised) outgoing.style.zIndex = '2'
-  return playMoves(moves, () => outgoing?.style.setProperty('visibility', 'hidden'))
+  const glare = plan.glare && addGlare(incoming)
+  if (glare && plan.glare) moves.push([glare, { frames: plan.glare, ...timing }])
+  return playMoves(moves, () => {
+    glare?.remove()
+    outgoing?.style.setProperty('visibility', 'hidden')
+  })
 }

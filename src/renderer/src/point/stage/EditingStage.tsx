@@ -8,6 +8,7 @@ import { ElementView, SlideView } from './render'
 import { SelectionFrame } from './SelectionFrame'
 import type { Stage } from './size'
 import type { GridPrefs } from './snapping'
+import { drawnTableHeight, heightFor } from './tableHeight'
 import { useDrag } from './useDrag'
 import './stage.css'
 
@@ -63,6 +64,11 @@ export function EditingStage(props: EditingStageProps) {
   }
   const { preview, begin } = useDrag(stagePoint)
 
+  const asDrawn = (id: string, frame: Frame): [string, Frame] => [
+    id,
+    { ...frame, h: heightFor(frame.h, drawnTableHeight(root.current, id)) },
+  ]
+
   const elementAt = ({ target }: MouseEvent) => {
     const id = (target as Element).closest<HTMLElement>('[data-hit]')?.dataset.hit
     return slide.els.find(el => el.id === id)
@@ -78,9 +84,11 @@ export function EditingStage(props: EditingStageProps) {
     if (event.button !== 0 || !ids.length) return
     const held = slide.els.filter(({ id }) => ids.includes(id))
     const others = slide.els.filter(({ id, hide }) => !hide && !ids.includes(id))
-    const frames = new Map(held.map(el => [el.id, frameOf(el)]))
+    const frames = new Map(held.map(el => asDrawn(el.id, frameOf(el))))
     const snap = { prefs: grid, guides, others, scale, stage }
-    begin({ grip, start: stagePoint(event), frames, snap }, dropped => props.onFrames(slide.id, dropped))
+    begin({ grip, start: stagePoint(event), frames, snap }, dropped =>
+      props.onFrames(slide.id, new Map([...dropped].map(([id, frame]) => asDrawn(id, frame)))),
+    )
   }
 
   const onMouseDown = (event: MouseEvent) => {
@@ -126,6 +134,7 @@ export function EditingStage(props: EditingStageProps) {
             id={el.id}
             frame={preview?.frames.get(el.id) ?? el}
             handles={selected.length === 1}
+            isTable={el.kind === 'table'}
           />
         ))}
         {props.over(stagePoint)}

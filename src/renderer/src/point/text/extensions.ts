@@ -26,6 +26,17 @@ const OwnDirection = Extension.create({
   addProseMirrorPlugins: () => [new Plugin({ props: { decorations: ({ doc }) => directions(doc) } })],
 })
 
+/** Heard after the lists' keys. The browser would take the keyboard out of the open box, and the next letters with it. */
+const TabStays = Extension.create({
+  name: 'tabStays',
+  priority: 50,
+  addKeyboardShortcuts: () => ({
+    Tab: ({ editor }) =>
+      editor.isActive('listItem') || editor.commands.command(({ tr }) => !!tr.insertText('\t')),
+    'Shift-Tab': () => true,
+  }),
+})
+
 /** The link extension asks about a typed domain before it has put the scheme in front. */
 const isBareAddress = (text: string) => /^[^\s:/#]+\.[^\s:/]+(:\d+)?([/?#]|$)/.test(text)
 
@@ -55,6 +66,7 @@ export function textExtensions(): Extensions {
     Highlight.configure({ multicolor: true }),
     TextAlign.configure({ types: ['paragraph'] }),
     OwnDirection,
+    TabStays,
   ]
   return extensions
 }

@@ -35,14 +35,15 @@ export function PointBody(props: BodyProps<DeckSeed>) {
         document.setAutoSave(false)
         document.setAutoSave(true)
       },
-      mayLeave() {
+      async mayLeave() {
         latest.current.name.keep()
+        await made.beforeLeaving()
         return stored()
       },
       onOpen: (id, seed) => latest.current.onOpen(id, seed),
       onClose: () => latest.current.onClose(),
     }
-    const made = new Controller(document.ydoc, host, LISTS)
+    const made: Controller = new Controller(document.ydoc, host, LISTS)
     const unguard = setCloseGuard(host.mayLeave)
     setController(made)
     return () => {

@@ -9,6 +9,8 @@ import type { DocLayout } from '../../editor/pageLayout'
 import { NOTE_EVENT } from '../../editor/references'
 import { InkOverlay, InkReplay } from '../../editor/tools/draw/InkOverlay'
 import { NoteEditor } from '../../editor/tools/notes'
+import { MarginCards } from '../../editor/tools/review/MarginCards'
+import { MarkupRules } from '../../editor/tools/review/MarkupRules'
 import { keepSelection, PageArea, pointAt } from '../../editor/workspace'
 import type { ScreenState } from './useScreenState'
 
@@ -38,6 +40,8 @@ export function Page({ editor, actions, screen, shown, isActive, ...area }: Page
       setZoom={setZoom}
       selectsInk={inkTool?.type === 'select'}
     >
+      {editor && !area.second && <MarkupRules editor={editor} actions={actions} />}
+      {editor && <MarginCards editor={editor} actions={actions} />}
       {editor && inkTool && <InkOverlay editor={editor} tool={inkTool} toast={toast} />}
       {editor && isActive && screen.replay > 0 && (
         <InkReplay key={screen.replay} editor={editor} onDone={screen.endReplay} />

@@ -8,6 +8,7 @@ import { type EditorContext, isPaged, surfaceOf } from '../../editor/actions'
 import { SCREEN_COMMANDS } from '../../editor/actions/screenCommands'
 import type { WordSeed } from '../../editor/formats/seed'
 import { useMacros } from '../../editor/tools/macros/useMacros'
+import { ReadAloudBar } from '../../editor/tools/readAloud/ReadAloudBar'
 import { LineFocus } from '../../editor/tools/view/LineFocus'
 import { ReadModeBar } from '../../editor/tools/view/ReadModeBar'
 import { useScrollTogether } from '../../editor/tools/view/windows'
@@ -167,6 +168,7 @@ export function WordBody(props: BodyProps<WordSeed>) {
               onEnter={setEntered}
             />
           )}
+          {editor && actions.readingAloud && <ReadAloudBar editor={editor} actions={actions} />}
         </main>
         {context && actions.panel === 'versions' && (
           <VersionsPanel

@@ -55,6 +55,7 @@ export function useActions(options: ActionsOptions): EditorActions {
     const { browse } = WORD_START
     const operations = {
       setLayout,
+      setProtection: protection => writeLayout(ydoc, { protection }),
       previewDesign: preview,
       undoDepth,
       save,

@@ -2,6 +2,7 @@
 
 import { useCallback, useMemo, useState } from 'react'
 import type {
+  CommentsView,
   ContextMenuRequest,
   DialogName,
   DrawingRequest,
@@ -43,6 +44,12 @@ type Shared = Pick<
   | 'openNote'
   | 'setReview'
   | 'setReviewerName'
+  | 'commentsView'
+  | 'setCommentsView'
+  | 'readingAloud'
+  | 'setReadingAloud'
+  | 'a11yLive'
+  | 'setA11yLive'
 >
 
 export interface ScreenState {
@@ -79,6 +86,9 @@ export function useScreenState(docId: string): ScreenState {
   const [review, putReview] = useState(readReview)
   const [justMine, putJustMine] = useState(() => readPreference(KEYS.justMine(docId)) === '1')
   const [reviewerName, putReviewer] = useState(() => readPreference(KEYS.reviewer) ?? '')
+  const [cardsShown, setCardsShown] = useState(false)
+  const [readingAloud, setReadingAloud] = useState(false)
+  const [a11yLive, putA11yLive] = useState(() => readPreference(KEYS.a11yLive) === '1')
   const [find, setFind] = useState<FindRequest | null>(null)
   const [dialog, setDialog] = useState<DialogName | null>(null)
   const [menu, setMenu] = useState<ContextMenuRequest | null>(null)
@@ -115,6 +125,15 @@ export function useScreenState(docId: string): ScreenState {
           writePreference(KEYS.review, JSON.stringify(next))
           return next
         }),
+      setCommentsView: (wanted: CommentsView) => {
+        setCardsShown(wanted === 'contextual')
+        setPanel(before => (wanted === 'list' ? 'comments' : before === 'comments' ? null : before))
+      },
+      setReadingAloud,
+      setA11yLive: (on: boolean) => {
+        writePreference(KEYS.a11yLive, on ? '1' : '0')
+        putA11yLive(on)
+      },
       setReviewerName: (name: string) => {
         writePreference(KEYS.reviewer, name)
         putReviewer(name)
@@ -143,6 +162,9 @@ export function useScreenState(docId: string): ScreenState {
       review,
       justMine,
       reviewerName,
+      commentsView: panel === 'comments' ? 'list' : cardsShown ? 'contextual' : 'off',
+      readingAloud,
+      a11yLive,
     },
     find,
     dialog,

@@ -1,8 +1,7 @@
 // Formula forms: files tell formulas that work with one value at a time from those that work with many.
 
 import { type Token, tokenize } from '@borgar/fx'
-import { parseFormula, readable } from '../calc/formula'
-import { isError } from '../calc/values'
+import { readable } from '../calc/formula'
 import type { WrittenCell } from './snapshot'
 import type { Intersections } from './xlsx/intersections'
 
@@ -27,7 +26,7 @@ export function formOf(
 ): FormulaForm | null {
   const text = readable(f)
   const marked = OWN_CALLS.test(text) ? null : intersections.mark(text)
-  if (marked === null || isError(parseFormula(text))) return null
+  if (marked === null) return null
   const isBlocked = typeof value === 'object' && value?.message === '#SPILL!'
   // What LET and LAMBDA hold is not looked into, and other programs would take one cell of each range there.
   if (spill || isBlocked || marked !== text || /\b(?:LET|LAMBDA)\(/i.test(text))

@@ -4,6 +4,7 @@ import { describe, expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { openArchive, writeArchive } from '../../office'
 import { Calc } from '../calc'
+import { ICON_SETS } from '../conditional'
 import { parseRange } from '../model/address'
 import { loadBookData } from '../model/bookData'
 import type { BookData, BookSheetData, CellStyle, FilterRule, SheetPageSetup } from '../model/records'
@@ -68,6 +69,7 @@ describe('XLSX', () => {
     ['=SUM(A2:A3)', '<f>SUM(A2:A3)</f><v>7</v>'],
     ['=SEQUENCE(3)', 'cm="1"><f t="array" ref="C2:C4">_xlfn.SEQUENCE(3)</f>'],
     ['=SUM(A2:A3*A2:A3)', 'cm="1"><f t="array" ref="C2">'],
+    ['=IF(SEQUENCE(2),A2)', '<c r="C2"><f t="array" ref="C2:C3">A2</f>'],
     ['=@A2:A3*2', '<f>A2:A3*2</f><v>6</v>'],
     ['=@(A2:A3 A1:A9)', '<f>A2:A3 A1:A9</f>'],
     ['=SUM(@A2:A3)', '<f>SUM(_xlfn.SINGLE(A2:A3))</f>'],
@@ -117,6 +119,13 @@ describe('XLSX', () => {
   ])('keeps the filter %j', async rule => {
     const filter = { range: range('A1:A3'), criteria: {}, rules: { 0: rule } }
     expect((await throughXlsx({ sheets: [listWith('=1', { filter })] })).sheet.filter).toEqual(filter)
+  })
+
+  test('newer icons stand in their own list, and keep their place among the rules', async () => {
+    const cond = ICON_SETS.map(({ id }) => ({ id, range: range('A2:A3'), kind: 'icons' as const, icons: id }))
+    const { sheet, part } = await throughXlsx({ sheets: [listWith('=1', { cond })] })
+    expect(sheet.cond!.map(({ icons }) => icons)).toEqual(cond.map(({ icons }) => icons))
+    expect(part('worksheets/sheet1')).toContain('<x14:iconSet iconSet="3Stars"')
   })
 
   test('cleaned sheet names are unique, and cells, names and rules follow them', async () => {

@@ -33,7 +33,12 @@ test('what prints reaches over spilled cells, merged areas and objects, and whol
 // Upright A4 holds 44 rows of 22 px and 9 columns of 72 px.
 test.each<[string, SheetPageSetup, number[], number[]]>([
   ['by size', {}, [0, 44, 88], [0, 9, 18]],
-  ['at manual breaks inside the area', { rowBreaks: [0, 10, 100], colBreaks: [3] }, [0, 10, 54, 98], [0, 3, 12]],
+  [
+    'at manual breaks inside the area',
+    { rowBreaks: [0, 10, 100], colBreaks: [3] },
+    [0, 10, 54, 98],
+    [0, 3, 12],
+  ],
   ['around repeated titles', { titleRows: [0, 1], titleCols: [0, 1] }, [0, 44, 86], [0, 9, 16]],
   ['around headings', { headings: true }, [0, 43, 86], [0, 8, 16]],
   ['without a page of titles alone', { titleRows: [0, 1], rowBreaks: [2] }, [0, 44, 86], [0, 9, 18]],
@@ -72,5 +77,8 @@ test('headers: variants by the place of a page, codes in any case, and their for
   expect([hasHF(set), hasHF(hf)]).toEqual([true, false])
   const context = { page: 3, pages: 7, file: '&[Tab]', tab: '$& Q&A' }
   expect(fillCodes('&[page]/&[PAGES] &[File] &[Tab] &[x]', context)).toBe('3/7 &[Tab] $& Q&A &[x]')
-  expect([toExcelHF({ l: '&[date]', c: 'R&D &[Page]' }), toExcelHF({ r: '' })]).toEqual(['&L&D&CR&&D &P', undefined])
+  expect([toExcelHF({ l: '&[date]', c: 'R&D &[Page]' }), toExcelHF({ r: '' })]).toEqual([
+    '&L&D&CR&&D &P',
+    undefined,
+  ])
 })

@@ -24,7 +24,11 @@ export function drawPage(job: PrintJob, plan: PagePlan): HTMLElement {
 }
 
 function drawStage(job: PrintJob, plan: PagePlan): HTMLElement {
-  const stage = boxAt(plan.stage, 'print-stage', { scale: String(plan.scale), font: job.font, lineHeight: String(LINE_HEIGHT) })
+  const stage = boxAt(plan.stage, 'print-stage', {
+    scale: String(plan.scale),
+    font: job.font,
+    lineHeight: String(LINE_HEIGHT),
+  })
   const layer = () => document.createDocumentFragment()
   const layers: Layers = { lines: layer(), fills: layer(), contents: layer(), borders: layer() }
   if (job.setup.headings) layers.lines.append(...headings(job, plan))

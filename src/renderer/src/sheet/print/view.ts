@@ -28,7 +28,7 @@ export const MOST_PAGES = 3000
 /** Pages that nobody printed are dropped after so long. */
 const KEPT_MS = 60_000
 /** A letter of each script, so that both parts of a font are loaded. */
-const SAMPLE = 'A\u0639'
+const SAMPLE = String.fromCodePoint(0x41, 0x639)
 
 function* draw(source: PrintSource): Steps<Drawn> {
   const { sheet, calc, file } = source

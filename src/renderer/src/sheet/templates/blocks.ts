@@ -92,6 +92,17 @@ export const block = <Row>(first: number, count: number, make: (n: number, i: nu
 
 export const cols = (...widths: number[]) => ({ cols: Object.fromEntries(widths.map((w, c) => [c, { w }])) })
 
+/** Pixels across an upright page, and the most that still reads well when it is scaled down to one. */
+const PAGE_WIDTH = 655
+const WIDEST_UPRIGHT = 800
+
+/** A table that is wider than a page still prints on one. */
+function pageFor({ cols = {}, objects }: BookSheetData): BookSheetData {
+  const width = Object.values(cols).reduce((sum, { w = 0 }) => sum + w, 0)
+  if (objects || width > WIDEST_UPRIGHT) return { page: { fitW: 1, orientation: 'landscape' } }
+  return width > PAGE_WIDTH ? { page: { fitW: 1 } } : {}
+}
+
 export function sheet(
   name: string,
   grid: readonly (readonly (CellRecord | null)[])[],
@@ -103,7 +114,7 @@ export function sheet(
       if (entry) cells[key(r, c)] = entry
     })
   })
-  return structuredClone({ name, cells, ...(!english && { rtl: true }), ...extra })
+  return structuredClone({ name, cells, ...(!english && { rtl: true }), ...pageFor(extra), ...extra })
 }
 
 /** Today by the computer's calendar, and so many days on, as a serial. */

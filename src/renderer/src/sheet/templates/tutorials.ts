@@ -22,8 +22,8 @@ import {
 export function tour(): BookData {
   const { title, sub, head, box, total } = GREEN
   const names = Ts(
-    '1. اكتب|2. رقم|3. رقم آخر|4. اجمع|5. نسّق|6. ارسم|7. احفظ',
-    '1. Type|2. A number|3. Another|4. Add up|5. Format|6. Chart|7. Save',
+    'اكتب|رقم|رقم آخر|اجمع|نسّق|ارسم|احفظ',
+    'Type|A number|Another one|Add up|Format|Chart|Save',
   )
   const steps = [
     T(

@@ -24,7 +24,13 @@ test('the print area grows to one rectangle, and breaks come and go at the activ
 
 function threeObjects(...selected: string[]) {
   const { book, sheet } = bookOf()
-  for (const [i, [id, dx, w]] of ([['a', 0, 100], ['b', 50, 20], ['c', 300, 100]] as const).entries()) {
+  for (const [i, [id, dx, w]] of (
+    [
+      ['a', 0, 100],
+      ['b', 50, 20],
+      ['c', 300, 100],
+    ] as const
+  ).entries()) {
     sheet.objects.set(id, { kind: 'picture', anchor: { r: i, c: 0, dx, dy: 0 }, w, h: 10, z: i + 1 })
   }
   const screen = screenOf(book)

@@ -4,7 +4,7 @@ import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { TRANSLATED } from '../../i18n'
 
 /** From the roomiest to the tightest; at the last one the panel scrolls sideways. */
-const FITS = ['', '1', '2', '2b', '3']
+const FITS = ['', '1', '1b', '2', '2b', '3']
 
 function shrinkToFit(panel: HTMLElement): void {
   for (const level of FITS) {

@@ -16,7 +16,7 @@ const KIND_XML: Record<string, (attrs: Attrs) => string> = {
   dropdown: attrs => `<w:dropDownList>${listItems(attrs)}</w:dropDownList>`,
   picture: () => '<w:picture/>',
   rich: () => '<w:richText/>',
-  repeat: () => '<w:richText/>',
+  repeat: () => '<w15:repeatingSection/>',
   date: attrs =>
     [
       isDate(attrs.value) ? `<w:date w:fullDate="${escapeXml(String(attrs.value))}T00:00:00Z">` : '<w:date>',
@@ -74,7 +74,11 @@ export function controlFromWord(sdt: XmlElement): NodeJson | null {
     ? { value: '', placeholder: written }
     : { value: written, placeholder: '' }
   const kind = readKind(props, filled)
-  if (!kind) return null
+  return kind && controlOf(props, kind)
+}
+
+/** The control of a `w:sdtPr` element, with the attributes of its kind. */
+export function controlOf(props: XmlElement, kind: Attrs): NodeJson {
   const lock = valueIn(props, 'lock')
   return {
     type: 'contentControl',

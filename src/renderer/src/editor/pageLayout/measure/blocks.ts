@@ -5,6 +5,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import type { CutInfo, FlowItem } from '../model/flow'
 import { type Block, cutsOfTall, rowCuts, textCuts } from './cuts'
 import { blockElements, edgeMargin, hasTurns, liftTurns, ownHeight, px, TURN, zoomOf } from './elements'
+import { standUpright, standUprightFor } from './upright'
 
 interface Measured {
   block: Block
@@ -83,13 +84,6 @@ export class BlockMeasures {
     return true
   }
 
-  /** Whether anything has to be read from the page. */
-  isStale(): boolean {
-    const { doc } = this.view.state
-    for (let i = 0; i < doc.childCount; i++) if (!this.known.has(doc.child(i))) return true
-    return false
-  }
-
   measure(options: MeasureOptions): MeasuredBlocks {
     const { view, known } = this
     const { doc } = view.state
@@ -97,10 +91,9 @@ export class BlockMeasures {
     const count = Math.min(options.most, doc.childCount)
     const fresh: number[] = []
     for (let i = 0; i < count; i++) if (elements[i] && !known.has(doc.child(i))) fresh.push(i)
-    const done = liftTurns(
-      view,
-      fresh.map(i => elements[i]!).filter(element => hasTurns(element)),
-    )
+    const unread = fresh.map(i => elements[i]!)
+    standUprightFor(view, unread)
+    const done = liftTurns(view, unread.filter(hasTurns))
     const zoom = fresh.length ? zoomOf(view) : 1
     for (const i of fresh) {
       const element = elements[i]!
@@ -151,6 +144,12 @@ function read(block: Block): Measured {
   }
 }
 
+/** Cuts are read when they are first needed, which may be long after the height and at another zoom. */
+function prepareCuts(block: Block): void {
+  standUpright(block.view)
+  block.zoom = zoomOf(block.view)
+}
+
 function itemOf(measured: Measured, options: MeasureOptions): FlowItem {
   const { block, height, mt, mb, floating, rtl } = measured
   const { node, pos } = block
@@ -169,12 +168,15 @@ function itemOf(measured: Measured, options: MeasureOptions): FlowItem {
     baseRight: rtl ? start : end,
     cuts: () => {
       if (!mayBeCut(node, options)) return null
-      if (measured.cuts === undefined)
-        measured.cuts = node.type.name === 'table' ? rowCuts(block) : textCuts(block)
+      if (measured.cuts !== undefined) return measured.cuts
+      prepareCuts(block)
+      measured.cuts = node.type.name === 'table' ? rowCuts(block) : textCuts(block)
       return measured.cuts
     },
     cutsOfTall: () => {
-      if (measured.tallCuts === undefined) measured.tallCuts = cutsOfTall(block, notes)
+      if (measured.tallCuts !== undefined) return measured.tallCuts
+      prepareCuts(block)
+      measured.tallCuts = cutsOfTall(block, notes)
       return measured.tallCuts
     },
   }

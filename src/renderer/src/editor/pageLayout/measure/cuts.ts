@@ -4,6 +4,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import type { CellCut, Cut, CutEdge, CutInfo, Ground, NoteAt, SplitInfo } from '../model/flow'
 import { edgeMargin, ownHeight, px, rowTurnsOf } from './elements'
 import { heightAbove, linesOf, positionBelow, type TextLine } from './lines'
+import { standUpright } from './upright'
 
 /** A block on screen. It stays the same record while the block moves, so cuts count positions from its own. */
 export interface Block {
@@ -50,10 +51,12 @@ function reachOf(view: EditorView, block: Element, zoom: number): Ground {
 
 const isJustified = (element: Element) => getComputedStyle(element).textAlign === 'justify'
 
-function remembered(find: () => number): () => number {
+function remembered(view: EditorView, find: () => number): () => number {
   let found: number | undefined
   return () => {
-    found ??= find()
+    if (found !== undefined) return found
+    standUpright(view)
+    found = find()
     return found
   }
 }
@@ -78,7 +81,7 @@ function lineCuts(
       before: height,
       after: height,
       repeat: 0,
-      pos: remembered(() => {
+      pos: remembered(view, () => {
         const inside = positionBelow(view, node, block.pos + at, element, underTop)
         return inside < 0 ? -1 : at + 1 + inside
       }),
@@ -422,7 +425,7 @@ function cutsThrough(block: Block, rows: readonly PmNode[], start: number, index
     const going = [...starting, ...crossing]
     if (!going.length) return []
     const slack = starting.length ? 0 : Math.max(...going.map(({ cut }) => height - cut.after))
-    const places = remembered(() => {
+    const places = remembered(block.view, () => {
       split.cells = going.map(
         ({ cut, id }): CellCut => ({
           cell: id,

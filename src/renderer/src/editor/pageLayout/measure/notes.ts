@@ -5,6 +5,7 @@ import type { LongNotes, NoteLine } from '../model/longNotes'
 import { NOTE_RULE } from '../model/split'
 import { zoomOf } from './elements'
 import { noteLines } from './noteLines'
+import { standUpright } from './upright'
 
 const MOST = 2000
 const UNKNOWN = 16 // px
@@ -37,6 +38,7 @@ export function measureNotes(
     [textW, contentH, font, kind, label, content].join('|')
   const unknown = notes.filter(note => !heights.has(keyOf(note)))
   if (unknown.length) {
+    standUpright(view)
     const rows = unknown.map(note => noteRow(view.state.schema, note))
     const place = measuringPlace(view, textW)
     place.rows.append(...rows)

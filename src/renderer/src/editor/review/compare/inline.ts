@@ -10,7 +10,8 @@ interface Token {
   deleted: boolean
 }
 
-export const hasMark = ({ marks }: NodeJson, name: string): boolean => !!marks?.some(({ type }) => type === name)
+export const hasMark = ({ marks }: NodeJson, name: string): boolean =>
+  !!marks?.some(({ type }) => type === name)
 
 const looksOf = ({ marks = [] }: NodeJson): MarkJson[] =>
   marks.filter(({ type }) => !(REVISION_MARKS as readonly string[]).includes(type))
@@ -71,7 +72,10 @@ export function compareInline(a: NodeJson, b: NodeJson, who: Stamp): NodeJson[] 
   const insertUpTo = (end: number) => {
     for (; j < end; j++) out.push(withMark(next[j].node, 'insertion', who))
   }
-  for (const [x, y] of matchUp(live.map(({ sig }) => sig), next.map(({ sig }) => sig))) {
+  for (const [x, y] of matchUp(
+    live.map(({ sig }) => sig),
+    next.map(({ sig }) => sig),
+  )) {
     deleteUpTo(x)
     insertUpTo(y)
     const [old, now] = [live[i++], next[j++]]

@@ -30,7 +30,8 @@ function longestCommon(first: readonly string[], second: readonly string[]): Pai
   for (let i = a.length - 1; i >= 0; i--) {
     for (let j = b.length - 1; j >= 0; j--) {
       const at = i * width + j
-      lengths[at] = a[i] === b[j] ? lengths[at + width + 1] + 1 : Math.max(lengths[at + width], lengths[at + 1])
+      lengths[at] =
+        a[i] === b[j] ? lengths[at + width + 1] + 1 : Math.max(lengths[at + width], lengths[at + 1])
     }
   }
   const pairs: Pair[] = []

@@ -3,6 +3,7 @@
 import { Btn, Group, Icon, type IconName } from '../../../ui'
 import { changed, type EditorContext, type RibbonTab, useFollow } from '../../actions'
 import { type ControlBlockKind, type ControlKind, insertControl, insertControlBlock } from '../../developer'
+import { ProtectGroup } from '../review/RestrictPane'
 import { controlProperties } from './properties'
 
 const DESIGN = 'cc-design'
@@ -23,7 +24,7 @@ const ROWS: readonly (readonly { kind: ControlKind | ControlBlockKind; label: st
     ],
   ]
 
-function DeveloperPanel({ editor, actions }: EditorContext) {
+function ControlsGroup({ editor, actions }: EditorContext) {
   const isDesigning = useFollow(editor, ({ view }) => view.dom.classList.contains(DESIGN))
   const switchDesign = () => {
     editor.view.dom.classList.toggle(DESIGN)
@@ -60,5 +61,12 @@ function DeveloperPanel({ editor, actions }: EditorContext) {
     </Group>
   )
 }
+
+const DeveloperPanel = (context: EditorContext) => (
+  <>
+    <ControlsGroup {...context} />
+    <ProtectGroup {...context} />
+  </>
+)
 
 export const developerTab: RibbonTab = { label: 'المطور', Panel: DeveloperPanel }

@@ -10,6 +10,7 @@ import type { EditorContext, RibbonTab } from '../../actions'
 import { ActionMenu } from '../../actions/ActionMenu'
 import { CommandBtn } from '../../actions/CommandBtn'
 import { COVER_PAGES, coverEnd, insertCover, removeCover } from '../../cover'
+import { INSERT_COMMENT } from '../comments/commands'
 import { CROSS_REFERENCE } from '../references/crossReference'
 import { bandMenu, pageNumberMenu } from './bands'
 import { bookmarkMenu } from './bookmarks'
@@ -113,6 +114,9 @@ function InsertPanel(context: EditorContext) {
           <ActionMenu icon="bookmark" label="إشارة مرجعية" rows={() => bookmarkMenu(context)} />
           <CommandBtn showLabel command={CROSS_REFERENCE} context={context} />
         </div>
+      </Group>
+      <Group title="تعليقات">
+        <CommandBtn large command={INSERT_COMMENT} context={context} />
       </Group>
       <Group title="الرأس والتذييل">
         <div className="rb-col">

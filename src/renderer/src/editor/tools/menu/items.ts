@@ -13,6 +13,7 @@ import {
 import { canFloat, setWrap, WRAP_KINDS, wrapOf } from '../../pageLayout'
 import { replaceIssue } from '../../review/proofing'
 import { asOneStep } from '../../undo/steps'
+import { NEW_COMMENT } from '../comments/commands'
 import { copy, cut, paste, pasteAsText } from '../formatting/clipboard'
 import { PARAGRAPH_COMMANDS, TEXT_COMMANDS } from '../formatting/commands'
 import { INSERT_COMMANDS } from '../insert/commands'
@@ -110,7 +111,7 @@ function textItems(context: EditorContext): MenuItem[][] {
   return [
     clipboard,
     [item(TEXT_COMMANDS.fontDialog), item(PARAGRAPH_COMMANDS.paragraphDialog)],
-    [item(INSERT_COMMANDS.link)],
+    [item(INSERT_COMMANDS.link), item(NEW_COMMENT)],
   ]
 }
 

@@ -2,6 +2,7 @@
 
 import { Btn, type Choice, ChoiceMenu, Group, Icon, type IconName, Popover } from '../../../ui'
 import type { EditorContext, RibbonTab, ViewState } from '../../actions'
+import { ReadAloudButton } from '../readAloud/ReadAloudBar'
 import './views.css'
 
 type Setting = 'imWidth' | 'imColor' | 'lineFocus'
@@ -44,7 +45,8 @@ const MENUS: { setting: Setting; label: string; icon: IconName; options: Choice<
   },
 ]
 
-function ImmersiveTab({ actions: { view, setView } }: EditorContext) {
+function ImmersiveTab({ actions }: EditorContext) {
+  const { view, setView } = actions
   return (
     <>
       <Group title="القارئ الشامل">
@@ -76,6 +78,7 @@ function ImmersiveTab({ actions: { view, setView } }: EditorContext) {
           active={view.syllables}
           onClick={() => setView({ syllables: !view.syllables })}
         />
+        <ReadAloudButton actions={actions} />
       </Group>
       <Group title="إغلاق">
         <Btn

@@ -75,7 +75,7 @@ export function Player(props: PlayerProps) {
   useLayoutEffect(() => {
     const before = drawn.current?.props.cue
     drawn.current = { props, left: outgoing }
-    const nodes = Array.from(root.current?.children ?? []) as HTMLElement[]
+    const nodes = root.current?.querySelectorAll<HTMLElement>(':scope > .player-layer') ?? []
     const layer = { cue, node: nodes[nodes.length - 1] }
     const manner = { ...props, stageW }
     const current = () => (drawn.current?.props.cue.visit === cue.visit ? drawn.current.props : undefined)

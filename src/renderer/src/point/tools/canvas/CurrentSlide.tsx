@@ -5,6 +5,7 @@ import { type SlideData, type SlideElement, TYPING } from '../../model'
 import { BoxEditor } from '../../stage/BoxEditor'
 import { EditingStage, type StagePoint } from '../../stage/EditingStage'
 import { TableEditor } from '../../stage/TableEditor'
+import { drawnTableHeight, heightFor } from '../../stage/tableHeight'
 
 /** Answers the elements that the press goes on to move. */
 function pickEl(controller: Controller, el: SlideElement, adding: boolean): readonly string[] {
@@ -82,7 +83,8 @@ function InPlaceEditor({ controller, slideId, el }: InPlaceEditorProps) {
       col,
       text,
     )
-    deck.updateEl(slideId, el.id, { table: { ...table, rows: table.rows.with(row, typed) } }, TYPING)
+    const h = heightFor(el.h, drawnTableHeight(controller.canvas, el.id))
+    deck.updateEl(slideId, el.id, { table: { ...table, rows: table.rows.with(row, typed) }, h }, TYPING)
   }
   return (
     <TableEditor

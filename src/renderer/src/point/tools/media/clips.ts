@@ -23,6 +23,8 @@ export async function placeClip(
   const { w, h } = media === 'audio' ? { w: 80, h: 80 } : (frame ?? { w: 640, h: 360 })
   const box = fitBox(deck.stageW, w, h, 800, 450)
   controller.insert({ kind: 'media', media, src, poster: frame?.poster, name, ...box }, slide.id)
+  if (media === 'video' && !frame)
+    controller.host.toast('أُدرج الفيديو، لكن تعذّرت قراءته. قد يكون تالفًا أو بصيغة لا تعمل هنا.')
 }
 
 export async function insertMedia(

@@ -23,8 +23,14 @@ export const RECORDINGS = {
 
 export type RecordingKind = keyof typeof RECORDINGS
 
+interface Recording {
+  kind: RecordingKind
+  handle: RecordingHandle
+}
+
 class Recorder {
-  running: { kind: RecordingKind; handle: RecordingHandle } | null = null
+  running: Recording | null = null
+  #inserted?: Promise<unknown>
   #isStarting = false
   #isClosed = false
 
@@ -52,22 +58,14 @@ class Recorder {
     }
   }
 
-  /** What was recorded is inserted: it had only the room that there was. */
+  /** Answers when every recording that has been stopped is in the deck. */
   stop = async (): Promise<void> => {
     const running = this.#end()
-    if (!running) return
-    const { controller } = this
-    const { media, name } = RECORDINGS[running.kind]
-    const blob = await running.handle.stop()
-    const { isFull } = await running.handle.ended
-    if (blob.size) await placeClip(controller, blob, media, tr(name))
-    if (!isFull) return
-    if (!blob.size) return tellOverBudget(controller)
-    await controller.host.dialogs.info(
-      'توقف التسجيل',
-      'بلغت الوسائط في هذا العرض 45 ميغابايت، فتوقف التسجيل وأُدرج ما سُجّل.',
-    )
+    if (running) this.#inserted = Promise.all([this.#inserted, this.#insert(running).catch(reportError)])
+    await this.#inserted
   }
+
+  beforeLeaving = this.stop
 
   cancel = (): void => this.#end()?.handle.cancel()
 
@@ -75,6 +73,21 @@ class Recorder {
     this.#isClosed = true
     this.running?.handle.cancel()
     this.running = null
+  }
+
+  /** It needs no check against the budget: it had only the room that there was. */
+  async #insert({ kind, handle }: Recording): Promise<void> {
+    const { controller } = this
+    const { media, name } = RECORDINGS[kind]
+    const blob = await handle.stop()
+    const { isFull } = await handle.ended
+    if (blob.size) await placeClip(controller, blob, media, tr(name))
+    if (!isFull) return
+    if (!blob.size) return void tellOverBudget(controller)
+    void controller.host.dialogs.info(
+      'توقف التسجيل',
+      'بلغت الوسائط في هذا العرض 45 ميغابايت، فتوقف التسجيل وأُدرج ما سُجّل.',
+    )
   }
 
   #end() {

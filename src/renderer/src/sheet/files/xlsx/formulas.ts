@@ -1,9 +1,9 @@
 // File formulas: shared, array and data-table formulas of a sheet, each as its cells hold it here.
 
 import { fromFileFormula } from '../../calc/fileFormula'
-import { type Expr, fixedExpression } from '../../calc/formula'
+import { type Expr, fixedExpression, parseFormula } from '../../calc/formula'
 import { mayGiveMany } from '../../calc/spilling'
-import { ERROR_CODES } from '../../calc/values'
+import { ERROR_CODES, isError } from '../../calc/values'
 import { FilledFormula } from '../../conditional/filledFormula'
 import { key, parseRange } from '../../model/address'
 import type { BookSheetData, CellRange, CellRecord, DataTableDef } from '../../model/records'
@@ -134,6 +134,17 @@ function filling(formula: string, rows: number, cols: number, isFailed: boolean)
   const block = cols === 1 ? `SEQUENCE(${rows})` : `SEQUENCE(${rows},${cols})`
   const filled = `IF(${block},${formula.slice(1)})`
   return isSingle ? `=${filled}` : `=TAKE(${filled},${rows},${cols})`
+}
+
+/** The old array formula that `filling` makes this one of, which older programs know too; null for any other. */
+export function unfilled(formula: string, block: CellRange, isFailed: boolean): string | null {
+  const found = /^=IF\(SEQUENCE\([\d,]+\),(.*)\)$|^=TAKE\(IF\(SEQUENCE\([\d,]+\),(.*)\),\d+,\d+\)$/s.exec(
+    formula,
+  )
+  if (!found) return null
+  const inner = `=${found[1] ?? found[2]}`
+  const { rows, cols } = sizeOf(block)
+  return !isError(parseFormula(inner)) && filling(inner, rows, cols, isFailed) === formula ? inner : null
 }
 
 interface Size {

@@ -5,7 +5,7 @@ import { tr } from '../../../i18n'
 import { shrinkPicture } from '../../../pictures'
 import { THEMES } from '../../../themes'
 import { clippedRange, commandGroup, type SheetController } from '../../commands'
-import type { BookTheme, SheetPageSetup } from '../../model/records'
+import type { BookTheme, Sheet, SheetPageSetup } from '../../model/records'
 import { setTheme, themeOf } from '../../model/theme'
 import { PAGE_SETUP_DIALOG, type SetupTab } from '../pageSetup'
 import { type ArrangeCommands, selectionIds } from './arrange'
@@ -15,8 +15,8 @@ interface PageCommands {
   readonly page: SheetPageSetup
   setTheme(change: Partial<BookTheme>): void
   applyNamed(id: string): void
-  /** A field given as nothing is removed. */
-  setPage(fields: SheetPageSetup): void
+  /** A field given as nothing is removed. A text box names its sheet: it may be left for another one. */
+  setPage(fields: SheetPageSetup, sheet?: Sheet): void
   pageSetup(tab?: SetupTab): void
   customMargins(): void
   printTitles(): void
@@ -37,10 +37,11 @@ const BACKGROUND_EDGE = 800 // px
 
 const pageOf = ({ sheet }: SheetController) => sheet.field('page') ?? NO_SETUP
 
-function setPage(ctl: SheetController, fields: SheetPageSetup): void {
-  const kept = Object.entries({ ...pageOf(ctl), ...fields }).filter(([, value]) => (value ?? null) !== null)
+function setPage(ctl: SheetController, fields: SheetPageSetup, sheet = ctl.sheet): void {
+  const old = sheet.field('page') ?? NO_SETUP
+  const kept = Object.entries({ ...old, ...fields }).filter(([, value]) => (value ?? null) !== null)
   const page = Object.fromEntries(kept)
-  if (JSON.stringify(page) !== JSON.stringify(pageOf(ctl))) ctl.book.setSheet(ctl.sheet.id, { page })
+  if (JSON.stringify(page) !== JSON.stringify(old)) ctl.book.setSheet(sheet.id, { page })
 }
 
 function applyNamed({ book }: SheetController, id: string): void {

@@ -82,13 +82,13 @@ const pageCounts = () =>
 export function ScaleGroup() {
   const ctl = useController()
   const { layout } = ctl.cmd
-  const page = useWatch(() => layout.page)
+  const { page, sheet } = useWatch(({ sheet }) => ({ page: layout.page, sheet }))
   const { fitW, fitH } = fitOf(page)
   const scale = page.scale ?? 100
   const setScale = (field: HTMLInputElement) => {
     const typed = Math.min(400, Math.max(10, Number(field.value) || 100))
     field.value = String(typed)
-    if (typed !== scale) layout.setPage({ scale: typed })
+    if (typed !== scale) layout.setPage({ scale: typed }, sheet)
   }
   return (
     <Group title="احتواء الحجم" onMore={() => layout.pageSetup()}>
@@ -110,7 +110,7 @@ export function ScaleGroup() {
         />
         <span>{tr('تغيير الحجم')}</span>
         <input
-          key={scale}
+          key={`${sheet.id} ${scale}`}
           type="number"
           aria-label={tr('تغيير الحجم')}
           min={10}
@@ -119,7 +119,11 @@ export function ScaleGroup() {
           defaultValue={scale}
           disabled={!!(fitW || fitH)}
           onBlur={({ target }) => setScale(target)}
-          onKeyDown={({ key }) => key === 'Enter' && ctl.focusGrid()}
+          onKeyDown={event => {
+            if (event.key !== 'Enter') return
+            event.preventDefault() // or the key goes on to write a line break over the active cell
+            ctl.focusGrid()
+          }}
         />
       </div>
     </Group>

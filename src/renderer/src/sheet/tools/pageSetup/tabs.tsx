@@ -17,7 +17,10 @@ const ERRORS = [
 
 /** Its examples stand between left-to-right marks, or their dollar signs change sides. */
 const wrongReference = () =>
-  tr('مرجع غير صحيح. اكتب مثلًا $1:$2 للصفوف و$A:$A للأعمدة وA1:F40 لناحية الطباعة.').replace(/[$\w]+:[$\w]+/g, '\u200e$&\u200e')
+  tr('مرجع غير صحيح. اكتب مثلًا $1:$2 للصفوف و$A:$A للأعمدة وA1:F40 لناحية الطباعة.').replace(
+    /[$\w]+:[$\w]+/g,
+    '\u200e$&\u200e',
+  )
 
 const DISTANCES: Record<Distance, string> = {
   top: 'أعلى:',

@@ -1,6 +1,6 @@
 // The top or bottom margin of a page, in which the centre part of its header or footer is typed.
 
-import { type KeyboardEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { tr } from '../../../i18n'
 import { useController } from '../../commands'
 import { type HeaderSide, hasText, hfOf, partsKey, withText } from '../../model/headerFooter'
@@ -15,6 +15,7 @@ const WORDS = {
 export function MarginStrip({ job, index, side }: { job: PrintJob; index: number; side: HeaderSide }) {
   const ctl = useController()
   const [isEditing, setEditing] = useState(false)
+  const field = useRef<HTMLTextAreaElement>(null)
   const isCancelled = useRef(false)
   const set = hfOf(job.setup)
   const key = partsKey(set, side, index + 1)
@@ -30,8 +31,15 @@ export function MarginStrip({ job, index, side }: { job: PrintJob; index: number
   const end = (typed: string) => {
     setEditing(false)
     if (isCancelled.current || typed === text) return
-    ctl.cmd.layout.setPage({ hf: withText(set, key, 'c', typed.trim()), [side]: undefined })
+    ctl.cmd.layout.setPage({ hf: withText(set, key, 'c', typed.trim()), [side]: undefined }, job.sheet)
   }
+  // A page that scrolls out of sight takes its field along, without a blur.
+  const onGone = useEffectEvent(() => {
+    if (!field.current) return
+    end(field.current.value)
+    ctl.focusGrid()
+  })
+  useLayoutEffect(() => () => onGone(), [])
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     const ends = event.key === 'Escape' || (event.key === 'Enter' && !event.shiftKey)
     if (!ends || event.nativeEvent.isComposing) return
@@ -54,7 +62,7 @@ export function MarginStrip({ job, index, side }: { job: PrintJob; index: number
       className="paper-strip"
       aria-label={tr(name)}
       dir="auto"
-      data-keeps-focus
+      ref={field}
       autoFocus
       spellCheck={false}
       style={style}

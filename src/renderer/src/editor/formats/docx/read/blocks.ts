@@ -138,13 +138,14 @@ class BlockReader {
   private addControl(element: XmlElement): void {
     const content = readBlocks(child(element, 'sdtContent') ?? element, this.reading)
     const properties = child(element, 'sdtPr')
+    const isRepeating = child(properties, 'repeatingSection')
     const isKept =
       this.reading.isOwn &&
-      child(properties, 'richText') &&
+      (isRepeating || child(properties, 'richText')) &&
       content.length > 0 &&
       !content.some(({ type }) => TOP_ONLY.includes(type))
     const attrs = {
-      kind: 'rich',
+      kind: isRepeating ? 'repeat' : 'rich',
       title: valueIn(properties, 'alias'),
       tag: valueIn(properties, 'tag'),
       lockDelete: /^sdt/.test(valueIn(properties, 'lock')),

@@ -36,6 +36,7 @@ import { allNamed, attribute, child, childrenNamed, colorOf, type Element, pixel
 import { LIMITS } from './limits'
 import { ListCounter, readNumbering } from './numbering'
 import { mainPaper } from './paper'
+import { PointComments } from './pointComments'
 import { readThemeFonts } from './properties'
 import type { NotePart, PictureAddress, Reading } from './reading'
 import { settleReferences } from './references'
@@ -76,6 +77,7 @@ export async function readDocx(data: Uint8Array, addressOf = embedded): Promise<
   const { reading, threads } = prepare(file, addressOf)
   const content = readBlocks(file.body, reading)
   const doc: DocumentJson = { type: 'doc', content: content.length ? content : [{ type: 'paragraph' }] }
+  reading.pointComments.anchor(doc)
   settleReferences(doc)
   keepLeftToRight(doc)
   const custom = file.archive.bytes('docProps/custom.xml')
@@ -195,6 +197,7 @@ function prepare(file: WordFile, addressOf: PictureAddress) {
     base: normalBase,
     comments: byNumber,
     openComments: new Set(),
+    pointComments: new PointComments(),
     exceptions: new Set(),
     bookmarks: [],
     notes: { footnote: readNotes(file, 'footnotes'), endnote: readNotes(file, 'endnotes') },

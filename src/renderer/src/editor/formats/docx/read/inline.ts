@@ -1,6 +1,6 @@
 // The text of a paragraph: its runs and what stands between them, as inline nodes with their marks.
 import { textIn, type XmlElement } from '../../../../office'
-import { controlFromFormField, controlFromWord } from '../../../developer/model/wordControls'
+import { controlFromFormField, controlFromWord, controlOf } from '../../../developer/model/wordControls'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { CODE_FONT } from '../../looks'
 import { CODE_STYLE } from '../names'
@@ -74,7 +74,7 @@ const WALKS: Record<string, Walk> = {
   AlternateContent: (reader, element) =>
     reader.walk(child(element, 'Choice') ?? child(element, 'Fallback') ?? element),
   sdt: (reader, element) => {
-    const control = controlFromWord(element)
+    const control = controlFromWord(element) ?? reader.pictureControl(element)
     if (control && !reader.isMuted) reader.add(control)
     else reader.walk(child(element, 'sdtContent') ?? element)
   },
@@ -118,6 +118,7 @@ const RUN_WALKS: Record<string, RunWalk> = {
   AlternateContent: object,
   footnoteReference: note,
   endnoteReference: note,
+  commentReference: (reader, element) => reader.noteComment(attribute(element, 'id')),
 }
 
 interface Run {
@@ -182,6 +183,14 @@ class InlineReader {
     const last = content.at(-1)
     if (last?.type === 'text' && sameMarks(last.marks, marks)) last.text += text
     else content.push({ type: 'text', text, ...(marks.length && { marks: [...marks] }) })
+    if (!this.reading.inNote) this.reading.pointComments.follow(content.at(-1)!)
+  }
+
+  noteComment(number: string): void {
+    const { comments, pointComments, inNote } = this.reading
+    const thread = comments.get(number)
+    const before = inNote ? undefined : this.parts.at(-1)!.content.findLast(({ text }) => text)
+    if (thread) pointComments.note(thread.id, before)
   }
 
   addTab(run: Run): void {
@@ -227,6 +236,15 @@ class InlineReader {
     if (boxes.length && !this.reading.isOwn) this.reading.limits.add('boxPlaces')
     if (picture) this.add(picture, this.objectMarks())
     else if (!boxes.length) this.reading.skipped.shapes++
+  }
+
+  /** Only this program's own: it has no size of its own, which a picture from Word would lose. */
+  pictureControl(sdt: XmlElement): NodeJson | null {
+    const properties = child(sdt, 'sdtPr')
+    if (!this.reading.isOwn || !properties || !child(properties, 'picture') || this.isMuted) return null
+    const [drawing] = allNamed(sdt, 'drawing')
+    const value = drawing ? drawnObject(drawing, this.reading).picture?.attrs?.src : ''
+    return value === undefined ? null : controlOf(properties, { kind: 'picture', value })
   }
 
   private objectMarks(): MarkJson[] {

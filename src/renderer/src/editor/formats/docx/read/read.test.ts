@@ -3,7 +3,7 @@ import { openArchive, writeArchive } from '../../../../office'
 import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
 import { documentSchema, type NodeJson } from '../../../schema'
 import { faultOf } from '../../reading'
-import { EVERYTHING } from '../../testing/everything'
+import { EVERYTHING, node, PICTURE } from '../../testing/everything'
 import { docxBytes } from '../write'
 import { readDocx } from '.'
 import { LIMITS } from './limits'
@@ -327,6 +327,17 @@ test('a document with everything in it comes to rest: the second and the third f
     headerLine: true,
     author: 'سالم',
   })
+})
+
+test('picture controls and a repeating section come back as what they were', async () => {
+  const pictures = [PICTURE, ''].map(value =>
+    node('contentControl', { kind: 'picture', value, tag: 'photo' }),
+  )
+  const section = { kind: 'repeat', title: 'بند', lockDelete: true }
+  const content = [node('controlBlock', section, node('paragraph', {}, ...pictures))]
+  const back = await readDocx(docxBytes({ ...EVERYTHING, doc: { type: 'doc', content } }))
+  expect(back.content.content[0]).toMatchObject(content[0])
+  expect(back.warnings).toEqual([])
 })
 
 describe('hostile files', () => {

@@ -5,6 +5,7 @@ import type { PartPicture } from './drawings'
 import type { TableField } from './fields'
 import type { Limit } from './limits'
 import type { ListCounter } from './numbering'
+import type { PointComments } from './pointComments'
 import type { ThemeFonts } from './properties'
 import type { BaseLook, StyleTable } from './styles'
 
@@ -53,6 +54,7 @@ export interface Reading {
 
   /** By Word's own number. */
   readonly comments: ReadonlyMap<string, CommentThread>
+  readonly pointComments: PointComments
   readonly openComments: Set<string> // ids of threads
   inserted?: Stamp
   deleted?: Stamp

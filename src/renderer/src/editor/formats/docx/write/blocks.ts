@@ -375,8 +375,15 @@ function tocXml({ attrs = {} }: NodeJson, scope: Scope): string {
 }
 
 function controlXml({ attrs = {}, content = [] }: NodeJson, scope: Scope): string {
-  const properties = controlPropsXml(attrs, scope.context.ids.next('control', FIRST_CONTROL))
-  return `<w:sdt>${properties}<w:sdtContent>${blocksXml(content, scope)}</w:sdtContent></w:sdt>`
+  const nextId = () => scope.context.ids.next('control', FIRST_CONTROL)
+  const tagged = (properties: string, inner: string) =>
+    `<w:sdt>${properties}<w:sdtContent>${inner}</w:sdtContent></w:sdt>`
+  const properties = controlPropsXml(attrs, nextId())
+  const blocks = blocksXml(content, scope)
+  if (attrs.kind !== 'repeat') return tagged(properties, blocks)
+  // Word repeats the items of a section, and a section may hold nothing else.
+  const item = `<w:sdtPr><w:id w:val="${nextId()}"/><w15:repeatingSectionItem/></w:sdtPr>`
+  return tagged(properties, tagged(item, blocks))
 }
 
 const BOX_LINE = 24 // points

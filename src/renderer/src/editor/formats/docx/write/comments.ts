@@ -26,6 +26,17 @@ function wordComments(threads: readonly CommentThread[]): WordComment[] {
   ])
 }
 
+/** Those that mark something. Nobody sees the others, and they would reach whoever gets the file. */
+export function threadsIn(doc: NodeJson, threads: readonly CommentThread[]): CommentThread[] {
+  const marked = new Set<string>()
+  const visit = (node: NodeJson) => {
+    for (const { type, attrs } of node.marks ?? []) if (type === 'comment') marked.add(attrs?.id)
+    node.content?.forEach(visit)
+  }
+  if (threads.length) visit(doc)
+  return threads.filter(({ id }) => marked.has(id))
+}
+
 /** Where comments stand: one range each, from the first commented piece of text to the last. */
 export class CommentRanges {
   private readonly first = new Map<NodeJson, number[]>()

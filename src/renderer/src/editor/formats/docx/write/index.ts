@@ -15,7 +15,7 @@ import { pageFillXml } from '../design/pageFill'
 import { NO_AUTHOR } from '../names'
 import { addBands } from './bands'
 import { blocksXml } from './blocks'
-import { addComments, CommentRanges } from './comments'
+import { addComments, CommentRanges, threadsIn } from './comments'
 import {
   type DocxContext,
   MAIN_PART,
@@ -41,7 +41,7 @@ const CUSTOM_XML = 'http://schemas.openxmlformats.org/officeDocument/2006/custom
 export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'document'): Uint8Array {
   const { layout, title } = input
   const pack = new PackageWriter()
-  const threads = input.comments ?? []
+  const threads = threadsIn(input.doc, input.comments ?? [])
   const context: DocxContext = {
     input,
     threads,

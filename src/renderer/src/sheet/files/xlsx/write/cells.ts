@@ -1,11 +1,12 @@
 // A sheet's rows and columns with their cells.
 
 import { escapeXml } from '../../../../office'
-import { colName, inRange } from '../../../model/address'
+import { cellName } from '../../../model/address'
 import { type CellValue, DEFAULT_COL_WIDTH } from '../../../model/records'
 import { LOSSES } from '../../losses'
 import { tag, tagIfAny } from '../../markup'
 import type { CellRows, SheetSnapshot, WrittenCell } from '../../snapshot'
+import { unfilled } from '../formulas'
 import { areaName, type BookContext, fileText } from './context'
 import type { FileTable } from './tables'
 
@@ -29,14 +30,12 @@ export function rowsXml(
 ): string {
   const filtered = new Set(sheet.filtered)
   for (const r of [...Object.keys(sheet.rows), ...filtered]) cells.rows[Number(r)] ??= []
-  const letters = Array.from({ length: cells.width }, (_, c) => colName(c))
   const rows: string[] = []
   cells.rows.forEach((row, r) => {
     const { h, hidden } = sheet.rows[r] ?? {}
     const written: string[] = []
     row.forEach((cell, c) => {
-      const table = cell.f ? tables.find(({ def }) => inRange(def.range, r, c)) : undefined
-      written.push(cellXml(cell, letters[c] + (r + 1), table, context))
+      written.push(cellXml(cell, r, c, tables, context))
     })
     const attributes = { r: r + 1, ht: h && pxToPt(h), hidden: hidden || filtered.has(r), customHeight: !!h }
     rows.push(tag('row', attributes, written.join('')))
@@ -46,18 +45,21 @@ export function rowsXml(
 
 function cellXml(
   cell: WrittenCell,
-  name: string,
-  table: FileTable | undefined,
+  r: number,
+  c: number,
+  tables: readonly FileTable[],
   context: BookContext,
 ): string {
   const { value, f, s, spill } = cell
+  const name = cellName(r, c)
   const head = s ? `<c r="${name}" s="${context.styles.cell(s)}"` : `<c r="${name}"`
-  const formula = f && context.formulas.ofCell(cell, table)
+  const old = f && spill && unfilled(f, spill, typeof value === 'object' && value !== null)
+  const formula = f && context.formulas.ofCell(old ? { ...cell, f: old } : cell, r, c, tables)
   if (formula) {
     const { text, isArray } = formula
     const kind = isArray ? ` t="array" ref="${spill ? areaName(spill) : name}"` : ''
     const [type, result] = resultOf(value)
-    return `${head}${type}${isArray ? ' cm="1"' : ''}><f${kind}>${escapeXml(text)}</f>${result}</c>`
+    return `${head}${type}${isArray && !old ? ' cm="1"' : ''}><f${kind}>${escapeXml(text)}</f>${result}</c>`
   }
   if (f) context.lost.add(LOSSES.formulas)
   if (value === null) return s ? `${head}/>` : ''

@@ -2,9 +2,10 @@
 
 import { parseStructRef } from '@borgar/fx'
 import { toFileFormula } from '../../../calc/fileFormula'
-import { parseFormula, readable } from '../../../calc/formula'
+import { type Expr, expressionOf, parseFormula, readable } from '../../../calc/formula'
 import { FIELD } from '../../../calc/interpreter'
 import { isError } from '../../../calc/values'
+import { inRange } from '../../../model/address'
 import { type FormulaForm, formOf, isNamed, tokensOf } from '../../formulaForms'
 import type { WrittenCell } from '../../snapshot'
 import type { Intersections } from '../intersections'
@@ -28,13 +29,24 @@ export interface FormulaSurroundings {
 }
 
 export class FormulaWriter {
+  /** Formulas that need no change. A filled-down column shares one expression, so it is parsed once. */
+  private readonly unchanged = new WeakSet<Expr>()
+
   constructor(private readonly around: FormulaSurroundings) {}
 
-  /** Without "="; `own` is the table that the cell stands in. Null for a formula that the file cannot hold. */
-  ofCell(cell: WrittenCell, own: FileTable | undefined): FormulaForm | null {
+  /** Without "=". Null for a formula that the file cannot hold. */
+  ofCell(cell: WrittenCell, r: number, c: number, sheetTables: readonly FileTable[]): FormulaForm | null {
     const form = formOf(cell, this.around.intersections)
-    const text = form && this.written(form.text, own)
-    return form && text !== null ? { text, isArray: form.isArray } : null
+    if (!form) return null
+    const { isArray } = form
+    const expression = expressionOf(form.text, r, c)
+    if (this.unchanged.has(expression)) return { text: form.text.slice(1), isArray }
+    const text = this.written(
+      form.text,
+      sheetTables.find(({ def }) => inRange(def.range, r, c)),
+    )
+    if (text === form.text.slice(1)) this.unchanged.add(expression)
+    return text === null ? null : { text, isArray }
   }
 
   /** The same for the formula of a name or a rule, with or without its "=". */

@@ -7,9 +7,37 @@ import { tag, textTag } from '../../markup'
 import { WARNINGS } from '../warnings'
 import { areaName, type BookContext } from './context'
 
+/** Icons that the first version of the format did not know: they stand in a list of their own, at the part's end. */
+const NEWER_ICONS = new Set(['3Stars', '3Triangles', '5Boxes'])
+const NEWER_LISTS = {
+  uri: '{78C0D931-6437-407d-A8EE-F0AAD7539E65}',
+  'xmlns:x14': 'http://schemas.microsoft.com/office/spreadsheetml/2009/9/main',
+  'xmlns:xm': 'http://schemas.microsoft.com/office/excel/2006/main',
+}
+
+export function newerRulesXml(rules: readonly CondRule[]): string {
+  const lists = rules.map((rule, i) => {
+    const [{ type, priority, iconSet = '', reverse, cfvo = [] }] = ruleToExcel(rule, i + 1).rules
+    if (!NEWER_ICONS.has(iconSet)) return ''
+    const points = cfvo.map(point =>
+      tag('x14:cfvo', { type: point.type }, textTag('xm:f', String(point.value))),
+    )
+    const id = `{${crypto.randomUUID().toUpperCase()}}`
+    const written = tag(
+      'x14:cfRule',
+      { type, priority, id },
+      tag('x14:iconSet', { iconSet, reverse }, points.join('')),
+    )
+    return tag('x14:conditionalFormatting', {}, written + textTag('xm:sqref', areaName(rule.range)))
+  })
+  const content = lists.join('')
+  return content && tag('extLst', {}, tag('ext', NEWER_LISTS, tag('x14:conditionalFormattings', {}, content)))
+}
+
 export function rulesXml(rules: readonly CondRule[], { formulas, styles, lost }: BookContext): string {
   const lists = rules.map((rule, i) => {
     const [written] = ruleToExcel(rule, i + 1).rules
+    if (NEWER_ICONS.has(written.iconSet ?? '')) return ''
     const { type, priority, operator, rank, percent, bottom, aboveAverage, equalAverage, stopIfTrue } =
       written
     const texts = (written.formulae ?? []).map(formula => formulas.alone(fromFileFormula(formula)))

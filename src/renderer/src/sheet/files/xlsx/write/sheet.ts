@@ -15,7 +15,7 @@ import { addBackground, addDrawing } from './drawing'
 import { filterXml } from './filter'
 import { addNotes } from './notes'
 import { fitOf, pageXml } from './page'
-import { rulesXml } from './rules'
+import { newerRulesXml, rulesXml } from './rules'
 import { type FileTable, tableXml } from './tables'
 
 export interface PlannedSheet {
@@ -68,6 +68,7 @@ export function addSheet(
     notes,
     addBackground(sheet, part, context),
     addTables(planned, part, context),
+    newerRulesXml(sheet.cond ?? []),
   ]
   const xml = tag('worksheet', { xmlns: SPREADSHEET, 'xmlns:r': RELATIONSHIP_TYPES }, elements.join(''))
   context.writer.addXml(part.name, xml, partType('worksheet'))

@@ -1,0 +1,94 @@
+// One comment thread as a card, in the pane and beside the page.
+
+import { memo, useState } from 'react'
+import { tr } from '../../../i18n'
+import { IconButton, stop } from '../../../ui'
+import type { EditorContext } from '../../actions'
+import { useEditable } from '../../actions/useEditable'
+import type { CommentReply, CommentThread } from '../../review/comments'
+import { locateComment, writeThread } from '../../review/threads'
+import { showRange } from '../review/show'
+import { whenOf } from '../review/when'
+import { deleteComments } from './commands'
+import './comments.css'
+
+interface CommentCardProps extends EditorContext {
+  thread: CommentThread
+  quote: string
+  /** Who writes replies. */
+  author: string
+  current?: boolean
+}
+
+const LONGEST_QUOTE = 200
+
+export const CommentCard = memo(function CommentCard(props: CommentCardProps) {
+  const { editor, actions, thread, quote, author, current } = props
+  const { id, resolved, replies } = thread
+  const [reply, setReply] = useState('')
+  const editable = useEditable(editor)
+  const show = () => {
+    const place = locateComment(editor, id)
+    if (place) showRange(editor, place)
+  }
+  const send = () => {
+    const text = reply.trim()
+    if (!text) return
+    writeThread(actions.ydoc, { ...thread, replies: [...replies, { author, text, createdAt: Date.now() }] })
+    setReply('')
+  }
+  return (
+    <article
+      className="comment-card"
+      data-resolved={resolved || undefined}
+      aria-current={current || undefined}
+    >
+      <div className="pane-line">
+        <button type="button" className="comment-quote" dir="auto" onMouseDown={stop} onClick={show}>
+          {quote.slice(0, LONGEST_QUOTE)}
+        </button>
+        {editable && (
+          <>
+            <IconButton
+              icon={resolved ? 'undo' : 'check'}
+              name={tr(resolved ? 'إعادة فتح التعليق' : 'حل التعليق')}
+              title={tr(resolved ? 'إعادة فتح' : 'حل')}
+              onClick={() => writeThread(actions.ydoc, { ...thread, resolved: !resolved })}
+            />
+            <IconButton
+              icon="trash"
+              name={tr('حذف التعليق')}
+              title={tr('حذف')}
+              onClick={() => deleteComments({ editor, actions }, [id], 'تم حذف التعليق')}
+            />
+          </>
+        )}
+      </div>
+      {[thread, ...replies].map((remark, index) => (
+        <Remark key={index} {...remark} />
+      ))}
+      {editable && !resolved && (
+        <input
+          aria-label={tr('رد على التعليق')}
+          placeholder={tr('اكتب ردًا ثم Enter')}
+          dir={reply ? 'auto' : undefined}
+          value={reply}
+          onChange={({ target }) => setReply(target.value)}
+          onKeyDown={({ key, nativeEvent }) => key === 'Enter' && !nativeEvent.isComposing && send()}
+        />
+      )}
+    </article>
+  )
+})
+
+function Remark({ author, text, createdAt }: CommentReply) {
+  return (
+    <div className="comment-remark">
+      <header>
+        <b dir="auto">{author}</b>
+        <time>{whenOf(createdAt)}</time>
+      </header>
+      <p dir="auto">{text}</p>
+    </div>
+  )
+}

@@ -1,0 +1,52 @@
+// The dialog that marks text with its language, or leaves it out of proofing.
+
+import { useState } from 'react'
+import { guessLanguage } from '../../../proofing'
+import { CheckBox, ChoiceBox, Modal } from '../../../ui'
+import type { PaneProps } from '../../actions'
+import { edit } from '../../actions/edit'
+import { wordAtCursor } from '../../review/words'
+
+const PROOF_LANGUAGES = [
+  { value: 'ar-SA', label: 'العربية (السعودية)' },
+  { value: 'ar-JO', label: 'العربية (الأردن)' },
+  { value: 'ar-EG', label: 'العربية (مصر)' },
+  { value: 'ar-AE', label: 'العربية (الإمارات)' },
+  { value: 'en-US', label: 'الإنجليزية (الولايات المتحدة)' },
+  { value: 'en-GB', label: 'الإنجليزية (المملكة المتحدة)' },
+  { value: 'fr-FR', label: 'الفرنسية (فرنسا)' },
+  { value: 'de-DE', label: 'الألمانية (ألمانيا)' },
+  { value: 'es-ES', label: 'الإسبانية (إسبانيا)' },
+  { value: 'tr-TR', label: 'التركية' },
+]
+
+export function LanguageDialog({ editor, onClose }: PaneProps) {
+  const [marked, setMarked] = useState<{ lang: string; noProof: boolean }>(() => {
+    const { lang, noProof } = editor.getAttributes('proofLanguage')
+    const guessed = guessLanguage(wordAtCursor(editor)?.text ?? '') === 'ar' ? 'ar-SA' : 'en-US'
+    return { lang: lang || guessed, noProof: !!noProof }
+  })
+  const submit = () => {
+    const { selection, schema, tr } = editor.state
+    const range = selection.empty ? wordAtCursor(editor) : selection
+    const mark = schema.marks.proofLanguage.create(marked)
+    if (range) edit(editor, () => editor.view.dispatch(tr.addMark(range.from, range.to, mark)))
+    editor.storage.proofing.refresh()
+    onClose()
+  }
+  return (
+    <Modal title="اللغة" submit="موافق" onSubmit={submit} onClose={onClose}>
+      <ChoiceBox
+        label="وسم النص المحدد بلغة"
+        options={PROOF_LANGUAGES}
+        value={marked.lang}
+        onChange={lang => setMarked({ ...marked, lang })}
+      />
+      <CheckBox
+        label="عدم التدقيق الإملائي أو النحوي"
+        value={marked.noProof}
+        onChange={noProof => setMarked({ ...marked, noProof })}
+      />
+    </Modal>
+  )
+}

@@ -1,0 +1,21 @@
+// The commands of proofing that have keys.
+
+import type { Command } from '../../actions'
+
+export const CHECK_SPELLING: Command = {
+  id: 'spelling',
+  label: 'تدقيق إملائي ونحوي',
+  icon: 'spelling',
+  keys: ['F7'],
+  everywhere: true,
+  run: ({ actions }) => actions.openDialog('spelling'),
+}
+
+export const SHOW_THESAURUS: Command = {
+  id: 'thesaurus',
+  label: 'المرادفات',
+  icon: 'thesaurus',
+  keys: ['Shift+F7'],
+  everywhere: true,
+  run: ({ actions }) => actions.openPanel('thesaurus'),
+}

@@ -1,0 +1,108 @@
+// The dialog that compares or combines two documents.
+
+import { useState } from 'react'
+import { bridge } from '../../../../../bridge'
+import { isolate, tr, trWith } from '../../../i18n'
+import { type Dialogs, Modal, TextBox } from '../../../ui'
+import type { PaneProps } from '../../actions'
+import { readSources } from '../../references'
+import type { DocumentJson } from '../../schema'
+import { comparedDocument, type Side } from './comparing'
+
+const COMPARE_FILES = [{ name: 'مستندات', extensions: ['docx', 'dodo', 'txt', 'html'] }]
+
+const WORDS = {
+  compare: {
+    title: 'مقارنة المستندات',
+    result: 'مقارنة: {0}',
+    note: 'تُعامل التغييرات المتعقَّبة في الملفين كأنها مقبولة، وتظهر النتيجة مستندًا جديدًا فيه الفروق.',
+  },
+  combine: {
+    title: 'دمج المستندات',
+    result: 'دمج: {0}',
+    note: 'تبقى التغييرات الموجودة في المستند الأصلي، وتضاف إليها فروق المستند الثاني.',
+  },
+}
+
+/** Null when none was chosen, or it could not be read, which is told. */
+async function chooseSide({ info }: Dialogs): Promise<Side | null> {
+  let name = ''
+  try {
+    const file = await bridge?.openFile(COMPARE_FILES)
+    if (!file) return null
+    name = file.name
+    const { parseDocument } = await import('../../formats/open')
+    const { content, layout } = await parseDocument(name, file.data)
+    return { name, content, layout }
+  } catch (error) {
+    console.warn('[compare]', error)
+    const unnamed = String(error).includes('too_large')
+      ? 'الملف أكبر من أن يُفتح.'
+      : 'لم نتمكن من قراءة الملف.'
+    void info('تعذّر فتح الملف', name ? trWith('لم نتمكن من قراءة "{0}".', isolate(name)) : unnamed)
+    return null
+  }
+}
+
+export function CompareDialog({ kind, editor, actions, onClose }: PaneProps & { kind: keyof typeof WORDS }) {
+  const { title, layout, ydoc, reviewAuthor, dialogs } = actions
+  const words = WORDS[kind]
+  const [original, setOriginal] = useState<Side | null>(null)
+  const [revised, setRevised] = useState<Side | null>(null)
+  const [label, setLabel] = useState(reviewAuthor)
+  const [choosing, setChoosing] = useState(false)
+
+  const submit = () => {
+    if (!revised) return
+    const first = original ?? {
+      name: title || tr('مستند'),
+      content: editor.state.doc.toJSON() as DocumentJson,
+      layout: { ...layout, importedSources: [...readSources(ydoc)] },
+    }
+    const result = comparedDocument(kind, first, revised, label.trim() || reviewAuthor)
+    onClose()
+    actions.openNewDocument(trWith(words.result, first.name), result.content, result.layout)
+  }
+  const chooser = (take: (side: Side) => void) => (
+    <button
+      type="button"
+      className="btn"
+      onClick={async () => {
+        if (choosing) return
+        setChoosing(true)
+        const side = await chooseSide(dialogs)
+        setChoosing(false)
+        if (side) take(side)
+      }}
+    >
+      {tr('اختيار ملف…')}
+    </button>
+  )
+  return (
+    <Modal
+      title={words.title}
+      submit="موافق"
+      disabled={!revised || choosing}
+      onSubmit={submit}
+      onClose={onClose}
+    >
+      <section className="compare-side">
+        <h3>{tr('المستند الأصلي')}</h3>
+        <p translate="no">
+          {original ? isolate(original.name) : trWith('هذا المستند ({0})', isolate(title || tr('بلا عنوان')))}
+        </p>
+        <button type="button" className="btn" disabled={!original} onClick={() => setOriginal(null)}>
+          {tr('هذا المستند')}
+        </button>
+        {chooser(setOriginal)}
+      </section>
+      <section className="compare-side">
+        <h3>{tr('المستند المُراجَع')}</h3>
+        <p translate="no">{revised ? isolate(revised.name) : tr('لم يُختر بعد')}</p>
+        {chooser(setRevised)}
+      </section>
+      <TextBox label="تسمية التغييرات باسم" value={label} onChange={setLabel} />
+      <p className="hint">{tr(words.note)}</p>
+    </Modal>
+  )
+}

@@ -1,0 +1,36 @@
+// The style rules that depend on names: hidden authors, and comments that are not highlighted.
+
+import { type EditorContext, useFollow } from '../../actions'
+import { commentPlaces } from '../../review/threads'
+import { useThreads } from '../comments/useThreads'
+
+const quoted = (text: string) => `"${CSS.escape(text)}"`
+
+function hiddenAuthorRules(author: string): string {
+  const inline = author ? `[data-author=${quoted(author)}]` : ':is([data-author=""], :not([data-author]))'
+  const block = `[data-track-block*=${quoted(`"author":${JSON.stringify(author)}`)}]`
+  const page = '.workspace .doc-content.ProseMirror:not(.rev-display-original)'
+  return `${page} .rev-ins${inline} { color: inherit; font: inherit; text-decoration: none }
+    ${page} .rev-format${inline} { border: none }
+    ${page} :is(.rev-del, .rev-para)${inline} { display: none }
+    ${page} :is(tr, hr, .page-break-node)${block} { outline: none; background: none }
+    ${page} :is(tr, hr, .page-break-node)[data-track="del"]${block} { display: none }`
+}
+
+export function MarkupRules({ editor, actions }: EditorContext) {
+  const threads = useThreads(actions.ydoc)
+  const isListed = actions.commentsView === 'list'
+  // Undo brings back the marks of a deleted comment, but not its thread.
+  const isPlain = (id: string) => !threads.has(id) || (isListed && threads.get(id)?.resolved)
+  const plain = useFollow(editor, ({ state }) => [...commentPlaces(state.doc).keys()].filter(isPlain), [
+    threads,
+    isListed,
+  ])
+  const rules = [
+    ...actions.review.hiddenAuthors.map(hiddenAuthorRules),
+    ...plain.map(
+      id => `.workspace .doc-content .comment-mark[data-comment-id=${quoted(id)}] { background: none }`,
+    ),
+  ]
+  return <style>{rules.join('\n')}</style>
+}

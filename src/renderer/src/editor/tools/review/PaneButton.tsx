@@ -1,0 +1,23 @@
+// A large ribbon button that shows or closes a side pane.
+
+import { Btn, Icon, type IconName } from '../../../ui'
+import type { EditorActions, PaneName } from '../../actions'
+
+interface PaneButtonProps {
+  actions: EditorActions
+  pane: PaneName
+  icon: IconName
+  label: string
+}
+
+export function PaneButton({ actions: { panel, showPanel }, pane, icon, label }: PaneButtonProps) {
+  return (
+    <Btn
+      large
+      icon={<Icon name={icon} />}
+      label={label}
+      active={panel === pane}
+      onClick={() => showPanel(pane)}
+    />
+  )
+}

@@ -1,0 +1,61 @@
+// Starting and stopping a restriction, and marking what it leaves open.
+
+import { bridge } from '../../../../../bridge'
+import type { EditorActions, EditorContext } from '../../actions'
+import { edit } from '../../actions/edit'
+import { NO_PROTECTION, type ProtectionSettings, passwordFits } from '../../review'
+
+async function hashOf({ toast }: EditorActions, password: string, salt?: string) {
+  try {
+    return await bridge!.protectionHash(password, salt)
+  } catch (error) {
+    console.error('[protection]', error)
+    toast('تعذّر فحص كلمة السر. لم تتغير الحماية.')
+    return null
+  }
+}
+
+export async function startProtection(
+  actions: EditorActions,
+  restriction: Pick<ProtectionSettings, 'mode' | 'formatting'>,
+): Promise<void> {
+  const { dialogs } = actions
+  const answer = await dialogs.form('بدء فرض الحماية', [
+    { name: 'password', label: 'كلمة السر الجديدة (اختيارية)', type: 'password' },
+    { name: 'again', label: 'أعد كتابة كلمة السر', type: 'password' },
+  ])
+  if (!answer) return
+  if (answer.password !== answer.again)
+    return dialogs.info('كلمتا السر مختلفتان', 'لم تتطابق كلمتا السر. لم تُفعَّل الحماية.')
+  const digest = answer.password ? await hashOf(actions, answer.password) : NO_PROTECTION
+  if (!digest) return
+  actions.setProtection({ ...restriction, hash: digest.hash, salt: digest.salt })
+  actions.toast('الحماية مفعّلة')
+}
+
+export async function stopProtection(actions: EditorActions): Promise<void> {
+  const { dialogs } = actions
+  const { protection } = actions.layout
+  if (protection.legacy)
+    return dialogs.info(
+      'فك الحماية من Word',
+      'هذا المستند محمي بكلمة سر من Word، بصيغة لا يمكن فحصها هنا. افتحه في Word لإيقاف الحماية، ثم أعد فتحه.',
+    )
+  if (protection.hash) {
+    const answer = await dialogs.form('إيقاف الحماية', [
+      { name: 'password', label: 'كلمة السر', type: 'password' },
+    ])
+    const digest = answer && (await hashOf(actions, answer.password, protection.salt))
+    if (!digest) return
+    if (!passwordFits(protection, digest))
+      return dialogs.info('كلمة سر خاطئة', 'كلمة السر غير صحيحة. بقي المستند محميًا.')
+  }
+  actions.setProtection(NO_PROTECTION)
+  actions.toast('توقفت الحماية')
+}
+
+export function markException({ editor, actions }: EditorContext, change: 'setMark' | 'unsetMark'): void {
+  if (editor.state.selection.empty)
+    void actions.dialogs.info('حدّد نصًا أولًا', 'ظلّل الجزء الذي يُسمح للجميع بتعديله.')
+  else edit(editor, () => editor.chain().focus()[change]('editException').run())
+}
