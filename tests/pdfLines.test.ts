@@ -37,7 +37,10 @@ async function editAll(path: string, old: readonly string[], next: readonly stri
     }
     expect(held, face).toEqual(old)
   }
-  const saved = path.replace('.pdf', '+.pdf')
+  return saveAndLeave(path.replace('.pdf', '+.pdf'))
+}
+
+async function saveAndLeave(saved: string): Promise<string> {
   program.answer({ kind: 'save', answer: saved })
   await page.getByRole('button', { name: 'حفظ PDF' }).click()
   await page.getByText('تم حفظ').waitFor()
@@ -117,6 +120,17 @@ test('an edit with letters that no font has is refused, and the line stays', asy
   await page.keyboard.press('Escape')
   await page.getByLabel('تعديل: Total', { exact: true }).waitFor()
   expect(await page.getByText('غير محفوظ').count()).toBe(0)
+  await leavePdf(page)
+})
+
+test('a line that grows past the edge of its page is moved back, and loses nothing', async () => {
+  const text = 'Total of all that was paid'
+  await openPdf(program, page, await makePdf('long.pdf', twoPages))
+  await page.getByLabel('تعديل: Total').click()
+  await page.getByLabel('نص الصفحة').fill(text)
+  await page.keyboard.press('Enter')
+  await openPdf(program, page, await saveAndLeave(join(program.folder, 'long+.pdf')))
+  expect(await (await linesOf(0)).getAttribute('aria-label')).toBe(`تعديل: ${text}`)
   await leavePdf(page)
 })
 

@@ -136,7 +136,7 @@ export class HiddenBrowser {
       fail(session, exception?.description ?? text),
     )
     void browser.gone.then(exit => {
-      this.browser = null
+      if (!browser.process.killed) this.browser = null // after `quit`, the next one may be there already
       for (const session of [...this.films.keys()]) fail(session, `the browser ended (${exit})`)
     })
     return browser

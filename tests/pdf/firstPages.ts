@@ -11,7 +11,8 @@ export const EXCEPTIONS: Record<string, string> = {
     'only its attachment is encrypted, but the renderer asks for the password first',
   'pr6531_2.pdf': 'its owner password is empty, which poppler tries and the renderer does not: it asks',
   'issue4260_reduced.pdf': 'its frame is drawn, but the renderer loses the fine grid inside',
-  'issue16263.pdf': 'forty masks of 150 million pixels: still white after 45 s on a busy computer',
+  'issue16263.pdf':
+    'forty masks of 150 million pixels: still being drawn, and saying so, after 45 s on a busy computer',
 }
 
 export interface FirstPage {

@@ -27,7 +27,7 @@ const DECK: DeckData = {
 }
 
 /** By their places: under an Arabic layout no key writes these. */
-const KEYS = { 3: '12', B: '56', G: '42', 'Ctrl+P': '37+33', 'Ctrl+Z': '37+52' }
+const KEYS = { 3: '12', B: '56', G: '42', 'Ctrl+E': '37+26', 'Ctrl+P': '37+33', 'Ctrl+Z': '37+52' }
 
 let program: Program
 let page: Page
@@ -78,8 +78,13 @@ test('real keys under an Arabic layout drive a show, and its ink is kept where i
   expect([await shown(), await count('.show-cover')]).toEqual(['three', 0])
 
   // The slide is 1440 × 810, 45 px under the top of the screen.
-  for (const y of [270, 495])
+  for (const y of [270, 495, 720])
     await outside('xdotool', `mousemove 225 ${y} mousedown 1 mousemove 450 ${y} mouseup 1`)
+  await poll(() => count('.show-ink path')).toBe(3)
+  await key(KEYS['Ctrl+E'])
+  await poll(() => count('.show-ink[data-tool="eraser"]')).toBe(1)
+  // No point of this sweep is near a point of the stroke that it crosses.
+  await outside('xdotool', 'mousemove 340 650 mousedown 1 mousemove 340 790 mouseup 1')
   await poll(() => count('.show-ink path')).toBe(2)
   await key(`${KEYS.G} Escape Escape`)
   await poll(() => count('.show-ink[data-tool="arrow"]')).toBe(1)
@@ -197,4 +202,20 @@ test('the audience has its own screen, and never outlives the show or its page',
   expect(recogniserRuns()).toBe(true)
   await program.reload(page)
   await poll(() => [program.pages().length, recogniserRuns()]).toEqual([1, false])
+})
+
+test('a window that is closed during a rehearsal first asks whether its timings are kept', async () => {
+  await openDeck(page, 'محاضرة')
+  await command(page, 'rehearse')
+  await poll(height).toBe(900)
+  await key('alt+F4')
+  await button('نعم').waitFor()
+  const closed = page.waitForEvent('close')
+  await key('Return')
+  await closed
+  await until(() => program.process.exitCode !== null, 'the end of the program')
+  await program.run(['--app=point'])
+  page = await program.window('point')
+  await openDeck(page, 'محاضرة')
+  await poll(async () => (await deckOf(page)).slides[1].transition?.after).toBeGreaterThan(0)
 })

@@ -141,6 +141,12 @@ test("another program's ODS, with times and 5,000 equal rows, opens whole", {
   expect(await shown(page, 'B1', 'C1', 'B5001')).toEqual(['2026-08-11 10:30', '10000', 'x'])
 })
 
+test('the lines of a cell of a web page stay apart', async () => {
+  await chooseFile(program, page, 'lines.html', '<table><tr><td>12<br>34<style>p {}</style></table>')
+  await ready(page, 'lines')
+  expect(await ask(page, 'cellAt', 'A1')).toMatchObject({ v: '12\n34' })
+})
+
 test('what cannot be read or written is told', async () => {
   for (const name of ['page.html', 'damaged.ods']) {
     await chooseFile(program, page, name, '<p>no tables</p>')
@@ -157,6 +163,11 @@ test('what cannot be read or written is told', async () => {
   program.answer({ kind: 'save', answer: pathOf('taken.xlsx') })
   await page.keyboard.press('Control+S')
   expect(await notice(page)).toContain('لم يُحفظ الملف')
+
+  await ask(page, 'set', 'XFD1048576', 'far')
+  program.answer({ kind: 'save', answer: pathOf('far.csv') })
+  await page.keyboard.press('Control+S')
+  expect(await notice(page)).toContain('XFD1048576')
 })
 
 test('the Info page sets the author, and restores a version in both windows', {

@@ -142,11 +142,13 @@ test('in the lower half of a split typing is tracked, and refused under protecti
 
   settings.delete('protection')
   await page.locator('.protected').first().waitFor({ state: 'detached' })
+  await page.keyboard.type('Q')
+  await poll(other.xml).toContain('Q')
   await page.locator('.split-bar').dblclick()
   await poll(() => texts().count()).toBe(1)
   await page.locator('.doc-content:focus').waitFor()
   await page.keyboard.press('Control+z') // the history outlives the second editor
-  await poll(other.xml).not.toContain('new')
+  await poll(other.xml).not.toContain('Q')
   await page.keyboard.type('more')
   await poll(other.xml).toContain('more')
   await page.keyboard.press('Control+z')

@@ -46,6 +46,8 @@ export interface SheetGrid {
 export interface SheetTable {
   name: string
   rows: string[][]
+  /** It has more rows or columns than are read. */
+  truncated?: true
 }
 
 interface LoadedSheets {
@@ -226,7 +228,7 @@ export function readSheet(
       const at = cellPosition(attributeNamed(element, 'r'))
       if (at.row < 0) continue
       if (at.row >= MAX_ROWS_PER_SHEET || at.column >= MAX_COLUMNS) {
-        grid.truncated = true
+        grid.truncated ||= elementsIn(element).length > 0 // a cell that only has a look holds nothing to lose
         continue
       }
       const style = styles[Number(attributeNamed(element, 's')) || 0]
@@ -299,6 +301,7 @@ function mergeArea(
 export function xlsxTables(data: Uint8Array): SheetTable[] {
   return loadSheets(data).sheets.map(({ name, grid }) => ({
     name,
+    ...(grid.truncated && { truncated: true as const }),
     rows: grid.rows.flatMap(row =>
       row ? [Array.from({ length: grid.columns }, (_, column) => row[column]?.text ?? '')] : [],
     ),

@@ -75,6 +75,7 @@ export function Thesaurus({ word, onInsert }: ThesaurusProps) {
       )}
       {answer === null && <p className="hint">{tr('لم نجد مرادفات لهذه الكلمة.')}</p>}
       {answer?.meanings.map(({ pos, synonyms }, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a meaning has no name of its own
         <section key={index}>
           <h3>{tr(pos)}</h3>
           {[...new Set(synonyms)].map(synonym => (

@@ -10,6 +10,8 @@ interface FrameProps {
   className?: string // beside "modal": "modal-wide" or a class of the dialog's own
   /** Escape or a press on the backdrop. The owner stops drawing the frame. Without it only its buttons end it. */
   onClose?: () => void
+  /** For a dialog that holds much typing: a stray press beside it loses nothing. */
+  ignoresBackdrop?: boolean
   /** When given, the box is a form: Enter in a field submits. */
   onSubmit?: () => void
   /** Above every other frame: the short questions of the dialog service. */
@@ -34,7 +36,7 @@ function place(id: 'frames' | 'questions'): HTMLElement {
   return element
 }
 
-export function Frame({ label, className, onClose, onSubmit, above, children }: FrameProps) {
+export function Frame({ label, className, onClose, ignoresBackdrop, onSubmit, above, children }: FrameProps) {
   const box = useRef<any>(null)
   useFocusInside(box)
   useFrameLayer(box, () => onClose?.())
@@ -43,7 +45,7 @@ export function Frame({ label, className, onClose, onSubmit, above, children }: 
   const stay = (event: { stopPropagation: () => void }) => event.stopPropagation()
   const onBackdrop = (event: MouseEvent) => {
     event.stopPropagation()
-    if (event.target === event.currentTarget && !pressWasTaken(event)) onClose?.()
+    if (!ignoresBackdrop && event.target === event.currentTarget && !pressWasTaken(event)) onClose?.()
   }
   const submit = (event: FormEvent) => {
     event.preventDefault()

@@ -9,6 +9,7 @@ export interface DialogField {
   label: string
   /** English, where the Arabic word has another meaning in the interface table. */
   en?: string
+  own?: boolean // the label is the user's own words
   value?: string
   type?: 'text' | 'password' | 'number'
   placeholder?: string
@@ -157,7 +158,9 @@ interface FieldViewProps {
 function FieldView({ field, first, value, onChange }: FieldViewProps) {
   return (
     <label className="field">
-      <span>{trAs(field.label, field.en)}</span>
+      <span translate={field.own ? 'no' : undefined}>
+        {field.own ? field.label : trAs(field.label, field.en)}
+      </span>
       {field.options ? (
         <select autoFocus={first} value={value} onChange={event => onChange(event.target.value)}>
           {field.options.map(option => (

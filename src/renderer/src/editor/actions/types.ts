@@ -136,6 +136,8 @@ export interface EditorActions {
   showRuler: boolean
   split: boolean
   inkTool: InkTool | null
+  /** The recipient whose values stand in the merge fields, counted from 0. */
+  mergeIndex: number | null
   macros: MacroActions
   viewing: boolean // reading only
   panel: PaneName | null
@@ -195,11 +197,13 @@ export interface EditorActions {
 
   setInkTool: (tool: InkTool | null) => void
   replayInk: () => void
+  setMergeIndex: (index: number | null) => void
 
   rename: (title: string) => void
   save: () => Promise<void>
   saveAs: () => Promise<void>
   print: () => Promise<void>
+  shareByEmail: () => Promise<void>
   /** Asks when there is something to lose, then ends the screen. */
   close: () => Promise<void>
   newDocument: () => void

@@ -118,7 +118,7 @@ describe('workbooks', () => {
       a: sheet(cell('A1', 0, ' s="1"') + cell('AO1', 'far')),
       x: sheet(cell('A1', 'secret')),
     })
-    expect(xlsxTables(file)).toEqual([{ name: 'a', rows: [['1904-01-01']] }])
+    expect(xlsxTables(file)).toEqual([{ name: 'a', rows: [['1904-01-01']], truncated: true }])
     expect(xlsxDocument(file).warnings).toEqual(['البيانات بعد 5000 صف أو 40 عمود', '1 ورقة مخفية'])
   })
 

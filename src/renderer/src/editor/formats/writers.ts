@@ -2,6 +2,7 @@
 import { cleanSensitivity, writeSensitivity } from '../../lib/sensitivity'
 import { WarmWorker } from '../../lib/warmWorker'
 import { bakePictures } from '../../pictures'
+import { withSheetLead } from '../mailings/model/labels'
 import { DEFAULT_LAYOUT, sanitizeLayout } from '../pageLayout/model'
 import type { NodeJson } from '../schema/json'
 import { EXT_BY_MIME, embedPictures } from './pictures'
@@ -24,6 +25,10 @@ export const writeDotx = (input: SaveInput) => writtenForWord('dotx', input)
 export const writeOdt = (input: SaveInput) => written('odt', input)
 export const writeRtf = (input: SaveInput) => written('rtf', input)
 
+/** For a document that is written many times: its pictures as Word files take them, so that no copy works on them. */
+export const withWordPictures = async (doc: SaveInput['doc']) =>
+  embedPictures(await bakePictures(doc), PICTURES.docx)
+
 async function writtenForWord(kind: Kind, input: SaveInput): Promise<Uint8Array> {
   const bytes = await written(kind, { ...input, doc: await bakePictures(input.doc) })
   return writeSensitivity(bytes, cleanSensitivity(input.layout.sensitivity))
@@ -31,7 +36,10 @@ async function writtenForWord(kind: Kind, input: SaveInput): Promise<Uint8Array>
 
 async function written(kind: Kind, input: SaveInput): Promise<Uint8Array> {
   // The native format keeps the settings as they are, also those of later versions; the others need sound numbers.
-  const layout = kind === 'dodo' ? input.layout : { ...DEFAULT_LAYOUT, ...sanitizeLayout(input.layout) }
+  const layout =
+    kind === 'dodo'
+      ? input.layout
+      : withSheetLead(input.doc, { ...DEFAULT_LAYOUT, ...sanitizeLayout(input.layout) })
   const ready = { ...input, layout, doc: await embedPictures(input.doc, PICTURES[kind]) }
   return typeof Worker !== 'undefined' && isLong(ready.doc) ? inWorker(kind, ready) : WRITERS[kind](ready)
 }

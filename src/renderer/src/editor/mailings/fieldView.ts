@@ -16,6 +16,8 @@ export function fieldView(editor: Editor, node: PmNode, getPos: () => number | u
     const text = (previewing ? previewedText(editor, getPos()) : null) ?? label
     if (dom.textContent !== text) dom.textContent = text
     dom.classList.toggle('previewing', previewing)
+    // Arabic lines are higher, and the paragraph does not know what its fields show.
+    dom.toggleAttribute('data-arabic', previewing && /\p{Script=Arabic}/u.test(text))
   }
   redraw()
   return { dom, ignoreMutation: () => true, destroy: afterTransactions(editor, redraw) }

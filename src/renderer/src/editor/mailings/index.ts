@@ -2,6 +2,7 @@
 import type { Extensions, NodeViewRenderer } from '@tiptap/core'
 import { MergeBlock, MergeField, MergeIf, MergeRule } from '../schema'
 import { fieldView } from './fieldView'
+import { previewTexts } from './model/engine'
 import type { MergeStorage, PreviewTexts } from './preview'
 
 export { mergeFieldLabel, OP_WORDS, ruleSummary } from '../schema'
@@ -38,7 +39,7 @@ const addNodeView =
 
 export const mailingsExtensions: Extensions = [
   MergeField.extend<{ previewTexts: PreviewTexts | null }, MergeStorage>({
-    addOptions: () => ({ previewTexts: null }),
+    addOptions: () => ({ previewTexts }),
     addStorage() {
       return { preview: null, texts: new Map(), doc: null, previewTexts: this.options.previewTexts }
     },

@@ -14,10 +14,6 @@ test('a preview shows one recipient, here only and outside undo', () => {
     [...editor.view.dom.querySelectorAll('.merge-field')].map(element => element.textContent)
   const record = { name: 'سامي', city: '' }
   setMergePreview(a, { records: [record], index: 0, match: {} })
-  expect(shown()).toEqual(['«name»', '«city»'])
-
-  a.storage.mergeField.previewTexts = (_doc, records, index) => Object.values(records[index])
-  setMergePreview(a, { records: [record], index: 0, match: {} })
   expect(shown()).toEqual(['سامي', ''])
   exchange()
   expect(shown(b)).toEqual(['«name»', '«city»'])

@@ -2,7 +2,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { Decoration, type DecorationSet } from '@tiptap/pm/view'
-import { makeDecorations, remakeDecorations, type TextBlock } from '../positions'
+import { makeDecorations, remakeDecorations, sparseSet, type TextBlock } from '../positions'
 import { authorColor, type BlockRevision, REVISION_MARKS, readBlockRevision } from '../schema'
 
 const isRevised = (node: PmNode) =>
@@ -41,6 +41,6 @@ export function changeBarsPlugin(): Plugin {
       init: (_config, state) => changeBars(state.doc),
       apply: (tr, set) => remakeDecorations(set, tr, barsOf),
     },
-    props: { decorations: state => key.getState(state) },
+    props: { decorations: state => sparseSet(key.getState(state)!) },
   })
 }

@@ -81,7 +81,7 @@ export function removeFromTable(
 ): void {
   const table = tr.doc.nodeAt(pos)!
   const map = TableMap.get(table)
-  const cells = [...new Set(map.map)].filter(cell => table.nodeAt(cell))
+  const cells = [...new Set(map.map)].filter(cell => cell && table.nodeAt(cell)) // 0: a row is short of a cell
   if (rows.length >= map.height || columns.length >= map.width) removeBlock(tr, pos)
   else if (cells.some(cell => isSpanning(table.nodeAt(cell)!))) {
     const rest = withoutParts(table, map, cells, rows, columns)

@@ -72,6 +72,7 @@ type Verdicts = ReturnType<typeof verdicts>
 /** What leaves a table: rows by their revision, columns when all that stands in them goes. */
 function goingParts(table: PmNode, pos: number, { blockVerdict, goesWhole }: Verdicts) {
   const map = TableMap.get(table)
+  const all = [...new Set(map.map)].filter(Boolean) // 0: a row is short of a cell
   const rows: number[] = []
   table.forEach((row, offset, index) => {
     if (blockVerdict(row, pos + 1 + offset) === 'goes') rows.push(index)
@@ -83,13 +84,13 @@ function goingParts(table: PmNode, pos: number, { blockVerdict, goesWhole }: Ver
   })
   const isIn = (from: number, to: number, going: number[]) => between(from, to).every(n => going.includes(n))
   // A merged cell whose text stays needs its columns, also where all their own cells go.
-  const needed = (emptied.length > 1 ? [...new Set(map.map)] : []).flatMap(cell => {
+  const needed = (emptied.length > 1 ? all : []).flatMap(cell => {
     const { left, right, top, bottom } = map.findCell(cell)
     const isLost = isIn(left, right, emptied) && !isIn(top, bottom, rows)
     return isLost && !goesWhole(table.nodeAt(cell)!, pos + 1 + cell) ? between(left, right) : []
   })
   const columns = emptied.filter(column => !needed.includes(column))
-  const cells = [...new Set(map.map)].filter(cell => {
+  const cells = all.filter(cell => {
     const { left, right, top, bottom } = map.findCell(cell)
     return isIn(top, bottom, rows) || isIn(left, right, columns)
   })

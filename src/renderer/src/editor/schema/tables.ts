@@ -124,6 +124,7 @@ export const RichTable = Table.extend({
         tableAlign: text('data-talign'),
         fit: text('data-fit'),
         cellPad: unwritten(),
+        labelSheet: flag('data-labels', '1'),
       }),
       // "rtl" or "ltr": where the first column stands. Without it the table's first letter decides.
       dir: {

@@ -17,16 +17,29 @@ function dress(dom: HTMLElement, before: Drawn[1], now: Drawn[1]): void {
   }
 }
 
+/** The height that a cell's content is cut to; 0 for a cell that grows with it. */
+const exactHeight = ({ attrs }: PmNode): number =>
+  attrs.heightRule === 'exact' && attrs.rowspan === 1 ? (attrs.cellHeight ?? 0) : 0
+
+/** A cell itself is never lower than what it holds. */
+function clipIn(cell: HTMLElement, height: number): HTMLElement {
+  const clip = cell.appendChild(document.createElement('div'))
+  clip.className = 'cell-clip'
+  clip.style.setProperty('--cell-height', `${height}px`)
+  return clip
+}
+
 function cellView(first: PmNode): NodeView {
   let shown = first
   let [tag, attributes] = drawn(first)
   const dom = document.createElement(tag)
   dress(dom, {}, attributes)
+  const height = exactHeight(first)
   return {
     dom,
-    contentDOM: dom,
+    contentDOM: height ? clipIn(dom, height) : dom,
     update(node) {
-      if (node.type !== shown.type) return false
+      if (node.type !== shown.type || exactHeight(node) !== height) return false
       if (!node.sameMarkup(shown)) {
         const [, now] = drawn(node)
         dress(dom, attributes, now)

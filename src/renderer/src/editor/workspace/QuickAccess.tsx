@@ -20,8 +20,8 @@ const ITEMS = {
   undo: 'تراجع',
   redo: 'إعادة',
   print: 'طباعة',
-  spelling: 'تدقيق إملائي ونحوي',
   color: 'لون الخط',
+  spelling: 'التدقيق الإملائي',
 } as const
 type ItemId = keyof typeof ITEMS
 

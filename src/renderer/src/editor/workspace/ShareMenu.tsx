@@ -4,6 +4,11 @@ import { ChoiceMenu, Icon, Popover } from '../../ui'
 import type { EditorActions } from '../actions'
 
 const WAYS = [
+  {
+    value: 'email',
+    label: 'إرسال نسخة بالبريد الإلكتروني',
+    run: ({ shareByEmail }: EditorActions) => shareByEmail(),
+  },
   { value: 'save', label: 'حفظ نسخة على الجهاز', run: ({ saveAs }: EditorActions) => saveAs() },
 ] as const
 

@@ -18,6 +18,7 @@ import { INSERT_COMMANDS } from '../tools/insert/commands'
 import { insertTab } from '../tools/insert/InsertTab'
 import { MacroList, NewMacro } from '../tools/macros/dialogs'
 import { recordingItem } from '../tools/macros/RecordingItem'
+import { mailingsTab } from '../tools/mailings/MailingsTab'
 import { GO_TO } from '../tools/navigation/goToItem'
 import { NavigationPane } from '../tools/navigation/NavigationPane'
 import { formatTab } from '../tools/objectFormat/FormatTab'
@@ -56,6 +57,7 @@ export const TABS: readonly RibbonTab[] = [
   designTab,
   layoutTab,
   referencesTab,
+  mailingsTab,
   reviewTab,
   viewTab,
   developerTab,

@@ -10,13 +10,16 @@ const FLUSH = 0.15 // of the font size
 export function directionAround(lines: readonly Line[]): (line: Line) => boolean {
   const leanings = lines.map(line => leaning(drawnText(line)))
   const isRtlPage = leanings.reduce((sum, lean) => sum + lean, 0) >= 0
-  const ltr = lines.filter((_line, i) => leanings[i]! < 0)
-  const rtl = lines.filter((_line, i) => leanings[i]! > 0)
   return line => {
-    const isFlush = (others: readonly Line[], edge: (line: Line) => number) =>
-      others.some(other => other !== line && Math.abs(edge(other) - edge(line)) < FLUSH * line.clusters[0]!.size)
-    const left = isFlush(ltr, ({ clusters }) => clusters[0]!.x)
-    const right = isFlush(rtl, ({ clusters }) => endOf(clusters.at(-1)!))
+    const reach = FLUSH * line.clusters[0]!.size
+    const leaningAt = (edge: (line: Line) => number) =>
+      lines.reduce(
+        (sum, other, i) =>
+          other !== line && Math.abs(edge(other) - edge(line)) < reach ? sum + leanings[i]! : sum,
+        0,
+      )
+    const left = leaningAt(({ clusters }) => clusters[0]!.x) < 0
+    const right = leaningAt(({ clusters }) => endOf(clusters.at(-1)!)) > 0
     return left === right ? isRtlPage : right
   }
 }

@@ -50,7 +50,13 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
 test('a line with Arabic at one end runs as the lines that it is flush with', () => {
   const at = (text: string, x: number, baseline: number) =>
     draw([...text]).map(glyph => ({ ...glyph, x: glyph.x + x, baseline }))
-  const glyphs = [at('Sum', 0, 20), at('ت ب و', 200, 40), at('Net ب', 0, 60), at('PDF ب', 200, 80), at('PDF ب', 90, 99)]
+  const glyphs = [
+    at('Sum', 0, 20),
+    at('ت ب و', 200, 40),
+    at('Net ب', 0, 60),
+    at('PDF ب', 200, 80),
+    at('PDF ب', 90, 99),
+  ]
   const lines = groupLines(clustersOf(glyphs.flat(), []))
   expect(lines.slice(2).map(directionAround(lines))).toEqual([false, true, true])
 })

@@ -4,7 +4,7 @@ import { type PointerEvent, type RefObject, useCallback, useRef, useState } from
 import { tr, trWith } from '../../i18n'
 import { Frame } from '../../ui'
 import type { StampPicture } from '../model/edits'
-import { keepSignature, readSaved, scriptStack, trimmed, typedSignature } from './signature'
+import { keepSignature, nameDirection, readSaved, scriptStack, trimmed, typedSignature } from './signature'
 
 interface SignatureDialogProps {
   onDone: (picture: StampPicture) => void
@@ -116,7 +116,7 @@ export function SignatureDialog({ onDone, onCancel }: SignatureDialogProps) {
               <option key={family}>{family}</option>
             ))}
           </select>
-          <p dir="auto" translate="no" style={{ fontFamily: scriptStack(font), color: ink }}>
+          <p dir={nameDirection(name)} translate="no" style={{ fontFamily: scriptStack(font), color: ink }}>
             {name || tr('اسمك')}
           </p>
         </div>

@@ -12,6 +12,8 @@ const RTL_NAME = /[\u0600-\u06ff]/
 /** An Arabic name is handwritten under a Latin face too. */
 export const scriptStack = (font: string) => `"${font}", "Segoe Script", "Aldhabi", cursive`
 
+export const nameDirection = (name: string) => (RTL_NAME.test(name) ? 'rtl' : 'ltr')
+
 /** None when the canvas holds no ink. */
 export function trimmed(canvas: HTMLCanvasElement): StampPicture | null {
   const { width, height } = canvas
@@ -48,7 +50,7 @@ export function typedSignature(name: string, font: string, ink: string): StampPi
   context.fillStyle = ink
   context.textAlign = 'center'
   context.textBaseline = 'middle'
-  context.direction = RTL_NAME.test(text) ? 'rtl' : 'ltr'
+  context.direction = nameDirection(text)
   context.fillText(text, TYPED.width / 2, TYPED.height / 2, TYPED.room)
   return trimmed(canvas)
 }

@@ -7,6 +7,7 @@ import { bridge } from '../../../../bridge'
 import { type EditorContext, isPaged, surfaceOf } from '../../editor/actions'
 import { SCREEN_COMMANDS } from '../../editor/actions/screenCommands'
 import type { WordSeed } from '../../editor/formats/seed'
+import { whenLaidOut } from '../../editor/pageLayout/laidOut'
 import { useMacros } from '../../editor/tools/macros/useMacros'
 import { ReadAloudBar } from '../../editor/tools/readAloud/ReadAloudBar'
 import { LineFocus } from '../../editor/tools/view/LineFocus'
@@ -44,8 +45,6 @@ import { useTextEditor } from './useTextEditor'
 import { restoreVersion, VersionPreview } from './versions'
 import { WORDS } from './words'
 import './word.css'
-
-const PRINT_MS = 1200 // until a document that came to be printed is drawn
 
 export function WordBody(props: BodyProps<WordSeed>) {
   const { session, store, docId, seed, online, document, onClose } = props
@@ -113,7 +112,7 @@ export function WordBody(props: BodyProps<WordSeed>) {
   useKeyboardHome(active)
   useScrollTogether(workspace)
   useFocusView(view.focus)
-  usePrintSeed(seed)
+  usePrintSeed(seed, editor)
 
   const page = { actions, screen, shown: settings.shown }
   const context = active && { editor: active, actions }
@@ -292,12 +291,14 @@ function useFocusView(on: boolean): void {
   }, [on])
 }
 
-function usePrintSeed(seed: WordSeed | undefined): void {
+function usePrintSeed(seed: WordSeed | undefined, editor: Editor | null): void {
   const wanted = useRef(seed?.print)
   useEffect(() => {
-    if (!wanted.current) return
-    wanted.current = false
-    const timer = setTimeout(() => void bridge?.print(), PRINT_MS)
-    return () => clearTimeout(timer)
-  }, [])
+    if (!wanted.current || !editor) return
+    void whenLaidOut(editor).then(isOpen => {
+      if (!isOpen || !wanted.current) return
+      wanted.current = false
+      return bridge?.print()
+    })
+  }, [editor])
 }

@@ -43,7 +43,7 @@ export function useActions(options: ActionsOptions): EditorActions {
   const { shared, setJustMine, setDrawing } = state
   const { layout, preview } = settings
   const { protection, trackChanges } = layout
-  const { save, saveAs, print } = saving
+  const { save, saveAs, print, shareByEmail } = saving
 
   /** What changes only with the screen: the same functions as long as it stands. */
   const lasting = useMemo(() => {
@@ -61,6 +61,7 @@ export function useActions(options: ActionsOptions): EditorActions {
       save,
       saveAs,
       print,
+      shareByEmail,
       close: leave,
       rename: name => store.rename(docId, name),
       newDocument: () => onOpen(store.create('').id, { fresh: true }),
@@ -91,6 +92,7 @@ export function useActions(options: ActionsOptions): EditorActions {
     save,
     saveAs,
     print,
+    shareByEmail,
     leave,
     onOpen,
     onOpenPdf,

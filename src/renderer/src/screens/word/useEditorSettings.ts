@@ -9,6 +9,7 @@ import { setDocMeta } from '../../editor/insert'
 import { type DocLayout, setBandValues } from '../../editor/pageLayout'
 import { observeSources } from '../../editor/references'
 import { isProtected } from '../../editor/review'
+import { useMergePreview } from '../../editor/tools/mailings/merge'
 import { outlineState, setOutline, showSyllables } from '../../editor/view'
 import { reviewClasses } from '../../editor/workspace'
 import { VIEWS } from '../../editor/workspace/lists'
@@ -111,6 +112,7 @@ export function useEditorSettings({ editor, actions, shown, unknown }: SettingsO
     if (editor && editor.storage.syllables.on !== syllables) showSyllables(editor, syllables)
   }, [editor, syllables])
 
+  useMergePreview(editor, actions)
   useCaretInView(editor, view)
 
   return design

@@ -5,16 +5,13 @@ import { useCallback, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type * as Y from 'yjs'
 import { bridge } from '../../../../bridge'
-import { PRINT_LAYOUT, type SaveInput, surfaceOf, type ViewState } from '../../editor/actions'
+import { PRINT_LAYOUT, surfaceOf, type ViewState } from '../../editor/actions'
 import { SAVE_FORMATS } from '../../editor/actions/formats'
-import { readLayout } from '../../editor/pageLayout'
-import { collectHeadings } from '../../editor/paragraph'
-import { readSources, withFieldValues, withReferenceValues } from '../../editor/references'
-import { sanitizeComments } from '../../editor/review/comments'
-import type { DocumentJson } from '../../editor/schema'
+import { saveInput } from '../../editor/actions/saveInput'
 import { english, tr, trWith } from '../../i18n'
 import type { Dialogs } from '../../ui'
 import { extensionOf, fileBase, nameOfPath } from './fileNames'
+import { shareByEmail as mailCopy } from './shareByEmail'
 
 const NOT_KEPT = 'هذا النوع من الملفات لا يحفظ: {0}. تبقى كلها في مستندك نفسه.'
 
@@ -41,17 +38,7 @@ export interface Saving {
   saveCopy: () => Promise<boolean>
   saveAgain: () => Promise<void>
   print: () => Promise<void>
-}
-
-function saveInput(editor: Editor, ydoc: Y.Doc, title: string): SaveInput {
-  const doc = withFieldValues(editor, editor.getJSON() as DocumentJson)
-  return {
-    doc: withReferenceValues(editor, doc),
-    layout: { ...readLayout(ydoc), importedSources: [...readSources(ydoc)] },
-    title,
-    toc: collectHeadings(editor),
-    comments: sanitizeComments([...ydoc.getMap('comments').values()]),
-  }
+  shareByEmail: () => Promise<void>
 }
 
 export function useSaving(options: SavingOptions): Saving {
@@ -135,5 +122,11 @@ export function useSaving(options: SavingOptions): Saving {
     await onPaper(async () => bridge?.print())
   }, [onPaper])
 
-  return { path, save, saveAs, saveCopy, saveAgain, print }
+  const shareByEmail = useCallback(async () => {
+    const { editor, ydoc, title, dialogs } = latest.current
+    const open = editor()
+    if (open) await mailCopy(fileBase(title), () => saveInput(open, ydoc, title), dialogs)
+  }, [])
+
+  return { path, save, saveAs, saveCopy, saveAgain, print, shareByEmail }
 }

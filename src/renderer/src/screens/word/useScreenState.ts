@@ -24,6 +24,8 @@ type Shared = Pick<
   | 'setSplit'
   | 'inkTool'
   | 'setInkTool'
+  | 'mergeIndex'
+  | 'setMergeIndex'
   | 'replayInk'
   | 'openPanel'
   | 'viewing'
@@ -78,6 +80,7 @@ export function useScreenState(docId: string): ScreenState {
   const [split, setSplit] = useState(false)
   const [splitHeight, setSplitHeight] = useState(() => Math.round(0.35 * innerHeight))
   const [inkTool, setInkTool] = useState<EditorActions['inkTool']>(null)
+  const [mergeIndex, setMergeIndex] = useState<number | null>(null)
   const [replay, setReplay] = useState(0)
   const [zoom, putZoom] = useState(1)
   const [showRuler, putRuler] = useState(() => readPreference(KEYS.ruler) !== 'off')
@@ -103,6 +106,7 @@ export function useScreenState(docId: string): ScreenState {
       },
       setSplit,
       setInkTool,
+      setMergeIndex,
       replayInk: () => setReplay(count => count + 1),
       setZoom: (next: number) => putZoom(limitZoom(next)),
       setShowRuler: (shown: boolean) => {
@@ -157,6 +161,7 @@ export function useScreenState(docId: string): ScreenState {
       showRuler,
       split,
       inkTool,
+      mergeIndex,
       viewing,
       panel,
       review,

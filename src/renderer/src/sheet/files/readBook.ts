@@ -8,16 +8,21 @@ import { MOST_CELLS } from './xlsx/sheetData'
 
 export type ReadSheet = BookSheetData & Required<Pick<BookSheetData, 'name' | 'cells' | 'merges'>>
 
+/** Of all texts together: a few bytes of a file can stand for long runs of blanks, and repeat them. */
+const MOST_LETTERS = 200_000_000
+
 export class BookReader {
   readonly sheets: ReadSheet[] = []
   private count = 0
+  private letters = 0
+  /** The names so far, in lower case, each with the last number that a namesake of it was given. */
+  private readonly taken = new Map<string, number>()
 
   addSheet(name: string | null | undefined): ReadSheet {
     const own = name || `Sheet${this.sheets.length + 1}`
-    const isTaken = (text: string) =>
-      this.sheets.some(sheet => sheet.name.toLowerCase() === text.toLowerCase())
-    let free = own
-    for (let n = 2; isTaken(free); n++) free = `${own.slice(0, 26)} (${n})`
+    let [free, n] = [own, this.taken.get(own.toLowerCase()) ?? 1]
+    while (this.taken.has(free.toLowerCase())) free = `${own.slice(0, 26)} (${++n})`
+    this.taken.set(free.toLowerCase(), 1).set(own.toLowerCase(), n)
     const sheet = { name: free, cells: {}, merges: {} }
     this.sheets.push(sheet)
     return sheet
@@ -26,8 +31,9 @@ export class BookReader {
   /** Stores the cell so many times down and across. Leaving out what does not fit would lose it without a word. */
   put(sheet: ReadSheet, r: number, c: number, cell: CellRecord, rows = 1, cols = 1): void {
     this.count += rows * cols
-    if (this.count > MOST_CELLS || r + rows > MAX_ROWS || c + cols > MAX_COLS)
-      throw new FileError('too_large')
+    this.letters += rows * cols * (typeof cell.v === 'string' ? cell.v : (cell.f ?? '')).length
+    const isTooMuch = this.count > MOST_CELLS || this.letters > MOST_LETTERS
+    if (isTooMuch || r + rows > MAX_ROWS || c + cols > MAX_COLS) throw new FileError('too_large')
     for (let i = r; i < r + rows; i++) for (let j = c; j < c + cols; j++) sheet.cells[key(i, j)] = cell
   }
 

@@ -91,6 +91,9 @@ export function readHtmlTables(bytes: Uint8Array): BookData {
   const page = new DOMParser().parseFromString(decodeText(bytes, declaredEncoding), 'text/html')
   const tables = page.querySelectorAll('table')
   if (!tables.length) throw new FileError('no tables')
+  for (const unseen of page.querySelectorAll('script, style')) unseen.remove()
+  // Else 12 above 34 would be read as 1234.
+  for (const lineBreak of page.querySelectorAll('br')) lineBreak.replaceWith('\n')
   const book = new BookReader()
   for (const table of tables) readTable(table, book)
   return book.finish()

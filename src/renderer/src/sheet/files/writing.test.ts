@@ -236,8 +236,21 @@ describe('OpenDocument', () => {
     expect(Object.keys(cells!)).toHaveLength(10_000)
   })
 
+  test('tells thousands of sheets of one name apart', () => {
+    const content = `<c>${'<table name="A"/>'.repeat(5000)}<table name="a (2)"/></c>`
+    const { sheets } = readOds(writeArchive([{ name: 'content.xml', content }]))
+    expect(new Set(sheets.map(({ name }) => name!.toLowerCase())).size).toBe(5001)
+  })
+
   test.each([
     ['a billion cells', ods(repeated(1e6, 1000, ONE)), 'too_large'],
+    [
+      'billions of blanks',
+      ods(
+        '<table-row number-rows-repeated="100000"><table-cell value-type="string"><p><s c="30000"/></p></table-cell></table-row>',
+      ),
+      'too_large',
+    ],
     ['no content', writeArchive([{ name: 'mimetype', content: '' }]), 'no content'],
     ['damaged XML', ods('<table-row>'), 'unexpected close tag'],
   ])('refuses %s', (_name, bytes, message) => {

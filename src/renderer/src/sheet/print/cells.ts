@@ -102,7 +102,10 @@ function fillOf({ setup, rtl, cond, gridlines }: PrintJob, { r, c, look, box, is
   const black = (line?: BorderLine) => line && { style: line.style }
   const own = backgroundCss(setup.blackWhite ? { bd: black(look.bd), bu: black(look.bu) } : look, rtl)
   const bar = setup.blackWhite ? undefined : cond.at(r, c)?.bar
-  const band = bar && `transparent ${bar.from * 100}%, ${bar.color} 0 ${bar.to * 100}%, transparent 0`
+  // It fades as on the grid, or the number could not be read on a dark one.
+  const pale = bar && `color-mix(in srgb, ${bar.color} 20%, ${look.fill ?? 'white'})`
+  const band =
+    bar && `transparent ${bar.from * 100}%, ${bar.color} 0, ${pale} ${bar.to * 100}%, transparent 0`
   const background = band ? `linear-gradient(to ${rtl ? 'left' : 'right'}, ${band}), ${own ?? 'none'}` : own
   // A pixel over its neighbours: edges that only meet leave pale seams.
   if (background) return boxAt({ ...box, w: box.w + 1, h: box.h + 1 }, '', { background })

@@ -1,8 +1,8 @@
 // Merge nodes: the fields of a mail-merge main document and what a new one starts with.
 import { english, tr } from '../../../i18n'
+import type { MergeType } from '../../schema/mergeTypes'
 
-export const MERGE_TYPES = ['letters', 'email', 'envelopes', 'labels', 'directory'] as const
-export type MergeType = (typeof MERGE_TYPES)[number]
+export { MERGE_TYPES, type MergeType } from '../../schema/mergeTypes'
 
 export const WORD_MERGE_TYPES: Record<MergeType, string> = {
   letters: 'formLetters',

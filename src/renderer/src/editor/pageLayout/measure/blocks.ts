@@ -13,6 +13,7 @@ interface Measured {
   mt: number
   mb: number
   floating: boolean
+  hidden: boolean
   rtl: boolean
   vote: number // for the main direction: 1 right to left, -1 left to right, 0 without text
   notes: readonly string[]
@@ -138,6 +139,7 @@ function read(block: Block): Measured {
     mt: node.isTextblock ? px(style.marginTop) : edgeMargin(element, 'Top'),
     mb: node.isTextblock ? px(style.marginBottom) : edgeMargin(element, 'Bottom'),
     floating: cssFloat !== 'none',
+    hidden: style.display === 'none',
     rtl: direction === 'rtl',
     vote: hasText ? (direction === 'rtl' ? 1 : -1) : 0,
     notes,
@@ -151,7 +153,7 @@ function prepareCuts(block: Block): void {
 }
 
 function itemOf(measured: Measured, options: MeasureOptions): FlowItem {
-  const { block, height, mt, mb, floating, rtl } = measured
+  const { block, height, mt, mb, floating, hidden, rtl } = measured
   const { node, pos } = block
   const notes = measured.notes.map(id => ({ id, height: options.noteHeight(id) }))
   const start = lengthOf(node.attrs.indent)
@@ -163,6 +165,7 @@ function itemOf(measured: Measured, options: MeasureOptions): FlowItem {
     mt,
     mb,
     floating,
+    hidden,
     notes,
     baseLeft: rtl ? end : start,
     baseRight: rtl ? start : end,

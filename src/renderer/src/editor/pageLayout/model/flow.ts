@@ -82,6 +82,8 @@ export interface FlowItem {
   mb: number
   baseLeft: number // its own indents, on the physical sides
   baseRight: number
+  /** A tracked block that the chosen display leaves out. */
+  hidden?: boolean
   floating: boolean
   notes: readonly MeasuredNote[]
   /** What the ordinary rules allow; null for a block that moves whole. */

@@ -70,7 +70,8 @@ interface Begun {
 
 const NOTHING: Begun = { height: 0, margin: 0 }
 
-const isBreak = ({ node }: FlowItem) => node.type.name === 'columnBreak' || node.type.name === 'pageBreak'
+const isBreak = ({ node, hidden }: FlowItem) =>
+  !hidden && (node.type.name === 'columnBreak' || node.type.name === 'pageBreak')
 
 /** Fills columns from `start` on, none higher than `limit`. */
 export function pack(
@@ -430,7 +431,7 @@ class Flow {
         this.y = top + tallest
         this.prevMargin = lastMargin
         this.pendingGap = tallest - flowHeight
-        this.force = last?.node.type.name === 'pageBreak'
+        this.force = last?.node.type.name === 'pageBreak' && !last.hidden
       }
     }
   }

@@ -4,10 +4,10 @@ import { cleanSensitivity, type SensitivityValue } from '../../../lib/sensitivit
 import { cleanDesign } from '../../design/clean'
 import { DEFAULT_DESIGN } from '../../design/design'
 import type { DesignSettings } from '../../design/types'
-import { MERGE_TYPES, type MergeType } from '../../mailings/model/mergeNodes'
 import { cleanNotes, DEFAULT_NOTES, type NoteSettings } from '../../references/model/notes'
 import { type CitationSource, cleanSource } from '../../references/model/sources'
 import { cleanProtection, NO_PROTECTION, type ProtectionSettings } from '../../review/protection'
+import { MERGE_TYPES, type MergeType } from '../../schema/mergeTypes'
 import { cleanNamedStyles, type NamedStyle } from '../../styles/model'
 import { type ColumnSettings, cleanColumns, ONE_COLUMN } from './columns'
 import {

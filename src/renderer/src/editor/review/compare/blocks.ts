@@ -9,6 +9,10 @@ const MARKS = { ins: 'insertion', del: 'deletion' }
 const isTextBlock = ({ type }: NodeJson) => ['paragraph', 'heading', 'codeBlock'].includes(type)
 const sameKind = (a: NodeJson, b: NodeJson) => a.type === b.type && !a.content === !b.content
 
+const spansOf = (row?: NodeJson): number[] => row?.content?.map(({ attrs }) => attrs?.colspan ?? 1) ?? []
+const widthOf = (rows: readonly NodeJson[]) => spansOf(rows[0]).reduce((sum, span) => sum + span, 0)
+const sameCells = (a: NodeJson, b: NodeJson) => spansOf(a).join() === spansOf(b).join()
+
 function signature(node: NodeJson): string {
   const { type, content } = node
   if (isTextBlock(node)) return `${type}|${content?.map(({ text }) => text ?? '').join('') ?? ''}`
@@ -31,6 +35,8 @@ function comparedContent(a: NodeJson, b: NodeJson, who: Stamp): NodeJson[] | und
   if (isTextBlock(b)) return compareInline(a, b, who)
   const [old, next] = [a.content, b.content]
   if (!old || !next) return next
+  // In a table that keeps its columns, rows that are merged otherwise would make one that is too long.
+  if (b.type === 'table' && widthOf(old) === widthOf(next)) return compareBlocks(old, next, who, sameCells)
   const isByPosition = b.type === 'tableRow' && old.length === next.length
   return isByPosition ? next.map((cell, i) => comparePair(old[i], cell, who)) : compareBlocks(old, next, who)
 }
@@ -46,11 +52,16 @@ function comparePair(a: NodeJson, b: NodeJson, who: Stamp): NodeJson {
   }
 }
 
-export function compareBlocks(a: readonly NodeJson[], b: readonly NodeJson[], who: Stamp): NodeJson[] {
+export function compareBlocks(
+  a: readonly NodeJson[],
+  b: readonly NodeJson[],
+  who: Stamp,
+  pairs = sameKind,
+): NodeJson[] {
   const out: NodeJson[] = []
   let [i, j] = [0, 0]
   const settle = (x: number, y: number) => {
-    while (i < x && j < y && sameKind(a[i], b[j])) out.push(comparePair(a[i++], b[j++], who))
+    while (i < x && j < y && pairs(a[i], b[j])) out.push(comparePair(a[i++], b[j++], who))
     while (i < x) out.push(...markWhole(a[i++], 'del', who))
     while (j < y) out.push(...markWhole(b[j++], 'ins', who))
   }

@@ -28,9 +28,10 @@ export function objectSignature({ type, attrs }: NodeJson): string {
 
 function tokensOf(content: readonly NodeJson[]): Token[] {
   return content.flatMap(node => {
-    const common = { look: JSON.stringify(looksOf(node)), deleted: hasMark(node, 'deletion') }
-    if (!node.text) return { ...common, sig: objectSignature(node), node }
-    return node.text.match(/\s+|\S+/g)!.map(text => ({ ...common, sig: text, node: { ...node, text } }))
+    const look = JSON.stringify(looksOf(node))
+    const deleted = hasMark(node, 'deletion')
+    if (!node.text) return { sig: objectSignature(node), node, look, deleted }
+    return node.text.match(/\s+|\S+/g)!.map(text => ({ sig: text, node: { ...node, text }, look, deleted }))
   })
 }
 
@@ -53,6 +54,7 @@ function restyled(old: NodeJson, next: NodeJson, who: Stamp): NodeJson {
 
 /** Both are text blocks. What the first has deleted already stays where it stands, and is paired with nothing. */
 export function compareInline(a: NodeJson, b: NodeJson, who: Stamp): NodeJson[] {
+  if (JSON.stringify(a.content) === JSON.stringify(b.content)) return merge(b.content ?? [])
   const all = tokensOf(a.content ?? [])
   const live = all.filter(({ deleted }) => !deleted)
   const next = tokensOf(b.content ?? [])

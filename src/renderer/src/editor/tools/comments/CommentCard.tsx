@@ -7,8 +7,8 @@ import type { EditorContext } from '../../actions'
 import { useEditable } from '../../actions/useEditable'
 import type { CommentReply, CommentThread } from '../../review/comments'
 import { locateComment, writeThread } from '../../review/threads'
-import { showRange } from '../review/show'
-import { whenOf } from '../review/when'
+import { showRange } from '../reviewPane/show'
+import { whenOf } from '../reviewPane/when'
 import { deleteComments } from './commands'
 import './comments.css'
 
@@ -65,6 +65,7 @@ export const CommentCard = memo(function CommentCard(props: CommentCardProps) {
         )}
       </div>
       {[thread, ...replies].map((remark, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: replies only ever come at the end
         <Remark key={index} {...remark} />
       ))}
       {editable && !resolved && (

@@ -6,7 +6,7 @@ import { Near } from '../../../ui'
 import { type PaneProps, useFollow } from '../../actions'
 import { useEditable } from '../../actions/useEditable'
 import { placedThreads, threadAt } from '../../review/threads'
-import { ReviewPane, WideButton } from '../review/ReviewPane'
+import { ReviewPane, WideButton } from '../reviewPane/ReviewPane'
 import { CommentCard } from './CommentCard'
 import { addComment } from './commands'
 import { useThreads } from './useThreads'
@@ -32,7 +32,7 @@ export function CommentsPanel({ onClose, ...context }: PaneProps) {
   }, [current])
 
   return (
-    <ReviewPane title="التعليقات" onClose={onClose}>
+    <ReviewPane title="التعليقات" closeLabel="إغلاق التعليقات" onClose={onClose}>
       <WideButton label="تعليق جديد" disabled={!editable} onClick={() => addComment(context)} />
       <div className="pane-body comment-list" ref={list}>
         {!placed.length && <p className="hint">{tr('لا توجد تعليقات. حدّد نصًا ثم أضف تعليقًا عليه.')}</p>}

@@ -5,7 +5,7 @@ import { tr } from '../../../i18n'
 import { CheckBox, Modal } from '../../../ui'
 import { type PaneProps, useFollow } from '../../actions'
 import { countDocument } from '../../review/statistics'
-import { Figures } from '../review/ReviewPane'
+import { Figures } from '../reviewPane/ReviewPane'
 
 /** As they are drawn. A piece of text whose middle lies within the line before it is of that line. */
 function countLines(surface: HTMLElement): number {

@@ -4,7 +4,7 @@ import type { Command } from '../../actions'
 
 export const CHECK_SPELLING: Command = {
   id: 'spelling',
-  label: 'تدقيق إملائي ونحوي',
+  label: 'التدقيق الإملائي',
   icon: 'spelling',
   keys: ['F7'],
   everywhere: true,

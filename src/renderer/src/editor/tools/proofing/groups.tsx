@@ -3,7 +3,7 @@
 import { Btn, Group, Icon } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { ActionMenu } from '../../actions/ActionMenu'
-import { PaneButton } from '../review/PaneButton'
+import { PaneButton } from '../reviewPane/PaneButton'
 import { translateDocument } from './translateDocument'
 
 export function ProofingGroup({ editor, actions }: EditorContext) {

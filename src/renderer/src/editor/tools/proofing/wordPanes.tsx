@@ -7,7 +7,7 @@ import { useEditable } from '../../actions/useEditable'
 import { type FollowedRange, followRange, type TextRange } from '../../positions'
 import { overwrite, selectedRange, textIn, wordAtCursor } from '../../review/words'
 import { asOneStep } from '../../undo/steps'
-import { ReviewPane } from '../review/ReviewPane'
+import { ReviewPane } from '../reviewPane/ReviewPane'
 
 /** What writes a text in the range's place, and the next one in place of that. Nothing where none can be written. */
 function useInsert({ editor, actions }: EditorContext, range: TextRange | null) {

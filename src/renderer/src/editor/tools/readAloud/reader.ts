@@ -87,7 +87,10 @@ export class Reader {
 
   toggle(): void {
     const { playing } = this.state
-    if (!playing && !this.isPaused) return this.skip(0)
+    if (!playing && !this.isPaused) {
+      this.skip(0)
+      return
+    }
     if (playing) this.speech.pause()
     else this.speech.resume()
     this.isPaused = playing

@@ -8,8 +8,8 @@ import { useEditable } from '../../actions/useEditable'
 import { setImageAttrsAt } from '../../insert/pictures'
 import { askFollowing } from '../../positions'
 import { checkAccessibility, LEVELS } from '../../review/accessibility'
-import { ReviewPane } from './ReviewPane'
-import { showRange } from './show'
+import { ReviewPane } from '../reviewPane/ReviewPane'
+import { showRange } from '../reviewPane/show'
 
 const LEVEL_NAMES = { error: 'أخطاء', warning: 'تحذيرات', tip: 'نصائح' }
 const ROW_HEIGHT = 72 // px, roughly

@@ -11,9 +11,9 @@ import { type PlacedThread, placedThreads } from '../../review/threads'
 import { authorColor } from '../../schema'
 import { CommentCard } from '../comments/CommentCard'
 import { useThreads } from '../comments/useThreads'
+import { elementAt } from '../reviewPane/show'
 import { isShown } from './resolving'
 import { revisionText } from './revisionWords'
-import { elementAt } from './show'
 import './review.css'
 
 type Item = PlacedThread | Revision
@@ -121,7 +121,7 @@ function Column({ doc, items, ...context }: EditorContext & { doc: PmNode; items
 
   return (
     <div className="margin-cards" dir={english ? 'ltr' : 'rtl'} ref={column}>
-      {drawn.map((item, i) =>
+      {drawn.map(item =>
         'thread' in item ? (
           <CommentCard
             key={item.thread.id}
@@ -132,7 +132,7 @@ function Column({ doc, items, ...context }: EditorContext & { doc: PmNode; items
           />
         ) : (
           <p
-            key={first + i}
+            key={`${item.kind} ${item.from} ${item.author}`}
             className="balloon"
             style={{ '--rev': authorColor(item.author) } as CSSProperties}
           >

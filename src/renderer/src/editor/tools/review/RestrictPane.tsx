@@ -6,9 +6,9 @@ import { CheckBox, ChoiceInput, Group } from '../../../ui'
 import type { EditorContext, PaneProps } from '../../actions'
 import { useEditable } from '../../actions/useEditable'
 import { forbidsEdits, isProtected, type ProtectionSettings } from '../../review'
-import { PaneButton } from './PaneButton'
+import { PaneButton } from '../reviewPane/PaneButton'
+import { ReviewPane, WideButton } from '../reviewPane/ReviewPane'
 import { markException, startProtection, stopProtection } from './protecting'
-import { ReviewPane, WideButton } from './ReviewPane'
 
 const MODE_LABEL = {
   readOnly: 'بلا تغييرات (قراءة فقط)',

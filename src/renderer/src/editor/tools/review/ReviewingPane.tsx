@@ -12,10 +12,10 @@ import { collectRevisions, type Revision, type RevisionKind, resolveRevisions } 
 import { placedThreads } from '../../review/threads'
 import { authorColor } from '../../schema'
 import { useThreads } from '../comments/useThreads'
-import { ReviewPane } from './ReviewPane'
+import { ReviewPane } from '../reviewPane/ReviewPane'
+import { showRange } from '../reviewPane/show'
+import { whenOf } from '../reviewPane/when'
 import { authorName, KIND_NAMES, revisionText } from './revisionWords'
-import { showRange } from './show'
-import { whenOf } from './when'
 
 const ROW_HEIGHT = { vertical: 104, horizontal: 38 } // px
 

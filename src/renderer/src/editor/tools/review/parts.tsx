@@ -12,6 +12,7 @@ import { CompareDialog } from './CompareDialog'
 import { RestrictPane } from './RestrictPane'
 import { ReviewingPane } from './ReviewingPane'
 import { TrackOptionsDialog } from './TrackOptionsDialog'
+import './review.css'
 
 export const REVIEW_PANES = {
   comments: CommentsPanel,

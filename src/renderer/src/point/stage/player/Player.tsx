@@ -104,7 +104,7 @@ export function Player(props: PlayerProps) {
         {[
           outgoing && (
             <div key={outgoing.visit} className="player-layer outgoing">
-              <CuedSlide cue={outgoing} theme={theme} width={width} live={false} />
+              <CuedSlide cue={outgoing} theme={theme} width={width} live={props.live} />
             </div>
           ),
           <div key={cue.visit} className="player-layer">

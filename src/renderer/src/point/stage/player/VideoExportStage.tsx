@@ -16,7 +16,7 @@ import './videoStage.css'
 const LEAD_MS = 400
 const AFTER_GROUP_MS = 300
 const TAIL_MS = 500
-const FONT_PATIENCE_MS = 20_000
+const PATIENCE_MS = 20_000
 
 interface Scene {
   payload: VideoPayload
@@ -32,14 +32,24 @@ async function fetchFonts(payload: VideoPayload): Promise<void> {
   await startFonts()
   await Promise.race([
     Promise.allSettled(fontsUsed(themeFor(payload), els).map(ensureFont)),
-    wait(FONT_PATIENCE_MS),
+    wait(PATIENCE_MS),
   ])
 }
+
+const firstPicture = (video: HTMLVideoElement) =>
+  new Promise(resolve => {
+    for (const type of ['loadeddata', 'error']) video.addEventListener(type, resolve)
+    setTimeout(resolve, PATIENCE_MS)
+  })
 
 /** Of the slides that stand unseen in the page. */
 async function loadFacesAndPictures(): Promise<void> {
   document.body.getBoundingClientRect() // a face is asked for when text is laid out in it
-  await Promise.allSettled([document.fonts.ready, ...Array.from(document.images, image => image.decode())])
+  await Promise.allSettled([
+    document.fonts.ready,
+    ...Array.from(document.images, image => image.decode()),
+    ...Array.from(document.querySelectorAll('video'), firstPicture),
+  ])
 }
 
 async function play(draw: (scene: Scene) => void): Promise<void> {

@@ -65,6 +65,9 @@ export class Playback {
   /** Settles when the transition has ended. */
   enter(layer: Layer, outgoing: Layer | undefined, manner: Manner & { stageW: number }): Promise<void> {
     this.stop()
+    // They stay at the picture that they had reached.
+    for (const medium of outgoing?.node.querySelectorAll<HTMLMediaElement>('audio, video') ?? [])
+      medium.pause()
     const { slide, entering, step } = layer.cue
     const { transition } = slide
     if (entering && !manner.silent) playSound(transition?.sound)

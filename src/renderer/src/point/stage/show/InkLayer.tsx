@@ -1,7 +1,7 @@
 // The layer over a shown slide on which the speaker points, draws and erases.
 
 import { memo, type PointerEvent, useRef, useState } from 'react'
-import { type StagePoint, strokePath } from '../../ink'
+import { type StagePoint, strokeErased, strokePath } from '../../ink'
 import { STAGE_H } from '../../model'
 import type { PointerTool, ShowStroke } from '../../show'
 
@@ -19,12 +19,6 @@ const NIBS: Partial<Record<PointerTool, { width: number; alpha: number; color?: 
   pen: { width: 4, alpha: 1 },
   highlighter: { width: 22, alpha: 0.4, color: '#ffff00' },
 }
-const ERASER_REACH = 10
-
-const strokeAt = (strokes: readonly ShowStroke[], at: StagePoint): number =>
-  strokes.findIndex(({ pts, width }) =>
-    pts.some(({ x, y }) => Math.hypot(x - at.x, y - at.y) < Math.max(ERASER_REACH, width)),
-  )
 
 const Stroke = memo(function Stroke({ pts, color, width, alpha }: ShowStroke) {
   return (
@@ -43,6 +37,7 @@ export function InkLayer({ strokes, tool, color, laser, stageW, onStroke, onEras
   const [dot, setDot] = useState<StagePoint | null>(null)
   /** Moves can come faster than they are drawn. */
   const drawing = useRef<ShowStroke | null>(null)
+  const erasedAt = useRef<StagePoint | null>(null)
   const draw = (stroke: ShowStroke | null) => {
     drawing.current = stroke
     setLive(stroke)
@@ -56,7 +51,8 @@ export function InkLayer({ strokes, tool, color, laser, stageW, onStroke, onEras
     return { x: ((clientX - left) / width) * stageW, y: ((clientY - top) / height) * STAGE_H }
   }
   const erase = (at: StagePoint) => {
-    const index = strokeAt(strokes, at)
+    const index = strokeErased(strokes, erasedAt.current ?? at, at)
+    erasedAt.current = at
     if (index >= 0) onErase(index)
   }
   const down = (event: PointerEvent) => {
@@ -80,6 +76,7 @@ export function InkLayer({ strokes, tool, color, laser, stageW, onStroke, onEras
   const up = () => {
     if (drawing.current) onStroke(drawing.current)
     draw(null)
+    erasedAt.current = null
   }
 
   return (

@@ -25,6 +25,8 @@ class Presenting {
   displays: DisplayInfo[] = []
   prefs = readShowPrefs()
   #isStarting = false
+  /** Settles when the last show has ended and the user has said what is kept of it. */
+  #answered?: Promise<void>
   readonly #open = new AbortController()
 
   constructor(private readonly controller: Controller) {
@@ -93,6 +95,12 @@ class Presenting {
     this.#run({ slideIds }, { start, mode: 'show', windowed: true })
   }
 
+  /** Timings, recordings and ink are offered as at any other end of a show. */
+  async beforeLeaving(): Promise<void> {
+    this.running?.end()
+    await this.#answered
+  }
+
   onClose(): void {
     this.#open.abort()
     this.running?.setup.audience?.close()
@@ -126,23 +134,24 @@ class Presenting {
       stageW: deck.stageW,
       opts: { ...opts, master: deck.master()?.els },
     }
-    this.running = new Show(setup, result => this.#endShow(how.windowed ? {} : result))
+    this.#answered = new Promise(resolve => {
+      this.running = new Show(setup, result => resolve(this.#endShow(how.windowed ? {} : result)))
+    })
     controller.set({ movingSplit: false })
     controller.redraw()
   }
 
-  #endShow(result: ShowResult): void {
+  async #endShow(result: ShowResult): Promise<void> {
     const { controller } = this
     if (this.#open.signal.aborted) return
     const audience = this.running?.setup.audience
     this.running = null
     controller.redraw()
     // When the editor is drawn again: what is hidden takes no focus.
-    setTimeout(() => {
-      audience?.close()
-      controller.focus()
-      void offerResult(controller, result)
-    })
+    await new Promise(resolve => setTimeout(resolve))
+    audience?.close()
+    controller.focus()
+    await offerResult(controller, result)
   }
 }
 

@@ -1,9 +1,11 @@
 // The kinds of files that workbooks are read from and written to.
 
+import { isolate, trWith } from '../../../i18n'
 import { WarmWorker } from '../../../lib/warmWorker'
-import type { WorkbookReader, WorkbookWriter } from '../../commands'
+import type { SheetController, WorkbookReader, WorkbookWriter } from '../../commands'
 import {
   FileError,
+  gridOf,
   type OpenedBook,
   readHtmlTables,
   writeCsv,
@@ -13,6 +15,8 @@ import {
   writeTsv,
   writeUnicodeText,
 } from '../../files'
+import { cellName } from '../../model/address'
+import type { Sheet } from '../../model/records'
 import type { ReadAnswer, ReadMessage } from './readingWorker'
 import { cellsWriter, excelWriter } from './writing'
 
@@ -76,9 +80,27 @@ export const OPEN_WRITERS: readonly WorkbookWriter[] = [
   { name: 'جدول بيانات XML 2003', extensions: ['xml'], write: cellsWriter('xml') },
 ]
 
+/** Texts and web pages spell out every empty cell too: one stray cell far away would never be reached. */
+const MOST_PLACES = 20_000_000
+const TOO_FAR =
+  'تمتد الورقة "{0}" حتى الخلية {1}، وهذا أكبر مما يُحفظ في هذا النوع من الملفات. احذف الخلايا البعيدة أو اختر نوعًا آخر.'
+
+async function maySpellOut({ calc, dialogs }: SheetController, sheets: readonly Sheet[]): Promise<boolean> {
+  const far = sheets.map(sheet => gridOf(sheet, calc)).find(({ rows, cols }) => rows * cols > MOST_PLACES)
+  if (!far) return true
+  const { sheet, rows, cols } = far
+  await dialogs.info('تعذّر الحفظ', trWith(TOO_FAR, isolate(sheet.name), cellName(rows - 1, cols - 1)))
+  return false
+}
+
 export const WEB_WRITER: WorkbookWriter = {
   name: 'صفحة ويب',
   extensions: ['html', 'htm'],
+  accepts: ctl =>
+    maySpellOut(
+      ctl,
+      ctl.book.sheets().filter(sheet => !sheet.field('hidden')),
+    ),
   write: ({ book, calc, screen }) => writeHtml(book, calc, screen.title()),
 }
 
@@ -91,6 +113,7 @@ export const NATIVE_WRITER: WorkbookWriter = {
 const ofSheet = (name: string, extension: string, write: typeof writeCsv): WorkbookWriter => ({
   name,
   extensions: [extension],
+  accepts: ctl => maySpellOut(ctl, [ctl.sheet]),
   write: ({ book, calc, sheet }) => write(book, calc, sheet.id),
 })
 

@@ -7,6 +7,8 @@ import type { SheetController } from '../../commands'
 import { extensionOf } from './opening'
 
 const NOT_KEPT = 'هذا النوع من الملفات لا يحفظ: {0}. تبقى كلها في مصنفك نفسه.'
+const NOT_SAVED = 'لم يُحفظ الملف. تأكد أن المجلد موجود وأن الملف غير مفتوح في برنامج آخر.'
+const NO_ROOM = 'لم نتمكن من كتابة "{0}". اختر مكانًا آخر فيه مساحة كافية.'
 
 const nameOf = (path: string) => path.split(/[\\/]/).at(-1)!
 
@@ -44,7 +46,10 @@ export async function saveWorkbookAs(ctl: SheetController): Promise<string | nul
     if (bytes) await bridge.writeSavedFile(path, bytes)
   } catch (error) {
     console.error('[save workbook]', error)
-    await dialogs.info('تعذّر الحفظ', 'لم يُحفظ الملف. تأكد أن المجلد موجود وأن الملف غير مفتوح في برنامج آخر.')
+    await dialogs.info(
+      'تعذّر الحفظ',
+      /\b(ENOSPC|EDQUOT)\b/.test(String(error)) ? trWith(NO_ROOM, name) : NOT_SAVED,
+    )
     return null
   }
   ctl.toast(trWith('تم حفظ {0}', name))

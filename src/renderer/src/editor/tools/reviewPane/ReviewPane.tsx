@@ -3,19 +3,20 @@
 import type { ReactNode } from 'react'
 import { tr } from '../../../i18n'
 import { PaneHead } from '../../../ui'
-import './review.css'
+import './reviewPane.css'
 
 interface ReviewPaneProps {
   title: string
   className?: string
+  closeLabel?: string
   onClose: () => void
   children: ReactNode
 }
 
-export function ReviewPane({ title, className = '', onClose, children }: ReviewPaneProps) {
+export function ReviewPane({ title, className = '', closeLabel, onClose, children }: ReviewPaneProps) {
   return (
     <aside className={`side-pane review-pane ${className}`} aria-label={tr(title)}>
-      <PaneHead title={title} onClose={onClose} />
+      <PaneHead title={title} closeLabel={closeLabel} onClose={onClose} />
       {children}
     </aside>
   )

@@ -1,0 +1,21 @@
+// The open document as the writers of files take it: with what its fields and references show now.
+
+import type { Editor } from '@tiptap/core'
+import type * as Y from 'yjs'
+import type { SaveInput } from '../formats/records'
+import { readLayout } from '../pageLayout'
+import { collectHeadings } from '../paragraph'
+import { readSources, withFieldValues, withReferenceValues } from '../references'
+import { sanitizeComments } from '../review/comments'
+import type { DocumentJson } from '../schema'
+
+export function saveInput(editor: Editor, ydoc: Y.Doc, title: string): SaveInput {
+  const doc = withFieldValues(editor, editor.getJSON() as DocumentJson)
+  return {
+    doc: withReferenceValues(editor, doc),
+    layout: { ...readLayout(ydoc), importedSources: [...readSources(ydoc)] },
+    title,
+    toc: collectHeadings(editor),
+    comments: sanitizeComments([...ydoc.getMap('comments').values()]),
+  }
+}

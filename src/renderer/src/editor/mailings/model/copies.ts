@@ -1,0 +1,68 @@
+// The copies of a merge on their way out: joined into one document, or named as files.
+import { type DocumentJson, emptyDocument, type MarkJson, type NodeJson } from '../../schema/json'
+import { effectiveMatch, type MergeRecord } from './addressBlock'
+import type { MergeCopy } from './engine'
+import type { MergeType } from './mergeNodes'
+
+const LONGEST_BOOKMARK = 40 // letters that Word files keep
+
+const bookmarksIn = (node: NodeJson): string[] =>
+  node.type === 'bookmark' ? [String(node.attrs?.name)] : (node.content?.flatMap(bookmarksIn) ?? [])
+
+function freeBookmark(name: string, copy: number, taken: Set<string>): string {
+  let free = name
+  for (let number = copy + 1; taken.has(free); number++)
+    free = `${name.slice(0, LONGEST_BOOKMARK - 1 - String(number).length)}_${number}`
+  taken.add(free)
+  return free
+}
+
+/** With notes of its own and renamed bookmarks, which its references and links follow. */
+function renewed(node: NodeJson, names: ReadonlyMap<string, string>): NodeJson {
+  const { type, attrs = {}, content, marks } = node
+  const follow = (mark: MarkJson): MarkJson => {
+    const href = mark.type === 'link' ? String(mark.attrs?.href) : ''
+    const name = href.startsWith('#') && names.get(href.slice(1))
+    return name ? { ...mark, attrs: { ...mark.attrs, href: `#${name}` } } : mark
+  }
+  const copy = { ...node }
+  if (content) copy.content = content.map(child => renewed(child, names))
+  if (marks) copy.marks = marks.map(follow)
+  if (type === 'bookmark') copy.attrs = { ...attrs, name: names.get(attrs.name) ?? attrs.name }
+  if (type === 'crossRef') copy.attrs = { ...attrs, target: names.get(attrs.target) ?? attrs.target }
+  if (type === 'noteRef')
+    copy.attrs = { ...attrs, id: crypto.randomUUID(), content: renewedNote(attrs.content, names) }
+  return copy
+}
+
+function renewedNote(content: string, names: ReadonlyMap<string, string>): string {
+  if (!content || !names.size) return content
+  try {
+    return JSON.stringify(renewed(JSON.parse(content), names))
+  } catch {
+    return content // a damaged note holds no references
+  }
+}
+
+export function joinCopies(copies: readonly MergeCopy[], type: MergeType | ''): DocumentJson {
+  const runsOn = type === 'directory' || type === 'labels'
+  const taken = new Set<string>()
+  const content = copies.flatMap(({ doc }, at) => {
+    const names = new Map(bookmarksIn(doc).map(name => [name, freeBookmark(name, at, taken)]))
+    const blocks = doc.content.map(block => (at ? renewed(block, names) : block))
+    const last = blocks.at(-1)
+    const endsEmpty = last?.type === 'paragraph' && !last.content?.length
+    if (type === 'labels' && endsEmpty && at < copies.length - 1) blocks.pop()
+    return at && !runsOn ? [{ type: 'pageBreak' }, ...blocks] : blocks
+  })
+  return content.length ? { type: 'doc', content } : emptyDocument()
+}
+
+export const nameColumn = (columns: readonly string[]): string =>
+  effectiveMatch(columns).first || (columns[0] ?? '')
+
+/** `copy` is counted from 0. */
+export function fileNameFor(record: MergeRecord, column: string, copy: number): string {
+  const name = (record[column] ?? '').replace(/[\\/:*?"<>|\r\n\t]/g, ' ').trim()
+  return `${String(copy + 1).padStart(3, '0')} ${name.slice(0, 60)}`.trim()
+}

@@ -1,0 +1,205 @@
+// The merge engine: one document with fields and a list of recipients become filled copies.
+import type { DocumentJson, NodeJson } from '../../schema/json'
+import { blockText, effectiveMatch, type FieldMatch, type MergeRecord } from './addressBlock'
+import { breather } from './breather'
+import { testRule, valueIn } from './conditions'
+import { type BlockAttrs, isMergeNode, textOf } from './mergeNodes'
+import { mergeNodesIn } from './usedFields'
+
+export interface MergeOptions {
+  from?: number // counted from 0
+  to?: number // one past the last
+  match?: FieldMatch
+  columns?: readonly string[]
+}
+
+export interface MergeQuestion {
+  prompt: string
+  fallback: string
+  key: string
+  once: boolean
+  recipient: number
+}
+
+export interface MergeCopy {
+  doc: DocumentJson
+  /** The recipient at which the copy started, and its position. */
+  record: MergeRecord
+  index: number
+}
+
+interface MergeState {
+  records: readonly MergeRecord[]
+  match: FieldMatch
+  cursor: number
+  end: number
+  sequence: number // copies kept so far
+  values: Map<string, string>
+  answered: Map<string, string>
+  skipped: boolean
+  /** In a preview: the text of every merge node. */
+  log?: string[]
+}
+
+type Attrs = Record<string, any>
+/** Stops at each question, and with null after each copy. */
+type Run<Result> = Generator<MergeQuestion | null, Result, string>
+
+const FLOW_RULES = ['next', 'nextif', 'skipif']
+
+/** What a rule does to the run; the text that it answers stands in its place. */
+const RULES: Record<string, (attrs: Attrs, state: MergeState, record?: MergeRecord) => string | undefined> = {
+  mergerec: (_attrs, { cursor }, record) => record && String(cursor + 1),
+  mergeseq: (_attrs, { sequence }, record) => record && String(sequence + 1),
+  next: (_attrs, state) => void state.cursor++,
+  nextif: (attrs, state, record) => {
+    if (record && testRule(attrs, record)) state.cursor++
+  },
+  skipif: (attrs, state, record) => {
+    if (record && testRule(attrs, record)) state.skipped = true
+  },
+  set: ({ name, value }, { values }) => void values.set(textOf(name), textOf(value)),
+  ref: ({ name }, { values }) => values.get(textOf(name)),
+}
+
+const FIELDS: Record<string, (attrs: Attrs, record: MergeRecord, match: FieldMatch) => string> = {
+  mergeField: ({ name }, record) => valueIn(record, textOf(name)) ?? `«${textOf(name)}»`,
+  mergeIf: (attrs, record) => textOf(testRule(attrs, record) ? attrs.then : attrs.otherwise),
+  mergeBlock: (attrs, record, match) => blockText(record, match, attrs as BlockAttrs),
+}
+
+function newState(records: readonly MergeRecord[], options: MergeOptions): MergeState {
+  const { from = 0, to = records.length, match, columns = Object.keys(records[0] ?? {}) } = options
+  return {
+    records,
+    match: effectiveMatch(columns, match),
+    cursor: from,
+    end: Math.min(to, records.length),
+    sequence: 0,
+    values: new Map(),
+    answered: new Map(),
+    skipped: false,
+  }
+}
+
+function* answerTo({ kind, name, prompt, value, once }: Attrs, state: MergeState): Run<string> {
+  const key = [kind, name, prompt].map(textOf).join(':')
+  const known = once ? state.answered.get(key) : undefined
+  const question = {
+    prompt: textOf(prompt),
+    fallback: textOf(value),
+    key,
+    once: !!once,
+    recipient: state.cursor,
+  }
+  const answer = known ?? (yield question)
+  state.answered.set(key, answer)
+  return answer
+}
+
+function* fieldValue({ type, attrs = {} }: NodeJson, state: MergeState): Run<string> {
+  const record = state.cursor < state.end ? state.records[state.cursor] : undefined
+  if (type !== 'mergeRule') return record ? FIELDS[type](attrs, record, state.match) : ''
+  if (attrs.kind === 'fillin') return yield* answerTo(attrs, state)
+  if (attrs.kind === 'ask') state.values.set(textOf(attrs.name), yield* answerTo(attrs, state))
+  return (Object.hasOwn(RULES, attrs.kind) && RULES[attrs.kind](attrs, state, record)) || ''
+}
+
+/** Lines with a break between each two. */
+export function inlineLines(lines: readonly string[], marks?: NodeJson['marks']): NodeJson[] {
+  const look = marks?.length ? { marks } : {}
+  return lines.flatMap((text, at) => [
+    ...(at ? [{ type: 'hardBreak' }] : []),
+    ...(text ? [{ type: 'text', text, ...look }] : []),
+  ])
+}
+
+const isComment = ({ type }: { type: string }) => type === 'comment'
+
+const withoutComments = (node: NodeJson): NodeJson =>
+  node.marks?.some(isComment) ? { ...node, marks: node.marks.filter(mark => !isComment(mark)) } : node
+
+/** What holds no field is shared by all copies. */
+function* fillNode<Json extends NodeJson>(node: Json, state: MergeState): Run<Json> {
+  const before = node.content ?? []
+  const content: NodeJson[] = []
+  for (const each of before) {
+    if (state.skipped && !state.log) break
+    const child = withoutComments(each)
+    if (!isMergeNode(child.type)) {
+      content.push(child.content ? yield* fillNode(child, state) : child)
+      continue
+    }
+    const value = yield* fieldValue(child, state)
+    const text = child.type === 'mergeBlock' ? value : value.replace(/\s*[\r\n]\s*/g, ' ')
+    state.log?.push(text)
+    content.push(...inlineLines(text.split('\n'), child.marks))
+  }
+  const isSame = content.length === before.length && content.every((child, at) => child === before[at])
+  return isSame ? node : { ...node, content }
+}
+
+function* mergeRun(
+  doc: DocumentJson,
+  records: readonly MergeRecord[],
+  options: MergeOptions,
+): Run<MergeCopy[]> {
+  const state = newState(records, options)
+  const copies: MergeCopy[] = []
+  for (; state.cursor < state.end; state.cursor++) {
+    const index = state.cursor
+    state.skipped = false
+    const filled = yield* fillNode(doc, state)
+    if (!state.skipped) state.sequence = copies.push({ doc: filled, record: records[index], index })
+    yield null
+  }
+  return copies
+}
+
+function withFallbacks<Result>(run: Run<Result>): Result {
+  let step = run.next()
+  while (!step.done) step = run.next(step.value?.fallback ?? '')
+  return step.value
+}
+
+/** Every question takes its default answer. */
+export const mergeNow = (doc: DocumentJson, records: readonly MergeRecord[], options: MergeOptions = {}) =>
+  withFallbacks(mergeRun(doc, records, options))
+
+/** Null as soon as a question is cancelled. */
+export async function mergeAsking(
+  doc: DocumentJson,
+  records: readonly MergeRecord[],
+  options: MergeOptions,
+  ask: (question: MergeQuestion) => Promise<string | null>,
+): Promise<MergeCopy[] | null> {
+  const run = mergeRun(doc, records, options)
+  const breathe = breather()
+  let step = run.next()
+  while (!step.done) {
+    await breathe()
+    const answer = step.value ? await ask(step.value) : ''
+    if (answer === null) return null
+    step = run.next(answer)
+  }
+  return step.value
+}
+
+/** The text of every merge node in the copy that starts at a recipient. */
+export function previewTexts(
+  doc: DocumentJson,
+  records: MergeRecord[],
+  index: number,
+  match: FieldMatch,
+): string[] {
+  const log: string[] = []
+  withFallbacks(fillNode(doc, { ...newState(records, { from: index, match }), sequence: index, log }))
+  return log
+}
+
+/** The recipients at which copies start. Only the rules that move on or skip decide that. */
+export function copyStarts(doc: DocumentJson, records: readonly MergeRecord[]): number[] {
+  const content = mergeNodesIn(doc).filter(({ attrs }) => FLOW_RULES.includes(attrs?.kind))
+  if (!content.length) return [...records.keys()]
+  return mergeNow({ type: 'doc', content }, records).map(({ index }) => index)
+}

@@ -1,0 +1,33 @@
+// Work on the rows of a recipient list: searching, sorting and finding duplicates.
+import type { RecipientRow } from './recipients'
+
+const COLLATOR = new Intl.Collator(['ar', 'en'], { numeric: true, sensitivity: 'base' })
+const BETWEEN = '\u0001'
+
+const searched = new WeakMap<RecipientRow, string>()
+
+export function matchingRows(rows: RecipientRow[], search: string): RecipientRow[] {
+  const wanted = search.trim().toLocaleLowerCase()
+  if (!wanted) return rows
+  return rows.filter(row => {
+    if (!searched.has(row)) searched.set(row, row.values.join(BETWEEN).toLocaleLowerCase())
+    return searched.get(row)!.includes(wanted)
+  })
+}
+
+export function sortBy(rows: readonly RecipientRow[], column: number, descending: boolean): RecipientRow[] {
+  const sign = descending ? -1 : 1
+  return rows.toSorted((a, b) => sign * COLLATOR.compare(a.values[column] ?? '', b.values[column] ?? ''))
+}
+
+/** Unticks every row that repeats an earlier one. */
+export function findDuplicates(all: readonly RecipientRow[]): { rows: RecipientRow[]; count: number } {
+  const seen = new Set<string>()
+  const rows = all.map(row => {
+    const text = row.values.map(value => value.trim().toLocaleLowerCase()).join(BETWEEN)
+    if (seen.has(text)) return { ...row, included: false }
+    seen.add(text)
+    return row
+  })
+  return { rows, count: all.length - seen.size }
+}

@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import type { DocumentJson, NodeJson } from '../../schema/json'
+import { testRule } from './conditions'
+import { joinCopies } from './copies'
+import { copyStarts, mergeAsking, mergeNow } from './engine'
+import { LABEL_PRESETS, labelTemplate } from './labels'
+import { activeRecords, readList } from './recipients'
+import { listFromTable, parseDelimited } from './tableLists'
+import { listFromVCards } from './vCards'
+
+const rule = (kind: string, attrs = {}): NodeJson => ({ type: 'mergeRule', attrs: { kind, ...attrs } })
+const letter = (...content: NodeJson[]): DocumentJson => ({ type: 'doc', content: [{ type: 'paragraph', content }] })
+const people = (count: number) => Array.from({ length: count }, (_, at) => ({ 'First Name': `n${at}` }))
+const wordsIn = (node: NodeJson): string => node.text ?? node.content?.map(wordsIn).join('|') ?? ''
+
+test.each([
+  ['the commonest delimiter', 'a;b;c,d\r\n1;2', [['a', 'b', 'c,d'], ['1', '2']]],
+  ['quotes', 'a,"b,""c""\nd",e"f\n , \n', [['a', 'b,"c"\nd', 'e"f']]],
+  ['a quote that never closes', 'a\r"b\nc', [['a'], ['b\nc']]],
+])('parseDelimited reads %s', (_name, text, rows) => {
+  expect(parseDelimited(text)).toEqual(rows)
+})
+
+test('a table gets columns of different names, and 5,000 rows at most', () => {
+  const list = listFromTable('', [['A', 'A', 'A 2', ''], ...Array(6000).fill([' x '])])!
+  expect(list.columns).toEqual(['A', 'A 2', 'A 2 2', 'عمود 4'])
+  expect(list.rows).toHaveLength(5000)
+  expect(list.rows[0].values).toEqual(['x', '', '', ''])
+})
+
+test('a photograph and an escaped semicolon leave a card its address', () => {
+  const card = 'BEGIN:VCARD\r\nFN:Sa\r\n mi\r\nPHOTO;ENCODING=b:QQ==\r\nitem1.ADR:;;Main\\; 5;Amman;;11;JO\r\nEND:VCARD'
+  expect(listFromVCards('', card)!.rows[0].values.filter(Boolean)).toEqual(['Sami', 'Main; 5', 'Amman', '11', 'JO'])
+})
+
+test.each(['10', '١٠', '۱۰', '١٠٫٥', '١٬٠٠٠', '1,000'])('%s is more than nine', amount => {
+  expect(testRule({ field: 'a', op: 'greater', value: '٩' }, { a: amount })).toBe(true)
+})
+
+test.each([
+  ['oops', []],
+  [{ columns: 'a', rows: [] }, []],
+  [{ columns: ['a'], rows: [null, { values: [{}] }, { values: [1] }], skip: 3 }, [{ a: '' }, { a: '1' }]],
+])('a damaged list %j gives what can be read', (stored, records) => {
+  const ydoc = new Y.Doc()
+  ydoc.getMap('mailMerge').set('list', stored)
+  expect(activeRecords(readList(ydoc))).toEqual(records)
+})
+
+test('rules skip, count and ask as often as they say', async () => {
+  const doc = letter(
+    rule('skipif', { field: 'First_Name', op: 'equals', value: 'N1' }),
+    rule('ask', { name: 'x', prompt: 'once', once: '1' }),
+    ...[rule('ref', { name: 'x' }), rule('fillin', { prompt: 'each' }), rule('mergeseq'), rule('mergerec')],
+    { type: 'mergeField', attrs: { name: 'gone' } },
+  )
+  const copies = await mergeAsking(doc, people(3), {}, async ({ prompt, recipient }) => prompt + recipient)
+  expect(copies!.map(copy => wordsIn(copy.doc))).toEqual(['once0|each0|1|1|«gone»', 'once0|each2|2|3|«gone»'])
+  expect(await mergeAsking(doc, people(3), {}, async ({ recipient }) => (recipient ? null : ''))).toBeNull()
+})
+
+test('a label sheet takes as many recipients as it has labels', () => {
+  expect(copyStarts(labelTemplate(LABEL_PRESETS[0]).content, people(25))).toEqual([0, 10, 20])
+})
+
+test('joined copies have notes and bookmarks of their own', () => {
+  const doc = letter(
+    { type: 'bookmark', attrs: { name: 'b' } },
+    { type: 'crossRef', attrs: { target: 'b' } },
+    { type: 'text', text: 'up', marks: [{ type: 'link', attrs: { href: '#b' } }] },
+    { type: 'noteRef', attrs: { id: 'n' } },
+  )
+  const [first, between, second] = joinCopies(mergeNow(doc, people(2)), 'letters').content
+  const [bookmark, reference, link, note] = second.content!
+  expect([first, between.type]).toEqual([doc.content[0], 'pageBreak'])
+  expect([bookmark.attrs?.name, reference.attrs?.target, link.marks?.[0].attrs?.href]).toEqual(['b_2', 'b_2', '#b_2'])
+  expect(note.attrs?.id).not.toBe('n')
+})

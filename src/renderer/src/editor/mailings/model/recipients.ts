@@ -1,0 +1,113 @@
+// The recipient list of a merge, kept whole in the document's shared state.
+import type * as Y from 'yjs'
+import type { FieldMatch, MergeRecord } from './addressBlock'
+import { type MergeCondition, testRule } from './conditions'
+
+export interface RecipientRow {
+  id: string
+  values: string[]
+  included: boolean
+}
+
+export interface RecipientList {
+  source: string // the file's name; '' for a typed list
+  columns: string[]
+  rows: RecipientRow[]
+  skip: MergeCondition | null
+}
+
+export const MAX_RECIPIENTS = 5000
+
+const mapOf = (ydoc: Y.Doc) => ydoc.getMap('mailMerge')
+const isObject = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null
+const cleanText = (value: unknown) =>
+  typeof value === 'string' || typeof value === 'number' ? `${value}` : ''
+
+/** Stored values are replaced whole, never changed: what is worked out from one holds as long as it is there. */
+function cached<Key extends object, Value>(make: (key: Key) => Value): (key: Key) => Value {
+  const cache = new WeakMap<Key, Value>()
+  return key => {
+    if (!cache.has(key)) cache.set(key, make(key))
+    return cache.get(key)!
+  }
+}
+
+export const newRow = (values: string[]): RecipientRow => ({
+  id: crypto.randomUUID(),
+  values,
+  included: true,
+})
+
+const cleanList = cached(({ source, columns, rows, skip }: Record<string, unknown>): RecipientList | null => {
+  if (!Array.isArray(columns) || !Array.isArray(rows)) return null
+  const ids = new Set<string>()
+  const cleanRow = ({ id, values, included }: Record<string, unknown>): RecipientRow => {
+    const own = typeof id === 'string' && !ids.has(id) ? id : crypto.randomUUID()
+    ids.add(own)
+    const cells = Array.isArray(values) ? values : []
+    return { id: own, values: columns.map((_, at) => cleanText(cells[at])), included: included !== false }
+  }
+  return {
+    source: cleanText(source),
+    columns: columns.map(cleanText),
+    rows: rows.filter(isObject).map(cleanRow),
+    skip: isObject(skip)
+      ? { field: cleanText(skip.field), op: cleanText(skip.op), value: cleanText(skip.value) }
+      : null,
+  }
+})
+
+const NO_MATCH: FieldMatch = {}
+const cleanMatch = cached(
+  (stored: object): FieldMatch =>
+    Object.fromEntries(Object.entries(stored).filter(([, column]) => typeof column === 'string')),
+)
+
+/** The same object until the list changes. */
+export function readList(ydoc: Y.Doc): RecipientList | null {
+  const stored = mapOf(ydoc).get('list')
+  return isObject(stored) ? cleanList(stored) : null
+}
+
+export function writeList(ydoc: Y.Doc, list: RecipientList | null): void {
+  if (list) mapOf(ydoc).set('list', list)
+  else mapOf(ydoc).delete('list')
+}
+
+export function readMatch(ydoc: Y.Doc): FieldMatch {
+  const stored = mapOf(ydoc).get('match')
+  return isObject(stored) ? cleanMatch(stored) : NO_MATCH
+}
+
+export function writeMatch(ydoc: Y.Doc, match: FieldMatch): void {
+  mapOf(ydoc).set('match', match)
+}
+
+/** Hears of the list and of the match. Gives the function that ends it. */
+export function observeList(ydoc: Y.Doc, listener: () => void): () => void {
+  mapOf(ydoc).observe(listener)
+  return () => mapOf(ydoc).unobserve(listener)
+}
+
+export const recordOf = (columns: readonly string[], { values }: RecipientRow): MergeRecord =>
+  Object.fromEntries(columns.map((column, at) => [column, values[at] ?? '']))
+
+/** The rows that a merge goes to: ticked, and not skipped by the list's rule. */
+export function activeRows(list: RecipientList | null): RecipientRow[] {
+  if (!list) return []
+  const { columns, rows, skip } = list
+  return rows.filter(row => row.included && !(skip && testRule(skip, recordOf(columns, row))))
+}
+
+const NOBODY: MergeRecord[] = []
+const recordsOf = cached((list: RecipientList) => activeRows(list).map(row => recordOf(list.columns, row)))
+
+export const activeRecords = (list: RecipientList | null): MergeRecord[] => (list ? recordsOf(list) : NOBODY)
+
+/** The name itself, else with the first number from 2 that no column has. */
+export function freeName(name: string, columns: readonly string[]): string {
+  let free = name
+  for (let number = 2; columns.includes(free); number++) free = `${name} ${number}`
+  return free
+}

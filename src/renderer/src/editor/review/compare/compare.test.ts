@@ -1,0 +1,107 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { expect, test } from 'vitest'
+import { readDocx } from '../../formats/docx/read'
+import { type DocumentJson, documentSchema, type MarkJson, type NodeJson } from '../../schema'
+import { acceptedDoc, resolvedDoc } from '../resolve'
+import { collectRevisions } from '../revisions'
+import { combineDocuments, compareDocuments } from '.'
+
+const FILES = resolve('../shared/files/docx')
+
+const text = (text: string, ...marks: MarkJson[]): NodeJson => ({ type: 'text', text, marks })
+const block = (type: string, ...content: (NodeJson | string)[]): NodeJson => ({
+  type,
+  content: content.map(child => (typeof child === 'string' ? text(child) : child)),
+})
+const p = (...content: (NodeJson | string)[]) => block('paragraph', ...content)
+const row = (...cells: string[]) => block('tableRow', ...cells.map(cell => block('tableCell', p(cell))))
+const doc = (...content: NodeJson[]): DocumentJson => ({ type: 'doc', content })
+
+function nodeOf(json: DocumentJson) {
+  const node = documentSchema().nodeFromJSON(json)
+  node.check()
+  return node
+}
+const listed = (json: DocumentJson) =>
+  collectRevisions(nodeOf(json)).map(({ kind, text }) => `${kind} ${text}`)
+
+function linesOf(json: DocumentJson): string[] {
+  const node = nodeOf(json)
+  return node.textBetween(0, node.content.size, '\n').split('\n').filter(Boolean)
+}
+
+const BOLD = { type: 'bold' }
+const OTHER = { author: 'ليلى', date: '2024-01-01T10:00:00Z' }
+
+test.each<[string, NodeJson[], NodeJson[], string[]]>([
+  ['a word', [p('the cat sat')], [p('the dog sat')], ['del cat', 'ins dog']],
+  ['a tie', [p('A B')], [p('B A')], ['del A ', 'ins  A']],
+  ['a look', [p('one two')], [p('one ', text('two', BOLD))], ['format two']],
+  ['a comment', [p('one')], [p(text('one', { type: 'comment', attrs: { id: 'c' } }))], []],
+  ['a paragraph', [p('a'), p('c')], [p('a'), p('b'), p('c')], ['ins b\n']],
+  ['code', [block('codeBlock', 'a = 1')], [block('codeBlock', 'a = 2')], ['del 1', 'ins 2']],
+  ['a break that cannot be marked', [p('a'), { type: 'columnBreak' }, p('b')], [p('a'), p('b')], []],
+  ['a row', [block('table', row('1', '2'))], [block('table', row('1', '2'), row('3', '4'))], ['ins 34']],
+  [
+    'cells by position',
+    [block('table', row('1', '2'))],
+    [block('table', row('2', '3'))],
+    ['del 1', 'ins 2', 'del 2', 'ins 3'],
+  ],
+])('comparing finds %s', (_name, first, second, revisions) => {
+  const result = compareDocuments(doc(...first), doc(...second), 'سامي')
+  expect(listed(result)).toEqual(revisions)
+  expect(nodeOf(acceptedDoc(result)).childCount).toBe(second.length)
+  expect(linesOf(resolvedDoc(result, false))).toEqual(linesOf(doc(...first)))
+})
+
+test('combining keeps the revisions of the first document', () => {
+  const trackBlock = JSON.stringify({ kind: 'ins', ...OTHER })
+  const first = p(
+    text('old ', { type: 'deletion', attrs: OTHER }),
+    text('new', { type: 'insertion', attrs: OTHER }),
+  )
+  const result = combineDocuments(doc({ ...first, attrs: { trackBlock } }), doc(p(text('new', BOLD))), 'سامي')
+  expect(listed(result)).toEqual(['del old ', 'ins new\n', 'format new'])
+})
+
+/** Changes words, and takes away and adds paragraphs, list items and rows. */
+function edited(node: NodeJson, random: () => number): NodeJson {
+  if (node.text) return { ...node, text: node.text.replace(/\S+/g, word => (random() < 0.1 ? 'بديل' : word)) }
+  const content = node.content?.flatMap((child, i) => {
+    const isPlainRow = child.type === 'tableRow' && !/"rowspan":[2-9]/.test(JSON.stringify(node))
+    const chance = i && (isPlainRow || ['paragraph', 'listItem'].includes(child.type)) ? random() : 1
+    if (chance < 0.1) return []
+    const copy = edited(child, random)
+    return chance < 0.2 ? [copy, child.type === 'paragraph' ? p('فقرة جديدة') : edited(child, random)] : copy
+  })
+  return { ...node, content }
+}
+
+const names = existsSync(FILES) ? readdirSync(FILES).filter(name => name.endsWith('.docx')) : []
+
+test.skipIf(!names.length)(
+  'real files: accepting all gives the copy, rejecting all the original',
+  { timeout: 300_000 },
+  async () => {
+    let seed = 7
+    const random = () => {
+      seed = (seed * 48271) % 2147483647
+      return seed / 2147483647
+    }
+    let compared = 0
+    for (const name of names) {
+      const read = async () => (await readDocx(readFileSync(join(FILES, name)))).content
+      const original = await read().catch(() => null) // some are damaged on purpose
+      if (!original) continue
+      expect.soft(listed(compareDocuments(original, await read(), 'سامي')), name).toEqual([])
+      const copy = edited(acceptedDoc(original), random) as DocumentJson
+      const result = compareDocuments(original, copy, 'سامي')
+      expect.soft(linesOf(acceptedDoc(result)), name).toEqual(linesOf(copy))
+      expect.soft(linesOf(resolvedDoc(result, false)), name).toEqual(linesOf(acceptedDoc(original)))
+      compared++
+    }
+    expect(compared).toBeGreaterThan(names.length / 2)
+  },
+)

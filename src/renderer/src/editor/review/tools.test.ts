@@ -1,0 +1,109 @@
+// @vitest-environment happy-dom
+import type { Editor } from '@tiptap/core'
+import { afterEach, expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { PointComments } from '../formats/docx/read/pointComments'
+import { threadsIn } from '../formats/docx/write/comments'
+import { followRange } from '../positions'
+import type { NodeJson } from '../schema'
+import { closeEditors, jsonOf, openEditor, paragraph, words } from '../testing/editors'
+import { openUndo, SETTINGS_ORIGIN } from '../undo/history'
+import { checkAccessibility } from './accessibility'
+import { placedThreads, readThreads, removeThreads, startThread } from './threads'
+import { translateDoc } from './translation'
+import { overwrite, textIn } from './words'
+
+afterEach(closeEditors)
+
+const REMARK = { author: 'ليلى', text: 'ملاحظة' }
+const allText = ({ state: { doc } }: Editor) => textIn(doc, { from: 0, to: doc.content.size })
+
+test('overlapping threads keep their own words, stay where protection refuses, and reach a file only with a place', () => {
+  const editor = openEditor([paragraph('one two three')])
+  const ydoc = new Y.Doc()
+  const quotes = () => placedThreads(editor.state.doc, readThreads(ydoc)).map(({ text }) => text)
+  startThread(editor, ydoc, { from: 5, to: 14 }, REMARK)
+  startThread(editor, ydoc, { from: 1, to: 8 }, REMARK)
+  expect(quotes()).toEqual(['one two', 'two three'])
+
+  const [later] = readThreads(ydoc).keys()
+  editor.storage.editProtection.mode = 'readOnly'
+  expect(removeThreads(editor, ydoc, [later])).toBe(false)
+  expect(startThread(editor, ydoc, { from: 1, to: 3 }, REMARK)).toBe(false)
+  expect(readThreads(ydoc).size).toBe(2)
+
+  editor.storage.editProtection.mode = ''
+  editor.commands.deleteRange({ from: 1, to: 8 })
+  expect(threadsIn(jsonOf(editor), [...readThreads(ydoc).values()]).map(({ id }) => id)).toEqual([later])
+  expect(removeThreads(editor, ydoc, [later])).toBe(true)
+  expect(quotes()).toEqual([])
+})
+
+test('a comment on a point goes on the nearest word', () => {
+  const first: NodeJson = { type: 'text', text: 'one two' }
+  const doc = { type: 'doc', content: [{ type: 'paragraph', content: [first] }] }
+  const points = new PointComments()
+  points.note('start', undefined)
+  points.follow(first)
+  points.note('middle', first)
+  first.text += ' three'
+  points.anchor(doc)
+  const pieces = doc.content[0].content.map(({ text, marks }) => [text, marks?.[0].attrs?.id])
+  expect(pieces).toEqual([
+    ['one', 'start'],
+    [' ', undefined],
+    ['two', 'middle'],
+    [' three', undefined],
+  ])
+})
+
+test.each([false, true])('a second word replaces the first, wherever it has moved; tracking: %s', enabled => {
+  const editor = openEditor([paragraph('a big dog')])
+  editor.storage.trackChanges.enabled = enabled
+  const target = followRange(editor, { from: 3, to: 6 })
+  editor.commands.insertContentAt(3, 'very ')
+  expect(target.isIntact()).toBe(true)
+  overwrite(editor, overwrite(editor, target.now(), 'large')!, 'huge')
+  expect(allText(editor)).toBe('a very huge dog')
+  expect(target.isIntact()).toBe(false)
+})
+
+test('a restriction from another device ends the history', () => {
+  const ydoc = new Y.Doc()
+  const { manager } = openUndo(ydoc)
+  ydoc.transact(() => ydoc.getMap('settings').set('pageColor', '#ffeeee'), SETTINGS_ORIGIN)
+  expect(manager.canUndo()).toBe(true)
+  const other = new Y.Doc()
+  other.getMap('settings').set('protection', { mode: 'readOnly' })
+  Y.applyUpdate(ydoc, Y.encodeStateAsUpdate(other))
+  expect(manager.canUndo()).toBe(false)
+})
+
+test('accessibility is judged across blocks and against the page', () => {
+  const heading = (level: number) => ({ type: 'heading', attrs: { level }, content: [words('h')] })
+  const colored = (color: string) =>
+    paragraph({ ...words('c'), marks: [{ type: 'textStyle', attrs: { color } }] })
+  const { doc } = openEditor([
+    heading(1),
+    heading(3),
+    heading(4),
+    colored('#777'),
+    colored('rgb(118, 118, 118)'),
+  ]).state
+  const rules = (title: string, page: string) => checkAccessibility(doc, title, page).map(({ rule }) => rule)
+  expect(rules('', '')).toEqual(['contrast', 'title', 'heading-order'])
+  expect(rules('رسالة', '#000000')).toEqual(['heading-order'])
+})
+
+test('translating leaves deleted words out, parts words at a line break, and stops at the first failure', async () => {
+  const content = [
+    paragraph('a', { type: 'hardBreak' }, words('x', 'deletion'), 'b'),
+    paragraph('c'),
+    paragraph('d'),
+  ]
+  const sent: string[] = []
+  const result = await translateDoc({ type: 'doc', content }, 'ar', async text =>
+    sent.push(text) > 1 ? { error: 'limit' } : { text },
+  )
+  expect([sent, result]).toEqual([['a b', 'c'], { error: 'limit' }])
+})

@@ -1,0 +1,45 @@
+// The Create group's work: envelopes or labels as a new document, for one address or for the whole list.
+
+import { envelopeLayout, envelopesDocument, singleEnvelope } from '../../mailings/model/envelopes'
+import { type LabelPlace, type LabelPreset, labelsDocument, sameLabels } from '../../mailings/model/labels'
+import { hasRecipients, type Merge } from './merge'
+import { titled } from './outputs'
+
+interface Request {
+  scope: 'all' | 'one'
+  address: string
+  print: boolean
+}
+
+export interface EnvelopeRequest extends Request {
+  sender: string
+  size: string
+}
+
+export interface LabelRequest extends Request {
+  preset: LabelPreset
+  single: LabelPlace | null
+}
+
+export function selectedAddress({ editor }: Merge): string {
+  const { doc, selection } = editor.state
+  return doc.textBetween(selection.from, selection.to, '\n', ' ').trim()
+}
+
+export function makeEnvelope(merge: Merge, { scope, address, sender, size, print }: EnvelopeRequest): void {
+  const { actions, records, columns, match } = merge
+  if (scope === 'all' && !hasRecipients(merge, records)) return
+  const { content, layout } =
+    scope === 'all'
+      ? envelopesDocument(records, columns, sender, size, match)
+      : { content: singleEnvelope(sender, address, size), layout: envelopeLayout(size) }
+  actions.openNewDocument(titled('{0} (مغلفات)', merge), content, layout, { print })
+}
+
+export function makeLabels(merge: Merge, { scope, address, preset, single, print }: LabelRequest): void {
+  const { actions, records, columns, match } = merge
+  if (scope === 'all' && !hasRecipients(merge, records)) return
+  const { content, layout } =
+    scope === 'all' ? labelsDocument(records, columns, preset, match) : sameLabels(address, preset, single)
+  actions.openNewDocument(titled('{0} (ملصقات)', merge), content, layout, { print })
+}

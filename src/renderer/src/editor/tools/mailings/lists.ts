@@ -1,0 +1,92 @@
+// Where a document gets its recipients from: a table, a file of contacts, or the keyboard.
+
+import { bridge } from '../../../../../bridge'
+import { isolate, trWith } from '../../../i18n'
+import { decodeText } from '../../../office'
+import { readXlsxTables } from '../../../office/workbookReading'
+import type { EditorActions } from '../../actions'
+import { MAX_RECIPIENTS, newRow, type RecipientList, writeList } from '../../mailings/model/recipients'
+import { hasText, listFromTable, parseDelimited } from '../../mailings/model/tableLists'
+import { cardsIn, listFromVCards } from '../../mailings/model/vCards'
+import { readLayout } from '../../pageLayout'
+
+const LIST_FILES = [{ name: 'قائمة مستلمين', extensions: ['xlsx', 'csv', 'tsv', 'txt'] }]
+const CONTACT_FILES = [{ name: 'جهات اتصال', extensions: ['vcf', 'vcard'] }]
+const NEW_LIST_COLUMNS = ['الاسم', 'الشركة', 'العنوان', 'المدينة']
+
+interface Table {
+  rows: string[][]
+  truncated?: boolean
+}
+
+export const newList = (): RecipientList => ({
+  source: '',
+  columns: [...NEW_LIST_COLUMNS],
+  rows: [newRow(NEW_LIST_COLUMNS.map(() => ''))],
+  skip: null,
+})
+
+export function takeList({ ydoc, setLayout }: EditorActions, list: RecipientList): void {
+  writeList(ydoc, list)
+  if (!readLayout(ydoc).mergeType) setLayout({ mergeType: 'letters' })
+}
+
+function takeLoaded(actions: EditorActions, list: RecipientList, wasCut: boolean): void {
+  takeList(actions, list)
+  const news = wasCut
+    ? 'تم تحميل {0} مستلم. القائمة أكبر من الحد المسموح، فلم يُحمَّل باقيها.'
+    : 'تم تحميل {0} مستلم'
+  actions.toast(trWith(news, list.rows.length))
+}
+
+async function pickFile({ dialogs }: EditorActions, filters: typeof LIST_FILES) {
+  try {
+    return await bridge?.openFile(filters)
+  } catch (error) {
+    console.error('[merge]', error)
+    await dialogs.info('تعذّرت قراءة القائمة', 'تعذّر فتح الملف.')
+    return null
+  }
+}
+
+/** Null when the user picks no sheet. */
+async function readTable({ dialogs }: EditorActions, name: string, data: Uint8Array): Promise<Table | null> {
+  if (!/\.xlsx$/i.test(name)) {
+    const text = decodeText(data)
+    return { rows: text.includes('\0') ? [] : parseDelimited(text) } // no text file holds a null
+  }
+  const sheets = await readXlsxTables(data)
+  if (sheets.length < 2) return sheets[0] ?? { rows: [] }
+  const options = sheets.map((sheet, at) => ({ value: String(at), label: sheet.name, own: true }))
+  const field = { name: 'sheet', label: 'الورقة التي فيها القائمة', value: '0', options }
+  const values = await dialogs.form('اختر الورقة', [field], 'متابعة')
+  return values && sheets[Number(values.sheet)]
+}
+
+export async function fromFile(actions: EditorActions): Promise<void> {
+  const file = await pickFile(actions, LIST_FILES)
+  if (!file?.data) return
+  const table = await readTable(actions, file.name, file.data).catch((error): Table => {
+    console.error('[merge]', error)
+    return { rows: [] }
+  })
+  if (!table) return
+  const rows = table.rows.filter(hasText)
+  const list = listFromTable(file.name, rows)
+  if (list?.rows.length)
+    return takeLoaded(actions, list, !!table.truncated || rows.length - 1 > MAX_RECIPIENTS)
+  const message = 'لم نجد مستلمين في "{0}". يجب أن يكون الصف الأول أسماء الأعمدة، وتحته صف لكل مستلم.'
+  await actions.dialogs.info('تعذّرت قراءة القائمة', trWith(message, isolate(file.name)))
+}
+
+export async function fromContacts(actions: EditorActions): Promise<void> {
+  const file = await pickFile(actions, CONTACT_FILES)
+  if (!file?.data) return
+  const text = decodeText(file.data)
+  const list = listFromVCards(file.name, text)
+  if (list) return takeLoaded(actions, list, cardsIn(text).length > MAX_RECIPIENTS)
+  await actions.dialogs.info(
+    'تعذّرت قراءة جهات الاتصال',
+    trWith('لم نجد جهات اتصال في "{0}".', isolate(file.name)),
+  )
+}

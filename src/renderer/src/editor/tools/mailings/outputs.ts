@@ -1,0 +1,197 @@
+// Finishing a merge: into a new document, on paper, as separate files or as e-mail messages.
+
+import { bridge, type FolderFile } from '../../../../../bridge'
+import { english, tr, trWith } from '../../../i18n'
+import { buildEmail, type EmailMessage, isEmailAddress } from '../../../office'
+import type { DialogField } from '../../../ui'
+import type { SaveInput } from '../../actions'
+import { saveInput } from '../../actions/saveInput'
+import { effectiveMatch } from '../../mailings'
+import { breather } from '../../mailings/model/breather'
+import { fileNameFor, joinCopies, nameColumn } from '../../mailings/model/copies'
+import { type MergeCopy, type MergeQuestion, mergeAsking } from '../../mailings/model/engine'
+import { acceptedDoc } from '../../review'
+import { columnChoices, hasRecipients, type Merge } from './merge'
+
+interface Range {
+  from?: number
+  to?: number
+}
+
+type Values = Record<string, string>
+
+/** A set goes to the host in one request, for which page and host each hold it more than once. */
+const MOST_BYTES = 256 * 2 ** 20
+
+const RANGES = [
+  { value: 'all', label: 'الكل' },
+  { value: 'current', label: 'السجل الحالي' },
+  { value: 'some', label: 'من… إلى…' },
+]
+const MAIL_FORMATS = [
+  { value: 'html', label: 'HTML', extension: '.html' },
+  { value: 'text', label: 'نص عادي', extension: '.txt' },
+  { value: 'attachment', label: 'مرفق', extension: '.docx' },
+] as const
+
+export const listed = (items: readonly (string | number)[]) => items.join(english ? ', ' : '، ')
+
+/** An output's form, with the range at its end. Null when it is cancelled or there is nobody to merge. */
+async function askOutput(merge: Merge, title: string, fields: DialogField[] = [], submit?: string) {
+  if (!hasRecipients(merge, merge.records)) return null
+  const range: DialogField[] = [
+    { name: 'range', label: 'دمج السجلات', value: 'all', options: RANGES },
+    { name: 'from', label: 'من', en: 'From', type: 'number', value: '1' },
+    { name: 'to', label: 'إلى', en: 'To', type: 'number', value: String(merge.records.length) },
+  ]
+  return merge.actions.dialogs.form(title, [...fields, ...range], submit)
+}
+
+function rangeFrom({ actions }: Merge, { range, from, to }: Values): Range {
+  if (range === 'all') return {}
+  const current = actions.mergeIndex ?? 0
+  if (range === 'current') return { from: current, to: current + 1 }
+  const first = Math.max(1, Math.trunc(Number(from)) || 1)
+  return { from: first - 1, to: Math.max(first, Math.trunc(Number(to)) || first) }
+}
+
+/** The main document as it is for saving, without revisions; what is made of it is a normal document. */
+function mainDocument({ editor, actions }: Merge): SaveInput {
+  const { doc, layout, title } = saveInput(editor, actions.ydoc, actions.title)
+  return { doc: acceptedDoc(doc), layout: { ...layout, mergeType: '' }, title, toc: [] }
+}
+
+async function runMerge(merge: Merge, doc: SaveInput['doc'], range: Range): Promise<MergeCopy[] | null> {
+  const { actions, records, match, columns } = merge
+  const ask = async ({ prompt, fallback, recipient }: MergeQuestion) => {
+    const field = { name: 'answer', label: prompt || 'الإجابة', own: !!prompt, value: fallback }
+    const values = await actions.dialogs.form(trWith('المستلم {0}', recipient + 1), [field], 'متابعة')
+    return values ? values.answer : null
+  }
+  const copies = await mergeAsking(doc, records, { ...range, match, columns }, ask)
+  return copies && hasRecipients(merge, copies) ? copies : null
+}
+
+export const titled = (template: string, { actions }: Merge) => trWith(template, actions.title || tr('مستند'))
+
+export async function showMerged(merge: Merge, range: Range = {}, print = false): Promise<void> {
+  const { doc, layout } = mainDocument(merge)
+  const copies = await runMerge(merge, doc, range)
+  if (!copies) return
+  const { actions } = merge
+  actions.openNewDocument(titled('{0} (دمج)', merge), joinCopies(copies, actions.layout.mergeType), layout, {
+    print,
+  })
+}
+
+export async function finishToDocument(merge: Merge, print: boolean): Promise<void> {
+  const values = await askOutput(merge, print ? 'دمج إلى الطابعة' : 'دمج إلى مستند جديد')
+  if (values) await showMerged(merge, rangeFrom(merge, values), print)
+}
+
+/** The copies for a folder, their pictures made ready once, and the way to write one of them. */
+async function runForFiles(merge: Merge, values: Values) {
+  const main = mainDocument(merge)
+  const [{ renderFile }, { withWordPictures }] = await Promise.all([
+    import('../../formats/save'),
+    import('../../formats/writers'),
+  ])
+  const copies = await runMerge(merge, await withWordPictures(main.doc), rangeFrom(merge, values))
+  const write = async ({ doc }: MergeCopy, extension: string, title: string) =>
+    (await renderFile(extension, { ...main, doc, title })) as Uint8Array
+  return copies && { copies, write }
+}
+
+/** Builds every file, then has the host write them. Answers how many it wrote; null when cancelled or failed. */
+async function saveAll<Item>(
+  { actions: { dialogs, toast } }: Merge,
+  notice: string,
+  items: readonly Item[],
+  build: (item: Item, number: number) => Promise<FolderFile>,
+): Promise<number | null> {
+  const files: FolderFile[] = []
+  const breathe = breather()
+  let size = 0
+  let failure = 'تعذّر تجهيز الملفات. لم يُحفظ شيء.'
+  toast(notice)
+  try {
+    for (const [number, item] of items.entries()) {
+      const file = await build(item, number)
+      size += file.data.length
+      if (size > MOST_BYTES) {
+        const message = 'الملفات أكبر من أن تُحفظ دفعة واحدة. اختر نطاقًا أصغر، لا يزيد على {0} مستلم.'
+        await dialogs.info('تعذّر الحفظ', trWith(message, Math.max(1, number)))
+        return null
+      }
+      files.push(file)
+      await breathe()
+    }
+    failure = 'تعذّرت الكتابة في المجلد، وقد يكون فيه بعض الملفات فقط. اختر مجلدًا آخر ثم حاول مجددًا.'
+    return (await bridge?.saveFilesToFolder(files)) ?? null
+  } catch (error) {
+    console.error('[merge]', error)
+    await dialogs.info('تعذّر الحفظ', failure)
+    return null
+  }
+}
+
+export async function mergeToFiles(merge: Merge): Promise<void> {
+  const { actions, columns } = merge
+  const naming = {
+    name: 'column',
+    label: 'تسمية كل ملف من العمود',
+    value: nameColumn(columns),
+    options: columnChoices(columns),
+  }
+  const values = await askOutput(merge, 'ملفات منفصلة', [naming], 'اختيار المجلد')
+  const run = values && (await runForFiles(merge, values))
+  if (!values || !run) return
+  const saved = await saveAll(merge, 'جارٍ تجهيز الملفات…', run.copies, async (copy, number) => {
+    const name = fileNameFor(copy.record, values.column, number)
+    return { name, data: await run.write(copy, '.docx', name) }
+  })
+  if (saved !== null) actions.toast(trWith('تم حفظ {0} ملف', saved))
+}
+
+export async function sendEmails(merge: Merge): Promise<void> {
+  const { actions, columns, match } = merge
+  const proposed = effectiveMatch(columns, match).email || columns[0]
+  const fields = [
+    { name: 'column', label: 'إلى', en: 'To', value: proposed, options: columnChoices(columns) },
+    { name: 'subject', label: 'سطر الموضوع', value: actions.title },
+    { name: 'format', label: 'تنسيق البريد', value: 'html', options: MAIL_FORMATS },
+  ]
+  const values = await askOutput(merge, 'دمج إلى بريد إلكتروني', fields, 'إنشاء الرسائل')
+  const run = values && (await runForFiles(merge, values))
+  if (!values || !run) return
+  const { column, subject } = values
+  const hasAddress = ({ record }: MergeCopy) => isEmailAddress(record[column] ?? '')
+  const addressed = [...run.copies.entries()].filter(([, copy]) => hasAddress(copy))
+  if (!addressed.length)
+    return actions.dialogs.info(
+      'لا توجد عناوين صحيحة',
+      trWith('لا يوجد في العمود «{0}» عنوان بريد صحيح.', column),
+    )
+
+  const title = actions.title || tr('رسالة')
+  const { value: format, extension } = MAIL_FORMATS.find(({ value }) => value === values.format)!
+  const saved = await saveAll(merge, 'جارٍ تجهيز الرسائل…', addressed, async ([number, copy]) => {
+    const body = await run.write(copy, extension, title)
+    const message: EmailMessage = {
+      to: copy.record[column],
+      subject,
+      format,
+      body,
+      attachmentName: `${title}.docx`,
+    }
+    return { name: fileNameFor(copy.record, column, number), data: buildEmail(message), ext: 'eml' }
+  })
+  if (saved === null) return
+  const invalid = run.copies.filter(copy => !hasAddress(copy)).map(({ index }) => index + 1)
+  const lines = [
+    trWith('{0} رسالة محفوظة في المجلد. افتح كل ملف ببرنامج البريد (مثل Outlook) ثم اضغط إرسال.', saved),
+  ]
+  if (invalid.length)
+    lines.push(trWith('لم تُنشأ رسالة للمستلمين ذوي الأرقام {0} لأن عنوان البريد غير صحيح.', listed(invalid)))
+  await actions.dialogs.info('تم تجهيز الرسائل', lines.join('\n'))
+}

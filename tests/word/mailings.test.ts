@@ -1,0 +1,150 @@
+// Mail merge from the ribbon, judged by what other programs read from its paper, files and messages.
+import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { LABEL_PRESETS, PAGE_MM } from '../../src/renderer/src/editor/mailings/model/labels'
+import type { NodeJson } from '../../src/renderer/src/editor/schema'
+import { note, paragraph, text } from '../../src/renderer/src/editor/testing/pages/samples'
+import { run } from '../outside'
+import { type Program, startProgram, until } from '../program'
+import { addDocument, sessionOf } from '../wordDocuments'
+
+let program: Program
+let page: Page
+
+beforeAll(async () => {
+  program = await startProgram()
+  page = await program.window()
+})
+afterEach(async () => {
+  await program.reload(page)
+  await page.locator('.doc-content.ProseMirror, li button').first().waitFor()
+  if (await surface().count()) await page.getByRole('button', { name: 'الرجوع إلى المستندات' }).click()
+})
+afterAll(() => program?.stop())
+
+const MM_PER_POINT = 25.4 / 72
+const surface = () => page.locator('.doc-content.ProseMirror')
+const accept = () => page.locator('.modal .btn.primary').click()
+const choice = (at: number) => page.locator('.modal select').nth(at)
+const field = (name: string): NodeJson => ({ type: 'mergeField', attrs: { name } })
+const showTab = () => page.locator('.rb-tabs [role="tab"][data-ar="مراسلات"]').click()
+
+async function press(...labels: string[]): Promise<void> {
+  for (const label of labels) await page.locator(`.rb-panel button[data-ar="${label}"]`).last().click()
+}
+
+async function open(title: string, content: NodeJson[] = [{ type: 'paragraph' }]): Promise<void> {
+  await addDocument(await sessionOf(page), title, { content: { type: 'doc', content } })
+  await page.getByRole('listitem').filter({ hasText: title }).getByRole('button').first().click()
+  await showTab()
+}
+
+async function load(name: string, data: string): Promise<void> {
+  const path = join(program.folder, name)
+  writeFileSync(path, data)
+  program.answer({ kind: 'open', answer: path })
+  await press('تحديد المستلمين', name.endsWith('.vcf') ? 'جهات الاتصال (ملف vCard)…' : 'استخدام قائمة موجودة…')
+  await page.locator('.rb-panel button[data-ar="معاينة النتائج"]:enabled').waitFor()
+}
+
+/** Accepts the dialog, and waits for the document that it makes. */
+async function acceptNew(): Promise<void> {
+  await accept()
+  await page.locator('.rb-tabs [data-ar="الرئيسية"][aria-selected="true"]').waitFor()
+  await page.locator('.pw-header').first().waitFor({ state: 'attached' })
+}
+
+/** For each printed page, where the words of the form N12 stand, in mm. */
+async function printed(name: string) {
+  const path = join(program.folder, `${name}.pdf`)
+  program.answer({ kind: 'save', answer: path })
+  await page.keyboard.press('F12')
+  await until(() => existsSync(path), name)
+  const { stdout } = await run('pdftotext', ['-bbox', path, '-'])
+  const [, ...pages] = stdout.split('<page ')
+  return pages.map(sheet =>
+    [...sheet.matchAll(/xMin="([\d.]+)" yMin="([\d.]+)"[^>]*>N(\d+)</g)].map(([, x, y, number]) => ({
+      number: Number(number),
+      x: Number(x) * MM_PER_POINT,
+      y: Number(y) * MM_PER_POINT,
+    })),
+  )
+}
+
+const people = (count: number) =>
+  ['Name,Street,City', ...Array.from({ length: count }, (_, at) => `N${at},${at % 9 ? 'Main' : 'long way '.repeat(70)},Amman`)].join('\n')
+
+async function expectLabels(name: string, preset: number, count: number): Promise<void> {
+  const { page: paper, columns, rows, widthMm, heightMm } = LABEL_PRESETS[preset]
+  const sheets = await printed(name)
+  expect(sheets.length).toBe(Math.ceil(count / (columns * rows)))
+  const places = sheets.flat().map(({ number, x, y }) => [
+    x - (PAGE_MM[paper].w - columns * widthMm) / 2 - (columns - 1 - (number % columns)) * widthMm,
+    y - (PAGE_MM[paper].h - rows * heightMm) / 2 - (Math.floor(number / columns) % rows) * heightMm,
+  ])
+  expect(places.length).toBe(count)
+  for (const side of [0, 1]) {
+    const all = places.map(place => place[side])
+    expect(Math.max(...all) - Math.min(...all)).toBeLessThan(1)
+    expect(Math.min(...all)).toBeGreaterThan(-1) // the box of a word begins above its letters
+    expect(Math.max(...all)).toBeLessThan(4)
+  }
+}
+
+test('labels through Update Labels keep their places, with no blank sheet', async () => {
+  await open('ورقة')
+  await load('people.csv', people(25))
+  await press('بدء دمج البريد', 'ملصقات…')
+  await accept()
+  await press('كتلة عنوان')
+  await accept()
+  await press('تحديث الملصقات', 'معاينة النتائج', 'آخر مستلم')
+  await surface().getByText('N24').waitFor()
+  await press('إنهاء ودمج', 'تحرير مستندات فردية…')
+  await acceptNew()
+  await expectLabels('updated', 0, 25)
+})
+
+test.each(LABEL_PRESETS.map((_, at) => at))('labels of sheet %i from the Create group', async preset => {
+  const count = 2 * LABEL_PRESETS[preset].columns * LABEL_PRESETS[preset].rows
+  await open(`مقاس ${preset}.`)
+  await load('people.csv', people(count))
+  await press('ملصقات')
+  await choice(1).selectOption(String(preset))
+  await acceptNew()
+  await expectLabels(`sheet${preset}`, preset, count)
+})
+
+const READ_MESSAGE = `
+import email, email.policy, io, re, sys, zipfile
+message = email.message_from_binary_file(open(sys.argv[1], 'rb'), policy=email.policy.default)
+[file] = message.iter_attachments()
+parts = zipfile.ZipFile(io.BytesIO(file.get_content()))
+print(message['to'], message['subject'], file.get_filename())
+for name in ('document', 'footnotes'): print(re.sub('<[^>]*>', '', parts.read(f'word/{name}.xml').decode()))`
+
+test('contacts become messages whose attachments hold name, date and note', async () => {
+  const date = { type: 'docField', attrs: { kind: 'date', format: 'en-long' } }
+  await open('دعوة', [{ type: 'paragraph', content: [...text('إلى '), field('الاسم'), date, note('a', 'حاشيتي')] }, paragraph('شكرًا')])
+  const card = (name: string, mail: string) => `BEGIN:VCARD\n${name}\nPHOTO;ENCODING=b:QQ==\nEMAIL:${mail}\nEND:VCARD\n`
+  await load('all.vcf', card('FN:None', 'none') + card('N;ENCODING=QUOTED-PRINTABLE:;=D8=B9=D9=\n=84=D9=8A', 'ali@example.com'))
+  const folder = join(program.folder, 'messages')
+  mkdirSync(folder)
+  program.answer({ kind: 'folder', answer: folder })
+  await press('إنهاء ودمج', 'إرسال رسائل بريد إلكتروني…')
+  await choice(1).selectOption('attachment')
+  await accept()
+  await page.getByText('ذوي الأرقام 1 لأن').waitFor()
+  await accept()
+  expect(readdirSync(folder)).toEqual(['002 ali@example.com.eml'])
+  const { stdout } = await run('systemPython', ['-c', READ_MESSAGE, join(folder, readdirSync(folder)[0])])
+  expect(stdout).toContain('ali@example.com دعوة دعوة.docx')
+  expect(stdout).toMatch(/إلى علي.*(\d{4}|[٠-٩]{4}).*حاشيتي/s)
+
+  program.answer({ kind: 'folder', answer: join(program.folder, 'all.vcf') })
+  await press('إنهاء ودمج', 'ملفات منفصلة…')
+  await accept()
+  await page.getByText('تعذّرت الكتابة في المجلد').waitFor()
+})
