@@ -84,9 +84,21 @@ export async function run(): Promise<Figure[]> {
     note('5,000 rows from XLSX', await load(xlsx, 4999), 2000)
     note('5,000 rows from CSV', await load(csv, 5000), 1000)
     await press('تحرير قائمة المستلمين')
-    note('sorting', (await timed('click', () => page.locator('.recipients th .icon-btn').first().click())).time, 100)
-    note('searching', (await timed('input', () => page.locator('.recipients .search-box input').fill('12'))).time, 100)
-    note('typing', (await timed('input', () => page.locator('.recipients td input').nth(1).fill('12'))).time, 100)
+    note(
+      'sorting',
+      (await timed('click', () => page.locator('.recipients th .icon-btn').first().click())).time,
+      100,
+    )
+    note(
+      'searching',
+      (await timed('input', () => page.locator('.recipients .search-box input').fill('12'))).time,
+      100,
+    )
+    note(
+      'typing',
+      (await timed('input', () => page.locator('.recipients td input').nth(1).fill('12'))).time,
+      100,
+    )
     await page.keyboard.press('Escape')
 
     program.answer({ kind: 'folder', answer: folder })

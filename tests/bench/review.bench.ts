@@ -134,7 +134,8 @@ export async function run(): Promise<Figure[]> {
     for (const [i, path] of paths.entries()) {
       program.answer({ kind: 'open', answer: path })
       await page.locator('.compare-side').nth(i).locator('.btn').last().click()
-      await page.getByText(`side${i}.docx`).waitFor()
+      // Within the dialog: searching 300 pages for a text would be part of the figure.
+      await page.locator('.compare-side').getByText(`side${i}.docx`).waitFor()
     }
     await page.locator('.modal .btn.primary').click()
     await surface.locator('.rev-ins').first().waitFor()

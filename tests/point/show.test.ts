@@ -205,7 +205,7 @@ test('the audience has its own screen, and never outlives the show or its page',
 })
 
 test('a window that is closed during a rehearsal first asks whether its timings are kept', async () => {
-  await openDeck(page, 'محاضرة')
+  await page.locator('.editing-stage').waitFor() // the reload has opened the deck again
   await command(page, 'rehearse')
   await poll(height).toBe(900)
   await key('alt+F4')

@@ -45,7 +45,10 @@ async function load(name: string, data: string): Promise<void> {
   const path = join(program.folder, name)
   writeFileSync(path, data)
   program.answer({ kind: 'open', answer: path })
-  await press('تحديد المستلمين', name.endsWith('.vcf') ? 'جهات الاتصال (ملف vCard)…' : 'استخدام قائمة موجودة…')
+  await press(
+    'تحديد المستلمين',
+    name.endsWith('.vcf') ? 'جهات الاتصال (ملف vCard)…' : 'استخدام قائمة موجودة…',
+  )
   await page.locator('.rb-panel button[data-ar="معاينة النتائج"]:enabled').waitFor()
 }
 
@@ -74,16 +77,21 @@ async function printed(name: string) {
 }
 
 const people = (count: number) =>
-  ['Name,Street,City', ...Array.from({ length: count }, (_, at) => `N${at},${at % 9 ? 'Main' : 'long way '.repeat(70)},Amman`)].join('\n')
+  [
+    'Name,Street,City',
+    ...Array.from({ length: count }, (_, at) => `N${at},${at % 9 ? 'Main' : 'long way '.repeat(70)},Amman`),
+  ].join('\n')
 
 async function expectLabels(name: string, preset: number, count: number): Promise<void> {
   const { page: paper, columns, rows, widthMm, heightMm } = LABEL_PRESETS[preset]
   const sheets = await printed(name)
   expect(sheets.length).toBe(Math.ceil(count / (columns * rows)))
-  const places = sheets.flat().map(({ number, x, y }) => [
-    x - (PAGE_MM[paper].w - columns * widthMm) / 2 - (columns - 1 - (number % columns)) * widthMm,
-    y - (PAGE_MM[paper].h - rows * heightMm) / 2 - (Math.floor(number / columns) % rows) * heightMm,
-  ])
+  const places = sheets
+    .flat()
+    .map(({ number, x, y }) => [
+      x - (PAGE_MM[paper].w - columns * widthMm) / 2 - (columns - 1 - (number % columns)) * widthMm,
+      y - (PAGE_MM[paper].h - rows * heightMm) / 2 - (Math.floor(number / columns) % rows) * heightMm,
+    ])
   expect(places.length).toBe(count)
   for (const side of [0, 1]) {
     const all = places.map(place => place[side])
@@ -127,9 +135,16 @@ for name in ('document', 'footnotes'): print(re.sub('<[^>]*>', '', parts.read(f'
 
 test('contacts become messages whose attachments hold name, date and note', async () => {
   const date = { type: 'docField', attrs: { kind: 'date', format: 'en-long' } }
-  await open('دعوة', [{ type: 'paragraph', content: [...text('إلى '), field('الاسم'), date, note('a', 'حاشيتي')] }, paragraph('شكرًا')])
-  const card = (name: string, mail: string) => `BEGIN:VCARD\n${name}\nPHOTO;ENCODING=b:QQ==\nEMAIL:${mail}\nEND:VCARD\n`
-  await load('all.vcf', card('FN:None', 'none') + card('N;ENCODING=QUOTED-PRINTABLE:;=D8=B9=D9=\n=84=D9=8A', 'ali@example.com'))
+  await open('دعوة', [
+    { type: 'paragraph', content: [...text('إلى '), field('الاسم'), date, note('a', 'حاشيتي')] },
+    paragraph('شكرًا'),
+  ])
+  const card = (name: string, mail: string) =>
+    `BEGIN:VCARD\n${name}\nPHOTO;ENCODING=b:QQ==\nEMAIL:${mail}\nEND:VCARD\n`
+  await load(
+    'all.vcf',
+    card('FN:None', 'none') + card('N;ENCODING=QUOTED-PRINTABLE:;=D8=B9=D9=\n=84=D9=8A', 'ali@example.com'),
+  )
   const folder = join(program.folder, 'messages')
   mkdirSync(folder)
   program.answer({ kind: 'folder', answer: folder })

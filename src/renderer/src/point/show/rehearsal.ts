@@ -56,6 +56,11 @@ export class Rehearsal {
 
   constructor(private readonly records: boolean) {}
 
+  /** False until the devices have answered, and where there are none. */
+  get isListening(): boolean {
+    return !!this.#take?.recording && !this.slideClock.isPaused
+  }
+
   /** A pause goes on over the next slide: the microphone never opens unasked. */
   enter(slide: SlideData): void {
     this.slideClock.reset()

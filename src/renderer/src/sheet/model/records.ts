@@ -217,7 +217,7 @@ export interface SheetObject {
   flipV?: true
   /** Pictures: a data URL. */
   src?: string
-  /** Drawings and ink: their specification, as the drawing and ink rooms know it. */
+  /** Drawings and ink: their record, as the drawing and ink rooms know it. */
   spec?: object
   chart?: ChartDef
   /** Slicers and timelines: a table of the same sheet and the sheet column that they filter. */

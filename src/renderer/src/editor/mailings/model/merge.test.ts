@@ -10,12 +10,22 @@ import { listFromTable, parseDelimited } from './tableLists'
 import { listFromVCards } from './vCards'
 
 const rule = (kind: string, attrs = {}): NodeJson => ({ type: 'mergeRule', attrs: { kind, ...attrs } })
-const letter = (...content: NodeJson[]): DocumentJson => ({ type: 'doc', content: [{ type: 'paragraph', content }] })
+const letter = (...content: NodeJson[]): DocumentJson => ({
+  type: 'doc',
+  content: [{ type: 'paragraph', content }],
+})
 const people = (count: number) => Array.from({ length: count }, (_, at) => ({ 'First Name': `n${at}` }))
 const wordsIn = (node: NodeJson): string => node.text ?? node.content?.map(wordsIn).join('|') ?? ''
 
 test.each([
-  ['the commonest delimiter', 'a;b;c,d\r\n1;2', [['a', 'b', 'c,d'], ['1', '2']]],
+  [
+    'the commonest delimiter',
+    'a;b;c,d\r\n1;2',
+    [
+      ['a', 'b', 'c,d'],
+      ['1', '2'],
+    ],
+  ],
   ['quotes', 'a,"b,""c""\nd",e"f\n , \n', [['a', 'b,"c"\nd', 'e"f']]],
   ['a quote that never closes', 'a\r"b\nc', [['a'], ['b\nc']]],
 ])('parseDelimited reads %s', (_name, text, rows) => {
@@ -30,8 +40,15 @@ test('a table gets columns of different names, and 5,000 rows at most', () => {
 })
 
 test('a photograph and an escaped semicolon leave a card its address', () => {
-  const card = 'BEGIN:VCARD\r\nFN:Sa\r\n mi\r\nPHOTO;ENCODING=b:QQ==\r\nitem1.ADR:;;Main\\; 5;Amman;;11;JO\r\nEND:VCARD'
-  expect(listFromVCards('', card)!.rows[0].values.filter(Boolean)).toEqual(['Sami', 'Main; 5', 'Amman', '11', 'JO'])
+  const card =
+    'BEGIN:VCARD\r\nFN:Sa\r\n mi\r\nPHOTO;ENCODING=b:QQ==\r\nitem1.ADR:;;Main\\; 5;Amman;;11;JO\r\nEND:VCARD'
+  expect(listFromVCards('', card)!.rows[0].values.filter(Boolean)).toEqual([
+    'Sami',
+    'Main; 5',
+    'Amman',
+    '11',
+    'JO',
+  ])
 })
 
 test.each(['10', '١٠', '۱۰', '١٠٫٥', '١٬٠٠٠', '1,000'])('%s is more than nine', amount => {
@@ -74,6 +91,10 @@ test('joined copies have notes and bookmarks of their own', () => {
   const [first, between, second] = joinCopies(mergeNow(doc, people(2)), 'letters').content
   const [bookmark, reference, link, note] = second.content!
   expect([first, between.type]).toEqual([doc.content[0], 'pageBreak'])
-  expect([bookmark.attrs?.name, reference.attrs?.target, link.marks?.[0].attrs?.href]).toEqual(['b_2', 'b_2', '#b_2'])
+  expect([bookmark.attrs?.name, reference.attrs?.target, link.marks?.[0].attrs?.href]).toEqual([
+    'b_2',
+    'b_2',
+    '#b_2',
+  ])
   expect(note.attrs?.id).not.toBe('n')
 })

@@ -15,6 +15,10 @@ import {
 } from '../../mailings/model/recipients'
 
 const PAGE_SIZE = 100
+const ROW_HEIGHT = 33 // px, as the style sheet has it
+/** Rows drawn above those in sight, for the Tab key to reach. */
+const SPARE = 2
+const AROUND_ROWS = 300 // px of the window that the rest of the dialog takes at least
 const NEEDS_NO_VALUE = ['empty', 'notEmpty']
 
 /** Its column goes by position, so that renaming never hands the rule to another one. */
@@ -145,10 +149,15 @@ export function RecipientsDialog({ list, onSave, onClose }: RecipientsProps) {
   const [ascending, setAscending] = useState<number | null>(null) // the column that was last sorted so
   const [search, setSearch] = useState('')
   const [note, setNote] = useState('')
+  const [topRow, setTopRow] = useState(0)
 
   const matching = useMemo(() => matchingRows(rows, search), [rows, search])
   const pages = Math.max(1, Math.ceil(matching.length / PAGE_SIZE))
   const page = Math.min(wantedPage, pages - 1)
+  const onPage = matching.slice(page * PAGE_SIZE, (page + 1) * PAGE_SIZE)
+  // Only the rows in sight are drawn: a page may hold thousands of boxes.
+  const drawn = Math.ceil((innerHeight - AROUND_ROWS) / ROW_HEIGHT) + 2 * SPARE
+  const first = Math.max(0, Math.min(topRow - SPARE, onPage.length - drawn))
   const ticked = rows.filter(row => row.included).length
 
   const changeRow = useCallback<RowProps['onChange']>(
@@ -194,7 +203,7 @@ export function RecipientsDialog({ list, onSave, onClose }: RecipientsProps) {
         <span className="merge-grow">{trWith('{0} من {1} مستلم', ticked, rows.length)}</span>
         <Small icon="close" name={tr('إغلاق القائمة')} tip="إغلاق" onClick={onClose} />
       </header>
-      <table>
+      <table onScroll={({ currentTarget }) => setTopRow(Math.floor(currentTarget.scrollTop / ROW_HEIGHT))}>
         <thead>
           <tr>
             <th>
@@ -218,9 +227,9 @@ export function RecipientsDialog({ list, onSave, onClose }: RecipientsProps) {
             <th />
           </tr>
         </thead>
-        <tbody>
-          {matching.slice(page * PAGE_SIZE, (page + 1) * PAGE_SIZE).map((row, at) => (
-            <Row key={at} row={row} columns={columns} onChange={changeRow} />
+        <tbody style={{ height: onPage.length * ROW_HEIGHT, paddingTop: first * ROW_HEIGHT }}>
+          {onPage.slice(first, first + drawn).map((row, at) => (
+            <Row key={first + at} row={row} columns={columns} onChange={changeRow} />
           ))}
         </tbody>
       </table>

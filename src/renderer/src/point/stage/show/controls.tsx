@@ -140,7 +140,7 @@ export function RehearsalBar({ show, rehearsal }: ShowProps & { rehearsal: Rehea
   }
   return (
     <div className="show-bar rehearsal-bar">
-      <b data-live={(records && !isPaused && !!show.slide) || undefined}>{tr(records ? 'تسجيل' : 'تمرين')}</b>
+      <b data-live={rehearsal.isListening || undefined}>{tr(records ? 'تسجيل' : 'تمرين')}</b>
       <NextButton show={show} />
       <ShowButton
         icon={isPaused ? 'play' : 'pause'}
