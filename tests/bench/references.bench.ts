@@ -42,7 +42,11 @@ const sources = Array.from({ length: SOURCES }, (_, i) => ({
 }))
 
 /** From a click or a choice to the frame after it: these commands do all their work at once. */
-export async function timed(page: Page, type: 'click' | 'change', act: () => Promise<unknown>): Promise<number> {
+export async function timed(
+  page: Page,
+  type: 'click' | 'change',
+  act: () => Promise<unknown>,
+): Promise<number> {
   await page.waitForTimeout(2000)
   const watch = await page.evaluateHandle(type => {
     const taken = new Promise<number>(resolve => {
