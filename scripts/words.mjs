@@ -38,7 +38,7 @@ const places = process.argv.slice(2)
 let missing = 0
 for (const place of places.length ? places : ['src']) {
   for (const file of sources(resolve(place))) {
-    if (!/\.tsx?$/.test(file) || /\.test\.tsx?$|\/showcase\//.test(file)) continue
+    if (!/\.tsx?$/.test(file) || /\.test\.tsx?$|\/(showcase|testing)\//.test(file)) continue
     for (const text of new Set(texts(file))) {
       if (!ARABIC.test(tr(text))) continue
       missing++

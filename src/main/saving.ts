@@ -10,6 +10,9 @@ import { tr, trFileName } from './i18n'
 import { translated } from './opening'
 import { appOfGuest, recordRecent } from './recentFiles'
 
+/** Each waits for the disk to have it. */
+const FILES_AT_ONCE = 8
+
 // "تقرير 3.5" has no extension.
 const EXTENSION = /\.[a-z][a-z0-9]{0,9}$/i
 
@@ -80,11 +83,10 @@ export function savingService(host: Host): void {
   door.handle('merge:save-folder', async (guest, files) => {
     const folder = await host.dialogs(ownerOf(host, guest)).folder({ title: tr('اختيار مجلد') })
     if (!folder) return null
-    for (const { name, data, ext } of files)
-      await writeWhole(
-        join(folder, `${cleanFileName(name, 120, 'file')}.${ext === 'eml' ? 'eml' : 'docx'}`),
-        data,
-      )
+    const write = ({ name, data, ext }: (typeof files)[number]) =>
+      writeWhole(join(folder, `${cleanFileName(name, 120, 'file')}.${ext === 'eml' ? 'eml' : 'docx'}`), data)
+    for (let at = 0; at < files.length; at += FILES_AT_ONCE)
+      await Promise.all(files.slice(at, at + FILES_AT_ONCE).map(write))
     return files.length
   })
 }

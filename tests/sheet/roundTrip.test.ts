@@ -6,8 +6,10 @@ import { join, resolve } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { afterAll, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
+import { openArchive } from '../../src/renderer/src/office'
 import { Calc } from '../../src/renderer/src/sheet/calc'
-import { readXlsx, snapshotOf, writeXlsx } from '../../src/renderer/src/sheet/files'
+import { drawPictures, readXlsx, snapshotOf, writeXlsx } from '../../src/renderer/src/sheet/files'
+import { WARNINGS } from '../../src/renderer/src/sheet/files/xlsx/warnings'
 import { unkey } from '../../src/renderer/src/sheet/model/address'
 import { loadBookData } from '../../src/renderer/src/sheet/model/bookData'
 import type { BookData } from '../../src/renderer/src/sheet/model/records'
@@ -33,6 +35,12 @@ function opened(data: BookData) {
   return { data, book, calc: new Calc(book) }
 }
 
+async function saved({ book, calc }: ReturnType<typeof opened>): Promise<Uint8Array> {
+  const snapshot = snapshotOf(book, calc)
+  for (const [i, sheet] of book.sheets().entries()) await drawPictures(snapshot.sheets[i], book, sheet, calc)
+  return writeXlsx(snapshot).bytes
+}
+
 /** What has to stay, at the cells, rows and columns that `places` has. */
 function aspectsOf({ data, book, calc }: ReturnType<typeof opened>, places: BookData) {
   const sheets = book.sheets().map((sheet, i) => ({ sheet, own: data.sheets[i], at: places.sheets[i] }))
@@ -50,6 +58,11 @@ function aspectsOf({ data, book, calc }: ReturnType<typeof opened>, places: Book
     notes: cells.map(({ cell }) => [cell?.note, cell?.link]),
     widths: sheets.map(({ sheet, at }) => Object.keys(at.cols!).map(c => sheet.colWidth(Number(c)))),
     heights: sheets.map(({ sheet, at }) => Object.keys(at.rows!).map(r => sheet.rowHeight(Number(r)))),
+    objects: sheets.map(({ own }) =>
+      Object.values(own.objects ?? {})
+        .sort((a, b) => a.z! - b.z!)
+        .map(({ chart, ...rest }) => [rest, chart?.type, chart?.title]),
+    ),
     names: data.props?.names,
     tables: sheets.map(({ own }) =>
       Object.values(own.tables ?? {}).sort((a, b) => a.name.localeCompare(b.name)),
@@ -75,7 +88,7 @@ test.runIf(existsSync(SHARED))(
       const read = await readXlsx(readFileSync(join(SHARED, name))).catch(() => null)
       if (!read) continue
       const first = opened(read.book)
-      const { bytes } = writeXlsx(snapshotOf(first.book, first.calc))
+      const bytes = await saved(first)
       writeFileSync(join(folder, name), bytes)
       const [before, after] = [first, opened((await readXlsx(bytes)).book)].map(book =>
         aspectsOf(book, read.book),
@@ -93,5 +106,67 @@ test.runIf(existsSync(SHARED))(
       'import openpyxl, sys\nfor path in sys.argv[1:]: openpyxl.load_workbook(path)',
       ...files,
     ])
+  },
+)
+
+const LEFT_OUT = 'left out, with a warning'
+
+/** Files whose charts show other series here, or not at all. */
+const OTHER_SERIES: Readonly<Record<string, string>> = {
+  // Charts on tabs of their own.
+  '47813.xlsx': LEFT_OUT,
+  'SimpleScatterChart.xlsx': LEFT_OUT,
+  'WithChartSheet.xlsx': LEFT_OUT,
+  'chart_sheet.xlsx': LEFT_OUT,
+  // No series names any cells.
+  '65016.xlsx': LEFT_OUT,
+  // Series on two sheets, with x after y.
+  'DataTableCities.xlsx': LEFT_OUT,
+  // Columns lie between the series.
+  'clone_sheet.xlsx': LEFT_OUT,
+  // Series of defined names.
+  'dataValidationTableRange.xlsx': LEFT_OUT,
+  // A first column under a title is taken for the categories.
+  '64450.xlsx': 'Hoja 1!A2',
+}
+
+function allIn(file: Uint8Array, part: RegExp, markup: RegExp): string[] {
+  const archive = openArchive(file)
+  const texts = archive.names.filter(name => part.test(name)).map(name => archive.text(name)!)
+  return texts.flatMap(text => text.match(markup) ?? [])
+}
+
+const valuesIn = (file: Uint8Array) =>
+  allIn(
+    file,
+    /charts\/chart\d+\.xml$/,
+    /(?<=<(?:c:)?(?:val|yVal)>\s*<(?:c:)?numRef>\s*<(?:c:)?f>)[^<]*/g,
+  ).map(cells => cells.replace(/['$]/g, '').replace(/!(\w+):\1$/, '!$1'))
+const countIn = (file: Uint8Array, markup: RegExp) => allIn(file, /drawings\/drawing\d+\.xml$/, markup).length
+
+test.runIf(existsSync(SHARED))(
+  'every chart and picture is kept with its series, or a warning names it',
+  { timeout: 600_000 },
+  async () => {
+    vi.spyOn(console, 'warn').mockReturnValue()
+    const otherSeries: Record<string, string> = {}
+    for (const name of readdirSync(SHARED)) {
+      const file = readFileSync(join(SHARED, name))
+      if (!/xl\/(?:media|charts)\//.test(file.toString('latin1'))) continue
+      const read = await readXlsx(file).catch(() => null)
+      if (!read) continue
+      const { book, warnings } = read
+      const ours = await saved(opened(book))
+      const lacks = (markup: RegExp) => countIn(ours, markup) < countIn(file, markup)
+      expect(warnings.includes(WARNINGS.somePictures), name).toBe(lacks(/<(?:\w+:)?pic\b/g))
+      const isWarned = warnings.includes(WARNINGS.charts) || warnings.includes(WARNINGS.someCharts)
+      expect(isWarned, name).toBe(lacks(/<(?:\w+:)?chart\b/g))
+      const [theirs, own] = [file, ours].map(valuesIn)
+      const differing = [...theirs, ...own]
+        .filter(cells => theirs.includes(cells) !== own.includes(cells))
+        .join(', ')
+      if (isWarned || differing) otherSeries[name] = isWarned ? LEFT_OUT : differing
+    }
+    expect(otherSeries).toEqual(OTHER_SERIES)
   },
 )

@@ -13,6 +13,6 @@ export {
 export { cleanPen, DEFAULT_PENS, loadPens, PEN_LABELS, PENS_KEY, savePens } from './pens'
 export { type RecognizedShape, recognize } from './recognize'
 export type { InkShape, InkSpec, PenKind, PenSpec } from './records'
-export { drawOver, replayMs } from './replay'
+export { drawOver, type ReplayTiming, replayMs } from './replay'
 export { cleanInk, inkOf } from './stroke'
 export { inkSvg, liveStroke, type PenStyle, penStyle, smoothPath } from './svg'

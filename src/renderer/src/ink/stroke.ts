@@ -27,7 +27,7 @@ export function inkOf({ pen, points, ms, pad, toShape }: Drawn): { spec: InkSpec
 }
 
 /** Null unless width, size and points are finite numbers: they are written into markup. */
-export function cleanInk(value: unknown): InkSpec | null {
+export function cleanInk(value: unknown, usualMs = USUAL_MS): InkSpec | null {
   const stored = Object(value)
   const { points, w0, h0, ms, shape } = stored
   const pen = cleanPen(stored.pen)
@@ -37,7 +37,7 @@ export function cleanInk(value: unknown): InkSpec | null {
     points,
     w0,
     h0,
-    ms: Number.isFinite(ms) ? ms : USUAL_MS,
+    ms: Number.isFinite(ms) ? ms : usualMs,
     ...(INK_SHAPES.includes(shape) && { shape }),
   }
 }

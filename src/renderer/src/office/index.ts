@@ -2,6 +2,7 @@
 export * from './archive'
 export * from './base64'
 export * from './email'
+export * from './markup'
 export * from './package'
 export * from './pictureSize'
 export * from './textDecoding'

@@ -88,6 +88,14 @@ export class PackageWriter {
     this.parts.push({ name, content, stored: extension !== 'bmp' })
   }
 
+  /** A sound, a video or a package, all packed already. One extension may stand for several types, as "webm" does. */
+  addMedia(name: string, content: Uint8Array, type: string): void {
+    const extension = name.slice(name.lastIndexOf('.') + 1)
+    if (!this.extensions.has(extension)) this.extensions.set(extension, type)
+    else if (this.extensions.get(extension) !== type) this.types.set(name, type)
+    this.parts.push({ name, content, stored: true })
+  }
+
   /** Ties two parts together; `kind` is the last word of the type, or a whole type. Gives the relationship's id. */
   relate(
     from: string,

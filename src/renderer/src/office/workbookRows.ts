@@ -2,7 +2,8 @@
 import { type Archive, openArchive } from './archive'
 import { readRelationships } from './package'
 import { parseXml, type XmlElement } from './xml'
-import { attributeNamed, childNamed, elementsIn, textIn } from './xmlReading'
+import { attributeNamed, childNamed, elementsIn } from './xmlReading'
+import { END, OPEN, readRuns, readText, utf8Part, XmlScanner } from './xmlScanner'
 
 export const MAX_ROWS_PER_SHEET = 5000
 export const MAX_COLUMNS = 40
@@ -66,12 +67,12 @@ export function loadSheets(data: Uint8Array): LoadedSheets {
   if (!archive.has(main)) throw new Error('not_xlsx')
   const relationships = readRelationships(archive, main)
   const partOf = (kind: string, usual: string) =>
-    partIn(archive, [...relationships.values()].find(one => one.kind === kind)?.target ?? usual)
+    [...relationships.values()].find(one => one.kind === kind)?.target ?? usual
   const workbook = partIn(archive, main)
   if (main !== WORKBOOK && workbook?.local !== 'workbook') throw new Error('not_xlsx')
-  const strings = readSharedStrings(partOf('sharedStrings', 'xl/sharedStrings.xml'))
+  const strings = readPart(archive, partOf('sharedStrings', 'xl/sharedStrings.xml'), readSharedStrings) ?? []
   const date1904 = isTrue(attributeOf(named(workbook, 'workbookPr')[0], 'date1904'))
-  const styles = readStyles(partOf('styles', 'xl/styles.xml'))
+  const styles = readStyles(partIn(archive, partOf('styles', 'xl/styles.xml')))
   const loaded: LoadedSheets = { archive, sheets: [], hiddenSheets: 0 }
   for (const sheet of named(named(workbook, 'sheets')[0], 'sheet')) {
     const state = attributeNamed(sheet, 'state')
@@ -81,25 +82,28 @@ export function loadSheets(data: Uint8Array): LoadedSheets {
     }
     const target = relationships.get(attributeNamed(sheet, 'id'))?.target
     if (!target || !archive.has(target)) continue
-    const grid = readSheet(partIn(archive, target), strings, styles, date1904)
+    const grid = readPart(archive, target, bytes => readSheet(bytes, strings, styles, date1904)) ?? emptyGrid()
     loaded.sheets.push({ name: attributeNamed(sheet, 'name'), grid })
   }
   return loaded
 }
 
 /** A part that is missing or damaged holds nothing. */
-function partIn(archive: Archive, name: string): XmlElement | undefined {
+function readPart<Read>(archive: Archive, name: string, read: (bytes: Uint8Array) => Read): Read | undefined {
   if (archive.sizeOf(name) > MOST_XML) throw new Error('too_large')
   const bytes = archive.bytes(name)
   if (!bytes) return undefined
   if (bytes.length > MOST_XML) throw new Error('too_large')
   try {
-    return parseXml(archive.text(name)!)
+    return read(utf8Part(archive, name))
   } catch (error) {
     console.warn('[xlsx]', name, error)
     return undefined
   }
 }
+
+/** For the small parts. Cells and their texts are scanned: as a tree they keep the collector busy for seconds. */
+const partIn = (archive: Archive, name: string) => readPart(archive, name, () => parseXml(archive.text(name)!))
 
 const named = (element: XmlElement | undefined, local: string): XmlElement[] =>
   element ? elementsIn(element).filter(child => child.local === local) : []
@@ -107,14 +111,13 @@ const attributeOf = (element: XmlElement | undefined, local: string) =>
   element ? attributeNamed(element, local) : ''
 const isTrue = (text: string) => text === '1' || text === 'true'
 
-/** Runs joined; what is written above letters to tell how they sound is left out. */
-function richText(element: XmlElement): string {
-  return elementsIn(element)
-    .map(child => (child.local === 't' ? textIn(child) : child.local === 'rPh' ? '' : richText(child)))
-    .join('')
+function readSharedStrings(bytes: Uint8Array): string[] {
+  const scanner = new XmlScanner(bytes)
+  const strings: string[] = []
+  for (let token = scanner.next(); token !== END; token = scanner.next())
+    if (token === OPEN && scanner.name === 'si') strings.push(readRuns(scanner))
+  return strings
 }
-
-const readSharedStrings = (root: XmlElement | undefined): string[] => named(root, 'si').map(richText)
 
 const DATE_FORMATS = [14, 15, 16, 17, 22, 27, 28, 29, 30, 31, 34, 35, 36, 45, 46, 47]
 const isDateFormat = (id: number) => DATE_FORMATS.includes(id) || (id >= 50 && id <= 58)
@@ -212,63 +215,71 @@ export function cellPosition(reference: string): { column: number; row: number }
   return { column: column - 1, row: Number(digits) - 1 }
 }
 
+const emptyGrid = (): SheetGrid => ({ rows: [], columns: 0, truncated: false })
+
+const CELL_DEPTH = 4 // worksheet, sheetData, row, c
+
 export function readSheet(
-  root: XmlElement | undefined,
+  bytes: Uint8Array,
   strings: readonly string[],
   styles: readonly XfStyle[],
   date1904 = false,
 ): SheetGrid {
-  const grid: SheetGrid = { rows: [], columns: 0, truncated: false }
+  const grid = emptyGrid()
   const put = (row: number, column: number, cell: GridCell) => {
     grid.rows[row] ??= []
     grid.rows[row][column] = cell
   }
-  for (const row of named(named(root, 'sheetData')[0], 'row')) {
-    for (const element of named(row, 'c')) {
-      const at = cellPosition(attributeNamed(element, 'r'))
-      if (at.row < 0) continue
-      if (at.row >= MAX_ROWS_PER_SHEET || at.column >= MAX_COLUMNS) {
-        grid.truncated ||= elementsIn(element).length > 0 // a cell that only has a look holds nothing to lose
-        continue
-      }
-      const style = styles[Number(attributeNamed(element, 's')) || 0]
-      const text = cellText(element, strings, style, date1904)
-      const { bold, italic, fill } = style ?? {}
-      put(at.row, at.column, { text, bold, italic, fill, colspan: 1, rowspan: 1 })
-      if (text || fill) grid.columns = Math.max(grid.columns, at.column + 1)
+  const scanner = new XmlScanner(bytes)
+  const areas: string[] = []
+  for (let token = scanner.next(); token !== END; token = scanner.next()) {
+    if (token !== OPEN) continue
+    if (scanner.name === 'mergeCell') areas.push(scanner.attribute('ref') ?? '')
+    if (scanner.name !== 'c' || scanner.depth !== CELL_DEPTH) continue
+    const place = scanner.cell('r')
+    if (place < 0) continue
+    const at = { row: Math.floor(place / 2 ** 14), column: place % 2 ** 14 }
+    const style = styles[Math.max(0, scanner.numberIn('s'))]
+    const text = cellText(scanner, strings, style, date1904)
+    if (at.row >= MAX_ROWS_PER_SHEET || at.column >= MAX_COLUMNS) {
+      grid.truncated ||= text !== '' // a cell that only has a look holds nothing to lose
+      continue
     }
+    const { bold, italic, fill } = style ?? {}
+    put(at.row, at.column, { text, bold, italic, fill, colspan: 1, rowspan: 1 })
+    if (text || fill) grid.columns = Math.max(grid.columns, at.column + 1)
   }
-  for (const merge of named(named(root, 'mergeCells')[0], 'mergeCell')) {
-    mergeArea(grid, attributeNamed(merge, 'ref'), put)
-  }
+  for (const area of areas) mergeArea(grid, area, put)
   const isShown = (row: GridCell[] | undefined) => row?.some(cell => cell && (cell.text || cell.fill))
   while (grid.rows.length && !isShown(grid.rows.at(-1))) grid.rows.pop()
   return grid
 }
 
+/** Of the cell that was just opened. */
 function cellText(
-  element: XmlElement,
+  scanner: XmlScanner,
   strings: readonly string[],
   style: XfStyle | undefined,
   date1904: boolean,
 ): string {
-  const written = (name: string) => {
-    const child = childNamed(element, name)
-    return child ? textIn(child) : ''
+  const type = scanner.attribute('t') ?? ''
+  let [formula, value] = ['', '']
+  while (scanner.depth >= CELL_DEPTH) {
+    if (scanner.next() !== OPEN) continue
+    if (scanner.name === 'f') formula = readText(scanner)
+    else if (type !== 'inlineStr' && scanner.name === 'v') value = readText(scanner)
+    else if (type === 'inlineStr' && scanner.name === 'is') value = readRuns(scanner)
   }
-  const formula = written('f')
-  const value = written('v')
-  const type = attributeNamed(element, 't')
   const shown = Object.hasOwn(TYPED, type)
-    ? TYPED[type](value, strings, element)
+    ? TYPED[type](value, strings)
     : value && formatNumber(value, style, date1904)
   return shown || (formula && `=${formula}`)
 }
 
 /** What cells of a type of their own show; any other holds a number. */
-const TYPED: Record<string, (value: string, strings: readonly string[], element: XmlElement) => string> = {
+const TYPED: Record<string, (value: string, strings: readonly string[]) => string> = {
   s: (value, strings) => strings[Number(value)] ?? '',
-  inlineStr: (_value, _strings, element) => richText(element),
+  inlineStr: value => value,
   b: value => (value === '1' ? 'TRUE' : 'FALSE'),
   str: value => value,
   e: value => value,

@@ -10,7 +10,7 @@ export {
   type Size,
   wholeSize,
 } from './crop'
-export { readPicture } from './insert'
+export { MAX_PICTURE_BYTES, readPicture } from './insert'
 export {
   ARTISTIC,
   BORDER_DASHES,
@@ -49,5 +49,5 @@ export {
 } from './process'
 export { showLook } from './show'
 export { shrinkPicture } from './shrink'
-export { charsToBytes } from './surface'
+export { charsToBytes, toDataUrl } from './surface'
 export { loadPicture, type NewPicture } from './work'

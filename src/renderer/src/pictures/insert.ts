@@ -2,6 +2,9 @@
 import { toDataUrl } from './surface'
 import { work } from './work'
 
+/** A larger file would not fit into one sync message. */
+export const MAX_PICTURE_BYTES = 20 * 1024 * 1024
+
 const EDGE = 3900 // px: the height of A4 at 330 px per inch
 
 /** A file as a data address. A JPEG or still PNG with a side beyond what a printed page needs is made to fit it. */

@@ -4,10 +4,11 @@ import { loadPicture, work } from './work'
 
 const KEPT = /^image\/(png|jpeg|gif|webp)$/
 
-/** A file as a data address, no side longer than `edge` px. It fails for a file that is no picture. */
-export async function shrinkPicture(file: Blob, edge: number): Promise<string> {
-  const src = await toDataUrl(file)
+/** A file, or a data address, as a data address with no side longer than `edge` px. It fails for a file that is no picture. */
+export async function shrinkPicture(file: Blob | string, edge: number): Promise<string> {
+  const src = typeof file === 'string' ? file : await toDataUrl(file)
+  const type = /^data:([^;,]*)/.exec(src)?.[1] ?? ''
   const { naturalWidth, naturalHeight } = await loadPicture(src)
-  if (Math.max(naturalWidth, naturalHeight) <= edge && KEPT.test(file.type)) return src
-  return (await work('scale', src, edge, file.type === 'image/jpeg' ? file.type : 'image/png', 0.9)).src
+  if (Math.max(naturalWidth, naturalHeight) <= edge && KEPT.test(type)) return src
+  return (await work('scale', src, edge, type === 'image/jpeg' ? type : 'image/png', 0.9)).src
 }

@@ -11,7 +11,7 @@ export interface DialogField {
   en?: string
   own?: boolean // the label is the user's own words
   value?: string
-  type?: 'text' | 'password' | 'number'
+  type?: 'text' | 'password' | 'number' | 'color'
   placeholder?: string
   /** A choice list in place of a text box. With `own`, the label is the user's own words. */
   options?: readonly { value: string; label: string; en?: string; own?: boolean }[]

@@ -1,5 +1,6 @@
 // Pictures of a document on their way into a file and out of it.
 import { dataUrl, type PictureSize, pictureSize, readDataUrl } from '../../office'
+import { fitsFile, toPngBlob } from '../../pictures/forFiles'
 import type { NodeJson } from '../schema/json'
 
 /** The picture types that files take as they are, with their extensions. */
@@ -113,7 +114,7 @@ export async function embedPictures<T extends NodeJson>(
 ): Promise<T> {
   const found = new Map<string, string | null>()
   replacePictures(doc, (src, isOriginal) => {
-    if (!isOriginal && !fits(src, types)) found.set(src, src)
+    if (!isOriginal && !fitsFile(src, types)) found.set(src, src)
     return src
   })
   if (!found.size) return doc
@@ -121,54 +122,15 @@ export async function embedPictures<T extends NodeJson>(
   return replacePictures(doc, (src, isOriginal) => (isOriginal ? src : (found.get(src) ?? src)))
 }
 
-const JPEG_HEAD = 2 ** 19 // letters of Base64, in fours
-
-function fits(src: string, types: readonly string[]): boolean {
-  const type = /^data:([^;,]*);base64,/.exec(src)?.[1]
-  if (!type || !types.includes(type)) return false
-  // Other programs show a photograph as its pixels lie, however the camera was held.
-  const head = type === 'image/jpeg' && readDataUrl(src.slice(0, src.indexOf(',') + 1 + JPEG_HEAD))
-  return !head || !pictureSize(type, head.bytes)?.turned
-}
-
 async function embedded(src: string, types: readonly string[]): Promise<string> {
   try {
     const picture = await (await fetch(src)).blob()
     const address = dataUrl(picture.type, new Uint8Array(await picture.arrayBuffer()))
-    if (fits(address, types)) return address
+    if (fitsFile(address, types)) return address
     const drawn = await toPngBlob(picture)
     return dataUrl('image/png', new Uint8Array(await drawn.arrayBuffer()))
   } catch (error) {
     console.warn('[pictures]', error)
     return src
-  }
-}
-
-const DRAWING_SCALE = 2 // so that a drawing stays sharp in print
-
-/** Fails for a picture that cannot be decoded. */
-export async function toPngBlob(picture: Blob): Promise<Blob> {
-  const isDrawing = picture.type.startsWith('image/svg')
-  const source = isDrawing ? await decodeDrawing(picture) : await createImageBitmap(picture)
-  const canvas = new OffscreenCanvas(source.width, source.height)
-  canvas.getContext('2d')?.drawImage(source, 0, 0)
-  source.close()
-  return canvas.convertToBlob({ type: 'image/png' })
-}
-
-/** Only an image element decodes SVG. */
-async function decodeDrawing(picture: Blob): Promise<ImageBitmap> {
-  const address = URL.createObjectURL(picture)
-  try {
-    const image = new Image()
-    image.src = address
-    await image.decode()
-    return await createImageBitmap(image, {
-      resizeWidth: (image.naturalWidth || 300) * DRAWING_SCALE,
-      resizeHeight: (image.naturalHeight || 150) * DRAWING_SCALE,
-      resizeQuality: 'high',
-    })
-  } finally {
-    URL.revokeObjectURL(address)
   }
 }

@@ -29,19 +29,23 @@ export const writeRtf = (input: SaveInput) => written('rtf', input)
 export const withWordPictures = async (doc: SaveInput['doc']) =>
   embedPictures(await bakePictures(doc), PICTURES.docx)
 
-async function writtenForWord(kind: Kind, input: SaveInput): Promise<Uint8Array> {
-  const bytes = await written(kind, { ...input, doc: await bakePictures(input.doc) })
+/** One of many: however short each is, packing them all leaves garbage that stops the page for whole frames. */
+export const exportDocxCopy = (input: SaveInput) => writtenForWord('docx', input, true)
+
+async function writtenForWord(kind: Kind, input: SaveInput, isOneOfMany = false): Promise<Uint8Array> {
+  const bytes = await written(kind, { ...input, doc: await bakePictures(input.doc) }, isOneOfMany)
   return writeSensitivity(bytes, cleanSensitivity(input.layout.sensitivity))
 }
 
-async function written(kind: Kind, input: SaveInput): Promise<Uint8Array> {
+async function written(kind: Kind, input: SaveInput, isOneOfMany = false): Promise<Uint8Array> {
   // The native format keeps the settings as they are, also those of later versions; the others need sound numbers.
   const layout =
     kind === 'dodo'
       ? input.layout
       : withSheetLead(input.doc, { ...DEFAULT_LAYOUT, ...sanitizeLayout(input.layout) })
   const ready = { ...input, layout, doc: await embedPictures(input.doc, PICTURES[kind]) }
-  return typeof Worker !== 'undefined' && isLong(ready.doc) ? inWorker(kind, ready) : WRITERS[kind](ready)
+  const isHeavy = isOneOfMany || isLong(ready.doc)
+  return typeof Worker !== 'undefined' && isHeavy ? inWorker(kind, ready) : WRITERS[kind](ready)
 }
 
 const LONG = 200_000 // letters of text and of picture addresses, which take about 20 ms

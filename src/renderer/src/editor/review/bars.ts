@@ -1,7 +1,7 @@
 // Change bars: the line beside every revised paragraph, and the sign of a revised paragraph mark.
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { Plugin, PluginKey } from '@tiptap/pm/state'
-import { Decoration, type DecorationSet } from '@tiptap/pm/view'
+import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state'
+import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { makeDecorations, remakeDecorations, sparseSet, type TextBlock } from '../positions'
 import { authorColor, type BlockRevision, REVISION_MARKS, readBlockRevision } from '../schema'
 
@@ -18,12 +18,22 @@ function paragraphSign({ kind, author }: BlockRevision): HTMLElement {
   return sign
 }
 
+/** Says of a paragraph that all of it, with its mark, is inserted or deleted: where that is hidden, so is its line. */
+function wholeRevision(node: PmNode, revision: BlockRevision | null): Record<string, string> {
+  if (!revision) return {}
+  const name = revision.kind === 'ins' ? 'insertion' : 'deletion'
+  const marks = node.children.map(({ marks }) => marks.find(({ type }) => type.name === name))
+  if (marks.includes(undefined)) return {}
+  const hasOneAuthor = marks.every(mark => mark!.attrs.author === revision.author)
+  return { 'data-whole': revision.kind, ...(hasOneAuthor && { 'data-whole-author': revision.author }) }
+}
+
 function barsOf({ node, pos }: TextBlock): Decoration[] {
   const bars: Decoration[] = []
   const end = pos + node.nodeSize
   const revision = readBlockRevision(node.attrs.trackBlock)
   if (revision || node.children.some(isRevised))
-    bars.push(Decoration.node(pos, end, { class: 'rev-changed' }))
+    bars.push(Decoration.node(pos, end, { class: 'rev-changed', ...wholeRevision(node, revision) }))
   if (revision) {
     const key = `para-${revision.kind}-${revision.author}`
     bars.push(Decoration.widget(end - 1, () => paragraphSign(revision), { side: 1, key }))
@@ -44,3 +54,11 @@ export function changeBarsPlugin(): Plugin {
     props: { decorations: state => sparseSet(key.getState(state)!) },
   })
 }
+
+/** A line that is hidden could show no caret, so the one that holds it stays. */
+function caretLine({ doc, selection: { $head } }: EditorState): DecorationSet | null {
+  if (!$head.parent.isTextblock || !$head.parent.attrs.trackBlock) return null
+  return DecorationSet.create(doc, [Decoration.node($head.before(), $head.after(), { class: 'rev-caret' })])
+}
+
+export const caretLinePlugin = (): Plugin => new Plugin({ props: { decorations: caretLine } })

@@ -5,7 +5,7 @@ import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { ReplaceStep } from '@tiptap/pm/transform'
 import { isFromSync } from '../positions'
 import { FORMAT_MARKS, REVISION_MARKS, readBlockRevision } from '../schema'
-import { changeBarsPlugin } from './bars'
+import { caretLinePlugin, changeBarsPlugin } from './bars'
 import { markupChange } from './replacement'
 import { markTyping, type TrackingOptions, trackedTransaction } from './replay'
 import { TRACK_SKIP } from './skip'
@@ -89,6 +89,7 @@ export const TrackChanges = Extension.create<object, TrackChangesStorage>({
   },
   addProseMirrorPlugins: () => [
     changeBarsPlugin(),
+    caretLinePlugin(),
     new Plugin({
       key: new PluginKey('pastedRevisions'),
       props: {

@@ -33,8 +33,7 @@ export interface RibbonTab {
 export type SlotName =
   | 'titleBar'
   | 'aboveCanvas'
-  | 'share' // first in the share menu
-  | 'file.output' // between Save a Copy and Close
+  | 'file.output' // between Save a Copy and Share
   | 'home.editing' // first in the group
   | 'home.select' // after Select All
   | 'arrange' // at the end of the menu
@@ -96,7 +95,8 @@ export interface SaveFormat {
   name: string
   /** The file is no presentation, and so is not linked to the document. */
   exportOnly?: boolean
-  write: (controller: Controller, path: string) => Promise<void>
+  /** `onLoss` takes a sentence about what the file lacks, shown once it is saved. */
+  write: (controller: Controller, path: string, onLoss: (note: string) => void) => Promise<void>
 }
 
 export interface Lists {

@@ -1,8 +1,10 @@
 // The work on files that is done beside the page.
 
 import { packDeck, unpackDeck } from './nativeFormat'
+import { unpackPptx } from './pptx/read'
+import { packPptx } from './pptx/write'
 
-export const JOBS = { packDeck, unpackDeck }
+export const JOBS = { packDeck, unpackDeck, packPptx, unpackPptx }
 
 export type JobName = keyof typeof JOBS
 

@@ -4,6 +4,7 @@ import { bridge, type OpenedFile } from '../../../../bridge'
 import { english, isolate, tr, trWith } from '../../i18n'
 import type { DocStore } from '../../lib/docStore'
 import type { DocumentSeed } from '../../lib/documentSeed'
+import { isLocked } from '../../office/archive'
 import type { DeckData } from '../model'
 import { extensionOf, type OpenedDeck, POINT_OPEN_FORMATS, readPresentationFile } from './readers'
 
@@ -19,10 +20,12 @@ type Notify = (title: string, message: string) => Promise<void>
 const CANNOT_OPEN = 'تعذّر فتح الملف'
 const TOO_LARGE = 'الملف أكبر من أن يُفتح هنا.'
 const DAMAGED = 'تعذّر قراءة الملف "{0}". قد يكون تالفًا أو ليس بالصيغة التي يدل عليها اسمه.'
+const LOCKED = 'الملف "{0}" محمي بكلمة مرور. أزل كلمة المرور في البرنامج الذي حفظه، ثم افتحه.'
 const REFUSALS = new Map([
   ['newer', 'الملف "{0}" محفوظ بإصدار أحدث من Slidmere. حدّث البرنامج ثم افتحه.'],
   ['old', 'الصيغة القديمة .ppt غير مدعومة؛ احفظ الملف بصيغة pptx أولًا.'],
   ['too_large', TOO_LARGE],
+  ['too_slow', TOO_LARGE],
 ])
 
 export const isTooLarge = (error: unknown): boolean =>
@@ -39,7 +42,8 @@ export async function openPresentationFile(
     opened = await readPresentationFile(file.name, file.data)
   } catch (error) {
     console.warn('[open presentation]', error)
-    return notify(CANNOT_OPEN, trWith(REFUSALS.get((error as Error).message) ?? DAMAGED, isolate(file.name)))
+    const refusal = REFUSALS.get((error as Error).message) ?? (isLocked(file.data) ? LOCKED : DAMAGED)
+    return notify(CANNOT_OPEN, trWith(refusal, isolate(file.name)))
   }
   const { deck, warnings } = opened
   const { id } = store.create(file.name.replace(/\.[^.]*$/, ''), 'point')

@@ -1,8 +1,9 @@
 // The kinds of presentation files that can be read. Only these are offered.
 
 import type { FileFilter } from '../../../../bridge'
+import { tr } from '../../i18n'
 import type { DeckData } from '../model'
-import { readDodoSlide } from './work'
+import { readDodoSlide, work } from './work'
 
 export interface OpenedDeck {
   deck: DeckData
@@ -14,8 +15,15 @@ interface Reader {
   read: (data: Uint8Array) => Promise<OpenedDeck>
 }
 
+export async function readPptx(data: Uint8Array): Promise<OpenedDeck> {
+  const { deck, losses } = await work('unpackPptx', data)
+  return { deck, warnings: losses.map(loss => tr(loss)) }
+}
+
 /** By extension, in the order of the open dialog. */
 const READERS: Record<string, Reader> = {
+  pptx: { name: 'عرض PowerPoint', read: readPptx },
+  ppsx: { name: 'عرض شرائح PowerPoint', read: readPptx },
   veltslide: {
     name: 'عرض Slidmere',
     read: async data => ({ deck: await readDodoSlide(data), warnings: [] }),

@@ -3,6 +3,7 @@
 import { WarmWorker } from '../../lib/warmWorker'
 import type { DeckData } from '../model'
 import type { JOBS, JobAnswer, JobMessage, JobName } from './jobs'
+import type { PptxFile } from './pptx/write'
 
 const LONGEST_MS = 120_000
 
@@ -10,17 +11,34 @@ const worker = new WarmWorker<JobMessage, JobAnswer>(
   () => new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' }),
 )
 
-/** Fails with the message of the job's own error. */
-export async function work<Name extends JobName>(name: Name, ...args: Parameters<(typeof JOBS)[Name]>) {
+type Arguments<Name extends JobName> = Parameters<(typeof JOBS)[Name]>
+
+async function ask<Name extends JobName>(name: Name, args: Arguments<Name>, transfer: Transferable[] = []) {
   const answer =
     typeof Worker === 'undefined'
       ? await (await import('./jobs')).runJob({ name, args })
-      : await worker.ask({ name, args }, LONGEST_MS)
+      : await worker.ask({ name, args }, LONGEST_MS, transfer)
   if ('fault' in answer) throw new Error(answer.fault)
   return answer.result as Awaited<ReturnType<(typeof JOBS)[Name]>>
 }
 
+/** Fails with the message of the job's own error. */
+export const work = <Name extends JobName>(name: Name, ...args: Arguments<Name>) => ask(name, args)
+
 export const writeDodoSlide = (deck: DeckData, title: string): Promise<Uint8Array> =>
   work('packDeck', deck, title)
+
+/** `rtl` is the direction of boxes that have none of their own. */
+export async function writePptx(
+  deck: DeckData,
+  title: string,
+  rtl: boolean,
+  asShow = false,
+): Promise<PptxFile> {
+  const { preparePptx } = await import('./pptx/write/prepare')
+  const prepared = await preparePptx(deck)
+  const buffers = [...(prepared.decoded?.values() ?? [])].map(({ bytes }) => bytes.buffer)
+  return ask('packPptx', [{ ...prepared, title, rtl, asShow }], buffers)
+}
 
 export const readDodoSlide = (data: Uint8Array): Promise<DeckData> => work('unpackDeck', data)

@@ -2,4 +2,9 @@
 
 import { type JobMessage, runJob } from './jobs'
 
-self.onmessage = async ({ data }: MessageEvent<JobMessage>) => self.postMessage(await runJob(data))
+self.onmessage = async ({ data }: MessageEvent<JobMessage>) => {
+  const answer = await runJob(data)
+  // A written file is handed over: copying it would hold up the page.
+  const { bytes } = (('result' in answer && answer.result) || {}) as { bytes?: Uint8Array<ArrayBuffer> }
+  self.postMessage(answer, { transfer: bytes ? [bytes.buffer] : [] })
+}

@@ -5,11 +5,14 @@ import {
   type Box,
   fitToStage,
   layoutBoxes,
+  mapMarks,
   type NewElement,
   type NewSlide,
   newId,
+  SLIDE_LINK,
   type SlideData,
   STAGE_H,
+  type TextMark,
   textOf,
   WIDE_STAGE_W,
 } from '../model'
@@ -96,10 +99,15 @@ export function summarySlide(targets: readonly string[], stageW: number): NewSli
   }
 }
 
-/** Zooms and actions that lead from one of them to another lead to its copy. */
+/** Zooms, actions and links that lead from one of them to another lead to its copy. */
 export function reusedSlides(slides: readonly SlideData[]): NewSlide[] {
   const ids = new Map<string | undefined, string>(slides.map(({ id }) => [id, newId()]))
   const followed = (id?: string) => ids.get(id) ?? id
+  const followedMark = (mark: TextMark): TextMark => {
+    const href: string = mark.attrs?.href ?? ''
+    if (!href.startsWith(SLIDE_LINK)) return mark
+    return { ...mark, attrs: { href: SLIDE_LINK + followed(href.slice(SLIDE_LINK.length)) } }
+  }
   return slides.map(slide => ({
     ...slide,
     id: ids.get(slide.id),
@@ -107,6 +115,7 @@ export function reusedSlides(slides: readonly SlideData[]): NewSlide[] {
     comments: undefined,
     els: slide.els.map(el => ({
       ...el,
+      text: el.text && mapMarks(el.text, marks => marks.map(followedMark)),
       target: followed(el.target),
       action: el.action?.slide ? { ...el.action, slide: followed(el.action.slide) } : el.action,
     })),

@@ -43,8 +43,8 @@ import {
 import { themeOf } from './themes'
 
 const FAR = 100_000 // px
-const MOST_ROWS = 1000
-const MOST_COLUMNS = 100
+export const MOST_ROWS = 1000
+export const MOST_COLUMNS = 100
 
 const place = within(-FAR, FAR)
 const length = within(0, FAR)

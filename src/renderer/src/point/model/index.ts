@@ -1,6 +1,6 @@
 // The presentation's model: its records, the deck over a shared document, themes and layouts. It runs anywhere.
 export { animsOf, LEGACY_EFFECT } from './animations'
-export { cleanDeck, cleanElement } from './clean'
+export { cleanDeck, cleanElement, MOST_COLUMNS, MOST_ROWS } from './clean'
 export { cleanText, sameText } from './cleanText'
 export { BLACK, isDark, mix, WHITE } from './colors'
 export { Deck, isEmptyDeck, plantDeck, type Reordering, TYPING } from './deck'

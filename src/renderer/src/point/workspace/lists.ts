@@ -12,7 +12,16 @@ import {
   VariantsGroup,
 } from '../tools/design'
 import { EDITING_KEYS, editingCommands } from '../tools/editing'
-import { FileGroup, fileCommands, NATIVE_FORMAT, SAVE_KEY, ShareMenu } from '../tools/file'
+import {
+  FileGroup,
+  fileCommands,
+  NATIVE_FORMAT,
+  PPSX_FORMAT,
+  PPTX_FORMAT,
+  SAVE_KEY,
+  SaveAsShowButton,
+  ShareMenu,
+} from '../tools/file'
 import { HOME_GROUPS } from '../tools/home'
 import {
   InsertSlidesGroup,
@@ -43,6 +52,15 @@ import {
   transitionCommands,
 } from '../tools/motion'
 import { FORMAT_PAINTER, painterCommands } from '../tools/painter'
+import {
+  HANDOUT_TAB,
+  HandoutMasterView,
+  NOTES_MASTER_TAB,
+  NotesMasterView,
+  NotesPageView,
+  paperCommands,
+} from '../tools/paper'
+import { PDF_FORMAT, PRINT_KEY, PrintButton, printCommands, printSlice } from '../tools/print'
 import { shapeCommands } from '../tools/shapes'
 import {
   RECORD_TAB,
@@ -82,8 +100,10 @@ export const LISTS: Lists = {
     transitionCommands,
     animationCommands,
     videoCommands,
+    paperCommands,
+    printCommands,
   ]),
-  slices: [automationSlice, showSlice],
+  slices: [automationSlice, showSlice, printSlice],
 
   tabs: [
     { label: 'ملف', groups: [FileGroup] },
@@ -109,22 +129,37 @@ export const LISTS: Lists = {
     RECORD_TAB,
     { label: VIEW_TAB, groups: VIEW_GROUPS },
     MASTER_TAB,
+    HANDOUT_TAB,
+    NOTES_MASTER_TAB,
     { label: COLOR_TABS.gray, shown: cmd => cmd.colorMode === 'gray', groups: [BackToColorGroup] },
     { label: COLOR_TABS.bw, shown: cmd => cmd.colorMode === 'bw', groups: [BackToColorGroup] },
     TABLE_RIBBON_TAB,
   ],
   stripEnd: [ShareMenu],
-  slots: { 'record.export': [ExportVideoButton], 'view.views': [ReadingViewButton] },
+  slots: {
+    'file.output': [PrintButton],
+    'record.export': [SaveAsShowButton, ExportVideoButton],
+    'view.views': [ReadingViewButton],
+  },
 
   views: [
     { id: 'normal', label: 'عادي', icon: 'slide', inStatusBar: true, parts: [SlideList, WorkColumn] },
     { id: 'sorter', label: 'فارز الشرائح', icon: 'apps', inStatusBar: true, parts: [SlideSorter] },
+    { id: 'notesPage', label: 'صفحة الملاحظات', icon: 'notes', parts: [SlideList, NotesPageView] },
     {
       id: 'master',
       label: 'الشريحة الرئيسية',
       icon: 'master',
       master: true,
       parts: [MasterList, WorkColumn],
+    },
+    { id: 'handout', label: HANDOUT_TAB.label, icon: 'many-pages', master: true, parts: [HandoutMasterView] },
+    {
+      id: 'notesMaster',
+      label: NOTES_MASTER_TAB.label,
+      icon: 'file-text',
+      master: true,
+      parts: [NotesMasterView],
     },
   ],
   statusItems: [PlaceItem, TitleItem, NotesItem, ViewsItem, ShowItem, ZoomItem],
@@ -139,7 +174,7 @@ export const LISTS: Lists = {
 
   canvasKeys: [...TYPING_KEYS, ...CANVAS_KEYS],
   slideListKeys: SLIDE_LIST_KEYS,
-  windowKeys: [...SHOW_KEYS, MOVE_SPLIT_KEYS, SAVE_KEY, LINK_KEY, NEW_SLIDE_KEY, ...EDITING_KEYS],
+  windowKeys: [...SHOW_KEYS, MOVE_SPLIT_KEYS, SAVE_KEY, PRINT_KEY, LINK_KEY, NEW_SLIDE_KEY, ...EDITING_KEYS],
 
-  saveFormats: [NATIVE_FORMAT],
+  saveFormats: [PPTX_FORMAT, NATIVE_FORMAT, PPSX_FORMAT, PDF_FORMAT],
 }

@@ -140,6 +140,8 @@ export interface CalculationCommands {
 }
 
 export interface ViewCommands extends SplitCommands {}
+// biome-ignore lint/suspicious/noEmptyInterface: its members are declared by the tools
+export interface InsertCommands {}
 export interface FormulasCommands extends CalculationCommands {}
 
 export interface SheetCommands
@@ -153,6 +155,7 @@ export interface SheetCommands
     TabCommands,
     DisplayCommands,
     FileCommands {
+  readonly ins: InsertCommands
   readonly view: ViewCommands
   readonly formulas: FormulasCommands
 }

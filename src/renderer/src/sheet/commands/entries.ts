@@ -4,7 +4,7 @@ import type { ComponentType, ReactNode } from 'react'
 import type { IconName } from '../../ui'
 import type { OpenedBook } from '../files'
 import type { GridGeometry, GridProps } from '../grid/props'
-import type { SheetMacroStep } from '../model/records'
+import type { SheetMacroStep, SheetObject } from '../model/records'
 import type { Sheet } from '../model/workbook'
 import type { SheetController } from './controller'
 import type { CommandGroup } from './gate'
@@ -85,6 +85,19 @@ export interface SidePane<Args = void> extends Hosted<Args> {
 /** Stands over the main pane and is drawn again with it, at every scroll too. */
 export type GridLayer = (props: { geo: GridGeometry }) => ReactNode
 
+export interface ObjectBodyProps {
+  id: string
+  /** With the size of a resize that is under way. */
+  object: SheetObject
+}
+
+/** The inside of a kind of floating object that is a control, not a picture. It is moved by a grip above it. */
+export interface ObjectControl {
+  kind: SheetObject['kind']
+  /** Fills a box of the object's size at 100 %, which the layer zooms. */
+  View: ComponentType<ObjectBodyProps>
+}
+
 /** A view other than the normal one, shown while `ctl.state.viewMode` names it. */
 export interface SheetViewMode {
   mode: string
@@ -154,6 +167,7 @@ export interface SheetLists {
   /** Always drawn, after everything else. */
   fixtures: readonly ComponentType[]
   layers: readonly GridLayer[]
+  objectControls: readonly ObjectControl[]
   views: readonly SheetViewMode[]
   gridProps: readonly GridAddition[]
   readers: readonly WorkbookReader[]

@@ -14,6 +14,7 @@ import {
   MAX_ROWS,
   SHEET_FIELDS,
 } from '../model/records'
+import { cleanObject } from '../objects'
 
 type Plain = Record<string, unknown>
 type Test = (value: unknown) => boolean
@@ -156,13 +157,15 @@ function cleanMerge(value: unknown, key: string) {
   return isRange({ top, left, bottom, right }) ? { bottom: Number(bottom), right: Number(right) } : null
 }
 
-/** Only what every reader relies on: the rest of these records is cleaned by whoever reads it. */
-const EXTRA_TESTS: Readonly<Record<(typeof EXTRA)[number], Test>> = {
-  objects: value => isRecord(value) && isText(value.kind) && isRecord(value.anchor),
-  tables: value => hasRange(value) && isText((value as Plain).name),
-  sparks: value => isRecord(value) && isText(value.range),
-  comments: value => isRecord(value) && Array.isArray(value.items),
-  pivots: value => isRecord(value) && isText(value.source) && isRecord(value.at),
+/** Only what every reader relies on: the rest of the record is cleaned by whoever reads it. */
+const wholeIf = (test: Test) => (value: unknown) => (test(value) ? value : null)
+
+const EXTRA_CLEANERS: Readonly<Record<(typeof EXTRA)[number], (value: unknown) => unknown>> = {
+  objects: cleanObject,
+  tables: wholeIf(value => hasRange(value) && isText((value as Plain).name)),
+  sparks: wholeIf(value => isRecord(value) && isText(value.range)),
+  comments: wholeIf(value => isRecord(value) && Array.isArray(value.items)),
+  pivots: wholeIf(value => isRecord(value) && isText(value.source) && isRecord(value.at)),
 }
 
 const isTrue: Test = value => value === true
@@ -207,11 +210,7 @@ function cleanSheet(value: unknown): BookSheetData {
   }
   const extra: Plain = {}
   for (const name of EXTRA) {
-    const entries = cleanMap(
-      sheet[name],
-      () => true,
-      entry => (EXTRA_TESTS[name](entry) ? entry : null),
-    )
+    const entries = cleanMap(sheet[name], () => true, EXTRA_CLEANERS[name])
     if (Object.keys(entries).length) extra[name] = entries
   }
   const { name = '', ...rest } = fields

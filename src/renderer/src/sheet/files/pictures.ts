@@ -1,28 +1,36 @@
 // The pictures of a file: those in cells and those of floating objects, in the formats that every program shows.
 
 import type { Calc } from '../calc'
+import { chartData } from '../charts'
 import { unkey } from '../model/address'
 import { layoutOf } from '../model/layout'
-import type { Sheet } from '../model/workbook'
-import { loadPicture, objectPicture, rasterize } from '../objects'
-import type { PlacedPicture, SheetSnapshot } from './snapshot'
+import type { Sheet, SheetObject, Workbook } from '../model/records'
+import { isShown, loadPicture, objectPicture, rasterize, stackOf } from '../objects'
+import { isOnSide, settledBox, turnedBox } from './boxes'
+import type { PlacedObject, SheetSnapshot } from './snapshot'
+import { isNative } from './xlsx/chartKinds'
 
 const FILE_PICTURE = /^data:image\/(png|jpeg|gif);base64,/i
 
 /** Pixels between a picture and the edges of its cell. */
 const INSET = 2
 
-type Drawing = () => Promise<PlacedPicture>
+type Drawing = () => Promise<PlacedObject>
 
 const inFileFormat = async (src: string, w: number, h: number) =>
   FILE_PICTURE.test(src) ? src : rasterize(src, w, h)
 
 /** Reads the sheet at once, so that it is the one of the snapshot. False when a picture could not be drawn. */
-export async function drawPictures(snapshot: SheetSnapshot, sheet: Sheet, calc: Calc): Promise<boolean> {
+export async function drawPictures(
+  snapshot: SheetSnapshot,
+  book: Workbook,
+  sheet: Sheet,
+  calc: Calc,
+): Promise<boolean> {
   let isWhole = true
-  for (const draw of [...cellPictures(snapshot, sheet), ...objectPictures(sheet, calc)]) {
+  for (const draw of [...cellPictures(snapshot, sheet), ...objectPictures(book, sheet, calc)]) {
     try {
-      snapshot.pictures.push(await draw())
+      snapshot.objects.push(await draw())
     } catch (error) {
       console.warn('[save workbook]', error)
       isWhole = false
@@ -49,16 +57,34 @@ function cellPictures({ keys, records }: SheetSnapshot, sheet: Sheet): Drawing[]
   return drawings
 }
 
-function objectPictures(sheet: Sheet, calc: Calc): Drawing[] {
-  return [...(sheet.peek('objects')?.values() ?? [])]
-    .filter(({ kind }) => kind !== 'slicer' && kind !== 'timeline')
-    .sort((a, b) => (a.z ?? 0) - (b.z ?? 0))
-    .map(object => {
-      const src = objectPicture(object, sheet, calc)
-      const { kind, spec: _spec, chart: _chart, ...place } = object
-      return async () => {
-        if (!src) throw new Error(`no picture of a ${kind}`)
-        return { ...place, src: await inFileFormat(src, place.w, place.h) }
-      }
-    })
+function objectPictures(book: Workbook, sheet: Sheet, calc: Calc): Drawing[] {
+  return stackOf(sheet)
+    .filter(([, { kind }]) => kind !== 'slicer' && kind !== 'timeline')
+    .map(([, object]) => nativeChart(object, book, sheet, calc) ?? pictureOf(object, sheet, calc))
+}
+
+const aboutOf = (object: SheetObject, sheet: Sheet) => ({
+  name: object.name,
+  alt: object.alt,
+  ...(!isShown(object, sheet) && { hidden: true as const }),
+})
+
+/** Null for what has to be a picture. Other programs turn no chart, so it stands upright there. */
+function nativeChart(object: SheetObject, book: Workbook, sheet: Sheet, calc: Calc): Drawing | null {
+  const { kind, chart, anchor, w, h } = object
+  const data = kind === 'chart' && chart && chartData(book, calc, sheet, chart)
+  if (!data || !isNative(chart, data)) return null
+  const placed = { ...aboutOf(object, sheet), ...settledBox({ anchor, w, h }, layoutOf(sheet)), chart, data }
+  return async () => placed
+}
+
+function pictureOf(object: SheetObject, sheet: Sheet, calc: Calc): Drawing {
+  const { kind, anchor, w, h, rot, flipH, flipV } = object
+  const src = objectPicture(object, sheet, calc)
+  const box = (isOnSide(rot) ? turnedBox : settledBox)({ anchor, w, h }, layoutOf(sheet))
+  const placed = { ...aboutOf(object, sheet), ...box, rot, flipH, flipV }
+  return async () => {
+    if (!src) throw new Error(`no picture of a ${kind}`)
+    return { ...placed, src: await inFileFormat(src, w, h) }
+  }
 }

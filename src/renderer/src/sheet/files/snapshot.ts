@@ -1,6 +1,7 @@
 // Snapshots: a workbook with its results at one moment, as a plain value from which a worker writes a file.
 
 import type { Calc, SpillBlock } from '../calc'
+import type { ChartData } from '../charts'
 import { unkey } from '../model/address'
 import { cellIndex } from '../model/cellIndex'
 import { filteredRows } from '../model/filteredRows'
@@ -12,6 +13,7 @@ import type {
   CellRecord,
   CellStyle,
   CellValue,
+  ChartDef,
   ColProps,
   RowProps,
   SheetCommentThread,
@@ -23,8 +25,12 @@ import { autoFormatOf } from '../model/shown'
 import { STEP, type Steps } from '../model/slices'
 import type { Sheet, Workbook } from '../model/workbook'
 
-/** `src` is a data address of a PNG, JPEG or GIF picture. */
-export type PlacedPicture = Omit<SheetObject, 'kind' | 'spec' | 'chart' | 'filter'> & { src: string }
+/** An object as a file has it: its box is the one that it covers when it is turned. */
+export type PlacedObject = Omit<SheetObject, 'kind' | 'src' | 'spec' | 'chart' | 'filter'> &
+  (
+    | { src: string } // a data address of a PNG, JPEG or GIF picture
+    | { chart: ChartDef; data: ChartData }
+  )
 
 export interface SheetSnapshot extends SheetFields {
   id: string
@@ -41,12 +47,13 @@ export interface SheetSnapshot extends SheetFields {
   merges: CellRange[]
   tables: TableDef[]
   comments: Record<CellKey, SheetCommentThread>
-  pictures: PlacedPicture[]
+  /** From the lowest to the highest. */
+  objects: PlacedObject[]
 }
 
 export interface BookSnapshot {
   sheets: SheetSnapshot[]
-  props: Pick<BookProps, 'names' | 'docProps' | 'sensitivity'>
+  props: Pick<BookProps, 'names' | 'docProps' | 'sensitivity' | 'theme'>
 }
 
 /** Works out all formulas, so that the snapshot that follows finds their results ready. */
@@ -63,7 +70,7 @@ export function* calculateAll(book: Workbook, calc: Calc): Steps<void> {
   }
 }
 
-/** Stored records are never changed, so it shares them with the workbook. Pictures are added by `drawPictures`. */
+/** Stored records are never changed, so it shares them with the workbook. Objects are added by `drawPictures`. */
 export function snapshotOf(book: Workbook, calc: Calc): BookSnapshot {
   return {
     sheets: book.sheets().map(sheet => sheetSnapshot(sheet, calc)),
@@ -71,6 +78,7 @@ export function snapshotOf(book: Workbook, calc: Calc): BookSnapshot {
       names: book.prop('names'),
       docProps: book.prop('docProps'),
       sensitivity: book.prop('sensitivity'),
+      theme: book.prop('theme'),
     },
   }
 }
@@ -100,7 +108,7 @@ function sheetSnapshot(sheet: Sheet, calc: Calc): SheetSnapshot {
     merges: sheet.mergeList(),
     tables: [...(sheet.peek('tables')?.values() ?? [])],
     comments: sheet.peek('comments')?.toJSON() ?? {},
-    pictures: [],
+    objects: [],
   }
 }
 

@@ -9,7 +9,8 @@ import { FileError } from './records'
 import { fileSheetNames } from './sheetNames'
 import { type BookSnapshot, CellRows } from './snapshot'
 import { attribute, first, flag, numberOf } from './xlsx/parts'
-import { END, OPEN, readText, readTree, XmlScanner } from './xlsx/scanner'
+import { END, OPEN, readText, XmlScanner } from '../../office/xmlScanner'
+import { readTree } from './xlsx/trees'
 import { DEFAULT_FONT } from './xlsx/styles'
 
 // Writing

@@ -2,7 +2,7 @@
 // Everything is worked out from the row header's side, and mirrored only when it is placed.
 
 import { type Axis, type Layout, layoutOf } from '../model/layout'
-import { type CellRange, DEFAULT_ROW_HEIGHT, type ObjectAnchor } from '../model/records'
+import { type CellRange, DEFAULT_ROW_HEIGHT } from '../model/records'
 import type { Box, GridContent, ScrollPosition } from './props'
 
 export const HEADER_H = 22
@@ -172,12 +172,6 @@ export class Geometry {
     const sy = this.rows.offsetAt(y)
     const [r, c] = [this.rows.lineAt(sy), this.cols.lineAt(sx)]
     return { r, c, lx, ly: y, sx, sy, inHeadX: lx < this.headW, inHeadY: y < this.headH }
-  }
-
-  anchorAt(x: number, y: number): ObjectAnchor {
-    const { r, c, sx, sy } = this.hit(x, y)
-    const inside = (offset: number, start: number) => Math.max(0, Math.round(offset / this.zoom - start))
-    return { r, c, dx: inside(sx, this.layout.colX(c)), dy: inside(sy, this.layout.rowY(r)) }
   }
 
   pageRows(): number {

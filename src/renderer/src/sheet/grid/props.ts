@@ -2,7 +2,8 @@
 
 import type { ReactNode, Ref } from 'react'
 import type { Calc } from '../calc'
-import type { CellPosition, CellRange, Color, ObjectAnchor, Sheet } from '../model/records'
+import type { CellPosition, CellRange, Color, Sheet } from '../model/records'
+import type { Pane } from '../objects/anchors'
 
 export interface SheetSelection {
   active: CellPosition
@@ -41,16 +42,16 @@ export interface TraceArrow {
 }
 
 /** What layers over the grid place themselves by. */
-export interface GridGeometry {
+export interface GridGeometry extends Pane {
   /** The cell's own box, not widened to a merged area. */
   box(r: number, c: number): Box
-  anchorAt(clientX: number, clientY: number): ObjectAnchor
-  zoom: number
-  rtl: boolean
+  /** A point of the window in the grid's pixels. */
+  pointAt(clientX: number, clientY: number): { x: number; y: number }
   headW: number
   headH: number
-  width: number
   height: number
+  /** The grid's size without its scrollbars. */
+  client: { w: number; h: number }
 }
 
 export interface GridHandle {

@@ -68,7 +68,7 @@ export class Surface implements GridHandle {
   /** For the layers over the grid, which are drawn with properties that the surface has not been given yet. */
   geometryFor(props: GridProps): GridGeometry {
     const geo = this.view.geometryOf(props)
-    const { zoom, rtl, headW, headH, width, height } = geo
+    const { zoom, rtl, headW, headH, width, height, rows, cols } = geo
     return {
       zoom,
       rtl,
@@ -76,11 +76,11 @@ export class Surface implements GridHandle {
       headH,
       width,
       height,
+      rows,
+      cols,
+      client: this.view.client,
+      pointAt: (clientX, clientY) => this.inside({ clientX, clientY }),
       box: (r, c) => geo.box(r, c),
-      anchorAt: (clientX, clientY) => {
-        const { x, y } = this.inside({ clientX, clientY })
-        return this.view.geometry.anchorAt(x, y)
-      },
     }
   }
 

@@ -23,7 +23,7 @@ export class Viewport {
   private readonly layer: HTMLElement
   private readonly spacer: HTMLElement
   /** The layer without its scrollbars. */
-  private client: Size = this.size
+  client: Size = this.size
   /** Where the layer was last seen or put, to tell the user's scrolling from the echo of ours. */
   private native: ScrollPosition = { x: 0, y: 0 }
   /** What the layer was last arranged for; arranging it makes the page lay itself out. */

@@ -7,6 +7,7 @@ import { sameValue } from './plain'
 import type {
   AdvancedFilter,
   BookProps,
+  CellPosition,
   CellRange,
   CellRecord,
   CustomView,
@@ -25,8 +26,8 @@ import type { Sheet, Workbook } from './workbook'
 
 /** One change of rows, columns or names, seen from one sheet. */
 interface Change {
-  /** A formula that stands on this sheet. */
-  formula(formula: string): string
+  /** A formula that stands on this sheet; `at` is the cell that it counts from, where there is one. */
+  formula(formula: string, at?: CellPosition): string
   /** What happens to the rows or columns of a sheet; without a name, of this one. */
   shiftOf(sheetName: string | null): Shift | null
 }
@@ -36,8 +37,13 @@ interface Change {
 const moveRange = (range: CellRange, shift: Shift | null) => (shift ? shiftRange(range, shift) : range)
 
 /** A formula, or a plain value that merely stands where a formula may. */
-const moveEntry = <T extends string | undefined>(text: T, change: Change): T =>
-  (text?.startsWith('=') ? change.formula(text) : text) as T
+const moveEntry = <T extends string | undefined>(text: T, change: Change, at?: CellPosition): T =>
+  (text?.startsWith('=') ? change.formula(text, at) : text) as T
+
+function moveOperands({ a, b, range }: { a?: string; b?: string; range: CellRange }, change: Change) {
+  const at = { r: range.top, c: range.left }
+  return { a: moveEntry(a, change, at), b: moveEntry(b, change, at) }
+}
 
 /** A reference outside formulas, where a sheet's name needs no quotes. It keeps its form unless it moves. */
 function moveReference(text: string, change: Change): string {
@@ -211,10 +217,8 @@ const FIELDS: { [F in keyof SheetFields]?: (value: NonNullable<SheetFields[F]>, 
   {
     filter: (filter, change) => moveFilter(filter, change.shiftOf(null)),
     page: (page, change) => movePage(page, change.shiftOf(null)),
-    validations: (rules, change) =>
-      moveEach(rules, change, ({ a, b }) => ({ a: moveEntry(a, change), b: moveEntry(b, change) })),
-    cond: (rules, change) =>
-      moveEach(rules, change, ({ a, b }) => ({ a: moveEntry(a, change), b: moveEntry(b, change) })),
+    validations: (rules, change) => moveEach(rules, change, rule => moveOperands(rule, change)),
+    cond: (rules, change) => moveEach(rules, change, rule => moveOperands(rule, change)),
     advFilter: moveAdvanced,
     dataTables: (tables, change) =>
       moveEach(tables, change, ({ rowInput, colInput }) => {
@@ -346,11 +350,26 @@ function changeProp(book: Workbook, name: string, before: any, after: any): void
   book.undo.along({ undo: () => put(after, before), redo: () => put(before, after) })
 }
 
-function changeFormulas(sheet: Sheet, formula: (formula: string) => string): void {
+function changeFormulas(sheet: Sheet, formula: Change['formula']): void {
   moveEntries(sheet.cells, (k, record): [string, CellRecord] => {
-    const f = record.f && formula(record.f)
+    if (!record.f) return [k, record]
+    const [r, c] = unkey(k)
+    const f = formula(record.f, { r, c })
     return [k, f === record.f ? record : { ...record, f }]
   })
+}
+
+/** Rewrites every formula and reference of the workbook, each as seen from its sheet, or from none. */
+export function rewriteFormulas(
+  book: Workbook,
+  rewrite: (formula: string, sheet: Sheet | null, at?: CellPosition) => string,
+): void {
+  const on = (sheet: Sheet | null): Change => ({
+    formula: (formula, at) => rewrite(formula, sheet, at),
+    shiftOf: () => null,
+  })
+  for (const sheet of book.sheets()) changeFormulas(sheet, on(sheet).formula)
+  follow(book, on)
 }
 
 /**
@@ -390,11 +409,9 @@ function pushesOff(sheet: Sheet, { axis, at, count }: Shift): boolean {
 export function renameSheet(book: Workbook, sheet: Sheet, name: string): void {
   const from = sheet.name
   if (from === name) return
-  const change: Change = { formula: formula => renameSheetIn(formula, from, name), shiftOf: () => null }
   book.transact(() => {
     book.setSheet(sheet.id, { name })
-    for (const each of book.sheets()) changeFormulas(each, change.formula)
-    follow(book, () => change)
+    rewriteFormulas(book, formula => renameSheetIn(formula, from, name))
   })
 }
 
@@ -402,11 +419,9 @@ export function renameSheet(book: Workbook, sheet: Sheet, name: string): void {
 export function renameTable(book: Workbook, sheet: Sheet, id: string, name: string): void {
   const table = sheet.peek('tables')?.get(id)
   if (!table || table.name === name) return
-  const change: Change = { formula: formula => renameTableIn(formula, table.name, name), shiftOf: () => null }
   book.transact(() => {
     sheet.tables.set(id, { ...table, name })
-    for (const each of book.sheets()) changeFormulas(each, change.formula)
-    follow(book, () => change)
+    rewriteFormulas(book, formula => renameTableIn(formula, table.name, name))
   })
 }
 

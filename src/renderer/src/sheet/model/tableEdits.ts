@@ -5,6 +5,7 @@ import { key } from './address'
 import { moveAttached, shiftCells } from './positions'
 import type { CellRange, TableDef } from './records'
 import { moveFormula } from './references'
+import { formatOf } from './shown'
 import { columnData, dataRows, nextTableName, ownsFilter } from './tables'
 import { type CellWrites, newId, type Sheet, type Workbook } from './workbook'
 
@@ -87,7 +88,7 @@ function isSummed(sheet: Sheet, def: TableDef, c: number): boolean {
   for (let r = top; r <= bottom; r++) {
     const cell = sheet.cells.get(key(r, c))
     if (!cell) continue
-    const code = cell.s?.fmt?.replace(/"[^"]*"/g, '') ?? ''
+    const code = formatOf(cell)?.replace(/"[^"]*"/g, '') ?? ''
     if (/[dmyhs]/i.test(code) && !code.includes('0')) return false
     numbers ||= !!cell.f || typeof cell.v === 'number'
   }

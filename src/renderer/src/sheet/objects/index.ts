@@ -1,3 +1,15 @@
 // Floating objects: pictures, drawings, ink and charts that lie over a sheet's cells.
 
-export { loadPicture, objectPicture, rasterize } from './picture'
+export { anchorOf, objectClip, objectRect } from './anchors'
+export { cleanAnchor, cleanObject, quarterTurn } from './clean'
+export { loadPicture, objectPicture, picturesReady, rasterize } from './picture'
+export {
+  addObject,
+  changeObjects,
+  deleteObjects,
+  isShown,
+  objectOf,
+  type StackEntry,
+  shownObjects,
+  stackOf,
+} from './stack'

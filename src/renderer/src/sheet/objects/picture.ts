@@ -3,14 +3,25 @@
 import { type DrawingSpec, renderDrawing, svgDataUrl } from '../../drawing'
 import { cleanInk, inkSvg } from '../../ink'
 import type { Calc } from '../calc'
+import { chartPicture, cleanChart, loadWorld } from '../charts'
 import type { Sheet, SheetObject } from '../model/records'
 
 type Draw = (object: SheetObject, sheet: Sheet, calc: Calc) => string | null
+
+const LEAST_CHART = { w: 60, h: 40 }
+
+const drawChart: Draw = ({ chart, w, h }, sheet, calc) => {
+  const def = cleanChart(chart)
+  if (!def || !Number.isFinite(w + h)) return null
+  return chartPicture(def, sheet, calc, { w: Math.max(LEAST_CHART.w, w), h: Math.max(LEAST_CHART.h, h) })
+}
 
 /** Slicers and timelines are controls of the screen, and have no picture. */
 const PICTURES: Partial<Record<SheetObject['kind'], Draw>> = {
   picture: ({ src }) => (src && /^data:image\//i.test(src) ? src : null),
   drawing: ({ spec }) => (spec ? renderDrawing(spec as DrawingSpec).src : null),
+  chart: drawChart,
+  map: drawChart,
   ink({ spec, w, h }) {
     const ink = cleanInk(spec)
     return ink && svgDataUrl(inkSvg(ink, w, h))
@@ -25,6 +36,12 @@ export function objectPicture(object: SheetObject, sheet: Sheet, calc: Calc): st
     console.warn('[object picture]', error)
     return null
   }
+}
+
+/** Loads what `objectPicture` needs for the objects of these sheets. For those who draw once and for all. */
+export async function picturesReady(sheets: readonly Sheet[]): Promise<void> {
+  const objects = sheets.flatMap(sheet => [...(sheet.peek('objects')?.values() ?? [])])
+  if (objects.some(object => object?.chart?.type === 'map')) await loadWorld()
 }
 
 export async function loadPicture(src: string): Promise<HTMLImageElement> {

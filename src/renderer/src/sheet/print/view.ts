@@ -5,6 +5,7 @@ import { pageCount, pagesOf } from '../model/pages'
 import { paperMillimetres } from '../model/paper'
 import type { Sheet } from '../model/records'
 import { finish, inSlices, type Steps } from '../model/slices'
+import { picturesReady } from '../objects'
 import { printJob } from './job'
 import { drawPage } from './page'
 import { planOf } from './plan'
@@ -58,6 +59,7 @@ export class PrintView {
 
   /** Resolves when the pages stand ready, with their fonts and pictures. */
   async prepare(): Promise<void> {
+    await picturesReady([this.source().sheet])
     let drawn = (await inSlices(draw(this.source())))!
     const missing = [...drawn.fonts].filter(font => !document.fonts.check(font, SAMPLE))
     await Promise.allSettled(missing.map(font => document.fonts.load(font, SAMPLE)))

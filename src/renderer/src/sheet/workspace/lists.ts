@@ -4,10 +4,12 @@
 import type { SheetLists } from '../commands'
 import { BRIDGE_KEYS, publishBridge } from '../tools/bridge'
 import { CELL_KEYS, CELLS, cellsMenu, SIZES } from '../tools/cells'
+import { CHART_DIALOG, INSERT_CHART_DIALOG } from '../tools/charts'
 import { CLIPBOARD, clipboardMenu } from '../tools/clipboard'
 import { CONDITIONAL_BRIDGE, CONDITIONAL_COMMANDS, RULE_DIALOG, RULES_MANAGER } from '../tools/conditional'
 import { DataToolsGroup, SortFilterGroup } from '../tools/data'
 import { DISPLAY, DISPLAY_KEYS, SPLIT, ZoomControl } from '../tools/display'
+import { DRAW, DRAW_KEY, DRAW_TAB, InkLayer, InkReplay } from '../tools/draw'
 import {
   CellEditor,
   ENTRY,
@@ -50,8 +52,30 @@ import { FORMAT_KEYS, FORMATTING, watchPainter } from '../tools/formatting'
 import { GO_TO, GO_TO_DIALOG, GO_TO_KEYS, SPECIAL_DIALOG } from '../tools/goTo'
 import { BORDERS, HOME_TAB } from '../tools/home'
 import { INFO, INFO_PAGE } from '../tools/info'
+import {
+  CHARTS,
+  cellPictureEntry,
+  DRAWING_DIALOG,
+  HEADER_FOOTER,
+  ILLUSTRATIONS,
+  IN_CELLS,
+  INSERT_TAB,
+  MODEL_DIALOG,
+  PICTURES,
+  SCREENSHOT_DIALOG,
+  SYMBOL_DIALOG,
+} from '../tools/insert'
 import { FUNCTION_DIALOG, INSERT_FUNCTION } from '../tools/insertFunction'
 import { NAVIGATION_KEYS } from '../tools/navigation'
+import {
+  dropObjectSelection,
+  OBJECT_KEYS,
+  OBJECT_TAB,
+  OBJECTS,
+  SELECTED_OBJECT,
+  SELECTION_PANE,
+  SheetObjects,
+} from '../tools/objects'
 import { ARRANGE, PAGE_LAYOUT, PAGE_LAYOUT_TAB } from '../tools/pageLayout'
 import { PAGE_SETUP_DIALOG } from '../tools/pageSetup'
 import { breakPreview, PAGE_VIEWS, VIEW_MODES, WorkbookViewsGroup } from '../tools/pageView'
@@ -62,6 +86,7 @@ import { SHEET_KEYS, SHEETS } from '../tools/sheets'
 import { SORTING, sortMenu } from '../tools/sorting'
 import { EditMode, ErrorHelp, FilteredCount, Statistics } from '../tools/status'
 import { CELL_STYLE_COMMANDS } from '../tools/styles'
+import { SLICER_CONTROLS, TABLE_KEY, TABLE_TAB, TABLES } from '../tools/tables'
 import { ShowGroup, WindowGroup, ZoomGroup } from '../tools/view'
 import {
   CALCULATION,
@@ -105,9 +130,21 @@ export const LISTS: SheetLists = {
     PRINT,
     PAGE_LAYOUT,
     ARRANGE,
+    OBJECTS,
+    SELECTED_OBJECT,
+    PICTURES,
+    ILLUSTRATIONS,
+    CHARTS,
+    IN_CELLS,
+    HEADER_FOOTER,
     VIEW_MODES,
+    TABLES,
+    DRAW,
   ],
   keys: [
+    DRAW_KEY,
+    ...OBJECT_KEYS,
+    TABLE_KEY,
     FORMAT_CELLS_KEY,
     ...GO_TO_KEYS,
     PASTE_SPECIAL_KEY,
@@ -131,15 +168,20 @@ export const LISTS: SheetLists = {
     cellsMenu,
     sortMenu,
     filterByValueEntry,
+    cellPictureEntry,
     entryMenu,
   ],
   bridge: [BRIDGE_KEYS, FILTER_BRIDGE, CONDITIONAL_BRIDGE],
   tabs: [
     FILE_TAB,
     HOME_TAB,
+    INSERT_TAB,
+    DRAW_TAB,
     PAGE_LAYOUT_TAB,
     { label: 'بيانات', groups: [SortFilterGroup, DataToolsGroup] },
     { label: 'عرض', groups: [WorkbookViewsGroup, ShowGroup, ZoomGroup, WindowGroup] },
+    TABLE_TAB,
+    OBJECT_TAB,
   ],
   stripEnd: [],
   quickTools: [SAVE_TOOL, UNDO_TOOL, REDO_TOOL, PRINT_TOOL],
@@ -154,15 +196,22 @@ export const LISTS: SheetLists = {
     SPECIAL_DIALOG,
     PASTE_DIALOG,
     SERIES_DIALOG,
+    INSERT_CHART_DIALOG,
+    CHART_DIALOG,
     FORMAT_DIALOG,
     RULE_DIALOG,
     RULES_MANAGER,
     INFO_PAGE,
     PAGE_SETUP_DIALOG,
+    DRAWING_DIALOG,
+    SCREENSHOT_DIALOG,
+    MODEL_DIALOG,
+    SYMBOL_DIALOG,
   ],
-  panes: [],
+  panes: [SELECTION_PANE],
   fixtures: [],
-  layers: [NoteBubble, CellEditor],
+  layers: [NoteBubble, SheetObjects, InkLayer, InkReplay, CellEditor],
+  objectControls: SLICER_CONTROLS,
   views: PAGE_VIEWS,
   gridProps: [referenceHighlights, filterButtons, breakPreview],
   readers: [...XLSX_READERS, NATIVE_READER, ODS_READER, ...TEXT_READERS, ...MARKUP_READERS],
@@ -179,6 +228,6 @@ export const LISTS: SheetLists = {
     publishBridge,
   ],
   onStep: [],
-  onSelect: [],
+  onSelect: [dropObjectSelection],
   onScroll: [],
 }

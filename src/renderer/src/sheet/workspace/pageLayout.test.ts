@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { rangeName } from '../model/address'
 import { bookOf } from '../testing/books'
 import { screenOf } from '../testing/screen'
-import { objectSelection } from '../tools/pageLayout'
+import { objectSelection } from '../tools/objects'
 
 test('the print area grows to one rectangle, and breaks come and go at the active cell', () => {
   const { cmd, select } = screenOf(bookOf().book)

@@ -111,7 +111,8 @@ export class BlockMeasures {
       const node = doc.child(i)
       const element = elements[i]
       const measured = known.get(node)
-      if (element && measured) {
+      // A paragraph that is not drawn has no margins either, and no page can begin with it.
+      if (element && measured && !(measured.hidden && node.isTextblock)) {
         votes += measured.vote
         Object.assign(measured.block, { pos, element })
         items.push(itemOf(measured, options))

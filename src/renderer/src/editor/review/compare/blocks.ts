@@ -3,6 +3,7 @@ import { type NodeJson, readBlockRevision, TRACKED_BLOCKS } from '../../schema'
 import type { Stamp } from '../record'
 import { compareInline, hasMark, objectSignature, withMark } from './inline'
 import { matchUp } from './match'
+import { isSoundTable } from './tables'
 
 const MARKS = { ins: 'insertion', del: 'deletion' }
 
@@ -52,6 +53,13 @@ function comparePair(a: NodeJson, b: NodeJson, who: Stamp): NodeJson {
   }
 }
 
+/** A table whose differences cannot be told by rows and columns is replaced whole. */
+function compareOrReplace(a: NodeJson, b: NodeJson, who: Stamp): NodeJson[] {
+  const compared = comparePair(a, b, who)
+  if (b.type !== 'table' || isSoundTable(compared, a, b)) return [compared]
+  return [...markWhole(a, 'del', who), ...markWhole(b, 'ins', who)]
+}
+
 export function compareBlocks(
   a: readonly NodeJson[],
   b: readonly NodeJson[],
@@ -61,13 +69,13 @@ export function compareBlocks(
   const out: NodeJson[] = []
   let [i, j] = [0, 0]
   const settle = (x: number, y: number) => {
-    while (i < x && j < y && pairs(a[i], b[j])) out.push(comparePair(a[i++], b[j++], who))
+    while (i < x && j < y && pairs(a[i], b[j])) out.push(...compareOrReplace(a[i++], b[j++], who))
     while (i < x) out.push(...markWhole(a[i++], 'del', who))
     while (j < y) out.push(...markWhole(b[j++], 'ins', who))
   }
   for (const [x, y] of matchUp(a.map(signature), b.map(signature))) {
     settle(x, y)
-    out.push(comparePair(a[i++], b[j++], who))
+    out.push(...compareOrReplace(a[i++], b[j++], who))
   }
   settle(a.length, b.length)
   return out

@@ -56,6 +56,22 @@ test.each<[string, NodeJson[], NodeJson[], string[]]>([
   expect(linesOf(resolvedDoc(result, false))).toEqual(linesOf(doc(...first)))
 })
 
+const wide = (text: string, colspan: number) =>
+  block('tableRow', { ...block('tableCell', p(text)), attrs: { colspan } })
+
+test.each<[string, NodeJson[], NodeJson[], number]>([
+  ['a new column', [row('a', 'b'), row('c', 'd')], [row('a', 'x', 'b'), row('c', 'y', 'd')], 1],
+  ['a new column below a merged cell', [wide('t', 2), row('a', 'b')], [wide('t', 3), row('a', 'x', 'b')], 1],
+  ['cells that moved as well', [wide('t', 2), row('a', 'b')], [wide('t', 3), row('b', 'x', 'y')], 2],
+  ['a new column and a lost row', [row('a', 'b'), row('c', 'd')], [row('a', 'b', 'x')], 2],
+])('a table with %s resolves to the cells of either side', (_name, first, second, tables) => {
+  const sides = [first, second].map(rows => doc(block('table', ...rows), p('end')))
+  const result = compareDocuments(sides[0], sides[1], 'سامي')
+  expect(result.content).toHaveLength(tables + 1)
+  for (const [i, side] of sides.entries())
+    expect(nodeOf(resolvedDoc(result, i === 1)).toJSON()).toEqual(nodeOf(side).toJSON())
+})
+
 test('combining keeps the revisions of the first document', () => {
   const trackBlock = JSON.stringify({ kind: 'ins', ...OTHER })
   const first = p(

@@ -92,13 +92,15 @@ export async function finishToDocument(merge: Merge, print: boolean): Promise<vo
 /** The copies for a folder, their pictures made ready once, and the way to write one of them. */
 async function runForFiles(merge: Merge, values: Values) {
   const main = mainDocument(merge)
-  const [{ renderFile }, { withWordPictures }] = await Promise.all([
+  const [{ renderFile }, { exportDocxCopy, withWordPictures }] = await Promise.all([
     import('../../formats/save'),
     import('../../formats/writers'),
   ])
   const copies = await runMerge(merge, await withWordPictures(main.doc), rangeFrom(merge, values))
-  const write = async ({ doc }: MergeCopy, extension: string, title: string) =>
-    (await renderFile(extension, { ...main, doc, title })) as Uint8Array
+  const write = async ({ doc }: MergeCopy, extension: string, title: string) => {
+    const input = { ...main, doc, title }
+    return extension === '.docx' ? exportDocxCopy(input) : ((await renderFile(extension, input)) as Uint8Array)
+  }
   return copies && { copies, write }
 }
 

@@ -9,10 +9,12 @@ const quoted = (text: string) => `"${CSS.escape(text)}"`
 function hiddenAuthorRules(author: string): string {
   const inline = author ? `[data-author=${quoted(author)}]` : ':is([data-author=""], :not([data-author]))'
   const block = `[data-track-block*=${quoted(`"author":${JSON.stringify(author)}`)}]`
+  const whole = `[data-whole="del"][data-whole-author=${quoted(author)}]:not(.rev-caret)`
   const page = '.workspace .doc-content.ProseMirror:not(.rev-display-original)'
   return `${page} .rev-ins${inline} { color: inherit; font: inherit; text-decoration: none }
     ${page} .rev-format${inline} { border: none }
     ${page} :is(.rev-del, .rev-para)${inline} { display: none }
+    ${page} ${whole}:not(:only-child), ${page} li:has(> ${whole}:only-child) { display: none }
     ${page} :is(tr, hr, .page-break-node)${block} { outline: none; background: none }
     ${page} :is(tr, hr, .page-break-node)[data-track="del"]${block} { display: none }`
 }

@@ -16,7 +16,7 @@ import { deckDir } from '../../text/direction'
 import { CameraView } from './CameraView'
 import { OwnBackground, SlideContext, type SlideSettings, ZoomTargets } from './context'
 import { BoxView, InkView, type LayerProps, PictureView, ShapeView } from './figures'
-import { effectFilter } from './looks'
+import { effectFilter, isFilled } from './looks'
 import { MediaView } from './MediaView'
 import { TableView } from './TableView'
 import { TextLayer } from './TextLayer'
@@ -61,6 +61,7 @@ export const ElementView = memo(function ElementView({
   children,
   motion,
 }: ElementViewProps) {
+  const { printing } = use(SlideContext)
   const Layer = LAYERS[el.kind]
   const frame: CSSProperties = {
     left: el.x,
@@ -71,6 +72,7 @@ export const ElementView = memo(function ElementView({
     ...motion,
     filter: [effectFilter(el, theme), motion?.filter].filter(Boolean).join(' ') || undefined,
   }
+  if (printing && frame.filter) return <PrintedEffect el={el} theme={theme} frame={frame} />
   return (
     <div className="slide-el" data-el={el.id} style={frame}>
       {el.kind === 'table' && children ? children : <Layer el={el} theme={theme} />}
@@ -82,6 +84,23 @@ export const ElementView = memo(function ElementView({
     </div>
   )
 })
+
+/** What stands under a filter is printed as a picture, so the words are drawn over it, where they stay text. */
+function PrintedEffect({ el, theme, frame }: LayerProps & { frame: CSSProperties }) {
+  const Layer = LAYERS[el.kind]
+  const words = textKind(el) && <TextLayer el={el} theme={theme} />
+  return (
+    <>
+      <div className="slide-el" style={frame}>
+        <Layer el={el} theme={theme} />
+        {!isFilled(el) && words}
+      </div>
+      <div className="slide-el" style={{ ...frame, filter: undefined }}>
+        {el.kind === 'table' ? <Layer el={el} theme={theme} /> : words}
+      </div>
+    </>
+  )
+}
 
 export const SlideView = memo(function SlideView(props: SlideViewProps) {
   const { slide, theme, width, prompts, className, style, render, number, live, children } = props

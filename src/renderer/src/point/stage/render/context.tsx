@@ -9,6 +9,7 @@ export interface SlideSettings {
   hideInk?: boolean
   noControls?: boolean // of videos: a click starts and pauses them
   exporting?: boolean // as a video: the camera stays off
+  printing?: boolean
   number?: number
   /** True: media play. "camera": only the camera's picture moves. */
   live?: boolean | 'camera'
@@ -36,11 +37,12 @@ export function SlideScope({
   hideInk,
   noControls,
   exporting,
+  printing,
   children,
 }: SlideScopeProps) {
   const settings = useMemo(
-    () => ({ stageW, master, hideInk, noControls, exporting }),
-    [stageW, master, hideInk, noControls, exporting],
+    () => ({ stageW, master, hideInk, noControls, exporting, printing }),
+    [stageW, master, hideInk, noControls, exporting, printing],
   )
   return (
     <SlideContext value={settings}>

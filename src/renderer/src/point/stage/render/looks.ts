@@ -16,6 +16,8 @@ const joined = (by: string, ...parts: (string | false | undefined)[]) =>
   parts.filter(Boolean).join(by) || undefined
 const hasArea = (el: SlideElement) => el.kind === 'shape' && el.shape !== 'line'
 
+export const isFilled = (el: SlideElement): boolean => el.fill !== 'none' && (hasArea(el) || !!el.fill)
+
 export function textStyle(el: SlideElement, theme: DeckTheme): CSSProperties {
   const { size = 18, align = 'start', valign = 'top', textGlow, textLine } = el
   const isTitle = el.ph === 'title'

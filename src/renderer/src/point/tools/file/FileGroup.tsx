@@ -1,4 +1,4 @@
-// The File tab's one group, and the Share menu at the end of the tab strip.
+// The buttons of the file commands: the File tab's one group, the Share menu, Save as Show.
 
 import { Btn, Group, Icon } from '../../../ui'
 import { type PointProps, Slot } from '../../commands'
@@ -18,18 +18,23 @@ export function FileGroup({ controller, cmd }: PointProps) {
         onClick={cmd.saveAs}
       />
       <Slot name="file.output" controller={controller} />
+      <Btn large icon={<Icon name="share" />} label="مشاركة" onClick={cmd.shareByEmail} />
       <Btn large icon={<Icon name="close" />} label="إغلاق" onClick={cmd.close} />
     </Group>
   )
 }
 
-export function ShareMenu({ controller, cmd }: PointProps) {
+export const SaveAsShowButton = ({ cmd }: PointProps) => (
+  <Btn large icon={<Icon name="slideshow" />} label="حفظ كعرض" onClick={cmd.saveAsShow} />
+)
+
+export function ShareMenu({ cmd }: PointProps) {
   return (
     <span className="rb-share">
       <MenuDrop showLabel icon={<Icon name="share" size={16} />} label="مشاركة">
         {close => (
           <>
-            <Slot name="share" controller={controller} close={close} />
+            <MenuItem label="إرسال نسخة بالبريد الإلكتروني" close={close} onClick={cmd.shareByEmail} />
             <MenuItem label="حفظ نسخة على الجهاز" close={close} onClick={cmd.saveAs} />
           </>
         )}

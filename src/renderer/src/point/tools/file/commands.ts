@@ -3,12 +3,15 @@
 import type { Controller, KeyEntry } from '../../commands'
 import { openPresentation } from '../../files'
 import { saveAs } from './saving'
+import { shareByEmail } from './sharing'
 
 export interface FileCommands {
   newDeck(): Promise<void>
   open(): Promise<void>
   /** True when a file was written. */
   saveAs(): Promise<boolean>
+  saveAsShow(): Promise<boolean>
+  shareByEmail(): Promise<void>
   close(): Promise<void>
 }
 
@@ -28,6 +31,8 @@ export function fileCommands(controller: Controller): FileCommands {
       if (await mayLeave()) await openPresentation(store, onOpen, dialogs.info)
     },
     saveAs: () => saveAs(controller),
+    saveAsShow: () => saveAs(controller, 'ppsx'),
+    shareByEmail: () => shareByEmail(controller),
     async close() {
       if (await mayLeave()) onClose()
     },

@@ -1,5 +1,5 @@
 // The presentation as a whole: new, open, a copy on disk, close.
 
 export { fileCommands, SAVE_KEY } from './commands'
-export { FileGroup, ShareMenu } from './FileGroup'
-export { fileBase, NATIVE_FORMAT, saveAs } from './saving'
+export { FileGroup, SaveAsShowButton, ShareMenu } from './FileGroup'
+export { fileBase, NATIVE_FORMAT, PPSX_FORMAT, PPTX_FORMAT, saveAs } from './saving'

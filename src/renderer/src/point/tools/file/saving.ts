@@ -1,10 +1,33 @@
 // Writing a copy of the deck to a file.
 
 import { bridge } from '../../../../../bridge'
-import { isolate, tr } from '../../../i18n'
+import { english, isolate, tr, trWith } from '../../../i18n'
 import { lastPart } from '../../../lib/fileWords'
 import type { Controller, SaveFormat } from '../../commands'
-import { writeDodoSlide } from '../../files'
+import { writeDodoSlide, writePptx } from '../../files'
+import { deckDir } from '../../text/direction'
+
+export const pptxOf = ({ deck, host }: Controller, asShow = false) =>
+  writePptx(deck.toData(), host.title(), deckDir() === 'rtl', asShow)
+
+export const lossNote = (slides: number[]): string =>
+  trWith(
+    'تعذّرت قراءة صور أو وسائط فلم تدخل في الملف، وتبقى في عرضك نفسه. الشرائح: {0}',
+    slides.join(english ? ', ' : '، '),
+  )
+
+const packaged = (extension: 'pptx' | 'ppsx', name: string): SaveFormat => ({
+  extension,
+  name,
+  async write(controller, path, onLoss) {
+    const { bytes, lost } = await pptxOf(controller, extension === 'ppsx')
+    await bridge?.writeSavedFile(path, bytes)
+    if (lost.length) onLoss(lossNote(lost))
+  },
+})
+
+export const PPTX_FORMAT = packaged('pptx', 'عرض PowerPoint')
+export const PPSX_FORMAT = packaged('ppsx', 'عرض شرائح PowerPoint')
 
 export const NATIVE_FORMAT: SaveFormat = {
   extension: 'veltslide',
@@ -29,10 +52,12 @@ export async function saveAs(controller: Controller, first?: string): Promise<bo
     if (!path) return false
     const format =
       saveFormats.find(({ extension }) => path.toLowerCase().endsWith(`.${extension}`)) ?? saveFormats[0]
-    await format.write(controller, path)
+    const losses: string[] = []
+    await format.write(controller, path, note => losses.push(note))
     const info = format.exportOnly ? null : await bridge?.files.info(path).catch(() => null)
     if (info) store.linkFile(path, docId, info.modified)
     toast(`${tr('تم الحفظ')}: ${isolate(lastPart(path))}`)
+    for (const note of losses) await dialogs.info('تم الحفظ', note)
     return true
   } catch (error) {
     console.error('[save presentation]', error)

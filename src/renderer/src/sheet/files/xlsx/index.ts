@@ -1,11 +1,10 @@
 // XLSX files: the package of a workbook, macro workbook or template read into one plain record.
 
 import { type Archive, ArchiveError, openArchive, type XmlElement } from '../../../office'
-import type { BookData, BookProps, BookSheetData, ChartDef, SheetObject } from '../../model/records'
-import { DEFAULT_COL_WIDTH, DEFAULT_ROW_HEIGHT } from '../../model/records'
-import { newId } from '../../model/workbook'
+import type { BookData, BookProps, BookSheetData } from '../../model/records'
 import { FileError, type OpenedBook } from '../records'
 import { colorReader } from './colors'
+import { DrawingReader } from './drawing'
 import { addPrintNames, definedNames, type FileName, intersectionsOf, readNames } from './names'
 import { attribute, first as firstIn, flag, named, Parts } from './parts'
 import { readProperties } from './properties'
@@ -16,35 +15,13 @@ import { readStyles } from './styles'
 import { DAYS_TO_1904 } from './values'
 import { WARNINGS, type Warn, type Warning } from './warnings'
 
-/** A corner of a chart: a cell and the offset within it in pixels. */
-export interface ChartPoint {
-  r: number
-  c: number
-  dx: number
-  dy: number
-}
-
-export interface ReadChart {
-  def: ChartDef
-  /** The sheet's place among all tabs. */
-  sheetIndex: number
-  from: ChartPoint
-  to: ChartPoint | null
-  ext: { w: number; h: number } | null
-}
-
-/** What the spreadsheet's other rooms read of a package. */
-export interface XlsxReaders {
-  readCharts?(bytes: Uint8Array): Promise<{ charts: ReadChart[]; skipped: number }>
-}
-
 /** Where an encrypted workbook, or one of the older kind, begins. */
 const COMPOUND = [0xd0, 0xcf, 0x11, 0xe0]
 
 /** Throws a `FileError` or an `ArchiveError` for what is no readable workbook. */
-export async function readXlsx(bytes: Uint8Array, readers: XlsxReaders = {}): Promise<OpenedBook> {
+export async function readXlsx(bytes: Uint8Array): Promise<OpenedBook> {
   try {
-    return await readPackage(bytes, readers)
+    return await readPackage(bytes)
   } catch (error) {
     if (error instanceof FileError || error instanceof ArchiveError) throw error
     console.warn('[xlsx]', error)
@@ -52,7 +29,7 @@ export async function readXlsx(bytes: Uint8Array, readers: XlsxReaders = {}): Pr
   }
 }
 
-async function readPackage(bytes: Uint8Array, readers: XlsxReaders): Promise<OpenedBook> {
+async function readPackage(bytes: Uint8Array): Promise<OpenedBook> {
   if (COMPOUND.every((byte, i) => bytes[i] === byte)) throw new FileError('encrypted')
   const warnings = new Set<Warning>()
   const warn: Warn = warning => warnings.add(warning)
@@ -71,8 +48,6 @@ async function readPackage(bytes: Uint8Array, readers: XlsxReaders): Promise<Ope
   warnOfParts(parts.archive, warn)
   if (flag(firstIn(workbook, 'workbookProtection'), 'lockStructure')) warn(WARNINGS.protection)
   if (flag(firstIn(workbook, 'calcPr'), 'iterate')) warn(WARNINGS.iteration)
-  if (parts.archive.names.some(name => /\/charts\/chart[^/]*\.xml$/i.test(name)))
-    await addCharts(tab => sheets[places.get(tab) ?? -1], bytes, readers, warn)
 
   const defined = definedNames(names, tab => places.get(tab))
   const props: BookProps = {
@@ -92,6 +67,7 @@ function readSheets(
   const targets = new Map(parts.related(main).map(each => [each.id, each]))
   const sheets: BookSheetData[] = []
   const places = new Map<number, number>() // of the tabs among the sheets that are read
+  const sheetParts: string[] = []
   named(firstIn(workbook, 'sheets'), 'sheet').forEach((tab, i) => {
     const target = targets.get(attribute(tab, 'id'))
     if (target?.kind === 'chartsheet') context.warn(WARNINGS.charts)
@@ -99,11 +75,17 @@ function readSheets(
     if (target?.kind !== 'worksheet') return
     const state = attribute(tab, 'state')
     places.set(i, sheets.length)
+    sheetParts.push(target.target)
     sheets.push({
       name: attribute(tab, 'name'),
       ...readSheet(target.target, context),
       ...((state === 'hidden' || state === 'veryHidden') && { hidden: true }),
     })
+  })
+  const drawings = new DrawingReader(parts, sheets, context.warn)
+  sheets.forEach((sheet, i) => {
+    const objects = drawings.objectsOf(sheet, sheetParts[i])
+    if (Object.keys(objects).length) sheet.objects = objects
   })
   return { sheets, places }
 }
@@ -157,61 +139,4 @@ const LEFT_OUT: readonly (readonly [part: RegExp, warning: Warning])[] = [
 
 function warnOfParts(archive: Archive, warn: Warn): void {
   for (const [part, warning] of LEFT_OUT) if (archive.names.some(name => part.test(name))) warn(warning)
-  for (const name of archive.names) {
-    if (!/\/drawings\/drawing[^/]*\.xml$/i.test(name)) continue
-    const xml = archive.text(name) ?? ''
-    if (/<(?:\w+:)?pic[\s>]/.test(xml)) warn(WARNINGS.pictures)
-    if (/<(?:\w+:)?(?:sp|cxnSp)[\s>]/.test(xml)) warn(WARNINGS.shapes)
-  }
-}
-
-// Charts
-
-async function addCharts(
-  sheetOf: (tab: number) => BookSheetData | undefined,
-  bytes: Uint8Array,
-  { readCharts }: XlsxReaders,
-  warn: Warn,
-): Promise<void> {
-  if (!readCharts) {
-    warn(WARNINGS.charts)
-    return
-  }
-  try {
-    const { charts, skipped } = await readCharts(bytes)
-    if (skipped) warn(WARNINGS.someCharts)
-    for (const chart of charts) {
-      const sheet = sheetOf(chart.sheetIndex)
-      if (sheet) sheet.objects = { ...sheet.objects, [newId()]: chartObject(chart, sheet) }
-    }
-  } catch (error) {
-    console.warn('[xlsx]', error)
-    warn(WARNINGS.charts)
-  }
-}
-
-const USUAL = { w: 480, h: 288 }
-const LEAST = { w: 80, h: 60 }
-
-function chartObject({ def, from, to, ext }: ReadChart, sheet: BookSheetData): SheetObject {
-  const size = ext ?? (to ? sizeBetween(from, to, sheet) : { w: 0, h: 0 })
-  return {
-    kind: 'chart',
-    chart: def,
-    anchor: { ...from },
-    w: Math.max(LEAST.w, Math.round(size.w) || USUAL.w),
-    h: Math.max(LEAST.h, Math.round(size.h) || USUAL.h),
-  }
-}
-
-export function sizeBetween(
-  from: ChartPoint,
-  to: ChartPoint,
-  { rows = {}, cols = {} }: BookSheetData,
-): { w: number; h: number } {
-  let w = to.dx - from.dx
-  let h = to.dy - from.dy
-  for (let c = from.c; c < to.c; c++) w += cols[c]?.w ?? DEFAULT_COL_WIDTH
-  for (let r = from.r; r < to.r; r++) h += rows[r]?.h ?? DEFAULT_ROW_HEIGHT
-  return { w, h }
 }

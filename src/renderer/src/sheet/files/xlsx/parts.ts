@@ -9,13 +9,20 @@ import {
   type XmlElement,
 } from '../../../office'
 import { FileError } from '../records'
-import { END, OPEN, readTree, XmlScanner } from './scanner'
+import { END, OPEN, XmlScanner, utf8Part } from '../../../office/xmlScanner'
+import { readTree } from './trees'
 
 export const named = (element: XmlElement | undefined, local: string): XmlElement[] =>
   element ? elementsIn(element).filter(child => child.local === local) : []
 
 export const first = (element: XmlElement | undefined, ...path: string[]): XmlElement | undefined =>
   path.reduce<XmlElement | undefined>((at, local) => named(at, local)[0], element)
+
+/** At any depth, the element itself included; what they hold is not searched. */
+export function descendants(element: XmlElement | undefined, local: string): XmlElement[] {
+  if (!element) return []
+  return element.local === local ? [element] : elementsIn(element).flatMap(child => descendants(child, local))
+}
 
 /** '' for an element or an attribute that is not there. */
 export const attribute = (element: XmlElement | undefined, local: string): string =>
@@ -66,9 +73,7 @@ export class Parts {
 
   /** A large part as UTF-8, whatever it was written in. */
   bytes(part: string): Uint8Array {
-    const bytes = this.archive.bytes(part) ?? new Uint8Array()
-    const isWide = (bytes[0] === 0xff && bytes[1] === 0xfe) || (bytes[0] === 0xfe && bytes[1] === 0xff)
-    return isWide ? new TextEncoder().encode(this.archive.text(part)) : bytes
+    return utf8Part(this.archive, part)
   }
 
   related(part: string): Relationship[] {

@@ -109,6 +109,8 @@ export function readSheet(part: string, context: SheetContext): BookSheetData {
   if (page) sheet.page = page
   if (flag(around('sheetProtection')[0], 'sheet')) context.warn(WARNINGS.protection)
   if (around('picture').length) context.warn(WARNINGS.background)
+  if (around('legacyDrawingHF').length) context.warn(WARNINGS.somePictures)
+  if (around('oleObjects').length) context.warn(WARNINGS.embedded)
   if (around('controls').length) context.warn(WARNINGS.controls)
   return sheet
 }

@@ -3,8 +3,8 @@
 import type { XmlElement } from '../../../office'
 import { type CellRecord, MAX_COLS, MAX_ROWS } from '../../model/records'
 import { FileError } from '../records'
-import { CLOSE, END, OPEN, readText, readTree, TEXT, XmlScanner } from './scanner'
-import { readRuns } from './strings'
+import { CLOSE, END, OPEN, readRuns, readText, TEXT, XmlScanner } from '../../../office/xmlScanner'
+import { readTree } from './trees'
 
 export type Attributes = Readonly<Record<string, string>>
 

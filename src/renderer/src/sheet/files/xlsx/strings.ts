@@ -1,13 +1,10 @@
 // Shared texts: what cells name by number. Runs are joined, and how letters sound is left out.
 
 import { FileError } from '../records'
-import { END, OPEN, readText, XmlScanner } from './scanner'
+import { END, OPEN, readRuns, XmlScanner } from '../../../office/xmlScanner'
 
 /** As many as there may be cells. */
 const MOST_STRINGS = 4_000_000
-
-/** How letters sound, written above them. */
-export const RUBY = 'rPh'
 
 /** `onLooks` hears of texts whose parts look different. */
 export function readStrings(bytes: Uint8Array | undefined, onLooks?: () => void): string[] {
@@ -20,23 +17,6 @@ export function readStrings(bytes: Uint8Array | undefined, onLooks?: () => void)
     if (strings.length > MOST_STRINGS) throw new FileError('too_large')
   }
   return strings
-}
-
-/** The text in an element of texts and runs. Blanks between its elements do not count. */
-export function readRuns(scanner: XmlScanner, onLooks?: () => void): string {
-  let text = ''
-  let runs = 0
-  const { depth } = scanner
-  for (;;) {
-    const token = scanner.next()
-    if (token === OPEN && scanner.name === 't') text += readText(scanner)
-    else if (token === OPEN && scanner.name === RUBY) readText(scanner)
-    else if (token === OPEN && scanner.name === 'r') runs++
-    else if (scanner.depth < depth) {
-      if (runs > 1) onLooks?.()
-      return text
-    }
-  }
 }
 
 /** "_x000D_" stands for a character that XML cannot hold. */

@@ -129,6 +129,7 @@ export const BRIDGE_KEYS: BridgeKeys = {
   errorCells,
   formula: field('f'),
   scripts: ({ book }) => book.prop('scripts') ?? {},
+  ins: memberOf(({ cmd }) => cmd.ins),
   view: memberOf(({ cmd }) => cmd.view),
   viewMode: ({ state }) => state.viewMode,
   zoom: ({ state }) => state.zoom,

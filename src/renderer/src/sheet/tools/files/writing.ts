@@ -13,6 +13,7 @@ import {
   type WrittenFile,
 } from '../../files'
 import { inSlices, nextTurn } from '../../model/slices'
+import { picturesReady } from '../../objects'
 import type { WriteMessage } from './writingWorker'
 
 const worker = new WarmWorker<WriteMessage, WrittenFile>(
@@ -40,11 +41,12 @@ export const cellsWriter =
 export const excelWriter =
   (kind: ExcelKind): WorkbookWriter['write'] =>
   async ({ book, calc }, _path, lost) => {
+    await picturesReady(book.sheets())
     await inSlices(calculateAll(book, calc))
     const snapshot = snapshotOf(book, calc)
     for (const name of notInXlsx(book)) lost.add(name)
     const drawn = await Promise.all(
-      book.sheets().map((sheet, i) => drawPictures(snapshot.sheets[i], sheet, calc)),
+      book.sheets().map((sheet, i) => drawPictures(snapshot.sheets[i], book, sheet, calc)),
     )
     if (drawn.includes(false)) lost.add(LOSSES.objects)
     return packed(kind, snapshot, lost)

@@ -9,4 +9,5 @@ export {
   filterButtons,
   filterByValueEntry,
 } from './commands'
+export { withCondition } from './conditions'
 export { FILTER_MENU } from './FilterMenu'

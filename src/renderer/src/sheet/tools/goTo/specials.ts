@@ -4,6 +4,8 @@ import type { SheetController } from '../../commands'
 import { cellCount } from '../../model/address'
 import { goSpecial, type SpecialKind, type ValueTypes } from '../../model/goSpecial'
 import type { CellRange } from '../../model/records'
+import { shownObjects } from '../../objects'
+import { selectObjects } from '../objects'
 
 export interface Special {
   value: string
@@ -26,6 +28,7 @@ export const SPECIALS: readonly Special[] = [
   picked('formulas', 'الصيغ', true),
   picked('blanks', 'الفراغات'),
   { value: 'region', label: 'المنطقة الحالية', select: ctl => ctl.cmd.goToText('__region') },
+  { value: 'objects', label: 'الكائنات', select: selectAllObjects },
   picked('rowDiff', 'فروقات الصف'),
   picked('colDiff', 'فروقات العمود'),
   {
@@ -37,6 +40,13 @@ export const SPECIALS: readonly Special[] = [
   picked('conditional', 'التنسيقات الشرطية'),
   picked('validation', 'التحقق من صحة البيانات'),
 ]
+
+/** Not the hidden ones, which Delete would take unseen. */
+function selectAllObjects(ctl: SheetController): void {
+  const ids = shownObjects(ctl.sheet).map(([id]) => id)
+  if (ids.length) selectObjects(ctl, ids)
+  else void ctl.dialogs.info('انتقال خاص', 'لا توجد كائنات في هذه الورقة.')
+}
 
 function usedRange({ sheet }: SheetController): CellRange {
   const { row, col } = sheet.usedEnd()

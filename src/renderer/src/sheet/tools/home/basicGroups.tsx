@@ -52,9 +52,11 @@ export function ClipboardGroup() {
 }
 
 export function StylesGroup() {
+  const cmd = useCommands()
   return (
     <Group title="الأنماط">
       <ConditionalMenu />
+      <Btn icon={<Icon name="table" />} label="تنسيق كجدول" large onClick={() => cmd.ins.table()} />
       <CellStylesMenu />
     </Group>
   )

@@ -1,7 +1,8 @@
 // The commands that arrange the selected floating objects.
 
-import { commandGroup, type SheetController, toolState } from '../../commands'
+import { commandGroup, type SheetController } from '../../commands'
 import { layoutOf } from '../../model/layout'
+import type { SheetObject } from '../../model/records'
 import { newId } from '../../model/workbook'
 import {
   type Alignment,
@@ -14,34 +15,30 @@ import {
   turned,
   ungrouped,
 } from '../../objects/arrange'
+import { objectSelection, SELECTION_PANE, selectionIds } from '../objects'
 
 export interface ArrangeCommands {
   readonly selectionCount: number
+  readonly selectionPane: boolean
+  toggleSelectionPane(): void
   order(how: Ordering): void
   align(how: Alignment): void
   group(on: boolean): void
   rotate(how: Turn): void
 }
 
-/** One object, or several in `group`. */
-export const objectSelection = toolState<{ selectedObj: string | null; group: readonly string[] }>(() => ({
-  selectedObj: null,
-  group: [],
-}))
-
-/** Those that the sheet shown holds. */
-export function selectionIds(ctl: SheetController): string[] {
-  const { selectedObj, group } = objectSelection.get(ctl)
-  const ids = group.length ? group : selectedObj ? [selectedObj] : []
-  return ids.filter(id => ctl.sheet.peek('objects')?.has(id))
-}
+/** A record is sent whole, its picture included: one that stays the same is not written. */
+const differs = (a: SheetObject, b: SheetObject) =>
+  JSON.stringify({ ...a, src: '' }) !== JSON.stringify({ ...b, src: '' })
 
 function arrange(ctl: SheetController, step: (all: Objects, ids: string[]) => Objects): void {
   const { book, sheet } = ctl
   const ids = selectionIds(ctl)
   if (!ids.length) return
   book.transact(() => {
-    for (const [id, object] of step(new Map(sheet.objects), ids)) sheet.objects.set(id, object)
+    for (const [id, object] of step(new Map(sheet.objects), ids)) {
+      if (differs(object, sheet.objects.get(id)!)) sheet.objects.set(id, object)
+    }
   })
 }
 
@@ -68,6 +65,11 @@ function group(ctl: SheetController, on: boolean): void {
 export const ARRANGE = commandGroup<ArrangeCommands>(
   {
     selectionCount: { read: ctl => selectionIds(ctl).length },
+    selectionPane: { read: ctl => ctl.isShown(SELECTION_PANE) },
+    toggleSelectionPane: {
+      needs: 'cells',
+      run: ctl => (ctl.isShown(SELECTION_PANE) ? ctl.hide(SELECTION_PANE) : ctl.show(SELECTION_PANE)),
+    },
     order: { needs: 'objects', run: (ctl, how) => arrange(ctl, (all, ids) => ordered(all, ids, how)) },
     align: { needs: 'objects', run: align },
     group: { needs: 'objects', run: group },

@@ -7,8 +7,9 @@ import { THEMES } from '../../../themes'
 import { clippedRange, commandGroup, type SheetController } from '../../commands'
 import type { BookTheme, Sheet, SheetPageSetup } from '../../model/records'
 import { setTheme, themeOf } from '../../model/theme'
+import { selectionIds } from '../objects'
 import { PAGE_SETUP_DIALOG, type SetupTab } from '../pageSetup'
-import { type ArrangeCommands, selectionIds } from './arrange'
+import type { ArrangeCommands } from './arrange'
 
 interface PageCommands {
   readonly theme: BookTheme

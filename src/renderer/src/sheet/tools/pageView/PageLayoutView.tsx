@@ -1,6 +1,7 @@
 // The Page Layout view: the sheet as a column of printed pages, of which only those in sight are drawn.
 
-import { useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useEffectEvent, useLayoutEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
+import { loadedWorld, onWorldLoaded } from '../../charts'
 import { cellRange, type SheetController, span, useController, useWatch } from '../../commands'
 import { layoutOf } from '../../model/layout'
 import { pageCount, pageOfCell, pagesOf, type SheetPages } from '../../model/pages'
@@ -40,8 +41,9 @@ export function PageLayoutView() {
     revealing,
     hasRuler: rulerState.get(ctl).shown,
   }))
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `shown` says when the controller reads differently
-  const job = useMemo(() => jobOf(ctl), [ctl, shown])
+  const world = useSyncExternalStore(onWorldLoaded, loadedWorld)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `shown` and `world` say when the pages read differently
+  const job = useMemo(() => jobOf(ctl), [ctl, shown, world])
   const scroller = useRef<HTMLDivElement>(null)
   const [sight, setSight] = useState({ top: 0, height: 0 })
   const look = () => setSight({ top: scroller.current!.scrollTop, height: scroller.current!.clientHeight })

@@ -7,6 +7,7 @@ interface MenuButtonProps {
   label: string
   en?: string
   large?: boolean
+  disabled?: boolean
   showLabel?: boolean
   /** Asked when the menu opens. */
   rows: () => readonly MenuRow[]

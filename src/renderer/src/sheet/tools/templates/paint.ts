@@ -9,14 +9,14 @@ import { display } from '../../model/formats'
 import { type Axis, Layout } from '../../model/layout'
 import type { BookData, CellRange, CellStyle } from '../../model/records'
 import { type Sheet, Workbook } from '../../model/workbook'
-import { loadPicture, objectPicture } from '../../objects'
+import { loadPicture, objectPicture, picturesReady } from '../../objects'
 
 const THUMB_W = 250
 const THUMB_H = 190
 const SHARPNESS = 2
 const MARGIN = 6
 const PADDING = 3
-const SCALE = { least: 0.36, most: 0.62 }
+const SCALE = { least: 0.36, leastWithChart: 0.2, most: 0.62 }
 
 const HEADER_LOOK = '#f3f5f7'
 const COLORS = { paper: '#ffffff', gridline: '#e7eaee', border: '#b8c2cc', text: '#1d2733' }
@@ -65,6 +65,7 @@ function edges(axis: Axis, reach: number, most: number): number[] {
 }
 
 async function paintSheet(g: CanvasRenderingContext2D, sheet: Sheet, calc: Calc): Promise<void> {
+  await picturesReady([sheet])
   const layout = new Layout(sheet)
   const objects = [...(sheet.peek('objects')?.values() ?? [])].flatMap(object => {
     const src = objectPicture(object, sheet, calc)
@@ -72,7 +73,8 @@ async function paintSheet(g: CanvasRenderingContext2D, sheet: Sheet, calc: Calc)
   })
   const used = layout.colX(Math.max(sheet.usedEnd().col, 8) + 1)
   const measured = Math.max(used, ...objects.map(({ anchor, w }) => layout.colX(anchor.c) + w + 2 * MARGIN))
-  const scale = Math.min(SCALE.most, Math.max(SCALE.least, (THUMB_W - 2 * MARGIN) / measured))
+  const least = objects.some(({ chart }) => chart) ? SCALE.leastWithChart : SCALE.least
+  const scale = Math.min(SCALE.most, Math.max(least, (THUMB_W - 2 * MARGIN) / measured))
   const [width, height] = [(THUMB_W - MARGIN) / scale, (THUMB_H - MARGIN) / scale]
   const [xs, ys] = [edges(layout.cols, width + 200, 80), edges(layout.rows, height + 100, 120)]
   const rtl = !!sheet.field('rtl')

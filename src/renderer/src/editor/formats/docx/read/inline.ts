@@ -209,8 +209,14 @@ class InlineReader {
       this.add({ type: 'hardBreak' }, this.objectMarks())
       return
     }
-    const before = { type: type === 'page' ? 'pageBreak' : 'columnBreak' }
+    const before = type === 'page' ? this.pageBreak() : { type: 'columnBreak' }
     this.parts.push({ content: [], ...(!this.reading.depth && { before }) })
+  }
+
+  private pageBreak(): NodeJson {
+    const { inserted, deleted } = this.reading
+    const revision = deleted ? { kind: 'del', ...deleted } : inserted && { kind: 'ins', ...inserted }
+    return { type: 'pageBreak', ...(revision && { attrs: { trackBlock: JSON.stringify(revision) } }) }
   }
 
   addCode(text: string): void {

@@ -9,7 +9,7 @@ import type { Scope } from './context'
 import { fieldEnd, fieldStart, runXml, tableInstruction, textRun } from './fields'
 import { bookmarked, inlineXml, type Piece } from './inline'
 import { BOLD, fill, fonts, markProps, type Props, paragraphProps, sizes, value } from './props'
-import { blockRevisionXml } from './revisions'
+import { blockRevisionXml, revisedBlockXml } from './revisions'
 import { tableXml } from './tables'
 
 const TWIPS = 15 // per px
@@ -104,7 +104,10 @@ const BLOCKS: Record<string, Block> = {
     const border = `<w:bottom ${LINE} w:sz="6" w:space="1" w:color="A0A0A0"/>`
     return paragraph(scope, node, { pStyle: value(PARAGRAPH_STYLES.rule.id), pBdr: border }, '')
   },
-  pageBreak: (node, scope) => paragraph(scope, node, {}, runXml('<w:br w:type="page"/>')),
+  pageBreak: (node, scope) => {
+    const run = revisedBlockXml(scope.context, node.attrs?.trackBlock, runXml('<w:br w:type="page"/>'))
+    return paragraph(scope, node, {}, run)
+  },
   columnBreak: (node, scope) => paragraph(scope, node, {}, runXml('<w:br w:type="column"/>')),
   tableOfContents: tocXml,
   textBox: (node, scope, extra) =>

@@ -75,3 +75,9 @@ export function blockRevisionXml(context: DocxContext, trackBlock: unknown): str
   const revision = readBlockRevision(trackBlock)
   return revision ? `<w:${revision.kind} ${stampXml(context, revision)}/>` : ''
 }
+
+/** The run that stands for a whole block, inside that block's revision. */
+export function revisedBlockXml(context: DocxContext, trackBlock: unknown, run: string): string {
+  const revision = readBlockRevision(trackBlock)
+  return revision ? `<w:${revision.kind} ${stampXml(context, revision)}>${run}</w:${revision.kind}>` : run
+}

@@ -4,6 +4,7 @@ import { DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
 import type { SaveInput } from '../../records'
 import { EVERYTHING, mark, node, p, text } from '../../testing/everything'
+import { readDocx } from '../read'
 import { docxBytes } from '.'
 
 const archiveOf = (
@@ -59,6 +60,13 @@ test('revisions: both of one text, one element for neighbours, marks and rows', 
   )
   expect(blocks).toContain('<w:pPr><w:rPr><w:del w:id="9000" w:author="Quorvel"/></w:rPr></w:pPr>')
   expect(blocks).toContain('<w:trPr><w:del w:id="9001" w:author="Quorvel"/></w:trPr>')
+})
+
+test.each(['ins', 'del'])('a page break keeps its revision (%s) when it is read again', async kind => {
+  const trackBlock = JSON.stringify({ kind, author: 'A', date: '2025-01-01T00:00:00Z' })
+  const doc = { type: 'doc', content: [p('a'), node('pageBreak', { trackBlock }), p('b')] } as DocumentJson
+  const { content } = await readDocx(docxBytes({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] }))
+  expect(content.content.slice(1, -1)).toEqual([{ type: 'pageBreak', attrs: { trackBlock } }])
 })
 
 test('a comment over several paragraphs has one range, and its replies are tied to it', () => {

@@ -19,6 +19,10 @@ export interface BookContext {
   formulas: FormulaWriter
   /** The parts of the pictures that are in the package, by their data addresses. */
   media: Map<string, string>
+  /** The parts of the charts that are in the package. */
+  charts: string[]
+  /** A sheet's name in the file. */
+  fileName(sheet: string): string
   lost: Set<string>
 }
 

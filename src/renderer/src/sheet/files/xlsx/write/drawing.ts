@@ -1,20 +1,22 @@
-// The pictures over a sheet's cells, and the one behind them.
+// The pictures and charts over a sheet's cells, and the picture behind them.
 
 import { RELATIONSHIP_TYPES, readDataUrl } from '../../../../office'
+import { EMU_PER_PX, isOnSide, PER_DEGREE } from '../../boxes'
 import { LOSSES } from '../../losses'
 import { tag } from '../../markup'
-import type { PlacedPicture, SheetSnapshot } from '../../snapshot'
+import type { PlacedObject, SheetSnapshot } from '../../snapshot'
+import { CHART, chartXml, DRAWING } from './chart'
 import type { BookContext, SheetPart } from './context'
 
 const NAMESPACES = {
   'xmlns:xdr': 'http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing',
-  'xmlns:a': 'http://schemas.openxmlformats.org/drawingml/2006/main',
+  'xmlns:a': DRAWING,
   'xmlns:r': RELATIONSHIP_TYPES,
 }
 const DRAWING_TYPE = 'application/vnd.openxmlformats-officedocument.drawing+xml'
-const PER_DEGREE = 60_000
+const CHART_TYPE = 'application/vnd.openxmlformats-officedocument.drawingml.chart+xml'
 
-const emu = (px: number) => Math.max(0, Math.round(px * 9525))
+const emu = (px: number) => Math.max(0, Math.round(px * EMU_PER_PX))
 
 /** The relationship from a part to a picture, which the package holds once. Null for other formats. */
 function relatePicture(from: string, src: string, { writer, media }: BookContext): string | null {
@@ -28,13 +30,25 @@ function relatePicture(from: string, src: string, { writer, media }: BookContext
   return writer.relate(from, 'image', `../${media.get(src)}`)
 }
 
+/** The relationship from a drawing to the chart's own part. Null for a chart that has none. */
+function relateChart(from: string, xml: string | null, { writer, charts }: BookContext): string | null {
+  if (!xml) return null
+  const name = `charts/chart${charts.length + 1}.xml`
+  charts.push(name)
+  writer.addXml(`xl/${name}`, xml, CHART_TYPE)
+  return writer.relate(from, 'chart', `../${name}`)
+}
+
 /** Gives the sheet's element that names the drawing. */
-export function addDrawing({ pictures }: SheetSnapshot, part: SheetPart, context: BookContext): string {
+export function addDrawing({ objects }: SheetSnapshot, part: SheetPart, context: BookContext): string {
   const name = `drawings/drawing${part.number}.xml`
-  const anchors = pictures.flatMap((picture, i) => {
-    const id = relatePicture(`xl/${name}`, picture.src, context)
+  const anchors = objects.flatMap((object, i) => {
+    const id =
+      'src' in object
+        ? relatePicture(`xl/${name}`, object.src, context)
+        : relateChart(`xl/${name}`, chartXml(object.chart, object.data, context.fileName), context)
     if (!id) context.lost.add(LOSSES.objects)
-    return id ? [anchorXml(picture, i + 1, id)] : []
+    return id ? [anchorXml(object, ('src' in object ? pictureXml : frameXml)(object, i + 1, id))] : []
   })
   if (!anchors.length) return ''
   context.writer.addXml(`xl/${name}`, tag('xdr:wsDr', NAMESPACES, anchors.join('')), DRAWING_TYPE)
@@ -48,29 +62,35 @@ export function addBackground({ background }: SheetSnapshot, part: SheetPart, co
   return id ? tag('picture', { 'r:id': id }) : ''
 }
 
-function anchorXml(picture: PlacedPicture, id: number, relationship: string): string {
-  const { anchor, w, h, name, alt, hidden, rot, flipH, flipV } = picture
-  const corner = Object.entries({
-    col: anchor.c,
-    colOff: emu(anchor.dx),
-    row: anchor.r,
-    rowOff: emu(anchor.dy),
-  })
-  const size = { cx: emu(w), cy: emu(h) }
-  const about = tag('xdr:cNvPr', { id: id + 1, name: name || `Picture ${id}`, descr: alt, hidden })
+function anchorXml({ anchor, w, h }: PlacedObject, content: string): string {
+  const corner = { col: anchor.c, colOff: emu(anchor.dx), row: anchor.r, rowOff: emu(anchor.dy) }
+  const from = Object.entries(corner).map(([local, value]) => tag(`xdr:${local}`, {}, String(Number(value))))
+  const place = tag('xdr:from', {}, from.join('')) + tag('xdr:ext', { cx: emu(w), cy: emu(h) })
+  return tag('xdr:oneCellAnchor', {}, `${place}${content}<xdr:clientData/>`)
+}
+
+const aboutXml = ({ name, alt, hidden }: PlacedObject, word: string, number: number) =>
+  tag('xdr:cNvPr', { id: number + 1, name: name || `${word} ${number}`, descr: alt, hidden })
+
+const sizeXml = (w: number, h: number) =>
+  tag('a:off', { x: 0, y: 0 }) + tag('a:ext', { cx: emu(w), cy: emu(h) })
+
+function pictureXml(picture: PlacedObject, number: number, relationship: string): string {
+  const { w, h, rot, flipH, flipV } = picture
   const turned = { rot: rot ? Math.round(rot * PER_DEGREE) : undefined, flipH, flipV }
-  const frame = tag('a:xfrm', turned, tag('a:off', { x: 0, y: 0 }) + tag('a:ext', size))
+  const frame = tag('a:xfrm', turned, isOnSide(rot) ? sizeXml(h, w) : sizeXml(w, h))
   return [
-    '<xdr:oneCellAnchor>',
-    tag(
-      'xdr:from',
-      {},
-      corner.map(([local, value]) => tag(`xdr:${local}`, {}, String(Number(value)))).join(''),
-    ),
-    tag('xdr:ext', size),
-    `<xdr:pic><xdr:nvPicPr>${about}<xdr:cNvPicPr/></xdr:nvPicPr>`,
+    `<xdr:pic><xdr:nvPicPr>${aboutXml(picture, 'Picture', number)}<xdr:cNvPicPr/></xdr:nvPicPr>`,
     `<xdr:blipFill><a:blip r:embed="${relationship}"/><a:stretch><a:fillRect/></a:stretch></xdr:blipFill>`,
     `<xdr:spPr>${frame}<a:prstGeom prst="rect"><a:avLst/></a:prstGeom></xdr:spPr></xdr:pic>`,
-    '<xdr:clientData/></xdr:oneCellAnchor>',
+  ].join('')
+}
+
+function frameXml(chart: PlacedObject, number: number, relationship: string): string {
+  const link = tag('c:chart', { 'xmlns:c': CHART, 'r:id': relationship })
+  return [
+    `<xdr:graphicFrame macro=""><xdr:nvGraphicFramePr>${aboutXml(chart, 'Chart', number)}`,
+    `<xdr:cNvGraphicFramePr/></xdr:nvGraphicFramePr><xdr:xfrm>${sizeXml(0, 0)}</xdr:xfrm>`,
+    `<a:graphic>${tag('a:graphicData', { uri: CHART }, link)}</a:graphic></xdr:graphicFrame>`,
   ].join('')
 }

@@ -1,7 +1,9 @@
 // XLSX files: a snapshot written as the package of a workbook, macro workbook or template.
 
 import { escapeXml, PACKAGE_ROOT, PackageWriter, RELATIONSHIP_TYPES } from '../../../../office'
+import { THEME_TYPE, themeXml } from '../../../../themes/themePart'
 import { cellRef, quoted } from '../../../model/address'
+import { DEFAULT_THEME, schemesOf } from '../../../model/theme'
 import { LOSSES, type WrittenFile } from '../../losses'
 import { Numbered, tag, tagIfAny } from '../../markup'
 import { fileSheetNames, renaming } from '../../sheetNames'
@@ -47,6 +49,8 @@ export function writeXlsx(book: BookSnapshot, kind: ExcelKind = 'xlsx'): Written
     strings,
     formulas: formulasOf(book, sheets),
     media: new Map(),
+    charts: [],
+    fileName: name => sheets.find(({ sheet }) => sheet.name === name)?.name ?? name,
     lost,
   }
   const active = Math.max(
@@ -81,8 +85,16 @@ export function writeXlsx(book: BookSnapshot, kind: ExcelKind = 'xlsx'): Written
   addPart('styles', 'styles.xml', styles.xml())
   addPart('sharedStrings', 'sharedStrings.xml', tag('sst', { xmlns: SPREADSHEET }, texts.join('')))
   addPart('sheetMetadata', 'metadata.xml', DYNAMIC_ARRAYS)
+  if (context.charts.length) addTheme(writer, book)
   addProperties(writer, book.props)
   return { bytes: writer.finish(), lost: [...lost] }
+}
+
+/** Charts take their colours from it: without one, LibreOffice draws their series invisible. */
+function addTheme(writer: PackageWriter, { props }: BookSnapshot): void {
+  const { colors, fonts } = schemesOf({ ...DEFAULT_THEME, ...props.theme })
+  writer.addXml('xl/theme/theme1.xml', themeXml(colors, fonts), THEME_TYPE)
+  writer.relate(WORKBOOK, 'theme', 'theme/theme1.xml')
 }
 
 function planSheets({ sheets }: BookSnapshot, lost: Set<string>): PlannedSheet[] {

@@ -1,7 +1,6 @@
 // Scanner: the large XML parts of a workbook gone through byte by byte, without a text or an object for each element.
 
-import type { XmlElement } from '../../../office'
-import { FileError } from '../records'
+import type { Archive } from './archive'
 
 export const END = 0
 export const OPEN = 1
@@ -12,7 +11,8 @@ export type Token = typeof END | typeof OPEN | typeof CLOSE | typeof TEXT
 const [LT, GT, SLASH, AMP, EQUALS, COLON, BANG, QUESTION, DASH, BRACKET] = [
   60, 62, 47, 38, 61, 58, 33, 63, 45, 91,
 ]
-const [DOUBLE, SINGLE] = [34, 39]
+const [DOUBLE, SINGLE, HASH, SEMICOLON] = [34, 39, 35, 59]
+const MOST_NUMBERED = 4096 // bytes; its letters go to one call as arguments
 
 const ENTITIES: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
 
@@ -290,8 +290,29 @@ export class XmlScanner {
     return text ? Number(text) : Number.NaN
   }
 
+  /** Some programs write every Arabic letter by its number, as "&#1575;". Null for a text with anything harder. */
+  private numbered(from: number, to: number): string | null {
+    const { bytes } = this
+    const codes: number[] = []
+    for (let at = from; at < to; at++) {
+      let code = bytes[at]
+      if (code > 127 || code < 32) return null
+      if (code === AMP) {
+        if (bytes[at + 1] !== HASH) return null
+        const start = at + 2
+        while (at < to && bytes[at] !== SEMICOLON) at++
+        code = at < to ? this.whole(start, at) : -1
+        if (code < 0 || code > 0xffff) return null
+      }
+      codes.push(code)
+    }
+    return String.fromCharCode(...codes)
+  }
+
   private decode(from: number, to: number, isPlain: boolean): string {
     const { bytes } = this
+    const numbered = bytes[from] === AMP && !isPlain && to - from < MOST_NUMBERED ? this.numbered(from, to) : null
+    if (numbered !== null) return numbered
     let text = ''
     if (to - from < 32) {
       let at = from
@@ -302,39 +323,6 @@ export class XmlScanner {
     return isPlain || !text.includes('&') ? text : text.replace(/&([^;&]*);?/g, entity)
   }
 }
-
-const DEEPEST = 1000
-
-/** More than any program writes beside the cells; trees of more would fill the memory. */
-const MOST_ELEMENTS = 1_500_000
-
-/** The element that was just opened, with all that it holds. */
-export function readTree(scanner: XmlScanner): XmlElement {
-  const root = elementAt(scanner)
-  const open = [root]
-  let count = 0
-  while (open.length) {
-    const token = scanner.next()
-    const { children } = open.at(-1)!
-    if (token === CLOSE) open.pop()
-    else if (token === OPEN) {
-      if (open.length > DEEPEST) throw new Error('elements nested too deeply')
-      if (++count > MOST_ELEMENTS) throw new FileError('too_large')
-      const element = elementAt(scanner)
-      children.push(element)
-      open.push(element)
-    } else if (typeof children.at(-1) === 'string') children[children.length - 1] += scanner.text
-    else children.push(scanner.text)
-  }
-  return root
-}
-
-const elementAt = (scanner: XmlScanner): XmlElement => ({
-  name: scanner.name,
-  local: scanner.name,
-  attributes: scanner.attributes(),
-  children: [],
-})
 
 /** All the text in the element that was just opened; what `skips` names is left out with all that it holds. */
 export function readText(scanner: XmlScanner, skips = ''): string {
@@ -348,10 +336,37 @@ export function readText(scanner: XmlScanner, skips = ''): string {
   }
 }
 
+/** How letters sound, written above them. */
+const RUBY = 'rPh'
+
+/** The text in an element of texts and runs. Blanks between its elements do not count. */
+export function readRuns(scanner: XmlScanner, onLooks?: () => void): string {
+  let text = ''
+  let runs = 0
+  const { depth } = scanner
+  for (;;) {
+    const token = scanner.next()
+    if (token === OPEN && scanner.name === 't') text += readText(scanner)
+    else if (token === OPEN && scanner.name === RUBY) readText(scanner)
+    else if (token === OPEN && scanner.name === 'r') runs++
+    else if (scanner.depth < depth) {
+      if (runs > 1) onLooks?.()
+      return text
+    }
+  }
+}
+
 function entity(whole: string, name: string): string {
   if (!whole.endsWith(';')) throw new Error('unclosed entity')
   const code = /^#(?:x([\da-f]+)|(\d+))$/i.exec(name)
   if (code) return String.fromCodePoint(code[1] ? Number.parseInt(code[1], 16) : Number(code[2]))
   if (!Object.hasOwn(ENTITIES, name)) throw new Error('undefined entity')
   return ENTITIES[name]
+}
+
+/** A part as UTF-8, whatever it was written in; empty for one that is not there. */
+export function utf8Part(archive: Archive, part: string): Uint8Array {
+  const bytes = archive.bytes(part) ?? new Uint8Array()
+  const isWide = (bytes[0] === 0xff && bytes[1] === 0xfe) || (bytes[0] === 0xfe && bytes[1] === 0xff)
+  return isWide ? new TextEncoder().encode(archive.text(part)) : bytes
 }

@@ -1,0 +1,47 @@
+// Pictures as the files of other programs can hold them.
+
+import { type PictureSize, pictureSize, readDataUrl } from '../office'
+import { layer, toBlob } from './surface'
+
+type Size = Pick<PictureSize, 'width' | 'height'>
+
+const JPEG_HEAD = 2 ** 19 // letters of Base64, in fours
+
+/** Whether a file that holds pictures of these types can take the address as it is. */
+export function fitsFile(src: string, types: readonly string[]): boolean {
+  const type = /^data:([^;,]*);base64,/.exec(src)?.[1]
+  if (!type || !types.includes(type)) return false
+  // Other programs show a photograph as its pixels lie, however the camera was held.
+  const head = type === 'image/jpeg' && readDataUrl(src.slice(0, src.indexOf(',') + 1 + JPEG_HEAD))
+  return !head || !pictureSize(type, head.bytes)?.turned
+}
+
+const DRAWING_SCALE = 2 // so that a drawing stays sharp in print
+
+function drawn(source: CanvasImageSource, { width, height }: Size): Promise<Blob> {
+  const surface = layer(width, height)
+  surface.context.drawImage(source, 0, 0, width, height)
+  return toBlob(surface)
+}
+
+/** Stretched to `size` where one is given. Fails for a picture that cannot be decoded. */
+export async function toPngBlob(picture: Blob, size?: Size): Promise<Blob> {
+  if (picture.type.startsWith('image/svg')) return drawingToPng(picture, size)
+  const bitmap = await createImageBitmap(picture)
+  return drawn(bitmap, size ?? bitmap).finally(() => bitmap.close())
+}
+
+/** Only an image element decodes SVG, and `createImageBitmap` leaves one without a size of its own blank. */
+async function drawingToPng(picture: Blob, size?: Size): Promise<Blob> {
+  const address = URL.createObjectURL(picture)
+  try {
+    const image = new Image()
+    image.src = address
+    await image.decode()
+    const width = (image.naturalWidth || 300) * DRAWING_SCALE
+    const height = (image.naturalHeight || 150) * DRAWING_SCALE
+    return await drawn(image, size ?? { width, height })
+  } finally {
+    URL.revokeObjectURL(address)
+  }
+}

@@ -1,0 +1,30 @@
+// What shapes are called in a presentation file.
+
+/** Begins the names of the Slide Master's shapes, which stand on every slide that shows the master. */
+export const MASTER_NAME = 'Slidmere Master'
+export const BAND_NAME = 'Band' // the theme's stripe along the top
+export const NARRATION_NAME = 'Narration'
+
+/** From an element's shape to the preset geometry. */
+export const PPTX_SHAPES: Readonly<Record<string, string>> = {
+  rect: 'rect',
+  roundRect: 'roundRect',
+  ellipse: 'ellipse',
+  triangle: 'triangle',
+  diamond: 'diamond',
+  rightArrow: 'rightArrow',
+  leftArrow: 'leftArrow',
+  star: 'star5',
+  hexagon: 'hexagon',
+  line: 'line',
+  callout: 'wedgeRectCallout',
+}
+
+/** From a numbered list's type to the scheme of automatic numbering. */
+export const NUMBERINGS: Readonly<Record<string, string>> = {
+  1: 'arabicPeriod',
+  a: 'alphaLcPeriod',
+  A: 'alphaUcPeriod',
+  i: 'romanLcPeriod',
+  I: 'romanUcPeriod',
+}

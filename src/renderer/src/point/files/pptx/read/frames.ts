@@ -1,0 +1,89 @@
+// Where things stand: from the measures of a file's slide to the stage, on which it is fitted whole and centred.
+
+import { type Box, NARROW_STAGE_W, STAGE_H, WIDE_STAGE_W } from '../../../model'
+import { EMU_PER_PX, PER_DEGREE } from '../units'
+import { child, flag, type Node, num } from './nodes'
+
+/** A point of the file lies at x + its x × sx on the stage, and likewise downwards. */
+export interface Mapping {
+  x: number
+  y: number
+  sx: number
+  sy: number
+}
+
+export interface Fit {
+  stageW: number
+  scale: number // of lengths and of type
+  mapping: Mapping
+}
+
+export interface Frame extends Box {
+  rot?: number
+  flipH?: boolean
+  flipV?: boolean
+}
+
+const LINE_BOX = 20 // px high
+
+export const rounded = (value: number): number => Math.round(value * 100) / 100 + 0 // never -0
+
+export function fitOf(cx = WIDE_STAGE_W * EMU_PER_PX, cy = STAGE_H * EMU_PER_PX): Fit {
+  const stageW = Math.abs(cx / cy - 4 / 3) < 0.03 ? NARROW_STAGE_W : WIDE_STAGE_W
+  const perEmu = Math.min(stageW / cx, STAGE_H / cy)
+  const mapping = { x: (stageW - cx * perEmu) / 2, y: (STAGE_H - cy * perEmu) / 2, sx: perEmu, sy: perEmu }
+  return { stageW, scale: perEmu * EMU_PER_PX, mapping }
+}
+
+function boxOf(offset: Node, extent: Node): Box | undefined {
+  if (!offset || !extent) return undefined
+  const [x = 0, y = 0, w = 0, h = 0] = [
+    num(offset, 'x'),
+    num(offset, 'y'),
+    num(extent, 'cx'),
+    num(extent, 'cy'),
+  ]
+  return { x, y, w, h }
+}
+
+export function frameOf(xfrm: Node, { x, y, sx, sy }: Mapping): Frame | undefined {
+  const box = boxOf(child(xfrm, 'off'), child(xfrm, 'ext'))
+  if (!box) return undefined
+  return {
+    x: rounded(x + box.x * sx),
+    y: rounded(y + box.y * sy),
+    w: rounded(box.w * sx),
+    h: rounded(box.h * sy),
+    rot: rounded((num(xfrm, 'rot') ?? 0) / PER_DEGREE) || undefined,
+    flipH: flag(xfrm, 'flipH') || undefined,
+    flipV: flag(xfrm, 'flipV') || undefined,
+  }
+}
+
+/** For the members of a group. Its own turn and flips are not applied. */
+export function groupMapping(xfrm: Node, outer: Mapping): Mapping {
+  const own = boxOf(child(xfrm, 'off'), child(xfrm, 'ext'))
+  const inner = boxOf(child(xfrm, 'chOff'), child(xfrm, 'chExt'))
+  if (!own || !inner) return outer
+  const sx = (outer.sx * own.w) / (inner.w || 1)
+  const sy = (outer.sy * own.h) / (inner.h || 1)
+  return {
+    x: outer.x + own.x * outer.sx - inner.x * sx,
+    y: outer.y + own.y * outer.sy - inner.y * sy,
+    sx,
+    sy,
+  }
+}
+
+/** A file's line is the diagonal of its frame; a deck's runs level through the middle of its box. */
+export function lineFrame({ x, y, w, h, rot = 0, flipH, flipV }: Frame): Frame {
+  const length = Math.hypot(w, h)
+  const slope = (Math.atan2(flipH === flipV ? h : -h, w) * 180) / Math.PI
+  return {
+    x: rounded(x + (w - length) / 2),
+    y: rounded(y + (h - LINE_BOX) / 2),
+    w: rounded(length),
+    h: LINE_BOX,
+    rot: rounded((rot + slope + 360) % 360) || undefined,
+  }
+}

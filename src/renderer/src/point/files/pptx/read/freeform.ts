@@ -1,0 +1,76 @@
+// Freely drawn shapes, as pictures. A deck has no such shape, and a filled box in its place would cover its neighbours.
+
+import { dataUrl, type XmlElement } from '../../../../office'
+import { newId, type SlideElement } from '../../../model'
+import { PER_DEGREE } from '../units'
+import { type Frame, rounded } from './frames'
+import { attr, child, children, flag, lookUp, type Node, num } from './nodes'
+import type { Source } from './source'
+
+type Paint = Pick<SlideElement, 'fill' | 'line' | 'lineW'>
+type Point = [x: number, y: number]
+
+const COMMANDS: Record<string, string> = {
+  moveTo: 'M',
+  lnTo: 'L',
+  quadBezTo: 'Q',
+  cubicBezTo: 'C',
+  close: 'Z',
+}
+
+/** Not a number where a formula stands in its place. */
+const value = (node: Node, name: string) => num(node, name) ?? Number.NaN
+
+/** In two halves: one arc cannot end where it began. */
+function arcPoints(arc: XmlElement, [x, y]: Point): Point[] {
+  const [wR, hR] = [value(arc, 'wR'), value(arc, 'hR')]
+  const [start, sweep] = ['stAng', 'swAng'].map(name => ((value(arc, name) / PER_DEGREE) * Math.PI) / 180)
+  const at = (angle: number): Point => {
+    const turn = Math.atan2(wR * Math.sin(angle), hR * Math.cos(angle))
+    return [wR * Math.cos(turn), hR * Math.sin(turn)]
+  }
+  const [fromX, fromY] = at(start)
+  return [at(start + sweep / 2), at(start + sweep)].map(([dx, dy]) => [x - fromX + dx, y - fromY + dy])
+}
+
+function pathData(path: XmlElement, extent: Node, { w, h }: Frame): string {
+  const sx = w / (num(path, 'w') || num(extent, 'cx') || 1)
+  const sy = h / (num(path, 'h') || num(extent, 'cy') || 1)
+  const scaled = ([x, y]: Point) => `${rounded(x * sx)} ${rounded(y * sy)}`
+  let pen: Point = [0, 0]
+  const steps = children(path).map(step => {
+    const isArc = step.local === 'arcTo'
+    const points = isArc
+      ? arcPoints(step, pen)
+      : children(step).map((pt): Point => [value(pt, 'x'), value(pt, 'y')])
+    pen = points.at(-1) ?? pen
+    if (!isArc) return (lookUp(COMMANDS, step.local) ?? '') + points.map(scaled).join(' ')
+    const radii = scaled([value(step, 'wR'), value(step, 'hR')])
+    return points.map(point => `A${radii} 0 0 ${value(step, 'swAng') > 0 ? 1 : 0} ${scaled(point)}`).join('')
+  })
+  return steps.join('')
+}
+
+/** Nothing for another kind of shape, for one drawn with nothing, and for an outline made of formulas. */
+export function freeformOf(
+  properties: Node,
+  frame: Frame,
+  paint: Paint,
+  source: Source,
+): SlideElement | undefined {
+  const { fill = 'none', line = 'none', lineW = 0 } = paint
+  const paths = children(child(properties, 'custGeom', 'pathLst')).map(path => {
+    const data = pathData(path, child(properties, 'xfrm', 'ext'), frame)
+    const area = attr(path, 'fill') === 'none' ? 'none' : fill
+    return `<path d="${data}" fill="${area}" stroke="${flag(path, 'stroke') === false ? 'none' : line}"/>`
+  })
+  if (!paths.length || !(paint.fill || paint.line) || paths.some(path => path.includes('NaN')))
+    return undefined
+  const [w, h] = [frame.w, frame.h].map(side => rounded(side + 2 * lineW))
+  const box = `width="${w}" height="${h}" viewBox="${-lineW} ${-lineW} ${w} ${h}" preserveAspectRatio="none"`
+  const pen = `stroke-width="${lineW}" stroke-linejoin="round" fill-rule="evenodd"`
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" ${box} ${pen}>${paths.join('')}</svg>`
+  const src = dataUrl('image/svg+xml', new TextEncoder().encode(svg))
+  if (!source.takeRoom(src.length)) return undefined
+  return { id: newId(), kind: 'image', ...frame, x: frame.x - lineW, y: frame.y - lineW, w, h, src }
+}

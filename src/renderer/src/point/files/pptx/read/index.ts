@@ -1,0 +1,113 @@
+// Reading a PPTX or PPSX file into a deck. It runs in a worker and in Node.
+
+import { readSensitivity } from '../../../../lib/sensitivity'
+import { ArchiveError } from '../../../../office'
+import { cleanDeck, type DeckData, NARROW_STAGE_W, newId, type SlideData } from '../../../model'
+import { cutPicture } from './cropping'
+import { type Fit, fitOf } from './frames'
+import { liftMaster } from './master'
+import { all, attr, child, children, first, type Node, num, prefixed } from './nodes'
+import type { DeckScope } from './scope'
+import { readShows } from './show'
+import { readSlide } from './slide'
+import { LOSSES, Source } from './source'
+
+export interface ReadDeck {
+  deck: DeckData
+  losses: string[] // interface texts, not yet translated
+}
+
+const PRESENTATION = 'ppt/presentation.xml'
+const PROPERTIES = 'docProps/custom.xml'
+const MOST_SLIDES = 10_000
+const MOST_ELEMENTS = 200_000
+const MOST_ON_SLIDE = 10_000
+const SHORTEST_SIDE = 9525 // of a slide, in EMU
+
+function readFit(size: Node, source: Source): Fit {
+  const [cx, cy] = [num(size, 'cx'), num(size, 'cy')]
+  if ([cx, cy].every(side => side === undefined || side >= SHORTEST_SIDE)) return fitOf(cx, cy)
+  source.losses.add('slideSize')
+  return fitOf()
+}
+
+/** By the slide that each begins with. */
+const sectionNames = (presentation: Node) =>
+  new Map(
+    all(presentation, 'section').map(node => [
+      attr(first(node, 'sldId'), 'id') ?? '',
+      attr(node, 'name')?.trim() ?? '',
+    ]),
+  )
+
+/** A picture that cannot be cut is left out: it would show what its author cut away. */
+async function cutPictures(slides: SlideData[], { crops, source }: DeckScope, cut: typeof cutPicture) {
+  const done = new Map<string, Map<string, string | undefined>>() // by picture, then by crop
+  for (const [el, crop] of crops) {
+    const whole = el.src!
+    const key = Object.values(crop).join()
+    const versions = done.get(whole) ?? new Map<string, string | undefined>()
+    done.set(whole, versions)
+    if (!versions.has(key)) {
+      const refuse = (error: unknown) => void console.warn('[read presentation]', error)
+      versions.set(key, await cut(whole, crop).catch(refuse))
+    }
+    const src = versions.get(key)
+    if (!src) source.losses.add('pictureFormat')
+    el.src = src && source.takeRoom(src.length, whole.length) ? src : undefined
+  }
+  for (const slide of slides) slide.els = slide.els.filter(el => el.kind !== 'image' || el.src)
+}
+
+/** Fails with "invalid" or "empty", or with the error of the archive. */
+export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<ReadDeck> {
+  const source = new Source(data)
+  const presentation = source.part(PRESENTATION)
+  if (!presentation.root) throw new Error('invalid')
+  const entries = children(child(presentation.root, 'sldIdLst'), 'sldId')
+  if (entries.length > MOST_SLIDES) throw new ArchiveError('too_large')
+  const names = entries.map(entry => presentation.related.get(prefixed(entry, 'id') ?? '')?.target)
+  const slideIds = entries.map(newId)
+  const scope: DeckScope = {
+    source,
+    presentation,
+    fit: readFit(child(presentation.root, 'sldSz'), source),
+    slideIds,
+    idByPart: new Map(names.flatMap((name, i) => (name ? [[name, slideIds[i]]] : []))),
+    templates: new Map(),
+    crops: new Map(),
+  }
+
+  const sections = sectionNames(presentation.root)
+  const slides: SlideData[] = []
+  const idByRelationship = new Map<string | undefined, string>()
+  let section: string | undefined // waits for a slide that can be read
+  let elements = 0
+  for (const [place, entry] of entries.entries()) {
+    section = sections.get(attr(entry, 'id') ?? 'none') ?? section
+    const part = source.part(names[place])
+    if (part.root?.local !== 'sld') {
+      source.losses.add('slides')
+      continue
+    }
+    const slide = { ...readSlide(part, place, scope), section }
+    elements += slide.els.length
+    if (elements > MOST_ELEMENTS || slide.els.length > MOST_ON_SLIDE) throw new ArchiveError('too_large')
+    slides.push(slide)
+    idByRelationship.set(prefixed(entry, 'id'), slide.id)
+    section = undefined
+  }
+  if (!slides.length) throw new Error('empty')
+  await cutPictures(slides, scope, cut)
+
+  const properties = source.bytes(PROPERTIES)
+  const deck = cleanDeck({
+    theme: 'plain',
+    ...liftMaster(slides),
+    ...readShows(source, presentation, idByRelationship),
+    look: scope.fit.stageW === NARROW_STAGE_W ? { size: '4:3' } : undefined,
+    sensitivity:
+      properties && (await readSensitivity({ [PROPERTIES]: properties as Uint8Array<ArrayBuffer> })),
+  })!
+  return { deck, losses: [...source.losses].map(loss => LOSSES[loss]) }
+}

@@ -1,0 +1,153 @@
+// A text body's paragraphs and runs, each with all that it inherits worked out.
+
+import { textIn, type XmlElement } from '../../../../office'
+import { BLACK } from '../../../model'
+import { NUMBERINGS } from '../names'
+import { WHOLE } from '../units'
+import { colorIn, opaque, schemeColor } from './colors'
+import { fillIn } from './fills'
+import { type Ground, readable } from './ground'
+import { hrefOf } from './links'
+import { attr, child, children, contentOf, flag, keyOf, lookUp, type Node, nearest, num } from './nodes'
+import type { SlideScope } from './scope'
+
+export type Align = 'left' | 'center' | 'right' | 'justify'
+
+export interface Run {
+  text: string // a line feed alone is a break
+  size: number // points on the stage
+  color: string
+  ownSize: boolean
+  ownColor: boolean
+  bold?: boolean
+  italic?: boolean
+  underline?: boolean
+  strike?: boolean
+  font?: string
+  highlight?: string
+  href?: string
+}
+
+export interface ListKind {
+  type: 'bulletList' | 'orderedList'
+  numbering?: string
+  start?: number
+}
+
+export interface Paragraph {
+  runs: Run[]
+  /** How words typed into it would look. */
+  blank: Run
+  level: number
+  list?: ListKind
+  align?: Align
+  rtl: boolean
+  lineHeight: number
+}
+
+/** What a body's text takes after. */
+export interface Heritage {
+  lists: Node[] // lists of levels in the shape, its layout and its master
+  fontRef: Node // of the shape's style, which comes before `base`
+  base: Node
+  size: number // where nothing names one
+  bulleted: boolean
+  fontScale: number
+  ground: Ground
+}
+
+const LEVELS = 9
+const ALIGNS: Record<string, Align> = { l: 'left', ctr: 'center', r: 'right', just: 'justify' }
+const BULLETS = ['buNone', 'buChar', 'buBlip', 'buAutoNum']
+const COMPLEX_SCRIPT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
+
+function listOf(properties: Node[], bulleted: boolean): ListKind | undefined {
+  const bullet = nearest(properties, node => children(node).find(({ local }) => BULLETS.includes(local)))
+  if (bullet ? bullet.local === 'buNone' : !bulleted) return undefined
+  if (bullet?.local !== 'buAutoNum') return { type: 'bulletList' }
+  const scheme = attr(bullet, 'type')?.replace(/(ParenBoth|ParenR|Plain)$/, 'Period')
+  return { type: 'orderedList', numbering: keyOf(NUMBERINGS, scheme), start: num(bullet, 'startAt') }
+}
+
+function fontOf(own: Node, text: string): string | undefined {
+  const scripts = COMPLEX_SCRIPT.test(text) ? ['cs', 'latin'] : ['latin']
+  // A name that begins with a plus stands for a font of the file's theme.
+  return scripts.map(script => attr(child(own, script), 'typeface')).find(name => name && name[0] !== '+')
+}
+
+/** `defaults` ends with those of the heritage's base. */
+function runOf(text: string, own: Node, defaults: Node[], heritage: Heritage, scope: SlideScope): Run {
+  const { look, fit } = scope
+  const line = [own, ...defaults]
+  const isOn = (name: string, off: string) => (nearest(line, node => attr(node, name)) ?? off) !== off
+  const paint = (node: Node) => fillIn(node, look)?.color
+  const href = hrefOf(child(own, 'hlinkClick'), scope)
+  const ownColor = paint(own)
+  const color = opaque(
+    ownColor ??
+      (href && schemeColor('hlink', look)) ??
+      nearest(defaults.slice(0, -1), paint) ??
+      colorIn(heritage.fontRef, look) ??
+      paint(defaults.at(-1)) ??
+      schemeColor('tx1', look) ??
+      BLACK,
+  )
+  const size = (nearest(line, node => num(node, 'sz')) ?? heritage.size * 100) / 100
+  const highlight = colorIn(child(own, 'highlight'), look)
+  return {
+    text,
+    size: Math.max(1, Math.round(size * fit.scale * heritage.fontScale * 10) / 10),
+    color: highlight ? color : readable(color, !!ownColor, heritage.ground),
+    ownSize: num(own, 'sz') !== undefined,
+    ownColor: !!ownColor,
+    bold: nearest(line, node => flag(node, 'b')),
+    italic: nearest(line, node => flag(node, 'i')),
+    underline: isOn('u', 'none'),
+    strike: isOn('strike', 'noStrike'),
+    font: fontOf(own, text),
+    highlight,
+    href,
+  }
+}
+
+/** The words of a run, a field or a break; none for what else a paragraph holds. */
+function wordsOf(node: XmlElement): string {
+  if (node.local === 'br') return '\n'
+  const words = (node.local === 'r' || node.local === 'fld') && child(node, 't')
+  return words ? textIn(words) : ''
+}
+
+export const plainTextOf = (body: Node): string =>
+  children(body, 'p')
+    .map(paragraph => contentOf(paragraph).map(wordsOf).join(''))
+    .join('\n')
+
+function paragraphOf(node: XmlElement, heritage: Heritage, scope: SlideScope): Paragraph {
+  const own = child(node, 'pPr')
+  const level = Math.min(LEVELS - 1, Math.max(0, Math.trunc(num(own, 'lvl') ?? 0)))
+  const inherited = [...heritage.lists, heritage.base].map(list => child(list, `lvl${level + 1}pPr`))
+  const properties = [own, ...inherited]
+  const defaults = inherited.map(each => child(each, 'defRPr'))
+  const alignIn = (nodes: Node[]) => nearest(nodes, each => lookUp(ALIGNS, attr(each, 'algn')))
+  const align = alignIn(properties)
+  // The left of a master made for another language is no choice of this paragraph.
+  const turnsRight = flag(own, 'rtl') && !alignIn([own]) && (align ?? 'left') === 'left'
+  const runs = contentOf(node).flatMap(each => {
+    const isNumber = each.local === 'fld' && attr(each, 'type') === 'slidenum'
+    const text = isNumber ? String(scope.place + 1) : wordsOf(each)
+    return text ? [runOf(text, child(each, 'rPr'), defaults, heritage, scope)] : []
+  })
+  const spacing = nearest(properties, each => child(each, 'lnSpc'))
+  return {
+    runs,
+    blank: runs[0] ?? runOf('', child(node, 'endParaRPr'), defaults, heritage, scope),
+    level,
+    list: listOf(properties, heritage.bulleted),
+    align: turnsRight ? 'right' : align,
+    rtl: nearest(properties, each => flag(each, 'rtl')) ?? false,
+    lineHeight: (num(child(spacing, 'spcPct'), 'val') ?? WHOLE) / WHOLE,
+  }
+}
+
+export const paragraphsOf = (body: Node, heritage: Heritage, scope: SlideScope): Paragraph[] =>
+  children(body, 'p').map(node => paragraphOf(node, heritage, scope))

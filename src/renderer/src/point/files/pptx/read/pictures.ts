@@ -1,0 +1,76 @@
+// Pictures of a slide: objects of their own, and the fills of shapes.
+
+import type { XmlElement } from '../../../../office'
+import { newId, type SlideElement } from '../../../model'
+import { WHOLE } from '../units'
+import { type Frame, frameOf, type Mapping, rounded } from './frames'
+import { child, children, contentOf, first, lookUp, type Node, nearest, num, prefixed } from './nodes'
+import { objectProps, outlineOf } from './objectProps'
+import type { SlideScope } from './scope'
+import { findPh, nonVisual, phOf } from './template'
+
+/** What is cut away at each side, as shares of the whole. */
+export type Crop = Record<'l' | 't' | 'r' | 'b', number>
+
+const TYPES: Record<string, string> = {
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+  gif: 'image/gif',
+  svg: 'image/svg+xml',
+  png: 'image/png',
+  bmp: 'image/bmp',
+}
+const CLIPS = ['videoFile', 'audioFile', 'wavAudioFile', 'quickTimeFile', 'audioCd']
+
+function sourceOf(fill: Node, { source, part }: SlideScope): string | undefined {
+  const embedded = prefixed(first(fill, 'blip'), 'embed') ?? prefixed(first(fill, 'svgBlip'), 'embed')
+  const picture = part.related.get(embedded ?? '')
+  if (!picture || picture.external) return void source.losses.add('absentPicture')
+  const type = lookUp(TYPES, picture.target.split('.').at(-1)!.toLowerCase())
+  return type ? source.address(picture.target, type) : void source.losses.add('pictureFormat')
+}
+
+/** A crop below zero leaves room beside the picture: the frame closes in by that much. */
+function withoutMargins(frame: Frame, { l, t, r, b }: Crop): Frame {
+  const [across, down] = [frame.w / (1 - l - r), frame.h / (1 - t - b)]
+  const [left, top, right, bottom] = [l * across, t * down, r * across, b * down].map(side =>
+    Math.max(0, -side),
+  )
+  return {
+    ...frame,
+    x: rounded(frame.x + (frame.flipH ? right : left)),
+    y: rounded(frame.y + (frame.flipV ? bottom : top)),
+    w: rounded(frame.w - left - right),
+    h: rounded(frame.h - top - bottom),
+  }
+}
+
+export function pictureOf(fill: Node, frame: Frame, scope: SlideScope): SlideElement | undefined {
+  const src = sourceOf(fill, scope)
+  if (!src) {
+    scope.roughAreas.push(frame)
+    return undefined
+  }
+  const [l, t, r, b] = ['l', 't', 'r', 'b'].map(side => (num(child(fill, 'srcRect'), side) ?? 0) / WHOLE)
+  const isSound = l + r < 1 && t + b < 1
+  const el: SlideElement = {
+    id: newId(),
+    kind: 'image',
+    ...(isSound ? withoutMargins(frame, { l, t, r, b }) : frame),
+    src,
+  }
+  const crop = { l: Math.max(0, l), t: Math.max(0, t), r: Math.max(0, r), b: Math.max(0, b) }
+  if (Object.values(crop).some(Boolean)) scope.crops.set(el, crop)
+  return el
+}
+
+export function readPicture(object: XmlElement, mapping: Mapping, scope: SlideScope): SlideElement[] {
+  const isClip = children(child(nonVisual(object), 'nvPr')).some(({ local }) => CLIPS.includes(local))
+  if (isClip) scope.source.losses.add('clips')
+  const shapes = [object, ...findPh(phOf(object), scope.template)]
+  const frame = nearest(shapes, shape => frameOf(child(shape, 'spPr', 'xfrm'), mapping))
+  const fill = contentOf(object).find(({ local }) => local === 'blipFill')
+  if (isClip && !prefixed(first(fill, 'blip'), 'embed')) return []
+  const el = frame && pictureOf(fill, frame, scope)
+  return el ? [Object.assign(el, objectProps(object, scope), outlineOf([object], scope))] : []
+}

@@ -1,0 +1,222 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { writeArchive } from '../../../../office'
+import { MEDIA_BUDGET } from '../../../media/budget'
+import { firstMarks, plainText } from '../../../model'
+import {
+  body,
+  FRAME,
+  type PptxSketch,
+  picture,
+  pptxOf,
+  preset,
+  run,
+  shape,
+  solid,
+  xfrm,
+} from '../../../testing/pptx'
+import { unpackPptx } from '.'
+import { LOSSES, type Loss } from './source'
+
+const read = (sketch: PptxSketch) =>
+  unpackPptx(pptxOf(sketch), async (_src, crop) => `data:cut,${Object.values(crop)}`)
+const slideOf = async (sketch: PptxSketch) => (await read(sketch)).deck.slides[0]
+
+const WORDS = body(run('كلمة'))
+const RECT = FRAME + preset('rect')
+const ACCENT = '<a:schemeClr val="accent1"/>'
+const STYLE = `<p:style><a:lnRef idx="1"><a:schemeClr val="tx2"/></a:lnRef><a:fillRef idx="1">${ACCENT}</a:fillRef>
+  <a:fontRef><a:schemeClr val="lt1"/></a:fontRef></p:style>`
+const WHITE_WORDS = body(run('كلمة', `<a:rPr>${solid('FFFFFF')}</a:rPr>`))
+const PICTURE_BG = '<p:bgPr><a:blipFill><a:blip r:embed="pic"/></a:blipFill></p:bgPr>'
+const changed = (changes: string) =>
+  shape(`${RECT}<a:solidFill><a:schemeClr val="accent1">${changes}</a:schemeClr></a:solidFill>`)
+const group = (inner: string, place = '') => `<p:grpSp><p:grpSpPr>${place}</p:grpSpPr>${inner}</p:grpSp>`
+const HALF = `<a:xfrm><a:off x="95250" y="0"/><a:ext cx="100" cy="100"/><a:chOff x="0" y="0"/><a:chExt cx="200" cy="200"/></a:xfrm>`
+
+beforeEach(() => void vi.spyOn(console, 'warn').mockReturnValue())
+
+// biome-ignore format: one case, one line
+test.each<[string, PptxSketch, object]>([
+  ['a 16:10 slide is fitted and centred, with its type', { size: [9_144_000, 5_715_000], objects: shape(RECT, WORDS) }, { x: 184, y: 120, w: 480, size: 21.6 }],
+  ['groups scale their members', { objects: group(group(shape(RECT, WORDS), HALF), HALF) }, { x: 40, y: 25, w: 100, h: 50 }],
+  ['shrunk text stays shrunk', { objects: shape(RECT, WORDS.replace('<a:bodyPr/>', '<a:bodyPr><a:normAutofit fontScale="50000"/></a:bodyPr>')) }, { size: 9 }],
+  ['a placeholder takes after its layout and master', { objects: shape('', WORDS, '<p:ph idx="1"/>'), layout: shape('', '<p:txBody><a:lstStyle><a:lvl1pPr algn="r"/></a:lstStyle></p:txBody>', '<p:ph idx="1"/>'), master: shape(FRAME, '', '<p:ph type="body"/>') }, { ph: 'body', x: 100, size: 32, align: 'right' }],
+  ['Arabic turns from the left of a Latin master', { objects: shape(FRAME, body(`<a:pPr rtl="1"/>${run('كلمة')}`), '<p:ph/>') }, { align: 'right', dir: 'rtl' }],
+  ['an empty title stays', { objects: shape(FRAME, body(''), '<p:ph type="ctrTitle"/>') }, { ph: 'title', size: 44, align: 'center', bold: false }],
+  ['a style gives fill, line and text their colours', { objects: shape(RECT, STYLE + WORDS) }, { kind: 'shape', fill: '#4472c4', line: '#102040', color: '#ffffff' }],
+  ['no fill overrules the style', { objects: shape(`${FRAME + preset('ellipse')}<a:noFill/>`, STYLE) }, { shape: 'ellipse', fill: 'none' }],
+  ['a rectangle with only an outline is kept', { objects: shape(`${RECT}<a:ln w="38100">${solid('FF0000')}</a:ln>`) }, { fill: 'none', line: '#ff0000', lineW: 4 }],
+  ['luminance changes', { objects: changed('<a:lumMod val="60000"/><a:lumOff val="40000"/>') }, { fill: '#8faadc' }],
+  ['shades and opacity', { objects: changed('<a:shade val="50000"/><a:alpha val="20000"/>') }, { fill: '#2f528f33' }],
+  ['a gradient gives its first colour', { objects: shape(`${RECT}<a:gradFill><a:gsLst><a:gs pos="9"><a:prstClr val="red"/></a:gs><a:gs pos="0">${ACCENT}</a:gs></a:gsLst></a:gradFill>`) }, { fill: '#4472c4' }],
+  ['the colour map', { colorMap: 'bg1="dk2" tx1="lt1"', background: '<p:bgRef idx="1001"><a:schemeClr val="bg1"/></p:bgRef>', objects: shape(RECT, WHITE_WORDS) }, { color: '#ffffff' }],
+  ['words without a colour are white on a dark slide', { background: `<p:bgPr>${solid('202040')}</p:bgPr>`, objects: shape(RECT, WORDS) }, { color: '#ffffff' }],
+  ['words for a lost background stay readable', { background: PICTURE_BG, objects: shape(RECT, WHITE_WORDS) }, { text: { content: [{ content: [{ marks: [{ attrs: { color: '#000000' } }] }] }] } }],
+  ['words for the master’s artwork stay readable', { master: shape(RECT + solid('000000')), objects: shape(RECT, WHITE_WORDS) }, { text: { content: [{ content: [{ marks: [{ attrs: { color: '#000000' } }] }] }] } }],
+  ['words that the file hides stay as they are', { master: shape(xfrm(0, 0, 9, 9)), objects: shape(RECT, WHITE_WORDS) }, { color: '#ffffff' }],
+  ['a box that never wrapped gets room', { objects: shape(RECT, WORDS.replace('<a:bodyPr/>', '<a:bodyPr wrap="none"/>')) }, { x: 100, w: 480 }],
+  ['an upright line', { objects: shape(xfrm(100, 100, 0, 200) + preset('line')) }, { x: 0, y: 190, w: 200, h: 20, rot: 90 }],
+  ['a rising line', { objects: shape(xfrm(0, 0, 30, 40, 'flipV="1"') + preset('straightConnector1')) }, { x: -10, y: 10, w: 50, rot: 306.87 }],
+  ['a cropped picture is cut', { objects: picture(FRAME, '<a:srcRect l="25000" b="50000"/>') }, { src: 'data:cut,0.25,0,0,0.5', w: 400 }],
+  ['room beside a picture narrows its frame', { objects: picture(FRAME, '<a:srcRect l="-100000"/>') }, { src: 'data:image/png;base64,AQID', x: 300, w: 200 }],
+  ['a picture takes its placeholder’s frame', { objects: picture('', '', '<p:ph type="pic" idx="4"/>'), layout: shape(FRAME, '', '<p:ph type="pic" idx="4"/>') }, { kind: 'image', x: 100, w: 400 }],
+  ['alternate content gives its fallback', { objects: `<mc:AlternateContent><mc:Choice>${shape(RECT, WORDS)}</mc:Choice><mc:Fallback>${picture()}</mc:Fallback></mc:AlternateContent>` }, { kind: 'image' }],
+])('%s', async (_what, sketch, expected) => {
+  expect((await slideOf(sketch)).els).toMatchObject([expected])
+})
+
+test('a freely drawn shape keeps its outline, under its words', async () => {
+  const path = `<a:path w="4" h="2"><a:moveTo><a:pt x="0" y="1"/></a:moveTo>
+    <a:arcTo wR="2" hR="1" stAng="10800000" swAng="10800000"/><a:close/></a:path>`
+  const objects = shape(
+    `${FRAME}<a:custGeom><a:pathLst>${path}</a:pathLst></a:custGeom>${solid('FF0000')}`,
+    WORDS,
+  )
+  const [drawn, box] = (await slideOf({ objects })).els
+  expect(atob(drawn.src!.split(',')[1])).toContain(
+    'd="M0 100A200 100 0 0 1 200 0A200 100 0 0 1 400 100Z" fill="#ff0000"',
+  )
+  expect([plainText(box.text), box.fill]).toEqual(['كلمة', undefined])
+})
+
+test('a callout keeps its words on its body, and they move with it', async () => {
+  const geometry = '<a:prstGeom prst="wedgeRectCallout"><a:avLst><a:gd/></a:avLst></a:prstGeom>'
+  const motion = `<p:timing>${effect('presetClass="entr"')}</p:timing>`
+  const { els, anims } = await slideOf({
+    objects: shape(xfrm(0, 0, 90, 60) + geometry, STYLE + WORDS),
+    motion,
+  })
+  expect(els).toMatchObject([
+    { shape: 'callout', h: 80 },
+    { kind: 'text', h: 60, color: '#ffffff' },
+  ])
+  expect(anims).toMatchObject([
+    { el: els[1].id, start: 'click' },
+    { el: els[0].id, start: 'with' },
+  ])
+})
+
+test('levels become lists in lists, each with its own size', async () => {
+  const paragraphs = [
+    run('أ'),
+    `<a:pPr lvl="1"/>${run('ب')}<a:br/>${run('ج')}`,
+    run('د'),
+    `<a:pPr><a:buNone/></a:pPr>${run('هـ')}`,
+  ]
+  const [{ text, size }] = (await slideOf({ objects: shape(FRAME, body(...paragraphs), '<p:ph/>') })).els
+  const [list, last] = text!.content!
+  expect(list.content!.map(item => item.content!.map(plainText))).toEqual([['أ', 'ب\nج'], ['د']])
+  expect([size, firstMarks(list)[0].attrs, last.type]).toEqual([20, { fontSize: '32pt' }, 'paragraph'])
+})
+
+test.each([
+  ['https://example.org/a', '', true],
+  ['mailto:a@example.org', '', true],
+  ['javascript:alert(1)', '', false],
+  ['file:///etc/passwd', '', false],
+  ['https://example.org/a.exe', 'ppaction://program', false],
+])('a link to %s', async (url, action, comesIn) => {
+  const link = `<a:hlinkClick r:id="link" action="${action}"/>`
+  const objects = shape(RECT, body(run('هنا', `<a:rPr>${link}</a:rPr>`)), '', link)
+  const [el] = (await slideOf({ objects, related: { link: ['hyperlink', url, 'External'] } })).els
+  const kept = comesIn ? url : undefined
+  expect([el.action?.url, firstMarks(el.text).find(({ type }) => type === 'link')?.attrs?.href]).toEqual([
+    kept,
+    kept,
+  ])
+})
+
+const DEEP = `${'<p:grpSp>'.repeat(1000)}${'</p:grpSp>'.repeat(1000)}`
+
+// biome-ignore format: one case, one line
+test.each<[Loss[], PptxSketch]>([
+  [['charts', 'pictureFormat'], { objects: `<p:graphicFrame/>${picture()}<p:graphicFrame/>`, related: { pic: ['image', 'a.EMF'] } }],
+  [['absentPicture'], { objects: picture(), related: { pic: ['image', 'https://example.org/a.png', 'External'] } }],
+  [['clips', 'comments'], { objects: picture(FRAME, '', '<a:videoFile/>'), related: { c: ['comments', 'c.xml'] } }],
+  [['pictureBackground'], { background: PICTURE_BG }],
+  [['slides'], { slideIds: ['gone', 's1', 's2'], parts: { 'ppt/second.xml': '<p:sld><p:cSld>' } }],
+  [['slides'], { slideIds: ['s1', 's2'], parts: { 'ppt/second.xml': `<p:sld>${DEEP}</p:sld>` } }],
+  [['slideSize'], { size: [0, 0], objects: shape(RECT, WORDS) }],
+  [['largeMedia'], { objects: picture(), parts: { 'ppt/a.png': new Uint8Array(MEDIA_BUDGET * 0.76) } }],
+  [['largeMedia'], { objects: picture().repeat(300), parts: { 'ppt/a.png': new Uint8Array(2 ** 20) } }],
+])('what is left out is named: %s', async (expected, sketch) => {
+  const { deck, losses } = await read(sketch)
+  expect(losses).toEqual(expected.map(loss => LOSSES[loss]))
+  expect(deck.slides).toHaveLength(1)
+})
+
+test('a picture that cannot be cut does not show what was cut away', async () => {
+  const file = pptxOf({ objects: picture(FRAME, '<a:srcRect l="25000"/>') })
+  const { deck, losses } = await unpackPptx(file, () => Promise.reject(new Error('no picture')))
+  expect([deck.slides[0].els, losses]).toEqual([[], [LOSSES.pictureFormat]])
+})
+
+test('groups as deep as can be parsed are read', async () => {
+  const objects = `${'<p:grpSp>'.repeat(980)}${shape(RECT, WORDS)}${'</p:grpSp>'.repeat(980)}`
+  expect((await slideOf({ objects })).els).toHaveLength(1)
+})
+
+/** Its first entry claims to unpack to 4 GB. */
+function bomb(): Uint8Array {
+  const file = pptxOf({})
+  const view = new DataView(file.buffer, file.byteOffset, file.length)
+  view.setUint32(view.getUint32(file.length - 6, true) + 24, 4e9, true)
+  return file
+}
+
+test.each([
+  ['a cut-off file', () => pptxOf({}).slice(0, 900), 'not_zip'],
+  [
+    'another kind of package',
+    () => writeArchive([{ name: 'word/document.xml', content: '<a/>' }]),
+    'invalid',
+  ],
+  ['a file without slides', () => pptxOf({ slideIds: [] }), 'empty'],
+  ['groups a thousand deep on the only slide', () => pptxOf({ objects: DEEP }), 'empty'],
+  ['an archive of gigabytes', bomb, 'too_large'],
+  [
+    'one large slide named a thousand times',
+    () => pptxOf({ slideIds: Array(1000).fill('s1'), objects: ' '.repeat(2 ** 22) }),
+    'too_large',
+  ],
+])('%s is refused', async (_what, file, fault) => {
+  await expect(unpackPptx(file())).rejects.toThrow(fault)
+})
+
+const effect = (attributes: string, inner = '', target = '') =>
+  `<p:par><p:cTn ${attributes}><p:spTgt spid="2">${target}</p:spTgt>${inner}</p:cTn></p:par>`
+const PARAGRAPH = '<p:txEl/>'
+
+// biome-ignore format: one case, one line
+test.each([
+  ['unknown presets fall back', effect('presetClass="emph" presetID="99"') + effect('presetClass="exit" presetID="45"'), [{ effect: 'pulse' }, { effect: 'fadeOut' }]],
+  ['a path goes by its end', effect('presetClass="path"', '<p:animMotion path="M 0 0 L -0.3 1.1E-6 E"/>'), [{ effect: 'lines', opt: 'left', dur: 2 }]],
+  ['playing a clip is no entrance', effect('presetClass="mediacall"') + effect('presetClass="verb"') + effect('presetClass="emph" nodeType="withEffect"'), [{ type: 'emph', start: 'click' }]],
+  ['paragraphs bring their box in once', effect('presetClass="entr" presetID="1"', '', PARAGRAPH).repeat(3) + effect('presetClass="exit"', '', PARAGRAPH), [{ effect: 'appear' }, { type: 'exit' }]],
+])('animations: %s', async (_what, effects, expected) => {
+  const { anims } = await slideOf({ objects: shape(RECT, WORDS), motion: `<p:timing>${effects}</p:timing>` })
+  expect(anims).toMatchObject(expected)
+})
+
+test.each([
+  ['<p:split/>', { kind: 'split', opt: 'horz-out', dur: 0.75 }],
+  ['<p:randomBar/>', { kind: 'randomBars', opt: 'horz', dur: 0.75 }],
+  ['<p14:vortex/>', { kind: 'fade', dur: 0.75 }],
+  ['', undefined],
+])('the transition %s', async (inner, expected) => {
+  const { transition } = await slideOf({ motion: `<p:transition spd="med">${inner}</p:transition>` })
+  expect(transition).toEqual(expected)
+})
+
+test('the chosen custom show is found by its id', async () => {
+  const show = (name: string, id: number) =>
+    `<p:custShow name="${name}" id="${id}"><p:sldLst><p:sld r:id="s1"/><p:sld r:id="gone"/></p:sldLst></p:custShow>`
+  const { deck } = await read({
+    presentation: `<p:custShowLst>${show('أ', 1)}${show('ب', 7)}</p:custShowLst>`,
+    parts: {
+      'ppt/presProps.xml': '<p:presentationPr><p:showPr><p:custShow id="1"/></p:showPr></p:presentationPr>',
+    },
+  })
+  const chosen = deck.customShows!.find(({ id }) => id === deck.show!.custom)
+  expect(chosen).toMatchObject({ name: 'أ', slides: [deck.slides[0].id] })
+})

@@ -1,0 +1,31 @@
+// What is known while one slide is read.
+
+import type { Box, SlideElement } from '../../../model'
+import type { Look } from './fills'
+import type { Fit } from './frames'
+import type { Crop } from './pictures'
+import type { Part, Source } from './source'
+import type { Template } from './template'
+
+export interface DeckScope {
+  source: Source
+  presentation: Part
+  fit: Fit
+  slideIds: readonly string[] // given out beforehand: links lead forwards too
+  idByPart: ReadonlyMap<string, string>
+  templates: Map<string | undefined, Template> // by layout
+  crops: Map<SlideElement, Crop> // still to be cut
+}
+
+export interface SlideScope extends DeckScope {
+  part: Part
+  place: number // in the deck, from 0
+  template: Template
+  look: Look
+  bg: string
+  els: SlideElement[] // so far, bottom first
+  elsByShape: Map<string, string[]> // the topmost first
+  // Where words may stand on something that looks otherwise than in the file.
+  roughAreas: Box[]
+  roughEls: Set<SlideElement>
+}

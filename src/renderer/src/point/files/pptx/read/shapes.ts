@@ -1,0 +1,204 @@
+// Shapes, lines, text boxes and placeholders.
+
+import type { XmlElement } from '../../../../office'
+import { BLACK, type FieldKind, newId, type PlaceholderRole, type SlideElement } from '../../../model'
+import { PPTX_SHAPES } from '../names'
+import { WHOLE } from '../units'
+import { type Fill, fillIn, styleFill } from './fills'
+import { type Frame, frameOf, lineFrame, type Mapping, rounded } from './frames'
+import { freeformOf } from './freeform'
+import { type Ground, groundOf } from './ground'
+import { attr, child, first, flag, keyOf, lookUp, type Node, nearest, num } from './nodes'
+import { objectProps, outlineOf } from './objectProps'
+import { type Align, paragraphsOf, plainTextOf } from './paragraphs'
+import { pictureOf } from './pictures'
+import type { SlideScope } from './scope'
+import { findPh, nonVisual, phOf, textStyleOf } from './template'
+import { textOfBody } from './text'
+
+interface Role {
+  ph?: PlaceholderRole
+  field?: FieldKind
+  size: number
+  align: Align
+  bulleted?: boolean
+}
+
+const BODY: Role = { ph: 'body', size: 28, align: 'left', bulleted: true }
+const ROLES: Record<string, Role> = {
+  title: { ph: 'title', size: 44, align: 'left' },
+  ctrTitle: { ph: 'title', size: 44, align: 'center' },
+  subTitle: { ph: 'subtitle', size: 28, align: 'center' },
+  body: BODY,
+  obj: BODY,
+  sldNum: { field: 'slidenum', size: 12, align: 'right' },
+  dt: { field: 'date', size: 12, align: 'left' },
+  ftr: { field: 'footer', size: 12, align: 'center' },
+}
+const TEXT_BOX: Role = { size: 18, align: 'left' }
+const SHAPE: Role = { size: 18, align: 'center' }
+const MARGINS = 20 // px, of a box's two sides together
+const TIGHTEST = 0.8 // tighter lines count on space between paragraphs, which a box does not have
+const CALLOUT_BODY = 0.75 // of a callout's height; its pointer takes the rest
+const SLACK = 0.2
+const ON_PICTURE: Ground = { rough: false, bare: false }
+const ANCHORS: Record<string, SlideElement['valign']> = { t: 'top', ctr: 'middle', b: 'bottom' }
+
+function shapeOf(preset: string): string {
+  if (/^(straight|bent|curved)Connector\d$/.test(preset)) return 'line'
+  return preset === 'wedgeRoundRectCallout' ? 'callout' : (keyOf(PPTX_SHAPES, preset) ?? 'rect')
+}
+
+function fillOf(shapes: Node[], groupFill: Fill | undefined, { look, bg }: SlideScope): Fill | undefined {
+  const [object] = shapes
+  if (flag(object, 'useBgFill')) return { color: bg }
+  if (child(object, 'spPr', 'grpFill')) return groupFill
+  return nearest(
+    shapes,
+    shape => fillIn(child(shape, 'spPr'), look) ?? styleFill(child(shape, 'style', 'fillRef'), look),
+  )
+}
+
+interface Paint {
+  /** What a box cannot draw itself. */
+  beneath?: SlideElement
+  fill?: Fill
+  outline?: Pick<SlideElement, 'line' | 'lineW'>
+}
+
+function paintOf(shapes: Node[], frame: Frame, groupFill: Fill | undefined, scope: SlideScope): Paint {
+  const properties = child(shapes[0], 'spPr')
+  const fill = fillOf(shapes, groupFill, scope)
+  const outline = outlineOf(shapes, scope)
+  const picture = child(properties, 'blipFill')
+  if (picture) return { beneath: pictureOf(picture, frame, scope), outline }
+  const drawn = freeformOf(properties, frame, { fill: fill?.color, ...outline }, scope.source)
+  return drawn ? { beneath: drawn } : { fill, outline }
+}
+
+function wordsOf(shapes: Node[], role: Role, ground: Ground, scope: SlideScope): Partial<SlideElement> {
+  const [object] = shapes
+  const body = child(object, 'txBody')
+  const shrunk = child(body, 'bodyPr', 'normAutofit')
+  const heritage = {
+    lists: shapes.map(shape => child(shape, 'txBody', 'lstStyle')),
+    fontRef: child(object, 'style', 'fontRef'),
+    base: textStyleOf(phOf(object), scope.template),
+    size: role.size,
+    bulleted: !!role.bulleted,
+    fontScale: (num(shrunk, 'fontScale') || WHOLE) / WHOLE,
+    ground,
+  }
+  const paragraphs = paragraphsOf(body, heritage, scope)
+  if (!paragraphs.length) return { size: rounded(role.size * scope.fit.scale), align: role.align }
+  const written = paragraphs.find(({ runs }) => runs.length)
+  // A box has one spacing for all its lines.
+  const usual = paragraphs.map(each => each.lineHeight).sort((a, b) => a - b)[(paragraphs.length - 1) >> 1]
+  const lineHeight = Math.max(TIGHTEST, rounded(usual - (num(shrunk, 'lnSpcReduction') ?? 0) / WHOLE))
+  const firstRun = first(body, 'rPr')
+  const lang = attr(firstRun, 'lang')
+  return {
+    ...textOfBody(paragraphs, role.align),
+    lineHeight: lineHeight === 1 ? undefined : lineHeight,
+    dir: written && (written.rtl ? 'rtl' : 'ltr'),
+    lang: lang === 'en-US' ? undefined : lang,
+    noProof: flag(firstRun, 'noProof') || undefined,
+  }
+}
+
+/** A box that was cut to its words would break them here, where boxes have margins, always wrap and may differ in font. */
+function withRoom({ x, w, align, rot }: SlideElement, body: Node): Partial<SlideElement> {
+  const hasNoMargins = num(body, 'lIns') === 0 && num(body, 'rIns') === 0
+  const margins = hasNoMargins ? MARGINS : 0
+  const slack = attr(body, 'wrap') === 'none' ? Math.max(MARGINS, w * SLACK) : 0
+  const leftwards = rot || align === 'center' ? 0.5 : align === 'right' ? 1 : 0
+  return { x: rounded(x - margins / 2 - slack * leftwards), w: rounded(w + margins + slack) }
+}
+
+function calloutOf({ shape, fill, line, lineW, shadow, flipV, ...box }: SlideElement): SlideElement[] {
+  const { x, y, w, h, rot, flipH } = box
+  const figure = { x, y, w, h: rounded(h / CALLOUT_BODY), rot, flipH, shape, fill, line, lineW, shadow }
+  return [
+    { id: newId(), kind: 'shape', ...figure },
+    { ...box, kind: 'text' },
+  ]
+}
+
+function lineOf(object: XmlElement, frame: Frame, scope: SlideScope): SlideElement[] {
+  const outline = outlineOf([object], scope)
+  if (outline && !outline.line) return [] // drawn with nothing
+  return [
+    {
+      id: newId(),
+      kind: 'shape',
+      shape: 'line',
+      ...lineFrame(frame),
+      ...outline,
+      ...objectProps(object, scope),
+    },
+  ]
+}
+
+/** Words on a picture, a freely drawn shape or a line come in a box of their own, above it. */
+export function readShape(
+  object: XmlElement,
+  mapping: Mapping,
+  scope: SlideScope,
+  groupFill?: Fill,
+): SlideElement[] {
+  const ph = phOf(object)
+  const shapes = [object, ...findPh(ph, scope.template)]
+  const frame = nearest(shapes, shape => frameOf(child(shape, 'spPr', 'xfrm'), mapping))
+  if (!frame) return []
+  const hasWords = !!plainTextOf(child(object, 'txBody')).trim()
+  const preset =
+    attr(child(object, 'spPr', 'prstGeom'), 'prst') ?? (object.local === 'cxnSp' ? 'line' : undefined)
+  const isLine = !!preset && shapeOf(preset) === 'line'
+  if (isLine && !hasWords) return lineOf(object, frame, scope)
+
+  const placed = lookUp(ROLES, ph?.type)
+  if (ph && !placed?.ph && placed?.field !== 'slidenum' && !hasWords) return []
+  const { beneath, fill, outline }: Paint = isLine
+    ? { beneath: lineOf(object, frame, scope)[0] }
+    : paintOf(shapes, frame, groupFill, scope)
+  if (beneath && !hasWords) return [Object.assign(beneath, outline, objectProps(object, scope))]
+
+  const anchor = nearest(shapes, shape => lookUp(ANCHORS, attr(child(shape, 'txBody', 'bodyPr'), 'anchor')))
+  // A shape's words stand in its middle, so a rectangle that has them at its top becomes a filled text box.
+  const isTextBox = flag(child(nonVisual(object), 'cNvSpPr'), 'txBox') || (hasWords && anchor === 'top')
+  const isFigure = preset !== 'rect' || (!isTextBox && !!(fill?.color || (outline?.line && !hasWords)))
+  const isShape = !!preset && !ph && !isLine && isFigure
+  if (!isShape && !ph && !child(object, 'txBody', 'p') && !fill?.color && !outline?.line) return []
+
+  // A file's callout has all of its frame for words, and points outside it.
+  const isCallout =
+    isShape && hasWords && shapeOf(preset) === 'callout' && !!first(child(object, 'spPr'), 'gd')
+  const role = placed ?? (isShape ? SHAPE : TEXT_BOX)
+  const words = wordsOf(
+    shapes,
+    role,
+    beneath?.kind === 'image' ? ON_PICTURE : groundOf(frame, fill, scope),
+    scope,
+  )
+  const el: SlideElement = {
+    id: newId(),
+    kind: isShape ? 'shape' : 'text',
+    ...frame,
+    ph: role.ph,
+    field: role.field,
+    shape: isShape ? shapeOf(preset) : undefined,
+    fill: fill?.color ?? (isShape ? 'none' : undefined),
+    ...outline,
+    ...words,
+    bold: role.ph === 'title' ? false : undefined,
+    valign: isShape && anchor !== 'bottom' ? 'middle' : (anchor ?? (role.field ? 'middle' : 'top')),
+    ...objectProps(object, scope),
+  }
+  if (role.field === 'slidenum') el.text = undefined
+  // Plain black follows the deck's theme; a shape without a colour would have white words.
+  if (el.color === BLACK && !el.fill) el.color = undefined
+  if (fill?.rough) scope.roughEls.add(el)
+  if (!isShape && !el.fill && !el.line) Object.assign(el, withRoom(el, child(object, 'txBody', 'bodyPr')))
+  if (isCallout) return calloutOf(el)
+  return beneath ? [beneath, el] : [el]
+}

@@ -1,0 +1,70 @@
+// From paragraphs to a box's rich text and the look that the box gives it.
+
+import type { RichText, SlideElement, TextMark } from '../../../model'
+import type { Align, ListKind, Paragraph, Run } from './paragraphs'
+
+export type BoxText = Required<Pick<SlideElement, 'text' | 'size' | 'color'>> & { align: Align }
+
+type BoxLook = Omit<BoxText, 'text'>
+
+const PLAIN_MARKS = ['bold', 'italic', 'underline', 'strike'] as const
+
+function inlineOf(run: Run, box: BoxLook): RichText {
+  if (run.text === '\n') return { type: 'hardBreak' }
+  const marks: TextMark[] = PLAIN_MARKS.filter(type => run[type]).map(type => ({ type }))
+  if (run.href) marks.unshift({ type: 'link', attrs: { href: run.href } })
+  const attrs = {
+    ...((run.ownColor || run.color !== box.color) && { color: run.color }),
+    ...((run.ownSize || run.size !== box.size) && { fontSize: `${run.size}pt` }),
+    ...(run.font && { fontFamily: run.font }),
+  }
+  if (Object.keys(attrs).length) marks.push({ type: 'textStyle', attrs })
+  if (run.highlight) marks.push({ type: 'highlight', attrs: { color: run.highlight } })
+  return { type: 'text', text: run.text, marks }
+}
+
+function listNode({ type, numbering = '1', start = 1 }: ListKind): RichText {
+  return {
+    type,
+    attrs: { ...(numbering !== '1' && { type: numbering }), ...(start !== 1 && { start }) },
+    content: [],
+  }
+}
+
+function blocksOf(paragraphs: readonly Paragraph[], box: BoxLook, fallback: Align): RichText[] {
+  const blocks: RichText[] = []
+  let open: { level: number; kind: ListKind; items: RichText[] }[] = [] // lists, the outermost first
+  for (const { runs, level, list, align = fallback } of paragraphs) {
+    const paragraph: RichText = {
+      type: 'paragraph',
+      ...(align !== box.align && { attrs: { textAlign: align } }),
+      content: runs.map(run => inlineOf(run, box)),
+    }
+    if (!list || !runs.length) {
+      open = []
+      blocks.push(paragraph)
+      continue
+    }
+    const goesOn = ({ type, numbering }: ListKind) => type === list.type && numbering === list.numbering
+    open = open.filter(each => each.level < level || (each.level === level && goesOn(each.kind)))
+    if (open.at(-1)?.level !== level) {
+      const node = listNode(list)
+      const holder = open.at(-1)?.items.at(-1)?.content ?? blocks
+      holder.push(node)
+      open.push({ level, kind: list, items: node.content! })
+    }
+    open.at(-1)!.items.push({ type: 'listItem', content: [paragraph] })
+  }
+  return blocks
+}
+
+/** Needs at least one paragraph. `fallback` aligns those that name no side. */
+export function textOfBody(paragraphs: readonly Paragraph[], fallback: Align): BoxText {
+  const written = paragraphs.filter(({ runs }) => runs.length)
+  const { blank, align = fallback } = written[0] ?? paragraphs[0]
+  // No line is lower than its box's size asks for, so a paragraph that is smaller throughout decides.
+  const largest = written.map(({ runs }) => runs.reduce((most, { size }) => Math.max(most, size), 0))
+  const size = largest.reduce((least, each) => Math.min(least, each), blank.size)
+  const box = { size, color: blank.color, align }
+  return { ...box, text: { type: 'doc', content: blocksOf(paragraphs, box, fallback) } }
+}

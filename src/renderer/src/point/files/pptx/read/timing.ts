@@ -1,0 +1,101 @@
+// A slide's animations, from the effects in its timing tree.
+
+import type { XmlElement } from '../../../../office'
+import { newId, type SlideAnimation } from '../../../model'
+import { type AnimType, animInfo, type EffectId } from '../../../motion/effects'
+import { BARS_SUB, EMPHASIS_PRESETS, ENTRANCE_PRESETS, EXITS, SHAPE_PRESETS, SIDE_SUB } from '../presets'
+import { PER_DEGREE } from '../units'
+import { all, attr, child, children, first, keyOf, lookUp, type Node, num } from './nodes'
+
+interface EffectNode {
+  node: XmlElement
+  trigger?: string // a shape's id
+}
+
+const TYPES: Record<string, AnimType> = { emph: 'emph', exit: 'exit', path: 'path' }
+const STARTS: Record<string, SlideAnimation['start']> = { withEffect: 'with', afterEffect: 'after' }
+const COMMANDS = ['mediacall', 'verb'] // they play a clip or open an object, which stays in sight
+const HALF_TURN_BELOW = 250 * PER_DEGREE
+
+function effectNodes(parent: Node, trigger?: string, found: EffectNode[] = []): EffectNode[] {
+  for (const node of children(parent)) {
+    const isTime = node.local === 'cTn'
+    const isInteractive = isTime && attr(node, 'nodeType') === 'interactiveSeq'
+    if (isTime && attr(node, 'presetClass')) found.push({ node, trigger })
+    else effectNodes(node, isInteractive ? attr(first(node, 'spTgt'), 'spid') : trigger, found)
+  }
+  return found
+}
+
+const presetIn = (table: typeof ENTRANCE_PRESETS, preset: number) =>
+  (Object.keys(table) as EffectId[]).find(effect => table[effect]!.includes(preset))
+
+function wayOf(path = ''): string {
+  const [y = 0, x = 0] = (path.match(/-?\d*\.?\d+(e-?\d+)?/gi) ?? []).map(Number).reverse()
+  if (Math.abs(x) > Math.abs(y)) return x < 0 ? 'left' : 'right'
+  return y < 0 ? 'up' : 'down'
+}
+
+function spinOf(by: number | undefined): string | undefined {
+  if (by === undefined || by >= HALF_TURN_BELOW) return undefined
+  return by < 0 ? 'ccw' : 'half'
+}
+
+function effectOf(node: XmlElement, type: AnimType): { effect: EffectId; opt?: string } {
+  const preset = num(node, 'presetID') ?? 0
+  const subtype = num(node, 'presetSubtype')
+  if (type === 'path') return { effect: 'lines', opt: wayOf(attr(first(node, 'animMotion'), 'path')) }
+  if (type === 'emph') {
+    const effect = presetIn(EMPHASIS_PRESETS, preset) ?? 'pulse'
+    return { effect, opt: effect === 'spin' ? spinOf(num(first(node, 'animRot'), 'by')) : undefined }
+  }
+  const entrance = presetIn(ENTRANCE_PRESETS, preset) ?? 'fade'
+  const options: Partial<Record<EffectId, string>> = {
+    flyIn: keyOf(SIDE_SUB, subtype),
+    wipe: keyOf(SIDE_SUB, subtype),
+    shape: preset === SHAPE_PRESETS.circle ? undefined : keyOf(SHAPE_PRESETS, preset),
+    randomBars: subtype === BARS_SUB.vert ? 'vert' : undefined,
+  }
+  return { effect: type === 'exit' ? (EXITS[entrance] ?? 'fadeOut') : entrance, opt: options[entrance] }
+}
+
+function durationOf(node: XmlElement, effect: EffectId): number {
+  const longest = all(node, 'cTn').reduce((most, each) => Math.max(most, num(each, 'dur') ?? 0), 0)
+  return longest > 1 ? longest / 1000 : (animInfo(effect)?.dur ?? 0.5)
+}
+
+/** A shape may have become more than one element: they move together. */
+export function readTiming(slide: Node, elsByShape: ReadonlyMap<string, string[]>): SlideAnimation[] {
+  const anims: SlideAnimation[] = []
+  const lastType = new Map<string, AnimType>() // by element
+  let isClickOwed = false // that of an effect that was left out, for what played with it
+  for (const { node, trigger } of effectNodes(child(slide, 'timing') ?? first(slide, 'timing'))) {
+    const presetClass = attr(node, 'presetClass')!
+    const type = lookUp(TYPES, presetClass) ?? 'entr'
+    const start = lookUp(STARTS, attr(node, 'nodeType')) ?? 'click'
+    const target = first(node, 'spTgt')
+    const [el, ...beneath] = elsByShape.get(attr(target, 'spid') ?? '') ?? []
+    // A box moves as a whole: its next paragraph would bring all of it in again.
+    const isRepeated = el && child(target, 'txEl') && lastType.get(el) === type
+    if (!el || isRepeated || COMMANDS.includes(presetClass)) {
+      isClickOwed ||= start === 'click'
+      continue
+    }
+    const { effect, opt } = effectOf(node, type)
+    const anim: SlideAnimation = {
+      id: newId(),
+      el,
+      type,
+      effect,
+      opt,
+      start: isClickOwed ? 'click' : start,
+      dur: durationOf(node, effect),
+      delay: (num(first(node, 'cond'), 'delay') ?? 0) / 1000,
+      trigger: elsByShape.get(trigger ?? '')?.[0],
+    }
+    anims.push(anim, ...beneath.map(el => ({ ...anim, id: newId(), el, start: 'with' as const })))
+    lastType.set(el, type)
+    isClickOwed = false
+  }
+  return anims
+}

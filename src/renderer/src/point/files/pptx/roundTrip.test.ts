@@ -1,0 +1,195 @@
+import { expect, test } from 'vitest'
+import {
+  type DeckData,
+  firstMarks,
+  plainText,
+  type RichText,
+  SLIDE_LINK,
+  type SlideTransition,
+  textOf,
+} from '../../model'
+import { ANIM_LIST, newAnim, optionOf } from '../../motion/effects'
+import { infoOf, TRANSITION_LIST } from '../../motion/transitionList'
+import { el, slideOf } from '../../testing/decks'
+import { unpackPptx } from './read'
+import { packPptx } from './write'
+
+const PICTURE =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+const SOUND = 'data:audio/wav;base64,UklGRg=='
+
+async function again(deck: Omit<DeckData, 'theme'>, rtl = true): Promise<DeckData> {
+  const { bytes } = packPptx({ deck: { theme: 'plain', ...deck }, title: 'عرض', rtl })
+  const read = await unpackPptx(bytes)
+  expect(read.losses).toEqual([])
+  return read.deck
+}
+
+const words = (id: string, fields = {}) => el(id, { text: textOf([id]), ...fields })
+
+test('order, notes, sections, hidden slides, master, links, label and show settings come back', async () => {
+  const linked = textOf(['إلى الأخيرة'])
+  linked.content![0].content![0].marks = [
+    { type: 'link', attrs: { href: `${SLIDE_LINK}c` } },
+    { type: 'strike' },
+  ]
+  const show = {
+    type: 'window',
+    loop: true,
+    noNarration: true,
+    noAnimation: true,
+    useTimings: false,
+    penColor: '#00aa00',
+  } as const
+  const deck = await again({
+    slides: [
+      slideOf('a', [words('أولى', { text: linked }), words('التالي', { action: { kind: 'next' } })], {
+        notes: 'سطر\nوآخر',
+        section: 'مقدمة',
+      }),
+      slideOf('b', [words('ثانية', { action: { kind: 'url', url: 'https://example.org/?a=1&b=2' } })], {
+        hidden: true,
+        hideMaster: true,
+        section: '',
+      }),
+      slideOf('c', [words('ثالثة', { ph: 'title' }), el('n', { field: 'slidenum' })], { bg: '#102030' }),
+    ],
+    look: { size: '4:3' },
+    master: [
+      el('logo', { kind: 'image', src: PICTURE }),
+      el('n', { field: 'slidenum' }),
+      words('اليوم', { field: 'date' }),
+    ],
+    customShows: [
+      { id: 'x', name: 'كامل', slides: ['a', 'c'] },
+      { id: 'y', name: 'معكوس', slides: ['c', 'gone', 'a'] },
+    ],
+    show: { ...show, custom: 'y' },
+    sensitivity: { label: 'secret', mark: true },
+  })
+  const [a, b, c] = deck.slides
+  expect(
+    deck.slides.map(({ els, notes, section, hidden, hideMaster }) => [
+      plainText(els[0].text),
+      notes,
+      section,
+      hidden,
+      hideMaster,
+    ]),
+  ).toEqual([
+    ['إلى الأخيرة', 'سطر\nوآخر', 'مقدمة', undefined, undefined],
+    ['ثانية', undefined, '', true, true],
+    ['ثالثة', undefined, undefined, undefined, undefined],
+  ])
+  expect(firstMarks(a.els[0].text).slice(0, 2)).toEqual([
+    { type: 'link', attrs: { href: SLIDE_LINK + c.id } },
+    { type: 'strike' },
+  ])
+  expect([a.els[1].action, b.els[0].action]).toEqual([
+    { kind: 'slide', slide: b.id },
+    { kind: 'url', url: 'https://example.org/?a=1&b=2' },
+  ])
+  expect(c).toMatchObject({ bg: '#102030', els: [{ ph: 'title' }, { field: 'slidenum' }] })
+  expect(deck).toMatchObject({
+    look: { size: '4:3' },
+    master: [{ src: PICTURE }, { field: 'slidenum' }, { field: 'date', fmt: 'medium' }],
+    customShows: [{ slides: [a.id, c.id] }, { name: 'معكوس', slides: [c.id, a.id] }],
+    sensitivity: { label: 'secret', mark: true },
+  })
+  expect(deck.show).toEqual({ ...show, custom: deck.customShows![1].id })
+})
+
+const outlineOf = ({ type, content = [] }: RichText): unknown =>
+  type === 'paragraph' ? plainText({ content }) : { [type!]: content.map(outlineOf) }
+
+test.each([true, false])('objects keep their places and looks, written right to left: %s', async rtl => {
+  const list = textOf(['أعلى', 'بعده'], true)
+  list.content![0].content![0].content!.push({ ...textOf(['أسفل'], true).content![0], type: 'orderedList' })
+  const table = {
+    rows: [
+      ['أ', 'ب\nج'],
+      ['1', ''],
+    ],
+    banded: false,
+    color: '#2e75b6',
+  }
+  const objects = [
+    {
+      kind: 'text',
+      x: 80,
+      y: 40,
+      w: 500,
+      h: 300,
+      size: 24,
+      align: 'left',
+      valign: 'bottom',
+      lineHeight: 1.5,
+      lang: 'ar-JO',
+      noProof: true,
+    },
+    {
+      kind: 'shape',
+      shape: 'star',
+      rot: 30,
+      flipH: true,
+      fill: '#c43e1c33',
+      line: '#112233',
+      lineW: 2,
+      name: 'نجمة',
+      shadow: true,
+    },
+    { kind: 'shape', shape: 'line', x: 10, y: 20, w: 300, h: 20, rot: 45, line: '#ff0000', lineW: 3 },
+    { kind: 'shape', shape: 'rect', fill: 'none', line: '#00ff00', hide: true },
+    { kind: 'text', fill: '#ffee00', valign: 'top' },
+    { kind: 'image', src: PICTURE, alt: 'وصف', flipV: true },
+    { kind: 'table', table, w: 400, h: 120, size: 20 },
+  ] as const
+  const els = objects.map((fields, i) => el(`e${i}`, { ...fields, text: i ? undefined : list }))
+  const [slide] = (await again({ slides: [slideOf('a', els)] }, rtl)).slides
+  expect(slide.els).toMatchObject(objects)
+  expect(outlineOf(slide.els[0].text!)).toEqual(outlineOf(list))
+})
+
+test('every transition comes back', async () => {
+  const optionsOf = (kind: string) => (kind === 'clock' ? undefined : infoOf(kind).opts?.map(({ id }) => id))
+  const transitions: SlideTransition[] = [
+    { kind: 'none', dur: 0, after: 5, click: false, sound: SOUND },
+    ...TRANSITION_LIST.slice(1).flatMap(({ id }) =>
+      (optionsOf(id) ?? [undefined]).map(opt => ({ kind: id, opt, dur: 1.25 })),
+    ),
+  ]
+  const { slides } = await again({
+    slides: transitions.map((transition, i) => slideOf(`s${i}`, [], { transition })),
+  })
+  const spelled = slides.map(({ transition }) => ({ opt: optionsOf(transition!.kind)?.[0], ...transition }))
+  expect(spelled).toEqual(transitions)
+})
+
+test('every animation comes back, as far as a file tells them apart', async () => {
+  const WITHOUT_OPTION = ['split', 'splitOut', 'floatIn', 'floatOut', 'growShrink', 'transparency']
+  const STARTS = ['click', 'with', 'after'] as const
+  const effects = ANIM_LIST.filter(({ id, type }) => type !== 'path' || id === 'lines').flatMap(
+    ({ id, opts }) =>
+      (opts && !WITHOUT_OPTION.includes(id) ? opts : [undefined]).map(opt => ({ id, opt: opt?.id })),
+  )
+  const anims = effects.map(({ id, opt }, i) => ({
+    ...newAnim(i % 2 ? 'أ' : 'ب', id, STARTS[i % 3]),
+    opt,
+    delay: (i % 4) / 4,
+    ...(!id.endsWith('appear') && { dur: 0.75 }),
+  }))
+  const triggered = { ...newAnim('ب', 'fade'), trigger: 'أ' }
+  const before = slideOf('s', [words('أ'), words('ب')], { anims: [...anims, triggered] })
+  const [after] = (await again({ slides: [before] })).slides
+  const told = ({ anims, els }: typeof before) => {
+    const placeOf = (id?: string) => els.findIndex(each => each.id === id)
+    return anims!.map(anim => ({
+      ...anim,
+      id: '',
+      opt: optionOf(anim),
+      el: placeOf(anim.el),
+      trigger: placeOf(anim.trigger),
+    }))
+  }
+  expect(told(after)).toEqual(told(before))
+})

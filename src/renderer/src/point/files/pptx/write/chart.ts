@@ -1,0 +1,163 @@
+// Charts as parts of their own, which other programs draw and edit.
+
+import type { ChartSpec } from '../../../../drawing/spec'
+import { escapeXml, RELATIONSHIP_TYPES, tag } from '../../../../office'
+import { type DeckTheme, isDark, mix, type SlideElement } from '../../../model'
+import { directionOf } from '../../../text/direction'
+import { columnLetter, SHEET, WORKBOOK_TYPE, workbookOf } from './chartData'
+import type { Identity, SlideContext } from './context'
+import { DRAWING, OFFICE_TYPE } from './namespaces'
+import { graphicFrame } from './objects'
+import { fontXml, NO_FILL, NO_LINE, outline, solidFill, solidOf } from './paint'
+
+interface ChartLook {
+  colors: string[]
+  ink: string
+  grid: string
+  font: string
+}
+
+const CHART_NAMESPACES = { 'xmlns:c': `${DRAWING}/chart`, 'xmlns:r': RELATIONSHIP_TYPES }
+const [CATEGORY_AXIS, VALUE_AXIS] = [1, 2]
+
+/** One element with a `val` for each entry, in their order. */
+const settings = (values: Record<string, string | number>) =>
+  Object.entries(values)
+    .map(([name, val]) => tag(`c:${name}`, { val }))
+    .join('')
+
+const shapeProperties = (xml: string) => tag('c:spPr', {}, xml)
+
+function lookOf(theme: DeckTheme, bg?: string): ChartLook {
+  const ground = `#${solidOf(bg, theme)}`
+  const ink = isDark(ground) ? '#f2f4f7' : '#1d2733'
+  const colors = [theme.accent, theme.accent2, '#2e75b6', '#3f7d3a', '#f4b740', '#6b4fa0']
+  // A theme may have one of the fixed colours as an accent, and two series must not look alike.
+  return { colors: [...new Set(colors)], ink, grid: mix(ground, ink, 0.15), font: theme.font }
+}
+
+function reference(kind: 'str' | 'num', cells: string, values: (string | number)[]): string {
+  const cached = values.map((value, idx) => tag('c:pt', { idx }, `<c:v>${escapeXml(String(value))}</c:v>`))
+  const cache = tag(`c:${kind}Cache`, {}, settings({ ptCount: values.length }) + cached.join(''))
+  return tag(`c:${kind}Ref`, {}, `<c:f>${SHEET}!${cells}</c:f>${cache}`)
+}
+
+function seriesLook({ type, categories }: ChartSpec, index: number, { colors }: ChartLook): string {
+  const color = (i: number) => colors[i % colors.length]
+  const filled = (i: number) => shapeProperties(solidFill(color(i)))
+  if (type === 'area') return shapeProperties(solidFill(`${color(index)}66`)) // those behind show through
+  if (type === 'line') {
+    const marker = tag('c:marker', {}, settings({ symbol: 'circle', size: 6 }) + filled(index))
+    return shapeProperties(outline(color(index), 3)) + marker
+  }
+  if (type !== 'pie') return filled(index) + settings({ invertIfNegative: 0 })
+  const shown = {
+    showLegendKey: 0,
+    showVal: 0,
+    showCatName: 0,
+    showSerName: 0,
+    showPercent: 1,
+    showBubbleSize: 0,
+  }
+  const slices = categories.map((_name, idx) => tag('c:dPt', {}, settings({ idx }) + filled(idx)))
+  return slices.join('') + tag('c:dLbls', {}, settings({ dLblPos: 'outEnd', ...shown }))
+}
+
+function seriesXml(chart: ChartSpec, index: number, look: ChartLook): string {
+  const { name, values } = chart.series[index]
+  const letter = columnLetter(index + 1)
+  const below = (column: string) => `$${column}$2:$${column}$${Math.max(2, values.length + 1)}`
+  const children = [
+    settings({ idx: index, order: index }),
+    tag('c:tx', {}, reference('str', `$${letter}$1`, [name])),
+    seriesLook(chart, index, look),
+    tag('c:cat', {}, reference('str', below('A'), chart.categories)),
+    tag('c:val', {}, reference('num', below(letter), values)),
+    chart.type === 'line' ? settings({ smooth: 0 }) : '',
+  ]
+  return tag('c:ser', {}, children.join(''))
+}
+
+function axesXml(type: string, { grid }: ChartLook): string {
+  const isLying = type === 'bar' // and its first category is at the top
+  const head = (axId: number, orientation: string, axPos: string) =>
+    settings({ axId }) + tag('c:scaling', {}, settings({ orientation })) + settings({ delete: 0, axPos })
+  const ticks = (tickLblPos: string) => settings({ majorTickMark: 'none', minorTickMark: 'none', tickLblPos })
+  const gridLine = shapeProperties(outline(grid, 1))
+  const category = [
+    head(CATEGORY_AXIS, isLying ? 'maxMin' : 'minMax', isLying ? 'l' : 'b'),
+    ticks('low'),
+    gridLine,
+    settings({ crossAx: VALUE_AXIS, crosses: 'autoZero' }),
+  ]
+  const value = [
+    head(VALUE_AXIS, 'minMax', isLying ? 'b' : 'l'),
+    tag('c:majorGridlines', {}, gridLine),
+    tag('c:numFmt', { formatCode: 'General', sourceLinked: 0 }),
+    ticks('nextTo'),
+    shapeProperties(NO_LINE),
+    settings({ crossAx: CATEGORY_AXIS, crosses: isLying ? 'max' : 'autoZero', crossBetween: 'between' }),
+  ]
+  return tag('c:catAx', {}, category.join('')) + tag('c:valAx', {}, value.join(''))
+}
+
+function plotXml(chart: ChartSpec, look: ChartLook): string {
+  const { type } = chart
+  const series = chart.series.map((_series, index) => seriesXml(chart, index, look)).join('')
+  if (type === 'pie')
+    return tag('c:pieChart', {}, settings({ varyColors: 1 }) + series + settings({ firstSliceAng: 0 }))
+  const withAxes = (name: string, before: string, after = '') => {
+    const axes = settings({ axId: CATEGORY_AXIS }) + settings({ axId: VALUE_AXIS })
+    return tag(name, {}, before + settings({ varyColors: 0 }) + series + after + axes) + axesXml(type, look)
+  }
+  if (type === 'line')
+    return withAxes('c:lineChart', settings({ grouping: 'standard' }), settings({ marker: 1 }))
+  if (type === 'area') return withAxes('c:areaChart', settings({ grouping: 'standard' }))
+  const isStacked = type === 'stacked'
+  return withAxes(
+    'c:barChart',
+    settings({ barDir: type === 'bar' ? 'bar' : 'col', grouping: isStacked ? 'stacked' : 'clustered' }),
+    settings({ gapWidth: 80, overlap: isStacked ? 100 : 0 }),
+  )
+}
+
+function chartSpace(chart: ChartSpec, look: ChartLook, workbookId: string): string {
+  const { title, type, series } = chart
+  const letters = solidFill(look.ink) + fontXml(look.font)
+  const words = (paragraph: string) => `<a:bodyPr/><a:lstStyle/><a:p>${paragraph}</a:p>`
+  const heading =
+    tag('a:pPr', { rtl: directionOf(title) === 'rtl' }) +
+    `<a:r>${tag('a:rPr', { sz: 1600, b: 1 }, letters)}<a:t>${escapeXml(title)}</a:t></a:r>`
+  const drawn = [
+    title && tag('c:title', {}, `<c:tx><c:rich>${words(heading)}</c:rich></c:tx>${settings({ overlay: 0 })}`),
+    settings({ autoTitleDeleted: Number(!title) }),
+    tag('c:plotArea', {}, `<c:layout/>${plotXml(chart, look)}${shapeProperties(NO_FILL)}`),
+    type === 'pie' || series.length > 1 ? tag('c:legend', {}, settings({ legendPos: 'b', overlay: 0 })) : '',
+    settings({ plotVisOnly: 1 }),
+  ]
+  const children = [
+    settings({ roundedCorners: 0 }),
+    tag('c:chart', {}, drawn.join('')),
+    shapeProperties(NO_FILL + NO_LINE),
+    tag('c:txPr', {}, words(tag('a:pPr', {}, tag('a:defRPr', { sz: 1200 }, letters)))),
+    tag('c:externalData', { 'r:id': workbookId }, settings({ autoUpdate: 0 })),
+  ]
+  return tag('c:chartSpace', { ...CHART_NAMESPACES, 'xmlns:a': `${DRAWING}/main` }, children.join(''))
+}
+
+export function chartXml(
+  slide: SlideContext,
+  el: SlideElement,
+  identity: Identity,
+  chart: ChartSpec,
+): string {
+  const { writer, theme, deck } = slide.file
+  const number = ++slide.file.charts
+  const [part, workbook] = [`charts/chart${number}.xml`, `embeddings/workbook${number}.xlsx`]
+  writer.addMedia(`ppt/${workbook}`, workbookOf(chart), WORKBOOK_TYPE)
+  const workbookId = writer.relate(`ppt/${part}`, 'package', `../${workbook}`)
+  const look = lookOf(theme, deck.slides[slide.number - 1].bg)
+  writer.addXml(`ppt/${part}`, chartSpace(chart, look, workbookId), `${OFFICE_TYPE}.drawingml.chart+xml`)
+  const link = tag('c:chart', { ...CHART_NAMESPACES, 'r:id': slide.relate('chart', `../${part}`) })
+  return graphicFrame(slide, el, identity, 'chart', link)
+}

@@ -1,0 +1,63 @@
+// The values of a chart, and the small workbook in which other programs edit them.
+
+import { type ChartSpec, listOf, numberOf, textOf } from '../../../../drawing/spec'
+import { escapeXml, PACKAGE_ROOT, PackageWriter, RELATIONSHIP_TYPES, tag } from '../../../../office'
+import { drawingOf } from '../../../insert/drawings'
+import type { SlideElement } from '../../../model'
+import { OFFICE_TYPE } from './namespaces'
+
+export const SHEET = 'Sheet1'
+export const WORKBOOK_TYPE = `${OFFICE_TYPE}.spreadsheetml.sheet`
+
+const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
+const MOST_SERIES = 25 // their columns have one letter; far more than are drawn
+
+/** Column A holds the categories. */
+export const columnLetter = (index: number): string => String.fromCharCode(65 + index)
+
+/** With one value for each category. Nothing for a picture that is no chart, or one without series. */
+export function chartOf(el: SlideElement): ChartSpec | undefined {
+  const spec = drawingOf(el)
+  if (spec?.kind !== 'chart') return undefined
+  const listed = listOf(spec.series).slice(0, spec.type === 'pie' ? 1 : MOST_SERIES) as ChartSpec['series']
+  if (!listed.length) return undefined
+  const named = listOf(spec.categories).map(textOf)
+  const categories = named.length ? named : listOf(listed[0]?.values).map(() => '')
+  const series = listed.map(one => {
+    const values = listOf(one?.values)
+    return { name: textOf(one?.name), values: categories.map((_name, i) => numberOf(values[i])) }
+  })
+  return { kind: 'chart', type: textOf(spec.type), title: textOf(spec.title), categories, series }
+}
+
+function rowXml(cells: (string | number)[], index: number): string {
+  const cellXml = (value: string | number, column: number) => {
+    const r = `${columnLetter(column)}${index + 1}`
+    return typeof value === 'number'
+      ? tag('c', { r }, `<v>${value}</v>`)
+      : tag('c', { r, t: 'inlineStr' }, `<is><t xml:space="preserve">${escapeXml(value)}</t></is>`)
+  }
+  return tag('row', { r: index + 1 }, cells.map(cellXml).join(''))
+}
+
+export function workbookOf({ categories, series }: ChartSpec): Uint8Array {
+  const rows = [
+    ['', ...series.map(({ name }) => name)],
+    ...categories.map((name, i) => [name, ...series.map(({ values }) => values[i])]),
+  ]
+  const writer = new PackageWriter()
+  const id = writer.relate('xl/workbook.xml', 'worksheet', 'worksheets/sheet1.xml')
+  const sheets = tag('sheets', {}, tag('sheet', { name: SHEET, sheetId: 1, 'r:id': id }))
+  writer.addXml(
+    'xl/workbook.xml',
+    tag('workbook', { xmlns: MAIN, 'xmlns:r': RELATIONSHIP_TYPES }, sheets),
+    `${WORKBOOK_TYPE}.main+xml`,
+  )
+  writer.addXml(
+    'xl/worksheets/sheet1.xml',
+    tag('worksheet', { xmlns: MAIN }, tag('sheetData', {}, rows.map(rowXml).join(''))),
+    `${OFFICE_TYPE}.spreadsheetml.worksheet+xml`,
+  )
+  writer.relate(PACKAGE_ROOT, 'officeDocument', 'xl/workbook.xml')
+  return writer.finish()
+}

@@ -1,0 +1,50 @@
+// What the parts of the writer share: its input, the file being written, and the slide being written.
+
+import type { PackageWriter } from '../../../../office'
+import type { DeckData, DeckTheme } from '../../../model'
+
+export interface MediaData {
+  type: string
+  bytes: Uint8Array<ArrayBuffer>
+}
+
+/** The deck has been through `preparePptx`, or has nothing that needs a page. */
+export interface PptxInput {
+  deck: DeckData
+  title: string
+  rtl: boolean // of boxes without a direction of their own
+  asShow?: boolean
+  defaultSection?: string
+  decoded?: ReadonlyMap<string, MediaData> // by the address that stands for them in the deck
+  sounds?: ReadonlyMap<string, Uint8Array> // the built-in ones as WAV
+  covers?: { audio: string; video: string } // for media without a poster
+}
+
+export interface PptxFile {
+  bytes: Uint8Array
+  lost: number[] // the slides with a picture or a recording that could not be read
+}
+
+export interface FileContext extends PptxInput {
+  writer: PackageWriter
+  theme: DeckTheme
+  stageW: number
+  slideNumbers: ReadonlyMap<string, number>
+  media: Map<string, string | undefined> // from a data address to its part's file name
+  charts: number
+  lost: Set<number>
+}
+
+export interface SlideContext {
+  file: FileContext
+  number: number // counted from 1
+  /** Gives the relationship's id. */
+  relate(kind: string, target: string, options?: { id?: string; external?: boolean }): string
+}
+
+/** How an object is known within its slide. */
+export interface Identity {
+  id: number
+  name: string
+  placeholder?: 'title' | 'sldNum'
+}

@@ -1,0 +1,70 @@
+// Pictures and recordings as bytes that can be handed to a worker. Copying their text there would hold up the page.
+
+import { fromBase64 } from '../../../../office'
+import type { DeckData, SlideElement } from '../../../model'
+import type { MediaData, PptxInput } from './context'
+
+const SLICE = 2 ** 20 // letters of Base64, in fours
+const SHORT = 2 ** 16 // an address that travels as it is
+const LONGEST_TURN_MS = 10
+
+/** Not by a timer, which a window in the background gets once a second. */
+const nextTask = () =>
+  new Promise(resolve => {
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = () => resolve(port1.close())
+    port2.postMessage(0)
+  })
+
+function withAddresses(deck: DeckData, change: (src: string) => string): DeckData {
+  const changed = (el: SlideElement) => ({ ...el, src: el.src && change(el.src), poster: el.poster && change(el.poster) })
+  const slides = deck.slides.map(({ els, narration, ...slide }) => ({
+    ...slide,
+    els: els.map(changed),
+    narration: narration && { ...narration, src: change(narration.src) },
+  }))
+  return { ...deck, slides, master: deck.master?.map(changed) }
+}
+
+/** Nothing for an address that is not plain Base64: the writer reads that one itself. */
+async function decode(src: string, pause: () => Promise<void>): Promise<MediaData | undefined> {
+  const [head, type] = /^data:([^;,]*)[^,]*;base64,/i.exec(src.slice(0, 200)) ?? []
+  if (!head) return undefined
+  const bytes = new Uint8Array(Math.ceil((src.length - head.length) * 0.75))
+  let length = 0
+  for (let at = head.length; at < src.length; at += SLICE) {
+    try {
+      const piece = fromBase64(src.slice(at, at + SLICE))
+      bytes.set(piece, length)
+      length += piece.length
+    } catch {
+      return undefined
+    }
+    await pause()
+  }
+  return { type: type.toLowerCase(), bytes: bytes.subarray(0, length) }
+}
+
+/** In the deck that comes back, a long data address is a short key of `decoded`. */
+export async function handOver(deck: DeckData): Promise<Required<Pick<PptxInput, 'deck' | 'decoded'>>> {
+  const keys = new Map<string, string>()
+  withAddresses(deck, src => {
+    if (src.length > SHORT) keys.set(src, src)
+    return src
+  })
+  let since = performance.now()
+  const pause = async () => {
+    if (performance.now() - since < LONGEST_TURN_MS) return
+    await nextTask()
+    since = performance.now()
+  }
+  const decoded = new Map<string, MediaData>()
+  for (const src of keys.keys()) {
+    const data = await decode(src, pause)
+    if (!data) continue
+    const key = `data:${data.type};decoded,${decoded.size}`
+    decoded.set(key, data)
+    keys.set(src, key)
+  }
+  return { deck: withAddresses(deck, src => keys.get(src) ?? src), decoded }
+}

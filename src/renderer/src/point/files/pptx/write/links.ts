@@ -1,0 +1,42 @@
+// Links of words and of objects.
+
+import { tag } from '../../../../office'
+import { type ElementAction, isSlideTextLink, SLIDE_LINK, type SlideElement } from '../../../model'
+import type { SlideContext } from './context'
+
+/** Without it other programs give linked words the theme's link colour. */
+const OWN_COLOR =
+  '<a:extLst><a:ext uri="{A12FA001-AC4F-418D-AE19-62706E023703}"><ahyp:hlinkClr ' +
+  'xmlns:ahyp="http://schemas.microsoft.com/office/drawing/2018/hyperlinkcolor" val="tx"/></a:ext></a:extLst>'
+
+function toSlide(slide: SlideContext, number = 0, content = ''): string {
+  if (number < 1 || number > slide.file.deck.slides.length) return ''
+  const id = slide.relate('slide', `slide${number}.xml`)
+  return tag('a:hlinkClick', { 'r:id': id, action: 'ppaction://hlinksldjump' }, content)
+}
+
+function toAddress(slide: SlideContext, address: string, content = ''): string {
+  const target = address.trim().replace(/[\s"<>]/g, encodeURIComponent)
+  return tag('a:hlinkClick', { 'r:id': slide.relate('hyperlink', target, { external: true }) }, content)
+}
+
+export function textLink(slide: SlideContext, href = ''): string {
+  if (!isSlideTextLink(href)) return ''
+  if (!href.startsWith('#')) return toAddress(slide, href, OWN_COLOR)
+  return toSlide(slide, slide.file.slideNumbers.get(href.slice(SLIDE_LINK.length)), OWN_COLOR)
+}
+
+export function linkOf(slide: SlideContext, { kind, target = '', action }: SlideElement): string {
+  const { slideNumbers, deck } = slide.file
+  if (kind === 'zoom') return toSlide(slide, slideNumbers.get(target))
+  if (!action) return ''
+  if (action.kind === 'url') return action.url?.trim() ? toAddress(slide, action.url) : ''
+  const numbers: Partial<Record<ElementAction['kind'], number>> = {
+    next: slide.number + 1,
+    prev: slide.number - 1,
+    first: 1,
+    last: deck.slides.length,
+    slide: slideNumbers.get(action.slide ?? ''),
+  }
+  return toSlide(slide, numbers[action.kind])
+}

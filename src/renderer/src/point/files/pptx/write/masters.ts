@@ -1,0 +1,144 @@
+// The theme, master, layout and notes master. Slides say all about themselves, so these serve what is added elsewhere.
+
+import { tag } from '../../../../office'
+import { accentsOf, type Box, type DeckTheme, isDark, layoutBoxes, STAGE_H, WHITE } from '../../../model'
+import { fieldBox } from '../../../structure/fields'
+import type { FileContext } from './context'
+import { DRAWING, NAMESPACES, OFFICE_TYPE, partType } from './namespaces'
+import { shapeTree } from './objects'
+import { colorXml, fontXml, geometry, solidFill, transform } from './paint'
+import { PLACEHOLDERS } from './shapes'
+
+// Below ppt/.
+export const MASTER = 'slideMasters/slideMaster1.xml'
+export const LAYOUT = 'slideLayouts/slideLayout1.xml'
+export const NOTES_MASTER = 'notesMasters/notesMaster1.xml'
+
+export const MASTER_NUMBER = 2 ** 31 // masters and layouts count from here
+export const NOTES_PAGE = { w: 720, h: 960 }
+export const MASTER_COLORS = '<p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr>'
+
+const ACCENTS = [1, 2, 3, 4, 5, 6].map(number => `accent${number}`)
+const schemeFill = (val: string) => tag('a:solidFill', {}, tag('a:schemeClr', { val }))
+
+export const backgroundXml = (color: string): string =>
+  `<p:bg><p:bgPr>${solidFill(color)}<a:effectLst/></p:bgPr></p:bg>`
+
+function themeXml(theme: DeckTheme): string {
+  const { bg, bg2 = bg, text, title } = theme
+  const accents = accentsOf(theme)
+  const grounds = isDark(bg)
+    ? { dk1: bg, lt1: text, dk2: bg2, lt2: title }
+    : { dk1: text, lt1: bg, dk2: title, lt2: bg2 }
+  const colors = [
+    ...Object.entries(grounds),
+    ...ACCENTS.map((name, i) => [name, accents[i]]),
+    ['hlink', text],
+    ['folHlink', text],
+  ].map(([name, color]) => tag(`a:${name}`, {}, colorXml(color)))
+  const fonts = tag('a:majorFont', {}, fontXml(theme.titleFont)) + tag('a:minorFont', {}, fontXml(theme.font))
+  const styles = Object.entries({
+    fillStyleLst: schemeFill('phClr'),
+    lnStyleLst: tag('a:ln', { w: 12_700 }, schemeFill('phClr')),
+    effectStyleLst: '<a:effectStyle><a:effectLst/></a:effectStyle>',
+    bgFillStyleLst: schemeFill('phClr'),
+  }).map(([list, style]) => tag(`a:${list}`, {}, style.repeat(3)))
+  const name = 'Slidmere'
+  const elements = [
+    tag('a:clrScheme', { name }, colors.join('')),
+    tag('a:fontScheme', { name }, fonts),
+    tag('a:fmtScheme', { name }, styles.join('')),
+  ]
+  return tag('a:theme', { 'xmlns:a': `${DRAWING}/main`, name }, tag('a:themeElements', {}, elements.join('')))
+}
+
+function colorMap({ bg }: DeckTheme): string {
+  const [ground, ink] = isDark(bg) ? ['dk', 'lt'] : ['lt', 'dk']
+  const same = Object.fromEntries([...ACCENTS, 'hlink', 'folHlink'].map(name => [name, name]))
+  return tag('p:clrMap', { bg1: `${ground}1`, tx1: `${ink}1`, bg2: `${ground}2`, tx2: `${ink}2`, ...same })
+}
+
+export interface Placeholder {
+  name: string
+  ph: string
+  box?: Box // else that of the master
+  paragraphs?: string
+}
+
+export function placeholderTree(placeholders: Placeholder[]): string {
+  const shapes = placeholders.map(({ name, ph, box, paragraphs }, index) => {
+    const names = `${tag('p:cNvPr', { id: index + 2, name })}<p:cNvSpPr><a:spLocks noGrp="1"/></p:cNvSpPr>`
+    const look = tag('p:spPr', {}, box && transform(box) + geometry('rect'))
+    const body = paragraphs ? `<p:txBody><a:bodyPr/><a:lstStyle/>${paragraphs}</p:txBody>` : ''
+    return `<p:sp><p:nvSpPr>${names}<p:nvPr>${ph}</p:nvPr></p:nvSpPr>${look}${body}</p:sp>`
+  })
+  return shapeTree(shapes.join(''))
+}
+
+export const SLIDE_IMAGE: Placeholder = { name: 'Slide Image', ph: '<p:ph type="sldImg" idx="2"/>' }
+export const NOTES: Placeholder = { name: 'Notes', ph: '<p:ph type="body" idx="1"/>', paragraphs: '<a:p/>' }
+
+function textStyle(name: string, rtl: boolean, size: number, color: string, font: 'mj' | 'mn'): string {
+  const fonts = tag('a:latin', { typeface: `+${font}-lt` }) + tag('a:cs', { typeface: `+${font}-cs` })
+  const run = tag('a:defRPr', { sz: 100 * size }, schemeFill(color) + fonts)
+  return tag(name, {}, tag('a:lvl1pPr', { algn: rtl ? 'r' : 'l', rtl: Number(rtl) }, run))
+}
+
+function addTheme({ writer }: FileContext, master: string, name: string, theme: DeckTheme): void {
+  writer.addXml(`ppt/theme/${name}.xml`, themeXml(theme), `${OFFICE_TYPE}.theme+xml`)
+  writer.relate(`ppt/${master}`, 'theme', `../theme/${name}.xml`)
+}
+
+export function addMaster(file: FileContext): void {
+  const { writer, theme, stageW, rtl } = file
+  const [titleBox, bodyBox] = layoutBoxes('titleContent', stageW)
+  const paragraphs = '<a:p/>'
+  const title = { name: 'Title', ph: PLACEHOLDERS.title, box: titleBox, paragraphs }
+  const body = { name: 'Text', ph: '<p:ph type="body" idx="1"/>', box: bodyBox, paragraphs }
+  const number = {
+    name: 'Slide Number',
+    ph: PLACEHOLDERS.sldNum,
+    box: fieldBox('slidenum', stageW),
+    paragraphs,
+  }
+  const styles = [
+    textStyle('p:titleStyle', rtl, 40, 'tx2', 'mj'),
+    textStyle('p:bodyStyle', rtl, 24, 'tx1', 'mn'),
+    textStyle('p:otherStyle', rtl, 18, 'tx1', 'mn'),
+  ]
+  const layoutId = writer.relate(`ppt/${MASTER}`, 'slideLayout', `../${LAYOUT}`)
+  const master = [
+    tag('p:cSld', {}, backgroundXml(theme.bg) + placeholderTree([title, body, number])),
+    colorMap(theme),
+    tag('p:sldLayoutIdLst', {}, tag('p:sldLayoutId', { id: MASTER_NUMBER + 1, 'r:id': layoutId })),
+    tag('p:txStyles', {}, styles.join('')),
+  ]
+  writer.addXml(`ppt/${MASTER}`, tag('p:sldMaster', NAMESPACES, master.join('')), partType('slideMaster'))
+  addTheme(file, MASTER, 'theme1', theme)
+
+  const layout = tag('p:cSld', { name: 'Title Only' }, placeholderTree([title, number])) + MASTER_COLORS
+  const attributes = { ...NAMESPACES, type: 'titleOnly', preserve: 1 }
+  writer.addXml(`ppt/${LAYOUT}`, tag('p:sldLayout', attributes, layout), partType('slideLayout'))
+  writer.relate(`ppt/${LAYOUT}`, 'slideMaster', `../${MASTER}`)
+}
+
+export function addNotesMaster(file: FileContext): void {
+  const onPaper = { ...file.theme, bg: WHITE, bg2: WHITE, title: '#000000', text: '#000000' }
+  const h = 324
+  const w = (h * file.stageW) / STAGE_H
+  const placeholders = [
+    { ...SLIDE_IMAGE, box: { x: (NOTES_PAGE.w - w) / 2, y: 96, w, h } },
+    { ...NOTES, box: { x: 72, y: 456, w: 576, h: 432 } },
+  ]
+  const master = [
+    tag('p:cSld', {}, placeholderTree(placeholders)),
+    colorMap(onPaper),
+    textStyle('p:notesStyle', file.rtl, 12, 'tx1', 'mn'),
+  ]
+  file.writer.addXml(
+    `ppt/${NOTES_MASTER}`,
+    tag('p:notesMaster', NAMESPACES, master.join('')),
+    partType('notesMaster'),
+  )
+  addTheme(file, NOTES_MASTER, 'theme2', onPaper)
+}

@@ -1,0 +1,58 @@
+// What all objects of a slide have: their name and link, and their effects.
+
+import { tag, tagIfAny } from '../../../../office'
+import { BLACK, type DeckTheme, type SlideElement } from '../../../model'
+import { PER_DEGREE } from '../units'
+import type { Identity, SlideContext } from './context'
+import { linkOf } from './links'
+import { DRAWING } from './namespaces'
+import { colorXml, glow, points, transform } from './paint'
+
+const OWN_SHADOW = { blur: 6, distance: 4, angle: 45, opacity: 0.4 }
+const THEME_SHADOWS = new Map([
+  ['subtle', { blur: 3, distance: 3, angle: 60, opacity: 0.28 }],
+  ['raised', { blur: 7, distance: 6, angle: 60, opacity: 0.38 }],
+])
+
+/** Stands first in every tree of shapes, and has the id 1. */
+const TREE_HEAD = '<p:nvGrpSpPr><p:cNvPr id="1" name=""/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr><p:grpSpPr/>'
+
+export const shapeTree = (objects: string): string => `<p:spTree>${TREE_HEAD}${objects}</p:spTree>`
+
+/** Whether the theme's effects apply to it. */
+export const takesEffects = (el: SlideElement): boolean =>
+  el.kind === 'shape' && el.shape !== 'line' && !el.deco
+
+export const nameXml = ({ id, name }: Identity, el: SlideElement, link: string): string =>
+  tag('p:cNvPr', { id, name, descr: el.alt || undefined, hidden: el.hide }, link)
+
+export function effectsXml(el: SlideElement, theme: DeckTheme): string {
+  const shadow = el.shadow ? OWN_SHADOW : takesEffects(el) && THEME_SHADOWS.get(theme.effect ?? '')
+  let effects = el.glow ? glow(el.glow) : ''
+  if (shadow) {
+    const { blur, distance, angle, opacity } = shadow
+    const measures = {
+      blurRad: points(blur),
+      dist: points(distance),
+      dir: angle * PER_DEGREE,
+      rotWithShape: 0,
+    }
+    effects += tag('a:outerShdw', measures, colorXml(BLACK, BLACK, opacity))
+  }
+  return tagIfAny('a:effectLst', {}, effects)
+}
+
+export function graphicFrame(
+  slide: SlideContext,
+  el: SlideElement,
+  identity: Identity,
+  kind: 'table' | 'chart',
+  content: string,
+): string {
+  const name = nameXml(identity, el, kind === 'table' ? linkOf(slide, el) : '')
+  return (
+    `<p:graphicFrame><p:nvGraphicFramePr>${name}<p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr>` +
+    transform(el, 'p:xfrm') +
+    `<a:graphic><a:graphicData uri="${DRAWING}/${kind}">${content}</a:graphicData></a:graphic></p:graphicFrame>`
+  )
+}

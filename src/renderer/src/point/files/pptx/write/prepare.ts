@@ -1,0 +1,141 @@
+// What only a page can do for a PPTX: pictures of drawings and ink, sounds, dates and addresses.
+
+import { svgDataUrl } from '../../../../drawing'
+import { tr } from '../../../../i18n'
+import { embedAddress } from '../../../../lib/videoService'
+import { readDataUrl, tag } from '../../../../office'
+import { fitsFile, toPngBlob } from '../../../../pictures/forFiles'
+import { drawingThemeOf, formatDate, themedPicture } from '../../../insert'
+import { blobToDataUrl, youtubeId } from '../../../media'
+import { BLACK, type DeckData, type DeckTheme, resolveTheme, type SlideElement, textOf } from '../../../model'
+import { isSoundFile, soundWav } from '../../../motion'
+import { chartOf } from './chartData'
+import type { PptxInput } from './context'
+import { handOver } from './handOver'
+import { FILE_PICTURES } from './media'
+
+type Size = Pick<SlideElement, 'w' | 'h'>
+
+const SHARPNESS = 2
+const LONGEST_SIDE = 8192 // px; a box may be far larger than its slide
+
+const svgOf = ({ w, h }: Size, content: string) =>
+  svgDataUrl(
+    tag(
+      'svg',
+      { xmlns: 'http://www.w3.org/2000/svg', viewBox: `0 0 ${w} ${h}`, preserveAspectRatio: 'none' },
+      content,
+    ),
+  )
+
+const COVERS = {
+  audio: {
+    size: { w: 96, h: 96 },
+    content:
+      '<rect x="1" y="1" width="94" height="94" rx="12" fill="#fff" stroke="#dbdbdb"/>' +
+      '<path d="M26 40h10l14-12v40L36 56H26zM59 39a13 13 0 0 1 0 18M66 32a23 23 0 0 1 0 32" fill="none" ' +
+      'stroke="#2b3036" stroke-width="4" stroke-linejoin="round" stroke-linecap="round"/>',
+  },
+  video: {
+    size: { w: 640, h: 360 },
+    content: '<rect width="640" height="360" fill="#16181c"/><path d="M300 150l52 30-52 30z" fill="#fff"/>',
+  },
+}
+
+function inkPicture({ path, vw, vh, w, h, line = BLACK, lineW = 3, alpha, pencil }: SlideElement): string {
+  const stroke = {
+    stroke: line,
+    'stroke-width': lineW,
+    'stroke-linecap': (alpha ?? 1) < 1 ? 'square' : 'round',
+    'stroke-linejoin': 'round',
+    opacity: alpha ?? (pencil ? 0.85 : 1),
+  }
+  return svgOf({ w: vw || w, h: vh || h }, tag('path', { d: path, fill: 'none', ...stroke }))
+}
+
+/** One that cannot be decoded keeps its address, and the writer reports it. */
+async function toPng(src: string, { w, h }: Size): Promise<string> {
+  const [width, height] = [w, h].map(side =>
+    Math.min(LONGEST_SIDE, Math.max(1, Math.round(side * SHARPNESS))),
+  )
+  try {
+    const data = readDataUrl(src)
+    if (!data) return src
+    return await blobToDataUrl(
+      await toPngBlob(new Blob([data.bytes], { type: data.type }), { width, height }),
+    )
+  } catch (error) {
+    console.warn('[save presentation]', error)
+    return src
+  }
+}
+
+/** As it is seen now. */
+function asShown(el: SlideElement, theme: DeckTheme, bg?: string): SlideElement {
+  if (el.field === 'date' && el.fmt) return { ...el, text: textOf([formatDate(el.fmt)]) }
+  if (el.kind === 'ink' && el.path) return { ...el, src: inkPicture(el) }
+  if (el.online) {
+    const id = youtubeId(el.online)
+    return { ...el, src: undefined, online: id && embedAddress(id) }
+  }
+  if (el.kind !== 'image' || !el.drawing) return el
+  return { ...el, src: chartOf(el) ? undefined : themedPicture(el, drawingThemeOf(theme, bg)) }
+}
+
+const pictureField = ({ kind }: SlideElement) => (kind === 'image' || kind === 'ink' ? 'src' : 'poster')
+
+/** Each picture that the file cannot hold as a PNG, drawn once, for the largest box that shows it. */
+async function redrawnPictures(els: SlideElement[]): Promise<Map<string, string>> {
+  const boxes = new Map<string, Size>()
+  for (const el of els) {
+    const src = el[pictureField(el)]
+    if (!src) continue
+    const { w = 0, h = 0 } = boxes.get(src) ?? {}
+    boxes.set(src, { w: Math.max(w, el.w), h: Math.max(h, el.h) })
+  }
+  const redrawn = new Map<string, string>()
+  for (const [src, box] of boxes) if (!fitsFile(src, FILE_PICTURES)) redrawn.set(src, await toPng(src, box))
+  return redrawn
+}
+
+async function builtInSounds({ slides }: DeckData): Promise<Map<string, Uint8Array>> {
+  const sounds = new Map<string, Uint8Array>()
+  for (const sound of new Set(slides.map(({ transition }) => transition?.sound))) {
+    if (!sound || isSoundFile(sound)) continue
+    const wav = await soundWav(sound).catch(error => console.warn('[save presentation]', error))
+    if (wav) sounds.set(sound, wav)
+  }
+  return sounds
+}
+
+async function drawnCovers(): Promise<PptxInput['covers']> {
+  const draw = ({ size, content }: typeof COVERS.audio) => toPng(svgOf(size, content), size)
+  return { audio: await draw(COVERS.audio), video: await draw(COVERS.video) }
+}
+
+export async function preparePptx(deck: DeckData): Promise<Omit<PptxInput, 'title' | 'rtl'>> {
+  const theme = resolveTheme(deck.theme, deck.look)
+  const master = (deck.master ?? []).map(el => asShown(el, theme))
+  const slides = deck.slides.map(slide => ({
+    ...slide,
+    els: slide.els.map(el => asShown(el, theme, slide.bg)),
+  }))
+  const els = [...master, ...slides.flatMap(slide => slide.els)]
+  const redrawn = await redrawnPictures(els)
+  const withPicture = (el: SlideElement) => {
+    const png = redrawn.get(el[pictureField(el)] ?? '')
+    return png ? { ...el, [pictureField(el)]: png } : el
+  }
+  const hasMedia =
+    els.some(({ kind }) => kind === 'media' || kind === 'camera') || slides.some(slide => slide.narration)
+  return {
+    ...(await handOver({
+      ...deck,
+      master: master.map(withPicture),
+      slides: slides.map(slide => ({ ...slide, els: slide.els.map(withPicture) })),
+    })),
+    defaultSection: tr('المقطع الافتراضي'),
+    sounds: await builtInSounds(deck),
+    covers: hasMedia ? await drawnCovers() : undefined,
+  }
+}

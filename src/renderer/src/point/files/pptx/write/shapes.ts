@@ -1,0 +1,115 @@
+// Text boxes, shapes and zooms.
+
+import { tag } from '../../../../office'
+import {
+  BLACK,
+  type DeckTheme,
+  isEmptyText,
+  mix,
+  plainText,
+  type SlideElement,
+  textOf,
+  WHITE,
+} from '../../../model'
+import { PPTX_SHAPES } from '../names'
+import { WHOLE } from '../units'
+import type { Identity, SlideContext } from './context'
+import { linkOf } from './links'
+import { effectsXml, nameXml, takesEffects } from './objects'
+import { geometry, NO_FILL, NO_LINE, outline, points, solidFill, solidOf, transform } from './paint'
+import { paragraphsXml, slideNumberXml } from './text'
+
+export const PLACEHOLDERS = {
+  title: '<p:ph type="title"/>',
+  sldNum: '<p:ph type="sldNum" sz="quarter" idx="12"/>',
+}
+
+const ANCHORS = { top: 't', middle: 'ctr', bottom: 'b' }
+const INSET = points(6)
+
+const arrowHead = (w: number, h: number) => ({ adj1: 0.5, adj2: Math.min(0.4 * w, h) / Math.min(w, h) })
+
+/** Where a preset's own proportions are not those on screen; lengths are shares of the shorter side. */
+const GUIDES: Record<string, (w: number, h: number) => Record<string, number>> = {
+  rightArrow: arrowHead,
+  leftArrow: arrowHead,
+  hexagon: (w, h) => ({ adj: w / 4 / Math.min(w, h), vf: 1.1547 }),
+}
+
+const isLine = (el: SlideElement) => el.kind === 'shape' && el.shape === 'line'
+const isPaint = (color?: string) => !!color && color !== 'none'
+
+function geometryXml({ kind, shape = '', w, h }: SlideElement): string {
+  const preset = kind === 'shape' && Object.hasOwn(PPTX_SHAPES, shape) ? PPTX_SHAPES[shape] : 'rect'
+  const guides = Object.entries(GUIDES[preset]?.(w || 1, h || 1) ?? {})
+  const guide = ([name, share]: [string, number]) =>
+    tag('a:gd', { name, fmla: `val ${Math.round(share * WHOLE)}` })
+  return geometry(preset, guides.map(guide).join(''))
+}
+
+function fillXml(el: SlideElement, theme: DeckTheme): string {
+  if (el.fill === 'none' || isLine(el)) return NO_FILL
+  if (el.kind === 'shape') return solidFill(el.fill, theme.accent)
+  return el.fill ? solidFill(el.fill, WHITE) : NO_FILL
+}
+
+function outlineXml(el: SlideElement, theme: DeckTheme): string {
+  if (isLine(el)) return outline(el.line ?? theme.text, el.lineW ?? 3)
+  if (el.line) return outline(el.line, el.lineW ?? 2)
+  if (theme.effect !== 'outline' || !takesEffects(el) || el.fill === 'none') return NO_LINE
+  return outline(mix(el.fill ?? theme.accent, BLACK, 0.35), el.lineW ?? 2)
+}
+
+function bodyXml(
+  { kind, valign = kind === 'shape' ? 'middle' : 'top' }: SlideElement,
+  paragraphs: string,
+): string {
+  const insets = { lIns: INSET, tIns: INSET, rIns: INSET, bIns: INSET }
+  const body = tag('a:bodyPr', { wrap: 'square', ...insets, anchor: ANCHORS[valign] }, '<a:noAutofit/>')
+  return `<p:txBody>${body}<a:lstStyle/>${paragraphs}</p:txBody>`
+}
+
+/** Nothing for a box that shows nothing. */
+export function shapeXml(slide: SlideContext, el: SlideElement, identity: Identity): string {
+  const { theme } = slide.file
+  const isNumber = el.field === 'slidenum'
+  const hasWords = isNumber || (!isEmptyText(el.text) && !!plainText(el.text).trim())
+  if (!hasWords && el.kind !== 'shape' && !isPaint(el.fill) && !isPaint(el.line)) return ''
+
+  const { placeholder } = identity
+  const names = [
+    nameXml(identity, el, linkOf(slide, el)),
+    tag('p:cNvSpPr', { txBox: el.kind === 'text' && !placeholder }),
+    tag('p:nvPr', {}, placeholder && PLACEHOLDERS[placeholder]),
+  ]
+  const look = [
+    // The preset line runs from corner to corner.
+    transform(isLine(el) ? { ...el, y: el.y + el.h / 2, h: 0 } : el),
+    geometryXml(el),
+    fillXml(el, theme),
+    outlineXml(el, theme),
+    effectsXml(el, theme),
+  ]
+  const body = hasWords ? bodyXml(el, (isNumber ? slideNumberXml : paragraphsXml)(slide, el)) : ''
+  return `<p:sp><p:nvSpPr>${names.join('')}</p:nvSpPr><p:spPr>${look.join('')}</p:spPr>${body}</p:sp>`
+}
+
+/** A box in the colour of its slide, with that slide's title. */
+export function zoomXml(slide: SlideContext, el: SlideElement, identity: Identity): string {
+  const { deck, slideNumbers, theme } = slide.file
+  const number = slideNumbers.get(el.target ?? '') ?? 0
+  const target = deck.slides[number - 1]
+  const title = plainText(target?.els.find(({ ph }) => ph === 'title')?.text).trim()
+  const look: Partial<SlideElement> = {
+    fill: `#${solidOf(target?.bg, theme)}`,
+    line: theme.accent,
+    lineW: 2,
+    text: textOf([title || (number ? String(number) : '')]),
+    size: 18,
+    color: theme.title,
+    font: theme.titleFont,
+    align: 'center',
+    valign: 'middle',
+  }
+  return shapeXml(slide, { ...el, ...look }, identity)
+}

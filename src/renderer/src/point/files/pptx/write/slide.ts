@@ -1,0 +1,121 @@
+// A slide's part with its objects, and the part of its notes.
+
+import { tag, textTag } from '../../../../office'
+import { type ElementKind, type SlideData, type SlideElement, STAGE_H } from '../../../model'
+import { directionOf } from '../../../text/direction'
+import { BAND_NAME, MASTER_NAME, NARRATION_NAME } from '../names'
+import { chartXml } from './chart'
+import { chartOf } from './chartData'
+import type { FileContext, Identity, SlideContext } from './context'
+import {
+  backgroundXml,
+  LAYOUT,
+  MASTER_COLORS,
+  NOTES,
+  NOTES_MASTER,
+  placeholderTree,
+  SLIDE_IMAGE,
+} from './masters'
+import { mediaXml, pictureXml } from './media'
+import { NAMESPACES, partType } from './namespaces'
+import { shapeTree } from './objects'
+import { solidOf } from './paint'
+import { shapeXml, zoomXml } from './shapes'
+import { tableXml } from './table'
+import { timingXml } from './timing'
+import { transitionXml } from './transition'
+
+/** Gives nothing for an element that is not written. */
+type ObjectWriter = (slide: SlideContext, el: SlideElement, identity: Identity) => string
+
+const imageXml: ObjectWriter = (slide, el, identity) => {
+  const chart = chartOf(el)
+  return chart ? chartXml(slide, el, identity, chart) : pictureXml(slide, el, identity)
+}
+
+/** `word` begins the name of an element that has none. */
+const KINDS: Record<ElementKind, { word: string; write: ObjectWriter }> = {
+  text: { word: 'TextBox', write: shapeXml },
+  shape: { word: 'Shape', write: shapeXml },
+  image: { word: 'Picture', write: imageXml },
+  ink: { word: 'Ink', write: pictureXml },
+  table: { word: 'Table', write: tableXml },
+  media: { word: 'Media', write: mediaXml },
+  camera: { word: 'Cameo', write: mediaXml },
+  zoom: { word: 'Slide Zoom', write: zoomXml },
+}
+
+function contextOf(file: FileContext, number: number): SlideContext {
+  const ids = new Map<string, string>()
+  const relate: SlideContext['relate'] = (kind, target, options) => {
+    const key = `${kind} ${target}`
+    if (!ids.has(key))
+      ids.set(key, file.writer.relate(`ppt/slides/slide${number}.xml`, kind, target, options))
+    return ids.get(key)!
+  }
+  return { file, number, relate }
+}
+
+/** With the shape ids of the slide's own elements. */
+function objectsOf(slide: SlideContext, { els, hideMaster, narration }: SlideData) {
+  const { deck, theme, stageW } = slide.file
+  const objects: string[] = []
+  const add = (el: SlideElement, name: string, placeholder?: Identity['placeholder']) => {
+    const id = objects.length + 2
+    const xml = KINDS[el.kind].write(slide, el, { id, name, placeholder })
+    if (xml) objects.push(xml)
+    return xml && String(id)
+  }
+
+  if (theme.band) add({ id: '', kind: 'shape', deco: true, x: 0, y: 0, w: stageW, h: 10 }, BAND_NAME)
+  for (const [index, el] of (hideMaster ? [] : (deck.master ?? [])).entries()) {
+    const field = el.field === 'slidenum' || el.field === 'date' ? ` ${el.field}` : ''
+    add(el, `${MASTER_NAME} ${index + 1}${field}`)
+  }
+  const title = els.find(el => el.ph === 'title')
+  const number = els.find(el => el.field === 'slidenum')
+  const shapeIds = new Map<string, string>()
+  for (const [index, el] of els.entries()) {
+    const placeholder = el === title ? 'title' : el === number ? 'sldNum' : undefined
+    const id = add(el, el.name || `${KINDS[el.kind].word} ${index + 1}`, placeholder)
+    if (id) shapeIds.set(el.id, id)
+  }
+  if (narration) {
+    const corner = { x: stageW - 70, y: STAGE_H - 70, w: 48, h: 48 }
+    add({ id: '', kind: 'media', media: 'audio', src: narration.src, ...corner }, NARRATION_NAME)
+  }
+  return { tree: shapeTree(objects.join('')), shapeIds }
+}
+
+function addNotes({ file, number, relate }: SlideContext, notes: string): void {
+  const paragraphs = notes.split(/\r?\n/).map(line => {
+    const rtl = (directionOf(line) ?? (file.rtl ? 'rtl' : 'ltr')) === 'rtl'
+    const run = line && tag('a:r', {}, textTag('a:t', line))
+    return tag('a:p', {}, tag('a:pPr', { algn: rtl ? 'r' : 'l', rtl: Number(rtl) }) + run)
+  })
+  const part = `notesSlides/notesSlide${number}.xml`
+  const page = tag(
+    'p:cSld',
+    {},
+    placeholderTree([SLIDE_IMAGE, { ...NOTES, paragraphs: paragraphs.join('') }]),
+  )
+  file.writer.addXml(`ppt/${part}`, tag('p:notes', NAMESPACES, page + MASTER_COLORS), partType('notesSlide'))
+  file.writer.relate(`ppt/${part}`, 'notesMaster', `../${NOTES_MASTER}`)
+  file.writer.relate(`ppt/${part}`, 'slide', `../slides/slide${number}.xml`)
+  relate('notesSlide', `../${part}`)
+}
+
+export function addSlide(file: FileContext, data: SlideData, number: number): void {
+  const slide = contextOf(file, number)
+  slide.relate('slideLayout', `../${LAYOUT}`)
+  const { tree, shapeIds } = objectsOf(slide, data)
+  const content = [
+    tag('p:cSld', {}, backgroundXml(solidOf(data.bg, file.theme)) + tree),
+    MASTER_COLORS,
+    data.transition && transitionXml(slide, data.transition),
+    timingXml(data, shapeIds, { w: file.stageW, h: STAGE_H }),
+  ]
+  const xml = tag('p:sld', { ...NAMESPACES, show: data.hidden && 0 }, content.join(''))
+  file.writer.addXml(`ppt/slides/slide${number}.xml`, xml, partType('slide'))
+  if (data.notes) addNotes(slide, data.notes)
+}

@@ -1,0 +1,42 @@
+// Tables.
+
+import { tag } from '../../../../office'
+import { columnCount } from '../../../insert/tables'
+import { DARK_TEXT, isDark, mix, PX_PER_POINT, type SlideElement, textOf, WHITE } from '../../../model'
+import type { Identity, SlideContext } from './context'
+import { graphicFrame } from './objects'
+import { emu, hex, outline, solidFill } from './paint'
+import { paragraphsXml, runsRightToLeft } from './text'
+
+const BORDERS = ['a:lnL', 'a:lnR', 'a:lnT', 'a:lnB'].map(side => outline(WHITE, PX_PER_POINT, side)).join('')
+const CELL = { marL: emu(10), marR: emu(10), marT: emu(6), marB: emu(6), anchor: 'ctr' }
+
+export function tableXml(slide: SlideContext, el: SlideElement, identity: Identity): string {
+  const { theme } = slide.file
+  const { rows = [], header = true, banded = true, color, widths } = el.table ?? {}
+  const columns = Math.max(1, columnCount(rows))
+  const shares = widths?.length === columns ? widths : Array.from({ length: columns }, () => 1)
+  const whole = shares.reduce((sum, share) => sum + share)
+  const accent = `#${hex(color, theme.accent)}`
+  // The rows are light under every theme.
+  const body = { ...el, color: el.color ?? (isDark(theme.text) ? theme.text : DARK_TEXT) }
+  const head = { ...el, color: WHITE, bold: true }
+
+  const rowXml = (texts: string[], row: number) => {
+    const isHead = header && row === 0
+    const isBand = banded && row % 2 === (header ? 1 : 0)
+    const fill = solidFill(isHead ? accent : mix(accent, WHITE, isBand ? 0.82 : 1))
+    const cells = shares.map((_share, col) => {
+      const words = paragraphsXml(slide, isHead ? head : body, textOf((texts[col] ?? '').split('\n')))
+      return `<a:tc><a:txBody><a:bodyPr/><a:lstStyle/>${words}</a:txBody>${tag('a:tcPr', CELL, BORDERS + fill)}</a:tc>`
+    })
+    return tag('a:tr', { h: emu(el.h / Math.max(1, rows.length)) }, cells.join(''))
+  }
+
+  const table = [
+    tag('a:tblPr', { rtl: runsRightToLeft(slide, el), firstRow: header, bandRow: banded }),
+    tag('a:tblGrid', {}, shares.map(share => tag('a:gridCol', { w: emu((el.w * share) / whole) })).join('')),
+    ...(rows.length ? rows : [[]]).map(rowXml),
+  ]
+  return graphicFrame(slide, el, identity, 'table', tag('a:tbl', {}, table.join('')))
+}

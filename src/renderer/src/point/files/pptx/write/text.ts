@@ -1,0 +1,141 @@
+// The paragraphs of a box, each on the side and in the direction in which it is drawn.
+
+import { escapeXml, tag } from '../../../../office'
+import { PX_PER_POINT, plainText, type RichText, type SlideElement, WHITE } from '../../../model'
+import { directionOf } from '../../../text/direction'
+import { NUMBERINGS } from '../names'
+import { WHOLE } from '../units'
+import type { SlideContext } from './context'
+import { textLink } from './links'
+import { colorXml, fontXml, glow, outline, points, solidFill } from './paint'
+
+interface Paragraph {
+  node: RichText
+  list?: RichText // the innermost that holds it
+  level: number
+}
+
+const FIELD_ID = '{5C1E4E52-6A3B-4F43-9E2B-7B1F0A2D3C4E}'
+const ALIGNMENTS: Record<string, string> = { left: 'l', center: 'ctr', right: 'r', justify: 'just' }
+const DEEPEST_LEVEL = 8
+const LIST_INDENT = 1.2 // of the type size, as the two below
+const ITEM_GAP = 0.35
+const HIGHEST_START = 32_767
+
+const within = (value: number, least: number, most: number) =>
+  Math.min(most, Math.max(least, Math.round(value)))
+
+function paragraphsIn(parent: RichText, list?: RichText, level = -1): Paragraph[] {
+  return (parent.content ?? []).flatMap(node => {
+    if (node.type === 'paragraph') return [{ node, list, level: within(level, 0, DEEPEST_LEVEL) }]
+    return node.type === 'listItem' ? paragraphsIn(node, list, level) : paragraphsIn(node, node, level + 1)
+  })
+}
+
+export const runsRightToLeft = ({ file }: SlideContext, { dir }: SlideElement): boolean =>
+  dir ? dir === 'rtl' : file.rtl
+
+function inkOf({ file: { theme } }: SlideContext, el: SlideElement): string {
+  if (el.kind === 'shape' && el.shape !== 'line' && el.fill !== 'none') return WHITE
+  return el.ph === 'title' ? theme.title : theme.text
+}
+
+function pointsOf(fontSize = '', boxSize: number): number {
+  const perUnit: Record<string, number> = { px: 1 / PX_PER_POINT, em: boxSize, '%': boxSize / 100 }
+  return Number.parseFloat(fontSize) * (perUnit[fontSize.replace(/^[\d.]+/, '')] ?? 1) || boxSize
+}
+
+function runProperties(
+  slide: SlideContext,
+  el: SlideElement,
+  { marks = [] }: RichText,
+  name = 'a:rPr',
+): string {
+  const { theme } = slide.file
+  const { size = 18, textLine, textGlow } = el
+  const mark = (type: string) => marks.find(mark => mark.type === type)
+  const style = mark('textStyle')?.attrs ?? {}
+  const highlight = mark('highlight')
+  const attributes = {
+    lang: el.lang,
+    sz: within(100 * pointsOf(style.fontSize, size), 100, 400_000),
+    b: Number(!!(el.bold || mark('bold'))),
+    i: !!mark('italic'),
+    u: mark('underline') && 'sng',
+    strike: mark('strike') && 'sngStrike',
+    spc: el.spacing ? Math.round(100 * el.spacing) : undefined,
+    noProof: el.noProof,
+  }
+  const children = [
+    textLine && outline(textLine, Math.max(0.75, size / 40) * PX_PER_POINT),
+    solidFill(style.color ?? el.color, inkOf(slide, el)),
+    textGlow && tag('a:effectLst', {}, glow(textGlow)),
+    highlight && tag('a:highlight', {}, colorXml(highlight.attrs?.color, 'FFFF00')),
+    fontXml(style.fontFamily ?? el.font ?? (el.ph === 'title' ? theme.titleFont : theme.font)),
+    textLink(slide, mark('link')?.attrs?.href),
+  ]
+  return tag(name, attributes, children.join(''))
+}
+
+function bulletXml(list?: RichText): string {
+  if (!list) return '<a:buNone/>'
+  if (list.type === 'bulletList') return '<a:buFont typeface="Arial"/><a:buChar char="•"/>'
+  const { type = 1, start = 1 } = list.attrs ?? {}
+  const startAt = start > 1 ? within(start, 1, HIGHEST_START) : undefined
+  return tag('a:buAutoNum', { type: NUMBERINGS[type] ?? NUMBERINGS[1], startAt })
+}
+
+function paragraphProperties(
+  slide: SlideContext,
+  el: SlideElement,
+  { node, list, level }: Paragraph,
+): string {
+  const { size = 18, align = 'start', lineHeight } = el
+  const boxRtl = runsRightToLeft(slide, el)
+  const direction = directionOf(plainText(node))
+  const rtl = direction ? direction === 'rtl' : boxRtl
+  // An item stays beside its bullet; other paragraphs begin on the side of their box.
+  const sides: Record<string, string> = { start: (list ? rtl : boxRtl) ? 'r' : 'l', end: boxRtl ? 'l' : 'r' }
+  const indent = list ? points(Math.min(size, 300) * LIST_INDENT) : 0
+  const attributes = {
+    marL: indent * (level + 1),
+    lvl: level || undefined,
+    indent: -indent,
+    algn: ALIGNMENTS[node.attrs?.textAlign ?? align] ?? sides[align],
+    rtl: Number(rtl),
+  }
+  const children = [
+    lineHeight ? tag('a:lnSpc', {}, tag('a:spcPct', { val: Math.round(lineHeight * WHOLE) })) : '',
+    list && tag('a:spcAft', {}, tag('a:spcPts', { val: Math.round(100 * size * ITEM_GAP) })),
+    bulletXml(list),
+  ]
+  return tag('a:pPr', attributes, children.join(''))
+}
+
+function runXml(slide: SlideContext, el: SlideElement, node: RichText): string {
+  const lineBreak = () => tag('a:br', {}, runProperties(slide, el, {}))
+  if (node.type === 'hardBreak') return lineBreak()
+  return (node.text ?? '')
+    .split('\n')
+    .map(line => line && `<a:r>${runProperties(slide, el, node)}<a:t>${escapeXml(line)}</a:t></a:r>`)
+    .reduce((before, run) => before + lineBreak() + run)
+}
+
+export function paragraphsXml(slide: SlideContext, el: SlideElement, text: RichText = el.text ?? {}): string {
+  const paragraphs = paragraphsIn(text)
+  if (!paragraphs.length) paragraphs.push({ node: {}, level: 0 })
+  return paragraphs
+    .map(paragraph => {
+      const { content = [] } = paragraph.node
+      const runs = content.map(node => runXml(slide, el, node)).join('')
+      const end = content.at(-1)?.type === 'text' ? '' : runProperties(slide, el, {}, 'a:endParaRPr')
+      return `<a:p>${paragraphProperties(slide, el, paragraph)}${runs}${end}</a:p>`
+    })
+    .join('')
+}
+
+export function slideNumberXml(slide: SlideContext, el: SlideElement): string {
+  const content = `${runProperties(slide, el, {})}<a:t>${slide.number}</a:t>`
+  const field = tag('a:fld', { id: FIELD_ID, type: 'slidenum' }, content)
+  return `<a:p>${paragraphProperties(slide, el, { node: {}, level: 0 })}${field}</a:p>`
+}

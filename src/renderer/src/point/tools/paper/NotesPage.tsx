@@ -1,0 +1,68 @@
+// A slide with its speaker's notes on one page.
+
+import { use } from 'react'
+import { tr } from '../../../i18n'
+import {
+  type Box,
+  type DeckTheme,
+  type NotesHeaderFooter,
+  type NotesPageSettings,
+  PX_PER_POINT,
+  WIDE_STAGE_W,
+} from '../../model'
+import { NOTES_SIZE, type NumberedSlide, notesBoxes, pageSize } from '../../print'
+import { SlideContext, SlideView } from '../../stage/render'
+import { PaperPage } from './PaperPage'
+
+interface NotesPageProps extends NumberedSlide {
+  theme: DeckTheme
+  width: number
+  settings: NotesPageSettings
+  hf: NotesHeaderFooter
+  /** A sample text stands in place of the notes. */
+  sample?: boolean
+  /** With it the notes can be typed in. */
+  onNotes?: (notes: string) => void
+}
+
+const SAMPLE = 'انقر لتحرير أنماط نص الرئيسية. هنا تظهر ملاحظات كل شريحة، بهذا الحجم.'
+
+const placed = ({ x, y, w, h }: Box) => ({ insetInlineStart: x, top: y, width: w, height: h })
+
+function Notes({ slide, sample, onNotes }: Pick<NotesPageProps, 'slide' | 'sample' | 'onNotes'>) {
+  if (sample) return <div className="paper-notes sample">{tr(SAMPLE)}</div>
+  if (!onNotes) {
+    return (
+      <div className="paper-notes" translate="no">
+        {slide.notes}
+      </div>
+    )
+  }
+  return (
+    <textarea
+      key={slide.id} // its own undo must not bring the notes of another slide
+      className="paper-notes"
+      aria-label={tr('الملاحظات')}
+      placeholder={tr('انقر لإضافة ملاحظات')}
+      value={slide.notes ?? ''}
+      onChange={({ target }) => onNotes(target.value)}
+    />
+  )
+}
+
+export function NotesPage({ slide, number, theme, width, settings, hf, sample, onNotes }: NotesPageProps) {
+  const { stageW = WIDE_STAGE_W } = use(SlideContext)
+  const size = pageSize(width, settings.landscape)
+  const boxes = notesBoxes(size, stageW)
+  const fontSize = (settings.size ?? NOTES_SIZE) * PX_PER_POINT * size.scale
+  return (
+    <PaperPage size={size} hf={hf} page={number}>
+      <div className="paper-slide" style={placed(boxes.slide)}>
+        <SlideView slide={slide} theme={theme} width={boxes.slide.w} number={number} />
+      </div>
+      <div style={{ ...placed(boxes.notes), fontSize }}>
+        <Notes slide={slide} sample={sample} onNotes={onNotes} />
+      </div>
+    </PaperPage>
+  )
+}

@@ -1,0 +1,44 @@
+// A sheet of paper with the header, date, footer and page number of notes pages and handouts.
+
+import type { ReactNode } from 'react'
+import { formatDate } from '../../insert'
+import type { NotesHeaderFooter } from '../../model'
+import type { PageSize } from '../../print'
+import './paper.css'
+
+const MARK_PX = 12
+
+interface PageMarksProps {
+  hf: NotesHeaderFooter
+  page: number
+  scale: number
+}
+
+function PageMarks({ hf, page, scale }: PageMarksProps) {
+  const row = (className: string, start?: string, end?: ReactNode) => (
+    <div className={className} style={{ fontSize: MARK_PX * scale }} translate="no">
+      <span dir="auto">{start}</span>
+      <span>{end}</span>
+    </div>
+  )
+  return (
+    <>
+      {row('paper-marks top', hf.header, hf.date && formatDate('short'))}
+      {row('paper-marks bottom', hf.footer, hf.number !== false && page)}
+    </>
+  )
+}
+
+interface PaperPageProps extends Omit<PageMarksProps, 'scale'> {
+  size: PageSize & { scale: number }
+  children: ReactNode
+}
+
+export function PaperPage({ size, hf, page, children }: PaperPageProps) {
+  return (
+    <div className="paper-page" style={{ width: size.w, height: size.h }}>
+      {children}
+      <PageMarks hf={hf} page={page} scale={size.scale} />
+    </div>
+  )
+}

@@ -1,0 +1,74 @@
+// The kinds that stand on axes: columns, bars, lines, areas, their mixture, waterfall and scatter.
+
+import { clusteredBars, GROUP, runningSums, stackedBars, totals, waterfallBars } from './bars'
+import type { Renderer } from './context'
+import { type ChartSeries, nums } from './data'
+import { errorBars, type LineStyle, seriesLines, trendLine } from './lines'
+import { clipped, INK, markers, type Point, stroked } from './marks'
+import { categoryAxis, numberAxis, type Plot, plotOf, valueAxis, withLastLabel } from './plot'
+import { isOnScale, mapping, type Scale, scaleOver } from './scale'
+
+interface AxisKind extends LineStyle {
+  horizontal?: true
+  stack?: 'values' | 'percent'
+  /** How many of the first series are bars; the others are lines. All when absent. */
+  bars?: number
+}
+
+const allValues = (series: readonly ChartSeries[]) => series.flatMap(({ values }) => nums(values))
+
+function naturalScale(series: readonly ChartSeries[], { stack }: AxisKind): Scale | 'percent' {
+  if (stack === 'percent') return stack
+  return scaleOver(stack ? [...totals(series, Math.max), ...totals(series, Math.min)] : allValues(series))
+}
+
+/** A line along the plot's upper or lower edge keeps its whole width. */
+const inPlot = (plot: Plot, body: string) =>
+  clipped({ ...plot, top: plot.top - 1, bottom: plot.bottom + 1 }, body)
+
+function analysis(plot: Plot, series: readonly ChartSeries[], barCount: number): string {
+  const positions = series[0].values.map((_, i) => i + 1)
+  const marks = series.map(({ values }, k) => {
+    const shift = k < barCount ? ((k + 0.5) / barCount - 0.5) * GROUP * plot.band : 0
+    const x = (i: number) => plot.middle(i) + shift
+    return (
+      trendLine(plot, positions, values, position => x(position - 1), stroked(INK, 1.4)) +
+      errorBars(plot, values, x)
+    )
+  })
+  return marks.join('')
+}
+
+export const onAxes =
+  (kind: AxisKind): Renderer =>
+  (data, context) => {
+    const { series } = data
+    const plot = plotOf(data, context, naturalScale(series, kind), kind.horizontal)
+    const barSeries = series.slice(0, kind.bars)
+    const bars = barSeries.length ? (kind.stack ? stackedBars : clusteredBars)(plot, barSeries) : ''
+    const { inside, over } = seriesLines(plot, series.slice(barSeries.length), kind, barSeries.length)
+    const fitted = kind.horizontal || kind.stack ? '' : analysis(plot, series, barSeries.length)
+    return valueAxis(plot, context) + categoryAxis(data, plot) + bars + inPlot(plot, inside + fitted) + over
+  }
+
+export const waterfall: Renderer = (data, context) => {
+  const { values } = data.series[0]
+  const plot = plotOf(data, context, scaleOver(runningSums(values)))
+  return valueAxis(plot, context) + categoryAxis(data, plot) + waterfallBars(plot, values)
+}
+
+export const scatter: Renderer = (data, context) => {
+  const xs = data.categories.map((_, i) => data.xValues?.[i] ?? i + 1)
+  const xScale = scaleOver(xs)
+  const plot = plotOf(data, withLastLabel(context, xScale), scaleOver(allValues(data.series)))
+  const x = mapping(xScale, plot.left, plot.right)
+  let [points, trends] = ['', '']
+  data.series.forEach(({ values }, k) => {
+    const shown = values.flatMap((v, i): Point[] =>
+      v !== null && isOnScale(plot.scale, v) ? [[x(xs[i]), plot.level(v)]] : [],
+    )
+    points += markers(shown, 4.5, plot.color(k))
+    trends += trendLine(plot, xs, values, x, stroked(plot.color(k), 1.5))
+  })
+  return valueAxis(plot, context) + numberAxis(xScale, x, plot.bottom) + points + inPlot(plot, trends)
+}

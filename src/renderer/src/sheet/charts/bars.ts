@@ -1,0 +1,124 @@
+// Bars in a plot: side by side, piled up, or as the steps of a waterfall.
+
+import { crowds } from './crowding'
+import { type ChartSeries, sum, type Values } from './data'
+import { bar, INK, line, path, type Side, stroked, text, through } from './marks'
+import { baseOf, type Plot } from './plot'
+import { compact, isOnScale } from './scale'
+
+/** Of a band: the width of a category's bars together. */
+export const GROUP = 0.72
+const THINNEST = 1
+const JOIN = '#9aa3ad'
+
+interface Span {
+  /** Pixels along the categories. */
+  middle: number
+  /** Values, the lower one first. */
+  from: number
+  to: number
+  round: Side | 'none'
+}
+
+const held = ({ scale }: Plot, v: number) => Math.max(scale.lo, Math.min(scale.hi, v))
+
+/** Cut off at the bounds. `gap` pixels are left free at the upper end. */
+function drawSpans(plot: Plot, spans: readonly Span[], width: number, fill: string, gap = 0): string {
+  const { level, point } = plot
+  const shown = spans
+    .map(span => ({ ...span, from: held(plot, span.from), to: held(plot, span.to) }))
+    .filter(({ from, to }) => to > from)
+  if (width < THINNEST) {
+    // One path: thousands of shapes are slow, and would be too thin to be seen.
+    const strokes = crowds(shown, ({ middle }) => middle, 0.5).map(crowd => {
+      const ends = [Math.min(...crowd.map(({ from }) => from)), Math.max(...crowd.map(({ to }) => to))]
+      return through(ends.map(v => point(crowd[0].middle, level(v))))
+    })
+    return path(strokes.join(''), 'none', stroked(fill, 0.8))
+  }
+  const bars = shown.map(({ middle, from, to, round }) => {
+    const length = Math.abs(level(to) - level(from)) - gap
+    return plot.horizontal
+      ? bar(level(from), middle - width / 2, length, width, fill, round)
+      : bar(middle - width / 2, level(to) + gap, width, length, fill, round)
+  })
+  return bars.join('')
+}
+
+function endLabel(plot: Plot, middle: number, v: number): string {
+  if (!isOnScale(plot.scale, v)) return ''
+  const [end, way] = [plot.level(v), v < 0 ? -1 : 1]
+  return plot.horizontal
+    ? text(compact(v), end + 4 * way, middle, v < 0 ? 'end' : 'start', 10, INK)
+    : text(compact(v), middle, end - 8 * way, 'middle', 10, INK)
+}
+
+export function clusteredBars(plot: Plot, series: readonly ChartSeries[]): string {
+  const [count, room, base] = [series.length, GROUP * plot.band, baseOf(plot)]
+  const gap = room - 2 * (count - 1) >= count * THINNEST ? 2 : 0
+  const width = (room - gap * (count - 1)) / count
+  const [rising, falling] = plot.horizontal ? (['right', 'left'] as const) : (['top', 'bottom'] as const)
+  let [bars, labels] = ['', '']
+  series.forEach(({ values }, k) => {
+    const spans: Span[] = []
+    values.forEach((v, i) => {
+      if (v === null) return
+      const middle = plot.middle(i) - room / 2 + k * (width + gap) + width / 2
+      spans.push(
+        v < 0 ? { middle, from: v, to: base, round: falling } : { middle, from: base, to: v, round: rising },
+      )
+      if (plot.labels) labels += endLabel(plot, middle, v)
+    })
+    bars += drawSpans(plot, spans, width, plot.color(k))
+  })
+  return bars + labels
+}
+
+/** For each category, the sum of its values on one side of zero. */
+export const totals = (series: readonly ChartSeries[], side: typeof Math.max): number[] =>
+  series[0].values.map((_, i) => sum(series.map(({ values }) => side(0, values[i] ?? 0))))
+
+export function stackedBars(plot: Plot, series: readonly ChartSeries[]): string {
+  const wholes = totals(series, Math.max)
+  const [above, below] = [wholes.map(() => 0), wholes.map(() => 0)]
+  const piled = series.map(({ values }, k) => {
+    const spans = values.map((value, i): Span => {
+      const v = plot.percent ? Math.max(0, value ?? 0) / (wholes[i] || 1) : (value ?? 0)
+      const pile = v < 0 ? below : above
+      const ends = [pile[i], pile[i] + v]
+      pile[i] += v
+      return { middle: plot.middle(i), from: Math.min(...ends), to: Math.max(...ends), round: 'none' }
+    })
+    return drawSpans(plot, spans, GROUP * plot.band, plot.color(k), 1)
+  })
+  return piled.join('')
+}
+
+export function runningSums(values: Values): number[] {
+  let total = 0
+  return values.map(v => (total += v ?? 0))
+}
+
+export function waterfallBars(plot: Plot, values: Values): string {
+  const { band, level } = plot
+  const width = Math.min(0.7 * band, 60)
+  const [rises, falls]: Span[][] = [[], []]
+  let over = ''
+  runningSums(values).forEach((after, i, sums) => {
+    const [v, before, middle] = [values[i] ?? 0, sums[i - 1] ?? 0, plot.middle(i)]
+    const span: Span = { middle, from: Math.min(before, after), to: Math.max(before, after), round: 'none' }
+    const steps = v < 0 ? falls : rises
+    steps.push(span)
+    if (i < sums.length - 1 && width >= THINNEST && isOnScale(plot.scale, after))
+      over += line(
+        [middle + width / 2, level(after)],
+        [middle + band - width / 2, level(after)],
+        JOIN,
+        1,
+        'stroke-dasharray="3 2"',
+      )
+    if (plot.labels && isOnScale(plot.scale, span.to))
+      over += text(compact(v), middle, level(span.to) - 8, 'middle', 10, INK)
+  })
+  return drawSpans(plot, rises, width, plot.color(2)) + drawSpans(plot, falls, width, plot.color(7)) + over
+}

@@ -1,0 +1,84 @@
+// How a range is read as categories and series, what is recommended for it, and when its picture is drawn anew.
+
+import { beforeAll, expect, test } from 'vitest'
+import { COLOR_SCHEMES } from '../../themes'
+import { Calc } from '../calc'
+import type { ChartDef } from '../model/records'
+import { applyTheme, DEFAULT_THEME } from '../model/theme'
+import { bookOf, CALC, put, type Typed } from '../testing/books'
+import { chartData, chartPicture, cleanChart, loadWorld, recommendCharts } from '.'
+
+beforeAll(loadWorld)
+
+function read(rows: Typed[][], def: Partial<ChartDef> = {}) {
+  const { book, sheet } = bookOf(rows)
+  const range = `A1:${'ABCDE'[rows[0].length - 1]}${rows.length}`
+  return chartData(book, CALC, sheet, { type: 'column', title: '', range, ...def })
+}
+
+// biome-ignore format: a case on a line
+test.each<[string, Typed[][], Partial<ChartDef>, object]>([
+  ['titles and categories', [[null, 'a'], ['x', 1], ['y', '=1/0']], {}, { categories: ['x', 'y'], series: [{ name: 'a', values: [1, null] }] }],
+  ['series in rows', [[null, 'x', 'y'], ['a', 1, 2]], { byRow: true }, { categories: ['x', 'y'], series: [{ name: 'a', values: [1, 2] }] }],
+  ['years under a title', [['Year', 'a'], [2020, 1], [2021, 2]], {}, { categories: ['2020', '2021'], xValues: [2020, 2021] }],
+  ['one column of numbers, the first too', [[5], [6]], {}, { series: [{ name: 'سلسلة 1', values: [5, 6] }] }],
+  ['numbers alone', [[1, 2], [3, 4]], {}, { categories: ['1', '2'], series: [{ values: [1, 3] }, { values: [2, 4] }] }],
+  ['x without titles', [[1, 2], [3, 4]], { type: 'scatter' }, { xValues: [1, 3], series: [{ values: [2, 4] }] }],
+  ['dates of formulas as shown', [['=DATE(2024,3,9)', 1], ['x', 2]], {}, { categories: [expect.stringContaining('2024'), 'x'] }],
+  ['levels', [['r', 'c', 'n'], ['A', 'x', 1], ['B', 'y', 2]], { type: 'treemap' }, { levels: [['A', 'B'], ['x', 'y']], categories: ['x', 'y'] }],
+  ['a sheet by its name', [[5], [6]], { range: "' sheet1'!$A$2" }, { series: [{ values: [6] }] }],
+  ['no more than 2,001 rows', [[5]], { range: 'A1:A3000' }, { categories: { length: 2001 }, layout: { range: { bottom: 2999 } } }],
+])('reads %s', (_name, rows, def, expected) => {
+  expect(read(rows, def)).toMatchObject(expected)
+})
+
+test.each(['', 'sales', 'Gone!A1:B2', '#REF!'])('"%s" names no data', range => {
+  expect(read([[1]], { range })).toBeNull()
+})
+
+// biome-ignore format: a case on a line
+test.each<[string, Typed[][], string]>([
+  ['countries', [['مصر', 1], ['France', -2]], 'map column bar waterfall area'],
+  ['quarters', [['Q1', 1, 2], ['Q2', 3, 4]], 'line column stacked combo lineMarkers'],
+  ['years', [['Year', 'a'], [2020, 1], [2021, 2]], 'line column pie doughnut scatter waterfall'],
+])('recommends for %s', (_name, rows, kinds) => {
+  expect(recommendCharts(read(rows)).join(' ')).toBe(kinds)
+})
+
+test('a damaged definition keeps what is sound', () => {
+  const damaged = { type: 'pie', title: 7, axisMin: Number.NaN, legend: 'left', labels: false }
+  expect(cleanChart(damaged)).toEqual({ type: 'pie', title: '', range: '', labels: false })
+})
+
+test('a picture follows formulas, formats and the theme, and reads no cell after other edits', () => {
+  const { book, sheet } = bookOf([
+    [0.5, '=D1*2', null, 1],
+    ['y', 3],
+  ])
+  const calc = new Calc(book)
+  const value = calc.value.bind(calc)
+  let reads = 0
+  calc.value = (...cell) => {
+    reads++
+    return value(...cell)
+  }
+  const draw = () =>
+    chartPicture({ type: 'column', title: '', range: 'A1:B2' }, sheet, calc, { w: 480, h: 288 })
+  const changes = [
+    () => put(book, sheet, [[7]], 0, 3),
+    () => put(book, sheet, [[9]], 0, 3),
+    () => put(book, sheet, [[{ v: 0.5, s: { fmt: '0%' } }]]),
+    () => applyTheme({ ...DEFAULT_THEME, colors: COLOR_SCHEMES.at(-1)!.id }),
+  ]
+  for (const change of changes) {
+    const before = draw()
+    change()
+    expect(draw()).not.toBe(before)
+  }
+  const before = draw()
+  reads = 0
+  put(book, sheet, [[1]], 9, 9)
+  expect(draw()).toBe(before)
+  expect(reads).toBe(0)
+  applyTheme(DEFAULT_THEME)
+})

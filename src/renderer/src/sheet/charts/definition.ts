@@ -1,0 +1,37 @@
+// A chart's definition as it comes from storage, a file or another device.
+
+import type { ChartDef } from '../model/records'
+
+const isText = (value: unknown) => typeof value === 'string'
+const isFlag = (value: unknown) => typeof value === 'boolean'
+const oneOf =
+  (...words: unknown[]) =>
+  (value: unknown) =>
+    words.includes(value)
+
+const FIELDS: Record<keyof ChartDef, (value: unknown) => boolean> = {
+  type: isText,
+  range: isText,
+  byRow: isFlag,
+  title: isText,
+  palette: isText,
+  legend: oneOf('bottom', 'top', 'right', 'none'),
+  labels: isFlag,
+  axisMin: Number.isFinite,
+  axisMax: Number.isFinite,
+  xTitle: isText,
+  yTitle: isText,
+  gridlines: isFlag,
+  trendline: oneOf('linear', 'exp', 'log', 'power', 'poly2', 'movavg'),
+  errorBars: oneOf('stderr', 'percent', 'stdev'),
+}
+
+/** Drops the fields that hold what they cannot; null for what is no record. */
+export function cleanChart(value: unknown): ChartDef | null {
+  if (!value || typeof value !== 'object') return null
+  const sound = Object.entries(FIELDS).flatMap(([field, holds]) => {
+    const held = (value as Record<string, unknown>)[field]
+    return holds(held) ? [[field, held]] : []
+  })
+  return { type: 'column', range: '', title: '', ...Object.fromEntries(sound) }
+}

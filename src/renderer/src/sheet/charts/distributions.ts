@@ -1,0 +1,94 @@
+// The statistical kinds: histogram, Pareto, and box and whisker.
+
+import type { Renderer } from './context'
+import { amounts, nums, sum } from './data'
+import { circle, INK, line, type Point, path, rect, shortened, stroked, text, through, WHITE } from './marks'
+import { compact, labelStride, niceScale, scaleOver } from './scale'
+import { binsOf, quantile } from './statistics'
+import { bandsOf, valuePlot } from './valuePlot'
+
+/** Pixels that a name under a plot needs at least. */
+const NAME_ROOM = 36
+
+/** Of the first series. */
+export const histogram: Renderer = ({ series }, context) => {
+  const values = nums(series[0].values)
+  if (!values.length) return ''
+  const { from, width, counts } = binsOf(values)
+  const most = Math.max(...counts)
+  const step = Math.ceil(niceScale(most, 0).step) // counts are whole
+  const plot = valuePlot(
+    { ...context, right: context.right - 10 },
+    { lo: 0, hi: Math.ceil(most / step) * step, step },
+  )
+  const { left, right, bottom, y } = plot
+  const { band, middle } = bandsOf(plot, counts.length)
+  let body = plot.axis
+  counts.forEach((count, i) => {
+    body += rect(left + i * band, y(count), band, bottom - y(count), context.color(0), stroked(WHITE))
+    if (context.labels) body += text(String(count), middle(i), y(count) - 8, 'middle', 10, INK)
+  })
+  const stride = labelStride(counts.length, right - left, NAME_ROOM)
+  for (let i = 0; i <= counts.length; i += stride)
+    body += text(compact(from + i * width), left + i * band, bottom + 12, 'middle', 10, INK)
+  return body
+}
+
+export const pareto: Renderer = (data, context) => {
+  const items = amounts(data)
+    .map((v, i) => ({ name: data.categories[i], v }))
+    .sort((a, b) => b.v - a.v)
+  const total = sum(items.map(({ v }) => v)) || 1
+  const plot = valuePlot({ ...context, right: context.right - 36 }, niceScale(total, 0))
+  const { left, top, right, bottom, y } = plot
+  const { band, middle } = bandsOf(plot, items.length)
+  const stride = labelStride(items.length, right - left, NAME_ROOM)
+  const atShare = (share: number) => bottom - share * (bottom - top)
+  const cumulative: Point[] = []
+  let [body, run] = [plot.axis, 0]
+  items.forEach(({ name, v }, i) => {
+    body += rect(middle(i) - 0.45 * band, y(v), 0.9 * band, bottom - y(v), context.color(0))
+    if (i % stride === 0) body += text(shortened(name, 12), middle(i), bottom + 12, 'middle', 10, INK)
+    run += v
+    cumulative.push([middle(i), atShare(run / total)])
+  })
+  for (const percent of [0, 25, 50, 75, 100])
+    body += text(`${percent}%`, right + 6, atShare(percent / 100), 'start')
+  return body + path(through(cumulative), 'none', stroked(context.color(1), 2.2))
+}
+
+export const box: Renderer = ({ series }, context) => {
+  // A box keeps the colour that the legend gives its series, also after one without numbers.
+  const groups = series
+    .map(({ name, values }, k) => ({
+      name,
+      color: context.color(k),
+      sorted: nums(values).sort((a, b) => a - b),
+    }))
+    .filter(({ sorted }) => sorted.length)
+  if (!groups.length) return ''
+  const plot = valuePlot(context, scaleOver(groups.flatMap(({ sorted }) => sorted)))
+  const { y } = plot
+  const { band, middle } = bandsOf(plot, groups.length)
+  const w = Math.min(0.5 * band, 70)
+  const boxes = groups.map(({ name, color, sorted }, i) => {
+    const x = middle(i)
+    const [q1, median, q3] = [0.25, 0.5, 0.75].map(p => quantile(sorted, p))
+    const low = sorted.find(v => v >= q1 - 1.5 * (q3 - q1)) ?? sorted[0]
+    const high = sorted.findLast(v => v <= q3 + 1.5 * (q3 - q1)) ?? sorted.at(-1)!
+    const across = (v: number, reach: number, ink: string, width = 1) =>
+      line([x - reach, y(v)], [x + reach, y(v)], ink, width)
+    const outliers = sorted.filter(v => v < low || v > high)
+    return [
+      line([x, y(high)], [x, y(low)], INK),
+      across(high, w / 4, INK),
+      across(low, w / 4, INK),
+      rect(x - w / 2, y(q3), w, y(q1) - y(q3), color, stroked(WHITE)),
+      // White on a box of no height would leave nothing to see.
+      across(median, w / 2, y(q1) - y(q3) > 3 ? WHITE : color, 2),
+      ...outliers.map(v => circle([x, y(v)], 3, `fill="none" ${stroked(color)}`)),
+      text(name, x, plot.bottom + 12, 'middle', 11, INK),
+    ].join('')
+  })
+  return plot.axis + boxes.join('')
+}

@@ -1,0 +1,120 @@
+// The kinds that show parts within groups: treemap and sunburst.
+
+import { centreOf, type Renderer, shorterSide } from './context'
+import { amounts, type ChartData, sum } from './data'
+import { INK, NOON, path, polar, rect, sector, stroked, TURN, text, WHITE } from './marks'
+import { compact } from './scale'
+
+export interface Tile {
+  x: number
+  y: number
+  w: number
+  h: number
+}
+
+interface Part {
+  name: string
+  v: number
+}
+
+interface Group extends Part {
+  items: Part[]
+}
+
+const OUTLINE = stroked(WHITE, 1.5)
+const isNested = ({ levels = [] }: ChartData) => levels.length >= 2
+const sizes = (parts: readonly Part[]) => parts.map(({ v }) => v)
+
+function groupsOf(data: ChartData): Group[] {
+  const groups = new Map<string | number, Group>()
+  amounts(data).forEach((v, i) => {
+    if (!v) return
+    const name = data.categories[i]
+    const parent = isNested(data) ? data.levels![0][i] : undefined
+    const group = groups.get(parent ?? i) ?? { name: parent ?? name, v: 0, items: [] }
+    groups.set(parent ?? i, group)
+    group.items.push({ name, v })
+    group.v += v
+  })
+  return [...groups.values()]
+}
+
+/** A tile for each value, in their order, as near to squares as rows of them can be. */
+export function squarify(values: readonly number[], whole: Tile): Tile[] {
+  const scale = (whole.w * whole.h) / (sum(values) || 1)
+  const parts = values.map((v, index) => ({ index, area: v * scale })).sort((a, b) => b.area - a.area)
+  const tiles: Tile[] = []
+  let { x, y, w, h } = whole
+  for (let first = 0, end = 1; first < parts.length; first = end++) {
+    const side = Math.min(w, h) || 1
+    const worst = (total: number, least: number) =>
+      Math.max((side ** 2 * parts[first].area) / total ** 2, total ** 2 / (side ** 2 * least))
+    let total = parts[first].area
+    while (
+      end < parts.length &&
+      worst(total + parts[end].area, parts[end].area) <= worst(total, parts[end - 1].area)
+    )
+      total += parts[end++].area
+    const [thickness, isColumn] = [total / side, w >= h]
+    let along = 0
+    for (const { index, area } of parts.slice(first, end)) {
+      const length = area / (thickness || 1)
+      tiles[index] = isColumn
+        ? { x, y: y + along, w: thickness, h: length }
+        : { x: x + along, y, w: length, h: thickness }
+      along += length
+    }
+    if (isColumn) [x, w] = [x + thickness, w - thickness]
+    else [y, h] = [y + thickness, h - thickness]
+  }
+  return tiles
+}
+
+export const treemap: Renderer = (data, { left, top, right, bottom, color, labels }) => {
+  const groups = groupsOf(data)
+  let body = ''
+  squarify(sizes(groups), { x: left, y: top, w: right - left, h: bottom - top }).forEach((room, k) => {
+    const { items } = groups[k]
+    squarify(sizes(items), room).forEach(({ x, y, w, h }, i) => {
+      body += rect(x, y, w, h, color(k), OUTLINE)
+      if (w > 40 && h > 18) body += text(items[i].name, x + 6, y + 12, 'start', 11, WHITE, 600)
+      if (labels && w > 40 && h > 34) body += text(compact(items[i].v), x + 6, y + 28, 'start', 10, WHITE)
+    })
+  })
+  return body
+}
+
+/** Radii are shares of the whole; a name needs a sweep of more than `named` radians. */
+const RINGS = {
+  only: { from: 0.3, to: 1, label: 0.65, named: 0.25, alpha: '', font: [11, WHITE, 600] },
+  inner: { from: 0.3, to: 0.65, label: 0.48, named: 0.25, alpha: '', font: [11, WHITE, 600] },
+  outer: { from: 0.66, to: 1, label: 0.83, named: 0.22, alpha: 'b3', font: [10, INK, 400] },
+} as const
+
+export const sunburst: Renderer = (data, context) => {
+  const groups = groupsOf(data)
+  const total = sum(sizes(groups)) || 1
+  const centre = centreOf(context)
+  const radius = Math.max(20, shorterSide(context) / 2 - 4)
+  let [sectors, names] = ['', '']
+
+  /** Gives the angle at which the part ends. */
+  function add(ring: keyof typeof RINGS, { name, v }: Part, start: number, color: string): number {
+    const { from, to, label, named, alpha, font } = RINGS[ring]
+    const [size, ink, weight] = font
+    const sweep = (v / total) * TURN
+    const outline = sweep * radius > 1.5 ? OUTLINE : ''
+    sectors += path(sector(centre, from * radius, to * radius, start, start + sweep), color + alpha, outline)
+    if (sweep > named)
+      names += text(name, ...polar(centre, label * radius, start + sweep / 2), 'middle', size, ink, weight)
+    return start + sweep
+  }
+
+  let angle = NOON
+  groups.forEach((group, k) => {
+    const color = context.color(k)
+    if (isNested(data)) group.items.reduce((start, item) => add('outer', item, start, color), angle)
+    angle = add(isNested(data) ? 'inner' : 'only', group, angle, color)
+  })
+  return sectors + names
+}

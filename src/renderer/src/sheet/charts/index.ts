@@ -1,0 +1,17 @@
+// Charts on a sheet: their kinds, the data that they read from cells, and their pictures as SVG text.
+
+export { chartPicture } from './cache'
+export {
+  type ChartData,
+  type ChartLayout,
+  type ChartSeries,
+  chartData,
+  chartSource,
+  readingOf,
+} from './data'
+export { cleanChart } from './definition'
+export { type ChartKind, chartKind, kindLabel, SHEET_CHARTS } from './kinds'
+export { chartColors, PALETTE_LABELS, PALETTES } from './palettes'
+export { recommendCharts } from './recommend'
+export { chartSvg } from './svg'
+export { loadedWorld, loadWorld, onWorldLoaded } from './worldLoading'

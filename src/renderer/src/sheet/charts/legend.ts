@@ -1,0 +1,40 @@
+// The legend: a swatch and a name for each colour, in a row or at the right.
+
+import type { ChartDef } from '../model/records'
+import { type Box, INK, rect, text, widthOf } from './marks'
+
+export interface LegendSpec {
+  place: NonNullable<ChartDef['legend']>
+  names: readonly string[]
+  color: (i: number) => string
+}
+
+/** `top` is the height of the title. `free` is what remains for the chart. */
+export function drawLegend(
+  { place, names, color }: LegendSpec,
+  W: number,
+  H: number,
+  top: number,
+): { body: string; free: Box } {
+  const free = {
+    left: 10,
+    right: W - 10,
+    top: top + (place === 'top' ? 26 : 4),
+    bottom: H - (place === 'bottom' ? 28 : 6),
+  }
+  if (place === 'none') return { body: '', free }
+  const entry = (i: number, x: number, y: number, gap: number) =>
+    rect(x, y - 5, 10, 10, color(i), 'rx="2"') + text(names[i], x + gap, y, 'start', 11, INK)
+  const widths = names.map(widthOf)
+  let body = ''
+  if (place === 'right') {
+    const width = Math.min(0.35 * W, Math.max(...widths) + 34)
+    for (let i = 0, y = top + 14; i < names.length && y <= H - 10; i++, y += 18)
+      body += entry(i, W - width + 6, y, 16)
+    return { body, free: { ...free, right: free.right - width } }
+  }
+  const y = place === 'top' ? top + 8 : H - 11
+  let x = Math.max(6, widths.reduce((rest, width) => rest - width - 30, W) / 2)
+  for (let i = 0; i < names.length && x <= W - 20; x += widths[i++] + 30) body += entry(i, x, y, 15)
+  return { body, free }
+}

@@ -1,0 +1,97 @@
+// Lines in a plot: through a series' points, as the edge of an area, or fitted to them.
+
+import { peaks } from './crowding'
+import type { ChartSeries, Values } from './data'
+import { INK, markers, type Point, path, stroked, text, through } from './marks'
+import { baseOf, type Plot } from './plot'
+import { compact, isOnScale } from './scale'
+import { errorAmount, trendPoints } from './statistics'
+
+const MOST_MARKED = 24
+const FILL_OPACITY = { plain: 0.3, stacked: 0.75 }
+
+export interface LineStyle {
+  /** The radius of the markers. */
+  marker?: number
+  area?: keyof typeof FILL_OPACITY
+}
+
+/** What is to be cut off at the plot's edge, and what stands on points inside it. */
+export interface Layers {
+  inside: string
+  over: string
+}
+
+/** The indexes of each run of values without a gap. */
+function stretches(values: Values): number[][] {
+  const runs: number[][] = []
+  values.forEach((v, i) => {
+    if (v === null) return
+    if (!i || values[i - 1] === null) runs.push([])
+    runs.at(-1)!.push(i)
+  })
+  return runs
+}
+
+export function seriesLines(
+  plot: Plot,
+  series: readonly ChartSeries[],
+  style: LineStyle,
+  firstColor: number,
+): Layers {
+  const isStacked = style.area === 'stacked'
+  let [areas, strokes, over] = ['', '', '']
+  let piled: number[] = []
+  series.forEach(({ values }, k) => {
+    const color = plot.color(firstColor + k)
+    const floor = values.map((_, i) => (isStacked ? (piled[i] ?? 0) : baseOf(plot)))
+    const tops = values.map((v, i) => (v ?? 0) + (isStacked ? floor[i] : 0))
+    piled = tops
+    const on =
+      (heights: number[]) =>
+      (i: number): Point => [plot.middle(i), plot.level(heights[i])]
+    const runs = stretches(values)
+    if (style.area) {
+      const shapes = runs.map(
+        run => `${through([...peaks(run.map(on(tops))), ...peaks(run.map(on(floor))).reverse()])}Z`,
+      )
+      areas += path(shapes.join(''), color, `fill-opacity="${FILL_OPACITY[style.area]}"`)
+    }
+    // A lone point is a stroke of no length, which its round caps show.
+    const d = runs.map(run => through(peaks(run.map(on(tops)))) + (run.length > 1 ? '' : 'h0')).join('')
+    strokes += path(d, 'none', `${stroked(color, 2.2)} stroke-linejoin="round" stroke-linecap="round"`)
+    const shown = runs.flat().filter(i => isOnScale(plot.scale, tops[i]))
+    if (style.marker && values.length <= MOST_MARKED)
+      over += markers(shown.map(on(tops)), style.marker, color)
+    if (plot.labels)
+      for (const i of shown)
+        over += text(compact(values[i]!), plot.middle(i), plot.level(tops[i]) - 10, 'middle', 10, INK)
+  })
+  return { inside: areas + strokes, over }
+}
+
+/** `x` gives the pixel of one of `xs`. */
+export function trendLine(
+  plot: Plot,
+  xs: readonly number[],
+  values: Values,
+  x: (v: number) => number,
+  stroke: string,
+): string {
+  if (!plot.def.trendline) return ''
+  const points = trendPoints(plot.def.trendline, xs, values).map((p): Point => [x(p.x), plot.level(p.y)])
+  return path(through(points), 'none', `class="trendline" ${stroke} stroke-dasharray="5 3"`)
+}
+
+/** `x` gives the pixel of a category, counted from 0. */
+export function errorBars({ def, level }: Plot, values: Values, x: (i: number) => number): string {
+  if (!def.errorBars) return ''
+  const amount = errorAmount(def.errorBars, values)
+  const bars = values.map((v, i) => {
+    if (v === null) return ''
+    const ends = [v + amount(v), v - amount(v)].map(level)
+    const caps = ends.map(y => `${through([[x(i) - 4, y]])}h8`).join('')
+    return through(ends.map(y => [x(i), y])) + caps
+  })
+  return path(bars.join(''), 'none', `class="errorbar" ${stroked(INK)}`)
+}

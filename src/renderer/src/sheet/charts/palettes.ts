@@ -1,0 +1,27 @@
+// The colours that a chart's series take in turn.
+
+import { SERIES } from '../../drawing/theme'
+import type { ChartDef } from '../model/records'
+import { activeTheme } from '../model/theme'
+
+export const PALETTES: Readonly<Record<string, readonly string[]>> = {
+  default: SERIES,
+  green: ['#107c41', '#33a165', '#6cc28f', '#a7dcb9', '#0b5a2f', '#4f8a69', '#87b39a', '#c3dccb'],
+  blue: ['#1f4e79', '#2e75b6', '#5b9bd5', '#9dc3e6', '#203864', '#4472c4', '#8faadc', '#b4c7e7'],
+  warm: ['#c55a11', '#ed7d31', '#f4b183', '#ffc000', '#bf9000', '#e46c0a', '#f8cbad', '#ffe699'],
+  gray: ['#262626', '#595959', '#7f7f7f', '#a6a6a6', '#404040', '#8c8c8c', '#bfbfbf', '#d9d9d9'],
+}
+
+export const PALETTE_LABELS: Readonly<Record<string, string>> = {
+  default: 'متعددة',
+  green: 'أخضر',
+  blue: 'أزرق',
+  warm: 'دافئة',
+  gray: 'رمادي',
+}
+
+/** A chart without a palette takes the accents of the theme in force. */
+export function chartColors({ palette }: Pick<ChartDef, 'palette'>): readonly string[] {
+  if (!palette) return activeTheme().colors.accents
+  return Object.hasOwn(PALETTES, palette) ? PALETTES[palette] : PALETTES.default
+}

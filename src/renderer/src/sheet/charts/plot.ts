@@ -1,0 +1,115 @@
+// The plot of the kinds that stand on axes: its box, value axis, gridlines, titles and category labels.
+
+import type { ChartDef } from '../model/records'
+import type { ChartContext } from './context'
+import type { ChartData } from './data'
+import { type Box, fixed, GRID, group, INK, line, type Point, shortened, text, widthOf } from './marks'
+import { compact, labelStride, mapping, niceScale, type Scale, ticks } from './scale'
+
+const ZERO_LINE = '#aeb5bd'
+const PERCENT: Scale = { lo: 0, hi: 1, step: 0.25 }
+
+export interface Plot extends ChartContext {
+  scale: Scale
+  /** Values run to the right, and categories down. */
+  horizontal: boolean
+  percent: boolean
+  /** Pixels of one category. */
+  band: number
+  /** The pixel of a category's middle, counted from 0. */
+  middle: (i: number) => number
+  /** The pixel of a value. */
+  level: (v: number) => number
+  /** From pixels along the categories and along the values. */
+  point: (along: number, level: number) => Point
+}
+
+/** The scale within the definition's own bounds. */
+function bounded(scale: Scale, { axisMin, axisMax }: ChartDef, percent: boolean): Scale {
+  if (axisMin === undefined && axisMax === undefined) return scale
+  const lo = percent ? scale.lo : (axisMin ?? scale.lo)
+  const wanted = percent ? scale.hi : (axisMax ?? scale.hi)
+  const hi = wanted > lo ? wanted : lo + scale.step
+  return { lo, hi, step: niceScale(hi, lo).step }
+}
+
+const valueLabel = (v: number, percent: boolean) => (percent ? `${Math.round(v * 100)}%` : compact(v))
+
+/** Narrower where half of the last label of a scale that runs to the right would pass the picture's edge. */
+export function withLastLabel(context: ChartContext, { hi }: Scale): ChartContext {
+  return { ...context, right: context.right - Math.max(0, widthOf(compact(hi)) / 2 - 8) }
+}
+
+export function plotOf(
+  { categories }: ChartData,
+  context: ChartContext,
+  natural: Scale | 'percent',
+  horizontal = false,
+): Plot {
+  const { def, top } = context
+  const percent = natural === 'percent'
+  const scale = bounded(percent ? PERCENT : natural, def, percent)
+  const room = horizontal
+    ? Math.min(140, Math.max(...longest(categories).map(widthOf)) + 12)
+    : Math.max(...[scale.lo, scale.hi].map(v => widthOf(valueLabel(v, percent)))) + 10
+  const left = context.left + room + (def.yTitle ? 18 : 0)
+  const right = Math.max(left + 10, (horizontal ? withLastLabel(context, scale) : context).right)
+  const bottom = Math.max(top + 10, context.bottom - (horizontal ? 18 : 20) - (def.xTitle ? 16 : 0))
+  const band = (horizontal ? bottom - top : right - left) / categories.length
+  return {
+    ...context,
+    left,
+    right,
+    bottom,
+    scale,
+    horizontal,
+    percent,
+    band,
+    middle: i => (horizontal ? top : left) + (i + 0.5) * band,
+    level: horizontal ? mapping(scale, left, right) : mapping(scale, bottom, top),
+    point: (along, level) => (horizontal ? [level, along] : [along, level]),
+  }
+}
+
+/** The widest text is among these; measuring thousands would hold up an edit. */
+const longest = (texts: readonly string[]) => texts.toSorted((a, b) => b.length - a.length).slice(0, 50)
+
+/** `free` is the box that the plot was fitted into. */
+export function valueAxis(plot: Plot, free: Box): string {
+  const { def, left, top, right, bottom, horizontal, scale, level, point } = plot
+  const [from, to] = horizontal ? [top, bottom] : [left, right]
+  let body = ''
+  if (def.xTitle) body += text(def.xTitle, (left + right) / 2, free.bottom - 7, 'middle', 11, INK, 600)
+  if (def.yTitle) {
+    const y = (top + bottom) / 2
+    body += group(`transform="rotate(-90 14 ${fixed(y)})"`, text(def.yTitle, 14, y, 'middle', 11, INK, 600))
+  }
+  for (const v of ticks(scale)) {
+    const [at, label] = [level(v), valueLabel(v, plot.percent)]
+    const isZero = Math.abs(v) < scale.step * 1e-9
+    if (isZero || def.gridlines !== false)
+      body += line(point(from, at), point(to, at), isZero ? ZERO_LINE : GRID)
+    body += horizontal ? text(label, at, bottom + 10, 'middle') : text(label, left - 6, at, 'end')
+  }
+  return body
+}
+
+export function categoryAxis({ categories }: ChartData, plot: Plot): string {
+  const { left, top, right, bottom, horizontal, middle } = plot
+  const count = categories.length
+  const stride = horizontal ? labelStride(count, bottom - top, 16) : labelStride(count, right - left, 54)
+  const label = (name: string, i: number) =>
+    horizontal
+      ? text(name, left - 6, middle(i), 'end', 11, INK)
+      : text(shortened(name, 14), middle(i), bottom + 12, 'middle', 11, INK)
+  return categories.map((name, i) => (i % stride ? '' : label(name, i))).join('')
+}
+
+/** Under a plot whose x is a number. */
+export const numberAxis = (scale: Scale, x: (v: number) => number, bottom: number): string =>
+  ticks(scale)
+    .map(v => text(compact(v), x(v), bottom + 12, 'middle'))
+    .join('')
+
+/** Where bars and areas begin. */
+export const baseOf = ({ scale }: Plot): number => Math.max(scale.lo, 0)

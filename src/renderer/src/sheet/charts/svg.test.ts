@@ -1,0 +1,110 @@
+// What the pictures of charts hold.
+
+import { beforeAll, expect, test } from 'vitest'
+import type { ChartDef } from '../model/records'
+import { bookOf, CALC, type Typed } from '../testing/books'
+import { ARAB_COUNTRIES } from '../testing/charts'
+import { chartData, chartSvg, loadedWorld, loadWorld } from '.'
+import { squarify } from './hierarchy'
+import { compact, niceScale } from './scale'
+import { binsOf, trendPoints } from './statistics'
+
+beforeAll(loadWorld)
+
+function draw(type: string, rows: Typed[][], more: Partial<ChartDef> = {}): string {
+  const { book, sheet } = bookOf(rows)
+  const def = { type, title: '', range: `A1:${'ABCDE'[rows[0].length - 1]}${rows.length}`, ...more }
+  return chartSvg(def, chartData(book, CALC, sheet, def), 480, 288)
+}
+
+const all = (svg: string, pattern: RegExp) => [...svg.matchAll(pattern)].map(match => match[1])
+const texts = (svg: string) => all(svg, />([^<]*)<\/text>/g)
+const column = (...values: Typed[]) => values.map(v => [v])
+
+test('numbers are short and scales round', () => {
+  expect([1234, 12_345, 2.5e6, 0.12345, -15_000, 3e9].map(compact).join(' ')).toBe(
+    '1234 12.3K 2.5M 0.123 -15K 3B',
+  )
+  expect(niceScale(47, 3)).toEqual({ lo: 0, hi: 50, step: 10 })
+  expect(niceScale(30, -12)).toEqual({ lo: -20, hi: 30, step: 10 })
+  expect(niceScale(0, 0)).toEqual({ lo: 0, hi: 0.2, step: 0.2 })
+})
+
+// biome-ignore format: a case on a line
+test.each<[string, string, Typed[][], Partial<ChartDef>, string]>([
+  ['fixed bounds', 'column', column(120), { axisMin: 100, axisMax: 200 }, '100 150 200 1'],
+  ['no label beyond a bound', 'line', column(90), { axisMax: 47, labels: true }, '0 10 20 30 40 1'],
+  ['percents', 'stacked100', column(3), {}, '0% 25% 50% 75% 100% 1'],
+  ['running sums', 'waterfall', column(10, -4, 6), {}, '0 2.5 5 7.5 10 12.5 1 2 3'],
+  ['shares, but not of a sliver', 'pie', column(74, 25, 1, -5), { legend: 'none' }, '74% 25%'],
+  ['no data', 'column', column(1), { range: 'x' }, 'لا توجد بيانات'],
+])('writes %s', (_name, type, rows, def, expected) => {
+  expect(texts(draw(type, rows, def)).join(' ')).toBe(expected)
+})
+
+test('bars end at a fixed bound', () => {
+  expect(all(draw('stacked', column(500), { axisMax: 10 }), /<rect x="[^"]*" y="([^"]*)"/g)).toEqual([
+    '0.0',
+    '13.0',
+  ])
+})
+
+test.each(['column', 'line'])('one peak among thousands of points is drawn as %s', type => {
+  const svg = draw(
+    type,
+    Array.from({ length: 2000 }, (_, i) => [i === 1001 ? 100 : 1, 2]),
+  )
+  expect(svg.match(/L[\d.]+ 12\.0/g)).toHaveLength(1)
+})
+
+test('bubbles take x, y and size alike with titles, without, and after names', () => {
+  const rows = [
+    [1, 5, 9],
+    [2, 7, 1],
+  ]
+  const [plain, ...others] = [rows, [['x', 'y', 'size'], ...rows], rows.map(row => ['name', ...row])].map(
+    cells => draw('bubble', cells),
+  )
+  expect(plain.match(/<circle/g)).toHaveLength(2)
+  expect(others).toEqual([plain, plain])
+})
+
+test('a map shades every Arab country by its Arabic name', () => {
+  const svg = draw(
+    'map',
+    ARAB_COUNTRIES.map((name, i) => [name, i]),
+  )
+  expect(all(svg, /<title>([^<]*): \d+</g)).toHaveLength(22)
+  expect(texts(svg)).toEqual(['0', '21'])
+  expect(['مصر', 'egypt', 'eg', ' EGY '].map(loadedWorld()!.countryCode)).toEqual(Array(4).fill('818'))
+})
+
+test('a map adds up a country, and counts the names that it cannot show', () => {
+  const svg = draw('map', [
+    ['EG', 1],
+    ['مصر', 2],
+    ['France', 'x'],
+    ['constructor', 1],
+    ['Gibraltar', 1],
+    ['20', 1],
+  ])
+  expect(all(svg, /<title>([^<]*: \d+)</g)).toEqual(['Egypt: 3'])
+  expect(texts(svg).at(-1)).toBe('3 اسمًا غير معروف')
+})
+
+test('trend lines span unsorted points, and are none where nothing fits', () => {
+  expect(trendPoints('linear', [2, 3, 1], [4, 6, 2])).toEqual([
+    { x: 1, y: 2 },
+    { x: 3, y: 6 },
+  ])
+  expect(trendPoints('movavg', [1, 2, 3], [2, null, 6])).toEqual([{ x: 3, y: 4 }])
+  expect(trendPoints('exp', [1, 2], [-1, 0])).toEqual([])
+})
+
+test('bins hold every value, and tiles the share of theirs', () => {
+  expect(binsOf([-3, 0, 4, 5, 10])).toEqual({ from: -5, width: 5, counts: [1, 2, 2] })
+  const values = [2, 6, 1, 4, 6, 3, 2]
+  const tiles = squarify(values, { x: 0, y: 0, w: 6, h: 4 })
+  expect(tiles.map(({ w, h }) => w * h)).toEqual(values.map(v => expect.closeTo(v)))
+  expect(tiles[1]).toEqual({ x: 0, y: 0, w: 3, h: 2 })
+})

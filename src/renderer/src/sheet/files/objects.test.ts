@@ -1,0 +1,212 @@
+// Charts and pictures in XLSX files, written and read again; and objects from outside, cleaned.
+
+import { describe, expect, test, vi } from 'vitest'
+import * as Y from 'yjs'
+import { openArchive, writeArchive } from '../../office'
+import { Calc } from '../calc'
+import { key } from '../model/address'
+import { loadBookData } from '../model/bookData'
+import type { BookSheetData, ChartDef, SheetObject } from '../model/records'
+import { Workbook } from '../model/workbook'
+import { cleanBook, drawPictures, readXlsx, snapshotOf, writeXlsx } from '.'
+import { KINDS } from './xlsx/chartKinds'
+import { chartRange, type SeriesReferences } from './xlsx/chartRange'
+import { WARNINGS } from './xlsx/warnings'
+
+const PNG =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg=='
+const BOX = { anchor: { r: 8, c: 2, dx: 5, dy: 7 }, w: 300, h: 200 }
+const PICTURE: SheetObject = { kind: 'picture', src: PNG, ...BOX }
+
+const SALES = [
+  ['الشهر', 'أقلام', 'R&D'],
+  ['يناير', 3, 4],
+  ['فبراير', 'لا شيء', 6],
+  ['مارس', 0.1, -2],
+]
+const cells = Object.fromEntries(SALES.flatMap((row, r) => row.map((v, c) => [key(r, c), { v }])))
+
+const chart = (def: Partial<ChartDef> = {}): SheetObject => ({
+  kind: 'chart',
+  chart: { type: 'column', range: 'A1:C4', title: '', ...def },
+  ...BOX,
+})
+
+async function written(objects: SheetObject[], more: BookSheetData = {}): Promise<Uint8Array> {
+  const book = new Workbook(new Y.Doc())
+  const sheet = { name: 'Sales', cells, objects: { ...(objects as object) }, ...more }
+  loadBookData(book, { sheets: [sheet] }, 'seed')
+  const calc = new Calc(book)
+  const snapshot = snapshotOf(book, calc)
+  expect(await drawPictures(snapshot.sheets[0], book, book.sheets()[0], calc)).toBe(true)
+  return writeXlsx(JSON.parse(JSON.stringify(snapshot))).bytes
+}
+
+async function read(bytes: Uint8Array) {
+  const { book, warnings } = await readXlsx(bytes)
+  return { objects: Object.values(book.sheets[0].objects ?? {}).sort((a, b) => a.z! - b.z!), warnings }
+}
+
+const back = async (...args: Parameters<typeof written>) => (await read(await written(...args))).objects
+
+type Edit = (xml: string) => string | null
+
+/** The file with parts rewritten; null takes one out. */
+function edited(bytes: Uint8Array, edits: Record<string, Edit>): Uint8Array {
+  const archive = openArchive(bytes)
+  return writeArchive(
+    archive.names.flatMap(name => {
+      const content = edits[name] ? edits[name](archive.text(name)!) : archive.bytes(name)!
+      return content === null ? [] : [{ name, content }]
+    }),
+  )
+}
+
+const CHART = 'xl/charts/chart1.xml'
+const DRAWING = 'xl/drawings/drawing1.xml'
+
+describe('a chart', () => {
+  test.each([...Object.keys(KINDS), 'combo'])(
+    'of kind %s comes back with its range and titles',
+    async type => {
+      const isRound = type === 'pie' || type === 'doughnut'
+      const def = {
+        type,
+        range: isRound ? "'Sales'!A1:B4" : "'Sales'!A1:C4",
+        title: 'مبيعات <2026>',
+        legend: 'top' as const,
+        labels: true,
+        ...(!isRound && { xTitle: 'س', yTitle: 'ص' }),
+      }
+      expect(await back([chart(def)])).toEqual([{ kind: 'chart', chart: def, ...BOX, z: 1 }])
+    },
+  )
+
+  test.each<[string, Partial<ChartDef>, BookSheetData, Partial<ChartDef>]>([
+    ['rows as series', { byRow: true }, {}, { byRow: true, range: "'Sales'!A1:C4" }],
+    ['no titles and no categories', { range: 'C2:C4' }, {}, { range: "'Sales'!C2:C4" }],
+    ['one point', { range: 'A1:C2' }, {}, { range: "'Sales'!A1:C2" }],
+    [
+      'a sheet that the file names otherwise',
+      {},
+      { name: "O'Brien: 1/2" },
+      { range: "'O''Brien  1 2'!A1:C4" },
+    ],
+  ])('keeps %s', async (_name, def, sheet, wanted) => {
+    expect((await back([chart(def)], sheet))[0].chart).toMatchObject(wanted)
+  })
+
+  test('keeps the percentages of a pie, or that it has none', async () => {
+    const pies = await back([chart({ type: 'pie' }), chart({ type: 'pie', labels: false })])
+    expect(pies.map(pie => pie.chart!.labels)).toEqual([undefined, false])
+  })
+
+  test('is written with gaps, bounds, a trend line and the theme that colours it', async () => {
+    const def = { type: 'bar', axisMin: -5, axisMax: 9, trendline: 'poly2', xTitle: 'ريال' } as const
+    const archive = openArchive(await written([chart(def)]))
+    const xml = archive.text(CHART)
+    expect(xml).toContain('<c:ptCount val="3"/><c:pt idx="0"><c:v>3</c:v></c:pt><c:pt idx="2"><c:v>0.1</c:v>')
+    expect(xml).toContain('<c:trendlineType val="poly"/><c:order val="2"/>')
+    expect(xml).toMatch(/<c:max val="9"\/><c:min val="-5"\/>.*<c:axPos val="b"\/>.*ريال/)
+    expect(archive.text('xl/theme/theme1.xml')).toContain('accent1')
+  })
+})
+
+const series = (name: string, leading: string, ...values: string[]): SeriesReferences => ({
+  name: name || undefined,
+  leading: leading || undefined,
+  values,
+})
+
+test.each<[string, SeriesReferences[], string | null]>([
+  ['series in any order', [series('C1', 'A2:A5', 'C2:C5'), series('B1', 'A2:A5', 'B2:B9')], 'A1:C9'],
+  ['a row', [series('', '', 'S!$B$2:$E$2')], 'S!B2:E2 by row'],
+  ['single cells under each other', [series('A2', 'B1', 'B2'), series('A3', 'B1', 'B3')], 'A1:B3 by row'],
+  ['bubbles with their sizes', [series('', 'A2:A5', 'B2:B5', 'C2:C5')], 'A2:C5'],
+  ['the innermost of two levels', [series('C1', 'A2:B5', 'C2:C5')], 'B1:C5'],
+  ['no sizes before y', [series('', 'A2:A5', 'C2:C5', 'B2:B5')], null],
+  ['no columns between categories and values', [series('', 'A2:A5', 'D2:D5')], null],
+  ['none between two series', [series('', '', 'B2:B5'), series('', '', 'D2:D5')], null],
+  ['no x after y', [series('', 'B2:B5', 'A2:A5')], null],
+  ['no name from elsewhere', [series('F9', 'A2:A5', 'B2:B5')], null],
+  ['no second sheet', [series('', 'T!A2:A5', 'S!B2:B5')], null],
+  ['no other workbook', [series('', '', '[1]S!B2:B5')], null],
+  ['no defined name', [series('', '', 'S!sales')], null],
+  ['no several areas', [series('', '', '(S!B2,S!B5)')], null],
+  ['no chart without series', [], null],
+])("a file chart's range takes %s", (_name, references, wanted) => {
+  const found = chartRange(references, name => name === 's' || name === 't')
+  expect(found && found.range + (found.byRow ? ' by row' : '')).toBe(wanted)
+})
+
+describe('objects', () => {
+  test('come back in their stacking order, with what was hidden, turned and flipped', async () => {
+    const top: SheetObject = { ...PICTURE, rot: 270, flipH: true, name: 'شعار', alt: 'دائرة' }
+    const objects = await back([
+      { ...top, z: 9 },
+      { ...chart(), z: 4, hidden: true },
+      { ...PICTURE, z: 2, rot: 180, flipV: true, hidden: true },
+      { kind: 'slicer', filter: { table: 'T', col: 0 }, ...BOX },
+    ])
+    expect(objects).toEqual([
+      { ...PICTURE, z: 1, rot: 180, flipV: true, hidden: true },
+      { ...chart(), chart: expect.anything(), z: 2, hidden: true },
+      { ...top, z: 3 },
+    ])
+  })
+
+  test('keep their place when their column has become narrower than their offset', async () => {
+    const [{ anchor }] = await back([PICTURE], { cols: { 2: { w: 4 } } })
+    expect(anchor).toEqual({ r: 8, c: 3, dx: 1, dy: 7 })
+  })
+
+  const placedBy =
+    (place: string): Edit =>
+    xml =>
+      xml.replace(/<xdr:from>.*?<xdr:ext [^>]*>/, place)
+  const corner = (name: string, c: number, r: number) =>
+    `<${name}><col>${c}</col><colOff>9525</colOff><row>${r}</row></${name}>`
+
+  test.each([
+    ['two corners', corner('from', 1, 1) + corner('to', 4, 3), [1, 1, 1, 172, 44]],
+    ['no size', corner('from', 1, 1), [1, 1, 1, 200, 150]],
+    ['corners far outside', corner('from', -4, -4) + corner('to', 9e15, 9e15), [0, 0, 1, 100_000, 100_000]],
+    ['a position', '<pos x="762000" y="209550"/><ext cx="952500" cy="9525"/>', [1, 1, 8, 100, 16]],
+  ])('are placed by %s', async (_name, place, wanted) => {
+    const file = await written([PICTURE], { cols: { 2: { w: 100 }, 3: { w: 40, hidden: true } } })
+    const [{ anchor, w, h }] = (await read(edited(file, { [DRAWING]: placedBy(place) }))).objects
+    expect([anchor.r, anchor.c, anchor.dx, w, h]).toEqual(wanted)
+  })
+
+  const { someCharts, somePictures, missingParts } = WARNINGS
+  const grouped: Edit = xml => xml.replace(/<xdr:pic>.*<\/xdr:pic>/, '<xdr:grpSp>$&</xdr:grpSp>')
+
+  test.each<[string, Record<string, Edit>, string[], string[]]>([
+    ['a broken chart part', { [CHART]: xml => xml.slice(0, 400) }, ['picture'], [someCharts]],
+    ['a missing one', { [CHART]: () => null }, ['picture'], [missingParts, someCharts]],
+    ['a surface', { [CHART]: xml => xml.replaceAll('barChart', 'surfaceChart') }, ['picture'], [someCharts]],
+    ['a picture that no page shows', { 'xl/media/image1.png': () => '\x01 EMF' }, ['chart'], [somePictures]],
+    ['a picture in a group', { [DRAWING]: grouped }, ['chart'], [somePictures]],
+    ['a broken drawing', { [DRAWING]: xml => xml.slice(0, 400) }, [], [missingParts]],
+  ])('are named when they are left out: %s', async (_name, edits, kinds, wanted) => {
+    const warn = vi.spyOn(console, 'warn').mockReturnValue()
+    const { objects, warnings } = await read(edited(await written([PICTURE, chart()]), edits))
+    warn.mockRestore()
+    expect(objects.map(({ kind }) => kind)).toEqual(kinds)
+    expect(warnings).toEqual(wanted)
+  })
+})
+
+test.each<[string, unknown, SheetObject | undefined]>([
+  ['drops a picture from the network', { ...PICTURE, src: 'https://example.com/a.png' }, undefined],
+  ['drops an unknown kind', { ...PICTURE, kind: 'constructor' }, undefined],
+  ['drops ink that is markup', { ...BOX, kind: 'ink', spec: { points: ['"/>'] } }, undefined],
+  [
+    'mends place, size and turn',
+    { ...PICTURE, anchor: { r: -3, c: 1e9, dx: '4' }, w: null, h: -1, z: 'top', rot: -90 },
+    { ...PICTURE, anchor: { r: 0, c: 16_383, dx: 0, dy: 0 }, w: 200, h: 1, rot: 270 },
+  ],
+  ["mends a chart's fields", chart({ title: 7, axisMax: '9', legend: 'left' } as never), chart()],
+])('cleanBook %s', (_name, object, wanted) => {
+  expect(cleanBook({ sheets: [{ objects: { a: object } }] })!.sheets[0].objects?.a).toEqual(wanted)
+})

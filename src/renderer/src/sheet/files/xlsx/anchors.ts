@@ -1,0 +1,60 @@
+// File anchors: where an object of a drawing stands on its sheet, and how large it is.
+
+import { textIn, type XmlElement } from '../../../office'
+import { Axis } from '../../model/layout'
+import {
+  type BookSheetData,
+  DEFAULT_COL_WIDTH,
+  DEFAULT_ROW_HEIGHT,
+  MAX_COLS,
+  MAX_ROWS,
+  type ObjectAnchor,
+} from '../../model/records'
+import { cleanAnchor } from '../../objects'
+import { type Axes, type Box, boxAt, EMU_PER_PX } from '../boxes'
+import { first, numberOf } from './parts'
+
+export function axesOf({ cols = {}, rows = {} }: BookSheetData): Axes {
+  const sizes = (lines: Record<string, { w?: number; h?: number; hidden?: true }>) =>
+    new Map(
+      Object.entries(lines).flatMap(([i, { w, h, hidden }]) => {
+        const size = hidden ? 0 : (w ?? h)
+        return size === undefined ? [] : [[Number(i), size] as const]
+      }),
+    )
+  return {
+    cols: new Axis(DEFAULT_COL_WIDTH, MAX_COLS, sizes(cols)),
+    rows: new Axis(DEFAULT_ROW_HEIGHT, MAX_ROWS, sizes(rows)),
+  }
+}
+
+const px = (emu = 0) => Math.round(emu / EMU_PER_PX)
+
+function pointOf(element: XmlElement): ObjectAnchor {
+  const number = (local: string) => {
+    const child = first(element, local)
+    return child && Number(textIn(child))
+  }
+  return cleanAnchor({
+    r: number('row'),
+    c: number('col'),
+    dx: px(number('colOff')),
+    dy: px(number('rowOff')),
+  })
+}
+
+function sizeBetween(from: ObjectAnchor, to: ObjectAnchor, { cols, rows }: Axes): { w: number; h: number } {
+  return {
+    w: cols.start(to.c) + to.dx - cols.start(from.c) - from.dx,
+    h: rows.start(to.r) + to.dy - rows.start(from.r) - from.dy,
+  }
+}
+
+/** A side that the file does not give is 0. */
+export function readBox(element: XmlElement, axes: Axes): Box {
+  const [from, to, ext, pos] = ['from', 'to', 'ext', 'pos'].map(local => first(element, local))
+  const [w, h] = [px(numberOf(ext, 'cx')), px(numberOf(ext, 'cy'))]
+  if (!from) return boxAt(px(numberOf(pos, 'x')), px(numberOf(pos, 'y')), w, h, axes)
+  const anchor = pointOf(from)
+  return { anchor, ...(to && !ext ? sizeBetween(anchor, pointOf(to), axes) : { w, h }) }
+}

@@ -1,0 +1,144 @@
+// File drawings: the pictures and charts over a sheet's cells as its objects, from the lowest to the highest.
+
+import {
+  dataUrl,
+  elementsIn,
+  pictureSize,
+  pictureType,
+  type Relationship,
+  type XmlElement,
+} from '../../../office'
+import type { BookSheetData, SheetObject } from '../../model/records'
+import { newId } from '../../model/workbook'
+import { cleanObject, quarterTurn } from '../../objects'
+import { type Axes, type Box, isOnSide, PER_DEGREE, turnedBox } from '../boxes'
+import { axesOf, readBox } from './anchors'
+import { readChart } from './charts'
+import { attribute, descendants, first, flag, numberOf, type Parts } from './parts'
+import { WARNINGS, type Warn } from './warnings'
+
+/** A record travels in one sync message, so a larger picture would stop the workbook's saving. */
+const MOST_PICTURE_BYTES = 20 * 2 ** 20
+/** Of all pictures together: a small file can place one picture many times, and each object holds its own copy. */
+const MOST_BYTES = 200 * 2 ** 20
+
+const PICTURE_SIZES = { least: { w: 16, h: 16 }, usual: { w: 200, h: 150 } }
+const CHART_SIZES = { least: { w: 80, h: 60 }, usual: { w: 480, h: 288 } }
+
+/** Names that nobody chose: without one, an object is numbered in the interface's language. */
+const GIVEN_NAME = /^(?:Picture|Chart) \d+$/
+
+interface Placed {
+  element: XmlElement
+  box: Box
+  axes: Axes
+  /** The part that one of the drawing's relationships names. */
+  partOf(id: string): string | undefined
+}
+
+/** Of markup that stands twice, for newer and for older programs, the newer. */
+const chosen = (parent: XmlElement | undefined): XmlElement[] =>
+  (parent ? elementsIn(parent) : []).flatMap(child =>
+    child.local === 'AlternateContent' ? chosen(first(child, 'Choice')) : [child],
+  )
+
+export class DrawingReader {
+  private bytesLeft = MOST_BYTES
+  private readonly sheetNames: Set<string>
+
+  constructor(
+    private readonly parts: Parts,
+    sheets: readonly BookSheetData[],
+    private readonly warn: Warn,
+  ) {
+    this.sheetNames = new Set(sheets.map(({ name = '' }) => name.toLowerCase()))
+  }
+
+  /** `part` is the sheet's own. */
+  objectsOf(sheet: BookSheetData, part: string): Record<string, SheetObject> {
+    const drawings = this.parts.related(part).filter(({ kind }) => kind === 'drawing')
+    const objects = drawings.flatMap(drawing => this.readDrawing(drawing, axesOf(sheet)))
+    return Object.fromEntries(objects.map((object, i) => [newId(), { ...object, z: i + 1 }]))
+  }
+
+  private readDrawing({ target }: Relationship, axes: Axes): SheetObject[] {
+    const drawing = this.parts.tree(target)
+    if (!drawing) this.warn(WARNINGS.missingParts)
+    const targets = new Map(this.parts.related(target).map(each => [each.id, each]))
+    const partOf = (id: string) => (targets.get(id)?.external ? undefined : targets.get(id)?.target)
+    return chosen(drawing).flatMap(anchor =>
+      chosen(anchor).flatMap(element => {
+        const object = this.readObject({ element, box: readBox(anchor, axes), axes, partOf })
+        if (!object) this.warnOf(element)
+        return object ?? []
+      }),
+    )
+  }
+
+  private readObject(placed: Placed): SheetObject | null {
+    const { element } = placed
+    if (element.local === 'pic') return cleanObject({ ...aboutOf(element), ...this.readPicture(placed) })
+    if (element.local === 'graphicFrame')
+      return cleanObject({ ...aboutOf(element), ...this.readFrame(placed) })
+    return null
+  }
+
+  /** Names what was left out; of a group, all that it holds. */
+  private warnOf(element: XmlElement): void {
+    const holds = (local: string) => descendants(element, local).length > 0
+    if (holds('pic')) this.warn(WARNINGS.somePictures)
+    if (holds('chart')) this.warn(WARNINGS.someCharts)
+    if (['sp', 'cxnSp', 'relIds', 'contentPart'].some(holds)) this.warn(WARNINGS.shapes)
+  }
+
+  private readFrame({ element, box, partOf }: Placed): SheetObject | null {
+    const part = partOf(attribute(descendants(element, 'chart')[0], 'id'))
+    const chart = readChart(this.parts.tree(part), name => this.sheetNames.has(name))
+    return chart && { kind: 'chart', chart, ...sized(box, CHART_SIZES) }
+  }
+
+  private readPicture({ element, box, axes, partOf }: Placed): SheetObject | null {
+    const src = this.sourceOf(partOf(attribute(descendants(element, 'blip')[0], 'embed')))
+    if (!src) return null
+    const frame = first(element, 'spPr', 'xfrm')
+    const rot = quarterTurn((numberOf(frame, 'rot') ?? 0) / PER_DEGREE)
+    const covered = sized(box, PICTURE_SIZES)
+    return {
+      kind: 'picture',
+      src,
+      ...(isOnSide(rot) ? turnedBox(covered, axes) : covered),
+      rot,
+      ...(flag(frame, 'flipH') && { flipH: true }),
+      ...(flag(frame, 'flipV') && { flipV: true }),
+    }
+  }
+
+  /** Null for a picture that is missing, damaged, too large, or of a kind that a page cannot show. */
+  private sourceOf(part: string | undefined): string | null {
+    const size = part ? this.parts.archive.sizeOf(part) : 0
+    if (!part || !size || size > Math.min(MOST_PICTURE_BYTES, this.bytesLeft)) return null
+    this.bytesLeft -= size
+    try {
+      const bytes = this.parts.archive.bytes(part)!
+      const type = pictureType(bytes)
+      return type && pictureSize(type, bytes) && dataUrl(type, bytes)
+    } catch (error) {
+      console.warn('[xlsx]', part, error)
+      return null
+    }
+  }
+}
+
+function sized({ anchor, w, h }: Box, { least, usual }: typeof CHART_SIZES): Box {
+  return { anchor, w: Math.max(least.w, w || usual.w), h: Math.max(least.h, h || usual.h) }
+}
+
+function aboutOf(element: XmlElement) {
+  const [about] = descendants(element, 'cNvPr')
+  const name = attribute(about, 'name')
+  return {
+    name: GIVEN_NAME.test(name) ? undefined : name,
+    alt: attribute(about, 'descr'),
+    hidden: flag(about, 'hidden'),
+  }
+}

@@ -1,0 +1,213 @@
+// Chart parts: a chart as other programs draw it themselves, from its cells. They choose the colours, by the theme.
+
+import { escapeXml, RELATIONSHIP_TYPES } from '../../../../office'
+import { RTL_TEXT } from '../../../cellLook'
+import type { ChartData, ChartLayout } from '../../../charts'
+import { cellRef, quoted } from '../../../model/address'
+import type { CellRange, ChartDef } from '../../../model/records'
+import { tag } from '../../markup'
+import { isLying, isNative, isRound, isStacked, KINDS, type Plot } from '../chartKinds'
+
+export const CHART = 'http://schemas.openxmlformats.org/drawingml/2006/chart'
+export const DRAWING = 'http://schemas.openxmlformats.org/drawingml/2006/main'
+
+const [CATEGORY_AXIS, VALUE_AXIS] = [111, 222]
+
+type Chart = ChartData & { def: ChartDef; layout: ChartLayout }
+
+/** An element that says all by its `val`; nothing when that is not set. */
+const val = (name: string, value: string | number | undefined) =>
+  value === undefined ? '' : tag(`c:${name}`, { val: value })
+
+/** The format fixes the order of the children. */
+const group = (name: string, ...children: (string | false | undefined)[]) =>
+  tag(`c:${name}`, {}, children.filter(Boolean).join(''))
+
+const AXIS_IDS = val('axId', CATEGORY_AXIS) + val('axId', VALUE_AXIS)
+const LEGEND_PLACES = { bottom: 'b', right: 'r', top: 't' }
+
+/** Without its XML declaration. `fileName` gives a sheet's name in the file. Null for what stays a picture. */
+export function chartXml(def: ChartDef, data: ChartData, fileName: (sheet: string) => string): string | null {
+  if (!isNative(def, data)) return null
+  const chart = { ...data, def, layout: { ...data.layout, sheet: fileName(data.layout.sheet) } }
+  const { type, title, legend = 'bottom' } = def
+  const content = group(
+    'chart',
+    titleXml(title),
+    val('autoTitleDeleted', title ? 0 : 1),
+    group('plotArea', group('layout'), plotsXml(chart), !isRound(type) && axesXml(def)),
+    legend !== 'none' && group('legend', val('legendPos', LEGEND_PLACES[legend]), val('overlay', 0)),
+    val('plotVisOnly', 1),
+    val('dispBlanksAs', 'gap'),
+  )
+  const namespaces = { 'xmlns:c': CHART, 'xmlns:a': DRAWING, 'xmlns:r': RELATIONSHIP_TYPES }
+  return tag('c:chartSpace', namespaces, val('roundedCorners', 0) + content)
+}
+
+function titleXml(text: string | undefined): string {
+  if (!text) return ''
+  const direction = RTL_TEXT.test(text) ? '<a:pPr rtl="1"/>' : ''
+  const rich = group('rich', `<a:bodyPr/><a:p>${direction}<a:r><a:t>${escapeXml(text)}</a:t></a:r></a:p>`)
+  return group('title', group('tx', rich), val('overlay', 0))
+}
+
+// Plots
+
+function plotsXml(chart: Chart): string {
+  const { type } = chart.def
+  const all = chart.series.map((_, i) => i)
+  if (type !== 'combo') return plotXml(KINDS[type], isRound(type) ? [0] : all, chart)
+  const line = { ...KINDS.line, symbol: undefined }
+  return plotXml(KINDS.column, [0], chart) + plotXml(line, all.slice(1), chart)
+}
+
+/** What follows the series and their labels. */
+const PLOT_ENDS: Readonly<Record<string, (plot: Plot) => string>> = {
+  barChart: ({ grouping }) =>
+    val('gapWidth', 150) + (isStacked(grouping) ? val('overlap', 100) : '') + AXIS_IDS,
+  lineChart: () => val('marker', 1) + AXIS_IDS,
+  pieChart: () => val('firstSliceAng', 0),
+  doughnutChart: () => val('firstSliceAng', 0) + val('holeSize', 55),
+}
+
+function plotXml(plot: Plot, series: readonly number[], chart: Chart): string {
+  return group(
+    plot.element,
+    val('barDir', plot.barDir),
+    val('grouping', plot.grouping),
+    val('radarStyle', plot.radarStyle),
+    plot === KINDS.scatter && val('scatterStyle', 'lineMarker'),
+    val('varyColors', isRound(chart.def.type) ? 1 : 0),
+    ...series.map(i => seriesXml(plot, i, chart)),
+    labelsXml(chart.def),
+    PLOT_ENDS[plot.element]?.(plot) ?? AXIS_IDS,
+  )
+}
+
+/** A pie that says nothing of its labels shows percentages. */
+function labelsXml({ type, labels }: ChartDef): string {
+  if (!(labels ?? isRound(type))) return ''
+  const shown = labels ? 'Val' : 'Percent'
+  const parts = ['LegendKey', 'Val', 'CatName', 'SerName', 'Percent', 'BubbleSize']
+  return group('dLbls', ...parts.map(part => val(`show${part}`, part === shown ? 1 : 0)))
+}
+
+// Series
+
+function refOf(sheet: string, { top, left, bottom, right }: CellRange): string {
+  const end = top === bottom && left === right ? '' : `:${cellRef(bottom, right)}`
+  return quoted(sheet) + cellRef(top, left) + end
+}
+
+/** Cells of one column of the chart's block, or of one row when the series run along rows. */
+function lineOf(
+  { sheet, range: { top, left }, byRow }: ChartLayout,
+  index: number,
+  from: number,
+  to: number,
+) {
+  const line = byRow
+    ? { top: top + index, bottom: top + index, left: left + from, right: left + to }
+    : { top: top + from, bottom: top + to, left: left + index, right: left + index }
+  return group('f', escapeXml(refOf(sheet, line)))
+}
+
+function pointsXml(values: readonly (string | number | null)[]): string {
+  const points = values.map((value, idx) =>
+    value === null ? '' : tag('c:pt', { idx }, group('v', escapeXml(String(value)))),
+  )
+  return val('ptCount', values.length) + points.join('')
+}
+
+const textsXml = (cells: string, texts: readonly string[]) =>
+  group('strRef', cells, group('strCache', pointsXml(texts)))
+
+const numbersXml = (cells: string, values: readonly (number | null)[]) =>
+  group('numRef', cells, group('numCache', group('formatCode', 'General'), pointsXml(values)))
+
+/** Points without a line between them. LibreOffice gives those no colour of the theme unless they name it. */
+const dotsXml = (i: number) =>
+  group('spPr', '<a:ln w="19050"><a:noFill/></a:ln>') +
+  group(
+    'marker',
+    val('symbol', 'circle'),
+    group('spPr', `<a:solidFill><a:schemeClr val="accent${(i % 6) + 1}"/></a:solidFill>`),
+  )
+
+function seriesXml({ element, symbol }: Plot, i: number, chart: Chart): string {
+  const { def, layout, categories } = chart
+  const { name, values } = chart.series[i]
+  const { header, catCol } = layout
+  const body = (index: number) => lineOf(layout, index, header, header + categories.length - 1)
+  const isScatter = element === 'scatterChart'
+  const leading = () =>
+    isScatter ? group('xVal', group('numRef', body(0))) : group('cat', textsXml(body(0), categories))
+  return group(
+    'ser',
+    val('idx', i),
+    val('order', i),
+    header > 0 && group('tx', textsXml(lineOf(layout, catCol + i, 0, 0), [name])),
+    isScatter && dotsXml(i),
+    // Without it, bars below zero come out white.
+    element === 'barChart' && val('invertIfNegative', 0),
+    symbol && group('marker', val('symbol', symbol)),
+    trendXml(def),
+    catCol > 0 && leading(),
+    group(isScatter ? 'yVal' : 'val', numbersXml(body(catCol + i), values)),
+    (isScatter || element === 'lineChart') && val('smooth', 0),
+  )
+}
+
+const TRENDS = {
+  linear: val('trendlineType', 'linear'),
+  exp: val('trendlineType', 'exp'),
+  log: val('trendlineType', 'log'),
+  power: val('trendlineType', 'power'),
+  poly2: val('trendlineType', 'poly') + val('order', 2),
+  movavg: val('trendlineType', 'movingAvg') + val('period', 2),
+}
+const WITHOUT_TREND = ['pie', 'doughnut', 'radar', 'radarFilled', 'combo']
+
+function trendXml({ type, trendline }: ChartDef): string {
+  if (!trendline || WITHOUT_TREND.includes(type)) return ''
+  return group('trendline', TRENDS[trendline], val('dispRSqr', 0), val('dispEq', 0))
+}
+
+// Axes
+
+const TICKS = val('majorTickMark', 'out') + val('minorTickMark', 'none') + val('tickLblPos', 'nextTo')
+
+const crossing = (other: number) => val('crossAx', other) + val('crosses', 'autoZero')
+
+function axesXml({ type, xTitle, yTitle, axisMin, axisMax, gridlines }: ChartDef): string {
+  const under = { place: val('axPos', 'b'), title: titleXml(xTitle) }
+  const beside = { place: val('axPos', 'l'), title: titleXml(yTitle) }
+  const [category, value] = isLying(type) ? [beside, under] : [under, beside]
+  const isPercent = type === 'stacked100'
+  const bounds = isPercent ? '' : val('max', axisMax) + val('min', axisMin)
+  const opening = (id: number, scale: string) =>
+    val('axId', id) + group('scaling', val('orientation', 'minMax'), scale) + val('delete', 0)
+  return (
+    group(
+      type === 'scatter' ? 'valAx' : 'catAx',
+      opening(CATEGORY_AXIS, ''),
+      category.place,
+      category.title,
+      TICKS,
+      crossing(VALUE_AXIS),
+    ) +
+    group(
+      'valAx',
+      opening(VALUE_AXIS, bounds),
+      value.place,
+      gridlines !== false && group('majorGridlines'),
+      value.title,
+      tag(
+        'c:numFmt',
+        isPercent ? { formatCode: '0%', sourceLinked: 0 } : { formatCode: 'General', sourceLinked: 1 },
+      ),
+      TICKS,
+      crossing(CATEGORY_AXIS),
+    )
+  )
+}

@@ -1,0 +1,95 @@
+// Change Chart: a chart's kind, title, range and looks, beside its preview.
+
+import { useDeferredValue, useState } from 'react'
+import { CheckBox, type Choice, ChoiceBox } from '../../../ui'
+import { kindLabel, PALETTE_LABELS, PALETTES, SHEET_CHARTS } from '../../charts'
+import { type Hosted, type HostedProps, useController } from '../../commands'
+import type { ChartDef } from '../../model/records'
+import { putChart } from '../objects'
+import { OkDialog, TextBox } from '../parts'
+import { familyOf } from './families'
+import { Option, Options, Preview, Tile } from './Preview'
+
+export interface ChartArgs {
+  def: ChartDef
+  /** Of the chart that is changed. */
+  id?: string
+}
+
+export const CHART_DIALOG: Hosted<ChartArgs> = { slot: 'dialog', View: ChartDialog }
+
+const LINES: readonly Choice<string>[] = [
+  { value: 'cols', label: 'الأعمدة' },
+  { value: 'rows', label: 'الصفوف' },
+]
+
+const LEGENDS: readonly Choice<NonNullable<ChartDef['legend']> | ''>[] = [
+  { value: '', label: 'تلقائي' },
+  { value: 'bottom', label: 'أسفل' },
+  { value: 'top', label: 'أعلى' },
+  { value: 'right', label: 'جانب' },
+  { value: 'none', label: 'بلا' },
+]
+
+const COLORS: readonly Choice<string>[] = [
+  { value: '', label: 'ألوان النسق' },
+  ...Object.keys(PALETTES).map(value => ({ value, label: PALETTE_LABELS[value] ?? value })),
+]
+
+function ChartDialog({ args: { def: start, id }, onClose }: HostedProps<ChartArgs>) {
+  const ctl = useController()
+  const [def, setDef] = useState(start)
+  // Keys in the range field do not wait for a thumbnail of every kind.
+  const settled = useDeferredValue(def)
+  const set = (fields: Partial<ChartDef>) => setDef(now => ({ ...now, ...fields }))
+  const setOrRemove = (field: 'legend' | 'palette') => (value: string) =>
+    setDef(({ [field]: _old, ...rest }) => (value ? { ...rest, [field]: value } : rest))
+  const apply = () => {
+    onClose()
+    putChart(ctl, def, id)
+  }
+  return (
+    <OkDialog title={id ? 'تغيير المخطط' : 'إدراج مخطط'} wide onSubmit={apply} onClose={onClose}>
+      <Options label="نوع المخطط" className="chart-kinds">
+        {SHEET_CHARTS.map(({ id: type }) => (
+          <Option key={type} selected={type === def.type} onChoose={() => set({ type })}>
+            <Tile def={settled} type={type} w={120} h={76} />
+            {kindLabel(type)}
+          </Option>
+        ))}
+      </Options>
+      <div className="chart-form">
+        <div>
+          <TextBox label="العنوان" autoFocus value={def.title} onChange={title => set({ title })} />
+          <TextBox label="نطاق البيانات" dir="ltr" value={def.range} onChange={range => set({ range })} />
+          <div className="field-pair">
+            <ChoiceBox
+              label="السلاسل في"
+              options={LINES}
+              value={def.byRow ? 'rows' : 'cols'}
+              onChange={lines => set({ byRow: lines === 'rows' })}
+            />
+            <ChoiceBox
+              label="وسيلة الإيضاح"
+              options={LEGENDS}
+              value={def.legend ?? ''}
+              onChange={setOrRemove('legend')}
+            />
+          </div>
+          <ChoiceBox
+            label="الألوان"
+            options={COLORS}
+            value={def.palette ?? ''}
+            onChange={setOrRemove('palette')}
+          />
+          <CheckBox
+            label="تسميات البيانات"
+            value={def.labels ?? familyOf(def.type).id === 'pie'}
+            onChange={labels => set({ labels })}
+          />
+        </div>
+        <Preview def={def} w={520} h={300} alt="معاينة" />
+      </div>
+    </OkDialog>
+  )
+}

@@ -1,0 +1,6 @@
+// The dialogs in which a chart is chosen and changed.
+
+import './charts.css'
+
+export { CHART_DIALOG } from './ChartDialog'
+export { INSERT_CHART_DIALOG } from './InsertChartDialog'

@@ -1,0 +1,58 @@
+// The commands that insert a chart, or open the dialog of an object.
+
+import type { DrawingSpec } from '../../../drawing'
+import { hasDialog } from '../../../insertDialogs'
+import { commandGroup, type SheetController } from '../../commands'
+import type { ChartDef } from '../../model/records'
+import { objectOf } from '../../objects'
+import { CHART_DIALOG, INSERT_CHART_DIALOG } from '../charts'
+import { CHART_SIZE, chartFields, dataRange, place } from '../objects'
+import { DRAWING_DIALOG } from './dialogs'
+import { inserting } from './illustrations'
+
+interface ChartCommands {
+  chart(type: string): void
+  recCharts(): void
+  allCharts(): void
+  changeChartType(id: string): void
+  editObject(id: string): void
+}
+
+declare module '../../commands/contract' {
+  interface InsertCommands extends ChartCommands {}
+}
+
+const MAP_HEIGHT = 300
+
+const newChart = (ctl: SheetController, type = 'column'): ChartDef => ({
+  type,
+  title: '',
+  range: dataRange(ctl),
+})
+
+function chart(ctl: SheetController, type: string): void {
+  place(ctl, { ...chartFields(newChart(ctl, type)), ...CHART_SIZE, ...(type === 'map' && { h: MAP_HEIGHT }) })
+}
+
+function changeChartType(ctl: SheetController, id: string): void {
+  const def = objectOf(ctl.sheet, id)?.chart
+  if (def) ctl.show(INSERT_CHART_DIALOG, { tab: 'all', def, id })
+}
+
+function editObject(ctl: SheetController, id: string): void {
+  const object = objectOf(ctl.sheet, id)
+  const spec = object?.kind === 'drawing' && (object.spec as DrawingSpec | undefined)
+  if (object?.chart) ctl.show(CHART_DIALOG, { def: object.chart, id })
+  else if (spec && spec.kind !== 'icon' && hasDialog(spec)) ctl.show(DRAWING_DIALOG, { spec, id })
+}
+
+export const CHARTS = commandGroup<ChartCommands>(
+  {
+    chart: inserting(chart),
+    recCharts: inserting(ctl => ctl.show(INSERT_CHART_DIALOG, { tab: 'rec', def: newChart(ctl) })),
+    allCharts: inserting(ctl => ctl.show(INSERT_CHART_DIALOG, { tab: 'all', def: newChart(ctl) })),
+    changeChartType: inserting(changeChartType),
+    editObject: inserting(editObject),
+  },
+  'ins',
+)

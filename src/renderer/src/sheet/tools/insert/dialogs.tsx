@@ -1,0 +1,80 @@
+// The dialogs that make a drawing, a picture or a symbol, and what becomes of their answers.
+
+import type { OpenedFile } from '../../../../../bridge'
+import { type DrawingSpec, renderDrawing } from '../../../drawing'
+import { DrawingDialog, ModelDialog, ScreenshotDialog, SymbolDialog } from '../../../insertDialogs'
+import { type Hosted, type SheetController, useController } from '../../commands'
+import { cellToEntry } from '../../model/entry'
+import { changeObjects } from '../../objects'
+import { fitSize, place } from '../objects'
+import { pictureSize } from './pictures'
+
+const ICON_SIZE = { w: 96, h: 96 }
+
+export function placeDrawing(ctl: SheetController, spec: DrawingSpec, limit = 360): void {
+  const { width, height } = renderDrawing(spec)
+  place(ctl, { kind: 'drawing', spec, ...(spec.kind === 'icon' ? ICON_SIZE : fitSize(width, height, limit)) })
+}
+
+/** The object keeps its width. */
+function changeDrawing(ctl: SheetController, id: string, spec: DrawingSpec): void {
+  const object = ctl.sheet.peek('objects')?.get(id)
+  if (!object) return
+  const { width, height } = renderDrawing(spec)
+  const h = Math.max(1, Math.round((object.w * height) / width))
+  ctl.apply('objects', () => changeObjects(ctl.book, ctl.sheet, [[id, { spec, h }]]))
+}
+
+export const DRAWING_DIALOG: Hosted<{ spec: DrawingSpec; id?: string }> = {
+  slot: 'dialog',
+  View: function Drawing({ args: { spec, id }, onClose }) {
+    const ctl = useController()
+    const onDone = (made: DrawingSpec) => {
+      if (id) changeDrawing(ctl, id, made)
+      else placeDrawing(ctl, made)
+      onClose()
+    }
+    return <DrawingDialog spec={spec} onDone={onDone} onClose={onClose} notify={ctl.screen.toast} />
+  },
+}
+
+export const SCREENSHOT_DIALOG: Hosted = {
+  slot: 'dialog',
+  View: function Screenshot({ onClose }) {
+    const ctl = useController()
+    const onPick = async (src: string) => {
+      onClose()
+      place(ctl, { kind: 'picture', src, ...(await pictureSize(src, [640, 400], 560)) })
+    }
+    return <ScreenshotDialog onPick={onPick} onClose={onClose} />
+  },
+}
+
+export const MODEL_DIALOG: Hosted<OpenedFile> = {
+  slot: 'dialog',
+  View: function Model({ args: file, onClose }) {
+    const ctl = useController()
+    const onDone = (src: string, w: number, h: number) => {
+      place(ctl, { kind: 'picture', src, w, h, alt: file.name })
+      onClose()
+    }
+    const notify = (message: string) => void ctl.dialogs.info('تعذّر فتح النموذج', message)
+    return <ModelDialog file={file} onDone={onDone} onClose={onClose} notify={notify} />
+  },
+}
+
+export const SYMBOL_DIALOG: Hosted = {
+  slot: 'dialog',
+  View: function SymbolChoice({ onClose }) {
+    const ctl = useController()
+    const onPick = (symbol: string) => {
+      const { editing, sheet, sel } = ctl
+      const end = editing.edit?.text.length
+      onClose()
+      if (end === undefined)
+        editing.start(cellToEntry(sheet.cell(sel.active.r, sel.active.c)) + symbol, 'edit')
+      else editing.replace({ start: end, end }, symbol)
+    }
+    return <SymbolDialog onPick={onPick} onClose={onClose} />
+  },
+}

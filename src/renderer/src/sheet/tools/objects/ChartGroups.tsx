@@ -1,0 +1,135 @@
+// The groups of the object's tab that change a chart.
+
+import { Btn, CheckBox, Group, Icon, type MenuRow } from '../../../ui'
+import { useCommands } from '../../commands'
+import type { ChartDef } from '../../model/records'
+import { MenuButton } from '../parts'
+import { RibbonField } from './RibbonField'
+
+type Chosen = 'legend' | 'trendline' | 'errorBars'
+
+const CHOICES: { [Field in Chosen]: readonly { value: ChartDef[Field]; label: string; en?: string }[] } = {
+  legend: [
+    { value: 'bottom', label: 'أسفل', en: 'Bottom' },
+    { value: 'top', label: 'أعلى', en: 'Top' },
+    { value: 'right', label: 'جانب' },
+    { value: 'none', label: 'بلا' },
+  ],
+  trendline: [
+    { value: undefined, label: 'بلا' },
+    { value: 'linear', label: 'خطي', en: 'Linear' },
+    { value: 'exp', label: 'أسي' },
+    { value: 'log', label: 'لوغاريتمي' },
+    { value: 'power', label: 'قوة' },
+    { value: 'poly2', label: 'متعدد الحدود' },
+    { value: 'movavg', label: 'متوسط متحرك' },
+  ],
+  errorBars: [
+    { value: undefined, label: 'بلا' },
+    { value: 'stderr', label: 'خطأ معياري' },
+    { value: 'percent', label: '5%' },
+    { value: 'stdev', label: 'انحراف معياري', en: 'Standard Deviation' },
+  ],
+}
+
+const boundOf = (text: string) => (text && Number.isFinite(Number(text)) ? Number(text) : undefined)
+
+export function ChartGroups({ id, chart }: { id: string; chart: ChartDef }) {
+  const { ins } = useCommands()
+  const change = (fields: Partial<ChartDef>) => ins.chartChange(fields, id)
+  const current = { ...chart, legend: chart.legend ?? 'bottom' }
+  const rows = (field: Chosen) => (): MenuRow[] =>
+    CHOICES[field].map(({ value, ...words }) => ({
+      ...words,
+      checked: value === current[field],
+      run: () => change({ [field]: value }),
+    }))
+  return (
+    <>
+      <Group title="النوع">
+        <Btn
+          icon={<Icon name="chart" />}
+          label="تغيير نوع المخطط"
+          large
+          onClick={() => ins.changeChartType(id)}
+        />
+        <Btn
+          icon={<Icon name="loop" />}
+          label="تبديل الصف/العمود"
+          large
+          onClick={() => change({ byRow: !chart.byRow })}
+        />
+      </Group>
+      <Group title="تخطيطات المخطط">
+        <div className="rb-checks">
+          <CheckBox label="تسميات البيانات" value={!!chart.labels} onChange={labels => change({ labels })} />
+          <CheckBox
+            label="وسيلة الإيضاح"
+            value={chart.legend !== 'none'}
+            onChange={on => change({ legend: on ? 'bottom' : 'none' })}
+          />
+          <div className="object-fields">
+            <RibbonField
+              label="العنوان"
+              en="Title"
+              value={chart.title}
+              onCommit={title => change({ title })}
+            />
+          </div>
+        </div>
+      </Group>
+      <Group title="عناصر المخطط">
+        <div className="rb-col">
+          <MenuButton icon="bullets" label="وسيلة الإيضاح في" showLabel rows={rows('legend')} />
+          <MenuButton icon="chart-line" label="خط الاتجاه" showLabel rows={rows('trendline')} />
+          <MenuButton icon="line-spacing" label="أشرطة الخطأ" showLabel rows={rows('errorBars')} />
+        </div>
+        <div className="rb-checks">
+          <CheckBox
+            label="خطوط الشبكة"
+            value={chart.gridlines !== false}
+            onChange={on => change({ gridlines: on ? undefined : false })}
+          />
+          <div className="object-fields">
+            <RibbonField
+              label="عنوان المحور الأفقي"
+              value={chart.xTitle}
+              onCommit={text => change({ xTitle: text || undefined })}
+            />
+            <RibbonField
+              label="عنوان المحور العمودي"
+              value={chart.yTitle}
+              onCommit={text => change({ yTitle: text || undefined })}
+            />
+          </div>
+        </div>
+        <div className="object-fields">
+          <RibbonField
+            label="أدنى المحور"
+            type="number"
+            step="any"
+            value={chart.axisMin}
+            onCommit={text => change({ axisMin: boundOf(text) })}
+          />
+          <RibbonField
+            label="أقصى المحور"
+            type="number"
+            step="any"
+            value={chart.axisMax}
+            onCommit={text => change({ axisMax: boundOf(text) })}
+          />
+        </div>
+      </Group>
+      <Group title="البيانات">
+        <div className="object-fields stacked">
+          <RibbonField
+            label="نطاق البيانات"
+            dir="ltr"
+            value={chart.range}
+            onCommit={range => change({ range })}
+          />
+        </div>
+      </Group>
+    </>
+  )
+}

@@ -1,0 +1,35 @@
+// A field that shows a stored text, and hands over what was typed when it is left.
+
+import type { InputHTMLAttributes } from 'react'
+
+interface CommitInputProps extends InputHTMLAttributes<HTMLInputElement> {
+  value: string
+  /** Not for an unchanged text. Until the stored one follows, the field shows the old one again. */
+  onCommit: (text: string) => void
+  /** Moves the focus elsewhere. */
+  onEnter: () => void
+}
+
+export function CommitInput({ value, onCommit, onEnter, ...input }: CommitInputProps) {
+  return (
+    <input
+      key={value}
+      dir={input.type === 'number' ? undefined : 'auto'}
+      spellCheck={false}
+      {...input}
+      defaultValue={value}
+      onBlur={({ target }) => {
+        const typed = target.value
+        target.value = value
+        if (typed !== value) onCommit(typed)
+      }}
+      onKeyDown={event => {
+        if (event.key === 'Escape') event.currentTarget.value = value
+        else if (event.key !== 'Enter') return
+        event.preventDefault() // or the key goes on to write a line break over the active cell
+        event.stopPropagation()
+        onEnter()
+      }}
+    />
+  )
+}

@@ -1,0 +1,93 @@
+// The commands and keys that act on the selected floating object.
+
+import { commandGroup, type KeyBinding, type SheetController } from '../../commands'
+import type { ChartDef, SheetObject } from '../../model/records'
+import { changeObjects, deleteObjects, stackOf } from '../../objects'
+import { LEAST_SIZE } from '../../objects/dragging'
+import { chartFields } from './placing'
+import { dropObjectSelection, objectSelection, selectedId, selectedObject, selectionIds } from './selection'
+
+/** A field of the ribbon names its object by `id`: it may be left by a press that selects something else. */
+interface ObjectCommands {
+  chartChange(fields: Partial<ChartDef>, id?: string): void
+  resizeObject(w: number, h: number, id?: string): void
+  deleteObject(): void
+  order(front: boolean): void
+}
+
+interface SelectedObject {
+  readonly selectedObject: SheetObject | null
+}
+
+declare module '../../commands/contract' {
+  interface InsertCommands extends ObjectCommands {}
+  interface SheetCommands extends SelectedObject {}
+}
+
+/** A slip of the finger must not make an object that no file or page can be drawn with. */
+const LARGEST_SIZE = 20_000
+
+const change = ({ book, sheet }: SheetController, id: string, fields: Partial<SheetObject>) =>
+  changeObjects(book, sheet, [[id, fields]])
+
+function chartChange(ctl: SheetController, fields: Partial<ChartDef>, id = selectedId(ctl)): void {
+  const old = ctl.sheet.peek('objects')?.get(id)?.chart
+  if (!old) return
+  const chart = { ...old, ...fields }
+  for (const name of Object.keys(fields) as (keyof ChartDef)[])
+    if (chart[name] === undefined) delete chart[name]
+  change(ctl, id, chartFields(chart))
+}
+
+function resizeObject(ctl: SheetController, w: number, h: number, id = selectedId(ctl)): void {
+  if ([w, h].every(side => side >= LEAST_SIZE && side <= LARGEST_SIZE)) change(ctl, id, { w, h })
+}
+
+function remove(ctl: SheetController, ids: readonly string[]): void {
+  deleteObjects(ctl.book, ctl.sheet, ids)
+  dropObjectSelection(ctl)
+}
+
+function order(ctl: SheetController, front: boolean): void {
+  const [id, { z = 0 }] = stackOf(ctl.sheet).at(front ? -1 : 0) ?? ['', {}]
+  if (id !== selectedId(ctl)) change(ctl, selectedId(ctl), { z: z + (front ? 1 : -1) })
+}
+
+export const OBJECTS = commandGroup<ObjectCommands>(
+  {
+    chartChange: { needs: 'objects', run: chartChange },
+    resizeObject: { needs: 'objects', run: resizeObject },
+    deleteObject: { needs: 'objects', run: ctl => remove(ctl, [selectedId(ctl)]) },
+    order: { needs: 'objects', run: order },
+  },
+  'ins',
+)
+
+export const SELECTED_OBJECT = commandGroup<SelectedObject>({ selectedObject: { read: selectedObject } })
+
+const hasSelection = (ctl: SheetController) => selectionIds(ctl).length > 0
+const ANY = ['Ctrl', 'Alt', 'Shift'] as const
+
+export const OBJECT_KEYS: readonly KeyBinding[] = [
+  {
+    keys: ['Escape'],
+    ignores: ANY,
+    when: hasSelection,
+    run: ctl =>
+      objectSelection.get(ctl).group.length
+        ? objectSelection.set(ctl, { group: [] })
+        : dropObjectSelection(ctl),
+  },
+  {
+    keys: ['Delete', 'Backspace'],
+    ignores: ANY,
+    when: hasSelection,
+    run: ctl => ctl.apply('objects', () => remove(ctl, selectionIds(ctl))),
+  },
+  {
+    keys: ['Enter'],
+    ignores: ANY,
+    when: ctl => !!selectedObject(ctl),
+    run: ctl => ctl.cmd.ins.editObject(selectedId(ctl)),
+  },
+]

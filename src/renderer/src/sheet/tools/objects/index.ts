@@ -1,0 +1,17 @@
+// Floating objects on screen: their layer, selection, placing, pane and tab.
+
+export { cellArea, wheelGrid } from './cellArea'
+export { OBJECT_KEYS, OBJECTS, SELECTED_OBJECT } from './commands'
+export { turnOf } from './ObjectBody'
+export { OBJECT_TAB } from './ObjectTab'
+export { CHART_SIZE, chartFields, dataRange, fitSize, type NewObject, place, putChart } from './placing'
+export { objectName, SELECTION_PANE } from './SelectionPane'
+export { SheetObjects } from './SheetObjects'
+export {
+  dropObjectSelection,
+  objectSelection,
+  selectedId,
+  selectedObject,
+  selectionIds,
+  selectObjects,
+} from './selection'

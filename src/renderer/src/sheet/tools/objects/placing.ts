@@ -1,0 +1,46 @@
+// Placing: where a new floating object goes, and how large it is.
+
+import { regionOf, type SheetController } from '../../commands'
+import { rangeName } from '../../model/address'
+import { type ChartDef, MAX_COLS, type ObjectAnchor, type SheetObject } from '../../model/records'
+import { addObject, changeObjects } from '../../objects'
+import { selectObjects } from './selection'
+
+export type NewObject = Omit<SheetObject, 'anchor'> & { anchor?: ObjectAnchor }
+
+export const CHART_SIZE = { w: 480, h: 288 }
+
+/** The block that the Insert commands work on. */
+export const dataRange = (ctl: SheetController): string => rangeName(regionOf(ctl))
+
+/** Never larger than it was. */
+export function fitSize(width: number, height: number, limit = 520): { w: number; h: number } {
+  const scale = Math.min(1, limit / Math.max(width, height))
+  return { w: Math.max(1, Math.round(width * scale)), h: Math.max(1, Math.round(height * scale)) }
+}
+
+function usualAnchor(ctl: SheetController, kind: SheetObject['kind']): ObjectAnchor {
+  if (kind !== 'chart' && kind !== 'map') return { ...ctl.sel.active, dx: 4, dy: 4 }
+  const { top, right } = regionOf(ctl)
+  return { r: top, c: Math.min(MAX_COLS - 1, right + 2), dx: 0, dy: 0 }
+}
+
+/** Stores the object on the sheet shown and selects it. No id when protection refuses. */
+export function place(ctl: SheetController, object: NewObject): string | undefined {
+  return ctl.apply('objects', () => {
+    const anchor = object.anchor ?? usualAnchor(ctl, object.kind)
+    const id = addObject(ctl.book, ctl.sheet, { ...object, anchor })
+    selectObjects(ctl, [id])
+    ctl.reveal(anchor.r, anchor.c)
+    return id
+  })
+}
+
+export const chartFields = (chart: ChartDef) =>
+  ({ kind: chart.type === 'map' ? 'map' : 'chart', chart }) as const
+
+/** The result of a chart dialog: a new chart, or the new definition of the one with that id. */
+export function putChart(ctl: SheetController, chart: ChartDef, id?: string): void {
+  if (id) ctl.apply('objects', () => changeObjects(ctl.book, ctl.sheet, [[id, chartFields(chart)]]))
+  else place(ctl, { ...chartFields(chart), ...CHART_SIZE })
+}

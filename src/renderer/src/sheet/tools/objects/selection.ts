@@ -1,0 +1,54 @@
+// The selection of floating objects: one, or several of which one may be the main one.
+
+import { type SheetController, toolState } from '../../commands'
+import type { SheetObject } from '../../model/records'
+import { objectOf, stackOf } from '../../objects'
+
+/** One object, or several in `group`. */
+export const objectSelection = toolState<{ selectedObj: string | null; group: readonly string[] }>(() => ({
+  selectedObj: null,
+  group: [],
+}))
+
+/** Those that the sheet shown holds. */
+export function selectionIds(ctl: SheetController): string[] {
+  const { selectedObj, group } = objectSelection.get(ctl)
+  const ids = group.length ? group : selectedObj ? [selectedObj] : []
+  return ids.filter(id => ctl.sheet.peek('objects')?.has(id))
+}
+
+export const selectedId = (ctl: SheetController): string => objectSelection.get(ctl).selectedObj ?? ''
+
+export const selectedObject = (ctl: SheetController): SheetObject | null =>
+  objectOf(ctl.sheet, selectedId(ctl))
+
+/** Just these. A single one is the main one; of several only `main` is. */
+export function selectObjects(
+  ctl: SheetController,
+  ids: readonly string[],
+  main: string | null = null,
+): void {
+  const isGroup = ids.length > 1
+  objectSelection.set(ctl, { selectedObj: isGroup ? main : (ids[0] ?? null), group: isGroup ? ids : [] })
+}
+
+export function dropObjectSelection(ctl: SheetController): void {
+  const { selectedObj, group } = objectSelection.get(ctl)
+  if (selectedObj || group.length) selectObjects(ctl, [])
+}
+
+/** With the objects that it is grouped with. */
+export function selectWithGroup(ctl: SheetController, id: string): void {
+  const group = ctl.sheet.peek('objects')?.get(id)?.group
+  const members = stackOf(ctl.sheet).flatMap(([other, object]) =>
+    group && object.group === group ? other : [],
+  )
+  selectObjects(ctl, group ? members : [id], id)
+}
+
+export function toggleObject(ctl: SheetController, id: string): void {
+  const ids = selectionIds(ctl)
+  const rest = ids.filter(other => other !== id)
+  if (rest.length === ids.length) selectObjects(ctl, [...ids, id], id)
+  else selectObjects(ctl, rest, rest.find(other => other === selectedId(ctl)) ?? rest.at(-1))
+}

@@ -1,0 +1,91 @@
+// The pointer on a floating object: it selects, and shows a move or resize that is written when it lets go.
+
+import { type PointerEvent as Press, useCallback, useEffect, useRef, useState } from 'react'
+import { type SheetController, useController } from '../../commands'
+import type { GridGeometry } from '../../grid'
+import { changeObjects, objectOf, objectRect, stackOf } from '../../objects'
+import { type BoxChange, dropped, type Handle, moving, resizing } from '../../objects/dragging'
+import { objectSelection, selectionIds, selectWithGroup, toggleObject } from './selection'
+
+export type DragMode = 'move' | 'none' | Handle
+export type OnPress = (event: Press, id: string, mode: DragMode) => void
+
+export interface Preview {
+  ids: ReadonlySet<string>
+  change: BoxChange
+}
+
+/** Selects as a press does. False when no drag follows. */
+function select(ctl: SheetController, { ctrlKey, metaKey, shiftKey }: Press, id: string): boolean {
+  if (!ctl.editing.commit('none')) return false
+  ctl.focusGrid()
+  const toggles = ctrlKey || metaKey || shiftKey
+  if (toggles) toggleObject(ctl, id)
+  else if (!objectSelection.get(ctl).group.includes(id)) selectWithGroup(ctl, id)
+  return !toggles
+}
+
+export function useObjectDrag(geo: GridGeometry): { preview: Preview | null; onPress: OnPress } {
+  const ctl = useController()
+  const [preview, setPreview] = useState<Preview | null>(null)
+  const pane = useRef(geo)
+  const running = useRef<AbortController>(null)
+  useEffect(() => {
+    pane.current = geo
+  })
+  useEffect(() => () => running.current?.abort(), [])
+
+  const onPress = useCallback<OnPress>(
+    (press, id, mode) => {
+      if (press.button !== 0) return
+      press.stopPropagation()
+      const { book, sheet } = ctl
+      const object = objectOf(sheet, id)
+      if (!select(ctl, press, id) || mode === 'none' || !object) return
+      const ids = new Set(mode === 'move' ? selectionIds(ctl) : [id])
+      const stored = () => stackOf(sheet).filter(([each]) => ids.has(each))
+      const objects = stored().map(([, each]) => each)
+      const from = objectRect(object, pane.current)
+
+      const changeAt = ({ clientX, clientY }: PointerEvent): BoxChange => {
+        // The wheel may have moved the sheet under the pointer since the press.
+        const now = objectRect(object, pane.current)
+        const x = (clientX - press.clientX + from.x - now.x) / pane.current.zoom
+        const y = (clientY - press.clientY + from.y - now.y) / pane.current.zoom
+        return mode === 'move' ? moving(objects, pane.current, x, y) : resizing(object, mode, x, y)
+      }
+      let change: BoxChange | null = null
+      const show = (event: PointerEvent) => {
+        if (!change && event.clientX === press.clientX && event.clientY === press.clientY) return
+        change = changeAt(event)
+        setPreview({ ids, change })
+      }
+      const end = () => {
+        running.current?.abort()
+        setPreview(null)
+      }
+      const release = () => {
+        end()
+        const last = change
+        if (!last || !Object.values(last).some(Boolean) || ctl.sheet !== sheet) return
+        const places = stored().map(([each, old]) => [each, dropped(old, last, pane.current)] as const)
+        ctl.apply('objects', () => changeObjects(book, sheet, places))
+      }
+
+      // On the window: the pressed element is made anew when a drag lifts it over the frozen panes.
+      running.current?.abort()
+      running.current = new AbortController()
+      const { signal } = running.current
+      const follow = (
+        type: 'pointermove' | 'pointerup' | 'pointercancel',
+        act: (event: PointerEvent) => void,
+      ) =>
+        window.addEventListener(type, event => event.pointerId === press.pointerId && act(event), { signal })
+      follow('pointermove', show)
+      follow('pointerup', release)
+      follow('pointercancel', end)
+    },
+    [ctl],
+  )
+  return { preview, onPress }
+}

@@ -1,0 +1,114 @@
+// The Insert commands, and those of the selected object.
+
+import { expect, test } from 'vitest'
+import type { SheetCommands } from '../commands'
+import { bookToData } from '../model/bookData'
+import { hfOf } from '../model/headerFooter'
+import { bookOf } from '../testing/books'
+import { screenOf } from '../testing/screen'
+import { selectionIds } from '../tools/objects'
+import { selectWithGroup, toggleObject } from '../tools/objects/selection'
+
+function open() {
+  const { book, sheet } = bookOf([
+    ['item', 'price'],
+    ['pen', true],
+    ['ink', '=1+1'],
+  ])
+  return { book, sheet, all: () => [...sheet.objects.values()], ...screenOf(book) }
+}
+
+test('a chart stands beside its data, and each change of it is a step of its own', () => {
+  const { cmd, all, select } = open()
+  select('A2')
+  cmd.ins.chart('map')
+  const [first] = all()
+  expect(first).toMatchObject({ kind: 'map', anchor: { r: 0, c: 3 }, h: 300, chart: { range: 'A1:B3' } })
+  cmd.ins.chartChange({ type: 'pie', axisMin: 3 })
+  cmd.ins.chartChange({ axisMin: undefined })
+  expect(cmd.selectedObject).toStrictEqual({
+    ...first,
+    kind: 'chart',
+    chart: { ...first.chart, type: 'pie' },
+  })
+  cmd.undo()
+  cmd.undo()
+  expect(all()).toEqual([first])
+})
+
+test('a change that changes nothing sends nothing', () => {
+  const { cmd, ctl } = open()
+  cmd.ins.chart('column')
+  const { version } = ctl
+  cmd.ins.chartChange({ title: '', xTitle: undefined })
+  cmd.ins.resizeObject(480, 288)
+  cmd.ins.resizeObject(12, 40)
+  cmd.ins.order(true)
+  cmd.layout.order('front')
+  expect(ctl.version).toBe(version)
+})
+
+test('objects are selected with their group or one by one, until a cell is', () => {
+  const { cmd, ctl, sheet, select } = open()
+  for (let i = 0; i < 3; i++) cmd.ins.chart('column')
+  const [a, b, c] = sheet.objects.keys()
+  toggleObject(ctl, a)
+  cmd.layout.group(true)
+  selectWithGroup(ctl, b)
+  expect(selectionIds(ctl)).toEqual([b])
+  selectWithGroup(ctl, c)
+  expect(selectionIds(ctl)).toEqual([a, c])
+  toggleObject(ctl, c)
+  expect(cmd.selectedObject).toEqual(sheet.objects.get(a))
+  select('A1')
+  expect(selectionIds(ctl)).toEqual([])
+})
+
+test.each([
+  ['B2:F3', 'G2:G3', { '1,6': 'B2:F2', '2,6': 'B3:F3' }],
+  ['B2:B10', 'B11', { '10,1': 'B2:B10' }],
+  ['B2:C10', 'B11:C12', { '10,1': 'B2:B10', '10,2': 'C2:C10' }],
+])('sparklines of %s in %s', async (data, location, ranges) => {
+  const { cmd, sheet, answers, select } = open()
+  answers.push({ data, location })
+  cmd.ins.sparkline('line')
+  await expect
+    .poll(() => Object.fromEntries([...sheet.sparks].map(([at, { range }]) => [at, range])))
+    .toEqual(ranges)
+  select(location)
+  cmd.ins.clearSparklines()
+  expect(sheet.sparks.size).toBe(0)
+})
+
+test('check boxes keep only what was true', () => {
+  const { cmd, sheet, select } = open()
+  select('B1:B3')
+  cmd.ins.checkbox()
+  expect([0, 1, 2].map(r => sheet.cell(r, 1))).toEqual(
+    [false, true, false].map(v => ({ v, s: { check: true } })),
+  )
+})
+
+test('Header & Footer writes what is printed, also after Page Setup', async () => {
+  const { cmd, answers } = open()
+  cmd.layout.setPage({ header: 'old', hf: { header: { l: 'left', c: 'centre' } } })
+  answers.push({ header: ' top ', footer: '&[Page]' })
+  cmd.ins.headerFooter()
+  await expect
+    .poll(() => hfOf(cmd.layout.page))
+    .toEqual({ header: { l: 'left', c: 'top' }, footer: { c: '&[Page]' } })
+})
+
+test.each<[string, (ins: SheetCommands['ins']) => unknown]>([
+  ['chart', ins => ins.chart('pie')],
+  ['chartChange', ins => ins.chartChange({ title: 'x' })],
+  ['deleteObject', ins => ins.deleteObject()],
+])('a protected sheet refuses %s', async (_name, act) => {
+  const { book, sheet, cmd, told } = open()
+  cmd.ins.chart('column')
+  book.setSheet(sheet.id, { protect: { hash: '', salt: '', allow: [] } })
+  const before = bookToData(book)
+  act(cmd.ins)
+  await expect.poll(() => told).toEqual(['ورقة محمية'])
+  expect(bookToData(book)).toEqual(before)
+})

@@ -1,0 +1,136 @@
+import { expect, test } from 'vitest'
+import { parseRange, rangeName } from '../model/address'
+import { finish, nextTurn } from '../model/slices'
+import { bookOf, put, type Typed } from '../testing/books'
+import { screenOf } from '../testing/screen'
+import {
+  afterClick,
+  chosenTexts,
+  distinctTexts,
+  monthStrip,
+  setCriteria,
+  slicedCells,
+  textsBetween,
+  textsByMonth,
+} from '../tools/tables/slicing'
+
+const SALES: Typed[][] = [
+  ['City', 'Day', 'Sum', 'Twice'],
+  ['x10', '=DATE(2025,11,3)', 10, '=[@Sum]*2'],
+  ['x2', '=DATE(2026,1,5)', 20, '=Table1[@Sum]*2'],
+  [null, '=DATE(2026,1,9)', 30],
+  ['x2', '=DATE(2026,3,1)', 40],
+]
+
+async function sales() {
+  const { book, sheet } = bookOf(SALES)
+  const screen = screenOf(book)
+  const answering = async (answer: Record<string, string>, command: () => void) => {
+    screen.answers.splice(0, 1, answer)
+    command()
+    await nextTurn()
+  }
+  await answering({ range: 'A1:D5', header: 'yes', style: 'blue' }, screen.cmd.ins.table)
+  const table = () => [...sheet.tables.values()][0]
+  const { calc } = screen.ctl
+  return { ...screen, book, sheet, calc, answering, table, hidden: () => [...screen.ctl.filteredOf()] }
+}
+
+test('no table is made in or over another, and table commands need one', async () => {
+  const { cmd, sheet, told, select, answering } = await sales()
+  await answering({ range: 'G1:H3', header: 'yes', style: 'blue' }, cmd.ins.table)
+  select('F1')
+  await answering({ range: 'D4:F9', header: 'yes', style: 'blue' }, cmd.ins.table)
+  cmd.ins.tableTotals()
+  expect(told).toEqual(['جدول موجود', 'جدول موجود', 'لا يوجد جدول'])
+  expect(sheet.tables.size).toBe(1)
+})
+
+test.each([
+  ['an Arabic name', ' مبيعات ', 'مبيعات', false],
+  ['its own name in other letters', 'TABLE1', 'TABLE1', false],
+  ['no name with a blank', 'my sales', 'Table1', false],
+  ['not the name of another table', 'table2', 'Table1', true],
+  ['not a defined name', 'RATE', 'Table1', true],
+  ['not an address', 'Q1', 'Table1', true],
+])('a table takes %s', async (_case, typed, name, isTold) => {
+  const { cmd, book, sheet, calc, told, table, answering } = await sales()
+  book.setProp('names', { [`rate@${sheet.id}`]: { ref: '=1', scope: sheet.id } })
+  sheet.tables.set('other', { ...table(), name: 'Table2', range: parseRange('H1:H2')! })
+  await answering({ name: typed }, cmd.ins.tableRename)
+  expect([table().name, calc.value(sheet, 2, 3), told.length > 0]).toEqual([name, 40, isTold])
+})
+
+test('Convert to Range leaves every result as it was, and is one step', async () => {
+  const { cmd, book, sheet, calc } = await sales()
+  const formulas = [
+    '=SUM(Table1[Sum])',
+    '=ROWS(table1)',
+    '=LET(Table1,5,Table1)',
+    '="Table1[Sum]"',
+    '=SUM(all)',
+  ]
+  put(book, sheet, [formulas], 8)
+  book.setProp('names', { all: { ref: '=Table1[Sum]' } })
+  book.setSheet(sheet.id, {
+    cond: [{ id: 'a', kind: 'formula', range: parseRange('A2:A5')!, a: '=[@Sum]>15' }],
+  })
+  cmd.addSheet()
+  const other = cmd.sheet
+  put(book, other, [['=Table1[[#Headers],[Sum]]']])
+  cmd.goToText('Sheet1!A1')
+  const results = () => [
+    ...formulas.map((_, c) => calc.value(sheet, 8, c)),
+    calc.value(sheet, 2, 3),
+    calc.value(other, 0, 0),
+  ]
+  const expected = [100, 4, 5, 'Table1[Sum]', 100, 40, 'Sum']
+  expect(results()).toEqual(expected)
+
+  cmd.ins.tableRemove()
+  expect(results()).toEqual(expected)
+  expect([sheet.cell(1, 3)?.f, sheet.field('cond')?.[0].a]).toEqual(['=$C2*2', '=$C2>15'])
+  expect([sheet.tables.size, sheet.field('filter')]).toEqual([0, undefined])
+  cmd.undo()
+  expect([sheet.tables.size, sheet.cell(1, 3)?.f, book.prop('names')?.all.ref]).toEqual([
+    1,
+    '=[@Sum]*2',
+    '=Table1[Sum]',
+  ])
+})
+
+test('picks combine, follow the shown dates and never hide the totals', async () => {
+  const { cmd, book, sheet, calc, table, hidden } = await sales()
+  cmd.ins.tableTotals()
+  expect(sheet.cell(5, 1)).toBeUndefined() // dates have no sum
+  cmd.toggleFilter()
+  cmd.toggleFilter() // now over the totals row too
+  expect(finish(distinctTexts(sheet, calc, slicedCells(table(), 0)))).toEqual(['', 'x2', 'x10'])
+  const months = finish(textsByMonth(sheet, calc, slicedCells(table(), 1)))
+  const strip = monthStrip(months)
+  expect(strip.map(month => month % 12)).toEqual([10, 11, 0, 1, 2])
+  setCriteria(book, sheet, table(), 1, textsBetween(months, strip[2], strip[0]))
+  expect(hidden()).toEqual([4])
+  setCriteria(book, sheet, table(), 0, ['x2', ''])
+  expect([hidden(), calc.value(sheet, 5, 2)]).toEqual([[1, 4], 50])
+})
+
+test('a pick takes the place of a rule, and of a filter on another range', async () => {
+  const { cmd, book, sheet, table } = await sales()
+  cmd.setFilterRule(2, { kind: 'average' })
+  setCriteria(book, sheet, table(), 2, ['10'])
+  expect(sheet.field('filter')).toEqual({ range: table().range, criteria: { 2: ['10'] } })
+  cmd.setSheet({ filter: { range: parseRange('A20:C30')!, criteria: { 2: ['7'] } } })
+  expect(chosenTexts(sheet, table(), 2)).toEqual([])
+  setCriteria(book, sheet, table(), 0, [])
+  expect(rangeName(sheet.field('filter')!.range)).toBe('A1:D5')
+})
+
+test.each([
+  [['a', 'b'], 'a', false, ['a']],
+  [['a'], 'a', false, []],
+  [[], 'a', true, ['a']],
+  [['a', 'b'], 'a', true, ['b']],
+])('with %j chosen, a click on %s (Ctrl: %s) chooses %j', (chosen, text, adds, expected) => {
+  expect(afterClick(chosen, text, adds)).toEqual(expected)
+})
