@@ -1,5 +1,5 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
-import { join, relative, resolve, sep } from 'node:path'
+import { basename, join, relative, resolve, sep } from 'node:path'
 import react from '@vitejs/plugin-react'
 import { defineConfig, type HtmlTagDescriptor, type Plugin } from 'vite'
 
@@ -58,10 +58,37 @@ const pdfData: Plugin = {
   },
 }
 
+const RECOGNITION_FILES = new Map(
+  [
+    'tesseract.js/dist/worker.min.js',
+    'tesseract.js-core/tesseract-core-simd-lstm.wasm.js',
+    'tesseract.js-core/LICENSE',
+    '@tesseract.js-data/ara/4.0.0_best_int/ara.traineddata.gz',
+    '@tesseract.js-data/eng/4.0.0_best_int/eng.traineddata.gz',
+  ].map(path => [basename(path), resolve(import.meta.dirname, 'node_modules', path)]),
+)
+
+/** The engine that reads text in pictures, and its two languages, stand beside the page, in tesseract/. */
+const recognitionData: Plugin = {
+  name: 'recognition-data',
+  generateBundle() {
+    for (const [name, path] of RECOGNITION_FILES)
+      this.emitFile({ type: 'asset', fileName: `tesseract/${name}`, source: readFileSync(path) })
+  },
+  configureServer({ middlewares }) {
+    middlewares.use('/tesseract', (request, response, next) => {
+      const path = RECOGNITION_FILES.get(basename(request.url ?? ''))
+      if (!path) return next()
+      if (path.endsWith('.js')) response.setHeader('content-type', 'text/javascript')
+      response.end(readFileSync(path))
+    })
+  },
+}
+
 // The page of every window. The host is built by scripts/build.mjs.
 export default defineConfig({
   root: resolve(import.meta.dirname, 'src/renderer'),
-  plugins: [react(), typeFirst, baseFirst, pdfData],
+  plugins: [react(), typeFirst, baseFirst, pdfData, recognitionData],
   build: {
     outDir: resolve(import.meta.dirname, 'build/page'),
     emptyOutDir: true,

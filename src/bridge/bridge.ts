@@ -117,6 +117,7 @@ export function makeBridge(wire: Wire, { version, dictate, videoService }: Abili
     pasteAsText: request('edit:paste-text'),
     fetchImage: request('net:fetch-image'),
     fetchText: request('net:fetch-text'),
+    dataServices: request('net:data-services'),
     openExternal: request('open-external'),
     /** Missing where the system has no voice typing. */
     dictate: dictate ? request('dictate:start') : undefined,

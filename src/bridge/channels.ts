@@ -80,6 +80,8 @@ export interface Requests {
   'edit:paste-text': () => void
   'net:fetch-image': (address: string) => FetchedImage | null
   'net:fetch-text': (address: string) => FetchedText | null
+  /** The addresses of the services for exchange rates and stock quotes. */
+  'net:data-services': () => { rates: string; quotes: string }
   'open-external': (address: string) => void
   'dictate:start': () => void
   'diagnostics:get': () => Diagnostics

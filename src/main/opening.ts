@@ -11,7 +11,7 @@ import { MAX_OPEN_BYTES } from './settings'
 
 /** Of all files of one selection together. */
 const MAX_TOTAL_BYTES = 4 * MAX_OPEN_BYTES
-const DATA_FILE = /\.(csv|txt|tsv|json|xml|xlsx|xlsm|png|jpg|jpeg|bmp|gif|webp)$/i
+const DATA_FILE = /\.(csv|txt|tsv|prn|json|xml|xlsx|xlsm|png|jpg|jpeg|bmp|gif|webp)$/i
 
 export const translated = (filters: unknown): FileFilter[] =>
   (Array.isArray(filters) ? (filters as FileFilter[]) : []).map(({ name, extensions }) => ({

@@ -76,7 +76,8 @@ export class PageWire implements Wire {
       await this.fetch(`${name}?at=${piece.at}&size=${size}`, { method: 'POST', body })
       return sendNext()
     }
-    await Promise.all([sendNext(), sendNext(), sendNext()])
+    const later = () => new Promise(resolve => setTimeout(resolve)).then(sendNext) // keys get their turn between
+    await Promise.all([sendNext(), later(), later()])
   }
 
   // Without headers of its own, the browser needs no leave to ask another host.
@@ -116,7 +117,8 @@ export class PageWire implements Wire {
   }
 }
 
-const PIECE_BYTES = 16 * 1024 * 1024
+/** Small, because making a blob holds up the page. */
+const PIECE_BYTES = 4 * 1024 * 1024
 
 /** Cuts a row of arrays into pieces of about the same length, each with its place in the whole. */
 function* cut(bytes: readonly Uint8Array[]) {

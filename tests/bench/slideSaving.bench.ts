@@ -48,6 +48,7 @@ async function largeMedia(program: Program): Promise<Figure[]> {
   await openDeck(page, 'heavy')
   await page.locator('.editing-stage').dblclick()
   await page.waitForTimeout(5000) // the local copy is being written
+  const idle = await timed(page, 'keydown', () => page.keyboard.type('a'.repeat(100), { delay: 20 }))
   const times: number[] = []
   const keys = await timed(page, 'keydown', async () => {
     for (let n = 1; n <= RUNS; n++) {
@@ -59,6 +60,8 @@ async function largeMedia(program: Program): Promise<Figure[]> {
   return [
     { name, value: part(times) / 1000, unit: 's', wanted: 'under 3' },
     { name: `${name}: the slowest key`, value: part(keys, 1), unit: 'ms', wanted: 'under 100' },
+    { name: `${name}: 95 of 100 keys`, value: part(keys, 0.95), unit: 'ms', wanted: '' },
+    { name: `${name}: the slowest key before it`, value: part(idle, 1), unit: 'ms', wanted: '' },
   ]
 }
 

@@ -64,16 +64,29 @@ test('the attachment of an e-mail draft shows LibreOffice its words, drawings an
   await page.getByRole('button', { name: 'إنشاء الرسالة' }).click()
   await shared
   const { path } = await until(async () => program.log().find(({ kind }) => kind === 'mail'))
-  expect(runSync('python3', ['-c', TAKE_ATTACHMENT, path!, inFolder('sent.pptx')])).toBe('huda@example.com تقرير.pptx')
+  expect(runSync('python3', ['-c', TAKE_ATTACHMENT, path!, inFolder('sent.pptx')])).toBe(
+    'huda@example.com تقرير.pptx',
+  )
   convert('sent.pptx', 'pdf')
-  const pages = runSync('pdftotext', [inFolder('sent.pdf'), '-']).split('\f').slice(0, -1)
+  const pages = runSync('pdftotext', [inFolder('sent.pdf'), '-'])
+    .split('\f')
+    .slice(0, -1)
   expect(pages).toHaveLength(4)
   expect(pages[0]).toMatch(/تقرير.*جدة.*Costs fell.*شركة/s)
   expect(pages[3]).toContain('44%')
 
   const pixel = (x: number, y: number) => {
     const place = ['-x', x, '-y', y, '-W', 1, '-H', 1].map(String)
-    runSync('pdftoppm', ['-f', '3', '-r', '96', '-singlefile', ...place, inFolder('sent.pdf'), inFolder('pixel')])
+    runSync('pdftoppm', [
+      '-f',
+      '3',
+      '-r',
+      '96',
+      '-singlefile',
+      ...place,
+      inFolder('sent.pdf'),
+      inFolder('pixel'),
+    ])
     return [...readFileSync(inFolder('pixel.ppm')).subarray(-3)]
   }
   const [[iconRed], [, inkGreen]] = [pixel(180, 280), pixel(230, 505)]

@@ -82,7 +82,8 @@ export function loadSheets(data: Uint8Array): LoadedSheets {
     }
     const target = relationships.get(attributeNamed(sheet, 'id'))?.target
     if (!target || !archive.has(target)) continue
-    const grid = readPart(archive, target, bytes => readSheet(bytes, strings, styles, date1904)) ?? emptyGrid()
+    const grid =
+      readPart(archive, target, bytes => readSheet(bytes, strings, styles, date1904)) ?? emptyGrid()
     loaded.sheets.push({ name: attributeNamed(sheet, 'name'), grid })
   }
   return loaded
@@ -103,7 +104,8 @@ function readPart<Read>(archive: Archive, name: string, read: (bytes: Uint8Array
 }
 
 /** For the small parts. Cells and their texts are scanned: as a tree they keep the collector busy for seconds. */
-const partIn = (archive: Archive, name: string) => readPart(archive, name, () => parseXml(archive.text(name)!))
+const partIn = (archive: Archive, name: string) =>
+  readPart(archive, name, () => parseXml(archive.text(name)!))
 
 const named = (element: XmlElement | undefined, local: string): XmlElement[] =>
   element ? elementsIn(element).filter(child => child.local === local) : []

@@ -311,7 +311,8 @@ export class XmlScanner {
 
   private decode(from: number, to: number, isPlain: boolean): string {
     const { bytes } = this
-    const numbered = bytes[from] === AMP && !isPlain && to - from < MOST_NUMBERED ? this.numbered(from, to) : null
+    const numbered =
+      bytes[from] === AMP && !isPlain && to - from < MOST_NUMBERED ? this.numbered(from, to) : null
     if (numbered !== null) return numbered
     let text = ''
     if (to - from < 32) {

@@ -58,6 +58,9 @@ function keepWorker(worker: Worker): void {
   waiting = { worker, timer: setTimeout(() => takeWorker().terminate(), WAITING_MS) }
 }
 
+/** Starts a worker while a file is still being chosen. */
+export const prepareReading = (): void => keepWorker(takeWorker())
+
 async function inWorker<Name extends ReaderName>(name: Name, data: Uint8Array): Promise<Read<Name>> {
   const worker = takeWorker()
   let isSound = false

@@ -1,12 +1,14 @@
 // Assumptions: answers with other values in some cells. What they change is put back afterwards.
 
-import { unkey } from '../model/address'
-import type { CellValue } from '../model/records'
+import { key, unkey } from '../model/address'
+import type { CellValue, Sheet } from '../model/records'
 import { type Entry, FormulaCell, type SheetCells } from './cells'
 import type { Engine } from './engine'
 
 /** Values that cells are assumed to hold: by the sheet's id, "!" and the cell's key. */
 export type Overrides = ReadonlyMap<string, CellValue>
+
+export const overrideKey = (sheet: Sheet, r: number, c: number): string => `${sheet.id}!${key(r, c)}`
 
 interface Layer {
   overrides: Overrides

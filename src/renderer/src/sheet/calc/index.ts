@@ -1,5 +1,6 @@
 // The formula engine, as the rest of the spreadsheet uses it.
 
+export { overrideKey } from './assumptions'
 export { Calc, type EvalPosition, type SpillBlock } from './calc'
 export { fromFileFormula, toFileFormula } from './fileFormula'
 export { detectSeason, type ForecastFit, fit, interval, predict, series } from './forecast'
@@ -7,6 +8,8 @@ export { type FormulaNode, parseFormula } from './formula'
 export { FUNCTION_CATEGORIES, FUNCTION_INFO, type FunctionCategory } from './functionInfo'
 export { FUNCTION_NAMES } from './functionNames'
 export { libraryFunction } from './functions'
+export { ascending, sum } from './functions/numbers'
+export { regress } from './functions/regression'
 export {
   compare,
   ERR,

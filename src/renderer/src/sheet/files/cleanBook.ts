@@ -15,6 +15,7 @@ import {
   SHEET_FIELDS,
 } from '../model/records'
 import { cleanObject } from '../objects'
+import { cleanPivot } from '../pivot'
 
 type Plain = Record<string, unknown>
 type Test = (value: unknown) => boolean
@@ -165,7 +166,7 @@ const EXTRA_CLEANERS: Readonly<Record<(typeof EXTRA)[number], (value: unknown) =
   tables: wholeIf(value => hasRange(value) && isText((value as Plain).name)),
   sparks: wholeIf(value => isRecord(value) && isText(value.range)),
   comments: wholeIf(value => isRecord(value) && Array.isArray(value.items)),
-  pivots: wholeIf(value => isRecord(value) && isText(value.source) && isRecord(value.at)),
+  pivots: cleanPivot,
 }
 
 const isTrue: Test = value => value === true

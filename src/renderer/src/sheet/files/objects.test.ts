@@ -160,6 +160,13 @@ describe('objects', () => {
     expect(anchor).toEqual({ r: 8, c: 3, dx: 1, dy: 7 })
   })
 
+  test('show only what a crop keeps', async () => {
+    const crop: Edit = xml => xml.replace('<a:stretch', '<a:srcRect l="25000" r="25000" t="50000"/>$&')
+    const [{ src }] = (await read(edited(await written([PICTURE]), { [DRAWING]: crop }))).objects
+    expect(decodeURIComponent(src!)).toMatch(/viewBox="150 200 300 200".*<image width="600" height="400"/)
+    expect(decodeURIComponent(src!)).toContain(PNG)
+  })
+
   const placedBy =
     (place: string): Edit =>
     xml =>

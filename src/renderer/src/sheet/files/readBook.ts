@@ -47,6 +47,3 @@ export class BookReader {
   }
 }
 
-/** The encoding that the start of a web page or an XML file declares. */
-export const declaredEncoding = (start: string): string =>
-  /\b(?:charset|encoding)\s*=\s*["']?([\w-]+)/i.exec(start)?.[1] ?? ''

@@ -1,6 +1,6 @@
 // Web pages: every visible sheet written as a table, and every table of a page read as a sheet. Both need the page.
 
-import { decodeText, escapeXml } from '../../office'
+import { declaredEncoding, decodeText, escapeXml } from '../../office'
 import type { Calc } from '../calc'
 import { backgroundCss, borderCss, cssAlign, plainVa, textCssText } from '../cellLook'
 import { entryToCell } from '../model/entry'
@@ -9,7 +9,7 @@ import type { Sheet, Workbook } from '../model/workbook'
 import { SAFE_LINK } from './cleanBook'
 import { utf8 } from './delimitedText'
 import { type Attributes, attributesXml } from './markup'
-import { BookReader, declaredEncoding } from './readBook'
+import { BookReader } from './readBook'
 import { FileError } from './records'
 import { gridOf, shown } from './shown'
 

@@ -1,17 +1,17 @@
 // XML Spreadsheet 2003 files: values and simple styles, written and read.
 
-import { decodeText, escapeXml } from '../../office'
+import { declaredEncoding, decodeText, escapeXml } from '../../office'
+import { END, OPEN, readText, XmlScanner } from '../../office/xmlScanner'
 import type { BookData, CellRecord, CellStyle, CellValue } from '../model/records'
 import { utf8 } from './delimitedText'
 import { attributesXml, Numbered, onceForAlike, tag, tagIfAny } from './markup'
-import { BookReader, declaredEncoding, type ReadSheet } from './readBook'
+import { BookReader, type ReadSheet } from './readBook'
 import { FileError } from './records'
 import { fileSheetNames } from './sheetNames'
 import { type BookSnapshot, CellRows } from './snapshot'
 import { attribute, first, flag, numberOf } from './xlsx/parts'
-import { END, OPEN, readText, XmlScanner } from '../../office/xmlScanner'
-import { readTree } from './xlsx/trees'
 import { DEFAULT_FONT } from './xlsx/styles'
+import { readTree } from './xlsx/trees'
 
 // Writing
 

@@ -1,6 +1,7 @@
 // Clipboard: cells copied, cut and pasted inside a workbook and between it and other programs.
 
 import { cellCount, cellRef, key, overlaps, quoted, unkey } from './address'
+import { validationOn } from './anchoredRules'
 import { parseDelimited } from './delimited'
 import { entryToCell } from './entry'
 import { sameValue } from './plain'
@@ -360,7 +361,7 @@ function pasteWidths(
 function pasteRules(book: Workbook, from: Sheet, clip: Clip, sheet: Sheet, target: CellRange): void {
   const rules = (from.field('validations') ?? []).filter(rule => overlaps(rule.range, clip.range))
   if (!rules.length) return
-  const copies = rules.map(rule => ({ ...rule, range: { ...target } }))
+  const copies = rules.map(rule => validationOn(rule, { ...target }))
   book.setSheet(sheet.id, { validations: [...(sheet.field('validations') ?? []), ...copies] })
 }
 

@@ -49,3 +49,15 @@ function quotedPart(text: string, from: number): [string, number] {
     at = quote + 2
   }
 }
+
+/** Characters of the first line that tell the separator: a file may be one line of many megabytes. */
+const SAMPLE = 100_000
+
+/** Of separators that cut the first line into equally many fields, the earlier wins. */
+export function separatorOf(text: string, separators: readonly string[]): string {
+  const sample = text.slice(0, SAMPLE)
+  const end = sample.indexOf('\n')
+  const line = (end < 0 ? sample : sample.slice(0, end)).replace(/\r$/, '')
+  const fields = separators.map(separator => parseDelimited(line, separator)[0].length)
+  return separators[fields.indexOf(Math.max(...fields))]
+}

@@ -63,6 +63,12 @@ export function latinNumber(text: string): string {
   return /[٠-٩۰-۹٪]/.test(text) ? latinNumerals(text) : text
 }
 
+/** A decimal number as a dialog's field holds it, in any digits; null for a blank and for any other text. */
+export function plainNumber(text: string): number | null {
+  const plain = latinNumber(text.trim())
+  return /^[\d.e+-]+$/i.test(plain) && Number.isFinite(Number(plain)) ? Number(plain) : null
+}
+
 /** The text that the edit box shows. Typed again, it gives the same value wherever it can. */
 export function cellToEntry(cell: CellRecord | undefined): string {
   if (!cell) return ''

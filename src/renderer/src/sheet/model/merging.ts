@@ -16,8 +16,9 @@ import {
   traceAll,
 } from './moves'
 import { sameValue } from './plain'
-import { shiftCells } from './positions'
+import { shiftCells, shiftLines } from './positions'
 import type { CellKey, CellRecord } from './records'
+import { placeAfter, type Shift, scattered } from './shift'
 import type { Sheet, Workbook } from './workbook'
 
 /** The origin of what is put right: no step of anyone's, so it is never undone. */
@@ -209,6 +210,8 @@ function unseenCells(book: Workbook, sheet: Sheet, moves: readonly LoggedMove[],
   return { writes, homeless }
 }
 
+const gapOf = (shift: Shift, line: number) => (shift.count < 0 ? placeAfter(line, shift) : shift.at)
+
 /** What was typed in rows or columns while another device deleted them gets rows or columns of its own there. */
 function rehome(book: Workbook, sheet: Sheet, moves: readonly Move[], cells: Homeless): void {
   const byMove = new Map<number, [CellKey, CellRecord][]>()
@@ -227,7 +230,7 @@ function rehome(book: Workbook, sheet: Sheet, moves: readonly Move[], cells: Hom
     const axis = move.kind === 'shift' ? move.axis : 'rows'
     const indexOf = (k: CellKey) => unkey(k)[axis === 'rows' ? 0 : 1]
     const lines = [...new Set(lost.map(([k]) => indexOf(k)))].sort((a, b) => a - b)
-    const gap = move.kind === 'shift' ? move.at : move.range.top + move.order.length
+    const gap = move.kind === 'shift' ? gapOf(move, lines[0]) : move.range.top + move.order.length
     const later = followAll([...moves.slice(i + 1), ...since], axis === 'rows' ? `${gap},0` : `0,${gap}`)
     const start = later === null ? gap : indexOf(later)
     const inserted: Move = { kind: 'shift', axis, at: start, count: lines.length }
@@ -273,12 +276,17 @@ function settle(
   const net = netMoves(theirs)
   net.forEach((move, i) => {
     if (move.kind !== 'shift' || move.count < 0) return
-    const start = move.axis === 'rows' ? `${move.at},0` : `0,${move.at}`
-    const old = traceAll(net.slice(0, i), start)
-    const now = old && followAll([...mine, ...inserted], old)
-    const at = now ? unkey(now)[move.axis === 'rows' ? 0 : 1] : move.at
-    const again: Move = { kind: 'shift', axis: move.axis, at, count: move.count }
-    book.ydoc.transact(() => shiftCells(book, sheet, move.axis, at, move.count), MERGE)
+    const { axis, at, count, lines } = move
+    const placeHere = (line: number) => {
+      const old = traceAll(net.slice(0, i), axis === 'rows' ? `${line},0` : `0,${line}`)
+      const now = old && followAll([...mine, ...inserted], old)
+      return now ? unkey(now)[axis === 'rows' ? 0 : 1] : line
+    }
+    const gaps = lines?.map((line, before) => placeHere(line - before)).sort((a, b) => a - b)
+    const places = gaps?.map((gap, before) => gap + before)
+    const shift = places ? scattered(axis, places, 1) : { axis, at: placeHere(at), count }
+    const again: Move = { kind: 'shift', ...shift }
+    book.ydoc.transact(() => shiftLines(book, sheet, shift), MERGE)
     inserted.push(again)
     anew.set(move, again)
   })
@@ -347,9 +355,10 @@ function placeNow(
     const again = anew.get(move)
     if (move.kind !== 'shift' || again?.kind !== 'shift') return [null, null]
     const [r, c] = unkey(at)
-    const offset = (move.axis === 'rows' ? r : c) - move.at
-    const row = move.axis === 'rows' ? again.at + offset : r
-    const col = move.axis === 'cols' ? again.at + offset : c
+    const there = move.axis === 'rows' ? r : c
+    const here = again.lines?.[move.lines!.indexOf(there)] ?? again.at + there - move.at
+    const row = move.axis === 'rows' ? here : r
+    const col = move.axis === 'cols' ? here : c
     return [null, followAll(inserted.slice(inserted.indexOf(again) + 1), `${row},${col}`)]
   }
   const own = followAll(mine, at)

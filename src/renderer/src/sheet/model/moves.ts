@@ -2,6 +2,7 @@
 
 import * as Y from 'yjs'
 import { key, unkey } from './address'
+import { sameValue } from './plain'
 import type { CellKey, CellRange, CellRecord } from './records'
 import { moveFormula, shiftFormula } from './references'
 import { type Shift, shiftIndex } from './shift'
@@ -77,7 +78,8 @@ export function netMoves<M extends Move>(moves: readonly M[]): M[] {
   for (const move of moves) {
     const last = net.at(-1)
     const undone = last?.kind === 'shift' && move.kind === 'shift' && last.axis === move.axis
-    if (undone && last.at === move.at && last.count === -move.count) net.pop()
+    const isSame = undone && last.at === move.at && sameValue(last.lines, move.lines)
+    if (isSame && last.count === -move.count) net.pop()
     else net.push(move)
   }
   return net
@@ -96,7 +98,7 @@ export function carried(
   let at: CellKey | null = from
   for (const move of moves) {
     if (move.kind === 'shift') {
-      f = shiftFormula(f, sheet.name, on === sheet, move.axis, move.at, move.count)
+      f = shiftFormula(f, sheet.name, on === sheet, move)
     } else if (on === sheet && at !== null) {
       const next = forward(move, at)
       if (next !== null) f = moveFormula(f, unkey(next)[0] - unkey(at)[0], 0)

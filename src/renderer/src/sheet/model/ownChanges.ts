@@ -9,9 +9,10 @@ import { key, unkey } from './address'
 import { OutOfMemory } from './memory'
 import { carried, followAll, inverse, type Move, onMove } from './moves'
 import { sameValue } from './plain'
-import { shiftCells } from './positions'
+import { shiftCells, shiftLines } from './positions'
 import { type BookProps, type CellKey, type CellRecord, MAX_COLS, MAX_ROWS } from './records'
 import { isFilled, storedIn } from './regions'
+import { scattered } from './shift'
 import { reorderRows } from './sorting'
 import type { Sheet, Workbook } from './workbook'
 
@@ -221,12 +222,22 @@ function unmove(book: Workbook, sheet: Sheet, move: Move, later: readonly Move[]
     const now = followAll(later, rows ? key(line, 0) : key(0, line))
     return now === null ? Number.NaN : unkey(now)[rows ? 0 : 1]
   }
+  const isEmpty = (first: number, last: number) => {
+    const lines = rows
+      ? { top: first, bottom: last, left: 0, right: MAX_COLS - 1 }
+      : { top: 0, bottom: MAX_ROWS - 1, left: first, right: last }
+    return !storedIn(sheet, lines).some(([, , cell]) => isFilled(cell))
+  }
+  if (move.count < 0) return null
+  if (move.lines) {
+    const lines = move.lines.map(placeOf).sort((a, b) => a - b)
+    if (!lines.every(line => line >= 0 && isEmpty(line, line))) return null
+    const back = scattered(move.axis, lines, -1)
+    shiftLines(book, sheet, back)
+    return { kind: 'shift', ...back }
+  }
   const [first, last] = [placeOf(move.at), placeOf(move.at + move.count - 1)]
-  if (move.count < 0 || last - first + 1 !== move.count) return null
-  const lines = rows
-    ? { top: first, bottom: last, left: 0, right: MAX_COLS - 1 }
-    : { top: 0, bottom: MAX_ROWS - 1, left: first, right: last }
-  if (storedIn(sheet, lines).some(([, , cell]) => isFilled(cell))) return null
+  if (last - first + 1 !== move.count || !isEmpty(first, last)) return null
   shiftCells(book, sheet, move.axis, first, -move.count)
   return { ...move, at: first, count: -move.count }
 }

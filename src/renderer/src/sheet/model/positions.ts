@@ -3,6 +3,7 @@
 
 import type * as Y from 'yjs'
 import { cellName, inRange, key, parseRange, quoted, splitReference, unkey } from './address'
+import { condRuleOn, validationOn } from './anchoredRules'
 import { sameValue } from './plain'
 import type {
   AdvancedFilter,
@@ -13,6 +14,7 @@ import type {
   CustomView,
   ExtraMaps,
   PivotDef,
+  QueryDef,
   SheetFields,
   SheetFilter,
   SheetPageSetup,
@@ -20,7 +22,7 @@ import type {
   ViewLook,
 } from './records'
 import { renameSheetIn, renameTableIn, rewriteRefs, shiftFormula } from './references'
-import { type Axis, limitOf, moveEntries, type Shift, shiftIndex, shiftKey, shiftRange } from './shift'
+import { type Axis, limitOf, moveEntries, placeAfter, type Shift, shiftIndex, shiftKey, shiftRange } from './shift'
 import { refreshTotals } from './tables'
 import type { Sheet, Workbook } from './workbook'
 
@@ -57,7 +59,7 @@ function moveReference(text: string, change: Change): string {
 /** The row or column that takes the place of a deleted one is the next that is left. */
 function moveIndex(i: number, axis: Axis, shift: Shift | null): number {
   if (shift?.axis !== axis) return i
-  return shiftIndex(i, shift) ?? (shift.count < 0 ? shift.at : limitOf(axis) - 1)
+  return Math.min(placeAfter(i, shift), limitOf(axis) - 1)
 }
 
 /** Rows or columns by number; deleted ones are left out. */
@@ -196,6 +198,19 @@ function moveFields(pivot: PivotDef, change: Change): Partial<PivotDef> {
   }
 }
 
+/** The block of a query's last load grows and shrinks with its rows and columns. */
+function moveTarget(target: QueryDef['target'], shift: Shift | null): QueryDef['target'] {
+  if (!shift) return target
+  const { sheetId, r, c, rows, cols } = target
+  const block = rows && cols ? shiftRange({ top: r, left: c, bottom: r + rows - 1, right: c + cols - 1 }, shift) : null
+  return {
+    sheetId,
+    r: moveIndex(r, 'rows', shift),
+    c: moveIndex(c, 'cols', shift),
+    ...(block && { rows: block.bottom - block.top + 1, cols: block.right - block.left + 1 }),
+  }
+}
+
 // The registry
 
 /** Records that are dropped where nothing is left of them. */
@@ -212,13 +227,30 @@ function moveEach<R extends { range: CellRange }>(
   return moved.length ? moved : null
 }
 
+/** A rule that loses its first row or column is first stated for the first cell that is left. */
+function moveRules<R extends { a?: string; b?: string; range: CellRange }>(
+  rules: readonly R[],
+  change: Change,
+  ruleOn: (rule: R, range: CellRange) => R,
+): R[] | null {
+  const shift = change.shiftOf(null)
+  const rest = (range: CellRange) => {
+    if (!shift || shift.count > 0) return range
+    const [first, last] = shift.axis === 'rows' ? (['top', 'bottom'] as const) : (['left', 'right'] as const)
+    let i = range[first]
+    while (i < range[last] && shiftIndex(i, shift) === null) i++
+    return { ...range, [first]: i }
+  }
+  return moveEach(rules, change, rule => moveOperands(ruleOn(rule, rest(rule.range)), change) as Partial<R>)
+}
+
 /** Fields of a sheet; null removes the field. */
 const FIELDS: { [F in keyof SheetFields]?: (value: NonNullable<SheetFields[F]>, change: Change) => unknown } =
   {
     filter: (filter, change) => moveFilter(filter, change.shiftOf(null)),
     page: (page, change) => movePage(page, change.shiftOf(null)),
-    validations: (rules, change) => moveEach(rules, change, rule => moveOperands(rule, change)),
-    cond: (rules, change) => moveEach(rules, change, rule => moveOperands(rule, change)),
+    validations: (rules, change) => moveRules(rules, change, validationOn),
+    cond: (rules, change) => moveRules(rules, change, condRuleOn),
     advFilter: moveAdvanced,
     dataTables: (tables, change) =>
       moveEach(tables, change, ({ rowInput, colInput }) => {
@@ -291,12 +323,7 @@ const PROPS: {
     Object.fromEntries(
       Object.entries(queries).map(([id, query]) => {
         const { source, target } = query
-        const shift = on(target.sheetId).shiftOf(null)
-        const moved = {
-          ...target,
-          r: moveIndex(target.r, 'rows', shift),
-          c: moveIndex(target.c, 'cols', shift),
-        }
+        const moved = moveTarget(target, on(target.sheetId).shiftOf(null))
         const range = source.range && moveReference(source.range, on())
         return [id, { ...query, source: range ? { ...source, range } : source, target: moved }]
       }),
@@ -344,10 +371,22 @@ function changeProp(book: Workbook, name: string, before: any, after: any): void
     const now = book.props.get(name)
     if (!now || Array.isArray(now) !== Array.isArray(from)) return
     const next = Array.isArray(now) ? [...now] : { ...now }
-    for (const k of changed) if (sameValue(next[k], from[k])) next[k] = to[k]
+    for (const k of changed) {
+      if (sameValue(next[k], from[k])) next[k] = to[k]
+      else if (name === 'queries' && next[k]) next[k] = withPlaces(next[k], from[k], to[k])
+    }
     if (!sameValue(next, now)) book.props.set(name, next)
   }
   book.undo.along({ undo: () => put(after, before), redo: () => put(before, after) })
+}
+
+/** Every refresh changes a query's time, so its places are put back on their own. */
+function withPlaces(now: QueryDef, from: QueryDef, to: QueryDef): QueryDef {
+  return {
+    ...now,
+    source: sameValue(now.source, from.source) ? to.source : now.source,
+    target: sameValue(now.target, from.target) ? to.target : now.target,
+  }
 }
 
 function changeFormulas(sheet: Sheet, formula: Change['formula']): void {
@@ -377,21 +416,23 @@ export function rewriteFormulas(
  * False when filled cells would be pushed off the sheet: then nothing changes.
  */
 export function shiftCells(book: Workbook, sheet: Sheet, what: Axis, at: number, count: number): boolean {
-  if (!count) return true
-  const shift: Shift = { axis: what, at, count }
-  if (count > 0 && pushesOff(sheet, shift)) return false
+  return shiftLines(book, sheet, { axis: what, at, count })
+}
+
+/** The same, also for rows or columns that do not stand together: all in one pass. */
+export function shiftLines(book: Workbook, sheet: Sheet, shift: Shift): boolean {
+  if (!shift.count) return true
+  if (shift.count > 0 && pushesOff(sheet, shift)) return false
   const { name } = sheet
   const wanted = name.toLowerCase()
   const changeOn = (here: Sheet | null): Change => ({
-    formula: formula => shiftFormula(formula, name, here === sheet, what, at, count),
+    formula: formula => shiftFormula(formula, name, here === sheet, shift),
     shiftOf: other => ((other === null ? here === sheet : other.toLowerCase() === wanted) ? shift : null),
   })
   book.moving(sheet, { kind: 'shift', ...shift }, () => {
-    book.shift(sheet, what, at, count, (formula, sheetName, onSheet) =>
-      shiftFormula(formula, sheetName, onSheet, what, at, count),
-    )
+    book.shift(sheet, shift, (formula, sheetName, onSheet) => shiftFormula(formula, sheetName, onSheet, shift))
     follow(book, changeOn)
-    if (what === 'rows') refreshTotals(book, sheet)
+    if (shift.axis === 'rows') refreshTotals(book, sheet)
   })
   return true
 }

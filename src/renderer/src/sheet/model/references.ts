@@ -3,7 +3,7 @@
 import { parse, parseA1Ref, type ReferenceA1, stringifyA1Ref, tokenize } from '@borgar/fx'
 import { latinDigits } from '../../../../common/digits'
 import { MAX_COLS, MAX_ROWS } from './records'
-import { type Axis, shiftSpan } from './shift'
+import { type Shift, shiftSpan } from './shift'
 
 /** Its sheet prefix, the last part naming the sheet, and its bounds, each with a flag for "$". */
 export type FormulaReference = ReferenceA1
@@ -96,17 +96,15 @@ export function moveFormula(formula: string, dRow: number, dCol: number): string
   })
 }
 
-/** The formula after rows or columns were inserted (`count` above 0) or deleted on the sheet named `sheetName`. */
+/** The formula after rows or columns were inserted or deleted on the sheet named `sheetName`. */
 export function shiftFormula(
   formula: string,
   sheetName: string,
   onSheet: boolean,
-  what: Axis,
-  at: number,
-  count: number,
+  shift: Shift,
 ): string {
   const wanted = sheetName.toLowerCase()
-  const [low, high] = what === 'rows' ? (['top', 'bottom'] as const) : (['left', 'right'] as const)
+  const [low, high] = shift.axis === 'rows' ? (['top', 'bottom'] as const) : (['left', 'right'] as const)
   return rewriteRefs(formula, reference => {
     const context = reference.context ?? []
     // Two parts name a sheet of another workbook.
@@ -114,7 +112,7 @@ export function shiftFormula(
     const lo = reference.range[low]
     const hi = reference.range[high]
     if (!concerned || lo === null || lo === undefined || hi === null || hi === undefined) return reference
-    const span = shiftSpan(Math.min(lo, hi), Math.max(lo, hi), { axis: what, at, count })
+    const span = shiftSpan(Math.min(lo, hi), Math.max(lo, hi), shift)
     return span && { ...reference, range: { ...reference.range, [low]: span[0], [high]: span[1] } }
   })
 }

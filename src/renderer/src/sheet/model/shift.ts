@@ -13,28 +13,51 @@ export interface Shift {
   axis: Axis
   at: number
   count: number
+  /**
+   * Where they do not stand together: each one's index while it is there, so after it was inserted or before it is
+   * deleted. Ascending, from `at` on.
+   */
+  lines?: readonly number[]
+}
+
+/** Separate rows or columns that come (1) or go (-1) at once. */
+export function scattered(axis: Axis, lines: readonly number[], sign: 1 | -1): Shift {
+  return { axis, at: lines[0] ?? 0, count: sign * lines.length, lines }
+}
+
+/** How many of the lines come or go before index i. */
+function linesBefore(i: number, { at, count, lines }: Shift): number {
+  if (!lines) return count > 0 ? (i < at ? 0 : count) : Math.max(0, Math.min(-count, i - at))
+  let low = 0
+  let high = lines.length
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (count > 0 ? lines[middle] - middle <= i : lines[middle] < i) low = middle + 1
+    else high = middle
+  }
+  return low
+}
+
+/** Where the line stands afterwards; for a deleted one, the next that is left. It may lie off the sheet. */
+export function placeAfter(i: number, shift: Shift): number {
+  return i + Math.sign(shift.count) * linesBefore(i, shift)
 }
 
 export const limitOf = (axis: Axis) => (axis === 'rows' ? MAX_ROWS : MAX_COLS)
 
 /** Null when the row or column is deleted or pushed off the sheet. */
-export function shiftIndex(i: number, { axis, at, count }: Shift): number | null {
-  if (i < at) return i
-  if (count < 0 && i < at - count) return null
-  return i + count < limitOf(axis) ? i + count : null
+export function shiftIndex(i: number, shift: Shift): number | null {
+  if (i < shift.at) return i
+  const place = placeAfter(i, shift)
+  return place < limitOf(shift.axis) && place < placeAfter(i + 1, shift) ? place : null
 }
 
 /** The span from the first to the last index; null when nothing of it is left. One over the whole axis stays so. */
-export function shiftSpan(lo: number, hi: number, { axis, at, count }: Shift): [number, number] | null {
-  const last = limitOf(axis) - 1
+export function shiftSpan(lo: number, hi: number, shift: Shift): [number, number] | null {
+  const last = limitOf(shift.axis) - 1
   if (lo === 0 && hi >= last) return [lo, hi]
-  if (count > 0) {
-    const from = lo >= at ? lo + count : lo
-    return from > last ? null : [from, Math.min(last, hi >= at ? hi + count : hi)]
-  }
-  const end = at - count
-  const from = lo >= end ? lo + count : Math.min(lo, at)
-  const to = hi >= end ? hi + count : Math.min(hi, at - 1)
+  const from = placeAfter(lo, shift)
+  const to = shift.count > 0 ? Math.min(last, placeAfter(hi, shift)) : placeAfter(hi + 1, shift) - 1
   return to < from ? null : [from, to]
 }
 
@@ -77,15 +100,8 @@ export function moveEntries<V>(
 }
 
 /** Cells, sizes and merges of the sheet, and the formulas of every sheet. */
-export function shiftSheet(
-  book: Workbook,
-  sheet: Sheet,
-  axis: Axis,
-  at: number,
-  count: number,
-  fixFormula: FixFormula,
-): void {
-  const shift: Shift = { axis, at, count }
+export function shiftSheet(book: Workbook, sheet: Sheet, shift: Shift, fixFormula: FixFormula): void {
+  const { axis } = shift
   const { name } = sheet
   const fixed = (record: CellRecord, onSheet: boolean): CellRecord => {
     if (!record.f) return record

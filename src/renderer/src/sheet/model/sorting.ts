@@ -188,6 +188,12 @@ export function removeDuplicates(
   }
   const removed = range.bottom - top + 1 - kept.length
   if (removed <= 0) return 0
+  return keepRows(book, sheet, { ...range, top }, kept) ? removed : -1
+}
+
+/** Closes up these rows of the block, with their formulas, and empties the rest. False when the guard refuses a cell. */
+export function keepRows(book: Workbook, sheet: Sheet, range: CellRange, kept: readonly number[]): boolean {
+  const { top } = range
   const writes: CellWrites = { sheet, keys: [], records: [] }
   for (let r = top; r <= range.bottom; r++) {
     const from = kept[r - top]
@@ -201,8 +207,5 @@ export function removeDuplicates(
     }
   }
   const order = kept.map(r => r - top)
-  const done = book.moving(sheet, { kind: 'order', range: { ...range, top }, order }, () =>
-    book.setCells(writes),
-  )
-  return done ? removed : -1
+  return book.moving(sheet, { kind: 'order', range, order }, () => book.setCells(writes))
 }

@@ -29,7 +29,7 @@ import {
   type TableDef,
 } from './records'
 import { storedIn } from './regions'
-import { type Axis, shiftSheet } from './shift'
+import { type Axis, type Shift, shiftSheet } from './shift'
 
 /** Asked before a cell is written; false leaves the cell as it was. The guard tells the user itself. */
 export type WriteGuard = (
@@ -480,13 +480,11 @@ export class Workbook {
    * Inserts (`count` above 0) or deletes rows or columns: cells, sizes, merges and formulas.
    * `shiftCells` also moves what lies beside the cells; screens call that.
    */
-  shift(sheet: Sheet, axis: Axis, at: number, count: number, fixFormula: FixFormula): void {
-    if (!count) return
+  shift(sheet: Sheet, shift: Shift, fixFormula: FixFormula): void {
+    if (!shift.count) return
     // Counting the cells that move takes a walk over the sheet, which is rarely needed.
-    if (!this.hasRoom(sheet.cells._map.size)) this.needRoom(countFrom(sheet, axis, at))
-    this.moving(sheet, { kind: 'shift', axis, at, count }, () =>
-      shiftSheet(this, sheet, axis, at, count, fixFormula),
-    )
+    if (!this.hasRoom(sheet.cells._map.size)) this.needRoom(countFrom(sheet, shift.axis, shift.at))
+    this.moving(sheet, { kind: 'shift', ...shift }, () => shiftSheet(this, sheet, shift, fixFormula))
   }
 
   /**

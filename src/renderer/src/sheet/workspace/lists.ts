@@ -8,6 +8,7 @@ import { CHART_DIALOG, INSERT_CHART_DIALOG } from '../tools/charts'
 import { CLIPBOARD, clipboardMenu } from '../tools/clipboard'
 import { CONDITIONAL_BRIDGE, CONDITIONAL_COMMANDS, RULE_DIALOG, RULES_MANAGER } from '../tools/conditional'
 import { DataToolsGroup, SortFilterGroup } from '../tools/data'
+import { DATA_FORM, DATA_FORM_DIALOG } from '../tools/dataForm'
 import { DISPLAY, DISPLAY_KEYS, SPLIT, ZoomControl } from '../tools/display'
 import { DRAW, DRAW_KEY, DRAW_TAB, InkLayer, InkReplay } from '../tools/draw'
 import {
@@ -80,6 +81,13 @@ import { ARRANGE, PAGE_LAYOUT, PAGE_LAYOUT_TAB } from '../tools/pageLayout'
 import { PAGE_SETUP_DIALOG } from '../tools/pageSetup'
 import { breakPreview, PAGE_VIEWS, VIEW_MODES, WorkbookViewsGroup } from '../tools/pageView'
 import { PASTE_DIALOG, PASTE_SPECIAL, PASTE_SPECIAL_KEY, pasteSpecialEntry } from '../tools/pasteSpecial'
+import {
+  INSERT_PIVOTS,
+  PIVOT_DIALOG,
+  PIVOT_TAB,
+  PIVOT_TOOLS,
+  RECOMMENDED_PIVOTS_DIALOG,
+} from '../tools/pivot'
 import { PDF_WRITER, PRINT, PRINT_KEY, PRINT_TOOL, watchPrinting } from '../tools/print'
 import { SERIES, SERIES_DIALOG } from '../tools/series'
 import { SHEET_KEYS, SHEETS } from '../tools/sheets'
@@ -139,6 +147,9 @@ export const LISTS: SheetLists = {
     HEADER_FOOTER,
     VIEW_MODES,
     TABLES,
+    INSERT_PIVOTS,
+    PIVOT_TOOLS,
+    DATA_FORM,
     DRAW,
   ],
   keys: [
@@ -181,6 +192,7 @@ export const LISTS: SheetLists = {
     { label: 'بيانات', groups: [SortFilterGroup, DataToolsGroup] },
     { label: 'عرض', groups: [WorkbookViewsGroup, ShowGroup, ZoomGroup, WindowGroup] },
     TABLE_TAB,
+    PIVOT_TAB,
     OBJECT_TAB,
   ],
   stripEnd: [],
@@ -207,6 +219,9 @@ export const LISTS: SheetLists = {
     SCREENSHOT_DIALOG,
     MODEL_DIALOG,
     SYMBOL_DIALOG,
+    PIVOT_DIALOG,
+    RECOMMENDED_PIVOTS_DIALOG,
+    DATA_FORM_DIALOG,
   ],
   panes: [SELECTION_PANE],
   fixtures: [],

@@ -60,6 +60,17 @@ function compareOrReplace(a: NodeJson, b: NodeJson, who: Stamp): NodeJson[] {
   return [...markWhole(a, 'del', who), ...markWhole(b, 'ins', who)]
 }
 
+const hasDeletedMark = ({ attrs }: NodeJson) => readBlockRevision(attrs?.trackBlock)?.kind === 'del'
+
+/** Whether nothing of the block outlasts accepting. */
+function isDeleted(node: NodeJson): boolean {
+  const { type, content = [] } = node
+  if (!TRACKED_BLOCKS.includes(type)) return content.length > 0 && content.every(isDeleted)
+  if (!hasDeletedMark(node)) return false
+  return !isTextBlock(node) || content.every(child => hasMark(child, MARKS.del))
+}
+
+/** What the first list has deleted already stays where it stands, and is paired with nothing. */
 export function compareBlocks(
   a: readonly NodeJson[],
   b: readonly NodeJson[],
@@ -68,12 +79,20 @@ export function compareBlocks(
 ): NodeJson[] {
   const out: NodeJson[] = []
   let [i, j] = [0, 0]
+  const deleted = new Set(a.filter(isDeleted))
+  const remove = (node: NodeJson) => out.push(...(deleted.has(node) ? [node] : markWhole(node, 'del', who)))
   const settle = (x: number, y: number) => {
-    while (i < x && j < y && pairs(a[i], b[j])) out.push(...compareOrReplace(a[i++], b[j++], who))
-    while (i < x) out.push(...markWhole(a[i++], 'del', who))
+    while (i < x && j < y) {
+      // Paragraphs that are being joined pair by their last one, whose mark stays.
+      if (deleted.has(a[i]) || (i + 1 < x && hasDeletedMark(a[i]))) remove(a[i++])
+      else if (pairs(a[i], b[j])) out.push(...compareOrReplace(a[i++], b[j++], who))
+      else break
+    }
+    while (i < x) remove(a[i++])
     while (j < y) out.push(...markWhole(b[j++], 'ins', who))
   }
-  for (const [x, y] of matchUp(a.map(signature), b.map(signature))) {
+  const signatures = a.map(node => (deleted.has(node) ? '' : signature(node)))
+  for (const [x, y] of matchUp(signatures, b.map(signature))) {
     settle(x, y)
     out.push(...compareOrReplace(a[i++], b[j++], who))
   }

@@ -82,6 +82,22 @@ test('combining keeps the revisions of the first document', () => {
   expect(listed(result)).toEqual(['del old ', 'ins new\n', 'format new'])
 })
 
+test('combining pairs nothing with a paragraph that is deleted already', () => {
+  const trackBlock = JSON.stringify({ kind: 'del', ...OTHER })
+  const gone = { ...p(text('gone', { type: 'deletion', attrs: OTHER })), attrs: { trackBlock } }
+  const result = combineDocuments(doc(gone, p('a b'), p('end')), doc(p('a c'), p('end')), 'سامي')
+  expect(listed(result)).toEqual(['del gone\n', 'del b', 'ins c'])
+  expect(linesOf(acceptedDoc(result))).toEqual(['a c', 'end'])
+})
+
+test('combining with a copy in which the same two paragraphs are joined joins no third', () => {
+  const trackBlock = JSON.stringify({ kind: 'del', ...OTHER })
+  const first = doc({ ...p('a '), attrs: { trackBlock } }, p('b'), p('end'))
+  const result = combineDocuments(first, first, 'سامي')
+  expect(linesOf(acceptedDoc(result))).toEqual(['a b', 'end'])
+  expect(linesOf(resolvedDoc(result, false))).toEqual(['a ', 'b', 'end'])
+})
+
 /** Changes words, and takes away and adds paragraphs, list items and rows. */
 function edited(node: NodeJson, random: () => number): NodeJson {
   if (node.text) return { ...node, text: node.text.replace(/\S+/g, word => (random() < 0.1 ? 'بديل' : word)) }

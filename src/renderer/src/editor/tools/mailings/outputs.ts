@@ -99,7 +99,9 @@ async function runForFiles(merge: Merge, values: Values) {
   const copies = await runMerge(merge, await withWordPictures(main.doc), rangeFrom(merge, values))
   const write = async ({ doc }: MergeCopy, extension: string, title: string) => {
     const input = { ...main, doc, title }
-    return extension === '.docx' ? exportDocxCopy(input) : ((await renderFile(extension, input)) as Uint8Array)
+    return extension === '.docx'
+      ? exportDocxCopy(input)
+      : ((await renderFile(extension, input)) as Uint8Array)
   }
   return copies && { copies, write }
 }

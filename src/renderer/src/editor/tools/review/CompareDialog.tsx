@@ -1,6 +1,6 @@
 // The dialog that compares or combines two documents.
 
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { bridge } from '../../../../../bridge'
 import { isolate, tr, trWith } from '../../../i18n'
 import { type Dialogs, Modal, TextBox } from '../../../ui'
@@ -51,6 +51,7 @@ export function CompareDialog({ kind, editor, actions, onClose }: PaneProps & { 
   const [revised, setRevised] = useState<Side | null>(null)
   const [label, setLabel] = useState(reviewAuthor)
   const [choosing, setChoosing] = useState(false)
+  useEffect(() => void import('../../formats/readers').then(({ prepareReading }) => prepareReading()), [])
 
   const submit = () => {
     if (!revised) return

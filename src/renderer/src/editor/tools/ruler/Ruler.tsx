@@ -138,9 +138,9 @@ function useOverPage(editor: Editor, scale: RefObject<HTMLElement | null>): void
     }
     place()
     const sizes = new ResizeObserver(place)
-    // The page's room alone grows with the zoom.
+    // The page's room alone grows with the zoom, and by its border for margin cards.
     for (const element of [page, page.closest('.page-room'), scale.current?.parentElement])
-      if (element) sizes.observe(element)
+      if (element) sizes.observe(element, { box: 'border-box' })
     document.addEventListener('scroll', place, { capture: true, passive: true })
     return () => {
       sizes.disconnect()

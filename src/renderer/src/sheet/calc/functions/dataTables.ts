@@ -1,7 +1,8 @@
 // Data tables: each cell is a formula worked out again with other values in its input cells.
 
-import { key, parseRange } from '../../model/address'
+import { parseRange } from '../../model/address'
 import type { CellValue } from '../../model/records'
+import { overrideKey } from '../assumptions'
 import type { Call } from '../call'
 import { fail } from '../define'
 import { ERR } from '../values'
@@ -21,7 +22,7 @@ export function dataTableValue({ engine, place }: Call): CellValue {
   const overrides = new Map<string, CellValue>()
   const assume = (input: string | undefined, r: number, c: number) => {
     const cell = input && parseRange(input)
-    if (cell) overrides.set(`${cells.sheet.id}!${key(cell.top, cell.left)}`, engine.valueAt(cells, r, c))
+    if (cell) overrides.set(overrideKey(cells.sheet, cell.top, cell.left), engine.valueAt(cells, r, c))
     return !!cell
   }
   const hasRow = assume(rowInput, range.top, col)

@@ -1,7 +1,7 @@
 // Lookup: values found by other values, and references made and taken apart.
 
-import { cellRef, colName, inRange } from '../../model/address'
-import { type CellRange, type CellValue, MAX_COLS, MAX_ROWS } from '../../model/records'
+import { cellRef, colName } from '../../model/address'
+import { type CellValue, MAX_COLS, MAX_ROWS } from '../../model/records'
 import type { Call } from '../call'
 import { FormulaCell, isLarge } from '../cells'
 import { ANY_MANY, type FunctionTable, fail, makeRows, manyAt, only, sound } from '../define'
@@ -21,10 +21,10 @@ import {
   Ref,
   type Rows,
   toNumber,
-  toText,
   type Value,
 } from '../values'
 import { matchAnywhere, matchExactly, matchFalling, matchRising } from './matching'
+import { pivotData } from './pivotData'
 
 type IsMany = (expr: Expr | null | undefined) => boolean
 
@@ -270,45 +270,6 @@ function formulaText(call: Call): CellValue {
   call.engine.note(cells, range.top, range.left, range.top, range.left)
   const entry = cells.get(range.top, range.left)
   return entry instanceof FormulaCell ? entry.text : ERR.na
-}
-
-// Pivot tables: row labels in the first columns of what they wrote, field names in its first rows, totals at its end
-
-function pivotData(call: Call): CellValue {
-  const field = toText(call.single(0)).toLowerCase()
-  const place = call.evaluated(1)
-  if (!(place instanceof Ref)) return ERR.ref
-  const { sheet, range } = place
-  call.engine.noteTopic('names')
-  const pivot = [...(sheet.peek('pivots')?.values() ?? [])].find(
-    ({ out }) => out && inRange(out, range.top, range.left),
-  )
-  if (!pivot?.out) return ERR.ref
-  const { out, rows } = pivot
-  const items: string[] = []
-  for (let i = 3; i < call.args.length; i += 2) items.push(toText(call.single(i)).toLowerCase())
-  const cells = call.engine.cellsOf(sheet)
-  const textAt = (r: number, c: number) => toText(call.engine.valueAt(cells, r, c)).toLowerCase()
-  const labels = Math.max(1, rows.length)
-  const row = items.length
-    ? firstRow(out, r => range1(labels).some(i => items.includes(textAt(r, out.left + i))))
-    : out.bottom
-  let col = out.right
-  for (let r = out.top; r <= Math.min(out.top + 2, out.bottom); r++) {
-    // Past the labels, where an item would be found a second time.
-    for (let c = out.left + labels; c <= out.right; c++) {
-      const text = textAt(r, c)
-      if (text && (text.includes(field) || items.includes(text))) col = c
-    }
-  }
-  return call.engine.valueAt(cells, row, col)
-}
-
-const range1 = (count: number) => Array.from({ length: count }, (_, i) => i)
-
-function firstRow({ top, bottom }: CellRange, test: (r: number) => boolean): number {
-  for (let r = top; r <= bottom; r++) if (test(r)) return r
-  return bottom
 }
 
 export const LOOKUP: FunctionTable = {

@@ -1,5 +1,6 @@
 // File drawings: the pictures and charts over a sheet's cells as its objects, from the lowest to the highest.
 
+import { svgDataUrl } from '../../../drawing'
 import {
   dataUrl,
   elementsIn,
@@ -21,6 +22,9 @@ import { WARNINGS, type Warn } from './warnings'
 const MOST_PICTURE_BYTES = 20 * 2 ** 20
 /** Of all pictures together: a small file can place one picture many times, and each object holds its own copy. */
 const MOST_BYTES = 200 * 2 ** 20
+
+/** What a crop's sides are shares of. */
+const WHOLE_SIDE = 100_000
 
 const PICTURE_SIZES = { least: { w: 16, h: 16 }, usual: { w: 200, h: 150 } }
 const CHART_SIZES = { least: { w: 80, h: 60 }, usual: { w: 480, h: 288 } }
@@ -103,10 +107,11 @@ export class DrawingReader {
     const frame = first(element, 'spPr', 'xfrm')
     const rot = quarterTurn((numberOf(frame, 'rot') ?? 0) / PER_DEGREE)
     const covered = sized(box, PICTURE_SIZES)
+    const placed = isOnSide(rot) ? turnedBox(covered, axes) : covered
     return {
       kind: 'picture',
-      src,
-      ...(isOnSide(rot) ? turnedBox(covered, axes) : covered),
+      src: cropped(src, descendants(element, 'srcRect')[0], placed),
+      ...placed,
       rot,
       ...(flag(frame, 'flipH') && { flipH: true }),
       ...(flag(frame, 'flipV') && { flipV: true }),
@@ -131,6 +136,18 @@ export class DrawingReader {
 
 function sized({ anchor, w, h }: Box, { least, usual }: typeof CHART_SIZES): Box {
   return { anchor, w: Math.max(least.w, w || usual.w), h: Math.max(least.h, h || usual.h) }
+}
+
+/** An object knows no crop: the picture goes into a frame that shows only the part that was kept. */
+function cropped(src: string, crop: XmlElement | undefined, { w, h }: Box): string {
+  const [l, t, r, b] = ['l', 't', 'r', 'b'].map(side => (numberOf(crop, side) ?? 0) / WHOLE_SIDE)
+  if (!(l || t || r || b) || l + r >= 1 || t + b >= 1) return src
+  const [width, height] = [w / (1 - l - r), h / (1 - t - b)]
+  const fills = 'preserveAspectRatio="none"'
+  return svgDataUrl(
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${w}" height="${h}" viewBox="${l * width} ${t * height} ${w} ${h}" ${fills}>` +
+      `<image width="${width}" height="${height}" ${fills} href="${src}"/></svg>`,
+  )
 }
 
 function aboutOf(element: XmlElement) {

@@ -19,9 +19,9 @@ import { WARNINGS, type Warn, type Warning } from './warnings'
 const COMPOUND = [0xd0, 0xcf, 0x11, 0xe0]
 
 /** Throws a `FileError` or an `ArchiveError` for what is no readable workbook. */
-export async function readXlsx(bytes: Uint8Array): Promise<OpenedBook> {
+export async function readXlsx(bytes: Uint8Array, { valuesOnly = false } = {}): Promise<OpenedBook> {
   try {
-    return await readPackage(bytes)
+    return await readPackage(bytes, valuesOnly)
   } catch (error) {
     if (error instanceof FileError || error instanceof ArchiveError) throw error
     console.warn('[xlsx]', error)
@@ -29,7 +29,7 @@ export async function readXlsx(bytes: Uint8Array): Promise<OpenedBook> {
   }
 }
 
-async function readPackage(bytes: Uint8Array): Promise<OpenedBook> {
+async function readPackage(bytes: Uint8Array, valuesOnly: boolean): Promise<OpenedBook> {
   if (COMPOUND.every((byte, i) => bytes[i] === byte)) throw new FileError('encrypted')
   const warnings = new Set<Warning>()
   const warn: Warn = warning => warnings.add(warning)
@@ -39,7 +39,7 @@ async function readPackage(bytes: Uint8Array): Promise<OpenedBook> {
   if (!main || workbook?.local !== 'workbook') throw new FileError('not a spreadsheet')
 
   const names = readNames(workbook)
-  const context = contextOf(parts, main, workbook, names, warn)
+  const context = { ...contextOf(parts, main, workbook, names, warn), valuesOnly }
   const { sheets, places } = readSheets(parts, main, workbook, context)
   if (!sheets.length) throw new FileError('no sheets')
   addPrintNames(sheets, names, tab => places.get(tab))
@@ -98,7 +98,7 @@ function contextOf(
   workbook: XmlElement,
   names: readonly FileName[],
   warn: Warn,
-): SheetContext {
+): Omit<SheetContext, 'valuesOnly'> {
   const stylesPart = parts.tree(parts.partOf(main, 'styles', 'xl/styles.xml'))
   const color = colorReader(parts.tree(parts.partOf(main, 'theme', 'xl/theme/theme1.xml')), stylesPart)
   const styles = readStyles(stylesPart, color)

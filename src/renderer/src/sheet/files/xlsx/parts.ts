@@ -8,8 +8,8 @@ import {
   readRelationships,
   type XmlElement,
 } from '../../../office'
+import { END, OPEN, utf8Part, XmlScanner } from '../../../office/xmlScanner'
 import { FileError } from '../records'
-import { END, OPEN, XmlScanner, utf8Part } from '../../../office/xmlScanner'
 import { readTree } from './trees'
 
 export const named = (element: XmlElement | undefined, local: string): XmlElement[] =>

@@ -35,6 +35,8 @@ export interface SheetContext extends FormulaContext {
   values: ValueContext
   /** Array formulas marked in the cells' metadata fill as many cells as they have values. */
   hasDynamicArrays: boolean
+  /** Formulas are left out, and their cells keep the results that the file stores. */
+  valuesOnly: boolean
   warn: Warn
 }
 
@@ -93,7 +95,7 @@ export function readSheet(part: string, context: SheetContext): BookSheetData {
 
   const around: Around = local => elements.get(local) ?? []
   const sheet: BookSheetData = { cells, rows, cols: {}, merges: {} }
-  const dataTables = placeFormulas(formulas, cells, context)
+  const dataTables = context.valuesOnly ? [] : placeFormulas(formulas, cells, context)
   if (dataTables.length) sheet.dataTables = dataTables
   for (const { r, c, record } of formulas) if (isEmpty(record)) delete cells[key(r, c)]
   const colLooks = readColumns(sheet, around('cols'), end.col)

@@ -1,9 +1,9 @@
 // Sheet data: the rows and cells of a worksheet part, read as they come; all around them as small trees.
 
 import type { XmlElement } from '../../../office'
+import { CLOSE, END, OPEN, readRuns, readText, TEXT, XmlScanner } from '../../../office/xmlScanner'
 import { type CellRecord, MAX_COLS, MAX_ROWS } from '../../model/records'
 import { FileError } from '../records'
-import { CLOSE, END, OPEN, readRuns, readText, TEXT, XmlScanner } from '../../../office/xmlScanner'
 import { readTree } from './trees'
 
 export type Attributes = Readonly<Record<string, string>>

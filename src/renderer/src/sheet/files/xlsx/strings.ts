@@ -1,7 +1,7 @@
 // Shared texts: what cells name by number. Runs are joined, and how letters sound is left out.
 
-import { FileError } from '../records'
 import { END, OPEN, readRuns, XmlScanner } from '../../../office/xmlScanner'
+import { FileError } from '../records'
 
 /** As many as there may be cells. */
 const MOST_STRINGS = 4_000_000

@@ -130,6 +130,7 @@ export const BRIDGE_KEYS: BridgeKeys = {
   formula: field('f'),
   scripts: ({ book }) => book.prop('scripts') ?? {},
   ins: memberOf(({ cmd }) => cmd.ins),
+  data: memberOf(({ cmd }) => cmd.data),
   view: memberOf(({ cmd }) => cmd.view),
   viewMode: ({ state }) => state.viewMode,
   zoom: ({ state }) => state.zoom,

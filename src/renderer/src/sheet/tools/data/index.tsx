@@ -40,6 +40,13 @@ export function SortFilterGroup() {
           disabled={!has.filter && !has.advanced}
           onClick={() => cmd.data.clearAll()}
         />
+        <Btn
+          icon={<Icon name="refresh" />}
+          label="إعادة تطبيق"
+          showLabel
+          disabled={!has.filter && !has.advanced}
+          onClick={() => cmd.data.reapply()}
+        />
       </div>
     </Group>
   )

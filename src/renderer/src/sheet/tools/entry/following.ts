@@ -6,7 +6,7 @@ import { key, unkey } from '../../model/address'
 import { forward, type Move, onMove } from '../../model/moves'
 import type { CellPosition } from '../../model/records'
 import { shiftFormula } from '../../model/references'
-import { shiftRange } from '../../model/shift'
+import { placeAfter, shiftRange } from '../../model/shift'
 import type { Sheet } from '../../model/workbook'
 
 function follow(move: Move, { r, c }: CellPosition): CellPosition | null {
@@ -28,7 +28,8 @@ function followSelection(sheet: Sheet, move: Move, sel: SheetSelection): SheetSe
 /** An entry whose row or column was deleted waits where that was. */
 function stranded(sheet: Sheet, move: Move, { r, c }: CellPosition): Partial<CellEdit> {
   if (move.kind === 'order') return { sel: cellSelection(sheet, move.range.top + move.order.length, c) }
-  const at = move.axis === 'rows' ? { r: move.at, c } : { r, c: move.at }
+  const gap = (line: number) => (move.count < 0 ? placeAfter(line, move) : move.at)
+  const at = move.axis === 'rows' ? { r: gap(r), c } : { r, c: gap(c) }
   return { sel: cellSelection(sheet, at.r, at.c), lost: move.axis }
 }
 
@@ -40,7 +41,7 @@ function followEdit(ctl: SheetController, edit: CellEdit, sheet: Sheet, move: Mo
     if (ctl.sheet === sheet) ctl.set({ sel: ctl.editing.edit!.sel })
   }
   if (move.kind !== 'shift' || !edit.text.startsWith('=')) return
-  const text = shiftFormula(edit.text, sheet.name, here, move.axis, move.at, move.count)
+  const text = shiftFormula(edit.text, sheet.name, here, move)
   const caret = Math.max(0, edit.caret + text.length - edit.text.length)
   if (text !== edit.text) ctl.editing.change({ text, caret, point: null })
 }

@@ -31,6 +31,8 @@ interface FilterCommands {
 interface DataFilterCommands {
   /** As `clearFilters`, and removes the advanced filter. */
   clearAll(): void
+  readonly canReapply: boolean
+  reapply(): void
 }
 
 declare module '../../commands/contract' {
@@ -118,6 +120,15 @@ export const CLEAR_ALL_FILTERS = commandGroup<DataFilterCommands>(
       run(ctl) {
         clearTicks(ctl)
         ctl.book.setSheet(ctl.sheet.id, { advFilter: null })
+      },
+    },
+    canReapply: { read: ({ sheet }) => !!(sheet.field('filter') ?? sheet.field('advFilter')) },
+    reapply: {
+      needs: 'cells',
+      run(ctl) {
+        ctl.calc.clear()
+        ctl.refresh()
+        ctl.toast('أُعيد تطبيق التصفية')
       },
     },
   },

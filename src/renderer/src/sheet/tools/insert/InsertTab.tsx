@@ -1,7 +1,17 @@
 // The groups of the Insert tab.
 
 import { ShapeGallery } from '../../../insertDialogs'
-import { Btn, type BtnProps, Group, Icon, type IconName, type MenuRow, Popover } from '../../../ui'
+import {
+  Btn,
+  type BtnProps,
+  CommandMenu,
+  Group,
+  Icon,
+  type IconName,
+  type MenuRow,
+  Popover,
+  Split,
+} from '../../../ui'
 import { SHEET_CHARTS } from '../../charts'
 import { type InsertCommands, type RibbonTab, useCommands } from '../../commands'
 import { MenuButton } from '../parts'
@@ -11,11 +21,24 @@ type Props = Omit<BtnProps, 'icon'> & { icon: IconName }
 const Large = ({ icon, ...button }: Props) => <Btn icon={<Icon name={icon} />} large {...button} />
 const Labelled = ({ icon, ...button }: Props) => <Btn icon={<Icon name={icon} />} showLabel {...button} />
 
+const pivotRows = (ins: InsertCommands): MenuRow[] => [
+  { label: 'من جدول/نطاق', run: () => ins.pivot() },
+  { label: 'تحديث كل جداول PivotTable', run: () => ins.refreshPivots() },
+]
+
 function TablesGroup() {
   const { ins } = useCommands()
   return (
     <Group title="الجداول">
+      <Split
+        label="PivotTable"
+        button={<Large icon="pivot" label="PivotTable" onClick={() => ins.pivot()} />}
+      >
+        {close => <CommandMenu rows={pivotRows(ins)} close={close} />}
+      </Split>
+      <Large icon="wand" label="PivotTables موصى بها" onClick={() => ins.recPivots()} />
       <Large icon="table" label="جدول" shortcut="Ctrl+T" onClick={() => ins.table()} />
+      <Large icon="text-field" label="نموذج إدخال" onClick={() => ins.form()} />
     </Group>
   )
 }
@@ -102,6 +125,7 @@ function ChartsGroup() {
         </div>
       </div>
       <Large icon="map" label="خرائط" onClick={() => ins.chart('map')} />
+      <Large icon="chart-combo" label="PivotChart" onClick={() => ins.pivotChart()} />
     </Group>
   )
 }

@@ -5,7 +5,7 @@ import { stop } from '../../../ui'
 import { type GridLayer, useController, useWatch } from '../../commands'
 import type { GridGeometry } from '../../grid'
 import { actionAllowed } from '../../model/protection'
-import { shownObjects } from '../../objects'
+import { picturesReady, shownObjects } from '../../objects'
 import { cellArea, wheelGrid } from './cellArea'
 import { ObjectFrame } from './ObjectFrame'
 import { runsOf } from './runs'
@@ -14,7 +14,7 @@ import { useObjectDrag } from './useObjectDrag'
 import './objects.css'
 
 /** Up to so many runs are each kept as a bitmap while they scroll. */
-const FEW_RUNS = 3
+const FEW_RUNS = 12
 const GRIP_HEIGHT = 12
 
 const idAt = ({ target }: MouseEvent) => (target as Element).closest<HTMLElement>('.sheet-object')?.dataset.id
@@ -37,6 +37,10 @@ export const SheetObjects: GridLayer = ({ geo }) => {
   const { selectedObj, group } = useWatch(objectSelection.get)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the version stands for what the sheet holds
   const stack = useMemo(() => shownObjects(sheet), [sheet, version])
+  // A map out of sight is printed too, and a print that the browser begins cannot wait for the world to load.
+  useEffect(() => {
+    if (stack.length) void picturesReady([sheet])
+  }, [sheet, stack])
   const members = useMemo(() => new Set(group), [group])
   const { preview, onPress } = useObjectDrag(geo)
   // Without a graphics card, blending with the cells halves the frame rate: it waits until all stands still.

@@ -30,6 +30,7 @@ function ToolsGroup() {
   const cmd = useCommands()
   return (
     <Group title="الأدوات">
+      <Btn icon={<Icon name="pivot" />} label="تلخيص بـ PivotTable" large onClick={() => cmd.ins.pivot()} />
       <Btn
         icon={<Icon name="remove-duplicates" />}
         label="إزالة التكرارات"

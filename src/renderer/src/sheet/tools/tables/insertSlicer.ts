@@ -2,13 +2,25 @@
 
 import type { SheetController } from '../../commands'
 import { colName } from '../../model/address'
-import { MAX_COLS, type TableDef } from '../../model/records'
+import { MAX_COLS, type ObjectAnchor, type Sheet, type TableDef } from '../../model/records'
+import { shownObjects } from '../../objects'
 import { place } from '../objects'
 import { columnTitle } from './slicing'
 
 const KINDS = {
   slicer: { title: 'إدراج أداة تقسيم البيانات', w: 180, h: 230 },
   timeline: { title: 'إدراج مخطط زمني', w: 420, h: 110 },
+}
+
+/** Pixels: the title of the control beneath stays in sight. */
+const CASCADE = 32
+
+/** In the cell's corner, or as many steps down and across as other objects already stand there. */
+function freeAnchor(sheet: Sheet, r: number, c: number): ObjectAnchor {
+  const taken = shownObjects(sheet).flatMap(([, { anchor }]) => (anchor.r === r && anchor.c === c ? anchor : []))
+  let offset = 0
+  while (taken.some(({ dx, dy }) => dx === offset && dy === offset)) offset += CASCADE
+  return { r, c, dx: offset, dy: offset }
 }
 
 export async function insertSlicer(
@@ -29,6 +41,6 @@ export async function insertSlicer(
     { name: 'col', label: 'العمود', en: 'Column', value: options[0].value, options },
   ])
   if (!answer || sheet !== ctl.sheet) return
-  const anchor = { r: top, c: Math.min(MAX_COLS - 1, right + 2), dx: 0, dy: 0 }
+  const anchor = freeAnchor(sheet, top, Math.min(MAX_COLS - 1, right + 2))
   place(ctl, { kind, w, h, anchor, filter: { table: id, col: Number(answer.col) } })
 }

@@ -54,7 +54,10 @@ export class Source {
   #mediaLeft = MOST_MEDIA
 
   constructor(data: Uint8Array) {
-    this.#archive = openArchive(data, MOST_UNPACKED)
+    // An archive that understates its sizes is stopped soon, not after hundreds of MB.
+    const listed = openArchive(data, MOST_UNPACKED)
+    const declared = listed.names.reduce((sum, name) => sum + listed.sizeOf(name), 0)
+    this.#archive = openArchive(data, declared + MOST_PART)
   }
 
   has(name: string): boolean {

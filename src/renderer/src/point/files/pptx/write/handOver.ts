@@ -17,7 +17,11 @@ const nextTask = () =>
   })
 
 function withAddresses(deck: DeckData, change: (src: string) => string): DeckData {
-  const changed = (el: SlideElement) => ({ ...el, src: el.src && change(el.src), poster: el.poster && change(el.poster) })
+  const changed = (el: SlideElement) => ({
+    ...el,
+    src: el.src && change(el.src),
+    poster: el.poster && change(el.poster),
+  })
   const slides = deck.slides.map(({ els, narration, ...slide }) => ({
     ...slide,
     els: els.map(changed),

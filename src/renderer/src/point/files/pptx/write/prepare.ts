@@ -32,7 +32,7 @@ const COVERS = {
   audio: {
     size: { w: 96, h: 96 },
     content:
-      '<rect x="1" y="1" width="94" height="94" rx="12" fill="#fff" stroke="#dbdbdb"/>' +
+      '<rect width="96" height="96" fill="#fff" stroke="#dbdbdb" stroke-width="2"/>' +
       '<path d="M26 40h10l14-12v40L36 56H26zM59 39a13 13 0 0 1 0 18M66 32a23 23 0 0 1 0 32" fill="none" ' +
       'stroke="#2b3036" stroke-width="4" stroke-linejoin="round" stroke-linecap="round"/>',
   },

@@ -39,11 +39,31 @@ test.each<[string, Partial<SlideElement>, boolean, string]>([
   ['English in the Arabic interface', { text: textOf(['Text']) }, true, 'algn="r" rtl="0"'],
   ['digits with their box', { text: textOf(['12']), dir: 'rtl', align: 'end' }, false, 'algn="l" rtl="1"'],
   ['a footer on the left', { text: textOf(['نص']), align: 'left' }, true, 'algn="l" rtl="1"'],
-  ['a level line', { kind: 'shape', shape: 'line' }, false, '<a:off x="0" y="238125"/><a:ext cx="952500" cy="0"/>'],
+  [
+    'a level line',
+    { kind: 'shape', shape: 'line' },
+    false,
+    '<a:off x="0" y="238125"/><a:ext cx="952500" cy="0"/>',
+  ],
   ['a fill with opacity', { fill: '#c43e1c33' }, false, 'val="C43E1C"><a:alpha val="20000"/>'],
-  ['an empty box with an outline', { line: 'rgb(255, 0, 0)' }, false, 'w="19050"><a:solidFill><a:srgbClr val="FF0000"/>'],
-  ['a table from the right', { kind: 'table', table: { rows: [['<']] } }, true, 'rtl="1" firstRow="1" bandRow="1"'],
-  ['a hidden shape', { kind: 'shape', hide: true, alt: '"a"' }, false, 'name="Shape 1" descr="&quot;a&quot;" hidden="1"'],
+  [
+    'an empty box with an outline',
+    { line: 'rgb(255, 0, 0)' },
+    false,
+    'w="19050"><a:solidFill><a:srgbClr val="FF0000"/>',
+  ],
+  [
+    'a table from the right',
+    { kind: 'table', table: { rows: [['<']] } },
+    true,
+    'rtl="1" firstRow="1" bandRow="1"',
+  ],
+  [
+    'a hidden shape',
+    { kind: 'shape', hide: true, alt: '"a"' },
+    false,
+    'name="Shape 1" descr="&quot;a&quot;" hidden="1"',
+  ],
 ])('writes %s', (_name, fields, rtl, expected) => {
   expect(pack([slideOf('s', [el('a', fields)])], {}, rtl).slide()).toContain(expected)
 })
@@ -89,7 +109,11 @@ test('a stage begins where the effect before it ends', () => {
     anim('fade', { start: 'after' }),
   )
   const nodes = /<p:cTn id="(\d+)" fill="hold"><p:stCondLst><p:cond delay="(\w+)"/g
-  expect([...xml.matchAll(nodes)].map(([, id, delay]) => `${id} ${delay}`)).toEqual(['3 indefinite', '4 0', '11 750'])
+  expect([...xml.matchAll(nodes)].map(([, id, delay]) => `${id} ${delay}`)).toEqual([
+    '3 indefinite',
+    '4 0',
+    '11 750',
+  ])
   expect(found(xml, /<p:bldP spid="2" grpId="(\d)"/g)).toEqual(['0', '1', '2'])
 })
 

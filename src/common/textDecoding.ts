@@ -38,3 +38,7 @@ function decoderFor(name: string): TextDecoder {
     return new TextDecoder(ARABIC) // an encoding that nobody knows
   }
 }
+
+/** The encoding that the start of a web page or an XML file declares. */
+export const declaredEncoding = (start: string): string =>
+  /\b(?:charset|encoding)\s*=\s*["']?([\w-]+)/i.exec(start)?.[1] ?? ''

@@ -1,0 +1,37 @@
+// Typed fields: many texts made into cells as typing makes them, without reading alike ones again.
+
+import { entryToCell } from './entry'
+import type { CellRecord } from './records'
+
+/** Digits, a sign in front, or a word for true or false: only such texts may be more than a text. */
+const MAY_BE_MORE = /[\d\u0660-\u0669\u06f0-\u06f9]|^[='+-]|^\s*(?:true|false)\s*$/i
+
+const PLAIN_NUMBER = /^-?(?:0|[1-9]\d{0,14})(?:\.\d{1,10})?$/
+const MOST_KEPT = 20_000
+
+/** Fields as if typed. Columns repeat themselves, so what was found out of a text serves all that are like it. */
+export function fieldReader(): (field: string) => CellRecord {
+  const known = new Map<string, CellRecord>()
+  const words = new Map<string, boolean>()
+  /** Whether a text with letters, such as "3 May" or "Room 3", is more than a text whatever its digits are. */
+  const isOnlyText = (field: string): boolean => {
+    if (!/[a-z\u0621-\u064a]/i.test(field) || /^[=']/.test(field)) return false
+    const like = field.replace(/\d+/g, digits => (digits.length === 4 ? '2011' : '1'.repeat(digits.length)))
+    let isText = words.get(like)
+    if (isText === undefined) {
+      isText = entryToCell(like).v === like
+      if (words.size < MOST_KEPT) words.set(like, isText)
+    }
+    return isText
+  }
+  return field => {
+    if (PLAIN_NUMBER.test(field)) return { v: Number(field) }
+    if (!MAY_BE_MORE.test(field) || isOnlyText(field)) return { v: field }
+    let cell = known.get(field)
+    if (!cell) {
+      cell = entryToCell(field)
+      if (known.size < MOST_KEPT) known.set(field, cell)
+    }
+    return { ...cell }
+  }
+}

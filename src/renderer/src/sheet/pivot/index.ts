@@ -1,0 +1,21 @@
+// PivotTables: grouped summaries of a list, written into cells.
+
+export { chartRange } from './chart'
+export { cleanPivot } from './clean'
+export { type PivotCell, PivotLayout, valueName } from './layout'
+export { lookOf, PIVOT_LOOKS } from './looks'
+export { type PivotChoice, recommendPivots, usualSummary } from './recommend'
+export { SHOW_LABELS } from './shows'
+export { listTitles, type PivotSource, pivotSource, SourceReader } from './source'
+export { pivotAt, pivotOf, pivotsOf, type StoredPivot } from './stored'
+export { FN_LABELS } from './summaries'
+export {
+  briefText,
+  computePivot,
+  deletePivot,
+  PIVOT_FAILURES,
+  type PivotFailure,
+  type Ruler,
+  refreshPivot,
+  writePivot,
+} from './writing'

@@ -1,0 +1,61 @@
+// Labels: what a value is grouped under, and the order in which the labels of a field stand.
+
+import { tr, uiLocale } from '../../i18n'
+import { calendarDate, dateSerial } from '../model/dates'
+import { round15 } from '../model/entry'
+import type { CellValue, PivotGroup } from '../model/records'
+
+// biome-ignore format: a half year to a line
+const MONTHS = [
+  'يناير', 'فبراير', 'مارس', 'أبريل', 'مايو', 'يونيو',
+  'يوليو', 'أغسطس', 'سبتمبر', 'أكتوبر', 'نوفمبر', 'ديسمبر',
+].map(month => tr(month))
+
+/** A label, and the first value that came under it. */
+export interface Item {
+  label: string
+  value: CellValue
+}
+
+function bandLabel(value: number, { start = 0, step, end }: PivotGroup): string {
+  if (end !== undefined && value >= end) return `>=${end}`
+  if (value < start) return `<${start}`
+  const size = step || 10
+  const low = round15(start + Math.floor(round15((value - start) / size)) * size)
+  return `${low}-${round15(low + size - 1)}`
+}
+
+const two = (n: number) => String(n).padStart(2, '0')
+
+export function groupLabel(value: CellValue, group: PivotGroup, text: string): string {
+  if (typeof value !== 'number') return text
+  if (group.by === 'range') return bandLabel(value, group)
+  const { year, month, day } = calendarDate(value)
+  if (Number.isNaN(year)) return text
+  if (group.by === 'year') return String(year)
+  if (group.by === 'quarter') return `${year} Q${Math.floor(month / 3) + 1}`
+  return group.by === 'month' ? MONTHS[month] : `${year}-${two(month + 1)}-${two(day)}`
+}
+
+const readNumber = (text: string) => (text.trim() && Number.isFinite(Number(text)) ? Number(text) : undefined)
+
+/** Dates, amounts and bands go by the number behind them, whatever their format makes of it. */
+function numberOf({ label, value }: Item): number | undefined {
+  if (typeof value === 'number') return value
+  return readNumber(label) ?? dateSerial(label) ?? readNumber(label.split('-', 1)[0])
+}
+
+const texts = new Intl.Collator(uiLocale)
+
+/** The places of the items in their order: the empty label, numbers, then texts. Ties stay as they came. */
+export function itemOrder(items: readonly Item[]): number[] {
+  const numbers = items.map(numberOf)
+  const kinds = items.map(({ label }, i) => (!label ? 0 : numbers[i] === undefined ? 2 : 1))
+  const within = (a: number, b: number) =>
+    kinds[a] === 1 ? numbers[a]! - numbers[b]! : texts.compare(items[a].label, items[b].label)
+  const order = [...items.keys()].sort((a, b) => kinds[a] - kinds[b] || within(a, b))
+  // Months change places only with each other: April may also be somebody's name.
+  const monthOf = (i: number) => MONTHS.indexOf(items[i].label)
+  const months = order.filter(i => monthOf(i) >= 0).sort((a, b) => monthOf(a) - monthOf(b))
+  return order.map(i => (monthOf(i) < 0 ? i : months.shift()!))
+}

@@ -1,0 +1,171 @@
+// Layout: the lines and columns of a PivotTable's output. GETPIVOTDATA reads them back by their shape.
+
+import { tr, trAs } from '../../i18n'
+import type { CellStyle, PivotDef, PivotValueField } from '../model/records'
+import { ALL_COLUMNS, type Band, type Grouping, groupRecords } from './grouping'
+import { edgeStyles } from './looks'
+import { ratio, SHOW_LABELS, type Whole } from './shows'
+import type { SourceReader } from './source'
+import { type Figure, FN_LABELS } from './summaries'
+
+export type PivotCell = string | Figure
+
+export interface PivotResult {
+  rows: PivotCell[][]
+  styles: (CellStyle | undefined)[][]
+}
+
+interface Line {
+  kind: 'body' | 'head' | 'subtotal' | 'grand'
+  /** A row key that belongs to it. */
+  row: number
+}
+
+interface Column {
+  title: string
+  format: string | undefined
+  figureAt(line: Line): Figure
+}
+
+const BANDS: Record<Line['kind'], Band> = { body: 'key', head: 'outer', subtotal: 'outer', grand: 'all' }
+const BOLD: CellStyle = { b: true }
+const INDENT = '    '
+
+export function valueName({ col, fn, calc }: PivotValueField, headers: readonly string[]): string {
+  const { label, en } = FN_LABELS[calc === undefined ? fn : 'sum']
+  return `${trAs(label, en)} ${calc ?? headers[col]}`.trim()
+}
+
+/** Knows its size before any cell is worked out. */
+export class PivotLayout {
+  readonly height: number
+  readonly width: number
+  readonly #def: PivotDef
+  readonly #headers: readonly string[]
+  readonly #grouping: Grouping
+  readonly #isCompact: boolean
+  /** Whether each outer label has a line of its own, above or under its rows. */
+  readonly #hasOuterLines: boolean
+  /** The row keys as they are shown. */
+  readonly #order: number[]
+  readonly #lines: Line[]
+  readonly #labelTitles: string[]
+
+  constructor(reader: SourceReader, def: PivotDef) {
+    this.#def = def
+    this.#headers = reader.source.headers
+    this.#grouping = groupRecords(reader, def)
+    this.#isCompact = def.layout === 'compact' && def.rows.length > 1
+    this.#hasOuterLines = this.#isCompact || (!!def.subtotals && def.rows.length > 1)
+    this.#order = this.#rowOrder()
+    this.#lines = this.#listLines()
+    const titles = def.rows.map(col => this.#headers[col])
+    this.#labelTitles = this.#isCompact || !titles.length ? [titles.join(' / ')] : titles
+    const totals = def.cols.length && def.colGrand !== false ? 1 : 0
+    this.height = 1 + this.#lines.length
+    this.width = this.#labelTitles.length + (this.#grouping.cols.count + totals) * def.values.length
+  }
+
+  #rowOrder(): number[] {
+    const { rows, measures } = this.#grouping
+    const { sort } = this.#def
+    const order = Array.from({ length: rows.count }, (_, key) => key)
+    const measure = sort?.by === undefined ? undefined : measures[sort.by]
+    if (measure) {
+      const totals = (band: Band) => order.map(key => measure(band, key, ALL_COLUMNS) ?? -Number.MAX_VALUE)
+      const own = totals('key')
+      const outer = this.#hasOuterLines ? totals('outer') : null
+      const byOuter = (a: number, b: number) =>
+        outer && (outer[a] - outer[b] || rows.outerOf(a) - rows.outerOf(b))
+      order.sort((a, b) => byOuter(a, b) || own[a] - own[b])
+    }
+    return sort?.desc ? order.reverse() : order
+  }
+
+  #listLines(): Line[] {
+    const { outerOf } = this.#grouping.rows
+    const lines: Line[] = []
+    this.#order.forEach((row, i, order) => {
+      const isApart = (other: number | undefined) => other === undefined || outerOf(other) !== outerOf(row)
+      if (this.#isCompact && isApart(order[i - 1])) lines.push({ kind: 'head', row })
+      lines.push({ kind: 'body', row })
+      if (this.#hasOuterLines && !this.#isCompact && isApart(order[i + 1]))
+        lines.push({ kind: 'subtotal', row })
+    })
+    if (this.#def.rows.length && this.#def.rowGrand !== false) lines.push({ kind: 'grand', row: 0 })
+    return lines
+  }
+
+  #labelsOf({ kind, row }: Line): string[] {
+    if (kind === 'grand') return [tr('الإجمالي الكلي')]
+    if (!this.#def.rows.length) return [tr('الإجمالي')]
+    const labels = this.#grouping.rows.labelsOf(row)
+    if (kind === 'subtotal') return [`${labels[0]} ${tr('الإجمالي')}`]
+    const shown = labels.map(label => label || tr('(فارغ)'))
+    if (kind === 'head') return [shown[0]]
+    return this.#isCompact ? [INDENT + shown.slice(1).join(' / ')] : shown
+  }
+
+  #titleOf(col: number, value: PivotValueField): string {
+    const name = valueName(value, this.#headers)
+    if (!this.#def.cols.length) return name
+    const isSingle = this.#def.values.length === 1
+    if (col === ALL_COLUMNS) return isSingle ? tr('الإجمالي الكلي') : `${tr('الإجمالي')} - ${name}`
+    const label = this.#grouping.cols.labelsOf(col).join(' / ')
+    return isSingle ? label : `${label} - ${name}`
+  }
+
+  /** `index` counts from the first column after the labels. */
+  #column(index: number): Column {
+    const { values } = this.#def
+    const key = Math.floor(index / values.length)
+    const col = key < this.#grouping.cols.count ? key : ALL_COLUMNS
+    const value = values[index % values.length]
+    const measure = this.#grouping.measures[index % values.length]
+    const { isPercent, shareOf, down } = SHOW_LABELS[value.show ?? 'none']
+    const isBody = (line: Line) => line.kind === 'body' && col !== ALL_COLUMNS
+
+    const byRow: Figure[] = []
+    if (down && col !== ALL_COLUMNS) {
+      const figures = down(this.#order.map(row => measure('key', row, col)))
+      for (const [i, row] of this.#order.entries()) byRow[row] = figures[i]
+    }
+    const wholeOf = (whole: Whole, row: number) =>
+      measure(whole === 'row' ? 'key' : 'all', row, whole === 'col' ? col : ALL_COLUMNS)
+    const figureAt = (line: Line): Figure => {
+      if (down) return isBody(line) ? byRow[line.row] : null
+      const figure = measure(BANDS[line.kind], line.row, col)
+      if (!shareOf || figure === null) return figure
+      return shareOf === 'row' && !isBody(line) ? 1 : ratio(figure, wholeOf(shareOf, line.row))
+    }
+    return { title: this.#titleOf(col, value), format: isPercent ? '0.00%' : value.fmt, figureAt }
+  }
+
+  /** The output, or only so much of its corner. */
+  cells(height = this.height, width = this.width): PivotResult {
+    const titles = this.#labelTitles
+    const length = Math.min(width, this.width) - titles.length
+    const columns = Array.from({ length }, (_, i) => this.#column(i))
+    const { header, grand } = edgeStyles(this.#def.look)
+    const stylesOf = (style?: CellStyle) => [
+      ...titles.map(() => style),
+      ...columns.map(({ format }) => (format ? { ...style, fmt: format } : style)),
+    ]
+    const styles = {
+      body: stylesOf(),
+      head: stylesOf(BOLD),
+      subtotal: stylesOf(BOLD),
+      grand: stylesOf(grand),
+    }
+    const cellsOf = (line: Line): PivotCell[] => {
+      const labels = this.#labelsOf(line)
+      return [...titles.map((_, i) => labels[i] ?? null), ...columns.map(column => column.figureAt(line))]
+    }
+    const lines = this.#lines.slice(0, height - 1)
+    const first = [...titles, ...columns.map(({ title }) => title)]
+    return {
+      rows: [first, ...lines.map(cellsOf)],
+      styles: [first.map(() => header), ...lines.map(({ kind }) => styles[kind])],
+    }
+  }
+}

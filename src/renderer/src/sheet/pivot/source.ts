@@ -1,0 +1,114 @@
+// The source of a PivotTable: its range, its headers, and its columns as values and as labels.
+
+import { tr } from '../../i18n'
+import { cellCount, overlaps, parseRange, splitReference } from '../model/address'
+import { formattedText } from '../model/formats'
+import type { CellRange, CellValue, Evaluator, PivotGroup, Sheet, Workbook } from '../model/records'
+import { formatOf } from '../model/shown'
+import { toText } from '../model/values'
+import { groupLabel, type Item, itemOrder } from './labels'
+
+/** No workbook holds so many cells: a range beyond it is nearly all empty, and would take minutes to go through. */
+export const MOST_CELLS = 20_000_000
+
+export interface PivotSource {
+  sheet: Sheet
+  range: CellRange
+  headers: string[]
+}
+
+/** A column as labels. */
+export interface Field {
+  /** In their order. */
+  labels: string[]
+  /** For each record, which of them it has. */
+  codes: Int32Array
+}
+
+/** The titles in the first row of a list; one that is missing is named by its place. */
+export const listTitles = (sheet: Sheet, { top, left, right }: CellRange): string[] =>
+  Array.from(
+    { length: right - left + 1 },
+    (_, i) => toText(sheet.cell(top, left + i)?.v) || `${tr('العمود')} ${i + 1}`,
+  )
+
+/** `here` serves a text that names no sheet. */
+export function pivotSource(book: Workbook, here: Sheet, text: string): PivotSource | null {
+  const parts = splitReference(text)
+  const sheet = parts.sheet === null ? here : book.sheetByName(parts.sheet)
+  const whole = parseRange(parts.range)
+  if (!sheet || !whole || whole.top > whole.bottom || whole.left > whole.right) return null
+  const range = book.clip(sheet, whole)
+  return cellCount(range) > MOST_CELLS ? null : { sheet, range, headers: listTitles(sheet, range) }
+}
+
+function cached<K, V>(cache: Map<K, V>, key: K, make: () => V): V {
+  if (!cache.has(key)) cache.set(key, make())
+  return cache.get(key)!
+}
+
+/** Reads each column once, when it is first asked for. Good only until the workbook changes. */
+export class SourceReader {
+  /** The sheet's rows that hold a record. */
+  readonly rows: number[] = []
+  readonly #values = new Map<number, CellValue[]>()
+  readonly #fields = new Map<string, Field>()
+
+  constructor(
+    readonly source: PivotSource,
+    readonly calc: Evaluator,
+  ) {
+    const { sheet, range } = source
+    // A table's totals row would count every record a second time.
+    const tables = [...(sheet.peek('tables')?.values() ?? [])]
+    const totals = tables.flatMap(table =>
+      table.totals && overlaps(table.range, range) ? table.range.bottom : [],
+    )
+    for (let r = range.top + 1; r <= range.bottom; r++) {
+      if (!totals.includes(r) && this.#hasValue(r)) this.rows.push(r)
+    }
+  }
+
+  #valueAt(r: number, col: number): CellValue {
+    const { sheet, range } = this.source
+    const cell = sheet.cell(r, range.left + col)
+    return cell?.v === undefined || cell.f ? this.calc.value(sheet, r, range.left + col) : cell.v
+  }
+
+  #hasValue(r: number): boolean {
+    return this.source.headers.some((_, col) => (this.#valueAt(r, col) ?? '') !== '')
+  }
+
+  values(col: number): readonly CellValue[] {
+    return cached(this.#values, col, () => this.rows.map(r => this.#valueAt(r, col)))
+  }
+
+  field(col: number, group?: PivotGroup): Field {
+    return cached(this.#fields, JSON.stringify([col, group]), () => this.#readField(col, group))
+  }
+
+  #readField(col: number, group: PivotGroup | undefined): Field {
+    const { sheet, range } = this.source
+    const items: Item[] = []
+    const byLabel = new Map<string, number>()
+    const itemOf = (value: CellValue, format: string | undefined) => {
+      const text = formattedText(value, format)
+      const label = group ? groupLabel(value, group, text) : text
+      return cached(byLabel, label, () => items.push({ label, value }) - 1)
+    }
+    // Formatting costs far more than looking up, and most values repeat.
+    const byFormat = new Map<string | undefined, Map<CellValue, number>>()
+    const found = this.values(col).map((value, i) => {
+      const format = formatOf(sheet.cell(this.rows[i], range.left + col))
+      const byValue = cached(byFormat, format, () => new Map<CellValue, number>())
+      return byValue.get(value) ?? cached(byValue, value, () => itemOf(value, format))
+    })
+    const order = itemOrder(items)
+    const places = new Int32Array(order.length)
+    for (const [place, item] of order.entries()) places[item] = place
+    return {
+      labels: order.map(item => items[item].label),
+      codes: new Int32Array(found).map(item => places[item]),
+    }
+  }
+}

@@ -1,0 +1,82 @@
+// The penalty search, for problems that are not linear: steps along each cell and down the slope, ever smaller.
+
+import type { Steps } from '../model/slices'
+import type { Problem, Relation, Trial } from './problem'
+
+const WEIGHT = 1_000_000
+const MOST_ITERATIONS = 4000
+/** Each pass begins with a step of the largest value divided by one of these. */
+const PASSES = [2, 4, 4]
+
+const EXCESS: Record<Relation, (gap: number) => number> = {
+  '<=': gap => Math.max(0, gap),
+  '>=': gap => Math.min(0, gap),
+  '=': gap => gap,
+}
+
+/** The squares of the amounts by which comparisons are broken; without end where a cell shows an error. */
+export function penaltyOf({ comparisons }: Problem, { sides }: Trial): number {
+  const total = comparisons.reduce((sum, { op, bound }, i) => sum + EXCESS[op](sides[i] - bound) ** 2, 0)
+  return Number.isNaN(total) ? Number.POSITIVE_INFINITY : total
+}
+
+function clamped({ nonNegative, whole, binary }: Problem, point: readonly number[]): number[] {
+  return point.map((value, i) => {
+    if (value < 0 && (nonNegative || binary.has(i))) return 0
+    if (value > 1 && binary.has(i)) return 1
+    return whole.has(i) ? Math.round(value) : value
+  })
+}
+
+function scoreOf(problem: Problem, point: readonly number[]): number {
+  if (!point.every(Number.isFinite)) return Number.POSITIVE_INFINITY
+  const trial = problem.evaluate(point)
+  const { objective } = trial
+  if (Number.isNaN(objective)) return Number.POSITIVE_INFINITY
+  const distance = { max: -objective, min: objective, value: (objective - problem.target) ** 2 }[problem.goal]
+  return distance + WEIGHT * penaltyOf(problem, trial)
+}
+
+/** The best point that it reaches, whether or not that meets the conditions. */
+export function* penaltySearch(problem: Problem): Steps<number[]> {
+  let point = clamped(problem, problem.start)
+  let score = scoreOf(problem, point)
+
+  const moveTo = (next: readonly number[]) => {
+    const within = clamped(problem, next)
+    const nextScore = scoreOf(problem, within)
+    if (!(score - nextScore > 1e-12)) return false
+    point = within
+    score = nextScore
+    return true
+  }
+
+  function* alongCells(step: number): Steps<boolean> {
+    let hasMoved = false
+    for (let i = 0; i < point.length; i++) {
+      const size = problem.whole.has(i) ? Math.max(1, Math.round(step)) : step
+      if (moveTo(point.with(i, point[i] + size)) || moveTo(point.with(i, point[i] - size))) hasMoved = true
+      yield
+    }
+    return hasMoved
+  }
+
+  function* downSlope(step: number): Steps<boolean> {
+    const slope: number[] = []
+    for (const [i, value] of point.entries()) {
+      const h = Math.max(1e-6, Math.abs(value) * 1e-6)
+      slope.push((scoreOf(problem, clamped(problem, point.with(i, value + h))) - score) / h)
+      yield
+    }
+    const length = Math.hypot(...slope) || 1
+    return moveTo(point.map((value, i) => value - (step * slope[i]) / length))
+  }
+
+  for (const divisor of PASSES) {
+    let step = Math.max(1, ...point.map(Math.abs)) / divisor
+    for (let turn = 0; turn < MOST_ITERATIONS && step > 1e-7; turn++) {
+      if (!(yield* alongCells(step)) && !(yield* downSlope(step))) step /= 2
+    }
+  }
+  return point
+}

@@ -1,0 +1,65 @@
+// Solving a job: by its linear model where the workbook follows one, otherwise by the penalty search.
+
+import type { Calc } from '../calc'
+import type { CellPosition, Sheet } from '../model/records'
+import type { Steps } from '../model/slices'
+import { branchAndBound } from './branching'
+import { holdsAt, holdsFarOut, linearModel } from './linearModel'
+import { type Problem, problemOf, type SolverJob } from './problem'
+import { penaltyOf, penaltySearch } from './search'
+
+export interface SolverResult {
+  ok: boolean
+  /** In Arabic. */
+  message: string
+  /** The sheet of the changing cells. */
+  sheet: Sheet
+  /** Row by row; empty when there are no values to show. */
+  cells: CellPosition[]
+  values: number[]
+  /** At `values`; NaN when its cell holds no number there. */
+  objective: number
+}
+
+const SOLVED = 'وجد Solver حلًا. تم استيفاء كل الشروط.'
+const MISSED = 'لم يصل Solver إلى القيمة المطلوبة.'
+const FAILURES = {
+  infeasible: 'لم يجد Solver حلًا يحقق كل الشروط.',
+  unbounded: 'الهدف لا يتوقف عن التحسن: أضف شروطًا تحدّه.',
+}
+
+const rounded = (values: readonly number[]) => values.map(value => Number(value.toPrecision(12)))
+
+const failure = (sheet: Sheet, message: string): SolverResult => ({ ok: false, message, sheet, cells: [], values: [], objective: 0 })
+
+function resultAt({ sheet, cells, evaluate }: Problem, values: number[], message: string): SolverResult {
+  return { ok: message === SOLVED, message, sheet, cells, values, objective: evaluate(values).objective }
+}
+
+/** Null when the workbook turns out not to follow a linear model. */
+function* solveAsLinear(problem: Problem): Steps<SolverResult | null> {
+  const model = problem.goal === 'value' ? null : yield* linearModel(problem)
+  if (!model) return null
+  const answer = yield* branchAndBound(problem, model)
+  if (typeof answer === 'string') return holdsFarOut(problem, model) ? failure(problem.sheet, FAILURES[answer]) : null
+  const values = rounded(answer)
+  return holdsAt(problem, model, values) ? resultAt(problem, values, SOLVED) : null
+}
+
+function* solveBySearch(problem: Problem): Steps<SolverResult> {
+  const values = yield* penaltySearch(problem)
+  const trial = problem.evaluate(values)
+  const { goal, target } = problem
+  if (penaltyOf(problem, trial) > 1e-6) return resultAt(problem, values, FAILURES.infeasible)
+  const isNear = Math.abs(trial.objective - target) <= 1e-4 * (1 + Math.abs(target))
+  if (goal === 'value' && !isNear) return resultAt(problem, values, MISSED)
+  if (Number.isNaN(trial.objective)) return resultAt(problem, values, FAILURES.infeasible)
+  return resultAt(problem, rounded(values), SOLVED)
+}
+
+/** Writes nothing. References without a sheet's name lie on `here`. */
+export function* solve(calc: Calc, here: Sheet, job: SolverJob): Steps<SolverResult> {
+  const problem = problemOf(calc, here, job)
+  if (typeof problem === 'string') return failure(here, problem)
+  return (yield* solveAsLinear(problem)) ?? (yield* solveBySearch(problem))
+}

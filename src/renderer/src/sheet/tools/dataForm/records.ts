@@ -1,0 +1,130 @@
+// The records of a list, as the data form goes through them.
+
+import { type SheetController, span, widenFor } from '../../commands'
+import { key, unkey } from '../../model/address'
+import { cellToEntry, commitEntry } from '../../model/entry'
+import { forward, type Move } from '../../model/moves'
+import { shiftCells } from '../../model/positions'
+import { hidesFormula } from '../../model/protection'
+import { type CellRange, MAX_ROWS, type Sheet } from '../../model/records'
+import { isFilled } from '../../model/regions'
+import { shiftRange } from '../../model/shift'
+import { keepRows } from '../../model/sorting'
+import { growTables, refreshTotals } from '../../model/tables'
+
+export class RecordCursor {
+  /** The row shown; the one after the last record stands for a new one. */
+  row: number
+  /** What was typed into the record shown, by the sheet's column. Other fields are never written. */
+  #typed = new Map<number, string>()
+
+  /** `range` holds the titles and every record. */
+  constructor(
+    private readonly ctl: SheetController,
+    readonly sheet: Sheet,
+    public range: CellRange,
+  ) {
+    this.row = range.top + 1
+  }
+
+  get isNew(): boolean {
+    return this.row > this.range.bottom
+  }
+
+  get columns(): number[] {
+    return span(this.range.left, this.range.right)
+  }
+
+  #cell(c: number) {
+    return this.isNew ? undefined : this.sheet.cell(this.row, c)
+  }
+
+  isFormula(c: number): boolean {
+    return !!this.#cell(c)?.f
+  }
+
+  textOf(c: number): string {
+    const cell = this.#cell(c)
+    return this.#typed.get(c) ?? (cell?.f && hidesFormula(this.sheet, cell) ? '' : cellToEntry(cell))
+  }
+
+  type(c: number, text: string): void {
+    if (text === cellToEntry(this.#cell(c))) this.#typed.delete(c)
+    else this.#typed.set(c, text)
+  }
+
+  /** False when a new record found no room: what was typed then stays in the form. */
+  save(): boolean {
+    if (!this.#typed.size) return true
+    const { ctl } = this
+    if (!ctl.apply('cells', () => ctl.book.transact(() => this.#write()))) return false
+    this.#typed.clear()
+    return true
+  }
+
+  #write(): boolean {
+    const { ctl, sheet, row, isNew } = this
+    const { book, protection } = ctl
+    const { refusals } = protection
+    if (isNew && !this.#makeRoom()) return false
+    for (const [c, text] of this.#typed) {
+      if (!this.isFormula(c) && commitEntry(book, sheet, row, c, text)) widenFor(ctl, sheet, row, c)
+    }
+    if (isNew && protection.refusals === refusals) growTables(book, sheet, row, this.range.left)
+    if (isNew) this.range = { ...this.range, bottom: row }
+    return true
+  }
+
+  #makeRoom(): boolean {
+    const { ctl, sheet, row } = this
+    const cells = this.columns.map(c => sheet.cell(row, c))
+    // A totals row may be empty, and still is no place for a record.
+    const table = sheet.tableAt(row, this.range.left)?.[1]
+    const isTaken =
+      cells.some(cell => isFilled(cell) || cell?.pic) || (table?.totals && table.range.bottom === row)
+    if (isTaken && !ctl.protection.can('insertRows', sheet)) return false
+    if (row >= MAX_ROWS || (isTaken && !shiftCells(ctl.book, sheet, 'rows', row, 1))) {
+      void ctl.dialogs.info('نموذج البيانات', 'لا يوجد في الورقة مكان لسجل آخر.')
+      return false
+    }
+    refreshTotals(ctl.book, sheet)
+    return true
+  }
+
+  move(by: 1 | -1): void {
+    if (this.save()) this.row += by
+  }
+
+  add(): void {
+    if (this.save()) this.row = this.range.bottom + 1
+  }
+
+  remove(): void {
+    const { ctl, sheet, row, range } = this
+    const later = span(row + 1, range.bottom)
+    if (!ctl.apply('cells', () => keepRows(ctl.book, sheet, { ...range, top: row }, later))) return
+    this.#typed.clear()
+    this.range = { ...range, bottom: range.bottom - 1 }
+    this.row = Math.max(range.top + 1, Math.min(row, this.range.bottom))
+  }
+
+  /** Stays on its record when another device moves cells. False when the list is gone. */
+  follow(move: Move): boolean {
+    const { row, isNew } = this
+    const range = move.kind === 'shift' ? shiftRange(this.range, move) : this.range
+    if (!range) return false
+    const after = (c: number) => {
+      const to = forward(move, key(row, c))
+      return to === null ? null : unkey(to)
+    }
+    const place = this.columns.map(after).find(Boolean)
+    if (move.kind === 'shift' && move.axis === 'cols') {
+      const typed = [...this.#typed].map(([c, text]) => [after(c)?.[1], text] as const)
+      this.#typed = new Map(typed.flatMap(([c, text]) => (c === undefined ? [] : [[c, text]])))
+    }
+    this.range = range
+    // What was typed into a record that is gone becomes a new one.
+    this.row = isNew || !place ? range.bottom + 1 : place[0]
+    return true
+  }
+}

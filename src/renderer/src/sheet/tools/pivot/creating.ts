@@ -1,0 +1,71 @@
+// Creating a PivotTable from what a dialog chose.
+
+import { english, tr } from '../../../i18n'
+import type { SheetController } from '../../commands'
+import { quoted } from '../../model/address'
+import { MAX_COLS, type Sheet } from '../../model/records'
+import { newId } from '../../model/workbook'
+import { addObject } from '../../objects'
+import { chartRange, computePivot, type PivotChoice, pivotsOf, writePivot } from '../../pivot'
+import { CHART_SIZE } from '../objects'
+import { ruler, sourceSize, tellFailure } from './refreshing'
+
+export type PivotPlace = 'new' | 'here'
+
+const FAILED = 'تعذّر إنشاء PivotTable'
+const ON_NEW_SHEET = { r: 2, c: 0 }
+
+function addPivotSheet({ book }: SheetController, before: Sheet): Sheet {
+  const nameOf = (n: number) => `${tr('ورقة PivotTable')}${n}`
+  let n = 1
+  while (book.sheetByName(nameOf(n))) n++
+  return book.transact(() => {
+    const id = book.addSheet(nameOf(n), book.sheets().indexOf(before))
+    if (!english) book.setSheet(id, { rtl: true })
+    return book.sheet(id)!
+  })
+}
+
+function create(ctl: SheetController, choice: PivotChoice, place: PivotPlace, hasChart: boolean): boolean {
+  const { book, calc, sheet: shown } = ctl
+  if (place === 'new' && !ctl.protection.canStructure()) return false
+  const at = place === 'new' ? ON_NEW_SHEET : ctl.sel.active
+  const output = computePivot(book, calc, shown, {
+    ...choice,
+    source: choice.source.includes('!') ? choice.source : quoted(shown.name) + choice.source.trim(),
+    name: `PivotTable${book.sheets().flatMap(pivotsOf).length + 1}`,
+    at: { r: at.r, c: at.c },
+  })
+  if (typeof output === 'string') {
+    tellFailure(ctl, FAILED, output)
+    return false
+  }
+  const sheet = place === 'new' ? addPivotSheet(ctl, shown) : shown
+  const failure = writePivot(book, sheet, newId(), output, ruler)
+  if (failure) {
+    tellFailure(ctl, FAILED, failure)
+    return false
+  }
+  const { def } = output
+  if (hasChart) {
+    addObject(book, sheet, {
+      kind: 'chart',
+      chart: { type: 'column', title: '', range: chartRange(def, def.out) },
+      anchor: { r: at.r, c: Math.min(MAX_COLS - 1, def.out.right + 2), dx: 0, dy: 0 },
+      ...CHART_SIZE,
+    })
+  }
+  ctl.goTo(sheet.id, at.r, at.c)
+  return true
+}
+
+/** One undo step. Whether it was made; if not, nothing has changed and the user knows why. */
+export const pivotHere = async (
+  ctl: SheetController,
+  choice: PivotChoice,
+  place: PivotPlace,
+  hasChart = false,
+) =>
+  !!(await ctl.applyLarge('pivot', sourceSize(ctl, ctl.sheet, choice.source), () =>
+    create(ctl, choice, place, hasChart),
+  ))
