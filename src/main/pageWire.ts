@@ -1,5 +1,6 @@
 // The page's end of the messages with the host.
 import { type EventName, pack, seal, unpack, unseal, type Wire } from '../bridge'
+import { nextTask } from '../common/nextTask'
 import { type Apart, type Ask, BYTES_HOST, INLINE_BYTES, SOCKET_PATH, type Tell } from './messages'
 
 /** The host puts this in front of the script. */
@@ -67,17 +68,16 @@ export class PageWire implements Wire {
 
   /** In pieces, a few at a time: while one is on its way, the browser takes the next. */
   private async upload(name: string, bytes: readonly Uint8Array[], size: number) {
-    const pieces = cut(bytes)
+    const pieces = cut(bytes, PIECE_BYTES)
     const sendNext = async (): Promise<void> => {
       const piece = pieces.next().value
       if (!piece) return
       // As a blob it goes to the browser in shared memory: four times as quick as an array.
-      const body = new Blob(piece.parts as BlobPart[])
+      const body = await blobOf(piece.parts)
       await this.fetch(`${name}?at=${piece.at}&size=${size}`, { method: 'POST', body })
       return sendNext()
     }
-    const later = () => new Promise(resolve => setTimeout(resolve)).then(sendNext) // keys get their turn between
-    await Promise.all([sendNext(), later(), later()])
+    await Promise.all([sendNext(), sendNext(), sendNext()])
   }
 
   // Without headers of its own, the browser needs no leave to ask another host.
@@ -117,18 +117,28 @@ export class PageWire implements Wire {
   }
 }
 
-/** Small, because making a blob holds up the page. */
 const PIECE_BYTES = 4 * 1024 * 1024
+const SLICE_BYTES = 512 * 1024 // much shorter ones no longer go by shared memory
+
+/** Making a blob of bytes holds up the page, and joining blobs does not: keys get their turn between the slices. */
+async function blobOf(parts: readonly Uint8Array[]): Promise<Blob> {
+  const slices: Blob[] = []
+  for (const slice of cut(parts, SLICE_BYTES)) {
+    await nextTask()
+    slices.push(new Blob(slice.parts as BlobPart[]))
+  }
+  return new Blob(slices)
+}
 
 /** Cuts a row of arrays into pieces of about the same length, each with its place in the whole. */
-function* cut(bytes: readonly Uint8Array[]) {
+function* cut(bytes: readonly Uint8Array[], most: number) {
   let [at, length, parts] = [0, 0, [] as Uint8Array[]]
   for (const array of bytes)
-    for (let start = 0; start < array.length; start += PIECE_BYTES) {
-      const part = array.subarray(start, start + PIECE_BYTES)
+    for (let start = 0; start < array.length; start += most) {
+      const part = array.subarray(start, start + most)
       parts.push(part)
       length += part.length
-      if (length < PIECE_BYTES) continue
+      if (length < most) continue
       yield { at, parts }
       ;[at, length, parts] = [at + length, 0, []]
     }

@@ -50,6 +50,15 @@ test('a show file on the command line opens straight into its show', async () =>
   await page.locator('.slide-show').waitFor({ state: 'detached' })
 })
 
+test('words that their file shrinks to fit end inside their box', async () => {
+  const lines = body(...Array.from({ length: 10 }, (_, n) => run(`سطر ${n}`, '<a:rPr sz="2000"/>')))
+  const objects = shape(FRAME, lines.replace('<a:bodyPr/>', '<a:bodyPr><a:normAutofit/></a:bodyPr>'))
+  await choose('open', 'full.pptx', pptxOf({ objects }))
+  const last = (await page.locator('.editing-stage').getByText('سطر 9').boundingBox())!
+  const box = (await page.locator('.editing-stage .slide-text').boundingBox())!
+  expect(last.y + last.height).toBeLessThan(box.y + box.height + last.height / 2)
+})
+
 test('a cropped picture is cut, and what is left out is named', async () => {
   const redThenBlue = await page.evaluate(() => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 40, height: 10 })

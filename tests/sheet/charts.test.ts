@@ -35,12 +35,21 @@ beforeAll(async () => {
 })
 afterAll(() => program?.stop())
 
-test('a map that was never on screen is in the PDF', async () => {
+test('a map that was never on screen is in a print that the browser begins, and in the PDF', async () => {
   const chart = { type: 'map', title: 'Sales', range: 'A1:B4' }
   const objects = {
     map: { kind: 'map', anchor: { r: 70, c: 0, dx: 0, dy: 0 }, w: 480, h: 300, chart },
   } as const
   await openBook(program, page, 'far', { sheets: [{ name: 'far', cells, objects }] })
+  const printedPictures = () =>
+    page.evaluate(() => {
+      dispatchEvent(new Event('beforeprint'))
+      const { length } = document.querySelectorAll('.sheet-print img')
+      dispatchEvent(new Event('afterprint'))
+      return length
+    })
+  await poll(printedPictures).toBeGreaterThan(0)
+
   const path = join(program.folder, 'far.pdf')
   program.answer({ kind: 'save', answer: path })
   await page.keyboard.press('Control+S')
@@ -48,7 +57,7 @@ test('a map that was never on screen is in the PDF', async () => {
   expect((await run('pdftotext', ['-f', '2', '-layout', path, '-'])).stdout).toMatch(/Sales\s+90\s+777/)
 })
 
-test('a recommended chart is changed, follows its cells, and each step is undone alone', async () => {
+test('a recommended chart is changed, follows its cells in two windows, and each step is undone alone', async () => {
   await openBook(program, page, 'sales', { sheets: [{ name: 'sales', rtl: true, cells }] })
   const steps: unknown[] = [undefined]
   const step = async (act: () => Promise<unknown>, expected: object) => {
@@ -77,10 +86,13 @@ test('a recommended chart is changed, follows its cells, and each step is undone
   await step(confirm, { title: 'مبيعات العام', labels: true, trendline: 'linear' })
   await poll(picture).toMatch(/مبيعات العام.*trendline.*>777</)
 
+  await ask(page, 'cmd', 'newWindow')
+  const second = await program.window('sheet', 1)
+  await poll(() => picture(second)).toContain('>777<')
   await ask(page, 'select', '1:2')
   await step(() => ask(page, 'cmd', 'insert', 'rows'), { range: 'A3:B6' })
   await step(() => ask(page, 'set', 'B5', '555'), {})
-  await poll(picture).toContain('>555<')
+  for (const window of [page, second]) await poll(() => picture(window)).toContain('>555<')
 
   for (const before of steps.slice(0, -1).reverse()) {
     await ask(page, 'cmd', 'undo')

@@ -2,6 +2,7 @@
 
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { SheetObject } from '../../src/renderer/src/sheet/model/records'
 import { type Program, startProgram } from '../program'
 import { ask, drag, openBook, poll, ready, shown } from './workbooks'
 
@@ -51,14 +52,16 @@ test('a table gets totals, a name, two slicers and a timeline; picks combine, an
   await poll(() => ask(page, 'formula', 'A10')).toBe('=SUM(مبيعات[المبلغ])')
 
   for (const [timeline, label, across] of [
-    [true, 'التاريخ', -400],
-    [false, 'الصنف', -200],
     [false, 'المدينة', 0],
+    [false, 'الصنف', -200],
+    [true, 'التاريخ', -400],
   ] as const) {
     await ask(page, 'select', 'A1')
     await ask(page, 'ins', 'slicer', timeline)
     await page.getByRole('dialog').getByRole('combobox').selectOption({ label })
     await submit()
+    const objects: SheetObject[] = await ask(page, 'objectsFull')
+    expect(objects.sort((a, b) => b.z! - a.z!)[0].anchor).toMatchObject({ r: 0, dy: across ? 32 : 0 })
     const { x, y } = (await page.locator('.object-grip').boundingBox())!
     await drag(page, [x + 30, y + 8], [x + 30 + across, y + 8])
   }

@@ -1,7 +1,7 @@
 // The help pane: articles to search, browse by topic and read.
 
 import { useMemo, useState } from 'react'
-import { tr } from '../i18n'
+import { tr, trAs } from '../i18n'
 import { SearchBox } from '../ui'
 import type { HelpArticle } from './content'
 import type { TargetStep } from './findTarget'
@@ -45,7 +45,7 @@ export function HelpPane({ articles, topics, onClose }: HelpPaneProps) {
   const section = (listed: readonly HelpArticle[], topic = '') =>
     listed.length > 0 && (
       <section key={topic}>
-        {topic && <h4>{tr(topic)}</h4>}
+        {topic && <h4>{trAs(topic, listed[0].topicEn)}</h4>}
         {listed.map(article => (
           <button key={article.id} type="button" className="pane-row" onClick={() => setOpen(article)}>
             {tr(article.title)}

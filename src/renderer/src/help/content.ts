@@ -5,6 +5,8 @@ import type { ControlTarget } from './findTarget'
 export interface HelpArticle {
   id: string
   topic: string
+  /** The topic's English, where its Arabic word has another meaning in the interface table. */
+  topicEn?: string
   title: string
   /** Paragraphs. Names of tabs and buttons stand between « and ». */
   body: readonly string[]

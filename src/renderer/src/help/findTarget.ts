@@ -19,7 +19,8 @@ export interface TargetStep {
 export function findTarget({ tab, target }: TargetStep): HTMLElement | null {
   if (tab) {
     const found = document.querySelector<HTMLElement>(`.rb-tabs [role="tab"]${labelled(tab)}`)
-    if (found && found.getAttribute('aria-selected') !== 'true') found.click()
+    const isShown = found?.getAttribute('aria-selected') === 'true' && document.querySelector('.rb-panel')
+    if (!isShown) found?.click() // it also unfolds the ribbon
   }
   if (target?.selector) return document.querySelector(target.selector)
   if (!target?.button) return null

@@ -20,8 +20,9 @@ export function normalize(text: string): string {
 const searched = (texts: readonly string[]) =>
   normalize(texts.map(text => (english ? `${text} ${tr(text)}` : text)).join(' '))
 
-function scoreOf({ title, topic, body, keys = [] }: HelpArticle, words: readonly string[]): number {
-  const [head, rest] = [searched([title]), searched([topic, ...body, ...keys.flat()])]
+function scoreOf({ title, topic, topicEn, body, keys = [] }: HelpArticle, words: readonly string[]): number {
+  const topics = english && topicEn ? [topic, topicEn] : [topic]
+  const [head, rest] = [searched([title]), searched([...topics, ...body, ...keys.flat()])]
   const scores = words.map(word => (head.includes(word) ? TITLE_SCORE : 0) + (rest.includes(word) ? 1 : 0))
   return scores.includes(0) ? 0 : scores.reduce((sum, score) => sum + score)
 }

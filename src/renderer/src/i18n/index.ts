@@ -1,4 +1,5 @@
 // The interface language of the page.
 
 export { setLang, startInterfaceLanguage, TRANSLATED } from './live'
+export { whenOf } from './when'
 export { english, isolate, type Language, lang, tr, trAs, trWith, uiLocale, untr } from './words'

@@ -4,8 +4,8 @@ import { tr, trWith } from '../i18n'
 
 export type TextStep = { kind: 'text'; text: string }
 export type KeyStep = { kind: 'key'; key: string; ctrl: boolean; shift: boolean; alt: boolean }
-/** Labels are Arabic, whatever the interface's language was. */
-export type ClickStep = { kind: 'click'; tab: string; label: string; menu?: true }
+/** Labels are Arabic, whatever the interface's language was. `nth` counts from 0 among controls of the same label. */
+export type ClickStep = { kind: 'click'; tab: string; label: string; menu?: true; nth?: number }
 export type MacroStep = TextStep | KeyStep | ClickStep
 
 export interface RecordedMacro {
@@ -26,13 +26,13 @@ export const validMacroName = (name: string): boolean => /^\p{L}[\p{L}\p{N}_]{0,
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
 function cleanStep(value: unknown): MacroStep[] {
-  const { kind, text, key, ctrl, shift, alt, tab, label, menu } = Object(value)
+  const { kind, text, key, ctrl, shift, alt, tab, label, menu, nth } = Object(value)
   if (kind === 'text' && textOf(text)) return [{ kind, text }]
   if (kind === 'key' && textOf(key))
     return [{ kind, key, ctrl: ctrl === true, shift: shift === true, alt: alt === true }]
-  if (kind === 'click' && textOf(label))
-    return [{ kind, tab: textOf(tab), label, ...(menu === true && { menu }) }]
-  return []
+  if (kind !== 'click' || !textOf(label)) return []
+  const isLater = Number.isInteger(nth) && nth > 0
+  return [{ kind, tab: textOf(tab), label, ...(menu === true && { menu }), ...(isLater && { nth }) }]
 }
 
 /** Drops macros without an id or a name, and steps that cannot be played. */

@@ -1,17 +1,19 @@
 // The head of a side pane: its title, the way back and the way out. The pane itself is an element of class "side-pane".
 
 import { tr, trWith } from '../i18n'
+import type { IconName } from './icons'
 import { Icon } from './icons/Icon'
 
 interface PaneHeadProps {
   title: string
+  icon?: IconName
   /** The close button's name, where "Close" and the title say too little. */
   closeLabel?: string
   onClose: () => void
   onBack?: () => void
 }
 
-export function PaneHead({ title, closeLabel, onClose, onBack }: PaneHeadProps) {
+export function PaneHead({ title, icon, closeLabel, onClose, onBack }: PaneHeadProps) {
   const name = tr(title)
   return (
     <header className="pane-head">
@@ -26,6 +28,7 @@ export function PaneHead({ title, closeLabel, onClose, onBack }: PaneHeadProps) 
           <Icon name="back" size={18} />
         </button>
       )}
+      {icon && <Icon name={icon} size={18} />}
       <h2>{name}</h2>
       <button
         type="button"

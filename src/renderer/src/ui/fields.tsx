@@ -87,13 +87,15 @@ export function NumberBox(props: NumberProps) {
 interface ChoiceProps<Value extends string | number> extends FieldProps<Value> {
   options: readonly Choice<Value>[]
   disabled?: boolean
+  /** Makes it an open list that shows so many. */
+  rows?: number
 }
 
 const nameOf = ({ label, en, own }: Choice) => (own ? label : trAs(label, en))
 
 /** Without a caption. A value that is not among the options is offered before them. */
 export function ChoiceInput<Value extends string | number>(props: ChoiceProps<Value>) {
-  const { label, en, value, options, disabled, onChange } = props
+  const { label, en, value, options, disabled, rows, onChange } = props
   const isKnown = options.some(option => option.value === value)
   const all = isKnown ? options : [{ value, label: String(value), own: true }, ...options]
   return (
@@ -103,6 +105,7 @@ export function ChoiceInput<Value extends string | number>(props: ChoiceProps<Va
       data-en={en}
       value={value}
       disabled={disabled}
+      size={rows}
       onChange={({ target }) => onChange(all[target.selectedIndex].value)}
     >
       {all.map(option => (

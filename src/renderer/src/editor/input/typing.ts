@@ -1,5 +1,6 @@
-// What is typed into the text, as it really arrives: a key's name says nothing of dead keys, ligatures or input methods.
+// What is typed into the text, through its edit context or without one.
 import type { EditorView } from '@tiptap/pm/view'
+import { TYPING_EVENTS, typedText } from '../../lib/typedText'
 import { isComposing } from './editContext'
 
 /** Until the signal ends it. A composed word is told once, when it is finished. */
@@ -23,15 +24,8 @@ export function watchTyping(view: EditorView, onText: (text: string) => void, si
   dom.addEventListener('keydown', followContext, { signal })
 
   const onNative = (event: Event) => {
-    const { type, inputType, data } = event as InputEvent
-    if (!dom.editContext && data && (type === 'compositionend' || inputType === 'insertText')) onText(data)
+    const text = (!dom.editContext || event.type === 'keypress') && typedText(event)
+    if (text) onText(text)
   }
-  dom.addEventListener('input', onNative, { signal })
-  dom.addEventListener('compositionend', onNative, { signal })
-
-  // Over a selection of several blocks the editor writes the letter itself, and the browser none.
-  const onPress = ({ defaultPrevented, key }: KeyboardEvent) => {
-    if (defaultPrevented && key.length === 1) onText(key)
-  }
-  dom.addEventListener('keypress', onPress, { signal })
+  for (const type of TYPING_EVENTS) dom.addEventListener(type, onNative, { signal })
 }

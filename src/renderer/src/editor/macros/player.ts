@@ -5,19 +5,10 @@ import type { EditorView } from '@tiptap/pm/view'
 import { tr, trWith } from '../../i18n'
 import type { KeyStep, MacroStep } from '../../macros/records'
 import { pressRibbon } from '../../macros/ribbon'
+import { moveCaret, sendKey } from '../../macros/sentKeys'
 import { deleteAtCaret } from '../input'
 
-/** The browser moves no caret for a key that is only sent. `far` is the unit with Ctrl. */
-const NAVIGATION = new Map([
-  ['ArrowLeft', { direction: 'left', unit: 'character', far: 'word' }],
-  ['ArrowRight', { direction: 'right', unit: 'character', far: 'word' }],
-  ['ArrowUp', { direction: 'backward', unit: 'line', far: 'line' }],
-  ['ArrowDown', { direction: 'forward', unit: 'line', far: 'line' }],
-  ['Home', { direction: 'backward', unit: 'lineboundary', far: 'documentboundary' }],
-  ['End', { direction: 'forward', unit: 'lineboundary', far: 'documentboundary' }],
-])
-
-/** Nor does it delete a letter. */
+/** The browser deletes no letter for a key that is only sent. */
 const DELETIONS = new Map([
   ['Backspace', 'Backward'],
   ['Delete', 'Forward'],
@@ -62,29 +53,24 @@ function type(view: EditorView, text: string): void {
 }
 
 function pressKey(view: EditorView, step: KeyStep): void {
-  const { key, ctrl, shift, alt } = step
-  if (!alt && NAVIGATION.has(key)) {
-    moveCaret(view, step)
+  const { key, ctrl, shift } = step
+  if (moveCaret(step)) {
+    followCaret(view, shift)
     return
   }
-  // The window's guard tells editing keys from the browser's own by their code.
-  const code = key.length > 1 ? key : ''
-  const press = { key, code, ctrlKey: ctrl, shiftKey: shift, altKey: alt, bubbles: true, cancelable: true }
-  const isUnused = view.dom.dispatchEvent(new KeyboardEvent('keydown', press))
+  const isUnused = sendKey(view.dom, step)
   const side = DELETIONS.get(key)
   if (isUnused && side && view.editable) deleteAtCaret(view, `delete${ctrl ? 'Word' : 'Content'}${side}`)
 }
 
-function moveCaret(view: EditorView, { key, ctrl, shift }: KeyStep): void {
-  const { direction, unit, far } = NAVIGATION.get(key)!
+function followCaret(view: EditorView, extend: boolean): void {
   const shown = view.dom.ownerDocument.getSelection()
-  shown?.modify(shift ? 'extend' : 'move', direction, ctrl ? far : unit)
   if (!shown?.focusNode || !view.dom.contains(shown.focusNode)) return
   const { doc, tr: transaction, selection } = view.state
   const $head = doc.resolve(view.posAtDOM(shown.focusNode, shown.focusOffset))
   view.dispatch(
     transaction
-      .setSelection(TextSelection.between(shift ? selection.$anchor : $head, $head))
+      .setSelection(TextSelection.between(extend ? selection.$anchor : $head, $head))
       .scrollIntoView(),
   )
 }

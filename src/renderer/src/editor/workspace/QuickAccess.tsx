@@ -1,9 +1,8 @@
-// The quick access toolbar of the title bar: a few commands that the person chooses.
+// The word processor's commands in the quick access toolbar.
 
 import { type ReactNode, useState } from 'react'
-import { tr } from '../../i18n'
 import { readPreference, writePreference } from '../../lib/preferences'
-import { arrowKeys, Btn, Icon, Popover, Swatches, TEXT_COLORS } from '../../ui'
+import { Btn, Icon, Popover, QuickAccess, Swatches, TEXT_COLORS, UndoSteps } from '../../ui'
 import { type Command, type EditorContext, isAllowed, runCommand, useFollow } from '../actions'
 import { SCREEN_COMMANDS } from '../actions/screenCommands'
 import { CHECK_SPELLING } from '../tools/proofing/commands'
@@ -11,7 +10,6 @@ import { CHECK_SPELLING } from '../tools/proofing/commands'
 const ITEMS_KEY = 'quorvel.quickAccess'
 const COLOR_KEY = 'quorvel.quickAccess.color'
 const FIRST_COLOR = '#c00000'
-const MOST_STEPS = 12
 
 const ITEMS = {
   new: 'مستند جديد',
@@ -28,21 +26,9 @@ type ItemId = keyof typeof ITEMS
 const ids = Object.keys(ITEMS) as ItemId[]
 const DEFAULTS: readonly ItemId[] = ['save', 'undo', 'redo', 'print', 'color']
 
-export function readItems(stored: string | null): readonly ItemId[] {
-  try {
-    const list: unknown = JSON.parse(stored ?? 'null')
-    return Array.isArray(list) ? ids.filter(id => list.includes(id)) : DEFAULTS
-  } catch {
-    return DEFAULTS
-  }
-}
-
-const menuKeys = arrowKeys('.menu-item')
-
-export function QuickAccess(context: EditorContext) {
+export function WordQuickAccess(context: EditorContext) {
   const { editor, actions } = context
   const { viewing } = actions
-  const [items, setItems] = useState(() => readItems(readPreference(ITEMS_KEY)))
   const [color, setColor] = useState(() => readPreference(COLOR_KEY) || FIRST_COLOR)
   const { canUndo, canRedo } = useFollow(
     editor,
@@ -53,11 +39,6 @@ export function QuickAccess(context: EditorContext) {
     [viewing],
   )
 
-  const toggle = (id: ItemId) => {
-    const next = items.includes(id) ? items.filter(item => item !== id) : [...items, id]
-    setItems(next)
-    writePreference(ITEMS_KEY, JSON.stringify(next))
-  }
   const paint = (next: string) => {
     setColor(next)
     writePreference(COLOR_KEY, next)
@@ -83,14 +64,14 @@ export function QuickAccess(context: EditorContext) {
     undo: () => (
       <>
         {command(SCREEN_COMMANDS.undo, 'تراجع سريع', !canUndo)}
-        <Popover
-          compact
-          icon={<Icon name="chevron-down" size={12} />}
-          label="خطوات التراجع"
+        <UndoSteps
           disabled={!canUndo}
-        >
-          {close => <UndoSteps {...context} close={close} />}
-        </Popover>
+          depth={actions.undoDepth}
+          undo={() => {
+            editor.commands.undo()
+            editor.view.focus()
+          }}
+        />
       </>
     ),
     redo: () => command(SCREEN_COMMANDS.redo, 'إعادة سريعة', !canRedo),
@@ -128,57 +109,8 @@ export function QuickAccess(context: EditorContext) {
       </>
     ),
   }
-  const offered = ids.filter(id => id !== 'open' || actions.openFile)
-  return (
-    <div className="quick-access" role="toolbar" aria-label={tr('وصول سريع')}>
-      {offered.map(id => items.includes(id) && <span key={id}>{shown[id]()}</span>)}
-      <Popover compact icon={<Icon name="more" size={14} />} label="تخصيص شريط الوصول السريع">
-        {() => (
-          <div className="menu" role="menu" onKeyDown={menuKeys}>
-            <p className="menu-note">{tr('تخصيص شريط الوصول السريع')}</p>
-            {offered.map(id => (
-              <button
-                key={id}
-                type="button"
-                role="menuitemcheckbox"
-                aria-checked={items.includes(id)}
-                className="menu-item"
-                onClick={() => toggle(id)}
-              >
-                <span className="menu-tick">
-                  <Icon name="check" size={14} />
-                </span>
-                {tr(ITEMS[id])}
-              </button>
-            ))}
-          </div>
-        )}
-      </Popover>
-    </div>
-  )
-}
-
-const stepsText = (steps: number) => (steps === 1 ? 'تراجع عن آخر خطوة' : `تراجع عن آخر ${steps} خطوات`)
-
-function UndoSteps({ editor, actions, close }: EditorContext & { close: () => void }) {
-  const count = Math.min(actions.undoDepth(), MOST_STEPS)
-  return (
-    <div className="menu" role="menu" onKeyDown={menuKeys}>
-      {Array.from({ length: count }, (_, i) => i + 1).map(steps => (
-        <button
-          key={steps}
-          type="button"
-          role="menuitem"
-          className="menu-item"
-          onClick={() => {
-            for (let done = 0; done < steps; done++) editor.commands.undo()
-            editor.view.focus()
-            close()
-          }}
-        >
-          {tr(stepsText(steps))}
-        </button>
-      ))}
-    </div>
-  )
+  const items = ids
+    .filter(id => id !== 'open' || actions.openFile)
+    .map(id => ({ id, label: ITEMS[id], controls: shown[id]() }))
+  return <QuickAccess items={items} defaults={DEFAULTS} storageKey={ITEMS_KEY} />
 }

@@ -2,7 +2,7 @@
 
 export { PageArea } from './PageArea'
 export { keepSelection, pointAt } from './pagePointer'
-export { QuickAccess } from './QuickAccess'
+export { WordQuickAccess } from './QuickAccess'
 export { StatusBar } from './StatusBar'
 export { useCommandKeys } from './useCommandKeys'
 export { useFontsInUse } from './useFontsInUse'

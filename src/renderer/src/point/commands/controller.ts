@@ -12,7 +12,7 @@ import { changeAll, deckDir } from '../text'
 import { type ChangeMarks, changedSlides, marksKey, readMarks, storeMarks } from './changeMarks'
 import type { PointCommands } from './contract'
 import type { DialogEntry, DialogFamily, Lists, Slice, SliceEvents } from './lists'
-import { type EditorState, firstState } from './state'
+import { CANVAS_VIEWS, type EditorState, firstState } from './state'
 
 /** What the screen around the editor does for it. */
 export interface Host {
@@ -147,6 +147,11 @@ export class Controller {
     return this.#state.editingId ? this.#typing : null
   }
 
+  /** The view is one in which the slide is edited. */
+  get hasCanvas(): boolean {
+    return CANVAS_VIEWS.includes(this.#state.view)
+  }
+
   get armedTool() {
     return this.lists.armedTools.find(tool => tool.isArmed(this))
   }
@@ -183,6 +188,12 @@ export class Controller {
     const ids = this.deck.ids()
     const found = ids.includes(id)
     this.set({ currentId: found ? id : (ids[0] ?? ''), selected: found ? selected : [], editingId: null })
+  }
+
+  /** Goes to a slide and selects its element, in the normal view when the present one cannot show them. */
+  reveal(slideId: string, elId?: string): void {
+    if (this.#state.view === 'master' || (elId && !this.hasCanvas)) this.cmd.setView('normal')
+    this.goTo(slideId, elId ? [elId] : [])
   }
 
   /** Typing ends. */

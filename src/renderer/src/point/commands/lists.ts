@@ -11,6 +11,8 @@ import type { ViewId } from './state'
 
 export type Part<More = unknown> = ComponentType<PointProps & More>
 
+export type PaneProps = PointProps & { onClose: () => void }
+
 export interface SliceEvents {
   onSlideChange?(): void
   /** Puts into the deck what is still on its way there. The editor stays until it has. */

@@ -10,6 +10,8 @@ import type { DialogEntry, DialogFamily } from './lists'
 export type ViewId = 'normal' | 'outline' | 'sorter' | 'notesPage' | 'master' | 'handout' | 'notesMaster'
 export type ColorMode = 'color' | 'gray' | 'bw'
 
+export const CANVAS_VIEWS: readonly ViewId[] = ['normal', 'outline', 'master']
+
 export const HOME_TAB = 'الصفحة الرئيسية'
 export const VIEW_TAB = 'عرض'
 

@@ -1,4 +1,11 @@
 // Presentations as files.
-export { type DeckSeed, isTooLarge, openPresentation, openPresentationFile, pickPresentation } from './open'
+export {
+  type DeckSeed,
+  isTooLarge,
+  leftOutNote,
+  openPresentation,
+  openPresentationFile,
+  pickPresentation,
+} from './open'
 export { extensionOf, type OpenedDeck, POINT_OPEN_FORMATS, readPresentationFile } from './readers'
 export { readDodoSlide, writeDodoSlide, writePptx } from './work'

@@ -10,6 +10,7 @@ import { extensionOf, type OpenedDeck, POINT_OPEN_FORMATS, readPresentationFile 
 
 export interface DeckSeed extends DocumentSeed {
   deck?: DeckData
+  shrinking?: OpenedDeck['shrinking']
   startShow?: boolean
 }
 
@@ -31,6 +32,12 @@ const REFUSALS = new Map([
 export const isTooLarge = (error: unknown): boolean =>
   error instanceof Error && error.message.includes('too_large')
 
+export const leftOutNote = (warnings: string[]): string =>
+  trWith(
+    'هذه العناصر غير مدعومة بعد ولم تُنقل: {0}. الملف الأصلي لم يتغير.',
+    warnings.join(english ? ', ' : '، '),
+  )
+
 export async function openPresentationFile(
   store: DocStore,
   file: OpenedFile,
@@ -45,18 +52,16 @@ export async function openPresentationFile(
     const refusal = REFUSALS.get((error as Error).message) ?? (isLocked(file.data) ? LOCKED : DAMAGED)
     return notify(CANNOT_OPEN, trWith(refusal, isolate(file.name)))
   }
-  const { deck, warnings } = opened
+  const { deck, warnings, shrinking } = opened
   const { id } = store.create(file.name.replace(/\.[^.]*$/, ''), 'point')
   if (file.path) store.linkFile(file.path, id, file.modified)
-  onOpen(id, { deck, fromFile: true, ...(extensionOf(file.name) === 'ppsx' && { startShow: true }) })
-  if (!warnings.length) return
-  await notify(
-    'تم فتح الملف مع ملاحظة',
-    trWith(
-      'هذه العناصر غير مدعومة بعد ولم تُنقل: {0}. الملف الأصلي لم يتغير.',
-      warnings.join(english ? ', ' : '، '),
-    ),
-  )
+  onOpen(id, {
+    deck,
+    shrinking,
+    fromFile: true,
+    ...(extensionOf(file.name) === 'ppsx' && { startShow: true }),
+  })
+  if (warnings.length) await notify('تم فتح الملف مع ملاحظة', leftOutNote(warnings))
 }
 
 /** Shows the open dialog. Null when it was cancelled, or the user was told that the file is too large. */

@@ -1,6 +1,6 @@
 // A stroke as an element of a slide.
 
-import type { NewElement, SlideElement } from '../model'
+import type { NewElement, SlideData, SlideElement } from '../model'
 
 export interface StagePoint {
   x: number
@@ -29,3 +29,7 @@ export function inkEl(points: readonly StagePoint[], style: InkStyle): NewElemen
   const [y, h] = extent('y')
   return { kind: 'ink', x, y, w, h, vw: w, vh: h, path: strokePath(points, x, y), ...style }
 }
+
+/** Bottom first. */
+export const shownInk = (slide: SlideData | null): SlideElement[] =>
+  slide?.els.filter(({ kind, hide }) => kind === 'ink' && !hide) ?? []

@@ -107,10 +107,31 @@ test('reordering sends only the elements that change places', () => {
   expect(sent).toBeLessThan(1000)
 })
 
+test('a moved video is not sent again, and keeps its place through other changes and undo', () => {
+  const one = deckWith([slideOf('a', [el('video', { rot: 30, src: `data:,${'v'.repeat(1e6)}` })])])
+  const other = secondDevice(one)
+  const before = Y.encodeStateVector(one.ydoc)
+  one.updateEl('a', 'video', { x: 5, rot: undefined })
+  expect(Y.encodeStateAsUpdate(one.ydoc, before).length).toBeLessThan(200)
+  other.updateEl('a', 'video', { alt: 'a film' })
+  exchange(one, other)
+  expect(other.element('a', 'video')).toMatchObject({ x: 5, alt: 'a film' })
+  expect(other.element('a', 'video')!.rot).toBeUndefined()
+
+  one.updateEl('a', 'video', { y: 7, name: 'Film' })
+  one.removeEls('a', ['video'])
+  const undone = [1, 2, 3].map(() => one.undo.undo() && one.slide('a')!.els[0])
+  expect(undone).toMatchObject([
+    { x: 5, y: 7 },
+    { x: 5, y: 0 },
+    { x: 0, rot: 30 },
+  ])
+})
+
 test('undo lets go of old copies of a video, and the remaining steps still work on every device', () => {
   const deck = deckWith([slideOf('a', [el('video', { src: `data:,${'v'.repeat(1e6)}` })])])
   for (let x = 1; x <= 20; x++) {
-    deck.updateEl('a', 'video', { x })
+    deck.updateEl('a', 'video', { x, alt: `take ${x}` })
     limitUndo(deck.undo, 3.5e6)
   }
   expect(Y.encodeStateAsUpdate(deck.ydoc).length).toBeLessThan(4.1e6)

@@ -3,6 +3,7 @@
 import * as Y from 'yjs'
 import type { SensitivityValue } from '../../lib/sensitivity'
 import { type DeckProperties, PROPERTY_CLEANERS } from './clean'
+import { holdsMedia, isFrameField, placementKey, placementOf } from './placements'
 import {
   type CustomShow,
   type DeckData,
@@ -23,7 +24,7 @@ import {
   type SlidePatch,
   type StageGuides,
 } from './records'
-import { elementMap, readElement, readSlide, type SlideMap, sameItems } from './slideReader'
+import { elementMap, readElement, readSlide, type SlideMap, sameItems, storedElement } from './slideReader'
 import { stageWidth } from './stage'
 import { type DeckTheme, resolveTheme } from './themes'
 import { limitUndo } from './undoLimit'
@@ -373,33 +374,46 @@ export class Deck {
   }
 
   element(slideId: string, id: string): SlideElement | undefined {
-    return readElement(id, this.els(slideId)?.get(id))
+    return readElement(id, storedElement(this.#map(slideId), id))
   }
 
-  /** On top of the others. Answers its id, or the empty text when the slide is gone. */
-  addEl(slideId: string, el: NewElement): string {
-    const els = this.els(slideId)
-    if (!els) return ''
+  #store(slideId: string, id: string, el: object): void {
+    this.els(slideId)!.set(id, el)
+    this.#map(slideId)!.delete(placementKey(id))
+  }
+
+  /** At `z`, else on top of the others. Answers its id, or the empty text when the slide is gone. */
+  addEl(slideId: string, el: NewElement, z?: number): string {
+    if (!this.els(slideId)) return ''
     const id = el.id || newId()
-    const top = this.slide(slideId)!.els.at(-1)
-    this.transact(() => els.set(id, patched(el, { id, z: top ? (top.z ?? 0) + 1 : 0 })))
+    const top = z === undefined ? this.slide(slideId)!.els.at(-1) : undefined
+    this.transact(() => this.#store(slideId, id, patched(el, { id, z: top ? (top.z ?? 0) + 1 : (z ?? 0) })))
     return id
   }
 
-  /** Writes nothing when no field changes: an element is stored and sent whole, with its picture or video. */
+  /** Writes nothing when no field changes. Any change but one of its frame sends a picture or a video again. */
   updateEl(slideId: string, id: string, patch: ElementPatch, origin?: unknown): void {
     if (!this.element(slideId, id)) return
-    const els = this.els(slideId)!
-    const stored = els.get(id) as Record<string, unknown>
-    if (Object.entries(patch).every(([field, value]) => stored[field] === value)) return
-    this.transact(() => els.set(id, patched(stored, patch)), origin)
+    const map = this.#map(slideId)!
+    const stored = storedElement(map, id) as Record<string, unknown>
+    const changed = Object.entries(patch).flatMap(([field, value]) => (stored[field] === value ? [] : field))
+    if (!changed.length) return
+    const el = patched(stored, patch)
+    const onlyMoves = holdsMedia(stored) && changed.every(isFrameField)
+    this.transact(() => {
+      if (onlyMoves) map.set(placementKey(id), placementOf(el))
+      else this.#store(slideId, id, el)
+    }, origin)
   }
 
   removeEls(slideId: string, ids: readonly string[]): void {
     const els = this.els(slideId)
     if (!els) return
     this.transact(() => {
-      for (const id of ids) els.delete(id)
+      for (const id of ids) {
+        els.delete(id)
+        this.#map(slideId)!.delete(placementKey(id))
+      }
     })
   }
 

@@ -42,6 +42,22 @@ export function mapMarks(node: RichText, change: (marks: TextMark[]) => TextMark
   return marks.length ? { ...run, marks } : run
 }
 
+/** The text with the letters of each run exchanged. A run left without any is dropped; what stays keeps its identity. */
+export function mapRuns(root: RichText, change: (text: string, run: number) => string): RichText {
+  let run = 0
+  const visit = (node: RichText): RichText => {
+    if (node.type === 'text') {
+      const text = change(node.text ?? '', run++)
+      return text === node.text ? node : { ...node, text }
+    }
+    const { content: before = [], ...bare } = node
+    const content = before.map(visit).filter(({ text }) => text !== '')
+    if (content.length === before.length && content.every((child, i) => child === before[i])) return node
+    return content.length ? { ...bare, content } : bare
+  }
+  return visit(root)
+}
+
 function paragraphOf(line: TextLine): RichText {
   const { text, bold, color, size }: Exclude<TextLine, string> =
     typeof line === 'string' ? { text: line } : line

@@ -5,6 +5,7 @@ import * as Y from 'yjs'
 import { animsOf } from './animations'
 import { cleanElement, SLIDE_CLEANERS } from './clean'
 import { isRecord } from './fieldCleaners'
+import { placed, placementKey } from './placements'
 import { SLIDE_FIELDS, type SlideData, type SlideElement } from './records'
 
 export type SlideMap = Y.Map<unknown>
@@ -19,6 +20,9 @@ export function elementMap(map: SlideMap | null): Y.Map<unknown> | null {
   const els = map?.get('els')
   return els instanceof Y.Map ? els : null
 }
+
+export const storedElement = (map: SlideMap | null, id: string): unknown =>
+  placed(elementMap(map)?.get(id), map?.get(placementKey(id)))
 
 export function readElement(id: string, stored: unknown): SlideElement | undefined {
   if (!isRecord(stored)) return undefined
@@ -35,7 +39,7 @@ export function readElement(id: string, stored: unknown): SlideElement | undefin
 const bottomFirst = (a: SlideElement, b: SlideElement) => (a.z ?? 0) - (b.z ?? 0) || (a.id < b.id ? -1 : 1)
 
 export function readSlide(id: string, map: SlideMap): SlideData {
-  const stored = [...(elementMap(map) ?? [])]
+  const stored = Array.from(elementMap(map)?.keys() ?? [], key => [key, storedElement(map, key)] as const)
   const sources = [...SLIDE_FIELDS.map(field => map.get(field)), ...stored.map(([, el]) => el)]
   const known = slides.get(map)
   if (known && sameItems(known.sources, sources)) return known.slide

@@ -43,7 +43,7 @@ interface HitProps {
 }
 
 const Hit = memo(({ el, theme, frame, children }: HitProps) => (
-  <div className={children ? 'hit editing' : 'hit'} data-hit={el.id}>
+  <div className={children ? 'hit editing' : 'hit'} data-hit={el.id} data-kind={el.kind}>
     <ElementView el={frame ? { ...el, ...frame } : el} theme={theme} prompts>
       {children}
     </ElementView>

@@ -2,6 +2,6 @@
 export { applyHeaderFooter, fieldBox, fieldEls } from './fields'
 export { addLayoutSlide, applyLayout } from './layout'
 export { elName } from './names'
-export { linesOf, type OutlineParts, outlineParts } from './outline'
+export { hasList, linesOf, type OutlineParts, outlineParts } from './outline'
 export { nameSection, sectionStart, startSection, UNTITLED_SECTION } from './sections'
 export { type Resizing, resizeSlides } from './slideSize'

@@ -17,3 +17,6 @@ export function linesOf(node?: RichText): string[] {
   if (node?.type === 'paragraph' || node?.type === 'heading') return [plainText(node)]
   return node?.content?.flatMap(linesOf) ?? []
 }
+
+export const hasList = (node?: RichText): boolean =>
+  node?.type === 'bulletList' || node?.type === 'orderedList' || !!node?.content?.some(hasList)

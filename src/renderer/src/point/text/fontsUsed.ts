@@ -2,10 +2,10 @@
 
 import type { DeckTheme, RichText, SlideElement } from '../model'
 
-const firstFamily = (list: string) => list.split(',')[0].replace(/["']/g, '').trim()
+export const firstFamily = (list: string) => list.split(',')[0].replace(/["']/g, '').trim()
 
-const fontsOfText = (node: RichText | undefined): unknown[] => [
-  ...(node?.marks?.map(({ attrs }) => attrs?.fontFamily) ?? []),
+export const fontsOfText = (node: RichText | undefined): string[] => [
+  ...(node?.marks?.flatMap(({ attrs }) => attrs?.fontFamily ?? []) ?? []),
   ...(node?.content?.flatMap(fontsOfText) ?? []),
 ]
 

@@ -5,12 +5,22 @@ import { automationSlice } from '../tools/automation'
 import { CANVAS_KEYS, MasterAreas, TEXT_OPENER, TYPING_KEYS, WorkColumn } from '../tools/canvas'
 import { clipboardCommands } from '../tools/clipboard'
 import {
+  CommentsButton,
+  CommentsItem,
+  CommentsMarker,
+  CommentsPane,
+  commentCommands,
+  InsertCommentGroup,
+} from '../tools/comments'
+import {
   CustomizeGroup,
   DesignSlidesGroup,
   designCommands,
   ThemesGroup,
   VariantsGroup,
 } from '../tools/design'
+import { DesignerGroup, DesignerPane } from '../tools/designer'
+import { DRAW_TAB, drawCommands, INK_LAYERS, INK_TOOL } from '../tools/draw'
 import { EDITING_KEYS, editingCommands } from '../tools/editing'
 import {
   FileGroup,
@@ -22,6 +32,8 @@ import {
   SaveAsShowButton,
   ShareMenu,
 } from '../tools/file'
+import { FIND_KEYS, FindBar, FindButtons, findCommands, searchDeck } from '../tools/find'
+import { HELP_KEY, HELP_PANES, HELP_TAB, helpCommands } from '../tools/help'
 import { HOME_GROUPS } from '../tools/home'
 import {
   InsertSlidesGroup,
@@ -31,6 +43,7 @@ import {
   LinksGroup,
   SymbolsGroup,
 } from '../tools/insert'
+import { MACRO_KEYS, MacrosGroup, macroCommands, RecordingItem } from '../tools/macros'
 import { MASTER_TAB, masterCommands } from '../tools/master'
 import {
   CameraGroup,
@@ -51,6 +64,7 @@ import {
   TRANSITIONS_RIBBON_TAB,
   transitionCommands,
 } from '../tools/motion'
+import { OutlinePane } from '../tools/outline'
 import { FORMAT_PAINTER, painterCommands } from '../tools/painter'
 import {
   HANDOUT_TAB,
@@ -61,6 +75,24 @@ import {
   paperCommands,
 } from '../tools/paper'
 import { PDF_FORMAT, PRINT_KEY, PrintButton, printCommands, printSlice } from '../tools/print'
+import { PointQuickAccess } from '../tools/quickAccess'
+import {
+  AccessItem,
+  AccessPane,
+  ChangesPane,
+  REVIEW_KEYS,
+  REVIEW_TAB,
+  reviewCommands,
+  ThesaurusPane,
+  TranslatePane,
+  warmSpelling,
+} from '../tools/review'
+import {
+  SelectionPane,
+  SelectionPaneButton,
+  SelectionPaneItem,
+  SelectionPaneSection,
+} from '../tools/selection'
 import { shapeCommands } from '../tools/shapes'
 import {
   RECORD_TAB,
@@ -92,6 +124,7 @@ export const LISTS: Lists = {
     insertCommands,
     mediaCommands,
     tableCommands,
+    drawCommands,
     masterCommands,
     designCommands,
     showCommands,
@@ -102,8 +135,13 @@ export const LISTS: Lists = {
     videoCommands,
     paperCommands,
     printCommands,
+    macroCommands,
+    helpCommands,
+    findCommands,
+    reviewCommands,
+    commentCommands,
   ]),
-  slices: [automationSlice, showSlice, printSlice],
+  slices: [automationSlice, showSlice, printSlice, warmSpelling],
 
   tabs: [
     { label: 'ملف', groups: [FileGroup] },
@@ -117,17 +155,24 @@ export const LISTS: Lists = {
         CameraGroup,
         IllustrationsGroup,
         LinksGroup,
+        InsertCommentGroup,
         InsertTextGroup,
         SymbolsGroup,
         MediaGroup,
       ],
     },
-    { label: 'تصميم', groups: [ThemesGroup, VariantsGroup, CustomizeGroup, DesignSlidesGroup] },
+    DRAW_TAB,
+    {
+      label: 'تصميم',
+      groups: [ThemesGroup, VariantsGroup, CustomizeGroup, DesignSlidesGroup, DesignerGroup],
+    },
     TRANSITIONS_RIBBON_TAB,
     ANIMATIONS_RIBBON_TAB,
     SLIDE_SHOW_TAB,
     RECORD_TAB,
-    { label: VIEW_TAB, groups: VIEW_GROUPS },
+    REVIEW_TAB,
+    { label: VIEW_TAB, groups: [...VIEW_GROUPS, MacrosGroup] },
+    HELP_TAB,
     MASTER_TAB,
     HANDOUT_TAB,
     NOTES_MASTER_TAB,
@@ -135,15 +180,23 @@ export const LISTS: Lists = {
     { label: COLOR_TABS.bw, shown: cmd => cmd.colorMode === 'bw', groups: [BackToColorGroup] },
     TABLE_RIBBON_TAB,
   ],
-  stripEnd: [ShareMenu],
+  stripEnd: [CommentsButton, ShareMenu],
+  search: searchDeck,
   slots: {
+    titleBar: [PointQuickAccess],
+    aboveCanvas: [FindBar],
+    'home.editing': [FindButtons],
+    'home.select': [SelectionPaneItem],
+    arrange: [SelectionPaneSection],
     'file.output': [PrintButton],
     'record.export': [SaveAsShowButton, ExportVideoButton],
     'view.views': [ReadingViewButton],
+    'view.show': [SelectionPaneButton],
   },
 
   views: [
     { id: 'normal', label: 'عادي', icon: 'slide', inStatusBar: true, parts: [SlideList, WorkColumn] },
+    { id: 'outline', label: 'طريقة عرض المخطط التفصيلي', icon: 'outline', parts: [OutlinePane, WorkColumn] },
     { id: 'sorter', label: 'فارز الشرائح', icon: 'apps', inStatusBar: true, parts: [SlideSorter] },
     { id: 'notesPage', label: 'صفحة الملاحظات', icon: 'notes', parts: [SlideList, NotesPageView] },
     {
@@ -162,19 +215,51 @@ export const LISTS: Lists = {
       parts: [NotesMasterView],
     },
   ],
-  statusItems: [PlaceItem, TitleItem, NotesItem, ViewsItem, ShowItem, ZoomItem],
-  panes: { animations: AnimationPane },
+  statusItems: [
+    PlaceItem,
+    AccessItem,
+    TitleItem,
+    RecordingItem,
+    NotesItem,
+    CommentsItem,
+    ViewsItem,
+    ShowItem,
+    ZoomItem,
+  ],
+  panes: {
+    ...HELP_PANES,
+    comments: CommentsPane,
+    access: AccessPane,
+    thesaurus: ThesaurusPane,
+    translate: TranslatePane,
+    changes: ChangesPane,
+    animations: AnimationPane,
+    designer: DesignerPane,
+    selection: SelectionPane,
+  },
   overlays: [ShowOverlay, RecordingBar, VideoProgress],
 
   layersUnderFrames: [OrderBadges, MasterAreas],
-  layersOverFrames: [],
+  layersOverFrames: [CommentsMarker, ...INK_LAYERS],
   standIns: [PREVIEW],
-  armedTools: [FORMAT_PAINTER, ANIMATION_PAINTER],
+  armedTools: [FORMAT_PAINTER, ANIMATION_PAINTER, INK_TOOL],
   openers: [DRAWING_OPENER, TEXT_OPENER],
 
   canvasKeys: [...TYPING_KEYS, ...CANVAS_KEYS],
   slideListKeys: SLIDE_LIST_KEYS,
-  windowKeys: [...SHOW_KEYS, MOVE_SPLIT_KEYS, SAVE_KEY, PRINT_KEY, LINK_KEY, NEW_SLIDE_KEY, ...EDITING_KEYS],
+  windowKeys: [
+    ...SHOW_KEYS,
+    MOVE_SPLIT_KEYS,
+    MACRO_KEYS,
+    HELP_KEY,
+    SAVE_KEY,
+    PRINT_KEY,
+    LINK_KEY,
+    ...FIND_KEYS,
+    ...REVIEW_KEYS,
+    NEW_SLIDE_KEY,
+    ...EDITING_KEYS,
+  ],
 
   saveFormats: [PPTX_FORMAT, NATIVE_FORMAT, PPSX_FORMAT, PDF_FORMAT],
 }

@@ -2,6 +2,7 @@
 
 import type { DeckSeed } from '../../point/files'
 import { isEmptyDeck, plantDeck } from '../../point/model'
+import { shrinkToFit } from '../../point/stage/render'
 import { BLANK_DECK } from '../../point/templates'
 import { type DocumentContent, DocumentScreen } from '../document'
 import type { EditorScreenProps } from '../registry'
@@ -10,7 +11,7 @@ import { WORDS } from './words'
 
 const CONTENT: DocumentContent<DeckSeed> = {
   isEmpty: isEmptyDeck,
-  plant: (ydoc, seed) => plantDeck(ydoc, seed?.deck ?? BLANK_DECK()),
+  plant: (ydoc, seed) => plantDeck(ydoc, shrinkToFit(seed?.deck ?? BLANK_DECK(), seed?.shrinking)),
 }
 
 export default function PointScreen(props: EditorScreenProps) {

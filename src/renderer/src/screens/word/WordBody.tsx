@@ -14,12 +14,12 @@ import { LineFocus } from '../../editor/tools/view/LineFocus'
 import { ReadModeBar } from '../../editor/tools/view/ReadModeBar'
 import { useScrollTogether } from '../../editor/tools/view/windows'
 import {
-  QuickAccess,
   StatusBar,
   tintOf,
   useCommandKeys,
   useFontsInUse,
   useKeyboardHome,
+  WordQuickAccess,
 } from '../../editor/workspace'
 import { COMMANDS, DIALOGS, PANES } from '../../editor/workspace/lists'
 import { PLACES } from '../../editor/workspace/places'
@@ -146,7 +146,7 @@ export function WordBody(props: BodyProps<WordSeed>) {
         onNamed={() => active?.view.focus()}
         onSearch={PLACES.FindBar && (text => actions.openFind(false, text))}
       >
-        {context && <QuickAccess {...context} />}
+        {context && <WordQuickAccess {...context} />}
       </TitleBar>
       {context && <Bars {...context} screen={screen} unknown={unknown} />}
       <div className="word-row">

@@ -3,7 +3,8 @@
 import { ERR, isError, libraryFunction } from '../calc'
 import { rounded } from './table'
 
-type Distribution = 'T.DIST.2T' | 'T.DIST.RT' | 'T.INV.2T' | 'F.DIST.RT' | 'F.INV.RT' | 'NORM.S.DIST' | 'NORM.S.INV'
+type Distribution =
+  'T.DIST.2T' | 'T.DIST.RT' | 'T.INV.2T' | 'F.DIST.RT' | 'F.INV.RT' | 'NORM.S.DIST' | 'NORM.S.INV'
 
 /** NaN for arguments that the function refuses. */
 export function distribution(name: Distribution, ...args: (number | boolean)[]): number {

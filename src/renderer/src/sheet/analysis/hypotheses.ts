@@ -124,7 +124,8 @@ export function fTest(first: Values, second: Values, alpha: number, names: Names
   const f = a.variance / b.variance
   const [dfA, dfB] = [a.n - 1, b.n - 1]
   // The lower tail of F is the upper tail of its reciprocal, with the degrees exchanged.
-  const tail = f > 1 ? distribution('F.DIST.RT', f, dfA, dfB) : f && distribution('F.DIST.RT', 1 / f, dfB, dfA)
+  const tail =
+    f > 1 ? distribution('F.DIST.RT', f, dfA, dfB) : f && distribution('F.DIST.RT', 1 / f, dfB, dfA)
   return [
     ...headOf(a, b, names),
     [tr('درجات الحرية'), dfA, dfB],
@@ -135,7 +136,9 @@ export function fTest(first: Values, second: Values, alpha: number, names: Names
 }
 
 export function anovaSingle({ names, lines }: ColumnData, alpha: number): ToolTable {
-  const groups = lines.map((numbers, i) => ({ name: names[i], numbers })).filter(group => group.numbers.length)
+  const groups = lines
+    .map((numbers, i) => ({ name: names[i], numbers }))
+    .filter(group => group.numbers.length)
   const all = lines.flat()
   const middle = mean(all)
   const between = sum(groups.map(({ numbers }) => numbers.length * (mean(numbers) - middle) ** 2))

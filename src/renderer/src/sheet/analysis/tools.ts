@@ -41,7 +41,8 @@ const ofOne =
 
 const ofSamples = (
   make: (a: ColumnData, b: ColumnData, options: ToolOptions, names: [string, string]) => ToolTable,
-) => ofOne((a, options, b) => (b ? make(a, b, options, [a.names[0], b.names[0]]) : 'راجع نطاق المتغير الثاني.'))
+) =>
+  ofOne((a, options, b) => (b ? make(a, b, options, [a.names[0], b.names[0]]) : 'راجع نطاق المتغير الثاني.'))
 
 const ofMatrix = (make: (data: ColumnData) => ToolTable) =>
   ofOne(data => (data.names.length ** 2 > MOST_WRITTEN ? TOO_LARGE : make(data)))
@@ -50,7 +51,9 @@ const tTool = (label: string, kind: TTestKind): Tool => ({
   label,
   reads: 'samples',
   options: ['alpha', 'hyp'],
-  make: ofSamples((a, b, { hyp, alpha }, names) => tTest(a.columns[0], b.columns[0], kind, hyp, alpha, names)),
+  make: ofSamples((a, b, { hyp, alpha }, names) =>
+    tTest(a.columns[0], b.columns[0], kind, hyp, alpha, names),
+  ),
 })
 
 function makeRegression(y: ColumnData, { confidence }: ToolOptions, x: ColumnData | null): Outcome {
@@ -66,7 +69,9 @@ export const TOOLS = {
     reads: 'one',
     options: ['group', 'confidence'],
     make: ofOne((data, { confidence }) =>
-      data.lines.every(line => line.length) ? descriptive(data, confidence) : 'نطاق الإدخال يجب أن يحتوي أرقامًا.',
+      data.lines.every(line => line.length)
+        ? descriptive(data, confidence)
+        : 'نطاق الإدخال يجب أن يحتوي أرقامًا.',
     ),
   },
   histogram: {
@@ -78,7 +83,13 @@ export const TOOLS = {
       histogramTable(lines.flat(), bins?.lines[0] ?? null, pareto, cumulative),
     ),
   },
-  correlation: { label: 'ارتباط', en: 'Correlation', reads: 'one', options: ['group'], make: ofMatrix(correlationTable) },
+  correlation: {
+    label: 'ارتباط',
+    en: 'Correlation',
+    reads: 'one',
+    options: ['group'],
+    make: ofMatrix(correlationTable),
+  },
   covariance: { label: 'تغاير', reads: 'one', options: ['group'], make: ofMatrix(covarianceTable) },
   moving: {
     label: 'متوسط متحرك',

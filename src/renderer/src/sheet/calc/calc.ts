@@ -144,6 +144,15 @@ export class Calc implements Evaluator {
     })
   }
 
+  /** The cells that a typed reference or a defined name stands for; null when it names none. */
+  block(typed: string, here: Sheet): Ref | null {
+    const text = typed.trim().replace(/^=/, '')
+    if (!text) return null
+    const direct = this.resolve(text, here)
+    const found = direct instanceof Ref ? direct : this.named(text, { sheet: here, row: 0, col: 0 })
+    return found instanceof Ref ? found : null
+  }
+
   // Several values of one formula
 
   /** The block that holds the cell, with the cell of its formula. */

@@ -30,7 +30,9 @@ function bounded(scale: Scale, { axisMin, axisMax }: ChartDef, percent: boolean)
   const lo = percent ? scale.lo : (axisMin ?? scale.lo)
   const wanted = percent ? scale.hi : (axisMax ?? scale.hi)
   const hi = wanted > lo ? wanted : lo + scale.step
-  return { lo, hi, step: niceScale(hi, lo).step }
+  const { step } = niceScale(hi, lo)
+  // That step counts from zero: between close bounds it would leave one label, from which nothing can be read.
+  return { lo, hi, step: step > hi - lo ? niceScale(hi - lo, 0).step : step }
 }
 
 const valueLabel = (v: number, percent: boolean) => (percent ? `${Math.round(v * 100)}%` : compact(v))

@@ -33,6 +33,7 @@ test('numbers are short and scales round', () => {
 // biome-ignore format: a case on a line
 test.each<[string, string, Typed[][], Partial<ChartDef>, string]>([
   ['fixed bounds', 'column', column(120), { axisMin: 100, axisMax: 200 }, '100 150 200 1'],
+  ['close bounds', 'column', column(98), { axisMin: 95, axisMax: 100 }, '95 96 97 98 99 100 1'],
   ['no label beyond a bound', 'line', column(90), { axisMax: 47, labels: true }, '0 10 20 30 40 1'],
   ['percents', 'stacked100', column(3), {}, '0% 25% 50% 75% 100% 1'],
   ['running sums', 'waterfall', column(10, -4, 6), {}, '0 2.5 5 7.5 10 12.5 1 2 3'],

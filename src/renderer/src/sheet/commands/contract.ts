@@ -142,6 +142,8 @@ export interface CalculationCommands {
 export interface ViewCommands extends SplitCommands {}
 // biome-ignore lint/suspicious/noEmptyInterface: its members are declared by the tools
 export interface InsertCommands {}
+// biome-ignore lint/suspicious/noEmptyInterface: its members are declared by the tools
+export interface ReviewCommands {}
 export interface FormulasCommands extends CalculationCommands {}
 
 export interface SheetCommands
@@ -156,6 +158,7 @@ export interface SheetCommands
     DisplayCommands,
     FileCommands {
   readonly ins: InsertCommands
+  readonly review: ReviewCommands
   readonly view: ViewCommands
   readonly formulas: FormulasCommands
 }

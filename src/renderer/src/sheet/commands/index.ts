@@ -1,5 +1,6 @@
 // The contract that the spreadsheet's tools work through.
 
+export { authorOf } from './author'
 export type * from './contract'
 export { type ScreenServices, type ScreenState, SheetController } from './controller'
 export type { CellEdit, TextSpan } from './editing'

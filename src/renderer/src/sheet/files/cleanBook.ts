@@ -9,13 +9,17 @@ import {
   type CellRange,
   type CellRecord,
   type CellStyle,
+  type CondRule,
   EXTRA,
   MAX_COLS,
   MAX_ROWS,
   SHEET_FIELDS,
+  type ValidationRule,
 } from '../model/records'
 import { cleanObject } from '../objects'
 import { cleanPivot } from '../pivot'
+import { cleanQueries } from '../queries'
+import { cleanScenarios } from '../whatIf'
 
 type Plain = Record<string, unknown>
 type Test = (value: unknown) => boolean
@@ -172,6 +176,8 @@ const EXTRA_CLEANERS: Readonly<Record<(typeof EXTRA)[number], (value: unknown) =
 const isTrue: Test = value => value === true
 const isFalse: Test = value => value === false
 const isCount: Test = value => Number.isInteger(value) && (value as number) > 0
+const isDataTable: Test = value =>
+  hasRange(value) && ['rowInput', 'colInput'].every(input => isText((value as Plain)[input] ?? ''))
 
 const FIELDS: Readonly<Record<(typeof SHEET_FIELDS)[number], Test>> = {
   name: isText,
@@ -188,13 +194,73 @@ const FIELDS: Readonly<Record<(typeof SHEET_FIELDS)[number], Test>> = {
   validations: listOf(hasRange),
   cond: listOf(value => hasRange(value) && isText((value as Plain).id) && isText((value as Plain).kind)),
   advFilter: hasRange,
-  dataTables: listOf(hasRange),
-  scenarios: listOf(value => isRecord(value) && isText(value.cells) && Array.isArray(value.values)),
+  dataTables: listOf(isDataTable),
+  scenarios: Array.isArray,
   protect: isRecord,
   editRanges: listOf(hasRange),
   inkHidden: isTrue,
   sheetViews: listOf(value => isRecord(value) && isText(value.name)),
   typeIcons: isFalse,
+}
+
+const isWords: Test = value =>
+  isRecord(value) && [value.title, value.text].every(words => words === undefined || isText(words))
+const isAlertStyle = oneOf('stop warning info')
+
+const VALIDATION: Readonly<Record<keyof ValidationRule, Test>> = {
+  range: isRange,
+  type: oneOf('any whole decimal list date time length custom'),
+  op: oneOf('between notBetween eq ne gt lt ge le'),
+  a: isText,
+  b: isText,
+  blank: isBoolean,
+  dropdown: isBoolean,
+  input: isWords,
+  error: isWords,
+}
+
+/** A rule of no known type keeps only its input message. */
+function cleanValidation(value: Plain): Plain {
+  const { error, ...rule } = cleanFields(value, VALIDATION)
+  if (!isRecord(error)) return { type: 'any', ...rule }
+  const alert = { ...error, style: error.style === 'information' ? 'info' : error.style }
+  return {
+    type: 'any',
+    ...rule,
+    error: cleanFields(alert, { style: isAlertStyle, title: isText, text: isText }),
+  }
+}
+
+const COND_RULE: Readonly<Record<keyof CondRule, Test>> = {
+  id: isText,
+  range: isRange,
+  kind: isText,
+  op: isText,
+  a: isText,
+  b: isText,
+  style: isRecord,
+  stop: isBoolean,
+  n: isNumber,
+  percent: isBoolean,
+  bottom: isBoolean,
+  colors: listOf(isColor),
+  icons: isText,
+  reverse: isBoolean,
+}
+
+function cleanCondRule(value: Plain): Plain {
+  const rule = cleanFields(value, COND_RULE)
+  return isRecord(rule.style) ? { ...rule, style: cleanFields(rule.style, STYLE) } : rule
+}
+
+/** Takes fields that have passed `FIELDS`, and gives those that hold rules anew. */
+function cleanRules({ validations, cond, advFilter }: Plain): Plain {
+  const filter = { range: isRange, criteria: isText, unique: isBoolean }
+  return {
+    ...(Array.isArray(validations) && { validations: validations.map(cleanValidation) }),
+    ...(Array.isArray(cond) && { cond: cond.map(cleanCondRule) }),
+    ...(isRecord(advFilter) && { advFilter: { criteria: '', ...cleanFields(advFilter, filter) } }),
+  }
 }
 
 function cleanSheet(value: unknown): BookSheetData {
@@ -209,6 +275,7 @@ function cleanSheet(value: unknown): BookSheetData {
       if (kept.length) fields[name] = kept
     }
   }
+  if (fields.scenarios) fields.scenarios = cleanScenarios(fields.scenarios)
   const extra: Plain = {}
   for (const name of EXTRA) {
     const entries = cleanMap(sheet[name], () => true, EXTRA_CLEANERS[name])
@@ -223,6 +290,7 @@ function cleanSheet(value: unknown): BookSheetData {
     merges: cleanMap(sheet.merges, isCellKey, cleanMerge),
     ...extra,
     ...rest,
+    ...cleanRules(fields),
   }
 }
 
@@ -250,6 +318,7 @@ function cleanProps(value: unknown): BookProps | undefined {
   if (!isRecord(value)) return undefined
   const props: Plain = {}
   for (const name of BOOK_PROPS) if (PROPS[name](value[name])) props[name] = value[name]
+  if (props.queries) props.queries = cleanQueries(props.queries)
   if (props.names)
     props.names = cleanMap(
       props.names,

@@ -46,4 +46,3 @@ export class BookReader {
     return cleanBook({ sheets: this.sheets, props })!
   }
 }
-

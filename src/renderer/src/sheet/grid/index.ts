@@ -3,5 +3,6 @@
 export { fontOf, RTL_TEXT, wrapText } from '../cellLook'
 export { Grid } from './Grid'
 export { HEADER_H, outlineGutter } from './geometry'
+export { isInView, type LineSpan, lineSpan } from './inView'
 export type * from './props'
 export { expandMerges, single } from './selections'

@@ -3,6 +3,12 @@
 const DAY = 86_400_000
 const DAY_0 = Date.UTC(1899, 11, 30)
 
+// biome-ignore format: a half year to a line
+export const ARABIC_MONTHS = [
+  'يناير', 'فبراير', 'مارس', 'أبريل', 'مايو', 'يونيو',
+  'يوليو', 'أغسطس', 'سبتمبر', 'أكتوبر', 'نوفمبر', 'ديسمبر',
+]
+
 export interface CalendarDate {
   year: number
   /** Counted from 0. */

@@ -1,7 +1,7 @@
 // Filling: cells that continue the pattern of others, series by a step, and sums of the numbers beside them.
 
 import { cellCount, cellName, normalize, rangeName } from './address'
-import { type DateUnit, monthsAfter, stepDate } from './dates'
+import { ARABIC_MONTHS, type DateUnit, monthsAfter, stepDate } from './dates'
 import { round15 } from './entry'
 import { type CellRange, type CellRecord, type Evaluator, MAX_COLS, MAX_ROWS } from './records'
 import { moveFormula } from './references'
@@ -28,20 +28,7 @@ export const LISTS: readonly (readonly string[])[] = [
   ],
   ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'],
   ['الأحد', 'الاثنين', 'الثلاثاء', 'الأربعاء', 'الخميس', 'الجمعة', 'السبت'],
-  [
-    'يناير',
-    'فبراير',
-    'مارس',
-    'أبريل',
-    'مايو',
-    'يونيو',
-    'يوليو',
-    'أغسطس',
-    'سبتمبر',
-    'أكتوبر',
-    'نوفمبر',
-    'ديسمبر',
-  ],
+  ARABIC_MONTHS,
   [
     'كانون الثاني',
     'شباط',

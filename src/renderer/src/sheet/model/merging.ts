@@ -2,7 +2,7 @@
 // same time would write over each other. Whoever receives a move that did not know of cells here puts them right.
 
 import * as Y from 'yjs'
-import { unkey } from './address'
+import { key, unkey } from './address'
 import {
   backward,
   carried,
@@ -18,6 +18,7 @@ import {
 import { sameValue } from './plain'
 import { shiftCells, shiftLines } from './positions'
 import type { CellKey, CellRecord } from './records'
+import { rewriteRefs } from './references'
 import { placeAfter, type Shift, scattered } from './shift'
 import type { Sheet, Workbook } from './workbook'
 
@@ -57,6 +58,8 @@ function receive(book: Workbook, sheet: Sheet, log: Y.Map<LoggedMove[]>, chain: 
   } else if (last && !chain.isNew(last)) {
     // Both sides moved cells. The side whose log stands settles it; the other receives the outcome.
     settle(book, sheet, netMoves(unknownThere), unknownHere, chain)
+  } else {
+    chain.keepOwn()
   }
 }
 
@@ -112,6 +115,17 @@ class Arrival {
   /** What a device sent since it began these moves belongs to the change, even if it came earlier. */
   include(moves: readonly LoggedMove[]): void {
     this.moves = moves
+  }
+
+  /**
+   * A device that comes back online receives before it sends. What the change replaced of its own writes, the log of
+   * its moves among them, would be sent without contents, and the side that settles could not put it right.
+   */
+  keepOwn(): void {
+    const { change } = this
+    Y.iterateDeletedStructs(change, change.deleteSet, struct => {
+      if (struct instanceof Y.Item && struct.id.client === change.doc.clientID) struct.keep = true
+    })
   }
 
   isNew({ id }: Y.Item): boolean {
@@ -295,11 +309,36 @@ function settle(
   const homeless: Homeless = new Map()
   for (const { k, record, moved } of typed) {
     const [from, to] = placeNow(k, mine, moved, inserted, anew)
-    if (to !== null) placed.set(to, record)
+    const placeOf = (named: CellKey) => placeNow(named, mine, moved, inserted, anew)[1]
+    const isShifted = [...mine, ...moved].every(move => move.kind === 'shift')
+    if (to !== null) placed.set(to, isShifted ? withPlaces(record, sheet, placeOf) : record)
     else if (from !== null) homeless.set(from, record)
   }
   write(book, new Map([[sheet, placed]]))
   rehome(book, sheet, [...mine, ...inserted], homeless)
+}
+
+/** A formula names the corners of its ranges on this sheet where they stand now, as far as they still do. */
+function withPlaces(record: CellRecord, sheet: Sheet, placeOf: (k: CellKey) => CellKey | null): CellRecord {
+  if (!record.f) return record
+  const f = rewriteRefs(record.f, reference => {
+    const { context = [], range } = reference
+    if (context.length && context.join('!').toLowerCase() !== sheet.name.toLowerCase()) return reference
+    const { top, left, bottom, right } = range
+    const first = placeOf(key(top ?? 0, left ?? 0))
+    const last = placeOf(key(bottom ?? top ?? 0, right ?? left ?? 0))
+    if (first === null || last === null) return reference
+    const [[r1, c1], [r2, c2]] = [unkey(first), unkey(last)]
+    const bound = (was: number | null | undefined, now: number) => (typeof was === 'number' ? now : was)
+    const bounds = {
+      top: bound(top, r1),
+      left: bound(left, c1),
+      bottom: bound(bottom, r2),
+      right: bound(right, c2),
+    }
+    return { ...reference, range: { ...range, ...bounds } as typeof range }
+  })
+  return { ...record, f }
 }
 
 interface Typed {

@@ -22,7 +22,16 @@ import type {
   ViewLook,
 } from './records'
 import { renameSheetIn, renameTableIn, rewriteRefs, shiftFormula } from './references'
-import { type Axis, limitOf, moveEntries, placeAfter, type Shift, shiftIndex, shiftKey, shiftRange } from './shift'
+import {
+  type Axis,
+  limitOf,
+  moveEntries,
+  placeAfter,
+  type Shift,
+  shiftIndex,
+  shiftKey,
+  shiftRange,
+} from './shift'
 import { refreshTotals } from './tables'
 import type { Sheet, Workbook } from './workbook'
 
@@ -202,7 +211,8 @@ function moveFields(pivot: PivotDef, change: Change): Partial<PivotDef> {
 function moveTarget(target: QueryDef['target'], shift: Shift | null): QueryDef['target'] {
   if (!shift) return target
   const { sheetId, r, c, rows, cols } = target
-  const block = rows && cols ? shiftRange({ top: r, left: c, bottom: r + rows - 1, right: c + cols - 1 }, shift) : null
+  const block =
+    rows && cols ? shiftRange({ top: r, left: c, bottom: r + rows - 1, right: c + cols - 1 }, shift) : null
   return {
     sheetId,
     r: moveIndex(r, 'rows', shift),
@@ -227,21 +237,23 @@ function moveEach<R extends { range: CellRange }>(
   return moved.length ? moved : null
 }
 
-/** A rule that loses its first row or column is first stated for the first cell that is left. */
+/** Formulas are moved as they read for the first cell that is left, and then stated for the range's new first cell. */
 function moveRules<R extends { a?: string; b?: string; range: CellRange }>(
   rules: readonly R[],
   change: Change,
   ruleOn: (rule: R, range: CellRange) => R,
 ): R[] | null {
   const shift = change.shiftOf(null)
-  const rest = (range: CellRange) => {
-    if (!shift || shift.count > 0) return range
+  return moveEach(rules, change, rule => {
+    if (!shift) return moveOperands(rule, change) as Partial<R>
     const [first, last] = shift.axis === 'rows' ? (['top', 'bottom'] as const) : (['left', 'right'] as const)
-    let i = range[first]
-    while (i < range[last] && shiftIndex(i, shift) === null) i++
-    return { ...range, [first]: i }
-  }
-  return moveEach(rules, change, rule => moveOperands(ruleOn(rule, rest(rule.range)), change) as Partial<R>)
+    let i = rule.range[first]
+    while (i < rule.range[last] && shiftIndex(i, shift) === null) i++
+    const operands = moveOperands(ruleOn(rule, { ...rule.range, [first]: i }), change)
+    // Whole columns keep their range when rows are inserted at the top.
+    const range = shiftRange(rule.range, shift)!
+    return ruleOn({ ...rule, ...operands, range: { ...range, [first]: placeAfter(i, shift) } }, range)
+  })
 }
 
 /** Fields of a sheet; null removes the field. */
@@ -430,7 +442,9 @@ export function shiftLines(book: Workbook, sheet: Sheet, shift: Shift): boolean 
     shiftOf: other => ((other === null ? here === sheet : other.toLowerCase() === wanted) ? shift : null),
   })
   book.moving(sheet, { kind: 'shift', ...shift }, () => {
-    book.shift(sheet, shift, (formula, sheetName, onSheet) => shiftFormula(formula, sheetName, onSheet, shift))
+    book.shift(sheet, shift, (formula, sheetName, onSheet) =>
+      shiftFormula(formula, sheetName, onSheet, shift),
+    )
     follow(book, changeOn)
     if (shift.axis === 'rows') refreshTotals(book, sheet)
   })

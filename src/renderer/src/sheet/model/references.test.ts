@@ -26,7 +26,7 @@ test.each([
 })
 
 const shift = (formula: string, at: number, count: number, onSheet = true, what: 'rows' | 'cols' = 'rows') =>
-  shiftFormula(formula, 'Sheet1', onSheet, what, at, count)
+  shiftFormula(formula, 'Sheet1', onSheet, { axis: what, at, count })
 
 describe('formulas follow rows and columns', () => {
   test.each([

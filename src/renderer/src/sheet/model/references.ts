@@ -97,12 +97,7 @@ export function moveFormula(formula: string, dRow: number, dCol: number): string
 }
 
 /** The formula after rows or columns were inserted or deleted on the sheet named `sheetName`. */
-export function shiftFormula(
-  formula: string,
-  sheetName: string,
-  onSheet: boolean,
-  shift: Shift,
-): string {
+export function shiftFormula(formula: string, sheetName: string, onSheet: boolean, shift: Shift): string {
   const wanted = sheetName.toLowerCase()
   const [low, high] = shift.axis === 'rows' ? (['top', 'bottom'] as const) : (['left', 'right'] as const)
   return rewriteRefs(formula, reference => {

@@ -3,11 +3,11 @@
 import { english } from '../../i18n'
 import type { Sheet, Workbook } from './workbook'
 
-const LONGEST_NAME = 31
+export const LONGEST_NAME = 31
 
 /** A title as a sheet's name: without the signs that no name may hold, and short enough to take `ending`. */
 export function sheetNameOf(title: string, ending = ''): string {
-  const legal = title.replace(/[:\\/?*[\]]/g, '')
+  const legal = title.replace(/[:\\/?*[\]]/g, '').trim()
   return legal.slice(0, LONGEST_NAME - ending.length).trim() + ending
 }
 

@@ -13,6 +13,7 @@ export function moveCharts(book: Workbook, sheet: Sheet, before: PivotDef, after
   if (!before.out || !after.out) return
   const from = chartRange(before, before.out)
   const range = chartRange(after, after.out)
+  if (range === from) return
   const changes = stackOf(sheet).flatMap(([id, { chart }]) =>
     chart?.range === from ? [[id, { chart: { ...chart, range } }] as const] : [],
   )

@@ -1,15 +1,11 @@
 // Labels: what a value is grouped under, and the order in which the labels of a field stand.
 
 import { tr, uiLocale } from '../../i18n'
-import { calendarDate, dateSerial } from '../model/dates'
+import { ARABIC_MONTHS, calendarDate, dateSerial } from '../model/dates'
 import { round15 } from '../model/entry'
 import type { CellValue, PivotGroup } from '../model/records'
 
-// biome-ignore format: a half year to a line
-const MONTHS = [
-  'يناير', 'فبراير', 'مارس', 'أبريل', 'مايو', 'يونيو',
-  'يوليو', 'أغسطس', 'سبتمبر', 'أكتوبر', 'نوفمبر', 'ديسمبر',
-].map(month => tr(month))
+const MONTHS = ARABIC_MONTHS.map(month => tr(month))
 
 /** A label, and the first value that came under it. */
 export interface Item {

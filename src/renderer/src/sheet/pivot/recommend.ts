@@ -1,6 +1,8 @@
 // Suggestions: summaries that suit the columns of a range.
 
+import { isDateFormat } from 'numfmt'
 import type { CellValue, Evaluator, PivotDef, Sheet, Workbook } from '../model/records'
+import { formatOf } from '../model/shown'
 import { type PivotSource, pivotSource } from './source'
 
 /** What the dialogs choose of a definition. */
@@ -15,6 +17,9 @@ function firstValues({ sheet, range }: PivotSource, calc: Evaluator, col: number
 
 const isNumber = (value: CellValue) => typeof value === 'number'
 
+const isDate = ({ sheet, range }: PivotSource, record: number, col: number) =>
+  isDateFormat(formatOf(sheet.cell(range.top + 1 + record, range.left + col)) ?? 'General')
+
 /** The summary function that a field starts with. */
 export const usualSummary = (source: PivotSource, calc: Evaluator, col: number): string =>
   firstValues(source, calc, col, 50).some(isNumber) ? 'sum' : 'count'
@@ -28,7 +33,8 @@ export function recommendPivots(book: Workbook, calc: Evaluator, here: Sheet, te
     const values = firstValues(source, calc, col, 500)
     const lead =
       values.filter(isNumber).length - values.filter(value => value && typeof value === 'string').length
-    if (lead > 0) numbers.push(col)
+    // A sum of dates means nothing.
+    if (lead > 0 && !isDate(source, values.findIndex(isNumber), col)) numbers.push(col)
     else if (lead < 0 && new Set(values).size > 1) texts.push(col)
   }
   const choice = (row: number, col: number, fn: string, cols: number[] = []): PivotChoice => ({

@@ -13,7 +13,8 @@ export function* branchAndBound(
 ): Steps<number[] | 'infeasible' | 'unbounded'> {
   // Simplex knows no negative values: a cell that may hold one is the difference of two columns.
   const columnsOf = (values: number[]) => (nonNegative ? values : values.flatMap(value => [value, -value]))
-  const valuesOf = (columns: number[]) => (nonNegative ? columns : cells.map((_, i) => columns[2 * i] - columns[2 * i + 1]))
+  const valuesOf = (columns: number[]) =>
+    nonNegative ? columns : cells.map((_, i) => columns[2 * i] - columns[2 * i + 1])
   const limit = (index: number, op: Relation, rhs: number): SimplexRow => ({
     coefficients: columnsOf(cells.map((_, i) => (i === index ? 1 : 0))),
     op,
@@ -22,7 +23,11 @@ export function* branchAndBound(
 
   const costs = columnsOf(objective.coefficients.map(value => (goal === 'max' ? -value : value)))
   const rows = comparisons.map(
-    ({ op, bound }, i): SimplexRow => ({ coefficients: columnsOf(sides[i].coefficients), op, rhs: bound - sides[i].base }),
+    ({ op, bound }, i): SimplexRow => ({
+      coefficients: columnsOf(sides[i].coefficients),
+      op,
+      rhs: bound - sides[i].base,
+    }),
   )
   for (const index of binary) {
     rows.push(limit(index, '<=', 1))

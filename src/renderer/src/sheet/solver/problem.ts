@@ -85,13 +85,15 @@ export function cellsOf({ sheet, range }: Block): SheetCell[] {
 function indexesIn(variables: Block, block: Block): number[] | null {
   const { range } = variables
   const { top, left, bottom, right } = block.range
-  if (block.sheet !== variables.sheet || !inRange(range, top, left) || !inRange(range, bottom, right)) return null
+  if (block.sheet !== variables.sheet || !inRange(range, top, left) || !inRange(range, bottom, right))
+    return null
   return cellsOf(block).map(({ r, c }) => (r - range.top) * (range.right - range.left + 1) + c - range.left)
 }
 
 function comparisonsOf(left: Block, op: Relation, right: Block | number | null): Comparison[] | string {
   if (right === null) return BAD_CONDITION
-  if (typeof right === 'number') return cellsOf(left).map(cell => ({ left: cell, right: null, op, bound: right }))
+  if (typeof right === 'number')
+    return cellsOf(left).map(cell => ({ left: cell, right: null, op, bound: right }))
   if (![1, cellCount(left.range)].includes(cellCount(right.range))) return 'طرفا الشرط مختلفان في الحجم.'
   const others = cellsOf(right)
   return cellsOf(left).map((cell, i) => ({ left: cell, right: others[i] ?? others[0], op, bound: 0 }))
@@ -99,7 +101,12 @@ function comparisonsOf(left: Block, op: Relation, right: Block | number | null):
 
 const amountOf = (value: CellValue) => (typeof value === 'number' ? value : isError(value) ? Number.NaN : 0)
 
-function evaluator(calc: Calc, cells: SheetCell[], objective: Block, comparisons: Comparison[]): Problem['evaluate'] {
+function evaluator(
+  calc: Calc,
+  cells: SheetCell[],
+  objective: Block,
+  comparisons: Comparison[],
+): Problem['evaluate'] {
   const keys = cells.map(({ sheet, r, c }) => overrideKey(sheet, r, c))
   return values => {
     const trial = calc.withValues(new Map(keys.map((key, i) => [key, values[i]])))

@@ -1,12 +1,16 @@
 // The penalty search, for problems that are not linear: steps along each cell and down the slope, ever smaller.
 
 import type { Steps } from '../model/slices'
+import { type Corner, nelderMead } from './nelderMead'
 import type { Problem, Relation, Trial } from './problem'
 
 const WEIGHT = 1_000_000
 const MOST_ITERATIONS = 4000
 /** Each pass begins with a step of the largest value divided by one of these. */
 const PASSES = [2, 4, 4]
+/** With more cells than these that take any value, Nelder and Mead's search is slow and finds little. */
+const MOST_FREE = 30
+const RESTARTS = 20
 
 const EXCESS: Record<Relation, (gap: number) => number> = {
   '<=': gap => Math.max(0, gap),
@@ -37,8 +41,7 @@ function scoreOf(problem: Problem, point: readonly number[]): number {
   return distance + WEIGHT * penaltyOf(problem, trial)
 }
 
-/** The best point that it reaches, whether or not that meets the conditions. */
-export function* penaltySearch(problem: Problem): Steps<number[]> {
+function* descend(problem: Problem): Steps<Corner> {
   let point = clamped(problem, problem.start)
   let score = scoreOf(problem, point)
 
@@ -78,5 +81,24 @@ export function* penaltySearch(problem: Problem): Steps<number[]> {
       if (!(yield* alongCells(step)) && !(yield* downSlope(step))) step /= 2
     }
   }
-  return point
+  return { point, score }
+}
+
+/** Steps along single cells come to rest anywhere on a condition's edge, though the objective gains along it. */
+function* followEdges(problem: Problem, from: Corner): Steps<Corner> {
+  const free = [...problem.cells.keys()].filter(i => !problem.whole.has(i))
+  if (!free.length || free.length > MOST_FREE) return from
+  const scoreAt = (point: number[]) => scoreOf(problem, clamped(problem, point))
+  let best = from
+  for (let restart = 0; restart < RESTARTS; restart++) {
+    const { point, score } = yield* nelderMead(scoreAt, best.point, free, MOST_ITERATIONS)
+    if (!(best.score - score > 1e-9 * Math.max(1, Math.abs(score)))) break
+    best = { point: clamped(problem, point), score }
+  }
+  return best
+}
+
+/** The best point that it reaches, whether or not that meets the conditions. */
+export function* penaltySearch(problem: Problem): Steps<number[]> {
+  return (yield* followEdges(problem, yield* descend(problem))).point
 }

@@ -27,10 +27,19 @@ const FAILURES = {
   infeasible: 'لم يجد Solver حلًا يحقق كل الشروط.',
   unbounded: 'الهدف لا يتوقف عن التحسن: أضف شروطًا تحدّه.',
 }
+/** A search that carries a cell beyond this has met no limit. */
+const RUNAWAY = 1e30
 
 const rounded = (values: readonly number[]) => values.map(value => Number(value.toPrecision(12)))
 
-const failure = (sheet: Sheet, message: string): SolverResult => ({ ok: false, message, sheet, cells: [], values: [], objective: 0 })
+const failure = (sheet: Sheet, message: string): SolverResult => ({
+  ok: false,
+  message,
+  sheet,
+  cells: [],
+  values: [],
+  objective: 0,
+})
 
 function resultAt({ sheet, cells, evaluate }: Problem, values: number[], message: string): SolverResult {
   return { ok: message === SOLVED, message, sheet, cells, values, objective: evaluate(values).objective }
@@ -41,7 +50,8 @@ function* solveAsLinear(problem: Problem): Steps<SolverResult | null> {
   const model = problem.goal === 'value' ? null : yield* linearModel(problem)
   if (!model) return null
   const answer = yield* branchAndBound(problem, model)
-  if (typeof answer === 'string') return holdsFarOut(problem, model) ? failure(problem.sheet, FAILURES[answer]) : null
+  if (typeof answer === 'string')
+    return holdsFarOut(problem, model) ? failure(problem.sheet, FAILURES[answer]) : null
   const values = rounded(answer)
   return holdsAt(problem, model, values) ? resultAt(problem, values, SOLVED) : null
 }
@@ -50,6 +60,8 @@ function* solveBySearch(problem: Problem): Steps<SolverResult> {
   const values = yield* penaltySearch(problem)
   const trial = problem.evaluate(values)
   const { goal, target } = problem
+  if (goal !== 'value' && values.some(value => Math.abs(value) > RUNAWAY))
+    return failure(problem.sheet, FAILURES.unbounded)
   if (penaltyOf(problem, trial) > 1e-6) return resultAt(problem, values, FAILURES.infeasible)
   const isNear = Math.abs(trial.objective - target) <= 1e-4 * (1 + Math.abs(target))
   if (goal === 'value' && !isNear) return resultAt(problem, values, MISSED)

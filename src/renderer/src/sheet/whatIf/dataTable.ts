@@ -7,7 +7,10 @@ import type { CellWrites, Sheet, Workbook } from '../model/workbook'
 /** Null when a text names no cell of the sheet, or both are blank. */
 export function dataTableOf(range: CellRange, rowText: string, colText: string): DataTableDef | null {
   const def: DataTableDef = { range }
-  for (const [field, text] of [['rowInput', rowText], ['colInput', colText]] as const) {
+  for (const [field, text] of [
+    ['rowInput', rowText],
+    ['colInput', colText],
+  ] as const) {
     if (!text.trim()) continue
     const input = parseRange(text)
     if (!input) return null

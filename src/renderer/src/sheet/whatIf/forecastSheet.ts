@@ -6,7 +6,7 @@ import { round15 } from '../model/entry'
 import type { CellRange, CellRecord } from '../model/records'
 import { addResultSheet } from '../model/resultSheets'
 import { formatOf, shownText } from '../model/shown'
-import { createTable } from '../model/tables'
+import { createTable } from '../model/tableEdits'
 import type { Sheet, Workbook } from '../model/workbook'
 import { addObject } from '../objects'
 
@@ -35,7 +35,8 @@ const MOST_STEPS = 2000
 export function historyOf(calc: Calc, sheet: Sheet, { top, left, bottom }: CellRange): History {
   const hasHeadings = typeof calc.value(sheet, top, left + 1) === 'string'
   const first = hasHeadings ? top + 1 : top
-  const column = (c: number) => Array.from({ length: bottom - first + 1 }, (_, i) => calc.value(sheet, first + i, c))
+  const column = (c: number) =>
+    Array.from({ length: bottom - first + 1 }, (_, i) => calc.value(sheet, first + i, c))
   const { t, y, step } = series(column(left), column(left + 1))
   return {
     timeline: t,
@@ -56,13 +57,17 @@ export function forecastTimes({ timeline, step }: History, end: number): number[
   return Array.from({ length }, (_, i) => round15(last + step * (i + 1)))
 }
 
-const formatted = (record: CellRecord, fmt: string | undefined): CellRecord => (fmt ? { ...record, s: { fmt } } : record)
+const formatted = (record: CellRecord, fmt: string | undefined): CellRecord =>
+  fmt ? { ...record, s: { fmt } } : record
 
 function forecastRows(history: History, { end, confidence }: ForecastSettings): CellRecord[][] {
   const { timeline, values, headings, timeFormat, valueFormat } = history
   const lastRow = timeline.length + 1
   const titles = [...headings, ...FORECAST_LINES.map(line => `${tr(line)}(${headings[1]})`)]
-  const known = timeline.map((v, i) => [formatted({ v }, timeFormat), formatted({ v: values[i] }, valueFormat)])
+  const known = timeline.map((v, i) => [
+    formatted({ v }, timeFormat),
+    formatted({ v: values[i] }, valueFormat),
+  ])
   // The three lines begin at the last value that is known.
   known.at(-1)?.push(...FORECAST_LINES.map(() => formatted({ f: `=B${lastRow}` }, valueFormat)))
   const foretold = forecastTimes(history, end).map((v, i) => {
@@ -70,13 +75,22 @@ function forecastRows(history: History, { end, confidence }: ForecastSettings): 
     const given = `A${row},$B$2:$B$${lastRow},$A$2:$A$${lastRow}`
     const margin = `FORECAST.ETS.CONFINT(${given},${round15(confidence)},1,1)`
     const formulas = [`=FORECAST.ETS(${given},1,1)`, `=C${row}-${margin}`, `=C${row}+${margin}`]
-    return [formatted({ v }, timeFormat), {}, ...formulas.map(f => formatted({ f }, valueFormat ?? '#,##0.00'))]
+    return [
+      formatted({ v }, timeFormat),
+      {},
+      ...formulas.map(f => formatted({ f }, valueFormat ?? '#,##0.00')),
+    ]
   })
   return [titles.map(v => ({ v })), ...known, ...foretold]
 }
 
 /** Adds it before `here`, and gives its id. */
-export function makeForecastSheet(book: Workbook, here: Sheet, history: History, settings: ForecastSettings): string {
+export function makeForecastSheet(
+  book: Workbook,
+  here: Sheet,
+  history: History,
+  settings: ForecastSettings,
+): string {
   const rows = forecastRows(history, settings)
   book.needRoom(rows.length * 2)
   return book.transact(() => {

@@ -13,7 +13,8 @@ import type { Sheet, Workbook } from '../model/workbook'
 const HEADING: CellStyle = { b: true, fill: '#d9e1f2' }
 const NOTE = 'عمود القيم الحالية يمثل قيم الخلايا المتغيرة وقت إنشاء هذا التقرير.'
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : Number.isFinite(value) ? String(value) : '')
+const textOf = (value: unknown) =>
+  typeof value === 'string' ? value : Number.isFinite(value) ? String(value) : ''
 
 /** Drops what names no changing cells; fills in the rest. */
 export function cleanScenarios(value: unknown): SheetScenario[] {
@@ -28,7 +29,11 @@ export function cleanScenarios(value: unknown): SheetScenario[] {
 
 /** What its cells would hold once it is shown. Of a cell that is named twice, the later entry counts. */
 function entriesOf(sheet: Sheet, { cells, values }: SheetScenario) {
-  const entries = scenarioCells(cells).map(([r, c], i) => ({ r, c, record: entryToCell(values[i] ?? '', sheet.cell(r, c)) }))
+  const entries = scenarioCells(cells).map(([r, c], i) => ({
+    r,
+    c,
+    record: entryToCell(values[i] ?? '', sheet.cell(r, c)),
+  }))
   return [...new Map(entries.map(entry => [key(entry.r, entry.c), entry])).values()]
 }
 
@@ -101,7 +106,9 @@ export function scenarioSummary(
 ): string {
   const lines = summaryLines(calc, sheet, list, resultText)
   return book.transact(() => {
-    const summary = addResultSheet(book, 'after', sheet, n => sheetNameOf(tr('ملخص السيناريو'), n > 1 ? `${n}` : ''))
+    const summary = addResultSheet(book, 'after', sheet, n =>
+      sheetNameOf(tr('ملخص السيناريو'), n > 1 ? `${n}` : ''),
+    )
     lines.forEach((line, r) => {
       for (const [c, record] of line.entries()) book.setCell(summary, r, c, record)
     })

@@ -2,6 +2,7 @@
 // of keys the first match wins. What each list takes is typed in `commands/entries.ts`.
 
 import type { SheetLists } from '../commands'
+import { ANALYSIS, AnalysisGroup, TOOL_DIALOG, TOOL_LIST } from '../tools/analysis'
 import { BRIDGE_KEYS, publishBridge } from '../tools/bridge'
 import { CELL_KEYS, CELLS, cellsMenu, SIZES } from '../tools/cells'
 import { CHART_DIALOG, INSERT_CHART_DIALOG } from '../tools/charts'
@@ -9,6 +10,7 @@ import { CLIPBOARD, clipboardMenu } from '../tools/clipboard'
 import { CONDITIONAL_BRIDGE, CONDITIONAL_COMMANDS, RULE_DIALOG, RULES_MANAGER } from '../tools/conditional'
 import { DataToolsGroup, SortFilterGroup } from '../tools/data'
 import { DATA_FORM, DATA_FORM_DIALOG } from '../tools/dataForm'
+import { ADVANCED_FILTER_DIALOG, CONSOLIDATE_DIALOG, DATA_TOOLS, FLASH_FILL_KEY } from '../tools/dataTools'
 import { DISPLAY, DISPLAY_KEYS, SPLIT, ZoomControl } from '../tools/display'
 import { DRAW, DRAW_KEY, DRAW_TAB, InkLayer, InkReplay } from '../tools/draw'
 import {
@@ -67,6 +69,7 @@ import {
   SYMBOL_DIALOG,
 } from '../tools/insert'
 import { FUNCTION_DIALOG, INSERT_FUNCTION } from '../tools/insertFunction'
+import { DATA_CARD, DataTypesGroup, LINKED_DATA } from '../tools/linkedData'
 import { NAVIGATION_KEYS } from '../tools/navigation'
 import {
   dropObjectSelection,
@@ -77,6 +80,14 @@ import {
   SELECTION_PANE,
   SheetObjects,
 } from '../tools/objects'
+import {
+  OUTLINE,
+  OUTLINE_KEY,
+  OutlineRibbonGroup,
+  OutlineStrip,
+  outlineLevels,
+  SUBTOTAL_DIALOG,
+} from '../tools/outline'
 import { ARRANGE, PAGE_LAYOUT, PAGE_LAYOUT_TAB } from '../tools/pageLayout'
 import { PAGE_SETUP_DIALOG } from '../tools/pageSetup'
 import { breakPreview, PAGE_VIEWS, VIEW_MODES, WorkbookViewsGroup } from '../tools/pageView'
@@ -89,13 +100,34 @@ import {
   RECOMMENDED_PIVOTS_DIALOG,
 } from '../tools/pivot'
 import { PDF_WRITER, PRINT, PRINT_KEY, PRINT_TOOL, watchPrinting } from '../tools/print'
+import {
+  GetDataGroup,
+  QUERIES,
+  QUERIES_PANE,
+  QUERY_BRIDGE,
+  QUERY_EDITOR,
+  QueriesGroup,
+  REFRESH_KEY,
+  refreshOnOpen,
+} from '../tools/queries'
+import { PICTURE_BRIDGE, PICTURE_DATA } from '../tools/recognition'
 import { SERIES, SERIES_DIALOG } from '../tools/series'
 import { SHEET_KEYS, SHEETS } from '../tools/sheets'
+import { SOLVER_DIALOG } from '../tools/solver'
 import { SORTING, sortMenu } from '../tools/sorting'
 import { EditMode, ErrorHelp, FilteredCount, Statistics } from '../tools/status'
 import { CELL_STYLE_COMMANDS } from '../tools/styles'
 import { SLICER_CONTROLS, TABLE_KEY, TABLE_TAB, TABLES } from '../tools/tables'
+import {
+  checkEntry,
+  closeDropdown,
+  DROPDOWN_KEYS,
+  VALIDATION,
+  VALIDATION_DIALOG,
+  ValidationOverlay,
+} from '../tools/validation'
 import { ShowGroup, WindowGroup, ZoomGroup } from '../tools/view'
+import { FORECAST_DIALOG, ForecastGroup, SCENARIO_MANAGER, WHAT_IF } from '../tools/whatIf'
 import {
   CALCULATION,
   CALCULATION_KEYS,
@@ -147,16 +179,27 @@ export const LISTS: SheetLists = {
     HEADER_FOOTER,
     VIEW_MODES,
     TABLES,
+    VALIDATION,
+    DATA_TOOLS,
+    OUTLINE,
     INSERT_PIVOTS,
     PIVOT_TOOLS,
     DATA_FORM,
     DRAW,
+    QUERIES,
+    LINKED_DATA,
+    ANALYSIS,
+    WHAT_IF,
   ],
   keys: [
     DRAW_KEY,
     ...OBJECT_KEYS,
+    ...DROPDOWN_KEYS,
+    FLASH_FILL_KEY,
+    OUTLINE_KEY,
     TABLE_KEY,
     FORMAT_CELLS_KEY,
+    REFRESH_KEY,
     ...GO_TO_KEYS,
     PASTE_SPECIAL_KEY,
     FILTER_KEY,
@@ -182,14 +225,26 @@ export const LISTS: SheetLists = {
     cellPictureEntry,
     entryMenu,
   ],
-  bridge: [BRIDGE_KEYS, FILTER_BRIDGE, CONDITIONAL_BRIDGE],
+  bridge: [BRIDGE_KEYS, FILTER_BRIDGE, CONDITIONAL_BRIDGE, QUERY_BRIDGE, PICTURE_BRIDGE],
   tabs: [
     FILE_TAB,
     HOME_TAB,
     INSERT_TAB,
     DRAW_TAB,
     PAGE_LAYOUT_TAB,
-    { label: 'بيانات', groups: [SortFilterGroup, DataToolsGroup] },
+    {
+      label: 'بيانات',
+      groups: [
+        GetDataGroup,
+        QueriesGroup,
+        DataTypesGroup,
+        SortFilterGroup,
+        DataToolsGroup,
+        AnalysisGroup,
+        ForecastGroup,
+        OutlineRibbonGroup,
+      ],
+    },
     { label: 'عرض', groups: [WorkbookViewsGroup, ShowGroup, ZoomGroup, WindowGroup] },
     TABLE_TAB,
     PIVOT_TAB,
@@ -219,19 +274,31 @@ export const LISTS: SheetLists = {
     SCREENSHOT_DIALOG,
     MODEL_DIALOG,
     SYMBOL_DIALOG,
+    QUERY_EDITOR,
+    PICTURE_DATA,
+    DATA_CARD,
+    TOOL_LIST,
+    TOOL_DIALOG,
+    SOLVER_DIALOG,
+    SCENARIO_MANAGER,
+    FORECAST_DIALOG,
+    VALIDATION_DIALOG,
+    ADVANCED_FILTER_DIALOG,
+    CONSOLIDATE_DIALOG,
+    SUBTOTAL_DIALOG,
     PIVOT_DIALOG,
     RECOMMENDED_PIVOTS_DIALOG,
     DATA_FORM_DIALOG,
   ],
-  panes: [SELECTION_PANE],
+  panes: [SELECTION_PANE, QUERIES_PANE],
   fixtures: [],
-  layers: [NoteBubble, SheetObjects, InkLayer, InkReplay, CellEditor],
+  layers: [NoteBubble, SheetObjects, InkLayer, InkReplay, ValidationOverlay, OutlineStrip, CellEditor],
   objectControls: SLICER_CONTROLS,
   views: PAGE_VIEWS,
-  gridProps: [referenceHighlights, filterButtons, breakPreview],
+  gridProps: [referenceHighlights, filterButtons, breakPreview, outlineLevels],
   readers: [...XLSX_READERS, NATIVE_READER, ODS_READER, ...TEXT_READERS, ...MARKUP_READERS],
   writers: [...XLSX_WRITERS, NATIVE_WRITER, ...OPEN_WRITERS, ...TEXT_WRITERS, WEB_WRITER, PDF_WRITER],
-  commitChecks: [],
+  commitChecks: [checkEntry],
   onOpen: [
     followTheme,
     followFonts,
@@ -241,8 +308,9 @@ export const LISTS: SheetLists = {
     watchPrinting,
     keepKeyboardHome,
     publishBridge,
+    refreshOnOpen,
   ],
   onStep: [],
-  onSelect: [dropObjectSelection],
+  onSelect: [dropObjectSelection, closeDropdown],
   onScroll: [],
 }

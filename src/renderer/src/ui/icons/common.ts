@@ -8,6 +8,7 @@ export const COMMON = {
   minus: ['plain', 'M4 10h12'],
   close: ['plain', 'M5 5l10 10M15 5L5 15'],
   check: ['plain', 'M4 10.5l4 4 8-9'],
+  'check-all': ['plain', 'M1.5 10.5l4 4 8-9M9.5 13.5l1 1 8-9'],
   more: ['plain', `${dot(4.5, 10)}${dot(10, 10)}${dot(15.5, 10)}`],
   'more-vertical': ['plain', `${dot(10, 4.5)}${dot(10, 10)}${dot(10, 15.5)}`],
   menu: ['plain', 'M3.5 5.5h13M3.5 10h13M3.5 14.5h13'],

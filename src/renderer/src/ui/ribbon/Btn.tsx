@@ -19,18 +19,20 @@ export interface BtnProps {
   disabled?: boolean
   onClick?: () => void
   shortcut?: string // a key chord such as "Ctrl+S", for the tooltip
+  tip?: string // the whole tooltip, where it is not the label
 }
 
 export function Btn(props: BtnProps) {
-  const { icon, label, en, showLabel, large, active, disabled, onClick, shortcut } = props
+  const { icon, label, en, showLabel, large, active, disabled, onClick, shortcut, tip } = props
   const name = trAs(label, en)
+  const title = shortcut ? `${name} (${shortcut})` : name
   return (
     <button
       type="button"
       className={classes('rb', large && 'large', active && 'active')}
       aria-label={name}
       aria-pressed={active}
-      title={shortcut ? `${name} (${shortcut})` : name}
+      title={tip ? tr(tip) : title}
       data-ar={label}
       data-en={en}
       disabled={disabled}

@@ -41,6 +41,7 @@ export function TablePicker({ onPick, heading, cellName }: TablePickerProps) {
             key={`${row} ${column}`}
             type="button"
             aria-label={cellName?.(row, column) ?? `${row} × ${column}`}
+            data-ar={`${row} × ${column}`}
             className={size && row <= size.row && column <= size.column ? 'in' : undefined}
             onMouseEnter={() => setSize({ row, column })}
             onFocus={() => setSize({ row, column })}

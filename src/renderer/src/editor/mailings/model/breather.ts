@@ -1,18 +1,15 @@
 // Long work in short stretches, so that the window draws and answers between them.
 
+import { nextTask } from '../../../../../common/nextTask'
+
 const STRETCH_MS = 20
 
-/** Gives a function to await after each piece of work. It waits for a message: timers crawl in a hidden window. */
+/** Gives a function to await after each piece of work. */
 export function breather(): () => Promise<void> {
   let since = performance.now()
   return async () => {
     if (performance.now() - since < STRETCH_MS) return
-    const { port1, port2 } = new MessageChannel()
-    await new Promise(resolve => {
-      port1.onmessage = resolve
-      port2.postMessage(null)
-    })
-    port1.close()
+    await nextTask()
     since = performance.now()
   }
 }

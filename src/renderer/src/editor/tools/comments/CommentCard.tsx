@@ -1,16 +1,14 @@
 // One comment thread as a card, in the pane and beside the page.
 
 import { memo, useState } from 'react'
-import { tr } from '../../../i18n'
+import { tr, whenOf } from '../../../i18n'
 import { IconButton, stop } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { useEditable } from '../../actions/useEditable'
 import type { CommentReply, CommentThread } from '../../review/comments'
 import { locateComment, writeThread } from '../../review/threads'
 import { showRange } from '../reviewPane/show'
-import { whenOf } from '../reviewPane/when'
 import { deleteComments } from './commands'
-import './comments.css'
 
 interface CommentCardProps extends EditorContext {
   thread: CommentThread

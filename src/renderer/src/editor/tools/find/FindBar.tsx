@@ -7,7 +7,6 @@ import { Icon } from '../../../ui'
 import { type FindRequest, useFollow } from '../../actions'
 import type { SearchOptions } from '../../find/model/find'
 import { replaceAll, replaceCurrent, searchInfo, setSearch, stepSearch } from '../../find/search'
-import './findBar.css'
 
 interface FindBarProps extends FindRequest {
   editor: Editor

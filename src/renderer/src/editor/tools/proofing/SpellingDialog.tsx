@@ -4,6 +4,7 @@ import type { Editor } from '@tiptap/core'
 import { useEffect, useReducer, useState } from 'react'
 import { bridge } from '../../../../../bridge'
 import { tr } from '../../../i18n'
+import { useSuggestions } from '../../../proofing'
 import { arrowKeys, Frame } from '../../../ui'
 import { type PaneProps, useFollow } from '../../actions'
 import { edit } from '../../actions/edit'
@@ -12,7 +13,6 @@ import { showReading } from '../../review/proofingReading'
 import { findIssues, ignoreKey, type ProofIssue } from '../../review/proofingRules'
 import { textIn } from '../../review/words'
 import { useChecks } from './useChecks'
-import './proofing.css'
 
 const KIND_LABEL = { spelling: 'تدقيق إملائي', grammar: 'تدقيق نحوي', refinement: 'تحسين' }
 const CONTEXT = 110 // characters on each side of a finding
@@ -22,21 +22,10 @@ const issuesOf = ({ state, storage: { proofing } }: Editor) =>
   findIssues(state.doc, proofing.bad, proofing.ignored)
 const listKeys = arrowKeys('[role="option"]')
 
-function useSuggestions(issue: ProofIssue | undefined): readonly string[] {
+function useReplacements(issue: ProofIssue | undefined): readonly string[] {
   const word = issue?.kind === 'spelling' ? issue.text : ''
-  const [answer, setAnswer] = useState({ word: '', words: [] as string[] })
-  useEffect(() => {
-    if (!word) return
-    let isWanted = true
-    bridge?.spell
-      .suggest(word)
-      .then(words => isWanted && setAnswer({ word, words }))
-      .catch(error => console.error('[proof]', error))
-    return () => {
-      isWanted = false
-    }
-  }, [word])
-  if (word) return answer.word === word ? answer.words : []
+  const suggestions = useSuggestions(word)
+  if (word) return suggestions ?? []
   return issue?.replace === undefined ? [] : [issue.replace]
 }
 
@@ -59,7 +48,7 @@ export function SpellingDialog({ editor, onClose }: PaneProps) {
   const [picked, setPicked] = useState({ key: '', word: '' })
   const [, redraw] = useReducer(count => count + 1, 0)
   const issue = issuesOf(editor).find(one => one.kind !== 'refinement' && !passed.includes(keyOf(one)))
-  const suggestions = useSuggestions(issue)
+  const suggestions = useReplacements(issue)
   useShown(editor, issue)
 
   const frame = { label: tr('التدقيق الإملائي والنحوي'), className: 'spelling-dialog', onClose }

@@ -3,7 +3,7 @@
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { CSSProperties } from 'react'
-import { tr, trWith } from '../../../i18n'
+import { tr, trWith, whenOf } from '../../../i18n'
 import { IconButton, stop, VirtualList } from '../../../ui'
 import { type PaneProps, useFollow } from '../../actions'
 import { edit } from '../../actions/edit'
@@ -14,7 +14,6 @@ import { authorColor } from '../../schema'
 import { useThreads } from '../comments/useThreads'
 import { ReviewPane } from '../reviewPane/ReviewPane'
 import { showRange } from '../reviewPane/show'
-import { whenOf } from '../reviewPane/when'
 import { authorName, KIND_NAMES, revisionText } from './revisionWords'
 
 const ROW_HEIGHT = { vertical: 104, horizontal: 38 } // px

@@ -99,6 +99,26 @@ test('order, notes, sections, hidden slides, master, links, label and show setti
   expect(deck.show).toEqual({ ...show, custom: deck.customShows![1].id })
 })
 
+test('titles, bodies, dates and footers keep their roles', async () => {
+  const roles = [
+    { ph: 'title' },
+    { ph: 'subtitle' },
+    { ph: 'body' },
+    { ph: 'body' },
+    { field: 'date' },
+    { field: 'footer' },
+  ]
+  const { slides } = await again({
+    slides: [
+      slideOf(
+        'a',
+        roles.map((role, i) => words(`${i}`, role)),
+      ),
+    ],
+  })
+  expect(slides[0].els).toMatchObject(roles.map((role, i) => ({ ...role, text: textOf([`${i}`]) })))
+})
+
 const outlineOf = ({ type, content = [] }: RichText): unknown =>
   type === 'paragraph' ? plainText({ content }) : { [type!]: content.map(outlineOf) }
 

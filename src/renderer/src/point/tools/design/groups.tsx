@@ -1,6 +1,6 @@
 // The groups of the Design tab.
 
-import { tr, trWith } from '../../../i18n'
+import { tr } from '../../../i18n'
 import { Group, Icon, Popover } from '../../../ui'
 import type { PointProps } from '../../commands'
 import { ChoiceDrop, closing, LayoutPicker, ThemeCard } from '../pickers'
@@ -65,7 +65,7 @@ export function VariantsGroup({ cmd }: PointProps) {
     <Group title="المتغيرات">
       <div className="deck-theme-row">
         {cmd.variants.map((theme, i) => {
-          const label = trWith('المتغير {0}', i + 1)
+          const label = `المتغير ${i + 1}`
           return (
             <ThemeCard
               key={label}

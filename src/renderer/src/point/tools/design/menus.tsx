@@ -111,6 +111,7 @@ export function BackgroundStylesMenu({ cmd, close }: MenuProps) {
               type="button"
               aria-label={name}
               title={name}
+              data-ar={`نمط ${i + 1}`}
               aria-pressed={i === bgStyle}
               style={{ background: background(style) }}
               onClick={pick(i)}

@@ -5,16 +5,16 @@ import { useState } from 'react'
 import { tr, trWith } from '../../../i18n'
 import { Modal } from '../../../ui'
 import type { Controller, DialogEntry } from '../../commands'
-import { pickPresentation, readPresentationFile } from '../../files'
+import { leftOutNote, type OpenedDeck, pickPresentation, readPresentationFile } from '../../files'
 import { reusedSlides } from '../../insert'
-import { type DeckData, stageWidth, themeOf } from '../../model'
-import { SlideScope } from '../../stage/render'
+import { stageWidth, themeOf } from '../../model'
+import { SlideScope, shrinkToFit } from '../../stage/render'
 import { SlideCard, toggled } from './fields'
 import { insertSlides } from './newSlides'
 
-const REUSE_DIALOG: DialogEntry<{ name: string; deck: DeckData }> = {
+const REUSE_DIALOG: DialogEntry<OpenedDeck & { name: string }> = {
   family: 'insert',
-  Dialog: function ReuseSlidesDialog({ controller, data: { name, deck }, onClose }) {
+  Dialog: function ReuseSlidesDialog({ controller, data: { name, deck, warnings }, onClose }) {
     const all = deck.slides.map((_slide, i) => i)
     const [picked, setPicked] = useState(all)
     const submit = () => {
@@ -40,6 +40,7 @@ const REUSE_DIALOG: DialogEntry<{ name: string; deck: DeckData }> = {
             {tr('إلغاء التحديد')}
           </button>
         </div>
+        {warnings.length > 0 && <p className="hint">{leftOutNote(warnings)}</p>}
         <SlideScope slides={deck.slides} stageW={stageWidth(deck.look)}>
           <div className="slide-cards">
             {deck.slides.map((slide, i) => (
@@ -64,8 +65,9 @@ export async function reuseSlides(controller: Controller): Promise<void> {
   try {
     const file = await pickPresentation(info)
     if (!file) return
-    const { deck } = await readPresentationFile(file.name, file.data)
-    controller.openDialog(REUSE_DIALOG, { name: file.name, deck })
+    const opened = await readPresentationFile(file.name, file.data)
+    shrinkToFit(opened.deck, opened.shrinking)
+    controller.openDialog(REUSE_DIALOG, { name: file.name, ...opened })
   } catch (error) {
     console.warn('[reuse slides]', error)
     await info('لا يمكن فتح العرض', 'هذا الملف ليس عرضًا تقديميًا نعرف قراءته.')

@@ -62,7 +62,13 @@ const ExportGroup = ({ controller }: PointProps) =>
     </Group>
   )
 
+const HelpGroup = ({ cmd }: PointProps) => (
+  <Group title="مساعدة">
+    <Btn large icon={<Icon name="help" />} label="معرفة المزيد" onClick={cmd.learnRecording} />
+  </Group>
+)
+
 export const RECORD_TAB: RibbonTab = {
   label: 'تسجيل',
-  groups: [PreviewGroup, CameraGroup, RecordGroup, EditGroup, ExportGroup],
+  groups: [PreviewGroup, CameraGroup, RecordGroup, EditGroup, ExportGroup, HelpGroup],
 }

@@ -90,6 +90,7 @@ function StylesGroup({ cmd }: PointProps) {
             type="button"
             aria-label={trWith('لون {0}', color)}
             aria-pressed={color === current}
+            data-ar={`لون ${color}`}
             style={{ background: color }}
             onMouseDown={stop}
             onClick={() => cmd.tableColor(color)}

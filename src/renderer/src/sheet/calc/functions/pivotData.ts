@@ -60,7 +60,7 @@ function valueIndex({ def, out, first, span, textAt, nameOf }: Output, wanted: s
   const titles = Array.from({ length: span }, (_, i) => textAt(out.top, first + i))
   const found = [
     titles.findIndex(title => title === wanted || title.endsWith(` - ${wanted}`)),
-    headers.indexOf(wanted),
+    headers.findIndex((header, i) => header === wanted && titles[i].endsWith(header)),
     titles.findIndex(title => (def.cols.length ? title.slice(title.indexOf(' - ')) : title).includes(wanted)),
   ]
   return found.find(index => index >= 0) ?? -1

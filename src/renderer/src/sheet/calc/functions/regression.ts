@@ -41,7 +41,11 @@ function observations(ys: Rows, xs: Rows | undefined): { y: number[]; causes: nu
 }
 
 /** Least squares by turning the columns to right angles, one after the other. */
-export function regress(y: readonly number[], causes: readonly (readonly number[])[], hasConstant: boolean): Model {
+export function regress(
+  y: readonly number[],
+  causes: readonly (readonly number[])[],
+  hasConstant: boolean,
+): Model {
   const n = y.length
   const k = causes[0].length
   const middles = causes[0].map((_, j) => (hasConstant ? mean(causes.map(row => row[j])) : 0))

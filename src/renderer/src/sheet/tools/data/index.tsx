@@ -1,6 +1,6 @@
 // The groups of the Data tab that work on lists.
 
-import { Btn, Group, Icon } from '../../../ui'
+import { Btn, CommandMenu, Group, Icon, type MenuRow, Split } from '../../../ui'
 import { useCommands, useWatch } from '../../commands'
 
 export function SortFilterGroup() {
@@ -47,6 +47,13 @@ export function SortFilterGroup() {
           disabled={!has.filter && !has.advanced}
           onClick={() => cmd.data.reapply()}
         />
+        <Btn
+          icon={<Icon name="options" />}
+          label="خيارات متقدمة"
+          en="Advanced"
+          showLabel
+          onClick={() => cmd.data.advanced()}
+        />
       </div>
     </Group>
   )
@@ -54,6 +61,21 @@ export function SortFilterGroup() {
 
 export function DataToolsGroup() {
   const cmd = useCommands()
+  const { data } = cmd
+  const validationRows = (): MenuRow[] => [
+    { label: 'التحقق من صحة البيانات…', icon: <Icon name="validation" />, run: () => data.validation() },
+    {
+      label: 'وضع دائرة حول البيانات غير الصالحة',
+      icon: <Icon name="circle" />,
+      run: () => data.circleInvalid(),
+    },
+    {
+      label: 'مسح دوائر التحقق',
+      icon: <Icon name="erase" />,
+      disabled: !data.circling,
+      run: () => data.clearCircles(),
+    },
+  ]
   return (
     <Group title="أدوات البيانات">
       <Btn
@@ -64,12 +86,39 @@ export function DataToolsGroup() {
       />
       <div className="rb-col">
         <Btn
+          icon={<Icon name="flash-fill" />}
+          label="تعبئة سريعة"
+          shortcut="Ctrl+E"
+          showLabel
+          onClick={() => data.flashFill()}
+        />
+        <Btn
           icon={<Icon name="remove-duplicates" />}
           label="إزالة التكرارات"
           showLabel
           onClick={() => cmd.removeDuplicates()}
         />
+        <Split
+          label="التحقق من صحة البيانات"
+          button={
+            <Btn
+              icon={<Icon name="validation" />}
+              label="التحقق من صحة البيانات"
+              showLabel
+              onClick={() => data.validation()}
+            />
+          }
+        >
+          {close => <CommandMenu rows={validationRows()} close={close} />}
+        </Split>
       </div>
+      <Btn
+        icon={<Icon name="merge-files" />}
+        label="دمج"
+        en="Consolidate"
+        large
+        onClick={() => data.consolidate()}
+      />
     </Group>
   )
 }

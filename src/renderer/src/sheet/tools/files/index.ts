@@ -12,7 +12,7 @@ import { openWorkbook, TOO_LARGE } from './opening'
 import { saveWorkbookAs } from './saving'
 
 export * from './formats'
-export { openWorkbook, openWorkbookFile, type SheetSeed } from './opening'
+export { openWorkbook, openWorkbookFile, type SheetSeed, TOO_LARGE } from './opening'
 export { saveWorkbookAs }
 
 async function open(ctl: SheetController): Promise<void> {

@@ -69,10 +69,9 @@ export const SheetObjects: GridLayer = ({ geo }) => {
       onDoubleClick={onDoubleClick}
       onContextMenu={onContextMenu}
     >
-      {runs.map(({ clip, x, y, blends, items }, index) => (
+      {runs.map(({ id: runId, clip, x, y, blends, items }) => (
         <div
-          // biome-ignore lint/suspicious/noArrayIndexKey: a run is nothing but its place in the stack
-          key={index}
+          key={runId}
           className="object-run"
           data-blends={(blends && isStill) || undefined}
           style={{ left: clip.x - area.left, top: clip.y - area.top, width: clip.w }}

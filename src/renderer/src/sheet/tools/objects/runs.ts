@@ -7,6 +7,8 @@ import { changedRect } from '../../objects/dragging'
 import type { Preview } from './useObjectDrag'
 
 export interface Run {
+  /** Of its lowest object, near or not: a scroll never hands an object to another run, which would build it anew. */
+  id: string
   /** What sets it apart from the run before. */
   manner: string
   clip: ScreenBox
@@ -21,7 +23,7 @@ export interface Run {
 /** Objects further than this outside the grid are not drawn. */
 const MARGIN = 50
 /** Which ones are drawn changes only once in so many pixels of scrolling: each change paints the layer anew. */
-const STEP = 256
+const STEP = 64
 /** The browser is inexact with places of millions of pixels, so boxes count from a point that is near. */
 const STRIDE = 2 ** 16
 
@@ -52,14 +54,13 @@ export function runsOf(
   const runs: Run[] = []
   for (const [id, object] of stack) {
     const change = preview?.ids.has(id) && preview.change
-    const box = change ? changedRect(object, change, pane) : objectRect(object, pane)
-    if (!change && !isNear(box, object, pane)) continue
     const { r, c } = object.anchor
     const clip = objectClip(change ? FIRST_CELL : object, pane)
     const blends = isHighlighter(object)
     const manner = `${r < rows.frozen} ${c < cols.frozen} ${clip.w} ${clip.y} ${blends}`
     if (runs.at(-1)?.manner !== manner) {
       runs.push({
+        id,
         manner,
         clip,
         x: shiftOf(cols, c) * (rtl ? 1 : -1),
@@ -68,8 +69,10 @@ export function runsOf(
         items: [],
       })
     }
+    const box = change ? changedRect(object, change, pane) : objectRect(object, pane)
+    if (!change && !isNear(box, object, pane)) continue
     const run = runs.at(-1)!
     run.items.push({ id, object, box: { ...box, x: exact(box.x - run.x), y: exact(box.y - run.y) } })
   }
-  return runs
+  return runs.filter(({ items }) => items.length)
 }

@@ -74,8 +74,8 @@ function PivotDialog({ args: { source, chart, edit }, onClose }: HostedProps<Piv
           <>
             <FieldTable headers={headers} roles={roles} onToggle={toggle} />
             {choice.values.map((value, i) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: a field may be summarised twice
               <ValueChoices
+                // biome-ignore lint/suspicious/noArrayIndexKey: a field may be summarised twice
                 key={i}
                 value={value}
                 headers={headers}

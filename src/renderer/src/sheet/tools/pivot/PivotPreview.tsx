@@ -17,6 +17,17 @@ export function previewRows(
   return new PivotLayout(reader, def).cells(height, MOST_COLUMNS).rows
 }
 
+/** The indent of a compact line stays at the column's start, whichever way its label runs. */
+function CellText({ text }: { text: string }) {
+  const words = text.trimStart()
+  return (
+    <>
+      {text.slice(0, text.length - words.length)}
+      <bdi>{words}</bdi>
+    </>
+  )
+}
+
 export function PivotPreview({ rows }: { rows?: readonly PivotCell[][] }) {
   if (!rows) return <p className="pivot-preview hint">{tr('اختر حقلًا للقيم لترى الملخص.')}</p>
   const kindOf = (r: number) => (r === 0 ? 'header' : r === rows.length - 1 ? 'total' : undefined)
@@ -30,7 +41,7 @@ export function PivotPreview({ rows }: { rows?: readonly PivotCell[][] }) {
               {row.map((cell, c) => (
                 // biome-ignore lint/suspicious/noArrayIndexKey: a cell is known by its place
                 <td key={c} className={typeof cell === 'number' ? 'figures' : undefined}>
-                  <bdi>{briefText(cell)}</bdi>
+                  <CellText text={briefText(cell)} />
                 </td>
               ))}
             </tr>

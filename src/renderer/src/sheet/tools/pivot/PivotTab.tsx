@@ -85,6 +85,7 @@ function NameGroup() {
         <span>{tr('الاسم')}</span>
         <button
           type="button"
+          className="pivot-name-box"
           title={tr('اسم PivotTable')}
           data-ar="الاسم"
           dir="auto"

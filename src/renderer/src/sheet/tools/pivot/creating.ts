@@ -1,9 +1,10 @@
 // Creating a PivotTable from what a dialog chose.
 
-import { english, tr } from '../../../i18n'
+import { tr } from '../../../i18n'
 import type { SheetController } from '../../commands'
 import { quoted } from '../../model/address'
-import { MAX_COLS, type Sheet } from '../../model/records'
+import { MAX_COLS } from '../../model/records'
+import { addResultSheet } from '../../model/resultSheets'
 import { newId } from '../../model/workbook'
 import { addObject } from '../../objects'
 import { chartRange, computePivot, type PivotChoice, pivotsOf, writePivot } from '../../pivot'
@@ -15,16 +16,7 @@ export type PivotPlace = 'new' | 'here'
 const FAILED = 'تعذّر إنشاء PivotTable'
 const ON_NEW_SHEET = { r: 2, c: 0 }
 
-function addPivotSheet({ book }: SheetController, before: Sheet): Sheet {
-  const nameOf = (n: number) => `${tr('ورقة PivotTable')}${n}`
-  let n = 1
-  while (book.sheetByName(nameOf(n))) n++
-  return book.transact(() => {
-    const id = book.addSheet(nameOf(n), book.sheets().indexOf(before))
-    if (!english) book.setSheet(id, { rtl: true })
-    return book.sheet(id)!
-  })
-}
+const sheetName = (n: number) => `${tr('ورقة PivotTable')}${n}`
 
 function create(ctl: SheetController, choice: PivotChoice, place: PivotPlace, hasChart: boolean): boolean {
   const { book, calc, sheet: shown } = ctl
@@ -40,7 +32,7 @@ function create(ctl: SheetController, choice: PivotChoice, place: PivotPlace, ha
     tellFailure(ctl, FAILED, output)
     return false
   }
-  const sheet = place === 'new' ? addPivotSheet(ctl, shown) : shown
+  const sheet = place === 'new' ? addResultSheet(book, 'before', shown, sheetName) : shown
   const failure = writePivot(book, sheet, newId(), output, ruler)
   if (failure) {
     tellFailure(ctl, FAILED, failure)

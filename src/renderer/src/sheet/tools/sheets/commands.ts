@@ -9,9 +9,9 @@ import {
   toolState,
 } from '../../commands'
 import { renameSheet } from '../../model/positions'
+import { sheetNameOf } from '../../model/resultSheets'
 import type { Sheet, Workbook } from '../../model/workbook'
 
-export const LONGEST_NAME = 31
 const ONE_MUST_STAY = 'يجب أن يبقى في المصنف ورقة ظاهرة واحدة على الأقل.'
 
 /** The sheet whose name is being typed in its tab. */
@@ -43,11 +43,7 @@ function addSheet(ctl: SheetController): void {
 function rename(ctl: SheetController, id: string, typed: string): void {
   const { book } = ctl
   const sheet = book.sheet(id)
-  const name = typed
-    .replace(/[:\\/?*[\]]/g, '')
-    .trim()
-    .slice(0, LONGEST_NAME)
-    .trim()
+  const name = sheetNameOf(typed)
   if (!sheet || !name) return
   if ((book.sheetByName(name) ?? sheet) === sheet) renameSheet(book, sheet, name)
   else void ctl.dialogs.info('اسم مستخدم', 'هذا الاسم مستخدم لورقة أخرى في المصنف.')

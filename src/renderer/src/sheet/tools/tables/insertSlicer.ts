@@ -17,7 +17,9 @@ const CASCADE = 32
 
 /** In the cell's corner, or as many steps down and across as other objects already stand there. */
 function freeAnchor(sheet: Sheet, r: number, c: number): ObjectAnchor {
-  const taken = shownObjects(sheet).flatMap(([, { anchor }]) => (anchor.r === r && anchor.c === c ? anchor : []))
+  const taken = shownObjects(sheet).flatMap(([, { anchor }]) =>
+    anchor.r === r && anchor.c === c ? anchor : [],
+  )
   let offset = 0
   while (taken.some(({ dx, dy }) => dx === offset && dy === offset)) offset += CASCADE
   return { r, c, dx: offset, dy: offset }

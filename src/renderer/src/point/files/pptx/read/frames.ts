@@ -10,6 +10,8 @@ export interface Mapping {
   y: number
   sx: number
   sy: number
+  /** The groups around it that are turned or flipped, the innermost first, each as it lies before that. */
+  turned?: Frame[]
 }
 
 export interface Fit {
@@ -46,10 +48,27 @@ function boxOf(offset: Node, extent: Node): Box | undefined {
   return { x, y, w, h }
 }
 
-export function frameOf(xfrm: Node, { x, y, sx, sy }: Mapping): Frame | undefined {
+/** A member goes round the middle of its group, which is flipped first and turned then. */
+function turnedWith(member: Frame, group: Frame): Frame {
+  const [across, down] = [group.flipH ? -1 : 1, group.flipV ? -1 : 1]
+  const [cx, cy] = [group.x + group.w / 2, group.y + group.h / 2]
+  const [dx, dy] = [across * (member.x + member.w / 2 - cx), down * (member.y + member.h / 2 - cy)]
+  const { rot = 0 } = group
+  const [sin, cos] = [Math.sin((rot * Math.PI) / 180), Math.cos((rot * Math.PI) / 180)]
+  return {
+    ...member,
+    x: rounded(cx + dx * cos - dy * sin - member.w / 2),
+    y: rounded(cy + dx * sin + dy * cos - member.h / 2),
+    rot: rounded((rot + across * down * (member.rot ?? 0) + 720) % 360) || undefined,
+    flipH: member.flipH !== group.flipH || undefined,
+    flipV: member.flipV !== group.flipV || undefined,
+  }
+}
+
+export function frameOf(xfrm: Node, { x, y, sx, sy, turned = [] }: Mapping): Frame | undefined {
   const box = boxOf(child(xfrm, 'off'), child(xfrm, 'ext'))
   if (!box) return undefined
-  return {
+  return turned.reduce(turnedWith, {
     x: rounded(x + box.x * sx),
     y: rounded(y + box.y * sy),
     w: rounded(box.w * sx),
@@ -57,21 +76,23 @@ export function frameOf(xfrm: Node, { x, y, sx, sy }: Mapping): Frame | undefine
     rot: rounded((num(xfrm, 'rot') ?? 0) / PER_DEGREE) || undefined,
     flipH: flag(xfrm, 'flipH') || undefined,
     flipV: flag(xfrm, 'flipV') || undefined,
-  }
+  })
 }
 
-/** For the members of a group. Its own turn and flips are not applied. */
+/** For the members of a group. */
 export function groupMapping(xfrm: Node, outer: Mapping): Mapping {
   const own = boxOf(child(xfrm, 'off'), child(xfrm, 'ext'))
   const inner = boxOf(child(xfrm, 'chOff'), child(xfrm, 'chExt'))
   if (!own || !inner) return outer
   const sx = (outer.sx * own.w) / (inner.w || 1)
   const sy = (outer.sy * own.h) / (inner.h || 1)
+  const frame = frameOf(xfrm, { ...outer, turned: [] })!
   return {
     x: outer.x + own.x * outer.sx - inner.x * sx,
     y: outer.y + own.y * outer.sy - inner.y * sy,
     sx,
     sy,
+    turned: frame.rot || frame.flipH || frame.flipV ? [frame, ...(outer.turned ?? [])] : outer.turned,
   }
 }
 

@@ -32,6 +32,11 @@ const changed = (changes: string) =>
   shape(`${RECT}<a:solidFill><a:schemeClr val="accent1">${changes}</a:schemeClr></a:solidFill>`)
 const group = (inner: string, place = '') => `<p:grpSp><p:grpSpPr>${place}</p:grpSpPr>${inner}</p:grpSp>`
 const HALF = `<a:xfrm><a:off x="95250" y="0"/><a:ext cx="100" cy="100"/><a:chOff x="0" y="0"/><a:chExt cx="200" cy="200"/></a:xfrm>`
+const whole = (turn: string) =>
+  xfrm(0, 0, 200, 200, turn).replace(
+    '</a:xfrm>',
+    '<a:chOff x="0" y="0"/><a:chExt cx="1905000" cy="1905000"/>$&',
+  )
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockReturnValue())
 
@@ -39,6 +44,8 @@ beforeEach(() => void vi.spyOn(console, 'warn').mockReturnValue())
 test.each<[string, PptxSketch, object]>([
   ['a 16:10 slide is fitted and centred, with its type', { size: [9_144_000, 5_715_000], objects: shape(RECT, WORDS) }, { x: 184, y: 120, w: 480, size: 21.6 }],
   ['groups scale their members', { objects: group(group(shape(RECT, WORDS), HALF), HALF) }, { x: 40, y: 25, w: 100, h: 50 }],
+  ['a turned group takes its members round', { objects: group(shape(xfrm(0, 0, 100, 50), WORDS), whole('rot="5400000"')) }, { x: 125, y: 25, rot: 90 }],
+  ['a flipped group mirrors them, inside a turned one too', { objects: group(group(shape(xfrm(0, 0, 100, 50, 'rot="600000"'), WORDS), whole('flipH="1"')), whole('rot="10800000"')) }, { x: 0, y: 150, rot: 170, flipH: true }],
   ['shrunk text stays shrunk', { objects: shape(RECT, WORDS.replace('<a:bodyPr/>', '<a:bodyPr><a:normAutofit fontScale="50000"/></a:bodyPr>')) }, { size: 9 }],
   ['a placeholder takes after its layout and master', { objects: shape('', WORDS, '<p:ph idx="1"/>'), layout: shape('', '<p:txBody><a:lstStyle><a:lvl1pPr algn="r"/></a:lstStyle></p:txBody>', '<p:ph idx="1"/>'), master: shape(FRAME, '', '<p:ph type="body"/>') }, { ph: 'body', x: 100, size: 32, align: 'right' }],
   ['Arabic turns from the left of a Latin master', { objects: shape(FRAME, body(`<a:pPr rtl="1"/>${run('كلمة')}`), '<p:ph/>') }, { align: 'right', dir: 'rtl' }],

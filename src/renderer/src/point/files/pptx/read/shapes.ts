@@ -41,6 +41,7 @@ const MARGINS = 20 // px, of a box's two sides together
 const TIGHTEST = 0.8 // tighter lines count on space between paragraphs, which a box does not have
 const CALLOUT_BODY = 0.75 // of a callout's height; its pointer takes the rest
 const SLACK = 0.2
+const FITS = ['normAutofit', 'spAutoFit', 'noAutofit']
 const ON_PICTURE: Ground = { rough: false, bare: false }
 const ANCHORS: Record<string, SlideElement['valign']> = { t: 'top', ctr: 'middle', b: 'bottom' }
 
@@ -113,6 +114,11 @@ function withRoom({ x, w, align, rot }: SlideElement, body: Node): Partial<Slide
   const slack = attr(body, 'wrap') === 'none' ? Math.max(MARGINS, w * SLACK) : 0
   const leftwards = rot || align === 'center' ? 0.5 : align === 'right' ? 1 : 0
   return { x: rounded(x - margins / 2 - slack * leftwards), w: rounded(w + margins + slack) }
+}
+
+function shrinks(shapes: Node[]): boolean {
+  const fitOf = (shape: Node) => FITS.find(name => child(shape, 'txBody', 'bodyPr', name))
+  return nearest(shapes, fitOf) === 'normAutofit'
 }
 
 function calloutOf({ shape, fill, line, lineW, shadow, flipV, ...box }: SlideElement): SlideElement[] {
@@ -197,6 +203,7 @@ export function readShape(
   if (role.field === 'slidenum') el.text = undefined
   // Plain black follows the deck's theme; a shape without a colour would have white words.
   if (el.color === BLACK && !el.fill) el.color = undefined
+  if (hasWords && shrinks(shapes)) scope.shrinking.add(el.id)
   if (fill?.rough) scope.roughEls.add(el)
   if (!isShape && !el.fill && !el.line) Object.assign(el, withRoom(el, child(object, 'txBody', 'bodyPr')))
   if (isCallout) return calloutOf(el)

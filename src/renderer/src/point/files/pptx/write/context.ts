@@ -1,7 +1,7 @@
 // What the parts of the writer share: its input, the file being written, and the slide being written.
 
 import type { PackageWriter } from '../../../../office'
-import type { DeckData, DeckTheme } from '../../../model'
+import type { DeckData, DeckTheme, FieldKind, PlaceholderRole } from '../../../model'
 
 export interface MediaData {
   type: string
@@ -46,5 +46,5 @@ export interface SlideContext {
 export interface Identity {
   id: number
   name: string
-  placeholder?: 'title' | 'sldNum'
+  placeholder?: PlaceholderRole | FieldKind
 }

@@ -1,20 +1,13 @@
 // Pictures and recordings as bytes that can be handed to a worker. Copying their text there would hold up the page.
 
+import { nextTask } from '../../../../../../common/nextTask'
 import { fromBase64 } from '../../../../office'
 import type { DeckData, SlideElement } from '../../../model'
 import type { MediaData, PptxInput } from './context'
 
-const SLICE = 2 ** 20 // letters of Base64, in fours
+const SLICE = 2 ** 18 // letters of Base64, in fours
 const SHORT = 2 ** 16 // an address that travels as it is
-const LONGEST_TURN_MS = 10
-
-/** Not by a timer, which a window in the background gets once a second. */
-const nextTask = () =>
-  new Promise(resolve => {
-    const { port1, port2 } = new MessageChannel()
-    port1.onmessage = () => resolve(port1.close())
-    port2.postMessage(0)
-  })
+const LONGEST_TURN_MS = 5
 
 function withAddresses(deck: DeckData, change: (src: string) => string): DeckData {
   const changed = (el: SlideElement) => ({

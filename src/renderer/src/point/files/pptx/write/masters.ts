@@ -97,8 +97,15 @@ export function addMaster(file: FileContext): void {
   const body = { name: 'Text', ph: '<p:ph type="body" idx="1"/>', box: bodyBox, paragraphs }
   const number = {
     name: 'Slide Number',
-    ph: PLACEHOLDERS.sldNum,
+    ph: '<p:ph type="sldNum" idx="12"/>',
     box: fieldBox('slidenum', stageW),
+    paragraphs,
+  }
+  const date = { name: 'Date', ph: '<p:ph type="dt" idx="10"/>', box: fieldBox('date', stageW), paragraphs }
+  const footer = {
+    name: 'Footer',
+    ph: '<p:ph type="ftr" idx="11"/>',
+    box: fieldBox('footer', stageW),
     paragraphs,
   }
   const styles = [
@@ -108,7 +115,7 @@ export function addMaster(file: FileContext): void {
   ]
   const layoutId = writer.relate(`ppt/${MASTER}`, 'slideLayout', `../${LAYOUT}`)
   const master = [
-    tag('p:cSld', {}, backgroundXml(theme.bg) + placeholderTree([title, body, number])),
+    tag('p:cSld', {}, backgroundXml(theme.bg) + placeholderTree([title, body, date, footer, number])),
     colorMap(theme),
     tag('p:sldLayoutIdLst', {}, tag('p:sldLayoutId', { id: MASTER_NUMBER + 1, 'r:id': layoutId })),
     tag('p:txStyles', {}, styles.join('')),
@@ -116,7 +123,7 @@ export function addMaster(file: FileContext): void {
   writer.addXml(`ppt/${MASTER}`, tag('p:sldMaster', NAMESPACES, master.join('')), partType('slideMaster'))
   addTheme(file, MASTER, 'theme1', theme)
 
-  const layout = tag('p:cSld', { name: 'Title Only' }, placeholderTree([title, number])) + MASTER_COLORS
+  const layout = tag('p:cSld', { name: 'Title Only' }, placeholderTree([title])) + MASTER_COLORS
   const attributes = { ...NAMESPACES, type: 'titleOnly', preserve: 1 }
   writer.addXml(`ppt/${LAYOUT}`, tag('p:sldLayout', attributes, layout), partType('slideLayout'))
   writer.relate(`ppt/${LAYOUT}`, 'slideMaster', `../${MASTER}`)

@@ -19,9 +19,16 @@ import { effectsXml, nameXml, takesEffects } from './objects'
 import { geometry, NO_FILL, NO_LINE, outline, points, solidFill, solidOf, transform } from './paint'
 import { paragraphsXml, slideNumberXml } from './text'
 
+// The index of a placeholder that its layout lacks. LibreOffice would draw a footer or a number where the layout has it.
+const UNMATCHED = 2 ** 32 - 1
+
 export const PLACEHOLDERS = {
   title: '<p:ph type="title"/>',
-  sldNum: '<p:ph type="sldNum" sz="quarter" idx="12"/>',
+  subtitle: tag('p:ph', { type: 'subTitle', idx: UNMATCHED }),
+  body: tag('p:ph', { type: 'body', idx: UNMATCHED }),
+  date: tag('p:ph', { type: 'dt', idx: UNMATCHED }),
+  footer: tag('p:ph', { type: 'ftr', idx: UNMATCHED }),
+  slidenum: tag('p:ph', { type: 'sldNum', idx: UNMATCHED }),
 }
 
 const ANCHORS = { top: 't', middle: 'ctr', bottom: 'b' }

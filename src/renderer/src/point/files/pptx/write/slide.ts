@@ -72,13 +72,16 @@ function objectsOf(slide: SlideContext, { els, hideMaster, narration }: SlideDat
     const field = el.field === 'slidenum' || el.field === 'date' ? ` ${el.field}` : ''
     add(el, `${MASTER_NAME} ${index + 1}${field}`)
   }
-  const title = els.find(el => el.ph === 'title')
-  const number = els.find(el => el.field === 'slidenum')
+  const taken = new Set<Identity['placeholder']>()
   const shapeIds = new Map<string, string>()
   for (const [index, el] of els.entries()) {
-    const placeholder = el === title ? 'title' : el === number ? 'sldNum' : undefined
+    const role = el.field ?? el.ph
+    // A slide may have many bodies, but only one of each other role.
+    const placeholder = role === 'body' || !taken.has(role) ? role : undefined
     const id = add(el, el.name || `${KINDS[el.kind].word} ${index + 1}`, placeholder)
-    if (id) shapeIds.set(el.id, id)
+    if (!id) continue
+    shapeIds.set(el.id, id)
+    taken.add(role)
   }
   if (narration) {
     const corner = { x: stageW - 70, y: STAGE_H - 70, w: 48, h: 48 }

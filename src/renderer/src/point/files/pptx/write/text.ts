@@ -21,6 +21,7 @@ const DEEPEST_LEVEL = 8
 const LIST_INDENT = 1.2 // of the type size, as the two below
 const ITEM_GAP = 0.35
 const HIGHEST_START = 32_767
+const BULLET_SIZE = tag('a:buSzPct', { val: WHOLE }) // LibreOffice's own for a body is less than half
 
 const within = (value: number, least: number, most: number) =>
   Math.min(most, Math.max(least, Math.round(value)))
@@ -79,10 +80,10 @@ function runProperties(
 
 function bulletXml(list?: RichText): string {
   if (!list) return '<a:buNone/>'
-  if (list.type === 'bulletList') return '<a:buFont typeface="Arial"/><a:buChar char="•"/>'
+  if (list.type === 'bulletList') return `${BULLET_SIZE}<a:buFont typeface="Arial"/><a:buChar char="•"/>`
   const { type = 1, start = 1 } = list.attrs ?? {}
   const startAt = start > 1 ? within(start, 1, HIGHEST_START) : undefined
-  return tag('a:buAutoNum', { type: NUMBERINGS[type] ?? NUMBERINGS[1], startAt })
+  return BULLET_SIZE + tag('a:buAutoNum', { type: NUMBERINGS[type] ?? NUMBERINGS[1], startAt })
 }
 
 function paragraphProperties(

@@ -1,6 +1,6 @@
-// How the times of comments and revisions read.
+// How the times of comments and changes read.
 
-import { uiLocale } from '../../../i18n'
+import { uiLocale } from './words'
 
 const FORMAT = new Intl.DateTimeFormat(uiLocale, { dateStyle: 'medium', timeStyle: 'short' })
 

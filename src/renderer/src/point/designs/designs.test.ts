@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { isDark, type SlideElement, THEMES, textOf, themeOf } from '../model'
+import { deckWith, el, slideOf } from '../testing/decks'
+import { applyDesign, type DesignId, suggestions } from '.'
+
+const TITLE = el('title', { ph: 'title', text: textOf(['Sales']) })
+const BODY = el('body', { ph: 'body', text: textOf(['Up']) })
+const PICTURE = el('picture', { kind: 'image', w: 200, h: 100, rot: 20, src: `data:,${'p'.repeat(1e6)}` })
+const [DARK, OTHER_DARK] = THEMES.filter(({ bg }) => isDark(bg))
+
+const designsOf = (els: SlideElement[]) =>
+  suggestions(slideOf('a', els), { theme: themeOf('plain'), stageW: 1280, rtl: false })
+
+test.each([
+  ['a shape alone', [el('shape', { kind: 'shape' })], 0],
+  ['an empty text box', [el('box')], 5],
+  ['a picture alone', [PICTURE], 6],
+])('the number of designs for %s', (_name, els, count) => {
+  expect(designsOf(els)).toHaveLength(count)
+})
+
+test('a picture is fitted upright, fields stay on top, and many texts keep a height', () => {
+  const texts = Array.from({ length: 40 }, (_, i) => el(`t${i}`))
+  const [{ slide }] = designsOf([el('number', { field: 'slidenum' }), TITLE, PICTURE, ...texts])
+  const [picture, field] = slide.els.slice(-2)
+  expect(picture).toMatchObject({ x: 750, y: 325, w: 460, h: 230 })
+  expect(picture.rot).toBeUndefined()
+  expect(field).toMatchObject({ id: 'number', x: 0, y: 0 })
+  expect(Math.min(...slide.els.map(({ h }) => h))).toBe(20)
+})
+
+test('designs in a row keep the animations, send no picture, and are undone one by one', () => {
+  const fade = { id: '1', el: 'picture', type: 'entr', effect: 'fade', start: 'click', dur: 1, delay: 0 } as const
+  const deck = deckWith([slideOf('a', [TITLE, BODY, PICTURE], { anims: [fade], bg: '#abcdef' })])
+  const start = Y.encodeStateVector(deck.ydoc)
+  const before = designsOf([TITLE, BODY, PICTURE]).map(({ id, slide: expected }) => {
+    const slide = deck.slide('a')
+    applyDesign(deck, 'a', id, false)
+    const { els, anims, bg } = deck.slide('a')!
+    const frames = (els: SlideElement[]) => els.map(({ x, y, w, h, rot, color }) => [x, y, w, h, rot, color])
+    expect([frames(els), anims, bg]).toEqual([frames(expected.els), [fade], expected.bg])
+    return slide
+  })
+  expect(Y.encodeStateAsUpdate(deck.ydoc, start).length).toBeLessThan(20_000)
+  for (const slide of before.reverse()) {
+    deck.undo.undo()
+    expect(deck.slide('a')).toEqual(slide)
+  }
+})
+
+test.each<[DesignId, string, string]>([
+  ['band', 'plain', 'plain'],
+  ['side', 'plain', 'plain'],
+  ['contrast', 'plain', 'plain'],
+  ['contrast', DARK.id, OTHER_DARK.id],
+])('the colours of "%s" under %s go with it under %s; chosen ones stay', (first, theme, later) => {
+  const deck = deckWith([slideOf('a', [TITLE, BODY, el('own')])], { theme })
+  applyDesign(deck, 'a', first, true)
+  deck.updateEl('a', 'own', { color: '#123456' })
+  deck.setTheme(later)
+  applyDesign(deck, 'a', 'center', true)
+  const colors = ['title', 'body', 'own'].map(id => deck.element('a', id)!.color)
+  expect(colors).toEqual([undefined, undefined, '#123456'])
+})

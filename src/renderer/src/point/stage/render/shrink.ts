@@ -1,0 +1,58 @@
+// Boxes whose file has their words shrunk until they fit. Fonts and list spacing differ here, so they are fitted anew.
+
+import { type DeckData, type DeckTheme, type RichText, resolveTheme, type SlideElement } from '../../model'
+import { textStyle } from './looks'
+import { textHtml } from './textHtml'
+
+const SCALES = [0.95, 0.9, 0.85, 0.8, 0.75, 0.7, 0.6, 0.5]
+const MOST_BOXES = 2000 // measuring holds up the page
+
+const scaled = (points: number, scale: number) => Math.max(1, Math.round(points * scale * 10) / 10)
+
+const scaledText = (node: RichText, scale: number): RichText => ({
+  ...node,
+  ...(node.content && { content: node.content.map(each => scaledText(each, scale)) }),
+  ...(node.marks && {
+    marks: node.marks.map(mark => {
+      const points = Number.parseFloat(mark.attrs?.fontSize)
+      return points ? { ...mark, attrs: { ...mark.attrs, fontSize: `${scaled(points, scale)}pt` } } : mark
+    }),
+  }),
+})
+
+function wordsNode(el: SlideElement, theme: DeckTheme): HTMLElement {
+  const { fontSize, ...style } = textStyle(el, theme)
+  const node = Object.assign(document.createElement('div'), { className: 'slide-text' })
+  Object.assign(node.style, style, { fontSize: `${fontSize}px`, width: `${el.w}px`, inset: '0 auto auto 0' })
+  node.style.paddingBlock = '0' // words may reach into the margins
+  node.innerHTML = textHtml(el.text!)
+  return node
+}
+
+/** All are laid out at once. */
+function overflowing(els: SlideElement[], theme: DeckTheme): SlideElement[] {
+  const stage = Object.assign(document.createElement('div'), { className: 'slide-stage' })
+  stage.style.visibility = 'hidden'
+  const nodes = els.map(el => stage.appendChild(wordsNode(el, theme)))
+  document.body.append(stage)
+  const over = els.filter((el, i) => nodes[i].offsetHeight > el.h)
+  stage.remove()
+  return over
+}
+
+/** Changes the elements of these ids in a deck that was just read. */
+export function shrinkToFit(deck: DeckData, ids?: ReadonlySet<string>): DeckData {
+  const theme = resolveTheme(deck.theme, deck.look)
+  const boxes = deck.slides.flatMap(({ els }) => els.filter(({ id, text }) => text && ids?.has(id)))
+  const asRead = new Map(boxes.map(el => [el, { size: el.size ?? 18, text: el.text! }]))
+  let over = boxes.slice(0, MOST_BOXES)
+  for (const scale of SCALES) {
+    if (!over.length) break
+    over = overflowing(over, theme)
+    for (const el of over) {
+      const { size, text } = asRead.get(el)!
+      Object.assign(el, { size: scaled(size, scale), text: scaledText(text, scale) })
+    }
+  }
+  return deck
+}

@@ -1,0 +1,88 @@
+// One pen of the gallery. A click picks it; a click on the picked one opens its thicknesses and colours.
+
+import type { MouseEvent } from 'react'
+import { tr, trWith } from '../../../i18n'
+import { Icon, Popover } from '../../../ui'
+import { type InkPen, PEN_KINDS } from '../../ink'
+import { MenuItem } from '../pickers'
+import { PenGlyph } from './PenGlyph'
+
+interface PenButtonProps {
+  pen: InkPen
+  active: boolean
+  onPick: () => void
+  onChange: (patch: Partial<Pick<InkPen, 'color' | 'width'>>) => void
+  onRemove: () => void
+}
+
+function PenMenu({ pen, onChange, onRemove, close }: PenButtonProps & { close: () => void }) {
+  const { widths, colors } = PEN_KINDS[pen.kind]
+  const dot = { background: pen.color, opacity: pen.kind === 'highlighter' ? 0.5 : 1 }
+  const choice = (name: string, arabic: string, chosen: boolean) => ({
+    'aria-label': name,
+    'aria-pressed': chosen,
+    'data-ar': arabic,
+    title: name,
+  })
+  return (
+    <div className="menu">
+      <div className="menu-title">{tr('السمك')}</div>
+      <div className="pen-choices">
+        {widths.map(width => (
+          <button
+            key={width}
+            type="button"
+            {...choice(trWith('السمك {0}', width), `السمك ${width}`, width === pen.width)}
+            onClick={() => onChange({ width })}
+          >
+            <span style={{ ...dot, width: Math.min(22, width + 2) }} />
+          </button>
+        ))}
+      </div>
+      <div className="menu-title">{tr('الألوان')}</div>
+      <div className="pen-choices">
+        {colors.map(color => (
+          <button
+            key={color}
+            type="button"
+            {...choice(trWith('لون {0}', color), `لون ${color}`, color === pen.color)}
+            onClick={() => onChange({ color })}
+          >
+            <span style={{ background: color }} />
+          </button>
+        ))}
+      </div>
+      <div className="menu-line" />
+      <MenuItem icon="trash" label="إزالة القلم" close={close} onClick={onRemove} />
+    </div>
+  )
+}
+
+export function PenButton(props: PenButtonProps) {
+  const { pen, active, onPick } = props
+  const { label } = PEN_KINDS[pen.kind]
+  const look = `${pen.color}, ${pen.width}`
+  const pickFirst = (event: MouseEvent) => {
+    if (active || (event.target as Element).closest('.popover')) return
+    event.stopPropagation()
+    onPick()
+  }
+  return (
+    <div className="gallery-pen" data-pen onClickCapture={pickFirst}>
+      <Popover
+        large
+        active={active}
+        label={`${label}: ${look}`}
+        en={`${tr(label)}: ${look}`}
+        icon={
+          <>
+            <PenGlyph kind={pen.kind} color={pen.color} />
+            {active && <Icon name="chevron-down" size={11} />}
+          </>
+        }
+      >
+        {close => <PenMenu {...props} close={close} />}
+      </Popover>
+    </div>
+  )
+}

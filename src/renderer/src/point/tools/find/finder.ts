@@ -1,0 +1,84 @@
+// What the find bar holds, and what its controls do.
+
+import { trWith } from '../../../i18n'
+import type { Controller } from '../../commands'
+import { type FindHit, findHits, replaceEverywhere, replaceFirst } from '../../find'
+
+interface FindState {
+  replace: boolean
+  query: string
+  by: string
+  at: number // in the list of hits; -1 before the first step
+  /** Another one each time the bar is asked for, which then takes the keyboard. */
+  request: number
+}
+
+class Finder {
+  /** Null while the bar is closed. */
+  state: FindState | null = null
+
+  constructor(readonly controller: Controller) {}
+
+  get hits(): FindHit[] {
+    return findHits(this.controller.slides, this.state?.query ?? '')
+  }
+
+  /** A place past the end of a list that has become shorter goes round to the first hit. */
+  placeAmong(hits: readonly FindHit[]): number {
+    const at = this.state?.at ?? -1
+    return at < hits.length ? at : 0
+  }
+
+  /** With a query it goes to the first hit. */
+  open(replace: boolean, query?: string): void {
+    const { controller } = this
+    controller.edit(null)
+    if (!controller.hasCanvas) controller.cmd.setView('normal')
+    this.state = { query: '', by: '', ...this.state, replace, at: -1, request: controller.getVersion() }
+    this.set(query === undefined ? {} : { query })
+    if (query) this.step(1)
+  }
+
+  set(patch: Partial<FindState>): void {
+    if (this.state) this.state = { ...this.state, ...patch }
+    this.controller.redraw()
+  }
+
+  close(): void {
+    this.state = null
+    this.controller.redraw()
+    this.controller.focus()
+  }
+
+  step(by: 1 | -1): void {
+    const { hits } = this
+    if (!hits.length) return
+    const from = this.placeAmong(hits)
+    const at = from < 0 && by < 0 ? hits.length - 1 : (from + by + hits.length) % hits.length
+    this.set({ at })
+    this.controller.reveal(hits[at].slide, hits[at].el)
+  }
+
+  replaceOne(): void {
+    const { state, hits, controller } = this
+    const hit = hits[Math.max(0, this.placeAmong(hits))]
+    if (!state || !hit) return
+    controller.reveal(hit.slide, hit.el)
+    replaceFirst(controller.deck, hit, state.query, state.by)
+    this.set({ at: this.placeAmong(this.hits) })
+  }
+
+  replaceAll(): void {
+    const { state, controller } = this
+    if (!state?.query) return
+    controller.edit(null)
+    const count = replaceEverywhere(controller.deck, state.query, state.by)
+    controller.host.toast(trWith('تم استبدال {0}', count))
+    this.set({ at: -1 })
+    controller.focus() // where undo takes it back
+  }
+}
+
+const findSlice = (controller: Controller) => new Finder(controller)
+
+export const finderOf = (controller: Controller) => controller.slice<Finder>(findSlice)

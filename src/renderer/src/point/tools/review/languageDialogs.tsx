@@ -1,0 +1,62 @@
+// The language of text boxes, and that of the interface.
+
+import { useState } from 'react'
+import { tr } from '../../../i18n'
+import { guessLanguage } from '../../../proofing'
+import { CheckBox, ChoiceBox, LanguageSwitch, Modal } from '../../../ui'
+import type { DialogEntry } from '../../commands'
+import { plainText, type SlideElement } from '../../model'
+
+const PROOF_LANGUAGES = [
+  { value: 'ar-JO', label: 'العربية (الأردن)' },
+  { value: 'ar-SA', label: 'العربية (السعودية)' },
+  { value: 'ar-EG', label: 'العربية (مصر)' },
+  { value: 'en-US', label: 'الإنجليزية (الولايات المتحدة)' },
+  { value: 'en-GB', label: 'الإنجليزية (المملكة المتحدة)' },
+  { value: 'fr-FR', label: 'الفرنسية (فرنسا)' },
+  { value: 'de-DE', label: 'الألمانية (ألمانيا)' },
+  { value: 'es-ES', label: 'الإسبانية (إسبانيا)' },
+  { value: 'tr-TR', label: 'التركية' },
+]
+
+const languageOf = ({ lang, text }: SlideElement) =>
+  lang ?? (guessLanguage(plainText(text)) === 'ar' ? 'ar-JO' : 'en-US')
+
+export const LANGUAGE_DIALOG: DialogEntry<{ slideId: string; boxes: readonly SlideElement[] }> = {
+  family: 'review',
+  Dialog({ controller: { deck }, data: { slideId, boxes }, onClose }) {
+    const [lang, setLang] = useState(languageOf(boxes[0]))
+    const [noProof, setNoProof] = useState(!!boxes[0].noProof)
+    const submit = () => {
+      onClose()
+      deck.transact(() => {
+        for (const { id } of boxes) deck.updateEl(slideId, id, { lang, noProof: noProof || undefined })
+      })
+    }
+    return (
+      <Modal title="اللغة" submit="موافق" onSubmit={submit} onClose={onClose}>
+        <ChoiceBox
+          label="تعيين اللغة للنص المحدد"
+          rows={7}
+          options={PROOF_LANGUAGES}
+          value={lang}
+          onChange={setLang}
+        />
+        <CheckBox label="عدم التدقيق الإملائي أو النحوي" value={noProof} onChange={setNoProof} />
+      </Modal>
+    )
+  },
+}
+
+export const LANGUAGE_PREFS_DIALOG: DialogEntry = {
+  family: 'review',
+  Dialog: ({ onClose }) => (
+    <Modal title="تفضيلات اللغة" onClose={onClose}>
+      <div className="language-prefs">
+        <p>{tr('لغة واجهة Tessaline:')}</p>
+        <LanguageSwitch />
+        <p className="hint">{tr('لغة التدقيق لكل مربع نص من المراجعة > اللغة > تعيين لغة التدقيق.')}</p>
+      </div>
+    </Modal>
+  ),
+}

@@ -1,0 +1,190 @@
+import { expect, test } from 'vitest'
+import { Calc } from '../calc'
+import { bookOf, type Typed } from '../testing/books'
+import { FIRST_VALUES, TOO_LARGE, TOOLS, type ToolTable, type ToolValues, toolTable } from '.'
+
+const NA = '#N/A'
+const column = (...values: Typed[]) => values.map(value => [value])
+
+function run(tool: keyof typeof TOOLS, rows: Typed[][], values: Partial<ToolValues> = {}) {
+  const { book, sheet } = bookOf(rows)
+  return toolTable(
+    TOOLS[tool],
+    { ...FIRST_VALUES, input: 'A:A', ...values },
+    new Calc(book),
+    sheet,
+  ) as ToolTable
+}
+
+type Case = [string, keyof typeof TOOLS, Typed[][], Partial<ToolValues>, unknown]
+
+test.each<Case>([
+  ['a moving average', 'moving', column(1, 2, 'x', 6, 7, 8), {}, column(NA, NA, 3, 5, 7)],
+  ['an interval of at least 2', 'moving', column(1e20, 1, 3), { interval: '١' }, column(NA, 5e19, 2)],
+  ['smoothing', 'smoothing', column(10, 20, 30), {}, column(NA, 10, 17)],
+  [
+    'every second value of a spilled list',
+    'sampling',
+    column('=SEQUENCE(5)'),
+    { how: 'periodic', n: '2' },
+    column(2, 4),
+  ],
+  ['no table for an unreadable range', 'anova', [], { input: 'Sheet1!A1' }, 'راجع نطاق الإدخال.'],
+  ['no statistics of texts', 'descriptive', column('x'), {}, 'نطاق الإدخال يجب أن يحتوي أرقامًا.'],
+  ['no test of one sample', 'ztest', column(1), {}, 'راجع نطاق المتغير الثاني.'],
+  ['no billion random numbers', 'random', [], { rows: '1000000', cols: '1000' }, TOO_LARGE],
+  ['no billion samples', 'sampling', column(1), { n: '1e9' }, TOO_LARGE],
+])('the tools make %s', (_case, tool, rows, values, expected) => {
+  expect(run(tool, rows, values)).toEqual(expected)
+})
+
+test.each<Case>([
+  [
+    'its own bins',
+    'histogram',
+    column(1, 2, 3, 4),
+    {},
+    [
+      [2.5, 2],
+      [4, 2],
+      ['أكبر', 0],
+    ],
+  ],
+  [
+    'the largest value in the last bin',
+    'histogram',
+    column(0, '=1/3'),
+    {},
+    [
+      [0.166666666667, 1],
+      [1 / 3, 1],
+      ['أكبر', 0],
+    ],
+  ],
+  [
+    'given bins by their counts',
+    'histogram',
+    [[10, 20], [11, 10], [25], [26]],
+    { input2: 'B1:B2', pareto: 'yes', cumulative: 'yes' },
+    [
+      ['أكبر', 2, 0.5],
+      [10, 1, 0.75],
+      [20, 1, 1],
+    ],
+  ],
+  [
+    'one rank for equal values',
+    'rank',
+    column(7, 9, 9, 1),
+    {},
+    [
+      [2, 9, 1, 0.666666666667],
+      [3, 9, 1, 0.666666666667],
+      [1, 7, 3, 0.333333333333],
+      [4, 1, 4, 0],
+    ],
+  ],
+  [
+    'no correlation with a constant row',
+    'correlation',
+    [
+      ['a', 1, 2, 4],
+      ['b', 0.1, 0.1, 0.1],
+    ],
+    { input: '1:2', labels: 'yes', group: 'rows' },
+    [
+      ['a', 1, null],
+      ['b', '#DIV/0!', '#DIV/0!'],
+    ],
+  ],
+])('below its titles a table has %s', (_case, tool, rows, values, expected) => {
+  expect(run(tool, rows, values).slice(1)).toEqual(expected)
+})
+
+test('one number has no spread, and the mode is the first of the most frequent', () => {
+  const table = run(
+    'descriptive',
+    [
+      [7, 3],
+      [null, 5],
+      [null, 5],
+      [null, 3],
+    ],
+    { input: 'A1:B4' },
+  )
+  expect(table.slice(2).map(row => row[1])).toEqual([7, 0, 7, NA, 0, 0, 0, 0, 0, 7, 7, 7, 1, 0])
+  expect(table[5][3]).toBe(3)
+})
+
+test.each([
+  [
+    'too few observations',
+    [
+      [1, 1],
+      [2, 3],
+    ],
+    'B:B',
+    'البيانات لا تكفي للانحدار.',
+  ],
+  [
+    'an X that another explains',
+    [
+      [1, 1, 2],
+      [2, 3, 6],
+      [4, 4, 8],
+      [3, 7, 14],
+    ],
+    'B:C',
+    'البيانات لا تكفي للانحدار.',
+  ],
+  [
+    'a constant X',
+    [
+      [1, 0.1],
+      [2, 0.1],
+      [4, 0.1],
+    ],
+    'B:B',
+    'البيانات لا تكفي للانحدار.',
+  ],
+  ['unequal counts', [[1, 1], [2], [4, 2], [5, 3]], 'B:B', 'عدد قيم X وY يجب أن يكون متساويًا.'],
+])('a regression refuses %s', (_case, rows, input2, message) => {
+  expect(run('regression', rows, { input2 })).toBe(message)
+})
+
+test.each<[string, Typed[][]]>([
+  ['single numbers', [[1, 2]]],
+  ['no numbers', [['a', 'b']]],
+  [
+    'constants',
+    [
+      [1, 1],
+      [1, 2],
+      [1, 3],
+    ],
+  ],
+  [
+    'the largest numbers',
+    [
+      [1e308, -1e308],
+      [1.7e308, 1e308],
+      [-1e308, 5],
+    ],
+  ],
+])('no tool makes NaN or infinity of %s', (_case, rows) => {
+  for (const tool of Object.keys(TOOLS) as (keyof typeof TOOLS)[]) {
+    const values = { input2: 'B:B', cumulative: 'yes', confidence: '100', a: '-1e308', b: '1e308' }
+    const cells = [run(tool, rows, values)].flat(2)
+    expect(
+      cells.filter(cell => cell === undefined || (typeof cell === 'number' && !Number.isFinite(cell))),
+      tool,
+    ).toEqual([])
+  }
+})
+
+test('random numbers keep to their distribution', () => {
+  const uniform = run('random', [], { rows: '500.9', cols: '2', a: '-5', b: '0' }).flat() as number[]
+  expect([uniform.length, uniform.every(x => x >= -5 && x <= 0)]).toEqual([1000, true])
+  const normal = run('random', [], { rows: '20000', dist: 'normal', a: '50', b: '2' }).flat() as number[]
+  expect(normal.filter(x => Math.abs(x - 50) < 2).length / 20_000).toBeCloseTo(0.683, 1)
+})

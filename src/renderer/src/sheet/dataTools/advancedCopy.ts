@@ -1,0 +1,44 @@
+// The advanced filter's copy: the rows of a list that meet a criteria range, written elsewhere as values.
+
+import { type Calc, isError, Ref, toText } from '../calc'
+import { type Block, criteriaTest } from '../model/criteria'
+import { type CellPosition, type CellRecord, MAX_COLS, MAX_ROWS } from '../model/records'
+import { autoFormatOf } from '../model/shown'
+import type { Sheet, Workbook } from '../model/workbook'
+
+/** A date that a formula gave stays one without the formula. */
+function styleOf(cell: CellRecord | undefined): CellRecord['s'] {
+  const fmt = autoFormatOf(cell)
+  return fmt ? { fmt, ...cell?.s } : cell?.s
+}
+
+/** Gives the number of rows copied, without the titles. */
+export function advancedCopy(
+  book: Workbook,
+  calc: Calc,
+  list: Block,
+  criteria: Block | null,
+  target: CellPosition & { sheet: Sheet },
+  unique: boolean,
+): number {
+  const { top, left } = list.range
+  const [titles = [], ...data] = calc.read(new Ref(list.sheet, list.range))
+  const meets = criteria ? criteriaTest(calc, list, criteria) : () => true
+  const seen = new Set<string>()
+  const isNew = (text: string) => !seen.has(text) && !!seen.add(text)
+  const kept = data.filter(
+    (row, i) => meets(top + 1 + i) && (!unique || isNew(row.map(toText).join('\0').toLowerCase())),
+  )
+  const rows = [titles, ...kept].slice(0, MAX_ROWS - target.r)
+  const styles = [top, top + 1].map(r => titles.map((_, j) => styleOf(list.sheet.cell(r, left + j))))
+  book.needRoom(rows.length * titles.length)
+  book.transact(() => {
+    rows.forEach((row, i) => {
+      row.slice(0, MAX_COLS - target.c).forEach((v, j) => {
+        const record = v === null || v === '' || isError(v) ? null : { v, s: styles[i ? 1 : 0][j] }
+        book.setCell(target.sheet, target.r + i, target.c + j, record)
+      })
+    })
+  })
+  return rows.length - 1
+}

@@ -1,0 +1,86 @@
+// Flash Fill, consolidation and the advanced filter's copy.
+
+import { expect, test } from 'vitest'
+import { Calc } from '../calc'
+import { parseRange } from '../model/address'
+import { currentRegion } from '../model/regions'
+import { bookOf, CALC, type Typed, typedIn } from '../testing/books'
+import { advancedCopy, consolidate, flashFill } from '.'
+
+test.each<[string, Typed[][], unknown[] | null]>([
+  ['initial and surname', [['sara haddad', 'S. Haddad'], ['omar ali nasser'], ['Cher']], ['O. Ali', null]],
+  ['a second example that decides', [['a b', 'b'], ['c d e', 'e'], ['f g h i']], ['e', 'i']],
+  ['words with vowel marks', [['مُحَمَّد عَلِيّ', 'عَلِيّ'], ['سَارَة حَدَّاد']], ['حَدَّاد']],
+  ['texts of digits', [['Ali 0501234567', '0501234567'], ['Omar 0559876543']], ['0559876543']],
+  ['numbers', [['item 12', 12], ['thing 07']], [7]],
+  ['dates as they are shown', [['=DATE(2026,8,11)', 2026], ['=DATE(2031,1,2)']], [2031]],
+  ['examples that disagree', [['a b', 'a'], ['c d', 'x'], ['e f']], null],
+])('Flash Fill with %s', (_name, rows, expected) => {
+  const { book, sheet } = bookOf(rows)
+  const filled = flashFill(book, sheet, CALC, currentRegion(sheet, 0, 0), 1, false)
+  expect(
+    filled &&
+      typedIn(sheet)
+        .slice(1)
+        .map(row => row[1]),
+  ).toEqual(expected)
+})
+
+const FRUIT: Typed[][] = [
+  [null, 'Qty', null, null, 'Qty', 'Note'],
+  ['Apples', 1, null, 'Pears', 10, 'ripe'],
+  ['Pears', 2, null, 'Figs', '=B2*20'],
+]
+
+test.each([
+  [
+    'sum',
+    true,
+    ['A1:B3', 'Sheet1!D:F'],
+    [
+      [null, 'Qty', 'Note'],
+      ['Apples', 1, null],
+      ['Pears', 12, 0],
+      ['Figs', 20, null],
+    ],
+  ],
+  [
+    'count',
+    false,
+    ['B2:B3', 'E1:F3'],
+    [
+      [2, 1, null],
+      [2, 1, null],
+      [1, null, null],
+    ],
+  ],
+])('consolidates by %s, titles %s', (fn, titled, refs, expected) => {
+  const { book, sheet } = bookOf(FRUIT)
+  const target = book.sheet(book.addSheet('All'))!
+  const qualified = refs.map(text => (text.includes('!') ? text : `Sheet1!${text}`))
+  const run = (refs: string[]) =>
+    consolidate(book, new Calc(book), target, { refs, fn, top: titled, left: titled }, { r: 0, c: 0 })
+  expect([run([...qualified, 'Gone!A1']), target.cells.size]).toEqual(['Gone!A1', 0])
+  run(qualified)
+  expect(typedIn(target).map(([a, b, c = null]) => [a, b, c])).toEqual(expected)
+  expect(typedIn(sheet)).toHaveLength(3)
+})
+
+test('the advanced filter copies unique matching rows as values, in the look of the first', () => {
+  const { book, sheet } = bookOf([
+    ['name', 'sum', null, 'SUM'],
+    ['Omar', { v: 5, s: { fmt: '0.0' } }, null, '>100'],
+    [{ v: 'Sara', s: { b: true } }, '=B2*40'],
+    ['SARA', 200],
+  ])
+  const block = (text: string) => ({ sheet, range: parseRange(text)! })
+  expect(
+    advancedCopy(book, new Calc(book), block('A1:B4'), block('D1:D2'), { sheet, r: 6, c: 0 }, true),
+  ).toBe(1)
+  expect([sheet.cell(6, 0), sheet.cell(7, 0), sheet.cell(7, 1), sheet.cell(8, 0)]).toEqual([
+    { v: 'name' },
+    { v: 'Sara' },
+    { v: 200, s: { fmt: '0.0' } },
+    undefined,
+  ])
+})

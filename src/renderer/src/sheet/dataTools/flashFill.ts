@@ -1,0 +1,54 @@
+// Flash Fill: the empty cells of a column made from the other columns, in the way of the examples typed in it.
+
+import { entryToCell } from '../model/entry'
+import type { CellRange, Evaluator } from '../model/records'
+import { isFilled } from '../model/regions'
+import { shownText } from '../model/shown'
+import type { Sheet, Workbook } from '../model/workbook'
+import { programs, type RowTexts, runProgram } from './programs'
+
+export interface FlashFilled {
+  count: number
+  /** From the first row that was to be filled to the last. */
+  range: CellRange
+}
+
+/** The search grows with the length of the first example; a longer one is no pattern. */
+const LONGEST_EXAMPLE = 1000
+
+/** Null when the examples show no pattern. */
+export function flashFill(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  region: CellRange,
+  col: number,
+  header: boolean,
+): FlashFilled | null {
+  const sources: number[] = []
+  for (let c = region.left; c <= region.right; c++) if (c !== col) sources.push(c)
+  const examples: { r: number; row: RowTexts; text: string }[] = []
+  const open: { r: number; row: RowTexts }[] = []
+  for (let r = region.top + Number(header); r <= region.bottom; r++) {
+    const row = Object.fromEntries(sources.map(c => [c, shownText(sheet, calc, r, c)]))
+    const text = shownText(sheet, calc, r, col)
+    if (text) examples.push({ r, row, text })
+    else if (!isFilled(sheet.cell(r, col)) && sources.some(c => row[c])) open.push({ r, row })
+  }
+  if (!examples.length || !open.length || examples[0].text.length > LONGEST_EXAMPLE) return null
+  const program = programs(examples[0].row, examples[0].text, sources).find(each =>
+    examples.every(({ row, text }) => runProgram(each, row) === text),
+  )
+  if (!program) return null
+  // Read as typed, a telephone number would lose its leading zero.
+  const asText = examples.every(({ r }) => typeof calc.value(sheet, r, col) === 'string')
+  book.needRoom(open.length)
+  book.transact(() => {
+    for (const { r, row } of open) {
+      const text = runProgram(program, row)
+      if (text) book.setCell(sheet, r, col, entryToCell(asText ? `'${text}` : text, sheet.cell(r, col)))
+    }
+  })
+  const count = open.filter(({ r }) => isFilled(sheet.cell(r, col))).length
+  return { count, range: { top: open[0].r, left: col, bottom: open.at(-1)!.r, right: col } }
+}

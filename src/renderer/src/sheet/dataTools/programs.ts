@@ -1,0 +1,94 @@
+// Programs: the ways in which a text can be put together from pieces of the other cells of its row.
+
+/** The texts of one row, by column. */
+export type RowTexts = Readonly<Record<number, string>>
+
+const firstOf = ([first = '']: string) => first
+
+const CASES = {
+  same: (text: string) => text,
+  upper: (text: string) => text.toUpperCase(),
+  lower: (text: string) => text.toLowerCase(),
+  proper: (text: string) => firstOf(text).toUpperCase() + text.slice(firstOf(text).length).toLowerCase(),
+}
+
+interface Token {
+  col: number
+  /** The whole text, or a word: from the start, or below 0 from the end. */
+  idx: 'all' | number
+  part: 'all' | 'first'
+  tf: keyof typeof CASES
+}
+
+/** Pieces taken from the row, and constant texts. */
+export type Program = readonly (Token | string)[]
+
+/** Vowel marks belong to their word. */
+const WORD = /[\p{L}\p{N}][\p{L}\p{M}\p{N}]*(?:['’]\p{L}[\p{L}\p{M}]*)?/gu
+
+function textOf({ col, idx, part, tf }: Token, row: RowTexts): string {
+  const piece = (idx === 'all' ? row[col] : row[col].match(WORD)?.at(idx)) ?? ''
+  return CASES[tf](part === 'first' ? firstOf(piece) : piece)
+}
+
+/** Null when the row lacks one of the pieces. */
+export function runProgram(program: Program, row: RowTexts): string | null {
+  const texts = program.map(segment => (typeof segment === 'string' ? segment : textOf(segment, row)))
+  return texts.includes('') ? null : texts.join('')
+}
+
+// The search. Costs are whole numbers, so that equal ones are equal.
+
+const MOST_PROGRAMS = 400
+const NEW_CONSTANT = 150
+const characterCost = (character: string) => (/[\p{L}\p{M}\p{N}]/u.test(character) ? 400 : 30)
+
+function tokenCost({ idx, part, tf }: Token): number {
+  const place = idx === 'all' ? -20 : idx < 0 ? 20 : idx
+  return 100 + place + (part === 'first' ? 30 : 0) + (tf === 'same' ? 0 : 10)
+}
+
+const tokensOf = (col: number): Token[] =>
+  (['all', 0, 1, 2, 3, 4, 5, -1, -2, -3] as const).flatMap(idx =>
+    (['all', 'first'] as const).flatMap(part =>
+      (Object.keys(CASES) as Token['tf'][]).map(tf => ({ col, idx, part, tf })),
+    ),
+  )
+
+/** A program as its first segment and the rest, which many share. The empty program has neither. */
+interface Chain {
+  cost: number
+  first?: Token | string
+  rest?: Chain
+}
+
+function withCharacter(character: string, rest: Chain): Chain {
+  const cost = rest.cost + characterCost(character)
+  if (typeof rest.first === 'string') return { cost, first: character + rest.first, rest: rest.rest }
+  return { cost: cost + NEW_CONSTANT, first: character, rest }
+}
+
+function segmentsOf(chain: Chain): Program {
+  const segments: (Token | string)[] = []
+  for (let at = chain; at.rest; at = at.rest) segments.push(at.first!)
+  return segments
+}
+
+/** Those that make the output from the row, the cheapest first. */
+export function programs(row: RowTexts, output: string, cols: readonly number[]): Program[] {
+  const pieces = cols
+    .flatMap(tokensOf)
+    .map(token => ({ token, text: textOf(token, row), cost: tokenCost(token) }))
+    .filter(({ text }) => text)
+  const from = new Map<number, Chain[]>([[output.length, [{ cost: 0 }]]])
+  for (let at = output.length - 1; at >= 0; at--) {
+    const taken = pieces
+      .filter(({ text }) => output.startsWith(text, at))
+      .flatMap(({ token, text, cost }) =>
+        from.get(at + text.length)!.map((rest): Chain => ({ cost: cost + rest.cost, first: token, rest })),
+      )
+    const typed = from.get(at + 1)!.map(rest => withCharacter(output[at], rest))
+    from.set(at, [...taken, ...typed].sort((a, b) => a.cost - b.cost).slice(0, MOST_PROGRAMS))
+  }
+  return from.get(0)!.map(segmentsOf)
+}

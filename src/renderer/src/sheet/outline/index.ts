@@ -1,0 +1,4 @@
+// Groups of rows and columns, and the subtotals that make them for a list.
+
+export * from './levels'
+export * from './subtotals'

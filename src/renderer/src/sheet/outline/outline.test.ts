@@ -1,0 +1,179 @@
+// Groups, and subtotals: their rows come and go in one pass that formulas, undo and other devices follow.
+
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { parseRange, rangeName } from '../model/address'
+import { WorkbookChanges } from '../model/ownChanges'
+import { shiftCells } from '../model/positions'
+import { type Shift, scattered, shiftIndex, shiftSpan } from '../model/shift'
+import { type Sheet, Workbook } from '../model/workbook'
+import { bookOf, CALC, typedIn } from '../testing/books'
+import { addSubtotals, autoOutline, groupLines, outlineOf, removeSubtotals, showLevel, toggleGroup } from '.'
+
+const at = (text: string) => parseRange(text)!
+const hiddenRows = (sheet: Sheet) => [0, 1, 2, 3, 4, 5].filter(r => !sheet.rowHeight(r))
+const levels = (sheet: Sheet) =>
+  typedIn(sheet)
+    .map((_, r) => sheet.rows.get(String(r))?.lvl ?? 0)
+    .join('')
+
+test('groups fold and unfold, and keep what is folded inside them', () => {
+  const { book, sheet } = bookOf()
+  const fold = (i: number, collapse: boolean) => {
+    toggleGroup(book, sheet, 'rows', outlineOf(sheet, 'rows').groups[i], collapse)
+    return hiddenRows(sheet)
+  }
+  groupLines(book, sheet, 'rows', 1, 4, 1)
+  groupLines(book, sheet, 'rows', 2, 3, 1)
+  expect([fold(1, true), fold(0, true), fold(0, false)]).toEqual([
+    [2, 3],
+    [1, 2, 3, 4],
+    [2, 3],
+  ])
+  showLevel(book, sheet, 'rows', 3)
+  expect(hiddenRows(sheet)).toEqual([])
+  for (const r of [1, 4]) groupLines(book, sheet, 'rows', r, r, -1)
+  expect([fold(0, true), fold(0, false)]).toEqual([[2, 3], []])
+  showLevel(book, sheet, 'rows', 1)
+  expect([1, 2, 3].map(() => groupLines(book, sheet, 'rows', 0, 5, -1))).toEqual([true, true, false])
+  expect(sheet.rows.size).toBe(0)
+})
+
+test.each([
+  ['=SUM(B2:B4)', '01110'],
+  ['=subtotal( 9 ,$B$2:$B$4)', '01110'],
+  ['=SUM(B2:B5)', '00000'],
+  ['=SUM(B4:B4)', '00000'],
+])('%s in row 5 outlines %s', (formula, expected) => {
+  const { book, sheet } = bookOf([[], [], [], [], [formula, formula]])
+  autoOutline(book, sheet, at('A1:B5'))
+  expect(levels(sheet)).toBe(expected)
+})
+
+test.each([1, -1] as const)('separate rows move others as they would one by one (%i)', sign => {
+  const lines = [0, 3, 4, 7]
+  const single = lines.map((line): Shift => ({ axis: 'rows', at: line, count: sign }))
+  if (sign < 0) single.reverse()
+  const shift = scattered('rows', lines, sign)
+  for (let lo = 0; lo < 10; lo++) {
+    expect(shiftIndex(lo, shift)).toBe(
+      single.reduce<number | null>((i, each) => (i === null ? i : shiftIndex(i, each)), lo),
+    )
+    for (let hi = lo; hi < 10; hi++) {
+      const span = single.reduce<[number, number] | null>(
+        (now, each) => now && shiftSpan(now[0], now[1], each),
+        [lo, hi],
+      )
+      expect(shiftSpan(lo, hi, shift)).toEqual(span)
+    }
+  }
+})
+
+const SALES = [
+  ['city', 'sum', null, '=B7+SUM(B3:B4)'],
+  ['East', 1],
+  ['east', 2],
+  ['West', 3],
+  ['West', 4],
+  ['West', 5],
+  ['North', 6],
+]
+const BY_CITY = { at: 0, fn: 9, cols: [1], replace: true }
+
+test('subtotals are added, replaced, removed and undone', () => {
+  const { book, sheet } = bookOf(SALES)
+  const bare = typedIn(sheet)
+  const list = addSubtotals(book, sheet, CALC, at('A1:B7'), BY_CITY)!
+  const totalled = typedIn(sheet)
+  expect(rangeName(list)).toBe('A1:B11')
+  expect([3, 7, 9, 10].map(r => totalled[r].slice(0, 2))).toEqual([
+    ['East الإجمالي', '=SUBTOTAL(9,B2:B3)'],
+    ['West الإجمالي', '=SUBTOTAL(9,B5:B7)'],
+    ['North الإجمالي', '=SUBTOTAL(9,B9:B9)'],
+    ['الإجمالي الكلي', '=SUBTOTAL(9,B2:B10)'],
+  ])
+  expect([totalled[0][3], levels(sheet), CALC.value(sheet, 10, 1)]).toEqual([
+    '=B9+SUM(B3:B5)',
+    '02212221210',
+    21,
+  ])
+  addSubtotals(book, sheet, CALC, list, BY_CITY)
+  expect(typedIn(sheet)).toEqual(totalled)
+  book.undo.stopCapturing()
+  expect(removeSubtotals(book, sheet, list)).toBe(6)
+  expect([typedIn(sheet), sheet.rows.size]).toEqual([bare, 0])
+  book.undo.undo()
+  expect(typedIn(sheet)).toEqual(totalled)
+  while (book.undo.canUndo()) book.undo.undo()
+  expect([typedIn(sheet), sheet.rows.size]).toEqual([bare, 0])
+})
+
+test('rows that SUBTOTAL only numbers are data', () => {
+  const rows = [
+    ['n', 'name'],
+    ['=SUBTOTAL(3,B$2:B2)', 'a'],
+    ['=SUBTOTAL(3,B$2:B3)', 'b'],
+    [7, '=SUBTOTAL(3,B2:B3)'],
+  ]
+  const { book, sheet } = bookOf(rows)
+  removeSubtotals(book, sheet, at('A1:B4'))
+  expect(typedIn(sheet)).toEqual(rows)
+})
+
+/** The other one receives before it sends, as a device does that comes back online. */
+function twoDevices() {
+  const here = bookOf(SALES)
+  const book = new Workbook(new Y.Doc())
+  const sync = () => {
+    for (let round = 0; round < 3; round++) {
+      Y.applyUpdate(book.ydoc, Y.encodeStateAsUpdate(here.book.ydoc), 'remote')
+      Y.applyUpdate(here.book.ydoc, Y.encodeStateAsUpdate(book.ydoc), 'remote')
+    }
+  }
+  sync()
+  return { here, there: { book, sheet: book.sheets()[0] }, sync }
+}
+
+const northOf = (sheet: Sheet) =>
+  typedIn(sheet)
+    .find(([city]) => city === 'North')!
+    .slice(0, 3)
+
+test('what another device typed meanwhile stays in its row, also through undo', () => {
+  const { here, there, sync } = twoDevices()
+  addSubtotals(here.book, here.sheet, CALC, at('A1:B7'), BY_CITY)
+  there.book.setCell(there.sheet, 6, 2, { v: 'late' })
+  sync()
+  expect(typedIn(here.sheet)).toEqual(typedIn(there.sheet))
+  expect(northOf(here.sheet)).toEqual(['North', 6, 'late'])
+  here.book.undo.undo()
+  sync()
+  expect(typedIn(there.sheet)[6].slice(0, 3)).toEqual(['North', 6, 'late'])
+})
+
+test.each([1, 2 ** 31])('rows inserted on both devices all stay (device %i)', client => {
+  const { here, there, sync } = twoDevices()
+  here.book.ydoc.clientID = 1000
+  there.book.ydoc.clientID = client
+  addSubtotals(here.book, here.sheet, CALC, at('A1:B7'), BY_CITY)
+  shiftCells(there.book, there.sheet, 'rows', 0, 1)
+  there.book.setCell(there.sheet, 0, 0, { v: 'title' })
+  sync()
+  expect(typedIn(here.sheet)).toEqual(typedIn(there.sheet))
+  expect(
+    typedIn(here.sheet)
+      .map(([city]) => city)
+      .join(),
+  ).toBe(
+    'title,city,East,east,East الإجمالي,West,West,West,West الإجمالي,North,North الإجمالي,الإجمالي الكلي',
+  )
+  expect([4, 8, 10, 11].map(r => CALC.value(here.sheet, r, 1))).toEqual([3, 12, 6, 21])
+})
+
+test('leaving without saving takes subtotals back', () => {
+  const { book, sheet } = bookOf(SALES)
+  const bare = typedIn(sheet)
+  const changes = new WorkbookChanges(book)
+  addSubtotals(book, sheet, CALC, at('A1:B7'), BY_CITY)
+  expect([changes.takeBack(), typedIn(sheet)]).toEqual([true, bare])
+})

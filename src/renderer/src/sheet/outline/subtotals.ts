@@ -1,0 +1,115 @@
+// Subtotals: a row of SUBTOTAL formulas after each run of equal keys in a list, a grand total, and an outline over them.
+
+import { tr } from '../../i18n'
+import { cellName, parseRange } from '../model/address'
+import { shiftLines } from '../model/positions'
+import { type CellRange, type CellRecord, type Evaluator, MAX_ROWS } from '../model/records'
+import { isFilled } from '../model/regions'
+import { scattered } from '../model/shift'
+import { shownText } from '../model/shown'
+import { toText } from '../model/values'
+import type { Sheet, Workbook } from '../model/workbook'
+import { clearOutline, groupLines } from './levels'
+
+/** The values are the function numbers of SUBTOTAL. */
+export const SUBTOTAL_FNS = [
+  { value: 9, label: 'المجموع', en: 'Sum' },
+  { value: 2, label: 'العدد', en: 'Count' },
+  { value: 1, label: 'المتوسط' },
+  { value: 4, label: 'الحد الأقصى' },
+  { value: 5, label: 'الحد الأدنى' },
+  { value: 6, label: 'الضرب' },
+  { value: 3, label: 'عدد القيم' },
+  { value: 7, label: 'الانحراف المعياري' },
+  { value: 10, label: 'التباين' },
+]
+
+export interface SubtotalOptions {
+  /** The column whose changes start a group. */
+  at: number
+  fn: number
+  cols: readonly number[]
+  replace: boolean
+}
+
+function totalsCellsAbove(formula: string, r: number, c: number): boolean {
+  const call = /^=\s*SUBTOTAL\s*\(\s*\d+\s*[,;،؛]([^()]+)\)\s*$/i.exec(formula)
+  const ranges = call?.[1].split(/[,;،؛]/).map(parseRange)
+  return !!ranges?.every(range => range?.left === c && range.right === c && range.bottom < r)
+}
+
+/** Nothing but a label and totals. SUBTOTAL also numbers the rows of lists, and those are data. */
+function isSubtotalRow(sheet: Sheet, { left, right }: CellRange, r: number): boolean {
+  let labels = 0
+  let totals = 0
+  for (let c = left; c <= right; c++) {
+    const cell = sheet.cell(r, c)
+    if (!cell || !(isFilled(cell) || cell.pic)) continue
+    if (cell.f && totalsCellsAbove(cell.f, r, c)) totals++
+    else if (cell.f || typeof cell.v !== 'string' || ++labels > 1) return false
+  }
+  return totals > 0
+}
+
+/** Also clears the outline of the sheet's rows. Gives the list's new bottom row. */
+export function removeSubtotals(book: Workbook, sheet: Sheet, list: CellRange): number {
+  const rows: number[] = []
+  for (let r = list.top + 1; r <= list.bottom; r++) if (isSubtotalRow(sheet, list, r)) rows.push(r)
+  book.transact(() => {
+    shiftLines(book, sheet, scattered('rows', rows, -1))
+    clearOutline(book, sheet, 'rows')
+  })
+  return list.bottom - rows.length
+}
+
+interface Run {
+  label: string
+  first: number
+  last: number
+}
+
+/** Their rows are counted as they will stand, with a row after each run. */
+function runsOf(sheet: Sheet, calc: Evaluator, top: number, bottom: number, col: number): Run[] {
+  const runs: Run[] = []
+  let before: string | undefined
+  for (let r = top; r <= bottom; r++) {
+    const text = toText(calc.value(sheet, r, col)).toLowerCase()
+    const first = r + runs.length
+    if (text === before) runs.at(-1)!.last++
+    else runs.push({ label: shownText(sheet, calc, r, col), first, last: first })
+    before = text
+  }
+  return runs
+}
+
+/** Gives the list down to its grand total; null when the sheet has no room for the rows. */
+export function addSubtotals(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  list: CellRange,
+  { at, fn, cols, replace }: SubtotalOptions,
+): CellRange | null {
+  const bottom = replace ? removeSubtotals(book, sheet, list) : list.bottom
+  const runs = runsOf(sheet, calc, list.top + 1, bottom, at)
+  if (!runs.length) return { ...list, bottom }
+  const all: Run = { label: tr('الإجمالي الكلي'), first: list.top + 1, last: bottom + runs.length }
+  const rows = [...runs, all].map(({ last }) => last + 1)
+  const writeTotals = (label: string, { first, last }: Run) => {
+    book.setCell(sheet, last + 1, at, { v: label, s: { b: true } })
+    for (const c of cols) {
+      const fmt = sheet.cell(last, c)?.s?.fmt
+      const f = `=SUBTOTAL(${fn},${cellName(first, c)}:${cellName(last, c)})`
+      const total: CellRecord = { f, s: { b: true, ...(fmt && { fmt }) } }
+      book.setCell(sheet, last + 1, c, total)
+    }
+  }
+  return book.transact(() => {
+    if (all.last + 1 >= MAX_ROWS || !shiftLines(book, sheet, scattered('rows', rows, 1))) return null
+    for (const run of runs) writeTotals(`${run.label} ${tr('الإجمالي')}`, run)
+    writeTotals(all.label, all)
+    clearOutline(book, sheet, 'rows')
+    for (const { first, last } of [all, ...runs]) groupLines(book, sheet, 'rows', first, last, 1)
+    return { ...list, bottom: all.last + 1 }
+  })
+}

@@ -1,0 +1,69 @@
+// Clean queries: the records of a file or of another device, with every field that a load relies on.
+
+import { MAX_COLS, MAX_ROWS, type QueryDef, type QuerySteps } from '../model/records'
+
+const KINDS: readonly unknown[] = ['range', 'web', 'csv', 'json', 'xlsx', 'picture']
+
+const isIndex = (value: unknown, end: number): value is number =>
+  Number.isInteger(value) && (value as number) >= 0 && (value as number) < end
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+const listOf = (value: unknown): any[] => (Array.isArray(value) ? value : [])
+
+function cleanSource(value: any): QueryDef['source'] {
+  const source: QueryDef['source'] = {}
+  for (const name of ['range', 'url', 'path', 'sheet'] as const) {
+    if (typeof value?.[name] === 'string') source[name] = value[name]
+  }
+  if (isIndex(value?.table, Number.MAX_SAFE_INTEGER)) source.table = value.table
+  return source
+}
+
+function cleanSteps(value: any): QuerySteps {
+  const filters = listOf(value?.filters)
+    .filter(filter => isIndex(filter?.col, MAX_COLS) && typeof filter.op === 'string')
+    .map(({ col, op, value }) => ({
+      col,
+      op,
+      value: typeof value === 'number' ? String(value) : textOf(value),
+    }))
+  const cols = [...new Set(listOf(value?.cols).filter(col => isIndex(col, MAX_COLS)))]
+  const sort = value?.sort
+  return {
+    ...(filters.length && { filters }),
+    ...(isIndex(sort?.col, MAX_COLS) && { sort: { col: sort.col, desc: sort.desc === true } }),
+    ...(value?.dedupe === true && { dedupe: true }),
+    ...(cols.length && { cols }),
+  }
+}
+
+/** A place that is none names no sheet, and a block that leaves the sheet is forgotten: a load would empty it. */
+function cleanTarget(value: any): QueryDef['target'] {
+  const { sheetId, r, c, rows, cols } = value ?? {}
+  if (!isIndex(r, MAX_ROWS) || !isIndex(c, MAX_COLS)) return { sheetId: '', r: 0, c: 0 }
+  const hasBlock = isIndex(rows, MAX_ROWS - r + 1) && isIndex(cols, MAX_COLS - c + 1) && rows * cols > 0
+  return { sheetId: textOf(sheetId), r, c, ...(hasBlock && { rows, cols }) }
+}
+
+function cleanQuery(value: any): QueryDef {
+  return {
+    name: textOf(value.name),
+    kind: value.kind,
+    source: cleanSource(value.source),
+    header: value.header === true,
+    steps: cleanSteps(value.steps),
+    target: cleanTarget(value.target),
+    ...(Array.isArray(value.rows) && { rows: listOf(value.rows).map(row => listOf(row).map(textOf)) }),
+    ...(Number.isFinite(value.at) && { at: value.at }),
+    ...(value.refreshOnOpen === true && { refreshOnOpen: true }),
+  }
+}
+
+/** Drops what is of no known kind; fills in the rest. */
+export function cleanQueries(value: unknown): Record<string, QueryDef> {
+  if (typeof value !== 'object' || !value) return {}
+  return Object.fromEntries(
+    Object.entries(value)
+      .filter(([id, query]) => id !== '__proto__' && KINDS.includes(query?.kind))
+      .map(([id, query]) => [id, cleanQuery(query)]),
+  )
+}

@@ -1,0 +1,9 @@
+// Queries: tables that come from a range, a file or the web, shaped by a few steps, and loaded again when asked.
+
+export { cleanQueries } from './clean'
+export { blockOf, loadQuery, type QueryContext, runQuery } from './load'
+export type { TextRows } from './readers'
+export { isKnownAddress, type RecentSource, recentSources, rememberSource, type SourceKind } from './recent'
+export { loadTables, type SourceHost, UNREADABLE_BOOK } from './sources'
+export { applySteps, FILTER_OPS, type QueryFilter, titlesOf } from './steps'
+export { type QueryDraft, queriesOf, queryOf, saveQuery } from './store'

@@ -1,0 +1,118 @@
+import { expect, test } from 'vitest'
+import { parseRange, rangeName } from '../model/address'
+import { shiftCells } from '../model/positions'
+import { setTotals } from '../model/tableEdits'
+import { bookOf, CALC, put, type Typed, typedIn } from '../testing/books'
+import { loadQuery, type QueryContext, runQuery } from './load'
+import { type QueryDraft, queryOf, saveQuery } from './store'
+
+const DRAFT: QueryDraft = { name: 'q', kind: 'csv', source: { path: 'a.csv' }, header: true, steps: {} }
+
+const csv = (count: number) =>
+  ['item,sum', ...Array.from({ length: count }, (_, i) => `i${i},${i + 1}`)].join('\n')
+
+function screen(rows: Typed[][] = []) {
+  const { book, sheet } = bookOf(rows)
+  const file = { text: csv(3) as string | null }
+  const step = <T>(change: () => T) => {
+    book.undo.stopCapturing()
+    return change()
+  }
+  const context: QueryContext = {
+    book,
+    calc: CALC,
+    host: {
+      fetchText: async () => null,
+      readDataFile: async () => (file.text === null ? null : new TextEncoder().encode(file.text)),
+      readWorkbook: () => Promise.reject(new Error('invalid')),
+    },
+    step: (_size, change) => step(change),
+  }
+  return {
+    book,
+    sheet,
+    step,
+    load: (draft = DRAFT, r = 0, c = 0) =>
+      loadQuery(context, 'q', draft, () => ({ sheetId: sheet.id, r, c })),
+    refresh(text: string | null) {
+      file.text = text
+      return runQuery(context, 'q')
+    },
+    table: () => rangeName([...sheet.tables.values()][0].range),
+    column: (c: number) => typedIn(sheet).map(row => row[c] ?? null),
+  }
+}
+
+test('a first load covers its place; a refresh writes only what differs and keeps the look', async () => {
+  const { book, sheet, load, refresh, table } = screen([['old'], [null, { v: 7, s: { b: true }, note: 'n' }]])
+  expect(await load()).toEqual({ rows: 3 })
+  expect([sheet.cell(0, 0), sheet.cell(1, 1)]).toEqual([{ v: 'item' }, { v: 1, s: { b: true }, note: 'n' }])
+  expect(table()).toBe('A1:B4')
+  const written: string[] = []
+  sheet.cells.observe(({ keysChanged }) => written.push(...keysChanged))
+  await refresh(csv(3).replace('i2,3', 'i2,30'))
+  expect(written).toEqual(['3,1'])
+  expect(queryOf(book, 'q')!.target).toMatchObject({ rows: 4, cols: 2 })
+})
+
+test('the remembered block follows inserted rows and undo', async () => {
+  const { book, sheet, step, load, refresh, column } = screen()
+  await load()
+  put(book, sheet, [['mine']], 4)
+  step(() => shiftCells(book, sheet, 'rows', 2, 2))
+  await refresh(csv(1))
+  expect(column(0)).toEqual(['item', 'i0', null, null, null, null, 'mine'])
+  book.undo.undo()
+  expect(queryOf(book, 'q')!.target.rows).toBe(6)
+  book.undo.undo()
+  await refresh(csv(2))
+  expect(column(0)).toEqual(['item', 'i0', 'i1', null, 'mine'])
+})
+
+test('totals, formulas that read them, and the filter move with the end of the block', async () => {
+  const { book, sheet, load, refresh, table, column } = screen([[null, null, null, '=b5*2', '=b2']])
+  await load()
+  setTotals(book, sheet, [...sheet.tables.keys()][0], true)
+  await refresh(csv(5))
+  expect(column(1)).toEqual(['sum', 1, 2, 3, 4, 5, '=SUBTOTAL(109,B2:B6)'])
+  expect([sheet.cell(0, 3)?.f, sheet.cell(0, 4)?.f, table()]).toEqual(['=B7*2', '=b2', 'A1:B7'])
+  expect(sheet.field('filter')!.range).toEqual(parseRange('A1:B6'))
+  await refresh(csv(0))
+  expect(CALC.value(sheet, 0, 3)).toBe(0)
+  await refresh(csv(2))
+  expect(column(0)).toEqual(['item', 'i0', 'i1', 'الإجمالي'])
+  expect(CALC.value(sheet, 0, 3)).toBe(6)
+})
+
+test.each([
+  ['filled cells in the way', csv(4), 'خلايا فيها بيانات'],
+  ['a moved file', null, 'تعذّر قراءة الملف'],
+])('a refresh changes nothing after %s', async (_name, text, message) => {
+  const { book, sheet, load, refresh } = screen([[], [], [], [], [null, 'mine']])
+  await load()
+  const before = [typedIn(sheet), queryOf(book, 'q')]
+  await expect(refresh(text)).rejects.toThrow(message)
+  expect([typedIn(sheet), queryOf(book, 'q')]).toEqual(before)
+})
+
+test('a range is read as the grid shows it, and never written over', async () => {
+  const { book, sheet, load } = screen([['day'], ['=DATE(2026,8,11)']])
+  const draft: QueryDraft = { ...DRAFT, kind: 'range', source: { range: "'Sheet1'!A1:A2" } }
+  await expect(load(draft, 1, 0)).rejects.toThrow('مصدره')
+  await expect(load({ ...draft, source: { range: 'Gone!A1' } })).rejects.toThrow('النطاق غير موجود')
+  expect(queryOf(book, 'q')).toBeUndefined()
+  await load(draft, 0, 2)
+  expect(sheet.cell(1, 2)).toEqual({ v: 46245, s: { fmt: expect.stringContaining('yy') } })
+})
+
+test.each([
+  ['deleted', null],
+  ['changed', { dedupe: true }],
+])('a query that is %s while it reads writes nothing', async (_name, steps) => {
+  const { book, load, refresh, column } = screen()
+  await load()
+  const reading = refresh(csv(1))
+  saveQuery(book, 'q', steps && { ...queryOf(book, 'q')!, steps })
+  expect(await reading).toBeNull()
+  expect(column(0)).toHaveLength(4)
+})

@@ -1,0 +1,102 @@
+// Loading: a query is read, shaped and written. One that fails leaves the workbook as it was.
+
+import { tr } from '../../i18n/words'
+import { OBSTACLES, outputObstacle } from '../model/outputs'
+import { sameValue } from '../model/plain'
+import { type CellRange, MAX_ROWS, type QueryDef } from '../model/records'
+import type { Workbook } from '../model/workbook'
+import { areaOf, type Output, ownAreaOf, writeOutput } from './output'
+import { type TextRows, tooLarge } from './readers'
+import { rememberAddress } from './recent'
+import { loadRows, type SourceContext, sourceCells } from './sources'
+import { applySteps } from './steps'
+import { type QueryDraft, queryOf, saveQuery } from './store'
+
+type Target = QueryDef['target']
+
+export interface QueryContext extends SourceContext {
+  /** Runs a change of about `size` cells as one step, or not at all. */
+  step<T>(size: number, change: () => T): T | undefined | Promise<T | undefined>
+}
+
+export interface Loaded {
+  /** Without the titles. */
+  rows: number
+}
+
+const NO_SHEET = 'ورقة الاستعلام غير موجودة'
+
+/** What the last load wrote. */
+export function blockOf({ r, c, rows, cols }: Target): CellRange | null {
+  return rows && cols ? { top: r, left: c, bottom: r + rows - 1, right: c + cols - 1 } : null
+}
+
+const widthOf = (rows: TextRows) => Math.max(1, rows[0].length)
+
+async function readResult(context: QueryContext, query: QueryDraft): Promise<TextRows> {
+  const rows = applySteps(await loadRows(context, query), query.header, query.steps)
+  if (rows.length > MAX_ROWS) throw tooLarge()
+  if (query.kind === 'web' && query.source.url) rememberAddress(query.source.url)
+  return rows
+}
+
+/** Properties are never undone, so the step takes the query's block along. */
+function followUndo(book: Workbook, id: string, before: Target, after: Target): void {
+  const put = (from: Target, to: Target) => {
+    const query = queryOf(book, id)
+    if (query && sameValue(query.target, from)) saveQuery(book, id, { ...query, target: to })
+  }
+  book.undo.along({ undo: () => put(after, before), redo: () => put(before, after) })
+}
+
+/** Only at a place that the user has just chosen may it cover what is there. */
+function write(book: Workbook, id: string, query: QueryDef, rows: TextRows, isChosen: boolean): Loaded {
+  const sheet = book.sheet(query.target.sheetId)
+  if (!sheet) throw new Error(tr(NO_SHEET))
+  const target = { ...query.target, rows: rows.length, cols: widthOf(rows) }
+  const output: Output = { sheet, rows, block: blockOf(target)!, last: blockOf(query.target) }
+  const own = isChosen ? undefined : ownAreaOf(output)
+  const obstacle = outputObstacle(sheet, areaOf(output), own, sourceCells(book, query))
+  if (obstacle) throw new Error(tr(OBSTACLES[obstacle]))
+  const before = queryOf(book, id)?.target ?? query.target
+  book.transact(() => {
+    if (writeOutput(book, output) && !sameValue(before, target)) followUndo(book, id, before, target)
+    saveQuery(book, id, { ...query, target, at: Date.now() })
+  })
+  return { rows: rows.length - 1 }
+}
+
+const recipeOf = ({ kind, source, header, steps }: QueryDef) => [kind, source, header, steps]
+
+/** Refreshes a stored query. Null when it was deleted or changed while it was reading; fails with a message. */
+export async function runQuery(context: QueryContext, id: string): Promise<Loaded | null> {
+  const { book } = context
+  const query = queryOf(book, id)
+  if (!query) throw new Error(tr('الاستعلام غير موجود'))
+  if (!book.sheet(query.target.sheetId)) throw new Error(tr(NO_SHEET))
+  const rows = await readResult(context, query)
+  const loaded = await context.step(rows.length * widthOf(rows), () => {
+    // Its place may have moved with rows and columns meanwhile.
+    const now = queryOf(book, id)
+    return now && sameValue(recipeOf(now), recipeOf(query)) ? write(book, id, now, rows, false) : null
+  })
+  return loaded ?? null
+}
+
+/**
+ * Stores a new or edited query and loads it. `place` is asked once the rows are there, within the same step: it may add
+ * a sheet, or give null to drop the load.
+ */
+export async function loadQuery(
+  context: QueryContext,
+  id: string,
+  draft: QueryDraft,
+  place: () => Target | null,
+): Promise<Loaded | null> {
+  const rows = await readResult(context, draft)
+  const loaded = await context.step(rows.length * widthOf(rows), () => {
+    const target = place()
+    return target && write(context.book, id, { ...draft, target }, rows, !blockOf(target))
+  })
+  return loaded ?? null
+}

@@ -1,0 +1,158 @@
+// The output of a query: its rows in a sheet's cells, under a table.
+
+import { isDateFormat } from 'numfmt'
+import { tr } from '../../i18n/words'
+import { inRange, overlaps } from '../model/address'
+import { entryToCell } from '../model/entry'
+import { OUT_OF_MEMORY } from '../model/memory'
+import { sameValue } from '../model/plain'
+import { rewriteFormulas } from '../model/positions'
+import type { CellRange, CellRecord, TableDef } from '../model/records'
+import { rewriteRefs } from '../model/references'
+import { isFilled, storedIn } from '../model/regions'
+import { createTable } from '../model/tableEdits'
+import { ownsFilter, refreshTotals } from '../model/tables'
+import { fieldReader } from '../model/typedFields'
+import { clean, type Sheet, type Workbook } from '../model/workbook'
+import type { TextRows } from './readers'
+
+export interface Output {
+  sheet: Sheet
+  /** Titles first. */
+  rows: TextRows
+  block: CellRange
+  /** What the load before wrote, from the same corner. */
+  last: CellRange | null
+}
+
+type Write = [r: number, c: number, record: CellRecord | null]
+
+function tableOf({ sheet, block }: Output): [string, TableDef] | undefined {
+  const tables = [...(sheet.peek('tables')?.entries() ?? [])]
+  return tables.find(([, { range }]) => range.top === block.top && range.left === block.left)
+}
+
+/** Where the table's totals row stands and will stand. Above it stays at least one row, or it would sum itself. */
+function totalsOf(output: Output): { from: CellRange; to: CellRange } | null {
+  const def = tableOf(output)?.[1]
+  if (!def?.totals) return null
+  const { block } = output
+  const r = Math.max(block.bottom, block.top + 1) + 1
+  return { from: { ...def.range, top: def.range.bottom }, to: { ...block, top: r, bottom: r } }
+}
+
+/** All that the output will cover. */
+export function areaOf(output: Output): CellRange {
+  return { ...output.block, bottom: totalsOf(output)?.to.bottom ?? output.block.bottom }
+}
+
+/** What a refresh may write over: the last block, and the totals row where nothing stands between them. */
+export function ownAreaOf(output: Output): CellRange {
+  const { sheet, block } = output
+  const last = output.last ?? { ...block, bottom: block.top - 1 }
+  const totals = totalsOf(output)?.from
+  if (!totals || totals.top <= last.bottom) return last
+  const between = storedIn(sheet, { ...last, top: last.bottom + 1, bottom: totals.top - 1 })
+  return between.some(([, , cell]) => isFilled(cell) || cell.pic) ? last : { ...last, bottom: totals.top }
+}
+
+/** The look that the user gave a cell stays, but for a date's format over what is a date no more. */
+function withLook(typed: CellRecord, { s, note }: CellRecord): CellRecord {
+  const { fmt, ...look } = s ?? {}
+  const fits = fmt && isDateFormat(fmt) === isDateFormat(typed.s?.fmt ?? 'General')
+  return { ...typed, s: { ...look, ...typed.s, ...(fits && { fmt }) }, note }
+}
+
+const emptied = ({ note }: CellRecord): CellRecord | null => (note ? { note } : null)
+
+/** Only cells that differ: replaced ones stay in the document for good. */
+function writesOf({ sheet, rows, block, last }: Output): Write[] {
+  const writes: Write[] = []
+  const typedCell = fieldReader()
+  rows.forEach((row, i) => {
+    for (let c = block.left; c <= block.right; c++) {
+      const [r, text] = [block.top + i, row[c - block.left] ?? '']
+      const old = sheet.cell(r, c)
+      let cell: CellRecord
+      if (old?.s?.fmt === '@' && i) cell = { ...entryToCell(text, { s: old.s }), note: old.note }
+      else {
+        cell = i && text ? typedCell(text) : { v: text }
+        if (old?.s || old?.note) cell = withLook(cell, old)
+      }
+      if (!sameValue(clean(cell), old ?? null)) writes.push([r, c, cell])
+    }
+  })
+  for (const [r, c, old] of last ? storedIn(sheet, last) : []) {
+    if (!inRange(block, r, c) && !sameValue(emptied(old), old)) writes.push([r, c, emptied(old)])
+  }
+  return writes
+}
+
+/** Formulas that read a total go on reading it. */
+function followTotals(book: Workbook, sheet: Sheet, from: CellRange, r: number): void {
+  rewriteFormulas(book, (formula, here) => {
+    let isMoved = false
+    const moved = rewriteRefs(formula, reference => {
+      const { context = [], range } = reference
+      const on = context.length ? context.length === 1 && book.sheetByName(context[0]) : here
+      const isTotal = range.top === from.top && range.bottom === from.top
+      if (on !== sheet || !isTotal || (range.left ?? -1) < from.left || range.right! > from.right)
+        return reference
+      isMoved = true
+      return { ...reference, range: { ...range, top: r, bottom: r } }
+    })
+    return isMoved ? moved : formula
+  })
+}
+
+/** The writes with the totals row taken from its place before them, and put down after them. */
+function withTotals(book: Workbook, output: Output, writes: Write[]): Write[] {
+  const { sheet, block } = output
+  const totals = totalsOf(output)
+  if (!totals || totals.from.top === totals.to.top) return writes
+  const { from, to } = totals
+  followTotals(book, sheet, from, to.top)
+  const cells = storedIn(sheet, from)
+  const typedCell = fieldReader()
+  const replacement = (r: number, c: number) =>
+    inRange(block, r, c) ? typedCell(output.rows[r - block.top][c - block.left] ?? '') : null
+  return [
+    ...writes,
+    ...cells.map(([r, c]): Write => [r, c, replacement(r, c)]),
+    ...cells.filter(([, c]) => c <= to.right).map(([, c, cell]): Write => [to.top, c, cell]),
+  ]
+}
+
+/** Whether it changed anything. */
+function fitTable(book: Workbook, output: Output): boolean {
+  const { sheet, block } = output
+  const table = tableOf(output)
+  if (!table) {
+    const isTaken = [...(sheet.peek('tables')?.values() ?? [])].some(({ range }) => overlaps(range, block))
+    return block.bottom > block.top && !isTaken && !!createTable(book, sheet, block, true)
+  }
+  const [id, def] = table
+  const range = areaOf(output)
+  if (sameValue(range, def.range)) return false
+  sheet.tables.set(id, { ...def, range })
+  const filter = sheet.field('filter')
+  if (filter && ownsFilter(sheet, range)) {
+    const within = <V>(byColumn: Record<string, V> = {}) =>
+      Object.fromEntries(Object.entries(byColumn).filter(([c]) => Number(c) <= block.right))
+    const rules = filter.rules && { rules: within(filter.rules) }
+    book.setSheet(sheet.id, { filter: { range: block, criteria: within(filter.criteria), ...rules } })
+  }
+  refreshTotals(book, sheet)
+  return true
+}
+
+/** Inside a transaction. Says whether the sheet has changed; fails before the first cell is written. */
+export function writeOutput(book: Workbook, output: Output): boolean {
+  const { sheet } = output
+  const planned = writesOf(output)
+  if (!book.hasRoom(planned.length)) throw new Error(tr(OUT_OF_MEMORY))
+  const writes = withTotals(book, output, planned)
+  for (const [r, c, record] of writes) book.setCell(sheet, r, c, record)
+  const isTableChanged = fitTable(book, output)
+  return isTableChanged || writes.length > 0
+}

@@ -1,0 +1,122 @@
+// Readers: JSON, delimited text, web pages and sheets of a workbook file as rows of texts.
+
+import { format, isDateFormat } from 'numfmt'
+import { tr, trWith } from '../../i18n/words'
+import { unkey } from '../model/address'
+import { parseDelimited, separatorOf } from '../model/delimited'
+import { type BookSheetData, type CellRecord, MAX_COLS } from '../model/records'
+
+/** Rows need not be of one length. */
+export type TextRows = string[][]
+
+const MOST_CELLS = 10_000_000
+
+export const tooLarge = () => new Error(tr('البيانات أكبر من أن تتسع لها الورقة.'))
+
+/** Asked before rows are made: two stray cells far apart span millions of empty ones. */
+export function needSize(rows: number, cols: number): void {
+  if (cols > MAX_COLS || rows * cols > MOST_CELLS) throw tooLarge()
+}
+
+// JSON
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+function jsonText(value: unknown): string {
+  if (value === undefined || value === null) return ''
+  return typeof value === 'object' ? JSON.stringify(value) : String(value)
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch (error) {
+    throw new Error(trWith('بيانات JSON غير سليمة ({0}).', (error as Error).message))
+  }
+}
+
+export function readJson(text: string): TextRows {
+  const value = parseJson(text)
+  const items = isRecord(value) ? (Object.values(value).find(Array.isArray) ?? [value]) : value
+  if (!Array.isArray(items)) throw new Error(tr('لم نجد قائمة في بيانات JSON.'))
+  if (items.every(Array.isArray)) return items.map(item => item.map(jsonText))
+  const titles = [...new Set(items.flatMap(item => (isRecord(item) ? Object.keys(item) : [])))]
+  needSize(items.length, titles.length)
+  const member = (item: unknown, title: string) =>
+    isRecord(item) && Object.hasOwn(item, title) ? jsonText(item[title]) : ''
+  return [titles, ...items.map(item => titles.map(title => member(item, title)))]
+}
+
+// Delimited text
+
+const SEPARATORS = [',', ';', '\t', '|']
+
+export function readDelimited(text: string): TextRows {
+  const bare = text.replace(/^\ufeff/, '').replace(/\r?\n$/, '')
+  return parseDelimited(bare, separatorOf(bare, SEPARATORS))
+}
+
+// Web pages
+
+const MOST_SPANNED = 20
+
+const spanOf = (cell: Element, name: string) => Math.max(1, Math.floor(Number(cell.getAttribute(name))) || 1)
+
+/** The tables of more than one row and column. The parsed page runs no scripts and fetches nothing. */
+export function readHtmlTables(html: string): TextRows[] {
+  const page = new DOMParser().parseFromString(html, 'text/html')
+  for (const unseen of page.querySelectorAll('script, style')) unseen.remove()
+  for (const lineBreak of page.querySelectorAll('br')) lineBreak.replaceWith(' ')
+  return [...page.querySelectorAll('table')]
+    .map(tableRows)
+    .filter(rows => rows.length > 1 && rows.some(row => row.length > 1))
+}
+
+function tableRows(table: Element): TextRows {
+  /** For each column, the first row that no cell from above reaches. */
+  const freeFrom: number[] = []
+  return [...table.querySelectorAll('tr')].map((row, r) => {
+    const texts: string[] = []
+    for (const cell of row.querySelectorAll('th, td')) {
+      while (freeFrom[texts.length] > r) texts.push('')
+      const cols = Math.min(spanOf(cell, 'colspan'), MOST_SPANNED)
+      for (let i = 0; i < cols; i++) {
+        freeFrom[texts.length] = r + spanOf(cell, 'rowspan')
+        texts.push(i ? '' : cell.textContent.replace(/\s+/g, ' ').trim())
+      }
+    }
+    needSize(r + 1, freeFrom.length)
+    return texts
+  })
+}
+
+// Workbook files
+
+/** 1 March 1900 and the day after the year 9999: outside them a number with such a format is a length of time. */
+const [FIRST_DAY, END_DAY] = [61, 2_958_466]
+
+/** A date is written so that it is read back as one, and sorts by time. */
+function storedText({ v, s }: CellRecord): string {
+  if (typeof v !== 'number' || !s?.fmt || !isDateFormat(s.fmt)) return String(v ?? '')
+  if (v >= 0 && v < 1) return format('hh:mm:ss', v)
+  if (v < FIRST_DAY || v >= END_DAY) return String(v)
+  return format(Number.isInteger(v) ? 'yyyy-mm-dd' : 'yyyy-mm-dd hh:mm:ss', v, { nbsp: false })
+}
+
+/** From the sheet's first row and column to the last that hold a cell. */
+export function bookSheetRows({ cells = {} }: BookSheetData): TextRows {
+  let [height, width] = [0, 0]
+  for (const k in cells) {
+    const [r, c] = unkey(k)
+    height = Math.max(height, r + 1)
+    width = Math.max(width, c + 1)
+  }
+  needSize(height, width)
+  const rows = Array.from({ length: height }, () => Array<string>(width).fill(''))
+  for (const k in cells) {
+    const [r, c] = unkey(k)
+    rows[r][c] = storedText(cells[k])
+  }
+  return rows
+}

@@ -1,0 +1,77 @@
+// @vitest-environment happy-dom
+
+import { expect, test } from 'vitest'
+import type { QuerySteps } from '../model/records'
+import { cleanQueries } from './clean'
+import { bookSheetRows, readDelimited, readHtmlTables, readJson } from './readers'
+import { applySteps } from './steps'
+
+const lines = (rows: string[][]) => rows.map(row => row.join('|')).join(' ')
+
+test.each([
+  ['records with different members', '[{"a":1},{"b":null,"a":true},5]', 'a|b 1| true| |'],
+  ['the first list of a record', '{"n":1,"rows":[[1,[2]],["x"]]}', '1|[2] x'],
+  ['a record without a list', '{"constructor":{"b":1}}', 'constructor {"b":1}'],
+])('readJson reads %s', (_name, text, expected) => {
+  expect(lines(readJson(text))).toBe(expected)
+})
+
+test.each(['5', '{"a":'])('readJson refuses %s with a sentence', text => {
+  expect(() => readJson(text)).toThrow('بيانات JSON')
+})
+
+test.each([
+  ['a;b,c\n1,2\n', 'a;b|c 1|2'],
+  ['\ufeffa;b;c,d\r\n"1;";2', 'a|b|c,d 1;|2'],
+])('readDelimited finds the separator of %j', (text, expected) => {
+  expect(lines(readDelimited(text))).toBe(expected)
+})
+
+test('the tables of a page keep their cells under their titles', () => {
+  const table = (...rows: string[]) => `<table>${rows.map(row => `<tr>${row}</tr>`).join('')}</table>`
+  const [first, second] = readHtmlTables(
+    table('<td>one</td><td>row</td>') +
+      table(
+        '<th>a</th><th>b</th>',
+        '<td rowspan="2"> x\n y </td><td>1<br>2</td>',
+        '<td>3<style>p{}</style></td>',
+      ) +
+      table('<td colspan="50">wide</td>', '<td>z</td>'),
+  )
+  expect(lines(first)).toBe('a|b x y|1 2 |3')
+  expect(second[0]).toHaveLength(20)
+})
+
+test('a sheet gives stored values, dates as dates, and refuses to span the whole grid', () => {
+  const cells = { '1,1': { v: 46245, s: { fmt: 'd/m/yy' } }, '1,2': { v: 0.5, s: { fmt: '0%' } } }
+  expect(lines(bookSheetRows({ cells }))).toBe('|| |2026-08-11|0.5')
+  expect(() => bookSheetRows({ cells: { '1048575,16383': { v: 1 } } })).toThrow('أكبر')
+})
+
+const ROWS = [['n', 'w'], ['10', 'b'], ['9', 'B'], ['1,000', 'a'], ['', 'c'], ['10', 'b'], ['١٢']]
+
+test.each<[string, QuerySteps, string]>([
+  ['compares numbers as numbers', { filters: [{ col: 0, op: 'gt', value: '10' }], cols: [0] }, 'n 1,000 ١٢'],
+  [
+    'ignores case, but not in duplicates',
+    { filters: [{ col: 1, op: 'eq', value: 'B' }], dedupe: true },
+    'n|w 10|b 9|B',
+  ],
+  ['sorts by value', { sort: { col: 0, desc: true }, cols: [0] }, 'n 1,000 ١٢ 10 10 9 '],
+  ['keeps no row for an unknown test', { filters: [{ col: 0, op: 'toString' as 'eq', value: '' }] }, 'n|w'],
+])('applySteps %s', (_name, steps, expected) => {
+  expect(lines(applySteps(ROWS, true, steps))).toBe(expected)
+})
+
+test('damaged queries are made whole, and a block that leaves the sheet is forgotten', () => {
+  const target = { sheetId: '#0', r: 5, c: 0 }
+  const bare = { name: '', kind: 'csv', source: {}, header: false, steps: {} }
+  expect(
+    cleanQueries({
+      none: null,
+      odd: { kind: 'sql' },
+      bare: { kind: 'csv', steps: { filters: [null, 3], cols: [-1], sort: 7 } },
+      wide: { kind: 'csv', source: { path: 1 }, target: { ...target, rows: 1e9, cols: 2 } },
+    }),
+  ).toEqual({ bare: { ...bare, target: { sheetId: '', r: 0, c: 0 } }, wide: { ...bare, target } })
+})

@@ -1,0 +1,73 @@
+// Steps: rows are filtered, sorted, freed of duplicates and cut to the chosen columns, in that order.
+
+import { tr } from '../../i18n/words'
+import { latinNumber } from '../model/entry'
+import type { QuerySteps } from '../model/records'
+import type { TextRows } from './readers'
+
+export type QueryFilter = NonNullable<QuerySteps['filters']>[number]
+
+/** NaN for a text that is no number; the empty text is 0. */
+function numberOf(text: string): number {
+  const value = Number(latinNumber(text).replace(/[,\s]/g, ''))
+  return Number.isFinite(value) ? value : Number.NaN
+}
+
+function order(a: string, b: string): number {
+  const difference = numberOf(a) - numberOf(b)
+  return Number.isNaN(difference) ? Number(a > b) - Number(a < b) : difference
+}
+
+interface FilterOp {
+  label: string
+  en: string
+  keeps: (text: string, value: string) => boolean
+}
+
+export const FILTER_OPS: Readonly<Record<QueryFilter['op'], FilterOp>> = {
+  eq: { label: 'يساوي', en: 'Equal to', keeps: (a, b) => a.toLowerCase() === b.toLowerCase() },
+  ne: { label: 'لا يساوي', en: 'Not equal to', keeps: (a, b) => a.toLowerCase() !== b.toLowerCase() },
+  contains: {
+    label: 'يحتوي على',
+    en: 'Contains',
+    keeps: (a, b) => a.toLowerCase().includes(b.toLowerCase()),
+  },
+  gt: { label: 'أكبر من', en: 'Greater than', keeps: (a, b) => order(a, b) > 0 },
+  lt: { label: 'أصغر من', en: 'Less than', keeps: (a, b) => order(a, b) < 0 },
+  notempty: { label: 'غير فارغ', en: 'Is not blank', keeps: text => !!text.trim() },
+}
+
+function filtered(rows: TextRows, { col, op, value }: QueryFilter): TextRows {
+  if (!Object.hasOwn(FILTER_OPS, op)) return []
+  return rows.filter(row => FILTER_OPS[op].keeps(row[col] ?? '', value))
+}
+
+function sorted(rows: TextRows, { col, desc }: NonNullable<QuerySteps['sort']>): TextRows {
+  const { compare } = new Intl.Collator()
+  const keyed = rows.map(row => ({ row, text: row[col] ?? '', number: numberOf(row[col] ?? '') }))
+  keyed.sort((a, b) => {
+    const difference = a.number - b.number
+    return (Number.isNaN(difference) ? compare(a.text, b.text) : difference) * (desc ? -1 : 1)
+  })
+  return keyed.map(({ row }) => row)
+}
+
+function distinct(rows: TextRows): TextRows {
+  const seen = new Set<string>()
+  return rows.filter(row => seen.size < seen.add(JSON.stringify(row)).size)
+}
+
+export function titlesOf(rows: TextRows, header: boolean): string[] {
+  const [first = []] = rows
+  return header ? first : first.map((_, c) => `${tr('العمود')}${c + 1}`)
+}
+
+/** The titles, then the rows that are left; all of one length. */
+export function applySteps(rows: TextRows, header: boolean, steps: QuerySteps): TextRows {
+  const titles = titlesOf(rows, header)
+  let body = (steps.filters ?? []).reduce(filtered, header ? rows.slice(1) : rows)
+  if (steps.sort) body = sorted(body, steps.sort)
+  if (steps.dedupe) body = distinct(body)
+  const cols = steps.cols?.length ? steps.cols : [...titles.keys()]
+  return [titles, ...body].map(row => cols.map(c => row[c] ?? ''))
+}

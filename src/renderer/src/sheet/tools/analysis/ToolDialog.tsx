@@ -1,0 +1,48 @@
+// The dialog of one analysis tool: its ranges, its options, and where its table goes.
+
+import { useState } from 'react'
+import { trAs } from '../../../i18n'
+import { CheckBox, ChoiceBox } from '../../../ui'
+import { FIRST_VALUES, type Tool } from '../../analysis'
+import { type Hosted, type HostedProps, useController } from '../../commands'
+import { rangeName } from '../../model/address'
+import { OkDialog, TextBox } from '../parts'
+import { fieldsOf, type ToolField } from './fields'
+import { runTool } from './running'
+
+export const TOOL_DIALOG: Hosted<Tool> = { slot: 'analysis', View: ToolDialog }
+
+interface FieldProps {
+  field: ToolField
+  value: string
+  onChange: (value: string) => void
+}
+
+function Field({ field: { label, en, control }, value, onChange }: FieldProps) {
+  if (control === 'check')
+    return <CheckBox label={label} value={value === 'yes'} onChange={on => onChange(on ? 'yes' : 'no')} />
+  if (control) return <ChoiceBox label={label} options={control} value={value} onChange={onChange} />
+  return <TextBox label={label} en={en} dir="ltr" value={value} onChange={onChange} />
+}
+
+function ToolDialog({ args: tool, onClose }: HostedProps<Tool>) {
+  const ctl = useController()
+  const [values, setValues] = useState({ ...FIRST_VALUES, input: rangeName(ctl.sel.range) })
+  const run = () => {
+    const message = runTool(ctl, tool, values)
+    if (message) void ctl.dialogs.info('تحليل البيانات', message)
+    else onClose()
+  }
+  return (
+    <OkDialog title={trAs(tool.label, tool.en)} className="analysis-fields" onSubmit={run} onClose={onClose}>
+      {fieldsOf(tool, values).map(field => (
+        <Field
+          key={field.name}
+          field={field}
+          value={values[field.name]}
+          onChange={value => setValues({ ...values, [field.name]: value })}
+        />
+      ))}
+    </OkDialog>
+  )
+}

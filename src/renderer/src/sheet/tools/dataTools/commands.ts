@@ -1,0 +1,61 @@
+// The commands of Flash Fill, consolidation and the advanced filter.
+
+import { trWith } from '../../../i18n'
+import { commandGroup, type KeyBinding, regionOf, type SheetController, span } from '../../commands'
+import { flashFill } from '../../dataTools'
+import { rangeName } from '../../model/address'
+import { currentRegion } from '../../model/regions'
+import { ADVANCED_FILTER_DIALOG } from './AdvancedFilterDialog'
+import { CONSOLIDATE_DIALOG } from './ConsolidateDialog'
+
+interface DataToolCommands {
+  flashFill(): void
+  consolidate(): void
+  /** Opens the advanced filter's dialog. */
+  advanced(): void
+}
+
+declare module '../../commands/contract' {
+  interface DataCommands extends DataToolCommands {}
+}
+
+const NO_PATTERN =
+  'لم نتعرّف على نمط. اكتب مثالًا أو اثنين في العمود بجانب البيانات (مثل الاسم الأول من الاسم الكامل)، ثم اختر «تعبئة سريعة» أو اضغط Ctrl+E.'
+
+function fillByExample(ctl: SheetController): void {
+  const { book, sheet, calc, protection } = ctl
+  const { r, c } = ctl.sel.active
+  const { refusals } = protection
+  const region = currentRegion(sheet, r, c)
+  const fill = (header: boolean) => flashFill(book, sheet, calc, region, c, header)
+  const titles = span(region.left, region.right).map(col => calc.value(sheet, region.top, col))
+  const filled = (titles.every(title => title && typeof title === 'string') && fill(true)) || fill(false)
+  if (filled?.count) {
+    ctl.selectRange(filled.range)
+    ctl.toast(trWith('تعبئة سريعة: تم ملء {0} خلية', filled.count))
+  } else if (protection.refusals === refusals) void ctl.dialogs.info('تعبئة سريعة', NO_PATTERN)
+}
+
+function askAdvanced(ctl: SheetController): void {
+  const filter = ctl.sheet.field('advFilter')
+  ctl.show(ADVANCED_FILTER_DIALOG, {
+    list: rangeName(filter?.range ?? regionOf(ctl)),
+    criteria: filter?.criteria ?? '',
+  })
+}
+
+const ON_CELLS = { needs: 'cells', commits: true } as const
+
+export const DATA_TOOLS = commandGroup<DataToolCommands>(
+  {
+    flashFill: { ...ON_CELLS, size: ({ sheet }) => sheet.cells._map.size, run: fillByExample },
+    consolidate: {
+      ...ON_CELLS,
+      run: ctl => ctl.show(CONSOLIDATE_DIALOG, { selection: rangeName(ctl.sel.range) }),
+    },
+    advanced: { ...ON_CELLS, run: askAdvanced },
+  },
+  'data',
+)
+
+export const FLASH_FILL_KEY: KeyBinding = { keys: ['Ctrl+E'], run: ({ cmd }) => cmd.data.flashFill() }

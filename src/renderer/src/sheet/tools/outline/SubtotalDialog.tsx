@@ -1,0 +1,77 @@
+// Subtotal: the column that makes the groups, the function, and the columns to total.
+
+import { useState } from 'react'
+import { tr } from '../../../i18n'
+import { CheckBox, ChoiceBox } from '../../../ui'
+import { type Hosted, type HostedProps, isOneCell, useController } from '../../commands'
+import type { CellRange, Sheet } from '../../model/records'
+import { addSubtotals, removeSubtotals, SUBTOTAL_FNS } from '../../outline'
+import { FieldBox, OkDialog } from '../parts'
+
+interface SubtotalArgs {
+  sheet: Sheet
+  region: CellRange
+  heads: readonly { col: number; label: string }[]
+}
+
+export const SUBTOTAL_DIALOG: Hosted<SubtotalArgs> = { slot: 'dataDialog', View: SubtotalDialog }
+
+function SubtotalDialog({ args: { sheet, region, heads }, onClose }: HostedProps<SubtotalArgs>) {
+  const ctl = useController()
+  const [at, setAt] = useState(heads[0].col)
+  const [fn, setFn] = useState(9)
+  const [cols, setCols] = useState([heads.at(-1)!.col])
+  const [replace, setReplace] = useState(true)
+
+  const change = (write: () => CellRange | null) => {
+    onClose()
+    if (ctl.sheet !== sheet) return
+    void ctl.applyLarge('never', sheet.cells._map.size, () => {
+      const list = write()
+      if (!list) void ctl.dialogs.info('الإجمالي الفرعي', 'لا تتسع الورقة لصفوف الإجماليات الفرعية.')
+      // A list that was selected stays so, for the next time.
+      else if (!isOneCell(sheet, ctl.sel.range)) ctl.selectRange(list)
+    })
+  }
+  const add = () => change(() => addSubtotals(ctl.book, sheet, ctl.calc, region, { at, fn, cols, replace }))
+  const remove = () => change(() => ({ ...region, bottom: removeSubtotals(ctl.book, sheet, region) }))
+
+  return (
+    <OkDialog
+      title="الإجمالي الفرعي"
+      disabled={!cols.length}
+      actions={
+        <button type="button" className="btn" onClick={remove}>
+          {tr('إزالة الكل')}
+        </button>
+      }
+      onSubmit={add}
+      onClose={onClose}
+    >
+      <ChoiceBox
+        label="عند كل تغيير في"
+        options={heads.map(({ col, label }) => ({ value: col, label, own: true }))}
+        value={at}
+        onChange={setAt}
+      />
+      <ChoiceBox label="استخدام الدالة" options={SUBTOTAL_FNS} value={fn} onChange={setFn} />
+      <FieldBox title="إضافة إجمالي فرعي إلى">
+        <div className="subtotal-columns" translate="no">
+          {heads.map(({ col, label }) => (
+            <label key={col} className="check">
+              <input
+                type="checkbox"
+                checked={cols.includes(col)}
+                onChange={({ target }) =>
+                  setCols(target.checked ? [...cols, col] : cols.filter(c => c !== col))
+                }
+              />
+              <bdi>{label}</bdi>
+            </label>
+          ))}
+        </div>
+      </FieldBox>
+      <CheckBox label="استبدال الإجماليات الفرعية الحالية" value={replace} onChange={setReplace} />
+    </OkDialog>
+  )
+}

@@ -1,0 +1,109 @@
+// The commands of the outline, its key, and the room that the grid leaves for it.
+
+import { tr } from '../../../i18n'
+import {
+  arrowDirection,
+  clippedRange,
+  commandGroup,
+  type GridAddition,
+  type KeyBinding,
+  regionOf,
+  type SheetController,
+  span,
+} from '../../commands'
+import { colName } from '../../model/address'
+import { MAX_ROWS } from '../../model/records'
+import type { Axis } from '../../model/shift'
+import { shownText } from '../../model/shown'
+import { autoOutline, clearOutline, groupLines, outlineOf, toggleGroup } from '../../outline'
+import { SUBTOTAL_DIALOG } from './SubtotalDialog'
+
+interface OutlineCommands {
+  group(what: Axis): void
+  ungroup(what: Axis | 'clear'): void
+  autoOutline(): void
+  subtotal(): void
+  /** Of the group of rows that holds the active cell or ends just above it. */
+  detail(show: boolean): void
+}
+
+declare module '../../commands/contract' {
+  interface DataCommands extends OutlineCommands {}
+}
+
+/** How far past the first selected line one command reaches. */
+const REACH = { rows: 50_000, cols: 2000 }
+
+function regroup(ctl: SheetController, what: Axis, step: 1 | -1): void {
+  const { top, left, bottom, right } = clippedRange(ctl)
+  const [first, last] = what === 'rows' ? [top, bottom] : [left, right]
+  groupLines(ctl.book, ctl.sheet, what, first, Math.min(last, first + REACH[what]), step)
+}
+
+function ungroup(ctl: SheetController, what: Axis | 'clear'): void {
+  if (what !== 'clear') regroup(ctl, what, -1)
+  else for (const axis of ['rows', 'cols'] as const) clearOutline(ctl.book, ctl.sheet, axis)
+}
+
+function outlineSums(ctl: SheetController): void {
+  if (autoOutline(ctl.book, ctl.sheet, regionOf(ctl))) return
+  void ctl.dialogs.info(
+    'مخطط تفصيلي تلقائي',
+    'لا يمكن إنشاء مخطط تفصيلي: لا توجد صيغ تجمع الصفوف التي فوقها (مثل SUM أو SUBTOTAL).',
+  )
+}
+
+function askSubtotals(ctl: SheetController): void {
+  const { sheet, calc } = ctl
+  const region = regionOf(ctl)
+  if (region.bottom <= region.top) {
+    void ctl.dialogs.info('الإجمالي الفرعي', 'ضع المؤشر داخل قائمة لها صف عناوين.')
+    return
+  }
+  const heads = span(region.left, region.right).map(col => ({
+    col,
+    label: shownText(sheet, calc, region.top, col) || `${tr('العمود')} ${colName(col)}`,
+  }))
+  ctl.show(SUBTOTAL_DIALOG, { sheet, region, heads })
+}
+
+function detail({ book, sheet, sel }: SheetController, show: boolean): void {
+  const { r } = sel.active
+  const groups = outlineOf(sheet, 'rows').groups.filter(
+    ({ start, end, collapsed }) => collapsed === show && r >= start && r <= end + 1,
+  )
+  const group = groups.at(show ? 0 : -1)
+  if (group) toggleGroup(book, sheet, 'rows', group, !show)
+}
+
+const UNPROTECTED = { needs: 'never', commits: true } as const
+
+export const OUTLINE = commandGroup<OutlineCommands>(
+  {
+    group: { ...UNPROTECTED, run: (ctl, what) => regroup(ctl, what, 1) },
+    ungroup: { ...UNPROTECTED, run: ungroup },
+    autoOutline: { ...UNPROTECTED, run: outlineSums },
+    subtotal: { ...UNPROTECTED, run: askSubtotals },
+    detail: { needs: 'cells', commits: true, run: detail },
+  },
+  'data',
+)
+
+export const OUTLINE_KEY: KeyBinding = {
+  keys: ['Alt+Shift+ArrowRight', 'Alt+Shift+ArrowLeft'],
+  run({ cmd, sheet, sel: { range } }, { key }) {
+    const what = range.top === 0 && range.bottom === MAX_ROWS - 1 ? 'cols' : 'rows'
+    if (arrowDirection(sheet, key) === 'right') cmd.data.group(what)
+    else cmd.data.ungroup(what)
+  },
+}
+
+/** The grid is handed the same record for the same levels. */
+const depths = new Map<string, { rows: number; cols: number }>()
+
+export const outlineLevels: GridAddition = ({ sheet }) => {
+  const levels = { rows: outlineOf(sheet, 'rows').max, cols: outlineOf(sheet, 'cols').max }
+  const name = `${levels.rows} ${levels.cols}`
+  if (!depths.has(name)) depths.set(name, levels)
+  return { outline: levels.rows || levels.cols ? depths.get(name) : undefined }
+}

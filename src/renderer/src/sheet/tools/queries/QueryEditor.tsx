@@ -1,0 +1,147 @@
+// The query editor: a source is shaped beside its preview, then loaded into a sheet.
+
+import { useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
+import { tr, trAs, trWith } from '../../../i18n'
+import { CheckBox, ChoiceBox, Modal, RadioGroup, TextBox } from '../../../ui'
+import { type Hosted, type HostedProps, useController } from '../../commands'
+import { cellName, colName } from '../../model/address'
+import { newId } from '../../model/workbook'
+import { applySteps, loadTables, type QueryDraft, type TextRows, titlesOf } from '../../queries'
+import { FieldBox, Waiting } from '../parts'
+import { contextOf, messageOf } from './context'
+import { closeAndLoad } from './loading'
+import { Preview } from './Preview'
+import { StepFields } from './StepFields'
+
+interface EditorArgs {
+  draft: QueryDraft
+  /** Of the stored query that is edited. */
+  id?: string
+}
+
+const PLACES = [
+  { value: 'new', label: 'ورقة جديدة' },
+  { value: 'here', label: 'الورقة الحالية، بدءًا من' },
+]
+
+function tableChoice(rows: TextRows, value: number) {
+  const width = rows.reduce((most, row) => Math.max(most, row.length), 0)
+  return { value, label: `${tr('جدول')} ${value + 1} (${rows.length} × ${width})`, own: true }
+}
+
+function QueryEditor({ args: { draft, id }, onClose }: HostedProps<EditorArgs>) {
+  const ctl = useController()
+  const [query, setQuery] = useState(draft)
+  const [tables, setTables] = useState<TextRows[] | null>(null)
+  const [error, setError] = useState('')
+  const [place, setPlace] = useState(draft.target ? 'here' : 'new')
+  const [cell, setCell] = useState(() => {
+    const { r, c } = draft.target ?? ctl.sel.active
+    return cellName(r, c)
+  })
+  const [isBusy, setBusy] = useState(false)
+  const isOpen = useRef(true)
+  const change = (patch: Partial<QueryDraft>) => setQuery({ ...query, ...patch })
+
+  useEffect(() => {
+    isOpen.current = true
+    loadTables(contextOf(ctl), draft).then(setTables, failure => setError(messageOf(failure)))
+    return () => {
+      isOpen.current = false
+    }
+  }, [ctl, draft])
+
+  const { source, header } = query
+  const table = tables?.[source.table ?? 0] ? (source.table ?? 0) : 0
+  const rows = tables?.[table]
+  const steps = useDeferredValue(query.steps)
+  const result = useMemo(() => (rows?.length ? applySteps(rows, header, steps) : null), [rows, header, steps])
+  const titles = titlesOf(rows ?? [], header).map((title, c) => title || colName(c))
+
+  async function load() {
+    setBusy(true)
+    setError('')
+    try {
+      const chosen = source.table ? { ...query, source: { ...source, table } } : query
+      const loaded = await closeAndLoad(
+        ctl,
+        id ?? newId(),
+        chosen,
+        place === 'new' ? null : cell,
+        () => isOpen.current,
+      )
+      if (!loaded) return
+      onClose()
+      ctl.showSheet(loaded.sheetId)
+      if (!ctl.cmd.data.queriesOpen) ctl.cmd.data.queriesPane()
+      ctl.toast(trWith('تم تحميل {0} صفًا', loaded.rows))
+    } catch (failure) {
+      setError(messageOf(failure))
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  const origin = source.url ?? source.path ?? source.range ?? trAs('صورة', 'Picture')
+  return (
+    <Modal
+      title="محرر الاستعلامات"
+      wide
+      submit={isBusy ? 'جارٍ التحميل…' : 'إغلاق وتحميل'}
+      disabled={isBusy || !result}
+      onSubmit={load}
+      onClose={onClose}
+    >
+      <div className="query-editor">
+        <div className="query-side">
+          <TextBox label="الاسم" value={query.name} autoFocus onChange={name => change({ name })} />
+          <p className="query-source hint" dir="ltr" translate="no" title={origin}>
+            {origin}
+          </p>
+          {tables && tables.length > 1 && (
+            <ChoiceBox
+              label="الجدول"
+              value={table}
+              options={tables.map(tableChoice)}
+              onChange={table => change({ source: { ...source, table } })}
+            />
+          )}
+          <CheckBox
+            label="استخدام الصف الأول كعناوين"
+            value={header}
+            onChange={header => change({ header })}
+          />
+          <StepFields titles={titles} steps={query.steps} onChange={steps => change({ steps })} />
+          <FieldBox title="تحميل إلى">
+            <div className="query-place">
+              <RadioGroup label="تحميل إلى" value={place} options={PLACES} onChange={setPlace} />
+              <input
+                dir="ltr"
+                aria-label={tr('الخلية')}
+                value={cell}
+                disabled={place === 'new'}
+                onChange={({ target }) => setCell(target.value)}
+              />
+            </div>
+          </FieldBox>
+          <CheckBox
+            label="تحديث البيانات عند فتح الملف"
+            value={!!query.refreshOnOpen}
+            onChange={refreshOnOpen => change({ refreshOnOpen })}
+          />
+        </div>
+        <div className="query-preview">
+          {error && (
+            <p className="form-error" role="alert" translate="no">
+              {error}
+            </p>
+          )}
+          {!tables && !error && <Waiting>{tr('جارٍ قراءة البيانات…')}</Waiting>}
+          {tables && <Preview result={result ?? [[]]} />}
+        </div>
+      </div>
+    </Modal>
+  )
+}
+
+export const QUERY_EDITOR: Hosted<EditorArgs> = { slot: 'dataDialog', View: QueryEditor }

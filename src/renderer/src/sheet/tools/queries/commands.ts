@@ -1,0 +1,115 @@
+// The commands of queries, and the ways to them: key and bridge.
+
+import { type BridgeKeys, commandGroup, type KeyBinding, type SheetController } from '../../commands'
+import { inRange } from '../../model/address'
+import { blockOf, queriesOf, queryOf, recentSources, type SourceKind, saveQuery } from '../../queries'
+import { type DataKind, getData, openSource } from './getData'
+import { QUERIES_PANE } from './QueriesPane'
+import { QUERY_EDITOR } from './QueryEditor'
+import { refreshAll, refreshes } from './refreshAll'
+
+interface QueryCommands {
+  readonly recent: readonly { name: string; kind: SourceKind; go(): void }[]
+  readonly refreshing: boolean
+  readonly queriesOpen: boolean
+  readonly hasQueries: boolean
+  getData(kind: DataKind): void
+  existing(): void
+  refreshAll(): Promise<void>
+  queriesPane(): void
+  properties(): void
+}
+
+declare module '../../commands/contract' {
+  interface DataCommands extends QueryCommands {}
+}
+
+async function existing(ctl: SheetController): Promise<void> {
+  const { book, dialogs } = ctl
+  const title = 'الاتصالات الموجودة'
+  const options = Object.entries(queriesOf(book)).map(([value, { name }]) => ({
+    value,
+    label: name,
+    own: true,
+  }))
+  if (!options.length) {
+    return dialogs.info(title, 'لا توجد اتصالات في هذا المصنف بعد. اجلب بيانات من «إحضار البيانات» أولًا.')
+  }
+  const field = { name: 'id', label: 'اختر اتصالًا لتحميله مرة أخرى', value: options[0].value, options }
+  const answer = await dialogs.form(title, [field], 'فتح')
+  const query = answer && queryOf(book, answer.id)
+  if (!query) return
+  const { target: _target, at: _at, ...copy } = query
+  ctl.show(QUERY_EDITOR, { draft: { ...copy, name: `${query.name} (2)` } })
+}
+
+const YES_NO = [
+  { value: 'yes', label: 'نعم' },
+  { value: 'no', label: 'لا' },
+]
+
+async function properties({ book, sheet, sel, dialogs }: SheetController): Promise<void> {
+  const queries = Object.entries(queriesOf(book))
+  if (!queries.length) return
+  const here = queries.find(([, { target }]) => {
+    const block = blockOf({ rows: 1, cols: 1, ...target })!
+    return target.sheetId === sheet.id && inRange(block, sel.active.r, sel.active.c)
+  })
+  const [id, { name, refreshOnOpen }] = here ?? queries[0]
+  const answer = await dialogs.form('خصائص الاستعلام', [
+    { name: 'name', label: 'الاسم', value: name },
+    {
+      name: 'onOpen',
+      label: 'تحديث البيانات عند فتح الملف',
+      value: refreshOnOpen ? 'yes' : 'no',
+      options: YES_NO,
+    },
+  ])
+  const query = queryOf(book, id)
+  if (!answer || !query) return
+  saveQuery(book, id, {
+    ...query,
+    name: answer.name.trim() || query.name,
+    refreshOnOpen: answer.onOpen === 'yes',
+  })
+}
+
+/** For a command that waits for the user's answer. */
+const asking = <Args extends unknown[]>(ask: (ctl: SheetController, ...args: Args) => Promise<void>) => ({
+  needs: 'cells' as const,
+  commits: true,
+  run: (ctl: SheetController, ...args: Args) => void ask(ctl, ...args).finally(() => ctl.returnFocus()),
+})
+
+export const QUERIES = commandGroup<QueryCommands>(
+  {
+    recent: {
+      read: ctl =>
+        recentSources().map(source => ({
+          name: source.name,
+          kind: source.kind,
+          go: () =>
+            ctl.editing.commit('none') && void openSource(ctl, source).finally(() => ctl.returnFocus()),
+        })),
+    },
+    refreshing: { read: ctl => refreshes.get(ctl).running > 0 },
+    queriesOpen: { read: ctl => ctl.isShown(QUERIES_PANE) },
+    hasQueries: { read: ({ book }) => Object.keys(queriesOf(book)).length > 0 },
+    getData: asking(getData),
+    existing: asking(existing),
+    properties: asking(properties),
+    refreshAll: { needs: 'cells', commits: true, run: refreshAll },
+    queriesPane: {
+      needs: 'cells',
+      run: ctl => (ctl.isShown(QUERIES_PANE) ? ctl.hide(QUERIES_PANE) : ctl.show(QUERIES_PANE)),
+    },
+  },
+  'data',
+)
+
+export const REFRESH_KEY: KeyBinding = { keys: ['Ctrl+Alt+F5'], run: ({ cmd }) => void cmd.data.refreshAll() }
+
+export const QUERY_BRIDGE: BridgeKeys = {
+  openSource: (ctl, kind: SourceKind, place: string, name: string) =>
+    void openSource(ctl, kind === 'web' ? { kind, name, url: place } : { kind, name, path: place }),
+}

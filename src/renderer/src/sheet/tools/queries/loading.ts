@@ -1,0 +1,71 @@
+// Close & Load: the editor's query is given its place and loaded there.
+
+import { tr } from '../../../i18n'
+import { type SheetController, span, widenFor } from '../../commands'
+import { parseRange } from '../../model/address'
+import type { QueryDef } from '../../model/records'
+import { addResultSheet, sheetNameOf } from '../../model/resultSheets'
+import { shownText } from '../../model/shown'
+import { blockOf, loadQuery, type QueryDraft, queryOf } from '../../queries'
+import { contextOf } from './context'
+
+type Target = QueryDef['target']
+
+/** Rows that are looked at for the width that a column of dates or amounts needs. */
+const SAMPLE = 200
+
+function sheetName({ name }: QueryDraft, n: number): string {
+  const cut = name.replace(/[\\/?*[\]:]/g, ' ').slice(0, 28)
+  const title = cut.replace(/^[\s']+|[\s']+$/g, '') || tr('استعلام')
+  return n === 1 ? title : sheetNameOf(title.replace(/ \(\d+\)$/, ''), ` (${n})`)
+}
+
+/** `cell` is the typed address, or null for a new sheet. Fails before anything is read or written. */
+function placerOf(ctl: SheetController, id: string, query: QueryDraft, cell: string | null): () => Target {
+  const { book, sheet } = ctl
+  if (cell === null) {
+    if (book.prop('protectBook')) {
+      throw new Error(tr('بنية المصنف محمية: لا يمكن إضافة ورقة. اختر «الورقة الحالية» أو ألغِ حماية المصنف.'))
+    }
+    return () => ({ sheetId: addResultSheet(book, 'after', sheet, n => sheetName(query, n)).id, r: 0, c: 0 })
+  }
+  const range = parseRange(cell.trim())
+  if (!range) throw new Error(tr('اكتب عنوان خلية مثل A1.'))
+  return () => {
+    const own = queryOf(book, id)?.target
+    if (!own || !book.sheet(own.sheetId)) return { sheetId: sheet.id, r: range.top, c: range.left }
+    return own.r === range.top && own.c === range.left
+      ? own
+      : { sheetId: own.sheetId, r: range.top, c: range.left }
+  }
+}
+
+function widenColumns(ctl: SheetController, target: Target): void {
+  const sheet = ctl.book.sheet(target.sheetId)!
+  const { top, left, bottom, right } = blockOf(target)!
+  const rows = span(top, Math.min(bottom, top + SAMPLE))
+  for (const c of span(left, right)) {
+    const lengths = rows.map(r => (sheet.cell(r, c)?.s?.fmt ? shownText(sheet, ctl.calc, r, c).length : 0))
+    widenFor(ctl, sheet, rows[lengths.indexOf(Math.max(...lengths))], c)
+  }
+}
+
+/** The number of rows and their sheet; null when `isWanted` says no once the source is read. Fails with a message. */
+export async function closeAndLoad(
+  ctl: SheetController,
+  id: string,
+  query: QueryDraft,
+  cell: string | null,
+  isWanted: () => boolean,
+): Promise<{ rows: number; sheetId: string } | null> {
+  const place = placerOf(ctl, id, query, cell)
+  const context = contextOf(ctl)
+  const step: typeof context.step = (size, change) =>
+    context.step(size, () => {
+      const loaded = change()
+      if (loaded) widenColumns(ctl, queryOf(ctl.book, id)!.target)
+      return loaded
+    })
+  const loaded = await loadQuery({ ...context, step }, id, query, () => (isWanted() ? place() : null))
+  return loaded && { ...loaded, sheetId: queryOf(ctl.book, id)!.target.sheetId }
+}

@@ -1,0 +1,5 @@
+// Solver on screen.
+
+import './solver.css'
+
+export { SOLVER_DIALOG } from './SolverDialog'

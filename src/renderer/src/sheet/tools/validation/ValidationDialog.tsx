@@ -1,0 +1,197 @@
+// Data Validation: what the selected cells accept, the message beside them, and the alert for a wrong entry.
+
+import { useMemo, useState } from 'react'
+import { isolate, tr } from '../../../i18n'
+import { CheckBox, type Choice, ChoiceBox, DialogTabs, FieldRow } from '../../../ui'
+import { type Hosted, type HostedProps, useController } from '../../commands'
+import { rangeName } from '../../model/address'
+import { validationOn } from '../../model/anchoredRules'
+import type { CellRange, Sheet, ValidationRule } from '../../model/records'
+import {
+  hasTwoLimits,
+  listItems,
+  type RuleSettings,
+  setValidation,
+  VALIDATION_OPS,
+  VALIDATION_TYPES,
+} from '../../validation'
+import { OkDialog, TextBox } from '../parts'
+
+interface ValidationArgs {
+  sheet: Sheet
+  range: CellRange
+  current: ValidationRule | null
+}
+
+export const VALIDATION_DIALOG: Hosted<ValidationArgs> = { slot: 'dataDialog', View: ValidationDialog }
+
+const NEW_RULE: RuleSettings = {
+  type: 'any',
+  op: 'between',
+  blank: true,
+  dropdown: true,
+  error: { style: 'stop' },
+}
+
+const TABS: readonly Choice<string>[] = [
+  { value: 'settings', label: 'إعدادات' },
+  { value: 'input', label: 'رسالة إدخال' },
+  { value: 'error', label: 'تنبيه الخطأ' },
+]
+
+const STYLES: readonly Choice<'stop' | 'warning' | 'info'>[] = [
+  { value: 'stop', label: 'إيقاف', en: 'Stop' },
+  { value: 'warning', label: 'تحذير' },
+  { value: 'info', label: 'معلومات' },
+]
+
+const FIRST_LABELS: Partial<Record<ValidationRule['type'], string>> = {
+  list: 'المصدر',
+  custom: 'الصيغة',
+  date: 'التاريخ',
+  time: 'الوقت',
+}
+
+const ITEMS_SHOWN = 8
+
+function ValidationDialog({ args: { sheet, range, current }, onClose }: HostedProps<ValidationArgs>) {
+  const ctl = useController()
+  const [tab, setTab] = useState('settings')
+  const [rule, setRule] = useState<RuleSettings>(() => (current ? validationOn(current, range) : NEW_RULE))
+  const change = (fields: Partial<RuleSettings>) => setRule({ ...rule, ...fields })
+  const error = { style: 'stop' as const, ...rule.error }
+  const store = (result: RuleSettings | null) => {
+    onClose()
+    ctl.apply('cells', () => setValidation(ctl.book, sheet, range, result), sheet)
+  }
+  return (
+    <OkDialog
+      title="التحقق من صحة البيانات"
+      actions={
+        <button type="button" className="btn" onClick={() => store(null)}>
+          {tr('مسح الكل')}
+        </button>
+      }
+      onSubmit={() => store(rule)}
+      onClose={onClose}
+    >
+      <DialogTabs options={TABS} value={tab} onChange={setTab} />
+      <div className="validation-tab">
+        {tab === 'settings' && <Settings sheet={sheet} range={range} rule={rule} onChange={change} />}
+        {tab === 'input' && (
+          <Message label="رسالة الإدخال" value={rule.input} onChange={input => change({ input })} />
+        )}
+        {tab === 'error' && (
+          <>
+            <ChoiceBox
+              label="النمط"
+              options={STYLES}
+              value={error.style}
+              onChange={style => change({ error: { ...error, style } })}
+            />
+            <Message
+              label="رسالة الخطأ"
+              value={error}
+              onChange={words => change({ error: { ...error, ...words } })}
+            />
+          </>
+        )}
+      </div>
+    </OkDialog>
+  )
+}
+
+interface SettingsProps extends Omit<ValidationArgs, 'current'> {
+  rule: RuleSettings
+  onChange: (fields: Partial<RuleSettings>) => void
+}
+
+function Settings({ sheet, range, rule, onChange }: SettingsProps) {
+  const { calc } = useController()
+  const { type, op = 'between', a = '', b = '' } = rule
+  const isList = type === 'list'
+  const compares = type !== 'any' && type !== 'custom' && !isList
+  const twoLimits = compares && hasTwoLimits(op)
+  const items = useMemo(
+    () => (isList ? listItems(calc, sheet, { type, a }) : []),
+    [calc, sheet, isList, type, a],
+  )
+  return (
+    <>
+      <div className="field-pair">
+        <ChoiceBox
+          label="السماح"
+          options={VALIDATION_TYPES}
+          value={type}
+          onChange={type => onChange({ type })}
+        />
+        {compares && (
+          <ChoiceBox label="البيانات" options={VALIDATION_OPS} value={op} onChange={op => onChange({ op })} />
+        )}
+      </div>
+      {type !== 'any' && (
+        <>
+          <div className={twoLimits ? 'field-pair' : undefined}>
+            <TextBox
+              label={twoLimits ? 'الحد الأدنى' : (FIRST_LABELS[type] ?? 'القيمة')}
+              placeholder={isList ? tr('نعم,لا,ربما  أو  =$A$1:$A$5').replace(/=.*/, isolate) : undefined}
+              value={a}
+              onChange={a => onChange({ a })}
+            />
+            {twoLimits && <TextBox label="الحد الأقصى" value={b} onChange={b => onChange({ b })} />}
+          </div>
+          <div className="check-row">
+            <CheckBox
+              label="تجاهل الفراغ"
+              value={rule.blank !== false}
+              onChange={blank => onChange({ blank })}
+            />
+            {isList && (
+              <CheckBox
+                label="قائمة منسدلة داخل الخلية"
+                value={rule.dropdown !== false}
+                onChange={dropdown => onChange({ dropdown })}
+              />
+            )}
+          </div>
+        </>
+      )}
+      {items.length > 0 && (
+        <p className="hint validation-items" translate="no">
+          {tr('العناصر')}: <bdi>{items.slice(0, ITEMS_SHOWN).join('، ')}</bdi>
+        </p>
+      )}
+      <p className="hint">
+        <bdi dir="ltr">{rangeName(range)}</bdi>
+      </p>
+    </>
+  )
+}
+
+type Words = NonNullable<ValidationRule['input']>
+
+function Message({
+  label,
+  value = {},
+  onChange,
+}: {
+  label: string
+  value?: Words
+  onChange: (value: Words) => void
+}) {
+  const { title = '', text = '' } = value
+  return (
+    <>
+      <TextBox label="العنوان" value={title} onChange={title => onChange({ ...value, title })} />
+      <FieldRow label={label}>
+        <textarea
+          rows={4}
+          dir={text ? 'auto' : undefined}
+          translate="no"
+          value={text}
+          onChange={({ target }) => onChange({ ...value, text: target.value })}
+        />
+      </FieldRow>
+    </>
+  )
+}

@@ -1,0 +1,25 @@
+// The check of an entry against its cell's rule, before it is written.
+
+import { tr } from '../../../i18n'
+import type { CommitCheck } from '../../commands'
+import { entryToCell } from '../../model/entry'
+import { allowed, ruleText, validationAt } from '../../validation'
+
+const ALERTS = {
+  stop: { submit: 'إعادة المحاولة', question: '', yes: 'retry', no: 'drop' },
+  warning: { submit: 'نعم', question: 'هل تريد المتابعة؟', yes: 'accept', no: 'retry' },
+  info: { submit: 'موافق', question: '', yes: 'accept', no: 'drop' },
+} as const
+
+export const checkEntry: CommitCheck = ({ calc, dialogs }, { sheet, r, c, text }) => {
+  const rule = validationAt(sheet, r, c)
+  if (!rule || rule.type === 'any') return null
+  // In a cell formatted as text, 0501234567 is ten characters long.
+  const readsText = rule.type === 'length' || rule.type === 'custom'
+  const { f, v = null } = entryToCell(text, readsText ? sheet.cell(r, c) : undefined)
+  if (allowed(calc, sheet, rule, r, c, f ? calc.try(f, sheet, r, c) : v)) return null
+  const { style = 'stop', title, text: own } = rule.error ?? {}
+  const { submit, question, yes, no } = ALERTS[style] ?? ALERTS.info
+  const message = (own || ruleText(rule)) + (question && `\n\n${tr(question)}`)
+  return dialogs.confirm(title || 'Gridmont', message, { submit }).then(agreed => (agreed ? yes : no))
+}

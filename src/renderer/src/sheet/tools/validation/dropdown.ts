@@ -1,0 +1,71 @@
+// The list that a rule offers in its cell: whether it is open, and its keys.
+
+import { type KeyBinding, type SheetController, toolState, typeInto } from '../../commands'
+import type { ValidationRule } from '../../model/records'
+import { shownText } from '../../model/shown'
+import { toText } from '../../model/values'
+import { listItems, validationAt } from '../../validation'
+
+/** On the window. It opens the list, or closes it when its detail is false. */
+export const DROPDOWN_EVENT = 'gridmont:dropdown'
+
+/** `marked` is the entry that the arrow keys have gone to. */
+export const dropdownState = toolState(() => ({ open: false, marked: null as number | null }))
+
+export const activeRule = ({ sheet, sel: { active } }: SheetController) =>
+  validationAt(sheet, active.r, active.c)
+
+export const offersList = (rule: ValidationRule | null): rule is ValidationRule =>
+  rule?.type === 'list' && rule.dropdown !== false
+
+export function setDropdown(ctl: SheetController, open: boolean): void {
+  if (open !== dropdownState.get(ctl).open) dropdownState.set(ctl, { open, marked: null })
+}
+
+export const closeDropdown = (ctl: SheetController) => setDropdown(ctl, false)
+
+/** None while it is closed. */
+export function openItems(ctl: SheetController): string[] {
+  const rule = dropdownState.get(ctl).open ? activeRule(ctl) : null
+  return offersList(rule) ? listItems(ctl.calc, ctl.sheet, rule) : []
+}
+
+/** Until a key has moved the mark, the entry that the cell holds; -1 for none. */
+export function markedIn(ctl: SheetController, items: readonly string[]): number {
+  const { sheet, calc } = ctl
+  const { r, c } = ctl.sel.active
+  const held = [toText(calc.value(sheet, r, c)), shownText(sheet, calc, r, c)]
+  return dropdownState.get(ctl).marked ?? items.findIndex(item => held.includes(item))
+}
+
+export function pickItem(ctl: SheetController, item: string): void {
+  const { r, c } = ctl.sel.active
+  closeDropdown(ctl)
+  ctl.editing.cancel()
+  typeInto(ctl, ctl.sheet, r, c, item)
+}
+
+function moveMark(ctl: SheetController, step: number): void {
+  const items = openItems(ctl)
+  dropdownState.set(ctl, { marked: Math.max(0, Math.min(items.length - 1, markedIn(ctl, items) + step)) })
+}
+
+function pickMarked(ctl: SheetController): void {
+  const item = openItems(ctl)[dropdownState.get(ctl).marked ?? -1]
+  if (item === undefined) closeDropdown(ctl)
+  else pickItem(ctl, item)
+}
+
+const isOpen = (ctl: SheetController) => openItems(ctl).length > 0
+
+export const DROPDOWN_KEYS: readonly KeyBinding[] = [
+  {
+    keys: ['Alt+ArrowDown'],
+    when: ctl => activeRule(ctl)?.type === 'list',
+    run: () => window.dispatchEvent(new CustomEvent(DROPDOWN_EVENT, { detail: true })),
+  },
+  { keys: ['ArrowDown'], when: isOpen, run: ctl => moveMark(ctl, 1) },
+  { keys: ['ArrowUp'], when: isOpen, run: ctl => moveMark(ctl, -1) },
+  { keys: ['Enter'], when: isOpen, run: pickMarked },
+  { keys: ['Escape', 'Alt+ArrowUp'], when: isOpen, run: closeDropdown },
+]

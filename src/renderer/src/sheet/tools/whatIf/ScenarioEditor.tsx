@@ -1,0 +1,41 @@
+// One scenario while it is added or changed: its name, its cells and an entry for each of them.
+
+import { useState } from 'react'
+import { tr } from '../../../i18n'
+import { cellName } from '../../model/address'
+import { scenarioCells } from '../../model/positions'
+import type { SheetScenario } from '../../model/records'
+import { OkDialog, TextBox } from '../parts'
+
+interface ScenarioEditorProps {
+  title: string
+  scenario: SheetScenario
+  onDone: (scenario: SheetScenario) => void
+  onClose: () => void
+}
+
+export function ScenarioEditor({ title, scenario, onDone, onClose }: ScenarioEditorProps) {
+  const [draft, setDraft] = useState(scenario)
+  const change = (fields: Partial<SheetScenario>) => setDraft({ ...draft, ...fields })
+  const names = scenarioCells(draft.cells).map(([r, c]) => cellName(r, c))
+  const values = names.map((_, i) => draft.values[i] ?? '')
+  return (
+    <OkDialog title={title} disabled={!names.length} onSubmit={() => onDone(draft)} onClose={onClose}>
+      <TextBox label="اسم السيناريو" value={draft.name} onChange={name => change({ name })} />
+      <TextBox label="الخلايا المتغيرة" dir="ltr" value={draft.cells} onChange={cells => change({ cells })} />
+      <p className="hint">{tr('أدخل قيمة لكل خلية متغيرة')}</p>
+      <div className="field-pair scenario-values">
+        {names.map((name, i) => (
+          <TextBox
+            // biome-ignore lint/suspicious/noArrayIndexKey: a cell may be named twice
+            key={i}
+            label={name}
+            value={values[i]}
+            onChange={text => change({ values: values.with(i, text) })}
+          />
+        ))}
+      </div>
+      <TextBox label="تعليق" value={draft.comment ?? ''} onChange={comment => change({ comment })} />
+    </OkDialog>
+  )
+}

@@ -1,0 +1,57 @@
+// The what-if commands of the Data tab.
+
+import { clippedRange, commandGroup, regionOf, type SheetController } from '../../commands'
+import { cellCount } from '../../model/address'
+import { dataTableOf, historyOf, makeDataTable } from '../../whatIf'
+import { FORECAST_DIALOG } from './ForecastDialog'
+import { SCENARIO_MANAGER } from './ScenarioManager'
+import { seekGoal } from './seekGoal'
+
+interface WhatIfCommands {
+  scenarios(): void
+  goalSeek(): void
+  dataTable(): void
+  forecast(): void
+}
+
+declare module '../../commands/contract' {
+  interface DataCommands extends WhatIfCommands {}
+}
+
+const DATA_TABLE = 'جدول البيانات'
+const SELECT_TABLE =
+  'حدد الجدول كاملًا أولًا: الصيغة في الزاوية (أو في الصف الأول) والقيم التي تريد تجربتها في العمود الأول أو الصف الأول.'
+const SELECT_SERIES = 'حدد عمودين: الخط الزمني (تواريخ أو أرقام متباعدة بانتظام) ثم القيم.'
+
+async function askDataTable(ctl: SheetController): Promise<void> {
+  const { book, sheet, dialogs } = ctl
+  const range = clippedRange(ctl)
+  if (range.top === range.bottom || range.left === range.right) return dialogs.info(DATA_TABLE, SELECT_TABLE)
+  const answer = await dialogs.form(DATA_TABLE, [
+    { name: 'row', label: 'خلية إدخال الصف' },
+    { name: 'col', label: 'خلية إدخال العمود' },
+  ])
+  if (!answer) return
+  const def = dataTableOf(range, answer.row, answer.col)
+  if (!def) return dialogs.info(DATA_TABLE, 'اكتب خلية إدخال واحدة على الأقل، مثل B2.')
+  await ctl.applyLarge('cells', cellCount(range), () => makeDataTable(book, sheet, def))
+}
+
+function openForecast(ctl: SheetController): void {
+  const region = regionOf(ctl)
+  if (region.left === region.right) void ctl.dialogs.info('ورقة التوقعات', SELECT_SERIES)
+  else ctl.show(FORECAST_DIALOG, historyOf(ctl.calc, ctl.sheet, region))
+}
+
+const asking = (ask: (ctl: SheetController) => Promise<void>) => (ctl: SheetController) =>
+  void ask(ctl).finally(() => ctl.returnFocus())
+
+export const WHAT_IF = commandGroup<WhatIfCommands>(
+  {
+    scenarios: { needs: 'cells', commits: true, run: ctl => ctl.show(SCENARIO_MANAGER) },
+    goalSeek: { needs: 'cells', commits: true, run: asking(seekGoal) },
+    dataTable: { needs: 'cells', commits: true, run: asking(askDataTable) },
+    forecast: { needs: 'cells', commits: true, run: openForecast },
+  },
+  'data',
+)

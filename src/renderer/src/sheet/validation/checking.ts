@@ -1,0 +1,129 @@
+// Checking: whether a value may stand in a cell under a rule.
+
+import { type Calc, type Ref, toNumber, toText } from '../calc'
+import { key } from '../model/address'
+import { customFormula } from '../model/anchoredRules'
+import { entryToCell, readTyped } from '../model/entry'
+import { formattedText } from '../model/formats'
+import type { CellPosition, CellValue, ValidationRule } from '../model/records'
+import { moveFormula } from '../model/references'
+import { storedIn } from '../model/regions'
+import { formatOf } from '../model/shown'
+import type { Sheet } from '../model/workbook'
+import type { RuleSettings, ValidationOp } from './rules'
+
+export function listItems(calc: Calc, sheet: Sheet, { a = '' }: RuleSettings): string[] {
+  const source = a.trim()
+  const items = source.startsWith('=')
+    ? shownIn(calc, calc.block(source.slice(1), sheet))
+    : source.split(/[,،;]/).map(item => item.trim())
+  return items.filter(Boolean)
+}
+
+function shownIn(calc: Calc, block: Ref | null): string[] {
+  if (!block) return []
+  const { sheet, range } = block
+  const shown = (value: CellValue, r: number, c: number) =>
+    value === null ? '' : formattedText(value, formatOf(sheet.cell(range.top + r, range.left + c)))
+  return calc.read(block).flatMap((row, r) => row.map((value, c) => shown(value, r, c)))
+}
+
+// The kinds of rules
+
+/** Made once for a rule, for many cells. `calc` sees the value in the cell. */
+type Test = (value: NonNullable<CellValue>, r: number, c: number, calc: Calc) => boolean
+
+const folded = (text: string) => text.trim().toLowerCase()
+
+function listTest(calc: Calc, sheet: Sheet, rule: ValidationRule): Test {
+  const items = listItems(calc, sheet, rule)
+  const texts = new Set(items.map(folded))
+  let values: Set<unknown> | undefined
+  return (value, r, c) => {
+    if (texts.has(folded(formattedText(value, formatOf(sheet.cell(r, c)))))) return true
+    // The item 10 reads 10.00 in a cell with decimals.
+    values ??= new Set(items.map(item => readTyped(item)?.value ?? item))
+    return values.has(value)
+  }
+}
+
+function customTest(sheet: Sheet, rule: ValidationRule): Test {
+  const formula = customFormula(rule)
+  if (!formula) return () => true
+  return (_value, r, c, calc) => {
+    const result = calc.try(moveFormula(formula, r - rule.range.top, c - rule.range.left), sheet, r, c)
+    return result === true || (typeof result === 'number' && result !== 0)
+  }
+}
+
+/** Null: empty or unreadable, and then it lets everything pass. */
+type Limit = number | null
+
+const OPERATORS: Readonly<Record<ValidationOp, (x: number, a: Limit, b: Limit) => boolean>> = {
+  between: (x, a, b) => (a === null || x >= a) && (b === null || x <= b),
+  notBetween: (x, a, b) => a === null || b === null || x < a || x > b,
+  eq: (x, a) => a === null || x === a,
+  ne: (x, a) => a === null || x !== a,
+  gt: (x, a) => a === null || x > a,
+  lt: (x, a) => a === null || x < a,
+  ge: (x, a) => a === null || x >= a,
+  le: (x, a) => a === null || x <= a,
+}
+
+/** In whole milliseconds: beside a date, a time's fraction loses digits and would miss its own limit. */
+const timeOfDay = (serial: number) => Math.round((serial - Math.floor(serial)) * 86_400_000)
+
+function limitTest(calc: Calc, sheet: Sheet, { type, op = 'between', a, b }: ValidationRule): Test {
+  const measured = (value: unknown): Limit =>
+    typeof value !== 'number' ? null : type === 'time' ? timeOfDay(value) : value
+  const limit = (typed = ''): ((r: number, c: number) => Limit) => {
+    const text = typed.trim()
+    if (text.startsWith('=')) return (r, c) => measured(toNumber(calc.try(text, sheet, r, c)))
+    const fixed = measured(entryToCell(text).v)
+    return () => fixed
+  }
+  const [first, second] = [limit(a), limit(b)]
+  return (value, r, c) => {
+    const measure = type === 'length' ? toText(value).length : measured(value)
+    if (measure === null || (type === 'whole' && !Number.isInteger(measure))) return false
+    return Object.hasOwn(OPERATORS, op) && OPERATORS[op](measure, first(r, c), second(r, c))
+  }
+}
+
+function testOf(calc: Calc, sheet: Sheet, rule: ValidationRule): Test {
+  if (rule.type === 'list') return listTest(calc, sheet, rule)
+  return rule.type === 'custom' ? customTest(sheet, rule) : limitTest(calc, sheet, rule)
+}
+
+// Cells
+
+/** The value need not be in the cell yet. */
+export function allowed(
+  calc: Calc,
+  sheet: Sheet,
+  rule: ValidationRule,
+  r: number,
+  c: number,
+  value: CellValue,
+): boolean {
+  if (rule.type === 'any') return true
+  if (value === null || value === '') return rule.blank !== false
+  const assumed = calc.withValues(new Map([[`${sheet.id}!${key(r, c)}`, value]]))
+  return testOf(calc, sheet, rule)(value, r, c, assumed)
+}
+
+/** Stored cells that break a rule, each once. */
+export function invalidCells(calc: Calc, sheet: Sheet, most = 2000): CellPosition[] {
+  const found = new Map<string, CellPosition>()
+  for (const rule of sheet.field('validations') ?? []) {
+    if (rule.type === 'any') continue
+    const test = testOf(calc, sheet, rule)
+    for (const [r, c] of storedIn(sheet, rule.range)) {
+      const value = calc.value(sheet, r, c)
+      if (value === null || value === '' ? rule.blank !== false : test(value, r, c, calc)) continue
+      found.set(key(r, c), { r, c })
+      if (found.size >= most) return [...found.values()]
+    }
+  }
+  return [...found.values()]
+}

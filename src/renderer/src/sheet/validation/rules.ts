@@ -1,0 +1,84 @@
+// Validation rules: their kinds, how a sheet keeps them, and what is said when one refuses.
+
+import { tr } from '../../i18n'
+import { inRange, overlaps } from '../model/address'
+import { validationOn } from '../model/anchoredRules'
+import type { CellRange, ValidationRule } from '../model/records'
+import type { Sheet, Workbook } from '../model/workbook'
+
+export type RuleSettings = Omit<ValidationRule, 'range'>
+export type ValidationOp = NonNullable<ValidationRule['op']>
+
+interface Labelled<Value> {
+  value: Value
+  label: string
+}
+
+export const VALIDATION_TYPES: readonly Labelled<ValidationRule['type']>[] = [
+  { value: 'any', label: 'أي قيمة' },
+  { value: 'whole', label: 'عدد صحيح' },
+  { value: 'decimal', label: 'عدد عشري' },
+  { value: 'list', label: 'قائمة' },
+  { value: 'date', label: 'تاريخ' },
+  { value: 'time', label: 'وقت' },
+  { value: 'length', label: 'طول النص' },
+  { value: 'custom', label: 'مخصص' },
+]
+
+export const VALIDATION_OPS: readonly Labelled<ValidationOp>[] = [
+  { value: 'between', label: 'بين' },
+  { value: 'notBetween', label: 'ليس بين' },
+  { value: 'eq', label: 'يساوي' },
+  { value: 'ne', label: 'لا يساوي' },
+  { value: 'gt', label: 'أكبر من' },
+  { value: 'lt', label: 'أصغر من' },
+  { value: 'ge', label: 'أكبر من أو يساوي' },
+  { value: 'le', label: 'أصغر من أو يساوي' },
+]
+
+export const hasTwoLimits = (op: ValidationOp = 'between') => op === 'between' || op === 'notBetween'
+
+export const hasInputMessage = ({ input }: RuleSettings) => !!(input?.title || input?.text)
+
+/** What lies above, below, before and after the hole. */
+function piecesAround(range: CellRange, hole: CellRange): CellRange[] {
+  const shared = { top: Math.max(range.top, hole.top), bottom: Math.min(range.bottom, hole.bottom) }
+  return [
+    { ...range, bottom: hole.top - 1 },
+    { ...range, top: hole.bottom + 1 },
+    { ...range, ...shared, right: hole.left - 1 },
+    { ...range, ...shared, left: hole.right + 1 },
+  ].filter(({ top, left, bottom, right }) => top <= bottom && left <= right)
+}
+
+/** Cuts the range out of the older rules; null only cuts. */
+export function setValidation(
+  book: Workbook,
+  sheet: Sheet,
+  range: CellRange,
+  rule: RuleSettings | null,
+): void {
+  const rules = (sheet.field('validations') ?? []).flatMap(old =>
+    overlaps(old.range, range) ? piecesAround(old.range, range).map(piece => validationOn(old, piece)) : old,
+  )
+  if (rule && (rule.type !== 'any' || hasInputMessage(rule))) rules.push({ ...rule, range: { ...range } })
+  book.setSheet(sheet.id, { validations: rules.length ? rules : null })
+}
+
+/** Of rules that overlap, the later one governs. */
+export function validationAt(sheet: Sheet, r: number, c: number): ValidationRule | null {
+  return sheet.field('validations')?.findLast(({ range }) => inRange(range, r, c)) ?? null
+}
+
+function labelOf<Value>(table: readonly Labelled<Value>[], value: Value): string {
+  const entry = table.find(each => each.value === value)
+  return entry ? tr(entry.label) : ''
+}
+
+/** In the interface's language. */
+export function ruleText({ type, op = 'between', a = '', b = '' }: RuleSettings): string {
+  if (type === 'list') return tr('القيمة يجب أن تكون من القائمة.')
+  if (type === 'custom') return tr('هذه القيمة لا تطابق قيود التحقق من صحة البيانات المعرّفة لهذه الخلية.')
+  const limits = hasTwoLimits(op) ? `${a} ${tr('و')} ${b}` : a
+  return `${tr('المسموح')}: ${labelOf(VALIDATION_TYPES, type)} ${labelOf(VALIDATION_OPS, op)} ${limits}`
+}

@@ -1,0 +1,179 @@
+import { expect, test, vi } from 'vitest'
+import { parseRange, rangeName } from '../model/address'
+import { shiftCells } from '../model/positions'
+import { nextTurn } from '../model/slices'
+import { createTable, setTotals } from '../model/tableEdits'
+import { bookOf, put, type Typed, typedIn } from '../testing/books'
+import { screenOf } from '../testing/screen'
+import { RecordCursor } from '../tools/dataForm/records'
+import { refreshPivots } from '../tools/pivot'
+import { pivotHere } from '../tools/pivot/creating'
+
+vi.stubGlobal(
+  'OffscreenCanvas',
+  class {
+    getContext = () => ({ measureText: (text: string) => ({ width: 8 * text.length }) })
+  },
+)
+
+const SALES: Typed[][] = [
+  ['City', 'Qty', 'Twice'],
+  ['East', 10, '=B2*2'],
+  ['West', 20, '=B3*2'],
+  ['East', 30, '=B4*2'],
+]
+const CHOICE = { source: 'A1:C9', rows: [0], cols: [], values: [{ col: 1, fn: 'sum' }] }
+const TOTAL = 'الإجمالي الكلي'
+
+function sales() {
+  const { book, sheet } = bookOf(SALES)
+  return { ...screenOf(book), book, sheet }
+}
+
+test('a PivotChart on a new sheet is one step, and follows its PivotTable', async () => {
+  const { ctl, cmd, book, sheet, active } = sales()
+  await pivotHere(ctl, CHOICE, 'new', true)
+  const made = ctl.sheet
+  const chartRange = () => [...made.objects.values()][0].chart?.range
+  expect([book.sheets().map(({ name }) => name), active()]).toEqual([['ورقة PivotTable1', 'Sheet1'], 'A3'])
+  expect([chartRange(), made.colWidth(0)]).toEqual(['A3:B5', 8 * TOTAL.length + 14])
+
+  const written = vi.fn()
+  book.ydoc.on('update', written)
+  cmd.pivotTools.refresh()
+  expect(written).not.toHaveBeenCalled()
+
+  ctl.apply('cells', () => put(book, sheet, [['East']], 2))
+  cmd.ins.refreshPivots()
+  expect(typedIn(made).slice(3)).toEqual([
+    ['East', 60],
+    [TOTAL, 60],
+  ])
+  expect(chartRange()).toBe('A3:B4')
+  for (let i = 0; i < 3; i++) cmd.undo()
+  expect(book.sheets()).toEqual([sheet])
+})
+
+test('a first output covers anything but its source; a refresh covers nothing', async () => {
+  const { ctl, cmd, book, sheet, told, select } = sales()
+  expect(await pivotHere(ctl, CHOICE, 'here')).toBe(false)
+  expect([typedIn(sheet), sheet.pivots.size]).toEqual([SALES, 0])
+
+  put(book, sheet, [['covered'], [], [], ['mine']], 1, 5)
+  select('F1')
+  expect(await pivotHere(ctl, CHOICE, 'here')).toBe(true)
+  put(book, sheet, [['North', 1]], 4)
+  const before = typedIn(sheet)
+  cmd.pivotTools.change({ rows: [0, 1] })
+  cmd.ins.refreshPivots()
+  expect(told).toEqual(['تعذّر إنشاء PivotTable', 'تعذّر تحديث PivotTable', 'تعذّر تحديث PivotTable'])
+  expect([typedIn(sheet), cmd.pivotTools.current?.def.rows]).toEqual([before, [0]])
+
+  cmd.pivotTools.removePivot()
+  await nextTurn()
+  expect([typedIn(sheet).map(row => row[5]), sheet.pivots.size]).toEqual([
+    [null, null, null, null, 'mine'],
+    0,
+  ])
+})
+
+test('one whose source, fields or rights are gone is named, and stays as it was', async () => {
+  const { ctl, book, sheet } = sales()
+  await pivotHere(ctl, CHOICE, 'new')
+  const before = typedIn(ctl.sheet)
+  put(book, sheet, [[11]], 1, 1)
+  const harms = [
+    [() => book.setSheet(ctl.sheet.id, { protect: { hash: '', salt: '', allow: ['pivot'] } }), 'محمية'],
+    [() => shiftCells(book, sheet, 'cols', 1, -1), 'حقوله'],
+    [() => book.removeSheet(sheet.id), 'لم يعد نطاق المصدر'],
+  ] as const
+  for (const [harm, words] of harms) {
+    harm()
+    expect(refreshPivots(ctl)).toEqual([expect.stringMatching(`PivotTable1.*${words}`)])
+    expect(typedIn(ctl.sheet)).toEqual(before)
+  }
+})
+
+test('the forms of the tab: a calculated field replaces its namesake, and bands are made and undone', async () => {
+  const { ctl, cmd, answers } = sales()
+  await pivotHere(ctl, { ...CHOICE, rows: [1] }, 'new')
+  const answering = async (command: () => void, answer: Record<string, string>) => {
+    answers.push(answer)
+    command()
+    await nextTurn()
+    return typedIn(ctl.sheet)[3]
+  }
+  const { calculated, group, rename } = cmd.pivotTools
+  await answering(calculated, { name: 'Tax', formula: '=Qty' })
+  expect(await answering(calculated, { name: ' Tax ', formula: '=Twice/4' })).toEqual(['10', 10, 5])
+  const bands = { field: '1', by: 'range', start: '', end: '', step: '0' }
+  expect(await answering(group, bands)).toEqual(['10-19', 10, 5])
+  expect(await answering(group, { ...bands, by: 'none' })).toEqual(['10', 10, 5])
+  await answering(rename, { name: ' ' })
+  expect(cmd.pivotTools.current?.def.name).toBe('PivotTable1')
+})
+
+function form() {
+  const screen = sales()
+  return { ...screen, cursor: new RecordCursor(screen.ctl, screen.sheet, parseRange('A1:C4')!) }
+}
+
+test('the data form writes only fields that changed, and formulas move up with their records', () => {
+  const { book, sheet, cursor } = form()
+  const stamp = { v: 46_000.123456, s: { fmt: 'yyyy-mm-dd' } }
+  put(book, sheet, [[stamp]], 2, 1)
+  cursor.move(1)
+  cursor.type(0, 'South')
+  cursor.move(-1)
+  cursor.type(0, 'dropped')
+  cursor.remove()
+  cursor.save()
+  expect(typedIn(sheet).slice(1)).toEqual([
+    ['South', stamp.v, '=B2*2'],
+    ['East', 30, '=B3*2'],
+  ])
+  cursor.move(1)
+  cursor.remove()
+  expect([cursor.textOf(0), cursor.isNew]).toEqual(['South', false])
+  cursor.remove()
+  expect([typedIn(sheet).length, cursor.isNew]).toEqual([1, true])
+})
+
+test('a new record goes above the totals row, which then counts it', () => {
+  const { ctl, book, sheet, cursor } = form()
+  createTable(book, sheet, cursor.range, true, 'green')
+  const [id] = sheet.tables.keys()
+  setTotals(book, sheet, id, true)
+  cursor.add()
+  cursor.type(2, '5')
+  cursor.add()
+  cursor.add()
+  expect([rangeName(sheet.tables.get(id)!.range), ctl.calc.value(sheet, 5, 2), cursor.row]).toEqual([
+    'A1:C6',
+    125,
+    5,
+  ])
+})
+
+test('on a protected sheet the form deletes nothing by halves, and inserts no row', () => {
+  const { book, sheet, cursor } = form()
+  book.styleCells(sheet, parseRange('A2:B9')!, { unlocked: true })
+  put(book, sheet, [['below']], 4)
+  book.setSheet(sheet.id, { protect: { hash: '', salt: '', allow: ['objects'] } })
+  const before = typedIn(sheet)
+  cursor.remove()
+  cursor.add()
+  cursor.type(0, 'North')
+  expect([cursor.save(), cursor.textOf(0), typedIn(sheet)]).toEqual([false, 'North', before])
+})
+
+test('the form stays on its record while another device moves rows and columns', () => {
+  const { book, sheet, cursor } = form()
+  cursor.type(1, '11')
+  for (const axis of ['rows', 'cols'] as const) {
+    shiftCells(book, sheet, axis, 1, 1)
+    cursor.follow({ kind: 'shift', axis, at: 1, count: 1 })
+  }
+  cursor.save()
+  expect(typedIn(sheet)[2]).toEqual(['East', null, 11, '=C3*2'])
+})
