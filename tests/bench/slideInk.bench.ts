@@ -28,7 +28,9 @@ async function sweep(page: Page, y: number): Promise<{ moves: number[]; lift: nu
 }
 
 const typing = async (page: Page) =>
-  part(await timed(page, 'keydown', () => repeat(page, 40, 120, i => page.keyboard.press('abcdefgh '[i % 9]))))
+  part(
+    await timed(page, 'keydown', () => repeat(page, 40, 120, i => page.keyboard.press('abcdefgh '[i % 9]))),
+  )
 
 export async function run(): Promise<Figure[]> {
   const figures: Figure[] = []
@@ -37,7 +39,9 @@ export async function run(): Promise<Figure[]> {
   const program = await startProgram({ args: ['--app=point'] })
   try {
     const page = await program.window('point')
-    const slides = (await pictures(page)).map(pictureSlide).with(0, { id: 'ink', layout: 'blank', els: STROKES })
+    const slides = (await pictures(page))
+      .map(pictureSlide)
+      .with(0, { id: 'ink', layout: 'blank', els: STROKES })
     await addDeck(page, 'حبر', { theme: 'plain', slides })
     await openDeck(page, 'حبر')
     await page.waitForTimeout(2000)

@@ -142,11 +142,19 @@ test('the quick access toolbar survives a damaged choice, keeps its order and un
 })
 
 test.each(['ar', 'en'])('every article and lesson step rings its control: %s', async next => {
-  const pane = (name: string) => page.locator('.help-pane').getByRole('button', { name: say(name) }).first()
+  const pane = (name: string) =>
+    page
+      .locator('.help-pane')
+      .getByRole('button', { name: say(name) })
+      .first()
   const rings = (selector: string) =>
     page.waitForFunction(selector => {
-      const [ring, box] = ['.spotlight', selector].map(one => document.querySelector(one)?.getBoundingClientRect())
-      return ring && box?.width && Math.abs(ring.x + 5 - box.x) < 2 && Math.abs(ring.width - 10 - box.width) < 2
+      const [ring, box] = ['.spotlight', selector].map(one =>
+        document.querySelector(one)?.getBoundingClientRect(),
+      )
+      return (
+        ring && box?.width && Math.abs(ring.x + 5 - box.x) < 2 && Math.abs(ring.width - 10 - box.width) < 2
+      )
     }, selector)
   const button = (label = '') => `.rb-panel button${labelled(label)}`
   await speak(next)
@@ -158,6 +166,8 @@ test.each(['ar', 'en'])('every article and lesson step rings its control: %s', a
     await pane(title).click()
     await pane('أرني أين').click()
     await rings(button(show.button))
+    await tab('ملف')
+    await page.locator('.spotlight').waitFor({ state: 'detached' })
     await command(page, 'showPanel', 'help')
   }
   await tab('مساعدة')

@@ -6,6 +6,8 @@ import { findTarget, type TargetStep } from './findTarget'
 
 const TRIES = 20 // one a frame: a tab that was just chosen is not drawn yet
 const MARGIN = 5 // px
+/** After these the control may stand elsewhere, or be gone with its tab. */
+const MOVES = ['resize', 'click', 'keyup']
 
 interface SpotlightProps {
   step: TargetStep | null
@@ -30,19 +32,18 @@ export function Spotlight({ step, onMissing }: SpotlightProps) {
       } else if (tries < TRIES) frame = requestAnimationFrame(look)
       else missing.current?.()
     }
-    // A frame later: the ribbon fits its groups to the new width first.
+    // A frame later: the ribbon first fits its groups to the new width, or draws another tab.
     const follow = () =>
       requestAnimationFrame(() => {
-        const control = isShown && findTarget({ target })
-        if (control) setBox(control.getBoundingClientRect())
+        if (isShown) setBox(findTarget({ target })?.getBoundingClientRect() ?? null)
       })
     let isShown = true
     let frame = requestAnimationFrame(look)
-    window.addEventListener('resize', follow)
+    for (const type of MOVES) window.addEventListener(type, follow, true)
     return () => {
       isShown = false
       cancelAnimationFrame(frame)
-      window.removeEventListener('resize', follow)
+      for (const type of MOVES) window.removeEventListener(type, follow, true)
     }
   }, [step])
 

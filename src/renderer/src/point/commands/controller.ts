@@ -100,7 +100,10 @@ export class Controller {
 
   /** The slide that is edited: the Slide Master in its view. Null when the deck has lost every slide. */
   get slide(): SlideData | null {
-    return this.#state.view === 'master' ? this.deck.master() : this.deck.slide(this.#state.currentId)
+    const { view, currentId } = this.#state
+    if (view === 'master') return this.deck.master()
+    const known = this.deck.ydoc._transaction ? undefined : this.#slides?.find(({ id }) => id === currentId)
+    return known ?? this.deck.slide(currentId)
   }
 
   /** From 0; 0 for the Slide Master too. */

@@ -82,6 +82,8 @@ export interface StandIn {
 export interface ArmedTool {
   isArmed: (controller: Controller) => boolean
   disarm: (controller: Controller) => void
+  /** Its layer takes the pointer over the whole slide. */
+  covers?: boolean
   /** Takes the next press on an element, which is selected afterwards. */
   press?: (controller: Controller, el: SlideElement) => void
 }

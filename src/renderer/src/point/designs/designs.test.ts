@@ -30,8 +30,25 @@ test('a picture is fitted upright, fields stay on top, and many texts keep a hei
   expect(Math.min(...slide.els.map(({ h }) => h))).toBe(20)
 })
 
+test.each([
+  ['plain', false],
+  ['ocean', true],
+])('the title on the accent of %s is dark: %s', (theme, dark) => {
+  const deck = deckWith([slideOf('a', [TITLE])], { theme })
+  applyDesign(deck, 'a', 'band', true)
+  expect(isDark(deck.element('a', 'title')!.color!)).toBe(dark)
+})
+
 test('designs in a row keep the animations, send no picture, and are undone one by one', () => {
-  const fade = { id: '1', el: 'picture', type: 'entr', effect: 'fade', start: 'click', dur: 1, delay: 0 } as const
+  const fade = {
+    id: '1',
+    el: 'picture',
+    type: 'entr',
+    effect: 'fade',
+    start: 'click',
+    dur: 1,
+    delay: 0,
+  } as const
   const deck = deckWith([slideOf('a', [TITLE, BODY, PICTURE], { anims: [fade], bg: '#abcdef' })])
   const start = Y.encodeStateVector(deck.ydoc)
   const before = designsOf([TITLE, BODY, PICTURE]).map(({ id, slide: expected }) => {
@@ -51,7 +68,7 @@ test('designs in a row keep the animations, send no picture, and are undone one 
 
 test.each<[DesignId, string, string]>([
   ['band', 'plain', 'plain'],
-  ['side', 'plain', 'plain'],
+  ['side', 'ocean', 'ocean'],
   ['contrast', 'plain', 'plain'],
   ['contrast', DARK.id, OTHER_DARK.id],
 ])('the colours of "%s" under %s go with it under %s; chosen ones stay', (first, theme, later) => {

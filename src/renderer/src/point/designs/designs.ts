@@ -1,6 +1,15 @@
 // The ready-made designs. Each lists a slide's elements anew, bottom first.
 
-import { BLACK, type DeckTheme, STAGE_H as H, isDark, mix, type SlideElement, WHITE } from '../model'
+import {
+  BLACK,
+  DARK_TEXT,
+  type DeckTheme,
+  STAGE_H as H,
+  isDark,
+  mix,
+  type SlideElement,
+  WHITE,
+} from '../model'
 import { column, decoration, pile, type Roles } from './placing'
 
 export interface Setting {
@@ -26,7 +35,11 @@ export const DECORATIONS = {
 }
 export type DesignId = keyof typeof DECORATIONS
 
-const ON_ACCENT = { valign: 'middle', color: WHITE, align: 'start' } as const
+/** White, unless the accent is so pale that it would stay light with 30 % of black in it. */
+function onAccent({ accent }: DeckTheme) {
+  const color = isDark(mix(accent, BLACK, 0.3)) ? WHITE : DARK_TEXT
+  return { valign: 'middle', align: 'start', color } as const
+}
 
 /** The words' colour where light and dark are turned round. */
 export const contrastInk = ({ bg }: DeckTheme): string => (isDark(bg) ? mix(bg, BLACK, 0.2) : WHITE)
@@ -36,7 +49,7 @@ export const DESIGNS: Record<DesignId, (roles: Roles, setting: Setting) => Layou
     label: 'شريط العنوان',
     els: [
       decoration(DECORATIONS.band, [0, 0, W, 170], { fill: theme.accent }),
-      ...column(titles, [70, 30, W - 140, 110], ON_ACCENT),
+      ...column(titles, [70, 30, W - 140, 110], onAccent(theme)),
       ...column(texts, [70, 210, W - 140, H - 260]),
       ...others,
       ...pile(pictures, [rtl ? 70 : W - 530, 210, 460, H - 260], 10),
@@ -51,7 +64,7 @@ export const DESIGNS: Record<DesignId, (roles: Roles, setting: Setting) => Layou
       label: 'لوحة جانبية',
       els: [
         decoration(DECORATIONS.side, [panelX, 0, panelW, H], { fill: theme.accent }),
-        ...column(titles, [panelX + 40, 120, panelW - 80, H - 240], ON_ACCENT),
+        ...column(titles, [panelX + 40, 120, panelW - 80, H - 240], onAccent(theme)),
         ...pile(pictures, [x, 60, w, texts.length ? 300 : H - 120], 12),
         ...column(texts, pictures.length ? [x, 400, w, H - 460] : [x, 80, w, H - 160]),
         ...others,

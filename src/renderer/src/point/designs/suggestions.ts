@@ -1,6 +1,7 @@
 // The designs that suit a slide, and giving it one of them.
 
 import {
+  DARK_TEXT,
   type Deck,
   type DeckTheme,
   type SlideData,
@@ -32,7 +33,7 @@ function plainRoles({ els }: SlideData, theme: DeckTheme): Roles {
   const roles = rolesOf(els)
   const has = (id: DesignId) => els.some(({ deco, name }) => deco && name === DECORATIONS[id])
   const inks = has('contrast') ? [contrastInk(theme), ...KNOWN_INKS] : []
-  const titleInks = has('band') || has('side') ? [WHITE] : inks
+  const titleInks = has('band') || has('side') ? [WHITE, DARK_TEXT] : inks
   return { ...roles, titles: without(titleInks, roles.titles), texts: without(inks, roles.texts) }
 }
 

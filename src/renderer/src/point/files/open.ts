@@ -10,7 +10,7 @@ import { extensionOf, type OpenedDeck, POINT_OPEN_FORMATS, readPresentationFile 
 
 export interface DeckSeed extends DocumentSeed {
   deck?: DeckData
-  shrinking?: OpenedDeck['shrinking']
+  headroom?: OpenedDeck['headroom']
   startShow?: boolean
 }
 
@@ -52,12 +52,12 @@ export async function openPresentationFile(
     const refusal = REFUSALS.get((error as Error).message) ?? (isLocked(file.data) ? LOCKED : DAMAGED)
     return notify(CANNOT_OPEN, trWith(refusal, isolate(file.name)))
   }
-  const { deck, warnings, shrinking } = opened
+  const { deck, warnings, headroom } = opened
   const { id } = store.create(file.name.replace(/\.[^.]*$/, ''), 'point')
   if (file.path) store.linkFile(file.path, id, file.modified)
   onOpen(id, {
     deck,
-    shrinking,
+    headroom,
     fromFile: true,
     ...(extensionOf(file.name) === 'ppsx' && { startShow: true }),
   })

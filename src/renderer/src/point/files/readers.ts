@@ -8,7 +8,7 @@ import { readDodoSlide, work } from './work'
 export interface OpenedDeck {
   deck: DeckData
   warnings: string[] // what was left out, in the interface's language
-  shrinking?: ReadonlySet<string> // the elements that are still to be given to `shrinkToFit`
+  headroom?: ReadonlyMap<string, number> // still to be given to `shrinkToFit`
 }
 
 interface Reader {
@@ -17,8 +17,8 @@ interface Reader {
 }
 
 export async function readPptx(data: Uint8Array): Promise<OpenedDeck> {
-  const { deck, losses, shrinking } = await work('unpackPptx', data)
-  return { deck, shrinking, warnings: losses.map(loss => tr(loss)) }
+  const { deck, losses, headroom } = await work('unpackPptx', data)
+  return { deck, headroom, warnings: losses.map(loss => tr(loss)) }
 }
 
 /** By extension, in the order of the open dialog. */

@@ -23,7 +23,11 @@ test.each([
   ['a rectangle', drawn(0, 0, 200, 3, 198, 100, 2, 97, 0, 6), { shape: 'rect', w: 200, h: 100 }],
   ['a triangle', drawn(100, 0, 200, 150, 0, 148, 98, 5), { shape: 'triangle' }],
   ['a diamond', drawn(100, 0, 200, 80, 102, 160, 0, 78, 100, 0), { shape: 'diamond' }],
-  ['a diamond begun on a side', drawn(150, 36, 200, 80, 100, 160, 0, 80, 100, 0, 146, 34), { shape: 'diamond' }],
+  [
+    'a diamond begun on a side',
+    drawn(150, 36, 200, 80, 100, 160, 0, 80, 100, 0, 146, 34),
+    { shape: 'diamond' },
+  ],
   ['a circle', oval(80, 80), { shape: 'ellipse' }],
   ['a long ellipse', oval(126, 60), { shape: 'ellipse' }],
   ['a flat ellipse', oval(240, 40, 0.5), { shape: 'ellipse' }],
@@ -80,7 +84,10 @@ test.each([
   ['[{"id":"a"}]', DEFAULT_PENS],
   ['[null]', DEFAULT_PENS],
   ['[]', []],
-  ['[{"id":"a","color":"#123456","kind":"quill","width":"x"}]', [{ id: 'a', color: '#123456', kind: 'pen', width: 3 }]],
+  [
+    '[{"id":"a","color":"#123456","kind":"quill","width":"x"}]',
+    [{ id: 'a', color: '#123456', kind: 'pen', width: 3 }],
+  ],
 ])('stored pens %s', (stored, pens) => {
   localStorage.setItem('slidmere.pens', stored)
   expect(readPens()).toEqual(pens)

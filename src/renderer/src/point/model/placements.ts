@@ -19,8 +19,8 @@ export const placementOf = (el: Stored): Stored =>
   Object.fromEntries(Object.entries(el).filter(([field]) => isFrameField(field)))
 
 /** The element at its place: the same object until one of the two changes. */
-export function placed(stored: unknown, placement: unknown): unknown {
-  if (!isRecord(stored) || !isRecord(placement)) return stored
+export function placed(stored: Stored, placement: unknown): Stored {
+  if (!isRecord(placement)) return stored
   const known = joined.get(placement)
   if (known?.stored === stored) return known.whole
   const { rot: _turn, ...upright } = stored

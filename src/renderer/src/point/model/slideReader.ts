@@ -5,7 +5,7 @@ import * as Y from 'yjs'
 import { animsOf } from './animations'
 import { cleanElement, SLIDE_CLEANERS } from './clean'
 import { isRecord } from './fieldCleaners'
-import { placed, placementKey } from './placements'
+import { holdsMedia, placed, placementKey } from './placements'
 import { SLIDE_FIELDS, type SlideData, type SlideElement } from './records'
 
 export type SlideMap = Y.Map<unknown>
@@ -21,8 +21,9 @@ export function elementMap(map: SlideMap | null): Y.Map<unknown> | null {
   return els instanceof Y.Map ? els : null
 }
 
-export const storedElement = (map: SlideMap | null, id: string): unknown =>
-  placed(elementMap(map)?.get(id), map?.get(placementKey(id)))
+export function storedElement(map: SlideMap | null, id: string, stored = elementMap(map)?.get(id)): unknown {
+  return isRecord(stored) && holdsMedia(stored) ? placed(stored, map?.get(placementKey(id))) : stored
+}
 
 export function readElement(id: string, stored: unknown): SlideElement | undefined {
   if (!isRecord(stored)) return undefined
@@ -39,7 +40,7 @@ export function readElement(id: string, stored: unknown): SlideElement | undefin
 const bottomFirst = (a: SlideElement, b: SlideElement) => (a.z ?? 0) - (b.z ?? 0) || (a.id < b.id ? -1 : 1)
 
 export function readSlide(id: string, map: SlideMap): SlideData {
-  const stored = Array.from(elementMap(map)?.keys() ?? [], key => [key, storedElement(map, key)] as const)
+  const stored = Array.from(elementMap(map) ?? [], ([key, el]) => [key, storedElement(map, key, el)] as const)
   const sources = [...SLIDE_FIELDS.map(field => map.get(field)), ...stored.map(([, el]) => el)]
   const known = slides.get(map)
   if (known && sameItems(known.sources, sources)) return known.slide

@@ -22,6 +22,8 @@ interface EditingStageProps {
   number: number
   selected: readonly string[]
   editingId: string | null
+  /** A layer over the slide takes the pointer, so that no element needs to. */
+  covered: boolean
   grid: GridPrefs
   guides: StageGuides
   /** The in-place editor of the element that is being edited. */
@@ -119,7 +121,15 @@ export function EditingStage(props: EditingStageProps) {
       onMouseDown={onMouseDown}
       onDoubleClick={onDoubleClick}
     >
-      <SlideView slide={slide} theme={theme} width={width} number={number} live="camera" render={renderEl} />
+      <SlideView
+        slide={slide}
+        theme={theme}
+        width={width}
+        number={number}
+        live="camera"
+        render={renderEl}
+        inkRuns={props.covered}
+      />
       {/* Beside the slide, which clips: handles stay in reach past its edges. */}
       <div className="stage-layers" style={{ width: stage.w, height: stage.h, scale }}>
         {props.under(stagePoint)}

@@ -1,6 +1,6 @@
 // A slide in a list. It takes its room at once, and is drawn only while it is in view or near it.
 
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useDeferredValue, useLayoutEffect, useRef, useState } from 'react'
 import type { DeckTheme, SlideData } from '../model'
 import { SlideView } from './render'
 import type { Stage } from './size'
@@ -35,6 +35,7 @@ function watch(element: Element, tell: (near: boolean) => void): () => void {
 export function Thumbnail({ slide, theme, stage, width, number }: ThumbnailProps) {
   const place = useRef<HTMLDivElement>(null)
   const [near, setNear] = useState(false)
+  const drawn = useDeferredValue(slide) // a key or a stroke is painted on the stage first
   useLayoutEffect(() => watch(place.current as Element, setNear), [])
   return (
     <div
@@ -43,7 +44,7 @@ export function Thumbnail({ slide, theme, stage, width, number }: ThumbnailProps
       style={{ width, height: (width * stage.h) / stage.w }}
       aria-hidden="true"
     >
-      {near && <SlideView slide={slide} theme={theme} width={width} number={number} />}
+      {near && <SlideView slide={drawn} theme={theme} width={width} number={number} inkRuns />}
     </div>
   )
 }

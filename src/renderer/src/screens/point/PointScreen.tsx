@@ -11,7 +11,7 @@ import { WORDS } from './words'
 
 const CONTENT: DocumentContent<DeckSeed> = {
   isEmpty: isEmptyDeck,
-  plant: (ydoc, seed) => plantDeck(ydoc, shrinkToFit(seed?.deck ?? BLANK_DECK(), seed?.shrinking)),
+  plant: (ydoc, seed) => plantDeck(ydoc, shrinkToFit(seed?.deck ?? BLANK_DECK(), seed?.headroom)),
 }
 
 export default function PointScreen(props: EditorScreenProps) {

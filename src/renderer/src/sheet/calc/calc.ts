@@ -2,6 +2,7 @@
 
 import type { ChangeLog } from '../model/changeLog'
 import type { CellPosition, CellRange, CellValue, Evaluator } from '../model/records'
+import { transactInStages } from '../model/stages'
 import type { Sheet, Workbook } from '../model/workbook'
 import type { Overrides } from './assumptions'
 import { Engine } from './engine'
@@ -52,6 +53,11 @@ export class Calc implements Evaluator {
   /** Forgets every result. */
   clear(): void {
     this.engine.clear()
+  }
+
+  /** One transaction, in which results follow what has been written each time that `checkpoint` is called. */
+  transact<T>(change: (checkpoint: () => void) => T): T {
+    return transactInStages(this.book.ydoc, this.engine.follow, change)
   }
 
   /** Forgets one sheet's results. */

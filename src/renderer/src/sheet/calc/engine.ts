@@ -50,7 +50,7 @@ export class Engine {
   /** Counts the cells that were read while they were being worked out. */
   circles = 0
 
-  private readonly follow = (transaction: Y.Transaction) => followChanges(this, transaction)
+  readonly follow = (transaction: Y.Transaction) => followChanges(this, transaction)
 
   constructor(book: Workbook) {
     this.book = book

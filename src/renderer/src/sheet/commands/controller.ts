@@ -301,8 +301,9 @@ export class SheetController {
     }
   }
 
-  recordStep(step: SheetMacroStep): void {
-    for (const listener of this.lists.onStep) listener(this, step)
+  /** Tells of something that the user did to the range. */
+  recordStep(step: SheetMacroStep, range: CellRange = this.sel.range): void {
+    for (const listener of this.lists.onStep) listener(this, step, range)
   }
 
   // Dialogs, panes and menus

@@ -6,7 +6,7 @@ import { cellToEntry } from '../model/entry'
 import type { CellRange } from '../model/records'
 import type { Axis } from '../model/shift'
 import type { SheetController } from './controller'
-import { closeBrackets, writeEntry, writeEverywhere } from './entryWriting'
+import { closeBrackets, recordEntry, writeEntry, writeEverywhere } from './entryWriting'
 import { type Direction, moveActive } from './selection'
 
 export interface TextSpan {
@@ -110,7 +110,6 @@ export class Editing {
     const sheet = ctl.book.sheet(edit.sheetId)
     const text = closeBrackets(edit.text)
     if (sheet && !edit.checked) {
-      ctl.recordStep(all ? { kind: 'enter', text, all } : { kind: 'enter', text })
       for (const check of all ? [] : ctl.lists.commitChecks) {
         const question = check(ctl, { sheet, ...edit.sel.active, text })
         if (!question) continue
@@ -119,6 +118,7 @@ export class Editing {
       }
     }
     this.#put(null)
+    if (sheet) recordEntry(ctl, edit, text, all)
     if (sheet) (all && !edit.lost ? writeEverywhere : writeEntry)(ctl, sheet, edit, text)
     if (move !== 'none' && sheet === ctl.sheet) {
       ctl.set({ sel: edit.sel })

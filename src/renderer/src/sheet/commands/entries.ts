@@ -4,7 +4,7 @@ import type { ComponentType, ReactNode } from 'react'
 import type { IconName } from '../../ui'
 import type { OpenedBook } from '../files'
 import type { GridGeometry, GridProps } from '../grid/props'
-import type { SheetMacroStep, SheetObject } from '../model/records'
+import type { CellRange, SheetMacroStep, SheetObject } from '../model/records'
 import type { Sheet } from '../model/workbook'
 import type { SheetController } from './controller'
 import type { CommandGroup } from './gate'
@@ -174,7 +174,7 @@ export interface SheetLists {
   writers: readonly WorkbookWriter[]
   commitChecks: readonly CommitCheck[]
   onOpen: readonly OpenListener[]
-  onStep: readonly ((ctl: SheetController, step: SheetMacroStep) => void)[]
+  onStep: readonly ((ctl: SheetController, step: SheetMacroStep, range: CellRange) => void)[]
   /** Cells were selected, or another sheet is shown. */
   onSelect: readonly ((ctl: SheetController) => void)[]
   /** The main pane was scrolled: 0 at its top, 1 at its end. */

@@ -1,15 +1,18 @@
 // What a committed entry writes: its cell or all selected cells, and what follows from that.
 
 import { fontOf } from '../grid'
+import { cellCount } from '../model/address'
 import { commitEntry, entryToCell } from '../model/entry'
 import { display } from '../model/formats'
 import { shiftCells } from '../model/positions'
+import type { CellPosition, CellRange } from '../model/records'
 import { moveFormula } from '../model/references'
 import { growTables } from '../model/tables'
 import type { Sheet } from '../model/workbook'
 import type { SheetController } from './controller'
 import type { CellEdit } from './editing'
 import { rememberFunctions } from './recentFunctions'
+import { cellRange } from './selection'
 
 /** How far past the active cell Ctrl+Enter writes. */
 const MOST_ROWS = 10_000
@@ -67,26 +70,39 @@ export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, t
   )
 }
 
-/** Formulas move with their cell. Rows that a filter hides, and cells that a merged area covers, are left alone. */
-export function writeEverywhere(ctl: SheetController, sheet: Sheet, edit: CellEdit, text: string): void {
+/**
+ * Writes what was typed in the cell `from` into a range, unchecked and unrecorded. Formulas move with their cell. Rows
+ * that a filter hides, and cells that a merged area covers, are left alone.
+ */
+export function typeOver(ctl: SheetController, sheet: Sheet, range: CellRange, from: CellPosition, text: string): void {
   const { book } = ctl
-  const { active, range } = edit.sel
-  const bottom = Math.min(range.bottom, active.r + MOST_ROWS)
-  const right = Math.min(range.right, active.c + MOST_COLS)
-  const size = (bottom - range.top + 1) * (right - range.left + 1)
   const hidden = ctl.filteredOf(sheet)
   const write = (r: number, c: number) => {
     const area = sheet.mergeAt(r, c)
     if (area && (area.top !== r || area.left !== c)) return
-    const entry = text.startsWith('=') ? moveFormula(text, r - active.r, c - active.c) : text
+    const entry = text.startsWith('=') ? moveFormula(text, r - from.r, c - from.c) : text
     book.setCell(sheet, r, c, entryToCell(entry, sheet.cell(r, c)))
   }
-  void ctl.applyLarge('cells', size, () => {
-    book.needRoom(size)
-    book.transact(() => {
-      for (let r = range.top; r <= bottom; r++) {
-        if (!hidden.has(r)) for (let c = range.left; c <= right; c++) write(r, c)
-      }
-    })
+  book.needRoom(cellCount(range))
+  book.transact(() => {
+    for (let r = range.top; r <= range.bottom; r++) {
+      if (!hidden.has(r)) for (let c = range.left; c <= range.right; c++) write(r, c)
+    }
   })
+}
+
+export function writeEverywhere(ctl: SheetController, sheet: Sheet, edit: CellEdit, text: string): void {
+  const { active, range } = edit.sel
+  const bottom = Math.min(range.bottom, active.r + MOST_ROWS)
+  const right = Math.min(range.right, active.c + MOST_COLS)
+  const reached = { ...range, bottom, right }
+  void ctl.applyLarge('cells', cellCount(reached), () => typeOver(ctl, sheet, reached, active, text))
+}
+
+/** A single entry is recorded with its own cell, one for all cells as it stands in the first of them. */
+export function recordEntry(ctl: SheetController, { sel }: CellEdit, text: string, all: boolean): void {
+  const { active, range } = sel
+  const first = all && text.startsWith('=') ? moveFormula(text, range.top - active.r, range.left - active.c) : text
+  if (all) ctl.recordStep({ kind: 'enter', text: first, all }, range)
+  else ctl.recordStep({ kind: 'enter', text }, cellRange(active))
 }

@@ -3,7 +3,7 @@
 import { bridge } from '../../../../bridge'
 import { trWith } from '../../i18n'
 import { actionAllowed, type ProtectAction, unlockKey, writeAllowed } from '../model/protection'
-import type { EditRange } from '../model/records'
+import type { EditRange, WorkbookProtection } from '../model/records'
 import type { Sheet, WriteGuard } from '../model/workbook'
 import type { SheetController } from './controller'
 import type { Need } from './gate'
@@ -12,6 +12,10 @@ const SHEET_NOTICE =
   'الخلية أو المخطط الذي تحاول تغييره موجود في ورقة محمية. لإجراء تغيير، ألغِ حماية الورقة من تبويب مراجعة. قد يُطلب منك إدخال كلمة مرور.'
 const BOOK_NOTICE =
   'بنية المصنف محمية: لا يمكن إضافة الأوراق أو حذفها أو إعادة تسميتها أو نقلها أو إخفاؤها. ألغِ حماية المصنف من تبويب مراجعة.'
+
+/** What is kept of a password. */
+type Secret = Readonly<WorkbookProtection>
+export const NO_PASSWORD: Secret = { hash: '', salt: '' }
 
 /** Each test tells the user itself when it refuses. */
 export class Protection {
@@ -62,6 +66,36 @@ export class Protection {
     })
   }
 
+  /** Without a salt the host makes a new one. Null when it could not: the user has been told. */
+  async hashOf(password: string, salt?: string): Promise<Secret | null> {
+    const made = await bridge
+      ?.protectionHash(password, salt)
+      .catch(error => console.error('[protect]', error))
+    if (made) return { hash: made.hash, salt: made.salt }
+    this.ctl.toast('حدث خطأ غير متوقع. حاول مرة أخرى.')
+    return null
+  }
+
+  /**
+   * True when there is no password, or the user has typed it. `stored` is read again after the answer: another device
+   * may have changed the password meanwhile.
+   */
+  async askPassword(
+    title: string,
+    stored: () => Partial<Secret> | undefined,
+    label = 'كلمة المرور',
+  ): Promise<boolean> {
+    if (!stored()?.hash) return true
+    const { dialogs } = this.ctl
+    const answer = await dialogs.form(title, [{ name: 'password', label, type: 'password' }])
+    const typed = answer && (await this.hashOf(answer.password, stored()?.salt))
+    if (!typed) return false
+    const hash = stored()?.hash
+    if (!hash || typed.hash === hash) return true
+    await dialogs.info('كلمة مرور غير صحيحة', 'كلمة المرور التي أدخلتها غير صحيحة.')
+    return false
+  }
+
   /** The guard is asked inside a transaction, for every cell: the user hears of it afterwards, and once. */
   #once(tell: () => Promise<void>): void {
     this.refusals++
@@ -75,14 +109,10 @@ export class Protection {
       })
   }
 
-  async #unlock(sheet: Sheet, { title, hash, salt }: EditRange): Promise<void> {
-    const { dialogs } = this.ctl
+  async #unlock(sheet: Sheet, range: EditRange): Promise<void> {
+    const { title } = range
     const label = trWith('النطاق «{0}» محمي بكلمة مرور. أدخلها لتعديله:', title)
-    const answer = await dialogs.form('إلغاء تأمين النطاق', [{ name: 'password', label, type: 'password' }])
-    if (!answer) return
-    const typed = await bridge?.protectionHash(answer.password, salt)
-    if (typed?.hash !== hash)
-      return dialogs.info('كلمة مرور غير صحيحة', 'كلمة المرور التي أدخلتها غير صحيحة.')
+    if (!(await this.askPassword('إلغاء تأمين النطاق', () => range, label))) return
     this.unlocked.add(unlockKey(sheet, title))
     this.ctl.toast('يمكنك الآن تعديل هذا النطاق')
   }

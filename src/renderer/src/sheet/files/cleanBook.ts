@@ -2,13 +2,31 @@
 
 import { cleanSensitivity } from '../../lib/sensitivity'
 import {
+  cleanFields,
+  hasRange,
+  isBoolean,
+  isColor,
+  isNumber,
+  isRange,
+  isRecord,
+  isText,
+  isWithin,
+  listOf,
+  oneOf,
+  type Plain,
+  SAFE_LINK,
+  STYLE,
+  type Test,
+} from '../model/checks'
+import { cleanCustomViews, cleanSheetViews } from '../model/cleanViews'
+import { cleanMacros } from '../model/macros'
+import { cleanEditRange, cleanProtection, cleanSecret } from '../model/protection'
+import {
   BOOK_PROPS,
   type BookData,
   type BookProps,
   type BookSheetData,
-  type CellRange,
   type CellRecord,
-  type CellStyle,
   type CondRule,
   EXTRA,
   MAX_COLS,
@@ -16,88 +34,16 @@ import {
   SHEET_FIELDS,
   type ValidationRule,
 } from '../model/records'
+import { cleanThread } from '../model/threads'
 import { cleanObject } from '../objects'
 import { cleanPivot } from '../pivot'
 import { cleanQueries } from '../queries'
+import { cleanScripts } from '../scripts'
 import { cleanScenarios } from '../whatIf'
 
-type Plain = Record<string, unknown>
-type Test = (value: unknown) => boolean
-
-const isRecord = (value: unknown): value is Plain =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-const isText: Test = value => typeof value === 'string'
-const isNumber: Test = value => Number.isFinite(value)
-const isBoolean: Test = value => typeof value === 'boolean'
-const isColor: Test = value => typeof value === 'string' && /^#[\da-f]{6}$/i.test(value)
-const isWithin = (value: unknown, end: number) =>
-  Number.isInteger(value) && (value as number) >= 0 && (value as number) < end
-const oneOf = (words: string): Test => {
-  const known = new Set(words.split(' '))
-  return value => known.has(value as string)
-}
-const listOf =
-  (test: Test): Test =>
-  value =>
-    Array.isArray(value) && value.every(test)
-
-export function isRange(value: unknown): value is CellRange {
-  if (!isRecord(value)) return false
-  const { top, left, bottom, right } = value as Plain & CellRange
-  const fits = isWithin(top, MAX_ROWS) && isWithin(bottom, MAX_ROWS) && isWithin(left, MAX_COLS)
-  return fits && isWithin(right, MAX_COLS) && top <= bottom && left <= right
-}
-const hasRange: Test = value => isRecord(value) && isRange(value.range)
-
-/** Keeps the fields of a record that pass their test. */
-function cleanFields(value: Plain, tests: Readonly<Record<string, Test>>): Plain {
-  const kept: Plain = {}
-  for (const name in value) {
-    if (Object.hasOwn(tests, name) && tests[name](value[name])) kept[name] = value[name]
-  }
-  return kept
-}
+export { isRange, SAFE_LINK }
 
 // Cells
-
-const isBorder: Test = value =>
-  isRecord(value) && isText(value.style) && (value.color === undefined || isColor(value.color))
-
-const STYLE: Readonly<Record<keyof CellStyle, Test>> = {
-  fmt: isText,
-  font: isText,
-  size: value => isNumber(value) && (value as number) > 0,
-  b: isBoolean,
-  i: isBoolean,
-  u: isBoolean,
-  ul: oneOf('double singleAccounting doubleAccounting'),
-  strike: isBoolean,
-  script: oneOf('super sub'),
-  color: isColor,
-  fill: isColor,
-  pat: value => isRecord(value) && isText(value.type) && (value.color === undefined || isColor(value.color)),
-  grad: value => isRecord(value) && isColor(value.from) && isColor(value.to) && isNumber(value.angle),
-  ha: oneOf('left center right fill justify centerContinuous distributed'),
-  va: oneOf('top middle bottom justify distributed'),
-  indent: isNumber,
-  jd: isBoolean,
-  wrap: isBoolean,
-  shrink: isBoolean,
-  dir: oneOf('ltr rtl'),
-  rot: isNumber,
-  unlocked: isBoolean,
-  hiddenF: isBoolean,
-  check: isBoolean,
-  bt: isBorder,
-  bb: isBorder,
-  bl: isBorder,
-  br: isBorder,
-  bd: isBorder,
-  bu: isBorder,
-}
-
-/** The schemes that a click on a link may open. */
-export const SAFE_LINK = /^(?:https?|mailto):/i
 
 const isValue: Test = value => isText(value) || isNumber(value) || isBoolean(value)
 
@@ -169,7 +115,7 @@ const EXTRA_CLEANERS: Readonly<Record<(typeof EXTRA)[number], (value: unknown) =
   objects: cleanObject,
   tables: wholeIf(value => hasRange(value) && isText((value as Plain).name)),
   sparks: wholeIf(value => isRecord(value) && isText(value.range)),
-  comments: wholeIf(value => isRecord(value) && Array.isArray(value.items)),
+  comments: cleanThread,
   pivots: cleanPivot,
 }
 
@@ -199,7 +145,7 @@ const FIELDS: Readonly<Record<(typeof SHEET_FIELDS)[number], Test>> = {
   protect: isRecord,
   editRanges: listOf(hasRange),
   inkHidden: isTrue,
-  sheetViews: listOf(value => isRecord(value) && isText(value.name)),
+  sheetViews: Array.isArray,
   typeIcons: isFalse,
 }
 
@@ -276,9 +222,12 @@ function cleanSheet(value: unknown): BookSheetData {
     }
   }
   if (fields.scenarios) fields.scenarios = cleanScenarios(fields.scenarios)
+  if (fields.protect) fields.protect = cleanProtection(fields.protect)
+  if (Array.isArray(fields.editRanges)) fields.editRanges = fields.editRanges.map(cleanEditRange)
+  if (fields.sheetViews) fields.sheetViews = cleanSheetViews(fields.sheetViews)
   const extra: Plain = {}
   for (const name of EXTRA) {
-    const entries = cleanMap(sheet[name], () => true, EXTRA_CLEANERS[name])
+    const entries = cleanMap(sheet[name], name === 'comments' ? isCellKey : () => true, EXTRA_CLEANERS[name])
     if (Object.keys(entries).length) extra[name] = entries
   }
   const { name = '', ...rest } = fields
@@ -318,7 +267,11 @@ function cleanProps(value: unknown): BookProps | undefined {
   if (!isRecord(value)) return undefined
   const props: Plain = {}
   for (const name of BOOK_PROPS) if (PROPS[name](value[name])) props[name] = value[name]
+  if (props.protectBook) props.protectBook = cleanSecret(props.protectBook)
   if (props.queries) props.queries = cleanQueries(props.queries)
+  if (props.customViews) props.customViews = cleanCustomViews(props.customViews)
+  if (props.macros) props.macros = cleanMacros(props.macros)
+  if (props.scripts) props.scripts = cleanScripts(props.scripts)
   if (props.names)
     props.names = cleanMap(
       props.names,

@@ -11,6 +11,13 @@ export function unkey(k: CellKey): [number, number] {
   return [Number(k.slice(0, comma)), Number(k.slice(comma + 1))]
 }
 
+/** By row and then by column. */
+export function byPlace(keys: Iterable<CellKey>): CellKey[] {
+  return Array.from(keys, k => [k, ...unkey(k)] as const)
+    .sort((a, b) => a[1] - b[1] || a[2] - b[2])
+    .map(([k]) => k)
+}
+
 /** Column letters in bijective base 26: 0 is A, 26 is AA. */
 export function colName(c: number): string {
   let name = ''

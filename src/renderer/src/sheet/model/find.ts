@@ -3,6 +3,7 @@
 import { unkey } from './address'
 import { cellToEntry, entryToCell } from './entry'
 import { formattedText, mayShowInNumber } from './formats'
+import { hidesFormula } from './protection'
 import type { CellKey, CellRecord, Evaluator } from './records'
 import { formatOf } from './shown'
 import { finish, STEP, type Steps, sortSteps } from './slices'
@@ -72,7 +73,7 @@ export function cellFinder(
     possible.get(code) ?? possible.set(code, mayShowInNumber(text, code || undefined)).get(code)
   return (cell, k) => {
     const { f, v, s } = cell
-    if (f && inFormulas) return holds(f)
+    if (f && inFormulas && !hidesFormula(sheet, cell)) return holds(f)
     if (f || v === undefined) return holds(formattedText(calc.value(sheet, ...unkey(k)), formatOf(cell)))
     return (typeof v !== 'number' || !!mayBeIn(s?.fmt)) && holds(formattedText(v, s?.fmt))
   }

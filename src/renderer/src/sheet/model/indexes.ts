@@ -11,10 +11,15 @@ const indexesByMap = new WeakMap<object, MapIndex[]>()
 const followedDocs = new WeakSet<Y.Doc>()
 const followed = new WeakSet<Y.Transaction>()
 
-function follow(transaction: Y.Transaction): void {
+/** Tells every index of the keys that the transaction lists as changed. */
+export function updateIndexes(transaction: Y.Transaction): void {
   for (const map of transaction.changed.keys()) {
     for (const index of indexesByMap.get(map) ?? []) catchUp(index, map, transaction)
   }
+}
+
+function follow(transaction: Y.Transaction): void {
+  updateIndexes(transaction)
   followed.add(transaction)
 }
 

@@ -137,6 +137,19 @@ function moveLook<L extends ViewLook>(look: L, change: Change): L {
   return moved
 }
 
+/** A look that stands in no record follows rows or columns of `sheet`, which is its own or another. */
+export function shiftLook(look: ViewLook, sheet: Sheet, isOwn: boolean, shift: Shift): ViewLook {
+  return moveLook(look, {
+    formula: formula => shiftFormula(formula, sheet.name, isOwn, shift),
+    shiftOf: () => (isOwn ? shift : null),
+  })
+}
+
+/** The same for a sheet's new name. */
+export function renameInLook(look: ViewLook, from: string, name: string): ViewLook {
+  return moveLook(look, { formula: formula => renameSheetIn(formula, from, name), shiftOf: () => null })
+}
+
 const MAX_CHANGING_CELLS = 32
 
 /** The changing cells of a scenario: at most 32, and at most 32 rows and columns of each range. */

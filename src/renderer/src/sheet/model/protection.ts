@@ -1,8 +1,8 @@
 // Protection: what a protected sheet lets through.
 
-import { inRange } from './address'
+import { inRange, rangeName } from './address'
 import { sameValue } from './plain'
-import type { CellRecord, CellStyle } from './records'
+import type { CellRecord, CellStyle, EditRange, SheetProtection, WorkbookProtection } from './records'
 import type { Sheet } from './workbook'
 
 /** The actions that Protect Sheet can allow, in the order of its dialog. */
@@ -64,3 +64,27 @@ export function writeAllowed(
 
 export const hidesFormula = (sheet: Sheet, cell: CellRecord | undefined): boolean =>
   !!cell?.s?.hiddenF && !!sheet.field('protect')
+
+// Records from outside. What cannot be read of one is left out; the protection itself stays on.
+
+const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
+
+export const cleanSecret = (value: any): WorkbookProtection => ({
+  hash: textOf(value?.hash),
+  salt: textOf(value?.salt),
+})
+
+export function cleanProtection(value: any): SheetProtection {
+  const allow: unknown[] = Array.isArray(value?.allow) ? value.allow : []
+  return { ...cleanSecret(value), allow: allow.filter(action => typeof action === 'string') }
+}
+
+/** Takes entries whose `range` is sound. */
+export function cleanEditRange(value: any): EditRange {
+  const secret = cleanSecret(value)
+  return {
+    title: textOf(value.title) || rangeName(value.range),
+    range: value.range,
+    ...(secret.hash && secret),
+  }
+}

@@ -174,6 +174,8 @@ export interface SheetCommentThread {
   /** Oldest first. */
   items: SheetComment[]
   resolved: boolean
+  /** It came with messages that could not be read. */
+  damaged?: true
 }
 
 /** A chart keeps no numbers: its range is read afresh whenever it is drawn. */
@@ -584,6 +586,8 @@ export interface SheetMacro {
   relative: boolean
   key?: string
   description?: string
+  /** It came with steps that could not be read. The rest would act on the wrong cells, so it is not run. */
+  damaged?: true
 }
 
 export interface SavedScript {

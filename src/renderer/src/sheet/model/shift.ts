@@ -131,3 +131,6 @@ export function shiftSheet(book: Workbook, sheet: Sheet, shift: Shift, fixFormul
     if (other !== sheet) moveEntries(other.cells, (k, record) => [k, fixed(record, false)])
   }
 }
+
+/** Why an insertion was refused. */
+export const NO_ROOM = 'ستخرج خلايا غير فارغة عن حدود الورقة. احذفها أو انقلها أولًا؛ لم يتغير شيء.'

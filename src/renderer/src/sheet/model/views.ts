@@ -1,6 +1,7 @@
 // Views: named looks of a sheet, kept by the workbook (custom views) or by the sheet itself (sheet views).
 
 import type * as Y from 'yjs'
+import { cleanCustomViews, cleanSheetViews } from './cleanViews'
 import type { CustomView, SheetFields, SheetView, ViewLook } from './records'
 import type { Axis } from './shift'
 import type { Sheet, Workbook } from './workbook'
@@ -48,8 +49,20 @@ function hideOnly(book: Workbook, sheet: Sheet, what: Axis, indexes: readonly nu
   book.setHidden(sheet, what, indexes, true)
 }
 
+/** Another device may have written anything: a stored list is cleaned when it is first read. */
+function onceEach<View>(clean: (list: unknown) => View[]): (list: unknown) => View[] {
+  const cleaned = new WeakMap<object, View[]>()
+  return list => {
+    if (!Array.isArray(list)) return []
+    if (!cleaned.has(list)) cleaned.set(list, clean(list))
+    return cleaned.get(list)!
+  }
+}
+const soundCustomViews = onceEach(cleanCustomViews)
+const soundSheetViews = onceEach(cleanSheetViews)
+
 export function customViewsOf(book: Workbook): CustomView[] {
-  return book.prop('customViews') ?? []
+  return soundCustomViews(book.prop('customViews'))
 }
 
 export function saveCustomViews(book: Workbook, list: CustomView[]): void {
@@ -57,7 +70,7 @@ export function saveCustomViews(book: Workbook, list: CustomView[]): void {
 }
 
 export function sheetViewsOf(sheet: Sheet): SheetView[] {
-  return sheet.field('sheetViews') ?? []
+  return soundSheetViews(sheet.field('sheetViews'))
 }
 
 export function saveSheetViews(book: Workbook, sheet: Sheet, list: SheetView[]): void {

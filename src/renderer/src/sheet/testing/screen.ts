@@ -13,12 +13,13 @@ export function screenOf(book: Workbook, lists: Partial<SheetLists> = {}) {
   const answers: Record<string, string>[] = []
   const services = {
     toast: text => void told.push(text),
+    session: { user: { name: 'Huda' } } as ScreenServices['session'],
     dialogs: {
       info: async title => void told.push(title),
       confirm: async () => true,
       form: async () => answers.shift() ?? null,
     },
-  } as Pick<ScreenServices, 'toast' | 'dialogs'>
+  } as Pick<ScreenServices, 'toast' | 'session' | 'dialogs'>
   const ctl = new SheetController(book, services as ScreenServices, {
     ...LISTS,
     onOpen: [followMoves],

@@ -7,6 +7,15 @@ import { BRIDGE_KEYS, publishBridge } from '../tools/bridge'
 import { CELL_KEYS, CELLS, cellsMenu, SIZES } from '../tools/cells'
 import { CHART_DIALOG, INSERT_CHART_DIALOG } from '../tools/charts'
 import { CLIPBOARD, clipboardMenu } from '../tools/clipboard'
+import {
+  COMMENTS,
+  COMMENTS_PANE,
+  CommentsButton,
+  followPins,
+  NOTES,
+  NotesOverlay,
+  ThreadCount,
+} from '../tools/comments'
 import { CONDITIONAL_BRIDGE, CONDITIONAL_COMMANDS, RULE_DIALOG, RULES_MANAGER } from '../tools/conditional'
 import { DataToolsGroup, SortFilterGroup } from '../tools/data'
 import { DATA_FORM, DATA_FORM_DIALOG } from '../tools/dataForm'
@@ -100,6 +109,7 @@ import {
   RECOMMENDED_PIVOTS_DIALOG,
 } from '../tools/pivot'
 import { PDF_WRITER, PRINT, PRINT_KEY, PRINT_TOOL, watchPrinting } from '../tools/print'
+import { EDIT_RANGES_DIALOG, PROTECT, PROTECT_DIALOG } from '../tools/protect'
 import {
   GetDataGroup,
   QUERIES,
@@ -111,8 +121,17 @@ import {
   refreshOnOpen,
 } from '../tools/queries'
 import { PICTURE_BRIDGE, PICTURE_DATA } from '../tools/recognition'
+import { ALL_INK, CommentsGroup, InkGroup, NotesGroup, ProtectGroup } from '../tools/review'
 import { SERIES, SERIES_DIALOG } from '../tools/series'
 import { SHEET_KEYS, SHEETS } from '../tools/sheets'
+import {
+  CUSTOM_VIEWS_DIALOG,
+  followBase,
+  SHEET_VIEW_OPTIONS,
+  SHEET_VIEWS,
+  SheetViewGroup,
+  SheetViewStatus,
+} from '../tools/sheetViews'
 import { SOLVER_DIALOG } from '../tools/solver'
 import { SORTING, sortMenu } from '../tools/sorting'
 import { EditMode, ErrorHelp, FilteredCount, Statistics } from '../tools/status'
@@ -126,7 +145,17 @@ import {
   VALIDATION_DIALOG,
   ValidationOverlay,
 } from '../tools/validation'
-import { ShowGroup, WindowGroup, ZoomGroup } from '../tools/view'
+import {
+  FOCUS_CELL,
+  focusBands,
+  leadPartner,
+  SHOW,
+  ShowGroup,
+  WINDOWS,
+  WindowGroup,
+  watchWindows,
+  ZoomGroup,
+} from '../tools/view'
 import { FORECAST_DIALOG, ForecastGroup, SCENARIO_MANAGER, WHAT_IF } from '../tools/whatIf'
 import {
   CALCULATION,
@@ -190,6 +219,14 @@ export const LISTS: SheetLists = {
     LINKED_DATA,
     ANALYSIS,
     WHAT_IF,
+    PROTECT,
+    ...COMMENTS,
+    NOTES,
+    ALL_INK,
+    SHEET_VIEWS,
+    SHOW,
+    FOCUS_CELL,
+    WINDOWS,
   ],
   keys: [
     DRAW_KEY,
@@ -245,14 +282,15 @@ export const LISTS: SheetLists = {
         OutlineRibbonGroup,
       ],
     },
-    { label: 'عرض', groups: [WorkbookViewsGroup, ShowGroup, ZoomGroup, WindowGroup] },
+    { label: 'مراجعة', groups: [CommentsGroup, NotesGroup, ProtectGroup, InkGroup] },
+    { label: 'عرض', groups: [SheetViewGroup, WorkbookViewsGroup, ShowGroup, ZoomGroup, WindowGroup] },
     TABLE_TAB,
     PIVOT_TAB,
     OBJECT_TAB,
   ],
-  stripEnd: [],
+  stripEnd: [CommentsButton],
   quickTools: [SAVE_TOOL, UNDO_TOOL, REDO_TOOL, PRINT_TOOL],
-  statusStart: [EditMode, CalculateButton, FilteredCount],
+  statusStart: [EditMode, SheetViewStatus, CalculateButton, FilteredCount],
   statusEnd: [Statistics, ErrorHelp, ZoomControl],
   dialogs: [
     FILTER_MENU,
@@ -289,13 +327,27 @@ export const LISTS: SheetLists = {
     PIVOT_DIALOG,
     RECOMMENDED_PIVOTS_DIALOG,
     DATA_FORM_DIALOG,
+    PROTECT_DIALOG,
+    EDIT_RANGES_DIALOG,
+    CUSTOM_VIEWS_DIALOG,
+    SHEET_VIEW_OPTIONS,
   ],
-  panes: [SELECTION_PANE, QUERIES_PANE],
+  panes: [COMMENTS_PANE, SELECTION_PANE, QUERIES_PANE],
   fixtures: [],
-  layers: [NoteBubble, SheetObjects, InkLayer, InkReplay, ValidationOverlay, OutlineStrip, CellEditor],
+  layers: [
+    NotesOverlay,
+    NoteBubble,
+    SheetObjects,
+    InkLayer,
+    InkReplay,
+    ValidationOverlay,
+    OutlineStrip,
+    ThreadCount,
+    CellEditor,
+  ],
   objectControls: SLICER_CONTROLS,
   views: PAGE_VIEWS,
-  gridProps: [referenceHighlights, filterButtons, breakPreview, outlineLevels],
+  gridProps: [referenceHighlights, filterButtons, breakPreview, outlineLevels, focusBands],
   readers: [...XLSX_READERS, NATIVE_READER, ODS_READER, ...TEXT_READERS, ...MARKUP_READERS],
   writers: [...XLSX_WRITERS, NATIVE_WRITER, ...OPEN_WRITERS, ...TEXT_WRITERS, WEB_WRITER, PDF_WRITER],
   commitChecks: [checkEntry],
@@ -303,14 +355,17 @@ export const LISTS: SheetLists = {
     followTheme,
     followFonts,
     followMoves,
+    followPins,
     watchStale,
     watchPainter,
     watchPrinting,
     keepKeyboardHome,
     publishBridge,
     refreshOnOpen,
+    followBase,
+    watchWindows,
   ],
   onStep: [],
   onSelect: [dropObjectSelection, closeDropdown],
-  onScroll: [],
+  onScroll: [leadPartner],
 }

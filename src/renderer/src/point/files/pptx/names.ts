@@ -2,6 +2,7 @@
 
 /** Begins the names of the Slide Master's shapes, which stand on every slide that shows the master. */
 export const MASTER_NAME = 'Slidmere Master'
+export const THEME_NAME = 'Slidmere'
 export const BAND_NAME = 'Band' // the theme's stripe along the top
 export const NARRATION_NAME = 'Narration'
 

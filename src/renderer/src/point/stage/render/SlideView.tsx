@@ -16,6 +16,7 @@ import { deckDir } from '../../text/direction'
 import { CameraView } from './CameraView'
 import { OwnBackground, SlideContext, type SlideSettings, ZoomTargets } from './context'
 import { BoxView, InkView, type LayerProps, PictureView, ShapeView } from './figures'
+import { withInkRuns } from './inkRuns'
 import { effectFilter, isFilled } from './looks'
 import { MediaView } from './MediaView'
 import { TableView } from './TableView'
@@ -39,6 +40,8 @@ export interface SlideViewProps extends Pick<SlideSettings, 'number' | 'live'> {
   style?: CSSProperties
   /** In place of the plain drawing of each element. */
   render?: (el: SlideElement) => ReactNode
+  /** Plain strokes are drawn together, past `render`: much faster where there are many. */
+  inkRuns?: boolean
   /** Above the elements, in stage px. */
   children?: ReactNode
 }
@@ -113,6 +116,12 @@ export const SlideView = memo(function SlideView(props: SlideViewProps) {
   const scale = width / stageW
   const isShown = (el: SlideElement) => !el.hide && !(hideInk && el.kind === 'ink')
   const behind = slide.id === MASTER_ID || slide.hideMaster ? [] : master.filter(isShown)
+  const shown = slide.els.filter(isShown)
+  const draw = (el: SlideElement) => (
+    <Fragment key={el.id}>
+      {render ? render(el) : <ElementView el={el} theme={theme} prompts={prompts} />}
+    </Fragment>
+  )
 
   return (
     <div
@@ -140,11 +149,7 @@ export const SlideView = memo(function SlideView(props: SlideViewProps) {
                 ))}
               </div>
             )}
-            {slide.els.filter(isShown).map(el => (
-              <Fragment key={el.id}>
-                {render ? render(el) : <ElementView el={el} theme={theme} prompts={prompts} />}
-              </Fragment>
-            ))}
+            {props.inkRuns ? withInkRuns(shown, draw) : shown.map(draw)}
             {children}
           </OwnBackground>
         </SlideContext>

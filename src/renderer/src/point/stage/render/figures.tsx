@@ -2,9 +2,9 @@
 
 import { use, useId, useMemo } from 'react'
 import { drawingThemeOf, themedPicture } from '../../insert'
-import { BLACK, type DeckTheme, type SlideElement } from '../../model'
+import type { DeckTheme, SlideElement } from '../../model'
 import { OwnBackground } from './context'
-import { borderOf, flipOf, shapePaint } from './looks'
+import { borderOf, flipOf, inkPaint, shapePaint } from './looks'
 import { shapePath } from './shapePath'
 
 export interface LayerProps {
@@ -41,11 +41,11 @@ export function PictureView({ el, theme }: LayerProps) {
 
 export function InkView({ el }: LayerProps) {
   const grain = useId()
-  const { path, pencil, alpha } = el
+  const { path, pencil } = el
   if (!path) return null
   return (
     <svg
-      className="slide-figure"
+      className="slide-figure slide-ink"
       width={el.w}
       height={el.h}
       viewBox={`0 0 ${el.vw || el.w} ${el.vh || el.h}`}
@@ -62,16 +62,7 @@ export function InkView({ el }: LayerProps) {
           <feComposite in="SourceGraphic" in2="grain" operator="in" />
         </filter>
       )}
-      <path
-        d={path}
-        fill="none"
-        stroke={el.line ?? BLACK}
-        strokeWidth={el.lineW ?? 3}
-        strokeLinecap={(alpha ?? 1) < 1 ? 'square' : 'round'}
-        strokeLinejoin="round"
-        opacity={alpha ?? (pencil ? 0.85 : 1)}
-        filter={pencil ? `url(#${grain})` : undefined}
-      />
+      <path d={path} {...inkPaint(el)} filter={pencil ? `url(#${grain})` : undefined} />
     </svg>
   )
 }

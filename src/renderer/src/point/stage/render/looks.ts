@@ -72,6 +72,16 @@ export function shapePaint(el: SlideElement, theme: DeckTheme) {
   }
 }
 
+export const inkPaint = ({ line, lineW, alpha, pencil }: SlideElement) =>
+  ({
+    fill: 'none',
+    stroke: line ?? BLACK,
+    strokeWidth: lineW ?? 3,
+    strokeLinecap: (alpha ?? 1) < 1 ? 'square' : 'round',
+    strokeLinejoin: 'round',
+    opacity: alpha ?? (pencil ? 0.85 : 1),
+  }) as const
+
 export const borderOf = ({ line, lineW = 2 }: SlideElement) => (line ? `${lineW}px solid ${line}` : undefined)
 
 export const flipOf = ({ flipH, flipV }: SlideElement) =>

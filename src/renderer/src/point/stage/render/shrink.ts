@@ -1,8 +1,11 @@
-// Boxes whose file has their words shrunk until they fit. Fonts and list spacing differ here, so they are fitted anew.
+// Fitting the words of another program's file to their room. Fonts and list spacing differ here, so a full box runs over.
 
 import { type DeckData, type DeckTheme, type RichText, resolveTheme, type SlideElement } from '../../model'
 import { textStyle } from './looks'
 import { textHtml } from './textHtml'
+
+/** By element, in px. */
+type Headroom = ReadonlyMap<string, number>
 
 const SCALES = [0.95, 0.9, 0.85, 0.8, 0.75, 0.7, 0.6, 0.5]
 const MOST_BOXES = 2000 // measuring holds up the page
@@ -30,29 +33,31 @@ function wordsNode(el: SlideElement, theme: DeckTheme): HTMLElement {
 }
 
 /** All are laid out at once. */
-function overflowing(els: SlideElement[], theme: DeckTheme): SlideElement[] {
+function overflowing(els: SlideElement[], theme: DeckTheme, headroom: Headroom): SlideElement[] {
   const stage = Object.assign(document.createElement('div'), { className: 'slide-stage' })
   stage.style.visibility = 'hidden'
   const nodes = els.map(el => stage.appendChild(wordsNode(el, theme)))
   document.body.append(stage)
-  const over = els.filter((el, i) => nodes[i].offsetHeight > el.h)
+  const over = els.filter((el, i) => nodes[i].offsetHeight > headroom.get(el.id)!)
   stage.remove()
   return over
 }
 
-/** Changes the elements of these ids in a deck that was just read. */
-export function shrinkToFit(deck: DeckData, ids?: ReadonlySet<string>): DeckData {
+/** Changes the elements of a deck that was just read. */
+export function shrinkToFit(deck: DeckData, headroom: Headroom = new Map()): DeckData {
   const theme = resolveTheme(deck.theme, deck.look)
-  const boxes = deck.slides.flatMap(({ els }) => els.filter(({ id, text }) => text && ids?.has(id)))
+  const boxes = deck.slides.flatMap(({ els }) => els.filter(({ id, text }) => text && headroom.has(id)))
   const asRead = new Map(boxes.map(el => [el, { size: el.size ?? 18, text: el.text! }]))
   let over = boxes.slice(0, MOST_BOXES)
   for (const scale of SCALES) {
     if (!over.length) break
-    over = overflowing(over, theme)
+    over = overflowing(over, theme, headroom)
     for (const el of over) {
       const { size, text } = asRead.get(el)!
       Object.assign(el, { size: scaled(size, scale), text: scaledText(text, scale) })
     }
   }
+  // Words that nothing makes fit were meant to stand out of their box.
+  if (over.length) for (const el of overflowing(over, theme, headroom)) Object.assign(el, asRead.get(el))
   return deck
 }

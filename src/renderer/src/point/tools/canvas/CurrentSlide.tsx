@@ -39,6 +39,7 @@ export function CurrentSlide({ controller, slide }: { controller: Controller; sl
       number={controller.index + 1}
       selected={state.selected}
       editingId={state.editingId}
+      covered={!!controller.armedTool?.covers}
       grid={state.grid}
       guides={deck.guides}
       editorOf={el => <InPlaceEditor controller={controller} slideId={slide.id} el={el} />}

@@ -35,7 +35,7 @@ const Designs = memo(({ slide, number, onApply, ...setting }: DesignsProps) => {
       onClick={() => onApply(id)}
     >
       <div inert>
-        <SlideView slide={slide} theme={setting.theme} width={TILE_WIDTH} number={number} />
+        <SlideView slide={slide} theme={setting.theme} width={TILE_WIDTH} number={number} inkRuns />
       </div>
       {tr(label)}
     </button>

@@ -3,33 +3,32 @@
 import { type ComponentProps, type PointerEvent, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import type { StageLayer } from '../../commands'
-import { type InkPen, strokePath } from '../../ink'
 import { GESTURES, type InkGesture } from './gestures'
+import { paintLasso, paintStroke } from './liveStroke'
 import { currentPen, type InkTool } from './state'
 
-const OPACITY = { pen: 1, pencil: 0.85, highlighter: 0.4 }
-
-const paintOf = ({ kind, color, width }: InkPen): ComponentProps<'path'> => ({
-  stroke: color,
-  strokeWidth: width,
-  strokeOpacity: OPACITY[kind],
-  strokeLinecap: kind === 'highlighter' ? 'square' : 'round',
-  strokeLinejoin: 'round',
-})
+/** Px across. A slide at the greatest zoom would take 60 MB. */
+const WIDEST = 2560
 
 export const InkLayer: StageLayer = props =>
   props.cmd.ink && <Surface key={props.cmd.ink} tool={props.cmd.ink} {...props} />
 
-function Surface({ tool, controller, stagePoint }: ComponentProps<StageLayer> & { tool: InkTool }) {
-  const line = useRef<SVGPathElement>(null)
+function Surface({ tool, controller, scale, stagePoint }: ComponentProps<StageLayer> & { tool: InkTool }) {
+  const { stage } = controller
+  const density = Math.min(scale * devicePixelRatio, WIDEST / stage.w)
+  const surface = useRef<HTMLCanvasElement>(null)
   const running = useRef<{ pointerId: number; gesture: InkGesture }>(null)
   const gestureOf = ({ pointerId }: PointerEvent) =>
     running.current?.pointerId === pointerId ? running.current.gesture : undefined
 
   const show = () => {
+    const context = surface.current?.getContext('2d')
     const points = running.current?.gesture.stroke?.points
-    if (points) line.current?.setAttribute('d', strokePath(points) + (tool === 'lasso' ? ' Z' : ''))
-    else line.current?.removeAttribute('d')
+    if (!context || tool === 'eraser') return
+    context.reset()
+    context.scale(density, density)
+    if (points && tool === 'lasso') paintLasso(context, points, 1 / scale)
+    else if (points) paintStroke(context, points, currentPen(controller))
   }
 
   const inkDown = (event: PointerEvent) => {
@@ -60,17 +59,17 @@ function Surface({ tool, controller, stagePoint }: ComponentProps<StageLayer> & 
   }
 
   return (
-    <svg
+    <canvas
+      ref={surface}
+      width={Math.round(stage.w * density)}
+      height={Math.round(stage.h * density)}
       className="ink-surface"
       data-tool={tool}
-      aria-hidden="true"
       onPointerDown={inkDown}
       onPointerMove={inkMove}
       onPointerUp={inkUp}
       onPointerCancel={inkUp}
       onLostPointerCapture={inkUp}
-    >
-      <path ref={line} {...(tool !== 'lasso' && paintOf(currentPen(controller)))} />
-    </svg>
+    />
   )
 }

@@ -15,6 +15,9 @@ export const ReplayLayer: StageLayer = ({ controller }) => {
 function Replay({ strokes, theme }: { strokes: readonly SlideElement[]; theme: DeckTheme }) {
   const layer = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
+    // Not by :has(), which would have every stroke styled anew whenever one comes or goes.
+    const stage = layer.current?.closest('.editing-stage')
+    stage?.toggleAttribute('data-replaying', true)
     let delay = 0
     const animations = strokes.map((el, i) => {
       const timing = { delay, duration: 1000 * strokeTime(el), fill: 'forwards' } as const
@@ -24,6 +27,7 @@ function Replay({ strokes, theme }: { strokes: readonly SlideElement[]; theme: D
       return line?.animate({ strokeDashoffset: [1, 0], visibility: ['visible', 'visible'] }, timing)
     })
     return () => {
+      stage?.removeAttribute('data-replaying')
       for (const animation of animations) animation?.cancel()
     }
   }, [strokes])

@@ -55,4 +55,5 @@ export function endReplay(controller: Controller): void {
 export const INK_TOOL: ArmedTool = {
   isArmed: controller => !!drawState(controller).tool,
   disarm: controller => setDraw(controller, { tool: null }),
+  covers: true,
 }

@@ -31,6 +31,7 @@ const REUSE_DIALOG: DialogEntry<OpenedDeck & { name: string }> = {
         onSubmit={submit}
         onClose={onClose}
       >
+        {warnings.length > 0 && <p className="hint">{leftOutNote(warnings)}</p>}
         <div className="dialog-tools">
           <b dir="auto">{name}</b>
           <button type="button" className="btn" onClick={() => setPicked(all)}>
@@ -40,7 +41,6 @@ const REUSE_DIALOG: DialogEntry<OpenedDeck & { name: string }> = {
             {tr('إلغاء التحديد')}
           </button>
         </div>
-        {warnings.length > 0 && <p className="hint">{leftOutNote(warnings)}</p>}
         <SlideScope slides={deck.slides} stageW={stageWidth(deck.look)}>
           <div className="slide-cards">
             {deck.slides.map((slide, i) => (
@@ -66,7 +66,7 @@ export async function reuseSlides(controller: Controller): Promise<void> {
     const file = await pickPresentation(info)
     if (!file) return
     const opened = await readPresentationFile(file.name, file.data)
-    shrinkToFit(opened.deck, opened.shrinking)
+    shrinkToFit(opened.deck, opened.headroom)
     controller.openDialog(REUSE_DIALOG, { name: file.name, ...opened })
   } catch (error) {
     console.warn('[reuse slides]', error)

@@ -24,7 +24,7 @@ export function drawCells(scene: Scene, region: Region): void {
   drawBorders(scene, region, all)
   drawSparklines(scene, region)
   forStored(scene.sheet.peek('comments'), region, (thread, box) => {
-    if (thread.items.length) drawCorner(scene, box, thread.resolved ? MARKS.resolved : MARKS.comment)
+    if (thread.items?.length) drawCorner(scene, box, thread.resolved ? MARKS.resolved : MARKS.comment)
   })
   for (const { record, box } of all) if (record?.note && box.w && box.h) drawCorner(scene, box, MARKS.note)
 }

@@ -131,6 +131,7 @@ export const BRIDGE_KEYS: BridgeKeys = {
   scripts: ({ book }) => book.prop('scripts') ?? {},
   ins: memberOf(({ cmd }) => cmd.ins),
   data: memberOf(({ cmd }) => cmd.data),
+  review: memberOf(({ cmd }) => cmd.review),
   view: memberOf(({ cmd }) => cmd.view),
   viewMode: ({ state }) => state.viewMode,
   zoom: ({ state }) => state.zoom,

@@ -7,32 +7,21 @@ import {
   rangesOf,
   type SheetController,
 } from '../../commands'
+import { CLEARED, clearCells } from '../../model/clearing'
 import { fill } from '../../model/filling'
-import { sameValue } from '../../model/plain'
-import type { CellRange, CellRecord } from '../../model/records'
+import type { CellRange } from '../../model/records'
 import { storedIn } from '../../model/regions'
-import { clean } from '../../model/workbook'
 
-const CLEARED: Record<ClearKind, (cell: CellRecord) => CellRecord | null> = {
-  all: () => null,
-  contents: ({ v: _v, f: _f, pic: _pic, ...rest }) => rest,
-  formats: ({ s: _s, ...rest }) => rest,
-  notes: ({ note: _note, ...rest }) => rest,
-  links: ({ link: _link, s: { u: _u, ...s } = {}, ...rest }) => ({ ...rest, s }),
+export function clearRanges(ctl: SheetController, ranges: readonly CellRange[], kind: ClearKind): void {
+  const { book, sheet } = ctl
+  const hidden = ctl.filteredOf()
+  const cells = ranges.flatMap(range => storedIn(sheet, range)).filter(([r]) => !hidden.has(r))
+  clearCells(book, sheet, cells, CLEARED[kind])
 }
 
 export function clear(ctl: SheetController, kind: ClearKind): void {
-  const { book, sheet } = ctl
-  const hidden = ctl.filteredOf()
-  const cells = rangesOf(ctl.sel).flatMap(range => storedIn(sheet, range))
-  book.needRoom(cells.length)
+  clearRanges(ctl, rangesOf(ctl.sel), kind)
   if (kind !== 'notes' && kind !== 'links') ctl.recordStep({ kind: 'clear', what: kind })
-  book.transact(() => {
-    for (const [r, c, cell] of cells) {
-      const next = clean(CLEARED[kind](cell))
-      if (!hidden.has(r) && !sameValue(next, cell)) book.setCell(sheet, r, c, next)
-    }
-  })
 }
 
 const SOURCES: Record<FillDirection, (range: CellRange) => CellRange> = {

@@ -13,6 +13,8 @@ import { cellCount } from '../../model/address'
 import { clear, fillFrom, fillRange, toggleCheck } from './contents'
 import { insert, remove, shiftedSize } from './shifting'
 
+export { clearRanges } from './contents'
+export { insertAt, removeAt } from './shifting'
 export { SIZES } from './sizes'
 
 const byAxis = (rows: Need, cols: Need) => (kind: string) =>

@@ -1,13 +1,12 @@
 // Inserting and deleting rows, columns and cells.
 
-import { clippedRange, type InsertKind, type RemoveKind, type SheetController } from '../../commands'
+import type { InsertKind, RemoveKind, SheetController } from '../../commands'
 import { inRange, key } from '../../model/address'
 import { shiftCells } from '../../model/positions'
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../../model/records'
 import { isFilled, storedIn } from '../../model/regions'
-import type { Axis } from '../../model/shift'
+import { type Axis, NO_ROOM } from '../../model/shift'
 
-const NO_ROOM = 'ستخرج خلايا غير فارغة عن حدود الورقة. احذفها أو انقلها أولًا؛ لم يتغير شيء.'
 const HIDDEN_ROWS = 'في التحديد صفوف تخفيها التصفية. امسح التصفية أو حدّد صفوفًا ظاهرة فقط؛ لم يُحذف شيء.'
 
 const AXES = {
@@ -24,31 +23,39 @@ const linesOf = ({ top, left, bottom, right }: CellRange, axis: Axis) =>
 
 export const shiftedSize = ({ sheet }: SheetController): number => sheet.cells._map.size
 
-export function insert(ctl: SheetController, kind: InsertKind): void {
+/** False when it was refused; the user is told why. */
+export function insertAt(ctl: SheetController, range: CellRange, kind: InsertKind): boolean {
   const axis = AXES[kind]
-  const { at, count } = linesOf(ctl.sel.range, axis)
-  const done = kind === axis ? shiftCells(ctl.book, ctl.sheet, axis, at, count) : shiftBlock(ctl, axis, 1)
-  if (done) ctl.recordStep({ kind: 'insert', what: kind })
-  else void ctl.dialogs.info('تعذّر الإدراج', NO_ROOM)
+  const { at, count } = linesOf(range, axis)
+  const done =
+    kind === axis ? shiftCells(ctl.book, ctl.sheet, axis, at, count) : shiftBlock(ctl, range, axis, 1)
+  if (!done) void ctl.dialogs.info('تعذّر الإدراج', NO_ROOM)
+  return done
+}
+
+/** False when it was refused; the user is told why. */
+export function removeAt(ctl: SheetController, range: CellRange, kind: RemoveKind): boolean {
+  const axis = AXES[kind]
+  const { at, count } = linesOf(range, axis)
+  if (kind === 'rows' && [...ctl.filteredOf()].some(r => r >= at && r < at + count)) {
+    void ctl.dialogs.info('لا يمكن الحذف', HIDDEN_ROWS)
+    return false
+  }
+  return kind === axis ? shiftCells(ctl.book, ctl.sheet, axis, at, -count) : shiftBlock(ctl, range, axis, -1)
+}
+
+export function insert(ctl: SheetController, kind: InsertKind): void {
+  if (insertAt(ctl, ctl.sel.range, kind)) ctl.recordStep({ kind: 'insert', what: kind })
 }
 
 export function remove(ctl: SheetController, kind: RemoveKind): void {
-  const axis = AXES[kind]
-  const { at, count } = linesOf(ctl.sel.range, axis)
-  if (kind === 'rows') {
-    for (const r of ctl.filteredOf()) {
-      if (r >= at && r < at + count) return void ctl.dialogs.info('لا يمكن الحذف', HIDDEN_ROWS)
-    }
-  }
-  if (kind === axis) shiftCells(ctl.book, ctl.sheet, axis, at, -count)
-  else shiftBlock(ctl, axis, -1)
-  ctl.recordStep({ kind: 'remove', what: kind })
+  if (removeAt(ctl, ctl.sel.range, kind)) ctl.recordStep({ kind: 'remove', what: kind })
 }
 
-/** Moves the cells from the selection on, and nothing else. False when filled ones would leave the sheet. */
-function shiftBlock(ctl: SheetController, axis: Axis, sign: 1 | -1): boolean {
+/** Moves the cells from the range on, and nothing else. False when filled ones would leave the sheet. */
+function shiftBlock(ctl: SheetController, range: CellRange, axis: Axis, sign: 1 | -1): boolean {
   const { book, sheet } = ctl
-  const block = clippedRange(ctl)
+  const block = book.clip(sheet, range)
   const by = sign * linesOf(block, axis).count
   const onward = axis === 'rows' ? { ...block, bottom: MAX_ROWS - 1 } : { ...block, right: MAX_COLS - 1 }
   const cells = storedIn(sheet, onward)

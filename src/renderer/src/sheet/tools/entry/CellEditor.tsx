@@ -114,17 +114,26 @@ function assistPlace(geo: GridGeometry, box: Box): CSSProperties {
 
 /** The active cell's note, beside it. */
 export function NoteBubble({ geo }: { geo: GridGeometry }) {
-  const { sheet } = useController()
   const shown = useWatch(({ editing, sheet, sel: { active } }) => {
     const note = !editing.edit && sheet.cell(active.r, active.c)?.note
     return note ? { note, ...active } : null
   })
-  if (!shown) return null
-  const box = boxOf(geo, sheet, shown)
+  return shown && <NoteBox geo={geo} {...shown} />
+}
+
+interface NoteBoxProps extends CellPosition {
+  geo: GridGeometry
+  note: string
+  /** Shown although its cell is not the active one. */
+  pinned?: boolean
+}
+
+export function NoteBox({ geo, note, pinned, ...at }: NoteBoxProps) {
+  const box = boxOf(geo, useController().sheet, at)
   const side = geo.rtl ? { right: geo.width - box.x + 6 } : { left: box.x + box.w + 6 }
   return (
-    <p className="note-bubble" dir="auto" style={{ ...side, top: box.y }}>
-      {shown.note}
+    <p className={pinned ? 'note-bubble pinned' : 'note-bubble'} dir="auto" style={{ ...side, top: box.y }}>
+      {note}
     </p>
   )
 }

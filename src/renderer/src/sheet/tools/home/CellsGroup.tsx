@@ -29,6 +29,11 @@ const formatRows = (cmd: SheetCommands): MenuRow[] => [
   { label: 'إخفاء الأعمدة', run: () => cmd.hide('cols', true) },
   { label: 'إظهار الأعمدة', run: () => cmd.hide('cols', false) },
   'line',
+  {
+    label: cmd.review.sheetProtected ? 'إلغاء حماية الورقة…' : 'حماية الورقة…',
+    run: () => cmd.review.protectSheet(),
+  },
+  { label: cmd.review.cellLocked ? 'إلغاء تأمين الخلية' : 'تأمين الخلية', run: () => cmd.review.lockCell() },
   { label: 'تنسيق الخلايا…', run: () => cmd.styles.openFormat() },
 ]
 

@@ -97,6 +97,7 @@ export function SheetInfo({ onClose }: HostedProps<void>) {
         {path && <Location path={path} />}
       </header>
       <div className="info-cards">
+        <ProtectionCard onClose={onClose} />
         <Card
           title="فحص المصنف"
           tile={<MenuTile icon="shield-check" label="فحص المشكلات" items={[remove]} />}
@@ -141,6 +142,34 @@ export function SheetInfo({ onClose }: HostedProps<void>) {
       </div>
       <PropertyColumn path={path} />
     </div>
+  )
+}
+
+function ProtectionCard({ onClose }: { onClose: () => void }) {
+  const { review } = useController().cmd
+  const [sheet, book] = useWatch(() => [review.sheetProtected, review.bookProtected])
+  const closing = (command: () => void) => () => {
+    onClose()
+    command()
+  }
+  const items = [
+    {
+      label: sheet ? 'إلغاء حماية الورقة الحالية' : 'حماية الورقة الحالية',
+      hint: 'التحكم في التغييرات داخل هذه الورقة',
+      run: closing(review.protectSheet),
+    },
+    {
+      label: book ? 'إلغاء حماية بنية المصنف' : 'حماية بنية المصنف',
+      hint: 'منع إضافة الأوراق أو حذفها أو نقلها',
+      run: closing(review.protectBook),
+    },
+  ]
+  return (
+    <Card title="حماية المصنف" tile={<MenuTile icon="lock" label="حماية المصنف" items={items} />}>
+      <p>{tr('تحكم في أنواع التغييرات التي يستطيع الآخرون إجراؤها على هذا المصنف.')}</p>
+      {sheet && <p className="info-protected">{tr('الورقة الحالية محمية.')}</p>}
+      {book && <p className="info-protected">{tr('بنية المصنف محمية.')}</p>}
+    </Card>
   )
 }
 

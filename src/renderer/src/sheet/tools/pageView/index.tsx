@@ -73,6 +73,7 @@ export function WorkbookViewsGroup() {
           onClick={() => view.setMode(mode)}
         />
       ))}
+      <Btn icon={<Icon name="eye" />} label="طرق عرض مخصصة" large onClick={() => view.customViews()} />
     </Group>
   )
 }

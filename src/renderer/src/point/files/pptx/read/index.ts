@@ -15,7 +15,7 @@ import { LOSSES, Source } from './source'
 export interface ReadDeck {
   deck: DeckData
   losses: string[] // interface texts, not yet translated
-  shrinking: Set<string> // the elements whose words are to fit their box, which only a page can see to
+  headroom: Map<string, number> // the height that an element's words must fit, which only a page can see to
 }
 
 const PRESENTATION = 'ppt/presentation.xml'
@@ -77,7 +77,7 @@ export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<Re
     idByPart: new Map(names.flatMap((name, i) => (name ? [[name, slideIds[i]]] : []))),
     templates: new Map(),
     crops: new Map(),
-    shrinking: new Set(),
+    headroom: new Map(),
   }
 
   const sections = sectionNames(presentation.root)
@@ -111,5 +111,5 @@ export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<Re
     sensitivity:
       properties && (await readSensitivity({ [PROPERTIES]: properties as Uint8Array<ArrayBuffer> })),
   })!
-  return { deck, losses: [...source.losses].map(loss => LOSSES[loss]), shrinking: scope.shrinking }
+  return { deck, losses: [...source.losses].map(loss => LOSSES[loss]), headroom: scope.headroom }
 }

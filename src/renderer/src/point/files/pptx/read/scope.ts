@@ -14,7 +14,7 @@ export interface DeckScope {
   slideIds: readonly string[] // given out beforehand: links lead forwards too
   idByPart: ReadonlyMap<string, string>
   templates: Map<string | undefined, Template> // by layout
-  shrinking: Set<string> // ids of elements
+  headroom: Map<string, number> // by element
   crops: Map<SlideElement, Crop> // still to be cut
 }
 

@@ -1,8 +1,15 @@
 // Shapes, lines, text boxes and placeholders.
 
 import type { XmlElement } from '../../../../office'
-import { BLACK, type FieldKind, newId, type PlaceholderRole, type SlideElement } from '../../../model'
-import { PPTX_SHAPES } from '../names'
+import {
+  BLACK,
+  type FieldKind,
+  newId,
+  type PlaceholderRole,
+  type SlideElement,
+  STAGE_H,
+} from '../../../model'
+import { PPTX_SHAPES, THEME_NAME } from '../names'
 import { WHOLE } from '../units'
 import { type Fill, fillIn, styleFill } from './fills'
 import { type Frame, frameOf, lineFrame, type Mapping, rounded } from './frames'
@@ -38,6 +45,7 @@ const ROLES: Record<string, Role> = {
 const TEXT_BOX: Role = { size: 18, align: 'left' }
 const SHAPE: Role = { size: 18, align: 'center' }
 const MARGINS = 20 // px, of a box's two sides together
+const BOTTOM_MARGIN = 12 // px
 const TIGHTEST = 0.8 // tighter lines count on space between paragraphs, which a box does not have
 const CALLOUT_BODY = 0.75 // of a callout's height; its pointer takes the rest
 const SLACK = 0.2
@@ -116,9 +124,17 @@ function withRoom({ x, w, align, rot }: SlideElement, body: Node): Partial<Slide
   return { x: rounded(x - margins / 2 - slack * leftwards), w: rounded(w + margins + slack) }
 }
 
-function shrinks(shapes: Node[]): boolean {
+/** How high a box's words may grow. Beyond their fill or the slide's edge they would vanish. */
+function headroomOf(
+  { y, h, rot, valign, fill }: SlideElement,
+  shapes: Node[],
+  { look }: SlideScope,
+): number | undefined {
   const fitOf = (shape: Node) => FITS.find(name => child(shape, 'txBody', 'bodyPr', name))
-  return nearest(shapes, fitOf) === 'normAutofit'
+  if (nearest(shapes, fitOf) === 'normAutofit') return h
+  if (attr(look.scheme, 'name') === THEME_NAME) return undefined // it was laid out here
+  if (fill && fill !== 'none') return h
+  return rot || valign !== 'top' ? undefined : Math.max(h, STAGE_H - y - BOTTOM_MARGIN)
 }
 
 function calloutOf({ shape, fill, line, lineW, shadow, flipV, ...box }: SlideElement): SlideElement[] {
@@ -203,7 +219,8 @@ export function readShape(
   if (role.field === 'slidenum') el.text = undefined
   // Plain black follows the deck's theme; a shape without a colour would have white words.
   if (el.color === BLACK && !el.fill) el.color = undefined
-  if (hasWords && shrinks(shapes)) scope.shrinking.add(el.id)
+  const headroom = hasWords && headroomOf(el, shapes, scope)
+  if (headroom) scope.headroom.set(el.id, headroom)
   if (fill?.rough) scope.roughEls.add(el)
   if (!isShape && !el.fill && !el.line) Object.assign(el, withRoom(el, child(object, 'txBody', 'bodyPr')))
   if (isCallout) return calloutOf(el)

@@ -3,6 +3,7 @@
 import { tag } from '../../../../office'
 import { accentsOf, type Box, type DeckTheme, isDark, layoutBoxes, STAGE_H, WHITE } from '../../../model'
 import { fieldBox } from '../../../structure/fields'
+import { THEME_NAME } from '../names'
 import type { FileContext } from './context'
 import { DRAWING, NAMESPACES, OFFICE_TYPE, partType } from './namespaces'
 import { shapeTree } from './objects'
@@ -43,7 +44,7 @@ function themeXml(theme: DeckTheme): string {
     effectStyleLst: '<a:effectStyle><a:effectLst/></a:effectStyle>',
     bgFillStyleLst: schemeFill('phClr'),
   }).map(([list, style]) => tag(`a:${list}`, {}, style.repeat(3)))
-  const name = 'Slidmere'
+  const name = THEME_NAME
   const elements = [
     tag('a:clrScheme', { name }, colors.join('')),
     tag('a:fontScheme', { name }, fonts),
