@@ -68,6 +68,8 @@ export class Desktop {
   private browser: Browser | null = null
   private readonly pages = new Map<string, DesktopWindow>() // by session
   private readonly reloading = new Set<DesktopWindow>()
+  /** Pages that load: the browser closes them without asking. */
+  private readonly unguarded = new WeakSet<DesktopWindow>()
   private readonly audiences = new Map<string, Audience>() // by session
   private awaited: { url: string; arrive: (arrival: Arrival) => void } | null = null
   /** The display that each page last asked for. */
@@ -179,6 +181,7 @@ export class Desktop {
 
   async reload(window: DesktopWindow): Promise<void> {
     this.reloading.add(window)
+    this.unguarded.add(window)
     this.closeAudiences(window)
     await window.send('Page.reload')
   }
@@ -225,6 +228,7 @@ export class Desktop {
       page.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
     ])
     await page.send('Page.navigate', { url: window.url })
+    this.unguarded.add(window)
     if (restored) await page.send('Page.removeScriptToEvaluateOnNewDocument', { identifier: restored })
     return (await known) ?? []
   }
@@ -443,10 +447,10 @@ export class Desktop {
     if (!window) return
     window.closed = true
     // A browser that is told to end closes its windows first. They are not closed for the user: `gone` brings them
-    // back. Only a dead page or one that hangs closes unasked by itself.
+    // back. Only a page that loads, is dead or hangs closes unasked by itself.
     const dying = this.browser?.gone.then(() => !this.ending)
     const wait = pause(window.crashed ? DYING_MS : HANGING_MS)
-    if (!window.closing && (await Promise.race([dying, wait]))) {
+    if (!window.closing && !this.unguarded.has(window) && (await Promise.race([dying, wait]))) {
       window.closed = false
       return
     }
@@ -484,6 +488,7 @@ export class Desktop {
     // No way back to the empty page that the window started on.
     const alone = tools.send('Page.resetNavigationHistory', {}, session)
     await Promise.all([keys, touched, alone]).catch(() => undefined) // closed or gone on meanwhile
+    if (!this.reloading.has(window)) this.unguarded.delete(window)
     if (!window.closed) this.options.news.loaded(window)
   }
 

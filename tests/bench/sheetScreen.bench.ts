@@ -52,7 +52,7 @@ function listOf(rows: number): string {
 }
 
 /** For each kind of key, the ms until the frame that shows it is drawn. */
-async function keyTimes(page: Page): Promise<Record<string, number[]>> {
+export async function keyTimes(page: Page): Promise<Record<string, number[]>> {
   await page.evaluate(() => {
     const times: Record<string, number[]> = {}
     Object.assign(globalThis, { times })

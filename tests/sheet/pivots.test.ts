@@ -62,7 +62,7 @@ async function figures(): Promise<number[][]> {
   return rows
 }
 
-test('a filtered sales file is summed by month and product, and shrinks cleanly at Refresh All', async () => {
+test('a filtered sales file is summed by month and product, and follows the file at Refresh All', async () => {
   const path = join(program.folder, 'sales.csv')
   const expected = writeSales(path, 300, 6)
   program.answer({ kind: 'open', answer: path })
@@ -109,7 +109,11 @@ test('a filtered sales file is summed by month and product, and shrinks cleanly 
     '#REF!',
   ])
   const [{ chart }] = await ask(page, 'objectsFull')
-  expect(chart.range).toBe('A3:E6')
+  expect(chart.range).toBe('A3:D6')
+
+  const grown = writeSales(path, 900, 4)
+  await page.keyboard.press('Control+Alt+F5')
+  await poll(figures).toEqual(grown)
 })
 
 test('the data form changes, adds and deletes records, and Escape keeps what was typed', async () => {

@@ -69,6 +69,15 @@ test('a protected form keeps its locked cells, and its file keeps the protection
     await attempt()
     expect(await notice(page), String(attempt)).toContain('ورقة محمية')
   }
+  await press('أتمتة')
+  await press('عرض السكربتات')
+  await page.locator('.side-pane').getByTitle('تشغيل').click()
+  const dialog = page.getByRole('dialog')
+  for (const words of ['ورقة محمية', 'خطأ']) {
+    await dialog.getByText(words).first().waitFor()
+    await page.keyboard.press('Enter')
+  }
+  await page.locator('.pane-head').getByTitle('إغلاق').click()
   await gridHasKeys()
   await page.keyboard.press('Control+Z')
   await ask(page, 'select', 'B1')

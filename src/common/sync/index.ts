@@ -1,5 +1,6 @@
 // The sync protocol, as both ends speak it.
 
+export * from './delivery'
 export * from './frames'
 export * from './messages'
 export * from './records'

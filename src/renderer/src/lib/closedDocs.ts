@@ -4,16 +4,21 @@ import { IndexeddbPersistence } from 'y-indexeddb'
 import * as Y from 'yjs'
 import { type AccountDb, alone } from './accountDb'
 import { localDbName } from './serverClient'
-import type { SyncClient } from './syncClient'
+import type { SyncClient, SyncEvents } from './syncClient'
 
 const PATIENCE_MS = 120_000
 
 /** One after the other; a document that a screen opens meanwhile is left to that screen. */
-export async function sendClosedDocs(client: SyncClient, db: AccountDb, userId: string): Promise<void> {
+export async function sendClosedDocs(
+  client: SyncClient,
+  db: AccountDb,
+  userId: string,
+  onMerging?: SyncEvents['onMerging'],
+): Promise<void> {
   try {
     await alone(`quorvel:closed:${userId}`, async () => {
       for (const docId of await db.unsentDocs()) {
-        if (!client.isOpen(docId) && (await sendLocalCopy(client, userId, docId)))
+        if (!client.isOpen(docId) && (await sendLocalCopy(client, userId, docId, onMerging)))
           await db.forgetUnsent(docId)
       }
     })
@@ -23,11 +28,17 @@ export async function sendClosedDocs(client: SyncClient, db: AccountDb, userId: 
 }
 
 /** True when nothing of the document is left to send. */
-async function sendLocalCopy(client: SyncClient, userId: string, docId: string): Promise<boolean> {
+async function sendLocalCopy(
+  client: SyncClient,
+  userId: string,
+  docId: string,
+  onMerging: SyncEvents['onMerging'],
+): Promise<boolean> {
   const ydoc = new Y.Doc()
   const local = new IndexeddbPersistence(localDbName(userId, docId), ydoc)
   try {
     await local.whenSynced
+    await onMerging?.(ydoc)
     if (client.isOpen(docId)) return false
     return await new Promise<boolean>(resolve => {
       const end = (sent: boolean) => {

@@ -16,6 +16,7 @@ import {
   readFrame,
   type ServerMessage,
   splitUpdate,
+  takeDelivery,
 } from '../../../common/sync'
 import { tr } from '../i18n'
 import { type AccountDb, accountDb } from './accountDb'
@@ -33,6 +34,8 @@ export interface SyncEvents {
   onDocsChanged: () => void
   /** The connection is up, or was lost. */
   onStatus: (online: boolean) => void
+  /** A document that no screen shows is about to meet the server's copy: its app may have to watch the merge. */
+  onMerging?: (ydoc: Y.Doc) => Promise<void>
 }
 
 export interface SyncHandlers {
@@ -71,6 +74,7 @@ export interface SyncAttachment {
   askedAt: number // the value of `edits` at the last ack request
   failure: Failure | null
   unsent: boolean // noted in the account's database
+  missed: Update[] | null // what the server sends between joining and its state vector
   outbox: (Update | Uncut)[] // a large update, and what follows it, waiting for the line
   ackTimer: ReturnType<typeof setTimeout> | undefined
   retryTimer: ReturnType<typeof setTimeout> | undefined
@@ -156,6 +160,7 @@ export class SyncClient {
       askedAt: 0,
       failure: null,
       unsent: false,
+      missed: null,
       outbox: [],
       onFlushed: [],
       ackTimer: undefined,
@@ -214,7 +219,7 @@ export class SyncClient {
 
   /** Sends the documents that are noted as unsent and that no screen shows. */
   sendClosed(): void {
-    if (this.#ready) void sendClosedDocs(this, this.#db, this.#userId)
+    if (this.#ready) void sendClosedDocs(this, this.#db, this.#userId, this.#events.onMerging)
   }
 
   /** The documents that are open here, whether they are being sent or not. */
@@ -283,6 +288,7 @@ export class SyncClient {
     this.#setOnline(false)
     for (const attachment of this.#attachments.values()) {
       attachment.joined = false
+      attachment.missed = null
       attachment.outbox = []
       this.#stopWaiting(attachment)
       this.#report(attachment, 'offline')
@@ -374,9 +380,13 @@ export class SyncClient {
 
   #onFrame(attachment: SyncAttachment, type: number, payload: Uint8Array<ArrayBuffer>): void {
     const { ydoc, awareness, handlers } = attachment
-    if (type === MSG.UPDATE) Y.applyUpdate(ydoc, payload, this)
+    if (type === MSG.UPDATE && attachment.missed) attachment.missed.push(payload)
+    else if (type === MSG.UPDATE) takeDelivery(ydoc, { updates: [payload] }, this)
     else if (type === MSG.AWARENESS && awareness) applyAwarenessUpdate(awareness, payload, this)
     else if (type === MSG.SYNC_STEP1) {
+      const updates = attachment.missed
+      attachment.missed = null
+      if (updates) takeDelivery(ydoc, { updates, stateVector: payload }, this)
       const missing = Y.encodeStateAsUpdate(ydoc, payload) as Uint8Array<ArrayBuffer>
       if (this.#sendUpdate(attachment, missing)) this.#requestAck(attachment, 0)
       if (attachment.synced) return
@@ -385,7 +395,10 @@ export class SyncClient {
     }
   }
 
-  #startSync({ docId, ydoc }: SyncAttachment): void {
+  #startSync(attachment: SyncAttachment): void {
+    const { docId, ydoc } = attachment
+    // Two copies can be merged well only when all of the other is there. A first copy takes the pieces as they come.
+    if (ydoc.store.clients.size) attachment.missed ??= []
     this.#sendFrame(MSG.SYNC_STEP1, docId, Y.encodeStateVector(ydoc))
   }
 

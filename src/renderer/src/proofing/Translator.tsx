@@ -6,14 +6,21 @@ import { ChoiceBox, FieldRow } from '../ui'
 import { guessDirection, TRANSLATE_ERRORS, TRANSLATE_LANGUAGES, translateText } from './translation'
 import './proofing.css'
 
+const WORDS = {
+  insert: 'إدراج',
+  note: 'تعمل الترجمة عبر خدمة MyMemory المجانية على الإنترنت: يُرسل إليها النص المراد ترجمته فقط، عند ضغطك الزر. حدها نحو 5000 حرف في اليوم.',
+}
+
 interface TranslatorProps {
   /** The text to begin with. */
   text: string
   /** Absent where nothing can be written. */
   onInsert?: (translation: string) => void
+  /** Arabic: the insert button, and the note under it. */
+  words?: typeof WORDS
 }
 
-export function Translator({ text, onInsert }: TranslatorProps) {
+export function Translator({ text, onInsert, words = WORDS }: TranslatorProps) {
   const [source, setSource] = useState(text)
   const [{ from, to }, setDirection] = useState(() => guessDirection(text))
   const [result, setResult] = useState('')
@@ -69,14 +76,10 @@ export function Translator({ text, onInsert }: TranslatorProps) {
           disabled={!result || !onInsert}
           onClick={() => onInsert?.(result)}
         >
-          {tr('إدراج')}
+          {tr(words.insert)}
         </button>
       </div>
-      <p className="hint">
-        {tr(
-          'تعمل الترجمة عبر خدمة MyMemory المجانية على الإنترنت: يُرسل إليها النص المراد ترجمته فقط، عند ضغطك الزر. حدها نحو 5000 حرف في اليوم.',
-        )}
-      </p>
+      <p className="hint">{tr(words.note)}</p>
     </div>
   )
 }

@@ -65,7 +65,9 @@ export async function translateText(text: string, from: string, to: string): Pro
   for (const piece of translationChunks(text)) {
     const answer = await translatePiece(piece, from, to)
     if ('error' in answer) return answer
-    whole += /\s$/.test(piece) ? `${answer.text.trimEnd()} ` : answer.text
+    // A line that ends with its piece stays a line: each may be meant for a cell of its own.
+    const gap = piece.slice(piece.trimEnd().length)
+    whole += gap ? answer.text.trimEnd() + (gap.replace(/[^\n]/g, '') || ' ') : answer.text
   }
   return { text: whole.trim() }
 }

@@ -85,6 +85,10 @@ export function SignedIn({ session, onSignOut, onSwitch, onExpired }: SignedInPr
         onUnauthorized: () => expired.current(),
         onDocsChanged: () => void store.refresh(),
         onStatus: setOnline,
+        onMerging: async ydoc => {
+          // A workbook puts right what two devices moved, as long as it watches its document.
+          if (ydoc.share.has('sheets')) (await import('./sheet/content')).workbookOf(ydoc)
+        },
       },
       session.user.id,
     )

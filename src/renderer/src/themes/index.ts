@@ -2,6 +2,7 @@
 
 export * from './clean'
 export * from './colors'
+export * from './contrast'
 export * from './designThemes'
 export * from './schemes'
 export type * from './types'

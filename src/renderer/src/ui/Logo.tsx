@@ -10,10 +10,7 @@ const LOGOS: Record<AppKind, string> = { word, sheet, point, pdf }
 
 /** The window's icon is the page's. */
 export function setWindowIcon(): void {
-  const link = document.createElement('link')
-  link.rel = 'icon'
-  link.href = LOGOS[currentApp]
-  document.head.append(link)
+  document.querySelector('link[rel="icon"]')?.setAttribute('href', LOGOS[currentApp])
 }
 
 interface LogoProps {

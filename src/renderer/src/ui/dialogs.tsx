@@ -13,6 +13,7 @@ export interface DialogField {
   value?: string
   type?: 'text' | 'password' | 'number' | 'color'
   placeholder?: string
+  dir?: 'ltr' // for formulas, whatever the script of their first letter
   /** A choice list in place of a text box. With `own`, the label is the user's own words. */
   options?: readonly { value: string; label: string; en?: string; own?: boolean }[]
 }
@@ -173,7 +174,7 @@ function FieldView({ field, first, value, onChange }: FieldViewProps) {
         <input
           ref={first ? selectOnce : undefined}
           autoFocus={first}
-          dir="auto"
+          dir={field.dir ?? 'auto'}
           type={field.type ?? 'text'}
           step={field.type === 'number' ? 'any' : undefined}
           value={value}

@@ -181,7 +181,11 @@ export function ColorInput({ label, en, value, onChange }: FieldProps<string>) {
   )
 }
 
-export function DialogTabs<Value extends string>(props: Omit<ChoiceProps<Value>, 'label'>) {
+interface TabsProps<Value extends string> extends Omit<ChoiceProps<Value>, 'label'> {
+  options: readonly (Choice<Value> & { disabled?: boolean })[]
+}
+
+export function DialogTabs<Value extends string>(props: TabsProps<Value>) {
   return (
     <div className="tabs dialog-tabs" role="tablist">
       {props.options.map(option => (
@@ -190,6 +194,7 @@ export function DialogTabs<Value extends string>(props: Omit<ChoiceProps<Value>,
           type="button"
           role="tab"
           aria-selected={option.value === props.value}
+          disabled={option.disabled}
           onClick={() => props.onChange(option.value)}
         >
           {nameOf(option)}

@@ -1,6 +1,7 @@
 // What makes a document hard to read for some people, as far as the document alone tells.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { tr } from '../../i18n'
+import { contrast } from '../../themes'
 import { readBlockRevision } from '../schema'
 import { cached, walkBlock } from './byBlock'
 
@@ -61,19 +62,15 @@ type Sign = { pos: number } & (
   | { color: string; highlight: string | null }
 )
 
-export function luminance(color: string): number | null {
+function sixDigits(color: string): string | undefined {
   const digits = /^#([\da-f]{3}|[\da-f]{6})$/i.exec(color)?.[1]
-  if (!digits) return null
-  const [red, green, blue] = (digits.length === 3 ? digits.replace(/./g, '$&$&') : digits)
-    .match(/../g)!
-    .map(pair => Number.parseInt(pair, 16) / 255)
-    .map(v => (v <= 0.03928 ? v / 12.92 : ((v + 0.055) / 1.055) ** 2.4))
-  return 0.2126 * red + 0.7152 * green + 0.0722 * blue
+  return digits?.length === 3 ? digits.replace(/./g, '$&$&') : digits
 }
 
-function contrast(ink: string, ground: string): number {
-  const [a, b] = [luminance(ink), luminance(ground)]
-  return a === null || b === null ? 21 : (Math.max(a, b) + 0.05) / (Math.min(a, b) + 0.05)
+/** A colour that cannot be read is no finding. */
+function legibility(ink: string, ground: string): number {
+  const [a, b] = [sixDigits(ink), sixDigits(ground)]
+  return a && b ? contrast(a, b) : 21
 }
 
 function colorOf(node: PmNode, mark: string): string | null {
@@ -147,7 +144,7 @@ export function checkAccessibility(doc: PmNode, title: string, pageColor: string
         level = sign.heading
       } else {
         const ground = sign.highlight ?? (pageColor || '#ffffff')
-        const ratio = ratios.get(sign.color + ground) ?? contrast(sign.color, ground)
+        const ratio = ratios.get(sign.color + ground) ?? legibility(sign.color, ground)
         ratios.set(sign.color + ground, ratio)
         if (ratio < LEAST_CONTRAST) found.push(faintText(ratio, pos))
       }

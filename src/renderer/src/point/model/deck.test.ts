@@ -180,3 +180,31 @@ test('what another device sends is cleaned when it is read', () => {
     slides: [slideOf('a', [el('p', { kind: 'image' }), el('r', { z: 2 })]), slideOf('b'), slideOf('d')],
   })
 })
+
+test('a moved picture is copied, stored and undone like any other element', () => {
+  const [pictures, boxes] = ['data:,p', undefined].map(src => deckWith([slideOf('a', [el('p', { src }), el('q')])]))
+  const seen = (deck: Deck) =>
+    deck.all().map(({ els }) => els.map(({ x, z, rot, alt }) => ({ x, z, rot, alt })))
+  const steps: ((deck: Deck) => unknown)[] = [
+    deck => deck.updateEl('a', 'p', { x: 5, rot: 30 }),
+    deck => deck.duplicate('a'),
+    deck => deck.reorder('a', 'p', 'front'),
+    deck => deck.addEl('a', { ...deck.element('a', 'p')!, id: 'copy' }),
+    deck => deck.updateEl('a', 'p', { alt: 'a cat' }),
+    deck => deck.updateEl('a', 'p', { x: 9, rot: undefined }),
+    deck => deck.addEl('a', { ...deck.element('a', 'p')!, x: 1 }),
+    deck => deck.updateEl('a', 'p', { x: 12 }),
+    deck => deck.load(deck.toData(), null),
+    deck => deck.updateEl('a', 'p', { x: 20 }),
+    deck => deck.removeEls('a', ['p']),
+    deck => deck.remove(['a']),
+  ]
+  const back = steps.map(() => (deck: Deck) => deck.undo.undo())
+  const forth = steps.map(() => (deck: Deck) => deck.undo.redo())
+  for (const step of [...steps, ...back, ...forth, ...back]) {
+    step(pictures)
+    step(boxes)
+    expect(seen(pictures)).toEqual(seen(boxes))
+    expect(seen(secondDevice(pictures))).toEqual(seen(boxes))
+  }
+})

@@ -2,4 +2,4 @@
 export { type AccessIssue, accessIssues, FIX } from './accessibility'
 export { changeComments, commentedSlide } from './comments'
 export { SpellCheck } from './spellCheck'
-export { NOTES, type Place, placesOf, wordAround, wordsIn } from './words'
+export { NOTES, type Place, placesOf, wordAround } from './words'

@@ -1,7 +1,8 @@
 // One round of spelling through a deck: the misspelt words that are still to be dealt with.
 
+import { withWord } from '../../lib/words'
 import type { Deck } from '../model'
-import { applyChanges, changeWord, type Place, withWord } from './words'
+import { applyChanges, changeWord, type Place } from './words'
 
 const runKey = ({ slide, el, run }: Place) => `${slide} ${el} ${run}`
 

@@ -1,16 +1,10 @@
 // The words of a deck: where each stands, and changing one in its place.
 
+import { type Word, withWord, wordsOf } from '../../lib/words'
 import { type Deck, mapRuns, type RichText, type SlideData, textKind } from '../model'
-
-const WORD = /[\p{L}\p{M}'’]+/gu
 
 /** In place of a box's id: the speaker's notes. */
 export const NOTES = 'notes'
-
-export interface Word {
-  word: string
-  at: number // in UTF-16 code units
-}
 
 export interface Place extends Word {
   slide: string
@@ -19,12 +13,9 @@ export interface Place extends Word {
   text: string // of the whole run
 }
 
-export const wordsIn = (text: string): Word[] =>
-  Array.from(text.matchAll(WORD), ({ 0: word, index: at }) => ({ word, at }))
-
 /** The word that holds the offset or touches it. */
 export const wordAround = (text: string, offset: number): Word | undefined =>
-  wordsIn(text).find(({ word, at }) => at <= offset && offset <= at + word.length)
+  wordsOf(text).find(({ word, at }) => at <= offset && offset <= at + word.length)
 
 const runs = (node?: RichText): string[] =>
   node?.type === 'text' ? [node.text ?? ''] : (node?.content?.flatMap(runs) ?? [])
@@ -33,14 +24,11 @@ const runs = (node?: RichText): string[] =>
 export function placesOf(slides: readonly SlideData[], from: number): Place[] {
   return [...slides.slice(from), ...slides.slice(0, from)].flatMap(({ id: slide, els, notes = '' }) => {
     const placesIn = (el: string, texts: string[]) =>
-      texts.flatMap((text, run) => wordsIn(text).map(word => ({ ...word, slide, el, run, text })))
+      texts.flatMap((text, run) => wordsOf(text).map(word => ({ ...word, slide, el, run, text })))
     const boxes = els.filter(el => textKind(el) && !el.noProof)
     return [...boxes.flatMap(el => placesIn(el.id, runs(el.text))), ...placesIn(NOTES, [notes])]
   })
 }
-
-export const withWord = (text: string, { at, word }: Word, by: string): string =>
-  text.slice(0, at) + by + text.slice(at + word.length)
 
 function holds(text: string | undefined, { word, at }: Word): text is string {
   const found = wordAround(text ?? '', at)

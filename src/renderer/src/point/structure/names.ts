@@ -20,9 +20,9 @@ const KIND_LABELS: Record<ElementKind, string> = {
 }
 
 /** Its own name; else its kind and its number among the like, counted from the back. */
-export function elName(el: SlideElement, els: readonly SlideElement[]): string {
+export function elName(el: SlideElement, els: readonly SlideElement[], say = tr): string {
   if (el.name) return el.name
   const kind = el.kind === 'media' && el.media === 'audio' ? 'صوت' : KIND_LABELS[el.kind]
   const like = els.filter(other => other.kind === el.kind && other.ph === el.ph)
-  return `${tr(el.ph ? ROLE_LABELS[el.ph] : kind)} ${like.findIndex(({ id }) => id === el.id) + 1}`
+  return `${say(el.ph ? ROLE_LABELS[el.ph] : kind)} ${like.findIndex(({ id }) => id === el.id) + 1}`
 }

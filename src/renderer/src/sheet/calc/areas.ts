@@ -69,6 +69,19 @@ export class AreaIndex<T extends object> {
     }
   }
 
+  /** The items over the cell as they are kept: a list is the same object for all the cells of its piece. */
+  piecesAt(r: number, c: number): (T | readonly T[])[] {
+    const found: (T | T[])[] = []
+    for (let width = 0, widths = this.sizes; widths; width++, widths >>>= 1) {
+      const column = widths & 1 ? this.columns.get((c + MAX_COLS) >> width) : undefined
+      for (let size = 0, sizes = column?.sizes ?? 0; sizes; size++, sizes >>>= 1) {
+        const items = sizes & 1 ? column!.pieces.get((r + MAX_ROWS) >> size) : undefined
+        if (items) found.push(items)
+      }
+    }
+    return found
+  }
+
   /** Visits every item over any cell of the range, some of them several times. */
   over(range: CellRange, visit: (item: T) => void): void {
     const { top, left, bottom, right } = range

@@ -1,13 +1,15 @@
 // Calc: the formula evaluator of a workbook, which every part of the spreadsheet asks for a cell's value.
 
 import type { ChangeLog } from '../model/changeLog'
-import type { CellPosition, CellRange, CellValue, Evaluator } from '../model/records'
+import { type CellPosition, type CellRange, type CellValue, type Evaluator, MAX_ROWS } from '../model/records'
 import { transactInStages } from '../model/stages'
 import type { Sheet, Workbook } from '../model/workbook'
 import type { Overrides } from './assumptions'
+import { FormulaCell } from './cells'
 import { Engine } from './engine'
 import { expressionOf, type FormulaNode, fixedExpression, nodeExpression } from './formula'
 import { atOwnPlace, definedName, dereference, evaluate, type Place } from './interpreter'
+import { writtenReferences } from './precedents'
 import { ERR, FormulaError, Ref, type Rows, type Scope, scalar, type Value } from './values'
 
 /** Where an expression is worked out. */
@@ -58,6 +60,17 @@ export class Calc implements Evaluator {
   /** One transaction, in which results follow what has been written each time that `checkpoint` is called. */
   transact<T>(change: (checkpoint: () => void) => T): T {
     return transactInStages(this.book.ydoc, this.engine.follow, change)
+  }
+
+  /** While `work` runs, formulas end with what `check` throws. All results are forgotten afterwards. */
+  interruptible<T>(check: () => void, work: () => T): T {
+    this.engine.interrupt = check
+    try {
+      return work()
+    } finally {
+      this.engine.interrupt = null
+      this.engine.clear()
+    }
   }
 
   /** Forgets one sheet's results. */
@@ -157,6 +170,39 @@ export class Calc implements Evaluator {
     const direct = this.resolve(text, here)
     const found = direct instanceof Ref ? direct : this.named(text, { sheet: here, row: 0, col: 0 })
     return found instanceof Ref ? found : null
+  }
+
+  // What formulas name
+
+  /** Where the formulas of a sheet, or of a block of it, stand: row by row. */
+  formulas(sheet: Sheet, range?: CellRange): CellPosition[] {
+    const cells = this.ask(() => this.engine.cellsOf(sheet))
+    const { top = 0, left = 0, bottom = MAX_ROWS - 1, right = cells.width } = range ?? {}
+    const found: CellPosition[] = []
+    for (let c = left; c <= Math.min(right, cells.width - 1); c++) {
+      cells.forColumn(c, top, bottom, (entry, r) => {
+        if (entry instanceof FormulaCell) found.push({ r, c })
+      })
+    }
+    return found.sort((a, b) => a.r - b.r || a.c - b.c)
+  }
+
+  /** The blocks that a cell's formula names by address, name or table reference, in the order of its text. */
+  references(sheet: Sheet, r: number, c: number): Ref[] {
+    return this.ask(() => {
+      const place = this.placeOf({ sheet, row: r, col: c })
+      const entry = place.cells.get(r, c)
+      const found: Ref[] = []
+      for (const expr of entry instanceof FormulaCell ? writtenReferences(entry.expr) : []) {
+        // A name may stand for any formula, also for one that fails.
+        this.guarded(() => {
+          const value = evaluate(this.engine, expr, place)
+          if (value instanceof Ref) found.push(value, ...value.more)
+          return null
+        })
+      }
+      return found
+    })
   }
 
   // Several values of one formula

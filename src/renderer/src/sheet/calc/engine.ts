@@ -33,6 +33,8 @@ export class Engine {
   readonly names: Names
   /** What the model's own functions ask; set by whoever made the engine. */
   evaluator: Evaluator | null = null
+  /** Called for every formula and every call of a LAMBDA. Once it throws it has to go on throwing: that ends the answer. */
+  interrupt: (() => void) | null = null
   readonly kept = new KeptLists(this)
   readonly assumptions = new Assumptions(this)
   readonly sheets = new Map<string, SheetCells>()
@@ -301,6 +303,7 @@ export class Engine {
   }
 
   private work(cell: FormulaCell): void {
+    this.interrupt?.()
     const outer = this.current
     this.current = cell
     this.depth++
@@ -341,6 +344,7 @@ export class Engine {
       return value instanceof Ref ? this.contents(value) : value
     } catch (error) {
       if (error === DEFERRED) throw error
+      this.interrupt?.()
       // The call stack is full: from its beginning there may be room enough.
       if (error instanceof RangeError && this.depth > 1) this.defer(cell)
       console.error('[formula]', cell.text, error)

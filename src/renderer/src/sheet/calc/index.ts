@@ -1,5 +1,6 @@
 // The formula engine, as the rest of the spreadsheet uses it.
 
+export { AreaIndex } from './areas'
 export { overrideKey } from './assumptions'
 export { Calc, type EvalPosition, type SpillBlock } from './calc'
 export { fromFileFormula, toFileFormula } from './fileFormula'

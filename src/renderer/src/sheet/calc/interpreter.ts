@@ -291,6 +291,7 @@ export function callByName(
 }
 
 export function invoke(engine: Engine, fn: Lambda, args: readonly Value[], place: Place): Value {
+  engine.interrupt?.()
   if (fn.native) {
     return callByName(
       engine,

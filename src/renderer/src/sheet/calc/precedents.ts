@@ -9,42 +9,58 @@ const known = new WeakMap<Expr, readonly NamedCells[]>()
 export function namedCells(expr: Expr): readonly NamedCells[] {
   let list = known.get(expr)
   if (!list) {
-    list = collect(expr)
+    list = writtenReferences(expr)
+      .filter(each => each.type !== 'name')
+      .reverse() // the engine takes them off a stack
     known.set(expr, list)
   }
   return list
 }
 
-function collect(root: Expr): NamedCells[] {
-  const found: NamedCells[] = []
+export type WrittenReference = Expr & { type: 'cell' | 'range' | 'name' }
+
+const written = new WeakMap<Expr, readonly WrittenReference[]>()
+
+/** Addresses, defined names and table references in the order of the text, but not what LET and LAMBDA bring in. */
+export function writtenReferences(root: Expr): readonly WrittenReference[] {
+  const list = written.get(root)
+  if (list) return list
+  const found: WrittenReference[] = []
   // A list of what is left in place of recursion: formulas nest thousands deep.
-  const left: (Expr | null)[] = [root]
+  const left: [Expr | null, bound: readonly string[]][] = [[root, []]]
   while (left.length) {
-    const expr = left.pop()
-    switch (expr?.type) {
-      case 'cell':
-      case 'range':
-        found.push(expr)
-        break
-      case 'unary':
-        left.push(expr.arg)
-        break
-      case 'binary':
-        left.push(expr.a, expr.b)
-        break
-      case 'array':
-        left.push(...expr.rows.flat())
-        break
-      case 'call':
-        left.push(expr.callee, ...expr.args)
-        break
-      case 'let':
-        left.push(expr.body, ...expr.values)
-        break
-      case 'lambda':
-        left.push(expr.body)
-        break
+    const [expr, bound] = left.pop()!
+    if (!expr) continue
+    if (expr.type === 'cell' || expr.type === 'range') found.push(expr)
+    else if (expr.type === 'name' && !bound.includes(expr.text.toLowerCase())) found.push(expr)
+    const names = expr.type === 'let' ? expr.names : expr.type === 'lambda' ? expr.params : []
+    const parts = partsOf(expr)
+    for (let i = parts.length - 1; i >= 0; i--) {
+      // A value of LET sees only the names before it.
+      const seen = expr.type === 'let' ? names.slice(0, i) : names
+      left.push([parts[i], seen.length ? [...bound, ...seen.map(name => name.toLowerCase())] : bound])
     }
   }
+  written.set(root, found)
   return found
+}
+
+/** In the order of the text. */
+function partsOf(expr: Expr): readonly (Expr | null)[] {
+  switch (expr.type) {
+    case 'unary':
+      return [expr.arg]
+    case 'binary':
+      return [expr.a, expr.b]
+    case 'array':
+      return expr.rows.flat()
+    case 'call':
+      return [expr.callee, ...expr.args]
+    case 'let':
+      return [...expr.values, expr.body]
+    case 'lambda':
+      return [expr.body]
+    default:
+      return []
+  }
 }

@@ -74,7 +74,13 @@ export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, t
  * Writes what was typed in the cell `from` into a range, unchecked and unrecorded. Formulas move with their cell. Rows
  * that a filter hides, and cells that a merged area covers, are left alone.
  */
-export function typeOver(ctl: SheetController, sheet: Sheet, range: CellRange, from: CellPosition, text: string): void {
+export function typeOver(
+  ctl: SheetController,
+  sheet: Sheet,
+  range: CellRange,
+  from: CellPosition,
+  text: string,
+): void {
   const { book } = ctl
   const hidden = ctl.filteredOf(sheet)
   const write = (r: number, c: number) => {
@@ -102,7 +108,8 @@ export function writeEverywhere(ctl: SheetController, sheet: Sheet, edit: CellEd
 /** A single entry is recorded with its own cell, one for all cells as it stands in the first of them. */
 export function recordEntry(ctl: SheetController, { sel }: CellEdit, text: string, all: boolean): void {
   const { active, range } = sel
-  const first = all && text.startsWith('=') ? moveFormula(text, range.top - active.r, range.left - active.c) : text
+  const first =
+    all && text.startsWith('=') ? moveFormula(text, range.top - active.r, range.left - active.c) : text
   if (all) ctl.recordStep({ kind: 'enter', text: first, all }, range)
   else ctl.recordStep({ kind: 'enter', text }, cellRange(active))
 }

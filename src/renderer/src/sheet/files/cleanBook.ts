@@ -38,7 +38,7 @@ import { cleanThread } from '../model/threads'
 import { cleanObject } from '../objects'
 import { cleanPivot } from '../pivot'
 import { cleanQueries } from '../queries'
-import { cleanScripts } from '../scripts'
+import { cleanScripts } from '../scripts/store'
 import { cleanScenarios } from '../whatIf'
 
 export { isRange, SAFE_LINK }

@@ -75,6 +75,9 @@ export class Viewport {
 
   scrollToRatio(ratio: number): void {
     this.moveTo(this.scroll.x, ratio * this.range().y)
+    // As the window that leads does near its end, or the same ratio would soon mean other rows.
+    this.growNear(this.scroll)
+    this.arrange()
   }
 
   reveal(r: number, c: number): void {

@@ -117,3 +117,9 @@ export function quoted(name: string): string {
 export function cellRef(r: number, c: number): string {
   return `$${colName(c)}$${r + 1}`
 }
+
+/** What a defined name refers to: "='Sheet 1'!$B$2:$D$9". */
+export function absRef(sheetName: string, { top, left, bottom, right }: CellRange): string {
+  const corners = new Set([cellRef(top, left), cellRef(bottom, right)])
+  return `=${quoted(sheetName)}${[...corners].join(':')}`
+}

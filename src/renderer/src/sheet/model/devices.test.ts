@@ -2,10 +2,11 @@
 
 import { describe, expect, test } from 'vitest'
 import * as Y from 'yjs'
-import { splitUpdate } from '../../../../common/sync/split'
+import { splitUpdate, takeDelivery } from '../../../../common/sync'
 import { TYPED_VALUES as calc } from '../testing/books'
 import { shiftCells } from './positions'
 import { sortRange } from './sorting'
+import { createTable } from './tableEdits'
 import { type Sheet, Workbook } from './workbook'
 
 /** A small generator with a seed, so that a failure can be repeated. */
@@ -49,10 +50,53 @@ function sync(a: Device, b: Device, limit = 1e9): void {
   }
 }
 
+/** Like the document server, it keeps no contents of what was replaced. */
+class Server {
+  readonly ydoc = new Y.Doc()
+
+  /** The device receives, then sends, and leaves again. */
+  visit({ book: { ydoc } }: Device, limit = 1e9): void {
+    const missed = new Uint8Array(Y.encodeStateAsUpdate(this.ydoc, Y.encodeStateVector(ydoc)))
+    const stateVector = Y.encodeStateVector(this.ydoc)
+    takeDelivery(ydoc, { updates: [...splitUpdate(missed, limit)], stateVector }, 'remote')
+    Y.applyUpdate(this.ydoc, Y.encodeStateAsUpdate(ydoc, stateVector))
+  }
+
+  /** Both send their changes as they make them, the first one's ahead of the other's. */
+  relay(devices: Device[]): void {
+    const unsent = ({ book }: Device) => Y.encodeStateAsUpdate(book.ydoc, Y.encodeStateVector(this.ydoc))
+    const line = devices.map(from => ({ from, update: unsent(from) }))
+    const stops = devices.map(from => {
+      const send = (update: Uint8Array, origin: unknown) => origin !== 'remote' && line.push({ from, update })
+      from.book.ydoc.on('update', send)
+      return () => from.book.ydoc.off('update', send)
+    })
+    for (const { from, update } of line) {
+      const to = devices.find(device => device !== from)!
+      const pass = (change: Uint8Array) => takeDelivery(to.book.ydoc, { updates: [change] }, 'remote')
+      this.ydoc.on('update', pass)
+      Y.applyUpdate(this.ydoc, update)
+      this.ydoc.off('update', pass)
+    }
+    for (const stop of stops) stop()
+  }
+}
+
+type Exchange = (devices: Device[], server: Server) => void
+
+const inTurn: Exchange = (devices, server) => {
+  for (const device of [...devices, ...devices]) server.visit(device, 150)
+}
+const crossing: Exchange = (devices, server) => server.relay(devices)
+const directly =
+  (limit?: number): Exchange =>
+  ([a, b]) =>
+    sync(a, b, limit)
+
 type Act = 'edit' | 'insert' | 'delete' | 'sort' | 'undo' | 'redo'
 
 /** Runs random changes; `apart` is how many each device makes before they meet, 0 that each is heard at once. */
-function play(seed: number, acts: [Act[], Act[]], apart: number, limit?: number): void {
+function play(seed: number, acts: [Act[], Act[]], apart: number, exchange = directly()): void {
   const next = random(seed)
   const first = new Device(seed % 2 ? 1 : 9)
   first.book.ensureSheet('S')
@@ -63,6 +107,8 @@ function play(seed: number, acts: [Act[], Act[]], apart: number, limit?: number)
     }
   }, 'seed')
   const devices = [first, new Device(5, Y.encodeStateAsUpdate(first.book.ydoc))]
+  const server = new Server()
+  server.visit(first)
   /** Every value there ever was, with the devices on which someone took it away. */
   const takenBy = new Map([...first.values()].map(value => [value, new Set<number>()]))
   const log: string[] = []
@@ -115,7 +161,7 @@ function play(seed: number, acts: [Act[], Act[]], apart: number, limit?: number)
 
   function meet() {
     log.push('— meet')
-    sync(devices[0], devices[1], limit)
+    exchange(devices, server)
     const [one, other] = devices.map(({ book }) => JSON.stringify(book.ydoc.getMap('sheets').toJSON()))
     expect(JSON.parse(one), `seed ${seed}`).toEqual(JSON.parse(other))
     const left = devices[0].values()
@@ -146,6 +192,42 @@ describe('two devices', () => {
     for (const seed of SEEDS) play(seed, [ALL, ALL], 3)
   })
   test('one of which sends its moves in pieces', () => {
-    for (const seed of SEEDS) play(seed, [ALL, EDITS], 1, 150)
+    for (const seed of SEEDS) play(seed, [ALL, EDITS], 1, directly(150))
+  })
+  test.each([
+    ['are never connected at the same time', inTurn],
+    ['send moves that cross on the line', crossing],
+  ])('that %s', (_case, exchange) => {
+    for (const seed of SEEDS) {
+      play(seed, [EDITS, ALL], 3, exchange)
+      play(seed, [ALL, EDITS], 3, exchange)
+      play(seed, [ALL, ALL], 3, exchange)
+    }
+  })
+
+  test.each([1, 9])('insert rows into a table, and one types on without a connection (device %i)', client => {
+    const one = new Device(client)
+    one.book.ensureSheet('S')
+    const type = ({ book, sheet }: Device, r: number, v: string) => book.setCell(sheet, r, 0, { v })
+    for (const [r, v] of [...'abcde'].entries()) type(one, r, v)
+    createTable(one.book, one.sheet, { top: 0, left: 0, bottom: 4, right: 0 }, true)
+    one.book.setRowHeight(one.sheet, [4], 50)
+    const [other, server] = [new Device(5), new Server()]
+    for (const device of [one, other]) server.visit(device)
+
+    shiftCells(one.book, one.sheet, 'rows', 3, 1)
+    type(one, 3, 'one')
+    server.visit(one)
+    type(one, 4, 'D')
+    shiftCells(other.book, other.sheet, 'rows', 1, 2)
+    type(other, 1, 'two')
+    for (const device of [other, one, other]) server.visit(device)
+
+    for (const { sheet } of [one, other]) {
+      const column = Array.from({ length: 9 }, (_, r) => sheet.cell(r, 0)?.v)
+      expect(column.join()).toBe('a,two,,b,c,one,D,e,')
+      expect([...sheet.tables.values()][0].range.bottom).toBe(7)
+      expect([...sheet.rows.keys()]).toEqual(['7'])
+    }
   })
 })

@@ -32,6 +32,9 @@ interface Along {
   size: number
 }
 
+/** The origin of what is added to the log of edits, which changes no sheet. */
+export const LOGGING = 'changelog'
+
 const ALONG = 'along'
 const alongOf = (step: Step | undefined): Along | undefined => step?.meta.get(ALONG)
 const cellsOf = (step: Step | undefined): number => alongOf(step)?.size ?? 0
@@ -78,6 +81,7 @@ export class History extends Y.UndoManager {
     this.on('stack-item-updated', keep)
     this.doc.on('afterTransaction', ({ origin, beforeState, afterState }: Y.Transaction) => {
       const { clientID } = this.doc
+      if (origin === LOGGING) return
       if (!this.trackedOrigins.has(origin)) this.heard++
       else addWrites(this.own, clientID, beforeState.get(clientID) ?? 0, afterState.get(clientID) ?? 0)
     })

@@ -2,28 +2,32 @@
 // same time would write over each other. Whoever receives a move that did not know of cells here puts them right.
 
 import * as Y from 'yjs'
+import { deliveryOf, serverHad, unsentTest } from '../../../../common/sync/delivery'
 import { key, unkey } from './address'
 import {
   backward,
   carried,
   followAll,
   forward,
+  inverse,
   type LoggedMove,
+  logMove,
   type Move,
   moveLog,
   netMoves,
+  ownClock,
   touches,
   traceAll,
 } from './moves'
 import { sameValue } from './plain'
 import { shiftCells, shiftLines } from './positions'
-import type { CellKey, CellRecord } from './records'
+import { type CellKey, type CellRecord, MAX_ROWS } from './records'
 import { rewriteRefs } from './references'
 import { placeAfter, type Shift, scattered } from './shift'
 import type { Sheet, Workbook } from './workbook'
 
 /** The origin of what is put right: no step of anyone's, so it is never undone. */
-const MERGE = 'merge'
+export const MERGE = 'merge'
 
 export function watchMoves(book: Workbook): void {
   const log = moveLog(book.ydoc)
@@ -32,9 +36,10 @@ export function watchMoves(book: Workbook): void {
     if (change.local) return
     const maps = [log, ...book.sheets().map(sheet => sheet.cells)]
     replaced.take(change, maps as Y.Map<unknown>[])
-    for (const id of change.changed.get(log as Y.AbstractType<any>) ?? []) {
-      const sheet = id && book.sheet(id)
-      if (sheet) receive(book, sheet, log, new Arrival(change, replaced))
+    const moved = change.changed.get(log as Y.AbstractType<any>)
+    for (const sheet of book.sheets()) {
+      const receiver = moved?.has(sheet.id) ? receive : receiveCells
+      receiver(book, sheet, log, new Arrival(change, replaced))
     }
   })
 }
@@ -44,23 +49,89 @@ type Writes = Map<Sheet, Map<CellKey, CellRecord | null>>
 function receive(book: Workbook, sheet: Sheet, log: Y.Map<LoggedMove[]>, chain: Arrival): void {
   const last = log._map.get(sheet.id)
   const theirs = chain.content<LoggedMove[]>(chain.newest(last)) ?? []
-  const mine = chain.content<LoggedMove[]>(chain.before(last)) ?? []
+  const own = chain.before(last)
+  const mine = chain.content<LoggedMove[]>(own) ?? []
   const unknownHere = since(theirs, mine)
   const unknownThere = since(mine, theirs)
-  if (!unknownHere.length) return
+  if (!unknownHere.length) {
+    receiveCells(book, sheet, log, chain)
+    return
+  }
   chain.include(unknownHere)
   // Steps of before would put cells back where others stand now.
   book.undo.forget(sheet)
   if (!unknownThere.length) {
     const { writes, homeless } = unseenCells(book, sheet, unknownHere, chain)
-    write(book, writes)
+    write(book, writes, chain)
     rehome(book, sheet, netMoves(unknownHere), homeless)
-  } else if (last && !chain.isNew(last)) {
-    // Both sides moved cells. The side whose log stands settles it; the other receives the outcome.
+  } else if (own === last || chain.cameLater(own!)) {
+    // Both sides moved cells. The server keeps no contents of what it replaces, so only the side that reaches it
+    // second is sure to see both. That side settles it; the other receives the outcome.
+    if (own !== last) book.ydoc.transact(() => log.set(sheet.id, mine), MERGE)
     settle(book, sheet, netMoves(unknownThere), unknownHere, chain)
   } else {
-    chain.keepOwn()
+    carryUnsent(
+      book,
+      sheet,
+      [...netMoves(unknownThere).map(inverse).reverse(), ...netMoves(unknownHere)],
+      chain,
+    )
   }
+}
+
+/** A move that moves nothing: it marks the writes that put cells right. */
+const NO_MOVE: Move = { kind: 'shift', axis: 'rows', at: MAX_ROWS, count: 0 }
+
+/** Cells that reached the server before moves of this device. What they replace, their sender never gets to see. */
+function receiveCells(book: Workbook, sheet: Sheet, log: Y.Map<LoggedMove[]>, chain: Arrival): void {
+  const delivery = deliveryOf(chain.change)
+  const moves = log.get(sheet.id)
+  if (!delivery || !moves) return
+  const isUnsent = unsentTest(delivery)
+  const unsent = moves.filter(({ by, to }) => isUnsent(Y.createID(by, to)))
+  if (unsent.length) followOwnMoves(book, sheet, unsent, chain)
+  else if (!delivery.stateVector) restoreMoved(book, sheet, moves, chain)
+}
+
+/** The sender is connected, and takes its cells elsewhere once the moves reach it. What was moved there comes back. */
+function restoreMoved(book: Workbook, sheet: Sheet, moves: readonly LoggedMove[], chain: Arrival): void {
+  const own = moves.filter(({ by }) => by === book.ydoc.clientID)
+  if (!own.length) return
+  const back = new Map<CellKey, CellRecord | null>()
+  for (const k of chain.change.changed.get(sheet.cells as Y.AbstractType<any>) ?? []) {
+    const item = k === null ? undefined : sheet.cells._map.get(k)
+    const here = item && chain.isNew(item) ? chain.before(item) : null
+    if (!here || chain.knew(here, item!)) continue
+    if (belongsTo(own, here) && chain.cameLater(here)) back.set(k!, chain.content(here))
+  }
+  if (!back.size) return
+  book.undo.forget(sheet)
+  write(book, new Map([[sheet, back]]))
+}
+
+/** The sender may not come back for long, so its cells are taken to their places here. */
+function followOwnMoves(book: Workbook, sheet: Sheet, moves: readonly LoggedMove[], chain: Arrival): void {
+  const net = netMoves(moves)
+  const vacated = new Map<CellKey, CellRecord | null>()
+  const placed = new Map<CellKey, CellRecord | null>()
+  const homeless: Homeless = new Map()
+  sheet.cells._map.forEach((item, k) => {
+    const theirs = chain.newest(item)
+    if (!theirs) return
+    const record = chain.content(theirs)
+    const to = followAll(net, k)
+    if (to !== k) vacated.set(k, chain.content(chain.before(item)))
+    if (record && to === null) homeless.set(k, record)
+    else if (record && to !== null) placed.set(to, carried(record, net, sheet, sheet, k))
+  })
+  if (!vacated.size && !placed.size) return
+  book.undo.forget(sheet)
+  const { ydoc } = book
+  const seen = Object.fromEntries(chain.change.afterState)
+  const from = ownClock(ydoc)
+  write(book, new Map([[sheet, new Map([...vacated, ...placed])]]))
+  ydoc.transact(() => logMove(ydoc, sheet.id, { ...NO_MOVE, seen }, from), MERGE)
+  rehome(book, sheet, net, homeless)
 }
 
 /** The moves after the last one that the other list knows too. */
@@ -103,7 +174,7 @@ const idText = ({ lastId }: Y.Item) => `${lastId.client} ${lastId.clock}`
 
 /** What one change from elsewhere brought, and what stood there before. */
 class Arrival {
-  private readonly change: Y.Transaction
+  readonly change: Y.Transaction
   private readonly replaced: Replaced
   private moves: readonly LoggedMove[] = []
 
@@ -117,15 +188,10 @@ class Arrival {
     this.moves = moves
   }
 
-  /**
-   * A device that comes back online receives before it sends. What the change replaced of its own writes, the log of
-   * its moves among them, would be sent without contents, and the side that settles could not put it right.
-   */
-  keepOwn(): void {
-    const { change } = this
-    Y.iterateDeletedStructs(change, change.deleteSet, struct => {
-      if (struct instanceof Y.Item && struct.id.client === change.doc.clientID) struct.keep = true
-    })
+  /** Whether this entry was on its way, or not yet sent, when the server took the change that replaces it. */
+  cameLater(own: Y.Item): boolean {
+    const delivery = deliveryOf(this.change)
+    return !!delivery && !serverHad(delivery, own)
   }
 
   isNew({ id }: Y.Item): boolean {
@@ -208,7 +274,9 @@ function unseenCells(book: Workbook, sheet: Sheet, moves: readonly LoggedMove[],
         if (lost) vacated.set(k, lost)
         return
       }
-      if (chain.knew(here, theirs)) return
+      const isSeen =
+        on === sheet && moves.some(({ seen }) => here.lastId.clock < (seen?.[here.id.client] ?? 0))
+      if (isSeen || chain.knew(here, theirs)) return
       const to = on === sheet ? followAll(net, k) : k
       if (to !== k) vacated.set(k, standing(chain, moves, theirs, k, on === sheet))
       const record = chain.content(here)
@@ -222,6 +290,25 @@ function unseenCells(book: Workbook, sheet: Sheet, moves: readonly LoggedMove[],
     writes.set(on, new Map([...vacated, ...placed]))
   }
   return { writes, homeless }
+}
+
+/** The other side has settled the order. What was typed here since, without a connection, follows into it. */
+function carryUnsent(book: Workbook, sheet: Sheet, moves: readonly Move[], chain: Arrival): void {
+  const isUnsent = unsentTest(deliveryOf(chain.change))
+  const vacated = new Map<CellKey, CellRecord | null>()
+  const placed = new Map<CellKey, CellRecord | null>()
+  const homeless: Homeless = new Map()
+  sheet.cells._map.forEach((item, k) => {
+    const here = chain.before(item)
+    if (!here || !isUnsent(here.lastId)) return
+    const record = chain.content(here)
+    const to = followAll(moves, k)
+    if (to !== k) vacated.set(k, chain.content(chain.newest(item)))
+    if (to !== null) placed.set(to, carried(record, moves, sheet, sheet, k))
+    else if (record) homeless.set(k, record)
+  })
+  write(book, new Map([[sheet, new Map([...vacated, ...placed])]]))
+  rehome(book, sheet, moves, homeless)
 }
 
 const gapOf = (shift: Shift, line: number) => (shift.count < 0 ? placeAfter(line, shift) : shift.at)
@@ -284,6 +371,7 @@ function settle(
     writes.set(on, back)
   }
   write(book, writes)
+  takeBackRecords(book, theirs, chain)
 
   const inserted: Move[] = []
   const anew = new Map<LoggedMove, Move>()
@@ -317,6 +405,33 @@ function settle(
   write(book, new Map([[sheet, placed]]))
   rehome(book, sheet, [...mine, ...inserted], homeless)
 }
+
+/** Tables, merged areas, row heights and the like stand again as before the other side's moves, like the cells. */
+function takeBackRecords(book: Workbook, theirs: readonly LoggedMove[], chain: Arrival): void {
+  book.ydoc.transact(() => {
+    for (const map of book.sheets().flatMap(recordMaps).concat(book.props)) {
+      const entries = [...map._map].map(([k, item]) => ({
+        k,
+        here: chain.before(item),
+        there: chain.newest(item),
+      }))
+      if (!entries.some(({ there }) => there && belongsTo(theirs, there))) continue
+      for (const { k, here, there } of entries) {
+        const was = chain.content<unknown>(here)
+        if (there ? !belongsTo(theirs, there) : !here?.deleted) continue
+        if (map.get(k) instanceof Y.AbstractType) continue
+        if (was === null) map.delete(k)
+        else if (!sameValue(map.get(k), was)) map.set(k, was)
+      }
+    }
+  }, MERGE)
+}
+
+/** The sheet's fields, and its maps but for the cells. */
+const recordMaps = (sheet: Sheet): Y.Map<unknown>[] =>
+  [sheet.map, ...sheet.map.values()].filter(
+    (map): map is Y.Map<unknown> => map instanceof Y.Map && map !== sheet.cells,
+  )
 
 /** A formula names the corners of its ranges on this sheet where they stand now, as far as they still do. */
 function withPlaces(record: CellRecord, sheet: Sheet, placeOf: (k: CellKey) => CellKey | null): CellRecord {
@@ -357,7 +472,6 @@ function typedThere(sheet: Sheet, theirs: readonly LoggedMove[], chain: Arrival)
       if (!chain.isNew(item)) continue
       const { client, clock } = item.id
       chain.writes(item).forEach((record, i) => {
-        if (!record) return
         const write = { client, clock: clock + i }
         const later = theirs.findIndex(({ by, from }) => by === client && from > write.clock)
         const moved = netMoves(later < 0 ? theirs : theirs.slice(0, later))
@@ -365,7 +479,10 @@ function typedThere(sheet: Sheet, theirs: readonly LoggedMove[], chain: Arrival)
         if (wroteAt(theirs, write as Y.ID) && traceAll(moved, k) !== null) return
         const end = later < 0 ? k : followAll(netMoves(theirs.slice(later)), k)
         const stands = end !== null && chain.content(chain.newest(cells.get(end)))
-        if (stands && (record.f ? stands.f : sameValue(stands, record))) {
+        if (!stands) return
+        // The server keeps nothing of a write that a move replaced: it counts as made where it stands now.
+        if (!record) found.push({ k: end, record: stands, moved: netMoves(theirs), clock: write.clock })
+        else if (record.f ? stands.f : sameValue(stands, record)) {
           found.push({ k, record, moved, clock: write.clock })
         }
       })
@@ -404,13 +521,17 @@ function placeNow(
   return [at, own && followAll(inserted, own)]
 }
 
-function write(book: Workbook, writes: Writes): void {
+const isContested = (item: Y.Item | undefined, chain?: Arrival) =>
+  !!item && !!chain?.newest(item.left) && !chain.isNew(item)
+
+/** Given an arrival, a cell that it wrote too is written even if it is right: the sender may be restoring its own. */
+function write(book: Workbook, writes: Writes, chain?: Arrival): void {
   book.ydoc.transact(() => {
     for (const [{ cells }, records] of writes) {
       for (const [k, record] of records) {
         if (!record) {
           if (cells.has(k)) cells.delete(k)
-        } else if (!sameValue(cells.get(k), record)) {
+        } else if (!sameValue(cells.get(k), record) || isContested(cells._map.get(k), chain)) {
           cells.set(k, record)
         }
       }

@@ -72,10 +72,13 @@ export function traceAll(moves: readonly Move[], k: CellKey): CellKey | null {
   return at
 }
 
+const isIdle = (move: Move) => move.kind === 'shift' && !move.count
+
 /** The moves without those that were taken back at once: a row deleted and restored never went. */
 export function netMoves<M extends Move>(moves: readonly M[]): M[] {
   const net: M[] = []
   for (const move of moves) {
+    if (isIdle(move)) continue
     const last = net.at(-1)
     const undone = last?.kind === 'shift' && move.kind === 'shift' && last.axis === move.axis
     const isSame = undone && last.at === move.at && sameValue(last.lines, move.lines)
@@ -118,13 +121,19 @@ export function inverse(move: Move): Move {
 }
 
 /** A move as other devices read it: who made it, and which of that device's changes belong to it. */
-export type LoggedMove = Move & { by: number; from: number; to: number }
+export type LoggedMove = Move & {
+  by: number
+  from: number
+  to: number
+  /** By device, the clock below which its cells have been put right for the moves so far. */
+  seen?: Record<number, number>
+}
 
 /**
  * How many moves of a sheet the document remembers, and how many rows their orders may hold together. The latest
  * order stays whatever its length.
  */
-const LOG_LENGTH = 20
+export const LOG_LENGTH = 20
 const LOG_ROWS = 200_000
 
 /** The latest moves by sheet id: beside the workbook's own maps, so that undo leaves it alone. */
@@ -137,7 +146,12 @@ export function ownClock(doc: Y.Doc): number {
   return Y.getState(doc.store, doc.clientID)
 }
 
-export function logMove(doc: Y.Doc, sheetId: string, move: Move, from: number): void {
+export function logMove(
+  doc: Y.Doc,
+  sheetId: string,
+  move: Move & Pick<LoggedMove, 'seen'>,
+  from: number,
+): void {
   const log = moveLog(doc)
   const moves = [...(log.get(sheetId) ?? []), { ...move, by: doc.clientID, from, to: ownClock(doc) }]
   let rows = 0
@@ -151,7 +165,7 @@ export function logMove(doc: Y.Doc, sheetId: string, move: Move, from: number): 
 /** Tells of every move that is written down from now on, this window's and others'. Returns how to stop. */
 export function onMove(
   doc: Y.Doc,
-  listener: (sheetId: string, move: Move, transaction: Y.Transaction) => void,
+  listener: (sheetId: string, move: LoggedMove, transaction: Y.Transaction) => void,
 ): () => void {
   const log = moveLog(doc)
   const nameOf = ({ by, from, to }: LoggedMove) => `${by} ${from} ${to}`
@@ -161,7 +175,7 @@ export function onMove(
       for (const move of log.get(id) ?? []) {
         if (known.has(nameOf(move))) continue
         known.add(nameOf(move))
-        listener(id, move, transaction)
+        if (!isIdle(move)) listener(id, move, transaction)
       }
     }
   }

@@ -21,6 +21,14 @@ export function nameKey(name: string, scope?: string): string {
   return scope ? `${name}@${scope}` : name
 }
 
+/** The keys that mean this name in this scope: formulas ignore the case of names, keys do not. */
+export function storedKeys(names: Record<string, NameDef>, name: string, scope?: string): string[] {
+  const wanted = nameKey(name, scope).toLowerCase()
+  return Object.keys(names).filter(key => key.toLowerCase() === wanted)
+}
+
+export const nameOfKey = (key: string): string => key.split('@', 1)[0]
+
 export function setNames(book: Workbook, next: Record<string, NameDef>): void {
   book.setProp('names', next)
 }

@@ -40,14 +40,23 @@ type Entry = MoveEntry | CellsEntry
 const MOST_CELLS = 100_000
 
 /** What stood at a key before the transaction. */
-function valueBefore<T>(map: Y.Map<T>, name: string, { beforeState, deleteSet }: Y.Transaction): T | null {
+export function valueBefore<T>(
+  map: Y.Map<T>,
+  name: string,
+  { beforeState, deleteSet }: Y.Transaction,
+): T | null {
   let item = map._map.get(name) ?? null
   while (item && item.id.clock >= (beforeState.get(item.id.client) ?? 0)) item = item.left
   return item && Y.isDeleted(deleteSet, item.id) ? (item.content.getContent().at(-1) ?? null) : null
 }
 
-const changedIn = (transaction: Y.Transaction, map: Y.Map<any>) =>
+export const changedIn = (transaction: Y.Transaction, map: Y.Map<any>) =>
   [...(transaction.changed.get(map as Y.AbstractType<any>) ?? [])] as string[]
+
+const reverting = new WeakSet<Workbook>()
+
+/** Whether what is written now takes this window's changes back. Its origin does not tell: undo does most of it. */
+export const isReverting = (book: Workbook): boolean => reverting.has(book)
 
 export class WorkbookChanges {
   readonly #journal = new Map<string, Entry[]>()
@@ -87,6 +96,7 @@ export class WorkbookChanges {
     const { book } = this
     const { guard } = book
     book.guard = null
+    reverting.add(book)
     try {
       while (book.undo.canUndo()) book.undo.undo()
       const undone = !this.#beyondJournal.size
@@ -98,6 +108,7 @@ export class WorkbookChanges {
       throw error
     } finally {
       book.guard = guard
+      reverting.delete(book)
       this.#journal.clear()
     }
   }

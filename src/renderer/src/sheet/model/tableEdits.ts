@@ -38,7 +38,7 @@ function addTitles(book: Workbook, sheet: Sheet, range: CellRange): boolean {
   }
   // What already stands below must not be written over: then the sheet itself gets a row.
   if (isFilled(sheet, bottom + 1, left, right)) {
-    return shiftCells(book, sheet, 'rows', top, 1) && book.setCells(titles)
+    return insertRow(book, sheet, top) && book.setCells(titles)
   }
   const writes: CellWrites = { sheet, keys: [], records: [] }
   for (let r = bottom; r >= top; r--) {
@@ -53,6 +53,10 @@ function addTitles(book: Workbook, sheet: Sheet, range: CellRange): boolean {
   moveAttached(sheet, range, 1)
   return true
 }
+
+/** Not on a protected sheet: the row would come past the guard, and its cells would be locked. */
+const insertRow = (book: Workbook, sheet: Sheet, at: number): boolean =>
+  !sheet.field('protect') && shiftCells(book, sheet, 'rows', at, 1)
 
 function isFilled(sheet: Sheet, r: number, left: number, right: number): boolean {
   for (let c = left; c <= right; c++) {
@@ -72,8 +76,9 @@ export function setTotals(book: Workbook, sheet: Sheet, id: string, on: boolean)
 function addTotals(book: Workbook, sheet: Sheet, id: string, def: TableDef): void {
   const { range } = def
   const r = range.bottom + 1
-  if (isFilled(sheet, r, range.left, range.right) && !shiftCells(book, sheet, 'rows', r, 1)) return
-  book.setCell(sheet, r, range.left, { v: tr('الإجمالي') })
+  if (isFilled(sheet, r, range.left, range.right) && !insertRow(book, sheet, r)) return
+  const label = { v: tr('الإجمالي') }
+  if (!book.setCells({ sheet, keys: [key(r, range.left)], records: [label] })) return
   for (let c = range.left + 1; c <= range.right; c++) {
     if (!isSummed(sheet, def, c)) continue
     book.setCell(sheet, r, c, { ...sheet.cell(r, c), f: `=SUBTOTAL(109,${columnData(def, c)})` })

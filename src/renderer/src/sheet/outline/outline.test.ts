@@ -2,6 +2,7 @@
 
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
+import { takeDelivery } from '../../../../common/sync'
 import { parseRange, rangeName } from '../model/address'
 import { WorkbookChanges } from '../model/ownChanges'
 import { shiftCells } from '../model/positions'
@@ -126,7 +127,7 @@ function twoDevices() {
   const book = new Workbook(new Y.Doc())
   const sync = () => {
     for (let round = 0; round < 3; round++) {
-      Y.applyUpdate(book.ydoc, Y.encodeStateAsUpdate(here.book.ydoc), 'remote')
+      takeDelivery(book.ydoc, { updates: [Y.encodeStateAsUpdate(here.book.ydoc)] }, 'remote')
       Y.applyUpdate(here.book.ydoc, Y.encodeStateAsUpdate(book.ydoc), 'remote')
     }
   }

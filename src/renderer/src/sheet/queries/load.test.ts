@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { parseRange, rangeName } from '../model/address'
 import { shiftCells } from '../model/positions'
 import { setTotals } from '../model/tableEdits'
+import { growTables } from '../model/tables'
 import { bookOf, CALC, put, type Typed, typedIn } from '../testing/books'
 import { loadQuery, type QueryContext, runQuery } from './load'
 import { type QueryDraft, queryOf, saveQuery } from './store'
@@ -115,4 +116,28 @@ test.each([
   saveQuery(book, 'q', steps && { ...queryOf(book, 'q')!, steps })
   expect(await reading).toBeNull()
   expect(column(0)).toHaveLength(4)
+})
+
+test('a load into locked cells fails, and leaves neither a table nor a query', async () => {
+  const { book, sheet, load } = screen()
+  book.guard = () => false
+  await expect(load()).rejects.toThrow('ورقة محمية')
+  expect([sheet.tables.size, sheet.field('filter'), book.prop('queries')]).toEqual([0, undefined, undefined])
+})
+
+test('a PivotTable over all rows of the table follows them; one over some of them does not', async () => {
+  const { book, sheet, load, refresh } = screen()
+  await load()
+  const pivot = { name: 'p', rows: [0], cols: [], values: [], at: { r: 0, c: 5 } }
+  book.transact(() => {
+    sheet.pivots.set('all', { ...pivot, source: "'Sheet1'!A1:B4" })
+    sheet.pivots.set('some', { ...pivot, source: "'Sheet1'!A1:B3" })
+  })
+  const ends = () => [...sheet.pivots.values()].map(({ source }) => source.split(':')[1])
+  await refresh(csv(6))
+  expect(ends()).toEqual(['B7', 'B3'])
+  book.undo.undo()
+  expect(ends()).toEqual(['B4', 'B3'])
+  book.transact(() => growTables(book, sheet, 4, 0))
+  expect(ends()).toEqual(['B5', 'B3'])
 })

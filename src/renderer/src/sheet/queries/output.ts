@@ -11,7 +11,7 @@ import type { CellRange, CellRecord, TableDef } from '../model/records'
 import { rewriteRefs } from '../model/references'
 import { isFilled, storedIn } from '../model/regions'
 import { createTable } from '../model/tableEdits'
-import { ownsFilter, refreshTotals } from '../model/tables'
+import { ownsFilter, refreshTotals, resizeTable } from '../model/tables'
 import { fieldReader } from '../model/typedFields'
 import { clean, type Sheet, type Workbook } from '../model/workbook'
 import type { TextRows } from './readers'
@@ -134,7 +134,7 @@ function fitTable(book: Workbook, output: Output): boolean {
   const [id, def] = table
   const range = areaOf(output)
   if (sameValue(range, def.range)) return false
-  sheet.tables.set(id, { ...def, range })
+  resizeTable(book, sheet, id, def, range)
   const filter = sheet.field('filter')
   if (filter && ownsFilter(sheet, range)) {
     const within = <V>(byColumn: Record<string, V> = {}) =>
@@ -151,6 +151,9 @@ export function writeOutput(book: Workbook, output: Output): boolean {
   const { sheet } = output
   const planned = writesOf(output)
   if (!book.hasRoom(planned.length)) throw new Error(tr(OUT_OF_MEMORY))
+  // Where the guard would leave out every cell, no table may claim them.
+  const isRefused = ([r, c, record]: Write) => book.guard?.(sheet, r, c, sheet.cell(r, c), record) === false
+  if (planned.length && planned.every(isRefused)) throw new Error(tr('ورقة محمية'))
   const writes = withTotals(book, output, planned)
   for (const [r, c, record] of writes) book.setCell(sheet, r, c, record)
   const isTableChanged = fitTable(book, output)

@@ -7,10 +7,16 @@ import { type SimplexRow, simplex } from './simplex'
 
 const MOST_NODES = 3000
 
+export interface Branched {
+  best: number[] | 'infeasible' | 'unbounded'
+  /** It stopped at its limit, with branches left that may hold something better. */
+  isCut: boolean
+}
+
 export function* branchAndBound(
   { goal, nonNegative, cells, comparisons, whole, binary }: Problem,
   [objective, ...sides]: LinearModel,
-): Steps<number[] | 'infeasible' | 'unbounded'> {
+): Steps<Branched> {
   // Simplex knows no negative values: a cell that may hold one is the difference of two columns.
   const columnsOf = (values: number[]) => (nonNegative ? values : values.flatMap(value => [value, -value]))
   const valuesOf = (columns: number[]) =>
@@ -34,7 +40,7 @@ export function* branchAndBound(
     if (!nonNegative) rows.push(limit(index, '>=', 0))
   }
 
-  let best: number[] | 'infeasible' | 'unbounded' = 'infeasible'
+  let best: Branched['best'] = 'infeasible'
   let least = Number.POSITIVE_INFINITY
   // A node is its further limits. A later limit on the same side of a cell is tighter, and takes the other's place.
   const open = [new Map<string, SimplexRow>()]
@@ -55,5 +61,5 @@ export function* branchAndBound(
     const child = (op: Relation, rhs: number) => new Map(limits).set(`${index}${op}`, limit(index, op, rhs))
     open.push(child('>=', Math.ceil(values[index])), child('<=', Math.floor(values[index])))
   }
-  return best
+  return { best, isCut: open.length > 0 }
 }

@@ -22,6 +22,8 @@ export interface SolverResult {
 }
 
 const SOLVED = 'وجد Solver حلًا. تم استيفاء كل الشروط.'
+const BEST_SO_FAR = 'توقف Solver قبل أن يجرّب كل الاحتمالات. هذا الحل يحقق كل الشروط، وقد يوجد أفضل منه.'
+const GAVE_UP = 'توقف Solver قبل أن يجرّب كل الاحتمالات، ولم يجد حلًا يحقق كل الشروط.'
 const MISSED = 'لم يصل Solver إلى القيمة المطلوبة.'
 const FAILURES = {
   infeasible: 'لم يجد Solver حلًا يحقق كل الشروط.',
@@ -42,18 +44,21 @@ const failure = (sheet: Sheet, message: string): SolverResult => ({
 })
 
 function resultAt({ sheet, cells, evaluate }: Problem, values: number[], message: string): SolverResult {
-  return { ok: message === SOLVED, message, sheet, cells, values, objective: evaluate(values).objective }
+  const ok = message === SOLVED || message === BEST_SO_FAR
+  return { ok, message, sheet, cells, values, objective: evaluate(values).objective }
 }
 
 /** Null when the workbook turns out not to follow a linear model. */
 function* solveAsLinear(problem: Problem): Steps<SolverResult | null> {
   const model = problem.goal === 'value' ? null : yield* linearModel(problem)
   if (!model) return null
-  const answer = yield* branchAndBound(problem, model)
-  if (typeof answer === 'string')
-    return holdsFarOut(problem, model) ? failure(problem.sheet, FAILURES[answer]) : null
-  const values = rounded(answer)
-  return holdsAt(problem, model, values) ? resultAt(problem, values, SOLVED) : null
+  const { best, isCut } = yield* branchAndBound(problem, model)
+  if (typeof best === 'string') {
+    const message = isCut && best === 'infeasible' ? GAVE_UP : FAILURES[best]
+    return holdsFarOut(problem, model) ? failure(problem.sheet, message) : null
+  }
+  const values = rounded(best)
+  return holdsAt(problem, model, values) ? resultAt(problem, values, isCut ? BEST_SO_FAR : SOLVED) : null
 }
 
 function* solveBySearch(problem: Problem): Steps<SolverResult> {

@@ -116,3 +116,13 @@ test.each([1, 2, 3, 4, 5])('knapsack %i is packed as well as by trying all', see
   ]
   expect(solved(rows, ['B1 <= 100', 'A2:A13 bin'], { variables: 'A2:A13' }).objective).toBe(best)
 })
+
+test.each([
+  ['with its best so far', '<=', true],
+  ['without an answer', '=', false],
+])('a search through too many whole numbers says that it stopped %s', (_case, op, isOk) => {
+  // No sum of twos is odd, but every branch looks as if it could be.
+  const rows = [[null, '=2*SUM(A2:A17)', '=B1']]
+  const { ok, message } = solved(rows, [`B1 ${op} 15`, 'A2:A17 bin'], { variables: 'A2:A17' })
+  expect([ok, message]).toEqual([isOk, expect.stringContaining('توقف')])
+})

@@ -3,9 +3,23 @@
 
 import type { SheetLists } from '../commands'
 import { ANALYSIS, AnalysisGroup, TOOL_DIALOG, TOOL_LIST } from '../tools/analysis'
+import {
+  AUDITING,
+  AUDITING_BRIDGE,
+  CircularStatus,
+  dropArrowsOfOtherSheet,
+  dropArrowsOnMove,
+  ERROR_CHECKING_DIALOG,
+  EVALUATE_DIALOG,
+  traceArrows,
+  WATCH_WINDOW,
+  watchCircles,
+} from '../tools/auditing'
 import { BRIDGE_KEYS, publishBridge } from '../tools/bridge'
 import { CELL_KEYS, CELLS, cellsMenu, SIZES } from '../tools/cells'
+import { CHANGES, CHANGES_BRIDGE, CHANGES_PANE, ChangesGroup, logChanges } from '../tools/changes'
 import { CHART_DIALOG, INSERT_CHART_DIALOG } from '../tools/charts'
+import { ACCESSIBILITY_PANE, CHECKS, CheckGroups, PERFORMANCE_PANE, STATISTICS_DIALOG } from '../tools/checks'
 import { CLIPBOARD, clipboardMenu } from '../tools/clipboard'
 import {
   COMMENTS,
@@ -61,7 +75,9 @@ import {
 import { FIND, FIND_DIALOG, FIND_KEYS } from '../tools/find'
 import { FORMAT_CELLS, FORMAT_CELLS_KEY, FORMAT_DIALOG, formatCellsEntry } from '../tools/formatCells'
 import { FORMAT_KEYS, FORMATTING, watchPainter } from '../tools/formatting'
+import { FORMULAS, FORMULAS_TAB } from '../tools/formulas'
 import { GO_TO, GO_TO_DIALOG, GO_TO_KEYS, SPECIAL_DIALOG } from '../tools/goTo'
+import { FEEDBACK_DIALOG, HELP, HELP_BRIDGE, HELP_KEY, HELP_PANES, HELP_TAB } from '../tools/help'
 import { BORDERS, HOME_TAB } from '../tools/home'
 import { INFO, INFO_PAGE } from '../tools/info'
 import {
@@ -79,6 +95,16 @@ import {
 } from '../tools/insert'
 import { FUNCTION_DIALOG, INSERT_FUNCTION } from '../tools/insertFunction'
 import { DATA_CARD, DataTypesGroup, LINKED_DATA } from '../tools/linkedData'
+import {
+  addStep,
+  MACRO_KEYS,
+  MACROS,
+  MACROS_DIALOG,
+  MacrosGroup,
+  RECORD_ACTIONS,
+  StopRecording,
+} from '../tools/macros'
+import { NAME_MANAGER, NAME_MANAGER_KEY, NAMES } from '../tools/names'
 import { NAVIGATION_KEYS } from '../tools/navigation'
 import {
   dropObjectSelection,
@@ -109,6 +135,15 @@ import {
   RECOMMENDED_PIVOTS_DIALOG,
 } from '../tools/pivot'
 import { PDF_WRITER, PRINT, PRINT_KEY, PRINT_TOOL, watchPrinting } from '../tools/print'
+import {
+  LanguageGroup,
+  PROOFING,
+  ProofingGroup,
+  SPELLING_DIALOG,
+  SPELLING_KEY,
+  THESAURUS_PANE,
+  TRANSLATE_PANE,
+} from '../tools/proofing'
 import { EDIT_RANGES_DIALOG, PROTECT, PROTECT_DIALOG } from '../tools/protect'
 import {
   GetDataGroup,
@@ -122,6 +157,7 @@ import {
 } from '../tools/queries'
 import { PICTURE_BRIDGE, PICTURE_DATA } from '../tools/recognition'
 import { ALL_INK, CommentsGroup, InkGroup, NotesGroup, ProtectGroup } from '../tools/review'
+import { AUTOMATE_TAB, SCRIPT_EDITOR, SCRIPTS, SCRIPTS_LIST } from '../tools/scripts'
 import { SERIES, SERIES_DIALOG } from '../tools/series'
 import { SHEET_KEYS, SHEETS } from '../tools/sheets'
 import {
@@ -183,6 +219,9 @@ export const LISTS: SheetLists = {
     DISPLAY,
     SPLIT,
     CALCULATION,
+    FORMULAS,
+    NAMES,
+    AUDITING,
     FILES,
     INFO,
     BORDERS,
@@ -219,6 +258,9 @@ export const LISTS: SheetLists = {
     LINKED_DATA,
     ANALYSIS,
     WHAT_IF,
+    PROOFING,
+    CHECKS,
+    CHANGES,
     PROTECT,
     ...COMMENTS,
     NOTES,
@@ -227,21 +269,29 @@ export const LISTS: SheetLists = {
     SHOW,
     FOCUS_CELL,
     WINDOWS,
+    MACROS,
+    RECORD_ACTIONS,
+    SCRIPTS,
+    HELP,
   ],
   keys: [
+    MACRO_KEYS,
     DRAW_KEY,
     ...OBJECT_KEYS,
     ...DROPDOWN_KEYS,
+    HELP_KEY,
     FLASH_FILL_KEY,
     OUTLINE_KEY,
     TABLE_KEY,
     FORMAT_CELLS_KEY,
     REFRESH_KEY,
+    SPELLING_KEY,
     ...GO_TO_KEYS,
     PASTE_SPECIAL_KEY,
     FILTER_KEY,
     ...FIND_KEYS,
     ...CALCULATION_KEYS,
+    NAME_MANAGER_KEY,
     ...HISTORY_KEYS,
     ...FILE_KEYS,
     PRINT_KEY,
@@ -262,13 +312,23 @@ export const LISTS: SheetLists = {
     cellPictureEntry,
     entryMenu,
   ],
-  bridge: [BRIDGE_KEYS, FILTER_BRIDGE, CONDITIONAL_BRIDGE, QUERY_BRIDGE, PICTURE_BRIDGE],
+  bridge: [
+    BRIDGE_KEYS,
+    FILTER_BRIDGE,
+    CONDITIONAL_BRIDGE,
+    QUERY_BRIDGE,
+    PICTURE_BRIDGE,
+    CHANGES_BRIDGE,
+    AUDITING_BRIDGE,
+    HELP_BRIDGE,
+  ],
   tabs: [
     FILE_TAB,
     HOME_TAB,
     INSERT_TAB,
     DRAW_TAB,
     PAGE_LAYOUT_TAB,
+    FORMULAS_TAB,
     {
       label: 'بيانات',
       groups: [
@@ -282,21 +342,43 @@ export const LISTS: SheetLists = {
         OutlineRibbonGroup,
       ],
     },
-    { label: 'مراجعة', groups: [CommentsGroup, NotesGroup, ProtectGroup, InkGroup] },
-    { label: 'عرض', groups: [SheetViewGroup, WorkbookViewsGroup, ShowGroup, ZoomGroup, WindowGroup] },
+    {
+      label: 'مراجعة',
+      groups: [
+        ProofingGroup,
+        CheckGroups,
+        LanguageGroup,
+        ChangesGroup,
+        CommentsGroup,
+        NotesGroup,
+        ProtectGroup,
+        InkGroup,
+      ],
+    },
+    {
+      label: 'عرض',
+      groups: [SheetViewGroup, WorkbookViewsGroup, ShowGroup, ZoomGroup, WindowGroup, MacrosGroup],
+    },
+    AUTOMATE_TAB,
+    HELP_TAB,
     TABLE_TAB,
     PIVOT_TAB,
     OBJECT_TAB,
   ],
   stripEnd: [CommentsButton],
   quickTools: [SAVE_TOOL, UNDO_TOOL, REDO_TOOL, PRINT_TOOL],
-  statusStart: [EditMode, SheetViewStatus, CalculateButton, FilteredCount],
+  statusStart: [EditMode, StopRecording, SheetViewStatus, CalculateButton, CircularStatus, FilteredCount],
   statusEnd: [Statistics, ErrorHelp, ZoomControl],
   dialogs: [
+    MACROS_DIALOG,
     FILTER_MENU,
     CUSTOM_FILTER,
     FIND_DIALOG,
     FUNCTION_DIALOG,
+    NAME_MANAGER,
+    ERROR_CHECKING_DIALOG,
+    EVALUATE_DIALOG,
+    WATCH_WINDOW,
     GO_TO_DIALOG,
     SPECIAL_DIALOG,
     PASTE_DIALOG,
@@ -327,12 +409,27 @@ export const LISTS: SheetLists = {
     PIVOT_DIALOG,
     RECOMMENDED_PIVOTS_DIALOG,
     DATA_FORM_DIALOG,
+    SPELLING_DIALOG,
+    STATISTICS_DIALOG,
     PROTECT_DIALOG,
     EDIT_RANGES_DIALOG,
     CUSTOM_VIEWS_DIALOG,
     SHEET_VIEW_OPTIONS,
+    FEEDBACK_DIALOG,
   ],
-  panes: [COMMENTS_PANE, SELECTION_PANE, QUERIES_PANE],
+  panes: [
+    SCRIPTS_LIST,
+    SCRIPT_EDITOR,
+    COMMENTS_PANE,
+    SELECTION_PANE,
+    QUERIES_PANE,
+    THESAURUS_PANE,
+    TRANSLATE_PANE,
+    PERFORMANCE_PANE,
+    ACCESSIBILITY_PANE,
+    CHANGES_PANE,
+    ...Object.values(HELP_PANES),
+  ],
   fixtures: [],
   layers: [
     NotesOverlay,
@@ -347,7 +444,7 @@ export const LISTS: SheetLists = {
   ],
   objectControls: SLICER_CONTROLS,
   views: PAGE_VIEWS,
-  gridProps: [referenceHighlights, filterButtons, breakPreview, outlineLevels, focusBands],
+  gridProps: [referenceHighlights, traceArrows, filterButtons, breakPreview, outlineLevels, focusBands],
   readers: [...XLSX_READERS, NATIVE_READER, ODS_READER, ...TEXT_READERS, ...MARKUP_READERS],
   writers: [...XLSX_WRITERS, NATIVE_WRITER, ...OPEN_WRITERS, ...TEXT_WRITERS, WEB_WRITER, PDF_WRITER],
   commitChecks: [checkEntry],
@@ -357,15 +454,18 @@ export const LISTS: SheetLists = {
     followMoves,
     followPins,
     watchStale,
+    watchCircles,
+    dropArrowsOnMove,
     watchPainter,
     watchPrinting,
     keepKeyboardHome,
     publishBridge,
+    logChanges,
     refreshOnOpen,
     followBase,
     watchWindows,
   ],
-  onStep: [],
-  onSelect: [dropObjectSelection, closeDropdown],
+  onStep: [addStep],
+  onSelect: [dropObjectSelection, closeDropdown, dropArrowsOfOtherSheet],
   onScroll: [leadPartner],
 }

@@ -2,10 +2,11 @@
 
 import { expect, test, vi } from 'vitest'
 import type { SheetCommands } from '../commands'
-import { rangeName } from '../model/address'
+import { parseRange, rangeName } from '../model/address'
 import { bookToData } from '../model/bookData'
 import { findAll } from '../model/find'
 import { PROTECT_OPTIONS } from '../model/protection'
+import { createTable } from '../model/tableEdits'
 import { bookOf, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
 import { askNewRange, editRangesOf, replaceRange } from '../tools/protect/editRanges'
@@ -182,6 +183,20 @@ test('a paste reaches unlocked cells, and a range from its password until the ne
   await settled()
   await protectSheet(ctl, sheet, '', [])
   expect(await paste('z')).toEqual(['name', 'z', 'y'])
+})
+
+test.each([
+  ['locked cells', undefined],
+  ['a row that would have to be inserted', { v: 'below', s: { unlocked: true } }],
+])('a table gets no totals in %s', async (_name, below) => {
+  const { book, sheet, ctl, cmd, told } = form()
+  createTable(book, sheet, parseRange('A1:B3')!, true)
+  if (below) book.setCell(sheet, 3, 0, below)
+  await protectSheet(ctl, sheet, '', ['objects'])
+  const before = bookToData(book)
+  cmd.ins.tableTotals()
+  await settled()
+  expect([bookToData(book), told]).toEqual([before, [NOTICE]])
 })
 
 test('Find does not look into a hidden formula', async () => {

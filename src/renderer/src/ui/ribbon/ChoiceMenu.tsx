@@ -13,6 +13,7 @@ export interface Choice<T extends ChoiceValue = ChoiceValue> {
   sample?: string // classes that make the entry show its effect
   isSample?: boolean // the label is no words, and keeps its own direction: "a. b. c."
   own?: boolean // the label is the user's own words
+  ar?: string // of an own label that is put together in the interface's language: what macros know it by
 }
 
 interface ChoiceMenuProps<T extends ChoiceValue> {
@@ -35,7 +36,7 @@ export function ChoiceMenu<T extends ChoiceValue>({ options, onPick, current }: 
           className={classes('menu-item', option.sample, option.value === current && 'checked')}
           aria-current={option.value === current || undefined}
           dir={option.own ? 'auto' : undefined}
-          data-ar={option.own ? undefined : option.label}
+          data-ar={option.own ? option.ar : option.label}
           data-en={option.en}
           onClick={() => onPick(option.value)}
         >

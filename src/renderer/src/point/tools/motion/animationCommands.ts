@@ -10,7 +10,7 @@ export interface AnimationCommands {
   readonly anims: readonly SlideAnimation[]
   /** The one that the tab and the pane show and change. */
   readonly curAnim: SlideAnimation | undefined
-  readonly triggerTargets: readonly { id: string; name: string }[]
+  readonly triggerTargets: readonly { id: string; name: string; ar: string }[]
   readonly animPainterOn: boolean
   readonly autoPreview: boolean
   /** "none" removes those of the selected elements. An unknown effect does nothing. */
@@ -109,7 +109,7 @@ export function animationCommands(controller: Controller): AnimationCommands {
     get triggerTargets() {
       const els = controller.slide?.els ?? []
       const animated = currentOf(controller)?.el
-      return els.filter(({ id }) => id !== animated).map(el => ({ id: el.id, name: elName(el, els) }))
+      return els.filter(({ id }) => id !== animated).map(el => ({ id: el.id, name: elName(el, els), ar: elName(el, els, arabic => arabic) }))
     },
     get animPainterOn() {
       return ANIMATION_PAINTER.isArmed(controller)

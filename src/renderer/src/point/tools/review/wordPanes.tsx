@@ -2,11 +2,12 @@
 
 import type { Editor } from '@tiptap/core'
 import { tr } from '../../../i18n'
+import { wordsOf } from '../../../lib/words'
 import { Thesaurus, Translator } from '../../../proofing'
 import { PaneHead } from '../../../ui'
 import type { Controller, PaneProps } from '../../commands'
 import { plainText, textKind, textOf } from '../../model'
-import { wordAround, wordsIn } from '../../review'
+import { wordAround } from '../../review'
 
 const NEW_BOX = { kind: 'text', x: 440, y: 300, w: 400, h: 80, size: 24 } as const
 
@@ -24,7 +25,7 @@ function selectWordAtCaret(editor: Editor): void {
 function reviewSource({ typing, selection }: Controller, oneWord: boolean): string {
   if (!typing) {
     const text = plainText(selection[0]?.text).trim()
-    return oneWord ? (wordsIn(text)[0]?.word ?? '') : text
+    return oneWord ? (wordsOf(text)[0]?.word ?? '') : text
   }
   if (oneWord) selectWordAtCaret(typing)
   const { from, to } = typing.state.selection

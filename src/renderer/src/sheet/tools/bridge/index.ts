@@ -15,6 +15,7 @@ import { namesOf } from '../../model/names'
 import type { CellRecord, ExtraName } from '../../model/records'
 import { shownText } from '../../model/shown'
 import { themeOf } from '../../model/theme'
+import { scriptsOf } from '../../scripts'
 
 declare global {
   var __gridmont: Record<string, (...args: any[]) => any> | undefined
@@ -128,7 +129,7 @@ export const BRIDGE_KEYS: BridgeKeys = {
   sheetNames: ({ book }) => book.sheets().map(sheet => sheet.name),
   errorCells,
   formula: field('f'),
-  scripts: ({ book }) => book.prop('scripts') ?? {},
+  scripts: ({ book }) => scriptsOf(book),
   ins: memberOf(({ cmd }) => cmd.ins),
   data: memberOf(({ cmd }) => cmd.data),
   review: memberOf(({ cmd }) => cmd.review),

@@ -3,7 +3,7 @@
 import { type KeyboardEvent, useId, useLayoutEffect, useRef } from 'react'
 import { tr, trWith } from '../../../i18n'
 import { clippedRange, isOneCell, type SheetController, useController, useWatch } from '../../commands'
-import { cellName, cellRef, parseRange, quoted, rangeName } from '../../model/address'
+import { absRef, cellName, parseRange, rangeName } from '../../model/address'
 import { findName, namesOf, setNames, validName } from '../../model/names'
 import { definedNames } from './assist'
 
@@ -13,9 +13,7 @@ function selectionName({ sheet, sel: { active, range } }: SheetController): stri
 
 function defineName(ctl: SheetController, name: string): void {
   const { book, sheet } = ctl
-  const { top, left, bottom, right } = clippedRange(ctl)
-  const corners = new Set([cellRef(top, left), cellRef(bottom, right)])
-  setNames(book, { ...namesOf(book), [name]: { ref: `=${quoted(sheet.name)}${[...corners].join(':')}` } })
+  setNames(book, { ...namesOf(book), [name]: { ref: absRef(sheet.name, clippedRange(ctl)) } })
   ctl.toast(trWith('تم تعريف الاسم {0}', name))
 }
 

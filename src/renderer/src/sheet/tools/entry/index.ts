@@ -1,5 +1,6 @@
 // Typing into cells: the editors, their keys and aids, and the commands that make an entry.
 
+export { definedNames } from './assist'
 export { CellEditor, NoteBox, NoteBubble } from './CellEditor'
 export { ENTRY, ENTRY_KEYS, entryMenu } from './commands'
 export { FormulaBar } from './FormulaBar'

@@ -10,6 +10,7 @@ import {
   selectedSize,
   useController,
 } from '../../commands'
+import { actionAllowed } from '../../model/protection'
 import { OkDialog } from '../parts'
 import { AlignmentTab } from './AlignmentTab'
 import { BorderTab } from './BorderTab'
@@ -50,7 +51,7 @@ function apply(ctl: SheetController, first: FormatForm, form: FormatForm): void 
       }
     })
     if (form.merge !== first.merge) cmd.merge(form.merge ? 'merge' : 'unmerge')
-    if (changesHeight(patch)) cmd.autoFit('rows')
+    if (changesHeight(patch) && actionAllowed(sheet, 'formatRows')) cmd.autoFit('rows')
   })
 }
 

@@ -1,9 +1,11 @@
 // The kinds of cells that Go To Special selects.
 
+import { dependentsOf, precedentsOf } from '../../auditing'
 import type { SheetController } from '../../commands'
 import { cellCount } from '../../model/address'
 import { goSpecial, type SpecialKind, type ValueTypes } from '../../model/goSpecial'
 import type { CellRange } from '../../model/records'
+import { blocksOf } from '../../model/regions'
 import { shownObjects } from '../../objects'
 import { selectObjects } from '../objects'
 
@@ -31,6 +33,8 @@ export const SPECIALS: readonly Special[] = [
   { value: 'objects', label: 'الكائنات', select: selectAllObjects },
   picked('rowDiff', 'فروقات الصف'),
   picked('colDiff', 'فروقات العمود'),
+  { value: 'precedents', label: 'الخلايا السابقة', select: ctl => selectFound(ctl, precedentBlocks(ctl)) },
+  { value: 'dependents', label: 'الخلايا التابعة', select: ctl => selectFound(ctl, dependentBlocks(ctl)) },
   {
     value: 'last',
     label: 'آخر خلية',
@@ -73,9 +77,20 @@ function selectPicked(ctl: SheetController, kind: SpecialKind, types: ValueTypes
   void ctl.applyLarge('cells', size, () => {
     const filtered = ctl.filteredOf()
     const isHidden = (r: number) => filtered.has(r) || !sheet.rowHeight(r)
-    if (selectBlocks(ctl, goSpecial(sheet, calc, area, sel.active, kind, types, isHidden))) return
-    void ctl.dialogs.info('انتقال خاص', 'لم يتم العثور على أي خلايا.')
+    selectFound(ctl, goSpecial(sheet, calc, area, sel.active, kind, types, isHidden))
   })
+}
+
+const precedentBlocks = ({ calc, sheet, sel: { active } }: SheetController): CellRange[] =>
+  precedentsOf(calc, sheet, active.r, active.c).flatMap(read => (read.sheet === sheet ? read.range : []))
+
+function dependentBlocks({ calc, sheet, sel: { active } }: SheetController): CellRange[] {
+  const readers = dependentsOf(calc, sheet, active.r, active.c).filter(reader => reader.sheet === sheet)
+  return blocksOf(readers.map(({ r, c }) => [r, c]))
+}
+
+function selectFound(ctl: SheetController, blocks: readonly CellRange[]): void {
+  if (!selectBlocks(ctl, blocks)) void ctl.dialogs.info('انتقال خاص', 'لم يتم العثور على أي خلايا.')
 }
 
 /** The last block becomes the main range. False when there is none. */

@@ -70,7 +70,7 @@ export function AlignmentGroup() {
   const turn = (angle: number) =>
     ctl.applyLarge('cells', selectedSize(ctl), () => {
       cmd.setStyle({ rot: angle || undefined })
-      cmd.autoFit('rows')
+      if (actionAllowed(ctl.sheet, 'formatRows')) cmd.autoFit('rows')
     })
   const angleRows = () => [
     ...ANGLES.map(([angle, label]) => ({

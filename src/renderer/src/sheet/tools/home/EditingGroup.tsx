@@ -2,16 +2,12 @@
 
 import { Btn, CommandMenu, Group, Icon, type MenuRow, Split } from '../../../ui'
 import { type SheetCommands, useCommands } from '../../commands'
-import { MenuButton } from '../parts'
+import { MenuButton, sumRows } from '../parts'
 
 type Menu = (cmd: SheetCommands) => MenuRow[]
 
-const sumRows: Menu = cmd => [
-  { label: 'المجموع', en: 'Sum', run: () => cmd.autoSum('SUM') },
-  { label: 'المتوسط', run: () => cmd.autoSum('AVERAGE') },
-  { label: 'عدد الأرقام', run: () => cmd.autoSum('COUNT') },
-  { label: 'الحد الأقصى', run: () => cmd.autoSum('MAX') },
-  { label: 'الحد الأدنى', run: () => cmd.autoSum('MIN') },
+const autoSumRows: Menu = cmd => [
+  ...sumRows(cmd),
   { label: 'دوال أخرى…', run: () => cmd.openFunctionDialog() },
 ]
 
@@ -64,7 +60,7 @@ export function EditingGroup() {
             />
           }
         >
-          {close => <CommandMenu rows={sumRows(cmd)} close={close} />}
+          {close => <CommandMenu rows={autoSumRows(cmd)} close={close} />}
         </Split>
         <MenuButton icon="fill-down" label="تعبئة" showLabel rows={() => fillRows(cmd)} />
         <MenuButton icon="erase" label="مسح" showLabel rows={() => clearRows(cmd)} />

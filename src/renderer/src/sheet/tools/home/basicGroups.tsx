@@ -56,7 +56,7 @@ export function StylesGroup() {
   return (
     <Group title="الأنماط">
       <ConditionalMenu />
-      <Btn icon={<Icon name="table" />} label="تنسيق كجدول" large onClick={() => cmd.ins.table()} />
+      <Btn icon={<Icon name="table" />} label="تنسيق كجدول" large onClick={() => cmd.styles.formatAsTable()} />
       <CellStylesMenu />
     </Group>
   )

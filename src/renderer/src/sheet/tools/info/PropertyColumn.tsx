@@ -4,6 +4,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react'
 import * as Y from 'yjs'
 import { bridge } from '../../../../../bridge'
 import { tr, trAs, uiLocale } from '../../../i18n'
+import { loggedChanges } from '../../changeLog'
 import { useController, useWatch } from '../../commands'
 import { changeDocProps, FIELDS, type FieldName, formatSize } from './properties'
 
@@ -33,6 +34,7 @@ function useSize(path: string | null): string {
 export function PropertyColumn({ path }: { path: string | null }) {
   const { screen } = useController()
   const props = useWatch(({ book }) => book.prop('docProps'))
+  const lastAuthor = useWatch(({ book }) => loggedChanges(book).at(-1)?.author)
   const [showsAll, setShowsAll] = useState(false)
   const size = useSize(path)
   const entry = screen.store.get(screen.docId)
@@ -52,7 +54,7 @@ export function PropertyColumn({ path }: { path: string | null }) {
       <h2>{tr('الأشخاص المرتبطون')}</h2>
       <Field name="author" value={props?.author} />
       <Line label={tr('آخر تعديل بواسطة')}>
-        <bdi dir="auto">{props?.lastBy || screen.session.user.name}</bdi>
+        <bdi dir="auto">{lastAuthor || props?.lastBy || screen.session.user.name}</bdi>
       </Line>
       {path && (
         <>

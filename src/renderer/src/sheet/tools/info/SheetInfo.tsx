@@ -14,6 +14,11 @@ import './info.css'
 const times = new Intl.DateTimeFormat(uiLocale, { dateStyle: 'medium', timeStyle: 'short' })
 const LOOK_AGAIN = 1000 // ms
 
+const CHECKS = [
+  { pane: 'accessibility', label: 'فحص إمكانية الوصول', hint: 'ما قد يصعب على ذوي الإعاقة قراءته' },
+  { pane: 'performance', label: 'فحص الأداء', hint: 'خلايا منسقة بلا فائدة تكبّر الملف' },
+] as const
+
 async function removeProps({ dialogs, book }: SheetController): Promise<void> {
   const isSure = await dialogs.confirm(
     'إزالة خصائص المستند',
@@ -61,6 +66,14 @@ export function SheetInfo({ onClose }: HostedProps<void>) {
   useEffect(() => back.current?.focus(), [])
   useEscape(onClose)
 
+  const { review } = ctl.cmd
+  const checks = CHECKS.map(({ pane, ...words }) => ({
+    ...words,
+    run: () => {
+      onClose()
+      if (review.pane !== pane) review[pane]()
+    },
+  }))
   const remove = {
     label: 'إزالة خصائص المستند',
     hint: 'حذف العنوان والمؤلف وما شابه',
@@ -100,7 +113,7 @@ export function SheetInfo({ onClose }: HostedProps<void>) {
         <ProtectionCard onClose={onClose} />
         <Card
           title="فحص المصنف"
-          tile={<MenuTile icon="shield-check" label="فحص المشكلات" items={[remove]} />}
+          tile={<MenuTile icon="shield-check" label="فحص المشكلات" items={[...checks, remove]} />}
         >
           <p>
             {tr(

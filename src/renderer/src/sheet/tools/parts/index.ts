@@ -3,10 +3,13 @@
 import './parts.css'
 
 export { FieldBox } from './FieldBox'
+export { formulaText } from './formulaText'
 export { ListBox } from './ListBox'
+export { type ListColumn, ListTable, ownText } from './ListTable'
 export { MenuButton } from './MenuButton'
 export { MoreColors } from './MoreColors'
 export { OkDialog } from './OkDialog'
 export { Swatches } from './Swatches'
+export { sumRows } from './sumRows'
 export { TextBox, typedCount } from './TextBox'
 export { Waiting } from './Waiting'

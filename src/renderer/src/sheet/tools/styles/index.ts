@@ -12,6 +12,7 @@ interface CellStyleCommands {
   /** Asks for a name, and saves the active cell's look under it. */
   newCellStyle(): Promise<void>
   removeCellStyle(name: string): void
+  formatAsTable(): void
 }
 
 declare module '../../commands/contract' {
@@ -41,6 +42,7 @@ export const CELL_STYLE_COMMANDS = commandGroup<CellStyleCommands>(
       needs: 'cells',
       run: (ctl, name) => ctl.book.setProp('cellStyles', without(ctl, name)),
     },
+    formatAsTable: { needs: 'cells', run: ({ cmd }) => cmd.ins.table() },
   },
   'styles',
 )

@@ -55,7 +55,13 @@ async function askTable(ctl: SheetController): Promise<void> {
   if ([...(sheet.peek('tables')?.values() ?? [])].some(other => overlaps(other.range, range))) {
     return dialogs.info('جدول موجود', 'يتداخل هذا النطاق مع جدول آخر. اختر نطاقًا خارج الجداول.')
   }
-  ctl.apply('objects', () => createTable(book, sheet, range, answer.header === 'yes', answer.style), sheet)
+  const create = () => createTable(book, sheet, range, answer.header === 'yes', answer.style)
+  if (!ctl.apply('objects', create, sheet) && sheet.field('protect')) ctl.protection.tellProtected()
+}
+
+function toggleTotals({ book, sheet, protection }: SheetController, id: string, { totals }: TableDef): void {
+  setTotals(book, sheet, id, !totals)
+  if (sheet.field('protect') && sheet.tables.get(id)?.totals === totals) protection.tellProtected()
 }
 
 /** Why the table may not take a name that is well formed. */
@@ -107,7 +113,7 @@ function onTable<Args extends unknown[]>(
 export const TABLES = commandGroup<TableCommands>(
   {
     table: { needs: 'objects', commits: true, run: ctl => asking(ctl, askTable(ctl)) },
-    tableTotals: onTable(({ book, sheet }, id, table) => setTotals(book, sheet, id, !table.totals)),
+    tableTotals: onTable(toggleTotals),
     tableBanded: onTable((ctl, id, table) => change(ctl, id, { ...table, banded: !table.banded })),
     tableStyle: onTable((ctl, id, table, style: string) => change(ctl, id, { ...table, style })),
     tableRemove: onTable(({ book, sheet }, id) => removeTable(book, sheet, id)),

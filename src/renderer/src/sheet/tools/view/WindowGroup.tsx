@@ -71,9 +71,9 @@ export function WindowGroup() {
         label="تبديل النوافذ"
         large
         rows={() =>
-          windows.map(({ id, title, self }) => ({
+          windows.map(({ id, title, focused }) => ({
             ...windowRow(title, () => view.focusWindow(id)),
-            checked: self,
+            checked: focused,
           }))
         }
       />

@@ -92,7 +92,7 @@ async function choosePartner({ dialogs }: SheetController, others: readonly Wind
 
 async function sideBySide(host: Host, ctl: SheetController): Promise<void> {
   if ((await host.state()).sideBySide) return host.sideBySide(null)
-  const others = (await host.list()).filter(({ self }) => !self)
+  const others = (await host.list()).filter(({ focused }) => !focused)
   if (!others.length)
     return ctl.dialogs.info('عرض جنبًا إلى جنب', 'افتح نافذة أخرى أولًا (نافذة جديدة، أو مصنفًا آخر).')
   const partner = await choosePartner(ctl, others)

@@ -1,0 +1,34 @@
+// Deliveries: what the server hands to a device, and what that tells of the server's own copy.
+
+import * as Y from 'yjs'
+
+export interface Delivery {
+  /** One relayed change, or the pieces of all that the device had missed. */
+  updates: readonly Uint8Array[]
+  /** The server's, when the device has just joined. */
+  stateVector?: Uint8Array
+}
+
+const DELIVERY = Symbol('delivery')
+
+/** As one transaction, whose observers can ask `deliveryOf`. */
+export function takeDelivery(ydoc: Y.Doc, delivery: Delivery, origin: unknown): void {
+  const apply = (change: Y.Transaction) => {
+    change.meta.set(DELIVERY, delivery)
+    for (const update of delivery.updates) Y.applyUpdate(ydoc, update, origin)
+  }
+  Y.transact(ydoc, apply, origin, false)
+}
+
+export const deliveryOf = (change: Y.Transaction): Delivery | undefined => change.meta.get(DELIVERY)
+
+/** Tells whether the server lacked an entry when the device joined. Of a relayed change it knows nothing. */
+export function unsentTest(delivery: Delivery | undefined): (id: Y.ID) => boolean {
+  if (!delivery?.stateVector) return () => false
+  const clocks = Y.decodeStateVector(delivery.stateVector)
+  return ({ client, clock }) => clock >= (clocks.get(client) ?? 0)
+}
+
+/** Whether the server had an entry that the delivery replaces: then it has deleted the entry too. */
+export const serverHad = ({ updates }: Delivery, { lastId }: Y.Item): boolean =>
+  updates.some(update => Y.isDeleted(Y.decodeUpdate(update).ds, lastId))

@@ -1,0 +1,13 @@
+// The way into a run. The script tools are loaded when the first script runs, not with the screen.
+
+import type { ScriptContext, ScriptOutcome, ScriptResult } from './contract'
+
+/** Never throws. What a script wrote before it failed stays, as one undo step. */
+export async function runScript(script: string, context: ScriptContext): Promise<ScriptResult> {
+  const began = performance.now()
+  const logs: string[] = []
+  const outcome = await import('./runner')
+    .then(({ execute }) => execute(script, context, logs, began))
+    .catch((error): ScriptOutcome => ({ ok: false, error: String(error?.message ?? error) }))
+  return { ...outcome, logs, ms: Math.round(performance.now() - began) }
+}

@@ -1,0 +1,56 @@
+// Define Name: the form that makes or changes one defined name.
+
+import { clippedRange, type SheetController } from '../../commands'
+import { absRef } from '../../model/address'
+import { nameKey, namesOf, setNames, storedKeys, validName } from '../../model/names'
+import type { NameDef } from '../../model/records'
+
+export type NameEntry = NameDef & { key: string; name: string }
+
+/** True when a name was stored. A new one refers to the selection. */
+export async function defineName(ctl: SheetController, edited?: NameEntry): Promise<boolean> {
+  const { book, dialogs } = ctl
+  const selection = absRef(ctl.sheet.name, clippedRange(ctl))
+  const scopes = [
+    { value: '', label: 'المصنف', en: 'Workbook' },
+    ...book.sheets().map(({ id, name }) => ({ value: id, label: name, own: true })),
+  ]
+  const startScope = scopes.find(({ value }) => value === edited?.scope)?.value
+  const answer = await dialogs.form(edited ? 'تحرير الاسم' : 'اسم جديد', [
+    { name: 'name', label: 'الاسم', value: edited?.name },
+    { name: 'scope', label: 'النطاق', en: 'Scope', value: startScope, options: scopes },
+    { name: 'comment', label: 'تعليق', value: edited?.comment },
+    { name: 'ref', label: 'يشير إلى', dir: 'ltr', value: edited?.ref ?? selection },
+  ])
+  if (!answer || ctl.closed) return false
+
+  const [name, comment, ref] = [answer.name.trim(), answer.comment.trim(), answer.ref.trim() || selection]
+  const { scope } = answer
+  if (!validName(name)) {
+    await dialogs.info(
+      'اسم غير صالح',
+      'يبدأ الاسم بحرف أو شرطة سفلية، بلا مسافات، ولا يشبه عنوان خلية مثل A1.',
+    )
+    return false
+  }
+  const key = nameKey(name, scope)
+  const others = namesWithout(namesOf(book), edited ? [edited.key] : [])
+  if (key !== edited?.key && storedKeys(others, name, scope).length) {
+    await dialogs.info('اسم مستخدم', 'يوجد اسم بهذا الاسم في نفس النطاق.')
+    return false
+  }
+  const def = {
+    ref: ref.startsWith('=') ? ref : `=${ref}`,
+    ...(scope && { scope }),
+    ...(comment && { comment }),
+  }
+  setNames(book, { ...others, [key]: def })
+  return true
+}
+
+export function namesWithout(
+  names: Record<string, NameDef>,
+  keys: readonly string[],
+): Record<string, NameDef> {
+  return Object.fromEntries(Object.entries(names).filter(([key]) => !keys.includes(key)))
+}

@@ -1,0 +1,82 @@
+// A workbook that was changed without a connection and closed, while another device inserted rows too.
+
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import * as Y from 'yjs'
+import type { Session } from '../../src/common/session'
+import { type SaveState, SyncClient } from '../../src/renderer/src/lib/syncClient'
+import { shiftCells } from '../../src/renderer/src/sheet/model/positions'
+import { Workbook } from '../../src/renderer/src/sheet/model/workbook'
+import { type Program, startProgram } from '../program'
+import { ServerProcess } from '../sync/serverProcess'
+import { ask, poll, ready } from './workbooks'
+
+vi.stubGlobal('WebSocket', WebSocket)
+
+let program: Program
+let server: ServerProcess
+let account: Session
+
+beforeAll(async () => {
+  server = await ServerProcess.create()
+  account = { ...(await server.register()), serverUrl: server.url }
+  program = await startProgram({ args: ['--app=sheet'] })
+})
+afterAll(async () => {
+  await program?.stop()
+  await server?.remove()
+})
+
+/** Connects for one visit only. */
+async function elsewhere<T>(docId: string, work: (book: Workbook) => T): Promise<T> {
+  const ydoc = new Y.Doc()
+  const events = { onUnauthorized() {}, onDocsChanged() {}, onStatus() {} }
+  const client = new SyncClient(server.url, account.token, events, account.user.id)
+  let state: SaveState = 'offline'
+  client.attach(docId, ydoc, null, '', { onSaveState: next => (state = next) })
+  await poll(() => state).toBe('saved')
+  const result = work(new Workbook(ydoc))
+  await poll(() => state).toBe('saved')
+  client.destroy()
+  return result
+}
+
+async function signIn() {
+  const page = await program.window('sheet')
+  await page.evaluate(next => globalThis.quorvel!.session.save(next), account)
+  await program.reload(page)
+  return page
+}
+
+const firstColumn = (book: Workbook) =>
+  Array.from({ length: 6 }, (_, r) => book.sheets()[0].cell(r, 0)?.v).join()
+
+test('both devices keep their rows, although they are never connected together', async () => {
+  const page = await signIn()
+  await page.getByText('مصنف فارغ').click()
+  await ready(page, 'مصنف')
+  await page.keyboard.type('a\nb\nc\nd\n')
+  const headers = { authorization: `Bearer ${account.token}` }
+  const listed = async () => (await (await fetch(`${server.url}/api/docs`, { headers })).json()).docs
+  await poll(listed).toHaveLength(1)
+  const [{ id }] = await listed()
+  await poll(() => elsewhere(id, book => book.sheets().length && firstColumn(book))).toBe('a,b,c,d,,')
+
+  await server.stop('SIGTERM')
+  await ask(page, 'select', '2:2')
+  await ask(page, 'cmd', 'insert', 'rows')
+  await ask(page, 'set', 'A2', 'mine')
+  await page.waitForTimeout(1000) // what is promised to outlast a crash is all but the last second
+  await program.kill()
+
+  await server.start()
+  await elsewhere(id, book => {
+    book.ydoc.clientID = 2 ** 32 - 1 // where both devices write one entry, this one's stands
+    const [sheet] = book.sheets()
+    shiftCells(book, sheet, 'rows', 3, 1)
+    book.setCell(sheet, 3, 0, { v: 'theirs' })
+  })
+  await program.run(['--app=sheet'])
+  await signIn()
+  await poll(() => elsewhere(id, firstColumn)).toBe('a,mine,b,c,theirs,d')
+})
