@@ -111,6 +111,18 @@ test('a page is asked before its window closes', async () => {
   expect(await ended).toBe(0)
 })
 
+test('closing the last window while its page loads ends the program, and is no crash', async () => {
+  await start()
+  const page = await program.window()
+  let isHeld = false
+  await page.route('**/assets/*.js', () => (isHeld = true))
+  await page.evaluate(() => location.reload())
+  await until(() => isHeld, 'the new page')
+  tool('wmctrl', '-c', ':ACTIVE:')
+  await until(() => program.process.exitCode !== null || program.output.includes('browser-gone'), 'the end')
+  expect(program.process.exitCode).toBe(0)
+})
+
 test('quitting asks every page, and one that stays stops it', async () => {
   await start()
   const word = await program.window()

@@ -70,7 +70,8 @@ const POLICY = [
 ].join('; ')
 
 /** Windows start on it, and dialogs are built in it. */
-const EMPTY_PAGE = '<!doctype html><meta charset="utf-8"><link rel="icon" href="data:,"><style>html { background: #eef0f3 }</style>'
+const EMPTY_PAGE =
+  '<!doctype html><meta charset="utf-8"><link rel="icon" href="data:,"><style>html { background: #eef0f3 }</style>'
 
 /** One page that may talk to the host. It outlives reloads, not its window. */
 export class Guest {

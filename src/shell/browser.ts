@@ -39,6 +39,8 @@ const SWITCHES = [
   '--disable-print-preview',
   '--hide-crash-restore-bubble',
   '--password-store=basic',
+  // Preferences reach the disk after a second. Otherwise a crash takes those of the last five, or more.
+  '--enable-aggressive-domstorage-flushing',
   '--enable-speech-dispatcher', // the computer's voices, for reading aloud
   // Without a graphics card there is no WebGL otherwise, and no 3D model can be shown.
   '--enable-unsafe-swiftshader',

@@ -33,6 +33,7 @@ export async function run(): Promise<Figure[]> {
     await ready(page, 'مصنف')
     await page.locator('[role="tab"][data-ar="أتمتة"]').click()
     await page.locator('button[data-ar="سكربت جديد"]').click()
+    await page.waitForTimeout(2000) // the program's own start is over
     const figures: Figure[] = []
     for (const { name, wanted, body } of RUNS) {
       const status = await runInEditor(page, body)

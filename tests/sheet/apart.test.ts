@@ -1,6 +1,6 @@
 // A workbook that was changed without a connection and closed, while another device inserted rows too.
 
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import * as Y from 'yjs'
 import type { Session } from '../../src/common/session'
@@ -30,7 +30,7 @@ afterAll(async () => {
 /** Connects for one visit only. */
 async function elsewhere<T>(docId: string, work: (book: Workbook) => T): Promise<T> {
   const ydoc = new Y.Doc()
-  const events = { onUnauthorized() {}, onDocsChanged() {}, onStatus() {} }
+  const events = { onUnauthorized: vi.fn(), onDocsChanged: vi.fn(), onStatus: vi.fn() }
   const client = new SyncClient(server.url, account.token, events, account.user.id)
   let state: SaveState = 'offline'
   client.attach(docId, ydoc, null, '', { onSaveState: next => (state = next) })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { deckWith, el, exchange, secondDevice, slideOf } from '../testing/decks'
-import { plainText, type SlideAnimation, TYPING, textOf } from '.'
+import { type Deck, plainText, type SlideAnimation, TYPING, textOf } from '.'
 import { limitUndo } from './undoLimit'
 
 const four = () =>
@@ -182,7 +182,9 @@ test('what another device sends is cleaned when it is read', () => {
 })
 
 test('a moved picture is copied, stored and undone like any other element', () => {
-  const [pictures, boxes] = ['data:,p', undefined].map(src => deckWith([slideOf('a', [el('p', { src }), el('q')])]))
+  const [pictures, boxes] = ['data:,p', undefined].map(src =>
+    deckWith([slideOf('a', [el('p', { src }), el('q')])]),
+  )
   const seen = (deck: Deck) =>
     deck.all().map(({ els }) => els.map(({ x, z, rot, alt }) => ({ x, z, rot, alt })))
   const steps: ((deck: Deck) => unknown)[] = [

@@ -30,12 +30,14 @@ const OF_SHEETS: readonly (readonly [name: string, isThere: (sheet: Sheet) => un
   ['مستويات التجميع', sheet => hasLevels(sheet.rows.values()) || hasLevels(sheet.cols.values())],
   ['السيناريوهات', sheet => sheet.field('scenarios')?.length],
   ['التصفية المتقدمة', sheet => sheet.field('advFilter')],
+  ['طرق عرض الورقة', sheet => sheet.field('sheetViews')?.length],
 ]
 
 const OF_BOOK: readonly (readonly [name: string, isThere: (book: Workbook) => unknown])[] = [
   ['الحماية', book => book.prop('protectBook')],
   ['وحدات الماكرو', book => hasAny(book.prop('macros')) || hasAny(book.prop('scripts'))],
   ['اتصالات ببيانات خارجية', book => hasAny(book.prop('queries'))],
+  ['طرق عرض مخصصة', book => book.prop('customViews')?.length],
 ]
 
 /** What the XLSX writer never writes. */

@@ -66,7 +66,7 @@ export function copyRange(sheet: Sheet, calc: Evaluator, range: CellRange, cut: 
 }
 
 /** A hidden formula would be read wherever it is pasted: its copy holds the result. */
-function withValue({ f: _formula, ...rest }: CellRecord, value: CellValue): CellRecord {
+export function withValue({ f: _formula, ...rest }: CellRecord, value: CellValue): CellRecord {
   return value === null ? rest : { ...rest, v: isError(value) ? value.message : value }
 }
 

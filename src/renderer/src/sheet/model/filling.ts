@@ -1,8 +1,10 @@
 // Filling: cells that continue the pattern of others, series by a step, and sums of the numbers beside them.
 
 import { cellCount, cellName, normalize, rangeName } from './address'
+import { withValue } from './clipboard'
 import { ARABIC_MONTHS, type DateUnit, monthsAfter, stepDate } from './dates'
 import { round15 } from './entry'
+import { hidesFormula } from './protection'
 import { type CellRange, type CellRecord, type Evaluator, MAX_COLS, MAX_ROWS } from './records'
 import { moveFormula } from './references'
 import { isFilled } from './regions'
@@ -105,6 +107,7 @@ function numberedSeries(values: readonly string[]): SeriesFunction | null {
 export function fill(
   book: Workbook,
   sheet: Sheet,
+  calc: Evaluator,
   from: CellRange,
   to: CellRange,
   hidden?: ReadonlySet<number>,
@@ -116,12 +119,20 @@ export function fill(
   const room = backwards ? start - (vertical ? to.top : to.left) : (vertical ? to.bottom : to.right) - end
   const length = end - start + 1
   book.needRoom(cellCount(to) - cellCount(from))
+  const lanes = Array.from({ length: lastLane - firstLane + 1 }, (_, n) => {
+    const lane = firstLane + n
+    const places = Array.from({ length }, (_, i) => (vertical ? [start + i, lane] : [lane, start + i]))
+    const cells = places.map(([r, c]) => sheet.cell(r, c))
+    const source = cells.map((cell, i) =>
+      cell?.f && hidesFormula(sheet, cell)
+        ? withValue(cell, calc.value(sheet, places[i][0], places[i][1]))
+        : cell,
+    )
+    return { source, series: seriesOf(cells) }
+  })
   book.transact(() => {
     for (let lane = firstLane; lane <= lastLane; lane++) {
-      const source = Array.from({ length }, (_, i) =>
-        vertical ? sheet.cell(start + i, lane) : sheet.cell(lane, start + i),
-      )
-      const series = seriesOf(source)
+      const { source, series } = lanes[lane - firstLane]
       for (let away = 1, n = 0; away <= room; away++) {
         const target = backwards ? start - away : end + away
         if (hidden?.has(vertical ? target : lane)) continue

@@ -135,7 +135,7 @@ describe('filling', () => {
     [['x', 1], 'A1:A2', 'A1:A4', ['x', 1, 'x', 1]],
   ])('%j from %s into %s', (typed, from, to, expected) => {
     const { book, sheet } = bookOf(column(typed))
-    fill(book, sheet, range(from), range(to))
+    fill(book, sheet, calc, range(from), range(to))
     expect(typedIn(sheet).flat()).toEqual(expected)
   })
 

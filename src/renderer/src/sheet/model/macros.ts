@@ -1,6 +1,6 @@
 // Macros: the recorded steps that a workbook keeps, and their words in the list of steps.
 
-import { tr } from '../../i18n/words'
+import { tr, trAs } from '../../i18n/words'
 import { cellName } from './address'
 import { isRange, isRecord, isStorableName, isText, oneOf, type Plain, STYLE, type Test } from './checks'
 import type { SheetMacro, SheetMacroStep } from './records'
@@ -82,9 +82,9 @@ export function stepText(step: SheetMacroStep, relative: boolean): string {
       return `${tr('تحديد')} ${first}${one ? '' : `:${place(step.bottom, step.right)}`}`
     }
     case 'enter':
-      return `${tr('كتابة')} «${step.text}»`
+      return `${trAs('كتابة', 'Type')} «${step.text}»`
     case 'style':
-      return `${tr('تنسيق')} ${Object.keys(step.change).join(', ')}`
+      return `${trAs('تنسيق', 'Format')} ${Object.keys(step.change).join(', ')}`
     case 'clear':
       return tr('مسح')
     case 'insert':

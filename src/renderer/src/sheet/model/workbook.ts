@@ -30,6 +30,7 @@ import {
 } from './records'
 import { storedIn } from './regions'
 import { type Axis, type Shift, shiftSheet } from './shift'
+import { watchThreads } from './threadMerging'
 
 /** Asked before a cell is written; false leaves the cell as it was. The guard tells the user itself. */
 export type WriteGuard = (
@@ -217,6 +218,7 @@ export class Workbook {
     this.props = ydoc.getMap('book')
     this.undo = new History(this)
     watchMoves(this)
+    watchThreads(this)
   }
 
   /** One property of the workbook. */

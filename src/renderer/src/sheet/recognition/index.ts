@@ -56,7 +56,9 @@ async function read(image: string, onProgress: Progress): Promise<string[][]> {
   const picture = await preparedPicture(image)
   engine ??= startEngine().catch(error => {
     engine = null
-    throw error
+    // The other language goes on loading, and its progress would take the place of the failure.
+    logger = undefined
+    throw error ?? new Error('worker')
   })
   const worker = await engine
   const lines = await linesOf(worker, picture, LANGUAGES)

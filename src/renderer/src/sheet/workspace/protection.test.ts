@@ -215,3 +215,13 @@ test('Find does not look into a hidden formula', async () => {
   await protectSheet(ctl, sheet, '', [])
   expect(hits()).toEqual([])
 })
+
+test('a hidden formula fills an edit range with its result', async () => {
+  const { sheet, ctl, cmd, select } = form()
+  select('B3')
+  cmd.setStyle({ hiddenF: true })
+  cmd.setSheet({ editRanges: [{ title: 'open', range: parseRange('B4:B5')! }] })
+  await protectSheet(ctl, sheet, '', [])
+  cmd.fillRange(parseRange('B3')!, parseRange('B3:B5')!)
+  expect([3, 4].map(r => sheet.cell(r, 1))).toEqual(Array(2).fill({ v: 2468, s: { hiddenF: true } }))
+})

@@ -109,7 +109,9 @@ export function animationCommands(controller: Controller): AnimationCommands {
     get triggerTargets() {
       const els = controller.slide?.els ?? []
       const animated = currentOf(controller)?.el
-      return els.filter(({ id }) => id !== animated).map(el => ({ id: el.id, name: elName(el, els), ar: elName(el, els, arabic => arabic) }))
+      return els
+        .filter(({ id }) => id !== animated)
+        .map(el => ({ id: el.id, name: elName(el, els), ar: elName(el, els, arabic => arabic) }))
     },
     get animPainterOn() {
       return ANIMATION_PAINTER.isArmed(controller)

@@ -124,7 +124,12 @@ function AdvancedGroup({ cmd }: PointProps) {
             <>
               <h3 className="menu-title">{tr('عند النقر على')}</h3>
               <ChoiceMenu
-                options={cmd.triggerTargets.map(({ id, name, ar }) => ({ value: id, label: name, ar, own: true }))}
+                options={cmd.triggerTargets.map(({ id, name, ar }) => ({
+                  value: id,
+                  label: name,
+                  ar,
+                  own: true,
+                }))}
                 current={curAnim?.trigger}
                 onPick={id => closing(close, cmd.setTrigger)(id)}
               />

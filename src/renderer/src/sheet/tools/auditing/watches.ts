@@ -3,6 +3,7 @@
 import { readPreference, writePreference } from '../../../lib/preferences'
 import { clippedRange, type SheetController, span, toolState } from '../../commands'
 import { parseRange, rangeName } from '../../model/address'
+import { sameValue } from '../../model/plain'
 import { type CellPosition, MAX_COLS, MAX_ROWS } from '../../model/records'
 
 export interface WatchEntry extends CellPosition {
@@ -33,13 +34,21 @@ const watches = toolState(ctl => ({ list: readWatches(ctl) }))
 
 export const watchesOf = (ctl: SheetController): readonly WatchEntry[] => watches.get(ctl).list
 
+/** Another window of the document may have changed them; without storage, this window's own hold. */
+const latestWatches = (ctl: SheetController): readonly WatchEntry[] =>
+  readPreference(storageKey(ctl)) === null ? watchesOf(ctl) : readWatches(ctl)
+
 function setWatches(ctl: SheetController, list: WatchEntry[]): void {
   watches.set(ctl, { list })
   writePreference(storageKey(ctl), JSON.stringify(list))
 }
 
 export function removeWatch(ctl: SheetController, index: number): void {
-  setWatches(ctl, watchesOf(ctl).toSpliced(index, 1))
+  const gone = watchesOf(ctl)[index]
+  setWatches(
+    ctl,
+    latestWatches(ctl).filter(entry => !sameValue(entry, gone)),
+  )
 }
 
 export async function addWatches(ctl: SheetController): Promise<void> {
@@ -50,7 +59,7 @@ export async function addWatches(ctl: SheetController): Promise<void> {
   const range = answer && parseRange(answer.cells)
   if (!range) return
   const { top, left, bottom, right } = range
-  const list = watchesOf(ctl)
+  const list = latestWatches(ctl)
   const isWatched = (r: number, c: number) => list.some(w => w.r === r && w.c === c && w.sheetId === sheetId)
   const added = span(top, Math.min(bottom, top + MOST.rows - 1)).flatMap(r =>
     span(left, Math.min(right, left + MOST.cols - 1)).flatMap(c =>

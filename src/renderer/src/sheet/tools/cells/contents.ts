@@ -45,7 +45,7 @@ export function fillRange(ctl: SheetController, from: CellRange, to: CellRange):
     bottom: to.bottom === from.bottom ? source.bottom : to.bottom,
     right: to.right === from.right ? source.right : to.right,
   }
-  fill(book, sheet, source, target, ctl.filteredOf())
+  fill(book, sheet, ctl.calc, source, target, ctl.filteredOf())
 }
 
 export function toggleCheck({ book, sheet }: SheetController, r: number, c: number): void {

@@ -56,7 +56,12 @@ export function StylesGroup() {
   return (
     <Group title="الأنماط">
       <ConditionalMenu />
-      <Btn icon={<Icon name="table" />} label="تنسيق كجدول" large onClick={() => cmd.styles.formatAsTable()} />
+      <Btn
+        icon={<Icon name="table" />}
+        label="تنسيق كجدول"
+        large
+        onClick={() => cmd.styles.formatAsTable()}
+      />
       <CellStylesMenu />
     </Group>
   )

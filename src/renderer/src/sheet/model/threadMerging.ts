@@ -1,0 +1,51 @@
+// A thread is stored whole, so of two devices that write to it at once one would lose its message.
+// Whoever sees a version give way puts its messages back. Both may do so: they write the same.
+
+import * as Y from 'yjs'
+import { MERGE } from './merging'
+import { sameValue } from './plain'
+import type { CellKey, SheetComment, SheetCommentThread } from './records'
+import { cleanThread, threadAt, threadCells } from './threads'
+import type { Sheet, Workbook } from './workbook'
+
+export function watchThreads(book: Workbook): void {
+  book.ydoc.on('afterTransaction', (change: Y.Transaction) => {
+    if (change.local) return
+    for (const sheet of book.sheets()) {
+      const map = sheet.peek('comments')
+      if (!map) continue
+      for (const cell of change.changed.get(map as Y.AbstractType<any>) ?? []) {
+        if (cell === null) continue
+        for (const lost of overruled(change, map._map.get(cell))) putBack(book, sheet, cell, lost)
+      }
+    }
+  })
+}
+
+/** The versions that fell in this change although no later one was written in knowledge of them. */
+function overruled(change: Y.Transaction, last: Y.Item | undefined): SheetCommentThread[] {
+  const versions: Y.Item[] = []
+  for (let item = last ?? null; item; item = item.left) versions.push(item)
+  return versions.slice(1).flatMap(({ content, lastId }) => {
+    if (!(content instanceof Y.ContentAny) || !Y.isDeleted(change.deleteSet, lastId)) return []
+    if (versions.some(({ origin }) => Y.compareIDs(origin, lastId))) return []
+    return cleanThread(content.arr.at(-1)) ?? []
+  })
+}
+
+const holds = ({ items }: SheetCommentThread, message: SheetComment) =>
+  items.some(item => sameValue(item, message))
+
+function putBack(book: Workbook, sheet: Sheet, lostAt: CellKey, lost: SheetCommentThread): void {
+  // Inserted rows may have taken the thread elsewhere; two that were begun on one cell become one.
+  const isSame = (cell: CellKey) => threadAt(sheet, cell)?.id === lost.id
+  const cell = isSame(lostAt) ? lostAt : (threadCells(sheet).find(isSame) ?? lostAt)
+  const thread = threadAt(sheet, cell)
+  if (!thread) return
+  const missing = lost.items.filter(message => !holds(thread, message))
+  if (!missing.length) return
+  const shared = thread.items.filter(message => holds(lost, message))
+  const later = [...thread.items.filter(message => !holds(lost, message)), ...missing]
+  const items = [...shared, ...later.sort((a, b) => a.at - b.at)]
+  book.ydoc.transact(() => sheet.comments.set(cell, { id: thread.id, items, resolved: false }), MERGE)
+}
