@@ -13,6 +13,7 @@ const CHECKS = {
   'format and lint': [tool('biome'), 'check', '.'],
   types: [tool('tsc'), '--noEmit'],
   arrows: [process.execPath, 'scripts/arrows.mjs'],
+  words: [process.execPath, 'scripts/words.mjs'],
 }
 
 const run = ([command, ...args], settings = {}) =>

@@ -1,4 +1,7 @@
 // The start screen, signing in and the interface language, in real windows against the real server.
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { PDFDocument } from '@cantoo/pdf-lib'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { type Program, startProgram, until } from './program'
@@ -226,6 +229,26 @@ test('a full storage stops neither the start screen nor a new document', async (
   await button('حفظ').last().click()
   await page.getByRole('listitem').filter({ hasText: 'مستند بدون عنوان' }).waitFor()
   await page.evaluate(() => localStorage.clear())
+})
+
+test('a document comes back from under a PDF with its words, and no longer counts as new', async () => {
+  const pdf = await PDFDocument.create()
+  pdf.addPage()
+  const path = join(program.folder, 'over.pdf')
+  writeFileSync(path, await pdf.save())
+  await button('مستند فارغ').click()
+  await page.locator('.ProseMirror').fill('تحت الملف')
+  program.answer({ kind: 'open', answer: path })
+  await page.getByRole('tab', { name: 'ملف', exact: true }).click()
+  await button('فتح ملف').click()
+  await page.getByText('over.pdf').waitFor()
+  await button('الرجوع إلى المستندات').click()
+  await page.locator('.ProseMirror').getByText('تحت الملف').waitFor()
+  await page.locator('.ProseMirror').fill('كلام آخر')
+  await button('الرجوع إلى المستندات').click()
+  expect(await page.locator('.leave-note').textContent()).not.toContain('يُحذف')
+  await button('حفظ').last().click()
+  await button('مستند فارغ').waitFor()
 })
 
 test('too many attempts are refused for a while', async () => {

@@ -1,7 +1,7 @@
 // API: the routes under /api, for accounts, documents, versions and feedback.
 
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import { DOC_ID } from '../../src/common/apps'
+import { UUID_RE } from '../../src/common/apps'
 import type { AccountUser } from '../../src/common/session'
 import type { DocEntry, VersionEntry } from '../../src/common/sync'
 import { readJson, sendJson } from './answers'
@@ -89,7 +89,7 @@ export function createApi({
       return { docs: q.listDocs.all(user.id).map(docJson) }
     }
     const docId = path[0].toLowerCase()
-    if (!DOC_ID.test(docId)) throw new HttpError(400, 'bad_id')
+    if (!UUID_RE.test(docId)) throw new HttpError(400, 'bad_id')
     if (request.method === 'PUT' && path.length === 1) return putDoc(request, user, docId)
     if (q.doc.get(docId)?.owner_id !== user.id) throw notFound()
     if (path.length === 1 && request.method === 'DELETE') {

@@ -38,8 +38,6 @@ const cleanEmail = (value: unknown): string => text(value).trim().toLowerCase()
 /** The fields of a sign-in form, as they came in. */
 export type Fields = Partial<Record<'email' | 'password' | 'name', unknown>>
 
-export type Auth = ReturnType<typeof createAuth>
-
 export function createAuth({ q }: ServerDb) {
   function issueSession(user: AccountUser): AuthResult {
     const token = randomBytes(32).toString('base64url')

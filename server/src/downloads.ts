@@ -81,7 +81,7 @@ export interface Downloads {
 }
 
 export function createDownloads(updatesDir: string, publicDir: string): Downloads {
-  async function page(response: ServerResponse): Promise<void> {
+  async function downloadPage(response: ServerResponse): Promise<void> {
     const button = downloadButton(await latestRelease(updatesDir))
     const template = await readFile(join(publicDir, 'index.html'), 'utf8').catch(() => null)
     response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-cache' })
@@ -96,7 +96,11 @@ export function createDownloads(updatesDir: string, publicDir: string): Download
     response.end()
   }
 
-  async function updateFile(request: IncomingMessage, response: ServerResponse, name: string): Promise<void> {
+  async function sendUpdateFile(
+    request: IncomingMessage,
+    response: ServerResponse,
+    name: string,
+  ): Promise<void> {
     const path = join(updatesDir, name)
     const info = SAFE_NAME.test(name) ? await stat(path).catch(() => null) : null
     if (!info?.isFile()) throw new HttpError(404, 'not_found')
@@ -122,7 +126,7 @@ export function createDownloads(updatesDir: string, publicDir: string): Download
     else await pipeline(createReadStream(path, { start, end }), response)
   }
 
-  async function asset(response: ServerResponse, name: string): Promise<void> {
+  async function sendAsset(response: ServerResponse, name: string): Promise<void> {
     const type = ASSET_TYPES[extname(name).toLowerCase()]
     const bytes =
       type && SAFE_NAME.test(name) ? await readFile(join(publicDir, 'assets', name)).catch(() => null) : null
@@ -138,11 +142,11 @@ export function createDownloads(updatesDir: string, publicDir: string): Download
   return {
     async answer(request, response, path) {
       if (request.method !== 'GET' && request.method !== 'HEAD') return false
-      if (!path.length) await page(response)
+      if (!path.length) await downloadPage(response)
       else if (path.length === 1 && path[0] === 'download') await download(response)
       else if (path.length === 2 && path[0] === 'updates')
-        await updateFile(request, response, decode(path[1]))
-      else if (path.length === 2 && path[0] === 'assets') await asset(response, decode(path[1]))
+        await sendUpdateFile(request, response, decode(path[1]))
+      else if (path.length === 2 && path[0] === 'assets') await sendAsset(response, decode(path[1]))
       else return false
       return true
     },

@@ -3,7 +3,7 @@
 import type { IncomingMessage, Server } from 'node:http'
 import type { Socket } from 'node:net'
 import { type WebSocket, WebSocketServer } from 'ws'
-import { DOC_ID } from '../../src/common/apps'
+import { UUID_RE } from '../../src/common/apps'
 import type { AccountUser } from '../../src/common/session'
 import {
   AUTH_TIMEOUT,
@@ -167,7 +167,7 @@ export function createSockets({
       })
       return
     }
-    if (!DOC_ID.test(docId)) return
+    if (!UUID_RE.test(docId)) return
     if (message.t === 'join') {
       const { title } = message
       inOrder(device, docId, () => join(device, user, docId, title))

@@ -7,13 +7,14 @@ export const LOGIN_MAX_ATTEMPTS = 20
 
 /** Answers true for an attempt that is one too many. */
 export function createThrottle(): (address: string) => boolean {
-  const attempts = new Map<string, { start: number; count: number }>()
+  const loginAttempts = new Map<string, { start: number; count: number }>()
   return address => {
     const now = Date.now()
-    const entry = attempts.get(address)
+    const entry = loginAttempts.get(address)
     if (entry && now - entry.start <= LOGIN_WINDOW_MS) return ++entry.count > LOGIN_MAX_ATTEMPTS
-    for (const [other, { start }] of attempts) if (now - start > LOGIN_WINDOW_MS) attempts.delete(other)
-    attempts.set(address, { start: now, count: 1 })
+    for (const [other, { start }] of loginAttempts)
+      if (now - start > LOGIN_WINDOW_MS) loginAttempts.delete(other)
+    loginAttempts.set(address, { start: now, count: 1 })
     return false
   }
 }

@@ -20,7 +20,7 @@ import type {
   RecentFile,
   ScreenPicture,
   Session,
-  SpeechLine,
+  SpeechEvent,
   ThesaurusResult,
   TranslateResult,
   UpdateInfo,
@@ -135,7 +135,7 @@ export interface Events {
   'fonts:added': (family: string) => void
   'update:info': (info: UpdateInfo) => void
   'update:ready': (version: string | null) => void
-  'show:speech': (line: SpeechLine) => void
+  'show:speech': (line: SpeechEvent) => void
   // `at`: when it was painted or reported, in ms since the epoch.
   'video:frame': (jpeg: Uint8Array, at: number) => void
   'video:report': (report: VideoReport, at: number) => void

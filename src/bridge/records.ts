@@ -142,7 +142,7 @@ export interface DisplayInfo {
 }
 
 /** S: listening; H: the words so far; F: a whole phrase; E: recognition failed. */
-export interface SpeechLine {
+export interface SpeechEvent {
   kind: 'S' | 'H' | 'F' | 'E'
   text: string
 }

@@ -9,11 +9,11 @@ export type DocKind = Exclude<AppKind, 'pdf'>
 // An account document's id is a lower-case UUID; its version digit carries the kind.
 const VERSION_DIGIT = 14
 
-export function kindOfDocId(id: string): DocKind {
+export function kindOfId(id: string): DocKind {
   const digit = id[VERSION_DIGIT]
   if (digit === '8') return 'sheet'
   if (digit === '9') return 'point'
   return 'word'
 }
 
-export const DOC_ID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/
+export const UUID_RE = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/

@@ -2,8 +2,17 @@
 
 export type Fields = Record<string, unknown>
 
+export function isRecord(value: unknown): value is Fields {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
 export function recordOf(value: unknown): Fields | null {
-  return value && typeof value === 'object' && !Array.isArray(value) ? (value as Fields) : null
+  return isRecord(value) ? value : null
+}
+
+/** Without the fields that are undefined. */
+export function withoutGaps<T extends object>(record: T): T {
+  return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T
 }
 
 /** A number outside its range is not trusted at all, so it isn't brought to the bound. */

@@ -1,5 +1,5 @@
 // The program's windows: each shows one app, on its start screen or on a document.
-import { type AppKind, kindOfDocId } from '../common/apps'
+import { type AppKind, kindOfId } from '../common/apps'
 import type { Desktop } from '../shell/desktop'
 import type { Rect } from '../shell/types'
 import type { DesktopWindow } from '../shell/windows'
@@ -40,7 +40,7 @@ export class AppWindows {
   ) {}
 
   /** The window is there at once; `desk.ready` tells when it stands on the screen. */
-  open({ docId, neighbour, app = docId ? kindOfDocId(docId) : 'word' }: WindowWish): AppWindow {
+  createWindow({ docId, neighbour, app = docId ? kindOfId(docId) : 'word' }: WindowWish): AppWindow {
     const url = new URL(`${PAGE_ORIGIN}/${app}/`)
     url.searchParams.set('app', app)
     if (docId) url.searchParams.set('doc', docId)
@@ -71,7 +71,7 @@ export class AppWindows {
     return this.all().find(window => window.guest === guest)
   }
 
-  firstOf(app: AppKind): AppWindow | undefined {
+  windowOf(app: AppKind): AppWindow | undefined {
     return this.all().find(window => window.app === app)
   }
 

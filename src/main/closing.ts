@@ -15,7 +15,7 @@ interface Question {
 
 export class Closing {
   private readonly questions = new Map<AppWindow, Question>()
-  private readonly agreed = new Set<AppWindow>()
+  private readonly closeAgreed = new Set<AppWindow>()
 
   constructor(private readonly host: Host) {
     host.door.hear('close:answer', (guest, answer) => {
@@ -29,7 +29,7 @@ export class Closing {
     if (window.desk.closed) return Promise.resolve(true)
     // A page that has not begun has nothing to lose.
     if (window.desk.crashed || !window.guest.socket) return this.close(window)
-    if (this.agreed.has(window)) return this.finish(window)
+    if (this.closeAgreed.has(window)) return this.finish(window)
     const asked = this.questions.get(window)
     if (asked) return asked.outcome
     let settle: Question['settle'] = () => undefined
@@ -44,7 +44,7 @@ export class Closing {
 
   /** A closed window waits for nothing. */
   forget(window: AppWindow): void {
-    this.agreed.delete(window)
+    this.closeAgreed.delete(window)
     const question = this.questions.get(window)
     this.questions.delete(window)
     if (question?.timer) clearTimeout(question.timer)
@@ -60,7 +60,7 @@ export class Closing {
     }
     this.questions.delete(window)
     if (answer !== 'close') return void question?.settle(false)
-    this.agreed.add(window)
+    this.closeAgreed.add(window)
     void this.finish(window).then(closes => question?.settle(closes))
   }
 

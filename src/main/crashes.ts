@@ -5,8 +5,8 @@ import type { AppWindow } from './appWindows'
 import type { Host } from './host'
 import { tr } from './i18n'
 
-const MAX_RELOADS = 3
-const WINDOW_MS = 60_000
+const MAX_CRASH_RELOADS = 3
+const CRASH_WINDOW_MS = 60_000
 const LINES_SHOWN = 10
 
 const logFile = (host: Host) => join(host.folder, 'crash.log')
@@ -23,8 +23,8 @@ export class CrashCount {
 
   /** Whether one more may be mended by a reload. */
   add(now: number): boolean {
-    this.times = [...this.times, now].filter(time => now - time <= WINDOW_MS)
-    return this.times.length <= MAX_RELOADS
+    this.times = [...this.times, now].filter(time => now - time <= CRASH_WINDOW_MS)
+    return this.times.length <= MAX_CRASH_RELOADS
   }
 }
 

@@ -33,7 +33,7 @@ import {
   type Tell,
 } from './messages'
 
-export const PAGE_HOST = 'quorvel.localhost'
+const PAGE_HOST = 'quorvel.localhost'
 export const PAGE_ORIGIN = `http://${PAGE_HOST}`
 
 const TYPES: Record<string, string> = {

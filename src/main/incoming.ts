@@ -35,7 +35,7 @@ export class IncomingFiles {
         this.held.set(free, file)
         free.guest.tell('file:incoming')
         await free.desk.focus()
-      } else this.held.set(this.host.windows.open({ app }), file)
+      } else this.held.set(this.host.windows.createWindow({ app }), file)
     }
   }
 
@@ -43,7 +43,7 @@ export class IncomingFiles {
   async openFirst(app: AppKind, paths: readonly string[]): Promise<void> {
     const own = paths.find(path => kindOfFile(path) === app)
     const file = own ? await this.read(own) : null
-    const first = this.host.windows.open({ app })
+    const first = this.host.windows.createWindow({ app })
     if (file) this.held.set(first, file)
     await first.desk.ready.catch(() => undefined) // the desktop has told
     await this.open(paths.filter(path => path !== own))

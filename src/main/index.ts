@@ -104,9 +104,9 @@ async function start(): Promise<void> {
       gone: exit => void browserGone(exit).catch(report),
       loaded: forApp(() => {
         hasShown = true
-        group.changed()
+        group.windowsChanged()
       }),
-      titled: forApp(() => setImmediate(() => group.changed())),
+      titled: forApp(() => setImmediate(() => group.windowsChanged())),
       reloadAsked: forApp(window => host.reload(window)),
       address: address => void (isSafeExternal(address) && system.openAddress(address).catch(report)),
       fullscreenKey: forApp(({ desk }) => fullscreen.toggleByKey(desk)),
@@ -156,7 +156,7 @@ async function start(): Promise<void> {
     closing.forget(window)
     incoming.forget(window)
     fullscreen.forget(window.desk)
-    group.forget(window)
+    group.forgetWindow(window)
     if (!windows.all().length) return end(0)
   }
 
@@ -185,9 +185,9 @@ async function start(): Promise<void> {
     const files = filesFromArgs(later)
     if (files.length) return incoming.open(files)
     const app = appFromArgs(later) ?? 'word'
-    const window = windows.firstOf(app)
+    const window = windows.windowOf(app)
     if (window) await window.desk.focus()
-    else windows.open({ app })
+    else windows.createWindow({ app })
   }
 
   const announce = async () => seam?.listening(await desktop.address)

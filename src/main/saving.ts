@@ -29,10 +29,10 @@ export function withExtension(choice: SaveChoice, kinds: readonly FileFilter[], 
 export function savingService(host: Host): void {
   const { door } = host
   /** Chosen in a save dialog since the program started, for all windows. */
-  const approved = new Set<string>()
+  const approvedSavePaths = new Set<string>()
 
   const check = (path: unknown) => {
-    if (typeof path !== 'string' || !approved.has(path))
+    if (typeof path !== 'string' || !approvedSavePaths.has(path))
       throw new Error('path was not chosen in the save dialog')
   }
 
@@ -47,7 +47,7 @@ export function savingService(host: Host): void {
       const path = withExtension(choice, kinds, name)
       const isSettled = choice.isAsked && path === choice.path
       if (isSettled || !(await stat(path).catch(() => null)) || (await mayReplace(guest, path))) {
-        approved.add(path)
+        approvedSavePaths.add(path)
         return path
       }
       folder = dirname(path)

@@ -4,7 +4,7 @@ import { join, resolve } from 'node:path'
 import type { AppKind } from '../common/apps'
 
 export const MAX_OPEN_BYTES = 200 * 1024 * 1024
-export const DEFAULT_SERVER_PORT = 4319
+const DEFAULT_SERVER_PORT = 4319
 
 export const APP_TITLES: Record<AppKind, string> = {
   word: 'Quorvel',

@@ -18,9 +18,9 @@ export function systemService(host: Host): void {
   door.handle('app:open', async (guest, kind, docId) => {
     if (!APP_KINDS.includes(kind)) return
     const id = cleanDocId(docId)
-    const open = id ? undefined : windows.firstOf(kind)
+    const open = id ? undefined : windows.windowOf(kind)
     if (open) await open.desk.focus()
-    else await windows.open({ app: kind, docId: id, neighbour: ownerOf(host, guest) }).desk.ready
+    else await windows.createWindow({ app: kind, docId: id, neighbour: ownerOf(host, guest) }).desk.ready
   })
 
   door.handle('print:show', async guest => {

@@ -86,7 +86,7 @@ export class WindowGroup {
     const owner = (guest: Guest) => ownerOf(host, guest)
 
     door.handle('windows:open', async (guest, docId) => {
-      await windows.open({ docId: cleanDocId(docId), neighbour: owner(guest) }).desk.ready
+      await windows.createWindow({ docId: cleanDocId(docId), neighbour: owner(guest) }).desk.ready
     })
     door.handle('windows:list', guest =>
       nameWindows(
@@ -114,19 +114,19 @@ export class WindowGroup {
       if (!window) return
       this.hidden.delete(window)
       await window.desk.focus()
-      this.changed()
+      this.windowsChanged()
     })
     door.handle('windows:side-by-side', async (guest, other) => {
       const a = owner(guest)
       const b = this.listed().find(window => window.id === other)
       this.pair = b && b !== a ? { a, b, sync: true } : null
       await this.placePair()
-      this.changed()
+      this.windowsChanged()
     })
     door.handle('windows:reset', () => this.placePair())
     door.handle('windows:sync', (_guest, on) => {
       if (this.pair) this.pair.sync = Boolean(on)
-      this.changed()
+      this.windowsChanged()
     })
     door.handle('windows:state', () => this.state())
     door.handle('windows:fullscreen', (guest, on) => {
@@ -142,13 +142,13 @@ export class WindowGroup {
   }
 
   /** Tells every window that windows opened, closed or changed their titles. */
-  changed(): void {
+  windowsChanged(): void {
     const state = this.state()
     for (const { guest } of this.listed()) guest.tell('windows:state', state)
   }
 
   /** A window has closed. When no visible one is left, the hidden ones come back. */
-  forget(window: AppWindow): void {
+  forgetWindow(window: AppWindow): void {
     if (this.pair?.a === window || this.pair?.b === window) this.pair = null
     this.hidden.delete(window)
     setTimeout(() => {
@@ -157,7 +157,7 @@ export class WindowGroup {
         this.hidden.clear()
         for (const { desk } of back) desk.setVisible(true).catch(error => console.error('[window]', error))
       }
-      this.changed()
+      this.windowsChanged()
     }, RETURN_MS)
   }
 
@@ -177,7 +177,7 @@ export class WindowGroup {
     if (this.listed().length <= 1) return false
     await window.desk.setVisible(false)
     this.hidden.add(window)
-    this.changed()
+    this.windowsChanged()
     return true
   }
 
@@ -186,7 +186,7 @@ export class WindowGroup {
     const { a, b } = this.pair
     if (!this.listed().includes(a) || !this.listed().includes(b)) {
       this.pair = null
-      this.changed()
+      this.windowsChanged()
       return
     }
     const bounds = pairBounds(await this.areaOf(a))

@@ -1,6 +1,6 @@
 // Workers: the entry files of the host's threads. A build bundles each into `<name>.js` beside the host's own file.
 
-export const WORKERS = {
+const WORKERS = {
   carrier: 'src/main/carrier/thread.ts',
   proofing: 'src/main/proofing/thread.ts',
 } as const

@@ -2,6 +2,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
+import { APP_KINDS, type AppKind } from '../../src/common/apps'
 import { MAX_OPEN_BYTES } from '../../src/main/settings'
 import { type Program, startProgram } from '../program'
 
@@ -77,16 +78,25 @@ async function carry(program: Program, page: Page) {
   return { ...times, slowest }
 }
 
+/** From the start of the program to the first picture of an app's window. */
+async function firstWindow(program: Program, app: AppKind): Promise<number> {
+  await program.kill()
+  const start = Date.now()
+  await program.run([`--app=${app}`])
+  await pause(UNSEEN_MS)
+  return (await painted(await program.window(app))) - start
+}
+
 export async function run() {
   const program = await startProgram()
   try {
-    // The first start also makes the browser's profile.
-    await program.kill()
-    const start = Date.now()
-    await program.run()
-    await pause(UNSEEN_MS)
+    // The first start has made the browser's profile. The word processor comes last, and stays.
+    const firsts = []
+    for (const app of APP_KINDS.toReversed()) {
+      const value = await firstWindow(program, app)
+      firsts.unshift({ name: `first window painted, ${app}`, value, unit: 'ms', wanted: 'under 3000' })
+    }
     const page = await program.window()
-    const first = (await painted(page)) - start
     const memory = memoryOf(program.process.pid!)
 
     const asked = Date.now()
@@ -95,7 +105,7 @@ export async function run() {
     const further = (await painted(await program.window('word', 1))) - asked
     const { up, down, slowest } = await carry(program, page)
     return [
-      { name: 'first window painted', value: first, unit: 'ms', wanted: 'under 3000' },
+      ...firsts,
       { name: 'further window painted', value: further, unit: 'ms', wanted: 'under 500' },
       { name: 'memory with one empty window', value: memory, unit: 'MB', wanted: 'under 450' },
       { name: '200 MiB from page to disk', value: up, unit: 's', wanted: 'under 5' },

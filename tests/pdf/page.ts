@@ -2,7 +2,7 @@
 import { analyzePage, type PageContent, type TextBlock } from '../../src/renderer/src/pdf/model/analysis'
 import { sampleColors } from '../../src/renderer/src/pdf/model/colors'
 import { newKey, type PdfEdit, type TextEdit } from '../../src/renderer/src/pdf/model/edits'
-import { type Box, rectOf } from '../../src/renderer/src/pdf/model/geometry'
+import { type Box, toPdfRect } from '../../src/renderer/src/pdf/model/geometry'
 import { type LoadedPdf, loadPdf } from '../../src/renderer/src/pdf/view/document'
 import { shownBox } from '../../src/renderer/src/pdf/view/draw'
 import { saveHelp } from '../../src/renderer/src/pdf/view/help'
@@ -68,7 +68,7 @@ const editOfBlock = (
   const cover = { x, y, w, h }
   const { bg, fg } = sampleColors(canvas, cover, box.width)
   const look = { size, family, bold, italic, rtl, outliers, color: fg, bg }
-  const pdfRect = rectOf(box, cover)
+  const pdfRect = toPdfRect(box, cover)
   return { kind: 'text', key: newKey('t'), page: index, text, cover, pdfRect, ...cover, ...look }
 }
 

@@ -179,6 +179,24 @@ test('a word is found and replaced everywhere', async () => {
   expect(await page.locator('.find-bar').count()).toBe(0)
 })
 
+test('clearing from the styles menu is one step, which the title bar takes back', async () => {
+  await tab('الرئيسية').click()
+  const heading = text().locator('h1')
+  await heading.click()
+  await press('Home', 'Shift+End')
+  await button('مائل').click()
+  await heading.locator('em').waitFor()
+  await button('أنماط أخرى').click()
+  await page.locator('.popover').getByText('مسح التنسيق').click()
+  await heading.waitFor({ state: 'detached' })
+  expect(await text().locator('em').count()).toBe(0)
+  expect(await button('تراجع سريع').getAttribute('title')).toBe('تراجع (Ctrl+Z)')
+  await button('تراجع سريع').click()
+  await heading.locator('em').waitFor()
+  await button('تراجع سريع').click()
+  await heading.locator('em').waitFor({ state: 'detached' })
+})
+
 test('the letter becomes a PDF of its pages, and closing leads to the list', async () => {
   const path = join(program.folder, 'letter.pdf')
   program.answer({ kind: 'save', answer: path })

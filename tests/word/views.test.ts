@@ -155,6 +155,20 @@ test('in the lower half of a split typing is tracked, and refused under protecti
   await poll(other.xml).not.toContain('more')
 })
 
+test('a look copied in one half of a split is painted in the other', async () => {
+  const bold = { type: 'paragraph', content: [{ type: 'text', text: 'bold', marks: [{ type: 'bold' }] }] }
+  await restart('ar')
+  await open('فرشاة', [bold, paragraph('plain')])
+  await tab('عرض')
+  await press('تقسيم')
+  const [upper, lower] = [texts().first(), texts().nth(1)]
+  await upper.locator('strong').click()
+  await tab('الرئيسية')
+  await press('نسخ التنسيق')
+  await lower.getByText('plain').click({ clickCount: 3 })
+  await poll(() => upper.locator('strong').allTextContents()).toEqual(['bold', 'plain'])
+})
+
 test('ink written at 200 % on page 2 is printed at that spot, erased and brought back', async () => {
   const other = await open('حبر', [paragraph('أولى'), paragraph('ثانية', { pageBreakBefore: true })])
   other.ydoc.getMap('settings').set('trackChanges', true) // the bar beside a changed paragraph must not move it

@@ -12,7 +12,7 @@ export const MAX_FRAME_BYTES = 64 * 1024 * 1024
 /** Updates are cut into pieces of about this size, so that no message holds up the others for long. */
 export const PIECE_BYTES = 8 * 1024 * 1024
 
-export interface Frame {
+export interface SyncFrame {
   type: number
   docId: string
   payload: Uint8Array<ArrayBuffer> // a view into the message
@@ -27,7 +27,7 @@ export function frame(type: FrameType, docId: string, payload: Uint8Array): Uint
 }
 
 /** Null for a message that is too short to name a document. */
-export function readFrame(message: Uint8Array<ArrayBuffer>): Frame | null {
+export function readFrame(message: Uint8Array<ArrayBuffer>): SyncFrame | null {
   if (message.length < HEADER) return null
   return {
     type: message[0],

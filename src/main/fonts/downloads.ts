@@ -6,7 +6,7 @@ import { fontFile, fontFolder } from '../../common/fontFiles'
 import { JsonFile } from '../files'
 import { Turns } from '../turns'
 import { cleanVariants, pickFaces } from './faces'
-import { faceFiles, fetchFont } from './webFonts'
+import { faceUrls, fetchFont } from './webFonts'
 
 const FAMILY = /^[A-Za-z0-9][A-Za-z0-9 ]{0,79}$/
 const MAX_FACE_BYTES = 30 * 1024 * 1024
@@ -86,7 +86,7 @@ export class Downloads {
     return shared(this.previews, family, async () => {
       try {
         const [face] = pickFaces(orRegular(cleanVariants(variants)))
-        const [file] = await faceFiles(family, [face!], family)
+        const [file] = await faceUrls(family, [face!], family)
         return file ? await fetchFont(file.address, MAX_PREVIEW_BYTES) : null
       } catch {
         this.previews.delete(family) // no network now, perhaps later
@@ -96,7 +96,7 @@ export class Downloads {
   }
 
   private async fetch(family: string, variants: readonly string[]): Promise<boolean> {
-    const files = await faceFiles(family, pickFaces(orRegular(variants)))
+    const files = await faceUrls(family, pickFaces(orRegular(variants)))
     if (!files.length) return false
     const folder = join(this.folder, fontFolder(family))
     const unfinished = `${folder}.part`

@@ -2,7 +2,7 @@
 import type { FontFace } from '../../bridge'
 
 /** A weight of three or four digits, with an "i" for italic. */
-export const VARIANT = /^(\d{3,4})(i?)$/
+const VARIANT = /^(\d{3,4})(i?)$/
 
 export const cleanVariants = (value: unknown): string[] =>
   Array.isArray(value) ? value.filter(variant => typeof variant === 'string' && VARIANT.test(variant)) : []

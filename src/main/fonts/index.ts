@@ -5,7 +5,7 @@ import { FONT_PATH } from '../../common/fontFiles'
 import type { Host } from '../host'
 import { resource } from '../resources'
 import { Downloads } from './downloads'
-import { installedFamilies } from './installed'
+import { systemFamilies } from './installed'
 
 /** What the browser needs to know of the fonts that come with the program. */
 export const FONT_SETTINGS = resource('fonts/fonts.conf')
@@ -22,7 +22,7 @@ export function fontService({ door, folder, windows }: Host): void {
   door.handle('fonts:download', (_guest, family, variants) => downloads.download(family, variants))
   door.handle('fonts:preview', (_guest, family, variants) => downloads.preview(family, variants))
   door.handle('fonts:system', () => {
-    installed ??= installedFamilies(FONT_SETTINGS)
+    installed ??= systemFamilies(FONT_SETTINGS)
     return installed
   })
 

@@ -2,7 +2,7 @@
 import { run } from '../../shell/commands'
 
 /** With a settings file, also the fonts that it adds. Empty where the system has no such tool. */
-export async function installedFamilies(settings: string): Promise<string[]> {
+export async function systemFamilies(settings: string): Promise<string[]> {
   const { code, output } = await run('fc-list', [':scalable=true', 'family'], {
     env: { ...process.env, FONTCONFIG_FILE: settings },
   })

@@ -1,7 +1,7 @@
 // Web fonts: asks the service which files hold a family's faces, and fetches them.
 import type { FontFace } from '../../bridge'
 
-const CSS_SERVICE = process.env.QUORVEL_FONTS_URL || 'https://fonts.googleapis.com/css2'
+const CSS_API = process.env.QUORVEL_FONTS_URL || 'https://fonts.googleapis.com/css2'
 /** The one place that font files may come from. */
 const FILES = new URL(process.env.QUORVEL_FONT_FILES_URL || 'https://fonts.gstatic.com').origin
 
@@ -16,7 +16,7 @@ export interface FaceFile extends FontFace {
 }
 
 /** With a text, the files hold only its letters. */
-export async function faceFiles(
+export async function faceUrls(
   family: string,
   faces: readonly FontFace[],
   text?: string,
@@ -27,7 +27,7 @@ export async function faceFiles(
     .map(({ weight, italic }) => `${italic},${weight}`)
   const query = `family=${family.replaceAll(' ', '+')}:ital,wght@${axes.join(';')}`
   const letters = text ? `&text=${encodeURIComponent(text)}` : ''
-  const answer = await get(`${CSS_SERVICE}?${query}${letters}`)
+  const answer = await get(`${CSS_API}?${query}${letters}`)
   if (!answer.ok) throw new Error(`fonts ${answer.status}`)
   return filesIn(await answer.text())
 }

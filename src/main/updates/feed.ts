@@ -57,7 +57,7 @@ async function get(address: string): Promise<Response> {
 export const newestRelease = async (feed: string): Promise<Release> =>
   releaseIn(await (await get(`${feed}/${MANIFEST}`)).text())
 
-export async function hashOf(path: string): Promise<string> {
+async function hashOf(path: string): Promise<string> {
   const hash = createHash('sha512')
   for await (const part of createReadStream(path)) hash.update(part)
   return hash.digest('base64')

@@ -21,8 +21,8 @@ setWindowIcon()
 
 const exporting = new URLSearchParams(location.search).get('export') === 'video'
 const { videoStage: VideoStage } = SCREENS
-if (!exporting && currentApp !== 'pdf') void SCREENS[currentApp]?.start() // loads beside the session
-const page = exporting ? VideoStage && <VideoStage /> : <App />
+if (!exporting && currentApp !== 'pdf') void SCREENS[currentApp].start() // loads beside the session
+const page = exporting ? <VideoStage /> : <App />
 createRoot(document.getElementById('root')!).render(page)
 
 const FIRST_PAINT_MS = 2000 // a hidden window never paints

@@ -6,7 +6,6 @@ export { type DrawingShape, defaultShape, SHAPES } from './shapes'
 export { ESIGN_LABELS } from './signatures'
 export { SMARTART_LAYOUTS } from './smartart'
 export type {
-  ChartSeries,
   ChartSpec,
   DrawingSpec,
   EquationSpec,
@@ -15,13 +14,12 @@ export type {
   GroupItem,
   GroupSpec,
   IconSpec,
-  RenderedDrawing,
   ShapeSpec,
   SignatureSpec,
   SmartArtSpec,
   WordArtSpec,
 } from './spec'
 export { svgDataUrl } from './svg'
-export { setTextMeasurer, type TextMeasurer } from './text'
+export { setTextMeasurer } from './text'
 export { type DrawingTheme, setDrawingTheme, themeColorNow } from './theme'
 export { WORDART_STYLES } from './wordart'

@@ -1,6 +1,6 @@
 // Shapes: lines, boxes, arrows, stars and callouts, each a path inside a box.
 import { numberOf, type RenderedDrawing, type ShapeSpec, sideOf, textOf } from './spec'
-import { color, poly, star, withEffect } from './svg'
+import { color, poly, regular, star, withEffect } from './svg'
 import { textBlock, withHalo } from './text'
 import { BRAND, BRAND_DARK } from './theme'
 
@@ -73,7 +73,7 @@ export const SHAPES: DrawingShape[] = [
   basic('hexagon', 'سداسي', (w, h) =>
     poly([0.25 * w, 0], [0.75 * w, 0], [w, h / 2], [0.75 * w, h], [0.25 * w, h], [0, h / 2]),
   ),
-  basic('octagon', 'ثماني', (w, h) => star(w, h, 4, 1)),
+  basic('octagon', 'ثماني', (w, h) => regular(w, h, 8)),
   basic(
     'heart',
     'قلب',

@@ -81,7 +81,7 @@ export function HelpPane({ articles, topics, onClose }: HelpPaneProps) {
             <button
               type="button"
               className="btn primary"
-              onClick={() => setStep(step ? null : { tab: show.tab, target: { button: show.button } })}
+              onClick={() => setStep(step ? null : { tab: show.tab, target: show })}
             >
               {tr(step ? 'إخفاء' : 'أرني أين')}
             </button>

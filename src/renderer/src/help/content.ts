@@ -12,7 +12,7 @@ export interface HelpArticle {
   body: readonly string[]
   keys?: readonly (readonly [action: string, keys: string])[]
   /** The control that "Show me where" rings. */
-  show?: { tab: string; button: string }
+  show?: { tab: string; button: string; otherwise?: string }
 }
 
 export interface LessonStep {

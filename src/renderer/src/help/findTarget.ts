@@ -4,6 +4,8 @@ export interface ControlTarget {
   selector?: string
   /** The label of a button in the shown panel, in Arabic. */
   button?: string
+  /** The label that the button has in its other state. */
+  otherwise?: string
 }
 
 export interface TargetStep {
@@ -24,8 +26,9 @@ export function findTarget({ tab, target }: TargetStep): HTMLElement | null {
   }
   if (target?.selector) return document.querySelector(target.selector)
   if (!target?.button) return null
+  const labels = [target.button, target.otherwise ?? target.button].map(labelled)
   // A group often has the name of its first button.
-  return document.querySelector(`.rb-panel ${labelled(target.button)}:not(.rb-group)`)
+  return document.querySelector(`.rb-panel :is(${labels.join()}):not(.rb-group)`)
 }
 
 /** The selector of a control, the same in every interface language. */

@@ -33,7 +33,7 @@ export class AccountDb {
     return result as T
   }
 
-  /** Reads, changes and writes a record as one step that no other window can come between. */
+  /** Reads, changes and writes a record as one step that no other window can come between. Undefined removes it. */
   async change<T>(key: string, change: (saved: unknown) => T): Promise<T> {
     let result!: T
     if (!this.#db) {
@@ -44,7 +44,8 @@ export class AccountDb {
       const saved = store.get(key)
       saved.onsuccess = () => {
         result = change(saved.result)
-        store.put(result, key)
+        if (result === undefined) store.delete(key)
+        else store.put(result, key)
       }
     })
     return result

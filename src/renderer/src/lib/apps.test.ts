@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
-import { DOC_ID } from '../../../common/apps'
+import { UUID_RE } from '../../../common/apps'
 import { appOfAddress, fileKind, newFileId } from './apps'
 
 test.each(['word', 'sheet', 'point'] as const)('an id made for %s says so, and the server takes it', kind => {
   const id = newFileId(kind)
   expect(fileKind(id)).toBe(kind)
-  expect(id).toMatch(DOC_ID)
+  expect(id).toMatch(UUID_RE)
 })
 
 test.each([

@@ -1,7 +1,7 @@
 // Apps: which of the four a window runs, the ids of their documents, and the words for their files.
 
 import { bridge } from '../../../bridge'
-import { APP_KINDS, type AppKind, type DocKind, kindOfDocId } from '../../../common/apps'
+import { APP_KINDS, type AppKind, type DocKind, kindOfId } from '../../../common/apps'
 
 export type { AppKind, DocKind } from '../../../common/apps'
 
@@ -104,7 +104,7 @@ export function newFileId(kind: DocKind = 'word'): string {
   return digit ? id.slice(0, VERSION_DIGIT) + digit + id.slice(VERSION_DIGIT + 1) : id
 }
 
-export const fileKind = kindOfDocId
+export const fileKind = kindOfId
 
 /** Brings forward a window of that app, or opens one on the given document. */
 export function openApp(kind: AppKind, docId?: string): void {

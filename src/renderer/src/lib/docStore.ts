@@ -229,10 +229,6 @@ export class DocStore {
     return found
   }
 
-  linkedDocs(): Set<string> {
-    return new Set([...this.links().values()].map(link => link.id))
-  }
-
   #stored(): Account {
     return {
       docs: latestFirst(cleanDocs(readStorage(this.#docsKey))),

@@ -1,6 +1,6 @@
-// How lists show where a file is and when it changed.
+// What is said of a file: where it is, when it changed, why it does not open.
 
-import { tr, uiLocale } from '../i18n'
+import { isolate, tr, trWith, uiLocale } from '../i18n'
 
 export const DAY_MS = 86_400_000
 const MINUTE_MS = 60_000
@@ -45,3 +45,13 @@ export function shortFolder(folder: string): string {
 }
 
 export const lastPart = (path: string): string => partsOf(path).at(-1) ?? path
+
+export const DAMAGED = 'تعذّر قراءة الملف "{0}". قد يكون تالفًا أو ليس بالصيغة التي يدل عليها اسمه.'
+export const LOCKED = 'الملف "{0}" محمي بكلمة مرور. أزل كلمة المرور في البرنامج الذي حفظه، ثم افتحه.'
+
+const NOT_SAVED = 'لم يُحفظ الملف. تأكد أن المجلد موجود وأن الملف غير مفتوح في برنامج آخر.'
+const NO_ROOM = 'لم نتمكن من كتابة "{0}". اختر مكانًا آخر فيه مساحة كافية.'
+
+/** Why a file could not be written, for its user. */
+export const saveFault = (error: unknown, name: string): string =>
+  /\b(ENOSPC|EDQUOT)\b/.test(String(error)) ? trWith(NO_ROOM, isolate(name)) : NOT_SAVED

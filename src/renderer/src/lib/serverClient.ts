@@ -3,11 +3,9 @@
 import { type AuthResult, cleanUser, type Session } from '../../../common/session'
 import type { FeedbackItem, FeedbackRequest, VersionEntry } from '../../../common/sync'
 
-export type { AccountUser, Session } from '../../../common/session'
+export type { Session } from '../../../common/session'
 export type {
-  DocEntry,
   FeedbackItem,
-  FeedbackKind,
   FeedbackRequest,
   VersionEntry,
 } from '../../../common/sync'

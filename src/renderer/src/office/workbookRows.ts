@@ -2,7 +2,7 @@
 import { type Archive, openArchive } from './archive'
 import { readRelationships } from './package'
 import { parseXml, type XmlElement } from './xml'
-import { attributeNamed, childNamed, elementsIn } from './xmlReading'
+import { attribute, attributeNamed, childNamed, childrenNamed } from './xmlReading'
 import { END, OPEN, readRuns, readText, utf8Part, XmlScanner } from './xmlScanner'
 
 export const MAX_ROWS_PER_SHEET = 5000
@@ -71,10 +71,10 @@ export function loadSheets(data: Uint8Array): LoadedSheets {
   const workbook = partIn(archive, main)
   if (main !== WORKBOOK && workbook?.local !== 'workbook') throw new Error('not_xlsx')
   const strings = readPart(archive, partOf('sharedStrings', 'xl/sharedStrings.xml'), readSharedStrings) ?? []
-  const date1904 = isTrue(attributeOf(named(workbook, 'workbookPr')[0], 'date1904'))
+  const date1904 = isTrue(attribute(childrenNamed(workbook, 'workbookPr')[0], 'date1904'))
   const styles = readStyles(partIn(archive, partOf('styles', 'xl/styles.xml')))
   const loaded: LoadedSheets = { archive, sheets: [], hiddenSheets: 0 }
-  for (const sheet of named(named(workbook, 'sheets')[0], 'sheet')) {
+  for (const sheet of childrenNamed(childrenNamed(workbook, 'sheets')[0], 'sheet')) {
     const state = attributeNamed(sheet, 'state')
     if (state && state !== 'visible') {
       loaded.hiddenSheets++
@@ -107,10 +107,6 @@ function readPart<Read>(archive: Archive, name: string, read: (bytes: Uint8Array
 const partIn = (archive: Archive, name: string) =>
   readPart(archive, name, () => parseXml(archive.text(name)!))
 
-const named = (element: XmlElement | undefined, local: string): XmlElement[] =>
-  element ? elementsIn(element).filter(child => child.local === local) : []
-const attributeOf = (element: XmlElement | undefined, local: string) =>
-  element ? attributeNamed(element, local) : ''
 const isTrue = (text: string) => text === '1' || text === 'true'
 
 function readSharedStrings(bytes: Uint8Array): string[] {
@@ -121,14 +117,14 @@ function readSharedStrings(bytes: Uint8Array): string[] {
   return strings
 }
 
-const DATE_FORMATS = [14, 15, 16, 17, 22, 27, 28, 29, 30, 31, 34, 35, 36, 45, 46, 47]
-const isDateFormat = (id: number) => DATE_FORMATS.includes(id) || (id >= 50 && id <= 58)
-const PERCENT_FORMATS = [9, 10]
-const THOUSANDS_FORMATS = [3, 4, 37, 38, 39, 40]
-const TWO_DECIMALS = [2, 4, 10, 39, 40]
+const BUILT_IN_DATE_FORMATS = [14, 15, 16, 17, 22, 27, 28, 29, 30, 31, 34, 35, 36, 45, 46, 47]
+const isDateFormat = (id: number) => BUILT_IN_DATE_FORMATS.includes(id) || (id >= 50 && id <= 58)
+const BUILT_IN_PERCENT_FORMATS = [9, 10]
+const BUILT_IN_THOUSANDS_FORMATS = [3, 4, 37, 38, 39, 40]
+const BUILT_IN_FIXED_FORMATS = [2, 4, 10, 39, 40]
 
 function readStyles(root: XmlElement | undefined): XfStyle[] {
-  const list = (name: string, item: string) => named(named(root, name)[0], item)
+  const list = (name: string, item: string) => childrenNamed(childrenNamed(root, name)[0], item)
   const codes = new Map(
     list('numFmts', 'numFmt').map(format => [
       Number(attributeNamed(format, 'numFmtId')),
@@ -141,9 +137,9 @@ function readStyles(root: XmlElement | undefined): XfStyle[] {
   }
   const fonts = list('fonts', 'font').map(font => ({ bold: isOn(font, 'b'), italic: isOn(font, 'i') }))
   const fills = list('fills', 'fill').map(fill => {
-    const [pattern] = named(fill, 'patternFill')
-    const color = attributeOf(named(pattern, 'fgColor')[0], 'rgb').slice(-6)
-    return attributeOf(pattern, 'patternType') === 'solid' && /^[0-9a-f]{6}$/i.test(color)
+    const [pattern] = childrenNamed(fill, 'patternFill')
+    const color = attribute(childrenNamed(pattern, 'fgColor')[0], 'rgb').slice(-6)
+    return attribute(pattern, 'patternType') === 'solid' && /^[0-9a-f]{6}$/i.test(color)
       ? `#${color}`
       : undefined
   })
@@ -159,13 +155,14 @@ function readStyles(root: XmlElement | undefined): XfStyle[] {
 
 function numberFormat(id: number, written: string): Pick<XfStyle, 'format' | 'decimals' | 'thousands'> {
   const code = written.replace(/"[^"]*"|\[[^\]]*\]|\\./g, '').toLowerCase()
-  const decimals = TWO_DECIMALS.includes(id) ? 2 : (/\.(0+)/.exec(code)?.[1].length ?? 0)
-  const thousands = THOUSANDS_FORMATS.includes(id) || code.includes(',')
-  const isNumber = THOUSANDS_FORMATS.includes(id) || TWO_DECIMALS.includes(id) || /[0#]/.test(code)
+  const decimals = BUILT_IN_FIXED_FORMATS.includes(id) ? 2 : (/\.(0+)/.exec(code)?.[1].length ?? 0)
+  const thousands = BUILT_IN_THOUSANDS_FORMATS.includes(id) || code.includes(',')
+  const isNumber =
+    BUILT_IN_THOUSANDS_FORMATS.includes(id) || BUILT_IN_FIXED_FORMATS.includes(id) || /[0#]/.test(code)
   const format =
     isDateFormat(id) || /[ymdh]/.test(code)
       ? 'date'
-      : PERCENT_FORMATS.includes(id) || code.includes('%')
+      : BUILT_IN_PERCENT_FORMATS.includes(id) || code.includes('%')
         ? 'percent'
         : isNumber
           ? 'number'

@@ -20,6 +20,14 @@ export function attributeNamed(element: XmlElement, local: string): string {
   return ''
 }
 
+/** None for an element that is not there. */
+export const childrenNamed = (element: XmlElement | undefined, local: string): XmlElement[] =>
+  element ? elementsIn(element).filter(child => child.local === local) : []
+
+/** '' also for an element that is not there. */
+export const attribute = (element: XmlElement | undefined, local: string): string =>
+  element ? attributeNamed(element, local) : ''
+
 export function textIn(element: XmlElement): string {
   const [first] = element.children
   if (element.children.length === 1 && typeof first === 'string') return first

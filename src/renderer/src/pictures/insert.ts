@@ -1,22 +1,22 @@
 // Pictures on their way into a document: photographs with far more px than a page can use are made smaller.
-import { toDataUrl } from './surface'
+import { readAsDataUrl } from './surface'
 import { work } from './work'
 
 /** A larger file would not fit into one sync message. */
-export const MAX_PICTURE_BYTES = 20 * 1024 * 1024
+export const MAX_IMAGE_BYTES = 20 * 1024 * 1024
 
 const EDGE = 3900 // px: the height of A4 at 330 px per inch
 
 /** A file as a data address. A JPEG or still PNG with a side beyond what a printed page needs is made to fit it. */
 export async function readPicture(file: Blob): Promise<string> {
   const size = sizeOf(new Uint8Array(await file.slice(0, HEAD).arrayBuffer()))
-  if (!size || Math.max(size.width, size.height) <= EDGE) return toDataUrl(file)
+  if (!size || Math.max(size.width, size.height) <= EDGE) return readAsDataUrl(file)
   const address = URL.createObjectURL(file)
   try {
     return (await work('scale', address, EDGE, size.type, 0.92)).src
   } catch (error) {
     console.warn('[pictures]', error)
-    return toDataUrl(file) // too large is still better than missing
+    return readAsDataUrl(file) // too large is still better than missing
   } finally {
     URL.revokeObjectURL(address)
   }

@@ -2,7 +2,7 @@
 import { keptPart, type PictureCrop } from './crop'
 import { type BakeInput, drawLook } from './drawLook'
 import { applyEffect, clearBackground, clearSpot } from './effects'
-import { canvasOf, layer, opaque, release, toBlob, toDataUrl } from './surface'
+import { canvasOf, layer, opaque, readAsDataUrl, release, toBlob } from './surface'
 
 /** A decoded picture. A drawing comes with more px than its natural size has: `ratio` for one. */
 export interface Source {
@@ -23,7 +23,7 @@ export interface Made {
   height?: number
 }
 
-export const JOBS = {
+const JOBS = {
   effect: async ({ picture, src }: Source, effect: string): Promise<Made> => ({
     blob: await applyEffect(picture, src, effect),
   }),
@@ -90,7 +90,7 @@ export async function runJob({ id, name, src: sent, decoded, input }: JobMessage
   try {
     const job = JOBS[name] as (source: Source, ...input: unknown[]) => Promise<Made>
     const { blob, width, height } = await job({ picture, ratio, src }, ...input)
-    return { id, src: new TextEncoder().encode(await toDataUrl(blob)), width, height }
+    return { id, src: new TextEncoder().encode(await readAsDataUrl(blob)), width, height }
   } finally {
     picture.close()
   }

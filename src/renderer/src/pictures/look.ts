@@ -1,6 +1,6 @@
 // Picture looks: what is laid over a picture without touching its pixels.
 
-export const BORDER_DASHES = ['solid', 'dashed', 'dotted', 'double'] as const
+const BORDER_DASHES = ['solid', 'dashed', 'dotted', 'double'] as const
 export type BorderDash = (typeof BORDER_DASHES)[number]
 
 export interface PictureBorder {

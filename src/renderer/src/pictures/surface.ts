@@ -52,7 +52,7 @@ export function charsToBytes(dataUrl: string): number {
   return Math.round((dataUrl.length - dataUrl.indexOf(',') - 1) * 0.75)
 }
 
-export function toDataUrl(blob: Blob): Promise<string> {
+export function readAsDataUrl(blob: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader()
     reader.onload = () => resolve(reader.result as string)

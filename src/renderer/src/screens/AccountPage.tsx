@@ -8,7 +8,6 @@ import { BACKGROUNDS, setBackground, setTheme, THEMES, useAppearance } from '../
 import { APP_NAMES, currentApp, openApp } from '../lib/apps'
 import { removePicture, savePicture, usePicture } from '../lib/userPicture'
 import { Icon, type IconName, LanguageSwitch, Logo, UserAvatar } from '../ui'
-import { offered } from './registry'
 import { UpdateOptions, updateMessage, useUpdateInfo } from './start/updates'
 import { WHATS_NEW } from './start/whatsNew'
 
@@ -183,7 +182,7 @@ function Product() {
         <p className="hint">{tr('مجاني بالكامل · كل الميزات مفتوحة · بلا اشتراك')}</p>
         <p className="product-contains">{tr('يتضمن هذا المنتج')}</p>
         <div className="product-apps" translate="no">
-          {APP_KINDS.filter(kind => offered(kind) || kind === currentApp).map(kind => (
+          {APP_KINDS.map(kind => (
             <button
               key={kind}
               type="button"

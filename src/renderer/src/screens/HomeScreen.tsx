@@ -2,24 +2,18 @@
 
 import { type ReactNode, useCallback, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { bridge, type OpenedFile, type RecentFile, type Session } from '../../../bridge'
-import { APP_KINDS, type DocKind } from '../../../common/apps'
+import type { DocKind } from '../../../common/apps'
 import { isolate, tr, trWith } from '../i18n'
-import { APP_NAMES, currentApp, FILE_WORDS, fileKind, openApp } from '../lib/apps'
+import { APP_NAMES, currentApp, FILE_WORDS, fileKind } from '../lib/apps'
 import type { DocStore } from '../lib/docStore'
 import { Icon, type IconName, LanguageSwitch, Logo, useDialogs, useToast, useWindowChrome } from '../ui'
 import { AccountPage } from './AccountPage'
 import { OpenPage } from './OpenPage'
-import {
-  type AppStart,
-  type OpenDocument,
-  type OpenFlow,
-  offered,
-  SCREENS,
-  type StartTemplate,
-} from './registry'
+import { type AppStart, type OpenDocument, type OpenFlow, SCREENS, type StartTemplate } from './registry'
+import { AppSwitcher } from './start/AppSwitcher'
 import { SearchBox } from './start/FileList'
 import { type FileListProps, HomeFiles } from './start/HomeFiles'
-import { NewTiles, Tiles } from './start/NewTiles'
+import { NewTiles } from './start/NewTiles'
 import './start/start.css'
 
 type Section = 'home' | 'new' | 'open' | 'account'
@@ -42,7 +36,7 @@ const report = (error: unknown) => console.error('[open file]', error)
 function useAppStart(): AppStart | null {
   const [start, setStart] = useState<AppStart | null>(null)
   useEffect(() => {
-    SCREENS[app]?.start().then(setStart, report)
+    SCREENS[app].start().then(setStart, report)
   }, [])
   return start
 }
@@ -79,7 +73,7 @@ export function HomeScreen(props: HomeScreenProps) {
     toast('تعذّر فتح الملف. ربما نُقل أو حُذف.')
   }
   const browse = (folder?: string) => {
-    start?.browse?.(flow, folder).catch((error: unknown) => {
+    start?.browse(flow, folder).catch((error: unknown) => {
       report(error)
       const large = error instanceof Error && error.message.includes('too_large')
       void info('تعذّر فتح الملف', large ? 'الملف أكبر من أن يُفتح هنا.' : 'حدث خطأ غير متوقع. حاول مرة أخرى.')
@@ -95,8 +89,7 @@ export function HomeScreen(props: HomeScreenProps) {
     const file = await bridge?.files.read(recent.path)
     if (!file) return toast('تعذّر فتح الملف. ربما نُقل أو حُذف.')
     if (app === 'word' && /\.pdf$/i.test(file.name)) return onOpenPdf(file)
-    const { openFile } = (await SCREENS[app]?.start()) ?? {}
-    if (!openFile) return cannotOpen(`no way to open ${file.name}`)
+    const { openFile } = await SCREENS[app].start()
     await openFile(flow, file)
   }
 
@@ -142,29 +135,23 @@ export function HomeScreen(props: HomeScreenProps) {
         {section === 'home' && (
           <>
             <h1>{tr(new Date().getHours() < 12 ? 'صباح الخير' : 'مساء الخير')}</h1>
-            {offered(app) && (
-              <NewTiles
-                app={app}
-                start={start}
-                onPick={create}
-                onMore={() => setSection('new')}
-                onBrowse={() => browse()}
-              />
-            )}
+            <NewTiles
+              app={app}
+              start={start}
+              onPick={create}
+              onMore={() => setSection('new')}
+              onBrowse={() => browse()}
+            />
             <HomeFiles {...lists} />
           </>
         )}
         {section === 'new' && (
           <>
             <h1>{tr('جديد')}</h1>
-            {start?.Gallery ? (
-              <start.Gallery onPick={create} />
-            ) : (
-              <Tiles app={app} start={start} onPick={create} />
-            )}
+            {start && <start.Gallery onPick={create} />}
           </>
         )}
-        {section === 'open' && <OpenPage {...lists} canBrowse={!!start?.browse} onBrowse={browse} />}
+        {section === 'open' && <OpenPage {...lists} canBrowse={!!start} onBrowse={browse} />}
         {section === 'account' && (
           <AccountPage
             session={session}
@@ -234,26 +221,9 @@ interface SideBarProps extends HomeScreenProps {
 }
 
 function SideBar({ session, section, setSection, onLogout, onSwitchAccount }: SideBarProps) {
-  const apps = APP_KINDS.filter(kind => offered(kind) || kind === app)
   return (
     <nav className="start-nav" aria-label={tr('أقسام البداية')}>
-      {apps.length > 1 && (
-        <div className="start-apps" role="group" aria-label={tr('تطبيقات Tessaline')} translate="no">
-          {apps.map(kind => (
-            <button
-              key={kind}
-              type="button"
-              className="nav-item"
-              title={APP_NAMES[kind]}
-              aria-current={kind === app || undefined}
-              onClick={() => kind !== app && openApp(kind)}
-            >
-              <Logo app={kind} size={22} />
-              <span>{APP_NAMES[kind]}</span>
-            </button>
-          ))}
-        </div>
-      )}
+      <AppSwitcher />
       {SECTIONS.map(({ id, label, icon }) => (
         <NavItem key={id} icon={icon} label={label} chosen={id === section} onClick={() => setSection(id)} />
       ))}

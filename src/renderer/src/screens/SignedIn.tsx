@@ -108,7 +108,11 @@ export function SignedIn({ session, onSignOut, onSwitch, onExpired }: SignedInPr
   useEffect(() => keepOpenDoc(doc?.id), [doc])
 
   const onOpen = useCallback((id: string, seed?: DocumentSeed) => setDoc({ id, seed }), [])
-  const onOpenPdf = useCallback((file: PdfFile) => setPdf({ file, n: Date.now() }), [])
+  const onOpenPdf = useCallback((file: PdfFile) => {
+    setPdf({ file, n: Date.now() })
+    // The document under it comes back from its local copy: with its seed it would print again, and count as new.
+    setDoc(under => under && { id: under.id })
+  }, [])
 
   useEffect(() => {
     const flow: OpenFlow = { store, onOpen, onOpenPdf, notify: info }
@@ -120,7 +124,7 @@ export function SignedIn({ session, onSignOut, onSwitch, onExpired }: SignedInPr
   if (!sync) return null
   const closePdf = () => setPdf(null)
   const PdfApp = SCREENS.pdf
-  if (pdf && PdfApp) {
+  if (pdf) {
     const inPdfApp = currentApp === 'pdf'
     return (
       <Suspense>
@@ -135,10 +139,14 @@ export function SignedIn({ session, onSignOut, onSwitch, onExpired }: SignedInPr
     )
   }
   if (currentApp === 'pdf') {
-    return <Suspense>{PdfApp && <PdfApp.Home onOpen={onOpenPdf} />}</Suspense>
+    return (
+      <Suspense>
+        <PdfApp.Home onOpen={onOpenPdf} />
+      </Suspense>
+    )
   }
-  const Editor = SCREENS[currentApp]?.Editor
-  if (doc && Editor) {
+  const { Editor } = SCREENS[currentApp]
+  if (doc) {
     return (
       <Suspense>
         <Editor
@@ -174,6 +182,6 @@ async function takeIncoming(flow: OpenFlow): Promise<void> {
   const file: OpenedFile | null | undefined = await bridge?.takeIncomingFile()
   if (!file) return
   if (currentApp === 'pdf') return flow.onOpenPdf(file)
-  const start = await SCREENS[currentApp]?.start()
-  await start?.openFile?.(flow, file)
+  const start = await SCREENS[currentApp].start()
+  await start.openFile(flow, file)
 }

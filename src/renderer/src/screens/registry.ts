@@ -1,9 +1,8 @@
 // What each app brings to the shell. Every part is loaded on its own: a window loads nothing of the other apps.
-// What is not listed here is not offered.
 
 import { type ComponentType, lazy } from 'react'
 import type { OpenedFile, Session } from '../../../bridge'
-import type { AppKind, DocKind } from '../lib/apps'
+import type { DocKind } from '../lib/apps'
 import type { DocStore } from '../lib/docStore'
 import type { DocumentSeed } from '../lib/documentSeed'
 import type { SyncClient } from '../lib/syncClient'
@@ -45,10 +44,10 @@ export interface AppStart {
   tiles: readonly StartTemplate[]
   /** A template's picture, filling the width it is given in px. */
   Thumb: ComponentType<{ template: StartTemplate; width: number }>
-  Gallery?: ComponentType<{ onPick: (template: StartTemplate) => void }>
+  Gallery: ComponentType<{ onPick: (template: StartTemplate) => void }>
   /** Shows the open dialog, starting in the folder. */
-  browse?: (flow: OpenFlow, folder?: string) => Promise<void>
-  openFile?: (flow: OpenFlow, file: OpenedFile) => Promise<void>
+  browse: (flow: OpenFlow, folder?: string) => Promise<void>
+  openFile: (flow: OpenFlow, file: OpenedFile) => Promise<void>
 }
 
 interface DocApp {
@@ -64,15 +63,15 @@ interface PdfApp {
   Home: ComponentType<{ onOpen: (file: PdfFile) => void }>
 }
 
-interface Screens extends Partial<Record<DocKind, DocApp>> {
-  pdf?: PdfApp
+interface Screens extends Record<DocKind, DocApp> {
+  pdf: PdfApp
   /** Draws a presentation for the export of a video: the whole page of the host's hidden window. */
-  videoStage?: ComponentType
+  videoStage: ComponentType
 }
 
 export const SCREENS: Screens = {
   word: {
-    Editor: lazy(() => import('./word/WordScreen')),
+    Editor: lazy(() => import('./word/EditorScreen')),
     start: () => import('./word/start').then(module => module.WORD_START),
   },
   sheet: {
@@ -89,5 +88,3 @@ export const SCREENS: Screens = {
   },
   videoStage: lazy(() => import('../point/stage/player/VideoExportStage')),
 }
-
-export const offered = (kind: AppKind): boolean => !!SCREENS[kind]

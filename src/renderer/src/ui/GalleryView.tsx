@@ -29,7 +29,7 @@ interface GalleryViewProps<Entry extends GalleryEntry> {
 }
 
 /** The entries of a category that hold every word of the query, in either language. */
-export function filterEntries<Entry extends GalleryEntry>(
+function filterEntries<Entry extends GalleryEntry>(
   entries: readonly Entry[],
   query: string,
   category: string | null,

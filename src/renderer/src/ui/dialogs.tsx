@@ -185,3 +185,8 @@ function FieldView({ field, first, value, onChange }: FieldViewProps) {
     </label>
   )
 }
+
+export const YES_NO = [
+  { value: 'yes', label: 'نعم' },
+  { value: 'no', label: 'لا' },
+]

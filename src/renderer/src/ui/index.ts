@@ -1,7 +1,7 @@
 // What every screen is made of. `npx vite` and then /controls.html shows all of it; showcase/Showcase.tsx is the example.
 // Styles come with the page's entry; the classes that screens lay out with stand in styles/*.css.
 
-export { type DialogField, DialogProvider, type Dialogs, useDialogs } from './dialogs'
+export { type DialogField, DialogProvider, type Dialogs, useDialogs, YES_NO } from './dialogs'
 export { FloatingMenu } from './FloatingMenu'
 export { Frame } from './Frame'
 export * from './fields'
@@ -21,6 +21,7 @@ export { Btn, type BtnProps, stop } from './ribbon/Btn'
 export { type Choice, ChoiceMenu, type ChoiceValue } from './ribbon/ChoiceMenu'
 export { CommandMenu, type MenuCommand, type MenuRow } from './ribbon/CommandMenu'
 export { Group } from './ribbon/Group'
+export { PenIcon } from './ribbon/PenIcon'
 export { Popover, placeUnder } from './ribbon/Popover'
 export { RibbonPanel } from './ribbon/RibbonPanel'
 export { Spin } from './ribbon/Spin'

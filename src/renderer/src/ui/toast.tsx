@@ -7,18 +7,20 @@ const SHOWN_MS = 3500
 
 /** `toastView` is the element to place in the screen. A new text replaces the old one and stays its full time. */
 export function useToast(): { toast: (text: string) => void; toastView: ReactNode } {
-  const [text, setText] = useState('')
+  const [{ text, count }, setShown] = useState({ text: '', count: 0 })
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
 
   useEffect(() => () => clearTimeout(timer.current), [])
   const toast = useCallback((next: string) => {
     clearTimeout(timer.current)
-    setText(next)
-    timer.current = setTimeout(() => setText(''), SHOWN_MS)
+    const show = (text: string) => setShown(({ count }) => ({ text, count: count + 1 }))
+    show(next)
+    timer.current = setTimeout(() => show(''), SHOWN_MS)
   }, [])
 
+  // A new element each time: the same words said again are announced again.
   const toastView = text && (
-    <div className="toast" role="status">
+    <div key={count} className="toast" role="status">
       {tr(text)}
     </div>
   )

@@ -1,17 +1,8 @@
-// The shapes of what joins the editing screen: tabs, panes, dialogs, views, status-bar items and its fixed places.
+// The shapes of what joins the editing screen: tabs, panes, dialogs, views and status-bar items.
 
-import type { Editor } from '@tiptap/core'
 import type { ComponentType } from 'react'
 import type { IconName } from '../../ui'
-import type { DocLayout } from '../pageLayout/model/settings'
-import type {
-  ContextMenuRequest,
-  DrawingRequest,
-  EditorActions,
-  EditorContext,
-  FindRequest,
-  ViewMode,
-} from './types'
+import type { EditorContext, ViewMode } from './types'
 
 export interface RibbonTab {
   label: string // Arabic, unique: macros and help find the tab by it
@@ -45,20 +36,4 @@ export interface StatusItem {
   name: string
   Item: ComponentType<EditorContext>
   end?: boolean // stands at the far end of the bar
-}
-
-/** The places that the screen keeps for one part each. */
-export interface ScreenPlaces {
-  Ribbon?: ComponentType<EditorContext>
-  Ruler?: ComponentType<{
-    editor: Editor
-    layout: DocLayout
-    setLayout: EditorActions['setLayout']
-    zoom: number
-  }>
-  FindBar?: ComponentType<
-    FindRequest & { editor: Editor; toast: (text: string) => void; onClose: () => void }
-  >
-  ContextMenu?: ComponentType<EditorContext & { request: ContextMenuRequest; onClose: () => void }>
-  DrawingDialogs?: ComponentType<PaneProps & { request: DrawingRequest }>
 }

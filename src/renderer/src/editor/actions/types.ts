@@ -207,13 +207,13 @@ export interface EditorActions {
   /** Asks when there is something to lose, then ends the screen. */
   close: () => Promise<void>
   newDocument: () => void
-  /** Missing while this app reads no files. */
-  openFile?: () => Promise<void>
+  openFile: () => Promise<void>
+  /** `title` is translated. In its slot stands, as written, `name`, or else the name of this document. */
   openNewDocument: (
     title: string,
     content: DocumentJson,
     layout: Partial<DocLayout>,
-    options?: { print?: boolean },
+    options?: { print?: boolean; name?: string },
   ) => void
 
   openNote: (id: string | null) => void

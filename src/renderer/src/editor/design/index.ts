@@ -7,13 +7,12 @@ export {
   cleanDesign,
   cleanPageBorder,
   cleanPageFill,
-  cleanSpacing,
   cleanStyleSet,
   cleanWatermark,
   MAX_IMAGE,
   SAFE_IMAGE,
 } from './clean'
-export { DEFAULT_DESIGN, designOf, drawingThemeOf, withModifiedStyles } from './design'
+export { DEFAULT_DESIGN, designOf, drawingThemeOf } from './design'
 export {
   readDefaultDesign,
   readSaved,
@@ -31,7 +30,6 @@ export {
   designCss,
   fontList,
   type HeadingFacts,
-  headingCss,
   headingLooks,
 } from './styleSheet'
 export type * from './types'

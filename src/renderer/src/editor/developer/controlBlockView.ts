@@ -1,9 +1,9 @@
 // Block controls on screen: a label above the content, and for a repeating section the way to add another.
 import type { NodeViewRenderer } from '@tiptap/core'
 import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model'
-import { NodeSelection } from '@tiptap/pm/state'
 import { tr } from '../../i18n'
 import { withFreshIds } from '../references/model/freshIds'
+import { selectsOnPress } from './title'
 
 const LABELS: Record<string, string> = { repeat: 'مقطع مكرر' }
 
@@ -17,14 +17,7 @@ export const controlBlockView: NodeViewRenderer = ({ editor, node: first, getPos
   const label = document.createElement('div')
   label.className = 'cc-title'
   label.contentEditable = 'false'
-  label.addEventListener('mousedown', event => {
-    event.preventDefault()
-    const pos = getPos()
-    if (pos === undefined) return
-    const { doc, tr } = editor.state
-    editor.view.dispatch(tr.setSelection(NodeSelection.create(doc, pos)))
-    editor.view.focus()
-  })
+  selectsOnPress(label, editor, getPos)
   const showTitle = () => {
     label.textContent = node.attrs.title || tr(LABELS[node.attrs.kind] ?? 'نص منسق')
   }

@@ -1,11 +1,11 @@
 // Inline content controls on screen: one small field for each kind, filled in where it stands.
 import type { NodeViewRenderer } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { NodeSelection } from '@tiptap/pm/state'
 import { tr } from '../../i18n'
 import { displayValue, isDate } from '../schema'
 import { CONTROL_PLACEHOLDER, optionsOf } from './model/controls'
 import { chooseControlPicture } from './picture'
+import { selectsOnPress } from './title'
 import { touchControl } from './touched'
 
 type Attrs = Record<string, any>
@@ -59,14 +59,7 @@ export const controlView: NodeViewRenderer = ({ editor, node: first, getPos }) =
     tab.className = 'cc-title'
     tab.dir = 'auto'
     tab.textContent = node.attrs.title
-    tab.addEventListener('mousedown', event => {
-      event.preventDefault()
-      const pos = getPos()
-      if (pos === undefined) return
-      const { doc, tr } = editor.state
-      editor.view.dispatch(tr.setSelection(NodeSelection.create(doc, pos)))
-      editor.view.focus()
-    })
+    selectsOnPress(tab, editor, getPos)
     return tab
   }
   let editable = editor.isEditable

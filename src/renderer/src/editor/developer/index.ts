@@ -5,12 +5,10 @@ import { controlBlockView } from './controlBlockView'
 import { controlView } from './controlView'
 import { lockGuard } from './lockGuard'
 
-export { displayValue, formatControlDate } from '../schema'
 export { currentControl, insertControl, insertControlBlock } from './commands'
-export { countLocked, lockGuard, UNLOCK } from './lockGuard'
+export { lockGuard, UNLOCK } from './lockGuard'
 export * from './model/controls'
 export * from './model/wordControls'
-export { chooseControlPicture } from './picture'
 
 export const developerExtensions: Extensions = [
   ContentControl.extend({

@@ -1,5 +1,6 @@
 // The picture that a user chooses for a picture control.
 import { bridge } from '../../../../bridge'
+import { readAsDataUrl } from '../../pictures'
 
 const PICTURES = { name: 'صورة', extensions: ['png', 'jpg', 'jpeg', 'gif', 'bmp', 'webp'] }
 
@@ -10,18 +11,9 @@ export async function chooseControlPicture(): Promise<string | null> {
     if (!file) return null
     const extension = file.name.slice(file.name.lastIndexOf('.') + 1).toLowerCase()
     const type = `image/${extension === 'jpg' ? 'jpeg' : extension}`
-    return await dataAddress(new Blob([file.data as BlobPart], { type }))
+    return await readAsDataUrl(new Blob([file.data as BlobPart], { type }))
   } catch (error) {
     console.error('[controls]', error)
     return null
   }
-}
-
-function dataAddress(blob: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(String(reader.result))
-    reader.onerror = () => reject(reader.error)
-    reader.readAsDataURL(blob)
-  })
 }

@@ -1,5 +1,5 @@
 // Ink on the pages: each stroke is a small picture of its own in front of the text.
 export { deleteAllInk, eraseAt } from './erase'
-export { anchorOn, placeStroke } from './place'
+export { placeStroke } from './place'
 export { replayStrokes } from './replay'
 export type { InkTool } from './tool'

@@ -4,21 +4,13 @@ import { Search } from './search'
 
 export {
   findMatches,
-  formatRuns,
-  hasFormat,
-  matcher,
-  type SearchMatch,
   type SearchOptions,
 } from './model/find'
-export { type FoldedText, type FoldOptions, fold } from './model/fold'
-export { replacementFor } from './model/replace'
+export { fold } from './model/fold'
 export {
   replaceAll,
   replaceCurrent,
-  replaceOne,
   Search,
-  type SearchInfo,
-  type SearchState,
   searchInfo,
   setSearch,
   stepSearch,

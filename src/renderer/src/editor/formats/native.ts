@@ -10,7 +10,7 @@ import {
 import { type DocLayout, sanitizeLayout } from '../pageLayout/model'
 import { type CommentThread, sanitizeComments } from '../review/comments'
 import type { DocumentJson } from '../schema/json'
-import { EXT_BY_MIME, isEmbedded, replacePictures } from './pictures'
+import { EXT_BY_MIME, isEmbedded, mapImages } from './pictures'
 import type { SaveInput } from './records'
 
 const FORMAT = 'quorvel-dodo'
@@ -32,7 +32,7 @@ export class DodoFileError extends Error {
 /** A picture that is not embedded leaves its node without a source. */
 export function dodoBytes({ doc, layout, title, comments }: SaveInput): Uint8Array {
   const media = new Map<string, ArchiveEntry>()
-  const stored = replacePictures(doc, src => {
+  const stored = mapImages(doc, src => {
     const known = media.get(src)
     if (known) return known.name
     const picture = isEmbedded(src) ? readDataUrl(src) : null
@@ -82,7 +82,7 @@ export function readDodo(data: Uint8Array): DodoDocument {
     return picture
   }
   return {
-    content: replacePictures(doc, pictureAt),
+    content: mapImages(doc, pictureAt),
     layout: sanitizeLayout(layout),
     comments: sanitizeComments(comments),
   }

@@ -3,11 +3,13 @@
 import { bridge, type OpenedFile } from '../../../../bridge'
 import { english, isolate, tr, trWith } from '../../i18n'
 import type { DocStore } from '../../lib/docStore'
+import { extensionOf, nameOfPath } from '../../lib/fileNames'
+import { DAMAGED, LOCKED } from '../../lib/fileWords'
 import { isLocked } from '../../office/archive'
 import { type DocumentJson, documentSchema } from '../schema'
-import { isEmbedded, replacePictures } from './pictures'
+import { isEmbedded, mapImages } from './pictures'
 import { importDocx, readBy, readXlsx } from './readers'
-import { extensionOf, OPEN_FORMATS, type ParsedDocument } from './records'
+import { OPEN_FORMATS, type ParsedDocument } from './records'
 import type { WordSeed } from './seed'
 import { readTxt } from './textReading'
 import { readHtml } from './webPageReading'
@@ -53,15 +55,13 @@ export async function parseDocument(name: string, data: Uint8Array): Promise<Par
 
 /** An opened page fetches nothing: that would tell a picture's owner each time. */
 export const dropRemoteImages = (content: DocumentJson): DocumentJson =>
-  replacePictures(content, src => (isEmbedded(src) ? src : null))
+  mapImages(content, src => (isEmbedded(src) ? src : null))
 
 const REFUSED: Record<string, string> = {
   xlsx: 'الملف "{0}" ليس ملف xlsx صالحًا. الصيغة القديمة .xls غير مدعومة بعد؛ احفظه بصيغة xlsx أولًا.',
   docx: 'الملف "{0}" ليس ملف docx صالحًا. الصيغة القديمة .doc غير مدعومة بعد؛ احفظه بصيغة docx أولًا.',
 }
 const NEWER = 'الملف "{0}" محفوظ بإصدار أحدث من Quorvel. حدّث التطبيق ثم افتحه.'
-const DAMAGED = 'تعذّر قراءة الملف "{0}". قد يكون تالفًا أو ليس بالصيغة التي يدل عليها اسمه.'
-const LOCKED = 'الملف "{0}" محمي بكلمة مرور. أزل كلمة المرور في البرنامج الذي حفظه، ثم افتحه.'
 
 /** What to tell about a file that was not opened; `data` is what it holds. */
 export function openErrorMessage(name: string, error: unknown, data?: Uint8Array): string {
@@ -74,7 +74,7 @@ export function openErrorMessage(name: string, error: unknown, data?: Uint8Array
         : Object.hasOwn(REFUSED, extension)
           ? REFUSED[extension]
           : DAMAGED
-  return trWith(message, isolate(name.split(/[\\/]/).at(-1)!))
+  return trWith(message, isolate(nameOfPath(name)))
 }
 
 export async function openDocument(

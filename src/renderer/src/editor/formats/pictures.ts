@@ -30,9 +30,9 @@ export type Replace = (src: string, isOriginal: boolean) => string | null
  * A copy with other addresses in every place that holds a picture: picture nodes with their untouched originals, the
  * text of notes, and picture controls. The places themselves always stay.
  */
-export function replacePictures<T extends NodeJson>(node: T, replace: Replace): T {
+export function mapImages<T extends NodeJson>(node: T, replace: Replace): T {
   const attrs = node.attrs && replacedAttrs(node.type, node.attrs, replace)
-  const content = node.content?.map(child => replacePictures(child, replace))
+  const content = node.content?.map(child => mapImages(child, replace))
   return { ...node, ...(attrs && { attrs }), ...(content && { content }) }
 }
 
@@ -47,7 +47,7 @@ function replacedAttrs(type: string, attrs: Record<string, any>, replace: Replac
     return { ...attrs, value: other(attrs.value) ?? '' }
   if (type === 'noteRef' && String(attrs.content).includes('"image"')) {
     const note = noteContent(attrs.content)
-    return note ? { ...attrs, content: JSON.stringify(replacePictures(note, replace)) } : attrs
+    return note ? { ...attrs, content: JSON.stringify(mapImages(note, replace)) } : attrs
   }
   return attrs
 }
@@ -76,7 +76,7 @@ interface DecodedPicture extends Pick<LoadedImage, 'bytes' | 'mime'> {
 export type DecodedPictures = Map<string, DecodedPicture | undefined>
 
 /** A picture node's picture with the size at which it is shown; nothing for one that `embedPictures` could not fetch. */
-export function loadedImage(
+export function loadImage(
   attrs: Record<string, any>,
   known: DecodedPictures = new Map(),
 ): LoadedImage | undefined {
@@ -113,13 +113,13 @@ export async function embedPictures<T extends NodeJson>(
   types: readonly string[] = Object.keys(EXT_BY_MIME),
 ): Promise<T> {
   const found = new Map<string, string | null>()
-  replacePictures(doc, (src, isOriginal) => {
+  mapImages(doc, (src, isOriginal) => {
     if (!isOriginal && !fitsFile(src, types)) found.set(src, src)
     return src
   })
   if (!found.size) return doc
   for (const src of found.keys()) found.set(src, await embedded(src, types))
-  return replacePictures(doc, (src, isOriginal) => (isOriginal ? src : (found.get(src) ?? src)))
+  return mapImages(doc, (src, isOriginal) => (isOriginal ? src : (found.get(src) ?? src)))
 }
 
 async function embedded(src: string, types: readonly string[]): Promise<string> {

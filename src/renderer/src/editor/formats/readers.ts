@@ -1,11 +1,11 @@
 // From the bytes of a file to a document. Packed files are read in a worker, with a limit on its time.
 import { dataUrl } from '../../office'
-import { replacePictures } from './pictures'
+import { mapImages } from './pictures'
 import { faultOf, READERS, type Read, type ReaderName } from './reading'
 import type { ParsedDocument } from './records'
 
 /** What a file was refused for, such as "not_zip", "newer" or "too_large". */
-export class FileFault extends Error {
+class FileFault extends Error {
   constructor(readonly reason: string) {
     super(reason)
   }
@@ -81,7 +81,7 @@ async function inWorker<Name extends ReaderName>(name: Name, data: Uint8Array): 
     const addresses = await addressesOf(pictures, file)
     return {
       ...read,
-      content: replacePictures(read.content, place => addresses[Number(place)]),
+      content: mapImages(read.content, place => addresses[Number(place)]),
     } as Read<Name>
   } finally {
     clearTimeout(timer)

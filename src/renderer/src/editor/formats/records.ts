@@ -57,10 +57,3 @@ export const OPEN_FORMATS: readonly FileKind[] = [
   { name: 'نص عادي', extensions: ['txt'] },
   { name: 'صفحة ويب', extensions: ['html', 'htm'] },
 ]
-
-/** The kind of a file by its name or path, in lower case; '' when the name has no dot. */
-export function extensionOf(path: string): string {
-  const name = path.split(/[\\/]/).at(-1)!
-  const dot = name.lastIndexOf('.')
-  return dot < 0 ? '' : name.slice(dot + 1).toLowerCase()
-}

@@ -1,11 +1,13 @@
 // Saving: a document becomes the bytes of the kind of file that the chosen name asks for.
+
+import { extensionOf } from '../../lib/fileNames'
 import { bakePictures } from '../../pictures'
 import { controlsAsText } from '../developer/model/controls'
 import { flatBands } from '../pageLayout/model'
 import { acceptedDoc } from '../review/resolve'
 import { flattenNamedStyles } from '../styles/model'
 import { lostIn } from './losses'
-import { extensionOf, type SaveInput } from './records'
+import type { SaveInput } from './records'
 import { writeTxt } from './textFile'
 import { writeHtml } from './webPage'
 import { fieldsAsText } from './withoutFields'

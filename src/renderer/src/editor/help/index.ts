@@ -4,7 +4,7 @@ export { ARTICLES, TOPICS } from './articles'
 export { LESSONS } from './lessons'
 export { WHATS_NEW } from './news'
 
-export const SUPPORT_TOPICS = [
+export const TOPIC_CHOICES = [
   'الحفظ والملفات',
   'المزامنة بين الأجهزة',
   'الطباعة وPDF',

@@ -5,12 +5,12 @@ import { LiveDocField } from './docFields'
 import { ImageLayout } from './imageLayout'
 import { PictureView } from './pictureView'
 
-export { type BookmarkEntry, jumpToBookmark, listBookmarks } from './bookmarks'
-export { CLIPBOARD_TYPE, sliceFromText, sliceToText } from './clipboard'
-export { type DocFieldMeta, fieldText, metaOf, setDocMeta } from './docFields'
-export { afterTransactions, liveView } from './liveView'
+export { jumpToBookmark, listBookmarks } from './bookmarks'
+export { CLIPBOARD_TYPE, sliceFromText } from './clipboard'
+export { setDocMeta } from './docFields'
+export { liveView } from './liveView'
 export * from './model/fields'
 export { LAYOUT_OPTIONS_EVENT } from './pictureFrame'
-export { drawingOf, pictureTransform, setImageAttrs } from './pictures'
+export { drawingOf, setImageAttrs } from './pictures'
 
 export const insertExtensions: Extensions = [DocumentClipboard, LiveDocField, ImageLayout, PictureView]

@@ -23,7 +23,7 @@ import { fillEmptied } from './contentGuard'
 import { KeptMarks } from './keptMarks'
 import { SoundCaret } from './soundCaret'
 
-export { type DocumentUndo, openUndo, SETTINGS_ORIGIN } from '../undo/history'
+export { openUndo, SETTINGS_ORIGIN } from '../undo/history'
 
 /** What works wherever the document is edited or drawn. A new feature is one entry here. */
 const FEATURES: Extensions = [

@@ -2,7 +2,7 @@
 
 import type { EditorView } from '@tiptap/pm/view'
 import { trWith } from '../../i18n'
-import { MAX_PICTURE_BYTES, readPicture } from '../../pictures'
+import { MAX_IMAGE_BYTES, readPicture } from '../../pictures'
 
 export const imageFiles = (files: FileList | null | undefined): File[] =>
   [...(files ?? [])].filter(({ type }) => type.startsWith('image/'))
@@ -16,7 +16,7 @@ export async function insertImages(
 ): Promise<void> {
   let at = position
   for (const file of files) {
-    if (file.size > MAX_PICTURE_BYTES) {
+    if (file.size > MAX_IMAGE_BYTES) {
       onError(trWith('الصورة "{0}" أكبر من 20 ميجابايت. صغّرها ثم أعد المحاولة.', file.name))
       continue
     }

@@ -27,7 +27,7 @@ export interface EditorRequest {
   user: { name: string; color: string }
   undoManager: Y.UndoManager
   getLayout: () => DocLayout
-  onPages: () => void
+  onPagesChange: () => void
   onPictureRefused: (message: string) => void
   /** The document holds what this version does not know: it can only be read. */
   onUnknownContent: () => void
@@ -49,7 +49,7 @@ function showTop(view: EditorView): boolean {
 }
 
 export function openEditor(request: EditorRequest): Editor {
-  const { element, ydoc, getLayout, onPages, onPictureRefused, extensions = [] } = request
+  const { element, ydoc, getLayout, onPagesChange, onPictureRefused, extensions = [] } = request
   const insertPictures = (view: EditorView, files: File[], pos: number) => {
     void insertImages(view, files, pos, onPictureRefused)
     return true
@@ -63,8 +63,8 @@ export function openEditor(request: EditorRequest): Editor {
       ...editorExtensions(request),
       ...pageExtensions({
         getLayout,
-        onPages: () => {
-          onPages()
+        onPagesChange: () => {
+          onPagesChange()
           keepCaretInSight()
         },
       }),

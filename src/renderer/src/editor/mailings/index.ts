@@ -5,7 +5,7 @@ import { fieldView } from './fieldView'
 import { previewTexts } from './model/engine'
 import type { MergeStorage, PreviewTexts } from './preview'
 
-export { mergeFieldLabel, OP_WORDS, ruleSummary } from '../schema'
+export { OP_WORDS } from '../schema'
 export {
   ADDRESS_FIELDS,
   addressText,
@@ -13,8 +13,8 @@ export {
   effectiveMatch,
   type FieldMatch,
   greetingText,
-  type MergeRecord,
   NAME_FORMATS,
+  type RecipientRecord,
   valueOf,
 } from './model/addressBlock'
 export * from './model/fieldCodes'
@@ -22,15 +22,10 @@ export {
   type BlockAttrs,
   DEFAULT_ADDRESS,
   DEFAULT_GREETING,
-  isMergeNode,
-  MERGE_NODE_TYPES,
-  MERGE_TYPES,
   type MergeTest,
   type MergeType,
-  RULE_DEFAULTS,
-  WORD_MERGE_TYPES,
 } from './model/mergeNodes'
-export { type MergePreview, type PreviewTexts, previewedText, setMergePreview } from './preview'
+export { type PreviewTexts, setMergePreview } from './preview'
 
 const addNodeView =
   (): NodeViewRenderer =>

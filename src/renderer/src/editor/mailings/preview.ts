@@ -3,12 +3,12 @@ import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { pagesOf } from '../positions/pages'
 import type { DocumentJson } from '../schema'
-import type { FieldMatch, MergeRecord } from './model/addressBlock'
+import type { FieldMatch, RecipientRecord } from './model/addressBlock'
 import { isMergeNode } from './model/mergeNodes'
 
 export interface MergePreview {
   /** The recipients that the merge would go to, in order. */
-  records: MergeRecord[]
+  records: RecipientRecord[]
   index: number
   match: FieldMatch
 }
@@ -16,7 +16,7 @@ export interface MergePreview {
 /** One text for each merge node in document order, as a merged copy that starts at the recipient would have it. */
 export type PreviewTexts = (
   doc: DocumentJson,
-  records: MergeRecord[],
+  records: RecipientRecord[],
   index: number,
   match: FieldMatch,
 ) => string[]

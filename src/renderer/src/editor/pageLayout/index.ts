@@ -7,26 +7,28 @@ import { ObjectTools } from './objects'
 import { Pagination } from './pagination'
 import { Hyphenation } from './parts/hyphenation'
 
-export type { PageContributor, PagePart, Pass } from './contributor'
+export type { PageContributor, Pass } from './contributor'
 export { setBandValues } from './draw/bands'
-export { watermarkBox } from './draw/decor'
 export { SHEET_GAP } from './draw/sheets'
 export * from './model'
 export * from './objects'
-export { Pagination, type PaginationOptions, type PaginationStorage } from './pagination'
-export { type HyphenCandidate, hyphenatedParts, hyphenCandidates } from './parts/hyphenation'
-export { layoutSignature } from './parts/layers'
+export { Pagination } from './pagination'
+export { type HyphenCandidate, hyphenCandidates } from './parts/hyphenation'
 export { sheetCss } from './sheet'
 
 interface PageOptions {
   getLayout: () => DocLayout
   /** After every pass: the screen shows the new page count. */
-  onPages?: () => void
+  onPagesChange?: () => void
 }
 
 /** What shows an open document as pages. */
-export const pageExtensions = ({ getLayout, onPages }: PageOptions): Extensions => [
-  Pagination.configure({ getLayout, onChange: onPages ?? (() => undefined), contributors: pageContributors }),
+export const pageExtensions = ({ getLayout, onPagesChange }: PageOptions): Extensions => [
+  Pagination.configure({
+    getLayout,
+    onChange: onPagesChange ?? (() => undefined),
+    contributors: pageContributors,
+  }),
   Hyphenation,
   ObjectTools,
 ]

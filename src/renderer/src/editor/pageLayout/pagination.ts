@@ -10,7 +10,7 @@ import { placesOf } from '../positions/places'
 import { cleanNotes, collectNotes } from '../references'
 import type { PageContributor, Pass } from './contributor'
 import { turnKeys } from './cutKeys'
-import { type DrawnTurn, nodeLook, pageDecorations } from './draw/decorations'
+import { buildDecorations, type DrawnTurn, nodeLook } from './draw/decorations'
 import { watchEmptyPage } from './emptyPage'
 import { BlockMeasures } from './measure/blocks'
 import { forgetNoteHeights, measureNotes } from './measure/notes'
@@ -254,7 +254,7 @@ class Paginator {
   private showFirstPages(): void {
     this.firstPages = 'drawn'
     const { doc } = this.view.state
-    const { decorations } = pageDecorations(this.layOut(FIRST_BLOCKS), this.options.contributors)
+    const { decorations } = buildDecorations(this.layOut(FIRST_BLOCKS), this.options.contributors)
     this.show({ set: DecorationSet.create(doc, [...decorations, ...waiting(doc)]) })
     const goOn = () => {
       if (this.firstPages === 'seen') return
@@ -299,7 +299,7 @@ class Paginator {
       most,
       contentH: box.contentH,
       cutsBlocks: !mirrorMargins,
-      cutsText: !holders.length,
+      textAllowed: !holders.length,
       noteHeight,
     })
     const endnotes = most < doc.childCount ? [] : notes.filter(({ kind }) => kind === 'endnote')
@@ -331,7 +331,7 @@ class Paginator {
 
   /** Shows the pages; false when they stand there already. */
   private draw(pass: Pass): boolean {
-    const { decorations, drawnTurns } = pageDecorations(pass, this.options.contributors)
+    const { decorations, drawnTurns } = buildDecorations(pass, this.options.contributors)
     const isNew = !isSame(this.shown().set.find(), decorations)
     if (isNew) this.show({ set: DecorationSet.create(this.view.state.doc, decorations) })
     this.placeDrawnTurns(drawnTurns)

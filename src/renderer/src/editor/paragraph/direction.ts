@@ -57,7 +57,7 @@ function looksOf(block: PmNode): BlockLooks {
   return { looks, last }
 }
 
-export function directionDecorations(doc: PmNode): DecorationSet {
+function directionDecorations(doc: PmNode): DecorationSet {
   const decorations: Decoration[] = []
   let before = FIRST_SIDE
   doc.forEach((block, offset) => {

@@ -5,7 +5,7 @@ import { TextDirection } from './direction'
 import { ParagraphFormat, TabKeys } from './format'
 import { ParagraphView } from './paragraphView'
 
-export { collectHeadings, type TocEntry } from './contents'
+export { collectHeadings } from './contents'
 export { INDENT_STEP, type ListName, MAX_INDENT } from './format'
 export { lettersOf } from './paragraphView'
 export { containerIsRtl, containerSide, withDirections } from './sides'

@@ -10,8 +10,6 @@ export {
   shownSize,
 } from './commands'
 export {
-  type CompressOptions,
-  type CompressResult,
   changePicture,
   changePixels,
   compressPictures,

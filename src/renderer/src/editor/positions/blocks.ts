@@ -25,7 +25,7 @@ export function textBlocks(doc: PmNode): TextBlock[] {
 const computed = new WeakMap<Transaction, TextBlock[]>()
 
 /** The text blocks that a transaction brought, moved, wrote in or formatted. All others are as they were. */
-export function changedBlocks(tr: Transaction): TextBlock[] {
+function changedBlocks(tr: Transaction): TextBlock[] {
   let blocks = computed.get(tr)
   if (!blocks) {
     blocks = findChanged(tr)

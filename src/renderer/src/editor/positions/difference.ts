@@ -63,7 +63,7 @@ export function moveDecorations(set: DecorationSet, tr: Transaction): Decoration
 }
 
 /** Changed attributes and marks move nothing, so they are no difference here. */
-export function differenceOf(before: PmNode, after: PmNode): StepMap {
+function differenceOf(before: PmNode, after: PmNode): StepMap {
   const ranges: Ranges = []
   compareChildren(before, after, 0, ranges)
   return ranges.length ? new StepMap(ranges) : StepMap.empty

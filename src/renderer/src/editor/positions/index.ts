@@ -1,8 +1,8 @@
 // Positions: what everything that points into the text uses to stay in place.
 import '../../lib/yjsUndoFix'
 
-export { changedBlocks, makeDecorations, remakeDecorations, type TextBlock, textBlocks } from './blocks'
-export { changedRange, differenceOf, isFromSync, mappingOf, moveDecorations, setMapping } from './difference'
+export { makeDecorations, remakeDecorations, type TextBlock, textBlocks } from './blocks'
+export { changedRange, isFromSync, mappingOf, moveDecorations, setMapping } from './difference'
 export { askFollowing, type FollowedNodes, followNodes, onMoves } from './followedNodes'
 export { type FollowedRange, followRange, type TextRange } from './followedRange'
 export { findPosition, keepPosition, type LastingPosition } from './lasting'

@@ -12,7 +12,6 @@ export * from './model/citationStyles'
 export { withFreshIds } from './model/freshIds'
 export * from './model/notes'
 export * from './model/ris'
-export { seqNumber } from './model/sequences'
 export * from './model/sources'
 export {
   AUTHORITY_CATEGORIES,
@@ -21,7 +20,6 @@ export {
   type Leader,
   newTableId,
   type TableKind,
-  tableSpecOf,
 } from './model/tables'
 export * from './model/wordSources'
 export { insertNote } from './nodes'

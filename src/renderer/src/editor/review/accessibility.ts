@@ -1,9 +1,10 @@
 // What makes a document hard to read for some people, as far as the document alone tells.
 import type { Node as PmNode } from '@tiptap/pm/model'
+import { cached } from '../../../../common/cached'
 import { tr } from '../../i18n'
 import { contrast } from '../../themes'
 import { readBlockRevision } from '../schema'
-import { cached, walkBlock } from './byBlock'
+import { walkBlock } from './byBlock'
 
 const RULES = {
   title: { level: 'tip', title: 'المستند بلا عنوان', detail: 'أعطِ المستند عنوانًا ليعرف قارئ الشاشة ما هو.' },
@@ -80,7 +81,7 @@ function colorOf(node: PmNode, mark: string): string | null {
   return channels ? `#${channels.map(n => Number(n).toString(16).padStart(2, '0')).join('')}` : null
 }
 
-const signsIn = cached(block => {
+const signsIn = cached((block: PmNode) => {
   const signs: Sign[] = []
   walkBlock(block, (node, pos) => {
     const { type, attrs, text } = node

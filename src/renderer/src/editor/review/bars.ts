@@ -3,10 +3,8 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { makeDecorations, remakeDecorations, sparseSet, type TextBlock } from '../positions'
-import { authorColor, type BlockRevision, REVISION_MARKS, readBlockRevision } from '../schema'
-
-const isRevised = (node: PmNode) =>
-  node.marks.some(mark => (REVISION_MARKS as readonly string[]).includes(mark.type.name))
+import { authorColor, type BlockRevision, readBlockRevision } from '../schema'
+import { isRevised } from './record'
 
 function paragraphSign({ kind, author }: BlockRevision): HTMLElement {
   const sign = document.createElement('span')

@@ -4,10 +4,9 @@ import { EditProtection } from './protection'
 import { TrackChanges } from './track'
 
 export * from './protection'
-export { revisionDate, type Stamp } from './record'
+export type { Stamp } from './record'
 export {
   acceptedDoc,
-  cleanInline,
   resolveAll,
   resolvedDoc,
   resolveInto,
@@ -15,7 +14,5 @@ export {
   type Scope,
 } from './resolve'
 export * from './revisions'
-export { TRACK_SKIP } from './skip'
-export type { TrackChangesStorage } from './track'
 
 export const reviewExtensions: Extensions = [TrackChanges, EditProtection]

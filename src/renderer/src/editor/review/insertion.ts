@@ -2,12 +2,12 @@
 import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { ReplaceStep } from '@tiptap/pm/transform'
+import { isDeleted } from './words'
 
 export type Range = [from: number, to: number]
 
 /** Content that an edit puts in anew, by sorting or moving it: text that was deleted before does not come back. */
 export function withoutDeleted(slice: Slice): Slice {
-  const isDeleted = (node: PmNode) => node.marks.some(({ type }) => type.name === 'deletion')
   let found = false
   const clean = (content: Fragment): Fragment =>
     Fragment.fromArray(

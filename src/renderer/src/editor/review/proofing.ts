@@ -6,7 +6,6 @@ import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
 import { bridge } from '../../../../bridge'
 import {
   blocksInSight,
-  makeDecorations,
   mappingOf,
   moveDecorations,
   onScrolled,
@@ -129,11 +128,6 @@ const underlinesOf = (storage: ProofingStorage) => (block: TextBlock) =>
   issuesIn(block.node, block.pos, storage.bad, storage.ignored)
     .filter(issue => isUnderlined(issue, storage))
     .map(underline)
-
-/** The underlines of a whole document. */
-export function decorate(doc: PmNode, storage: ProofingStorage): DecorationSet {
-  return makeDecorations(doc, underlinesOf(storage))
-}
 
 const underlinesIn = (set: DecorationSet, { node, pos }: TextBlock) =>
   set.find(pos + 1, pos + node.nodeSize - 1)

@@ -25,7 +25,7 @@ export const WORD = /[\p{L}\p{M}][\p{L}\p{M}\u00ad'’-]*/gu
 /** A soft hyphen says where a word may break; it is no part of its spelling. */
 export const asSpelt = (text: string): string => text.replaceAll('\u00ad', '')
 const ARABIC = /[\u0600-\u06ff]/
-export const LONG_SENTENCE = 40 // words
+const LONG_SENTENCE = 40 // words
 
 export const RULES: readonly Rule[] = [
   {

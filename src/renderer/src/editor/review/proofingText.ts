@@ -24,16 +24,6 @@ export function piecesOf(block: PmNode, start: number): Piece[] {
   return pieces
 }
 
-/** The pieces of every text block in order. */
-export function paragraphsOf(doc: PmNode): Piece[][] {
-  const paragraphs: Piece[][] = []
-  doc.descendants((node, pos) => {
-    if (node.isTextblock) paragraphs.push(piecesOf(node, pos + 1))
-    return !node.isTextblock
-  })
-  return paragraphs
-}
-
 export const textOf = (pieces: readonly Piece[]) => pieces.map(piece => piece.text).join('')
 
 /** The document range of a match. Between two pieces it starts in the later one and ends in the earlier one. */

@@ -13,7 +13,7 @@ import {
 import { isFromSync } from '../positions'
 import { TRACK_SKIP } from './skip'
 
-export const PROTECTION_MODES = ['readOnly', 'comments', 'tracked'] as const
+const PROTECTION_MODES = ['readOnly', 'comments', 'tracked'] as const
 export type ProtectionMode = '' | (typeof PROTECTION_MODES)[number]
 
 export interface ProtectionSettings {

@@ -10,7 +10,7 @@ import {
   readBlockRevision,
   TRACKED_BLOCKS,
 } from '../schema'
-import { removeBlock, removeFromTable, removeParagraphMark } from './removal'
+import { joinKeepingNextMark, removeBlock, removeFromTable } from './removal'
 
 export interface Stamp {
   author: string
@@ -64,7 +64,7 @@ export function markDeleted(tr: Transaction, from: number, to: number, stamp: St
     }
     if (node.isTextblock) {
       if (end - 1 < from || end - 1 >= to || !isTracked(node)) return true
-      if (isOwn(node.attrs.trackBlock)) remove(pos, () => removeParagraphMark(tr, pos))
+      if (isOwn(node.attrs.trackBlock)) remove(pos, () => joinKeepingNextMark(tr, pos))
       else if (!isDeleted(node)) revised.push(pos)
       return true
     }
@@ -165,5 +165,5 @@ export function noteFormat(
   }
 }
 
-const isRevised = (node: PmNode) =>
+export const isRevised = (node: PmNode) =>
   node.marks.some(mark => (REVISION_MARKS as readonly string[]).includes(mark.type.name))

@@ -45,7 +45,7 @@ function nextTextBlock(doc: PmNode, end: number): number | null {
  * from then on. A block with no text left goes whole, and one that is all new leaves its look to the text after it.
  * Gives false where nothing follows that it could join.
  */
-export function removeParagraphMark(tr: Transform, pos: number): boolean {
+export function joinKeepingNextMark(tr: Transform, pos: number): boolean {
   const block = tr.doc.nodeAt(pos)!
   const end = pos + block.nodeSize
   const next = nextTextBlock(tr.doc, end)

@@ -5,16 +5,8 @@ import { EditorState, type Transaction } from '@tiptap/pm/state'
 import { TableMap } from '@tiptap/pm/tables'
 import { Mapping, ReplaceStep, StepMap, Transform } from '@tiptap/pm/transform'
 import { setMapping } from '../positions'
-import {
-  type DocumentJson,
-  FORMAT_MARKS,
-  type MarkJson,
-  type NodeJson,
-  REVISION_MARKS,
-  readBlockRevision,
-  schemaExtensions,
-} from '../schema'
-import { between, removeBlock, removeFromTable, removeParagraphMark } from './removal'
+import { type DocumentJson, FORMAT_MARKS, readBlockRevision, schemaExtensions } from '../schema'
+import { between, joinKeepingNextMark, removeBlock, removeFromTable } from './removal'
 import type { Revision, RevisionKind } from './revisions'
 import { TRACK_SKIP } from './skip'
 
@@ -122,7 +114,7 @@ export function resolveInto<Edit extends Transform>(tr: Edit, accept: boolean, s
     if (verdict === 'goes') {
       if (node.isTextblock) {
         jobs.push(() => {
-          if (!removeParagraphMark(tr, pos)) tr.setNodeAttribute(pos, 'trackBlock', null)
+          if (!joinKeepingNextMark(tr, pos)) tr.setNodeAttribute(pos, 'trackBlock', null)
         })
       } else if (node.isLeaf) jobs.push(() => removeBlock(tr, pos))
     }
@@ -145,7 +137,7 @@ const PART = 40
  * The same for a long document, part by part: each step keeps the document as it was before, and thousands of them would
  * fill the memory.
  */
-export function resolveByParts(tr: Transaction, accept: boolean, scope: Scope): Transaction {
+function resolveByParts(tr: Transaction, accept: boolean, scope: Scope): Transaction {
   const { doc, selection } = tr
   const ends: number[] = []
   let count = 0
@@ -251,29 +243,3 @@ export function resolvedDoc(json: DocumentJson, accept: boolean): DocumentJson {
 }
 
 export const acceptedDoc = (json: DocumentJson): DocumentJson => resolvedDoc(json, true)
-
-/** A JSON node whose inline children are resolved; blocks are left as they are. */
-export function cleanInline(node: NodeJson, accept: boolean): NodeJson {
-  if (!node.content) return { ...node }
-  const going = accept ? 'deletion' : 'insertion'
-  const content = node.content
-    .filter(child => !child.marks?.some(mark => mark.type === going))
-    .map(child => {
-      const marks = resolvedMarks(child.marks ?? [], accept)
-      const { marks: _old, ...rest } = child
-      return marks.length ? { ...rest, marks } : rest
-    })
-  return { ...node, content }
-}
-
-function resolvedMarks(marks: readonly MarkJson[], accept: boolean): MarkJson[] {
-  const kept = marks.filter(mark => !(REVISION_MARKS as readonly string[]).includes(mark.type))
-  const change = marks.find(mark => mark.type === 'formatChange')
-  if (!change || accept) return kept
-  try {
-    const look = JSON.parse(change.attrs?.before ?? '')
-    return Array.isArray(look) ? [...kept.filter(mark => !FORMAT_MARKS.includes(mark.type)), ...look] : kept
-  } catch {
-    return kept // the record is damaged: the look stays as it is
-  }
-}

@@ -2,9 +2,9 @@
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
+import { cached } from '../../../../common/cached'
 import { tr as word } from '../../i18n'
 import { readBlockRevision } from '../schema'
-import { cached } from './byBlock'
 import { TRACK_SKIP } from './skip'
 
 export type RevisionKind = 'ins' | 'del' | 'format'
@@ -33,7 +33,7 @@ const LEAF_TEXT: Record<string, string> = { horizontalRule: 'خط أفقي', pag
 const inlineText = (node: PmNode) => node.text ?? (node.type.name === 'hardBreak' ? '\n' : '▪')
 
 /** The revised pieces of a top-level block, counted from where it begins. */
-const piecesIn = cached(block => {
+const piecesIn = cached((block: PmNode) => {
   const pieces: Revision[] = []
   const visitAll = (parent: PmNode, start: number, hidden: RevisionKind | null) => {
     parent.forEach((child, offset) => {
@@ -66,7 +66,7 @@ const piecesIn = cached(block => {
 })
 
 /** All revisions in order; pieces of one kind by one author that touch each other make one. */
-export const collectRevisions = cached((doc): readonly Revision[] => {
+export const collectRevisions = cached((doc: PmNode): readonly Revision[] => {
   const revisions: Revision[] = []
   const open = new Map<string, Revision>()
   doc.forEach((block, start) => {

@@ -1,8 +1,8 @@
 // A document's figures: its counts of words and characters, and the score of its writing.
 import type { Node as PmNode } from '@tiptap/pm/model'
+import { cached } from '../../../../common/cached'
 import type { TextRange } from '../positions'
 import type { NodeJson } from '../schema'
-import { cached } from './byBlock'
 import { countText, type TextCounts } from './proofingText'
 import { isDeleted } from './words'
 
@@ -44,7 +44,7 @@ export function countDocument(
 }
 
 const endsIn = cached(
-  block => block.textBetween(0, block.content.size, '\n', ' ').match(/[.!?؟]+(?=\s|$)/g)?.length ?? 0,
+  (block: PmNode) => block.textBetween(0, block.content.size, '\n', ' ').match(/[.!?؟]+(?=\s|$)/g)?.length ?? 0,
 )
 
 export const countSentences = (doc: PmNode): number =>

@@ -2,8 +2,9 @@
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type * as Y from 'yjs'
+import { cached } from '../../../../common/cached'
 import type { TextRange } from '../positions'
-import { cached, walkBlock } from './byBlock'
+import { walkBlock } from './byBlock'
 import { type CommentThread, sanitizeComments } from './comments'
 
 export interface CommentPlace extends TextRange {
@@ -32,7 +33,7 @@ export function readThreads(ydoc: Y.Doc): Threads {
   return threads
 }
 
-const piecesIn = cached(block => {
+const piecesIn = cached((block: PmNode) => {
   const pieces: (CommentPlace & { id: string })[] = []
   walkBlock(block, (node, from) => {
     for (const { type, attrs } of node.marks) {
@@ -45,7 +46,7 @@ const piecesIn = cached(block => {
 })
 
 /** By id, in the order of the text. */
-export const commentPlaces = cached((doc): ReadonlyMap<string, CommentPlace> => {
+export const commentPlaces = cached((doc: PmNode): ReadonlyMap<string, CommentPlace> => {
   const places = new Map<string, CommentPlace>()
   doc.forEach((block, start) => {
     for (const { id, from, to, text } of piecesIn(block)) {

@@ -21,7 +21,7 @@ declare module '@tiptap/core' {
 }
 
 /** Pasted content brings no revisions along: what was deleted stays away, the rest is plain. */
-export function withoutRevisions(content: Fragment): Fragment {
+function withoutRevisions(content: Fragment): Fragment {
   const kept: PmNode[] = []
   content.forEach(node => {
     if (node.marks.some(mark => mark.type.name === 'deletion')) return

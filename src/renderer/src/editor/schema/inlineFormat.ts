@@ -15,15 +15,13 @@ const ATOMS_WITHOUT_FORMAT = [
   'leaderTab',
   'columnBreak',
 ]
+const MERGE_NODES = ['mergeField', 'mergeIf', 'mergeRule', 'mergeBlock', 'image', ...ATOMS_WITHOUT_FORMAT]
 /** `format` of a date or number field is its own setting, and controls and bookmarks have none. */
 const MARKS_KEPT = ['docField', 'seqField', 'contentControl', 'bookmark']
 
 /** The attribute that keeps the marks of each inline atom. */
 export const KEPT_IN: Readonly<Record<string, 'format' | 'marks'>> = Object.fromEntries([
-  ...['mergeField', 'mergeIf', 'mergeRule', 'mergeBlock', 'image', ...ATOMS_WITHOUT_FORMAT].map(name => [
-    name,
-    'format',
-  ]),
+  ...MERGE_NODES.map(name => [name, 'format']),
   ...MARKS_KEPT.map(name => [name, 'marks']),
 ])
 

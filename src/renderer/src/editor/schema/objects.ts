@@ -7,7 +7,7 @@ import { plainText } from './plainText'
 const BOX = { width: 240, fill: '#ffffff', border: '#5e6b78' }
 
 /** The width at which a text box is drawn, in px; the attribute keeps what was stored. */
-export function textBoxWidth(width: unknown): number {
+function textBoxWidth(width: unknown): number {
   const value = Number(width)
   return width === null || !Number.isFinite(value) ? BOX.width : Math.min(800, Math.max(40, value))
 }

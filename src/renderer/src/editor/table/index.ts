@@ -7,7 +7,6 @@ import { RichTableView } from './view'
 
 export type { CellBorder as BorderPen, CellPadding as CellMargins } from '../schema'
 export * from './commands'
-export { cellText } from './model/cells'
 export { type CellLook, cellLook, type LookOptions, TABLE_LOOKS, type TableLook } from './model/looks'
 export { RichTableView }
 

@@ -3,16 +3,12 @@ import type { Extensions } from '@tiptap/core'
 import { OutlineView } from './outline'
 import { Syllables } from './syllables'
 
-export { syllablesOf } from './model/hyphenation'
-export { type Heading, headingsOf, levelOf, VIEW_NAMES, type ViewMode } from './model/outline'
+export { headingsOf, levelOf, VIEW_NAMES, type ViewMode } from './model/outline'
 export {
   expandCollapse,
-  headingAtCursor,
-  type OutlineState,
   OutlineView,
   outlineState,
   setOutline,
-  toggleCollapsed,
 } from './outline'
 export { goTo, moveOutline, moveSection, setOutlineLevel } from './sections'
 export { Syllables, showSyllables } from './syllables'

@@ -24,7 +24,7 @@ import './styles'
 const READER_SCALE = 1.25
 
 /** What the document writes for itself; first in the page, so that its text is laid out only once. */
-export function pageStyles(layout: DocLayout): string {
+function pageStyles(layout: DocLayout): string {
   const design = designOf(layout)
   const named = namedStylesCss(cleanNamedStyles(layout.namedStyles))
   return [designCss(design), arabicLinesCss(design), named, sheetCss(layout)].join('\n')

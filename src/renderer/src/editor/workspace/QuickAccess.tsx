@@ -49,6 +49,7 @@ export function WordQuickAccess(context: EditorContext) {
       icon={name.icon && <Icon name={name.icon} size={18} />}
       label={label}
       shortcut={name.keys?.[0]}
+      tip={label === name.label ? undefined : `${name.label} (${name.keys?.[0]})`}
       disabled={disabled}
       onClick={() => runCommand(name, context)}
     />
@@ -56,10 +57,9 @@ export function WordQuickAccess(context: EditorContext) {
 
   const shown: Record<ItemId, () => ReactNode> = {
     new: () => <Btn icon={<Icon name="file" size={18} />} label="مستند جديد" onClick={actions.newDocument} />,
-    open: () =>
-      actions.openFile && (
-        <Btn icon={<Icon name="folder" size={18} />} label="فتح" onClick={() => void actions.openFile?.()} />
-      ),
+    open: () => (
+      <Btn icon={<Icon name="folder" size={18} />} label="فتح" onClick={() => void actions.openFile()} />
+    ),
     save: () => command(SCREEN_COMMANDS.save),
     undo: () => (
       <>
@@ -87,6 +87,7 @@ export function WordQuickAccess(context: EditorContext) {
             </span>
           }
           label="لون الخط السريع"
+          tip={ITEMS.color}
           disabled={viewing}
           onClick={() => paint(color)}
         />
@@ -109,8 +110,6 @@ export function WordQuickAccess(context: EditorContext) {
       </>
     ),
   }
-  const items = ids
-    .filter(id => id !== 'open' || actions.openFile)
-    .map(id => ({ id, label: ITEMS[id], controls: shown[id]() }))
+  const items = ids.map(id => ({ id, label: ITEMS[id], controls: shown[id]() }))
   return <QuickAccess items={items} defaults={DEFAULTS} storageKey={ITEMS_KEY} />
 }

@@ -1,10 +1,12 @@
 // The word processor's ribbon: its tabs and the panel of the chosen one.
 
-import { useCallback, useState } from 'react'
+import type { Editor } from '@tiptap/core'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { trAs } from '../../i18n'
 import { Btn, Icon, RibbonPanel, TabStrip } from '../../ui'
 import { type EditorContext, type RibbonTab, useFollow } from '../actions'
 import { useEditable } from '../actions/useEditable'
+import { handPainter } from '../tools/formatting/text'
 import { splitHistory } from '../undo/steps'
 import { TABS } from './lists'
 import { ModeMenu } from './ModeMenu'
@@ -28,7 +30,16 @@ function settle(chosen: string, shown: readonly RibbonTab[], reading: boolean): 
   return other?.label ?? tab.label
 }
 
+function usePainterIn(editor: Editor): void {
+  const before = useRef(editor)
+  useEffect(() => {
+    handPainter(before.current, editor)
+    before.current = editor
+  }, [editor])
+}
+
 export function Ribbon({ editor, actions }: EditorContext) {
+  usePainterIn(editor)
   const [chosen, setChosen] = useState(HOME)
   const [collapsed, setCollapsed] = useState(false)
   const reading = !useEditable(editor) || actions.viewing

@@ -9,8 +9,14 @@ const hasFrame = () => document.querySelector('.modal-backdrop') !== null
 
 const holdsKeyboard = ({ view }: Editor) => view.dom.contains(document.activeElement)
 
+/** A function key acts whatever is held with it; Shift may tell two commands apart. */
+function looserNames(chord: string): string[] {
+  const [, shift = '', key] = /(Shift\+)?(F\d+)$/.exec(chord) ?? []
+  return key ? [shift + key, key] : []
+}
+
 /** The first command that has one of the press's names, the surer name first. */
-export function commandFor(
+function commandFor(
   commands: readonly Command[],
   chords: readonly string[],
   inText: boolean,
@@ -25,18 +31,24 @@ export function useCommandKeys(commands: readonly Command[], context: EditorCont
   const latest = useRef({ commands, context })
   latest.current = { commands, context }
   useEffect(() => {
-    const onKeyDown = (event: KeyboardEvent) => {
+    const answer = (event: KeyboardEvent, chords: readonly string[]) => {
       if (event.isComposing || event.defaultPrevented || hasFrame()) return
       const { commands, context } = latest.current
-      const command = commandFor(commands, chordsOf(event), holdsKeyboard(context.editor))
+      const command = commandFor(commands, chords, holdsKeyboard(context.editor))
       if (!command) return
       // One that is not allowed now still owns its keys: the browser's own meaning would surprise. Escape has others.
       if (!runCommand(command, context) && event.key === 'Escape') return
       event.preventDefault()
       event.stopPropagation()
     }
+    const listening = new AbortController()
+    const { signal } = listening
     // On its way down: the editor knows its keys by the letter that they write, which fails under an Arabic layout.
-    window.addEventListener('keydown', onKeyDown, true)
-    return () => window.removeEventListener('keydown', onKeyDown, true)
+    window.addEventListener('keydown', event => answer(event, chordsOf(event)), { capture: true, signal })
+    // On its way up: a macro may have the very chord.
+    window.addEventListener('keydown', event => answer(event, chordsOf(event).flatMap(looserNames)), {
+      signal,
+    })
+    return () => listening.abort()
   }, [])
 }

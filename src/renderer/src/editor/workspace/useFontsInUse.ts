@@ -3,11 +3,10 @@
 import type { Editor } from '@tiptap/core'
 import { useEffect } from 'react'
 import { ensureFonts } from '../../fonts'
+import { firstFamily } from '../../fonts/families'
 import type { Design } from '../design'
 
 const QUIET_MS = 800
-
-const firstFamily = (list: string) => list.split(',')[0].replace(/["']/g, '').trim()
 
 function fontsOf(editor: Editor, { fonts, set }: Design): Set<string> {
   const families = new Set([fonts.heading, fonts.body, ...set.headings.flatMap(({ font }) => font ?? [])])

@@ -58,7 +58,7 @@ export function editPageContent(
       {
         source: contentText(context, page),
         resources,
-        start: IDENTITY,
+        startCtm: IDENTITY,
         depth: 0,
         tree: numberIn(context, page.get(key('StructParents'))),
       },

@@ -129,16 +129,16 @@ function intersect(a: PdfRect, b: PdfRect): PdfRect | undefined {
 }
 
 /** From the page's user space to the page as shown. */
-export function toShown({ rect: [x0, y0, x1, y1], rotation, unit: u }: PageBox): Matrix {
+function toShown({ rect: [x0, y0, x1, y1], rotation, unit: u }: PageBox): Matrix {
   if (rotation === 90) return [0, u, u, 0, -y0 * u, -x0 * u]
   if (rotation === 180) return [-u, 0, 0, u, x1 * u, -y0 * u]
   if (rotation === 270) return [0, -u, -u, 0, y1 * u, x1 * u]
   return [u, 0, 0, -u, -x0 * u, y1 * u]
 }
 
-export const toUser = (page: PageBox): Matrix => invert(toShown(page)) ?? IDENTITY
+const toUser = (page: PageBox): Matrix => invert(toShown(page)) ?? IDENTITY
 
-export const rectOf = (page: PageBox, { x, y, w, h }: Box): PdfRect =>
+export const toPdfRect = (page: PageBox, { x, y, w, h }: Box): PdfRect =>
   boundsUnder(toUser(page), [x, y, x + w, y + h])
 
 /** Where the lower left corner, the width and the height of an upright picture of the shown page go. */

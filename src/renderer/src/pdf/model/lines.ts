@@ -4,7 +4,7 @@ import { RTL_LETTER } from './arabic'
 import { type Cluster, endOf, isBlank } from './clusters'
 
 /** Clusters that are drawn one after the other from the left, without a gap. */
-interface Piece {
+interface TextPiece {
   clusters: Cluster[]
   x: number
   w: number
@@ -26,14 +26,14 @@ const SAME_LINE = 0.35
 const CURSIVE_RISE = 1 // joined Arabic letters climb
 
 const isRtl = (cluster: Cluster) => RTL_LETTER.test(cluster.text)
-const middleOf = ({ x, w }: Cluster | Piece) => x + w / 2
-const isEmpty = (piece: Piece) => piece.clusters.every(isBlank)
+const middleOf = ({ x, w }: Cluster | TextPiece) => x + w / 2
+const isEmpty = (piece: TextPiece) => piece.clusters.every(isBlank)
 
 export const drawnText = ({ clusters }: Line) => clusters.map(cluster => cluster.text).join('')
 
 /** From the top of the page down, each row from left to right. */
 export function groupLines(clusters: readonly Cluster[]): Line[] {
-  const rows: Piece[][] = []
+  const rows: TextPiece[][] = []
   for (const piece of piecesOf(clusters).sort((a, b) => a.baseline - b.baseline || a.x - b.x)) {
     const row = rows.find(([first]) => Math.abs(first!.baseline - piece.baseline) < SAME_LINE * first!.size)
     if (row) row.push(piece)
@@ -67,7 +67,7 @@ function goesOn(last: Cluster, next: Cluster): boolean {
   return endOf(next) > last.x + TOUCHING * size && next.x - endOf(last) <= WORD_GAP * size
 }
 
-function piecesOf(clusters: readonly Cluster[]): Piece[] {
+function piecesOf(clusters: readonly Cluster[]): TextPiece[] {
   const runs: Cluster[][] = []
   let [last, letter]: (Cluster | undefined)[] = []
   for (const cluster of clusters) {
@@ -89,13 +89,13 @@ function piecesOf(clusters: readonly Cluster[]): Piece[] {
   })
 }
 
-function cutColumns(row: Piece[]): Piece[][] {
-  const columns: Piece[][] = []
+function cutColumns(row: TextPiece[]): TextPiece[][] {
+  const columns: TextPiece[][] = []
   const words = row.filter(piece => !isEmpty(piece))
   // The blanks around an erased line stay in the file, under the text that took its place.
-  const isHidden = (blank: Piece) =>
+  const isHidden = (blank: TextPiece) =>
     words.some(word => word.x < middleOf(blank) && middleOf(blank) < endOf(word))
-  let last: Piece | undefined
+  let last: TextPiece | undefined
   for (const piece of row.sort((a, b) => a.x - b.x)) {
     if (isEmpty(piece)) {
       if (!isHidden(piece)) columns.at(-1)?.push(piece)
@@ -115,7 +115,7 @@ function isOverwritten(clusters: readonly Cluster[], at: number): boolean {
   return !isBlank(next) && next.x - endOf(last) < TOUCHING * blank.size
 }
 
-function joined(pieces: readonly Piece[]): Cluster[] {
+function joined(pieces: readonly TextPiece[]): Cluster[] {
   const drawn = pieces.flatMap(piece => piece.clusters).filter((_cluster, i, all) => !isOverwritten(all, i))
   const drawsBlanks = drawn.some(isBlank)
   const line: Cluster[] = []

@@ -46,7 +46,7 @@ export function asDict(context: PDFContext, value: Value): PDFDict | undefined {
 export const dictIn = (context: PDFContext, dict: PDFDict | undefined, name: string): PDFDict | undefined =>
   asDict(context, dict?.get(key(name)))
 
-export function asArray(context: PDFContext, value: Value): PDFArray | undefined {
+function asArray(context: PDFContext, value: Value): PDFArray | undefined {
   const found = resolved(context, value)
   return found instanceof PDFArray ? found : undefined
 }

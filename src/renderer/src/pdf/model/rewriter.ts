@@ -78,7 +78,7 @@ export interface Scope {
 interface CommandList {
   source: string
   resources: PDFDict | undefined
-  start: Matrix // from the list's space to the page's user space
+  startCtm: Matrix // from the list's space to the page's user space
   depth: number // 0: the page itself
   tree: number | undefined
   clip?: PdfRect
@@ -179,7 +179,7 @@ class Walk {
     this.scanner = new Scanner(list.source)
     this.resources = new Resources(scope.context, list.resources)
     this.state = {
-      ctm: list.start,
+      ctm: list.startCtm,
       font: undefined,
       size: 0,
       tc: 0,
@@ -480,18 +480,18 @@ class Walk {
     }
     const { dict } = form
     const own = numbersIn(context, dict, 'Matrix')
-    const start = multiply(own ? matrixOf(own) : IDENTITY, this.state.ctm)
+    const startCtm = multiply(own ? matrixOf(own) : IDENTITY, this.state.ctm)
     const box = numbersIn(context, dict, 'BBox')
     open.push(form)
     const result = rewrite(this.scope, {
       source: toLatin1(decodeStream(form)),
       resources: dictIn(context, dict, 'Resources') ?? this.resources.own ?? this.list.resources,
-      start,
+      startCtm,
       depth: this.list.depth + 1,
       tree: numberIn(context, dict.get(key('StructParents'))),
       clip:
         box?.length === 4
-          ? cutTo(this.state.clip, boundsUnder(start, box as unknown as PdfRect))
+          ? cutTo(this.state.clip, boundsUnder(startCtm, box as unknown as PdfRect))
           : this.state.clip,
     })
     open.pop()

@@ -7,7 +7,7 @@ import { contentText, drawOver, editPageContent } from './content'
 import { Copier } from './copying'
 import { boxOf, inherited, type Leaf, openDocument, pagesOf, writeDocument } from './document'
 import type { ImageEdit, PdfEdit, StampEdit, TextEdit } from './edits'
-import { grown, multiply, type PageBox, type PdfRect, rectOf, uprightOver } from './geometry'
+import { grown, multiply, type PageBox, type PdfRect, toPdfRect, uprightOver } from './geometry'
 import { key } from './objects'
 import { type OverlayPart, overlayHtml } from './overlay'
 import { textOfPages } from './pages'
@@ -69,7 +69,7 @@ export async function savePdf(
     const box = boxOf(context, leaf.dict)
     const outliers = erasing
       .flatMap(edit => edit.outliers ?? [])
-      .map(([x, y]) => rectOf(box, { x, y, w: 0, h: 0 }))
+      .map(([x, y]) => toPdfRect(box, { x, y, w: 0, h: 0 }))
     const report = editPageContent(doc, leaf, {
       eraseText: [...erasing.map(edit => edit.pdfRect), ...outliers].map(rect => grown(rect, ERASE_PADDING)),
       images: images.map(({ pdfRect, pdfTarget, src, deleted }) => ({

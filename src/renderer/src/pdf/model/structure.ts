@@ -8,7 +8,7 @@ const TEXT_KEYS = ['ActualText', 'Alt', 'E', 'T'].map(key)
 const MAX_DEPTH = 64
 
 /** The value under a number of a number tree. */
-export function numberEntry(
+function numberEntry(
   context: PDFContext,
   tree: PDFDict | undefined,
   wanted: number,

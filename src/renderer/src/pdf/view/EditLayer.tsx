@@ -1,14 +1,22 @@
 // What lies over a page's drawing: covers, changed and new things, and the places that can be edited.
 
 import type { PDFPageProxy } from 'pdfjs-dist'
-import { type CSSProperties, type MouseEvent, type PointerEvent, useEffect, useMemo, useState } from 'react'
+import {
+  type CSSProperties,
+  type MouseEvent,
+  type PointerEvent,
+  useCallback,
+  useEffect,
+  useMemo,
+  useState,
+} from 'react'
 import { tr, trWith } from '../../i18n'
 import type { ImageBlock, PageContent, TextBlock } from '../model/analysis'
 import { LINE_HEIGHT } from '../model/analysis'
 import { type ColorSample, sampleColors } from '../model/colors'
 import { editOf, type ImageEdit, newKey, type StampEdit, type TextEdit } from '../model/edits'
 import { textRuns } from '../model/families'
-import { type Box, rectOf } from '../model/geometry'
+import { type Box, toPdfRect } from '../model/geometry'
 import { coverBox, coverColor, fontStack } from '../model/overlay'
 import { CORNERS, type Corner, clampBox, resizedBox } from '../model/placing'
 import { boxStyle, textStyle } from './boxStyle'
@@ -57,10 +65,10 @@ export function EditLayer(props: EditLayerProps) {
   }, [interactive])
 
   const box = useMemo(() => page && shownBox(page), [page])
-  const toRect = (place: Box) => rectOf(box!, place)
+  const toRect = (place: Box) => toPdfRect(box!, place)
   const blocks = useMemo(() => {
     if (!content || !box) return { texts: [], images: [] }
-    const withRect = <B extends Box>(block: B) => ({ block, rect: rectOf(box, block) })
+    const withRect = <B extends Box>(block: B) => ({ block, rect: toPdfRect(box, block) })
     return { texts: content.texts.map(withRect), images: content.images.map(withRect) }
   }, [content, box])
 
@@ -112,6 +120,14 @@ export function EditLayer(props: EditLayerProps) {
     if (hasMissingLetters(edit.text, edit.family)) props.notifyNoFont()
     else apply(edit.key, keptOnPage(edit, width))
   }
+  const { onTyping } = props
+  const keepTyping = useCallback(
+    (edit: TextEdit | null) => {
+      if (!edit || !(edit.cover || edit.text.trim())) onTyping(null)
+      else if (!hasMissingLetters(edit.text, edit.family)) onTyping(keptOnPage(edit, width))
+    },
+    [onTyping, width],
+  )
   const finishText = (final: TextEdit) => {
     setEditing(null)
     const block = blocks.texts.find(
@@ -357,7 +373,13 @@ export function EditLayer(props: EditLayerProps) {
         />
       )}
       {editing && (
-        <TextEditor key={editing.key} edit={editing} onDone={finishText} onCancel={() => setEditing(null)} />
+        <TextEditor
+          key={editing.key}
+          edit={editing}
+          onTyping={keepTyping}
+          onDone={finishText}
+          onCancel={() => setEditing(null)}
+        />
       )}
       {chosenImage && imageTools(chosenImage.block, chosenImage.rect)}
     </div>

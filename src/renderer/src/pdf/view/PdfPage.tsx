@@ -23,6 +23,8 @@ export interface PdfPageProps {
   readOnly: boolean
   edits: readonly PdfEdit[]
   apply: (key: string, edit: PdfEdit | null) => void
+  /** The line that is being typed, as it would be if it ended now; null when there is none. */
+  onTyping: (line: PdfEdit | null) => void
   onContent: (index: number, content: PageContent) => void
   onAddedText: () => void
   notifyImageError: () => void

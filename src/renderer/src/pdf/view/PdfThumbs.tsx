@@ -70,7 +70,7 @@ export function PdfThumbs(props: PdfThumbsProps) {
     setMoving(null)
     setMark(null)
   }, [])
-  const onDrop = useCallback(() => {
+  const finishDrop = useCallback(() => {
     const { moving, mark, onMove } = latest.current
     onDragEnd()
     if (moving && mark) onMove(moving, dropPlace(moving, mark))
@@ -107,7 +107,7 @@ export function PdfThumbs(props: PdfThumbsProps) {
           onPick={onPick}
           onDragStart={onDragStart}
           onDragOver={onDragOver}
-          onDrop={onDrop}
+          onDrop={finishDrop}
           onDragEnd={onDragEnd}
         />
       ))}

@@ -10,6 +10,8 @@ import { boxStyle } from './boxStyle'
 
 interface TextEditorProps {
   edit: TextEdit
+  /** After each change; null when the field goes. */
+  onTyping: (edit: TextEdit | null) => void
   onDone: (edit: TextEdit) => void
   onCancel: () => void
 }
@@ -20,7 +22,7 @@ const EDGE = 6 // the field's border and inner margin
 
 const stay = (event: { stopPropagation: () => void }) => event.stopPropagation()
 
-export function TextEditor({ edit, onDone, onCancel }: TextEditorProps) {
+export function TextEditor({ edit, onTyping, onDone, onCancel }: TextEditorProps) {
   const [text, setText] = useState(edit.text)
   const finished = useRef(false)
   const field = useRef<HTMLInputElement>(null)
@@ -29,10 +31,13 @@ export function TextEditor({ edit, onDone, onCancel }: TextEditorProps) {
     field.current?.select()
   }, [])
 
+  useEffect(() => () => onTyping(null), [onTyping])
+
+  const withText = (text: string) => ({ ...edit, text, rtl: edit.cover ? edit.rtl : RTL_LETTER.test(text) })
   const commit = () => {
     if (finished.current) return
     finished.current = true
-    onDone({ ...edit, text, rtl: edit.cover ? edit.rtl : RTL_LETTER.test(text) })
+    onDone(withText(text))
   }
   const onKeyDown = (event: KeyboardEvent) => {
     event.stopPropagation() // the screen's shortcuts are not for this field
@@ -73,7 +78,10 @@ export function TextEditor({ edit, onDone, onCancel }: TextEditorProps) {
           lineHeight: `${edit.size * LINE_HEIGHT}px`,
           color: edit.color,
         }}
-        onChange={event => setText(event.target.value)}
+        onChange={({ target: { value } }) => {
+          setText(value)
+          onTyping(withText(value))
+        }}
         onKeyDown={onKeyDown}
         onBlur={commit}
         onClick={stay}

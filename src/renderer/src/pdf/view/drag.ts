@@ -2,7 +2,7 @@
 
 import type { PointerEvent } from 'react'
 
-const THRESHOLD = 4 // px on screen: less is a click
+const DRAG_THRESHOLD = 4 // px on screen: less is a click
 
 interface Drag {
   /** How far the pointer has come, in page units. */
@@ -21,7 +21,7 @@ export function trackDrag(event: PointerEvent<HTMLElement>, zoom: number, { onMo
   const distance = (move: globalThis.PointerEvent) =>
     [(move.clientX - clientX) / zoom, (move.clientY - clientY) / zoom] as const
   const move = (next: globalThis.PointerEvent) => {
-    dragged ||= Math.hypot(next.clientX - clientX, next.clientY - clientY) >= THRESHOLD
+    dragged ||= Math.hypot(next.clientX - clientX, next.clientY - clientY) >= DRAG_THRESHOLD
     if (dragged) onMove(...distance(next))
   }
   const end = (last: globalThis.PointerEvent) => {

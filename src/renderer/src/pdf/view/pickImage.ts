@@ -13,7 +13,7 @@ export async function pickImage(): Promise<string | null> {
   return readAddress(new Blob([file.data as BlobPart], { type }))
 }
 
-export const readAddress = (blob: Blob) =>
+const readAddress = (blob: Blob) =>
   new Promise<string>((resolve, reject) => {
     const reader = new FileReader()
     reader.onload = () => resolve(reader.result as string)

@@ -17,7 +17,10 @@ interface WorkRecord extends Omit<LostWork, 'data'> {
 }
 
 const DATABASE = 'pagora'
-/** In local storage for work that was saved or given up: a page that goes has no time to clear its database. */
+/**
+ * In local storage, the time at which work was saved or given up: a page that goes has no time to clear its database.
+ * Later work outdates it. Removing it would not do, for local storage reaches the disk only seconds later.
+ */
 const DONE = 'pagora.done.'
 
 const openDatabase = connection(DATABASE, db => {
@@ -38,7 +41,7 @@ const lockName = (id: string) => `pagora.work.${id}`
 
 function markDone(id: string, isDone: boolean): void {
   try {
-    if (isDone) localStorage.setItem(`${DONE}${id}`, '1')
+    if (isDone) localStorage.setItem(`${DONE}${id}`, String(Date.now()))
     else localStorage.removeItem(`${DONE}${id}`)
   } catch (error) {
     console.warn('[storage]', error)
@@ -97,7 +100,6 @@ export class KeptWork {
       this.stored.set(data, bytes)
       const record: WorkRecord = { id: this.id, name, edits, covered, bytes, time: Date.now() }
       if (this.isDone) return
-      markDone(this.id, false)
       await settled((await store('work')).put(record))
       if (this.isDone) markDone(this.id, true)
     }
@@ -131,8 +133,8 @@ export async function findLostWork(): Promise<LostWork | null> {
   const records: WorkRecord[] = await settled((await store('work', 'readonly')).getAll())
   const free = records.filter(record => !isHeld(record.id)).sort((a, b) => b.time - a.time)
   let found: LostWork | null = null
-  for (const { id, name, edits, covered, bytes } of free) {
-    if (localStorage.getItem(`${DONE}${id}`)) {
+  for (const { id, name, edits, covered, bytes, time } of free) {
+    if (Number(localStorage.getItem(`${DONE}${id}`)) >= time) {
       await remove(id)
       continue
     }

@@ -30,7 +30,7 @@ async function drawn(data: Blob, isJpeg: boolean): Promise<Uint8Array> {
 const ORIENTATION = 0x0112
 
 /** Whether a camera noted that it was held another way: a PDF would show such a picture lying on its side. */
-export function isTurned(jpeg: Uint8Array): boolean {
+function isTurned(jpeg: Uint8Array): boolean {
   const view = new DataView(jpeg.buffer, jpeg.byteOffset, jpeg.byteLength)
   for (let at = 2; at + 4 < jpeg.length && jpeg[at] === 0xff; at += 2 + view.getUint16(at + 2)) {
     if (jpeg[at + 1] === 0xda) return false

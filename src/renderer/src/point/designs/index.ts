@@ -1,3 +1,3 @@
 // Design ideas: a slide laid out anew from its own content and the theme's colours.
 export type { DesignId } from './designs'
-export { applyDesign, type DesignSuggestion, suggestions } from './suggestions'
+export { applyDesign, suggestions } from './suggestions'

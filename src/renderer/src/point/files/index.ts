@@ -7,5 +7,5 @@ export {
   openPresentationFile,
   pickPresentation,
 } from './open'
-export { extensionOf, type OpenedDeck, POINT_OPEN_FORMATS, readPresentationFile } from './readers'
+export { type OpenedDeck, POINT_OPEN_FORMATS, readPresentationFile } from './readers'
 export { readDodoSlide, writeDodoSlide, writePptx } from './work'

@@ -4,9 +4,11 @@ import { bridge, type OpenedFile } from '../../../../bridge'
 import { english, isolate, tr, trWith } from '../../i18n'
 import type { DocStore } from '../../lib/docStore'
 import type { DocumentSeed } from '../../lib/documentSeed'
+import { extensionOf } from '../../lib/fileNames'
+import { DAMAGED, LOCKED } from '../../lib/fileWords'
 import { isLocked } from '../../office/archive'
 import type { DeckData } from '../model'
-import { extensionOf, type OpenedDeck, POINT_OPEN_FORMATS, readPresentationFile } from './readers'
+import { type OpenedDeck, POINT_OPEN_FORMATS, readPresentationFile } from './readers'
 
 export interface DeckSeed extends DocumentSeed {
   deck?: DeckData
@@ -20,8 +22,6 @@ type Notify = (title: string, message: string) => Promise<void>
 
 const CANNOT_OPEN = 'تعذّر فتح الملف'
 const TOO_LARGE = 'الملف أكبر من أن يُفتح هنا.'
-const DAMAGED = 'تعذّر قراءة الملف "{0}". قد يكون تالفًا أو ليس بالصيغة التي يدل عليها اسمه.'
-const LOCKED = 'الملف "{0}" محمي بكلمة مرور. أزل كلمة المرور في البرنامج الذي حفظه، ثم افتحه.'
 const REFUSALS = new Map([
   ['newer', 'الملف "{0}" محفوظ بإصدار أحدث من Slidmere. حدّث البرنامج ثم افتحه.'],
   ['old', 'الصيغة القديمة .ppt غير مدعومة؛ احفظ الملف بصيغة pptx أولًا.'],

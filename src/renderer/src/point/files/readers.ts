@@ -2,6 +2,7 @@
 
 import type { FileFilter } from '../../../../bridge'
 import { tr } from '../../i18n'
+import { extensionOf } from '../../lib/fileNames'
 import type { DeckData } from '../model'
 import { readDodoSlide, work } from './work'
 
@@ -35,8 +36,6 @@ export const POINT_OPEN_FORMATS: FileFilter[] = [
   { name: 'كل العروض التقديمية', extensions: Object.keys(READERS) },
   ...Object.entries(READERS).map(([extension, { name }]) => ({ name, extensions: [extension] })),
 ]
-
-export const extensionOf = (name: string): string => name.split('.').at(-1)!.toLowerCase()
 
 /** Fails with "old" or "unsupported" for a kind without a reader, and with what its reader refuses. */
 export async function readPresentationFile(name: string, data: Uint8Array): Promise<OpenedDeck> {

@@ -1,7 +1,8 @@
 // Replacing one font by another in every text box and shape.
 
+import { firstFamily } from '../../fonts/families'
 import { type Deck, type DeckTheme, mapMarks, type SlideElement, type TextMark, textKind } from '../model'
-import { firstFamily, fontsOfText } from '../text/fontsUsed'
+import { fontsOfText } from '../text/fontsUsed'
 
 const fontOf = (el: SlideElement, theme: DeckTheme) =>
   firstFamily(el.font ?? (el.ph === 'title' ? theme.titleFont : theme.font))

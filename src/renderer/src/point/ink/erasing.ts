@@ -33,7 +33,7 @@ function pointsInReach(el: SlideElement, way: readonly StagePoint[], reach: numb
 const isOn = (way: readonly StagePoint[], reach: number) => (point: StagePoint) =>
   way.some(at => distance(at, point) <= reach)
 
-export function isTouched(el: SlideElement, way: readonly StagePoint[]): boolean {
+function isTouched(el: SlideElement, way: readonly StagePoint[]): boolean {
   const reach = Math.max(8, (el.lineW ?? 3) / 2 + 4)
   return pointsInReach(el, way, reach).some(isOn(way, reach))
 }

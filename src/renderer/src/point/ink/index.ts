@@ -1,5 +1,5 @@
 // Ink on slides.
-export { type InkStyle, inkEl, type StagePoint, shownInk, strokePath } from './element'
+export { inkEl, type StagePoint, shownInk, strokePath } from './element'
 export { strokeErased } from './eraser'
 export { type EraserMode, eraseAt } from './erasing'
 export { FALLBACK_PEN, type InkPen, PEN_KINDS, type PenKind, penKindOf, readPens, savePens } from './pens'

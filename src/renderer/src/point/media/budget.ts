@@ -5,7 +5,7 @@ import type { Deck } from '../model'
 /** In characters of data addresses, of which three bytes take four. */
 export const MEDIA_BUDGET = 45 * 1024 * 1024
 
-export function mediaInUse(deck: Deck): number {
+function mediaInUse(deck: Deck): number {
   const els = [...deck.all(), deck.master()].flatMap(slide => slide?.els ?? [])
   return els
     .filter(({ kind }) => kind === 'image' || kind === 'media')

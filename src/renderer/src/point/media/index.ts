@@ -2,11 +2,10 @@
 export { blobToDataUrl, mediaUrl, youtubeId } from './addresses'
 export { MEDIA_BUDGET, roomLeft } from './budget'
 export { holdCamera } from './camera'
-export { type PosterFrame, posterOf } from './poster'
+export { posterOf } from './poster'
 export {
   type RecordingHandle,
   type RecordRequest,
-  recorderType,
   startCameraRecording,
   startRecording,
 } from './recording'

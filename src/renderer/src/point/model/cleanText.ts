@@ -1,6 +1,7 @@
 // The cleaner of slide text: whatever comes in, what goes out is a document that the box editor can hold.
 
-import { among, type Cleaner, color, fontList, isRecord, matching, recordWith, within } from './fieldCleaners'
+import { isRecord } from '../../../../common/cleaning'
+import { among, type Cleaner, color, fontList, matching, recordWith, within } from './fieldCleaners'
 import type { RichText, TextMark } from './records'
 import { isSlideTextLink } from './richText'
 

@@ -1,13 +1,12 @@
 // Cleaners of single values, and how they are put together into cleaners of records.
 
+import { isRecord } from '../../../../common/cleaning'
+
 /** Answers undefined for what cannot be used. */
 export type Cleaner<T> = (value: unknown) => T | undefined
 
 /** One for every field: a field that is added to a record cannot be forgotten. */
 export type Cleaners<T> = { [Field in keyof T]-?: Cleaner<NonNullable<T[Field]>> }
-
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  !!value && typeof value === 'object' && !Array.isArray(value)
 
 export const text: Cleaner<string> = value => (typeof value === 'string' ? value : undefined)
 

@@ -1,7 +1,7 @@
 // An element is stored and sent whole. So that moving a picture or a video does not send it again, its frame is then
 // kept beside it in the slide's map, and counts in place of the one inside it.
 
-import { isRecord } from './fieldCleaners'
+import { isRecord } from '../../../../common/cleaning'
 
 type Stored = Record<string, unknown>
 

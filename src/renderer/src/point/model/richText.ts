@@ -20,7 +20,7 @@ export function plainText(node?: RichText | null): string {
   return (node.content ?? []).map(plainText).join(HOLDS_LINES.includes(node.type ?? '') ? '\n' : '')
 }
 
-export function firstRun(node?: RichText | null): RichText | undefined {
+function firstRun(node?: RichText | null): RichText | undefined {
   if (!node || node.type === 'text') return node ?? undefined
   for (const child of node.content ?? []) {
     const run = firstRun(child)

@@ -2,9 +2,9 @@
 // views can tell by comparing. What is stored is compared on every read: that holds inside a transaction too.
 
 import * as Y from 'yjs'
+import { isRecord } from '../../../../common/cleaning'
 import { animsOf } from './animations'
 import { cleanElement, SLIDE_CLEANERS } from './clean'
-import { isRecord } from './fieldCleaners'
 import { holdsMedia, placed, placementKey } from './placements'
 import { SLIDE_FIELDS, type SlideData, type SlideElement } from './records'
 

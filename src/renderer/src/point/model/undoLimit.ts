@@ -2,7 +2,7 @@
 // and all of it is encoded when the document is handed to a server that has not seen it.
 
 import * as Y from 'yjs'
-import { isRecord } from './fieldCleaners'
+import { isRecord } from '../../../../common/cleaning'
 
 const UNDO_BYTES = 128 * 1024 * 1024
 

@@ -20,7 +20,7 @@ const hold = (frame: Keyframe, delay: number): Move => ({ frames: [frame, frame]
  * A later move overrides an earlier one. So where an element has several animations, none but the first
  * acts while it waits, and held frames give the element its look before them and between them.
  */
-export function elementMoves(
+function elementMoves(
   el: SlideElement,
   timed: readonly TimedAnimation[],
   before: AnimLook,

@@ -1,5 +1,5 @@
 // Looking a deck over: accessibility, comments and spelling.
-export { type AccessIssue, accessIssues, FIX } from './accessibility'
+export { accessIssues, FIX } from './accessibility'
 export { changeComments, commentedSlide } from './comments'
 export { SpellCheck } from './spellCheck'
 export { NOTES, type Place, placesOf, wordAround } from './words'

@@ -64,7 +64,7 @@ export function EditingStage(props: EditingStageProps) {
     if (!box) return { x: 0, y: 0 }
     return { x: ((clientX - box.left) * stage.w) / box.width, y: ((clientY - box.top) * stage.w) / box.width }
   }
-  const { preview, begin } = useDrag(stagePoint)
+  const { preview, beginDrag } = useDrag(stagePoint)
 
   const asDrawn = (id: string, frame: Frame): [string, Frame] => [
     id,
@@ -88,7 +88,7 @@ export function EditingStage(props: EditingStageProps) {
     const others = slide.els.filter(({ id, hide }) => !hide && !ids.includes(id))
     const frames = new Map(held.map(el => asDrawn(el.id, frameOf(el))))
     const snap = { prefs: grid, guides, others, scale, stage }
-    begin({ grip, start: stagePoint(event), frames, snap }, dropped =>
+    beginDrag({ grip, start: stagePoint(event), frames, snap }, dropped =>
       props.onFrames(slide.id, new Map([...dropped].map(([id, frame]) => asDrawn(id, frame)))),
     )
   }

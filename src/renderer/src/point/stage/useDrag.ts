@@ -18,7 +18,7 @@ export function useDrag(stagePoint: (event: PointerEvent) => Point) {
   useEffect(() => end, [end])
 
   // The window listens in place of a pointer capture, which would take double clicks from the elements.
-  const begin = (drag: Drag, onDrop: (frames: Frames) => void) => {
+  const beginDrag = (drag: Drag, onDrop: (frames: Frames) => void) => {
     end()
     running.current = new AbortController()
     const options = { signal: running.current.signal }
@@ -37,5 +37,5 @@ export function useDrag(stagePoint: (event: PointerEvent) => Point) {
     window.addEventListener('pointerup', onRelease, options)
     window.addEventListener('pointercancel', end, options)
   }
-  return { preview, begin }
+  return { preview, beginDrag }
 }

@@ -1,7 +1,7 @@
 // The structure of a deck: layouts, sections, header and footer, and the size of its slides.
-export { applyHeaderFooter, fieldBox, fieldEls } from './fields'
+export { applyHeaderFooter, fieldBox } from './fields'
 export { addLayoutSlide, applyLayout } from './layout'
 export { elName } from './names'
-export { hasList, linesOf, type OutlineParts, outlineParts } from './outline'
+export { hasList, linesOf, outlineParts } from './outline'
 export { nameSection, sectionStart, startSection, UNTITLED_SECTION } from './sections'
 export { type Resizing, resizeSlides } from './slideSize'

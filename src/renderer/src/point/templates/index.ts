@@ -1,3 +1,3 @@
 // What a new presentation starts from.
-export { BLANK_DECK, slide } from './builders'
+export { BLANK_DECK } from './builders'
 export * from './catalog'

@@ -1,8 +1,7 @@
 // The font families that slides are set in.
 
+import { firstFamily } from '../../fonts/families'
 import type { DeckTheme, RichText, SlideElement } from '../model'
-
-export const firstFamily = (list: string) => list.split(',')[0].replace(/["']/g, '').trim()
 
 export const fontsOfText = (node: RichText | undefined): string[] => [
   ...(node?.marks?.flatMap(({ attrs }) => attrs?.fontFamily ?? []) ?? []),

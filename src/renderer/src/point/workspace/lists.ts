@@ -112,6 +112,8 @@ import { fontCommands, paragraphCommands } from '../tools/text'
 import { ExportVideoButton, VideoProgress, videoCommands } from '../tools/video'
 import { BackToColorGroup, COLOR_TABS, MOVE_SPLIT_KEYS, VIEW_GROUPS, viewCommands } from '../tools/view'
 
+const POINT_SAVE_FORMATS = [PPTX_FORMAT, NATIVE_FORMAT, PPSX_FORMAT, PDF_FORMAT]
+
 export const LISTS: Lists = {
   commands: joinGroups([
     editingCommands,
@@ -261,5 +263,5 @@ export const LISTS: Lists = {
     ...EDITING_KEYS,
   ],
 
-  saveFormats: [PPTX_FORMAT, NATIVE_FORMAT, PPSX_FORMAT, PDF_FORMAT],
+  saveFormats: POINT_SAVE_FORMATS,
 }

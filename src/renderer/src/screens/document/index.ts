@@ -1,12 +1,12 @@
 // The frame that every editing screen of documents stands in: opening, saving, the title bar, versions and leaving.
 
 export { type BodyProps, DocumentScreen } from './DocumentScreen'
-export type { DocumentContent, OpenedDocument, OpenState } from './openDocument'
-export { type Changes, OwnChanges } from './ownChanges'
+export type { DocumentContent, OpenedDocument } from './openDocument'
+export { OwnChanges } from './ownChanges'
 export { placeOf, useFailureNotice } from './saveState'
 export { TitleBar } from './TitleBar'
 export { useDocumentName } from './useDocumentName'
 export { useLeaving } from './useLeaving'
 export { useStoring } from './useStoring'
-export { VersionsPanel, type VersionTools } from './VersionsPanel'
+export { VersionsPanel } from './VersionsPanel'
 export type { DocumentWords } from './words'

@@ -25,7 +25,7 @@ const TEXTS: Record<Mark, { text: string; icon: IconName }> = {
 /** Where a document lives that has no file. */
 export const placeOf = (isLocal: boolean | undefined): string => (isLocal ? LOCAL : ACCOUNT)
 
-export function markOf({ autoSave, saveState, copyFails }: OpenState, online: boolean): Mark {
+function markOf({ autoSave, saveState, copyFails }: OpenState, online: boolean): Mark {
   const mark = !autoSave ? 'paused' : online ? saveState : 'offline'
   return copyFails && mark !== 'saving' && mark !== 'saved' ? 'unsaved' : mark
 }

@@ -48,7 +48,7 @@ export function useLeaving(options: LeavingOptions): { leave: () => Promise<void
   latest.current = options
   const { store: storeEdits, question: unsaved } = useStoring(options.document, options.saveCopy)
 
-  const mayClose = useCallback(async (): Promise<boolean> => {
+  const confirmLeave = useCallback(async (): Promise<boolean> => {
     const { document, store, docId, fresh, saveAgain } = latest.current
     if (latest.current.finish?.() === false) return false
     if (!document.changes?.exist()) {
@@ -80,11 +80,11 @@ export function useLeaving(options: LeavingOptions): { leave: () => Promise<void
     return true
   }, [storeEdits, info])
 
-  useEffect(() => setCloseGuard(mayClose), [mayClose])
+  useEffect(() => setCloseGuard(confirmLeave), [confirmLeave])
 
   const leave = useCallback(async () => {
-    if (await mayClose()) latest.current.onClose()
-  }, [mayClose])
+    if (await confirmLeave()) latest.current.onClose()
+  }, [confirmLeave])
 
   return { leave, question: question ? <LeaveQuestion {...options} {...question} /> : unsaved }
 }

@@ -2,14 +2,14 @@
 
 import { useEffect, useRef, useState } from 'react'
 import { bridge, type FileBytes, type RecentFile } from '../../../../bridge'
-import { APP_KINDS } from '../../../../common/apps'
 import { tr, trWith } from '../../i18n'
-import { APP_NAMES, currentApp, openApp } from '../../lib/apps'
+import { APP_NAMES } from '../../lib/apps'
 import { friendlyDate, shortFolder } from '../../lib/fileWords'
 import { useRecentFiles } from '../../lib/recentFiles'
 import { findLostWork, work } from '../../pdf'
 import { Icon, type IconName, LanguageSwitch, Logo, useDialogs, useToast, useWindowChrome } from '../../ui'
-import { offered, type PdfFile } from '../registry'
+import type { PdfFile } from '../registry'
+import { AppSwitcher } from '../start/AppSwitcher'
 import { SearchBox } from '../start/FileList'
 import { bareName, type WorkFile } from './saving'
 import '../start/start.css'
@@ -32,7 +32,7 @@ const light = (file: PdfFile): WorkFile => ({ ...file, data: EMPTY, blob: new Bl
 /** A name without its last extension. */
 const withoutKind = (name: string) => name.replace(/\.[^.]*$/, '')
 
-export function findRecent(files: readonly RecentFile[], query: string): readonly RecentFile[] {
+function findRecent(files: readonly RecentFile[], query: string): readonly RecentFile[] {
   const words = query.trim().toLowerCase().split(/\s+/).filter(Boolean)
   return files.filter(({ name, folder }) => {
     const text = `${name} ${folder}`.toLowerCase()
@@ -132,21 +132,7 @@ export function PdfHome({ onOpen }: PdfHomeProps) {
         </span>
       </header>
       <nav className="start-nav" aria-label={tr('أقسام البداية')}>
-        <div className="start-apps" role="group" aria-label={tr('تطبيقات Tessaline')} translate="no">
-          {APP_KINDS.filter(offered).map(kind => (
-            <button
-              key={kind}
-              type="button"
-              className="nav-item"
-              title={APP_NAMES[kind]}
-              aria-current={kind === currentApp || undefined}
-              onClick={() => kind !== currentApp && openApp(kind)}
-            >
-              <Logo app={kind} size={22} />
-              <span>{APP_NAMES[kind]}</span>
-            </button>
-          ))}
-        </div>
+        <AppSwitcher />
         <span className="bar-space" />
         <LanguageSwitch className="nav-language" />
       </nav>

@@ -6,7 +6,6 @@ import { isolate, tr, trWith } from '../../i18n'
 import { APP_NAMES, currentApp } from '../../lib/apps'
 import { chordsOf } from '../../lib/chords'
 import {
-  KeptWork,
   newKey,
   type PageContent,
   type PdfEdit,
@@ -26,11 +25,13 @@ import { Icon, Logo, useDialogs, useToast, useWindowChrome, WindowDragStrip } fr
 import { Notices } from './Notices'
 import { PageBar } from './PageBar'
 import { PdfToolbar } from './PdfToolbar'
-import { type Baked, bake, bareName, blobOf, bytesOf, lastStep, type WorkFile } from './saving'
+import { type Baked, bake, bareName, blobOf, bytesOf, type WorkFile } from './saving'
 import { useHistory } from './useHistory'
+import { useKeptWork } from './useKeptWork'
 import { usePageTools } from './usePageTools'
 import { useShownPdf } from './useShownPdf'
 import './pdf.css'
+import { nameOfPath } from '../../lib/fileNames'
 
 interface PdfScreenProps {
   file: WorkFile
@@ -43,7 +44,6 @@ const PDF = [{ name: 'PDF', extensions: ['pdf'] }]
 const NO_EDITS: readonly PdfEdit[] = []
 const PICTURE_WIDTH = 240 // points, at most
 const POINTS = 0.75 // for a pixel
-const KEEP_AFTER_MS = 500
 const pause = () => new Promise(resolve => setTimeout(resolve, 30))
 
 const startOf = ({ data, blob, lost }: WorkFile) =>
@@ -76,7 +76,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
   const [mode, setMode] = useState<PdfMode>('edit')
   const [zoom, setZoom] = useState(1)
   const [saving, setSaving] = useState(false)
-  const kept = useKeptWork(file, cur, isUnsaved, saving)
+  const { kept, onTyping } = useKeptWork(file, cur, isUnsaved, saving)
   const [placing, setPlacing] = useState<StampPicture | null>(null)
   const [signing, setSigning] = useState(false)
   const [notErased, setNotErased] = useState(0)
@@ -206,7 +206,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
       await bridge!.writeSavedFile(path, await bytesOf(data))
       markSaved(snap)
       setNotErased(covered.length)
-      toast(trWith('تم حفظ {0}', isolate(lastStep(path))))
+      toast(trWith('تم حفظ {0}', isolate(nameOfPath(path))))
     } catch (error) {
       console.error('[pdf]', error)
       await info(
@@ -231,7 +231,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
         const { bytes } = await work('extractPages', [blobOf(data), chosen])
         await bridge!.writeSavedFile(path, bytes)
         const left = covered.filter(page => chosen.includes(page)).length
-        toast(trWith('تم حفظ {0}', isolate(lastStep(path))))
+        toast(trWith('تم حفظ {0}', isolate(nameOfPath(path))))
         if (left)
           await info(
             'تنبيه',
@@ -380,6 +380,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
               readOnly={readOnly}
               edits={editsOf(index)}
               apply={apply}
+              onTyping={onTyping}
               onContent={onContent}
               onAddedText={onAddedText}
               notifyImageError={notifyImageError}
@@ -401,29 +402,4 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
       {toastView}
     </div>
   )
-}
-
-/** Unsaved work stands in the page's database too, until it is saved or given up. */
-function useKeptWork(
-  { name, lost }: WorkFile,
-  cur: PdfSnap,
-  isUnsaved: boolean,
-  isSaving: boolean, // the disk has enough to do
-): KeptWork {
-  const [kept] = useState(() => new KeptWork(lost?.id))
-  useEffect(() => {
-    if (!isUnsaved) return kept.forget()
-    if (isSaving) return
-    const timer = setTimeout(() => void kept.keep(name, cur), KEEP_AFTER_MS)
-    return () => clearTimeout(timer)
-  }, [kept, name, cur, isUnsaved, isSaving])
-  useEffect(() => {
-    const leave = () => kept.end(true) // the person was asked before the page went
-    window.addEventListener('pagehide', leave)
-    return () => {
-      window.removeEventListener('pagehide', leave)
-      kept.end(false)
-    }
-  }, [kept])
-  return kept
 }

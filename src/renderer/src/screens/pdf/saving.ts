@@ -29,5 +29,3 @@ export const blobOf = (data: Blob | Uint8Array) =>
   data instanceof Blob ? data : new Blob([data as BlobPart])
 
 export const bareName = (name: string) => name.replace(/\.pdf$/i, '')
-
-export const lastStep = (path: string) => path.split(/[\\/]/).at(-1) ?? path

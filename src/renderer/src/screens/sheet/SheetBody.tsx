@@ -1,6 +1,6 @@
 // What stands in the screen of an open workbook: the title bar, the workspace, and the question on leaving.
 
-import { useCallback, useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { useCallback, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { cleanSensitivity } from '../../lib/sensitivity'
 import { ControllerContext, type ScreenServices, SheetController } from '../../sheet/commands'
 import type { Workbook } from '../../sheet/model/workbook'
@@ -9,6 +9,7 @@ import { LISTS, QuickAccess, Workspace } from '../../sheet/workspace'
 import { useDialogs, useToast, useWindowChrome } from '../../ui'
 import { type BodyProps, TitleBar, useDocumentName, useFailureNotice, useLeaving } from '../document'
 import { workbookOf } from './content'
+import { keepEntry } from './keptEntry'
 import { WORDS } from './words'
 import './sheet.css'
 
@@ -44,14 +45,12 @@ export function SheetBody(props: BodyProps<SheetSeed>) {
     }
     const made = new SheetController(book, services, LISTS)
     setCtl(made)
-    return () => made.close()
+    const stopKeeping = keepEntry(made, () => document.stored())
+    return () => {
+      stopKeeping()
+      made.close()
+    }
   }, [book, hasSheets, generation, session, store, docId, dialogs, toast, onOpen, document])
-
-  // Not before: after a crash the recent file would open as an empty workbook.
-  useEffect(() => {
-    const file = seed?.file
-    if (file) void document.stored().then(stored => stored && store.linkFile(file.path, docId, file.modified))
-  }, [seed, document, store, docId])
 
   const { leave, question } = useLeaving({
     document,

@@ -6,13 +6,13 @@ import type { DocKind } from '../../lib/apps'
 import { Icon } from '../../ui'
 import type { AppStart, StartTemplate } from '../registry'
 
-const COLLAPSED = 'quorvel.home.newCollapsed'
+const NEW_COLLAPSED = 'quorvel.home.newCollapsed'
 /** px across a template's picture. */
 const THUMB_WIDTH: Record<DocKind, number> = { word: 104, sheet: 142, point: 142 }
 
 function readCollapsed(): boolean {
   try {
-    return localStorage.getItem(COLLAPSED) === '1'
+    return localStorage.getItem(NEW_COLLAPSED) === '1'
   } catch {
     return false // storage is unreliable: the tiles show
   }
@@ -31,7 +31,7 @@ export function NewTiles({ app, start, onPick, onMore, onBrowse }: NewTilesProps
   const toggle = () => {
     setCollapsed(!collapsed)
     try {
-      localStorage.setItem(COLLAPSED, collapsed ? '0' : '1')
+      localStorage.setItem(NEW_COLLAPSED, collapsed ? '0' : '1')
     } catch (error) {
       console.error('[storage]', error)
     }
@@ -52,7 +52,7 @@ export function NewTiles({ app, start, onPick, onMore, onBrowse }: NewTilesProps
           <Icon name={collapsed ? 'chevron-end' : 'chevron-down'} size={14} />
         </button>
         <h2>{tr('جديد')}</h2>
-        {start?.Gallery && (
+        {start && (
           <button type="button" className="link-btn" onClick={onMore}>
             {tr('المزيد من القوالب')}
           </button>
@@ -67,10 +67,10 @@ interface TilesProps {
   app: DocKind
   start: AppStart | null
   onPick: (template: StartTemplate) => void
-  onBrowse?: () => void
+  onBrowse: () => void
 }
 
-export function Tiles({ app, start, onPick, onBrowse }: TilesProps) {
+function Tiles({ app, start, onPick, onBrowse }: TilesProps) {
   return (
     <div className={app === 'word' ? 'tiles' : 'tiles wide'}>
       {start?.tiles.map(template => (
@@ -88,7 +88,7 @@ export function Tiles({ app, start, onPick, onBrowse }: TilesProps) {
           <span className="tile-title">{tr(template.title)}</span>
         </button>
       ))}
-      {onBrowse && start?.browse && (
+      {start && (
         <button type="button" className="tile" onClick={onBrowse}>
           <span className="tile-picture">
             <Icon name="folder-open" size={32} />

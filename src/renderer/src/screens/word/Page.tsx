@@ -46,11 +46,11 @@ export function Page({ editor, actions, screen, shown, isActive, ...area }: Page
       {editor && isActive && screen.replay > 0 && (
         <InkReplay key={screen.replay} editor={editor} onDone={screen.endReplay} />
       )}
-      {editor && isActive && screen.note && (
+      {editor && isActive && screen.noteOpen && (
         <NoteEditor
-          key={screen.note}
+          key={screen.noteOpen}
           editor={editor}
-          id={screen.note}
+          id={screen.noteOpen}
           onClose={() => actions.openNote(null)}
         />
       )}

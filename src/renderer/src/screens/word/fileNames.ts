@@ -8,8 +8,3 @@ export function fileBase(title: string): string {
   const name = title.trim()
   return (name === UNTITLED ? tr(name) : name || tr('مستند')).replace(/[\\/:*?"<>|]/g, '-')
 }
-
-export const nameOfPath = (path: string): string => path.split(/[\\/]/).at(-1) ?? ''
-
-export const extensionOf = (path: string): string =>
-  /\.([^.]+)$/.exec(nameOfPath(path))?.[1].toLowerCase() ?? ''

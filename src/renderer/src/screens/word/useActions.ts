@@ -11,6 +11,7 @@ import { selectedImage } from '../../editor/pictures'
 import { cleanNotes, collectNotes } from '../../editor/references'
 import { forbidsEdits } from '../../editor/review'
 import { zoomToFit } from '../../editor/workspace'
+import { tr, trWith } from '../../i18n'
 import type { Dialogs } from '../../ui'
 import type { OpenedDocument } from '../document'
 import type { EditorScreenProps } from '../registry'
@@ -43,7 +44,7 @@ export function useActions(options: ActionsOptions): EditorActions {
   const { shared, setJustMine, setDrawing } = state
   const { layout, preview } = settings
   const { protection, trackChanges } = layout
-  const { save, saveAs, print, shareByEmail } = saving
+  const { save, saveAs, printNow, shareByEmail } = saving
 
   /** What changes only with the screen: the same functions as long as it stands. */
   const lasting = useMemo(() => {
@@ -52,7 +53,6 @@ export function useActions(options: ActionsOptions): EditorActions {
       if (guard && forbidsEdits(guard.mode)) guard.onBlocked()
       else writeLayout(ydoc, patch, SETTINGS_ORIGIN)
     }
-    const { browse } = WORD_START
     const operations = {
       setLayout,
       setProtection: protection => writeLayout(ydoc, { protection }),
@@ -60,15 +60,11 @@ export function useActions(options: ActionsOptions): EditorActions {
       undoDepth,
       save,
       saveAs,
-      print,
+      print: printNow,
       shareByEmail,
       close: leave,
       rename: name => store.rename(docId, name),
       newDocument: () => onOpen(store.create('').id, { fresh: true }),
-      openNewDocument: (name, content, layout, { print } = {}) => {
-        const seed: WordSeed = { content, layout, print, fresh: true }
-        onOpen(store.create(name).id, seed)
-      },
       openDrawing: (spec, editing) => setDrawing({ spec, purpose: editing ? 'edit' : 'insert' }),
       signDrawing: () => {
         const spec = editor.current && drawingOf(selectedImage(editor.current)?.attrs ?? {})
@@ -82,7 +78,7 @@ export function useActions(options: ActionsOptions): EditorActions {
         const note = notes.find(({ pos }) => pos >= selection.from) ?? notes[0]
         if (note) shared.openNote(note.id)
       },
-      openFile: browse && (() => browse({ store, onOpen, onOpenPdf, notify: dialogs.info })),
+      openFile: () => WORD_START.browse({ store, onOpen, onOpenPdf, notify: dialogs.info }),
     } satisfies Partial<EditorActions>
     return operations
   }, [
@@ -91,7 +87,7 @@ export function useActions(options: ActionsOptions): EditorActions {
     undoDepth,
     save,
     saveAs,
-    print,
+    printNow,
     shareByEmail,
     leave,
     onOpen,
@@ -119,6 +115,10 @@ export function useActions(options: ActionsOptions): EditorActions {
       userId: session.user.id,
       dialogs,
       toast,
+      openNewDocument: (template, content, layout, { print, name = title || tr('مستند') } = {}) => {
+        const seed: WordSeed = { content, layout, print, fresh: true }
+        onOpen(store.create(trWith(template, name)).id, seed)
+      },
       fitZoom: (kind, pages) => {
         const room = workspace.current
         if (!room) return

@@ -9,8 +9,9 @@ import { PRINT_LAYOUT, surfaceOf, type ViewState } from '../../editor/actions'
 import { SAVE_FORMATS } from '../../editor/actions/formats'
 import { saveInput } from '../../editor/actions/saveInput'
 import { english, tr, trWith } from '../../i18n'
+import { extensionOf, nameOfPath } from '../../lib/fileNames'
 import type { Dialogs } from '../../ui'
-import { extensionOf, fileBase, nameOfPath } from './fileNames'
+import { fileBase } from './fileNames'
 import { shareByEmail as mailCopy } from './shareByEmail'
 
 const NOT_KEPT = 'هذا النوع من الملفات لا يحفظ: {0}. تبقى كلها في مستندك نفسه.'
@@ -30,23 +31,23 @@ interface SavingOptions {
 }
 
 export interface Saving {
-  /** The file that this screen last saved to. */
-  path: string | null
+  /** The file that this screen last saved to; never a PDF. */
+  lastSavePath: string | null
   save: () => Promise<void>
   saveAs: () => Promise<void>
   /** Save As that answers whether a file was written. */
   saveCopy: () => Promise<boolean>
   saveAgain: () => Promise<void>
-  print: () => Promise<void>
+  printNow: () => Promise<void>
   shareByEmail: () => Promise<void>
 }
 
 export function useSaving(options: SavingOptions): Saving {
-  const [path, setPath] = useState<string | null>(null)
-  const latest = useRef({ ...options, path })
-  latest.current = { ...options, path }
+  const [lastSavePath, setLastSavePath] = useState<string | null>(null)
+  const latest = useRef({ ...options, lastSavePath })
+  latest.current = { ...options, lastSavePath }
 
-  const onPaper = useCallback(async <T>(work: () => Promise<T>): Promise<T> => {
+  const inPrintLayout = useCallback(async <T>(work: () => Promise<T>): Promise<T> => {
     const { view, setView } = latest.current
     if (surfaceOf(view) === 'pages') return work()
     flushSync(() => setView({ ...view, ...PRINT_LAYOUT }))
@@ -73,7 +74,7 @@ export function useSaving(options: SavingOptions): Saving {
       const { write } = format
       const lost: string[] = []
       try {
-        if (write === 'pdf') await onPaper(() => bridge!.writeSavedPdf(target))
+        if (write === 'pdf') await inPrintLayout(() => bridge!.writeSavedPdf(target))
         else
           await bridge.writeSavedFile(
             target,
@@ -88,39 +89,41 @@ export function useSaving(options: SavingOptions): Saving {
         return false
       }
       toast(trWith('تم حفظ {0}', name))
-      const isFirst = target !== latest.current.path
-      setPath(target)
+      // A PDF is a print, which may be signed or changed afterwards: a later Save must not write over it unasked.
+      if (write === 'pdf') return true
+      const isFirst = target !== latest.current.lastSavePath
+      setLastSavePath(target)
       // Told once for each file: who saves again knows it.
       if (!lost.length || !isFirst) return true
       const list = lost.map(tr).join(english ? ', ' : '، ')
       await dialogs.info('تم الحفظ', trWith(NOT_KEPT, list))
       return true
     },
-    [onPaper],
+    [inPrintLayout],
   )
 
   const saveCopy = useCallback(async () => {
-    const { title, path } = latest.current
+    const { title, lastSavePath } = latest.current
     const filters = SAVE_FORMATS.map(({ name, extensions }) => ({ name, extensions: [...extensions] }))
-    const target = await bridge?.chooseSavePath(path ?? fileBase(title), filters)
+    const target = await bridge?.chooseSavePath(lastSavePath ?? fileBase(title), filters)
     return !!target && saveTo(target)
   }, [saveTo])
 
   const saveAs = useCallback(async () => void (await saveCopy()), [saveCopy])
 
   const save = useCallback(async () => {
-    const { path } = latest.current
-    await (path ? saveTo(path) : saveAs())
+    const { lastSavePath } = latest.current
+    await (lastSavePath ? saveTo(lastSavePath) : saveAs())
   }, [saveTo, saveAs])
 
   const saveAgain = useCallback(async () => {
-    const { path } = latest.current
-    if (path) await saveTo(path)
+    const { lastSavePath } = latest.current
+    if (lastSavePath) await saveTo(lastSavePath)
   }, [saveTo])
 
-  const print = useCallback(async () => {
-    await onPaper(async () => bridge?.print())
-  }, [onPaper])
+  const printNow = useCallback(async () => {
+    await inPrintLayout(async () => bridge?.print())
+  }, [inPrintLayout])
 
   const shareByEmail = useCallback(async () => {
     const { editor, ydoc, title, dialogs } = latest.current
@@ -128,5 +131,5 @@ export function useSaving(options: SavingOptions): Saving {
     if (open) await mailCopy(fileBase(title), () => saveInput(open, ydoc, title), dialogs)
   }, [])
 
-  return { path, save, saveAs, saveCopy, saveAgain, print, shareByEmail }
+  return { lastSavePath, save, saveAs, saveCopy, saveAgain, printNow, shareByEmail }
 }

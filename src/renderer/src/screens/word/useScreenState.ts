@@ -60,7 +60,7 @@ export interface ScreenState {
   find: FindRequest | null
   dialog: DialogName | null
   menu: ContextMenuRequest | null
-  note: string | null
+  noteOpen: string | null
   drawing: DrawingRequest | null
   /** Rises with every request for a replay of the ink; 0 while none runs. */
   replay: number
@@ -95,7 +95,7 @@ export function useScreenState(docId: string): ScreenState {
   const [find, setFind] = useState<FindRequest | null>(null)
   const [dialog, setDialog] = useState<DialogName | null>(null)
   const [menu, setMenu] = useState<ContextMenuRequest | null>(null)
-  const [note, setNote] = useState<string | null>(null)
+  const [noteOpen, setNoteOpen] = useState<string | null>(null)
   const [drawing, setDrawing] = useState<DrawingRequest | null>(null)
 
   const operations = useMemo(
@@ -122,7 +122,7 @@ export function useScreenState(docId: string): ScreenState {
       openFind: (replace: boolean, query?: string) =>
         setFind(before => ({ replace, query, count: (before?.count ?? 0) + 1 })),
       openContextMenu: setMenu,
-      openNote: setNote,
+      openNote: setNoteOpen,
       setReview: (patch: Partial<ReviewOptions>) =>
         putReview(before => {
           const next = { ...before, ...patch }
@@ -174,7 +174,7 @@ export function useScreenState(docId: string): ScreenState {
     find,
     dialog,
     menu,
-    note,
+    noteOpen,
     drawing,
     splitHeight,
     setSplitHeight,

@@ -43,7 +43,7 @@ export function useTextEditor(
         user: { name: name.current, color },
         undoManager: undo.manager,
         getLayout: () => layout.current,
-        onPages: () => opened && changed(opened),
+        onPagesChange: () => opened && changed(opened),
         onPictureRefused: message => void info('تعذّر إدراج الصورة', message),
         onUnknownContent: () => setUnknown(true),
       })

@@ -1,7 +1,7 @@
 // The engine: works out the formulas that are asked for, remembers their results, and forgets what a change affects.
 
 import type * as Y from 'yjs'
-import { inRange, overlaps } from '../model/address'
+import { inRange, overlaps, sameRange } from '../model/address'
 import { type CellRange, type CellValue, type Evaluator, MAX_COLS, MAX_ROWS } from '../model/records'
 import type { Sheet, Workbook } from '../model/workbook'
 import { Assumptions, type Overrides } from './assumptions'
@@ -28,6 +28,9 @@ const DEFERRED = Symbol('deferred')
 /** Ranges longer than this are left to the formula that reads them. */
 const SHORT = 100
 
+/** Calls of LAMBDAs that one formula may make. Counted, not timed: every device has to come to the same result. */
+const MOST_CALLS = 5_000_000
+
 export class Engine {
   readonly book: Workbook
   readonly names: Names
@@ -46,6 +49,8 @@ export class Engine {
   private readonly witnesses: FormulaCell[] = []
   private deferred: FormulaCell | null = null
   private depth = 0
+  /** Of the formula under way. */
+  private calls = 0
   /** Counts the walks down from a cell. */
   private turns = 0
   private isAsked = false
@@ -86,6 +91,7 @@ export class Engine {
   ask<T>(overrides: Overrides | null, answer: () => T): T {
     if (this.isAsked) return answer() // a function that asks for cells while a formula is worked out
     this.isAsked = true
+    this.calls = 0
     try {
       if (!this.sheets.size) this.readSheets()
       this.assumptions.set(overrides)
@@ -304,8 +310,9 @@ export class Engine {
 
   private work(cell: FormulaCell): void {
     this.interrupt?.()
-    const outer = this.current
+    const { current: outer, calls } = this
     this.current = cell
+    this.calls = 0
     this.depth++
     cell.isBusy = true
     try {
@@ -325,7 +332,14 @@ export class Engine {
       cell.isBusy = false
       this.depth--
       this.current = outer
+      this.calls = calls
     }
+  }
+
+  /** Before each call of a LAMBDA: one that calls itself twice would keep the window busy for years. */
+  countCall(): void {
+    this.interrupt?.()
+    if (++this.calls > MOST_CALLS) throw ERR.num
   }
 
   /** A formula that reads other cells each time has gathered many; the next turn notes those that count. */
@@ -341,10 +355,12 @@ export class Engine {
     const place: Place = { cells: cell.home, row: cell.r, col: cell.c, scope: null }
     try {
       const value = evaluate(this, cell.expr, place)
+      if (this.calls > MOST_CALLS) return ERR.num // also when IFERROR has made a number of it
       return value instanceof Ref ? this.contents(value) : value
     } catch (error) {
       if (error === DEFERRED) throw error
       this.interrupt?.()
+      if (this.calls > MOST_CALLS) return ERR.num
       // The call stack is full: from its beginning there may be room enough.
       if (error instanceof RangeError && this.depth > 1) this.defer(cell)
       console.error('[formula]', cell.text, error)
@@ -612,10 +628,6 @@ function noteRead(
   reader.met = added
   reader.gathered++
   cells.readers.add(added, reader)
-}
-
-function sameRange(a: CellRange, b: CellRange): boolean {
-  return a.top === b.top && a.left === b.left && a.bottom === b.bottom && a.right === b.right
 }
 
 function scalarAt(anchor: FormulaCell, r: number, c: number): CellValue {

@@ -3,7 +3,7 @@
 import { functionNames } from './functions'
 
 /** The names of the language, the old ones that files still hold included. */
-export const LANGUAGE_NAMES: readonly string[] = `
+const EXCEL_NAMES: readonly string[] = `
   ABS ACCRINT ACCRINTM ACOS ACOSH ACOT ACOTH ADDRESS AGGREGATE AMORDEGRC AMORLINC AND ARABIC AREAS
   ARRAYTOTEXT ASC ASIN ASINH ATAN ATAN2 ATANH AVEDEV AVERAGE AVERAGEA AVERAGEIF AVERAGEIFS BAHTTEXT BASE
   BESSELI BESSELJ BESSELK BESSELY BETA.DIST BETA.INV BETADIST BETAINV BIN2DEC BIN2HEX BIN2OCT BINOM.DIST
@@ -78,5 +78,5 @@ export const FUNCTION_NAMES: readonly string[] = workingNames()
 
 function workingNames(): string[] {
   const working = new Set([...functionNames(), 'LET', 'LAMBDA'])
-  return [...LANGUAGE_NAMES.filter(name => working.has(name)), 'FIELDVALUE'].sort()
+  return [...EXCEL_NAMES.filter(name => working.has(name)), 'FIELDVALUE'].sort()
 }

@@ -3,23 +3,19 @@
 export { AreaIndex } from './areas'
 export { overrideKey } from './assumptions'
 export { Calc, type EvalPosition, type SpillBlock } from './calc'
-export { fromFileFormula, toFileFormula } from './fileFormula'
-export { detectSeason, type ForecastFit, fit, interval, predict, series } from './forecast'
+export { type ForecastFit, fit, interval, predict, series } from './forecast'
 export { type FormulaNode, parseFormula } from './formula'
-export { FUNCTION_CATEGORIES, FUNCTION_INFO, type FunctionCategory } from './functionInfo'
+export { FUNCTION_CATEGORIES, FUNCTION_INFO } from './functionInfo'
 export { FUNCTION_NAMES } from './functionNames'
 export { libraryFunction } from './functions'
 export { ascending, sum } from './functions/numbers'
 export { regress } from './functions/regression'
 export {
-  compare,
   ERR,
-  errorOf,
   isError,
   Lambda,
   Ref,
   type Rows,
-  scalar,
   toBool,
   toNumber,
   toText,

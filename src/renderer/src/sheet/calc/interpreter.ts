@@ -1,5 +1,6 @@
 // The interpreter: works out one expression at one place of a workbook.
 
+import { union } from '../model/address'
 import type { CellRange, CellValue } from '../model/records'
 import type { Sheet } from '../model/workbook'
 import { Call } from './call'
@@ -23,7 +24,6 @@ import {
   Scope,
   scalar,
   toNumber,
-  union,
   type Value,
 } from './values'
 
@@ -272,12 +272,7 @@ function evaluateCall(engine: Engine, expr: Expr & { type: 'call' }, place: Plac
   return callByName(engine, name, args, place)
 }
 
-export function callByName(
-  engine: Engine,
-  name: string,
-  args: readonly (Expr | null)[],
-  place: Place,
-): Value {
+function callByName(engine: Engine, name: string, args: readonly (Expr | null)[], place: Place): Value {
   const definition = lookupFunction(name)
   if (definition) return new Call(engine, args, place).run(definition)
   const own = definedName(engine, name, place)
@@ -291,7 +286,7 @@ export function callByName(
 }
 
 export function invoke(engine: Engine, fn: Lambda, args: readonly Value[], place: Place): Value {
-  engine.interrupt?.()
+  engine.countCall()
   if (fn.native) {
     return callByName(
       engine,

@@ -9,7 +9,9 @@ export const FIELD_NAMES: Readonly<
 > = {
   stock: {
     price: ['Price', 'السعر'],
+    // Arabic data: a formula may leave the shadda out.
     change: ['Change', 'التغيّر', 'التغير'],
+    // Arabic data: likewise.
     changePercent: ['Change (%)', 'Change%', 'نسبة التغيّر', 'نسبة التغير'],
     previousClose: ['Previous close', 'الإغلاق السابق'],
     dayHigh: ['High', 'أعلى سعر اليوم'],

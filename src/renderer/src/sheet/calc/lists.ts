@@ -4,7 +4,7 @@ import type { CellValue } from '../model/records'
 import { compare, isOpen, nearlyEqual, type Rows } from './values'
 
 /** The same for values that a lookup takes as equal: texts go without regard to case. */
-export function matchKey(value: CellValue): CellValue {
+function matchKey(value: CellValue): CellValue {
   return typeof value === 'string' ? value.toLowerCase() : value
 }
 

@@ -245,15 +245,6 @@ export function finite(value: CellValue): CellValue {
   return Number.isFinite(value) ? value + 0 : ERR.num
 }
 
-export function union(a: CellRange, b: CellRange): CellRange {
-  return {
-    top: Math.min(a.top, b.top),
-    left: Math.min(a.left, b.left),
-    bottom: Math.max(a.bottom, b.bottom),
-    right: Math.max(a.right, b.right),
-  }
-}
-
 export function intersect(a: CellRange, b: CellRange): CellRange | null {
   const range = {
     top: Math.max(a.top, b.top),

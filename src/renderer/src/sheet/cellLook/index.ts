@@ -1,8 +1,9 @@
 // Cell looks: the look keys of a cell's style, as pixels on a canvas and as CSS.
 
-export { backgroundCss, PATTERNS, paintFill, patternTile } from './fills'
+export { backgroundCss, PATTERNS, paintFill } from './fills'
 export { sheetLooks } from './layers'
 export { BORDER_LINES, borderCss, lineDash, lineWidth } from './lines'
+export { isFree, MOST_COLUMNS } from './overflow'
 export {
   cssAlign,
   FONT_STACK,
@@ -12,7 +13,7 @@ export {
   plainAlign,
   plainVa,
   RTL_TEXT,
-  scriptCss,
+  SCRIPT_SIZE,
   textCss,
   textCssText,
   wrapText,

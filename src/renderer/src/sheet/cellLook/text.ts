@@ -69,12 +69,6 @@ export function textCssText(style: CellStyle | undefined): string {
     .join(';')
 }
 
-/** For the text inside the cell, not for the cell's box. */
-export function scriptCss(style: CellStyle | undefined) {
-  if (!style?.script) return undefined
-  return { verticalAlign: style.script === 'super' ? 'super' : 'sub', fontSize: '66%' }
-}
-
 let measuring: CanvasRenderingContext2D | null = null
 
 /** The text as many whole times as fit into the width. */
@@ -107,3 +101,6 @@ export function wrapText(
   }
   return lines
 }
+
+/** Of raised and lowered text, against the cell's size. */
+export const SCRIPT_SIZE = 0.66

@@ -4,14 +4,11 @@ export { chartPicture } from './cache'
 export {
   type ChartData,
   type ChartLayout,
-  type ChartSeries,
   chartData,
-  chartSource,
-  readingOf,
 } from './data'
 export { cleanChart } from './definition'
-export { type ChartKind, chartKind, kindLabel, SHEET_CHARTS } from './kinds'
-export { chartColors, PALETTE_LABELS, PALETTES } from './palettes'
+export { chartKind, kindLabel, SHEET_CHARTS } from './kinds'
+export { PALETTE_LABELS, PALETTES } from './palettes'
 export { recommendCharts } from './recommend'
 export { chartSvg } from './svg'
 export { loadedWorld, loadWorld, onWorldLoaded } from './worldLoading'

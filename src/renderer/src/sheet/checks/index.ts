@@ -2,5 +2,5 @@
 
 export { type AccessibilityIssue, accessibilityIssues } from './accessibility'
 export { type Occurrence, SpellCheck, storedText, type TextCell, textCells } from './spelling'
-export { type BookStats, bookStats, type SheetStats, sheetStats } from './statistics'
+export { type BookStats, bookStats, sheetStats } from './statistics'
 export { clearUnusedFormatting, type UnusedFormatting, unusedFormatting } from './unusedFormatting'

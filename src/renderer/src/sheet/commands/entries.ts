@@ -77,10 +77,8 @@ export interface Hosted<Args = void> {
   View: ComponentType<HostedProps<Args>>
 }
 
-export interface SidePane<Args = void> extends Hosted<Args> {
-  /** Beside the grid, which gets narrower, or over its end edge. */
-  place: 'beside' | 'over'
-}
+/** Stands beside the grid, which gets narrower: no cell and no scroll bar is covered. */
+export type SidePane<Args = void> = Hosted<Args>
 
 /** Stands over the main pane and is drawn again with it, at every scroll too. */
 export type GridLayer = (props: { geo: GridGeometry }) => ReactNode

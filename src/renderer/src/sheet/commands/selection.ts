@@ -1,7 +1,7 @@
 // The selection: what a cell or a range selects, and where keys take the active cell.
 
 import type { SheetSelection } from '../grid/props'
-import { cellCount } from '../model/address'
+import { cellCount, sameRange } from '../model/address'
 import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from '../model/records'
 import { currentRegion, isFilled } from '../model/regions'
 import type { Sheet } from '../model/workbook'
@@ -20,9 +20,6 @@ const STEPS: Record<Direction, CellPosition> = {
 export const WHOLE_SHEET: CellRange = { top: 0, left: 0, bottom: MAX_ROWS - 1, right: MAX_COLS - 1 }
 
 export const cellRange = ({ r, c }: CellPosition): CellRange => ({ top: r, left: c, bottom: r, right: c })
-
-export const sameRange = (a: CellRange, b: CellRange): boolean =>
-  a.top === b.top && a.left === b.left && a.bottom === b.bottom && a.right === b.right
 
 /** The whole numbers from `first` to `last`. */
 export const span = (first: number, last: number): number[] =>
@@ -54,10 +51,17 @@ export const clippedRange = ({ book, sheet, sel }: SheetController): CellRange =
 export const selectedSize = ({ book, sheet, sel }: SheetController): number =>
   rangesOf(sel).reduce((sum, range) => sum + cellCount(book.clip(sheet, range)), 0)
 
-/** What sorting and filtering work on: the list around a single cell, else the selection. */
-export function regionOf(ctl: SheetController): CellRange {
+/** The filled block around a single cell, else the selection. */
+export function regionHere(ctl: SheetController): CellRange {
   const { active, range } = ctl.sel
   return cellCount(range) === 1 ? currentRegion(ctl.sheet, active.r, active.c) : clippedRange(ctl)
+}
+
+/** What sorting and filtering work on: the region, ending above the totals row of the active cell's table. */
+export function listHere(ctl: SheetController, region = regionHere(ctl)): CellRange {
+  const table = ctl.sheet.tableAt(ctl.sel.active.r, ctl.sel.active.c)?.[1]
+  if (!table?.totals || region.top >= table.range.bottom) return region
+  return { ...region, bottom: Math.min(region.bottom, table.range.bottom - 1) }
 }
 
 /** Where an arrow key goes on this sheet. */

@@ -2,8 +2,7 @@
 
 export * from './fileRules'
 export { drawCondIcon } from './icons'
-export { matchesDate, mixColor, percentile, todaySerial } from './numbers'
+export { matchesDate, mixColor, todaySerial } from './numbers'
 export * from './rules'
-export type { CondStats } from './stats'
-export { type CondHit, CondView } from './view'
+export { CondView } from './view'
 export { describeRule } from './wording'

@@ -1,5 +1,6 @@
 // Clean books: a workbook's plain record from a file or another device, with only what a workbook can hold.
 
+import { isRecord } from '../../../../common/cleaning'
 import { cleanSensitivity } from '../../lib/sensitivity'
 import {
   cleanFields,
@@ -8,7 +9,6 @@ import {
   isColor,
   isNumber,
   isRange,
-  isRecord,
   isText,
   isWithin,
   listOf,

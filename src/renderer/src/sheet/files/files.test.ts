@@ -51,7 +51,7 @@ describe('native files', () => {
       book.setSheet(sheet.id, { rtl: true, freezeRows: 1, filter: { range, criteria: { 0: ['1'] } } })
     })
     book.setProp('names', { rate: { ref: '=0.15', scope: sheet.id } })
-    const read = readDodoGrid(writeDodoGrid(book, 'ميزانية'))
+    const read = readDodoGrid(writeDodoGrid(book, 'ميزانية')).book
     expect(JSON.stringify(read)).toBe(JSON.stringify(bookToData(book)))
   })
 
@@ -68,6 +68,21 @@ describe('native files', () => {
     ],
   ])('are refused: %s', (_name, bytes, message) => {
     expect(() => readDodoGrid(bytes)).toThrow(message)
+  })
+
+  test('name what is damaged, and nothing that is sound', () => {
+    const damageOf = (props: object, sheet: object) =>
+      readDodoGrid(native(GRIDMONT, { sheets: [sheet], props })).damaged
+    const view = { name: 'v', hiddenRows: [1], filter: null }
+    const sound = {
+      macros: { m: { name: 'm', relative: false, key: '', steps: [{ kind: 'enter', text: '1' }] } },
+      scripts: { s: { name: 's', code: '', at: 1 } },
+      customViews: [{ ...view, sheetId: 'a', active: { r: 0, c: 1 }, zoom: 1, freezeRows: 0 }],
+    }
+    expect(damageOf(sound, { sheetViews: [view], comments: {} })).toEqual([])
+    const broken = { macros: { m: 3 }, scripts: { s: { code: 7 } }, customViews: 'x' }
+    const sheet = { sheetViews: [{ ...view, hiddenRows: [1, -2] }], comments: { '0,0': { items: [5] } } }
+    expect(damageOf(broken, sheet)).toHaveLength(5)
   })
 
   test('open without what no workbook can hold', () => {
@@ -92,7 +107,7 @@ describe('native files', () => {
       ],
       props: { names: { a: 1 }, calc: 'never', docProps: { title: 'ع' } },
     }
-    const read = readDodoGrid(native(GRIDMONT, damaged))
+    const read = readDodoGrid(native(GRIDMONT, damaged)).book
     const empty = { name: '', cells: {}, rows: {}, cols: {}, merges: {} }
     expect(read).toEqual({
       sheets: [{ ...empty, cells: { '0,0': { v: 1, s: { fill: '#ff0000' } } } }, empty],

@@ -2,7 +2,6 @@
 
 export { cleanBook } from './cleanBook'
 export {
-  bomUtf8,
   readCsv,
   readDelimitedText,
   utf8,
@@ -17,7 +16,7 @@ export { readOds } from './ods/read'
 export { writeOds } from './ods/write'
 export { drawPictures } from './pictures'
 export { FileError, type FileFault, type OpenedBook } from './records'
-export { delimited, gridOf, shown, type UsedGrid } from './shown'
+export { gridOf, shown } from './shown'
 export { type BookSnapshot, calculateAll, snapshotOf } from './snapshot'
 export { readHtmlTables, writeHtml } from './webPage'
 export { readXlsx } from './xlsx'

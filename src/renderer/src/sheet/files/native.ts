@@ -2,10 +2,10 @@
 
 import { openArchive, writeArchive } from '../../office'
 import { bookToData } from '../model/bookData'
-import type { BookData } from '../model/records'
 import type { Workbook } from '../model/workbook'
 import { cleanBook } from './cleanBook'
-import { FileError } from './records'
+import { damagedParts } from './damage'
+import { FileError, type OpenedBook } from './records'
 
 const FORMAT = 'gridmont'
 const VERSION = 1
@@ -23,13 +23,14 @@ export function writeDodoGrid(book: Workbook, title: string): Uint8Array {
 }
 
 /** Throws "invalid" or "newer", or the archive's or the JSON reader's own error. */
-export function readDodoGrid(bytes: Uint8Array): BookData {
+export function readDodoGrid(bytes: Uint8Array): OpenedBook {
   const archive = openArchive(bytes)
   const read = (name: string) => JSON.parse(archive.text(name) ?? '{}')
   const manifest = read(MANIFEST)
   if (manifest?.format !== FORMAT) throw new FileError('invalid')
   if (manifest.version > VERSION) throw new FileError('newer')
-  const book = cleanBook(read(WORKBOOK))
+  const stored = read(WORKBOOK)
+  const book = cleanBook(stored)
   if (!book) throw new FileError('invalid')
-  return book
+  return { book, warnings: [], damaged: damagedParts(stored, book) }
 }

@@ -6,6 +6,8 @@ export interface OpenedBook {
   book: BookData
   /** Arabic names of what the file holds and the workbook does not. */
   warnings: string[]
+  /** Arabic names of what the file holds in a form that could not be read whole. */
+  damaged?: string[]
 }
 
 /** Why a file is no workbook that can be opened. */

@@ -1,6 +1,6 @@
 // XML Spreadsheet 2003 files: values and simple styles, written and read.
 
-import { declaredEncoding, decodeText, escapeXml } from '../../office'
+import { attribute, declaredEncoding, decodeText, escapeXml } from '../../office'
 import { END, OPEN, readText, XmlScanner } from '../../office/xmlScanner'
 import type { BookData, CellRecord, CellStyle, CellValue } from '../model/records'
 import { utf8 } from './delimitedText'
@@ -9,7 +9,7 @@ import { BookReader, type ReadSheet } from './readBook'
 import { FileError } from './records'
 import { fileSheetNames } from './sheetNames'
 import { type BookSnapshot, CellRows } from './snapshot'
-import { attribute, first, flag, numberOf } from './xlsx/parts'
+import { first, flag, numberOf } from './xlsx/parts'
 import { DEFAULT_FONT } from './xlsx/styles'
 import { readTree } from './xlsx/trees'
 

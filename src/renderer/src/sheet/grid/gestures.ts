@@ -1,10 +1,10 @@
 // Gestures: presses and drags over the grid, turned into its callbacks.
 
-import { inRange } from '../model/address'
+import { inRange, sameRange } from '../model/address'
 import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from '../model/records'
 import type { Geometry, Hit } from './geometry'
 import type { GridProps, SheetSelection } from './props'
-import { between, expandMerges, isWholeCols, isWholeRows, sameRange, single } from './selections'
+import { between, expandMerges, isWholeCols, isWholeRows, single } from './selections'
 import { type Edge, edgeAt, filledRange, filterButtonAt, onFillHandle, placeOf } from './targets'
 
 /** A press or a move, from the grid's top left corner on screen. */

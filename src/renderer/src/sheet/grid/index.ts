@@ -1,8 +1,8 @@
 // The grid: one sheet drawn on a canvas, and the pointer's gestures over it.
 
-export { fontOf, RTL_TEXT, wrapText } from '../cellLook'
+export { fontOf } from '../cellLook'
 export { Grid } from './Grid'
 export { HEADER_H, outlineGutter } from './geometry'
 export { isInView, type LineSpan, lineSpan } from './inView'
 export type * from './props'
-export { expandMerges, single } from './selections'
+export { expandMerges } from './selections'

@@ -1,15 +1,12 @@
 // Selections that respect merged areas.
 
-import { normalize } from '../model/address'
+import { normalize, sameRange, union } from '../model/address'
 import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS, type Sheet } from '../model/records'
 import type { SheetSelection } from './props'
 
 export const isWholeRows = ({ left, right }: CellRange) => left === 0 && right === MAX_COLS - 1
 export const isWholeCols = ({ top, bottom }: CellRange) => top === 0 && bottom === MAX_ROWS - 1
 export const isOneCell = ({ top, left, bottom, right }: CellRange) => top === bottom && left === right
-
-export const sameRange = (a: CellRange, b: CellRange) =>
-  a.top === b.top && a.left === b.left && a.bottom === b.bottom && a.right === b.right
 
 export const between = (a: CellPosition, b: CellPosition): CellRange =>
   normalize({ top: a.r, left: a.c, bottom: b.r, right: b.c })
@@ -27,17 +24,8 @@ export function single(sheet: Sheet, r: number, c: number): SheetSelection {
 /** The range grown until it cuts no merged area. */
 export function expandMerges(sheet: Sheet, range: CellRange): CellRange {
   for (let now = normalize(range); ; ) {
-    const grown = sheet.mergesIn(now).reduce(enclosing, now)
+    const grown = sheet.mergesIn(now).reduce(union, now)
     if (sameRange(grown, now)) return now
     now = grown
-  }
-}
-
-function enclosing(a: CellRange, b: CellRange): CellRange {
-  return {
-    top: Math.min(a.top, b.top),
-    left: Math.min(a.left, b.left),
-    bottom: Math.max(a.bottom, b.bottom),
-    right: Math.max(a.right, b.right),
   }
 }

@@ -1,17 +1,16 @@
 // Checks: the small tests from which the cleaners of a workbook's records are made.
 
+import { isRecord } from '../../../../common/cleaning'
 import { type CellRange, type CellStyle, MAX_COLS, MAX_ROWS } from './records'
 
 export type Plain = Record<string, unknown>
 export type Test = (value: unknown) => boolean
 
-export const isRecord = (value: unknown): value is Plain =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 export const isText: Test = value => typeof value === 'string'
 export const isNumber: Test = value => Number.isFinite(value)
 export const isBoolean: Test = value => typeof value === 'boolean'
 export const isColor: Test = value => typeof value === 'string' && /^#[\da-f]{6}$/i.test(value)
-export const isWithin = (value: unknown, end: number) =>
+export const isWithin = (value: unknown, end: number): value is number =>
   Number.isInteger(value) && (value as number) >= 0 && (value as number) < end
 export const oneOf = (words: string): Test => {
   const known = new Set(words.split(' '))

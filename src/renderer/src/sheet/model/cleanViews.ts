@@ -1,5 +1,6 @@
 // Clean views: custom views and sheet views from outside, with only what can be put on a sheet.
 
+import { isRecord } from '../../../../common/cleaning'
 import {
   cleanFields,
   hasRange,
@@ -7,14 +8,13 @@ import {
   isColor,
   isNumber,
   isRange,
-  isRecord,
   isText,
   isWithin,
   listOf,
   type Plain,
   type Test,
 } from './checks'
-import { type CustomView, MAX_COLS, MAX_ROWS, type SheetView } from './records'
+import { type CustomView, MAX_COLS, MAX_ROWS, type SheetViewDef } from './records'
 
 const isRow: Test = value => isWithin(value, MAX_ROWS)
 const isCol: Test = value => isWithin(value, MAX_COLS)
@@ -87,7 +87,7 @@ function named(value: unknown): (Plain & { name: string })[] {
   return views
 }
 
-export function cleanSheetViews(value: unknown): SheetView[] {
+export function cleanSheetViews(value: unknown): SheetViewDef[] {
   return named(value).map(view => ({ name: view.name, ...cleanHidden(view) }))
 }
 

@@ -64,7 +64,7 @@ function stepWeekdays(serial: number, step: number): number {
 }
 
 /** The same day some months on, or the month's last day: 31 January, 28 February, 31 March. */
-export function monthsAfter(serial: number, months: number): number {
+export function addMonths(serial: number, months: number): number {
   const { year, month, day } = calendarDate(serial)
   const lastDay = calendarDate(serialOf(year, month + months + 1, 0)).day
   return serialOf(year, month + months, Math.min(day, lastDay))

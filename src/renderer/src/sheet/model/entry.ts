@@ -9,6 +9,7 @@ import type { Sheet, Workbook } from './workbook'
 const PLAIN_NUMBER = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i
 
 const SIGNS = '[$€£¥₪₺₹﷼]'
+// Arabic data: recognised in what is typed.
 const ARAB_CURRENCIES =
   'ر\\.س|ر\\.ق|ر\\.ع|ر\\.ي|د\\.إ|د\\.ك|د\\.أ|د\\.ب|د\\.ع|د\\.ت|د\\.ج|د\\.م|د\\.ل|ج\\.م|ج\\.س|ل\\.ل|ل\\.س'
 /** A sign in front, or a sign or a currency's letters behind; the number format writes it where it was typed. */

@@ -2,7 +2,7 @@
 
 import { cellCount, cellName, normalize, rangeName } from './address'
 import { withValue } from './clipboard'
-import { ARABIC_MONTHS, type DateUnit, monthsAfter, stepDate } from './dates'
+import { ARABIC_MONTHS, addMonths, type DateUnit, stepDate } from './dates'
 import { round15 } from './entry'
 import { hidesFormula } from './protection'
 import { type CellRange, type CellRecord, type Evaluator, MAX_COLS, MAX_ROWS } from './records'
@@ -29,8 +29,10 @@ export const LISTS: readonly (readonly string[])[] = [
     'December',
   ],
   ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'],
+  // Arabic data: the days, as they are typed.
   ['الأحد', 'الاثنين', 'الثلاثاء', 'الأربعاء', 'الخميس', 'الجمعة', 'السبت'],
   ARABIC_MONTHS,
+  // Arabic data: the months of the Levant, as they are typed.
   [
     'كانون الثاني',
     'شباط',
@@ -218,7 +220,7 @@ function seriesValues(first: number, length: number, { type, unit, step, stop }:
     if (type === 'growth') value = round15(value * step)
     else if (type === 'linear') value = round15(value + step)
     else if (unit === 'month' || unit === 'year')
-      value = monthsAfter(first, i * step * (unit === 'year' ? 12 : 1))
+      value = addMonths(first, i * step * (unit === 'year' ? 12 : 1))
     else value = round15(stepDate(value, unit, step))
     if (!Number.isFinite(value) || (stop !== null && (descending ? value < stop : value > stop))) break
     values.push(value)

@@ -56,7 +56,7 @@ export function* findSteps(
 }
 
 /** The test of one stored cell. A million pass it, so only those without a value of their own ask the evaluator. */
-export function cellFinder(
+function cellFinder(
   sheet: Sheet,
   calc: Evaluator,
   text: string,

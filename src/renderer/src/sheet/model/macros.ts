@@ -1,8 +1,9 @@
 // Macros: the recorded steps that a workbook keeps, and their words in the list of steps.
 
+import { isRecord } from '../../../../common/cleaning'
 import { tr, trAs } from '../../i18n/words'
 import { cellName } from './address'
-import { isRange, isRecord, isStorableName, isText, oneOf, type Plain, STYLE, type Test } from './checks'
+import { isRange, isStorableName, isText, oneOf, type Plain, STYLE, type Test } from './checks'
 import type { SheetMacro, SheetMacroStep } from './records'
 import type { Workbook } from './workbook'
 

@@ -20,7 +20,7 @@ type Values = Evaluator & Parameters<typeof usedEndWithSpills>[1]
 /** The first and the last of some rows, or columns. */
 export type Span = readonly [number, number]
 
-export interface SheetPages {
+export interface PageSplit {
   area: CellRange
   /** The first row, or column, of each page. */
   rows: number[]
@@ -168,7 +168,7 @@ function fittingScale(runs: readonly Run[]): number {
   return low || high
 }
 
-export function pagesOf(sheet: Sheet, calc: Values): SheetPages | null {
+export function pagesOf(sheet: Sheet, calc: Values): PageSplit | null {
   const area = printArea(sheet, calc)
   if (!area) return null
   const page = sheet.field('page') ?? {}
@@ -208,10 +208,10 @@ export function pagesOf(sheet: Sheet, calc: Values): SheetPages | null {
   }
 }
 
-export const pageCount = ({ rows, cols }: SheetPages): number => rows.length * cols.length
+export const pageCount = ({ rows, cols }: PageSplit): number => rows.length * cols.length
 
 /** The cells of a page, without its titles. Pages count from 0: down the sheet, then across. */
-export function pageRange({ area, rows, cols }: SheetPages, index: number): CellRange {
+export function pageRange({ area, rows, cols }: PageSplit, index: number): CellRange {
   const [down, across] = [index % rows.length, Math.floor(index / rows.length)]
   return {
     top: rows[down],
@@ -222,7 +222,7 @@ export function pageRange({ area, rows, cols }: SheetPages, index: number): Cell
 }
 
 /** The page that a cell lies on; -1 outside the area. */
-export function pageOfCell({ area, rows, cols }: SheetPages, r: number, c: number): number {
+export function pageOfCell({ area, rows, cols }: PageSplit, r: number, c: number): number {
   if (r < area.top || r > area.bottom || c < area.left || c > area.right) return -1
   return cols.findLastIndex(first => first <= c) * rows.length + rows.findLastIndex(first => first <= r)
 }

@@ -2,6 +2,7 @@
 // Whatever stores a position has its line in one of the three tables here.
 
 import type * as Y from 'yjs'
+import { withoutGaps } from '../../../../common/cleaning'
 import { cellName, inRange, key, parseRange, quoted, splitReference, unkey } from './address'
 import { condRuleOn, validationOn } from './anchoredRules'
 import { sameValue } from './plain'
@@ -120,10 +121,6 @@ function movePage(page: SheetPageSetup, shift: Shift | null): SheetPageSetup {
     rowBreaks: rowBreaks && breaks(rowBreaks, 'rows'),
     colBreaks: colBreaks && breaks(colBreaks, 'cols'),
   })
-}
-
-function withoutGaps<T extends object>(record: T): T {
-  return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T
 }
 
 function moveLook<L extends ViewLook>(look: L, change: Change): L {

@@ -1,7 +1,7 @@
 // Records: everything a workbook stores, as plain values that can be written as JSON.
 // Rows and columns are counted from 0, sizes are pixels at 100 % zoom, times are milliseconds since the epoch.
 
-export type { Sheet, Workbook, WriteGuard } from './workbook'
+export type { Sheet, Workbook } from './workbook'
 
 import type { ChangeLog } from './changeLog'
 import type { Sheet } from './workbook'
@@ -450,7 +450,7 @@ export interface ViewLook {
   page?: SheetPageSetup
 }
 
-export interface SheetView extends Pick<ViewLook, 'hiddenRows' | 'hiddenCols' | 'filter' | 'advFilter'> {
+export interface SheetViewDef extends Pick<ViewLook, 'hiddenRows' | 'hiddenCols' | 'filter' | 'advFilter'> {
   name: string
 }
 
@@ -474,7 +474,7 @@ export interface SheetFields {
   protect?: SheetProtection
   editRanges?: EditRange[]
   inkHidden?: boolean
-  sheetViews?: SheetView[]
+  sheetViews?: SheetViewDef[]
   typeIcons?: boolean
 }
 

@@ -1,6 +1,6 @@
 // Regions: the list around a cell, whether it has titles, and cells gathered into blocks.
 
-import { cellCount, key, unkey } from './address'
+import { cellCount, inRange, key, unkey } from './address'
 import {
   type CellRange,
   type CellRecord,
@@ -53,10 +53,19 @@ export function currentRegion(sheet: Sheet, r: number, c: number): CellRange {
   return region
 }
 
-/** Whether the first row looks like titles. */
+/** A table and an AutoFilter have their titles in their first row, whatever those look like. */
+function isTitleRow(sheet: Sheet, { top, left }: CellRange): boolean {
+  const table = sheet.tableAt(top, left)?.[1]
+  if (table) return table.header && table.range.top === top
+  const filtered = sheet.field('filter')?.range
+  return filtered?.top === top && inRange(filtered, top, left)
+}
+
+/** Whether the first row holds titles, or looks as if it did. */
 export function hasHeader(sheet: Sheet, calc: Evaluator, range: CellRange): boolean {
   const { top, left, bottom, right } = range
   if (bottom <= top) return false
+  if (isTitleRow(sheet, range)) return true
   let unlike = 0
   for (let c = left; c <= right; c++) {
     const title = calc.value(sheet, top, c)

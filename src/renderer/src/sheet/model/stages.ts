@@ -20,16 +20,20 @@ export function transactInStages<T>(
     const start = beforeState.get(clientID)
     const earlier: typeof changed = new Map()
 
-    const checkpoint = () => {
-      if (!changed.size) return
-      updateIndexes(transaction)
-      follow(transaction)
+    const putAside = () => {
       for (const [type, keys] of changed) {
         const known = earlier.get(type)
         if (known) for (const key of keys) known.add(key)
         else earlier.set(type, keys)
       }
       changed.clear()
+    }
+
+    const checkpoint = () => {
+      if (!changed.size) return
+      updateIndexes(transaction)
+      follow(transaction)
+      putAside()
       // Yjs lists no keys of a map that is newer than this, as those of a sheet that an earlier stage added are.
       beforeState.set(clientID, Y.getState(doc.store, clientID))
     }
@@ -43,6 +47,7 @@ export function transactInStages<T>(
       try {
         checkpoint()
       } finally {
+        putAside() // what a failed checkpoint has left
         if (start === undefined) beforeState.delete(clientID)
         else beforeState.set(clientID, start)
         for (const [type, keys] of earlier) if (isOlder(type)) changed.set(type, keys)

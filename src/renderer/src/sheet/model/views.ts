@@ -2,7 +2,7 @@
 
 import type * as Y from 'yjs'
 import { cleanCustomViews, cleanSheetViews } from './cleanViews'
-import type { CustomView, SheetFields, SheetView, ViewLook } from './records'
+import type { CustomView, SheetFields, SheetViewDef, ViewLook } from './records'
 import type { Axis } from './shift'
 import type { Sheet, Workbook } from './workbook'
 
@@ -69,16 +69,16 @@ export function saveCustomViews(book: Workbook, list: CustomView[]): void {
   book.setProp('customViews', list.length ? list : null)
 }
 
-export function sheetViewsOf(sheet: Sheet): SheetView[] {
+export function sheetViewsOf(sheet: Sheet): SheetViewDef[] {
   return soundSheetViews(sheet.field('sheetViews'))
 }
 
-export function saveSheetViews(book: Workbook, sheet: Sheet, list: SheetView[]): void {
+export function saveSheetViews(book: Workbook, sheet: Sheet, list: SheetViewDef[]): void {
   book.setSheet(sheet.id, { sheetViews: list.length ? list : null })
 }
 
 /** What a sheet view keeps: hidden rows and columns, and the filters. */
-export function sheetLook(sheet: Sheet): Omit<SheetView, 'name'> {
+export function sheetLook(sheet: Sheet): Omit<SheetViewDef, 'name'> {
   const { hiddenRows, hiddenCols, filter, advFilter } = lookOf(sheet, 1, false, true)
   return { hiddenRows, hiddenCols, filter, advFilter }
 }

@@ -538,7 +538,7 @@ function putCell({ cells }: Sheet, k: CellKey, record: CellRecord | null): void 
 }
 
 /** Stored records are shared and never changed: whoever wants to change one changes a copy. */
-export function copyRecord(record: CellRecord | undefined): CellRecord {
+function copyRecord(record: CellRecord | undefined): CellRecord {
   return record ? copyValue(record) : {}
 }
 

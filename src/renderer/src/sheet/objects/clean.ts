@@ -1,5 +1,6 @@
 // Clean objects: a floating object's record from a file or another device, with only what can be drawn.
 
+import { isRecord } from '../../../../common/cleaning'
 import { cleanInk } from '../../ink'
 import { cleanChart } from '../charts'
 import { MAX_COLS, MAX_ROWS, type ObjectAnchor, type SheetObject } from '../model/records'
@@ -12,8 +13,6 @@ const LONGEST = 100_000
 /** How long a stroke took that does not say. */
 const STROKE_MS = 600
 
-const isRecord = (value: unknown): value is Plain =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 const isNumber = (value: unknown): value is number => Number.isFinite(value)
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''
 

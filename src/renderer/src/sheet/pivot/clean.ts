@@ -1,6 +1,8 @@
 // Clean PivotTables: a definition from a file or another device, with only what the engine can work with.
 
+import { isRecord } from '../../../../common/cleaning'
 import { cellCount } from '../model/address'
+import { isWithin } from '../model/checks'
 import {
   type CellPosition,
   type CellRange,
@@ -19,13 +21,9 @@ type Plain = Record<string, unknown>
 
 const GROUPINGS: readonly unknown[] = ['month', 'quarter', 'year', 'day', 'range']
 
-const isRecord = (value: unknown): value is Plain =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 const isText = (value: unknown): value is string => typeof value === 'string'
 const isNumber = (value: unknown): value is number => Number.isFinite(value)
-const isIndex = (value: unknown, end: number): value is number =>
-  Number.isInteger(value) && (value as number) >= 0 && (value as number) < end
-const isField = (value: unknown): value is number => isIndex(value, MAX_COLS)
+const isField = (value: unknown): value is number => isWithin(value, MAX_COLS)
 const isKey = (value: unknown, table: object): value is string => isText(value) && Object.hasOwn(table, value)
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 const fieldsOf = (value: unknown) => [...new Set(listOf(value).filter(isField))]
@@ -64,7 +62,7 @@ const cleanCalcField = ({ name, formula }: Plain): PivotCalcField[] =>
 function cleanOutput(value: unknown, at: CellPosition): CellRange | null {
   if (!isRecord(value) || value.top !== at.r || value.left !== at.c) return null
   const { bottom, right } = value
-  if (!isIndex(bottom, MAX_ROWS) || !isField(right) || bottom < at.r || right < at.c) return null
+  if (!isWithin(bottom, MAX_ROWS) || !isField(right) || bottom < at.r || right < at.c) return null
   const out = { top: at.r, left: at.c, bottom, right }
   return cellCount(out) > MOST_CELLS ? null : out
 }
@@ -73,7 +71,7 @@ function cleanOutput(value: unknown, at: CellPosition): CellRange | null {
 export function cleanPivot(value: unknown): PivotDef | null {
   if (!isRecord(value) || !isText(value.source) || !isRecord(value.at)) return null
   const { r, c } = value.at
-  if (!isIndex(r, MAX_ROWS) || !isField(c)) return null
+  if (!isWithin(r, MAX_ROWS) || !isField(c)) return null
   const { name, filters, groups, calcFields, sort, layout, subtotals, rowGrand, colGrand, look } = value
   const out = cleanOutput(value.out, { r, c })
   return {

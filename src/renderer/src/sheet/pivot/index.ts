@@ -6,7 +6,7 @@ export { type PivotCell, PivotLayout, valueName } from './layout'
 export { lookOf, PIVOT_LOOKS } from './looks'
 export { type PivotChoice, recommendPivots, usualSummary } from './recommend'
 export { SHOW_LABELS } from './shows'
-export { listTitles, type PivotSource, pivotSource, SourceReader } from './source'
+export { listTitles, pivotSource, SourceReader } from './source'
 export { pivotAt, pivotOf, pivotsOf, type StoredPivot } from './stored'
 export { FN_LABELS } from './summaries'
 export {

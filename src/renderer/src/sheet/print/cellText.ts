@@ -1,10 +1,21 @@
 // The content of one printed cell: its picture, its check box, or its text, which takes the room that it has on the grid.
 
 import { isError } from '../calc'
-import { cssAlign, fillRepeat, fontOf, fontPixels, plainAlign, plainVa, RTL_TEXT, textCss } from '../cellLook'
+import {
+  cssAlign,
+  fillRepeat,
+  fontOf,
+  fontPixels,
+  isFree,
+  MOST_COLUMNS,
+  plainAlign,
+  plainVa,
+  RTL_TEXT,
+  SCRIPT_SIZE,
+  textCss,
+} from '../cellLook'
 import { display, fitNumber, type ShownValue } from '../model/formats'
-import { type CellRange, type CellStyle, type CellValue, MAX_COLS } from '../model/records'
-import { isFilled } from '../model/regions'
+import type { CellRange, CellStyle, CellValue } from '../model/records'
 import { autoFormatOf } from '../model/shown'
 import { boxAt, type Css, inside, picture } from './boxes'
 import type { PrintJob } from './job'
@@ -30,11 +41,8 @@ type Align = 'left' | 'center' | 'right'
 
 const ERROR_TEXTS = { blank: '', dash: '--', na: '#N/A' }
 const VERTICAL = { top: 'start', middle: 'unsafe center', bottom: undefined }
-const SCRIPT_SIZE = 0.66
 export const LINE_HEIGHT = 1.25
 const STACKED = 255
-/** Columns that a text may take beside its own. */
-export const MOST_COLUMNS = 60
 
 let pen: CanvasRenderingContext2D | null = null
 let penFont = ''
@@ -47,12 +55,6 @@ function widthOf(text: string, font: string): number {
 }
 
 export const cellOnly = (r: number, c: number): CellRange => ({ top: r, left: c, bottom: r, right: c })
-
-/** Holds nothing, shows no spilled value and lies in no merged area. */
-export function isFree({ sheet, calc }: PrintJob, r: number, c: number): boolean {
-  if (c < 0 || c >= MAX_COLS || isFilled(sheet.cell(r, c))) return false
-  return !sheet.mergeAt(r, c) && !calc.isSpilled(sheet, r, c)
-}
 
 export function cellContent(job: PrintJob, cell: PrintedCell, around: Surroundings): HTMLElement | null {
   const { r, c, look, box } = cell

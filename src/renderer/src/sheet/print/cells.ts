@@ -1,9 +1,9 @@
 // The cells of one block of a page, in layers: gridlines, fills, contents, borders.
 
-import { backgroundCss, borderCss, lineWidth } from '../cellLook'
+import { backgroundCss, borderCss, isFree, lineWidth, MOST_COLUMNS } from '../cellLook'
 import type { BorderLine, CellRange, CellStyle } from '../model/records'
 import { boxAt, inside } from './boxes'
-import { cellContent, cellOnly, isFree, MOST_COLUMNS, type PrintedCell, type Surroundings } from './cellText'
+import { cellContent, cellOnly, type PrintedCell, type Surroundings } from './cellText'
 import type { PrintJob } from './job'
 import { type Block, type Box, type PagePlan, within } from './plan'
 

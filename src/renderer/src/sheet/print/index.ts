@@ -2,7 +2,7 @@
 
 import './print.css'
 
-export { contextOf, type PrintJob, printJob } from './job'
+export { type PrintJob, printJob } from './job'
 export { drawPage } from './page'
 export { type Box, boxesOf, cellAt, type PagePlan, planOf } from './plan'
 export { MOST_PAGES, PrintView } from './view'

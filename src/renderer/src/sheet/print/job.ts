@@ -5,14 +5,14 @@ import type { Calc } from '../calc'
 import { fontOf, sheetLooks } from '../cellLook'
 import { CondView } from '../conditional'
 import type { HeaderFooterContext } from '../model/headerFooter'
-import { pageCount, printedObjects, type SheetPages } from '../model/pages'
+import { type PageSplit, pageCount, printedObjects } from '../model/pages'
 import type { Sheet, SheetObject, SheetPageSetup } from '../model/records'
 import { objectPicture } from '../objects'
 
 export interface PrintJob {
   sheet: Sheet
   calc: Calc
-  pages: SheetPages
+  pages: PageSplit
   setup: SheetPageSetup
   rtl: boolean
   gridlines: boolean
@@ -30,7 +30,7 @@ export interface PrintJob {
   fonts: Set<string>
 }
 
-export function printJob(sheet: Sheet, calc: Calc, pages: SheetPages, file: string): PrintJob {
+export function printJob(sheet: Sheet, calc: Calc, pages: PageSplit, file: string): PrintJob {
   const setup = sheet.field('page') ?? {}
   const cond = new CondView(sheet, calc)
   const label = cleanSensitivity(calc.book.prop('sensitivity'))

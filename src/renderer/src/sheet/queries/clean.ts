@@ -1,11 +1,10 @@
 // Clean queries: the records of a file or of another device, with every field that a load relies on.
 
+import { isWithin } from '../model/checks'
 import { MAX_COLS, MAX_ROWS, type QueryDef, type QuerySteps } from '../model/records'
 
 const KINDS: readonly unknown[] = ['range', 'web', 'csv', 'json', 'xlsx', 'picture']
 
-const isIndex = (value: unknown, end: number): value is number =>
-  Number.isInteger(value) && (value as number) >= 0 && (value as number) < end
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 const listOf = (value: unknown): any[] => (Array.isArray(value) ? value : [])
 
@@ -14,23 +13,23 @@ function cleanSource(value: any): QueryDef['source'] {
   for (const name of ['range', 'url', 'path', 'sheet'] as const) {
     if (typeof value?.[name] === 'string') source[name] = value[name]
   }
-  if (isIndex(value?.table, Number.MAX_SAFE_INTEGER)) source.table = value.table
+  if (isWithin(value?.table, Number.MAX_SAFE_INTEGER)) source.table = value.table
   return source
 }
 
 function cleanSteps(value: any): QuerySteps {
   const filters = listOf(value?.filters)
-    .filter(filter => isIndex(filter?.col, MAX_COLS) && typeof filter.op === 'string')
+    .filter(filter => isWithin(filter?.col, MAX_COLS) && typeof filter.op === 'string')
     .map(({ col, op, value }) => ({
       col,
       op,
       value: typeof value === 'number' ? String(value) : textOf(value),
     }))
-  const cols = [...new Set(listOf(value?.cols).filter(col => isIndex(col, MAX_COLS)))]
+  const cols = [...new Set(listOf(value?.cols).filter(col => isWithin(col, MAX_COLS)))]
   const sort = value?.sort
   return {
     ...(filters.length && { filters }),
-    ...(isIndex(sort?.col, MAX_COLS) && { sort: { col: sort.col, desc: sort.desc === true } }),
+    ...(isWithin(sort?.col, MAX_COLS) && { sort: { col: sort.col, desc: sort.desc === true } }),
     ...(value?.dedupe === true && { dedupe: true }),
     ...(cols.length && { cols }),
   }
@@ -39,8 +38,8 @@ function cleanSteps(value: any): QuerySteps {
 /** A place that is none names no sheet, and a block that leaves the sheet is forgotten: a load would empty it. */
 function cleanTarget(value: any): QueryDef['target'] {
   const { sheetId, r, c, rows, cols } = value ?? {}
-  if (!isIndex(r, MAX_ROWS) || !isIndex(c, MAX_COLS)) return { sheetId: '', r: 0, c: 0 }
-  const hasBlock = isIndex(rows, MAX_ROWS - r + 1) && isIndex(cols, MAX_COLS - c + 1) && rows * cols > 0
+  if (!isWithin(r, MAX_ROWS) || !isWithin(c, MAX_COLS)) return { sheetId: '', r: 0, c: 0 }
+  const hasBlock = isWithin(rows, MAX_ROWS - r + 1) && isWithin(cols, MAX_COLS - c + 1) && rows * cols > 0
   return { sheetId: textOf(sheetId), r, c, ...(hasBlock && { rows, cols }) }
 }
 

@@ -1,6 +1,7 @@
 // Readers: JSON, delimited text, web pages and sheets of a workbook file as rows of texts.
 
 import { format, isDateFormat } from 'numfmt'
+import { isRecord } from '../../../../common/cleaning'
 import { tr, trWith } from '../../i18n/words'
 import { unkey } from '../model/address'
 import { parseDelimited, separatorOf } from '../model/delimited'
@@ -19,9 +20,6 @@ export function needSize(rows: number, cols: number): void {
 }
 
 // JSON
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 function jsonText(value: unknown): string {
   if (value === undefined || value === null) return ''

@@ -2,6 +2,6 @@
 
 export type { ScriptContext, ScriptResult } from './contract'
 export { stepsToScript } from './recordedSteps'
-export { runScript } from './runScript'
+export { prepareScripts, runScript } from './runScript'
 export { BLANK_SCRIPT, GALLERY, type SampleScript } from './samples'
 export { cleanScripts, nextScriptName, saveScript, scriptNamed, scriptsOf } from './store'

@@ -7,7 +7,7 @@ import type { ScriptOutcome } from './contract'
 import GUEST_INTL from './guest/intl.js?raw'
 import GUEST_MODEL from './guest/objectModel.js?raw'
 import GUEST_SCOPE from './guest/scope.js?raw'
-import { FAILURES, LIMIT_MEMORY, LIMIT_STACK } from './limits'
+import { FAILURES, LIMIT_MEMORY, LIMIT_RESULT, LIMIT_STACK } from './limits'
 import { interpreterBinary } from './loading'
 import { type Metered, meter } from './metering'
 
@@ -71,7 +71,7 @@ export function interpret(
   const runtime = quickJs.newRuntime({ maxStackSizeBytes: LIMIT_STACK })
   const vm = runtime.newContext()
   const door = vm.newFunction('host', call => {
-    const answer = call && vm.typeof(call) === 'string' ? host(vm.getString(call)) : undefined
+    const answer = host(vm.getString(call))
     return answer === undefined ? undefined : vm.newString(answer)
   })
   const load = (text: string) => vm.unwrapResult(vm.evalCode(text, 'script', { type: 'global' }))
@@ -91,10 +91,10 @@ export function interpret(
 
 /** The first letter tells what the rest is. */
 function outcomeOf(text: string): ScriptOutcome {
-  const rest = text.slice(1)
+  const rest = text.slice(1, LIMIT_RESULT)
   if (text[0] === 'N') return { ok: true }
-  if (text[0] === 'J') return { ok: true, result: JSON.parse(rest) }
-  if (text[0] === 'T') return { ok: true, result: rest }
+  if (text[0] === 'J' && text.length <= LIMIT_RESULT) return { ok: true, result: JSON.parse(rest) }
+  if (text[0] === 'J' || text[0] === 'T') return { ok: true, result: rest }
   if (text[0] === 'E') return { ok: false, error: EXHAUSTED.get(rest) ?? rest }
   return { ok: false, error: text === 'P' ? FAILURES.pending : FAILURES.memory }
 }

@@ -7,6 +7,8 @@ export const LIMIT_MS = 15_000
 export const LIMIT_MEMORY = 256 << 20
 /** About 700 calls deep. With much more, the page's own stack overflows before the interpreter notices. */
 export const LIMIT_STACK = 128 << 10
+/** Characters of a returned value. A longer one stays text, and is cut: no clock could stop the page reading it. */
+export const LIMIT_RESULT = 8_000_000
 
 export const FAILURES = {
   noMain: 'يجب أن يحتوي السكربت على الدالة main(workbook).',

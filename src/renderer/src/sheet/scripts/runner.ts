@@ -28,6 +28,29 @@ function show({ context, shown }: Run): void {
   else if (shown) context.activate(shown.sheetId)
 }
 
+const settings = () => ({ builtins: BUILTINS, mostSteps: LIMIT_STEPS, endless: tr(FAILURES.steps) })
+
+const REHEARSAL = `function main(workbook: ExcelScript.Workbook) {
+  const sheet = workbook.getActiveWorksheet()
+  for (let r = 0; r < 1000; r++) sheet.getCell(r, 0).setValue(r)
+}`
+
+let isRehearsed = false
+
+/**
+ * Starts the compiler, and once runs a script that reaches no workbook: the browser makes fast code of the interpreter
+ * only after it has seen it work, and a call that is under way stays slow to its end.
+ */
+export async function rehearse(): Promise<void> {
+  const compiled = await compileScript(REHEARSAL)
+  if (isRehearsed || 'error' in compiled) return
+  isRehearsed = true
+  const place = ['', 0, 0, 0, 0]
+  const answer = JSON.stringify({ value: { range: place, active: place } })
+  const quickJs = await newInterpreter(() => undefined)
+  interpret(quickJs, compiled.code, settings(), () => answer)
+}
+
 /** `began` is the time of `performance` from which the limit counts. */
 export async function execute(
   script: string,
@@ -52,13 +75,12 @@ export async function execute(
 
   const { book, calc } = context
   const run = new Run(context, logs, checkTime)
-  const settings = { builtins: BUILTINS, mostSteps: LIMIT_STEPS, endless: tr(FAILURES.steps) }
   deadline = began + LIMIT_MS
   book.undo.stopCapturing()
   const outcome = calc.transact((checkpoint): ScriptOutcome => {
     try {
       const host = hostFunction(run, checkpoint)
-      return calc.interruptible(checkTime, () => interpret(quickJs, compiled.code, settings, host))
+      return calc.interruptible(checkTime, () => interpret(quickJs, compiled.code, settings(), host))
     } catch (error) {
       // The interpreter itself has stopped: by the clock, on the page's own stack, or for want of memory.
       return { ok: false, error: error instanceof RangeError ? FAILURES.stack : FAILURES.memory }

@@ -1,7 +1,8 @@
 // The scripts that a workbook keeps. Keeping one never runs it.
 
+import { isRecord } from '../../../../common/cleaning'
 import { trWith } from '../../i18n/words'
-import { isRecord, isStorableName } from '../model/checks'
+import { isStorableName } from '../model/checks'
 import type { SavedScript } from '../model/records'
 import type { Workbook } from '../model/workbook'
 

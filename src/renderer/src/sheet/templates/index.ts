@@ -39,7 +39,7 @@ const template = (
 
 /** The blank one first. */
 export const BOOK_TEMPLATES: readonly BookTemplate[] = [
-  template('blank', blank, [], 'مصنف فارغ', 'ورقة واحدة فارغة'),
+  template('blank', blank, [], 'مصنف فارغ', 'ابدأ من ورقة فارغة'),
   template('budget', budget, ['budgets', 'personal'], 'ميزانية شهرية', 'الدخل والمصروفات وما يتبقى'),
   template('invoice', invoice, ['business'], 'فاتورة', 'بنود ومجموع وضريبة تُحسب تلقائيًا'),
   template('tasks', tasks, ['lists', 'planners', 'personal'], 'قائمة مهام', 'مهام بمواعيدها وحالاتها'),
@@ -78,7 +78,5 @@ export const GALLERY_TEMPLATES: readonly BookTemplate[] = [
   template('sales', monthlySales, ['charts', 'business'],
     T('المبيعات الشهرية', 'Monthly sales'), T('ستة أشهر لقناتي بيع', 'Six months of two sales channels')),
 ]
-
-export const ALL_TEMPLATES: readonly BookTemplate[] = [...BOOK_TEMPLATES, ...GALLERY_TEMPLATES]
 
 export const startBookTemplates = (): BookTemplate[] => [BOOK_TEMPLATES[0], ...GALLERY_TEMPLATES.slice(0, 5)]

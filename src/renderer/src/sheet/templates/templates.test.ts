@@ -7,7 +7,9 @@ import { parseRange, unkey } from '../model/address'
 import { loadBookData } from '../model/bookData'
 import { shownText } from '../model/shown'
 import { Workbook } from '../model/workbook'
-import { ALL_TEMPLATES } from '.'
+import { BOOK_TEMPLATES, GALLERY_TEMPLATES } from '.'
+
+const ALL_TEMPLATES = [...BOOK_TEMPLATES, ...GALLERY_TEMPLATES]
 
 function made(id: string) {
   const book = new Workbook(new Y.Doc())

@@ -81,7 +81,7 @@ function forecastRows(history: History, { end, confidence }: ForecastSettings): 
       ...formulas.map(f => formatted({ f }, valueFormat ?? '#,##0.00')),
     ]
   })
-  return [titles.map(v => ({ v })), ...known, ...foretold]
+  return [titles.map(v => ({ v, s: { wrap: true } })), ...known, ...foretold]
 }
 
 /** Adds it before `here`, and gives its id. */

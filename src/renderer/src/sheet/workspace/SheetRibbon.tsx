@@ -21,7 +21,8 @@ export function SheetRibbon() {
     texts[i] ? { ...tab, id: tab.label, label: texts[i], contextual: !!tab.when } : [],
   )
   // The choice stays while its tab is away, and counts again when the tab is back.
-  const shown = offered.find(({ id }) => id === chosen) ?? offered.find(({ id }) => id === HOME) ?? offered[0]
+  const shownTab =
+    offered.find(({ id }) => id === chosen) ?? offered.find(({ id }) => id === HOME) ?? offered[0]
 
   const choose = (label: string) => {
     setChosen(offered.find(tab => tab.label === label)!.id)
@@ -31,7 +32,7 @@ export function SheetRibbon() {
     <div className="ribbon">
       <TabStrip
         tabs={offered}
-        current={shown?.label}
+        current={shownTab?.label}
         collapsed={collapsed}
         onChoose={choose}
         onCollapse={setCollapsed}
@@ -41,11 +42,11 @@ export function SheetRibbon() {
           <Item key={index} />
         ))}
       </TabStrip>
-      {shown && !collapsed && (
-        <RibbonPanel content={shown.label} label={trAs(shown.label, shown.en)}>
-          {shown.groups.map((Group, index) => (
+      {shownTab && !collapsed && (
+        <RibbonPanel content={shownTab.label} label={trAs(shownTab.label, shownTab.en)}>
+          {shownTab.groups.map((Group, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: the lists never change
-            <Group key={`${shown.id} ${index}`} />
+            <Group key={`${shownTab.id} ${index}`} />
           ))}
         </RibbonPanel>
       )}

@@ -22,12 +22,9 @@ export const Workspace = memo(() => {
       <div className="sheet-row">
         <div className="sheet-main">
           <GridArea />
-          <div className="sheet-over">
-            <Slots list={lists.panes.filter(({ place }) => place === 'over')} />
-          </div>
           <WaitingSign />
         </div>
-        <Slots list={lists.panes.filter(({ place }) => place === 'beside')} />
+        <Slots list={lists.panes} />
       </div>
       <SheetTabs />
       <footer className="status-bar">

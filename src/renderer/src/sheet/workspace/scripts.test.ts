@@ -6,7 +6,7 @@ import { cleanBook } from '../files/cleanBook'
 import { Workbook } from '../model/workbook'
 import { GALLERY, saveScript, scriptsOf } from '../scripts'
 import { compile } from '../scripts/compile'
-import { FAILURES } from '../scripts/limits'
+import { FAILURES, LIMIT_RESULT } from '../scripts/limits'
 import { bookOf, type Typed, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
 import { deleteEdited, saveEdited } from '../tools/scripts/editing'
@@ -284,6 +284,11 @@ describe('a hostile script', () => {
     expect(await run(body)).toMatchObject(failed(FAILURES.time))
     clock.mockRestore()
     expect(await run('return 1')).toMatchObject({ result: 1 })
+  })
+
+  test('cannot hand the page a value of any size', async () => {
+    const { result } = (await open().run('return Array(9).fill("x".repeat(1e6))')) as { result: unknown }
+    expect(result).toHaveLength(LIMIT_RESULT - 1)
   })
 
   test('cannot print without end', async () => {

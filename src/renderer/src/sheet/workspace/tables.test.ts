@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { parseRange, rangeName } from '../model/address'
 import { finish, nextTurn } from '../model/slices'
+import { createTable } from '../model/tableEdits'
 import { bookOf, put, type Typed } from '../testing/books'
 import { screenOf } from '../testing/screen'
 import {
@@ -133,4 +134,34 @@ test.each([
   [['a', 'b'], 'a', true, ['b']],
 ])('with %j chosen, a click on %s (Ctrl: %s) chooses %j', (chosen, text, adds, expected) => {
   expect(afterClick(chosen, text, adds)).toEqual(expected)
+})
+
+test('the totals row is no record: it stays below a sort, and out of filters and charts', async () => {
+  const { cmd, sheet, calc, select } = await sales()
+  cmd.ins.tableTotals()
+  const sums = () => [1, 2, 3, 4, 5].map(r => calc.value(sheet, r, 2))
+  select('C2')
+  await cmd.sort(true)
+  expect(sums()).toEqual([40, 30, 20, 10, 100])
+  cmd.toggleFilter()
+  cmd.toggleFilter()
+  expect(rangeName(sheet.field('filter')!.range)).toBe('A1:D5')
+  cmd.ins.chart('pie')
+  select('C1:C6')
+  cmd.ins.chart('pie')
+  expect([...sheet.objects.values()].map(({ chart }) => chart?.range)).toEqual(['A1:D5', 'C1:C6'])
+})
+
+test.each(['table', 'filter'])('the titles of a %s of texts stay above a sort', async kind => {
+  const { book, sheet } = bookOf([
+    ['Name', 'City'],
+    ['Zaid', 'Amman'],
+    ['Huda', 'Giza'],
+  ])
+  const { cmd } = screenOf(book)
+  if (kind === 'table') createTable(book, sheet, parseRange('A1:B3')!, true)
+  // This takes a table's own filter away.
+  cmd.toggleFilter()
+  await cmd.sort(false)
+  expect([0, 1, 2].map(r => sheet.cell(r, 0)?.v)).toEqual(['Name', 'Huda', 'Zaid'])
 })

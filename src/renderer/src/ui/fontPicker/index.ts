@@ -1,4 +1,3 @@
 // The font box of every app's ribbon. Apart from the other controls: the font catalogue comes with it.
 
-export { FontPicker, type FontPickerProps } from './FontPicker'
-export type { ThemeFonts } from './rows'
+export { FontPicker } from './FontPicker'

@@ -2,16 +2,7 @@
 
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { TRANSLATED } from '../../i18n'
-
-/** From the roomiest to the tightest; at the last one the panel scrolls sideways. */
-const FITS = ['', '1', '1b', '2', '2b', '3']
-
-function shrinkToFit(panel: HTMLElement): void {
-  for (const level of FITS) {
-    panel.dataset.fit = level
-    if (panel.scrollWidth <= panel.clientWidth + 1) return
-  }
-}
+import { shrinkToFit } from './fit'
 
 interface RibbonPanelProps {
   /** The chosen tab, with anything else whose change adds or removes groups. */

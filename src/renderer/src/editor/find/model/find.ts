@@ -3,7 +3,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { splitLamAlef } from '../../../lib/lamAlef'
 import { textBlocks } from '../../positions'
 import { type FoldOptions, fold } from './fold'
-import { plainSource } from './plain'
+import { plainSource, WORD_CHAR } from './plain'
 import { type Budget, compileWildcards, findWildcards, type TextHit } from './wildcards'
 
 export interface SearchOptions extends FoldOptions {
@@ -39,8 +39,7 @@ export function matcher(query: string, options: SearchOptions): Matcher | null {
   }
   if (!text) return null
   const source = plainSource(text)
-  const word = '[\\p{L}\\p{M}\\p{N}_]'
-  const whole = options.wholeWord ? `(?<!${word})(?:${source})(?!${word})` : source
+  const whole = options.wholeWord ? `(?<!${WORD_CHAR})(?:${source})(?!${WORD_CHAR})` : source
   const expression = new RegExp(whole, options.matchCase ? 'gu' : 'giu')
   return searched =>
     Array.from(searched.matchAll(expression), hit => ({
@@ -117,7 +116,6 @@ function findInBlock(block: PmNode, match: Matcher, options: SearchOptions, budg
   const isInForm = (offset: number) => offset > 0 && source(offset) === source(offset - 1)
   const half = (offset: number, i: 0 | 1) =>
     isInForm(offset) ? splitLamAlef(written[source(offset)])[i] : ''
-  const format = options.format ? block.type.schema.marks[options.format] : undefined
   return match(text, budget)
     .map(({ from, to, groups }) => ({
       from: source(from),
@@ -129,7 +127,7 @@ function findInBlock(block: PmNode, match: Matcher, options: SearchOptions, budg
       spans: groups.map(span => span && ([source(span[0]), source(span[1])] satisfies [number, number])),
     }))
     .filter(({ from }, i, hits) => !i || from >= hits[i - 1].to)
-    .filter(({ from, to }) => !format || block.rangeHasMark(from, to, format))
+    .filter(({ from, to }) => !options.format || hasFormat(block, from, to, options.format))
 }
 
 /** The runs of text that carry a mark. */

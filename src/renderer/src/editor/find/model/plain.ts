@@ -1,5 +1,8 @@
 // An ordinary search: text with codes that start with a caret.
 
+/** Marks count: vowel signs belong to their word. */
+export const WORD_CHAR = '[\\p{L}\\p{M}\\p{N}_]'
+
 const CODES: Record<string, string> = {
   t: '\\t',
   '#': '\\p{N}',

@@ -32,19 +32,7 @@ function replacementParts(
   return [{ text: before }, ...parts, { text: after }]
 }
 
-/** The text that a hit becomes, with U+FFFC for each inline object. */
-export function replacementFor(
-  doc: PmNode,
-  match: SearchMatch,
-  replacement: string,
-  options: SearchOptions,
-): string {
-  return replacementParts(doc, match, replacement, options)
-    .map(part => part.text)
-    .join('')
-}
-
-/** The same as nodes: an object that was found goes back as what it is. */
+/** The nodes that a hit becomes: an object that was found goes back as what it is. */
 export function replacementNodes(
   doc: PmNode,
   match: SearchMatch,

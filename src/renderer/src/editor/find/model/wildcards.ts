@@ -1,6 +1,8 @@
 // A search with wildcards, in a matcher of its own: a regular expression can take years for a short pattern. This one
 // visits each step of the pattern at each place of the text once at most, and counts.
 
+import { WORD_CHAR } from './plain'
+
 type Test = (codePoint: number) => boolean
 
 const TAKE = 0 // one character that passes the test
@@ -197,7 +199,8 @@ function characterSet(inside: string, matchCase: boolean): Test | null {
   return remembered(character => set.test(character))
 }
 
-const isWordCharacter = remembered(character => /[\p{L}\p{M}\p{N}_]/u.test(character))
+const IN_WORD = new RegExp(WORD_CHAR, 'u')
+const isWordCharacter = remembered(character => IN_WORD.test(character))
 
 function isWordBefore(text: string, at: number): boolean {
   const unit = text.charCodeAt(at - 1)

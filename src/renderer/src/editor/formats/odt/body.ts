@@ -3,7 +3,7 @@ import { escapeXml } from '../../../office'
 import type { HeadingFacts } from '../../design'
 import type { MarkJson, NodeJson } from '../../schema/json'
 import { CODE_FONT, hexColor, isRtl, runStyle, runsRtl, textOf } from '../looks'
-import { type DecodedPictures, loadedImage } from '../pictures'
+import { type DecodedPictures, loadImage } from '../pictures'
 import { listMarker, tableGrid } from '../plain'
 import { OdtStyles } from './styles'
 
@@ -117,7 +117,7 @@ export class OdtBody {
       .split('\n')
       .map(line => {
         this.afterSpace = true
-        return `<text:p><text:span text:style-name="${style}">${this.text(line)}</text:span></text:p>`
+        return `<text:p><text:span text:style-name="${style}">${this.odfText(line)}</text:span></text:p>`
       })
       .join('')
   }
@@ -170,7 +170,7 @@ export class OdtBody {
   private run(text: string, marks?: readonly MarkJson[]): string {
     const style = runStyle(marks)
     const properties = runProperties(style)
-    let xml = this.text(text)
+    let xml = this.odfText(text)
     if (properties)
       xml = `<text:span text:style-name="${this.styles.name('text', properties)}">${xml}</text:span>`
     return style.href
@@ -178,7 +178,7 @@ export class OdtBody {
       : xml
   }
 
-  private text(text: string): string {
+  private odfText(text: string): string {
     const xml = escapeXml(text).replace(/\t| +/g, (found, at: number) => {
       if (found === '\t') return '<text:tab/>'
       const isLost = at === 0 && this.afterSpace
@@ -190,7 +190,7 @@ export class OdtBody {
   }
 
   private picture(attrs: Attrs): string {
-    const picture = loadedImage(attrs, this.decoded)
+    const picture = loadImage(attrs, this.decoded)
     if (!picture) return ''
     const { bytes, mime, ext, width, height } = picture
     const name = `Pictures/${this.pictures.length + 1}.${ext}`

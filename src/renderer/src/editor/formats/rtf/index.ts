@@ -5,7 +5,7 @@ import { type DocLayout, pageDimensions } from '../../pageLayout/model'
 import { withDirections } from '../../paragraph/sides'
 import type { NodeJson } from '../../schema/json'
 import { CODE_FONT, hasRtlLetters, hexColor, isRtl, type RunStyle, runStyle, runsRtl, textOf } from '../looks'
-import { loadedImage } from '../pictures'
+import { loadImage } from '../pictures'
 import { expandToc, listMarker, tableGrid } from '../plain'
 import type { SaveInput } from '../records'
 
@@ -264,7 +264,7 @@ function paragraphProperties(node: NodeJson, { extra = 0, hanging = 0 }: Indent 
 }
 
 function picture(attrs: Record<string, any>): string {
-  const loaded = loadedImage(attrs)
+  const loaded = loadImage(attrs)
   if (!loaded) return ''
   const { bytes, mime, width, height } = loaded
   const kind = mime === 'image/jpeg' ? '\\jpegblip' : '\\pngblip'

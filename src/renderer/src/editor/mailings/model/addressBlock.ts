@@ -6,12 +6,11 @@ type NameField = 'title' | 'first' | 'middle' | 'last' | 'nick'
 
 /** A column for each address field; '' means that the user chose none, a missing key that it is guessed. */
 export type FieldMatch = Record<string, string>
-export type MergeRecord = Record<string, string>
+export type RecipientRecord = Record<string, string>
 
 interface AddressField {
   key: string
   label: string
-  arabic: string[]
   /** In these a blank may also be an underscore or be left out. */
   names: string[]
   /** These are recognised only as written. */
@@ -19,83 +18,94 @@ interface AddressField {
 }
 
 export const ADDRESS_FIELDS: AddressField[] = [
-  { key: 'title', label: 'اللقب', arabic: ['اللقب'], names: ['title', 'courtesy title', 'salutation'] },
+  { key: 'title', label: 'اللقب', names: ['title', 'courtesy title', 'salutation'] },
   {
     key: 'first',
     label: 'الاسم الأول',
-    arabic: ['الاسم', 'اسم', 'الاسم الأول', 'الاسم الكامل'],
     names: ['name', 'first name', 'given name', 'full name'],
   },
-  { key: 'middle', label: 'الاسم الأوسط', arabic: ['الاسم الأوسط', 'اسم الأب'], names: ['middle name'] },
+  { key: 'middle', label: 'الاسم الأوسط', names: ['middle name'] },
   {
     key: 'last',
     label: 'اسم العائلة',
-    arabic: ['اسم العائلة', 'العائلة', 'الكنية'],
     names: ['last name', 'surname', 'family name'],
   },
-  { key: 'suffix', label: 'اللاحقة', arabic: ['اللاحقة'], names: ['suffix'] },
-  { key: 'nick', label: 'اسم الشهرة', arabic: ['اسم الشهرة', 'الكنية المختصرة'], names: ['nick name'] },
+  { key: 'suffix', label: 'اللاحقة', names: ['suffix'] },
+  { key: 'nick', label: 'اسم الشهرة', names: ['nick name'] },
   {
     key: 'job',
     label: 'المسمى الوظيفي',
-    arabic: ['المسمى الوظيفي', 'الوظيفة'],
     names: ['job title', 'position'],
   },
   {
     key: 'company',
     label: 'الشركة',
-    arabic: ['الشركة', 'المؤسسة'],
     names: ['company', 'organisation', 'organization'],
   },
   {
     key: 'address1',
     label: 'العنوان 1',
-    arabic: ['العنوان', 'عنوان', 'العنوان 1', 'الشارع'],
     names: ['address', 'address 1', 'street'],
   },
-  { key: 'address2', label: 'العنوان 2', arabic: ['العنوان 2'], names: ['address 2'] },
-  { key: 'city', label: 'المدينة', arabic: ['المدينة'], names: ['city', 'town'] },
+  { key: 'address2', label: 'العنوان 2', names: ['address 2'] },
+  { key: 'city', label: 'المدينة', names: ['city', 'town'] },
   {
     key: 'state',
     label: 'المحافظة أو الولاية',
-    arabic: ['المحافظة', 'الولاية', 'المنطقة'],
     names: ['state', 'province', 'region'],
   },
   {
     key: 'postal',
     label: 'الرمز البريدي',
-    arabic: ['الرمز البريدي', 'الرمز'],
     names: ['zip', 'zip code', 'postal code', 'post code'],
   },
   {
     key: 'country',
     label: 'الدولة',
-    arabic: ['الدولة', 'البلد'],
     names: ['country'],
     fixed: ['country or region'],
   },
   {
     key: 'phone',
     label: 'الهاتف',
-    arabic: ['الهاتف', 'الجوال', 'رقم الهاتف'],
     names: ['phone', 'mobile', 'tel', 'telephone'],
   },
-  { key: 'fax', label: 'الفاكس', arabic: ['الفاكس'], names: ['fax'] },
+  { key: 'fax', label: 'الفاكس', names: ['fax'] },
   {
     key: 'email',
     label: 'البريد الإلكتروني',
-    arabic: ['البريد', 'البريد الإلكتروني', 'الإيميل', 'الايميل'],
     names: ['email', 'e-mail', 'mail'],
     fixed: ['e-mail address', 'email address'],
   },
   {
     key: 'web',
     label: 'صفحة الويب',
-    arabic: ['الموقع', 'صفحة الويب'],
     names: ['web', 'website'],
     fixed: ['web page'],
   },
 ]
+
+// Arabic data: the column headings that each field is recognised by.
+const ARABIC_HEADINGS: Record<string, string[]> = {
+  title: ['اللقب'],
+  first: ['الاسم', 'اسم', 'الاسم الأول', 'الاسم الكامل'],
+  middle: ['الاسم الأوسط', 'اسم الأب'],
+  last: ['اسم العائلة', 'العائلة', 'الكنية'],
+  suffix: ['اللاحقة'],
+  nick: ['اسم الشهرة', 'الكنية المختصرة'],
+  job: ['المسمى الوظيفي', 'الوظيفة'],
+  company: ['الشركة', 'المؤسسة'],
+  address1: ['العنوان', 'عنوان', 'العنوان 1', 'الشارع'],
+  address2: ['العنوان 2'],
+  city: ['المدينة'],
+  state: ['المحافظة', 'الولاية', 'المنطقة'],
+  postal: ['الرمز البريدي', 'الرمز'],
+  country: ['الدولة', 'البلد'],
+  phone: ['الهاتف', 'الجوال', 'رقم الهاتف'],
+  fax: ['الفاكس'],
+  email: ['البريد', 'البريد الإلكتروني', 'الإيميل', 'الايميل'],
+  web: ['الموقع', 'صفحة الويب'],
+}
 
 export const NAME_PARTS: Record<string, NameField[]> = {
   firstLast: ['first', 'last'],
@@ -108,6 +118,7 @@ export const NAME_PARTS: Record<string, NameField[]> = {
   titleFirstMiddleLast: ['title', 'first', 'middle', 'last'],
 }
 
+// Arabic data: a sample name, beside its English one.
 const SAMPLE: Record<NameField, string> = english
   ? { title: 'Mr.', first: 'Sami', middle: 'Khaled', last: 'Haddad', nick: 'Sam' }
   : { title: 'السيد', first: 'سامي', middle: 'خالد', last: 'الحداد', nick: 'أبو خالد' }
@@ -121,7 +132,7 @@ export const NAME_FORMATS = Object.keys(NAME_PARTS).map(id => ({
 const RECOGNISED = new Map(
   ADDRESS_FIELDS.map(field => {
     const loose = field.names.map(name => name.replace(/ /g, '[ _]?'))
-    const all = [...loose, ...(field.fixed ?? []), ...field.arabic]
+    const all = [...loose, ...(field.fixed ?? []), ...ARABIC_HEADINGS[field.key]]
     return [field.key, new RegExp(`^(?:${all.join('|')})$`, 'i')]
   }),
 )
@@ -139,7 +150,7 @@ export function effectiveMatch(columns: readonly string[], stored?: FieldMatch |
 
 /** A recipient's value in an address field, on one line. */
 // biome-ignore lint/suspicious/noShadowRestrictedNames: the name by which the merge calls it
-export function valueOf(record: MergeRecord, match: FieldMatch, key: string): string {
+export function valueOf(record: RecipientRecord, match: FieldMatch, key: string): string {
   const column = match[key]
   if (!column || !Object.hasOwn(record, column)) return ''
   return textOf(record[column])
@@ -147,7 +158,7 @@ export function valueOf(record: MergeRecord, match: FieldMatch, key: string): st
     .trim()
 }
 
-export function addressText(record: MergeRecord, match: FieldMatch, block: Partial<BlockAttrs>): string {
+export function addressText(record: RecipientRecord, match: FieldMatch, block: Partial<BlockAttrs>): string {
   const value = (key: string) => valueOf(record, match, key)
   const lines = [nameOf(record, match, block.nameFormat)]
   if (block.company === '1') lines.push(value('company'))
@@ -161,18 +172,18 @@ export function addressText(record: MergeRecord, match: FieldMatch, block: Parti
   return lines.filter(Boolean).join('\n')
 }
 
-export function greetingText(record: MergeRecord, match: FieldMatch, block: Partial<BlockAttrs>): string {
+export function greetingText(record: RecipientRecord, match: FieldMatch, block: Partial<BlockAttrs>): string {
   const untitled = block.nameFormat === 'titleLast' && !valueOf(record, match, 'title')
   const name = nameOf(record, match, untitled ? 'firstLast' : block.nameFormat)
   if (!name) return textOf(block.fallback)
   return (block.greeting ? `${block.greeting} ` : '') + name + textOf(block.ending)
 }
 
-export function blockText(record: MergeRecord, match: FieldMatch, block: Partial<BlockAttrs>): string {
+export function blockText(record: RecipientRecord, match: FieldMatch, block: Partial<BlockAttrs>): string {
   return block.kind === 'greeting' ? greetingText(record, match, block) : addressText(record, match, block)
 }
 
-function nameOf(record: MergeRecord, match: FieldMatch, format: string | undefined): string {
+function nameOf(record: RecipientRecord, match: FieldMatch, format: string | undefined): string {
   const parts = NAME_PARTS[knownNameFormat(format)]
   return parts
     .map(part => valueOf(record, match, part))

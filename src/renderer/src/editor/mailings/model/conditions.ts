@@ -1,5 +1,5 @@
 // Conditions: the test of one recipient that the list's skip rule and the document's rules share.
-import type { MergeRecord } from './addressBlock'
+import type { RecipientRecord } from './addressBlock'
 import { type MergeTest, textOf } from './mergeNodes'
 
 export type MergeCondition = Required<MergeTest>
@@ -47,12 +47,12 @@ export function columnFor(columns: readonly string[], field: string): string | n
 }
 
 /** Null when the recipient has no such column. */
-export function valueIn(record: MergeRecord, field: string): string | null {
+export function valueIn(record: RecipientRecord, field: string): string | null {
   const column = Object.hasOwn(record, field) ? field : columnFor(Object.keys(record), field)
   return column === null ? null : record[column]
 }
 
-export function testRule({ field, op, value }: MergeTest, record: MergeRecord): boolean {
+export function testRule({ field, op, value }: MergeTest, record: RecipientRecord): boolean {
   const own = valueIn(record, textOf(field)) ?? ''
   return RULE_OPS.find(rule => rule.value === op)?.holds(own.trim(), textOf(value).trim()) ?? false
 }

@@ -1,6 +1,6 @@
 // The copies of a merge on their way out: joined into one document, or named as files.
 import { type DocumentJson, emptyDocument, type MarkJson, type NodeJson } from '../../schema/json'
-import { effectiveMatch, type MergeRecord } from './addressBlock'
+import { effectiveMatch, type RecipientRecord } from './addressBlock'
 import type { MergeCopy } from './engine'
 import type { MergeType } from './mergeNodes'
 
@@ -62,7 +62,7 @@ export const nameColumn = (columns: readonly string[]): string =>
   effectiveMatch(columns).first || (columns[0] ?? '')
 
 /** `copy` is counted from 0. */
-export function fileNameFor(record: MergeRecord, column: string, copy: number): string {
+export function fileNameFor(record: RecipientRecord, column: string, copy: number): string {
   const name = (record[column] ?? '').replace(/[\\/:*?"<>|\r\n\t]/g, ' ').trim()
   return `${String(copy + 1).padStart(3, '0')} ${name.slice(0, 60)}`.trim()
 }

@@ -1,6 +1,6 @@
 // The merge engine: one document with fields and a list of recipients become filled copies.
 import type { DocumentJson, NodeJson } from '../../schema/json'
-import { blockText, effectiveMatch, type FieldMatch, type MergeRecord } from './addressBlock'
+import { blockText, effectiveMatch, type FieldMatch, type RecipientRecord } from './addressBlock'
 import { breather } from './breather'
 import { testRule, valueIn } from './conditions'
 import { type BlockAttrs, isMergeNode, textOf } from './mergeNodes'
@@ -24,12 +24,12 @@ export interface MergeQuestion {
 export interface MergeCopy {
   doc: DocumentJson
   /** The recipient at which the copy started, and its position. */
-  record: MergeRecord
+  record: RecipientRecord
   index: number
 }
 
 interface MergeState {
-  records: readonly MergeRecord[]
+  records: readonly RecipientRecord[]
   match: FieldMatch
   cursor: number
   end: number
@@ -48,7 +48,10 @@ type Run<Result> = Generator<MergeQuestion | null, Result, string>
 const FLOW_RULES = ['next', 'nextif', 'skipif']
 
 /** What a rule does to the run; the text that it answers stands in its place. */
-const RULES: Record<string, (attrs: Attrs, state: MergeState, record?: MergeRecord) => string | undefined> = {
+const RULES: Record<
+  string,
+  (attrs: Attrs, state: MergeState, record?: RecipientRecord) => string | undefined
+> = {
   mergerec: (_attrs, { cursor }, record) => record && String(cursor + 1),
   mergeseq: (_attrs, { sequence }, record) => record && String(sequence + 1),
   next: (_attrs, state) => void state.cursor++,
@@ -62,13 +65,13 @@ const RULES: Record<string, (attrs: Attrs, state: MergeState, record?: MergeReco
   ref: ({ name }, { values }) => values.get(textOf(name)),
 }
 
-const FIELDS: Record<string, (attrs: Attrs, record: MergeRecord, match: FieldMatch) => string> = {
+const FIELDS: Record<string, (attrs: Attrs, record: RecipientRecord, match: FieldMatch) => string> = {
   mergeField: ({ name }, record) => valueIn(record, textOf(name)) ?? `«${textOf(name)}»`,
   mergeIf: (attrs, record) => textOf(testRule(attrs, record) ? attrs.then : attrs.otherwise),
   mergeBlock: (attrs, record, match) => blockText(record, match, attrs as BlockAttrs),
 }
 
-function newState(records: readonly MergeRecord[], options: MergeOptions): MergeState {
+function newState(records: readonly RecipientRecord[], options: MergeOptions): MergeState {
   const { from = 0, to = records.length, match, columns = Object.keys(records[0] ?? {}) } = options
   return {
     records,
@@ -141,7 +144,7 @@ function* fillNode<Json extends NodeJson>(node: Json, state: MergeState): Run<Js
 
 function* mergeRun(
   doc: DocumentJson,
-  records: readonly MergeRecord[],
+  records: readonly RecipientRecord[],
   options: MergeOptions,
 ): Run<MergeCopy[]> {
   const state = newState(records, options)
@@ -163,13 +166,16 @@ function withFallbacks<Result>(run: Run<Result>): Result {
 }
 
 /** Every question takes its default answer. */
-export const mergeNow = (doc: DocumentJson, records: readonly MergeRecord[], options: MergeOptions = {}) =>
-  withFallbacks(mergeRun(doc, records, options))
+export const mergeNow = (
+  doc: DocumentJson,
+  records: readonly RecipientRecord[],
+  options: MergeOptions = {},
+) => withFallbacks(mergeRun(doc, records, options))
 
 /** Null as soon as a question is cancelled. */
 export async function mergeAsking(
   doc: DocumentJson,
-  records: readonly MergeRecord[],
+  records: readonly RecipientRecord[],
   options: MergeOptions,
   ask: (question: MergeQuestion) => Promise<string | null>,
 ): Promise<MergeCopy[] | null> {
@@ -188,7 +194,7 @@ export async function mergeAsking(
 /** The text of every merge node in the copy that starts at a recipient. */
 export function previewTexts(
   doc: DocumentJson,
-  records: MergeRecord[],
+  records: RecipientRecord[],
   index: number,
   match: FieldMatch,
 ): string[] {
@@ -198,7 +204,7 @@ export function previewTexts(
 }
 
 /** The recipients at which copies start. Only the rules that move on or skip decide that. */
-export function copyStarts(doc: DocumentJson, records: readonly MergeRecord[]): number[] {
+export function copyStarts(doc: DocumentJson, records: readonly RecipientRecord[]): number[] {
   const content = mergeNodesIn(doc).filter(({ attrs }) => FLOW_RULES.includes(attrs?.kind))
   if (!content.length) return [...records.keys()]
   return mergeNow({ type: 'doc', content }, records).map(({ index }) => index)

@@ -1,7 +1,7 @@
 // Envelopes: a landscape page with the sender in its corner and the address about the middle.
 import type { DocLayout } from '../../pageLayout/model/settings'
 import type { DocumentJson, NodeJson } from '../../schema/json'
-import type { FieldMatch, MergeRecord } from './addressBlock'
+import type { FieldMatch, RecipientRecord } from './addressBlock'
 import { BARE_PAGE, linesOf, PX_PER_MM, paragraphOf, recordLines, type Stationery } from './stationery'
 
 export interface EnvelopeSize {
@@ -56,7 +56,7 @@ export const singleEnvelope = (sender: string, address: string, size: string): D
 export const envelopeTemplate = (sender: string, size: string) => singleEnvelope(sender, '', size)
 
 export function envelopesDocument(
-  records: readonly MergeRecord[],
+  records: readonly RecipientRecord[],
   columns: readonly string[],
   sender: string,
   size = 'DL',

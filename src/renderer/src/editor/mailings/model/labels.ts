@@ -2,7 +2,7 @@
 import { english } from '../../../i18n'
 import type { DocLayout } from '../../pageLayout/model/settings'
 import type { DocumentJson, NodeJson } from '../../schema/json'
-import type { FieldMatch, MergeRecord } from './addressBlock'
+import type { FieldMatch, RecipientRecord } from './addressBlock'
 import { BARE_PAGE, linesOf, PX_PER_MM, paragraphOf, recordLines, type Stationery } from './stationery'
 
 export const PAGE_MM = { A4: { w: 210, h: 297 }, Letter: { w: 215.9, h: 279.4 } }
@@ -100,7 +100,7 @@ const onPaper = (preset: LabelPreset, content: NodeJson[]): Stationery => ({
 })
 
 export function labelsDocument(
-  records: readonly MergeRecord[],
+  records: readonly RecipientRecord[],
   columns: readonly string[],
   preset: LabelPreset,
   match?: FieldMatch,

@@ -1,6 +1,7 @@
 // The recipient list of a merge, kept whole in the document's shared state.
 import type * as Y from 'yjs'
-import type { FieldMatch, MergeRecord } from './addressBlock'
+import { cached } from '../../../../../common/cached'
+import type { FieldMatch, RecipientRecord } from './addressBlock'
 import { type MergeCondition, testRule } from './conditions'
 
 export interface RecipientRow {
@@ -23,15 +24,6 @@ const isObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null
 const cleanText = (value: unknown) =>
   typeof value === 'string' || typeof value === 'number' ? `${value}` : ''
-
-/** Stored values are replaced whole, never changed: what is worked out from one holds as long as it is there. */
-function cached<Key extends object, Value>(make: (key: Key) => Value): (key: Key) => Value {
-  const cache = new WeakMap<Key, Value>()
-  return key => {
-    if (!cache.has(key)) cache.set(key, make(key))
-    return cache.get(key)!
-  }
-}
 
 export const newRow = (values: string[]): RecipientRow => ({
   id: crypto.randomUUID(),
@@ -90,7 +82,7 @@ export function observeList(ydoc: Y.Doc, listener: () => void): () => void {
   return () => mapOf(ydoc).unobserve(listener)
 }
 
-export const recordOf = (columns: readonly string[], { values }: RecipientRow): MergeRecord =>
+export const recordOf = (columns: readonly string[], { values }: RecipientRow): RecipientRecord =>
   Object.fromEntries(columns.map((column, at) => [column, values[at] ?? '']))
 
 /** The rows that a merge goes to: ticked, and not skipped by the list's rule. */
@@ -100,10 +92,11 @@ export function activeRows(list: RecipientList | null): RecipientRow[] {
   return rows.filter(row => row.included && !(skip && testRule(skip, recordOf(columns, row))))
 }
 
-const NOBODY: MergeRecord[] = []
+const NOBODY: RecipientRecord[] = []
 const recordsOf = cached((list: RecipientList) => activeRows(list).map(row => recordOf(list.columns, row)))
 
-export const activeRecords = (list: RecipientList | null): MergeRecord[] => (list ? recordsOf(list) : NOBODY)
+export const activeRecords = (list: RecipientList | null): RecipientRecord[] =>
+  list ? recordsOf(list) : NOBODY
 
 /** The name itself, else with the first number from 2 that no column has. */
 export function freeName(name: string, columns: readonly string[]): string {

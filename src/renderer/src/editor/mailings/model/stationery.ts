@@ -2,7 +2,7 @@
 import { ONE_COLUMN } from '../../pageLayout/model/columns'
 import type { DocLayout } from '../../pageLayout/model/settings'
 import type { DocumentJson, NodeJson } from '../../schema/json'
-import { addressText, effectiveMatch, type FieldMatch, type MergeRecord } from './addressBlock'
+import { addressText, effectiveMatch, type FieldMatch, type RecipientRecord } from './addressBlock'
 import { inlineLines } from './engine'
 import { DEFAULT_ADDRESS } from './mergeNodes'
 
@@ -34,7 +34,7 @@ export const linesOf = (text: string): NodeJson[] =>
   inlineLines(text.split('\n').flatMap(line => line.trim() || []))
 
 export function recordLines(
-  records: readonly MergeRecord[],
+  records: readonly RecipientRecord[],
   columns: readonly string[],
   stored?: FieldMatch,
 ) {

@@ -1,6 +1,6 @@
 // What a main document asks of its list, and where the list falls short.
 import type { NodeJson } from '../../schema/json'
-import { effectiveMatch, type FieldMatch, type MergeRecord } from './addressBlock'
+import { effectiveMatch, type FieldMatch, type RecipientRecord } from './addressBlock'
 import { columnFor, valueIn } from './conditions'
 import { isMergeNode, textOf } from './mergeNodes'
 
@@ -33,12 +33,12 @@ export function namedValuesIn(doc: NodeJson): string[] {
   return [...new Set(rules.map(({ attrs }) => textOf(attrs?.name)))]
 }
 
-export const isBlankIn = (record: MergeRecord, name: string): boolean => !valueIn(record, name)?.trim()
+export const isBlankIn = (record: RecipientRecord, name: string): boolean => !valueIn(record, name)?.trim()
 
 export function problemsNow(
   doc: NodeJson,
   columns: readonly string[],
-  records: readonly MergeRecord[],
+  records: readonly RecipientRecord[],
   match: FieldMatch,
 ): MergeProblems {
   const used = [...fieldsUsedIn(doc)]

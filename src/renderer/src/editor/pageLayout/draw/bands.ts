@@ -17,8 +17,6 @@ export function setBandValues(title: string): void {
   documentValues.date = todayInBands()
 }
 
-export const bandValues = (): Readonly<BandValues> => documentValues
-
 export function div(className: string, height?: number): HTMLElement {
   const element = document.createElement('div')
   element.className = className

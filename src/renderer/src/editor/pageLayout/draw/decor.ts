@@ -5,7 +5,7 @@ import { type DocLayout, pageBox } from '../model'
 const PX_PER_PT = 96 / 72
 const STAND_INS = ', Calibri, Arial, sans-serif'
 
-const ART_MARKS: Record<string, string> = {
+export const ART_MARKS: Record<string, string> = {
   stars: '★',
   hearts: '♥',
   basicBlackDots: '●',

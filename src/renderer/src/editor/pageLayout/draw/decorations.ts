@@ -35,7 +35,7 @@ function widget(pos: number, key: string, draw: () => HTMLElement, options: Widg
   })
 }
 
-export function pageDecorations(pass: Pass, contributors: readonly PageContributor[]): PageDecorations {
+export function buildDecorations(pass: Pass, contributors: readonly PageContributor[]): PageDecorations {
   const { flow, box, view } = pass
   const { doc } = view.state
   const sheets = new Sheets(pass, contributors)
@@ -54,7 +54,7 @@ export function pageDecorations(pass: Pass, contributors: readonly PageContribut
 
   const lastFill = flow.endPages[0]?.fill ?? flow.endFill
   const fills = [...flow.breaks.map(({ fill }) => fill), lastFill]
-  between(0, 'first', 0, flow.firstMargin, sheets.start(1, fills[0], 'pw-header'))
+  between(0, 'first', 0, flow.firstMargin, sheets.pageStart(1, fills[0], 'pw-header'))
 
   let page = 1
   const cutTables = new Set<number>()
@@ -127,7 +127,9 @@ export function pageDecorations(pass: Pass, contributors: readonly PageContribut
   }
   for (const { decorations: own } of contributors) if (own) decorations.push(...own(pass))
 
-  const last = flow.endPages.length ? sheets.endnotes(flow.endPages) : sheets.end(flow.pages, flow.endFill)
+  const last = flow.endPages.length
+    ? sheets.endnotes(flow.endPages)
+    : sheets.pageEnd(flow.pages, flow.endFill)
   between(doc.content.size, 'end', flow.lastMargin, 0, last, 1)
   return { decorations, drawnTurns }
 }
@@ -266,10 +268,10 @@ function rowTurn(
       side: side === 'pw-end' ? -2 : -1,
     })
   }
-  const start = sheets.start(page + 1, nextFill, 'pw-header')
+  const start = sheets.pageStart(page + 1, nextFill, 'pw-header')
   const lean = pass.flow.leans.find(({ from }) => from === pos)?.left ?? 0
   const head = headers && `${table}<tbody>${headers}</tbody></table>`
-  return [row('pw-end', stacked([sheets.end(page, fill), gapBand])), row('pw-start', start, head)]
+  return [row('pw-end', stacked([sheets.pageEnd(page, fill), gapBand])), row('pw-start', start, head)]
 }
 
 /** Outside the page's own parts, so that it takes font and spacing from the table. */

@@ -53,7 +53,7 @@ export class Sheets {
   }
 
   /** The part of a page's empty height that stands above its text. */
-  share(fill: number): number {
+  topShare(fill: number): number {
     const { vAlign } = this.pass.layout
     return vAlign === 'center' ? fill / 2 : vAlign === 'bottom' ? fill : 0
   }
@@ -62,21 +62,21 @@ export class Sheets {
   turn(page: number, fill: number, nextFill: number, isBlank = false): Drawn {
     const next = isBlank ? page + 2 : page + 1
     return stacked([
-      this.end(page, fill),
+      this.pageEnd(page, fill),
       gapBand,
       ...(isBlank ? this.blankPage(page + 1) : []),
-      this.start(next, nextFill, 'pw-header pw-page-start'),
+      this.pageStart(next, nextFill, 'pw-header pw-page-start'),
     ])
   }
 
-  end(page: number, fill: number): Drawn {
+  pageEnd(page: number, fill: number): Drawn {
     const notes = this.notesOf(page, 'foot', this.pass.flow.pageNotes.get(page))
-    const empty = fillBand(fill - this.share(fill))
+    const empty = fillBand(fill - this.topShare(fill))
     return stacked([...(this.underText ? [notes, empty] : [empty, notes]), this.footer(page)])
   }
 
-  start(page: number, fill: number, classes: string): Drawn {
-    const share = this.share(fill)
+  pageStart(page: number, fill: number, classes: string): Drawn {
+    const share = this.topShare(fill)
     const above = this.aboveText.map(part => part(page, share)).filter(part => part !== null)
     return stacked([
       this.header(page, classes, share),
@@ -91,9 +91,9 @@ export class Sheets {
     return stacked(
       endPages.flatMap(({ ids, fill }, i) => [
         i ? gapBand : null,
-        i ? this.start(first + i, 0, 'pw-header pw-page-start') : null,
+        i ? this.pageStart(first + i, 0, 'pw-header pw-page-start') : null,
         this.notesOf(first + i, 'end', ids),
-        this.end(first + i, fill),
+        this.pageEnd(first + i, fill),
       ]),
     )
   }
@@ -101,8 +101,8 @@ export class Sheets {
   /** As high as `turn`, on screen and on paper, and empty. */
   room(page: number, fill: number, nextFill: number): Drawn {
     const { box, flow } = this.pass
-    const share = this.share(nextFill)
-    const empty = fill - this.share(fill) + (flow.noteHeights.get(page) ?? 0)
+    const share = this.topShare(nextFill)
+    const empty = fill - this.topShare(fill) + (flow.noteHeights.get(page) ?? 0)
     return stacked([
       fillBand(empty),
       {

@@ -26,7 +26,7 @@ export interface MeasureOptions {
   most: number
   contentH: number
   /** Whether paragraphs that fit a page may be cut. */
-  cutsText: boolean
+  textAllowed: boolean
   /** Whether any block that fits a page may be cut. */
   cutsBlocks: boolean
   noteHeight: (id: string) => number
@@ -187,8 +187,8 @@ function itemOf(measured: Measured, options: MeasureOptions): FlowItem {
 }
 
 /** Blocks that fit a page: tables between their rows, paragraphs between their lines, nothing else. */
-function mayBeCut({ type, attrs }: PmNode, { cutsBlocks, cutsText }: MeasureOptions): boolean {
+function mayBeCut({ type, attrs }: PmNode, { cutsBlocks, textAllowed }: MeasureOptions): boolean {
   if (type.name === 'table') return cutsBlocks
   const isWhole = attrs.keepLines || attrs.keepNext || attrs.dropCap
-  return type.name === 'paragraph' && cutsBlocks && cutsText && !isWhole
+  return type.name === 'paragraph' && cutsBlocks && textAllowed && !isWhole
 }

@@ -1,5 +1,7 @@
 // Text columns: their settings, the choices of the menus, and where each column lies across the text.
 
+import { inRange } from '../../../../../common/cleaning'
+
 export type ColumnPreset = 'one' | 'two' | 'three' | 'left' | 'right' | 'custom'
 
 /** Lengths in page px; lists in reading order. */
@@ -26,9 +28,6 @@ export const ONE_COLUMN: ColumnSettings = {
 const PRESETS: readonly unknown[] = ['one', 'two', 'three', 'left', 'right', 'custom']
 const MOST_COLUMNS = 13
 const NARROW_SHARE = 0.32
-
-const inRange = (value: unknown, low: number, high: number, standard: number): number =>
-  typeof value === 'number' && value >= low && value <= high ? value : standard
 
 /** Takes the record or, as a section break holds it, its JSON text. */
 export function cleanColumns(raw: unknown): ColumnSettings {

@@ -1,7 +1,6 @@
 // Page layout without a page: the document's settings and what is worked out from them.
 export {
   type BandKind,
-  type BandSlots,
   type BandValues,
   bandParts,
   flatBands,

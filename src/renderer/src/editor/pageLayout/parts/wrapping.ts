@@ -7,7 +7,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { placesOf } from '../../positions/places'
 
 /** Whether the text keeps clear of a picture placed on its page. One page that starts in a paragraph has no room for it. */
-export function takesRoom({ posX, posY, wrapType, hidden }: Record<string, unknown>): boolean {
+function takesRoom({ posX, posY, wrapType, hidden }: Record<string, unknown>): boolean {
   const isPlaced = posX !== null && posX !== undefined && posY !== null && posY !== undefined
   return isPlaced && !hidden && wrapType !== 'front' && wrapType !== 'behind'
 }

@@ -304,6 +304,7 @@ function yearOf(source: CitationSource): string {
 function linkOf({ url, accessed }: CitationSource, arabic: boolean): string {
   if (!url) return ''
   if (!accessed) return ` ${url}`
+  // Arabic data: an entry is written in its source's language.
   return ` ${url} ${arabic ? `(تاريخ الدخول: ${accessed})` : `(accessed ${accessed})`}`
 }
 

@@ -1,6 +1,6 @@
 // The index: entries marked in the text, gathered under their headings with the pages they stand on.
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { tr } from '../../../i18n'
+import { tr, trWith } from '../../../i18n'
 import { placesOf } from '../../positions/places'
 import type { NodeJson } from '../../schema'
 import { plain, type Run, row, type SpecOf, type TableInput } from './tables'
@@ -15,6 +15,7 @@ interface MainHeading extends Heading {
 }
 
 const newHeading = (): Heading => ({ pages: new Map(), see: '' })
+const seeWords = (heading: string) => trWith('انظر {0}', heading)
 
 export function indexRows({ doc, pageOf }: TableInput, spec: SpecOf<'index'>, gen: string): NodeJson[] {
   const headings = sorted(collectHeadings(doc, pageOf))
@@ -55,7 +56,7 @@ function sorted<T>(entries: Map<string, T>): [string, T][] {
 
 function indentedLines(name: string, heading: MainHeading, spec: SpecOf<'index'>, gen: string): NodeJson[] {
   const line = (words: string, { pages, see }: Heading, attrs = {}) => {
-    if (see) return row(gen, [plain(words), seeRun(`. انظر ${see}`)], attrs)
+    if (see) return row(gen, [plain(words), seeRun(`. ${seeWords(see)}`)], attrs)
     if (!pages.size) return row(gen, [plain(words)], attrs)
     const joint = spec.rightAlign ? { type: 'leaderTab', attrs: { leader: spec.leader } } : plain('، ')
     return row(gen, [plain(words), joint, ...pageRuns(pages)], attrs)
@@ -68,10 +69,10 @@ function indentedLines(name: string, heading: MainHeading, spec: SpecOf<'index'>
 
 /** A heading with its subheadings in one paragraph. */
 function runInLine(name: string, { pages, see, subs }: MainHeading): Run[] {
-  const own = see ? [seeRun(`. انظر ${see}`)] : pages.size ? [plain('، '), ...pageRuns(pages)] : []
+  const own = see ? [seeRun(`. ${seeWords(see)}`)] : pages.size ? [plain('، '), ...pageRuns(pages)] : []
   const rest = sorted(subs).flatMap(([sub, entry], i) => [
     plain(`${i ? '؛ ' : ''}${sub}، `),
-    ...(entry.see ? [seeRun(`انظر ${entry.see}`)] : pageRuns(entry.pages)),
+    ...(entry.see ? [seeRun(seeWords(entry.see))] : pageRuns(entry.pages)),
   ])
   return [plain(name), ...own, plain(': '), ...rest]
 }

@@ -1,4 +1,6 @@
 // Named styles in files: as paragraph styles of a Word file, or written out on every paragraph.
+
+import { withoutGaps } from '../../../../../common/cleaning'
 import type { DocumentJson, MarkJson, NodeJson } from '../../schema/json'
 import { isBuiltIn, type NamedStyle, userStyles } from './named'
 
@@ -40,7 +42,7 @@ export function wordParagraphStyles(styles: readonly NamedStyle[]): WordParagrap
       basedOn: 'Normal',
       next: id,
       quickFormat: true,
-      run: present({
+      run: withoutGaps({
         font: style.font,
         size: scaled(style.size, 2),
         bold: style.bold,
@@ -48,7 +50,7 @@ export function wordParagraphStyles(styles: readonly NamedStyle[]): WordParagrap
         underline: style.underline ? ('single' as const) : undefined,
         color: style.color?.slice(1).toUpperCase(),
       }),
-      paragraph: present({
+      paragraph: withoutGaps({
         before: scaled(style.before, 20),
         after: scaled(style.after, 20),
         line: scaled(style.line, 240),
@@ -60,10 +62,6 @@ export function wordParagraphStyles(styles: readonly NamedStyle[]): WordParagrap
 
 const scaled = (value: number | undefined, by: number) =>
   value === undefined ? undefined : Math.round(value * by)
-
-function present<T extends object>(record: T): T {
-  return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T
-}
 
 /**
  * Puts each style's alignment on its paragraphs that have none of their own. In a Word file left and right follow the

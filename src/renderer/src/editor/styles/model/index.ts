@@ -7,14 +7,8 @@ export {
   wordStyleId,
 } from './files'
 export {
-  BUILT_IN,
   cleanNamedStyles,
-  isBuiltIn,
-  MAX_STYLES,
   type NamedStyle,
   namedStylesCss,
-  newStyleId,
-  type StyleAlignment,
-  type StyleLook,
   userStyles,
 } from './named'

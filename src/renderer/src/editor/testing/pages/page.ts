@@ -71,7 +71,7 @@ export async function open(options: OpenOptions): Promise<Times> {
   const { manager } = openUndo(ydoc)
   const pages = pageExtensions({
     getLayout: () => one.layout,
-    onPages: () => {
+    onPagesChange: () => {
       one.passes++
       one.lastPass = performance.now()
     },

@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { tr } from '../../../i18n'
 import { ChoiceBox, ColorInput, Modal, NumberBox } from '../../../ui'
 import { BORDER_ARTS, BORDER_STYLES, type PageBorder } from '../../design'
+import { ART_MARKS } from '../../pageLayout/draw/decor'
 import { BodyLines } from './samples'
 
 const ALL_SIDES = { top: true, right: true, bottom: true, left: true }
@@ -55,14 +56,6 @@ const ORIGINS = [
   { value: 'text', label: 'النص' },
 ] as const
 
-const ART_MARK: Record<string, string> = {
-  stars: '★',
-  hearts: '♥',
-  basicBlackDots: '●',
-  basicBlackSquares: '■',
-  triangles: '▲',
-}
-
 /** The nearest that the preview's own borders can show; all others are solid. */
 const CSS_STYLE: Record<string, string> = {
   dotted: 'dotted',
@@ -90,7 +83,7 @@ function BorderPreview({ border }: { border: PageBorder | null }) {
     <div className="design-paper border-preview" aria-hidden="true">
       <div style={lines}>
         {border?.art && (
-          <span style={{ color: border.color }}>{(ART_MARK[border.art] ?? '★').repeat(6)}</span>
+          <span style={{ color: border.color }}>{(ART_MARKS[border.art] ?? '★').repeat(6)}</span>
         )}
         <BodyLines gap={8} />
       </div>

@@ -2,7 +2,7 @@
 
 import { tr, trWith } from '../../../i18n'
 import { PEN_LABELS, type PenSpec } from '../../../ink'
-import { CommandMenu, Icon, type MenuRow, Popover, SwatchGrid, stop } from '../../../ui'
+import { CommandMenu, Icon, type MenuRow, PenIcon, Popover, SwatchGrid, stop } from '../../../ui'
 
 const COLORS = [
   '#000000',
@@ -17,13 +17,6 @@ const COLORS = [
   '#ec4899',
 ]
 const WIDTHS = [0.75, 1, 1.5, 2, 3, 5, 8, 12, 18]
-const PEN_ICONS = {
-  pen: 'pen',
-  pencil: 'pencil',
-  highlighter: 'highlight',
-  galaxy: 'wand',
-  shape: 'shapes',
-} as const
 
 interface PenProps {
   pen: PenSpec
@@ -65,12 +58,10 @@ export function PenButton(props: PenProps) {
         aria-pressed={active}
         title={tr(label)}
         data-ar={`${label} ${number}`}
-        style={{ color: pen.color }}
         onMouseDown={stop}
         onClick={onPress}
       >
-        <Icon name={PEN_ICONS[pen.kind]} size={24} />
-        <span className="pen-bar" style={{ height: Math.min(8, Math.max(2, pen.width)) }} />
+        <PenIcon pen={pen} />
       </button>
       <Popover
         compact

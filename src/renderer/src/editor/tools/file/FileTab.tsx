@@ -4,12 +4,11 @@ import { Btn, Group, Icon } from '../../../ui'
 import type { EditorContext, RibbonTab } from '../../actions'
 
 function FilePanel({ actions }: EditorContext) {
-  const { openFile } = actions
   return (
     <>
       <Group title="مستند">
         <Btn large icon={<Icon name="file-new" />} label="جديد" onClick={actions.newDocument} />
-        {openFile && <Btn large icon={<Icon name="folder-open" />} label="فتح ملف" onClick={openFile} />}
+        <Btn large icon={<Icon name="folder-open" />} label="فتح ملف" onClick={actions.openFile} />
         <Btn large icon={<Icon name="files" />} label="مستنداتي" onClick={actions.close} />
       </Group>
       <Group title="حفظ على الجهاز">

@@ -2,6 +2,7 @@
 
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorState } from '@tiptap/pm/state'
+import { firstFamily } from '../../../fonts/families'
 import { type Design, designOf } from '../../design'
 import type { DocLayout } from '../../pageLayout/model/settings'
 
@@ -96,8 +97,6 @@ export function pointSize(size: unknown): number {
   const written = /^(\d+(?:\.\d+)?)pt$/.exec(String(size ?? ''))
   return written ? Number(written[1]) : STANDARD_SIZE
 }
-
-const firstFamily = (list: string) => list.split(',')[0].replace(/["']/g, '').trim()
 
 /** The font and the size that the selection shows, its own or those of the document's design. */
 export function fontOf(state: EditorState, layout: DocLayout): { family: string; size: number } {

@@ -65,6 +65,20 @@ export function togglePainter(editor: Editor): void {
 
   const { $from, empty } = editor.state.selection
   const marks = (empty ? editor.state.storedMarks : null) ?? $from.marksAcross($from) ?? $from.marks()
+  armPainter(editor, marks.filter(isFormatting))
+}
+
+/** What was copied in one half of a split is painted in the half that is entered next. */
+export function handPainter(from: Editor, to: Editor): void {
+  const painter = painters.get(from)
+  if (!painter || from === to) return
+  painter.stop()
+  // Each editor has a schema of its own.
+  const marks = painter.marks.map(mark => to.schema.markFromJSON(mark.toJSON()))
+  armPainter(to, marks)
+}
+
+function armPainter(editor: Editor, marks: readonly Mark[]): void {
   const page = editor.view.dom
   // The editor hears of the new selection a moment after the pointer is released.
   const onRelease = () => setTimeout(() => paint(editor), SETTLED)
@@ -73,6 +87,7 @@ export function togglePainter(editor: Editor): void {
     page.removeEventListener('pointerup', onRelease)
     page.removeEventListener('keydown', onKeyDown)
     page.classList.remove('painting')
+    editor.off('destroy', stop)
     painters.delete(editor)
     if (!editor.isDestroyed) changed(editor)
   }
@@ -80,7 +95,7 @@ export function togglePainter(editor: Editor): void {
   page.addEventListener('keydown', onKeyDown)
   page.classList.add('painting')
   editor.on('destroy', stop)
-  painters.set(editor, { marks: marks.filter(isFormatting), stop })
+  painters.set(editor, { marks, stop })
   changed(editor)
 }
 

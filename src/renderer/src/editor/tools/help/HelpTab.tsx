@@ -1,9 +1,8 @@
 // The Help tab, and the shared panes of help with the word processor's own content.
 
-import { FeedbackDialog, HelpPane, SupportPane, TrainingPane, WhatsNewPane } from '../../../help'
-import { Btn, Group, Icon, type IconName } from '../../../ui'
+import { FeedbackDialog, HelpGroup, HelpPane, SupportPane, TrainingPane, WhatsNewPane } from '../../../help'
 import type { Command, EditorContext, PaneName, PaneProps, RibbonTab, SidePane } from '../../actions'
-import { ARTICLES, LESSONS, SUPPORT_TOPICS, TOPICS, WHATS_NEW } from '../../help'
+import { ARTICLES, LESSONS, TOPIC_CHOICES, TOPICS, WHATS_NEW } from '../../help'
 import { countWords } from '../../text/model/wordCount'
 
 const APP = 'Quorvel'
@@ -29,7 +28,7 @@ function Support({ editor, actions, onClose }: PaneProps) {
     local: !!session.local,
     server: session.serverUrl,
   }
-  return <SupportPane session={session} context={context} topics={SUPPORT_TOPICS} onClose={onClose} />
+  return <SupportPane session={session} context={context} topics={TOPIC_CHOICES} onClose={onClose} />
 }
 
 export const HELP_PANES = {
@@ -50,26 +49,12 @@ export function Feedback({ actions, onClose }: PaneProps) {
 }
 
 function HelpPanel({ actions }: EditorContext) {
-  const opens = (pane: PaneName, icon: IconName) => ({
-    icon: <Icon name={icon} />,
-    active: actions.panel === pane,
-    onClick: () => actions.showPanel(pane),
-  })
   return (
-    <Group title="مساعدة">
-      <Btn large label="مساعدة" shortcut="F1" {...opens('help', 'help')} />
-      <Btn large label="الاتصال بالدعم" {...opens('support', 'support')} />
-      <Btn
-        large
-        label="ملاحظات"
-        icon={<Icon name="comment" />}
-        onClick={() => actions.openDialog('feedback')}
-      />
-      <Btn large label="إظهار التدريب" {...opens('training', 'lesson')} />
-      <div className="rb-col">
-        <Btn showLabel label="ما الجديد" {...opens('whatsNew', 'gift')} />
-      </div>
-    </Group>
+    <HelpGroup
+      open={actions.panel}
+      onShow={pane => actions.showPanel(pane)}
+      onFeedback={() => actions.openDialog('feedback')}
+    />
   )
 }
 

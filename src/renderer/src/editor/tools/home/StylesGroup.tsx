@@ -5,6 +5,7 @@ import { tr } from '../../../i18n'
 import { type Choice, ChoiceMenu, Group, Icon, Popover, stop } from '../../../ui'
 import { type EditorContext, useFollow } from '../../actions'
 import { applyNamedStyle, cleanNamedStyles, currentStyleId, userStyles } from '../../styles'
+import { asOneStep } from '../../undo/steps'
 import { clearFormatting } from '../formatting/text'
 import { createStyle } from '../styles/createStyle'
 
@@ -55,6 +56,12 @@ function dressBlock(editor: Editor, block: (steps: Steps) => Steps, text: Record
     .run()
 }
 
+const clearStyle = (editor: Editor) =>
+  asOneStep(editor, () => {
+    clearFormatting(editor)
+    applyNamedStyle(editor, 'p')
+  })
+
 const OTHER_CHOICES: readonly Choice<string>[] = Object.entries(QUICK_STYLES).map(([value, { label }]) => ({
   value,
   label,
@@ -70,16 +77,14 @@ const OWN = 'own:'
 
 export function StylesGroup({ editor, actions }: EditorContext) {
   const { layout, showPanel } = actions
-  const current = useFollow(editor, currentStyleId)
+  const currentStyle = useFollow(editor, currentStyleId)
   const own = userStyles(cleanNamedStyles(layout.namedStyles))
 
   const pick = (picked: string) => {
     if (picked === 'new') void createStyle(editor, actions)
     else if (picked === 'pane') showPanel('styles')
-    else if (picked === 'clear') {
-      clearFormatting(editor)
-      applyNamedStyle(editor, 'p')
-    } else if (picked.startsWith(OWN)) applyNamedStyle(editor, picked.slice(OWN.length))
+    else if (picked === 'clear') clearStyle(editor)
+    else if (picked.startsWith(OWN)) applyNamedStyle(editor, picked.slice(OWN.length))
     else QUICK_STYLES[picked].apply(editor)
   }
   return (
@@ -89,8 +94,8 @@ export function StylesGroup({ editor, actions }: EditorContext) {
           <button
             key={id}
             type="button"
-            className={`style-chip ${id}${id === current ? ' active' : ''}`}
-            aria-pressed={id === current}
+            className={`style-chip ${id}${id === currentStyle ? ' active' : ''}`}
+            aria-pressed={id === currentStyle}
             title={tr(label)}
             data-ar={label}
             onMouseDown={stop}
@@ -103,8 +108,8 @@ export function StylesGroup({ editor, actions }: EditorContext) {
           <button
             key={id}
             type="button"
-            className={`style-chip${id === current ? ' active' : ''}`}
-            aria-pressed={id === current}
+            className={`style-chip${id === currentStyle ? ' active' : ''}`}
+            aria-pressed={id === currentStyle}
             data-custom-style={name}
             translate="no"
             title={name}

@@ -6,7 +6,7 @@ import { COVER_MARK } from '../../cover'
 import { listBookmarks } from '../../insert'
 
 /** '' for no link. An address without a scheme is one on the web. */
-export function linkTarget(address: string, place: string): string {
+function linkTarget(address: string, place: string): string {
   const written = address.trim()
   if (place) return `#${place}`
   if (!written || /^(https?|mailto):/i.test(written)) return written

@@ -2,10 +2,10 @@
 
 import { bridge } from '../../../../../bridge'
 import { isolate, trWith } from '../../../i18n'
+import { extensionOf } from '../../../lib/fileNames'
 import { loadPicture, readPicture } from '../../../pictures'
 import type { Dialogs, MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
-import { extensionOf } from '../../formats/records'
 import { insertImage } from './insertion'
 
 const IMAGE_FILES = [{ name: 'صورة', extensions: ['png', 'jpg', 'jpeg', 'gif', 'bmp', 'webp'] }]

@@ -10,8 +10,8 @@ import {
   DEFAULT_GREETING,
   effectiveMatch,
   type FieldMatch,
-  type MergeRecord,
   NAME_FORMATS,
+  type RecipientRecord,
 } from '../../mailings'
 import { MatchFieldsDialog } from './MatchFieldsDialog'
 
@@ -20,6 +20,7 @@ const asWritten = (texts: string[]) => [
   { value: '', label: '(بلا)' },
 ]
 
+// Arabic data: a letter is greeted in its own language, whatever the interface's.
 const GREETINGS = asWritten(['عزيزي', 'عزيزتي', 'حضرة', 'السادة', 'إلى', 'Dear', 'To'])
 const ENDINGS = asWritten(['،', ':', '!', ','])
 const NAMES = NAME_FORMATS.map(({ id, label }) => ({ value: id, label, own: true }))
@@ -32,7 +33,7 @@ const COUNTRIES = [
 interface BlockProps {
   kind: 'address' | 'greeting'
   columns: readonly string[]
-  records: readonly MergeRecord[]
+  records: readonly RecipientRecord[]
   match: FieldMatch
   onInsert: (attrs: BlockAttrs) => void
   onMatch: (match: FieldMatch) => void

@@ -3,13 +3,13 @@
 import { useState } from 'react'
 import { tr } from '../../../i18n'
 import { ChoiceBox, Modal, TextBox } from '../../../ui'
-import type { MergeRecord } from '../../mailings'
+import type { RecipientRecord } from '../../mailings'
 
 const ALL = -1
 
 interface FindRecipientProps {
   columns: readonly string[]
-  records: readonly MergeRecord[]
+  records: readonly RecipientRecord[]
   start: number
   onFound: (position: number) => void
   onClose: () => void
@@ -25,7 +25,7 @@ export function FindRecipientDialog({ columns, records, start, onFound, onClose 
   const findNext = () => {
     if (!wanted) return
     const searched = column === ALL ? columns : [columns[column]]
-    const holds = (record: MergeRecord) =>
+    const holds = (record: RecipientRecord) =>
       searched.some(name => record[name]?.toLocaleLowerCase().includes(wanted))
     const later = records.findIndex((record, at) => at > current && holds(record))
     const found = later < 0 ? records.findIndex(holds) : later

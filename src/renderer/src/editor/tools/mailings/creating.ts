@@ -3,7 +3,6 @@
 import { envelopeLayout, envelopesDocument, singleEnvelope } from '../../mailings/model/envelopes'
 import { type LabelPlace, type LabelPreset, labelsDocument, sameLabels } from '../../mailings/model/labels'
 import { hasRecipients, type Merge } from './merge'
-import { titled } from './outputs'
 
 interface Request {
   scope: 'all' | 'one'
@@ -33,7 +32,7 @@ export function makeEnvelope(merge: Merge, { scope, address, sender, size, print
     scope === 'all'
       ? envelopesDocument(records, columns, sender, size, match)
       : { content: singleEnvelope(sender, address, size), layout: envelopeLayout(size) }
-  actions.openNewDocument(titled('{0} (مغلفات)', merge), content, layout, { print })
+  actions.openNewDocument('{0} (مغلفات)', content, layout, { print })
 }
 
 export function makeLabels(merge: Merge, { scope, address, preset, single, print }: LabelRequest): void {
@@ -41,5 +40,5 @@ export function makeLabels(merge: Merge, { scope, address, preset, single, print
   if (scope === 'all' && !hasRecipients(merge, records)) return
   const { content, layout } =
     scope === 'all' ? labelsDocument(records, columns, preset, match) : sameLabels(address, preset, single)
-  actions.openNewDocument(titled('{0} (ملصقات)', merge), content, layout, { print })
+  actions.openNewDocument('{0} (ملصقات)', content, layout, { print })
 }

@@ -4,7 +4,7 @@ import type { Editor } from '@tiptap/core'
 import { useCallback, useLayoutEffect, useSyncExternalStore } from 'react'
 import type * as Y from 'yjs'
 import type { EditorActions, EditorContext } from '../../actions'
-import { type FieldMatch, type MergeRecord, setMergePreview } from '../../mailings'
+import { type FieldMatch, type RecipientRecord, setMergePreview } from '../../mailings'
 import {
   activeRecords,
   observeList,
@@ -18,7 +18,7 @@ export interface Recipients {
   list: RecipientList | null
   columns: string[]
   /** Those that the merge goes to. */
-  records: MergeRecord[]
+  records: RecipientRecord[]
   match: FieldMatch
 }
 

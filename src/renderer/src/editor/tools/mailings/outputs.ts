@@ -72,14 +72,12 @@ async function runMerge(merge: Merge, doc: SaveInput['doc'], range: Range): Prom
   return copies && hasRecipients(merge, copies) ? copies : null
 }
 
-export const titled = (template: string, { actions }: Merge) => trWith(template, actions.title || tr('مستند'))
-
 export async function showMerged(merge: Merge, range: Range = {}, print = false): Promise<void> {
   const { doc, layout } = mainDocument(merge)
   const copies = await runMerge(merge, doc, range)
   if (!copies) return
   const { actions } = merge
-  actions.openNewDocument(titled('{0} (دمج)', merge), joinCopies(copies, actions.layout.mergeType), layout, {
+  actions.openNewDocument('{0} (دمج)', joinCopies(copies, actions.layout.mergeType), layout, {
     print,
   })
 }

@@ -101,7 +101,7 @@ export const GO_TO: Command = {
   id: 'goTo',
   label: 'انتقال إلى…',
   icon: 'go-to',
-  keys: ['Ctrl+G'],
+  keys: ['Ctrl+G', 'Ctrl+Shift+G'],
   everywhere: true,
   run: askWhere,
 }

@@ -101,6 +101,7 @@ function FormatPanel(context: EditorContext) {
 
 export const formatTab: RibbonTab = {
   label: 'تنسيق',
+  en: 'Format',
   Panel: FormatPanel,
   shown: ({ editor }) => Object.values(selectedObjects(editor)).some(Boolean),
   after: 'إدراج',

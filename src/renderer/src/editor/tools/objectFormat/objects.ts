@@ -2,6 +2,7 @@
 
 import { bridge } from '../../../../../bridge'
 import { isolate, trWith } from '../../../i18n'
+import { nameOfPath } from '../../../lib/fileNames'
 import { fromBase64 } from '../../../office'
 import type { EditorContext } from '../../actions'
 import { setImageAttrs } from '../../insert'
@@ -44,7 +45,7 @@ export async function saveAttachment({ editor, actions }: EditorContext): Promis
   const attachment = selectedNode(editor.state, 'attachment')
   if (!attachment || !bridge) return
   // The name came with the document: it must not choose the folder.
-  const name = String(attachment.attrs.name).split(/[\\/]/).at(-1)!
+  const name = nameOfPath(String(attachment.attrs.name))
   const extension = /\.([^.]+)$/.exec(name)?.[1] ?? '*'
   try {
     const path = await bridge.chooseSavePath(name, [{ name: 'ملف', extensions: [extension] }])

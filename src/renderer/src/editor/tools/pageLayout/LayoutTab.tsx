@@ -107,7 +107,7 @@ function PageSetupGroup({ open, ...context }: EditorContext & { open: (dialog: O
         rows={() => [...columnRows(context), ...more('أعمدة أخرى…', 'columns')]}
       />
       <div className="rb-col">
-        <ActionMenu icon="cut" label="فواصل" rows={() => breakRows(context)} />
+        <ActionMenu icon="page-break" label="فواصل" rows={() => breakRows(context)} />
         <ActionMenu icon="line-numbers" label="أرقام الأسطر" rows={() => lineNumberRows(context)} />
         <ActionMenu
           icon="hyphenation"

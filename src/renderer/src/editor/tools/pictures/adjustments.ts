@@ -2,6 +2,7 @@
 
 import { lookOf } from '../../../pictures'
 import type { Dialogs } from '../../../ui'
+import { YES_NO } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { changePicture, compressPictures, selectedImage, setLook } from '../../pictures'
 import { asOneStep, splitHistory } from '../../undo/steps'
@@ -58,10 +59,6 @@ const SCOPES = [
   { value: 'one', label: 'هذه الصورة فقط' },
   { value: 'all', label: 'كل صور المستند' },
 ]
-const YES_OR_NO = [
-  { value: 'yes', label: 'نعم' },
-  { value: 'no', label: 'لا' },
-]
 
 export async function askCompression({ editor, actions }: EditorContext): Promise<void> {
   const answer = await actions.dialogs.form(
@@ -69,7 +66,7 @@ export async function askCompression({ editor, actions }: EditorContext): Promis
     [
       { name: 'ppi', label: 'الدقة', options: RESOLUTIONS, value: '150' },
       { name: 'scope', label: 'تطبيق على', options: SCOPES, value: 'one' },
-      { name: 'cut', label: 'حذف المناطق المقصوصة', options: YES_OR_NO, value: 'yes' },
+      { name: 'cut', label: 'حذف المناطق المقصوصة', options: YES_NO, value: 'yes' },
     ],
     'ضغط',
   )

@@ -1,6 +1,6 @@
 // Translating the whole document into a new one.
 
-import { tr, trWith } from '../../../i18n'
+import { trWith } from '../../../i18n'
 import { guessDirection, TRANSLATE_ERRORS, TRANSLATE_LANGUAGES, translateText } from '../../../proofing'
 import type { EditorContext } from '../../actions'
 import { readSources } from '../../references'
@@ -8,7 +8,7 @@ import { finalText, translateDoc } from '../../review/translation'
 import type { DocumentJson } from '../../schema'
 
 export async function translateDocument({ editor, actions }: EditorContext): Promise<void> {
-  const { dialogs, title, layout, ydoc } = actions
+  const { dialogs, layout, ydoc } = actions
   const content = () => editor.state.doc.toJSON() as DocumentJson
   const text = finalText(content())
   const guess = guessDirection(text)
@@ -32,7 +32,7 @@ export async function translateDocument({ editor, actions }: EditorContext): Pro
   if (editor.isDestroyed) return
   if ('error' in result)
     return dialogs.info('تعذّرت الترجمة', TRANSLATE_ERRORS[result.error] ?? TRANSLATE_ERRORS.service)
-  actions.openNewDocument(trWith('{0} (مترجم)', title || tr('مستند')), result.doc, {
+  actions.openNewDocument('{0} (مترجم)', result.doc, {
     ...layout,
     mergeType: '',
     importedSources: [...readSources(ydoc)],

@@ -58,11 +58,11 @@ function SourceRows({ sources, onPick }: SourceRowsProps) {
 }
 
 function bibliographyMenu(context: EditorContext): MenuRow[] {
-  const insert = (title: string) => () =>
+  const insertBibliography = (title: string) => () =>
     insertRows(context, { kind: 'bibliography', id: newTableId(), title })
   return [
-    ...TITLES.map(label => ({ label, run: insert(tr(label)) })),
-    { label: 'إدراج قائمة المراجع بلا عنوان', run: insert('') },
+    ...TITLES.map(label => ({ label, run: insertBibliography(tr(label)) })),
+    { label: 'إدراج قائمة المراجع بلا عنوان', run: insertBibliography('') },
     'line',
     {
       label: 'تحديث قائمة المراجع',

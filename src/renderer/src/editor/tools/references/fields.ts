@@ -1,6 +1,7 @@
 // The fields that several forms of the References tab share.
 
 import type { DialogField } from '../../../ui'
+import { YES_NO } from '../../../ui'
 import type { Leader } from '../../references'
 
 const LEADERS: readonly { value: Leader; label: string }[] = [
@@ -8,11 +9,6 @@ const LEADERS: readonly { value: Leader; label: string }[] = [
   { value: 'dash', label: 'شرطات' },
   { value: 'line', label: 'خط' },
   { value: 'none', label: 'بدون' },
-]
-
-const YES_NO = [
-  { value: 'yes', label: 'نعم' },
-  { value: 'no', label: 'لا' },
 ]
 
 export const yesNo = (name: string, label: string, isYes: boolean): DialogField => ({

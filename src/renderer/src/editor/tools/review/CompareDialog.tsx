@@ -62,7 +62,7 @@ export function CompareDialog({ kind, editor, actions, onClose }: PaneProps & { 
     }
     const result = comparedDocument(kind, first, revised, label.trim() || reviewAuthor)
     onClose()
-    actions.openNewDocument(trWith(words.result, first.name), result.content, result.layout)
+    actions.openNewDocument(words.result, result.content, result.layout, { name: first.name })
   }
   const chooser = (take: (side: Side) => void) => (
     <button

@@ -5,7 +5,7 @@ import { type CitationSource, makeTag } from '../../references'
 import { combineDocuments, compareDocuments } from '../../review/compare'
 import type { DocumentJson, NodeJson } from '../../schema'
 
-export const COMPARISONS = { compare: compareDocuments, combine: combineDocuments }
+const COMPARISONS = { compare: compareDocuments, combine: combineDocuments }
 
 export interface Side {
   name: string

@@ -4,7 +4,7 @@ import { type DocLayout, pageDimensions } from '../../pageLayout/model'
 import { MAX_INDENT } from '../../paragraph'
 
 const PX_PER_CM = 96 / 2.54
-const LEAST_TEXT = 96 // left between the margins
+const MIN_TEXT_WIDTH = 96 // left between the margins
 
 export type HandleName = 'marginLeft' | 'marginRight' | 'indent' | 'textIndent'
 
@@ -56,9 +56,9 @@ export function dragged(name: HandleName, start: Handles, w: number, rtl: boolea
   const forward = rtl ? -dx : dx
   switch (name) {
     case 'marginLeft':
-      return within(start.marginLeft + dx, 0, w - start.marginRight - LEAST_TEXT)
+      return within(start.marginLeft + dx, 0, w - start.marginRight - MIN_TEXT_WIDTH)
     case 'marginRight':
-      return within(start.marginRight - dx, 0, w - start.marginLeft - LEAST_TEXT)
+      return within(start.marginRight - dx, 0, w - start.marginLeft - MIN_TEXT_WIDTH)
     case 'indent':
       return within(start.indent + forward, 0, MAX_INDENT)
     case 'textIndent':

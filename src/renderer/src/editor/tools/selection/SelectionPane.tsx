@@ -26,7 +26,7 @@ const STEPS = [
   { icon: 'down', name: 'خفض {0}', title: 'إلى الخلف', move: sendBackward },
 ] as const
 
-export async function renameObject(
+async function renameObject(
   editor: Editor,
   dialogs: Pick<Dialogs, 'form'>,
   object: ObjectEntry,

@@ -2,6 +2,7 @@
 
 import { tr } from '../../../i18n'
 import type { DialogField } from '../../../ui'
+import { YES_NO } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import {
   canUnmerge,
@@ -98,10 +99,6 @@ export async function askCellMargins({ editor, actions }: EditorContext): Promis
 const ORDERS = [
   { value: 'asc', label: 'تصاعدي' },
   { value: 'desc', label: 'تنازلي' },
-]
-const YES_NO = [
-  { value: 'yes', label: 'نعم' },
-  { value: 'no', label: 'لا' },
 ]
 
 export async function askSort({ editor, actions }: EditorContext): Promise<void> {

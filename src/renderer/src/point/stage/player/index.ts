@@ -1,4 +1,4 @@
 // The one player of slides, for the show, the previews and the video.
 
-export { Player, type PlayerProps } from './Player'
+export { Player } from './Player'
 export type { Cue } from './playback'

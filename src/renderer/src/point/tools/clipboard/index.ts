@@ -62,7 +62,7 @@ async function pasteOnSlide(controller: Controller): Promise<void> {
   if (picture) return controller.cmd.placePicture(picture)
   const text = await readText()
   if (clip.els.length && (!text || text === clip.text)) return addCopies(controller, clip.els)
-  if (!text.trim()) return
+  if (!text.trim()) return controller.host.toast('لا يوجد في الحافظة ما يُلصق')
   const lines = text.split('\n').slice(0, MOST_LINES)
   const box = { x: 240, y: 200, w: 800, h: Math.min(STAGE_H - 220, 40 + 34 * lines.length) }
   controller.insert(

@@ -48,7 +48,7 @@ export function CommentsGroup({ cmd }: PointProps) {
           />
         ))}
       </div>
-      <MenuDrop large icon={<Icon name="comment" />} label="إظهار التعليقات">
+      <MenuDrop large icon={<Icon name="comments" />} label="إظهار التعليقات">
         {close => (
           <>
             <MenuItem

@@ -121,7 +121,7 @@ const AidGroups = ({ cmd }: PointProps) => (
     <Group title="إعادة التشغيل">
       <Btn
         large
-        icon={<Icon name="play-circle" />}
+        icon={<Icon name="play" />}
         label="إعادة تشغيل الحبر"
         active={cmd.replaying}
         disabled={!slideHasInk(cmd)}

@@ -19,7 +19,10 @@ declare module '../../commands/contract' {
   interface PointCommands extends FileCommands {}
 }
 
-export const SAVE_KEY: KeyEntry = { chords: ['Ctrl+S'], run: ({ cmd }) => void cmd.saveAs() }
+export const SAVE_KEY: KeyEntry = {
+  chords: ['Ctrl+S', 'Ctrl+Shift+S', 'F12'],
+  run: ({ cmd }) => void cmd.saveAs(),
+}
 
 export function fileCommands(controller: Controller): FileCommands {
   const { store, dialogs, mayLeave, onOpen, onClose } = controller.host

@@ -2,7 +2,7 @@
 
 import { bridge } from '../../../../../bridge'
 import { english, isolate, tr, trWith } from '../../../i18n'
-import { lastPart } from '../../../lib/fileWords'
+import { lastPart, saveFault } from '../../../lib/fileWords'
 import type { Controller, SaveFormat } from '../../commands'
 import { writeDodoSlide, writePptx } from '../../files'
 import { deckDir } from '../../text/direction'
@@ -47,21 +47,23 @@ export async function saveAs(controller: Controller, first?: string): Promise<bo
     (a, b) => Number(b.extension === first) - Number(a.extension === first),
   )
   const filters = offered.map(({ name, extension }) => ({ name: tr(name), extensions: [extension] }))
+  let name = ''
   try {
     const path = await bridge?.chooseSavePath(`${fileBase(controller)}.${offered[0].extension}`, filters)
     if (!path) return false
+    name = lastPart(path)
     const format =
       saveFormats.find(({ extension }) => path.toLowerCase().endsWith(`.${extension}`)) ?? saveFormats[0]
     const losses: string[] = []
     await format.write(controller, path, note => losses.push(note))
     const info = format.exportOnly ? null : await bridge?.files.info(path).catch(() => null)
     if (info) store.linkFile(path, docId, info.modified)
-    toast(`${tr('تم الحفظ')}: ${isolate(lastPart(path))}`)
+    toast(`${tr('تم الحفظ')}: ${isolate(name)}`)
     for (const note of losses) await dialogs.info('تم الحفظ', note)
     return true
   } catch (error) {
     console.error('[save presentation]', error)
-    await dialogs.info('تعذّر الحفظ', 'لم يُحفظ الملف. تأكد أن المجلد موجود وأن الملف غير مفتوح في برنامج آخر.')
+    await dialogs.info('تعذّر الحفظ', saveFault(error, name))
     return false
   }
 }

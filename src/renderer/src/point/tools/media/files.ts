@@ -1,8 +1,9 @@
 // Picture, video and sound files from this computer.
 
 import { bridge } from '../../../../../bridge'
+import { extensionOf } from '../../../lib/fileNames'
 import type { Controller } from '../../commands'
-import { extensionOf, isTooLarge } from '../../files'
+import { isTooLarge } from '../../files'
 
 interface FileKind {
   name: string

@@ -40,7 +40,7 @@ export function IllustrationsGroup({ cmd }: PointProps) {
       <Popover large icon={<Icon name="shapes" />} label="أشكال">
         {close => <ShapePicker onPick={closing(close, cmd.insertShape)} />}
       </Popover>
-      <Btn large icon={<Icon name="emoji" />} label="أيقونات" onClick={() => cmd.drawing('icon')} />
+      <Btn large icon={<Icon name="icons" />} label="أيقونات" onClick={() => cmd.drawing('icon')} />
       <div className="rb-col">
         <Btn
           showLabel

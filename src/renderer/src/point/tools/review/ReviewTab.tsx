@@ -84,7 +84,7 @@ const ActivityGroup = ({ cmd }: PointProps) => (
 
 const InkGroup = ({ cmd }: PointProps) => (
   <Group title="حبر">
-    <MenuDrop large icon={<Icon name="eye-off" />} label="إخفاء الحبر" active={cmd.inkHidden}>
+    <MenuDrop large icon={<Icon name="pen" />} label="إخفاء الحبر" active={cmd.inkHidden}>
       {close => (
         <>
           <MenuItem label="إخفاء الحبر" checked={cmd.inkHidden} close={close} onClick={cmd.toggleHideInk} />

@@ -48,15 +48,14 @@ export const LANGUAGE_DIALOG: DialogEntry<{ slideId: string; boxes: readonly Sli
   },
 }
 
-export const LANGUAGE_PREFS_DIALOG: DialogEntry = {
-  family: 'review',
-  Dialog: ({ onClose }) => (
-    <Modal title="تفضيلات اللغة" onClose={onClose}>
-      <div className="language-prefs">
-        <p>{tr('لغة واجهة Tessaline:')}</p>
-        <LanguageSwitch />
-        <p className="hint">{tr('لغة التدقيق لكل مربع نص من المراجعة > اللغة > تعيين لغة التدقيق.')}</p>
-      </div>
-    </Modal>
-  ),
-}
+const LanguagePrefsDialog = ({ onClose }: { onClose: () => void }) => (
+  <Modal title="تفضيلات اللغة" onClose={onClose}>
+    <div className="language-prefs">
+      <p>{tr('لغة واجهة Tessaline:')}</p>
+      <LanguageSwitch />
+      <p className="hint">{tr('لغة التدقيق لكل مربع نص من المراجعة > اللغة > تعيين لغة التدقيق.')}</p>
+    </div>
+  </Modal>
+)
+
+export const LANGUAGE_PREFS_DIALOG: DialogEntry = { family: 'review', Dialog: LanguagePrefsDialog }

@@ -129,13 +129,13 @@ const WindowGroup = ({ cmd }: PointProps) => (
     <div className="rb-col">
       <Btn
         showLabel
-        icon={<Icon name="side-by-side" />}
+        icon={<Icon name="arrange" />}
         label="ترتيب الكل"
         onClick={() => cmd.arrangeWindows('tiled')}
       />
       <Btn
         showLabel
-        icon={<Icon name="windows" />}
+        icon={<Icon name="cascade" />}
         label="تتالي"
         onClick={() => cmd.arrangeWindows('cascade')}
       />
@@ -147,7 +147,7 @@ const WindowGroup = ({ cmd }: PointProps) => (
         onClick={cmd.moveSplit}
       />
     </div>
-    <MenuDrop large icon={<Icon name="monitor" />} label="تبديل النوافذ">
+    <MenuDrop large icon={<Icon name="windows" />} label="تبديل النوافذ">
       {close => <WindowList close={close} />}
     </MenuDrop>
   </Group>

@@ -32,7 +32,7 @@ const RANKS: Readonly<Record<string, number>> = { number: 0, string: 1, boolean:
 const rankOf = (value: CellValue) => (value === null ? 4 : (RANKS[typeof value] ?? 3))
 const letters = new Intl.Collator(undefined, { sensitivity: 'base' })
 
-function order(a: CellValue, b: CellValue): number {
+function cmp(a: CellValue, b: CellValue): number {
   const ranks = rankOf(a) - rankOf(b)
   if (ranks) return ranks
   if (typeof a === 'string') return letters.compare(a, b as string)
@@ -49,7 +49,7 @@ function sorted(rows: Rows, keys: readonly SortKey[], blanksLast: boolean): Rows
   const places = rows.map((_, i) => i)
   places.sort((a, b) => {
     for (const { values, direction } of keys) {
-      const result = order(values[a], values[b])
+      const result = cmp(values[a], values[b])
       if (result)
         return blanksLast && (values[a] === null || values[b] === null) ? result : result * direction
     }

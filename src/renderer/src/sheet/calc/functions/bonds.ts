@@ -1,11 +1,10 @@
 // Bonds: prices, yields and durations of securities with coupons, and depreciation by accounting periods.
 
-import { calendarDate, monthsAfter, serialOf } from '../../model/dates'
+import { addMonths, calendarDate, serialOf } from '../../model/dates'
 import { type FunctionTable, fail } from '../define'
 import { ERR } from '../values'
+import { isLeap } from './dates'
 import { rootBetween } from './numbers'
-
-const isLeap = (year: number) => (year % 4 === 0 && year % 100 !== 0) || year % 400 === 0
 
 /** Years of 360 days in which every month has 30; February's end is no exception. */
 function days360(from: number, to: number): number {
@@ -40,7 +39,7 @@ function coupons(settlement: number, maturity: number, frequency: number): Coupo
   // Coupons of a security that ends with a month are due at the ends of months.
   const isMonthEnd = calendarDate(end + 1).day === 1
   const back = (periods: number) => {
-    const date = monthsAfter(end, (-periods * 12) / frequency)
+    const date = addMonths(end, (-periods * 12) / frequency)
     if (!isMonthEnd) return date
     const { year, month } = calendarDate(date)
     return serialOf(year, month + 1, 0)
@@ -104,7 +103,7 @@ function bondYield(
   return found !== null && Math.abs(gap(found)) <= 1e-9 * Math.max(1, price) ? found : fail(ERR.num)
 }
 
-function duration(
+function macaulay(
   settlement: number,
   maturity: number,
   rate: number,
@@ -206,11 +205,11 @@ export const BONDS: FunctionTable = {
   ],
   DURATION: [
     `n n n n n ${BASIS}`,
-    (s, m, rate, annual, f, basis = 0) => duration(s, m, rate, annual, f, basis),
+    (s, m, rate, annual, f, basis = 0) => macaulay(s, m, rate, annual, f, basis),
   ],
   MDURATION: [
     `n n n n n ${BASIS}`,
-    (s, m, rate, annual, f, basis = 0) => duration(s, m, rate, annual, f, basis) / (1 + annual / f),
+    (s, m, rate, annual, f, basis = 0) => macaulay(s, m, rate, annual, f, basis) / (1 + annual / f),
   ],
   COUPNUM: [`n n n ${BASIS}`, fromSchedule(({ count }) => count)],
   COUPNCD: [`n n n ${BASIS}`, fromSchedule(({ next }) => next)],

@@ -54,7 +54,7 @@ const COMPARED: Readonly<Record<string, (order: number) => boolean>> = {
 
 const isEmpty = (value: CellValue) => value === null || value === ''
 
-export function conditionOf(criterion: CellValue): Condition {
+function conditionOf(criterion: CellValue): Condition {
   if (typeof criterion !== 'string') {
     // A condition read from an empty cell looks for 0.
     const wanted = criterion ?? 0

@@ -1,6 +1,6 @@
 // Dates: functions on whole day numbers, the same in every time zone.
 
-import { calendarDate, monthsAfter, serialOf, weekday } from '../../model/dates'
+import { addMonths, calendarDate, serialOf, weekday } from '../../model/dates'
 import type { CellValue } from '../../model/records'
 import { type FunctionTable, fail, sound } from '../define'
 import { ERR, type Rows, toNumber } from '../values'
@@ -40,7 +40,7 @@ function time(hours: number, minutes: number, seconds: number): number {
 }
 
 /** What the clock shows, as a day number. */
-export function now(): number {
+function now(): number {
   const clock = new Date()
   const day = serialOf(clock.getFullYear(), clock.getMonth(), clock.getDate())
   const seconds = clock.getHours() * 3600 + clock.getMinutes() * 60 + clock.getSeconds()
@@ -155,7 +155,7 @@ export function days360(from: number, to: number, isEuropean = false): number {
   return (b.year - a.year) * 360 + (b.month - a.month) * 30 + last - first
 }
 
-const isLeap = (year: number) => (year % 4 === 0 && year % 100 !== 0) || year % 400 === 0
+export const isLeap = (year: number) => (year % 4 === 0 && year % 100 !== 0) || year % 400 === 0
 
 export function yearPart(one: number, other: number, basis = 0): number {
   const from = Math.floor(valid(Math.min(one, other)))
@@ -231,7 +231,7 @@ function difference(from: number, to: number, unit: string): number {
   }
 }
 
-const monthsOn = (serial: number, months: number) => valid(monthsAfter(Math.floor(valid(serial)), months))
+const monthsOn = (serial: number, months: number) => valid(addMonths(Math.floor(valid(serial)), months))
 
 function monthEnd(serial: number, months: number): number {
   const { year, month } = dateOf(serial)

@@ -140,7 +140,7 @@ function doubleDeclining(cost: number, salvage: number, life: number, period: nu
 }
 
 /** The declining amount of each period, or the even one where that is larger. */
-function variableDeclining(
+function vdb(
   cost: number,
   salvage: number,
   life: number,
@@ -243,7 +243,7 @@ export const FINANCE: FunctionTable = {
   ],
   DB: ['n n n n n?', fixedDeclining],
   DDB: ['n n n n n?', doubleDeclining],
-  VDB: ['n n n n n n~ e~', variableDeclining],
+  VDB: ['n n n n n n~ e~', vdb],
 
   DOLLARDE: [
     'n n',

@@ -18,7 +18,7 @@ function countBelow(list: List, places: readonly number[], value: CellValue, wit
   return low
 }
 
-export function matchWildcard(list: List, pattern: string, isFromEnd = false): number {
+function matchWildcard(list: List, pattern: string, isFromEnd = false): number {
   const matches = wildcard(pattern)
   const test = (value: CellValue) => typeof value === 'string' && matches(value)
   return isFromEnd ? list.values.findLastIndex(test) : list.values.findIndex(test)

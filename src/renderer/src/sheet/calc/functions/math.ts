@@ -45,7 +45,7 @@ function wholes(numbers: readonly number[]): number[] {
   return list.some(number => number < 0) ? fail(ERR.num) : list
 }
 
-export function factorial(n: number): number {
+function factorial(n: number): number {
   if (n < 0) return fail(ERR.num)
   let product = 1
   for (let i = 2; i <= Math.min(n, 171); i++) product *= i

@@ -27,7 +27,7 @@ function cuts(text: string, marks: readonly string[], ignoresCase: boolean): Cut
   return found.sort((a, b) => a.from - b.from)
 }
 
-const around =
+const aroundDelimiter =
   (isBefore: boolean) =>
   (text: string, marks: Rows, instance = 1, mode = 0, matchesEnd = 0, otherwise?: Rows): CellValue | Rows => {
     if (instance === 0 || Math.abs(instance) > text.length + 1) return fail()
@@ -172,8 +172,8 @@ const encodeUrl = (text: string) =>
   encodeURIComponent(text).replace(/[!'()*]/g, char => `%${char.charCodeAt(0).toString(16).toUpperCase()}`)
 
 export const MORE_TEXTS: FunctionTable = {
-  TEXTBEFORE: ['t r i~ i~ i~ r?', around(true)],
-  TEXTAFTER: ['t r i~ i~ i~ r?', around(false)],
+  TEXTBEFORE: ['t r i~ i~ i~ r?', aroundDelimiter(true)],
+  TEXTAFTER: ['t r i~ i~ i~ r?', aroundDelimiter(false)],
   TEXTSPLIT: ['t r? r? i~ i~ r?', split, { many: true }],
   ARRAYTOTEXT: ['r i~', (rows, format = 0) => arrayText(rows, format)],
   VALUETOTEXT: ['e i~', (value, format = 0) => valueText(value, format === 1)],

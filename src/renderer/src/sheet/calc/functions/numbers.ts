@@ -10,7 +10,7 @@ export function near(value: number): number {
 }
 
 /** The number with its decimal point moved, exactly as it is written. */
-export function shiftPoint(value: number, places: number): number {
+function shiftPoint(value: number, places: number): number {
   const [digits, exponent = '0'] = String(value).split('e')
   return Number(`${digits}e${Number(exponent) + places}`)
 }

@@ -67,7 +67,7 @@ const proper = (text: string) =>
       (_, before: string, letter: string) => before + letter.toUpperCase(),
     )
 
-export function writeAs(value: CellValue, code: string): string {
+function writeAs(value: CellValue, code: string): string {
   if (value instanceof FormulaError) return fail(value)
   if (!code) return ''
   const shown = typeof value === 'boolean' ? toText(value) : toNumberOrSelf(value ?? 0)

@@ -1,13 +1,13 @@
 // OpenDocument spreadsheets, read: values, formulas with their names, merged areas and simple styles.
 
-import { openArchive, type XmlElement } from '../../../office'
+import { attribute, openArchive, type XmlElement } from '../../../office'
 import { CLOSE, END, OPEN, readText, TEXT, XmlScanner } from '../../../office/xmlScanner'
 import { key } from '../../model/address'
 import { type BookData, type CellRecord, type CellStyle, MAX_COLS, MAX_ROWS } from '../../model/records'
 import { BookReader, type ReadSheet } from '../readBook'
 import { FileError } from '../records'
 import { definedNames, type FileName, intersectionsOf } from '../xlsx/names'
-import { attribute, first } from '../xlsx/parts'
+import { first } from '../xlsx/parts'
 import { MOST_CELLS } from '../xlsx/sheetData'
 import { readTree } from '../xlsx/trees'
 import { isoSerial } from '../xlsx/values'

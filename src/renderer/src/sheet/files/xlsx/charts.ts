@@ -1,10 +1,10 @@
 // File charts: a chart part as a chart's definition. Colours, bounds, gridlines and trend lines are not read.
 
-import { elementsIn, textIn, type XmlElement } from '../../../office'
+import { attribute, childrenNamed, elementsIn, textIn, type XmlElement } from '../../../office'
 import type { ChartDef } from '../../model/records'
 import { isLying, isRound, kindOf, type Plot } from './chartKinds'
 import { chartRange, type SeriesReferences } from './chartRange'
-import { attribute, descendants, first, flag, named } from './parts'
+import { descendants, first, flag } from './parts'
 
 const LEGENDS: Readonly<Record<string, ChartDef['legend']>> = { r: 'right', l: 'right', t: 'top' }
 
@@ -20,7 +20,7 @@ export function readChart(
   if (!chart || !area) return null
   const plots = elementsIn(area).filter(({ local }) => local.endsWith('Chart'))
   const type = kindOf(plots.map(plotOf))
-  const source = chartRange(plots.flatMap(plot => named(plot, 'ser')).map(referencesOf), hasSheet)
+  const source = chartRange(plots.flatMap(plot => childrenNamed(plot, 'ser')).map(referencesOf), hasSheet)
   if (!type || !source) return null
   const legend = first(chart, 'legend')
   const place = setting(legend, 'legendPos')
@@ -39,7 +39,7 @@ export function readChart(
 }
 
 function plotOf(plot: XmlElement): Plot {
-  const markers = named(plot, 'ser').flatMap(series => named(series, 'marker'))
+  const markers = childrenNamed(plot, 'ser').flatMap(series => childrenNamed(series, 'marker'))
   return {
     element: plot.local,
     barDir: setting(plot, 'barDir') === 'bar' ? 'bar' : 'col',
@@ -68,7 +68,7 @@ const titleOf = (owner: XmlElement | undefined) =>
 
 function axisTitles(area: XmlElement, type: string): Pick<ChartDef, 'xTitle' | 'yTitle'> {
   const category = first(area, 'catAx') ?? first(area, 'dateAx')
-  const values = named(area, 'valAx')
+  const values = childrenNamed(area, 'valAx')
   // Where both are value axes, x is the one that lies.
   const x = category ?? values.find(axis => /^[bt]$/.test(setting(axis, 'axPos'))) ?? values[0]
   const titles = [x, values.find(axis => axis !== x)].map(titleOf)

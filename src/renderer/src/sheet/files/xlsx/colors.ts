@@ -1,8 +1,9 @@
 // File colours: explicit, indexed and theme colours of a workbook, with their tint, as plain colours.
 
 import type { XmlElement } from '../../../office'
+import { attribute, childrenNamed } from '../../../office'
 import type { Color } from '../../model/records'
-import { attribute, first, named, numberOf } from './parts'
+import { first, numberOf } from './parts'
 
 /** The palette of old programs, from its ninth colour on; the first eight are the same as the ninth to sixteenth. */
 const PALETTE = (
@@ -34,7 +35,7 @@ export function colorReader(theme: XmlElement | undefined, styles: XmlElement | 
     const digits = digitsOf(attribute(color, 'lastClr') || attribute(color, 'val'))
     return digits ? `#${digits.toLowerCase()}` : OFFICE[i]
   })
-  const own = named(first(styles, 'colors', 'indexedColors'), 'rgbColor').map(element => {
+  const own = childrenNamed(first(styles, 'colors', 'indexedColors'), 'rgbColor').map(element => {
     const digits = digitsOf(attribute(element, 'rgb'))
     return digits && `#${digits.toLowerCase()}`
   })

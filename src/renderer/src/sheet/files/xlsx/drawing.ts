@@ -2,6 +2,7 @@
 
 import { svgDataUrl } from '../../../drawing'
 import {
+  attribute,
   dataUrl,
   elementsIn,
   pictureSize,
@@ -15,7 +16,7 @@ import { cleanObject, quarterTurn } from '../../objects'
 import { type Axes, type Box, isOnSide, PER_DEGREE, turnedBox } from '../boxes'
 import { axesOf, readBox } from './anchors'
 import { readChart } from './charts'
-import { attribute, descendants, first, flag, numberOf, type Parts } from './parts'
+import { descendants, first, flag, numberOf, type Parts } from './parts'
 import { WARNINGS, type Warn } from './warnings'
 
 /** A record travels in one sync message, so a larger picture would stop the workbook's saving. */

@@ -1,11 +1,12 @@
 // Sheet filters: the criteria of an AutoFilter, as the choices and conditions of its columns.
 
 import type { XmlElement } from '../../../office'
+import { attribute, childrenNamed } from '../../../office'
 import { key } from '../../model/address'
 import { calendarDate } from '../../model/dates'
 import { display } from '../../model/formats'
 import type { CellRange, CellRecord, FilterCondition, FilterRule, SheetFilter } from '../../model/records'
-import { attribute, first, flag, named, numberOf } from './parts'
+import { first, flag, numberOf } from './parts'
 import type { Cells } from './sheetData'
 import type { FileStyles } from './styles'
 
@@ -25,7 +26,7 @@ export function readFilter(
   const filter: SheetFilter = { range, criteria: {} }
   const rules: Record<string, FilterRule> = {}
   let isWhole = true
-  for (const column of named(element, 'filterColumn').slice(0, MOST_COLUMNS)) {
+  for (const column of childrenNamed(element, 'filterColumn').slice(0, MOST_COLUMNS)) {
     const c = range.left + (numberOf(column, 'colId') ?? 0)
     const choices = first(column, 'filters')
     const rule = ruleOf(column, styles)
@@ -72,8 +73,10 @@ function textsSeen(column: readonly ColumnCell[], isHidden: (r: number) => boole
 /** The texts to keep, as this program shows them: files hold them as another one did, and dates in groups. */
 function choicesOf(choices: XmlElement, column: readonly CellRecord[]): string[] {
   const texts = new Set<string>()
-  const wanted = new Set(named(choices, 'filter').map(element => attribute(element, 'val').toLowerCase()))
-  const groups = named(choices, 'dateGroupItem').map(dateGroup)
+  const wanted = new Set(
+    childrenNamed(choices, 'filter').map(element => attribute(element, 'val').toLowerCase()),
+  )
+  const groups = childrenNamed(choices, 'dateGroupItem').map(dateGroup)
   if (flag(choices, 'blank')) texts.add('')
   const met = new Set<string>()
   for (const { v, s } of column) {
@@ -84,7 +87,7 @@ function choicesOf(choices: XmlElement, column: readonly CellRecord[]): string[]
     if (found !== undefined) met.add(found)
     if (found !== undefined || (typeof v === 'number' && groups.some(isIn => isIn(v)))) texts.add(shown)
   }
-  for (const element of named(choices, 'filter')) {
+  for (const element of childrenNamed(choices, 'filter')) {
     const text = attribute(element, 'val')
     if (!met.has(text.toLowerCase())) texts.add(text)
   }
@@ -141,7 +144,7 @@ export const OPERATORS: Readonly<Record<string, FilterCondition['op']>> = {
 }
 
 function customRule(custom: XmlElement): FilterRule | undefined {
-  const [a, b] = named(custom, 'customFilter').map(conditionOf)
+  const [a, b] = childrenNamed(custom, 'customFilter').map(conditionOf)
   if (!a) return undefined
   return { kind: 'custom', a, ...(b && { b, join: flag(custom, 'and') ? 'and' : 'or' }) }
 }

@@ -1,12 +1,19 @@
 // XLSX files: the package of a workbook, macro workbook or template read into one plain record.
 
-import { type Archive, ArchiveError, openArchive, type XmlElement } from '../../../office'
+import {
+  type Archive,
+  ArchiveError,
+  attribute,
+  childrenNamed,
+  openArchive,
+  type XmlElement,
+} from '../../../office'
 import type { BookData, BookProps, BookSheetData } from '../../model/records'
 import { FileError, type OpenedBook } from '../records'
 import { colorReader } from './colors'
 import { DrawingReader } from './drawing'
 import { addPrintNames, definedNames, type FileName, intersectionsOf, readNames } from './names'
-import { attribute, first as firstIn, flag, named, Parts } from './parts'
+import { first as firstIn, flag, Parts } from './parts'
 import { readProperties } from './properties'
 import { lackOf } from './reach'
 import { readSheet, type SheetContext } from './sheet'
@@ -68,7 +75,7 @@ function readSheets(
   const sheets: BookSheetData[] = []
   const places = new Map<number, number>() // of the tabs among the sheets that are read
   const sheetParts: string[] = []
-  named(firstIn(workbook, 'sheets'), 'sheet').forEach((tab, i) => {
+  childrenNamed(firstIn(workbook, 'sheets'), 'sheet').forEach((tab, i) => {
     const target = targets.get(attribute(tab, 'id'))
     if (target?.kind === 'chartsheet') context.warn(WARNINGS.charts)
     else if (target && target.kind !== 'worksheet') context.warn(WARNINGS.macros)

@@ -1,12 +1,12 @@
 // File names: the defined names of a workbook, and the print settings that files keep among them.
 
-import { textIn, type XmlElement } from '../../../office'
+import { attribute, childrenNamed, textIn, type XmlElement } from '../../../office'
 import { fromFileFormula } from '../../calc/fileFormula'
 import { parseRange, splitReference } from '../../model/address'
 import { nameKey, validName } from '../../model/names'
 import { type BookSheetData, MAX_COLS, MAX_ROWS, type NameDef } from '../../model/records'
 import { Intersections } from './intersections'
-import { attribute, named, numberOf } from './parts'
+import { numberOf } from './parts'
 
 export interface FileName {
   name: string
@@ -18,7 +18,7 @@ export interface FileName {
 }
 
 export function readNames(workbook: XmlElement): FileName[] {
-  return named(named(workbook, 'definedNames')[0], 'definedName').map(element => ({
+  return childrenNamed(childrenNamed(workbook, 'definedNames')[0], 'definedName').map(element => ({
     name: attribute(element, 'name'),
     ref: fromFileFormula(textIn(element).trim()),
     tab: numberOf(element, 'localSheetId'),

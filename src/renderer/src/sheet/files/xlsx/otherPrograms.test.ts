@@ -4,7 +4,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
-import { ArchiveError, openArchive } from '../../../office'
+import { ArchiveError, attribute, childrenNamed, openArchive } from '../../../office'
 import { Calc } from '../../calc/calc'
 import { cellName, inRange, parseRange } from '../../model/address'
 import { loadBookData } from '../../model/bookData'
@@ -12,10 +12,10 @@ import type { CellRange } from '../../model/records'
 import { type Sheet, Workbook } from '../../model/workbook'
 import { FileError } from '../records'
 import { readXlsx } from '.'
-import { attribute, first, named, Parts } from './parts'
+import { first, Parts } from './parts'
 import { type FileCell, readSheetData } from './sheetData'
 import { readStrings } from './strings'
-import { cellValue } from './values'
+import { scalarOf } from './values'
 
 const SHARED = resolve(import.meta.dirname, '../../../../../../../shared/files')
 const folderOf = (name: string) => join(SHARED, name.endsWith('.xlsm') ? 'xlsm' : 'xlsx')
@@ -74,7 +74,7 @@ function storedValues(parts: Parts, main: string, index: number): Stored[] {
     dayShift: 0,
     isDate: () => false,
   }
-  const tabs = named(first(parts.tree(main), 'sheets'), 'sheet')
+  const tabs = childrenNamed(first(parts.tree(main), 'sheets'), 'sheet')
   const sheets = tabs.flatMap(tab => {
     const target = parts.related(main).find(each => each.id === attribute(tab, 'id'))
     return target?.kind === 'worksheet' ? [target.target] : []
@@ -88,7 +88,7 @@ function storedValues(parts: Parts, main: string, index: number): Stored[] {
       const { r, c, formula, attributes } = cell
       if (attributes.t === 'array' && attributes.ref) blocks.push(parseRange(attributes.ref)!)
       if (formula === undefined && !blocks.some(block => inRange(block, r, c))) return
-      const value = cellValue(cell, context)
+      const value = scalarOf(cell, context)
       if (value !== undefined) stored.push({ r, c, formula: formula ?? '', value })
     },
   })

@@ -1,9 +1,9 @@
 // Page settings: how a worksheet prints, from its setup, margins, breaks, headers and footers.
 
-import { textIn, type XmlElement } from '../../../office'
+import { attribute, childrenNamed, textIn, type XmlElement } from '../../../office'
 import { MARGINS } from '../../model/paper'
 import type { HeaderFooterParts, HeaderFooterSet, SheetPageSetup } from '../../model/records'
-import { attribute, first, flag, named, numberOf } from './parts'
+import { first, flag, numberOf } from './parts'
 
 /** Paper numbers of the file. */
 export const PAPERS: Readonly<Record<number, string>> = {
@@ -94,7 +94,7 @@ function marginsOf(element: XmlElement | undefined): SheetPageSetup {
 
 /** Breaks that were set by hand: the number of the row or column that starts the new page. */
 function breaksOf(element: XmlElement | undefined): number[] {
-  const places = named(element, 'brk')
+  const places = childrenNamed(element, 'brk')
     .filter(each => flag(each, 'man'))
     .map(each => numberOf(each, 'id') ?? 0)
   return [...new Set(places)].filter(at => at > 0).sort((a, b) => a - b)

@@ -2,7 +2,8 @@
 
 import {
   type Archive,
-  attributeNamed,
+  attribute,
+  childrenNamed,
   elementsIn,
   type Relationship,
   readRelationships,
@@ -12,21 +13,14 @@ import { END, OPEN, utf8Part, XmlScanner } from '../../../office/xmlScanner'
 import { FileError } from '../records'
 import { readTree } from './trees'
 
-export const named = (element: XmlElement | undefined, local: string): XmlElement[] =>
-  element ? elementsIn(element).filter(child => child.local === local) : []
-
 export const first = (element: XmlElement | undefined, ...path: string[]): XmlElement | undefined =>
-  path.reduce<XmlElement | undefined>((at, local) => named(at, local)[0], element)
+  path.reduce<XmlElement | undefined>((at, local) => childrenNamed(at, local)[0], element)
 
 /** At any depth, the element itself included; what they hold is not searched. */
 export function descendants(element: XmlElement | undefined, local: string): XmlElement[] {
   if (!element) return []
   return element.local === local ? [element] : elementsIn(element).flatMap(child => descendants(child, local))
 }
-
-/** '' for an element or an attribute that is not there. */
-export const attribute = (element: XmlElement | undefined, local: string): string =>
-  element ? attributeNamed(element, local) : ''
 
 export function flag(element: XmlElement | undefined, local: string, otherwise = false): boolean {
   const text = attribute(element, local)

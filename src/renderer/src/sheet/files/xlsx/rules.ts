@@ -1,6 +1,6 @@
 // Sheet rules: the conditional formats and the data validation of a worksheet.
 
-import { elementsIn, textIn, type XmlElement } from '../../../office'
+import { attribute, childrenNamed, elementsIn, textIn, type XmlElement } from '../../../office'
 import { fromFileFormula } from '../../calc/fileFormula'
 import { type FileRule, ruleFromExcel } from '../../conditional/fileRules'
 import { parseRange } from '../../model/address'
@@ -9,7 +9,7 @@ import type { CellRange, CondRule, ValidationRule } from '../../model/records'
 import { moveFormula } from '../../model/references'
 import { newId } from '../../model/workbook'
 import type { ReadColor } from './colors'
-import { attribute, first, flag, named, numberOf } from './parts'
+import { first, flag, numberOf } from './parts'
 import { type FileStyles, fileLook } from './styles'
 
 /** Each area of a list becomes a rule of its own, and every drawing goes through all of them. */
@@ -37,7 +37,9 @@ function moved(formula: string, areas: readonly CellRange[], { top, left }: Cell
 
 /** Lists that newer programs add: what older ones cannot show, such as formulas that read other sheets. */
 export function newerLists(extensions: readonly XmlElement[], local: string): XmlElement[] {
-  return extensions.flatMap(list => named(list, 'ext')).flatMap(ext => named(first(ext, `${local}s`), local))
+  return extensions
+    .flatMap(list => childrenNamed(list, 'ext'))
+    .flatMap(ext => childrenNamed(first(ext, `${local}s`), local))
 }
 
 // Conditional formats
@@ -50,7 +52,7 @@ export function readCondRules(
   onUnknown: () => void,
 ): CondRule[] {
   const extended = new Set(
-    lists.flatMap(list => named(list, 'cfRule')).map(rule => textOf(first(rule, 'extLst')).trim()),
+    lists.flatMap(list => childrenNamed(list, 'cfRule')).map(rule => textOf(first(rule, 'extLst')).trim()),
   )
   const found: { priority: number; rules: CondRule[] }[] = []
   let count = 0
@@ -60,7 +62,7 @@ export function readCondRules(
       break
     }
     const areas = areasOf(list)
-    for (const element of named(list, 'cfRule')) {
+    for (const element of childrenNamed(list, 'cfRule')) {
       // Only further settings of a rule that the older list holds too.
       if (extended.has(attribute(element, 'id')) && attribute(element, 'id')) continue
       const rule = readRule(element, styles, color)
@@ -84,7 +86,7 @@ const isUnknown = (rule: XmlElement) => (numberOf(rule, 'stdDev') ?? 0) > 0
 function readRule(element: XmlElement, styles: FileStyles, color: ReadColor): FileRule {
   const type = attribute(element, 'type')
   const drawing = first(element, type)
-  const colors = named(drawing, 'color').map(each => argbOf(color(each)))
+  const colors = childrenNamed(drawing, 'color').map(each => argbOf(color(each)))
   const own = first(element, 'dxf')
   const text = attribute(element, 'text')
   return {

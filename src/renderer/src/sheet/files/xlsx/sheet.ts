@@ -1,6 +1,6 @@
 // Worksheets: one part of the package as the record of a sheet.
 
-import { textIn, type XmlElement } from '../../../office'
+import { attribute, childrenNamed, textIn, type XmlElement } from '../../../office'
 import { AreaIndex } from '../../calc/areas'
 import { inRange, key, normalize, parseRange, unkey } from '../../model/address'
 import {
@@ -20,12 +20,12 @@ import type { ReadColor } from './colors'
 import { readFilter } from './filters'
 import { type FileFormula, type FormulaContext, placeFormulas } from './formulas'
 import { readPage } from './page'
-import { attribute, first, flag, named, numberOf, type Parts } from './parts'
+import { first, flag, numberOf, type Parts } from './parts'
 import { newerLists, readCondRules, readValidations } from './rules'
 import { type Cells, type FileRow, readSheetData } from './sheetData'
 import type { FileStyles } from './styles'
 import { readTable } from './tables'
-import { cellValue, type ValueContext } from './values'
+import { scalarOf, type ValueContext } from './values'
 import { WARNINGS, type Warn } from './warnings'
 
 export interface SheetContext extends FormulaContext {
@@ -65,7 +65,7 @@ export function readSheet(part: string, context: SheetContext): BookSheetData {
     },
     cell(cell) {
       const { r, c, look, formula, attributes } = cell
-      const value = cellValue(cell, values)
+      const value = scalarOf(cell, values)
       const style = styles.cell(look)
       const hasValue = value !== undefined && value !== ''
       const record: CellRecord = hasValue
@@ -149,7 +149,7 @@ function readColumns(
   const looks = new Map<number, number>()
   const cols: Record<string, ColProps> = {}
   let next = 0 // columns come in their order, and each only once
-  for (const element of lists.flatMap(list => named(list, 'col'))) {
+  for (const element of lists.flatMap(list => childrenNamed(list, 'col'))) {
     const from = Math.max(next, (numberOf(element, 'min') ?? 1) - 1)
     const to = Math.min(MAX_COLS, numberOf(element, 'max') ?? from + 1) - 1
     next = Math.max(next, to + 1)
@@ -216,7 +216,7 @@ function readMerges(sheet: BookSheetData, list: XmlElement | undefined): void {
   const index = new AreaIndex<CellRange>()
   let covered = 0
   const areas: CellRange[] = []
-  for (const element of named(list, 'mergeCell')) {
+  for (const element of childrenNamed(list, 'mergeCell')) {
     const range = parseRange(attribute(element, 'ref'))
     if (!range || (range.top === range.bottom && range.left === range.right)) continue
     let isTaken = false
@@ -263,7 +263,7 @@ function closeBorders(cells: Cells, { top, left, bottom, right }: CellRange): vo
 function readLinks(cells: Cells, list: XmlElement | undefined, part: string, context: SheetContext): void {
   if (!list) return
   const targets = new Map(context.parts.related(part).map(each => [each.id, each]))
-  for (const element of named(list, 'hyperlink')) {
+  for (const element of childrenNamed(list, 'hyperlink')) {
     const range = parseRange(attribute(element, 'ref'))
     const target = targets.get(attribute(element, 'id'))
     const place = attribute(element, 'location')
@@ -278,10 +278,13 @@ function readNotes(cells: Cells, part: string, { parts, warn }: SheetContext): v
   const related = parts.related(part)
   if (related.some(({ kind }) => kind === 'threadedComment')) warn(WARNINGS.comments)
   const comments = parts.tree(related.find(({ kind }) => kind === 'comments')?.target)
-  for (const comment of named(first(comments, 'commentList'), 'comment')) {
+  for (const comment of childrenNamed(first(comments, 'commentList'), 'comment')) {
     const place = parseRange(attribute(comment, 'ref'))
     const text = first(comment, 'text')
-    const note = text && [...named(text, 't'), ...named(text, 'r').flatMap(run => named(run, 't'))]
+    const note = text && [
+      ...childrenNamed(text, 't'),
+      ...childrenNamed(text, 'r').flatMap(run => childrenNamed(run, 't')),
+    ]
     const words = note?.map(textIn).join('')
     if (!place || !words) continue
     const k = key(place.top, place.left)
@@ -329,7 +332,7 @@ function readRules(sheet: BookSheetData, around: Around, context: SheetContext):
   const cond = readCondRules(lists, context.styles, context.color, () => context.warn(WARNINGS.someRules))
   if (cond.length) sheet.cond = cond
   const checks = [
-    ...named(around('dataValidations')[0], 'dataValidation'),
+    ...childrenNamed(around('dataValidations')[0], 'dataValidation'),
     ...newerLists(extensions, 'dataValidation'),
   ]
   const validations = readValidations(checks, context.values.dayShift)
@@ -350,7 +353,7 @@ function readTables(sheet: BookSheetData, around: Around, part: string, context:
     const table = readTable(element)
     if (!table) continue
     tables[newId()] = table
-    filters.push(...named(element, 'autoFilter'))
+    filters.push(...childrenNamed(element, 'autoFilter'))
   }
   if (Object.keys(tables).length) sheet.tables = tables
   const element = around('autoFilter')[0] ?? filters.find(each => each.children.length) ?? filters[0]

@@ -1,12 +1,13 @@
 // File styles: the looks that a workbook's cells, rows and conditional formats point to by number.
 
 import type { XmlElement } from '../../../office'
+import { attribute, childrenNamed } from '../../../office'
 import type { FileLook } from '../../conditional/fileRules'
 import { ARGB } from '../../conditional/fileRules'
 import { builtIn } from '../../model/formats'
 import type { BorderLine, CellStyle, Color } from '../../model/records'
 import type { ReadColor } from './colors'
-import { attribute, first, flag, isOn, named, numberOf } from './parts'
+import { first, flag, isOn, numberOf } from './parts'
 
 export interface FileStyles {
   /** Undefined for the default look. Cells with the same look share one record. */
@@ -46,7 +47,7 @@ const DIRECTIONS: Readonly<Record<string, CellStyle['dir']>> = { 1: 'ltr', 2: 'r
 const LAST_BUILT_IN = 49
 
 export function readStyles(styles: XmlElement | undefined, color: ReadColor): FileStyles {
-  const list = (group: string, local: string) => named(first(styles, group), local)
+  const list = (group: string, local: string) => childrenNamed(first(styles, group), local)
   const codes = new Map(
     list('numFmts', 'numFmt').map(element => [
       numberOf(element, 'numFmtId'),
@@ -121,7 +122,7 @@ function fillStyle(fill: XmlElement, color: ReadColor): CellStyle {
 }
 
 function gradientStyle(gradient: XmlElement, color: ReadColor): CellStyle {
-  const stops = named(gradient, 'stop').sort(
+  const stops = childrenNamed(gradient, 'stop').sort(
     (a, b) => (numberOf(a, 'position') ?? 0) - (numberOf(b, 'position') ?? 0),
   )
   if (stops.length < 2) return {}

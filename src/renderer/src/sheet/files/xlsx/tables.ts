@@ -1,9 +1,10 @@
 // File tables: the named tables of a worksheet, in the nearest of this program's looks.
 
 import type { XmlElement } from '../../../office'
+import { attribute } from '../../../office'
 import { parseRange } from '../../model/address'
 import type { TableDef } from '../../model/records'
-import { attribute, first, flag, numberOf } from './parts'
+import { first, flag, numberOf } from './parts'
 
 /** The accents that the styles of each kind go through in turn. */
 const ACCENTS = ['gray', 'blue', 'orange', 'gray', 'gold', 'blue', 'green']

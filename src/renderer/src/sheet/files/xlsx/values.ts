@@ -17,7 +17,7 @@ export interface ValueContext {
 export const DAYS_TO_1904 = 1462
 
 /** Undefined for an empty cell. */
-export function cellValue({ type, value, look }: FileCell, context: ValueContext): CellRecord['v'] {
+export function scalarOf({ type, value, look }: FileCell, context: ValueContext): CellRecord['v'] {
   if (value === undefined) return undefined
   switch (type) {
     case 's':

@@ -1,11 +1,19 @@
 // The content of one cell: its picture, its check box, or its text fitted to the room that it has.
 
-import { fontOf, fontPixels, plainAlign, plainVa, RTL_TEXT } from '../../cellLook'
+import {
+  fontOf,
+  fontPixels,
+  isFree,
+  MOST_COLUMNS,
+  plainAlign,
+  plainVa,
+  RTL_TEXT,
+  SCRIPT_SIZE,
+} from '../../cellLook'
 import { drawCondIcon } from '../../conditional'
 import { display, fitNumber, type ShownValue } from '../../model/formats'
 import { hidesFormula } from '../../model/protection'
-import { type CellStyle, MAX_COLS } from '../../model/records'
-import { isFilled } from '../../model/regions'
+import type { CellStyle } from '../../model/records'
 import { autoFormatOf } from '../../model/shown'
 import type { Region } from '../geometry'
 import type { Box } from '../props'
@@ -16,10 +24,6 @@ import { needFamily } from './pen'
 import { drawCellPicture } from './pictures'
 import { contentBox, type Scene, type SeenCell, seeCell } from './scene'
 import { drawLines, drawTurned, type TextBlock } from './textLines'
-
-const SCRIPT_SIZE = 0.66
-/** Columns that a text may take beside its own. */
-const MOST_COLUMNS = 60
 
 export function textCell(scene: Scene, region: Region, cell: SeenCell): void {
   const { g, zoom, geo } = scene
@@ -150,12 +154,6 @@ function drawIcons(scene: Scene, { r, c, record }: SeenCell, { box, align }: Tex
   const iconSize = Math.min(14 * zoom, box.h - 4)
   if (icon && iconSize > 0) drawCondIcon(g, icon.set, icon.index, ...corner(scene.geo.rtl, iconSize))
   if (hasTypeMark(scene, record)) drawTypeIcon(g, ...corner(align === 'right', 12 * zoom), record!.dt!.type)
-}
-
-/** Holds nothing, shows no spilled value and lies in no merged area. */
-function isFree({ sheet, calc }: Scene, r: number, c: number): boolean {
-  if (c < 0 || c >= MAX_COLS || isFilled(sheet.cell(r, c))) return false
-  return !sheet.mergeAt(r, c) && !calc.isSpilled(sheet, r, c)
 }
 
 function spanAcross(scene: Scene, region: Region, { r, c }: SeenCell): Box {

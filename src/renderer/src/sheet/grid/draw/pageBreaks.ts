@@ -1,7 +1,7 @@
 // Page breaks: those set by hand in the normal view, and the printed pages in their preview.
 
 import { tr } from '../../../i18n'
-import { pagesOf, type SheetPages } from '../../model/pages'
+import { type PageSplit, pagesOf } from '../../model/pages'
 import type { CellRange } from '../../model/records'
 import type { Region } from '../geometry'
 import type { Box } from '../props'
@@ -37,9 +37,9 @@ function colBreak({ g, geo }: Scene, region: Region, c: number, down: Box): void
 }
 
 /** A long sheet has thousands of pages, so it is divided once for each state of the workbook. */
-const divided = new WeakMap<object, { version: number; pages: SheetPages | null }>()
+const divided = new WeakMap<object, { version: number; pages: PageSplit | null }>()
 
-function pagesIn({ sheet, calc, version }: Scene): SheetPages | null {
+function pagesIn({ sheet, calc, version }: Scene): PageSplit | null {
   if (divided.get(sheet)?.version !== version) divided.set(sheet, { version, pages: pagesOf(sheet, calc) })
   return divided.get(sheet)!.pages
 }
@@ -73,7 +73,7 @@ function drawPreview(scene: Scene, region: Region): void {
 }
 
 /** Pages count down, then across. */
-function drawLabels({ g, pen }: Scene, region: Region, { area, rows, cols }: SheetPages): void {
+function drawLabels({ g, pen }: Scene, region: Region, { area, rows, cols }: PageSplit): void {
   g.fillStyle = PREVIEW.label
   g.textAlign = 'center'
   g.textBaseline = 'middle'

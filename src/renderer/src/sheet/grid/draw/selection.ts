@@ -1,10 +1,10 @@
 // The selection and what goes with it: references, the spill outline, tracer arrows, the copied block.
 
-import { normalize, overlaps } from '../../model/address'
+import { normalize, overlaps, sameRange } from '../../model/address'
 import { type CellRange, DEFAULT_COL_WIDTH, DEFAULT_ROW_HEIGHT } from '../../model/records'
 import type { Region } from '../geometry'
 import type { Box, TraceArrow } from '../props'
-import { areaAt, isOneCell, sameRange } from '../selections'
+import { areaAt, isOneCell } from '../selections'
 import { ACCENT, AREA_SHADE, PAPER, SHADE, SPILL } from './colors'
 import {
   fillBox,

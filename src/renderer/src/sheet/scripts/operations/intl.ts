@@ -1,6 +1,6 @@
 // The page's side of the small Intl that scripts have.
 
-import { isRecord } from '../../model/checks'
+import { isRecord } from '../../../../../common/cleaning'
 import { memberOf, type Operations, textOf } from './arguments'
 
 type Locales = string[] | undefined

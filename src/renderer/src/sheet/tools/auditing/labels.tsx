@@ -6,7 +6,7 @@ import type { SheetController } from '../../commands'
 import { cellName } from '../../model/address'
 import { hidesFormula } from '../../model/protection'
 
-export const fullAddress = ({ sheet, r, c }: SheetCell): string => `${sheet.name}!${cellName(r, c)}`
+const fullAddress = ({ sheet, r, c }: SheetCell): string => `${sheet.name}!${cellName(r, c)}`
 
 /** With its sheet where that is not the one shown. */
 export const cellLabel = (ctl: SheetController, cell: SheetCell): string =>

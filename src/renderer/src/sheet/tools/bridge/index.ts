@@ -10,6 +10,7 @@ import {
   typeInto,
 } from '../../commands'
 import { cellName, parseRange, rangeName } from '../../model/address'
+import { bookToData } from '../../model/bookData'
 import { macrosOf } from '../../model/macros'
 import { namesOf } from '../../model/names'
 import type { CellRecord, ExtraName } from '../../model/records'
@@ -30,7 +31,7 @@ export const publishBridge: OpenListener = ctl => {
 }
 
 /** A key that takes a cell's reference first; `otherwise` answers for one that cannot be read. */
-export const atCell =
+const atCell =
   <Rest extends unknown[]>(
     act: (ctl: SheetController, r: number, c: number, ...rest: Rest) => unknown,
     otherwise: unknown = null,
@@ -41,7 +42,7 @@ export const atCell =
   }
 
 /** A key that calls a member of a group of commands by its name. */
-export const memberOf =
+const memberOf =
   (group: (ctl: SheetController) => object) =>
   (ctl: SheetController, name: string, ...args: unknown[]) => {
     const members = group(ctl) as Record<string, unknown>
@@ -109,6 +110,7 @@ export const BRIDGE_KEYS: BridgeKeys = {
   sparks: ctl => recordsOf(ctl, 'sparks'),
   comments: ctl => recordsOf(ctl, 'comments'),
   pivots: ctl => Object.values(recordsOf(ctl, 'pivots')),
+  book: ({ book }) => bookToData(book),
   sheetName: ({ sheet }) => sheet.name,
   names: ({ book }) => namesOf(book),
   theme: ({ book }) => themeOf(book),

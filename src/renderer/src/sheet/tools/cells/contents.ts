@@ -31,7 +31,7 @@ const SOURCES: Record<FillDirection, (range: CellRange) => CellRange> = {
   left: range => ({ ...range, left: range.right }),
 }
 
-export function fillFrom(ctl: SheetController, direction: FillDirection): void {
+export function fillDir(ctl: SheetController, direction: FillDirection): void {
   const range = clippedRange(ctl)
   fillRange(ctl, SOURCES[direction](range), range)
 }

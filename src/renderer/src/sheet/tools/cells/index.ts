@@ -10,7 +10,7 @@ import {
   selectedSize,
 } from '../../commands'
 import { cellCount } from '../../model/address'
-import { clear, fillFrom, fillRange, toggleCheck } from './contents'
+import { clear, fillDir, fillRange, toggleCheck } from './contents'
 import { insert, remove, shiftedSize } from './shifting'
 
 export { clearRanges } from './contents'
@@ -29,7 +29,7 @@ export const CELLS = commandGroup<CellCommands>({
   },
   insert: { needs: byAxis('insertRows', 'insertColumns'), commits: true, size: shiftedSize, run: insert },
   remove: { needs: byAxis('deleteRows', 'deleteColumns'), commits: true, size: shiftedSize, run: remove },
-  fill: { needs: 'cells', commits: true, size: selectedSize, run: fillFrom },
+  fill: { needs: 'cells', commits: true, size: selectedSize, run: fillDir },
   fillRange: { needs: 'cells', commits: true, size: (_, _from, to) => cellCount(to), run: fillRange },
   toggleCheck: { needs: 'cells', run: toggleCheck },
 })

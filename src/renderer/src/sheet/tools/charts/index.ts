@@ -2,5 +2,5 @@
 
 import './charts.css'
 
-export { CHART_DIALOG } from './ChartDialog'
 export { INSERT_CHART_DIALOG } from './InsertChartDialog'
+export { CHART_DIALOG } from './SheetChartDialog'

@@ -36,7 +36,7 @@ export function reviewPane(
       <Body />
     </Pane>
   )
-  return { slot: SLOT, place: 'over', name, icon, View }
+  return { slot: SLOT, name, icon, View }
 }
 
 export const openPane = ({ state }: SheetController): ReviewPaneName | null =>

@@ -85,6 +85,7 @@ export const CLIPBOARD = commandGroup<ClipboardCommands>({
     run: async (ctl, mode) => {
       const { text, html } = await readClipboard()
       if (text || html) return ctl.cmd.pasteData(text, html, mode)
+      ctl.toast('لا يوجد في الحافظة ما يُلصق')
     },
   },
   pasteData: {

@@ -89,4 +89,4 @@ function ThreadList() {
   )
 }
 
-export const COMMENTS_PANE: SidePane = { slot: 'commentsPane', place: 'beside', View: CommentsPane }
+export const COMMENTS_PANE: SidePane = { slot: 'commentsPane', View: CommentsPane }

@@ -21,8 +21,8 @@ function isInView(geo: GridGeometry, r: number, c: number): boolean {
 export const NotesOverlay: GridLayer = ({ geo }) => {
   const shown = useWatch(ctl => {
     const { sheet, version, editing } = ctl
-    const { all, pinned } = shownNotes.get(ctl)
-    const cells = all ? noteCells(sheet) : pinned.get(sheet.id)
+    const { all, pinnedNotes } = shownNotes.get(ctl)
+    const cells = all ? noteCells(sheet) : pinnedNotes.get(sheet.id)
     // The active cell's note has a box of its own, but not during an edit.
     return cells && { sheet, version, cells, active: editing.edit ? '' : activeKey(ctl) }
   })

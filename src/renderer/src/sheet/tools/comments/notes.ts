@@ -27,16 +27,16 @@ declare module '../../commands/contract' {
   interface ReviewCommands extends NoteCommands {}
 }
 
-/** `pinned` goes by the sheets' ids. */
+/** `pinnedNotes` goes by the sheets' ids. */
 export const shownNotes = toolState(() => ({
   all: false,
-  pinned: new Map() as ReadonlyMap<string, readonly CellKey[]>,
+  pinnedNotes: new Map() as ReadonlyMap<string, readonly CellKey[]>,
 }))
 
-const pinsOf = (ctl: SheetController, sheetId: string) => shownNotes.get(ctl).pinned.get(sheetId) ?? []
+const pinsOf = (ctl: SheetController, sheetId: string) => shownNotes.get(ctl).pinnedNotes.get(sheetId) ?? []
 
 function setPins(ctl: SheetController, sheetId: string, cells: readonly CellKey[]): void {
-  shownNotes.set(ctl, { pinned: new Map(shownNotes.get(ctl).pinned).set(sheetId, cells) })
+  shownNotes.set(ctl, { pinnedNotes: new Map(shownNotes.get(ctl).pinnedNotes).set(sheetId, cells) })
 }
 
 function toggleNote(ctl: SheetController): void {

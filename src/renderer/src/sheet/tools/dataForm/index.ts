@@ -2,7 +2,7 @@
 
 import './dataForm.css'
 
-import { commandGroup, regionOf, type SheetController } from '../../commands'
+import { commandGroup, regionHere, type SheetController } from '../../commands'
 import { dataRows } from '../../model/tables'
 import { DATA_FORM_DIALOG } from './DataFormDialog'
 
@@ -18,7 +18,7 @@ declare module '../../commands/contract' {
 
 function form(ctl: SheetController): void {
   const table = ctl.cmd.activeTable
-  const range = table ? { ...table.range, bottom: dataRows(table).bottom } : regionOf(ctl)
+  const range = table ? { ...table.range, bottom: dataRows(table).bottom } : regionHere(ctl)
   ctl.show(DATA_FORM_DIALOG, { range })
 }
 

@@ -1,7 +1,7 @@
 // The commands of Flash Fill, consolidation and the advanced filter.
 
 import { trWith } from '../../../i18n'
-import { commandGroup, type KeyBinding, regionOf, type SheetController, span } from '../../commands'
+import { commandGroup, type KeyBinding, listHere, type SheetController, span } from '../../commands'
 import { flashFill } from '../../dataTools'
 import { rangeName } from '../../model/address'
 import { currentRegion } from '../../model/regions'
@@ -26,7 +26,7 @@ function fillByExample(ctl: SheetController): void {
   const { book, sheet, calc, protection } = ctl
   const { r, c } = ctl.sel.active
   const { refusals } = protection
-  const region = currentRegion(sheet, r, c)
+  const region = listHere(ctl, currentRegion(sheet, r, c))
   const fill = (header: boolean) => flashFill(book, sheet, calc, region, c, header)
   const titles = span(region.left, region.right).map(col => calc.value(sheet, region.top, col))
   const filled = (titles.every(title => title && typeof title === 'string') && fill(true)) || fill(false)
@@ -39,7 +39,7 @@ function fillByExample(ctl: SheetController): void {
 function askAdvanced(ctl: SheetController): void {
   const filter = ctl.sheet.field('advFilter')
   ctl.show(ADVANCED_FILTER_DIALOG, {
-    list: rangeName(filter?.range ?? regionOf(ctl)),
+    list: rangeName(filter?.range ?? listHere(ctl)),
     criteria: filter?.criteria ?? '',
   })
 }

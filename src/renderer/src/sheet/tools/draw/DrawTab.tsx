@@ -2,9 +2,8 @@
 
 import { tr } from '../../../i18n'
 import { PEN_LABELS } from '../../../ink'
-import { Btn, Group, Icon, stop } from '../../../ui'
+import { Btn, Group, Icon, stop, PenIcon } from '../../../ui'
 import { type RibbonTab, useCommands, useWatch } from '../../commands'
-import { PenIcon } from './PenIcon'
 
 function HistoryGroup() {
   const cmd = useCommands()

@@ -32,7 +32,7 @@ import { pinActiveCell } from './following'
 const LINK_COLOR = '#0563c1'
 const ANY = ['Ctrl', 'Alt', 'Shift'] as const
 
-function sum(ctl: SheetController, fn = 'SUM'): void {
+function doAutoSum(ctl: SheetController, fn = 'SUM'): void {
   const { book, sheet, calc, sel } = ctl
   const single = isOneCell(sheet, sel.range)
   const entry = autoSum(book, sheet, calc, single ? cellRange(sel.active) : clippedRange(ctl), fn)
@@ -138,7 +138,7 @@ export const ENTRY = commandGroup<EntryCommands>({
       editing.insertText(`${name}(`)
     },
   },
-  autoSum: { needs: 'cells', commits: true, size: selectedSize, run: sum },
+  autoSum: { needs: 'cells', commits: true, size: selectedSize, run: doAutoSum },
   insertDate: { needs: 'cells', commits: true, run: insertDate },
   link: { needs: 'insertHyperlinks', commits: true, run: ctl => void addLink(ctl) },
   note: { needs: 'cells', commits: true, run: ctl => void addNote(ctl) },

@@ -8,7 +8,7 @@ import { formulaRefs } from '../../model/references'
 const REF_COLORS = ['#2563eb', '#dc2626', '#7c3aed', '#059669', '#d97706', '#db2777', '#0891b2']
 const NONE: readonly Highlight[] = []
 
-export function highlightsOf(formula: string, sheetName: string): Highlight[] {
+function highlightsOf(formula: string, sheetName: string): Highlight[] {
   const texts = new Set(formulaRefs(formula, false).map(({ text }) => text))
   const ranges = [...texts].flatMap(text => {
     const { sheet, range } = splitReference(text)

@@ -43,7 +43,7 @@ export const FILES = commandGroup<FileCommands>({
 })
 
 export const FILE_KEYS: readonly KeyBinding[] = [
-  { keys: ['Ctrl+S'], ignores: ['Shift'], run: ({ cmd }) => cmd.saveAs() },
+  { keys: ['Ctrl+S', 'F12'], ignores: ['Shift'], run: ({ cmd }) => cmd.saveAs() },
   { keys: ['Ctrl+O'], ignores: ['Shift'], run: ({ cmd }) => cmd.open() },
   { keys: ['Ctrl+N'], ignores: ['Shift'], run: ({ cmd }) => cmd.newBook() },
 ]

@@ -4,6 +4,8 @@ import { bridge, type OpenedFile } from '../../../../../bridge'
 import { english, isolate, tr, trWith } from '../../../i18n'
 import type { DocStore } from '../../../lib/docStore'
 import type { DocumentSeed } from '../../../lib/documentSeed'
+import { extensionOf } from '../../../lib/fileNames'
+import { DAMAGED, LOCKED } from '../../../lib/fileWords'
 import { isLocked } from '../../../office/archive'
 import type { WorkbookReader } from '../../commands'
 import { FileError, type OpenedBook } from '../../files'
@@ -26,11 +28,6 @@ export interface OpenFlow {
 export const TOO_LARGE = 'الملف أكبر من أن يُفتح هنا.'
 const NEWER = 'الملف "{0}" محفوظ بإصدار أحدث من Gridmont. حدّث البرنامج ثم افتحه.'
 const OLD_FORMAT = 'الصيغة القديمة .xls غير مدعومة بعد؛ احفظ الملف بصيغة xlsx أولًا.'
-const LOCKED = 'الملف "{0}" محمي بكلمة مرور. أزل كلمة المرور في البرنامج الذي حفظه، ثم افتحه.'
-const DAMAGED = 'تعذّر قراءة الملف "{0}". قد يكون تالفًا أو ليس بالصيغة التي يدل عليها اسمه.'
-
-/** Of a name or a path, in lower case. */
-export const extensionOf = (name: string): string => name.slice(name.lastIndexOf('.') + 1).toLowerCase()
 
 export async function readWorkbookFile(
   readers: readonly WorkbookReader[],
@@ -65,11 +62,12 @@ export async function openWorkbookFile(
   }
   const { id } = store.create(file.name.replace(/\.[^.]*$/, ''), 'sheet')
   onOpen(id, { book: opened.book, fromFile: true, file: { path: file.path, modified: file.modified } })
-  if (!opened.warnings.length) return
-  const names = opened.warnings.map(tr).join(english ? ', ' : '، ')
-  await notify(
-    'تم فتح الملف مع ملاحظة',
-    trWith('هذه العناصر غير مدعومة بعد ولم تُنقل: {0}. ملفك الأصلي لم يتغير.', names),
+  const remark = (text: string, names: string[] = []) =>
+    names.length && notify('تم فتح الملف مع ملاحظة', trWith(text, names.map(tr).join(english ? ', ' : '، ')))
+  await remark('هذه العناصر غير مدعومة بعد ولم تُنقل: {0}. ملفك الأصلي لم يتغير.', opened.warnings)
+  await remark(
+    'في هذه العناصر تلف، ففُتح منها ما أمكنت قراءته فقط: {0}. ملفك الأصلي لم يتغير.',
+    opened.damaged,
   )
 }
 

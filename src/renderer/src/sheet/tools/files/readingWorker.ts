@@ -20,7 +20,7 @@ const whole = (read: (bytes: Uint8Array) => BookData) => (bytes: Uint8Array) => 
 const READERS = {
   xlsx: bytes => readXlsx(bytes),
   xlsxValues: bytes => readXlsx(bytes, { valuesOnly: true }),
-  native: whole(readDodoGrid),
+  native: readDodoGrid,
   ods: whole(readOds),
   xml: whole(readXmlSpreadsheet),
   csv: whole(readCsv),

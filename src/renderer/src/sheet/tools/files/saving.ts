@@ -3,14 +3,11 @@
 import { bridge } from '../../../../../bridge'
 import { english, isolate, tr, trWith } from '../../../i18n'
 import { UNTITLED_BOOK } from '../../../lib/apps'
+import { extensionOf, nameOfPath } from '../../../lib/fileNames'
+import { saveFault } from '../../../lib/fileWords'
 import type { SheetController } from '../../commands'
-import { extensionOf } from './opening'
 
 const NOT_KEPT = 'هذا النوع من الملفات لا يحفظ: {0}. تبقى كلها في مصنفك نفسه.'
-const NOT_SAVED = 'لم يُحفظ الملف. تأكد أن المجلد موجود وأن الملف غير مفتوح في برنامج آخر.'
-const NO_ROOM = 'لم نتمكن من كتابة "{0}". اختر مكانًا آخر فيه مساحة كافية.'
-
-const nameOf = (path: string) => path.split(/[\\/]/).at(-1)!
 
 function proposedName({ screen, lists }: SheetController): string {
   const title = screen.title().trim()
@@ -27,7 +24,7 @@ export async function saveWorkbookAs(ctl: SheetController): Promise<string | nul
   }))
   const path = await bridge?.chooseSavePath(proposedName(ctl), filters)
   if (!bridge || !path) return null
-  const name = isolate(nameOf(path))
+  const name = isolate(nameOfPath(path))
   const writer =
     lists.writers.find(({ extensions }) => extensions.includes(extensionOf(path))) ??
     lists.writers.find(({ fallback }) => fallback)
@@ -46,10 +43,7 @@ export async function saveWorkbookAs(ctl: SheetController): Promise<string | nul
     if (bytes) await bridge.writeSavedFile(path, bytes)
   } catch (error) {
     console.error('[save workbook]', error)
-    await dialogs.info(
-      'تعذّر الحفظ',
-      /\b(ENOSPC|EDQUOT)\b/.test(String(error)) ? trWith(NO_ROOM, name) : NOT_SAVED,
-    )
+    await dialogs.info('تعذّر الحفظ', saveFault(error, nameOfPath(path)))
     return null
   }
   ctl.toast(trWith('تم حفظ {0}', name))

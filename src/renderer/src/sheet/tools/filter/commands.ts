@@ -5,8 +5,8 @@ import {
   commandGroup,
   type GridAddition,
   type KeyBinding,
+  listHere,
   type MenuEntry,
-  regionOf,
   type SheetController,
 } from '../../commands'
 import type { FilterRule, SheetFilter } from '../../model/records'
@@ -52,15 +52,18 @@ function setCondition(ctl: SheetController, col: number, condition: Condition): 
   if (filter) write(ctl, withCondition(filter, col, condition))
 }
 
+const NO_FILTER = 'لا توجد تصفية لمسحها'
+const hasTicks = ({ sheet }: SheetController) => Object.keys(sheet.field('filter')?.criteria ?? {}).length > 0
+
 function clearTicks(ctl: SheetController): void {
   const filter = ctl.sheet.field('filter')
-  if (filter && Object.keys(filter.criteria ?? {}).length) write(ctl, { ...filter, criteria: {} })
+  if (filter && hasTicks(ctl)) write(ctl, { ...filter, criteria: {} })
 }
 
 function filterByValue(ctl: SheetController): void {
   const { sheet, calc } = ctl
   const { r, c } = ctl.sel.active
-  const filter = sheet.field('filter') ?? { range: currentRegion(sheet, r, c), criteria: {} }
+  const filter = sheet.field('filter') ?? { range: listHere(ctl, currentRegion(sheet, r, c)), criteria: {} }
   // A condition beside the list would hide rows, and have no button to take it back with.
   if (c < filter.range.left || c > filter.range.right) {
     void ctl.dialogs.info(
@@ -103,9 +106,9 @@ const GUARDED = { needs: 'autoFilter', commits: true } as const
 export const FILTERS = commandGroup<FilterCommands>({
   toggleFilter: {
     ...GUARDED,
-    run: ctl => write(ctl, ctl.sheet.field('filter') ? null : { range: regionOf(ctl), criteria: {} }),
+    run: ctl => write(ctl, ctl.sheet.field('filter') ? null : { range: listHere(ctl), criteria: {} }),
   },
-  clearFilters: { ...GUARDED, run: clearTicks },
+  clearFilters: { ...GUARDED, run: ctl => (hasTicks(ctl) ? clearTicks(ctl) : ctl.toast(NO_FILTER)) },
   filterByValue: { ...GUARDED, run: filterByValue },
   openFilterMenu: { ...GUARDED, run: (ctl, col, x, y) => ctl.show(FILTER_MENU, { col, x, y }) },
   setFilterValues: { ...GUARDED, size: (_ctl, _col, texts) => texts?.length ?? 0, run: setCondition },
@@ -118,6 +121,7 @@ export const CLEAR_ALL_FILTERS = commandGroup<DataFilterCommands>(
     clearAll: {
       ...GUARDED,
       run(ctl) {
+        if (!hasTicks(ctl) && !ctl.sheet.field('advFilter')) return ctl.toast(NO_FILTER)
         clearTicks(ctl)
         ctl.book.setSheet(ctl.sheet.id, { advFilter: null })
       },

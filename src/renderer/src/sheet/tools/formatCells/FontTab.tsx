@@ -4,7 +4,7 @@ import { useState } from 'react'
 import { availableFonts } from '../../../fonts'
 import { tr, trAs } from '../../../i18n'
 import { CheckBox, type Choice, ChoiceBox } from '../../../ui'
-import { FONT_STACK, textCss } from '../../cellLook'
+import { FONT_STACK, SCRIPT_SIZE, textCss } from '../../cellLook'
 import { ListBox, TextBox } from '../parts'
 import { FieldBox } from './controls'
 import { type FormatForm, PLAIN_SIZE, plainFont, styleOf, type TabProps } from './form'
@@ -150,7 +150,7 @@ function FontPreview({ form }: Pick<TabProps, 'form'>) {
     ...textCss({ u, ul, strike }),
     color,
     fontFamily: familyCss(font),
-    fontSize: `${script ? Math.min(24, size * 0.66) : Math.min(36, size)}pt`,
+    fontSize: `${script ? Math.min(24, size * SCRIPT_SIZE) : Math.min(36, size)}pt`,
     fontWeight: b ? 700 : 400,
     fontStyle: i ? 'italic' : undefined,
     translate: script && (script === 'super' ? '0 -0.4em' : '0 0.4em'),

@@ -66,7 +66,7 @@ export const SHEET_LESSONS: readonly TrainingLesson[] = [
       {
         text: 'حين تنتهي، احمِ الورقة من التغيير غير المقصود.',
         tab: 'مراجعة',
-        target: { button: 'حماية الورقة' },
+        target: { button: 'حماية الورقة', otherwise: 'إلغاء حماية الورقة' },
       },
     ],
   },

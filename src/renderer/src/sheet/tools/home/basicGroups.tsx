@@ -72,7 +72,7 @@ export function SensitivityGroup() {
   const value = useWatch(ctl => ctl.cmd.sensitivity)
   return (
     <Group title="الحساسية">
-      <Popover icon={<Icon name="shield" />} label="الحساسية" large>
+      <Popover icon={<Icon name="shield-check" />} label="الحساسية" large>
         {close => <SensitivityMenu value={value} onChange={cmd.setSensitivity} close={close} />}
       </Popover>
     </Group>

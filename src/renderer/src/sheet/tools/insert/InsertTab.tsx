@@ -164,7 +164,7 @@ function CommentsGroup() {
   const cmd = useCommands()
   return (
     <Group title="التعليقات">
-      <Large icon="comment" label="تعليق" onClick={() => cmd.ins.comment()} />
+      <Large icon="comment-add" label="تعليق" onClick={() => cmd.ins.comment()} />
       <Large icon="notes" label="ملاحظة" onClick={() => cmd.note()} />
     </Group>
   )

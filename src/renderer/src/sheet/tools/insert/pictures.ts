@@ -2,11 +2,11 @@
 
 import { bridge } from '../../../../../bridge'
 import { isolate, tr, trWith } from '../../../i18n'
-import { loadPicture, MAX_PICTURE_BYTES, shrinkPicture, toDataUrl } from '../../../pictures'
+import { extensionOf } from '../../../lib/fileNames'
+import { loadPicture, MAX_IMAGE_BYTES, readAsDataUrl, shrinkPicture } from '../../../pictures'
 import { areaAt, commandGroup, type MenuEntry, type SheetController } from '../../commands'
 import type { CellPosition, CellRecord, Sheet } from '../../model/records'
 import { deleteObjects, objectPicture } from '../../objects'
-import { extensionOf } from '../files/opening'
 import { fitSize, place, selectedId, selectedObject } from '../objects'
 
 interface PictureCommands {
@@ -62,14 +62,14 @@ async function pictureFromData(
 ) {
   const file = new Blob([bytes as BlobPart], { type })
   if (inCell) return putInCell(ctl, file)
-  if (file.size > MAX_PICTURE_BYTES) {
+  if (file.size > MAX_IMAGE_BYTES) {
     const words = trWith(
       'الصورة "{0}" أكبر من 20 ميجابايت. صغّرها ثم أعد المحاولة.',
       isolate(name ?? tr('صورة من الإنترنت')),
     )
     return ctl.dialogs.info('صور', words)
   }
-  const src = await toDataUrl(file)
+  const src = await readAsDataUrl(file)
   place(ctl, { kind: 'picture', src, ...(await pictureSize(src, [320, 240])), ...(name && { alt: name }) })
 }
 

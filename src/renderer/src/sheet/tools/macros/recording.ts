@@ -1,7 +1,8 @@
 // Recording: what the user does on the grid is gathered as steps, and becomes a macro or a script.
 
 import { isolate, tr, trWith } from '../../../i18n'
-import { type SheetController, sameRange, toolState } from '../../commands'
+import { type SheetController, toolState } from '../../commands'
+import { sameRange } from '../../model/address'
 import { isStorableName } from '../../model/checks'
 import { macrosOf, saveMacro } from '../../model/macros'
 import type { CellPosition, CellRange, SheetMacro, SheetMacroStep } from '../../model/records'

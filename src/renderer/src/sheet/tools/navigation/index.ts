@@ -7,11 +7,10 @@ import {
   type KeyBinding,
   moveActive,
   type SheetController,
-  sameRange,
   step,
   WHOLE_SHEET,
 } from '../../commands'
-import { normalize } from '../../model/address'
+import { normalize, sameRange } from '../../model/address'
 import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from '../../model/records'
 import { currentRegion } from '../../model/regions'
 

@@ -1,6 +1,6 @@
 // Placing: where a new floating object goes, and how large it is.
 
-import { regionOf, type SheetController } from '../../commands'
+import { regionHere, type SheetController } from '../../commands'
 import { rangeName } from '../../model/address'
 import { type ChartDef, MAX_COLS, type ObjectAnchor, type SheetObject } from '../../model/records'
 import { addObject, changeObjects } from '../../objects'
@@ -11,7 +11,7 @@ export type NewObject = Omit<SheetObject, 'anchor'> & { anchor?: ObjectAnchor }
 export const CHART_SIZE = { w: 480, h: 288 }
 
 /** The block that the Insert commands work on. */
-export const dataRange = (ctl: SheetController): string => rangeName(regionOf(ctl))
+export const dataRange = (ctl: SheetController): string => rangeName(regionHere(ctl))
 
 /** Never larger than it was. */
 export function fitSize(width: number, height: number, limit = 520): { w: number; h: number } {
@@ -21,7 +21,7 @@ export function fitSize(width: number, height: number, limit = 520): { w: number
 
 function usualAnchor(ctl: SheetController, kind: SheetObject['kind']): ObjectAnchor {
   if (kind !== 'chart' && kind !== 'map') return { ...ctl.sel.active, dx: 4, dy: 4 }
-  const { top, right } = regionOf(ctl)
+  const { top, right } = regionHere(ctl)
   return { r: top, c: Math.min(MAX_COLS - 1, right + 2), dx: 0, dy: 0 }
 }
 

@@ -7,7 +7,8 @@ import {
   commandGroup,
   type GridAddition,
   type KeyBinding,
-  regionOf,
+  listHere,
+  regionHere,
   type SheetController,
   span,
 } from '../../commands'
@@ -46,7 +47,7 @@ function ungroup(ctl: SheetController, what: Axis | 'clear'): void {
 }
 
 function outlineSums(ctl: SheetController): void {
-  if (autoOutline(ctl.book, ctl.sheet, regionOf(ctl))) return
+  if (autoOutline(ctl.book, ctl.sheet, regionHere(ctl))) return
   void ctl.dialogs.info(
     'مخطط تفصيلي تلقائي',
     'لا يمكن إنشاء مخطط تفصيلي: لا توجد صيغ تجمع الصفوف التي فوقها (مثل SUM أو SUBTOTAL).',
@@ -55,7 +56,7 @@ function outlineSums(ctl: SheetController): void {
 
 function askSubtotals(ctl: SheetController): void {
   const { sheet, calc } = ctl
-  const region = regionOf(ctl)
+  const region = listHere(ctl)
   if (region.bottom <= region.top) {
     void ctl.dialogs.info('الإجمالي الفرعي', 'ضع المؤشر داخل قائمة لها صف عناوين.')
     return

@@ -31,7 +31,7 @@ export interface ArrangeCommands {
 const differs = (a: SheetObject, b: SheetObject) =>
   JSON.stringify({ ...a, src: '' }) !== JSON.stringify({ ...b, src: '' })
 
-function arrange(ctl: SheetController, step: (all: Objects, ids: string[]) => Objects): void {
+function updateObjects(ctl: SheetController, step: (all: Objects, ids: string[]) => Objects): void {
   const { book, sheet } = ctl
   const ids = selectionIds(ctl)
   if (!ids.length) return
@@ -49,7 +49,7 @@ function align(ctl: SheetController, how: Alignment): void {
     return
   }
   const layout = layoutOf(ctl.sheet, ctl.filteredOf())
-  arrange(ctl, (all, ids) => aligned(all, ids, how, layout, !!ctl.sheet.field('rtl')))
+  updateObjects(ctl, (all, ids) => aligned(all, ids, how, layout, !!ctl.sheet.field('rtl')))
 }
 
 function group(ctl: SheetController, on: boolean): void {
@@ -58,7 +58,7 @@ function group(ctl: SheetController, on: boolean): void {
     void ctl.dialogs.info('تجميع', 'حدد كائنين أو أكثر لتجميعهم.')
     return
   }
-  arrange(ctl, all => (on ? grouped(all, ids, newId()) : ungrouped(all, ids)))
+  updateObjects(ctl, all => (on ? grouped(all, ids, newId()) : ungrouped(all, ids)))
   objectSelection.set(ctl, { group: on ? ids : [] })
 }
 
@@ -70,10 +70,10 @@ export const ARRANGE = commandGroup<ArrangeCommands>(
       needs: 'cells',
       run: ctl => (ctl.isShown(SELECTION_PANE) ? ctl.hide(SELECTION_PANE) : ctl.show(SELECTION_PANE)),
     },
-    order: { needs: 'objects', run: (ctl, how) => arrange(ctl, (all, ids) => ordered(all, ids, how)) },
+    order: { needs: 'objects', run: (ctl, how) => updateObjects(ctl, (all, ids) => ordered(all, ids, how)) },
     align: { needs: 'objects', run: align },
     group: { needs: 'objects', run: group },
-    rotate: { needs: 'objects', run: (ctl, how) => arrange(ctl, (all, ids) => turned(all, ids, how)) },
+    rotate: { needs: 'objects', run: (ctl, how) => updateObjects(ctl, (all, ids) => turned(all, ids, how)) },
   },
   'layout',
 )

@@ -4,7 +4,7 @@ import { useEffectEvent, useLayoutEffect, useMemo, useRef, useState, useSyncExte
 import { loadedWorld, onWorldLoaded } from '../../charts'
 import { cellRange, type SheetController, span, useController, useWatch } from '../../commands'
 import { layoutOf } from '../../model/layout'
-import { pageCount, pageOfCell, pagesOf, type SheetPages } from '../../model/pages'
+import { type PageSplit, pageCount, pageOfCell, pagesOf } from '../../model/pages'
 import { paperOf } from '../../model/paper'
 import type { CellPosition } from '../../model/records'
 import { boxesOf, type PrintJob, planOf, printJob } from '../../print'
@@ -17,7 +17,7 @@ const GAP = 20 // px around a page
 const MOST_HEIGHT = 8_000_000
 
 /** An empty sheet shows one page to begin on. */
-const firstPage = ({ sheet }: SheetController): SheetPages => ({
+const firstPage = ({ sheet }: SheetController): PageSplit => ({
   area: { top: 0, left: 0, bottom: 29, right: 9 },
   rows: [0],
   cols: [0],

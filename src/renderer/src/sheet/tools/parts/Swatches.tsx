@@ -1,6 +1,7 @@
 // The colour menu of the ribbon.
 
 import { tr } from '../../../i18n'
+import { SwatchGrid } from '../../../ui'
 import { themeSwatches } from '../../model/theme'
 import { MoreColors } from './MoreColors'
 
@@ -16,18 +17,7 @@ export function Swatches({ colors, none, current, onPick }: SwatchesProps) {
   const grid = (title: string, list: readonly string[]) => (
     <>
       <div className="menu-title">{tr(title)}</div>
-      <div className="swatch-grid">
-        {[...new Set(list.map(color => color.toLowerCase()))].map(color => (
-          <button
-            key={color}
-            type="button"
-            aria-label={color}
-            title={color}
-            style={{ background: color }}
-            onClick={() => onPick(color)}
-          />
-        ))}
-      </div>
+      <SwatchGrid colors={[...new Set(list.map(color => color.toLowerCase()))]} onPick={onPick} />
     </>
   )
   return (

@@ -1,5 +1,6 @@
 // The commands of queries, and the ways to them: key and bridge.
 
+import { YES_NO } from '../../../ui'
 import { type BridgeKeys, commandGroup, type KeyBinding, type SheetController } from '../../commands'
 import { inRange } from '../../model/address'
 import { blockOf, queriesOf, queryOf, recentSources, type SourceKind, saveQuery } from '../../queries'
@@ -42,11 +43,6 @@ async function existing(ctl: SheetController): Promise<void> {
   const { target: _target, at: _at, ...copy } = query
   ctl.show(QUERY_EDITOR, { draft: { ...copy, name: `${query.name} (2)` } })
 }
-
-const YES_NO = [
-  { value: 'yes', label: 'نعم' },
-  { value: 'no', label: 'لا' },
-]
 
 async function properties({ book, sheet, sel, dialogs }: SheetController): Promise<void> {
   const queries = Object.entries(queriesOf(book))

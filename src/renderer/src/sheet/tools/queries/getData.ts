@@ -1,7 +1,7 @@
 // Get Data: a source is chosen, and the editor opens on a new query of it.
 
 import { bridge, type FileFilter } from '../../../../../bridge'
-import { regionOf, type SheetController } from '../../commands'
+import { regionHere, type SheetController } from '../../commands'
 import { quoted, rangeName } from '../../model/address'
 import { hasHeader } from '../../model/regions'
 import {
@@ -99,7 +99,7 @@ function readablePath(path: string): string {
 function fromRange(ctl: SheetController): void {
   const { sheet, calc, cmd } = ctl
   const table = cmd.activeTable
-  const range = table?.range ?? regionOf(ctl)
+  const range = table?.range ?? regionHere(ctl)
   const draft: QueryDraft = {
     name: table?.name ?? `${sheet.name} ${rangeName(range)}`,
     kind: 'range',

@@ -2,7 +2,7 @@
 
 import './recognition.css'
 import { dataUrl } from '../../../office'
-import { toDataUrl } from '../../../pictures'
+import { readAsDataUrl } from '../../../pictures'
 import type { BridgeKeys, SheetController } from '../../commands'
 import { PICTURE_DATA } from './PictureDataDialog'
 
@@ -16,7 +16,7 @@ export function openPictureBytes(ctl: SheetController, name: string, bytes: Uint
 async function pictureOnClipboard(): Promise<string | null> {
   for (const item of await navigator.clipboard.read()) {
     const type = item.types.find(each => each.startsWith('image/'))
-    if (type) return toDataUrl(await item.getType(type))
+    if (type) return readAsDataUrl(await item.getType(type))
   }
   return null
 }

@@ -7,9 +7,15 @@ import type { ScriptResult } from '../../scripts'
 /** Characters of a returned value: laying out more would hold the window up. */
 const MOST_SHOWN = 2_000_000
 
+/** Indentation makes a deeply nested value hundreds of times as long. */
+function isShallow(value: unknown, levels = 20): boolean {
+  if (typeof value !== 'object' || !value) return true
+  return levels > 0 && Object.values(value).every(part => isShallow(part, levels - 1))
+}
+
 function resultText(value: unknown): string {
   try {
-    const text = JSON.stringify(value, null, 2)
+    const text = JSON.stringify(value, null, isShallow(value) ? 2 : 0)
     return text.length > MOST_SHOWN ? `${text.slice(0, MOST_SHOWN)}\n${tr('… لم تُعرض بقية المخرجات.')}` : text
   } catch {
     return Object.prototype.toString.call(value) // nested too deeply

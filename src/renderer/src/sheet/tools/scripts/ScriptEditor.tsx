@@ -1,17 +1,17 @@
 // The script editor: one script's name and code, and what its last run gave.
 
-import { type KeyboardEvent, useState } from 'react'
+import { type KeyboardEvent, useEffect, useState } from 'react'
 import { tr, trAs } from '../../../i18n'
 import { chordsOf } from '../../../lib/chords'
 import { Icon, IconButton, stop } from '../../../ui'
 import { type HostedProps, type SidePane, useController } from '../../commands'
-import type { ScriptResult } from '../../scripts'
+import { prepareScripts, type ScriptResult } from '../../scripts'
 import { CodeBox } from './CodeBox'
 import { deleteEdited, type EditedScript, saveEdited } from './editing'
 import { RunOutput } from './RunOutput'
 import { runCode } from './running'
 
-export const SCRIPT_EDITOR: SidePane<EditedScript> = { slot: 'scriptPane', place: 'over', View: ScriptEditor }
+export const SCRIPT_EDITOR: SidePane<EditedScript> = { slot: 'scriptPane', View: ScriptEditor }
 
 const named = (label: string) => ({ name: tr(label), title: tr(label) })
 
@@ -21,6 +21,7 @@ function ScriptEditor({ args, onClose }: HostedProps<EditedScript>) {
   const [result, setResult] = useState<ScriptResult | 'busy' | null>(null)
   const isBusy = result === 'busy'
   const isSaved = draft.saved?.code === draft.code && draft.saved.name === draft.name.trim()
+  useEffect(prepareScripts, [])
 
   async function run() {
     if (isBusy) return

@@ -1,12 +1,13 @@
 // The workbook's scripts, the latest first, each to be opened or run.
 
+import { useEffect } from 'react'
 import { tr, trAs } from '../../../i18n'
 import { IconButton, PaneHead, stop } from '../../../ui'
 import { type HostedProps, type SidePane, useController, useWatch } from '../../commands'
-import { cleanScripts } from '../../scripts'
+import { cleanScripts, prepareScripts } from '../../scripts'
 import { runStored } from './running'
 
-export const SCRIPTS_LIST: SidePane = { slot: 'scriptPane', place: 'over', View: ScriptsList }
+export const SCRIPTS_LIST: SidePane = { slot: 'scriptPane', View: ScriptsList }
 
 const TITLE = 'كل السكربتات'
 
@@ -15,6 +16,7 @@ function ScriptsList({ onClose }: HostedProps<void>) {
   const stored = useWatch(({ book }) => book.prop('scripts'))
   const scripts = Object.values(cleanScripts(stored)).sort((a, b) => b.at - a.at)
   const run = trAs('تشغيل', 'Run')
+  useEffect(prepareScripts, [])
   return (
     <aside className="side-pane" aria-label={tr(TITLE)}>
       <PaneHead icon="code" title={TITLE} onClose={onClose} />

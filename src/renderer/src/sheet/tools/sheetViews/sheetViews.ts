@@ -3,14 +3,14 @@
 import { tr } from '../../../i18n'
 import type { SheetController } from '../../commands'
 import { copyName } from '../../model/cleanViews'
-import type { SheetView } from '../../model/records'
+import type { SheetViewDef } from '../../model/records'
 import { applyLook, saveSheetViews, sheetLook, sheetViewsOf } from '../../model/views'
 import { endView, enterView, nameInUse } from './inUse'
 
 const viewNamed = ({ sheet }: SheetController, name: string) =>
   sheetViewsOf(sheet).find(view => view.name === name)
 
-function store(ctl: SheetController, change: (views: readonly SheetView[]) => SheetView[]): void {
+function store(ctl: SheetController, change: (views: readonly SheetViewDef[]) => SheetViewDef[]): void {
   ctl.apply('cells', () => saveSheetViews(ctl.book, ctl.sheet, change(sheetViewsOf(ctl.sheet))))
 }
 

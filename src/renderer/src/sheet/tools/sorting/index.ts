@@ -2,12 +2,13 @@
 
 import { tr } from '../../../i18n'
 import type { DialogField } from '../../../ui'
+import { YES_NO } from '../../../ui'
 import {
   clippedRange,
   commandGroup,
   type ListCommands,
+  listHere,
   type MenuEntry,
-  regionOf,
   type SheetController,
   span,
 } from '../../commands'
@@ -21,10 +22,6 @@ import { placeRows, planSort, removeDuplicates, type SortKey } from '../../model
 const ORDERS = [
   { value: 'asc', label: 'من الأصغر إلى الأكبر' },
   { value: 'desc', label: 'من الأكبر إلى الأصغر' },
-]
-const YES_NO = [
-  { value: 'yes', label: 'نعم' },
-  { value: 'no', label: 'لا' },
 ]
 const SEPARATORS = [
   { value: ',', label: 'فاصلة ,' },
@@ -46,13 +43,13 @@ function sortRows(ctl: SheetController, range: CellRange, keys: readonly SortKey
 }
 
 function sort(ctl: SheetController, desc: boolean) {
-  const region = regionOf(ctl)
+  const region = listHere(ctl)
   return sortRows(ctl, region, [{ col: ctl.sel.active.c, desc }], hasHeader(ctl.sheet, ctl.calc, region))
 }
 
 async function sortDialog(ctl: SheetController): Promise<void> {
   const { sheet, calc, sel } = ctl
-  const region = regionOf(ctl)
+  const region = listHere(ctl)
   const header = hasHeader(sheet, calc, region)
   const columns = span(region.left, region.right).map(c => ({
     value: String(c),
@@ -74,7 +71,7 @@ async function sortDialog(ctl: SheetController): Promise<void> {
   const keys = [{ col: Number(answer.by), desc: answer.order === 'desc' }]
   if (answer.thenBy) keys.push({ col: Number(answer.thenBy), desc: answer.thenOrder === 'desc' })
   // Taken anew: another device may have added rows meanwhile.
-  return ctl.cmd.sortRows(regionOf(ctl), keys, answer.header === 'yes')
+  return ctl.cmd.sortRows(listHere(ctl), keys, answer.header === 'yes')
 }
 
 async function splitTexts(ctl: SheetController): Promise<void> {
@@ -88,7 +85,7 @@ async function splitTexts(ctl: SheetController): Promise<void> {
 
 function dropRepeats(ctl: SheetController): void {
   const { book, sheet, calc } = ctl
-  const region = regionOf(ctl)
+  const region = listHere(ctl)
   const count = removeDuplicates(book, sheet, calc, region, hasHeader(sheet, calc, region))
   if (count < 0) return // the guard has told why
   void ctl.dialogs.info('إزالة التكرارات', count ? `تمت إزالة ${count} صفًا مكررًا.` : 'لا توجد صفوف مكررة.')

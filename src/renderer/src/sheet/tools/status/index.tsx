@@ -5,7 +5,7 @@ import { tr, trAs, trWith } from '../../../i18n'
 import { isError } from '../../calc'
 import { clippedRange, type SheetController, useController, useWatch } from '../../commands'
 import { inSlices } from '../../model/slices'
-import { formatStat, type SelectionStats, selectionStats, worthCounting } from './statistics'
+import { fmtStat, type SelectionStats, selectionStats, worthCounting } from './statistics'
 
 const MODES = { enter: ['إدخال', 'Enter'], edit: ['تحرير', 'Editing'], none: ['جاهز', 'Ready'] } as const
 
@@ -73,9 +73,9 @@ export function Statistics() {
   )
   return (
     <>
-      {stats.nums > 0 && item('المتوسط', 'Average', formatStat(stats.sum / stats.nums, fmt))}
+      {stats.nums > 0 && item('المتوسط', 'Average', fmtStat(stats.sum / stats.nums, fmt))}
       {item('العدد', 'Count', String(stats.count))}
-      {stats.nums > 0 && item('المجموع', 'Total', formatStat(stats.sum, fmt))}
+      {stats.nums > 0 && item('المجموع', 'Total', fmtStat(stats.sum, fmt))}
     </>
   )
 }

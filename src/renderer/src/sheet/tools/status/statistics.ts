@@ -43,7 +43,7 @@ export function* selectionStats(
 }
 
 /** In the active cell's number format, unless that is one of dates or times. */
-export function formatStat(value: number, fmt: string | undefined): string {
+export function fmtStat(value: number, fmt: string | undefined): string {
   const code = fmt?.replace(/"[^"]*"|\[[^\]hms]*\]|\[\$[^\]]*\]|\\./gi, '')
   return display(Number(value.toPrecision(12)), code && !/[dmyhs]/i.test(code) ? { fmt } : undefined).text
 }

@@ -1,6 +1,7 @@
 // The commands that make and change tables, and their key.
 
-import { commandGroup, type KeyBinding, regionOf, type SheetController } from '../../commands'
+import { YES_NO } from '../../../ui'
+import { commandGroup, type KeyBinding, regionHere, type SheetController } from '../../commands'
 import { overlaps, parseRange, rangeName } from '../../model/address'
 import { namesOf, validName } from '../../model/names'
 import { renameTable } from '../../model/positions'
@@ -26,17 +27,12 @@ declare module '../../commands/contract' {
   interface InsertCommands extends TableCommands {}
 }
 
-const YES_NO = [
-  { value: 'yes', label: 'نعم' },
-  { value: 'no', label: 'لا' },
-]
-
 const tableHere = ({ sheet, sel }: SheetController) => sheet.tableAt(sel.active.r, sel.active.c)
 
 async function askTable(ctl: SheetController): Promise<void> {
   const { book, sheet, calc, dialogs } = ctl
   if (tableHere(ctl)) return dialogs.info('جدول موجود', 'الخلية النشطة داخل جدول بالفعل.')
-  const region = regionOf(ctl)
+  const region = regionHere(ctl)
   const isTitled =
     hasHeader(sheet, calc, region) || typeof sheet.cell(region.top, region.left)?.v === 'string'
   const answer = await dialogs.form('إنشاء جدول', [

@@ -82,10 +82,10 @@ export function ZoomGroup() {
   )
   return (
     <Group title="تكبير/تصغير">
-      <Btn icon={<Icon name="search" />} label="تكبير/تصغير" large onClick={() => cmd.view.zoomDialog()} />
+      <Btn icon={<Icon name="zoom-in" />} label="تكبير/تصغير" large onClick={() => cmd.view.zoomDialog()} />
       <Btn icon={hundred} label="100%" large onClick={() => cmd.setZoom(1)} />
       <Btn
-        icon={<Icon name="zoom-in" />}
+        icon={<Icon name="fullscreen" />}
         label="تكبير إلى التحديد"
         large
         onClick={() => cmd.zoomToSelection()}

@@ -1,6 +1,6 @@
 // The what-if commands of the Data tab.
 
-import { clippedRange, commandGroup, regionOf, type SheetController } from '../../commands'
+import { clippedRange, commandGroup, listHere, type SheetController } from '../../commands'
 import { cellCount } from '../../model/address'
 import { dataTableOf, historyOf, makeDataTable } from '../../whatIf'
 import { FORECAST_DIALOG } from './ForecastDialog'
@@ -38,7 +38,7 @@ async function askDataTable(ctl: SheetController): Promise<void> {
 }
 
 function openForecast(ctl: SheetController): void {
-  const region = regionOf(ctl)
+  const region = listHere(ctl)
   if (region.left === region.right) void ctl.dialogs.info('ورقة التوقعات', SELECT_SERIES)
   else ctl.show(FORECAST_DIALOG, historyOf(ctl.calc, ctl.sheet, region))
 }

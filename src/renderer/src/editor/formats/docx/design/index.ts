@@ -1,5 +1,5 @@
 // The design of a document in a Word file: watermark, page fill and page borders, written and read.
 
 export { pageBordersXml, readPageBorders } from './pageBorders'
-export { type PageBackground, pageFillXml, readPageFill } from './pageFill'
-export { pictureWatermark, readWatermark, type TextAreaSizes, textWatermark } from './watermark'
+export { pageFillXml, readPageFill } from './pageFill'
+export { readWatermark, textWatermark } from './watermark'

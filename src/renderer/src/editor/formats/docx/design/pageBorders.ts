@@ -21,7 +21,7 @@ const ALSO_READ: Record<string, string> = {
   thinThickMediumGap: 'thinThick',
 }
 
-const STYLE_OF: Record<string, string> = {
+const WORD_TO_STYLE: Record<string, string> = {
   ...Object.fromEntries(Object.entries(WORD_STYLES).map(([style, word]) => [word, style])),
   ...ALSO_READ,
 }
@@ -67,7 +67,7 @@ export function readPageBorders(section: XmlElement | undefined): PageBorder | n
       : ['', '0', 'false'].includes(attributeNamed(line, 'shadow'))
         ? 'box'
         : 'shadow',
-    style: STYLE_OF[value] ?? 'single',
+    style: WORD_TO_STYLE[value] ?? 'single',
     art,
     color: /^[0-9a-f]{6}$/i.test(color) ? `#${color}` : '#000000',
     width: art ? size : size / 8,

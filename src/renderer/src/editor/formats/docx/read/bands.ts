@@ -1,11 +1,12 @@
 // Headers and footers of Word files, read into the three slots of each band and the place of the page number.
 import type { XmlElement } from '../../../../office'
+import { attribute, childrenNamed } from '../../../../office'
 import type { DocLayout } from '../../../pageLayout/model'
 import { SLOTS } from '../names'
-import { attribute, child, childrenNamed, type Element, isOn } from './elements'
+import { child, type Element, isOn } from './elements'
 
 /** Texts stand in the order in which the line runs. */
-export interface Band {
+export interface HeaderFooterBand {
   slots: string[]
   rtl: boolean
   /** The slot of the page number. */
@@ -18,16 +19,16 @@ export interface Band {
   hasLines?: boolean
 }
 
-const EMPTY_BAND: Band = { slots: [''], rtl: false, pageOfPages: false, line: false }
+const EMPTY_BAND: HeaderFooterBand = { slots: [''], rtl: false, pageOfPages: false, line: false }
 const NOT_SHOWN = ['rPr', 'del', 'moveFrom']
 
 /** What stands in the file beside the page number that this program writes: a dash, and the words around "1 of 2". */
 const JOINT = /\s*—\s*$/
 const PAGE_OF = /(صفحة\s*من|page\s*of)/i
 
-export function readBand(root: Element): Band {
+export function readHeaderFooter(root: Element): HeaderFooterBand {
   if (!root) return EMPTY_BAND
-  const band: Band = { slots: [''], rtl: false, pageOfPages: false, line: false }
+  const band: HeaderFooterBand = { slots: [''], rtl: false, pageOfPages: false, line: false }
   let code = ''
   let isNumber = false // inside the result of a page number
   let lines = 0
@@ -87,7 +88,7 @@ const KEYS = {
 } as const
 
 /** The settings that a document's header and footer come to. */
-export function bandSettings(header: Band, footer: Band): Partial<DocLayout> {
+export function bandSettings(header: HeaderFooterBand, footer: HeaderFooterBand): Partial<DocLayout> {
   const settings: Partial<DocLayout> = {
     ...slotSettings('header', header),
     ...slotSettings('footer', footer),
@@ -107,12 +108,12 @@ export function bandSettings(header: Band, footer: Band): Partial<DocLayout> {
 }
 
 /** Only three slots have places of their own. */
-function placesOf({ slots, rtl }: Band) {
+function placesOf({ slots, rtl }: HeaderFooterBand) {
   if (slots.length !== 3) return null
   return rtl ? [...SLOTS].reverse() : SLOTS
 }
 
-function slotSettings(name: BandName, band: Band): Partial<DocLayout> {
+function slotSettings(name: BandName, band: HeaderFooterBand): Partial<DocLayout> {
   const texts = band.slots.map((text, i) => {
     const words = band.pageOfPages ? text.replace(PAGE_OF, '') : text
     return (i === band.pageSlot ? words.replace(JOINT, '') : words).trim()
@@ -135,12 +136,12 @@ const LOST_NAMES: Record<string, Record<BandName, string>> = {
 /** A band that the file names for a kind of pages. */
 export interface NamedBand {
   type: string // "first", "even" or "default"
-  band: Band
+  band: HeaderFooterBand
 }
 
 /** The Arabic names of bands whose words a document with one header and one footer cannot show. */
-export function lostBands(name: BandName, shown: Band, others: readonly NamedBand[]): string[] {
-  const words = ({ slots }: Band) => slots.join(' ').trim()
+export function lostBands(name: BandName, shown: HeaderFooterBand, others: readonly NamedBand[]): string[] {
+  const words = ({ slots }: HeaderFooterBand) => slots.join(' ').trim()
   const lost = others.filter(({ band }) => words(band) && words(band) !== words(shown))
   return [...new Set(lost.map(({ type }) => (LOST_NAMES[type] ?? LOST_NAMES.default)[name]))]
 }

@@ -1,10 +1,10 @@
 // The blocks of a Word file: paragraphs with their settings, lists, tables, and what several paragraphs make together.
-import { elementsIn, textIn, type XmlElement } from '../../../../office'
+import { attribute, elementsIn, textIn, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
 import { startsRtl, textOf } from '../../looks'
 import { LIST_STEP, PARAGRAPH_STYLES, TASK_MARKS, TASK_STEP } from '../names'
-import { allNamed, attribute, child, type Element, hundredths, lookUp, numberOf, valueIn } from './elements'
-import { tableField } from './fields'
+import { allNamed, child, type Element, hundredths, lookUp, numberOf, valueIn } from './elements'
+import { tableSpecFor } from './fields'
 import { blockRevision, isKeptBookmark, type Part, readInline, readRange } from './inline'
 import { sameMarks } from './marks'
 import type { ListInfo, ListKind } from './numbering'
@@ -108,7 +108,7 @@ class BlockReader {
 
   private readOne(element: XmlElement): void {
     const { reading } = this
-    if (element.local === 'p') this.add(readParagraph(element, reading))
+    if (element.local === 'p') this.add(paragraphNodes(element, reading))
     else if (element.local === 'tbl') this.addTable(element)
     else if (element.local === 'sdt') this.addControl(element)
     else if (WRAPPERS.includes(element.local)) this.read(element)
@@ -164,7 +164,7 @@ class BlockReader {
       return
     }
     const [first] = nodes
-    const cap = first && dropCapIn(first)
+    const cap = first && dropCapOf(first)
     if (cap) {
       this.dropCap = cap
       return
@@ -177,7 +177,7 @@ class BlockReader {
     const isItem =
       first?.type === 'paragraph' &&
       nodes.slice(1).every(({ type }) => type === 'paragraph' || type === 'textBox')
-    if (list && isItem) this.addItem(list, { type: 'listItem', content: nodes })
+    if (list && isItem) this.pushListItem(list, { type: 'listItem', content: nodes })
     else if (!role || !isItem || !this.addRole(role, paragraph)) this.addBlocks(nodes)
   }
 
@@ -226,7 +226,7 @@ class BlockReader {
           number: 1,
           styleIn: () => null,
         }
-        this.addItem(place, {
+        this.pushListItem(place, {
           type: 'taskItem',
           attrs: { checked },
           content: [own, ...nodes.slice(1)],
@@ -246,7 +246,7 @@ class BlockReader {
     }
   }
 
-  private addItem(info: ListInfo, item: NodeJson): void {
+  private pushListItem(info: ListInfo, item: NodeJson): void {
     const { level, kind, numId, number } = info
     this.lists.length = Math.min(this.lists.length, level + 1)
     const inner = this.lists[level]
@@ -367,16 +367,16 @@ function fieldOfTable(p: XmlElement): Pick<OpenTable, 'spec' | 'begin'> | null {
       code += textIn(mark)
       continue
     }
-    const spec = begin && tableField(code)
+    const spec = begin && tableSpecFor(code)
     if (begin && spec) return { spec, begin }
     begin = attribute(mark, 'fldCharType') === 'begin' ? mark : null
     code = ''
   }
-  const spec = begin && tableField(code)
+  const spec = begin && tableSpecFor(code)
   return begin && spec ? { spec, begin } : null
 }
 
-function dropCapIn(node: NodeJson): DropCap | null {
+function dropCapOf(node: NodeJson): DropCap | null {
   const { frame, ...attrs } = node.attrs ?? {}
   if (!frame) return null
   node.attrs = attrs
@@ -404,7 +404,7 @@ function headingLevel(chain: readonly string[]): number {
   return chain.includes('title') ? 1 : 0
 }
 
-function readParagraph(p: XmlElement, reading: Reading): Paragraph {
+function paragraphNodes(p: XmlElement, reading: Reading): Paragraph {
   const pPr = child(p, 'pPr')
   const { styles } = reading
   const styleId = valueIn(pPr, 'pStyle') || styles.defaultPara

@@ -1,7 +1,7 @@
 // Comments of a Word file as threads: a reply is a comment too there, tied to the first by a part of its own.
-import { elementsIn, textIn, type XmlElement } from '../../../../office'
+import { attribute, childrenNamed, elementsIn, textIn, type XmlElement } from '../../../../office'
 import type { CommentThread } from '../../records'
-import { attribute, childrenNamed, type Element, isTrue } from './elements'
+import { type Element, isTrue } from './elements'
 
 export interface FileComments {
   threads: CommentThread[]

@@ -1,11 +1,10 @@
 // Drawn objects of Word files: pictures with their looks and places, and text boxes.
-import { type Archive, elementsIn, pictureType, type XmlElement } from '../../../../office'
+import { type Archive, attribute, elementsIn, pictureType, type XmlElement } from '../../../../office'
 import type { PictureCrop } from '../../../../pictures/crop'
 import type { NodeJson } from '../../../schema/json'
 import { BASE_LAYER } from '../names'
 import {
   allNamed,
-  attribute,
   child,
   colorOf,
   drawnPixels,

@@ -1,13 +1,9 @@
 // Values in the XML of Word files: switches, numbers, lengths and colours, whatever prefix their names have.
-import { attributeNamed, childNamed, elementsIn, type XmlElement } from '../../../../office'
+import { attribute, attributeNamed, childNamed, type XmlElement } from '../../../../office'
 
 export type Element = XmlElement | undefined
 
 export const child = (element: Element, local: string): Element => element && childNamed(element, local)
-export const attribute = (element: Element, local: string): string =>
-  element ? attributeNamed(element, local) : ''
-export const childrenNamed = (element: Element, local: string): XmlElement[] =>
-  element ? elementsIn(element).filter(one => one.local === local) : []
 
 /** The `val` of a child element; '' when either is missing. */
 export const valueIn = (element: Element, local: string): string => attribute(child(element, local), 'val')

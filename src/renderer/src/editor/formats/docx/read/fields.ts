@@ -107,9 +107,9 @@ const FIELD_READERS: Record<string, FieldReader> = {
 }
 
 /** The node that a field becomes; null for one that stays as the words it shows. */
-export function fieldNode(instruction: string, valueNames: Set<string>): NodeJson | null {
+export function fieldNode(instruction: string, mergeValueNames: Set<string>): NodeJson | null {
   const code = instruction.trim()
-  const merge = mergeNodeFromInstruction(code, valueNames)
+  const merge = mergeNodeFromInstruction(code, mergeValueNames)
   if (merge) return merge
   const [keyword = '', argument = ''] = code.split(/\s+/)
   const name = keyword.toUpperCase()
@@ -153,7 +153,7 @@ export function withResult(node: NodeJson, result: string): NodeJson {
 const TABLE_CODE = /^\s*(TOC|INDEX|TOA|BIBLIOGRAPHY)\b/i
 
 /** What a field that fills whole paragraphs makes; null for any other. */
-export function tableField(instruction: string): TableField | null {
+export function tableSpecFor(instruction: string): TableField | null {
   const keyword = TABLE_CODE.exec(instruction)?.[1].toUpperCase()
   const id = newTableId()
   switch (keyword) {

@@ -3,6 +3,8 @@
 import { readSensitivity } from '../../../../lib/sensitivity'
 import {
   type Archive,
+  attribute,
+  childrenNamed,
   dataUrl,
   elementsIn,
   openArchive,
@@ -20,19 +22,19 @@ import type { DocumentJson } from '../../../schema/json'
 import type { ParsedDocument } from '../../records'
 import { readPageBorders, readPageFill, readWatermark } from '../design'
 import {
-  type Band,
   type BandName,
   bandSettings,
+  type HeaderFooterBand,
   lostBands,
   type NamedBand,
-  readBand,
+  readHeaderFooter,
   referencesOf,
 } from './bands'
 import { readBlocks } from './blocks'
 import { readComments } from './comments'
 import { designSettings, namedStyles } from './design'
 import { type PartPicture, pictureIn } from './drawings'
-import { allNamed, attribute, child, childrenNamed, colorOf, type Element, pixels } from './elements'
+import { allNamed, child, colorOf, type Element, pixels } from './elements'
 import { LIMITS } from './limits'
 import { ListCounter, readNumbering } from './numbering'
 import { mainPaper } from './paper'
@@ -45,7 +47,7 @@ import { baseLook, readStyles } from './styles'
 
 export type DocxFault = 'not_docx' | 'damaged' | 'too_large'
 
-export class DocxError extends Error {
+class DocxError extends Error {
   constructor(readonly reason: DocxFault) {
     super(reason)
   }
@@ -196,13 +198,13 @@ function prepare(file: WordFile, addressOf: PictureAddress) {
     headingBases,
     base: normalBase,
     comments: byNumber,
-    openComments: new Set(),
+    activeComments: new Set(),
     pointComments: new PointComments(),
     exceptions: new Set(),
     bookmarks: [],
     notes: { footnote: readNotes(file, 'footnotes'), endnote: readNotes(file, 'endnotes') },
     inNote: false,
-    valueNames: new Set(),
+    mergeValueNames: new Set(),
     table: null,
     depth: 0,
     sections: [],
@@ -274,17 +276,22 @@ function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
 }
 
 /** The last section's own band or, where it has none, that of the nearest section before it. The others are told of. */
-function bandOf(file: WordFile, reading: Reading, sections: readonly XmlElement[], name: BandName): Band {
+function bandOf(
+  file: WordFile,
+  reading: Reading,
+  sections: readonly XmlElement[],
+  name: BandName,
+): HeaderFooterBand {
   const hasEven = child(file.part('settings'), 'evenAndOddHeaders') !== undefined
   const bands = [...sections].reverse().flatMap(section =>
     referencesOf(section, name).flatMap((reference): NamedBand[] => {
       const type = attribute(reference, 'type') || 'default'
       const target = file.relationships.get(attribute(reference, 'id'))?.target
       const isShown = type === 'first' ? child(section, 'titlePg') : type !== 'even' || hasEven
-      return target && isShown ? [{ type, band: readBand(parsed(file.archive, target)) }] : []
+      return target && isShown ? [{ type, band: readHeaderFooter(parsed(file.archive, target)) }] : []
     }),
   )
-  const shown = bands.find(({ type }) => type === 'default')?.band ?? readBand(undefined)
+  const shown = bands.find(({ type }) => type === 'default')?.band ?? readHeaderFooter(undefined)
   if (bands.some(({ band }) => band.hasPictures)) reading.limits.add('bandPictures')
   if (shown.hasLines) reading.limits.add('bandLines')
   reading.skipped.names.push(...lostBands(name, shown, bands))

@@ -1,13 +1,13 @@
 // The text of a paragraph: its runs and what stands between them, as inline nodes with their marks.
-import { textIn, type XmlElement } from '../../../../office'
+import { attribute, textIn, type XmlElement } from '../../../../office'
 import { controlFromFormField, controlFromWord, controlOf } from '../../../developer/model/wordControls'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { CODE_FONT } from '../../looks'
 import { CODE_STYLE } from '../names'
 import { type Box, drawnObject } from './drawings'
-import { allNamed, attribute, child, type Element, isTrue, valueIn } from './elements'
+import { allNamed, child, type Element, isTrue, valueIn } from './elements'
 import { documentField, fieldNode, mergeFieldName, withResult } from './fields'
-import { lookMarks, rangeMarks, sameMarks } from './marks'
+import { marksFor, rangeMarks, sameMarks } from './marks'
 import { noteContent } from './notes'
 import { layOver, type RunProps, readRunProps } from './properties'
 import type { Reading, Stamp } from './reading'
@@ -37,7 +37,7 @@ interface OpenField {
   href?: string
 }
 
-export const LONGEST_NAME = 40
+const LONGEST_NAME = 40
 const WEB = /^(https?|mailto):/i
 const LINK_STYLES = ['hyperlink', 'followedhyperlink', 'internet link', 'visited internet link']
 const INNER_LINK = '_Ref'
@@ -130,7 +130,7 @@ class InlineReader {
   readonly parts: Part[] = [{ content: [] }]
   readonly boxes: Box[] = []
   /** The open field and those around it, the innermost last. */
-  private readonly fields: OpenField[] = []
+  private readonly openFields: OpenField[] = []
   private href = ''
 
   constructor(
@@ -140,7 +140,7 @@ class InlineReader {
   ) {}
 
   private get field(): OpenField | undefined {
-    return this.fields.at(-1)
+    return this.openFields.at(-1)
   }
 
   /** Inside a table of contents, whose lines are made anew. */
@@ -176,7 +176,7 @@ class InlineReader {
   addText(text: string, { marks }: Run): void {
     if (!text || this.isMuted) return
     if (this.field?.hiding) {
-      for (const field of this.fields) if (field.node) field.result += text
+      for (const field of this.openFields) if (field.node) field.result += text
       return
     }
     const { content } = this.parts.at(-1)!
@@ -261,7 +261,7 @@ class InlineReader {
 
   readRevision(element: XmlElement, kind: 'inserted' | 'deleted'): void {
     const before = this.reading[kind]
-    this.reading[kind] = stampOf(element)
+    this.reading[kind] = revisionFrom(element)
     this.walk(element)
     this.reading[kind] = before
   }
@@ -291,7 +291,7 @@ class InlineReader {
     const name = mergeFieldName(code)
     if (name) return { type: 'mergeField', attrs: { name } }
     if (this.reading.table || !code.trim()) return null
-    return fieldNode(code, this.reading.valueNames) ?? (this.reading.isOwn ? documentField(code) : null)
+    return fieldNode(code, this.reading.mergeValueNames) ?? (this.reading.isOwn ? documentField(code) : null)
   }
 
   readFieldChar(element: XmlElement, { marks }: Run): void {
@@ -311,7 +311,7 @@ class InlineReader {
       const { hiding = false, href } = around ?? {}
       const control = controlFromFormField(element)
       if (control && !nested) this.add(control)
-      this.fields.push({
+      this.openFields.push({
         code: '',
         hiding: hiding || control !== null,
         separated: false,
@@ -339,7 +339,7 @@ class InlineReader {
   }
 
   private endField(marks: readonly MarkJson[]): void {
-    const field = this.fields.pop()!
+    const field = this.openFields.pop()!
     const around = this.field
     if (field.nested && around) around.code += `{${field.code.trim()}}`
     else if (field.node) Object.assign(field.node, withResult(field.node, field.result))
@@ -374,7 +374,7 @@ class InlineReader {
     const lookOf = (props: Element) =>
       layOver(layOver({ ...this.baseRun }, styled), readRunProps(props, reading.theme))
     const marksOf = (look: RunProps) => {
-      const marks = lookMarks(look, rtl, isCode ? { ...reading.base, font: CODE_FONT } : reading.base)
+      const marks = marksFor(look, rtl, isCode ? { ...reading.base, font: CODE_FONT } : reading.base)
       return isCode ? [...marks, { type: 'code' }] : marks
     }
     const look = lookOf(rPr)
@@ -384,7 +384,7 @@ class InlineReader {
     const change = child(rPr, 'rPrChange')
     if (change) {
       const before = JSON.stringify(marksOf(lookOf(child(change, 'rPr'))))
-      marks.push({ type: 'formatChange', attrs: { ...stampOf(change), before } })
+      marks.push({ type: 'formatChange', attrs: { ...revisionFrom(change), before } })
     }
     const language = this.languageOf(rPr)
     if (language) marks.push({ type: 'proofLanguage', attrs: language })
@@ -400,7 +400,7 @@ class InlineReader {
   }
 }
 
-export const stampOf = (element: XmlElement): Stamp => ({
+export const revisionFrom = (element: XmlElement): Stamp => ({
   author: attribute(element, 'author'),
   date: attribute(element, 'date'),
 })
@@ -408,7 +408,7 @@ export const stampOf = (element: XmlElement): Stamp => ({
 /** The revision of a paragraph mark or a table row, as the document keeps it. */
 export function blockRevision(properties: Element): string | undefined {
   const element = child(properties, 'ins') ?? child(properties, 'del')
-  return element && JSON.stringify({ kind: element.local, ...stampOf(element) })
+  return element && JSON.stringify({ kind: element.local, ...revisionFrom(element) })
 }
 
 /** Ranges begin and end in the text or between paragraphs. Tells whether the element was an edge of one. */
@@ -417,10 +417,10 @@ export function readRange(element: XmlElement, reading: Reading): boolean {
   const thread = reading.comments.get(id)?.id
   switch (element.local) {
     case 'commentRangeStart':
-      if (thread) reading.openComments.add(thread)
+      if (thread) reading.activeComments.add(thread)
       return true
     case 'commentRangeEnd':
-      if (thread) reading.openComments.delete(thread)
+      if (thread) reading.activeComments.delete(thread)
       return true
     case 'permStart':
       reading.exceptions.add(id)

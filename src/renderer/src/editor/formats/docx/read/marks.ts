@@ -8,7 +8,7 @@ import { type BaseLook, complexScript } from './styles'
 const mark = (type: string, attrs?: Record<string, unknown>): MarkJson => (attrs ? { type, attrs } : { type })
 
 /** The marks of character look alone. */
-export function lookMarks(run: RunProps, rtl: boolean, base: BaseLook): MarkJson[] {
+export function marksFor(run: RunProps, rtl: boolean, base: BaseLook): MarkJson[] {
   const marks: MarkJson[] = []
   const { b, i, size, font } = run.rtl || rtl ? complexScript(run) : run
   if (b && !base.bold) marks.push(mark('bold'))
@@ -27,9 +27,9 @@ export function lookMarks(run: RunProps, rtl: boolean, base: BaseLook): MarkJson
 }
 
 /** Comments, revisions and exceptions that hold where the reading stands. Objects in the text carry them too. */
-export function rangeMarks({ openComments, inserted, deleted, exceptions }: Reading): MarkJson[] {
+export function rangeMarks({ activeComments, inserted, deleted, exceptions }: Reading): MarkJson[] {
   const marks: MarkJson[] = []
-  for (const id of openComments) marks.push(mark('comment', { id }))
+  for (const id of activeComments) marks.push(mark('comment', { id }))
   if (inserted) marks.push(mark('insertion', { ...inserted }))
   if (deleted) marks.push(mark('deletion', { ...deleted }))
   if (exceptions.size) marks.push(mark('editException'))

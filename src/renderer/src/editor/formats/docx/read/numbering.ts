@@ -1,6 +1,8 @@
-// Numbering of Word files: what kind of list each paragraph stands in, and the number that it shows.
+// NumberingLevels of Word files: what kind of list each paragraph stands in, and the number that it shows.
+
+import { attribute, childrenNamed } from '../../../../office'
 import { BULLETS, NUMBERS } from '../names'
-import { attribute, child, childrenNamed, type Element, lookUp, numberOf, valueIn } from './elements'
+import { child, type Element, lookUp, numberOf, valueIn } from './elements'
 import type { StyleTable } from './styles'
 
 interface Level {
@@ -20,12 +22,12 @@ interface Numbered {
 }
 
 /** By `numId`. */
-export type Numbering = ReadonlyMap<string, Numbered>
+export type NumberingLevels = ReadonlyMap<string, Numbered>
 
 /** Word has nine levels; a file that names more must not make lists in lists without end. */
 const LAST_LEVEL = 8
 
-export function readNumbering(root: Element, styles: StyleTable): Numbering {
+export function readNumbering(root: Element, styles: StyleTable): NumberingLevels {
   const definitions = new Map<string, { levels: Map<number, Level>; link: string }>()
   for (const element of childrenNamed(root, 'abstractNum')) {
     const levels = new Map(childrenNamed(element, 'lvl').map(readLevel))
@@ -91,7 +93,7 @@ export class ListCounter {
   private readonly counts = new Map<string, number[]>() // of the levels, by definition
   private readonly begun = new Set<string>()
 
-  constructor(private readonly numbering: Numbering) {}
+  constructor(private readonly numbering: NumberingLevels) {}
 
   /** The place of a paragraph in its list; every numbered paragraph asks once, also one that becomes no list item. */
   next(numId: string, ilvl: number | undefined, styleId: string): ListInfo {

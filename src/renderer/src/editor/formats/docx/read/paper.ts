@@ -1,6 +1,6 @@
 // A document has one paper, a Word file one for each section: which section gives it.
-import { elementsIn, textIn, type XmlElement } from '../../../../office'
-import { allNamed, attribute, child, type Element, pixels } from './elements'
+import { attribute, elementsIn, textIn, type XmlElement } from '../../../../office'
+import { allNamed, child, type Element, pixels } from './elements'
 
 const NEAR = 6 // px by which two papers may differ and be one
 

@@ -1,9 +1,8 @@
 // The looks that Word's run and paragraph properties give. Only what a file sets is in a record: one lies over another.
 import type { XmlElement } from '../../../../office'
+import { attribute, childrenNamed } from '../../../../office'
 import {
-  attribute,
   child,
-  childrenNamed,
   colorOf,
   type Element,
   firstBelow,
@@ -69,7 +68,7 @@ export interface ThemeFonts {
   minorCs?: string
 }
 
-const UNDERLINES: Record<string, string> = {
+const UNDERLINE_STYLES: Record<string, string> = {
   double: 'double',
   dotted: 'dotted',
   dash: 'dashed',
@@ -145,7 +144,7 @@ const RUN_READERS: Record<string, RunReader> = {
   u: (props, element) => {
     const style = attribute(element, 'val')
     props.u = style !== 'none'
-    props.uStyle = lookUp(UNDERLINES, style)
+    props.uStyle = lookUp(UNDERLINE_STYLES, style)
   },
   vertAlign: (props, element) => {
     props.vert = attribute(element, 'val')

@@ -55,7 +55,7 @@ export interface Reading {
   /** By Word's own number. */
   readonly comments: ReadonlyMap<string, CommentThread>
   readonly pointComments: PointComments
-  readonly openComments: Set<string> // ids of threads
+  readonly activeComments: Set<string> // ids of threads
   inserted?: Stamp
   deleted?: Stamp
   /** Ranges that stay editable under protection, by their number. */
@@ -67,7 +67,7 @@ export interface Reading {
   /** The note being read: notes inside notes are not followed. */
   inNote: boolean
   /** Names that ASK and SET fields gave so far. */
-  readonly valueNames: Set<string>
+  readonly mergeValueNames: Set<string>
   table: OpenTable | null
   /** How many cells, boxes and notes lie around what is being read. Breaks of pages stand only outside them. */
   depth: number

@@ -1,5 +1,7 @@
 // Page setup of Word files: what their sections, settings and properties come to as the document's layout.
-import { elementsIn, textIn, type XmlElement } from '../../../../office'
+
+import { withoutGaps } from '../../../../../../common/cleaning'
+import { attribute, childrenNamed, elementsIn, textIn, type XmlElement } from '../../../../office'
 import { MERGE_TYPES, WORD_MERGE_TYPES } from '../../../mailings/model/mergeNodes'
 import {
   type ColumnSettings,
@@ -15,17 +17,7 @@ import {
 import { cleanNotes, NUMBER_FORMATS } from '../../../references/model/notes'
 import { cleanProtection } from '../../../review/protection'
 import { NO_AUTHOR } from '../names'
-import {
-  attribute,
-  child,
-  childrenNamed,
-  type Element,
-  isTrue,
-  lengthOf,
-  numberOf,
-  pixels,
-  valueIn,
-} from './elements'
+import { child, type Element, isTrue, lengthOf, numberOf, pixels, valueIn } from './elements'
 
 export function readColumns(section: Element): ColumnSettings {
   const columns = child(section, 'cols')
@@ -62,7 +54,7 @@ export function pageSettings(main: XmlElement, first: XmlElement): Patch {
     USUAL_DISTANCES.includes(attribute(margins, band)) ? undefined : margin(band) || undefined
   Object.assign(
     patch,
-    present({
+    withoutGaps({
       marginTop: margin('top'),
       marginBottom: margin('bottom'),
       marginLeft: margin('left') ?? margin('start'),
@@ -90,10 +82,6 @@ export function pageSettings(main: XmlElement, first: XmlElement): Patch {
   const title = child(first, 'titlePg')
   if (title && !['0', 'false'].includes(attribute(title, 'val'))) patch.firstPageDifferent = true
   return patch
-}
-
-function present<T extends object>(record: T): T {
-  return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T
 }
 
 const NEAR = 6 // px by which a paper may miss a named one

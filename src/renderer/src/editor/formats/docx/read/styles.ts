@@ -1,6 +1,7 @@
 // The styles part of a Word file: what each style comes to with all that it is based on.
 import type { XmlElement } from '../../../../office'
-import { attribute, child, childrenNamed, type Element, isTrue, valueIn } from './elements'
+import { attribute, childrenNamed } from '../../../../office'
+import { child, type Element, isTrue, valueIn } from './elements'
 import {
   layOver,
   type ParaProps,

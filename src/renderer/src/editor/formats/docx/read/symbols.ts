@@ -1,5 +1,7 @@
 // Letters of symbol fonts, which Word files name by number, as the characters that they show.
-import { attribute, type Element } from './elements'
+
+import { attribute } from '../../../../office'
+import type { Element } from './elements'
 
 const GREEK: Record<string, string> = Object.fromEntries(
   [...'ΑΒΧΔΕΦΓΗΙϑΚΛΜΝΟΠΘΡΣΤΥςΩΞΨΖ'].map((letter, i) => [String.fromCharCode(0x41 + i), letter]),

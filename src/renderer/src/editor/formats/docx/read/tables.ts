@@ -1,20 +1,9 @@
 // Tables of Word files: their grid with merged cells, and the look of each cell.
-import { elementsIn, type XmlElement } from '../../../../office'
+import { attribute, childrenNamed, elementsIn, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
 import type { CellBorders } from '../../../schema/tables'
 import { readInner } from './blocks'
-import {
-  attribute,
-  child,
-  childrenNamed,
-  colorOf,
-  type Element,
-  isOn,
-  lookUp,
-  numberOf,
-  pixels,
-  valueIn,
-} from './elements'
+import { child, colorOf, type Element, isOn, lookUp, numberOf, pixels, valueIn } from './elements'
 import { blockRevision } from './inline'
 import type { Reading } from './reading'
 

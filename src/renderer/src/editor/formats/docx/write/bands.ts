@@ -8,18 +8,18 @@ import {
   todayInBands,
 } from '../../../pageLayout/model'
 import { startsRtl } from '../../looks'
-import { loadedImage } from '../../pictures'
+import { loadImage } from '../../pictures'
 import { pictureWatermark, type TextAreaSizes, textWatermark } from '../design/watermark'
 import { SLOTS } from '../names'
 import { twips } from './blocks'
-import { type DocxContext, MAIN_PART, ROOT_ATTRIBUTES, TextPart, WORD, wordType } from './context'
+import { type DocxWriteContext, MAIN_PART, ROOT_ATTRIBUTES, TextPart, WORD, wordType } from './context'
 import { complexField, runXml, textRun } from './fields'
 import { paragraphProps } from './props'
 
 const ROOTS = { header: 'w:hdr', footer: 'w:ftr' }
 
 /** Adds the parts and gives the references that the first section holds. */
-export function addBands(context: DocxContext): string {
+export function addBands(context: DocxWriteContext): string {
   const { layout } = context.input
   const references: string[] = []
   const count = { header: 0, footer: 0 }
@@ -51,7 +51,7 @@ interface Band {
 }
 
 /** The three slots with tabs between them in the order in which the line runs; null when all are empty. */
-function bandRuns({ input }: DocxContext, kind: BandKind): Band | null {
+function bandRuns({ input }: DocxWriteContext, kind: BandKind): Band | null {
   const { layout, title } = input
   const plain = { ...layout, pageNumbers: false, firstPageDifferent: false }
   const texts = bandParts(plain, kind, 2, 2, { title, date: todayInBands() })
@@ -91,13 +91,13 @@ function bandXml(layout: DocLayout, kind: BandKind, band: Band | null, mark = ''
   return `<w:p><w:pPr>${properties}</w:pPr>${mark}${band?.runs ?? ''}</w:p>`
 }
 
-function watermarkRun({ input, media }: DocxContext, part: TextPart, index: number): string {
+function watermarkRun({ input, media }: DocxWriteContext, part: TextPart, index: number): string {
   const { watermark } = cleanDesign(input.layout)
   if (!watermark) return ''
   const sizes = textAreaSizes(input.layout)
   const run = (shape: string) => `<w:r><w:rPr><w:noProof/></w:rPr>${shape}</w:r>`
   if (watermark.kind === 'text') return run(textWatermark(watermark, sizes, index))
-  const picture = loadedImage({ src: watermark.src })
+  const picture = loadImage({ src: watermark.src })
   if (!picture) return ''
   const id = part.picture(media.add(watermark.src, picture, 'quorvel-watermark'))
   return run(pictureWatermark(watermark, sizes, id, index, picture))

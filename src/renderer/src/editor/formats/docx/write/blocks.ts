@@ -6,11 +6,11 @@ import { wordStyleId } from '../../../styles/model'
 import { CODE_FONT, hasRtlLetters, hexColor, isRtl, startsRtl, textOf } from '../../looks'
 import { LIST_STEP, NUMBERS, PARAGRAPH_STYLES, TASK_MARKS, TASK_STEP } from '../names'
 import type { Scope } from './context'
-import { fieldEnd, fieldStart, runXml, tableInstruction, textRun } from './fields'
-import { bookmarked, inlineXml, type Piece } from './inline'
-import { BOLD, fill, fonts, markProps, type Props, paragraphProps, sizes, value } from './props'
+import { closeField, fieldStartXml, runXml, tableInstruction, textRun } from './fields'
+import { bookmarked, inlineRuns, type Piece } from './inline'
+import { BOLD, fill, fonts, type Props, paragraphProps, runOptions, sizes, value } from './props'
 import { blockRevisionXml, revisedBlockXml } from './revisions'
-import { tableXml } from './tables'
+import { tableBlock } from './tables'
 
 const TWIPS = 15 // per px
 export const twips = (px: unknown) => Math.round((Number(px) || 0) * TWIPS)
@@ -82,8 +82,8 @@ function fieldEdges(nodes: readonly NodeJson[]): Map<NodeJson, { before?: string
     const start = spec.kind === 'bibliography' && nodes[i].type === 'heading' && end > i ? i + 1 : i
     const instruction = tableInstruction(spec)
     if (instruction) {
-      edges.set(nodes[start], { before: fieldStart(instruction) })
-      edges.set(nodes[end], { ...edges.get(nodes[end]), after: fieldEnd() })
+      edges.set(nodes[start], { before: fieldStartXml(instruction) })
+      edges.set(nodes[end], { ...edges.get(nodes[end]), after: closeField() })
     }
     i = end
   }
@@ -95,9 +95,9 @@ type Block = (node: NodeJson, scope: Scope, extra: Extra) => string
 const BLOCKS: Record<string, Block> = {
   paragraph: paragraphXml,
   heading: paragraphXml,
-  bulletList: (node, scope) => listXml(node, scope),
-  orderedList: (node, scope) => listXml(node, scope),
-  taskList: (node, scope) => listXml(node, scope),
+  bulletList: (node, scope) => listBlocks(node, scope),
+  orderedList: (node, scope) => listBlocks(node, scope),
+  taskList: (node, scope) => listBlocks(node, scope),
   blockquote: quoteXml,
   codeBlock: codeXml,
   horizontalRule: (node, scope) => {
@@ -113,7 +113,7 @@ const BLOCKS: Record<string, Block> = {
   textBox: (node, scope, extra) =>
     scope.isInner ? blocksXml(node.content ?? [], scope, extra.before) : boxXml(node, scope),
   controlBlock: controlXml,
-  table: tableXml,
+  table: tableBlock,
 }
 
 function blockXml(node: NodeJson, scope: Scope, extra: Extra): string {
@@ -127,11 +127,11 @@ function paragraph({ context }: Scope, { attrs }: NodeJson, props: Props, runs: 
   return `<w:p>${properties && `<w:pPr>${properties}</w:pPr>`}${runs}</w:p>`
 }
 
-export function paragraphXml(node: NodeJson, scope: Scope, extra: Extra = {}): string {
+function paragraphXml(node: NodeJson, scope: Scope, extra: Extra = {}): string {
   const { attrs = {}, content = [] } = node
   const { before = '', after = '', look = {} } = extra
   const runLook = { ...scope.look, ...look }
-  const cap = dropCap(node, scope, runLook)
+  const cap = dropCapParts(node, scope, runLook)
   const pieces: Piece[] = content.map(child => ({ node: child }))
   if (cap) pieces[0].text = content[0].text!.slice(cap.letter.length)
   const props = {
@@ -147,12 +147,12 @@ export function paragraphXml(node: NodeJson, scope: Scope, extra: Extra = {}): s
 function targetXml(pieces: Piece[], { caption }: Attrs, scope: Scope, look: Props): string {
   const [first, ...rest] = pieces
   const name = first?.node.type === 'bookmark' ? String(first.node.attrs?.name ?? '') : ''
-  if (!name.startsWith('_Ref')) return inlineXml(pieces, scope, look)
+  if (!name.startsWith('_Ref')) return inlineRuns(pieces, scope, look)
   const number = caption ? rest.findIndex(({ node }) => node.type === 'seqField') : -1
   const end = number < 0 ? rest.length : number + 1
   return (
-    bookmarked(scope, name, inlineXml(rest.slice(0, end), scope, look)) +
-    inlineXml(rest.slice(end), scope, look)
+    bookmarked(scope, name, inlineRuns(rest.slice(0, end), scope, look)) +
+    inlineRuns(rest.slice(end), scope, look)
   )
 }
 
@@ -175,7 +175,7 @@ function paragraphSettings(node: NodeJson, scope: Scope): Props {
   const shade = hexColor(attrs.shading)
   const jc = alignment(attrs.textAlign, rtl)
   const spacing = spacingOf(attrs)
-  const indent = indentOf(attrs)
+  const indent = indentation(attrs)
   const leader = content.find(child => child.type === 'leaderTab')?.attrs?.leader
   return {
     ...(style && { pStyle: value(style) }),
@@ -226,7 +226,7 @@ function spacingOf({ lineHeight, spaceBefore, spaceAfter }: Attrs): string {
     .join(' ')
 }
 
-function indentOf({ indent, indentRight, textIndent }: Attrs): string {
+function indentation({ indent, indentRight, textIndent }: Attrs): string {
   return [
     indent && `w:start="${twips(indent)}"`,
     indentRight && `w:end="${twips(indentRight)}"`,
@@ -238,7 +238,7 @@ function indentOf({ indent, indentRight, textIndent }: Attrs): string {
 }
 
 /** The first letter in a frame of its own, which the paragraph flows around. */
-function dropCap(node: NodeJson, scope: Scope, look: Props): { letter: string; xml: string } | null {
+function dropCapParts(node: NodeJson, scope: Scope, look: Props): { letter: string; xml: string } | null {
   const { attrs = {}, content: [first] = [] } = node
   if (!attrs.dropCap || first?.type !== 'text' || !first.text) return null
   const lines = Number(attrs.dropLines) || 3
@@ -253,7 +253,7 @@ function dropCap(node: NodeJson, scope: Scope, look: Props): { letter: string; x
     ...(rtl && { bidi: '' }),
     spacing: `w:before="0" w:after="0" w:line="${lines * 276}" w:lineRule="exact"`,
   }
-  const run = textRun(letter, { props: { ...look, ...markProps(first.marks), ...sizes(lines * 26) } })
+  const run = textRun(letter, { props: { ...look, ...runOptions(first.marks), ...sizes(lines * 26) } })
   return { letter, xml: paragraph(scope, { type: 'paragraph' }, props, run) }
 }
 
@@ -266,7 +266,7 @@ interface ListPlace {
 
 const DEEPEST = 5
 
-function listXml(list: NodeJson, scope: Scope, place: ListPlace = { level: 0, style: null }): string {
+function listBlocks(list: NodeJson, scope: Scope, place: ListPlace = { level: 0, style: null }): string {
   const { numbering } = scope.context
   const level = Math.min(place.level, DEEPEST)
   const style = list.attrs?.listStyle ?? place.style
@@ -288,7 +288,7 @@ function listXml(list: NodeJson, scope: Scope, place: ListPlace = { level: 0, st
       return (item.content ?? [])
         .map(child => {
           if (/^(bullet|ordered|task)List$/.test(child.type)) {
-            const xml = listXml(child, scope, { level: place.level + 1, style, around })
+            const xml = listBlocks(child, scope, { level: place.level + 1, style, around })
             if (child.type === 'orderedList') around = undefined // a second one would count on
             return xml
           }
@@ -343,7 +343,7 @@ function codeXml({ content = [] }: NodeJson, scope: Scope): string {
   }
   const props = { pStyle: value(PARAGRAPH_STYLES.code.id), shd: fill('F3F4F6'), spacing: 'w:after="0"' }
   return lines
-    .map(line => paragraph(scope, { type: 'paragraph' }, props, inlineXml(line, scope, CODE_LOOK)))
+    .map(line => paragraph(scope, { type: 'paragraph' }, props, inlineRuns(line, scope, CODE_LOOK)))
     .join('')
 }
 
@@ -359,7 +359,7 @@ function tocXml({ attrs = {} }: NodeJson, scope: Scope): string {
   const heading =
     title && line(title, { spacing: 'w:after="120"' }, textRun(title, { props: { b: BOLD.b, ...sizes(28) } }))
   if (!entries.length) {
-    return heading + line(EMPTY_TOC, {}, fieldStart(instruction) + textRun(EMPTY_TOC) + fieldEnd())
+    return heading + line(EMPTY_TOC, {}, fieldStartXml(instruction) + textRun(EMPTY_TOC) + closeField())
   }
   const rows = entries.map(({ level, text, page }, i) => {
     const props: Props = {
@@ -367,10 +367,10 @@ function tocXml({ attrs = {} }: NodeJson, scope: Scope): string {
       ...(level > 1 && { ind: `w:start="${(level - 1) * 280}"` }),
     }
     const runs = [
-      i === 0 ? fieldStart(instruction) : '',
+      i === 0 ? fieldStartXml(instruction) : '',
       textRun(text),
       showPages ? textRun(`${atEnd ? '\t' : ' '}${page}`) : '',
-      i === entries.length - 1 ? fieldEnd() : '',
+      i === entries.length - 1 ? closeField() : '',
     ]
     return line(text, props, runs.join(''))
   })

@@ -72,7 +72,7 @@ class Counters {
   }
 }
 
-export interface DocxContext {
+export interface DocxWriteContext {
   input: SaveInput
   threads: readonly CommentThread[]
   pack: PackageWriter
@@ -86,7 +86,7 @@ export interface DocxContext {
 
 /** What a stretch of content is written with. */
 export interface Scope {
-  context: DocxContext
+  context: DocxWriteContext
   part: TextPart
   /** Nothing in notes: Word has no comments there. */
   comments?: CommentRanges

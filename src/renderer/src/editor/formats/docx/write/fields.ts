@@ -52,7 +52,7 @@ function codeRuns(code: string, form: RunForm): string {
 }
 
 /** A field up to where its result begins. Nested fields stand between the marks of the merge codes. */
-export function fieldStart(instruction: string, form: RunForm = {}): string {
+export function fieldStartXml(instruction: string, form: RunForm = {}): string {
   const pieces = instruction.split(new RegExp(`[${NESTED_START}${NESTED_END}]`))
   const code = pieces.map((piece, i) => {
     if (i % 2) {
@@ -71,11 +71,11 @@ export function fieldStart(instruction: string, form: RunForm = {}): string {
   return mark('begin', form) + code.join('') + mark('separate', form)
 }
 
-export const fieldEnd = (form: RunForm = {}): string => mark('end', form)
+export const closeField = (form: RunForm = {}): string => mark('end', form)
 
 /** `result` is finished runs. */
 export function complexField(instruction: string, result: string, form: RunForm = {}): string {
-  return fieldStart(instruction, form) + result + fieldEnd(form)
+  return fieldStartXml(instruction, form) + result + closeField(form)
 }
 
 /** With it Word writes a new result in Arabic too. */
@@ -88,7 +88,7 @@ const FORMAT_SWITCHES: Record<string, string> = {
   upperLetter: 'ALPHABETIC',
 }
 
-export const sequenceName = (label: unknown) => String(label ?? '').replace(/\s+/g, '_')
+const sequenceName = (label: unknown) => String(label ?? '').replace(/\s+/g, '_')
 
 const REFERENCES: Record<string, (target: string) => string> = {
   text: target => `REF ${target} \\h`,
@@ -112,6 +112,7 @@ const INSTRUCTIONS: Record<string, (attrs: Attrs) => string> = {
   indexEntry: ({ main, sub, see, bold, italic }) =>
     [
       `XE "${[main, sub].filter(Boolean).map(quote).join(':')}"`,
+      // Arabic data: part of the file, which is the same whoever writes it.
       see && `\\t "انظر ${quote(see)}"`,
       bold && '\\b',
       italic && '\\i',
@@ -132,10 +133,10 @@ const INSTRUCTIONS: Record<string, (attrs: Attrs) => string> = {
     Object.hasOwn(REFERENCES, show) ? REFERENCES[show](target) : `PAGEREF ${target} \\p \\h`,
 }
 
-export const isShortField = (type: string) => Object.hasOwn(INSTRUCTIONS, type)
+export const isWordField = (type: string) => Object.hasOwn(INSTRUCTIONS, type)
 
 /** Whether the whole field must be runs: inside revisions nothing else may stand. */
-export function shortField({ type, attrs = {} }: NodeJson, form: RunForm, onlyRuns: boolean): string {
+export function wordField({ type, attrs = {} }: NodeJson, form: RunForm, onlyRuns: boolean): string {
   const instruction = INSTRUCTIONS[type](attrs)
   const cached = String(attrs.cached ?? '')
   if (!instruction) return textRun(cached, form)

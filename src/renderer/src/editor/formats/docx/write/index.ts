@@ -9,7 +9,7 @@ import { sourcesToWord } from '../../../references/model/wordSources'
 import type { DocumentJson } from '../../../schema/json'
 import { withStyleAlignment } from '../../../styles/model'
 import { hexColor } from '../../looks'
-import { loadedImage } from '../../pictures'
+import { loadImage } from '../../pictures'
 import type { SaveInput } from '../../records'
 import { pageFillXml } from '../design/pageFill'
 import { NO_AUTHOR } from '../names'
@@ -17,7 +17,7 @@ import { addBands } from './bands'
 import { blocksXml } from './blocks'
 import { addComments, CommentRanges, threadsIn } from './comments'
 import {
-  type DocxContext,
+  type DocxWriteContext,
   MAIN_PART,
   Media,
   newCounters,
@@ -29,7 +29,7 @@ import { Notes } from './notes'
 import { Numbering } from './numbering'
 import { sectionsOf, sectionXml, textWidth } from './sections'
 import { settingsXml } from './settings'
-import { stylesXml } from './styles'
+import { wordStyles } from './styles'
 
 const CORE = 'http://schemas.openxmlformats.org/package/2006/metadata/core-properties'
 const CORE_RELATIONSHIP =
@@ -42,7 +42,7 @@ export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'doc
   const { layout, title } = input
   const pack = new PackageWriter()
   const threads = threadsIn(input.doc, input.comments ?? [])
-  const context: DocxContext = {
+  const context: DocxWriteContext = {
     input,
     threads,
     pack,
@@ -71,7 +71,7 @@ export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'doc
     pack.addXml(`word/${name}`, xml, type)
     pack.relate(MAIN_PART, relation, name)
   }
-  add('styles.xml', 'styles', stylesXml(design, layout.namedStyles ?? []), wordType('styles'))
+  add('styles.xml', 'styles', wordStyles(design, layout.namedStyles ?? []), wordType('styles'))
   const numbering = `<w:numbering ${ROOT_ATTRIBUTES}>${context.numbering.toXml()}</w:numbering>`
   add('numbering.xml', 'numbering', numbering, wordType('numbering'))
   add('theme/theme1.xml', 'theme', themeXml(design.colors, design.fonts), THEME_TYPE)
@@ -79,7 +79,7 @@ export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'doc
   add('settings.xml', 'settings', settings, wordType('settings'))
   context.notes.finish()
   addComments(pack, threads)
-  addSources(pack, layout)
+  addSourcesPart(pack, layout)
   pack.addXml(
     'docProps/core.xml',
     coreXml(layout, title),
@@ -88,7 +88,7 @@ export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'doc
   return pack.finish()
 }
 
-function bodyXml(context: DocxContext, part: TextPart, doc: DocumentJson): string {
+function bodyXml(context: DocxWriteContext, part: TextPart, doc: DocumentJson): string {
   const { layout } = context.input
   const scope = { context, part, comments: new CommentRanges(doc, context.threads) }
   const sections = sectionsOf(doc.content, layout)
@@ -103,10 +103,10 @@ function bodyXml(context: DocxContext, part: TextPart, doc: DocumentJson): strin
     .join('')
 }
 
-function backgroundXml({ input, media }: DocxContext, part: TextPart): string {
+function backgroundXml({ input, media }: DocxWriteContext, part: TextPart): string {
   const fill = cleanDesign(input.layout).pageFill ?? null
   const digits = hexColor(input.layout.pageColor)
-  const picture = fill?.kind === 'picture' ? loadedImage({ src: fill.src }) : undefined
+  const picture = fill?.kind === 'picture' ? loadImage({ src: fill.src }) : undefined
   const pictureId =
     fill?.kind === 'picture' && picture
       ? part.picture(media.add(fill.src, picture, 'quorvel-page'))
@@ -139,7 +139,7 @@ function coreXml({ properties }: DocLayout, title: string): string {
 }
 
 /** The citation sources, in the part where Word keeps its own. */
-function addSources(pack: PackageWriter, { importedSources, citationStyle }: DocLayout): void {
+function addSourcesPart(pack: PackageWriter, { importedSources, citationStyle }: DocLayout): void {
   if (!importedSources?.length) return
   const item = 'customXml/item1.xml'
   const id = crypto.randomUUID().toUpperCase()

@@ -8,9 +8,9 @@ import { KEPT_IN, storedFormat } from '../../../schema/inlineFormat'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { displayValue, mergeFieldLabel } from '../../../schema/plainText'
 import type { Scope } from './context'
-import { complexField, isShortField, type RunForm, runXml, shortField, textRun } from './fields'
-import { pictureRun } from './pictures'
-import { fonts, markProps, type Props, value } from './props'
+import { complexField, isWordField, type RunForm, runXml, textRun, wordField } from './fields'
+import { imageRun } from './pictures'
+import { fonts, type Props, runOptions, value } from './props'
 import { formerLook, isRevised, type RunRevision, revisedXml, revisionOf } from './revisions'
 
 /** A node to write, or a part of its text: a code block's lines cut their text nodes. */
@@ -34,7 +34,7 @@ function marksOf({ type, marks, attrs }: NodeJson): readonly MarkJson[] {
   return storedFormat(attrs?.[KEPT_IN[type]])
 }
 
-export function inlineXml(pieces: readonly Piece[], scope: Scope, look: Props = {}): string {
+export function inlineRuns(pieces: readonly Piece[], scope: Scope, look: Props = {}): string {
   const writer = new InlineWriter(scope, look)
   pieces.forEach((piece, i) => void writer.add(piece, pieces[i + 1]?.node))
   return writer.finish()
@@ -81,7 +81,7 @@ class InlineWriter {
       this.revised = { revision, runs: [] }
     }
     const form: RunForm = {
-      props: { ...this.look, ...markProps(marks) },
+      props: { ...this.look, ...runOptions(marks) },
       more: formerLook(context, revision),
       deleted: revision.deleted !== undefined,
     }
@@ -141,11 +141,11 @@ class InlineWriter {
     const { type, attrs = {} } = node
     if (type === 'text') return text && textRun(text, form)
     if (type === 'hardBreak') return runXml('<w:br/>', form)
-    if (type === 'image') return pictureRun(attrs, this.scope, form)
+    if (type === 'image') return imageRun(attrs, this.scope, form)
     if (type === 'bookmark') return this.bookmarkXml(String(attrs.name ?? ''), next)
     if (type === 'noteRef') return this.noteXml(attrs, form)
     if (type === 'leaderTab') return runXml('<w:tab/>', form)
-    if (type === 'contentControl') return this.controlXml(attrs, form)
+    if (type === 'contentControl') return this.controlRuns(attrs, form)
     if (type === 'attachment') {
       return textRun(`[مرفق: ${attrs.name}]`, { ...form, props: { ...form.props, color: value('5E6B78') } })
     }
@@ -153,7 +153,7 @@ class InlineWriter {
       return complexField(mergeInstruction(node) ?? '', textRun(mergeFieldLabel({ type, attrs }), form), form)
     }
     if (type === 'crossRef' && attrs.show === 'captionText') return textRun(String(attrs.cached ?? ''), form)
-    return isShortField(type) ? shortField(node, form, this.revised !== null) : ''
+    return isWordField(type) ? wordField(node, form, this.revised !== null) : ''
   }
 
   private bookmarkXml(name: string, next?: NodeJson): string {
@@ -177,7 +177,7 @@ class InlineWriter {
   }
 
   /** Its text has no look of its own: the control gives it one. */
-  private controlXml(attrs: Record<string, any>, { deleted }: RunForm): string {
+  private controlRuns(attrs: Record<string, any>, { deleted }: RunForm): string {
     const properties = controlPropsXml(attrs, this.scope.context.ids.next('control', FIRST_CONTROL))
     return `<w:sdt>${properties}<w:sdtContent>${this.controlContent(attrs, { deleted })}</w:sdtContent></w:sdt>`
   }
@@ -185,7 +185,7 @@ class InlineWriter {
   private controlContent(attrs: Record<string, any>, form: RunForm): string {
     const shown = displayValue(attrs)
     if (attrs.kind === 'picture' && attrs.value) {
-      return pictureRun({ src: attrs.value, width: CONTROL_PICTURE_WIDTH }, this.scope, form)
+      return imageRun({ src: attrs.value, width: CONTROL_PICTURE_WIDTH }, this.scope, form)
     }
     if (attrs.kind === 'checkbox') return textRun(shown, { ...form, props: fonts('MS Gothic') })
     if (shown) return textRun(shown, form)

@@ -2,21 +2,20 @@
 import type { PackageWriter } from '../../../../office'
 import { cleanNotes, NUMBER_FORMATS } from '../../../references/model/notes'
 import { noteContent } from '../../pictures'
-import { PARAGRAPH_STYLES } from '../names'
 import { blocksXml } from './blocks'
-import { type DocxContext, MAIN_PART, ROOT_ATTRIBUTES, TextPart, WORD, wordType } from './context'
+import { type DocxWriteContext, MAIN_PART, ROOT_ATTRIBUTES, TextPart, WORD, wordType } from './context'
 import { type RunForm, runXml } from './fields'
 import { value } from './props'
 
 export type NoteKind = 'footnote' | 'endnote'
 
-export const NOTE_STYLES = { footnote: 'FootnoteReference', endnote: 'EndnoteReference' }
+const NOTE_STYLES = { footnote: 'FootnoteReference', endnote: 'EndnoteReference' }
 const SEPARATORS = ['separator', 'continuationSeparator']
 
 export class Notes {
   private readonly notes: Record<NoteKind, string[]> = { footnote: [], endnote: [] }
   private readonly parts: Record<NoteKind, TextPart>
-  context!: DocxContext
+  context!: DocxWriteContext
 
   constructor(private readonly pack: PackageWriter) {
     this.parts = {
@@ -71,8 +70,6 @@ export class Notes {
     return (['footnote', 'endnote'] as const).filter(kind => this.notes[kind].length)
   }
 }
-
-export const noteStyle = (kind: NoteKind) => PARAGRAPH_STYLES[kind].id
 
 /** How notes are numbered, as every section says it. */
 export function noteSettingsXml(notes: unknown): string {

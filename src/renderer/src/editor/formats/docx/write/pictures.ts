@@ -1,6 +1,6 @@
 // Pictures in the text of a Word file: in a line, beside the text, or at a place of the page.
 import { escapeXml } from '../../../../office'
-import { loadedImage } from '../../pictures'
+import { loadImage } from '../../pictures'
 import { BASE_LAYER } from '../names'
 import type { Scope } from './context'
 import { type RunForm, runXml, textRun } from './fields'
@@ -24,8 +24,8 @@ const WRAPS: Record<string, string> = {
 
 type Attrs = Record<string, any>
 
-export function pictureRun(attrs: Attrs, { context, part }: Scope, form: RunForm = {}): string {
-  const picture = loadedImage(attrs, context.decoded)
+export function imageRun(attrs: Attrs, { context, part }: Scope, form: RunForm = {}): string {
+  const picture = loadImage(attrs, context.decoded)
   if (!picture) return missingPicture(attrs, form)
   const { width, height } = picture
   const id = context.ids.next('drawing', 1)
@@ -78,5 +78,6 @@ function placed(attrs: Attrs, size: string, drawing: string): string {
 /** Says what stood here: an empty place would look like nothing was lost. */
 function missingPicture(attrs: Attrs, form: RunForm): string {
   const name = attrs.alt || String(attrs.src ?? '').slice(0, 60)
+  // Arabic data: part of the file, which is the same whoever writes it.
   return textRun(`[صورة: ${name}]`, { ...form, props: { ...form.props, ...ITALIC, color: value('808080') } })
 }

@@ -119,7 +119,7 @@ const MARK_PROPS: Record<string, (attrs: Record<string, any>) => Props> = {
 }
 
 /** The look that marks give a run. */
-export function markProps(marks: readonly MarkJson[] = []): Props {
+export function runOptions(marks: readonly MarkJson[] = []): Props {
   const props: Props = {}
   for (const { type, attrs } of marks) {
     if (Object.hasOwn(MARK_PROPS, type)) Object.assign(props, MARK_PROPS[type](attrs ?? {}))

@@ -3,8 +3,8 @@ import { escapeXml } from '../../../../office'
 import type { MarkJson } from '../../../schema/json'
 import { FORMAT_MARKS, readBlockRevision } from '../../../schema/revisions'
 import { NO_AUTHOR } from '../names'
-import type { DocxContext } from './context'
-import { markProps, runProps } from './props'
+import type { DocxWriteContext } from './context'
+import { runOptions, runProps } from './props'
 
 interface Stamp {
   author: string
@@ -42,13 +42,17 @@ export function revisionOf(marks: readonly MarkJson[] = []): RunRevision {
 
 export const isRevised = ({ inserted, deleted }: RunRevision) => Boolean(inserted ?? deleted)
 
-function stampXml({ ids }: DocxContext, { author, date }: Stamp): string {
+function stampXml({ ids }: DocxWriteContext, { author, date }: Stamp): string {
   const when = date && ` w:date="${escapeXml(date)}"`
   return `w:id="${ids.next('revision', FIRST_ID)}" w:author="${escapeXml(author || NO_AUTHOR)}"${when}`
 }
 
 /** Finished runs inside the elements that tell who inserted and who deleted them. */
-export function revisedXml(context: DocxContext, { inserted, deleted }: RunRevision, runs: string): string {
+export function revisedXml(
+  context: DocxWriteContext,
+  { inserted, deleted }: RunRevision,
+  runs: string,
+): string {
   let xml = runs
   if (deleted) xml = `<w:del ${stampXml(context, deleted)}>${xml}</w:del>`
   if (inserted) xml = `<w:ins ${stampXml(context, inserted)}>${xml}</w:ins>`
@@ -56,9 +60,9 @@ export function revisedXml(context: DocxContext, { inserted, deleted }: RunRevis
 }
 
 /** The last of a run's properties: the look that it had before a change of format. */
-export function formerLook(context: DocxContext, { format }: RunRevision): string {
+export function formerLook(context: DocxWriteContext, { format }: RunRevision): string {
   if (!format) return ''
-  return `<w:rPrChange ${stampXml(context, format)}><w:rPr>${runProps(markProps(formerMarks(format.before)))}</w:rPr></w:rPrChange>`
+  return `<w:rPrChange ${stampXml(context, format)}><w:rPr>${runProps(runOptions(formerMarks(format.before)))}</w:rPr></w:rPrChange>`
 }
 
 function formerMarks(before: string): MarkJson[] {
@@ -71,13 +75,13 @@ function formerMarks(before: string): MarkJson[] {
 }
 
 /** The revision of a paragraph mark or a table row as an empty element; '' without one. */
-export function blockRevisionXml(context: DocxContext, trackBlock: unknown): string {
+export function blockRevisionXml(context: DocxWriteContext, trackBlock: unknown): string {
   const revision = readBlockRevision(trackBlock)
   return revision ? `<w:${revision.kind} ${stampXml(context, revision)}/>` : ''
 }
 
 /** The run that stands for a whole block, inside that block's revision. */
-export function revisedBlockXml(context: DocxContext, trackBlock: unknown, run: string): string {
+export function revisedBlockXml(context: DocxWriteContext, trackBlock: unknown, run: string): string {
   const revision = readBlockRevision(trackBlock)
   return revision ? `<w:${revision.kind} ${stampXml(context, revision)}>${run}</w:${revision.kind}>` : run
 }

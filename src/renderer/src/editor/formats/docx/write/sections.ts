@@ -69,7 +69,7 @@ export function sectionXml({ nodes, columns, kind }: DocxSection, layout: DocLay
     pageBorder ? pageBordersXml(pageBorder) : '',
     lineNumbersXml(layout),
     `<w:pgNumType w:fmt="${format}"${isFirst ? ` w:start="${layout.pageNumberStart}"` : ''}/>`,
-    columns.count > 1 ? columnsXml(columns, textWidth(layout)) : '',
+    columns.count > 1 ? wordColumns(columns, textWidth(layout)) : '',
     vAlign === 'center' || vAlign === 'bottom' ? `<w:vAlign w:val="${vAlign}"/>` : '',
     isFirst && layout.firstPageDifferent ? '<w:titlePg/>' : '',
     // Without it the first column of an Arabic text stands at the left.
@@ -90,7 +90,7 @@ function lineNumbersXml(layout: DocLayout): string {
   return `<w:lnNumType w:countBy="${countBy}" w:start="${start}"${gap} w:restart="${RESTARTS[mode]}"/>`
 }
 
-function columnsXml(columns: ColumnSettings, width: number): string {
+function wordColumns(columns: ColumnSettings, width: number): string {
   const { count, equal, spacing, spacings, line } = columns
   const gap = (i: number) => twips(spacings[i] ?? spacing)
   const own = equal

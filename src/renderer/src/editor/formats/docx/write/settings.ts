@@ -5,7 +5,7 @@ import { cleanHyphenation, type DocLayout } from '../../../pageLayout/model'
 import { cleanProtection, isProtected, type ProtectionSettings } from '../../../review/protection'
 import { ROOT_ATTRIBUTES } from './context'
 
-const EDITS = { readOnly: 'readOnly', comments: 'comments', tracked: 'trackedChanges' }
+const PROTECTION_WORD = { readOnly: 'readOnly', comments: 'comments', tracked: 'trackedChanges' }
 const HASH = 'w:algorithmName="SHA-512"'
 const SPINS = 100_000
 
@@ -43,7 +43,7 @@ export function settingsXml(layout: DocLayout, notes: string, hasBackground: boo
 export function protectionXml({ mode, formatting, hash, salt, legacy }: ProtectionSettings): string {
   return [
     '<w:documentProtection',
-    mode && ` w:edit="${EDITS[mode]}"`,
+    mode && ` w:edit="${PROTECTION_WORD[mode]}"`,
     formatting && ' w:formatting="1"',
     ' w:enforcement="1"',
     hash &&

@@ -38,7 +38,7 @@ function styleXml({ type, id, name, basedOn, next, isDefault, quick, paragraph, 
 }
 
 /** The whole part. */
-export function stylesXml(design: Design, namedStyles: readonly NamedStyle[]): string {
+export function wordStyles(design: Design, namedStyles: readonly NamedStyle[]): string {
   const { fonts: scheme, bodySize, spacing, set, colors } = design
   const color = (token: string) => hexColor(resolveColor(colors, token))!
   const styles: Style[] = [

@@ -28,7 +28,7 @@ interface Grid {
   lookOf: (row: number, column: number) => CellLook | null
 }
 
-export function tableXml(table: NodeJson, scope: Scope): string {
+export function tableBlock(table: NodeJson, scope: Scope): string {
   const { attrs = {}, content = [] } = table
   const { columns, rows } = tableGrid(table)
   const widths = rows[0]?.flatMap(cellWidths) ?? []
@@ -136,7 +136,7 @@ function cellXml(
     `<w:tcW w:w="${width}" w:type="dxa"/>`,
     span > 1 ? `<w:gridSpan w:val="${span}"/>` : '',
     merge,
-    bordersXml(attrs, look, rtl),
+    cellBorders(attrs, look, rtl),
     shade ? `<w:shd ${fill(shade)}/>` : '',
     attrs.textDir ? `<w:textDirection w:val="${attrs.textDir === 'down' ? 'tbRl' : 'btLr'}"/>` : '',
     attrs.verticalAlign ? `<w:vAlign w:val="${vertical}"/>` : '',
@@ -151,7 +151,7 @@ function lookProps(look: CellLook | null): Props {
   return { ...(look?.bold && BOLD), ...(color && { color: value(color) }) }
 }
 
-function bordersXml(
+function cellBorders(
   { borderless, borders }: Record<string, any>,
   look: CellLook | null,
   rtl: boolean,

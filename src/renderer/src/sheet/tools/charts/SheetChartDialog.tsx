@@ -16,7 +16,7 @@ export interface ChartArgs {
   id?: string
 }
 
-export const CHART_DIALOG: Hosted<ChartArgs> = { slot: 'dialog', View: ChartDialog }
+export const CHART_DIALOG: Hosted<ChartArgs> = { slot: 'dialog', View: SheetChartDialog }
 
 const LINES: readonly Choice<string>[] = [
   { value: 'cols', label: 'الأعمدة' },
@@ -36,7 +36,7 @@ const COLORS: readonly Choice<string>[] = [
   ...Object.keys(PALETTES).map(value => ({ value, label: PALETTE_LABELS[value] ?? value })),
 ]
 
-function ChartDialog({ args: { def: start, id }, onClose }: HostedProps<ChartArgs>) {
+function SheetChartDialog({ args: { def: start, id }, onClose }: HostedProps<ChartArgs>) {
   const ctl = useController()
   const [def, setDef] = useState(start)
   // Keys in the range field do not wait for a thumbnail of every kind.

@@ -8,8 +8,12 @@ import { type EditorContext, isPaged, surfaceOf } from '../../editor/actions'
 import { SCREEN_COMMANDS } from '../../editor/actions/screenCommands'
 import type { WordSeed } from '../../editor/formats/seed'
 import { whenLaidOut } from '../../editor/pageLayout/laidOut'
+import { FindBar } from '../../editor/tools/find/FindBar'
+import { DrawingDialogs } from '../../editor/tools/insert/DrawingDialogs'
 import { useMacros } from '../../editor/tools/macros/useMacros'
+import { ContextMenu } from '../../editor/tools/menu/ContextMenu'
 import { ReadAloudBar } from '../../editor/tools/readAloud/ReadAloudBar'
+import { Ruler } from '../../editor/tools/ruler/Ruler'
 import { LineFocus } from '../../editor/tools/view/LineFocus'
 import { ReadModeBar } from '../../editor/tools/view/ReadModeBar'
 import { useScrollTogether } from '../../editor/tools/view/windows'
@@ -22,7 +26,7 @@ import {
   WordQuickAccess,
 } from '../../editor/workspace'
 import { COMMANDS, DIALOGS, PANES } from '../../editor/workspace/lists'
-import { PLACES } from '../../editor/workspace/places'
+import { Ribbon } from '../../editor/workspace/Ribbon'
 import { tr } from '../../i18n'
 import { Icon, PrintMarking, useDialogs, useToast, useWindowChrome } from '../../ui'
 import {
@@ -46,7 +50,7 @@ import { restoreVersion, VersionPreview } from './versions'
 import { WORDS } from './words'
 import './word.css'
 
-export function WordBody(props: BodyProps<WordSeed>) {
+export function EditorBody(props: BodyProps<WordSeed>) {
   const { session, store, docId, seed, online, document, onClose } = props
   useWindowChrome('brand')
   const dialogs = useDialogs()
@@ -65,9 +69,9 @@ export function WordBody(props: BodyProps<WordSeed>) {
   const isSplit = split && view.mode !== 'read'
   // Commands act on the half of a split that was entered last.
   const [entered, setEntered] = useState<Editor | null>(null)
-  const active = isSplit && second && entered === second ? second : editor
+  const activeEditor = isSplit && second && entered === second ? second : editor
   const current = useRef<Editor | null>(null)
-  current.current = active
+  current.current = activeEditor
   const workspace = useRef<HTMLDivElement>(null)
 
   const saving = useSaving({
@@ -109,17 +113,17 @@ export function WordBody(props: BodyProps<WordSeed>) {
   })
   const design = useEditorSettings({ editor, actions, shown: settings.shown, unknown })
   useFontsInUse(editor, design)
-  useKeyboardHome(active)
+  useKeyboardHome(activeEditor)
   useScrollTogether(workspace)
   useFocusView(view.focus)
   usePrintSeed(seed, editor)
 
   const page = { actions, screen, shown: settings.shown }
-  const context = active && { editor: active, actions }
+  const context = activeEditor && { editor: activeEditor, actions }
   const enterFirst = ({ target }: SyntheticEvent) => {
     if (workspace.current?.contains(target as Node)) setEntered(null)
   }
-  const linked = saving.path ?? store.pathOfDoc(docId) ?? (seed?.file?.path || null)
+  const linked = saving.lastSavePath ?? store.pathOfDoc(docId) ?? (seed?.file?.path || null)
   return (
     <div
       className="word"
@@ -143,8 +147,8 @@ export function WordBody(props: BodyProps<WordSeed>) {
         }}
         sensitivity={settings.layout.sensitivity}
         onLeave={() => void leave()}
-        onNamed={() => active?.view.focus()}
-        onSearch={PLACES.FindBar && (text => actions.openFind(false, text))}
+        onNamed={() => activeEditor?.view.focus()}
+        onSearch={text => actions.openFind(false, text)}
       >
         {context && <WordQuickAccess {...context} />}
       </TitleBar>
@@ -153,7 +157,13 @@ export function WordBody(props: BodyProps<WordSeed>) {
         <main className="word-main" onFocusCapture={enterFirst} onPointerDownCapture={enterFirst}>
           {context && view.mode === 'read' && <ReadMode {...context} workspace={workspace} />}
           {context && <RulerPlace {...context} />}
-          <Page {...page} editor={editor} isActive={active === editor} workspace={workspace} open={open} />
+          <Page
+            {...page}
+            editor={editor}
+            isActive={activeEditor === editor}
+            workspace={workspace}
+            open={open}
+          />
           {editor && surfaceOf(view) === 'column' && view.lineFocus > 0 && (
             <LineFocus editor={editor} lines={view.lineFocus} workspace={workspace} />
           )}
@@ -161,7 +171,7 @@ export function WordBody(props: BodyProps<WordSeed>) {
             <SplitPane
               {...page}
               editor={second}
-              isActive={active === second}
+              isActive={activeEditor === second}
               open={openSecond}
               unknown={unknown}
               onEnter={setEntered}
@@ -183,7 +193,9 @@ export function WordBody(props: BodyProps<WordSeed>) {
         {context && <Pane {...context} />}
       </div>
       {/* A half that was opened without pages has never counted them. */}
-      {editor && active && <StatusBar editor={isPaged(view) ? active : editor} actions={actions} />}
+      {editor && activeEditor && (
+        <StatusBar editor={isPaged(view) ? activeEditor : editor} actions={actions} />
+      )}
       {context && <Over {...context} screen={screen} />}
       {view.focus && (
         <button type="button" className="btn leave-focus" onClick={() => actions.setView({ focus: false })}>
@@ -204,14 +216,13 @@ interface ScreenContext extends EditorContext {
 /** Between the title bar and the page. */
 function Bars({ screen, unknown, ...context }: ScreenContext & { unknown: boolean }) {
   const { editor, actions } = context
-  const { Ribbon, FindBar } = PLACES
   const notices = [
     actions.viewing && 'وضع العرض: يمكنك القراءة فقط. للتعديل اختر "تحرير" من أعلى الشريط.',
     unknown && 'في هذا المستند ما لا تعرفه هذه النسخة من البرنامج، لذلك يُفتح للقراءة فقط.',
   ]
   return (
     <>
-      {Ribbon && <Ribbon {...context} />}
+      <Ribbon {...context} />
       {notices.map(
         notice =>
           notice && (
@@ -220,7 +231,7 @@ function Bars({ screen, unknown, ...context }: ScreenContext & { unknown: boolea
             </p>
           ),
       )}
-      {FindBar && screen.find && (
+      {screen.find && (
         <FindBar {...screen.find} editor={editor} toast={actions.toast} onClose={screen.closeFind} />
       )}
     </>
@@ -252,8 +263,7 @@ function ReadMode({
 
 function RulerPlace({ editor, actions }: EditorContext) {
   const { showRuler, viewing, view, layout, setLayout, zoom } = actions
-  const { Ruler } = PLACES
-  if (!Ruler || !showRuler || viewing || surfaceOf(view) !== 'pages') return null
+  if (!showRuler || viewing || surfaceOf(view) !== 'pages') return null
   return <Ruler editor={editor} layout={layout} setLayout={setLayout} zoom={zoom} />
 }
 
@@ -267,16 +277,13 @@ function Pane(context: EditorContext) {
 function Over({ screen, ...context }: ScreenContext) {
   useCommandKeys(ALL_COMMANDS, context)
   const Dialog = screen.dialog && DIALOGS[screen.dialog]
-  const { ContextMenu, DrawingDialogs } = PLACES
   return (
     <>
       {Dialog && <Dialog {...context} onClose={screen.closeDialog} />}
-      {DrawingDialogs && screen.drawing && (
+      {screen.drawing && (
         <DrawingDialogs {...context} request={screen.drawing} onClose={() => screen.setDrawing(null)} />
       )}
-      {ContextMenu && screen.menu && (
-        <ContextMenu {...context} request={screen.menu} onClose={screen.closeMenu} />
-      )}
+      {screen.menu && <ContextMenu {...context} request={screen.menu} onClose={screen.closeMenu} />}
     </>
   )
 }

@@ -6,7 +6,7 @@ import type { WordSeed } from '../../editor/formats/seed'
 import { GUARD_ORIGIN, isEmpty, plant, readContent } from '../../editor/live/firstContent'
 import { type DocumentContent, DocumentScreen, OwnChanges } from '../document'
 import type { EditorScreenProps } from '../registry'
-import { WordBody } from './WordBody'
+import { EditorBody } from './EditorBody'
 import { WORDS } from './words'
 
 /** A paragraph that others wrote in stays with their words. */
@@ -18,6 +18,6 @@ const CONTENT: DocumentContent<WordSeed> = {
   watchChanges: ydoc => new OwnChanges(ydoc, readContent, [GUARD_ORIGIN], mayGo),
 }
 
-export default function WordScreen(props: EditorScreenProps) {
-  return <DocumentScreen screen={props} content={CONTENT} words={WORDS} Body={WordBody} />
+export default function EditorScreen(props: EditorScreenProps) {
+  return <DocumentScreen screen={props} content={CONTENT} words={WORDS} Body={EditorBody} />
 }

@@ -1,7 +1,7 @@
-// The picture of one pen in the rack.
+// The picture of one pen on a Draw tab.
 
 import { useId } from 'react'
-import type { PenSpec } from '../../../ink'
+import type { PenSpec } from '../../ink'
 
 const PENCIL = { body: '#9ca3af', cone: '#f3d9a4', point: '#374151' }
 const GALAXY = ['#1e1b4b', '#6d28d9', '#0ea5e9']

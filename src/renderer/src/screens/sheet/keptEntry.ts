@@ -1,0 +1,82 @@
+// What is being typed into a cell is no part of the workbook yet. It is kept beside it, and a crash leaves it open again.
+
+import { recordOf } from '../../../../common/cleaning'
+import { accountDb } from '../../lib/accountDb'
+import type { SheetController } from '../../sheet/commands'
+
+interface KeptEntry {
+  /** The name of a lock that the screen holds while it lives. */
+  owner: string
+  sheetId: string
+  r: number
+  c: number
+  text: string
+}
+
+const KEEP_EVERY_MS = 300
+
+const warn = (error: unknown) => console.warn('[cell entry]', error)
+
+function entryOf(saved: unknown): KeptEntry | undefined {
+  const { owner, sheetId, r, c, text } = recordOf(saved) ?? {}
+  const isWhole =
+    [owner, sheetId, text].every(value => typeof value === 'string') && [r, c].every(Number.isInteger)
+  return isWhole ? (saved as KeptEntry) : undefined
+}
+
+/** `stored` answers when the workbook's own changes are on the disk. Gives the function that ends the keeping. */
+export function keepEntry(ctl: SheetController, stored: () => Promise<unknown>): () => void {
+  const { session, docId } = ctl.screen
+  const owner = `entry:${crypto.randomUUID()}`
+  const change = (how: (kept?: KeptEntry) => KeptEntry | undefined) =>
+    accountDb(session.user.id).change(`entry:${docId}`, saved => how(entryOf(saved)))
+  let release: () => void
+  const life = new Promise<void>(resolve => {
+    release = resolve
+  })
+  let isOver = false
+  let isKept = false
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  function keep(): void {
+    timer = undefined
+    const { edit } = ctl.editing
+    if (!edit) return
+    isKept = true
+    change(() => ({ owner, sheetId: edit.sheetId, ...edit.sel.active, text: edit.text })).catch(warn)
+  }
+
+  function forget(): void {
+    if (!isKept) return
+    isKept = false
+    stored()
+      .then(() => change(kept => (kept?.owner === owner && !isKept ? undefined : kept)))
+      .catch(warn)
+  }
+
+  async function resume(): Promise<void> {
+    const lost = await change(kept => kept)
+    if (!lost) return
+    const { held = [] } = await navigator.locks.query()
+    if (isOver || ctl.editing.edit || held.some(({ name }) => name === lost.owner)) return
+    if (ctl.book.sheet(lost.sheetId)) ctl.goTo(lost.sheetId, lost.r, lost.c)
+    if (ctl.sheet.id === lost.sheetId && ctl.editing.start(lost.text, 'edit')) keep()
+    else await change(kept => (kept?.owner === lost.owner ? undefined : kept))
+  }
+
+  void navigator.locks.request(owner, () => life)
+  resume().catch(warn)
+  const stopListening = ctl.subscribe(() => {
+    if (ctl.editing.edit) timer ??= setTimeout(keep, KEEP_EVERY_MS)
+    else forget()
+  })
+  return () => {
+    isOver = true
+    stopListening()
+    clearTimeout(timer)
+    // A file from the command line takes the screen without asking: the entry waits for the next opening.
+    if (ctl.editing.edit) keep()
+    else forget()
+    release()
+  }
+}

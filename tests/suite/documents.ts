@@ -1,0 +1,28 @@
+// New documents for the walk: written into the account as another device would, and shown by loading the page anew.
+
+import type { Page } from 'playwright-core'
+import type * as Y from 'yjs'
+import { type DocKind, newFileId } from '../../src/renderer/src/lib/apps'
+import type { Program } from '../program'
+import { device, sessionOf } from '../wordDocuments'
+
+export const PICTURE =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAAAAAA6fptVAAAACklEQVR4nGNoAAAAggCBd81ytgAAAABJRU5ErkJggg=='
+
+export async function showNew(program: Program, page: Page, kind: DocKind, plant: (ydoc: Y.Doc) => void) {
+  const docId = newFileId(kind)
+  const other = device(await sessionOf(page), docId, 'Walk')
+  await other.synced
+  other.ydoc.transact(() => plant(other.ydoc))
+  await other.saved()
+  other.close()
+  await page.locator('button').first().waitFor({ state: 'attached' }) // a screen that comes later notes its own document
+  await page.evaluate(([name, id]) => sessionStorage.setItem(name, id), [`quorvel.openDoc.${kind}`, docId])
+  await program.reload(page)
+}
+
+/** Presses the buttons of these English names in turn, the first of them a tab. */
+export async function go(page: Page, tab: string, ...buttons: string[]): Promise<void> {
+  await page.getByRole('tab', { name: tab, exact: true }).click()
+  for (const name of buttons) await page.locator('.rb-panel').getByRole('button', { name, exact: true }).click()
+}

@@ -1,0 +1,18 @@
+// What the walk through every control lets pass, and why.
+
+import type { AppKind } from '../../src/common/apps'
+
+/** Presses that rightly leave everything as it is. */
+export const QUIET: readonly { app?: AppKind; control: RegExp; why: string }[] = [
+  { control: / > Undo > (Undo|Redo)$/, why: 'the walk itself undoes, so there may be no step left for them' },
+  { app: 'word', control: /Drop Cap > None$/, why: 'in force, and its other choices are dialogs' },
+]
+
+/** Arabic that belongs on an English screen: by the elements it stands in, or by its words. */
+export const ARABIC_BY_RIGHT: readonly { inside?: string; text?: RegExp; why: string }[] = [
+  {
+    inside: '.doc-content :not([data-ui], [data-ui] *), .pw-words, .pw-words *',
+    why: 'what a command writes into a text (a cover, a header, a quick table) is the user’s from then on, and starts in Arabic',
+  },
+  { text: /\d+ \S+ 20\d\d$/, why: 'a date as it would be written into an Arabic text' },
+]

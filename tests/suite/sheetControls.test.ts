@@ -1,0 +1,6 @@
+// Every control of the spreadsheet.
+
+import { testEveryControl } from './everyControl'
+import { SHEET } from './sheet'
+
+testEveryControl(SHEET)

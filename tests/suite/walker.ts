@@ -1,0 +1,248 @@
+// The walk through an app in English: every control of every tab is pressed, and every entry of the menus behind them.
+// Each press starts from the same document and selection, and must change the screen or the document, or say something.
+
+import type { Page } from 'playwright-core'
+import type { AppKind } from '../../src/common/apps'
+import { type Program, until } from '../program'
+import { ARABIC_BY_RIGHT, QUIET } from './exceptions'
+import { type Control, type DocumentHooks, installProbe, type Outcome } from './probe'
+
+/** A document with something selected, and the controls that are tried on it. */
+export interface Scene {
+  name: string
+  /** By their English names. */
+  tabs: readonly string[]
+  /** Bars that are no tabs: their selectors by name. */
+  bars?: Readonly<Record<string, string>>
+  /** Once for each new document: what leads from it to this scene. */
+  enter?: (page: Page) => Promise<unknown>
+  /** Before every press. */
+  select?: (page: Page) => Promise<unknown>
+}
+
+export interface App {
+  kind: AppKind
+  /** Runs in the page. */
+  hooks: () => DocumentHooks
+  /** Shows a new document with the same content each time, in a page that was loaded anew. */
+  open: (program: Program, page: Page) => Promise<void>
+  scenes: readonly Scene[]
+}
+
+export const TAB_STRIP = { 'Tab strip': '.rb-tabs-end' }
+const PANEL = '.rb-panel'
+/** A press that does nothing within this is tried again on a new document. */
+const SOON_MS = 400
+/** Only a press that never does anything takes all of it. */
+const AT_LAST_MS = Number(process.env.AT_LAST_MS ?? 30_000)
+const DEEPEST_MENU = 4
+
+/** Of the tiles of a gallery, which all run the same code, the first, the middle and the last. */
+function sample(controls: Control[]): Control[] {
+  return controls.filter(control => {
+    const tiles = controls.filter(({ gallery }) => gallery && gallery === control.gallery)
+    return tiles.length <= 8 || [0, tiles.length >> 1, tiles.length - 1].includes(tiles.indexOf(control))
+  })
+}
+
+export class Walker {
+  readonly faults: string[] = []
+  /** Every tab that was on the strip at some time. */
+  readonly tabsSeen = new Set<string>()
+  presses = 0
+  private readonly arabicSeen = new Set<string>()
+  private scene!: Scene
+  private place = { name: '', selector: PANEL }
+  private start = { content: '', state: '', controls: [] as Control[] }
+  private path: readonly string[] = []
+  private windows = 0
+  private patience = AT_LAST_MS
+
+  private constructor(
+    private readonly program: Program,
+    private readonly page: Page,
+    private readonly app: App,
+  ) {}
+
+  static async start(program: Program, page: Page, app: App): Promise<Walker> {
+    const walker = new Walker(program, page, app)
+    page.on('pageerror', error => walker.fault(`throws ${error.stack ?? error}`))
+    page.on('console', message => {
+      // What is fetched from the internet may fail: the program then says so itself.
+      if (message.type() === 'error' && !message.text().startsWith('Failed to load resource'))
+        walker.fault(`logs ${message.text()}`)
+    })
+    page.on('filechooser', () => undefined) // with a listener the browser shows none
+    page.context().on('page', () => walker.windows++)
+    return walker
+  }
+
+  /** Gives what is wrong in the scene. */
+  async walk(scene: Scene, patience = AT_LAST_MS): Promise<string[]> {
+    this.patience = patience
+    this.scene = scene
+    const tabs = scene.tabs.map(name => [name, PANEL])
+    for (const [i, [name, selector]] of [...tabs, ...Object.entries(scene.bars ?? {})].entries()) {
+      this.place = { name, selector }
+      this.path = []
+      await (i ? this.noteStart() : this.openAnew())
+      await this.read()
+      if (!this.start.controls.length) this.fault('has no controls')
+      for (const control of this.start.controls) await this.visit([], control, [])
+    }
+    return this.faults.splice(0)
+  }
+
+  private get where(): string {
+    return [this.place.name, ...this.path].join(' > ')
+  }
+
+  private fault(what: string): void {
+    this.faults.push(`${this.where}: ${what}`)
+    if (process.env.WALK_LOG) process.getBuiltinModule('fs').appendFileSync(`${process.env.WALK_LOG}/${this.app.kind}`, `[${this.scene?.name}] ${this.where}: ${what.slice(0, 300)}\n`)
+  }
+  private trace(what: string): void {
+    if (process.env.WALK_LOG) process.getBuiltinModule('fs').appendFileSync(`${process.env.WALK_LOG}/${this.app.kind}.trace`, `${new Date().toISOString().slice(14,22)} [${this.scene?.name}] ${this.where}: ${what}\n`)
+  }
+
+  private async visit(menus: string[], control: Control, neighbours: Control[]): Promise<void> {
+    if (!control.isEnabled) return this.trace(`disabled ${control.name}`)
+    const path = [...menus, control.name]
+    this.path = path
+    this.presses++
+    let outcome = await this.press(path, control.isChosen ? 0 : SOON_MS)
+    const isExcused = QUIET.some(({ app, control }) => (app ?? this.app.kind) === this.app.kind && control.test(this.where))
+    if (!isExcused && (outcome === 'absent' || outcome === 'nothing'))
+      outcome = await this.insist(path, control, neighbours)
+    this.trace(outcome)
+    if (outcome === 'absent' && !isExcused) this.fault('cannot be found again')
+    if (outcome === 'nothing' && !isExcused) this.fault('does nothing')
+    await this.read()
+    const entries =
+      outcome === 'menu' && path.length < DEEPEST_MENU
+        ? await this.page.evaluate(() => probe.controls(null))
+        : []
+    await this.takeBack()
+    for (const entry of sample(entries)) await this.visit(path, entry, entries)
+  }
+
+  /** A choice that is already in force must work after another one; anything else is given all the time it may need. */
+  private async insist(path: string[], control: Control, entries: Control[]): Promise<Outcome> {
+    const choices = entries.length || !control.isChosen ? entries : this.start.controls
+    const at = choices.findIndex(({ name }) => name === control.name)
+    for (const other of [1, -1, 2, -2].flatMap(by => choices[at + by] ?? [])) {
+      await this.takeBack()
+      if ((await this.press([...path.slice(0, -1), other.name], 0)) !== 'change') continue
+      if (await this.page.locator('[aria-modal="true"]').count()) continue
+      if (await this.page.locator('.popover').count()) await this.page.evaluate(() => probe.escape())
+      if (this.place.selector === PANEL) await this.page.evaluate(tab => probe.chooseTab(tab), this.place.name)
+      if ((await this.press(path, SOON_MS)) === 'change') return 'change'
+    }
+    await (process.env.WALK_LOG ? this.takeBack() : this.openAnew())
+    return this.press(path, this.patience)
+  }
+
+  /** Opens the menus on the way, presses the last one, and waits that long for it to show. */
+  private async press(path: readonly string[], ms: number): Promise<Outcome> {
+    const outside = () => `${this.program.log().length} ${this.windows}`
+    const before = outside()
+    let outcome: Outcome = 'absent'
+    for (const [depth, name] of path.entries()) {
+      const target = [depth ? null : this.place.selector, name] as const
+      const end = Date.now() + ms
+      do outcome = await this.page.evaluate(([place, name]) => probe.press(place, name), target)
+      while (outcome === 'absent' && Date.now() < end)
+      if (outcome === 'absent') return outcome
+    }
+    for (const end = Date.now() + ms; outcome === 'nothing' && Date.now() < end; ) {
+      if (outside() !== before) return 'change' // a native dialog, an address, a print job or a window
+      outcome = await this.page.evaluate(() => probe.rest().then(probe.outcome))
+    }
+    return outcome
+  }
+
+  private async read(): Promise<void> {
+    const own = ARABIC_BY_RIGHT.flatMap(({ inside }) => inside ?? []).join()
+    const { texts, tabs } = await this.page.evaluate(
+      async own => ({ texts: await probe.arabic(own), tabs: probe.tabs() }),
+      own,
+    )
+    for (const tab of tabs) this.tabsSeen.add(tab)
+    for (const [text, classes] of texts) {
+      if (this.arabicSeen.has(text) || ARABIC_BY_RIGHT.some(row => row.text?.test(text))) continue
+      this.arabicSeen.add(text)
+      this.fault(`shows "${text}" in .${classes}`)
+    }
+  }
+
+  /** Selects, and shows the tab; gives the state that this leads to. */
+  private async settle(): Promise<string> {
+    await this.scene.select?.(this.page)
+    return this.page.evaluate(
+      async ([{ name, selector }, isTab]) => {
+        await probe.rest()
+        return !isTab || (await probe.chooseTab(name)) ? probe.state(selector) : ''
+      },
+      [this.place, this.place.selector === PANEL] as const,
+    )
+  }
+
+  /** Back to the start, by the cheapest means that gets there. */
+  private async takeBack(): Promise<void> {
+    const { page, start, place } = this
+    const pressChosen = async (wanted: boolean) => {
+      const now = await page.evaluate(place => probe.controls(place), place.selector)
+      for (const { name, isChosen } of start.controls)
+        if (isChosen === wanted && now.some(other => other.name === name && other.isChosen !== isChosen))
+          await this.press([name], 0)
+    }
+    const means = [
+      async () => undefined,
+      () => page.evaluate(() => probe.escape()),
+      () => pressChosen(true),
+      () => pressChosen(false),
+      () => this.press(this.path, 0), // a switch
+    ]
+    for (const window of this.program.pages())
+      if (window !== page && window.url().includes(`app=${this.app.kind}`)) await window.close()
+    for (const attempt of means) {
+      try {
+        await attempt()
+        const state = await page.evaluate(
+          ([content, place]) => probe.takeBack(content).then(probe.rest).then(() => probe.state(place)),
+          [start.content, place.selector],
+        )
+        if (state !== start.state && (await this.settle()) !== start.state) continue
+        start.content = await page.evaluate(() => documentHooks.content()) // a label, say, is no step for undo
+        return
+      } catch {
+        break // the document's screen is gone
+      }
+    }
+    if (process.env.WALK_LOG) { const a = start.state, b = await this.settle().catch(e => String(e)); let i = 0; while (i < a.length && a[i] === b[i]) i++; this.trace(`DIFF ${a.slice(Math.max(0,i-50), i+50)} <> ${b.slice(Math.max(0,i-50), i+90)}`) }
+    await this.openAnew()
+  }
+
+  private async openAnew(): Promise<void> {
+    const { page, app } = this
+    this.trace('ANEW')
+    await page.evaluate(() => {
+      // Preferences go; the list of documents stays.
+      for (const name of Object.keys(localStorage)) if (!name.startsWith('quorvel:') && name !== 'quorvel.lang') localStorage.removeItem(name)
+      localStorage.setItem('quorvel.lang', 'en')
+    })
+    await app.open(this.program, page)
+    await page.evaluate(`(${installProbe})(); globalThis.documentHooks = (${app.hooks})()`)
+    await this.scene.enter?.(page)
+    await this.noteStart()
+  }
+
+  private async noteStart(): Promise<void> {
+    const state = await until(() => this.settle(), `the tab ${this.place.name}`)
+    const rest = await this.page.evaluate(
+      place => ({ content: documentHooks.content(), controls: probe.controls(place) }),
+      this.place.selector,
+    )
+    this.start = { state, ...rest }
+  }
+}

@@ -1,0 +1,6 @@
+// Every control of the word processor.
+
+import { testEveryControl } from './everyControl'
+import { WORD } from './word'
+
+testEveryControl(WORD)
