@@ -45,7 +45,7 @@ const TYPISTS: Record<AppKind, Typist> = {
     },
     async readBack(page) {
       await openNewest(page)
-      await poll(() => page.locator('.grid-input').inputValue()).not.toBe('')
+      await page.locator('.cell-editor:focus').waitFor()
       await page.keyboard.press('Enter')
       await poll(() => shown(page, 'A1', 'A2')).toEqual(['done', expect.stringMatching(/./)])
       return (await shown(page, 'A2'))[0]
@@ -54,8 +54,8 @@ const TYPISTS: Record<AppKind, Typist> = {
   point: {
     async begin(page) {
       await page.getByText('عرض تقديمي فارغ').click()
-      await page.mouse.click(...(await onStage(page, 640, 290)))
-      await page.locator('.editing-stage .ProseMirror-focused').waitFor()
+      await page.mouse.dblclick(...(await onStage(page, 640, 290)))
+      await page.locator('.ProseMirror:focus').waitFor()
     },
     async readBack(page) {
       await openNewest(page)

@@ -48,7 +48,7 @@ test('a document of another device opens ready for typing, and undo leaves what 
   await page.keyboard.press('Control+z')
   await page.keyboard.press('Control+z')
   expect(await words()).toEqual(['الفقرة الأولى', 'الفقرة الثانية'])
-  await page.keyboard.type('، وزيادة')
+  await page.keyboard.insertText('، وزيادة')
   expect((await words()).at(-1)).toBe('الفقرة الثانية، وزيادة')
   await page.keyboard.press('Control+z')
   await until(async () => (await words()).at(-1) === 'الفقرة الثانية', 'undo')
@@ -143,7 +143,7 @@ test('a footnote is typed on its page and is one history with the text', async (
   await until(async () => (await words())[0].includes('تعليق'), 'the keyboard back in the text')
   await page.waitForTimeout(600) // steps closer together are one
   await page.locator('.pw-note-row').click()
-  await page.keyboard.type(' ص 12')
+  await page.keyboard.insertText(' ص 12') // in one go: a slow computer's pauses between letters would make several steps
   await page.locator('.pw-note-row').getByText('المصدر ص 12').waitFor()
   await page.keyboard.press('Control+z')
   await until(async () => (await page.locator('.note-text').innerText()) === 'المصدر', 'undo in the note')

@@ -28,6 +28,7 @@ const DECK: DeckData = {
       {
         transition: { kind: 'push', opt: 'r', dur: 1 },
         layout: 'titleContent',
+        bg: '#eeeeee',
         anims: ['title', 'box', 'photo'].map(id => ({ id, el: id, type: 'entr', effect: 'wipe', opt: 'b', start: 'click', dur: 0.5, delay: 0 })),
       },
     ),

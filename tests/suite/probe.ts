@@ -13,7 +13,7 @@ export interface Control {
   isEnabled: boolean
   /** Marked as the choice in force. */
   isChosen: boolean
-  /** The same for the tiles of one gallery, and empty for what stands alone. */
+  /** The same for the tiles of one gallery and the entries of one list, and empty for what stands alone. */
   gallery: string
 }
 
@@ -81,14 +81,15 @@ export function installProbe() {
       isEnabled: !element.matches(':disabled, [aria-disabled="true"], [readonly]'),
       isChosen: element.matches(CHOSEN) && !element.matches('[aria-haspopup], [type="checkbox"]'),
       gallery:
-        place || element.matches('.menu-item, input, select')
+        place || element.matches('input, select') || /(…|\.\.\.)$/.test(name)
           ? ''
           : `${element.parentElement?.className}/${element.classList[0]}`,
     }))
 
   function markup(node: Node): string {
     if (!(node instanceof Element)) return node.nodeValue ?? ''
-    let text = `<${node.tagName}`
+    const { value, checked } = node as HTMLInputElement
+    let text = `<${node.tagName} ${value} ${checked}`
     for (const { name, value } of node.attributes)
       if (!PASSING.test(name)) text += ` ${value.replace(/ ?ProseMirror-focused/, '')}`
     for (const child of node.childNodes)
@@ -271,6 +272,7 @@ export function installProbe() {
           .filter(([name]) => !name.startsWith('Undo > '))
           .map(([name, element]) => [name, element.matches(':disabled'), element.matches(CHOSEN)]),
         all('.popover, [role="dialog"], .side-pane, .find-bar').length,
+        all('button:not(.status-bar *, .ribbon *, .doc-content *)').length, // a bar that came, a show that runs
         !!document.fullscreenElement,
         documentHooks.selection(),
       ]),

@@ -50,7 +50,7 @@ export const SHEET: App = {
       JSON.stringify(globalThis.__gridmont?.book(), (_name, value) =>
         value?.constructor === Object ? (Object.keys(value).length ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => a.localeCompare(b))) : undefined) : value,
       ),
-    selection: () => `${globalThis.__gridmont?.sheetName()}!${globalThis.__gridmont?.selection()}`,
+    selection: () => `${globalThis.__gridmont?.sheetName()}!${globalThis.__gridmont?.selection()} ${document.querySelector('.status-bar > *')?.textContent}`,
     undo: () => __gridmont!.cmd('undo'),
   }),
   async open(program, page) {

@@ -37,11 +37,12 @@ const SOON_MS = 400
 const AT_LAST_MS = Number(process.env.AT_LAST_MS ?? 30_000)
 const DEEPEST_MENU = 4
 
-/** Of the tiles of a gallery, which all run the same code, the first, the middle and the last. */
+/** Of a gallery's tiles or a long list (functions, fonts), which all run the same code: the first, the middle, the last. */
 function sample(controls: Control[]): Control[] {
   return controls.filter(control => {
     const tiles = controls.filter(({ gallery }) => gallery && gallery === control.gallery)
-    return tiles.length <= 8 || [0, tiles.length >> 1, tiles.length - 1].includes(tiles.indexOf(control))
+    const most = control.gallery.endsWith('/menu-item') ? 24 : 8
+    return tiles.length <= most || [0, tiles.length >> 1, tiles.length - 1].includes(tiles.indexOf(control))
   })
 }
 
@@ -128,6 +129,11 @@ export class Walker {
 
   /** A choice that is already in force must work after another one; anything else is given all the time it may need. */
   private async insist(path: string[], control: Control, entries: Control[]): Promise<Outcome> {
+    if (entries.length && (await this.press(path.slice(0, -1), 0)) === 'menu') {
+      const now = await this.page.evaluate(() => probe.controls(null))
+      const isTicked = now.find(({ name }) => name === control.name)?.isChosen
+      if (isTicked === !control.isChosen) return 'change' // a setting, which its menu shows
+    }
     const choices = entries.length || !control.isChosen ? entries : this.start.controls
     const at = choices.findIndex(({ name }) => name === control.name)
     for (const other of [1, -1, 2, -2].flatMap(by => choices[at + by] ?? [])) {

@@ -38,6 +38,7 @@ test.each<[string, string, Typed[][], Partial<ChartDef>, string]>([
   ['percents', 'stacked100', column(3), {}, '0% 25% 50% 75% 100% 1'],
   ['running sums', 'waterfall', column(10, -4, 6), {}, '0 2.5 5 7.5 10 12.5 1 2 3'],
   ['shares, but not of a sliver', 'pie', column(74, 25, 1, -5), { legend: 'none' }, '74% 25%'],
+  ['the numbers after two columns of names', 'pie', [['Name', 'City', 'Sum'], ['a', 'x', 3], ['b', 'y', 1]], { legend: 'none' }, '75% 25%'],
   ['no data', 'column', column(1), { range: 'x' }, 'لا توجد بيانات'],
 ])('writes %s', (_name, type, rows, def, expected) => {
   expect(texts(draw(type, rows, def)).join(' ')).toBe(expected)

@@ -31,6 +31,8 @@ export interface ForecastSettings {
 
 export const FORECAST_LINES = ['التوقع', 'حد الثقة الأدنى', 'حد الثقة الأعلى']
 const MOST_STEPS = 2000
+/** Three lines of a heading, and the filter's button under them. */
+const HEADING_HEIGHT = 76
 
 export function historyOf(calc: Calc, sheet: Sheet, { top, left, bottom }: CellRange): History {
   const hasHeadings = typeof calc.value(sheet, top, left + 1) === 'string'
@@ -81,7 +83,7 @@ function forecastRows(history: History, { end, confidence }: ForecastSettings): 
       ...formulas.map(f => formatted({ f }, valueFormat ?? '#,##0.00')),
     ]
   })
-  return [titles.map(v => ({ v, s: { wrap: true } })), ...known, ...foretold]
+  return [titles.map((v): CellRecord => ({ v, s: { wrap: true, va: 'top' } })), ...known, ...foretold]
 }
 
 /** Adds it before `here`, and gives its id. */
@@ -100,6 +102,7 @@ export function makeForecastSheet(
     })
     createTable(book, sheet, { top: 0, left: 0, bottom: rows.length - 1, right: 4 }, true)
     book.setColWidth(sheet, [0, 1, 2, 3, 4], 120)
+    book.setRowHeight(sheet, [0], HEADING_HEIGHT)
     addObject(book, sheet, {
       kind: 'chart',
       chart: { type: settings.chart, title: '', range: `A1:E${rows.length}`, legend: 'bottom' },

@@ -4,7 +4,7 @@ import { useEffect, useState } from 'react'
 import { loadPens, type PenSpec, savePens } from '../../../ink'
 import { Btn, Group, Icon } from '../../../ui'
 import type { EditorContext, RibbonTab } from '../../actions'
-import { deleteAllInk } from '../../draw'
+import { deleteAllInk, strokesOf } from '../../draw'
 import { PenButton } from './PenButton'
 import './draw.css'
 
@@ -35,6 +35,8 @@ function DrawTab({ editor, actions }: EditorContext) {
     setToShape(!toShape)
     if (active !== null) takePen(active, pens[active], !toShape)
   }
+  const withInk = (run: () => unknown) => () =>
+    strokesOf(editor.state.doc).length ? run() : actions.toast('لا يوجد حبر')
 
   return (
     <>
@@ -81,10 +83,10 @@ function DrawTab({ editor, actions }: EditorContext) {
         />
       </Group>
       <Group title="إعادة التشغيل">
-        <Btn large icon={<Icon name="play" />} label="إعادة تشغيل الحبر" onClick={actions.replayInk} />
+        <Btn large icon={<Icon name="play" />} label="إعادة تشغيل الحبر" onClick={withInk(actions.replayInk)} />
       </Group>
       <Group title="حذف">
-        <Btn large icon={<Icon name="trash" />} label="حذف كل الحبر" onClick={() => deleteAllInk(editor)} />
+        <Btn large icon={<Icon name="trash" />} label="حذف كل الحبر" onClick={withInk(() => deleteAllInk(editor))} />
       </Group>
     </>
   )

@@ -30,9 +30,14 @@ export const paragraphCommands = (controller: Controller): ParagraphCommands => 
   numbering: () => controller.textCommand(({ commands }) => commands.toggleOrderedList()),
   indent(dir) {
     const move = dir > 0 ? 'sinkListItem' : 'liftListItem'
-    if (controller.typing?.can()[move]('listItem') === false) {
-      controller.host.toast('ضع المؤشر في عنصر قائمة لتغيير مستواه')
-    } else controller.textCommand(({ commands }) => commands[move]('listItem'))
+    let isMoved = false
+    if (controller.typing?.can()[move]('listItem') !== false)
+      controller.textCommand(({ commands }) => {
+        const moved = commands[move]('listItem')
+        isMoved ||= moved
+        return moved
+      })
+    if (!isMoved) controller.host.toast('ضع المؤشر في عنصر قائمة لتغيير مستواه')
   },
   align: align =>
     controller.textCommand(({ commands }) => commands.setTextAlign(SIDES[controller.dir][align] ?? align), {
