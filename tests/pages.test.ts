@@ -150,6 +150,26 @@ describe('a block higher than a page is cut', () => {
     expect(spans).toEqual(Object.keys(TALL).map(name => [name, true]))
   })
 
+  test('header rows stand again above rows that are merged or higher than a page', async () => {
+    const headed = (name: string, { content }: NodeJson): NodeJson => ({
+      type: 'table',
+      content: [...table(1, 2, (_r, c) => `${name}${c}`).content!, ...content!],
+    })
+    const { pages, steps } = await openContent([
+      ...filler,
+      headed('MERGED', mergedDown(90, [paragraph(words(330))])),
+      { type: 'pageBreak' },
+      headed('TALL', TALL['row through all its cells']),
+    ])
+    expect(steps.filter(step => Math.abs(step - 1141) > 1.5)).toEqual([])
+    const sheets = await book.print()
+    expect(sheets).toHaveLength(pages)
+    const withLines = sheets.filter(sheet => /line\d+x/.test(sheet))
+    expect(withLines.length).toBeGreaterThan(4)
+    for (const sheet of withLines) expect(sheet.match(/(MERGED|TALL)0/g)).toHaveLength(1)
+    expect(sheets.join('').match(/line\d+x/g)).toHaveLength(180)
+  })
+
   test('the table of contents, between its lines', async () => {
     const headings = Array.from({ length: 90 }, (_, i) => [
       { type: 'heading', attrs: { level: 1 }, content: text(`Chapter${i}x`) },

@@ -1,6 +1,6 @@
 // A letter from the first word to the PDF, as a person writes it: with keys, pointer and ribbon.
 
-import { existsSync } from 'node:fs'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -210,10 +210,12 @@ test('the letter becomes a PDF of its pages, and closing leads to the list', asy
   expect(facts).toContain('A4')
   expect(runSync('pdftotext', [path, '-'])).toContain('Well begun is half done.')
 
+  writeFileSync(path, 'signed since')
   await button('مستنداتي').click()
   const answer = page.getByRole('dialog').getByRole('button', { name: 'حفظ', exact: true })
   const list = page.getByRole('button', { name: 'مستند فارغ', exact: true })
   await answer.or(list).first().waitFor()
   if (await answer.isVisible()) await answer.click()
   await list.waitFor()
+  expect(readFileSync(path, 'utf8')).toBe('signed since')
 })

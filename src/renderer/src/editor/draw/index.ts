@@ -2,4 +2,5 @@
 export { deleteAllInk, eraseAt } from './erase'
 export { placeStroke } from './place'
 export { replayStrokes } from './replay'
+export { strokesOf } from './strokes'
 export type { InkTool } from './tool'

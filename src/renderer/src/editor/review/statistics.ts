@@ -44,7 +44,8 @@ export function countDocument(
 }
 
 const endsIn = cached(
-  (block: PmNode) => block.textBetween(0, block.content.size, '\n', ' ').match(/[.!?؟]+(?=\s|$)/g)?.length ?? 0,
+  (block: PmNode) =>
+    block.textBetween(0, block.content.size, '\n', ' ').match(/[.!?؟]+(?=\s|$)/g)?.length ?? 0,
 )
 
 export const countSentences = (doc: PmNode): number =>

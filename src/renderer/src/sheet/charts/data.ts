@@ -115,6 +115,13 @@ export const readingOf = (type: string): string =>
 
 export const nums = (values: Values): number[] => values.filter(value => value !== null)
 
+/** The series that a chart of one series draws. A second column of names is a series without numbers. */
+export const firstWithNumbers = ({ series }: ChartData): number =>
+  Math.max(
+    0,
+    series.findIndex(({ values }) => nums(values).length),
+  )
+
 export const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0)
 
 /** The first series as parts of a whole: what is missing or negative counts as 0. */

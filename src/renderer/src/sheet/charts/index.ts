@@ -5,6 +5,7 @@ export {
   type ChartData,
   type ChartLayout,
   chartData,
+  firstWithNumbers,
 } from './data'
 export { cleanChart } from './definition'
 export { chartKind, kindLabel, SHEET_CHARTS } from './kinds'

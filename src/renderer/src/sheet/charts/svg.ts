@@ -6,7 +6,7 @@ import type { ChartDef } from '../model/records'
 import { onAxes, scatter, waterfall } from './axisKinds'
 import { bubble } from './bubble'
 import type { Renderer } from './context'
-import { type ChartData, nums } from './data'
+import { type ChartData, firstWithNumbers } from './data'
 import { box, histogram, pareto } from './distributions'
 import { funnel } from './funnel'
 import { sunburst, treemap } from './hierarchy'
@@ -52,11 +52,10 @@ const RENDERERS: Record<string, { draw: Renderer; legend?: 'series' | 'categorie
 
 const OF_ONE_SERIES = ['pie', 'doughnut', 'funnel', 'histogram', 'pareto', 'waterfall', 'map']
 
-/** A second column of names is a series without numbers: as the only one drawn, it would leave the chart blank. */
-function fromFirstNumbers(data: ChartData): ChartData {
-  const first = data.series.findIndex(({ values }) => nums(values).length)
-  return first > 0 ? { ...data, series: data.series.slice(first) } : data
-}
+const fromFirstNumbers = (data: ChartData): ChartData => ({
+  ...data,
+  series: data.series.slice(firstWithNumbers(data)),
+})
 
 function chartBody(def: ChartDef, read: ChartData | null, W: number, H: number, top: number): string {
   const data = read && OF_ONE_SERIES.includes(def.type) ? fromFirstNumbers(read) : read

@@ -101,6 +101,33 @@ describe('a chart', () => {
     expect(pies.map(pie => pie.chart!.labels)).toEqual([undefined, false])
   })
 
+  test.each([false, true])(
+    'as a pie takes the amounts after a second line of names (by row: %s)',
+    async byRow => {
+      const list = [
+        ['Name', 'City', 'Amount'],
+        ['Ali', 'Aden', 3],
+        ['Huda', 'Sanaa', 5],
+      ]
+      const cells = Object.fromEntries(
+        list.flatMap((row, r) => row.map((v, c) => [byRow ? key(c, r) : key(r, c), { v }])),
+      )
+      const def = { type: 'pie', range: "'Sales'!A1:C3", ...(byRow && { byRow }) }
+      const file = await written([chart(def)], { cells })
+      const values = openArchive(file)
+        .text(CHART)!
+        .match(/<c:val>.*?!(.*?)</)![1]
+      expect(values).toBe(byRow ? '$B$3:$C$3' : '$C$2:$C$3')
+      expect((await read(file)).objects[0].chart).toMatchObject(def)
+    },
+  )
+
+  test('as a pie is left out when other numbers stand before its own', async () => {
+    const moved: Edit = xml => xml.replaceAll('$B$', '$C$')
+    const file = edited(await written([chart({ type: 'pie' })]), { [CHART]: moved })
+    expect(await read(file)).toEqual({ objects: [], warnings: [WARNINGS.someCharts] })
+  })
+
   test('is written with gaps, bounds, a trend line and the theme that colours it', async () => {
     const def = { type: 'bar', axisMin: -5, axisMax: 9, trendline: 'poly2', xTitle: 'ريال' } as const
     const archive = openArchive(await written([chart(def)]))

@@ -205,6 +205,7 @@ function moveFields(pivot: PivotDef, change: Change): Partial<PivotDef> {
         return moved === null ? [] : [[moved, value]]
       }),
     ) as Record<string, V>
+  const shown = [...pivot.rows, ...pivot.cols, ...pivot.values.map(({ col }) => col)]
   return {
     rows: fields(pivot.rows),
     cols: fields(pivot.cols),
@@ -214,6 +215,7 @@ function moveFields(pivot: PivotDef, change: Change): Partial<PivotDef> {
     }),
     filters: pivot.filters && byField(pivot.filters),
     groups: pivot.groups && byField(pivot.groups),
+    ...(shown.some(i => field(i) === null) && { stale: true }),
   }
 }
 

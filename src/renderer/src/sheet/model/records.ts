@@ -266,6 +266,8 @@ export interface PivotDef {
   at: CellPosition
   /** What the last refresh wrote. */
   out?: CellRange
+  /** The output still shows a field whose column has since been deleted from the source. */
+  stale?: true
 }
 
 // Plain fields of a sheet

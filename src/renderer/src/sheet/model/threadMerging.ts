@@ -1,7 +1,8 @@
 // A thread is stored whole, so of two devices that write to it at once one would lose its message.
 // Whoever sees a version give way puts its messages back. Both may do so: they write the same.
 
-import * as Y from 'yjs'
+import type * as Y from 'yjs'
+import { overruled } from '../../lib/overruled'
 import { MERGE } from './merging'
 import { sameValue } from './plain'
 import type { CellKey, SheetComment, SheetCommentThread } from './records'
@@ -16,20 +17,10 @@ export function watchThreads(book: Workbook): void {
       if (!map) continue
       for (const cell of change.changed.get(map as Y.AbstractType<any>) ?? []) {
         if (cell === null) continue
-        for (const lost of overruled(change, map._map.get(cell))) putBack(book, sheet, cell, lost)
+        const threads = overruled(change, map, cell).flatMap(stored => cleanThread(stored) ?? [])
+        for (const lost of threads) putBack(book, sheet, cell, lost)
       }
     }
-  })
-}
-
-/** The versions that fell in this change although no later one was written in knowledge of them. */
-function overruled(change: Y.Transaction, last: Y.Item | undefined): SheetCommentThread[] {
-  const versions: Y.Item[] = []
-  for (let item = last ?? null; item; item = item.left) versions.push(item)
-  return versions.slice(1).flatMap(({ content, lastId }) => {
-    if (!(content instanceof Y.ContentAny) || !Y.isDeleted(change.deleteSet, lastId)) return []
-    if (versions.some(({ origin }) => Y.compareIDs(origin, lastId))) return []
-    return cleanThread(content.arr.at(-1)) ?? []
   })
 }
 

@@ -91,5 +91,6 @@ export function cleanPivot(value: unknown): PivotDef | null {
     ...(isText(look) && { look }),
     at: { r, c },
     ...(out && { out }),
+    ...(value.stale === true && { stale: true }),
   }
 }

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
 import { parseRange } from '../model/address'
 import { serialOf } from '../model/dates'
+import { shiftCells } from '../model/positions'
 import type { PivotDef, PivotGroup } from '../model/records'
 import { createTable, setTotals } from '../model/tableEdits'
 import { bookOf, CALC, put, type Typed } from '../testing/books'
-import { cleanPivot, computePivot, FN_LABELS, recommendPivots, refreshPivot } from '.'
+import { cleanPivot, computePivot, FN_LABELS, pivotOf, recommendPivots, refreshPivot } from '.'
 
 const SALES: Typed[][] = [
   ['City', 'Item', 'Year', 'Qty', 'Unit price'],
@@ -155,6 +156,26 @@ test.each<[string, Partial<PivotDef>, Record<string, unknown>]>([
     return [args, typeof value === 'object' ? value?.message : value]
   })
   expect(Object.fromEntries(results)).toEqual(expected)
+})
+
+test.each([
+  ['no field', 1, 6],
+  ['a column field', 2, '#REF!'],
+  ['a value field', 3, '#REF!'],
+])('GETPIVOTDATA takes no wrong cell when the source loses the column of %s', (_name, col, meanwhile) => {
+  const { book, sheet } = bookOf(SALES)
+  const def = defOf({ cols: [2], values: [QTY, { col: 4, fn: 'max' }] })
+  refreshPivot(book, CALC, sheet, { id: 'p', def }, () => 0)
+  put(book, sheet, [['=GETPIVOTDATA("Unit price",K1,"City","East")']], 30)
+  const result = () => {
+    const value = CALC.value(sheet, 30, 0)
+    return typeof value === 'object' ? value?.message : value
+  }
+  expect(result()).toBe(6)
+  shiftCells(book, sheet, 'cols', col, -1)
+  expect(result()).toBe(meanwhile)
+  refreshPivot(book, CALC, sheet, { id: 'p', def: pivotOf(sheet, 'p')! }, () => 0)
+  expect(result()).toBe(6)
 })
 
 test('suggestions need a column of texts, sum no dates, and end with a cross table', () => {

@@ -59,7 +59,8 @@ export function computePivot(
   const out = { top: r, left: c, bottom: r + layout.height - 1, right: c + layout.width - 1 }
   if (out.bottom >= MAX_ROWS || out.right >= MAX_COLS) return 'edge'
   if (cellCount(out) > MOST_CELLS || !book.hasRoom(cellCount(out))) return 'large'
-  return { ...layout.cells(), source, def: { ...def, out } }
+  const { stale: _, ...fresh } = def
+  return { ...layout.cells(), source, def: { ...fresh, out } }
 }
 
 /** Numbers without a format have two decimals at most. */

@@ -1,7 +1,7 @@
 // One pass over the pages as decorations: page ends between and inside blocks, columns, and looks of moved blocks.
 import { Decoration } from '@tiptap/pm/view'
 import type { PageContributor, Pass } from '../contributor'
-import type { CutEdge, FlowBreak, SplitInfo } from '../model/flow'
+import type { CutEdge, CutHead, FlowBreak, SplitInfo } from '../model/flow'
 import { div, widgetRoot } from './bands'
 import { pageDecor } from './decor'
 import { type Drawn, gapBand, Sheets, stacked } from './sheets'
@@ -292,6 +292,13 @@ function edgeLine({ left, width, border }: CutEdge): HTMLElement {
   return line
 }
 
+function headInCell({ html, height }: CutHead, { left, width }: CutEdge): HTMLElement {
+  const head = repeatedHead(html, height, 0)
+  head.style.marginLeft = `${left}px`
+  head.style.width = `${width}px`
+  return head
+}
+
 /** Through a row: the first cell shows the page's end, the others leave as much room. */
 function cellTurns(
   pass: Pass,
@@ -303,16 +310,18 @@ function cellTurns(
 ): Decoration[] {
   // Positions in the split count from the block, and the break stands at the first of them.
   const start = pos - split.cells[0].pos
+  const { head } = split
   return split.cells.map(({ pos: at, margins, lead }, i) => {
     const turn = i ? sheets.room(page, fill, nextFill) : sheets.turn(page, fill, nextFill)
     const edge = i ? undefined : split.edge
     const content: Drawn = {
-      key: `${lead}|${JSON.stringify(edge)}|${turn.key}`,
+      key: `${lead}|${JSON.stringify([edge, head])}|${turn.key}`,
       into: root => {
         if (lead) root.append(div('pw-lead', lead))
         if (edge) root.append(edgeLine(edge))
         turn.into(root)
-        if (edge) root.append(edgeLine(edge))
+        if (edge) root.append(head ? headInCell(head, edge) : edgeLine(edge))
+        else if (head) root.append(div('pw-lead', head.height))
       },
     }
     const look: SplitInfo = i

@@ -1,7 +1,7 @@
 // Where blocks may be cut: between lines, rows and nested blocks, and through a row that is higher than a page.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
-import type { CellCut, Cut, CutEdge, CutInfo, Ground, NoteAt, SplitInfo } from '../model/flow'
+import type { CellCut, Cut, CutEdge, CutHead, CutInfo, Ground, NoteAt, SplitInfo } from '../model/flow'
 import { edgeMargin, ownHeight, px, rowTurnsOf } from './elements'
 import { heightAbove, linesOf, positionBelow, type TextLine } from './lines'
 import { standUpright } from './upright'
@@ -138,6 +138,12 @@ function heldRows(table: PmNode): Set<number> {
   return held
 }
 
+function headerCount(table: PmNode): number {
+  let headers = 0
+  while (headers < table.childCount && table.child(headers).attrs.repeatHeader) headers++
+  return headers
+}
+
 export function rowCuts(block: Block): CutInfo | null {
   const { node, element, zoom, contentH } = block
   const found = rowsOf(element, node)
@@ -146,8 +152,7 @@ export function rowCuts(block: Block): CutInfo | null {
   const heightOf = measurer(block)
   const boxes = rows.map(row => row.getBoundingClientRect())
 
-  let headers = 0
-  while (headers < rows.length && node.child(headers).attrs.repeatHeader) headers++
+  const headers = headerCount(node)
   const headHeight = headers && (boxes[headers - 1].bottom - boxes[0].top) / zoom
   // Headers that leave no room for rows stand once.
   const repeat = headers < rows.length && headHeight < contentH / 2 ? headHeight : 0
@@ -318,6 +323,28 @@ function drawnCuts(block: Block, at: number, element: Element): Cut[] {
   })
 }
 
+const INHERITED = [
+  'color',
+  'font-family',
+  'font-size',
+  'font-style',
+  'font-weight',
+  'line-height',
+  'white-space',
+]
+
+/** They are drawn inside a cell's text, so they bring along what they inherit in their own place. */
+function headOf(table: HTMLTableElement, split?: SplitInfo): CutHead | undefined {
+  if (split?.kind !== 'row' || !split.headers) return undefined
+  const holder = document.createElement('div')
+  holder.innerHTML = `${split.table}<tbody>${split.headers}</tbody></table>`
+  const { style } = holder.firstElementChild as HTMLElement
+  // Unlike getComputedStyle, this leaves a line height a factor.
+  const inherited = table.computedStyleMap()
+  for (const name of INHERITED) style.setProperty(name, String(inherited.get(name)))
+  return { html: holder.innerHTML, height: split.headHeight }
+}
+
 /** A table with rows higher than a page, alone or held together by merged cells: those are cut at one height through all their cells. */
 function tallTable(block: Block): CutInfo | null {
   const { node, element, zoom, contentH } = block
@@ -326,20 +353,26 @@ function tallTable(block: Block): CutInfo | null {
   if (!found) return between
   const repeat = between?.cuts[0]?.repeat ?? 0
   const held = heldRows(node)
+  const headers = repeat ? headerCount(node) : 0
   const cuts: Cut[] = []
+  let isCutThrough = false
   let start = 1
   found.rows.forEach((row, r) => {
     const rowNode = node.child(r)
     const boundary = between?.cuts.find(cut => cut.index === r)
-    if (boundary) cuts.push(boundary)
+    if (boundary && r > headers) cuts.push(boundary)
     let end = r + 1 // of the rows that merged cells hold together
     while (!held.has(r) && end < found.rows.length && held.has(end)) end++
     const height = found.rows[end - 1].getBoundingClientRect().bottom - row.getBoundingClientRect().top
-    if (!held.has(r) && height / zoom + repeat > contentH)
-      cuts.push(...cutsThrough(block, node.children.slice(r, end), start, r))
+    if (!held.has(r) && height / zoom + repeat > contentH) {
+      const head = r < headers ? undefined : headOf(found.table, between?.split)
+      const through = cutsThrough(block, node.children.slice(r, end), start, r, head)
+      isCutThrough ||= through.length > 0
+      cuts.push(...through)
+    }
     start += rowNode.nodeSize
   })
-  if (cuts.length === between?.cuts.length) return between
+  if (!isCutThrough) return between
   return {
     height: 0,
     cuts: cuts.map((cut, i) => ({ ...cut, index: i + 1 })),
@@ -392,7 +425,13 @@ function edgeOf({ view, pos, zoom }: Block, at: number): CutEdge {
 const quarters = (height: number) => Math.round(height * 4) / 4
 
 /** Through one row, or through and between rows that merged cells hold together; the first stands at `start`. */
-function cutsThrough(block: Block, rows: readonly PmNode[], start: number, index: number): Cut[] {
+function cutsThrough(
+  block: Block,
+  rows: readonly PmNode[],
+  start: number,
+  index: number,
+  head?: CutHead,
+): Cut[] {
   let at = start
   const byRow = rows.map(row => {
     const cells: CellCuts[] = []
@@ -444,8 +483,11 @@ function cutsThrough(block: Block, rows: readonly PmNode[], start: number, index
       offset: going[0].cut.split?.offset ?? 0,
       ground: reachOf(block.view, block.element, block.zoom),
       edge,
+      head,
       cells: [] as CellCut[],
     }
-    return [{ index: 0, before: height, after: height - slack, repeat: 0, pos: places, split }]
+    return [
+      { index: 0, before: height, after: height - slack, repeat: head?.height ?? 0, pos: places, split },
+    ]
   })
 }

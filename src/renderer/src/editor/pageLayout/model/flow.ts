@@ -18,12 +18,18 @@ export type SplitInfo = { offset: number; ground?: Ground; justified?: boolean }
   | { kind: 'block'; margins: { above: number; below: number } } // between nested blocks
   | { kind: 'row'; colspan: number; headers: string; headHeight: number; table: string }
   | { kind: 'drawn'; line: number } // before a line that the node draws by itself
-  | { kind: 'cells'; row: number; cells: readonly CellCut[]; edge?: CutEdge } // through a row; the first cell holds the page's end
+  | { kind: 'cells'; row: number; cells: readonly CellCut[]; edge?: CutEdge; head?: CutHead } // through a row; the first cell holds the page's end
 )
 
 /** The line that closes a cut row on both pages; `border` is as in CSS. */
 export interface CutEdge extends Ground {
   border: string
+}
+
+/** The header rows above the rest of a cut row, as a table of their own. */
+export interface CutHead {
+  html: string
+  height: number
 }
 
 /** Where one cell of a cut row goes on. */

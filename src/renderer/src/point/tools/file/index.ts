@@ -2,4 +2,4 @@
 
 export { fileCommands, SAVE_KEY } from './commands'
 export { FileGroup, SaveAsShowButton, ShareMenu } from './FileGroup'
-export { fileBase, NATIVE_FORMAT, PPSX_FORMAT, PPTX_FORMAT, saveAs } from './saving'
+export { NATIVE_FORMAT, PPSX_FORMAT, PPTX_FORMAT } from './saving'

@@ -7,7 +7,7 @@ import { MEDIA_BUDGET } from '../../media'
 import { type ElementPatch, fitBox } from '../../model'
 import { tellOverBudget } from './files'
 
-export const BROKEN_PICTURE = 'تعذّر فتح هذه الصورة'
+const BROKEN_PICTURE = 'تعذّر فتح هذه الصورة'
 
 interface Placing {
   slideId?: string // the current slide when absent

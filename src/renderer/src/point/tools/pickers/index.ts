@@ -2,5 +2,5 @@
 
 export { ChoiceDrop, closing, type DropProps, MenuDrop, MenuItem, SwatchDrop } from './drops'
 export { LayoutPicker } from './LayoutPicker'
-export { FILLS, SHAPES, ShapePicker } from './ShapePicker'
+export { FILLS, ShapePicker } from './ShapePicker'
 export { ThemeCard } from './ThemeCard'

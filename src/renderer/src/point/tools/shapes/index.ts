@@ -1,5 +1,4 @@
 // The look and the arrangement of elements.
 
-export type { Alignment } from './arranging'
 export { shapeCommands } from './commands'
 export { quickStyles } from './quickStyles'

@@ -48,10 +48,12 @@ export function showCommands(controller: Controller): ShowCommands {
   const clear =
     (...clearings: Clearing[]) =>
     (all: boolean) => {
-      const slides = all ? controller.slides : controller.slide ? [controller.slide] : []
+      const before = controller.slides
+      const slides = all ? before : controller.slide ? [controller.slide] : []
       deck.transact(() => {
         for (const slide of slides) for (const clearing of clearings) clearing(deck, slide)
       })
+      if (controller.slides === before) controller.host.toast('لا يوجد ما يُمسح')
     }
   return {
     showFromStart: () => shows().present(0, 'show', { fromStart: true }),

@@ -152,7 +152,8 @@ export function pivotData(call: Call): CellValue {
   const def = [...(sheet.peek('pivots')?.values() ?? [])].find(
     ({ out }) => out && inRange(out, range.top, range.left),
   )
-  if (!def?.out) return ERR.ref
+  // The output is read by its fields: with one of them gone, another's cell would be taken.
+  if (!def?.out || def.stale) return ERR.ref
   const output = outputOf(call, sheet, def, def.out)
   const pairs: Pair[] = []
   for (let i = 3; i < call.args.length; i += 2) {

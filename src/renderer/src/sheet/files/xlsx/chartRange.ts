@@ -18,10 +18,14 @@ interface SeriesCells {
   values: CellRange[]
 }
 
-/** Null unless the references lie side by side on one sheet, categories or x first. */
+/** Whether the cells would add nothing to the chart. `sheet` is in lower case. */
+export type IsIdle = (sheet: string | undefined, cells: CellRange) => boolean
+
+/** Null unless the references lie side by side on one sheet, categories or x first, or with only idle cells after those. */
 export function chartRange(
   series: readonly SeriesReferences[],
   hasSheet: (name: string) => boolean,
+  isIdle: IsIdle = () => false,
 ): Pick<ChartDef, 'range' | 'byRow'> | null {
   const texts = series.flatMap(({ name, leading, values }) => [name ?? [], leading ?? [], values].flat())
   if (!texts.length || !texts.every(cellsOf)) return null
@@ -30,9 +34,14 @@ export function chartRange(
   if (sheets.size > 1 || (sheet !== undefined && !hasSheet(sheet))) return null
 
   const prefix = texts[0].slice(0, texts[0].lastIndexOf('!') + 1)
-  const byColumn = blockOf(series.map(each => cellsIn(each, range => range)))
+  const blockBy = (turn: (range: CellRange) => CellRange) =>
+    blockOf(
+      series.map(each => cellsIn(each, turn)),
+      cells => isIdle(sheet, turn(cells)),
+    )
+  const byColumn = blockBy(range => range)
   if (byColumn) return { range: prefix + rangeName(byColumn) }
-  const byRow = blockOf(series.map(each => cellsIn(each, transposed)))
+  const byRow = blockBy(transposed)
   return byRow && { range: prefix + rangeName(transposed(byRow)), byRow: true }
 }
 
@@ -61,7 +70,7 @@ const transposed = ({ top, left, bottom, right }: CellRange): CellRange => ({
 })
 
 /** Of series that run down columns. Of categories in several levels it takes the innermost: the others are no series. */
-function blockOf(series: readonly SeriesCells[]): CellRange | null {
+function blockOf(series: readonly SeriesCells[], isIdle: (cells: CellRange) => boolean): CellRange | null {
   const lines = series.flatMap(({ values }) => values)
   const { top } = lines[0]
   const columns = [...new Set(lines.map(({ left }) => left))].sort((a, b) => a - b)
@@ -69,7 +78,11 @@ function blockOf(series: readonly SeriesCells[]): CellRange | null {
   if (right - left + 1 !== columns.length) return null
   if (lines.some(line => line.top !== top || line.left !== line.right)) return null
 
-  const isBefore = (cells: CellRange) => cells.top === top && cells.right === left - 1
+  const bottom = lines.reduce((last, line) => Math.max(last, line.bottom), top)
+  const labels = series[0].leading?.right ?? left - 1
+  const isApart = labels < left - 1 && isIdle({ top, left: labels + 1, bottom, right: left - 1 })
+  const before = isApart ? labels : left - 1
+  const isBefore = (cells: CellRange) => cells.top === top && cells.right === before
   const isAbove = (cells: CellRange, line: CellRange) =>
     cells.bottom === top - 1 && cells.left <= line.left && cells.right >= line.left
   const isInPlace = ({ name, leading, values }: SeriesCells) =>
@@ -79,8 +92,8 @@ function blockOf(series: readonly SeriesCells[]): CellRange | null {
   if (!series.every(isInPlace)) return null
   return {
     top: series.some(({ name }) => name) ? top - 1 : top,
-    left: series.some(({ leading }) => leading) ? left - 1 : left,
-    bottom: lines.reduce((last, { bottom }) => Math.max(last, bottom), top),
+    left: series.some(({ leading }) => leading) ? before : left,
+    bottom,
     right,
   }
 }

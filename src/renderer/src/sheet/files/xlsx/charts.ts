@@ -3,7 +3,7 @@
 import { attribute, childrenNamed, elementsIn, textIn, type XmlElement } from '../../../office'
 import type { ChartDef } from '../../model/records'
 import { isLying, isRound, kindOf, type Plot } from './chartKinds'
-import { chartRange, type SeriesReferences } from './chartRange'
+import { chartRange, type IsIdle, type SeriesReferences } from './chartRange'
 import { descendants, first, flag } from './parts'
 
 const LEGENDS: Readonly<Record<string, ChartDef['legend']>> = { r: 'right', l: 'right', t: 'top' }
@@ -14,13 +14,16 @@ const setting = (parent: XmlElement | undefined, local: string) => attribute(fir
 export function readChart(
   part: XmlElement | undefined,
   hasSheet: (name: string) => boolean,
+  lacksNumbers: IsIdle,
 ): ChartDef | null {
   const chart = first(part, 'chart')
   const area = first(chart, 'plotArea')
   if (!chart || !area) return null
   const plots = elementsIn(area).filter(({ local }) => local.endsWith('Chart'))
   const type = kindOf(plots.map(plotOf))
-  const source = chartRange(plots.flatMap(plot => childrenNamed(plot, 'ser')).map(referencesOf), hasSheet)
+  const series = plots.flatMap(plot => childrenNamed(plot, 'ser')).map(referencesOf)
+  // A pie draws the first series with numbers, so more names may stand between its categories and its values.
+  const source = chartRange(series, hasSheet, type && isRound(type) ? lacksNumbers : undefined)
   if (!type || !source) return null
   const legend = first(chart, 'legend')
   const place = setting(legend, 'legendPos')

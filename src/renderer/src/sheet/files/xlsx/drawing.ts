@@ -10,7 +10,8 @@ import {
   type Relationship,
   type XmlElement,
 } from '../../../office'
-import type { BookSheetData, SheetObject } from '../../model/records'
+import { cellCount, key } from '../../model/address'
+import type { BookSheetData, CellRange, SheetObject } from '../../model/records'
 import { newId } from '../../model/workbook'
 import { cleanObject, quarterTurn } from '../../objects'
 import { type Axes, type Box, isOnSide, PER_DEGREE, turnedBox } from '../boxes'
@@ -23,6 +24,9 @@ import { WARNINGS, type Warn } from './warnings'
 const MOST_PICTURE_BYTES = 20 * 2 ** 20
 /** Of all pictures together: a small file can place one picture many times, and each object holds its own copy. */
 const MOST_BYTES = 200 * 2 ** 20
+
+/** Of cells that are looked through for one chart. */
+const MOST_SEARCHED = 20_000
 
 /** What a crop's sides are shares of. */
 const WHOLE_SIDE = 100_000
@@ -49,14 +53,14 @@ const chosen = (parent: XmlElement | undefined): XmlElement[] =>
 
 export class DrawingReader {
   private bytesLeft = MOST_BYTES
-  private readonly sheetNames: Set<string>
+  private readonly byName: Map<string, BookSheetData>
 
   constructor(
     private readonly parts: Parts,
     sheets: readonly BookSheetData[],
     private readonly warn: Warn,
   ) {
-    this.sheetNames = new Set(sheets.map(({ name = '' }) => name.toLowerCase()))
+    this.byName = new Map(sheets.map(sheet => [(sheet.name ?? '').toLowerCase(), sheet]))
   }
 
   /** `part` is the sheet's own. */
@@ -98,7 +102,11 @@ export class DrawingReader {
 
   private readFrame({ element, box, partOf }: Placed): SheetObject | null {
     const part = partOf(attribute(descendants(element, 'chart')[0], 'id'))
-    const chart = readChart(this.parts.tree(part), name => this.sheetNames.has(name))
+    const chart = readChart(
+      this.parts.tree(part),
+      name => this.byName.has(name),
+      (name, cells) => name !== undefined && lacksNumbers(this.byName.get(name)!, cells),
+    )
     return chart && { kind: 'chart', chart, ...sized(box, CHART_SIZES) }
   }
 
@@ -133,6 +141,18 @@ export class DrawingReader {
       return null
     }
   }
+}
+
+/** A formula may give one, unless the file says that it gave a text. */
+function lacksNumbers({ cells = {} }: BookSheetData, range: CellRange): boolean {
+  if (cellCount(range) > MOST_SEARCHED) return false
+  for (let r = range.top; r <= range.bottom; r++) {
+    for (let c = range.left; c <= range.right; c++) {
+      const { v, f } = cells[key(r, c)] ?? {}
+      if (typeof v === 'number' || (f && typeof v !== 'string')) return false
+    }
+  }
+  return true
 }
 
 function sized({ anchor, w, h }: Box, { least, usual }: typeof CHART_SIZES): Box {

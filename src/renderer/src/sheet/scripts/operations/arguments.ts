@@ -16,7 +16,7 @@ export interface Place {
   range: CellRange
 }
 
-export const LONGEST_TEXT = 32_767
+const LONGEST_TEXT = 32_767
 
 export function refuse(template: string, ...values: (string | number)[]): never {
   throw new Error(trWith(template, ...values))

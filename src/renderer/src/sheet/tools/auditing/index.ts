@@ -49,7 +49,14 @@ export const AUDITING = commandGroup<AuditingCommands>(
     tracePrecedents: { needs: 'cells', commits: true, run: ctl => trace(ctl, 'prec') },
     traceDependents: { needs: 'cells', commits: true, run: ctl => trace(ctl, 'dep') },
     traceError: { needs: 'cells', commits: true, run: ctl => trace(ctl, 'err') },
-    removeArrows: { needs: 'cells', run: removeArrows },
+    removeArrows: {
+      needs: 'cells',
+      run(ctl, which) {
+        const drawn = traces.get(ctl).arrows.length
+        removeArrows(ctl, which)
+        if (traces.get(ctl).arrows.length === drawn) ctl.toast('لا توجد أسهم لإزالتها')
+      },
+    },
     errorChecking: { needs: 'cells', commits: true, run: ctl => ctl.show(ERROR_CHECKING_DIALOG) },
     evaluate: { needs: 'cells', commits: true, run: evaluate },
     watchWindow: {

@@ -2,7 +2,7 @@
 
 import { tr } from '../../../i18n'
 import { PEN_LABELS } from '../../../ink'
-import { Btn, Group, Icon, stop, PenIcon } from '../../../ui'
+import { Btn, Group, Icon, PenIcon, stop } from '../../../ui'
 import { type RibbonTab, useCommands, useWatch } from '../../commands'
 
 function HistoryGroup() {

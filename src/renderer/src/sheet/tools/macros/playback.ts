@@ -54,7 +54,7 @@ function play(ctl: SheetController, step: SheetMacroStep, range: CellRange): boo
   return true
 }
 
-export function macroNamed({ book }: SheetController, name: string): SheetMacro | undefined {
+function macroNamed({ book }: SheetController, name: string): SheetMacro | undefined {
   return Object.values(macrosOf(book)).find(macro => macro.name === name)
 }
 

@@ -42,8 +42,10 @@ function regroup(ctl: SheetController, what: Axis, step: 1 | -1): void {
 }
 
 function ungroup(ctl: SheetController, what: Axis | 'clear'): void {
+  const axes = what === 'clear' ? (['rows', 'cols'] as const) : [what]
+  if (axes.every(axis => !outlineOf(ctl.sheet, axis).max)) ctl.toast('لا توجد مجموعات لفكها')
   if (what !== 'clear') regroup(ctl, what, -1)
-  else for (const axis of ['rows', 'cols'] as const) clearOutline(ctl.book, ctl.sheet, axis)
+  else for (const axis of axes) clearOutline(ctl.book, ctl.sheet, axis)
 }
 
 function outlineSums(ctl: SheetController): void {
@@ -68,13 +70,15 @@ function askSubtotals(ctl: SheetController): void {
   ctl.show(SUBTOTAL_DIALOG, { sheet, region, heads })
 }
 
-function detail({ book, sheet, sel }: SheetController, show: boolean): void {
+function detail(ctl: SheetController, show: boolean): void {
+  const { book, sheet, sel } = ctl
   const { r } = sel.active
   const groups = outlineOf(sheet, 'rows').groups.filter(
     ({ start, end, collapsed }) => collapsed === show && r >= start && r <= end + 1,
   )
   const group = groups.at(show ? 0 : -1)
   if (group) toggleGroup(book, sheet, 'rows', group, !show)
+  else ctl.toast(show ? 'لا توجد هنا مجموعة مطوية' : 'لا توجد هنا مجموعة مفتوحة')
 }
 
 const UNPROTECTED = { needs: 'never', commits: true } as const

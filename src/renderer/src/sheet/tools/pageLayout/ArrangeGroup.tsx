@@ -64,7 +64,7 @@ export function ArrangeGroup() {
       />
     )
     return (
-      <Split label={label} button={button}>
+      <Split label={label} button={button} disabled={!count}>
         {close => <CommandMenu rows={rowsOf(choices, layout.order)} close={close} />}
       </Split>
     )

@@ -16,8 +16,18 @@ export function CommentsGroup() {
     <Group title="التعليقات">
       <Large icon="comment-add" label="تعليق جديد" onClick={() => review.newComment()} />
       <Large icon="comment-remove" label="حذف" disabled={!here} onClick={() => review.deleteComment()} />
-      <Large icon="chevron-up" label="التعليق السابق" disabled={!any} onClick={() => review.stepComment(false)} />
-      <Large icon="chevron-down" label="التعليق التالي" disabled={!any} onClick={() => review.stepComment(true)} />
+      <Large
+        icon="chevron-up"
+        label="التعليق السابق"
+        disabled={!any}
+        onClick={() => review.stepComment(false)}
+      />
+      <Large
+        icon="chevron-down"
+        label="التعليق التالي"
+        disabled={!any}
+        onClick={() => review.stepComment(true)}
+      />
       <Large icon="comments" label="إظهار التعليقات" active={isOpen} onClick={() => cmd.ins.comment()} />
     </Group>
   )

@@ -20,7 +20,8 @@ const inkOf = (sheet: Sheet): string[] =>
 async function deleteInk(ctl: SheetController): Promise<void> {
   const { book, sheet } = ctl
   const ids = inkOf(sheet)
-  if (!ids.length || !ctl.protection.can('objects')) return
+  if (!ids.length) return ctl.toast('لا يوجد حبر')
+  if (!ctl.protection.can('objects')) return
   const question = trWith('سيُحذف كل الحبر في هذه الورقة ({0}).', ids.length)
   if (await ctl.dialogs.confirm('حذف كل الحبر', question, { submit: 'حذف', danger: true }))
     ctl.apply('objects', () => deleteObjects(book, sheet, ids), sheet)

@@ -30,7 +30,7 @@ export async function runCode(ctl: SheetController, code: string): Promise<Scrip
   return result
 }
 
-export const failureText = (error: string): string => `${tr('خطأ')}: ${error}`
+const failureText = (error: string): string => `${tr('خطأ')}: ${error}`
 
 export async function runStored(ctl: SheetController, name: string): Promise<void> {
   const script = scriptNamed(ctl.book, name)

@@ -2,7 +2,7 @@
 
 import { escapeXml, RELATIONSHIP_TYPES } from '../../../../office'
 import { RTL_TEXT } from '../../../cellLook'
-import type { ChartData, ChartLayout } from '../../../charts'
+import { type ChartData, type ChartLayout, firstWithNumbers } from '../../../charts'
 import { cellRef, quoted } from '../../../model/address'
 import type { CellRange, ChartDef } from '../../../model/records'
 import { tag } from '../../markup'
@@ -56,7 +56,7 @@ function titleXml(text: string | undefined): string {
 function plotsXml(chart: Chart): string {
   const { type } = chart.def
   const all = chart.series.map((_, i) => i)
-  if (type !== 'combo') return plotXml(KINDS[type], isRound(type) ? [0] : all, chart)
+  if (type !== 'combo') return plotXml(KINDS[type], isRound(type) ? [firstWithNumbers(chart)] : all, chart)
   const line = { ...KINDS.line, symbol: undefined }
   return plotXml(KINDS.column, [0], chart) + plotXml(line, all.slice(1), chart)
 }
