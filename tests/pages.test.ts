@@ -170,6 +170,17 @@ describe('a block higher than a page is cut', () => {
     expect(sheets.join('').match(/line\d+x/g)).toHaveLength(180)
   })
 
+  test('a row is not cut through the picture that begins one of its cells', async () => {
+    const picture = (height: number): NodeJson => {
+      const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="200" height="${height}"></svg>`
+      const attrs = { src: `data:image/svg+xml,${encodeURIComponent(svg)}`, width: 200, height }
+      return { type: 'paragraph', content: [{ type: 'image', attrs }] }
+    }
+    const row = { type: 'tableRow', content: [cell(lines(60)), cell([picture(300)])] }
+    const { starts } = await openContent([picture(750), { type: 'table', content: [row] }])
+    expect(starts[1]).toMatch(/^line0x/)
+  })
+
   test('the table of contents, between its lines', async () => {
     const headings = Array.from({ length: 90 }, (_, i) => [
       { type: 'heading', attrs: { level: 1 }, content: text(`Chapter${i}x`) },

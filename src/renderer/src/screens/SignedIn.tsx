@@ -86,8 +86,9 @@ export function SignedIn({ session, onSignOut, onSwitch, onExpired }: SignedInPr
         onDocsChanged: () => void store.refresh(),
         onStatus: setOnline,
         onMerging: async ydoc => {
-          // A workbook puts right what two devices moved, as long as it watches its document.
+          // What two devices did apart is put right only in a document that its app watches.
           if (ydoc.share.has('sheets')) (await import('./sheet/content')).workbookOf(ydoc)
+          if (ydoc.share.has('slides')) (await import('./point/merging')).watchComments(ydoc)
         },
       },
       session.user.id,

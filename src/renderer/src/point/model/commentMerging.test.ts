@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { deckWith, exchange, secondDevice, slideOf } from '../testing/decks'
-import type { Deck } from '.'
+import { Deck } from '.'
+import { watchComments } from './commentMerging'
 
 const comment = (id: string, at: number) => ({ id, author: 'سارة', text: id, at })
 const listed = (deck: Deck) => deck.slide('a')!.comments ?? []
@@ -59,3 +60,14 @@ test.each([1, 9])(
     expect(idsOf(other)).toEqual(idsOf(one))
   },
 )
+
+test('a stored copy that is sent without a deck keeps its comments', () => {
+  const [one, other] = devices(9)
+  add(one, 'p', 2)
+  add(other, 'q', 3)
+  const closed = new Y.Doc()
+  Y.applyUpdate(closed, Y.encodeStateAsUpdate(one.ydoc))
+  watchComments(closed)
+  Y.applyUpdate(closed, Y.encodeStateAsUpdate(other.ydoc), 'server')
+  expect(idsOf(new Deck(closed))).toEqual(['old', 'p', 'q'])
+})

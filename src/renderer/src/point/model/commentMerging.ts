@@ -11,9 +11,14 @@ const MERGE = 'merge'
 
 const commentsOf = (stored: unknown) => SLIDE_CLEANERS.comments(stored) ?? []
 
-/** For `afterTransaction`. */
-export function mergeComments(slides: Y.Map<SlideMap>, change: Y.Transaction): void {
+/** Lasts as long as the document; asking twice changes nothing. */
+export function watchComments(ydoc: Y.Doc): void {
+  ydoc.on('afterTransaction', mergeComments)
+}
+
+function mergeComments(change: Y.Transaction): void {
   if (change.local) return
+  const slides = change.doc.getMap('slides')
   for (const [type, keys] of change.changed) {
     if (type.parent !== slides || !keys.has('comments')) continue
     const slide = type as Y.AbstractType<any> as SlideMap

@@ -3,7 +3,7 @@
 import * as Y from 'yjs'
 import type { SensitivityValue } from '../../lib/sensitivity'
 import { type DeckProperties, PROPERTY_CLEANERS } from './clean'
-import { mergeComments } from './commentMerging'
+import { watchComments } from './commentMerging'
 import { holdsMedia, isFrameField, placementKey, placementOf } from './placements'
 import {
   type CustomShow,
@@ -89,13 +89,10 @@ export class Deck {
       captureTimeout: CAPTURE_MS,
       trackedOrigins: new Set([null, TYPING]),
     })
-    ydoc.on('afterTransaction', this.#mergeComments)
+    watchComments(ydoc)
   }
 
-  readonly #mergeComments = (change: Y.Transaction) => mergeComments(this.slides, change)
-
   destroy(): void {
-    this.ydoc.off('afterTransaction', this.#mergeComments)
     this.undo.destroy()
   }
 

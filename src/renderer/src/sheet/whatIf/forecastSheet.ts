@@ -31,8 +31,9 @@ export interface ForecastSettings {
 
 export const FORECAST_LINES = ['التوقع', 'حد الثقة الأدنى', 'حد الثقة الأعلى']
 const MOST_STEPS = 2000
-/** Three lines of a heading, and the filter's button under them. */
-const HEADING_HEIGHT = 76
+
+/** Room for a bold heading and the filter's button beside it. */
+const columnWidth = (heading: string) => Math.min(400, Math.max(120, 7 * heading.length + 24))
 
 export function historyOf(calc: Calc, sheet: Sheet, { top, left, bottom }: CellRange): History {
   const hasHeadings = typeof calc.value(sheet, top, left + 1) === 'string'
@@ -83,7 +84,7 @@ function forecastRows(history: History, { end, confidence }: ForecastSettings): 
       ...formulas.map(f => formatted({ f }, valueFormat ?? '#,##0.00')),
     ]
   })
-  return [titles.map((v): CellRecord => ({ v, s: { wrap: true, va: 'top' } })), ...known, ...foretold]
+  return [titles.map(v => ({ v })), ...known, ...foretold]
 }
 
 /** Adds it before `here`, and gives its id. */
@@ -101,8 +102,7 @@ export function makeForecastSheet(
       for (const [c, record] of row.entries()) book.setCell(sheet, r, c, record)
     })
     createTable(book, sheet, { top: 0, left: 0, bottom: rows.length - 1, right: 4 }, true)
-    book.setColWidth(sheet, [0, 1, 2, 3, 4], 120)
-    book.setRowHeight(sheet, [0], HEADING_HEIGHT)
+    for (const [c, { v }] of rows[0]!.entries()) book.setColWidth(sheet, [c], columnWidth(String(v)))
     addObject(book, sheet, {
       kind: 'chart',
       chart: { type: settings.chart, title: '', range: `A1:E${rows.length}`, legend: 'bottom' },

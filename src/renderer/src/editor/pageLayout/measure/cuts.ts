@@ -389,7 +389,8 @@ interface CellCuts {
   id: number
   cuts: Cut[]
   top: number
-  end: number // of its text
+  begin: number // of its text
+  end: number
   /** Before its first block, for a page that begins with its row. */
   start: Cut
 }
@@ -410,6 +411,7 @@ function cellCuts(block: Block, cell: PmNode, at: number): CellCuts {
       ({ split }) => split?.kind === 'text' || split?.kind === 'block',
     ),
     top,
+    begin: heightOf(first.getBoundingClientRect().top),
     end: heightOf((blocks.at(-1) ?? element).getBoundingClientRect().bottom),
     start: { index: 0, before: top, after: top, repeat: 0, pos: () => at + 1, split },
   }
@@ -452,7 +454,14 @@ function cutsThrough(
   }
   const lines = cells.flatMap(({ cuts }) => cuts.map(cut => cut.before)).filter(isInTallRow)
   const heights = [...new Set([...lines, ...rowTops].map(quarters))].sort((a, b) => a - b)
+  // A cell has no cut above its first line or picture, which would hang between the pages.
+  const isInFirstLine = (height: number) =>
+    cells.some(({ begin, end, cuts }) => {
+      const bottom = cuts[0]?.before ?? end
+      return begin < height - 1 && bottom > height + 1 && bottom - begin < block.contentH / 2
+    })
   return heights.flatMap((height): Cut[] => {
+    if (isInFirstLine(height)) return []
     const starting = cells
       .filter(({ top }) => quarters(top) === height)
       .map(cell => ({ ...cell, cut: cell.start }))

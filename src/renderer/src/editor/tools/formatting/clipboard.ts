@@ -4,13 +4,17 @@ import type { Editor } from '@tiptap/core'
 import { bridge } from '../../../../../bridge'
 
 /** The only way to have the browser copy as its own keys do, with every form of the selection. */
-function press(editor: Editor, command: 'cut' | 'copy'): void {
+export function copy(editor: Editor): boolean {
   editor.view.focus()
-  document.execCommand(command)
+  return document.execCommand('copy')
 }
 
-export const cut = (editor: Editor): void => press(editor, 'cut')
-export const copy = (editor: Editor): void => press(editor, 'copy')
+/** Not `execCommand('cut')`: in a text with an EditContext that answers true and does nothing. */
+export function cut(editor: Editor): void {
+  const { view } = editor
+  if (view.state.selection.empty || !copy(editor) || !view.editable) return
+  view.dispatch(view.state.tr.deleteSelection().scrollIntoView().setMeta('uiEvent', 'cut'))
+}
 
 export function paste(editor: Editor): void {
   editor.view.focus()

@@ -81,7 +81,10 @@ export const PIVOT_TOOLS = commandGroup<PivotTools>(
       run: (ctl, id, patch) => updatePivot(ctl, ctl.sheet, id, patch),
     },
     change: { ...onCurrent(change), size },
-    refresh: { ...onCurrent((ctl, pivot) => change(ctl, pivot, {})), size },
+    refresh: {
+      ...onCurrent((ctl, pivot) => change(ctl, pivot, {}) && ctl.toast('تم تحديث PivotTable')),
+      size,
+    },
     fields: onCurrent((ctl, edit) => ctl.show(PIVOT_DIALOG, { source: edit.def.source, edit })),
     calculated: asking(askCalculatedField),
     group: asking(askGrouping),
