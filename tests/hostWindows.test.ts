@@ -251,6 +251,24 @@ test('files of a command line open each in a window of its own', async () => {
   expect(await take(await program.window())).toBeUndefined()
 })
 
+test('a file that comes while another is being opened gets a window of its own', async () => {
+  await start({ args: ['--app=sheet'] })
+  const first = await program.window('sheet')
+  const [damaged, sound] = ['تالف.xlsx', 'سليم.csv'].map(name => join(program.folder, name))
+  writeFileSync(damaged, 'PK')
+  writeFileSync(sound, 'a,b')
+
+  await program.startAgain([damaged])
+  await first.getByRole('dialog').filter({ hasText: 'تالف' }).getByRole('button').waitFor() // not over until it is answered
+  await program.startAgain([sound])
+  const second = await program.window('sheet', 1)
+  await second.locator('canvas').first().waitFor()
+
+  await first.getByRole('dialog').getByRole('button').click()
+  await program.startAgain([damaged])
+  await first.getByRole('dialog').filter({ hasText: 'تالف' }).waitFor()
+})
+
 test('damaged records and a taken port leave the program running', async () => {
   const other = createServer()
   await new Promise<void>(resolve => other.listen(0, '127.0.0.1', resolve))

@@ -118,18 +118,22 @@ test('an edit with letters that no font has is refused, and the line stays', asy
   await page.keyboard.press('Enter')
   await page.getByText('لا يوجد على هذا الجهاز خط').waitFor()
   await page.keyboard.press('Escape')
+  expect(await page.locator('.pdf-text-editor:focus').inputValue()).toContain('Total ش é')
+  await page.keyboard.press('Escape')
   await page.getByLabel('تعديل: Total', { exact: true }).waitFor()
   expect(await page.getByText('غير محفوظ').count()).toBe(0)
   await leavePdf(page)
 })
 
-test('a line that grows past the edge of its page is moved back, and loses nothing', async () => {
-  const text = 'Total of all that was paid'
-  await openPdf(program, page, await makePdf('long.pdf', twoPages))
+test.each([
+  ['past the edge of its page is moved back', 'Total of all that was paid'],
+  ['wider than its page is set smaller', `Total${' of all that was paid'.repeat(7)}`],
+])('a line that grows %s, and loses nothing', async (_how, text) => {
+  await openPdf(program, page, await makePdf(`long${text.length}.pdf`, twoPages))
   await page.getByLabel('تعديل: Total').click()
   await page.getByLabel('نص الصفحة').fill(text)
   await page.keyboard.press('Enter')
-  await openPdf(program, page, await saveAndLeave(join(program.folder, 'long+.pdf')))
+  await openPdf(program, page, await saveAndLeave(join(program.folder, `long${text.length}+.pdf`)))
   expect(await (await linesOf(0)).getAttribute('aria-label')).toBe(`تعديل: ${text}`)
   await leavePdf(page)
 })

@@ -1,6 +1,6 @@
 // Rooms: who has which document open, and the relaying of what one device sends to the others.
 
-import { frame, type MSG, type ServerMessage } from '../../src/common/sync'
+import { frame, MSG, type ServerMessage } from '../../src/common/sync'
 import type { Documents } from './documents'
 
 /** One end of a room: the socket of one window. */
@@ -64,6 +64,17 @@ export function createRooms(documents: Documents) {
       if (!receivers.length) return
       const bytes = frame(type, docId, payload)
       for (const peer of receivers) peer.sendBytes(bytes)
+    },
+
+    /** In one turn, so that no other update comes between the pieces. */
+    relayPieces(docId: string, pieces: readonly Uint8Array[], sender: Peer): void {
+      const receivers = others(docId, sender)
+      if (!receivers.length || !pieces.length) return
+      const frames = pieces.map(piece => frame(MSG.UPDATE, docId, piece))
+      for (const peer of receivers) {
+        peer.send({ t: 'pieces', doc: docId, n: frames.length })
+        for (const bytes of frames) peer.sendBytes(bytes)
+      }
     },
 
     isFailing: (docId: string): boolean => rooms.get(docId)?.failing ?? false,

@@ -34,6 +34,8 @@ interface Device extends Peer {
   refused: Set<string>
   /** For a document whose last message is still being handled: what the next one waits for. */
   busy: Map<string, Promise<void>>
+  /** For a document whose change comes in pieces: how many are still to come, and what waits to be relayed. */
+  pieces: Map<string, { left: number; held: Uint8Array[] }>
   alive: boolean
   received: number // bytes that had come in at the last heartbeat
 }
@@ -139,9 +141,16 @@ export function createSockets({
     device.send({ t: 'joined', doc: docId })
   }
 
+  /** Also when the rest will not come: the others must get all that the server has taken. */
+  function releasePieces(device: Device, docId: string): void {
+    rooms.relayPieces(docId, device.pieces.get(docId)?.held ?? [], device)
+    device.pieces.delete(docId)
+  }
+
   /** After the updates that the device sent before. */
   function leave(device: Device, docId: string): void {
     inOrder(device, docId, () => {
+      releasePieces(device, docId)
       device.joined.delete(docId)
       rooms.leave(docId, device)
     })
@@ -162,6 +171,7 @@ export function createSockets({
     if (message.t === 'ack?') {
       const answer = { doc: message.doc as string, n: message.n as number }
       inOrder(device, docId, () => {
+        releasePieces(device, docId)
         const failing = device.joined.has(docId) && (rooms.isFailing(docId) || device.refused.has(docId))
         device.send(failing ? { t: 'failed', doc: docId } : { t: 'ack', ...answer })
       })
@@ -175,6 +185,12 @@ export function createSockets({
       inOrder(device, docId, async () => {
         const isWhole = device.joined.has(docId) && !device.refused.has(docId)
         device.send({ t: 'flushed', doc: docId, ok: isWhole && (await documents.flush(docId)) })
+      })
+    } else if (message.t === 'pieces') {
+      const left = Number(message.n)
+      inOrder(device, docId, () => {
+        releasePieces(device, docId)
+        if (device.joined.has(docId) && left > 1) device.pieces.set(docId, { left, held: [] })
       })
     } else if (message.t === 'leave') {
       leave(device, docId)
@@ -200,15 +216,21 @@ export function createSockets({
   async function takeUpdate(device: Device, docId: string, payload: Uint8Array): Promise<void> {
     const taken = await documents.update(docId, payload)
     if (!taken) {
+      releasePieces(device, docId)
       device.refused.add(docId)
       device.send({ t: 'failed', doc: docId })
       return
     }
-    for (const change of taken.toOthers) rooms.relay(MSG.UPDATE, docId, change, device)
+    const pieces = device.pieces.get(docId)
+    if (pieces) {
+      pieces.held.push(...taken.toOthers)
+      if (--pieces.left < 1) releasePieces(device, docId)
+    } else for (const change of taken.toOthers) rooms.relay(MSG.UPDATE, docId, change, device)
     for (const change of taken.toAll) rooms.relay(MSG.UPDATE, docId, change)
   }
 
   async function answerSync(device: Device, docId: string, stateVector: Uint8Array): Promise<void> {
+    releasePieces(device, docId)
     device.refused.delete(docId)
     try {
       for (const bytes of await documents.answerSync(docId, stateVector)) {
@@ -239,6 +261,7 @@ export function createSockets({
       joined: new Set(),
       refused: new Set(),
       busy: new Map(),
+      pieces: new Map(),
       alive: true,
       received: 0,
       send: message => write(JSON.stringify(message)),

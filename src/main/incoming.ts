@@ -12,25 +12,31 @@ import { MAX_OPEN_BYTES } from './settings'
 export class IncomingFiles {
   /** At most one for each window. */
   private readonly held = new Map<AppWindow, OpenFile>()
+  /** Those that have taken a file and not asked again: a second one there would show only one of the two. */
+  private readonly opening = new WeakSet<AppWindow>()
 
   constructor(private readonly host: Host) {
     host.door.handle('file:take-incoming', guest => {
       const window = host.windows.ofGuest(guest)
-      const file = window && this.held.get(window)
+      if (!window) return null
+      this.opening.delete(window)
+      const file = this.held.get(window)
       if (!file) return null
       this.held.delete(window)
+      this.opening.add(window)
       return file
     })
   }
 
-  /** Opens each file in the first window of its app that waits for none, else in a new window. */
+  /** Opens each file in the first window of its app that is busy with none, else in a new window. */
   async open(paths: readonly string[]): Promise<void> {
+    const isFree = (window: AppWindow) => !this.held.has(window) && !this.opening.has(window)
     for (const path of paths) {
       const file = await this.read(path)
       if (!file) continue
       const app = kindOfFile(path)
       // Every PDF has a window of its own.
-      const free = app !== 'pdf' && this.host.windows.all().find(w => w.app === app && !this.held.has(w))
+      const free = app !== 'pdf' && this.host.windows.all().find(w => w.app === app && isFree(w))
       if (free) {
         this.held.set(free, file)
         free.guest.tell('file:incoming')

@@ -24,5 +24,6 @@ export async function showNew(program: Program, page: Page, kind: DocKind, plant
 /** Presses the buttons of these English names in turn, the first of them a tab. */
 export async function go(page: Page, tab: string, ...buttons: string[]): Promise<void> {
   await page.getByRole('tab', { name: tab, exact: true }).click()
-  for (const name of buttons) await page.locator('.rb-panel').getByRole('button', { name, exact: true }).click()
+  for (const name of buttons)
+    await page.locator('.rb-panel').getByRole('button', { name, exact: true }).click()
 }

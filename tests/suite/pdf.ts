@@ -17,7 +17,8 @@ export const PDF: App = {
   },
   async open(program, page) {
     const file = await PDFDocument.create()
-    for (const word of ['First', 'Second', 'Third']) file.addPage([500, 400]).drawText(word, { x: 50, y: 300 })
+    for (const word of ['First', 'Second', 'Third'])
+      file.addPage([500, 400]).drawText(word, { x: 50, y: 300 })
     const path = join(program.folder, 'walk.pdf')
     writeFileSync(path, await file.save())
     if (await page.locator('.pdf-screen').count()) {

@@ -46,7 +46,11 @@ export function installProbe() {
   ]
   const menu = () => all('.popover').at(-1)
   const dialog = () => all('[aria-modal="true"]').at(-1)
-  const frame = () => new Promise(done => requestAnimationFrame(() => setTimeout(done)))
+  const frame = () =>
+    new Promise(done => {
+      requestAnimationFrame(() => setTimeout(done))
+      setTimeout(done, 1000) // a hidden window gets no frames
+    })
   const tick = () => new Promise(done => setTimeout(done))
   const labelOf = (element: Element) =>
     (
@@ -78,7 +82,9 @@ export function installProbe() {
   const controls = (place: string | null): Control[] =>
     [...find(place)].map(([name, element]) => ({
       name,
-      isEnabled: !element.matches(':disabled, [aria-disabled="true"], [readonly]'),
+      isEnabled: !element.matches(
+        ':disabled, [aria-disabled="true"], [readonly], select:has(> option:only-child)',
+      ),
       isChosen: element.matches(CHOSEN) && !element.matches('[aria-haspopup], [type="checkbox"]'),
       gallery:
         place || element.matches('input, select') || /(…|\.\.\.)$/.test(name)
@@ -203,7 +209,7 @@ export function installProbe() {
     note(document.title, document.body)
   }
 
-  return (globalThis.probe = {
+  return {
     controls,
     outcome,
     rest,
@@ -276,5 +282,5 @@ export function installProbe() {
         !!document.fullscreenElement,
         documentHooks.selection(),
       ]),
-  })
+  }
 }

@@ -22,9 +22,17 @@ const cells = Object.fromEntries(
 )
 /** Something for each command that clears. */
 const MARKED = { v: 3, s: { i: true }, note: 'Checked', link: 'https://example.com/' }
-const RULE: CondRule = { id: 'bars', range: { top: 1, left: 2, bottom: 4, right: 2 }, kind: 'bars', colors: ['#638ec6'] }
+const RULE: CondRule = {
+  id: 'bars',
+  range: { top: 1, left: 2, bottom: 4, right: 2 },
+  kind: 'bars',
+  colors: ['#638ec6'],
+}
 const BOOK: BookData = {
-  sheets: [{ name: 'Sales', rtl: false, cells: { ...cells, '2,2': MARKED }, cond: [RULE] }, { name: 'Other' }],
+  sheets: [
+    { name: 'Sales', rtl: false, cells: { ...cells, '2,2': MARKED }, cond: [RULE] },
+    { name: 'Other' },
+  ],
 }
 
 const select = (range: string) => async (page: Page) => {
@@ -35,7 +43,9 @@ const select = (range: string) => async (page: Page) => {
 }
 
 async function selectObject(page: Page): Promise<void> {
-  await page.locator('.sheet-object').first().click({ timeout: 5000 })
+  const [object] = await page.locator('.sheet-object').all()
+  const box = await object?.boundingBox()
+  if (box) await page.mouse.click(box.x + box.width / 2, box.y + box.height / 2)
 }
 
 async function submit(page: Page): Promise<void> {
@@ -48,9 +58,14 @@ export const SHEET: App = {
   hooks: () => ({
     content: () =>
       JSON.stringify(globalThis.__gridmont?.book(), (_name, value) =>
-        value?.constructor === Object ? (Object.keys(value).length ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => a.localeCompare(b))) : undefined) : value,
+        value?.constructor === Object
+          ? Object.keys(value).length
+            ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => a.localeCompare(b)))
+            : undefined
+          : value,
       ),
-    selection: () => `${globalThis.__gridmont?.sheetName()}!${globalThis.__gridmont?.selection()} ${document.querySelector('.status-bar > *')?.textContent}`,
+    selection: () =>
+      `${globalThis.__gridmont?.sheetName()}!${globalThis.__gridmont?.selection()} ${document.querySelector('.status-bar > *')?.textContent}`,
     undo: () => __gridmont!.cmd('undo'),
   }),
   async open(program, page) {
@@ -61,7 +76,19 @@ export const SHEET: App = {
     {
       name: 'cells',
       select: select('Sales!C2:D4'),
-      tabs: ['Home', 'Insert', 'Draw', 'Page Layout', 'Formulas', 'Data', 'Review', 'View', 'Automate', 'Help', 'File'],
+      tabs: [
+        'Home',
+        'Insert',
+        'Draw',
+        'Page Layout',
+        'Formulas',
+        'Data',
+        'Review',
+        'View',
+        'Automate',
+        'Help',
+        'File',
+      ],
       bars: TAB_STRIP,
     },
     {
@@ -83,7 +110,17 @@ export const SHEET: App = {
       select: select('A4'),
       tabs: ['PivotTable Analyze'],
     },
-    { name: 'a chart', enter: page => ask(page, 'ins', 'chart', 'column'), select: selectObject, tabs: ['Chart Design'] },
-    { name: 'a shape', enter: page => ask(page, 'ins', 'shape', 'heart'), select: selectObject, tabs: ['Shape Format'] },
+    {
+      name: 'a chart',
+      enter: page => ask(page, 'ins', 'chart', 'column'),
+      select: selectObject,
+      tabs: ['Chart Design'],
+    },
+    {
+      name: 'a shape',
+      enter: page => ask(page, 'ins', 'shape', 'heart'),
+      select: selectObject,
+      tabs: ['Shape Format'],
+    },
   ],
 }

@@ -4,7 +4,7 @@
 import type { Page } from 'playwright-core'
 import type { AppKind } from '../../src/common/apps'
 import { type Program, until } from '../program'
-import { ARABIC_BY_RIGHT, QUIET } from './exceptions'
+import { ARABIC_BY_RIGHT, HARMLESS_LOGS, QUIET } from './exceptions'
 import { type Control, type DocumentHooks, installProbe, type Outcome } from './probe'
 
 /** A document with something selected, and the controls that are tried on it. */
@@ -34,8 +34,10 @@ const PANEL = '.rb-panel'
 /** A press that does nothing within this is tried again on a new document. */
 const SOON_MS = 400
 /** Only a press that never does anything takes all of it. */
-const AT_LAST_MS = Number(process.env.AT_LAST_MS ?? 30_000)
+const AT_LAST_MS = 30_000
 const DEEPEST_MENU = 4
+/** What only an earlier press brought about, such as a recent colour, is gone with a new document. */
+const MOST_LOST = 5
 
 /** Of a gallery's tiles or a long list (functions, fonts), which all run the same code: the first, the middle, the last. */
 function sample(controls: Control[]): Control[] {
@@ -47,16 +49,16 @@ function sample(controls: Control[]): Control[] {
 }
 
 export class Walker {
-  readonly faults: string[] = []
+  private readonly faults: string[] = []
   /** Every tab that was on the strip at some time. */
   readonly tabsSeen = new Set<string>()
-  presses = 0
   private readonly arabicSeen = new Set<string>()
   private scene!: Scene
   private place = { name: '', selector: PANEL }
   private start = { content: '', state: '', controls: [] as Control[] }
   private path: readonly string[] = []
-  private windows = 0
+  private readonly windows: Page[] = []
+  private lost = 0
   private patience = AT_LAST_MS
 
   private constructor(
@@ -69,12 +71,11 @@ export class Walker {
     const walker = new Walker(program, page, app)
     page.on('pageerror', error => walker.fault(`throws ${error.stack ?? error}`))
     page.on('console', message => {
-      // What is fetched from the internet may fail: the program then says so itself.
-      if (message.type() === 'error' && !message.text().startsWith('Failed to load resource'))
+      if (message.type() === 'error' && !HARMLESS_LOGS.some(({ text }) => text.test(message.text())))
         walker.fault(`logs ${message.text()}`)
     })
     page.on('filechooser', () => undefined) // with a listener the browser shows none
-    page.context().on('page', () => walker.windows++)
+    page.context().on('page', window => walker.windows.push(window))
     return walker
   }
 
@@ -100,23 +101,20 @@ export class Walker {
 
   private fault(what: string): void {
     this.faults.push(`${this.where}: ${what}`)
-    if (process.env.WALK_LOG) process.getBuiltinModule('fs').appendFileSync(`${process.env.WALK_LOG}/${this.app.kind}`, `[${this.scene?.name}] ${this.where}: ${what.slice(0, 300)}\n`)
-  }
-  private trace(what: string): void {
-    if (process.env.WALK_LOG) process.getBuiltinModule('fs').appendFileSync(`${process.env.WALK_LOG}/${this.app.kind}.trace`, `${new Date().toISOString().slice(14,22)} [${this.scene?.name}] ${this.where}: ${what}\n`)
   }
 
   private async visit(menus: string[], control: Control, neighbours: Control[]): Promise<void> {
-    if (!control.isEnabled) return this.trace(`disabled ${control.name}`)
+    if (!control.isEnabled) return
     const path = [...menus, control.name]
     this.path = path
-    this.presses++
-    let outcome = await this.press(path, control.isChosen ? 0 : SOON_MS)
-    const isExcused = QUIET.some(({ app, control }) => (app ?? this.app.kind) === this.app.kind && control.test(this.where))
-    if (!isExcused && (outcome === 'absent' || outcome === 'nothing'))
-      outcome = await this.insist(path, control, neighbours)
-    this.trace(outcome)
-    if (outcome === 'absent' && !isExcused) this.fault('cannot be found again')
+    const soon = control.name.endsWith('New Window') ? this.patience : SOON_MS // not to be pressed twice
+    let outcome = await this.press(path, control.isChosen ? 0 : soon)
+    const isExcused = QUIET.some(
+      ({ app, control }) => (app ?? this.app.kind) === this.app.kind && control.test(this.where),
+    )
+    if (!isExcused && outcome === 'nothing') outcome = await this.insist(path, control, neighbours)
+    else if (!isExcused && outcome === 'absent') outcome = await this.pressAnew(path)
+    if (outcome === 'absent' && !isExcused && ++this.lost > MOST_LOST) this.fault('cannot be found again')
     if (outcome === 'nothing' && !isExcused) this.fault('does nothing')
     await this.read()
     const entries =
@@ -127,30 +125,35 @@ export class Walker {
     for (const entry of sample(entries)) await this.visit(path, entry, entries)
   }
 
-  /** A choice that is already in force must work after another one; anything else is given all the time it may need. */
+  /** A choice in force, or a step back from zero, must work after a neighbour; the rest gets all the time it may need. */
   private async insist(path: string[], control: Control, entries: Control[]): Promise<Outcome> {
     if (entries.length && (await this.press(path.slice(0, -1), 0)) === 'menu') {
       const now = await this.page.evaluate(() => probe.controls(null))
       const isTicked = now.find(({ name }) => name === control.name)?.isChosen
-      if (isTicked === !control.isChosen) return 'change' // a setting, which its menu shows
+      if (isTicked !== control.isChosen) return 'change' // a setting, which its menu shows by a tick or by other words
     }
-    const choices = entries.length || !control.isChosen ? entries : this.start.controls
+    const choices = entries.length ? entries : this.start.controls
     const at = choices.findIndex(({ name }) => name === control.name)
     for (const other of [1, -1, 2, -2].flatMap(by => choices[at + by] ?? [])) {
       await this.takeBack()
       if ((await this.press([...path.slice(0, -1), other.name], 0)) !== 'change') continue
       if (await this.page.locator('[aria-modal="true"]').count()) continue
       if (await this.page.locator('.popover').count()) await this.page.evaluate(() => probe.escape())
-      if (this.place.selector === PANEL) await this.page.evaluate(tab => probe.chooseTab(tab), this.place.name)
+      if (this.place.selector === PANEL)
+        await this.page.evaluate(tab => probe.chooseTab(tab), this.place.name)
       if ((await this.press(path, SOON_MS)) === 'change') return 'change'
     }
-    await (process.env.WALK_LOG ? this.takeBack() : this.openAnew())
+    return this.pressAnew(path)
+  }
+
+  private async pressAnew(path: string[]): Promise<Outcome> {
+    await this.openAnew()
     return this.press(path, this.patience)
   }
 
   /** Opens the menus on the way, presses the last one, and waits that long for it to show. */
   private async press(path: readonly string[], ms: number): Promise<Outcome> {
-    const outside = () => `${this.program.log().length} ${this.windows}`
+    const outside = () => `${this.program.log().length} ${this.windows.length}`
     const before = outside()
     let outcome: Outcome = 'absent'
     for (const [depth, name] of path.entries()) {
@@ -209,13 +212,19 @@ export class Walker {
       () => pressChosen(false),
       () => this.press(this.path, 0), // a switch
     ]
-    for (const window of this.program.pages())
-      if (window !== page && window.url().includes(`app=${this.app.kind}`)) await window.close()
+    for (const window of this.windows.filter(window => !window.isClosed())) {
+      await window.waitForLoadState().catch(() => undefined) // it may have closed by itself
+      await window.close()
+    }
     for (const attempt of means) {
       try {
         await attempt()
         const state = await page.evaluate(
-          ([content, place]) => probe.takeBack(content).then(probe.rest).then(() => probe.state(place)),
+          ([content, place]) =>
+            probe
+              .takeBack(content)
+              .then(probe.rest)
+              .then(() => probe.state(place)),
           [start.content, place.selector],
         )
         if (state !== start.state && (await this.settle()) !== start.state) continue
@@ -225,20 +234,19 @@ export class Walker {
         break // the document's screen is gone
       }
     }
-    if (process.env.WALK_LOG) { const a = start.state, b = await this.settle().catch(e => String(e)); let i = 0; while (i < a.length && a[i] === b[i]) i++; this.trace(`DIFF ${a.slice(Math.max(0,i-50), i+50)} <> ${b.slice(Math.max(0,i-50), i+90)}`) }
     await this.openAnew()
   }
 
   private async openAnew(): Promise<void> {
     const { page, app } = this
-    this.trace('ANEW')
     await page.evaluate(() => {
       // Preferences go; the list of documents stays.
-      for (const name of Object.keys(localStorage)) if (!name.startsWith('quorvel:') && name !== 'quorvel.lang') localStorage.removeItem(name)
+      for (const name of Object.keys(localStorage))
+        if (!/^quorvel(:docs:|:queue:|\.lang$)/.test(name)) localStorage.removeItem(name)
       localStorage.setItem('quorvel.lang', 'en')
     })
     await app.open(this.program, page)
-    await page.evaluate(`(${installProbe})(); globalThis.documentHooks = (${app.hooks})()`)
+    await page.evaluate(`globalThis.probe = (${installProbe})(); globalThis.documentHooks = (${app.hooks})()`)
     await this.scene.enter?.(page)
     await this.noteStart()
   }

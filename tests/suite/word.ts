@@ -5,14 +5,24 @@ import type { Page } from 'playwright-core'
 import type * as Y from 'yjs'
 import { renderDrawing } from '../../src/renderer/src/drawing'
 import { plant } from '../../src/renderer/src/editor/live/firstContent'
+import type { DocumentJson, NodeJson } from '../../src/renderer/src/editor/schema'
+import { TABLE_LOOKS } from '../../src/renderer/src/editor/table/model/looks'
 import { go, PICTURE, showNew } from './documents'
 import { type App, TAB_STRIP } from './walker'
 
 declare const wordEditor: () => Editor
 
-const text = (text: string, ...marks: string[]) => ({ type: 'text', text, marks: marks.map(type => ({ type })) })
-const paragraph = (...content: object[]) => ({ type: 'paragraph', content })
-const heading = (level: number, words: string) => ({ type: 'heading', attrs: { level }, content: [text(words)] })
+const text = (text: string, ...marks: string[]) => ({
+  type: 'text',
+  text,
+  marks: marks.map(type => ({ type })),
+})
+const paragraph = (...content: NodeJson[]) => ({ type: 'paragraph', content })
+const heading = (level: number, words: string) => ({
+  type: 'heading',
+  attrs: { level },
+  content: [text(words)],
+})
 const row = (...cells: string[]) => ({
   type: 'tableRow',
   content: cells.map(words => ({ type: 'tableCell', content: [paragraph(text(words))] })),
@@ -26,7 +36,7 @@ const CHART = {
 }
 const size = { width: 120, height: 80 }
 
-const CONTENT = {
+const CONTENT: DocumentJson = {
   type: 'doc',
   content: [
     heading(1, 'Report'),
@@ -34,13 +44,20 @@ const CONTENT = {
     heading(2, 'Sales'),
     paragraph(text('We sold '), text('Good tea', 'italic'), text(' all year.')),
     heading(2, 'Figures'),
-    { type: 'table', content: [row('Town', 'Tea', 'Dates'), row('South', '12', '4'), row('North', '3', '15')] },
+    {
+      type: 'table',
+      attrs: { tableStyle: TABLE_LOOKS[0].id },
+      content: [row('Town', 'Tea', 'Dates'), row('South', '12', '4'), row('North', '3', '15')],
+    },
     paragraph({ type: 'image', attrs: { src: PICTURE, name: 'photo', ...size } }),
     paragraph({
       type: 'image',
       attrs: { src: renderDrawing(CHART).src, drawing: JSON.stringify(CHART), name: 'chart', ...size },
     }),
-    paragraph({ type: 'attachment', attrs: { name: 'notes.txt', size: 2, data: 'data:text/plain;base64,SGk=' } }),
+    paragraph({
+      type: 'attachment',
+      attrs: { name: 'notes.txt', size: 2, data: 'data:text/plain;base64,SGk=' },
+    }),
     { type: 'textBox', content: [paragraph(text('Boxed'))] },
     paragraph(text('The end.')),
   ],
@@ -67,7 +84,10 @@ export const WORD: App = {
         const state = editor()?.state
         const ydoc: Y.Doc | undefined = state && Reflect.get(state, 'y-sync$').doc
         const beside = [...(ydoc?.share ?? [])].filter(([name]) => name !== 'default')
-        return JSON.stringify([state?.doc, beside.map(([, part]) => part.toJSON()).filter(part => part && Object.keys(part).length)])
+        return JSON.stringify([
+          state?.doc,
+          beside.map(([, part]) => part.toJSON()).filter(part => part && Object.keys(part).length),
+        ])
       },
       selection: () => JSON.stringify([editor()?.state.selection, editor()?.state.storedMarks]),
       undo: () => editor()?.commands.undo(),
@@ -81,7 +101,20 @@ export const WORD: App = {
     {
       name: 'text',
       select: select('Good'),
-      tabs: ['Home', 'Insert', 'Draw', 'Design', 'Layout', 'References', 'Mailings', 'Review', 'View', 'Developer', 'Help', 'File'],
+      tabs: [
+        'Home',
+        'Insert',
+        'Draw',
+        'Design',
+        'Layout',
+        'References',
+        'Mailings',
+        'Review',
+        'View',
+        'Developer',
+        'Help',
+        'File',
+      ],
       bars: TAB_STRIP,
     },
     { name: 'a table', select: select('12'), tabs: ['Table Design', 'Table Layout'] },
@@ -89,7 +122,12 @@ export const WORD: App = {
     { name: 'a chart', select: select('chart'), tabs: ['Format'] },
     { name: 'an attachment', select: select('notes.txt'), tabs: ['Format'] },
     { name: 'a text box', select: select('Boxed'), tabs: ['Format'] },
-    { name: 'the outline', enter: page => go(page, 'View', 'Outline'), select: select('Sales'), tabs: ['Outline'] },
+    {
+      name: 'the outline',
+      enter: page => go(page, 'View', 'Outline'),
+      select: select('Sales'),
+      tabs: ['Outline'],
+    },
     { name: 'the reader', enter: page => go(page, 'View', 'Immersive Reader'), tabs: ['Immersive Reader'] },
   ],
 }

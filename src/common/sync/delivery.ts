@@ -3,7 +3,7 @@
 import * as Y from 'yjs'
 
 export interface Delivery {
-  /** One relayed change, or the pieces of all that the device had missed. */
+  /** One relayed change, whole or in pieces, or the pieces of all that the device had missed. */
   updates: readonly Uint8Array[]
   /** The server's, when the device has just joined. */
   stateVector?: Uint8Array

@@ -2,7 +2,14 @@
 
 import type { AccountUser } from '../session'
 
+/**
+ * The next `n` updates of the document are the pieces of one change. Half a sort is no state to type into, so the
+ * server passes them on together, and a window takes them at once.
+ */
+export type PiecesMessage = { t: 'pieces'; doc: string; n: number }
+
 export type ClientMessage =
+  | PiecesMessage
   | { t: 'auth'; token: string }
   | { t: 'join'; doc: string; title: string }
   | { t: 'leave'; doc: string }
@@ -11,6 +18,7 @@ export type ClientMessage =
   | { t: 'flush'; doc: string }
 
 export type ServerMessage =
+  | PiecesMessage
   | { t: 'ready'; user: AccountUser }
   | { t: 'docs-changed' }
   | { t: 'joined' | 'peer-joined' | 'denied' | 'deleted'; doc: string }

@@ -77,6 +77,12 @@ export function isAvailable(family: string): boolean {
   return system.has(key) || downloaded.has(key)
 }
 
+/** Such a family is known to the program's own pages alone. */
+export function isOnlyDownloaded(family: string): boolean {
+  const key = keyOf(family)
+  return downloaded.has(key) && !system.has(key)
+}
+
 export function fontState(family: string): FontState {
   return isAvailable(family) ? 'here' : (working.get(keyOf(family)) ?? 'cloud')
 }

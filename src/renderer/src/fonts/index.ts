@@ -8,6 +8,7 @@ export {
   fontState,
   fontsVersion,
   isAvailable,
+  isOnlyDownloaded,
   previewFont,
   startFonts,
   subscribeFonts,

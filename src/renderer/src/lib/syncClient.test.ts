@@ -119,6 +119,41 @@ test('a large document goes in pieces; one that cannot go fails alone', async ()
   expect([stuck.states.at(-1), stuckWithin.states.at(-1)]).toEqual(['failed', 'failed'])
 })
 
+test.each([
+  ['goes on', 20],
+  ['loses its line after the first piece', 7],
+])(
+  'a large change reaches another window in one step, when its sender %s',
+  async (_case, count) => {
+    const one = openDoc(connect().client)
+    await becomes(one.states, 'saved')
+    const two = openDoc(connect().client, one.id)
+    await becomes(two.states, 'saved')
+    const media = two.ydoc.getMap('media')
+    const sizes: number[] = []
+    media.observe(() => sizes.push(media.size))
+
+    let sent = 0
+    const { send } = WebSocket.prototype
+    const spy = vi.spyOn(WebSocket.prototype, 'send').mockImplementation(function (
+      this: WebSocket,
+      data: any,
+    ) {
+      Reflect.apply(send, this, [data])
+      if (data.length > MIB && ++sent === 1 && count < 20) this.close()
+    })
+    one.ydoc.transact(() => {
+      for (let i = 0; i < 20; i++) one.ydoc.getMap('media').set(`${i}`, new Uint8Array(MIB))
+    })
+    await vi.waitFor(() => expect(sizes).not.toEqual([]), { timeout: 10_000 })
+    spy.mockRestore()
+    expect(sizes[0]).toBe(count)
+    one.ydoc.getMap('media').set('later', 1)
+    await vi.waitFor(() => expect(media.size).toBe(21), { timeout: 10_000 })
+  },
+  30_000,
+)
+
 test('a slow line is connected again; only a refused session is told', async () => {
   const answers = ['auth_timeout', 'unauthorized']
   const listener = new WebSocketServer({ port: 0, host: '127.0.0.1' })

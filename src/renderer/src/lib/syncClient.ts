@@ -13,6 +13,7 @@ import {
   MSG,
   needsSplitting,
   PIECE_BYTES,
+  type PiecesMessage,
   readFrame,
   type ServerMessage,
   splitUpdate,
@@ -75,7 +76,8 @@ export interface SyncAttachment {
   failure: Failure | null
   unsent: boolean // noted in the account's database
   missed: Update[] | null // what the server sends between joining and its state vector
-  outbox: (Update | Uncut)[] // a large update, and what follows it, waiting for the line
+  arriving: { n: number; pieces: Update[] } | null // another device's large update, until it is whole
+  outbox: (Update | Uncut | PiecesMessage)[] // a large update, and what follows it, waiting for the line
   ackTimer: ReturnType<typeof setTimeout> | undefined
   retryTimer: ReturnType<typeof setTimeout> | undefined
   outboxTimer: ReturnType<typeof setTimeout> | undefined
@@ -98,6 +100,10 @@ const splitter = new WarmWorker<Update, Update[]>(
 )
 const splitHere = (update: Update) => [...splitUpdate(update, PIECE_BYTES)]
 const fitsFrame = (piece: Update) => HEADER + piece.length <= MAX_FRAME_BYTES
+const announced = (doc: string, pieces: Update[]): (Update | PiecesMessage)[] => [
+  { t: 'pieces', doc, n: pieces.length },
+  ...pieces,
+]
 
 export class SyncClient {
   readonly #address: string
@@ -161,6 +167,7 @@ export class SyncClient {
       failure: null,
       unsent: false,
       missed: null,
+      arriving: null,
       outbox: [],
       onFlushed: [],
       ackTimer: undefined,
@@ -193,10 +200,10 @@ export class SyncClient {
     attachment.dispose()
     this.#stopWaiting(attachment)
     if (attachment.joined) {
-      const pieces = attachment.outbox
+      const rest = attachment.outbox
         .splice(0)
-        .flatMap(each => ('whole' in each ? splitHere(each.whole) : [each]))
-      if (pieces.every(fitsFrame)) for (const piece of pieces) this.#sendFrame(MSG.UPDATE, docId, piece)
+        .flatMap(each => ('whole' in each ? announced(docId, splitHere(each.whole)) : [each]))
+      if (rest.every(each => 't' in each || fitsFrame(each))) for (const each of rest) this.#post(docId, each)
       if (awareness) {
         // An update that says "gone" without touching the screen's own awareness.
         const gone = encodeAwarenessUpdate(awareness, [awareness.clientID], new Map())
@@ -289,6 +296,7 @@ export class SyncClient {
     for (const attachment of this.#attachments.values()) {
       attachment.joined = false
       attachment.missed = null
+      attachment.arriving = null
       attachment.outbox = []
       this.#stopWaiting(attachment)
       this.#report(attachment, 'offline')
@@ -314,6 +322,11 @@ export class SyncClient {
 
   #sendFrame(type: FrameType, docId: string, payload: Uint8Array): void {
     if (this.#socket?.readyState === WebSocket.OPEN) this.#socket.send(frame(type, docId, payload))
+  }
+
+  #post(docId: string, next: Update | PiecesMessage): void {
+    if ('t' in next) this.#send(next)
+    else this.#sendFrame(MSG.UPDATE, docId, next)
   }
 
   #join(attachment: SyncAttachment): void {
@@ -344,6 +357,9 @@ export class SyncClient {
         break
       case 'peer-joined':
         this.#sendOwnAwareness(attachment)
+        break
+      case 'pieces':
+        attachment.arriving = { n: message.n, pieces: [] }
         break
       case 'ack':
         this.#onAck(attachment, message.n)
@@ -380,8 +396,7 @@ export class SyncClient {
 
   #onFrame(attachment: SyncAttachment, type: number, payload: Uint8Array<ArrayBuffer>): void {
     const { ydoc, awareness, handlers } = attachment
-    if (type === MSG.UPDATE && attachment.missed) attachment.missed.push(payload)
-    else if (type === MSG.UPDATE) takeDelivery(ydoc, { updates: [payload] }, this)
+    if (type === MSG.UPDATE) this.#onUpdate(attachment, payload)
     else if (type === MSG.AWARENESS && awareness) applyAwarenessUpdate(awareness, payload, this)
     else if (type === MSG.SYNC_STEP1) {
       const updates = attachment.missed
@@ -393,6 +408,14 @@ export class SyncClient {
       attachment.synced = true
       handlers.onSynced?.()
     }
+  }
+
+  #onUpdate(attachment: SyncAttachment, update: Update): void {
+    const { n, pieces } = attachment.arriving ?? { n: 1, pieces: [] as Update[] }
+    if (pieces.push(update) < n) return
+    attachment.arriving = null
+    if (attachment.missed) attachment.missed.push(...pieces)
+    else takeDelivery(attachment.ydoc, { updates: pieces }, this)
   }
 
   #startSync(attachment: SyncAttachment): void {
@@ -447,7 +470,7 @@ export class SyncClient {
     const place = attachment.outbox.indexOf(uncut)
     if (place < 0) return // detached, or the connection was lost
     if (!pieces.every(fitsFrame)) return this.#giveUpSending(attachment, 'size')
-    attachment.outbox.splice(place, 1, ...pieces)
+    attachment.outbox.splice(place, 1, ...announced(attachment.docId, pieces))
     this.#empty(attachment)
   }
 
@@ -464,7 +487,7 @@ export class SyncClient {
     while (outbox.length && (this.#socket?.bufferedAmount ?? 0) < LINE_FULL_BYTES) {
       const [next] = outbox
       if ('whole' in next) return
-      this.#sendFrame(MSG.UPDATE, docId, next)
+      this.#post(docId, next)
       outbox.shift()
     }
     if (outbox.length) attachment.outboxTimer = setTimeout(() => this.#empty(attachment), LINE_CHECK_MS)

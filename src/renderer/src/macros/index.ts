@@ -1,10 +1,10 @@
 // Recorded macros, for every app that has them: records, storage, shortcuts, presses on the ribbon, and two dialogs.
 
+export { keepRecording } from './keepRecording'
 export { keyStepOf, shortcutOf } from './keys'
 export { MacrosDialog } from './MacrosDialog'
 export { RecordMacroDialog } from './RecordMacroDialog'
 export * from './records'
 export { ALL_BUTTONS, pressOf, pressRibbon } from './ribbon'
 export { moveCaret, sendKey } from './sentKeys'
-export { readMacros, saveMacro } from './storage'
-export { useMacroWrite, writeMacros } from './useMacroWrite'
+export { readMacros } from './storage'

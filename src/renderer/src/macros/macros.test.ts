@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
+import { keepRecording } from './keepRecording'
 import { keyStepOf, shortcutOf } from './keys'
 import { type RecordedMacro, validMacroName } from './records'
 import { readMacros, removeMacro, saveMacro } from './storage'
@@ -17,6 +18,22 @@ const macro = (name: string, scope: RecordedMacro['scope']): RecordedMacro => ({
 afterEach(() => {
   vi.unstubAllGlobals()
   localStorage.clear()
+})
+
+test('a recording for which this computer has no room goes into the document, and that is told', () => {
+  const ydoc = new Y.Doc()
+  const info = vi.fn(async () => undefined)
+  expect(keepRecording(ydoc, macro('أ', 'all'), info)).toBe(true)
+  expect(info).not.toHaveBeenCalled()
+  vi.stubGlobal('localStorage', {
+    getItem: () => null,
+    setItem() {
+      throw new Error('full')
+    },
+  })
+  expect(keepRecording(ydoc, macro('ب', 'all'), info)).toBe(false)
+  expect(readMacros(ydoc)).toEqual([macro('ب', 'doc')])
+  expect(info).toHaveBeenCalledOnce()
 })
 
 test('a macro stands in one place, and a write that fails takes it from neither', () => {

@@ -4,7 +4,7 @@ import { useCallback } from 'react'
 import { type Dialogs, useDialogs } from '../ui'
 
 /** Answers whether the change was stored. */
-export function writeMacros(write: () => void, info: Dialogs['info']): boolean {
+function writeMacros(write: () => void, info: Dialogs['info']): boolean {
   try {
     write()
     return true

@@ -117,8 +117,11 @@ export function SignedIn({ session, onSignOut, onSwitch, onExpired }: SignedInPr
 
   useEffect(() => {
     const flow: OpenFlow = { store, onOpen, onOpenPdf, notify: info }
-    const take = () => takeIncoming(flow).catch(error => console.error('[open file]', error))
-    void take()
+    let turn = Promise.resolve()
+    const take = () => {
+      turn = turn.then(() => takeIncoming(flow)).catch(error => console.error('[open file]', error))
+    }
+    take()
     return bridge?.onIncomingFile(take)
   }, [store, onOpen, onOpenPdf, info])
 
@@ -178,11 +181,15 @@ export function SignedIn({ session, onSignOut, onSwitch, onExpired }: SignedInPr
   )
 }
 
-/** A file that the host holds for this app. It hands each out once, so asking twice does no harm. */
+/** A file that the host holds for this app. Asking again tells it that the window is free for another. */
 async function takeIncoming(flow: OpenFlow): Promise<void> {
   const file: OpenedFile | null | undefined = await bridge?.takeIncomingFile()
   if (!file) return
-  if (currentApp === 'pdf') return flow.onOpenPdf(file)
-  const start = await SCREENS[currentApp].start()
-  await start.openFile(flow, file)
+  try {
+    if (currentApp === 'pdf') return flow.onOpenPdf(file)
+    const start = await SCREENS[currentApp].start()
+    await start.openFile(flow, file)
+  } finally {
+    await takeIncoming(flow)
+  }
 }

@@ -116,8 +116,8 @@ export function EditLayer(props: EditLayerProps) {
   }
 
   /** A line is written anew as a whole: one with letters that no font has stays as it is. */
-  const putText = (edit: TextEdit) => {
-    if (hasMissingLetters(edit.text, edit.family)) props.notifyNoFont()
+  const putText = (edit: TextEdit, onRefused?: () => void) => {
+    if (hasMissingLetters(edit.text, edit.family)) void props.notifyNoFont().then(onRefused)
     else apply(edit.key, keptOnPage(edit, width))
   }
   const { onTyping } = props
@@ -135,8 +135,10 @@ export function EditLayer(props: EditLayerProps) {
     )?.block
     const isUntouched = block && final.text === block.text && final.x === block.x && final.y === block.y
     const isEmpty = !final.cover && !final.text.trim()
-    if (isUntouched || isEmpty) apply(final.key, null)
-    else putText(final)
+    if (isUntouched || isEmpty) return apply(final.key, null)
+    // Refused typing comes back to be put right. Left as it is once more, it is given up.
+    const isTyped = final.text !== editing?.text
+    putText(final, () => isTyped && setEditing(open => open ?? final))
   }
 
   const startTextDrag = (event: PointerEvent<HTMLElement>, key: string, base: () => TextEdit) => {

@@ -28,7 +28,7 @@ export interface PdfPageProps {
   onContent: (index: number, content: PageContent) => void
   onAddedText: () => void
   notifyImageError: () => void
-  notifyNoFont: () => void
+  notifyNoFont: () => Promise<void>
   onPlace: (index: number, x: number, y: number) => void
 }
 

@@ -1,5 +1,6 @@
 // Text that has grown, kept on its page: what runs over the edge is not saved.
 
+import { ASCENT } from '../model/analysis'
 import type { TextEdit } from '../model/edits'
 import { textRuns } from '../model/families'
 import { fontStack } from '../model/overlay'
@@ -14,8 +15,20 @@ function widthOf(edit: TextEdit): number {
   }, 0)
 }
 
+const WIDEST = 0.98 // of the page: printed letters are not exactly as wide as measured ones
+
+/** A line wider than the whole page is set smaller, on its baseline. */
+function fitted(edit: TextEdit, pageWidth: number): TextEdit {
+  const width = widthOf(edit)
+  if (width <= pageWidth) return edit
+  const scale = (WIDEST * pageWidth) / width
+  const size = edit.size * scale
+  return { ...edit, size, h: edit.h * scale, y: edit.y + ASCENT * (edit.size - size) }
+}
+
 /** Moved back by as much as its end is over the edge, but never its beginning over the other. */
-export function keptOnPage(edit: TextEdit, pageWidth: number): TextEdit {
+export function keptOnPage(typed: TextEdit, pageWidth: number): TextEdit {
+  const edit = fitted(typed, pageWidth)
   const start = edit.rtl ? pageWidth - edit.x - edit.w : edit.x
   const back = Math.min(start, start + widthOf(edit) - pageWidth)
   return back > 0 ? { ...edit, x: edit.x + (edit.rtl ? back : -back) } : edit

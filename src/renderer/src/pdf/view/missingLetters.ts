@@ -1,5 +1,6 @@
 // Letters that no font of this computer has.
 
+import { isOnlyDownloaded } from '../../fonts'
 import { fontStack } from '../model/overlay'
 
 const SIZE = 24
@@ -11,7 +12,8 @@ export function hasMissingLetters(text: string, family: string): boolean {
   const context = new OffscreenCanvas(3 * SIZE, 2 * SIZE).getContext('2d', { willReadFrequently: true })
   if (!context) return false
   const { width, height } = context.canvas
-  context.font = `${SIZE}px ${fontStack(family)}`
+  // The page that is printed for saving has no downloaded fonts.
+  context.font = `${SIZE}px ${fontStack(isOnlyDownloaded(family) ? 'Arial' : family)}`
   const pixelsOf = (letter: string) => {
     context.clearRect(0, 0, width, height)
     context.fillText(letter, SIZE, 1.4 * SIZE)

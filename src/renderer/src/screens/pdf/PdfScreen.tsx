@@ -119,7 +119,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
     [info],
   )
   const notifyNoFont = useCallback(
-    () => void info('تعذّر تعديل النص', 'لا يوجد على هذا الجهاز خط يكتب بعض حروف هذا السطر، فبقي كما كان.'),
+    () => info('تعذّر تعديل النص', 'لا يوجد على هذا الجهاز خط يكتب بعض حروف هذا السطر، فبقي كما كان.'),
     [info],
   )
   const onPlace = useCallback(

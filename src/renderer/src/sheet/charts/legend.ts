@@ -1,12 +1,34 @@
 // The legend: a swatch and a name for each colour, in a row or at the right.
 
 import type { ChartDef } from '../model/records'
-import { type Box, INK, rect, text, widthOf } from './marks'
+import { type Box, INK, rect, shortened, text, widthOf } from './marks'
 
 export interface LegendSpec {
   place: NonNullable<ChartDef['legend']>
   names: readonly string[]
   color: (i: number) => string
+}
+
+const ENTRY = 30 // px that an entry of a row takes beside its name
+const LEAST_NAME = 48 // px: names cut shorter could not be told apart
+
+/** The name, ending in "…" where it is wider than the room. */
+function fitted(name: string, room: number): string {
+  if (widthOf(name) <= room) return name
+  let most = Math.min([...name].length, Math.ceil(room / 2))
+  while (most > 1 && widthOf(shortened(name, most)) > room) most--
+  return shortened(name, most)
+}
+
+/** The width to which the longest names give way, so that the short ones stay whole. */
+function widestIn(room: number, widths: readonly number[]): number {
+  let rest = room
+  for (const [i, width] of widths.toSorted((a, b) => a - b).entries()) {
+    const share = rest / (widths.length - i)
+    if (width > share) return Math.max(LEAST_NAME, share)
+    rest -= width
+  }
+  return Number.POSITIVE_INFINITY
 }
 
 /** `top` is the height of the title. `free` is what remains for the chart. */
@@ -23,8 +45,9 @@ export function drawLegend(
     bottom: H - (place === 'bottom' ? 28 : 6),
   }
   if (place === 'none') return { body: '', free }
-  const entry = (i: number, x: number, y: number, gap: number) =>
-    rect(x, y - 5, 10, 10, color(i), 'rx="2"') + text(names[i], x + gap, y, 'start', 11, INK)
+  const entry = (i: number, x: number, y: number, gap: number, room = W) =>
+    rect(x, y - 5, 10, 10, color(i), 'rx="2"') +
+    text(fitted(names[i], Math.min(room, W - x - gap)), x + gap, y, 'start', 11, INK)
   const widths = names.map(widthOf)
   let body = ''
   if (place === 'right') {
@@ -34,7 +57,9 @@ export function drawLegend(
     return { body, free: { ...free, right: free.right - width } }
   }
   const y = place === 'top' ? top + 8 : H - 11
-  let x = Math.max(6, widths.reduce((rest, width) => rest - width - 30, W) / 2)
-  for (let i = 0; i < names.length && x <= W - 20; x += widths[i++] + 30) body += entry(i, x, y, 15)
+  const widest = widestIn(W - ENTRY * names.length, widths)
+  const steps = widths.map(width => Math.min(width, widest) + ENTRY)
+  let x = Math.max(6, steps.reduce((rest, step) => rest - step, W) / 2)
+  for (let i = 0; i < names.length && x <= W - 20; x += steps[i++]) body += entry(i, x, y, 15, widest)
   return { body, free }
 }

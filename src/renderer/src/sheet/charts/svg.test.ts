@@ -110,3 +110,16 @@ test('bins hold every value, and tiles the share of theirs', () => {
   expect(tiles.map(({ w, h }) => w * h)).toEqual(values.map(v => expect.closeTo(v)))
   expect(tiles[1]).toEqual({ x: 0, y: 0, w: 3, h: 2 })
 })
+
+test.each(['bottom', 'right'] as const)(
+  'a legend at the %s shortens long names and names every series',
+  legend => {
+    const long = (town: string) => `${town}: ${'sales of the whole year, '.repeat(4)}`
+    const rows = [
+      ['Month', long('North'), long('South'), 'Tea'],
+      ['May', 1, 2, 3],
+    ]
+    const names = texts(draw('column', rows, { legend, byRow: false })).slice(0, 3)
+    expect(names).toEqual([expect.stringMatching(/^North.*…$/), expect.stringMatching(/^South.*…$/), 'Tea'])
+  },
+)

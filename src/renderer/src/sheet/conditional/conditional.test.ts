@@ -1,6 +1,10 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { Calc } from '../calc/calc'
 import { parseRange } from '../model/address'
+import { copyRange } from '../model/clipboard'
+import { filteredRows } from '../model/filteredRows'
+import { columnValues } from '../model/filtering'
+import { findAll } from '../model/find'
 import type { CondRule } from '../model/records'
 import { bookOf, type Typed } from '../testing/books'
 import { CondView, describeRule, matchesDate, ruleFromExcel, ruleToExcel } from '.'
@@ -173,4 +177,19 @@ describe('in workbook files', () => {
 test('rules are put in words', () => {
   expect(describeRule(rule('A1', { op: 'between', a: '1', b: '5' }))).toBe('بين 1 و 5')
   expect(describeRule(rule('A1', { kind: 'top', percent: true }))).toBe('الأعلى 10%')
+})
+
+test("filters, Find and copies go by a rule's number format", () => {
+  const { book, sheet } = bookOf([['n', 3], [2], [5]])
+  const calc = new Calc(book)
+  const range = parseRange('A1:A3')!
+  book.setSheet(sheet.id, { cond: [rule('A2:A3', { a: '=$B$1', style: { fmt: '0.0 "kg"' } })] })
+  expect(copyRange(sheet, calc, range, false).text).toBe('n\n2\n5.0 kg')
+  expect(columnValues(sheet, calc, range, 0)).toEqual(['2', '5.0 kg'])
+  const options = { matchCase: false, whole: false, inFormulas: false, allSheets: false, sheet }
+  expect(findAll(book, calc, 'kg', options)).toEqual([{ sheetId: sheet.id, r: 2, c: 0 }])
+  book.setSheet(sheet.id, { filter: { range, criteria: { 0: ['2.0 kg', '5.0 kg'] } } })
+  expect([...filteredRows(sheet, calc)]).toEqual([1])
+  book.setCell(sheet, 0, 1, { v: 1 })
+  expect([...filteredRows(sheet, calc)]).toEqual([])
 })

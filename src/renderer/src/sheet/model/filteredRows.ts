@@ -3,6 +3,7 @@
 import { cellCount, overlaps } from './address'
 import { ChangeReader } from './changeLog'
 import { filterSteps, keepsRow, lastRow } from './filtering'
+import { hasCondFormats } from './looks'
 import type { CellRange, Evaluator, Sheet, SheetFilter } from './records'
 import { finish, inSlices, runSlice, type Steps } from './slices'
 
@@ -42,13 +43,13 @@ class FilteredRows {
     }
     const changed = this.changes.take(sheet, calc)
     const byColor = Object.values(filter?.rules ?? {}).some(rule => rule.kind === 'color')
-    const cond = byColor && sheet.field('cond')
+    const cond = (byColor || hasCondFormats(sheet)) && sheet.field('cond')
     const inputs = [filter, advanced, cond, advanced && criteriaText(sheet, calc, advanced.criteria)]
     const isSame = inputs.every((input, i) => input === this.inputs[i])
     this.inputs = inputs
     if (!changed || !isSame) this.readAnew()
     else if (!changed.length) return
-    // A conditional colour may depend on any cell.
+    // A conditional colour or number format may depend on any cell.
     else if (cond || (advanced && changed.some(part => overlaps(part, advanced.range)))) this.readAnew()
     else if (filter) this.followList(filter, changed)
   }

@@ -14,7 +14,7 @@ import type {
   FilterRule,
   SheetFilter,
 } from './records'
-import { formatOf, shownText } from './shown'
+import { formatOf, shownFormat, shownText } from './shown'
 import { finish, STEP, type Steps, sortSteps } from './slices'
 import { TextSet } from './textSet'
 import { compareNear, toText } from './values'
@@ -108,7 +108,7 @@ export function* columnValueSteps(
   const texts: string[] = []
   yield* forRows(sheet, range, r => {
     const value = calc.value(sheet, r, col)
-    const format = formatOf(sheet.cell(r, col))
+    const format = shownFormat(sheet, calc, r, col)
     // Numbers without a format are sorted as numbers, which is several times quicker.
     if (typeof value === 'number' && !format) return plain.push(value)
     const text = formattedText(value, format)

@@ -3,9 +3,10 @@
 import { unkey } from './address'
 import { cellToEntry, entryToCell } from './entry'
 import { formattedText, mayShowInNumber } from './formats'
+import { hasCondFormats } from './looks'
 import { hidesFormula } from './protection'
 import type { CellKey, CellRecord, Evaluator } from './records'
-import { formatOf } from './shown'
+import { formatOf, shownText } from './shown'
 import { finish, STEP, type Steps, sortSteps } from './slices'
 import type { Sheet, Workbook } from './workbook'
 
@@ -71,9 +72,11 @@ function cellFinder(
   const possible = new Map<string | undefined, boolean>()
   const mayBeIn = (code: string | undefined) =>
     possible.get(code) ?? possible.set(code, mayShowInNumber(text, code || undefined)).get(code)
+  const hasRules = hasCondFormats(sheet)
   return (cell, k) => {
     const { f, v, s } = cell
     if (f && inFormulas && !hidesFormula(sheet, cell)) return holds(f)
+    if (hasRules) return holds(shownText(sheet, calc, ...unkey(k)))
     if (f || v === undefined) return holds(formattedText(calc.value(sheet, ...unkey(k)), formatOf(cell)))
     return (typeof v !== 'number' || !!mayBeIn(s?.fmt)) && holds(formattedText(v, s?.fmt))
   }

@@ -1,6 +1,7 @@
 // Looks: the style of a cell as it shows, with what conditional formats lay over it.
 
-import type { CellStyle, Evaluator } from './records'
+import { inRange } from './address'
+import type { CellStyle, CondRule, Evaluator } from './records'
 import type { Sheet } from './workbook'
 
 /** What the conditional formats of one sheet give its cells; they use this model, so they are handed in. */
@@ -18,4 +19,26 @@ export function provideCondLooks(make: (sheet: Sheet, calc: Evaluator) => CondLo
 export function cellLooks(sheet: Sheet, calc: Evaluator): (r: number, c: number) => CellStyle {
   const rules = sheet.field('cond')?.length ? condLooks?.(sheet, calc) : null
   return (r, c) => ({ ...sheet.cell(r, c)?.s, ...rules?.at(r, c)?.style })
+}
+
+const formatRules = new WeakMap<readonly CondRule[], CondRule[]>()
+
+/** The rules that bring a number format. Few sheets have any, and every cell of a list asks. */
+function formatRulesOf(sheet: Sheet): readonly CondRule[] | undefined {
+  const all = sheet.field('cond')
+  if (!all) return undefined
+  if (!formatRules.has(all))
+    formatRules.set(
+      all,
+      all.filter(({ style }) => style?.fmt),
+    )
+  return formatRules.get(all)
+}
+
+export const hasCondFormats = (sheet: Sheet): boolean => !!formatRulesOf(sheet)?.length
+
+/** The number format that a rule lays over the cell's own. */
+export function condFormatAt(sheet: Sheet, calc: Evaluator, r: number, c: number): string | undefined {
+  if (!formatRulesOf(sheet)?.some(({ range }) => inRange(range, r, c))) return undefined
+  return condLooks?.(sheet, calc).at(r, c)?.style?.fmt
 }

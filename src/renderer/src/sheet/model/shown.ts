@@ -1,6 +1,7 @@
 // Shown texts: what a cell reads as in the grid, which is also what filters, Find and copies go by.
 
 import { DATE_TIME, formattedText, SHORT_DATE } from './formats'
+import { condFormatAt } from './looks'
 import type { CellRecord, Evaluator, Sheet } from './records'
 
 /** Functions whose result is a date or a time: a cell without a format shows it as one. */
@@ -39,6 +40,9 @@ function isOnePair(text: string): boolean {
 
 export const formatOf = (cell: CellRecord | undefined) => cell?.s?.fmt || autoFormatOf(cell)
 
+export const shownFormat = (sheet: Sheet, calc: Evaluator, r: number, c: number) =>
+  condFormatAt(sheet, calc, r, c) || formatOf(sheet.cell(r, c))
+
 export function shownText(sheet: Sheet, calc: Evaluator, r: number, c: number): string {
-  return formattedText(calc.value(sheet, r, c), formatOf(sheet.cell(r, c)))
+  return formattedText(calc.value(sheet, r, c), shownFormat(sheet, calc, r, c))
 }

@@ -113,16 +113,25 @@ function Panel({ root, drop, takeFocus, children }: PanelProps) {
 
 /** Under the root's start edge, moved sideways into the window; upwards where there is hardly room below. */
 export function placeUnder(root: DOMRect, panel: HTMLElement, drop: number): CSSProperties {
-  const { width, height } = panel.getBoundingClientRect()
+  const top = root.top + drop
+  const below = window.innerHeight - EDGE - top
+  const above = root.top - 2 * EDGE
+  const upwards = below < Math.min(panel.getBoundingClientRect().height, LEAST_HEIGHT) && above > below
+  const maxHeight = upwards ? above : Math.max(LEAST_HEIGHT, below)
+  const width = widthWithin(panel, maxHeight)
   const rtl = getComputedStyle(panel).direction === 'rtl'
   const start = rtl ? root.right - width : root.left
   const furthest = Math.max(EDGE, window.innerWidth - EDGE - width)
   const left = Math.min(Math.max(start, EDGE), furthest)
-  const top = root.top + drop
-  const below = window.innerHeight - EDGE - top
-  const above = root.top - 2 * EDGE
-  if (below < Math.min(height, LEAST_HEIGHT) && above > below) {
-    return { left, bottom: window.innerHeight - root.top + EDGE, maxHeight: above }
-  }
-  return { left, top, maxHeight: Math.max(LEAST_HEIGHT, below) }
+  if (upwards) return { left, bottom: window.innerHeight - root.top + EDGE, maxHeight }
+  return { left, top, maxHeight }
+}
+
+/** A panel that has to scroll is wider by its scroll bar. */
+function widthWithin(panel: HTMLElement, maxHeight: number): number {
+  const before = panel.style.maxHeight
+  panel.style.maxHeight = `${maxHeight}px`
+  const { width } = panel.getBoundingClientRect()
+  panel.style.maxHeight = before
+  return width
 }

@@ -16,6 +16,7 @@ let ruler: CanvasRenderingContext2D | null = null
 
 /** A style sheet cannot do this: a box whose text wraps stays as wide as it was allowed to be. */
 function measureNames(panel: HTMLElement): void {
+  if (!panel.clientWidth) return
   ruler ??= document.createElement('canvas').getContext('2d')
   if (!ruler) return
   ruler.font = `100px ${getComputedStyle(panel).fontFamily}`
@@ -34,9 +35,9 @@ function giveNamesBack(panel: HTMLElement): void {
 
 export function shrinkToFit(panel: HTMLElement): void {
   for (const group of panel.querySelectorAll<HTMLElement>('.rb-group')) delete group.dataset.fit
+  measureNames(panel)
   for (const level of LEVELS) {
     panel.dataset.fit = level
-    if (level === '1') measureNames(panel)
     if (!fits(panel)) continue
     if (level === '1b') giveNamesBack(panel)
     return

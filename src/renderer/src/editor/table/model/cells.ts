@@ -1,7 +1,6 @@
 // What a cell says.
 import type { Node as PmNode } from '@tiptap/pm/model'
 
-
 export const isDeleted = (inline: PmNode): boolean =>
   inline.marks.some(({ type }) => type.name === 'deletion')
 

@@ -83,10 +83,20 @@ function DrawTab({ editor, actions }: EditorContext) {
         />
       </Group>
       <Group title="إعادة التشغيل">
-        <Btn large icon={<Icon name="play" />} label="إعادة تشغيل الحبر" onClick={withInk(actions.replayInk)} />
+        <Btn
+          large
+          icon={<Icon name="play" />}
+          label="إعادة تشغيل الحبر"
+          onClick={withInk(actions.replayInk)}
+        />
       </Group>
       <Group title="حذف">
-        <Btn large icon={<Icon name="trash" />} label="حذف كل الحبر" onClick={withInk(() => deleteAllInk(editor))} />
+        <Btn
+          large
+          icon={<Icon name="trash" />}
+          label="حذف كل الحبر"
+          onClick={withInk(() => deleteAllInk(editor))}
+        />
       </Group>
     </>
   )

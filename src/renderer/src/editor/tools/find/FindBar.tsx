@@ -3,7 +3,7 @@
 import type { Editor } from '@tiptap/core'
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { tr } from '../../../i18n'
-import { Icon } from '../../../ui'
+import { Icon, IconButton } from '../../../ui'
 import { type FindRequest, useFollow } from '../../actions'
 import type { SearchOptions } from '../../find/model/find'
 import { replaceAll, replaceCurrent, searchInfo, setSearch, stepSearch } from '../../find/search'
@@ -106,8 +106,16 @@ export function FindBar({ editor, replace, query: asked, count, toast, onClose }
           />
         </span>
         <output className="find-count">{query || options.format ? countText(info) : ''}</output>
-        <IconButton icon="up" label="السابق" onClick={() => stepSearch(editor, -1)} disabled={!info.count} />
-        <IconButton icon="down" label="التالي" onClick={() => stepSearch(editor, 1)} disabled={!info.count} />
+        {STEPS.map(({ by, icon, label }) => (
+          <IconButton
+            key={by}
+            icon={icon}
+            name={tr(label)}
+            title={tr(label)}
+            disabled={!info.count}
+            onClick={() => stepSearch(editor, by)}
+          />
+        ))}
         {check('matchCase', 'مطابقة حالة الأحرف')}
         <button
           type="button"
@@ -179,6 +187,11 @@ export function FindBar({ editor, replace, query: asked, count, toast, onClose }
   )
 }
 
+const STEPS = [
+  { by: -1, icon: 'up', label: 'السابق' },
+  { by: 1, icon: 'down', label: 'التالي' },
+] as const
+
 const WILDCARD_HELP = '؟ حرف واحد، * أي نص، [أب] أحد هذه الأحرف، < بداية كلمة، > نهاية كلمة'
 
 const endSearch = (editor: Editor) => {
@@ -188,28 +201,6 @@ const endSearch = (editor: Editor) => {
 function countText({ count, index, stopped }: ReturnType<typeof searchInfo>): string {
   if (stopped) return tr('النمط معقد جدًا')
   return count ? tr(`${index + 1} من ${count}`) : tr('لا نتائج')
-}
-
-interface IconButtonProps {
-  icon: 'up' | 'down'
-  label: string
-  disabled: boolean
-  onClick: () => void
-}
-
-function IconButton({ icon, label, disabled, onClick }: IconButtonProps) {
-  return (
-    <button
-      type="button"
-      className="icon-btn"
-      aria-label={tr(label)}
-      title={tr(label)}
-      disabled={disabled}
-      onClick={onClick}
-    >
-      <Icon name={icon} size={16} />
-    </button>
-  )
 }
 
 interface FormatChoiceProps {

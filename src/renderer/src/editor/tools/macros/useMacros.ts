@@ -4,14 +4,7 @@ import type { Editor } from '@tiptap/core'
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import type * as Y from 'yjs'
 import { trWith } from '../../../i18n'
-import {
-  type MacroDraft,
-  type RecordedMacro,
-  readMacros,
-  saveMacro,
-  shortcutOf,
-  useMacroWrite,
-} from '../../../macros'
+import { keepRecording, type MacroDraft, type RecordedMacro, readMacros, shortcutOf } from '../../../macros'
 import { useDialogs } from '../../../ui'
 import type { EditorActions, MacroActions } from '../../actions'
 import { MacroRecorder, playMacro } from '../../macros'
@@ -28,7 +21,6 @@ interface Recording {
 
 export function useMacros({ editor, ydoc, openDialog, toast }: MacroOptions): MacroActions {
   const { info } = useDialogs()
-  const write = useMacroWrite()
   const [recording, setRecording] = useState<Recording | null>(null)
   const [paused, setPaused] = useState(false)
   useEffect(() => () => recording?.recorder.stop(), [recording])
@@ -79,10 +71,10 @@ export function useMacros({ editor, ydoc, openDialog, toast }: MacroOptions): Ma
         const steps = recording.recorder.finish()
         setRecording(null)
         setPaused(false)
-        if (write(() => saveMacro(ydoc, { ...recording.draft, steps })))
+        if (keepRecording(ydoc, { ...recording.draft, steps }, info))
           toast(trWith('تم حفظ الماكرو ({0} خطوة)', steps.length))
       },
     }),
-    [editor, ydoc, recording, paused, play, openDialog, write, toast],
+    [editor, ydoc, recording, paused, play, openDialog, info, toast],
   )
 }

@@ -21,7 +21,11 @@ const SCOPES: readonly { scope: ResolveScope; accept: string; reject: string }[]
 
 function LargeSplit({ icon, rows, ...button }: Omit<BtnProps, 'icon'> & { icon: IconName; rows: MenuRow[] }) {
   return (
-    <Split label={button.label} disabled={button.disabled} button={<Btn large icon={<Icon name={icon} />} {...button} />}>
+    <Split
+      label={button.label}
+      disabled={button.disabled}
+      button={<Btn large icon={<Icon name={icon} />} {...button} />}
+    >
       {close => <CommandMenu rows={rows} close={close} />}
     </Split>
   )

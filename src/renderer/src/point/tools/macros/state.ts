@@ -1,7 +1,7 @@
 // The macros of one editor: the recording that runs, and the one that plays.
 
 import { isolate, tr } from '../../../i18n'
-import { type MacroDraft, type RecordedMacro, saveMacro, writeMacros } from '../../../macros'
+import { keepRecording, type MacroDraft, type RecordedMacro } from '../../../macros'
 import type { Controller } from '../../commands'
 import { playPointMacro } from './player'
 import { PointMacroRecorder } from './recorder'
@@ -26,7 +26,7 @@ class Macros {
     const macro = { ...this.recording.draft, steps: this.recording.recorder.finish() }
     this.recording = null
     redraw()
-    if (writeMacros(() => saveMacro(deck.ydoc, macro, MACROS_KEY), host.dialogs.info))
+    if (keepRecording(deck.ydoc, macro, host.dialogs.info, MACROS_KEY))
       host.toast(`${tr('حُفظ الماكرو')}: ${isolate(macro.name)}`)
   }
 

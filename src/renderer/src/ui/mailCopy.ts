@@ -1,0 +1,46 @@
+// Sending a copy of a document: a message with its file, opened in the mail program.
+
+import { bridge } from '../../../bridge'
+import { buildEmail } from '../office'
+import type { Dialogs } from './dialogs'
+
+export interface MailedCopy {
+  /** Of the file, without its extension. */
+  name: string
+  extension: string
+  mime?: string
+  /** `note` tells what the file lacks. */
+  write: () => Promise<{ bytes: Uint8Array; note?: string }>
+  noMailProgram: string
+  failed: string
+}
+
+const TITLE = 'إرسال نسخة بالبريد الإلكتروني'
+
+export async function mailCopy(dialogs: Pick<Dialogs, 'form' | 'info'>, copy: MailedCopy): Promise<void> {
+  const { name, extension, mime } = copy
+  const fields = [
+    { name: 'to', label: 'إلى', en: 'To', placeholder: 'name@example.com' },
+    { name: 'subject', label: 'الموضوع', en: 'Subject', value: name },
+  ]
+  const values = await dialogs.form(TITLE, fields, 'إنشاء الرسالة')
+  if (!values || !bridge) return
+  try {
+    const { bytes, note } = await copy.write()
+    const message = buildEmail({
+      to: values.to,
+      subject: values.subject || name,
+      format: 'attachment',
+      body: bytes,
+      attachmentName: `${name}.${extension}`,
+      mime,
+    })
+    // Before the mail program comes to the front.
+    if (note) await dialogs.info(TITLE, note)
+    const failure = await bridge.openMailDraft(name, message)
+    if (failure) await dialogs.info('تعذّر فتح برنامج البريد', copy.noMailProgram)
+  } catch (error) {
+    console.error('[mail]', error)
+    await dialogs.info('تعذّر إنشاء الرسالة', copy.failed)
+  }
+}
