@@ -25,9 +25,10 @@ test('the walk finds a dead button, one that throws, and Arabic left over', asyn
     { name: 'faults', enter: page => page.evaluate(addFaultyBar), tabs: [], bars: { Bar: '#faulty' } },
     1000,
   )
-  expect(faults).toEqual([
+  // Before the dead button is given up its neighbours are tried, so the broken one throws there too.
+  expect(faults.filter(fault => !fault.startsWith('Bar > Dead: throws'))).toEqual([
     'Bar > Dead: does nothing',
-    expect.stringMatching(/throws Error: on purpose/),
+    expect.stringMatching(/^Bar > Broken: throws Error: on purpose/),
     expect.stringMatching(/^Bar > Foreign: shows "كلام بلا ترجمة"/),
   ])
 })
