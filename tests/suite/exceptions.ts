@@ -17,6 +17,7 @@ export const QUIET: readonly { app?: AppKind; control: RegExp; why: string }[] =
   },
   { app: 'word', control: /> Inside( \w+)? Borders?$/, why: 'one cell has no inside' },
   { app: 'sheet', control: /Arrange > (Bring Forward|Send Backward)$/, why: 'the only object of its sheet' },
+  { app: 'sheet', control: /Calculate (Now|Sheet)$/, why: 'calculation is automatic, so all is up to date' },
   { app: 'word', control: /Outline Tools > Expand$/, why: 'an outline opens expanded' },
   { control: /Zoom > (Fit to Window|100%)$/, why: 'the zoom that a document opens with' },
   {

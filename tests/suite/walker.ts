@@ -213,7 +213,10 @@ export class Walker {
       () => this.press(this.path, 0), // a switch
     ]
     for (const window of this.windows.filter(window => !window.isClosed())) {
-      await window.waitForLoadState().catch(() => undefined) // it may have closed by itself
+      // The browser loses a close that meets the coming of the page. The window may also have closed by itself.
+      await window
+        .waitForSelector('#root > *', { state: 'attached', timeout: AT_LAST_MS })
+        .catch(() => undefined)
       await window.close()
     }
     for (const attempt of means) {
