@@ -44,8 +44,8 @@ test.each([
   await ask(page, 'cmd', 'setZoom', zoom)
   await poll(async () => (await boxOf(0)).width).toBe(120 * zoom)
   const { y } = await boxOf(0)
-  await frames().hover()
-  await page.mouse.wheel(0, 20)
+  // A real wheel goes by the last painted frame too, which may still show the grid under the pointer.
+  await frames().dispatchEvent('wheel', { deltaY: 20, bubbles: true })
   await poll(async () => (await boxOf(0)).y).toBe(y - 20)
 
   const first = await boxOf(0)

@@ -57,7 +57,7 @@ test('sheet views and custom views come back after a restart', async () => {
   await program.kill()
   await program.run(['--app=sheet'])
   page = await program.window('sheet')
-  await page.getByText(TITLE, { exact: true }).first().click()
+  await page.getByText(`${TITLE}.veltgrid`).click()
   await ready(page, TITLE)
   await tab('عرض')
   await page.getByRole('combobox', { name: 'عرض الورقة' }).selectOption('عرض1')
