@@ -77,7 +77,7 @@ export async function run(): Promise<Figure[]> {
         )
         add(`"${query}" found ${all.count} times`, Math.round(all.find), 'no limit')
         add(`"${query}" replaced everywhere`, Math.round(all.replace), 'under 2000')
-        add(`"${query}" brought back by one undo`, all.restored ? Math.round(all.undo) : -1, 'no limit')
+        add(`"${query}" brought back by one undo`, all.restored ? Math.round(all.undo) : -1, 'at least 0')
       }
     } finally {
       await source.close()
