@@ -253,11 +253,10 @@ test('two windows side by side scroll together', async () => {
   const share = (window: Page, wanted?: number) =>
     window.locator('.workspace').evaluate((element, wanted) => {
       const range = element.scrollHeight - element.clientHeight
-      if (wanted) element.scrollTop = wanted * range
+      if (wanted) for (const top of [0, wanted * range]) element.scrollTop = top
       return Math.round((10 * element.scrollTop) / range) / 10
     }, wanted)
-  await share(page, 0.3)
-  await poll(() => share(beside)).toBe(0.3)
-  await share(beside, 0.6)
-  await poll(() => share(page)).toBe(0.6)
+  // The leader scrolls anew each time: the other may still be taking its size, or not yet know of the pairing.
+  await poll(() => share(page, 0.3).then(() => share(beside))).toBe(0.3)
+  await poll(() => share(beside, 0.6).then(() => share(page))).toBe(0.6)
 })
