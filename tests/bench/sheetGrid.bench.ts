@@ -45,6 +45,8 @@ function scrollRate(page: Page): Promise<number> {
     }
     const rate = (1000 * frames) / (performance.now() - started)
     layer.scrollTop = 0
+    // The grid knows its cells' new places only after the scroll event, which comes with the next frame.
+    await new Promise(requestAnimationFrame)
     return rate
   })
 }
