@@ -8,6 +8,7 @@ import { startAppearance } from './lib/appearance'
 import { APP_NAMES, currentApp } from './lib/apps'
 import { startLamAlefKeys } from './lib/lamAlef'
 import './lib/yjsLongStrings'
+import './lib/yjsOverruledValues'
 import './lib/yjsUndoFix' // before any document is open
 import { SCREENS } from './screens/registry'
 import { setWindowIcon } from './ui'
