@@ -4,9 +4,10 @@ import { describe, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { openArchive, writeArchive } from '../../office'
 import { Calc } from '../calc'
+import { PALETTES } from '../charts'
 import { key } from '../model/address'
 import { loadBookData } from '../model/bookData'
-import type { BookSheetData, ChartDef, SheetObject } from '../model/records'
+import type { BookProps, BookSheetData, ChartDef, SheetObject } from '../model/records'
 import { Workbook } from '../model/workbook'
 import { cleanBook, drawPictures, readXlsx, snapshotOf, writeXlsx } from '.'
 import { KINDS } from './xlsx/chartKinds'
@@ -32,10 +33,14 @@ const chart = (def: Partial<ChartDef> = {}): SheetObject => ({
   ...BOX,
 })
 
-async function written(objects: SheetObject[], more: BookSheetData = {}): Promise<Uint8Array> {
+async function written(
+  objects: SheetObject[],
+  more: BookSheetData = {},
+  props?: BookProps,
+): Promise<Uint8Array> {
   const book = new Workbook(new Y.Doc())
   const sheet = { name: 'Sales', cells, objects: { ...(objects as object) }, ...more }
-  loadBookData(book, { sheets: [sheet] }, 'seed')
+  loadBookData(book, { sheets: [sheet], props }, 'seed')
   const calc = new Calc(book)
   const snapshot = snapshotOf(book, calc)
   expect(await drawPictures(snapshot.sheets[0], book, book.sheets()[0], calc)).toBe(true)
@@ -94,6 +99,26 @@ describe('a chart', () => {
     ],
   ])('keeps %s', async (_name, def, sheet, wanted) => {
     expect((await back([chart(def)], sheet))[0].chart).toMatchObject(wanted)
+  })
+
+  test.each([...Object.keys(KINDS), 'combo'])('of kind %s keeps its palette', async type => {
+    const names = Object.keys(PALETTES)
+    const { objects, warnings } = await read(await written(names.map(palette => chart({ type, palette }))))
+    expect([objects.map(({ chart }) => chart!.palette), warnings]).toEqual([names, []])
+  })
+
+  test('with colours that no palette has is read, and they are named as left out', async () => {
+    const file = await written([chart({ palette: 'green' })])
+    const { objects, warnings } = await read(
+      edited(file, { [CHART]: xml => xml.replace('33A165', 'FF0000') }),
+    )
+    expect([objects[0].chart!.palette, warnings]).toEqual([undefined, [WARNINGS.chartColors]])
+  })
+
+  test("without a palette keeps the colours of the workbook's theme", async () => {
+    const theme = { colors: 'violet', fonts: 'default', effect: 'none' }
+    const { book } = await readXlsx(await written([chart()], {}, { theme }))
+    expect(book.props?.theme).toEqual(theme)
   })
 
   test('keeps the percentages of a pie, or that it has none', async () => {

@@ -5,7 +5,7 @@ import * as Y from 'yjs'
 import { splitUpdate, takeDelivery } from '../../../../common/sync'
 import { TYPED_VALUES as calc } from '../testing/books'
 import { shiftCells } from './positions'
-import { sortRange } from './sorting'
+import { reorderRows, sortRange } from './sorting'
 import { createTable } from './tableEdits'
 import { type Sheet, Workbook } from './workbook'
 
@@ -203,6 +203,27 @@ describe('two devices', () => {
       play(seed, [ALL, EDITS], 3, exchange)
       play(seed, [ALL, ALL], 3, exchange)
     }
+  })
+
+  test.each([1, 9])('type during a sort so long that the log forgets the one before (device %i)', client => {
+    const LAST = 110_000
+    const one = new Device(client)
+    one.book.ensureSheet('S')
+    const turnOver = () => {
+      const order = Array.from({ length: LAST + 1 }, (_, r) => LAST - r)
+      reorderRows(one.book, one.sheet, { top: 0, left: 0, bottom: LAST, right: 0 }, order)
+    }
+    one.book.setCell(one.sheet, 0, 0, { v: 'first' })
+    one.book.setCell(one.sheet, LAST, 0, { v: 'last' })
+    turnOver()
+    const [other, server] = [new Device(5), new Server()]
+    for (const device of [one, other]) server.visit(device)
+
+    turnOver()
+    other.book.setCell(other.sheet, 0, 0, { v: 'last, changed' })
+    server.relay([other, one])
+    for (const { sheet } of [one, other])
+      expect([sheet.cell(0, 0)?.v, sheet.cell(LAST, 0)?.v]).toEqual(['first', 'last, changed'])
   })
 
   test.each([1, 9])('insert rows into a table, and one types on without a connection (device %i)', client => {

@@ -2,7 +2,7 @@
 
 import * as Y from 'yjs'
 
-type DeleteSet = Y.Transaction['deleteSet']
+export type DeleteSet = Y.Transaction['deleteSet']
 
 /** How many writes a set of them holds. */
 export function sizeOf({ clients }: DeleteSet): number {

@@ -1,6 +1,8 @@
 // Undo and redo of one workbook: covers its sheets, not its properties, and only what this window did.
 
 import * as Y from 'yjs'
+import '../../lib/yjsOverruledValues'
+import type { Difference } from './baseline'
 import { addWrites, free, sizeOf } from './freeing'
 import { carried, inverse, logMove, type Move, ownClock, touches, traceAll } from './moves'
 import type { CellKey, CellRecord } from './records'
@@ -15,7 +17,7 @@ export interface SideChange {
 type Way = 'undo' | 'redo'
 type Step = NonNullable<ReturnType<Y.UndoManager['undo']>>
 
-interface SheetMove {
+export interface SheetMove {
   sheet: Sheet
   move: Move
 }
@@ -52,6 +54,7 @@ export class History extends Y.UndoManager {
   private side: SideChange[] = []
   private moves: SheetMove[] = []
   private heard = 0
+  private hasDropped = false
 
   constructor(book: Workbook) {
     super([book.order, book.sheetsMap], { doc: book.ydoc, captureTimeout: 400 })
@@ -95,6 +98,7 @@ export class History extends Y.UndoManager {
     for (const stack of [this.undoStack, this.redoStack]) {
       while (size > this.mostCells && stack.length && stack[0] !== latest) {
         size -= cellsOf(stack[0])
+        this.hasDropped ||= stack === this.undoStack
         this.release(stack.splice(0, 1))
       }
     }
@@ -108,6 +112,7 @@ export class History extends Y.UndoManager {
 
   /** Yjs itself would take the mark off all that the steps kept, and free none of it. */
   override clear(clearUndoStack = true, clearRedoStack = true): void {
+    this.hasDropped ||= clearUndoStack && this.canUndo()
     const steps = [
       ...(clearUndoStack ? this.undoStack.splice(0) : []),
       ...(clearRedoStack ? this.redoStack.splice(0) : []),
@@ -144,6 +149,40 @@ export class History extends Y.UndoManager {
     this.undoStack = this.undoStack.filter(stays)
     this.redoStack = this.redoStack.filter(stays)
     this.stopCapturing()
+  }
+
+  /** Whether undoing step by step gets to where the window began: none was dropped, and there is room for all. */
+  reachesStart(): boolean {
+    const size = this.undoStack.reduce((sum, step) => sum + cellsOf(step), 0)
+    return !this.hasDropped && this.book.hasRoom(size, 1)
+  }
+
+  /** Undoes all, without the bound: what there is to redo would push out the steps still to go. */
+  undoInSteps(): void {
+    const { mostCells } = this
+    this.mostCells = Number.POSITIVE_INFINITY
+    try {
+      while (this.canUndo()) this.undo()
+    } finally {
+      this.mostCells = mostCells
+    }
+  }
+
+  /** Undoes all as one step, in which `moves` were made. False, with nothing changed, when there is no room for it. */
+  undoAtOnce({ insertions, deletions }: Difference, moves: SheetMove[]): boolean {
+    const size = sizeOf(deletions)
+    if (!this.book.hasRoom(size, 1)) return false
+    // The copies that undo once made of them go with the step, and Yjs makes none of what points to one.
+    this.doc.transact(transaction =>
+      Y.iterateDeletedStructs(transaction, deletions, struct => {
+        if (struct instanceof Y.Item) struct.redone = null
+      }),
+    )
+    const along: Along = { side: [], moves, sheets: new Set(), heard: this.heard, size }
+    this.clear()
+    this.undoStack.push({ insertions, deletions, meta: new Map([[ALONG, along]]) })
+    this.undo()
+    return true
   }
 
   override undo(): Step | null {

@@ -7,6 +7,7 @@ import { pasteText } from './clipboard'
 import { fill } from './filling'
 import { bytesNeeded, OutOfMemory, SMALL_STEP } from './memory'
 import { shiftCells } from './positions'
+import type { CellRecord } from './records'
 import { sortRange } from './sorting'
 import type { Sheet, Workbook } from './workbook'
 
@@ -28,6 +29,20 @@ const recordsIn = ({ ydoc }: Workbook, { cells }: Sheet) =>
     .length
 
 describe('the history', () => {
+  test('brings a cell back, although a step that can be redone no more wrote there', () => {
+    const { book, sheet } = bookOf([['kept']])
+    const write = (c: number, record: CellRecord | null) => {
+      book.undo.stopCapturing()
+      book.setCell(sheet, 0, c, record)
+    }
+    write(0, null)
+    write(0, { v: 'slip' })
+    book.undo.undo()
+    write(1, { v: 'other' })
+    while (book.undo.undo());
+    expect(typedIn(sheet)).toEqual([['kept']])
+  })
+
   test('drops its oldest steps, frees their cells, and takes back the rest', () => {
     const { book, sheet, sort } = listOf(100)
     book.undo.mostCells = 250

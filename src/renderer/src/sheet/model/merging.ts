@@ -15,6 +15,7 @@ import {
   logMove,
   type Move,
   moveLog,
+  NO_MOVE,
   netMoves,
   ownClock,
   touches,
@@ -22,7 +23,7 @@ import {
 } from './moves'
 import { sameValue } from './plain'
 import { shiftCells, shiftLines } from './positions'
-import { type CellKey, type CellRecord, MAX_ROWS } from './records'
+import type { CellKey, CellRecord } from './records'
 import { rewriteRefs } from './references'
 import { placeAfter, type Shift, scattered } from './shift'
 import type { Sheet, Workbook } from './workbook'
@@ -79,9 +80,6 @@ function receive(book: Workbook, sheet: Sheet, log: Y.Map<LoggedMove[]>, chain: 
     )
   }
 }
-
-/** A move that moves nothing: it marks the writes that put cells right. */
-const NO_MOVE: Move = { kind: 'shift', axis: 'rows', at: MAX_ROWS, count: 0 }
 
 /** Cells that reached the server before moves of this device. What they replace, their sender never gets to see. */
 function receiveCells(book: Workbook, sheet: Sheet, log: Y.Map<LoggedMove[]>, chain: Arrival): void {

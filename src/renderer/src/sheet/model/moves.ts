@@ -3,7 +3,7 @@
 import * as Y from 'yjs'
 import { key, unkey } from './address'
 import { sameValue } from './plain'
-import type { CellKey, CellRange, CellRecord } from './records'
+import { type CellKey, type CellRange, type CellRecord, MAX_ROWS } from './records'
 import { moveFormula, shiftFormula } from './references'
 import { type Shift, shiftIndex } from './shift'
 import type { Sheet } from './workbook'
@@ -71,6 +71,9 @@ export function traceAll(moves: readonly Move[], k: CellKey): CellKey | null {
   for (const move of moves.toReversed()) if (at !== null) at = backward(move, at)
   return at
 }
+
+/** A move that moves nothing: it only marks writes, by its entry in the log. */
+export const NO_MOVE: Move = { kind: 'shift', axis: 'rows', at: MAX_ROWS, count: 0 }
 
 const isIdle = (move: Move) => move.kind === 'shift' && !move.count
 
@@ -159,7 +162,9 @@ export function logMove(
   const rowsOf = (each: Move) => (each.kind === 'order' ? each.order.length : 0)
   const most = Math.max(LOG_ROWS, kept.map(rowsOf).find(Boolean) ?? 0)
   const end = kept.findIndex(each => (rows += rowsOf(each)) > most)
-  log.set(sheetId, (end < 0 ? kept : kept.slice(0, end)).toReversed())
+  // Without its mark, a device that knows a move would take it for one that this device has never seen.
+  const markOf = ({ by, from, to }: LoggedMove) => ({ ...NO_MOVE, by, from, to })
+  log.set(sheetId, kept.map((each, i) => (end < 0 || i < end ? each : markOf(each))).toReversed())
 }
 
 /** Tells of every move that is written down from now on, this window's and others'. Returns how to stop. */

@@ -2,10 +2,12 @@
 // What others wrote meanwhile stays, in its row.
 //
 // The history does most of it, since it knows how to carry the cells of others back. But it covers no properties, and
-// it drops its steps when another device moves cells, or when they take too much memory. A journal covers those.
+// it drops its steps when another device moves cells, or when they take too much memory. A journal covers those,
+// and where nobody else has written, the baseline.
 
 import * as Y from 'yjs'
 import { key, unkey } from './address'
+import { Baseline } from './baseline'
 import { OutOfMemory } from './memory'
 import { carried, followAll, inverse, type Move, onMove } from './moves'
 import { sameValue } from './plain'
@@ -36,6 +38,8 @@ interface CellsEntry {
 
 type Entry = MoveEntry | CellsEntry
 
+const isStanding = (entry: Entry): entry is MoveEntry => 'move' in entry && entry.own && !entry.undoneBy
+
 /** Larger writes are left to the history alone. */
 const MOST_CELLS = 100_000
 
@@ -62,11 +66,13 @@ export class WorkbookChanges {
   readonly #journal = new Map<string, Entry[]>()
   readonly #props = new Map<string, Written<unknown>>()
   readonly #moving = new WeakSet<Y.Transaction>()
+  readonly #baseline: Baseline
   readonly #stopMoves: () => void
   /** Steps of the history that changed something which the journal does not hold. */
   readonly #beyondJournal = new Set<unknown>()
 
   constructor(private readonly book: Workbook) {
+    this.#baseline = new Baseline(book.ydoc)
     this.#stopMoves = onMove(book.ydoc, this.#noteMove)
     book.ydoc.on('afterTransaction', this.#note)
     book.undo.on('stack-item-popped', this.#dropStep)
@@ -83,7 +89,7 @@ export class WorkbookChanges {
     if (this.#beyondJournal.size || this.#standingProps().length) return true
     return book.sheets().some(sheet => {
       const entries = this.#entriesOf(sheet.id)
-      if (entries.some(entry => 'move' in entry && entry.own && !entry.undoneBy)) return true
+      if (entries.some(isStanding)) return true
       const earlier = new Map<CellKey, CellRecord | null>()
       const read = (k: CellKey) => (earlier.has(k) ? earlier.get(k)! : (sheet.cells.get(k) ?? null))
       walkBack(sheet, entries, { read, write: (k, record) => earlier.set(k, record) })
@@ -98,11 +104,9 @@ export class WorkbookChanges {
     book.guard = null
     reverting.add(book)
     try {
-      while (book.undo.canUndo()) book.undo.undo()
-      const undone = !this.#beyondJournal.size
-      const walked = book.transact(() => book.sheets().map(this.#takeBackRest))
+      const whole = this.#takeBackAtOnce() || this.#takeBackInSteps()
       for (const [name, { before }] of this.#standingProps()) book.setProp(name as keyof BookProps, before)
-      return undone && walked.every(Boolean)
+      return whole
     } catch (error) {
       if (error instanceof OutOfMemory) return false
       throw error
@@ -111,6 +115,26 @@ export class WorkbookChanges {
       reverting.delete(book)
       this.#journal.clear()
     }
+  }
+
+  /** False when the steps will do, or nothing else can. */
+  #takeBackAtOnce(): boolean {
+    const { book } = this
+    const difference = !book.undo.reachesStart() && this.#baseline.difference()
+    if (!difference) return false
+    const moves = book.sheets().flatMap(sheet =>
+      this.#entriesOf(sheet.id)
+        .filter(isStanding)
+        .map(({ move }) => ({ sheet, move })),
+    )
+    return book.undo.undoAtOnce(difference, moves)
+  }
+
+  #takeBackInSteps(): boolean {
+    const { book } = this
+    book.undo.undoInSteps()
+    const undone = !this.#beyondJournal.size
+    return book.transact(() => book.sheets().map(this.#takeBackRest)).every(Boolean) && undone
   }
 
   #takeBackRest = (sheet: Sheet): boolean => {
@@ -147,8 +171,7 @@ export class WorkbookChanges {
     const entries = this.#entriesOf(sheetId)
     const undoes = this.#isOwn(transaction) && this.book.undo.undoing
     const entry = { move, own: this.#isOwn(transaction) && !undoes }
-    const standing =
-      undoes && entries.findLast((each): each is MoveEntry => 'move' in each && each.own && !each.undoneBy)
+    const standing = undoes && entries.findLast(isStanding)
     if (standing) standing.undoneBy = entry
     entries.push(entry)
   }
@@ -164,6 +187,12 @@ export class WorkbookChanges {
 
   #note = (transaction: Y.Transaction): void => {
     const { book } = this
+    const isOfSheets = (type: unknown) =>
+      type === book.order ||
+      type === book.sheetsMap ||
+      Y.isParentOf(book.sheetsMap, (type as Y.AbstractType<any>)._item)
+    let unnoted = [...transaction.changed.keys()].filter(isOfSheets).length
+    if (unnoted) this.#baseline.note(transaction, this.#isOwn(transaction))
     if (!this.#isOwn(transaction)) return
     for (const name of changedIn(transaction, book.props)) {
       const before = this.#props.has(name)
@@ -173,11 +202,6 @@ export class WorkbookChanges {
     }
     if (book.undo.undoing || this.#moving.has(transaction)) return
     const step = book.undo.undoStack.at(-1)
-    const isOfSheets = (type: unknown) =>
-      type === book.order ||
-      type === book.sheetsMap ||
-      Y.isParentOf(book.sheetsMap, (type as Y.AbstractType<any>)._item)
-    let unnoted = [...transaction.changed.keys()].filter(isOfSheets).length
     for (const sheet of book.sheets()) {
       const size = transaction.changed.get(sheet.cells as Y.AbstractType<any>)?.size
       if (!size || size > MOST_CELLS) continue

@@ -1,10 +1,12 @@
-// File charts: a chart part as a chart's definition. Colours, bounds, gridlines and trend lines are not read.
+// File charts: a chart part as a chart's definition. Bounds, gridlines and trend lines are not read.
 
 import { attribute, childrenNamed, elementsIn, textIn, type XmlElement } from '../../../office'
 import type { ChartDef } from '../../model/records'
+import { paletteOf } from './chartColors'
 import { isLying, isRound, kindOf, type Plot } from './chartKinds'
 import { chartRange, type IsIdle, type SeriesReferences } from './chartRange'
 import { descendants, first, flag } from './parts'
+import { WARNINGS, type Warn } from './warnings'
 
 const LEGENDS: Readonly<Record<string, ChartDef['legend']>> = { r: 'right', l: 'right', t: 'top' }
 
@@ -15,16 +17,23 @@ export function readChart(
   part: XmlElement | undefined,
   hasSheet: (name: string) => boolean,
   lacksNumbers: IsIdle,
+  warn: Warn,
 ): ChartDef | null {
   const chart = first(part, 'chart')
   const area = first(chart, 'plotArea')
   if (!chart || !area) return null
   const plots = elementsIn(area).filter(({ local }) => local.endsWith('Chart'))
   const type = kindOf(plots.map(plotOf))
-  const series = plots.flatMap(plot => childrenNamed(plot, 'ser')).map(referencesOf)
+  const series = plots.flatMap(plot => childrenNamed(plot, 'ser'))
   // A pie draws the first series with numbers, so more names may stand between its categories and its values.
-  const source = chartRange(series, hasSheet, type && isRound(type) ? lacksNumbers : undefined)
+  const source = chartRange(
+    series.map(referencesOf),
+    hasSheet,
+    type && isRound(type) ? lacksNumbers : undefined,
+  )
   if (!type || !source) return null
+  const palette = paletteOf(series, isRound(type))
+  if (palette === null) warn(WARNINGS.chartColors)
   const legend = first(chart, 'legend')
   const place = setting(legend, 'legendPos')
   const shows = (local: string) => descendants(area, local).some(element => flag(element, 'val'))
@@ -35,6 +44,7 @@ export function readChart(
     type,
     ...source,
     title: titleOf(chart),
+    ...(palette && { palette }),
     legend: legend ? (Object.hasOwn(LEGENDS, place) ? LEGENDS[place] : 'bottom') : 'none',
     ...(!hasPercentages && { labels }),
     ...axisTitles(area, type),

@@ -106,6 +106,7 @@ export class DrawingReader {
       this.parts.tree(part),
       name => this.byName.has(name),
       (name, cells) => name !== undefined && lacksNumbers(this.byName.get(name)!, cells),
+      this.warn,
     )
     return chart && { kind: 'chart', chart, ...sized(box, CHART_SIZES) }
   }

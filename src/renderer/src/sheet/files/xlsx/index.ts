@@ -10,6 +10,7 @@ import {
 } from '../../../office'
 import type { BookData, BookProps, BookSheetData } from '../../model/records'
 import { FileError, type OpenedBook } from '../records'
+import { chartTheme } from './chartColors'
 import { colorReader } from './colors'
 import { DrawingReader } from './drawing'
 import { addPrintNames, definedNames, type FileName, intersectionsOf, readNames } from './names'
@@ -57,7 +58,10 @@ async function readPackage(bytes: Uint8Array, valuesOnly: boolean): Promise<Open
   if (flag(firstIn(workbook, 'calcPr'), 'iterate')) warn(WARNINGS.iteration)
 
   const defined = definedNames(names, tab => places.get(tab))
+  const hasCharts = sheets.some(({ objects = {} }) => Object.values(objects).some(({ chart }) => chart))
+  const theme = hasCharts && chartTheme(themePart(parts, main))
   const props: BookProps = {
+    ...(theme && { theme }),
     ...(Object.keys(defined).length && { names: defined }),
     ...(await readProperties(parts)),
   }
@@ -99,6 +103,9 @@ function readSheets(
 
 // What formulas and cells need to know of the whole workbook
 
+const themePart = (parts: Parts, main: string) =>
+  parts.tree(parts.partOf(main, 'theme', 'xl/theme/theme1.xml'))
+
 function contextOf(
   parts: Parts,
   main: string,
@@ -107,7 +114,7 @@ function contextOf(
   warn: Warn,
 ): Omit<SheetContext, 'valuesOnly'> {
   const stylesPart = parts.tree(parts.partOf(main, 'styles', 'xl/styles.xml'))
-  const color = colorReader(parts.tree(parts.partOf(main, 'theme', 'xl/theme/theme1.xml')), stylesPart)
+  const color = colorReader(themePart(parts, main), stylesPart)
   const styles = readStyles(stylesPart, color)
   const stringsPart = parts.partOf(main, 'sharedStrings', 'xl/sharedStrings.xml')
   const metadata = parts.partOf(main, 'sheetMetadata', 'xl/metadata.xml')

@@ -4,6 +4,7 @@ export const WARNINGS = {
   someRules: 'بعض قواعد التنسيق الشرطي',
   someCharts: 'بعض المخططات',
   charts: 'المخططات',
+  chartColors: 'ألوان المخططات',
   somePictures: 'بعض الصور',
   embedded: 'بعض الصور والكائنات',
   shapes: 'أشكال',

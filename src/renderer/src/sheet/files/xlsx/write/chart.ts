@@ -1,8 +1,8 @@
-// Chart parts: a chart as other programs draw it themselves, from its cells. They choose the colours, by the theme.
+// Chart parts: a chart as other programs draw it themselves, from its cells. Without a palette, in the theme's colours.
 
 import { escapeXml, RELATIONSHIP_TYPES } from '../../../../office'
 import { RTL_TEXT } from '../../../cellLook'
-import { type ChartData, type ChartLayout, firstWithNumbers } from '../../../charts'
+import { type ChartData, type ChartLayout, chartColors, firstWithNumbers } from '../../../charts'
 import { cellRef, quoted } from '../../../model/address'
 import type { CellRange, ChartDef } from '../../../model/records'
 import { tag } from '../../markup'
@@ -125,21 +125,33 @@ const textsXml = (cells: string, texts: readonly string[]) =>
 const numbersXml = (cells: string, values: readonly (number | null)[]) =>
   group('numRef', cells, group('numCache', group('formatCode', 'General'), pointsXml(values)))
 
-/** Points without a line between them. LibreOffice gives those no colour of the theme unless they name it. */
-const dotsXml = (i: number) =>
-  group('spPr', '<a:ln w="19050"><a:noFill/></a:ln>') +
-  group(
-    'marker',
-    val('symbol', 'circle'),
-    group('spPr', `<a:solidFill><a:schemeClr val="accent${(i % 6) + 1}"/></a:solidFill>`),
-  )
+/** The colour of a series or a slice. */
+function fillXml(def: ChartDef, i: number): string {
+  const colors = def.palette && chartColors(def)
+  const color = colors
+    ? tag('a:srgbClr', { val: colors[i % colors.length].slice(1).toUpperCase() })
+    : tag('a:schemeClr', { val: `accent${(i % 6) + 1}` })
+  return tag('a:solidFill', {}, color)
+}
 
-function seriesXml({ element, symbol }: Plot, i: number, chart: Chart): string {
+/** Points without a line between them. LibreOffice gives those no colour of the theme unless they name it. */
+const dotsXml = (fill: string) =>
+  group('spPr', '<a:ln w="19050"><a:noFill/></a:ln>') +
+  group('marker', val('symbol', 'circle'), group('spPr', fill))
+
+const slicesXml = ({ def, categories }: Chart) =>
+  categories.map((_, i) => group('dPt', val('idx', i), group('spPr', fillXml(def, i)))).join('')
+
+function seriesXml(plot: Plot, i: number, chart: Chart): string {
+  const { element, symbol } = plot
   const { def, layout, categories } = chart
   const { name, values } = chart.series[i]
   const { header, catCol } = layout
   const body = (index: number) => lineOf(layout, index, header, header + categories.length - 1)
   const isScatter = element === 'scatterChart'
+  const fill = fillXml(def, i)
+  const isPainted = !!def.palette && !isScatter && !isRound(def.type)
+  const isLine = element === 'lineChart' || plot === KINDS.radar
   const leading = () =>
     isScatter ? group('xVal', group('numRef', body(0))) : group('cat', textsXml(body(0), categories))
   return group(
@@ -147,10 +159,12 @@ function seriesXml({ element, symbol }: Plot, i: number, chart: Chart): string {
     val('idx', i),
     val('order', i),
     header > 0 && group('tx', textsXml(lineOf(layout, catCol + i, 0, 0), [name])),
-    isScatter && dotsXml(i),
+    isScatter && dotsXml(fill),
+    isPainted && group('spPr', isLine ? tag('a:ln', { w: 28_575 }, fill) : fill),
     // Without it, bars below zero come out white.
     element === 'barChart' && val('invertIfNegative', 0),
-    symbol && group('marker', val('symbol', symbol)),
+    symbol && group('marker', val('symbol', symbol), isPainted && group('spPr', fill)),
+    !!def.palette && isRound(def.type) && slicesXml(chart),
     trendXml(def),
     catCol > 0 && leading(),
     group(isScatter ? 'yVal' : 'val', numbersXml(body(catCol + i), values)),
