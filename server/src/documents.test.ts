@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
 import { afterAll, afterEach, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { HEADER } from '../../src/common/sync'
@@ -78,6 +79,25 @@ test('a large document keeps what was typed without being written whole each tim
   two.documents.closeDoc('d')
   await two.documents.flushAll()
   expect(textIn(two.db.q.docState.get('d')?.state)).toBe('one two three')
+})
+
+test('what is typed while a large state is being encoded outlasts the storing of that state', async () => {
+  const { db, documents } = start('overtaking.db', { saveDelayMs: 1 })
+  documents.openDoc('d')
+  const device = new Y.Doc()
+  device.on('update', (update: Uint8Array) => documents.update('d', update))
+  device.getMap('m').set('media', new Uint8Array(5_000_000))
+  const flushed = documents.flush('d')
+  await setImmediate()
+  device.getText('t').insert(0, 'meanwhile')
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 5) // the change is due in the next turn
+  expect(db.q.docState.get('d')?.state).toBeNull()
+  expect(await flushed).toBe(true)
+  expect(textIn(db.q.docState.get('d')?.state)).toBe('')
+  await vi.waitFor(() => expect(db.q.tails.all('d')).toHaveLength(1), { timeout: 20_000 })
+  documents.closeDoc('d')
+  await documents.flushAll()
+  expect(textIn(db.q.docState.get('d')?.state)).toBe('meanwhile')
 })
 
 test('a document is saved while it is typed in, and the first save is its first version', async () => {
@@ -184,7 +204,7 @@ test('an update that comes before the one it builds on is kept, also over a rest
   expect(textIn(db.q.docState.get('d')?.state)).toBe('two three')
 })
 
-test('a copy that cannot be rebuilt gives nothing to store until it can', () => {
+test('a copy that cannot be rebuilt gives nothing to store until it can', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => undefined)
   const doc = new Y.Doc()
   doc.getText('t').insert(0, 'stored')
@@ -198,6 +218,6 @@ test('a copy that cannot be rebuilt gives nothing to store until it can', () => 
   vi.spyOn(Y.Item.prototype, 'integrate').mockImplementationOnce(refuse)
   expect(replica.take(update)).toBeNull()
   expect(() => replica.snapshot()).toThrow('refused')
-  expect(textIn(Buffer.from(replica.snapshot().state))).toBe('stored')
+  expect(textIn(Buffer.from(await replica.snapshot().state.encode()))).toBe('stored')
   vi.restoreAllMocks()
 })

@@ -27,11 +27,14 @@ interface OpenDoc {
   restUntil: number
   changes: Uint8Array[]
   changesTimer: NodeJS.Timeout | undefined
+  /** A state has been taken, and is not with the store yet. */
+  isEncoding: boolean
 }
 
 const SAVE_DELAY_MS = 500
 const VERSION_INTERVAL_MS = 600_000
 const RETRY_MS = 2000
+const AFTER_ENCODING_MS = 20
 const LARGE_BYTES = 1024 * 1024
 const FIRST_REST_MS = 30_000
 /** A large document that is edited without a pause is being written for at most a twentieth of the time. */
@@ -70,6 +73,11 @@ export function createDocuments(
   function saveChanges(doc: OpenDoc): void {
     doc.changesTimer = undefined
     if (!doc.changes.length) return
+    // Later changes must not overtake a state: storing it clears away all that were kept before.
+    if (doc.isEncoding) {
+      doc.changesTimer = setTimeout(saveChanges, AFTER_ENCODING_MS, doc)
+      return
+    }
     const changes = doc.changes.splice(0).map(change => change.slice()) // the other thread keeps what it is sent
     writer.saveChanges(doc.id, changes).catch(error => {
       console.error('[documents]', doc.id, error)
@@ -103,9 +111,13 @@ export function createDocuments(
     doc.changes = []
     try {
       const { state, waiting, onStored } = doc.replica.snapshot()
-      const isLarge = state.length > LARGE_BYTES
+      const isLarge = state.leastSize > LARGE_BYTES
       doc.restUntil = isLarge ? start + FIRST_REST_MS : 0
-      await writer.saveState(doc.id, state, versionIntervalMs, waiting)
+      doc.isEncoding = true
+      const bytes = await state.encode().finally(() => {
+        doc.isEncoding = false
+      })
+      await writer.saveState(doc.id, bytes, versionIntervalMs, waiting)
       onStored()
       doc.failing = false
       const end = Date.now()
@@ -160,6 +172,7 @@ export function createDocuments(
       restUntil: size > LARGE_BYTES ? Date.now() + FIRST_REST_MS : 0,
       changes: [],
       changesTimer: undefined,
+      isEncoding: false,
     }
     if (loaded.dirty) schedule(loaded)
     open.set(docId, loaded)

@@ -1,6 +1,6 @@
 // Feedback: messages to whoever runs the server, checked before they are kept.
 
-import { FEEDBACK_KINDS, type FeedbackItem, type FeedbackKind } from '../../src/common/sync'
+import { FEEDBACK_KINDS, type FeedbackItem, type FeedbackKind } from '../../src/common/sync/records'
 import type { FeedbackRow } from './db'
 import { HttpError } from './httpError'
 import type { NewFeedback } from './store'

@@ -2,6 +2,7 @@
 // halfway through one and leave its document broken.
 
 import * as Y from 'yjs'
+import { type WholeState, wholeState } from './wholeState'
 
 /** An update that builds on what has not come yet. */
 interface Waiting {
@@ -72,10 +73,10 @@ export class Replica {
   }
 
   /** All that there is to store; `onStored` is called once it has been. */
-  snapshot(): { state: Uint8Array; waiting: Uint8Array[]; onStored: () => void } {
+  snapshot(): { state: WholeState; waiting: Uint8Array[]; onStored: () => void } {
     const { length } = this.#journal
     return {
-      state: Y.encodeStateAsUpdate(this.#ydoc),
+      state: wholeState(this.#ydoc),
       waiting: this.#waiting.map(({ bytes }) => bytes.slice()),
       onStored: () => void this.#journal.splice(0, length),
     }

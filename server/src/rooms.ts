@@ -1,6 +1,7 @@
 // Rooms: who has which document open, and the relaying of what one device sends to the others.
 
-import { frame, MSG, type ServerMessage } from '../../src/common/sync'
+import { frame, MSG } from '../../src/common/sync/frames'
+import type { ServerMessage } from '../../src/common/sync/messages'
 import type { Documents } from './documents'
 
 /** One end of a room: the socket of one window. */

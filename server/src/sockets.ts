@@ -5,15 +5,14 @@ import type { Socket } from 'node:net'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { UUID_RE } from '../../src/common/apps'
 import type { AccountUser } from '../../src/common/session'
+// Not through the folder's index, which would load Yjs into this thread.
+import { MAX_FRAME_BYTES, MSG, readFrame } from '../../src/common/sync/frames'
 import {
   AUTH_TIMEOUT,
   CLOSE_AUTH,
   CLOSE_BAD_MESSAGE,
   type ClientMessage,
-  MAX_FRAME_BYTES,
-  MSG,
-  readFrame,
-} from '../../src/common/sync'
+} from '../../src/common/sync/messages'
 import type { ServerDb } from './db'
 import type { Documents } from './documents'
 import type { Peer, Rooms } from './rooms'

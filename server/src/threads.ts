@@ -3,10 +3,10 @@
 import { fileURLToPath } from 'node:url'
 import { MessageChannel, MessagePort, Worker } from 'node:worker_threads'
 import { connect } from './calls'
-import { type DocumentsStart, startDocuments } from './documents'
+import type { DocumentsStart } from './documents'
 import type { ServerHandle, ServerOptions } from './handle'
-import { type ListenerSide, type ListenerStart, startListener } from './listener'
-import { type StoreStart, startStore } from './store'
+import type { ListenerSide, ListenerStart } from './listener'
+import type { StoreStart } from './store'
 import type { WorkerName } from './workers'
 
 const here = (path: string) => new URL(path, import.meta.url)
@@ -20,6 +20,10 @@ export interface Run extends ServerHandle {
 export async function startThreads(path: string, options: ServerOptions): Promise<Run> {
   const { workersDir = here('./'), publicDir = fileURLToPath(here('../public')) } = options
   const { updatesDir, trustProxy, saveDelayMs, versionIntervalMs } = options
+  // Loaded only where they run in this thread: Yjs and SQLite weigh on whoever starts the others.
+  const own = workersDir
+    ? null
+    : await Promise.all([import('./store'), import('./documents'), import('./listener')])
   const outside = new MessageChannel() // this thread and the rooms
   const [roomsStore, roomsDocuments, documentsStore] = [0, 1, 2].map(() => new MessageChannel())
   const channels = [outside, roomsStore, roomsDocuments, documentsStore]
@@ -56,11 +60,12 @@ export async function startThreads(path: string, options: ServerOptions): Promis
       })
       threads.push(worker)
     }
-    if (workersDir) {
+    if (!own) {
       thread('server-store', store)
       thread('server-documents', documents)
       thread('server-rooms', rooms)
     } else {
+      const [{ startStore }, { startDocuments }, { startListener }] = own
       startStore(store)
       startDocuments(documents)
       startListener(rooms)
