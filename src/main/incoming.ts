@@ -16,13 +16,17 @@ export class IncomingFiles {
   private readonly opening = new WeakSet<AppWindow>()
 
   constructor(private readonly host: Host) {
-    host.door.handle('file:take-incoming', guest => {
+    host.door.handle('file:take-incoming', (guest, isBusy) => {
       const window = host.windows.ofGuest(guest)
       if (!window) return null
       this.opening.delete(window)
       const file = this.held.get(window)
       if (!file) return null
       this.held.delete(window)
+      if (isBusy === true) {
+        this.held.set(host.windows.createWindow({ app: window.app }), file)
+        return null
+      }
       this.opening.add(window)
       return file
     })

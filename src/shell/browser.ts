@@ -29,6 +29,12 @@ export interface Browser {
   address: Promise<string>
 }
 
+const FEATURES_OFF = [
+  'PreloadTopChromeWebUI', // made ready for menus that no window shows: 100 MB
+  // It gives each page a new frame. A close that asked the old one waits for ever, and no later one is heard.
+  'RenderDocument',
+]
+
 const SWITCHES = [
   '--no-first-run',
   '--no-default-browser-check',
@@ -44,8 +50,7 @@ const SWITCHES = [
   '--enable-speech-dispatcher', // the computer's voices, for reading aloud
   // Without a graphics card there is no WebGL otherwise, and no 3D model can be shown.
   '--enable-unsafe-swiftshader',
-  // Made ready for menus that no window shows: 100 MB.
-  '--disable-features=PreloadTopChromeWebUI',
+  `--disable-features=${FEATURES_OFF}`,
   '--test-type', // no bar about the resolver rules
   // Covered windows go on working: sync, close questions, scrolling together.
   '--disable-renderer-backgrounding',
