@@ -2,6 +2,7 @@
 
 import { ParseSpeeds, type PDFContext, PDFDict, PDFDocument, type PDFObject, PDFRef } from '@cantoo/pdf-lib'
 import { type PageBox, pageBox } from './geometry'
+import { uncopied } from './largeStreams'
 import { arrayIn, dictIn, key, nameOf, numberIn, resolved } from './objects'
 import { dropUnusedObjects } from './reachable'
 
@@ -15,7 +16,7 @@ export interface Leaf {
 
 /** Fails for files that cannot be rewritten: damaged ones, and encrypted ones, whose protection would be lost. */
 export async function openDocument(bytes: Uint8Array): Promise<PDFDocument> {
-  const doc = await PDFDocument.load(bytes, {
+  const doc = await PDFDocument.load(uncopied(bytes), {
     updateMetadata: false,
     parseSpeed: ParseSpeeds.Fastest,
     preserveXFA: true,

@@ -1,8 +1,8 @@
 // The dialog in which a signature is drawn or typed.
 
 import { type PointerEvent, type RefObject, useCallback, useRef, useState } from 'react'
-import { tr, trWith } from '../../i18n'
-import { Frame } from '../../ui'
+import { tr, trAs, trWith } from '../../i18n'
+import { Frame, Swatch } from '../../ui'
 import type { StampPicture } from '../model/edits'
 import { keepSignature, nameDirection, readSaved, scriptStack, trimmed, typedSignature } from './signature'
 
@@ -24,7 +24,7 @@ const SCRIPT_FONTS = [
   'Aldhabi',
   'Arabic Typesetting',
 ]
-const TABS = { draw: 'رسم', type: 'كتابة' } as const
+const TABS = { draw: { label: 'رسم', en: 'Draw' }, type: { label: 'كتابة', en: 'Type' } } as const
 type Tab = keyof typeof TABS
 
 export function SignatureDialog({ onDone, onCancel }: SignatureDialogProps) {
@@ -38,6 +38,7 @@ export function SignatureDialog({ onDone, onCancel }: SignatureDialogProps) {
   const pad = useRef<HTMLCanvasElement>(null)
 
   const choose = (next: Tab) => {
+    if (next === tab) return
     setTab(next)
     setHasInk(false) // the pad is a new one each time
   }
@@ -77,19 +78,18 @@ export function SignatureDialog({ onDone, onCancel }: SignatureDialogProps) {
               aria-selected={tab === key}
               onClick={() => choose(key)}
             >
-              {tr(TABS[key])}
+              {trAs(TABS[key].label, TABS[key].en)}
             </button>
           ))}
         </div>
         {INKS.map(({ color, name }) => (
-          <button
+          <Swatch
             key={color}
-            type="button"
-            className="pdf-ink"
-            style={{ background: color }}
+            round
+            color={color}
+            current={ink}
             aria-label={trWith('حبر {0}', tr(name))}
             title={tr(name)}
-            aria-pressed={ink === color}
             onClick={() => setInk(color)}
           />
         ))}
