@@ -2,6 +2,7 @@
 import { dataUrl, type PictureSize, pictureSize, readDataUrl } from '../../office'
 import { fitsFile, toPngBlob } from '../../pictures/forFiles'
 import type { NodeJson } from '../schema/json'
+import { shownSize } from '../schema/shownSize'
 
 /** The picture types that files take as they are, with their extensions. */
 export const EXT_BY_MIME: Readonly<Record<string, string>> = {
@@ -11,9 +12,6 @@ export const EXT_BY_MIME: Readonly<Record<string, string>> = {
   'image/bmp': 'bmp',
   'image/webp': 'webp',
 }
-
-/** The widest that a picture without a width of its own is shown, in px. */
-export const MAX_IMAGE_WIDTH = 620
 
 export interface LoadedImage {
   bytes: Uint8Array
@@ -94,14 +92,6 @@ function decoded(src: string): DecodedPicture | undefined {
   if (!data || !mime || !Object.hasOwn(EXT_BY_MIME, mime)) return undefined
   const natural = pictureSize(mime, data.bytes)
   return natural ? { bytes: data.bytes, mime, natural } : undefined
-}
-
-function shownSize(attrs: Record<string, any>, natural: { width: number; height: number }) {
-  const side = (value: unknown) => (typeof value === 'number' && value > 0 ? value : 0)
-  const [width, height] = [side(attrs.width), side(attrs.height)]
-  if (width) return { width, height: height || Math.round((width * natural.height) / natural.width) }
-  const scale = Math.min(1, MAX_IMAGE_WIDTH / natural.width)
-  return { width: Math.round(natural.width * scale), height: Math.max(1, Math.round(natural.height * scale)) }
 }
 
 /**

@@ -65,7 +65,8 @@ export const Attachment = Node.create({
   renderHTML: ({ node, HTMLAttributes }) => [
     'span',
     mergeAttributes(HTMLAttributes, { class: 'attachment-chip' }),
-    `📎 ${node.attrs.name}`,
+    ['span', { class: 'attachment-clip' }, '📎'],
+    ` ${node.attrs.name}`,
   ],
   renderText: plainText,
 })

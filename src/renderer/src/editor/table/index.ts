@@ -2,6 +2,7 @@
 import type { Extensions } from '@tiptap/core'
 import { RichTable } from '../schema'
 import { CellViews } from './cellView'
+import { LastParagraph } from './lastParagraph'
 import { RightToLeftTables } from './rightToLeft'
 import { RichTableView } from './view'
 
@@ -13,5 +14,6 @@ export { RichTableView }
 export const tableExtensions: Extensions = [
   RichTable.configure({ View: RichTableView as never }),
   CellViews,
+  LastParagraph,
   RightToLeftTables,
 ]

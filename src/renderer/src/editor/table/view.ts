@@ -57,7 +57,6 @@ export class RichTableView extends TableView {
     }
     setOrRemove(this.dom, 'data-talign', attrs.tableAlign || null)
     setOrRemove(this.dom, 'data-labels', attrs.labelSheet ? '1' : null)
-    setOrRemove(this.dom, 'data-height-rule', this.node.firstChild?.firstChild?.attrs.heightRule || null)
     for (const [side, variable] of Object.entries(PADDING)) {
       const space = attrs.cellPad?.[side]
       if (typeof space === 'number') this.table.style.setProperty(variable, `${space}px`)

@@ -95,6 +95,7 @@ export function WordQuickAccess(context: EditorContext) {
           {close => (
             <Swatches
               colors={TEXT_COLORS}
+              current={color}
               clearLabel="اللون التلقائي"
               onPick={next => {
                 paint(next)

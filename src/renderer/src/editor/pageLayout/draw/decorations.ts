@@ -1,7 +1,7 @@
 // One pass over the pages as decorations: page ends between and inside blocks, columns, and looks of moved blocks.
 import { Decoration } from '@tiptap/pm/view'
 import type { PageContributor, Pass } from '../contributor'
-import type { CutEdge, CutHead, FlowBreak, SplitInfo } from '../model/flow'
+import type { CutEdge, CutHead, FlowBreak, RowSplit, SplitInfo } from '../model/flow'
 import { div, widgetRoot } from './bands'
 import { pageDecor } from './decor'
 import { type Drawn, gapBand, Sheets, stacked } from './sheets'
@@ -237,8 +237,6 @@ function blockTurn(
   holder.append(root)
   return holder
 }
-
-type RowSplit = Extract<SplitInfo, { kind: 'row' }>
 
 /** Two rows of the table: the end of one page, and the start of the next with the header rows again. */
 function rowTurn(

@@ -5,7 +5,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import type { CutInfo, FlowItem } from '../model/flow'
 import { type Block, cutsOfTall, rowCuts, textCuts } from './cuts'
 import { blockElements, edgeMargin, hasTurns, liftTurns, ownHeight, px, TURN, zoomOf } from './elements'
-import { standUpright, standUprightFor } from './upright'
+import { isSideBySide, standUpright, standUprightFor } from './upright'
 
 interface Measured {
   block: Block
@@ -46,15 +46,20 @@ export class BlockMeasures {
   private known = new WeakMap<PmNode, Measured>()
   private readonly nodeOf = new WeakMap<Element, PmNode>()
   private readonly observer: ResizeObserver
+  private wasSideBySide = false
 
   constructor(
     private readonly view: EditorView,
     onResize: () => void,
   ) {
     this.observer = new ResizeObserver(entries => {
+      const hasTurnedSideways = isSideBySide(view) && !this.wasSideBySide
+      this.wasSideBySide = isSideBySide(view)
       let changed = false
       for (const { target, borderBoxSize } of entries) {
         if (!target.isConnected) this.observer.unobserve(target)
+        // A block that is cut now stands in two columns: the browser tells of another height, and its lines are the same.
+        else if (hasTurnedSideways && target.getElementsByClassName(TURN).length) continue
         else if (this.hasGrown(target, borderBoxSize[0].blockSize)) changed = true
       }
       if (changed) onResize()
@@ -88,6 +93,7 @@ export class BlockMeasures {
   measure(options: MeasureOptions): MeasuredBlocks {
     const { view, known } = this
     const { doc } = view.state
+    this.wasSideBySide = isSideBySide(view)
     const elements = blockElements(view)
     const count = Math.min(options.most, doc.childCount)
     const fresh: number[] = []

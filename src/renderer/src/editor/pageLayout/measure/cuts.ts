@@ -1,8 +1,18 @@
 // Where blocks may be cut: between lines, rows and nested blocks, and through a row that is higher than a page.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
-import type { CellCut, Cut, CutEdge, CutHead, CutInfo, Ground, NoteAt, SplitInfo } from '../model/flow'
-import { edgeMargin, ownHeight, px, rowTurnsOf } from './elements'
+import type {
+  CellCut,
+  Cut,
+  CutEdge,
+  CutHead,
+  CutInfo,
+  Ground,
+  NoteAt,
+  RowSplit,
+  SplitInfo,
+} from '../model/flow'
+import { edgeMargin, ownHeight, px, rowTurnsOf, TURN } from './elements'
 import { heightAbove, linesOf, positionBelow, type TextLine } from './lines'
 import { standUpright } from './upright'
 
@@ -144,18 +154,57 @@ function headerCount(table: PmNode): number {
   return headers
 }
 
+/** A header row as later pages show it. A cell that is merged down into the body shows its text only where that fits. */
+function headerCopy(row: HTMLTableRowElement, rowsLeft: number, bottom: number, zoom: number): string {
+  const copy = row.cloneNode(true) as HTMLTableRowElement
+  copy.style.height = `${row.getBoundingClientRect().height / zoom}px`
+  for (const [c, cell] of [...row.cells].entries()) {
+    if (cell.rowSpan <= rowsLeft) continue
+    const blocks = blocksIn(cell).map(block => block.getBoundingClientRect())
+    const room = bottom - cell.getBoundingClientRect().top
+    copy.cells[c].rowSpan = rowsLeft
+    if (blocks.at(-1)!.bottom - blocks[0].top > room) copy.cells[c].replaceChildren()
+  }
+  for (const turn of copy.querySelectorAll(`.${TURN}`)) turn.remove()
+  return copy.outerHTML
+}
+
+const blocksIn = (cell: Element) =>
+  [...cell.children].filter(({ classList }) => !classList.contains('ProseMirror-widget'))
+
+/** How a page's end between two rows is drawn, with the header rows that stand again under it. */
+function rowSplit({ view, zoom, contentH }: Block, node: PmNode, { table, rows }: Rows): RowSplit {
+  let colspan = 0
+  node.child(0).forEach(cell => {
+    colspan += Number(cell.attrs.colspan) || 1
+  })
+  const offset = (table.getBoundingClientRect().left - view.dom.getBoundingClientRect().left) / zoom
+  const bare: RowSplit = { kind: 'row', offset, colspan, headHeight: 0, headers: '', table: '' }
+  const count = headerCount(node)
+  if (!count || count === rows.length) return bare
+  const { bottom } = rows[count - 1].getBoundingClientRect()
+  const headHeight = (bottom - rows[0].getBoundingClientRect().top) / zoom
+  // Headers that leave no room for rows stand once.
+  if (headHeight >= contentH / 2) return bare
+
+  const frame = table.cloneNode(false) as HTMLElement
+  frame.style.width = `${table.offsetWidth}px`
+  frame.dir = getComputedStyle(table).direction
+  const opening = frame.outerHTML.replace(/<\/table>$/i, '')
+  const columns = table.querySelector(':scope > colgroup')?.outerHTML ?? ''
+  const headers = rows.slice(0, count).map((row, r) => headerCopy(row, count - r, bottom, zoom))
+  return { ...bare, headHeight, headers: headers.join(''), table: opening + columns }
+}
+
 export function rowCuts(block: Block): CutInfo | null {
-  const { node, element, zoom, contentH } = block
+  const { node, element, zoom } = block
   const found = rowsOf(element, node)
   if (!found || found.rows.length < 2) return null
-  const { table, rows } = found
+  const { rows } = found
   const heightOf = measurer(block)
   const boxes = rows.map(row => row.getBoundingClientRect())
-
   const headers = headerCount(node)
-  const headHeight = headers && (boxes[headers - 1].bottom - boxes[0].top) / zoom
-  // Headers that leave no room for rows stand once.
-  const repeat = headers < rows.length && headHeight < contentH / 2 ? headHeight : 0
+  const split = rowSplit(block, node, found)
 
   const held = heldRows(node)
   const cuts: Cut[] = []
@@ -167,22 +216,12 @@ export function rowCuts(block: Block): CutInfo | null {
         index: i,
         before: heightOf(boxes[i - 1].bottom),
         after: heightOf(boxes[i].top),
-        repeat,
+        repeat: split.headHeight,
         pos: () => at,
       })
     start += node.child(i).nodeSize
   }
   if (!cuts.length) return null
-
-  let colspan = 0
-  node.child(0).forEach(cell => {
-    colspan += Number(cell.attrs.colspan) || 1
-  })
-  const frame = table.cloneNode(false) as HTMLElement
-  frame.style.width = `${table.offsetWidth}px`
-  frame.dir = getComputedStyle(table).direction
-  const opening = frame.outerHTML.replace(/<\/table>$/i, '')
-  const columns = table.querySelector(':scope > colgroup')?.outerHTML ?? ''
   return {
     height: ownHeight(element, zoom),
     cuts,
@@ -190,19 +229,7 @@ export function rowCuts(block: Block): CutInfo | null {
     minFirst: headers < rows.length ? headers + 1 : 1,
     minNext: 1,
     minLast: 1,
-    split: {
-      kind: 'row',
-      offset: (table.getBoundingClientRect().left - block.view.dom.getBoundingClientRect().left) / zoom,
-      colspan,
-      headHeight: repeat,
-      headers: repeat
-        ? rows
-            .slice(0, headers)
-            .map(row => row.outerHTML)
-            .join('')
-        : '',
-      table: repeat ? opening + columns : '',
-    },
+    split,
   }
 }
 
@@ -214,7 +241,7 @@ export function cutsOfTall(block: Block, notes: readonly { id: string; height: n
       ? tallTable(block)
       : node.type.name === 'paragraph'
         ? textCuts(block)
-        : nestedCuts(block)
+        : anyOf(cutsInside(block, node, 0, element))
   if (!info?.cuts.length) return null
   return {
     ...info,
@@ -238,8 +265,8 @@ function notesAt(block: Block, notes: readonly { id: string; height: number }[])
   return places
 }
 
-function nestedCuts(block: Block): CutInfo | null {
-  const cuts = cutsInside(block, block.node, 0, block.element)
+/** Cuts that each know how they are drawn, and of which any will do. */
+function anyOf(cuts: readonly Cut[]): CutInfo {
   return {
     height: 0,
     cuts: cuts.map((cut, i) => ({ ...cut, index: i + 1 })),
@@ -266,15 +293,9 @@ function cutsInside(block: Block, node: PmNode, at: number, element: Element): C
   }
   if (node.isLeaf) return drawnCuts(block, at, element)
   if (node.type.name === 'table') {
-    const inner = rowCuts({ ...block, node, element: element as HTMLElement })
-    const shift = measurer(block)(element.getBoundingClientRect().top)
-    return (inner?.cuts ?? []).map(cut => ({
-      ...cut,
-      before: cut.before + shift,
-      after: cut.after + shift,
-      pos: () => at + cut.pos(),
-      split: inner!.split,
-    }))
+    // In a cell it is cut together with the cells beside that one.
+    if (element.closest('td, th')) return cutsThrough(block, node.children, at + 1)
+    return tableCuts(block, node, at, element)
   }
   const heightOf = measurer(block)
   const cuts: Cut[] = []
@@ -334,8 +355,8 @@ const INHERITED = [
 ]
 
 /** They are drawn inside a cell's text, so they bring along what they inherit in their own place. */
-function headOf(table: HTMLTableElement, split?: SplitInfo): CutHead | undefined {
-  if (split?.kind !== 'row' || !split.headers) return undefined
+function headOf(table: HTMLTableElement, split: RowSplit): CutHead | undefined {
+  if (!split.headers) return undefined
   const holder = document.createElement('div')
   holder.innerHTML = `${split.table}<tbody>${split.headers}</tbody></table>`
   const { style } = holder.firstElementChild as HTMLElement
@@ -345,43 +366,46 @@ function headOf(table: HTMLTableElement, split?: SplitInfo): CutHead | undefined
   return { html: holder.innerHTML, height: split.headHeight }
 }
 
-/** A table with rows higher than a page, alone or held together by merged cells: those are cut at one height through all their cells. */
-function tallTable(block: Block): CutInfo | null {
-  const { node, element, zoom, contentH } = block
-  const between = rowCuts(block)
+/**
+ * Between the rows of a table that stands `at` in the block. Rows higher than a page, alone or held together by merged
+ * cells, are cut at one height through all their cells.
+ */
+function tableCuts(block: Block, node: PmNode, at: number, element: Element): Cut[] {
   const found = rowsOf(element, node)
-  if (!found) return between
-  const repeat = between?.cuts[0]?.repeat ?? 0
-  const held = heldRows(node)
+  if (!found) return []
+  const heightOf = measurer(block)
+  const boxes = found.rows.map(row => row.getBoundingClientRect())
+  const split = rowSplit(block, node, found)
+  const repeat = split.headHeight
   const headers = repeat ? headerCount(node) : 0
+  const underHead = heightOf(boxes[0].top) + repeat + 1
+  const held = heldRows(node)
   const cuts: Cut[] = []
-  let isCutThrough = false
-  let start = 1
-  found.rows.forEach((row, r) => {
-    const rowNode = node.child(r)
-    const boundary = between?.cuts.find(cut => cut.index === r)
-    if (boundary && r > headers) cuts.push(boundary)
+  node.forEach((_row, offset, r) => {
+    if (held.has(r)) return
+    const start = at + 1 + offset
+    const top = heightOf(boxes[r].top)
+    if (r > headers)
+      cuts.push({
+        index: 0,
+        before: heightOf(boxes[r - 1].bottom),
+        after: top,
+        repeat,
+        pos: () => start,
+        split,
+      })
     let end = r + 1 // of the rows that merged cells hold together
-    while (!held.has(r) && end < found.rows.length && held.has(end)) end++
-    const height = found.rows[end - 1].getBoundingClientRect().bottom - row.getBoundingClientRect().top
-    if (!held.has(r) && height / zoom + repeat > contentH) {
-      const head = r < headers ? undefined : headOf(found.table, between?.split)
-      const through = cutsThrough(block, node.children.slice(r, end), start, r, head)
-      isCutThrough ||= through.length > 0
-      cuts.push(...through)
-    }
-    start += rowNode.nodeSize
+    while (end < boxes.length && held.has(end)) end++
+    if (heightOf(boxes[end - 1].bottom) - top + (r < headers ? 0 : repeat) <= block.contentH) return
+    const through = cutsThrough(block, node.children.slice(r, end), start, headOf(found.table, split))
+    cuts.push(...through.filter(({ before }) => before > underHead))
   })
-  if (!isCutThrough) return between
-  return {
-    height: 0,
-    cuts: cuts.map((cut, i) => ({ ...cut, index: i + 1 })),
-    pieces: cuts.length + 1,
-    minFirst: 1,
-    minNext: 1,
-    minLast: 1,
-    split: between?.split ?? { kind: 'text', offset: 0 },
-  }
+  return cuts
+}
+
+function tallTable(block: Block): CutInfo | null {
+  const cuts = tableCuts(block, block.node, 0, block.element)
+  return cuts.some(({ split }) => split?.kind === 'cells') ? anyOf(cuts) : rowCuts(block)
 }
 
 /** A cell of the rows that are cut; heights count from the block's top. */
@@ -398,7 +422,7 @@ interface CellCuts {
 function cellCuts(block: Block, cell: PmNode, at: number): CellCuts {
   const heightOf = measurer(block)
   const element = block.view.nodeDOM(block.pos + at) as HTMLElement
-  const blocks = [...element.children].filter(({ classList }) => !classList.contains('ProseMirror-widget'))
+  const blocks = blocksIn(element)
   const first = blocks[0] ?? element
   const top = heightOf(element.getBoundingClientRect().top)
   const padding = px(getComputedStyle(element).paddingTop)
@@ -407,9 +431,7 @@ function cellCuts(block: Block, cell: PmNode, at: number): CellCuts {
   const split: SplitInfo = { kind: 'block', offset: offsetOf(block, element), margins }
   return {
     id: at,
-    cuts: cutsInside(block, cell, at, element).filter(
-      ({ split }) => split?.kind === 'text' || split?.kind === 'block',
-    ),
+    cuts: cutsInside(block, cell, at, element).filter(({ split }) => split?.kind !== 'drawn'),
     top,
     begin: heightOf(first.getBoundingClientRect().top),
     end: heightOf((blocks.at(-1) ?? element).getBoundingClientRect().bottom),
@@ -427,13 +449,7 @@ function edgeOf({ view, pos, zoom }: Block, at: number): CutEdge {
 const quarters = (height: number) => Math.round(height * 4) / 4
 
 /** Through one row, or through and between rows that merged cells hold together; the first stands at `start`. */
-function cutsThrough(
-  block: Block,
-  rows: readonly PmNode[],
-  start: number,
-  index: number,
-  head?: CutHead,
-): Cut[] {
+function cutsThrough(block: Block, rows: readonly PmNode[], start: number, head?: CutHead): Cut[] {
   let at = start
   const byRow = rows.map(row => {
     const cells: CellCuts[] = []
@@ -479,6 +495,7 @@ function cutsThrough(
           cell: id,
           pos: cut.pos(),
           margins: cut.split?.kind === 'block' ? cut.split.margins : undefined,
+          inner: cut.split?.kind === 'cells' ? cut.split.cells : undefined, // filled by pos()
           at: cut.before,
           next: cut.after,
           lead: 0,
@@ -488,7 +505,6 @@ function cutsThrough(
     })
     const split = {
       kind: 'cells' as const,
-      row: index,
       offset: going[0].cut.split?.offset ?? 0,
       ground: reachOf(block.view, block.element, block.zoom),
       edge,

@@ -18,8 +18,10 @@ export type SplitInfo = { offset: number; ground?: Ground; justified?: boolean }
   | { kind: 'block'; margins: { above: number; below: number } } // between nested blocks
   | { kind: 'row'; colspan: number; headers: string; headHeight: number; table: string }
   | { kind: 'drawn'; line: number } // before a line that the node draws by itself
-  | { kind: 'cells'; row: number; cells: readonly CellCut[]; edge?: CutEdge; head?: CutHead } // through a row; the first cell holds the page's end
+  | { kind: 'cells'; cells: readonly CellCut[]; edge?: CutEdge; head?: CutHead } // through a row; the first cell holds the page's end
 )
+
+export type RowSplit = Extract<SplitInfo, { kind: 'row' }>
 
 /** The line that closes a cut row on both pages; `border` is as in CSS. */
 export interface CutEdge extends Ground {
@@ -38,6 +40,8 @@ export interface CellCut {
   pos: number // counted from the block
   /** Between nested blocks; without it the cut lies between lines. */
   margins?: { above: number; below: number }
+  /** The cut goes through a table in the cell: the cells of that one go on in its place. */
+  inner?: readonly CellCut[]
   at: number // bottom of its text above the cut, from the block's top
   next: number // top of its text below the cut
   lead: number // what that leaves free above the cut

@@ -1,6 +1,7 @@
 // Sections and columns: which page and which column every block of a document goes to.
 import { type ColumnSettings, cleanColumns, columnGeometry } from './columns'
 import type {
+  CellCut,
   ColumnJump,
   ColumnRule,
   CutInfo,
@@ -533,23 +534,25 @@ class Flow {
 
 /** Cells of one row end at different heights above a cut: what each leaves free makes them go on level. */
 function withLeads(parts: readonly SplitPart[], shared: SplitInfo): SplitInfo[] {
-  const splits: SplitInfo[] = []
-  for (const [i, { cut }] of parts.entries()) {
+  return parts.map(({ cut }, i) => {
     const split = cut.split ?? shared
-    if (split.kind !== 'cells') {
-      splits.push(split)
-      continue
-    }
-    const before = splits[i - 1]
-    const sameRow = before?.kind === 'cells' && before.row === split.row ? before.cells : []
-    const cells = split.cells.map(cell => {
-      const started = sameRow.find(other => other.cell === cell.cell)
-      const lead = started
-        ? cut.before - parts[i - 1].cut.after - (cell.at - started.next)
-        : cut.before - cell.at
-      return { ...cell, lead: Math.max(0, lead) }
-    })
-    splits.push({ ...split, cells })
-  }
-  return splits
+    if (split.kind !== 'cells') return split
+    const last = parts[i - 1]?.cut
+    const begun = last?.split?.kind === 'cells' ? { inner: last.split.cells, next: last.after } : undefined
+    return { ...split, cells: levelled(split.cells, cut.before, begun) }
+  })
+}
+
+/** The innermost cells, each with its lead down to `bottom`. `begun` is the cut with which their page began. */
+function levelled(
+  cells: readonly CellCut[],
+  bottom: number,
+  begun?: Pick<CellCut, 'inner' | 'next'>,
+): CellCut[] {
+  return cells.flatMap(cell => {
+    const started = begun?.inner?.find(other => other.cell === cell.cell)
+    const risen = begun && started ? started.next - begun.next : 0
+    const lead = Math.max(0, bottom - cell.at + risen)
+    return cell.inner ? levelled(cell.inner, cell.at + lead, started) : { ...cell, lead }
+  })
 }

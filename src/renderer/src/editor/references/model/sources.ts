@@ -1,5 +1,5 @@
 // Sources: the works that a document cites, how a record of one is cleaned, and the tags that name them.
-import { tr } from '../../../i18n'
+import { trAs } from '../../../i18n'
 import { collapsed, firstUnits } from './texts'
 
 export interface Author {
@@ -137,7 +137,7 @@ export function makeTag(
   taken: Iterable<string>,
 ): string {
   const used = new Set(taken)
-  const name = source.authors[0]?.last || source.title || tr('مصدر')
+  const name = source.authors[0]?.last || source.title || trAs('مصدر', 'Source')
   const stem = firstUnits(name.replace(/[^\p{L}\p{N}]/gu, ''), 6)
   const tag = stem + source.year.replace(/\D/g, '').slice(-2) || 'source'
   if (!used.has(tag)) return tag

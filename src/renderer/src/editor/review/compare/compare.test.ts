@@ -2,6 +2,8 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { expect, test } from 'vitest'
 import { readDocx } from '../../formats/docx/read'
+import { docxBytes } from '../../formats/docx/write'
+import { DEFAULT_LAYOUT } from '../../pageLayout/model'
 import { type DocumentJson, documentSchema, type MarkJson, type NodeJson } from '../../schema'
 import { acceptedDoc, resolvedDoc } from '../resolve'
 import { collectRevisions } from '../revisions'
@@ -55,6 +57,18 @@ test.each<[string, NodeJson[], NodeJson[], string[]]>([
   expect(nodeOf(acceptedDoc(result)).childCount).toBe(second.length)
   expect(linesOf(resolvedDoc(result, false))).toEqual(linesOf(doc(...first)))
 })
+
+test.each([{}, { width: 40 }, { width: 40.4, height: 20.6 }])(
+  'a picture of the size %o is the one in its Word file, until that is resized',
+  async size => {
+    const src = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw=='
+    const pictured = (size: object) => doc(p({ type: 'image', attrs: { src, ...size } }))
+    const bytes = docxBytes({ doc: pictured(size), layout: DEFAULT_LAYOUT, title: '', toc: [] })
+    const changes = (other: DocumentJson) => listed(compareDocuments(pictured(size), other, 'سامي'))
+    expect(changes((await readDocx(bytes)).content)).toEqual([])
+    expect(changes(pictured({ width: 90 }))).toHaveLength(2)
+  },
+)
 
 const wide = (text: string, colspan: number) =>
   block('tableRow', { ...block('tableCell', p(text)), attrs: { colspan } })

@@ -1,5 +1,7 @@
 // Comparing the content of two paragraphs word by word.
+import { pictureSize, readDataUrl } from '../../../office'
 import { type MarkJson, type NodeJson, REVISION_MARKS } from '../../schema'
+import { shownSize } from '../../schema/shownSize'
 import type { Stamp } from '../record'
 import { matchUp } from './match'
 
@@ -20,9 +22,18 @@ export function withMark(node: NodeJson, type: string, attrs: Stamp & { before?:
   return { ...node, marks: [...(node.marks ?? []), { type, attrs }] }
 }
 
+/** As a file gives it back: both sides, in whole px. */
+function sizeOf(attrs: Record<string, any>): { width: number; height: number } {
+  const data = attrs.width && attrs.height ? null : readDataUrl(String(attrs.src))
+  const natural = data && pictureSize(data.type, data.bytes)
+  const { width, height } = natural ? shownSize(attrs, natural) : attrs
+  return { width: Math.round(width), height: Math.round(height) }
+}
+
 /** An object's look is told by its marks, and a note has another id at every reading of its file. */
 export function objectSignature({ type, attrs }: NodeJson): string {
   const { format: _format, marks: _marks, ...own } = attrs ?? {}
+  if (type === 'image') Object.assign(own, sizeOf(own))
   return JSON.stringify({ t: type, a: type === 'noteRef' ? { ...own, id: null } : own })
 }
 

@@ -249,7 +249,8 @@ describe('random commands', () => {
   test.each([false, true])(
     'leave whole tables, one step each, the same elsewhere; tracked: %s',
     tracked => {
-      for (let seed = 1; seed <= 30; seed++) {
+      // 552 undoes the merging of a cell whose blocks an earlier undo had brought back.
+      for (const seed of [...Array.from({ length: 30 }, (_, i) => i + 1), 552]) {
         const random = randomNumbers(seed)
         const below = (limit: number) => Math.floor(random() * limit)
         const [here, there] = [openClient('a'), openClient('b')]

@@ -178,20 +178,23 @@ export function keysSoFar(): { median: number; slow: number; count: number } {
   return { median: times[length >> 1], slow: times[Math.floor(length * 0.95)], count: length }
 }
 
-/** From Enter in the first paragraph until the pages stand again. */
+/** From Enter in the first paragraph to the end of the frame that shows the last pass over the pages. */
 export async function timeEnter(at = 0): Promise<number> {
   const one = opened[at]
   const { view } = one.editor
   const pos = 2 + (view.state.doc.firstChild?.nodeSize ?? 0)
   select(pos, pos, at)
   await settled(at)
+  let drawn = one.passes
+  let end = Number.POSITIVE_INFINITY
   const start = performance.now()
   one.editor.commands.splitBlock()
-  let passes = one.passes
-  while (one.passes === passes) await nextPaint()
-  await nextPaint()
-  passes = one.passes
-  return performance.now() - start
+  while (performance.now() - end < 300) {
+    // Counted as the frame begins: a pass that comes later is not in it.
+    const passes = await new Promise<number>(go => requestAnimationFrame(() => setTimeout(go, 0, one.passes)))
+    if (passes !== drawn) [drawn, end] = [passes, performance.now()]
+  }
+  return end - start
 }
 
 /** Where pages end inside paragraphs. */

@@ -30,7 +30,7 @@ export function ClipboardPane({ editor, onClose }: PaneProps) {
 
   return (
     <aside className="side-pane" aria-label={tr('الحافظة')}>
-      <PaneHead title="الحافظة" closeLabel="إغلاق جزء الحافظة" onClose={onClose} />
+      <PaneHead title="الحافظة" icon="clipboard" closeLabel="إغلاق جزء الحافظة" onClose={onClose} />
       <div className="pane-body">
         <div className="pane-buttons">
           <button

@@ -1,11 +1,12 @@
 // One comment thread as a card, in the pane and beside the page.
 
-import { memo, useState } from 'react'
+import { memo } from 'react'
 import { tr, whenOf } from '../../../i18n'
-import { IconButton, stop } from '../../../ui'
+import { useDraft } from '../../../lib/drafts'
+import { CommentRemark, IconButton, stop } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { useEditable } from '../../actions/useEditable'
-import type { CommentReply, CommentThread } from '../../review/comments'
+import type { CommentThread } from '../../review/comments'
 import { locateComment, writeThread } from '../../review/threads'
 import { showRange } from '../reviewPane/show'
 import { deleteComments } from './commands'
@@ -23,7 +24,7 @@ const LONGEST_QUOTE = 200
 export const CommentCard = memo(function CommentCard(props: CommentCardProps) {
   const { editor, actions, thread, quote, author, current } = props
   const { id, resolved, replies } = thread
-  const [reply, setReply] = useState('')
+  const [reply, setReply] = useDraft(`reply:${id}`)
   const editable = useEditable(editor)
   const show = () => {
     const place = locateComment(editor, id)
@@ -62,9 +63,9 @@ export const CommentCard = memo(function CommentCard(props: CommentCardProps) {
           </>
         )}
       </div>
-      {[thread, ...replies].map((remark, index) => (
+      {[thread, ...replies].map(({ author, createdAt, text }, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: replies only ever come at the end
-        <Remark key={index} {...remark} />
+        <CommentRemark key={index} author={author} when={whenOf(createdAt)} text={text} />
       ))}
       {editable && !resolved && (
         <input
@@ -79,15 +80,3 @@ export const CommentCard = memo(function CommentCard(props: CommentCardProps) {
     </article>
   )
 })
-
-function Remark({ author, text, createdAt }: CommentReply) {
-  return (
-    <div className="comment-remark">
-      <header>
-        <b dir="auto">{author}</b>
-        <time>{whenOf(createdAt)}</time>
-      </header>
-      <p dir="auto">{text}</p>
-    </div>
-  )
-}

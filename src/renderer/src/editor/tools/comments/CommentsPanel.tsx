@@ -32,7 +32,7 @@ export function CommentsPanel({ onClose, ...context }: PaneProps) {
   }, [current])
 
   return (
-    <ReviewPane title="التعليقات" closeLabel="إغلاق التعليقات" onClose={onClose}>
+    <ReviewPane title="التعليقات" icon="comment" closeLabel="إغلاق التعليقات" onClose={onClose}>
       <WideButton label="تعليق جديد" disabled={!editable} onClick={() => addComment(context)} />
       <div className="pane-body comment-list" ref={list}>
         {!placed.length && <p className="hint">{tr('لا توجد تعليقات. حدّد نصًا ثم أضف تعليقًا عليه.')}</p>}

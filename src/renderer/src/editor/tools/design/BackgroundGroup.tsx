@@ -3,7 +3,7 @@
 import { useState } from 'react'
 import { tr, trWith } from '../../../i18n'
 import { type ColorScheme, mix } from '../../../themes'
-import { Btn, ColorInput, CommandMenu, Group, Icon, Popover, SwatchGrid } from '../../../ui'
+import { Btn, ColorMenu, CommandMenu, Group, Icon, Popover } from '../../../ui'
 import {
   cleanPageBorder,
   cleanPageFill,
@@ -108,26 +108,23 @@ function themeRows({ lt2, dk2, accents }: ColorScheme): string[] {
 
 function PageColorMenu({ designer: { actions, design, apply }, close, openDialog }: MenuProps) {
   const paint = (pageColor: string) => apply({ pageColor, pageFill: null })
-  const palette = (title: string, colors: readonly string[]) => (
+  return (
     <>
-      <div className="menu-title">{tr(title)}</div>
-      <SwatchGrid
-        colors={colors}
-        onPick={color => {
+      <ColorMenu
+        rows={[
+          { title: 'ألوان السمة', colors: themeRows(design.colors) },
+          { title: 'ألوان قياسية', colors: STANDARD_COLORS },
+          { none: 'بلا لون' },
+          { more: 'ألوان أخرى', start: WHITE, onPass: paint },
+        ]}
+        current={actions.layout.pageColor}
+        onPick={(color = WHITE) => {
           close()
           paint(color.toUpperCase() === WHITE ? '' : color)
         }}
       />
-    </>
-  )
-  return (
-    <div className="page-colors">
-      {palette('ألوان السمة', themeRows(design.colors))}
-      {palette('ألوان قياسية', STANDARD_COLORS)}
-      <CommandMenu rows={['line', { label: 'بلا لون', run: () => paint('') }]} close={close} />
-      <ColorInput label="ألوان أخرى" value={actions.layout.pageColor || WHITE} onChange={paint} />
       <CommandMenu rows={[{ label: 'تأثيرات التعبئة…', run: openDialog }]} close={close} />
-    </div>
+    </>
   )
 }
 

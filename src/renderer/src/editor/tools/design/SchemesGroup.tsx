@@ -3,7 +3,7 @@
 import { useState } from 'react'
 import { tr, trAs, trWith } from '../../../i18n'
 import { COLOR_SCHEMES, type ColorScheme, EFFECTS, FONT_SCHEMES } from '../../../themes'
-import { Btn, CommandMenu, Group, Icon, Popover } from '../../../ui'
+import { Btn, CommandMenu, FontsIcon, Group, Icon, Popover } from '../../../ui'
 import { fontList, SPACING_SCHEMES, savedColorSchemes, savedFontSchemes } from '../../design'
 import { unlessDefault } from './choices'
 import { customSpacing, keepNamed, setAsDefault } from './commands'
@@ -155,7 +155,7 @@ export function SchemesGroup({ designer }: { designer: Designer }) {
           </>
         )}
       </Popover>
-      <Popover large icon={<Icon name="font" />} label="خطوط">
+      <Popover large icon={<FontsIcon />} label="خطوط">
         {close => (
           <>
             <FontRows designer={designer} close={close} />

@@ -2,7 +2,7 @@
 
 import type { Editor } from '@tiptap/core'
 import { type PointerEvent, useEffect, useRef } from 'react'
-import { liveStroke } from '../../../ink'
+import { liveStroke, placesPassed } from '../../../ink'
 import { eraseAt, type InkTool, placeStroke, replayStrokes } from '../../draw'
 import './draw.css'
 
@@ -48,9 +48,8 @@ export function InkOverlay({ editor, tool, toast }: OverlayProps) {
   const follow = (event: PointerEvent<HTMLElement>) => {
     if (gesture.current?.pointerId !== event.pointerId) return
     const { points } = gesture.current
-    const passed = event.nativeEvent.getCoalescedEvents?.() ?? []
     const { left, top, zoom } = measure(event.currentTarget)
-    for (const { clientX, clientY } of passed.length ? passed : [event]) {
+    for (const { clientX, clientY } of placesPassed(event.nativeEvent)) {
       const [x, y] = [(clientX - left) / zoom, (clientY - top) / zoom]
       if (tool.type === 'eraser') eraseAt(editor, clientX, clientY)
       else if (x !== points.at(-2) || y !== points.at(-1)) points.push(x, y)

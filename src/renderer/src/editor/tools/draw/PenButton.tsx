@@ -28,15 +28,15 @@ interface PenProps {
 
 function optionRows({ pen, onChange }: PenProps, close: () => void): MenuRow[] {
   const swatches = (
-    <div className="pen-colors">
-      <SwatchGrid
-        colors={COLORS}
-        onPick={color => {
-          close()
-          onChange({ ...pen, color })
-        }}
-      />
-    </div>
+    <SwatchGrid
+      colors={COLORS}
+      columns={5}
+      current={pen.color}
+      onPick={color => {
+        close()
+        onChange({ ...pen, color })
+      }}
+    />
   )
   const widths = WIDTHS.map(width => ({
     label: `${width} نقطة`,

@@ -119,9 +119,9 @@ function UnderlineMenu({ editor, close }: MenuProps) {
 }
 
 function TextColor({ editor, actions }: EditorContext) {
-  const color = useFollow(editor, ({ state }) => selectionLook(state).text.color || '#000000')
+  const color = useFollow(editor, ({ state }) => selectionLook(state).text.color)
   return (
-    <Popover icon={<Icon name="font-color" />} label="لون الخط" indicator={color}>
+    <Popover icon={<Icon name="font-color" />} label="لون الخط" indicator={color || '#000000'}>
       {close => {
         const { accents, dk2 } = designFor(actions.layout).colors
         const pick = (next: string | null) => {
@@ -131,6 +131,7 @@ function TextColor({ editor, actions }: EditorContext) {
         return (
           <Swatches
             colors={[...accents, dk2, ...TEXT_COLORS]}
+            current={color || undefined}
             onPick={pick}
             clearLabel="اللون التلقائي"
             onClear={() => pick(null)}
@@ -142,15 +143,13 @@ function TextColor({ editor, actions }: EditorContext) {
 }
 
 function Highlight({ editor }: { editor: Editor }) {
-  const color = useFollow(
-    editor,
-    ({ state }) => selectionLook(state).marks.highlight?.color || HIGHLIGHT_COLORS[0],
-  )
+  const color = useFollow(editor, ({ state }) => selectionLook(state).marks.highlight?.color)
   return (
-    <Popover icon={<Icon name="highlight" />} label="تمييز النص" indicator={color}>
+    <Popover icon={<Icon name="highlight" />} label="تمييز النص" indicator={color || HIGHLIGHT_COLORS[0]}>
       {close => (
         <Swatches
           colors={HIGHLIGHT_COLORS}
+          current={color || undefined}
           onPick={color => {
             editor.chain().focus().setHighlight({ color }).run()
             close()

@@ -117,7 +117,13 @@ function Shading({ editor }: { editor: Editor }) {
           close()
         }
         return (
-          <Swatches colors={SHADING_COLORS} onPick={pick} clearLabel="بلا تظليل" onClear={() => pick(null)} />
+          <Swatches
+            colors={SHADING_COLORS}
+            current={shading}
+            onPick={pick}
+            clearLabel="بلا تظليل"
+            onClear={() => pick(null)}
+          />
         )
       }}
     </Popover>

@@ -26,6 +26,7 @@ export async function askLink(editor: Editor, dialogs: Dialogs): Promise<void> {
       label: 'العنوان',
       en: 'Address',
       value: isPlace ? '' : current,
+      dir: 'ltr',
       placeholder: 'https://example.com',
     },
   ]

@@ -31,7 +31,7 @@ export async function choosePicture(dialogs: Dialogs): Promise<HTMLImageElement 
 async function fetchPicture(dialogs: Dialogs): Promise<HTMLImageElement | null> {
   const answer = await dialogs.form(
     'صورة من الإنترنت',
-    [{ name: 'address', label: 'رابط الصورة', placeholder: 'https://example.com/picture.png' }],
+    [{ name: 'address', label: 'رابط الصورة', dir: 'ltr', placeholder: 'https://example.com/picture.png' }],
     'إدراج',
   )
   const address = answer?.address.trim()

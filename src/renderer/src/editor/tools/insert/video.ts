@@ -46,7 +46,7 @@ async function videoCover(thumbnail: string | null, title: string) {
 export async function askVideo({ editor, actions: { dialogs, toast } }: EditorContext): Promise<void> {
   const answer = await dialogs.form(
     'فيديو عبر الإنترنت',
-    [{ name: 'address', label: 'رابط الفيديو', placeholder: EXAMPLE_VIDEO }],
+    [{ name: 'address', label: 'رابط الفيديو', dir: 'ltr', placeholder: EXAMPLE_VIDEO }],
     'إدراج',
   )
   const href = answer?.address.trim()

@@ -144,7 +144,7 @@ export function Wizard({ onClose, ...tools }: Tools & { onClose: () => void }) {
   const { title, body } = STEPS[step - 1]
   const pane = (
     <aside className="side-pane merge-wizard" aria-label={tr('معالج دمج البريد')}>
-      <PaneHead title="دمج البريد" closeLabel="إغلاق المعالج" onClose={onClose} />
+      <PaneHead title="دمج البريد" icon="merge" closeLabel="إغلاق المعالج" onClose={onClose} />
       <div className="pane-body">
         <h3>{trWith('الخطوة {0} من 6: {1}', step, tr(title))}</h3>
         {body(tools)}

@@ -27,7 +27,7 @@ export function NavigationPane({ editor, onClose }: PaneProps) {
   }
   return (
     <aside className="side-pane navigation-pane" aria-label={tr('التنقل')}>
-      <PaneHead title="التنقل" onClose={onClose} />
+      <PaneHead title="التنقل" icon="navigation-pane" onClose={onClose} />
       <div className="nav-top">
         <SearchBox label="البحث في المستند" value={query} onChange={search} />
         <DialogTabs options={TABS} value={tab} onChange={setTab} />

@@ -11,7 +11,7 @@ import {
   SOFT_EDGES,
 } from '../../../pictures'
 import type { MenuRow } from '../../../ui'
-import { Group } from '../../../ui'
+import { Group, SwatchGrid } from '../../../ui'
 import { ActionMenu } from '../../actions/ActionMenu'
 import { setLook, setPictureStyle } from '../../pictures'
 import type { PictureProps } from './PictureAdjust'
@@ -43,20 +43,12 @@ type Change = (patch: PictureLook) => void
 function borderMenu({ border }: PictureLook, change: Change, close: () => void): MenuRow[] {
   const changeBorder = (patch: Partial<PictureBorder>) =>
     change({ border: { ...NEW_BORDER, ...border, ...patch } })
-  const swatch = (color: string) => (
-    <button
-      key={color}
-      type="button"
-      aria-label={color}
-      style={{ background: color }}
-      onClick={() => {
-        close()
-        changeBorder({ color })
-      }}
-    />
-  )
+  const pick = (color: string) => {
+    close()
+    changeBorder({ color })
+  }
   return [
-    { node: <div className="swatch-grid border-swatches">{BORDER_COLORS.map(swatch)}</div> },
+    { node: <SwatchGrid colors={BORDER_COLORS} current={border?.color} onPick={pick} /> },
     { label: 'بلا حد', run: () => change({ border: undefined }) },
     { title: 'السماكة' },
     ...BORDER_WIDTHS.map(width => ({

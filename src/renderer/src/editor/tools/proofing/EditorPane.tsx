@@ -27,7 +27,7 @@ export function EditorPane({ editor, actions, onClose }: PaneProps) {
   )
   const corrections = spelling.length + grammar.length
   return (
-    <ReviewPane title="المحرر" onClose={onClose}>
+    <ReviewPane title="المحرر" icon="editor" onClose={onClose}>
       <div className="pane-body" aria-busy={!isChecked}>
         <p className="editor-score">
           <b dir="ltr">{`${writingScore(words, corrections, refinements.length)}%`}</b>

@@ -1,24 +1,13 @@
 // The dialog that marks text with its language, or leaves it out of proofing.
 
 import { useState } from 'react'
-import { guessLanguage } from '../../../proofing'
+import { guessLanguage, languageChoices } from '../../../proofing'
 import { CheckBox, ChoiceBox, Modal } from '../../../ui'
 import type { PaneProps } from '../../actions'
 import { edit } from '../../actions/edit'
 import { wordAtCursor } from '../../review/words'
 
-const PROOF_LANGUAGES = [
-  { value: 'ar-SA', label: 'العربية (السعودية)' },
-  { value: 'ar-JO', label: 'العربية (الأردن)' },
-  { value: 'ar-EG', label: 'العربية (مصر)' },
-  { value: 'ar-AE', label: 'العربية (الإمارات)' },
-  { value: 'en-US', label: 'الإنجليزية (الولايات المتحدة)' },
-  { value: 'en-GB', label: 'الإنجليزية (المملكة المتحدة)' },
-  { value: 'fr-FR', label: 'الفرنسية (فرنسا)' },
-  { value: 'de-DE', label: 'الألمانية (ألمانيا)' },
-  { value: 'es-ES', label: 'الإسبانية (إسبانيا)' },
-  { value: 'tr-TR', label: 'التركية' },
-]
+const PROOF_LANGUAGES = languageChoices('ar-SA', 'ar-JO', 'ar-EG', 'ar-AE')
 
 export function LanguageDialog({ editor, onClose }: PaneProps) {
   const [marked, setMarked] = useState<{ lang: string; noProof: boolean }>(() => {

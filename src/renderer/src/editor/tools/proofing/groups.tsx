@@ -30,7 +30,7 @@ export function ProofingGroup({ editor, actions }: EditorContext) {
     <Group title="تدقيق">
       <PaneButton actions={actions} pane="editor" icon="editor" label="المحرر" />
       <ActionMenu large icon="spelling" label="إملائي ونحوي" rows={spelling} />
-      <PaneButton actions={actions} pane="thesaurus" icon="thesaurus" label="المرادفات" />
+      <PaneButton actions={actions} pane="thesaurus" icon="thesaurus" label="المرادفات" shortcut="Shift+F7" />
       <Btn
         large
         icon={<Icon name="word-count" />}

@@ -32,7 +32,7 @@ export function ThesaurusPane({ onClose, ...context }: PaneProps) {
   const word = useMemo(() => wordAtCursor(context.editor), [context.editor])
   const insert = useInsert(context, word)
   return (
-    <ReviewPane title="المرادفات" onClose={onClose}>
+    <ReviewPane title="المرادفات" icon="thesaurus" onClose={onClose}>
       <Thesaurus key={word?.text} word={word?.text ?? ''} onInsert={insert} />
     </ReviewPane>
   )
@@ -46,7 +46,7 @@ export function TranslatePane({ onClose, ...context }: PaneProps) {
   }, [editor])
   const insert = useInsert(context, source)
   return (
-    <ReviewPane title="المترجم" onClose={onClose}>
+    <ReviewPane title="المترجم" icon="translate" onClose={onClose}>
       <Translator key={source.text} text={source.text} onInsert={insert} />
     </ReviewPane>
   )

@@ -56,6 +56,7 @@ export function SourceDialog({ initial, taken, onDone, onClose }: SourceDialogPr
           label="المؤلفون (الاسم الأخير، الأول؛ ثم التالي)"
           value={typedAuthors}
           onChange={setTypedAuthors}
+          autoFocus
         />
         {fields.map(field => (
           <TextBox

@@ -58,7 +58,7 @@ export function AccessibilityPane({ onClose, ...context }: PaneProps) {
     )
   }
   return (
-    <ReviewPane title="إمكانية الوصول" onClose={onClose}>
+    <ReviewPane title="إمكانية الوصول" icon="accessibility" onClose={onClose}>
       <div className="pane-body">
         {!findings.length && (
           <p className="hint">{tr('لا توجد مشكلات. سيسهل على الجميع قراءة هذا المستند.')}</p>

@@ -72,7 +72,7 @@ export function RestrictPane({ onClose, ...context }: PaneProps) {
     </fieldset>
   )
   return (
-    <ReviewPane title="تقييد التحرير" onClose={onClose}>
+    <ReviewPane title="تقييد التحرير" icon="restrict" onClose={onClose}>
       <div className="pane-body">
         {isProtected(protection) ? (
           <>

@@ -33,7 +33,7 @@ export function ReviewingPane({ editor, actions, onClose }: PaneProps) {
   const current = revisions.findLastIndex(revision => revision.from <= from && from <= revision.to)
   const figures = [revisions.length, count('ins'), count('del'), count('format'), comments]
   return (
-    <ReviewPane title="جزء المراجعة" className={lying} onClose={onClose}>
+    <ReviewPane title="جزء المراجعة" icon="reviewing-pane" className={lying} onClose={onClose}>
       <p className="hint" translate="no">
         {trWith('{0} مراجعة: إدراج {1}، حذف {2}، تنسيق {3}، تعليقات {4}', ...figures)}
       </p>

@@ -8,14 +8,15 @@ interface PaneButtonProps {
   pane: PaneName
   icon: IconName
   label: string
+  shortcut?: string
 }
 
-export function PaneButton({ actions: { panel, showPanel }, pane, icon, label }: PaneButtonProps) {
+export function PaneButton({ actions: { panel, showPanel }, pane, icon, ...names }: PaneButtonProps) {
   return (
     <Btn
       large
       icon={<Icon name={icon} />}
-      label={label}
+      {...names}
       active={panel === pane}
       onClick={() => showPanel(pane)}
     />

@@ -2,21 +2,22 @@
 
 import type { ReactNode } from 'react'
 import { tr } from '../../../i18n'
-import { PaneHead } from '../../../ui'
+import { type IconName, PaneHead } from '../../../ui'
 import './reviewPane.css'
 
 interface ReviewPaneProps {
   title: string
+  icon: IconName
   className?: string
   closeLabel?: string
   onClose: () => void
   children: ReactNode
 }
 
-export function ReviewPane({ title, className = '', closeLabel, onClose, children }: ReviewPaneProps) {
+export function ReviewPane({ className = '', children, ...head }: ReviewPaneProps) {
   return (
-    <aside className={`side-pane review-pane ${className}`} aria-label={tr(title)}>
-      <PaneHead title={title} closeLabel={closeLabel} onClose={onClose} />
+    <aside className={`side-pane review-pane ${className}`} aria-label={tr(head.title)}>
+      <PaneHead {...head} />
       {children}
     </aside>
   )

@@ -103,7 +103,7 @@ export function SelectionPane({ editor, actions, onClose }: PaneProps) {
 
   return (
     <aside className="side-pane" aria-label={tr('جزء التحديد')}>
-      <PaneHead title="التحديد" closeLabel="إغلاق جزء التحديد" onClose={onClose} />
+      <PaneHead title="التحديد" icon="selection-pane" closeLabel="إغلاق جزء التحديد" onClose={onClose} />
       <div className="pane-body">
         <div className="pane-buttons">
           {hideAll('إظهار الكل', false)}

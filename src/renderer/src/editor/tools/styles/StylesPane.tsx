@@ -63,7 +63,7 @@ export function StylesPane({ editor, actions, onClose }: PaneProps) {
   const split = () => splitHistory(editor)
   return (
     <aside className="side-pane" aria-label={tr('الأنماط')} onClickCapture={split} onClick={split}>
-      <PaneHead title="الأنماط" onClose={onClose} />
+      <PaneHead title="الأنماط" icon="styles" onClose={onClose} />
       <div className="pane-body styles-pane">
         <ul>
           {rowsOf(styles).map(row => (

@@ -8,12 +8,12 @@ import {
   CheckBox,
   ChoiceInput,
   ColorInput,
+  ColorMenu,
   CommandMenu,
   Group,
   Icon,
   type IconName,
   Popover,
-  SwatchGrid,
   stop,
 } from '../../../ui'
 import { type EditorContext, type RibbonTab, useFollow } from '../../actions'
@@ -106,28 +106,18 @@ function Thumb({ look, active, onPick }: { look: TableLook; active: boolean; onP
 }
 
 function ShadingMenu({ shade, close }: { shade: (color: string | null) => void; close: () => void }) {
-  const [other, setOther] = useState(SHADES[0])
   return (
-    <div className="shading-menu">
-      <CommandMenu close={close} rows={[{ label: 'بلا لون', run: () => shade(null) }]} />
-      <SwatchGrid
-        colors={SHADES}
-        onPick={color => {
-          close()
-          shade(color)
-        }}
-      />
-      <ColorInput
-        label="ألوان أخرى…"
-        value={other}
-        onChange={color => {
-          const chooser = document.activeElement as HTMLElement | null
-          setOther(color)
-          shade(color)
-          chooser?.focus() // the command has taken the focus, and the chooser would close without it
-        }}
-      />
-    </div>
+    <ColorMenu
+      rows={[
+        { none: 'بلا لون' },
+        { colors: SHADES, columns: 8 },
+        { more: 'ألوان أخرى…', start: SHADES[0], onPass: shade },
+      ]}
+      onPick={color => {
+        close()
+        shade(color ?? null)
+      }}
+    />
   )
 }
 
