@@ -47,7 +47,8 @@ export interface Requests {
   'file:open-many': (asked: { filters: FileFilter[] }) => FileBytes[]
   'file:open-data': (asked: { filters: FileFilter[] }) => FileBytes | null
   'file:read-data': (path: string) => Uint8Array | null
-  'file:take-incoming': () => OpenedFile | null
+  /** A window that is busy gets none: its file opens in a new one. */
+  'file:take-incoming': (isBusy?: boolean) => OpenedFile | null
   'mail:open-draft': (name: string, data: Uint8Array) => string
 
   'files:recent': () => RecentFile[]

@@ -20,6 +20,5 @@ export type {
   WordArtSpec,
 } from './spec'
 export { svgDataUrl } from './svg'
-export { setTextMeasurer } from './text'
 export { type DrawingTheme, setDrawingTheme, themeColorNow } from './theme'
 export { WORDART_STYLES } from './wordart'

@@ -1,12 +1,5 @@
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
-import {
-  type DrawingSpec,
-  defaultShape,
-  renderDrawing,
-  setDrawingTheme,
-  setTextMeasurer,
-  themeColorNow,
-} from '.'
+import { afterEach, describe, expect, test, vi } from 'vitest'
+import { type DrawingSpec, defaultShape, renderDrawing, setDrawingTheme, themeColorNow } from '.'
 
 const PLAIN = { accent: '#0f6e6e', font: 'Calibri', effect: 'none', isDefault: true }
 
@@ -17,13 +10,15 @@ const draw = (spec: unknown) => {
 const textsOf = (svg: string) => [...svg.matchAll(/<text[^>]*>([^<]*)/g)].map(match => match[1])
 
 // Every letter 7 px wide at 12 px, so that geometry can be told in advance.
-beforeEach(() =>
-  setTextMeasurer((text, font) => (text.length * 7 * Number(/ ([\d.]+)px/.exec(font)![1])) / 12),
-)
-afterEach(() => {
-  setDrawingTheme(PLAIN)
-  setTextMeasurer(null)
-})
+class EvenCanvas {
+  font = ''
+  getContext = () => this
+  measureText = (text: string) => ({
+    width: (text.length * 7 * Number(/ ([\d.]+)px/.exec(this.font)![1])) / 12,
+  })
+}
+vi.stubGlobal('OffscreenCanvas', EvenCanvas)
+afterEach(() => setDrawingTheme(PLAIN))
 
 test.each<[string, unknown, number, number]>([
   ['unknown shape', { kind: 'shape', shape: 'blob' }, 160, 110],

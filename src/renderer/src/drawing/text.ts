@@ -4,14 +4,9 @@ import { esc } from './svg'
 import { FONT, MUTED } from './theme'
 
 /** The width in px of a text set in a font, the font written as in a style sheet. */
-export type TextMeasurer = (text: string, font: string) => number
+type TextMeasurer = (text: string, font: string) => number
 
 let measurer: TextMeasurer | null = null
-
-/** Takes another measurer, for where there is no page; null goes back to the built-in ones. */
-export function setTextMeasurer(next: TextMeasurer | null): void {
-  measurer = next
-}
 
 export function textWidth(text: string, size: number, weight = 400, stack = FONT): number {
   measurer ??= canvasMeasurer() ?? roughWidth

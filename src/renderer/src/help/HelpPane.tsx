@@ -58,7 +58,7 @@ export function HelpPane({ articles, topics, onClose }: HelpPaneProps) {
 
   return (
     <>
-      <Pane title="المساعدة" onClose={onClose} onBack={open ? () => setOpen(null) : undefined}>
+      <Pane title="المساعدة" icon="help" onClose={onClose} onBack={open ? () => setOpen(null) : undefined}>
         {open ? (
           <Article {...open} />
         ) : (

@@ -2,11 +2,12 @@
 
 import type { ReactNode } from 'react'
 import { tr } from '../i18n'
-import { PaneHead } from '../ui'
+import { type IconName, PaneHead } from '../ui'
 import './help.css'
 
 interface PaneProps {
   title: string
+  icon: IconName
   onClose: () => void
   onBack?: () => void
   children: ReactNode

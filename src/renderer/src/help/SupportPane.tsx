@@ -95,7 +95,7 @@ export function SupportPane({ session, context, topics, onClose }: SupportPanePr
     )
 
   return (
-    <Pane title="الاتصال بالدعم" onClose={onClose}>
+    <Pane title="الاتصال بالدعم" icon="support" onClose={onClose}>
       {state === 'sent' && (
         <p className="help-note" role="status" ref={reveal}>
           {tr('وصلت رسالتك. سيظهر الرد هنا عندما يجيب من يدير الخادم.')}

@@ -80,7 +80,7 @@ export function TrainingPane({ lessons, storageKey, onClose }: TrainingPaneProps
     </button>
   )
   return (
-    <Pane title="التدريب" onClose={onClose} onBack={open ? () => setOpen(null) : undefined}>
+    <Pane title="التدريب" icon="lesson" onClose={onClose} onBack={open ? () => setOpen(null) : undefined}>
       {open ? <Lesson lesson={open} onFinish={() => finish(open)} /> : lessons.map(row)}
     </Pane>
   )

@@ -14,7 +14,7 @@ interface WhatsNewPaneProps {
 
 export function WhatsNewPane({ groups, app, onClose }: WhatsNewPaneProps) {
   return (
-    <Pane title="ما الجديد" onClose={onClose}>
+    <Pane title="ما الجديد" icon="gift" onClose={onClose}>
       <p className="hint">{`${app} ${tr('الإصدار')} ${bridge?.version ?? ''}`}</p>
       {groups.map(({ title, items }) => (
         <section key={title}>

@@ -8,6 +8,7 @@ export {
   pairsOf,
 } from './geometry'
 export { DEFAULT_PENS, loadPens, PEN_LABELS, PENS_KEY, savePens } from './pens'
+export { placesPassed } from './pointer'
 export { recognize } from './recognize'
 export type { InkSpec, PenKind, PenSpec } from './records'
 export { drawOver, type ReplayTiming, replayMs } from './replay'

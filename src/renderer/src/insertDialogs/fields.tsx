@@ -32,6 +32,7 @@ export function TextField(props: ValueProps & { dir?: 'auto' | 'ltr'; autoFocus?
       <input
         dir={dir}
         autoFocus={autoFocus}
+        placeholder=" "
         value={value ?? ''}
         onChange={event => onChange(event.target.value)}
       />

@@ -1,11 +1,11 @@
 // The icons that can be put into a document. Large, so loaded at first use.
 
-import { CircleHelp, icons, type LucideIcon, Smile, Trash2 } from 'lucide-react'
+import { CircleHelp, Home, icons, type LucideIcon, Smile, Trash2 } from 'lucide-react'
 import { createElement } from 'react'
 import { renderToStaticMarkup } from 'react-dom/server'
 
 /** The set lists some of the common ones only under a newer name. */
-export const ICON_SET: Record<string, LucideIcon> = { ...icons, CircleHelp, Smile, Trash2 }
+export const ICON_SET: Record<string, LucideIcon> = { ...icons, CircleHelp, Home, Smile, Trash2 }
 
 const COMMON_ICONS = `House User Users Mail Phone MapPin Calendar Clock Star Heart Check X Plus Minus Info
   TriangleAlert CircleHelp Lightbulb Book BookOpen FileText Folder Image Camera Video Music Mic Globe Link Lock Key

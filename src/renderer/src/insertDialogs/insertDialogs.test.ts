@@ -40,6 +40,7 @@ test.each([
 
 test('icons are found by a part of their name, and come as pictures in their colour', () => {
   expect(findIcons('  STAR ')).toContain('Star')
+  expect(findIcons('home')).toContain('Home') // the search field suggests it
   expect([findIcons('a').length, findIcons('arrow up')]).toEqual([120, []])
   const svg = iconSvg('Palette', '#123456')
   expect([svg.match(/xmlns=/g)?.length, svg.includes('currentColor')]).toEqual([1, false])

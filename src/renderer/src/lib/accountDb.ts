@@ -6,6 +6,8 @@ import { connection, settled } from './database'
 const RECORDS = 'records'
 const UNSENT = 'unsent'
 
+export const draftsKey = (docId: string) => `drafts:${docId}`
+
 function createStores(db: IDBDatabase): void {
   db.createObjectStore(RECORDS)
   db.createObjectStore(UNSENT)

@@ -2,7 +2,7 @@
 
 import { cleanDocs, type DocEntry } from '../../../common/sync'
 import { tr } from '../i18n'
-import { type AccountDb, accountDb, alone } from './accountDb'
+import { type AccountDb, accountDb, alone, draftsKey } from './accountDb'
 import { type DocKind, newFileId, UNTITLED, UNTITLED_TITLES } from './apps'
 import { deleteLocalCopy } from './localCopy'
 import { ApiError, request, type Session } from './serverClient'
@@ -278,9 +278,11 @@ export class DocStore {
   }
 
   #deleteLocalCopy(id: string): void {
-    Promise.all([this.#db.forgetUnsent(id), deleteLocalCopy(this.session.user.id, id)]).catch(error =>
-      console.error('[local copy]', error),
-    )
+    Promise.all([
+      this.#db.forgetUnsent(id),
+      this.#db.change(draftsKey(id), () => undefined),
+      deleteLocalCopy(this.session.user.id, id),
+    ]).catch(error => console.error('[local copy]', error))
   }
 
   async #call(method: 'GET' | 'PUT' | 'DELETE', path: string, body?: unknown): Promise<Response> {

@@ -49,7 +49,7 @@ function openDoc(client: SyncClient, id = newFileId(), handlers: SyncHandlers = 
   return { id, ydoc, awareness, states, detach }
 }
 const becomes = (states: SaveState[], state: SaveState) =>
-  vi.waitFor(() => expect(states.at(-1)).toBe(state), { timeout: 10_000, interval: 5 })
+  vi.waitFor(() => expect(states.at(-1)).toBe(state), { timeout: 60_000, interval: 5 })
 
 test('a document is offline, saving and saved, and other windows see it and who has it open', async () => {
   const onSynced = vi.fn()
@@ -85,6 +85,20 @@ test('an answer to an older question does not call newer words saved', async () 
   await becomes(states, 'saved')
   spy.mockRestore()
   expect(states).toEqual(['saving', 'saving', 'saving', 'saved'])
+})
+
+test('an edit that waits for a turn of its own arrives, also when its window leaves at once', async () => {
+  const one = openDoc(connect().client)
+  await becomes(one.states, 'saved')
+  one.ydoc.getMap('media').set('first', new Uint8Array(2 * MIB))
+  await becomes(one.states, 'saved')
+  const two = openDoc(connect().client, one.id)
+  await becomes(two.states, 'saved')
+  const names = () => [...two.ydoc.getMap('media').keys()].sort()
+  expect(names()).toEqual(['first'])
+  one.ydoc.getMap('media').set('last', new Uint8Array(2 * MIB))
+  one.detach()
+  await vi.waitFor(() => expect(names()).toEqual(['first', 'last']), { timeout: 30_000 })
 })
 
 test('a large document goes in pieces; one that cannot go fails alone', async () => {

@@ -459,7 +459,12 @@ export class SyncClient {
       return false
     }
     attachment.outbox.push(update)
-    this.#empty(attachment)
+    if (update.length < LINE_FULL_BYTES) this.#empty(attachment)
+    else {
+      // In a turn of its own: the socket holds the page up for about as long as making the update did.
+      clearTimeout(attachment.outboxTimer)
+      attachment.outboxTimer = setTimeout(() => this.#empty(attachment))
+    }
     return true
   }
 

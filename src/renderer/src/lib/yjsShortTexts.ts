@@ -4,21 +4,29 @@
 // back through a `TextDecoder`. In a browser those calls cost more than all else that is done for the cell, and plain
 // ASCII needs neither.
 
-import { utf8TextDecoder, utf8TextEncoder } from 'lib0/string'
+import { utf8TextDecoder } from 'lib0/string'
+import { UpdateEncoderV1 } from 'yjs'
+import { writeValue } from '../../../common/sync'
 
 const SHORT = 32
 
-const encodeInto = utf8TextEncoder.encodeInto.bind(utf8TextEncoder)
+const { writeString } = UpdateEncoderV1.prototype
 
-utf8TextEncoder.encodeInto = (text: string, bytes: Uint8Array) => {
+UpdateEncoderV1.prototype.writeString = function (text) {
+  const { cbuf, cpos } = this.restEncoder
   const { length } = text
-  if (length > SHORT || length > bytes.length) return encodeInto(text, bytes)
+  if (length > SHORT || cpos + length >= cbuf.length) return writeString.call(this, text)
   for (let i = 0; i < length; i++) {
     const code = text.charCodeAt(i)
-    if (code > 0x7f) return encodeInto(text, bytes)
-    bytes[i] = code
+    if (code > 0x7f) return writeString.call(this, text)
+    cbuf[cpos + 1 + i] = code
   }
-  return { read: length, written: length }
+  cbuf[cpos] = length
+  this.restEncoder.cpos = cpos + 1 + length
+}
+
+UpdateEncoderV1.prototype.writeAny = function (value) {
+  writeValue(this, value)
 }
 
 const decoder = utf8TextDecoder as TextDecoder

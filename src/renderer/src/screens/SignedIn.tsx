@@ -6,6 +6,7 @@ import { currentApp } from '../lib/apps'
 import { DocStore } from '../lib/docStore'
 import type { DocumentSeed } from '../lib/documentSeed'
 import { SyncClient } from '../lib/syncClient'
+import { isWindowHeld } from '../lib/windowHold'
 import { useDialogs } from '../ui'
 import { HomeScreen } from './HomeScreen'
 import { askTrouble, EMPTIED_TITLE, TROUBLES } from './localTrouble'
@@ -183,7 +184,7 @@ export function SignedIn({ session, onSignOut, onSwitch, onExpired }: SignedInPr
 
 /** A file that the host holds for this app. Asking again tells it that the window is free for another. */
 async function takeIncoming(flow: OpenFlow): Promise<void> {
-  const file: OpenedFile | null | undefined = await bridge?.takeIncomingFile()
+  const file: OpenedFile | null | undefined = await bridge?.takeIncomingFile(isWindowHeld())
   if (!file) return
   try {
     if (currentApp === 'pdf') return flow.onOpenPdf(file)

@@ -6,7 +6,8 @@ import { Icon } from './icons/Icon'
 
 interface PaneHeadProps {
   title: string
-  icon?: IconName
+  /** That of the button which opens the pane. The way back takes its place. */
+  icon: IconName
   /** The close button's name, where "Close" and the title say too little. */
   closeLabel?: string
   onClose: () => void
@@ -17,7 +18,7 @@ export function PaneHead({ title, icon, closeLabel, onClose, onBack }: PaneHeadP
   const name = tr(title)
   return (
     <header className="pane-head">
-      {onBack && (
+      {onBack ? (
         <button
           type="button"
           className="icon-btn"
@@ -27,8 +28,9 @@ export function PaneHead({ title, icon, closeLabel, onClose, onBack }: PaneHeadP
         >
           <Icon name="back" size={18} />
         </button>
+      ) : (
+        <Icon name={icon} size={18} />
       )}
-      {icon && <Icon name={icon} size={18} />}
       <h2>{name}</h2>
       <button
         type="button"

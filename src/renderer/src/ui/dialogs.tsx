@@ -174,11 +174,11 @@ function FieldView({ field, first, value, onChange }: FieldViewProps) {
         <input
           ref={first ? selectOnce : undefined}
           autoFocus={first}
-          dir={field.dir ?? 'auto'}
+          dir={field.dir ?? (field.type === 'number' ? undefined : 'auto')}
           type={field.type ?? 'text'}
           step={field.type === 'number' ? 'any' : undefined}
           value={value}
-          placeholder={field.placeholder && tr(field.placeholder)}
+          placeholder={field.placeholder ? tr(field.placeholder) : ' '}
           onChange={event => onChange(event.target.value)}
         />
       )}

@@ -24,10 +24,16 @@ export function FieldRow({ label, en, children }: { label: string; en?: string; 
 
 /** For the user's own words. `placeholder` is shown as it is. */
 export function TextBox(props: FieldProps<string> & { placeholder?: string; autoFocus?: boolean }) {
-  const { label, en, onChange, ...input } = props
+  const { label, en, onChange, placeholder = ' ', ...input } = props
   return (
     <FieldRow label={label} en={en}>
-      <input dir="auto" translate="no" {...input} onChange={({ target }) => onChange(target.value)} />
+      <input
+        dir="auto"
+        translate="no"
+        placeholder={placeholder}
+        {...input}
+        onChange={({ target }) => onChange(target.value)}
+      />
     </FieldRow>
   )
 }

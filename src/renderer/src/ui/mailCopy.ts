@@ -20,7 +20,7 @@ const TITLE = 'إرسال نسخة بالبريد الإلكتروني'
 export async function mailCopy(dialogs: Pick<Dialogs, 'form' | 'info'>, copy: MailedCopy): Promise<void> {
   const { name, extension, mime } = copy
   const fields = [
-    { name: 'to', label: 'إلى', en: 'To', placeholder: 'name@example.com' },
+    { name: 'to', label: 'إلى', en: 'To', dir: 'ltr' as const, placeholder: 'name@example.com' },
     { name: 'subject', label: 'الموضوع', en: 'Subject', value: name },
   ]
   const values = await dialogs.form(TITLE, fields, 'إنشاء الرسالة')

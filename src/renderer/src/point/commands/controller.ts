@@ -28,7 +28,7 @@ export interface Host {
   isOnline: () => boolean
   /** Starts a new exchange with the server. */
   resync: () => void
-  /** Keeps the title and a running recording, and waits until every edit is stored; false when that failed and the person stays. */
+  /** Keeps the title and a running recording, and waits until every edit is stored; false when the person stays. */
   mayLeave: () => Promise<boolean>
   onOpen: (id: string, seed?: DeckSeed) => void
   onClose: () => void
@@ -63,8 +63,11 @@ export class Controller {
     for (const slice of lists.slices) this.slice(slice)
   }
 
-  async beforeLeaving(): Promise<void> {
+  /** False when the person stays for the work of a tool. */
+  async beforeLeaving(): Promise<boolean> {
+    for (const slice of this.#slices.values()) if ((await slice.mayLeave?.()) === false) return false
     for (const slice of this.#slices.values()) await slice.beforeLeaving?.()
+    return true
   }
 
   close(): void {

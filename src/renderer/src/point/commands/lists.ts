@@ -15,6 +15,8 @@ export type PaneProps = PointProps & { onClose: () => void }
 
 export interface SliceEvents {
   onSlideChange?(): void
+  /** Asks the person where leaving would throw work away. False: the editor stays. */
+  mayLeave?(): Promise<boolean>
   /** Puts into the deck what is still on its way there. The editor stays until it has. */
   beforeLeaving?(): Promise<void>
   onClose?(): void

@@ -4,6 +4,7 @@
 import { type ComponentType, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { tr } from '../../i18n'
 import type { DocumentSeed } from '../../lib/documentSeed'
+import { DraftsContext } from '../../lib/drafts'
 import { Icon, useDialogs, useWindowChrome, WindowDragStrip } from '../../ui'
 import type { EditorScreenProps } from '../registry'
 import { type DocumentContent, type Ending, OpenDocument, type Phase } from './openDocument'
@@ -79,7 +80,11 @@ function Opened<Seed extends DocumentSeed>(
   const { screen, document, words, Body } = props
   const phase = useSyncExternalStore(document.subscribe, () => document.getState().phase)
   if (phase !== 'open') return <Opening phase={phase} words={words} onClose={screen.onClose} />
-  return <Body {...screen} seed={screen.seed as Seed | undefined} document={document} />
+  return (
+    <DraftsContext value={document.drafts}>
+      <Body {...screen} seed={screen.seed as Seed | undefined} document={document} />
+    </DraftsContext>
+  )
 }
 
 interface OpeningProps {

@@ -110,7 +110,7 @@ export function VersionsPanel(props: VersionsPanelProps) {
 
   return (
     <aside className="side-pane versions-pane" aria-label={tr('سجل النسخ')}>
-      <PaneHead title="سجل النسخ" onClose={onClose} />
+      <PaneHead title="سجل النسخ" icon="versions" onClose={onClose} />
       <div className="pane-body">
         <button type="button" className="btn wide" disabled={busy} onClick={saveNow}>
           {tr('حفظ نسخة الآن')}

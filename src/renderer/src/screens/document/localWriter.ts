@@ -10,6 +10,7 @@ import type { CompactJob } from './compactWorker'
 /** A power cut takes no more than this. */
 const LATE_MS = 250
 const RETRY_MS = 2000
+const MERGED_BYTES = 64 * 1024
 /** After so many bytes of updates the copy is written anew, without what they have replaced. */
 const COMPACT_BYTES = 96 * 2 ** 20
 
@@ -27,6 +28,17 @@ const report = (error: unknown) => console.error('[local copy]', error)
 const compactor = new WarmWorker<CompactJob, string | null>(
   () => new Worker(new URL('./compactWorker.ts', import.meta.url), { type: 'module' }),
 )
+
+/** Small updates that follow each other become one. A large one stays as it is: merging reads and writes it anew. */
+function recordsOf(updates: Uint8Array[]): Uint8Array[] {
+  const runs: Uint8Array[][] = []
+  for (const update of updates) {
+    const run = runs.at(-1)
+    if (run && run[0].length < MERGED_BYTES && update.length < MERGED_BYTES) run.push(update)
+    else runs.push([update])
+  }
+  return runs.map(run => (run.length > 1 ? Y.mergeUpdates(run) : run[0]))
+}
 
 export class LocalWriter {
   readonly #local: IndexeddbPersistence
@@ -97,7 +109,7 @@ export class LocalWriter {
   /** Begun at once, not after the write before: the window may be closing. */
   #write(updates: Uint8Array[]): void {
     if (this.#failing) return
-    const written = this.#add(updates.length > 1 ? Y.mergeUpdates(updates) : updates[0]).catch(this.#fail)
+    const written = this.#add(updates).catch(this.#fail)
     this.#last = Promise.all([this.#last, written]).then(() => !this.#failing)
   }
 
@@ -112,9 +124,9 @@ export class LocalWriter {
       )
       local._db = Promise.resolve(local.db)
       this.#waiting = []
-      await this.#add(Y.encodeStateAsUpdate(this.#ydoc))
+      await this.#add([Y.encodeStateAsUpdate(this.#ydoc)])
       // What was typed meanwhile.
-      while (this.#waiting.length) await this.#add(Y.mergeUpdates(this.#waiting.splice(0)))
+      while (this.#waiting.length) await this.#add(this.#waiting.splice(0))
       this.#failing = false
       this.#onFailing(false)
     } catch (error) {
@@ -130,22 +142,24 @@ export class LocalWriter {
     this.#flushAfter(RETRY_MS)
   }
 
-  async #add(update: Uint8Array | undefined): Promise<void> {
+  /** All of them or none. */
+  async #add(updates: Uint8Array[]): Promise<void> {
+    const records = recordsOf(updates)
     const db = this.#local.db ?? (await this.#local._db)
     const transaction = db.transaction([UPDATES, CUSTOM], 'readwrite')
-    if (update) transaction.objectStore(UPDATES).add(update)
+    for (const record of records) transaction.objectStore(UPDATES).add(record)
     if (this.#whole) transaction.objectStore(CUSTOM).put(1, WHOLE)
     await new Promise((resolve, reject) => {
       transaction.oncomplete = resolve
       transaction.onabort = () => reject(transaction.error)
     })
-    this.#compactIfDue(update?.length ?? 0)
+    this.#compactIfDue(records)
   }
 
-  #compactIfDue(written: number): void {
+  #compactIfDue(written: Uint8Array[]): void {
     const since = this.#sinceCompacted
-    since.updates++
-    since.bytes += written
+    since.updates += written.length
+    for (const { length } of written) since.bytes += length
     const entries = [...this.#ydoc.store.clients.values()].reduce((sum, structs) => sum + structs.length, 0)
     const most = PREFERRED_TRIM_SIZE * Math.max(1, entries / SMALL_DOCUMENT)
     const isDue = this.#local._dbsize + since.updates >= most || since.bytes >= COMPACT_BYTES

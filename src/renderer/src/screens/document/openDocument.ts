@@ -3,7 +3,9 @@
 
 import { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
+import { accountDb } from '../../lib/accountDb'
 import type { DocumentSeed } from '../../lib/documentSeed'
+import { Drafts } from '../../lib/drafts'
 import { localDbName } from '../../lib/serverClient'
 import type { SaveState, SyncClient } from '../../lib/syncClient'
 import { LocalWriter } from './localWriter'
@@ -56,6 +58,7 @@ const SAVED_MS = 8000
 export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   readonly ydoc = new Y.Doc()
   readonly awareness = new Awareness(this.ydoc)
+  readonly drafts: Drafts
   /** There once the document is shown. */
   changes?: Changes
   /** Thrown away by this screen: its disappearance is no news. */
@@ -77,6 +80,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
     this.#local = new LocalWriter(localDbName(userId, docId), this.ydoc, copyFails =>
       this.#set({ copyFails }),
     )
+    this.drafts = new Drafts(accountDb(userId), docId, () => this.stored())
     window.addEventListener('pagehide', this.#onWindowEnd)
     this.#patience = setTimeout(() => {
       if (this.#state.phase === 'opening') this.#set({ phase: 'waiting' })

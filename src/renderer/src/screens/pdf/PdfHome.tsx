@@ -101,7 +101,7 @@ export function PdfHome({ onOpen }: PdfHomeProps) {
       if (isHere.current) onOpen(light({ name: wish.name(chosen), data: bytes, fresh: true }))
     } catch (error) {
       console.error('[pdf]', error)
-      await info(...wish.failed)
+      void info(...wish.failed) // not waited for: the sign of work must not go on behind it
     } finally {
       setBusy('')
     }

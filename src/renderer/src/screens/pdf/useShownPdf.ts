@@ -17,23 +17,31 @@ export interface ShownPdf extends LoadedPdf {
   rev: number
 }
 
-/** Measured before anything shows; until the others are, they count as large as the first. */
-const FIRST_PAGES = 24
+/** So many are measured before anything shows; until the others are, they count as large as the first. */
+const PAGES_AT_ONCE = 24
 
-async function measure({ pdf }: LoadedPdf, rev: number, count: number): Promise<PageSize[]> {
-  const numbers = Array.from({ length: count }, (_none, index) => index + 1)
+async function measure({ pdf }: LoadedPdf, rev: number, first: number): Promise<PageSize[]> {
+  const length = Math.min(PAGES_AT_ONCE, pdf.numPages - first)
+  const numbers = Array.from({ length }, (_none, index) => first + index + 1)
   const pages = await Promise.all(numbers.map(number => pdf.getPage(number)))
   return pages.map((page, index) => {
     const { width, height } = shownBox(page)
-    return { key: `${rev}-${index}`, w: width, h: height }
+    return { key: `${rev}-${first + index}`, w: width, h: height }
   })
+}
+
+/** Some at a time: the renderer answers in order, and the pages in view must not wait for a thousand others. */
+async function measureAll(shown: ShownPdf): Promise<PageSize[]> {
+  const sizes = shown.sizes.slice(0, PAGES_AT_ONCE)
+  while (sizes.length < shown.pdf.numPages) sizes.push(...(await measure(shown, shown.rev, sizes.length)))
+  return sizes
 }
 
 async function load(data: Blob, rev: number, askPassword: AskPassword): Promise<ShownPdf> {
   const loaded = await loadPdf(data, askPassword)
   try {
     const { numPages } = loaded.pdf
-    const sizes = await measure(loaded, rev, Math.min(FIRST_PAGES, numPages))
+    const sizes = await measure(loaded, rev, 0)
     for (let index = sizes.length; index < numPages; index++)
       sizes.push({ ...sizes[0]!, key: `${rev}-${index}` })
     return { ...loaded, sizes, data, rev }
@@ -64,9 +72,8 @@ export function useShownPdf({ data, rev }: PdfSnap, askPassword: AskPassword) {
         before?.destroy()
         return next
       })
-      const { numPages } = next.pdf
-      if (numPages > FIRST_PAGES)
-        measure(next, rev, numPages).then(
+      if (next.pdf.numPages > PAGES_AT_ONCE)
+        measureAll(next).then(
           sizes => {
             if (isWanted && !isSame(sizes, next.sizes))
               setShown(now => (now?.pdf === next.pdf ? { ...now, sizes } : now))

@@ -37,8 +37,7 @@ export function PointBody(props: BodyProps<DeckSeed>) {
       },
       async mayLeave() {
         latest.current.name.keep()
-        await made.beforeLeaving()
-        return stored()
+        return (await made.beforeLeaving()) && stored()
       },
       onOpen: (id, seed) => latest.current.onOpen(id, seed),
       onClose: () => latest.current.onClose(),

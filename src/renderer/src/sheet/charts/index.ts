@@ -9,7 +9,7 @@ export {
 } from './data'
 export { cleanChart } from './definition'
 export { chartKind, kindLabel, SHEET_CHARTS } from './kinds'
-export { PALETTE_LABELS, PALETTES } from './palettes'
+export { chartColors, PALETTE_LABELS, PALETTES } from './palettes'
 export { recommendCharts } from './recommend'
 export { chartSvg } from './svg'
 export { loadedWorld, loadWorld, onWorldLoaded } from './worldLoading'

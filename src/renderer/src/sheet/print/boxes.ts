@@ -19,6 +19,13 @@ export function boxAt({ x, y, w, h }: Box, className = '', css?: Css): HTMLEleme
 /** The same box as seen from the corner of another one. */
 export const inside = (box: Box, outer: Box): Box => ({ ...box, x: box.x - outer.x, y: box.y - outer.y })
 
-export function picture(src: string, alt = ''): HTMLImageElement {
-  return Object.assign(new Image(), { src, alt })
+/** One that cannot be shown leaves its place empty, but for the `notice`, which only a screen shows. */
+export function picture(src: string, alt = '', notice = ''): HTMLImageElement {
+  const image = Object.assign(new Image(), { src, alt })
+  image.onerror = () => {
+    if (!notice) return image.remove()
+    const note = document.createElement('p')
+    image.replaceWith(Object.assign(note, { className: 'print-broken', dir: 'auto', textContent: notice }))
+  }
+  return image
 }

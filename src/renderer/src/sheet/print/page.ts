@@ -1,5 +1,6 @@
 // One page as an element: header, headings, cells, objects and footer.
 
+import { tr } from '../../i18n'
 import { colName } from '../model/address'
 import { HEADINGS, objectReach } from '../model/pages'
 import { paperOf } from '../model/paper'
@@ -74,7 +75,7 @@ function objectsOn({ objects, pictureOf, pages: { layout }, setup }: PrintJob, b
       isGrey ? 'print-object print-grey' : 'print-object',
       { transform: `rotate(${rot}deg) scale(${flipH ? -1 : 1}, ${flipV ? -1 : 1})` },
     )
-    element.append(picture(src, object.alt))
+    element.append(picture(src, object.alt, tr('تعذّر عرض هذا الكائن')))
     window.append(element)
   }
   return window.firstChild ? [window] : []

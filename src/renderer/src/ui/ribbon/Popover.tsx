@@ -2,6 +2,7 @@
 
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { trAs } from '../../i18n'
+import { gridKeys } from '../gridKeys'
 import { usePopoverLayer } from '../layers'
 import { classes, stop } from './Btn'
 
@@ -73,6 +74,7 @@ const LARGE_DROP = 68
 const EDGE = 6 // px kept free at the window's edges
 const LEAST_HEIGHT = 120
 const FIELDS = 'input, select, textarea, [contenteditable="true"]'
+const GRIDS = '.swatch-grid, .table-grid'
 const FIRST = '.menu-item.checked, .menu-item, input, select, textarea, button'
 
 interface PanelProps {
@@ -102,6 +104,7 @@ function Panel({ root, drop, takeFocus, children }: PanelProps) {
       ref={panel}
       className="popover"
       style={place}
+      onKeyDownCapture={event => event.currentTarget.querySelector(GRIDS) && gridKeys(event)}
       onMouseDown={event => {
         if (!(event.target as Element).closest(FIELDS)) event.preventDefault()
       }}

@@ -1,6 +1,6 @@
 // A grid of cells to point at the size of a new table.
 
-import { type KeyboardEvent, useState } from 'react'
+import { useState } from 'react'
 import { tr } from '../../i18n'
 
 const ROWS = 8
@@ -10,18 +10,6 @@ const CELLS = Array.from({ length: ROWS * COLUMNS }, (_, i) => ({
   row: Math.floor(i / COLUMNS) + 1,
   column: (i % COLUMNS) + 1,
 }))
-
-const STEPS: Record<string, number> = { ArrowDown: COLUMNS, ArrowUp: -COLUMNS, ArrowLeft: -1, ArrowRight: 1 }
-
-/** The arrows move among the cells as they stand on screen. */
-function onKeyDown(event: KeyboardEvent<HTMLElement>): void {
-  const cells = [...event.currentTarget.querySelectorAll('button')]
-  const rtl = getComputedStyle(event.currentTarget).direction === 'rtl'
-  const step = STEPS[event.key] * (rtl && Math.abs(STEPS[event.key]) === 1 ? -1 : 1)
-  if (!step) return
-  event.preventDefault()
-  cells[cells.indexOf(document.activeElement as HTMLButtonElement) + step]?.focus()
-}
 
 interface TablePickerProps {
   onPick: (rows: number, columns: number) => void
@@ -33,8 +21,8 @@ interface TablePickerProps {
 export function TablePicker({ onPick, heading, cellName }: TablePickerProps) {
   const [size, setSize] = useState<{ row: number; column: number } | null>(null)
   return (
-    <div className="table-picker" onMouseLeave={() => setSize(null)} onKeyDown={onKeyDown}>
-      {heading && <div className="menu-title">{heading(size?.row ?? 0, size?.column ?? 0)}</div>}
+    <div className="table-picker" onMouseLeave={() => setSize(null)}>
+      {heading && <p>{heading(size?.row ?? 0, size?.column ?? 0)}</p>}
       <div className="table-grid">
         {CELLS.map(({ row, column }) => (
           <button
@@ -45,13 +33,14 @@ export function TablePicker({ onPick, heading, cellName }: TablePickerProps) {
             className={size && row <= size.row && column <= size.column ? 'in' : undefined}
             onMouseEnter={() => setSize({ row, column })}
             onFocus={() => setSize({ row, column })}
+            onBlur={() => setSize(null)}
             onClick={() => onPick(row, column)}
           />
         ))}
       </div>
-      <p hidden={!!heading}>
-        {size ? <bdi dir="ltr">{`${size.column} × ${size.row}`}</bdi> : tr('اختر حجم الجدول')}
-      </p>
+      {!heading && (
+        <p>{size ? <bdi dir="ltr">{`${size.column} × ${size.row}`}</bdi> : tr('اختر حجم الجدول')}</p>
+      )}
     </div>
   )
 }

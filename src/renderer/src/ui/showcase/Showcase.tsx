@@ -149,7 +149,12 @@ export function Showcase() {
           </Section>
         </main>
         <aside className="side-pane" aria-label={tr('التنقل')}>
-          <PaneHead title="التنقل" onClose={() => undefined} onBack={() => undefined} />
+          <PaneHead
+            title="التنقل"
+            icon="navigation-pane"
+            onClose={() => undefined}
+            onBack={() => undefined}
+          />
           <div className="pane-body">
             <p className="hint">{tr('لا توجد نتائج لهذا البحث.')}</p>
           </div>

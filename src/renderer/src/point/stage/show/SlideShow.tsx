@@ -59,7 +59,7 @@ function Presenting({ show }: ShowProps) {
       {audience &&
         !audience.closed &&
         createPortal(
-          <div className="slide-show">
+          <div className="slide-show" tabIndex={-1}>
             <WholeWindow show={show} view={audience} />
           </div>,
           audience.document.body,

@@ -29,6 +29,16 @@ export function useTicking(): () => void {
   return tick
 }
 
+/** A click into an online video takes the keys to a page that is not ours. Whoever went there by Tab may stay. */
+function takeKeysBack(view: Window): void {
+  // The frame has the focus only after the window's blur.
+  setTimeout(() => {
+    const frame = view.document.activeElement
+    if (frame?.matches('iframe:hover'))
+      frame.closest<HTMLElement>('.slide-show')?.focus({ preventScroll: true })
+  })
+}
+
 export function useShowKeys(show: Show): void {
   useLayoutEffect(() => {
     const listening = new AbortController()
@@ -37,8 +47,10 @@ export function useShowKeys(show: Show): void {
       event.preventDefault()
       event.stopImmediatePropagation()
     }
-    for (const view of [window, show.setup.audience])
+    for (const view of [window, show.setup.audience]) {
       view?.addEventListener('keydown', onKey, { capture: true, signal: listening.signal })
+      view?.addEventListener('blur', () => takeKeysBack(view), { signal: listening.signal })
+    }
     return () => listening.abort()
   }, [show])
 }

@@ -1,8 +1,9 @@
 // The comments pane: those of the current slide, oldest first, and the box for a new one.
 
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { tr, trWith, whenOf } from '../../../i18n'
-import { Icon, IconButton, PaneHead } from '../../../ui'
+import { useDraft } from '../../../lib/drafts'
+import { CommentRemark, Icon, IconButton, PaneHead } from '../../../ui'
 import type { PaneProps } from '../../commands'
 import { newId, type SlideComment } from '../../model'
 import { changeComments } from '../../review'
@@ -22,7 +23,7 @@ export function CommentsPane({ controller, onClose }: PaneProps) {
   }
   return (
     <aside className="side-pane slide-comments" aria-label={tr('تعليقات')}>
-      <PaneHead title="تعليقات" onClose={onClose} />
+      <PaneHead title="تعليقات" icon="comment" onClose={onClose} />
       <div ref={body} className="pane-body comment-list">
         {slide && <h3>{trWith('الشريحة {0}', index + 1)}</h3>}
         {!slide?.comments?.length && <p className="hint">{tr('لا توجد تعليقات على هذه الشريحة.')}</p>}
@@ -49,13 +50,7 @@ interface CardProps {
 function Card({ comment: { author, at, text, done }, onToggle, onDelete }: CardProps) {
   return (
     <article className="comment-card" data-resolved={done || undefined}>
-      <div className="comment-remark">
-        <header>
-          <b dir="auto">{author}</b>
-          <time>{whenOf(at)}</time>
-        </header>
-        <p dir="auto">{text}</p>
-      </div>
+      <CommentRemark author={author} when={whenOf(at)} text={text} />
       <div className="pane-line">
         <button type="button" className="link-btn" onClick={onToggle}>
           <Icon name="check" size={16} />
@@ -68,7 +63,7 @@ function Card({ comment: { author, at, text, done }, onToggle, onDelete }: CardP
 }
 
 function NewComment({ focusTick, onAdd }: { focusTick: number; onAdd: (text: string) => void }) {
-  const [text, setText] = useState('')
+  const [text, setText] = useDraft('comment')
   const box = useRef<HTMLTextAreaElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: every tick asks for the focus again
   useEffect(() => box.current?.focus(), [focusTick])

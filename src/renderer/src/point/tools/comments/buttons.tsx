@@ -80,6 +80,7 @@ export function CommentsButton({ cmd }: PointProps) {
       type="button"
       className={active ? 'rb active' : 'rb'}
       aria-pressed={active}
+      title={tr('تعليقات')}
       data-ar="تعليقات"
       onMouseDown={stop}
       onClick={() => cmd.showPanel(COMMENTS_PANE)}

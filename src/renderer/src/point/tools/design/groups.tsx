@@ -1,7 +1,7 @@
 // The groups of the Design tab.
 
 import { tr } from '../../../i18n'
-import { Group, Icon, Popover } from '../../../ui'
+import { FontsIcon, Group, Icon, Popover } from '../../../ui'
 import type { PointProps } from '../../commands'
 import { ChoiceDrop, closing, LayoutPicker, ThemeCard } from '../pickers'
 import { BackgroundStylesMenu, ColorsMenu, EffectsMenu, FontsMenu, FormatBackgroundMenu } from './menus'
@@ -10,11 +10,11 @@ import './design.css'
 const IN_ROW = 5
 
 const MENUS = [
-  { label: 'ألوان', icon: 'palette', Menu: ColorsMenu },
-  { label: 'خطوط', icon: 'font', Menu: FontsMenu },
-  { label: 'تأثيرات', icon: 'effects', Menu: EffectsMenu },
-  { label: 'أنماط الخلفية', icon: 'fill', Menu: BackgroundStylesMenu },
-  { label: 'تنسيق الخلفية', icon: 'brightness', Menu: FormatBackgroundMenu },
+  { label: 'ألوان', icon: <Icon name="palette" />, Menu: ColorsMenu },
+  { label: 'خطوط', icon: <FontsIcon />, Menu: FontsMenu },
+  { label: 'تأثيرات', icon: <Icon name="effects" />, Menu: EffectsMenu },
+  { label: 'أنماط الخلفية', icon: <Icon name="fill" />, Menu: BackgroundStylesMenu },
+  { label: 'تنسيق الخلفية', icon: <Icon name="brightness" />, Menu: FormatBackgroundMenu },
 ] as const
 
 const SIZES = [
@@ -85,7 +85,7 @@ export function CustomizeGroup({ cmd }: PointProps) {
   return (
     <Group title="تخصيص">
       {MENUS.map(({ label, icon, Menu }) => (
-        <Popover key={label} large icon={<Icon name={icon} />} label={label}>
+        <Popover key={label} large icon={icon} label={label}>
           {close => <Menu cmd={cmd} close={close} />}
         </Popover>
       ))}

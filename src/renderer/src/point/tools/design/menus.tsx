@@ -131,6 +131,7 @@ export function FormatBackgroundMenu({ cmd, close }: MenuProps) {
     <div className="menu">
       <Swatches
         colors={[theme.bg, theme.accent, theme.accent2, ...FILLS]}
+        current={slide?.bg ?? undefined}
         clearLabel="خلفية السمة"
         onPick={closing(close, color => cmd.setBackground(color))}
         onClear={closing(close, () => cmd.setBackground(null))}

@@ -54,7 +54,7 @@ export function DesignerPane({ controller, onClose }: PaneProps) {
   )
   return (
     <aside className="side-pane" aria-label={tr(TITLE)}>
-      <PaneHead title={TITLE} onClose={onClose} />
+      <PaneHead title={TITLE} icon="designer" onClose={onClose} />
       <div className="pane-body design-ideas">
         <p className="hint">
           {tr('تصاميم لهذه الشريحة من محتواها وألوان السمة. انقر على واحد لتطبيقه، وCtrl+Z للتراجع.')}

@@ -1,7 +1,7 @@
 // The Draw tab.
 
 import { tr } from '../../../i18n'
-import { Btn, CommandMenu, Group, Icon, type MenuRow, Popover, Split } from '../../../ui'
+import { Btn, CommandMenu, Group, Icon, type MenuRow, Popover, Split, UndoGroup } from '../../../ui'
 import type { PointCommands, PointProps, RibbonTab } from '../../commands'
 import { PEN_KINDS, type PenKind } from '../../ink'
 import { PenButton } from './PenButton'
@@ -35,24 +35,7 @@ const newPenRows = (cmd: PointCommands): MenuRow[] =>
   }))
 
 const HistoryGroup = ({ cmd }: PointProps) => (
-  <Group title="تراجع">
-    <div className="rb-col">
-      <Btn
-        icon={<Icon name="undo" />}
-        label="تراجع"
-        shortcut="Ctrl+Z"
-        disabled={!cmd.canUndo}
-        onClick={cmd.undo}
-      />
-      <Btn
-        icon={<Icon name="redo" />}
-        label="إعادة"
-        shortcut="Ctrl+Y"
-        disabled={!cmd.canRedo}
-        onClick={cmd.redo}
-      />
-    </div>
-  </Group>
+  <UndoGroup canUndo={cmd.canUndo} canRedo={cmd.canRedo} onUndo={cmd.undo} onRedo={cmd.redo} />
 )
 
 const ToolsGroup = ({ cmd }: PointProps) => (

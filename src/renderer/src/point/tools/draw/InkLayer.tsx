@@ -2,6 +2,7 @@
 
 import { type ComponentProps, type PointerEvent, useRef } from 'react'
 import { flushSync } from 'react-dom'
+import { placesPassed } from '../../../ink'
 import type { StageLayer } from '../../commands'
 import { GESTURES, type InkGesture } from './gestures'
 import { paintLasso, paintStroke } from './liveStroke'
@@ -45,8 +46,7 @@ function Surface({ tool, controller, scale, stagePoint }: ComponentProps<StageLa
   const inkMove = (event: PointerEvent) => {
     const gesture = gestureOf(event)
     if (!gesture) return
-    const coalesced = event.nativeEvent.getCoalescedEvents()
-    gesture.move((coalesced.length ? coalesced : [event]).map(stagePoint))
+    gesture.move(placesPassed(event.nativeEvent).map(stagePoint))
     show()
   }
 

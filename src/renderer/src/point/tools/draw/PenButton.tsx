@@ -2,7 +2,7 @@
 
 import type { MouseEvent } from 'react'
 import { tr, trWith } from '../../../i18n'
-import { Icon, Popover } from '../../../ui'
+import { Icon, Popover, SwatchGrid } from '../../../ui'
 import { type InkPen, PEN_KINDS } from '../../ink'
 import { MenuItem } from '../pickers'
 import { PenGlyph } from './PenGlyph'
@@ -18,12 +18,6 @@ interface PenButtonProps {
 function PenMenu({ pen, onChange, onRemove, close }: PenButtonProps & { close: () => void }) {
   const { widths, colors } = PEN_KINDS[pen.kind]
   const dot = { background: pen.color, opacity: pen.kind === 'highlighter' ? 0.5 : 1 }
-  const choice = (name: string, arabic: string, chosen: boolean) => ({
-    'aria-label': name,
-    'aria-pressed': chosen,
-    'data-ar': arabic,
-    title: name,
-  })
   return (
     <div className="menu">
       <div className="menu-title">{tr('السمك')}</div>
@@ -32,7 +26,10 @@ function PenMenu({ pen, onChange, onRemove, close }: PenButtonProps & { close: (
           <button
             key={width}
             type="button"
-            {...choice(trWith('السمك {0}', width), `السمك ${width}`, width === pen.width)}
+            aria-label={trWith('السمك {0}', width)}
+            aria-pressed={width === pen.width}
+            title={trWith('السمك {0}', width)}
+            data-ar={`السمك ${width}`}
             onClick={() => onChange({ width })}
           >
             <span style={{ ...dot, width: Math.min(22, width + 2) }} />
@@ -40,18 +37,13 @@ function PenMenu({ pen, onChange, onRemove, close }: PenButtonProps & { close: (
         ))}
       </div>
       <div className="menu-title">{tr('الألوان')}</div>
-      <div className="pen-choices">
-        {colors.map(color => (
-          <button
-            key={color}
-            type="button"
-            {...choice(trWith('لون {0}', color), `لون ${color}`, color === pen.color)}
-            onClick={() => onChange({ color })}
-          >
-            <span style={{ background: color }} />
-          </button>
-        ))}
-      </div>
+      <SwatchGrid
+        worded
+        colors={colors}
+        columns={8}
+        current={pen.color}
+        onPick={color => onChange({ color })}
+      />
       <div className="menu-line" />
       <MenuItem icon="trash" label="إزالة القلم" close={close} onClick={onRemove} />
     </div>

@@ -2,7 +2,7 @@
 
 import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
 import { tr } from '../../../i18n'
-import { IconButton } from '../../../ui'
+import { Icon, IconButton } from '../../../ui'
 import type { PointProps } from '../../commands'
 import { finderOf } from './finder'
 
@@ -37,16 +37,19 @@ export function FindBar({ controller }: PointProps) {
   return (
     <search className="find-bar" aria-label={tr('بحث')} onKeyDown={onKey('Escape', () => finder.close())}>
       <div className="find-row">
-        <input
-          ref={box}
-          type="text"
-          style={{ unicodeBidi: 'plaintext' }}
-          aria-label={tr('بحث عن')}
-          placeholder={tr('بحث في الشرائح')}
-          value={state.query}
-          onChange={({ target }) => finder.set({ query: target.value, at: -1 })}
-          onKeyDown={onKey('Enter', ({ shiftKey }) => finder.step(shiftKey ? -1 : 1))}
-        />
+        <span className="search-box">
+          <Icon name="search" size={16} />
+          <input
+            ref={box}
+            type="text"
+            style={{ unicodeBidi: 'plaintext' }}
+            aria-label={tr('بحث عن')}
+            placeholder={tr('بحث في الشرائح')}
+            value={state.query}
+            onChange={({ target }) => finder.set({ query: target.value, at: -1 })}
+            onKeyDown={onKey('Enter', ({ shiftKey }) => finder.step(shiftKey ? -1 : 1))}
+          />
+        </span>
         <output className="find-count">{state.query && count}</output>
         {STEPS.map(({ by, icon, label }) => (
           <IconButton

@@ -41,6 +41,7 @@ export function DrawGroup({ controller, cmd }: PointProps) {
           label="تعبئة الشكل"
           disabled={!el}
           colors={[theme.accent, theme.accent2, ...FILLS]}
+          current={el?.fill ?? undefined}
           clearLabel="بلا تعبئة"
           onPick={cmd.fill}
         />
@@ -50,6 +51,7 @@ export function DrawGroup({ controller, cmd }: PointProps) {
           label="مخطط تفصيلي للشكل"
           disabled={!el}
           colors={[theme.accent, ...FILLS]}
+          current={el?.line ?? undefined}
           clearLabel="بلا مخطط"
           onPick={cmd.outline}
         />

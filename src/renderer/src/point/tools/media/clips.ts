@@ -40,7 +40,7 @@ export async function insertMedia(
 
 export async function insertOnlineVideo(controller: Controller): Promise<void> {
   const { form, info } = controller.host.dialogs
-  const field = { name: 'url', label: 'عنوان فيديو YouTube', placeholder: EXAMPLE_VIDEO }
+  const field = { name: 'url', label: 'عنوان فيديو YouTube', dir: 'ltr', placeholder: EXAMPLE_VIDEO } as const
   const answer = await form('فيديو عبر الإنترنت', [field], 'إدراج')
   if (!answer) return
   const online = answer.url.trim()

@@ -76,7 +76,7 @@ export function AnimationPane({ cmd, onClose }: PointProps & { onClose: () => vo
   const { slide, anims, curAnim } = cmd
   return (
     <aside className="side-pane" aria-label={tr('جزء الحركة')}>
-      <PaneHead title="جزء الحركة" onClose={onClose} />
+      <PaneHead title="جزء الحركة" icon="animation" onClose={onClose} />
       <div className="anim-tools">
         <button
           type="button"

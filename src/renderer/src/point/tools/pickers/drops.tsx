@@ -48,12 +48,13 @@ export function ChoiceDrop<T extends ChoiceValue>({ options, current, onPick, ..
 
 interface SwatchDropProps extends DropProps {
   colors: readonly string[]
+  current?: string
   clearLabel: string
   /** Null for the clear entry. */
   onPick: (color: string | null) => void
 }
 
-export function SwatchDrop({ colors, clearLabel, onPick, ...drop }: SwatchDropProps) {
+export function SwatchDrop({ colors, current, clearLabel, onPick, ...drop }: SwatchDropProps) {
   return (
     <Popover {...drop}>
       {close => {
@@ -61,7 +62,15 @@ export function SwatchDrop({ colors, clearLabel, onPick, ...drop }: SwatchDropPr
           close()
           onPick(color)
         }
-        return <Swatches colors={colors} clearLabel={clearLabel} onPick={pick} onClear={() => pick(null)} />
+        return (
+          <Swatches
+            colors={colors}
+            current={current}
+            clearLabel={clearLabel}
+            onPick={pick}
+            onClear={() => pick(null)}
+          />
+        )
       }}
     </Popover>
   )

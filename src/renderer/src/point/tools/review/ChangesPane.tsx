@@ -17,7 +17,7 @@ export function ChangesPane({ controller, cmd, onClose }: PaneProps) {
   )
   return (
     <aside className="side-pane" aria-label={tr('التغييرات')}>
-      <PaneHead title="التغييرات" onClose={onClose} />
+      <PaneHead title="التغييرات" icon="history" onClose={onClose} />
       <div className="pane-body">
         <p className="hint">
           {tr('التغييرات التي وصلت من أجهزة أخرى على هذا الحساب منذ آخر مرة علّمتها مقروءة.')}

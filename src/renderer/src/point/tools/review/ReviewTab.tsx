@@ -8,11 +8,18 @@ import { MenuDrop, MenuItem } from '../pickers'
 
 const ProofingGroup = ({ cmd }: PointProps) => (
   <Group title="تدقيق">
-    <Btn large icon={<Icon name="spelling" />} label="التدقيق الإملائي" onClick={cmd.spelling} />
+    <Btn
+      large
+      icon={<Icon name="spelling" />}
+      label="التدقيق الإملائي"
+      shortcut="F7"
+      onClick={cmd.spelling}
+    />
     <Btn
       large
       icon={<Icon name="thesaurus" />}
       label="المرادفات"
+      shortcut="Shift+F7"
       active={cmd.panel === 'thesaurus'}
       onClick={cmd.thesaurus}
     />

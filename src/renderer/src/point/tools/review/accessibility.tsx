@@ -14,7 +14,7 @@ export function AccessPane({ controller, onClose }: PaneProps) {
   const issues = accessIssues(slides)
   return (
     <aside className="side-pane" aria-label={tr('إمكانية الوصول')}>
-      <PaneHead title="إمكانية الوصول" onClose={onClose} />
+      <PaneHead title="إمكانية الوصول" icon="accessibility" onClose={onClose} />
       <div className="pane-body">
         {issues.length ? (
           <p className="hint">{trWith('{0} مشكلة', issues.length)}</p>

@@ -2,22 +2,12 @@
 
 import { useState } from 'react'
 import { tr } from '../../../i18n'
-import { guessLanguage } from '../../../proofing'
+import { guessLanguage, languageChoices } from '../../../proofing'
 import { CheckBox, ChoiceBox, LanguageSwitch, Modal } from '../../../ui'
 import type { DialogEntry } from '../../commands'
 import { plainText, type SlideElement } from '../../model'
 
-const PROOF_LANGUAGES = [
-  { value: 'ar-JO', label: 'العربية (الأردن)' },
-  { value: 'ar-SA', label: 'العربية (السعودية)' },
-  { value: 'ar-EG', label: 'العربية (مصر)' },
-  { value: 'en-US', label: 'الإنجليزية (الولايات المتحدة)' },
-  { value: 'en-GB', label: 'الإنجليزية (المملكة المتحدة)' },
-  { value: 'fr-FR', label: 'الفرنسية (فرنسا)' },
-  { value: 'de-DE', label: 'الألمانية (ألمانيا)' },
-  { value: 'es-ES', label: 'الإسبانية (إسبانيا)' },
-  { value: 'tr-TR', label: 'التركية' },
-]
+const PROOF_LANGUAGES = languageChoices('ar-JO', 'ar-SA', 'ar-EG')
 
 const languageOf = ({ lang, text }: SlideElement) =>
   lang ?? (guessLanguage(plainText(text)) === 'ar' ? 'ar-JO' : 'en-US')

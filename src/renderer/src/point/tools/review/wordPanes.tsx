@@ -59,7 +59,7 @@ function putText(controller: Controller, text: string, overBox: boolean): void {
 
 export const ThesaurusPane = ({ controller, onClose }: PaneProps) => (
   <aside className="side-pane" aria-label={tr('المرادفات')}>
-    <PaneHead title="المرادفات" onClose={onClose} />
+    <PaneHead title="المرادفات" icon="thesaurus" onClose={onClose} />
     <Thesaurus
       word={controller.slice(sourceSlice).text}
       onInsert={word => putText(controller, word, false)}
@@ -69,7 +69,7 @@ export const ThesaurusPane = ({ controller, onClose }: PaneProps) => (
 
 export const TranslatePane = ({ controller, onClose }: PaneProps) => (
   <aside className="side-pane" aria-label={tr('المترجم')}>
-    <PaneHead title="المترجم" onClose={onClose} />
+    <PaneHead title="المترجم" icon="translate" onClose={onClose} />
     <Translator
       text={controller.slice(sourceSlice).text}
       onInsert={text => putText(controller, text, true)}

@@ -100,7 +100,7 @@ export function SelectionPane({ controller, onClose }: PaneProps) {
   const { slide } = controller
   return (
     <aside className="side-pane" aria-label={tr('التحديد')}>
-      <PaneHead title="التحديد" onClose={onClose} />
+      <PaneHead title="التحديد" icon="selection-pane" onClose={onClose} />
       <Tools controller={controller} />
       {slide?.els.length ? (
         <Rows key={slide.id} controller={controller} slide={slide} />

@@ -1,8 +1,8 @@
 // Set Up Show: how a deck is presented, and which of its slides.
 
 import { type ReactNode, useId, useState } from 'react'
-import { tr, trWith } from '../../../i18n'
-import { CheckBox, ChoiceInput, Modal, RadioGroup } from '../../../ui'
+import { tr } from '../../../i18n'
+import { CheckBox, ChoiceInput, gridKeys, Modal, RadioGroup, Swatch } from '../../../ui'
 import type { DialogEntry } from '../../commands'
 import type { CustomShow, ShowSettings } from '../../model'
 import { LASER_COLOR, PEN_COLOR } from '../../show'
@@ -40,15 +40,15 @@ function ColorRow(props: {
   onPick: (color: string) => void
 }) {
   return (
-    <div className="show-colors" role="group" aria-label={tr(props.label)}>
+    <div className="show-colors" role="group" aria-label={tr(props.label)} onKeyDownCapture={gridKeys}>
       <span>{tr(props.label)}</span>
       {props.colors.map(color => (
-        <button
+        <Swatch
           key={color}
-          type="button"
-          style={{ background: color }}
-          aria-label={trWith('لون {0}', color)}
-          aria-pressed={color === props.value}
+          round
+          worded
+          color={color}
+          current={props.value}
           onClick={() => props.onPick(color)}
         />
       ))}

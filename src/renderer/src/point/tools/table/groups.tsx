@@ -9,6 +9,7 @@ import {
   Icon,
   type IconName,
   Popover,
+  Swatch,
   stop,
   TablePicker,
 } from '../../../ui'
@@ -85,13 +86,11 @@ function StylesGroup({ cmd }: PointProps) {
     <Group title="أنماط الجداول">
       <div className="slide-table-colors" role="group" aria-label={tr('لون الجدول')}>
         {[...new Set([accent, accent2, ...COLORS])].map(color => (
-          <button
+          <Swatch
             key={color}
-            type="button"
-            aria-label={trWith('لون {0}', color)}
-            aria-pressed={color === current}
-            data-ar={`لون ${color}`}
-            style={{ background: color }}
+            worded
+            color={color}
+            current={current}
             onMouseDown={stop}
             onClick={() => cmd.tableColor(color)}
           />

@@ -3,6 +3,7 @@
 import { bridge } from '../../../../../bridge'
 import { isolate, tr } from '../../../i18n'
 import { lastPart } from '../../../lib/fileWords'
+import { holdWindow } from '../../../lib/windowHold'
 import type { Controller } from '../../commands'
 import { type VideoOptions, videoSeconds, videoSlides } from '../../video/plan'
 import { fileBase } from '../file/saving'
@@ -14,8 +15,14 @@ interface Running {
   stop: AbortController
 }
 
-export const exportSlice = () => ({
+const LEAVING = 'الإغلاق قبل اكتمال الفيديو يوقف صنعه، فلا يُحفظ منه شيء.'
+
+export const exportSlice = ({ host }: Controller) => ({
   running: null as Running | null,
+  async mayLeave(): Promise<boolean> {
+    if (!this.running) return true
+    return host.dialogs.confirm('تصدير إلى فيديو', LEAVING, { submit: 'إغلاق على أي حال', danger: true })
+  },
   onClose() {
     this.running?.stop.abort()
   },
@@ -36,6 +43,7 @@ async function writeVideo(controller: Controller, { quality, ...timing }: VideoO
     controller.redraw()
   }
   onSlide(0, videoSlides(payload.deck).length)
+  const release = holdWindow()
   try {
     const bytes = await recordVideo(bridge.video, {
       payload,
@@ -48,6 +56,7 @@ async function writeVideo(controller: Controller, { quality, ...timing }: VideoO
     await bridge.writeSavedFile(path, bytes)
     controller.host.toast(`${tr('تم الحفظ')}: ${isolate(lastPart(path))}`)
   } finally {
+    release()
     controller.slice(exportSlice).running = null
     controller.redraw()
   }

@@ -1,7 +1,8 @@
 // The comments pane: the sheet's threads, and the box that starts one on the active cell.
 
-import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useMemo, useRef } from 'react'
 import { tr } from '../../../i18n'
+import { useDraft } from '../../../lib/drafts'
 import { PaneHead } from '../../../ui'
 import { type HostedProps, type SidePane, useController, useWatch } from '../../commands'
 import { cellName, unkey } from '../../model/address'
@@ -35,7 +36,7 @@ function CommentsPane({ onClose }: HostedProps<void>) {
 
 function NewThread() {
   const ctl = useController()
-  const [text, setText] = useState('')
+  const [text, setText] = useDraft('comment')
   const cell = useWatch(() => !ctl.cmd.review.hasComment && activeKey(ctl))
   if (!cell) return null
 
@@ -69,7 +70,6 @@ function NewThread() {
 }
 
 function ThreadList() {
-  const [drafts] = useState(() => new Map<string, string>())
   const { sheet, version } = useWatch(({ sheet, version }) => ({ sheet, version }))
   // biome-ignore lint/correctness/useExhaustiveDependencies: the version stands for what the sheet holds
   const cards = useMemo(() => {
@@ -79,9 +79,9 @@ function ThreadList() {
       // By its id a card keeps the keyboard while rows move its thread; a file may hold an id twice.
       const key = ids.has(thread.id) ? cell : thread.id
       ids.add(thread.id)
-      return <ThreadCard key={key} cell={cell} thread={thread} drafts={drafts} />
+      return <ThreadCard key={key} cell={cell} thread={thread} />
     })
-  }, [sheet, version, drafts])
+  }, [sheet, version])
   return (
     <div className="pane-body comment-list">
       {cards.length ? cards : <p className="hint">{tr('لا توجد تعليقات في هذه الورقة.')}</p>}

@@ -1,11 +1,12 @@
 // One thread in the comments pane.
 
-import { type KeyboardEvent, type MouseEvent, memo, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type MouseEvent, memo, useEffect, useRef } from 'react'
 import { tr, uiLocale } from '../../../i18n'
-import { IconButton, Near } from '../../../ui'
+import { useDraft } from '../../../lib/drafts'
+import { CommentRemark, IconButton, Near } from '../../../ui'
 import { type SheetController, useController, useWatch } from '../../commands'
 import { cellName, unkey } from '../../model/address'
-import type { CellKey, SheetComment, SheetCommentThread } from '../../model/records'
+import type { CellKey, SheetCommentThread } from '../../model/records'
 import { shownText } from '../../model/shown'
 import { addMessage, deleteThread, toggleResolved } from '../../model/threads'
 import { activeKey } from './state'
@@ -26,8 +27,6 @@ export function post(ctl: SheetController, cell: CellKey, text: string): boolean
 interface ThreadProps {
   cell: CellKey
   thread: SheetCommentThread
-  /** Replies that are not sent yet, by their threads' ids: they outlive the cards. */
-  drafts: Map<string, string>
 }
 
 /** Follows the active cell by itself, so that a key draws two cards and not the list. */
@@ -82,9 +81,9 @@ function Card({ isActive, ...props }: ThreadProps & { isActive: boolean }) {
         />
         <IconButton icon="trash" {...named('حذف المحادثة')} onClick={() => change(deleteThread)} />
       </div>
-      {thread.items.map((message, index) => (
+      {thread.items.map(({ author, at, text }, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: messages have no ids, and no state
-        <Message key={index} {...message} />
+        <CommentRemark key={index} author={author} when={at > 0 ? times.format(at) : undefined} text={text} />
       ))}
       {thread.damaged && <p className="hint">{tr('في هذه المحادثة رسائل تالفة تعذّرت قراءتها.')}</p>}
       {!thread.resolved && <ReplyBox {...props} />}
@@ -92,29 +91,13 @@ function Card({ isActive, ...props }: ThreadProps & { isActive: boolean }) {
   )
 }
 
-function Message({ author, text, at }: SheetComment) {
-  return (
-    <div className="comment-remark">
-      <header>
-        <b dir="auto">{author}</b>
-        {at > 0 && <time>{times.format(at)}</time>}
-      </header>
-      <p dir="auto">{text}</p>
-    </div>
-  )
-}
-
-function ReplyBox({ cell, thread: { id }, drafts }: ThreadProps) {
+function ReplyBox({ cell, thread: { id } }: ThreadProps) {
   const ctl = useController()
-  const [text, setText] = useState(drafts.get(id) ?? '')
-  const type = (typed: string) => {
-    drafts.set(id, typed)
-    setText(typed)
-  }
+  const [text, setText] = useDraft(`reply:${id}`)
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
     event.preventDefault() // or the same key would press the button of a refusal's notice
-    if (post(ctl, cell, text)) type('')
+    if (post(ctl, cell, text)) setText('')
   }
   return (
     <input
@@ -122,7 +105,7 @@ function ReplyBox({ cell, thread: { id }, drafts }: ThreadProps) {
       placeholder={tr('رد')}
       dir={text ? 'auto' : undefined}
       value={text}
-      onChange={({ target }) => type(target.value)}
+      onChange={({ target }) => setText(target.value)}
       onKeyDown={onKeyDown}
     />
   )

@@ -90,10 +90,10 @@ function Panel({ close }: { close: () => void }) {
           ))}
         </div>
         {title('القواعد')}
-        {entry('قاعدة جديدة', styles.newRule)}
+        {entry('قاعدة جديدة', () => styles.setDialog({ kind: 'rule' }))}
         {entry('مسح القواعد من الخلايا المحددة', () => styles.clearRules('selection'), '')}
         {entry('مسح القواعد من الورقة كلها', () => styles.clearRules('sheet'), '')}
-        {entry('إدارة القواعد', styles.manageRules)}
+        {entry('إدارة القواعد', () => styles.setDialog({ kind: 'manage' }))}
       </div>
     </div>
   )

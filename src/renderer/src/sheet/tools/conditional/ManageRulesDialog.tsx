@@ -6,7 +6,6 @@ import { type Hosted, type HostedProps, useController, useWatch } from '../../co
 import { describeRule } from '../../conditional'
 import { rangeName } from '../../model/address'
 import type { CondRule } from '../../model/records'
-import { RULE_DIALOG } from './RuleDialog'
 
 export const RULES_MANAGER: Hosted = { slot: 'styles', View: ManageRulesDialog }
 
@@ -14,6 +13,7 @@ function ManageRulesDialog({ onClose }: HostedProps<void>) {
   const ctl = useController()
   const rules = useWatch(({ sheet }) => sheet.field('cond')) ?? []
   const save = ctl.cmd.styles.setRules
+  const openRule = (edit?: CondRule) => ctl.cmd.styles.setDialog({ kind: 'rule', edit, back: true })
   const swap = (a: number, b: number) => save(rules.with(a, rules[b]).with(b, rules[a]))
   const withStop = ({ stop: _stop, ...rule }: CondRule, on: boolean) => (on ? { ...rule, stop: true } : rule)
   const button = (
@@ -41,7 +41,7 @@ function ManageRulesDialog({ onClose }: HostedProps<void>) {
       wide
       onClose={onClose}
       actions={
-        <button type="button" className="btn" onClick={() => ctl.show(RULE_DIALOG, { back: true })}>
+        <button type="button" className="btn" onClick={() => openRule()}>
           {tr('قاعدة جديدة…')}
         </button>
       }
@@ -64,11 +64,7 @@ function ManageRulesDialog({ onClose }: HostedProps<void>) {
               value={!!rule.stop}
               onChange={on => save(rules.with(i, withStop(rule, on)))}
             />
-            <button
-              type="button"
-              className="btn"
-              onClick={() => ctl.show(RULE_DIALOG, { edit: rule, back: true })}
-            >
+            <button type="button" className="btn" onClick={() => openRule(rule)}>
               {trAs('تحرير', 'Edit')}
             </button>
             {button('up', 'أعلى', 'Move up', () => swap(i, i - 1), i === 0)}

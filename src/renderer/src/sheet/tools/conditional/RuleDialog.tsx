@@ -10,20 +10,20 @@ import { OkDialog, TextBox } from '../parts'
 import { DRAWN_KINDS, formOf, hasTwoBounds, KINDS, OPERATORS, type RuleForm, ruleOf } from './ruleForm'
 import './conditional.css'
 
-interface Opening {
+export interface RuleOpening {
   edit?: CondRule
   /** It returns to the rules manager. */
   back?: boolean
 }
 
-export const RULE_DIALOG: Hosted<Opening> = { slot: 'styles', View: RuleDialog }
+export const RULE_DIALOG: Hosted<RuleOpening> = { slot: 'styles', View: RuleDialog }
 
 const choicesOf = (list: readonly { id: string; label: string }[]) =>
   list.map(({ id, label }) => ({ value: id, label }))
 
 type Flag = { [Name in keyof RuleForm]: RuleForm[Name] extends boolean ? Name : never }[keyof RuleForm]
 
-function RuleDialog({ args: { edit, back }, onClose }: HostedProps<Opening>) {
+function RuleDialog({ args: { edit, back }, onClose }: HostedProps<RuleOpening>) {
   const { cmd, sheet, sel } = useController()
   const [first] = useState(() => formOf(edit?.range ?? sel.range, edit))
   const [form, setForm] = useState(first)
@@ -32,7 +32,7 @@ function RuleDialog({ args: { edit, back }, onClose }: HostedProps<Opening>) {
 
   const leave = () => {
     onClose()
-    if (back) cmd.styles.manageRules()
+    if (back) cmd.styles.setDialog({ kind: 'manage' })
   }
   const save = () => {
     if (!rule) return

@@ -6,13 +6,17 @@ import { CondView, DATE_OPS, HIGHLIGHTS } from '../../conditional'
 import { inRange, parseRange } from '../../model/address'
 import type { CondRule } from '../../model/records'
 import { newId } from '../../model/workbook'
+import { FORMAT_DIALOG, type FormatTab } from '../formatCells'
 import { typedCount } from '../parts'
 import { RULES_MANAGER } from './ManageRulesDialog'
-import { RULE_DIALOG } from './RuleDialog'
+import { RULE_DIALOG, type RuleOpening } from './RuleDialog'
 import { typedOperand } from './ruleForm'
 
 /** Without a range it covers the selection. */
 export type NewRule = Omit<CondRule, 'id' | 'range'> & Partial<Pick<CondRule, 'range'>>
+
+type StylesDialog =
+  { kind: 'format'; tab?: FormatTab } | { kind: 'manage' } | ({ kind: 'rule' } & RuleOpening)
 
 interface ConditionalCommands {
   compare(op: 'gt' | 'lt' | 'between' | 'eq', title: string): Promise<void>
@@ -25,8 +29,8 @@ interface ConditionalCommands {
   addRule(rule: NewRule): void
   setRules(rules: readonly CondRule[]): void
   clearRules(what: 'selection' | 'sheet'): void
-  newRule(): void
-  manageRules(): void
+  /** One of them shows at a time; null closes it. */
+  setDialog(dialog: StylesDialog | null): void
 }
 
 declare module '../../commands/contract' {
@@ -45,6 +49,13 @@ function clearRules(ctl: SheetController, what: 'selection' | 'sheet'): void {
     inRange(selected, range.top, range.left) && inRange(selected, range.bottom, range.right)
   const kept = what === 'sheet' ? [] : rulesOf(ctl).filter(rule => !isInside(rule))
   if (kept.length < rulesOf(ctl).length) setRules(ctl, kept)
+}
+
+function setDialog(ctl: SheetController, dialog: StylesDialog | null): void {
+  if (!dialog) ctl.hide(RULE_DIALOG)
+  else if (dialog.kind === 'format') ctl.show(FORMAT_DIALOG, dialog.tab)
+  else if (dialog.kind === 'rule') ctl.show(RULE_DIALOG, dialog)
+  else ctl.show(RULES_MANAGER)
 }
 
 function choice(
@@ -150,8 +161,11 @@ export const CONDITIONAL_COMMANDS = commandGroup<ConditionalCommands>(
     },
     setRules: { ...GUARDED, run: setRules },
     clearRules: { ...GUARDED, run: clearRules },
-    newRule: { ...GUARDED, run: ctl => ctl.show(RULE_DIALOG, {}) },
-    manageRules: { ...GUARDED, run: ctl => ctl.show(RULES_MANAGER) },
+    setDialog: {
+      needs: dialog => (dialog && dialog.kind !== 'format' ? 'formatCells' : 'cells'),
+      commits: true,
+      run: setDialog,
+    },
   },
   'styles',
 )

@@ -2,32 +2,13 @@
 
 import { tr } from '../../../i18n'
 import { PEN_LABELS } from '../../../ink'
-import { Btn, Group, Icon, PenIcon, stop } from '../../../ui'
+import { Btn, Group, Icon, PenIcon, stop, UndoGroup } from '../../../ui'
 import { type RibbonTab, useCommands, useWatch } from '../../commands'
 
 function HistoryGroup() {
   const cmd = useCommands()
   const { canUndo, canRedo } = useWatch(({ cmd }) => ({ canUndo: cmd.canUndo, canRedo: cmd.canRedo }))
-  return (
-    <Group title="تراجع">
-      <div className="rb-col">
-        <Btn
-          icon={<Icon name="undo" />}
-          label="تراجع"
-          shortcut="Ctrl+Z"
-          disabled={!canUndo}
-          onClick={() => cmd.undo()}
-        />
-        <Btn
-          icon={<Icon name="redo" />}
-          label="إعادة"
-          shortcut="Ctrl+Y"
-          disabled={!canRedo}
-          onClick={() => cmd.redo()}
-        />
-      </div>
-    </Group>
-  )
+  return <UndoGroup canUndo={canUndo} canRedo={canRedo} onUndo={() => cmd.undo()} onRedo={() => cmd.redo()} />
 }
 
 function ToolsGroup() {

@@ -1,7 +1,7 @@
 // The clear sheet over the cells that takes the pen, the eraser and the lasso.
 
 import { type PointerEvent, useRef } from 'react'
-import { liveStroke, type Point, smoothPath } from '../../../ink'
+import { liveStroke, type Point, placesPassed, smoothPath } from '../../../ink'
 import { stop } from '../../../ui'
 import { type GridLayer, useController, useWatch } from '../../commands'
 import type { GridGeometry } from '../../grid'
@@ -63,9 +63,8 @@ function InkSurface({ geo, tool }: { geo: GridGeometry; tool: DrawTool }) {
   const follow = (event: PointerEvent) => {
     if (gesture.current?.pointerId !== event.pointerId) return
     const { points, line } = gesture.current
-    const coalesced = event.nativeEvent.getCoalescedEvents?.() ?? []
     const passed: Point[] = []
-    for (const point of (coalesced.length ? coalesced : [event]).map(pointOf)) {
+    for (const point of placesPassed(event.nativeEvent).map(pointOf)) {
       const last: Point = points.length ? [points.at(-2)!, points.at(-1)!] : point
       if (points.length && Math.hypot(point[0] - last[0], point[1] - last[1]) < LEAST_STEP) continue
       points.push(...point)

@@ -39,18 +39,20 @@ export function TickList({ values, checked, onApply, onClose }: TickListProps) {
   const ticks = changed ?? first
   const wanted = useDeferredValue(search).toLowerCase()
   const shown = useMemo(() => {
-    const places: number[] = []
-    for (let i = 0; i < all.length; i++) if (!wanted || all[i].toLowerCase().includes(wanted)) places.push(i)
-    return places
+    const places = new Uint32Array(all.length)
+    let count = 0
+    for (let i = 0; i < all.length; i++)
+      if (!wanted || all[i].toLowerCase().includes(wanted)) places[count++] = i
+    return places.subarray(0, count)
   }, [all, wanted])
-  const areAllTicked = shown.every(i => ticks[i])
+  const areAllTicked = !ticks.includes(0) || shown.every(i => ticks[i])
 
-  const tick = (places: readonly number[], on: boolean) => {
+  const tick = (places: Iterable<number>, on: boolean) => {
     const next = ticks.slice()
     for (const i of places) next[i] = Number(on)
     setChanged(next)
   }
-  const row = (label: string, isTicked: boolean, places: readonly number[]) => (
+  const row = (label: string, isTicked: boolean, places: Iterable<number>) => (
     <label className="check">
       <input type="checkbox" checked={isTicked} onChange={() => tick(places, !isTicked)} />
       <bdi translate="no">{label}</bdi>

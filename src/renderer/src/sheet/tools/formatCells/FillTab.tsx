@@ -1,10 +1,9 @@
 // The Fill tab: a colour, a pattern or a gradient behind a cell.
 
 import { tr } from '../../../i18n'
-import { RadioGroup } from '../../../ui'
+import { MoreColors, RadioGroup } from '../../../ui'
 import { backgroundCss, PATTERNS } from '../../cellLook'
 import type { CellStyle, Color } from '../../model/records'
-import { MoreColors } from '../parts'
 import { Captioned, FieldBox } from './controls'
 import type { TabProps } from './form'
 import { ColorDrop, Palette } from './Palette'

@@ -2,11 +2,10 @@
 
 import { type CSSProperties, useLayoutEffect, useRef, useState } from 'react'
 import { tr } from '../../../i18n'
-import { Icon, placeUnder, usePopoverLayer } from '../../../ui'
+import { gridKeys, Icon, MoreColors, placeUnder, SwatchGrid, usePopoverLayer } from '../../../ui'
 import { mixColor } from '../../conditional'
 import type { Color } from '../../model/records'
 import { activeTheme } from '../../model/theme'
-import { MoreColors } from '../parts'
 
 const WHITE = '#ffffff'
 const BLACK = '#000000'
@@ -39,24 +38,9 @@ interface PaletteProps {
 
 export function Palette({ value, none, onPick }: PaletteProps) {
   const [[bases, ...shades]] = useState(themeGrid)
-  const block = (colors: readonly Color[]) => (
-    <div className="swatch-grid">
-      {colors.map((color, place) => (
-        <button
-          // biome-ignore lint/suspicious/noArrayIndexKey: two base colours may have a shade in common
-          key={place}
-          type="button"
-          title={color}
-          aria-label={color}
-          aria-pressed={color === value?.toLowerCase()}
-          style={{ background: color }}
-          onClick={() => onPick(color)}
-        />
-      ))}
-    </div>
-  )
+  const block = (colors: readonly Color[]) => <SwatchGrid colors={colors} current={value} onPick={onPick} />
   return (
-    <div className="palette">
+    <div className="palette" onKeyDownCapture={gridKeys}>
       <button
         type="button"
         className={value ? 'menu-item' : 'menu-item checked'}
@@ -107,7 +91,7 @@ export function ColorDrop({ label, value, none, onPick }: PaletteProps & { label
         <Icon name="chevron-down" size={12} />
       </button>
       {isOpen && (
-        <div ref={panel} className="popover" style={place}>
+        <div ref={panel} className="popover" style={place} onKeyDownCapture={gridKeys}>
           <Palette value={value} none={none} onPick={pick} />
           <MoreColors color={value ?? BLACK} onPick={pick} />
         </div>

@@ -5,7 +5,7 @@ import { FORMAT_DIALOG, type FormatTab } from './FormatCellsDialog'
 
 export { FONT_SIZES } from './FontTab'
 export { PLAIN_SIZE, restyled, type Sides } from './form'
-export { FORMAT_DIALOG }
+export { FORMAT_DIALOG, type FormatTab }
 
 interface FormatCellsCommands {
   openFormat(tab?: FormatTab): void

@@ -102,7 +102,8 @@ export function FontGroup() {
                 <Swatches
                   colors={colors}
                   none={none}
-                  current={style[key] ?? bar}
+                  current={style[key]}
+                  start={bar}
                   onPick={color => {
                     close()
                     cmd.setStyle({ [key]: color })

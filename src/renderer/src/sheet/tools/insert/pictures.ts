@@ -86,7 +86,12 @@ async function pictureFile(ctl: SheetController, inCell?: boolean): Promise<void
 }
 
 async function pictureWeb(ctl: SheetController, inCell?: boolean): Promise<void> {
-  const field = { name: 'address', label: 'رابط الصورة', placeholder: 'https://example.com/picture.png' }
+  const field = {
+    name: 'address',
+    label: 'رابط الصورة',
+    dir: 'ltr',
+    placeholder: 'https://example.com/picture.png',
+  } as const
   const address = (await ctl.dialogs.form('صورة من الإنترنت', [field], 'إدراج'))?.address.trim()
   if (!address || !bridge) return
   const fetched = await ctl.whileBusy(bridge.fetchImage(address).catch(() => null))

@@ -116,7 +116,7 @@ function SelectionPane({ onClose }: HostedProps<void>) {
   ))
   return (
     <aside className="side-pane" aria-label={tr('جزء التحديد')}>
-      <PaneHead title="جزء التحديد" onClose={onClose} />
+      <PaneHead title="جزء التحديد" icon="selection-pane" onClose={onClose} />
       <div className="pane-body">
         <div className="pane-buttons">
           <button type="button" className="btn" onMouseDown={stop} onClick={() => hideAll(ctl)}>

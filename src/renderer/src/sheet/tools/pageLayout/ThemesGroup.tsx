@@ -2,7 +2,7 @@
 
 import { tr } from '../../../i18n'
 import { COLOR_SCHEMES, EFFECTS, FONT_SCHEMES, THEMES } from '../../../themes'
-import { Group, Icon, type MenuRow, Popover } from '../../../ui'
+import { CommandMenu, FontsIcon, Group, Icon, type MenuRow, Popover } from '../../../ui'
 import { type SheetCommands, useCommands } from '../../commands'
 import { schemesOf } from '../../model/theme'
 import { MenuButton } from '../parts'
@@ -93,7 +93,9 @@ export function ThemesGroup() {
       </Popover>
       <div className="rb-col">
         <MenuButton icon="palette" label="الألوان" showLabel rows={() => colorRows(layout)} />
-        <MenuButton icon="font" label="الخطوط" showLabel rows={() => fontRows(layout)} />
+        <Popover icon={<FontsIcon />} label="الخطوط" showLabel>
+          {close => <CommandMenu rows={fontRows(layout)} close={close} />}
+        </Popover>
         <MenuButton icon="effects" label="التأثيرات" showLabel rows={() => effectRows(layout)} />
       </div>
     </Group>

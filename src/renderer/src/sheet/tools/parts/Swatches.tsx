@@ -1,33 +1,26 @@
-// The colour menu of the ribbon.
+// The colour menu of the ribbon: the theme's colours over the standard ones.
 
-import { tr } from '../../../i18n'
-import { SwatchGrid } from '../../../ui'
+import { ColorMenu } from '../../../ui'
 import { themeSwatches } from '../../model/theme'
-import { MoreColors } from './MoreColors'
 
 interface SwatchesProps {
   colors: readonly string[]
   /** The text of the entry that takes the colour away. */
   none: string
-  current: string
+  current?: string
+  /** Where the chooser starts without a current colour. */
+  start: string
   onPick: (color?: string) => void
 }
 
-export function Swatches({ colors, none, current, onPick }: SwatchesProps) {
-  const grid = (title: string, list: readonly string[]) => (
-    <>
-      <div className="menu-title">{tr(title)}</div>
-      <SwatchGrid colors={[...new Set(list.map(color => color.toLowerCase()))]} onPick={onPick} />
-    </>
-  )
-  return (
-    <div className="menu color-menu">
-      <button type="button" className="menu-item" data-ar={none} onClick={() => onPick()}>
-        {tr(none)}
-      </button>
-      {grid('ألوان النسق', themeSwatches())}
-      {grid('ألوان قياسية', colors)}
-      <MoreColors color={current} onPick={onPick} />
-    </div>
-  )
+const distinct = (colors: readonly string[]) => [...new Set(colors.map(color => color.toLowerCase()))]
+
+export function Swatches({ colors, none, start, ...menu }: SwatchesProps) {
+  const rows = [
+    { none },
+    { title: 'ألوان النسق', colors: distinct(themeSwatches()) },
+    { title: 'ألوان قياسية', colors: distinct(colors) },
+    { more: 'ألوان أخرى…', start },
+  ]
+  return <ColorMenu rows={rows} {...menu} />
 }

@@ -78,7 +78,12 @@ export async function openSource(
 }
 
 async function fromWeb(ctl: SheetController): Promise<void> {
-  const field = { name: 'url', label: 'عنوان URL', placeholder: 'https://example.com/data.csv' }
+  const field = {
+    name: 'url',
+    label: 'عنوان URL',
+    dir: 'ltr',
+    placeholder: 'https://example.com/data.csv',
+  } as const
   const url = (await ctl.dialogs.form('من ويب', [field]))?.url.trim()
   if (!url) return
   if (!/^https?:\/\//i.test(url) || !URL.canParse(url)) {

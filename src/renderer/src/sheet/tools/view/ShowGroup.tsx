@@ -7,7 +7,8 @@ import { FOCUS_COLORS } from './focusCell'
 
 function FocusCell() {
   const { view } = useCommands()
-  const isOn = useWatch(() => !!view.focusColor)
+  const color = useWatch(() => view.focusColor)
+  const isOn = !!color
   const button = (
     <Btn
       icon={<Icon name="focus" />}
@@ -18,14 +19,12 @@ function FocusCell() {
     />
   )
   const menu = (close: () => void) => {
-    const pick = (color: string) => {
+    const pick = (next: string) => {
       close()
-      view.setFocus(color)
+      view.setFocus(next)
     }
     const swatches = (
-      <div className="focus-colors">
-        <SwatchGrid colors={FOCUS_COLORS} onPick={pick} />
-      </div>
+      <SwatchGrid colors={FOCUS_COLORS} columns={6} current={color ?? undefined} onPick={pick} />
     )
     const off = { label: 'إيقاف تركيز الخلية', run: () => view.setFocus(null) }
     return <CommandMenu rows={[{ node: swatches }, off]} close={close} />

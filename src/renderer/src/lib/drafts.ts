@@ -1,0 +1,69 @@
+// Drafts: comments and replies that are typed but not sent. They are kept beside their document, and outlast a crash.
+
+import { createContext, useContext, useSyncExternalStore } from 'react'
+import { recordOf } from '../../../common/cleaning'
+import { type AccountDb, draftsKey } from './accountDb'
+
+const warn = (error: unknown) => console.warn('[drafts]', error)
+
+export class Drafts {
+  readonly #texts = new Map<string, string>()
+  readonly #listeners = new Set<() => void>()
+
+  /** `stored` answers when the document's own changes are on the disk. */
+  constructor(
+    private readonly db: AccountDb,
+    private readonly docId: string,
+    private readonly stored: () => Promise<unknown>,
+  ) {
+    this.#read().catch(warn)
+  }
+
+  subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener)
+    return () => this.#listeners.delete(listener)
+  }
+
+  get(box: string): string {
+    return this.#texts.get(box) ?? ''
+  }
+
+  set(box: string, text: string): void {
+    this.#show(box, text)
+    // A box is emptied by sending: the draft goes only once the document holds its words.
+    const written = text ? this.#write(box) : this.stored().then(() => this.#write(box))
+    written.catch(warn)
+  }
+
+  #show(box: string, text: string): void {
+    this.#texts.set(box, text)
+    for (const listener of this.#listeners) listener()
+  }
+
+  async #read(): Promise<void> {
+    const saved = await this.db.change(draftsKey(this.docId), recordOrNone)
+    for (const [box, text] of Object.entries(saved ?? {}))
+      if (typeof text === 'string' && !this.#texts.has(box)) this.#show(box, text)
+  }
+
+  /** Only this box: another window may be typing into the others. */
+  #write(box: string): Promise<unknown> {
+    return this.db.change(draftsKey(this.docId), saved =>
+      recordOrNone({ ...recordOf(saved), [box]: this.get(box) }),
+    )
+  }
+}
+
+/** Without its empty boxes. */
+function recordOrNone(saved: unknown): Record<string, unknown> | undefined {
+  const filled = Object.entries(recordOf(saved) ?? {}).filter(([, text]) => text)
+  return filled.length ? Object.fromEntries(filled) : undefined
+}
+
+export const DraftsContext = createContext<Drafts | null>(null)
+
+/** As `useState`, for the text in one box of the open document. */
+export function useDraft(box: string): [string, (text: string) => void] {
+  const drafts = useContext(DraftsContext)!
+  return [useSyncExternalStore(drafts.subscribe, () => drafts.get(box)), text => drafts.set(box, text)]
+}

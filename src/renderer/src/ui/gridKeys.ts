@@ -1,0 +1,43 @@
+// The arrow keys of panels that hold a grid among their entries: the focus moves as the controls stand on screen.
+
+import type { KeyboardEvent } from 'react'
+
+type Box = Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>
+
+const CONTROLS = 'button:enabled, input[type="color"]'
+const SLACK = 1 // px by which neighbours may overlap
+
+const sideways = (from: Box, to: Box) =>
+  Math.max(0, to.left - from.right + SLACK, from.left - to.right + SLACK)
+const inRow = (from: Box, to: Box) => to.top < from.bottom - SLACK && from.top < to.bottom - SLACK
+
+/** The room between two boxes in the key's direction; below 0 for a box that does not lie that way. */
+const GAPS: Record<string, (from: Box, to: Box) => number> = {
+  ArrowDown: (from, to) => to.top - from.bottom + SLACK,
+  ArrowUp: (from, to) => from.top - to.bottom + SLACK,
+  ArrowRight: (from, to) => (inRow(from, to) ? to.left - from.right + SLACK : -1),
+  ArrowLeft: (from, to) => (inRow(from, to) ? from.left - to.right + SLACK : -1),
+}
+
+/** The place of the nearest box in the nearest row or column; `at` itself at an edge. */
+export function neighbour(boxes: readonly Box[], at: number, key: string): number {
+  const from = boxes[at]
+  const ahead = boxes
+    .map((box, place) => ({ place, gap: Math.round(GAPS[key](from, box)), aside: sideways(from, box) }))
+    .filter(({ gap }) => gap >= 0)
+  return ahead.sort((a, b) => a.gap - b.gap || a.aside - b.aside)[0]?.place ?? at
+}
+
+/** A handler for the capture phase, so that it goes before those of the menus inside. */
+export function gridKeys(event: KeyboardEvent<HTMLElement>): void {
+  const { key, currentTarget } = event
+  if (event.ctrlKey || event.altKey || event.metaKey) return
+  if (key !== 'Home' && key !== 'End' && !Object.hasOwn(GAPS, key)) return
+  const controls = [...currentTarget.querySelectorAll<HTMLElement>(CONTROLS)]
+  const at = controls.indexOf(event.target as HTMLElement)
+  if (at < 0) return
+  event.preventDefault()
+  event.stopPropagation()
+  const boxes = controls.map(control => control.getBoundingClientRect())
+  controls.at(key === 'Home' ? 0 : key === 'End' ? -1 : neighbour(boxes, at, key))?.focus()
+}
