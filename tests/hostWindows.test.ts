@@ -5,7 +5,7 @@ import { type AddressInfo, createServer } from 'node:net'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterEach, expect, test } from 'vitest'
-import { type OutsideProgram, runSync } from './outside'
+import { type OutsideProgram, run, runSync } from './outside'
 import { type Program, type StartOptions, startProgram, until } from './program'
 
 const SHEET_ID = '11111111-1111-8111-8111-111111111111'
@@ -120,6 +120,30 @@ test('closing the last window while its page loads ends the program, and is no c
   await until(() => isHeld, 'the new page')
   tool('wmctrl', '-c', ':ACTIVE:')
   await until(() => program.process.exitCode !== null || program.output.includes('browser-gone'), 'the end')
+  expect(program.process.exitCode).toBe(0)
+})
+
+test('a close that comes while one page gives way to the next does not deafen the window', async () => {
+  await start()
+  const page = await program.window()
+  const leaving = new Promise(resolve => {
+    page.on('console', message => message.text() === 'leaving' && resolve(true))
+    page.once('load', resolve) // the last words of a page may be lost
+  })
+  await page.evaluate(() => {
+    addEventListener('pagehide', () => {
+      console.log('leaving')
+      for (const end = Date.now() + 700; Date.now() < end; );
+    })
+    location.reload()
+  })
+  await leaving
+  const env = { ...process.env, DISPLAY: program.display }
+  const close = async () => {
+    await run('wmctrl', ['-c', 'Quorvel'], { env }).catch(() => undefined) // the window may be gone already
+    return program.process.exitCode !== null
+  }
+  await until(close, 'the end')
   expect(program.process.exitCode).toBe(0)
 })
 

@@ -4,7 +4,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { PDFDocument } from '@cantoo/pdf-lib'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { AppKind } from '../src/common/apps'
 import { onStage } from './point/decks'
 import { type Program, startProgram, until } from './program'
@@ -12,10 +12,10 @@ import { poll, ready, shown } from './sheet/workbooks'
 
 let program: Program
 
-beforeAll(async () => {
+beforeEach(async () => {
   program = await startProgram()
 })
-afterAll(() => program?.stop())
+afterEach(() => program?.stop())
 
 interface Typist {
   /** Leaves the caret in a new document. */
@@ -123,4 +123,42 @@ test('typing that never pauses and is never ended with Enter outlasts a power cu
 
   await program.run()
   for (const app of APPS) expect(await TYPISTS[app].readBack(await windowOf(app))).toContain(`In ${app} so`)
+}, 300_000)
+
+async function press(page: Page, ...labels: string[]): Promise<void> {
+  await page.locator('[role="tab"][data-ar="مراجعة"]').click()
+  for (const label of labels) await page.locator(`.rb-panel button[data-ar="${label}"]`).last().click()
+}
+
+/** What leads to the box in which a comment or a reply is typed. */
+const COMMENT_BOXES: [AppKind, (page: Page) => Promise<void>, string][] = [
+  ['sheet', page => press(page, 'تعليق جديد'), 'ابدأ محادثة'],
+  ['point', page => press(page, 'تعليق جديد'), 'تعليق جديد'],
+  ['word', page => press(page, 'خيارات إظهار التعليقات', 'عرض قائمة'), 'رد على التعليق'],
+]
+
+test('a comment that was not sent yet stands in its box again', async () => {
+  for (const [app, show, label] of COMMENT_BOXES) {
+    const page = await windowOf(app)
+    await TYPISTS[app].begin(page)
+    if (app === 'word') {
+      await page.keyboard.type('word')
+      await press(page, 'تعليق جديد')
+      await page.locator('.modal input').fill('Asked')
+      await page.keyboard.press('Enter')
+    } else await show(page)
+    await page.getByRole('textbox', { name: label, exact: true }).fill(`Unsent in ${app}`)
+    await until(() => isOnDisk(page, `Unsent in ${app}`), `the comment of ${app}`)
+    if (app === 'word') await until(() => isOnDisk(page, 'Asked'), 'the thread')
+  }
+  await program.kill()
+
+  await program.run()
+  for (const [app, show, label] of COMMENT_BOXES) {
+    const page = await windowOf(app)
+    await openNewest(page)
+    await show(page)
+    const box = page.getByRole('textbox', { name: label, exact: true })
+    await poll(() => box.inputValue()).toBe(`Unsent in ${app}`)
+  }
 }, 300_000)

@@ -170,6 +170,50 @@ describe('a block higher than a page is cut', () => {
     expect(sheets.join('').match(/line\d+x/g)).toHaveLength(180)
   })
 
+  test('header rows stand again above cells that are merged down from them', async () => {
+    const fromHeader = (name: string, merged: NodeJson): NodeJson => {
+      const [first, ...rest] = mergedDown(70, [merged]).content!
+      const content = [first.content![0], cell([paragraph(name)])]
+      return { type: 'table', content: [{ ...first, attrs: { repeatHeader: true }, content }, ...rest] }
+    }
+    const { pages, steps } = await openContent([
+      ...filler,
+      fromHeader('SHORT', paragraph('label')),
+      { type: 'pageBreak' },
+      fromHeader('LONG', paragraph(words(330, 'w'))),
+    ])
+    expect(steps.filter(step => Math.abs(step - 1141) > 1.5)).toEqual([])
+    const sheets = await book.print()
+    expect(sheets).toHaveLength(pages)
+    const withLines = sheets.filter(sheet => /line\d+x/.test(sheet))
+    expect(withLines.length).toBeGreaterThan(4)
+    for (const sheet of withLines) expect(sheet.match(/SHORT|LONG/g)).toHaveLength(1)
+    expect(sheets.join('').match(/line\d+x/g)).toHaveLength(138)
+    expect(sheets.join('').match(/w\d+/g)).toHaveLength(330)
+  })
+
+  const tableOf = (...rows: NodeJson[][][]): NodeJson => ({
+    type: 'table',
+    content: rows.map(row => ({ type: 'tableRow', content: row.map(cell) })),
+  })
+  const manyRows = tableOf(...lines(90).map((line, r) => [[line], [paragraph(words(1 + (r % 7)))]]))
+  const tallRow = tableOf([[paragraph(words(200))], lines(90)])
+
+  test.each<[string, NodeJson]>([
+    ['between its rows', tableOf([[manyRows]])],
+    ['beside text', tableOf([[paragraph(words(500))], [paragraph('above'), manyRows, paragraph('below')]])],
+    ['through its row', tableOf([[tallRow], [paragraph(words(300))]])],
+    ['two deep', tableOf([[paragraph('a')], [tableOf([[tallRow]], [[paragraph('b')]])]])],
+    ['in a quotation', { type: 'blockquote', content: [tallRow] }],
+  ])('a nested table: %s', async (_name, block) => {
+    const { pages, steps } = await openContent([...filler, block, paragraph('END')])
+    expect(pages).toBeGreaterThan(2)
+    expect(steps.filter(step => Math.abs(step - 1141) > 1.5)).toEqual([])
+    const sheets = await book.print()
+    expect(sheets).toHaveLength(pages)
+    expect(sheets.join('').match(/line\d+x/g)).toHaveLength(90)
+  })
+
   test('a row is not cut through the picture that begins one of its cells', async () => {
     const picture = (height: number): NodeJson => {
       const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="200" height="${height}"></svg>`

@@ -59,7 +59,8 @@ export function wantedOfOpening(): string {
     const start = median(['a.xlsx', 'b.xlsx', 'c.xlsx'].map(name => timeOf(name, empty)))
     const file = workbookFile(largeSheet(), 'single')
     const whole = median(['d.xlsx', 'e.xlsx', 'f.xlsx'].map(name => timeOf(name, file)))
-    return `1.5 times as fast as LibreOffice (${whole.toFixed(1)} s, ${start.toFixed(1)} of them its start)`
+    const peer = `${whole.toFixed(1)} s, ${start.toFixed(1)} of them its start`
+    return `under ${(whole / 1.5).toFixed(2)} s, 1.5 times as fast as LibreOffice: ${peer}`
   } catch {
     return 'under 2.3 s' // not installed on this machine
   } finally {

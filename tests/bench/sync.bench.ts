@@ -171,7 +171,9 @@ async function besideLarge(server: ServerProcess, token: string): Promise<Figure
   const large = new Device(server, token, largeId)
   await until(() => large.save === 'saved')
   for (let i = 0; i < LARGE_MIB; i++) {
-    large.ydoc.getMap('media').set(`${i}`, new Uint8Array(MIB).fill(i))
+    // The apps keep pictures and videos as texts.
+    const media = i % 2 ? new Uint8Array(MIB).fill(i) : { src: `${i % 10}`.repeat(MIB) }
+    large.ydoc.getMap('media').set(`${i}`, media)
     await wait(1)
   }
   await until(() => large.save === 'saved')

@@ -180,11 +180,22 @@ test('the focused cell counts only for its own table', async () => {
   expect((await elements()).map(({ table }) => table!.rows.join())).toEqual(['a1,a2', 'b2,b3'])
 })
 
-test('an online video shows the picture of the service that is set', async () => {
+test('an online video shows the picture of the service that is set, and a click on it leaves the show its keys', async () => {
   await press('فيديو')
   await press('فيديو عبر الإنترنت...')
   await page.getByRole('dialog').getByRole('textbox').fill(' https://youtu.be/abcDEF_123- ')
   await confirm()
   expect(await nth(0)).toMatchObject({ online: 'https://youtu.be/abcDEF_123-', x: 240, y: 135 })
   await until(() => asked.includes('/vi/abcDEF_123-/hqdefault.jpg'))
+
+  await page.route('**/embed/*', route =>
+    route.fulfill({ contentType: 'text/html', body: '<button onclick="this.remove()">play</button>' }),
+  )
+  await command(page, 'readingView')
+  const play = page.frameLocator('iframe.slide-video').getByRole('button')
+  await play.click()
+  await play.waitFor({ state: 'detached' })
+  await page.locator('.slide-show:focus').waitFor()
+  await page.keyboard.press('Escape')
+  await page.locator('.slide-show').waitFor({ state: 'detached' })
 })

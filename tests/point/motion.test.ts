@@ -195,6 +195,31 @@ test('a video shows each visible slide for its time, with its voice and no furth
   expect(slideAt(heard[0].to + 1.5)).toBe('010')
 })
 
+test('closing the window asks about a running export, and another file opens beside it', async () => {
+  await open('طويل', { transition: { kind: 'none', dur: 0, after: 900 } })
+  await startExport(program, page, 'long.mp4', '480')
+  const options = { env: { ...process.env, DISPLAY: program.display } }
+  const [id] = runSync('wmctrl', ['-l'], options).split(' ')
+  const close = () => runSync('wmctrl', ['-ic', id], options)
+  close()
+  const question = page.getByRole('dialog').filter({ hasText: 'الإغلاق قبل اكتمال الفيديو' })
+  await question.getByRole('button', { name: 'إلغاء' }).click()
+
+  const other = join(program.folder, 'آخر.pptx')
+  writeFileSync(other, 'PK')
+  await program.startAgain([other])
+  const second = await program.window('point', 1)
+  await second.getByRole('dialog', { name: 'تعذّر فتح الملف' }).waitFor()
+  expect(await page.locator('.video-progress').count()).toBe(1)
+
+  close()
+  await question.getByRole('button', { name: 'إغلاق على أي حال' }).click()
+  await until(() => page.isClosed(), 'the window to close')
+  page = second
+  await page.getByRole('dialog').getByRole('button').click()
+  expect(existsSync(join(program.folder, 'long.mp4'))).toBe(false)
+})
+
 test('a cancelled export ends quietly, one whose hidden browser dies says so, and neither writes', async () => {
   await open(
     'إلغاء',
