@@ -141,7 +141,7 @@ test('translation answers a text or why there is none', async () => {
   expect(asked).toHaveLength(before)
   expect(await translate('busy')).toEqual({ error: 'limit' })
   expect(await translate('quota')).toEqual({ error: 'limit' })
-  expect(await translate('page')).toEqual({ error: 'service' })
+  expect(await translate('page')).toEqual({ error: 'network' })
 })
 
 test('a web font is fetched once for all windows and drawn in both', async () => {

@@ -17,9 +17,8 @@ export async function translate(text: string, from: string, to: string): Promise
     if (response.status === 429) return { error: 'limit' }
     if (!response.ok) return { error: 'service' }
     return answerOf(await response.json())
-  } catch (error) {
-    // What is no JSON has come all the same: the connection is not at fault.
-    return { error: error instanceof SyntaxError ? 'service' : 'network' }
+  } catch {
+    return { error: 'network' }
   }
 }
 
