@@ -179,6 +179,20 @@ test('a word is found and replaced everywhere', async () => {
   expect(await page.locator('.find-bar').count()).toBe(0)
 })
 
+test('Home is heard at once after the text has got the keyboard', async () => {
+  await text().locator('h1').click()
+  await text().evaluate(element => {
+    const focusAnew = () => {
+      element.blur()
+      element.focus()
+    }
+    addEventListener('keydown', focusAnew, { capture: true, once: true })
+  })
+  await press('Home')
+  await write('هذا ')
+  await expect.poll(() => text().locator('h1').innerText()).toBe('هذا خطاب شكر')
+})
+
 test('clearing from the styles menu is one step, which the title bar takes back', async () => {
   await tab('الرئيسية').click()
   const heading = text().locator('h1')

@@ -6,6 +6,7 @@ import { App } from './App'
 import { startInterfaceLanguage } from './i18n'
 import { startAppearance } from './lib/appearance'
 import { APP_NAMES, currentApp } from './lib/apps'
+import { trustKeysAfterFocus } from './lib/keysAfterFocus'
 import { startLamAlefKeys } from './lib/lamAlef'
 import './lib/yjsLongStrings'
 import './lib/yjsOverruledValues'
@@ -17,6 +18,7 @@ startInterfaceLanguage()
 document.documentElement.dataset.app = currentApp
 startAppearance()
 startLamAlefKeys()
+trustKeysAfterFocus()
 document.title = APP_NAMES[currentApp]
 setWindowIcon()
 
