@@ -76,7 +76,7 @@ test('F7 corrects Arabic and English words in boxes and notes', async () => {
   await page.getByRole('option', { name: 'spelling', exact: true }).click()
   await button('تغيير الكل').click()
   await page.locator('mark', { hasText: 'مدرسسة' }).waitFor()
-  await page.getByRole('option', { selected: true }).waitFor() // the first suggestion has filled the field
+  await expect.poll(() => field('تغيير إلى').inputValue(), PATIENT).not.toBe('') // the first suggestion
   await field('تغيير إلى').fill('مدرسة')
   await page.keyboard.press('Enter')
   await page.getByText('اكتمل التدقيق الإملائي').waitFor()
