@@ -257,13 +257,16 @@ export class Controller {
   }
 
   /** Runs on the selection inside the open box; else, with the patch, on all the text of the selected boxes. */
-  textCommand(run: (editor: Editor) => unknown, patch?: Partial<SlideElement>): void {
+  textCommand(run: (editor: Editor, el: SlideElement) => unknown, patch?: Partial<SlideElement>): void {
     const { typing } = this
     if (!typing) {
-      this.updateSelected(el => (textKind(el) ? { ...patch, text: changeAll(el.text, run) } : undefined))
+      this.updateSelected(el =>
+        textKind(el) ? { ...patch, text: changeAll(el.text, editor => run(editor, el)) } : undefined,
+      )
       return
     }
-    this.deck.transact(() => run(typing)) // a step of its own, not one with the letters before it
+    const [el] = this.selection
+    this.deck.transact(() => run(typing, el)) // a step of its own, not one with the letters before it
     typing.view.focus()
   }
 

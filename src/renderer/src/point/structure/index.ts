@@ -3,5 +3,12 @@ export { applyHeaderFooter, fieldBox } from './fields'
 export { addLayoutSlide, applyLayout } from './layout'
 export { elName } from './names'
 export { hasList, linesOf, outlineParts } from './outline'
-export { nameSection, sectionStart, startSection, UNTITLED_SECTION } from './sections'
+export {
+  moveSlide,
+  nameSection,
+  removeSlide,
+  sectionStart,
+  startSection,
+  UNTITLED_SECTION,
+} from './sections'
 export { type Resizing, resizeSlides } from './slideSize'

@@ -26,3 +26,29 @@ export function startSection(deck: Deck, slideId: string, name: string): void {
     nameSection(deck, slideId, name)
   })
 }
+
+/** A section does not go with its first slide. True when the next slide begins it now. */
+function passSectionOn(deck: Deck, slideId: string): boolean {
+  const slides = deck.all()
+  const at = slides.findIndex(({ id }) => id === slideId)
+  const [slide, next] = slides.slice(at)
+  if (at < 0 || slide.section === undefined || !next || next.section !== undefined) return false
+  deck.setSlide(next.id, { section: slide.section })
+  return true
+}
+
+export function removeSlide(deck: Deck, slideId: string): void {
+  deck.transact(() => {
+    passSectionOn(deck, slideId)
+    deck.remove([slideId])
+  })
+}
+
+/** The slide ends at that place of the order. */
+export function moveSlide(deck: Deck, slideId: string, to: number): void {
+  if (deck.ids()[to] === slideId) return
+  deck.transact(() => {
+    if (passSectionOn(deck, slideId)) deck.setSlide(slideId, { section: null })
+    deck.move(slideId, to)
+  })
+}

@@ -1,7 +1,16 @@
 import { expect, test } from 'vitest'
-import { plainText, textOf } from '../model'
+import { type Deck, plainText, textOf } from '../model'
 import { deckWith, el, slideOf } from '../testing/decks'
-import { addLayoutSlide, applyHeaderFooter, applyLayout, fieldBox, resizeSlides, startSection } from '.'
+import {
+  addLayoutSlide,
+  applyHeaderFooter,
+  applyLayout,
+  fieldBox,
+  moveSlide,
+  removeSlide,
+  resizeSlides,
+  startSection,
+} from '.'
 
 test('another layout takes the placeholders with text along, and drops the empty ones', () => {
   const els = [el('t', { ph: 'title', text: textOf(['T']) }), el('s', { ph: 'subtitle' }), el('own')]
@@ -73,4 +82,20 @@ test('the slides before the first section get one too', () => {
   const deck = deckWith([slideOf('a'), slideOf('b'), slideOf('c')])
   startSection(deck, 'c', ' ')
   expect(deck.all().map(({ section }) => section)).toEqual(['المقطع الافتراضي', undefined, 'مقطع بدون عنوان'])
+})
+
+test.each<[string, (deck: Deck) => void, string]>([
+  ['moved', deck => moveSlide(deck, 'a', 3), 'b:A c d:B a'],
+  ['moved within its section', deck => moveSlide(deck, 'a', 1), 'b:A a c d:B'],
+  ['deleted', deck => removeSlide(deck, 'a'), 'b:A c d:B'],
+  ['moved with nothing else in the section', deck => moveSlide(deck, 'd', 0), 'd:B a:A b c'],
+])('a section stays where its first slide is %s', (_name, change, expected) => {
+  const deck = deckWith([slideOf('a', [], { section: 'A' }), slideOf('b'), slideOf('c')])
+  deck.addSlide(slideOf('d', [], { section: 'B' }))
+  const before = deck.toData()
+  change(deck)
+  const slides = deck.all().map(({ id, section }) => (section ? `${id}:${section}` : id))
+  expect(slides.join(' ')).toBe(expected)
+  deck.undo.undo()
+  expect(deck.toData()).toEqual(before)
 })

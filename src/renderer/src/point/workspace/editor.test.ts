@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { Controller, type Host } from '../commands'
 import { Deck, type NewElement, plantDeck, textOf } from '../model'
+import { showSlice } from '../tools/show'
 import { LISTS } from './lists'
 
 const REMOTE = {}
@@ -106,6 +107,40 @@ test('what is cleared leads back to the plain look', () => {
   cmd.setHighlight(null)
   expect(el('a')?.color).toBeUndefined()
   expect(JSON.stringify(el('a')?.text)).not.toContain('marks')
+})
+
+test('a title, bold as a whole box, can lose it and get it back', () => {
+  const { cmd, deck } = editor
+  deck.updateEl('one', 'a', { bold: true })
+  editor.select(['a'])
+  const isBold = () => [cmd.isActive('bold'), el('a')?.bold, JSON.stringify(el('a')?.text).includes('bold')]
+  expect(isBold()).toEqual([true, true, false])
+  cmd.bold()
+  expect(isBold()).toEqual([false, undefined, false])
+  cmd.bold()
+  expect(isBold()).toEqual([true, undefined, true])
+})
+
+test('undoing a new slide leads back to where it was made', () => {
+  editor.goTo('two')
+  editor.cmd.newSlide('blank')
+  editor.cmd.undo()
+  expect(editor.slide?.id).toBe('two')
+})
+
+test('a show browsed in a window plays the slides that were chosen', async () => {
+  const { cmd, deck } = editor
+  const played = async (start: () => Promise<void>) => {
+    await start()
+    const { running } = editor.slice(showSlice)
+    const ids = running?.plan.shown.map(({ id }) => id)
+    running?.end()
+    return ids
+  }
+  deck.setShow({ type: 'window', range: { from: 2, to: 3 } })
+  deck.setCustomShows([{ id: 'short', name: 'Short', slides: ['three', 'one'] }])
+  expect(await played(cmd.showFromStart)).toEqual(['two', 'three'])
+  expect(await played(() => cmd.playCustom('short'))).toEqual(['three', 'one'])
 })
 
 test('Format Painter takes away what its source lacks', () => {

@@ -108,7 +108,7 @@ import { MasterList, SLIDE_LIST_KEYS, SlideList, SlideSorter } from '../tools/sl
 import { NEW_SLIDE_KEY, slideCommands } from '../tools/slides'
 import { NotesItem, PlaceItem, TitleItem, ViewsItem, ZoomItem } from '../tools/status'
 import { TABLE_RIBBON_TAB, TablesGroup, tableCommands } from '../tools/table'
-import { fontCommands, paragraphCommands } from '../tools/text'
+import { BOLD_KEY, fontCommands, paragraphCommands } from '../tools/text'
 import { ExportVideoButton, VideoProgress, videoCommands } from '../tools/video'
 import { BackToColorGroup, COLOR_TABS, MOVE_SPLIT_KEYS, VIEW_GROUPS, viewCommands } from '../tools/view'
 
@@ -253,6 +253,7 @@ export const LISTS: Lists = {
     ...SHOW_KEYS,
     MOVE_SPLIT_KEYS,
     MACRO_KEYS,
+    BOLD_KEY,
     HELP_KEY,
     SAVE_KEY,
     PRINT_KEY,

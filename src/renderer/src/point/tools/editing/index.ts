@@ -75,6 +75,13 @@ function dictate(controller: Controller): void {
 
 export function editingCommands(controller: Controller): EditingCommands {
   const { deck } = controller
+  /** Where it takes away the current slide, as after a new one, the slide before that is shown again. */
+  const retrace = (step: () => unknown) => () => {
+    const { index, state } = controller
+    step()
+    const ids = deck.ids()
+    if (!ids.includes(state.currentId)) controller.setCurrent(ids[Math.max(0, index - 1)] ?? '')
+  }
   return {
     get theme() {
       return controller.theme
@@ -108,8 +115,8 @@ export function editingCommands(controller: Controller): EditingCommands {
       return deck.ids().filter(id => id in controller.state.changed).length
     },
     setSensitivity: value => deck.setSensitivity(value),
-    undo: () => void deck.undo.undo(),
-    redo: () => void deck.undo.redo(),
+    undo: retrace(() => deck.undo.undo()),
+    redo: retrace(() => deck.undo.redo()),
     selectAll: () => controller.select(controller.slide?.els.filter(el => !el.hide).map(el => el.id) ?? []),
     duplicate: () => addCopies(controller, controller.selection),
     remove() {

@@ -58,22 +58,19 @@ class Presenting {
     controller.edit(null)
     const isTalk = mode === 'show'
     const startOf = () => (how.fromStart ? beginningOf(controller.slides) : position)
-    if (isTalk && deck.show.type === 'window' && !how.presenterHere) return this.read(startOf())
+    const listed = () =>
+      slideList({ slides: deck.all(), show: deck.show, customShows: deck.customShows }, position, how)
+    if (isTalk && deck.show.type === 'window' && !how.presenterHere) return this.read(startOf(), listed())
 
     const screens = isTalk && (how.presenterHere || this.prefs.presenter) ? await this.#takeScreens() : null
     const audience = screens?.audience
     if (this.#open.signal.aborted) return audience?.close()
     const { subtitles, lang, pos } = this.prefs
     const { type, noNarration, range: _range, custom: _custom, ...settings } = deck.show
-    const slideIds = slideList(
-      { slides: deck.all(), show: deck.show, customShows: deck.customShows },
-      position,
-      how,
-    )
     this.#run(
       {
         ...settings,
-        slideIds,
+        slideIds: listed(),
         kiosk: type === 'kiosk',
         narrations: !noNarration,
         hideInk: controller.state.inkHidden,

@@ -7,6 +7,7 @@ import { type Controller, type PointProps, runKeys } from '../../commands'
 import type { DeckTheme, SlideData } from '../../model'
 import type { Stage } from '../../stage/size'
 import { Thumbnail } from '../../stage/Thumbnail'
+import { moveSlide } from '../../structure'
 import { sectionName, sectionStarts } from '../slides'
 import { SlideMarks } from './SlideMarks'
 import './slideList.css'
@@ -180,7 +181,7 @@ const SlideItem = memo(({ controller, index, current, changed, tile, ...drawn }:
         const id = event.dataTransfer.getData(DRAGGED_SLIDE)
         if (!id) return
         event.preventDefault()
-        controller.deck.move(id, index)
+        moveSlide(controller.deck, id, index)
       }}
     >
       {tile ? (

@@ -2,7 +2,7 @@
 
 import type { Controller, KeyEntry } from '../../commands'
 import { LAYOUTS, MASTER_ID, type SlideData } from '../../model'
-import { addLayoutSlide, applyLayout } from '../../structure'
+import { addLayoutSlide, applyLayout, removeSlide } from '../../structure'
 import { addSection, currentSection, renameSection } from './sections'
 
 export interface SlideCommands {
@@ -58,7 +58,7 @@ export function slideCommands(controller: Controller): SlideCommands {
         const ids = deck.ids()
         if (ids.length < 2) return host.toast('يجب أن يبقى في العرض شريحة واحدة على الأقل')
         controller.setCurrent(ids[controller.index + 1] ?? ids[controller.index - 1])
-        deck.remove([id])
+        removeSlide(deck, id)
       }),
     setLayout: layout => onSlide(({ id }) => applyLayout(deck, id, layout)),
     resetSlide: () => onSlide(({ id, layout }) => applyLayout(deck, id, layout)),

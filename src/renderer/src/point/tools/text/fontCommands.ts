@@ -1,8 +1,8 @@
 // The looks of letters: of those selected in the open box, else of all in the selected boxes.
 
 import type { Editor } from '@tiptap/core'
-import type { Controller } from '../../commands'
-import type { RichText } from '../../model'
+import type { Controller, KeyEntry } from '../../commands'
+import { type RichText, type SlideElement, textKind } from '../../model'
 import { type CaseMode, changeCase } from '../../text'
 
 export interface FontCommands {
@@ -51,6 +51,20 @@ function clearMarks({ commands, state, view }: Editor): void {
   else commands.unsetAllMarks()
 }
 
+/** The open box's own key knows only of letters. */
+export const BOLD_KEY: KeyEntry = {
+  chords: ['Ctrl+B'],
+  exclusive: true,
+  when: ({ controller: { typing, selection } }) => !!typing?.isFocused && !!selection[0]?.bold,
+  run: ({ cmd }) => cmd.bold(),
+}
+
+/** Makes every letter bold, also those that come next. */
+function boldWhole({ state, view }: Editor): void {
+  const bold = state.schema.marks.bold.create()
+  view.dispatch(state.tr.addMark(0, state.doc.content.size, bold).addStoredMark(bold))
+}
+
 export function fontCommands(controller: Controller): FontCommands {
   const typedStyle = () => controller.typing?.getAttributes('textStyle') ?? {}
   const fontSize = () =>
@@ -67,10 +81,19 @@ export function fontCommands(controller: Controller): FontCommands {
     },
     isActive(type, attrs) {
       const { typing, selection } = controller
-      if (typing) return typing.isActive(type, attrs)
-      return selection.length > 0 && selection.every(el => holds(el.text, type))
+      const isWhole = (el?: SlideElement) => type === 'bold' && !!el?.bold
+      if (typing) return isWhole(selection[0]) || typing.isActive(type, attrs)
+      return selection.length > 0 && selection.every(el => isWhole(el) || holds(el.text, type))
     },
-    bold: toggle('bold'),
+    // A title is bold as a whole box. Its letters take that over, or no press could take it from them.
+    bold: () =>
+      controller.deck.transact(() => {
+        controller.textCommand((editor, el) => {
+          if (el.bold) boldWhole(editor)
+          return editor.commands.toggleMark('bold')
+        })
+        controller.updateSelected(el => (el.bold && textKind(el) ? { bold: undefined } : undefined))
+      }),
     italic: toggle('italic'),
     underline: toggle('underline'),
     strike: toggle('strike'),

@@ -1,4 +1,4 @@
 // The commands on text: its font and its paragraphs.
 
-export { fontCommands } from './fontCommands'
+export { BOLD_KEY, fontCommands } from './fontCommands'
 export { paragraphCommands } from './paragraphCommands'
