@@ -25,9 +25,13 @@ const shown = () => tool('wmctrl', '-l').split('\n').filter(Boolean)
 const boundsOf = (page: Page) =>
   page.evaluate(() => ({ x: screenX, y: screenY, width: outerWidth, height: outerHeight }))
 
+/** In place of the answer given before. */
 const answerClose = (page: Page, answer: 'wait' | 'close' | 'cancel') =>
   page.evaluate(given => {
-    globalThis.quorvel!.closing.onRequest(() => {
+    const scope = globalThis as { stopAnswering?: () => void }
+    scope.stopAnswering?.()
+    document.title = 'not asked'
+    scope.stopAnswering = globalThis.quorvel!.closing.onRequest(() => {
       document.title = 'asked'
       globalThis.quorvel!.closing.answer(given)
     })
@@ -105,6 +109,13 @@ test('a page is asked before its window closes', async () => {
   expect(program.log()[0]).toMatchObject({ kind: 'message', title: 'تعديلات غير محفوظة', answer: null })
   expect(shown()).toHaveLength(1)
 
+  // It may show something else by now.
+  await answerClose(page, 'cancel')
+  tool('wmctrl', '-c', ':ACTIVE:')
+  await page.waitForFunction(() => document.title === 'asked')
+  expect(program.log()).toHaveLength(1)
+
+  await answerClose(page, 'close')
   program.answer({ kind: 'message', answer: 0 })
   const ended = new Promise(resolve => program.process.once('exit', resolve))
   tool('wmctrl', '-c', ':ACTIVE:')

@@ -73,11 +73,12 @@ function ask<T>(act: (bridge: Bridge, value: any) => T, value?: unknown, where =
 }
 
 test('both languages are checked, and words added at the same moment all stay', async () => {
-  const words = ['كتاب', 'كتااب', '٢٠٢٤', 'house', 'huose', 'huose', 'والمدرسة', "don't"]
+  const words = ['كتاب', 'كتااب', '٢٠٢٤', 'house', 'huose', 'huose', 'والمدرسة', "don't", 'وPython']
   expect(await ask((b, w) => b.spell.check(w), words)).toEqual(['كتااب', 'huose', 'huose'])
   expect(await ask(b => b.spell.check([]))).toEqual([])
   expect(await ask(b => b.spell.suggest('huose'))).toContain('house')
   expect(await ask(b => b.spell.suggest('المدرصة'))).toContain('المدرسة')
+  expect(await ask(b => b.spell.suggest('وPyhton'))).toContain('وPython')
 
   const own = ['Slidmere', 'كتااب', 'huose', 'Gridmont', 'Slidmere']
   await ask((b, w) => Promise.all(w.map((word: string) => b.spell.add(word))), own)

@@ -251,6 +251,22 @@ test('a document comes back from under a PDF with its words, and no longer count
   await button('مستند فارغ').waitFor()
 })
 
+test('a recent file that another program changed meanwhile opens with its new words', async () => {
+  const path = join(program.folder, 'list.txt')
+  writeFileSync(path, 'حليب')
+  program.answer({ kind: 'open', answer: path })
+  await button('فتح ملف').click()
+  await page.locator('.ProseMirror').getByText('حليب').waitFor()
+  await button('الرجوع إلى المستندات').click()
+  const row = page.getByRole('listitem').filter({ hasText: 'list.txt' }).getByRole('button').first()
+  await row.waitFor()
+  writeFileSync(path, 'حليب وخبز')
+  await row.click()
+  await page.locator('.ProseMirror').getByText('حليب وخبز').waitFor()
+  await button('الرجوع إلى المستندات').click()
+  await button('مستند فارغ').waitFor()
+})
+
 test('too many attempts are refused for a while', async () => {
   await button('تسجيل الدخول').click()
   const refused = page.getByText('محاولات كثيرة. انتظر قليلًا ثم حاول مجددًا.')

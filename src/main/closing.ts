@@ -9,18 +9,19 @@ const ANSWER_MS = 3000
 interface Question {
   /** Null once the page said that it asks its user: from then on there is no limit. */
   timer: NodeJS.Timeout | null
+  /** The page has agreed or refused, or its time was over. */
+  isAnswered: boolean
   outcome: Promise<boolean>
   settle: (closes: boolean) => void
 }
 
 export class Closing {
   private readonly questions = new Map<AppWindow, Question>()
-  private readonly closeAgreed = new Set<AppWindow>()
 
   constructor(private readonly host: Host) {
     host.door.hear('close:answer', (guest, answer) => {
       const window = host.windows.ofGuest(guest)
-      if (window) this.answered(window, answer)
+      if (window) return this.answered(window, answer)
     })
   }
 
@@ -29,39 +30,41 @@ export class Closing {
     if (window.desk.closed) return Promise.resolve(true)
     // A page that has not begun has nothing to lose.
     if (window.desk.crashed || !window.guest.socket) return this.close(window)
-    if (this.closeAgreed.has(window)) return this.finish(window)
     const asked = this.questions.get(window)
     if (asked) return asked.outcome
     let settle: Question['settle'] = () => undefined
     const outcome = new Promise<boolean>(resolve => {
       settle = resolve
     })
-    const timer = setTimeout(() => this.answered(window, 'close'), ANSWER_MS)
-    this.questions.set(window, { timer, outcome, settle })
+    const timer = setTimeout(() => void this.answered(window, 'close'), ANSWER_MS)
+    this.questions.set(window, { timer, isAnswered: false, outcome, settle })
     window.guest.tell('close:request')
     return outcome
   }
 
   /** A closed window waits for nothing. */
   forget(window: AppWindow): void {
-    this.closeAgreed.delete(window)
     const question = this.questions.get(window)
     this.questions.delete(window)
     if (question?.timer) clearTimeout(question.timer)
     question?.settle(true)
   }
 
-  private answered(window: AppWindow, answer: CloseAnswer) {
+  private async answered(window: AppWindow, answer: CloseAnswer): Promise<void> {
     const question = this.questions.get(window)
-    if (question?.timer) clearTimeout(question.timer)
-    if (answer === 'wait') {
-      if (question) question.timer = null
-      return
+    if (!question || question.isAnswered) return
+    if (question.timer) clearTimeout(question.timer)
+    question.timer = null
+    if (answer === 'wait') return
+    question.isAnswered = true
+    let closes = false
+    try {
+      closes = answer === 'close' && (await this.finish(window))
+    } catch (error) {
+      console.error('[window]', error) // it stays open, and can be asked again
     }
     this.questions.delete(window)
-    if (answer !== 'close') return void question?.settle(false)
-    this.closeAgreed.add(window)
-    void this.finish(window).then(closes => question?.settle(closes))
+    question.settle(closes)
   }
 
   private async finish(window: AppWindow): Promise<boolean> {

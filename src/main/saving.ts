@@ -1,6 +1,6 @@
 // Saving: a page writes only where the user said.
 import { stat } from 'node:fs/promises'
-import { basename, dirname, extname, join } from 'node:path'
+import { basename, dirname, extname, isAbsolute, join } from 'node:path'
 import type { FileFilter } from '../bridge'
 import type { SaveChoice } from '../shell/types'
 import type { Guest } from './door'
@@ -16,12 +16,16 @@ const FILES_AT_ONCE = 8
 // "تقرير 3.5" has no extension.
 const EXTENSION = /\.[a-z][a-z0-9]{0,9}$/i
 
-/** The chosen path with the extension of the chosen kind, where it has none of its own. */
+/** The chosen path with the extension of the chosen kind, where it has none of its own: "Budget.Q3" has none. */
 export function withExtension(choice: SaveChoice, kinds: readonly FileFilter[], defaultName: string): string {
-  if (EXTENSION.test(basename(choice.path))) return choice.path
+  const name = basename(choice.path).toLowerCase()
+  const isOffered = kinds.some(({ extensions }) =>
+    extensions.some(each => name.endsWith(`.${each.toLowerCase()}`)),
+  )
+  const chosen = kinds.length === 1 ? 0 : choice.kind // null where the dialog does not tell it
+  if (isOffered || (chosen === null && EXTENSION.test(name))) return choice.path
   const offered = extname(defaultName).slice(1).toLowerCase()
-  const kind =
-    kinds[choice.kind ?? -1] ?? kinds.find(({ extensions }) => extensions.includes(offered)) ?? kinds[0]
+  const kind = kinds[chosen ?? -1] ?? kinds.find(({ extensions }) => extensions.includes(offered)) ?? kinds[0]
   const extension = kind?.extensions.includes(offered) ? offered : kind?.extensions[0]
   return extension && extension !== '*' ? `${choice.path}.${extension}` : choice.path
 }
@@ -39,8 +43,9 @@ export function savingService(host: Host): void {
   door.handle('saveas:choose', async (guest, { defaultName, filters }) => {
     const dialogs = host.dialogs(ownerOf(host, guest))
     const kinds = translated(filters)
-    let name = trFileName(String(defaultName ?? ''))
-    let folder: string | undefined
+    const proposed = String(defaultName ?? '') // a whole path where the document was saved before
+    let name = trFileName(basename(proposed))
+    let folder = isAbsolute(proposed) ? dirname(proposed) : undefined
     for (;;) {
       const choice = await dialogs.save({ title: tr('حفظ باسم'), kinds, name, folder })
       if (!choice?.path) return null

@@ -11,6 +11,11 @@ const MAX_SUGGESTIONS = 8
 /** Hunspell knows numbers by their European digits only. */
 const LETTER = /\p{L}/u
 
+/** Arabic writes its shortest words against the next one, a Latin one too: "وPython", "الـPDF". */
+const JOINED = /^[وفبكل]*(?:ال)?ـ?(?=[A-Za-z])/
+
+const latinPart = (word: string) => word.replace(JOINED, '')
+
 type Checkers = Record<keyof typeof LISTS, Hunspell>
 
 const cleanWords = (value: unknown): string[] =>
@@ -35,19 +40,24 @@ export class Spelling {
     const all = cleanWords(words)
     if (!all.length) return []
     const checkers = await this.checkers()
-    return all.filter(word => LETTER.test(word) && !checkerOf(checkers, word).spell(word))
+    const isKnown = (word: string) => checkerOf(checkers, word).spell(word)
+    return all.filter(word => LETTER.test(word) && !isKnown(latinPart(word)))
   }
 
   async suggest(word: unknown): Promise<string[]> {
     if (typeof word !== 'string' || !word) return []
-    return checkerOf(await this.checkers(), word)
-      .suggest(word)
+    const own = latinPart(word)
+    const joined = word.slice(0, word.length - own.length)
+    return checkerOf(await this.checkers(), own)
+      .suggest(own)
       .slice(0, MAX_SUGGESTIONS)
+      .map(suggestion => joined + suggestion)
   }
 
   /** The word counts at once. The file takes one word after another, so that none is lost. */
-  async add(word: unknown): Promise<void> {
-    if (typeof word !== 'string' || !word) return
+  async add(added: unknown): Promise<void> {
+    if (typeof added !== 'string' || !added) return
+    const word = latinPart(added)
     checkerOf(await this.checkers(), word).addWord(word)
     await this.turns.take(async () => {
       const words = await this.own.read()
@@ -72,7 +82,7 @@ export class Spelling {
       return hunspell.create(rules!, words!)
     }
     const checkers = { ar: await open(LISTS.ar), en: await open(LISTS.en) }
-    for (const word of await this.own.read()) checkerOf(checkers, word).addWord(word)
+    for (const word of (await this.own.read()).map(latinPart)) checkerOf(checkers, word).addWord(word)
     return checkers
   }
 }

@@ -81,7 +81,9 @@ export function HomeScreen(props: HomeScreenProps) {
   }
 
   const openRecent = async (recent: RecentFile) => {
-    const id = store.linkedDoc(recent.path, recent.modified)
+    // The list may be older than the file's last change.
+    const present = await bridge?.files.info(recent.path)
+    const id = store.linkedDoc(recent.path, present?.modified ?? recent.modified)
     if (id) {
       bridge?.files.touch(recent.path).catch(report)
       return onOpen(id)

@@ -1,6 +1,6 @@
 // The frame of every dialog: a dimmed backdrop and a box. Dialogs with a layout of their own are built on it.
 
-import { type FormEvent, type MouseEvent, type ReactNode, useRef } from 'react'
+import { type FormEvent, type KeyboardEvent, type MouseEvent, type ReactNode, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { keepTabInside, useFocusInside } from './focus'
 import { pressWasTaken, useFrameLayer } from './layers'
@@ -53,6 +53,14 @@ export function Frame({ label, className, onClose, ignoresBackdrop, onSubmit, ab
     onSubmit?.()
   }
 
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    keepTabInside(event)
+    // The browser submits from text fields alone. A list that is open takes the key itself.
+    if (!onSubmit || event.key !== 'Enter' || !(event.target instanceof HTMLSelectElement)) return
+    event.preventDefault()
+    event.currentTarget.querySelector<HTMLElement>('[type="submit"]')?.click()
+  }
+
   const Box = onSubmit ? 'form' : 'div'
   return createPortal(
     <div className="modal-backdrop" onMouseDown={onBackdrop} onClick={stay} onPointerDown={stay}>
@@ -63,7 +71,7 @@ export function Frame({ label, className, onClose, ignoresBackdrop, onSubmit, ab
         aria-modal="true"
         aria-label={label}
         tabIndex={-1}
-        onKeyDown={keepTabInside}
+        onKeyDown={onKeyDown}
         onSubmit={onSubmit && submit}
       >
         {children}

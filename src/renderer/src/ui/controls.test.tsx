@@ -28,10 +28,11 @@ const find = (selector: string) => document.querySelector<HTMLElement>(selector)
 const named = (name: string) => find(`[aria-label="${name}"]`)
 const click = (element: HTMLElement | null) => act(() => element!.click())
 const titles = () => [...document.querySelectorAll('.modal h2')].map(title => title.textContent)
-const pressEscape = (target: Element = document.body) =>
+const press = (key: string, target: Element) =>
   act(async () => {
-    target.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }))
+    target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
   })
+const pressEscape = (target: Element = document.body) => press('Escape', target)
 
 test('macros and help find ribbon controls by name, role and class', async () => {
   await draw(
@@ -120,15 +121,16 @@ test('dialogs wait for their turn, and each caller gets its answer', async () =>
     </DialogProvider>,
   )
   const answers: unknown[] = []
+  const options = [{ value: 'old', label: 'قديم' }]
   await act(async () => {
     void dialogs
-      .form('first', [{ name: 'title', label: 'الاسم', value: 'old' }])
+      .form('first', [{ name: 'title', label: 'الاسم', value: 'old', options }])
       .then(answer => answers.push(answer))
     void dialogs.confirm('second', 'sure?').then(answer => answers.push(answer))
     void dialogs.info('third', 'done').then(() => answers.push('read'))
   })
   expect(titles()).toEqual(['first'])
-  await click(find('.modal [type="submit"]'))
+  await press('Enter', find('.modal select')!)
   expect(titles()).toEqual(['second'])
   await pressEscape()
   expect(titles()).toEqual(['third'])

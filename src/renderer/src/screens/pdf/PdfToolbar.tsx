@@ -38,7 +38,7 @@ export function PdfToolbar(props: PdfToolbarProps) {
         icon="pencil"
         label="تعديل"
         text="تعديل"
-        pressed={mode === 'edit'}
+        pressed={mode === 'edit' && !readOnly}
         disabled={readOnly}
         onClick={() => onMode('edit')}
       />

@@ -222,7 +222,7 @@ function Bars({ screen, unknown, ...context }: ScreenContext & { unknown: boolea
   ]
   return (
     <>
-      <Ribbon {...context} />
+      <Ribbon {...context} readOnly={unknown} />
       {notices.map(
         notice =>
           notice && (
