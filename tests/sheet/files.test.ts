@@ -58,7 +58,7 @@ const PRICES: BookData = {
         '1,2': { f: '=B2:B3*2' },
         '2,0': { v: 'دفتر' },
         '2,1': { v: 4 },
-        '3,1': { f: '=SUM(B2:B3)+MAXIFS(C2:C3,A2:A3,"دفتر")+COUNT(C:C)' },
+        '3,1': { f: '=SUM(B2:B3)+MAXIFS(C2:C3,A2:A3,"دف*")+COUNT(C:C)' },
         '3,3': { pic: DOT },
       },
       cond: [

@@ -3,7 +3,7 @@
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { BookSheetData } from '../../src/renderer/src/sheet/model/records'
+import type { BookSheetData, CondRule } from '../../src/renderer/src/sheet/model/records'
 import { run } from '../outside'
 import { type Program, startProgram } from '../program'
 import { ask, openBook, poll, ready, shown } from './workbooks'
@@ -180,4 +180,16 @@ test('Print hands the pages to the printer, and is no change that could be undon
   const { stdout } = await run('pdftotext', ['-layout', job()!.path as string, '-'])
   expect(stdout.trim().split(/\s+/)).toEqual(['#N/A', '70', '71', 'p5'])
   expect(await page.locator('.sheet-quick button:disabled').count()).toBe(2)
+})
+
+test('icons of conditional formats and sparklines stand on paper, also where no cell is filled', async () => {
+  const cells = { '0,0': { v: 1 }, '1,0': { v: 5 }, '2,0': { v: 9 } }
+  const cond: CondRule[] = [
+    { id: 'i', kind: 'icons', icons: 'arrows3', range: { top: 0, left: 0, bottom: 9, right: 0 } },
+  ]
+  const sparks = { '0,2': { type: 'line', range: 'A1:A3' } } as const
+  await openBook(program, page, 'Marks', { sheets: [{ name: 'S', cells, cond, sparks }] })
+  await tab('عرض')
+  await control('تخطيط الصفحة').click()
+  await poll(() => page.locator('.print-stage [style*="image/png"]').count()).toBe(4)
 })

@@ -261,12 +261,12 @@ describe('several values of one formula', () => {
     const other = book.sheet(book.addSheet('Other'))!
     put(book, other, [
       ['=Sheet1!A:A', '=SUMPRODUCT(Sheet1!A:A*C:C)', 5],
-      [null, null, 6],
+      [null, '=SUMPRODUCT(Sheet1!A:A,C:C)', 6],
     ])
     const calc = new Calc(book)
     expect(block(calc, other, 'A1:B4')).toEqual([
       [1, 17],
-      [2, null],
+      [2, 17],
       [3, null],
       [null, null],
     ])

@@ -1,5 +1,6 @@
 // The kinds that stand on axes: columns, bars, lines, areas, their mixture, waterfall and scatter.
 
+import type { ChartDef } from '../model/records'
 import { clusteredBars, GROUP, runningSums, stackedBars, totals, waterfallBars } from './bars'
 import type { Renderer } from './context'
 import { type ChartSeries, nums } from './data'
@@ -7,6 +8,7 @@ import { errorBars, type LineStyle, seriesLines, trendLine } from './lines'
 import { clipped, INK, markers, type Point, stroked } from './marks'
 import { categoryAxis, numberAxis, type Plot, plotOf, valueAxis, withLastLabel } from './plot'
 import { isOnScale, mapping, type Scale, scaleOver } from './scale'
+import { errorAmount } from './statistics'
 
 interface AxisKind extends LineStyle {
   horizontal?: true
@@ -17,9 +19,23 @@ interface AxisKind extends LineStyle {
 
 const allValues = (series: readonly ChartSeries[]) => series.flatMap(({ values }) => nums(values))
 
-function naturalScale(series: readonly ChartSeries[], { stack }: AxisKind): Scale | 'percent' {
+/** The values with the ends of their error bars. */
+function reach(series: readonly ChartSeries[], errorBars: ChartDef['errorBars']): number[] {
+  if (!errorBars) return allValues(series)
+  return series.flatMap(({ values }) => {
+    const amount = errorAmount(errorBars, values)
+    return nums(values).flatMap(v => [v - amount(v), v + amount(v)])
+  })
+}
+
+function naturalScale(
+  series: readonly ChartSeries[],
+  { stack, horizontal }: AxisKind,
+  { errorBars }: ChartDef,
+): Scale | 'percent' {
   if (stack === 'percent') return stack
-  return scaleOver(stack ? [...totals(series, Math.max), ...totals(series, Math.min)] : allValues(series))
+  if (stack) return scaleOver([...totals(series, Math.max), ...totals(series, Math.min)])
+  return scaleOver(horizontal ? allValues(series) : reach(series, errorBars))
 }
 
 /** A line along the plot's upper or lower edge keeps its whole width. */
@@ -43,7 +59,7 @@ export const onAxes =
   (kind: AxisKind): Renderer =>
   (data, context) => {
     const { series } = data
-    const plot = plotOf(data, context, naturalScale(series, kind), kind.horizontal)
+    const plot = plotOf(data, context, naturalScale(series, kind, context.def), kind.horizontal)
     const barSeries = series.slice(0, kind.bars)
     const bars = barSeries.length ? (kind.stack ? stackedBars : clusteredBars)(plot, barSeries) : ''
     const { inside, over } = seriesLines(plot, series.slice(barSeries.length), kind, barSeries.length)

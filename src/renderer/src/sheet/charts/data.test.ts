@@ -6,7 +6,7 @@ import { Calc } from '../calc'
 import type { ChartDef } from '../model/records'
 import { applyTheme, DEFAULT_THEME } from '../model/theme'
 import { bookOf, CALC, put, type Typed } from '../testing/books'
-import { chartData, chartPicture, cleanChart, loadWorld, recommendCharts } from '.'
+import { chartData, chartPicture, cleanChart, loadWorld, recommendCharts, sparkValues } from '.'
 
 beforeAll(loadWorld)
 
@@ -81,4 +81,10 @@ test('a picture follows formulas, formats and the theme, and reads no cell after
   expect(draw()).toBe(before)
   expect(reads).toBe(0)
   applyTheme(DEFAULT_THEME)
+})
+
+test('a sparkline over a sheet that is gone has no numbers', () => {
+  const { book, sheet } = bookOf([[1, 'a', 3]])
+  const read = (text: string) => sparkValues({ type: 'line', range: text }, sheet, new Calc(book))
+  expect(['A1:D1', "'sheet1'!1:1", 'Gone!A1:D1'].map(read)).toEqual([[1, 3], [1, 3], []])
 })

@@ -42,15 +42,24 @@ export function withLastLabel(context: ChartContext, { hi }: Scale): ChartContex
   return { ...context, right: context.right - Math.max(0, widthOf(compact(hi)) / 2 - 8) }
 }
 
+/** Data labels stand past the ends of bars and over points, also of those at the end of the scale. */
+function withDataLabels(context: ChartContext, { hi }: Scale, horizontal: boolean): ChartContext {
+  if (!context.labels) return context
+  if (horizontal) return { ...context, right: context.right - widthOf(compact(hi)) }
+  return { ...context, top: context.top + 10 }
+}
+
 export function plotOf(
   { categories }: ChartData,
-  context: ChartContext,
+  free: ChartContext,
   natural: Scale | 'percent',
   horizontal = false,
 ): Plot {
-  const { def, top } = context
+  const { def } = free
   const percent = natural === 'percent'
   const scale = bounded(percent ? PERCENT : natural, def, percent)
+  const context = withDataLabels(free, scale, horizontal)
+  const { top } = context
   const room = horizontal
     ? Math.min(140, Math.max(...longest(categories).map(widthOf)) + 12)
     : Math.max(...[scale.lo, scale.hi].map(v => widthOf(valueLabel(v, percent)))) + 10

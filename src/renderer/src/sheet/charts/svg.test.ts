@@ -35,6 +35,7 @@ test.each<[string, string, Typed[][], Partial<ChartDef>, string]>([
   ['fixed bounds', 'column', column(120), { axisMin: 100, axisMax: 200 }, '100 150 200 1'],
   ['close bounds', 'column', column(98), { axisMin: 95, axisMax: 100 }, '95 96 97 98 99 100 1'],
   ['no label beyond a bound', 'line', column(90), { axisMax: 47, labels: true }, '0 10 20 30 40 1'],
+  ['whole error bars', 'column', column(20, 10), { errorBars: 'stdev' }, '0 10 20 30 1 2'],
   ['percents', 'stacked100', column(3), {}, '0% 25% 50% 75% 100% 1'],
   ['running sums', 'waterfall', column(10, -4, 6), {}, '0 2.5 5 7.5 10 12.5 1 2 3'],
   ['shares, but not of a sliver', 'pie', column(74, 25, 1, -5), { legend: 'none' }, '74% 25%'],
@@ -42,6 +43,15 @@ test.each<[string, string, Typed[][], Partial<ChartDef>, string]>([
   ['no data', 'column', column(1), { range: 'x' }, 'لا توجد بيانات'],
 ])('writes %s', (_name, type, rows, def, expected) => {
   expect(texts(draw(type, rows, def)).join(' ')).toBe(expected)
+})
+
+test('the data label of a bar that fills the scale lies inside the picture', () => {
+  const label = (type: string) =>
+    draw(type, column(5000), { labels: true }).match(
+      /<text x="([^"]*)" y="([^"]*)"[^>]*>5000<\/text>(?!.*>5000<)/,
+    )!
+  expect(Number(label('column')[2])).toBeGreaterThan(10)
+  expect(Number(label('bar')[1])).toBeLessThan(455)
 })
 
 test('bars end at a fixed bound', () => {

@@ -3,6 +3,7 @@
 import { cellCount, inRange, rangeName, unkey } from '../model/address'
 import { ChangeReader } from '../model/changeLog'
 import type { CellRange, CellValue, Evaluator } from '../model/records'
+import { toText } from '../model/values'
 import type { Sheet } from '../model/workbook'
 
 export interface CondStats {
@@ -13,11 +14,6 @@ export interface CondStats {
 }
 
 export const isEmpty = (value: CellValue) => value === null || value === undefined || value === ''
-
-export function textOf(value: CellValue): string {
-  if (value === null || value === undefined) return ''
-  return typeof value === 'object' ? value.message : String(value)
-}
 
 /** With more changed cells than this, sorting all numbers anew is quicker than placing each. */
 const MOST_CHANGES = 200
@@ -92,7 +88,7 @@ class RangeStats implements CondStats {
 
   private count(value: CellValue, change: 1 | -1): void {
     if (!this.knownCounts || isEmpty(value)) return
-    const text = textOf(value).toLowerCase()
+    const text = toText(value).toLowerCase()
     this.knownCounts.set(text, (this.knownCounts.get(text) ?? 0) + change)
   }
 }

@@ -3,11 +3,12 @@
 import { inRange } from '../model/address'
 import { provideCondLooks } from '../model/looks'
 import type { CellRange, CellStyle, CellValue, Color, CondRule, Evaluator } from '../model/records'
+import { compareNear, toText } from '../model/values'
 import type { Sheet } from '../model/workbook'
 import { FilledFormula } from './filledFormula'
 import { matchesDate, mixColor, percentile, todaySerial } from './numbers'
 import { BAR_COLORS, COLOR_SCALES, iconSet } from './rules'
-import { type CondStats, isEmpty, keptStats, textOf } from './stats'
+import { type CondStats, isEmpty, keptStats } from './stats'
 
 export interface CondHit {
   /** Laid over the cell's own look. */
@@ -24,9 +25,9 @@ const collator = new Intl.Collator()
 
 /** Numbers come before everything else; other values compare as their texts. */
 function compareValues(a: CellValue, b: CellValue): number {
-  if (typeof a === 'number' && typeof b === 'number') return a - b
+  if (typeof a === 'number' && typeof b === 'number') return compareNear(a, b)
   if (typeof a === 'number' || typeof b === 'number') return typeof a === 'number' ? -1 : 1
-  return collator.compare(textOf(a), textOf(b))
+  return collator.compare(toText(a), toText(b))
 }
 
 const COMPARISONS: Readonly<Record<string, (toA: number, toB: () => number) => boolean>> = {
@@ -47,11 +48,11 @@ const TEXT_TESTS: Readonly<Record<string, (text: string, operand: string) => boo
   ends: (text, operand) => text.endsWith(operand),
 }
 
-const AVERAGES: Readonly<Record<string, (value: number, average: number) => boolean>> = {
-  above: (value, average) => value > average,
-  below: (value, average) => value < average,
-  eqAbove: (value, average) => value >= average,
-  eqBelow: (value, average) => value <= average,
+const AVERAGES: Readonly<Record<string, (order: number) => boolean>> = {
+  above: order => order > 0,
+  below: order => order < 0,
+  eqAbove: order => order >= 0,
+  eqBelow: order => order <= 0,
 }
 
 /** The row of a table under a key from a file; the other one for keys that it lacks. */
@@ -66,8 +67,8 @@ const TESTS: Readonly<Record<string, Test>> = {
     return COMPARISONS[op](toOperand(rule.a), () => toOperand(rule.b))
   },
   text(view, rule, value, r, c) {
-    const operand = textOf(view.operand(rule.a, rule, r, c)).toLowerCase()
-    return rowOf(TEXT_TESTS, rule.op ?? 'contains', 'contains')(textOf(value).toLowerCase(), operand)
+    const operand = toText(view.operand(rule.a, rule, r, c)).toLowerCase()
+    return rowOf(TEXT_TESTS, rule.op ?? 'contains', 'contains')(toText(value).toLowerCase(), operand)
   },
   date: (view, rule, value) =>
     typeof value === 'number' && matchesDate(value, rule.op ?? 'today', view.today),
@@ -77,7 +78,7 @@ const TESTS: Readonly<Record<string, Test>> = {
     if (typeof value !== 'number') return false
     const { percent, bottom, n = 10 } = rule
     const { sorted } = view.statsOf(rule)
-    const wanted = percent ? Math.max(1, Math.floor((sorted.length * n) / 100)) : n
+    const wanted = Math.max(1, Math.floor(percent ? (sorted.length * n) / 100 : n))
     const last = sorted.length - 1
     if (bottom) return value <= sorted[Math.min(wanted - 1, last)]
     return value >= sorted[Math.max(sorted.length - wanted, 0)]
@@ -85,10 +86,10 @@ const TESTS: Readonly<Record<string, Test>> = {
   average(view, rule, value) {
     if (typeof value !== 'number') return false
     const { sum, sorted } = view.statsOf(rule)
-    return rowOf(AVERAGES, rule.op ?? 'above', 'above')(value, sum / sorted.length)
+    return rowOf(AVERAGES, rule.op ?? 'above', 'above')(compareNear(value, sum / sorted.length))
   },
-  blank: (_view, _rule, value) => !textOf(value).trim(),
-  noBlank: (_view, _rule, value) => textOf(value).trim() !== '',
+  blank: (_view, _rule, value) => !toText(value).trim(),
+  noBlank: (_view, _rule, value) => toText(value).trim() !== '',
   error: (_view, _rule, value) => typeof value === 'object' && value !== null,
   noError: (_view, _rule, value) => typeof value !== 'object' || value === null,
   formula(view, rule, _value, r, c) {
@@ -186,7 +187,7 @@ export class CondView {
   }
 
   countOf(rule: CondRule, value: CellValue): number {
-    return this.statsOf(rule).counts.get(textOf(value).toLowerCase()) ?? 0
+    return this.statsOf(rule).counts.get(toText(value).toLowerCase()) ?? 0
   }
 
   statsOf({ id, range }: CondRule): CondStats {

@@ -1,9 +1,11 @@
 // Consolidation: several ranges combined into one, by the places of their cells or by their titles.
 
-import { type Calc, ERR, type Rows, toText } from '../calc'
+import { type Calc, ERR, isError, Ref, toText } from '../calc'
 import { key } from '../model/address'
 import { entryToCell } from '../model/entry'
+import { formattedText } from '../model/formats'
 import { type CellPosition, type CellRecord, MAX_COLS, MAX_ROWS } from '../model/records'
+import { formatOf } from '../model/shown'
 import type { Sheet, Workbook } from '../model/workbook'
 
 const sum = (numbers: readonly number[]) => numbers.reduce((a, b) => a + b)
@@ -38,32 +40,50 @@ interface Gathered {
   numbers: number[]
 }
 
-/** Keys with their places, in the order in which they were first met. */
-type Keys = Map<string, number>
-
-function placeOf(keys: Keys, name: string): number {
-  if (!keys.has(name)) keys.set(name, keys.size)
-  return keys.get(name)!
+/** A row or a column of the result. Its title stays as it stood where it was first met: a date stays a date. */
+interface Line {
+  place: number
+  title: CellRecord
 }
 
-function gather(sources: readonly Rows[], { top, left }: ConsolidateOptions) {
-  const rows: Keys = new Map()
-  const cols: Keys = new Map()
+/** In the order in which they were first met, by the texts of their titles. */
+type Lines = Map<string, Line>
+
+function placeOf(lines: Lines, title: CellRecord): number {
+  const name = toText(title.v ?? null)
+  if (!lines.has(name)) lines.set(name, { place: lines.size, title })
+  return lines.get(name)!.place
+}
+
+function titleAt(calc: Calc, sheet: Sheet, r: number, c: number): CellRecord {
+  const value = calc.value(sheet, r, c)
+  const fmt = formatOf(sheet.cell(r, c))
+  return { v: isError(value) ? value.message : (value ?? undefined), ...(fmt && { s: { fmt } }) }
+}
+
+function gather(calc: Calc, blocks: readonly Ref[], { top, left }: ConsolidateOptions) {
+  const [rows, cols]: Lines[] = [new Map(), new Map()]
   const cells = new Map<string, Gathered>()
-  for (const source of sources) {
-    source.slice(Number(top)).forEach((row, i) => {
-      row.slice(Number(left)).forEach((value, j) => {
-        const r = placeOf(rows, left ? toText(row[0]) : String(i))
-        const c = placeOf(cols, top ? toText(source[0][j + Number(left)]) : String(j))
+  for (const { sheet, range } of blocks) {
+    const [r, c] = [range.top + Number(top), range.left + Number(left)]
+    if (r > range.bottom || c > range.right) continue
+    const data = calc.read(new Ref(sheet, { ...range, top: r, left: c }))
+    const down = data.map((_, i) => placeOf(rows, left ? titleAt(calc, sheet, r + i, range.left) : { v: i }))
+    const across = (data[0] ?? []).map((_, j) =>
+      placeOf(cols, top ? titleAt(calc, sheet, range.top, c + j) : { v: j }),
+    )
+    data.forEach((row, i) => {
+      row.forEach((value, j) => {
         if (value === null || value === '') return
-        const cell = cells.get(key(r, c)) ?? { filled: 0, numbers: [] }
+        const at = key(down[i], across[j])
+        const cell = cells.get(at) ?? { filled: 0, numbers: [] }
         cell.filled++
         if (typeof value === 'number') cell.numbers.push(value)
-        cells.set(key(r, c), cell)
+        cells.set(at, cell)
       })
     })
   }
-  return { rows, cols, cells }
+  return { rows: [...rows.values()], cols: [...cols.values()], cells }
 }
 
 function resultOf({ filled, numbers }: Gathered, { of }: Combination): number | string {
@@ -80,30 +100,33 @@ export function consolidate(
   options: ConsolidateOptions,
   at: CellPosition,
 ): { rows: number; cols: number } | string {
-  const sources: Rows[] = []
+  const blocks: Ref[] = []
   for (const text of options.refs) {
     const block = calc.block(text, sheet)
     if (!block) return text
-    sources.push(calc.read(block))
+    blocks.push(block)
   }
-  const { rows, cols, cells } = gather(sources, options)
+  const { rows, cols, cells } = gather(calc, blocks, options)
   const fn = CONSOLIDATE_FNS.find(({ value }) => value === options.fn) ?? CONSOLIDATE_FNS[0]
   const [down, across] = [Number(options.top), Number(options.left)]
-  const write = (i: number, j: number, make: (old: CellRecord) => CellRecord) => {
+  const write = (i: number, j: number, { v, s }: CellRecord) => {
     const [r, c] = [at.r + i, at.c + j]
-    if (r < MAX_ROWS && c < MAX_COLS) book.setCell(sheet, r, c, make(entryToCell('', sheet.cell(r, c))))
+    if (r >= MAX_ROWS || c >= MAX_COLS) return
+    const old = entryToCell('', sheet.cell(r, c))
+    book.setCell(sheet, r, c, { ...old, v, s: { ...old.s, ...s } })
   }
-  book.needRoom(rows.size * cols.size)
+  book.needRoom(rows.length * cols.length)
   book.transact(() => {
     if (down)
-      for (const [v, j] of cols) write(0, across + j, old => ({ ...old, v, s: { ...old.s, b: true } }))
-    for (const [title, i] of rows) {
-      if (across) write(down + i, 0, old => entryToCell(title, old))
-      for (const j of cols.values()) {
-        const cell = cells.get(key(i, j))
-        write(down + i, across + j, old => ({ ...old, v: cell && resultOf(cell, fn) }))
+      for (const { place, title } of cols)
+        write(0, across + place, { v: formattedText(title.v ?? null, title.s?.fmt), s: { b: true } })
+    for (const { place, title } of rows) {
+      if (across) write(down + place, 0, title)
+      for (const col of cols) {
+        const cell = cells.get(key(place, col.place))
+        write(down + place, across + col.place, { v: cell && resultOf(cell, fn) })
       }
     }
   })
-  return { rows: rows.size + down, cols: cols.size + across }
+  return { rows: rows.length + down, cols: cols.length + across }
 }

@@ -14,6 +14,7 @@ test.each<[string, Typed[][], unknown[] | null]>([
   ['texts of digits', [['Ali 0501234567', '0501234567'], ['Omar 0559876543']], ['0559876543']],
   ['numbers', [['item 12', 12], ['thing 07']], [7]],
   ['dates as they are shown', [['=DATE(2026,8,11)', 2026], ['=DATE(2031,1,2)']], [2031]],
+  ['digits cut out of a number', [['0791234567', '079-123-4567'], ['0787654321']], null],
   ['examples that disagree', [['a b', 'a'], ['c d', 'x'], ['e f']], null],
 ])('Flash Fill with %s', (_name, rows, expected) => {
   const { book, sheet } = bookOf(rows)
@@ -64,6 +65,22 @@ test.each([
   run(qualified)
   expect(typedIn(target).map(([a, b, c = null]) => [a, b, c])).toEqual(expected)
   expect(typedIn(sheet)).toHaveLength(3)
+})
+
+test('titles stay dates and codes when ranges are consolidated', () => {
+  const { book, sheet } = bookOf([
+    [null, { v: 46023, s: { fmt: 'yyyy-mm' } }],
+    [{ v: 46023, s: { fmt: 'd/m/yyyy' } }, 5],
+    ['007', 7],
+  ])
+  const options = { refs: ['A1:B3', 'A1:B2'], fn: 'sum', top: true, left: true }
+  consolidate(book, new Calc(book), sheet, options, { r: 0, c: 3 })
+  expect([sheet.cell(0, 4), sheet.cell(1, 3), sheet.cell(2, 3), sheet.cell(1, 4)]).toEqual([
+    { v: '2026-01', s: { b: true } },
+    { v: 46023, s: { fmt: 'd/m/yyyy' } },
+    { v: '007' },
+    { v: 10 },
+  ])
 })
 
 test('the advanced filter copies unique matching rows as values, in the look of the first', () => {

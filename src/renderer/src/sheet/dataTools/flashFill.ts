@@ -5,7 +5,7 @@ import type { CellRange, Evaluator } from '../model/records'
 import { isFilled } from '../model/regions'
 import { shownText } from '../model/shown'
 import type { Sheet, Workbook } from '../model/workbook'
-import { programs, type RowTexts, runProgram } from './programs'
+import { type Program, programs, type RowTexts, runProgram } from './programs'
 
 export interface FlashFilled {
   count: number
@@ -15,6 +15,12 @@ export interface FlashFilled {
 
 /** The search grows with the length of the first example; a longer one is no pattern. */
 const LONGEST_EXAMPLE = 1000
+
+/** Digits cut out of a number of the row, as 079-123 out of 079123: typed alike everywhere, they would be wrong. */
+const repeatsDigits = (program: Program, row: RowTexts): boolean =>
+  program
+    .flatMap(segment => (typeof segment === 'string' ? (segment.match(/\p{N}{2,}/gu) ?? []) : []))
+    .some(digits => Object.values(row).some(text => text.includes(digits)))
 
 /** Null when the examples show no pattern. */
 export function flashFill(
@@ -36,8 +42,10 @@ export function flashFill(
     else if (!isFilled(sheet.cell(r, col)) && sources.some(c => row[c])) open.push({ r, row })
   }
   if (!examples.length || !open.length || examples[0].text.length > LONGEST_EXAMPLE) return null
-  const program = programs(examples[0].row, examples[0].text, sources).find(each =>
-    examples.every(({ row, text }) => runProgram(each, row) === text),
+  const [first] = examples
+  const program = programs(first.row, first.text, sources).find(
+    each =>
+      examples.every(({ row, text }) => runProgram(each, row) === text) && !repeatsDigits(each, first.row),
   )
   if (!program) return null
   // Read as typed, a telephone number would lose its leading zero.

@@ -115,6 +115,14 @@ describe('a chart', () => {
     expect([objects[0].chart!.palette, warnings]).toEqual([undefined, [WARNINGS.chartColors]])
   })
 
+  test("whose series name the theme's accents by value has lost nothing", async () => {
+    const file = await written([chart({ palette: 'green' })])
+    const { objects, warnings } = await read(
+      edited(file, { [CHART]: xml => xml.replaceAll('107C41', '4472C4').replaceAll('33A165', 'ED7D31') }),
+    )
+    expect([objects[0].chart!.palette, warnings]).toEqual([undefined, []])
+  })
+
   test("without a palette keeps the colours of the workbook's theme", async () => {
     const theme = { colors: 'violet', fonts: 'default', effect: 'none' }
     const { book } = await readXlsx(await written([chart()], {}, { theme }))

@@ -1,9 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { Calc } from '../calc'
 import { parseRange, rangeName } from '../model/address'
 import type { SheetFields } from '../model/records'
 import { bookOf } from '../testing/books'
-import { sparkValues } from './draw/sparklines'
 import { Geometry } from './geometry'
 import { Gestures, type Pointer } from './gestures'
 import type { GridProps } from './props'
@@ -131,10 +129,4 @@ test('a drag past the far edge scrolls on and the selection follows; along a hea
   gestures.release()
   vi.advanceTimersByTime(500)
   expect([scroll, selected()]).toEqual([{ x: 400, y: 220 }, 'B:Q'])
-})
-
-test('a sparkline over a sheet that is gone has no numbers', () => {
-  const { book, sheet } = bookOf([[1, 'a', 3]])
-  const read = (text: string) => sparkValues({ type: 'line', range: text }, sheet, new Calc(book))
-  expect(['A1:D1', "'sheet1'!1:1", 'Gone!A1:D1'].map(read)).toEqual([[1, 3], [1, 3], []])
 })

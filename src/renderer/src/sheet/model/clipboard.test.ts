@@ -64,6 +64,53 @@ describe('pasting', () => {
   test('a whole column takes the used rows only', () => {
     expect(moved([[1], [2]], 'A1', 'B:B').written).toBe('B1:B3')
   })
+
+  test('a copy leaves out rows that a filter hides', () => {
+    const { book, sheet } = bookOf([['t'], [1], [2], ['=A3']])
+    book.setSheet(sheet.id, { filter: { range: range('A1:A4'), criteria: { 0: ['2'] } } })
+    const clip = copyRange(sheet, calc, range('A1:A4'), false)
+    pasteClip(book, calc, clip, sheet, range('C5'))
+    expect([clip.text, sheet.cell(6, 2)]).toEqual(['t\n2\n2', { f: '=C6' }])
+  })
+})
+
+describe('merged areas', () => {
+  const merged = (rows: Typed[][], area: string) => {
+    const { book, sheet } = bookOf(rows)
+    book.merge(sheet, range(area))
+    const paste = (from: string, to: string, cut = false) =>
+      pasteClip(book, calc, copyRange(sheet, calc, range(from), cut), sheet, range(to))
+    return { book, sheet, paste, areas: () => sheet.mergeList().map(rangeName).sort() }
+  }
+
+  test('a value pasted on one fills its first cell', () => {
+    const { sheet, paste, areas } = merged([[7]], 'B1:C2')
+    paste('A1', 'B1:C2')
+    expect([typedIn(sheet), areas()]).toEqual([[[7, 7]], ['B1:C2']])
+  })
+
+  test('one is taken apart where a value would be under it', () => {
+    const { sheet, paste, areas } = merged([[1], [2]], 'B1:B2')
+    paste('A1:A2', 'B1')
+    expect([typedIn(sheet), areas()]).toEqual([
+      [
+        [1, 1],
+        [2, 2],
+      ],
+      [],
+    ])
+  })
+
+  test('they go with a copy, turned where it is, and move with a cut', () => {
+    const { book, sheet, paste, areas } = merged([['title']], 'A1:C1')
+    paste('A1:C1', 'A5')
+    expect(areas()).toEqual(['A1:C1', 'A5:C5'])
+    pasteClip(book, calc, copyRange(sheet, calc, range('A5:C5'), false), sheet, range('E1'), 'transpose')
+    expect(areas()).toEqual(['A1:C1', 'A5:C5', 'E1:E3'])
+    paste('A1:C1', 'B1', true)
+    expect(areas()).toEqual(['A5:C5', 'B1:D1', 'E1:E3'])
+    expect(typedIn(sheet)[0]).toEqual([null, 'title', null, null, 'title'])
+  })
 })
 
 describe('paste special', () => {

@@ -1,11 +1,12 @@
 // Clipboard: cells copied, cut and pasted inside a workbook and between it and other programs.
 
-import { cellCount, cellRef, key, overlaps, quoted, unkey } from './address'
+import { cellCount, cellRef, key, overlaps, quoted, sameRange, unkey } from './address'
 import { validationOn } from './anchoredRules'
 import { parseDelimited } from './delimited'
 import { entryToCell } from './entry'
+import { filteredRows } from './filteredRows'
 import { sameValue } from './plain'
-import { hidesFormula } from './protection'
+import { actionAllowed, hidesFormula } from './protection'
 import {
   type CellPosition,
   type CellRange,
@@ -27,8 +28,12 @@ type MaybeCell = CellRecord | undefined
 export interface Clip {
   sheetId: string
   range: CellRange
+  /** The sheet's rows that it holds: a copy leaves out those that a filter hides. */
+  rows: number[]
   /** Row by row; nothing for a cell that is not stored. */
   cells: MaybeCell[][]
+  /** Merged areas that lie in it whole, counted from its first cell. */
+  merges: CellRange[]
   cut: boolean
   /** The forms on the system clipboard, by which a paste knows its own copy. */
   text: string
@@ -41,14 +46,17 @@ export function escapeHtml(text: string): string {
 
 /** `range` is cut to the used area by the caller. Other programs get what the cells show. */
 export function copyRange(sheet: Sheet, calc: Evaluator, range: CellRange, cut: boolean): Clip {
+  const { top, left, bottom, right } = range
+  const hidden = cut ? null : filteredRows(sheet, calc)
+  const rows = Array.from({ length: bottom - top + 1 }, (_, i) => top + i).filter(r => !hidden?.has(r))
   const cells: MaybeCell[][] = []
   const lines: string[] = []
-  const rows: string[] = []
-  for (let r = range.top; r <= range.bottom; r++) {
+  let body = ''
+  for (const r of rows) {
     const row: MaybeCell[] = []
     const fields: string[] = []
     let html = ''
-    for (let c = range.left; c <= range.right; c++) {
+    for (let c = left; c <= right; c++) {
       const cell = sheet.cell(r, c)
       const text = shownText(sheet, calc, r, c)
       const isSecret = cell?.f && hidesFormula(sheet, cell) && !(cut && cell.s?.unlocked)
@@ -58,11 +66,20 @@ export function copyRange(sheet: Sheet, calc: Evaluator, range: CellRange, cut: 
     }
     cells.push(row)
     lines.push(fields.join('\t'))
-    rows.push(`<tr>${html}</tr>`)
+    body += `<tr>${html}</tr>`
   }
+  const isWhole = rows.length === bottom - top + 1
+  const merges = (isWhole ? sheet.mergesIn(range) : [])
+    .filter(area => area.top >= top && area.left >= left && area.bottom <= bottom && area.right <= right)
+    .map(area => ({
+      top: area.top - top,
+      left: area.left - left,
+      bottom: area.bottom - top,
+      right: area.right - left,
+    }))
   const direction = sheet.field('rtl') ? ' dir="rtl"' : ''
-  const html = `<table${direction}>${rows.join('')}</table>`
-  return { sheetId: sheet.id, range: { ...range }, cells, cut, text: lines.join('\n'), html }
+  const html = `<table${direction}>${body}</table>`
+  return { sheetId: sheet.id, range: { ...range }, rows, cells, merges, cut, text: lines.join('\n'), html }
 }
 
 /** A hidden formula would be read wherever it is pasted: its copy holds the result. */
@@ -100,26 +117,30 @@ interface Source {
   sheet: Sheet | null
   height: number
   width: number
+  /** From a place in the clip to that in what is pasted, and back. */
+  turned(row: number, col: number): readonly [number, number]
   /** A cell of the clip, its value, and its place on the source sheet. */
   at(row: number, col: number): { cell: MaybeCell; value: CellValue; r: number; c: number }
 }
 
 function sourceOf(book: Workbook, calc: Evaluator, clip: Clip, transpose: boolean): Source {
   const sheet = book.sheet(clip.sheetId)
-  const { top, left } = clip.range
+  const { left } = clip.range
   // Values are read now: the paste may write over the cells that they come from.
   const values = clip.cells.map((row, r) =>
-    row.map((_, c) => (sheet ? calc.value(sheet, top + r, left + c) : null)),
+    row.map((_, c) => (sheet ? calc.value(sheet, clip.rows[r], left + c) : null)),
   )
   const height = clip.cells.length
   const width = clip.cells[0]?.length ?? 0
+  const turned = (row: number, col: number) => (transpose ? ([col, row] as const) : ([row, col] as const))
   return {
     sheet,
     height: transpose ? width : height,
     width: transpose ? height : width,
+    turned,
     at(row, col) {
-      const [r, c] = transpose ? [col, row] : [row, col]
-      return { cell: clip.cells[r]?.[c], value: values[r]?.[c] ?? null, r: top + r, c: left + c }
+      const [r, c] = turned(row, col)
+      return { cell: clip.cells[r]?.[c], value: values[r]?.[c] ?? null, r: clip.rows[r], c: left + c }
     },
   }
 }
@@ -145,15 +166,18 @@ export function pasteClip(
   calc: Evaluator,
   clip: Clip,
   sheet: Sheet,
-  at: CellRange,
+  selected: CellRange,
   mode: PasteMode = 'all',
 ): CellRange | null {
   const source = sourceOf(book, calc, clip, mode === 'transpose')
   const { height, width } = source
   if (!height || !width) return null
+  const merged = sheet.mergeAt(selected.top, selected.left)
+  const isOneCell = merged && sameRange(merged, selected)
+  const at = isOneCell ? { ...selected, bottom: selected.top, right: selected.left } : selected
   const clipped = book.clip(sheet, at)
-  const repeats = (selected: number, shown: number, size: number) =>
-    selected > size && selected % size === 0 ? Math.max(1, Math.floor(shown / size)) : 1
+  const repeats = (length: number, shown: number, size: number) =>
+    length > size && length % size === 0 ? Math.max(1, Math.floor(shown / size)) : 1
   const down = repeats(at.bottom - at.top + 1, clipped.bottom - clipped.top + 1, height)
   const across = repeats(at.right - at.left + 1, clipped.right - clipped.left + 1, width)
   const whole = {
@@ -168,6 +192,7 @@ export function pasteClip(
     right: Math.min(whole.right, MAX_COLS - 1),
   }
   book.needRoom(cellCount(target))
+  const isWhole = mode === 'all' || mode === 'transpose'
 
   const writes: CellWrites = { sheet, keys: [], records: [] }
   for (let r = target.top; r <= target.bottom; r++) {
@@ -180,12 +205,36 @@ export function pasteClip(
   }
   if (!clip.cut || mode === 'formats') {
     // Formats alone leave the contents where they are, or nothing would be left of them.
-    writeAllowed(book, writes)
+    book.transact(() => {
+      writeAllowed(book, writes)
+      if (isWhole) pasteMerges(book, source, clip, sheet, target)
+    })
     return target
   }
   if (target.bottom < whole.bottom || target.right < whole.right) return null
   const cleared = source.sheet ? [emptied(source.sheet, clip, sheet, target)] : []
-  return book.setCells(...cleared, writes) ? target : null
+  return book.transact(() => {
+    if (!book.setCells(...cleared, writes)) return null
+    if (isWhole) pasteMerges(book, source, clip, sheet, target)
+    return target
+  })
+}
+
+/** Each copy of the clip gets its merged areas; those of a cut go from where they were. */
+function pasteMerges(book: Workbook, source: Source, clip: Clip, sheet: Sheet, target: CellRange): void {
+  if (!clip.merges.length || !actionAllowed(sheet, 'formatCells')) return
+  const areas: CellRange[] = []
+  for (const { top, left, bottom, right } of clip.merges) {
+    if (clip.cut) source.sheet?.merges.delete(key(clip.range.top + top, clip.range.left + left))
+    const [down, across] = source.turned(top, left)
+    const [toRow, toCol] = source.turned(bottom, right)
+    for (let r = target.top; r + toRow <= target.bottom; r += source.height) {
+      for (let c = target.left; c + toCol <= target.right; c += source.width) {
+        areas.push({ top: r + down, left: c + across, bottom: r + toRow, right: c + toCol })
+      }
+    }
+  }
+  book.mergeEach(sheet, target, areas)
 }
 
 /** Cells that the guard refuses are left out. */

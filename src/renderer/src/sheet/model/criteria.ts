@@ -1,5 +1,6 @@
 // Criteria: conditions typed on a sheet, and the test that a range of them makes for the rows of a list.
 
+import { readTyped } from './entry'
 import { textPattern } from './pattern'
 import type { CellRange, CellValue, Evaluator } from './records'
 import { compareNear, isError, toText } from './values'
@@ -46,11 +47,10 @@ function criterionTest(criterion: string): (value: CellValue) => boolean {
   }
 }
 
+/** Also dates, percentages and amounts, which a cell would hold as numbers. */
 function readNumber(text: string): number | null {
-  const plain = text.replaceAll(',', '').trim()
-  if (!/^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i.test(plain)) return null
-  const number = Number(plain)
-  return Number.isFinite(number) ? number : null
+  const value = readTyped(text)?.value
+  return typeof value === 'number' ? value : null
 }
 
 function valueText(value: CellValue): string {

@@ -6,6 +6,7 @@ import type { CellRecord } from './records'
 
 // The tests run on US English computers, and on others: a day past the 12th reads alike on both.
 const JUNE_20 = SHORT_DATE.startsWith('d') ? '20/6/2026' : '6/20/2026'
+const WRONG_ORDER = SHORT_DATE.startsWith('d') ? '6/20/2026' : '20/6/2026'
 
 describe('typed text', () => {
   test.each<[string, CellRecord['v'], string?]>([
@@ -25,6 +26,9 @@ describe('typed text', () => {
     ['20 يونيو 2026', 46_193, 'd-mmm-yy'],
     ['5:30 م', 0.7291666666666666, 'h:mm AM/PM'],
     ['12:70', '12:70'],
+    [WRONG_ORDER, WRONG_ORDER],
+    ['5123456789012346', '5123456789012346'],
+    ['123456789012345000', 123456789012345000],
     ['5 a.m', '5 a.m'],
     [' text ', ' text '],
   ])('%s becomes %s', (text, v, fmt) => {
@@ -46,11 +50,18 @@ test.each<[CellRecord, string]>([
   [{ v: '123' }, "'123"],
   [{ v: '-5' }, "'-5"],
   [{ v: '=5' }, "'=5"],
+  [{ v: '=x', s: { fmt: '@' } }, "'=x"],
+  [{ v: "'tis" }, "''tis"],
+  [{ v: '$5' }, "'$5"],
+  [{ v: 0.375, s: { fmt: '[h]:mm' } }, '9:00'],
+  [{ v: 0.5 + 1 / 86_400, s: { fmt: 'h:mm AM/PM' } }, '12:00:01'],
   [{ v: 'abc' }, 'abc'],
   [{ v: 0.1 + 0.2 }, '0.3'],
   [{ v: 0.125, s: { fmt: '0%' } }, '12.5%'],
   [{ v: 46_193, s: { fmt: 'yyyy-mm-dd' } }, JUNE_20],
   [{ v: 46_193.5, s: { fmt: 'yyyy-mm-dd' } }, `${JUNE_20} 12:00`],
+  [{ v: 46_193.5 + 7 / 86_400, s: { fmt: 'yyyy-mm-dd' } }, `${JUNE_20} 12:00:07`],
+  [{ v: -0.5, s: { fmt: '[h]:mm' } }, '-0.5'],
   [{ f: '=A1', v: 3 }, '=A1'],
 ])('the edit box shows %o as %s', (cell, text) => {
   expect(cellToEntry(cell)).toBe(text)

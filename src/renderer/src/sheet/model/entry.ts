@@ -2,7 +2,7 @@
 
 import { format, isDateFormat, isPercentFormat, parseValue } from 'numfmt'
 import { latinNumerals } from '../../../../common/digits'
-import { builtIn, DATE_TIME, PARSE_LOCALE, SHORT_DATE } from './formats'
+import { builtIn, PARSE_LOCALE, SHORT_DATE } from './formats'
 import type { CellRecord } from './records'
 import type { Sheet, Workbook } from './workbook'
 
@@ -23,12 +23,16 @@ export function entryToCell(text: string, current?: CellRecord): CellRecord {
   if (!text) return cell
   if (text.startsWith('=') && text.length > 1) return { ...cell, f: text }
   if (text.startsWith("'")) return { ...cell, v: text.slice(1) }
-  if (cell.s?.fmt === '@') return { ...cell, v: text }
+  if (cell.s?.fmt === '@' || isLongNumber(latinNumber(text.trim()))) return { ...cell, v: text }
   const typed = readTyped(text)
   if (!typed) return { ...cell, v: text }
   if (typed.fmt && !cell.s?.fmt) cell.s = { ...cell.s, fmt: typed.fmt }
   return { ...cell, v: typed.value }
 }
+
+/** Whether it has more significant digits than a number keeps, as those of cards and accounts do. */
+const isLongNumber = (text: string): boolean =>
+  /^\d{16,309}$/.test(text) && text.replace(/^0+|0+$/g, '').length > 15
 
 /** Null for text that is neither a number, a date nor a truth value. */
 export function readTyped(text: string): { value: number | boolean; fmt?: string } | null {
@@ -41,8 +45,9 @@ export function readTyped(text: string): { value: number | boolean; fmt?: string
   }
   const money = CURRENCY.exec(plain)
   if (money) return readMoney(money)
-  // Arabic month names, and the letters for before and after noon, are read by the Arabic locale alone.
-  for (const locale of [PARSE_LOCALE, 'ar']) {
+  // Arabic month names, and the letters for before and after noon, are read by the Arabic locale alone. It would take
+  // 13/4/2026 where 3/4/2026 is the 4th of March, and so mix the days and months of one column.
+  for (const locale of /[\u0621-\u064a]/.test(plain) ? [PARSE_LOCALE, 'ar'] : [PARSE_LOCALE]) {
     const parsed = parseValue(plain, { locale })
     // A time that no format shows, such as 12:70, is no time.
     if (typeof parsed?.value === 'number' && (parsed.formatId !== undefined || !plain.includes(':'))) {
@@ -78,15 +83,28 @@ export function cellToEntry(cell: CellRecord | undefined): string {
   if (v === undefined || v === null) return ''
   if (typeof v === 'boolean') return v ? 'TRUE' : 'FALSE'
   const fmt = cell.s?.fmt ?? 'General'
-  if (typeof v === 'string') {
-    return fmt !== '@' && /^(?:[=+-]?[\d.]|(?:TRUE|FALSE)$)/i.test(v) ? `'${v}` : v
-  }
-  if (isDateFormat(fmt)) {
-    const date = format(Number.isInteger(v) ? SHORT_DATE : DATE_TIME, v, { nbsp: false, throws: false })
+  if (typeof v === 'string') return isReadOtherwise(v, fmt) ? `'${v}` : v
+  if (isDateFormat(fmt) && v >= 0) {
+    const code = v < 1 ? timeCode(v) : Number.isInteger(v) ? SHORT_DATE : `${SHORT_DATE} ${timeCode(v)}`
+    const date = format(code, v, { nbsp: false, throws: false })
     if (!date.startsWith('#')) return date
   }
   return isPercentFormat(fmt) ? `${round15(v * 100)}%` : String(round15(v))
 }
+
+/** Whether a text would become something else if it were typed. */
+function isReadOtherwise(text: string, fmt: string): boolean {
+  if (text.startsWith("'") || (text.startsWith('=') && text.length > 1)) return true
+  return (
+    fmt !== '@' && (/^[+-]?[\d.]/.test(text) || (text.length < LONGEST_VALUE && readTyped(text) !== null))
+  )
+}
+
+/** Longer texts are no numbers and no dates. */
+const LONGEST_VALUE = 100
+
+/** A time of day has no date that could be typed. */
+const timeCode = (time: number) => (Math.round(time * 86_400) % 60 ? 'h:mm:ss' : 'h:mm')
 
 /** To 15 significant digits: what sums of decimals are meant to be. */
 export function round15(value: number): number {

@@ -4,6 +4,7 @@ import { cellCount, cellName, normalize, rangeName } from './address'
 import { withValue } from './clipboard'
 import { ARABIC_MONTHS, addMonths, type DateUnit, stepDate } from './dates'
 import { round15 } from './entry'
+import { showsDate } from './formatCodes'
 import { hidesFormula } from './protection'
 import { type CellRange, type CellRecord, type Evaluator, MAX_COLS, MAX_ROWS } from './records'
 import { moveFormula } from './references'
@@ -70,8 +71,8 @@ function linear(values: readonly number[], single: number): (n: number) => numbe
 }
 
 function numberSeries(values: readonly number[], fmt: string): SeriesFunction | null {
-  const isDate = /[dmy]/i.test(fmt) && !fmt.includes('0')
-  if (values.length === 1 && !isDate) return null
+  // One time of day is repeated: a day more in each cell would show the same and count in sums.
+  if (values.length === 1 && !showsDate(fmt)) return null
   const next = linear(values, 1)
   return n => round15(next(n))
 }

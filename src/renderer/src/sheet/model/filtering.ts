@@ -2,6 +2,7 @@
 
 import { criteriaTest } from './criteria'
 import { dateSerial } from './dates'
+import { plainNumber, readTyped } from './entry'
 import { formattedText } from './formats'
 import { cellLooks } from './looks'
 import { textPattern } from './pattern'
@@ -113,7 +114,8 @@ export function* columnValueSteps(
     if (typeof value === 'number' && !format) return plain.push(value)
     const text = formattedText(value, format)
     if (!seen.add(text) || !text) return
-    const number = shownNumber(text)
+    // Dates stand by their days.
+    const number = shownNumber(text) ?? (typeof value === 'number' ? value : null)
     if (number === null) texts.push(text)
     else numbers.push({ text, number })
   })
@@ -232,7 +234,8 @@ export function* ruleTester(
       const average = numbers.length ? numbers.reduce((sum, n) => sum + n, 0) / numbers.length : 0
       return r => {
         const value = valueAt(r)
-        return typeof value === 'number' && (rule.below ? value < average : value > average)
+        const order = typeof value === 'number' ? compareNear(value, average) : 0
+        return rule.below ? order < 0 : order > 0
       }
     }
     case 'top': {
@@ -290,9 +293,11 @@ export function condPasses(value: CellValue, shown: string, condition: FilterCon
 /** The condition read once, for many rows. The shown text is asked for only where it decides. */
 function conditionTest({ op, v }: FilterCondition): (value: CellValue, shown: () => string) => boolean {
   const text = v.trim().toLowerCase()
-  const number = dateSerial(text) ?? (text && Number.isFinite(Number(text)) ? Number(text) : null)
   const order = ORDERS[op]
   const test = TEXT_TESTS[op]?.(text)
+  // Where no shown text can decide, "50%" and dates are read as a cell reads them.
+  const typed = test === undefined ? readTyped(text)?.value : null
+  const number = dateSerial(text) ?? plainNumber(text) ?? (typeof typed === 'number' ? typed : null)
   return (value, shown) => {
     if (order && number !== null && typeof value === 'number') return order(compareNear(value, number))
     if (test) return test(shown().toLowerCase())

@@ -140,6 +140,8 @@ test('the values of a column: each text once, numbers in their order whatever th
   const column = [
     10,
     'b',
+    { v: 46070, s: { fmt: 'd/m/yyyy' } },
+    { v: 46000, s: { fmt: 'd/m/yyyy' } },
     { v: 2.5, s: { fmt: '0.00' } },
     2,
     null,
@@ -150,12 +152,14 @@ test('the values of a column: each text once, numbers in their order whatever th
     3,
   ]
   const { book, sheet } = bookOf(['title', ...column].map(typed => [typed]))
-  expect(columnValues(sheet, new Calc(book), range('A1:A11'), 0)).toEqual([
+  expect(columnValues(sheet, new Calc(book), range('A1:A13'), 0)).toEqual([
     '2',
     '2.50',
     '3',
     '10',
     '50%',
+    '9/12/2025',
+    '17/2/2026',
     'a',
     'b',
     '',

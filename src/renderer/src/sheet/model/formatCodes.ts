@@ -16,6 +16,15 @@ export function rendererCode(code: string): string {
   return capital.replace(TAG, (part, sign?: string) => (sign === undefined ? part : sign && `[$${sign}]`))
 }
 
+/** Texts, single characters, and brackets but those of elapsed hours, minutes and seconds. */
+const BESIDE_FIELDS = /"[^"]*"|[\\_*].|\[(?!(?:h+|m+|s+)\])[^\]]*\]/gi
+
+/** Whether a format shows a day, a month or a year, and not a time alone. */
+export function showsDate(code: string): boolean {
+  const fields = code.replace(BESIDE_FIELDS, '')
+  return isDateFormat(code) && (/[dy]/i.test(fields) || !/[hs]/i.test(fields))
+}
+
 export function hasSmallExponent(code: string): boolean {
   return [...code.matchAll(SMALL_EXPONENT)].some(([, e]) => e)
 }
@@ -25,13 +34,21 @@ const CALENDARS: Readonly<Record<number, string>> = { 6: 'islamic-tbla', 23: 'is
 const ARABIC = 1
 
 /** "[$-1170401]" holds digits, calendar and language in hexadecimal; "[$-ar-SA,117]" the first two after its comma. */
-function calendarOf(code: string): { calendar: string; language: string } | null {
+function tagOf(code: string): { digits: number; calendar: string | undefined; language: string } {
   const packed = /\[\$[^\]-]*-([\da-f]{5,8})\]/i.exec(code)?.[1]
   const [, name, number] = /\[\$[^\]-]*-([a-z]+)[^\],]*,([\da-f]+)\]/i.exec(code) ?? []
   const bits = packed ? Number.parseInt(packed, 16) : Number.parseInt(number, 16) << 16
-  const calendar = CALENDARS[(bits >> 16) & 0xff]
   const isArabic = packed ? (bits & 0x3ff) === ARABIC : name?.toLowerCase() === 'ar'
-  return calendar ? { calendar, language: isArabic ? 'ar' : 'en' } : null
+  return { digits: bits >>> 24, calendar: CALENDARS[(bits >> 16) & 0xff], language: isArabic ? 'ar' : 'en' }
+}
+
+/** The zeros of Arabic and Persian digits, by their numbers in a tag. */
+const ZEROS: Readonly<Record<number, number>> = { 2: 0x660, 3: 0x6f0 }
+
+/** Writes a text in the digits that the code's tag asks for; null for codes that show Latin ones. */
+export function digitsOf(code: string): ((text: string) => string) | null {
+  const zero = code.includes('[$') && ZEROS[tagOf(code).digits]
+  return zero ? text => text.replace(/\d/g, digit => String.fromCharCode(zero + Number(digit))) : null
 }
 
 const LAST_DAY = 2_958_465
@@ -41,9 +58,9 @@ const LAST_DAY = 2_958_465
  * leaves weekdays and times to the renderer. Null for other codes.
  */
 export function hijriCodes(code: string): ((serial: number) => string) | null {
-  const found = code.includes('[$') ? calendarOf(code) : null
-  if (!found) return null
-  const { calendar, language } = found
+  if (!code.includes('[$')) return null
+  const { calendar, language } = tagOf(code)
+  if (!calendar) return null
   const options = { calendar, numberingSystem: 'latn', timeZone: 'UTC' }
   const numbers = new Intl.DateTimeFormat('en', {
     ...options,

@@ -1,7 +1,7 @@
 // Formats: how a value looks in its cell, and the number formats that people choose from.
 
 import { format, formatColor, getFormatFromId, isDateFormat, isValidFormat } from 'numfmt'
-import { hasSmallExponent, hijriCodes, rendererCode } from './formatCodes'
+import { digitsOf, hasSmallExponent, hijriCodes, rendererCode } from './formatCodes'
 import { type QuickWriter, quickWriter } from './plainNumbers'
 import type { CellStyle, CellValue, Color } from './records'
 import { toText } from './values'
@@ -65,6 +65,7 @@ interface Writer {
   isValid: boolean
   hasSmallExponent: boolean
   hijri: ((serial: number) => string) | null
+  digits: ((text: string) => string) | null
   quick: QuickWriter | null
   /** Every drawing asks for every visible cell, so the renderer writes a number once for each code. */
   texts: Map<number, string>
@@ -84,6 +85,7 @@ function writerOf(own: string): Writer {
     isValid,
     hasSmallExponent: hasSmallExponent(own),
     hijri: isValid ? hijriCodes(code) : null,
+    digits: digitsOf(own),
     quick: null,
     texts: new Map(),
   }
@@ -136,8 +138,9 @@ const SECTIONS = /(?:"[^"]*"|\\.|[^;"\\])*/y
 export function writeValue(value: number | string, code: string, throws = false): string {
   const writer = writerOf(code)
   if (typeof value !== 'number') return writeSections(value, writer.code, throws)
-  const text = writeSections(value, writer.hijri?.(value) ?? writer.code, throws)
-  return writer.hasSmallExponent ? text.replace(/(?<=[\d. ])E(?=[+-]?\d)/, 'e') : text
+  let text = writeSections(value, writer.hijri?.(value) ?? writer.code, throws)
+  if (writer.hasSmallExponent) text = text.replace(/(?<=[\d. ])E(?=[+-]?\d)/, 'e')
+  return writer.digits?.(text) ?? text
 }
 
 function writeSections(value: number | string, code: string, throws: boolean): string {

@@ -127,6 +127,8 @@ describe('filling', () => {
     [[null, null, 1, 3], 'A3:A4', 'A1:A4', [-3, -1, 1, 3]],
     [[5], 'A1', 'A1:A3', [5, 5, 5]],
     [[{ v: 5, s: { fmt: 'd/m/yyyy' } }], 'A1', 'A1:A3', [5, 6, 7]],
+    [[{ v: 5, s: { fmt: '[$-409]d-mmm-yy;@' } }], 'A1', 'A1:A2', [5, 6]],
+    [[{ v: 0.375, s: { fmt: 'h:mm AM/PM' } }], 'A1', 'A1:A3', [0.375, 0.375, 0.375]],
     [['Mon', 'Wed'], 'A1:A2', 'A1:A4', ['Mon', 'Wed', 'Fri', 'Sun']],
     [['ديسمبر'], 'A1', 'A1:A2', ['ديسمبر', 'يناير']],
     [['File007'], 'A1', 'A1:A3', ['File007', 'File008', 'File009']],
@@ -201,6 +203,10 @@ describe('conditions', () => {
     [1000, '1,000', true],
     [5, '<abc', true],
     [true, '>abc', true],
+    [0.6, '>50%', true],
+    [serialOf(2026, 5, 20), '<20 Jul 2026', true],
+    [serialOf(2026, 5, 20), '=20 Jun 2026', true],
+    [9, '>١٠', false],
   ])('%j meets %s: %s', (value, criterion, expected) => {
     expect(matchesCriterion(value, criterion)).toBe(expected)
   })
@@ -211,6 +217,8 @@ describe('conditions', () => {
     ['abc', 'contains', '*', false],
     [10, 'gt', '5', true],
     ['10', 'gt', '5', false],
+    [0.6, 'gt', '50%', true],
+    [10, 'gt', '٥', true],
     [serialOf(2026, 0, 15), 'eq', '2026-01-15', true],
     [serialOf(2026, 0, 15) + 0.5, 'eq', '2026-01-15', false],
   ])('%j %s %s: %s', (value, op, v, expected) => {
@@ -242,6 +250,7 @@ describe('filtering', () => {
     [[5, 5, 5, 1], { kind: 'top', n: 1 }, [5, 5, 5]],
     [[1, 2, 3, 10, 'x'], { kind: 'average' }, [10]],
     [[1, 2, 3, 10, 'x'], { kind: 'average', below: true }, [1, 2, 3]],
+    [[0.1, 0.1, 0.1], { kind: 'average', below: true }, []],
     [['a', 'b'], { kind: 'custom', a: { op: 'eq', v: 'a' }, b: { op: 'eq', v: ' ' }, join: 'and' }, ['a']],
   ])('%j under %j keeps %j', (typed, rule, expected) => {
     expect(kept(typed, rule)).toEqual(expected)

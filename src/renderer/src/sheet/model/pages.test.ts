@@ -22,6 +22,8 @@ test('what prints reaches over spilled cells, merged areas and objects, and whol
   expect(printArea(sheet, calc)).toBeNull()
   sheet.objects.set('o', { kind: 'picture', anchor: { r: 30, c: 4, dx: 0, dy: 0 }, w: 144, h: 23 })
   expect(area()).toBe('A1:F32')
+  sheet.sparks.set('2,6', { type: 'line', range: 'A1:F1' })
+  expect(area()).toBe('A1:G32')
   book.setCell(sheet, 1, 0, { f: '=SEQUENCE(100)' })
   book.setCell(sheet, 0, 0, { v: 'title' })
   book.merge(sheet, range('A1:H1'))

@@ -1,6 +1,7 @@
 // Pages: what of a sheet prints, and where one printed page ends and the next begins.
 // Paper, Page Break Preview and the Page Layout view all go by this one division.
 
+import { unkey } from './address'
 import { filteredRows } from './filteredRows'
 import { type Axis, type Layout, layoutOf } from './layout'
 import { printableSize } from './paper'
@@ -66,6 +67,11 @@ function farEnd(sheet: Sheet, calc: Values, layout: Layout): { row: number; col:
     if (!sheet.cell(top, left)) continue
     if (bottom < MAX_ROWS - 1) row = Math.max(row, bottom)
     if (right < MAX_COLS - 1) col = Math.max(col, right)
+  }
+  for (const k of sheet.peek('sparks')?.keys() ?? []) {
+    const [r, c] = unkey(k)
+    row = Math.max(row, r)
+    col = Math.max(col, c)
   }
   for (const object of printedObjects(sheet)) {
     const { end, bottom } = objectReach(object, layout)

@@ -40,6 +40,10 @@ function isOnePair(text: string): boolean {
 
 export const formatOf = (cell: CellRecord | undefined) => cell?.s?.fmt || autoFormatOf(cell)
 
+/** What a stored value reads as; empty for a formula. */
+export const constantText = (cell: CellRecord | undefined): string =>
+  formattedText(cell?.v ?? null, formatOf(cell))
+
 export const shownFormat = (sheet: Sheet, calc: Evaluator, r: number, c: number) =>
   condFormatAt(sheet, calc, r, c) || formatOf(sheet.cell(r, c))
 

@@ -47,6 +47,17 @@ function* readBlock(sheet: Sheet, range: CellRange): Steps<Block> {
   return { sheet, range, width: range.right - range.left + 1, keys, cells }
 }
 
+/** Whether every row is merged like the others: only then can rows trade places. */
+export function isMergedAlike(sheet: Sheet, rows: CellRange): boolean {
+  const counts = new Map<string, number>()
+  for (const { top, left, bottom, right } of sheet.mergesIn(rows)) {
+    if (top < bottom) return false
+    const columns = `${left}:${right}`
+    counts.set(columns, (counts.get(columns) ?? 0) + 1)
+  }
+  return [...counts.values()].every(count => count === rows.bottom - rows.top + 1)
+}
+
 /** False when the sheet's protection refuses a cell: then nothing is sorted. */
 export function sortRange(
   book: Workbook,

@@ -93,7 +93,7 @@ function isSummed(sheet: Sheet, def: TableDef, c: number): boolean {
   for (let r = top; r <= bottom; r++) {
     const cell = sheet.cells.get(key(r, c))
     if (!cell) continue
-    const code = formatOf(cell)?.replace(/"[^"]*"/g, '') ?? ''
+    const code = formatOf(cell)?.replace(/"[^"]*"|\[\$[^\]]*\]/g, '') ?? ''
     if (/[dmyhs]/i.test(code) && !code.includes('0')) return false
     numbers ||= !!cell.f || typeof cell.v === 'number'
   }

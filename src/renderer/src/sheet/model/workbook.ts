@@ -28,7 +28,7 @@ import {
   type SheetFields,
   type TableDef,
 } from './records'
-import { storedIn } from './regions'
+import { isFilled, storedIn } from './regions'
 import { type Axis, type Shift, shiftSheet } from './shift'
 import { watchThreads } from './threadMerging'
 
@@ -532,9 +532,20 @@ function countDeleted({ deleteSet }: Y.Transaction): number {
   return count
 }
 
-function putCell({ cells }: Sheet, k: CellKey, record: CellRecord | null): void {
-  if (record) cells.set(k, record)
-  else if (cells.has(k)) cells.delete(k)
+function putCell(sheet: Sheet, k: CellKey, record: CellRecord | null): void {
+  const { cells } = sheet
+  if (record) {
+    uncover(sheet, k, record)
+    cells.set(k, record)
+  } else if (cells.has(k)) cells.delete(k)
+}
+
+/** Under a merged area a new value would count in sums and never be seen: the area is taken apart. */
+function uncover(sheet: Sheet, k: CellKey, record: CellRecord): void {
+  if (!sheet.merges._map.size || !isFilled(record) || isFilled(sheet.cells.get(k))) return
+  const area = sheet.mergeAt(...unkey(k))
+  const first = area && key(area.top, area.left)
+  if (first && first !== k) sheet.merges.delete(first)
 }
 
 /** Stored records are shared and never changed: whoever wants to change one changes a copy. */

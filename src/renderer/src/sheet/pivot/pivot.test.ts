@@ -61,6 +61,14 @@ test.each<[string, Partial<PivotDef>, string[]]>([
   expect(lines(summary(fields))).toEqual(expected)
 })
 
+test('a date among the titles reads as it is shown', () => {
+  const data = [
+    ['City', { v: 46023, s: { fmt: 'yyyy-mm' } }],
+    ['East', 7],
+  ]
+  expect(lines(summary({ values: [{ col: 1, fn: 'sum' }] }, data))[0]).toBe('City|مجموع 2026-01')
+})
+
 test.each([
   ['grand', ['0.2|0.48|0.68', '0.02|0.3|0.32', '0.22|0.78|1']],
   ['col', [`${10 / 11}|${24 / 39}|0.68`, `${1 / 11}|${15 / 39}|0.32`, '1|1|1']],

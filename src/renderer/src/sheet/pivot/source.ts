@@ -4,8 +4,7 @@ import { tr } from '../../i18n'
 import { cellCount, overlaps, parseRange, splitReference } from '../model/address'
 import { formattedText } from '../model/formats'
 import type { CellRange, CellValue, Evaluator, PivotGroup, Sheet, Workbook } from '../model/records'
-import { formatOf } from '../model/shown'
-import { toText } from '../model/values'
+import { constantText, formatOf } from '../model/shown'
 import { groupLabel, type Item, itemOrder } from './labels'
 
 /** No workbook holds so many cells: a range beyond it is nearly all empty, and would take minutes to go through. */
@@ -29,7 +28,7 @@ export interface Field {
 export const listTitles = (sheet: Sheet, { top, left, right }: CellRange): string[] =>
   Array.from(
     { length: right - left + 1 },
-    (_, i) => toText(sheet.cell(top, left + i)?.v) || `${tr('العمود')} ${i + 1}`,
+    (_, i) => constantText(sheet.cell(top, left + i)) || `${tr('العمود')} ${i + 1}`,
   )
 
 /** `here` serves a text that names no sheet. */

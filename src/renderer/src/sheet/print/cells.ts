@@ -1,10 +1,12 @@
 // The cells of one block of a page, in layers: gridlines, fills, contents, borders.
 
 import { backgroundCss, borderCss, isFree, lineWidth, MOST_COLUMNS } from '../cellLook'
+import type { CondHit } from '../conditional'
 import type { BorderLine, CellRange, CellStyle } from '../model/records'
 import { boxAt, inside } from './boxes'
 import { cellContent, cellOnly, type PrintedCell, type Surroundings } from './cellText'
 import type { PrintJob } from './job'
+import { iconOf, sparklineOf } from './marks'
 import { type Block, type Box, type PagePlan, within } from './plan'
 
 export type Layers = Record<'lines' | 'fills' | 'contents' | 'borders', DocumentFragment>
@@ -19,6 +21,7 @@ export function drawCells(job: PrintJob, plan: PagePlan, block: Block, layers: L
   const draw = (cell: PrintedCell, content: HTMLElement | null) => {
     put('fills', fillOf(job, cell))
     put('contents', content)
+    put('contents', iconOf(job, cell))
     put('borders', bordersOf(job, cell.box, cell.look))
   }
   const hasMerges = job.sheet.mergesIn(block.range).length > 0
@@ -29,6 +32,7 @@ export function drawCells(job: PrintJob, plan: PagePlan, block: Block, layers: L
     for (const c of block.cols.shown) {
       const merge = hasMerges ? job.sheet.mergeAt(r, c) : null
       const own = { r, c, look: lookOf(job, r, c), box: block.box(cellOnly(r, c)), isMerged: false }
+      put('contents', sparklineOf(job, own))
       if (!merge) {
         draw(own, cellContent(job, own, around))
         continue
@@ -98,15 +102,22 @@ function gridlines({ range, rows, cols, box }: Block): HTMLElement[] {
   ].map(line => boxAt(line, 'print-gridline'))
 }
 
+/** It has a size of its own: transparent ends of a gradient leave black lines in a PDF. */
+function barCss({ from, to, color }: NonNullable<CondHit['bar']>, fill: string | undefined, rtl: boolean) {
+  const [start, end] = rtl ? ['right', 'left'] : ['left', 'right']
+  const share = to - from
+  const place = share < 1 ? from / (1 - share) : 0
+  // It fades as on the grid, or the number could not be read on a dark one.
+  const pale = `color-mix(in srgb, ${color} 20%, ${fill ?? 'white'})`
+  const size = `${share * 100}% 100%`
+  return `linear-gradient(to ${end}, ${color}, ${pale}) ${start} ${place * 100}% top / ${size} no-repeat`
+}
+
 function fillOf({ setup, rtl, cond, gridlines }: PrintJob, { r, c, look, box, isMerged }: PrintedCell) {
   const black = (line?: BorderLine) => line && { style: line.style }
   const own = backgroundCss(setup.blackWhite ? { bd: black(look.bd), bu: black(look.bu) } : look, rtl)
   const bar = setup.blackWhite ? undefined : cond.at(r, c)?.bar
-  // It fades as on the grid, or the number could not be read on a dark one.
-  const pale = bar && `color-mix(in srgb, ${bar.color} 20%, ${look.fill ?? 'white'})`
-  const band =
-    bar && `transparent ${bar.from * 100}%, ${bar.color} 0, ${pale} ${bar.to * 100}%, transparent 0`
-  const background = band ? `linear-gradient(to ${rtl ? 'left' : 'right'}, ${band}), ${own ?? 'none'}` : own
+  const background = bar ? `${barCss(bar, look.fill, rtl)}, ${own ?? 'none'}` : own
   // A pixel over its neighbours: edges that only meet leave pale seams.
   if (background) return boxAt({ ...box, w: box.w + 1, h: box.h + 1 }, '', { background })
   if (!isMerged || !gridlines) return null

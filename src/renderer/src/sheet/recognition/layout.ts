@@ -6,7 +6,8 @@ export interface Word {
 }
 
 interface Cell {
-  text: string
+  /** From left to right, as they stand in the picture. */
+  words: string[]
   left: number
   right: number
 }
@@ -18,14 +19,30 @@ const USUAL_EM = 12
 
 const centreOf = ({ left, right }: Cell) => (left + right) / 2
 
-function cellsOf(line: readonly Word[], em: number, isArabic: boolean): Cell[] {
+const ofArabic = (text: string) => /[\u0600-\u06ff]/.test(text)
+const ofLetters = (text: string) => /\p{L}/u.test(text)
+
+/** From words in the order of the picture: runs of Arabic read from the right, names and numbers from the left. */
+function readText(words: readonly string[], isArabic: boolean): string {
+  const runs: string[][] = []
+  for (const word of words) {
+    const run = runs.at(-1)
+    if (!run || ofArabic(run[0]) !== ofArabic(word)) runs.push([word])
+    else if (ofArabic(word)) run.unshift(word)
+    else run.push(word)
+  }
+  const fromRight = isArabic || words.filter(ofLetters).every(ofArabic)
+  return (fromRight ? runs.reverse() : runs).flat().join(' ')
+}
+
+function cellsOf(line: readonly Word[], em: number): Cell[] {
   const cells: Cell[] = []
   for (const { text, bbox } of line.toSorted((a, b) => a.bbox.x0 - b.bbox.x0)) {
     const last = cells.at(-1)
     if (last && bbox.x0 - last.right < WORD_GAP * em) {
-      last.text = isArabic ? `${text} ${last.text}` : `${last.text} ${text}`
+      last.words.push(text)
       last.right = Math.max(last.right, bbox.x1)
-    } else cells.push({ text, left: bbox.x0, right: bbox.x1 })
+    } else cells.push({ words: [text], left: bbox.x0, right: bbox.x1 })
   }
   return cells
 }
@@ -40,14 +57,14 @@ function columnsOf(cells: readonly Cell[], em: number): number[] {
   return columns
 }
 
-function rowOf(cells: readonly Cell[], columns: readonly number[]): string[] {
-  const row = columns.map(() => '')
+function rowOf(cells: readonly Cell[], columns: readonly number[], isArabic: boolean): string[] {
+  const row = columns.map((): string[] => [])
   for (const cell of cells) {
     const distances = columns.map(column => Math.abs(column - centreOf(cell)))
-    const c = distances.indexOf(Math.min(...distances))
-    row[c] = row[c] ? `${row[c]} ${cell.text}` : cell.text
+    row[distances.indexOf(Math.min(...distances))].push(...cell.words)
   }
-  return row
+  const texts = row.map(words => readText(words, isArabic))
+  return isArabic ? texts.reverse() : texts
 }
 
 /** The engine puts marks of direction around words. */
@@ -59,8 +76,10 @@ export function layOut(recognised: readonly (readonly Word[])[]): string[][] {
   const words = lines.flat()
   const heights = words.map(({ bbox }) => bbox.y1 - bbox.y0).sort((a, b) => a - b)
   const em = heights[Math.floor(heights.length / 2)] || USUAL_EM
-  const isArabic = words.filter(({ text }) => /[\u0600-\u06ff]/.test(text)).length > words.length / 2
-  const rows = lines.sort((a, b) => a[0].bbox.y0 - b[0].bbox.y0).map(line => cellsOf(line, em, isArabic))
+  // Western digits tell nothing: an Arabic price list has more of them than of words.
+  const telling = words.map(({ text }) => text).filter(text => ofLetters(text) || ofArabic(text))
+  const isArabic = telling.filter(ofArabic).length > telling.length / 2
+  const rows = lines.sort((a, b) => a[0].bbox.y0 - b[0].bbox.y0).map(line => cellsOf(line, em))
   const columns = columnsOf(rows.flat(), em)
-  return rows.map(cells => (isArabic ? rowOf(cells, columns).reverse() : rowOf(cells, columns)))
+  return rows.map(cells => rowOf(cells, columns, isArabic))
 }

@@ -7,6 +7,12 @@ import type { Workbook } from '../model/workbook'
 import { followMoves } from '../tools/entry'
 import { LISTS } from '../workspace/lists'
 
+// Reading that outlasts its first slice, as on a busy computer, waits for a frame.
+globalThis.requestAnimationFrame ??= callback => {
+  setImmediate(callback, 0)
+  return 0
+}
+
 /** `told` gathers the titles of notices and the toasts; forms take their answers from `answers`. */
 export function screenOf(book: Workbook, lists: Partial<SheetLists> = {}) {
   const told: string[] = []

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { FIRST_VALUES, TOOLS } from '../analysis'
 import { nextTurn } from '../model/slices'
 import type { SolverJob } from '../solver'
@@ -6,9 +6,6 @@ import { bookOf, type Typed, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
 import { runTool } from '../tools/analysis/running'
 import { runSolver } from '../tools/solver/solving'
-
-// A search that outlasts its first slice waits for a frame.
-vi.stubGlobal('requestAnimationFrame', setImmediate)
 
 function open(rows: Typed[][]) {
   const { book, sheet } = bookOf(rows)
@@ -57,17 +54,19 @@ const JOB: SolverJob = {
 test.each<[string, Partial<SolverJob>, boolean, Typed[]]>([
   ['keeps what is accepted', {}, true, [4, 4]],
   ['puts formulas back when declined', {}, false, ['=1+1', null]],
-  ['takes a failure back whatever the answer', { goal: 'value', target: -3 }, true, ['=1+1', null]],
+  ['tells a failure and takes it back', { goal: 'value', target: -3 }, true, ['=1+1', null]],
 ])('Solver %s', async (_case, job, answer, expected) => {
   const { ctl, sheet } = open([['=1+1', null, '=A1+B1']])
-  let onTrial: unknown
+  const onTrial: unknown[] = []
+  const show = () => onTrial.push(sheet.cell(0, 0))
+  ctl.dialogs.info = async () => void show()
   ctl.dialogs.confirm = async () => {
-    onTrial = sheet.cell(0, 0)
+    show()
     return answer
   }
   await runSolver(ctl, { ...JOB, ...job }, new AbortController().signal, () => undefined)
   await nextTurn()
-  expect(onTrial).toEqual({ v: expect.any(Number) })
+  expect(onTrial).toEqual([{ v: expect.any(Number) }])
   expect(typedIn(sheet)[0].slice(0, 2)).toEqual(expected)
 })
 

@@ -231,7 +231,9 @@ test('a pasted cut empties only what was cut', () => {
     clip: {
       sheetId: sheet.id,
       range: range('A1:A2'),
+      rows: [0, 1],
       cells: [[{ v: 'a' }], [{ v: 'b' }]],
+      merges: [],
       cut: true,
       text: 'a\nb',
       html: '',

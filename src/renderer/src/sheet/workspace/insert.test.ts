@@ -1,10 +1,11 @@
 // The Insert commands, and those of the selected object.
 
 import { expect, test } from 'vitest'
-import type { SheetCommands } from '../commands'
+import { contextItems, type SheetCommands } from '../commands'
+import { parseRange } from '../model/address'
 import { bookToData } from '../model/bookData'
 import { hfOf } from '../model/headerFooter'
-import { bookOf } from '../testing/books'
+import { bookOf, put } from '../testing/books'
 import { screenOf } from '../testing/screen'
 import { selectionIds } from '../tools/objects'
 import { selectWithGroup, toggleObject } from '../tools/objects/selection'
@@ -34,6 +35,17 @@ test('a chart stands beside its data, and each change of it is a step of its own
   cmd.undo()
   cmd.undo()
   expect(all()).toEqual([first])
+})
+
+test('an object that was hidden is no longer selected', () => {
+  const { cmd, ctl, sheet } = open()
+  cmd.ins.chart('column')
+  const [id] = sheet.objects.keys()
+  expect(selectionIds(ctl)).toEqual([id])
+  sheet.objects.set(id, { ...sheet.objects.get(id)!, hidden: true })
+  expect([selectionIds(ctl), cmd.selectedObject]).toEqual([[], null])
+  cmd.ins.deleteObject()
+  expect(sheet.objects.size).toBe(1)
 })
 
 test('a change that changes nothing sends nothing', () => {
@@ -69,24 +81,41 @@ test.each([
   ['B2:B10', 'B11', { '10,1': 'B2:B10' }],
   ['B2:C10', 'B11:C12', { '10,1': 'B2:B10', '10,2': 'C2:C10' }],
 ])('sparklines of %s in %s', async (data, location, ranges) => {
-  const { cmd, sheet, answers, select } = open()
+  const { cmd, ctl, sheet, answers, select } = open()
   answers.push({ data, location })
   cmd.ins.sparkline('line')
   await expect
     .poll(() => Object.fromEntries([...sheet.sparks].map(([at, { range }]) => [at, range])))
     .toEqual(ranges)
+  const clearing = () =>
+    contextItems(ctl, 'cell').flatMap(item =>
+      item !== 'separator' && item.label === 'مسح خطوط المؤشر' ? item.run : [],
+    )
+  select('Z1')
+  expect(clearing()).toEqual([])
   select(location)
-  cmd.ins.clearSparklines()
+  clearing()[0]()
   expect(sheet.sparks.size).toBe(0)
 })
 
-test('check boxes keep only what was true', () => {
-  const { cmd, sheet, select } = open()
-  select('B1:B3')
+test('check boxes keep only what was true, and leave filtered rows and covered cells alone', () => {
+  const { cmd, book, sheet, select } = open()
+  put(book, sheet, [['big', true], [], ['far', 7]], 3)
+  book.merge(sheet, parseRange('B4:B5')!)
+  book.setSheet(sheet.id, {
+    filter: { range: parseRange('A1:A6')!, criteria: { 0: ['pen', 'ink', 'big', ''] } },
+  })
+  select('B1:B6')
   cmd.ins.checkbox()
-  expect([0, 1, 2].map(r => sheet.cell(r, 1))).toEqual(
-    [false, true, false].map(v => ({ v, s: { check: true } })),
-  )
+  const box = (v: boolean) => ({ v, s: { check: true } })
+  expect([0, 1, 2, 3, 4, 5].map(r => sheet.cell(r, 1))).toEqual([
+    box(false),
+    box(true),
+    box(false),
+    box(true),
+    undefined,
+    { v: 7 },
+  ])
 })
 
 test('Header & Footer writes what is printed, also after Page Setup', async () => {

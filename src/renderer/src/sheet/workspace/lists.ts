@@ -92,6 +92,7 @@ import {
   PICTURES,
   SCREENSHOT_DIALOG,
   SYMBOL_DIALOG,
+  sparklinesEntry,
 } from '../tools/insert'
 import { FUNCTION_DIALOG, INSERT_FUNCTION } from '../tools/insertFunction'
 import { DATA_CARD, DataTypesGroup, LINKED_DATA } from '../tools/linkedData'
@@ -310,6 +311,7 @@ export const LISTS: SheetLists = {
     sortMenu,
     filterByValueEntry,
     cellPictureEntry,
+    sparklinesEntry,
     entryMenu,
   ],
   bridge: [

@@ -31,7 +31,8 @@ function threeObjects(...selected: string[]) {
       ['c', 300, 100],
     ] as const
   ).entries()) {
-    sheet.objects.set(id, { kind: 'picture', anchor: { r: i, c: 0, dx, dy: 0 }, w, h: 10, z: i + 1 })
+    const anchor = { r: i, c: 0, dx, dy: 0 }
+    sheet.objects.set(id, { kind: 'drawing', spec: {}, anchor, w, h: 10, z: i + 1 })
   }
   const screen = screenOf(book)
   const choose = (...group: string[]) => objectSelection.set(screen.ctl, { group })

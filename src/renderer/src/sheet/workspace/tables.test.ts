@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest'
 import { parseRange, rangeName } from '../model/address'
+import { namesOf } from '../model/names'
+import { addSheetCopy } from '../model/sheetCopy'
 import { finish, nextTurn } from '../model/slices'
 import { createTable } from '../model/tableEdits'
 import { bookOf, put, type Typed } from '../testing/books'
 import { screenOf } from '../testing/screen'
+import { defineName } from '../tools/names/defineName'
 import {
   afterClick,
   chosenTexts,
@@ -60,6 +63,29 @@ test.each([
   sheet.tables.set('other', { ...table(), name: 'Table2', range: parseRange('H1:H2')! })
   await answering({ name: typed }, cmd.ins.tableRename)
   expect([table().name, calc.value(sheet, 2, 3), told.length > 0]).toEqual([name, 40, isTold])
+})
+
+test("a table's name leads to its rows, and no defined name takes it", async () => {
+  const { cmd, ctl, book, told, select, answering } = await sales()
+  select('F1')
+  await answering({ name: 'TABLE1', scope: '', comment: '', ref: '' }, () => void defineName(ctl))
+  expect([told, namesOf(book)]).toEqual([['اسم مستخدم'], {}])
+  expect([cmd.goToText('table1'), rangeName(ctl.sel.range)]).toEqual([true, 'A2:D5'])
+})
+
+test('the copy of a sheet counts with its own cells and names', async () => {
+  const { book, sheet, calc } = await sales()
+  put(book, sheet, [['=SUM(Table1[Sum])*rate']], 8)
+  book.setProp('names', { [`rate@${sheet.id}`]: { ref: '=Sheet1!$F$1', scope: sheet.id } })
+  put(book, sheet, [[2]], 0, 5)
+  const id = addSheetCopy(book, sheet, 'Copy', 1)
+  const copy = book.sheet(id)!
+  const results = () => [calc.value(copy, 8, 0), calc.value(copy, 1, 3), calc.value(copy, 2, 3)]
+  expect(results()).toEqual([200, 20, 40])
+  put(book, copy, [[110]], 1, 2)
+  put(book, copy, [[3]], 0, 5)
+  expect(results()).toEqual([600, 220, 40])
+  expect([calc.value(sheet, 8, 0), calc.value(sheet, 1, 3)]).toEqual([200, 20])
 })
 
 test('Convert to Range leaves every result as it was, and is one step', async () => {

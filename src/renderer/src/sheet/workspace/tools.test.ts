@@ -7,7 +7,7 @@ import { bookToData } from '../model/bookData'
 import type { CondRule } from '../model/records'
 import { bookOf, type Typed, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
-import { formOf, ruleOf } from '../tools/conditional/ruleForm'
+import { formOf, ruleOf, typedOperand } from '../tools/conditional/ruleForm'
 import { Search } from '../tools/find/search'
 
 const LIST: Typed[][] = [
@@ -64,6 +64,20 @@ test('a column has ticks or a rule, never both', async () => {
   expect(hidden()).toEqual([2, 3])
 })
 
+test('Clear Filter takes the ticks, and tells of conditions that stay', () => {
+  const { ctl, cmd, told } = open()
+  cmd.toggleFilter()
+  cmd.setFilterValues(0, ['ink'])
+  cmd.setFilterRule(1, { kind: 'custom', a: { op: 'lt', v: '3' } })
+  cmd.clearFilters()
+  expect([...ctl.filteredOf()]).toEqual([1])
+  cmd.data.clearAll()
+  cmd.setFilterValues(1, null)
+  cmd.data.clearAll()
+  const stay = 'بقيت شروط الأعمدة. امسح كل شرط من قائمة عموده.'
+  expect(told).toEqual([stay, stay, 'لا توجد تصفية لمسحها'])
+})
+
 test('Replace shows a hit before it replaces it, and Replace All is one step', async () => {
   const { ctl, sheet, cmd, active } = open([['pen'], ['=LEN("pen")'], ['Pen pen'], ['ink']])
   const search = new Search(ctl)
@@ -113,6 +127,28 @@ test('a cell style replaces the look and keeps the rest; Normal takes all away',
   expect(cmd.style).toEqual({ fill: '#ffc7ce', fmt: '0.0', ha: 'center' })
   cmd.styles.applyLook({})
   expect(sheet.cell(0, 0)).toEqual({ v: 1 })
+})
+
+test.each([
+  ['20 Jun 2026', '=DATE(2026,6,20)'],
+  ['50%', '0.5'],
+  ['١٢٫٥', '12.5'],
+  ['true', 'TRUE'],
+  ['=A1%', '=A1%'],
+  ['pen', 'pen'],
+])('a rule compares with %s as %s', (typed, operand) => {
+  expect(typedOperand(typed)).toBe(operand)
+})
+
+test('a list whose rows are merged differently is not sorted', async () => {
+  const { book, sheet, cmd, told, select } = open()
+  book.merge(sheet, range('A3:B3'))
+  const before = bookToData(book)
+  select('A2')
+  cmd.sort(true)
+  cmd.removeDuplicates()
+  await expect.poll(() => told).toEqual(['خلايا مدمجة', 'خلايا مدمجة'])
+  expect(bookToData(book)).toEqual(before)
 })
 
 test('quick rules go first, and clearing takes only those that lie inside the selection', async () => {

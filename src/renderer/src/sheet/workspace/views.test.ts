@@ -96,6 +96,18 @@ test('no two sheet views get one name, and a deleted one goes on as a temporary 
   expect(view.sheetViews).toEqual(['A (2)', 'A (3)'])
 })
 
+test('Freeze Panes leaves something to scroll', () => {
+  const { ctl, cmd, sheet, select, told } = open()
+  ctl.area = { getBoundingClientRect: () => ({ width: 900, height: 500 }) } as HTMLElement
+  const frozen = () => [sheet.field('freezeRows'), sheet.field('freezeCols')]
+  select('C10')
+  cmd.freeze('panes')
+  expect(frozen()).toEqual([9, 2])
+  select('C60')
+  cmd.freeze('panes')
+  expect([frozen(), told]).toEqual([[9, 2], ['تجميد الأجزاء']])
+})
+
 test('a custom view brings back its sheet, hidden or not, and only what it was told to keep', () => {
   const { ctl, cmd, book, sheet, select, active, hide, hidden } = open()
   select('A4')
@@ -158,6 +170,7 @@ test('of damaged views what is sound stays, from a file and from another device'
 
 test.each([
   [{ zoom: '25', custom: '80' }, 0.25],
+  [{ zoom: '100', custom: '80' }, 0.8],
   [{ zoom: 'custom', custom: '1000' }, 4],
   [{ zoom: 'custom', custom: '' }, 0.1],
 ])('the Zoom dialog takes %o', async (answer, zoom) => {

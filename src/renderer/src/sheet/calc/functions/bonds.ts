@@ -49,9 +49,15 @@ function coupons(settlement: number, maturity: number, frequency: number): Coupo
   return { previous: back(n + 1), next: back(n), count: n + 1 }
 }
 
+/** A term has an end after its start, and the amounts that go with it are more than nothing. */
+function checkTerm(from: number, to: number, basis: number, ...amounts: number[]): void {
+  const isTerm = from >= 0 && Math.floor(from) < Math.floor(to) && basis >= 0 && basis <= 4
+  if (!isTerm || !amounts.every(amount => amount > 0)) fail(ERR.num)
+}
+
 function check(settlement: number, maturity: number, frequency: number, basis: number): void {
-  const isValid = settlement < maturity && [1, 2, 4].includes(frequency) && basis >= 0 && basis <= 4
-  if (!isValid || settlement < 0) fail(ERR.num)
+  checkTerm(settlement, maturity, basis)
+  if (![1, 2, 4].includes(frequency)) fail(ERR.num)
 }
 
 /** The schedule with the days of its current period, and of the parts before and after settlement. */
@@ -135,6 +141,8 @@ const fromSchedule = (answer: (dates: Schedule) => number) => {
 
 /** The parts of a year that securities paying interest at maturity count with. */
 function parts(settlement: number, maturity: number, issue: number, basis: number) {
+  checkTerm(settlement, maturity, basis)
+  if (issue > settlement) fail(ERR.num)
   const year = yearDays(settlement, basis)
   return {
     left: dayCount(settlement, maturity, basis) / year,
@@ -143,8 +151,10 @@ function parts(settlement: number, maturity: number, issue: number, basis: numbe
   }
 }
 
-const yearsLeft = (settlement: number, maturity: number, basis: number) =>
-  dayCount(settlement, maturity, basis) / yearDays(settlement, basis)
+function yearsLeft(settlement: number, maturity: number, basis: number, ...amounts: number[]): number {
+  checkTerm(settlement, maturity, basis, ...amounts)
+  return dayCount(settlement, maturity, basis) / yearDays(settlement, basis)
+}
 
 function evenDepreciation(
   cost: number,
@@ -156,7 +166,7 @@ function evenDepreciation(
   basis = 0,
 ): number {
   const full = cost * rate
-  const first = (dayCount(purchased, firstEnd, basis) / yearDays(purchased, basis)) * full
+  const first = yearsLeft(purchased, firstEnd, basis, cost, rate) * full
   const room = cost - salvage
   const period = Math.trunc(at)
   if (period === 0) return Math.min(first, room)
@@ -174,7 +184,7 @@ function decliningDepreciation(
 ): number {
   const life = 1 / rate
   const faster = rate * (life < 3 ? 1 : life < 5 ? 1.5 : life <= 6 ? 2 : 2.5)
-  let amount = Math.round((dayCount(purchased, firstEnd, basis) / yearDays(purchased, basis)) * cost * faster)
+  let amount = Math.round(yearsLeft(purchased, firstEnd, basis, cost, rate) * cost * faster)
   let value = cost - amount
   for (let period = 1; period <= Math.trunc(at); period++) {
     amount = Math.round(value * faster)
@@ -184,7 +194,7 @@ function decliningDepreciation(
   return amount
 }
 
-const BASIS = 'n~'
+const BASIS = 'i~'
 
 export const BONDS: FunctionTable = {
   PRICE: [
@@ -220,26 +230,25 @@ export const BONDS: FunctionTable = {
   INTRATE: [
     `n n n n ${BASIS}`,
     (settlement, maturity, investment, redemption, basis = 0) =>
-      settlement < maturity && investment > 0 && redemption > 0
-        ? (redemption - investment) / investment / yearsLeft(settlement, maturity, basis)
-        : fail(ERR.num),
+      (redemption - investment) / investment / yearsLeft(settlement, maturity, basis, investment, redemption),
   ],
   RECEIVED: [
     `n n n n ${BASIS}`,
     (settlement, maturity, investment, discount, basis = 0) => {
-      const lost = discount * yearsLeft(settlement, maturity, basis)
+      const lost = discount * yearsLeft(settlement, maturity, basis, investment, discount)
       return lost >= 1 ? fail(ERR.num) : investment / (1 - lost)
     },
   ],
   YIELDDISC: [
     `n n n n ${BASIS}`,
     (settlement, maturity, price, redemption, basis = 0) =>
-      (redemption - price) / price / yearsLeft(settlement, maturity, basis),
+      (redemption - price) / price / yearsLeft(settlement, maturity, basis, price, redemption),
   ],
   PRICEMAT: [
     `n n n n n ${BASIS}`,
     (settlement, maturity, issue, rate, annual, basis = 0) => {
       const { left, whole, passed } = parts(settlement, maturity, issue, basis)
+      if (rate < 0 || annual < 0) return fail(ERR.num)
       return (100 + whole * rate * 100) / (1 + left * annual) - passed * rate * 100
     },
   ],
@@ -247,13 +256,14 @@ export const BONDS: FunctionTable = {
     `n n n n n ${BASIS}`,
     (settlement, maturity, issue, rate, price, basis = 0) => {
       const { left, whole, passed } = parts(settlement, maturity, issue, basis)
+      if (rate < 0 || price <= 0) return fail(ERR.num)
       return ((1 + whole * rate) / (price / 100 + passed * rate) - 1) / left
     },
   ],
   ACCRINTM: [
     `n n n n~ ${BASIS}`,
     (issue, settlement, rate, par = 1000, basis = 0) =>
-      (par * rate * dayCount(issue, settlement, basis)) / yearDays(issue, basis),
+      par * rate * yearsLeft(issue, settlement, basis, rate, par),
   ],
   AMORLINC: [`n n n n n n ${BASIS}`, evenDepreciation],
   AMORDEGRC: [`n n n n n n ${BASIS}`, decliningDepreciation],

@@ -1,6 +1,8 @@
 // Dates: functions on whole day numbers, the same in every time zone.
 
+import { isDateFormat } from 'numfmt'
 import { addMonths, calendarDate, serialOf, weekday } from '../../model/dates'
+import { readTyped } from '../../model/entry'
 import type { CellValue } from '../../model/records'
 import { type FunctionTable, fail, sound } from '../define'
 import { ERR, type Rows, toNumber } from '../values'
@@ -49,8 +51,8 @@ function now(): number {
 
 /** A date, a time or both, written as text. */
 function read(text: string): number {
-  const value = toNumber(text)
-  return typeof value === 'number' && !/^\s*[-+]?[\d.,]+%?\s*$/.test(text) ? value : fail()
+  const typed = readTyped(text)
+  return typeof typed?.value === 'number' && isDateFormat(typed.fmt ?? '') ? typed.value : fail()
 }
 
 // Weeks

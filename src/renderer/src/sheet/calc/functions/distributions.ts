@@ -267,13 +267,14 @@ function chiTest(actual: Rows, expected: Rows): number {
   const width = actual[0].length
   if (height !== expected.length || width !== expected[0].length || height * width === 1) fail(ERR.na)
   const { x, y } = pairs(actual, expected)
-  if (y.includes(0)) fail(ERR.div0)
+  if (!y.length || y.includes(0)) fail(ERR.div0)
   const chi = sum(x.map((value, i) => (value - y[i]) ** 2 / y[i]))
   const df = height === 1 || width === 1 ? height * width - 1 : (height - 1) * (width - 1)
   return chiAbove(chi, df)
 }
 
 function zTest(numbers: number[], x: number, spread?: number): number {
+  need(spread === undefined || spread > 0)
   const own = spread ?? Math.sqrt(deviations(numbers) / (numbers.length - 1))
   if (!own) fail(ERR.div0)
   return normalBelow(-((mean(numbers) - x) / (own / Math.sqrt(numbers.length))))

@@ -149,13 +149,15 @@ function vdb(
   factor = 2,
   staysDeclining: CellValue = false,
 ): number {
+  if (cost < 0 || salvage < 0 || life <= 0 || factor <= 0) return fail(ERR.num)
+  if (from < 0 || from > to || to > life) return fail(ERR.num)
   const canSwitch = !(staysDeclining === true || toNumber(staysDeclining) === 1)
   let value = cost
   let total = 0
-  // Past the life nothing is left to lose but for a slow decline, which ends below the last digit.
+  // A decline over so many periods has ended below the last digit.
   for (let i = 0; i < Math.min(Math.ceil(to), 100_000); i++) {
     const declining = Math.min(value - salvage, (value * factor) / life)
-    const even = life > i ? (value - salvage) / (life - i) : 0
+    const even = (value - salvage) / (life - i)
     const amount = canSwitch && even > declining ? even : declining
     const share = Math.min(i + 1, to) - Math.max(i, from)
     if (share > 0) total += amount * share

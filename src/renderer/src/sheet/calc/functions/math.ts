@@ -4,7 +4,7 @@ import type { CellValue } from '../../model/records'
 import type { Call } from '../call'
 import { type FunctionTable, fail, makeRows } from '../define'
 import { ERR, isError, Ref, type Rows } from '../values'
-import { failOn, near, pairs, roundHalf, roundTo, sum } from './numbers'
+import { evened, failOn, near, pairs, roundHalf, roundTo, sum } from './numbers'
 
 const quotient = (a: number, b: number) => (b === 0 ? fail(ERR.div0) : a / b)
 
@@ -130,7 +130,8 @@ function decimal(text: string, radix: number): number {
   return value
 }
 
-function sumProduct(...ranges: Rows[]): number {
+function sumProduct(...given: Rows[]): number {
+  const ranges = evened(given)
   const [first] = ranges
   const products: number[] = []
   const width = first[0]?.length ?? 0
@@ -248,14 +249,14 @@ export const MATH: FunctionTable = {
     'n n?',
     (x, step = Math.sign(x)) => (step === 0 && x ? fail(ERR.div0) : signedMultiple(x, step, Math.floor)),
   ],
-  'CEILING.MATH': ['n n? n?', (x, step = 1, mode = 0) => mathMultiple(x, step, mode, true)],
-  'FLOOR.MATH': ['n n? n?', (x, step = 1, mode = 0) => mathMultiple(x, step, mode, false)],
-  'CEILING.PRECISE': ['n n?', (x, step = 1) => toMultiple(x, Math.abs(step), Math.ceil)],
-  'ISO.CEILING': ['n n?', (x, step = 1) => toMultiple(x, Math.abs(step), Math.ceil)],
-  'FLOOR.PRECISE': ['n n?', (x, step = 1) => toMultiple(x, Math.abs(step), Math.floor)],
+  'CEILING.MATH': ['n n~ n?', (x, step = 1, mode = 0) => mathMultiple(x, step, mode, true)],
+  'FLOOR.MATH': ['n n~ n?', (x, step = 1, mode = 0) => mathMultiple(x, step, mode, false)],
+  'CEILING.PRECISE': ['n n~', (x, step = 1) => toMultiple(x, Math.abs(step), Math.ceil)],
+  'ISO.CEILING': ['n n~', (x, step = 1) => toMultiple(x, Math.abs(step), Math.ceil)],
+  'FLOOR.PRECISE': ['n n~', (x, step = 1) => toMultiple(x, Math.abs(step), Math.floor)],
 
   MOD: ['n n', remainder],
-  QUOTIENT: ['n n', (a, b) => Math.trunc(quotient(a, b))],
+  QUOTIENT: ['n n', (a, b) => Math.trunc(near(quotient(a, b)))],
   POWER: ['n n', (x, power) => (x === 0 && power <= 0 ? fail(power ? ERR.div0 : ERR.num) : x ** power)],
   SQRT: ['n', Math.sqrt],
   SQRTPI: ['n', x => Math.sqrt(x * Math.PI)],

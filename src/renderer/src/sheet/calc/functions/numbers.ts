@@ -2,7 +2,7 @@
 
 import type { CellValue } from '../../model/records'
 import { fail } from '../define'
-import { ERR, type Rows } from '../values'
+import { ERR, isOpen, type Rows } from '../values'
 
 /** A number without what binary fractions add to it: 2.675 and not 2.67499999999999982. */
 export function near(value: number): number {
@@ -79,10 +79,15 @@ export function deviations(numbers: readonly number[]): number {
   return sum(numbers.map(number => (number - middle) ** 2))
 }
 
+/** Whole columns are read only as far as their sheets are used, which may differ: gives what all of them have. */
+export function evened(ranges: readonly Rows[]): readonly Rows[] {
+  const height = Math.min(...ranges.map(rows => rows.length))
+  return ranges.every(isOpen) ? ranges.map(rows => rows.slice(0, height)) : ranges
+}
+
 /** The pairs of two ranges of one size in which both are numbers. */
 export function pairs(a: Rows, b: Rows): { x: number[]; y: number[] } {
-  const left = a.flat()
-  const right = b.flat()
+  const [left, right] = evened([a, b]).map(rows => rows.flat())
   if (left.length !== right.length) fail(ERR.na)
   const x: number[] = []
   const y: number[] = []

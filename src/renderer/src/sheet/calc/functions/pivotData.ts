@@ -4,6 +4,7 @@
 import { inRange, parseRange, splitReference } from '../../model/address'
 import { readTyped } from '../../model/entry'
 import type { CellRange, CellValue, PivotDef, Sheet } from '../../model/records'
+import { constantText } from '../../model/shown'
 import type { Call } from '../call'
 import { ERR, Ref, toText } from '../values'
 
@@ -43,7 +44,7 @@ function outputOf({ engine }: Call, sheet: Sheet, def: PivotDef, out: CellRange)
   const nameOf = (field: number) => {
     const level = isCompact ? -1 : def.rows.indexOf(field)
     if (level >= 0) return textAt(out.top, out.left + level).trim()
-    return from && source ? lower(from.cell(source.top, source.left + field)?.v).trim() : ''
+    return from && source ? lower(constantText(from.cell(source.top, source.left + field))).trim() : ''
   }
   const first = out.left + (isCompact ? 1 : Math.max(1, def.rows.length))
   return { def, out, isCompact, first, span: Math.max(1, def.values.length), textAt, nameOf }

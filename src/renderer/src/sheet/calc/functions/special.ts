@@ -152,36 +152,80 @@ export function normalInverse(p: number): number {
   return p < 0.5 ? -size : size
 }
 
-// Bessel functions, by integrals that a plain sum over equal steps works out exactly.
+// Bessel functions
 
-function overCircle(f: (angle: number) => number, steps: number): number {
-  let total = (f(0) + f(Math.PI)) / 2
-  for (let i = 1; i < steps; i++) total += f((Math.PI * i) / steps)
-  return total / steps
+const isFar = (x: number, n: number) => x > 25 + (n * n) / 2
+
+/** J and Y far from zero, where a series in 1/x reaches every digit. */
+function farWaves(x: number, n: number): { j: number; y: number } {
+  let inPhase = 1
+  let crossed = 0
+  let term = 1
+  for (let k = 1; Math.abs(term) > 1e-17; k++) {
+    term *= (4 * n * n - (2 * k - 1) ** 2) / (8 * k * x)
+    const signed = k % 4 < 2 ? term : -term
+    if (k % 2) crossed += signed
+    else inPhase += signed
+  }
+  const angle = x - (n / 2 + 1 / 4) * Math.PI
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)]
+  const size = Math.sqrt(2 / (Math.PI * x))
+  return { j: size * (inPhase * cos - crossed * sin), y: size * (inPhase * sin + crossed * cos) }
 }
 
-const stepsFor = (x: number, n: number) => Math.ceil(Math.abs(x) + n + 40)
+/** From an order where the function is as good as zero down to `n`; then all orders are scaled at once. */
+export function besselJ(x: number, n: number): number {
+  if (x < 0) return n % 2 ? -besselJ(-x, n) : besselJ(-x, n)
+  if (x === 0) return n ? 0 : 1
+  if (isFar(x, n)) return farWaves(x, n).j
+  let [above, value, found, total] = [0, 1e-300, 0, 0]
+  for (let k = 2 * Math.ceil(Math.max(x, n)) + 40; k >= 0; k--) {
+    if (k === n) found = value
+    if (k % 2 === 0) total += k ? 2 * value : value
+    ;[above, value] = [value, (2 * k * value) / x - above]
+    if (Math.abs(value) > 1e200) {
+      ;[above, value, found, total] = [above, value, found, total].map(number => number * 1e-200)
+    }
+  }
+  return found / total
+}
 
-export const besselJ = (x: number, n: number) =>
-  overCircle(angle => Math.cos(n * angle - x * Math.sin(angle)), stepsFor(x, n))
-
-export const besselI = (x: number, n: number) =>
-  overCircle(angle => Math.exp(x * Math.cos(angle)) * Math.cos(n * angle), stepsFor(x, n))
+export function besselI(x: number, n: number): number {
+  let term = 1
+  for (let k = 1; k <= n && term; k++) term *= x / 2 / k
+  let total = term
+  for (let k = 1; Math.abs(term) > Math.abs(total) * 1e-17; k++) {
+    term *= (x * x) / 4 / k / (n + k)
+    total += term
+  }
+  return total
+}
 
 export function besselK(x: number, n: number): number {
   const step = 1 / 64
   let total = Math.exp(-x) / 2
   for (let t = step; ; t += step) {
-    const term = Math.exp(-x * Math.cosh(t)) * Math.cosh(n * t)
+    const decay = x * Math.cosh(t)
+    const term = (Math.exp(n * t - decay) + Math.exp(-n * t - decay)) / 2
     total += term
     if (!(term > total * 1e-18) && t > 1) return total * step
   }
 }
 
 export function besselY(x: number, n: number): number {
+  if (isFar(x, n)) return farWaves(x, n).y
+  let [below, value] = [firstY(x, 0), firstY(x, 1)]
+  if (!n) return below
+  for (let k = 1; k < n && Number.isFinite(value); k++) [below, value] = [value, (2 * k * value) / x - below]
+  return value
+}
+
+/** Of order 0 or 1. */
+function firstY(x: number, n: 0 | 1): number {
+  if (isFar(x, n)) return farWaves(x, n).y
   const waves = integral(t => Math.sin(x * Math.sin(t) - n * t), 0, Math.PI)
-  const sign = n % 2 ? -1 : 1
-  const end = Math.asinh((800 + n * 10) / x)
+  const sign = n ? -1 : 1
+  const end = Math.asinh(810 / x)
   const decay = (t: number) => (Math.exp(n * t) + sign * Math.exp(-n * t)) * Math.exp(-x * Math.sinh(t))
   return (waves - integral(decay, 0, end)) / Math.PI
 }

@@ -159,7 +159,7 @@ export const TEXTS: FunctionTable = {
   TEXT: ['e t', writeAs],
   VALUE: ['v', value => (typeof value === 'boolean' ? fail() : sound(toNumber(value)))],
   NUMBERVALUE: ['t t~ t~', (text, point = '.', group = ',') => numberValue(text, point, group)],
-  FIXED: ['n i? b?', (value, digits = 2, isPlain = false) => fixed(value, digits, isPlain)],
+  FIXED: ['n i~ b?', (value, digits = 2, isPlain = false) => fixed(value, digits, isPlain)],
   DOLLAR: ['n i?', (value, digits = 2) => dollars(value, digits)],
   T: ['v', value => (typeof value === 'string' ? value : '')],
 }

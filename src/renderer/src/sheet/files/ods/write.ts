@@ -35,6 +35,14 @@ const MANIFEST = tag(
 
 const ALIGNMENTS: Readonly<Record<string, string>> = { left: 'start', center: 'center', right: 'end' }
 
+/** Formulas compare texts as here, where "*" and "?" stand for other letters: without this they are no such signs. */
+const COMPARISON = tag('table:calculation-settings', {
+  'table:case-sensitive': 'false',
+  'table:automatic-find-labels': 'false',
+  'table:use-regular-expressions': 'false',
+  'table:use-wildcards': 'true',
+})
+
 interface Context {
   styleOf: (style: CellStyle) => string | undefined
   formulaOf: (cell: WrittenCell) => Attributes
@@ -67,7 +75,7 @@ export function writeOds({ sheets }: BookSnapshot): WrittenFile {
   const looks = styles.all.map((xml, i) =>
     tag('style:style', { 'style:name': `ce${i + 1}`, 'style:family': 'table-cell' }, xml),
   )
-  const body = tag('office:body', {}, tag('office:spreadsheet', {}, tables.join('')))
+  const body = tag('office:body', {}, tag('office:spreadsheet', {}, COMPARISON + tables.join('')))
   const content = tag(
     'office:document-content',
     NS_ODS,

@@ -24,8 +24,12 @@ const colorOf = (owner: XmlElement) =>
   colorIn(first(owner, 'spPr', 'ln', 'solidFill')) ??
   colorIn(first(owner, 'marker', 'spPr', 'solidFill'))
 
-/** Undefined where the theme's accents are taken in turn; null for colours that no palette has. */
-export function paletteOf(series: readonly XmlElement[], bySlice: boolean): string | undefined | null {
+/** Undefined where the theme's accents are taken in turn, by name or by value; null for colours that no palette has. */
+export function paletteOf(
+  series: readonly XmlElement[],
+  bySlice: boolean,
+  accents: readonly string[],
+): string | undefined | null {
   const chosen = series
     .flatMap((each, i) => {
       const points = childrenNamed(each, 'dPt').map(point => ({
@@ -36,8 +40,8 @@ export function paletteOf(series: readonly XmlElement[], bySlice: boolean): stri
     })
     .filter(({ color }) => color)
   const fits = (colors: readonly string[]) =>
-    chosen.every(({ turn, color }) => color === colors[turn % colors.length])
-  if (fits(ACCENTS)) return undefined
+    chosen.every(({ turn, color }) => color === colors[turn % colors.length].toLowerCase())
+  if (fits(ACCENTS) || fits(accents)) return undefined
   return Object.keys(PALETTES).find(name => fits(PALETTES[name])) ?? null
 }
 

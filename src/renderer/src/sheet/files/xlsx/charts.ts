@@ -17,6 +17,7 @@ export function readChart(
   part: XmlElement | undefined,
   hasSheet: (name: string) => boolean,
   lacksNumbers: IsIdle,
+  accents: readonly string[],
   warn: Warn,
 ): ChartDef | null {
   const chart = first(part, 'chart')
@@ -32,7 +33,7 @@ export function readChart(
     type && isRound(type) ? lacksNumbers : undefined,
   )
   if (!type || !source) return null
-  const palette = paletteOf(series, isRound(type))
+  const palette = paletteOf(series, isRound(type), accents)
   if (palette === null) warn(WARNINGS.chartColors)
   const legend = first(chart, 'legend')
   const place = setting(legend, 'legendPos')

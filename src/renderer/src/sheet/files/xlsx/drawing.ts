@@ -58,6 +58,7 @@ export class DrawingReader {
   constructor(
     private readonly parts: Parts,
     sheets: readonly BookSheetData[],
+    private readonly accents: readonly string[],
     private readonly warn: Warn,
   ) {
     this.byName = new Map(sheets.map(sheet => [(sheet.name ?? '').toLowerCase(), sheet]))
@@ -106,6 +107,7 @@ export class DrawingReader {
       this.parts.tree(part),
       name => this.byName.has(name),
       (name, cells) => name !== undefined && lacksNumbers(this.byName.get(name)!, cells),
+      this.accents,
       this.warn,
     )
     return chart && { kind: 'chart', chart, ...sized(box, CHART_SIZES) }

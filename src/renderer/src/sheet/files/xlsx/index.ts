@@ -9,6 +9,7 @@ import {
   type XmlElement,
 } from '../../../office'
 import type { BookData, BookProps, BookSheetData } from '../../model/records'
+import { DEFAULT_THEME, schemesOf } from '../../model/theme'
 import { FileError, type OpenedBook } from '../records'
 import { chartTheme } from './chartColors'
 import { colorReader } from './colors'
@@ -48,7 +49,9 @@ async function readPackage(bytes: Uint8Array, valuesOnly: boolean): Promise<Open
 
   const names = readNames(workbook)
   const context = { ...contextOf(parts, main, workbook, names, warn), valuesOnly }
-  const { sheets, places } = readSheets(parts, main, workbook, context)
+  const theme = chartTheme(themePart(parts, main))
+  const { accents } = schemesOf(theme ?? DEFAULT_THEME).colors
+  const { sheets, places } = readSheets(parts, main, workbook, context, accents)
   if (!sheets.length) throw new FileError('no sheets')
   addPrintNames(sheets, names, tab => places.get(tab))
   if (sheets.every(sheet => sheet.hidden)) delete sheets[0].hidden
@@ -59,9 +62,8 @@ async function readPackage(bytes: Uint8Array, valuesOnly: boolean): Promise<Open
 
   const defined = definedNames(names, tab => places.get(tab))
   const hasCharts = sheets.some(({ objects = {} }) => Object.values(objects).some(({ chart }) => chart))
-  const theme = hasCharts && chartTheme(themePart(parts, main))
   const props: BookProps = {
-    ...(theme && { theme }),
+    ...(hasCharts && theme && { theme }),
     ...(Object.keys(defined).length && { names: defined }),
     ...(await readProperties(parts)),
   }
@@ -74,6 +76,7 @@ function readSheets(
   main: string,
   workbook: XmlElement,
   context: SheetContext,
+  accents: readonly string[],
 ): { sheets: BookSheetData[]; places: Map<number, number> } {
   const targets = new Map(parts.related(main).map(each => [each.id, each]))
   const sheets: BookSheetData[] = []
@@ -93,7 +96,7 @@ function readSheets(
       ...((state === 'hidden' || state === 'veryHidden') && { hidden: true }),
     })
   })
-  const drawings = new DrawingReader(parts, sheets, context.warn)
+  const drawings = new DrawingReader(parts, sheets, accents, context.warn)
   sheets.forEach((sheet, i) => {
     const objects = drawings.objectsOf(sheet, sheetParts[i])
     if (Object.keys(objects).length) sheet.objects = objects

@@ -12,14 +12,13 @@ const hasBorder = (look: CellStyle | undefined): look is CellStyle =>
   !!look && !!(look.bt || look.bb || look.bl || look.br || look.bd || look.bu)
 
 export function drawBorders(scene: Scene, region: Region, cells: readonly SeenCell[]): void {
-  const { g, geo } = scene
   for (const cell of cells) {
     if (!hasBorder(cell.look)) continue
-    if (isCovered(cell)) drawSides(g, cell.box, outerSides(cell, cell.look), geo.rtl)
-    else drawSides(g, contentBox(region, cell), cell.look, geo.rtl)
+    if (isCovered(cell)) drawSides(scene, cell.box, outerSides(cell, cell.look))
+    else drawSides(scene, contentBox(region, cell), cell.look)
   }
   drawNeighbours(scene, region)
-  g.setLineDash([])
+  scene.g.setLineDash([])
 }
 
 /** Files store a merged area's frame in all its cells: nothing of it shows inside the area. */
@@ -33,13 +32,14 @@ function outerSides({ r, c, merge }: SeenCell, { bt, bb, bl, br }: CellStyle): C
 }
 
 /** A hidden row or column next to one in view still shows the border between them. */
-function drawNeighbours({ g, geo, sheet, lookAt }: Scene, region: Region): void {
+function drawNeighbours(scene: Scene, region: Region): void {
+  const { geo, sheet, lookAt } = scene
   const { rows, cols } = region
   const hiddenBeside = (lines: number[], sizeOf: (i: number) => number) =>
     new Set(lines.flatMap(i => [i - 1, i + 1]).filter(i => i >= 0 && !sizeOf(i)))
   const draw = (r: number, c: number, sides: (look: CellStyle) => CellStyle) => {
     const look = lookAt(r, c, sheet.cell(r, c)?.s)
-    if (hasBorder(look) && !sheet.mergeAt(r, c)) drawSides(g, region.box(r, c), sides(look), geo.rtl)
+    if (hasBorder(look) && !sheet.mergeAt(r, c)) drawSides(scene, region.box(r, c), sides(look))
   }
   for (const r of hiddenBeside(rows.lines, i => geo.layout.rowH(i))) {
     for (const c of cols.lines) draw(r, c, ({ bt, bb }) => ({ bt, bb }))
@@ -49,8 +49,10 @@ function drawNeighbours({ g, geo, sheet, lookAt }: Scene, region: Region): void 
   }
 }
 
-function drawSides(g: Context, { x, y, w, h }: Box, look: CellStyle, rtl: boolean): void {
-  const [start, end] = rtl ? [x + w, x] : [x, x + w]
+function drawSides({ g, geo }: Scene, { x, y, w, h }: Box, look: CellStyle): void {
+  // A line fills the pixel after its place: at the row headers of a right-to-left sheet they would cover it.
+  const isAtHeaders = Math.round(x + w) === Math.round(geo.width - geo.headW)
+  const [start, end] = geo.rtl ? [x + w - (isAtHeaders ? 1 : 0), x] : [x, x + w]
   const bottom = y + h
   side(g, look.bt, [x, y], [x + w, y])
   side(g, look.bb, [x, bottom], [x + w, bottom])

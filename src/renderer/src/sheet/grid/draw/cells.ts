@@ -1,6 +1,7 @@
 // The cells of a region: background, gridlines, fills, bars, contents, borders, sparklines and corner marks.
 
 import { paintFill } from '../../cellLook'
+import { drawSpark, sparkValues } from '../../charts'
 import { key } from '../../model/address'
 import type { Region } from '../geometry'
 import type { Box } from '../props'
@@ -10,7 +11,6 @@ import { GRIDLINE, MARKS, PAPER } from './colors'
 import { fillBox, fillShape, snapped } from './pen'
 import { backgroundImage } from './pictures'
 import { cellsOf, contentBox, isCovered, type Scene, type SeenCell } from './scene'
-import { drawSpark, sparkValues } from './sparklines'
 
 export function drawCells(scene: Scene, region: Region): void {
   const all = cellsOf(scene, region)

@@ -28,6 +28,5 @@ export const PREVIEW = {
 
 export const FILTER = { outline: '#8a949e', glyph: '#4b5563' }
 export const MARKS = { comment: '#7c3aed', resolved: '#9ca3af', note: '#c00000' }
-export const SPARK = { line: '#2a78d6', high: '#1baf7a', low: '#e34948' }
 export const CHECK_OUTLINE = '#6b7280'
 export const TYPE_MARK = '#3f6fb5'

@@ -56,8 +56,10 @@ export const SHEET_OPERATIONS: Operations = {
     return { range: packed(sheet, range), active: packed(sheet, { top: r, left: c, bottom: r, right: c }) }
   },
 
-  activate(run, id) {
-    run.shown = { ...run.shown, sheetId: sheetOf(run, id).id }
+  activate(run, wanted) {
+    const { id } = sheetOf(run, wanted)
+    // A range selected before on another sheet is none of this one.
+    if (run.shown?.sheetId !== id) run.shown = { sheetId: id }
   },
 
   select(run, at) {

@@ -35,7 +35,7 @@ async function askSize(ctl: SheetController, what: Axis): Promise<void> {
   const [first, last] = selectedLines(ctl, what)
   const value = String(what === 'rows' ? sheet.rowHeight(first) : sheet.colWidth(first))
   const answer = await ctl.dialogs.form(title, [{ name: 'size', label, type: 'number', value }])
-  const size = answer ? Number(answer.size) : Number.NaN
+  const size = answer?.size ? Number(answer.size) : Number.NaN
   if (!Number.isFinite(size) || size < 0) return
   ctl.apply(
     needs(what),

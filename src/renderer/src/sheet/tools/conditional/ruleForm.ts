@@ -4,6 +4,9 @@ import { latinNumerals } from '../../../../../common/digits'
 import type { Choice } from '../../../ui'
 import { BAR_COLORS, COLOR_SCALES, DATE_OPS, ICON_SETS } from '../../conditional'
 import { parseRange, rangeName } from '../../model/address'
+import { calendarDate } from '../../model/dates'
+import { readTyped } from '../../model/entry'
+import { showsDate } from '../../model/formatCodes'
 import { sameValue } from '../../model/plain'
 import type { CellRange, CellStyle, CondKind, CondRule } from '../../model/records'
 import { typedCount } from '../parts/TextBox'
@@ -113,10 +116,18 @@ export function formOf(range: CellRange, rule?: CondRule): RuleForm {
   }
 }
 
-/** A number typed in Arabic digits would be compared as a text. */
+/** What cells hold as numbers would be compared as a text: Arabic digits, percentages, amounts, dates. */
 export function typedOperand(text: string): string {
   const latin = latinNumerals(text)
-  return latin.trim() && Number.isFinite(Number(latin)) ? latin : text
+  if (latin.trim() && Number.isFinite(Number(latin))) return latin
+  const typed = text.startsWith('=') ? null : readTyped(text)
+  if (typed === null) return text
+  const { value, fmt } = typed
+  if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'
+  if (!fmt || !showsDate(fmt) || !Number.isInteger(value)) return String(value)
+  // In the dialog it still reads as a date, and means the same day on every computer.
+  const { year, month, day } = calendarDate(value)
+  return `=DATE(${year},${month + 1},${day})`
 }
 
 type Settings = Partial<CondRule>

@@ -30,8 +30,23 @@ function zoomToSelection(ctl: SheetController): void {
   requestAnimationFrame(() => ctl.reveal(top, left))
 }
 
-function freeze({ book, sheet, sel }: SheetController, kind: FreezeKind): void {
+/** Whether frozen lines leave room in the window for others to scroll. */
+function leavesRoom({ area, sheet, filtered, state: { zoom } }: SheetController, rows: number, cols: number) {
+  const window = area?.getBoundingClientRect()
+  if (!window?.width || !window.height) return true
+  const layout = layoutOf(sheet, filtered)
+  return layout.rowY(rows) * zoom < window.height - 80 && layout.colX(cols) * zoom < window.width - 120
+}
+
+function freeze(ctl: SheetController, kind: FreezeKind): void {
+  const { book, sheet, sel } = ctl
   const [rows, cols] = { none: [0, 0], row: [1, 0], col: [0, 1], panes: [sel.active.r, sel.active.c] }[kind]
+  if (kind === 'panes' && !leavesRoom(ctl, rows, cols)) {
+    const words =
+      'ما فوق الخلية المحددة وما قبلها يملأ النافذة، فلا يبقى مكان لتمرير غيره. حدّد خلية أقرب إلى بداية الورقة.'
+    void ctl.dialogs.info('تجميد الأجزاء', words)
+    return
+  }
   book.setSheet(sheet.id, { freezeRows: rows || null, freezeCols: cols || null })
 }
 

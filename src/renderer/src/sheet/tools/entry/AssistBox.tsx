@@ -7,6 +7,8 @@ import { FUNCTION_INFO } from '../../calc'
 import { useController, useWatch } from '../../commands'
 import { acceptAssist, argumentTip, assistState, suggestions } from './assist'
 
+const scrollTo = (item: HTMLElement | null) => item?.scrollIntoView({ block: 'nearest' })
+
 export function AssistBox({ place }: { place?: CSSProperties }) {
   const ctl = useController()
   const items = useWatch(suggestions)
@@ -21,6 +23,7 @@ export function AssistBox({ place }: { place?: CSSProperties }) {
         {items.map((name, index) => (
           <button
             key={name}
+            ref={index === chosen ? scrollTo : undefined}
             type="button"
             role="option"
             tabIndex={-1}

@@ -108,7 +108,9 @@ export function CellEditor({ geo }: { geo: GridGeometry }) {
 function assistPlace(geo: GridGeometry, box: Box): CSSProperties {
   const below = geo.height - box.y - box.h
   const side =
-    below < ASSIST_ROOM && box.y > below ? { bottom: geo.height - box.y + 2 } : { top: box.y + box.h + 2 }
+    below < ASSIST_ROOM && box.y > below
+      ? { bottom: geo.height - box.y + 2, maxHeight: box.y - 4 }
+      : { top: box.y + box.h + 2, maxHeight: below - 4 }
   return { ...startOf(geo, box), ...side }
 }
 

@@ -5,6 +5,7 @@ import { tr, trWith } from '../../../i18n'
 import { clippedRange, isOneCell, type SheetController, useController, useWatch } from '../../commands'
 import { absRef, cellName, parseRange, rangeName } from '../../model/address'
 import { findName, namesOf, setNames, validName } from '../../model/names'
+import { findTable } from '../../model/tables'
 import { definedNames } from './assist'
 
 function selectionName({ sheet, sel: { active, range } }: SheetController): string {
@@ -20,7 +21,7 @@ function defineName(ctl: SheetController, name: string): void {
 /** False for a text that is neither a name nor a reference. */
 function enter(ctl: SheetController, text: string): boolean {
   if (!validName(text) || parseRange(text)) return ctl.cmd.goToText(text)
-  if (findName(ctl.book, text, ctl.sheet.id)) ctl.cmd.goToText(text)
+  if (findName(ctl.book, text, ctl.sheet.id) || findTable(ctl.book, text)) ctl.cmd.goToText(text)
   else defineName(ctl, text)
   return true
 }

@@ -19,6 +19,7 @@ import {
 import { todaySerial } from '../../conditional'
 import { SAFE_LINK } from '../../files/cleanBook'
 import { inRange, parseRange, splitReference } from '../../model/address'
+import { entryToCell } from '../../model/entry'
 import { autoSum } from '../../model/filling'
 import { SHORT_DATE } from '../../model/formats'
 import { validName } from '../../model/names'
@@ -48,7 +49,7 @@ function insertDate(ctl: SheetController): void {
   const cell = sheet.cell(r, c)
   const s = { ...cell?.s, fmt: cell?.s?.fmt ?? SHORT_DATE }
   book.transact(() => {
-    book.setCell(sheet, r, c, { ...cell, f: undefined, v: todaySerial(), s })
+    book.setCell(sheet, r, c, { ...entryToCell('', cell), v: todaySerial(), s })
     widenFor(ctl, sheet, r, c)
   })
 }
@@ -107,7 +108,8 @@ function pickFromList(ctl: SheetController): void {
 
 function cellsNamed(ctl: SheetController, text: string): { sheet: Sheet; range: CellRange } | null {
   if (validName(text) && !parseRange(text)) {
-    const named = ctl.calc.named(text, { sheet: ctl.sheet, row: 0, col: 0 })
+    const { calc, sheet } = ctl
+    const named = calc.named(text, { sheet, row: 0, col: 0 }) ?? calc.resolve(text, sheet)
     return named instanceof Ref ? named : null
   }
   const parts = splitReference(text)

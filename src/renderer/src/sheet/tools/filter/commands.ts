@@ -18,7 +18,7 @@ import { FILTER_MENU } from './FilterMenu'
 
 interface FilterCommands {
   toggleFilter(): void
-  /** Empties every list of ticks; rules stay. */
+  /** Empties every list of ticks; rules stay, and the user is told so. */
   clearFilters(): void
   filterByValue(): void
   openFilterMenu(col: number, x: number, y: number): void
@@ -52,13 +52,17 @@ function setCondition(ctl: SheetController, col: number, condition: Condition): 
   if (filter) write(ctl, withCondition(filter, col, condition))
 }
 
-const NO_FILTER = 'لا توجد تصفية لمسحها'
-const hasTicks = ({ sheet }: SheetController) => Object.keys(sheet.field('filter')?.criteria ?? {}).length > 0
-
-function clearTicks(ctl: SheetController): void {
+/** False when no column had a condition. */
+function clearTicks(ctl: SheetController): boolean {
   const filter = ctl.sheet.field('filter')
-  if (filter && hasTicks(ctl)) write(ctl, { ...filter, criteria: {} })
+  const hasTicks = Object.keys(filter?.criteria ?? {}).length > 0
+  const hasRules = Object.keys(filter?.rules ?? {}).length > 0
+  if (filter && hasTicks) write(ctl, { ...filter, criteria: {} })
+  if (hasRules) ctl.toast('بقيت شروط الأعمدة. امسح كل شرط من قائمة عموده.')
+  return hasTicks || hasRules
 }
+
+const sayNothingToClear = (ctl: SheetController) => ctl.toast('لا توجد تصفية لمسحها')
 
 function filterByValue(ctl: SheetController): void {
   const { sheet, calc } = ctl
@@ -108,7 +112,7 @@ export const FILTERS = commandGroup<FilterCommands>({
     ...GUARDED,
     run: ctl => write(ctl, ctl.sheet.field('filter') ? null : { range: listHere(ctl), criteria: {} }),
   },
-  clearFilters: { ...GUARDED, run: ctl => (hasTicks(ctl) ? clearTicks(ctl) : ctl.toast(NO_FILTER)) },
+  clearFilters: { ...GUARDED, run: ctl => clearTicks(ctl) || sayNothingToClear(ctl) },
   filterByValue: { ...GUARDED, run: filterByValue },
   openFilterMenu: { ...GUARDED, run: (ctl, col, x, y) => ctl.show(FILTER_MENU, { col, x, y }) },
   setFilterValues: { ...GUARDED, size: (_ctl, _col, texts) => texts?.length ?? 0, run: setCondition },
@@ -121,9 +125,10 @@ export const CLEAR_ALL_FILTERS = commandGroup<DataFilterCommands>(
     clearAll: {
       ...GUARDED,
       run(ctl) {
-        if (!hasTicks(ctl) && !ctl.sheet.field('advFilter')) return ctl.toast(NO_FILTER)
-        clearTicks(ctl)
-        ctl.book.setSheet(ctl.sheet.id, { advFilter: null })
+        const { book, sheet } = ctl
+        const isAdvanced = !!sheet.field('advFilter')
+        if (!clearTicks(ctl) && !isAdvanced) sayNothingToClear(ctl)
+        if (isAdvanced) book.setSheet(sheet.id, { advFilter: null })
       },
     },
     canReapply: { read: ({ sheet }) => !!(sheet.field('filter') ?? sheet.field('advFilter')) },
@@ -143,9 +148,8 @@ export const FILTER_KEY: KeyBinding = { keys: ['Ctrl+Shift+L'], run: ctl => ctl.
 
 export const filterButtons: GridAddition = ({ cmd }) => ({ onFilterButton: cmd.openFilterMenu })
 
-export const filterByValueEntry: MenuEntry = ({ cmd }) => [
-  { label: 'تصفية حسب قيمة الخلية', run: cmd.filterByValue },
-]
+export const filterByValueEntry: MenuEntry = ({ cmd }, place) =>
+  place === 'cell' ? [{ label: 'تصفية حسب قيمة الخلية', run: cmd.filterByValue }] : []
 
 export const FILTER_BRIDGE: BridgeKeys = {
   filter: (ctl, col: number, texts: string[]) => ctl.cmd.setFilterValues(col, texts),

@@ -1,7 +1,15 @@
 // What is inserted into cells: check boxes and sparklines.
 
-import { clippedRange, commandGroup, type SheetController, selectedSize, span } from '../../commands'
+import {
+  clippedRange,
+  commandGroup,
+  type MenuEntry,
+  type SheetController,
+  selectedSize,
+  span,
+} from '../../commands'
 import { cellName, inRange, key, parseRange, rangeName, unkey } from '../../model/address'
+import { entryToCell } from '../../model/entry'
 import { type CellKey, type CellRange, MAX_COLS, MAX_ROWS, type SparklineDef } from '../../model/records'
 
 interface InCellCommands {
@@ -14,12 +22,15 @@ declare module '../../commands/contract' {
   interface InsertCommands extends InCellCommands {}
 }
 
+/** Rows that a filter hides, and cells that a merged area covers, are left alone. */
 function checkbox(ctl: SheetController): void {
-  ctl.book.updateCells(ctl.sheet, clippedRange(ctl), ({ f: _f, ...cell }) => ({
-    ...cell,
-    v: cell.v === true,
-    s: { ...cell.s, check: true },
-  }))
+  const { book, sheet } = ctl
+  const hidden = ctl.filteredOf()
+  book.updateCells(sheet, clippedRange(ctl), (cell, r, c) => {
+    const area = sheet.mergeAt(r, c)
+    if (hidden.has(r) || (area && (area.top !== r || area.left !== c))) return cell
+    return { ...entryToCell('', cell), v: cell.v === true, s: { ...cell.s, check: true } }
+  })
 }
 
 /** Beside the rows of the data, or under a single column. */
@@ -64,10 +75,13 @@ async function sparkline(ctl: SheetController, type: SparklineDef['type']): Prom
   ctl.apply('objects', () => book.transact(write), sheet)
 }
 
-function clearSparklines({ book, sheet, sel }: SheetController): void {
-  const cells = [...(sheet.peek('sparks')?.keys() ?? [])].filter(cell => inRange(sel.range, ...unkey(cell)))
+const selectedSparklines = ({ sheet, sel }: SheetController): CellKey[] =>
+  [...(sheet.peek('sparks')?.keys() ?? [])].filter(cell => inRange(sel.range, ...unkey(cell)))
+
+function clearSparklines(ctl: SheetController): void {
+  const { book, sheet } = ctl
   book.transact(() => {
-    for (const cell of cells) sheet.sparks.delete(cell)
+    for (const cell of selectedSparklines(ctl)) sheet.sparks.delete(cell)
   })
 }
 
@@ -79,3 +93,8 @@ export const IN_CELLS = commandGroup<InCellCommands>(
   },
   'ins',
 )
+
+export const sparklinesEntry: MenuEntry = ctl =>
+  selectedSparklines(ctl).length
+    ? ['separator', { label: 'مسح خطوط المؤشر', run: () => ctl.cmd.ins.clearSparklines() }]
+    : []

@@ -4,6 +4,7 @@ import { clippedRange, type SheetController } from '../../commands'
 import { absRef } from '../../model/address'
 import { nameKey, namesOf, setNames, storedKeys, validName } from '../../model/names'
 import type { NameDef } from '../../model/records'
+import { findTable } from '../../model/tables'
 
 export type NameEntry = NameDef & { key: string; name: string }
 
@@ -35,9 +36,14 @@ export async function defineName(ctl: SheetController, edited?: NameEntry): Prom
   }
   const key = nameKey(name, scope)
   const others = namesWithout(namesOf(book), edited ? [edited.key] : [])
-  if (key !== edited?.key && storedKeys(others, name, scope).length) {
-    await dialogs.info('اسم مستخدم', 'يوجد اسم بهذا الاسم في نفس النطاق.')
-    return false
+  if (key !== edited?.key) {
+    const isTaken = storedKeys(others, name, scope).length > 0
+    // To formulas it would hide the table.
+    if (isTaken || findTable(book, name)) {
+      const words = isTaken ? 'يوجد اسم بهذا الاسم في نفس النطاق.' : 'يوجد جدول بهذا الاسم. اختر اسمًا آخر.'
+      await dialogs.info('اسم مستخدم', words)
+      return false
+    }
   }
   const def = {
     ref: ref.startsWith('=') ? ref : `=${ref}`,

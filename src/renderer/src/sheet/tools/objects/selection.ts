@@ -2,7 +2,7 @@
 
 import { type SheetController, toolState } from '../../commands'
 import type { SheetObject } from '../../model/records'
-import { objectOf, stackOf } from '../../objects'
+import { isShown, objectOf, stackOf } from '../../objects'
 
 /** One object, or several in `group`. */
 export const objectSelection = toolState<{ selectedObj: string | null; group: readonly string[] }>(() => ({
@@ -10,14 +10,23 @@ export const objectSelection = toolState<{ selectedObj: string | null; group: re
   group: [],
 }))
 
-/** Those that the sheet shown holds. */
+/** One that was hidden meanwhile counts as not selected: Delete would take what nobody sees. */
+function isSeen({ sheet }: SheetController, id: string): boolean {
+  const object = objectOf(sheet, id)
+  return !!object && isShown(object, sheet)
+}
+
+/** Those that the sheet shows. */
 export function selectionIds(ctl: SheetController): string[] {
   const { selectedObj, group } = objectSelection.get(ctl)
   const ids = group.length ? group : selectedObj ? [selectedObj] : []
-  return ids.filter(id => ctl.sheet.peek('objects')?.has(id))
+  return ids.filter(id => isSeen(ctl, id))
 }
 
-export const selectedId = (ctl: SheetController): string => objectSelection.get(ctl).selectedObj ?? ''
+export function selectedId(ctl: SheetController): string {
+  const { selectedObj } = objectSelection.get(ctl)
+  return selectedObj && isSeen(ctl, selectedObj) ? selectedObj : ''
+}
 
 export const selectedObject = (ctl: SheetController): SheetObject | null =>
   objectOf(ctl.sheet, selectedId(ctl))

@@ -24,4 +24,4 @@ export function TextBox({ label, en, onChange, ...input }: TextBoxProps) {
 }
 
 /** The count of a "top 10": 10 for what is no number or 0, and at least 1. */
-export const typedCount = (text: string): number => Math.max(1, Number(text) || 10)
+export const typedCount = (text: string): number => Math.max(1, Math.floor(Number(text)) || 10)

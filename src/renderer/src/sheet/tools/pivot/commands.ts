@@ -52,7 +52,7 @@ function onCurrent<Args extends unknown[]>(
 const asking = (question: Question) =>
   onCurrent(async (ctl, { id, def }) => {
     const { sheet } = ctl
-    const change = await question(ctl.dialogs, def, headers(ctl))
+    const change = await question(ctl.dialogs, def, headers(ctl), ctl.sel.active.c - def.out!.left)
     const now = pivotOf(sheet, id)
     if (change && now && ctl.sheet === sheet) await ctl.cmd.pivotTools.update(id, change(now))
   })

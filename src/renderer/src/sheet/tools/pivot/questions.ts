@@ -9,6 +9,8 @@ export type Question = (
   dialogs: Dialogs,
   def: PivotDef,
   headers: readonly string[],
+  /** Where the active cell stands in the output, counted from 0. */
+  column: number,
 ) => Promise<((def: PivotDef) => Partial<PivotDef>) | null>
 
 const GROUPINGS = [
@@ -47,15 +49,21 @@ function groupOf({ by, start, step, end }: Record<string, string>): PivotGroup {
   return { by, start: number(start), step: number(step) || 10, ...(end.trim() && { end: number(end) }) }
 }
 
-export const askGrouping: Question = async (dialogs, { rows, cols }, headers) => {
-  const options = [...rows, ...cols].map(field => ({
+/** The field whose labels stand in a column of the output. */
+function fieldAt({ rows, cols, layout }: PivotDef, column: number): number | undefined {
+  const beside = layout === 'compact' ? rows.slice(0, 1) : rows
+  return beside[column] ?? cols[0] ?? rows[0]
+}
+
+export const askGrouping: Question = async (dialogs, def, headers, column) => {
+  const options = [...def.rows, ...def.cols].map(field => ({
     value: String(field),
     label: headers[field] ?? String(field + 1),
     own: true,
   }))
   if (!options.length) return null
   const answer = await dialogs.form('تجميع', [
-    { name: 'field', label: 'الحقل', options, value: options[0].value },
+    { name: 'field', label: 'الحقل', options, value: String(fieldAt(def, column)) },
     { name: 'by', label: 'التجميع حسب', options: GROUPINGS, value: 'month' },
     { name: 'start', label: 'يبدأ عند (للفئات الرقمية)', type: 'number', value: '0' },
     { name: 'end', label: 'ينتهي عند (اختياري)', type: 'number' },

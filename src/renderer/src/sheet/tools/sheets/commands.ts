@@ -10,6 +10,7 @@ import {
 } from '../../commands'
 import { renameSheet } from '../../model/positions'
 import { sheetNameOf } from '../../model/resultSheets'
+import { addSheetCopy } from '../../model/sheetCopy'
 import type { Sheet, Workbook } from '../../model/workbook'
 
 const ONE_MUST_STAY = 'يجب أن يبقى في المصنف ورقة ظاهرة واحدة على الأقل.'
@@ -76,7 +77,7 @@ function duplicateSheet(ctl: SheetController, id: string): void {
   const sheet = book.sheet(id)
   if (!sheet) return
   const name = freeName(book, 2, n => `${sheet.name} (${n})`)
-  ctl.showSheet(book.addSheet(name, placeOf(book, id) + 1, sheet))
+  ctl.showSheet(addSheetCopy(book, sheet, name, placeOf(book, id) + 1))
 }
 
 function hideSheet(ctl: SheetController, id: string, hidden: boolean): void {

@@ -15,20 +15,23 @@ function* until<T>(signal: AbortSignal, steps: Steps<T>): Steps<T | undefined> {
   return undefined
 }
 
-function questionOf({ message, objective }: SolverResult): string {
+function reportOf({ message, objective }: SolverResult): string {
   // The mark keeps a minus sign before its number.
   const reached = Number.isNaN(objective) ? '—' : `\u200e${Number(objective.toPrecision(10))}`
-  return [tr(message), `${tr('الهدف')}: ${reached}`, tr('هل تحتفظ بالحل؟')].join('\n')
+  return `${tr(message)}\n${tr('الهدف')}: ${reached}`
 }
 
+/** Values that solve nothing are shown, and then taken back whatever the user does. */
 async function offer(ctl: SheetController, result: SolverResult, onWritten: () => void): Promise<void> {
-  const { sheet, cells, values } = result
-  if (!cells.length) return ctl.dialogs.info('Solver', result.message)
+  const { ok, sheet, cells, values } = result
+  const { dialogs } = ctl
+  if (!cells.length) return dialogs.info('Solver', result.message)
   const takeBack = tryValues(ctl, sheet, cells, values)
   if (!takeBack) return
   onWritten()
-  const isAccepted = await ctl.dialogs.confirm('نتائج Solver', questionOf(result))
-  if (!isAccepted || !result.ok) takeBack()
+  const [title, report] = ['نتائج Solver', reportOf(result)]
+  if (!ok) await dialogs.info(title, report)
+  if (!ok || !(await dialogs.confirm(title, `${report}\n${tr('هل تحتفظ بالحل؟')}`))) takeBack()
   ctl.returnFocus()
 }
 

@@ -17,7 +17,7 @@ import { textToColumns } from '../../model/clipboard'
 import type { CellRange } from '../../model/records'
 import { hasHeader } from '../../model/regions'
 import { shownText } from '../../model/shown'
-import { placeRows, planSort, removeDuplicates, type SortKey } from '../../model/sorting'
+import { isMergedAlike, placeRows, planSort, removeDuplicates, type SortKey } from '../../model/sorting'
 
 const ORDERS = [
   { value: 'asc', label: 'من الأصغر إلى الأكبر' },
@@ -35,8 +35,21 @@ const SEPARATORS = [
 /** Finding the list takes as long as the sheet is large. */
 const sheetSize = ({ sheet }: SheetController) => sheet.cells._map.size
 
+/** False when merged cells stand in the way; the user is told. */
+function canReorder({ sheet, dialogs }: SheetController, range: CellRange, header: boolean): boolean {
+  const isPossible = isMergedAlike(sheet, header ? { ...range, top: range.top + 1 } : range)
+  if (!isPossible) {
+    void dialogs.info(
+      'خلايا مدمجة',
+      'في القائمة خلايا مدمجة لا تتشابه في كل الصفوف. ألغِ دمجها أولًا؛ لم يتغير شيء.',
+    )
+  }
+  return isPossible
+}
+
 function sortRows(ctl: SheetController, range: CellRange, keys: readonly SortKey[], header: boolean) {
   const { book, sheet, calc } = ctl
+  if (!canReorder(ctl, range, header)) return
   return ctl.afterReading(planSort(sheet, calc, range, keys, header), plan =>
     ctl.apply('sort', () => void placeRows(book, plan), sheet),
   )
@@ -86,7 +99,9 @@ async function splitTexts(ctl: SheetController): Promise<void> {
 function dropRepeats(ctl: SheetController): void {
   const { book, sheet, calc } = ctl
   const region = listHere(ctl)
-  const count = removeDuplicates(book, sheet, calc, region, hasHeader(sheet, calc, region))
+  const header = hasHeader(sheet, calc, region)
+  if (!canReorder(ctl, region, header)) return
+  const count = removeDuplicates(book, sheet, calc, region, header)
   if (count < 0) return // the guard has told why
   void ctl.dialogs.info('إزالة التكرارات', count ? `تمت إزالة ${count} صفًا مكررًا.` : 'لا توجد صفوف مكررة.')
 }

@@ -1,5 +1,6 @@
 // Insert Slicer and Insert Timeline: which column of the table, and where the control goes.
 
+import { isDateFormat } from 'numfmt'
 import type { SheetController } from '../../commands'
 import { colName } from '../../model/address'
 import { MAX_COLS, type ObjectAnchor, type Sheet, type TableDef } from '../../model/records'
@@ -39,9 +40,10 @@ export async function insertSlicer(
   if (!options.length) return dialogs.info('لا توجد تواريخ', 'لا يوجد عمود تواريخ في هذا الجدول.')
 
   const { title, w, h } = KINDS[kind]
-  const answer = await dialogs.form(title, [
-    { name: 'col', label: 'العمود', en: 'Column', value: options[0].value, options },
-  ])
+  // Other numbers would pass for days of 1900.
+  const dated = options.find(({ value }) => isDateFormat(sheet.cell(top + 1, Number(value))?.s?.fmt ?? ''))
+  const { value } = (kind === 'timeline' && dated) || options[0]
+  const answer = await dialogs.form(title, [{ name: 'col', label: 'العمود', en: 'Column', value, options }])
   if (!answer || sheet !== ctl.sheet) return
   const anchor = freeAnchor(sheet, top, Math.min(MAX_COLS - 1, right + 2))
   place(ctl, { kind, w, h, anchor, filter: { table: id, col: Number(answer.col) } })

@@ -16,7 +16,10 @@ export async function zoomDialog(ctl: SheetController): Promise<void> {
     { name: 'zoom', label: 'التكبير', value: PERCENTAGES.includes(now) ? now : 'custom', options },
     { name: 'custom', label: 'مخصص (%)', type: 'number', value: now },
   ])
-  if (!answer) ctl.returnFocus()
-  else if (answer.zoom === 'fit') cmd.zoomToSelection()
-  else cmd.setZoom(Number(answer.zoom === 'custom' ? answer.custom : answer.zoom) / 100)
+  if (!answer) return ctl.returnFocus()
+  const { zoom, custom } = answer
+  // A number typed beside an untouched choice is what the user wants.
+  const isCustom = zoom === 'custom' || (zoom === now && custom !== now)
+  if (zoom === 'fit') cmd.zoomToSelection()
+  else cmd.setZoom(Number(isCustom ? custom : zoom) / 100)
 }

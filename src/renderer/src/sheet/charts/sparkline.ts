@@ -1,11 +1,10 @@
 // Sparklines: the numbers of a range as a small chart in one cell.
 
-import type { Calc } from '../../calc'
-import { parseRange, splitReference } from '../../model/address'
-import type { Sheet, SparklineDef } from '../../model/records'
-import type { Box } from '../props'
-import { SPARK } from './colors'
-import { type Context, fillBox, fillDot, inset, type Point, setStroke, trace } from './pen'
+import type { Calc } from '../calc'
+import { parseRange, splitReference } from '../model/address'
+import type { Sheet, SparklineDef } from '../model/records'
+
+const COLORS = { line: '#2a78d6', high: '#1baf7a', low: '#e34948' }
 
 /** Rows and columns that are read after the first. */
 const REACH = 400
@@ -26,16 +25,25 @@ export function sparkValues(def: SparklineDef, own: Sheet, calc: Calc): number[]
   return values
 }
 
+/** Of a cell, or where a picture of it is painted. */
+interface Area {
+  x: number
+  y: number
+  w: number
+  h: number
+}
+
 export function drawSpark(
-  g: Context,
-  cell: Box,
+  g: CanvasRenderingContext2D,
+  cell: Area,
   def: SparklineDef,
   values: readonly number[],
   zoom: number,
 ): void {
   if (!values.length) return
-  const box = inset(cell, 3 * zoom)
-  const color = def.color ?? SPARK.line
+  const pad = 3 * zoom
+  const box = { x: cell.x + pad, y: cell.y + pad, w: cell.w - 2 * pad, h: cell.h - 2 * pad }
+  const color = def.color ?? COLORS.line
   const low = values.reduce((a, b) => Math.min(a, b))
   const high = values.reduce((a, b) => Math.max(a, b))
   const scale = (from: number, to: number) => (value: number) =>
@@ -44,13 +52,23 @@ export function drawSpark(
   if (def.type === 'line') {
     const yOf = scale(low, high)
     const last = values.length - 1
-    const points = values.map((value, i): Point => [box.x + (last ? i / last : 0.5) * box.w, yOf(value)])
-    setStroke(g, color, Math.max(1, 1.5 * zoom))
+    const xOf = (i: number) => box.x + (last ? i / last : 0.5) * box.w
+    g.strokeStyle = color
+    g.lineWidth = Math.max(1, 1.5 * zoom)
     g.lineJoin = 'round'
-    trace(g, points)
+    g.setLineDash([])
+    g.beginPath()
+    for (const [i, value] of values.entries()) g.lineTo(xOf(i), yOf(value))
     g.stroke()
-    fillDot(g, SPARK.high, points[values.indexOf(high)], 2 * zoom)
-    fillDot(g, SPARK.low, points[values.indexOf(low)], 2 * zoom)
+    for (const [value, mark] of [
+      [high, COLORS.high],
+      [low, COLORS.low],
+    ] as const) {
+      g.fillStyle = mark
+      g.beginPath()
+      g.arc(xOf(values.indexOf(value)), yOf(value), 2 * zoom, 0, 2 * Math.PI)
+      g.fill()
+    }
     return
   }
 
@@ -59,10 +77,11 @@ export function drawSpark(
   const w = Math.max(1, 0.75 * slot)
   values.forEach((value, i) => {
     if (def.type === 'winloss' && !value) return
-    const bar =
+    const [y, h] =
       def.type === 'winloss'
-        ? { y: value > 0 ? box.y : box.y + box.h / 2, h: box.h / 2 - zoom }
-        : { y: Math.min(yOf(value), yOf(0)), h: Math.max(1, Math.abs(yOf(value) - yOf(0))) }
-    fillBox(g, { x: box.x + i * slot + (slot - w) / 2, w, ...bar }, value < 0 ? SPARK.low : color)
+        ? [value > 0 ? box.y : box.y + box.h / 2, box.h / 2 - zoom]
+        : [Math.min(yOf(value), yOf(0)), Math.max(1, Math.abs(yOf(value) - yOf(0)))]
+    g.fillStyle = value < 0 ? COLORS.low : color
+    g.fillRect(box.x + i * slot + (slot - w) / 2, y, w, h)
   })
 }
