@@ -72,7 +72,7 @@ describe('on paper as on screen', () => {
     )
   })
 
-  test('footnotes stand on the page of their reference', async () => {
+  test('footnotes stand on the page of their reference, and endnotes fill sheets of the same height', async () => {
     const content = Array.from({ length: 272 }, (_, i) => ({
       type: 'paragraph',
       content: [
@@ -80,8 +80,13 @@ describe('on paper as on screen', () => {
         ...(i % 4 ? [] : [note(`n${i}`, `note${i}x ${words(15)}`)]),
       ],
     }))
-    const { pages } = await openContent(content)
+    const endnotes = Array.from({ length: 24 }, (_, i) =>
+      note(`e${i}`, words(100 + i).replaceAll(' ', '  '), 'endnote'),
+    )
+    const ending = { type: 'paragraph', content: endnotes }
+    const { pages, steps } = await openContent([...content, ending], { vAlign: 'center' })
     const sheets = await book.print()
+    expect(Math.max(...steps) - Math.min(...steps)).toBeLessThan(3)
     expect(pages).toBeGreaterThanOrEqual(30)
     expect(sheets).toHaveLength(pages)
     const pageOf = (word: string) => sheets.findIndex(sheet => sheet.includes(word))

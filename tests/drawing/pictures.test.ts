@@ -21,6 +21,7 @@ test.each<[string, object]>([
       sharpen: 'jpeg 300x200',
       soften: 'jpeg 300x200',
       large: 'png 1800x1200',
+      blurredEdge: 255,
       background: ['png 300x200', 0, 255],
       spot: ['png 300x200', 0, 255],
       broken: 'refused',

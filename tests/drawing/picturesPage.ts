@@ -34,6 +34,7 @@ export async function runEffects() {
     results[effect] = await facts(await pictureEffect(jpeg, effect))
   }
   results.large = await facts(await pictureEffect(png, 'negative'))
+  results.blurredEdge = await alphaAt(await pictureEffect(png, 'blur'), 0, 0)
   const cleared = await removeBackground(jpeg, 30)
   results.background = [
     await facts(cleared),

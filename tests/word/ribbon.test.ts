@@ -189,8 +189,8 @@ test('Home is heard at once after the text has got the keyboard', async () => {
     addEventListener('keydown', focusAnew, { capture: true, once: true })
   })
   await press('Home')
-  await write('هذا ')
-  await expect.poll(() => text().locator('h1').innerText()).toBe('هذا خطاب شكر')
+  await write('A ') // a letter of the test keyboard: others come without a key
+  await expect.poll(() => text().locator('h1').innerText()).toBe('A خطاب شكر')
 })
 
 test('clearing from the styles menu is one step, which the title bar takes back', async () => {

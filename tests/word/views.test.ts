@@ -97,6 +97,9 @@ test('a PDF has the same pages from every view, and the view returns', async () 
     await poll(surface).toBe(shown)
     await press(back)
   }
+  await tab('الرئيسية')
+  await page.locator('.status-views').getByRole('button', { name: 'وضع القراءة' }).click()
+  await press('تحرير المستند', 'عريض') // on the tab that was open before
 })
 
 test('text typed at another zoom, with pages side by side, gets the pages that it has when opened', async () => {

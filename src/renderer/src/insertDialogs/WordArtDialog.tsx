@@ -18,7 +18,7 @@ const FONTS = [
 
 export function WordArtDialog({ spec, onDone, onClose }: DrawingDialogProps<WordArtSpec>) {
   const [art, change] = useDraft(spec)
-  const styles = WORDART_STYLES.map(({ id, label }) => ({ value: id, label }))
+  const styles = WORDART_STYLES.map(({ id, label, en }) => ({ value: id, label, en }))
   return (
     <Modal title="WordArt" disabled={!art.text?.trim()} onSubmit={() => onDone(art)} onClose={onClose}>
       <TextField autoFocus label="النص" value={art.text} onChange={text => change({ text })} />

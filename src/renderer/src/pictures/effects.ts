@@ -23,10 +23,16 @@ function onPixels(change: (pixels: Pixels) => void): Effect {
   }
 }
 
+/** Around the picture is nothing: its edges would become see-through, and those of a JPEG black. */
 function redraw({ canvas, context }: Surface, picture: ImageBitmap, blur: number): void {
-  context.clearRect(0, 0, canvas.width, canvas.height)
+  const { width, height } = canvas
+  const { data: own } = context.getImageData(0, 0, width, height)
+  context.clearRect(0, 0, width, height)
   context.filter = `blur(${blur}px)`
-  context.drawImage(picture, 0, 0, canvas.width, canvas.height)
+  context.drawImage(picture, 0, 0, width, height)
+  const blurred = context.getImageData(0, 0, width, height)
+  for (let i = 3; i < own.length; i += 4) blurred.data[i] = own[i]
+  context.putImageData(blurred, 0, 0)
 }
 
 function mosaic({ canvas, context }: Surface): void {

@@ -1,8 +1,8 @@
 // How a command changes the text: as one step of the history, telling whether it happened.
 
 import type { Editor } from '@tiptap/core'
-import type { Fragment } from '@tiptap/pm/model'
-import { NodeSelection, Selection } from '@tiptap/pm/state'
+import { Fragment, type Node as PmNode } from '@tiptap/pm/model'
+import { type EditorState, NodeSelection, Selection } from '@tiptap/pm/state'
 import type { NodeJson } from '../schema'
 import { asOneStep } from '../undo/steps'
 
@@ -14,9 +14,23 @@ export function edit(editor: Editor, change: () => unknown): boolean {
   return editor.state.doc !== before
 }
 
+type Content = NodeJson | NodeJson[] | Fragment
+
 /** In place of what is selected. */
-export const insert = (editor: Editor, content: NodeJson | NodeJson[] | Fragment): boolean =>
-  edit(editor, () => editor.chain().focus().insertContent(content).scrollIntoView().run())
+export const insert = (editor: Editor, content: Content): boolean =>
+  edit(editor, () =>
+    editor.chain().focus().insertContent(inTextLook(editor.state, content)).scrollIntoView().run(),
+  )
+
+/** An object that goes into a line looks as letters typed there would. */
+function inTextLook({ schema, selection, storedMarks }: EditorState, content: Content): Content | PmNode {
+  if (Array.isArray(content) || content instanceof Fragment) return content
+  const node = schema.nodeFromJSON(content)
+  if (node.isText || !node.isInline) return content
+  const { $from, $to, empty } = selection
+  const look = storedMarks ?? (empty ? null : $from.marksAcross($to)) ?? $from.marks()
+  return node.mark(node.marks.reduce((marks, mark) => mark.addToSet(marks), look))
+}
 
 /** The place in a line that is nearest to an end of the selection. */
 export function lineEdge(selection: Selection, edge: '$from' | '$to'): number {

@@ -16,8 +16,9 @@ export function insertControl(editor: Editor, kind: ControlKind): boolean {
 /** Puts the selected words into a new block; a selection that holds more than text goes in as whole blocks. */
 export function insertControlBlock(editor: Editor, kind: ControlBlockKind): boolean {
   const { doc, selection } = editor.state
-  const { from, to } = selection
-  if (holdsMoreThanText(doc, from, to)) return wrapInControl(editor, kind)
+  const { from, to, ranges } = selection
+  // Of several selected cells only the first range is read here, and all would be emptied.
+  if (ranges.length > 1 || holdsMoreThanText(doc, from, to)) return wrapInControl(editor, kind)
   const text = doc.textBetween(from, to, '\n')
   const paragraph = { type: 'paragraph', content: text ? [{ type: 'text', text }] : [] }
   const block = { type: 'controlBlock', attrs: { kind }, content: [paragraph] }

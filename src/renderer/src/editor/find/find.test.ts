@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
+import { reviewExtensions } from '../review'
 import { exchange, openEditor, openSharedEditor, placeOf } from '../testing/plainEditor'
 import {
   findExtensions,
@@ -125,6 +126,24 @@ test('replaced text keeps its marks and gets the new format', () => {
   replaceCurrent(editor, '')
   expect(editor.getHTML()).toContain('<u>there</u>')
   expect(searchInfo(editor.state)).toMatchObject({ count: 1, index: 0 })
+})
+
+test('with changes tracked, replacing goes on from hit to hit and leaves alone what is struck out', () => {
+  const editor = openEditor('<p>cat a cat b</p><p>cat</p>', [...findExtensions, ...reviewExtensions])
+  editor.storage.trackChanges.enabled = true
+  setSearch(editor, 'cat', {})
+  replaceCurrent(editor, 'one')
+  replaceCurrent(editor, 'two')
+  expect(replaceAll(editor, 'three')).toBe(1)
+  expect(replaceAll(editor, 'four')).toBe(0)
+  expect(editor.state.doc.textContent).toBe('catone a cattwo bcatthree')
+})
+
+test('what protection refuses does not count as replaced', () => {
+  const editor = openEditor('<p>cat</p>', [...findExtensions, ...reviewExtensions])
+  editor.storage.editProtection.mode = 'readOnly'
+  setSearch(editor, 'cat', {})
+  expect(replaceAll(editor, 'dog')).toBe(0)
 })
 
 test('one undo takes a replacement everywhere back, and nothing typed before it', () => {

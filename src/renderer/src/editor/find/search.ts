@@ -12,6 +12,7 @@ import {
   type TextBlock,
   textBlocks,
 } from '../positions'
+import { isDeleted } from '../schema'
 import { createSearch, type DocumentSearch, type SearchMatch, type SearchOptions } from './model/find'
 import { replacementNodes } from './model/replace'
 
@@ -203,19 +204,31 @@ export function replaceCurrent(editor: Editor, replacement: string): void {
   const { tr } = editor.state
   replaceOne(editor, tr, hit, replacement, key.getState(editor.state)!.options)
   asOneStep(editor, tr)
-  reveal(editor)
+  const next = currentMatch(editor.state)
+  if (next && !isReplaceable(editor, next)) stepSearch(editor, 1)
+  else reveal(editor)
 }
 
-/** Replaces every hit as one step of the undo history and tells how many there were. */
+/** With changes tracked, words that are struck out are still found, but stay as they are. */
+function isReplaceable({ state, storage }: Editor, { from, to }: SearchMatch): boolean {
+  let isLeft = !storage.trackChanges?.enabled
+  state.doc.nodesBetween(from, to, node => {
+    isLeft ||= node.isInline && !isDeleted(node)
+  })
+  return isLeft
+}
+
+/** Replaces every hit as one step of the undo history and tells how many it replaced: none when protection refuses. */
 export function replaceAll(editor: Editor, replacement: string): number {
-  const search = key.getState(editor.state)
-  if (!search?.matches.length) return 0
-  const { tr } = editor.state
+  const { matches = [], options = {} } = key.getState(editor.state) ?? {}
+  const hits = matches.filter(hit => isReplaceable(editor, hit))
+  if (!hits.length) return 0
+  const { tr, doc } = editor.state
   // From the last to the first, so that the places of those before stay right.
-  for (const match of search.matches.toReversed()) replaceOne(editor, tr, match, replacement, search.options)
+  for (const hit of hits.toReversed()) replaceOne(editor, tr, hit, replacement, options)
   // Looking for new addresses to link takes longer than all the replacing.
   asOneStep(editor, tr.setMeta('preventAutolink', true))
-  return search.matches.length
+  return editor.state.doc === doc ? 0 : hits.length
 }
 
 /** The shared history joins what happens within half a second; a replacement is a step by itself. */

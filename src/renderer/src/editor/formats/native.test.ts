@@ -18,9 +18,10 @@ const pack = (entries: Record<string, unknown>) =>
   writeArchive(Object.entries(entries).map(([name, value]) => ({ name, content: JSON.stringify(value) })))
 
 test('a document comes back as it was, with its comments and settings', () => {
-  const back = readDodo(dodoBytes(EVERYTHING))
+  const comments = EVERYTHING.comments!.map(thread => ({ ...thread, text: thread.text.repeat(6000) }))
+  const back = readDodo(dodoBytes({ ...EVERYTHING, comments }))
   expect(back.content).toEqual(EVERYTHING.doc)
-  expect(back.comments).toEqual(EVERYTHING.comments)
+  expect(back.comments).toEqual(comments)
   expect(back.layout).toEqual(sanitizeLayout(EVERYTHING.layout))
 })
 

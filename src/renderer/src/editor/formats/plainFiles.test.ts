@@ -70,8 +70,9 @@ test('fields, notes and boxes as text', () => {
     'paragraph',
     'horizontalRule',
     'paragraph',
+    'paragraph',
   ])
-  expect(content.at(-1)?.content).toEqual([text('[1] firstsecond')])
+  expect(content.slice(-2)).toEqual([p(text('[1] '), text('first')), p('second')])
 })
 
 test.each([

@@ -2,7 +2,6 @@
 import { isMergeNode } from '../mailings/model/mergeNodes'
 import type { DocumentJson, MarkJson, NodeJson } from '../schema/json'
 import { mergeFieldLabel } from '../schema/plainText'
-import { textOf } from './looks'
 import { noteContent } from './pictures'
 
 /** A copy whose merge nodes are text; `textFor` gives the words of each. Comments leave the text. */
@@ -42,10 +41,13 @@ const PLAIN_FORMS: Record<string, PlainForm> = {
   attachment: ({ attrs, marks }) => textNode(`[مرفق: ${attrs?.name ?? ''}]`, marks),
   sectionBreak: ({ attrs }) => (attrs?.kind === 'continuous' ? [] : [{ type: 'pageBreak' }]),
   textBox: (node, walk) => walk(node).content ?? [],
-  noteRef: ({ attrs }, _walk, notes) => {
+  noteRef: ({ attrs }, walk, notes) => {
     const label = `[${attrs?.cached ?? ''}]`
     const note = noteContent(attrs?.content)
-    notes.push({ type: 'paragraph', content: textNode(`${label} ${note ? textOf(note) : ''}`) })
+    const blocks = (note && walk(replaceFields(note, mergeFieldLabel)).content) ?? []
+    const opening = blocks[0]?.type === 'paragraph' ? blocks[0] : { type: 'paragraph' }
+    const words = [...textNode(`${label} `), ...(opening.content ?? [])]
+    notes.push({ ...opening, content: words }, ...blocks.filter(block => block !== opening))
     return textNode(label)
   },
 }

@@ -2,6 +2,7 @@
 import type { Editor } from '@tiptap/core'
 import { pagesOf } from '../positions/pages'
 import { DocField } from '../schema'
+import { countWords } from '../text/model/wordCount'
 import { liveView } from './liveView'
 import { type FieldKind, formatDate } from './model/fields'
 
@@ -25,7 +26,7 @@ const TEXTS: Record<FieldKind, (editor: Editor, format: string) => string> = {
   title: editor => metaOf(editor).title,
   author: editor => metaOf(editor).author,
   pages: editor => String(pagesOf(editor)?.pages ?? 1),
-  words: editor => String(wordCount(editor)),
+  words: editor => String(countWords(editor.state.doc)),
   fileName: editor => metaOf(editor).fileName || metaOf(editor).title,
 }
 
@@ -40,18 +41,6 @@ export function setDocMeta(editor: Editor, meta: Partial<DocFieldMeta>): void {
 
 export function fieldText(editor: Editor, kind: string, format: string): string {
   return Object.hasOwn(TEXTS, kind) ? TEXTS[kind as FieldKind](editor, format) : ''
-}
-
-let counted: { doc: unknown; words: number } | undefined
-
-/** Counting reads the whole text: once for each state of the document, however many fields show it. */
-function wordCount(editor: Editor): number {
-  const { doc } = editor.state
-  if (counted?.doc !== doc) {
-    const counter = (editor.storage as { characterCount?: { words: () => number } }).characterCount
-    counted = { doc, words: counter?.words() ?? 0 }
-  }
-  return counted.words
 }
 
 export const LiveDocField = DocField.extend({

@@ -4,6 +4,7 @@ import { DocumentClipboard } from './clipboard'
 import { LiveDocField } from './docFields'
 import { ImageLayout } from './imageLayout'
 import { PictureView } from './pictureView'
+import { TypingLook } from './typingLook'
 
 export { jumpToBookmark, listBookmarks } from './bookmarks'
 export { CLIPBOARD_TYPE, sliceFromText } from './clipboard'
@@ -13,4 +14,10 @@ export * from './model/fields'
 export { LAYOUT_OPTIONS_EVENT } from './pictureFrame'
 export { drawingOf, setImageAttrs } from './pictures'
 
-export const insertExtensions: Extensions = [DocumentClipboard, LiveDocField, ImageLayout, PictureView]
+export const insertExtensions: Extensions = [
+  DocumentClipboard,
+  LiveDocField,
+  ImageLayout,
+  PictureView,
+  TypingLook,
+]

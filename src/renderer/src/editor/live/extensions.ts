@@ -2,7 +2,6 @@
 import type { Extensions } from '@tiptap/core'
 import { Collaboration } from '@tiptap/extension-collaboration'
 import { CollaborationCaret } from '@tiptap/extension-collaboration-caret'
-import { CharacterCount } from '@tiptap/extensions'
 import type { Awareness } from 'y-protocols/awareness'
 import type * as Y from 'yjs'
 import { developerExtensions } from '../developer'
@@ -42,7 +41,7 @@ const FEATURES: Extensions = [
 ]
 
 /** What only an open document needs. */
-const LIVE_FEATURES: Extensions = [CharacterCount, ...findExtensions, ...textExtensions, ...inputExtensions]
+const LIVE_FEATURES: Extensions = [...findExtensions, ...textExtensions, ...inputExtensions]
 
 /** A feature's extension takes the place of the type that it extends; one with a name of its own follows the others. */
 export function joinExtensions(base: Extensions, features: Extensions): Extensions {

@@ -6,7 +6,7 @@ import type { NodeView } from '@tiptap/pm/view'
 import { tr } from '../../i18n'
 import { afterTransactions } from '../insert/liveView'
 import { printedPageAt } from '../references/context'
-import { TableOfContents } from '../schema'
+import { liveText, TableOfContents } from '../schema'
 import { hasRtlLetters } from './sides'
 
 export interface TocEntry {
@@ -24,7 +24,7 @@ export function collectHeadings(editor: Editor): TocEntry[] {
   const entries: TocEntry[] = []
   editor.state.doc.descendants((node, pos) => {
     if (node.type.name === 'heading') {
-      const text = node.textContent.trim()
+      const text = liveText(node).trim()
       if (text) entries.push({ level: node.attrs.level, text, pos, page: printedPageAt(editor, pos) })
     }
     return !node.isTextblock

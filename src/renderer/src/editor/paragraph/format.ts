@@ -1,7 +1,7 @@
 // Commands and keys of paragraph formatting: indents, list styles, alignment and breaks.
 import { type Editor, Extension, commands as frameworkCommands } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { Selection, type SelectionRange, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { NOT_SPLIT } from '../schema'
 
 /** Five inches, in px. */
@@ -49,6 +49,22 @@ function listsAround(doc: PmNode, selection: Selection, list: ListName): Set<num
   return lists
 }
 
+/** A list lies within one cell: every selected cell gets its own, or loses it when all have one. */
+function toggleInCells(tr: Transaction, list: string, toggle: () => boolean): boolean {
+  const { selection, mapping } = tr
+  const earlier = mapping.maps.length
+  const isList = ({ $from }: SelectionRange) => $from.nodeAfter?.type.name === list
+  const haveAll = selection.ranges.every(isList)
+  const ranges = selection.ranges.filter(range => haveAll || !isList(range))
+  // From the last to the first, so that the places of those before stay right.
+  for (const { $from, $to } of ranges.toSorted((a, b) => b.$from.pos - a.$from.pos)) {
+    tr.setSelection(TextSelection.between(tr.doc.resolve($from.pos), tr.doc.resolve($to.pos)))
+    toggle()
+  }
+  tr.setSelection(selection.getBookmark().map(mapping.slice(earlier)).resolve(tr.doc))
+  return true
+}
+
 /** In lists and tables the key only ever moves between items and cells, also where there is no further one. */
 function inItemOrCell(editor: Editor): boolean {
   const { $from } = editor.state.selection
@@ -90,6 +106,18 @@ export const ParagraphFormat = Extension.create({
         if (done && props.dispatch) clearOwnAttributes(props.tr, isAtStart)
         return done
       },
+      toggleList:
+        (list, ...rest) =>
+        props => {
+          if (props.tr.selection.ranges.length < 2) return frameworkCommands.toggleList(list, ...rest)(props)
+          const name = typeof list === 'string' ? list : list.name
+          return toggleInCells(props.tr, name, () =>
+            props
+              .chain()
+              .toggleList(list, ...rest)
+              .run(),
+          )
+        },
       setBlockAttr:
         attributes =>
         ({ tr }) => {

@@ -1,4 +1,6 @@
 // @vitest-environment happy-dom
+import type { Selection } from '@tiptap/pm/state'
+import { CellSelection } from '@tiptap/pm/tables'
 import { afterEach, expect, test } from 'vitest'
 import type { NodeJson } from '../schema'
 import { openEditor } from '../testing/clients'
@@ -131,6 +133,20 @@ test('a list gets its style, and an outer list keeps its own', () => {
   expect(editor.state.doc.firstChild!.attrs.listStyle).toBe('roman')
 })
 
+test('every selected cell gets a list, and all lose theirs together', () => {
+  const item = { type: 'bulletList', content: [{ type: 'listItem', content: [p('three')] }] }
+  const cells = [p('one'), p('two'), item].map(block => ({ type: 'tableCell', content: [block] }))
+  const editor = open({ type: 'table', content: [{ type: 'tableRow', content: cells }] })
+  const blocks = () =>
+    editor.state.doc.firstChild!.firstChild!.children.map(cell => cell.firstChild!.type.name)
+  const { doc, tr } = editor.state
+  editor.view.dispatch(tr.setSelection(CellSelection.create(doc, 9, 16) as unknown as Selection))
+  editor.commands.toggleBulletList()
+  expect(blocks()).toEqual(['paragraph', 'bulletList', 'bulletList'])
+  editor.commands.toggleBulletList()
+  expect(blocks()).toEqual(['paragraph', 'paragraph', 'paragraph'])
+})
+
 test('the table of contents lists the headings as they are', () => {
   const toc = (attrs = {}): NodeJson => ({ type: 'tableOfContents', attrs })
   const editor = open(
@@ -152,6 +168,13 @@ test('the table of contents lists the headings as they are', () => {
   ])
   editor.commands.deleteRange({ from: 2, to: editor.state.doc.content.size })
   expect(first.textContent).toBe('أضف عناوين للمستند لتظهر هنا.')
+})
+
+test('a heading is listed without the words that are struck out of it', () => {
+  const struck = { type: 'text', text: 'Draft', marks: [{ type: 'deletion' }] }
+  const title = { ...heading(1, ''), content: [struck, { type: 'text', text: 'Final' }] }
+  const editor = open(title, { ...heading(1, ''), content: [struck] })
+  expect(collectHeadings(editor).map(({ text }) => text)).toEqual(['Final'])
 })
 
 test('keys align paragraphs and break pages', () => {

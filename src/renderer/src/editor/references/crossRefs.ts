@@ -6,7 +6,7 @@ import { findBookmark, jumpToBookmark } from '../insert/bookmarks'
 import { fieldText } from '../insert/docFields'
 import { liveView } from '../insert/liveView'
 import { placesOf } from '../positions/places'
-import { CrossRef, type DocumentJson, type NodeJson } from '../schema'
+import { CrossRef, type DocumentJson, isDeleted, liveText, type NodeJson } from '../schema'
 import { noteLabels, printedPageAt } from './context'
 import { seqNumber } from './model/sequences'
 
@@ -35,7 +35,7 @@ export function referenceText(editor: Editor, target: string, show: string, ownP
         .tail.replace(/^\s*:\s*/, '')
         .trim()
     case 'text': {
-      if (!block.attrs.caption) return block.textContent.trim() || target
+      if (!block.attrs.caption) return liveText(block).trim() || target
       const { head, tail } = captionParts(doc, pos)
       return (head + tail).trim()
     }
@@ -52,6 +52,7 @@ function captionParts(doc: PmNode, pos: number): { head: string; tail: string } 
   const parts = { head: '', tail: '' }
   let numbered = false
   $pos.parent.forEach((child, offset) => {
+    if (isDeleted(child)) return
     const isNumber = child.type.name === 'seqField'
     const text = isNumber
       ? seqNumber(doc, $pos.start() + offset, child.attrs.label, child.attrs.format)

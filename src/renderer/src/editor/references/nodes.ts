@@ -18,9 +18,9 @@ export function insertNote(editor: Editor, kind: NoteKind): boolean {
   const { doc, schema, selection, tr } = editor.state
   const { $to } = selection
   const place = (Selection.findFrom($to, -1, true) ?? Selection.near($to)).to
-  const { parent } = doc.resolve(place)
-  if (!parent.inlineContent || parent.type.spec.code) return false
-  tr.insert(place, schema.nodes.noteRef.create({ id, kind, content: '' }))
+  const $place = doc.resolve(place)
+  if (!$place.parent.inlineContent || $place.parent.type.spec.code) return false
+  tr.insert(place, schema.nodes.noteRef.create({ id, kind, content: '' }, null, $place.marks()))
   editor.view.dispatch(tr.setSelection(TextSelection.create(tr.doc, place + 1)))
   if (editor.state.doc === doc) return false
   openNoteEvent(editor.view.dom, id)

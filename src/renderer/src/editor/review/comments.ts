@@ -13,8 +13,6 @@ export interface CommentThread extends CommentReply {
   replies: CommentReply[]
 }
 
-const MOST_LETTERS = 5000
-
 /** The threads of a file, cleaned; what has no id is no thread. */
 export function sanitizeComments(value: unknown): CommentThread[] {
   if (!Array.isArray(value)) return []
@@ -30,7 +28,5 @@ export function sanitizeComments(value: unknown): CommentThread[] {
 
 function cleanReply(value: unknown): CommentReply {
   const { author, text, createdAt } = Object(value) as Record<string, unknown>
-  return { author: cut(author), text: cut(text), createdAt: Number(createdAt) || 0 }
+  return { author: String(author ?? ''), text: String(text ?? ''), createdAt: Number(createdAt) || 0 }
 }
-
-const cut = (value: unknown) => String(value ?? '').slice(0, MOST_LETTERS)

@@ -2,7 +2,7 @@
 import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { ReplaceStep } from '@tiptap/pm/transform'
-import { isDeleted } from './words'
+import { isDeleted } from '../schema'
 
 export type Range = [from: number, to: number]
 

@@ -6,6 +6,7 @@ import { cached } from '../../../../common/cached'
 import { tr as word } from '../../i18n'
 import { readBlockRevision } from '../schema'
 import { TRACK_SKIP } from './skip'
+import { selectedRanges } from './words'
 
 export type RevisionKind = 'ins' | 'del' | 'format'
 
@@ -99,9 +100,12 @@ export const hasRevisions = (doc: PmNode): boolean => collectRevisions(doc).leng
 
 /** Under the caret, or overlapping the selection. */
 export function revisionsAtSelection({ state }: Editor): Revision[] {
-  const { from, to, empty } = state.selection
+  const { from, empty } = state.selection
+  const ranges = selectedRanges(state.selection)
   return collectRevisions(state.doc).filter(revision =>
-    empty ? revision.from <= from && from <= revision.to : revision.from < to && revision.to > from,
+    empty
+      ? revision.from <= from && from <= revision.to
+      : ranges.some(range => revision.from < range.to && revision.to > range.from),
   )
 }
 

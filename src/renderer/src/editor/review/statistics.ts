@@ -2,11 +2,11 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { cached } from '../../../../common/cached'
 import type { TextRange } from '../positions'
-import type { NodeJson } from '../schema'
+import { isDeleted, type NodeJson } from '../schema'
 import { countText, type TextCounts } from './proofingText'
-import { isDeleted } from './words'
 
-const textOf = (node: NodeJson): string => node.text ?? node.content?.map(textOf).join(' ') ?? ''
+const textOf = ({ type, text, content = [] }: NodeJson): string =>
+  type === 'hardBreak' ? ' ' : (text ?? content.map(textOf).join(type === 'doc' ? '\n' : ''))
 
 function noteText({ attrs }: PmNode): string {
   try {
@@ -18,25 +18,26 @@ function noteText({ attrs }: PmNode): string {
 
 export function countDocument(
   doc: PmNode,
-  { from, to }: TextRange,
+  ranges: readonly TextRange[],
   withBoxesAndNotes: boolean,
 ): TextCounts & { paragraphs: number } {
   const lines: string[] = []
   const notes: string[] = []
-  doc.nodesBetween(from, to, (block, start) => {
-    if (block.type.name === 'textBox') return withBoxesAndNotes
-    if (!block.isTextblock) return true
-    let line = ''
-    block.forEach((node, offset) => {
-      const pos = start + 1 + offset
-      if (isDeleted(node)) return
-      if (node.text) line += node.text.slice(Math.max(0, from - pos), Math.max(0, to - pos))
-      else if (node.type.name === 'hardBreak') line += ' '
-      else if (node.type.name === 'noteRef' && withBoxesAndNotes) notes.push(noteText(node))
+  for (const { from, to } of ranges)
+    doc.nodesBetween(from, to, (block, start) => {
+      if (block.type.name === 'textBox') return withBoxesAndNotes
+      if (!block.isTextblock) return true
+      let line = ''
+      block.forEach((node, offset) => {
+        const pos = start + 1 + offset
+        if (isDeleted(node)) return
+        if (node.text) line += node.text.slice(Math.max(0, from - pos), Math.max(0, to - pos))
+        else if (node.type.name === 'hardBreak') line += ' '
+        else if (node.type.name === 'noteRef' && withBoxesAndNotes) notes.push(noteText(node))
+      })
+      lines.push(line)
+      return false
     })
-    lines.push(line)
-    return false
-  })
   return {
     ...countText([...lines, ...notes].join('\n')),
     paragraphs: lines.filter(line => line.trim()).length,

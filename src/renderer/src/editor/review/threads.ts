@@ -78,16 +78,17 @@ export function writeThread(ydoc: Y.Doc, thread: CommentThread): void {
   commentsMap(ydoc).set(thread.id, thread)
 }
 
-/** False, and nothing is stored, when the range takes no mark: protection refuses it, or it holds no text. */
+/** False, and nothing is stored, when the ranges take no mark: protection refuses it, or they hold no text. */
 export function startThread(
   editor: Editor,
   ydoc: Y.Doc,
-  { from, to }: TextRange,
+  ranges: readonly TextRange[],
   words: { author: string; text: string },
 ): boolean {
   const id = crypto.randomUUID()
   const { tr, schema } = editor.state
-  editor.view.dispatch(tr.addMark(from, to, schema.marks.comment.create({ id })))
+  for (const { from, to } of ranges) tr.addMark(from, to, schema.marks.comment.create({ id }))
+  editor.view.dispatch(tr)
   if (!locateComment(editor, id)) return false
   writeThread(ydoc, { id, ...words, createdAt: Date.now(), resolved: false, replies: [] })
   return true

@@ -1,5 +1,7 @@
 // @vitest-environment happy-dom
 import type { Editor } from '@tiptap/core'
+import type { Selection } from '@tiptap/pm/state'
+import { CellSelection } from '@tiptap/pm/tables'
 import { afterEach, expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { PointComments } from '../formats/docx/read/pointComments'
@@ -9,9 +11,12 @@ import type { NodeJson } from '../schema'
 import { closeEditors, jsonOf, openEditor, paragraph, words } from '../testing/editors'
 import { openUndo, SETTINGS_ORIGIN } from '../undo/history'
 import { checkAccessibility } from './accessibility'
+import { resolveRevisions } from './resolve'
+import { collectRevisions, revisionsAtSelection } from './revisions'
+import { countDocument } from './statistics'
 import { placedThreads, readThreads, removeThreads, startThread } from './threads'
 import { translateDoc } from './translation'
-import { overwrite, textIn } from './words'
+import { overwrite, selectedRanges, textIn } from './words'
 
 afterEach(closeEditors)
 
@@ -22,14 +27,14 @@ test('overlapping threads keep their own words, stay where protection refuses, a
   const editor = openEditor([paragraph('one two three')])
   const ydoc = new Y.Doc()
   const quotes = () => placedThreads(editor.state.doc, readThreads(ydoc)).map(({ text }) => text)
-  startThread(editor, ydoc, { from: 5, to: 14 }, REMARK)
-  startThread(editor, ydoc, { from: 1, to: 8 }, REMARK)
+  startThread(editor, ydoc, [{ from: 5, to: 14 }], REMARK)
+  startThread(editor, ydoc, [{ from: 1, to: 8 }], REMARK)
   expect(quotes()).toEqual(['one two', 'two three'])
 
   const [later] = readThreads(ydoc).keys()
   editor.storage.editProtection.mode = 'readOnly'
   expect(removeThreads(editor, ydoc, [later])).toBe(false)
-  expect(startThread(editor, ydoc, { from: 1, to: 3 }, REMARK)).toBe(false)
+  expect(startThread(editor, ydoc, [{ from: 1, to: 3 }], REMARK)).toBe(false)
   expect(readThreads(ydoc).size).toBe(2)
 
   editor.storage.editProtection.mode = ''
@@ -37,6 +42,30 @@ test('overlapping threads keep their own words, stay where protection refuses, a
   expect(threadsIn(jsonOf(editor), [...readThreads(ydoc).values()]).map(({ id }) => id)).toEqual([later])
   expect(removeThreads(editor, ydoc, [later])).toBe(true)
   expect(quotes()).toEqual([])
+})
+
+test('selected cells are counted, commented and accepted together, and no others', () => {
+  const cell = (text: string): NodeJson => ({
+    type: 'tableCell',
+    content: [paragraph(words(text, 'insertion'))],
+  })
+  const rows = [
+    ['one', 'two'],
+    ['three', 'four five'],
+  ].map((row): NodeJson => ({ type: 'tableRow', content: row.map(cell) }))
+  const editor = openEditor([{ type: 'table', content: rows }])
+  const cells: number[] = []
+  editor.state.doc.descendants((node, pos) => void (node.type.name === 'tableCell' && cells.push(pos)))
+  const { doc, tr } = editor.state
+  editor.view.dispatch(tr.setSelection(CellSelection.create(doc, cells[1], cells[3]) as unknown as Selection))
+
+  const ranges = selectedRanges(editor.state.selection)
+  expect(countDocument(editor.state.doc, ranges, true)).toMatchObject({ words: 3, paragraphs: 2 })
+  const ydoc = new Y.Doc()
+  startThread(editor, ydoc, ranges, REMARK)
+  expect(placedThreads(editor.state.doc, readThreads(ydoc)).map(({ text }) => text)).toEqual(['twofour five'])
+  resolveRevisions(editor, revisionsAtSelection(editor), true)
+  expect(collectRevisions(editor.state.doc).map(({ text }) => text)).toEqual(['one', 'three'])
 })
 
 test('a comment on a point goes on the nearest word', () => {

@@ -1,20 +1,23 @@
 // The words that a review tool works on: finding them at the selection, and writing others in their place.
 import type { Editor } from '@tiptap/core'
 import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model'
-import { TextSelection } from '@tiptap/pm/state'
+import { type Selection, TextSelection } from '@tiptap/pm/state'
 import { followRange, type TextRange } from '../positions'
+import { isDeleted } from '../schema'
 import { replaceIssue } from './proofing'
 
 const LETTER = /[\p{L}\p{M}\u00ad'’-]/u
 export const LETTER_OR_DIGIT = /[\p{L}\p{M}\p{N}\u00ad'’-]/u
-
-export const isDeleted = (node: PmNode): boolean => node.marks.some(({ type }) => type.name === 'deletion')
 
 /** The selection with both ends in a line of text. */
 export function selectedRange({ state }: Editor): TextRange {
   const { from, to } = TextSelection.between(state.selection.$from, state.selection.$to)
   return { from, to }
 }
+
+/** One for each selected cell of a table, else the selection itself; in the order of the text. */
+export const selectedRanges = ({ ranges }: Selection): TextRange[] =>
+  ranges.map(({ $from, $to }) => ({ from: $from.pos, to: $to.pos })).sort((a, b) => a.from - b.from)
 
 /** As it reads without what is deleted: a line for each paragraph, a blank for each object and line break. */
 export function textIn(doc: PmNode, { from, to }: TextRange): string {

@@ -1,5 +1,6 @@
 // Revisions as they stand in the document: their marks, the block attribute and their authors' colours.
 import { Extension, Mark, mergeAttributes } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
 import { attributes, fixedText } from './html'
 
 export const REVISION_MARKS = ['insertion', 'deletion', 'formatChange'] as const
@@ -53,6 +54,18 @@ export function readBlockRevision(value: unknown): BlockRevision | null {
   } catch {
     return null // older or damaged text
   }
+}
+
+export const isDeleted = (inline: PmNode): boolean =>
+  inline.marks.some(({ type }) => type.name === 'deletion')
+
+/** What a block says without its tracked deletions: a price changed from 10 to 20 must not read 1020. */
+export function liveText(block: PmNode): string {
+  let text = ''
+  block.descendants(node => {
+    if (node.isLeaf && !isDeleted(node)) text += node.textContent
+  })
+  return text
 }
 
 const revisionMark = (name: string, className: string, more = {}) =>

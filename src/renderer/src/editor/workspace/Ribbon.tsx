@@ -5,7 +5,6 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { trAs } from '../../i18n'
 import { Btn, Icon, RibbonPanel, TabStrip } from '../../ui'
 import { type EditorContext, type RibbonTab, useFollow } from '../actions'
-import { useEditable } from '../actions/useEditable'
 import { handPainter } from '../tools/formatting/text'
 import { splitHistory } from '../undo/steps'
 import { TABS } from './lists'
@@ -38,11 +37,12 @@ function usePainterIn(editor: Editor): void {
   }, [editor])
 }
 
-export function Ribbon({ editor, actions }: EditorContext) {
+/** `readOnly`: the document itself cannot be changed here. Read mode hides the ribbon and leaves its tab alone. */
+export function Ribbon({ editor, actions, readOnly }: EditorContext & { readOnly: boolean }) {
   usePainterIn(editor)
   const [chosen, setChosen] = useState(HOME)
   const [collapsed, setCollapsed] = useState(false)
-  const reading = !useEditable(editor) || actions.viewing
+  const reading = readOnly || actions.viewing
   const shown = useFollow(editor, () => TABS.filter(tab => isShown(tab, { editor, actions })), [actions])
   const [before, setBefore] = useState<readonly RibbonTab[]>([])
   if (before !== shown) setBefore(shown)

@@ -85,17 +85,20 @@ function slotPieces(text: string, isNumbered: boolean): HTMLElement[] {
 function makeBand(layout: DocLayout, box: PageBox, kind: BandKind, page: number, pages: number): BandText {
   const { left, center, right } = bandParts(layout, kind, page, pages, documentValues)
   const [before, after] = sideMargins(layout, box, page)
+  const isHeader = kind === 'header'
+  const height = isHeader ? box.top : box.bottom
+  const isLeftOut = layout.firstPageDifferent && page === 1
+  const hasLine = !isLeftOut && (isHeader ? layout.headerLine : layout.footerLine)
+  const distance = isHeader ? layout.headerDistance : layout.footerDistance
   return {
-    key: [kind, before, left, center, right].join('\t'),
+    key: [kind, height, before, after, hasLine, distance, left, center, right].join('\t'),
     draw: (classes, layers = []) => {
-      const isHeader = kind === 'header'
-      const element = band(classes, isHeader ? box.top : box.bottom)
-      if (isHeader ? layout.headerLine : layout.footerLine) element.classList.add('with-line')
+      const element = band(classes, height)
+      if (hasLine) element.classList.add('with-line')
       element.style.setProperty('--rule-left', `${before}px`)
       element.style.setProperty('--rule-right', `${after}px`)
       element.style.paddingLeft = `${before}px`
       element.style.paddingRight = `${after}px`
-      const distance = isHeader ? layout.headerDistance : layout.footerDistance
       // From the paper's edge to where the text has ended, so that the rule never runs through it.
       element.style.setProperty('--rule-room', distance ? `${distance + 22}px` : '50% + 11px')
       if (distance) {

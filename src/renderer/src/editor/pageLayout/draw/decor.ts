@@ -125,7 +125,8 @@ export function watermarkBox(
 }
 
 function widthPerSize(text: string, font: string): number {
-  const context = typeof document === 'undefined' ? null : document.createElement('canvas').getContext('2d')
+  // There is no document in a worker, where long documents are written.
+  const context = typeof OffscreenCanvas === 'undefined' ? null : new OffscreenCanvas(1, 1).getContext('2d')
   if (!context) return Math.max(1.2, 0.58 * [...text].length)
   context.font = `100px '${font}'${STAND_INS}`
   return (context.measureText(text).width || 100) / 100

@@ -91,7 +91,7 @@ export class Sheets {
     return stacked(
       endPages.flatMap(({ ids, fill }, i) => [
         i ? gapBand : null,
-        i ? this.pageStart(first + i, 0, 'pw-header pw-page-start') : null,
+        i ? this.pageStart(first + i, fill, 'pw-header pw-page-start') : null,
         this.notesOf(first + i, 'end', ids),
         this.pageEnd(first + i, fill),
       ]),

@@ -96,9 +96,29 @@ describe('pages', () => {
       [1, 1, 1, 2],
     ],
     [
-      'keep a heading with its text',
+      'keep a paragraph with its next',
       [{ h: 800 }, { h: 100, attrs: { keepNext: true } }, { h: 300 }],
       [1, 2, 2],
+    ],
+    [
+      'keep headings with their text',
+      [{ h: 900 }, { type: 'heading', h: 40 }, { type: 'heading', h: 40 }, { h: 200, lines: 10 }],
+      [1, 2, 2, 2],
+    ],
+    [
+      'end below the first lines after a heading',
+      [{ h: 900 }, { type: 'heading', h: 40 }, { h: 200, lines: 10 }, { h: 10 }],
+      [1, 1, 1, 2],
+    ],
+    [
+      'are filled by headings alone',
+      Array.from({ length: 5 }, () => ({ type: 'heading', h: 300 })),
+      [1, 1, 1, 2, 2],
+    ],
+    [
+      'let a heading go that is told to',
+      [{ h: 800 }, { type: 'heading', h: 100, attrs: { keepNext: false } }, { h: 300 }],
+      [1, 1, 2],
     ],
     [
       'begin before a block that asks for it',
@@ -114,6 +134,20 @@ describe('pages', () => {
       [1, 1, 3],
     ],
     ['gain none from a section break at the end', [{ h: 10 }, { type: 'sectionBreak' }], [1, 1]],
+    [
+      'gain none from a section break at the foot of a full one',
+      [{ h: 995, mb: 10 }, { type: 'sectionBreak', attrs: { kind: 'nextPage' } }, { h: 10 }],
+      [1, 1, 2],
+    ],
+    [
+      'count the larger margin around a section break',
+      [
+        { h: 500, mb: 10 },
+        { type: 'sectionBreak', attrs: { kind: 'continuous' } },
+        { h: 480, mt: 20 },
+      ],
+      [1, 1, 1],
+    ],
   ])('%s', (_name, blocks, pages) => {
     const result = flow(blocks)
     expect(pagesOf(result)).toEqual(pages)
@@ -155,6 +189,18 @@ describe('columns', () => {
     expect(pages).toBe(1)
     expect(jumps).toHaveLength(1)
     expect(Math.round(jumps[0].back)).toBe(tallest)
+  })
+
+  test('that fill a page keep the end of their section there', () => {
+    const end = { type: 'sectionBreak', attrs: { kind: 'nextPage', columns } }
+    const result = flow([{ h: 1000, mb: 10 }, { h: 100, mb: 10 }, end, { h: 10 }])
+    expect(pagesOf(result)).toEqual([1, 1, 1, 2])
+    expect(result.gaps).toMatchObject([{ pos: 200, height: 900 }])
+  })
+
+  test('end before a block that asks for a new page', () => {
+    const asking = { h: 100, attrs: { pageBreakBefore: true } }
+    expect(pagesOf(flow([{ h: 100 }, asking, { h: 100 }, section, { h: 10 }]))).toEqual([1, 2, 2, 2, 2])
   })
 
   test('a block higher than a page goes on in the first column of the next', () => {

@@ -74,6 +74,13 @@ const NOTHING: Begun = { height: 0, margin: 0 }
 const isBreak = ({ node, hidden }: FlowItem) =>
   !hidden && (node.type.name === 'columnBreak' || node.type.name === 'pageBreak')
 
+/** A heading stays with its text unless it is told not to. */
+const keepsNext = ({ node: { type, attrs } }: FlowItem): boolean => attrs.keepNext ?? type.name === 'heading'
+
+/** The margin above a page or column that begins with this block: floating ones before the text do not touch it. */
+const marginAbove = (items: readonly FlowItem[], start: number): number =>
+  items.find((item, i) => i >= start && !item.floating)?.mt ?? 0
+
 /** Fills columns from `start` on, none higher than `limit`. */
 export function pack(
   items: readonly FlowItem[],
@@ -93,6 +100,10 @@ export function pack(
     for (; next < items.length; next++) {
       const item = items[next]
       if (item.floating) continue
+      if (item.node.attrs.pageBreakBefore && !(isEmpty && isFirstColumn)) {
+        endsPage = true
+        break
+      }
       const taken = (isEmpty ? 0 : Math.max(margin, item.mt)) + item.height
       const fits = height + taken <= limit + ROUNDING
       // A block too tall for any column stands at the top of a page's first one.
@@ -142,6 +153,7 @@ class Flow {
   private y = 0 // height used on the page
   private prevMargin = 0 // of the last block, not spent yet
   private first = true
+  private isBare = true // nothing stands on the page yet, not even a break without height
   private force = false // the next block starts a page
   private startKind: string | undefined
   private pendingGap = 0 // how much the last column is shorter than the tallest
@@ -169,11 +181,11 @@ class Flow {
       else
         section.items.forEach((item, at) => {
           if (!at) this.closeColumns(item)
-          this.single(item, section.items[at + 1])
+          this.single(section.items, at)
         })
       if (section.end) {
         this.closeColumns(section.end)
-        this.single(section.end)
+        this.single([section.end], 0)
         const isLast = i === sections.length - 2 && !sections[i + 1].items.length
         this.force = section.nextStart !== 'continuous' && !isLast
         this.startKind = section.nextStart
@@ -255,7 +267,12 @@ class Flow {
   }
 
   /** `uneven` is the part of the empty height beside which a taller column stands. */
-  private newPage({ pos, mt }: FlowItem, emptyHeight: number, prevMargin: number, uneven = 0): void {
+  private newPage(
+    { pos, mt }: Pick<FlowItem, 'pos' | 'mt'>,
+    emptyHeight: number,
+    prevMargin: number,
+    uneven = 0,
+  ): void {
     this.continueNotes(emptyHeight - uneven - this.noteHeight())
     const next = this.page + 1
     const blank =
@@ -264,9 +281,11 @@ class Flow {
     this.breaks.push({ pos, fill, prevMargin, nextMargin: mt, ...(blank && { blank }) })
     this.page = blank ? next + 1 : next
     this.y = 0
+    this.isBare = true
   }
 
-  private single(item: FlowItem, next?: FlowItem): void {
+  private single(items: readonly FlowItem[], at: number): void {
+    const item = items[at]
     if (item.floating) {
       this.place(item)
       return
@@ -278,14 +297,17 @@ class Flow {
     const firstGap = attrs.spaceBefore && item.mt + item.height <= contentH ? item.mt : 0
     const gap = this.first ? firstGap : Math.max(this.prevMargin, item.mt)
     const taken = this.noteHeight() + this.owedRoom()
-    const needed = item.height + this.keptRoom(item, next) + taken + this.roomFor(item.notes)
+    const free = contentH - this.y - gap - item.height - taken - this.roomFor(item.notes)
     const isEarly = (this.options.firstPageOf?.(item.node) ?? 0) > this.page
     const isForced = !this.first && (this.force || isEarly || Boolean(attrs.pageBreakBefore))
-    const isFull = !this.first && this.y > 0 && this.y + gap + needed > contentH + ROUNDING
+    // The margins around a block without height, such as the end of a section, meet through it.
+    const isFlat = item.height === 0
+    const fits = isFlat || (free >= -ROUNDING && this.nextFits(items, at, free))
+    const isFull = !this.first && this.y > 0 && !fits
     if (this.first) this.firstMargin = item.mt - firstGap
 
     if (isFull && !isForced) {
-      const cuts = isTall ? item.cutsOfTall() : attrs.keepNext || item.notes.length ? null : item.cuts()
+      const cuts = isTall ? item.cutsOfTall() : keepsNext(item) || item.notes.length ? null : item.cuts()
       const room = contentH - this.y - gap - taken
       const plan = cuts && room > 0 ? splitAcross(cuts, room, contentH, this.noteHeight() > 0) : null
       if (plan && cuts) {
@@ -294,9 +316,9 @@ class Flow {
       }
     }
     if (isForced || isFull) {
-      this.newPage(item, contentH - this.y, this.prevMargin)
-      this.y = 0
-    } else {
+      this.newPage(item, contentH - this.y + this.pendingGap, this.prevMargin, this.pendingGap)
+      this.pendingGap = 0
+    } else if (!isFlat) {
       this.y += gap
     }
     if (isTall) {
@@ -311,18 +333,38 @@ class Flow {
     this.place(item)
     this.addNotes(item.notes)
     this.laid(item)
+    if (isFlat && !isForced) this.prevMargin = Math.max(gap, item.mb)
     this.force = isBreak(item)
   }
 
-  /** Room for the block after one that stays with it; of a block higher than a page only the beginning. */
-  private keptRoom(item: FlowItem, next?: FlowItem): number {
-    if (!item.node.attrs.keepNext || !next || next.floating || this.isTall(item)) return 0
-    return Math.max(item.mb, next.mt) + (this.isTall(next) ? LEAST_COLUMN : next.height)
+  /** Whether the blocks that a block stays with fit too; of the last one the beginning is enough. */
+  private nextFits(items: readonly FlowItem[], at: number, free: number): boolean {
+    if (at && keepsNext(items[at - 1])) return true // Decided with the first of them.
+    const most = this.options.contentH - items[at].height
+    let used = 0
+    for (let i = at; keepsNext(items[i]) && !this.isTall(items[i]); i++) {
+      const next = items[i + 1]
+      if (!next || next.floating || next.node.attrs.pageBreakBefore) break
+      used += Math.max(items[i].mb, next.mt)
+      const whole = next.height + this.roomFor(next.notes)
+      used += used + whole <= free ? whole : this.beginning(next)
+      if (used > most) return true // No page holds them together.
+    }
+    return used <= free + ROUNDING
+  }
+
+  /** The least height of a block that a page may end with. */
+  private beginning(item: FlowItem): number {
+    if (this.isTall(item)) return LEAST_COLUMN
+    const info = keepsNext(item) || item.notes.length ? null : item.cuts()
+    const cut = info?.cuts.find(({ index }) => index >= info.minFirst && info.pieces - index >= info.minLast)
+    return cut?.before ?? item.height + this.roomFor(item.notes)
   }
 
   private laid(item: FlowItem): void {
     this.startKind = undefined
     this.first = false
+    this.isBare = false
     this.prevMargin = item.mb
   }
 
@@ -365,12 +407,14 @@ class Flow {
     this.force = false
   }
 
-  /** Before a block: brings the run down to the bottom of the tallest column. */
-  private closeColumns({ pos }: FlowItem): void {
-    if (!this.pendingGap) return
+  /** Before a block that stands on the same page: brings the run down to the bottom of the tallest column. */
+  private closeColumns({ pos, height }: FlowItem): void {
+    const room = this.options.contentH - this.noteHeight() - this.y - height
+    if (!this.pendingGap || this.force || room < 0) return
     const { prevMargin } = this
-    this.gaps.push({ pos, height: this.pendingGap + prevMargin, prevMargin, nextMargin: 0 })
-    this.y += prevMargin
+    const below = Math.min(prevMargin, room)
+    this.gaps.push({ pos, height: this.pendingGap + below, prevMargin, nextMargin: 0 })
+    this.y += below
     this.prevMargin = 0
     this.pendingGap = 0
   }
@@ -388,14 +432,14 @@ class Flow {
 
     while (done < items.length || begun.height) {
       const lead: FlowItem | undefined = items[done]
-      let top = begun.height ? 0 : this.topFor(lead)
+      let top = begun.height ? 0 : this.topFor(marginAbove(items, done))
       const isTall = !begun.height && !lead.floating && this.isTall(lead)
       const least = isTall ? LEAST_COLUMN : lead && !begun.height ? lead.height : 0
-      if (!begun.height && !this.first && top > 0 && contentH - top - this.noteHeight() < least) {
+      if (!begun.height && !this.first && this.y > 0 && contentH - top - this.noteHeight() < least) {
         this.turnBefore(lead)
         top = 0
       }
-      if (this.first) this.firstMargin = lead.mt
+      if (this.first) this.firstMargin = marginAbove(items, done)
 
       if (isTall) {
         const room = contentH - top - this.noteHeight()
@@ -408,7 +452,7 @@ class Flow {
           done++
           continue
         }
-        if (top > 0) {
+        if (this.y > 0) {
           this.turnBefore(lead)
           continue
         }
@@ -426,10 +470,12 @@ class Flow {
       done = filled.end
       begun = NOTHING
       if (done < items.length) {
-        this.newPage(items[done], contentH - (top + flowHeight), lastMargin, tallest - flowHeight)
+        const start = { pos: items[done].pos, mt: marginAbove(items, done) }
+        this.newPage(start, contentH - (top + flowHeight), lastMargin, tallest - flowHeight)
         this.prevMargin = 0
       } else {
         this.y = top + tallest
+        this.isBare = false
         this.prevMargin = lastMargin
         this.pendingGap = tallest - flowHeight
         this.force = last?.node.type.name === 'pageBreak' && !last.hidden
@@ -437,8 +483,8 @@ class Flow {
     }
   }
 
-  private topFor({ mt }: FlowItem): number {
-    return this.y > 0 ? this.y + Math.max(this.prevMargin, mt) : 0
+  private topFor(margin: number): number {
+    return this.isBare ? 0 : this.y + Math.max(this.prevMargin, margin)
   }
 
   private turnBefore(item: FlowItem): void {
@@ -480,8 +526,8 @@ class Flow {
       for (let i = from; i < to; i++) {
         const item = items[i]
         if (i === from && above > 0) {
-          const prevMargin = items[i - 1]?.mb ?? begun.margin
-          this.jumps.push({ pos: item.pos, back: above, prevMargin, nextMargin: item.mt })
+          const prevMargin = items.slice(0, i).findLast(({ floating }) => !floating)?.mb ?? begun.margin
+          this.jumps.push({ pos: item.pos, back: above, prevMargin, nextMargin: marginAbove(items, i) })
         }
         this.place(item, boxes[c])
       }

@@ -25,7 +25,8 @@ export const objectPicks = () =>
       init: () => [],
       apply(tr, picks) {
         const mapping = tr.docChanged ? mappingOf(tr) : null
-        const moved = mapping && picks.length ? picks.map(pos => mapping.map(pos)) : picks
+        // The place of a deleted picture becomes that of its neighbour, which may be picked itself.
+        const moved = mapping && picks.length ? [...new Set(picks.map(pos => mapping.map(pos)))] : picks
         const change: Change | undefined = tr.getMeta(key)
         if (!change) return moved
         if ('clear' in change) return []

@@ -52,7 +52,8 @@ function sourceOf(record: Map<string, string[]>, earlier: CitationSource[]) {
     type: Object.hasOwn(RIS_TYPES, type) ? RIS_TYPES[type] : 'misc',
     city: first('CY'),
     publisher: first('PB'),
-    journal: first('JO', 'JF', 'JA'),
+    // Many programs write a journal's name only as that of the whole that the article is in.
+    journal: first('JO', 'JF', 'JA') || (type === 'JOUR' ? first('T2') : ''),
     bookTitle: first('T2', 'BT'),
     volume: first('VL'),
     issue: first('IS'),

@@ -179,7 +179,8 @@ test('a lone brace in a value does not swallow the entries after it', () => {
 
 test('RIS reads whole records and gives each its own tag', () => {
   const record = 'TY  - JOUR\r\nAU  - Ray, Ann\r\nPY  - 2001/05\r\nJF  - J\r\nSP  - 7\r\nER  - \r\n'
-  const read = parseRis(`\ufeff${record}${record}TY  - BOOK\nTI  - unfinished`)
+  const read = parseRis(`\ufeff${record}${record.replace('JF', 'T2')}TY  - BOOK\nTI  - unfinished`)
   expect(read.map(({ tag }) => tag)).toEqual(['Ray01', 'Ray012'])
-  expect(read[0]).toMatchObject({ type: 'article', year: '2001', journal: 'J', pages: '7' })
+  for (const source of read)
+    expect(source).toMatchObject({ type: 'article', year: '2001', journal: 'J', pages: '7' })
 })

@@ -1,7 +1,7 @@
 // The rows of generated tables, made from what the document holds.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { tr } from '../../../i18n'
-import type { NodeJson } from '../../schema'
+import { isDeleted, type NodeJson } from '../../schema'
 import { authoritiesRows } from './authorityRows'
 import { bibliographyEntry, orderSources } from './citationStyles'
 import { indexRows } from './indexRows'
@@ -49,6 +49,7 @@ function figuresRows({ doc, pageOf }: TableInput, spec: SpecOf<'figures'>, gen: 
 function captionText(caption: PmNode, number: number): string {
   let text = ''
   caption.forEach(child => {
+    if (isDeleted(child)) return
     text += child.type.name === 'seqField' ? formatNumber(number, child.attrs.format) : (child.text ?? '')
   })
   return text.trim()

@@ -2,8 +2,7 @@
 import type { Editor } from '@tiptap/core'
 import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model'
 import { Selection } from '@tiptap/pm/state'
-import { REVISION_MARKS, readBlockRevision } from '../../schema'
-import { isDeleted } from '../model/cells'
+import { isDeleted, REVISION_MARKS, readBlockRevision } from '../../schema'
 import { tableFromText } from '../model/fromText'
 import { run, send } from './grid'
 

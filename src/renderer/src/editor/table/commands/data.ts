@@ -1,8 +1,9 @@
 // What a table's cells say, put to work: sorting its rows and working out a formula.
 import type { Editor } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
 import { Selection } from '@tiptap/pm/state'
 import type { Rect, TableRect } from '@tiptap/pm/tables'
-import { liveText } from '../model/cells'
+import { liveText } from '../../schema'
 import { type Direction, formatResult, readFormula } from '../model/formula'
 import { compareValues, leadingNumber, sortValue } from '../model/values'
 import { cellAt, cellsIn, gridOf, keepDirection, rowsOf, run, tableIsRtl } from './grid'
@@ -12,10 +13,12 @@ export interface SortKey {
   desc: boolean
 }
 
+const textOf = (cell: PmNode) => cell.children.map(liveText).join('\n')
+
 /** The text at each slot: a merged cell says the same at all of its own. */
 function slotTexts(grid: TableRect): (row: number, col: number) => string {
   const cells = new Map(cellsIn(grid).map(({ pos, node }) => [pos, node]))
-  return (row, col) => liveText(cells.get(cellAt(grid, row, col))!).trim()
+  return (row, col) => textOf(cells.get(cellAt(grid, row, col))!).trim()
 }
 
 export function columnNames(editor: Editor): { col: number; label: string }[] {
@@ -80,7 +83,7 @@ function numbersToward(grid: TableRect, direction: Direction): number[] {
     RIGHT: isRtl ? before : after,
   }[direction]()
   const own = cellAt(grid, top, left)
-  return cells.flatMap(({ node, pos }) => (pos === own ? [] : (leadingNumber(liveText(node)) ?? [])))
+  return cells.flatMap(({ node, pos }) => (pos === own ? [] : (leadingNumber(textOf(node)) ?? [])))
 }
 
 /** Types the result at the caret, as fixed text, and answers it; null for an unknown formula or outside a table. */

@@ -1,7 +1,8 @@
 // Starting a comment, going from one to the next, and deleting them.
 
+import type { Editor } from '@tiptap/core'
 import type { Command, EditorContext } from '../../actions'
-import { followRange } from '../../positions'
+import { followRange, type TextRange } from '../../positions'
 import { goToStop } from '../../review'
 import {
   commentsMap,
@@ -11,7 +12,7 @@ import {
   startThread,
   threadAt,
 } from '../../review/threads'
-import { LETTER_OR_DIGIT, wordAtCursor } from '../../review/words'
+import { LETTER_OR_DIGIT, selectedRanges, wordAtCursor } from '../../review/words'
 import { asOneStep } from '../../undo/steps'
 
 const placed = ({ editor, actions }: EditorContext) =>
@@ -19,18 +20,35 @@ const placed = ({ editor, actions }: EditorContext) =>
 
 export async function addComment({ editor, actions }: EditorContext): Promise<void> {
   const { dialogs, ydoc, session } = actions
-  const { selection } = editor.state
-  const range = selection.empty ? wordAtCursor(editor, LETTER_OR_DIGIT) : selection
-  if (!range) return dialogs.info('حدّد نصًا أولًا', 'ظلّل النص الذي تريد التعليق عليه، ثم اكبس تعليق جديد.')
-  const target = followRange(editor, range)
+  const targets = commentable(editor).map(range => followRange(editor, range))
+  if (!targets.length)
+    return dialogs.info('حدّد نصًا أولًا', 'ظلّل النص الذي تريد التعليق عليه، ثم اكبس تعليق جديد.')
   const answer = await dialogs.form('تعليق جديد', [{ name: 'text', label: 'التعليق' }], 'إضافة')
-  target.stop()
+  for (const target of targets) target.stop()
   const text = answer?.text.trim()
   if (!text || editor.isDestroyed) return
-  const now = target.now()
-  if (now.from === now.to) return actions.toast('حُذف النص المحدد، فلم يُضف التعليق')
-  if (asOneStep(editor, () => startThread(editor, ydoc, now, { author: session.user.name, text })))
-    editor.commands.setTextSelection(now)
+  const ranges = targets.map(target => target.now()).filter(({ from, to }) => from < to)
+  if (!ranges.length) return actions.toast('حُذف النص المحدد، فلم يُضف التعليق')
+  const isStarted = asOneStep(editor, () =>
+    startThread(editor, ydoc, ranges, { author: session.user.name, text }),
+  )
+  if (isStarted && ranges.length === 1) editor.commands.setTextSelection(ranges[0])
+}
+
+/** The selected text, cell by cell in a table, or the word at the caret. */
+function commentable(editor: Editor): TextRange[] {
+  const { doc, selection } = editor.state
+  if (selection.empty) {
+    const word = wordAtCursor(editor, LETTER_OR_DIGIT)
+    return word ? [word] : []
+  }
+  return selectedRanges(selection).filter(({ from, to }) => {
+    let holdsText = false
+    doc.nodesBetween(from, to, node => {
+      holdsText ||= node.isInline
+    })
+    return holdsText
+  })
 }
 
 export const NEW_COMMENT: Command = {

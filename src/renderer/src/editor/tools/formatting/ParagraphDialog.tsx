@@ -59,7 +59,7 @@ const yesNo = (flag: unknown) => (flag ? 'yes' : 'no')
 const flag = (answer: string) => (answer === 'yes' ? true : null)
 
 export function paragraphValues({ state }: Editor): Values {
-  const { block } = selectionLook(state)
+  const { block, level } = selectionLook(state)
   return {
     align: block.textAlign ?? '',
     dir: block.dir ?? 'auto',
@@ -71,7 +71,7 @@ export function paragraphValues({ state }: Editor): Values {
     after: inPoints(block.spaceAfter),
     widow: yesNo(!block.noWidow),
     keepLines: yesNo(block.keepLines),
-    keepNext: yesNo(block.keepNext),
+    keepNext: yesNo(block.keepNext ?? level > 0),
     pageBefore: yesNo(block.pageBreakBefore),
     noNumbers: yesNo(block.suppressLineNumbers),
   }
@@ -79,6 +79,7 @@ export function paragraphValues({ state }: Editor): Values {
 
 export function applyParagraph(editor: Editor, values: Values): void {
   const line = Number.parseFloat(values.line)
+  const { level } = selectionLook(editor.state)
   const steps = editor
     .chain()
     .focus()
@@ -90,7 +91,7 @@ export function applyParagraph(editor: Editor, values: Values): void {
       spaceBefore: fromPoints(values.before),
       spaceAfter: fromPoints(values.after),
       lineHeight: line > 0 ? line : null,
-      keepNext: flag(values.keepNext),
+      keepNext: flag(values.keepNext) ?? (level ? false : null), // a heading does so unless told not to
       keepLines: flag(values.keepLines),
       pageBreakBefore: flag(values.pageBefore),
       suppressLineNumbers: flag(values.noNumbers),

@@ -55,10 +55,17 @@ export const TEXT_COMMANDS = {
   italic: { id: 'italic', label: 'مائل', icon: 'italic', keys: ['Ctrl+I'], ...mark('italic') },
   underline: { id: 'underline', label: 'تحته خط', icon: 'underline', keys: ['Ctrl+U'], ...mark('underline') },
   strike: { id: 'strike', label: 'يتوسطه خط', icon: 'strike', ...mark('strike') },
-  subscript: { id: 'subscript', label: 'منخفض', icon: 'subscript', ...mark('subscript', 'superscript') },
+  subscript: {
+    id: 'subscript',
+    label: 'منخفض',
+    en: 'Subscript',
+    icon: 'subscript',
+    ...mark('subscript', 'superscript'),
+  },
   superscript: {
     id: 'superscript',
     label: 'مرتفع',
+    en: 'Superscript',
     icon: 'superscript',
     ...mark('superscript', 'subscript'),
   },

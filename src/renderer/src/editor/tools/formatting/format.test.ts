@@ -90,7 +90,7 @@ test('the format painter paints once, on the next selected text', async () => {
     editor.view.dom.dispatchEvent(new Event('pointerup'))
     await new Promise(resolve => setTimeout(resolve, 60))
   }
-  select(editor, 2)
+  select(editor, 5) // at the end of the bold text
   runCommand(painter, context)
   await release()
   expect(painter.active(context)).toBe(true)

@@ -63,8 +63,9 @@ export function togglePainter(editor: Editor): void {
     return
   }
 
-  const { $from, empty } = editor.state.selection
-  const marks = (empty ? editor.state.storedMarks : null) ?? $from.marksAcross($from) ?? $from.marks()
+  const { selection, storedMarks } = editor.state
+  const { $from, empty } = selection
+  const marks = (empty ? storedMarks : $from.marksAcross($from)) ?? $from.marks()
   armPainter(editor, marks.filter(isFormatting))
 }
 

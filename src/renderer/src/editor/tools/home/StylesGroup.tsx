@@ -50,7 +50,8 @@ function dressBlock(editor: Editor, block: (steps: Steps) => Steps, text: Record
   block(editor.chain().focus())
     .command(({ tr, commands }) => {
       const { $from, $to } = tr.selection
-      return commands.setTextSelection({ from: $from.start(), to: $to.end() })
+      // Selected cells are whole already, and as text they would be one of them.
+      return !$from.parent.inlineContent || commands.setTextSelection({ from: $from.start(), to: $to.end() })
     })
     .setMark('textStyle', text)
     .run()

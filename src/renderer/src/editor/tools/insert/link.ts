@@ -69,12 +69,9 @@ function changeLink(editor: Editor, href: string, text: string): void {
     .run()
 }
 
-/** The text that follows the link is no longer part of it. */
+/** In the look of the text around it. What follows the link is no longer part of it. */
 function insertLink(editor: Editor, href: string, text: string): void {
-  editor
-    .chain()
-    .focus()
-    .insertContent({ type: 'text', text, marks: [{ type: 'link', attrs: { href } }] })
-    .unsetMark('link')
-    .run()
+  const { schema, selection, storedMarks } = editor.state
+  const marks = schema.marks.link.create({ href }).addToSet(storedMarks ?? selection.$from.marks())
+  editor.chain().focus().insertContent(schema.text(text, marks)).unsetMark('link').run()
 }

@@ -2,6 +2,7 @@
 
 import { envelopeLayout, envelopesDocument, singleEnvelope } from '../../mailings/model/envelopes'
 import { type LabelPlace, type LabelPreset, labelsDocument, sameLabels } from '../../mailings/model/labels'
+import { selectedRanges, textIn } from '../../review/words'
 import { hasRecipients, type Merge } from './merge'
 
 interface Request {
@@ -22,7 +23,10 @@ export interface LabelRequest extends Request {
 
 export function selectedAddress({ editor }: Merge): string {
   const { doc, selection } = editor.state
-  return doc.textBetween(selection.from, selection.to, '\n', ' ').trim()
+  return selectedRanges(selection)
+    .map(range => textIn(doc, range))
+    .join('\n')
+    .trim()
 }
 
 export function makeEnvelope(merge: Merge, { scope, address, sender, size, print }: EnvelopeRequest): void {

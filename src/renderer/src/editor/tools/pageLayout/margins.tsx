@@ -1,6 +1,6 @@
 // The margins menu: its gallery, and the custom margins that this person set last.
 
-import { tr, trWith } from '../../../i18n'
+import { tr, trAs, trWith } from '../../../i18n'
 import { readPreference, writePreference } from '../../../lib/preferences'
 import type { MenuCommand } from '../../../ui'
 import type { EditorActions } from '../../actions'
@@ -46,14 +46,16 @@ function readLastMargins(userId: string): Margins | null {
 }
 
 function marginText({ marginTop, marginBottom, marginLeft, marginRight, mirrorMargins }: Margins): string {
-  const [left, right] = mirrorMargins ? ['داخل', 'خارج'] : ['يسار', 'يمين']
+  const [left, right] = mirrorMargins
+    ? [tr('داخل'), tr('خارج')]
+    : [trAs('يسار', 'left'), trAs('يمين', 'right')]
   return trWith(
     'أعلى {0}، أسفل {1}، {2} {3}، {4} {5} سم',
     cm(marginTop),
     cm(marginBottom),
-    tr(left),
+    left,
     cm(marginLeft),
-    tr(right),
+    right,
     cm(marginRight),
   )
 }

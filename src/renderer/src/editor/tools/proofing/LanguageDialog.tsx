@@ -5,7 +5,7 @@ import { guessLanguage, languageChoices } from '../../../proofing'
 import { CheckBox, ChoiceBox, Modal } from '../../../ui'
 import type { PaneProps } from '../../actions'
 import { edit } from '../../actions/edit'
-import { wordAtCursor } from '../../review/words'
+import { selectedRanges, wordAtCursor } from '../../review/words'
 
 const PROOF_LANGUAGES = languageChoices('ar-SA', 'ar-JO', 'ar-EG', 'ar-AE')
 
@@ -17,9 +17,10 @@ export function LanguageDialog({ editor, onClose }: PaneProps) {
   })
   const submit = () => {
     const { selection, schema, tr } = editor.state
-    const range = selection.empty ? wordAtCursor(editor) : selection
     const mark = schema.marks.proofLanguage.create(marked)
-    if (range) edit(editor, () => editor.view.dispatch(tr.addMark(range.from, range.to, mark)))
+    const ranges = selection.empty ? [wordAtCursor(editor) ?? selection] : selectedRanges(selection)
+    for (const { from, to } of ranges) tr.addMark(from, to, mark)
+    if (tr.docChanged) edit(editor, () => editor.view.dispatch(tr))
     editor.storage.proofing.refresh()
     onClose()
   }

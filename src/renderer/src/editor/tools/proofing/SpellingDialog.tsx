@@ -40,7 +40,7 @@ function useShown(editor: Editor, { from = 0, to = 0 }: Partial<ProofIssue> = {}
   }, [editor, from, to])
 }
 
-export function SpellingDialog({ editor, onClose }: PaneProps) {
+export function SpellingDialog({ editor, actions, onClose }: PaneProps) {
   const { proofing } = editor.storage
   const isChecked = useChecks(editor) > 0
   const doc = useFollow(editor, ({ state }) => state.doc)
@@ -74,8 +74,13 @@ export function SpellingDialog({ editor, onClose }: PaneProps) {
       for (const one of issues.reverse()) replaceIssue(editor, one, choice)
     })
   const addWord = async () => {
-    await bridge?.spell.add(issue.text)
-    proofing.bad.delete(issue.text)
+    try {
+      await bridge?.spell.add(issue.text)
+      proofing.bad.delete(issue.text)
+    } catch (error) {
+      console.error('[spelling]', error)
+      actions.toast('تعذّرت إضافة الكلمة إلى القاموس')
+    }
   }
   const button = (label: string, run: () => unknown, disabled = false) => (
     <button

@@ -5,6 +5,7 @@ import { tr } from '../../../i18n'
 import { CheckBox, Modal } from '../../../ui'
 import { type PaneProps, useFollow } from '../../actions'
 import { countDocument } from '../../review/statistics'
+import { selectedRanges } from '../../review/words'
 import { Figures } from '../reviewPane/ReviewPane'
 
 /** As they are drawn. A piece of text whose middle lies within the line before it is of that line. */
@@ -38,7 +39,8 @@ export function WordCountDialog({ editor, onClose }: PaneProps) {
     selection: state.selection,
     pages: storage.pagination.pages,
   }))
-  const counts = countDocument(doc, selection.empty ? { from: 0, to: doc.content.size } : selection, withAll)
+  const ranges = selection.empty ? [{ from: 0, to: doc.content.size }] : selectedRanges(selection)
+  const counts = countDocument(doc, ranges, withAll)
   const lines = useMemo(() => (selection.empty ? countLines(editor.view.dom) : '—'), [editor, selection])
   return (
     <Modal title="عدد الكلمات" onClose={onClose}>

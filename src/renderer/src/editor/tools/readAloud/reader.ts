@@ -5,7 +5,7 @@ import type { Mapping } from '@tiptap/pm/transform'
 import { guessLanguage } from '../../../proofing/translation'
 import { onMoves, type TextBlock, textBlocks } from '../../positions'
 import { showReading } from '../../review/proofingReading'
-import { isDeleted } from '../../review/words'
+import { isDeleted } from '../../schema'
 import type { Speech, Voice } from './speech'
 
 export interface ReaderState {

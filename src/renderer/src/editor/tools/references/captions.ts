@@ -65,14 +65,18 @@ export async function insertCaption({ editor, actions }: EditorContext): Promise
 
   edit(editor, () => {
     const { schema, selection, tr } = editor.state
-    const caption = schema.nodes.paragraph.create({ caption: label }, [
+    const isAbove = answer.position === 'above'
+    const caption = schema.nodes.paragraph.create({ caption: label, keepNext: isAbove || null }, [
       ...(answer.exclude === 'yes' ? [] : [schema.text(`${label} `)]),
       schema.nodes.seqField.create({ label, format: answer.format }),
       ...(title ? [schema.text(`: ${title}`)] : []),
     ])
     const { $from } = selection
-    const side = answer.position === 'above' ? 'before' : 'after'
-    const place = $from.depth ? $from[side](tableDepth($from) || 1) : selection.to
+    const place = $from.depth ? $from[isAbove ? 'before' : 'after'](tableDepth($from) || 1) : selection.to
+    // A line of pictures alone stays on the page of its caption.
+    const owner = $from.depth === 1 && !isAbove ? $from.parent : null
+    if (owner?.type.name === 'paragraph' && owner.childCount && !owner.textContent)
+      tr.setNodeAttribute($from.before(), 'keepNext', true)
     tr.insert(place, caption).setSelection(TextSelection.create(tr.doc, place + caption.nodeSize - 1))
     editor.view.dispatch(tr.scrollIntoView())
     editor.view.focus()

@@ -11,6 +11,7 @@ import { findBookmark, listBookmarks } from '../../insert/bookmarks'
 import { askFollowing } from '../../positions'
 import { collectNotes, DEFAULT_NOTES } from '../../references'
 import { firstUnits } from '../../references/model/texts'
+import { liveText } from '../../schema'
 
 interface Target {
   kind: 'heading' | 'caption' | 'bookmark' | 'note'
@@ -37,7 +38,7 @@ function targetsOf(doc: PmNode): Target[] {
   doc.descendants((node, pos) => {
     if (!node.isTextblock) return true
     const { caption } = node.attrs
-    const text = node.textContent.trim()
+    const text = liveText(node).trim()
     if (node.type.name === 'heading') {
       if (text) targets.push({ kind: 'heading', pos, label: trWith('عنوان: {0}', text) })
     } else if (caption) {

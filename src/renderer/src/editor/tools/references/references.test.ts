@@ -10,9 +10,9 @@ import type { NodeJson } from '../../schema'
 import { merge, openClient } from '../../testing/clients'
 import { paragraph, words } from '../../testing/editors'
 import { controlProperties } from '../developer/properties'
-import { saveEdited } from './citations'
+import { cite, saveEdited } from './citations'
 import { insertCrossReference } from './crossReference'
-import { markAll } from './marking'
+import { mark, markAll } from './marking'
 import { importSources } from './sourceFiles'
 import { insertRows, update } from './tables'
 
@@ -157,4 +157,19 @@ test('a new note goes in after the selected words', () => {
   editor.commands.setTextSelection({ from: 1, to: 5 })
   insertNote(editor, 'footnote')
   expect(String(editor.state.doc.firstChild)).toBe('paragraph("keep", noteRef, " this")')
+})
+
+test.each<[string, (editor: Editor) => unknown]>([
+  ['a note', editor => insertNote(editor, 'footnote')],
+  ['a citation', editor => cite(editor, 'a')],
+  ['an index entry', editor => mark(editor, entry())],
+])('what is typed after %s looks like the text before it', (_name, add) => {
+  const { editor } = open(paragraph(words('large', 'bold'), ' plain'))
+  editor.commands.setTextSelection(6)
+  add(editor)
+  const { from } = editor.state.selection
+  editor.view.dispatch(editor.state.tr.insertText('!', from, from))
+  expect(String(editor.state.doc.firstChild)).toMatch(
+    /^paragraph\(bold\("large"\), .+, bold\("!"\), " plain"\)$/,
+  )
 })

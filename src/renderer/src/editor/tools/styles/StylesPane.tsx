@@ -51,7 +51,7 @@ export function StylesPane({ editor, actions, onClose }: PaneProps) {
     forgetStyle(editor, row.id)
     saveStyles(
       actions,
-      styles.filter(({ id }) => id !== row.id),
+      storedStyles(actions).filter(({ id }) => id !== row.id),
     )
   }
   const clearAll = () => {

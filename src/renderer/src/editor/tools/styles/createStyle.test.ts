@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test } from 'vitest'
+import * as Y from 'yjs'
 import type { EditorActions } from '../../actions'
-import { DEFAULT_LAYOUT, type DocLayout } from '../../pageLayout/model'
+import { type DocLayout, readLayout, writeLayout } from '../../pageLayout/model'
 import type { NamedStyle } from '../../styles/model/named'
 import { openEditor } from '../../testing/clients'
 import { select } from '../../testing/edits'
@@ -20,9 +21,11 @@ function open(namedStyles: NamedStyle[], name?: string) {
   })
   select(editor, 1, 6)
   const told: string[] = []
+  const ydoc = new Y.Doc()
+  writeLayout(ydoc, { namedStyles })
   const actions = {
-    layout: { ...DEFAULT_LAYOUT, namedStyles },
-    setLayout: (patch: Partial<DocLayout>) => Object.assign(actions.layout, patch),
+    ydoc,
+    setLayout: (patch: Partial<DocLayout>) => writeLayout(ydoc, patch),
     dialogs: {
       form: async (_title: string, fields: { name: string; value?: string }[]) => ({
         ...Object.fromEntries(fields.map(field => [field.name, field.value ?? ''])),
@@ -31,32 +34,40 @@ function open(namedStyles: NamedStyle[], name?: string) {
       info: async (title: string) => void told.push(title),
     },
   } as unknown as EditorActions
-  return { actions, told }
+  return { actions, told, styles: () => readLayout(ydoc).namedStyles! }
 }
 
 const styleOfText = () => editor.state.doc.firstChild?.attrs.namedStyle
 
 test('a new style starts from the selection and is given to it', async () => {
-  const { actions } = open([])
+  const { actions, styles } = open([])
   await createStyle(editor, actions)
-  const [style] = actions.layout.namedStyles!
+  const [style] = styles()
   expect(style).toMatchObject({ name: 'نمط 1', bold: true })
   expect(styleOfText()).toBe(style.id)
 })
 
+test('a style that another device adds while the form is open stays', async () => {
+  const { actions, styles } = open([], 'here')
+  const made = createStyle(editor, actions)
+  actions.setLayout({ namedStyles: [{ id: 'b', name: 'there' }] })
+  await made
+  expect(styles().map(({ name }) => name)).toEqual(['there', 'here'])
+})
+
 test('a full list refuses one more, and no paragraph gets a style that does not exist', async () => {
-  const { actions, told } = open(full, 'one more')
+  const { actions, told, styles } = open(full, 'one more')
   await createStyle(editor, actions)
   expect(told).toEqual(['لا مكان لنمط آخر'])
-  expect(actions.layout.namedStyles).toHaveLength(200)
+  expect(styles()).toHaveLength(200)
   expect(styleOfText()).toBeNull()
   expect(putStyle(actions, { id: 'u7', name: 'changed' })).toBe(true)
-  expect(actions.layout.namedStyles![7]).toEqual({ id: 'u7', name: 'changed' })
+  expect(styles()[7]).toEqual({ id: 'u7', name: 'changed' })
 })
 
 test.each([['عادي'], ['style 3'], [' style 3 ']])('the name "%s" is taken', async name => {
-  const { actions, told } = open(full.slice(0, 5), name)
+  const { actions, told, styles } = open(full.slice(0, 5), name)
   await createStyle(editor, actions)
   expect(told).toEqual(['اسم مستخدم'])
-  expect(actions.layout.namedStyles).toHaveLength(5)
+  expect(styles()).toHaveLength(5)
 })

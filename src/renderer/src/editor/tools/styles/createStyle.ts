@@ -3,6 +3,7 @@
 import type { Editor } from '@tiptap/core'
 import { tr } from '../../../i18n'
 import type { EditorActions } from '../../actions'
+import { readLayout } from '../../pageLayout/model'
 import { applyNamedStyle, styleFromSelection } from '../../styles/apply'
 import {
   BUILT_IN,
@@ -14,7 +15,9 @@ import {
 } from '../../styles/model/named'
 import { styleForm } from './styleForm'
 
-export const storedStyles = ({ layout }: EditorActions): NamedStyle[] => cleanNamedStyles(layout.namedStyles)
+/** Those of this moment: another device may have added one while a form was open. */
+export const storedStyles = ({ ydoc }: EditorActions): NamedStyle[] =>
+  cleanNamedStyles(readLayout(ydoc).namedStyles)
 
 export const saveStyles = (actions: EditorActions, styles: readonly NamedStyle[]): void =>
   actions.setLayout({ namedStyles: cleanNamedStyles(styles) })

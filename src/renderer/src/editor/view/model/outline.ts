@@ -1,6 +1,7 @@
 // The outline of a document: its top-level blocks with their levels, and the sections under its headings.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { Selection } from '@tiptap/pm/state'
+import { liveText } from '../../schema'
 
 /** The views of a document by mode. */
 export const VIEW_NAMES = {
@@ -64,7 +65,7 @@ export function headingsOf(doc: PmNode): Heading[] {
     .map(({ pos, level, node, index }) => ({
       pos,
       level,
-      text: node.textContent,
+      text: liveText(node),
       end: startOf(doc, blocks, sectionEnd(blocks, index)),
     }))
 }

@@ -429,10 +429,10 @@ function paragraphNodes(p: XmlElement, reading: Reading): Paragraph {
     reading.skipped.headingNumbers = true
   }
   const baseRun = layOver({ ...styles.docRun }, style.run)
-  const { parts, boxes } = readInline(p, reading, baseRun, para.bidi === true)
+  const { parts, boxes } = readInline(p, reading, baseRun, para)
   if (!reading.isOwn) noteLimits(reading, para, parts, level ? undefined : list)
   const type = level ? 'heading' : 'paragraph'
-  const attrs = paragraphAttrs(para, reading, isList && !level)
+  const attrs = paragraphAttrs(para, reading, Boolean(level), isList && !level)
   const trackBlock = blockRevision(child(pPr, 'rPr'))
   const isWhole = parts.length === 1
   const nodes: NodeJson[] = []
@@ -504,7 +504,7 @@ const ALIGNMENTS: Record<string, readonly [ltr: string, rtl: string]> = {
   distribute: ['justify', 'justify'],
 }
 
-function paragraphAttrs(para: ParaProps, { base }: Reading, isItem: boolean): Attrs {
+function paragraphAttrs(para: ParaProps, { base }: Reading, isHeading: boolean, isItem: boolean): Attrs {
   const differing = (value: number | undefined, standard: number | undefined) =>
     value !== undefined && value !== standard ? value : undefined
   const line = differing(para.line, base.line)
@@ -521,7 +521,8 @@ function paragraphAttrs(para: ParaProps, { base }: Reading, isItem: boolean): At
   set('indent', isItem ? undefined : px(para.indent))
   set('indentRight', px(para.indentEnd))
   set('textIndent', isItem ? undefined : px(para.textIndent))
-  set('keepNext', para.keepNext || undefined)
+  // Headings keep with the next block unless told not to.
+  set('keepNext', para.keepNext === !isHeading ? para.keepNext : undefined)
   set('keepLines', para.keepLines || undefined)
   set('noWidow', para.noWidow || undefined)
   set('suppressLineNumbers', para.suppressLineNumbers || undefined)

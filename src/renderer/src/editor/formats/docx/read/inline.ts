@@ -9,7 +9,7 @@ import { allNamed, child, type Element, isTrue, valueIn } from './elements'
 import { documentField, fieldNode, mergeFieldName, withResult } from './fields'
 import { marksFor, rangeMarks, sameMarks } from './marks'
 import { noteContent } from './notes'
-import { layOver, type RunProps, readRunProps } from './properties'
+import { layOver, type ParaProps, type RunProps, readRunProps } from './properties'
 import type { Reading, Stamp } from './reading'
 import { symbolText } from './symbols'
 
@@ -46,8 +46,8 @@ const INNER_LINK = '_Ref'
 export const isKeptBookmark = (name: string): boolean =>
   name !== '' && (!name.startsWith('_') || name.startsWith(INNER_LINK))
 
-export function readInline(p: XmlElement, reading: Reading, baseRun: RunProps, rtl: boolean): InlineText {
-  const reader = new InlineReader(reading, baseRun, rtl)
+export function readInline(p: XmlElement, reading: Reading, baseRun: RunProps, para: ParaProps): InlineText {
+  const reader = new InlineReader(reading, baseRun, para)
   for (const name of reading.bookmarks.splice(0)) reader.addBookmark(name)
   reader.walk(p)
   return { parts: reader.parts, boxes: reader.boxes }
@@ -136,7 +136,7 @@ class InlineReader {
   constructor(
     private readonly reading: Reading,
     private readonly baseRun: RunProps,
-    private readonly rtl: boolean,
+    private readonly para: ParaProps,
   ) {}
 
   private get field(): OpenField | undefined {
@@ -194,7 +194,11 @@ class InlineReader {
   }
 
   addTab(run: Run): void {
-    if (this.reading.table && !this.isSilent) this.add({ type: 'leaderTab', attrs: { leader: 'dot' } })
+    const { table, isOwn } = this.reading
+    const { tabLeader } = this.para
+    // Here a paragraph has tab stops only for the stretch between words and their page.
+    const isStretch = table || (isOwn && tabLeader)
+    if (isStretch && !this.isSilent) this.add({ type: 'leaderTab', attrs: { leader: tabLeader ?? 'dot' } })
     else this.addText('\t', run)
   }
 
@@ -299,7 +303,14 @@ class InlineReader {
     if (table?.spec.kind === 'toc' && (element === table.begin || element === table.end)) {
       table.isMuted = element === table.begin
       const { levels, showPages, atEnd } = table.spec
-      const attrs = { title: '', levels, showPages, ...(!atEnd && { rightAlign: false }) }
+      const { tabLeader: leader } = this.para
+      const attrs = {
+        title: '',
+        levels,
+        showPages,
+        ...(!atEnd && { rightAlign: false }),
+        ...(leader && { leader }),
+      }
       if (table.isMuted) this.parts.push({ before: { type: 'tableOfContents', attrs }, content: [] })
       return
     }
@@ -365,7 +376,8 @@ class InlineReader {
   }
 
   private runLook(rPr: Element): { marks: MarkJson[]; look: RunProps } {
-    const { reading, rtl } = this
+    const { reading } = this
+    const rtl = this.para.bidi === true
     const href = this.href || this.field?.href
     const style = reading.styles.resolve(valueIn(rPr, 'rStyle'))
     const isCode = style.chain[0] === CODE_STYLE.name.toLowerCase()

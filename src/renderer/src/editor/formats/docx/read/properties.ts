@@ -56,6 +56,7 @@ export interface ParaProps {
   textIndent?: number
   indentEnd?: number
   hasTabStops?: boolean
+  tabLeader?: string // of the last tab stop
   numId?: string
   ilvl?: number
 }
@@ -194,6 +195,15 @@ function borderOf(pBdr: XmlElement): ParaProps['border'] {
   return bottom ? 'bottom' : top && 'top'
 }
 
+const TAB_LEADERS: Record<string, string> = {
+  dot: 'dot',
+  middleDot: 'dot',
+  hyphen: 'dash',
+  underscore: 'line',
+  heavy: 'line',
+  none: 'none',
+}
+
 type ParaReader = (element: XmlElement) => ParaProps
 
 const switchOf =
@@ -228,11 +238,15 @@ const PARA_READERS: Record<string, ParaReader> = {
       indentEnd: pixels(attribute(element, 'end') || attribute(element, 'right')),
     }
   },
-  tabs: element => ({
-    hasTabStops:
-      childrenNamed(element, 'tab').some(tab => !['clear', 'num'].includes(attribute(tab, 'val'))) ||
-      undefined,
-  }),
+  tabs: element => {
+    const stops = childrenNamed(element, 'tab').filter(
+      tab => !['clear', 'num'].includes(attribute(tab, 'val')),
+    )
+    return {
+      hasTabStops: stops.length > 0 || undefined,
+      tabLeader: lookUp(TAB_LEADERS, attribute(stops.at(-1), 'leader')),
+    }
+  },
   numPr: element => ({
     numId: valueIn(element, 'numId') || undefined,
     ilvl: numberOf(valueIn(element, 'ilvl')),

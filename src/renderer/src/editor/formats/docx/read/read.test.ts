@@ -3,7 +3,7 @@ import { openArchive, writeArchive } from '../../../../office'
 import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
 import { documentSchema, type NodeJson } from '../../../schema'
 import { faultOf } from '../../reading'
-import { EVERYTHING, node, PICTURE } from '../../testing/everything'
+import { EVERYTHING, node, PICTURE, text } from '../../testing/everything'
 import { docxBytes } from '../write'
 import { readDocx } from '.'
 import { LIMITS } from './limits'
@@ -329,14 +329,18 @@ test('a document with everything in it comes to rest: the second and the third f
   })
 })
 
-test('picture controls and a repeating section come back as what they were', async () => {
+test('picture controls, a repeating section and leaders of tabs come back as what they were', async () => {
   const pictures = [PICTURE, ''].map(value =>
     node('contentControl', { kind: 'picture', value, tag: 'photo' }),
   )
   const section = { kind: 'repeat', title: 'بند', lockDelete: true }
-  const content = [node('controlBlock', section, node('paragraph', {}, ...pictures))]
+  const content = [
+    node('controlBlock', section, node('paragraph', {}, ...pictures)),
+    node('tableOfContents', { levels: 2, showPages: true, leader: 'line' }),
+    node('paragraph', {}, text('a'), node('leaderTab', { leader: 'dash' }), text('1')),
+  ]
   const back = await readDocx(docxBytes({ ...EVERYTHING, doc: { type: 'doc', content } }))
-  expect(back.content.content[0]).toMatchObject(content[0])
+  expect(back.content.content.slice(0, 3)).toMatchObject(content)
   expect(back.warnings).toEqual([])
 })
 

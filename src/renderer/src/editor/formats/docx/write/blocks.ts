@@ -179,7 +179,7 @@ function paragraphSettings(node: NodeJson, scope: Scope): Props {
   const leader = content.find(child => child.type === 'leaderTab')?.attrs?.leader
   return {
     ...(style && { pStyle: value(style) }),
-    ...(attrs.keepNext && { keepNext: '' }),
+    ...(attrs.keepNext != null && { keepNext: attrs.keepNext ? '' : value('0') }),
     ...(attrs.keepLines && { keepLines: '' }),
     ...(attrs.pageBreakBefore && { pageBreakBefore: '' }),
     ...(attrs.noWidow && { widowControl: value('0') }),

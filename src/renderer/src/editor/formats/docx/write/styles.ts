@@ -134,6 +134,7 @@ function headingStyle({ colors, fonts: scheme }: Design, look: HeadingLook, leve
     next: 'Normal',
     quick: true,
     paragraph: {
+      keepNext: '',
       ...(lines && { pBdr: lines.join('') }),
       ...(look.shade && { shd: fill(color(look.shade)) }),
       spacing: spacingOf(look),
