@@ -378,6 +378,7 @@ export function EditLayer(props: EditLayerProps) {
         <TextEditor
           key={editing.key}
           edit={editing}
+          pageWidth={width}
           onTyping={keepTyping}
           onDone={finishText}
           onCancel={() => setEditing(null)}

@@ -44,16 +44,17 @@ export function PdfThumbs(props: PdfThumbsProps) {
   const [mark, setMark] = useState<DropMark | null>(null)
 
   // Thumbnails keep their callbacks, so that a new selection draws only what it changes.
-  const now = { selected, moving, mark, onSelect, onShow, onMove }
+  const now = { lastPage: sizes.length - 1, selected, moving, mark, onSelect, onShow, onMove }
   const latest = useRef(now)
   useEffect(() => {
     latest.current = now
   })
 
   const onPick = useCallback((index: number, event: MouseEvent) => {
-    const { selected, onSelect, onShow } = latest.current
+    const { lastPage, selected, onSelect, onShow } = latest.current
     const keys = { shift: event.shiftKey, ctrl: event.ctrlKey || event.metaKey }
-    const choice = pickPage(selected, anchor.current, index, keys)
+    const from = Math.min(anchor.current, lastPage) // its page may have been deleted
+    const choice = pickPage(selected, from, index, keys)
     anchor.current = choice.anchor
     onSelect(choice.pages)
     onShow(index)

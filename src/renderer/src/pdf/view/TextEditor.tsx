@@ -10,6 +10,7 @@ import { boxStyle } from './boxStyle'
 
 interface TextEditorProps {
   edit: TextEdit
+  pageWidth: number
   /** After each change; null when the field goes. */
   onTyping: (edit: TextEdit | null) => void
   onDone: (edit: TextEdit) => void
@@ -19,10 +20,19 @@ interface TextEditorProps {
 const LETTER_WIDTH = 0.62 // of the font size, rather too wide than too narrow
 const ROOM = 24
 const EDGE = 6 // the field's border and inner margin
+const LEAST_WIDTH = 160 // of a field that grows, however near the page's edge its text begins
 
 const stay = (event: { stopPropagation: () => void }) => event.stopPropagation()
 
-export function TextEditor({ edit, onTyping, onDone, onCancel }: TextEditorProps) {
+/** Where the text is drawn. The field ends with the page, else each letter would scroll the page sideways. */
+function fieldSpan({ text, size, x, w, rtl }: TextEdit, pageWidth: number) {
+  const start = rtl ? x + w + EDGE : x - EDGE
+  const room = Math.max(rtl ? start : pageWidth - start, LEAST_WIDTH)
+  const width = Math.min(Math.max(w, text.length * size * LETTER_WIDTH) + ROOM, room)
+  return { x: Math.max(0, Math.min(rtl ? start - width : start, pageWidth - width)), w: width }
+}
+
+export function TextEditor({ edit, pageWidth, onTyping, onDone, onCancel }: TextEditorProps) {
   const [text, setText] = useState(edit.text)
   const finished = useRef(false)
   const field = useRef<HTMLInputElement>(null)
@@ -52,8 +62,6 @@ export function TextEditor({ edit, onTyping, onDone, onCancel }: TextEditorProps
     }
   }
 
-  const width = Math.max(edit.w, text.length * edit.size * LETTER_WIDTH) + ROOM
-  const left = edit.rtl ? edit.x + edit.w - width + EDGE : edit.x - EDGE
   return (
     <>
       {edit.cover && (
@@ -70,7 +78,7 @@ export function TextEditor({ edit, onTyping, onDone, onCancel }: TextEditorProps
         dir={edit.cover ? (edit.rtl ? 'rtl' : 'ltr') : 'auto'}
         value={text}
         style={{
-          ...boxStyle({ x: left, y: edit.y - 2, w: width, h: edit.h + 4 }),
+          ...boxStyle({ ...fieldSpan({ ...edit, text }, pageWidth), y: edit.y - 2, h: edit.h + 4 }),
           fontFamily: fontStack(edit.family),
           fontSize: edit.size,
           fontWeight: edit.bold ? 700 : 400,

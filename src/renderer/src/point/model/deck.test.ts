@@ -128,6 +128,19 @@ test('a moved video is not sent again, and keeps its place through other changes
   ])
 })
 
+test('undo leaves a new slide on which another device has worked', () => {
+  const one = four()
+  one.setTheme('forest')
+  one.put(slideOf('new', [el('text', { text: textOf(['one']) })]))
+  one.updateEl('new', 'text', { text: textOf(['one, longer']) })
+  const other = secondDevice(one)
+  other.updateEl('new', 'text', { text: textOf(['other']) })
+  exchange(one, other)
+  one.undo.undo()
+  expect(plainText(one.element('new', 'text')?.text)).toBe('other')
+  expect(one.theme).toBe('plain')
+})
+
 test('undo lets go of old copies of a video, and the remaining steps still work on every device', () => {
   const deck = deckWith([slideOf('a', [el('video', { src: `data:,${'v'.repeat(1e6)}` })])])
   for (let x = 1; x <= 20; x++) {

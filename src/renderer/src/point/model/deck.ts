@@ -29,6 +29,7 @@ import { elementMap, readElement, readSlide, type SlideMap, sameItems, storedEle
 import { stageWidth } from './stage'
 import { type DeckTheme, resolveTheme } from './themes'
 import { limitUndo } from './undoLimit'
+import { keepOthersWork } from './undoOthers'
 
 /** The origin of keystrokes: those that follow each other quickly are one step of undo. */
 export const TYPING = 'typing'
@@ -89,6 +90,7 @@ export class Deck {
       captureTimeout: CAPTURE_MS,
       trackedOrigins: new Set([null, TYPING]),
     })
+    keepOthersWork(this.undo, this.slides)
     watchComments(ydoc)
   }
 

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import { cleanText, plainText, type RichText, sameText, textOf } from '../model'
-import { type CaseMode, changeAll, changeCase, recase } from '.'
+import { type CaseMode, changeAll, changeCase, directionOf, recase, withDirection } from '.'
 
 const paragraph = (...content: RichText[]): RichText => ({
   type: 'doc',
@@ -55,4 +55,19 @@ test('a line break parts the words', () => {
   expect(
     plainText(paragraph({ type: 'text', text: 'a' }, { type: 'hardBreak' }, { type: 'text', text: 'b' })),
   ).toBe('a\nb')
+})
+
+test('a box turns every line its way, and gives each its own direction back', () => {
+  const own = textOf(['Python هي اللغة', 'عربي', '12%', ''], true)
+  const linesOf = (text: RichText) => plainText(text).split('\n').map(directionOf)
+  expect(linesOf(withDirection(own, 'rtl'))).toEqual(['rtl', 'rtl', undefined, undefined])
+  expect(linesOf(withDirection(own, 'ltr'))).toEqual(['ltr', 'ltr', undefined, undefined])
+  expect(withDirection(withDirection(withDirection(own, 'rtl'), 'ltr'))).toEqual(own)
+
+  const aligned = (text: string, textAlign: string) => ({
+    type: 'paragraph',
+    attrs: { textAlign },
+    content: [{ type: 'text', text }],
+  })
+  expect(withDirection(aligned('Git', 'left'), 'rtl')).toEqual(aligned('\u200fGit', 'right'))
 })

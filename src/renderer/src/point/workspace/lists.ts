@@ -241,8 +241,8 @@ export const LISTS: Lists = {
   },
   overlays: [ShowOverlay, RecordingBar, VideoProgress],
 
-  layersUnderFrames: [OrderBadges, MasterAreas],
-  layersOverFrames: [CommentsMarker, ...INK_LAYERS],
+  layersUnderFrames: [MasterAreas],
+  layersOverFrames: [OrderBadges, CommentsMarker, ...INK_LAYERS],
   standIns: [PREVIEW],
   armedTools: [FORMAT_PAINTER, ANIMATION_PAINTER, INK_TOOL],
   openers: [DRAWING_OPENER, TEXT_OPENER],

@@ -4,7 +4,7 @@
 import type { CSSProperties, ReactNode } from 'react'
 import { columnCount } from '../../insert'
 import { DARK_TEXT, type DeckTheme, isDark, mix, type SlideElement, WHITE } from '../../model'
-import { directionOf } from '../../text/direction'
+import { cellDirection } from '../../text/direction'
 import { textStyle } from './looks'
 
 interface TableViewProps {
@@ -41,7 +41,7 @@ export function TableView({ el, theme, cell }: TableViewProps) {
             {shares.map((_share, col) => {
               const text = texts[col] ?? ''
               return (
-                <td key={col} dir={directionOf(text)}>
+                <td key={col} dir={cellDirection(text)}>
                   {cell ? cell(row, col, text) : text || <br />}
                 </td>
               )

@@ -15,8 +15,10 @@ import './show.css'
 const takeFocus = (element: HTMLElement | null) => element?.focus({ preventScroll: true })
 
 /** Where a click counts as one on the show. */
-function Floor({ show, children }: ShowProps & { children: ReactNode }) {
+function Floor({ show, isCopy, children }: ShowProps & { isCopy?: boolean; children: ReactNode }) {
   const click = (event: MouseEvent) => {
+    // Only the audience's slide takes ink. A stroke tried on the copy must not turn the slide before everyone.
+    if (isCopy && show.slide && show.state.tool !== 'arrow') return
     const address = (event.target as Element).closest('a[href]')?.getAttribute('href')
     if (!address) return show.click()
     event.preventDefault()
@@ -51,7 +53,7 @@ function Presenting({ show }: ShowProps) {
       <PresenterView
         show={show}
         current={width => (
-          <Floor show={show}>
+          <Floor show={show} isCopy={!!audience}>
             <Current show={show} width={width} />
           </Floor>
         )}

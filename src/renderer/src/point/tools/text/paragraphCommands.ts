@@ -1,7 +1,8 @@
 // Lists, alignment, spacing, direction and columns of text.
 
 import type { Controller } from '../../commands'
-import type { Direction, SlideElement } from '../../model'
+import { type Direction, type SlideElement, sameText } from '../../model'
+import { withDirection } from '../../text'
 
 export interface ParagraphCommands {
   bullets(): void
@@ -47,6 +48,11 @@ export const paragraphCommands = (controller: Controller): ParagraphCommands => 
   setLineHeight: factor =>
     controller.updateSelected(() => ({ lineHeight: factor === 1 ? undefined : factor })),
   setSpacing: points => controller.updateSelected(() => ({ spacing: points || undefined })),
-  setDir: dir => controller.updateSelected(el => ({ dir: el.dir === dir ? undefined : dir })),
+  setDir: dir =>
+    controller.updateSelected(({ dir: before, text }) => {
+      const turned = text && withDirection(text, dir)
+      const isSet = before === dir && sameText(text, turned) // words typed since may run the other way
+      return isSet ? { dir: undefined, text: text && withDirection(text) } : { dir, text: turned }
+    }),
   setCols: count => controller.updateSelected(() => ({ cols: count > 1 ? count : undefined })),
 })

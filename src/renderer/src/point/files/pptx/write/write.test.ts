@@ -38,6 +38,7 @@ test.each<[string, Partial<SlideElement>, boolean, string]>([
   ['an Arabic item beside its bullet', { text: textOf(['نص'], true) }, false, 'algn="r" rtl="1"'],
   ['English in the Arabic interface', { text: textOf(['Text']) }, true, 'algn="r" rtl="0"'],
   ['digits with their box', { text: textOf(['12']), dir: 'rtl', align: 'end' }, false, 'algn="l" rtl="1"'],
+  ['a cell of figures', { kind: 'table', table: { rows: [['-5%']] } }, true, 'algn="r" rtl="0"'],
   ['a footer on the left', { text: textOf(['نص']), align: 'left' }, true, 'algn="l" rtl="1"'],
   [
     'a level line',
