@@ -208,10 +208,9 @@ export class Program {
   log(): LogEntry[] {
     const path = join(this.seam, 'log.jsonl')
     if (!existsSync(path)) return []
-    return readFileSync(path, 'utf8')
-      .trim()
-      .split('\n')
-      .map(line => JSON.parse(line))
+    // The last line may still be being written.
+    const lines = readFileSync(path, 'utf8').split('\n').slice(0, -1)
+    return lines.map(line => JSON.parse(line))
   }
 
   /** Ends the program and its browser at once, as a power cut would. */

@@ -58,6 +58,7 @@ beforeAll(async () => {
       QUORVEL_FONT_FILES_URL: site,
       QUORVEL_TRANSLATE_URL: `${site}/translate`,
       QUORVEL_UPDATE_URL: site,
+      LC_ALL: 'ar_EG.UTF-8',
     },
   })
   page = await program.window()
@@ -71,6 +72,18 @@ function ask<T>(act: (bridge: Bridge, value: any) => T, value?: unknown, where =
   const text = `(${act})(globalThis.quorvel, ${JSON.stringify(value ?? null)})`
   return where.evaluate(text) as Promise<Awaited<T>>
 }
+
+test('pages and their workers know how the computer writes dates', async () => {
+  const locales = page.evaluate(async () => {
+    const code = 'postMessage(Intl.DateTimeFormat().resolvedOptions().locale)'
+    const worker = new Worker(URL.createObjectURL(new Blob([code])))
+    const { data } = await new Promise<MessageEvent>(resolve => {
+      worker.onmessage = resolve
+    })
+    return [Intl.DateTimeFormat().resolvedOptions().locale, data]
+  })
+  expect(await locales).toEqual(['ar-EG', 'ar-EG'])
+})
 
 test('both languages are checked, and words added at the same moment all stay', async () => {
   const words = ['كتاب', 'كتااب', '٢٠٢٤', 'house', 'huose', 'huose', 'والمدرسة', "don't", 'وPython']

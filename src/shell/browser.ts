@@ -89,6 +89,10 @@ export const browserEnv = (setup: BrowserSetup) => ({
   FONTCONFIG_FILE: setup.fonts,
 })
 
+/** The locale in which the computer writes dates, such as "ar_EG". The browser knows only the languages it came with. */
+export const dateLocale = ({ LC_ALL, LC_TIME, LANG } = process.env): string | undefined =>
+  /^[a-z]{2,3}_[A-Z]{2}/.exec(LC_ALL || LC_TIME || LANG || '')?.[0]
+
 export function startBrowser(setup: BrowserSetup, more: string[]): Browser {
   const settings = join(setup.profile, 'Default', 'Preferences')
   if (!existsSync(settings)) {

@@ -1,6 +1,6 @@
 // The visible browser and its windows.
 import { spawn } from 'node:child_process'
-import { type Browser, type BrowserSetup, browserEnv, startBrowser, switchesFor } from './browser'
+import { type Browser, type BrowserSetup, browserEnv, dateLocale, startBrowser, switchesFor } from './browser'
 import type { Commands, Params } from './devtools'
 import type { GuardNews } from './guardNews'
 import type { Frame, System } from './system'
@@ -219,11 +219,14 @@ export class Desktop {
     const inside = this.inside((await window.plan.bounds) ?? null)
     const { page, session, target, prepared } = await this.openPage(window, inside)
     this.pages.set(session, window)
+    const locale = dateLocale()
     const restored = window.storage.size > 0 && (await this.restoreStorage(window, page))
     await Promise.all([
       prepared,
       window.attach(page, target, inside),
       page.send('Page.addScriptToEvaluateOnNewDocument', { source: window.plan.script }),
+      // Refused where the page's process has it from another window.
+      locale && page.send('Emulation.setLocaleOverride', { locale }).catch(() => undefined),
       page.send('DOMStorage.enable'),
       page.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
     ])

@@ -192,6 +192,8 @@ test('the audience has its own screen, and never outlives the show or its page',
   const audience = await present()
   await audience.keyboard.press('ArrowRight')
   await page.getByText('notes of two').waitFor()
+  await page.keyboard.press('Control+p') // for the audience's slide: on the speaker's copy it turns nothing
+  await page.locator('.presenter .show-floor').click()
   await page.keyboard.press('ArrowRight')
   await poll(() => shown(audience)).toBe('three')
   await audience.close()

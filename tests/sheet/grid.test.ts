@@ -25,7 +25,10 @@ const sheetOf = (name: string, rtl: boolean): BookSheetData => ({
     '2,1': { v: 1 },
     '3,0': { v: 'قلم' },
     '3,1': { v: 2 },
-    '5,0': { v: 'MMMMMMMMMMMMMMMM', s: { color: '#0000ff', b: true, ha: rtl ? 'right' : 'left' } },
+    '5,0': {
+      v: 'MMMMMMMMMMMMMMMM',
+      s: { color: '#0000ff', b: true, ha: rtl ? 'right' : 'left', bl: { style: 'thin', color: '#ff00ff' } },
+    },
     '7,2': { s: { fill: '#00ff00', bl: { style: 'thick', color: '#ff00ff' } } },
   },
   merges: { '7,2': { bottom: 8, right: 3 } },
@@ -53,7 +56,7 @@ function colorsIn(cell: string, side?: 'left' | 'right'): Promise<string[]> {
   return page.evaluate(
     ([cell, side]) => {
       const { x, y, w, h } = globalThis.__gridmont!.cellBox(cell)
-      const [left, width] = side ? [side === 'left' ? x : x + w, 1] : [x + 4, w - 8]
+      const [left, width] = side ? [side === 'left' ? x : x + w - 1, 2] : [x + 4, w - 8]
       const canvas = document.querySelector<HTMLCanvasElement>('[data-pane="main"] canvas')!
       const { data } = canvas.getContext('2d')!.getImageData(left, y + 4, width, h - 8)
       const colors = new Set<string>()
@@ -73,6 +76,7 @@ test.each([
   await showSheet(name)
   await poll(() => colorsIn('C8')).toEqual(['#00ff00'])
   await poll(() => colorsIn('C8', start)).toEqual(['#ff00ff'])
+  expect(await colorsIn('A6', start), 'no header covers the border beside it').toContain('#ff00ff')
   expect(await colorsIn('B6'), 'the text of a frozen cell runs on').toContain('#0000ff')
   expect(await colorsIn('B2')).toContain('#ffff00')
   await ask(page, 'set', 'B4', '5')

@@ -59,3 +59,17 @@ test('a hit is shown while the search is typed, and undo follows Replace All', a
   await page.keyboard.press('Control+Z')
   await expect.poll(() => paragraphs().first().textContent()).toBe('السلام!')
 })
+
+test('typing, cutting and pasting within a moment are undone one by one', async () => {
+  await page
+    .locator('.pw-fill')
+    .last()
+    .click({ position: { x: 100, y: 100 } })
+  const line = () => paragraphs().last().textContent()
+  for (const key of ['O', 'n', 'e', 'Shift+Home', 'Control+X', 'Control+V']) await page.keyboard.press(key)
+  await expect.poll(line).toBe('One')
+  await page.keyboard.press('Control+Z')
+  await expect.poll(line).toBe('')
+  await page.keyboard.press('Control+Z')
+  await expect.poll(line).toBe('One')
+})

@@ -266,3 +266,14 @@ test.each(['ar', 'en'])(
     expect(missing).toEqual([])
   },
 )
+
+test('words that may be hyphenated reach a PDF with all their letters', async () => {
+  const words = 'difficult office affinity '.repeat(40).trim()
+  const marks = [{ type: 'textStyle', attrs: { fontFamily: 'DejaVu Sans' } }]
+  await open('hyphens', [{ type: 'paragraph', content: [{ type: 'text', text: words, marks }] }], {
+    hyphenation: { mode: 'auto', zone: 18, limit: 0, caps: true },
+  })
+  await page.locator('.soft-hyphen').first().waitFor({ state: 'attached' })
+  const [printed] = await printedPages('hyphens.pdf')
+  expect(printed!.replace(/[^a-z]/g, '')).toBe(words.replaceAll(' ', ''))
+})

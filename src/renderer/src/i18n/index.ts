@@ -2,4 +2,4 @@
 
 export { setLang, startInterfaceLanguage, TRANSLATED } from './live'
 export { whenOf } from './when'
-export { english, isolate, type Language, lang, tr, trAs, trWith, uiLocale } from './words'
+export { COMMA, english, isolate, type Language, lang, tr, trAs, trWith, uiLocale } from './words'

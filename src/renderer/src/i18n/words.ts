@@ -25,6 +25,9 @@ export const uiLocale = english ? 'en-GB' : 'ar'
 const table = english ? (await import('../../../common/interface/table')).INTERFACE_TABLE : {}
 const translator = createTranslator(table)
 
+/** Between the items of a list on screen. */
+export const COMMA = english ? ', ' : '، '
+
 /** The text as the interface shows it. The user's own words never go through here. */
 export function tr(text: string): string {
   return english ? translator.tr(text) : text
@@ -40,9 +43,10 @@ export function trAs(text: string, meaning: string | undefined): string {
   return english && meaning ? meaning : tr(text)
 }
 
-/** A template with the user's own words in its slots: they stay as written. */
+/** A template with the user's own words in its slots: they stay as written. For one thing the table may say it apart. */
 export function trWith(template: string, ...values: (string | number)[]): string {
-  const sentence = english ? (table[template] ?? template) : template
+  const ofOne = template.replace(/\{(\d)\}/g, (slot, number) => (values[number] === 1 ? '1' : slot))
+  const sentence = english ? (table[ofOne] ?? table[template] ?? template) : template
   return sentence.replace(/\{(\d)\}/g, (_slot, number) => String(values[number] ?? ''))
 }
 

@@ -1,7 +1,7 @@
 // Opening files: each by its kind becomes a new document of the account. The file itself never changes.
 
 import { bridge, type OpenedFile } from '../../../../bridge'
-import { english, isolate, tr, trWith } from '../../i18n'
+import { COMMA, isolate, tr, trWith } from '../../i18n'
 import type { DocStore } from '../../lib/docStore'
 import { extensionOf, nameOfPath } from '../../lib/fileNames'
 import { DAMAGED, LOCKED } from '../../lib/fileWords'
@@ -100,7 +100,7 @@ export async function openDocument(
     file: { path: file.path, modified: file.modified },
   })
   if (!warnings.length) return
-  const names = warnings.map(tr).join(english ? ', ' : '، ')
+  const names = warnings.map(tr).join(COMMA)
   await notify(
     'تم فتح الملف مع ملاحظة',
     trWith('هذه العناصر غير مدعومة بعد ولم تُنقل إلى النسخة الجديدة: {0}. ملفك الأصلي لم يتغير.', names),

@@ -3,10 +3,18 @@ import type { ResizableNodeView } from '@tiptap/core'
 import { showLook } from '../../pictures'
 import { RichImage } from '../schema'
 import { wordHandles } from './pictureFrame'
-import { setImageAttrsAt } from './pictures'
+import { drawingOf, setImageAttrsAt } from './pictures'
 
 /** A change of any of these makes a new view. */
 const BUILT_FROM = ['width', 'height', 'src', 'fx', 'crop']
+
+/** How much of a formula's height hangs below the line of text that it stands in: its picture's origin is on the line. */
+function depthOf(attrs: Record<string, any>): number {
+  const drawing = drawingOf(attrs)
+  if (drawing?.kind !== 'equation') return 0
+  const [, top, , height] = (/ viewBox="([^"]+)"/.exec(drawing.svg)?.[1] ?? '').split(' ').map(Number)
+  return height > 0 ? Math.max(0, (top + height) / height) : 0
+}
 
 export const PictureView = RichImage.extend({
   addNodeView() {
@@ -25,6 +33,8 @@ export const PictureView = RichImage.extend({
         picture.style.setProperty('--ratio', String(width / height))
       }
       if (fx || crop) showLook(picture, node.attrs)
+      const depth = depthOf(node.attrs)
+      if (depth && height > 0) view.dom.style.verticalAlign = `${-depth * height}px`
 
       const update = view.update.bind(view)
       view.update = (next, ...decorations) =>

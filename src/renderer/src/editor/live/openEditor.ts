@@ -10,6 +10,7 @@ import { tr } from '../../i18n'
 import { jumpToBookmark } from '../insert'
 import { type DocLayout, pageExtensions } from '../pageLayout'
 import { setReferenceContext } from '../references'
+import { splitHistory } from '../undo/steps'
 import { editorExtensions } from './extensions'
 import { endWithParagraph } from './firstContent'
 import { followCaret, SCROLL_MARGIN, SCROLL_THRESHOLD } from './followCaret'
@@ -54,6 +55,12 @@ export function openEditor(request: EditorRequest): Editor {
     void insertImages(view, files, pos, onPictureRefused)
     return true
   }
+  /** Cut, paste and drop are steps of undo, however soon they follow each other or the typing. */
+  const ownStep = () => {
+    splitHistory(editor)
+    queueMicrotask(() => splitHistory(editor))
+    return false
+  }
   endWithParagraph(ydoc)
   const editor: Editor = new Editor({
     element,
@@ -74,6 +81,7 @@ export function openEditor(request: EditorRequest): Editor {
       scrollMargin: SCROLL_MARGIN,
       scrollThreshold: SCROLL_THRESHOLD,
       handleScrollToSelection: showTop,
+      handleDOMEvents: { cut: ownStep, paste: ownStep, drop: ownStep },
       attributes: {
         class: 'doc-content',
         spellcheck: 'false',

@@ -1,6 +1,6 @@
 // The plain text of inline nodes that hold no characters: what copying as text, headings and previews read.
 import type { Node } from '@tiptap/pm/model'
-import { english, tr, trWith } from '../../i18n'
+import { english, tr, trAs, trWith } from '../../i18n'
 
 type Attrs = Record<string, any>
 
@@ -17,8 +17,11 @@ export const OP_WORDS: Record<string, string> = {
   lessEq: '≤',
 }
 
+/** Within a line; the interface table has them as labels. */
+const OP_ENGLISH: Record<string, string> = { empty: 'is blank', notEmpty: 'is not blank' }
+
 export function ruleSummary({ field, op, value }: Attrs): string {
-  const summary = `${field} ${Object.hasOwn(OP_WORDS, op) ? tr(OP_WORDS[op]) : ''}`
+  const summary = `${field} ${Object.hasOwn(OP_WORDS, op) ? trAs(OP_WORDS[op], OP_ENGLISH[op]) : ''}`
   return op === 'empty' || op === 'notEmpty' ? summary : `${summary} ${value}`
 }
 

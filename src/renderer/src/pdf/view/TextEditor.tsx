@@ -78,7 +78,7 @@ export function TextEditor({ edit, pageWidth, onTyping, onDone, onCancel }: Text
         dir={edit.cover ? (edit.rtl ? 'rtl' : 'ltr') : 'auto'}
         value={text}
         style={{
-          ...boxStyle({ ...fieldSpan({ ...edit, text }, pageWidth), y: edit.y - 2, h: edit.h + 4 }),
+          ...boxStyle({ ...fieldSpan(withText(text), pageWidth), y: edit.y - 2, h: edit.h + 4 }),
           fontFamily: fontStack(edit.family),
           fontSize: edit.size,
           fontWeight: edit.bold ? 700 : 400,

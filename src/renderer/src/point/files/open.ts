@@ -1,7 +1,7 @@
 // Opening a presentation file: it becomes a new document of the account. The file itself never changes.
 
 import { bridge, type OpenedFile } from '../../../../bridge'
-import { english, isolate, tr, trWith } from '../../i18n'
+import { COMMA, isolate, tr, trWith } from '../../i18n'
 import type { DocStore } from '../../lib/docStore'
 import type { DocumentSeed } from '../../lib/documentSeed'
 import { extensionOf } from '../../lib/fileNames'
@@ -33,10 +33,7 @@ export const isTooLarge = (error: unknown): boolean =>
   error instanceof Error && error.message.includes('too_large')
 
 export const leftOutNote = (warnings: string[]): string =>
-  trWith(
-    'هذه العناصر غير مدعومة بعد ولم تُنقل: {0}. الملف الأصلي لم يتغير.',
-    warnings.join(english ? ', ' : '، '),
-  )
+  trWith('هذه العناصر غير مدعومة بعد ولم تُنقل: {0}. الملف الأصلي لم يتغير.', warnings.join(COMMA))
 
 export async function openPresentationFile(
   store: DocStore,

@@ -71,9 +71,9 @@ export const FONT_PAIRS = [
   { id: 'typesetting', label: 'Arabic Typesetting', title: "'Arabic Typesetting', serif", body: 'Tahoma, sans-serif' },
 ]
 
-export const EFFECTS = [
+export const EFFECTS: readonly { id: string; label: string; en?: string }[] = [
   { id: 'flat', label: 'مسطّح' },
   { id: 'subtle', label: 'ظل خفيف' },
-  { id: 'raised', label: 'بارز' },
+  { id: 'raised', label: 'بارز', en: 'Raised' },
   { id: 'outline', label: 'حدود داكنة' },
 ]

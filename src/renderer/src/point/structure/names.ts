@@ -1,6 +1,6 @@
 // The name under which an element is shown to the user.
 
-import { tr } from '../../i18n'
+import { trAs } from '../../i18n'
 import type { ElementKind, PlaceholderRole, SlideElement } from '../model'
 
 const ROLE_LABELS: Record<PlaceholderRole, string> = {
@@ -19,10 +19,13 @@ const KIND_LABELS: Record<ElementKind, string> = {
   zoom: 'تكبير/تصغير',
 }
 
+/** Of the Arabic word, and of its English where the word has another meaning in the interface table. */
+type Say = (arabic: string, english?: string) => string
+
 /** Its own name; else its kind and its number among the like, counted from the back. */
-export function elName(el: SlideElement, els: readonly SlideElement[], say = tr): string {
+export function elName(el: SlideElement, els: readonly SlideElement[], say: Say = trAs): string {
   if (el.name) return el.name
-  const kind = el.kind === 'media' && el.media === 'audio' ? 'صوت' : KIND_LABELS[el.kind]
+  const kind = el.kind === 'media' && el.media === 'audio' ? say('صوت', 'Audio') : say(KIND_LABELS[el.kind])
   const like = els.filter(other => other.kind === el.kind && other.ph === el.ph)
-  return `${say(el.ph ? ROLE_LABELS[el.ph] : kind)} ${like.findIndex(({ id }) => id === el.id) + 1}`
+  return `${el.ph ? say(ROLE_LABELS[el.ph]) : kind} ${like.findIndex(({ id }) => id === el.id) + 1}`
 }

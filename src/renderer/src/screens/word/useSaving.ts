@@ -8,7 +8,7 @@ import { bridge } from '../../../../bridge'
 import { PRINT_LAYOUT, surfaceOf, type ViewState } from '../../editor/actions'
 import { SAVE_FORMATS } from '../../editor/actions/formats'
 import { saveInput } from '../../editor/actions/saveInput'
-import { english, tr, trWith } from '../../i18n'
+import { COMMA, tr, trWith } from '../../i18n'
 import { extensionOf, nameOfPath } from '../../lib/fileNames'
 import type { Dialogs } from '../../ui'
 import { fileBase } from './fileNames'
@@ -95,7 +95,7 @@ export function useSaving(options: SavingOptions): Saving {
       setLastSavePath(target)
       // Told once for each file: who saves again knows it.
       if (!lost.length || !isFirst) return true
-      const list = lost.map(tr).join(english ? ', ' : '، ')
+      const list = lost.map(tr).join(COMMA)
       await dialogs.info('تم الحفظ', trWith(NOT_KEPT, list))
       return true
     },

@@ -1,7 +1,7 @@
 // Macros: the recorded steps that a workbook keeps, and their words in the list of steps.
 
 import { isRecord } from '../../../../common/cleaning'
-import { tr, trAs } from '../../i18n/words'
+import { tr, trAs, trWith } from '../../i18n/words'
 import { cellName } from './address'
 import { isRange, isStorableName, isText, oneOf, type Plain, STYLE, type Test } from './checks'
 import type { SheetMacro, SheetMacroStep } from './records'
@@ -83,7 +83,7 @@ export function stepText(step: SheetMacroStep, relative: boolean): string {
       return `${tr('تحديد')} ${first}${one ? '' : `:${place(step.bottom, step.right)}`}`
     }
     case 'enter':
-      return `${trAs('كتابة', 'Type')} «${step.text}»`
+      return trWith('كتابة «{0}»', step.text)
     case 'style':
       return `${trAs('تنسيق', 'Format')} ${Object.keys(step.change).join(', ')}`
     case 'clear':

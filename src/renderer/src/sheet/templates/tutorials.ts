@@ -132,7 +132,7 @@ export function pivotTutorial(): BookData {
     row(['#', T('الخطوة', 'Step')], head),
     ...steps.map((step, i) => row([i + 1, step], box, [{ ...BOLD, ...CENTER }])),
   ]
-  const regions = Ts('الشمال|الوسط|الجنوب', 'North|Centre|South')
+  const regions = Ts('الشمال|الوسط|الجنوب', 'North|Center|South')
   const products = Ts('قهوة|شاي|عصير', 'Coffee|Tea|Juice')
   const data = [
     row(Ts('الربع|المنطقة|المنتج|المبلغ', 'Quarter|Region|Product|Amount'), head),

@@ -80,5 +80,6 @@ export function ruleText({ type, op = 'between', a = '', b = '' }: RuleSettings)
   if (type === 'list') return tr('القيمة يجب أن تكون من القائمة.')
   if (type === 'custom') return tr('هذه القيمة لا تطابق قيود التحقق من صحة البيانات المعرّفة لهذه الخلية.')
   const limits = hasTwoLimits(op) ? `${a} ${tr('و')} ${b}` : a
-  return `${tr('المسموح')}: ${labelOf(VALIDATION_TYPES, type)} ${labelOf(VALIDATION_OPS, op)} ${limits}`
+  const relation = labelOf(VALIDATION_OPS, op).toLowerCase()
+  return `${tr('المسموح')}: ${labelOf(VALIDATION_TYPES, type)} ${relation} ${limits}`
 }

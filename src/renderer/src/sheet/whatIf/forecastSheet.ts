@@ -1,6 +1,6 @@
 // The forecast sheet: a series, its forecast and the bounds of that as live formulas, in a table beside a chart.
 
-import { tr } from '../../i18n'
+import { tr, trWith } from '../../i18n'
 import { type Calc, series } from '../calc'
 import { round15 } from '../model/entry'
 import type { CellRange, CellRecord } from '../model/records'
@@ -97,7 +97,7 @@ export function makeForecastSheet(
   const rows = forecastRows(history, settings)
   book.needRoom(rows.length * 2)
   return book.transact(() => {
-    const sheet = addResultSheet(book, 'before', here, n => `${tr('ورقة')}${n > 1 ? n : ''} ${tr('توقعات')}`)
+    const sheet = addResultSheet(book, 'before', here, n => trWith('ورقة{0} توقعات', n > 1 ? n : ''))
     rows.forEach((row, r) => {
       for (const [c, record] of row.entries()) book.setCell(sheet, r, c, record)
     })

@@ -7,6 +7,7 @@ export type MergeCondition = Required<MergeTest>
 interface RuleOp {
   value: string
   label: string
+  en?: string
   holds: (value: string, wanted: string) => boolean
 }
 
@@ -16,7 +17,7 @@ export const RULE_OPS: readonly RuleOp[] = [
   { value: 'equals', label: 'يساوي', holds: (a, b) => lower(a) === lower(b) },
   { value: 'notEquals', label: 'لا يساوي', holds: (a, b) => lower(a) !== lower(b) },
   { value: 'contains', label: 'يحتوي على', holds: (a, b) => lower(a).includes(lower(b)) },
-  { value: 'empty', label: 'فارغ', holds: a => !a },
+  { value: 'empty', label: 'فارغ', en: 'Is blank', holds: a => !a },
   { value: 'notEmpty', label: 'غير فارغ', holds: a => !!a },
   { value: 'greater', label: 'أكبر من', holds: (a, b) => order(a, b) > 0 },
   { value: 'less', label: 'أصغر من', holds: (a, b) => order(a, b) < 0 },

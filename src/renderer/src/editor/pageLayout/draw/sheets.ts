@@ -69,10 +69,13 @@ export class Sheets {
     ])
   }
 
-  pageEnd(page: number, fill: number): Drawn {
-    const notes = this.notesOf(page, 'foot', this.pass.flow.pageNotes.get(page))
+  pageEnd(page: number, fill: number, endnotes: Drawn | null = null): Drawn {
+    const { pageNotes, uneven } = this.pass.flow
+    const besideColumn = fillBand(uneven.get(page) ?? 0)
+    const notes = this.notesOf(page, 'foot', pageNotes.get(page))
     const empty = fillBand(fill - this.topShare(fill))
-    return stacked([...(this.underText ? [notes, empty] : [empty, notes]), this.footer(page)])
+    const under = this.underText ? [notes, empty] : [empty, notes]
+    return stacked([besideColumn, endnotes, ...under, this.footer(page)])
   }
 
   pageStart(page: number, fill: number, classes: string): Drawn {
@@ -92,8 +95,7 @@ export class Sheets {
       endPages.flatMap(({ ids, fill }, i) => [
         i ? gapBand : null,
         i ? this.pageStart(first + i, fill, 'pw-header pw-page-start') : null,
-        this.notesOf(first + i, 'end', ids),
-        this.pageEnd(first + i, fill),
+        this.pageEnd(first + i, fill, this.notesOf(first + i, 'end', ids)),
       ]),
     )
   }

@@ -120,7 +120,7 @@ export interface FlowOptions {
 /** A page ends just before `pos`. */
 export interface FlowBreak {
   pos: number
-  fill: number // empty height at the bottom of the page that ends
+  fill: number // empty height at the bottom of the page that ends, under its tallest column
   prevMargin: number
   nextMargin: number
   split?: SplitInfo
@@ -184,6 +184,8 @@ export interface PageFlow {
   pageNotes: ReadonlyMap<number, string[]>
   /** What they take of each page, with their rule. */
   noteHeights: ReadonlyMap<number, number>
+  /** How much the last column of a page is shorter than its tallest. */
+  uneven: ReadonlyMap<number, number>
   endPages: EndPage[]
   /** By page and id, for the notes that are cut. */
   noteParts: ReadonlyMap<number, ReadonlyMap<string, NotePart>>

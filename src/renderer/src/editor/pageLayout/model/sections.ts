@@ -157,6 +157,7 @@ class Flow {
   private force = false // the next block starts a page
   private startKind: string | undefined
   private pendingGap = 0 // how much the last column is shorter than the tallest
+  private readonly uneven = new Map<number, number>()
   private firstMargin = 0
   private readonly noteHeights = new Map<number, number>()
   private readonly pageNotes = new Map<number, string[]>()
@@ -191,8 +192,7 @@ class Flow {
         this.startKind = section.nextStart
       }
     })
-    this.continueNotes(this.options.contentH - this.y - this.noteHeight())
-    const endFill = Math.max(0, this.options.contentH - this.y + this.pendingGap - this.noteHeight())
+    const endFill = this.endPage(this.options.contentH - this.y)
     const endPages = this.endPages(endFill)
     return {
       pages: this.page,
@@ -208,6 +208,7 @@ class Flow {
       rules: this.rules,
       pageNotes: this.pageNotes,
       noteHeights: this.noteHeights,
+      uneven: this.uneven,
       endPages,
       noteParts: this.cutter.parts,
     }
@@ -266,18 +267,19 @@ class Flow {
     })
   }
 
-  /** `uneven` is the part of the empty height beside which a taller column stands. */
-  private newPage(
-    { pos, mt }: Pick<FlowItem, 'pos' | 'mt'>,
-    emptyHeight: number,
-    prevMargin: number,
-    uneven = 0,
-  ): void {
-    this.continueNotes(emptyHeight - uneven - this.noteHeight())
+  /** Answers what footnotes leave free of the empty height under the tallest column. */
+  private endPage(emptyHeight: number): number {
+    this.continueNotes(emptyHeight - this.noteHeight())
+    if (this.pendingGap) this.uneven.set(this.page, this.pendingGap)
+    this.pendingGap = 0
+    return Math.max(0, emptyHeight - this.noteHeight())
+  }
+
+  private newPage({ pos, mt }: Pick<FlowItem, 'pos' | 'mt'>, emptyHeight: number, prevMargin: number): void {
+    const fill = this.endPage(emptyHeight)
     const next = this.page + 1
     const blank =
       (this.startKind === 'evenPage' && next % 2 === 1) || (this.startKind === 'oddPage' && next % 2 === 0)
-    const fill = Math.max(0, emptyHeight - this.noteHeight())
     this.breaks.push({ pos, fill, prevMargin, nextMargin: mt, ...(blank && { blank }) })
     this.page = blank ? next + 1 : next
     this.y = 0
@@ -316,8 +318,7 @@ class Flow {
       }
     }
     if (isForced || isFull) {
-      this.newPage(item, contentH - this.y + this.pendingGap, this.prevMargin, this.pendingGap)
-      this.pendingGap = 0
+      this.newPage(item, contentH - this.y, this.prevMargin)
     } else if (!isFlat) {
       this.y += gap
     }
@@ -469,15 +470,15 @@ class Flow {
       this.startKind = undefined
       done = filled.end
       begun = NOTHING
+      this.pendingGap = tallest - flowHeight
       if (done < items.length) {
         const start = { pos: items[done].pos, mt: marginAbove(items, done) }
-        this.newPage(start, contentH - (top + flowHeight), lastMargin, tallest - flowHeight)
+        this.newPage(start, contentH - (top + tallest), lastMargin)
         this.prevMargin = 0
       } else {
         this.y = top + tallest
         this.isBare = false
         this.prevMargin = lastMargin
-        this.pendingGap = tallest - flowHeight
         this.force = last?.node.type.name === 'pageBreak' && !last.hidden
       }
     }

@@ -14,7 +14,7 @@ import { pickedPositions } from './picks'
 
 export const WRAP_KINDS = [
   { id: 'inline', label: 'مع النص' },
-  { id: 'square', label: 'مربع' },
+  { id: 'square', label: 'مربع', en: 'Square' },
   { id: 'tight', label: 'محكم' },
   { id: 'through', label: 'عبر' },
   { id: 'topBottom', label: 'أعلى وأسفل' },

@@ -123,8 +123,8 @@ export function ArrangeGroup({ editor, actions }: EditorContext) {
   const [alignTo, setAlignTo] = useState<(typeof REFERENCES)[number]['value']>('margin')
   const { wrap, floats, picks, grouped, layered } = useFollow(editor, readSelection)
 
-  const wraps = WRAP_KINDS.filter(({ id }) => floats || id === 'inline').map(({ id, label }) => ({
-    label,
+  const wraps = WRAP_KINDS.filter(({ id }) => floats || id === 'inline').map(({ id, ...words }) => ({
+    ...words,
     checked: id === wrap,
     run: () => setWrap(editor, id),
   }))

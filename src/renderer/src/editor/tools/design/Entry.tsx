@@ -1,14 +1,17 @@
 // An entry of a design gallery or menu: pointing at it shows the page as it would be, pressing it makes it so.
 
 import { type ReactNode, useEffect, useRef } from 'react'
-import { tr } from '../../../i18n'
+import { trAs } from '../../../i18n'
 import { stop } from '../../../ui'
 import type { Patch } from './choices'
 import type { Designer } from './useDesigner'
 
+/** Their Arabic words have other meanings in the interface table. */
+const ENGLISH: Record<string, string> = { bevel: 'Bevel', marquee: 'Marquee', median: 'Median' }
+
 /** What a person has named is shown as they wrote it. */
 export const shownName = ({ id, name }: { id: string; name: string }): string =>
-  id === 'custom' ? name : tr(name)
+  id === 'custom' ? name : trAs(name, ENGLISH[id])
 
 interface EntryProps {
   designer: Designer

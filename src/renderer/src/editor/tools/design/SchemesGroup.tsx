@@ -1,7 +1,7 @@
 // The parts of a theme one by one: colours, fonts, paragraph spacing and the effect of drawings.
 
 import { useState } from 'react'
-import { tr, trAs, trWith } from '../../../i18n'
+import { tr, trWith } from '../../../i18n'
 import { COLOR_SCHEMES, type ColorScheme, EFFECTS, FONT_SCHEMES } from '../../../themes'
 import { Btn, CommandMenu, FontsIcon, Group, Icon, Popover } from '../../../ui'
 import { fontList, SPACING_SCHEMES, savedColorSchemes, savedFontSchemes } from '../../design'
@@ -110,27 +110,24 @@ function SpacingMenu({ designer, close }: MenuProps) {
   )
 }
 
-/** The same Arabic word names the colour scheme "Bold". */
-const EFFECT_EN: Record<string, string> = { bevel: 'Bevel' }
-
 function EffectCards({ designer, close }: MenuProps) {
   const { colors, effect } = designer.design
   return (
     <div className="design-cards effect-cards">
-      {EFFECTS.map(({ id, name }) => (
+      {EFFECTS.map(choice => (
         <Entry
-          key={id}
+          key={choice.id}
           kind="card"
           designer={designer}
-          patch={{ effect: id }}
-          label={`تأثير ${name}`}
-          name={trWith('تأثير {0}', trAs(name, EFFECT_EN[id]))}
-          current={id === effect}
+          patch={{ effect: choice.id }}
+          label={`تأثير ${choice.name}`}
+          name={trWith('تأثير {0}', shownName(choice))}
+          current={choice.id === effect}
           unpreviewed
           close={close}
         >
-          <i data-effect={id} style={{ color: colors.accents[0] }} />
-          {trAs(name, EFFECT_EN[id])}
+          <i data-effect={choice.id} style={{ color: colors.accents[0] }} />
+          {shownName(choice)}
         </Entry>
       ))}
     </div>

@@ -2,6 +2,7 @@
 
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
+import { COMMA } from '../../../i18n'
 import type { DialogField, Dialogs } from '../../../ui'
 import { edit } from '../../actions/edit'
 import { currentControl, optionsOf, UNLOCK } from '../../developer'
@@ -40,7 +41,7 @@ function fieldsOf({ isInline, attrs }: PmNode): DialogField[] {
     text('tag', 'العلامة'),
     isInline && kind !== 'checkbox' && kind !== 'picture' && text('placeholder', 'النص الإرشادي'),
     (kind === 'combo' || kind === 'dropdown') &&
-      text('options', 'عناصر القائمة (يفصل بينها فاصلة)', optionsOf(attrs).join('، ')),
+      text('options', 'عناصر القائمة (يفصل بينها فاصلة)', optionsOf(attrs).join(COMMA)),
     kind === 'date' && text('dateFormat', 'تنسيق التاريخ', attrs.dateFormat || DATE_FORMAT),
     lock('lockDelete', 'لا يمكن حذف عنصر التحكم'),
     isInline && lock('lockContent', 'لا يمكن تحرير المحتوى'),

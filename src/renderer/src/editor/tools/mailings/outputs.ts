@@ -1,7 +1,7 @@
 // Finishing a merge: into a new document, on paper, as separate files or as e-mail messages.
 
 import { bridge, type FolderFile } from '../../../../../bridge'
-import { english, tr, trWith } from '../../../i18n'
+import { COMMA, tr, trWith } from '../../../i18n'
 import { buildEmail, type EmailMessage, isEmailAddress } from '../../../office'
 import type { DialogField } from '../../../ui'
 import type { SaveInput } from '../../actions'
@@ -34,7 +34,7 @@ const MAIL_FORMATS = [
   { value: 'attachment', label: 'مرفق', extension: '.docx' },
 ] as const
 
-export const listed = (items: readonly (string | number)[]) => items.join(english ? ', ' : '، ')
+export const listed = (items: readonly (string | number)[]) => items.join(COMMA)
 
 /** An output's form, with the range at its end. Null when it is cancelled or there is nobody to merge. */
 async function askOutput(merge: Merge, title: string, fields: DialogField[] = [], submit?: string) {

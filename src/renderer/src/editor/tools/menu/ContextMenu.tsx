@@ -2,7 +2,7 @@
 
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { bridge } from '../../../../../bridge'
-import { tr } from '../../../i18n'
+import { tr, trAs } from '../../../i18n'
 import { FloatingMenu, Icon } from '../../../ui'
 import { type ContextMenuRequest, type EditorContext, useFollow } from '../../actions'
 import { type MenuItem, menuItems } from './items'
@@ -53,7 +53,7 @@ export function ContextMenu({ editor, actions, request, onClose }: ContextMenuPr
 function Entry({ item, close }: { item: MenuItem; close: () => void }) {
   if (item.kind === 'line') return <hr className="menu-line" />
   if (item.kind === 'heading') return <div className="menu-title">{tr(item.label)}</div>
-  const { label, icon, disabled, checked, own, run } = item
+  const { label, en, icon, disabled, checked, own, run } = item
   return (
     <button
       type="button"
@@ -73,7 +73,7 @@ function Entry({ item, close }: { item: MenuItem; close: () => void }) {
           {label}
         </b>
       ) : (
-        tr(label)
+        trAs(label, en)
       )}
     </button>
   )

@@ -22,6 +22,7 @@ export type MenuItem =
   | {
       kind: 'command'
       label: string
+      en?: string
       icon?: IconName
       disabled?: boolean
       checked?: boolean
@@ -124,9 +125,9 @@ function wrapItems(editor: Editor): MenuItem[] {
   return [
     { kind: 'heading', label: 'التفاف النص' },
     ...kinds.map(
-      ({ id, label }): MenuItem => ({
+      ({ id, ...words }): MenuItem => ({
         kind: 'command',
-        label,
+        ...words,
         checked: id === current,
         run: () => asOneStep(editor, () => setWrap(editor, id)),
       }),

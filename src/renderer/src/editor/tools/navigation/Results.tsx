@@ -39,7 +39,7 @@ export function Results({ editor, query }: { editor: Editor; query: string }) {
     },
     [editor, search],
   )
-  const count = trWith('{0}{1} نتيجة', results.length, results.length === MOST_RESULTS ? '+' : '')
+  const count = trWith('{0} نتيجة', results.length === MOST_RESULTS ? `${MOST_RESULTS}+` : results.length)
   return (
     <>
       <p className="hint nav-count" role="status">

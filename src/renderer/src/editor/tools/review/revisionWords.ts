@@ -1,7 +1,7 @@
 // What a revision is called in the pane and in balloons.
 
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { english, tr, trAs, trWith } from '../../../i18n'
+import { COMMA, tr, trAs, trWith } from '../../../i18n'
 import type { Revision } from '../../review'
 
 export const KIND_NAMES = { ins: 'إدراج', del: 'حذف', format: 'تنسيق' }
@@ -40,7 +40,7 @@ export function describeFormat(doc: PmNode, { from, before }: Revision): string 
     ...now.filter(mark => LOOK_NAMES.has(mark) && !earlier.includes(mark)).map(lookName),
     ...earlier.filter(mark => !now.includes(mark)).map(mark => trWith('بلا {0}', lookName(mark))),
   ]
-  return words.join(english ? ', ' : '، ') || tr('تغيّر الشكل')
+  return words.join(COMMA) || tr('تغيّر الشكل')
 }
 
 export const revisionText = (doc: PmNode, revision: Revision): string =>

@@ -1,7 +1,7 @@
 // The menus that refine a theme: colours, fonts, effects and backgrounds.
 
 import type { ReactNode } from 'react'
-import { tr, trWith } from '../../../i18n'
+import { tr, trAs, trWith } from '../../../i18n'
 import { arrowKeys, Icon, Swatches } from '../../../ui'
 import type { PointCommands } from '../../commands'
 import { background, bgStyles, EFFECTS, FONT_PAIRS, PALETTES } from '../../model'
@@ -79,17 +79,18 @@ export function FontsMenu({ cmd, close }: MenuProps) {
 export function EffectsMenu({ cmd, close }: MenuProps) {
   return (
     <div className="deck-effects">
-      {EFFECTS.map(({ id, label }) => (
+      {EFFECTS.map(({ id, label, en }) => (
         <button
           key={id}
           type="button"
-          title={tr(label)}
+          title={trAs(label, en)}
           data-ar={label}
+          data-en={en}
           aria-pressed={id === (cmd.look.effects ?? 'flat')}
           onClick={closing(close, () => cmd.setLook({ effects: id === 'flat' ? undefined : id }))}
         >
           <i data-effect={id} style={{ background: cmd.theme.accent }} />
-          {tr(label)}
+          {trAs(label, en)}
         </button>
       ))}
     </div>

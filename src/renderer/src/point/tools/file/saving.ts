@@ -1,7 +1,7 @@
 // Writing a copy of the deck to a file.
 
 import { bridge } from '../../../../../bridge'
-import { english, isolate, tr, trWith } from '../../../i18n'
+import { COMMA, isolate, tr, trWith } from '../../../i18n'
 import { lastPart, saveFault } from '../../../lib/fileWords'
 import type { Controller, SaveFormat } from '../../commands'
 import { writeDodoSlide, writePptx } from '../../files'
@@ -11,10 +11,7 @@ export const pptxOf = ({ deck, host }: Controller, asShow = false) =>
   writePptx(deck.toData(), host.title(), deckDir() === 'rtl', asShow)
 
 export const lossNote = (slides: number[]): string =>
-  trWith(
-    'تعذّرت قراءة صور أو وسائط فلم تدخل في الملف، وتبقى في عرضك نفسه. الشرائح: {0}',
-    slides.join(english ? ', ' : '، '),
-  )
+  trWith('تعذّرت قراءة صور أو وسائط فلم تدخل في الملف، وتبقى في عرضك نفسه. الشرائح: {0}', slides.join(COMMA))
 
 const packaged = (extension: 'pptx' | 'ppsx', name: string): SaveFormat => ({
   extension,

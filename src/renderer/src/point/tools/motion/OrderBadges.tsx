@@ -1,5 +1,6 @@
 // The clicks at which each element is animated, shown beside it on the editing stage.
 
+import { COMMA } from '../../../i18n'
 import type { PointProps } from '../../commands'
 import { stepNumbers } from '../../motion'
 import { ANIMATION_PANE, ANIMATIONS_TAB } from './state'
@@ -20,7 +21,7 @@ export function OrderBadges({ controller: { slide, state }, cmd }: PointProps) {
         style={{ left: x - OUTSET, top: y - OUTSET }}
         translate="no"
       >
-        {steps.get(id)?.join('،') ?? '⚡'}
+        {steps.get(id)?.join(COMMA.trim()) ?? '⚡'}
       </span>
     ))
 }

@@ -22,7 +22,7 @@ const RecordGroup = ({ cmd }: PointProps) => (
     <Btn large icon={<Icon name="play-circle" />} label="من البداية" onClick={() => cmd.record('start')} />
     <Btn large icon={<Icon name="play" />} label="من الشريحة الحالية" onClick={() => cmd.record('current')} />
     <Btn large icon={<Icon name="slideshow" />} label="تسجيل الشاشة" onClick={cmd.screenRecording} />
-    <Btn large icon={<Icon name="microphone" />} label="صوت" onClick={() => cmd.audio('record')} />
+    <Btn large icon={<Icon name="microphone" />} label="صوت" en="Audio" onClick={() => cmd.audio('record')} />
   </Group>
 )
 

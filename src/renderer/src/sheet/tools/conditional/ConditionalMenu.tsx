@@ -35,8 +35,8 @@ function Panel({ close }: { close: () => void }) {
       <div className="menu">
         {title('قواعد تمييز الخلايا')}
         {compare('gt', 'أكبر من', 'Greater Than')}
-        {compare('lt', 'أقل من')}
-        {compare('between', 'بين', 'Between')}
+        {compare('lt', 'أقل من', 'Less Than')}
+        {compare('between', 'بين')}
         {compare('eq', 'يساوي', 'Equal To')}
         {entry('النص الذي يحتوي على', styles.textRule)}
         {entry('تاريخ يقع في', styles.dateRule)}

@@ -38,8 +38,8 @@ export const OPERATORS: Partial<Record<CondKind, { first: string; all: readonly 
       { value: 'le', label: 'أقل من أو يساوي' },
       { value: 'eq', label: 'يساوي' },
       { value: 'ne', label: 'لا يساوي' },
-      { value: 'between', label: 'بين', en: 'Between' },
-      { value: 'notBetween', label: 'ليس بين', en: 'Not between' },
+      { value: 'between', label: 'بين' },
+      { value: 'notBetween', label: 'ليس بين' },
     ],
   },
   text: {

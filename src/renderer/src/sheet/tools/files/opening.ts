@@ -1,7 +1,7 @@
 // Opening a file: it becomes a new workbook of the account, and never changes itself.
 
 import { bridge, type OpenedFile } from '../../../../../bridge'
-import { english, isolate, tr, trWith } from '../../../i18n'
+import { COMMA, isolate, tr, trWith } from '../../../i18n'
 import type { DocStore } from '../../../lib/docStore'
 import type { DocumentSeed } from '../../../lib/documentSeed'
 import { extensionOf } from '../../../lib/fileNames'
@@ -63,7 +63,7 @@ export async function openWorkbookFile(
   const { id } = store.create(file.name.replace(/\.[^.]*$/, ''), 'sheet')
   onOpen(id, { book: opened.book, fromFile: true, file: { path: file.path, modified: file.modified } })
   const remark = (text: string, names: string[] = []) =>
-    names.length && notify('تم فتح الملف مع ملاحظة', trWith(text, names.map(tr).join(english ? ', ' : '، ')))
+    names.length && notify('تم فتح الملف مع ملاحظة', trWith(text, names.map(tr).join(COMMA)))
   await remark('هذه العناصر غير مدعومة بعد ولم تُنقل: {0}. ملفك الأصلي لم يتغير.', opened.warnings)
   await remark(
     'في هذه العناصر تلف، ففُتح منها ما أمكنت قراءته فقط: {0}. ملفك الأصلي لم يتغير.',

@@ -1,7 +1,7 @@
 // Saving a copy: the path that the user chooses decides the format.
 
 import { bridge } from '../../../../../bridge'
-import { english, isolate, tr, trWith } from '../../../i18n'
+import { COMMA, isolate, tr, trWith } from '../../../i18n'
 import { UNTITLED_BOOK } from '../../../lib/apps'
 import { extensionOf, nameOfPath } from '../../../lib/fileNames'
 import { saveFault } from '../../../lib/fileWords'
@@ -49,7 +49,6 @@ export async function saveWorkbookAs(ctl: SheetController): Promise<string | nul
   ctl.toast(trWith('تم حفظ {0}', name))
   const info = await bridge.files.info(path)
   if (info) screen.store.linkFile(path, screen.docId, info.modified)
-  if (lost.size)
-    await dialogs.info('تم الحفظ', trWith(NOT_KEPT, [...lost].map(tr).join(english ? ', ' : '، ')))
+  if (lost.size) await dialogs.info('تم الحفظ', trWith(NOT_KEPT, [...lost].map(tr).join(COMMA)))
   return path
 }

@@ -7,7 +7,7 @@ export const FIELDS = {
   title: { label: 'العنوان', en: 'Title', invitation: 'إضافة عنوان' },
   tags: { label: 'الوسوم', en: 'Tags', invitation: 'إضافة وسم' },
   category: { label: 'الفئات', en: 'Categories', invitation: 'إضافة فئة' },
-  subject: { label: 'الموضوع', en: 'Topic', invitation: 'إضافة موضوع' },
+  subject: { label: 'الموضوع', en: 'Subject', invitation: 'إضافة موضوع' },
   comments: { label: 'التعليقات', en: 'Comments', invitation: 'إضافة تعليقات' },
   status: { label: 'الحالة', en: 'Status', invitation: 'إضافة حالة' },
   company: { label: 'الشركة', en: 'Company', invitation: 'إضافة شركة' },

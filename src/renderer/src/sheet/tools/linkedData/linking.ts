@@ -1,7 +1,7 @@
 // Cells become linked records, and are fetched again. Each is written when its answer comes.
 
 import { bridge } from '../../../../../bridge'
-import { english, isolate, tr } from '../../../i18n'
+import { COMMA, isolate, tr } from '../../../i18n'
 import { toText } from '../../calc'
 import { clippedRange, type SheetController } from '../../commands'
 import { LinkedServices } from '../../linkedData'
@@ -66,7 +66,7 @@ async function fetchAll(ctl: SheetController, cells: readonly Wanted[]): Promise
   return [...new Set((await Promise.all(cells.map(fetchOne))).flat())]
 }
 
-export const listed = (texts: readonly string[]): string => texts.map(isolate).join(english ? ', ' : '، ')
+export const listed = (texts: readonly string[]): string => texts.map(isolate).join(COMMA)
 
 const contentsOf = ({ v, f, dt }: CellRecord) => [v, f, dt?.key]
 

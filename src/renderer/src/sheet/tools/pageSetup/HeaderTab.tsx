@@ -1,7 +1,7 @@
 // The Header/Footer tab of Page Setup: ready-made texts, their previews, and the switches of the variants.
 
 import { useState } from 'react'
-import { tr } from '../../../i18n'
+import { COMMA, tr } from '../../../i18n'
 import { CheckBox, ChoiceBox } from '../../../ui'
 import { fillCodes, type HeaderSide, HF_PRESETS, SECTIONS } from '../../model/headerFooter'
 import type { HeaderFooterParts } from '../../model/records'
@@ -22,7 +22,7 @@ const samePreset = (a: HeaderFooterParts, b: HeaderFooterParts) =>
 export function HeaderTab({ form: { hf }, set, ctx }: TabProps) {
   const [editing, setEditing] = useState<HeaderSide | null>(null)
   const textOf = (parts: HeaderFooterParts) =>
-    SECTIONS.flatMap(at => (parts[at] ? fillCodes(parts[at], ctx) : [])).join('، ')
+    SECTIONS.flatMap(at => (parts[at] ? fillCodes(parts[at], ctx) : [])).join(COMMA)
 
   const presetSelect = (side: HeaderSide, label: string) => {
     const own = hf[side] ?? {}

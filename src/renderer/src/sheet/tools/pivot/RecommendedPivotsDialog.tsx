@@ -1,7 +1,7 @@
 // The dialog that offers ready-made summaries of a range.
 
 import { useMemo, useState } from 'react'
-import { isolate, tr } from '../../../i18n'
+import { COMMA, isolate, tr } from '../../../i18n'
 import { Modal } from '../../../ui'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import { type PivotChoice, recommendPivots, valueName } from '../../pivot'
@@ -14,8 +14,8 @@ const PREVIEW_ROWS = 6
 
 function captionOf({ rows, cols, values }: PivotChoice, headers: readonly string[]): string {
   const names = headers.map(isolate)
-  const listed = (fields: number[]) => fields.map(field => names[field]).join('، ')
-  const caption = `${values.map(value => valueName(value, names)).join('، ')} ${tr('حسب')} ${listed(rows)}`
+  const listed = (fields: number[]) => fields.map(field => names[field]).join(COMMA)
+  const caption = `${values.map(value => valueName(value, names)).join(COMMA)} ${tr('حسب')} ${listed(rows)}`
   return cols.length ? `${caption} ${tr('و')} ${listed(cols)}` : caption
 }
 

@@ -1,7 +1,7 @@
 // The short forms of the PivotTable tab. Each gives the change that was asked for, to be made of the definition as it
 // is by then; null when nothing is to change.
 
-import { english, isolate, trWith } from '../../../i18n'
+import { COMMA, isolate, trWith } from '../../../i18n'
 import type { Dialogs } from '../../../ui'
 import type { PivotDef, PivotGroup } from '../../model/records'
 
@@ -29,7 +29,7 @@ export const askName: Question = async (dialogs, def) => {
 }
 
 export const askCalculatedField: Question = async (dialogs, _, headers) => {
-  const label = trWith('الصيغة (الحقول: {0})', headers.map(isolate).join(english ? ', ' : '، '))
+  const label = trWith('الصيغة (الحقول: {0})', headers.map(isolate).join(COMMA))
   const answer = await dialogs.form('إدراج حقل محسوب', [
     { name: 'name', label: 'الاسم' },
     { name: 'formula', label, own: true, value: '=' },

@@ -1,7 +1,7 @@
 // Data Validation: what the selected cells accept, the message beside them, and the alert for a wrong entry.
 
 import { useMemo, useState } from 'react'
-import { isolate, tr } from '../../../i18n'
+import { COMMA, isolate, tr } from '../../../i18n'
 import { CheckBox, type Choice, ChoiceBox, DialogTabs, FieldRow } from '../../../ui'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import { rangeName } from '../../model/address'
@@ -158,7 +158,7 @@ function Settings({ sheet, range, rule, onChange }: SettingsProps) {
       )}
       {items.length > 0 && (
         <p className="hint validation-items" translate="no">
-          {tr('العناصر')}: <bdi>{items.slice(0, ITEMS_SHOWN).join('، ')}</bdi>
+          {tr('العناصر')}: <bdi>{items.slice(0, ITEMS_SHOWN).join(COMMA)}</bdi>
         </p>
       )}
       <p className="hint">
