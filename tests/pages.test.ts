@@ -296,7 +296,7 @@ test('a manual page break holds when a floating text box follows it', async () =
     box,
     paragraph('two'),
   ])
-  expect([pages, starts[1].slice(0, 3)]).toEqual([2, 'two'])
+  expect([pages, starts[1]]).toEqual([2, 'box two'])
 })
 
 interface EditorState {

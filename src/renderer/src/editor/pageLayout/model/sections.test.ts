@@ -93,6 +93,16 @@ describe('pages', () => {
     [
       'also when something floats after it',
       [{ h: 10 }, { type: 'pageBreak' }, { h: 90, floating: true }, { h: 10 }],
+      [1, 1, 2, 2],
+    ],
+    [
+      'take what floats to the next one together with the text beside it',
+      [{ h: 900 }, { h: 150, floating: true }, { h: 50 }, { h: 10 }],
+      [1, 2, 2, 2],
+    ],
+    [
+      'keep footnotes under what floats',
+      [{ h: 800 }, { h: 150, floating: true }, { h: 50 }, { h: 20, notes: [40] }],
       [1, 1, 1, 2],
     ],
     [

@@ -159,6 +159,8 @@ class Flow {
   private pendingGap = 0 // how much the last column is shorter than the tallest
   private readonly uneven = new Map<number, number>()
   private firstMargin = 0
+  private floats: FlowItem[] = [] // they stand beside the next block, on its page
+  private floatsEnd = 0 // how far those on the page reach down
   private readonly noteHeights = new Map<number, number>()
   private readonly pageNotes = new Map<number, string[]>()
   private readonly pageByPos = new Map<number, number>()
@@ -192,6 +194,7 @@ class Flow {
         this.startKind = section.nextStart
       }
     })
+    this.placeFloats()
     const endFill = this.endPage(this.options.contentH - this.y)
     const endPages = this.endPages(endFill)
     return {
@@ -267,12 +270,26 @@ class Flow {
     })
   }
 
-  /** Answers what footnotes leave free of the empty height under the tallest column. */
+  /** Answers what footnotes leave free of the empty height under the tallest column and what floats beside the text. */
   private endPage(emptyHeight: number): number {
-    this.continueNotes(emptyHeight - this.noteHeight())
-    if (this.pendingGap) this.uneven.set(this.page, this.pendingGap)
+    const free = Math.min(emptyHeight, this.options.contentH - this.floatsEnd)
+    this.continueNotes(free - this.noteHeight())
+    const uneven = this.pendingGap + emptyHeight - free
+    if (uneven) this.uneven.set(this.page, uneven)
     this.pendingGap = 0
-    return Math.max(0, emptyHeight - this.noteHeight())
+    this.floatsEnd = 0
+    return Math.max(0, free - this.noteHeight())
+  }
+
+  private floatsHeight(): number {
+    return this.floats.reduce((sum, { hidden, mt, height, mb }) => sum + (hidden ? 0 : mt + height + mb), 0)
+  }
+
+  private placeFloats(): void {
+    if (!this.floats.length) return
+    this.floatsEnd = Math.max(this.floatsEnd, this.y + this.floatsHeight())
+    for (const item of this.floats) this.place(item)
+    this.floats = []
   }
 
   private newPage({ pos, mt }: Pick<FlowItem, 'pos' | 'mt'>, emptyHeight: number, prevMargin: number): void {
@@ -289,39 +306,45 @@ class Flow {
   private single(items: readonly FlowItem[], at: number): void {
     const item = items[at]
     if (item.floating) {
-      this.place(item)
+      this.floats.push(item)
       return
     }
     const { contentH } = this.options
+    const beside = this.floatsHeight()
     const { attrs } = item.node
     const isTall = this.isTall(item)
     // At the document's start only a paragraph's own space counts, not its style's: a cover's title stands that far down.
     const firstGap = attrs.spaceBefore && item.mt + item.height <= contentH ? item.mt : 0
     const gap = this.first ? firstGap : Math.max(this.prevMargin, item.mt)
     const taken = this.noteHeight() + this.owedRoom()
-    const free = contentH - this.y - gap - item.height - taken - this.roomFor(item.notes)
+    const bottom = Math.max(this.y + gap + Math.max(item.height, beside), this.floatsEnd)
+    const free = contentH - bottom - taken - this.roomFor(item.notes)
     const isEarly = (this.options.firstPageOf?.(item.node) ?? 0) > this.page
     const isForced = !this.first && (this.force || isEarly || Boolean(attrs.pageBreakBefore))
     // The margins around a block without height, such as the end of a section, meet through it.
     const isFlat = item.height === 0
-    const fits = isFlat || (free >= -ROUNDING && this.nextFits(items, at, free))
+    const fits = (isFlat && !beside) || (free >= -ROUNDING && this.nextFits(items, at, free))
     const isFull = !this.first && this.y > 0 && !fits
     if (this.first) this.firstMargin = item.mt - firstGap
 
     if (isFull && !isForced) {
       const cuts = isTall ? item.cutsOfTall() : keepsNext(item) || item.notes.length ? null : item.cuts()
       const room = contentH - this.y - gap - taken
-      const plan = cuts && room > 0 ? splitAcross(cuts, room, contentH, this.noteHeight() > 0) : null
+      const plan = cuts && room > beside ? splitAcross(cuts, room, contentH, this.noteHeight() > 0) : null
       if (plan && cuts) {
+        this.placeFloats()
         this.layParts(item, cuts, plan, undefined, this.owedRoom())
         return
       }
     }
     if (isForced || isFull) {
-      this.newPage(item, contentH - this.y, this.prevMargin)
+      const [float] = this.floats
+      this.newPage(float ? { pos: float.pos, mt: 0 } : item, contentH - this.y, this.prevMargin)
+      if (float) this.y = item.mt
     } else if (!isFlat) {
       this.y += gap
     }
+    this.placeFloats()
     if (isTall) {
       const cuts = item.cutsOfTall()
       const plan = cuts && splitAcross(cuts, contentH - this.y, contentH, this.noteHeight() > 0)
@@ -390,6 +413,7 @@ class Flow {
       const fill = free - this.continueNotes(free)
       this.breaks.push({ pos: at, fill, prevMargin: 0, nextMargin: 0, split: own })
       this.page++
+      this.floatsEnd = 0
       const starts = own.kind === 'cells' ? own.cells.map(({ pos }) => item.pos + pos) : [at]
       for (const pos of starts) pages.push([pos, this.page])
       const left = this.options.shift(this.page) - startShift
