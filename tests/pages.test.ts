@@ -30,6 +30,7 @@ describe('on paper as on screen', () => {
     ['60 pages of Arabic', { blocks: 670, notes: 9, tables: 31, pictures: 37 }, {}, 60],
     ['Letter', { blocks: 90, notes: 9 }, { size: 'Letter' }, 5],
     ['landscape A3', { blocks: 150, tables: 31 }, { size: 'A3', orientation: 'landscape' }, 5],
+    ['text at the foot of its pages', { blocks: 90, tables: 11 }, { vAlign: 'bottom' }, 5],
     ['two columns', { blocks: 90, notes: 9, pictures: 37 }, { columns: TWO_COLUMNS }, 5],
     [
       'margins that face each other',
@@ -109,6 +110,10 @@ const TALL: Record<string, NodeJson> = {
   paragraph: paragraph(words(1600)),
   heading: { type: 'heading', attrs: { level: 2 }, content: text(words(700)) },
   list: { type: 'orderedList', content: Array.from({ length: 45 }, (_, i) => item(i)) },
+  'list item with single spacing': {
+    type: 'bulletList',
+    content: [{ type: 'listItem', content: [{ ...paragraph(words(1600)), attrs: { lineHeight: 1 } }] }],
+  },
   quotation: { type: 'blockquote', content: Array.from({ length: 25 }, () => paragraph(words(40))) },
   code: { type: 'codeBlock', content: text(Array.from({ length: 130 }, (_, i) => `line ${i}`).join('\n')) },
   control: {

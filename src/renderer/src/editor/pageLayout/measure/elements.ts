@@ -47,7 +47,7 @@ export function edgeMargin(element: Element, side: 'Top' | 'Bottom'): number {
 }
 
 const isInFlow = ({ display, position, cssFloat }: CSSStyleDeclaration) =>
-  /^(block|list-item|table|flex)$/.test(display) &&
+  /^(block|flow-root|list-item|table|flex)$/.test(display) &&
   /^(static|relative)$/.test(position) &&
   cssFloat === 'none'
 

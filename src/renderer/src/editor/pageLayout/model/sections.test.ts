@@ -201,6 +201,18 @@ describe('columns', () => {
     expect(Math.round(jumps[0].back)).toBe(tallest)
   })
 
+  test('that hold only a break have no height', () => {
+    const { endFill, uneven } = flow([{ h: 300 }, { type: 'columnBreak' }, { type: 'columnBreak' }], {
+      lastColumns: { ...ONE_COLUMN, count: 2 },
+    })
+    expect([endFill, uneven.get(1)]).toEqual([700, 300])
+  })
+
+  test('stay empty where their footnotes would find no room', () => {
+    const lastColumns = { ...ONE_COLUMN, count: 2 }
+    expect(pagesOf(flow([{ h: 950 }, { h: 50, notes: [60] }], { lastColumns }))).toEqual([1, 2])
+  })
+
   test('that fill a page keep the end of their section there', () => {
     const end = { type: 'sectionBreak', attrs: { kind: 'nextPage', columns } }
     const result = flow([{ h: 1000, mb: 10 }, { h: 100, mb: 10 }, end, { h: 10 }])

@@ -81,6 +81,9 @@ const keepsNext = ({ node: { type, attrs } }: FlowItem): boolean => attrs.keepNe
 const marginAbove = (items: readonly FlowItem[], start: number): number =>
   items.find((item, i) => i >= start && !item.floating)?.mt ?? 0
 
+/** What a floating block takes beside the text. */
+const floatHeight = ({ hidden, mt, height, mb }: FlowItem): number => (hidden ? 0 : mt + height + mb)
+
 /** Fills columns from `start` on, none higher than `limit`. */
 export function pack(
   items: readonly FlowItem[],
@@ -97,26 +100,34 @@ export function pack(
     let { height, margin } = isFirstColumn ? begun : NOTHING
     let isEmpty = height === 0
     let endsPage = false
+    let beside = 0 // height of what floats next to the coming block
     for (; next < items.length; next++) {
       const item = items[next]
-      if (item.floating) continue
+      if (item.floating) {
+        beside += floatHeight(item)
+        continue
+      }
       if (item.node.attrs.pageBreakBefore && !(isEmpty && isFirstColumn)) {
         endsPage = true
         break
       }
       const taken = (isEmpty ? 0 : Math.max(margin, item.mt)) + item.height
-      const fits = height + taken <= limit + ROUNDING
+      const fits = height + taken + Math.max(0, beside - item.height) <= limit + ROUNDING
       // A block too tall for any column stands at the top of a page's first one.
       if (!fits && !(isEmpty && isFirstColumn)) break
       height += taken
       margin = item.mb
       isEmpty = false
+      beside = 0
       if (isBreak(item)) {
         next++
         endsPage = item.node.type.name === 'pageBreak'
         break
       }
     }
+    // What floats goes with the block that it stands beside.
+    if (next < items.length && items[next].height <= limit)
+      while (next > from && items[next - 1].floating) next--
     columns.push({ from, to: next, height })
     if (endsPage) break
   }
@@ -282,7 +293,7 @@ class Flow {
   }
 
   private floatsHeight(): number {
-    return this.floats.reduce((sum, { hidden, mt, height, mb }) => sum + (hidden ? 0 : mt + height + mb), 0)
+    return this.floats.reduce((sum, item) => sum + floatHeight(item), 0)
   }
 
   private placeFloats(): void {
@@ -314,7 +325,7 @@ class Flow {
     const { attrs } = item.node
     const isTall = this.isTall(item)
     // At the document's start only a paragraph's own space counts, not its style's: a cover's title stands that far down.
-    const firstGap = attrs.spaceBefore && item.mt + item.height <= contentH ? item.mt : 0
+    const firstGap = (attrs.spaceBefore || beside) && item.mt + item.height <= contentH ? item.mt : 0
     const gap = this.first ? firstGap : Math.max(this.prevMargin, item.mt)
     const taken = this.noteHeight() + this.owedRoom()
     const bottom = Math.max(this.y + gap + Math.max(item.height, beside), this.floatsEnd)
@@ -483,10 +494,8 @@ class Flow {
         }
       }
       const filled = this.fill(items, done, boxes.length, contentH - top, begun, nextStart === 'continuous')
-      this.layColumns(items, filled, boxes, top, begun)
-      const heights = filled.columns.map(({ height }) => height)
-      const tallest = Math.max(...heights)
-      const flowHeight = heights.findLast(height => height > 0) ?? 0
+      const flowHeight = this.layColumns(items, filled, boxes, top, begun)
+      const tallest = Math.max(...filled.columns.map(({ height }) => height))
       if (columns.line) this.drawRules(boxes, top, tallest)
       const last = items.slice(0, filled.end).findLast(item => !item.floating)
       const lastMargin = last?.mb ?? 0
@@ -533,32 +542,36 @@ class Flow {
       // Fewer blocks bring fewer notes, which leaves room for more blocks: the first answer that fits stands.
       cap = Math.max(LEAST_COLUMN, cap - this.roomFor(notesOf(filled)))
       filled = pack(items, start, count, cap, begun)
+      // A block that needs that room itself leaves the other columns, with their notes, to the next page.
+      if (filled.columns[0].height > cap + ROUNDING) filled = pack(items, start, 1, cap, begun)
     }
     this.addNotes(notesOf(filled))
     if (!isBalanced || filled.end < items.length) return filled
     return pack(items, start, count, balancedHeight(items, start, count, cap, begun), begun)
   }
 
+  /** Answers the height of the last column that holds anything, be it a break without height. */
   private layColumns(
     items: readonly FlowItem[],
     { columns }: ColumnPack,
     boxes: readonly { x: number; w: number }[],
     top: number,
     begun: Begun,
-  ): void {
-    let above = 0 // height of the last column that holds anything
+  ): number {
+    let above: number | undefined
     columns.forEach(({ from, to, height }, c) => {
       for (let i = from; i < to; i++) {
         const item = items[i]
-        if (i === from && above > 0) {
+        if (i === from && above !== undefined) {
           const prevMargin = items.slice(0, i).findLast(({ floating }) => !floating)?.mb ?? begun.margin
           this.jumps.push({ pos: item.pos, back: above, prevMargin, nextMargin: marginAbove(items, i) })
         }
         this.place(item, boxes[c])
       }
-      if (height > 0) above = height
+      if (to > from || height > 0) above = height
     })
     this.y = top
+    return above ?? 0
   }
 
   private drawRules(boxes: readonly { x: number; w: number }[], top: number, height: number): void {
