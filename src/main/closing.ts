@@ -31,7 +31,11 @@ export class Closing {
     // A page that has not begun has nothing to lose.
     if (window.desk.crashed || !window.guest.socket) return this.close(window)
     const asked = this.questions.get(window)
-    if (asked) return asked.outcome
+    if (asked) {
+      // A page that asks its user may have crashed and loaded again since: the new one knows nothing of the question.
+      if (!asked.timer && !asked.isAnswered) window.guest.tell('close:request')
+      return asked.outcome
+    }
     let settle: Question['settle'] = () => undefined
     const outcome = new Promise<boolean>(resolve => {
       settle = resolve

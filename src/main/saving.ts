@@ -44,7 +44,7 @@ export function savingService(host: Host): void {
     const dialogs = host.dialogs(ownerOf(host, guest))
     const kinds = translated(filters)
     const proposed = String(defaultName ?? '') // a whole path where the document was saved before
-    let name = trFileName(basename(proposed))
+    let name = basename(trFileName(proposed)) // in this order: a file that is there keeps its own name
     let folder = isAbsolute(proposed) ? dirname(proposed) : undefined
     for (;;) {
       const choice = await dialogs.save({ title: tr('حفظ باسم'), kinds, name, folder })

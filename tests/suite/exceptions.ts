@@ -33,7 +33,7 @@ export const ARABIC_BY_RIGHT: readonly { inside?: string; text?: RegExp; why: st
     why: 'what a command writes into a text (a cover, a header, a quick table) is the user’s from then on, and starts in Arabic',
   },
   { text: /\d+ \S+ 20\d\d$/, why: 'a date as it would be written into an Arabic text' },
-  { text: /(^|, )صفحة 1( من 1)?$/, why: 'a ready-made header, shown as it would be printed' },
+  { text: /(^|[،,] )صفحة 1( من 1)?$/, why: 'a ready-made header, shown as it would be printed' },
   {
     text: /^(Watermark )?(سري|لا تنسخ|مسودة|نموذج|عاجل)( \w+)?$/,
     why: 'ready watermarks come in both languages',

@@ -3,7 +3,7 @@
 import type { Editor } from '@tiptap/core'
 import { Fragment, type Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, NodeSelection, Selection } from '@tiptap/pm/state'
-import type { NodeJson } from '../schema'
+import { type NodeJson, objectMarks } from '../schema'
 import { asOneStep } from '../undo/steps'
 
 /** False when nothing changed: protection has refused it, or the document was closed while a dialog waited. */
@@ -28,7 +28,7 @@ function inTextLook({ schema, selection, storedMarks }: EditorState, content: Co
   const node = schema.nodeFromJSON(content)
   if (node.isText || !node.isInline) return content
   const { $from, $to, empty } = selection
-  const look = storedMarks ?? (empty ? null : $from.marksAcross($to)) ?? $from.marks()
+  const look = storedMarks ?? (empty ? null : $from.marksAcross($to)) ?? objectMarks($from)
   return node.mark(node.marks.reduce((marks, mark) => mark.addToSet(marks), look))
 }
 

@@ -134,9 +134,23 @@ test('with changes tracked, replacing goes on from hit to hit and leaves alone w
   setSearch(editor, 'cat', {})
   replaceCurrent(editor, 'one')
   replaceCurrent(editor, 'two')
+  stepSearch(editor, 1)
+  replaceCurrent(editor, 'over what is struck out')
+  expect(searchInfo(editor.state)).toMatchObject({ count: 3, index: 2 })
   expect(replaceAll(editor, 'three')).toBe(1)
   expect(replaceAll(editor, 'four')).toBe(0)
+  replaceCurrent(editor, 'five')
   expect(editor.state.doc.textContent).toBe('catone a cattwo bcatthree')
+})
+
+test('replacing passes over new words that hold the old ones', () => {
+  const editor = openEditor('<p>cat, cat, cat</p>', findExtensions)
+  setSearch(editor, 'cat', {})
+  stepSearch(editor, 1)
+  replaceCurrent(editor, 'cats')
+  replaceCurrent(editor, 'cats')
+  replaceCurrent(editor, 'cats')
+  expect(editor.state.doc.textContent).toBe('cats, cats, cats')
 })
 
 test('what protection refuses does not count as replaced', () => {

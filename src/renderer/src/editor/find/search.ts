@@ -199,14 +199,25 @@ export function replaceOne(
 }
 
 export function replaceCurrent(editor: Editor, replacement: string): void {
+  const before = editor.state.doc.content.size
   const hit = currentMatch(editor.state)
   if (!hit) return
-  const { tr } = editor.state
-  replaceOne(editor, tr, hit, replacement, key.getState(editor.state)!.options)
-  asOneStep(editor, tr)
-  const next = currentMatch(editor.state)
-  if (next && !isReplaceable(editor, next)) stepSearch(editor, 1)
-  else reveal(editor)
+  if (isReplaceable(editor, hit)) {
+    const { tr } = editor.state
+    replaceOne(editor, tr, hit, replacement, key.getState(editor.state)!.options)
+    asOneStep(editor, tr)
+  }
+  // The new words may hold the old ones ("cat" in "cats"): the next hit is one behind them.
+  const end = hit.to + editor.state.doc.content.size - before
+  const { matches } = key.getState(editor.state)!
+  const start = Math.max(
+    0,
+    matches.findIndex(({ from }) => from >= end),
+  )
+  const coming = [...matches.slice(start), ...matches.slice(0, start)]
+  const steps = coming.findIndex(match => isReplaceable(editor, match))
+  if (steps >= 0) changeSearch(editor, { index: (start + steps) % matches.length })
+  reveal(editor)
 }
 
 /** With changes tracked, words that are struck out are still found, but stay as they are. */

@@ -2,7 +2,7 @@
 import type { Editor } from '@tiptap/core'
 import { Plugin, Selection, TextSelection } from '@tiptap/pm/state'
 import { liveView } from '../insert/liveView'
-import { Citation, NoteRef, SeqField } from '../schema'
+import { Citation, NoteRef, objectMarks, SeqField } from '../schema'
 import { citationNumber, citationStyleOf, citationText, noteLabels, sourcesOf } from './context'
 import { numberFields, seqNumber } from './model/sequences'
 import { openNoteEvent } from './noteRow'
@@ -20,7 +20,7 @@ export function insertNote(editor: Editor, kind: NoteKind): boolean {
   const place = (Selection.findFrom($to, -1, true) ?? Selection.near($to)).to
   const $place = doc.resolve(place)
   if (!$place.parent.inlineContent || $place.parent.type.spec.code) return false
-  tr.insert(place, schema.nodes.noteRef.create({ id, kind, content: '' }, null, $place.marks()))
+  tr.insert(place, schema.nodes.noteRef.create({ id, kind, content: '' }, null, objectMarks($place)))
   editor.view.dispatch(tr.setSelection(TextSelection.create(tr.doc, place + 1)))
   if (editor.state.doc === doc) return false
   openNoteEvent(editor.view.dom, id)

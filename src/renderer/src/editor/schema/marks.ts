@@ -1,6 +1,7 @@
 // Marks on text: looks, comments, languages and exceptions from protection.
 import { Extension, Mark, mergeAttributes } from '@tiptap/core'
 import { Color, FontFamily, FontSize, TextStyle } from '@tiptap/extension-text-style'
+import type { Mark as PmMark, ResolvedPos } from '@tiptap/pm/model'
 import { attributes, text } from './html'
 
 const UNDERLINES = ['double', 'dotted', 'dashed', 'wavy']
@@ -139,3 +140,11 @@ export const TextEffect = Extension.create({
     { types: ['textStyle'], attributes: attributes({ textEffect: text('data-effect') }) },
   ],
 })
+
+/** Those of an object that is put at a place: a note right after a link is no part of it. */
+export function objectMarks($pos: ResolvedPos): readonly PmMark[] {
+  const sides = [$pos.nodeBefore, $pos.nodeAfter]
+  return $pos
+    .marks()
+    .filter(mark => mark.type.name !== 'link' || sides.every(node => node && mark.isInSet(node.marks)))
+}

@@ -128,10 +128,14 @@ test('a moved video is not sent again, and keeps its place through other changes
   ])
 })
 
-test('undo leaves a new slide on which another device has worked', () => {
+test.each(['new', 'restored'])('undo leaves a %s slide on which another device has worked', how => {
   const one = four()
   one.setTheme('forest')
   one.put(slideOf('new', [el('text', { text: textOf(['one']) })]))
+  if (how !== 'new') {
+    one.remove(['new'])
+    one.undo.undo()
+  }
   one.updateEl('new', 'text', { text: textOf(['one, longer']) })
   const other = secondDevice(one)
   other.updateEl('new', 'text', { text: textOf(['other']) })

@@ -81,6 +81,7 @@ export class Deck {
   readonly #properties = new Map<string, { stored: unknown; value: unknown }>()
   #all: SlideData[] = []
   #inTransaction = false
+  readonly #letGo: () => void
 
   constructor(readonly ydoc: Y.Doc) {
     this.order = ydoc.getArray('slideOrder')
@@ -90,11 +91,12 @@ export class Deck {
       captureTimeout: CAPTURE_MS,
       trackedOrigins: new Set([null, TYPING]),
     })
-    keepOthersWork(this.undo, this.slides)
+    this.#letGo = keepOthersWork(this.undo, this.slides)
     watchComments(ydoc)
   }
 
   destroy(): void {
+    this.#letGo()
     this.undo.destroy()
   }
 

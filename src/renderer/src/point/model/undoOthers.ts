@@ -3,16 +3,21 @@
 
 import * as Y from 'yjs'
 
-export function keepOthersWork(undo: Y.UndoManager, slides: Y.Map<Y.Map<unknown>>): void {
-  slides.observeDeep((events, { local }) => {
+/** Answers the function that stops it: the document outlives the manager. */
+export function keepOthersWork(undo: Y.UndoManager, slides: Y.Map<Y.Map<unknown>>): () => void {
+  const keep = (events: Y.YEvent<any>[], { local }: Y.Transaction) => {
     if (local) return
     for (const { path } of events) {
-      const added = path.length > 0 && slides.get(String(path[0]))?._item?.id
-      if (!added) continue
-      for (const steps of [undo.undoStack, undo.redoStack]) {
-        const at = steps.findIndex(({ insertions }) => Y.isDeleted(insertions, added))
-        if (at >= 0) steps.splice(at, 1)
+      // Before it stands the same slide as it was until someone deleted it here, and undo brought it back.
+      for (let item = path.length ? slides._map.get(String(path[0])) : null; item; item = item.left) {
+        const { id } = item
+        for (const steps of [undo.undoStack, undo.redoStack]) {
+          const at = steps.findIndex(({ insertions }) => Y.isDeleted(insertions, id))
+          if (at >= 0) steps.splice(at, 1)
+        }
       }
     }
-  })
+  }
+  slides.observeDeep(keep)
+  return () => slides.unobserveDeep(keep)
 }

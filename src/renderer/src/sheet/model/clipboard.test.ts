@@ -89,6 +89,13 @@ describe('merged areas', () => {
     expect([typedIn(sheet), areas()]).toEqual([[[7, 7]], ['B1:C2']])
   })
 
+  test('a look pasted on one reaches all its cells, which hold its frame', () => {
+    const s = { bb: { style: 'thin' }, br: { style: 'thin' } }
+    const { sheet, paste, areas } = merged([[{ v: 7, s }]], 'B1:C2')
+    paste('A1', 'B1:C2')
+    expect([sheet.cell(0, 1), sheet.cell(1, 2), areas()]).toEqual([{ v: 7, s }, { s }, ['B1:C2']])
+  })
+
   test('one is taken apart where a value would be under it', () => {
     const { sheet, paste, areas } = merged([[1], [2]], 'B1:B2')
     paste('A1:A2', 'B1')
@@ -110,6 +117,18 @@ describe('merged areas', () => {
     paste('A1:C1', 'B1', true)
     expect(areas()).toEqual(['A5:C5', 'B1:D1', 'E1:E3'])
     expect(typedIn(sheet)[0]).toEqual([null, 'title', null, null, 'title'])
+  })
+
+  test('thousands of them are copied, and taken apart, without a wait', () => {
+    const count = 10_000
+    const { book, sheet } = bookOf(Array.from({ length: count }, (_, r) => [r, 'x', null, 'a', 'b', 'c']))
+    book.transact(() => {
+      for (let r = 0; r < count; r++) sheet.merges.set(`${r},1`, { bottom: r, right: 2 })
+    })
+    pasteClip(book, calc, copyRange(sheet, calc, range(`A1:C${count}`), false), sheet, range('H1'))
+    expect(sheet.merges.size).toBe(2 * count)
+    pasteClip(book, calc, copyRange(sheet, calc, range(`D1:F${count}`), false), sheet, range('A1'))
+    expect(sheet.merges.size).toBe(count)
   })
 })
 

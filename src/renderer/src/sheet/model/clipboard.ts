@@ -1,6 +1,6 @@
 // Clipboard: cells copied, cut and pasted inside a workbook and between it and other programs.
 
-import { cellCount, cellRef, key, overlaps, quoted, sameRange, unkey } from './address'
+import { cellCount, cellRef, key, overlaps, quoted, sameRange } from './address'
 import { validationOn } from './anchoredRules'
 import { parseDelimited } from './delimited'
 import { entryToCell } from './entry'
@@ -174,7 +174,9 @@ export function pasteClip(
   if (!height || !width) return null
   const merged = sheet.mergeAt(selected.top, selected.left)
   const isOneCell = merged && sameRange(merged, selected)
-  const at = isOneCell ? { ...selected, bottom: selected.top, right: selected.left } : selected
+  // A merged area keeps its frame in all its cells: one cell gives its look to each, several begin at the first.
+  const isSpread = isOneCell && height === 1 && width === 1
+  const at = isOneCell && !isSpread ? { ...selected, bottom: selected.top, right: selected.left } : selected
   const clipped = book.clip(sheet, at)
   const repeats = (length: number, shown: number, size: number) =>
     length > size && length % size === 0 ? Math.max(1, Math.floor(shown / size)) : 1
@@ -199,14 +201,15 @@ export function pasteClip(
     for (let c = target.left; c <= target.right; c++) {
       const from = source.at((r - target.top) % height, (c - target.left) % width)
       const record = pasted(from, sheet.cell(r, c), mode, clip.cut ? [0, 0] : [r - from.r, c - from.c])
+      const isCovered = isSpread && (r > target.top || c > target.left)
       writes.keys.push(key(r, c))
-      writes.records.push(clean(record))
+      writes.records.push(clean(isCovered ? { s: record?.s } : record))
     }
   }
   if (!clip.cut || mode === 'formats') {
     // Formats alone leave the contents where they are, or nothing would be left of them.
     book.transact(() => {
-      writeAllowed(book, writes)
+      book.setAllowedCells(writes)
       if (isWhole) pasteMerges(book, source, clip, sheet, target)
     })
     return target
@@ -235,15 +238,6 @@ function pasteMerges(book: Workbook, source: Source, clip: Clip, sheet: Sheet, t
     }
   }
   book.mergeEach(sheet, target, areas)
-}
-
-/** Cells that the guard refuses are left out. */
-function writeAllowed(book: Workbook, { sheet, keys, records }: CellWrites): void {
-  book.transact(() => {
-    keys.forEach((k, i) => {
-      book.setCell(sheet, ...unkey(k), records[i])
-    })
-  })
 }
 
 /** The source of a cut, but for what the paste wrote there and cells that hold something else by now. */
@@ -339,7 +333,7 @@ export function pasteSpecial(
     }
   }
   book.transact(() => {
-    writeAllowed(book, writes)
+    book.setAllowedCells(writes)
     if (source.sheet && options.what === 'widths')
       pasteWidths(book, source, clip, sheet, target, options.transpose)
     if (source.sheet && options.what === 'validation') pasteRules(book, source.sheet, clip, sheet, target)
@@ -418,14 +412,16 @@ function pasteRules(book: Workbook, from: Sheet, clip: Clip, sheet: Sheet, targe
 export function pasteText(book: Workbook, sheet: Sheet, text: string, at: CellPosition): CellRange {
   const rows = parseDelimited(text.replace(/\r?\n$/, ''), '\t')
   book.needRoom(rows.reduce((count, fields) => count + fields.length, 0))
-  book.transact(() => {
-    rows.forEach((fields, i) => {
-      fields.forEach((field, j) => {
-        const [r, c] = [at.r + i, at.c + j]
-        if (r < MAX_ROWS && c < MAX_COLS) book.setCell(sheet, r, c, entryToCell(field, sheet.cell(r, c)))
-      })
+  const writes: CellWrites = { sheet, keys: [], records: [] }
+  rows.forEach((fields, i) => {
+    fields.forEach((field, j) => {
+      const [r, c] = [at.r + i, at.c + j]
+      if (r >= MAX_ROWS || c >= MAX_COLS) return
+      writes.keys.push(key(r, c))
+      writes.records.push(clean(entryToCell(field, sheet.cell(r, c))))
     })
   })
+  book.setAllowedCells(writes)
   const width = rows.reduce((most, fields) => Math.max(most, fields.length), 1)
   return {
     top: at.r,

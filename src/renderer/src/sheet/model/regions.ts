@@ -109,10 +109,13 @@ function runsOf(columns: number[]): [number, number][] {
   return runs
 }
 
+/** Cells of a range that is walked as it is: finding the sheet's end takes long in the midst of a large change. */
+const FEW = 100
+
 /** The stored cells of a range, by row and then by column. */
 export function storedIn(sheet: Sheet, range: CellRange): [number, number, CellRecord][] {
   const found: [number, number, CellRecord][] = []
-  const end = sheet.usedEnd()
+  const end = cellCount(range) > FEW ? sheet.usedEnd() : { row: range.bottom, col: range.right }
   const used = { ...range, bottom: Math.min(range.bottom, end.row), right: Math.min(range.right, end.col) }
   if (used.bottom < used.top || used.right < used.left) return found
   // Whichever is shorter is walked: the range, or the sheet's cells.

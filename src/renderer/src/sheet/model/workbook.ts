@@ -359,7 +359,15 @@ export class Workbook {
   /** The one cell write. Callers that write several cells wrap them in `transact`. */
   setCell(sheet: Sheet, r: number, c: number, record: CellRecord | null): void {
     if (this.guard && !this.guard(sheet, r, c, sheet.cell(r, c), record)) return
-    putCell(sheet, key(r, c), clean(record))
+    putCells({ sheet, keys: [key(r, c)], records: [clean(record)] })
+  }
+
+  /** Writes those of the cells that the guard allows. */
+  setAllowedCells({ sheet, keys, records }: CellWrites): void {
+    const { guard } = this
+    const allowed = keys.map((k, i) => !guard || guard(sheet, ...unkey(k), sheet.cells.get(k), records[i]))
+    const isAllowed = (_: unknown, i: number) => allowed[i]
+    this.transact(() => putCells({ sheet, keys: keys.filter(isAllowed), records: records.filter(isAllowed) }))
   }
 
   /** Writes all the cells, or none when the guard refuses one: for changes that make no sense in part. */
@@ -373,9 +381,7 @@ export class Workbook {
       }
     }
     this.transact(() => {
-      for (const { sheet, keys, records } of all) {
-        for (let i = 0; i < keys.length; i++) putCell(sheet, keys[i], records[i])
-      }
+      for (const writes of all) putCells(writes)
     })
     return true
   }
@@ -532,20 +538,29 @@ function countDeleted({ deleteSet }: Y.Transaction): number {
   return count
 }
 
-function putCell(sheet: Sheet, k: CellKey, record: CellRecord | null): void {
+function putCells(writes: CellWrites): void {
+  const { sheet, keys, records } = writes
   const { cells } = sheet
-  if (record) {
-    uncover(sheet, k, record)
-    cells.set(k, record)
-  } else if (cells.has(k)) cells.delete(k)
+  if (sheet.merges._map.size) uncover(writes)
+  for (let i = 0; i < keys.length; i++) {
+    const record = records[i]
+    if (record) cells.set(keys[i], record)
+    else if (cells.has(keys[i])) cells.delete(keys[i])
+  }
 }
 
-/** Under a merged area a new value would count in sums and never be seen: the area is taken apart. */
-function uncover(sheet: Sheet, k: CellKey, record: CellRecord): void {
-  if (!sheet.merges._map.size || !isFilled(record) || isFilled(sheet.cells.get(k))) return
-  const area = sheet.mergeAt(...unkey(k))
-  const first = area && key(area.top, area.left)
-  if (first && first !== k) sheet.merges.delete(first)
+/** Under merged areas new values would count in sums and never be seen: those areas are taken apart. */
+function uncover({ sheet, keys, records }: CellWrites): void {
+  // All are found before the first one goes: each question looks again at every area that the step has changed.
+  const found = new Set<CellKey>()
+  for (let i = 0; i < keys.length; i++) {
+    const record = records[i]
+    if (!record || !isFilled(record) || isFilled(sheet.cells.get(keys[i]))) continue
+    const area = sheet.mergeAt(...unkey(keys[i]))
+    const first = area && key(area.top, area.left)
+    if (first && first !== keys[i]) found.add(first)
+  }
+  for (const first of found) sheet.merges.delete(first)
 }
 
 /** Stored records are shared and never changed: whoever wants to change one changes a copy. */

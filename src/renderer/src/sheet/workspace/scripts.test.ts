@@ -133,6 +133,11 @@ describe('the object model', () => {
       ['', true, '#FF0000'],
     ],
     [
+      'a value set on a merged area is in its first cell',
+      'const r = sheet.getRange("A8:C8"); r.merge(); r.setValue(7); r.setFormula("=1+1"); return r.getValues()',
+      [[2, '', '']],
+    ],
+    [
       'hidden rows end after the last one in use',
       'sheet.getRange("A:A").setRowHidden(true); return [2, 3].map(r => sheet.getCell(r, 0).getRowHidden())',
       [true, false],

@@ -116,6 +116,11 @@ describe('pages', () => {
       [1, 2, 2, 2],
     ],
     [
+      'keep headings beside what floats',
+      [{ h: 850, floating: true }, { h: 100 }, { type: 'heading', h: 40 }, { h: 200 }],
+      [1, 1, 1, 1],
+    ],
+    [
       'end below the first lines after a heading',
       [{ h: 900 }, { type: 'heading', h: 40 }, { h: 200, lines: 10 }, { h: 10 }],
       [1, 1, 1, 2],

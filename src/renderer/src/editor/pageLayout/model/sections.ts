@@ -328,13 +328,14 @@ class Flow {
     const firstGap = (attrs.spaceBefore || beside) && item.mt + item.height <= contentH ? item.mt : 0
     const gap = this.first ? firstGap : Math.max(this.prevMargin, item.mt)
     const taken = this.noteHeight() + this.owedRoom()
-    const bottom = Math.max(this.y + gap + Math.max(item.height, beside), this.floatsEnd)
-    const free = contentH - bottom - taken - this.roomFor(item.notes)
+    const bottom = contentH - taken - this.roomFor(item.notes)
+    const free = bottom - this.y - gap - item.height
+    const floatsFit = Math.max(this.y + gap + beside, this.floatsEnd) <= bottom + ROUNDING
     const isEarly = (this.options.firstPageOf?.(item.node) ?? 0) > this.page
     const isForced = !this.first && (this.force || isEarly || Boolean(attrs.pageBreakBefore))
     // The margins around a block without height, such as the end of a section, meet through it.
     const isFlat = item.height === 0
-    const fits = (isFlat && !beside) || (free >= -ROUNDING && this.nextFits(items, at, free))
+    const fits = (isFlat && !beside) || (floatsFit && free >= -ROUNDING && this.nextFits(items, at, free))
     const isFull = !this.first && this.y > 0 && !fits
     if (this.first) this.firstMargin = item.mt - firstGap
 

@@ -79,7 +79,8 @@ export function paragraphValues({ state }: Editor): Values {
 
 export function applyParagraph(editor: Editor, values: Values): void {
   const line = Number.parseFloat(values.line)
-  const { level } = selectionLook(editor.state)
+  const isHeading = selectionLook(editor.state).level > 0
+  const keepNext = values.keepNext === 'yes'
   const steps = editor
     .chain()
     .focus()
@@ -91,7 +92,8 @@ export function applyParagraph(editor: Editor, values: Values): void {
       spaceBefore: fromPoints(values.before),
       spaceAfter: fromPoints(values.after),
       lineHeight: line > 0 ? line : null,
-      keepNext: flag(values.keepNext) ?? (level ? false : null), // a heading does so unless told not to
+      // Headings do so by themselves. Said of one, it would pass to the text that is typed after it.
+      keepNext: keepNext === isHeading ? null : keepNext,
       keepLines: flag(values.keepLines),
       pageBreakBefore: flag(values.pageBefore),
       suppressLineNumbers: flag(values.noNumbers),

@@ -156,6 +156,17 @@ test('the paragraph dialog writes back what it shows, and what was changed', () 
   })
 })
 
+test('the paragraph dialog leaves it to headings to keep with their text', () => {
+  open(block('heading', [text('x')]), block('paragraph', [text('y')]))
+  select(editor, 1, 5)
+  const kept = () => editor.state.doc.children.slice(0, 2).map(({ attrs }) => attrs.keepNext)
+  const values = paragraphValues(editor)
+  applyParagraph(editor, values)
+  expect(kept()).toEqual([null, null])
+  applyParagraph(editor, { ...values, keepNext: 'no' })
+  expect(kept()).toEqual([false, false])
+})
+
 test.each([
   [fromCm, '1', 38],
   [fromCm, '1,9', 38],

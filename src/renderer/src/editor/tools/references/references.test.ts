@@ -162,6 +162,19 @@ test('a new note goes in after the selected words', () => {
 test.each<[string, (editor: Editor) => unknown]>([
   ['a note', editor => insertNote(editor, 'footnote')],
   ['a citation', editor => cite(editor, 'a')],
+])('%s is part of a link only within it', (_name, add) => {
+  const link = { type: 'link', attrs: { href: 'https://example.com' } }
+  const { editor } = open(paragraph({ type: 'text', text: 'site', marks: [link] }, ' text'))
+  for (const place of [5, 3]) {
+    editor.commands.setTextSelection(place)
+    add(editor)
+  }
+  expect(editor.state.doc.firstChild!.children.map(({ marks }) => marks.length)).toEqual([1, 1, 1, 0, 0])
+})
+
+test.each<[string, (editor: Editor) => unknown]>([
+  ['a note', editor => insertNote(editor, 'footnote')],
+  ['a citation', editor => cite(editor, 'a')],
   ['an index entry', editor => mark(editor, entry())],
 ])('what is typed after %s looks like the text before it', (_name, add) => {
   const { editor } = open(paragraph(words('large', 'bold'), ' plain'))

@@ -18,7 +18,8 @@ const takeFocus = (element: HTMLElement | null) => element?.focus({ preventScrol
 function Floor({ show, isCopy, children }: ShowProps & { isCopy?: boolean; children: ReactNode }) {
   const click = (event: MouseEvent) => {
     // Only the audience's slide takes ink. A stroke tried on the copy must not turn the slide before everyone.
-    if (isCopy && show.slide && show.state.tool !== 'arrow') return
+    const { menu, screen, tool } = show.state
+    if (isCopy && show.slide && tool !== 'arrow' && !menu && screen === 'none') return
     const address = (event.target as Element).closest('a[href]')?.getAttribute('href')
     if (!address) return show.click()
     event.preventDefault()

@@ -83,6 +83,7 @@ function valueCell(value: Entry, cell: CellRecord): CellRecord {
   return { ...cell, f: undefined, v: value }
 }
 
+/** Cells that a merged area covers are left alone, or a value set on the whole area would take it apart. */
 function write(
   run: Run,
   { sheet, range }: Place,
@@ -90,9 +91,11 @@ function write(
   change: (cell: CellRecord, r: number, c: number) => CellRecord,
 ): void {
   run.spend(cellCount(range), characters)
+  const hasMerges = sheet.mergesIn(range).length > 0
   run.book.updateCells(sheet, range, (cell, r, c) => {
     run.checkTime()
-    return change(cell, r, c)
+    const area = hasMerges && sheet.mergeAt(r, c)
+    return area && (area.top !== r || area.left !== c) ? cell : change(cell, r, c)
   })
 }
 
