@@ -2,7 +2,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync, 
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { cleanFileName, JsonFile, openWhole, writeWhole } from './files'
+import { cleanFileName, JsonFile, openWhole, standingFolder, writeWhole } from './files'
 
 let folder = ''
 beforeEach(() => {
@@ -27,6 +27,12 @@ test('only regular files within the limit are opened', async () => {
   expect(await openWhole(path, 3)).toMatchObject({ name: 'a.txt', path, data: { length: 3 } })
   expect(await openWhole(path, 2)).toBeNull()
   expect(await openWhole(folder, 100)).toBeNull()
+})
+
+test('a dialog begins in the nearest folder that is still there', async () => {
+  expect(await standingFolder(folder)).toBe(folder)
+  expect(await standingFolder(join(folder, 'gone', 'too'))).toBe(folder)
+  expect(await standingFolder('/gone/too')).toBeUndefined()
 })
 
 test('a damaged record counts as missing and is put aside', async () => {

@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { close, fstat, open as openFd } from 'node:fs'
 import {
+  access,
   constants,
   type FileHandle,
   open,
@@ -115,6 +116,21 @@ export class JsonFile<T> {
     this.writing = turn.catch(() => undefined) // told to the one who wrote
     return turn
   }
+}
+
+/**
+ * Where a dialog begins: in the folder, or in the nearest one above that is still there and takes files. Of a stick
+ * that was pulled out nothing is left but the system's own folders: then it is undefined.
+ */
+export async function standingFolder(folder: string): Promise<string | undefined> {
+  const allows = (path: string, mode: number) =>
+    access(path, mode).then(
+      () => true,
+      () => false,
+    )
+  if (await allows(folder, constants.F_OK)) return folder
+  for (let above = dirname(folder); above !== dirname(above); above = dirname(above))
+    if (await allows(above, constants.W_OK)) return above
 }
 
 const FORBIDDEN = /[\\/:*?"<>|\r\n\t]/g

@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises'
 import type { FileFilter } from '../bridge'
 import { ChosenFiles } from './chosenFiles'
 import type { Guest } from './door'
-import { type OpenFile, openWhole } from './files'
+import { type OpenFile, openWhole, standingFolder } from './files'
 import { type Host, ownerOf } from './host'
 import { tr } from './i18n'
 import { appOfGuest, recordRecent } from './recentFiles'
@@ -37,7 +37,8 @@ export function openingService(host: Host): void {
   }
 
   door.handle('file:open', async (guest, { filters, folder }) => {
-    const [path] = await choose(guest, filters, { folder: typeof folder === 'string' ? folder : undefined })
+    const from = typeof folder === 'string' ? await standingFolder(folder) : undefined
+    const [path] = await choose(guest, filters, { folder: from })
     if (!path) return null
     const file = await openChosen(path)
     await recordRecent(path, appOfGuest(guest))

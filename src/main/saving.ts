@@ -4,7 +4,7 @@ import { basename, dirname, extname, isAbsolute, join } from 'node:path'
 import type { FileFilter } from '../bridge'
 import type { SaveChoice } from '../shell/types'
 import type { Guest } from './door'
-import { cleanFileName, writeWhole } from './files'
+import { cleanFileName, standingFolder, writeWhole } from './files'
 import { type Host, ownerOf } from './host'
 import { tr, trFileName } from './i18n'
 import { translated } from './opening'
@@ -45,7 +45,7 @@ export function savingService(host: Host): void {
     const kinds = translated(filters)
     const proposed = String(defaultName ?? '') // a whole path where the document was saved before
     let name = basename(trFileName(proposed)) // in this order: a file that is there keeps its own name
-    let folder = isAbsolute(proposed) ? dirname(proposed) : undefined
+    let folder = isAbsolute(proposed) ? await standingFolder(dirname(proposed)) : undefined
     for (;;) {
       const choice = await dialogs.save({ title: tr('حفظ باسم'), kinds, name, folder })
       if (!choice?.path) return null

@@ -11,6 +11,7 @@ export interface Outcome {
 export interface RunOptions {
   input?: string
   env?: NodeJS.ProcessEnv
+  onStart?: (processId: number) => void
 }
 
 /** Never fails: a tool's exit code is an answer. */
@@ -29,6 +30,7 @@ export function run(tool: string, args: string[], options: RunOptions = {}): Pro
         resolve({ code, output, errors: errors || (error?.message ?? '') })
       },
     )
+    if (child.pid) options.onStart?.(child.pid)
     child.stdin?.on('error', () => undefined) // it did not wait for its input
     child.stdin?.end(options.input ?? '')
   })

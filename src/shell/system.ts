@@ -24,6 +24,8 @@ export interface System {
   /** The window manager's own full screen, of which the browser knows nothing. Settled when it holds. */
   fillScreen: (nativeId: string, on: boolean) => Promise<void>
   fillsScreen: (nativeId: string) => Promise<boolean>
+  /** Until a dialog ends, brings it to the front whenever the window that waits for it comes there. */
+  keepInFront: (dialog: () => Promise<string | null>, parent: string, end: Promise<unknown>) => void
   /** What the window manager draws around a window. */
   frameOf: (nativeId: string) => Promise<Frame>
   /** Opens an address with the program that is set for it. */

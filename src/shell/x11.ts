@@ -1,4 +1,5 @@
 // Linux with X11: window manager, dialogs, keyring and openers through the desktop's own tools.
+import { spawn } from 'node:child_process'
 import { randomBytes } from 'node:crypto'
 import { access, readFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
@@ -47,6 +48,20 @@ async function fillScreen(id: string, on: boolean): Promise<void> {
   const { code, errors } = await run('wmctrl', ['-ir', id, '-b', `${on ? 'add' : 'remove'},fullscreen`])
   if (code) throw new Error(errors)
   for (let tries = 0; tries < 40 && (await fillsScreen(id)) !== on; tries++) await pause(50)
+}
+
+/** The window manager would do it for a dialog that names its parent. Chromium's windows and zenity's do not. */
+function keepInFront(dialog: () => Promise<string | null>, parent: string, end: Promise<unknown>): void {
+  const watch = spawn('xprop', ['-root', '-spy', '_NET_ACTIVE_WINDOW'], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+  })
+  watch.on('error', () => undefined) // without the tool a dialog can be covered
+  watch.stdout.setEncoding('utf8').on('data', async (lines: string) => {
+    const active = lines.match(/0x\w+/g)?.at(-1)
+    const id = Number(active) === Number(parent) && (await dialog())
+    if (id) await run('wmctrl', ['-ia', id])
+  })
+  void end.finally(() => watch.kill())
 }
 
 async function frameOf(id: string): Promise<Frame> {
@@ -129,11 +144,18 @@ async function pictures(
 }
 
 export const x11: System = {
-  dialogs: setup => (findProgram('zenity') ? zenityDialogs(setup) : null),
+  dialogs(setup) {
+    if (!findProgram('zenity')) return null
+    const { parent } = setup
+    return zenityDialogs(setup, (processId, end) => {
+      if (parent) keepInFront(async () => (await windowsOf(processId))?.at(-1) ?? null, parent, end)
+    })
+  },
   windowsOf,
   showWindow,
   fillScreen,
   fillsScreen,
+  keepInFront,
   frameOf,
   openAddress: async address => {
     const error = await open(address)

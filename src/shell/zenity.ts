@@ -21,14 +21,22 @@ const filters = (kinds: readonly DialogKind[]) =>
       `--file-filter=${name.replaceAll('|', ' ')} | ${extensions.map(pattern).join(' ')}`,
   )
 
-export function zenityDialogs({ parent, language }: DialogSetup): Dialogs {
+/** `keepInFront` takes a process and its end: the file dialogs don't tell the window manager whom they are attached to. */
+export function zenityDialogs(
+  { parent, language }: DialogSetup,
+  keepInFront: (processId: number, end: Promise<unknown>) => void,
+): Dialogs {
   const env = { ...process.env, LANGUAGE: language }
   const common = parent ? ['--modal', `--attach=${parent}`] : []
 
   async function choose(args: string[]): Promise<string[] | null> {
-    const { code, output, errors } = await run('zenity', ['--file-selection', ...common, ...args], {
-      env,
-    })
+    let processId = 0
+    const onStart = (id: number) => {
+      processId = id
+    }
+    const ended = run('zenity', ['--file-selection', ...common, ...args], { env, onStart })
+    keepInFront(processId, ended)
+    const { code, output, errors } = await ended
     if (code > 1) throw new Error(errors || 'no dialog could be shown')
     const text = output.replace(/\n$/, '')
     return code === 0 && text ? text.split(BETWEEN) : null

@@ -85,7 +85,10 @@ test('a price list is saved in every format while it is edited, and another prog
 }, async () => {
   await openBook(program, page, 'prices', PRICES)
   const kinds = ['xlsx', 'xlsm', 'xltx', 'xltm', 'ods', 'xml', 'csv', 'txt', 'tsv', 'prn', 'html']
-  for (const kind of kinds) await save(`as-${kind}.${kind}`, () => ask(page, 'set', 'F9', kind))
+  for (const kind of kinds) {
+    await save(`as-${kind}.${kind}`, () => ask(page, 'set', 'F9', kind))
+    if (kind === 'ods' || kind === 'xml') expect(await notice(page)).toContain('الكائنات، تنسيق شرطي')
+  }
   for (const kind of ['prn', 'tsv'])
     expect(readFileSync(pathOf(`as-${kind}.${kind}`), 'utf8')).toMatch(/دفتر\s+4\s+8/)
   const facts =

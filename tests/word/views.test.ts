@@ -2,10 +2,10 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Editor } from '@tiptap/core'
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { NodeJson } from '../../src/renderer/src/editor/schema'
-import { paragraph, sampleDocument } from '../../src/renderer/src/editor/testing/pages/samples'
+import { DOT, paragraph, sampleDocument } from '../../src/renderer/src/editor/testing/pages/samples'
 import { run } from '../outside'
 import { type Program, startProgram, until } from '../program'
 import { addDocument, device, sessionOf } from '../wordDocuments'
@@ -216,6 +216,38 @@ test('ink written at 200 % on page 2 is printed at that spot, erased and brought
     return [ink.x - corner.x, ink.y - corner.y].map(length => Math.round((length * 794) / corner.width))
   }
   await poll(spot).toEqual([297, 97])
+})
+
+test('at 200 % the edges of a picture and of columns follow the pointer', async () => {
+  const cell = (text: string) => ({
+    type: 'tableCell',
+    attrs: { colwidth: [100] },
+    content: [paragraph(text)],
+  })
+  const table = (...words: string[]) => ({
+    type: 'table',
+    content: [{ type: 'tableRow', content: words.map(cell) }],
+  })
+  const picture = { type: 'image', attrs: { src: DOT, width: 100, height: 100 } }
+  const other = await open('حواف', [
+    { type: 'paragraph', content: [picture] },
+    table('one', 'two'),
+    table('أول', 'ثان'),
+  ])
+  await page.getByRole('slider').fill('2')
+  const pull = async (edge: Locator, by: number) => {
+    const { x, y, width, height } = (await edge.boundingBox())!
+    const from = by > 0 ? x + width - 2 : x + 2
+    await drag([from, y + height / 2], [from + by, y + height / 2])
+  }
+  const image = texts().locator('img[src^="data:"]')
+  await image.click()
+  await pull(image, 80)
+  await poll(other.xml).toMatch(/<image[^>]* width="140"/)
+  await pull(texts().locator('td', { hasText: 'one' }), 80)
+  await poll(other.xml).toMatch(/colwidth="140".*one/)
+  await pull(texts().locator('td', { hasText: 'أول' }), -80)
+  await poll(other.xml).toMatch(/colwidth="140".*two.*colwidth="140".*أول/s)
 })
 
 test('a macro recorded in English under an Arabic layout plays by its shortcut in Arabic', async () => {

@@ -92,6 +92,7 @@ export class OwnDialogs {
       })),
       script: this.scriptFor(guest),
     })
+    if (parent?.nativeId) this.host.system.keepInFront(async () => desk.nativeId, parent.nativeId, desk.gone)
     try {
       await desk.ready
       return await Promise.race([ended, desk.gone.then(() => null)])

@@ -25,11 +25,11 @@ const PREFIXES = [
   /^ك(?=..)/,
 ]
 const ENDINGS: readonly [RegExp, string][] = [
-  [/(ing|ed|es|s)$/, ''],
+  [/[ds]$/, ''], // before the longer ones: "rates" is from "rate", not from "rat"
+  [/(ing|ed|es)$/, ''],
   [/ies$/, 'y'],
   [/ied$/, 'y'],
   [/ing$/, 'e'],
-  [/d$/, ''],
 ]
 
 /** Under which forms a word may stand in the book, the likeliest first. */

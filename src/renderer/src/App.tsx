@@ -6,6 +6,7 @@ import { tr } from './i18n'
 import { watchWindowClose } from './lib/closeGuard'
 import { logoutRemote } from './lib/serverClient'
 import { AuthScreen } from './screens/AuthScreen'
+import { ReadingSign } from './screens/ReadingSign'
 import { SignedIn } from './screens/SignedIn'
 import { DialogProvider, UpdateNotice } from './ui'
 
@@ -88,6 +89,7 @@ export function App() {
   if (session === undefined) return null
   return (
     <DialogProvider>
+      <ReadingSign />
       {session ? (
         <SignedIn
           key={session.user.id}

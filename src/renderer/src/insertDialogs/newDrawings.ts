@@ -1,22 +1,23 @@
-// What a dialog starts from when a drawing is new. The texts go into the document: Arabic in either interface.
+// What a dialog starts from when a drawing is new.
 
 import type { DrawingSpec, WordArtSpec } from '../drawing'
+import { tr } from '../i18n'
 
 export const NEW_DRAWINGS = {
   icon: { kind: 'icon', name: '', color: '#0f6e6e', svg: '' },
   smartart: {
     kind: 'smartart',
     layout: 'process',
-    items: ['الخطوة الأولى', 'الخطوة الثانية', 'الخطوة الثالثة'],
+    items: ['الخطوة الأولى', 'الخطوة الثانية', 'الخطوة الثالثة'].map(step => tr(step)),
   },
   chart: {
     kind: 'chart',
     type: 'column',
-    title: 'عنوان المخطط',
-    categories: [1, 2, 3, 4].map(number => `الفئة ${number}`),
+    title: tr('عنوان المخطط'),
+    categories: [1, 2, 3, 4].map(number => tr(`الفئة ${number}`)),
     series: [
-      { name: 'سلسلة 1', values: [4, 7, 5, 9] },
-      { name: 'سلسلة 2', values: [3, 5, 6, 4] },
+      { name: tr('سلسلة 1'), values: [4, 7, 5, 9] },
+      { name: tr('سلسلة 2'), values: [3, 5, 6, 4] },
     ],
   },
   equation: {
@@ -31,7 +32,7 @@ export const NEW_DRAWINGS = {
 
 export const newWordArt = (text = ''): WordArtSpec => ({
   kind: 'wordart',
-  text: text.trim() || 'نصك هنا',
+  text: text.trim() || tr('نصك هنا'),
   style: 'gradient',
   font: 'Segoe UI',
 })

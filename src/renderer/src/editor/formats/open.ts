@@ -5,6 +5,7 @@ import { COMMA, isolate, tr, trWith } from '../../i18n'
 import type { DocStore } from '../../lib/docStore'
 import { extensionOf, nameOfPath } from '../../lib/fileNames'
 import { DAMAGED, LOCKED } from '../../lib/fileWords'
+import { whileReading } from '../../lib/reading'
 import { isLocked } from '../../office/archive'
 import { type DocumentJson, documentSchema } from '../schema'
 import { isEmbedded, mapImages } from './pictures'
@@ -13,6 +14,7 @@ import { OPEN_FORMATS, type ParsedDocument } from './records'
 import type { WordSeed } from './seed'
 import { readTxt } from './textReading'
 import { readHtml } from './webPageReading'
+import { emptySheet } from './workbookTables'
 
 export interface OpenHandlers {
   onOpen: (id: string, seed: WordSeed) => void
@@ -26,10 +28,19 @@ type Reader = (data: Uint8Array) => ParsedDocument | Promise<ParsedDocument>
 const textOnly = (content: DocumentJson): ParsedDocument => ({ content, layout: {}, warnings: [] })
 const webPage: Reader = data => textOnly(dropRemoteImages(readHtml(data)))
 
+/** The worker that reads workbooks does not know the language of the interface. */
+const workbook: Reader = async data => {
+  const { content: doc, ...rest } = await readXlsx(data)
+  const content = doc.content.map(block =>
+    block.type === 'paragraph' && block.content ? emptySheet(tr('ورقة فارغة')) : block,
+  )
+  return { ...rest, content: { ...doc, content } }
+}
+
 const READERS: Record<string, Reader> = {
   dodo: data => readBy('dodo', data),
   docx: importDocx,
-  xlsx: readXlsx,
+  xlsx: workbook,
   txt: data => textOnly(readTxt(data)),
   html: webPage,
   htm: webPage,
@@ -85,7 +96,7 @@ export async function openDocument(
 ): Promise<void> {
   let parsed: ParsedDocument
   try {
-    parsed = await parseDocument(file.name, file.data)
+    parsed = await whileReading(parseDocument(file.name, file.data))
   } catch (error) {
     console.error('[open]', error)
     return notify('تعذّر فتح الملف', openErrorMessage(file.name, error, file.data))

@@ -56,7 +56,11 @@ function cellNode(cell: GridCell | undefined, colspan: number): NodeJson {
   return { type: 'tableCell', ...(Object.keys(attrs).length && { attrs }), content: [paragraph] }
 }
 
-const paragraph = (text: string): NodeJson => ({ type: 'paragraph', content: [{ type: 'text', text }] })
+/** In place of its table. The only text outside tables and headings. */
+export const emptySheet = (text = 'ورقة فارغة'): NodeJson => ({
+  type: 'paragraph',
+  content: [{ type: 'text', text }],
+})
 
 export function xlsxDocument(data: Uint8Array): ParsedDocument {
   const { archive, sheets, hiddenSheets } = loadSheets(data)
@@ -72,7 +76,7 @@ export function xlsxDocument(data: Uint8Array): ParsedDocument {
         ...(name && { content: [{ type: 'text', text: name }] }),
       })
     }
-    if (!grid.rows.length || !grid.columns) content.push(paragraph('ورقة فارغة'))
+    if (!grid.rows.length || !grid.columns) content.push(emptySheet())
     else {
       for (let row = 0; row < grid.rows.length; row += step) {
         content.push(tableNode(grid, row, Math.min(row + step, grid.rows.length)))

@@ -14,6 +14,7 @@ type GetPos = () => number | undefined
 
 export function wordHandles(view: ResizableNodeView, editor: Editor, getPos: GetPos): void {
   resizeLikeWord(view)
+  resizeAtZoom(view, editor)
   view.wrapper.append(rotateHandle(view, editor, getPos), layoutButton(editor, getPos))
 }
 
@@ -36,6 +37,17 @@ function resizeLikeWord(view: ResizableNodeView): void {
       shift = held
     },
   })
+}
+
+/** The framework takes the way of the pointer for px of the page. */
+function resizeAtZoom(view: ResizableNodeView, editor: Editor): void {
+  const resize: (dx: number, dy: number) => void = Reflect.get(view, 'handleResize')
+  const value = (dx: number, dy: number) => {
+    const { dom } = editor.view
+    const zoom = dom.getBoundingClientRect().width / dom.offsetWidth
+    resize.call(view, dx / zoom, dy / zoom)
+  }
+  Object.defineProperty(view, 'handleResize', { value })
 }
 
 /** The direction from the centre to a point: 0 straight above, growing clockwise. */

@@ -1,20 +1,27 @@
 // Pasted and dropped pictures: one after the other into the text, each after the one before.
 
-import type { EditorView } from '@tiptap/pm/view'
+import type { Editor } from '@tiptap/core'
 import { trWith } from '../../i18n'
 import { MAX_IMAGE_BYTES, readPicture } from '../../pictures'
+import { onMoves } from '../positions'
+import { asOneStep } from '../undo/steps'
 
 export const imageFiles = (files: FileList | null | undefined): File[] =>
   [...(files ?? [])].filter(({ type }) => type.startsWith('image/'))
 
 /** `onError` is told of each picture that stays out; the others still go in. */
 export async function insertImages(
-  view: EditorView,
+  editor: Editor,
   files: readonly File[],
   position: number,
   onError: (message: string) => void,
 ): Promise<void> {
   let at = position
+  // Whoever goes on typing while a picture is read types behind it.
+  let side = -1
+  const stop = onMoves(editor, mapping => {
+    at = mapping.map(at, side)
+  })
   for (const file of files) {
     if (file.size > MAX_IMAGE_BYTES) {
       onError(trWith('الصورة "{0}" أكبر من 20 ميجابايت. صغّرها ثم أعد المحاولة.', file.name))
@@ -28,12 +35,12 @@ export async function insertImages(
       onError(trWith('تعذّرت قراءة الصورة "{0}".', file.name))
       continue
     }
-    if (view.isDestroyed) return
-    const { state } = view
-    const picture = state.schema.nodes.image.create({ src })
-    const place = Math.min(at, state.doc.content.size)
-    const change = state.tr.insert(place, picture)
-    at = change.mapping.map(place, 1)
-    view.dispatch(change.scrollIntoView())
+    if (editor.isDestroyed) break
+    const { tr, schema } = editor.state
+    tr.insert(at, schema.nodes.image.create({ src })).scrollIntoView()
+    side = 1
+    asOneStep(editor, () => editor.view.dispatch(tr))
+    side = -1
   }
+  stop()
 }

@@ -1,7 +1,7 @@
 // The rich-text editor over an open document. A second one on the same document shares its undo history.
 
 import { Editor, type Extensions } from '@tiptap/core'
-import { Selection } from '@tiptap/pm/state'
+import { NodeSelection, Selection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import type { Awareness } from 'y-protocols/awareness'
 import type * as Y from 'yjs'
@@ -51,8 +51,8 @@ function showTop(view: EditorView): boolean {
 
 export function openEditor(request: EditorRequest): Editor {
   const { element, ydoc, getLayout, onPagesChange, onPictureRefused, extensions = [] } = request
-  const insertPictures = (view: EditorView, files: File[], pos: number) => {
-    void insertImages(view, files, pos, onPictureRefused)
+  const insertPictures = (files: File[], pos: number) => {
+    void insertImages(editor, files, pos, onPictureRefused)
     return true
   }
   /** Cut, paste and drop are steps of undo, however soon they follow each other or the typing. */
@@ -90,13 +90,19 @@ export function openEditor(request: EditorRequest): Editor {
       handlePaste(view, { clipboardData }) {
         const files = imageFiles(clipboardData?.files)
         if (!files.length || clipboardData?.types.includes('text/html')) return false
-        return insertPictures(view, files, view.state.selection.from)
+        return insertPictures(files, view.state.selection.from)
       },
       handleDrop(view, { dataTransfer, clientX, clientY }) {
         const files = imageFiles(dataTransfer?.files)
         if (!files.length) return false
         const at = view.posAtCoords({ left: clientX, top: clientY })
-        return insertPictures(view, files, at?.pos ?? view.state.selection.from)
+        return insertPictures(files, at?.pos ?? view.state.selection.from)
+      },
+      // On a picture, the second press has selected the word beside it.
+      handleDoubleClickOn({ state, dispatch }, _pos, node, at) {
+        if (node.type.name !== 'image') return false
+        dispatch(state.tr.setSelection(NodeSelection.create(state.doc, at)))
+        return true
       },
       handleClick(view, _pos, event) {
         const address = (event.target as Element).closest?.('a')?.getAttribute('href')

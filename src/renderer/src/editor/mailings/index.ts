@@ -1,9 +1,11 @@
 // Mail merge in the document: merge fields, their preview and their field codes in Word files.
 import type { Extensions, NodeViewRenderer } from '@tiptap/core'
+import { Plugin } from '@tiptap/pm/state'
+import { DecorationSet } from '@tiptap/pm/view'
 import { MergeBlock, MergeField, MergeIf, MergeRule } from '../schema'
 import { fieldView } from './fieldView'
 import { previewTexts } from './model/engine'
-import type { MergeStorage, PreviewTexts } from './preview'
+import { type MergeStorage, type PreviewTexts, previewDirections } from './preview'
 
 export { OP_WORDS } from '../schema'
 export {
@@ -36,9 +38,13 @@ export const mailingsExtensions: Extensions = [
   MergeField.extend<{ previewTexts: PreviewTexts | null }, MergeStorage>({
     addOptions: () => ({ previewTexts }),
     addStorage() {
-      return { preview: null, texts: new Map(), doc: null, previewTexts: this.options.previewTexts }
+      const { previewTexts } = this.options
+      return { preview: null, texts: new Map(), directions: DecorationSet.empty, doc: null, previewTexts }
     },
     addNodeView,
+    addProseMirrorPlugins() {
+      return [new Plugin({ props: { decorations: () => previewDirections(this.editor) } })]
+    },
   }),
   MergeIf.extend({ addNodeView }),
   MergeRule.extend({ addNodeView }),

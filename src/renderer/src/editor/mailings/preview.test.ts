@@ -24,3 +24,18 @@ test('a preview shows one recipient, here only and outside undo', () => {
   setMergePreview(a, null)
   expect(shown()).toEqual(['«name»', '«city»'])
 })
+
+test('a paragraph of fields alone runs like what they show', () => {
+  const { a } = openPair()
+  const field = { type: 'mergeField', attrs: { name: 'name' } }
+  a.commands.insertContentAt(0, [paragraph(field), paragraph('عزيزي ', field), paragraph(field, '.')])
+  const directions = () =>
+    [...a.view.dom.querySelectorAll<HTMLElement>('p:has(.merge-field)')].map(({ style }) => style.direction)
+  const show = (name: string) => setMergePreview(a, { records: [{ name }], index: 0, match: {} })
+  show('Sami')
+  expect(directions()).toEqual(['ltr', '', 'ltr'])
+  show('سامي')
+  expect(directions()).toEqual(['rtl', '', 'rtl'])
+  setMergePreview(a, null)
+  expect(directions()).toEqual(['', '', ''])
+})

@@ -1,6 +1,8 @@
 // The merge preview: the document as one recipient would get it, on this screen only.
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
+import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import { lettersOf, ownSide } from '../paragraph'
 import { pagesOf } from '../positions/pages'
 import type { DocumentJson } from '../schema'
 import type { FieldMatch, RecipientRecord } from './model/addressBlock'
@@ -24,7 +26,8 @@ export type PreviewTexts = (
 export interface MergeStorage {
   preview: MergePreview | null
   texts: Map<number, string>
-  /** The document that `texts` was worked out for. */
+  directions: DecorationSet
+  /** The document that `texts` and `directions` were worked out for. */
   doc: PmNode | null
   /** Works the texts out; without it the nodes show their labels in the preview too. */
   previewTexts: PreviewTexts | null
@@ -45,21 +48,44 @@ export function setMergePreview(editor: Editor, preview: MergePreview | null): v
   pagesOf(editor)?.refresh()
 }
 
-/** What the merge node at a position shows in the preview; null without one. */
-export function previewedText(editor: Editor, pos: number | undefined): string | null {
+/** Null without a preview. */
+function previewed(editor: Editor): MergeStorage | null {
   const storage = editor.storage.mergeField
   const { doc } = editor.state
-  if (!storage.preview || !storage.previewTexts || pos === undefined) return null
-  if (storage.doc !== doc) {
-    // Each field depends on those before it, so they are worked out together.
-    const { records, index, match } = storage.preview
-    const texts = storage.previewTexts(doc.toJSON() as DocumentJson, records, index, match)
-    storage.texts = new Map()
-    let next = 0
-    doc.descendants((node, at) => {
-      if (isMergeNode(node.type.name)) storage.texts.set(at, texts[next++] ?? '')
-    })
-    storage.doc = doc
-  }
-  return storage.texts.get(pos) ?? null
+  if (!storage.preview || !storage.previewTexts) return null
+  if (storage.doc === doc) return storage
+  // Each field depends on those before it, so they are worked out together.
+  const { records, index, match } = storage.preview
+  const texts = storage.previewTexts(doc.toJSON() as DocumentJson, records, index, match)
+  storage.texts = new Map()
+  const lines = new Map<number, string>()
+  let next = 0
+  doc.descendants((node, at) => {
+    if (!isMergeNode(node.type.name)) return
+    const text = texts[next++] ?? ''
+    storage.texts.set(at, text)
+    const start = doc.resolve(at).before()
+    lines.set(start, (lines.get(start) ?? '') + text)
+  })
+  storage.directions = directionsOf(doc, lines)
+  storage.doc = doc
+  return storage
 }
+
+/** A paragraph of fields alone runs like what they show, as it will in the merged copy. */
+function directionsOf(doc: PmNode, lines: ReadonlyMap<number, string>): DecorationSet {
+  const decorations: Decoration[] = []
+  for (const [at, text] of lines) {
+    const paragraph = doc.nodeAt(at)!
+    const side = ownSide(paragraph.attrs.dir, lettersOf(paragraph)) ? null : ownSide(null, text)
+    const look = { class: `previews-${side}`, style: `direction: ${side}` }
+    if (side) decorations.push(Decoration.node(at, at + paragraph.nodeSize, look))
+  }
+  return DecorationSet.create(doc, decorations)
+}
+
+/** What the merge node at a position shows in the preview; null without one. */
+export const previewedText = (editor: Editor, pos: number | undefined): string | null =>
+  pos === undefined ? null : (previewed(editor)?.texts.get(pos) ?? null)
+
+export const previewDirections = (editor: Editor): DecorationSet | undefined => previewed(editor)?.directions

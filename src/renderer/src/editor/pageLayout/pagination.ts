@@ -128,7 +128,10 @@ class Paginator {
   private columns = new Map<PmNode, number>() // width of each block that stands in a column
   private drawnTurns: { element: HTMLElement; key: string }[] = []
   private readonly blocks: BlockMeasures
-  private readonly onLoad = () => this.ask(DELAY)
+  private readonly onLoad = ({ target }: Event) => {
+    this.blocks.forgetAround(target as Element)
+    this.ask(DELAY)
+  }
   private readonly onFonts = (event: Event) => {
     const { fontfaces } = event as FontFaceSetLoadEvent
     // The interface's own type shows in no text of the document.

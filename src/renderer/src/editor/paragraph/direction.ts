@@ -4,7 +4,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { ARABIC, lettersOf } from './paragraphView'
-import { containerSide, FIRST_SIDE, isContainer, isParagraph, ownSide, type Side } from './sides'
+import { containerSide, dateSide, FIRST_SIDE, isContainer, isParagraph, ownSide, type Side } from './sides'
 
 /** A class on the node that starts `at` after its top-level block. */
 interface Look {
@@ -48,7 +48,12 @@ function looksOf(block: PmNode): BlockLooks {
     } else if (!isContained) {
       // Inside a container the style sheet lets such a paragraph inherit: a table of figures has thousands.
       const side = ownSide(attrs.dir, lettersOf(node))
-      if (!side) looks.push({ at, size, name: last && following(last) })
+      if (!side) {
+        node.forEach(({ type, attrs }) => {
+          last = dateSide(type.name, attrs) ?? last
+        })
+        looks.push({ at, size, name: last && following(last) })
+      }
       last = side ?? last
     }
   }

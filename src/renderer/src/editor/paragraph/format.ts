@@ -87,6 +87,14 @@ function clearOwnAttributes(tr: Transaction, isAtStart: boolean): void {
   if (own.length) tr.setStoredMarks(storedMarks)
 }
 
+/** The text under a heading is not centred with it, and its letters look like text. */
+function beginText(tr: Transaction): void {
+  const { $from } = tr.selection
+  if ($from.parent.type.name !== 'paragraph') return
+  if ($from.parent.attrs.textAlign === 'center') tr.setNodeAttribute($from.before(), 'textAlign', null)
+  tr.setStoredMarks(null)
+}
+
 export const ParagraphFormat = Extension.create({
   name: 'paragraphFormat',
   addCommands() {
@@ -95,9 +103,11 @@ export const ParagraphFormat = Extension.create({
         const { tr, dispatch } = props
         // The framework's own fails on selections that reach across lists or tables, unless they are gone.
         if (dispatch && tr.selection instanceof TextSelection && !tr.selection.empty) tr.deleteSelection()
-        const isAtStart = tr.selection.$from.parentOffset === 0
+        const { parentOffset, parent } = tr.selection.$from
         const done = frameworkCommands.splitBlock(options)(props)
-        if (done && dispatch) clearOwnAttributes(tr, isAtStart)
+        if (!done || !dispatch) return done
+        clearOwnAttributes(tr, parentOffset === 0)
+        if (parent.type.name === 'heading') beginText(tr)
         return done
       },
       splitListItem: (item, attributes) => props => {

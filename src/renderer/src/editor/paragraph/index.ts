@@ -8,7 +8,7 @@ import { ParagraphView } from './paragraphView'
 export { collectHeadings } from './contents'
 export { INDENT_STEP, type ListName, MAX_INDENT } from './format'
 export { lettersOf } from './paragraphView'
-export { containerIsRtl, containerSide, withDirections } from './sides'
+export { containerIsRtl, containerSide, ownSide, withDirections } from './sides'
 
 export const paragraphExtensions: Extensions = [
   ParagraphFormat,

@@ -51,6 +51,17 @@ test('empty lines run as Arabic does, and containers follow their own text', () 
   expect(classes()[0]).toBe('')
 })
 
+test('a live date alone in a line runs like its language, on screen and in files', () => {
+  const content: NodeJson[] = ['en-long', 'iso', 'ar-long', 'time'].map(format => ({
+    type: 'paragraph',
+    content: [{ type: 'docField', attrs: { kind: 'date', format } }],
+  }))
+  const classes = [...open(...content).view.dom.children].map(({ classList }) => [...classList].at(-1))
+  expect(classes).toEqual(['follows-ltr', 'follows-ltr', 'follows-rtl', 'follows-rtl'])
+  const written = withDirections({ type: 'doc', content }).content
+  expect(written.map(({ attrs }) => attrs?.dir)).toEqual(['ltr', 'ltr', 'rtl', 'rtl'])
+})
+
 test('digits run like their table, else like the paragraph before them, on screen and in files', () => {
   const table = (dir: string | null, ...texts: string[]): NodeJson => ({
     type: 'table',
@@ -121,6 +132,17 @@ test('Enter takes along what belongs to every paragraph, and leaves what belongs
     expect(kept).toMatchObject({ ...own, ...shared })
     expect(added).toMatchObject({ ...shared, dropCap: null, caption: null, gen: null, pageBreakBefore: null })
   }
+})
+
+test('the text under a title is neither centred nor as large', () => {
+  const large = { type: 'textStyle', attrs: { fontSize: '28pt' } }
+  const attrs = { level: 1, textAlign: 'center', lineHeight: 2 }
+  const editor = open({ type: 'heading', attrs, content: [{ type: 'text', text: 'Title', marks: [large] }] })
+  select(editor, 6)
+  press(editor, 'Enter')
+  expect(attrsOf(editor)[1]).toMatchObject({ textAlign: null, lineHeight: 2 })
+  editor.view.dispatch(editor.state.tr.insertText('text'))
+  expect(String(editor.state.doc.child(1))).toBe('paragraph("text")')
 })
 
 test('a list gets its style, and an outer list keeps its own', () => {

@@ -34,6 +34,13 @@ export function ownSide(dir: unknown, text: string): Side | null {
   return stated(dir) ?? (letter ? (RTL.test(letter) || letter === '\u200f' ? 'rtl' : 'ltr') : null)
 }
 
+/** Of a live date its language; null for all else in a line. */
+export function dateSide(type: string, attrs: Record<string, unknown> = {}): Side | null {
+  if (type !== 'docField' || attrs.kind !== 'date') return null
+  const language = String(attrs.format).split('-')[0]
+  return language === 'en' ? 'ltr' : language === 'ar' ? 'rtl' : null
+}
+
 /** How an empty paragraph runs, and one without letters at the start of a document. */
 export const FIRST_SIDE: Side = 'rtl'
 
@@ -44,7 +51,7 @@ export function textOf(node: NodeJson): string {
 
 /**
  * A copy in which `dir` is written where the screen works it out: on containers, and on paragraphs of digits, signs or
- * pictures alone. These run like their container, else like the paragraph before them.
+ * pictures alone. These run like their container, else like a live date in them or the paragraph before them.
  */
 export function withDirections<Doc extends NodeJson>(doc: Doc): Doc {
   const copy = (node: NodeJson): NodeJson =>
@@ -67,7 +74,8 @@ export function visitSides(doc: NodeJson, settle: (node: NodeJson, side: Side) =
     const { type, attrs, content = [] } = node
     if (isParagraph(type)) {
       if (!content.length) return
-      const side = ownSide(attrs?.dir, textOf(node)) ?? settle(node, around ?? before)
+      const date = content.map(child => dateSide(child.type, child.attrs)).findLast(Boolean)
+      const side = ownSide(attrs?.dir, textOf(node)) ?? settle(node, around ?? date ?? before)
       if (!around) before = side
       return
     }

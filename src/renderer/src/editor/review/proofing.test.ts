@@ -60,7 +60,7 @@ test.each<[string, string, string | undefined, string | undefined]>([
 
 test('links, code and text without proofing are passed over, and what follows is underlined from its own letter', () => {
   const { doc } = openEditor(
-    '<p><a href="https://x.org">wrnog</a>wrnog <code>wrnog</code> <span data-proof-language="true" data-noproof="true">wrnog</span></p>',
+    '<p><a href="https://x.org">wrnog</a>wrnog <code>wrnog</code> <span data-proof-language="true" data-noproof="true">wrnog</span></p><pre>wrnog</pre>',
   ).state
   const issues = findIssues(doc, wrong, none).filter(({ kind }) => kind === 'spelling')
   expect(issues.map(({ from, to }) => [from, to])).toEqual([[6, 11]])

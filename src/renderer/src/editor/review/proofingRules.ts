@@ -97,13 +97,16 @@ interface Reading {
 
 const readings = new WeakMap<PmNode, Reading>()
 
-/** Reads a text block once; an edit gives a new node, which is read anew. */
+/** Reads a text block once; an edit gives a new node, which is read anew. Program code is no prose. */
 export function readBlock(block: PmNode): Reading {
   let reading = readings.get(block)
   if (!reading) {
     const pieces = piecesOf(block, 0)
     const text = textOf(pieces)
-    reading = text.trim() ? { words: wordsOf(text, pieces), issues: judge(text, pieces) } : NOTHING
+    reading =
+      text.trim() && !block.type.spec.code
+        ? { words: wordsOf(text, pieces), issues: judge(text, pieces) }
+        : NOTHING
     readings.set(block, reading)
   }
   return reading

@@ -5,8 +5,10 @@ import type { TextRange } from '../positions'
 import { isDeleted, type NodeJson } from '../schema'
 import { countText, type TextCounts } from './proofingText'
 
+const LINES = ['paragraph', 'heading']
+
 const textOf = ({ type, text, content = [] }: NodeJson): string =>
-  type === 'hardBreak' ? ' ' : (text ?? content.map(textOf).join(type === 'doc' ? '\n' : ''))
+  type === 'hardBreak' ? ' ' : (text ?? content.map(textOf).join(LINES.includes(type) ? '' : '\n'))
 
 function noteText({ attrs }: PmNode): string {
   try {

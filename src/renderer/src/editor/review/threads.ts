@@ -4,10 +4,12 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import type * as Y from 'yjs'
 import { cached } from '../../../../common/cached'
 import type { TextRange } from '../positions'
+import { isDeleted } from '../schema'
 import { walkBlock } from './byBlock'
 import { type CommentThread, sanitizeComments } from './comments'
 
 export interface CommentPlace extends TextRange {
+  /** Without what is struck out of it. */
   text: string
 }
 
@@ -38,7 +40,7 @@ const piecesIn = cached((block: PmNode) => {
   walkBlock(block, (node, from) => {
     for (const { type, attrs } of node.marks) {
       if (type.name !== 'comment') continue
-      const text = node.text ?? (node.type.name === 'hardBreak' ? ' ' : '▪')
+      const text = isDeleted(node) ? '' : (node.text ?? (node.type.name === 'hardBreak' ? ' ' : '▪'))
       pieces.push({ id: attrs.id, from, to: from + node.nodeSize, text })
     }
   })
@@ -51,10 +53,11 @@ export const commentPlaces = cached((doc: PmNode): ReadonlyMap<string, CommentPl
   doc.forEach((block, start) => {
     for (const { id, from, to, text } of piecesIn(block)) {
       const before = places.get(id)
+      const isApart = before && before.to < start + from
       places.set(id, {
         from: before?.from ?? start + from,
         to: start + to,
-        text: (before?.text ?? '') + text,
+        text: (before?.text ?? '') + (isApart ? ' ' : '') + text,
       })
     }
   })
@@ -67,7 +70,9 @@ export const locateComment = (editor: Editor, id: string): CommentPlace | undefi
 export function placedThreads(doc: PmNode, threads: Threads): PlacedThread[] {
   return [...commentPlaces(doc)].flatMap(([id, place]) => {
     const thread = threads.get(id)
-    return thread ? { ...place, thread } : []
+    if (!thread) return []
+    // With all of its words struck out, a comment quotes those.
+    return { ...place, text: place.text.trim() || doc.textBetween(place.from, place.to, ' '), thread }
   })
 }
 

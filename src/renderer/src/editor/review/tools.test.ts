@@ -63,9 +63,23 @@ test('selected cells are counted, commented and accepted together, and no others
   expect(countDocument(editor.state.doc, ranges, true)).toMatchObject({ words: 3, paragraphs: 2 })
   const ydoc = new Y.Doc()
   startThread(editor, ydoc, ranges, REMARK)
-  expect(placedThreads(editor.state.doc, readThreads(ydoc)).map(({ text }) => text)).toEqual(['twofour five'])
+  expect(placedThreads(editor.state.doc, readThreads(ydoc)).map(({ text }) => text)).toEqual([
+    'two four five',
+  ])
   resolveRevisions(editor, revisionsAtSelection(editor), true)
   expect(collectRevisions(editor.state.doc).map(({ text }) => text)).toEqual(['one', 'three'])
+})
+
+test('a comment quotes what is left of its words; the words of a list in a note are counted one by one', () => {
+  const item = (text: string): NodeJson => ({ type: 'listItem', content: [paragraph(text)] })
+  const list = { type: 'bulletList', content: [item('one'), item('two')] }
+  const note = { type: 'noteRef', attrs: { content: JSON.stringify({ type: 'doc', content: [list] }) } }
+  const editor = openEditor([paragraph(words('old', 'deletion'), words('new', 'insertion'), note)])
+  const ydoc = new Y.Doc()
+  startThread(editor, ydoc, [{ from: 1, to: 7 }], REMARK)
+  startThread(editor, ydoc, [{ from: 1, to: 4 }], REMARK)
+  expect(placedThreads(editor.state.doc, readThreads(ydoc)).map(({ text }) => text)).toEqual(['new', 'old'])
+  expect(countDocument(editor.state.doc, [{ from: 0, to: 9 }], true).words).toBe(3)
 })
 
 test('a comment on a point goes on the nearest word', () => {

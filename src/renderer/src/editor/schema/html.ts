@@ -36,6 +36,15 @@ export const flag =
     renderHTML: attrs => (attrs[key] ? { [html]: written } : {}),
   })
 
+/** Yes or no, and null for what is usual there; being there at all reads as yes. */
+export const choice =
+  (html: string): AttributeFor =>
+  key => ({
+    default: null,
+    parseHTML: element => (element.hasAttribute(html) ? element.getAttribute(html) !== 'false' : null),
+    renderHTML: attrs => (attrs[key] == null ? {} : { [html]: String(attrs[key]) }),
+  })
+
 /** A number, none when it is absent or does not read. */
 export const number =
   (html: string): AttributeFor =>

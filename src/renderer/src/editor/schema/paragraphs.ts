@@ -1,6 +1,6 @@
 // What paragraphs, headings and lists carry: Word's paragraph settings as attributes.
 import { Extension } from '@tiptap/core'
-import { attributes, flag, readNumber, style, text, writtenTogether } from './html'
+import { attributes, choice, flag, readNumber, style, text, writtenTogether } from './html'
 import { cssLength, lineFactor } from './lengths'
 
 const direction = () => ({
@@ -29,7 +29,7 @@ function paragraphAttributes() {
       namedStyle: text('data-nstyle'),
       keepLines: flag('data-keep-lines', 'true', null),
       noWidow: flag('data-allow-widows', 'true', null),
-      keepNext: flag('data-keep-next', 'true', null),
+      keepNext: choice('data-keep-next'),
       pageBreakBefore: flag('data-page-before', 'true', null),
       suppressLineNumbers: flag('data-no-line-numbers', 'true', null),
       border: text('data-border'),

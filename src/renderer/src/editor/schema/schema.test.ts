@@ -88,6 +88,12 @@ test.each([
   expect(table.firstChild!.firstChild!.attrs.borders).toBeNull()
 })
 
+test('HTML tells a heading that may part from its text from one that was never asked', () => {
+  const headings = [false, true, null].map(keepNext => ({ type: 'heading', attrs: { keepNext } }))
+  const html = generateHTML(read({ type: 'doc', content: headings }).toJSON(), schemaExtensions())
+  expect(fromHtml(html).children.map(({ attrs }) => attrs.keepNext)).toEqual([false, true, null])
+})
+
 test('borders are drawn in points, a double line at least 3 px wide', () => {
   expect([borderCss({ s: 'double' }), borderCss({ s: 'solid', c: 'red' }), borderCss({ s: 'none' })]).toEqual(
     ['3px double #000', '1.333px solid red', 'none'],

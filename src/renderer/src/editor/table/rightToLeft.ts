@@ -11,6 +11,7 @@ import {
   updateColumnsOnResize,
 } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
+import { zoomOf } from '../pageLayout/measure/elements'
 
 const HANDLE_WIDTH = 5 // px on each side of a column line
 const MIN_COLUMN = 25 // px, as the table node has it
@@ -52,17 +53,19 @@ function findColumnLine(view: EditorView, event: MouseEvent): boolean {
   return true
 }
 
+/** In every table: the framework's own dragging knows no zoom either. */
 function dragColumnLine(view: EditorView, event: MouseEvent): boolean {
   const resizing = columnResizingPluginKey.getState(view.state)
   if (!resizing || resizing.activeHandle < 0 || resizing.dragging || !view.editable) return false
   const cell = view.nodeDOM(resizing.activeHandle) as HTMLElement | null
   const table = cell?.closest('table') ?? null
-  if (!cell || !isRightToLeft(table)) return false
+  if (!cell) return false
 
   const { colspan, colwidth } = view.state.doc.nodeAt(resizing.activeHandle)!.attrs
   const startWidth: number = colwidth?.at(-1) || cell.offsetWidth / colspan
   const startX = event.clientX
-  const widthAt = (x: number) => Math.max(MIN_COLUMN, Math.round(startWidth + startX - x))
+  const scale = zoomOf(view) * (isRightToLeft(table) ? -1 : 1)
+  const widthAt = (x: number) => Math.max(MIN_COLUMN, Math.round(startWidth + (x - startX) / scale))
   const target = cell.ownerDocument.defaultView ?? window
   // The handle is mapped by its plugin when somebody else edits meanwhile; it is -1 once its cell is gone.
   const column = () => {

@@ -1,9 +1,10 @@
 // Text tools and formatting marks.
 import type { Extensions } from '@tiptap/core'
+import { EmptyLines } from './emptyLines'
 import { FormattingMarks } from './marks'
 
 export { FormattingMarks, formattingMarksOn, toggleFormattingMarks } from './marks'
 export { type CaseMode, convert } from './model/convert'
 export { changeCase, selectParagraph, sortSelection } from './tools'
 
-export const textExtensions: Extensions = [FormattingMarks]
+export const textExtensions: Extensions = [FormattingMarks, EmptyLines]

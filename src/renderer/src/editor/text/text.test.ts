@@ -105,3 +105,23 @@ test('formatting marks stay equal to marks made anew, whatever is edited', () =>
   expect(formattingMarksOn(editor)).toBe(false)
   expect(editor.view.dom.querySelector('.mark-pilcrow')).toBeNull()
 })
+
+test('an empty line keeps the look chosen for its text until it gets another style', () => {
+  const editor = openEditor('<p>a</p><p></p><p>b</p>', textExtensions)
+  const typed = () => {
+    editor.view.dispatch(editor.state.tr.insertText('x'))
+    return String(editor.state.doc.child(1))
+  }
+  editor.commands.setTextSelection(4)
+  editor.commands.toggleBold()
+  editor.commands.updateAttributes('paragraph', { dir: 'rtl' })
+  editor.commands.setTextSelection(1)
+  editor.commands.insertContent('more')
+  editor.commands.setTextSelection(8)
+  expect(typed()).toBe('paragraph(bold("x"))')
+
+  editor.commands.deleteRange({ from: 8, to: 9 })
+  editor.commands.toggleItalic()
+  editor.commands.setHeading({ level: 1 })
+  expect(typed()).toBe('heading("x")')
+})

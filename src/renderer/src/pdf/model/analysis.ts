@@ -30,6 +30,7 @@ export interface ImageBlock extends Box {
 export interface PageContent {
   texts: TextBlock[] // from the top of the page down, each line from left to right
   images: ImageBlock[] // in drawing order
+  hasText: boolean // also such as cannot be edited: turned, or in letters that cannot be told
 }
 
 /** Where a piece of visible text stands on the shown page. */
@@ -98,10 +99,12 @@ export async function analyzePage(
   // Two readers of a damaged page may count differently; then nobody knows which text is whose.
   const lines = groupLines(clustersOf(shown, held.length === spans.length ? held : []))
   const isRtlAround = directionAround(lines)
+  const texts = lines
+    .flatMap(line => blockOf(line, RTL_LETTER.test(drawnText(line)) && isRtlAround(line)) ?? [])
+    .map((block, i) => ({ id: `p${pageIndex}t${i}`, ...block }))
   return {
-    texts: lines
-      .flatMap(line => blockOf(line, RTL_LETTER.test(drawnText(line)) && isRtlAround(line)) ?? [])
-      .map((block, i) => ({ id: `p${pageIndex}t${i}`, ...block })),
+    texts,
+    hasText: texts.length > 0 || (await textBoxes(page)).length > 0,
     images: pictures
       .filter(({ w, h }) => w >= MIN_IMAGE_SIZE && h >= MIN_IMAGE_SIZE)
       .map((box, i) => ({ id: `p${pageIndex}i${i}`, ...box })),

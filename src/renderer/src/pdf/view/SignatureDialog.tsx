@@ -55,7 +55,7 @@ export function SignatureDialog({ onDone, onCancel }: SignatureDialogProps) {
   }
 
   return (
-    <Frame label={tr('توقيع')} className="pdf-signature" onClose={onCancel}>
+    <Frame label={tr('توقيع')} className="pdf-signature" onClose={onCancel} onSubmit={place}>
       <h2>{tr('توقيع')}</h2>
       {saved && (
         <div className="pdf-signature-saved">
@@ -126,12 +126,7 @@ export function SignatureDialog({ onDone, onCancel }: SignatureDialogProps) {
         <span>{tr('حفظ التوقيع على هذا الجهاز لاستعماله لاحقًا')}</span>
       </label>
       <div className="modal-actions">
-        <button
-          type="button"
-          className="btn primary"
-          disabled={tab === 'draw' ? !hasInk : !name.trim()}
-          onClick={place}
-        >
+        <button type="submit" className="btn primary" disabled={tab === 'draw' ? !hasInk : !name.trim()}>
           {tr('وضع التوقيع')}
         </button>
         <button type="button" className="btn" onClick={onCancel}>

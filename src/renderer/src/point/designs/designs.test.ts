@@ -66,6 +66,22 @@ test('designs in a row keep the animations, send no picture, and are undone one 
   }
 })
 
+test.each<[string, DesignId, string]>([
+  ['#ffffff', 'band', '#000080'],
+  ['#000080', 'frame', '#ffff00'],
+])('of the colours from a slide on %s, "%s" drops what nobody could read', (bg, id, color) => {
+  const words = textOf([
+    { text: 'Up', color },
+    { text: 'Down', color: '#606060' },
+  ])
+  const els = [TITLE, BODY].map(el => ({ ...el, text: words }))
+  const deck = deckWith([slideOf('a', els, { bg })])
+  applyDesign(deck, 'a', id, false)
+  const [title, body] = ['title', 'body'].map(id => JSON.stringify(deck.element('a', id)!.text))
+  expect(title).not.toContain(color)
+  expect(body).toContain('#606060')
+})
+
 test.each<[DesignId, string, string]>([
   ['band', 'plain', 'plain'],
   ['side', 'ocean', 'ocean'],
@@ -74,9 +90,10 @@ test.each<[DesignId, string, string]>([
 ])('the colours of "%s" under %s go with it under %s; chosen ones stay', (first, theme, later) => {
   const deck = deckWith([slideOf('a', [TITLE, BODY, el('own')])], { theme })
   applyDesign(deck, 'a', first, true)
-  deck.updateEl('a', 'own', { color: '#123456' })
+  const chosen = isDark(themeOf(later).bg) ? '#fedcba' : '#123456'
+  deck.updateEl('a', 'own', { color: chosen })
   deck.setTheme(later)
   applyDesign(deck, 'a', 'center', true)
   const colors = ['title', 'body', 'own'].map(id => deck.element('a', id)!.color)
-  expect(colors).toEqual([undefined, undefined, '#123456'])
+  expect(colors).toEqual([undefined, undefined, chosen])
 })

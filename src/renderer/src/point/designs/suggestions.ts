@@ -11,6 +11,7 @@ import {
   WHITE,
 } from '../model'
 import { contrastInk, DECORATIONS, DESIGNS, type DesignId, type Setting } from './designs'
+import { legible } from './legible'
 import { type Roles, rolesOf } from './placing'
 
 export interface DesignSuggestion {
@@ -20,7 +21,7 @@ export interface DesignSuggestion {
 }
 
 /** All that a design may change of an element. */
-const DESIGNED = ['x', 'y', 'w', 'h', 'z', 'rot', 'align', 'valign', 'color'] as const
+const DESIGNED = ['x', 'y', 'w', 'h', 'z', 'rot', 'align', 'valign', 'color', 'text'] as const
 
 /** The deck may have had another theme when the design was given. */
 const KNOWN_INKS = THEMES.flatMap(variantsOf).map(contrastInk)
@@ -39,12 +40,14 @@ function plainRoles({ els }: SlideData, theme: DeckTheme): Roles {
 
 /** None for a slide without a title, a text or a picture. */
 export function suggestions(slide: SlideData, setting: Setting): DesignSuggestion[] {
-  const roles = plainRoles(slide, setting.theme)
+  const { theme } = setting
+  const roles = plainRoles(slide, theme)
   if (!roles.titles.length && !roles.texts.length && !roles.pictures.length) return []
   return (Object.keys(DESIGNS) as DesignId[]).flatMap(id => {
     const layout = DESIGNS[id](roles, setting)
     if (!layout) return []
-    const els = [...layout.els, ...roles.fields].map((el, z) => ({ ...el, z }))
+    const placed = legible(layout.els, layout.bg ?? theme.bg, slide.els, slide.bg ?? theme.bg)
+    const els = [...placed, ...roles.fields].map((el, z) => ({ ...el, z }))
     return { id, label: layout.label, slide: { ...slide, bg: layout.bg, els } }
   })
 }

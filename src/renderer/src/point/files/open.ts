@@ -6,6 +6,7 @@ import type { DocStore } from '../../lib/docStore'
 import type { DocumentSeed } from '../../lib/documentSeed'
 import { extensionOf } from '../../lib/fileNames'
 import { DAMAGED, LOCKED } from '../../lib/fileWords'
+import { whileReading } from '../../lib/reading'
 import { isLocked } from '../../office/archive'
 import type { DeckData } from '../model'
 import { type OpenedDeck, POINT_OPEN_FORMATS, readPresentationFile } from './readers'
@@ -43,7 +44,7 @@ export async function openPresentationFile(
 ): Promise<void> {
   let opened: OpenedDeck
   try {
-    opened = await readPresentationFile(file.name, file.data)
+    opened = await whileReading(readPresentationFile(file.name, file.data))
   } catch (error) {
     console.warn('[open presentation]', error)
     const refusal = REFUSALS.get((error as Error).message) ?? (isLocked(file.data) ? LOCKED : DAMAGED)

@@ -23,7 +23,10 @@ const MARK_ATTRS: Record<string, Cleaner<Attrs>> = {
   textStyle: recordWith<Attrs>({ color, fontFamily: fontList, fontSize }),
   highlight: recordWith<Attrs>({ color }),
 }
-const paragraphAttrs = recordWith<Attrs>({ textAlign: among('left', 'center', 'right', 'justify') })
+const paragraphAttrs = recordWith<Attrs>({
+  textAlign: among('left', 'center', 'right', 'justify'),
+  dir: among('rtl', 'ltr'),
+})
 const numberingAttrs = recordWith<Attrs>({ start: within(0, 1e6), type: among('1', 'a', 'A', 'i', 'I') })
 
 const withAttrs = (attrs?: Attrs) => (attrs && Object.keys(attrs).length ? { attrs } : {})

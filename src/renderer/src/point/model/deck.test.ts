@@ -145,6 +145,22 @@ test.each(['new', 'restored'])('undo leaves a %s slide on which another device h
   expect(one.theme).toBe('plain')
 })
 
+test('undo takes away those of several added slides on which nobody else has worked', () => {
+  const one = four()
+  one.transact(() => {
+    for (const id of ['new', 'shared', 'newer']) one.put(slideOf(id, [el('text')]), 1)
+  })
+  const other = secondDevice(one)
+  other.updateEl('shared', 'text', { x: 5 })
+  exchange(one, other)
+  const both = one.ids()
+  one.undo.undo()
+  expect([one.ids().join(), one.element('shared', 'text')?.x]).toEqual(['a,shared,b,c,d', 5])
+  one.undo.redo()
+  expect(one.ids()).toEqual(both)
+  expect(one.element('newer', 'text')).toBeDefined()
+})
+
 test('undo lets go of old copies of a video, and the remaining steps still work on every device', () => {
   const deck = deckWith([slideOf('a', [el('video', { src: `data:,${'v'.repeat(1e6)}` })])])
   for (let x = 1; x <= 20; x++) {

@@ -91,7 +91,7 @@ export class Deck {
       captureTimeout: CAPTURE_MS,
       trackedOrigins: new Set([null, TYPING]),
     })
-    this.#letGo = keepOthersWork(this.undo, this.slides)
+    this.#letGo = keepOthersWork(this.undo, this.slides, this.order)
     watchComments(ydoc)
   }
 

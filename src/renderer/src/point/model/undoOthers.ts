@@ -3,17 +3,40 @@
 
 import * as Y from 'yjs'
 
+type Step = Y.UndoManager['undoStack'][number]
+type Ranges = Step['insertions']['clients']
+
+/** Lets a step forget some of what it added: undo leaves that alone. */
+function forget(step: Step, transaction: Y.Transaction, isForgotten: (item: Y.Item) => boolean): void {
+  const rest: Ranges = new Map()
+  Y.iterateDeletedStructs(transaction, step.insertions, struct => {
+    if (struct instanceof Y.Item && isForgotten(struct)) return
+    const { client, clock } = struct.id
+    if (!rest.has(client)) rest.set(client, [])
+    rest.get(client)!.push({ clock, len: struct.length })
+  })
+  step.insertions.clients = rest
+}
+
 /** Answers the function that stops it: the document outlives the manager. */
-export function keepOthersWork(undo: Y.UndoManager, slides: Y.Map<Y.Map<unknown>>): () => void {
-  const keep = (events: Y.YEvent<any>[], { local }: Y.Transaction) => {
-    if (local) return
-    for (const { path } of events) {
+export function keepOthersWork(
+  undo: Y.UndoManager,
+  slides: Y.Map<Y.Map<unknown>>,
+  order: Y.Array<string>,
+): () => void {
+  const isOf = (id: string) => (item: Y.Item) => {
+    if (item.parent === order) return item.content.getContent().includes(id)
+    let top = item
+    while (top.parent instanceof Y.AbstractType && top.parent._item) top = top.parent._item
+    return top.parent === slides && top.parentSub === id
+  }
+  const keep = (events: Y.YEvent<any>[], transaction: Y.Transaction) => {
+    if (transaction.local) return
+    for (const id of new Set(events.flatMap(({ path }) => path.slice(0, 1).map(String)))) {
       // Before it stands the same slide as it was until someone deleted it here, and undo brought it back.
-      for (let item = path.length ? slides._map.get(String(path[0])) : null; item; item = item.left) {
-        const { id } = item
-        for (const steps of [undo.undoStack, undo.redoStack]) {
-          const at = steps.findIndex(({ insertions }) => Y.isDeleted(insertions, id))
-          if (at >= 0) steps.splice(at, 1)
+      for (let item = slides._map.get(id) ?? null; item; item = item.left) {
+        for (const step of [...undo.undoStack, ...undo.redoStack]) {
+          if (Y.isDeleted(step.insertions, item.id)) forget(step, transaction, isOf(id))
         }
       }
     }

@@ -16,13 +16,19 @@ interface BoxEditorProps {
 function takeOver(editor: Editor, text: RichText): void {
   const { doc, tr } = editor.state
   const next = editor.schema.nodeFromJSON(text)
-  const start = doc.content.findDiffStart(next.content)
-  const end = doc.content.findDiffEnd(next.content)
-  if (start === null || !end) return
-  const overlap = Math.max(0, start - Math.min(end.a, end.b))
-  tr.replace(start, end.a + overlap, next.slice(start, end.b + overlap))
+  next.descendants((node, at) => {
+    const old = doc.nodeAt(at)
+    if (node.isTextblock && old?.isTextblock && !old.sameMarkup(node)) tr.setNodeMarkup(at, null, node.attrs)
+    return !node.isTextblock
+  })
+  const start = tr.doc.content.findDiffStart(next.content)
+  const end = tr.doc.content.findDiffEnd(next.content)
+  if (start !== null && end) {
+    const overlap = Math.max(0, start - Math.min(end.a, end.b))
+    tr.replace(start, end.a + overlap, next.slice(start, end.b + overlap))
+  }
   if (!tr.doc.eq(next)) tr.replaceWith(0, tr.doc.content.size, next.content)
-  editor.view.dispatch(tr.setMeta('addToHistory', false).setMeta('preventUpdate', true))
+  if (tr.docChanged) editor.view.dispatch(tr.setMeta('addToHistory', false).setMeta('preventUpdate', true))
 }
 
 export function BoxEditor(props: BoxEditorProps) {

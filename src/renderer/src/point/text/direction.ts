@@ -1,7 +1,7 @@
 // The direction of slide text.
 
 import { english } from '../../i18n'
-import { type Direction, mapRuns, plainText, type RichText } from '../model'
+import { type Direction, plainText, type RichText } from '../model'
 
 /** It belongs to the window, not to the deck. */
 export const deckDir = (): Direction => (english ? 'ltr' : 'rtl')
@@ -22,23 +22,23 @@ export function directionOf(text: string): Direction | undefined {
 export const cellDirection = (text: string): Direction | undefined =>
   directionOf(text) ?? (text ? 'ltr' : undefined)
 
-const MARKS: Record<Direction, string> = { ltr: '\u200e', rtl: '\u200f' }
-const ANY_MARK = /[\u200e\u200f]/g
+/** The one that was chosen for a paragraph, else that of its words. An item takes after its first paragraph. */
+export function lineDirection(node: RichText): Direction | undefined {
+  const { attrs } = (node.type === 'listItem' && node.content?.[0]) || node
+  return attrs?.dir ?? directionOf(plainText(node))
+}
+
 const MIRRORED: Record<string, string> = { left: 'right', right: 'left' }
 
-/**
- * Every paragraph in one direction, or each in its own again. A paragraph goes by its first letter, so an invisible
- * mark stands before the others: an Arabic line may begin with a Latin word. One that turns round changes its side.
- */
+/** Every paragraph in one direction, or each in its own again. One that turns round changes its side. */
 export function withDirection(node: RichText, dir?: Direction): RichText {
   if (node.type !== 'paragraph') {
     return node.content ? { ...node, content: node.content.map(child => withDirection(child, dir)) } : node
   }
-  const text = plainText(node)
-  const own = directionOf(text.replace(ANY_MARK, ''))
-  const next = own && (dir ?? own)
-  const mark = next && next !== own ? MARKS[next] : ''
-  const turned = mapRuns(node, (run, index) => (index ? run : mark + run.replace(/^[\u200e\u200f]+/, '')))
-  const side = next !== directionOf(text) && MIRRORED[node.attrs?.textAlign]
-  return side ? { ...turned, attrs: { ...node.attrs, textAlign: side } } : turned
+  const { attrs: before = {}, ...bare } = node
+  const { dir: _dir, ...others } = before
+  const attrs: typeof before = dir ? { ...others, dir } : others
+  const turned = { ...bare, ...(Object.keys(attrs).length > 0 && { attrs }) }
+  const side = lineDirection(turned) !== lineDirection(node) && MIRRORED[attrs.textAlign]
+  return side ? { ...turned, attrs: { ...attrs, textAlign: side } } : turned
 }

@@ -9,20 +9,33 @@ import { Plugin } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import StarterKit from '@tiptap/starter-kit'
 import { emptyText, isSlideTextLink, type RichText } from '../model'
-import { directionOf } from './direction'
+import { lineDirection } from './direction'
 
 function directions(doc: Node): DecorationSet {
   const decorations: Decoration[] = []
   doc.descendants((node, at) => {
-    const dir = ['paragraph', 'listItem'].includes(node.type.name) && directionOf(node.textContent)
+    const dir = ['paragraph', 'listItem'].includes(node.type.name) && lineDirection(node.toJSON())
     if (dir) decorations.push(Decoration.node(at, at + node.nodeSize, { dir }))
     return !node.isTextblock
   })
   return DecorationSet.create(doc, decorations)
 }
 
+/** Under a name of its own in the clipboard: what comes from other programs goes by its words. */
 const OwnDirection = Extension.create({
   name: 'ownDirection',
+  addGlobalAttributes: () => [
+    {
+      types: ['paragraph'],
+      attributes: {
+        dir: {
+          default: null,
+          parseHTML: element => element.dataset.dir,
+          renderHTML: ({ dir }) => (dir ? { 'data-dir': dir } : {}),
+        },
+      },
+    },
+  ],
   addProseMirrorPlugins: () => [new Plugin({ props: { decorations: ({ doc }) => directions(doc) } })],
 })
 

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import { cleanText, plainText, type RichText, sameText, textOf } from '../model'
-import { type CaseMode, changeAll, changeCase, directionOf, recase, withDirection } from '.'
+import { type CaseMode, changeAll, changeCase, lineDirection, recase, withDirection } from '.'
 
 const paragraph = (...content: RichText[]): RichText => ({
   type: 'doc',
@@ -59,15 +59,18 @@ test('a line break parts the words', () => {
 
 test('a box turns every line its way, and gives each its own direction back', () => {
   const own = textOf(['Python هي اللغة', 'عربي', '12%', ''], true)
-  const linesOf = (text: RichText) => plainText(text).split('\n').map(directionOf)
-  expect(linesOf(withDirection(own, 'rtl'))).toEqual(['rtl', 'rtl', undefined, undefined])
-  expect(linesOf(withDirection(own, 'ltr'))).toEqual(['ltr', 'ltr', undefined, undefined])
+  const linesOf = ({ content }: RichText) => content![0].content!.map(lineDirection)
+  expect(linesOf(withDirection(own, 'rtl'))).toEqual(['rtl', 'rtl', 'rtl', 'rtl'])
+  expect(linesOf(withDirection(own, 'ltr'))).toEqual(['ltr', 'ltr', 'ltr', 'ltr'])
   expect(withDirection(withDirection(withDirection(own, 'rtl'), 'ltr'))).toEqual(own)
 
-  const aligned = (text: string, textAlign: string) => ({
-    type: 'paragraph',
-    attrs: { textAlign },
-    content: [{ type: 'text', text }],
-  })
-  expect(withDirection(aligned('Git', 'left'), 'rtl')).toEqual(aligned('\u200fGit', 'right'))
+  const git = (attrs: object) => ({ type: 'paragraph', attrs, content: [{ type: 'text', text: 'Git' }] })
+  const turned = git({ textAlign: 'right', dir: 'rtl' })
+  expect(withDirection(git({ textAlign: 'left' }), 'rtl')).toEqual(turned)
+  expect(
+    sameText(
+      turned,
+      changeAll(turned, () => undefined),
+    ),
+  ).toBe(true)
 })

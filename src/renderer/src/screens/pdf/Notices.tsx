@@ -1,12 +1,12 @@
 // The lines under the bars: what this file allows, what the last save left, and what a click does now.
 
 import { tr } from '../../i18n'
-import type { PdfMode, StampPicture } from '../../pdf'
+import type { PageContent, PdfMode, StampPicture } from '../../pdf'
 import { Icon } from '../../ui'
 
 interface NoticesProps {
-  isProtected: boolean
-  scanned: boolean // every page seen so far is without text
+  canEdit: boolean | null // null: not known yet
+  contents: readonly PageContent[] // of the pages seen so far
   notErased: number
   mode: PdfMode
   placing: StampPicture | null
@@ -17,6 +17,12 @@ const EDITING = {
   pictures: 'اكبس على صورة لاستبدالها أو تغيير حجمها، أو اسحبها لتحريكها.',
 }
 
+const NO_TEXT = {
+  scanned:
+    'لا يوجد نص قابل للتعديل في الصفحات المعروضة؛ يبدو أنها صور ممسوحة ضوئيًا. يمكنك إضافة نص جديد أو استبدال الصور.',
+  fixed: 'لا يمكن تعديل النص في الصفحات المعروضة. يمكنك إضافة نص جديد أو استبدال الصور.',
+}
+
 const PLACING = {
   signature: 'اكبس على الصفحة حيث تريد وضع التوقيع، أو اضغط Esc للإلغاء.',
   picture: 'اكبس على الصفحة حيث تريد وضع الصورة، أو اضغط Esc للإلغاء.',
@@ -25,14 +31,16 @@ const PLACING = {
 const notErasedText = (count: number) =>
   `تنبيه: ${count} من التعديلات في آخر حفظ لم نتمكن من مسح أصلها من داخل الملف فغطّيناه، فقد يبقى موجودًا. لا تعتمد عليه لإخفاء معلومات سرية.`
 
-export function Notices({ isProtected, scanned, notErased, mode, placing }: NoticesProps) {
+export function Notices({ canEdit, contents, notErased, mode, placing }: NoticesProps) {
+  const isFixed = contents.length > 0 && contents.every(({ texts }) => !texts.length)
   const tips: Record<PdfMode, string | null> = {
-    edit: isProtected ? null : EDITING[scanned ? 'pictures' : 'all'],
+    edit: canEdit ? EDITING[isFixed ? 'pictures' : 'all'] : null,
     read: null,
     'add-text': 'اكبس في أي مكان على الصفحة لتكتب فيه.',
     place: placing && PLACING[placing.what],
   }
   const tip = tips[mode]
+  const isProtected = canEdit === false
   return (
     <>
       {isProtected && (
@@ -41,14 +49,10 @@ export function Notices({ isProtected, scanned, notErased, mode, placing }: Noti
           <span>{tr('هذا الملف محمي، فيمكن قراءته فقط ولا يمكن تعديله.')}</span>
         </p>
       )}
-      {!isProtected && scanned && (
+      {!isProtected && isFixed && (
         <p className="pdf-notice">
           <Icon name="info" size={16} />
-          <span>
-            {tr(
-              'لا يوجد نص قابل للتعديل في الصفحات المعروضة؛ يبدو أنها صور ممسوحة ضوئيًا. يمكنك إضافة نص جديد أو استبدال الصور.',
-            )}
-          </span>
+          <span>{tr(NO_TEXT[contents.some(({ hasText }) => hasText) ? 'fixed' : 'scanned'])}</span>
         </p>
       )}
       {notErased > 0 && (
@@ -58,6 +62,11 @@ export function Notices({ isProtected, scanned, notErased, mode, placing }: Noti
         </p>
       )}
       {tip && <p className="pdf-notice tip">{tr(tip)}</p>}
+      {canEdit === null && mode === 'edit' && (
+        <p className="pdf-notice tip" role="status">
+          <span className="pdf-preparing">{tr('جارٍ تجهيز الملف للتعديل…')}</span>
+        </p>
+      )}
     </>
   )
 }

@@ -62,7 +62,8 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
     const field = { name: 'password', label: 'كلمة مرور الملف', type: 'password' } as const
     return (await form(title, [field], 'فتح'))?.password ?? null
   }
-  const { shown, failed, readOnly, isProtected } = useShownPdf(cur, askPassword)
+  const { shown, failed, canEdit } = useShownPdf(cur, askPassword)
+  const readOnly = canEdit !== true
   const count = shown?.sizes.length ?? 0
 
   const [saved, setSaved] = useState<PdfSnap | null>(fresh || file.lost ? null : cur)
@@ -81,11 +82,11 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
   const [signing, setSigning] = useState(false)
   const [notErased, setNotErased] = useState(0)
   const [selected, setSelected] = useState<readonly number[]>([0])
-  const [textCounts, setTextCounts] = useState<ReadonlyMap<number, number>>(new Map())
+  const [contents, setContents] = useState<ReadonlyMap<number, PageContent>>(new Map()) // of pages seen so far
 
   const version = shown?.rev
   useEffect(() => {
-    if (version !== undefined) setTextCounts(new Map())
+    if (version !== undefined) setContents(new Map())
   }, [version])
   useEffect(() => setSelected(pages => trimSelection(pages, count)), [count])
   useEffect(() => {
@@ -109,8 +110,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
     [dispatch],
   )
   const onContent = useCallback(
-    (index: number, { texts }: PageContent) =>
-      setTextCounts(counts => new Map(counts).set(index, texts.length)),
+    (index: number, content: PageContent) => setContents(before => new Map(before).set(index, content)),
     [],
   )
   const onAddedText = useCallback(() => setMode('edit'), [])
@@ -265,6 +265,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
     'Ctrl+S': save,
     'Ctrl+Z': undo,
     'Ctrl+Y': redo,
+    'Ctrl+Shift+Z': redo,
   }
   const onKey = (event: KeyboardEvent) => {
     if (document.querySelector('[aria-modal="true"]')) return
@@ -349,8 +350,8 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
       />
       <PageBar tools={tools} count={count} onExtract={extract} />
       <Notices
-        isProtected={isProtected}
-        scanned={textCounts.size > 0 && [...textCounts.values()].every(texts => texts === 0)}
+        canEdit={canEdit}
+        contents={[...contents.values()]}
         notErased={notErased}
         mode={mode}
         placing={placing}

@@ -100,5 +100,5 @@ export function useShownPdf({ data, rev }: PdfSnap, askPassword: AskPassword) {
   }, [shown])
   useEffect(() => () => last.current?.destroy(), [])
 
-  return { shown, failed, readOnly: canEdit !== true, isProtected: canEdit === false }
+  return { shown, failed, canEdit }
 }

@@ -1,5 +1,6 @@
 // The spreadsheet's part of the start screen.
 
+import { whileReading } from '../../lib/reading'
 import { type BookTemplate, startBookTemplates } from '../../sheet/templates'
 import type { SheetSeed } from '../../sheet/tools/files'
 import { TemplateGallery } from '../../sheet/tools/templates/TemplateGallery'
@@ -14,12 +15,6 @@ async function opening() {
     import('../../sheet/tools/files'),
   ])
   return { readers: LISTS.readers, ...files }
-}
-
-async function whileBusy<T>(reading: Promise<T>): Promise<T> {
-  const { classList } = document.documentElement
-  classList.add('reading-workbook')
-  return reading.finally(() => classList.remove('reading-workbook'))
 }
 
 const TILES = startBookTemplates()
@@ -38,10 +33,10 @@ export const SHEET_START: AppStart = {
   Gallery: ({ onPick }) => <TemplateGallery onPick={template => onPick(toStart(template))} />,
   async browse(flow, folder) {
     const { readers, openWorkbook } = await opening()
-    await openWorkbook(readers, { ...flow, whileBusy }, folder)
+    await openWorkbook(readers, { ...flow, whileBusy: whileReading }, folder)
   },
   async openFile(flow, file) {
     const { readers, openWorkbookFile } = await opening()
-    await openWorkbookFile(readers, { ...flow, whileBusy }, file)
+    await openWorkbookFile(readers, { ...flow, whileBusy: whileReading }, file)
   },
 }

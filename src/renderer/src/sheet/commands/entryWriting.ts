@@ -7,16 +7,20 @@ import { display } from '../model/formats'
 import { shiftCells } from '../model/positions'
 import type { CellPosition, CellRange } from '../model/records'
 import { moveFormula } from '../model/references'
+import { shownText } from '../model/shown'
 import { growTables } from '../model/tables'
 import type { Sheet } from '../model/workbook'
 import type { SheetController } from './controller'
 import type { CellEdit } from './editing'
 import { rememberFunctions } from './recentFunctions'
-import { cellRange } from './selection'
+import { cellRange, span } from './selection'
 
 /** How far past the active cell Ctrl+Enter writes. */
 const MOST_ROWS = 10_000
 const MOST_COLS = 500
+
+/** Rows that are looked at for the width that a column of dates or amounts needs. */
+const SAMPLE = 200
 
 let ruler: OffscreenCanvasRenderingContext2D | undefined
 
@@ -42,6 +46,16 @@ export function widenFor({ book }: SheetController, sheet: Sheet, r: number, c: 
   if (sheet.mergeAt(r, c)) return
   const need = measure(display(cell.v, cell.s).text, fontOf(cell.s, 1)) + 12
   if (need > sheet.colWidth(c)) book.setColWidth(sheet, [c], Math.ceil(need))
+}
+
+/** The same for a block written at once. The longest of each column's first texts decides. */
+export function widenColumns(ctl: SheetController, sheet: Sheet, range: CellRange): void {
+  const { top, left, bottom, right } = range
+  const rows = span(top, Math.min(bottom, top + SAMPLE))
+  for (const c of span(left, right)) {
+    const lengths = rows.map(r => (sheet.cell(r, c)?.s?.fmt ? shownText(sheet, ctl.calc, r, c).length : 0))
+    widenFor(ctl, sheet, rows[lengths.indexOf(Math.max(...lengths))], c)
+  }
 }
 
 /** Writes a text as if it were typed, but unchecked and unrecorded. */

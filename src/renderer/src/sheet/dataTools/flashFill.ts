@@ -1,10 +1,11 @@
 // Flash Fill: the empty cells of a column made from the other columns, in the way of the examples typed in it.
 
+import { key } from '../model/address'
 import { entryToCell } from '../model/entry'
 import type { CellRange, Evaluator } from '../model/records'
 import { isFilled } from '../model/regions'
 import { shownText } from '../model/shown'
-import type { Sheet, Workbook } from '../model/workbook'
+import { type CellWrites, clean, type Sheet, type Workbook } from '../model/workbook'
 import { type Program, programs, type RowTexts, runProgram } from './programs'
 
 export interface FlashFilled {
@@ -51,12 +52,14 @@ export function flashFill(
   // Read as typed, a telephone number would lose its leading zero.
   const asText = examples.every(({ r }) => typeof calc.value(sheet, r, col) === 'string')
   book.needRoom(open.length)
-  book.transact(() => {
-    for (const { r, row } of open) {
-      const text = runProgram(program, row)
-      if (text) book.setCell(sheet, r, col, entryToCell(asText ? `'${text}` : text, sheet.cell(r, col)))
-    }
-  })
+  const writes: CellWrites = { sheet, keys: [], records: [] }
+  for (const { r, row } of open) {
+    const text = runProgram(program, row)
+    if (!text) continue
+    writes.keys.push(key(r, col))
+    writes.records.push(clean(entryToCell(asText ? `'${text}` : text, sheet.cell(r, col))))
+  }
+  book.setAllowedCells(writes)
   const count = open.filter(({ r }) => isFilled(sheet.cell(r, col))).length
   return { count, range: { top: open[0].r, left: col, bottom: open.at(-1)!.r, right: col } }
 }

@@ -4,7 +4,14 @@ import { decodeText } from '../../office'
 import type { Calc } from '../calc'
 import { key } from '../model/address'
 import { parseDelimited, separatorOf } from '../model/delimited'
-import { type BookData, type CellRecord, MAX_COLS, MAX_ROWS } from '../model/records'
+import {
+  type BookData,
+  type CellRecord,
+  type ColProps,
+  DEFAULT_COL_WIDTH,
+  MAX_COLS,
+  MAX_ROWS,
+} from '../model/records'
 import { fieldReader } from '../model/typedFields'
 import type { Workbook } from '../model/workbook'
 import { FileError } from './records'
@@ -54,14 +61,26 @@ function readRows(bytes: Uint8Array, separators: readonly string[]): BookData {
   // Leaving out what lies past the sheet's end would lose it without a word.
   if (rows.length > MAX_ROWS || rows.some(row => row.length > MAX_COLS)) throw new FileError('too_large')
   const cells: Record<string, CellRecord> = {}
+  const cols: Record<string, ColProps> = {}
   const cellOf = fieldReader()
   rows.forEach((row, r) => {
     row.forEach((field, c) => {
-      if (field) cells[key(r, c)] = cellOf(field)
+      if (!field) return
+      const cell = cellOf(field)
+      cells[key(r, c)] = cell
+      const width = field.length * DIGIT_WIDTH + 8
+      if (width > (cols[c]?.w ?? DEFAULT_COL_WIDTH) && isShownWhole(cell)) cols[c] = { w: width }
     })
   })
-  return { sheets: [{ name: 'Sheet1', cells }] }
+  return { sheets: [{ name: 'Sheet1', cells, cols }] }
 }
+
+/** In px, and rather too much. */
+const DIGIT_WIDTH = 8
+
+/** A narrow column would show a date as "###", and cut a telephone number to one that looks like another. */
+const isShownWhole = ({ v, s }: CellRecord): boolean =>
+  typeof v === 'string' ? /^\+?[\d٠-٩۰-۹]{2,40}$/.test(v) : !!s?.fmt
 
 /** Found before millions of fields are made. Lines with quotes are left to the parser. */
 function hasTooWideLine(text: string, separator: string): boolean {

@@ -144,6 +144,21 @@ describe('delimited texts', () => {
       '12%,=A1,TRUE,,-5',
       { '0,0': { v: 0.12, s: { fmt: '0%' } }, '0,1': { f: '=A1' }, '0,2': { v: true }, '0,4': { v: -5 } },
     ],
+    [
+      'codes and telephone numbers',
+      readCsv,
+      '00123,٠٥٠١,+966501234567,0,0.5,+5,12E34,6221031490123',
+      {
+        '0,0': { v: '00123' },
+        '0,1': { v: '٠٥٠١' },
+        '0,2': { v: '+966501234567' },
+        '0,3': { v: 0 },
+        '0,4': { v: 0.5 },
+        '0,5': { v: 5 },
+        '0,6': { v: '12E34' },
+        '0,7': { v: 6221031490123, s: { fmt: '0' } },
+      },
+    ],
     ['an older Arabic code page', readCsv, windows1256, { '0,0': { v: 'الاسم' }, '0,1': { v: 'مدينة' } }],
     ['UTF-16', readDelimitedText, utf16, { '0,0': { v: 'ا' }, '0,1': { v: 'ب' } }],
     [
@@ -156,6 +171,19 @@ describe('delimited texts', () => {
     ['nothing', readCsv, '', {}],
   ])('are read: %s', (_name, read, text, cells) => {
     expect(cellsIn(read(typeof text === 'string' ? utf8(text) : text))).toEqual(cells)
+  })
+
+  test('get columns in which dates and telephone numbers are whole', () => {
+    const [{ cols }] = readCsv(utf8('name,date,tel\nsomebody and others,10/10/2026,0501234567')).sheets
+    expect(cols).toEqual({ 1: { w: 88 }, 2: { w: 88 } })
+  })
+
+  test('are the same fields again once they are written', () => {
+    const line = '0501234567,00123,12E34,6221031490123,3.14159265358979,5123456789012346,50%'
+    const { book } = bookOf([])
+    loadBookData(book, readCsv(utf8(line)))
+    const written = writeCsv(book, new Calc(book), book.sheets()[0].id)
+    expect(new TextDecoder().decode(written)).toBe(`${line}\r\n`)
   })
 
   test('are written as the cells show', () => {

@@ -21,7 +21,23 @@ const hasLevels = (lines: Iterable<{ lvl?: number }>) => [...lines].some(({ lvl 
 const hasControls = (sheet: Sheet) =>
   [...(sheet.peek('objects')?.values() ?? [])].some(({ filter }) => filter)
 
-const OF_SHEETS: readonly (readonly [name: string, isThere: (sheet: Sheet) => unknown])[] = [
+const hasObjects = (sheet: Sheet, isChart: boolean) =>
+  [...(sheet.peek('objects')?.values() ?? [])].some(
+    ({ kind, filter }) => !filter && (kind === 'chart') === isChart,
+  )
+
+type OfSheets = readonly (readonly [name: string, isThere: (sheet: Sheet) => unknown])[]
+
+/** What XLSX holds, but no other file. */
+const OF_XLSX: OfSheets = [
+  ['المخططات', sheet => hasObjects(sheet, true)],
+  ['الكائنات', sheet => hasObjects(sheet, false)],
+  ['التعليقات', sheet => sheet.peek('comments')?.size],
+  ['تنسيق شرطي', sheet => sheet.field('cond')?.length],
+  ['عرض الأعمدة', sheet => [...sheet.cols.values()].some(({ w }) => w)],
+]
+
+const OF_SHEETS: OfSheets = [
   ['التحقق من صحة البيانات', sheet => sheet.field('validations')?.length],
   ['الحماية', sheet => sheet.field('protect')],
   ['خطوط المؤشر', sheet => sheet.peek('sparks')?.size],
@@ -40,10 +56,14 @@ const OF_BOOK: readonly (readonly [name: string, isThere: (book: Workbook) => un
   ['طرق عرض مخصصة', book => book.prop('customViews')?.length],
 ]
 
+const inSheets = (book: Workbook, list: OfSheets) =>
+  list.filter(([, isThere]) => book.sheets().some(isThere)).map(([name]) => name)
+
 /** What the XLSX writer never writes. */
 export function notInXlsx(book: Workbook): string[] {
-  return [
-    ...OF_SHEETS.filter(([, isThere]) => book.sheets().some(isThere)),
-    ...OF_BOOK.filter(([, isThere]) => isThere(book)),
-  ].map(([name]) => name)
+  const ofBook = OF_BOOK.filter(([, isThere]) => isThere(book)).map(([name]) => name)
+  return [...inSheets(book, OF_SHEETS), ...ofBook]
 }
+
+/** What is not written where a file holds little more than cells. */
+export const notInCells = (book: Workbook): string[] => [...inSheets(book, OF_XLSX), ...notInXlsx(book)]

@@ -1,8 +1,10 @@
 // Shown texts: what a sheet's cells look like as plain text, for the formats that hold nothing else.
 
 import type { Calc } from '../calc'
-import { shownText } from '../model/shown'
+import { formattedText } from '../model/formats'
+import { shownFormat, shownText } from '../model/shown'
 import { usedEndWithSpills } from '../model/spilled'
+import { toText } from '../model/values'
 import type { Sheet, Workbook } from '../model/workbook'
 
 /** From the first cell to the last row and the last column that hold anything, spilled values too. */
@@ -23,7 +25,14 @@ export function shown(calc: Calc, sheet: Sheet, r: number, c: number): string {
 
 const LINE_END = '\r\n'
 
-/** Rows of shown texts; `separator` is one character. */
+/** General shows ten digits. In a file the others would be lost for good: those of a barcode, for one. */
+function fieldText(calc: Calc, sheet: Sheet, r: number, c: number): string {
+  const value = calc.value(sheet, r, c)
+  const format = shownFormat(sheet, calc, r, c) || 'General'
+  return typeof value === 'number' && format === 'General' ? toText(value) : formattedText(value, format)
+}
+
+/** Rows of shown texts, with numbers in full; `separator` is one character. */
 export function delimited(book: Workbook, calc: Calc, sheetId: string, separator: string): string {
   const sheet = book.sheet(sheetId)
   if (!sheet) throw new Error('no such sheet')
@@ -33,7 +42,7 @@ export function delimited(book: Workbook, calc: Calc, sheetId: string, separator
   for (let r = 0; r < rows; r++) {
     const fields: string[] = []
     for (let c = 0; c < cols; c++) {
-      const text = shown(calc, sheet, r, c)
+      const text = fieldText(calc, sheet, r, c)
       fields.push(needsQuotes.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
     }
     lines.push(fields.join(separator))

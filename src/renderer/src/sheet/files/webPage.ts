@@ -3,8 +3,8 @@
 import { declaredEncoding, decodeText, escapeXml } from '../../office'
 import type { Calc } from '../calc'
 import { backgroundCss, borderCss, cssAlign, plainVa, textCssText } from '../cellLook'
-import { entryToCell } from '../model/entry'
 import { type BookData, type CellRecord, type CellStyle, MAX_COLS } from '../model/records'
+import { fieldReader } from '../model/typedFields'
 import type { Sheet, Workbook } from '../model/workbook'
 import { SAFE_LINK } from './cleanBook'
 import { utf8 } from './delimitedText'
@@ -95,11 +95,14 @@ export function readHtmlTables(bytes: Uint8Array): BookData {
   // Else 12 above 34 would be read as 1234.
   for (const lineBreak of page.querySelectorAll('br')) lineBreak.replaceWith('\n')
   const book = new BookReader()
-  for (const table of tables) readTable(table, book)
+  const cellOf = fieldReader()
+  for (const table of tables) readTable(table, book, cellOf)
   return book.finish()
 }
 
-function readTable(table: HTMLTableElement, book: BookReader): void {
+type FieldReader = ReturnType<typeof fieldReader>
+
+function readTable(table: HTMLTableElement, book: BookReader, cellOf: FieldReader): void {
   const sheet = book.addSheet((table.dataset.sheet || table.caption?.textContent?.trim())?.slice(0, 31))
   /** By column, the first row that no span from above takes. */
   const freeFrom: number[] = []
@@ -108,7 +111,7 @@ function readTable(table: HTMLTableElement, book: BookReader): void {
     for (const cell of row.cells) {
       while (freeFrom[c] > r) c++
       const rows = Math.max(1, cell.rowSpan)
-      const record = recordOf(cell)
+      const record = recordOf(cell, cellOf)
       if (record) book.put(sheet, r, c, record)
       book.merge(sheet, r, c, rows, cell.colSpan)
       if (rows > 1) for (let i = c; i < Math.min(c + cell.colSpan, MAX_COLS); i++) freeFrom[i] = r + rows
@@ -117,11 +120,11 @@ function readTable(table: HTMLTableElement, book: BookReader): void {
   }
 }
 
-function recordOf(cell: HTMLTableCellElement): CellRecord | null {
+function recordOf(cell: HTMLTableCellElement, cellOf: FieldReader): CellRecord | null {
   const exact = cell.dataset.value
   const text = exact ?? cell.textContent.trim()
   if (!text) return null
-  const record = exact?.trim() && Number.isFinite(Number(exact)) ? { v: Number(exact) } : entryToCell(text)
+  const record = exact?.trim() && Number.isFinite(Number(exact)) ? { v: Number(exact) } : cellOf(text)
   // From the attribute: the page's policy keeps inline styles from being worked out.
   const css = cell.getAttribute('style') ?? ''
   const look = {

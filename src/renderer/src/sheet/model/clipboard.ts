@@ -5,6 +5,7 @@ import { validationOn } from './anchoredRules'
 import { parseDelimited } from './delimited'
 import { entryToCell } from './entry'
 import { filteredRows } from './filteredRows'
+import { formattedText } from './formats'
 import { sameValue } from './plain'
 import { actionAllowed, hidesFormula } from './protection'
 import {
@@ -18,8 +19,9 @@ import {
   MAX_ROWS,
 } from './records'
 import { moveFormula } from './references'
-import { shownText } from './shown'
-import { isError } from './values'
+import { shownFormat } from './shown'
+import { MAY_BE_MORE } from './typedFields'
+import { isError, toText } from './values'
 import { type CellWrites, clean, type Sheet, type Workbook } from './workbook'
 
 type MaybeCell = CellRecord | undefined
@@ -58,11 +60,13 @@ export function copyRange(sheet: Sheet, calc: Evaluator, range: CellRange, cut: 
     let html = ''
     for (let c = left; c <= right; c++) {
       const cell = sheet.cell(r, c)
-      const text = shownText(sheet, calc, r, c)
+      const value = calc.value(sheet, r, c)
+      const format = shownFormat(sheet, calc, r, c) || 'General'
+      const text = formattedText(value, format)
       const isSecret = cell?.f && hidesFormula(sheet, cell) && !(cut && cell.s?.unlocked)
-      row.push(isSecret ? withValue(cell, calc.value(sheet, r, c)) : cell)
+      row.push(isSecret ? withValue(cell, value) : cell)
       fields.push(/^"|[\t\n\r]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
-      html += `<td${htmlStyle(cell?.s)}>${escapeHtml(text)}</td>`
+      html += `<td${htmlStyle(cell?.s)}${exactValue(value, text, format)}>${escapeHtml(text)}</td>`
     }
     cells.push(row)
     lines.push(fields.join('\t'))
@@ -80,6 +84,17 @@ export function copyRange(sheet: Sheet, calc: Evaluator, range: CellRange, cut: 
   const direction = sheet.field('rtl') ? ' dir="rtl"' : ''
   const html = `<table${direction}>${body}</table>`
   return { sheetId: sheet.id, range: { ...range }, rows, cells, merges, cut, text: lines.join('\n'), html }
+}
+
+/**
+ * Tells another window what typing the shown text would lose: that a text stays one, as telephone numbers with their
+ * zeros, or all digits of a number that General shortens.
+ */
+function exactValue(value: CellValue, text: string, format: string): string {
+  if (typeof value === 'string') return value === text && MAY_BE_MORE.test(text) ? ' data-gridmont=""' : ''
+  if (typeof value !== 'number' || format !== 'General') return ''
+  const full = toText(value)
+  return full === text ? '' : ` data-gridmont="${full}"`
 }
 
 /** A hidden formula would be read wherever it is pasted: its copy holds the result. */
@@ -434,15 +449,16 @@ export function pasteText(book: Workbook, sheet: Sheet, text: string, at: CellPo
 /** Splits the texts of the range's first column into the columns beside it. */
 export function textToColumns(book: Workbook, sheet: Sheet, range: CellRange, sep: string): void {
   book.needRoom(cellCount(book.clip(sheet, range)))
-  book.transact(() => {
-    for (let r = range.top; r <= range.bottom; r++) {
-      const cell = sheet.cell(r, range.left)
-      if (!cell || cell.f || typeof cell.v !== 'string') continue
-      const parts = sep === ' ' ? cell.v.split(/\s+/) : parseDelimited(cell.v, sep)[0]
-      parts.forEach((part, i) => {
-        const c = range.left + i
-        if (c < MAX_COLS) book.setCell(sheet, r, c, entryToCell(part.trim(), sheet.cell(r, c)))
-      })
-    }
-  })
+  const writes: CellWrites = { sheet, keys: [], records: [] }
+  for (let r = range.top; r <= range.bottom; r++) {
+    const cell = sheet.cell(r, range.left)
+    if (!cell || cell.f || typeof cell.v !== 'string') continue
+    const parts = sep === ' ' ? cell.v.split(/\s+/) : parseDelimited(cell.v, sep)[0]
+    parts.slice(0, MAX_COLS - range.left).forEach((part, i) => {
+      const c = range.left + i
+      writes.keys.push(key(r, c))
+      writes.records.push(clean(entryToCell(part.trim(), sheet.cell(r, c))))
+    })
+  }
+  book.setAllowedCells(writes)
 }

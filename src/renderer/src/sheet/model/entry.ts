@@ -17,6 +17,9 @@ const CURRENCY = new RegExp(
   `^([+-]?)\\s*(${SIGNS})\\s*([\\d.,]+)$|^([+-]?[\\d.,]+)\\s*(${SIGNS}|(?:${ARAB_CURRENCIES})\\.?)$`,
 )
 
+/** Arabic data: "5 م" is five metres, and only with its minutes the afternoon. */
+const METRES = /^\d+\s*[مص]$/
+
 /** A cell made from typed text: the value is new, the style, the link and the note stay. */
 export function entryToCell(text: string, current?: CellRecord): CellRecord {
   const { v: _v, f: _f, pic: _pic, dt: _dt, ...cell }: CellRecord = current ?? {}
@@ -45,6 +48,7 @@ export function readTyped(text: string): { value: number | boolean; fmt?: string
   }
   const money = CURRENCY.exec(plain)
   if (money) return readMoney(money)
+  if (METRES.test(plain)) return null
   // Arabic month names, and the letters for before and after noon, are read by the Arabic locale alone. It would take
   // 13/4/2026 where 3/4/2026 is the 4th of March, and so mix the days and months of one column.
   for (const locale of /[\u0621-\u064a]/.test(plain) ? [PARSE_LOCALE, 'ar'] : [PARSE_LOCALE]) {

@@ -1,15 +1,15 @@
 // Filling: cells that continue the pattern of others, series by a step, and sums of the numbers beside them.
 
-import { cellCount, cellName, normalize, rangeName } from './address'
+import { cellCount, cellName, key, normalize, rangeName } from './address'
 import { withValue } from './clipboard'
-import { ARABIC_MONTHS, addMonths, type DateUnit, stepDate } from './dates'
+import { ARABIC_MONTHS, addMonths, calendarDate, type DateUnit, stepDate } from './dates'
 import { round15 } from './entry'
-import { showsDate } from './formatCodes'
+import { showsDate, showsDay } from './formatCodes'
 import { hidesFormula } from './protection'
 import { type CellRange, type CellRecord, type Evaluator, MAX_COLS, MAX_ROWS } from './records'
 import { moveFormula } from './references'
 import { isFilled } from './regions'
-import type { Sheet, Workbook } from './workbook'
+import { type CellWrites, clean, type Sheet, type Workbook } from './workbook'
 
 /** Lists that a run of texts continues, tried in this order. */
 export const LISTS: readonly (readonly string[])[] = [
@@ -73,8 +73,22 @@ function linear(values: readonly number[], single: number): (n: number) => numbe
 function numberSeries(values: readonly number[], fmt: string): SeriesFunction | null {
   // One time of day is repeated: a day more in each cell would show the same and count in sums.
   if (values.length === 1 && !showsDate(fmt)) return null
+  const months = showsDate(fmt) && monthSeries(values, fmt)
+  if (months) return months
   const next = linear(values, 1)
   return n => round15(next(n))
+}
+
+/** Days that lie whole months apart, or one in a format without its day; null for others. */
+function monthSeries(dates: readonly number[], fmt: string): SeriesFunction | null {
+  const monthOf = (date: number) => calendarDate(date).year * 12 + calendarDate(date).month
+  const step = dates.length > 1 ? monthOf(dates[1]) - monthOf(dates[0]) : Number(!showsDay(fmt))
+  // The latest day of a month tells what the others stand for: 28 February before 31 March is a month's end.
+  const days = dates.map(date => calendarDate(date).day)
+  const latest = days.indexOf(Math.max(...days))
+  const at = (i: number) => addMonths(dates[latest], (i - latest) * step)
+  if (!step || dates.some((date, i) => date !== at(i))) return null
+  return n => at(n > 0 ? dates.length - 1 + n : n)
 }
 
 function listSeries(values: readonly string[]): SeriesFunction | null {
@@ -133,25 +147,20 @@ export function fill(
     )
     return { source, series: seriesOf(cells) }
   })
-  book.transact(() => {
-    for (let lane = firstLane; lane <= lastLane; lane++) {
-      const { source, series } = lanes[lane - firstLane]
-      for (let away = 1, n = 0; away <= room; away++) {
-        const target = backwards ? start - away : end + away
-        if (hidden?.has(vertical ? target : lane)) continue
-        const turn = n++ % length
-        const base = backwards ? length - 1 - turn : turn
-        const record = continued(
-          source[base],
-          target - (start + base),
-          vertical,
-          series?.(backwards ? -n : n),
-        )
-        if (vertical) book.setCell(sheet, target, lane, record)
-        else book.setCell(sheet, lane, target, record)
-      }
+  const writes: CellWrites = { sheet, keys: [], records: [] }
+  for (let lane = firstLane; lane <= lastLane; lane++) {
+    const { source, series } = lanes[lane - firstLane]
+    for (let away = 1, n = 0; away <= room; away++) {
+      const target = backwards ? start - away : end + away
+      if (hidden?.has(vertical ? target : lane)) continue
+      const turn = n++ % length
+      const base = backwards ? length - 1 - turn : turn
+      const record = continued(source[base], target - (start + base), vertical, series?.(backwards ? -n : n))
+      writes.keys.push(vertical ? key(target, lane) : key(lane, target))
+      writes.records.push(clean(record))
     }
-  })
+  }
+  book.setAllowedCells(writes)
 }
 
 function continued(base: CellRecord | undefined, by: number, vertical: boolean, value?: number | string) {
@@ -194,18 +203,17 @@ export function fillSeries(
     if (typeof first === 'number') firsts.set(line, first)
   }
   book.needRoom(firsts.size * length)
-  book.transact(() => {
-    for (const [line, first] of firsts) {
-      const s = (byRows ? sheet.cell(line, start) : sheet.cell(start, line))?.s
-      const values = seriesValues(first, length, options)
-      values.forEach((v, i) => {
-        const record: CellRecord = s ? { v, s } : { v }
-        if (byRows) book.setCell(sheet, line, start + i + 1, record)
-        else book.setCell(sheet, start + i + 1, line, record)
-      })
-      longest = Math.max(longest, values.length + 1)
-    }
-  })
+  const writes: CellWrites = { sheet, keys: [], records: [] }
+  for (const [line, first] of firsts) {
+    const s = (byRows ? sheet.cell(line, start) : sheet.cell(start, line))?.s
+    const values = seriesValues(first, length, options)
+    values.forEach((v, i) => {
+      writes.keys.push(byRows ? key(line, start + i + 1) : key(start + i + 1, line))
+      writes.records.push(clean({ v, s }))
+    })
+    longest = Math.max(longest, values.length + 1)
+  }
+  book.setAllowedCells(writes)
   return byRows
     ? { top, left, bottom, right: left + longest - 1 }
     : { top, left, bottom: top + longest - 1, right }

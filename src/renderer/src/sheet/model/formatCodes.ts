@@ -16,6 +16,19 @@ export function rendererCode(code: string): string {
   return capital.replace(TAG, (part, sign?: string) => (sign === undefined ? part : sign && `[$${sign}]`))
 }
 
+/** Stand for the digits of a code's own texts while those of the number are written in other digits. */
+const FIRST_STAND_IN = 0xe000
+const STAND_INS = /[\ue000-\ue009]/g
+
+export function hideOwnDigits(code: string): string {
+  const standIn = (digit: string) => String.fromCharCode(FIRST_STAND_IN + Number(digit))
+  return code.replace(/"[^"]*"|\\./g, part => part.replace(/\d/g, standIn))
+}
+
+export function showOwnDigits(text: string): string {
+  return text.replace(STAND_INS, standIn => String(standIn.charCodeAt(0) - FIRST_STAND_IN))
+}
+
 /** Texts, single characters, and brackets but those of elapsed hours, minutes and seconds. */
 const BESIDE_FIELDS = /"[^"]*"|[\\_*].|\[(?!(?:h+|m+|s+)\])[^\]]*\]/gi
 
@@ -24,6 +37,8 @@ export function showsDate(code: string): boolean {
   const fields = code.replace(BESIDE_FIELDS, '')
   return isDateFormat(code) && (/[dy]/i.test(fields) || !/[hs]/i.test(fields))
 }
+
+export const showsDay = (code: string): boolean => /d/i.test(code.replace(BESIDE_FIELDS, ''))
 
 export function hasSmallExponent(code: string): boolean {
   return [...code.matchAll(SMALL_EXPONENT)].some(([, e]) => e)

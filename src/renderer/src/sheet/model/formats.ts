@@ -1,7 +1,14 @@
 // Formats: how a value looks in its cell, and the number formats that people choose from.
 
 import { format, formatColor, getFormatFromId, isDateFormat, isValidFormat } from 'numfmt'
-import { digitsOf, hasSmallExponent, hijriCodes, rendererCode } from './formatCodes'
+import {
+  digitsOf,
+  hasSmallExponent,
+  hideOwnDigits,
+  hijriCodes,
+  rendererCode,
+  showOwnDigits,
+} from './formatCodes'
 import { type QuickWriter, quickWriter } from './plainNumbers'
 import type { CellStyle, CellValue, Color } from './records'
 import { toText } from './values'
@@ -78,14 +85,15 @@ let formatted = 0
 function writerOf(own: string): Writer {
   const known = writers.get(own)
   if (known) return known
-  const code = rendererCode(own)
+  const digits = digitsOf(own)
+  const code = digits ? hideOwnDigits(rendererCode(own)) : rendererCode(own)
   const isValid = isValidFormat(code)
   const writer: Writer = {
     code,
     isValid,
     hasSmallExponent: hasSmallExponent(own),
     hijri: isValid ? hijriCodes(code) : null,
-    digits: digitsOf(own),
+    digits,
     quick: null,
     texts: new Map(),
   }
@@ -137,10 +145,13 @@ const SECTIONS = /(?:"[^"]*"|\\.|[^;"\\])*/y
 /** The text of a value in a valid format; `throws` where it has none in that format, such as a date before all dates. */
 export function writeValue(value: number | string, code: string, throws = false): string {
   const writer = writerOf(code)
-  if (typeof value !== 'number') return writeSections(value, writer.code, throws)
+  if (typeof value !== 'number') {
+    const text = writeSections(value, writer.code, throws)
+    return writer.digits ? showOwnDigits(text) : text
+  }
   let text = writeSections(value, writer.hijri?.(value) ?? writer.code, throws)
   if (writer.hasSmallExponent) text = text.replace(/(?<=[\d. ])E(?=[+-]?\d)/, 'e')
-  return writer.digits?.(text) ?? text
+  return writer.digits ? showOwnDigits(writer.digits(text)) : text
 }
 
 function writeSections(value: number | string, code: string, throws: boolean): string {

@@ -122,6 +122,10 @@ describe('regions', () => {
 })
 
 describe('filling', () => {
+  const day = (month: number, date: number, fmt = 'd/m/yyyy') => ({
+    v: serialOf(2026, month - 1, date),
+    s: { fmt },
+  })
   test.each<[Typed[], string, string, Typed[]]>([
     [[1, 3], 'A1:A2', 'A1:A5', [1, 3, 5, 7, 9]],
     [[null, null, 1, 3], 'A3:A4', 'A1:A4', [-3, -1, 1, 3]],
@@ -129,6 +133,10 @@ describe('filling', () => {
     [[{ v: 5, s: { fmt: 'd/m/yyyy' } }], 'A1', 'A1:A3', [5, 6, 7]],
     [[{ v: 5, s: { fmt: '[$-409]d-mmm-yy;@' } }], 'A1', 'A1:A2', [5, 6]],
     [[{ v: 0.375, s: { fmt: 'h:mm AM/PM' } }], 'A1', 'A1:A3', [0.375, 0.375, 0.375]],
+    [[day(1, 31), day(2, 28)], 'A1:A2', 'A1:A4', [46_053, 46_081, 46_112, 46_142]],
+    [[null, day(2, 28), day(3, 31)], 'A2:A3', 'A1:A3', [46_053, 46_081, 46_112]],
+    [[day(1, 1), day(1, 15)], 'A1:A2', 'A1:A3', [46_023, 46_037, 46_051]],
+    [[day(1, 1, 'mmm-yy')], 'A1', 'A1:A3', [46_023, 46_054, 46_082]],
     [['Mon', 'Wed'], 'A1:A2', 'A1:A4', ['Mon', 'Wed', 'Fri', 'Sun']],
     [['ديسمبر'], 'A1', 'A1:A2', ['ديسمبر', 'يناير']],
     [['File007'], 'A1', 'A1:A3', ['File007', 'File008', 'File009']],

@@ -1,15 +1,22 @@
-// Typed fields: many texts made into cells as typing makes them, without reading alike ones again.
+// Typed fields: the texts of files and queries made into cells as typing makes them, without reading alike ones again.
 
 import { entryToCell } from './entry'
 import type { CellRecord } from './records'
 
 /** Digits, a sign in front, or a word for true or false: only such texts may be more than a text. */
-const MAY_BE_MORE = /[\d\u0660-\u0669\u06f0-\u06f9]|^[='+-]|^\s*(?:true|false)\s*$/i
+export const MAY_BE_MORE = /[\d\u0660-\u0669\u06f0-\u06f9]|^[='+-]|^\s*(?:true|false)\s*$/i
 
 const PLAIN_NUMBER = /^-?(?:0|[1-9]\d{0,14})(?:\.\d{1,10})?$/
+/**
+ * Article codes and telephone numbers. As numbers they would lose their zeros, the plus of the country, or all: 12E34.
+ * What programs write as a number has a sign or a point there: 1.2E+35.
+ */
+const CODE = /^\s*(?:(?:[0٠۰]|\+[\d٠-٩۰-۹]{9})[\d٠-٩۰-۹]+|\d+e\d+)\s*$/i
+/** General would show it as 6.22103E+12. */
+const BARCODE = /^[1-9]\d{11,14}$/
 const MOST_KEPT = 20_000
 
-/** Fields as if typed. Columns repeat themselves, so what was found out of a text serves all that are like it. */
+/** Fields as if typed, but for codes, which stay texts. Columns repeat themselves, so what was found out of a text serves all that are like it. */
 export function fieldReader(): (field: string) => CellRecord {
   const known = new Map<string, CellRecord>()
   const words = new Map<string, boolean>()
@@ -25,8 +32,9 @@ export function fieldReader(): (field: string) => CellRecord {
     return isText
   }
   return field => {
+    if (BARCODE.test(field)) return { v: Number(field), s: { fmt: '0' } }
     if (PLAIN_NUMBER.test(field)) return { v: Number(field) }
-    if (!MAY_BE_MORE.test(field) || isOnlyText(field)) return { v: field }
+    if (!MAY_BE_MORE.test(field) || CODE.test(field) || isOnlyText(field)) return { v: field }
     let cell = known.get(field)
     if (!cell) {
       cell = entryToCell(field)

@@ -260,6 +260,26 @@ test.each(['rows', 'cellsDown'] as const)('inserting %s never pushes a cell off 
   ])
 })
 
+test('merged cells move whole with the cells around them, or nothing moves', () => {
+  const { book, sheet, cmd, told, select } = open([['a', 'b'], ['c'], [], ['d', 'e']])
+  book.merge(sheet, range('A2:A3'))
+  const before = bookToData(book)
+  const now = () => [typedIn(sheet).map(([first]) => first), sheet.mergeList().map(rangeName)]
+  select('A1')
+  cmd.insert('cellsDown')
+  expect(now()).toEqual([[null, 'a', 'c', null, 'd'], ['A3:A4']])
+  cmd.remove('cellsUp')
+  expect(bookToData(book)).toEqual(before)
+  select('A2')
+  cmd.insert('cellsRight')
+  select('A3:A4')
+  cmd.remove('cellsUp')
+  expect([told, bookToData(book)]).toEqual([['خلايا مدمجة', 'خلايا مدمجة'], before])
+  select('A2:A3')
+  cmd.remove('cellsUp')
+  expect(now()).toEqual([['a', 'd', null, null], []])
+})
+
 test('a link keeps a formula whose text was left as it is', async () => {
   const { sheet, cmd, answers } = open([['=1+2']])
   answers.push({ address: ' https://example.org ', text: '3' })

@@ -155,6 +155,21 @@ test('a new record goes above the totals row, which then counts it', () => {
   ])
 })
 
+test('the data form leaves merged cells whole', () => {
+  const { book, sheet, cursor, told } = form()
+  book.merge(sheet, parseRange('A5:C5')!)
+  cursor.add()
+  cursor.type(1, '7')
+  cursor.add()
+  expect([typedIn(sheet)[4], sheet.mergeList().map(rangeName)]).toEqual([[null, 7, null], ['A6:C6']])
+  book.merge(sheet, parseRange('A5:A6')!)
+  cursor.type(0, 'North')
+  expect([cursor.save(), cursor.textOf(0), told]).toEqual([false, 'North', ['خلايا مدمجة']])
+  cursor.row = 3
+  cursor.remove()
+  expect([typedIn(sheet).length, told.length]).toEqual([5, 2])
+})
+
 test('on a protected sheet the form deletes nothing by halves, and inserts no row', () => {
   const { book, sheet, cursor } = form()
   book.styleCells(sheet, parseRange('A2:B9')!, { unlocked: true })

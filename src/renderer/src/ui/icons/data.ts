@@ -19,7 +19,7 @@ export const DATA = {
   'filter-clear': ['red', 'M3 4h14l-5.5 6.5V16l-3-1.75V10.5z', 'M13.5 13l3.5 3.5M17 13l-3.5 3.5'],
   'wrap-text': ['plain', 'M3 4.5h14M3 15h4.5', 'M3 9.75h11.25a2.625 2.625 0 0 1 0 5.25H10.5M12.5 13l-2 2 2 2', 'mirror'],
   'text-angle': ['plain', 'M6.5 16.5l10-10M13 6.25h3.75V10', 'M5.75 12.5L3 4.75l.25-.25L11 7.25M4.9 9.9l3.5-3.5'],
-  freeze: ['blue', GRID, 'M3 7.5h14M8 3.5v13M5 5.5h1M10.5 5.5h4M5.5 10v4'],
+  freeze: ['blue', GRID, 'M3 7.5h14M8 3.5v13M5 5.5h1M10.5 5.5h4M5.5 10v4', 'mirror'],
   'name-tag': ['orange', 'M3 5.5h10l4 4.5-4 4.5H3z', dot(12.5, 10), 'mirror'],
   precedents: ['blue', b(11, 7, 6, 6, 1), `${o(4, 5, 1)}${o(4, 15, 1)}M5 5.5l5.5 3M5 14.5l5.5-3`],
   dependents: ['blue', b(3, 7, 6, 6, 1), 'M9.5 8.5l6-3M9.5 11.5l6 3M13 4.5l2.75 1-1 2.75M13 15.5l2.75-1-1-2.75'],

@@ -3,8 +3,16 @@
 /** The kind of action, which colours the main shape inside a ribbon; plain icons stay grey. */
 export type Tone = 'plain' | 'blue' | 'orange' | 'green' | 'amber' | 'violet' | 'teal' | 'red'
 
-/** Tone, main closed shape, everything else; `mirror` for what follows the reading direction (drawn left to right). */
-export type IconEntry = readonly [tone: Tone, main: string, rest?: string, mirror?: 'mirror']
+/**
+ * Tone, main closed shape, everything else; `mirror` for what follows the reading direction (drawn left to right),
+ * `readable` where everything else is digits or ticks, which change sides but are never reversed.
+ */
+export type IconEntry = readonly [
+  tone: Tone,
+  main: string,
+  rest?: string,
+  mirror?: 'mirror' | 'mirror readable',
+]
 
 /** A circle. */
 export const o = (x: number, y: number, r: number) =>

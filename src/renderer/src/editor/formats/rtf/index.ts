@@ -203,8 +203,10 @@ class RtfWriter {
   }
 
   private run(text: string, style: RunStyle, base?: HeadingFacts): string {
-    const direction = hasRtlLetters(text) ? '\\rtlch' : '\\ltrch'
-    const run = `{${direction}${this.runProperties(style, base)} ${escapeRtf(text)}}`
+    const properties = this.runProperties(style, base)
+    // Readers keep a look for each direction, and give the Latin words of an Arabic run the first.
+    const arabic = hasRtlLetters(text) ? `\\rtlch${properties}` : ''
+    const run = `{\\ltrch${properties}${arabic} ${escapeRtf(text)}}`
     if (!style.href) return run
     const address = escapeRtf(style.href.replaceAll('"', ''))
     return `{\\field{\\*\\fldinst HYPERLINK "${address}"}{\\fldrslt ${run}}}`

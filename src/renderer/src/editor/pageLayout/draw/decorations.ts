@@ -102,7 +102,9 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
     const width = maxWidth === null ? box.textW - ownIndents(pass, pos) : maxWidth
     // Both sides are said: which of them gives way depends on the direction of the text around.
     const style = `margin-left: ${left}px; margin-right: auto; width: ${width}px; max-width: none`
-    decorations.push(nodeLook(pos, pos + size, { style, 'data-placed': '' }))
+    decorations.push(
+      nodeLook(pos, pos + size, { style, 'data-placed': maxWidth === null ? 'page' : 'column' }),
+    )
   }
   const leaning = new Set<number>()
   for (const { from, to, left } of flow.leans) {

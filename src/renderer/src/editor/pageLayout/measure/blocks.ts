@@ -4,12 +4,23 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import type { CutInfo, FlowItem } from '../model/flow'
 import { type Block, cutsOfTall, rowCuts, textCuts } from './cuts'
-import { blockElements, edgeMargin, hasTurns, liftTurns, ownHeight, px, TURN, zoomOf } from './elements'
+import {
+  blockElements,
+  edgeMargin,
+  hangOf,
+  hasTurns,
+  liftTurns,
+  ownHeight,
+  px,
+  TURN,
+  zoomOf,
+} from './elements'
 import { isSideBySide, standUpright, standUprightFor } from './upright'
 
 interface Measured {
   block: Block
   height: number
+  hang: number
   mt: number
   mb: number
   floating: boolean
@@ -79,6 +90,13 @@ export class BlockMeasures {
     this.known.delete(node)
   }
 
+  /** A picture that has loaded may reach further down beside its text, and leave the block as high as it was. */
+  forgetAround(picture: Element): void {
+    let element: Element | null = picture
+    while (element && !this.nodeOf.has(element)) element = element.parentElement
+    if (element) this.known.delete(this.nodeOf.get(element)!)
+  }
+
   private hasGrown(element: Element, height: number): boolean {
     const node = this.nodeOf.get(element)
     const measured = node && this.known.get(node)
@@ -143,6 +161,7 @@ function read(block: Block): Measured {
   return {
     block,
     height: ownHeight(element, zoom),
+    hang: hangOf(element, zoom),
     mt: node.isTextblock ? px(style.marginTop) : edgeMargin(element, 'Top'),
     mb: node.isTextblock ? px(style.marginBottom) : edgeMargin(element, 'Bottom'),
     floating: cssFloat !== 'none',
@@ -160,7 +179,7 @@ function prepareCuts(block: Block): void {
 }
 
 function itemOf(measured: Measured, options: MeasureOptions): FlowItem {
-  const { block, height, mt, mb, floating, hidden, rtl } = measured
+  const { block, height, hang, mt, mb, floating, hidden, rtl } = measured
   const { node, pos } = block
   const notes = measured.notes.map(id => ({ id, height: options.noteHeight(id) }))
   const start = lengthOf(node.attrs.indent)
@@ -169,6 +188,7 @@ function itemOf(measured: Measured, options: MeasureOptions): FlowItem {
     pos,
     node,
     height,
+    hang,
     mt,
     mb,
     floating,

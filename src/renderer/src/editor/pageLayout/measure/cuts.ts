@@ -12,7 +12,7 @@ import type {
   RowSplit,
   SplitInfo,
 } from '../model/flow'
-import { edgeMargin, ownHeight, px, rowTurnsOf, TURN } from './elements'
+import { edgeMargin, hangOf, ownHeight, picturesBeside, px, rowTurnsOf, TURN } from './elements'
 import { heightAbove, linesOf, positionBelow, type TextLine } from './lines'
 import { standUpright } from './upright'
 
@@ -82,20 +82,18 @@ function lineCuts(
   const heightOf = measurer(block)
   const { view } = block
   const { top } = element.getBoundingClientRect()
-  const cuts = lines.slice(1).map((_line, i): Cut => {
+  const pictures = picturesBeside(element, block.zoom)
+  const cuts = lines.slice(1).flatMap((_line, i): Cut[] => {
     const edge = heightAbove(lines, i + 1)
+    // A picture in the line above begins under that line when it finds no room in it.
+    if (pictures.some(picture => picture.top < edge + 1 && picture.bottom > edge + 1)) return []
     const height = heightOf(edge)
     const underTop = (edge - top) / block.zoom
-    return {
-      index: i + 1,
-      before: height,
-      after: height,
-      repeat: 0,
-      pos: remembered(view, () => {
-        const inside = positionBelow(view, node, block.pos + at, element, underTop)
-        return inside < 0 ? -1 : at + 1 + inside
-      }),
-    }
+    const pos = remembered(view, () => {
+      const inside = positionBelow(view, node, block.pos + at, element, underTop)
+      return inside < 0 ? -1 : at + 1 + inside
+    })
+    return [{ index: i + 1, before: height, after: height, repeat: 0, pos }]
   })
   return { cuts, lines }
 }
@@ -107,6 +105,7 @@ export function textCuts(block: Block): CutInfo | null {
   const least = node.attrs.noWidow ? 1 : WIDOW_LINES
   return {
     height: ownHeight(element, zoom),
+    hang: hangOf(element, zoom),
     cuts,
     pieces: lines.length,
     minFirst: least,

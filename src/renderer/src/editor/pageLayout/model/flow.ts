@@ -67,6 +67,7 @@ export interface NoteAt {
 
 export interface CutInfo {
   height: number
+  hang?: number // of pictures beside its end
   cuts: readonly Cut[]
   pieces: number
   minFirst: number
@@ -88,6 +89,8 @@ export interface FlowItem {
   pos: number
   node: PmNode
   height: number
+  /** How far pictures beside its text reach below it. */
+  hang: number
   mt: number
   mb: number
   baseLeft: number // its own indents, on the physical sides

@@ -10,6 +10,7 @@ const PAGE = 1000
 interface Block {
   type?: string
   h?: number
+  hang?: number
   attrs?: Record<string, unknown>
   mt?: number
   mb?: number
@@ -38,7 +39,17 @@ function linesOf(count: number, height: number, least = 2): CutInfo {
 function flow(blocks: Block[], options: Partial<FlowOptions> = {}) {
   const items = blocks.map(
     (
-      { type = 'paragraph', h = 0, attrs = {}, mt = 0, mb = 0, floating = false, notes = [], lines },
+      {
+        type = 'paragraph',
+        h = 0,
+        hang = 0,
+        attrs = {},
+        mt = 0,
+        mb = 0,
+        floating = false,
+        notes = [],
+        lines,
+      },
       i,
     ): FlowItem => {
       const cuts = () => (lines ? linesOf(lines, h) : null)
@@ -46,6 +57,7 @@ function flow(blocks: Block[], options: Partial<FlowOptions> = {}) {
         pos: i * 100,
         node: { type: { name: type }, attrs, nodeSize: 100 } as unknown as PmNode,
         height: h,
+        hang,
         mt,
         mb,
         floating,
@@ -228,6 +240,27 @@ describe('columns', () => {
   test('end before a block that asks for a new page', () => {
     const asking = { h: 100, attrs: { pageBreakBefore: true } }
     expect(pagesOf(flow([{ h: 100 }, asking, { h: 100 }, section, { h: 10 }]))).toEqual([1, 2, 2, 2, 2])
+  })
+
+  const heading = { type: 'heading', h: 40 }
+  test.each<[string, Block[], number[], number[]]>([
+    ['goes on with it in the next', [{ h: 800 }, heading, { h: 300 }], [0, 324, 324], [1, 1, 1]],
+    [
+      'goes on with it on the next page',
+      [{ h: 990 }, { h: 900 }, heading, { h: 90 }],
+      [0, 324, 0, 0],
+      [1, 1, 2, 2],
+    ],
+    ['stays where no column holds both', [{ h: 800 }, heading, { h: 980 }], [0, 0, 324], [1, 1, 1]],
+    [
+      'begins a section with it on the next page',
+      [{ h: 900 }, { ...section, attrs: { kind: 'continuous' } }, heading, { h: 90 }],
+      [0, 0],
+      [1, 1, 2, 2],
+    ],
+  ])('a heading over its text %s', (_name, blocks, lefts, pages) => {
+    const result = flow(blocks, { lastColumns: { ...ONE_COLUMN, count: 2 } })
+    expect([result.placed.map(({ left }) => left), pagesOf(result)]).toEqual([lefts, pages])
   })
 
   test('a block higher than a page goes on in the first column of the next', () => {

@@ -77,12 +77,17 @@ const isBreak = ({ node, hidden }: FlowItem) =>
 /** A heading stays with its text unless it is told not to. */
 const keepsNext = ({ node: { type, attrs } }: FlowItem): boolean => attrs.keepNext ?? type.name === 'heading'
 
-/** The margin above a page or column that begins with this block: floating ones before the text do not touch it. */
-const marginAbove = (items: readonly FlowItem[], start: number): number =>
-  items.find((item, i) => i >= start && !item.floating)?.mt ?? 0
-
-/** What a floating block takes beside the text. */
-const floatHeight = ({ hidden, mt, height, mb }: FlowItem): number => (hidden ? 0 : mt + height + mb)
+/** Where a column ends that has no room for `next`: what stays with that block goes along, if a column holds them all. */
+function columnEnd(items: readonly FlowItem[], from: number, next: number, limit: number): number {
+  let end = next
+  let { height } = items[next]
+  while (end > from && keepsNext(items[end - 1]) && !items[end].node.attrs.pageBreakBefore) {
+    height += items[end - 1].height + Math.max(items[end - 1].mb, items[end].mt)
+    if (height > limit) break
+    end--
+  }
+  return end
+}
 
 /** Fills columns from `start` on, none higher than `limit`. */
 export function pack(
@@ -100,34 +105,30 @@ export function pack(
     let { height, margin } = isFirstColumn ? begun : NOTHING
     let isEmpty = height === 0
     let endsPage = false
-    let beside = 0 // height of what floats next to the coming block
+    const above: number[] = [] // what the column holds above each block
     for (; next < items.length; next++) {
       const item = items[next]
-      if (item.floating) {
-        beside += floatHeight(item)
-        continue
-      }
+      above[next] = height
       if (item.node.attrs.pageBreakBefore && !(isEmpty && isFirstColumn)) {
         endsPage = true
         break
       }
       const taken = (isEmpty ? 0 : Math.max(margin, item.mt)) + item.height
-      const fits = height + taken + Math.max(0, beside - item.height) <= limit + ROUNDING
+      const fits = height + taken + item.hang <= limit + ROUNDING
       // A block too tall for any column stands at the top of a page's first one.
       if (!fits && !(isEmpty && isFirstColumn)) break
       height += taken
       margin = item.mb
       isEmpty = false
-      beside = 0
       if (isBreak(item)) {
         next++
         endsPage = item.node.type.name === 'pageBreak'
         break
       }
     }
-    // What floats goes with the block that it stands beside.
-    if (next < items.length && items[next].height <= limit)
-      while (next > from && items[next - 1].floating) next--
+    const end = next < items.length ? columnEnd(items, from, next, limit) : next
+    if (end < next) height = above[end]
+    next = end
     columns.push({ from, to: next, height })
     if (endsPage) break
   }
@@ -142,9 +143,7 @@ export function balancedHeight(
   cap: number,
   begun: Begun = NOTHING,
 ): number {
-  let low = items
-    .slice(start)
-    .reduce((most, item) => (item.floating ? most : Math.max(most, item.height)), begun.height)
+  let low = items.slice(start).reduce((most, item) => Math.max(most, item.height), begun.height)
   let high = cap
   for (let step = 0; step < BALANCE_STEPS && high - low > 0.5; step++) {
     const middle = (low + high) / 2
@@ -191,7 +190,7 @@ class Flow {
   run(items: readonly FlowItem[]): PageFlow {
     const sections = splitSections(items, this.options.lastColumns)
     sections.forEach((section, i) => {
-      if (section.columns.count > 1 && section.items.some(item => !item.floating)) this.columns(section)
+      if (section.columns.count > 1 && section.items.length) this.columns(section)
       else
         section.items.forEach((item, at) => {
           if (!at) this.closeColumns(item)
@@ -293,7 +292,7 @@ class Flow {
   }
 
   private floatsHeight(): number {
-    return this.floats.reduce((sum, item) => sum + floatHeight(item), 0)
+    return this.floats.reduce((sum, { hidden, mt, height, mb }) => sum + (hidden ? 0 : mt + height + mb), 0)
   }
 
   private placeFloats(): void {
@@ -330,7 +329,8 @@ class Flow {
     const taken = this.noteHeight() + this.owedRoom()
     const bottom = contentH - taken - this.roomFor(item.notes)
     const free = bottom - this.y - gap - item.height
-    const floatsFit = Math.max(this.y + gap + beside, this.floatsEnd) <= bottom + ROUNDING
+    const besideEnd = this.y + gap + Math.max(beside, item.height + item.hang)
+    const floatsFit = Math.max(besideEnd, this.floatsEnd) <= bottom + ROUNDING
     const isEarly = (this.options.firstPageOf?.(item.node) ?? 0) > this.page
     const isForced = !this.first && (this.force || isEarly || Boolean(attrs.pageBreakBefore))
     // The margins around a block without height, such as the end of a section, meet through it.
@@ -344,12 +344,14 @@ class Flow {
       const room = contentH - this.y - gap - taken
       const plan = cuts && room > beside ? splitAcross(cuts, room, contentH, this.noteHeight() > 0) : null
       if (plan && cuts) {
+        this.y += gap
         this.placeFloats()
         this.layParts(item, cuts, plan, undefined, this.owedRoom())
         return
       }
     }
-    if (isForced || isFull) {
+    const turns = isForced || isFull
+    if (turns) {
       const [float] = this.floats
       this.newPage(float ? { pos: float.pos, mt: 0 } : item, contentH - this.y, this.prevMargin)
       if (float) this.y = item.mt
@@ -369,7 +371,7 @@ class Flow {
     this.place(item)
     this.addNotes(item.notes)
     this.laid(item)
-    if (isFlat && !isForced) this.prevMargin = Math.max(gap, item.mb)
+    if (isFlat && !turns) this.prevMargin = Math.max(gap, item.mb)
     this.force = isBreak(item)
   }
 
@@ -382,7 +384,7 @@ class Flow {
       const next = items[i + 1]
       if (!next || next.floating || next.node.attrs.pageBreakBefore) break
       used += Math.max(items[i].mb, next.mt)
-      const whole = next.height + this.roomFor(next.notes)
+      const whole = next.height + next.hang + this.roomFor(next.notes)
       used += used + whole <= free ? whole : this.beginning(next)
       if (used > most) return true // No page holds them together.
     }
@@ -394,7 +396,7 @@ class Flow {
     if (this.isTall(item)) return LEAST_COLUMN
     const info = keepsNext(item) || item.notes.length ? null : item.cuts()
     const cut = info?.cuts.find(({ index }) => index >= info.minFirst && info.pieces - index >= info.minLast)
-    return cut?.before ?? item.height + this.roomFor(item.notes)
+    return cut?.before ?? item.height + item.hang + this.roomFor(item.notes)
   }
 
   private laid(item: FlowItem): void {
@@ -402,6 +404,7 @@ class Flow {
     this.first = false
     this.isBare = false
     this.prevMargin = item.mb
+    if (item.hang) this.floatsEnd = Math.max(this.floatsEnd, this.y + item.hang)
   }
 
   /** Lays a block that is cut. `column` is the one in which it starts, and in which it goes on. */
@@ -417,11 +420,15 @@ class Flow {
     const end = item.pos + item.node.nodeSize
     const pages: [number, number][] = []
     const splits = withLeads(parts, split)
+    // The lines of a cut row cannot stand further to one side on its later pages, so the whole block keeps its place.
+    const mayLean = splits.every(({ kind }) => kind !== 'cells')
     parts.forEach((part, i) => {
       this.addNoteIds(part.notes, item)
       const own = splits[i]
       const at = item.pos + part.at
-      const free = part.fill + (i ? 0 : spared)
+      // The page's end stands in the text, under what floats beside that.
+      const most = this.options.contentH - this.floatsEnd - this.noteHeight()
+      const free = Math.max(0, Math.min(part.fill + (i ? 0 : spared), most))
       const fill = free - this.continueNotes(free)
       this.breaks.push({ pos: at, fill, prevMargin: 0, nextMargin: 0, split: own })
       this.page++
@@ -429,7 +436,7 @@ class Flow {
       const starts = own.kind === 'cells' ? own.cells.map(({ pos }) => item.pos + pos) : [at]
       for (const pos of starts) pages.push([pos, this.page])
       const left = this.options.shift(this.page) - startShift
-      if (left) {
+      if (left && mayLean) {
         const next = parts[i + 1]
         this.leans.push({ from: at, to: next ? item.pos + next.at : end, left })
       }
@@ -469,14 +476,14 @@ class Flow {
 
     while (done < items.length || begun.height) {
       const lead: FlowItem | undefined = items[done]
-      let top = begun.height ? 0 : this.topFor(marginAbove(items, done))
-      const isTall = !begun.height && !lead.floating && this.isTall(lead)
-      const least = isTall ? LEAST_COLUMN : lead && !begun.height ? lead.height : 0
+      let top = begun.height ? 0 : this.topFor(lead.mt)
+      const isTall = !begun.height && this.isTall(lead)
+      const least = isTall ? LEAST_COLUMN : lead && !begun.height ? this.heldHeight(items, done) : 0
       if (!begun.height && !this.first && this.y > 0 && contentH - top - this.noteHeight() < least) {
         this.turnBefore(lead)
         top = 0
       }
-      if (this.first) this.firstMargin = marginAbove(items, done)
+      if (this.first) this.firstMargin = lead?.mt ?? 0
 
       if (isTall) {
         const room = contentH - top - this.noteHeight()
@@ -498,7 +505,7 @@ class Flow {
       const flowHeight = this.layColumns(items, filled, boxes, top, begun)
       const tallest = Math.max(...filled.columns.map(({ height }) => height))
       if (columns.line) this.drawRules(boxes, top, tallest)
-      const last = items.slice(0, filled.end).findLast(item => !item.floating)
+      const last: FlowItem | undefined = items[filled.end - 1]
       const lastMargin = last?.mb ?? 0
       this.first = false
       this.startKind = undefined
@@ -506,8 +513,7 @@ class Flow {
       begun = NOTHING
       this.pendingGap = tallest - flowHeight
       if (done < items.length) {
-        const start = { pos: items[done].pos, mt: marginAbove(items, done) }
-        this.newPage(start, contentH - (top + tallest), lastMargin)
+        this.newPage(items[done], contentH - (top + tallest), lastMargin)
         this.prevMargin = 0
       } else {
         this.y = top + tallest
@@ -516,6 +522,17 @@ class Flow {
         this.force = last?.node.type.name === 'pageBreak' && !last.hidden
       }
     }
+  }
+
+  /** Of a block with those that it stays with, if a page holds them together. */
+  private heldHeight(items: readonly FlowItem[], at: number): number {
+    let { height } = items[at]
+    for (let i = at; keepsNext(items[i]) && i + 1 < items.length; i++) {
+      const next = items[i + 1]
+      if (next.node.attrs.pageBreakBefore) break
+      height += Math.max(items[i].mb, next.mt) + (this.isTall(next) ? LEAST_COLUMN : next.height)
+    }
+    return height > this.options.contentH ? items[at].height : height
   }
 
   private topFor(margin: number): number {
@@ -564,8 +581,8 @@ class Flow {
       for (let i = from; i < to; i++) {
         const item = items[i]
         if (i === from && above !== undefined) {
-          const prevMargin = items.slice(0, i).findLast(({ floating }) => !floating)?.mb ?? begun.margin
-          this.jumps.push({ pos: item.pos, back: above, prevMargin, nextMargin: marginAbove(items, i) })
+          const prevMargin = i ? items[i - 1].mb : begun.margin
+          this.jumps.push({ pos: item.pos, back: above, prevMargin, nextMargin: item.mt })
         }
         this.place(item, boxes[c])
       }

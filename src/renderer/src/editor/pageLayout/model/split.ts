@@ -28,7 +28,7 @@ export function splitAcross(
   pageH: number,
   firstHasNotes = false,
 ): SplitPlan | null {
-  const { height, cuts, pieces } = info
+  const { height, hang = 0, cuts, pieces } = info
   const parts: SplitPart[] = []
   let start = 0
   let repeat = 0
@@ -39,7 +39,7 @@ export function splitAcross(
     return { notes, height: noteRoom(notes, firstHasNotes && !parts.length) }
   }
 
-  while (repeat + height - start + notesUntil(height + 1).height > room + ROUNDING) {
+  while (repeat + height + hang - start + notesUntil(height + 1).height > room + ROUNDING) {
     const fits = (cut: Cut) => repeat + cut.before - start + notesUntil(cut.before).height <= room + ROUNDING
     const leaves = (cut: Cut) =>
       cut.index - done >= (parts.length ? info.minNext : info.minFirst) && pieces - cut.index >= info.minLast

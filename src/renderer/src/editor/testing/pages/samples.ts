@@ -30,7 +30,7 @@ export interface SampleOptions {
   words?: number
 }
 
-const DOT =
+export const DOT =
   'data:image/svg+xml;charset=utf-8,' +
   encodeURIComponent(
     '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="160"><rect width="300" height="160" fill="#9cc"/></svg>',

@@ -5,6 +5,7 @@ import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from
 import { tr } from '../../../i18n'
 import { Icon, IconButton } from '../../../ui'
 import { type FindRequest, useFollow } from '../../actions'
+import { useEditable } from '../../actions/useEditable'
 import type { SearchOptions } from '../../find/model/find'
 import { replaceAll, replaceCurrent, searchInfo, setSearch, stepSearch } from '../../find/search'
 
@@ -40,6 +41,7 @@ export function FindBar({ editor, replace, query: asked, count, toast, onClose }
   const [replaces, setReplaces] = useState(replace)
   const box = useRef<HTMLInputElement>(null)
   const info = useFollow(editor, ({ state }) => searchInfo(state))
+  const canReplace = useEditable(editor) && info.count > 0
 
   useEffect(() => setSearch(editor, query, options), [editor, query, options])
   useEffect(() => () => endSearch(editor), [editor])
@@ -55,10 +57,11 @@ export function FindBar({ editor, replace, query: asked, count, toast, onClose }
 
   const set = (change: Partial<SearchOptions>) => setOptions(before => ({ ...before, ...change }))
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return
+    const isStep = event.key === 'Enter' && event.target === box.current
+    if (event.nativeEvent.isComposing || (!isStep && event.key !== 'Escape')) return
     event.preventDefault()
     event.stopPropagation()
-    if (event.key === 'Enter') stepSearch(editor, event.shiftKey ? -1 : 1)
+    if (isStep) stepSearch(editor, event.shiftKey ? -1 : 1)
     else close()
   }
   const close = () => {
@@ -90,7 +93,7 @@ export function FindBar({ editor, replace, query: asked, count, toast, onClose }
   )
 
   return (
-    <search className="find-bar" aria-label={tr('بحث')}>
+    <search className="find-bar" aria-label={tr('بحث')} onKeyDown={onKeyDown}>
       <div className="find-row">
         <span className="search-box">
           <Icon name="search" size={16} />
@@ -102,7 +105,6 @@ export function FindBar({ editor, replace, query: asked, count, toast, onClose }
             placeholder={tr('بحث في المستند')}
             value={query}
             onChange={event => setQuery(event.target.value)}
-            onKeyDown={onKeyDown}
           />
         </span>
         <output className="find-count">{query || options.format ? countText(info) : ''}</output>
@@ -135,20 +137,10 @@ export function FindBar({ editor, replace, query: asked, count, toast, onClose }
               value={replacement}
               onChange={event => setReplacement(event.target.value)}
             />
-            <button
-              type="button"
-              className="btn"
-              disabled={!info.count || !editor.isEditable}
-              onClick={replaceThis}
-            >
+            <button type="button" className="btn" disabled={!canReplace} onClick={replaceThis}>
               {tr('استبدال')}
             </button>
-            <button
-              type="button"
-              className="btn"
-              disabled={!info.count || !editor.isEditable}
-              onClick={replaceEvery}
-            >
+            <button type="button" className="btn" disabled={!canReplace} onClick={replaceEvery}>
               {tr('استبدال الكل')}
             </button>
           </span>

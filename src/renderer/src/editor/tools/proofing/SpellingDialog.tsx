@@ -22,10 +22,11 @@ const issuesOf = ({ state, storage: { proofing } }: Editor) =>
   findIssues(state.doc, proofing.bad, proofing.ignored)
 const listKeys = arrowKeys('[role="option"]')
 
-function useReplacements(issue: ProofIssue | undefined): readonly string[] {
+/** Undefined while they are being looked for. */
+function useReplacements(issue: ProofIssue | undefined): readonly string[] | undefined {
   const word = issue?.kind === 'spelling' ? issue.text : ''
   const suggestions = useSuggestions(word)
-  if (word) return suggestions ?? []
+  if (word) return suggestions
   return issue?.replace === undefined ? [] : [issue.replace]
 }
 
@@ -66,10 +67,12 @@ export function SpellingDialog({ editor, actions, onClose }: PaneProps) {
     )
 
   const key = keyOf(issue)
-  const choice = picked.key === key ? picked.word : suggestions[0]
+  const choice = picked.key === key ? picked.word : suggestions?.[0]
   const isSpelling = issue.kind === 'spelling'
-  const cannotChange = choice === undefined || !editor.isEditable
+  // Not while they are being looked for: a button that is disabled for a moment loses the focus.
+  const cannotChange = (suggestions && choice === undefined) || !editor.isEditable
   const change = (issues: ProofIssue[]) =>
+    choice !== undefined &&
     edit(editor, () => {
       for (const one of issues.reverse()) replaceIssue(editor, one, choice)
     })
@@ -107,7 +110,7 @@ export function SpellingDialog({ editor, actions, onClose }: PaneProps) {
         {textIn(doc, { from: issue.to, to: Math.min($from.end(), issue.to + CONTEXT) })}
       </p>
       <div className="spelling-suggestions" role="listbox" aria-label={tr('الاقتراحات')} onKeyDown={listKeys}>
-        {suggestions.map(word => (
+        {suggestions?.map(word => (
           <button
             key={word}
             type="button"

@@ -2,6 +2,7 @@
 
 import type { ResolvedPos } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
+import { english } from '../../../i18n'
 import { readPreference, writePreference } from '../../../lib/preferences'
 import type { DialogField } from '../../../ui'
 import type { EditorContext } from '../../actions'
@@ -20,6 +21,10 @@ const POSITIONS = [
   { value: 'above', label: 'أعلى العنصر المحدد' },
 ]
 
+/** Written into the document, so in the interface's language. Its Arabic ones stay for documents that have them. */
+const BUILT_IN = english ? ['Figure', 'Table', 'Equation', ...DEFAULT_LABELS] : DEFAULT_LABELS
+export const [FIGURE, TABLE] = BUILT_IN as [string, string]
+
 const labelsKey = (userId: string) => `quorvel:caption-labels:${userId}`
 
 function readLabels(userId: string): string[] {
@@ -31,13 +36,13 @@ function readLabels(userId: string): string[] {
   }
 }
 
-const allLabels = (userId: string) => [...new Set([...DEFAULT_LABELS, ...readLabels(userId)])]
+const allLabels = (userId: string) => [...new Set([...BUILT_IN, ...readLabels(userId)])]
 
 export const labelField = (userId: string, value: string): DialogField => ({
   name: 'label',
   label: 'التسمية',
   value,
-  options: allLabels(userId).map(label => ({ value: label, label, own: !DEFAULT_LABELS.includes(label) })),
+  options: allLabels(userId).map(label => ({ value: label, label, own: true })),
 })
 
 /** The depth of the outermost table around a position; 0 outside tables. */
@@ -50,7 +55,7 @@ export async function insertCaption({ editor, actions }: EditorContext): Promise
   const { dialogs, userId } = actions
   const isInTable = tableDepth(editor.state.selection.$from) > 0
   const answer = await dialogs.form('تسمية توضيحية', [
-    labelField(userId, isInTable ? 'جدول' : 'شكل'),
+    labelField(userId, isInTable ? TABLE : FIGURE),
     { name: 'newLabel', label: 'أو تسمية جديدة' },
     { name: 'title', label: 'نص التسمية' },
     { name: 'format', label: 'الترقيم', options: FORMATS, value: 'decimal' },

@@ -1,6 +1,7 @@
 // The table of contents: placed, changed and removed. It draws its own rows from the headings.
 
 import type { Editor } from '@tiptap/core'
+import { tr } from '../../../i18n'
 import type { MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { edit, insert } from '../../actions/edit'
@@ -10,7 +11,13 @@ import { newTableId } from '../../references'
 import { alignField, countOf, leaderField, pagesField } from './fields'
 import { insertRows } from './tables'
 
-const STANDARD = { title: 'جدول المحتويات', levels: 3, showPages: true, rightAlign: true, leader: 'dot' }
+const STANDARD = {
+  title: tr('جدول المحتويات'),
+  levels: 3,
+  showPages: true,
+  rightAlign: true,
+  leader: 'dot',
+}
 type TocAttrs = typeof STANDARD
 
 export const tocHere = ({ state }: Editor) =>
@@ -62,7 +69,7 @@ export function updateToc(context: EditorContext): void {
 export function tocMenu(context: EditorContext): MenuRow[] {
   const { editor } = context
   return [
-    { label: 'جدول تلقائي 1', run: () => placeToc(editor, { ...STANDARD, title: 'المحتويات' }) },
+    { label: 'جدول تلقائي 1', run: () => placeToc(editor, { ...STANDARD, title: tr('المحتويات') }) },
     { label: 'جدول تلقائي 2', run: () => placeToc(editor, STANDARD) },
     { label: 'جدول يدوي', run: () => insertRows(context, { kind: 'manualToc', id: newTableId() }) },
     'line',

@@ -17,7 +17,7 @@ import {
 } from '../../references'
 import type { NodeJson } from '../../schema'
 import { columnsAt } from '../pageLayout/sections'
-import { labelField } from './captions'
+import { FIGURE, labelField } from './captions'
 import { alignField, countOf, leaderField, pagesField, yesNo } from './fields'
 
 const WITH_PAGES: readonly TableKind[] = ['figures', 'index', 'authorities']
@@ -85,7 +85,7 @@ const sectionBreak = (columns: object): NodeJson => ({
 export async function insertFigures(context: EditorContext): Promise<void> {
   const { dialogs, userId } = context.actions
   const answer = await dialogs.form('جدول الأشكال', [
-    labelField(userId, 'شكل'),
+    labelField(userId, FIGURE),
     pagesField(true),
     leaderField(),
   ])

@@ -1,8 +1,8 @@
 // Slide text as markup, element for element as the box editor draws it. The start screen shows slides too, and so
 // does without the editing framework.
 
-import { cleanText, plainText, type RichText, type TextMark } from '../../model'
-import { directionOf } from '../../text/direction'
+import { cleanText, type RichText, type TextMark } from '../../model'
+import { lineDirection } from '../../text/direction'
 
 type Attrs = Record<string, any>
 type Tag = [name: string, attributes?: Attrs]
@@ -31,11 +31,11 @@ const MARK_TAGS: Record<string, (attrs: Attrs) => Tag> = {
 const BLOCK_TAGS: Record<string, (attrs: Attrs, node: RichText) => Tag> = {
   paragraph: ({ textAlign }, node) => [
     'p',
-    { dir: directionOf(plainText(node)), style: css({ 'text-align': textAlign }) },
+    { dir: lineDirection(node), style: css({ 'text-align': textAlign }) },
   ],
   bulletList: () => ['ul'],
   orderedList: ({ start, type }) => ['ol', { start, type }],
-  listItem: (_attrs, node) => ['li', { dir: directionOf(plainText(node)) }],
+  listItem: (_attrs, node) => ['li', { dir: lineDirection(node) }],
 }
 
 function wrap([name, attributes = {}]: Tag, inner: string): string {

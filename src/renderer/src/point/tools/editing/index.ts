@@ -45,7 +45,7 @@ export const EDITING_KEYS: readonly KeyEntry[] = [
     run: ({ controller }) => controller.disarm(),
   },
   { chords: ['Ctrl+Z'], when: ({ inText }) => !inText, run: ({ cmd }) => cmd.undo() },
-  { chords: ['Ctrl+Y'], when: ({ inText }) => !inText, run: ({ cmd }) => cmd.redo() },
+  { chords: ['Ctrl+Y', 'Ctrl+Shift+Z'], when: ({ inText }) => !inText, run: ({ cmd }) => cmd.redo() },
 ]
 
 /** On top of the current slide and a little aside, as one step. They become the selection. */

@@ -21,6 +21,7 @@ export function FindBar({ controller }: PointProps) {
   const finder = finderOf(controller)
   const { state, hits } = finder
   const box = useRef<HTMLInputElement>(null)
+  const byBox = useRef<HTMLInputElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: every request brings the keyboard back
   useLayoutEffect(() => {
     box.current?.focus()
@@ -47,7 +48,11 @@ export function FindBar({ controller }: PointProps) {
             placeholder={tr('بحث في الشرائح')}
             value={state.query}
             onChange={({ target }) => finder.set({ query: target.value, at: -1 })}
-            onKeyDown={onKey('Enter', ({ shiftKey }) => finder.step(shiftKey ? -1 : 1))}
+            onKeyDown={event => {
+              onKey('Enter', ({ shiftKey }) => finder.step(shiftKey ? -1 : 1))(event)
+              // Past the buttons between them: typed blindly there, the new words would be lost, and the old ones too.
+              if (byBox.current && !event.shiftKey) onKey('Tab', () => byBox.current?.focus())(event)
+            }}
           />
         </span>
         <output className="find-count">{state.query && count}</output>
@@ -76,6 +81,7 @@ export function FindBar({ controller }: PointProps) {
       {state.replace && (
         <div className="find-row second">
           <input
+            ref={byBox}
             type="text"
             style={{ unicodeBidi: 'plaintext' }}
             aria-label={tr('استبدال بـ')}

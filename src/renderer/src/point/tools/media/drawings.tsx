@@ -2,7 +2,6 @@
 
 import { bridge, type OpenedFile } from '../../../../../bridge'
 import { type DrawingSpec, setDrawingTheme } from '../../../drawing'
-import { tr } from '../../../i18n'
 import {
   DrawingDialog,
   MODEL_FILES,
@@ -16,18 +15,7 @@ import { fromHost } from './files'
 import { placeImage } from './pictures'
 
 const { chart, smartart, equation, icon } = NEW_DRAWINGS
-
-const FIRST_DRAWINGS = {
-  chart: (): DrawingSpec => ({
-    ...chart,
-    title: tr(chart.title),
-    categories: chart.categories.map(tr),
-    series: chart.series.map(series => ({ ...series, name: tr(series.name) })),
-  }),
-  smartart: (): DrawingSpec => ({ ...smartart, items: smartart.items.map(tr) }),
-  equation: (): DrawingSpec => equation,
-  icon: (): DrawingSpec => icon,
-}
+const FIRST_DRAWINGS = { chart, smartart, equation, icon }
 
 export type DrawingKind = keyof typeof FIRST_DRAWINGS | 'model'
 
@@ -80,7 +68,7 @@ function editDrawing(controller: Controller, spec: DrawingSpec, id?: string): vo
 }
 
 export async function newDrawing(controller: Controller, kind: DrawingKind): Promise<void> {
-  if (kind !== 'model') return editDrawing(controller, (FIRST_DRAWINGS[kind] ?? FIRST_DRAWINGS.equation)())
+  if (kind !== 'model') return editDrawing(controller, FIRST_DRAWINGS[kind] ?? equation)
   const file = await fromHost(controller, bridge?.openDataFile(MODEL_FILES))
   if (file) controller.openDialog(MODEL_DIALOG, file)
 }

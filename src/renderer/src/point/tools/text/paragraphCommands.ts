@@ -1,7 +1,7 @@
 // Lists, alignment, spacing, direction and columns of text.
 
 import type { Controller } from '../../commands'
-import { type Direction, type SlideElement, sameText } from '../../model'
+import { type Direction, emptyText, type SlideElement, sameText, textKind } from '../../model'
 import { withDirection } from '../../text'
 
 export interface ParagraphCommands {
@@ -49,9 +49,10 @@ export const paragraphCommands = (controller: Controller): ParagraphCommands => 
     controller.updateSelected(() => ({ lineHeight: factor === 1 ? undefined : factor })),
   setSpacing: points => controller.updateSelected(() => ({ spacing: points || undefined })),
   setDir: dir =>
-    controller.updateSelected(({ dir: before, text }) => {
+    controller.updateSelected(el => {
+      const text = el.text ?? (textKind(el) ? emptyText() : undefined)
       const turned = text && withDirection(text, dir)
-      const isSet = before === dir && sameText(text, turned) // words typed since may run the other way
+      const isSet = el.dir === dir && sameText(text, turned) // lines pasted since may run the other way
       return isSet ? { dir: undefined, text: text && withDirection(text) } : { dir, text: turned }
     }),
   setCols: count => controller.updateSelected(() => ({ cols: count > 1 ? count : undefined })),

@@ -223,7 +223,8 @@ function difference(from: number, to: number, unit: string): number {
     case 'ym':
       return months % 12
     case 'md':
-      return b.day >= a.day ? b.day - a.day : last - serialOf(b.year, b.month - 1, a.day)
+      // The month before may lack the first date's day, which then runs on past the last date.
+      return b.day >= a.day ? b.day - a.day : Math.max(0, last - serialOf(b.year, b.month - 1, a.day))
     case 'yd': {
       const isLater = b.month > a.month || (b.month === a.month && b.day >= a.day)
       return last - serialOf(isLater ? b.year : b.year - 1, a.month, a.day)

@@ -1,13 +1,14 @@
 // Inserting and deleting rows, columns and cells.
 
 import type { InsertKind, RemoveKind, SheetController } from '../../commands'
-import { inRange, key } from '../../model/address'
+import { inRange, key, overlaps } from '../../model/address'
 import { shiftCells } from '../../model/positions'
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../../model/records'
 import { isFilled, storedIn } from '../../model/regions'
 import { type Axis, NO_ROOM } from '../../model/shift'
 
 const HIDDEN_ROWS = 'في التحديد صفوف تخفيها التصفية. امسح التصفية أو حدّد صفوفًا ظاهرة فقط؛ لم يُحذف شيء.'
+const CUT_MERGES = 'ستنقسم بذلك خلايا مدمجة. ألغِ دمجها أولًا؛ لم يتغير شيء.'
 
 const AXES = {
   rows: 'rows',
@@ -27,8 +28,8 @@ export const shiftedSize = ({ sheet }: SheetController): number => sheet.cells._
 export function insertAt(ctl: SheetController, range: CellRange, kind: InsertKind): boolean {
   const axis = AXES[kind]
   const { at, count } = linesOf(range, axis)
-  const done =
-    kind === axis ? shiftCells(ctl.book, ctl.sheet, axis, at, count) : shiftBlock(ctl, range, axis, 1)
+  if (kind !== axis) return shiftBlock(ctl, range, axis, 1)
+  const done = shiftCells(ctl.book, ctl.sheet, axis, at, count)
   if (!done) void ctl.dialogs.info('تعذّر الإدراج', NO_ROOM)
   return done
 }
@@ -52,19 +53,45 @@ export function remove(ctl: SheetController, kind: RemoveKind): void {
   if (removeAt(ctl, ctl.sel.range, kind)) ctl.recordStep({ kind: 'remove', what: kind })
 }
 
-/** Moves the cells from the range on, and nothing else. False when filled ones would leave the sheet. */
+const holds = (range: CellRange, { top, left, bottom, right }: CellRange) =>
+  inRange(range, top, left) && inRange(range, bottom, right)
+
+/**
+ * Moves the cells from the range on with their merged areas, and nothing else. False when it was refused: filled cells
+ * would leave the sheet, a merged area would be cut, or the sheet is protected.
+ */
 function shiftBlock(ctl: SheetController, range: CellRange, axis: Axis, sign: 1 | -1): boolean {
   const { book, sheet } = ctl
   const block = book.clip(sheet, range)
   const by = sign * linesOf(block, axis).count
   const onward = axis === 'rows' ? { ...block, bottom: MAX_ROWS - 1 } : { ...block, right: MAX_COLS - 1 }
+  const merges = sheet.mergesIn(onward)
+  const isCut = (area: CellRange) =>
+    !holds(onward, area) || (sign < 0 && overlaps(block, area) && !holds(block, area))
+  if (merges.some(isCut)) {
+    void ctl.dialogs.info('خلايا مدمجة', CUT_MERGES)
+    return false
+  }
+  const moved = (r: number, c: number): [number, number] => (axis === 'rows' ? [r + by, c] : [r, c + by])
   const cells = storedIn(sheet, onward)
   const next = new Map<CellKey, CellRecord | null>(cells.map(([r, c]) => [key(r, c), null]))
   for (const [r, c, cell] of cells) {
-    const [row, col] = axis === 'rows' ? [r + by, c] : [r, c + by]
+    const [row, col] = moved(r, c)
     if (inRange(onward, row, col)) next.set(key(row, col), cell)
-    else if (sign > 0 && isFilled(cell)) return false
+    else if (sign > 0 && isFilled(cell)) {
+      void ctl.dialogs.info('تعذّر الإدراج', NO_ROOM)
+      return false
+    }
   }
-  book.setCells({ sheet, keys: [...next.keys()], records: [...next.values()] })
-  return true
+  return book.transact(() => {
+    if (!book.setCells({ sheet, keys: [...next.keys()], records: [...next.values()] })) return false
+    for (const { top, left } of merges) sheet.merges.delete(key(top, left))
+    for (const { top, left, bottom, right } of merges) {
+      const first = moved(top, left)
+      const last = moved(bottom, right)
+      if (!inRange(onward, ...first) || !inRange(onward, ...last)) continue
+      sheet.merges.set(key(...first), { bottom: last[0], right: last[1] })
+    }
+    return true
+  })
 }

@@ -6,6 +6,7 @@ import {
   commandGroup,
   type MenuEntry,
   type SheetController,
+  widenColumns,
 } from '../../commands'
 import { cellCount } from '../../model/address'
 import {
@@ -60,7 +61,9 @@ function pasteForeign(ctl: SheetController, text: string, html: string): void {
   const fields = (/<table/i.test(html) && htmlTableToText(html)) || text
   if (!fields) return
   const { active, anchor } = ctl.sel
-  ctl.select({ active, anchor, range: pasteText(ctl.book, ctl.sheet, fields, active) })
+  const range = pasteText(ctl.book, ctl.sheet, fields, active)
+  widenColumns(ctl, ctl.sheet, range)
+  ctl.select({ active, anchor, range })
 }
 
 async function readClipboard(): Promise<{ text: string; html: string }> {

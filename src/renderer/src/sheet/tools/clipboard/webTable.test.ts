@@ -1,5 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
+import { copyRange, pasteText } from '../../model/clipboard'
+import { bookOf, CALC, typedIn } from '../../testing/books'
 import { htmlTableToText } from './webTable'
 
 test.each([
@@ -10,4 +12,15 @@ test.each([
   ['a quote that opens no field', '<table><tr><td>"a<td>b</table>', '"""a"\tb'],
 ])('htmlTableToText: %s', (_name, html, text) => {
   expect(htmlTableToText(html)).toBe(text)
+})
+
+test('what is copied to another workbook stays the same value', () => {
+  const cells = [
+    ['0501234567', '=x', '"12" <b>', 'two\nlines 2', 'نص', 6_221_031_490_123, 1 / 3, true, 'TRUE'],
+  ]
+  const { sheet } = bookOf(cells.map(row => row.map(v => ({ v }))))
+  const { html } = copyRange(sheet, CALC, { top: 0, left: 0, bottom: 0, right: 8 }, false)
+  const other = bookOf([])
+  pasteText(other.book, other.sheet, htmlTableToText(html)!, { r: 0, c: 0 })
+  expect(typedIn(other.sheet)).toEqual([cells[0].with(6, 0.333333333333333)])
 })

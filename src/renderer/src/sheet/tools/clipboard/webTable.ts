@@ -21,7 +21,11 @@ export function htmlTableToText(html: string): string | null {
 }
 
 function fieldOf(cell: HTMLElement): string {
+  const exact = cell.dataset.gridmont
+  if (exact !== undefined) return quotedField(exact || `'${cell.textContent}`)
   for (const lineBreak of cell.querySelectorAll('br')) lineBreak.replaceWith(' ')
-  const text = cell.textContent.replace(/\s+/g, ' ').trim()
-  return text.startsWith('"') ? `"${text.replaceAll('"', '""')}"` : text
+  return quotedField(cell.textContent.replace(/\s+/g, ' ').trim())
 }
+
+const quotedField = (text: string) =>
+  /^"|[\t\n\r]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text

@@ -75,7 +75,7 @@ function DataFormDialog({ args, onClose }: HostedProps<{ range: CellRange }>) {
               dir={cursor.textOf(c) ? 'auto' : undefined}
               spellCheck={false}
               value={cursor.textOf(c)}
-              readOnly={cursor.isFormula(c)}
+              readOnly={cursor.isFixed(c)}
               onChange={({ target }) => {
                 cursor.type(c, target.value)
                 redraw()

@@ -11,6 +11,7 @@ import { isFilled } from '../../model/regions'
 import { shiftRange } from '../../model/shift'
 import { keepRows } from '../../model/sorting'
 import { growTables, refreshTotals } from '../../model/tables'
+import { canReorder } from '../sorting'
 
 export class RecordCursor {
   /** The row shown; the one after the last record stands for a new one. */
@@ -39,8 +40,11 @@ export class RecordCursor {
     return this.isNew ? undefined : this.sheet.cell(this.row, c)
   }
 
-  isFormula(c: number): boolean {
-    return !!this.#cell(c)?.f
+  /** A formula, or a cell under a merged area: neither is typed over. */
+  isFixed(c: number): boolean {
+    if (this.isNew) return false
+    const area = this.sheet.mergeAt(this.row, c)
+    return !!this.#cell(c)?.f || (!!area && (area.top < this.row || area.left < c))
   }
 
   textOf(c: number): string {
@@ -68,7 +72,7 @@ export class RecordCursor {
     const { refusals } = protection
     if (isNew && !this.#makeRoom()) return false
     for (const [c, text] of this.#typed) {
-      if (!this.isFormula(c) && commitEntry(book, sheet, row, c, text)) widenFor(ctl, sheet, row, c)
+      if (!this.isFixed(c) && commitEntry(book, sheet, row, c, text)) widenFor(ctl, sheet, row, c)
     }
     if (isNew && protection.refusals === refusals) growTables(book, sheet, row, this.range.left)
     if (isNew) this.range = { ...this.range, bottom: row }
@@ -76,12 +80,17 @@ export class RecordCursor {
   }
 
   #makeRoom(): boolean {
-    const { ctl, sheet, row } = this
+    const { ctl, sheet, row, range } = this
+    const merges = sheet.mergesIn({ ...range, top: row, bottom: row })
+    // One that begins further up would grow over the new row, too.
+    if (merges.some(({ top }) => top < row) && !canReorder(ctl, { ...range, bottom: row }, true)) return false
     const cells = this.columns.map(c => sheet.cell(row, c))
     // A totals row may be empty, and still is no place for a record.
-    const table = sheet.tableAt(row, this.range.left)?.[1]
+    const table = sheet.tableAt(row, range.left)?.[1]
     const isTaken =
-      cells.some(cell => isFilled(cell) || cell?.pic) || (table?.totals && table.range.bottom === row)
+      merges.length > 0 ||
+      cells.some(cell => isFilled(cell) || cell?.pic) ||
+      (table?.totals && table.range.bottom === row)
     if (isTaken && !ctl.protection.can('insertRows', sheet)) return false
     if (row >= MAX_ROWS || (isTaken && !shiftCells(ctl.book, sheet, 'rows', row, 1))) {
       void ctl.dialogs.info('نموذج البيانات', 'لا يوجد في الورقة مكان لسجل آخر.')
@@ -102,6 +111,7 @@ export class RecordCursor {
   remove(): void {
     const { ctl, sheet, row, range } = this
     const later = span(row + 1, range.bottom)
+    if (!canReorder(ctl, { ...range, top: row }, false)) return
     if (!ctl.apply('cells', () => keepRows(ctl.book, sheet, { ...range, top: row }, later))) return
     this.#typed.clear()
     this.range = { ...range, bottom: range.bottom - 1 }

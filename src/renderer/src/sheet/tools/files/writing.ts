@@ -8,6 +8,7 @@ import {
   drawPictures,
   type ExcelKind,
   LOSSES,
+  notInCells,
   notInXlsx,
   snapshotOf,
   type WrittenFile,
@@ -35,6 +36,7 @@ export const cellsWriter =
   (kind: 'ods' | 'xml'): WorkbookWriter['write'] =>
   async ({ book, calc }, _path, lost) => {
     await inSlices(calculateAll(book, calc))
+    for (const name of notInCells(book)) lost.add(name)
     return packed(kind, snapshotOf(book, calc), lost)
   }
 

@@ -33,13 +33,8 @@ const textBox = (): DrawingSpec => ({
   text: tr('اكتب هنا'),
 })
 
-const smartArt = (): DrawingSpec => ({
-  ...NEW_DRAWINGS.smartart,
-  items: NEW_DRAWINGS.smartart.items.map(item => tr(item)),
-})
-
 const wordArt = ({ sheet, calc, sel: { active } }: SheetController) =>
-  newWordArt(shownText(sheet, calc, active.r, active.c).trim() || tr('نصك هنا'))
+  newWordArt(shownText(sheet, calc, active.r, active.c))
 
 async function chooseModel(ctl: SheetController): Promise<void> {
   try {
@@ -64,7 +59,7 @@ export const ILLUSTRATIONS = commandGroup<IllustrationCommands>(
     shape: inserting((ctl, id: string) => placeDrawing(ctl, defaultShape(id), 220)),
     textBox: drawing(textBox),
     icons: drawing(() => NEW_DRAWINGS.icon),
-    smartArt: drawing(smartArt),
+    smartArt: drawing(() => NEW_DRAWINGS.smartart),
     wordArt: drawing(wordArt),
     equation: drawing(() => NEW_DRAWINGS.equation),
     symbol: { needs: 'objects', run: ctl => ctl.show(SYMBOL_DIALOG) },

@@ -6,6 +6,7 @@ import { clippedRange, type SheetController, span } from '../../commands'
 import { absRef } from '../../model/address'
 import { namesOf, setNames, validName } from '../../model/names'
 import type { CellPosition, CellRange, CellValue, NameDef } from '../../model/records'
+import { findTable } from '../../model/tables'
 
 interface Edge {
   label: string
@@ -63,7 +64,9 @@ export async function createFromSelection(ctl: SheetController): Promise<void> {
   let count = 0
   for (const [{ r, c }, cells] of EDGES[answer.edge].lines(range)) {
     const name = nameFrom(calc.value(sheet, r, c))
-    if (!validName(name) || cells.top > cells.bottom || cells.left > cells.right) continue
+    // To formulas a name hides the table that is called the same.
+    if (!validName(name) || findTable(book, name) || cells.top > cells.bottom || cells.left > cells.right)
+      continue
     made.set(name.toLowerCase(), [name, { ref: absRef(sheet.name, cells) }])
     count++
   }

@@ -1,18 +1,14 @@
 // Close & Load: the editor's query is given its place and loaded there.
 
 import { tr } from '../../../i18n'
-import { type SheetController, span, widenFor } from '../../commands'
+import { type SheetController, widenColumns } from '../../commands'
 import { parseRange } from '../../model/address'
 import type { QueryDef } from '../../model/records'
 import { addResultSheet, sheetNameOf } from '../../model/resultSheets'
-import { shownText } from '../../model/shown'
 import { blockOf, loadQuery, type QueryDraft, queryOf } from '../../queries'
 import { contextOf } from './context'
 
 type Target = QueryDef['target']
-
-/** Rows that are looked at for the width that a column of dates or amounts needs. */
-const SAMPLE = 200
 
 function sheetName({ name }: QueryDraft, n: number): string {
   const cut = name.replace(/[\\/?*[\]:]/g, ' ').slice(0, 28)
@@ -40,16 +36,6 @@ function placerOf(ctl: SheetController, id: string, query: QueryDraft, cell: str
   }
 }
 
-function widenColumns(ctl: SheetController, target: Target): void {
-  const sheet = ctl.book.sheet(target.sheetId)!
-  const { top, left, bottom, right } = blockOf(target)!
-  const rows = span(top, Math.min(bottom, top + SAMPLE))
-  for (const c of span(left, right)) {
-    const lengths = rows.map(r => (sheet.cell(r, c)?.s?.fmt ? shownText(sheet, ctl.calc, r, c).length : 0))
-    widenFor(ctl, sheet, rows[lengths.indexOf(Math.max(...lengths))], c)
-  }
-}
-
 /** The number of rows and their sheet; null when `isWanted` says no once the source is read. Fails with a message. */
 export async function closeAndLoad(
   ctl: SheetController,
@@ -63,7 +49,10 @@ export async function closeAndLoad(
   const step: typeof context.step = (size, change) =>
     context.step(size, () => {
       const loaded = change()
-      if (loaded) widenColumns(ctl, queryOf(ctl.book, id)!.target)
+      if (loaded) {
+        const { target } = queryOf(ctl.book, id)!
+        widenColumns(ctl, ctl.book.sheet(target.sheetId)!, blockOf(target)!)
+      }
       return loaded
     })
   const loaded = await loadQuery({ ...context, step }, id, query, () => (isWanted() ? place() : null))

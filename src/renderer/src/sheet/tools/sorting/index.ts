@@ -36,7 +36,7 @@ const SEPARATORS = [
 const sheetSize = ({ sheet }: SheetController) => sheet.cells._map.size
 
 /** False when merged cells stand in the way; the user is told. */
-function canReorder({ sheet, dialogs }: SheetController, range: CellRange, header: boolean): boolean {
+export function canReorder({ sheet, dialogs }: SheetController, range: CellRange, header: boolean): boolean {
   const isPossible = isMergedAlike(sheet, header ? { ...range, top: range.top + 1 } : range)
   if (!isPossible) {
     void dialogs.info(

@@ -65,7 +65,8 @@ export const WORKBOOK = commandGroup<WorkbookCommands>({
 })
 
 export const HISTORY_KEYS: readonly KeyBinding[] = [
-  { keys: ['Ctrl+Z'], ignores: ['Shift'], run: ({ cmd }) => cmd.undo() },
+  { keys: ['Ctrl+Shift+Z'], run: ({ cmd }) => cmd.redo() },
+  { keys: ['Ctrl+Z'], run: ({ cmd }) => cmd.undo() },
   { keys: ['Ctrl+Y'], ignores: ['Shift'], run: ({ cmd }) => cmd.redo() },
 ]
 

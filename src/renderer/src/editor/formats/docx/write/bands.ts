@@ -56,14 +56,16 @@ function bandRuns({ input }: DocxWriteContext, kind: BandKind): Band | null {
   const plain = { ...layout, pageNumbers: false, firstPageDifferent: false }
   const texts = bandParts(plain, kind, 2, 2, { title, date: todayInBands() })
   const isNumbered = layout.pageNumbers && layout.pageNumberPos === (kind === 'header' ? 'top' : 'bottom')
+  const words = texts.center || texts.right || texts.left
+  const rtl = startsRtl(words) || (isNumbered && layout.pageNumberFormat === 'pageOfPages')
   const slots = SLOTS.map(slot => {
-    const text = texts[slot] ? textRun(texts[slot]) : ''
+    // An Arabic date has marks that would exchange its parts in a line from left to right.
+    const shown = rtl ? texts[slot] : texts[slot].replaceAll('\u200f', '')
+    const text = shown ? textRun(shown) : ''
     if (!isNumbered || layout.pageNumberAlign !== slot) return text
     return text + (text && textRun(' — ')) + pageNumber(layout)
   })
   if (!slots.some(Boolean)) return null
-  const words = texts.center || texts.right || texts.left
-  const rtl = startsRtl(words) || (isNumbered && layout.pageNumberFormat === 'pageOfPages')
   return { rtl, runs: (rtl ? slots.reverse() : slots).join(runXml('<w:tab/>')) }
 }
 

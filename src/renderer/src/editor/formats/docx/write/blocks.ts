@@ -262,6 +262,8 @@ interface ListPlace {
   style: unknown
   /** The numbered list around this one, whose levels it may go on with. */
   around?: { style: string; number: number }
+  /** An item of the list around it comes next. */
+  isFollowed?: boolean
 }
 
 const DEEPEST = 5
@@ -282,25 +284,33 @@ function listBlocks(list: NodeJson, scope: Scope, place: ListPlace = { level: 0,
   const isTask = list.type === 'taskList'
 
   return (list.content ?? [])
-    .map(item => {
+    .map((item, i, items) => {
       let around = isOrdered ? { style: numbers, number } : undefined
       let isMarked = false
       return (item.content ?? [])
-        .map(child => {
+        .map((child, j, parts) => {
+          const isFollowed = place.isFollowed || i < items.length - 1 || j < parts.length - 1
+          // Items stand close together unless they say otherwise; the last one keeps its distance to the text below.
+          const close: Props = isFollowed && child.attrs?.spaceAfter == null ? { contextualSpacing: '' } : {}
           if (/^(bullet|ordered|task)List$/.test(child.type)) {
-            const xml = listBlocks(child, scope, { level: place.level + 1, style, around })
+            const nested = { level: place.level + 1, style, around, isFollowed }
+            const xml = listBlocks(child, scope, nested)
             if (child.type === 'orderedList') around = undefined // a second one would count on
             return xml
           }
           if (child.type !== 'paragraph') return blocksXml([child], scope)
-          if (isMarked) return paragraphXml(child, scope, { props: continued(level, isTask) })
+          if (isMarked)
+            return paragraphXml(child, scope, { props: { ...continued(level, isTask), ...close } })
           isMarked = true
           if (isTask) {
             const mark = item.attrs?.checked ? TASK_MARKS.done : TASK_MARKS.open
-            return paragraphXml(child, scope, { props: taskProps(level), before: textRun(mark) })
+            return paragraphXml(child, scope, {
+              props: { ...taskProps(level), ...close },
+              before: textRun(mark),
+            })
           }
           const numPr = `<w:ilvl w:val="${level}"/><w:numId w:val="${number}"/>`
-          return paragraphXml(child, scope, { props: { numPr } })
+          return paragraphXml(child, scope, { props: { numPr, ...close } })
         })
         .join('')
     })
@@ -357,7 +367,7 @@ function tocXml({ attrs = {} }: NodeJson, scope: Scope): string {
   const line = (text: string, props: Props, runs: string) =>
     paragraph(scope, { type: 'paragraph' }, { ...(hasRtlLetters(text) && { bidi: '' }), ...props }, runs)
   const heading =
-    title && line(title, { spacing: 'w:after="120"' }, textRun(title, { props: { b: BOLD.b, ...sizes(28) } }))
+    title && line(title, { spacing: 'w:after="120"' }, textRun(title, { props: { ...BOLD, ...sizes(28) } }))
   if (!entries.length) {
     return heading + line(EMPTY_TOC, {}, fieldStartXml(instruction) + textRun(EMPTY_TOC) + closeField())
   }

@@ -44,6 +44,7 @@ const PARAGRAPH_ORDER = [
   'bidi',
   'spacing',
   'ind',
+  'contextualSpacing',
   'jc',
   'outlineLvl',
   'rPr',

@@ -1,7 +1,8 @@
 // A text body's paragraphs and runs, each with all that it inherits worked out.
 
 import { textIn, type XmlElement } from '../../../../office'
-import { BLACK } from '../../../model'
+import { BLACK, type Direction } from '../../../model'
+import { directionOf } from '../../../text/direction'
 import { NUMBERINGS } from '../names'
 import { WHOLE } from '../units'
 import { colorIn, opaque, schemeColor } from './colors'
@@ -42,6 +43,8 @@ export interface Paragraph {
   list?: ListKind
   align?: Align
   rtl: boolean
+  /** Where it is written against the direction of its words. */
+  dir?: Direction
   lineHeight: number
 }
 
@@ -138,6 +141,9 @@ function paragraphOf(node: XmlElement, heritage: Heritage, scope: SlideScope): P
     return text ? [runOf(text, child(each, 'rPr'), defaults, heritage, scope)] : []
   })
   const spacing = nearest(properties, each => child(each, 'lnSpc'))
+  const natural = directionOf(runs.map(({ text }) => text).join(''))
+  const ownRtl = flag(own, 'rtl')
+  const written = ownRtl === undefined ? natural : ownRtl ? 'rtl' : 'ltr'
   return {
     runs,
     blank: runs[0] ?? runOf('', child(node, 'endParaRPr'), defaults, heritage, scope),
@@ -145,6 +151,7 @@ function paragraphOf(node: XmlElement, heritage: Heritage, scope: SlideScope): P
     list: listOf(properties, heritage.bulleted),
     align: turnsRight ? 'right' : align,
     rtl: nearest(properties, each => flag(each, 'rtl')) ?? false,
+    dir: natural && written !== natural ? written : undefined,
     lineHeight: (num(child(spacing, 'spcPct'), 'val') ?? WHOLE) / WHOLE,
   }
 }

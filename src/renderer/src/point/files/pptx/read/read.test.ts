@@ -49,6 +49,7 @@ test.each<[string, PptxSketch, object]>([
   ['shrunk text stays shrunk', { objects: shape(RECT, WORDS.replace('<a:bodyPr/>', '<a:bodyPr><a:normAutofit fontScale="50000"/></a:bodyPr>')) }, { size: 9 }],
   ['a placeholder takes after its layout and master', { objects: shape('', WORDS, '<p:ph idx="1"/>'), layout: shape('', '<p:txBody><a:lstStyle><a:lvl1pPr algn="r"/></a:lstStyle></p:txBody>', '<p:ph idx="1"/>'), master: shape(FRAME, '', '<p:ph type="body"/>') }, { ph: 'body', x: 100, size: 32, align: 'right' }],
   ['Arabic turns from the left of a Latin master', { objects: shape(FRAME, body(`<a:pPr rtl="1"/>${run('كلمة')}`), '<p:ph/>') }, { align: 'right', dir: 'rtl' }],
+  ['a line written against its words', { objects: shape(FRAME, body(`<a:pPr rtl="1"/>${run('Git')}`)) }, { dir: 'rtl', text: { content: [{ attrs: { dir: 'rtl' } }] } }],
   ['an empty title stays', { objects: shape(FRAME, body(''), '<p:ph type="ctrTitle"/>') }, { ph: 'title', size: 44, align: 'center', bold: false }],
   ['a style gives fill, line and text their colours', { objects: shape(RECT, STYLE + WORDS) }, { kind: 'shape', fill: '#4472c4', line: '#102040', color: '#ffffff' }],
   ['no fill overrules the style', { objects: shape(`${FRAME + preset('ellipse')}<a:noFill/>`, STYLE) }, { shape: 'ellipse', fill: 'none' }],

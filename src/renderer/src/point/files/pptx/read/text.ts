@@ -34,10 +34,11 @@ function listNode({ type, numbering = '1', start = 1 }: ListKind): RichText {
 function blocksOf(paragraphs: readonly Paragraph[], box: BoxLook, fallback: Align): RichText[] {
   const blocks: RichText[] = []
   let open: { level: number; kind: ListKind; items: RichText[] }[] = [] // lists, the outermost first
-  for (const { runs, level, list, align = fallback } of paragraphs) {
+  for (const { runs, level, list, align = fallback, dir } of paragraphs) {
+    const attrs = { ...(align !== box.align && { textAlign: align }), ...(dir && { dir }) }
     const paragraph: RichText = {
       type: 'paragraph',
-      ...(align !== box.align && { attrs: { textAlign: align } }),
+      ...(Object.keys(attrs).length > 0 && { attrs }),
       content: runs.map(run => inlineOf(run, box)),
     }
     if (!list || !runs.length) {

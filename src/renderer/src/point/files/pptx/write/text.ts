@@ -2,7 +2,7 @@
 
 import { escapeXml, tag } from '../../../../office'
 import { PX_PER_POINT, plainText, type RichText, type SlideElement, WHITE } from '../../../model'
-import { cellDirection, directionOf } from '../../../text/direction'
+import { cellDirection, lineDirection } from '../../../text/direction'
 import { NUMBERINGS } from '../names'
 import { WHOLE } from '../units'
 import type { SlideContext } from './context'
@@ -93,7 +93,7 @@ function paragraphProperties(
 ): string {
   const { size = 18, align = 'start', lineHeight } = el
   const boxRtl = runsRightToLeft(slide, el)
-  const direction = (el.kind === 'table' ? cellDirection : directionOf)(plainText(node))
+  const direction = el.kind === 'table' ? cellDirection(plainText(node)) : lineDirection(node)
   const rtl = direction ? direction === 'rtl' : boxRtl
   // An item stays beside its bullet; other paragraphs begin on the side of their box.
   const sides: Record<string, string> = { start: (list ? rtl : boxRtl) ? 'r' : 'l', end: boxRtl ? 'l' : 'r' }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { dataUrl, openArchive, parseXml } from '../../../../office'
 import { type DeckData, type SlideAnimation, type SlideData, type SlideElement, textOf } from '../../../model'
 import { el, slideOf } from '../../../testing/decks'
+import { withDirection } from '../../../text/direction'
 import { packPptx } from '.'
 import { motionPath } from './behaviours'
 import { handOver } from './handOver'
@@ -37,6 +38,12 @@ test.each<[string, Partial<SlideElement>, boolean, string]>([
   ['Arabic in the English interface', { text: textOf(['نص']) }, false, 'algn="l" rtl="1"'],
   ['an Arabic item beside its bullet', { text: textOf(['نص'], true) }, false, 'algn="r" rtl="1"'],
   ['English in the Arabic interface', { text: textOf(['Text']) }, true, 'algn="r" rtl="0"'],
+  [
+    'English turned round',
+    { text: withDirection(textOf(['Text']), 'rtl'), dir: 'rtl' },
+    false,
+    'algn="r" rtl="1"',
+  ],
   ['digits with their box', { text: textOf(['12']), dir: 'rtl', align: 'end' }, false, 'algn="l" rtl="1"'],
   ['a cell of figures', { kind: 'table', table: { rows: [['-5%']] } }, true, 'algn="r" rtl="0"'],
   ['a footer on the left', { text: textOf(['نص']), align: 'left' }, true, 'algn="l" rtl="1"'],

@@ -1,0 +1,52 @@
+// An empty line keeps the look chosen for its text: while the caret is elsewhere, and when the line is aligned or indented.
+import { Extension } from '@tiptap/core'
+import type { Mark, Node as PmNode } from '@tiptap/pm/model'
+import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state'
+import { mappingOf } from '../positions'
+
+interface Look {
+  marks: readonly Mark[]
+  /** Of the line. Another one brings a look of its own. */
+  style: string
+}
+
+/** By the place where the text of the line will begin. */
+type Looks = ReadonlyMap<number, Look>
+
+const key = new PluginKey<Looks>('emptyLines')
+
+const isEmptyLine = (node: PmNode) => node.isTextblock && !node.childCount
+const styleOf = ({ type, attrs }: PmNode) => [type.name, attrs.level, attrs.namedStyle].join(' ')
+
+function chosenLook({ selection, storedMarks }: EditorState): Look | null {
+  const { parent } = selection.$from
+  return storedMarks && isEmptyLine(parent) ? { marks: storedMarks, style: styleOf(parent) } : null
+}
+
+export const EmptyLines = Extension.create({
+  name: 'emptyLines',
+  addProseMirrorPlugins: () => [
+    new Plugin<Looks>({
+      key,
+      state: {
+        init: () => new Map(),
+        apply(tr, looks, _before, state) {
+          const chosen = chosenLook(state)
+          if (!chosen && !(tr.docChanged && looks.size)) return looks
+          const next = new Map<number, Look>()
+          for (const [earlier, look] of looks) {
+            const pos = mappingOf(tr).map(earlier, -1)
+            const { parent } = tr.doc.resolve(pos)
+            if (isEmptyLine(parent) && styleOf(parent) === look.style) next.set(pos, look)
+          }
+          if (chosen) next.set(state.selection.from, chosen)
+          return next
+        },
+      },
+      appendTransaction(_transactions, _before, state) {
+        const look = state.storedMarks ? undefined : key.getState(state)!.get(state.selection.from)
+        return look && state.selection.empty ? state.tr.setStoredMarks(look.marks) : null
+      },
+    }),
+  ],
+})

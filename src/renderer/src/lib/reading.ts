@@ -1,0 +1,25 @@
+// Files that someone opens: while one is being read, the window says so.
+
+let count = 0
+const listeners = new Set<() => void>()
+
+function change(by: 1 | -1) {
+  count += by
+  for (const listener of listeners) listener()
+}
+
+export async function whileReading<T>(reading: Promise<T>): Promise<T> {
+  change(1)
+  try {
+    return await reading
+  } finally {
+    change(-1)
+  }
+}
+
+export const isReading = (): boolean => count > 0
+
+export function onReading(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}

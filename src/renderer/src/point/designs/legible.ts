@@ -1,0 +1,51 @@
+// Words keep the colours that they were given, but for those that a design's ground swallows: in an opened file every
+// run may name the colour that suited the file's own background.
+
+import { contrast } from '../../themes'
+import { mapMarks, type RichText, type SlideElement, type TextMark } from '../model'
+
+const LEAST_CONTRAST = 4.5 // by WCAG
+
+/** What lies under the middle of an element that a design has placed on the slide's background. */
+function groundOf({ x, y, w, h }: SlideElement, els: readonly SlideElement[], bg: string): string {
+  const covers = (area: SlideElement) =>
+    Math.abs(x + w / 2 - area.x - area.w / 2) < area.w / 2 &&
+    Math.abs(y + h / 2 - area.y - area.h / 2) < area.h / 2
+  return els.findLast(el => el.deco && el.fill !== 'none' && covers(el))?.fill ?? bg
+}
+
+/** The same text when no run has such a colour. */
+function withoutColors(text: RichText, isOut: (color?: string) => boolean): RichText {
+  let isSame = true
+  const plain = mapMarks(text, marks =>
+    marks.flatMap((mark): TextMark[] => {
+      if (mark.type !== 'textStyle' || !isOut(mark.attrs?.color)) return [mark]
+      isSame = false
+      const { color: _color, ...attrs } = mark.attrs!
+      return Object.keys(attrs).length ? [{ ...mark, attrs }] : []
+    }),
+  )
+  return isSame ? text : plain
+}
+
+/** `before` are the elements as they stood on the background `bgBefore`. A colour that the design gave stays. */
+export function legible(
+  els: readonly SlideElement[],
+  bg: string,
+  before: readonly SlideElement[],
+  bgBefore: string,
+): SlideElement[] {
+  const colors = new Map(before.map(({ id, color }) => [id, color]))
+  return els.map(el => {
+    if (el.kind !== 'text' || (el.fill && el.fill !== 'none')) return el
+    const ground = groundOf(el, els, bg)
+    const fades = (color?: string) =>
+      !!color && contrast(color, ground) < Math.min(LEAST_CONTRAST, contrast(color, bgBefore) / 2)
+    const isOwn = el.color === colors.get(el.id)
+    return {
+      ...el,
+      color: isOwn && fades(el.color) ? undefined : el.color,
+      text: el.text && withoutColors(el.text, fades),
+    }
+  })
+}
