@@ -4,7 +4,8 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { type AddressInfo, createServer } from 'node:net'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
+import { x11 } from '../src/shell/x11'
 import { type OutsideProgram, run, runSync } from './outside'
 import { type Program, type StartOptions, startProgram, until } from './program'
 
@@ -90,6 +91,22 @@ test('windows open beside their neighbour, are listed, arranged, hidden and scro
   await until(async () => (await boundsOf(word)).height === 1000, 'full screen')
   await word.keyboard.press('F11')
   await until(async () => (await boundsOf(word)).height < 1000, 'the window again')
+})
+
+test('a dialog comes to the front with the window that waits for it', async () => {
+  await start()
+  const word = await program.window()
+  await word.evaluate(() => globalThis.quorvel!.openApp('sheet'))
+  await until(() => shown().length === 2, 'the second window')
+  const [dialog, parent] = shown().map(line => line.split(' ')[0]!)
+  const isActive = (id: string) =>
+    Number(tool('xprop', '-root', '_NET_ACTIVE_WINDOW').split(' ').at(-1)) === Number(id)
+  await until(() => isActive(parent!), 'the second window in front')
+  vi.stubEnv('DISPLAY', program.display)
+  const untilStopped = new Promise<void>(resolve => program.process.once('exit', () => resolve()))
+  x11.keepInFront(async () => dialog!, parent!, untilStopped)
+  await until(() => isActive(dialog!), 'the dialog')
+  vi.unstubAllEnvs()
 })
 
 test('a page is asked before its window closes', async () => {

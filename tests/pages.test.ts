@@ -266,6 +266,51 @@ describe('a block higher than a page is cut', () => {
   })
 })
 
+test('with facing margins, the text of a cut row stays within its lines', async () => {
+  const row = { type: 'tableRow', content: [cell([paragraph(words(700))]), cell(lines(90))] }
+  await openContent([{ type: 'table', content: [row] }], { mirrorMargins: true, marginLeft: 150 })
+  const starts = await book.source.page.evaluate(() =>
+    [...document.querySelectorAll('.doc-content td:last-child > p')].map(line => {
+      const text = document.createRange()
+      text.selectNodeContents(line)
+      return text.getBoundingClientRect().left - line.parentElement!.getBoundingClientRect().left
+    }),
+  )
+  expect(starts).toHaveLength(90)
+  expect(Math.max(...starts) - Math.min(...starts)).toBeLessThan(1)
+})
+
+describe('a picture with text beside it', () => {
+  const src = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"></svg>')}`
+  const picture = { type: 'image', attrs: { src, width: 100, height: 250, wrap: 'left', wrapType: 'square' } }
+
+  test.each<[string, number, NodeJson[], RegExp]>([
+    ['goes to the next page with a short text', 27, [picture, ...text('short')], /^short/],
+    ['leaves the text above it behind', 22, [...text(words(120)), picture], /^كلمة[1-9]/],
+    ['keeps the page from ending beside it', 24, [picture, ...text(words(400))], /^كلمة[1-9]/],
+  ])('%s', async (_name, above, content, start) => {
+    const { pages, steps, starts } = await openContent([
+      ...lines(above),
+      { type: 'paragraph', content },
+      ...filler,
+    ])
+    expect(steps.filter(step => Math.abs(step - 1141) > 1.5)).toEqual([])
+    expect(await book.print()).toHaveLength(pages)
+    expect(starts[1]).toMatch(start)
+  })
+
+  test('stands as high as its text in every column', async () => {
+    const block = { type: 'paragraph', content: [picture, ...text('short')] }
+    await openContent([block, { type: 'columnBreak' }, block], { columns: TWO_COLUMNS })
+    const tops = await book.source.page.evaluate(() =>
+      [...document.querySelectorAll('.doc-content [data-node="image"] img')].map(img =>
+        Math.round(img.getBoundingClientRect().top),
+      ),
+    )
+    expect(tops).toEqual([tops[0], tops[0]])
+  })
+})
+
 test('with facing margins, the rows of a table stand with their lines in the margins of their own page', async () => {
   await openContent([table(70, 2, (r, c) => `${r}.${c}`)], {
     mirrorMargins: true,

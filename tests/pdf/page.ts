@@ -67,7 +67,7 @@ const editOfBlock = (
   const { x, y, w, h, text, size, family, bold, italic, rtl, outliers } = block
   const cover = { x, y, w, h }
   const { bg, fg } = sampleColors(canvas, cover, box.width)
-  const look = { size, family, bold, italic, rtl, outliers, color: fg, bg }
+  const look = { size, family, bold, italic, rtl, outliers, color: block.color ?? fg, bg }
   const pdfRect = toPdfRect(box, cover)
   return { kind: 'text', key: newKey('t'), page: index, text, cover, pdfRect, ...cover, ...look }
 }

@@ -134,6 +134,17 @@ test('text stays where it is when typing begins, and a table grows by Tab', asyn
   })
 })
 
+test('a pasted table lands in the placeholder that was clicked, its cells apart', async () => {
+  const html = '<table><tr><td>12</td><td>34</td></tr></table>'
+  await page.evaluate(
+    html => navigator.clipboard.write([new ClipboardItem({ 'text/html': html, 'text/plain': '12\t34' })]),
+    html,
+  )
+  await page.mouse.click(...(await onStage(page, 640, 90)))
+  await page.keyboard.press('Control+v')
+  await poll(() => words('title')).toBe('12\t34')
+})
+
 test('handles hit at 25 and 400 %, a move snaps, and each drag is one step', async () => {
   await page.mouse.click(...(await onStage(page, 640, 360)))
   for (const [zoom, w] of [

@@ -2,7 +2,7 @@
 import { listOf, type RenderedDrawing, type SmartArtSpec, textOf } from './spec'
 import { withEffect } from './svg'
 import { dirOf, textBlock, textWidth, withHalo, wrap } from './text'
-import { BRAND, BRAND_LIGHT, INK, MUTED } from './theme'
+import { BRAND, BRAND_LIGHT, INK, inkOn, ON_PAGE } from './theme'
 
 /** In the order of the dialog. */
 export const SMARTART_LAYOUTS = [
@@ -46,7 +46,15 @@ export function drawSmartArt(spec: SmartArtSpec): RenderedDrawing {
   return withEffect(width, height, body.join(''), defs)
 }
 
-function box(text: string, x: number, y: number, w: number, h: number, fill: string, ink = '#ffffff'): Piece {
+function box(
+  text: string,
+  x: number,
+  y: number,
+  w: number,
+  h: number,
+  fill: string,
+  ink = inkOn(fill),
+): Piece {
   return {
     shape: `<rect x="${x}" y="${y}" width="${w}" height="${h}" rx="8" fill="${fill}"/>`,
     words: wordsIn(text, x + w / 2, y + h / 2, 15, ink, w - 16, { width: w, fill }),
@@ -88,7 +96,7 @@ function process(items: string[], rightToLeft: boolean): Diagram {
     const { shape, words } = box(item, x, 10, w, 90, BRAND)
     if (i === items.length - 1) return { shape, words }
     const [base, tip] = rightToLeft ? [x - 6, x - 22] : [x + w + 6, x + w + 22]
-    return { shape: `${shape}<path d="M${base} 45L${tip} 55L${base} 65Z" fill="${MUTED}"/>`, words }
+    return { shape: `${shape}<path d="M${base} 45L${tip} 55L${base} 65Z" fill="${ON_PAGE.muted}"/>`, words }
   })
   return { width: WIDTH, height: 110, pieces }
 }
@@ -116,7 +124,7 @@ function cycle(items: string[]): Diagram {
     if ((end - start) * radius < 8) return ''
     return (
       `<path d="M${at(start).join(' ')}A${radius} ${radius} 0 0 1 ${at(end).join(' ')}" fill="none"` +
-      ` stroke="${MUTED}" stroke-width="2.5" marker-end="url(#sa)"/>`
+      ` stroke="${ON_PAGE.muted}" stroke-width="2.5" marker-end="url(#sa)"/>`
     )
   }
   const pieces = items.map((item, i) => {
@@ -129,7 +137,7 @@ function cycle(items: string[]): Diagram {
   })
   const defs =
     '<marker id="sa" markerWidth="8" markerHeight="8" refX="6" refY="4" orient="auto">' +
-    `<path d="M0 0L8 4L0 8Z" fill="${MUTED}"/></marker>`
+    `<path d="M0 0L8 4L0 8Z" fill="${ON_PAGE.muted}"/></marker>`
   return { width: 2 * centre, height: 2 * centre, pieces, defs }
 }
 
@@ -139,7 +147,10 @@ function hierarchy([root, ...children]: string[], rightToLeft: boolean): Diagram
     const x = slotOf(i, children.length, rightToLeft) * (w + 14)
     const path = `M280 66L280 88L${x + w / 2} 88L${x + w / 2} 110`
     const { shape, words } = box(child, x, 110, w, 60, '#dff1f0', INK)
-    return { shape: `<path d="${path}" fill="none" stroke="${MUTED}" stroke-width="1.5"/>${shape}`, words }
+    return {
+      shape: `<path d="${path}" fill="none" stroke="${ON_PAGE.muted}" stroke-width="1.5"/>${shape}`,
+      words,
+    }
   })
   pieces.push(box(root, 160, 6, 240, 60, BRAND))
   return { width: WIDTH, height: children.length ? 180 : 74, pieces }

@@ -1,5 +1,7 @@
 // The drawing theme: the colours, font and effect with which this window draws.
 
+import { contrast } from '../themes/contrast'
+
 export interface DrawingTheme {
   accent: string // '#' and six hexadecimal digits
   font: string
@@ -15,6 +17,11 @@ export const GRID = '#e3e6ea'
 /** For words and lines that stand on the page itself, not on a fill of the drawing. */
 const ON_LIGHT = { ink: INK, muted: MUTED, grid: GRID }
 const ON_DARK = { ink: '#f2f4f7', muted: '#c3cad3', grid: '#ffffff40' }
+
+const PALE = 2.2 // contrast with white
+
+/** For words on a fill of the drawing. */
+export const inkOn = (fill: string): string => (contrast(fill, '#ffffff') < PALE ? INK : '#ffffff')
 
 /** Chart colours in the order in which series take them: apart from each other for colour-blind readers too. */
 export const SERIES = ['#2a78d6', '#eb6834', '#1baf7a', '#eda100', '#e87ba4', '#008300', '#6250d6', '#e34948']

@@ -77,13 +77,14 @@ export type DecodedPictures = Map<string, DecodedPicture | undefined>
 export function loadImage(
   attrs: Record<string, any>,
   known: DecodedPictures = new Map(),
+  widest?: number, // px, of a picture without a width of its own
 ): LoadedImage | undefined {
   if (typeof attrs.src !== 'string') return undefined
   if (!known.has(attrs.src)) known.set(attrs.src, decoded(attrs.src))
   const picture = known.get(attrs.src)
   if (!picture) return undefined
   const { bytes, mime, natural } = picture
-  return { bytes, mime, ext: EXT_BY_MIME[mime], ...shownSize(attrs, natural) }
+  return { bytes, mime, ext: EXT_BY_MIME[mime], ...shownSize(attrs, natural, widest) }
 }
 
 function decoded(src: string): DecodedPicture | undefined {

@@ -71,6 +71,19 @@ test('a container that merging emptied gets a line, outside undo, and editing go
   expect(there.editor.getText()).toContain('x')
 })
 
+test.each<[string, number, (editor: Client['editor']) => unknown, string]>([
+  ['begins an empty line above', 6, e => e.chain().setTextSelection(1).splitBlock().run(), '|one|x|two'],
+  ['splits its line', 4, e => e.chain().setTextSelection(2).splitBlock().run(), 'o|nex||two'],
+  ['makes its line an item', 3, e => e.chain().setTextSelection(1).toggleBulletList().run(), '||onxe||two'],
+])('a caret keeps its place when someone else %s', (_name, at, change, expected) => {
+  const [here, there] = openTwo(p(text('one')), p(), p(text('two')))
+  here.editor.commands.setTextSelection(at)
+  change(there.editor)
+  merge([here, there])
+  here.editor.view.dispatch(here.editor.state.tr.insertText('x'))
+  expect(here.editor.getText({ blockSeparator: '|' })).toBe(expected)
+})
+
 test('a document stored with an empty container opens mended', () => {
   const ydoc = new Y.Doc()
   const list = new Y.XmlElement('bulletList')

@@ -19,6 +19,7 @@ export interface TextBlock extends Box {
   families: Families
   bold: boolean
   italic: boolean
+  color?: string // where all its letters share a plain one
   /** The middles of its glyphs that stand outside its box: dots, vowel marks, letters that climb. */
   outliers: Point[]
 }
@@ -82,7 +83,11 @@ const FONT_FAMILIES: readonly [RegExp, string][] = [
   [/majalla/i, 'Sakkal Majalla'],
   [/traditional\s*arabic|tradarab/i, 'Traditional Arabic'],
   [/simplified\s*arabic|simparab/i, 'Simplified Arabic'],
+  // TeX writes with fonts that no other program has.
+  [/^(cmtt|sftt|lmmono|nimbusmon)/i, 'Courier New'],
+  [/^(cm(r|b|ti|sl|csc)|sf(rm|b|ti|sl|cc))x?\d|^(lmroman|nimbusrom)/i, 'Times New Roman'],
 ]
+const BOLD = /bold|black|heavy|^(cm|sf)bx|^nimbus.*-medi/i
 
 /** The page must have been drawn once. `actualTexts` is asked only when the page may have some. */
 export async function analyzePage(
@@ -128,20 +133,22 @@ function blockOf(line: Line, isRtlAround: boolean): Omit<TextBlock, 'id'> | unde
     .filter(middle => !holds([x, y, right, y + h], ...middle))
   const { font } = (reading.rtl && letters.findLast(letter => RTL_LETTER.test(letter.text))) || letters[0]!
   const look = describeFont(font)
+  const colors = new Set(letters.map(({ color }) => color))
+  const color = colors.size === 1 ? letters[0]!.color : undefined
   const mixed = RTL_LETTER.test(reading.text) ? letters : []
   const families = familiesOf(
     mixed.map(({ text, font }) => ({ text, family: describeFont(font).family })),
     look.family,
   )
-  return { ...reading, x, y, w: right - x, h, size, outliers, families, ...look }
+  return { ...reading, x, y, w: right - x, h, size, outliers, families, color, ...look }
 }
 
-function describeFont(font: PageFont) {
+export function describeFont(font: PageFont) {
   const name = (font.name ?? '').replace(/^[A-Z]{6}\+/, '')
   const known = FONT_FAMILIES.find(([pattern]) => pattern.test(name))?.[1]
   return {
     family: known ?? (name.split(/[-,]/)[0]!.replace(/[^\w ]/g, '') || 'Arial'),
-    bold: !!font.bold || !!font.black || /bold|black|heavy/i.test(name),
+    bold: !!font.bold || !!font.black || BOLD.test(name),
     italic: !!font.italic || /italic|oblique/i.test(name),
   }
 }

@@ -15,12 +15,16 @@ export const OPERATIONS = {
   setHScale: 35,
   setLeading: 36,
   setFont: 37,
+  setTextRenderingMode: 38,
   setTextRise: 39,
   moveText: 40,
   setLeadingMoveText: 41,
   setTextMatrix: 42,
   nextLine: 43,
   showText: 44,
+  setFillColorN: 55,
+  setFillRGBColor: 59,
+  setFillTransparent: 93,
   beginMarkedContent: 69,
   beginMarkedContentProps: 70,
   endMarkedContent: 71,
@@ -51,6 +55,7 @@ export interface Glyph {
   baseline: number
   size: number
   font: PageFont
+  color?: string // '#' and six hexadecimal digits; missing where it is no plain one
   object: number // counts the text objects of the page
   span?: number // the innermost marked content with properties around it
 }
@@ -65,6 +70,9 @@ export interface PageDrawing {
 interface State {
   ctm: Matrix
   font: PageFont
+  color?: string
+  alpha: number
+  mode: number // 0: letters are filled
   size: number
   charSpacing: number
   wordSpacing: number
@@ -114,7 +122,8 @@ class Walk {
 
   constructor(private readonly page: PDFPageProxy) {
     const ctm = matrixOf(page.getViewport({ scale: 1 }).transform)
-    this.state = { ctm, font: {}, size: 0, charSpacing: 0, wordSpacing: 0, stretch: 1, leading: 0, rise: 0 }
+    const spacing = { charSpacing: 0, wordSpacing: 0, stretch: 1, leading: 0, rise: 0 }
+    this.state = { ctm, font: {}, color: '#000000', alpha: 1, mode: 0, size: 0, ...spacing }
   }
 
   step(code: number, operands: any[]): void {
@@ -136,9 +145,16 @@ class Walk {
     paintInlineImageXObject: () => this.paintPicture(),
 
     setGState: ([entries]) => {
-      for (const [name, value] of entries ?? []) if (name === 'Font') this.setFont(value[0], value[1])
+      for (const [name, value] of entries ?? []) {
+        if (name === 'Font') this.setFont(value[0], value[1])
+        if (name === 'ca') this.set({ alpha: value })
+      }
     },
     setFont: ([name, size]) => this.setFont(name, size),
+    setTextRenderingMode: ([mode]) => this.set({ mode }),
+    setFillRGBColor: ([color]) => this.set({ color }),
+    setFillColorN: () => this.set({ color: undefined }), // a pattern
+    setFillTransparent: () => this.set({ color: undefined }),
     setCharSpacing: ([charSpacing]) => this.set({ charSpacing }),
     setWordSpacing: ([wordSpacing]) => this.set({ wordSpacing }),
     setHScale: ([percent]) => this.set({ stretch: percent / 100 }),
@@ -194,7 +210,7 @@ class Walk {
   }
 
   private show(items: readonly (ShownGlyph | number | null)[]): void {
-    const { ctm, font, size, charSpacing, wordSpacing, stretch, rise } = this.state
+    const { ctm, font, alpha, mode, size, charSpacing, wordSpacing, stretch, rise } = this.state
     const [a, b, c, d, left, top] = multiply(this.line, ctm)
     const em = emOf(font, size)
     // Turned, slanted, mirrored and downward text is not edited as a line.
@@ -202,7 +218,8 @@ class Walk {
     const isUpright = isLevel && a * size * stretch > 0 && -d * em >= 1 && !font.vertical
     const unit = (font.fontMatrix?.[0] ?? GLYPH_UNIT) * size
     const tracking = Math.abs(charSpacing / em) < MAX_TRACKING ? charSpacing : 0
-    const shared = { baseline: top + d * rise, size: -d * em, font, object: this.object }
+    const color = alpha === 1 && mode === 0 && !font.isType3Font ? this.state.color : undefined
+    const shared = { baseline: top + d * rise, size: -d * em, font, color, object: this.object }
     for (const item of items) {
       if (typeof item === 'number') this.offset -= item * GLYPH_UNIT * size * stretch
       if (!item || typeof item !== 'object') continue

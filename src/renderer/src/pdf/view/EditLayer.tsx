@@ -95,7 +95,7 @@ export function EditLayer(props: EditLayerProps) {
       cover,
       ink: drawing ? inkBox(drawing, cover, width) : undefined,
       pdfRect: toRect(cover),
-      color: fg,
+      color: look.color ?? fg, // a small letter looks paler than it is
       bg,
     }
   }

@@ -1,15 +1,6 @@
 // The ready-made designs. Each lists a slide's elements anew, bottom first.
 
-import {
-  BLACK,
-  DARK_TEXT,
-  type DeckTheme,
-  STAGE_H as H,
-  isDark,
-  mix,
-  type SlideElement,
-  WHITE,
-} from '../model'
+import { BLACK, type DeckTheme, STAGE_H as H, inkOn, isDark, mix, type SlideElement, WHITE } from '../model'
 import { column, decoration, pile, type Roles } from './placing'
 
 export interface Setting {
@@ -35,11 +26,8 @@ export const DECORATIONS = {
 }
 export type DesignId = keyof typeof DECORATIONS
 
-/** White, unless the accent is so pale that it would stay light with 30 % of black in it. */
-function onAccent({ accent }: DeckTheme) {
-  const color = isDark(mix(accent, BLACK, 0.3)) ? WHITE : DARK_TEXT
-  return { valign: 'middle', align: 'start', color } as const
-}
+const onAccent = ({ accent }: DeckTheme) =>
+  ({ valign: 'middle', align: 'start', color: inkOn(accent) }) as const
 
 /** The words' colour where light and dark are turned round. */
 export const contrastInk = ({ bg }: DeckTheme): string => (isDark(bg) ? mix(bg, BLACK, 0.2) : WHITE)

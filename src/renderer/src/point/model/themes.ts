@@ -12,6 +12,9 @@ export const DARK_TEXT = '#2b2f36'
 const ON_DARK = { title: WHITE, text: '#e8eaed' }
 const ALL_WHITE = { title: WHITE, text: WHITE }
 
+/** For words on a fill: white, unless it is so pale that it would stay light with 30 % of black in it. */
+export const inkOn = (fill: string): string => (isDark(mix(fill, BLACK, 0.3)) ? WHITE : DARK_TEXT)
+
 const onLight = (darkTheme: DeckTheme) => ({ title: mix(darkTheme.bg, BLACK, 0.2), text: DARK_TEXT })
 
 export const themeOf = (id?: string): DeckTheme => THEMES.find(theme => theme.id === id) ?? THEMES[0]

@@ -1,13 +1,15 @@
 // The printed outline: its lines, and how they flow over pages.
 
 import { tr } from '../../i18n'
-import { plainText } from '../model'
-import { linesOf, outlineParts } from '../structure'
+import { type Direction, plainText } from '../model'
+import { chosenDirection, outlineParts, paragraphsOf } from '../structure'
 import type { NumberedSlide } from './job'
 
 export interface OutlineLine {
   kind: 'title' | 'point'
   text: string
+  /** Where one was chosen; else the words decide. */
+  dir?: Direction
   /** The rest of a line that began on the page before. */
   continued?: boolean
 }
@@ -17,10 +19,13 @@ type Measure = (line: OutlineLine) => number
 export function outlineLines(slides: readonly NumberedSlide[]): OutlineLine[] {
   return slides.flatMap(({ slide, number }) => {
     const { title, body } = outlineParts(slide)
-    const points = linesOf(body?.text).filter(text => text.trim())
+    const points = paragraphsOf(body?.text).map(
+      (point): OutlineLine => ({ kind: 'point', text: plainText(point), dir: point.attrs?.dir }),
+    )
+    const name = plainText(title?.text).trim() || tr('(لا يوجد عنوان)')
     return [
-      { kind: 'title', text: `${number}. ${plainText(title?.text).trim() || tr('(لا يوجد عنوان)')}` },
-      ...points.map((text): OutlineLine => ({ kind: 'point', text })),
+      { kind: 'title', text: `${number}. ${name}`, dir: chosenDirection(title?.text) },
+      ...points.filter(({ text }) => text.trim()),
     ]
   })
 }

@@ -1,6 +1,13 @@
 // A slide as the outline sees it: a title, and the lines of a body.
 
-import { type PlaceholderRole, plainText, type RichText, type SlideData, type SlideElement } from '../model'
+import {
+  type Direction,
+  type PlaceholderRole,
+  plainText,
+  type RichText,
+  type SlideData,
+  type SlideElement,
+} from '../model'
 
 export interface OutlineParts {
   title?: SlideElement
@@ -12,11 +19,16 @@ export function outlineParts({ els }: SlideData): OutlineParts {
   return { title: first('title'), body: first('body') ?? first('subtitle') }
 }
 
-/** One for each paragraph and heading, at any depth. */
-export function linesOf(node?: RichText): string[] {
-  if (node?.type === 'paragraph' || node?.type === 'heading') return [plainText(node)]
-  return node?.content?.flatMap(linesOf) ?? []
+/** The paragraphs and headings, at any depth. */
+export function paragraphsOf(node?: RichText): RichText[] {
+  if (node?.type === 'paragraph' || node?.type === 'heading') return [node]
+  return node?.content?.flatMap(paragraphsOf) ?? []
 }
+
+export const linesOf = (text?: RichText): string[] => paragraphsOf(text).map(plainText)
+
+/** The one that was chosen for the box, if any: all its lines have it. */
+export const chosenDirection = (text?: RichText): Direction | undefined => paragraphsOf(text)[0]?.attrs?.dir
 
 export const hasList = (node?: RichText): boolean =>
   node?.type === 'bulletList' || node?.type === 'orderedList' || !!node?.content?.some(hasList)

@@ -39,6 +39,21 @@ const OwnDirection = Extension.create({
   addProseMirrorPlugins: () => [new Plugin({ props: { decorations: ({ doc }) => directions(doc) } })],
 })
 
+/** There are no tables in slide text, and the cells of a pasted one would run together: "12" and "34" as 1234. */
+const TablesAsText = Extension.create({
+  name: 'tablesAsText',
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: {
+        handlePaste(view, { clipboardData }) {
+          const text = clipboardData?.getData('text/plain')
+          return !!text && /<table\b/i.test(clipboardData!.getData('text/html')) && view.pasteText(text)
+        },
+      },
+    }),
+  ],
+})
+
 /** Heard after the lists' keys. The browser would take the keyboard out of the open box, and the next letters with it. */
 const TabStays = Extension.create({
   name: 'tabStays',
@@ -79,6 +94,7 @@ export function textExtensions(): Extensions {
     Highlight.configure({ multicolor: true }),
     TextAlign.configure({ types: ['paragraph'] }),
     OwnDirection,
+    TablesAsText,
     TabStays,
   ]
   return extensions

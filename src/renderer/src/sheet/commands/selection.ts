@@ -47,6 +47,21 @@ export const isOneCell = (sheet: Sheet, range: CellRange): boolean =>
 /** The selected range without the empty end of whole rows and columns. */
 export const clippedRange = ({ book, sheet, sel }: SheetController): CellRange => book.clip(sheet, sel.range)
 
+/** The range without the rows that a filter hides: formats, like all other commands, leave those as they are. */
+export function shownParts(ctl: SheetController, range: CellRange): CellRange[] {
+  const hidden = ctl.filteredOf()
+  if (!hidden.size) return [range]
+  const { top, bottom } = ctl.book.clip(ctl.sheet, range)
+  const parts: CellRange[] = []
+  for (const r of span(top, bottom)) {
+    const last = parts.at(-1)
+    if (hidden.has(r)) continue
+    if (last?.bottom === r - 1) last.bottom = r
+    else parts.push({ ...range, top: r, bottom: r })
+  }
+  return parts
+}
+
 /** About how many cells a command on the selection writes. */
 export const selectedSize = ({ book, sheet, sel }: SheetController): number =>
   rangesOf(sel).reduce((sum, range) => sum + cellCount(book.clip(sheet, range)), 0)

@@ -14,6 +14,7 @@ import { parseDelimited } from './delimited'
 import { findAll, replaceIn } from './find'
 import { goSpecial } from './goSpecial'
 import { calledFunction, entriesAround, formulaWord } from './typing'
+import type { Sheet } from './workbook'
 
 const range = (text: string) => parseRange(text)!
 
@@ -35,6 +36,27 @@ describe('pasting', () => {
     expect(moved([['=B1']], 'A1', 'C2').sheet.cell(1, 2)).toEqual({ f: '=D2' })
     const { sheet } = moved([['=B1']], 'A1', 'C2', true)
     expect([sheet.cell(1, 2), sheet.cells.size]).toEqual([{ f: '=B1' }, 1])
+  })
+
+  test('formulas follow cells that were cut and pasted', () => {
+    const { book, sheet } = bookOf([
+      [2, 3, '=A1*B1', '=$C$1+C2', '=SUM(A1:B1)', '=SUM(A1:A2)'],
+      [1, 1, '=A2*B2'],
+    ])
+    book.addSheet('My Sheet', 1)
+    const other = book.sheets()[1]
+    const cut = (from: Sheet, block: string, to: Sheet, at: string) =>
+      pasteClip(book, calc, copyRange(from, calc, range(block), true), to, range(at))
+    cut(sheet, 'A1:C1', sheet, 'A5')
+    expect([typedIn(sheet)[0].slice(3), typedIn(sheet)[4].slice(0, 3)]).toEqual([
+      ['=$C$5+C2', '=SUM(A5:B5)', '=SUM(A1:A2)'],
+      [2, 3, '=A5*B5'],
+    ])
+    cut(sheet, 'B5:C5', other, 'B1')
+    expect([typedIn(sheet)[0][3], typedIn(other)[0]]).toEqual([
+      "='My Sheet'!$C$1+C2",
+      [null, 3, '=Sheet1!A5*B1'],
+    ])
   })
 
   test('a cut onto an overlapping place loses nothing', () => {

@@ -1,5 +1,6 @@
 // Clipboard: cells copied, cut and pasted inside a workbook and between it and other programs.
 
+import { isDateFormat } from 'numfmt'
 import { cellCount, cellRef, key, overlaps, quoted, sameRange } from './address'
 import { validationOn } from './anchoredRules'
 import { parseDelimited } from './delimited'
@@ -7,6 +8,7 @@ import { entryToCell } from './entry'
 import { filteredRows } from './filteredRows'
 import { formattedText } from './formats'
 import { sameValue } from './plain'
+import { followBlock } from './positions'
 import { actionAllowed, hidesFormula } from './protection'
 import {
   type CellPosition,
@@ -18,7 +20,7 @@ import {
   MAX_COLS,
   MAX_ROWS,
 } from './records'
-import { moveFormula } from './references'
+import { followMove, moveFormula } from './references'
 import { shownFormat } from './shown'
 import { MAY_BE_MORE } from './typedFields'
 import { isError, toText } from './values'
@@ -88,13 +90,14 @@ export function copyRange(sheet: Sheet, calc: Evaluator, range: CellRange, cut: 
 
 /**
  * Tells another window what typing the shown text would lose: that a text stays one, as telephone numbers with their
- * zeros, or all digits of a number that General shortens.
+ * zeros, or the digits of a number that its format leaves out.
  */
 function exactValue(value: CellValue, text: string, format: string): string {
   if (typeof value === 'string') return value === text && MAY_BE_MORE.test(text) ? ' data-gridmont=""' : ''
-  if (typeof value !== 'number' || format !== 'General') return ''
+  // Typed with its sign, an amount or a percentage keeps its format.
+  if (typeof value !== 'number' || !/^-?[\d.]+(?:E[+-]\d+)?$/.test(text)) return ''
   const full = toText(value)
-  return full === text ? '' : ` data-gridmont="${full}"`
+  return Number(full) === Number(text) || isDateFormat(format) ? '' : ` data-gridmont="${full}"`
 }
 
 /** A hidden formula would be read wherever it is pasted: its copy holds the result. */
@@ -210,12 +213,29 @@ export function pasteClip(
   }
   book.needRoom(cellCount(target))
   const isWhole = mode === 'all' || mode === 'transpose'
+  const isMove = clip.cut && mode !== 'transpose' && (isSpread || down * across === 1)
+  const { range } = clip
+  const move = isMove &&
+    source.sheet && {
+      from: source.sheet.name,
+      to: sheet.name,
+      block: range,
+      rows: target.top - range.top,
+      cols: target.left - range.left,
+    }
 
+  // One row for many, as by Fill, leaves alone those that a filter hides.
+  const isFill = height === 1 && down > 1 && !clip.cut && !clip.merges.length
+  const hidden = isFill ? filteredRows(sheet, calc) : null
   const writes: CellWrites = { sheet, keys: [], records: [] }
   for (let r = target.top; r <= target.bottom; r++) {
+    if (hidden?.has(r)) continue
     for (let c = target.left; c <= target.right; c++) {
       const from = source.at((r - target.top) % height, (c - target.left) % width)
-      const record = pasted(from, sheet.cell(r, c), mode, clip.cut ? [0, 0] : [r - from.r, c - from.c])
+      const record = pasted(from, sheet.cell(r, c), mode, formula => {
+        if (!clip.cut) return moveFormula(formula, r - from.r, c - from.c)
+        return move ? followMove(formula, move.from, move.to, move) : formula
+      })
       const isCovered = isSpread && (r > target.top || c > target.left)
       writes.keys.push(key(r, c))
       writes.records.push(clean(isCovered ? { s: record?.s } : record))
@@ -233,6 +253,7 @@ export function pasteClip(
   const cleared = source.sheet ? [emptied(source.sheet, clip, sheet, target)] : []
   return book.transact(() => {
     if (!book.setCells(...cleared, writes)) return null
+    if (move) followBlock(book, sheet, target, move)
     if (isWhole) pasteMerges(book, source, clip, sheet, target)
     return target
   })
@@ -277,13 +298,13 @@ function pasted(
   { cell, value }: { cell: MaybeCell; value: CellValue },
   there: MaybeCell,
   mode: PasteMode,
-  [rows, cols]: [number, number],
+  moved: (formula: string) => string,
 ): CellRecord | null {
   if (mode === 'formats') return { ...there, s: cell?.s }
   if (mode === 'values')
     return { ...there, f: undefined, v: fixedValue(value), s: withFormat(there?.s, cell) }
   if (!cell) return null
-  const record = cell.f ? { ...cell, f: moveFormula(cell.f, rows, cols) } : cell
+  const record = cell.f ? { ...cell, f: moved(cell.f) } : cell
   return mode === 'formulas' ? { ...record, s: there?.s } : record
 }
 

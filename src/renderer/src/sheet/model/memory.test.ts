@@ -106,6 +106,7 @@ describe('without room in the memory', () => {
     const { book, sheet, sort } = listOf(ROWS)
     const before = typedIn(sheet)
     book.memory = bytesNeeded(book.ydoc, ROWS, ROWS + SMALL_STEP, 2)
+    book.undo.captureTimeout = Number.POSITIVE_INFINITY // one step, however slow the computer is
     sort(true)
     book.setCell(sheet, 0, 0, { v: 'typed' })
     book.undo.stopCapturing()

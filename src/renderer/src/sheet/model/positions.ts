@@ -22,7 +22,14 @@ import type {
   SheetScenario,
   ViewLook,
 } from './records'
-import { renameSheetIn, renameTableIn, rewriteRefs, shiftFormula } from './references'
+import {
+  type BlockMove,
+  followMove,
+  renameSheetIn,
+  renameTableIn,
+  rewriteRefs,
+  shiftFormula,
+} from './references'
 import {
   type Axis,
   limitOf,
@@ -413,25 +420,32 @@ function withPlaces(now: QueryDef, from: QueryDef, to: QueryDef): QueryDef {
   }
 }
 
-function changeFormulas(sheet: Sheet, formula: Change['formula']): void {
+type IsWritten = (sheet: Sheet, r: number, c: number) => boolean
+
+function changeFormulas(sheet: Sheet, formula: Change['formula'], isWritten?: IsWritten): void {
   moveEntries(sheet.cells, (k, record): [string, CellRecord] => {
     if (!record.f) return [k, record]
     const [r, c] = unkey(k)
+    if (isWritten?.(sheet, r, c)) return [k, record]
     const f = formula(record.f, { r, c })
     return [k, f === record.f ? record : { ...record, f }]
   })
 }
 
-/** Rewrites every formula and reference of the workbook, each as seen from its sheet, or from none. */
+/**
+ * Rewrites every formula and reference of the workbook, each as seen from its sheet, or from none. Cells that the same
+ * step has written already are left out: Undo would lose one that a step writes twice.
+ */
 export function rewriteFormulas(
   book: Workbook,
   rewrite: (formula: string, sheet: Sheet | null, at?: CellPosition) => string,
+  isWritten?: IsWritten,
 ): void {
   const on = (sheet: Sheet | null): Change => ({
     formula: (formula, at) => rewrite(formula, sheet, at),
     shiftOf: () => null,
   })
-  for (const sheet of book.sheets()) changeFormulas(sheet, on(sheet).formula)
+  for (const sheet of book.sheets()) changeFormulas(sheet, on(sheet).formula, isWritten)
   follow(book, on)
 }
 
@@ -470,6 +484,15 @@ function pushesOff(sheet: Sheet, { axis, at, count }: Shift): boolean {
     if (i >= first && (record.f || record.v !== undefined)) return true
   }
   return false
+}
+
+/** Everything but the cells of `written` on `to` follows a block of cells that moved on its own. */
+export function followBlock(book: Workbook, to: Sheet, written: CellRange, move: BlockMove): void {
+  rewriteFormulas(
+    book,
+    (formula, sheet) => followMove(formula, sheet?.name ?? '', sheet?.name ?? '', move),
+    (sheet, r, c) => sheet === to && inRange(written, r, c),
+  )
 }
 
 /** Gives a sheet another name, with everything that names it. The caller sees to it that the name is free. */

@@ -2,7 +2,8 @@
 
 import { parse, parseA1Ref, type ReferenceA1, stringifyA1Ref, tokenize } from '@borgar/fx'
 import { latinDigits } from '../../../../common/digits'
-import { MAX_COLS, MAX_ROWS } from './records'
+import { inRange } from './address'
+import { type CellRange, MAX_COLS, MAX_ROWS } from './records'
 import { type Shift, shiftSpan } from './shift'
 
 /** Its sheet prefix, the last part naming the sheet, and its bounds, each with a flag for "$". */
@@ -96,20 +97,84 @@ export function moveFormula(formula: string, dRow: number, dCol: number): string
   })
 }
 
-/** The formula after rows or columns were inserted or deleted on the sheet named `sheetName`. */
-export function shiftFormula(formula: string, sheetName: string, onSheet: boolean, shift: Shift): string {
+/**
+ * The formula after rows or columns were inserted or deleted on the sheet named `sheetName`; with `within`, only in the
+ * columns or rows of that block.
+ */
+export function shiftFormula(
+  formula: string,
+  sheetName: string,
+  onSheet: boolean,
+  shift: Shift,
+  within?: CellRange,
+): string {
   const wanted = sheetName.toLowerCase()
   const [low, high] = shift.axis === 'rows' ? (['top', 'bottom'] as const) : (['left', 'right'] as const)
+  const [first, last] = shift.axis === 'rows' ? (['left', 'right'] as const) : (['top', 'bottom'] as const)
+  const isWithin = ({ range }: FormulaReference) =>
+    !within ||
+    ((range[first] ?? -1) >= within[first] && (range[last] ?? Number.POSITIVE_INFINITY) <= within[last])
   return rewriteRefs(formula, reference => {
     const context = reference.context ?? []
     // Two parts name a sheet of another workbook.
     const concerned = context.length ? context.length === 1 && context[0].toLowerCase() === wanted : onSheet
     const lo = reference.range[low]
     const hi = reference.range[high]
-    if (!concerned || lo === null || lo === undefined || hi === null || hi === undefined) return reference
+    if (
+      !concerned ||
+      !isWithin(reference) ||
+      lo === null ||
+      lo === undefined ||
+      hi === null ||
+      hi === undefined
+    )
+      return reference
     const span = shiftSpan(Math.min(lo, hi), Math.max(lo, hi), shift)
     return span && { ...reference, range: { ...reference.range, [low]: span[0], [high]: span[1] } }
   })
+}
+
+/** A block of cells that moved on its own, perhaps to another sheet. */
+export interface BlockMove {
+  from: string
+  to: string
+  block: CellRange
+  rows: number
+  cols: number
+}
+
+/**
+ * The formula after such a move: references that lie in the block whole go with it. The formula stands on the sheet
+ * `here`; its references without a sheet's name meant `home`, which is another where the formula moved as well.
+ */
+export function followMove(formula: string, home: string, here: string, move: BlockMove): string {
+  const { block, rows, cols } = move
+  const isSame = (a: string, b: string) => a.toLowerCase() === b.toLowerCase()
+  const namesRow = () =>
+    formula.match(/\d+/g)?.some(n => Number(n) > block.top && Number(n) <= block.bottom + 1)
+  if (isSame(home, here) && !namesRow()) return formula
+  let isChanged = false
+  const next = rewriteRefs(formula, reference => {
+    const context = reference.context ?? []
+    const { top, left, bottom, right } = reference.range
+    const sheet = context[0] ?? home
+    const isMoved =
+      isSame(sheet, move.from) &&
+      inRange(block, top ?? -1, left ?? -1) &&
+      inRange(block, bottom ?? -1, right ?? -1)
+    const target = isMoved ? move.to : sheet
+    if (context.length > 1 || (!isMoved && (context.length || isSame(target, here)))) return reference
+    isChanged = true
+    const range = { ...reference.range }
+    if (isMoved) {
+      range.top = top! + rows
+      range.bottom = bottom! + rows
+      range.left = left! + cols
+      range.right = right! + cols
+    }
+    return { ...reference, context: context.length || !isSame(target, here) ? [target] : [], range }
+  })
+  return isChanged ? next : formula
 }
 
 /** A sheet's name as it stands before "!" in a formula: in quotes only where it needs them. */

@@ -16,7 +16,10 @@ const CODE = /^\s*(?:(?:[0٠۰]|\+[\d٠-٩۰-۹]{9})[\d٠-٩۰-۹]+|\d+e\d+)\s*$
 const BARCODE = /^[1-9]\d{11,14}$/
 const MOST_KEPT = 20_000
 
-/** Fields as if typed, but for codes, which stay texts. Columns repeat themselves, so what was found out of a text serves all that are like it. */
+/**
+ * Fields as if typed, but for codes, which stay texts. Columns repeat themselves, so what was found out of a text serves
+ * all that are like it.
+ */
 export function fieldReader(): (field: string) => CellRecord {
   const known = new Map<string, CellRecord>()
   const words = new Map<string, boolean>()

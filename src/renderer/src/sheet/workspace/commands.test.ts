@@ -3,6 +3,7 @@ import { type Direction, jump, moveActive, type SheetCommands } from '../command
 import { closeBrackets } from '../commands/entryWriting'
 import { parseRange, rangeName } from '../model/address'
 import { bookToData } from '../model/bookData'
+import { copyRange } from '../model/clipboard'
 import { shiftCells } from '../model/positions'
 import { bookOf, put, type Typed, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
@@ -202,7 +203,16 @@ test.each<[string, (screen: ReturnType<typeof open>) => unknown, unknown[]]>([
     ({ ctl }) => ctl.editing.start('=A2', 'enter') && ctl.editing.commit('down', true),
     ['=A2', 1, '=A4'],
   ],
-  ['Delete Rows', ({ cmd }) => cmd.remove('rows'), [3, 1, 2]],
+  ['Delete Rows', ({ cmd }) => cmd.remove('rows'), [1]],
+  [
+    'Paste',
+    ({ ctl, cmd, select }) => {
+      ctl.set({ clip: copyRange(ctl.sheet, ctl.calc, range('B2'), false) })
+      select('B2:B4')
+      cmd.pasteData('3', '')
+    },
+    [3, 1, 3],
+  ],
 ])('%s leaves the rows that a filter hides', (_name, act, prices) => {
   const screen = open()
   screen.book.setSheet(screen.sheet.id, { filter: { range: range('A1:B4'), criteria: { 0: ['pen'] } } })
@@ -213,6 +223,47 @@ test.each<[string, (screen: ReturnType<typeof open>) => unknown, unknown[]]>([
       .slice(1)
       .map(row => row[1]),
   ).toEqual(prices)
+})
+
+test.each<[string, (screen: ReturnType<typeof open>) => unknown]>([
+  ['a colour', ({ cmd }) => cmd.setStyle({ fill: '#ff0000' })],
+  ['borders', ({ cmd }) => cmd.borders('all')],
+  [
+    'the format painter',
+    ({ book, sheet, cmd, select }) => {
+      book.styleCells(sheet, range('A1'), { b: true })
+      select('A1')
+      cmd.togglePainter()
+      select('B2:B4')
+      cmd.applyPainter()
+    },
+  ],
+])('%s leaves the rows that a filter hides', (_name, act) => {
+  const screen = open()
+  const { book, sheet, select } = screen
+  book.setSheet(sheet.id, { filter: { range: range('A1:B4'), criteria: { 0: ['pen'] } } })
+  select('B2:B4')
+  act(screen)
+  expect([1, 2, 3].map(r => !!sheet.cell(r, 1)?.s)).toEqual([true, false, true])
+})
+
+test('formulas follow cells that Insert and Delete Cells move', () => {
+  const { sheet, cmd, select } = open([
+    [1, 2, '=A1*B1', '=SUM(B1:B3)'],
+    [3, 4, '=A2*B2', '=B3'],
+    [5, 6, '=A3*B3'],
+  ])
+  select('A2:C2')
+  cmd.insert('cellsDown')
+  expect(typedIn(sheet)).toEqual([
+    [1, 2, '=A1*B1', '=SUM(B1:B4)'],
+    [null, null, null, '=B4'],
+    [3, 4, '=A3*B3', null],
+    [5, 6, '=A4*B4', null],
+  ])
+  select('A4:C4')
+  cmd.remove('cellsUp')
+  expect(typedIn(sheet).map(row => row[3])).toEqual(['=SUM(B1:B3)', '=#REF!', null])
 })
 
 test('whole columns end at the used area', () => {

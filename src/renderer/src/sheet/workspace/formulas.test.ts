@@ -3,6 +3,7 @@
 import { expect, test, vi } from 'vitest'
 import { cellName, rangeName } from '../model/address'
 import { namesOf, setNames } from '../model/names'
+import { createTable } from '../model/tableEdits'
 import { bookOf, put, type Typed } from '../testing/books'
 import { screenOf } from '../testing/screen'
 import { watchCircles } from '../tools/auditing'
@@ -99,6 +100,19 @@ test.each([
   await expect.poll(() => told).toEqual([`تم إنشاء ${Object.keys(expected).length} اسمًا`])
   const refs = Object.entries(namesOf(book)).map(([name, { ref }]) => [name, ref.replace(/^.*!|\$/g, '')])
   expect(Object.fromEntries(refs)).toEqual(expected)
+})
+
+test('a selection gives no name that a table has', async () => {
+  const { book, sheet, formulas, select, answers, told } = open([
+    ['Table1', 'Price'],
+    [1, 2],
+  ])
+  createTable(book, sheet, { top: 5, left: 0, bottom: 6, right: 0 }, true)
+  select('A1:B2')
+  answers.push({ edge: 'top' })
+  formulas.createFromSelection()
+  await expect.poll(() => told).toEqual(['تم إنشاء 1 اسمًا'])
+  expect(Object.keys(namesOf(book))).toEqual(['Price'])
 })
 
 test('Define Name refuses a name in use in any case, and moves an edited one', async () => {

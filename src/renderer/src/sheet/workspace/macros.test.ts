@@ -96,10 +96,13 @@ test('spares the rows that a filter hides', () => {
     at('B2:B4'),
     { kind: 'clear', what: 'all' },
     { kind: 'enter', text: '=A2', all: true },
-    { kind: 'remove', what: 'rows' },
+    { kind: 'style', change: { b: true } },
   )
   expect(typedIn(sheet).map(row => row[1])).toEqual(['v', '=A2', 2, '=A4'])
-  expect(told).toEqual(['لا يمكن الحذف'])
+  expect(sheet.cell(2, 1)?.s).toBe(undefined)
+  play(at('B2:B4'), { kind: 'remove', what: 'rows' })
+  expect(typedIn(sheet).map(row => row[1])).toEqual(['v', 2])
+  expect(told).toEqual([])
 })
 
 test('leaves locked cells and the rows of a protected sheet alone, with one notice', async () => {

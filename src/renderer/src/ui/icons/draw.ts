@@ -31,6 +31,5 @@ export const FOLD = 'M11.5 2.5V6.5h4'
 
 /** A small sign in the lower corner, for icons that stand for "new", "remove" and the like. */
 export const PLUS = 'M15 12v5M12.5 14.5h5'
-export const MINUS = 'M12.5 14.5h5'
 export const CROSS = 'M13 12.5l4 4M17 12.5l-4 4'
 export const TICK = 'M12.5 14.5l2 2 3.5-4'

@@ -106,12 +106,10 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
       nodeLook(pos, pos + size, { style, 'data-placed': maxWidth === null ? 'page' : 'column' }),
     )
   }
-  const leaning = new Set<number>()
   for (const { from, to, left } of flow.leans) {
     const style = `position: relative; left: ${left}px`
     const $from = doc.resolve(from)
     if ($from.parent.type.spec.tableRole === 'table') {
-      leaning.add($from.before())
       $from.parent.forEach((row, offset) => {
         const pos = $from.start() + offset
         if (pos >= from && pos < to) decorations.push(nodeLook(pos, pos + row.nodeSize, { style }))
@@ -120,13 +118,10 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
     }
     decorations.push(Decoration.inline(from, to, { style }, { key: `lean|${style}` }))
   }
-  for (const pos of cutTables) {
-    decorations.push(
-      nodeLook(pos, pos + doc.nodeAt(pos)!.nodeSize, {
-        class: leaning.has(pos) ? 'pw-split-table pw-leaning' : 'pw-split-table',
-      }),
-    )
-  }
+  // Also when its rows stay where they are: the other kind of lines would change their heights, and so the cuts.
+  const look = pass.layout.mirrorMargins ? 'pw-split-table pw-leaning' : 'pw-split-table'
+  for (const pos of cutTables)
+    decorations.push(nodeLook(pos, pos + doc.nodeAt(pos)!.nodeSize, { class: look }))
   for (const { decorations: own } of contributors) if (own) decorations.push(...own(pass))
 
   const last = flow.endPages.length

@@ -7,6 +7,7 @@ import { readPreference, writePreference } from '../../../lib/preferences'
 import type { DialogField } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { edit } from '../../actions/edit'
+import { placesOf } from '../../positions/places'
 import { DEFAULT_LABELS, NUMBER_FORMATS } from '../../references'
 import { firstUnits } from '../../references/model/texts'
 import { yesNo } from './fields'
@@ -21,8 +22,8 @@ const POSITIONS = [
   { value: 'above', label: 'أعلى العنصر المحدد' },
 ]
 
-/** Written into the document, so in the interface's language. Its Arabic ones stay for documents that have them. */
-const BUILT_IN = english ? ['Figure', 'Table', 'Equation', ...DEFAULT_LABELS] : DEFAULT_LABELS
+/** Written into the document, so in the interface's language. */
+const BUILT_IN = english ? ['Figure', 'Table', 'Equation'] : DEFAULT_LABELS
 export const [FIGURE, TABLE] = BUILT_IN as [string, string]
 
 const labelsKey = (userId: string) => `quorvel:caption-labels:${userId}`
@@ -36,14 +37,15 @@ function readLabels(userId: string): string[] {
   }
 }
 
-const allLabels = (userId: string) => [...new Set([...BUILT_IN, ...readLabels(userId)])]
+const allLabels = (userId: string) => [...BUILT_IN, ...readLabels(userId)]
 
-export const labelField = (userId: string, value: string): DialogField => ({
-  name: 'label',
-  label: 'التسمية',
-  value,
-  options: allLabels(userId).map(label => ({ value: label, label, own: true })),
-})
+/** Offers the document's own labels too: it may have been written in the other language. */
+export function labelField({ editor, actions }: EditorContext, value: string): DialogField {
+  const used = placesOf(editor.state.doc, 'seqField').map(({ node }) => String(node.attrs.label))
+  const labels = [...new Set([...allLabels(actions.userId), ...used])]
+  const options = labels.map(label => ({ value: label, label, own: true }))
+  return { name: 'label', label: 'التسمية', value, options }
+}
 
 /** The depth of the outermost table around a position; 0 outside tables. */
 function tableDepth($pos: ResolvedPos): number {
@@ -51,11 +53,12 @@ function tableDepth($pos: ResolvedPos): number {
   return 0
 }
 
-export async function insertCaption({ editor, actions }: EditorContext): Promise<void> {
+export async function insertCaption(context: EditorContext): Promise<void> {
+  const { editor, actions } = context
   const { dialogs, userId } = actions
   const isInTable = tableDepth(editor.state.selection.$from) > 0
   const answer = await dialogs.form('تسمية توضيحية', [
-    labelField(userId, isInTable ? TABLE : FIGURE),
+    labelField(context, isInTable ? TABLE : FIGURE),
     { name: 'newLabel', label: 'أو تسمية جديدة' },
     { name: 'title', label: 'نص التسمية' },
     { name: 'format', label: 'الترقيم', options: FORMATS, value: 'decimal' },

@@ -83,9 +83,8 @@ const sectionBreak = (columns: object): NodeJson => ({
 })
 
 export async function insertFigures(context: EditorContext): Promise<void> {
-  const { dialogs, userId } = context.actions
-  const answer = await dialogs.form('جدول الأشكال', [
-    labelField(userId, FIGURE),
+  const answer = await context.actions.dialogs.form('جدول الأشكال', [
+    labelField(context, FIGURE),
     pagesField(true),
     leaderField(),
   ])

@@ -3,7 +3,7 @@
 
 import type { CSSProperties, ReactNode } from 'react'
 import { columnCount } from '../../insert'
-import { DARK_TEXT, type DeckTheme, isDark, mix, type SlideElement, WHITE } from '../../model'
+import { DARK_TEXT, type DeckTheme, inkOn, isDark, mix, type SlideElement, WHITE } from '../../model'
 import { cellDirection } from '../../text/direction'
 import { textStyle } from './looks'
 
@@ -23,7 +23,7 @@ export function TableView({ el, theme, cell }: TableViewProps) {
   const ink = el.color ?? (isDark(theme.text) ? theme.text : DARK_TEXT)
 
   const rowLook = (row: number): CSSProperties => {
-    if (header && row === 0) return { background: color, color: WHITE, fontWeight: 700 }
+    if (header && row === 0) return { background: color, color: inkOn(color), fontWeight: 700 }
     const isBand = banded && row % 2 === (header ? 1 : 0)
     return { background: mix(WHITE, color, isBand ? 0.2 : 0.08), color: ink }
   }

@@ -1,7 +1,7 @@
 // How an element looks under a theme: its text, its outline and its effects.
 
 import type { CSSProperties } from 'react'
-import { BLACK, type DeckTheme, mix, PX_PER_POINT, type SlideElement, WHITE } from '../../model'
+import { BLACK, type DeckTheme, inkOn, mix, PX_PER_POINT, type SlideElement } from '../../model'
 import { deckDir } from '../../text/direction'
 
 const SHADOW = 'drop-shadow(5px 6px 6px rgb(0 0 0 / 40%))'
@@ -26,7 +26,7 @@ export function textStyle(el: SlideElement, theme: DeckTheme): CSSProperties {
   const textAlign = align === 'start' || align === 'end' ? SIDES[direction][align] : align
   return {
     fontSize: size * PX_PER_POINT,
-    color: el.color ?? (hasArea(el) && el.fill !== 'none' ? WHITE : themeColor),
+    color: el.color ?? (hasArea(el) && el.fill !== 'none' ? inkOn(el.fill ?? theme.accent) : themeColor),
     fontFamily: el.font ?? (isTitle ? theme.titleFont : theme.font),
     fontWeight: el.bold ? 700 : 400,
     textAlign,

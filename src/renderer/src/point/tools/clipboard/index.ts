@@ -1,9 +1,18 @@
 // Copying and pasting. Elements and slides stay in the page; the system's clipboard gets their words.
 
+import { flushSync } from 'react-dom'
 import { bridge } from '../../../../../bridge'
 import { tr } from '../../../i18n'
 import type { Controller } from '../../commands'
-import { fitToStage, plainText, type SlideData, type SlideElement, STAGE_H, textOf } from '../../model'
+import {
+  fitToStage,
+  isEmptyText,
+  plainText,
+  type SlideData,
+  type SlideElement,
+  STAGE_H,
+  textOf,
+} from '../../model'
 import { addCopies } from '../editing'
 
 export interface ClipboardCommands {
@@ -63,6 +72,11 @@ async function pasteOnSlide(controller: Controller): Promise<void> {
   const text = await readText()
   if (clip.els.length && (!text || text === clip.text)) return addCopies(controller, clip.els)
   if (!text.trim()) return controller.host.toast('لا يوجد في الحافظة ما يُلصق')
+  const [el, ...others] = controller.selection
+  if (el?.ph && !others.length && isEmptyText(el.text)) {
+    flushSync(() => controller.edit(el.id)) // "Click to add text": what is pasted lands in it, as a letter would
+    return bridge?.paste()
+  }
   const lines = text.split('\n').slice(0, MOST_LINES)
   const box = { x: 240, y: 200, w: 800, h: Math.min(STAGE_H - 220, 40 + 34 * lines.length) }
   controller.insert(

@@ -5,7 +5,8 @@ import { tr, trWith } from '../../../i18n'
 import { Icon } from '../../../ui'
 import type { PointProps } from '../../commands'
 import { PROMPTS, plainText, type SlideData, TYPING, textOf } from '../../model'
-import { hasList, linesOf, outlineParts } from '../../structure'
+import { chosenDirection, hasList, linesOf, outlineParts } from '../../structure'
+import { withDirection } from '../../text'
 import './outline.css'
 
 /** Px more than the thumbnails have: lines of text need the room. */
@@ -39,7 +40,7 @@ const Entry = memo(({ slide, number, current, onGo, onChange }: EntryProps) => {
       <Icon name="slide" size={16} />
       {title ? (
         <input
-          dir="auto"
+          dir={chosenDirection(title.text) ?? 'auto'}
           aria-label={trWith('عنوان الشريحة {0}', number)}
           placeholder={tr(PROMPTS.title)}
           value={plainText(title.text).replaceAll('\n', '')}
@@ -50,7 +51,7 @@ const Entry = memo(({ slide, number, current, onGo, onChange }: EntryProps) => {
       )}
       {body && (
         <textarea
-          dir="auto"
+          dir={chosenDirection(body.text) ?? 'auto'}
           aria-label={trWith('نص الشريحة {0}', number)}
           placeholder={tr(PROMPTS[body.ph ?? 'body'])}
           value={lines.join('\n')}
@@ -74,7 +75,7 @@ export function OutlinePane({ controller }: PointProps) {
       const box = slide && outlineParts(slide)[part]
       if (!box) return
       const text = textOf(typed.split('\n'), part === 'body' && hasList(box.text))
-      deck.updateEl(slideId, box.id, { text }, TYPING)
+      deck.updateEl(slideId, box.id, { text: withDirection(text, chosenDirection(box.text)) }, TYPING)
     },
     [controller],
   )

@@ -36,7 +36,7 @@ export function OutlinePages({ deck, slides, width }: OutlinePagesProps) {
       <div className="print-outline" ref={page ? undefined : area}>
         {lines.map((line, i) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: as above
-          <p key={i} className={classOf(line)} dir={directionOf(line.text)}>
+          <p key={i} className={classOf(line)} dir={line.dir ?? directionOf(line.text)}>
             {line.text}
           </p>
         ))}

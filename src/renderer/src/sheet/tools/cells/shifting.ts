@@ -1,11 +1,12 @@
 // Inserting and deleting rows, columns and cells.
 
-import type { InsertKind, RemoveKind, SheetController } from '../../commands'
+import { type InsertKind, type RemoveKind, type SheetController, span } from '../../commands'
 import { inRange, key, overlaps } from '../../model/address'
-import { shiftCells } from '../../model/positions'
+import { rewriteFormulas, shiftCells, shiftLines } from '../../model/positions'
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../../model/records'
+import { shiftFormula } from '../../model/references'
 import { isFilled, storedIn } from '../../model/regions'
-import { type Axis, NO_ROOM } from '../../model/shift'
+import { type Axis, NO_ROOM, scattered } from '../../model/shift'
 
 const HIDDEN_ROWS = 'في التحديد صفوف تخفيها التصفية. امسح التصفية أو حدّد صفوفًا ظاهرة فقط؛ لم يُحذف شيء.'
 const CUT_MERGES = 'ستنقسم بذلك خلايا مدمجة. ألغِ دمجها أولًا؛ لم يتغير شيء.'
@@ -34,11 +35,14 @@ export function insertAt(ctl: SheetController, range: CellRange, kind: InsertKin
   return done
 }
 
-/** False when it was refused; the user is told why. */
+/** Rows that a filter hides stay. False when it was refused; the user is told why. */
 export function removeAt(ctl: SheetController, range: CellRange, kind: RemoveKind): boolean {
   const axis = AXES[kind]
   const { at, count } = linesOf(range, axis)
-  if (kind === 'rows' && [...ctl.filteredOf()].some(r => r >= at && r < at + count)) {
+  const hidden = ctl.filteredOf()
+  if (kind === 'rows' && [...hidden].some(r => r >= at && r < at + count)) {
+    const rows = span(at, ctl.book.clip(ctl.sheet, range).bottom).filter(r => !hidden.has(r))
+    if (rows.length) return shiftLines(ctl.book, ctl.sheet, scattered('rows', rows, -1))
     void ctl.dialogs.info('لا يمكن الحذف', HIDDEN_ROWS)
     return false
   }
@@ -57,7 +61,7 @@ const holds = (range: CellRange, { top, left, bottom, right }: CellRange) =>
   inRange(range, top, left) && inRange(range, bottom, right)
 
 /**
- * Moves the cells from the range on with their merged areas, and nothing else. False when it was refused: filled cells
+ * Moves the cells from the range on with their merged areas; formulas follow. False when it was refused: filled cells
  * would leave the sheet, a merged area would be cut, or the sheet is protected.
  */
 function shiftBlock(ctl: SheetController, range: CellRange, axis: Axis, sign: 1 | -1): boolean {
@@ -73,11 +77,13 @@ function shiftBlock(ctl: SheetController, range: CellRange, axis: Axis, sign: 1 
     return false
   }
   const moved = (r: number, c: number): [number, number] => (axis === 'rows' ? [r + by, c] : [r, c + by])
+  const shift = { axis, at: linesOf(block, axis).at, count: by }
+  const follow = (formula: string, onSheet = true) => shiftFormula(formula, sheet.name, onSheet, shift, block)
   const cells = storedIn(sheet, onward)
   const next = new Map<CellKey, CellRecord | null>(cells.map(([r, c]) => [key(r, c), null]))
   for (const [r, c, cell] of cells) {
     const [row, col] = moved(r, c)
-    if (inRange(onward, row, col)) next.set(key(row, col), cell)
+    if (inRange(onward, row, col)) next.set(key(row, col), cell.f ? { ...cell, f: follow(cell.f) } : cell)
     else if (sign > 0 && isFilled(cell)) {
       void ctl.dialogs.info('تعذّر الإدراج', NO_ROOM)
       return false
@@ -92,6 +98,11 @@ function shiftBlock(ctl: SheetController, range: CellRange, axis: Axis, sign: 1 
       if (!inRange(onward, ...first) || !inRange(onward, ...last)) continue
       sheet.merges.set(key(...first), { bottom: last[0], right: last[1] })
     }
+    rewriteFormulas(
+      book,
+      (formula, here) => follow(formula, here === sheet),
+      (here, r, c) => here === sheet && inRange(onward, r, c),
+    )
     return true
   })
 }

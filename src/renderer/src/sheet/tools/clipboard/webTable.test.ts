@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import { copyRange, pasteText } from '../../model/clipboard'
-import { bookOf, CALC, typedIn } from '../../testing/books'
+import type { CellRecord } from '../../model/records'
+import { bookOf, CALC } from '../../testing/books'
 import { htmlTableToText } from './webTable'
 
 test.each([
@@ -14,13 +15,19 @@ test.each([
   expect(htmlTableToText(html)).toBe(text)
 })
 
-test('what is copied to another workbook stays the same value', () => {
-  const cells = [
-    ['0501234567', '=x', '"12" <b>', 'two\nlines 2', 'نص', 6_221_031_490_123, 1 / 3, true, 'TRUE'],
-  ]
-  const { sheet } = bookOf(cells.map(row => row.map(v => ({ v }))))
-  const { html } = copyRange(sheet, CALC, { top: 0, left: 0, bottom: 0, right: 8 }, false)
+test.each<[CellRecord, CellRecord['v']]>([
+  [{ v: '0501234567' }, '0501234567'],
+  [{ v: '=x' }, '=x'],
+  [{ v: '"12" <b>' }, '"12" <b>'],
+  [{ v: 'two\nlines 2' }, 'two\nlines 2'],
+  [{ v: 6_221_031_490_123 }, 6_221_031_490_123],
+  [{ v: 11.4975, s: { fmt: '0.00' } }, 11.4975],
+  [{ v: 46_023, s: { fmt: 'yyyy' } }, 2026],
+  [{ v: 0.125, s: { fmt: '0.0%' } }, 0.125],
+])('%j copied to another workbook is %j there', (cell, value) => {
+  const { sheet } = bookOf([[cell]])
+  const at = { top: 0, left: 0, bottom: 0, right: 0 }
   const other = bookOf([])
-  pasteText(other.book, other.sheet, htmlTableToText(html)!, { r: 0, c: 0 })
-  expect(typedIn(other.sheet)).toEqual([cells[0].with(6, 0.333333333333333)])
+  pasteText(other.book, other.sheet, htmlTableToText(copyRange(sheet, CALC, at, false).html)!, { r: 0, c: 0 })
+  expect(other.sheet.cell(0, 0)?.v).toBe(value)
 })

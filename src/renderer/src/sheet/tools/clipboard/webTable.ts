@@ -27,5 +27,4 @@ function fieldOf(cell: HTMLElement): string {
   return quotedField(cell.textContent.replace(/\s+/g, ' ').trim())
 }
 
-const quotedField = (text: string) =>
-  /^"|[\t\n\r]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
+const quotedField = (text: string) => (/^"|[\t\n\r]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)

@@ -8,6 +8,7 @@ import {
   rangesOf,
   type SheetController,
   selectedSize,
+  shownParts,
   useController,
 } from '../../commands'
 import { actionAllowed } from '../../model/protection'
@@ -44,10 +45,12 @@ function apply(ctl: SheetController, first: FormatForm, form: FormatForm): void 
   void ctl.applyLarge('cells', isChanged ? selectedSize(ctl) : 0, () => {
     book.transact(() => {
       for (const area of areas) {
-        book.updateCells(sheet, area, (cell, r, c) => ({
-          ...cell,
-          s: restyled(cell.s, patch, form.sides, area, r, c),
-        }))
+        for (const part of shownParts(ctl, area)) {
+          book.updateCells(sheet, part, (cell, r, c) => ({
+            ...cell,
+            s: restyled(cell.s, patch, form.sides, area, r, c),
+          }))
+        }
       }
     })
     if (form.merge !== first.merge) cmd.merge(form.merge ? 'merge' : 'unmerge')

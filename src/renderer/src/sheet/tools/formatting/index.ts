@@ -10,6 +10,7 @@ import {
   type SheetController,
   type StyleChange,
   selectedSize,
+  shownParts,
   span,
 } from '../../commands'
 import { expandMerges } from '../../grid'
@@ -22,7 +23,9 @@ function setStyle(ctl: SheetController, change: StyleChange): void {
   book.needRoom(selectedSize(ctl))
   if (typeof change !== 'function') ctl.recordStep({ kind: 'style', change })
   book.transact(() => {
-    for (const range of rangesOf(sel)) book.styleCells(sheet, range, change)
+    for (const range of rangesOf(sel)) {
+      for (const part of shownParts(ctl, range)) book.styleCells(sheet, part, change)
+    }
   })
 }
 

@@ -1,6 +1,13 @@
 // The format painter: it takes the looks of the selection and lays them, once, over the next one.
 
-import { clippedRange, type OpenListener, type SheetController, span, toolState } from '../../commands'
+import {
+  clippedRange,
+  type OpenListener,
+  type SheetController,
+  shownParts,
+  span,
+  toolState,
+} from '../../commands'
 import { cellCount } from '../../model/address'
 import type { CellRange, CellStyle } from '../../model/records'
 
@@ -34,9 +41,13 @@ export function applyPainter(ctl: SheetController): void {
   painter.set(ctl, { styles: null })
   const range = bounded(ctl.sel.range)
   const { refusals } = ctl.protection
-  ctl.book.updateCells(ctl.sheet, range, (cell, r, c) => {
-    const row = styles[(r - range.top) % styles.length]
-    return { ...cell, s: row[(c - range.left) % row.length] }
+  ctl.book.transact(() => {
+    for (const part of shownParts(ctl, range)) {
+      ctl.book.updateCells(ctl.sheet, part, (cell, r, c) => {
+        const row = styles[(r - range.top) % styles.length]
+        return { ...cell, s: row[(c - range.left) % row.length] }
+      })
+    }
   })
   if (ctl.protection.refusals === refusals) ctl.toast('تم نسخ التنسيق')
 }

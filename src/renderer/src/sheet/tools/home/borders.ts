@@ -1,6 +1,6 @@
 // The border presets of the Borders menu.
 
-import { clippedRange, commandGroup, type SheetController } from '../../commands'
+import { clippedRange, commandGroup, type SheetController, shownParts } from '../../commands'
 import { cellCount } from '../../model/address'
 import { restyled, type Sides } from '../formatCells'
 
@@ -37,7 +37,14 @@ function borders(ctl: SheetController, preset: BorderPreset): void {
   const block = clippedRange(ctl)
   const onScreen: Sides = BORDER_PRESETS[preset].sides
   const sides = sheet.field('rtl') ? { ...onScreen, left: onScreen.right, right: onScreen.left } : onScreen
-  book.updateCells(sheet, block, (cell, r, c) => ({ ...cell, s: restyled(cell.s, {}, sides, block, r, c) }))
+  book.transact(() => {
+    for (const part of shownParts(ctl, block)) {
+      book.updateCells(sheet, part, (cell, r, c) => ({
+        ...cell,
+        s: restyled(cell.s, {}, sides, block, r, c),
+      }))
+    }
+  })
 }
 
 export const BORDERS = commandGroup<BorderCommands>({

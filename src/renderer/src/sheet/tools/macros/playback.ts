@@ -1,6 +1,6 @@
 // Playback: a macro's steps are done again on the sheet shown, as one undo step.
 
-import { type Need, type SheetController, typeInto, typeOver } from '../../commands'
+import { type Need, type SheetController, shownParts, typeInto, typeOver } from '../../commands'
 import { macrosOf } from '../../model/macros'
 import { type CellRange, MAX_COLS, MAX_ROWS, type SheetMacro, type SheetMacroStep } from '../../model/records'
 import { clearRanges, insertAt, removeAt } from '../cells'
@@ -45,7 +45,9 @@ function enter(ctl: SheetController, range: CellRange, text: string, all: boolea
 /** False for a step that macros cannot do: one that moves cells without their rows or columns. */
 function play(ctl: SheetController, step: SheetMacroStep, range: CellRange): boolean {
   if (step.kind === 'enter') enter(ctl, range, step.text, !!step.all)
-  if (step.kind === 'style') ctl.book.styleCells(ctl.sheet, range, step.change)
+  if (step.kind === 'style') {
+    for (const part of shownParts(ctl, range)) ctl.book.styleCells(ctl.sheet, part, step.change)
+  }
   if (step.kind === 'clear') clearRanges(ctl, [range], step.what)
   if (step.kind !== 'insert' && step.kind !== 'remove') return true
   if (step.what !== 'rows' && step.what !== 'cols') return false

@@ -1,5 +1,6 @@
 // Pictures in the text of a Word file: in a line, beside the text, or at a place of the page.
 import { escapeXml } from '../../../../office'
+import { MAX_IMAGE_WIDTH } from '../../../schema/shownSize'
 import { loadImage } from '../../pictures'
 import { BASE_LAYER } from '../names'
 import type { Scope } from './context'
@@ -25,7 +26,9 @@ const WRAPS: Record<string, string> = {
 type Attrs = Record<string, any>
 
 export function imageRun(attrs: Attrs, { context, part }: Scope, form: RunForm = {}): string {
-  const picture = loadImage(attrs, context.decoded)
+  // On the page such a picture ends at the margin, too.
+  const widest = Math.min(MAX_IMAGE_WIDTH, context.textTwips / 15)
+  const picture = loadImage(attrs, context.decoded, widest)
   if (!picture) return missingPicture(attrs, form)
   const { width, height } = picture
   const id = context.ids.next('drawing', 1)

@@ -47,6 +47,12 @@ test.each([
   expect(bodyOf(styled({ textAlign }, words))).toContain(`<w:jc w:val="${jc}"/>`)
 })
 
+test('a picture of 900 × 500 px without a size of its own ends at the margin', () => {
+  const head = Buffer.from('GIF89a\x84\x03\xf4\x01', 'latin1').toString('base64')
+  const picture = node('image', { src: `data:image/gif;base64,${head}` })
+  expect(bodyOf(p(picture))).toContain(`<wp:extent cx="${602 * 9525}" cy="${334 * 9525}"/>`)
+})
+
 test('revisions: both of one text, one element for neighbours, marks and rows', () => {
   const by = (author: string) => ({ author, date: '2025-01-01T00:00:00Z' })
   const [ins, del] = [mark('insertion', by('A')), mark('deletion', by('B'))]

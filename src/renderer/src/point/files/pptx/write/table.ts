@@ -2,7 +2,7 @@
 
 import { tag } from '../../../../office'
 import { columnCount } from '../../../insert/tables'
-import { DARK_TEXT, isDark, mix, PX_PER_POINT, type SlideElement, textOf, WHITE } from '../../../model'
+import { DARK_TEXT, inkOn, isDark, mix, PX_PER_POINT, type SlideElement, textOf, WHITE } from '../../../model'
 import type { Identity, SlideContext } from './context'
 import { graphicFrame } from './objects'
 import { emu, hex, outline, solidFill } from './paint'
@@ -20,7 +20,7 @@ export function tableXml(slide: SlideContext, el: SlideElement, identity: Identi
   const accent = `#${hex(color, theme.accent)}`
   // The rows are light under every theme.
   const body = { ...el, color: el.color ?? (isDark(theme.text) ? theme.text : DARK_TEXT) }
-  const head = { ...el, color: WHITE, bold: true }
+  const head = { ...el, color: inkOn(accent), bold: true }
 
   const rowXml = (texts: string[], row: number) => {
     const isHead = header && row === 0

@@ -1,7 +1,7 @@
 // The paragraphs of a box, each on the side and in the direction in which it is drawn.
 
 import { escapeXml, tag } from '../../../../office'
-import { PX_PER_POINT, plainText, type RichText, type SlideElement, WHITE } from '../../../model'
+import { inkOn, PX_PER_POINT, plainText, type RichText, type SlideElement } from '../../../model'
 import { cellDirection, lineDirection } from '../../../text/direction'
 import { NUMBERINGS } from '../names'
 import { WHOLE } from '../units'
@@ -37,7 +37,7 @@ export const runsRightToLeft = ({ file }: SlideContext, { dir }: SlideElement): 
   dir ? dir === 'rtl' : file.rtl
 
 function inkOf({ file: { theme } }: SlideContext, el: SlideElement): string {
-  if (el.kind === 'shape' && el.shape !== 'line' && el.fill !== 'none') return WHITE
+  if (el.kind === 'shape' && el.shape !== 'line' && el.fill !== 'none') return inkOn(el.fill ?? theme.accent)
   return el.ph === 'title' ? theme.title : theme.text
 }
 

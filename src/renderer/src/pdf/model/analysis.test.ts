@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { describeFont } from './analysis'
+
+test.each([
+  ['ABCDEF+Calibri-Bold', 'Calibri', true],
+  ['TACTGM+NimbusRomNo9L-Medi', 'Times New Roman', true],
+  ['NimbusRomNo9L-Regu', 'Times New Roman', false],
+  ['CMR10', 'Times New Roman', false],
+  ['CMBX12', 'Times New Roman', true],
+  ['CMTT9', 'Courier New', false],
+  ['CMSansPro', 'CMSansPro', false],
+  ['...', 'Arial', false],
+])('text in %s is edited in %s', (name, family, bold) => {
+  expect(describeFont({ name })).toMatchObject({ family, bold })
+})
