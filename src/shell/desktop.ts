@@ -219,14 +219,12 @@ export class Desktop {
     const inside = this.inside((await window.plan.bounds) ?? null)
     const { page, session, target, prepared } = await this.openPage(window, inside)
     this.pages.set(session, window)
-    const locale = dateLocale()
     const restored = window.storage.size > 0 && (await this.restoreStorage(window, page))
     await Promise.all([
       prepared,
       window.attach(page, target, inside),
       page.send('Page.addScriptToEvaluateOnNewDocument', { source: window.plan.script }),
-      // Refused where the page's process has it from another window.
-      locale && page.send('Emulation.setLocaleOverride', { locale }).catch(() => undefined),
+      this.setLocale(session),
       page.send('DOMStorage.enable'),
       page.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
     ])
@@ -234,6 +232,15 @@ export class Desktop {
     this.unguarded.add(window)
     if (restored) await page.send('Page.removeScriptToEvaluateOnNewDocument', { identifier: restored })
     return (await known) ?? []
+  }
+
+  private async setLocale(session: string): Promise<void> {
+    const locale = dateLocale()
+    // Refused where the page's process has it from another window.
+    if (locale)
+      await this.browser?.tools
+        .send('Emulation.setLocaleOverride', { locale }, session)
+        .catch(() => undefined)
   }
 
   /** A new window is given the place of its page, not that of its frame. */
@@ -449,6 +456,8 @@ export class Desktop {
     const window = this.pages.get(session)
     if (!window) return
     window.closed = true
+    // Pages of the same process lose the locale with the window that brought it.
+    for (const other of this.pages.keys()) if (other !== session) void this.setLocale(other)
     // A browser that is told to end closes its windows first. They are not closed for the user: `gone` brings them
     // back. Only a page that loads, is dead or hangs closes unasked by itself.
     const dying = this.browser?.gone.then(() => !this.ending)

@@ -57,7 +57,7 @@ function keepInFront(dialog: () => Promise<string | null>, parent: string, end: 
   })
   watch.on('error', () => undefined) // without the tool a dialog can be covered
   watch.stdout.setEncoding('utf8').on('data', async (lines: string) => {
-    const active = lines.match(/0x\w+/g)?.at(-1)
+    const active = lines.match(/(?<=# )0x\w+/g)?.at(-1) // some window managers add an empty second one
     const id = Number(active) === Number(parent) && (await dialog())
     if (id) await run('wmctrl', ['-ia', id])
   })

@@ -25,6 +25,7 @@ const PREFIXES = [
   /^ك(?=..)/,
 ]
 const ENDINGS: readonly [RegExp, string][] = [
+  [/(?<=ss|ch|^wait|^do)e[ds]$/, ''], // "passes" is from "pass", not from "passe"
   [/[ds]$/, ''], // before the longer ones: "rates" is from "rate", not from "rat"
   [/(ing|ed|es)$/, ''],
   [/ies$/, 'y'],

@@ -10,11 +10,15 @@ import { SAVE_FORMATS } from '../../editor/actions/formats'
 import { saveInput } from '../../editor/actions/saveInput'
 import { COMMA, tr, trWith } from '../../i18n'
 import { extensionOf, nameOfPath } from '../../lib/fileNames'
+import { saveFault } from '../../lib/fileWords'
 import type { Dialogs } from '../../ui'
 import { fileBase } from './fileNames'
 import { shareByEmail as mailCopy } from './shareByEmail'
 
 const NOT_KEPT = 'هذا النوع من الملفات لا يحفظ: {0}. تبقى كلها في مستندك نفسه.'
+
+/** The folder is gone, or the disk full. */
+const WRONG_PLACE = /\b(ENOENT|ENOSPC|EDQUOT)\b/
 
 /** Until pages stand again after another view. */
 const SETTLE_MS = 900
@@ -82,9 +86,11 @@ export function useSaving(options: SavingOptions): Saving {
           )
       } catch (error) {
         console.error('[save]', error)
-        const message = (await latest.current.stored())
-          ? trWith('لم نتمكن من كتابة "{0}". قد يكون مفتوحًا في برنامج آخر. مستندك نفسه سليم ومحفوظ.', name)
-          : trWith('لم نتمكن من كتابة "{0}". اختر مكانًا آخر فيه مساحة كافية.', name)
+        const message = WRONG_PLACE.test(String(error))
+          ? saveFault(error, name)
+          : (await latest.current.stored())
+            ? trWith('لم نتمكن من كتابة "{0}". قد يكون مفتوحًا في برنامج آخر. مستندك نفسه سليم ومحفوظ.', name)
+            : trWith('لم نتمكن من كتابة "{0}". اختر مكانًا آخر فيه مساحة كافية.', name)
         await dialogs.info('تعذّر الحفظ', message)
         return false
       }

@@ -62,11 +62,11 @@ function readRows(bytes: Uint8Array, separators: readonly string[]): BookData {
   if (rows.length > MAX_ROWS || rows.some(row => row.length > MAX_COLS)) throw new FileError('too_large')
   const cells: Record<string, CellRecord> = {}
   const cols: Record<string, ColProps> = {}
-  const cellOf = fieldReader()
+  const cellOf = fieldReader(rows)
   rows.forEach((row, r) => {
     row.forEach((field, c) => {
       if (!field) return
-      const cell = cellOf(field)
+      const cell = cellOf(field, c)
       cells[key(r, c)] = cell
       const width = field.length * DIGIT_WIDTH + 8
       if (width > (cols[c]?.w ?? DEFAULT_COL_WIDTH) && isShownWhole(cell)) cols[c] = { w: width }

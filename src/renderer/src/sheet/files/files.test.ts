@@ -159,6 +159,19 @@ describe('delimited texts', () => {
         '0,7': { v: 6221031490123, s: { fmt: '0' } },
       },
     ],
+    [
+      'columns of codes, and of small numbers',
+      readCsv,
+      '02134,08,0930\n90210,12,15',
+      {
+        '0,0': { v: '02134' },
+        '0,1': { v: 8, s: { fmt: '00' } },
+        '0,2': { v: '0930' },
+        '1,0': { v: '90210' },
+        '1,1': { v: 12 },
+        '1,2': { v: 15 },
+      },
+    ],
     ['an older Arabic code page', readCsv, windows1256, { '0,0': { v: 'الاسم' }, '0,1': { v: 'مدينة' } }],
     ['UTF-16', readDelimitedText, utf16, { '0,0': { v: 'ا' }, '0,1': { v: 'ب' } }],
     [
@@ -179,7 +192,7 @@ describe('delimited texts', () => {
   })
 
   test('are the same fields again once they are written', () => {
-    const line = '0501234567,00123,12E34,6221031490123,3.14159265358979,5123456789012346,50%'
+    const line = '0501234567,00123,05,12E34,6221031490123,3.14159265358979,5123456789012346,50%'
     const { book } = bookOf([])
     loadBookData(book, readCsv(utf8(line)))
     const written = writeCsv(book, new Calc(book), book.sheets()[0].id)

@@ -45,8 +45,11 @@ import type { Sheet, Workbook } from './workbook'
 
 /** One change of rows, columns or names, seen from one sheet. */
 interface Change {
-  /** A formula that stands on this sheet; `at` is the cell that it counts from, where there is one. */
-  formula(formula: string, at?: CellPosition): string
+  /**
+   * A formula that stands on this sheet; `at` is the cell that it counts from, where there is one. With `isRule` its
+   * references without $ mean other cells in each cell of a range that stays.
+   */
+  formula(formula: string, at?: CellPosition, isRule?: boolean): string
   /** What happens to the rows or columns of a sheet; without a name, of this one. */
   shiftOf(sheetName: string | null): Shift | null
 }
@@ -56,12 +59,20 @@ interface Change {
 const moveRange = (range: CellRange, shift: Shift | null) => (shift ? shiftRange(range, shift) : range)
 
 /** A formula, or a plain value that merely stands where a formula may. */
-const moveEntry = <T extends string | undefined>(text: T, change: Change, at?: CellPosition): T =>
-  (text?.startsWith('=') ? change.formula(text, at) : text) as T
+const moveEntry = <T extends string | undefined>(
+  text: T,
+  change: Change,
+  at?: CellPosition,
+  isRule?: boolean,
+): T => (text?.startsWith('=') ? change.formula(text, at, isRule) : text) as T
 
-function moveOperands({ a, b, range }: { a?: string; b?: string; range: CellRange }, change: Change) {
+type Rule = { a?: string; b?: string; type?: string; range: CellRange }
+
+function moveOperands({ a, b, type, range }: Rule, change: Change) {
   const at = { r: range.top, c: range.left }
-  return { a: moveEntry(a, change, at), b: moveEntry(b, change, at) }
+  // The limits of a validation name the same cells everywhere.
+  const isRule = !type || type === 'custom'
+  return { a: moveEntry(a, change, at, isRule), b: moveEntry(b, change, at, isRule) }
 }
 
 /** A reference outside formulas, where a sheet's name needs no quotes. It keeps its form unless it moves. */
@@ -257,7 +268,7 @@ function moveEach<R extends { range: CellRange }>(
 }
 
 /** Formulas are moved as they read for the first cell that is left, and then stated for the range's new first cell. */
-function moveRules<R extends { a?: string; b?: string; range: CellRange }>(
+function moveRules<R extends Rule>(
   rules: readonly R[],
   change: Change,
   ruleOn: (rule: R, range: CellRange) => R,
@@ -438,11 +449,11 @@ function changeFormulas(sheet: Sheet, formula: Change['formula'], isWritten?: Is
  */
 export function rewriteFormulas(
   book: Workbook,
-  rewrite: (formula: string, sheet: Sheet | null, at?: CellPosition) => string,
+  rewrite: (formula: string, sheet: Sheet | null, at?: CellPosition, isRule?: boolean) => string,
   isWritten?: IsWritten,
 ): void {
   const on = (sheet: Sheet | null): Change => ({
-    formula: (formula, at) => rewrite(formula, sheet, at),
+    formula: (formula, at, isRule) => rewrite(formula, sheet, at, isRule),
     shiftOf: () => null,
   })
   for (const sheet of book.sheets()) changeFormulas(sheet, on(sheet).formula, isWritten)
@@ -490,7 +501,8 @@ function pushesOff(sheet: Sheet, { axis, at, count }: Shift): boolean {
 export function followBlock(book: Workbook, to: Sheet, written: CellRange, move: BlockMove): void {
   rewriteFormulas(
     book,
-    (formula, sheet) => followMove(formula, sheet?.name ?? '', sheet?.name ?? '', move),
+    (formula, sheet, _at, isRule) =>
+      followMove(formula, sheet?.name ?? '', sheet?.name ?? '', move, isRule),
     (sheet, r, c) => sheet === to && inRange(written, r, c),
   )
 }

@@ -97,9 +97,13 @@ export function moveFormula(formula: string, dRow: number, dCol: number): string
   })
 }
 
+/** Whether it names the same cells wherever the formula is copied. */
+const isFixed = ({ range }: FormulaReference): boolean =>
+  !!(range.$top && range.$left && range.$bottom && range.$right)
+
 /**
  * The formula after rows or columns were inserted or deleted on the sheet named `sheetName`; with `within`, only in the
- * columns or rows of that block.
+ * columns or rows of that block. With `fixedOnly`, references without $ stay.
  */
 export function shiftFormula(
   formula: string,
@@ -107,6 +111,7 @@ export function shiftFormula(
   onSheet: boolean,
   shift: Shift,
   within?: CellRange,
+  fixedOnly = false,
 ): string {
   const wanted = sheetName.toLowerCase()
   const [low, high] = shift.axis === 'rows' ? (['top', 'bottom'] as const) : (['left', 'right'] as const)
@@ -114,7 +119,8 @@ export function shiftFormula(
   const isWithin = ({ range }: FormulaReference) =>
     !within ||
     ((range[first] ?? -1) >= within[first] && (range[last] ?? Number.POSITIVE_INFINITY) <= within[last])
-  return rewriteRefs(formula, reference => {
+  let isChanged = false
+  const next = rewriteRefs(formula, reference => {
     const context = reference.context ?? []
     // Two parts name a sheet of another workbook.
     const concerned = context.length ? context.length === 1 && context[0].toLowerCase() === wanted : onSheet
@@ -123,6 +129,7 @@ export function shiftFormula(
     if (
       !concerned ||
       !isWithin(reference) ||
+      (fixedOnly && !isFixed(reference)) ||
       lo === null ||
       lo === undefined ||
       hi === null ||
@@ -130,8 +137,12 @@ export function shiftFormula(
     )
       return reference
     const span = shiftSpan(Math.min(lo, hi), Math.max(lo, hi), shift)
+    if (span?.[0] === lo && span[1] === hi) return reference
+    isChanged = true
     return span && { ...reference, range: { ...reference.range, [low]: span[0], [high]: span[1] } }
   })
+  // Written anew, `=sum(a1:a1)` would read otherwise, and so be a change to every device.
+  return isChanged ? next : formula
 }
 
 /** A block of cells that moved on its own, perhaps to another sheet. */
@@ -145,9 +156,16 @@ export interface BlockMove {
 
 /**
  * The formula after such a move: references that lie in the block whole go with it. The formula stands on the sheet
- * `here`; its references without a sheet's name meant `home`, which is another where the formula moved as well.
+ * `here`; its references without a sheet's name meant `home`, which is another where the formula moved as well. With
+ * `fixedOnly`, references without $ stay.
  */
-export function followMove(formula: string, home: string, here: string, move: BlockMove): string {
+export function followMove(
+  formula: string,
+  home: string,
+  here: string,
+  move: BlockMove,
+  fixedOnly = false,
+): string {
   const { block, rows, cols } = move
   const isSame = (a: string, b: string) => a.toLowerCase() === b.toLowerCase()
   const namesRow = () =>
@@ -160,6 +178,7 @@ export function followMove(formula: string, home: string, here: string, move: Bl
     const sheet = context[0] ?? home
     const isMoved =
       isSame(sheet, move.from) &&
+      !(fixedOnly && !isFixed(reference)) &&
       inRange(block, top ?? -1, left ?? -1) &&
       inRange(block, bottom ?? -1, right ?? -1)
     const target = isMoved ? move.to : sheet

@@ -11,16 +11,36 @@ const PLAIN_NUMBER = /^-?(?:0|[1-9]\d{0,14})(?:\.\d{1,10})?$/
  * Article codes and telephone numbers. As numbers they would lose their zeros, the plus of the country, or all: 12E34.
  * What programs write as a number has a sign or a point there: 1.2E+35.
  */
-const CODE = /^\s*(?:(?:[0٠۰]|\+[\d٠-٩۰-۹]{9})[\d٠-٩۰-۹]+|\d+e\d+)\s*$/i
+const CODE = /^\s*(?:(?:[0٠۰][\d٠-٩۰-۹]|\+[\d٠-٩۰-۹]{9})[\d٠-٩۰-۹]+|\d+e\d+)\s*$/i
+/** Hours, months and small quantities: numbers that keep their zero in sight. */
+const TWO_DIGITS = /^0\d$/
 /** General would show it as 6.22103E+12. */
 const BARCODE = /^[1-9]\d{11,14}$/
 const MOST_KEPT = 20_000
 
+/** By column, the lengths of codes that begin with a zero. */
+function codeLengths(rows: readonly (readonly string[])[]): Set<number>[] {
+  const lengths: Set<number>[] = []
+  for (const row of rows) {
+    for (let c = 0; c < row.length; c++) {
+      if (row[c].charCodeAt(0) !== ZERO || !/^\d{3,}$/.test(row[c])) continue
+      lengths[c] ??= new Set()
+      lengths[c].add(row[c].length)
+    }
+  }
+  return lengths
+}
+const ZERO = 48
+
 /**
  * Fields as if typed, but for codes, which stay texts. Columns repeat themselves, so what was found out of a text serves
- * all that are like it.
+ * all that are like it. With `rows`, 90210 is a text in a column where 02134 is one: else the column would be sorted and
+ * looked up in two parts.
  */
-export function fieldReader(): (field: string) => CellRecord {
+export function fieldReader(
+  rows: readonly (readonly string[])[] = [],
+): (field: string, c?: number) => CellRecord {
+  const codes = codeLengths(rows)
   const known = new Map<string, CellRecord>()
   const words = new Map<string, boolean>()
   /** Whether a text with letters, such as "3 May" or "Room 3", is more than a text whatever its digits are. */
@@ -34,7 +54,9 @@ export function fieldReader(): (field: string) => CellRecord {
     }
     return isText
   }
-  return field => {
+  return (field, c = -1) => {
+    if (codes[c]?.has(field.length) && /^\d+$/.test(field)) return { v: field }
+    if (TWO_DIGITS.test(field)) return { v: Number(field), s: { fmt: '00' } }
     if (BARCODE.test(field)) return { v: Number(field), s: { fmt: '0' } }
     if (PLAIN_NUMBER.test(field)) return { v: Number(field) }
     if (!MAY_BE_MORE.test(field) || CODE.test(field) || isOnlyText(field)) return { v: field }

@@ -68,7 +68,7 @@ const emptied = ({ note }: CellRecord): CellRecord | null => (note ? { note } : 
 /** Only cells that differ: replaced ones stay in the document for good. */
 function writesOf({ sheet, rows, block, last }: Output): Write[] {
   const writes: Write[] = []
-  const typedCell = fieldReader()
+  const typedCell = fieldReader(rows)
   rows.forEach((row, i) => {
     for (let c = block.left; c <= block.right; c++) {
       const [r, text] = [block.top + i, row[c - block.left] ?? '']
@@ -76,7 +76,7 @@ function writesOf({ sheet, rows, block, last }: Output): Write[] {
       let cell: CellRecord
       if (old?.s?.fmt === '@' && i) cell = { ...entryToCell(text, { s: old.s }), note: old.note }
       else {
-        cell = i && text ? typedCell(text) : { v: text }
+        cell = i && text ? typedCell(text, c - block.left) : { v: text }
         if (old?.s || old?.note) cell = withLook(cell, old)
       }
       if (!sameValue(clean(cell), old ?? null)) writes.push([r, c, cell])
@@ -113,9 +113,9 @@ function withTotals(book: Workbook, output: Output, writes: Write[]): Write[] {
   const { from, to } = totals
   followTotals(book, sheet, from, to.top)
   const cells = storedIn(sheet, from)
-  const typedCell = fieldReader()
+  const typedCell = fieldReader(output.rows)
   const replacement = (r: number, c: number) =>
-    inRange(block, r, c) ? typedCell(output.rows[r - block.top][c - block.left] ?? '') : null
+    inRange(block, r, c) ? typedCell(output.rows[r - block.top][c - block.left] ?? '', c - block.left) : null
   return [
     ...writes,
     ...cells.map(([r, c]): Write => [r, c, replacement(r, c)]),

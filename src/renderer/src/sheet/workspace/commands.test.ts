@@ -3,7 +3,7 @@ import { type Direction, jump, moveActive, type SheetCommands } from '../command
 import { closeBrackets } from '../commands/entryWriting'
 import { parseRange, rangeName } from '../model/address'
 import { bookToData } from '../model/bookData'
-import { copyRange } from '../model/clipboard'
+import { copyRange, pasteClip } from '../model/clipboard'
 import { shiftCells } from '../model/positions'
 import { bookOf, put, type Typed, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
@@ -264,6 +264,19 @@ test('formulas follow cells that Insert and Delete Cells move', () => {
   select('A4:C4')
   cmd.remove('cellsUp')
   expect(typedIn(sheet).map(row => row[3])).toEqual(['=SUM(B1:B3)', '=#REF!', null])
+})
+
+test('a rule goes on testing its own cells when one of them moves', () => {
+  const { book, sheet, ctl, cmd, select } = open([[1], [2], [3]])
+  const rule = { id: 'large', kind: 'formula', range: range('A1:A3') } as const
+  book.setSheet(sheet.id, { cond: [{ ...rule, a: '=A1>$B$1' }] })
+  const formula = () => sheet.field('cond')?.[0].a
+  select('A1')
+  cmd.insert('cellsDown')
+  cmd.remove('cellsUp')
+  expect(formula()).toBe('=A1>$B$1')
+  pasteClip(book, ctl.calc, copyRange(sheet, ctl.calc, range('A1:B1'), true), sheet, range('D1'))
+  expect(formula()).toBe('=A1>$E$1')
 })
 
 test('whole columns end at the used area', () => {

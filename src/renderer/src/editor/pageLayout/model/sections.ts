@@ -80,7 +80,7 @@ const keepsNext = ({ node: { type, attrs } }: FlowItem): boolean => attrs.keepNe
 /** Where a column ends that has no room for `next`: what stays with that block goes along, if a column holds them all. */
 function columnEnd(items: readonly FlowItem[], from: number, next: number, limit: number): number {
   let end = next
-  let { height } = items[next]
+  let height = items[next].height + items[next].hang
   while (end > from && keepsNext(items[end - 1]) && !items[end].node.attrs.pageBreakBefore) {
     height += items[end - 1].height + Math.max(items[end - 1].mb, items[end].mt)
     if (height > limit) break
@@ -530,7 +530,7 @@ class Flow {
     for (let i = at; keepsNext(items[i]) && i + 1 < items.length; i++) {
       const next = items[i + 1]
       if (next.node.attrs.pageBreakBefore) break
-      height += Math.max(items[i].mb, next.mt) + (this.isTall(next) ? LEAST_COLUMN : next.height)
+      height += Math.max(items[i].mb, next.mt) + (this.isTall(next) ? LEAST_COLUMN : next.height + next.hang)
     }
     return height > this.options.contentH ? items[at].height : height
   }

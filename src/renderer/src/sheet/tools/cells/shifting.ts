@@ -78,7 +78,8 @@ function shiftBlock(ctl: SheetController, range: CellRange, axis: Axis, sign: 1 
   }
   const moved = (r: number, c: number): [number, number] => (axis === 'rows' ? [r + by, c] : [r, c + by])
   const shift = { axis, at: linesOf(block, axis).at, count: by }
-  const follow = (formula: string, onSheet = true) => shiftFormula(formula, sheet.name, onSheet, shift, block)
+  const follow = (formula: string, onSheet = true, isRule = false) =>
+    shiftFormula(formula, sheet.name, onSheet, shift, block, isRule)
   const cells = storedIn(sheet, onward)
   const next = new Map<CellKey, CellRecord | null>(cells.map(([r, c]) => [key(r, c), null]))
   for (const [r, c, cell] of cells) {
@@ -100,7 +101,7 @@ function shiftBlock(ctl: SheetController, range: CellRange, axis: Axis, sign: 1 
     }
     rewriteFormulas(
       book,
-      (formula, here) => follow(formula, here === sheet),
+      (formula, here, _at, isRule) => follow(formula, here === sheet, isRule),
       (here, r, c) => here === sheet && inRange(onward, r, c),
     )
     return true
