@@ -100,6 +100,11 @@ export const WORD: App = {
   scenes: [
     {
       name: 'text',
+      // Something to paste. Whether a press before has copied anything depends on how fast the page came to rest.
+      enter: async page => {
+        await select('Good')(page)
+        await page.evaluate(() => document.execCommand('copy'))
+      },
       select: select('Good'),
       tabs: [
         'Home',

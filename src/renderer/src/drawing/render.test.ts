@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { type DrawingSpec, defaultShape, renderDrawing, setDrawingTheme, themeColorNow } from '.'
+import { INK } from './theme'
 
 const PLAIN = { accent: '#0f6e6e', font: 'Calibri', effect: 'none', isDefault: true }
 
@@ -49,6 +50,17 @@ test('the theme colours shapes and its effect makes room for itself', () => {
   expect(draw({ ...defaultShape('rect'), text: 'a' }).svg).toContain("font-family=\"'Segoe UI', Tahoma")
   setDrawingTheme(PLAIN)
   expect(renderDrawing(defaultShape('rect')).src).toBe(before)
+})
+
+test.each([
+  ['#0f6e6e', '#ffffff'],
+  ['#f79646', '#ffffff'], // its lighter neighbour alone would take dark words
+  ['#ffca08', INK],
+])('the boxes of a stack in %s share one ink', (accent, ink) => {
+  setDrawingTheme({ accent, font: '', effect: 'none', isDefault: false })
+  const { svg } = draw({ kind: 'smartart', layout: 'stack', items: ['a', 'b', 'c'] })
+  const inks = [...svg.matchAll(/<text[^>]* fill="([^"]+)"/g)].map(([, fill]) => fill)
+  expect(inks).toEqual([ink, ink, ink])
 })
 
 test('what a record brings along cannot break or leave the picture', () => {

@@ -190,6 +190,7 @@ function pyramid(items: string[]): Diagram {
 }
 
 function stack(items: string[]): Diagram {
-  const pieces = items.map((item, i) => box(item, 0, 58 * i, WIDTH, 50, i % 2 ? BRAND_LIGHT : BRAND))
+  const ink = inkOn(BRAND)
+  const pieces = items.map((item, i) => box(item, 0, 58 * i, WIDTH, 50, i % 2 ? BRAND_LIGHT : BRAND, ink))
   return { width: WIDTH, height: 58 * items.length - 8, pieces }
 }

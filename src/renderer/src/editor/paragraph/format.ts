@@ -87,12 +87,14 @@ function clearOwnAttributes(tr: Transaction, isAtStart: boolean): void {
   if (own.length) tr.setStoredMarks(storedMarks)
 }
 
-/** The text under a heading is not centred with it, and its letters look like text. */
+/** The text under a heading is not centred with it, and its letters look like text, in the font of the heading's. */
 function beginText(tr: Transaction): void {
   const { $from } = tr.selection
   if ($from.parent.type.name !== 'paragraph') return
   if ($from.parent.attrs.textAlign === 'center') tr.setNodeAttribute($from.before(), 'textAlign', null)
-  tr.setStoredMarks(null)
+  const style = tr.storedMarks?.find(({ type }) => type.name === 'textStyle')
+  const font = style?.attrs.fontFamily
+  tr.setStoredMarks(font ? [style.type.create({ fontFamily: font })] : null)
 }
 
 export const ParagraphFormat = Extension.create({

@@ -5,6 +5,7 @@ import { contrast } from '../../themes'
 import { mapMarks, type RichText, type SlideElement, type TextMark } from '../model'
 
 const LEAST_CONTRAST = 4.5 // by WCAG
+const HEX = /^#[\da-f]{6}$/i // `contrast` takes any other, such as a pasted "rgb(…)", for white
 
 /** What lies under the middle of an element that a design has placed on the slide's background. */
 function groundOf({ x, y, w, h }: SlideElement, els: readonly SlideElement[], bg: string): string {
@@ -39,8 +40,8 @@ export function legible(
   return els.map(el => {
     if (el.kind !== 'text' || (el.fill && el.fill !== 'none')) return el
     const ground = groundOf(el, els, bg)
-    const fades = (color?: string) =>
-      !!color && contrast(color, ground) < Math.min(LEAST_CONTRAST, contrast(color, bgBefore) / 2)
+    const fades = (color = '') =>
+      HEX.test(color) && contrast(color, ground) < Math.min(LEAST_CONTRAST, contrast(color, bgBefore) / 2)
     const isOwn = el.color === colors.get(el.id)
     return {
       ...el,

@@ -145,6 +145,15 @@ test.each(['new', 'restored'])('undo leaves a %s slide on which another device h
   expect(one.theme).toBe('plain')
 })
 
+test('a step that has nothing left to take away is none', () => {
+  const one = four()
+  one.put(slideOf('new', [el('text')]))
+  const other = secondDevice(one)
+  other.updateEl('new', 'text', { x: 5 })
+  exchange(one, other)
+  expect(one.undo.canUndo()).toBe(false)
+})
+
 test('undo takes away those of several added slides on which nobody else has worked', () => {
   const one = four()
   one.transact(() => {

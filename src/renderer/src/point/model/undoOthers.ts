@@ -6,6 +6,8 @@ import * as Y from 'yjs'
 type Step = Y.UndoManager['undoStack'][number]
 type Ranges = Step['insertions']['clients']
 
+const isEmpty = ({ insertions, deletions }: Step) => !insertions.clients.size && !deletions.clients.size
+
 /** Lets a step forget some of what it added: undo leaves that alone. */
 function forget(step: Step, transaction: Y.Transaction, isForgotten: (item: Y.Item) => boolean): void {
   const rest: Ranges = new Map()
@@ -35,8 +37,11 @@ export function keepOthersWork(
     for (const id of new Set(events.flatMap(({ path }) => path.slice(0, 1).map(String)))) {
       // Before it stands the same slide as it was until someone deleted it here, and undo brought it back.
       for (let item = slides._map.get(id) ?? null; item; item = item.left) {
-        for (const step of [...undo.undoStack, ...undo.redoStack]) {
-          if (Y.isDeleted(step.insertions, item.id)) forget(step, transaction, isOf(id))
+        for (const steps of [undo.undoStack, undo.redoStack]) {
+          const at = steps.findIndex(({ insertions }) => Y.isDeleted(insertions, item.id))
+          if (at < 0) continue
+          forget(steps[at], transaction, isOf(id))
+          if (isEmpty(steps[at])) steps.splice(at, 1)
         }
       }
     }

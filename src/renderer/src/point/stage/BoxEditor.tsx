@@ -3,32 +3,13 @@
 import { Editor } from '@tiptap/core'
 import { useLayoutEffect, useRef } from 'react'
 import { emptyText, type RichText, type SlideElement, sameText } from '../model'
-import { textExtensions } from '../text'
+import { takeOver, textExtensions } from '../text'
 
 interface BoxEditorProps {
   el: SlideElement
   selectAll: boolean
   onChange: (text: RichText) => void
   onReady: (editor: Editor | null) => void
-}
-
-/** Replaces only what differs, so that the caret keeps its place among the letters. */
-function takeOver(editor: Editor, text: RichText): void {
-  const { doc, tr } = editor.state
-  const next = editor.schema.nodeFromJSON(text)
-  next.descendants((node, at) => {
-    const old = doc.nodeAt(at)
-    if (node.isTextblock && old?.isTextblock && !old.sameMarkup(node)) tr.setNodeMarkup(at, null, node.attrs)
-    return !node.isTextblock
-  })
-  const start = tr.doc.content.findDiffStart(next.content)
-  const end = tr.doc.content.findDiffEnd(next.content)
-  if (start !== null && end) {
-    const overlap = Math.max(0, start - Math.min(end.a, end.b))
-    tr.replace(start, end.a + overlap, next.slice(start, end.b + overlap))
-  }
-  if (!tr.doc.eq(next)) tr.replaceWith(0, tr.doc.content.size, next.content)
-  if (tr.docChanged) editor.view.dispatch(tr.setMeta('addToHistory', false).setMeta('preventUpdate', true))
 }
 
 export function BoxEditor(props: BoxEditorProps) {

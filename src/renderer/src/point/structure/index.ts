@@ -2,7 +2,7 @@
 export { applyHeaderFooter, fieldBox } from './fields'
 export { addLayoutSlide, applyLayout } from './layout'
 export { elName } from './names'
-export { chosenDirection, hasList, linesOf, outlineParts, paragraphsOf } from './outline'
+export { chosenDirection, hasList, inDirectionsOf, linesOf, outlineParts, paragraphsOf } from './outline'
 export {
   moveSlide,
   nameSection,

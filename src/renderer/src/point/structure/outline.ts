@@ -27,8 +27,27 @@ export function paragraphsOf(node?: RichText): RichText[] {
 
 export const linesOf = (text?: RichText): string[] => paragraphsOf(text).map(plainText)
 
-/** The one that was chosen for the box, if any: all its lines have it. */
-export const chosenDirection = (text?: RichText): Direction | undefined => paragraphsOf(text)[0]?.attrs?.dir
+/** The one that was chosen for all lines of a box, if any. */
+export function chosenDirection(text?: RichText): Direction | undefined {
+  const [first, ...others] = paragraphsOf(text).map(({ attrs }) => attrs?.dir)
+  return others.every(dir => dir === first) ? first : undefined
+}
+
+/** A text typed in place of another, each line in the direction that was chosen for it there. */
+export function inDirectionsOf(before: RichText | undefined, text: RichText): RichText {
+  const [old, lines] = [paragraphsOf(before), linesOf(text)]
+  const added = lines.length - old.length
+  const changed = lines.findIndex((line, i) => !old[i] || line !== plainText(old[i]))
+  const dirOf = (i: number) =>
+    old[i < changed ? i : Math.min(old.length - 1, Math.max(changed, i - added))]?.attrs?.dir
+  let line = 0
+  const visit = (node: RichText): RichText => {
+    if (node.type !== 'paragraph') return { ...node, content: node.content?.map(visit) }
+    const dir = dirOf(line++)
+    return dir ? { ...node, attrs: { dir } } : node
+  }
+  return visit(text)
+}
 
 export const hasList = (node?: RichText): boolean =>
   node?.type === 'bulletList' || node?.type === 'orderedList' || !!node?.content?.some(hasList)

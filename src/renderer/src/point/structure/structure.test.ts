@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest'
-import { type Deck, plainText, textOf } from '../model'
+import { type Deck, type Direction, plainText, textOf } from '../model'
 import { deckWith, el, slideOf } from '../testing/decks'
 import {
   addLayoutSlide,
   applyHeaderFooter,
   applyLayout,
   fieldBox,
+  inDirectionsOf,
   moveSlide,
+  paragraphsOf,
   removeSlide,
   resizeSlides,
   startSection,
@@ -23,6 +25,19 @@ test('another layout takes the placeholders with text along, and drops the empty
     { ph: 'body', x: 491 },
   ])
   expect(deck.undo.undoStack).toHaveLength(1)
+})
+
+test.each<[string, string[], (Direction | undefined)[]]>([
+  ['a letter', ['Git', 'نص', 'Worde'], ['rtl', undefined, 'ltr']],
+  ['a line', ['Git', 'New', 'نص', 'Word'], ['rtl', undefined, undefined, 'ltr']],
+  ['a last line', ['Git', 'نص', 'Word', ''], ['rtl', undefined, 'ltr', 'ltr']],
+  ['no second line', ['Git', 'Word'], ['rtl', 'ltr']],
+])('typed in the outline, %s leaves every line its chosen direction', (_name, lines, expected) => {
+  const before = textOf(['Git', 'نص', 'Word'], true)
+  for (const [i, dir] of (['rtl', undefined, 'ltr'] as const).entries())
+    if (dir) paragraphsOf(before)[i].attrs = { dir }
+  const text = inDirectionsOf(before, textOf(lines, true))
+  expect(paragraphsOf(text).map(({ attrs }) => attrs?.dir)).toEqual(expected)
 })
 
 test('Ensure Fit takes the master and the sizes of single words along, in one step', () => {

@@ -1,7 +1,7 @@
 // The direction of slide text.
 
 import { english } from '../../i18n'
-import { type Direction, plainText, type RichText } from '../model'
+import { type Direction, mapRuns, plainText, type RichText } from '../model'
 
 /** It belongs to the window, not to the deck. */
 export const deckDir = (): Direction => (english ? 'ltr' : 'rtl')
@@ -28,17 +28,29 @@ export function lineDirection(node: RichText): Direction | undefined {
   return attrs?.dir ?? directionOf(plainText(node))
 }
 
+/** Whether all lines run that way in a box that does. */
+export const isTurned = (node: RichText, dir: Direction): boolean =>
+  node.type === 'paragraph'
+    ? (lineDirection(node) ?? dir) === dir
+    : (node.content ?? []).every(child => isTurned(child, dir))
+
 const MIRRORED: Record<string, string> = { left: 'right', right: 'left' }
 
-/** Every paragraph in one direction, or each in its own again. One that turns round changes its side. */
+/**
+ * Every paragraph in one direction, or each in its own again. One that turns round changes its side. Earlier versions
+ * turned a paragraph by an invisible mark before its words, which goes.
+ */
 export function withDirection(node: RichText, dir?: Direction): RichText {
   if (node.type !== 'paragraph') {
     return node.content ? { ...node, content: node.content.map(child => withDirection(child, dir)) } : node
   }
-  const { attrs: before = {}, ...bare } = node
+  const { attrs: before = {}, ...bare } = mapRuns(node, (run, i) =>
+    i ? run : run.replace(/^[\u200e\u200f]+/, ''),
+  )
   const { dir: _dir, ...others } = before
   const attrs: typeof before = dir ? { ...others, dir } : others
   const turned = { ...bare, ...(Object.keys(attrs).length > 0 && { attrs }) }
-  const side = lineDirection(turned) !== lineDirection(node) && MIRRORED[attrs.textAlign]
+  const hasLetters = !!directionOf(plainText(turned)) // figures follow their box, whose direction is not known here
+  const side = hasLetters && lineDirection(turned) !== lineDirection(node) && MIRRORED[attrs.textAlign]
   return side ? { ...turned, attrs: { ...attrs, textAlign: side } } : turned
 }

@@ -47,7 +47,8 @@ const TablesAsText = Extension.create({
       props: {
         handlePaste(view, { clipboardData }) {
           const text = clipboardData?.getData('text/plain')
-          return !!text && /<table\b/i.test(clipboardData!.getData('text/html')) && view.pasteText(text)
+          if (!text || !/<table\b/i.test(clipboardData!.getData('text/html'))) return false
+          return view.pasteText(text.replace(/\r?\n$/, '')) // spreadsheets end the last row too
         },
       },
     }),

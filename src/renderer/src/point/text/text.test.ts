@@ -1,7 +1,18 @@
 // @vitest-environment happy-dom
+import { Editor } from '@tiptap/core'
 import { expect, test } from 'vitest'
 import { cleanText, plainText, type RichText, sameText, textOf } from '../model'
-import { type CaseMode, changeAll, changeCase, lineDirection, recase, withDirection } from '.'
+import {
+  type CaseMode,
+  changeAll,
+  changeCase,
+  isTurned,
+  lineDirection,
+  recase,
+  takeOver,
+  textExtensions,
+  withDirection,
+} from '.'
 
 const paragraph = (...content: RichText[]): RichText => ({
   type: 'doc',
@@ -67,10 +78,31 @@ test('a box turns every line its way, and gives each its own direction back', ()
   const git = (attrs: object) => ({ type: 'paragraph', attrs, content: [{ type: 'text', text: 'Git' }] })
   const turned = git({ textAlign: 'right', dir: 'rtl' })
   expect(withDirection(git({ textAlign: 'left' }), 'rtl')).toEqual(turned)
+  const year = { type: 'paragraph', attrs: { textAlign: 'left' }, content: [{ type: 'text', text: '2026' }] }
+  expect(withDirection(year, 'rtl').attrs?.textAlign).toBe('left')
   expect(
     sameText(
       turned,
       changeAll(turned, () => undefined),
     ),
   ).toBe(true)
+})
+
+test('a line that an earlier version turned by a mark counts as turned, and loses the mark', () => {
+  const old = textOf(['\u200fGit', 'عربي', '12'], true)
+  expect([isTurned(old, 'rtl'), isTurned(old, 'ltr')]).toEqual([true, false])
+  expect(withDirection(old)).toEqual(textOf(['Git', 'عربي', '12'], true))
+})
+
+test.each<[string, RichText, number]>([
+  ['lines come back after it', textOf(['One', 'Two', 'Three', 'Four', 'Five']), 3],
+  ['a line comes before it', textOf(['New', 'One']), 8],
+  ['all turn round', withDirection(textOf(['One']), 'rtl'), 3],
+])('the caret in an open box keeps its letter when %s', (_name, text, caret) => {
+  const editor = new Editor({ extensions: textExtensions(), content: textOf(['One']) })
+  editor.commands.setTextSelection(3)
+  takeOver(editor, text)
+  expect(sameText(editor.getJSON() as RichText, text)).toBe(true)
+  expect(editor.state.selection.head).toBe(caret)
+  editor.destroy()
 })

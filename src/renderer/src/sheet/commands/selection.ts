@@ -51,13 +51,14 @@ export const clippedRange = ({ book, sheet, sel }: SheetController): CellRange =
 export function shownParts(ctl: SheetController, range: CellRange): CellRange[] {
   const hidden = ctl.filteredOf()
   if (!hidden.size) return [range]
-  const { top, bottom } = ctl.book.clip(ctl.sheet, range)
+  // Cut once: each part of whole rows would reach a column further than the one before it.
+  const area = ctl.book.clip(ctl.sheet, range)
   const parts: CellRange[] = []
-  for (const r of span(top, bottom)) {
+  for (const r of span(area.top, area.bottom)) {
     const last = parts.at(-1)
     if (hidden.has(r)) continue
     if (last?.bottom === r - 1) last.bottom = r
-    else parts.push({ ...range, top: r, bottom: r })
+    else parts.push({ ...area, top: r, bottom: r })
   }
   return parts
 }

@@ -34,7 +34,6 @@ const OF_XLSX: OfSheets = [
   ['الكائنات', sheet => hasObjects(sheet, false)],
   ['التعليقات', sheet => sheet.peek('comments')?.size],
   ['تنسيق شرطي', sheet => sheet.field('cond')?.length],
-  ['عرض الأعمدة', sheet => [...sheet.cols.values()].some(({ w }) => w)],
 ]
 
 const OF_SHEETS: OfSheets = [

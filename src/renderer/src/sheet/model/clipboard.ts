@@ -20,7 +20,8 @@ import {
   MAX_COLS,
   MAX_ROWS,
 } from './records'
-import { followMove, moveFormula } from './references'
+import { followMove, moveFormula, shiftFormula } from './references'
+import { type Shift, shiftRange } from './shift'
 import { shownFormat } from './shown'
 import { MAY_BE_MORE } from './typedFields'
 import { isError, toText } from './values'
@@ -216,7 +217,8 @@ export function pasteClip(
   const isMove = clip.cut && mode !== 'transpose' && (isSpread || down * across === 1)
   const { range } = clip
   const move = isMove &&
-    source.sheet && {
+    source.sheet &&
+    isStillThere(clip, source.sheet) && {
       from: source.sheet.name,
       to: sheet.name,
       block: range,
@@ -274,6 +276,24 @@ function pasteMerges(book: Workbook, source: Source, clip: Clip, sheet: Sheet, t
     }
   }
   book.mergeEach(sheet, target, areas)
+}
+
+/** Else other cells stand in its place by now, and formulas that name those must not follow it. */
+const isStillThere = ({ range, cells }: Clip, sheet: Sheet): boolean =>
+  cells.every((row, i) => row.every((cell, j) => sameValue(sheet.cell(range.top + i, range.left + j), cell)))
+
+/** The clip after rows or columns of a sheet came or went. One that they cut apart stays as it was copied. */
+export function shiftClip(clip: Clip, sheet: Sheet, shift: Shift): Clip {
+  const isOwn = clip.sheetId === sheet.id
+  const range = isOwn ? shiftRange(clip.range, shift) : clip.range
+  if (!range || cellCount(range) !== cellCount(clip.range)) return clip
+  const cells = clip.cells.map(row =>
+    row.map(cell => {
+      const f = cell?.f && shiftFormula(cell.f, sheet.name, isOwn, shift)
+      return f === cell?.f ? cell : { ...cell, f }
+    }),
+  )
+  return { ...clip, range, rows: clip.rows.map(r => r + range.top - clip.range.top), cells }
 }
 
 /** The source of a cut, but for what the paste wrote there and cells that hold something else by now. */

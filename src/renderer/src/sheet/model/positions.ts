@@ -501,8 +501,7 @@ function pushesOff(sheet: Sheet, { axis, at, count }: Shift): boolean {
 export function followBlock(book: Workbook, to: Sheet, written: CellRange, move: BlockMove): void {
   rewriteFormulas(
     book,
-    (formula, sheet, _at, isRule) =>
-      followMove(formula, sheet?.name ?? '', sheet?.name ?? '', move, isRule),
+    (formula, sheet, _at, isRule) => followMove(formula, sheet?.name ?? '', sheet?.name ?? '', move, isRule),
     (sheet, r, c) => sheet === to && inRange(written, r, c),
   )
 }

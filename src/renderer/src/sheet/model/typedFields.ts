@@ -12,8 +12,8 @@ const PLAIN_NUMBER = /^-?(?:0|[1-9]\d{0,14})(?:\.\d{1,10})?$/
  * What programs write as a number has a sign or a point there: 1.2E+35.
  */
 const CODE = /^\s*(?:(?:[0٠۰][\d٠-٩۰-۹]|\+[\d٠-٩۰-۹]{9})[\d٠-٩۰-۹]+|\d+e\d+)\s*$/i
-/** Hours, months and small quantities: numbers that keep their zero in sight. */
-const TWO_DIGITS = /^0\d$/
+/** Hours, months, small quantities and none at all: numbers that keep their zeros in sight. */
+const PADDED = /^0(?:\d|0{2,14})$/
 /** General would show it as 6.22103E+12. */
 const BARCODE = /^[1-9]\d{11,14}$/
 const MOST_KEPT = 20_000
@@ -23,7 +23,7 @@ function codeLengths(rows: readonly (readonly string[])[]): Set<number>[] {
   const lengths: Set<number>[] = []
   for (const row of rows) {
     for (let c = 0; c < row.length; c++) {
-      if (row[c].charCodeAt(0) !== ZERO || !/^\d{3,}$/.test(row[c])) continue
+      if (row[c].charCodeAt(0) !== ZERO || row[c].length < 3 || !/^0*[1-9]\d*$/.test(row[c])) continue
       lengths[c] ??= new Set()
       lengths[c].add(row[c].length)
     }
@@ -56,7 +56,7 @@ export function fieldReader(
   }
   return (field, c = -1) => {
     if (codes[c]?.has(field.length) && /^\d+$/.test(field)) return { v: field }
-    if (TWO_DIGITS.test(field)) return { v: Number(field), s: { fmt: '00' } }
+    if (PADDED.test(field)) return { v: Number(field), s: { fmt: '0'.repeat(field.length) } }
     if (BARCODE.test(field)) return { v: Number(field), s: { fmt: '0' } }
     if (PLAIN_NUMBER.test(field)) return { v: Number(field) }
     if (!MAY_BE_MORE.test(field) || CODE.test(field) || isOnlyText(field)) return { v: field }

@@ -247,6 +247,15 @@ test.each<[string, (screen: ReturnType<typeof open>) => unknown]>([
   expect([1, 2, 3].map(r => !!sheet.cell(r, 1)?.s)).toEqual([true, false, true])
 })
 
+test('whole rows of a filtered list are coloured as far as the sheet is used', () => {
+  const { book, sheet, cmd, select } = open()
+  book.setSheet(sheet.id, { filter: { range: range('A1:B4'), criteria: { 0: ['pen'] } } })
+  const { col } = sheet.usedEnd()
+  select('A2:XFD4')
+  cmd.setStyle({ fill: '#ff0000' })
+  expect(sheet.usedEnd().col).toBe(col + 1)
+})
+
 test('formulas follow cells that Insert and Delete Cells move', () => {
   const { sheet, cmd, select } = open([
     [1, 2, '=A1*B1', '=SUM(B1:B3)'],
@@ -264,6 +273,19 @@ test('formulas follow cells that Insert and Delete Cells move', () => {
   select('A4:C4')
   cmd.remove('cellsUp')
   expect(typedIn(sheet).map(row => row[3])).toEqual(['=SUM(B1:B3)', '=#REF!', null])
+})
+
+test('a row that was cut goes into one inserted for it, and formulas with it', () => {
+  const { ctl, sheet, cmd, select } = open([[1, '=A3'], [2, '=A2'], [3]])
+  ctl.set({ clip: copyRange(sheet, ctl.calc, range('A3:B3'), true) })
+  select('A1')
+  cmd.insert('rows')
+  cmd.pasteData('3\t', '')
+  expect(typedIn(sheet)).toEqual([
+    [3, null],
+    [1, '=A1'],
+    [2, '=A3'],
+  ])
 })
 
 test('a rule goes on testing its own cells when one of them moves', () => {

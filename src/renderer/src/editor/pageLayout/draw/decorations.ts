@@ -119,7 +119,8 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
     decorations.push(Decoration.inline(from, to, { style }, { key: `lean|${style}` }))
   }
   // Also when its rows stay where they are: the other kind of lines would change their heights, and so the cuts.
-  const look = pass.layout.mirrorMargins ? 'pw-split-table pw-leaning' : 'pw-split-table'
+  const hasShifts = pass.layout.mirrorMargins && box.left !== box.right
+  const look = hasShifts ? 'pw-split-table pw-leaning' : 'pw-split-table'
   for (const pos of cutTables)
     decorations.push(nodeLook(pos, pos + doc.nodeAt(pos)!.nodeSize, { class: look }))
   for (const { decorations: own } of contributors) if (own) decorations.push(...own(pass))

@@ -2,25 +2,17 @@
 // of blocks that change their height by themselves: pictures that load, fields, hidden revisions, a new width.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
+import { lowest, type PictureBeside, standBeside } from '../model/beside'
 import type { CutInfo, FlowItem } from '../model/flow'
+import { readPictures } from './beside'
 import { type Block, cutsOfTall, rowCuts, textCuts } from './cuts'
-import {
-  blockElements,
-  edgeMargin,
-  hangOf,
-  hasTurns,
-  liftTurns,
-  ownHeight,
-  px,
-  TURN,
-  zoomOf,
-} from './elements'
+import { blockElements, edgeMargin, hasTurns, liftTurns, ownHeight, px, TURN, zoomOf } from './elements'
 import { isSideBySide, standUpright, standUprightFor } from './upright'
 
 interface Measured {
   block: Block
   height: number
-  hang: number
+  pictures: readonly PictureBeside[]
   mt: number
   mb: number
   floating: boolean
@@ -123,7 +115,7 @@ export class BlockMeasures {
     for (const i of fresh) {
       const element = elements[i]!
       const node = doc.child(i)
-      known.set(node, read({ view, node, pos: 0, element, zoom, contentH: options.contentH }))
+      known.set(node, read({ view, node, pos: 0, element, zoom, contentH: options.contentH, hang: 0 }))
       if (!this.nodeOf.has(element)) this.observer.observe(element)
       this.nodeOf.set(element, node)
     }
@@ -158,10 +150,13 @@ function read(block: Block): Measured {
   node.descendants(({ type, attrs }) => {
     if (type.name === 'noteRef' && attrs.kind !== 'endnote') notes.push(attrs.id)
   })
+  const height = ownHeight(element, zoom)
+  const pictures = readPictures(element, zoom)
+  block.hang = Math.max(0, lowest(standBeside([], pictures, 0, block.view.dom.offsetWidth)) - height)
   return {
     block,
-    height: ownHeight(element, zoom),
-    hang: hangOf(element, zoom),
+    height,
+    pictures,
     mt: node.isTextblock ? px(style.marginTop) : edgeMargin(element, 'Top'),
     mb: node.isTextblock ? px(style.marginBottom) : edgeMargin(element, 'Bottom'),
     floating: cssFloat !== 'none',
@@ -179,7 +174,7 @@ function prepareCuts(block: Block): void {
 }
 
 function itemOf(measured: Measured, options: MeasureOptions): FlowItem {
-  const { block, height, hang, mt, mb, floating, hidden, rtl } = measured
+  const { block, height, pictures, mt, mb, floating, hidden, rtl } = measured
   const { node, pos } = block
   const notes = measured.notes.map(id => ({ id, height: options.noteHeight(id) }))
   const start = lengthOf(node.attrs.indent)
@@ -188,7 +183,8 @@ function itemOf(measured: Measured, options: MeasureOptions): FlowItem {
     pos,
     node,
     height,
-    hang,
+    hang: block.hang,
+    pictures,
     mt,
     mb,
     floating,

@@ -12,7 +12,8 @@ import type {
   RowSplit,
   SplitInfo,
 } from '../model/flow'
-import { edgeMargin, hangOf, ownHeight, picturesBeside, px, rowTurnsOf, TURN } from './elements'
+import { roomsBeside } from './beside'
+import { edgeMargin, ownHeight, px, rowTurnsOf, TURN } from './elements'
 import { heightAbove, linesOf, positionBelow, type TextLine } from './lines'
 import { standUpright } from './upright'
 
@@ -24,6 +25,7 @@ export interface Block {
   element: HTMLElement
   zoom: number
   contentH: number // height that a page gives to text
+  hang: number // how far pictures beside its text reach below it, in page px
 }
 
 const WIDOW_LINES = 2
@@ -82,11 +84,11 @@ function lineCuts(
   const heightOf = measurer(block)
   const { view } = block
   const { top } = element.getBoundingClientRect()
-  const pictures = picturesBeside(element, block.zoom)
+  const pictures = roomsBeside(element, block.zoom)
   const cuts = lines.slice(1).flatMap((_line, i): Cut[] => {
     const edge = heightAbove(lines, i + 1)
     // A picture in the line above begins under that line when it finds no room in it.
-    if (pictures.some(picture => picture.top < edge + 1 && picture.bottom > edge + 1)) return []
+    if (pictures.some(({ ownTop, bottom }) => ownTop < edge + 1 && bottom > edge + 1)) return []
     const height = heightOf(edge)
     const underTop = (edge - top) / block.zoom
     const pos = remembered(view, () => {
@@ -105,7 +107,7 @@ export function textCuts(block: Block): CutInfo | null {
   const least = node.attrs.noWidow ? 1 : WIDOW_LINES
   return {
     height: ownHeight(element, zoom),
-    hang: hangOf(element, zoom),
+    hang: block.hang,
     cuts,
     pieces: lines.length,
     minFirst: least,

@@ -53,20 +53,6 @@ const isInFlow = ({ display, position, cssFloat }: CSSStyleDeclaration) =>
 
 const hasBlocks = (element: Element) => /^(UL|OL|LI|DIV|BLOCKQUOTE|SECTION)$/.test(element.tagName)
 
-/** The room of the pictures around which the text of a block runs, from top to bottom in screen px. */
-export function picturesBeside(element: Element, zoom: number): { top: number; bottom: number }[] {
-  return [...element.querySelectorAll('.img-wrap-left, .img-wrap-right')].map(picture => {
-    const { top, bottom } = picture.getBoundingClientRect()
-    return { top, bottom: bottom + px(getComputedStyle(picture).marginBottom) * zoom }
-  })
-}
-
-/** How far these pictures reach below the block, in page px. */
-export function hangOf(element: Element, zoom: number): number {
-  const { bottom } = element.getBoundingClientRect()
-  return Math.max(0, ...picturesBeside(element, zoom).map(picture => (picture.bottom - bottom) / zoom))
-}
-
 /** Whether page ends inside a block may change its lines. Those between rows are rows of their own and do not. */
 export function hasTurns(element: Element): boolean {
   return element.querySelector(`.${TURN}:not(.${ROW_TURN})`) !== null

@@ -1,5 +1,6 @@
 // The records of page flow: what was measured of a document, and where its pages begin and end.
 import type { Node as PmNode } from '@tiptap/pm/model'
+import type { PictureBeside } from './beside'
 import type { ColumnSettings } from './columns'
 import type { LongNotes, NotePart } from './longNotes'
 
@@ -89,8 +90,9 @@ export interface FlowItem {
   pos: number
   node: PmNode
   height: number
-  /** How far pictures beside its text reach below it. */
+  /** How far pictures beside its text reach below it, if none before them push them down. */
   hang: number
+  pictures?: readonly PictureBeside[]
   mt: number
   mb: number
   baseLeft: number // its own indents, on the physical sides

@@ -11,6 +11,7 @@ interface Block {
   type?: string
   h?: number
   hang?: number
+  pictures?: FlowItem['pictures']
   attrs?: Record<string, unknown>
   mt?: number
   mb?: number
@@ -43,6 +44,7 @@ function flow(blocks: Block[], options: Partial<FlowOptions> = {}) {
         type = 'paragraph',
         h = 0,
         hang = 0,
+        pictures,
         attrs = {},
         mt = 0,
         mb = 0,
@@ -58,6 +60,7 @@ function flow(blocks: Block[], options: Partial<FlowOptions> = {}) {
         node: { type: { name: type }, attrs, nodeSize: 100 } as unknown as PmNode,
         height: h,
         hang,
+        pictures,
         mt,
         mb,
         floating,
@@ -85,6 +88,21 @@ const pagesOf = (result: ReturnType<typeof flow>) =>
   [...result.pageByPos].filter(([pos]) => pos % 100 === 0).map(([, page]) => page)
 
 describe('pages', () => {
+  test('keep a heading with a text whose picture stands under the one before', () => {
+    const picture = { side: 'left' as const, top: 0, height: 400, indent: 0, width: 350 }
+    const text = { h: 20, hang: 380, pictures: [picture] }
+    expect(pagesOf(flow([{ h: 300 }, text, { type: 'heading', h: 40 }, text]))).toEqual([1, 1, 2, 2])
+  })
+
+  test.each([
+    ['under each other where the page is narrow', 350, [1, 1, 1, 2, 2, 2, 3, 3]],
+    ['beside each other where it is wide enough', 250, [1, 1, 1, 1, 1, 1, 2, 2]],
+  ])('hold pictures that text runs around %s', (_name, width, pages) => {
+    const picture = { side: 'left' as const, top: 0, height: 300, indent: 0, width }
+    const blocks = Array.from({ length: 8 }, () => ({ h: 20, hang: 280, pictures: [picture] }))
+    expect(pagesOf(flow(blocks))).toEqual(pages)
+  })
+
   test.each<[string, Block[], number[]]>([
     ['fill one after the other', [{ h: 600 }, { h: 300 }, { h: 200 }], [1, 1, 2]],
     [
@@ -252,6 +270,7 @@ describe('columns', () => {
       [1, 1, 2, 2],
     ],
     ['stays where no column holds both', [{ h: 800 }, heading, { h: 980 }], [0, 0, 324], [1, 1, 1]],
+    ['stays over a text whose picture reaches too far', [heading, { h: 900, hang: 90 }], [0, 324], [1, 1]],
     [
       'begins a section with it on the next page',
       [{ h: 900 }, { ...section, attrs: { kind: 'continuous' } }, heading, { h: 90 }],

@@ -1,4 +1,5 @@
 // Sections and columns: which page and which column every block of a document goes to.
+import { lowest, type StandingPicture, standBeside } from './beside'
 import { type ColumnSettings, cleanColumns, columnGeometry } from './columns'
 import type {
   CellCut,
@@ -171,6 +172,7 @@ class Flow {
   private firstMargin = 0
   private floats: FlowItem[] = [] // they stand beside the next block, on its page
   private floatsEnd = 0 // how far those on the page reach down
+  private pictures: readonly StandingPicture[] = [] // beside the text of the page
   private readonly noteHeights = new Map<number, number>()
   private readonly pageNotes = new Map<number, string[]>()
   private readonly pageByPos = new Map<number, number>()
@@ -288,6 +290,7 @@ class Flow {
     if (uneven) this.uneven.set(this.page, uneven)
     this.pendingGap = 0
     this.floatsEnd = 0
+    this.pictures = []
     return Math.max(0, free - this.noteHeight())
   }
 
@@ -329,13 +332,14 @@ class Flow {
     const taken = this.noteHeight() + this.owedRoom()
     const bottom = contentH - taken - this.roomFor(item.notes)
     const free = bottom - this.y - gap - item.height
-    const besideEnd = this.y + gap + Math.max(beside, item.height + item.hang)
+    const besideEnd = Math.max(this.y + gap + beside, this.picturesEnd(item, this.y + gap))
     const floatsFit = Math.max(besideEnd, this.floatsEnd) <= bottom + ROUNDING
     const isEarly = (this.options.firstPageOf?.(item.node) ?? 0) > this.page
     const isForced = !this.first && (this.force || isEarly || Boolean(attrs.pageBreakBefore))
     // The margins around a block without height, such as the end of a section, meet through it.
     const isFlat = item.height === 0
-    const fits = (isFlat && !beside) || (floatsFit && free >= -ROUNDING && this.nextFits(items, at, free))
+    const fits =
+      (isFlat && !beside) || (floatsFit && free >= -ROUNDING && this.nextFits(items, at, free, bottom - free))
     const isFull = !this.first && this.y > 0 && !fits
     if (this.first) this.firstMargin = item.mt - firstGap
 
@@ -375,8 +379,8 @@ class Flow {
     this.force = isBreak(item)
   }
 
-  /** Whether the blocks that a block stays with fit too; of the last one the beginning is enough. */
-  private nextFits(items: readonly FlowItem[], at: number, free: number): boolean {
+  /** Whether the blocks that a block stays with fit too, under its `end`; of the last one the beginning is enough. */
+  private nextFits(items: readonly FlowItem[], at: number, free: number, end: number): boolean {
     if (at && keepsNext(items[at - 1])) return true // Decided with the first of them.
     const most = this.options.contentH - items[at].height
     let used = 0
@@ -385,8 +389,13 @@ class Flow {
       if (!next || next.floating || next.node.attrs.pageBreakBefore) break
       used += Math.max(items[i].mb, next.mt)
       const whole = next.height + next.hang + this.roomFor(next.notes)
-      used += used + whole <= free ? whole : this.beginning(next)
+      const top = end + used
+      const pushed = next.pictures?.length ? this.picturesEnd(next, top) - top - next.height - next.hang : 0
+      const isWhole = used + whole + pushed <= free
+      const least = isWhole ? whole : this.beginning(next)
+      used += least
       if (used > most) return true // No page holds them together.
+      if (pushed > 0 && !isWhole && least === whole) return false
     }
     return used <= free + ROUNDING
   }
@@ -399,12 +408,27 @@ class Flow {
     return cut?.before ?? item.height + item.hang + this.roomFor(item.notes)
   }
 
+  private withPictures({ pictures = [] }: FlowItem, top: number): readonly StandingPicture[] {
+    // Those on the earlier pages of a block that was cut are out of the way.
+    const own = pictures.filter(picture => top + picture.top + picture.height > 0)
+    return own.length ? standBeside(this.pictures, own, top, this.options.textW) : this.pictures
+  }
+
+  /** How far down a block that begins at `top` and its pictures reach. */
+  private picturesEnd(item: FlowItem, top: number): number {
+    const end = top + item.height + item.hang
+    return item.pictures?.length ? Math.max(end, lowest(this.withPictures(item, top))) : end
+  }
+
   private laid(item: FlowItem): void {
     this.startKind = undefined
     this.first = false
     this.isBare = false
     this.prevMargin = item.mb
-    if (item.hang) this.floatsEnd = Math.max(this.floatsEnd, this.y + item.hang)
+    if (!item.hang && !item.pictures?.length) return
+    const top = this.y - item.height
+    this.floatsEnd = Math.max(this.floatsEnd, this.picturesEnd(item, top))
+    this.pictures = this.withPictures(item, top)
   }
 
   /** Lays a block that is cut. `column` is the one in which it starts, and in which it goes on. */
@@ -433,6 +457,7 @@ class Flow {
       this.breaks.push({ pos: at, fill, prevMargin: 0, nextMargin: 0, split: own })
       this.page++
       this.floatsEnd = 0
+      this.pictures = []
       const starts = own.kind === 'cells' ? own.cells.map(({ pos }) => item.pos + pos) : [at]
       for (const pos of starts) pages.push([pos, this.page])
       const left = this.options.shift(this.page) - startShift

@@ -40,6 +40,7 @@ export function FindBar({ editor, replace, query: asked, count, toast, onClose }
   const [showsOptions, setShowsOptions] = useState(false)
   const [replaces, setReplaces] = useState(replace)
   const box = useRef<HTMLInputElement>(null)
+  const byBox = useRef<HTMLInputElement>(null)
   const info = useFollow(editor, ({ state }) => searchInfo(state))
   const canReplace = useEditable(editor) && info.count > 0
 
@@ -57,11 +58,15 @@ export function FindBar({ editor, replace, query: asked, count, toast, onClose }
 
   const set = (change: Partial<SearchOptions>) => setOptions(before => ({ ...before, ...change }))
   const onKeyDown = (event: KeyboardEvent) => {
-    const isStep = event.key === 'Enter' && event.target === box.current
-    if (event.nativeEvent.isComposing || (!isStep && event.key !== 'Escape')) return
+    const inBox = event.target === box.current
+    const isStep = inBox && event.key === 'Enter'
+    // Past the buttons between them: typed blindly there, the new words would be lost, and the old ones too.
+    const isOnward = inBox && event.key === 'Tab' && !event.shiftKey && !!byBox.current
+    if (event.nativeEvent.isComposing || !(isStep || isOnward || event.key === 'Escape')) return
     event.preventDefault()
     event.stopPropagation()
     if (isStep) stepSearch(editor, event.shiftKey ? -1 : 1)
+    else if (isOnward) byBox.current?.focus()
     else close()
   }
   const close = () => {
@@ -130,6 +135,7 @@ export function FindBar({ editor, replace, query: asked, count, toast, onClose }
         {replaces ? (
           <span className="find-replace">
             <input
+              ref={byBox}
               type="text"
               dir="auto"
               aria-label={tr('استبدال بـ')}

@@ -22,9 +22,12 @@ const POSITIONS = [
   { value: 'above', label: 'أعلى العنصر المحدد' },
 ]
 
+const ENGLISH_LABELS = ['Figure', 'Table', 'Equation']
 /** Written into the document, so in the interface's language. */
-const BUILT_IN = english ? ['Figure', 'Table', 'Equation'] : DEFAULT_LABELS
-export const [FIGURE, TABLE] = BUILT_IN as [string, string]
+const [BUILT_IN, TRANSLATED] = english ? [ENGLISH_LABELS, DEFAULT_LABELS] : [DEFAULT_LABELS, ENGLISH_LABELS]
+/** Places among the built-in labels. */
+export const FIGURE = 0
+const TABLE = 1
 
 const labelsKey = (userId: string) => `quorvel:caption-labels:${userId}`
 
@@ -39,12 +42,17 @@ function readLabels(userId: string): string[] {
 
 const allLabels = (userId: string) => [...BUILT_IN, ...readLabels(userId)]
 
-/** Offers the document's own labels too: it may have been written in the other language. */
-export function labelField({ editor, actions }: EditorContext, value: string): DialogField {
+/** A document that was written in the other language goes on with its own labels, and with their numbers. */
+export function labelField({ editor, actions }: EditorContext, kind: number): DialogField {
   const used = placesOf(editor.state.doc, 'seqField').map(({ node }) => String(node.attrs.label))
+  const languages = [BUILT_IN, TRANSLATED]
+  const language =
+    languages.find(labels => used.includes(labels[kind])) ??
+    languages.find(labels => labels.some(label => used.includes(label))) ??
+    BUILT_IN
   const labels = [...new Set([...allLabels(actions.userId), ...used])]
   const options = labels.map(label => ({ value: label, label, own: true }))
-  return { name: 'label', label: 'التسمية', value, options }
+  return { name: 'label', label: 'التسمية', value: language[kind], options }
 }
 
 /** The depth of the outermost table around a position; 0 outside tables. */
@@ -66,9 +74,10 @@ export async function insertCaption(context: EditorContext): Promise<void> {
     { name: 'position', label: 'الموضع', options: POSITIONS, value: isInTable ? 'above' : 'below' },
   ])
   if (!answer) return
-  const label = firstUnits(answer.newLabel.trim(), LONGEST_LABEL) || answer.label
-  if (!allLabels(userId).includes(label))
-    writePreference(labelsKey(userId), JSON.stringify([...readLabels(userId), label]))
+  const newLabel = firstUnits(answer.newLabel.trim(), LONGEST_LABEL)
+  const label = newLabel || answer.label
+  if (newLabel && !allLabels(userId).includes(newLabel))
+    writePreference(labelsKey(userId), JSON.stringify([...readLabels(userId), newLabel]))
   const title = answer.title.trim()
 
   edit(editor, () => {

@@ -10,6 +10,7 @@ import type { NodeJson } from '../../schema'
 import { merge, openClient } from '../../testing/clients'
 import { paragraph, words } from '../../testing/editors'
 import { controlProperties } from '../developer/properties'
+import { FIGURE, labelField } from './captions'
 import { cite, saveEdited } from './citations'
 import { insertCrossReference } from './crossReference'
 import { mark, markAll } from './marking'
@@ -40,6 +41,16 @@ function open(...content: NodeJson[]) {
   const attrsOf = (type: string) => placesOf(here.editor.state.doc, type).map(({ node }) => node.attrs)
   return { ...here, context, toast, formDuring, protect, attrsOf }
 }
+
+test.each([
+  ['شكل', []],
+  ['Figure', ['Table']],
+  ['Figure', ['جدول', 'Figure']],
+  ['شكل', ['Figure', 'شكل']],
+])('the next caption is a "%s" after %j', (expected, labels) => {
+  const { context } = open(paragraph(...labels.map(label => ({ type: 'seqField', attrs: { label } }))))
+  expect(labelField(context, FIGURE).value).toBe(expected)
+})
 
 const heading = (text: string): NodeJson => ({ type: 'heading', attrs: { level: 1 }, content: [words(text)] })
 const entry = (): NodeJson => ({ type: 'indexEntry', attrs: { main: 'word' } })

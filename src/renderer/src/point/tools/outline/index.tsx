@@ -5,8 +5,7 @@ import { tr, trWith } from '../../../i18n'
 import { Icon } from '../../../ui'
 import type { PointProps } from '../../commands'
 import { PROMPTS, plainText, type SlideData, TYPING, textOf } from '../../model'
-import { chosenDirection, hasList, linesOf, outlineParts } from '../../structure'
-import { withDirection } from '../../text'
+import { chosenDirection, hasList, inDirectionsOf, linesOf, outlineParts } from '../../structure'
 import './outline.css'
 
 /** Px more than the thumbnails have: lines of text need the room. */
@@ -75,7 +74,7 @@ export function OutlinePane({ controller }: PointProps) {
       const box = slide && outlineParts(slide)[part]
       if (!box) return
       const text = textOf(typed.split('\n'), part === 'body' && hasList(box.text))
-      deck.updateEl(slideId, box.id, { text: withDirection(text, chosenDirection(box.text)) }, TYPING)
+      deck.updateEl(slideId, box.id, { text: inDirectionsOf(box.text, text) }, TYPING)
     },
     [controller],
   )

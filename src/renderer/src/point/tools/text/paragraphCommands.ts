@@ -1,8 +1,8 @@
 // Lists, alignment, spacing, direction and columns of text.
 
 import type { Controller } from '../../commands'
-import { type Direction, emptyText, type SlideElement, sameText, textKind } from '../../model'
-import { withDirection } from '../../text'
+import { type Direction, emptyText, type SlideElement, textKind } from '../../model'
+import { isTurned, withDirection } from '../../text'
 
 export interface ParagraphCommands {
   bullets(): void
@@ -51,9 +51,9 @@ export const paragraphCommands = (controller: Controller): ParagraphCommands => 
   setDir: dir =>
     controller.updateSelected(el => {
       const text = el.text ?? (textKind(el) ? emptyText() : undefined)
-      const turned = text && withDirection(text, dir)
-      const isSet = el.dir === dir && sameText(text, turned) // lines pasted since may run the other way
-      return isSet ? { dir: undefined, text: text && withDirection(text) } : { dir, text: turned }
+      const isSet = el.dir === dir && (!text || isTurned(text, dir)) // lines pasted since may run the other way
+      const next = isSet ? undefined : dir
+      return { dir: next, text: text && withDirection(text, next) }
     }),
   setCols: count => controller.updateSelected(() => ({ cols: count > 1 ? count : undefined })),
 })

@@ -3,6 +3,7 @@
 import { type CellEdit, cellSelection, type OpenListener, type SheetController } from '../../commands'
 import type { SheetSelection } from '../../grid'
 import { key, unkey } from '../../model/address'
+import { shiftClip } from '../../model/clipboard'
 import { forward, type Move, onMove } from '../../model/moves'
 import type { CellPosition } from '../../model/records'
 import { shiftFormula } from '../../model/references'
@@ -51,6 +52,9 @@ export const followMoves: OpenListener = ctl => {
   const stop = onMove(book.ydoc, (sheetId, move, { local }) => {
     const sheet = book.sheet(sheetId)
     if (!sheet) return
+    const { clip } = ctl.state
+    // Cells are often cut before a row is inserted for them.
+    if (clip && move.kind === 'shift') ctl.set({ clip: shiftClip(clip, sheet, move) })
     if (editing.edit) followEdit(ctl, editing.edit, sheet, move)
     // Between two entries too: the next one is meant for the row that the user went to.
     else if (!local && sheet === ctl.sheet && move.kind === 'shift') {

@@ -43,6 +43,7 @@ function apply(ctl: SheetController, first: FormatForm, form: FormatForm): void 
   const isChanged = Object.keys(patch).length + Object.keys(form.sides).length > 0
   const areas = isChanged ? rangesOf(sel).map(range => book.clip(sheet, range)) : []
   void ctl.applyLarge('cells', isChanged ? selectedSize(ctl) : 0, () => {
+    book.needRoom(isChanged ? selectedSize(ctl) : 0)
     book.transact(() => {
       for (const area of areas) {
         for (const part of shownParts(ctl, area)) {

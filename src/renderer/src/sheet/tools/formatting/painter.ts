@@ -41,6 +41,7 @@ export function applyPainter(ctl: SheetController): void {
   painter.set(ctl, { styles: null })
   const range = bounded(ctl.sel.range)
   const { refusals } = ctl.protection
+  ctl.book.needRoom(cellCount(range))
   ctl.book.transact(() => {
     for (const part of shownParts(ctl, range)) {
       ctl.book.updateCells(ctl.sheet, part, (cell, r, c) => {

@@ -37,6 +37,7 @@ function borders(ctl: SheetController, preset: BorderPreset): void {
   const block = clippedRange(ctl)
   const onScreen: Sides = BORDER_PRESETS[preset].sides
   const sides = sheet.field('rtl') ? { ...onScreen, left: onScreen.right, right: onScreen.left } : onScreen
+  book.needRoom(cellCount(block))
   book.transact(() => {
     for (const part of shownParts(ctl, block)) {
       book.updateCells(sheet, part, (cell, r, c) => ({

@@ -1,6 +1,7 @@
 // Playback: a macro's steps are done again on the sheet shown, as one undo step.
 
 import { type Need, type SheetController, shownParts, typeInto, typeOver } from '../../commands'
+import { cellCount } from '../../model/address'
 import { macrosOf } from '../../model/macros'
 import { type CellRange, MAX_COLS, MAX_ROWS, type SheetMacro, type SheetMacroStep } from '../../model/records'
 import { clearRanges, insertAt, removeAt } from '../cells'
@@ -46,6 +47,7 @@ function enter(ctl: SheetController, range: CellRange, text: string, all: boolea
 function play(ctl: SheetController, step: SheetMacroStep, range: CellRange): boolean {
   if (step.kind === 'enter') enter(ctl, range, step.text, !!step.all)
   if (step.kind === 'style') {
+    ctl.book.needRoom(cellCount(ctl.book.clip(ctl.sheet, range)))
     for (const part of shownParts(ctl, range)) ctl.book.styleCells(ctl.sheet, part, step.change)
   }
   if (step.kind === 'clear') clearRanges(ctl, [range], step.what)

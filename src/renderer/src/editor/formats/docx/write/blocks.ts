@@ -288,10 +288,14 @@ function listBlocks(list: NodeJson, scope: Scope, place: ListPlace = { level: 0,
       let around = isOrdered ? { style: numbers, number } : undefined
       let isMarked = false
       return (item.content ?? [])
-        .map((child, j, parts) => {
+        .map((given, j, parts) => {
           const isFollowed = place.isFollowed || i < items.length - 1 || j < parts.length - 1
           // Items stand close together unless they say otherwise; the last one keeps its distance to the text below.
-          const close: Props = isFollowed && child.attrs?.spaceAfter == null ? { contextualSpacing: '' } : {}
+          const isClose = isFollowed && given.attrs?.spaceAfter == null
+          // Contextual spacing would also take the space above that such an item has of its own.
+          const isApart = isClose && given.attrs?.spaceBefore
+          const child = isApart ? { ...given, attrs: { ...given.attrs, spaceAfter: 0 } } : given
+          const close: Props = isClose && !isApart ? { contextualSpacing: '' } : {}
           if (/^(bullet|ordered|task)List$/.test(child.type)) {
             const nested = { level: place.level + 1, style, around, isFollowed }
             const xml = listBlocks(child, scope, nested)

@@ -47,6 +47,14 @@ test.each([
   expect(bodyOf(styled({ textAlign }, words))).toContain(`<w:jc w:val="${jc}"/>`)
 })
 
+test('items of a list stand close together, and keep the space above that they have of their own', () => {
+  const items = [p('a'), styled({ spaceBefore: 12 }, 'b'), p('c')].map(item => node('listItem', {}, item))
+  const [first, second, last] = bodyOf(node('bulletList', {}, ...items)).split('</w:pPr>')
+  expect(first).toContain('<w:contextualSpacing/>')
+  expect(second).toContain('<w:spacing w:before="180" w:after="0"/>')
+  expect(second + last).not.toContain('contextualSpacing')
+})
+
 test('a picture of 900 × 500 px without a size of its own ends at the margin', () => {
   const head = Buffer.from('GIF89a\x84\x03\xf4\x01', 'latin1').toString('base64')
   const picture = node('image', { src: `data:image/gif;base64,${head}` })
