@@ -6,6 +6,7 @@ import { App } from './App'
 import { startInterfaceLanguage } from './i18n'
 import { startAppearance } from './lib/appearance'
 import { APP_NAMES, currentApp } from './lib/apps'
+import { startArabicDigits } from './lib/arabicDigits'
 import { trustKeysAfterFocus } from './lib/keysAfterFocus'
 import { startLamAlefKeys } from './lib/lamAlef'
 import './lib/yjsLongStrings'
@@ -18,6 +19,7 @@ startInterfaceLanguage()
 document.documentElement.dataset.app = currentApp
 startAppearance()
 startLamAlefKeys()
+startArabicDigits()
 trustKeysAfterFocus()
 document.title = APP_NAMES[currentApp]
 setWindowIcon()

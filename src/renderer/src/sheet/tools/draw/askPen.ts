@@ -1,6 +1,5 @@
 // The form that asks for a pen's kind, colour and width.
 
-import { latinDigits } from '../../../../../common/digits'
 import { PEN_LABELS, type PenKind, type PenSpec } from '../../../ink'
 import type { DialogField, Dialogs } from '../../../ui'
 
@@ -32,7 +31,7 @@ export async function askPen(
   ])
   if (!answer) return null
   if (mayRemove && answer.remove === 'yes') return 'remove'
-  const width = Number(latinDigits(answer.width)) || pen.width
+  const width = Number(answer.width) || pen.width
   return {
     kind: answer.kind as PenKind,
     color: /^#[0-9a-f]{6}$/i.test(answer.color) ? answer.color : pen.color,
