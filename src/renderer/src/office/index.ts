@@ -3,6 +3,7 @@
 export * from '../../../common/textDecoding'
 export * from './archive'
 export * from './base64'
+export * from './carried'
 export * from './email'
 export * from './markup'
 export * from './package'

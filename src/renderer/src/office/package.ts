@@ -1,11 +1,12 @@
 // Office packages: parts, their content types, and the relationships that tie them together.
 import { type Archive, type ArchiveEntry, writeArchive } from './archive'
+import { tag } from './markup'
 import { escapeXml, parseXml } from './xml'
 import { attributeNamed, elementsIn } from './xmlReading'
 
 export const XML_HEAD = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n'
 export const RELATIONSHIP_TYPES = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
-const PACKAGE_RELATIONSHIPS = 'http://schemas.openxmlformats.org/package/2006/relationships'
+export const PACKAGE_RELATIONSHIPS = 'http://schemas.openxmlformats.org/package/2006/relationships'
 const CONTENT_TYPES = 'http://schemas.openxmlformats.org/package/2006/content-types'
 
 /** The part that every package starts from has its relationships under the empty name. */
@@ -55,6 +56,42 @@ export function readRelationships(archive: Archive, part: string): Map<string, R
   return relationships
 }
 
+/** The type of each part, by its name or else by its extension. */
+export function readContentTypes(archive: Archive): (part: string) => string {
+  const [extensions, names] = [new Map<string, string>(), new Map<string, string>()]
+  try {
+    for (const element of elementsIn(parseXml(archive.text(TYPES_PART) ?? '<Types/>'))) {
+      const type = attributeNamed(element, 'ContentType')
+      const [extension, name] = ['Extension', 'PartName'].map(key =>
+        attributeNamed(element, key).toLowerCase(),
+      )
+      if (name) names.set(name.replace(/^\//, ''), type)
+      else extensions.set(extension, type)
+    }
+  } catch (error) {
+    console.warn('[office]', error)
+  }
+  return part => {
+    const name = part.toLowerCase()
+    return (
+      names.get(name) ?? extensions.get(name.slice(name.lastIndexOf('.') + 1)) ?? 'application/octet-stream'
+    )
+  }
+}
+
+const TYPES_PART = '[Content_Types].xml'
+
+export function typesPart(
+  extensions: ReadonlyMap<string, string>,
+  names: ReadonlyMap<string, string>,
+): ArchiveEntry {
+  const types = [
+    ...[...extensions].map(([Extension, ContentType]) => tag('Default', { Extension, ContentType })),
+    ...[...names].map(([name, ContentType]) => tag('Override', { PartName: `/${name}`, ContentType })),
+  ]
+  return { name: TYPES_PART, content: `${XML_HEAD}<Types xmlns="${CONTENT_TYPES}">${types.join('')}</Types>` }
+}
+
 /** The part that a target names, seen from the part that names it. */
 export function partNamed(from: string, target: string): string {
   const steps = target.startsWith('/') ? [] : from.split('/').slice(0, -1)
@@ -78,6 +115,12 @@ export class PackageWriter {
   /** XML text without its declaration, which is added here. */
   addXml(name: string, xml: string, type?: string): void {
     this.parts.push({ name, content: XML_HEAD + xml })
+    if (type) this.types.set(name, type)
+  }
+
+  /** Any part as it is; without a type it has that of its extension. */
+  addPart(name: string, content: string | Uint8Array, type?: string): void {
+    this.parts.push({ name, content })
     if (type) this.types.set(name, type)
   }
 
@@ -113,21 +156,10 @@ export class PackageWriter {
   }
 
   finish(): Uint8Array {
-    const types = [
-      ...[...this.extensions].map(([name, type]) => `<Default Extension="${name}" ContentType="${type}"/>`),
-      ...[...this.types].map(([name, type]) => `<Override PartName="/${name}" ContentType="${type}"/>`),
-    ]
     const relationships = [...this.relationships].map(([part, list]) => ({
       name: relationshipsPart(part),
       content: `${XML_HEAD}<Relationships xmlns="${PACKAGE_RELATIONSHIPS}">${list.join('')}</Relationships>`,
     }))
-    return writeArchive([
-      {
-        name: '[Content_Types].xml',
-        content: `${XML_HEAD}<Types xmlns="${CONTENT_TYPES}">${types.join('')}</Types>`,
-      },
-      ...relationships,
-      ...this.parts,
-    ])
+    return writeArchive([typesPart(this.extensions, this.types), ...relationships, ...this.parts])
   }
 }

@@ -2,6 +2,7 @@
 
 import type { Editor } from '@tiptap/core'
 import type * as Y from 'yjs'
+import { carriedIn } from '../../office'
 import type { SaveInput } from '../formats/records'
 import { readLayout } from '../pageLayout'
 import { collectHeadings } from '../paragraph'
@@ -17,5 +18,6 @@ export function saveInput(editor: Editor, ydoc: Y.Doc, title: string): SaveInput
     title,
     toc: collectHeadings(editor),
     comments: sanitizeComments([...ydoc.getMap('comments').values()]),
+    carried: carriedIn(ydoc),
   }
 }

@@ -2,8 +2,11 @@
 import {
   type Archive,
   type ArchiveEntry,
+  type Carried,
+  carriedEntries,
   dataUrl,
   openArchive,
+  readCarriedEntries,
   readDataUrl,
   writeArchive,
 } from '../../office'
@@ -30,7 +33,7 @@ export class DodoFileError extends Error {
 }
 
 /** A picture that is not embedded leaves its node without a source. */
-export function dodoBytes({ doc, layout, title, comments }: SaveInput): Uint8Array {
+export function dodoBytes({ doc, layout, title, comments, carried }: SaveInput): Uint8Array {
   const media = new Map<string, ArchiveEntry>()
   const stored = mapImages(doc, src => {
     const known = media.get(src)
@@ -47,6 +50,7 @@ export function dodoBytes({ doc, layout, title, comments }: SaveInput): Uint8Arr
     { name: 'manifest.json', content: JSON.stringify(manifest, null, 2) },
     { name: 'document.json', content: JSON.stringify(stored) },
     { name: 'layout.json', content: JSON.stringify(layout) },
+    ...carriedEntries(carried),
   ]
   if (comments?.length) entries.push({ name: 'comments.json', content: JSON.stringify(comments) })
   return writeArchive(entries)
@@ -56,6 +60,7 @@ export interface DodoDocument {
   content: DocumentJson
   layout: Partial<DocLayout>
   comments: CommentThread[]
+  carried?: Carried
 }
 
 /** Throws a `DodoFileError` for anything that is no such file. */
@@ -85,6 +90,7 @@ export function readDodo(data: Uint8Array): DodoDocument {
     content: mapImages(doc, pictureAt),
     layout: sanitizeLayout(layout),
     comments: sanitizeComments(comments),
+    carried: readCarriedEntries(archive),
   }
 }
 

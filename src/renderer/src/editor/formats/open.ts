@@ -101,12 +101,13 @@ export async function openDocument(
     console.error('[open]', error)
     return notify('تعذّر فتح الملف', openErrorMessage(file.name, error, file.data))
   }
-  const { content, layout, comments, warnings } = parsed
+  const { content, layout, comments, carried, warnings } = parsed
   const { id } = store.create(file.name.replace(/\.[^.]*$/, ''))
   onOpen(id, {
     content,
     layout,
     comments,
+    carried,
     fromFile: true,
     file: { path: file.path, modified: file.modified },
   })

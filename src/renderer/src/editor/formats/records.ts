@@ -1,4 +1,5 @@
 // The records that file writers take and file readers give, and the kinds of files that the dialogs offer.
+import type { Carried } from '../../office'
 import type { DocLayout } from '../pageLayout/model'
 import type { CommentThread } from '../review/comments'
 import type { DocumentJson } from '../schema/json'
@@ -19,6 +20,7 @@ export interface SaveInput {
   title: string
   toc: readonly TocEntry[]
   comments?: readonly CommentThread[]
+  carried?: Carried
 }
 
 /** A document out of a file. */
@@ -28,6 +30,7 @@ export interface ParsedDocument {
   /** Arabic names of what the file held and the document does not. */
   warnings: string[]
   comments?: CommentThread[]
+  carried?: Carried
 }
 
 export interface FileKind {

@@ -8,6 +8,7 @@ import type { DocumentSeed } from '../../lib/documentSeed'
 import { Drafts } from '../../lib/drafts'
 import { localDbName } from '../../lib/serverClient'
 import type { SaveState, SyncClient } from '../../lib/syncClient'
+import { plantCarried } from '../../office'
 import { LocalWriter } from './localWriter'
 import type { Changes } from './ownChanges'
 
@@ -180,7 +181,12 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   #start(): void {
     const { content, seed, onEnd, onStored } = this.#request
     try {
-      if (content.isEmpty(this.ydoc)) this.ydoc.transact(() => content.plant(this.ydoc, seed), PLANTING)
+      if (content.isEmpty(this.ydoc)) {
+        this.ydoc.transact(() => {
+          content.plant(this.ydoc, seed)
+          if (seed?.carried) plantCarried(this.ydoc, seed.carried)
+        }, PLANTING)
+      }
     } catch (error) {
       console.error('[open document]', error)
       onEnd('unreadable')
