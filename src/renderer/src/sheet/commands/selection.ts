@@ -3,7 +3,7 @@
 import type { SheetSelection } from '../grid/props'
 import { cellCount, sameRange } from '../model/address'
 import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from '../model/records'
-import { currentRegion, isFilled } from '../model/regions'
+import { isFilled } from '../model/regions'
 import type { Sheet } from '../model/workbook'
 import type { SheetController } from './controller'
 
@@ -66,19 +66,6 @@ export function shownParts(ctl: SheetController, range: CellRange): CellRange[] 
 /** About how many cells a command on the selection writes. */
 export const selectedSize = ({ book, sheet, sel }: SheetController): number =>
   rangesOf(sel).reduce((sum, range) => sum + cellCount(book.clip(sheet, range)), 0)
-
-/** The filled block around a single cell, else the selection. */
-export function regionHere(ctl: SheetController): CellRange {
-  const { active, range } = ctl.sel
-  return cellCount(range) === 1 ? currentRegion(ctl.sheet, active.r, active.c) : clippedRange(ctl)
-}
-
-/** What sorting and filtering work on: the region, ending above the totals row of the active cell's table. */
-export function listHere(ctl: SheetController, region = regionHere(ctl)): CellRange {
-  const table = ctl.sheet.tableAt(ctl.sel.active.r, ctl.sel.active.c)?.[1]
-  if (!table?.totals || region.top >= table.range.bottom) return region
-  return { ...region, bottom: Math.min(region.bottom, table.range.bottom - 1) }
-}
 
 /** Where an arrow key goes on this sheet. */
 export function arrowDirection(sheet: Sheet, key: string): Direction {

@@ -4,7 +4,7 @@ import * as Y from 'yjs'
 import { key, unkey } from './address'
 import { sameValue } from './plain'
 import { type CellKey, type CellRange, type CellRecord, MAX_ROWS } from './records'
-import { moveFormula, shiftFormula } from './references'
+import { orderFormula, shiftFormula } from './references'
 import { type Shift, shiftIndex } from './shift'
 import type { Sheet } from './workbook'
 
@@ -107,7 +107,7 @@ export function carried(
       f = shiftFormula(f, sheet.name, on === sheet, move)
     } else if (on === sheet && at !== null) {
       const next = forward(move, at)
-      if (next !== null) f = moveFormula(f, unkey(next)[0] - unkey(at)[0], 0)
+      if (next !== null) f = orderFormula(f, sheet.name, move.range, unkey(at)[0], unkey(next)[0])
     }
     if (on === sheet && at !== null) at = forward(move, at)
   }

@@ -78,8 +78,17 @@ export function rewriteRefs(
 
 /** The formula as it reads copied that many rows down and columns across. */
 export function moveFormula(formula: string, dRow: number, dCol: number): string {
-  if (!dRow && !dCol) return formula
+  return dRow || dCol ? moveRefs(formula, dRow, dCol, () => true) : formula
+}
+
+function moveRefs(
+  formula: string,
+  dRow: number,
+  dCol: number,
+  isMoved: (reference: FormulaReference) => boolean,
+): string {
   return rewriteRefs(formula, reference => {
+    if (!isMoved(reference)) return reference
     const range = { ...reference.range }
     const moved = [
       ['top', '$top', dRow, MAX_ROWS],
@@ -95,6 +104,31 @@ export function moveFormula(formula: string, dRow: number, dCol: number): string
     }
     return { ...reference, range }
   })
+}
+
+/**
+ * The formula of a record that went from row `from` to row `to` of a list whose rows changed places. Cells of the list
+ * are meant as in a copy: the record's own, or those of the row above. All others stay the same cells, as do all rows.
+ */
+export function orderFormula(
+  formula: string,
+  sheetName: string,
+  list: CellRange,
+  from: number,
+  to: number,
+): string {
+  if (from === to) return formula
+  const isListed = ({ context = [], range }: FormulaReference): boolean => {
+    if (context.length > 1 || (context[0] ?? sheetName).toLowerCase() !== sheetName.toLowerCase())
+      return false
+    const { top, bottom, left, right } = range
+    if (typeof top !== 'number' || typeof bottom !== 'number') return false
+    if ((left ?? 0) > list.right || (right ?? MAX_COLS) < list.left) return false
+    if (top <= list.top && bottom >= list.bottom) return false
+    const isNear = bottom >= from - 1 && top <= from + 1
+    return isNear || (bottom >= list.top && top <= list.bottom)
+  }
+  return moveRefs(formula, to - from, 0, isListed)
 }
 
 /** Whether it names the same cells wherever the formula is copied. */

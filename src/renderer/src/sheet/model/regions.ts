@@ -16,11 +16,13 @@ export function isFilled(cell: CellRecord | undefined): boolean {
   return !!cell && (!!cell.f || (cell.v !== undefined && cell.v !== null))
 }
 
-/** The block of filled cells around a cell, with those that touch it at a corner. */
+/** The block of filled cells around a cell, with those that touch it at a corner. Tables beside it are blocks of their own. */
 export function currentRegion(sheet: Sheet, r: number, c: number): CellRange {
   const region: CellRange = { top: r, left: c, bottom: r, right: c }
   const { cells } = sheet
-  const filled = (row: number, col: number) => isFilled(cells.get(key(row, col)))
+  const tables = [...(sheet.peek('tables')?.values() ?? [])].filter(({ range }) => !inRange(range, r, c))
+  const filled = (row: number, col: number) =>
+    isFilled(cells.get(key(row, col))) && !tables.some(({ range }) => inRange(range, row, col))
   const inRow = (row: number, left: number, right: number) => {
     for (let col = Math.max(0, left); col <= right; col++) if (filled(row, col)) return true
     return false
@@ -61,7 +63,7 @@ function isTitleRow(sheet: Sheet, { top, left }: CellRange): boolean {
   return filtered?.top === top && inRange(filtered, top, left)
 }
 
-/** Whether the first row holds titles, or looks as if it did. */
+/** Whether the first row holds titles, or looks as if it did. Columns without a title do not count. */
 export function hasHeader(sheet: Sheet, calc: Evaluator, range: CellRange): boolean {
   const { top, left, bottom, right } = range
   if (bottom <= top) return false
@@ -69,6 +71,7 @@ export function hasHeader(sheet: Sheet, calc: Evaluator, range: CellRange): bool
   let unlike = 0
   for (let c = left; c <= right; c++) {
     const title = calc.value(sheet, top, c)
+    if (title === null && left < right) continue
     if (typeof title !== 'string') return false
     const below: CellValue = calc.value(sheet, top + 1, c)
     if (typeof below === 'number' || (typeof below === 'string' && sheet.cell(top, c)?.s?.b)) unlike++

@@ -2,9 +2,9 @@
 
 import { key } from './address'
 import { cellLooks } from './looks'
-import type { Move } from './moves'
+import { followOrder, type OrderMove } from './recordOrder'
 import type { CellKey, CellRange, CellRecord, CellValue, Color, Evaluator } from './records'
-import { moveFormula } from './references'
+import { orderFormula } from './references'
 import { finish, STEP, type Steps, sortSteps } from './slices'
 import { compare, toText } from './values'
 import type { CellWrites, Sheet, Workbook } from './workbook'
@@ -156,6 +156,11 @@ export function placeRows(book: Workbook, { block, order }: SortPlan): boolean {
   if (first < 0) return true
   const last = order.findLastIndex((from, to) => from !== to)
   const { sheet, range, width, keys, cells } = block
+  const move: OrderMove = {
+    kind: 'order',
+    range: { ...range, top: range.top + first, bottom: range.top + last },
+    order: order.slice(first, last + 1).map(from => from - first),
+  }
   const writes: CellWrites = { sheet, keys: [], records: [] }
   for (let to = first; to <= last; to++) {
     const from = order[to]
@@ -163,36 +168,50 @@ export function placeRows(book: Workbook, { block, order }: SortPlan): boolean {
       const cell = cells[from * width + c]
       if (!cell && !cells[to * width + c]) continue
       writes.keys.push(keys[to * width + c])
-      writes.records.push(moved(cell, to - from))
+      writes.records.push(moved(cell, sheet, move.range, range.top + from, range.top + to))
     }
   }
-  const move: Move = {
-    kind: 'order',
-    range: { ...range, top: range.top + first, bottom: range.top + last },
-    order: order.slice(first, last + 1).map(from => from - first),
-  }
-  return book.moving(sheet, move, () => book.setCells(writes))
+  return reorder(book, sheet, move, writes)
 }
 
-function moved(cell: CellRecord | undefined, rows: number): CellRecord | null {
+/** Writes the cells of the new order, with what is tied to them. False when the guard refuses a cell. */
+function reorder(book: Workbook, sheet: Sheet, move: OrderMove, writes: CellWrites): boolean {
+  return book.moving(sheet, move, () => {
+    if (!book.setCells(writes)) return false
+    followOrder(book, sheet, move)
+    return true
+  })
+}
+
+function moved(
+  cell: CellRecord | undefined,
+  sheet: Sheet,
+  list: CellRange,
+  from: number,
+  to: number,
+): CellRecord | null {
   if (!cell) return null
-  return cell.f ? { ...cell, f: moveFormula(cell.f, rows, 0) } : cell
+  return cell.f ? { ...cell, f: orderFormula(cell.f, sheet.name, list, from, to) } : cell
 }
 
-/** How many rows went; -1 when the sheet's protection refuses a cell, and then nothing changes. */
+/**
+ * Removes records that repeat an earlier one, in all columns or in those between `left` and `right`. Gives how many went;
+ * -1 when the sheet's protection refuses a cell, and then nothing changes.
+ */
 export function removeDuplicates(
   book: Workbook,
   sheet: Sheet,
   calc: Evaluator,
   range: CellRange,
   header: boolean,
+  { left, right }: Pick<CellRange, 'left' | 'right'> = range,
 ): number {
   const top = header ? range.top + 1 : range.top
   const seen = new Set<string>()
   const kept: number[] = []
   for (let r = top; r <= range.bottom; r++) {
     const texts: string[] = []
-    for (let c = range.left; c <= range.right; c++) texts.push(toText(calc.value(sheet, r, c)).toLowerCase())
+    for (let c = left; c <= right; c++) texts.push(toText(calc.value(sheet, r, c)).toLowerCase())
     const k = texts.join('\0')
     if (!seen.has(k)) kept.push(r)
     seen.add(k)
@@ -214,9 +233,8 @@ export function keepRows(book: Workbook, sheet: Sheet, range: CellRange, kept: r
       const k = key(r, c)
       if (!cell && !sheet.cells.has(k)) continue
       writes.keys.push(k)
-      writes.records.push(moved(cell, r - from))
+      writes.records.push(moved(cell, sheet, range, from, r))
     }
   }
-  const order = kept.map(r => r - top)
-  return book.moving(sheet, { kind: 'order', range, order }, () => book.setCells(writes))
+  return reorder(book, sheet, { kind: 'order', range, order: kept.map(r => r - top) }, writes)
 }

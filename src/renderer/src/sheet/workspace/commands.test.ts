@@ -66,7 +66,7 @@ describe('the gate', () => {
     expect([sheet.cols.size, told]).toEqual([0, ['ورقة محمية']])
   })
 
-  test('each command is one undo step, however quickly they follow', () => {
+  test('each command is one undo step, however quickly they follow', async () => {
     const { book, ctl, cmd, select } = open()
     const states = [bookToData(book)]
     const commands = [
@@ -79,7 +79,7 @@ describe('the gate', () => {
     ]
     for (const command of commands) {
       select('A2:B4')
-      command()
+      await command()
       states.push(bookToData(book))
     }
     for (const state of states.slice(0, -1).toReversed()) {

@@ -7,14 +7,15 @@ import {
   clippedRange,
   commandGroup,
   type ListCommands,
-  listHere,
   type MenuEntry,
+  recordsHere,
   type SheetController,
   span,
+  withRecords,
 } from '../../commands'
-import { cellCount, colName } from '../../model/address'
+import { cellCount, colName, overlaps } from '../../model/address'
 import { textToColumns } from '../../model/clipboard'
-import type { CellRange } from '../../model/records'
+import type { CellRange, Sheet } from '../../model/records'
 import { hasHeader } from '../../model/regions'
 import { shownText } from '../../model/shown'
 import { isMergedAlike, placeRows, planSort, removeDuplicates, type SortKey } from '../../model/sorting'
@@ -35,8 +36,20 @@ const SEPARATORS = [
 /** Finding the list takes as long as the sheet is large. */
 const sheetSize = ({ sheet }: SheetController) => sheet.cells._map.size
 
-/** False when merged cells stand in the way; the user is told. */
+/** Whether rows of the range would leave the rest of their table behind, or take others into it. */
+function cutsTable(sheet: Sheet, range: CellRange): boolean {
+  const isWhole = ({ top, left, bottom, right }: CellRange) =>
+    range.left === left && range.right === right && range.top >= top && range.bottom <= bottom
+  const tables = [...(sheet.peek('tables')?.values() ?? [])]
+  return tables.some(table => overlaps(table.range, range) && !isWhole(table.range))
+}
+
+/** False when merged cells or a table stand in the way; the user is told. */
 export function canReorder({ sheet, dialogs }: SheetController, range: CellRange, header: boolean): boolean {
+  if (cutsTable(sheet, range)) {
+    void dialogs.info('جدول موجود', 'في النطاق جزء من جدول. ضع المؤشر داخل الجدول ليُغيَّر وحده؛ لم يتغير شيء.')
+    return false
+  }
   const isPossible = isMergedAlike(sheet, header ? { ...range, top: range.top + 1 } : range)
   if (!isPossible) {
     void dialogs.info(
@@ -55,14 +68,19 @@ function sortRows(ctl: SheetController, range: CellRange, keys: readonly SortKey
   )
 }
 
+const WHAT_TO_SORT = { title: 'فرز', question: 'بجانب التحديد بيانات أخرى. ما الذي يُفرز؟' }
+
 function sort(ctl: SheetController, desc: boolean) {
-  const region = listHere(ctl)
-  return sortRows(ctl, region, [{ col: ctl.sel.active.c, desc }], hasHeader(ctl.sheet, ctl.calc, region))
+  const { sheet, calc } = ctl
+  return withRecords(ctl, WHAT_TO_SORT, what => {
+    const list = recordsHere(ctl)[what]
+    return sortRows(ctl, list, [{ col: ctl.sel.active.c, desc }], hasHeader(sheet, calc, list))
+  })
 }
 
-async function sortDialog(ctl: SheetController): Promise<void> {
+async function sortDialog(ctl: SheetController, what: 'whole' | 'selected'): Promise<void> {
   const { sheet, calc, sel } = ctl
-  const region = listHere(ctl)
+  const region = recordsHere(ctl)[what]
   const header = hasHeader(sheet, calc, region)
   const columns = span(region.left, region.right).map(c => ({
     value: String(c),
@@ -84,8 +102,11 @@ async function sortDialog(ctl: SheetController): Promise<void> {
   const keys = [{ col: Number(answer.by), desc: answer.order === 'desc' }]
   if (answer.thenBy) keys.push({ col: Number(answer.thenBy), desc: answer.thenOrder === 'desc' })
   // Taken anew: another device may have added rows meanwhile.
-  return ctl.cmd.sortRows(listHere(ctl), keys, answer.header === 'yes')
+  return ctl.cmd.sortRows(recordsHere(ctl)[what], keys, answer.header === 'yes')
 }
+
+const askSort = (ctl: SheetController) =>
+  void withRecords(ctl, WHAT_TO_SORT, what => void sortDialog(ctl, what))
 
 async function splitTexts(ctl: SheetController): Promise<void> {
   const { book, sheet } = ctl
@@ -96,19 +117,26 @@ async function splitTexts(ctl: SheetController): Promise<void> {
   await ctl.applyLarge('never', cellCount(range), () => textToColumns(book, sheet, range, answer.separator))
 }
 
+/** Records go whole, also where only some columns are compared. */
 function dropRepeats(ctl: SheetController): void {
   const { book, sheet, calc } = ctl
-  const region = listHere(ctl)
-  const header = hasHeader(sheet, calc, region)
-  if (!canReorder(ctl, region, header)) return
-  const count = removeDuplicates(book, sheet, calc, region, header)
-  if (count < 0) return // the guard has told why
-  void ctl.dialogs.info('إزالة التكرارات', count ? `تمت إزالة ${count} صفًا مكررًا.` : 'لا توجد صفوف مكررة.')
+  const title = 'إزالة التكرارات'
+  const question = 'بجانب التحديد بيانات أخرى. ما الذي يُقارَن؟'
+  withRecords(ctl, { title, question }, what => {
+    const records = recordsHere(ctl)
+    const { whole } = records
+    const header = hasHeader(sheet, calc, whole)
+    if (!canReorder(ctl, whole, header)) return
+    const remove = () => removeDuplicates(book, sheet, calc, whole, header, records[what])
+    const count = ctl.apply('never', remove)
+    if (count === undefined || count < 0) return // the guard has told why
+    void ctl.dialogs.info(title, count ? `تمت إزالة ${count} صفًا مكررًا.` : 'لا توجد صفوف مكررة.')
+  })
 }
 
 export const SORTING = commandGroup<ListCommands>({
   sort: { needs: 'sort', commits: true, size: sheetSize, run: sort },
-  sortDialog: { needs: 'sort', commits: true, size: sheetSize, run: ctl => void sortDialog(ctl) },
+  sortDialog: { needs: 'sort', commits: true, size: sheetSize, run: askSort },
   sortRows: { needs: 'sort', commits: true, size: (_, range) => cellCount(range), run: sortRows },
   textToColumns: { needs: 'never', commits: true, run: ctl => void splitTexts(ctl) },
   removeDuplicates: { needs: 'never', commits: true, size: sheetSize, run: dropRepeats },

@@ -1,0 +1,62 @@
+// Lists: which cells a command on records acts on.
+
+import { cellCount } from '../model/address'
+import type { CellRange } from '../model/records'
+import { currentRegion, isFilled, storedIn } from '../model/regions'
+import { dataRows } from '../model/tables'
+import type { SheetController } from './controller'
+import { clippedRange } from './selection'
+
+/** The filled block around a single cell, else the selection. */
+export function regionHere(ctl: SheetController): CellRange {
+  const { active, range } = ctl.sel
+  return cellCount(range) === 1 ? currentRegion(ctl.sheet, active.r, active.c) : clippedRange(ctl)
+}
+
+/** The active cell's table without its totals; outside tables the region, or what is selected. */
+export function listHere(ctl: SheetController, region?: CellRange): CellRange {
+  const table = ctl.sheet.tableAt(ctl.sel.active.r, ctl.sel.active.c)?.[1]
+  return table ? { ...table.range, bottom: dataRows(table).bottom } : (region ?? regionHere(ctl))
+}
+
+/** What is selected of a list, and the records that it belongs to: the same where nothing else stands beside it. */
+export function recordsHere(ctl: SheetController): { selected: CellRange; whole: CellRange } {
+  const { sheet, sel } = ctl
+  const selected = listHere(ctl)
+  if (cellCount(sel.range) === 1 || sheet.tableAt(sel.active.r, sel.active.c))
+    return { selected, whole: selected }
+  const region = currentRegion(sheet, sel.active.r, sel.active.c)
+  const left = Math.min(selected.left, region.left)
+  const right = Math.max(selected.right, region.right)
+  const beside = [
+    { ...selected, left, right: selected.left - 1 },
+    { ...selected, left: selected.right + 1, right },
+  ]
+  const isPart = beside.some(part => storedIn(sheet, part).some(([, , cell]) => isFilled(cell)))
+  return { selected, whole: isPart ? { ...selected, left, right } : selected }
+}
+
+const CHOICES = [
+  { value: 'whole', label: 'السجلات كاملة' },
+  { value: 'selected', label: 'التحديد وحده' },
+] as const
+
+/**
+ * Runs a command that changes records: at once, or where other data stands beside the selection after the user has said
+ * which is meant. The cells are read when it runs, as other devices may have moved them meanwhile.
+ */
+export function withRecords(
+  ctl: SheetController,
+  { title, question }: { title: string; question: string },
+  run: (what: 'whole' | 'selected') => unknown,
+): unknown {
+  const { sheet } = ctl
+  const { selected, whole } = recordsHere(ctl)
+  if (whole === selected) return run('whole')
+  const ask = async () => {
+    const field = { name: 'what', label: question, options: CHOICES, value: 'whole' }
+    const answer = await ctl.dialogs.form(title, [field], 'متابعة')
+    if (answer && ctl.sheet === sheet) await run(answer.what === 'selected' ? 'selected' : 'whole')
+  }
+  void ask()
+}
