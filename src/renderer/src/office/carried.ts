@@ -3,15 +3,14 @@
 
 import type * as Y from 'yjs'
 import { type Archive, type ArchiveEntry, openArchive, writeArchive } from './archive'
-import { tag } from './markup'
 import {
-  PACKAGE_RELATIONSHIPS,
   type PackageWriter,
   readContentTypes,
   readRelationships,
+  relationshipsEntry,
   relationshipsPart,
   typesPart,
-  XML_HEAD,
+  type WrittenRelationship,
 } from './package'
 import { parseXml, type XmlElement } from './xml'
 import { attributeNamed, elementsIn } from './xmlReading'
@@ -44,9 +43,9 @@ export interface Gathered {
 export function gatherParts(
   archive: Archive,
   roots: readonly string[],
-  changed: ReadonlyMap<string, string | Uint8Array> = new Map(),
+  changed: ReadonlyMap<string, string> = new Map(),
 ): Gathered | null {
-  const names = partsBelow(archive, roots)
+  const names = partsBelow(archive, roots, changed)
   if (!names.length) return null
   const cut = new Set<string>()
   const typeOf = readContentTypes(archive)
@@ -61,8 +60,8 @@ export function gatherParts(
     if (size > MOST_UNPACKED) return null
     types.set(ownName, typeOf(name))
     entries.push({ name: ownName, content })
-    const relationships = relationshipsXml(archive, name, nameBefore, cut)
-    if (relationships) entries.push({ name: relationshipsPart(ownName), content: relationships })
+    const relationships = relationshipsOf(archive, name, nameBefore, changed.get(name), cut)
+    if (relationships.length) entries.push(relationshipsEntry(ownName, relationships))
   }
   const parts = writeArchive([typesPart(new Map(), types), ...entries])
   return parts.length > MOST_BYTES ? null : { parts, cut: [...cut] }
@@ -86,55 +85,68 @@ export const carriedTarget = (name: string): string => `/${FOLDER}${name}`
  * Adds the roots with all that they lead to. Once for each file: with all roots that it needs. What leads to them is
  * the caller's: `writer.relate(slide, 'slideLayout', carriedTarget(layout))`.
  */
-export function putBackParts(writer: PackageWriter, parts: Archive, roots: readonly string[]): void {
+export function putBackParts(
+  writer: PackageWriter,
+  parts: Archive,
+  roots: readonly string[],
+  changed: ReadonlyMap<string, string> = new Map(),
+): void {
   const typeOf = readContentTypes(parts)
-  for (const name of partsBelow(parts, roots)) {
-    writer.addPart(FOLDER + name, parts.bytes(name)!, typeOf(name))
+  for (const name of partsBelow(parts, roots, changed)) {
+    writer.addPart(FOLDER + name, changed.get(name) ?? parts.bytes(name)!, typeOf(name))
     // Once more without what leads outside: the document may have come from another device.
-    const relationships = relationshipsXml(parts, name, target => FOLDER + target)
-    if (relationships) writer.addPart(relationshipsPart(FOLDER + name), relationships)
+    for (const { id, type, target, external } of relationshipsOf(parts, name, inFolder, changed.get(name)))
+      writer.relate(FOLDER + name, type, target, { id, external })
   }
 }
 
+const inFolder = (name: string) => FOLDER + name
 const nameBefore = (name: string) => (name.startsWith(FOLDER) ? name.slice(FOLDER.length) : name)
 
-function partsBelow(archive: Archive, roots: readonly string[]): string[] {
+/** What a changed part no longer names stays behind, with all that it leads to. */
+function partsBelow(
+  archive: Archive,
+  roots: readonly string[],
+  changed: ReadonlyMap<string, string>,
+): string[] {
   const found = new Set(roots.filter(archive.has))
   for (const name of found) {
-    for (const { external, target } of readRelationships(archive, name).values()) {
-      if (!external && archive.has(target)) found.add(target) // the loop comes to it as well
+    for (const { id, external, target } of readRelationships(archive, name).values()) {
+      const isNamed = changed.get(name)?.includes(`"${id}"`) ?? true
+      if (!external && isNamed && archive.has(target)) found.add(target) // the loop comes to it as well
     }
   }
   return [...found]
 }
 
 /** Parts keep their places to each other, so that only targets from the root of the package are others. */
-function relationshipsXml(
+function relationshipsOf(
   archive: Archive,
   part: string,
   rename: (name: string) => string,
+  content?: string,
   cut?: Set<string>,
-): string | null {
+): WrittenRelationship[] {
   const xml = archive.text(relationshipsPart(part))
-  if (!xml) return null
+  if (!xml) return []
   let elements: XmlElement[] = []
   try {
     elements = elementsIn(parseXml(xml))
   } catch (error) {
     console.warn('[carried]', part, error)
   }
-  const list = elements.map(element => {
-    const [Id, Type, target] = ['Id', 'Type', 'Target'].map(name => attributeNamed(element, name))
+  return elements.flatMap((element): WrittenRelationship[] => {
+    const [id, type, target] = ['Id', 'Type', 'Target'].map(name => attributeNamed(element, name))
+    if (!id || content?.includes(`"${id}"`) === false) return []
     if (attributeNamed(element, 'TargetMode') !== 'External') {
-      const Target = target.startsWith('/') ? `/${rename(target.slice(1))}` : target
-      return tag('Relationship', { Id, Type, Target })
+      const inside = target.startsWith('/') ? `/${rename(target.slice(1))}` : target
+      return [{ id, type, target: inside, external: false }]
     }
-    const kind = Type.replace(/^.*\//, '')
+    const kind = type.replace(/^.*\//, '')
     const isKept = isHarmless(kind, target)
     if (!isKept) cut?.add(kind)
-    return tag('Relationship', { Id, Type, Target: isKept ? target : NOWHERE, TargetMode: 'External' })
+    return [{ id, type, target: isKept ? target : NOWHERE, external: true }]
   })
-  return `${XML_HEAD}<Relationships xmlns="${PACKAGE_RELATIONSHIPS}">${list.join('')}</Relationships>`
 }
 
 /** What Office itself writes for a picture that it did not find. Without any target the file would count as damaged. */

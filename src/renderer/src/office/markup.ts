@@ -1,5 +1,5 @@
 // XML elements as text.
-import { escapeXml } from './xml'
+import { escapeXml, type XmlElement } from './xml'
 
 export type Attributes = Record<string, string | number | boolean | null | undefined>
 
@@ -30,3 +30,9 @@ export function tagIfAny(name: string, attributes: Attributes, content = ''): st
 
 export const textTag = (name: string, text: string | undefined): string =>
   text ? tag(name, {}, escapeXml(text)) : ''
+
+/** An element that was read, as text again. */
+export function elementXml({ name, attributes, children }: XmlElement): string {
+  const content = children.map(child => (typeof child === 'string' ? escapeXml(child) : elementXml(child)))
+  return tag(name, attributes, content.join(''))
+}

@@ -1,12 +1,12 @@
 // Office packages: parts, their content types, and the relationships that tie them together.
 import { type Archive, type ArchiveEntry, writeArchive } from './archive'
 import { tag } from './markup'
-import { escapeXml, parseXml } from './xml'
+import { parseXml } from './xml'
 import { attributeNamed, elementsIn } from './xmlReading'
 
 export const XML_HEAD = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n'
 export const RELATIONSHIP_TYPES = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
-export const PACKAGE_RELATIONSHIPS = 'http://schemas.openxmlformats.org/package/2006/relationships'
+const PACKAGE_RELATIONSHIPS = 'http://schemas.openxmlformats.org/package/2006/relationships'
 const CONTENT_TYPES = 'http://schemas.openxmlformats.org/package/2006/content-types'
 
 /** The part that every package starts from has its relationships under the empty name. */
@@ -102,6 +102,28 @@ export function partNamed(from: string, target: string): string {
   return steps.join('/')
 }
 
+export interface WrittenRelationship {
+  id: string
+  type: string
+  target: string
+  external: boolean
+}
+
+export function relationshipsEntry(part: string, list: readonly WrittenRelationship[]): ArchiveEntry {
+  const elements = list.map(({ id, type, target, external }) =>
+    tag('Relationship', {
+      Id: id,
+      Type: type,
+      Target: target,
+      TargetMode: external ? 'External' : undefined,
+    }),
+  )
+  return {
+    name: relationshipsPart(part),
+    content: `${XML_HEAD}<Relationships xmlns="${PACKAGE_RELATIONSHIPS}">${elements.join('')}</Relationships>`,
+  }
+}
+
 /** A package being written: parts are added with their types, relationships get their ids here. */
 export class PackageWriter {
   private readonly parts: ArchiveEntry[] = []
@@ -110,7 +132,7 @@ export class PackageWriter {
     ['rels', 'application/vnd.openxmlformats-package.relationships+xml'],
     ['xml', 'application/xml'],
   ])
-  private readonly relationships = new Map<string, string[]>()
+  private readonly relationships = new Map<string, WrittenRelationship[]>()
 
   /** XML text without its declaration, which is added here. */
   addXml(name: string, xml: string, type?: string): void {
@@ -150,16 +172,12 @@ export class PackageWriter {
     this.relationships.set(from, list)
     const id = options.id ?? `rId${list.length + 1}`
     const type = kind.includes('/') ? kind : `${RELATIONSHIP_TYPES}/${kind}`
-    const mode = options.external ? ' TargetMode="External"' : ''
-    list.push(`<Relationship Id="${id}" Type="${type}" Target="${escapeXml(target)}"${mode}/>`)
+    list.push({ id, type, target, external: options.external === true })
     return id
   }
 
   finish(): Uint8Array {
-    const relationships = [...this.relationships].map(([part, list]) => ({
-      name: relationshipsPart(part),
-      content: `${XML_HEAD}<Relationships xmlns="${PACKAGE_RELATIONSHIPS}">${list.join('')}</Relationships>`,
-    }))
+    const relationships = [...this.relationships].map(([part, list]) => relationshipsEntry(part, list))
     return writeArchive([typesPart(this.extensions, this.types), ...relationships, ...this.parts])
   }
 }

@@ -1,12 +1,13 @@
 // What a file of each kind cannot keep of a document, named for the people who save it.
 import { cleanDesign } from '../design'
 import { cleanColumns } from '../pageLayout/model'
+import { cleanCarriedPages, isUntouched } from '../pageLayout/model/carried'
 import type { NodeJson } from '../schema/json'
 import type { SaveInput } from './records'
 
 /** The names of the nodes and marks in a document. */
 type Kinds = ReadonlySet<string>
-type Feature = (input: SaveInput, kinds: Kinds) => boolean
+type Feature = (input: SaveInput, kinds: Kinds, extension: string) => boolean
 
 const bandsOf = ({ layout }: SaveInput) =>
   [
@@ -17,6 +18,24 @@ const bandsOf = ({ layout }: SaveInput) =>
     layout.footerLeft,
     layout.footerRight,
   ].some(Boolean) || layout.pageNumbers
+
+const WORD_FILES = ['docx', 'dotx']
+
+/** Sections of an opened file that differ in their page setup keep it in a Word file, where nobody has set another. */
+const losesSetups: Feature = (input, _kinds, extension) => {
+  const pages = cleanCarriedPages(input.carried)
+  if (!pages) return false
+  return ['pgSz', 'pgMar', 'pgNumType'].some(element => {
+    const setups = Object.values(pages.sections).map(({ setup }) =>
+      JSON.stringify(setup.find(({ local }) => local === element)),
+    )
+    const isKept = WORD_FILES.includes(extension) && isUntouched(pages, input.layout, element)
+    return new Set(setups).size > 1 && !isKept
+  })
+}
+
+const hasBandPictures: Feature = ({ carried }) =>
+  JSON.stringify(cleanCarriedPages(carried)?.shown ?? '').includes('"type":"image"')
 
 /** By the Arabic name, which the interface translates. */
 const FEATURES = {
@@ -30,6 +49,8 @@ const FEATURES = {
   'لون الصفحة': ({ layout }) => Boolean(layout.pageColor || cleanDesign(layout).pageFill),
   'حدود الصفحة': ({ layout }) => Boolean(cleanDesign(layout).pageBorder),
   'الرأس والتذييل': bandsOf,
+  'إعداد الصفحة لكل مقطع': losesSetups,
+  'صور الرأس والتذييل': hasBandPictures,
   الصور: (_input, kinds) => kinds.has('image'),
 } satisfies Record<string, Feature>
 
@@ -44,13 +65,14 @@ const PLAIN: FeatureName[] = [
   'علامة مائية',
   'لون الصفحة',
   'حدود الصفحة',
+  'إعداد الصفحة لكل مقطع',
 ]
 
 const LOST: Record<string, readonly FeatureName[]> = {
-  docx: ['مرفق'],
-  dotx: ['مرفق'],
-  odt: PLAIN,
-  rtf: PLAIN,
+  docx: ['مرفق', 'إعداد الصفحة لكل مقطع'],
+  dotx: ['مرفق', 'إعداد الصفحة لكل مقطع'],
+  odt: [...PLAIN, 'صور الرأس والتذييل'],
+  rtf: [...PLAIN, 'صور الرأس والتذييل'],
   html: [...PLAIN, 'الرأس والتذييل'],
   txt: [...PLAIN, 'الرأس والتذييل', 'الصور'],
 }
@@ -66,5 +88,5 @@ export function lostIn(extension: string, input: SaveInput): string[] {
     content?.forEach(visit)
   }
   visit(input.doc)
-  return features.filter(name => FEATURES[name](input, kinds))
+  return features.filter(name => FEATURES[name](input, kinds, extension))
 }

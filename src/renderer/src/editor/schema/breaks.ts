@@ -30,7 +30,12 @@ export const SectionBreak = Node.create({
   group: 'block',
   atom: true,
   addAttributes: () =>
-    attributes({ kind: fixedText('data-section-break', 'nextPage'), columns: text('data-columns') }),
+    attributes({
+      kind: fixedText('data-section-break', 'nextPage'),
+      columns: text('data-columns'),
+      // The name of the section's page setup in the file that the document came from.
+      setup: text('data-setup'),
+    }),
   parseHTML: () => [{ tag: 'div[data-section-break]' }],
   renderHTML: ({ node, HTMLAttributes }) => [
     'div',

@@ -103,7 +103,7 @@ function addressOf(part: string | undefined, { archive, pictures }: Reading): st
   if (!known) {
     const picture = pictureIn(part, archive)
     known = picture
-      ? { src: pictures.addressOf(picture), size: picture.bytes.length }
+      ? { src: pictures.addressOf(picture, part), size: picture.bytes.length }
       : { src: undefined, size: 0 }
     pictures.known.set(part, known)
   }

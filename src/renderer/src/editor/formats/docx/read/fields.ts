@@ -137,6 +137,15 @@ export function documentField(instruction: string): NodeJson | null {
   return format ? { type: 'docField', attrs: { kind: 'date', format } } : null
 }
 
+const PAGE_FIELDS: Record<string, string> = { PAGE: 'page', NUMPAGES: 'pages', SECTIONPAGES: 'pages' }
+
+/** A number that a header or footer shows another of on every page. */
+export function pageField(instruction: string): NodeJson | null {
+  const [keyword] = instruction.trim().split(/[\s\\]/)
+  const kind = lookUp(PAGE_FIELDS, keyword.toUpperCase())
+  return kind ? { type: 'docField', attrs: { kind } } : null
+}
+
 /** Fields that show words of their own. */
 const WITH_RESULT = ['seqField', 'citation', 'crossRef', 'docField']
 

@@ -4,6 +4,7 @@ import { readSensitivity } from '../../../../lib/sensitivity'
 import {
   type Archive,
   attribute,
+  type Carried,
   childrenNamed,
   dataUrl,
   elementsIn,
@@ -31,6 +32,7 @@ import {
   referencesOf,
 } from './bands'
 import { readBlocks } from './blocks'
+import { carryPages, WORD_NAMESPACE } from './carriedPages'
 import { readComments } from './comments'
 import { designSettings, namedStyles } from './design'
 import { type PartPicture, pictureIn } from './drawings'
@@ -85,12 +87,14 @@ export async function readDocx(data: Uint8Array, addressOf = embedded): Promise<
   const custom = file.archive.bytes('docProps/custom.xml')
   const sensitivity =
     custom && (await readSensitivity({ 'docProps/custom.xml': custom as Uint8Array<ArrayBuffer> }))
-  const layout = { ...layoutOf(file, reading), ...(sensitivity && { sensitivity }) }
+  const layout = sanitizeLayout({ ...layoutOf(file, reading), ...(sensitivity && { sensitivity }) })
+  const carried = pagesOf(file, reading, layout)
   return {
     content: doc,
-    layout: sanitizeLayout(layout),
+    layout,
     warnings: warningsOf(reading),
     comments: threads,
+    ...(carried && { carried }),
   }
 }
 
@@ -204,6 +208,7 @@ function prepare(file: WordFile, addressOf: PictureAddress) {
     bookmarks: [],
     notes: { footnote: readNotes(file, 'footnotes'), endnote: readNotes(file, 'endnotes') },
     inNote: false,
+    inBand: false,
     mergeValueNames: new Set(),
     table: null,
     depth: 0,
@@ -234,7 +239,7 @@ function readNotes({ archive, nameOf, part }: WordFile, kind: string): NotePart 
 }
 
 function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
-  const { archive, document, body, relationships, nameOf, part } = file
+  const { archive, document, relationships, nameOf, part } = file
   const { styles, normalBase, headingBases, isOwn } = reading
   const layout: Partial<DocLayout> = designSettings(
     textOf(archive, nameOf('theme')) ?? '',
@@ -246,19 +251,17 @@ function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
   const color = colorOf(attribute(child(document, 'background'), 'color'))
   if (color && color.toUpperCase() !== '#FFFFFF') layout.pageColor = color
 
-  const last = child(body, 'sectPr')
+  const sections = sectionsOf(file, reading)
+  const last = sections.at(-1)
   if (!last) return layout
-  const sections = [...reading.sections.map(({ properties }) => properties), last]
   reading.sections.forEach(({ node }, i) => {
     node.attrs.kind = breakKind(sections[i + 1])
   })
   const pictureOf = (name: string) => {
     const picture: PartPicture | undefined = pictureIn(name, archive)
-    return picture && embedded(picture)
+    return picture && dataUrl(picture.type, picture.bytes)
   }
   const settings = part('settings')
-  const header = bandOf(file, reading, sections, 'header')
-  const footer = bandOf(file, reading, sections, 'footer')
   const properties = coreProperties(part('core-properties'))
   return {
     ...layout,
@@ -267,7 +270,7 @@ function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
     watermark: watermarkIn(file, pictureOf) ?? undefined,
     ...fileSettings(settings),
     ...(properties && { properties }),
-    ...bandSettings(header, footer),
+    ...bandSettings(bandsOf(file, sections, 'header').shown, bandsOf(file, sections, 'footer').shown),
     ...pageSettings(reading.section ?? last, sections[0]),
     columns: readColumns(last),
     notes: noteSettings(last, settings),
@@ -275,15 +278,46 @@ function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
   }
 }
 
-/** The last section's own band or, where it has none, that of the nearest section before it. The others are told of. */
-function bandOf(
-  file: WordFile,
-  reading: Reading,
-  sections: readonly XmlElement[],
-  name: BandName,
-): HeaderFooterBand {
+/** The properties of each, the last one's from the end of the text; none for a file without that one. */
+function sectionsOf({ body }: WordFile, reading: Reading): XmlElement[] {
+  const last = child(body, 'sectPr')
+  return last ? [...reading.sections.map(({ properties }) => properties), last] : []
+}
+
+function pagesOf(file: WordFile, reading: Reading, layout: Partial<DocLayout>): Carried | undefined {
+  const sections = sectionsOf(file, reading)
+  const isUsual = file.document.attributes['xmlns:w'] === WORD_NAMESPACE
+  const parts = new Map<string, Element>()
+  const byName = (name: string) => {
+    if (!parts.has(name)) parts.set(name, parsed(file.archive, name))
+    return parts.get(name)
+  }
+  const { carried, isCarried } =
+    isUsual && sections.length
+      ? carryPages({ ...file, parsed: byName }, reading, sections, layout)
+      : { carried: undefined, isCarried: undefined }
+  if (carried) reading.limits.delete('otherPaper')
+  for (const name of ['header', 'footer'] as const) {
+    if (!isCarried?.[name]) noteLostBands(bandsOf(file, sections, name), name, reading)
+  }
+  return carried
+}
+
+interface Bands {
+  /** The last section's own or, where it has none, that of the nearest section before it. */
+  shown: HeaderFooterBand
+  all: NamedBand[]
+}
+
+function noteLostBands({ shown, all }: Bands, name: BandName, { limits, skipped }: Reading): void {
+  if (all.some(({ band }) => band.hasPictures)) limits.add('bandPictures')
+  if (shown.hasLines) limits.add('bandLines')
+  skipped.names.push(...lostBands(name, shown, all))
+}
+
+function bandsOf(file: WordFile, sections: readonly XmlElement[], name: BandName): Bands {
   const hasEven = child(file.part('settings'), 'evenAndOddHeaders') !== undefined
-  const bands = [...sections].reverse().flatMap(section =>
+  const all = [...sections].reverse().flatMap(section =>
     referencesOf(section, name).flatMap((reference): NamedBand[] => {
       const type = attribute(reference, 'type') || 'default'
       const target = file.relationships.get(attribute(reference, 'id'))?.target
@@ -291,11 +325,8 @@ function bandOf(
       return target && isShown ? [{ type, band: readHeaderFooter(parsed(file.archive, target)) }] : []
     }),
   )
-  const shown = bands.find(({ type }) => type === 'default')?.band ?? readHeaderFooter(undefined)
-  if (bands.some(({ band }) => band.hasPictures)) reading.limits.add('bandPictures')
-  if (shown.hasLines) reading.limits.add('bandLines')
-  reading.skipped.names.push(...lostBands(name, shown, bands))
-  return shown
+  const shown = all.find(({ type }) => type === 'default')?.band ?? readHeaderFooter(undefined)
+  return { shown, all }
 }
 
 function watermarkIn({ archive, relationships }: WordFile, pictureOf: (part: string) => string | undefined) {

@@ -6,7 +6,7 @@ import { CODE_FONT } from '../../looks'
 import { CODE_STYLE } from '../names'
 import { type Box, drawnObject } from './drawings'
 import { allNamed, child, type Element, isTrue, valueIn } from './elements'
-import { documentField, fieldNode, mergeFieldName, withResult } from './fields'
+import { documentField, fieldNode, mergeFieldName, pageField, withResult } from './fields'
 import { marksFor, rangeMarks, sameMarks } from './marks'
 import { noteContent } from './notes'
 import { layOver, type ParaProps, type RunProps, readRunProps } from './properties'
@@ -295,6 +295,7 @@ class InlineReader {
     const name = mergeFieldName(code)
     if (name) return { type: 'mergeField', attrs: { name } }
     if (this.reading.table || !code.trim()) return null
+    if (this.reading.inBand) return pageField(code)
     return fieldNode(code, this.reading.mergeValueNames) ?? (this.reading.isOwn ? documentField(code) : null)
   }
 

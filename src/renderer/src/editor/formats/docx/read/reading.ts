@@ -10,7 +10,7 @@ import type { ThemeFonts } from './properties'
 import type { BaseLook, StyleTable } from './styles'
 
 /** Gives the address under which the document shows a picture. */
-export type PictureAddress = (picture: PartPicture) => string
+export type PictureAddress = (picture: PartPicture, part: string) => string
 
 export interface Stamp {
   author: string
@@ -66,6 +66,8 @@ export interface Reading {
   readonly notes: Record<'footnote' | 'endnote', NotePart>
   /** The note being read: notes inside notes are not followed. */
   inNote: boolean
+  /** A header or footer: page numbers are fields there. */
+  readonly inBand: boolean
   /** Names that ASK and SET fields gave so far. */
   readonly mergeValueNames: Set<string>
   table: OpenTable | null

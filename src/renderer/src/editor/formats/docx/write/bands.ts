@@ -7,42 +7,79 @@ import {
   pageDimensions,
   todayInBands,
 } from '../../../pageLayout/model'
+import { PAGE_KINDS, type PageKind, type SectionBands } from '../../../pageLayout/model/carried'
 import { startsRtl } from '../../looks'
 import { loadImage } from '../../pictures'
 import { pictureWatermark, type TextAreaSizes, textWatermark } from '../design/watermark'
 import { SLOTS } from '../names'
 import { twips } from './blocks'
+import {
+  addCarriedBands,
+  carriedTargets,
+  hasCarriedBand,
+  hasEvenBands,
+  type SectionOfFile,
+} from './carriedPages'
 import { type DocxWriteContext, MAIN_PART, ROOT_ATTRIBUTES, TextPart, WORD, wordType } from './context'
 import { complexField, runXml, textRun } from './fields'
 import { paragraphProps } from './props'
 
 const ROOTS = { header: 'w:hdr', footer: 'w:ftr' }
 
-/** Adds the parts and gives the references that the first section holds. */
-export function addBands(context: DocxWriteContext): string {
+/** Adds the parts and gives the references that each section holds. */
+export function addBands(
+  context: DocxWriteContext,
+  sections: readonly (SectionOfFile | undefined)[],
+): string[] {
+  addCarriedBands(context, sections, (part, index) => {
+    const picture = (target: string) =>
+      context.pack.relate(part, 'image', `/${WORD}${target}`, { id: 'rIdWatermark' })
+    const run = watermarkRun(context, { picture }, index)
+    return run.replace('<w:r>', `<w:r ${ROOT_ATTRIBUTES}>`)
+  })
+  const ids = new Map<string, string>()
+  const reference = (kind: BandKind, pages: PageKind, target: string) => {
+    const id = ids.get(target) ?? context.pack.relate(MAIN_PART, kind, target)
+    ids.set(target, id)
+    return `<w:${kind}Reference w:type="${pages}" r:id="${id}"/>`
+  }
+  const isCovered = sections.length > 0 && sections.every(one => one?.section.header.default)
+  const own = {
+    header: hasCarriedBand(context, 'header') && isCovered ? {} : ownBands(context, 'header'),
+    footer: ownBands(context, 'footer'),
+  }
+  const referencesOf = (kind: BandKind, i: number): string => {
+    const section = hasCarriedBand(context, kind) ? sections[i]?.section : undefined
+    // Later sections take over what they do not name themselves.
+    const parts = section ? { ...own[kind], ...carriedTargets(section, kind) } : i === 0 ? own[kind] : {}
+    return PAGE_KINDS.map(pages => (parts[pages] ? reference(kind, pages, parts[pages]) : '')).join('')
+  }
+  return Array.from(
+    { length: Math.max(1, sections.length) },
+    (_, i) => referencesOf('header', i) + referencesOf('footer', i),
+  )
+}
+
+/** Those that the document's settings make, as targets by the pages that they are for. */
+function ownBands(context: DocxWriteContext, kind: BandKind): SectionBands {
   const { layout } = context.input
-  const references: string[] = []
-  const count = { header: 0, footer: 0 }
-  const add = (kind: BandKind, type: string, content: (part: TextPart, index: number) => string) => {
-    const name = `${kind}${++count[kind]}.xml`
+  const bands: SectionBands = {}
+  let count = 0
+  const add = (pages: PageKind, content: (part: TextPart, index: number) => string) => {
+    const name = `${kind}${++count}.xml`
     const part = new TextPart(context.pack, WORD + name)
-    const xml = `<${ROOTS[kind]} ${ROOT_ATTRIBUTES}>${content(part, count[kind] - 1)}</${ROOTS[kind]}>`
+    const xml = `<${ROOTS[kind]} ${ROOT_ATTRIBUTES}>${content(part, count - 1)}</${ROOTS[kind]}>`
     context.pack.addXml(part.name, xml, wordType(kind))
-    const id = context.pack.relate(MAIN_PART, kind, name)
-    references.push(`<w:${kind}Reference w:type="${type}" r:id="${id}"/>`)
+    bands[pages] = name
   }
-  const header = bandRuns(context, 'header')
-  const footer = bandRuns(context, 'footer')
-  const mark = (part: TextPart, index: number) => watermarkRun(context, part, index)
-  if (header || cleanDesign(layout).watermark) {
-    add('header', 'default', (part, index) => bandXml(layout, 'header', header, mark(part, index)))
-    if (layout.firstPageDifferent) add('header', 'first', (part, index) => `<w:p>${mark(part, index)}</w:p>`)
-  }
-  if (footer) {
-    add('footer', 'default', () => bandXml(layout, 'footer', footer))
-    if (layout.firstPageDifferent) add('footer', 'first', () => '<w:p/>')
-  }
-  return references.join('')
+  const isHeader = kind === 'header'
+  const runs = hasCarriedBand(context, kind) ? null : bandRuns(context, kind)
+  const mark = (part: TextPart, index: number) => (isHeader ? watermarkRun(context, part, index) : '')
+  if (!runs && !(isHeader && cleanDesign(layout).watermark)) return bands
+  add('default', (part, index) => bandXml(layout, kind, runs, mark(part, index)))
+  if (layout.firstPageDifferent) add('first', (part, index) => `<w:p>${mark(part, index)}</w:p>`)
+  if (hasEvenBands(context)) bands.even = bands.default
+  return bands
 }
 
 interface Band {
@@ -93,7 +130,11 @@ function bandXml(layout: DocLayout, kind: BandKind, band: Band | null, mark = ''
   return `<w:p><w:pPr>${properties}</w:pPr>${mark}${band?.runs ?? ''}</w:p>`
 }
 
-function watermarkRun({ input, media }: DocxWriteContext, part: TextPart, index: number): string {
+function watermarkRun(
+  { input, media }: DocxWriteContext,
+  part: Pick<TextPart, 'picture'>,
+  index: number,
+): string {
   const { watermark } = cleanDesign(input.layout)
   if (!watermark) return ''
   const sizes = textAreaSizes(input.layout)

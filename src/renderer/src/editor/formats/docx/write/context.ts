@@ -1,5 +1,6 @@
 // What the writers of one Word file share: its package, its counters, and the parts that text is written into.
-import type { PackageWriter } from '../../../../office'
+import type { Archive, PackageWriter } from '../../../../office'
+import type { CarriedPages } from '../../../pageLayout/model/carried'
 import type { DecodedPictures, LoadedImage } from '../../pictures'
 import type { CommentThread, SaveInput } from '../../records'
 import type { CommentRanges } from './comments'
@@ -82,6 +83,8 @@ export interface DocxWriteContext {
   media: Media
   decoded: DecodedPictures
   textTwips: number // between the margins and the gutter
+  /** What another program's file said of its pages. */
+  carried?: { pages: CarriedPages; parts: Archive }
 }
 
 /** What a stretch of content is written with. */

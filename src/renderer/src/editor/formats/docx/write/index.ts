@@ -15,6 +15,7 @@ import { pageFillXml } from '../design/pageFill'
 import { NO_AUTHOR } from '../names'
 import { addBands } from './bands'
 import { blocksXml } from './blocks'
+import { carriedSections, carriedStyles, hasEvenBands, openCarriedPages } from './carriedPages'
 import { addComments, CommentRanges, threadsIn } from './comments'
 import {
   type DocxWriteContext,
@@ -52,6 +53,7 @@ export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'doc
     media: new Media(pack),
     decoded: new Map(),
     textTwips: textWidth(layout) * 15,
+    carried: openCarriedPages(input),
   }
   context.notes.context = context
   const part = new TextPart(pack, MAIN_PART)
@@ -71,11 +73,20 @@ export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'doc
     pack.addXml(`word/${name}`, xml, type)
     pack.relate(MAIN_PART, relation, name)
   }
-  add('styles.xml', 'styles', wordStyles(design, layout.namedStyles ?? []), wordType('styles'))
+  add(
+    'styles.xml',
+    'styles',
+    wordStyles(design, layout.namedStyles ?? [], carriedStyles(context)),
+    wordType('styles'),
+  )
   const numbering = `<w:numbering ${ROOT_ATTRIBUTES}>${context.numbering.toXml()}</w:numbering>`
   add('numbering.xml', 'numbering', numbering, wordType('numbering'))
   add('theme/theme1.xml', 'theme', themeXml(design.colors, design.fonts), THEME_TYPE)
-  const settings = settingsXml(layout, context.notes.settingsXml(), background !== '')
+  const settings = settingsXml(layout, {
+    notes: context.notes.settingsXml(),
+    hasBackground: background !== '',
+    hasEven: hasEvenBands(context),
+  })
   add('settings.xml', 'settings', settings, wordType('settings'))
   context.notes.finish()
   addComments(pack, threads)
@@ -92,10 +103,11 @@ function bodyXml(context: DocxWriteContext, part: TextPart, doc: DocumentJson): 
   const { layout } = context.input
   const scope = { context, part, comments: new CommentRanges(doc, context.threads) }
   const sections = sectionsOf(doc.content, layout)
-  const bands = addBands(context)
+  const fromFile = carriedSections(context, sections)
+  const bands = addBands(context, fromFile)
   return sections
     .map((section, i) => {
-      const properties = sectionXml(section, layout, bands)
+      const properties = sectionXml(section, layout, bands[i] ?? '', fromFile[i]?.setup)
       const isLast = i === sections.length - 1
       if (!isLast) return blocksXml(section.nodes, scope, '', properties)
       return (blocksXml(section.nodes, scope) || '<w:p/>') + properties

@@ -13,6 +13,7 @@ import type { NodeJson } from '../../../schema/json'
 import { isRtl, textOf } from '../../looks'
 import { pageBordersXml } from '../design/pageBorders'
 import { twips } from './blocks'
+import type { CarriedSetup } from './carriedPages'
 import { noteSettingsXml } from './notes'
 
 export interface DocxSection {
@@ -20,6 +21,8 @@ export interface DocxSection {
   columns: ColumnSettings
   /** Of the break before it; the first section has none. */
   kind?: string
+  /** The name that its break carries. */
+  setup?: unknown
 }
 
 const NO_DISTANCE = 708 // twips, which reads back as "not set"
@@ -36,7 +39,12 @@ export function sectionsOf(nodes: readonly NodeJson[], layout: DocLayout): DocxS
       current.push(node)
       continue
     }
-    sections.push({ nodes: current, columns: cleanColumns(node.attrs?.columns), kind })
+    sections.push({
+      nodes: current,
+      columns: cleanColumns(node.attrs?.columns),
+      kind,
+      setup: node.attrs?.setup,
+    })
     current = []
     kind = String(node.attrs?.kind ?? KINDS[0])
   }
@@ -49,33 +57,48 @@ export function textWidth(layout: DocLayout): number {
   return pageDimensions(layout).w - marginLeft - marginRight - (gutterPos === 'top' ? 0 : gutter)
 }
 
-/** `bands` are the references to headers and footers, which later sections take over from the first. */
-export function sectionXml({ nodes, columns, kind }: DocxSection, layout: DocLayout, bands: string): string {
+/** In the order that Word's schema demands. */
+const ORDER =
+  `type pgSz pgMar paperSrc pgBorders lnNumType pgNumType cols formProt vAlign noEndnote titlePg textDirection bidi
+  rtlGutter docGrid`.split(/\s+/)
+
+/** `bands` are its references to headers and footers; `carried` is what the file had that the document came from. */
+export function sectionXml(
+  section: DocxSection,
+  layout: DocLayout,
+  bands: string,
+  carried?: CarriedSetup,
+): string {
+  const elements = { ...ownElements(section, layout), ...carried?.elements }
+  if (carried?.hasFirst !== undefined) elements.titlePg = carried.hasFirst ? '<w:titlePg/>' : ''
+  const inOrder = ORDER.map(name => elements[name] ?? '').join('')
+  return `<w:sectPr>${bands}${noteSettingsXml(layout.notes)}${inOrder}</w:sectPr>`
+}
+
+function ownElements({ nodes, columns, kind }: DocxSection, layout: DocLayout): Record<string, string> {
   const isFirst = kind === undefined
   const { w, h } = pageDimensions(layout)
   const { marginTop, marginBottom, marginLeft, marginRight, gutter, vAlign } = layout
   const distance = (px: number) => (px ? twips(px) : NO_DISTANCE)
   const { pageBorder } = cleanDesign(layout)
   const format = layout.pageNumberFormat === 'roman' ? 'lowerRoman' : 'decimal'
-  return [
-    '<w:sectPr>',
-    isFirst ? bands : '',
-    noteSettingsXml(layout.notes),
-    isFirst ? '' : `<w:type w:val="${KINDS.includes(kind) ? kind : KINDS[0]}"/>`,
-    `<w:pgSz w:w="${twips(w)}" w:h="${twips(h)}" w:orient="${layout.orientation}"/>`,
-    `<w:pgMar w:top="${twips(marginTop)}" w:right="${twips(marginRight)}" w:bottom="${twips(marginBottom)}"`,
-    ` w:left="${twips(marginLeft)}" w:header="${distance(layout.headerDistance)}"`,
-    ` w:footer="${distance(layout.footerDistance)}" w:gutter="${twips(gutter)}"/>`,
-    pageBorder ? pageBordersXml(pageBorder) : '',
-    lineNumbersXml(layout),
-    `<w:pgNumType w:fmt="${format}"${isFirst ? ` w:start="${layout.pageNumberStart}"` : ''}/>`,
-    columns.count > 1 ? wordColumns(columns, textWidth(layout)) : '',
-    vAlign === 'center' || vAlign === 'bottom' ? `<w:vAlign w:val="${vAlign}"/>` : '',
-    isFirst && layout.firstPageDifferent ? '<w:titlePg/>' : '',
+  return {
+    type: isFirst ? '' : `<w:type w:val="${KINDS.includes(kind) ? kind : KINDS[0]}"/>`,
+    pgSz: `<w:pgSz w:w="${twips(w)}" w:h="${twips(h)}" w:orient="${layout.orientation}"/>`,
+    pgMar: [
+      `<w:pgMar w:top="${twips(marginTop)}" w:right="${twips(marginRight)}" w:bottom="${twips(marginBottom)}"`,
+      ` w:left="${twips(marginLeft)}" w:header="${distance(layout.headerDistance)}"`,
+      ` w:footer="${distance(layout.footerDistance)}" w:gutter="${twips(gutter)}"/>`,
+    ].join(''),
+    pgBorders: pageBorder ? pageBordersXml(pageBorder) : '',
+    lnNumType: lineNumbersXml(layout),
+    pgNumType: `<w:pgNumType w:fmt="${format}"${isFirst ? ` w:start="${layout.pageNumberStart}"` : ''}/>`,
+    cols: columns.count > 1 ? wordColumns(columns, textWidth(layout)) : '',
+    vAlign: vAlign === 'center' || vAlign === 'bottom' ? `<w:vAlign w:val="${vAlign}"/>` : '',
+    titlePg: isFirst && layout.firstPageDifferent ? '<w:titlePg/>' : '',
     // Without it the first column of an Arabic text stands at the left.
-    columns.count > 1 && mostlyRtl(nodes) ? '<w:bidi/>' : '',
-    '</w:sectPr>',
-  ].join('')
+    bidi: columns.count > 1 && mostlyRtl(nodes) ? '<w:bidi/>' : '',
+  }
 }
 
 function mostlyRtl(nodes: readonly NodeJson[]): boolean {

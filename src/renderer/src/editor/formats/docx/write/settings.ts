@@ -9,8 +9,16 @@ const PROTECTION_WORD = { readOnly: 'readOnly', comments: 'comments', tracked: '
 const HASH = 'w:algorithmName="SHA-512"'
 const SPINS = 100_000
 
-/** `notes` tells of the parts that hold notes; `hasBackground` makes Word show the page's colour. */
-export function settingsXml(layout: DocLayout, notes: string, hasBackground: boolean): string {
+interface FileFacts {
+  /** Tells of the parts that hold notes. */
+  notes: string
+  /** Makes Word show the page's colour. */
+  hasBackground: boolean
+  /** Headers or footers for even pages. */
+  hasEven: boolean
+}
+
+export function settingsXml(layout: DocLayout, { notes, hasBackground, hasEven }: FileFacts): string {
   const protection = cleanProtection(layout.protection)
   const { mode, zone, limit, caps } = cleanHyphenation(layout.hyphenation)
   const type = layout.mergeType && WORD_MERGE_TYPES[layout.mergeType]
@@ -31,6 +39,7 @@ export function settingsXml(layout: DocLayout, notes: string, hasBackground: boo
           !caps && '<w:doNotHyphenateCaps/>',
         ]
       : []),
+    hasEven && '<w:evenAndOddHeaders/>',
     notes,
     '<w:compat><w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="15"/></w:compat>',
     '</w:settings>',

@@ -37,8 +37,8 @@ function styleXml({ type, id, name, basedOn, next, isDefault, quick, paragraph, 
   ].join('')
 }
 
-/** The whole part. */
-export function wordStyles(design: Design, namedStyles: readonly NamedStyle[]): string {
+/** The whole part; `more` are finished styles. */
+export function wordStyles(design: Design, namedStyles: readonly NamedStyle[], more = ''): string {
   const { fonts: scheme, bodySize, spacing, set, colors } = design
   const color = (token: string) => hexColor(resolveColor(colors, token))!
   const styles: Style[] = [
@@ -101,7 +101,7 @@ export function wordStyles(design: Design, namedStyles: readonly NamedStyle[]): 
   return [
     `<w:styles ${ROOT_ATTRIBUTES}><w:docDefaults><w:rPrDefault><w:rPr>${base}</w:rPr></w:rPrDefault>`,
     `<w:pPrDefault><w:pPr><w:spacing ${spacingOf(spacing)} w:line="${Math.round(spacing.line * 240)}"`,
-    ` w:lineRule="auto"/></w:pPr></w:pPrDefault></w:docDefaults>${styles.map(styleXml).join('')}</w:styles>`,
+    ` w:lineRule="auto"/></w:pPr></w:pPrDefault></w:docDefaults>${styles.map(styleXml).join('')}${more}</w:styles>`,
   ].join('')
 }
 

@@ -1,0 +1,154 @@
+// Headers, footers and page setup of another program's file: opened, worked on, and written again.
+import { expect, test } from 'vitest'
+import { openArchive, PACKAGE_ROOT, PackageWriter, parseXml, readRelationships } from '../../../office'
+import { DEFAULT_LAYOUT, type DocLayout } from '../../pageLayout/model'
+import { lostIn } from '../losses'
+import type { ParsedDocument } from '../records'
+import { PICTURE } from '../testing/everything'
+import { readDocx } from './read'
+import { docxBytes } from './write'
+
+const NAMES = [
+  'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"',
+  'xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships" xmlns:a="a" xmlns:wp="wp"',
+].join(' ')
+const LOGO = `<w:r><w:drawing><wp:inline><wp:extent cx="952500" cy="952500"/><a:blip r:embed="rId1"/></wp:inline></w:drawing></w:r>`
+const field = (name: string) => `<w:fldSimple w:instr=" ${name} "><w:r><w:t>1</w:t></w:r></w:fldSimple>`
+const p = (content: string, properties = '') => `<w:p><w:pPr>${properties}</w:pPr>${content}</w:p>`
+const words = (text: string) => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`
+const reference = (kind: string, type: string, id: string) =>
+  `<w:${kind}Reference w:type="${type}" r:id="${id}"/>`
+
+/** Front matter on i, ii, … with a letterhead, a chapter from page 1, and an appendix across. */
+function report(): Uint8Array {
+  const writer = new PackageWriter()
+  const main = 'word/document.xml'
+  writer.relate(PACKAGE_ROOT, 'officeDocument', main)
+  const part = (name: string, kind: string, xml: string) => {
+    writer.addXml(`word/${name}`, xml, `${kind}+xml`)
+    return writer.relate(main, kind, name)
+  }
+  part(
+    'styles.xml',
+    'styles',
+    `<w:styles ${NAMES}><w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:name w:val="Normal"/></w:style>
+    <w:style w:type="paragraph" w:styleId="Header"><w:name w:val="header"/><w:basedOn w:val="Normal"/>
+    <w:rPr><w:color w:val="777777"/></w:rPr></w:style></w:styles>`,
+  )
+  const first = part(
+    'header1.xml',
+    'header',
+    `<w:hdr ${NAMES}>${p(LOGO + words('Harwell Ltd'), '<w:pStyle w:val="Header"/>')}</w:hdr>`,
+  )
+  const footer = part(
+    'footer1.xml',
+    'footer',
+    `<w:ftr ${NAMES}>${p(words('Page ') + field('PAGE') + words(' of ') + field('NUMPAGES'))}</w:ftr>`,
+  )
+  writer.addPicture('word/media/logo.png', openArchive(docxWithPicture()).bytes('word/media/image1.png')!)
+  writer.relate('word/header1.xml', 'image', 'media/logo.png')
+  const bands = reference('header', 'first', first) + reference('footer', 'default', footer)
+  const section = (more: string, size = 'w:w="11906" w:h="16838"') =>
+    `<w:sectPr>${more}<w:pgSz ${size}/><w:pgMar w:top="1440" w:left="1440" w:right="1440" w:bottom="1440"/>`
+  const setups = [
+    `${section(bands)}<w:pgNumType w:fmt="lowerRoman"/><w:titlePg/></w:sectPr>`,
+    `${section('')}<w:pgNumType w:start="1"/></w:sectPr>`,
+    `${section('', 'w:w="16838" w:h="11906" w:orient="landscape"')}</w:sectPr>`,
+  ]
+  const body = [
+    p(words('Preface'), setups[0]),
+    p(words('Chapter and verse, most words by far'), setups[1]),
+    p(words('Appendix')),
+  ]
+  writer.addXml(
+    main,
+    `<w:document ${NAMES}><w:body>${body.join('')}${setups[2]}</w:body></w:document>`,
+    'main',
+  )
+  return writer.finish()
+}
+
+const docxWithPicture = () =>
+  docxBytes({
+    doc: {
+      type: 'doc',
+      content: [{ type: 'paragraph', content: [{ type: 'image', attrs: { src: PICTURE } }] }],
+    },
+    layout: DEFAULT_LAYOUT,
+    title: '',
+    toc: [],
+  })
+
+const save = ({ content, layout, carried }: ParsedDocument, changes: Partial<DocLayout> = {}) =>
+  docxBytes({
+    doc: content,
+    layout: { ...DEFAULT_LAYOUT, ...layout, ...changes },
+    title: 'T',
+    toc: [],
+    carried,
+  })
+
+/** Of each section: its page setup, and the words of its bands. */
+function sectionsOf(file: Uint8Array): string[] {
+  const archive = openArchive(file)
+  const targets = readRelationships(archive, 'word/document.xml')
+  const xml = archive.text('word/document.xml')!
+  return [...xml.matchAll(/<w:sectPr>.*?<\/w:sectPr>/gs)].map(([section]) =>
+    section
+      .replace(/<w:(header|footer)Reference w:type="(\w+)" r:id="(\w+)"\/>/g, (_all, kind, type, id) => {
+        const band = archive.text(targets.get(id)!.target)!
+        parseXml(band)
+        return `${type} ${kind}: ${band.replace(/<[^>]*>/g, '').trim()}; `
+      })
+      .replace(/<w:(pgMar|type|docGrid|cols|footnotePr|endnotePr)\b.*?\/>/g, '')
+      .replace(/<\/?w:|\/?>/g, ' ')
+      .replace(/\s+/g, ' '),
+  )
+}
+
+test('each section has its own again, and so has the file after it', async () => {
+  const opened = await readDocx(report())
+  expect(opened.warnings).toEqual([])
+  const first = save(opened)
+  const [preface, chapter, appendix] = sectionsOf(first)
+  expect(preface).toContain('first header: Harwell Ltd; default footer: Page 1 of 1;')
+  expect(preface).toContain('pgNumType w:fmt="lowerRoman" titlePg')
+  expect(chapter).toContain('first header: Harwell Ltd; default footer: Page 1 of 1;')
+  expect(chapter).toContain('pgNumType w:start="1"')
+  expect(chapter).not.toContain('titlePg')
+  expect(appendix).toContain('w:orient="landscape"')
+  const archive = openArchive(first)
+  expect(archive.text('word/styles.xml')).toContain('w:styleId="carried-Header"')
+  expect(archive.has('carried/word/media/logo.png')).toBe(true)
+
+  const second = save(await readDocx(first))
+  expect(sectionsOf(second)).toEqual(sectionsOf(first))
+  expect(openArchive(second).names.length).toBe(archive.names.length)
+})
+
+test('what the user sets anew wins, and the rest stays', async () => {
+  const opened = await readDocx(report())
+  const withHeader = sectionsOf(save(opened, { header: 'Ours' }))
+  expect(withHeader[0]).toContain('default header: Ours;')
+  expect(withHeader[0]).toContain('default footer: Page 1 of 1;')
+  expect(withHeader.join()).not.toContain('Harwell')
+  const layout = { ...DEFAULT_LAYOUT, ...opened.layout }
+  const input = { doc: opened.content, layout, title: '', toc: [], carried: opened.carried }
+  expect(lostIn('docx', input)).toEqual([])
+  expect(lostIn('docx', { ...input, layout: { ...layout, size: 'A5' } })).toEqual(['إعداد الصفحة لكل مقطع'])
+})
+
+test('a section that is divided keeps its setup on both sides, one that is joined takes that of the next', async () => {
+  const opened = await readDocx(report())
+  const { content } = opened.content
+  const at = content.findIndex(({ type }) => type === 'sectionBreak')
+  const own = { type: 'sectionBreak', attrs: { kind: 'continuous' } }
+  const divided = { ...opened, content: { ...opened.content, content: [own, ...content] } }
+  const [begin, rest] = sectionsOf(save(divided))
+  expect(begin).toContain('lowerRoman" titlePg')
+  expect(rest).toContain('lowerRoman')
+  expect(rest).not.toContain('titlePg')
+  const joined = { ...opened, content: { ...opened.content, content: content.toSpliced(at, 1) } }
+  const [chapter] = sectionsOf(save(joined))
+  expect(chapter).toContain('first header: Harwell Ltd; default footer: Page 1 of 1;')
+})

@@ -1,0 +1,123 @@
+// Headers, footers and page setup of the Word file that a document came from: each section has its own again, where
+// nobody has set anything else.
+
+import {
+  carriedTarget,
+  elementsIn,
+  elementXml,
+  openParts,
+  parseXml,
+  putBackParts,
+  type XmlElement,
+} from '../../../../office'
+import type { BandKind } from '../../../pageLayout/model'
+import {
+  type CarriedSection,
+  cleanCarriedPages,
+  isUntouched,
+  SETUP_FIELDS,
+  type SectionBands,
+  sectionNames,
+} from '../../../pageLayout/model/carried'
+import type { SaveInput } from '../../records'
+import type { DocxWriteContext } from './context'
+import type { DocxSection } from './sections'
+
+export function openCarriedPages({ carried }: SaveInput): DocxWriteContext['carried'] {
+  const pages = cleanCarriedPages(carried)
+  const parts = pages && openParts(carried)
+  return pages && parts ? { pages, parts } : undefined
+}
+
+/** What a section has in place of the document's own page setup. */
+export interface CarriedSetup {
+  elements: Record<string, string>
+  /** Nothing where neither header nor footer came along. */
+  hasFirst?: boolean
+}
+
+export interface SectionOfFile {
+  section: CarriedSection
+  setup: CarriedSetup
+}
+
+/** For each section of the document that of the file; undefined where the file says nothing of it. */
+export function carriedSections(
+  { carried, input: { layout } }: DocxWriteContext,
+  sections: readonly DocxSection[],
+): (SectionOfFile | undefined)[] {
+  if (!carried) return []
+  const { pages } = carried
+  const names = sectionNames(
+    pages,
+    sections.slice(0, -1).map(({ setup }) => setup),
+  )
+  const hasBands = isUntouched(pages, layout, 'header') || isUntouched(pages, layout, 'footer')
+  return names.map((name, i) => {
+    const section = pages.sections[name]
+    if (!section) return undefined
+    const goesOn = i > 0 && names[i - 1] === name // the second half of one that was divided
+    const elements: Record<string, string> = {}
+    for (const element of Object.keys(SETUP_FIELDS)) {
+      if (isUntouched(pages, layout, element)) elements[element] = ''
+    }
+    for (const element of section.setup) {
+      const { local } = element
+      if (!Object.hasOwn(SETUP_FIELDS, local) || local in elements)
+        elements[local] = elementXml(goesOn && local === 'pgNumType' ? withoutStart(element) : element)
+    }
+    return { section, setup: { elements, ...(hasBands && { hasFirst: section.hasFirst && !goesOn }) } }
+  })
+}
+
+function withoutStart(element: XmlElement): XmlElement {
+  const { 'w:start': _start, ...attributes } = element.attributes
+  return { ...element, attributes }
+}
+
+/** Whether the document still has the header or footer that it was opened with. */
+export const hasCarriedBand = ({ carried, input }: DocxWriteContext, kind: BandKind): boolean =>
+  carried !== undefined && isUntouched(carried.pages, input.layout, kind)
+
+/** Adds the parts of these sections. `markOf` gives the run that every header begins with. */
+export function addCarriedBands(
+  context: DocxWriteContext,
+  sections: readonly (SectionOfFile | undefined)[],
+  markOf: (part: string, index: number) => string,
+): void {
+  const { carried, pack } = context
+  if (!carried) return
+  const partsOf = (kind: BandKind) =>
+    hasCarriedBand(context, kind)
+      ? [...new Set(sections.flatMap(one => Object.values(one?.section[kind] ?? {})))]
+      : []
+  const headers = partsOf('header')
+  const changed = new Map<string, string>()
+  headers.forEach((part, i) => {
+    const mark = markOf(carriedTarget(part).slice(1), i)
+    const xml = mark && carried.parts.text(part)
+    if (xml)
+      changed.set(
+        part,
+        xml.replace(FIRST_PARAGRAPH, start => start + mark),
+      )
+  })
+  putBackParts(pack, carried.parts, [...headers, ...partsOf('footer')], changed)
+}
+
+/** With its properties, which its runs follow. */
+const FIRST_PARAGRAPH = /<w:p(?: [^>]*)?>(?:<w:pPr>.*?<\/w:pPr>)?/s
+
+export const carriedTargets = (section: CarriedSection, kind: BandKind): SectionBands =>
+  Object.fromEntries(Object.entries(section[kind]).map(([pages, part]) => [pages, carriedTarget(part)]))
+
+/** The styles that these parts use, for the document's styles part. */
+export function carriedStyles({ carried }: DocxWriteContext): string {
+  const xml = carried?.parts.text(carried.pages.styles)
+  if (!xml) return ''
+  return elementsIn(parseXml(xml)).map(elementXml).join('')
+}
+
+export const hasEvenBands = (context: DocxWriteContext): boolean =>
+  context.carried?.pages.hasEven === true &&
+  (hasCarriedBand(context, 'header') || hasCarriedBand(context, 'footer'))

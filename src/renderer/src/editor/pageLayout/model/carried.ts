@@ -1,0 +1,139 @@
+// What a Word file says of its pages beyond the document's one header, footer and page setup: it goes back into such a
+// file as it came, section by section, and its headers and footers are seen on the pages.
+
+import type { Carried, XmlElement } from '../../../office'
+import type { NodeJson } from '../../schema/json'
+import type { BandKind } from './bands'
+import type { DocLayout } from './settings'
+
+export const PAGE_KINDS = ['default', 'first', 'even'] as const
+export type PageKind = (typeof PAGE_KINDS)[number]
+
+/** The parts of its headers or footers, by the pages that they are for. */
+export type SectionBands = Partial<Record<PageKind, string>>
+
+export interface CarriedSection {
+  header: SectionBands
+  footer: SectionBands
+  /** Its first page has bands of its own. */
+  hasFirst: boolean
+  /** The elements of its properties, but for those that the document keeps itself. */
+  setup: XmlElement[]
+}
+
+export interface CarriedPages {
+  /** By the name that the section's break carries in `setup`. */
+  sections: Record<string, CarriedSection>
+  /** The name of the section that no break ends. */
+  last: string
+  hasEven: boolean
+  /** The part with the styles that the other parts use. */
+  styles: string
+  /** The content of each part of `sections`, as the document shows it; pictures by the names of their parts. */
+  shown: Record<string, NodeJson[]>
+  /** The document's own settings when it was opened. */
+  was: Record<string, string>
+}
+
+type Fields = readonly (keyof DocLayout)[]
+
+/** The settings that stand in each element of a section's properties. */
+export const SETUP_FIELDS: Record<string, Fields> = {
+  pgSz: ['size', 'customW', 'customH', 'orientation'],
+  pgMar: [
+    ...(['marginTop', 'marginBottom', 'marginLeft', 'marginRight'] as const),
+    ...(['gutter', 'gutterPos', 'headerDistance', 'footerDistance'] as const),
+  ],
+  pgBorders: ['pageBorder'],
+  lnNumType: ['lineNumbers'],
+  pgNumType: ['pageNumberStart', 'pageNumberFormat'],
+  vAlign: ['vAlign'],
+}
+
+const BAND_FIELDS: Record<BandKind, Fields> = {
+  header: ['header', 'headerLeft', 'headerRight', 'headerLine', 'firstPageDifferent'],
+  footer: ['footer', 'footerLeft', 'footerRight', 'footerLine', 'firstPageDifferent'],
+}
+const NUMBER_FIELDS: Fields = ['pageNumberAlign', 'pageNumberFormat']
+
+/** What the document says there, to compare by. */
+function settingsFor(layout: DocLayout, name: string): string {
+  const isBand = name === 'header' || name === 'footer'
+  const hasNumber = layout.pageNumbers && layout.pageNumberPos === (name === 'header' ? 'top' : 'bottom')
+  const fields = isBand ? [...BAND_FIELDS[name], ...(hasNumber ? NUMBER_FIELDS : [])] : SETUP_FIELDS[name]
+  return JSON.stringify(fields.map(field => layout[field] ?? null))
+}
+
+export const settingsNow = (layout: DocLayout): Record<string, string> =>
+  Object.fromEntries(
+    [...Object.keys(SETUP_FIELDS), 'header', 'footer'].map(name => [name, settingsFor(layout, name)]),
+  )
+
+/** Nobody has set anything else there: what the file had holds. `name` is a band, or an element of the properties. */
+export const isUntouched = ({ was }: CarriedPages, layout: DocLayout, name: string): boolean =>
+  was[name] === settingsFor(layout, name)
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+const PLAIN_NAME = /^[\w:.-]+$/
+
+/** Names go into markup as they are. */
+function cleanElement(value: unknown): XmlElement[] {
+  if (!isRecord(value) || typeof value.name !== 'string' || !PLAIN_NAME.test(value.name)) return []
+  const { name, attributes, children } = value
+  const own = isRecord(attributes) ? Object.entries(attributes) : []
+  return [
+    {
+      name,
+      local: name.slice(name.indexOf(':') + 1),
+      attributes: Object.fromEntries(
+        own.flatMap(([key, text]) => (PLAIN_NAME.test(key) && typeof text === 'string' ? [[key, text]] : [])),
+      ),
+      children: Array.isArray(children) ? children.flatMap(cleanElement) : [],
+    },
+  ]
+}
+
+function cleanBands(value: unknown): SectionBands {
+  if (!isRecord(value)) return {}
+  const parts = PAGE_KINDS.map(kind => [kind, value[kind]]).filter(([, part]) => typeof part === 'string')
+  return Object.fromEntries(parts)
+}
+
+/** From the document's map or a file; null when there is nothing of the kind. */
+export function cleanCarriedPages(carried: Pick<Carried, 'anchors'> | undefined): CarriedPages | null {
+  const { anchors } = carried ?? {}
+  if (!isRecord(anchors) || !isRecord(anchors.sections) || !isRecord(anchors.was)) return null
+  const sections = Object.entries(anchors.sections).filter(([, section]) => isRecord(section))
+  return {
+    sections: Object.fromEntries(
+      (sections as [string, Record<string, unknown>][]).map(([name, section]) => [
+        name,
+        {
+          header: cleanBands(section.header),
+          footer: cleanBands(section.footer),
+          hasFirst: section.hasFirst === true,
+          setup: Array.isArray(section.setup) ? section.setup.flatMap(cleanElement) : [],
+        },
+      ]),
+    ),
+    last: String(anchors.last ?? ''),
+    hasEven: anchors.hasEven === true,
+    styles: String(anchors.styles ?? ''),
+    shown: isRecord(anchors.shown) ? (anchors.shown as CarriedPages['shown']) : {},
+    was: anchors.was as Record<string, string>,
+  }
+}
+
+/**
+ * The section that stands before each break, and the last one. A break that was made here divides a section of the
+ * file: both halves have its properties.
+ */
+export function sectionNames({ last, sections }: CarriedPages, breaks: readonly unknown[]): string[] {
+  const names = [...breaks.map(name => String(name ?? '')), last]
+  for (let i = names.length - 2; i >= 0; i--) {
+    if (!Object.hasOwn(sections, names[i])) names[i] = names[i + 1]
+  }
+  return names
+}
