@@ -1,7 +1,6 @@
 // Windows: opening, arranging, closing, quitting, and coming back after a crash.
 
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
-import { type AddressInfo, createServer } from 'node:net'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterEach, expect, test, vi } from 'vitest'
@@ -321,19 +320,23 @@ test('a file that comes while another is being opened gets a window of its own',
   await first.getByRole('dialog').filter({ hasText: 'تالف' }).waitFor()
 })
 
-test('damaged records and a taken port leave the program running', async () => {
-  const other = createServer()
-  await new Promise<void>(resolve => other.listen(0, '127.0.0.1', resolve))
-  const { port } = other.address() as AddressInfo
-  await start({ env: { QUORVEL_LOCAL_PORT: String(port) } })
-  expect(await (await program.window()).evaluate(() => globalThis.quorvel!.localSession())).toBeNull()
+test('damaged records leave the program running', async () => {
+  await start()
+  await program.window()
 
   await program.kill()
-  const records = ['language.json', 'recent-files.json', 'chosen-files.json', 'updates.json', 'session.bin']
+  const records = [
+    'language.json',
+    'recent-files.json',
+    'chosen-files.json',
+    'updates.json',
+    'session.bin',
+    'account.json',
+    'page-storage.json',
+  ]
   for (const name of records) writeFileSync(join(program.data, name), '[{"path": 1, ')
   await program.run()
   const page = await program.window()
   expect(await page.evaluate(() => globalThis.quorvel!.files.recent())).toEqual([])
   expect(await page.evaluate(() => globalThis.quorvel!.session.load())).toBeNull()
-  other.close()
 })

@@ -1,5 +1,5 @@
 // Nobody else gets in, and what the program calls saved is saved: strangers at its ports, a full disk, a damaged database.
-import { chmodSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { type AddressInfo, connect, createServer } from 'node:net'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -192,12 +192,27 @@ test('a damaged database is told and left alone; an emptied one is filled again 
     expect(statSync(path).mode & 0o77).toBe(0)
 })
 
-test('a taken port is told', async () => {
+test('two users of one computer work at once', async () => {
   const other = createServer()
   await new Promise<void>(resolve => other.listen(0, '127.0.0.1', resolve))
   program = await startProgram({ env: { QUORVEL_LOCAL_PORT: String((other.address() as AddressInfo).port) } })
-  await (await program.window()).getByRole('alert').getByText('يشغل منفذها').waitFor()
+  const page = await program.window()
+  await openNew(page, { type: 'text', text: 'مع جار' } as NodeJson)
+  await saveState(page, 'saved')
   other.close()
+})
+
+test('what users made outlasts the storage of the browser', async () => {
+  program = await startProgram()
+  let page = await program.window()
+  await page.evaluate(() => localStorage.setItem('quorvel:parts:a', 'مع التحية'))
+  const file = join(program.data, 'page-storage.json')
+  await until(() => existsSync(file) && readFileSync(file, 'utf8').includes('مع التحية'), 'the copy')
+  await program.kill()
+  rmSync(join(program.data, 'browser/Default/Local Storage'), { recursive: true })
+  await program.run()
+  page = await program.window()
+  expect(await page.evaluate(() => localStorage.getItem('quorvel:parts:a'))).toBe('مع التحية')
 })
 
 test('a link in edited text opens once, and only with Ctrl; a dialog keeps the keys', async () => {

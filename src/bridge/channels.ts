@@ -14,6 +14,7 @@ import type {
   FileInfo,
   FolderFile,
   HiddenWindow,
+  KnownAccount,
   LocalTrouble,
   OpenedFile,
   ProtectionHash,
@@ -34,7 +35,13 @@ import type {
 export interface Requests {
   'session:load': () => Session | null
   'session:save': (session: Session) => void
-  'session:clear': () => void
+  /** Expired: the account stays known, to be signed in to again. */
+  'session:clear': (isExpired?: boolean) => void
+  /** What the window is to work in: what it had before a reload, what its opener has, or the saved session. */
+  'session:own': () => Session | null
+  'session:use': (session: Session | null) => void
+  /** The account that was signed in last, unless its user signed out. */
+  'session:known': () => KnownAccount | null
   'local:session': () => Session | null
   'local:trouble': () => LocalTrouble | null
 
@@ -129,6 +136,8 @@ export interface Sends {
 /** Told by the host. */
 export interface Events {
   'file:incoming': () => void
+  /** Another window has signed in. */
+  'session:saved': (session: Session) => void
   'close:request': () => void
   'windows:state': (state: WindowsState) => void
   'windows:scroll': (ratio: number) => void

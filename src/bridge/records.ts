@@ -1,6 +1,6 @@
 // Records that travel between a page and the host.
 
-export type { AccountUser, Session } from '../common/session'
+export type { AccountUser, KnownAccount, Session } from '../common/session'
 
 /** One entry of a file dialog's list of kinds. */
 export interface FileFilter {
@@ -155,4 +155,4 @@ export type VideoReport =
   | { kind: 'failed' }
 
 /** Why there is no local session; or "emptied": there is one, in a database that had lost everything. */
-export type LocalTrouble = 'damaged' | 'port' | 'disk' | 'emptied'
+export type LocalTrouble = 'damaged' | 'disk' | 'emptied'

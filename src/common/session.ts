@@ -12,9 +12,18 @@ export interface AuthResult {
   user: AccountUser
 }
 
+/** Without a token nobody is signed in: the pages work on what this computer has of the account. */
 export interface Session extends AuthResult {
   serverUrl: string // without a slash at its end
   local?: true // only for the account built into this computer
+}
+
+/** Whose documents this computer has, after the session itself is gone. */
+export interface KnownAccount {
+  serverUrl: string
+  user: AccountUser
+  /** The server ended the session: the documents wait for a new one. */
+  isEnded?: true
 }
 
 export function cleanUser(value: unknown): AccountUser | null {

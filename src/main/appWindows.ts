@@ -11,6 +11,8 @@ export interface AppWindow {
   app: AppKind
   guest: Guest
   desk: DesktopWindow
+  /** The page that asked for the window. */
+  opener?: Guest
 }
 
 export interface WindowWish {
@@ -52,7 +54,7 @@ export class AppWindows {
       size: FIRST_SIZE,
       script: this.preload(guest),
     })
-    const window: AppWindow = { id: desk.id, app, guest, desk }
+    const window: AppWindow = { id: desk.id, app, guest, desk, opener: neighbour?.guest }
     this.windows.set(window.id, window)
     this.main ??= window
     return window

@@ -111,7 +111,7 @@ export class JsonFile<T> {
   }
 
   write(value: T): Promise<void> {
-    const text = JSON.stringify(value)
+    const text = JSON.stringify(value instanceof Map ? Object.fromEntries(value) : value)
     const turn = this.writing.then(() => writeWhole(this.path, text))
     this.writing = turn.catch(() => undefined) // told to the one who wrote
     return turn

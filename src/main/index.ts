@@ -26,6 +26,7 @@ import { language } from './i18n'
 import { IncomingFiles } from './incoming'
 import { claimFolder } from './instance'
 import { startLocalServer } from './localServer'
+import { PageStorage, tellFullDisk } from './pageStorage'
 import { SERVICES } from './services'
 import { dataFolder } from './settings'
 import { audienceBounds } from './show'
@@ -85,6 +86,7 @@ async function start(): Promise<void> {
     hosts: await door.listen(),
     fonts: FONT_SETTINGS,
   }
+  const storage = await PageStorage.read(folder)
   const hidden = new HiddenBrowser({ ...browser, profile: `${folder}/browser-hidden` })
   const desktop = new Desktop({
     browser: { ...browser, listen: seam !== null, fakeDevices: seam !== null },
@@ -92,6 +94,7 @@ async function start(): Promise<void> {
     system,
     guard: readFileSync(built('guard.js'), 'utf8'),
     blank: url => new URL('blank', url).href,
+    storage,
     news: {
       closeAsked: desk => {
         const window = windows.get(desk.id)
@@ -136,6 +139,7 @@ async function start(): Promise<void> {
       return { ...native, save }
     },
     reload: async window => {
+      await window.desk.prepareReload().catch(report) // a page that hangs comes back with less
       if (await mayLeave(host, window)) await desktop.reload(window.desk)
     },
     close: window => closing.ask(window),
@@ -175,7 +179,7 @@ async function start(): Promise<void> {
     ending = true
     setTimeout(() => process.exit(code), ENDING_MS) // should one of them hang
     const { handle } = await host.server // which saves every open document first
-    const ends = await Promise.allSettled([handle?.close(), desktop.quit(), hidden.quit()])
+    const ends = await Promise.allSettled([handle?.close(), desktop.quit(), hidden.quit(), storage.write()])
     for (const end of ends) if (end.status === 'rejected') report(end.reason)
     process.exit(ends[0].status === 'rejected' ? 1 : code)
   }
@@ -203,6 +207,7 @@ async function start(): Promise<void> {
 
   await incoming.openFirst(appFromArgs(args) ?? 'word', filesFromArgs(args))
   await announce()
+  tellFullDisk(host).catch(report)
   receive = later => void startedAgain(later).catch(report)
   early.forEach(receive)
 }

@@ -11,14 +11,14 @@ import { serverPort } from './settings'
 
 /** Without a server the program offers only signing in to another one, and says why. */
 export type LocalServer =
-  { handle: ServerHandle; trouble?: undefined } | { handle?: undefined; trouble: LocalTrouble }
+  | { handle: ServerHandle; port: number; trouble?: undefined }
+  | { handle?: undefined; port?: undefined; trouble: LocalTrouble }
 
 const ACCOUNT_ID = /^[0-9a-f-]{36}$/
 
 function troubleOf(error: unknown): LocalTrouble {
   console.warn('[local server]', error instanceof Error ? error.message : error)
   const code = String((error as { code?: unknown } | null)?.code)
-  if (code === 'EADDRINUSE') return 'port'
   return /^SQLITE_(CORRUPT|NOTADB)/.test(code) ? 'damaged' : 'disk'
 }
 
@@ -28,11 +28,11 @@ export async function startLocalServer(folder: string): Promise<LocalServer> {
   let handle: ServerHandle | undefined
   try {
     const socket = threadSocket('server')
-    await holdPort(serverPort(), socket)
+    const port = await holdPort(serverPort(), socket)
     const { createApp } = await import('../../server/src/app')
     handle = await createApp(join(folder, 'server', 'quorvel.db'))
     await handle.listenAt(socket)
-    return { handle }
+    return { handle, port }
   } catch (error) {
     await handle?.close()
     return { trouble: troubleOf(error) }
@@ -44,20 +44,20 @@ export function localServerService({ door, server, folder }: Host): void {
   const idFile = join(folder, 'server', 'account.id')
   let trouble: LocalTrouble | null = null
 
-  async function signIn(handle: ServerHandle) {
+  async function signIn(handle: ServerHandle, port: number) {
     const text = (await readFile(idFile, 'utf8').catch(() => '')).trim() // none at the first start
     const known = ACCOUNT_ID.test(text) ? text : undefined
     const { token, user, isNew } = await handle.localSession(known)
     if (user.id !== known)
       await writeWhole(idFile, user.id).catch(error => console.error('[local server]', error))
     if (trouble !== 'emptied') trouble = isNew && known ? 'emptied' : null
-    return { token, user, serverUrl: `http://${LOOPBACK}:${serverPort()}`, local: true as const }
+    return { token, user, serverUrl: `http://${LOOPBACK}:${port}`, local: true as const }
   }
 
   door.handle('local:session', async () => {
-    const { handle } = await server
+    const { handle, port } = await server
     if (!handle) return null
-    return signIn(handle).catch(error => {
+    return signIn(handle, port).catch(error => {
       trouble = troubleOf(error)
       return null
     })

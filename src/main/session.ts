@@ -2,9 +2,10 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 import { readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { Session } from '../bridge'
+import type { KnownAccount, Session } from '../bridge'
 import { cleanUser } from '../common/session'
-import { writeWhole } from './files'
+import type { Guest } from './door'
+import { JsonFile, writeWhole } from './files'
 import type { Host } from './host'
 
 const NONCE = 12
@@ -35,7 +36,13 @@ function cleanSession(value: any): Session | null {
   }
 }
 
-export function sessionService({ door, system, folder }: Host): void {
+function cleanKnown(value: any): KnownAccount | null {
+  const user = cleanUser(value?.user)
+  if (!user || typeof value.serverUrl !== 'string') return null
+  return { serverUrl: value.serverUrl, user, ...(value.isEnded === true && { isEnded: true }) }
+}
+
+export function sessionService({ door, system, folder, windows }: Host): void {
   const path = join(folder, 'session.bin')
   /** Where the system keeps no secrets, nothing is written: the session ends with the program. */
   let inMemory: Session | null = null
@@ -44,8 +51,12 @@ export function sessionService({ door, system, folder }: Host): void {
     key ??= system.secretKey('session')
     return key
   }
+  const known = new JsonFile(join(folder, 'account.json'), cleanKnown)
+  const remember = (account: KnownAccount | null) =>
+    known.write(account).catch(error => console.error('[session]', error)) // the session holds all the same
+  const inUse = new WeakMap<Guest, Session>()
 
-  door.handle('session:load', async () => {
+  async function load(): Promise<Session | null> {
     const bytes = await readFile(path).catch(() => null) // never signed in
     if (!bytes) return inMemory
     const own = await secret()
@@ -56,18 +67,39 @@ export function sessionService({ door, system, folder }: Host): void {
       console.error('[session]', error)
       return null
     }
-  })
+  }
 
-  door.handle('session:save', async (_guest, given) => {
+  door.handle('session:load', load)
+
+  door.handle('session:save', async (guest, given) => {
     const session = cleanSession(given)
     if (!session) throw new Error('no session')
+    inUse.set(guest, session)
     const own = await secret()
     if (own) await writeWhole(path, encrypt(JSON.stringify(session), own))
     else inMemory = session
+    await remember({ serverUrl: session.serverUrl, user: session.user })
+    for (const other of windows.all()) if (other.guest !== guest) other.guest.tell('session:saved', session)
   })
 
-  door.handle('session:clear', async () => {
+  door.handle('session:clear', async (guest, isExpired) => {
     inMemory = null
+    inUse.delete(guest)
     await rm(path, { force: true })
+    const account = isExpired === true ? await known.read() : null
+    await remember(account && { ...account, isEnded: true })
   })
+
+  door.handle('session:own', guest => {
+    const opener = windows.ofGuest(guest)?.opener
+    return inUse.get(guest) ?? (opener && inUse.get(opener)) ?? load()
+  })
+
+  door.handle('session:use', (guest, given) => {
+    const session = cleanSession(given)
+    if (session) inUse.set(guest, session)
+    else inUse.delete(guest)
+  })
+
+  door.handle('session:known', () => known.read())
 }

@@ -27,6 +27,13 @@ export interface DesktopNews {
   audience: (presenter: DesktopWindow, display: number) => Promise<Rect>
 }
 
+/** Keeps what pages have in local storage where the browser cannot lose it. */
+export interface StorageKeeper {
+  items: ReadonlyMap<string, string>
+  /** Null: the page has removed it. */
+  set: (key: string, value: string | null) => void
+}
+
 export interface DesktopOptions {
   browser: BrowserSetup
   system: System
@@ -37,6 +44,7 @@ export interface DesktopOptions {
   /** An empty page on the page origin. A window starts there while its own page is made ready. */
   blank: (url: string) => string
   news: DesktopNews
+  storage: StorageKeeper
 }
 
 interface Arrival {
@@ -54,6 +62,8 @@ interface Audience {
 }
 
 const ARRIVAL_MS = 60_000
+/** Stands in local storage that has not been lost since the keeper gave it back. */
+const WHOLE = 'quorvel:whole'
 const DYING_MS = 500
 const HANGING_MS = 3000
 const PRINTED_MS = 2000
@@ -76,6 +86,7 @@ export class Desktop {
   private readonly audienceDisplays = new WeakMap<DesktopWindow, number>()
   private opening: Promise<unknown> = Promise.resolve()
   private ending = false
+  private storageTaken = false
   private lastId = 0
 
   constructor(private readonly options: DesktopOptions) {}
@@ -219,7 +230,7 @@ export class Desktop {
     const inside = this.inside((await window.plan.bounds) ?? null)
     const { page, session, target, prepared } = await this.openPage(window, inside)
     this.pages.set(session, window)
-    const restored = window.storage.size > 0 && (await this.restoreStorage(window, page))
+    const restored = await this.restoreStorage(window, page)
     await Promise.all([
       prepared,
       window.attach(page, target, inside),
@@ -230,7 +241,7 @@ export class Desktop {
     ])
     await page.send('Page.navigate', { url: window.url })
     this.unguarded.add(window)
-    if (restored) await page.send('Page.removeScriptToEvaluateOnNewDocument', { identifier: restored })
+    await page.send('Page.removeScriptToEvaluateOnNewDocument', { identifier: restored })
     return (await known) ?? []
   }
 
@@ -274,8 +285,14 @@ export class Desktop {
   }
 
   private async restoreStorage(window: DesktopWindow, page: Commands): Promise<string> {
-    const source = `if (self === top && location.protocol !== 'about:')
-      for (const [key, value] of ${JSON.stringify([...window.storage])}) sessionStorage.setItem(key, value)`
+    const source = `if (self === top && location.protocol !== 'about:') {
+      for (const [key, value] of ${JSON.stringify([...window.storage])}) sessionStorage.setItem(key, value)
+      if (!localStorage.getItem('${WHOLE}')) {
+        for (const [key, value] of ${JSON.stringify([...this.options.storage.items])})
+          if (localStorage.getItem(key) === null) localStorage.setItem(key, value)
+        localStorage.setItem('${WHOLE}', '1')
+      }
+    }`
     return (await page.send('Page.addScriptToEvaluateOnNewDocument', { source })).identifier
   }
 
@@ -348,9 +365,7 @@ export class Desktop {
     tools.on('Fetch.requestPaused', (params, session) => void this.requested(params, session!))
     tools.on('DOMStorage.domStorageItemAdded', (params, session) => this.stored(params, session!))
     tools.on('DOMStorage.domStorageItemUpdated', (params, session) => this.stored(params, session!))
-    tools.on('DOMStorage.domStorageItemRemoved', ({ storageId, key }, session) => {
-      if (!storageId.isLocalStorage) this.pages.get(session!)?.storage.delete(key)
-    })
+    tools.on('DOMStorage.domStorageItemRemoved', (params, session) => this.stored(params, session!))
     void browser.gone.then(exit => {
       if (!this.ending && this.browser === browser) this.options.news.gone(exit)
     })
@@ -499,7 +514,8 @@ export class Desktop {
     const touched = tools.send('Runtime.evaluate', { expression: '0', userGesture: true }, session)
     // No way back to the empty page that the window started on.
     const alone = tools.send('Page.resetNavigationHistory', {}, session)
-    await Promise.all([keys, touched, alone]).catch(() => undefined) // closed or gone on meanwhile
+    const kept = this.takeStorage(session).catch(error => console.error('[local storage]', error))
+    await Promise.all([keys, touched, alone, kept]).catch(() => undefined) // closed or gone on meanwhile
     if (!this.reloading.has(window)) this.unguarded.delete(window)
     if (!window.closed) this.options.news.loaded(window)
   }
@@ -534,7 +550,28 @@ export class Desktop {
       .catch(() => undefined) // the frame went away
   }
 
-  private stored({ storageId, key, newValue }: Params, session: string) {
-    if (!storageId.isLocalStorage) this.pages.get(session)?.storage.set(key, newValue)
+  private stored({ storageId, key, newValue = null }: Params, session: string) {
+    const window = this.pages.get(session)
+    if (!window || !this.isOurs(storageId)) return
+    if (storageId.isLocalStorage) this.options.storage.set(key, newValue)
+    else if (newValue === null) window.storage.delete(key)
+    else window.storage.set(key, newValue)
+  }
+
+  /** Frames of other sites keep things as well. */
+  private isOurs = ({ storageKey, securityOrigin }: Params) =>
+    (securityOrigin ?? storageKey ?? '').startsWith(this.options.origin)
+
+  /** What was there before anyone listened: older programs kept it nowhere else. */
+  private async takeStorage(session: string): Promise<void> {
+    if (this.storageTaken) return
+    this.storageTaken = true
+    const storageId = { securityOrigin: this.options.origin, isLocalStorage: true }
+    const { entries } = await this.browser!.tools.send(
+      'DOMStorage.getDOMStorageItems',
+      { storageId },
+      session,
+    )
+    for (const [key, value] of entries) this.options.storage.set(key, value)
   }
 }

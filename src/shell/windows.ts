@@ -35,6 +35,9 @@ interface PictureWish {
   height?: number
 }
 
+/** A large PDF is written to the disk in this time. */
+const PREPARED_MS = 10_000
+
 export class DesktopWindow {
   title: string
   visible = true
@@ -167,6 +170,18 @@ export class DesktopWindow {
     })
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
     return result.value
+  }
+
+  /** The page keeps what it will show again. */
+  async prepareReload(): Promise<void> {
+    await Promise.race([
+      this.evaluate(`{
+        const works = []
+        dispatchEvent(new CustomEvent('quorvel:reload', { detail: works }))
+        Promise.allSettled(works).then(() => undefined)
+      }`),
+      new Promise(resolve => setTimeout(resolve, PREPARED_MS)),
+    ])
   }
 
   /** Whether the page itself asks to stay: its own answer to the browser's question before leaving. */

@@ -12,6 +12,7 @@ import { startLamAlefKeys } from './lib/lamAlef'
 import './lib/yjsLongStrings'
 import './lib/yjsOverruledValues'
 import './lib/yjsUndoFix' // before any document is open
+import { PdfWindow } from './screens/PdfWindow'
 import { SCREENS } from './screens/registry'
 import { setWindowIcon } from './ui'
 
@@ -27,7 +28,7 @@ setWindowIcon()
 const exporting = new URLSearchParams(location.search).get('export') === 'video'
 const { videoStage: VideoStage } = SCREENS
 if (!exporting && currentApp !== 'pdf') void SCREENS[currentApp].start() // loads beside the session
-const page = exporting ? <VideoStage /> : <App />
+const page = exporting ? <VideoStage /> : currentApp === 'pdf' ? <PdfWindow /> : <App />
 createRoot(document.getElementById('root')!).render(page)
 
 const FIRST_PAINT_MS = 2000 // a hidden window never paints

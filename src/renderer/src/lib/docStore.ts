@@ -164,10 +164,15 @@ export class DocStore {
       createdAt: now,
       updatedAt: now,
     }
+    this.add(doc)
+    return doc
+  }
+
+  /** A document whose content is on this computer already, or soon will be. */
+  add(doc: DocEntry): void {
     const queued = put(doc.id, doc.title, crypto.randomUUID())
     this.#commit(account => queued({ ...account, docs: [doc, ...account.docs] }))
     void this.refresh()
-    return doc
   }
 
   rename(id: string, title: string): void {
@@ -195,6 +200,7 @@ export class DocStore {
 
   /** Sends the waiting changes, then takes over the server's list. Never fails; tells when it has ended. */
   refresh(): Promise<void> {
+    if (!this.session.token) return this.#saving // nobody is signed in: the list waits here
     if (this.#refreshing) this.#again = true
     else {
       this.#refreshing = this.#refreshAll().finally(() => {

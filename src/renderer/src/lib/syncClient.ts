@@ -266,6 +266,7 @@ export class SyncClient {
   }
 
   #connect(): void {
+    if (!this.#token) return // nobody is signed in: documents stay as without a connection
     const socket = new WebSocket(this.#address)
     socket.binaryType = 'arraybuffer'
     this.#socket = socket

@@ -21,6 +21,7 @@ interface AccountPageProps {
   online: boolean
   wordCount: number // in the whole account
   sheetCount: number
+  onTakeAlong: () => void
   onLogout: () => void
   onSwitchAccount: () => void
   toast: (text: string) => void
@@ -137,7 +138,7 @@ function Choice<T extends string>({ label, options, value, onChange }: ChoicePro
   )
 }
 
-function Services({ session, online, wordCount, sheetCount }: AccountPageProps) {
+function Services({ session, online, wordCount, sheetCount, onTakeAlong }: AccountPageProps) {
   const { local, user } = session
   return (
     <section>
@@ -152,6 +153,7 @@ function Services({ session, online, wordCount, sheetCount }: AccountPageProps) 
             <small dir="ltr">{user.email}</small>
           )}
           <small>{trWith('مستندات: {0} · مصنفات: {1}', wordCount, sheetCount)}</small>
+          {!local && online && <Link label="نسخ مستندات هذا الجهاز إلى حسابك" onClick={onTakeAlong} />}
         </span>
       </div>
     </section>

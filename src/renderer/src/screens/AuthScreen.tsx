@@ -1,8 +1,8 @@
 // Signing in to an account on a document server, or making a new one.
 
-import { type FormEvent, useEffect, useState } from 'react'
-import type { LocalTrouble, Session } from '../../../bridge'
-import { tr } from '../i18n'
+import { type FormEvent, type InvalidEvent, useEffect, useRef, useState } from 'react'
+import type { KnownAccount, LocalTrouble, Session } from '../../../bridge'
+import { isolate, tr, trWith } from '../i18n'
 import { APP_NAMES, currentApp } from '../lib/apps'
 import { ApiError, authenticate } from '../lib/serverClient'
 import { arrowKeys, Icon, LanguageSwitch, Logo, useWindowChrome, WindowDragStrip } from '../ui'
@@ -56,18 +56,28 @@ function withScheme(address: string): string {
     : `https://${bare}`
 }
 
+/** Whoever was signed out in the middle of a sentence goes on typing: the fields wait for a pause. */
+const PAUSE_MS = 1000
+
+/** An account to sign in to again. */
+export interface SignInFor {
+  account: KnownAccount
+  title?: string // of the document that waits
+}
+
 interface AuthScreenProps {
+  wanted: SignInFor | null
   onSignedIn: (session: Session) => void
   onContinueLocal?: () => void // only when this computer has an account of its own
   onBack?: () => void // only when there is somewhere to go back to
 }
 
-export function AuthScreen({ onSignedIn, onContinueLocal, onBack }: AuthScreenProps) {
+export function AuthScreen({ wanted, onSignedIn, onContinueLocal, onBack }: AuthScreenProps) {
   const [mode, setMode] = useState<Mode>('login')
   const [name, setName] = useState('')
-  const [email, setEmail] = useState('')
+  const [email, setEmail] = useState(wanted?.account.user.email ?? '')
   const [password, setPassword] = useState('')
-  const [server, setServer] = useState(rememberedServer)
+  const [server, setServer] = useState(wanted?.account.serverUrl ?? rememberedServer)
   const [error, setError] = useState('')
   const [busy, setBusy] = useState(false)
   const [settingsOpen, setSettingsOpen] = useState(!server)
@@ -78,6 +88,8 @@ export function AuthScreen({ onSignedIn, onContinueLocal, onBack }: AuthScreenPr
   }, [hasLocal])
   useWindowChrome('canvas')
   useEscape(onBack)
+  const form = useRef<HTMLFormElement>(null)
+  useFirstField(form, wanted?.account.isEnded === true)
 
   const submit = async (event: FormEvent) => {
     event.preventDefault()
@@ -118,6 +130,11 @@ export function AuthScreen({ onSignedIn, onContinueLocal, onBack }: AuthScreenPr
             )}
           </p>
         </header>
+        {wanted?.account.isEnded && (
+          <p className="auth-reason" role="status">
+            {endedText(wanted)}
+          </p>
+        )}
         {trouble && trouble !== 'emptied' && (
           <p className="form-error" role="alert">
             {tr(TROUBLES[trouble])}
@@ -130,7 +147,7 @@ export function AuthScreen({ onSignedIn, onContinueLocal, onBack }: AuthScreenPr
             </button>
           ))}
         </div>
-        <form onSubmit={submit}>
+        <form ref={form} onSubmit={submit} onInvalid={sayInvalid} onInput={sayValid}>
           {mode === 'register' && (
             <label className="field">
               <span>{tr('الاسم')}</span>
@@ -149,7 +166,6 @@ export function AuthScreen({ onSignedIn, onContinueLocal, onBack }: AuthScreenPr
               dir="ltr"
               autoComplete="email"
               required
-              autoFocus
               value={email}
               onChange={event => setEmail(event.target.value)}
             />
@@ -200,6 +216,56 @@ export function AuthScreen({ onSignedIn, onContinueLocal, onBack }: AuthScreenPr
       </main>
     </div>
   )
+}
+
+function endedText({ title }: SignInFor): string {
+  const what = tr('سُجّل خروجك من هذا الحساب. كل ما كتبته محفوظ على هذا الجهاز.')
+  const next = title
+    ? trWith('سجّل الدخول لتكمل «{0}».', isolate(title))
+    : tr('سجّل الدخول لتكمل من حيث توقفت.')
+  return `${what} ${next}`
+}
+
+/** The browser would say it in its own language, which is not the program's. */
+function sayInvalid({ target }: InvalidEvent<HTMLFormElement>): void {
+  const field = target as unknown as HTMLInputElement
+  const isEmail = field.type === 'email'
+  const message = isEmail
+    ? ERRORS.invalid_email
+    : field.validity.valueMissing
+      ? 'اكتب كلمة المرور.'
+      : ERRORS.weak_password
+  field.setCustomValidity(tr(message))
+}
+
+function sayValid({ target }: FormEvent<HTMLFormElement>): void {
+  if (target instanceof HTMLInputElement) target.setCustomValidity('')
+}
+
+/** The first empty field takes the keys; for someone who was signed out, once no more keys come. */
+function useFirstField(form: { current: HTMLFormElement | null }, isAgain: boolean): void {
+  useEffect(() => {
+    const focus = () => {
+      const fields = [...(form.current?.querySelectorAll<HTMLInputElement>('[required]') ?? [])]
+      ;(fields.find(field => !field.value) ?? fields[0])?.focus()
+    }
+    if (!isAgain) return focus()
+    let timer = setTimeout(focus, PAUSE_MS)
+    const wait = () => {
+      clearTimeout(timer)
+      timer = setTimeout(focus, PAUSE_MS)
+    }
+    const stop = () => {
+      clearTimeout(timer)
+      window.removeEventListener('keydown', wait)
+    }
+    window.addEventListener('keydown', wait)
+    window.addEventListener('focusin', stop, { once: true })
+    return () => {
+      stop()
+      window.removeEventListener('focusin', stop)
+    }
+  }, [form, isAgain])
 }
 
 function useEscape(onEscape: (() => void) | undefined): void {

@@ -1,7 +1,7 @@
 // The start screen of the three document apps: new documents, recent files, opening and the account.
 
 import { type ReactNode, useCallback, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
-import { bridge, type OpenedFile, type RecentFile, type Session } from '../../../bridge'
+import { bridge, type KnownAccount, type OpenedFile, type RecentFile, type Session } from '../../../bridge'
 import type { DocKind } from '../../../common/apps'
 import { isolate, tr, trWith } from '../i18n'
 import { APP_NAMES, currentApp, FILE_WORDS, fileKind } from '../lib/apps'
@@ -10,6 +10,7 @@ import { Icon, type IconName, LanguageSwitch, Logo, useDialogs, useToast, useWin
 import { AccountPage } from './AccountPage'
 import { OpenPage } from './OpenPage'
 import { type AppStart, type OpenDocument, type OpenFlow, SCREENS, type StartTemplate } from './registry'
+import { AccountNotice } from './start/AccountNotice'
 import { AppSwitcher } from './start/AppSwitcher'
 import { SearchBox } from './start/FileList'
 import { type FileListProps, HomeFiles } from './start/HomeFiles'
@@ -24,6 +25,12 @@ export interface HomeScreenProps {
   online: boolean
   onOpen: OpenDocument
   onOpenPdf: (file: OpenedFile) => void
+  /** The account that was signed in last, while the one of this computer is used. */
+  known: KnownAccount | null
+  onResume: (account: KnownAccount) => void
+  onSignIn: (account: KnownAccount) => void
+  /** Copies documents of this computer into the account. */
+  onTakeAlong: () => void
   onLogout: () => void
   onSwitchAccount: () => void
 }
@@ -137,6 +144,7 @@ export function HomeScreen(props: HomeScreenProps) {
         {section === 'home' && (
           <>
             <h1>{tr(new Date().getHours() < 12 ? 'صباح الخير' : 'مساء الخير')}</h1>
+            <AccountNotice {...props} />
             <NewTiles
               app={app}
               start={start}
@@ -160,6 +168,7 @@ export function HomeScreen(props: HomeScreenProps) {
             online={online}
             wordCount={count('word')}
             sheetCount={count('sheet')}
+            onTakeAlong={props.onTakeAlong}
             onLogout={props.onLogout}
             onSwitchAccount={props.onSwitchAccount}
             toast={toast}

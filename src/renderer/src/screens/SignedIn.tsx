@@ -1,8 +1,8 @@
 // The signed-in shell: one document list and one connection for the window, and the screen that stands in it.
 
 import { Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { bridge, type OpenedFile, type Session } from '../../../bridge'
-import { currentApp } from '../lib/apps'
+import { bridge, type KnownAccount, type OpenedFile, type Session } from '../../../bridge'
+import { currentApp, type DocKind } from '../lib/apps'
 import { DocStore } from '../lib/docStore'
 import type { DocumentSeed } from '../lib/documentSeed'
 import { SyncClient } from '../lib/syncClient'
@@ -11,6 +11,8 @@ import { useDialogs } from '../ui'
 import { HomeScreen } from './HomeScreen'
 import { askTrouble, EMPTIED_TITLE, TROUBLES } from './localTrouble'
 import { type OpenFlow, type PdfFile, SCREENS } from './registry'
+import { useShownFile } from './shownFile'
+import { useTakeAlong } from './takeAlong'
 
 const OPEN_DOC = `quorvel.openDoc.${currentApp}`
 const OPEN_DOC_USER = `${OPEN_DOC}.user`
@@ -18,11 +20,6 @@ const OPEN_DOC_USER = `${OPEN_DOC}.user`
 interface OpenDoc {
   id: string
   seed?: DocumentSeed
-}
-
-interface ShownPdf {
-  file: PdfFile
-  n: number // the time it was opened: the same file twice gives two screens
 }
 
 /** The open document belongs to one account: another one that signs in here starts afresh. */
@@ -37,7 +34,6 @@ function forgetOtherAccount(userId: string): void {
 }
 
 function firstDoc(userId: string): OpenDoc | null {
-  if (currentApp === 'pdf') return null
   let kept: string | null = null
   try {
     forgetOtherAccount(userId)
@@ -60,24 +56,34 @@ function keepOpenDoc(id: string | undefined): void {
 
 interface SignedInProps {
   session: Session
+  isNew: boolean // signed in on this page
+  /** The account that was signed in last. */
+  known: KnownAccount | null
+  /** Opens what this computer has of that account. */
+  onResume: (account: KnownAccount) => void
+  onSignIn: (account: KnownAccount) => void
   onSignOut: () => void
   onSwitch: () => void
-  onExpired: () => void
+  /** `title`: that of the open document. */
+  onExpired: (title?: string) => void
 }
 
-export function SignedIn({ session, onSignOut, onSwitch, onExpired }: SignedInProps) {
+const app = currentApp as DocKind // a PDF window has a shell of its own
+
+export function SignedIn(props: SignedInProps) {
+  const { session, isNew, onExpired } = props
   const [doc, setDoc] = useState(() => firstDoc(session.user.id))
-  const [pdf, setPdf] = useState<ShownPdf | null>(null)
+  const [pdf, showPdf] = useShownFile()
   const [online, setOnline] = useState(false)
   const [sync, setSync] = useState<SyncClient | null>(null)
   const { info } = useDialogs()
 
-  const expired = useRef(onExpired)
+  const expired = useRef(() => onExpired())
+  const store = useMemo(() => new DocStore(session, () => expired.current()), [session])
   useEffect(() => {
-    expired.current = onExpired
+    expired.current = () => onExpired(doc ? store.get(doc.id)?.title : undefined)
   })
 
-  const store = useMemo(() => new DocStore(session, () => expired.current()), [session])
   useEffect(() => {
     const client = new SyncClient(
       session.serverUrl,
@@ -100,6 +106,11 @@ export function SignedIn({ session, onSignOut, onSwitch, onExpired }: SignedInPr
     return () => client.destroy()
   }, [session, store])
 
+  const takeAlong = useTakeAlong(session, store, sync)
+  useEffect(() => {
+    if (isNew) takeAlong().catch(error => console.error('[take along]', error))
+  }, [isNew, takeAlong])
+
   useEffect(() => {
     if (!session.local) return
     void askTrouble().then(trouble => {
@@ -110,11 +121,14 @@ export function SignedIn({ session, onSignOut, onSwitch, onExpired }: SignedInPr
   useEffect(() => keepOpenDoc(doc?.id), [doc])
 
   const onOpen = useCallback((id: string, seed?: DocumentSeed) => setDoc({ id, seed }), [])
-  const onOpenPdf = useCallback((file: PdfFile) => {
-    setPdf({ file, n: Date.now() })
-    // The document under it comes back from its local copy: with its seed it would print again, and count as new.
-    setDoc(under => under && { id: under.id })
-  }, [])
+  const onOpenPdf = useCallback(
+    (file: PdfFile) => {
+      showPdf(file)
+      // The document under it comes back from its local copy: with its seed it would print again, and count as new.
+      setDoc(under => under && { id: under.id })
+    },
+    [showPdf],
+  )
 
   useEffect(() => {
     const flow: OpenFlow = { store, onOpen, onOpenPdf, notify: info }
@@ -126,31 +140,15 @@ export function SignedIn({ session, onSignOut, onSwitch, onExpired }: SignedInPr
     return bridge?.onIncomingFile(take)
   }, [store, onOpen, onOpenPdf, info])
 
-  if (!sync) return null
-  const closePdf = () => setPdf(null)
-  const PdfApp = SCREENS.pdf
+  if (!sync || pdf === undefined) return null
   if (pdf) {
-    const inPdfApp = currentApp === 'pdf'
     return (
       <Suspense>
-        <PdfApp.Screen
-          key={pdf.n}
-          file={pdf.file}
-          fresh={inPdfApp && pdf.file.fresh}
-          backLabel={inPdfApp ? 'الرجوع إلى Pagora' : undefined}
-          onClose={closePdf}
-        />
+        <SCREENS.pdf.Screen key={pdf.n} file={pdf.file} onClose={() => showPdf(null)} />
       </Suspense>
     )
   }
-  if (currentApp === 'pdf') {
-    return (
-      <Suspense>
-        <PdfApp.Home onOpen={onOpenPdf} />
-      </Suspense>
-    )
-  }
-  const { Editor } = SCREENS[currentApp]
+  const { Editor } = SCREENS[app]
   if (doc) {
     return (
       <Suspense>
@@ -176,8 +174,12 @@ export function SignedIn({ session, onSignOut, onSwitch, onExpired }: SignedInPr
       online={online}
       onOpen={onOpen}
       onOpenPdf={onOpenPdf}
-      onLogout={onSignOut}
-      onSwitchAccount={onSwitch}
+      known={session.local ? props.known : null}
+      onResume={props.onResume}
+      onTakeAlong={() => void takeAlong(true)}
+      onSignIn={props.onSignIn}
+      onLogout={props.onSignOut}
+      onSwitchAccount={props.onSwitch}
     />
   )
 }
@@ -187,8 +189,7 @@ async function takeIncoming(flow: OpenFlow): Promise<void> {
   const file: OpenedFile | null | undefined = await bridge?.takeIncomingFile(isWindowHeld())
   if (!file) return
   try {
-    if (currentApp === 'pdf') return flow.onOpenPdf(file)
-    const start = await SCREENS[currentApp].start()
+    const start = await SCREENS[app].start()
     await start.openFile(flow, file)
   } finally {
     await takeIncoming(flow)

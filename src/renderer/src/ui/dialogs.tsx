@@ -28,14 +28,14 @@ export interface Dialogs {
   confirm: (
     title: string,
     message: string,
-    options?: { submit?: string; danger?: boolean },
+    options?: { submit?: string; refuse?: string; danger?: boolean },
   ) => Promise<boolean>
   info: (title: string, message: string) => Promise<void>
 }
 
 type Question =
   | { kind: 'form'; title: string; submit: string; fields: readonly DialogField[] }
-  | { kind: 'confirm'; title: string; submit: string; message: string; danger: boolean }
+  | { kind: 'confirm'; title: string; submit: string; refuse?: string; message: string; danger: boolean }
   | { kind: 'info'; title: string; message: string }
 
 /** The answer: a form's values, or whether the person accepted. */
@@ -71,8 +71,8 @@ export function DialogProvider({ children }: { children: ReactNode }) {
         const answer = await ask({ kind: 'form', title, fields, submit })
         return typeof answer === 'object' ? answer : null
       },
-      confirm: async (title, message, { submit = 'موافق', danger = false } = {}) =>
-        (await ask({ kind: 'confirm', title, message, submit, danger })) === true,
+      confirm: async (title, message, { submit = 'موافق', refuse, danger = false } = {}) =>
+        (await ask({ kind: 'confirm', title, message, submit, refuse, danger })) === true,
       info: async (title, message) => {
         await ask({ kind: 'info', title, message })
       },
@@ -139,7 +139,7 @@ function DialogView({ question, onAnswer }: DialogViewProps) {
         </button>
         {question.kind !== 'info' && (
           <button type="button" className="btn" onClick={cancel}>
-            {tr('إلغاء')}
+            {tr((question.kind === 'confirm' && question.refuse) || 'إلغاء')}
           </button>
         )}
       </div>

@@ -9,6 +9,8 @@ export interface LostWork {
   data: Blob
   edits: Edits
   covered: readonly number[]
+  /** The page was loaded anew: it takes this up again. */
+  comesBack?: { isSaved: boolean }
 }
 
 interface WorkRecord extends Omit<LostWork, 'data'> {
@@ -22,6 +24,10 @@ const DATABASE = 'pagora'
  * Later work outdates it. Removing it would not do, for local storage reaches the disk only seconds later.
  */
 const DONE = 'pagora.done.'
+/** In the window's own storage: the work that its next page takes up. */
+const HANDED_OVER = 'pagora.handedOver'
+/** A window that has not come back by then is gone. */
+const RELOADED_MS = 60_000
 
 const openDatabase = connection(DATABASE, db => {
   db.createObjectStore('work', { keyPath: 'id' })
@@ -61,6 +67,9 @@ export class KeptWork {
   private writing: Promise<void> = Promise.resolve()
   private isOver = false
   private isDone = false // also for a write that is still on its way
+  private next: LostWork['comesBack']
+  /** The next page of this window goes on with the work. */
+  isHandedOver = false
 
   constructor(readonly id: string = crypto.randomUUID()) {
     void navigator.locks?.request(
@@ -98,15 +107,31 @@ export class KeptWork {
       const bytes = this.stored.get(kept)
       if (!bytes || this.isOver) return
       this.stored.set(data, bytes)
-      const record: WorkRecord = { id: this.id, name, edits, covered, bytes, time: Date.now() }
+      const record: WorkRecord = {
+        id: this.id,
+        name,
+        edits,
+        covered,
+        bytes,
+        time: Date.now(),
+        comesBack: this.next,
+      }
       if (this.isDone) return
       await settled((await store('work')).put(record))
       if (this.isDone) markDone(this.id, true)
+      this.isHandedOver = !!this.next
     }
     this.writing = this.writing
       .then(write)
       .catch(error => console.warn('[pdf] unsaved work is not kept:', error))
     return this.writing
+  }
+
+  /** Before the page is loaded anew. */
+  async handOver(name: string, snap: PdfSnap, isSaved: boolean): Promise<void> {
+    this.next = { isSaved }
+    await this.keep(name, snap)
+    if (this.isHandedOver) sessionStorage.setItem(HANDED_OVER, this.id)
   }
 
   /** Nothing is unsaved any more, or someone gave it up. */
@@ -119,7 +144,7 @@ export class KeptWork {
   end(isDone: boolean): void {
     this.isOver = true
     this.release()
-    if (!isDone) return
+    if (!isDone || this.isHandedOver) return
     this.forget()
     remove(this.id).catch(error => console.warn('[pdf]', error))
   }
@@ -131,7 +156,10 @@ export async function findLostWork(): Promise<LostWork | null> {
   const { held = [] } = await navigator.locks.query()
   const isHeld = (id: string) => held.some(lock => lock.name === lockName(id))
   const records: WorkRecord[] = await settled((await store('work', 'readonly')).getAll())
-  const free = records.filter(record => !isHeld(record.id)).sort((a, b) => b.time - a.time)
+  const isAwaited = ({ comesBack, time }: WorkRecord) => comesBack && Date.now() - time < RELOADED_MS
+  const free = records
+    .filter(record => !isHeld(record.id) && !isAwaited(record))
+    .sort((a, b) => b.time - a.time)
   let found: LostWork | null = null
   for (const { id, name, edits, covered, bytes, time } of free) {
     if (Number(localStorage.getItem(`${DONE}${id}`)) >= time) {
@@ -144,6 +172,17 @@ export async function findLostWork(): Promise<LostWork | null> {
   }
   await removeLoose(isHeld)
   return found
+}
+
+/** What this window showed before it was loaded anew. */
+export async function takeHandedOver(): Promise<LostWork | null> {
+  const id = sessionStorage.getItem(HANDED_OVER)
+  if (!id) return null
+  sessionStorage.removeItem(HANDED_OVER)
+  const record: WorkRecord | undefined = await settled((await store('work', 'readonly')).get(id))
+  if (!record) return null
+  const data: Blob | undefined = await settled((await store('bytes', 'readonly')).get(record.bytes))
+  return data ? { ...record, data } : null
 }
 
 /** Versions of files whose window went without leaving any work. */

@@ -66,7 +66,9 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
   const readOnly = canEdit !== true
   const count = shown?.sizes.length ?? 0
 
-  const [saved, setSaved] = useState<PdfSnap | null>(fresh || file.lost ? null : cur)
+  const [saved, setSaved] = useState<PdfSnap | null>(
+    fresh || (file.lost && !file.lost.comesBack?.isSaved) ? null : cur,
+  )
   const savedNow = useRef(saved)
   const markSaved = (snap: PdfSnap) => {
     savedNow.current = snap
@@ -98,11 +100,11 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
     const onLeave = (event: BeforeUnloadEvent) => {
       const field = document.activeElement
       if (field instanceof HTMLElement && field.matches('.pdf-text-editor')) field.blur() // what was typed counts
-      if (latest.current.cur !== savedNow.current) event.preventDefault()
+      if (!kept.isHandedOver && latest.current.cur !== savedNow.current) event.preventDefault()
     }
     window.addEventListener('beforeunload', onLeave)
     return () => window.removeEventListener('beforeunload', onLeave)
-  }, [latest])
+  }, [latest, kept])
 
   // The pages keep these, so that one redraws only for its own edits.
   const apply = useCallback(

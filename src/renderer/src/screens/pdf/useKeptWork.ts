@@ -1,10 +1,14 @@
 // Unsaved work stands in the page's database too, until it is saved or given up.
 
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { beforeReload } from '../../lib/reloading'
 import { KeptWork, type PdfEdit, type PdfSnap } from '../../pdf'
 import type { WorkFile } from './saving'
 
 const KEEP_EVERY_MS = 400
+
+const withLine = (cur: PdfSnap, line: PdfEdit | null): PdfSnap =>
+  line ? { ...cur, edits: new Map(cur.edits).set(line.key, line) } : cur
 
 /** `onTyping` takes the line that is open for typing, which the history does not hold yet; null when it closes. */
 export function useKeptWork(
@@ -32,9 +36,22 @@ export function useKeptWork(
     timer.current ??= setTimeout(() => {
       stop()
       const { cur, line } = latest.current
-      void kept.keep(name, line ? { ...cur, edits: new Map(cur.edits).set(line.key, line) } : cur)
+      void kept.keep(name, withLine(cur, line))
     }, KEEP_EVERY_MS)
   }, [kept, name, cur, line, isUnsaved, isSaving, stop])
+
+  const now = useRef({ name, isUnsaved })
+  now.current = { name, isUnsaved }
+  useEffect(
+    () =>
+      beforeReload(async () => {
+        stop()
+        const { cur, line } = latest.current
+        const { name, isUnsaved } = now.current
+        await kept.handOver(name, withLine(cur, line), !isUnsaved && !line)
+      }),
+    [kept, stop],
+  )
 
   useEffect(() => {
     const leave = () => kept.end(true) // the person was asked before the page went
