@@ -6,7 +6,7 @@ import type { DocStore } from '../../lib/docStore'
 import type { DocumentSeed } from '../../lib/documentSeed'
 import type { Dialogs } from '../../ui'
 import { Calc } from '../calc'
-import type { GridHandle, SheetSelection } from '../grid/props'
+import type { GridHandle, ScrollPosition, SheetSelection } from '../grid/props'
 import type { Clip } from '../model/clipboard'
 import { filteredRows, filteredRowsSoon } from '../model/filteredRows'
 import { OUT_OF_MEMORY, OutOfMemory } from '../model/memory'
@@ -55,6 +55,13 @@ export interface ScreenState {
   busy: number
 }
 
+/** Where the user was on a sheet: each has its own. */
+interface SheetPlace {
+  sel: SheetSelection
+  /** At 100 %. */
+  scroll: ScrollPosition
+}
+
 /** From this many cells on, a write takes long enough for the waiting sign. */
 const LARGE = 30_000
 
@@ -83,6 +90,7 @@ export class SheetController {
   readonly #listeners = new Set<() => void>()
   readonly #cleanups: ((() => void) | undefined)[] = []
   #sheet: Sheet
+  readonly #places = new Map<string, SheetPlace>()
   #notifying = false
   #depth = 0
 
@@ -231,13 +239,28 @@ export class SheetController {
     if (this.editing.commit('none') && this.showSheet(sheetId)) this.selectCell(r, c)
   }
 
+  /** The scroll position that the grid takes when it draws another sheet next. */
+  scrolling: ScrollPosition | null = null
+
   #switchTo(sheet: Sheet): void {
+    const { zoom, sel } = this.state
+    const { x, y } = this.scrolling ?? this.grid?.scrollPos() ?? { x: 0, y: 0 }
+    this.#places.set(this.#sheet.id, { sel, scroll: { x: x / zoom, y: y / zoom } })
+    const place = this.#places.get(sheet.id) ?? { sel: cellSelection(sheet, 0, 0), scroll: { x: 0, y: 0 } }
     this.#sheet = sheet
+    this.scrolling = { x: place.scroll.x * zoom, y: place.scroll.y * zoom }
     this.set({ sheetId: sheet.id })
-    const { sel } = this
-    // The selection stays where it was, but never on a cell that a merged area of this sheet covers.
-    const covered = sheet.mergeAt(sel.active.r, sel.active.c)
-    this.select(covered ? cellSelection(sheet, sel.active.r, sel.active.c) : sel, false)
+    // Another device may have merged the cell with others meanwhile.
+    const { active } = place.sel
+    const covered = sheet.mergeAt(active.r, active.c)
+    this.select(covered ? cellSelection(sheet, active.r, active.c) : place.sel, false)
+  }
+
+  /** Changes the selection of a sheet, also of one that is not shown. */
+  moveSelection(sheet: Sheet, change: (sel: SheetSelection) => SheetSelection): void {
+    const place = this.#places.get(sheet.id)
+    if (sheet === this.sheet) this.set({ sel: change(this.sel) })
+    else if (place) place.sel = change(place.sel)
   }
 
   // Changing the workbook

@@ -36,6 +36,7 @@ export function GridArea() {
   const content = useWatch(gridContent)
   // Inside a record, so that it is compared as an object: the same cell may have to be revealed again.
   const { revealing } = useWatch(() => ({ revealing: ctl.revealing }))
+  const { scrolling } = useWatch(() => ({ scrolling: ctl.scrolling }))
   const { split, from } = useWatch(splitState.get)
   const Cover = useWatch(({ lists, state }) => lists.views.find(({ mode }) => mode === state.viewMode)?.Cover)
   const area = useRef<HTMLDivElement>(null)
@@ -44,6 +45,11 @@ export function GridArea() {
   useLayoutEffect(() => {
     ctl.area = area.current
   }, [ctl])
+  useLayoutEffect(() => {
+    if (!scrolling) return
+    ctl.grid?.scrollTo(scrolling.x, scrolling.y)
+    ctl.scrolling = null
+  }, [ctl, scrolling])
   useLayoutEffect(() => {
     if (revealing) ctl.grid?.reveal(revealing.r, revealing.c)
   }, [ctl, revealing])

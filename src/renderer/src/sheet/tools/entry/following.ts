@@ -57,8 +57,8 @@ export const followMoves: OpenListener = ctl => {
     if (clip && move.kind === 'shift') ctl.set({ clip: shiftClip(clip, sheet, move) })
     if (editing.edit) followEdit(ctl, editing.edit, sheet, move)
     // Between two entries too: the next one is meant for the row that the user went to.
-    else if (!local && sheet === ctl.sheet && move.kind === 'shift') {
-      ctl.set({ sel: followSelection(sheet, move, ctl.sel) ?? ctl.sel })
+    else if (move.kind === 'shift' && (!local || sheet !== ctl.sheet)) {
+      ctl.moveSelection(sheet, sel => followSelection(sheet, move, sel) ?? sel)
     }
   })
   const onSheets = () => {

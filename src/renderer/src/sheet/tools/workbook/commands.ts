@@ -11,6 +11,7 @@ import {
 import { sizeOf } from '../../model/freeing'
 import type { History } from '../../model/history'
 import type { CellStyle, SheetFields } from '../../model/records'
+import { replay } from './history'
 
 const PLAIN: CellStyle = Object.freeze({})
 
@@ -44,18 +45,12 @@ export const WORKBOOK = commandGroup<WorkbookCommands>({
   undo: {
     needs: 'cells',
     size: ({ book }) => lastStepSize(book.undo.undoStack),
-    run: ctl => {
-      ctl.book.undo.undo()
-      ctl.notify() // a step that could not be taken back changes only the history
-    },
+    run: ctl => replay(ctl, 'undo'),
   },
   redo: {
     needs: 'cells',
     size: ({ book }) => lastStepSize(book.undo.redoStack),
-    run: ctl => {
-      ctl.book.undo.redo()
-      ctl.notify()
-    },
+    run: ctl => replay(ctl, 'redo'),
   },
   setSheet: {
     needs: fields => GUARDED_FIELDS.find(([field]) => field in fields)?.[1] ?? 'cells',

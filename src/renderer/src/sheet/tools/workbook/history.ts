@@ -1,0 +1,89 @@
+// Undo and redo on screen: they go to the sheet that they change, and show the cells.
+
+import type * as Y from 'yjs'
+import type { SheetController } from '../../commands'
+import { cellCount, inRange, unkey } from '../../model/address'
+import { type Move, onMove } from '../../model/moves'
+import { type CellRange, MAX_COLS, MAX_ROWS } from '../../model/records'
+import type { Sheet } from '../../model/workbook'
+
+interface Changed {
+  sheet: Sheet
+  /** Absent when the sheet changed, but none of its cells. */
+  range?: CellRange
+}
+
+/** The rows or columns that came, or the place of those that went; the block whose rows have another order. */
+function movedRange(move: Move): CellRange {
+  if (move.kind === 'order') return move.range
+  const last = move.at + Math.max(move.count, 1) - 1
+  return move.axis === 'rows'
+    ? { top: move.at, bottom: last, left: 0, right: MAX_COLS - 1 }
+    : { left: move.at, right: last, top: 0, bottom: MAX_ROWS - 1 }
+}
+
+/** The block of cells, or the first of them when they lie scattered. */
+function cellsRange(keys: Iterable<string | null>): CellRange | undefined {
+  let count = 0
+  let range: CellRange | undefined
+  for (const k of keys) {
+    if (!k) continue
+    const [r, c] = unkey(k)
+    count++
+    range ??= { top: r, left: c, bottom: r, right: c }
+    range.top = Math.min(range.top, r)
+    range.left = Math.min(range.left, c)
+    range.bottom = Math.max(range.bottom, r)
+    range.right = Math.max(range.right, c)
+  }
+  if (!range || cellCount(range) === count) return range
+  const inFirstRow = [...keys].flatMap(k => (k && unkey(k)[0] === range.top ? [unkey(k)[1]] : []))
+  const left = inFirstRow.reduce((least, c) => Math.min(least, c), MAX_COLS)
+  return { top: range.top, left, bottom: range.top, right: left }
+}
+
+function changedSheets({ book }: SheetController, changed: Y.Transaction['changed']): Changed[] {
+  const keysOf = (map: unknown) => changed.get(map as Y.AbstractType<any>)
+  return book.sheets().flatMap(sheet => {
+    const keys = keysOf(sheet.cells)
+    const range = keys && cellsRange(keys)
+    const isChanged = range || keysOf(book.sheetsMap)?.has(sheet.id) || keysOf(sheet.map)
+    const parts = ['rows', 'cols', 'merges', 'objects', 'tables', 'sparks', 'comments', 'pivots']
+    return isChanged || parts.some(part => keysOf(sheet.map.get(part))) ? { sheet, range } : []
+  })
+}
+
+function show(ctl: SheetController, { sheet, range }: Changed): void {
+  if (!ctl.showSheet(sheet.id) || !range) return
+  const { top, left, bottom, right } = range
+  const { sel } = ctl
+  const isSelected = inRange(sel.range, top, left) && inRange(sel.range, bottom, right)
+  if (isSelected) ctl.reveal(Math.max(top, 0), Math.max(left, 0))
+  else if (cellCount(range) === 1) ctl.selectCell(top, left)
+  else ctl.selectRange(range)
+}
+
+/** Takes the last step back, or makes it again, and shows what that changed. */
+export function replay(ctl: SheetController, way: 'undo' | 'redo'): void {
+  const { book } = ctl
+  const moved: Changed[] = []
+  let changed: Changed[] = []
+  const onTransaction = (transaction: Y.Transaction) => {
+    changed = [...changedSheets(ctl, transaction.changed), ...changed]
+  }
+  const stop = onMove(book.ydoc, (id, move) => {
+    const sheet = book.sheet(id)
+    if (sheet) moved.unshift({ sheet, range: movedRange(move) })
+  })
+  book.ydoc.on('afterTransaction', onTransaction)
+  try {
+    book.undo[way]()
+  } finally {
+    stop()
+    book.ydoc.off('afterTransaction', onTransaction)
+  }
+  // Formulas elsewhere follow the cells that a step moves.
+  const main = moved[0] ?? changed.find(({ sheet }) => sheet === ctl.sheet) ?? changed[0]
+  if (main) show(ctl, main)
+  ctl.notify() // a step that could not be taken back changes only the history
+}
