@@ -235,6 +235,12 @@ export class SheetController {
     return true
   }
 
+  /** Shows it while the edit goes on: its cells can be pointed at. */
+  visitSheet(id: string): void {
+    const sheet = this.book.sheet(id)
+    if (sheet && sheet !== this.sheet && !sheet.field('hidden')) this.#switchTo(sheet)
+  }
+
   goTo(sheetId: string, r: number, c: number): void {
     if (this.editing.commit('none') && this.showSheet(sheetId)) this.selectCell(r, c)
   }

@@ -1,13 +1,16 @@
 // The edit of a cell: how it opens, takes references and is committed. It belongs to the cell where it began.
 
 import type { SheetSelection } from '../grid/props'
-import { rangeName } from '../model/address'
+import { rangeName, union } from '../model/address'
 import { cellToEntry } from '../model/entry'
-import type { CellRange } from '../model/records'
+import { findName } from '../model/names'
+import type { CellPosition, CellRange } from '../model/records'
+import { sheetPrefix } from '../model/references'
 import type { Axis } from '../model/shift'
+import { isInText, signedFormula } from '../model/typing'
 import type { SheetController } from './controller'
 import { closeBrackets, recordEntry, writeEntry, writeEverywhere } from './entryWriting'
-import { type Direction, moveActive } from './selection'
+import { areaAt, type KeyMove, moveActive } from './selection'
 
 export interface TextSpan {
   start: number
@@ -21,6 +24,10 @@ export interface CellEdit {
   source: 'cell' | 'bar'
   /** The reference that pointing put in last. */
   point: TextSpan | null
+  /** The cells of that reference: where it began, and the corner that arrow keys move. */
+  pointed?: { sheetId: string; anchor: CellPosition; corner: CellPosition }
+  /** Backspace has emptied the cell's entry: committed so, it empties the cell. */
+  emptied?: true
   caret: number
   /** Where it began: the active cell of that selection takes the entry. */
   sheetId: string
@@ -32,6 +39,8 @@ export interface CellEdit {
 }
 
 const BEFORE_REFERENCE = /[=(,+\-*/^&<>:;،؛\s]$/
+/** A formula, or a "+" that may begin one. */
+const FORMULA_START = /^(=|\+$|\+(?!\d))/
 
 export class Editing {
   /** A check waits for the user's answer. */
@@ -43,11 +52,17 @@ export class Editing {
     return this.ctl.state.edit
   }
 
-  /** Whether a press on the grid puts a reference into the formula. */
+  /** Whether a press on the grid puts a reference into the formula; in a new entry an arrow key does it too. */
   get pointing(): boolean {
     const { edit } = this
-    if (!edit?.text.startsWith('=')) return false
-    return !!edit.point || BEFORE_REFERENCE.test(edit.text.slice(0, edit.caret))
+    if (!edit || !FORMULA_START.test(edit.text)) return false
+    const before = edit.text.slice(0, edit.caret)
+    return !!edit.point || (BEFORE_REFERENCE.test(before) && !isInText(before))
+  }
+
+  /** Whether another sheet is shown than the one of the edited cell. */
+  get away(): boolean {
+    return !!this.edit && this.edit.sheetId !== this.ctl.sheet.id
   }
 
   /** Opens an edit of the active cell; without a text, of its own entry. False when protection refuses. */
@@ -86,29 +101,61 @@ export class Editing {
   /** At the caret of the open edit; without one, as the start of a formula. */
   insertText(text: string): void {
     const caret = this.edit?.caret
-    if (caret === undefined) this.start(`=${text}`, 'edit')
+    if (caret === undefined) this.start(`=${text}`, 'enter')
     else this.replace({ start: caret, end: caret }, text)
   }
 
   point(range: CellRange, how: 'click' | 'drag'): void {
-    if (!this.edit) return
-    const { point, caret } = this.edit
-    const replaces = point && (how === 'drag' || caret === point.end)
-    this.replace(replaces ? point : { start: caret, end: caret }, rangeName(range), true)
+    const { top, left, bottom, right } = range
+    this.#pointAt(range, { r: top, c: left }, { r: bottom, c: right }, how === 'drag')
+  }
+
+  /** From the cell pointed at last, or the one that is edited, to where `next` leads; with `extends` as far as there. */
+  pointOn(next: (from: CellPosition) => CellPosition, extend: boolean): void {
+    const { edit, ctl } = this
+    if (!edit) return
+    const { sheet } = ctl
+    const { pointed } = edit
+    const isNew = !edit.point || edit.caret !== edit.point.end || pointed?.sheetId !== sheet.id
+    const start = this.away ? ctl.sel.active : edit.sel.active
+    const corner = next(isNew ? start : pointed!.corner)
+    const anchor = extend ? (isNew ? start : pointed!.anchor) : corner
+    const [from, to] = [areaAt(sheet, anchor), areaAt(sheet, corner)]
+    this.#pointAt(extend ? union(from, to) : { ...to, bottom: to.top, right: to.left }, anchor, corner)
+    ctl.reveal(corner.r, corner.c)
+  }
+
+  #pointAt(range: CellRange, anchor: CellPosition, corner: CellPosition, isDrag = false): void {
+    const { edit } = this
+    if (!edit) return
+    const { sheet } = this.ctl
+    // A "+" on the number pad stands for the "=".
+    if (edit.text.startsWith('+')) this.change({ text: `=${edit.text.slice(1)}` })
+    const { point, caret } = edit
+    const replaces = point && (isDrag || caret === point.end)
+    const name = (this.away ? sheetPrefix(sheet.name) : '') + rangeName(range)
+    this.replace(replaces ? point : { start: caret, end: caret }, name, true)
+    this.change({ pointed: { sheetId: sheet.id, anchor, corner } })
   }
 
   cancel(): void {
-    if (this.edit) this.#put(null)
+    const { edit } = this
+    if (edit) {
+      this.#put(null)
+      this.ctl.visitSheet(edit.sheetId)
+    }
     this.ctl.focusGrid()
   }
 
   /** Writes the edit, with `all` into every selected cell. False while it stays open for a question. */
-  commit(move: Direction | 'none' = 'down', all = false): boolean {
+  commit(move: KeyMove | 'none' = 'down', all = false): boolean {
     const { ctl, edit } = this
     if (!edit) return true
     if (this.#asking) return false
     const sheet = ctl.book.sheet(edit.sheetId)
-    const text = closeBrackets(edit.text)
+    const isName = (name: string) => !!findName(ctl.book, name, edit.sheetId)
+    const text = closeBrackets(signedFormula(edit.text, isName))
+    ctl.visitSheet(edit.sheetId)
     if (sheet && !edit.checked) {
       for (const check of all ? [] : ctl.lists.commitChecks) {
         const question = check(ctl, { sheet, ...edit.sel.active, text })
@@ -128,7 +175,7 @@ export class Editing {
     return true
   }
 
-  async #await(question: Promise<'accept' | 'retry' | 'drop'>, move: Direction | 'none'): Promise<void> {
+  async #await(question: Promise<'accept' | 'retry' | 'drop'>, move: KeyMove | 'none'): Promise<void> {
     this.#asking = true
     const answer = await question.finally(() => {
       this.#asking = false

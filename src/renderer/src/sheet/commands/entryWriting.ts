@@ -76,7 +76,7 @@ export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, t
   ctl.apply('cells', () =>
     book.transact(() => {
       if (edit.lost && !(text && shiftCells(book, sheet, edit.lost, edit.lost === 'rows' ? r : c, 1))) return
-      if (!commitEntry(book, sheet, r, c, text) || protection.refusals !== refusals) return
+      if (!commitEntry(book, sheet, r, c, text, edit.emptied) || protection.refusals !== refusals) return
       if (text) growTables(book, sheet, r, c)
       if (text.startsWith('=')) rememberFunctions(text)
       widenFor(ctl, sheet, r, c)

@@ -6,9 +6,13 @@ import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from '../model/
 import { isFilled } from '../model/regions'
 import type { Sheet } from '../model/workbook'
 import type { SheetController } from './controller'
+import { toolState } from './toolState'
 
 /** "right" is the next column, on whichever side that lies. */
 export type Direction = 'down' | 'up' | 'right' | 'left'
+
+/** Enter goes back to the column where a run of Tabs began. */
+export type KeyMove = Direction | 'tab' | 'backtab' | 'enter'
 
 const STEPS: Record<Direction, CellPosition> = {
   down: { r: 1, c: 0 },
@@ -109,12 +113,25 @@ export function jump(sheet: Sheet, from: CellPosition, direction: Direction): Ce
   return edgeOf(WHOLE_SHEET, from, way)
 }
 
+const KEY_DIRECTIONS = { tab: 'right', backtab: 'left', enter: 'down' } as const
+
+/** Where the latest run of Tabs began, and the cell that it has come to. */
+const tabRun = toolState<{ sheet?: Sheet; start: number; at?: CellPosition }>(() => ({ start: 0 }))
+
 /** Enter and Tab: round inside a selection of several cells, else one step on. A merged area is one cell. */
-export function moveActive(ctl: SheetController, direction: Direction): void {
+export function moveActive(ctl: SheetController, move: KeyMove): void {
   const { sheet, sel } = ctl
+  const direction =
+    move in KEY_DIRECTIONS ? KEY_DIRECTIONS[move as keyof typeof KEY_DIRECTIONS] : (move as Direction)
   if (isOneCell(sheet, sel.range)) {
-    const { r, c } = step(ctl, sel.active, direction)
+    const { active } = sel
+    const run = tabRun.get(ctl)
+    const goesOn = run.sheet === sheet && run.at?.r === active.r && run.at.c === active.c
+    const start = goesOn ? run.start : active.c
+    const { r, c } = step(ctl, move === 'enter' ? { r: active.r, c: start } : active, direction)
     ctl.selectCell(r, c)
+    if (move === 'tab' || move === 'backtab')
+      tabRun.set(ctl, { sheet, start: Math.min(start, c), at: ctl.sel.active })
   } else ctl.select({ ...sel, active: nextInside(sheet, sel.range, sel.active, STEPS[direction]) })
 }
 

@@ -39,7 +39,7 @@ type SelectMode = 'cell' | 'row' | 'col'
 
 type Drag =
   | ({ kind: 'resize'; indexes: number[]; start: number; startSize: number; size: number } & Edge)
-  | { kind: 'point'; anchor: CellPosition; range: CellRange }
+  | { kind: 'point'; mode: SelectMode; anchor: CellPosition; range: CellRange }
   | { kind: 'fill'; from: SheetSelection; to: CellRange }
   | { kind: 'select'; mode: SelectMode; selection: SheetSelection }
 
@@ -98,8 +98,8 @@ export class Gestures {
     this.last = pointer
     if (edge) this.pressEdge(edge, hit, isDouble)
     else if (hit.inHeadX && hit.inHeadY) props.onSelect(WHOLE_SHEET, 'end')
-    else if (hit.inHeadX || hit.inHeadY) this.pressHeader(hit, pointer)
     else if (props.pointing) this.startPointing(hit)
+    else if (hit.inHeadX || hit.inHeadY) this.pressHeader(hit, pointer)
     else this.pressCell(hit, pointer, isDouble)
   }
 
@@ -147,9 +147,11 @@ export class Gestures {
     this.startSelecting(mode, { active, anchor, range: this.rangeTo(mode, anchor, hit) })
   }
 
-  private startPointing({ r, c }: Hit): void {
-    const range = this.rangeTo('cell', { r, c }, { r, c })
-    this.drag = { kind: 'point', anchor: { r, c }, range }
+  private startPointing(hit: Hit): void {
+    const mode = placeOf(hit)
+    const anchor = { r: hit.r, c: hit.c }
+    const range = this.rangeTo(mode, anchor, anchor)
+    this.drag = { kind: 'point', mode, anchor, range }
     this.view.props.onPoint(range, 'click')
   }
 
@@ -221,7 +223,7 @@ export class Gestures {
     const { drag } = this
     if (!drag || drag.kind === 'resize') return [0, 0]
     const geo = this.view.geometry
-    const mode = drag.kind === 'select' ? drag.mode : 'cell'
+    const mode = drag.kind === 'fill' ? 'cell' : drag.mode
     const way = (at: number, head: number, size: number) =>
       at < head ? -1 : Number(at > size - AUTOSCROLL.margin)
     return [
@@ -243,7 +245,7 @@ export class Gestures {
     }
     const cell = draggedOver(geometry, hit)
     if (drag?.kind === 'point') {
-      const range = this.rangeTo('cell', drag.anchor, cell)
+      const range = this.rangeTo(drag.mode, drag.anchor, cell)
       if (!sameRange(range, drag.range)) props.onPoint((drag.range = range), 'drag')
     } else if (drag?.kind === 'fill') {
       const range = filledRange(drag.from.range, cell)

@@ -117,11 +117,20 @@ export function round15(value: number): number {
 
 /**
  * Commits an edit. Text that is still what the edit box showed writes nothing: a date keeps its seconds,
- * and a cell its picture or linked data. Says whether the cell was written.
+ * and a cell its picture or linked data, unless it was emptied. Says whether the cell was written.
  */
-export function commitEntry(book: Workbook, sheet: Sheet, r: number, c: number, text: string): boolean {
+export function commitEntry(
+  book: Workbook,
+  sheet: Sheet,
+  r: number,
+  c: number,
+  text: string,
+  emptied = false,
+): boolean {
   const current = sheet.cell(r, c)
-  if (text === cellToEntry(current)) return false
+  // Typed anew, a number in a cell that was formatted as text since becomes one.
+  const isNumberAsText = current?.s?.fmt === '@' && !current.f && typeof current.v === 'number'
+  if (text === cellToEntry(current) && !isNumberAsText && !(emptied && !text)) return false
   book.setCell(sheet, r, c, entryToCell(text, current))
   return true
 }

@@ -287,6 +287,30 @@ export function formulaRefs(formula: string, withNames: boolean): ReferenceAt[] 
   return found
 }
 
+const SIGNED = /^[+-]+\(*(?:\$?[A-Z]{1,3}\$?\d|'|[A-Z][A-Z\d.]*\(|[\p{L}_][\p{L}\p{N}_.]*!)/iu
+const OPERATORS = new Set(['fx_prefix', 'operator'])
+
+/** Whether a text that begins with a sign is a formula over cells, and not a remark such as "-A4 paper". */
+export function isSignedFormula(text: string, isName: (name: string) => boolean): boolean {
+  const pieces = SIGNED.test(text) && piecesOf(`=${text}`)?.filter(({ type }) => type !== 'whitespace')
+  if (!pieces) return false
+  const isOperand = (i: number) => i < pieces.length && !OPERATORS.has(pieces[i].type)
+  return pieces.every(({ type, value }, i) => {
+    if (type === 'unknown' || (type === 'range_named' && !isName(value))) return false
+    return !(isOperand(i) && isOperand(i + 1))
+  })
+}
+
+/** The `$` signs of a reference as F4 turns them: A1, $A$1, A$1, $A1, and A1 again. */
+export function turnFixed(reference: string): string {
+  const start = reference.lastIndexOf('!') + 1
+  const turned = rewriteRefs(`=${reference.slice(start)}`, ({ range, ...rest }) => {
+    const [$row, $col] = [!!range.$top === !!range.$left, !range.$left]
+    return { ...rest, range: { ...range, $top: $row, $bottom: $row, $left: $col, $right: $col } }
+  })
+  return reference.slice(0, start) + turned.slice(1)
+}
+
 /** The names that the formula's LET and LAMBDA bring in, in the order of the tree; one may be there twice. */
 export function formulaParams(formula: string): string[] {
   if (!/\b(?:LET|LAMBDA)\s*\(/i.test(formula)) return []

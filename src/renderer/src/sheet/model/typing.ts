@@ -1,6 +1,7 @@
 // Typing aids: what was typed around a cell before, and where the caret stands in a formula.
 
 import { MAX_ROWS } from './records'
+import { isSignedFormula } from './references'
 import { isFilled } from './regions'
 import type { Sheet } from './workbook'
 
@@ -52,11 +53,20 @@ export interface TypedWord {
   word: string
 }
 
+/** Whether a formula that has come so far stands inside a text in quotes. */
+export const isInText = (before: string): boolean => before.split('"').length % 2 === 0
+
+/** A sign before a reference begins a formula, as on a number pad: "+B5*2", "-B5". */
+export function signedFormula(text: string, isName: (name: string) => boolean): string {
+  if (!isSignedFormula(text, isName)) return text
+  return `=${text.replace(/^\+/, '')}`
+}
+
 /** The word that a list of functions and names can complete, or null. */
 export function formulaWord(text: string, caret: number): TypedWord | null {
   if (!text.startsWith('=')) return null
   const before = text.slice(0, caret)
-  if ((before.split('"').length - 1) % 2) return null
+  if (isInText(before)) return null
   const word = /[\p{L}_][\p{L}\p{N}_.]*$/u.exec(before)
   // After "!" stands a cell of another sheet, after "[" a column of a table.
   if (!word || /[![]/.test(before[word.index - 1] ?? '')) return null

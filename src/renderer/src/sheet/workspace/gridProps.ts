@@ -4,6 +4,7 @@ import { bridge } from '../../../../bridge'
 import { contextItems, type SheetController } from '../commands'
 import { SAFE_LINK } from '../files/cleanBook'
 import type { GridEvents, GridProps } from '../grid'
+import type { Sheet } from '../model/workbook'
 
 type Content = Omit<GridProps, keyof GridEvents>
 
@@ -30,9 +31,17 @@ export function gridContent(ctl: SheetController): Content {
 /** Made once for a screen: each reads the controller when it is called. */
 export function gridEvents(ctl: SheetController): GridEvents {
   const { cmd, editing } = ctl
+  /** The sheet on which the pointer went down. */
+  let pressedOn: Sheet | null = null
   const own: Omit<GridEvents, 'onFilterButton'> = {
     onSelect(sel, how) {
-      if (!editing.pointing && !editing.commit('none')) return
+      const { sheet } = ctl
+      if (how === 'click') pressedOn = sheet
+      const isGone = pressedOn && pressedOn !== sheet
+      if (how === 'end') pressedOn = null
+      if (isGone || (!editing.pointing && !editing.commit('none'))) return
+      // A press beside the cells of a formula has ended it, and with it the visit to this sheet.
+      if (ctl.sheet !== sheet) return ctl.focusGrid()
       ctl.select(sel, false)
       if (how !== 'drag') ctl.focusGrid()
     },

@@ -24,7 +24,7 @@ function barContent({ editing, sheet, calc, sel }: SheetController): { text: str
 
 export function FormulaBar() {
   const { cmd } = useController()
-  if (!useWatch(ctl => ctl.state.formulaBar || ctl.covered)) return null
+  if (!useWatch(ctl => ctl.state.formulaBar || ctl.covered || ctl.editing.away)) return null
   return (
     <div className="formula-bar">
       <NameBox />
@@ -46,7 +46,7 @@ export function FormulaBar() {
 function BarEditor() {
   const ctl = useController()
   const { text, spilled } = useWatch(barContent)
-  const active = useWatch(({ editing }) => editing.edit?.source === 'bar')
+  const active = useWatch(({ editing }) => editing.edit?.source === 'bar' || editing.away)
   const register = useCallback(
     (field: HTMLTextAreaElement | null) => {
       ctl.focus.bar = field

@@ -31,7 +31,6 @@ import type { Sheet } from '../../model/workbook'
 import { pinActiveCell } from './following'
 
 const LINK_COLOR = '#0563c1'
-const ANY = ['Ctrl', 'Alt', 'Shift'] as const
 
 function doAutoSum(ctl: SheetController, fn = 'SUM'): void {
   const { book, sheet, calc, sel } = ctl
@@ -148,14 +147,6 @@ export const ENTRY = commandGroup<EntryCommands>({
   goToText: { needs: 'cells', commits: true, run: goToText },
 })
 
-function retype(ctl: SheetController): void {
-  const { book, sheet } = ctl
-  const { r, c } = ctl.sel.active
-  if (!ctl.editing.start('', 'enter')) return
-  const { v: _v, f: _f, pic: _pic, ...rest } = sheet.cell(r, c) ?? {}
-  ctl.apply('cells', () => book.setCell(sheet, r, c, rest))
-}
-
 export const ENTRY_KEYS: readonly KeyBinding[] = [
   {
     keys: ['Alt+ArrowDown'],
@@ -166,8 +157,11 @@ export const ENTRY_KEYS: readonly KeyBinding[] = [
   { keys: ['Ctrl+K'], ignores: ['Shift'], run: ({ cmd }) => cmd.link() },
   { keys: ['Ctrl+;'], ignores: ['Shift'], run: ({ cmd }) => cmd.insertDate() },
   { keys: ['Alt+='], ignores: ['Shift'], run: ({ cmd }) => cmd.autoSum() },
-  { keys: ['F2'], ignores: ANY, run: ({ editing }) => editing.start(null, 'edit') },
-  { keys: ['Backspace'], ignores: ANY, run: retype },
+  { keys: ['F2'], run: ({ editing }) => editing.start(null, 'edit') },
+  {
+    keys: ['Backspace'],
+    run: ({ editing }) => editing.start('', 'enter') && editing.change({ emptied: true }),
+  },
 ]
 
 export const entryMenu: MenuEntry = ({ cmd, sheet, sel: { active } }, place) =>

@@ -1,7 +1,16 @@
 // What keys and typed text do in the two editors. Their text is the browser's: an edit follows it, so that fast and
 // composed typing lose nothing.
 
-import { arrowDirection, type OpenListener, onGridKey, type SheetController } from '../../commands'
+import {
+  arrowDirection,
+  jump,
+  type OpenListener,
+  onGridKey,
+  type SheetController,
+  step,
+} from '../../commands'
+import { formulaRefs, turnFixed } from '../../model/references'
+import { sheetBeside } from '../sheets'
 import { acceptAssist, assistState, completeEntry, suggestions } from './assist'
 
 const NOWHERE = 'body, .grid-scroll'
@@ -41,18 +50,44 @@ function onAssistKey(ctl: SheetController, key: string): boolean {
   return true
 }
 
+/** Of the reference at the caret. */
+function turnReference(ctl: SheetController): void {
+  const { text, caret, point, pointed } = ctl.editing.edit!
+  const found = formulaRefs(text, false).findLast(({ start, end }) => start <= caret && caret <= end)
+  if (!found) return
+  ctl.editing.replace(found, turnFixed(found.text), !!point)
+  ctl.editing.change({ pointed })
+}
+
+/** Puts in the reference to a cell, where one is expected. */
+function onPointingKey(ctl: SheetController, { key, shiftKey, ctrlKey }: KeyboardEvent): boolean {
+  const { editing, sheet } = ctl
+  if (!editing.pointing) return false
+  if (ctrlKey && /^Page(Up|Down)$/.test(key)) {
+    const next = sheetBeside(ctl, key === 'PageDown' ? 1 : -1)
+    if (next) ctl.visitSheet(next.id)
+    return true
+  }
+  if (!key.startsWith('Arrow') || editing.edit!.mode !== 'enter') return false
+  const direction = arrowDirection(sheet, key)
+  editing.pointOn(from => (ctrlKey ? jump(sheet, from, direction) : step(ctl, from, direction)), shiftKey)
+  return true
+}
+
 function onEditKey(ctl: SheetController, field: HTMLTextAreaElement, event: KeyboardEvent): boolean {
   const { editing } = ctl
-  const { key, shiftKey } = event
+  const { key, shiftKey, ctrlKey, altKey } = event
   const { mode, source } = editing.edit!
   if (onAssistKey(ctl, key)) return true
-  if (key === 'Enter' && event.altKey)
+  if (key === 'Enter' && altKey)
     editing.replace({ start: field.selectionStart, end: field.selectionEnd }, '\n')
-  else if (key === 'Enter') editing.commit(shiftKey ? 'up' : 'down', event.ctrlKey)
-  else if (key === 'Tab') editing.commit(shiftKey ? 'left' : 'right')
+  else if (key === 'Enter') editing.commit(shiftKey ? 'up' : 'enter', ctrlKey)
+  else if (key === 'Tab') editing.commit(shiftKey ? 'backtab' : 'tab')
   else if (key === 'Escape') editing.cancel()
   else if (key === 'F2') editing.change({ mode: mode === 'enter' ? 'edit' : 'enter' })
-  else if (key.startsWith('Arrow') && mode === 'enter' && source === 'cell' && !editing.pointing) {
+  else if (key === 'F4' && !altKey) turnReference(ctl)
+  else if (onPointingKey(ctl, event)) return true
+  else if (key.startsWith('Arrow') && mode === 'enter' && source === 'cell') {
     editing.commit(arrowDirection(ctl.sheet, key))
   } else return false
   return true

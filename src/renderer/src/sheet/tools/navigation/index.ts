@@ -10,12 +10,18 @@ import {
   step,
   WHOLE_SHEET,
 } from '../../commands'
+import type { SheetSelection } from '../../grid'
 import { normalize, sameRange } from '../../model/address'
 import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from '../../model/records'
 import { currentRegion } from '../../model/regions'
 
-const ANY = ['Ctrl', 'Alt', 'Shift'] as const
 const USUAL_PAGE = 20
+
+/** The corner across from where the selection began: keys with Shift move it. */
+const movingCorner = ({ anchor, range }: SheetSelection): CellPosition => ({
+  r: range.top === anchor.r ? range.bottom : range.top,
+  c: range.left === anchor.c ? range.right : range.left,
+})
 
 function onArrow(ctl: SheetController, event: KeyboardEvent): void {
   const direction = arrowDirection(ctl.sheet, event.key)
@@ -28,10 +34,7 @@ function onArrow(ctl: SheetController, event: KeyboardEvent): void {
     return
   }
   const { anchor, range } = sel
-  const to = onFrom({
-    r: range.top === anchor.r ? range.bottom : range.top,
-    c: range.left === anchor.c ? range.right : range.left,
-  })
+  const to = onFrom(movingCorner(sel))
   const next = normalize({ top: anchor.r, left: anchor.c, bottom: to.r, right: to.c })
   // Whole rows and columns stay whole, and the view stays where it is along them.
   const vertical = direction === 'down' || direction === 'up'
@@ -58,30 +61,62 @@ function selectAll(ctl: SheetController): void {
   widenTo(ctl, alone || done ? WHOLE_SHEET : region)
 }
 
-function selectLast(ctl: SheetController): void {
+/** With Shift the selection reaches from where it began to the cell. */
+function goTo(ctl: SheetController, { shiftKey }: KeyboardEvent, { r, c }: CellPosition): void {
+  const { sel } = ctl
+  const { anchor } = sel
+  if (shiftKey) {
+    ctl.select({ ...sel, range: normalize({ top: anchor.r, left: anchor.c, bottom: r, right: c }) }, false)
+    ctl.reveal(r, c)
+  } else ctl.selectCell(r, c)
+}
+
+function goToFirst(ctl: SheetController, event: KeyboardEvent): void {
+  goTo(ctl, event, { r: 0, c: 0 })
+  // Frozen rows and columns are always in view: what follows them is to be seen too.
+  ctl.reveal(ctl.sheet.field('freezeRows') ?? 0, ctl.sheet.field('freezeCols') ?? 0)
+}
+
+function goToLast(ctl: SheetController, event: KeyboardEvent): void {
   const { row, col } = ctl.sheet.usedEnd()
-  ctl.selectCell(Math.max(0, row), Math.max(0, col))
+  goTo(ctl, event, { r: Math.max(0, row), c: Math.max(0, col) })
 }
 
 /** Counts the rows that can be seen, so that a page of a filtered list is a page too. */
-function turnPage(ctl: SheetController, { key }: KeyboardEvent): void {
-  const { top, left } = areaAt(ctl.sheet, ctl.sel.active)
+function turnPage(ctl: SheetController, event: KeyboardEvent): void {
+  const { top, left } = areaAt(ctl.sheet, event.shiftKey ? movingCorner(ctl.sel) : ctl.sel.active)
   let at = { r: top, c: left }
   for (let rows = ctl.grid?.pageRows() ?? USUAL_PAGE; rows > 0; rows--) {
-    at = step(ctl, at, key === 'PageDown' ? 'down' : 'up')
+    at = step(ctl, at, event.key === 'PageDown' ? 'down' : 'up')
   }
-  ctl.selectCell(at.r, at.c)
+  goTo(ctl, event, at)
 }
 
 export const NAVIGATION_KEYS: readonly KeyBinding[] = [
-  { keys: ['ArrowDown', 'ArrowUp', 'ArrowLeft', 'ArrowRight'], ignores: ANY, run: onArrow },
+  {
+    keys: ['ArrowDown', 'ArrowUp', 'ArrowLeft', 'ArrowRight'],
+    ignores: ['Ctrl', 'Shift'],
+    run: onArrow,
+  },
   { keys: ['Ctrl+A'], ignores: ['Shift'], run: selectAll },
   { keys: ['Ctrl+Space'], ignores: ['Shift'], run: ctl => widenTo(ctl, allRows(ctl.sel.range)) },
-  { keys: ['Ctrl+Home'], ignores: ['Shift'], run: ctl => ctl.selectCell(0, 0) },
-  { keys: ['Ctrl+End'], ignores: ['Shift'], run: selectLast },
+  { keys: ['Ctrl+Home'], ignores: ['Shift'], run: goToFirst },
+  { keys: ['Ctrl+End'], ignores: ['Shift'], run: goToLast },
   { keys: ['Shift+Space'], ignores: ['Alt'], run: ctl => widenTo(ctl, allColumns(ctl.sel.range)) },
-  { keys: ['Enter'], ignores: ANY, run: (ctl, event) => moveActive(ctl, event.shiftKey ? 'up' : 'down') },
-  { keys: ['Tab'], ignores: ANY, run: (ctl, event) => moveActive(ctl, event.shiftKey ? 'left' : 'right') },
-  { keys: ['Home'], ignores: ANY, run: ctl => ctl.selectCell(ctl.sel.active.r, 0) },
-  { keys: ['PageDown', 'PageUp'], ignores: ANY, run: turnPage },
+  {
+    keys: ['Enter'],
+    ignores: ['Shift'],
+    run: (ctl, event) => moveActive(ctl, event.shiftKey ? 'up' : 'enter'),
+  },
+  {
+    keys: ['Tab'],
+    ignores: ['Shift'],
+    run: (ctl, event) => moveActive(ctl, event.shiftKey ? 'backtab' : 'tab'),
+  },
+  {
+    keys: ['Home'],
+    ignores: ['Shift'],
+    run: (ctl, event) => goTo(ctl, event, { r: ctl.sel.active.r, c: 0 }),
+  },
+  { keys: ['PageDown', 'PageUp'], ignores: ['Shift'], run: turnPage },
 ]

@@ -53,7 +53,8 @@ const Tab = memo(({ sheet }: { sheet: Sheet }) => {
   }, [active])
 
   const onClick = () => {
-    if (!ctl.editing.pointing && ctl.editing.commit('none')) ctl.showSheet(id)
+    if (ctl.editing.pointing) ctl.visitSheet(id)
+    else ctl.showSheet(id)
     ctl.focusGrid()
   }
   const onMenu = (event: MouseEvent) => {

@@ -21,6 +21,12 @@ export const renaming = toolState<{ id: string | null }>(() => ({ id: null }))
 export const visibleSheets = (book: Workbook): Sheet[] =>
   book.sheets().filter(sheet => !sheet.field('hidden'))
 
+/** The next sheet in the strip of tabs, or with -1 the one before. */
+export function sheetBeside({ book, sheet }: SheetController, by: 1 | -1): Sheet | undefined {
+  const visible = visibleSheets(book)
+  return visible[visible.indexOf(sheet) + by]
+}
+
 export const placeOf = (book: Workbook, id: string): number =>
   book.sheets().findIndex(sheet => sheet.id === id)
 
@@ -109,8 +115,7 @@ export const SHEET_KEYS: readonly KeyBinding[] = [
     keys: ['Ctrl+PageDown', 'Ctrl+PageUp'],
     ignores: ['Shift'],
     run: (ctl, { key }) => {
-      const visible = visibleSheets(ctl.book)
-      const next = visible[visible.indexOf(ctl.sheet) + (key === 'PageDown' ? 1 : -1)]
+      const next = sheetBeside(ctl, key === 'PageDown' ? 1 : -1)
       if (next) ctl.showSheet(next.id)
     },
   },

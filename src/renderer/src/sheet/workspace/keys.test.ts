@@ -1,0 +1,177 @@
+import { expect, test } from 'vitest'
+import { parseRange, rangeName } from '../model/address'
+import type { CellRecord } from '../model/records'
+import { bookOf, type Typed, typedIn } from '../testing/books'
+import { screenOf } from '../testing/screen'
+import { onKey, onTyped } from '../tools/entry/keyboard'
+
+/** A screen with a keyboard: words are typed, names in brackets are keys, such as "[Shift+F2]". */
+function desk(rows: Typed[][] = []) {
+  const { book, sheet } = bookOf(rows)
+  const screen = screenOf(book)
+  const { ctl } = screen
+  const field = {
+    value: '',
+    selectionStart: 0,
+    selectionEnd: 0,
+    focus: () => undefined,
+    setSelectionRange(start: number, end: number) {
+      Object.assign(field, { selectionStart: start, selectionEnd: end })
+    },
+  } as unknown as HTMLTextAreaElement
+  ctl.focus.cell = field
+  ctl.focus.take = () => undefined
+  ctl.focus.takeBack = () => undefined
+  const press = (chord: string) => {
+    const parts = chord.split('+')
+    const event = {
+      key: parts.at(-1)!,
+      code: '',
+      ctrlKey: parts.includes('Ctrl'),
+      altKey: parts.includes('Alt'),
+      shiftKey: parts.includes('Shift'),
+      preventDefault: () => undefined,
+    }
+    onKey(ctl, field, event as KeyboardEvent)
+  }
+  const type = (text: string) => {
+    const { value, selectionStart: at } = field
+    field.value = value.slice(0, at) + text + value.slice(at)
+    field.setSelectionRange(at + text.length, at + text.length)
+    onTyped(ctl, field, { inputType: 'insertText' } as InputEvent)
+  }
+  const keys = (text: string) => {
+    for (const [, chord, letter] of text.matchAll(/\[([^\]]+)\]|([^[])/gu))
+      chord ? press(chord) : type(letter)
+  }
+  return { ...screen, book, sheet, keys, selected: () => rangeName(ctl.sel.range) }
+}
+
+test.each<[string, string, string, string]>([
+  ['arrows put references in', 'D2', '=[ArrowLeft]*2[Enter]', '=C2*2'],
+  ['and move them', 'D2', '=[ArrowLeft][ArrowLeft][ArrowUp]+[ArrowLeft][Enter]', '=B1+C2'],
+  ['with Shift they grow', 'D4', '=SUM([ArrowUp][Shift+ArrowUp][Shift+ArrowUp][Enter]', '=SUM(D1:D3)'],
+  ['with Ctrl they jump', 'D2', '=[ArrowLeft][Ctrl+ArrowLeft][Enter]', '=A2'],
+  ['not inside a text', 'D2', '="a [ArrowUp]', '="a '],
+  [
+    'F4 turns the signs',
+    'D2',
+    '=B7[F4]+B7[F4][F4]+B7[F4][F4][F4]+B7[F4][F4][F4][F4][Enter]',
+    '=$B$7+B$7+$B7+B7',
+  ],
+  ['also those of a reference just pointed at', 'D2', '=[ArrowLeft][F4][ArrowLeft][F4]*2[Enter]', '=$B$2*2'],
+  ['a plus begins a formula', 'D2', '+B5*2[Enter]', '=B5*2'],
+  ['a minus begins a formula', 'D2', '-B5[Enter]', '=-B5'],
+  ['a plus points too', 'D2', '+[ArrowLeft]+[ArrowUp][Enter]', '=C2+D1'],
+  ['a remark stays', 'D2', '-A4 paper[Enter]', '-A4 paper'],
+  ['a dash stays, and an arrow leaves it', 'D2', '-[ArrowDown]', '-'],
+])('a formula from the keyboard: %s', (_name, at, typed, stored) => {
+  const { ctl, sheet, select, keys } = desk([
+    [1, 2, 3],
+    [4, 5, 6],
+  ])
+  select(at)
+  keys(typed)
+  const { top, left } = parseRange(at)!
+  const cell = sheet.cell(top, left)
+  expect(cell?.f ?? cell?.v ?? ctl.editing.edit?.text).toBe(stored)
+})
+
+test('a formula takes cells of another sheet, and ends where it began', () => {
+  const { book, sheet, ctl, select, keys, active } = desk([['a']])
+  const list = book.addSheet('الأصناف')
+  select('C2')
+  keys('=XLOOKUP(B2,[Ctrl+PageDown]')
+  expect(ctl.sheet.id).toBe(list)
+  ctl.editing.point(parseRange('A:A')!, 'click')
+  keys(',[ArrowRight][Enter]')
+  expect([sheet.cell(1, 2)?.f, ctl.sheet, active()]).toEqual([
+    '=XLOOKUP(B2,الأصناف!A:A,الأصناف!B1)',
+    sheet,
+    'C3',
+  ])
+  expect(book.sheet(list)!.cells.size).toBe(0)
+})
+
+test('each sheet has its own active cell, which follows its rows', () => {
+  const { book, sheet, ctl, select, keys, selected } = desk([['a']])
+  const other = book.addSheet('list')
+  select('B53')
+  ctl.showSheet(other)
+  expect(selected()).toBe('A1')
+  select('A77')
+  ctl.showSheet(sheet.id)
+  keys('00078[Enter]')
+  expect([sheet.cell(52, 1)?.v, selected()]).toEqual([78, 'B54'])
+})
+
+test('undo and redo go to what they change', () => {
+  const { book, sheet, ctl, cmd, select, keys, selected } = desk([['a']])
+  const other = book.addSheet('list')
+  book.undo.clear()
+  select('D20')
+  keys('99[Enter]')
+  ctl.showSheet(other)
+  select('C5:D6')
+  cmd.setStyle({ b: true })
+  select('A1')
+  cmd.undo()
+  expect([ctl.sheet.id, selected()]).toEqual([other, 'C5:D6'])
+  cmd.undo()
+  expect([ctl.sheet, selected(), sheet.cell(19, 3)]).toEqual([sheet, 'D20', undefined])
+  select('A1')
+  cmd.redo()
+  expect(selected()).toBe('D20')
+  select('3:4')
+  cmd.insert('rows')
+  ctl.showSheet(other)
+  cmd.undo()
+  expect([ctl.sheet, selected()]).toEqual([sheet, '3:4'])
+})
+
+test('Enter after a row typed with Tab begins the next row', () => {
+  const { sheet, select, keys } = desk()
+  select('B2')
+  keys('a[Tab]b[Tab][Tab]c[Shift+Tab]d[Tab]e[Enter]f[Enter]g[ArrowRight]h[Enter]i[Enter]')
+  expect(typedIn(sheet).slice(1)).toEqual([
+    [null, 'a', 'b', 'd', 'e'],
+    [null, 'f', null, null, null],
+    [null, 'g', 'h', null, null],
+    [null, null, 'i', null, null],
+  ])
+})
+
+test.each(['Shift+F2', 'Ctrl+Backspace', 'Alt+Home', 'Ctrl+Enter', 'Alt+ArrowUp'])(
+  '%s has no meaning here, and does nothing',
+  chord => {
+    const { ctl, select, keys, active } = desk([
+      [1, 2],
+      [3, 0.65],
+    ])
+    select('B2')
+    keys(`[${chord}]`)
+    expect([ctl.editing.edit, active()]).toEqual([null, 'B2'])
+  },
+)
+
+test('Escape brings back what Backspace cleared, and Enter does not', () => {
+  const full: CellRecord = { v: 'x', pic: 'data:,' }
+  const { sheet, select, keys } = desk([[full], [full]])
+  select('A1')
+  keys('[Backspace][Escape]')
+  expect(sheet.cell(0, 0)).toEqual(full)
+  keys('[Backspace][Enter][Backspace][Enter]')
+  expect(sheet.cells.size).toBe(0)
+})
+
+test.each([
+  ['Shift+Home', 'A3:C3'],
+  ['Ctrl+Shift+Home', 'A1:C3'],
+  ['Ctrl+Shift+End', 'C3:E5'],
+  ['Shift+PageDown', 'C3:C23'],
+])('%s extends the selection', (chord, range) => {
+  const { select, keys, selected } = desk([[], [], [], [], [1, 2, 3, 4, 5]])
+  select('C3')
+  keys(`[${chord}]`)
+  expect(selected()).toBe(range)
+})
