@@ -63,7 +63,9 @@ export function TitleBar(props: TitleBarProps) {
         onChange={event => name.type(event.target.value)}
         onBlur={name.keep}
         onKeyDown={event => {
-          if (event.key === 'Enter' && !event.nativeEvent.isComposing) onNamed()
+          if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+          event.preventDefault() // the document has the focus by now, and would take the key for a line break
+          onNamed()
         }}
       />
       {file && <FileFlyout title={name.title} {...file} />}

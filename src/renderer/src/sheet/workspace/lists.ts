@@ -20,7 +20,7 @@ import { CELL_KEYS, CELLS, cellsMenu, SIZES } from '../tools/cells'
 import { CHANGES, CHANGES_BRIDGE, CHANGES_PANE, ChangesGroup, logChanges } from '../tools/changes'
 import { CHART_DIALOG, INSERT_CHART_DIALOG } from '../tools/charts'
 import { ACCESSIBILITY_PANE, CHECKS, CheckGroups, PERFORMANCE_PANE, STATISTICS_DIALOG } from '../tools/checks'
-import { CLIPBOARD, clipboardMenu } from '../tools/clipboard'
+import { CLIPBOARD, clipboardMenu, PASTE_VALUES_KEY } from '../tools/clipboard'
 import {
   COMMENTS,
   COMMENTS_PANE,
@@ -289,6 +289,7 @@ export const LISTS: SheetLists = {
     SPELLING_KEY,
     ...GO_TO_KEYS,
     PASTE_SPECIAL_KEY,
+    PASTE_VALUES_KEY,
     FILTER_KEY,
     ...FIND_KEYS,
     ...CALCULATION_KEYS,

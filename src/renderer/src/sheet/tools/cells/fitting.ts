@@ -1,7 +1,8 @@
 // The sizes that rows and columns need for their cells, in px; null for the default size.
 
 import type { Calc } from '../../calc'
-import { measure } from '../../commands'
+import { wrapText } from '../../cellLook'
+import { measure, span } from '../../commands'
 import { fontOf } from '../../grid'
 import { type CellStyle, DEFAULT_ROW_HEIGHT } from '../../model/records'
 import { shownText } from '../../model/shown'
@@ -10,6 +11,9 @@ import type { Sheet } from '../../model/workbook'
 
 const WIDEST = 600
 const STACKED = 255
+const LINE_HEIGHT = 1.25
+/** Above and below the lines, in all. */
+const MARGIN = 6
 const SPREAD = ['justify', 'distributed']
 
 export function* fittedWidths(
@@ -40,7 +44,10 @@ export function* fittedHeights(sheet: Sheet, calc: Calc, rows: readonly number[]
     for (let c = 0; c <= col && r <= row; c++) {
       const cell = sheet.cell(r, c)
       if (!cell) continue
-      tallest = Math.max(tallest, heightOf(shownText(sheet, calc, r, c), cell.s ?? {}, sheet.colWidth(c)))
+      const area = sheet.mergeAt(r, c)
+      if (area && (area.top < area.bottom || area.left < c)) continue
+      const width = span(c, area?.right ?? c).reduce((sum, col) => sum + sheet.colWidth(col), 0)
+      tallest = Math.max(tallest, heightOf(shownText(sheet, calc, r, c), cell.s ?? {}, width))
     }
     heights.push(tallest > DEFAULT_ROW_HEIGHT ? tallest : null)
     yield
@@ -56,7 +63,9 @@ function heightOf(text: string, style: CellStyle, width: number): number {
     return Math.abs(Math.sin((style.rot * Math.PI) / 180)) * measure(text, fontOf(style, 1)) + pixels + 8
   }
   const wraps = style.wrap || SPREAD.includes(style.ha ?? '') || SPREAD.includes(style.va ?? '')
-  const linesOf = (line: string) => Math.max(1, Math.ceil((line.length * points * 0.6) / Math.max(20, width)))
-  const lines = wraps ? text.split('\n').reduce((sum, line) => sum + linesOf(line), 0) : 1
-  return (pixels * 1.25 + 6) * lines
+  if (!wraps) return pixels * LINE_HEIGHT + MARGIN
+  // At another zoom the letters are a little wider.
+  const room = 0.98 * (width - 2 * (3 + 9 * (style.indent ?? 0)))
+  const context = { measureText: (part: string) => ({ width: measure(part, fontOf(style, 1)) }) }
+  return wrapText(context, text, room).length * pixels * LINE_HEIGHT + MARGIN
 }

@@ -4,6 +4,7 @@ import {
   type ClipboardCommands,
   clippedRange,
   commandGroup,
+  type KeyBinding,
   type MenuEntry,
   type SheetController,
   widenColumns,
@@ -116,10 +117,15 @@ export function onPasteEvent(ctl: SheetController, event: ClipboardEvent): void 
   if (data) ctl.cmd.pasteData(data.getData('text/plain'), data.getData('text/html'))
 }
 
+export const PASTE_VALUES_KEY: KeyBinding = {
+  keys: ['Ctrl+Shift+V'],
+  run: ({ cmd }) => cmd.paste('values'),
+}
+
 export const clipboardMenu: MenuEntry = ({ cmd }) => [
   { label: 'قص', shortcut: 'Ctrl+X', run: () => cmd.cut() },
   { label: 'نسخ', shortcut: 'Ctrl+C', run: () => cmd.copy() },
   { label: 'لصق', shortcut: 'Ctrl+V', run: () => cmd.paste('all') },
-  { label: 'لصق القيم فقط', run: () => cmd.paste('values') },
+  { label: 'لصق القيم فقط', shortcut: 'Ctrl+Shift+V', run: () => cmd.paste('values') },
   { label: 'لصق مع تبديل الصفوف والأعمدة', run: () => cmd.paste('transpose') },
 ]

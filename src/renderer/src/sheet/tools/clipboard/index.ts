@@ -1,3 +1,3 @@
 // Copying, cutting and pasting the selection.
 
-export { CLIPBOARD, clipboardMenu, onCopyEvent, onPasteEvent } from './commands'
+export { CLIPBOARD, clipboardMenu, onCopyEvent, onPasteEvent, PASTE_VALUES_KEY } from './commands'

@@ -3,7 +3,12 @@
 import type { KeyboardEvent } from 'react'
 import { Modal, type ModalProps } from '../../../ui'
 
-type OkDialogProps = Omit<ModalProps, 'submit'> & { onSubmit: () => void; className?: string }
+type OkDialogProps = Omit<ModalProps, 'submit'> & {
+  onSubmit: () => void
+  className?: string
+  /** Keys of the dialog's own. */
+  onKeyDown?: (event: KeyboardEvent) => void
+}
 
 const FIELDS = 'input:not([type="color"]), select, [role="listbox"]'
 
@@ -12,8 +17,9 @@ function focusFirst(body: HTMLElement | null): void {
   body.querySelector<HTMLElement>(`:is(${FIELDS}):not([type="radio"]:not(:checked))`)?.focus()
 }
 
-export function OkDialog({ children, className, ...modal }: OkDialogProps) {
+export function OkDialog({ children, className, onKeyDown: onOwnKey, ...modal }: OkDialogProps) {
   const onKeyDown = (event: KeyboardEvent) => {
+    onOwnKey?.(event)
     if (event.key !== 'Enter' || event.defaultPrevented || event.nativeEvent.isComposing) return
     if (!(event.target as Element).matches(FIELDS)) return
     event.preventDefault()

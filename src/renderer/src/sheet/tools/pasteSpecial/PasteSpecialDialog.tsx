@@ -1,7 +1,8 @@
 // Paste Special: what to paste of the cells copied in this window, and how.
 
-import { useState } from 'react'
-import { tr } from '../../../i18n'
+import { type KeyboardEvent, useState } from 'react'
+import { isolate, tr } from '../../../i18n'
+import { chordsOf } from '../../../lib/chords'
 import { CheckBox, type Choice, RadioGroup } from '../../../ui'
 import { type Hosted, type HostedProps, type Need, type SheetController, useController } from '../../commands'
 import { cellCount } from '../../model/address'
@@ -10,26 +11,36 @@ import { OkDialog } from '../parts'
 
 export const PASTE_DIALOG: Hosted = { slot: 'editing', View: PasteSpecialDialog }
 
-const PASTE_WHAT: readonly Choice<PasteOptions['what']>[] = [
-  { value: 'all', label: 'الكل' },
-  { value: 'formulas', label: 'الصيغ' },
-  { value: 'values', label: 'القيم' },
-  { value: 'formats', label: 'التنسيقات' },
-  { value: 'notes', label: 'التعليقات والملاحظات' },
-  { value: 'validation', label: 'التحقق من الصحة' },
-  { value: 'noBorders', label: 'الكل ما عدا الحدود' },
-  { value: 'widths', label: 'عرض الأعمدة' },
-  { value: 'formulasNumbers', label: 'الصيغ وتنسيقات الأرقام' },
-  { value: 'valuesNumbers', label: 'القيم وتنسيقات الأرقام' },
+/** Chosen by its letter too. */
+type LetteredChoice<Value extends string> = Choice<Value> & { letter: string }
+
+const PASTE_WHAT: readonly LetteredChoice<PasteOptions['what']>[] = [
+  { value: 'all', label: 'الكل', letter: 'A' },
+  { value: 'formulas', label: 'الصيغ', letter: 'F' },
+  { value: 'values', label: 'القيم', letter: 'V' },
+  { value: 'formats', label: 'التنسيقات', letter: 'T' },
+  { value: 'notes', label: 'التعليقات والملاحظات', letter: 'C' },
+  { value: 'validation', label: 'التحقق من الصحة', letter: 'N' },
+  { value: 'noBorders', label: 'الكل ما عدا الحدود', letter: 'X' },
+  { value: 'widths', label: 'عرض الأعمدة', letter: 'W' },
+  { value: 'formulasNumbers', label: 'الصيغ وتنسيقات الأرقام', letter: 'R' },
+  { value: 'valuesNumbers', label: 'القيم وتنسيقات الأرقام', letter: 'U' },
 ]
 
-const PASTE_OPS: readonly Choice<PasteOptions['op']>[] = [
-  { value: 'none', label: 'بلا' },
-  { value: 'add', label: 'جمع' },
-  { value: 'sub', label: 'طرح' },
-  { value: 'mul', label: 'ضرب' },
-  { value: 'div', label: 'قسمة' },
+const PASTE_OPS: readonly LetteredChoice<PasteOptions['op']>[] = [
+  { value: 'none', label: 'بلا', letter: 'O' },
+  { value: 'add', label: 'جمع', letter: 'D' },
+  { value: 'sub', label: 'طرح', letter: 'S' },
+  { value: 'mul', label: 'ضرب', letter: 'M' },
+  { value: 'div', label: 'قسمة', letter: 'I' },
 ]
+
+const withLetters = <Value extends string>(options: readonly LetteredChoice<Value>[]): Choice<Value>[] =>
+  options.map(({ letter, ...option }) => ({
+    ...option,
+    label: `${tr(option.label)} ${isolate(`(${letter})`)}`,
+    own: true,
+  }))
 
 /** These two write no cells, so the cells' guard would let them through. */
 const NEEDS: Partial<Record<PasteOptions['what'], Need>> = { widths: 'formatColumns', validation: 'never' }
@@ -60,11 +71,20 @@ function PasteSpecialDialog({ onClose }: HostedProps<void>) {
     onClose()
     paste(ctl, { ...options, link })
   }
+  const onLetter = (event: KeyboardEvent) => {
+    const chords = chordsOf(event.nativeEvent)
+    const what = PASTE_WHAT.find(({ letter }) => chords.includes(letter))?.value
+    const op = PASTE_OPS.find(({ letter }) => chords.includes(letter))?.value
+    if (!what && !op) return
+    event.preventDefault()
+    set(what ? { what } : { op })
+  }
   return (
     <OkDialog
       title="لصق خاص"
       onSubmit={() => finish(false)}
       onClose={onClose}
+      onKeyDown={onLetter}
       actions={
         <button type="button" className="btn" onClick={() => finish(true)}>
           {tr('لصق ارتباط')}
@@ -73,11 +93,21 @@ function PasteSpecialDialog({ onClose }: HostedProps<void>) {
     >
       <fieldset className="field-box two-columns">
         <legend>{tr('لصق')}</legend>
-        <RadioGroup label="لصق" options={PASTE_WHAT} value={options.what} onChange={what => set({ what })} />
+        <RadioGroup
+          label="لصق"
+          options={withLetters(PASTE_WHAT)}
+          value={options.what}
+          onChange={what => set({ what })}
+        />
       </fieldset>
       <fieldset className="field-box check-row">
         <legend>{tr('العملية')}</legend>
-        <RadioGroup label="العملية" options={PASTE_OPS} value={options.op} onChange={op => set({ op })} />
+        <RadioGroup
+          label="العملية"
+          options={withLetters(PASTE_OPS)}
+          value={options.op}
+          onChange={op => set({ op })}
+        />
       </fieldset>
       <div className="check-row">
         <CheckBox

@@ -10,8 +10,11 @@ import {
   type SheetController,
   useController,
 } from '../../commands'
+import { todaySerial } from '../../conditional'
 import { cellCount, rangeName } from '../../model/address'
+import { cellToEntry, plainNumber, readTyped } from '../../model/entry'
 import { fillSeries, type SeriesOptions } from '../../model/filling'
+import { SHORT_DATE } from '../../model/formats'
 import { OkDialog, TextBox } from '../parts'
 
 export const SERIES_DIALOG: Hosted = { slot: 'editing', View: SeriesDialog }
@@ -50,19 +53,25 @@ function SeriesDialog({ onClose }: HostedProps<void>) {
   const [unit, setUnit] = useState<SeriesOptions['unit']>('day')
   const [step, setStep] = useState('1')
   const [stop, setStop] = useState('')
+  const end = readTyped(stop)?.value
   const apply = () => {
     onClose()
     fill(ctl, {
       byRows: lines === 'rows',
       type,
       unit,
-      step: Number(step) || 1,
-      stop: stop.trim() ? Number(stop) : null,
+      step: plainNumber(step) || 1,
+      stop: typeof end === 'number' ? end : null,
     })
   }
   const caption = trWith('السلسلة في ({0})', isolate(rangeName(range)))
   return (
-    <OkDialog title="سلسلة" onSubmit={apply} onClose={onClose}>
+    <OkDialog
+      title="سلسلة"
+      disabled={!!stop.trim() && typeof end !== 'number'}
+      onSubmit={apply}
+      onClose={onClose}
+    >
       <ChoiceBox label={caption} en={caption} options={LINES} value={lines} onChange={setLines} />
       <div className="field-pair">
         <ChoiceBox label="النوع" options={TYPES} value={type} onChange={setType} />
@@ -72,7 +81,12 @@ function SeriesDialog({ onClose }: HostedProps<void>) {
       </div>
       <div className="field-pair">
         <TextBox label="قيمة الخطوة" type="number" step="any" autoFocus value={step} onChange={setStep} />
-        <TextBox label="قيمة التوقف" type="number" step="any" value={stop} onChange={setStop} />
+        <TextBox
+          label="قيمة التوقف"
+          placeholder={type === 'date' ? cellToEntry({ v: todaySerial(), s: { fmt: SHORT_DATE } }) : ' '}
+          value={stop}
+          onChange={setStop}
+        />
       </div>
     </OkDialog>
   )
