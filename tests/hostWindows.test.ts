@@ -298,7 +298,11 @@ test('files of a command line open each in a window of its own', async () => {
   await program.window('pdf')
   await program.window('point')
   await until(() => program.log().length === 1, 'the message')
-  expect(program.log()[0]).toMatchObject({ kind: 'message', title: 'تعذّر فتح الملف', text: 'none.xlsx' })
+  expect(program.log()[0]).toMatchObject({
+    kind: 'message',
+    title: 'تعذّر فتح الملف',
+    text: 'none.xlsx\nالملف غير موجود. ربما نُقل أو حُذف.',
+  })
   expect(await take(await program.window())).toBeUndefined()
 })
 

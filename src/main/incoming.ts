@@ -9,6 +9,18 @@ import { tr } from './i18n'
 import { recordRecent } from './recentFiles'
 import { MAX_OPEN_BYTES } from './settings'
 
+const REASONS: Record<string, string> = {
+  too_large: 'الملف أكبر من أن يُفتح هنا.',
+  unknown_kind: 'هذا النوع من الملفات لا يُفتح هنا.',
+  ENOENT: 'الملف غير موجود. ربما نُقل أو حُذف.',
+  EACCES: 'لا يُسمح لك بقراءة هذا الملف.',
+}
+
+function reasonOf(error: unknown): string {
+  const { code = '', message = '' } = error as NodeJS.ErrnoException
+  return REASONS[code] ?? REASONS[message] ?? 'تعذّرت قراءة الملف.'
+}
+
 export class IncomingFiles {
   /** At most one for each window. */
   private readonly held = new Map<AppWindow, OpenFile>()
@@ -36,9 +48,9 @@ export class IncomingFiles {
   async open(paths: readonly string[]): Promise<void> {
     const isFree = (window: AppWindow) => !this.held.has(window) && !this.opening.has(window)
     for (const path of paths) {
-      const file = await this.read(path)
-      if (!file) continue
       const app = kindOfFile(path)
+      const file = await this.read(path, app)
+      if (!file || !app) continue
       // Every PDF has a window of its own.
       const free = app !== 'pdf' && this.host.windows.all().find(w => w.app === app && isFree(w))
       if (free) {
@@ -52,7 +64,7 @@ export class IncomingFiles {
   /** The program's first window, with the first of the files that its app opens. */
   async openFirst(app: AppKind, paths: readonly string[]): Promise<void> {
     const own = paths.find(path => kindOfFile(path) === app)
-    const file = own ? await this.read(own) : null
+    const file = own ? await this.read(own, app) : null
     const first = this.host.windows.createWindow({ app })
     if (file) this.held.set(first, file)
     await first.desk.ready.catch(() => undefined) // the desktop has told
@@ -64,15 +76,17 @@ export class IncomingFiles {
     this.held.delete(window)
   }
 
-  private async read(path: string): Promise<OpenFile | null> {
+  private async read(path: string, app: AppKind | null): Promise<OpenFile | null> {
     try {
+      if (!app) throw new Error('unknown_kind')
       const file = await openWhole(path, MAX_OPEN_BYTES)
       if (!file) throw new Error('too_large')
-      await recordRecent(path, kindOfFile(path))
+      await recordRecent(path, app)
       return file
     } catch (error) {
       console.error('[open file]', error)
-      const box = { kind: 'error' as const, title: tr('تعذّر فتح الملف'), text: basename(path) }
+      const text = `${basename(path)}\n${tr(reasonOf(error))}`
+      const box = { kind: 'error' as const, title: tr('تعذّر فتح الملف'), text }
       // The other files and the first window do not wait for the answer.
       this.host
         .dialogs(this.host.windows.main)

@@ -26,7 +26,7 @@ import { language } from './i18n'
 import { IncomingFiles } from './incoming'
 import { claimFolder } from './instance'
 import { startLocalServer } from './localServer'
-import { PageStorage, tellFullDisk } from './pageStorage'
+import { isDiskFull, PageStorage, tellFullDisk } from './pageStorage'
 import { SERVICES } from './services'
 import { dataFolder } from './settings'
 import { audienceBounds } from './show'
@@ -86,7 +86,7 @@ async function start(): Promise<void> {
     hosts: await door.listen(),
     fonts: FONT_SETTINGS,
   }
-  const storage = await PageStorage.read(folder)
+  const [storage, isFull] = await Promise.all([PageStorage.read(folder), isDiskFull(folder)])
   const hidden = new HiddenBrowser({ ...browser, profile: `${folder}/browser-hidden` })
   const desktop = new Desktop({
     browser: { ...browser, listen: seam !== null, fakeDevices: seam !== null },
@@ -207,7 +207,7 @@ async function start(): Promise<void> {
 
   await incoming.openFirst(appFromArgs(args) ?? 'word', filesFromArgs(args))
   await announce()
-  tellFullDisk(host).catch(report)
+  if (isFull) tellFullDisk(host).catch(report)
   receive = later => void startedAgain(later).catch(report)
   early.forEach(receive)
 }

@@ -8,7 +8,7 @@ import { tr } from './i18n'
 
 const WRITE_MS = 300
 /** With less the browser may not be able to read what it kept. */
-const ROOM_BYTES = 2 * 1024 * 1024
+const ROOM_BYTES = 20 * 1024 * 1024
 
 function cleanItems(value: unknown): Map<string, string> {
   if (typeof value !== 'object' || value === null) return new Map()
@@ -49,10 +49,13 @@ export class PageStorage {
   }
 }
 
-/** Tells when the data folder has no room left, before someone works for nothing. */
-export async function tellFullDisk({ folder, dialogs, windows }: Host): Promise<void> {
+/** Asked before the browser starts: it may clear some of its own files away, and needs the room again at once. */
+export async function isDiskFull(folder: string): Promise<boolean> {
   const { bavail, bsize } = await statfs(folder)
-  if (bavail * bsize >= ROOM_BYTES) return
+  return bavail * bsize < ROOM_BYTES
+}
+
+export async function tellFullDisk({ dialogs, windows }: Host): Promise<void> {
   await dialogs(windows.main).message({
     kind: 'error',
     title: tr('القرص ممتلئ'),

@@ -4,7 +4,7 @@ import { basename, dirname, extname, isAbsolute, join } from 'node:path'
 import type { FileFilter } from '../bridge'
 import type { SaveChoice } from '../shell/types'
 import type { Guest } from './door'
-import { cleanFileName, standingFolder, writeWhole } from './files'
+import { cleanFileName, JsonFile, standingFolder, writeWhole } from './files'
 import { type Host, ownerOf } from './host'
 import { tr, trFileName } from './i18n'
 import { translated } from './opening'
@@ -30,10 +30,20 @@ export function withExtension(choice: SaveChoice, kinds: readonly FileFilter[], 
   return extension && extension !== '*' ? `${choice.path}.${extension}` : choice.path
 }
 
+function cleanFolders(value: unknown): Map<string, string> {
+  if (typeof value !== 'object' || value === null) return new Map()
+  return new Map(
+    Object.entries(value).filter(([, folder]) => typeof folder === 'string' && isAbsolute(folder)),
+  )
+}
+
 export function savingService(host: Host): void {
   const { door } = host
   /** Chosen in a save dialog since the program started, for all windows. */
   const approvedSavePaths = new Set<string>()
+
+  /** Where each app saved last. */
+  const folders = new JsonFile(join(host.folder, 'save-folders.json'), cleanFolders)
 
   const check = (path: unknown) => {
     if (typeof path !== 'string' || !approvedSavePaths.has(path))
@@ -45,7 +55,9 @@ export function savingService(host: Host): void {
     const kinds = translated(filters)
     const proposed = String(defaultName ?? '') // a whole path where the document was saved before
     let name = basename(trFileName(proposed)) // in this order: a file that is there keeps its own name
-    let folder = isAbsolute(proposed) ? await standingFolder(dirname(proposed)) : undefined
+    const app = appOfGuest(guest)
+    const last = isAbsolute(proposed) ? dirname(proposed) : (await folders.read()).get(app)
+    let folder = last && (await standingFolder(last))
     for (;;) {
       const choice = await dialogs.save({ title: tr('حفظ باسم'), kinds, name, folder })
       if (!choice?.path) return null
@@ -53,6 +65,8 @@ export function savingService(host: Host): void {
       const isSettled = choice.isAsked && path === choice.path
       if (isSettled || !(await stat(path).catch(() => null)) || (await mayReplace(guest, path))) {
         approvedSavePaths.add(path)
+        const known = await folders.read()
+        void folders.write(known.set(app, dirname(path))).catch(error => console.error('[folders]', error))
         return path
       }
       folder = dirname(path)

@@ -1,10 +1,11 @@
 // Dialogs in windows of the program's own, for what the desktop's own cannot do or does not have.
-import { readdir, stat } from 'node:fs/promises'
+import { mkdir, readdir, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 import type { Dialogs, Size } from '../../shell/types'
 import type { AppWindow } from '../appWindows'
 import { type Guest, PAGE_ORIGIN } from '../door'
+import { cleanFileName } from '../files'
 import type { Host } from '../host'
 import { language, tr } from '../i18n'
 import type { DialogEnd, DialogSetup, FileSetup, FolderEntry, Place } from './records'
@@ -30,6 +31,9 @@ export class OwnDialogs {
     door.handle('dialog:end', (guest, end) => this.open.get(guest)?.end(end))
     // Only a dialog looks through folders, never a document's page.
     door.handle('dialog:list', (guest, folder) => (this.open.has(guest) ? listFolder(folder) : null))
+    door.handle('dialog:make-folder', (guest, folder, name) =>
+      this.open.has(guest) ? makeFolder(folder, name) : null,
+    )
   }
 
   before(window: AppWindow | null | undefined): Dialogs {
@@ -45,6 +49,7 @@ export class OwnDialogs {
         type: tr('نوع الملف'),
         empty: tr('لا توجد ملفات هنا'),
         up: tr('المجلد الأعلى'),
+        newFolder: tr('مجلد جديد'),
       }
       const setup: FileSetup = { ...given, kinds, name, many, folder, places, words, dir }
       const end = await this.ask(window, setup, FILE_SIZE)
@@ -112,6 +117,16 @@ export class OwnDialogs {
     ]
     return places.filter(({ folder }, i) => places.findIndex(other => other.folder === folder) === i)
   }
+}
+
+async function makeFolder(folder: string, name: string): Promise<string | null> {
+  const path = join(resolve(folder), cleanFileName(name, 120, tr('مجلد جديد')))
+  try {
+    await mkdir(path)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') return null
+  }
+  return path
 }
 
 async function listFolder(wanted: string): Promise<{ folder: string; entries: FolderEntry[] } | null> {

@@ -95,7 +95,11 @@ function drawFiles({ kind, kinds, name, many, folder, places, words }: FileSetup
     return extensions.includes('*') || extensions.some(e => entry.name.toLowerCase().endsWith(`.${e}`))
   }
 
-  function accept() {
+  /** Settled when a new folder that was just named is there. */
+  let making: Promise<unknown> = Promise.resolve()
+
+  async function accept() {
+    await making
     const kindAt = type.selectedIndex
     if (kind === 'folder') return end({ paths: [here], kind: 0 })
     if (kind === 'open')
@@ -154,6 +158,31 @@ function drawFiles({ kind, kinds, name, many, folder, places, words }: FileSetup
     if (!entries.length) list.append(make('li', { className: 'empty', textContent: words.empty }))
   }
 
+  /** A line in the list takes the name of a new folder, in which the dialog then stands. */
+  function newFolder() {
+    const input = make('input', { className: 'grow', id: 'folder-name', value: words.newFolder, dir: 'auto' })
+    input.ariaLabel = words.newFolder
+    const row = make('li', {}, input)
+    let done: Promise<void> | undefined
+    const finish = (isWanted: boolean) => {
+      done ??= makeIt(isWanted)
+      return done
+    }
+    const makeIt = async (isWanted: boolean) => {
+      const made = isWanted && input.value.trim() && (await ask('dialog:make-folder', here, input.value))
+      await show(made || here)
+      ;(kind === 'save' ? field : list).focus()
+    }
+    input.onkeydown = event => {
+      if (event.key === 'Enter' || event.key === 'Escape') making = finish(event.key === 'Enter')
+    }
+    input.onblur = () => {
+      making = finish(true)
+    }
+    list.prepend(row)
+    input.select()
+  }
+
   // The extension follows the kind, as long as the name has one of a kind.
   type.onchange = () => {
     const known = kinds
@@ -164,6 +193,7 @@ function drawFiles({ kind, kinds, name, many, folder, places, words }: FileSetup
     void show(here)
   }
   window.onkeydown = event => {
+    if ((event.target as HTMLElement).id === 'folder-name') return
     if (list.contains(event.target as Node) && step(event.key)) event.preventDefault()
     else if (event.key === 'Escape') end(null)
     else if (event.key === 'Enter' && !(event.target instanceof HTMLButtonElement)) accept()
@@ -176,7 +206,8 @@ function drawFiles({ kind, kinds, name, many, folder, places, words }: FileSetup
       'div',
       { className: 'row' },
       button(words.up, () => void show(`${here}/..`)),
-      path,
+      make('span', { className: 'grow path' }, path),
+      ...(kind === 'open' ? [] : [button(words.newFolder, newFolder)]),
     ),
     make(
       'div',

@@ -25,7 +25,7 @@ export interface FileSetup extends Common {
   places: Place[]
   name: string // offered for saving
   many: boolean
-  words: Record<'accept' | 'cancel' | 'name' | 'type' | 'empty' | 'up', string>
+  words: Record<'accept' | 'cancel' | 'name' | 'type' | 'empty' | 'up' | 'newFolder', string>
 }
 
 export type DialogSetup = MessageSetup | FileSetup
@@ -42,5 +42,7 @@ export interface DialogRequests {
   'dialog:begin': () => DialogSetup | null
   /** Null when the folder cannot be read. */
   'dialog:list': (folder: string) => { folder: string; entries: FolderEntry[] } | null
+  /** Answers the new folder; null when it cannot be made. */
+  'dialog:make-folder': (folder: string, name: string) => string | null
   'dialog:end': (end: DialogEnd) => void
 }

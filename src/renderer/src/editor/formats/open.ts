@@ -68,9 +68,11 @@ export async function parseDocument(name: string, data: Uint8Array): Promise<Par
 export const dropRemoteImages = (content: DocumentJson): DocumentJson =>
   mapImages(content, src => (isEmbedded(src) ? src : null))
 
+const NO_DOCX = 'الملف "{0}" ليس ملف docx صالحًا. الصيغة القديمة .doc غير مدعومة بعد؛ احفظه بصيغة docx أولًا.'
 const REFUSED: Record<string, string> = {
   xlsx: 'الملف "{0}" ليس ملف xlsx صالحًا. الصيغة القديمة .xls غير مدعومة بعد؛ احفظه بصيغة xlsx أولًا.',
-  docx: 'الملف "{0}" ليس ملف docx صالحًا. الصيغة القديمة .doc غير مدعومة بعد؛ احفظه بصيغة docx أولًا.',
+  docx: NO_DOCX,
+  doc: NO_DOCX,
 }
 const NEWER = 'الملف "{0}" محفوظ بإصدار أحدث من Quorvel. حدّث التطبيق ثم افتحه.'
 
