@@ -14,13 +14,14 @@ import './lib/yjsOverruledValues'
 import './lib/yjsUndoFix' // before any document is open
 import { PdfWindow } from './screens/PdfWindow'
 import { SCREENS } from './screens/registry'
-import { setWindowIcon } from './ui'
+import { setWindowIcon, startRegionKeys } from './ui'
 
 startInterfaceLanguage()
 document.documentElement.dataset.app = currentApp
 startAppearance()
 startLamAlefKeys()
 startArabicDigits()
+startRegionKeys()
 trustKeysAfterFocus()
 document.title = APP_NAMES[currentApp]
 setWindowIcon()

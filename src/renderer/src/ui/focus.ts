@@ -8,8 +8,10 @@ const FOCUSABLE =
 
 const ABOVE_SCREEN = '.modal-backdrop, .popover, [role="menu"], [role="listbox"]'
 
-const focusables = (root: HTMLElement) =>
-  [...root.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(element => element.checkVisibility())
+export const focusables = (root: HTMLElement) =>
+  [...root.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+    element => element.tabIndex >= 0 && element.checkVisibility(),
+  )
 
 type Axis = 'row' | 'column'
 
@@ -39,6 +41,22 @@ export function arrowKeys(selector: string, axis: Axis = 'column') {
     items[at < 0 ? 0 : next].focus()
     event.preventDefault()
   }
+}
+
+const TYPING_PAUSE = 800 // ms after which a letter begins another word
+let typed = { text: '', at: 0 }
+
+const wordsOf = (item: HTMLElement) => (item.textContent ?? '').toLowerCase().replace(/^[^\p{L}\p{N}]+/u, '')
+
+/** Letters go to the next entry that begins with them. */
+export function goToTyped(menu: HTMLElement, letter: string): void {
+  const items = [...menu.querySelectorAll<HTMLElement>('.menu-item:enabled')]
+  const at = items.indexOf(document.activeElement as HTMLElement)
+  const now = Date.now()
+  const goesOn = now - typed.at < TYPING_PAUSE
+  typed = { text: (goesOn ? typed.text : '') + letter.toLowerCase(), at: now }
+  const inOrder = goesOn && at >= 0 ? [items[at], ...items] : [...items.slice(at + 1), ...items]
+  inOrder.find(item => wordsOf(item).startsWith(typed.text))?.focus()
 }
 
 /** Tab goes round inside the element that handles the key. */

@@ -5,6 +5,8 @@ import { useEffect, useLayoutEffect, useRef } from 'react'
 interface Layer {
   element: HTMLElement
   close: () => void
+  /** Hears every other key first, wherever the focus is. */
+  onKey?: (event: KeyboardEvent) => void
 }
 
 const popovers: Layer[] = []
@@ -42,8 +44,11 @@ function take(event: KeyboardEvent): void {
 
 // On its way down: a popover closes before the element with the focus hears of the key.
 function onKeyDown(event: KeyboardEvent): void {
-  if (!isEscape(event)) return
   const popover = popovers.at(-1)
+  if (!isEscape(event)) {
+    popover?.onKey?.(event)
+    return
+  }
   boxAtPress = topBox()
   if (!popover) return
   take(event)
@@ -73,19 +78,28 @@ function useLayer(
   open: boolean,
   element: { current: HTMLElement | null },
   close: () => void,
+  onKey?: (event: KeyboardEvent) => void,
 ) {
-  const latest = useRef(close)
+  const latest = useRef({ close, onKey })
   useEffect(() => {
-    latest.current = close
+    latest.current = { close, onKey }
   })
   useLayoutEffect(() => {
     if (!open || !element.current) return
-    const layer: Layer = { element: element.current, close: () => latest.current() }
+    const layer: Layer = {
+      element: element.current,
+      close: () => latest.current.close(),
+      onKey: event => latest.current.onKey?.(event),
+    }
     layers.push(layer)
     return () => {
       layers.splice(layers.indexOf(layer), 1)
     }
   }, [layers, open, element])
+}
+
+export function closePopovers(): void {
+  for (const { close } of [...popovers].reverse()) close()
 }
 
 export function useFrameLayer(box: { current: HTMLElement | null }, close: () => void): void {
@@ -97,8 +111,9 @@ export function usePopoverLayer(
   open: boolean,
   root: { current: HTMLElement | null },
   close: () => void,
+  onKey?: (event: KeyboardEvent) => void,
 ): void {
-  useLayer(popovers, open, root, close)
+  useLayer(popovers, open, root, close, onKey)
   const latest = useRef(close)
   useEffect(() => {
     latest.current = close

@@ -88,7 +88,7 @@ export function PageArea(props: PageAreaProps) {
   useSteadyPlace(workspace, room, zoom, pointer)
 
   return (
-    <div className="workspace" ref={workspace} data-view={surface}>
+    <div className="workspace" ref={workspace} data-view={surface} data-region="document">
       <div
         className={selectsInk ? 'page-room ink-selecting' : 'page-room'}
         ref={room}

@@ -65,7 +65,12 @@ export function GridArea() {
   }, [handles, from])
 
   return (
-    <div className="sheet-area" ref={area} dir={content.sheet.field('rtl') ? 'rtl' : 'ltr'}>
+    <div
+      className="sheet-area"
+      ref={area}
+      dir={content.sheet.field('rtl') ? 'rtl' : 'ltr'}
+      data-region="document"
+    >
       {panePlaces(split ?? { h: 0, w: 0 }).map(([name, place]) => (
         <div key={name} className="sheet-pane" data-pane={name} style={place}>
           <Grid {...content} {...events} {...panes[name]} overlay={name === 'main' ? overlay : undefined} />

@@ -206,6 +206,7 @@ import {
   WORKBOOK,
   watchStale,
 } from '../tools/workbook'
+import { followWindowKeys } from './windowKeys'
 
 export const LISTS: SheetLists = {
   commands: [
@@ -462,6 +463,7 @@ export const LISTS: SheetLists = {
     watchPainter,
     watchPrinting,
     keepKeyboardHome,
+    followWindowKeys,
     publishBridge,
     logChanges,
     refreshOnOpen,

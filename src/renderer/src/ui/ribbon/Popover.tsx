@@ -1,10 +1,19 @@
 // A ribbon button that opens a floating panel.
 
-import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import {
+  type CSSProperties,
+  type KeyboardEvent as ReactKeyboardEvent,
+  type ReactNode,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { trAs } from '../../i18n'
+import { goToTyped, keepTabInside } from '../focus'
 import { gridKeys } from '../gridKeys'
 import { usePopoverLayer } from '../layers'
 import { classes, stop } from './Btn'
+import { bringFocusInto, isChord } from './menuFocus'
 
 interface PopoverProps {
   icon?: ReactNode
@@ -26,14 +35,25 @@ export function Popover(props: PopoverProps) {
   const root = useRef<HTMLDivElement>(null)
   const button = useRef<HTMLButtonElement>(null)
   const byKeyboard = useRef(false)
+  /** What a key took the focus from, in a menu that the pointer opened. */
+  const before = useRef<HTMLElement | null>(null)
   const name = trAs(label, en)
 
   const close = () => {
     const inside = root.current?.contains(document.activeElement)
     setOpen(false)
-    if (inside) button.current?.focus()
+    if (!inside) return
+    const next = before.current?.isConnected ? before.current : button.current
+    next?.focus({ preventScroll: true })
   }
-  usePopoverLayer(open, root, close)
+  const onKey = (event: KeyboardEvent) => {
+    const panel = root.current?.querySelector<HTMLElement>(':scope > .popover')
+    const { activeElement } = document
+    if (!panel || panel.contains(activeElement) || activeElement === button.current) return
+    if (bringFocusInto(panel, event)) before.current = activeElement as HTMLElement | null
+    else if (isChord(event) && event.key.length === 1) close()
+  }
+  usePopoverLayer(open, root, close, onKey)
 
   return (
     <div className="popover-root" ref={root}>
@@ -51,6 +71,7 @@ export function Popover(props: PopoverProps) {
         onMouseDown={stop}
         onClick={event => {
           byKeyboard.current = event.detail === 0
+          before.current = null
           setOpen(!open)
         }}
       >
@@ -105,6 +126,7 @@ function Panel({ root, drop, takeFocus, children }: PanelProps) {
       className="popover"
       style={place}
       onKeyDownCapture={event => event.currentTarget.querySelector(GRIDS) && gridKeys(event)}
+      onKeyDown={panelKeys}
       onMouseDown={event => {
         if (!(event.target as Element).closest(FIELDS)) event.preventDefault()
       }}
@@ -112,6 +134,13 @@ function Panel({ root, drop, takeFocus, children }: PanelProps) {
       {children}
     </div>
   )
+}
+
+function panelKeys(event: ReactKeyboardEvent<HTMLElement>): void {
+  keepTabInside(event)
+  const isField = (event.target as Element).matches(FIELDS)
+  if (event.defaultPrevented || isField || isChord(event) || event.key.length > 1 || event.key === ' ') return
+  goToTyped(event.currentTarget, event.key)
 }
 
 /** Under the root's start edge, moved sideways into the window; upwards where there is hardly room below. */

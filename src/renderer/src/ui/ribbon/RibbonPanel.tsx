@@ -3,6 +3,7 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { TRANSLATED } from '../../i18n'
 import { shrinkToFit } from './fit'
+import { ribbonKeys } from './ribbonKeys'
 
 interface RibbonPanelProps {
   /** The chosen tab, with anything else whose change adds or removes groups. */
@@ -42,7 +43,14 @@ export function RibbonPanel({ content, label, children }: RibbonPanelProps) {
   }, [])
 
   return (
-    <div className="rb-panel" role="tabpanel" aria-label={label} ref={panel} data-fit="">
+    <div
+      className="rb-panel"
+      role="tabpanel"
+      aria-label={label}
+      ref={panel}
+      data-fit=""
+      onKeyDown={ribbonKeys}
+    >
       {children}
     </div>
   )

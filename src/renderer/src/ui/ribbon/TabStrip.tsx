@@ -1,8 +1,8 @@
 // The row of a ribbon's tabs, with the button that folds the ribbon away.
 
-import type { ReactNode } from 'react'
+import type { KeyboardEvent, ReactNode } from 'react'
 import { tr, trAs } from '../../i18n'
-import { arrowKeys } from '../focus'
+import { arrowKeys, focusables } from '../focus'
 import { Icon } from '../icons/Icon'
 import { stop } from './Btn'
 
@@ -23,7 +23,17 @@ interface TabStripProps {
   children?: ReactNode
 }
 
-const tabKeys = arrowKeys('[role="tab"]', 'row')
+const moveAmongTabs = arrowKeys('[role="tab"]', 'row')
+
+/** The arrow keys go from tab to tab, and down into the first group. */
+function tabKeys(event: KeyboardEvent<HTMLElement>): void {
+  const panel = event.currentTarget.parentElement?.querySelector<HTMLElement>('.rb-panel')
+  const isTab = (event.target as Element).matches('[role="tab"]')
+  if (event.key === 'ArrowDown' && isTab && panel) {
+    event.preventDefault()
+    focusables(panel)[0]?.focus()
+  } else moveAmongTabs(event)
+}
 
 export function TabStrip({ tabs, current, collapsed, onChoose, onCollapse, children }: TabStripProps) {
   return (

@@ -31,6 +31,7 @@ export function Canvas({ controller, cmd }: PointProps) {
     <div
       ref={area}
       className="slide-canvas"
+      data-region="document"
       role="application"
       aria-label={tr('الشريحة')}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: it takes the keys that edit the slide

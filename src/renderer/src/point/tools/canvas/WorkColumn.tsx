@@ -15,6 +15,7 @@ export function WorkColumn({ controller, cmd }: PointProps) {
         <textarea
           key={slide.id} // its own undo must not bring the notes of another slide
           className="notes-pane"
+          data-region="pane"
           dir="auto"
           aria-label={tr('الملاحظات')}
           placeholder={tr('انقر لإضافة ملاحظات')}

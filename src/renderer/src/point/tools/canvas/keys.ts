@@ -1,8 +1,8 @@
 // The keys of the canvas, and the opening of text for typing.
 
 import { flushSync } from 'react-dom'
-import type { ElementOpener, KeyEntry, KeyPress } from '../../commands'
-import { isEmptyText, textKind } from '../../model'
+import type { Controller, ElementOpener, KeyEntry, KeyPress } from '../../commands'
+import { textKind } from '../../model'
 
 export const TEXT_OPENER: ElementOpener = {
   opens: el => textKind(el) || el.kind === 'table',
@@ -31,13 +31,33 @@ function opening({ controller }: KeyPress) {
 const writes = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
   !ctrlKey && !metaKey && !altKey && !/^[A-Z]\w+$/.test(key)
 
-/** Its prompt says "Click to add text": after the click, the first letter opens it and lands in it. */
+/** The first letter opens a selected text and lands in it. */
 const FIRST_LETTER: KeyEntry = {
   keepDefault: true,
   when: ({ cmd: { selectedCount, selectedEl: el }, event }) =>
-    selectedCount === 1 && !!el?.ph && isEmptyText(el.text) && writes(event),
+    selectedCount === 1 && !!el && textKind(el) && writes(event),
   run: press => flushSync(() => opening(press)?.()),
 }
+
+/** Escape with nothing open: the next Tab leaves the slide. */
+const leaving = new WeakSet<Controller>()
+
+/** The next object on the slide. None after the last one: there Tab goes on to the notes. */
+function objectBy({ controller }: KeyPress, by: 1 | -1): string | undefined {
+  const { slide, selection } = controller
+  if (!selection.length && leaving.delete(controller)) return
+  const ids = slide?.els.filter(el => !el.hide).map(el => el.id) ?? []
+  const at = ids.indexOf(selection.at(by > 0 ? -1 : 0)?.id ?? '')
+  return at < 0 ? ids.at(by > 0 ? 0 : -1) : ids[at + by]
+}
+
+const objectKeys = Object.entries({ Tab: 1, 'Shift+Tab': -1 } as const).map(
+  ([chord, by]): KeyEntry => ({
+    chords: [chord],
+    when: press => !!objectBy(press, by),
+    run: press => press.controller.select([objectBy(press, by)!]),
+  }),
+)
 
 /** While an element is open, its editor has every key but Escape. */
 export const TYPING_KEYS: readonly KeyEntry[] = [
@@ -56,8 +76,13 @@ export const CANVAS_KEYS: readonly KeyEntry[] = [
   { chords: ['F2', 'Enter'], when: press => !!opening(press), run: press => opening(press)?.() },
   {
     chords: ['Escape'],
-    run: ({ controller }) => (controller.armedTool ? controller.disarm() : controller.select([])),
+    run: ({ controller }) => {
+      if (controller.armedTool) return controller.disarm()
+      leaving.add(controller)
+      controller.select([])
+    },
   },
+  ...objectKeys,
   {
     chords: ['Ctrl+A'],
     run: ({ controller }) => controller.select(controller.slide?.els.map(el => el.id) ?? []),

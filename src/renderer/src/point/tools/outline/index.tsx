@@ -81,6 +81,7 @@ export function OutlinePane({ controller }: PointProps) {
   return (
     <ol
       className="slide-outline"
+      data-region="pane"
       aria-label={tr('المخطط التفصيلي')}
       style={{ width: state.listWidth + WIDER }}
     >

@@ -91,6 +91,7 @@ function List({ controller, className, width, children }: ListProps) {
     <div
       ref={list}
       className={className}
+      data-region="pane"
       role="listbox"
       aria-label={tr('الشرائح')}
       aria-activedescendant={`slide-item-${currentId}`}

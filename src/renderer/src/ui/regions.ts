@@ -1,0 +1,115 @@
+// The window's regions and the keys between them: F6 goes round document, ribbon, panes and status bar, Alt or F10 to
+// the ribbon's tabs, and Escape back into the document. Shift+F10 is the menu key of keyboards without one.
+
+import { focusables } from './focus'
+import { closePopovers } from './layers'
+
+/** What the apps own says itself what it is. */
+const DOCUMENT = '[data-region="document"]'
+const RIBBON = '.ribbon'
+const OTHERS = '[data-region="pane"], .side-pane, .status-bar'
+const LEFT_BY_ESCAPE = `${RIBBON}, .title-bar, ${OTHERS}`
+/** While one of these is there, the regions are out of reach. */
+const OVER_ALL = '.modal-backdrop, .slide-show'
+
+const lastFocused = new WeakMap<Element, HTMLElement>()
+
+function regions(): HTMLElement[] {
+  const all = [DOCUMENT, RIBBON, OTHERS].flatMap(selector => [
+    ...document.querySelectorAll<HTMLElement>(selector),
+  ])
+  return all.filter(region => region.checkVisibility())
+}
+
+const regionOf = (element: Element | null) =>
+  element?.closest<HTMLElement>(`${DOCUMENT}, ${RIBBON}, ${OTHERS}`) ?? null
+
+/** Where the focus was when the region lost it, else its first control; in the ribbon always the chosen tab. */
+function enter(region: HTMLElement | undefined): boolean {
+  if (!region) return false
+  const last = lastFocused.get(region)
+  const isKept = !region.matches(RIBBON) && last?.isConnected && last.checkVisibility()
+  const tab = region.querySelector<HTMLElement>('.rb-tabs > [aria-selected="true"]')
+  const target = isKept ? last : (tab ?? (region.tabIndex >= 0 ? region : focusables(region)[0]))
+  target?.focus({ preventScroll: true })
+  return !!target
+}
+
+const enterDocument = () => enter(regions().find(region => region.matches(DOCUMENT)))
+
+function goRound(by: 1 | -1): void {
+  const all = regions()
+  const at = all.indexOf(regionOf(document.activeElement)!)
+  for (let step = 1; step <= all.length; step++) {
+    const next = all.at((Math.max(at, 0) + by * step) % all.length)
+    if (enter(next)) return
+  }
+}
+
+function toTabs(): void {
+  const ribbon = regions().find(region => region.matches(RIBBON))
+  if (!ribbon?.contains(document.activeElement)) enter(ribbon)
+  else enterDocument()
+}
+
+function openContextMenu(): void {
+  const element = document.activeElement
+  const selection = getSelection()
+  const inText = selection?.rangeCount && element?.contains(selection.focusNode)
+  const caret = inText ? selection.getRangeAt(0).getClientRects()[0] : undefined
+  const { left, bottom } = caret ?? element?.getBoundingClientRect() ?? new DOMRect()
+  element?.dispatchEvent(
+    new PointerEvent('contextmenu', { bubbles: true, cancelable: true, clientX: left, clientY: bottom }),
+  )
+}
+
+const isBare = (event: KeyboardEvent) => !event.ctrlKey && !event.metaKey && !event.altKey
+
+/** Alt counts when it is let go with nothing pressed in between: it begins shortcuts and changes keyboard layouts. */
+let altAlone = false
+
+function onKeyDown(event: KeyboardEvent): void {
+  const { key, shiftKey } = event
+  altAlone = key === 'Alt' && !event.ctrlKey && !event.metaKey && !shiftKey && !event.repeat
+  if (event.isComposing || !isBare(event) || (key !== 'F6' && key !== 'F10')) return
+  if (document.querySelector(OVER_ALL)) return
+  event.preventDefault() // the browser has the same keys for its own bars
+  event.stopImmediatePropagation()
+  closePopovers()
+  if (key === 'F6') goRound(shiftKey ? -1 : 1)
+  else if (shiftKey) openContextMenu()
+  else toTabs()
+}
+
+function onKeyUp(event: KeyboardEvent): void {
+  if (event.key !== 'Alt' || !altAlone) return
+  altAlone = false
+  if (document.querySelector(OVER_ALL)) return
+  event.preventDefault()
+  closePopovers()
+  toTabs()
+}
+
+// On its way up: a field inside may have used the key for itself.
+function onEscape(event: KeyboardEvent): void {
+  if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented) return
+  if (document.querySelector(OVER_ALL) || !document.activeElement?.closest(LEFT_BY_ESCAPE)) return
+  if (!enterDocument()) return
+  event.preventDefault()
+  event.stopImmediatePropagation()
+}
+
+export function startRegionKeys(): void {
+  const forget = () => {
+    altAlone = false
+  }
+  window.addEventListener('keydown', onKeyDown, true)
+  window.addEventListener('keydown', onEscape)
+  window.addEventListener('keyup', onKeyUp, true)
+  window.addEventListener('pointerdown', forget, true)
+  window.addEventListener('blur', forget)
+  window.addEventListener('focusin', ({ target }) => {
+    const region = regionOf(target as Element)
+    if (region) lastFocused.set(region, target as HTMLElement)
+  })
+}

@@ -1,0 +1,63 @@
+// The keys of a ribbon's panel: Tab goes from group to group, the arrow keys move inside one as its controls stand on
+// screen.
+
+import type { KeyboardEvent } from 'react'
+import { focusables } from '../focus'
+import { neighbour } from '../gridKeys'
+import { isChord } from './menuFocus'
+
+const FIELD = 'input:not([type="checkbox"], [type="radio"], [type="color"]), textarea'
+
+const controlsOf = (group: HTMLElement) => focusables(group).filter(control => !control.closest('.popover'))
+
+function enter(control: HTMLElement | undefined): void {
+  control?.focus()
+  if (control instanceof HTMLInputElement) control.select()
+}
+
+/** The arrow keys stay with a field's value, but for the sideways ones over a text that is selected whole. */
+function isOwnKey(field: HTMLElement, key: string): boolean {
+  if (!field.matches(FIELD)) return false
+  if (key === 'ArrowUp' || key === 'ArrowDown') return true
+  const { value } = field as HTMLInputElement
+  return !!value && getSelection()?.toString() !== value
+}
+
+/** The nearest stop outside the group; the other controls of a group are none. */
+function nextStop(group: HTMLElement, by: 1 | -1): HTMLElement | undefined {
+  const groups = [...group.parentElement!.querySelectorAll<HTMLElement>(':scope > .rb-group')]
+  for (let at = groups.indexOf(group) + by; groups[at]; at += by) {
+    const [first] = controlsOf(groups[at])
+    if (first) return first
+  }
+  const panel = group.closest('.rb-panel')!
+  const side = by > 0 ? Node.DOCUMENT_POSITION_FOLLOWING : Node.DOCUMENT_POSITION_PRECEDING
+  const outside = focusables(document.body).filter(
+    control => !panel.contains(control) && panel.compareDocumentPosition(control) & side,
+  )
+  return outside.at(by > 0 ? 0 : -1)
+}
+
+function moveInside(group: HTMLElement, control: HTMLElement, key: string): void {
+  const controls = controlsOf(group)
+  const at = controls.indexOf(control)
+  const boxes = controls.map(each => each.getBoundingClientRect())
+  const next = neighbour(boxes, at, key)
+  if (next !== at) enter(controls[next])
+  else if (key === 'ArrowUp')
+    group.closest('.ribbon')?.querySelector<HTMLElement>('.rb-tabs > [aria-selected="true"]')?.focus()
+}
+
+export function ribbonKeys(event: KeyboardEvent<HTMLElement>): void {
+  const { key, shiftKey } = event
+  const control = event.target as HTMLElement
+  const group = control.closest<HTMLElement>('.rb-group')
+  if (!group || event.defaultPrevented || isChord(event) || control.closest('.popover')) return
+  const isArrow = key.startsWith('Arrow') && !shiftKey && !isOwnKey(control, key)
+  if (key !== 'Tab' && !isArrow) return
+  event.preventDefault()
+  if (key === 'Tab') enter(nextStop(group, shiftKey ? -1 : 1))
+  // A closed list would take the next value at once, and its command the focus away.
+  else if (control instanceof HTMLSelectElement && /Up|Down/.test(key)) control.showPicker()
+  else moveInside(group, control, key)
+}
