@@ -63,7 +63,7 @@ export function typeInto(ctl: SheetController, sheet: Sheet, r: number, c: numbe
   const { book } = ctl
   ctl.apply('cells', () =>
     book.transact(() => {
-      book.setCell(sheet, r, c, entryToCell(text, sheet.cell(r, c)))
+      book.setCell(sheet, r, c, entryToCell(text, sheet.typedCell(r, c)))
       widenFor(ctl, sheet, r, c)
     }),
   )
@@ -101,7 +101,7 @@ export function typeOver(
     const area = sheet.mergeAt(r, c)
     if (area && (area.top !== r || area.left !== c)) return
     const entry = text.startsWith('=') ? moveFormula(text, r - from.r, c - from.c) : text
-    book.setCell(sheet, r, c, entryToCell(entry, sheet.cell(r, c)))
+    book.setCell(sheet, r, c, entryToCell(entry, sheet.typedCell(r, c)))
   }
   book.needRoom(cellCount(range))
   book.transact(() => {

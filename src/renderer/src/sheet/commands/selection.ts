@@ -57,6 +57,7 @@ export function shownParts(ctl: SheetController, range: CellRange): CellRange[] 
   if (!hidden.size) return [range]
   // Cut once: each part of whole rows would reach a column further than the one before it.
   const area = ctl.book.clip(ctl.sheet, range)
+  const rest = range.bottom === MAX_ROWS - 1 ? [{ ...range, top: area.bottom + 1 }] : []
   const parts: CellRange[] = []
   for (const r of span(area.top, area.bottom)) {
     const last = parts.at(-1)
@@ -64,7 +65,7 @@ export function shownParts(ctl: SheetController, range: CellRange): CellRange[] 
     if (last?.bottom === r - 1) last.bottom = r
     else parts.push({ ...area, top: r, bottom: r })
   }
-  return parts
+  return [...parts, ...rest]
 }
 
 /** About how many cells a command on the selection writes. */

@@ -98,6 +98,7 @@ const LINE = {
   w: isNumber,
   hidden: (value: unknown) => value === true,
   lvl: (value: unknown) => isWithin(value, 9),
+  s: isRecord,
 }
 const cleanLine = (value: unknown) => (isRecord(value) ? cleanFields(value, LINE) : null)
 
@@ -147,6 +148,7 @@ const FIELDS: Readonly<Record<(typeof SHEET_FIELDS)[number], Test>> = {
   inkHidden: isTrue,
   sheetViews: Array.isArray,
   typeIcons: isFalse,
+  style: isRecord,
 }
 
 const isWords: Test = value =>

@@ -474,7 +474,7 @@ export function pasteText(book: Workbook, sheet: Sheet, text: string, at: CellPo
       const [r, c] = [at.r + i, at.c + j]
       if (r >= MAX_ROWS || c >= MAX_COLS) return
       writes.keys.push(key(r, c))
-      writes.records.push(clean(entryToCell(field, sheet.cell(r, c))))
+      writes.records.push(clean(entryToCell(field, sheet.typedCell(r, c))))
     })
   })
   book.setAllowedCells(writes)
@@ -498,7 +498,7 @@ export function textToColumns(book: Workbook, sheet: Sheet, range: CellRange, se
     parts.slice(0, MAX_COLS - range.left).forEach((part, i) => {
       const c = range.left + i
       writes.keys.push(key(r, c))
-      writes.records.push(clean(entryToCell(part.trim(), sheet.cell(r, c))))
+      writes.records.push(clean(entryToCell(part.trim(), sheet.typedCell(r, c))))
     })
   }
   book.setAllowedCells(writes)

@@ -127,7 +127,7 @@ export function commitEntry(
   text: string,
   emptied = false,
 ): boolean {
-  const current = sheet.cell(r, c)
+  const current = sheet.typedCell(r, c)
   // Typed anew, a number in a cell that was formatted as text since becomes one.
   const isNumberAsText = current?.s?.fmt === '@' && !current.f && typeof current.v === 'number'
   if (text === cellToEntry(current) && !isNumberAsText && !(emptied && !text)) return false

@@ -129,12 +129,16 @@ export interface RowProps {
   hidden?: true
   /** Outline level. */
   lvl?: number
+  /** The format of its cells that are not stored, and so of what is typed there. */
+  s?: CellStyle
 }
 
 export interface ColProps {
   w?: number
   hidden?: true
   lvl?: number
+  /** As a row's; the row's comes first. */
+  s?: CellStyle
 }
 
 /** Stored under the key of the merged area's top-left cell. */
@@ -478,6 +482,8 @@ export interface SheetFields {
   inkHidden?: boolean
   sheetViews?: SheetViewDef[]
   typeIcons?: boolean
+  /** The format of the cells that neither are stored nor have one from their row or column. */
+  style?: CellStyle
 }
 
 export const SHEET_FIELDS = [
@@ -502,6 +508,7 @@ export const SHEET_FIELDS = [
   'inkHidden',
   'sheetViews',
   'typeIcons',
+  'style',
 ] as const satisfies readonly (keyof SheetFields)[]
 
 /** The maps that a stored sheet may lack, with what they hold. */

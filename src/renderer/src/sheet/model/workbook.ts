@@ -5,6 +5,7 @@ import { cellCount, inRange, key, overlaps, unkey } from './address'
 import { cellIndex } from './cellIndex'
 import { History } from './history'
 import { isChanging } from './indexes'
+import { formatLines, setEntry } from './lineFormats'
 import { bytesNeeded, entriesOf, MOST_ENTRIES, memoryLimit, OutOfMemory, SMALL_STEP } from './memory'
 import { mergeIndex, mergeRange } from './mergeIndex'
 import { watchMoves } from './merging'
@@ -154,6 +155,18 @@ export class Sheet {
     const { cells } = this
     // Among a million keys the index is ten times quicker, but in the midst of a change it would catch up each time.
     return isChanging(cells) ? cells.get(key(r, c)) : cellIndex(cells).at(r, c)
+  }
+
+  /** The format that a cell without a record has from its row, its column or the sheet. */
+  lineStyle(r: number, c: number): CellStyle | undefined {
+    return this.rows.get(String(r))?.s ?? this.cols.get(String(c))?.s ?? this.field('style')
+  }
+
+  /** The cell as it is typed into: one that is not stored yet has the format of its row or column. */
+  typedCell(r: number, c: number): CellRecord | undefined {
+    const cell = this.cell(r, c)
+    const s = cell ? undefined : this.lineStyle(r, c)
+    return s ? { s } : cell
   }
 
   colWidth(c: number): number {
@@ -395,7 +408,7 @@ export class Workbook {
     this.transact(() => {
       for (let r = range.top; r <= range.bottom; r++) {
         for (let c = range.left; c <= range.right; c++) {
-          this.setCell(sheet, r, c, change(copyRecord(sheet.cell(r, c)), r, c))
+          this.setCell(sheet, r, c, change(copyRecord(sheet.typedCell(r, c)), r, c))
         }
       }
     })
@@ -406,13 +419,13 @@ export class Workbook {
     range: CellRange,
     style: Partial<CellStyle> | ((style: CellStyle) => CellStyle),
   ): void {
-    this.updateCells(sheet, this.clip(sheet, range), record => {
-      const old = record.s ?? {}
+    const styled = (old: CellStyle = {}): CellStyle => {
       const next = typeof style === 'function' ? style(old) : { ...old, ...style }
-      record.s = Object.fromEntries(
-        Object.entries(next).filter(([, value]) => value || value === 0),
-      ) as CellStyle
-      return record
+      return Object.fromEntries(Object.entries(next).filter(([, value]) => value || value === 0))
+    }
+    this.transact(() => {
+      this.updateCells(sheet, this.clip(sheet, range), record => ({ ...record, s: styled(record.s) }))
+      formatLines(this, sheet, range, styled)
     })
   }
 
@@ -577,14 +590,6 @@ function mendMerges(sheet: Sheet): void {
     if (open.some(other => overlaps(other, area))) sheet.merges.delete(key(area.top, area.left))
     else open.push(area)
   }
-}
-
-function setEntry(map: Y.Map<any>, index: number, field: string, value: unknown): void {
-  const k = String(index)
-  const { [field]: _, ...rest } = map.get(k) ?? {}
-  const next = value === undefined ? rest : { ...rest, [field]: value }
-  if (Object.keys(next).length) map.set(k, next)
-  else if (map.has(k)) map.delete(k)
 }
 
 function copySheet(from: Sheet, to: Sheet): void {

@@ -59,9 +59,11 @@ export function readSheet(part: string, context: SheetContext): BookSheetData {
 
   readSheetData(context.parts.bytes(part), {
     row(row) {
+      const { s, customFormat } = row.attributes
+      if (s && isOn(customFormat)) rowLooks.set(row.r, Number(s))
+      const style = rowLooks.size <= MOST_STYLED ? styles.cell(rowLooks.get(row.r) ?? 0) : undefined
       const props = rowProps(row)
-      if (props) rows[row.r] = props
-      if (row.attributes.s && row.attributes.customFormat) rowLooks.set(row.r, Number(row.attributes.s))
+      if (props || style) rows[row.r] = style ? { ...props, s: style } : props!
     },
     cell(cell) {
       const { r, c, look, formula, attributes } = cell
@@ -98,7 +100,7 @@ export function readSheet(part: string, context: SheetContext): BookSheetData {
   const dataTables = context.valuesOnly ? [] : placeFormulas(formulas, cells, context)
   if (dataTables.length) sheet.dataTables = dataTables
   for (const { r, c, record } of formulas) if (isEmpty(record)) delete cells[key(r, c)]
-  const colLooks = readColumns(sheet, around('cols'), end.col)
+  const colLooks = readColumns(sheet, around('cols'), end.col, styles)
   spreadLooks(cells, end, rowLooks, colLooks, styles)
   readMerges(sheet, around('mergeCells')[0])
   readLinks(cells, around('hyperlinks')[0], part, context)
@@ -124,6 +126,9 @@ function isEmpty(record: CellRecord): boolean {
 
 // Rows and columns
 
+/** Rows that keep a format for what is typed there later. */
+const MOST_STYLED = 5000
+
 const isOn = (text: string | undefined) => text === '1' || text === 'true'
 
 function rowProps({ attributes }: FileRow): RowProps | null {
@@ -145,6 +150,7 @@ function readColumns(
   sheet: BookSheetData,
   lists: readonly XmlElement[],
   lastUsed: number,
+  styles: FileStyles,
 ): Map<number, number> {
   const looks = new Map<number, number>()
   const cols: Record<string, ColProps> = {}
@@ -157,12 +163,19 @@ function readColumns(
     const level = numberOf(element, 'outlineLevel')
     const look = numberOf(element, 'style')
     const hidden = flag(element, 'hidden')
+    const s = look ? styles.cell(look) : undefined
+    if (s && to === MAX_COLS - 1) {
+      // The rest of the sheet, but not what came before it.
+      sheet.style = s
+      for (let c = 0; c < from; c++) cols[c] = { s: {}, ...cols[c] }
+    }
     const last = hidden ? to : Math.min(to, Math.max(lastUsed, from) + PAST_END)
     for (let c = from; c <= last; c++) {
       const props: ColProps = {
         ...(width && { w: widthToPx(width) }),
         ...(hidden && { hidden: true }),
         ...(level && { lvl: level }),
+        ...(s && s !== sheet.style && { s }),
       }
       if (!isEmpty(props as CellRecord)) cols[c] = props
       if (look && c <= lastUsed) looks.set(c, look)

@@ -98,7 +98,7 @@ describe('looks', () => {
       ),
       styles,
     })
-    expect(sheet.rows).toEqual({ 0: { h: 40 }, 1: { hidden: true, h: 20 } })
+    expect(sheet.rows).toEqual({ 0: { h: 40 }, 1: { hidden: true, h: 20 }, 3: { s: { fill: '#808080' } } })
     expect(['2,0', '3,0', '3,1', '3,2'].map(key => sheet.cells![key]?.s?.fill)).toEqual([
       '#808080',
       '#808080',

@@ -39,7 +39,7 @@ export const contentBox = (region: Region, { merge, box }: SeenCell) => (merge ?
 
 export function seeCell({ sheet, calc, lookAt }: Scene, r: number, c: number, box: Box): SeenCell {
   const record = sheet.cell(r, c)
-  const look = lookAt(r, c, record?.s)
+  const look = lookAt(r, c, record ? record.s : sheet.lineStyle(r, c))
   return { r, c, box, merge: sheet.mergeAt(r, c), record, look, value: calc.value(sheet, r, c) }
 }
 

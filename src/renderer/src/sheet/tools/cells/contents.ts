@@ -9,6 +9,7 @@ import {
 } from '../../commands'
 import { CLEARED, clearCells } from '../../model/clearing'
 import { fill } from '../../model/filling'
+import { formatLines } from '../../model/lineFormats'
 import type { CellRange } from '../../model/records'
 import { storedIn } from '../../model/regions'
 
@@ -16,7 +17,11 @@ export function clearRanges(ctl: SheetController, ranges: readonly CellRange[], 
   const { book, sheet } = ctl
   const hidden = ctl.filteredOf()
   const cells = ranges.flatMap(range => storedIn(sheet, range)).filter(([r]) => !hidden.has(r))
-  clearCells(book, sheet, cells, CLEARED[kind])
+  book.transact(() => {
+    clearCells(book, sheet, cells, CLEARED[kind])
+    if (kind === 'all' || kind === 'formats')
+      for (const range of ranges) formatLines(book, sheet, range, () => undefined)
+  })
 }
 
 export function clear(ctl: SheetController, kind: ClearKind): void {

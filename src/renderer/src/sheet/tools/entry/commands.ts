@@ -45,7 +45,7 @@ function doAutoSum(ctl: SheetController, fn = 'SUM'): void {
 function insertDate(ctl: SheetController): void {
   const { book, sheet } = ctl
   const { r, c } = ctl.sel.active
-  const cell = sheet.cell(r, c)
+  const cell = sheet.typedCell(r, c)
   const s = { ...cell?.s, fmt: cell?.s?.fmt ?? SHORT_DATE }
   book.transact(() => {
     book.setCell(sheet, r, c, { ...entryToCell('', cell), v: todaySerial(), s })

@@ -11,6 +11,7 @@ import {
   shownParts,
   useController,
 } from '../../commands'
+import { formatLines } from '../../model/lineFormats'
 import { actionAllowed } from '../../model/protection'
 import { OkDialog } from '../parts'
 import { AlignmentTab } from './AlignmentTab'
@@ -37,21 +38,23 @@ const TAB_CHOICES = (Object.keys(TABS) as FormatTab[]).map(value => ({ value, la
 
 export const FORMAT_DIALOG: Hosted<FormatTab | undefined> = { slot: 'styles', View: FormatCellsDialog }
 
-function apply(ctl: SheetController, first: FormatForm, form: FormatForm): void {
+function apply(ctl: SheetController, first: FormatForm, form: FormatForm, chosen: ReadonlySet<string>): void {
   const { book, sheet, sel, cmd } = ctl
-  const patch = changedKeys(first, form)
+  const patch = changedKeys(first, form, chosen)
   const isChanged = Object.keys(patch).length + Object.keys(form.sides).length > 0
-  const areas = isChanged ? rangesOf(sel).map(range => book.clip(sheet, range)) : []
   void ctl.applyLarge('cells', isChanged ? selectedSize(ctl) : 0, () => {
     book.needRoom(isChanged ? selectedSize(ctl) : 0)
     book.transact(() => {
-      for (const area of areas) {
+      for (const range of isChanged ? rangesOf(sel) : []) {
+        // Borders end with the used part of whole columns and rows.
+        const area = book.clip(sheet, range)
         for (const part of shownParts(ctl, area)) {
           book.updateCells(sheet, part, (cell, r, c) => ({
             ...cell,
             s: restyled(cell.s, patch, form.sides, area, r, c),
           }))
         }
+        formatLines(book, sheet, range, (s, r, c) => restyled(s, patch, {}, range, r, c))
       }
     })
     if (form.merge !== first.merge) cmd.merge(form.merge ? 'merge' : 'unmerge')
@@ -66,16 +69,21 @@ function FormatCellsDialog({ args, onClose }: HostedProps<FormatTab | undefined>
     formOf(ctl.cmd.style, !!ctl.sheet.mergeAt(ctl.sel.range.top, ctl.sel.range.left)),
   )
   const [form, setForm] = useState(first)
+  const [chosen] = useState(() => new Set<string>())
+  const set = (patch: Partial<FormatForm>) => {
+    for (const field of Object.keys(patch)) chosen.add(field)
+    setForm(now => ({ ...now, ...patch }))
+  }
   const Page = TABS[tab]
   const onSubmit = () => {
     onClose()
-    apply(ctl, first, form)
+    apply(ctl, first, form, chosen)
   }
   return (
     <OkDialog title="تنسيق الخلايا" className="format-cells" wide onSubmit={onSubmit} onClose={onClose}>
       <DialogTabs options={TAB_CHOICES} value={tab} onChange={setTab} />
       <div className="format-page" role="tabpanel">
-        <Page form={form} set={patch => setForm(now => ({ ...now, ...patch }))} />
+        <Page form={form} set={set} />
       </div>
     </OkDialog>
   )

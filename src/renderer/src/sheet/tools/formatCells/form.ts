@@ -121,18 +121,34 @@ export function styleOf(form: FormatForm): CellStyle {
   return Object.fromEntries(Object.entries(style).map(([key, value]) => [key, value || undefined]))
 }
 
+/** The keys of a style that fields of the form speak of, where they bear other names. */
+const KEYS_OF: Readonly<Record<string, readonly (keyof CellStyle)[]>> = {
+  number: ['fmt'],
+  vertical: ['rot'],
+  fontStyle: ['b', 'i'],
+  underline: ['u', 'ul'],
+  fill: ['fill', 'pat', 'grad'],
+  locked: ['unlocked'],
+}
+
 /**
  * The keys that the user changed, those to remove without a value. Compared with the form as it began and not with the
- * cell: a number format that the form cannot build stays, and so does what another device wrote meanwhile.
+ * cell: a number format that the form cannot build stays, and so does what another device wrote meanwhile. What was
+ * chosen counts even if the active cell had it: others of the selection may not.
  */
-export function changedKeys(first: FormatForm, form: FormatForm): CellStyle {
+export function changedKeys(
+  first: FormatForm,
+  form: FormatForm,
+  chosen: ReadonlySet<string> = new Set(),
+): CellStyle {
   const before = styleOf(first)
+  const keys = new Set([...chosen].flatMap((field): readonly string[] => KEYS_OF[field] ?? [field]))
   const changed = Object.entries(styleOf(form)).filter(
-    ([key, value]) => !sameValue(value, before[key as keyof CellStyle]),
+    ([key, value]) => keys.has(key) || !sameValue(value, before[key as keyof CellStyle]),
   )
   const patch: CellStyle = Object.fromEntries(changed)
   // "Custom" may have been chosen to get the very code that the first category could only come near.
-  if (sameValue(first.number, form.number)) delete patch.fmt
+  if (sameValue(first.number, form.number) && !chosen.has('number')) delete patch.fmt
   else patch.fmt = codeOf(form.number)
   return patch
 }

@@ -9,6 +9,7 @@ import {
   toolState,
 } from '../../commands'
 import { cellCount } from '../../model/address'
+import { formatLines } from '../../model/lineFormats'
 import type { CellRange, CellStyle } from '../../model/records'
 
 const MOST_ROWS = 5001
@@ -31,7 +32,7 @@ export function togglePainter(ctl: SheetController): void {
     return
   }
   const { top, left, bottom, right } = bounded(clippedRange(ctl))
-  const styles = span(top, bottom).map(r => span(left, right).map(c => ctl.sheet.cell(r, c)?.s))
+  const styles = span(top, bottom).map(r => span(left, right).map(c => ctl.sheet.typedCell(r, c)?.s))
   painter.set(ctl, { styles })
 }
 
@@ -49,6 +50,9 @@ export function applyPainter(ctl: SheetController): void {
         return { ...cell, s: row[(c - range.left) % row.length] }
       })
     }
+    // The last of them stands below what is used, if whole rows or columns were copied.
+    const below = styles.at(-1)!
+    formatLines(ctl.book, ctl.sheet, ctl.sel.range, (_s, _r, c) => below[(c - range.left) % below.length])
   })
   if (ctl.protection.refusals === refusals) ctl.toast('تم نسخ التنسيق')
 }

@@ -16,7 +16,7 @@ export const checkEntry: CommitCheck = ({ calc, dialogs }, { sheet, r, c, text }
   if (!rule || rule.type === 'any') return null
   // In a cell formatted as text, 0501234567 is ten characters long.
   const readsText = rule.type === 'length' || rule.type === 'custom'
-  const { f, v = null } = entryToCell(text, readsText ? sheet.cell(r, c) : undefined)
+  const { f, v = null } = entryToCell(text, readsText ? sheet.typedCell(r, c) : undefined)
   if (allowed(calc, sheet, rule, r, c, f ? calc.try(f, sheet, r, c) : v)) return null
   const { style = 'stop', title, text: own } = rule.error ?? {}
   const { submit, question, yes, no } = ALERTS[style] ?? ALERTS.info

@@ -2,7 +2,13 @@
 
 import { escapeXml } from '../../../../office'
 import { cellName } from '../../../model/address'
-import { type CellValue, DEFAULT_COL_WIDTH } from '../../../model/records'
+import {
+  type CellStyle,
+  type CellValue,
+  type ColProps,
+  DEFAULT_COL_WIDTH,
+  MAX_COLS,
+} from '../../../model/records'
 import { LOSSES } from '../../losses'
 import { tag, tagIfAny } from '../../markup'
 import type { CellRows, SheetSnapshot, WrittenCell } from '../../snapshot'
@@ -13,12 +19,25 @@ import type { FileTable } from './tables'
 export const pxToWidth = (px: number): number => Math.max(0, (px - 5) / 7)
 export const pxToPt = (px: number): number => (px * 72) / 96
 
-export function columnsXml({ cols }: SheetSnapshot): string {
-  const columns = Object.entries(cols).map(([c, { w, hidden }]) => {
-    if (w === undefined && !hidden) return ''
+const lookOf = (style: CellStyle | undefined, { styles }: BookContext) =>
+  style && Object.keys(style).length ? styles.cell(style) : undefined
+
+export function columnsXml({ cols, style }: SheetSnapshot, context: BookContext): string {
+  const columns: string[] = []
+  const add = (min: number, max: number, { w = DEFAULT_COL_WIDTH, hidden, s = style }: ColProps) =>
+    columns.push(
+      tag('col', { min, max, width: pxToWidth(w), style: lookOf(s, context), hidden, customWidth: true }),
+    )
+  let next = 1
+  const addRest = (max: number) => style && next <= max && add(next, max, {})
+  for (const [c, props] of Object.entries(cols)) {
     const n = Number(c) + 1
-    return tag('col', { min: n, max: n, width: pxToWidth(w ?? DEFAULT_COL_WIDTH), hidden, customWidth: true })
-  })
+    if (props.w === undefined && !props.hidden && !props.s) continue
+    addRest(n - 1)
+    add(n, n, props)
+    next = n + 1
+  }
+  addRest(MAX_COLS)
   return tagIfAny('cols', {}, columns.join(''))
 }
 
@@ -32,12 +51,20 @@ export function rowsXml(
   for (const r of [...Object.keys(sheet.rows), ...filtered]) cells.rows[Number(r)] ??= []
   const rows: string[] = []
   cells.rows.forEach((row, r) => {
-    const { h, hidden } = sheet.rows[r] ?? {}
+    const { h, hidden, s } = sheet.rows[r] ?? {}
+    const look = lookOf(s, context)
     const written: string[] = []
     row.forEach((cell, c) => {
       written.push(cellXml(cell, r, c, tables, context))
     })
-    const attributes = { r: r + 1, ht: h && pxToPt(h), hidden: hidden || filtered.has(r), customHeight: !!h }
+    const attributes = {
+      r: r + 1,
+      s: look,
+      customFormat: !!look,
+      ht: h && pxToPt(h),
+      hidden: hidden || filtered.has(r),
+      customHeight: !!h,
+    }
     rows.push(tag('row', attributes, written.join('')))
   })
   return tag('sheetData', {}, rows.join(''))

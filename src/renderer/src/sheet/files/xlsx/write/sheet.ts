@@ -57,7 +57,7 @@ export function addSheet(
       defaultRowHeight: pxToPt(DEFAULT_ROW_HEIGHT),
       customHeight: true,
     }),
-    columnsXml(sheet),
+    columnsXml(sheet, context),
     rowsXml(sheet, cells, tables, context),
     filter ? filterXml(filter, filter.range, cells, context.styles) : '',
     tagIfAny('mergeCells', {}, merges.join('')),

@@ -1,0 +1,57 @@
+// Formats of whole rows and columns: they hold for what is typed there later, and take no cells.
+
+import type * as Y from 'yjs'
+import { key } from './address'
+import { type CellRange, type CellStyle, MAX_COLS, MAX_ROWS, type Sheet, type Workbook } from './records'
+
+/** Writes one field of a row's or column's record; nothing removes it. */
+export function setEntry(map: Y.Map<any>, index: number, field: string, value: unknown): void {
+  const k = String(index)
+  const { [field]: _, ...rest } = map.get(k) ?? {}
+  const next = value === undefined ? rest : { ...rest, [field]: value }
+  if (Object.keys(next).length) map.set(k, next)
+  else if (map.has(k)) map.delete(k)
+}
+
+/** Gives the new format of a cell, also of one that stands for a whole row or column. */
+export type RestyleCell = (style: CellStyle | undefined, r: number, c: number) => CellStyle | undefined
+
+/** Rows and columns with formats of their own that one step makes. */
+const MOST_LINES = 10_000
+
+const isEmpty = (style: CellStyle | undefined) => !style || !Object.keys(style).length
+
+/** The part of a format change that concerns rows and columns: a range that ends before the sheet does has none. */
+export function formatLines(book: Workbook, sheet: Sheet, range: CellRange, change: RestyleCell): void {
+  const { top, left, bottom, right } = range
+  const [toBottom, toEnd] = [bottom === MAX_ROWS - 1, right === MAX_COLS - 1]
+  const base = sheet.field('style')
+  // Lines within the range stand for their cells: those at its edges may have borders of their own.
+  const [row, col] = [Math.min(top + 1, bottom), Math.min(left + 1, right)]
+  const restyle = (axis: 'rows' | 'cols', i: number, s: CellStyle | undefined) => {
+    const next = axis === 'rows' ? change(s, i, col) : change(s, row, i)
+    // An empty format keeps that of the sheet away.
+    setEntry(sheet[axis], i, 's', isEmpty(next) ? base && {} : next)
+  }
+  const formatted = (axis: 'rows' | 'cols') =>
+    [...sheet[axis].entries()].flatMap(([i, { s }]): [number, CellStyle][] => (s ? [[Number(i), s]] : []))
+  const cross = (r: number, c: number, s: CellStyle) => {
+    if (!sheet.cells.has(key(r, c))) book.setCell(sheet, r, c, { s: change(s, r, c) })
+  }
+  if (toBottom && toEnd) {
+    const next = change(base, row, col)
+    for (const axis of ['rows', 'cols'] as const) for (const [i, s] of formatted(axis)) restyle(axis, i, s)
+    book.setSheet(sheet.id, { style: isEmpty(next) ? null : next })
+  } else if (toBottom) {
+    for (const [r, s] of formatted('rows')) for (let c = left; c <= right; c++) cross(r, c, s)
+    for (let c = left; c <= right; c++) restyle('cols', c, sheet.cols.get(String(c))?.s ?? base)
+  } else if (toEnd) {
+    const last = Math.min(bottom, top + MOST_LINES)
+    const columns = formatted('cols')
+    for (let r = top; r <= last; r++) {
+      const s = sheet.rows.get(String(r))?.s
+      if (!s) for (const [c, style] of columns) cross(r, c, style)
+      restyle('rows', r, s ?? base)
+    }
+  }
+}
