@@ -4,11 +4,11 @@ import { fontOf } from '../grid'
 import { cellCount } from '../model/address'
 import { commitEntry, entryToCell } from '../model/entry'
 import { display } from '../model/formats'
+import { growTables, newRecordStyle } from '../model/newRecords'
 import { shiftCells } from '../model/positions'
 import type { CellPosition, CellRange } from '../model/records'
 import { moveFormula } from '../model/references'
 import { shownText } from '../model/shown'
-import { growTables } from '../model/tables'
 import type { Sheet } from '../model/workbook'
 import type { SheetController } from './controller'
 import type { CellEdit } from './editing'
@@ -76,7 +76,9 @@ export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, t
   ctl.apply('cells', () =>
     book.transact(() => {
       if (edit.lost && !(text && shiftCells(book, sheet, edit.lost, edit.lost === 'rows' ? r : c, 1))) return
-      if (!commitEntry(book, sheet, r, c, text, edit.emptied) || protection.refusals !== refusals) return
+      const style = text ? newRecordStyle(book, sheet, r, c, text) : undefined
+      const isWritten = commitEntry(book, sheet, r, c, text, { emptied: edit.emptied, style })
+      if (!isWritten || protection.refusals !== refusals) return
       if (text) growTables(book, sheet, r, c)
       if (text.startsWith('=')) rememberFunctions(text)
       widenFor(ctl, sheet, r, c)

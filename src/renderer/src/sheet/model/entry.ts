@@ -3,7 +3,7 @@
 import { format, isDateFormat, isPercentFormat, parseValue } from 'numfmt'
 import { latinNumerals } from '../../../../common/digits'
 import { builtIn, PARSE_LOCALE, SHORT_DATE } from './formats'
-import type { CellRecord } from './records'
+import type { CellRecord, CellStyle } from './records'
 import type { Sheet, Workbook } from './workbook'
 
 const PLAIN_NUMBER = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i
@@ -117,7 +117,8 @@ export function round15(value: number): number {
 
 /**
  * Commits an edit. Text that is still what the edit box showed writes nothing: a date keeps its seconds,
- * and a cell its picture or linked data, unless it was emptied. Says whether the cell was written.
+ * and a cell its picture or linked data, unless it was emptied. Says whether the cell was written. `style` is for a cell
+ * that has none.
  */
 export function commitEntry(
   book: Workbook,
@@ -125,12 +126,12 @@ export function commitEntry(
   r: number,
   c: number,
   text: string,
-  emptied = false,
+  { emptied = false, style }: { emptied?: boolean; style?: CellStyle } = {},
 ): boolean {
   const current = sheet.typedCell(r, c)
   // Typed anew, a number in a cell that was formatted as text since becomes one.
   const isNumberAsText = current?.s?.fmt === '@' && !current.f && typeof current.v === 'number'
   if (text === cellToEntry(current) && !isNumberAsText && !(emptied && !text)) return false
-  book.setCell(sheet, r, c, entryToCell(text, current))
+  book.setCell(sheet, r, c, entryToCell(text, style && !current?.s ? { ...current, s: style } : current))
   return true
 }

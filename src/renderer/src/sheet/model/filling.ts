@@ -1,14 +1,16 @@
 // Filling: cells that continue the pattern of others, series by a step, and sums of the numbers beside them.
 
-import { cellCount, cellName, key, normalize, rangeName } from './address'
+import { cellCount, cellName, inRange, key, normalize, rangeName } from './address'
 import { withValue } from './clipboard'
 import { ARABIC_MONTHS, addMonths, calendarDate, type DateUnit, stepDate } from './dates'
 import { round15 } from './entry'
+import { filteredRows } from './filteredRows'
 import { showsDate, showsDay } from './formatCodes'
 import { hidesFormula } from './protection'
 import { type CellRange, type CellRecord, type Evaluator, MAX_COLS, MAX_ROWS } from './records'
 import { moveFormula } from './references'
 import { isFilled } from './regions'
+import { dataRows } from './tables'
 import { type CellWrites, clean, type Sheet, type Workbook } from './workbook'
 
 /** Lists that a run of texts continues, tried in this order. */
@@ -243,6 +245,35 @@ export interface AutoSumEntry {
   formula: string
 }
 
+/** The function's number in SUBTOTAL. */
+const SUBTOTALS: Readonly<Record<string, number>> = {
+  AVERAGE: 1,
+  COUNT: 2,
+  COUNTA: 3,
+  MAX: 4,
+  MIN: 5,
+  PRODUCT: 6,
+  SUM: 9,
+}
+
+/** What a total in this cell adds up: the column of the list above, over cells that show nothing. */
+function numbersAbove(sheet: Sheet, calc: Evaluator, r: number, c: number): CellRange | null {
+  const column = (top: number, bottom: number) => ({ top, left: c, bottom, right: c })
+  const isEmpty = (row: number) => (calc.value(sheet, row, c) ?? '') === ''
+  const isNumber = (row: number) => typeof calc.value(sheet, row, c) === 'number'
+  const used = Math.min(r - 1, sheet.usedEnd().row)
+  let last = used
+  while (last >= 0 && isEmpty(last)) last--
+  if (last < 0 || !isNumber(last)) return null
+  const table = sheet.tableAt(last, c)?.[1]
+  const filter = sheet.field('filter')?.range
+  const list = table ? dataRows(table) : filter && { ...filter, top: filter.top + 1 }
+  if (list && inRange(list, last, c) && r > list.bottom) return column(list.top, list.bottom)
+  let first = last
+  while (first > 0 && (isNumber(first - 1) || (isEmpty(first - 1) && sheet.cell(first - 1, c)?.f))) first--
+  return column(first, used)
+}
+
 /** For one cell: the formula to edit there. For several: writes totals below, and beside, and returns null. */
 export function autoSum(
   book: Workbook,
@@ -253,15 +284,22 @@ export function autoSum(
 ): AutoSumEntry | null {
   const isNumber = (r: number, c: number) => typeof calc.value(sheet, r, c) === 'number'
   const { top, left, bottom, right } = sel
+  const hidden = filteredRows(sheet, calc)
+  const totalOf = (
+    range: CellRange,
+    name = `${cellName(range.top, range.left)}:${cellName(range.bottom, range.right)}`,
+  ) => {
+    // Under a filter a total is that of the rows in view, as in the status bar.
+    const code = SUBTOTALS[fn]
+    const isFiltered =
+      range.left === range.right && [...hidden].some(r => r >= range.top && r <= range.bottom)
+    return code && isFiltered ? `=SUBTOTAL(${code},${name})` : `=${fn}(${name})`
+  }
   if (top === bottom && left === right) {
-    let r = top
-    while (r > 0 && isNumber(r - 1, left)) r--
     let c = left
-    while (r === top && c > 0 && isNumber(top, c - 1)) c--
-    let args = ''
-    if (r < top) args = `${cellName(r, left)}:${cellName(top - 1, left)}`
-    else if (c < left) args = `${cellName(top, c)}:${cellName(top, left - 1)}`
-    return { r: top, c: left, formula: `=${fn}(${args})` }
+    if (!top || !isNumber(top - 1, left)) while (c > 0 && isNumber(top, c - 1)) c--
+    const range = c < left ? { ...sel, left: c, right: left - 1 } : numbersAbove(sheet, calc, top, left)
+    return { r: top, c: left, formula: range ? totalOf(range) : `=${fn}()` }
   }
   const hasNumbers = (c: number) => {
     for (let r = top; r <= bottom; r++) if (isNumber(r, c)) return true
@@ -269,7 +307,7 @@ export function autoSum(
   }
   const total = (r: number, c: number, range: CellRange) => {
     if (r >= MAX_ROWS || c >= MAX_COLS || isFilled(sheet.cell(r, c))) return
-    book.setCell(sheet, r, c, { ...sheet.cell(r, c), f: `=${fn}(${rangeName(range)})` })
+    book.setCell(sheet, r, c, { ...sheet.cell(r, c), f: totalOf(range, rangeName(range)) })
   }
   const summed: number[] = []
   for (let c = left; c <= right; c++) if (hasNumbers(c)) summed.push(c)

@@ -201,15 +201,3 @@ export function resizeTable(book: Workbook, sheet: Sheet, id: string, def: Table
     }
   }
 }
-
-/** After something was written in a cell: a table without totals that ends just above it takes its row in. */
-export function growTables(book: Workbook, sheet: Sheet, r: number, c: number): void {
-  for (const [id, def] of [...(sheet.peek('tables')?.entries() ?? [])]) {
-    const { range } = def
-    if (def.totals || range.bottom + 1 !== r || c < range.left || c > range.right) continue
-    const grown = { ...range, bottom: r }
-    resizeTable(book, sheet, id, def, grown)
-    const filter = sheet.field('filter')
-    if (filter && ownsFilter(sheet, range)) book.setSheet(sheet.id, { filter: { ...filter, range: grown } })
-  }
-}

@@ -161,7 +161,7 @@ test('the data form leaves merged cells whole', () => {
   cursor.add()
   cursor.type(1, '7')
   cursor.add()
-  expect([typedIn(sheet)[4], sheet.mergeList().map(rangeName)]).toEqual([[null, 7, null], ['A6:C6']])
+  expect([typedIn(sheet)[4], sheet.mergeList().map(rangeName)]).toEqual([[null, 7, '=B5*2'], ['A6:C6']])
   book.merge(sheet, parseRange('A5:A6')!)
   cursor.type(0, 'North')
   expect([cursor.save(), cursor.textOf(0), told]).toEqual([false, 'North', ['خلايا مدمجة']])

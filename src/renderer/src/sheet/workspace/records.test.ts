@@ -1,6 +1,6 @@
 // Random commands on random lists: every record stays whole, and formulas elsewhere go on naming the same cells.
 
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { key } from '../model/address'
 import { bookToData } from '../model/bookData'
 import type { CellRange } from '../model/records'
@@ -14,6 +14,9 @@ import { RecordCursor } from '../tools/dataForm/records'
 
 const settled = () => new Promise(resolve => setTimeout(resolve, 2))
 const ROWS = 9
+
+// The functions used last are remembered there.
+vi.stubGlobal('localStorage', { getItem: () => null, setItem: () => undefined })
 
 /** Each record tells who it is in every way that a cell can: by its value, its note, its thread, its colour, its rule. */
 function listOf(seed: number) {
@@ -182,6 +185,24 @@ test.each(Array.from({ length: 30 }, (_, seed) => seed))('records stay whole (%i
     group: () => {
       cell()
       cmd.data.group('rows')
+    },
+    'a new row': () => {
+      const r = int(list.top + 1, list.bottom)
+      ctl.selectCell(r, list.left)
+      cmd.insert('rows')
+      const made = [
+        sheet.cell(r, list.left)?.s?.fill?.length,
+        sheet.cell(r, list.left + 3)?.f?.includes(`${r + 1}*`),
+      ]
+      expect(made).toEqual([7, isTable || undefined])
+      cmd.undo()
+    },
+    'a total under the list': () => {
+      ctl.selectCell(list.bottom + 1, list.left + 1)
+      cmd.autoSum()
+      ctl.editing.commit('none')
+      expect(sheet.tables.size ? [...sheet.tables.values()][0].range : list).toEqual(list)
+      cmd.clear('all')
     },
     'flash fill': () => {
       ctl.selectCell(list.top + 1, list.left)

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { parseRange, rangeName } from '../model/address'
 import { namesOf } from '../model/names'
 import { addSheetCopy } from '../model/sheetCopy'
@@ -17,6 +17,9 @@ import {
   textsBetween,
   textsByMonth,
 } from '../tools/tables/slicing'
+
+// The functions used last are remembered there.
+vi.stubGlobal('localStorage', { getItem: () => null, setItem: () => undefined })
 
 const SALES: Typed[][] = [
   ['City', 'Day', 'Sum', 'Twice'],
@@ -190,4 +193,85 @@ test.each(['table', 'filter'])('the titles of a %s of texts stay above a sort', 
   cmd.toggleFilter()
   await cmd.sort(false)
   expect([0, 1, 2].map(r => sheet.cell(r, 0)?.v)).toEqual(['Name', 'Huda', 'Zaid'])
+})
+
+const SHOP: Typed[][] = [
+  ['Item', 'Price', 'With tax', 'Stock'],
+  ['pen', { v: 2, s: { fmt: '0.00' } }, '=B2*1.15', 9],
+  ['ink', { v: 4, s: { fmt: '0.00' } }, '=B3*1.15', 3],
+]
+
+function shop() {
+  const { book, sheet } = bookOf(SHOP)
+  createTable(book, sheet, parseRange('A1:D3')!, true)
+  book.setColWidth(sheet, [1], 80)
+  const low = { id: 'low', kind: 'cell' as const, op: 'lt', a: '6', style: { fill: '#ff0000' } }
+  book.setSheet(sheet.id, {
+    cond: [{ ...low, range: parseRange('D2:D3')! }],
+    validations: [{ range: parseRange('D2:D3')!, type: 'whole', op: 'ge', a: '0' }],
+  })
+  book.undo.clear()
+  const screen = screenOf(book)
+  const type = (at: string, text: string) => {
+    screen.select(at)
+    screen.ctl.editing.start(text, 'enter')
+    screen.ctl.editing.commit('none')
+  }
+  const reach = () => rangeName([...sheet.tables.values()][0].range)
+  return { ...screen, book, sheet, type, reach }
+}
+
+test('a row typed under a table has the formulas, formats and rules of its columns', () => {
+  const { cmd, sheet, type, reach, ctl } = shop()
+  type('B4', '10')
+  expect([reach(), sheet.cell(3, 1)?.s?.fmt, ctl.calc.value(sheet, 3, 2)]).toEqual(['A1:D4', '0.00', 11.5])
+  const ranges = () =>
+    [...sheet.field('cond')!, ...sheet.field('validations')!].map(({ range }) => rangeName(range))
+  expect(ranges()).toEqual(['D2:D4', 'D2:D4'])
+  cmd.undo()
+  expect([reach(), sheet.cell(3, 2), ranges()]).toEqual(['A1:D3', undefined, ['D2:D3', 'D2:D3']])
+})
+
+test.each([['A2'], ['A3']])('so has one inserted at %s', at => {
+  const { cmd, sheet, select, reach } = shop()
+  select(at)
+  cmd.insert('rows')
+  const r = Number(at[1]) - 1
+  expect([reach(), sheet.cell(r, 1)?.s?.fmt, sheet.cell(r, 2)?.f]).toEqual([
+    'A1:D4',
+    '0.00',
+    `=B${r + 1}*1.15`,
+  ])
+  expect(rangeName(sheet.field('cond')![0].range)).toBe('D2:D4')
+})
+
+test('a total typed under a table is no record of it, also where its label came first', () => {
+  const { sheet, type, reach } = shop()
+  type('B4', '=SUM(B2:B3)')
+  type('A4', 'Total')
+  expect([reach(), sheet.cell(3, 2)]).toEqual(['A1:D3', undefined])
+  const second = shop()
+  second.type('A4', 'Total')
+  second.select('B4')
+  second.cmd.autoSum()
+  second.ctl.editing.commit('none')
+  expect([second.reach(), second.sheet.cell(3, 1)?.f, second.sheet.cell(3, 2)?.f]).toEqual([
+    'A1:D3',
+    '=SUM(B2:B3)',
+    undefined,
+  ])
+})
+
+test('under a filtered list a total is that of the rows in view', () => {
+  const { cmd, ctl, select } = shop()
+  const proposed = (at: string) => {
+    select(at)
+    cmd.autoSum()
+    const text = ctl.editing.edit?.text
+    ctl.editing.cancel()
+    return text
+  }
+  expect([proposed('D4'), proposed('D6')]).toEqual(['=SUM(D2:D3)', '=SUM(D2:D3)'])
+  cmd.setFilterValues(0, ['ink'])
+  expect([proposed('D4'), proposed('D5')]).toEqual(['=SUBTOTAL(9,D2:D3)', '=SUBTOTAL(9,D2:D3)'])
 })

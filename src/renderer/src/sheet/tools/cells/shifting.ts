@@ -2,10 +2,11 @@
 
 import { type InsertKind, type RemoveKind, type SheetController, span } from '../../commands'
 import { inRange, key, overlaps } from '../../model/address'
+import { continueLines } from '../../model/newRecords'
 import { rewriteFormulas, shiftCells, shiftLines } from '../../model/positions'
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../../model/records'
 import { shiftFormula } from '../../model/references'
-import { isFilled, storedIn } from '../../model/regions'
+import { currentRegion, hasHeader, isFilled, storedIn } from '../../model/regions'
 import { type Axis, NO_ROOM, scattered } from '../../model/shift'
 
 const HIDDEN_ROWS = 'في التحديد صفوف تخفيها التصفية. امسح التصفية أو حدّد صفوفًا ظاهرة فقط؛ لم يُحذف شيء.'
@@ -30,9 +31,21 @@ export function insertAt(ctl: SheetController, range: CellRange, kind: InsertKin
   const axis = AXES[kind]
   const { at, count } = linesOf(range, axis)
   if (kind !== axis) return shiftBlock(ctl, range, axis, 1)
-  const done = shiftCells(ctl.book, ctl.sheet, axis, at, count)
-  if (!done) void ctl.dialogs.info('تعذّر الإدراج', NO_ROOM)
-  return done
+  const { book, sheet } = ctl
+  const isBelowTitles = axis === 'rows' && isTitled(ctl, at)
+  return book.transact(() => {
+    const done = shiftCells(book, sheet, axis, at, count)
+    if (!done) void ctl.dialogs.info('تعذّر الإدراج', NO_ROOM)
+    else continueLines(book, sheet, { axis, at, count }, isBelowTitles ? at + count : at ? at - 1 : null)
+    return done
+  })
+}
+
+/** Whether the row above is the titles of the list that begins in this row. */
+function isTitled({ sheet, calc, sel }: SheetController, r: number): boolean {
+  if (!r) return false
+  const region = currentRegion(sheet, r, sel.active.c)
+  return region.top === r - 1 && hasHeader(sheet, calc, region)
 }
 
 /** Rows that a filter hides stay. False when it was refused; the user is told why. */

@@ -4,13 +4,14 @@ import { type SheetController, span, widenFor } from '../../commands'
 import { key, unkey } from '../../model/address'
 import { cellToEntry, commitEntry } from '../../model/entry'
 import { forward, type Move } from '../../model/moves'
+import { continueList, growTables } from '../../model/newRecords'
 import { shiftCells } from '../../model/positions'
 import { hidesFormula } from '../../model/protection'
 import { type CellRange, MAX_ROWS, type Sheet } from '../../model/records'
 import { isFilled } from '../../model/regions'
 import { shiftRange } from '../../model/shift'
 import { keepRows } from '../../model/sorting'
-import { growTables, refreshTotals } from '../../model/tables'
+import { refreshTotals } from '../../model/tables'
 import { canReorder } from '../sorting'
 
 export class RecordCursor {
@@ -71,10 +72,16 @@ export class RecordCursor {
     const { book, protection } = ctl
     const { refusals } = protection
     if (isNew && !this.#makeRoom()) return false
+    const { top, bottom } = this.range
+    const styleOf = (c: number) => (isNew && bottom > top ? sheet.cell(bottom, c)?.s : undefined)
     for (const [c, text] of this.#typed) {
-      if (!this.isFixed(c) && commitEntry(book, sheet, row, c, text)) widenFor(ctl, sheet, row, c)
+      if (!this.isFixed(c) && commitEntry(book, sheet, row, c, text, { style: styleOf(c) }))
+        widenFor(ctl, sheet, row, c)
     }
-    if (isNew && protection.refusals === refusals) growTables(book, sheet, row, this.range.left)
+    if (isNew && protection.refusals === refusals) {
+      growTables(book, sheet, row, this.range.left)
+      continueList(book, sheet, { ...this.range, top: top + 1 }, row, 1)
+    }
     if (isNew) this.range = { ...this.range, bottom: row }
     return true
   }
