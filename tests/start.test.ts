@@ -126,6 +126,25 @@ describe('accounts', () => {
     await page.getByText('سارة العلي').waitFor()
   })
 
+  test('a request to support is sent and listed', async () => {
+    await button('مستند فارغ').click()
+    await page.getByRole('tab', { name: 'مساعدة' }).click()
+    await button('الاتصال بالدعم').click()
+    await page.getByLabel('وصف المشكلة').fill('لا تُطبع الصفحة')
+    await page.getByLabel('إرفاق لقطة شاشة', { exact: true }).check()
+    await page.locator('.help-shot img').waitFor()
+    await page.route('**/api/feedback', route => route.abort())
+    await button('إرسال').click()
+    await page.getByText('لا يوجد اتصال بالخادم الآن').waitFor()
+    await page.unroute('**/api/feedback')
+    await button('إرسال').click()
+    await page.locator('.help-request').filter({ hasText: 'لا تُطبع الصفحة' }).waitFor()
+    const { serverUrl, token } = (await page.evaluate(() => globalThis.quorvel!.session.load()))!
+    const listed = await fetch(`${serverUrl}/api/feedback`, { headers: { authorization: `Bearer ${token}` } })
+    expect(await listed.json()).toMatchObject({ items: [{ kind: 'support', screenshot: true }] })
+    await button('الرجوع إلى المستندات').click()
+  })
+
   test('an ended session brings the sign-in screen, and leaves a newer saved one alone', async () => {
     await button('فتح').click()
     await button('الصفحة الرئيسية').click()

@@ -215,7 +215,7 @@ test('a form of all eight controls is filled in and comes back from its file', a
   await poll(controls).toEqual(filled)
 })
 
-test('help finds an article without hamza and rings its button; a request is sent and listed', async () => {
+test('help finds an article without hamza and rings its button; a request goes by mail', async () => {
   await open('سؤال', [paragraph('نص')])
   await page.keyboard.press('F1')
   await page.getByLabel('البحث في المساعدة').fill('ادراج جدول')
@@ -228,20 +228,11 @@ test('help finds an article without hamza and rings its button; a request is sen
   await tabOf('مساعدة').click()
   await press('الاتصال بالدعم')
   await page.getByLabel('وصف المشكلة').fill('لا تُطبع الصفحة')
-  await page.getByLabel('إرفاق لقطة شاشة', { exact: true }).check()
-  await page.locator('.help-shot img').waitFor()
-  const send = () => page.getByRole('button', { name: 'إرسال', exact: true }).click()
-  await page.route('**/api/feedback', route => route.abort())
-  await send()
-  await page.getByText('لا يوجد اتصال بالخادم الآن').waitFor()
-  await page.unroute('**/api/feedback')
-  await send()
-  await poll(() => page.locator('.help-request').allTextContents()).toEqual([
-    expect.stringContaining('لا تُطبع الصفحة'),
-  ])
-  const { serverUrl, token } = await sessionOf(page)
-  const listed = await fetch(`${serverUrl}/api/feedback`, { headers: { authorization: `Bearer ${token}` } })
-  expect(await listed.json()).toMatchObject({ items: [{ kind: 'support', screenshot: true }] })
+  // Without an account nobody would read it.
+  expect(await page.getByRole('button', { name: 'إرسال', exact: true }).count()).toBe(0)
+  await page.getByRole('button', { name: 'إرسال بالبريد' }).click()
+  const mail = await until(() => program.log().find(({ kind }) => kind === 'external'), 'the mail')
+  expect(decodeURIComponent(mail.address!)).toContain('لا تُطبع الصفحة')
 })
 
 test.each(['ar', 'en'])(

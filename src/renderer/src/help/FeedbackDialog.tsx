@@ -22,7 +22,8 @@ const FEEDBACK_KINDS = [
   { kind: 'idea', label: 'لدي اقتراح', icon: 'light', question: 'ما اقتراحك؟' },
 ] as const
 
-const LOCAL_NOTE = 'حسابك محلي، فتُحفظ الملاحظة على هذا الجهاز إلى أن يُشغَّل خادم على الإنترنت.'
+const LOCAL_NOTE =
+  'لا يستقبل أحد ملاحظات من هنا ما دمت تعمل بدون حساب. انسخ نصها وأرسله إلى من تريد أن يقرأه.'
 const SERVER_NOTE = 'تصل إلى من يدير الخادم الذي يحفظ مستنداتك.'
 
 export function FeedbackDialog({ session, app, onClose, onSent }: FeedbackDialogProps) {
@@ -31,6 +32,13 @@ export function FeedbackDialog({ session, app, onClose, onSent }: FeedbackDialog
   const [shot, setShot] = useState<string>()
   const [isSending, setSending] = useState(false)
   const [message, setMessage] = useState('')
+
+  const hasReader = !session.local && !!session.token
+  const copy = () =>
+    navigator.clipboard.writeText(text.trim()).then(
+      () => setMessage('نُسخ النص.'),
+      () => setMessage('تعذّر نسخ النص.'),
+    )
 
   const send = async () => {
     if (!chosen) return
@@ -49,11 +57,12 @@ export function FeedbackDialog({ session, app, onClose, onSent }: FeedbackDialog
   return (
     <Modal
       title="ملاحظات"
-      submit={isSending ? 'جارٍ الإرسال…' : 'إرسال'}
+      submit={!hasReader ? 'نسخ النص' : isSending ? 'جارٍ الإرسال…' : 'إرسال'}
       disabled={!chosen || !text.trim() || isSending}
-      onSubmit={send}
+      onSubmit={hasReader ? send : copy}
       onClose={onClose}
     >
+      {!hasReader && <p className="help-note">{tr(LOCAL_NOTE)}</p>}
       <div className="feedback-kinds" role="radiogroup" aria-label={tr('نوع الملاحظة')}>
         {FEEDBACK_KINDS.map(choice => (
           <label key={choice.kind} className="choice-card" aria-current={choice === chosen}>
@@ -79,15 +88,15 @@ export function FeedbackDialog({ session, app, onClose, onSent }: FeedbackDialog
               onChange={({ target }) => setText(target.value)}
             />
           </FieldRow>
-          <ScreenshotChoice shot={shot} setShot={setShot} />
+          {hasReader && <ScreenshotChoice shot={shot} setShot={setShot} />}
         </>
       )}
       {message && (
-        <p className="form-error" role="alert">
+        <p className={hasReader ? 'form-error' : 'help-note'} role="alert">
           {tr(message)}
         </p>
       )}
-      <p className="hint">{tr(session.local ? LOCAL_NOTE : SERVER_NOTE)}</p>
+      {hasReader && <p className="hint">{tr(SERVER_NOTE)}</p>}
     </Modal>
   )
 }

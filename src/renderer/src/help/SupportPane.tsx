@@ -1,6 +1,7 @@
 // The support pane: a problem told to whoever runs the server, and the answers to earlier ones.
 
 import { useCallback, useEffect, useState } from 'react'
+import { bridge } from '../../../bridge'
 import { tr, uiLocale } from '../i18n'
 import { type FeedbackItem, listFeedback, type Session, sendFeedback } from '../lib/serverClient'
 import { CheckBox, ChoiceInput, FieldRow } from '../ui'
@@ -16,7 +17,7 @@ interface SupportPaneProps {
 }
 
 const LOCAL_NOTE =
-  'حسابك محلي على هذا الجهاز، فتبقى الرسالة في قاعدة بيانات البرنامج هنا حتى يُشغَّل خادم على الإنترنت.'
+  'لا يستقبل أحد رسائل من هنا ما دمت تعمل بدون حساب. اكتب ما حدث، ثم انسخه مع التقرير أو أرسله بالبريد إلى من يساعدك.'
 const SERVER_NOTE =
   'تصل الرسالة إلى من يدير الخادم الذي يحفظ مستنداتك. التقرير لا يحمل شيئًا من محتوى مستنداتك.'
 
@@ -46,6 +47,7 @@ function Requests({ items }: { items: readonly FeedbackItem[] }) {
 }
 
 export function SupportPane({ session, context, topics, onClose }: SupportPaneProps) {
+  const hasReader = !session.local && !!session.token
   const [state, setState] = useState<'idle' | 'sending' | 'sent'>('idle')
   const [topic, setTopic] = useState(topics[0])
   const [text, setText] = useState('')
@@ -56,11 +58,12 @@ export function SupportPane({ session, context, topics, onClose }: SupportPanePr
   const [requests, setRequests] = useState<readonly FeedbackItem[]>([])
 
   const loadRequests = useCallback(() => {
+    if (!hasReader) return
     listFeedback(session).then(
       items => setRequests(items.filter(({ kind }) => kind === 'support')),
       error => console.warn('[support]', error),
     )
-  }, [session])
+  }, [session, hasReader])
   useEffect(loadRequests, [loadRequests])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the report tells of the moment the pane opened
   useEffect(() => {
@@ -88,14 +91,22 @@ export function SupportPane({ session, context, topics, onClose }: SupportPanePr
       setMessage(errorText(error))
     }
   }
+  const whole = () => `${tr(topic)}\n${text}${withReport ? `\n\n${report}` : ''}`
+  const mail = () => {
+    const subject = `${context.app}: ${tr(topic)}`
+    void bridge?.openExternal(
+      `mailto:?subject=${encodeURIComponent(subject)}&body=${encodeURIComponent(whole())}`,
+    )
+  }
   const copy = () =>
-    navigator.clipboard.writeText(`${tr(topic)}\n${text}\n\n${report}`).then(
+    navigator.clipboard.writeText(whole()).then(
       () => setMessage('نُسخ التقرير.'),
       () => setMessage('تعذّر نسخ التقرير.'),
     )
 
   return (
     <Pane title="الاتصال بالدعم" icon="support" onClose={onClose}>
+      {!hasReader && <p className="help-note">{tr(LOCAL_NOTE)}</p>}
       {state === 'sent' && (
         <p className="help-note" role="status" ref={reveal}>
           {tr('وصلت رسالتك. سيظهر الرد هنا عندما يجيب من يدير الخادم.')}
@@ -125,26 +136,33 @@ export function SupportPane({ session, context, topics, onClose }: SupportPanePr
           {report}
         </pre>
       )}
-      <ScreenshotChoice shot={shot} setShot={setShot} />
+      {hasReader && <ScreenshotChoice shot={shot} setShot={setShot} />}
       {message && (
         <p className="help-note" role="alert">
           {tr(message)}
         </p>
       )}
       <div className="pane-buttons">
-        <button
-          type="button"
-          className="btn primary"
-          disabled={!text.trim() || state === 'sending'}
-          onClick={send}
-        >
-          {tr(state === 'sending' ? 'جارٍ الإرسال…' : 'إرسال')}
-        </button>
-        <button type="button" className="btn" disabled={!report} onClick={copy}>
+        {hasReader && (
+          <button
+            type="button"
+            className="btn primary"
+            disabled={!text.trim() || state === 'sending'}
+            onClick={send}
+          >
+            {tr(state === 'sending' ? 'جارٍ الإرسال…' : 'إرسال')}
+          </button>
+        )}
+        <button type="button" className={hasReader ? 'btn' : 'btn primary'} disabled={!report} onClick={copy}>
           {tr('نسخ التقرير')}
         </button>
+        {!hasReader && (
+          <button type="button" className="btn" disabled={!text.trim()} onClick={mail}>
+            {tr('إرسال بالبريد')}
+          </button>
+        )}
       </div>
-      <p className="hint">{tr(session.local ? LOCAL_NOTE : SERVER_NOTE)}</p>
+      {hasReader && <p className="hint">{tr(SERVER_NOTE)}</p>}
       <Requests items={requests} />
     </Pane>
   )

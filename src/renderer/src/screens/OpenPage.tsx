@@ -17,6 +17,7 @@ import {
   SearchBox,
 } from './start/FileList'
 import { useFavorites } from './start/favorites'
+import { useFirstWords } from './start/firstWords'
 import type { FileListProps } from './start/HomeFiles'
 import {
   accountRows,
@@ -26,6 +27,7 @@ import {
   matches,
   type RecentFolder,
   recentFolders,
+  withFirstWords,
   wordsOf,
 } from './start/rows'
 
@@ -50,10 +52,14 @@ export function OpenPage(props: OpenPageProps) {
   const [tab, setTab] = useState<Tab>('files')
   const [query, setQuery] = useState('')
 
+  const firstWords = useFirstWords(session.user.id, docs)
   const rows = useMemo(
     () =>
-      place === 'recent' ? buildRows(store, docs, files, accountLabel) : accountRows(docs, accountLabel),
-    [place, store, docs, files, accountLabel],
+      withFirstWords(
+        place === 'recent' ? buildRows(store, docs, files, accountLabel) : accountRows(docs, accountLabel),
+        firstWords,
+      ),
+    [place, store, docs, files, accountLabel, firstWords],
   )
   const folders = useMemo(() => recentFolders(files), [files])
   const words = wordsOf(topQuery, query)

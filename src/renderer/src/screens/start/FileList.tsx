@@ -6,7 +6,7 @@ import { tr, trWith } from '../../i18n'
 import type { AppKind } from '../../lib/apps'
 import { exactDate, friendlyDate } from '../../lib/fileWords'
 import { Icon, type IconName } from '../../ui'
-import type { FileListRow } from './rows'
+import { type FileListRow, isUntitled } from './rows'
 
 const FILE_ICONS: Record<AppKind, IconName> = {
   word: 'file-text',
@@ -42,7 +42,14 @@ export function FileRow({ row, actions, friendly }: FileRowProps) {
       <button type="button" className="file-row-open" onClick={open}>
         <Icon name={FILE_ICONS[actions.app]} size={24} />
         <span className="file-row-words">
-          <b dir="auto">{title}</b>
+          <span>
+            <b dir="auto">{title}</b>
+            {row.firstWords && isUntitled(row) && (
+              <span className="file-row-first" dir="auto">
+                {row.firstWords}
+              </span>
+            )}
+          </span>
           <FolderPath path={where} />
         </span>
         <time className="file-row-date" title={exact} translate="no">

@@ -9,7 +9,8 @@ import { useRecentFiles } from '../../lib/recentFiles'
 import { arrowKeys } from '../../ui'
 import { FileRow, LongList, ROW_HEIGHT, type RowActions, SearchBox } from './FileList'
 import { useFavorites } from './favorites'
-import { buildRows, matches, wordsOf } from './rows'
+import { useFirstWords } from './firstWords'
+import { buildRows, matches, withFirstWords, wordsOf } from './rows'
 
 export interface FileListProps {
   session: Session
@@ -36,7 +37,11 @@ export function HomeFiles(props: FileListProps) {
   const [tab, setTab] = useState<Tab>('recent')
   const [query, setQuery] = useState('')
 
-  const rows = useMemo(() => buildRows(store, docs, files, accountLabel), [store, docs, files, accountLabel])
+  const firstWords = useFirstWords(session.user.id, docs)
+  const rows = useMemo(
+    () => withFirstWords(buildRows(store, docs, files, accountLabel), firstWords),
+    [store, docs, files, accountLabel, firstWords],
+  )
   const words = wordsOf(topQuery, query)
   const shown = rows.filter(row => matches(row, words) && (tab === 'recent' || favorites.includes(row.key)))
   const actions: RowActions = { ...props, favorites, toggleFavorite: toggle, onForget: forget }

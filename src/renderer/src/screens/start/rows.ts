@@ -12,6 +12,7 @@ export interface FileListRow {
   where: string
   modified: number
   doc?: DocEntry
+  firstWords?: string
   file?: RecentFile
 }
 
@@ -19,6 +20,14 @@ const UNTITLED = new Set(Object.values(UNTITLED_TITLES))
 
 /** A document nobody named is called untitled in the interface's language. */
 export const shownTitle = (doc: DocEntry): string => (UNTITLED.has(doc.title) ? tr(doc.title) : doc.title)
+
+/** Nobody named it: its first words tell what it is. */
+export const isUntitled = ({ doc, file }: FileListRow): boolean => !file && !!doc && UNTITLED.has(doc.title)
+
+export const withFirstWords = (
+  rows: readonly FileListRow[],
+  words: ReadonlyMap<string, string>,
+): FileListRow[] => rows.map(row => ({ ...row, firstWords: row.doc && words.get(row.doc.id) }))
 
 const newestFirst = <T extends { modified: number }>(rows: T[]) =>
   rows.sort((a, b) => b.modified - a.modified)
@@ -69,7 +78,7 @@ export const wordsOf = (...texts: string[]): string[] =>
   texts.join(' ').toLowerCase().split(/\s+/).filter(Boolean)
 
 export function matches(row: FileListRow, words: readonly string[]): boolean {
-  const text = `${row.title} ${row.doc?.title ?? ''} ${row.where}`.toLowerCase()
+  const text = `${row.title} ${row.doc?.title ?? ''} ${row.where} ${row.firstWords ?? ''}`.toLowerCase()
   return words.every(word => text.includes(word))
 }
 
