@@ -17,7 +17,7 @@ export function designCss(design: Design, scope = '.doc-content'): string {
   const margin = `${spacing.before}pt 0 ${spacing.after}pt`
   return [
     `${scope} { font-family: ${fontList(fonts.body)}; font-size: ${bodySize}pt; line-height: ${spacing.line};` +
-      ` --doc-font: '${fonts.body}' }`,
+      ` --doc-font: '${fonts.body}'; --doc-size: ${bodySize}pt }`,
     `${scope} p { margin: ${margin} }`,
     `${scope} ul, ${scope} ol { margin-block-end: ${spacing.after}pt }`,
     `${scope} a { color: ${colors.hlink} }`,

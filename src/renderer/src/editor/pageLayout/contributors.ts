@@ -1,11 +1,13 @@
 // Everything that takes part in the pages of a document, in the order in which it is drawn.
 import type { PageContributor } from './contributor'
+import { letterheadSections } from './draw/letterhead'
 import { hyphenation } from './parts/hyphenation'
 import { pageLayers } from './parts/layers'
 import { lineNumbers } from './parts/lineNumbers'
 import { placedPictures } from './parts/placed'
 
 export const pageContributors: readonly PageContributor[] = [
+  letterheadSections,
   hyphenation,
   pageLayers,
   placedPictures,

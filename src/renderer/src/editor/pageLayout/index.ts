@@ -9,6 +9,7 @@ import { Hyphenation } from './parts/hyphenation'
 
 export type { PageContributor, Pass } from './contributor'
 export { setBandValues } from './draw/bands'
+export { setCarriedBands } from './draw/letterhead'
 export { SHEET_GAP } from './draw/sheets'
 export * from './model'
 export * from './objects'

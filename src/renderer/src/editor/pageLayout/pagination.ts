@@ -11,12 +11,14 @@ import { cleanNotes, collectNotes } from '../references'
 import type { PageContributor, Pass } from './contributor'
 import { turnKeys } from './cutKeys'
 import { buildDecorations, type DrawnTurn, nodeLook } from './draw/decorations'
+import { measureLetterhead } from './draw/letterhead'
 import { watchEmptyPage } from './emptyPage'
 import { BlockMeasures } from './measure/blocks'
 import { forgetNoteHeights, measureNotes } from './measure/notes'
 import { restoreColumns } from './measure/upright'
 import { cleanColumns, type DocLayout, effectiveLayout, pageBox } from './model'
 import { type PageFlow, type PlacedBlock, pageFinder } from './model/flow'
+import { letterhead } from './model/letterhead'
 import { layoutSections } from './model/sections'
 import { Rounds, wrappedHolders } from './parts/wrapping'
 
@@ -275,7 +277,9 @@ class Paginator {
 
   private layOut(most = Number.POSITIVE_INFINITY): Pass {
     const { view, blocks, editor } = this
-    const layout = effectiveLayout(this.options.getLayout())
+    const settings = this.options.getLayout()
+    measureLetterhead(view, pageBox(effectiveLayout(settings)), this.storage.pageAt)
+    const layout = effectiveLayout(settings)
     const box = pageBox(layout)
     for (const { before } of this.options.contributors) before?.(view, layout)
     if (this.isRefreshed) {
@@ -314,6 +318,7 @@ class Paginator {
         rtl,
         lastColumns: cleanColumns(layout.columns),
         marginTop: box.top,
+        firstTop: letterhead()?.firstTop(layout, box.top),
         firstPageOf: this.rounds.firstPageOf,
         shift: page => (mirrorMargins && page % 2 === 0 ? box.right - box.left : 0),
         longNotes,

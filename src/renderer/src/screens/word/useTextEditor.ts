@@ -7,7 +7,8 @@ import type { Session } from '../../../../bridge'
 import { changed } from '../../editor/actions'
 import { openUndo } from '../../editor/live/extensions'
 import { type EditorRequest, openEditor, pickCursorColor } from '../../editor/live/openEditor'
-import type { DocLayout } from '../../editor/pageLayout'
+import { type DocLayout, setCarriedBands } from '../../editor/pageLayout'
+import { carriedIn } from '../../office'
 import { useDialogs } from '../../ui'
 import type { OpenedDocument } from '../document'
 
@@ -27,7 +28,10 @@ export function useTextEditor(
   layout: RefObject<DocLayout>,
 ): TextEditor {
   const { info } = useDialogs()
-  const [undo] = useState(() => openUndo(ydoc))
+  const [undo] = useState(() => {
+    setCarriedBands(carriedIn(ydoc)) // the first pages already show them
+    return openUndo(ydoc)
+  })
   const [color] = useState(pickCursorColor)
   const [editor, setEditor] = useState<Editor | null>(null)
   const [second, setSecond] = useState<Editor | null>(null)

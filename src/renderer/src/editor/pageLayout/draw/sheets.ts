@@ -2,7 +2,9 @@
 import { cleanNotes, collectNotes, type NoteEntry } from '../../references'
 import type { PageContributor, PagePart, Pass } from '../contributor'
 import type { EndPage } from '../model/flow'
+import { letterhead } from '../model/letterhead'
 import { type BandText, band, pageBand, sideMargins } from './bands'
+import { letterheadBand } from './letterhead'
 import { type NotesKind, notesBlock } from './notes'
 
 /** Between two sheets on screen, in px. */
@@ -83,6 +85,7 @@ export class Sheets {
     const above = this.aboveText.map(part => part(page, share)).filter(part => part !== null)
     return stacked([
       this.header(page, classes, share),
+      page === 1 ? fillBand(letterhead()?.firstTop(this.pass.layout, this.pass.box.top) ?? 0) : null,
       fillBand(share, 'pw-fill pw-share'),
       ...above.map(({ key, draw }) => ({ key, into: (root: HTMLElement) => root.append(...draw()) })),
     ])
@@ -127,8 +130,12 @@ export class Sheets {
   }
 
   private band(kind: 'header' | 'footer', page: number): BandText {
-    const { layout, box, flow } = this.pass
-    return pageBand(layout, box, kind, page, flow.pages)
+    const { view, layout, box, flow } = this.pass
+    const { schema } = view.state
+    return (
+      letterheadBand(schema, layout, box, kind, page, flow.pages) ??
+      pageBand(layout, box, kind, page, flow.pages)
+    )
   }
 
   private footer(page: number): Drawn {

@@ -113,6 +113,8 @@ export interface FlowOptions {
   rtl: boolean
   lastColumns: ColumnSettings
   marginTop: number
+  /** Taken above the first page's text, by a header that is higher than those of the others. */
+  firstTop?: number
   /** How far a whole page stands to the side: margins that face each other. */
   shift: (page: number) => number
   endnotes: readonly MeasuredNote[]

@@ -1,5 +1,7 @@
 // Paper: named sizes and margins, and the box that a page gives to its text.
-import { bandRoom } from './bands'
+import { type BandKind, bandRoom } from './bands'
+import { letterhead } from './letterhead'
+import type { DocLayout } from './settings'
 
 export const PAGE_SIZES = {
   A4: { label: 'A4 (21 × 29.7 سم)', w: 794, h: 1123 },
@@ -75,10 +77,12 @@ export function effectiveLayout<Layout extends PaperSettings & MarginSettings>(l
   const gutter = lengthOf(layout.gutter, 0)
   const atTop = layout.gutterPos === 'top'
   const margin = (name: keyof Layout) => lengthOf((layout as Lengths)[name as string], 96)
+  const band = (kind: BandKind) =>
+    Math.max(bandRoom(layout, kind), letterhead()?.room(layout as Partial<DocLayout> as DocLayout, kind) ?? 0)
   const [marginTop, marginBottom] = leaveRoom(
     h,
-    Math.max(margin('marginTop') + (atTop ? gutter : 0), bandRoom(layout, 'header')),
-    Math.max(margin('marginBottom'), bandRoom(layout, 'footer')),
+    Math.max(margin('marginTop') + (atTop ? gutter : 0), band('header')),
+    Math.max(margin('marginBottom'), band('footer')),
   )
   const [marginLeft, marginRight] = leaveRoom(
     w,

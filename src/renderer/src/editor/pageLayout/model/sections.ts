@@ -187,6 +187,7 @@ class Flow {
 
   constructor(private readonly options: FlowOptions) {
     this.cutter = new NoteCutter(options.longNotes)
+    this.y = options.firstTop ?? 0
   }
 
   run(items: readonly FlowItem[]): PageFlow {

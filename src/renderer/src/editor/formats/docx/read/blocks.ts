@@ -504,7 +504,12 @@ const ALIGNMENTS: Record<string, readonly [ltr: string, rtl: string]> = {
   distribute: ['justify', 'justify'],
 }
 
-function paragraphAttrs(para: ParaProps, { base }: Reading, isHeading: boolean, isItem: boolean): Attrs {
+function paragraphAttrs(
+  para: ParaProps,
+  { base, inBand }: Reading,
+  isHeading: boolean,
+  isItem: boolean,
+): Attrs {
   const differing = (value: number | undefined, standard: number | undefined) =>
     value !== undefined && value !== standard ? value : undefined
   const line = differing(para.line, base.line)
@@ -528,5 +533,7 @@ function paragraphAttrs(para: ParaProps, { base }: Reading, isHeading: boolean, 
   set('suppressLineNumbers', para.suppressLineNumbers || undefined)
   set('shading', para.shading)
   set('border', para.border)
+  // No document keeps them, but its pages show headers by them.
+  if (inBand) set('stops', para.stops)
   return attrs
 }

@@ -176,6 +176,10 @@ class InlineReader {
   addText(text: string, { marks }: Run): void {
     if (!text || this.isMuted) return
     if (this.field?.hiding) {
+      for (const { node } of this.openFields) {
+        // A page number looks as its last showing did.
+        if (node && this.reading.inBand && marks.length) node.marks = [...marks]
+      }
       for (const field of this.openFields) if (field.node) field.result += text
       return
     }

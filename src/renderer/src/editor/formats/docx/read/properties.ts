@@ -56,6 +56,7 @@ export interface ParaProps {
   textIndent?: number
   indentEnd?: number
   hasTabStops?: boolean
+  stops?: { at: number; align: string }[]
   tabLeader?: string // of the last tab stop
   numId?: string
   ilvl?: number
@@ -244,6 +245,10 @@ const PARA_READERS: Record<string, ParaReader> = {
     )
     return {
       hasTabStops: stops.length > 0 || undefined,
+      stops: stops.map(stop => ({
+        at: pixels(attribute(stop, 'pos')) ?? 0,
+        align: attribute(stop, 'val') || 'left',
+      })),
       tabLeader: lookUp(TAB_LEADERS, attribute(stops.at(-1), 'leader')),
     }
   },

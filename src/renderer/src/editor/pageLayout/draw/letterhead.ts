@@ -1,0 +1,200 @@
+// The headers and footers of the file that a document was opened from, drawn on its pages. They can only be read here.
+
+import { DOMSerializer, Node as PmNode, type Schema } from '@tiptap/pm/model'
+import type { EditorView } from '@tiptap/pm/view'
+import { type Archive, type Carried, dataUrl, openParts, pictureType } from '../../../office'
+import { placesOf } from '../../positions/places'
+import type { NodeJson } from '../../schema/json'
+import type { PageContributor, Pass } from '../contributor'
+import type { BandKind, DocLayout, PageBox } from '../model'
+import { type CarriedPages, cleanCarriedPages } from '../model/carried'
+import { type Letterhead, letterhead, showLetterhead } from '../model/letterhead'
+import type { BandText } from './bands'
+
+/** What a header may show; all else in such a record comes from no file. */
+const SHOWN = new Set(
+  `text paragraph heading hardBreak image table tableRow tableCell tableHeader textBox bulletList orderedList listItem
+  docField horizontalRule`.split(/\s+/),
+)
+
+interface TabStop {
+  at: number // px from where the line starts
+  align: string
+}
+
+let pages: CarriedPages | null = null
+let parts: Archive | null = null
+let addresses = new Map<string, string>()
+
+/** Before the editor opens. */
+export function setCarriedBands(carried: Carried | undefined): void {
+  pages = cleanCarriedPages(carried)
+  parts = pages && openParts(carried)
+  addresses = new Map()
+  showLetterhead(parts ? pages : null)
+}
+
+function addressOf(part: unknown): string | null {
+  const name = String(part ?? '')
+  if (!addresses.has(name)) {
+    const bytes = parts?.bytes(name)
+    const type = bytes && (pictureType(bytes) ?? (/\.svg$/i.test(name) ? 'image/svg+xml' : null))
+    addresses.set(name, bytes && type ? dataUrl(type, bytes) : '')
+  }
+  return addresses.get(name) || null
+}
+
+/** The lines of a paragraph by its tab stops; the first stands where the line starts. */
+interface Stretches {
+  stops: readonly TabStop[]
+  pieces: NodeJson[][]
+}
+
+/** The nodes as the schema takes them, with their numbers; gathers what stands behind tabs. */
+function prepared(node: NodeJson, numbers: Numbers, found: (Stretches | null)[]): NodeJson[] {
+  if (!SHOWN.has(node.type)) return []
+  if (node.type === 'docField') {
+    const text = numbers[node.attrs?.kind as keyof Numbers] ?? ''
+    return text ? [{ type: 'text', text, ...(node.marks && { marks: node.marks }) }] : []
+  }
+  if (node.type === 'image') {
+    const src = addressOf(node.attrs?.src)
+    return src ? [{ ...node, attrs: { ...node.attrs, src, original: null } }] : []
+  }
+  const isParagraph = node.type === 'paragraph' || node.type === 'heading'
+  const place = isParagraph ? found.push(null) - 1 : -1
+  const content = node.content?.flatMap(child => prepared(child, numbers, found))
+  const stops = isParagraph ? (node.attrs?.stops as TabStop[] | undefined) : undefined
+  if (!stops || !content?.some(({ text }) => text?.includes('\t')))
+    return [{ ...node, ...(content && { content }) }]
+  const pieces: NodeJson[][] = [[]]
+  for (const child of content) {
+    const texts = child.text?.split('\t') ?? [null]
+    texts.forEach((text, i) => {
+      if (i) pieces.push([])
+      if (text !== '') pieces.at(-1)!.push(text === null ? child : { ...child, text })
+    })
+  }
+  found[place] = { stops, pieces }
+  return [{ ...node, content: pieces[0] }]
+}
+
+interface Numbers {
+  page: string
+  pages: string
+}
+
+function drawn(schema: Schema, part: string, numbers: Numbers): HTMLElement {
+  const root = document.createElement('div')
+  root.className = 'pw-letterhead'
+  const found: (Stretches | null)[] = []
+  const content = (pages?.shown[part] ?? []).flatMap(node => prepared(node, numbers, found))
+  const serializer = DOMSerializer.fromSchema(schema)
+  const append = (to: HTMLElement, nodes: readonly NodeJson[]) => {
+    for (const node of nodes) to.append(serializer.serializeNode(PmNode.fromJSON(schema, node)))
+  }
+  try {
+    append(root, content)
+    root.querySelectorAll<HTMLElement>('p, h1, h2, h3, h4, h5, h6').forEach((line, i) => {
+      if (found[i]) addStretches(line, found[i], append)
+    })
+  } catch (error) {
+    console.warn('[letterhead]', part, error)
+  }
+  return root
+}
+
+const SHIFTS: Record<string, number> = { center: 0.5, right: 1, end: 1 }
+
+function addStretches(
+  line: HTMLElement,
+  { stops, pieces }: Stretches,
+  append: (to: HTMLElement, nodes: readonly NodeJson[]) => void,
+): void {
+  line.classList.add('pw-stops')
+  const isRtl = line.dir === 'rtl'
+  pieces.slice(1).forEach((piece, i) => {
+    const stop = stops[i] ?? { at: 48 * (i + 1), align: 'left' }
+    const shift = (SHIFTS[stop.align] ?? 0) * 100
+    const place = document.createElement('span')
+    place.style[isRtl ? 'right' : 'left'] = `${stop.at}px`
+    place.style.transform = `translateX(${isRtl ? shift : -shift}%)`
+    append(place, piece)
+    line.append(place)
+  })
+  if (!pieces[0].length) line.prepend('\u200b') // keeps the line's height
+}
+
+/** Before the room of the pages is worked out; `pageAt` is that of the pages so far. */
+export function measureLetterhead(
+  { dom, state }: EditorView,
+  { textW }: PageBox,
+  pageAt: Pass['pageAt'],
+): void {
+  const shown = letterhead()
+  if (shown) placeSections(shown, state.doc, pageAt)
+  const unknown = shown?.parts.filter(part => !shown.heights.has(part)) ?? []
+  if (!shown || !unknown.length || !dom.parentElement) return
+  const place = dom.cloneNode(false) as HTMLElement
+  place.removeAttribute('id')
+  place.contentEditable = 'false'
+  place.inert = true
+  place.classList.add('pw-note-measure')
+  const bands = unknown.map(part => drawn(state.schema, part, { page: '1', pages: '1' }))
+  for (const band of bands) {
+    band.style.width = `${textW}px`
+    place.append(band)
+  }
+  dom.parentElement.append(place)
+  const zoom = place.getBoundingClientRect().width / place.offsetWidth || 1
+  bands.forEach((band, i) => {
+    shown.heights.set(unknown[i], band.getBoundingClientRect().height / zoom)
+  })
+  place.remove()
+}
+
+/** The file's own header or footer of a page; null where the document has one of its own settings. */
+export function letterheadBand(
+  schema: Schema,
+  layout: DocLayout,
+  box: PageBox,
+  kind: BandKind,
+  page: number,
+  count: number,
+): BandText | null {
+  const shown = letterhead()
+  if (!shown?.has(layout, kind)) return null
+  const part = shown.partFor(kind, page)
+  const numbers = { page: shown.numberOn(layout, page), pages: String(count) }
+  const distance = shown.distance(kind, page)
+  const height = kind === 'header' ? box.top : box.bottom
+  return {
+    key: ['file', kind, part, height, box.left, box.right, distance, numbers.page, count].join('\t'),
+    draw: (classes, layers = []) => {
+      const element = document.createElement('div')
+      element.className = `${classes} from-file`
+      element.style.height = `${height}px`
+      element.style.paddingInline = `${box.left}px ${box.right}px`
+      element.style[kind === 'header' ? 'paddingTop' : 'paddingBottom'] = `${distance}px`
+      if (part) element.append(drawn(schema, part, numbers))
+      element.append(...layers)
+      return element
+    },
+  }
+}
+
+function placeSections(shown: Letterhead, doc: PmNode, pageAt: Pass['pageAt']): void {
+  const breaks = placesOf(doc, 'sectionBreak').filter(({ node, parent }) => node === parent)
+  const ends = breaks.map(({ node, pos }) => ({ setup: node.attrs.setup, end: pos + node.nodeSize }))
+  shown.place(ends, pageAt)
+}
+
+/** Tells the letterhead which section each page belongs to, before the pages are drawn. */
+export const letterheadSections: PageContributor = {
+  name: 'letterhead',
+  onPage: ({ view, pageAt }) => {
+    const shown = letterhead()
+    if (shown) placeSections(shown, view.state.doc, pageAt)
+    return null
+  },
+}

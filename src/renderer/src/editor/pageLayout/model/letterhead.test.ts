@@ -1,0 +1,66 @@
+// An opened file's own headers and footers: which page shows which, and with what number.
+import { afterEach, expect, test } from 'vitest'
+import { type CarriedPages, type CarriedSection, settingsNow } from './carried'
+import { Letterhead, showLetterhead } from './letterhead'
+import { effectiveLayout } from './paper'
+import { DEFAULT_LAYOUT } from './settings'
+
+const element = (name: string, attributes: Record<string, string>) => ({
+  name: `w:${name}`,
+  local: name,
+  attributes,
+  children: [],
+})
+const section = (more: Partial<CarriedSection>): CarriedSection => ({
+  header: { default: 'plain' },
+  footer: {},
+  hasFirst: false,
+  setup: [element('pgMar', { 'w:header': '720' })],
+  ...more,
+})
+
+/** Two pages of front matter with a letterhead on the first, then a chapter from page 1. */
+const PAGES: CarriedPages = {
+  sections: {
+    front: section({
+      header: { default: 'plain', first: 'logo' },
+      hasFirst: true,
+      setup: [element('pgMar', { 'w:header': '720' }), element('pgNumType', { 'w:fmt': 'lowerRoman' })],
+    }),
+    chapter: section({ setup: [element('pgNumType', { 'w:start': '1' })] }),
+  },
+  last: 'chapter',
+  hasEven: false,
+  styles: '',
+  shown: {},
+  was: settingsNow(DEFAULT_LAYOUT),
+}
+
+afterEach(() => void showLetterhead(null))
+
+test('each page has the header and the number of its section', () => {
+  const letterhead = new Letterhead(PAGES)
+  letterhead.place([{ setup: 'front', end: 50 }], pos => (pos >= 50 ? 3 : 1))
+  const shown = [1, 2, 3, 4].map(page => [
+    letterhead.partFor('header', page),
+    letterhead.numberOn(DEFAULT_LAYOUT, page),
+  ])
+  expect(shown).toEqual([
+    ['logo', 'i'],
+    ['plain', 'ii'],
+    ['plain', '1'],
+    ['plain', '2'],
+  ])
+})
+
+test('text begins under a header that is higher than its margin, until the user sets another', () => {
+  const letterhead = showLetterhead(PAGES)!
+  letterhead.place([{ setup: 'front', end: 50 }], () => 3)
+  letterhead.heights.set('plain', 100).set('logo', 180)
+  const { marginTop } = effectiveLayout(DEFAULT_LAYOUT)
+  expect(marginTop).toBe(148)
+  expect(letterhead.firstTop(DEFAULT_LAYOUT, marginTop)).toBe(80)
+  const own = { ...DEFAULT_LAYOUT, header: 'Ours' }
+  expect(effectiveLayout(own).marginTop).toBe(96)
+  expect(letterhead.firstTop(own, 96)).toBe(0)
+})

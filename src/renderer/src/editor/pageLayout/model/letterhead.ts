@@ -1,0 +1,125 @@
+// Which of an opened file's own headers and footers each page shows, with what number, and how much room they take.
+
+import type { XmlElement } from '../../../office'
+import { type BandKind, pageNumberText } from './bands'
+import { type CarriedPages, type CarriedSection, isUntouched, PAGE_KINDS, sectionNames } from './carried'
+import type { DocLayout } from './settings'
+
+/** Where a section of the document begins. */
+interface SectionStart {
+  section: CarriedSection
+  page: number
+}
+
+const TWIPS = 15 // per px
+const USUAL_DISTANCE = 48 // px from the paper's edge
+
+const setupOf = ({ setup }: CarriedSection, local: string): XmlElement['attributes'] =>
+  setup.find(element => element.local === local)?.attributes ?? {}
+
+const FORMATS: Record<string, DocLayout['pageNumberFormat']> = { lowerRoman: 'roman', hindiNumbers: 'arabic' }
+
+export class Letterhead {
+  /** Of each part, in px; those that are not drawn yet have none. */
+  readonly heights = new Map<string, number>()
+  private starts: SectionStart[] = []
+
+  constructor(private readonly pages: CarriedPages) {
+    this.place([], () => 1)
+  }
+
+  has(layout: DocLayout, kind: BandKind): boolean {
+    return isUntouched(this.pages, layout, kind) && this.partsOf(kind).length > 0
+  }
+
+  /** After every laying out: `breaks` are the ends of sections, by the names that they carry. */
+  place(breaks: readonly { setup: unknown; end: number }[], pageAt: (pos: number) => number): void {
+    const names = sectionNames(
+      this.pages,
+      breaks.map(({ setup }) => setup),
+    )
+    this.starts = names.flatMap((name, i) => {
+      const section = this.pages.sections[name]
+      return section ? [{ section, page: i ? pageAt(breaks[i - 1].end) : 1 }] : []
+    })
+  }
+
+  private partsOf(kind: BandKind): string[] {
+    return [...new Set(Object.values(this.pages.sections).flatMap(section => Object.values(section[kind])))]
+  }
+
+  /** All that may have to be drawn. */
+  get parts(): string[] {
+    return [...this.partsOf('header'), ...this.partsOf('footer')]
+  }
+
+  /** The first section on a page gives it its header and footer. */
+  private startFor(page: number): SectionStart | undefined {
+    return this.starts.find(start => start.page === page) ?? this.starts.findLast(start => start.page < page)
+  }
+
+  /** Null for a page that shows nothing there. */
+  partFor(kind: BandKind, page: number): string | null {
+    const start = this.startFor(page)
+    if (!start) return null
+    const { section } = start
+    const isFirst = section.hasFirst && start.page === page
+    const pages = isFirst ? 'first' : this.pages.hasEven && page % 2 === 0 ? 'even' : 'default'
+    return section[kind][pages] ?? null
+  }
+
+  /** From the paper's edge. */
+  distance(kind: BandKind, page: number): number {
+    const start = this.startFor(page)
+    const twips = start && Number(setupOf(start.section, 'pgMar')[`w:${kind}`])
+    return twips ? twips / TWIPS : USUAL_DISTANCE
+  }
+
+  private roomOf(kind: BandKind, part: string | undefined, page: number): number {
+    const height = part && this.heights.get(part)
+    return height ? this.distance(kind, page) + height : 0
+  }
+
+  /** What every page leaves free for it. A header of the first page alone moves only that page's text. */
+  room(layout: DocLayout, kind: BandKind): number {
+    if (!this.has(layout, kind)) return 0
+    const rooms = this.starts.flatMap(({ section, page }) =>
+      PAGE_KINDS.filter(pages => pages !== 'first' || kind === 'footer').map(pages =>
+        this.roomOf(kind, section[kind][pages], page),
+      ),
+    )
+    return Math.max(0, ...rooms)
+  }
+
+  /** How much further down the first page's text begins than that of the others. */
+  firstTop(layout: DocLayout, top: number): number {
+    const part = this.has(layout, 'header') ? this.partFor('header', 1) : null
+    return Math.max(0, this.roomOf('header', part ?? undefined, 1) - top)
+  }
+
+  /** Sections may count anew, and in another form. */
+  numberOn(layout: DocLayout, page: number): string {
+    if (!isUntouched(this.pages, layout, 'pgNumType')) return pageNumberText(layout, page, page)
+    const own = setupOf(
+      this.startFor(page)?.section ?? { header: {}, footer: {}, hasFirst: false, setup: [] },
+      'pgNumType',
+    )
+    const restart = this.starts.findLast(
+      start => start.page <= page && setupOf(start.section, 'pgNumType')['w:start'] !== undefined,
+    )
+    const first = restart ? Number(setupOf(restart.section, 'pgNumType')['w:start']) || 0 : 1
+    const number = page - (restart?.page ?? 1) + first
+    const pageNumberFormat = FORMATS[own['w:fmt']] ?? 'decimal'
+    return pageNumberText({ pageNumberFormat, pageNumberStart: 1 }, number, number)
+  }
+}
+
+let current: Letterhead | null = null
+
+/** A window shows one document. */
+export function showLetterhead(pages: CarriedPages | null): Letterhead | null {
+  current = pages && new Letterhead(pages)
+  return current
+}
+
+export const letterhead = (): Letterhead | null => current
