@@ -12,13 +12,15 @@ export function customFormula({ a = '' }: ValidationRule): string {
 const movedTo = (formula: string, from: CellRange, to: CellRange) =>
   moveFormula(formula, to.top - from.top, to.left - from.left)
 
-/** The same test of other cells. Limits and the source of a list name the same cells everywhere. */
+/** The same test of other cells. The source of a list names the same cells everywhere. */
 export function validationOn(rule: ValidationRule, range: CellRange): ValidationRule {
-  const formula = rule.type === 'custom' && customFormula(rule)
-  return formula ? { ...rule, range, a: movedTo(formula, rule.range, range) } : { ...rule, range }
+  if (rule.type === 'list') return { ...rule, range }
+  return operandsOn(rule.type === 'custom' ? { ...rule, a: customFormula(rule) || rule.a } : rule, range)
 }
 
-export function condRuleOn(rule: CondRule, range: CellRange): CondRule {
+export const condRuleOn = (rule: CondRule, range: CellRange): CondRule => operandsOn(rule, range)
+
+function operandsOn<R extends { a?: string; b?: string; range: CellRange }>(rule: R, range: CellRange): R {
   const moved = { ...rule, range }
   for (const name of ['a', 'b'] as const) {
     const text = rule[name]

@@ -1,5 +1,6 @@
 // Defined names: what they are called, where they are kept and which one a formula means.
 
+import { setPropStep } from './propSteps'
 import type { NameDef } from './records'
 import type { Workbook } from './workbook'
 
@@ -29,8 +30,9 @@ export function storedKeys(names: Record<string, NameDef>, name: string, scope?:
 
 export const nameOfKey = (key: string): string => key.split('@', 1)[0]
 
+/** One step of undo. */
 export function setNames(book: Workbook, next: Record<string, NameDef>): void {
-  book.setProp('names', next)
+  setPropStep(book, 'names', next)
 }
 
 /** Seen from a sheet: a name of that sheet before one of the workbook, and never one of another sheet. */

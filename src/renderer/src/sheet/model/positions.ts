@@ -6,6 +6,7 @@ import { withoutGaps } from '../../../../common/cleaning'
 import { cellName, inRange, key, parseRange, quoted, splitReference, unkey } from './address'
 import { condRuleOn, validationOn } from './anchoredRules'
 import { sameValue } from './plain'
+import { changeProp } from './propSteps'
 import type {
   AdvancedFilter,
   BookProps,
@@ -70,8 +71,8 @@ type Rule = { a?: string; b?: string; type?: string; range: CellRange }
 
 function moveOperands({ a, b, type, range }: Rule, change: Change) {
   const at = { r: range.top, c: range.left }
-  // The limits of a validation name the same cells everywhere.
-  const isRule = !type || type === 'custom'
+  // The source of a list names the same cells everywhere.
+  const isRule = type !== 'list'
   return { a: moveEntry(a, change, at, isRule), b: moveEntry(b, change, at, isRule) }
 }
 
@@ -401,33 +402,7 @@ function follow(book: Workbook, on: (sheet: Sheet | null) => Change): void {
     const value = book.props.get(name)
     if (!value) continue
     const moved = (move as any)(value, (id?: string) => on(id ? book.sheet(id) : null))
-    if (!sameValue(moved, value)) changeProp(book, name, value, moved)
-  }
-}
-
-/** Properties are never undone, so the step takes along which entries it moved and puts back those unchanged since. */
-function changeProp(book: Workbook, name: string, before: any, after: any): void {
-  book.props.set(name, after)
-  const changed = Object.keys(before).filter(k => !sameValue(before[k], after[k]))
-  const put = (from: any, to: any) => {
-    const now = book.props.get(name)
-    if (!now || Array.isArray(now) !== Array.isArray(from)) return
-    const next = Array.isArray(now) ? [...now] : { ...now }
-    for (const k of changed) {
-      if (sameValue(next[k], from[k])) next[k] = to[k]
-      else if (name === 'queries' && next[k]) next[k] = withPlaces(next[k], from[k], to[k])
-    }
-    if (!sameValue(next, now)) book.props.set(name, next)
-  }
-  book.undo.along({ undo: () => put(after, before), redo: () => put(before, after) })
-}
-
-/** Every refresh changes a query's time, so its places are put back on their own. */
-function withPlaces(now: QueryDef, from: QueryDef, to: QueryDef): QueryDef {
-  return {
-    ...now,
-    source: sameValue(now.source, from.source) ? to.source : now.source,
-    target: sameValue(now.target, from.target) ? to.target : now.target,
+    if (!sameValue(moved, value)) changeProp(book, name as keyof BookProps, value, moved)
   }
 }
 

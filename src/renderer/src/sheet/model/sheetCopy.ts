@@ -1,15 +1,16 @@
-// Sheet copies: a second sheet with the same cells, whose formulas and names mean its own.
+// Sheet copies: a second sheet with the same cells and tables, whose formulas and names mean its own.
 
 import { nameKey, nameOfKey, namesOf, setNames } from './names'
-import { renameSheetIn } from './references'
-import { nameOwnCells } from './tableRemoval'
-import type { Sheet, Workbook } from './workbook'
+import { rewriteFormulas } from './positions'
+import { renameSheetIn, renameTableIn } from './references'
+import { nextTableName } from './tables'
+import { newId, type Sheet, type Workbook } from './workbook'
 
 /** Gives the copy's id. */
 export function addSheetCopy(book: Workbook, from: Sheet, name: string, at: number): string {
   return book.transact(() => {
     const id = book.addSheet(name, at, from)
-    nameOwnCells(book, from, book.sheet(id)!)
+    copyTables(book, from, book.sheet(id)!)
     const names = Object.entries(namesOf(book)).filter(([, { scope }]) => scope === from.id)
     const copies = names.map(([key, def]) => {
       const ref = renameSheetIn(def.ref, from.name, name)
@@ -18,4 +19,15 @@ export function addSheetCopy(book: Workbook, from: Sheet, name: string, at: numb
     if (copies.length) setNames(book, { ...namesOf(book), ...Object.fromEntries(copies) })
     return id
   })
+}
+
+/** A table's name is the workbook's, so each copy takes a new one, and the copied formulas speak of that. */
+function copyTables(book: Workbook, from: Sheet, copy: Sheet): void {
+  for (const table of from.peek('tables')?.values() ?? []) {
+    const name = nextTableName(book)
+    copy.tables.set(newId(), { ...table, range: { ...table.range }, name })
+    rewriteFormulas(book, (formula, here) =>
+      here === copy ? renameTableIn(formula, table.name, name) : formula,
+    )
+  }
 }

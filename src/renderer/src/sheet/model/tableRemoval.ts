@@ -1,6 +1,6 @@
 // Convert to Range: a table goes, its cells stay, and what named it names those cells.
 
-import { colName, inRange, unkey } from './address'
+import { colName, inRange } from './address'
 import { findName } from './names'
 import { rewriteFormulas } from './positions'
 import type { CellPosition, CellRange, TableDef } from './records'
@@ -18,18 +18,6 @@ export function removeTable(book: Workbook, sheet: Sheet, id: string): void {
     if (ownsFilter(sheet, table.range)) book.setSheet(sheet.id, { filter: null })
     sheet.tables.delete(id)
   })
-}
-
-/** The copy of a sheet has none of its tables: formulas there name its own cells in place of them. */
-export function nameOwnCells(book: Workbook, sheet: Sheet, copy: Sheet): void {
-  for (const table of sheet.peek('tables')?.values() ?? []) {
-    for (const [k, record] of [...copy.cells.entries()]) {
-      if (!record.f) continue
-      const [r, c] = unkey(k)
-      const f = withoutTable(record.f, { book, sheet, table }, sheet, { r, c })
-      if (f !== record.f) copy.cells.set(k, { ...record, f })
-    }
-  }
 }
 
 interface Removal {

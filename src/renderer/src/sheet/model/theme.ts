@@ -2,6 +2,7 @@
 
 import { setDrawingTheme } from '../../drawing/theme'
 import { COLOR_SCHEMES, type ColorScheme, FONT_SCHEMES, type FontScheme } from '../../themes'
+import { setPropStep } from './propSteps'
 import type { BookTheme, Color } from './records'
 import type { Workbook } from './workbook'
 
@@ -33,7 +34,7 @@ export function themeOf(book: Workbook): BookTheme {
 }
 
 export function setTheme(book: Workbook, change: Partial<BookTheme>): void {
-  book.setProp('theme', { ...themeOf(book), ...change })
+  setPropStep(book, 'theme', { ...themeOf(book), ...change })
 }
 
 export function applyTheme(theme: BookTheme): void {

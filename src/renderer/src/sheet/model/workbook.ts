@@ -522,6 +522,11 @@ export class Workbook {
     }
   }
 
+  /** Writes a number that is always there for undo to take back, whatever becomes of the rest of the step. */
+  markStep({ map }: Sheet): void {
+    map.set('moved', Number(map.get('moved') ?? 0) + 1)
+  }
+
   private recordMove<T>(sheet: Sheet, move: Move, change: () => T): T {
     return this.ydoc.transact(transaction => {
       const from = ownClock(this.ydoc)
@@ -529,8 +534,8 @@ export class Workbook {
       const result = change()
       if (ownClock(this.ydoc) > from || countDeleted(transaction) > deleted) {
         // Cells that others write over later leave nothing of the step to take back, and undo would go on to the
-        // step before it. This number is always there to take back.
-        sheet.map.set('moved', Number(sheet.map.get('moved') ?? 0) + 1)
+        // step before it.
+        this.markStep(sheet)
         logMove(this.ydoc, sheet.id, move, from)
         this.undo.moved(sheet, move, from)
       }

@@ -141,3 +141,20 @@ test('a PivotTable over all rows of the table follows them; one over some of the
   book.transact(() => growTables(book, sheet, 4, 0))
   expect(ends()).toEqual(['B5', 'B3'])
 })
+
+test('a range gives its values, whatever their formats show', async () => {
+  const { sheet, load } = screen([
+    ['day', 'share', 'sum'],
+    [
+      { v: 45_779, s: { fmt: 'dd/mm/yyyy' } },
+      { v: 0.3333, s: { fmt: '0%' } },
+      { v: 1234.5678, s: { fmt: '#,##0' } },
+    ],
+    [{ v: 45_790.5, s: { fmt: 'dd/mm' } }, '=1/8', null],
+  ])
+  await load({ ...DRAFT, kind: 'range', source: { range: 'Sheet1!A1:C3' } }, 5)
+  expect(typedIn(sheet).slice(6)).toEqual([
+    [45_779, 0.3333, 1234.5678],
+    [45_790.5, 0.125, null],
+  ])
+})

@@ -94,9 +94,9 @@ function tableRows(table: Element): TextRows {
 /** 1 March 1900 and the day after the year 9999: outside them a number with such a format is a length of time. */
 const [FIRST_DAY, END_DAY] = [61, 2_958_466]
 
-/** A date is written so that it is read back as one, and sorts by time. */
-function storedText({ v, s }: CellRecord): string {
-  if (typeof v !== 'number' || !s?.fmt || !isDateFormat(s.fmt)) return String(v ?? '')
+/** The value whole, whatever its format shows of it. A date is written so that it is read back as one, and sorts by time. */
+export function storedText(v: CellRecord['v'] | null, fmt: string | undefined): string {
+  if (typeof v !== 'number' || !fmt || !isDateFormat(fmt)) return String(v ?? '')
   if (v >= 0 && v < 1) return format('hh:mm:ss', v)
   if (v < FIRST_DAY || v >= END_DAY) return String(v)
   return format(Number.isInteger(v) ? 'yyyy-mm-dd' : 'yyyy-mm-dd hh:mm:ss', v, { nbsp: false })
@@ -114,7 +114,7 @@ export function bookSheetRows({ cells = {} }: BookSheetData): TextRows {
   const rows = Array.from({ length: height }, () => Array<string>(width).fill(''))
   for (const k in cells) {
     const [r, c] = unkey(k)
-    rows[r][c] = storedText(cells[k])
+    rows[r][c] = storedText(cells[k].v, cells[k].s?.fmt)
   }
   return rows
 }

@@ -5,9 +5,17 @@ import { tr } from '../../i18n/words'
 import { decodeText } from '../../office'
 import { parseRange, splitReference } from '../model/address'
 import type { BookData, CellRange, Evaluator, QueryDef } from '../model/records'
-import { shownText } from '../model/shown'
+import { shownFormat, shownText } from '../model/shown'
 import type { Sheet, Workbook } from '../model/workbook'
-import { bookSheetRows, needSize, readDelimited, readHtmlTables, readJson, type TextRows } from './readers'
+import {
+  bookSheetRows,
+  needSize,
+  readDelimited,
+  readHtmlTables,
+  readJson,
+  storedText,
+  type TextRows,
+} from './readers'
 
 export interface SourceHost {
   fetchText(address: string): Promise<FetchedText | null>
@@ -46,8 +54,13 @@ function readRange({ book, calc }: SourceContext, query: Source): TextRows {
   const { top, left, bottom, right } = book.clip(cells.sheet, cells.range)
   const [height, width] = [Math.min(bottom - top, MOST_RANGE_ROWS) + 1, right - left + 1]
   needSize(height, width)
+  const textAt = (r: number, c: number) => {
+    const value = calc.value(cells.sheet, r, c)
+    if (value !== null && typeof value === 'object') return shownText(cells.sheet, calc, r, c)
+    return storedText(value, shownFormat(cells.sheet, calc, r, c))
+  }
   return Array.from({ length: height }, (_, r) =>
-    Array.from({ length: width }, (_, c) => shownText(cells.sheet, calc, top + r, left + c)),
+    Array.from({ length: width }, (_, c) => textAt(top + r, left + c)),
   )
 }
 

@@ -73,12 +73,14 @@ const OPERATORS: Readonly<Record<ValidationOp, (x: number, a: Limit, b: Limit) =
 /** In whole milliseconds: beside a date, a time's fraction loses digits and would miss its own limit. */
 const timeOfDay = (serial: number) => Math.round((serial - Math.floor(serial)) * 86_400_000)
 
-function limitTest(calc: Calc, sheet: Sheet, { type, op = 'between', a, b }: ValidationRule): Test {
+function limitTest(calc: Calc, sheet: Sheet, rule: ValidationRule): Test {
+  const { type, op = 'between', a, b, range } = rule
   const measured = (value: unknown): Limit =>
     typeof value !== 'number' ? null : type === 'time' ? timeOfDay(value) : value
   const limit = (typed = ''): ((r: number, c: number) => Limit) => {
     const text = typed.trim()
-    if (text.startsWith('=')) return (r, c) => measured(toNumber(calc.try(text, sheet, r, c)))
+    const at = (r: number, c: number) => moveFormula(text, r - range.top, c - range.left)
+    if (text.startsWith('=')) return (r, c) => measured(toNumber(calc.try(at(r, c), sheet, r, c)))
     const fixed = measured(entryToCell(text).v)
     return () => fixed
   }

@@ -129,3 +129,14 @@ test('a stranger’s rules over the whole sheet are cleaned, and cost only its s
   expect(names()).toEqual(['B1', 'C1', 'WQK1000001'])
   expect(names(1)).toEqual(['B1'])
 })
+
+test('a limit that is a reference counts from the cell, like a custom formula', () => {
+  const { book, sheet } = bookOf([
+    [1, 5],
+    [50, 100],
+  ])
+  setValidation(book, sheet, at('A1:A2'), { type: 'whole', op: 'le', a: '=B1' })
+  expect(invalidCells(new Calc(book), sheet)).toEqual([])
+  setValidation(book, sheet, at('A1'), null)
+  expect(validationAt(sheet, 1, 0)?.a).toBe('=B2')
+})

@@ -150,3 +150,25 @@ test('manual calculation keeps results until it is automatic again', () => {
   formulas.setCalcMode('auto')
   expect(state()).toEqual(['auto', false, 10])
 })
+
+test('undo brings back a deleted name, and a theme, before what was typed', () => {
+  const { book, sheet } = bookOf([['=Rate*2']])
+  const { ctl, cmd } = screenOf(book)
+  const theme = cmd.layout.theme
+  const valueNow = () => ctl.calc.value(sheet, 0, 0)
+  setNames(book, { Rate: { ref: '=5' } })
+  book.undo.stopCapturing()
+  put(book, sheet, [['typed']], 3)
+  ctl.apply('cells', () => setNames(book, {}))
+  cmd.layout.setTheme({ effect: 'glow' })
+  expect([valueNow(), cmd.layout.theme.effect]).toEqual([
+    expect.objectContaining({ message: '#NAME?' }),
+    'glow',
+  ])
+  cmd.undo()
+  expect(cmd.layout.theme).toEqual(theme)
+  cmd.undo()
+  expect([valueNow(), sheet.cell(3, 0)?.v]).toEqual([10, 'typed'])
+  cmd.redo()
+  expect(valueNow()).toMatchObject({ message: '#NAME?' })
+})

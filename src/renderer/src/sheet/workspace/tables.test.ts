@@ -275,3 +275,21 @@ test('under a filtered list a total is that of the rows in view', () => {
   cmd.setFilterValues(0, ['ink'])
   expect([proposed('D4'), proposed('D5')]).toEqual(['=SUBTOTAL(9,D2:D3)', '=SUBTOTAL(9,D2:D3)'])
 })
+
+test('the copy of a sheet has its own table, which grows', () => {
+  const { book, sheet, cmd, ctl, type, select } = shop()
+  put(book, sheet, [['=SUM(Table1[Stock])']], 0, 6)
+  cmd.duplicateSheet(sheet.id)
+  const copy = book.sheets()[1]
+  cmd.goToText(`'${copy.name}'!A4`)
+  type('D4', '100')
+  expect([...copy.tables.values()].map(({ name, range }) => [name, rangeName(range)])).toEqual([
+    ['Table2', 'A1:D4'],
+  ])
+  expect([copy.cell(0, 6)?.f, ctl.calc.value(copy, 0, 6), ctl.calc.value(sheet, 0, 6)]).toEqual([
+    '=SUM(Table2[Stock])',
+    112,
+    12,
+  ])
+  select('A1')
+})

@@ -14,7 +14,8 @@ function selectionName({ sheet, sel: { active, range } }: SheetController): stri
 
 function defineName(ctl: SheetController, name: string): void {
   const { book, sheet } = ctl
-  setNames(book, { ...namesOf(book), [name]: { ref: absRef(sheet.name, clippedRange(ctl)) } })
+  const def = { ref: absRef(sheet.name, clippedRange(ctl)) }
+  ctl.apply('cells', () => setNames(book, { ...namesOf(book), [name]: def }))
   ctl.toast(trWith('تم تعريف الاسم {0}', name))
 }
 

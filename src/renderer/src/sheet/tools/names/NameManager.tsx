@@ -44,7 +44,7 @@ function NameManager({ onClose }: HostedProps<void>) {
       <IconButton
         icon="trash"
         name={tr('حذف')}
-        onClick={() => setNames(book, namesWithout(namesOf(book), [entry.key]))}
+        onClick={() => ctl.apply('cells', () => setNames(book, namesWithout(namesOf(book), [entry.key])))}
       />
     </>,
   ]

@@ -50,7 +50,7 @@ export async function defineName(ctl: SheetController, edited?: NameEntry): Prom
     ...(scope && { scope }),
     ...(comment && { comment }),
   }
-  setNames(book, { ...others, [key]: def })
+  ctl.apply('cells', () => setNames(book, { ...others, [key]: def }))
   return true
 }
 

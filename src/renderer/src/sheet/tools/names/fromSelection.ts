@@ -71,6 +71,6 @@ export async function createFromSelection(ctl: SheetController): Promise<void> {
     count++
   }
   const kept = Object.entries(namesOf(book)).filter(([key]) => !made.has(key.toLowerCase()))
-  setNames(book, Object.fromEntries([...kept, ...made.values()]))
+  ctl.apply('cells', () => setNames(book, Object.fromEntries([...kept, ...made.values()])))
   ctl.toast(trWith('تم إنشاء {0} اسمًا', count))
 }

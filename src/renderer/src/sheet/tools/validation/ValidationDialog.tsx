@@ -62,7 +62,7 @@ function ValidationDialog({ args: { sheet, range, current }, onClose }: HostedPr
   const error = { style: 'stop' as const, ...rule.error }
   const store = (result: RuleSettings | null) => {
     onClose()
-    ctl.apply('cells', () => setValidation(ctl.book, sheet, range, result), sheet)
+    ctl.apply('never', () => setValidation(ctl.book, sheet, range, result), sheet)
   }
   return (
     <OkDialog

@@ -33,8 +33,9 @@ export function circlesOf(ctl: SheetController): readonly CellPosition[] {
 export const VALIDATION = commandGroup<ValidationCommands>(
   {
     circling: { read: ctl => circleState.get(ctl).circling },
+    // A rule writes no cell, so the cells' guard would let it through.
     validation: {
-      needs: 'cells',
+      needs: 'never',
       commits: true,
       // Whole columns stay whole: the rule is for what will be typed there.
       run: ctl =>
