@@ -20,6 +20,7 @@ import { textExtensions } from '../text'
 import { viewExtensions } from '../view'
 import { fillEmptied } from './contentGuard'
 import { KeptMarks } from './keptMarks'
+import { SharedLines } from './lines'
 import { SoundCaret } from './soundCaret'
 
 export { openUndo, SETTINGS_ORIGIN } from '../undo/history'
@@ -117,6 +118,7 @@ export function editorExtensions({
         },
       },
     }),
+    SharedLines,
     CollaborationCaret.configure({ provider: { awareness: othersOnly(awareness) }, user }),
   ]
 }

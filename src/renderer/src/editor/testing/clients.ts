@@ -2,6 +2,7 @@
 import { Editor, type Extensions } from '@tiptap/core'
 import { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
+import { takeDelivery } from '../../../../common/sync'
 import { documentExtensions, editorExtensions, openUndo } from '../live/extensions'
 import type { DocumentJson } from '../schema'
 
@@ -22,8 +23,15 @@ export function openEditor(content: DocumentJson, more: Extensions = []): Editor
   })
 }
 
-export function openClient(name: string, update?: Uint8Array, onUnknownContent?: () => void): Client {
+/** With a `clientId`, what merging decides by these numbers comes again in the next run. */
+export function openClient(
+  name: string,
+  update?: Uint8Array,
+  onUnknownContent?: () => void,
+  clientId?: number,
+): Client {
   const ydoc = new Y.Doc()
+  if (clientId) ydoc.clientID = clientId
   if (update) Y.applyUpdate(ydoc, update)
   const awareness = new Awareness(ydoc)
   const { manager, close } = openUndo(ydoc)
@@ -55,7 +63,8 @@ export function merge(clients: readonly Client[]): void {
   for (const from of clients) {
     for (const to of clients) {
       if (from === to) continue
-      Y.applyUpdate(to.ydoc, Y.encodeStateAsUpdate(from.ydoc, Y.encodeStateVector(to.ydoc)), 'network')
+      const updates = [Y.encodeStateAsUpdate(from.ydoc, Y.encodeStateVector(to.ydoc))]
+      takeDelivery(to.ydoc, { updates, stateVector: Y.encodeStateVector(from.ydoc) }, 'network')
     }
   }
 }

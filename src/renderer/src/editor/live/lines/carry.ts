@@ -1,0 +1,62 @@
+// Moves letters to their lines, and the caret with them.
+import { Fragment, type Node as PmNode } from '@tiptap/pm/model'
+import { TextSelection, type Transaction } from '@tiptap/pm/state'
+import { Mapping } from '@tiptap/pm/transform'
+import type { EditorView } from '@tiptap/pm/view'
+import { ySyncPluginKey } from '@tiptap/y-tiptap'
+import type { Letter } from './letters'
+import type { Caret, Move, Plan } from './plan'
+
+/** The letters with their looks, as they stood. */
+function contentOf({ letters }: Move, doc: PmNode): Fragment {
+  let content = Fragment.empty
+  for (let i = 0; i < letters.length; ) {
+    let end = i + 1
+    while (end < letters.length && letters[end].before === letters[end - 1].before + 1) end++
+    content = content.append(doc.slice(letters[i].before, letters[end - 1].before + 1).content)
+    i = end
+  }
+  return content
+}
+
+/** Stretches of letters that stand in a row now. */
+function stretches(letters: readonly Letter[]): { from: number; to: number }[] {
+  const found: { from: number; to: number }[] = []
+  for (const { after } of letters) {
+    const last = found.at(-1)
+    if (last?.to === after) last.to++
+    else if (after >= 0) found.push({ from: after, to: after + 1 })
+  }
+  return found
+}
+
+/**
+ * Each step is a transaction of its own: the binding takes all that lies between two changes of a line for changed, and
+ * would write it anew.
+ */
+export function carryOut({ before, moves, anchor, head, returned }: Plan, view: EditorView): void {
+  const dispatch = (tr: Transaction) =>
+    view.dispatch(tr.setMeta(ySyncPluginKey, { isChangeOrigin: true }).setMeta('addToHistory', false))
+  const mapping = new Mapping()
+  const starts = new Map<Move, { start: number; steps: number }>()
+  const steps: { at: number; change: (tr: Transaction) => Transaction; move?: Move }[] = []
+  for (const move of moves)
+    steps.push({ at: move.at, change: tr => tr.insert(move.at, contentOf(move, before.doc)), move })
+  for (const { from, to } of [...moves.map(({ letters }) => letters), returned].flatMap(stretches))
+    steps.push({ at: from, change: tr => tr.delete(from, to) })
+  // From the end of the document on, so that no step moves what the next one means.
+  for (const { at, change, move } of steps.sort((a, b) => b.at - a.at)) {
+    const tr = change(view.state.tr)
+    dispatch(tr)
+    mapping.appendMapping(tr.mapping)
+    if (move) starts.set(move, { start: at, steps: mapping.maps.length })
+  }
+  if (!anchor || !head) return
+  const find = ({ at, move, offset }: Caret) => {
+    const start = move && starts.get(move)
+    return start ? mapping.slice(start.steps).map(start.start) + offset : mapping.map(at, -1)
+  }
+  const { tr } = view.state
+  const selection = TextSelection.between(tr.doc.resolve(find(anchor)), tr.doc.resolve(find(head)))
+  if (!selection.eq(tr.selection)) dispatch(tr.setSelection(selection))
+}

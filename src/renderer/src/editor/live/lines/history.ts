@@ -1,0 +1,55 @@
+// Letters that were moved or copied stay in the step of undo that wrote them.
+import * as Y from 'yjs'
+import type { Move } from './plan'
+
+/** Pairs of a letter and what it has become. */
+export function followInHistory(manager: Y.UndoManager | undefined, copies: readonly [Y.ID, Y.ID][]): void {
+  for (const step of manager?.undoStack ?? []) {
+    const more = Y.createDeleteSet()
+    for (const [old, { client, clock }] of copies) {
+      if (!step.insertions.clients.has(old.client) || !Y.isDeleted(step.insertions, old)) continue
+      if (!more.clients.has(client)) more.clients.set(client, [])
+      more.clients.get(client)!.push({ clock, len: 1 } as never)
+    }
+    if (more.clients.size) step.insertions = Y.mergeDeleteSets([step.insertions, more])
+  }
+}
+
+/** The letters that this device has written since `start`, in order. */
+function writtenSince(ydoc: Y.Doc, start: number): { text: string; ids: Y.ID[] } {
+  const structs = ydoc.store.clients.get(ydoc.clientID) ?? []
+  let text = ''
+  const ids: Y.ID[] = []
+  for (
+    let i = Y.findIndexSS(structs, Math.min(start, Y.getState(ydoc.store, ydoc.clientID) - 1));
+    i < structs.length;
+    i++
+  ) {
+    const { id, content } = structs[i] as Y.Item
+    if (!(content instanceof Y.ContentString)) continue
+    for (let at = Math.max(0, start - id.clock); at < content.str.length; at++) {
+      text += content.str[at]
+      ids.push(Y.createID(id.client, id.clock + at))
+    }
+  }
+  return { text, ids }
+}
+
+/** The moves were carried out since this device had written `start` letters. */
+export function followMoves(
+  manager: Y.UndoManager | undefined,
+  ydoc: Y.Doc,
+  moves: readonly Move[],
+  start: number,
+): void {
+  if (!moves.length) return
+  const { text, ids } = writtenSince(ydoc, start)
+  for (const { letters } of moves) {
+    const at = text.indexOf(letters.map(({ char }) => char).join(''))
+    if (at >= 0)
+      followInHistory(
+        manager,
+        letters.map(({ id }, i) => [id, ids[at + i]]),
+      )
+  }
+}

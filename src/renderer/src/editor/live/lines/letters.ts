@@ -1,0 +1,116 @@
+// The letters of the lines that a delivery changed, those that stood here and those that stand now, in one order.
+import type { Node as PmNode } from '@tiptap/pm/model'
+import * as Y from 'yjs'
+import type { Unseen } from './seen'
+
+/** A letter, an inline object, or the start of a line. */
+export interface Letter {
+  /** "\n" for the start of a line. */
+  char: string
+  id: Y.ID
+  /** Its place in the editor's document before and after the delivery; -1 where it is in neither. */
+  before: number
+  after: number
+  /** The sender of the delivery did not know it. */
+  isUnseen: boolean
+}
+
+export const LINE = '\n'
+const OBJECT = '\ufffc'
+/** A delivery that changes more than this is not followed: nobody could type that much meanwhile. */
+const MOST = 100_000
+
+/** The top-level block that holds an item. */
+function blockOf(item: Y.Item, fragment: Y.XmlFragment): Y.Item | null {
+  let block: Y.Item | null = item
+  while (block && (block.parent as unknown) !== fragment) block = (block.parent as Y.AbstractType<any>)._item
+  return block
+}
+
+function changedBlocks(change: Y.Transaction, fragment: Y.XmlFragment): Set<Y.Item> {
+  const blocks = new Set<Y.Item>()
+  const note = (item: Y.Item | null) => {
+    const block = item && blockOf(item, fragment)
+    if (block) blocks.add(block)
+  }
+  for (const type of change.changed.keys()) if ((type as unknown) !== fragment) note(type._item)
+  const { store } = change.doc
+  for (const [client, end] of change.afterState) {
+    const start = change.beforeState.get(client) ?? 0
+    if (end === start) continue
+    const structs = store.clients.get(client)!
+    for (let i = structs.length - 1; i >= 0 && structs[i].id.clock >= start; i--) {
+      const item = structs[i]
+      if (item instanceof Y.Item && item.parent === fragment) blocks.add(item)
+    }
+  }
+  Y.iterateDeletedStructs(change, change.deleteSet, item => {
+    if (item instanceof Y.Item && item.parent === fragment) blocks.add(item)
+  })
+  return blocks
+}
+
+/** From the first to the last changed block, in the order of the shared document. `start` is where the first one begins. */
+export function readLetters(
+  change: Y.Transaction,
+  fragment: Y.XmlFragment,
+  editorDoc: PmNode,
+  isUnseen: Unseen['isUnseen'],
+): Letter[] {
+  const { nodes } = editorDoc.type.schema
+  const isNew = ({ id }: Y.Item) => id.clock >= (change.beforeState.get(id.client) ?? 0)
+  const stoodHere = (item: Y.Item) =>
+    !isNew(item) && (!item.deleted || Y.isDeleted(change.deleteSet, item.id))
+  const blocks = changedBlocks(change, fragment)
+  const letters: Letter[] = []
+  let before = 0
+  let after = 0
+
+  const add = (item: Y.Item, chars: string, stood: boolean, stands: boolean) => {
+    for (let i = 0; i < chars.length; i++) {
+      const id = Y.createID(item.id.client, item.id.clock + i)
+      letters.push({
+        char: chars[i],
+        id,
+        before: stood ? before++ : -1,
+        after: stands ? after++ : -1,
+        isUnseen: stood && isUnseen(id, item),
+      })
+    }
+  }
+  const readAll = (type: Y.AbstractType<any>) => {
+    for (let item = type._start; item; item = item.right) read(item)
+  }
+  const read = (item: Y.Item): void => {
+    const stands = !item.deleted
+    const stood = stoodHere(item)
+    if (!stands && !stood) return
+    const type = item.content instanceof Y.ContentType ? item.content.type : null
+    const node = type instanceof Y.XmlElement ? nodes[type.nodeName] : null
+    if (item.content instanceof Y.ContentString) add(item, item.content.str, stood, stands)
+    else if (type instanceof Y.XmlText) readAll(type)
+    else if (node?.isLeaf) add(item, OBJECT, stood, stands)
+    if (!type || !node || node.isLeaf) return
+    if (node.isTextblock) add(item, LINE, stood, stands)
+    else {
+      before += Number(stood)
+      after += Number(stands)
+    }
+    readAll(type)
+    before += Number(stood)
+    after += Number(stands)
+  }
+
+  let index = 0
+  for (let item = fragment._start; item && blocks.size; item = item.right) {
+    const isChanged = blocks.delete(item)
+    if (isChanged && !letters.length && !before && !after) {
+      for (let i = 0; i < index; i++) before += editorDoc.child(i).nodeSize
+      after = before
+    }
+    if (isChanged || letters.length) read(item)
+    else if (!item.deleted) index++
+    if (letters.length > MOST) return []
+  }
+  return letters
+}

@@ -1,0 +1,100 @@
+// What someone had seen when he split, joined or changed the type of lines. The binding then deletes letters and writes
+// copies elsewhere; what others typed meanwhile was not copied, and their devices must know which letters these are.
+import * as Y from 'yjs'
+import { type Delivery, deliveryOf, unsentTest } from '../../../../../common/sync'
+
+/** One entry for each client, so that those of two who act at once both arrive. */
+const RECORDS = 'seen'
+const MOST_RECORDS = 20
+const MOST_SPANS = 100
+
+interface SeenRecord {
+  /** How much of each person's writing in the changed lines had arrived: the clock by client. */
+  seen: Record<string, number>
+  /**
+   * What was deleted: clocks and lengths in turn, by client. The server passes on what an update has deleted in its own
+   * copy, which is more where others typed, and less where they deleted.
+   */
+  gone: Record<string, number[]>
+}
+
+/** Whether an edit split, joined or remade lines. Typing in a line copies nothing. */
+export function movesLines({ changed, deleteSet }: Y.Transaction): boolean {
+  if (!deleteSet.clients.size) return false
+  for (const [type, keys] of changed) if (type instanceof Y.XmlFragment && keys.has(null)) return true
+  return false
+}
+
+/** At the end of an edit. */
+export function recordSeen(change: Y.Transaction): void {
+  if (!movesLines(change)) return
+  const { doc, changed, deleteSet } = change
+  const clients = new Set(deleteSet.clients.keys())
+  for (const type of changed.keys())
+    if (type instanceof Y.XmlText)
+      for (let item = type._start; item; item = item.right) clients.add(item.id.client)
+  clients.delete(doc.clientID)
+  const record: SeenRecord = { seen: {}, gone: {} }
+  for (const client of clients) record.seen[client] = Y.getState(doc.store, client)
+  for (const [client, spans] of deleteSet.clients)
+    if (spans.length <= MOST_SPANS) record.gone[client] = spans.flatMap(({ clock, len }) => [clock, len])
+  const records = doc.getMap(RECORDS)
+  const own = String(doc.clientID)
+  if (records.size > MOST_RECORDS) for (const key of records.keys()) if (key !== own) records.delete(key)
+  records.set(own, record)
+}
+
+export interface Unseen {
+  /** Whether the sender of a delivery did not know a letter that stood here. */
+  isUnseen: (id: Y.ID, item: Y.Item) => boolean
+  /** Whether it is for this device to put such letters right: only one may do it. */
+  isOwn: (id: Y.ID) => boolean
+  /** Who wrote copies, and of what. Not known after a time without connection, or of an earlier version. */
+  copying?: { by: number; isCopied: (id: Y.ID) => boolean }
+}
+
+/** Null when the delivery moved no lines. */
+export function unseenIn(change: Y.Transaction): Unseen | null {
+  const delivery = deliveryOf(change)
+  if (!delivery || !movesLines(change)) return null
+  if (delivery.stateVector) {
+    const isUnsent = unsentTest(delivery)
+    return { isUnseen: isUnsent, isOwn: () => true }
+  }
+  const isOwn = ({ client }: Y.ID) => client === change.doc.clientID
+  const record = readRecord(change)
+  if (!record) return { isUnseen: untoldTest(change, delivery), isOwn }
+  const { seen, gone, by } = record
+  const isCopied = ({ client, clock }: Y.ID) => {
+    const spans = gone[client] ?? []
+    return spans.some((start, i) => i % 2 === 0 && clock >= start && clock < start + spans[i + 1])
+  }
+  const isUnseen: Unseen['isUnseen'] = (id, { deleted, parent }) =>
+    id.client !== by &&
+    id.clock >= (seen[id.client] ?? 0) &&
+    (deleted || change.changed.has(parent as Y.AbstractType<any>))
+  return { isUnseen, isOwn, copying: { by, isCopied } }
+}
+
+function readRecord({ doc, beforeState, afterState }: Y.Transaction): (SeenRecord & { by: number }) | null {
+  const map = doc.getMap(RECORDS)
+  for (const [client, end] of afterState) {
+    const start = beforeState.get(client) ?? 0
+    if (end === start) continue
+    const structs = doc.store.clients.get(client)!
+    for (let i = structs.length - 1; i >= 0 && structs[i].id.clock >= start; i--) {
+      const item = structs[i]
+      if (!(item instanceof Y.Item) || item.parent !== map || !(item.content instanceof Y.ContentAny))
+        continue
+      const [record] = item.content.getContent()
+      if (record?.seen && record.gone) return { ...record, by: client }
+    }
+  }
+  return null
+}
+
+/** An earlier version of the program records nothing. What went with its line, and is not among what he deleted, is new to him. */
+function untoldTest(change: Y.Transaction, { updates }: Delivery): (id: Y.ID) => boolean {
+  const deleted = updates.map(update => Y.decodeUpdate(update).ds)
+  return id => Y.isDeleted(change.deleteSet, id) && !deleted.some(each => Y.isDeleted(each, id))
+}

@@ -1,0 +1,145 @@
+// @vitest-environment happy-dom
+// Two and more write in the same lines, over a slow line. What each one types stays together and in order.
+import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { documentSchema, type NodeJson } from '../schema'
+import { type Client, openClient, randomNumbers } from '../testing/clients'
+import { press, select, type } from '../testing/edits'
+import { Line } from '../testing/line'
+
+const p = (text?: string): NodeJson => ({
+  type: 'paragraph',
+  ...(text && { content: [{ type: 'text', text }] }),
+})
+
+function openAll(names: string, seed: number, content: NodeJson[]): Client[] {
+  const state = Y.encodeStateAsUpdate(
+    prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content }, 'default'),
+  )
+  return [...names].map((name, i) => openClient(name, state, undefined, 1000 + ((i + seed) % names.length)))
+}
+
+const textOf = ({ editor }: Client) => editor.getText({ blockSeparator: '|' })
+
+/** The place behind `word`. */
+function behind({ editor }: Client, word: string): number {
+  let place = -1
+  editor.state.doc.descendants((node, pos) => {
+    const at = node.isText ? node.text!.indexOf(word) : -1
+    if (at >= 0) place = pos + at + word.length
+  })
+  if (place < 0) throw new Error(`no ${word} in ${editor.getText()}`)
+  return place
+}
+
+type Act = (other: Client, random: () => number) => void
+const at =
+  (word: string, act: Act): Act =>
+  (other, random) => {
+    select(other.editor, behind(other, word))
+    act(other, random)
+  }
+const ACTS: Record<string, Act> = {
+  'presses Enter in the line': at('STORY', ({ editor }) => press(editor, 'Enter')),
+  'presses Enter before the line': at('STORY', ({ editor }) => {
+    select(editor, editor.state.selection.$from.start())
+    press(editor, 'Enter')
+  }),
+  'joins the line to the one above': at('STORY', ({ editor }) => {
+    select(editor, editor.state.selection.$from.start())
+    press(editor, 'Backspace')
+  }),
+  'joins the line below to it': at('MAZRA', ({ editor }) => {
+    select(editor, editor.state.selection.$from.end())
+    press(editor, 'Delete')
+  }),
+  'makes the line a heading': at('STORY', ({ editor }) => editor.commands.toggleHeading({ level: 3 })),
+  'makes the line an item': at('STORY', ({ editor }) => editor.commands.toggleBulletList()),
+}
+
+const START = [p('FIRST LINE'), p('STORY OF MAZRA.'), p('LAST LINE')]
+const SENTENCES = ['abcdefghijklmnopqrstuvwxyz', 'αβγδεζηθικλμνξοπρστυφχψω']
+const inOrder = (text: string) => [...text.replace(/\|/g, '')].sort().join('')
+
+interface Scene {
+  lines?: NodeJson[]
+  /** Behind which words each typist writes; an empty text for the last line. */
+  places: string[]
+  /** What someone else does meanwhile, each once. */
+  acts?: Act[]
+  /** Who has no connection until all is written. */
+  offline?: 'typist' | 'other'
+}
+
+/** Gives what went wrong, and nothing when all is well. */
+function play(seed: number, { lines = START, places, acts = [], offline }: Scene): string {
+  const random = randomNumbers(seed)
+  const clients = openAll('ABC'.slice(0, places.length + (acts.length ? 1 : 0)), seed, lines)
+  const typists = clients.slice(0, places.length)
+  const other = clients.at(-1)!
+  const line = new Line(clients, () => Math.floor(random() * 7))
+  const first = textOf(other)
+  for (const [i, typist] of typists.entries())
+    select(typist.editor, places[i] ? behind(typist, places[i]) : typist.editor.state.doc.content.size - 1)
+  const absent = offline && { typist: typists[0], other }[offline]
+  if (absent) line.disconnect(absent)
+  const when = acts.map(() => Math.floor(random() * 24))
+  for (let i = 0; i < 26; i++) {
+    for (const [n, { editor }] of typists.entries()) if (SENTENCES[n][i]) type(editor, SENTENCES[n][i])
+    for (const [n, act] of acts.entries()) if (when[n] === i) act(other, random)
+    line.tick()
+  }
+  if (absent) line.reconnect(absent)
+  line.settle()
+
+  const faults: string[] = []
+  const check = (what: string, written: string[]) => {
+    const text = textOf(typists[0])
+    if (written.some(sentence => !text.includes(sentence))) faults.push(`${what} torn: ${text}`)
+    else if (inOrder(text) !== inOrder(first + written.join('')))
+      faults.push(`${what} other letters: ${text}`)
+    for (const client of clients)
+      if (textOf(client) !== text) faults.push(`${what} unequal: ${textOf(client)}`)
+  }
+  const written = SENTENCES.slice(0, typists.length)
+  check('written', written)
+  const [{ editor, undoManager }] = typists
+  while (undoManager.undoStack.length) editor.commands.undo()
+  line.settle()
+  check('undone', written.slice(1))
+  for (const client of clients) client.close()
+  return faults.length ? `${seed} ${faults.join('; ')}` : ''
+}
+
+const RUNS = Number(process.env.RUNS ?? 6)
+const faultsOf = (scene: Scene) =>
+  Array.from({ length: RUNS }, (_, i) => play(i + 1, scene)).filter(fault => fault)
+
+test.each(Object.keys(ACTS))('a sentence stays whole when someone else %s', name => {
+  for (const place of ['OF', 'MAZRA.']) expect(faultsOf({ places: [place], acts: [ACTS[name]] })).toEqual([])
+})
+
+test('a sentence stays whole through several such acts', () => {
+  const anyAct: Act = (other, random) => {
+    const acts = Object.values(ACTS)
+    acts[Math.floor(random() * acts.length)](other, random)
+  }
+  expect(faultsOf({ places: ['OF'], acts: [anyAct, anyAct, anyAct] })).toEqual([])
+})
+
+test.each(Object.keys(ACTS))('two sentences in one paragraph stay whole when a third one %s', name => {
+  expect(faultsOf({ places: ['OF', 'MAZRA.'], acts: [ACTS[name]] })).toEqual([])
+})
+
+test.each([
+  ['empty line', [p('FIRST LINE'), p()], ['', '']],
+  ['line with text', START, ['MAZRA.', 'MAZRA.']],
+])('two sentences that are begun in one %s both stay whole', (_name, lines, places) => {
+  expect(faultsOf({ lines, places })).toEqual([])
+})
+
+test.each(['typist', 'other'] as const)('nothing is lost when the %s was without connection', offline => {
+  const scenes = Object.values(ACTS).map(act => ({ places: ['OF'], acts: [act], offline }))
+  expect(scenes.flatMap(faultsOf)).toEqual([])
+})

@@ -1,0 +1,81 @@
+// Test editors around a server, on slow lines: what one writes reaches the server after a few ticks, and the others after
+// a few more, always in order. As the real one does, the server passes on what an update has changed in its own copy.
+import * as Y from 'yjs'
+import { takeDelivery } from '../../../../common/sync'
+import type { Client } from './clients'
+
+interface Post {
+  due: number
+  deliver: () => void
+}
+
+export class Line {
+  readonly #server = new Y.Doc()
+  readonly #post: Post[] = []
+  readonly #last = new Map<unknown, number>()
+  readonly #offline = new Set<Client>()
+  readonly #delay: () => number
+  #now = 0
+
+  /** `delay` gives the ticks that each way takes. */
+  constructor(clients: readonly Client[], delay: () => number) {
+    this.#delay = delay
+    Y.applyUpdate(this.#server, Y.encodeStateAsUpdate(clients[0].ydoc))
+    for (const from of clients)
+      from.ydoc.on('update', (update: Uint8Array, origin: unknown) => {
+        if (origin !== this && !this.#offline.has(from)) this.#send(from, update)
+      })
+    this.#server.on('update', (update: Uint8Array, from: Client) => {
+      for (const to of clients)
+        if (to !== from && !this.#offline.has(to))
+          this.#put(to, () => takeDelivery(to.ydoc, { updates: [update] }, this))
+    })
+  }
+
+  #send(from: Client, update: Uint8Array): void {
+    this.#put(from.name, () => Y.applyUpdate(this.#server, update, from))
+  }
+
+  #put(way: unknown, deliver: () => void): void {
+    const due = Math.max(this.#now + this.#delay(), this.#last.get(way) ?? 0)
+    this.#last.set(way, due)
+    this.#post.push({ due, deliver })
+  }
+
+  /** Time goes on by one tick: what is due arrives. */
+  tick(): void {
+    this.#now++
+    this.#deliver(({ due }) => due < this.#now)
+  }
+
+  /** Waits until nothing is on its way, answers to what arrives included. */
+  settle(): void {
+    for (let rounds = 0; this.#post.length; rounds++) {
+      if (rounds > 100) throw new Error('the editors answer each other without end')
+      this.#deliver(() => true)
+    }
+  }
+
+  #deliver(isDue: (post: Post) => boolean): void {
+    for (const post of this.#post.filter(isDue)) {
+      this.#post.splice(this.#post.indexOf(post), 1)
+      post.deliver()
+    }
+  }
+
+  disconnect(client: Client): void {
+    this.settle()
+    this.#offline.add(client)
+  }
+
+  /** As the sync client does it: what the server lacks is sent before what was missed is taken in. */
+  reconnect(client: Client): void {
+    this.settle()
+    this.#offline.delete(client)
+    const stateVector = Y.encodeStateVector(this.#server)
+    const missed = Y.encodeStateAsUpdate(this.#server, Y.encodeStateVector(client.ydoc))
+    this.#send(client, Y.encodeStateAsUpdate(client.ydoc, stateVector))
+    takeDelivery(client.ydoc, { updates: [missed], stateVector }, this)
+    this.settle()
+  }
+}
