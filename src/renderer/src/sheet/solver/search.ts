@@ -4,7 +4,9 @@ import type { Steps } from '../model/slices'
 import { type Corner, nelderMead } from './nelderMead'
 import type { Problem, Relation, Trial } from './problem'
 
-const WEIGHT = 1_000_000
+/** What a broken condition weighs. The first ones let the search pass over the edges, the last one decides. */
+const WEIGHTS = [1, 1000, 1_000_000]
+const WEIGHT = WEIGHTS.at(-1)!
 const MOST_ITERATIONS = 4000
 /** Each pass begins with a step of the largest value divided by one of these. */
 const PASSES = [2, 4, 4]
@@ -32,22 +34,22 @@ function clamped({ nonNegative, whole, binary }: Problem, point: readonly number
   })
 }
 
-function scoreOf(problem: Problem, point: readonly number[]): number {
+function scoreOf(problem: Problem, point: readonly number[], weight = WEIGHT): number {
   if (!point.every(Number.isFinite)) return Number.POSITIVE_INFINITY
   const trial = problem.evaluate(point)
   const { objective } = trial
   if (Number.isNaN(objective)) return Number.POSITIVE_INFINITY
   const distance = { max: -objective, min: objective, value: (objective - problem.target) ** 2 }[problem.goal]
-  return distance + WEIGHT * penaltyOf(problem, trial)
+  return distance + weight * penaltyOf(problem, trial)
 }
 
-function* descend(problem: Problem): Steps<Corner> {
-  let point = clamped(problem, problem.start)
-  let score = scoreOf(problem, point)
+function* descend(problem: Problem, start: readonly number[], weight: number): Steps<Corner> {
+  let point = clamped(problem, start)
+  let score = scoreOf(problem, point, weight)
 
   const moveTo = (next: readonly number[]) => {
     const within = clamped(problem, next)
-    const nextScore = scoreOf(problem, within)
+    const nextScore = scoreOf(problem, within, weight)
     if (!(score - nextScore > 1e-12)) return false
     point = within
     score = nextScore
@@ -68,7 +70,7 @@ function* descend(problem: Problem): Steps<Corner> {
     const slope: number[] = []
     for (const [i, value] of point.entries()) {
       const h = Math.max(1e-6, Math.abs(value) * 1e-6)
-      slope.push((scoreOf(problem, clamped(problem, point.with(i, value + h))) - score) / h)
+      slope.push((scoreOf(problem, clamped(problem, point.with(i, value + h)), weight) - score) / h)
       yield
     }
     const length = Math.hypot(...slope) || 1
@@ -85,10 +87,10 @@ function* descend(problem: Problem): Steps<Corner> {
 }
 
 /** Steps along single cells come to rest anywhere on a condition's edge, though the objective gains along it. */
-function* followEdges(problem: Problem, from: Corner): Steps<Corner> {
+function* followEdges(problem: Problem, from: Corner, weight: number): Steps<Corner> {
   const free = [...problem.cells.keys()].filter(i => !problem.whole.has(i))
   if (!free.length || free.length > MOST_FREE) return from
-  const scoreAt = (point: number[]) => scoreOf(problem, clamped(problem, point))
+  const scoreAt = (point: number[]) => scoreOf(problem, clamped(problem, point), weight)
   let best = from
   for (let restart = 0; restart < RESTARTS; restart++) {
     const { point, score } = yield* nelderMead(scoreAt, best.point, free, MOST_ITERATIONS)
@@ -98,7 +100,52 @@ function* followEdges(problem: Problem, from: Corner): Steps<Corner> {
   return best
 }
 
+/** Where a product or a power stands still, such as at 0, no step shows the way on: other starts do. */
+const OTHER_STARTS = [1, 10, 100, 10_000]
+/** Beyond this a search over soft edges has run away, and the next begins where it began. */
+const FAR = 1e9
+
+function startsOf({ start, nonNegative }: Problem): number[][] {
+  const around = OTHER_STARTS.flatMap(size => (nonNegative ? [size] : [size, -size]))
+  return [[...start], ...around.map(size => start.map((_, i) => size * (1 + i / 8)))]
+}
+
 /** The best point that it reaches, whether or not that meets the conditions. */
 export function* penaltySearch(problem: Problem): Steps<number[]> {
-  return (yield* followEdges(problem, yield* descend(problem))).point
+  const isFree = problem.cells.length <= MOST_FREE
+  let best: Corner = { point: clamped(problem, problem.start), score: Number.POSITIVE_INFINITY }
+  let idle = 0
+  for (const start of isFree ? startsOf(problem) : [problem.start]) {
+    // Straight to the edges, and then over soft ones.
+    for (const weights of isFree && problem.comparisons.length ? [[WEIGHT], WEIGHTS] : [[WEIGHT]]) {
+      let from = start
+      for (const weight of weights) {
+        const found = yield* followEdges(problem, yield* descend(problem, from, weight), weight)
+        if (weight === WEIGHT || found.point.every(value => Math.abs(value) < FAR)) from = found.point
+      }
+      const score = scoreOf(problem, from)
+      if (best.score - score > 1e-9 * Math.max(1, Math.abs(score))) {
+        best = { point: from, score }
+        idle = 0
+      } else idle++
+    }
+    if (problem.goal === 'value' ? best.score < 1e-8 : idle > 1) break
+  }
+  return tidied(problem, best)
+}
+
+/** The same with as few digits as meet the conditions whole: the search ends a little beyond their edges. */
+function tidied(problem: Problem, { point, score }: Corner): number[] {
+  // The score of a value asked for is the square of the distance from it.
+  const loss =
+    problem.goal === 'value' ? 1e-14 * (1 + problem.target ** 2) : 1e-5 * Math.max(1, Math.abs(score))
+  for (let digits = 1; digits <= 12; digits++) {
+    const rounding = clamped(
+      problem,
+      point.map(value => Number(value.toPrecision(digits))),
+    )
+    if (penaltyOf(problem, problem.evaluate(rounding)) < 1e-18 && scoreOf(problem, rounding) <= score + loss)
+      return rounding
+  }
+  return point
 }

@@ -77,6 +77,11 @@ test.each<[string, Typed[][], string[], Partial<SolverJob>, number]>([
     { ...MIN, variables: 'A2:D2' },
     1 / 1.875,
   ],
+  ['the fence from empty cells', model('=A1*B1', '=2*A1+2*B1'), ['D1 <= 40'], {}, 100],
+  ['the fence from far beyond it', [[100, 100, '=A1*B1', '=2*A1+2*B1']], ['D1 <= 40'], {}, 100],
+  ['the fence from close by', [[2, 3, '=A1*B1', '=2*A1+2*B1']], ['D1 <= 40'], {}, 100],
+  ['a product from empty cells', model('=A1*B1'), [], { goal: 'value', target: 50 }, 50],
+  ['a value beyond a hill', [[1, null, '=A1^2-4*A1+7']], [], { goal: 'value', target: 12 }, 12],
   ['the edge of an error', model('=A1', '=IF(A1>10,1/0,0)'), ['A1 <= 90', 'D1 <= 5'], {}, 10],
 ])('the search finds %s', (_case, rows, conditions, job, expected) => {
   const { ok, objective } = solved(rows, conditions, job)
@@ -125,4 +130,9 @@ test.each([
   const rows = [[null, '=2*SUM(A2:A17)', '=B1']]
   const { ok, message } = solved(rows, [`B1 ${op} 15`, 'A2:A17 bin'], { variables: 'A2:A17' })
   expect([ok, message]).toEqual([isOk, expect.stringContaining('توقف')])
+})
+
+test('what meets its conditions at their edge stands there exactly', () => {
+  const { values, objective } = solved([[3, 2, '=A1*B1', '=2*A1+2*B1']], ['D1 <= 40'])
+  expect([...values, objective]).toEqual([10, 10, 100])
 })

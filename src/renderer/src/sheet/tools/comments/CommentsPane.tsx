@@ -6,6 +6,7 @@ import { useDraft } from '../../../lib/drafts'
 import { PaneHead } from '../../../ui'
 import { type HostedProps, type SidePane, useController, useWatch } from '../../commands'
 import { cellName, unkey } from '../../model/address'
+import type { CellKey } from '../../model/records'
 import { threadAt, threadCells } from '../../model/threads'
 import { activeKey, writing } from './state'
 import { post, ThreadCard } from './ThreadCard'
@@ -36,10 +37,17 @@ function CommentsPane({ onClose }: HostedProps<void>) {
 
 function NewThread() {
   const ctl = useController()
-  const [text, setText] = useDraft('comment')
-  const cell = useWatch(() => !ctl.cmd.review.hasComment && activeKey(ctl))
-  if (!cell) return null
+  const { sheet, cell } = useWatch(() => ({
+    sheet: ctl.sheet.id,
+    cell: !ctl.cmd.review.hasComment && activeKey(ctl),
+  }))
+  return cell && <NewThreadBox sheet={sheet} cell={cell} />
+}
 
+/** What is typed and not sent belongs to its cell, and waits there. */
+function NewThreadBox({ sheet, cell }: { sheet: string; cell: CellKey }) {
+  const ctl = useController()
+  const [text, setText] = useDraft(`comment:${sheet}:${cell}`)
   const send = () => {
     if (!post(ctl, cell, text)) return
     setText('')

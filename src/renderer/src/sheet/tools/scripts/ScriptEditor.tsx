@@ -3,11 +3,12 @@
 import { type KeyboardEvent, useEffect, useState } from 'react'
 import { tr, trAs } from '../../../i18n'
 import { chordsOf } from '../../../lib/chords'
+import { useDraft } from '../../../lib/drafts'
 import { Icon, IconButton, stop } from '../../../ui'
 import { type HostedProps, type SidePane, useController } from '../../commands'
 import { prepareScripts, type ScriptResult } from '../../scripts'
 import { CodeBox } from './CodeBox'
-import { deleteEdited, type EditedScript, saveEdited } from './editing'
+import { deleteEdited, draftOf, type EditedScript, saveEdited } from './editing'
 import { RunOutput } from './RunOutput'
 import { runCode } from './running'
 
@@ -17,7 +18,9 @@ const named = (label: string) => ({ name: tr(label), title: tr(label) })
 
 function ScriptEditor({ args, onClose }: HostedProps<EditedScript>) {
   const ctl = useController()
-  const [draft, setDraft] = useState(args)
+  const [opened, setOpened] = useState(args)
+  const [kept, keep] = useDraft(`script:${opened.saved?.name ?? opened.name}`)
+  const draft = draftOf(kept) ?? opened
   const [result, setResult] = useState<ScriptResult | 'busy' | null>(null)
   const isBusy = result === 'busy'
   const isSaved = draft.saved?.code === draft.code && draft.saved.name === draft.name.trim()
@@ -28,9 +31,23 @@ function ScriptEditor({ args, onClose }: HostedProps<EditedScript>) {
     setResult('busy')
     setResult(await runCode(ctl, draft.code))
   }
-  const save = () => setDraft(saveEdited(ctl, draft))
+  const change = (fields: Partial<EditedScript>) => {
+    const next = { ...draft, ...fields }
+    const isChanged = next.code !== opened.code || next.name !== opened.name
+    keep(isChanged ? JSON.stringify(next) : '')
+  }
+  const save = () => {
+    const next = saveEdited(ctl, draft)
+    if (next === draft) return
+    keep('')
+    setOpened(next)
+  }
   const copy = () => navigator.clipboard.writeText(draft.code).catch(() => ctl.toast('تعذّر النسخ'))
-  const remove = async () => (await deleteEdited(ctl, draft)) && onClose()
+  const remove = async () => {
+    if (!(await deleteEdited(ctl, draft))) return
+    keep('')
+    onClose()
+  }
 
   function onKeyDown(event: KeyboardEvent) {
     const chords = chordsOf(event.nativeEvent)
@@ -54,7 +71,7 @@ function ScriptEditor({ args, onClose }: HostedProps<EditedScript>) {
           spellCheck={false}
           aria-label={tr('اسم السكربت')}
           value={draft.name}
-          onChange={({ target }) => setDraft({ ...draft, name: target.value })}
+          onChange={({ target }) => change({ name: target.value })}
         />
         <IconButton icon="close" {...named('إغلاق')} onClick={onClose} />
       </header>
@@ -68,9 +85,9 @@ function ScriptEditor({ args, onClose }: HostedProps<EditedScript>) {
           {tr(isSaved ? 'محفوظ' : 'حفظ السكربت')}
         </button>
         <IconButton icon="copy" {...named('نسخ')} onClick={copy} />
-        <IconButton icon="trash" {...named('حذف')} disabled={!draft.saved} onClick={remove} />
+        <IconButton icon="trash" {...named('حذف')} disabled={!draft.saved && !kept} onClick={remove} />
       </div>
-      <CodeBox code={draft.code} onChange={code => setDraft({ ...draft, code })} />
+      <CodeBox code={draft.code} onChange={code => change({ code })} />
       <div className="script-output" dir="ltr" translate="no">
         {!result && (
           <p className="hint" dir="auto">

@@ -13,6 +13,18 @@ export interface EditedScript {
   saved?: { name: string; code: string }
 }
 
+/** What was typed and not saved, as it is kept beside the workbook; null when there is none. */
+export function draftOf(kept: string): EditedScript | null {
+  try {
+    const { name, code, saved } = JSON.parse(kept)
+    if (typeof name !== 'string' || typeof code !== 'string') return null
+    const isSaved = typeof saved?.name === 'string' && typeof saved.code === 'string'
+    return { name, code, ...(isSaved && { saved: { name: saved.name, code: saved.code } }) }
+  } catch {
+    return null // an empty box
+  }
+}
+
 /** Gives the script as it is afterwards. Under a new name it replaces its own former entry, never another script. */
 export function saveEdited(ctl: SheetController, draft: EditedScript): EditedScript {
   const { code, saved } = draft
@@ -32,10 +44,9 @@ export function saveEdited(ctl: SheetController, draft: EditedScript): EditedScr
 }
 
 /** Asks first. Says whether the script is gone. */
-export async function deleteEdited(ctl: SheetController, { saved }: EditedScript): Promise<boolean> {
-  if (!saved) return false
-  const question = trWith('سيُحذف السكربت «{0}» من هذا المصنف.', isolate(saved.name))
+export async function deleteEdited(ctl: SheetController, { name, saved }: EditedScript): Promise<boolean> {
+  const question = trWith('سيُحذف السكربت «{0}» من هذا المصنف.', isolate(saved?.name ?? name))
   if (!(await ctl.dialogs.confirm('حذف السكربت', question, { submit: 'حذف', danger: true }))) return false
-  saveScript(ctl.book, saved.name, null)
+  if (saved) saveScript(ctl.book, saved.name, null)
   return true
 }
