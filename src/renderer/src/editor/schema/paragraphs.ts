@@ -24,6 +24,8 @@ function paragraphAttributes() {
       spaceBefore: cssLength('margin-top'),
       spaceAfter: cssLength('margin-bottom'),
       lineHeight: lineFactor,
+      // "14/1.27": lines 14 points high, as long as `lineHeight` is 1.27.
+      exactLine: text('data-exact-line'),
       gen: text('data-gen'),
       caption: text('data-caption'),
       namedStyle: text('data-nstyle'),

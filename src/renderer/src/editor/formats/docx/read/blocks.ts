@@ -401,7 +401,7 @@ function headingLevel(chain: readonly string[]): number {
     const level = /^heading\s*([1-9])$/.exec(name)?.[1]
     if (level) return Math.min(6, Number(level))
   }
-  return chain.includes('title') ? 1 : 0
+  return 0
 }
 
 function paragraphNodes(p: XmlElement, reading: Reading): Paragraph {
@@ -409,7 +409,11 @@ function paragraphNodes(p: XmlElement, reading: Reading): Paragraph {
   const { styles } = reading
   const styleId = valueIn(pPr, 'pStyle') || styles.defaultPara
   const style = styles.resolve(styleId)
-  const para = layOver(layOver({ ...styles.docPara }, style.para), readParaProps(pPr))
+  const { cell } = reading
+  const para = layOver(
+    layOver(layOver({ ...styles.docPara }, cell?.para ?? {}), style.para),
+    readParaProps(pPr),
+  )
   const level = headingLevel(style.chain)
   const [name = ''] = style.chain
   const namedStyle = reading.isOwn ? NAMED_STYLE.exec(styleId)?.[1] : undefined
@@ -428,11 +432,11 @@ function paragraphNodes(p: XmlElement, reading: Reading): Paragraph {
   if (level && list?.label && elementsIn(p).some(({ local }) => local === 'r')) {
     reading.skipped.headingNumbers = true
   }
-  const baseRun = layOver({ ...styles.docRun }, style.run)
+  const baseRun = layOver(layOver({ ...styles.docRun }, cell?.run ?? {}), style.run)
   const { parts, boxes } = readInline(p, reading, baseRun, para)
   if (!reading.isOwn) noteLimits(reading, para, parts, level ? undefined : list)
   const type = level ? 'heading' : 'paragraph'
-  const attrs = paragraphAttrs(para, reading, Boolean(level), isList && !level)
+  const attrs = paragraphAttrs(para, reading, Boolean(level), isList && !level, largestSize(parts, reading))
   const trackBlock = blockRevision(child(pPr, 'rPr'))
   const isWhole = parts.length === 1
   const nodes: NodeJson[] = []
@@ -475,6 +479,17 @@ function paragraphNodes(p: XmlElement, reading: Reading): Paragraph {
   return { nodes: [...texts, node], indent }
 }
 
+/** Lines of an exact height are as high as that for the largest letters. */
+const largestSize = (parts: readonly Part[], { base }: Reading) =>
+  Math.max(
+    base.size,
+    ...parts.flatMap(({ content }) =>
+      content.map(({ marks = [] }) =>
+        Number.parseFloat(marks.find(({ type }) => type === 'textStyle')?.attrs?.fontSize ?? '0'),
+      ),
+    ),
+  )
+
 /** The forms of numbers that lists here show as Word does. */
 const NUMBER_FORMS = ['decimal', 'lowerLetter', 'lowerRoman']
 
@@ -509,6 +524,7 @@ function paragraphAttrs(
   { base, inBand }: Reading,
   isHeading: boolean,
   isItem: boolean,
+  largest: number, // points, of its letters
 ): Attrs {
   const differing = (value: number | undefined, standard: number | undefined) =>
     value !== undefined && value !== standard ? value : undefined
@@ -520,7 +536,11 @@ function paragraphAttrs(
     if (value !== undefined) attrs[name] = value
   }
   set('textAlign', lookUp(ALIGNMENTS, para.jc ?? '')?.[para.bidi ? 1 : 0])
-  set('lineHeight', line && hundredths(line))
+  if (para.exact) {
+    const factor = hundredths(para.exact / largest)
+    set('lineHeight', factor)
+    set('exactLine', `${para.exact}/${factor}`)
+  } else set('lineHeight', line && hundredths(line))
   set('spaceBefore', before === undefined ? undefined : Math.round(before))
   set('spaceAfter', after === undefined ? undefined : Math.round(after))
   set('indent', isItem ? undefined : px(para.indent))

@@ -161,6 +161,7 @@ function shownBlocks(root: XmlElement, part: string, reading: Reading) {
     inBand: true,
     inNote: true,
     table: null,
+    cell: null,
     depth: 1,
     sections: [],
     skipped: { shapes: 0, equations: 0, headingNumbers: false, names: [] },

@@ -211,6 +211,7 @@ function prepare(file: WordFile, addressOf: PictureAddress) {
     inBand: false,
     mergeValueNames: new Set(),
     table: null,
+    cell: null,
     depth: 0,
     sections: [],
     skipped: { shapes: 0, equations: 0, headingNumbers: false, names: [] },

@@ -50,6 +50,8 @@ export interface ParaProps {
   suppressLineNumbers?: boolean
   noWidow?: boolean
   line?: number // a multiple
+  /** Points, whatever stands in the line; 0 where a multiple holds. */
+  exact?: number
   before?: number // px, as are all lengths below
   after?: number
   indent?: number
@@ -224,8 +226,10 @@ const PARA_READERS: Record<string, ParaReader> = {
   spacing: element => {
     const isMultiple = ['', 'auto'].includes(attribute(element, 'lineRule'))
     const line = isMultiple ? numberOf(attribute(element, 'line')) : undefined
+    const isExact = attribute(element, 'lineRule') === 'exact'
     return {
       line: line && line / 240,
+      exact: isExact ? (pixels(attribute(element, 'line')) ?? 0) * 0.75 : line && 0,
       before: pixels(attribute(element, 'before')),
       after: pixels(attribute(element, 'after')),
     }

@@ -8,6 +8,7 @@ import type { ListCounter } from './numbering'
 import type { PointComments } from './pointComments'
 import type { ThemeFonts } from './properties'
 import type { BaseLook, StyleTable } from './styles'
+import type { CellStyle } from './tableStyles'
 
 /** Gives the address under which the document shows a picture. */
 export type PictureAddress = (picture: PartPicture, part: string) => string
@@ -71,6 +72,8 @@ export interface Reading {
   /** Names that ASK and SET fields gave so far. */
   readonly mergeValueNames: Set<string>
   table: OpenTable | null
+  /** What the table's style gives the text of the cell being read. */
+  cell: Pick<CellStyle, 'para' | 'run'> | null
   /** How many cells, boxes and notes lie around what is being read. Breaks of pages stand only outside them. */
   depth: number
   readonly sections: { node: { attrs: Record<string, unknown> }; properties: XmlElement }[]

@@ -18,6 +18,8 @@ interface Style {
   basedOn: string
   para: ParaProps
   run: RunProps
+  /** Of a table's style, which has looks for each of its parts. */
+  table?: XmlElement
 }
 
 /** A style with all that it is based on. */
@@ -35,6 +37,8 @@ export interface StyleTable {
   defaultPara: string
   styles: ReadonlyMap<string, Style>
   resolve(id: string): ResolvedStyle
+  /** A table's style with all that it is based on, the most general first; '' stands for the default one. */
+  tableChain(id: string): XmlElement[]
   /** By its lower-case name; '' when there is none. */
   findByName(name: string): string
 }
@@ -43,12 +47,14 @@ export function readStyles(root: Element, theme: ThemeFonts): StyleTable {
   const defaults = child(root, 'docDefaults')
   const styles = new Map<string, Style>()
   let defaultPara = ''
+  let defaultTable = ''
   for (const element of childrenNamed(root, 'style')) {
     const id = attribute(element, 'styleId')
     if (!id) continue
     const style = readStyle(element, id, theme)
     styles.set(id, style)
     if (style.type === 'paragraph' && isTrue(attribute(element, 'default'))) defaultPara = id
+    if (style.type === 'table' && isTrue(attribute(element, 'default'))) defaultTable = id
   }
   const resolved = new Map<string, ResolvedStyle>()
   return {
@@ -64,6 +70,8 @@ export function readStyles(root: Element, theme: ThemeFonts): StyleTable {
       }
       return style
     },
+    tableChain: id =>
+      chainOf(styles, styles.has(id) ? id : defaultTable).flatMap(({ table }) => (table ? [table] : [])),
     findByName: name => [...styles].find(([, style]) => style.name === name)?.[0] ?? '',
   }
 }
@@ -77,20 +85,27 @@ function readStyle(element: XmlElement, id: string, theme: ThemeFonts): Style {
     basedOn: valueIn(element, 'basedOn'),
     para: readParaProps(child(element, 'pPr')),
     run: readRunProps(child(element, 'rPr'), theme),
+    ...(attribute(element, 'type') === 'table' && { table: element }),
   }
 }
 
-function resolve(styles: ReadonlyMap<string, Style>, id: string): ResolvedStyle {
+/** The most general first. */
+function chainOf(styles: ReadonlyMap<string, Style>, id: string): Style[] {
   const visited = new Set<Style>()
   for (let style = styles.get(id); style && !visited.has(style); style = styles.get(style.basedOn))
     visited.add(style)
+  return [...visited].reverse()
+}
+
+function resolve(styles: ReadonlyMap<string, Style>, id: string): ResolvedStyle {
+  const chain = chainOf(styles, id)
   const para: ParaProps = {}
   const run: RunProps = {}
-  for (const style of [...visited].reverse()) {
+  for (const style of chain) {
     layOver(para, style.para)
     layOver(run, style.run)
   }
-  return { para, run, chain: [...visited].map(({ name }) => name) }
+  return { para, run, chain: chain.map(({ name }) => name).reverse() }
 }
 
 /** The look of a paragraph style as a document's design has it. Marks carry only what differs from it. */

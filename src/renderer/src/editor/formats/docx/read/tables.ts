@@ -6,6 +6,7 @@ import { readInner } from './blocks'
 import { child, colorOf, type Element, isOn, lookUp, numberOf, pixels, valueIn } from './elements'
 import { blockRevision } from './inline'
 import type { Reading } from './reading'
+import { CELL_SIDES, type CellStyle, cellPadding, TableStyle } from './tableStyles'
 
 type Attrs = Record<string, any>
 
@@ -41,16 +42,24 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
   const rtl = isOn(child(properties, 'bidiVisual'))
   const lines = bordersOf(child(properties, 'tblBorders'), rtl)
   const borders = lines ?? (child(properties, 'tblStyle') ? undefined : NO_BORDERS)
-  const content = rows.flatMap((row): NodeJson[] => {
+  // This program writes out on the cells what a table's style gives them.
+  const style = reading.isOwn
+    ? undefined
+    : new TableStyle(properties, { rows: rows.length, columns: widths.length }, reading)
+  const content = rows.flatMap((row, at): NodeJson[] => {
     const cells = row.cells
       .filter(({ merge }) => merge !== 'on')
-      .map(cell => cellNode(cell, { row, widths, borders, rtl }, reading))
+      .map(cell => cellNode(cell, { row, at, widths, borders, rtl, style }, reading))
     return cells.length ? [{ type: 'tableRow', ...withAttrs(rowAttrs(row)), content: cells }] : []
   })
   if (!content.length) return null
   const side = valueIn(properties, 'jc')
   const tableAlign = lookUp(SIDES_OF_TABLES, side)?.[rtl ? 1 : 0]
-  return { type: 'table', ...withAttrs({ tableAlign, dir: rtl ? 'rtl' : 'ltr' }), content }
+  return {
+    type: 'table',
+    ...withAttrs({ tableAlign, dir: rtl ? 'rtl' : 'ltr', cellPad: paddingOf(properties, style) }),
+    content,
+  }
 }
 
 /** Word's sides follow the table: "left" is where its rows start. */
@@ -128,28 +137,36 @@ function rowAttrs({ element }: Row): Attrs {
 
 interface Around {
   row: Row
+  at: number // of the row
   widths: readonly number[]
   borders?: CellBorders
   rtl: boolean
+  style?: TableStyle
 }
 
-function cellNode(cell: Cell, { row, widths, borders, rtl }: Around, reading: Reading): NodeJson {
+function cellNode(cell: Cell, { row, at, widths, borders, rtl, style }: Around, reading: Reading): NodeJson {
   const { element, column, span, rows } = cell
   const covered = widths.slice(column, column + span)
   const height = child(child(row.element, 'trPr'), 'trHeight')
   const cellHeight = Math.round(pixels(attribute(height, 'val')) ?? 0)
   const properties = child(element, 'tcPr')
+  const look = style?.cell({ row: at, rows, column, columns: span })
+  const { cell: around } = reading
+  reading.cell = look ?? null
   const blocks = element ? readInner(element, reading) : []
+  reading.cell = around
+  settleSpace(blocks, reading)
+  const shade = child(properties, 'shd')
   return {
     type: 'tableCell',
     ...withAttrs({
       colspan: span > 1 ? span : undefined,
       rowspan: rows > 1 ? rows : undefined,
       colwidth: covered.length === span && !covered.includes(0) ? covered : undefined,
-      backgroundColor: colorOf(attribute(child(properties, 'shd'), 'fill')),
-      verticalAlign: lookUp(VERTICAL, valueIn(properties, 'vAlign')),
+      backgroundColor: shade ? colorOf(attribute(shade, 'fill')) : look?.fill,
+      verticalAlign: lookUp(VERTICAL, valueIn(properties, 'vAlign') || (look?.vAlign ?? '')),
       textDir: lookUp(DIRECTIONS, valueIn(properties, 'textDirection')),
-      borders: element ? (bordersOf(child(properties, 'tcBorders'), rtl) ?? borders) : NO_BORDERS,
+      borders: element ? cellBorders(child(properties, 'tcBorders'), rtl, look, borders) : NO_BORDERS,
       ...(cellHeight > 0 && {
         cellHeight,
         heightRule: attribute(height, 'hRule') === 'exact' ? 'exact' : 'atLeast',
@@ -157,6 +174,52 @@ function cellNode(cell: Cell, { row, widths, borders, rtl }: Around, reading: Re
     }),
     content: blocks.length ? blocks : [{ type: 'paragraph' }],
   }
+}
+
+/** In the editor a paragraph alone in its cell has no space around it, if it is not given any. */
+function settleSpace(blocks: readonly NodeJson[], { normalBase, isOwn }: Reading): void {
+  const [only] = blocks
+  if (blocks.length !== 1 || only.type !== 'paragraph') return
+  const attrs = { ...only.attrs }
+  for (const [name, usual] of [
+    ['spaceBefore', normalBase.before],
+    ['spaceAfter', normalBase.after],
+  ] as const) {
+    const space = attrs[name] ?? (isOwn ? 0 : Math.round(usual ?? 0))
+    if (space) attrs[name] = space
+    else delete attrs[name]
+  }
+  if (Object.keys(attrs).length) only.attrs = attrs
+  else delete only.attrs
+}
+
+const OWN_PADDING = { t: 3, b: 3, l: 7, r: 7 }
+
+/** Nothing where the editor's own distances hold. */
+function paddingOf(properties: Element, style: TableStyle | undefined): object | undefined {
+  const own = child(properties, 'tblCellMar')
+  if (!style && !own) return undefined
+  const padding = cellPadding(own ?? style?.find('tblCellMar'))
+  return JSON.stringify(padding) === JSON.stringify(OWN_PADDING) ? undefined : padding
+}
+
+/** Nothing for the plain grid that the editor draws by itself. */
+function cellBorders(
+  own: Element,
+  rtl: boolean,
+  look: CellStyle | undefined,
+  usual: CellBorders | undefined,
+): CellBorders | undefined {
+  const set = bordersOf(own, rtl)
+  if (!look) return set ?? usual
+  const children = CELL_SIDES.flatMap(side => {
+    const line = look.borders[side]
+    return line ? [{ ...line, local: side, name: side }] : []
+  })
+  const given = bordersOf({ name: '', local: '', attributes: {}, children }, rtl)
+  const borders: CellBorders = { ...NO_BORDERS, ...given, ...set }
+  const isGrid = Object.values(borders).every(({ s, w, c }) => s === 'solid' && w === 0.5 && c === '#000000')
+  return isGrid ? undefined : borders
 }
 
 const VERTICAL: Record<string, string> = { center: 'middle', bottom: 'bottom' }

@@ -216,11 +216,17 @@ function alignment(textAlign: unknown, rtl: boolean): string | undefined {
 /** A word where a number belongs would make Word refuse the whole file. */
 const isNumber = (setting: unknown): setting is number => Number.isFinite(setting)
 
-function spacingOf({ lineHeight, spaceBefore, spaceAfter }: Attrs): string {
+function spacingOf({ lineHeight, exactLine, spaceBefore, spaceAfter }: Attrs): string {
+  const [points, factor] = String(exactLine ?? '')
+    .split('/')
+    .map(Number)
+  const isExact = points > 0 && factor === lineHeight
   return [
     isNumber(spaceBefore) && `w:before="${twips(spaceBefore)}"`,
     isNumber(spaceAfter) && `w:after="${twips(spaceAfter)}"`,
-    isNumber(lineHeight) && `w:line="${Math.round(lineHeight * 240)}"`,
+    isExact
+      ? `w:line="${Math.round(points * 20)}" w:lineRule="exact"`
+      : isNumber(lineHeight) && `w:line="${Math.round(lineHeight * 240)}" w:lineRule="auto"`,
   ]
     .filter(Boolean)
     .join(' ')

@@ -57,7 +57,7 @@ export function wordStyles(design: Design, namedStyles: readonly NamedStyle[], m
       basedOn: 'Normal',
       next: 'Normal',
       quick: true,
-      paragraph: { spacing: 'w:after="200" w:line="240"' },
+      paragraph: { spacing: 'w:after="200" w:line="240" w:lineRule="auto"' },
       run: { ...ITALIC, color: value(color('dk2')), ...sizes(18) },
     },
     ...(['quote', 'code', 'task', 'listContinue', 'rule', 'comment'] as const).map(
@@ -89,7 +89,6 @@ export function wordStyles(design: Design, namedStyles: readonly NamedStyle[], m
       id: 'TableGrid',
       name: 'Table Grid',
       basedOn: 'TableNormal',
-      paragraph: { spacing: 'w:before="0" w:after="0"' },
       more: `<w:tblPr><w:tblBorders>${TABLE_LINES}</w:tblBorders></w:tblPr>`,
     },
   ]
@@ -158,7 +157,7 @@ function ownStyle({ id, name, basedOn, next, quickFormat, run, paragraph }: Word
   const spacing = [
     before !== undefined && `w:before="${before}"`,
     after !== undefined && `w:after="${after}"`,
-    line !== undefined && `w:line="${line}"`,
+    line !== undefined && `w:line="${line}" w:lineRule="auto"`,
   ].filter(Boolean)
   return {
     type: 'paragraph',

@@ -142,8 +142,16 @@ function cellXml(
     attrs.verticalAlign ? `<w:vAlign w:val="${vertical}"/>` : '',
   ].join('')
   const inner = { ...scope, isInner: true, look: { ...scope.look, ...lookProps(look) } }
-  const text = (!place.covered && blocksXml(content, inner)) || '<w:p/>'
+  const text = (!place.covered && blocksXml(withoutSpace(content), inner)) || '<w:p/>'
   return `<w:tc><w:tcPr>${properties}</w:tcPr>${text}</w:tc>`
+}
+
+/** A paragraph alone in its cell has no space around it, but what it is given itself. */
+function withoutSpace(content: readonly NodeJson[]): readonly NodeJson[] {
+  const [only] = content
+  if (content.length !== 1 || only.type !== 'paragraph') return content
+  const { spaceBefore, spaceAfter } = only.attrs ?? {}
+  return [{ ...only, attrs: { ...only.attrs, spaceBefore: spaceBefore ?? 0, spaceAfter: spaceAfter ?? 0 } }]
 }
 
 function lookProps(look: CellLook | null): Props {
