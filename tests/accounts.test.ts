@@ -33,6 +33,17 @@ async function signIn(email: string) {
   await page.keyboard.press('Enter')
 }
 
+test('a document that nobody named is known, and found, by its first words', async () => {
+  await button('مستند فارغ').click()
+  await page.locator('.ProseMirror').fill('إلى البلدية')
+  await button('الرجوع إلى المستندات').click()
+  await button('حفظ').last().click()
+  await row('مستند بدون عنوان').getByText('إلى البلدية').waitFor()
+  await page.getByLabel('البحث عن ملف').fill('بلدية')
+  expect(await page.locator('.file-row').count()).toBe(1)
+  await page.getByLabel('البحث عن ملف').fill('')
+})
+
 test('documents written without an account go along into one, with their words', async () => {
   const local = await sessionOf(page)
   for (const title of ['كتاب', 'شعر', 'رسالة']) await addDocument(local, title, seedOf(`نص ${title}`))

@@ -106,3 +106,18 @@ test('a window with unsaved edits asks before it closes, and stays when told to'
   await page.evaluate(() => window.close())
   await until(() => page.isClosed())
 })
+
+test('a change of language elsewhere brings the PDF back as it was, without a question', async () => {
+  let page = await program.window('pdf')
+  await openReport(page)
+  for (const isChanged of [false, true]) {
+    if (isChanged) await change(page, 'First page', 'Changed page')
+    const loaded = page.waitForEvent('load')
+    await page.evaluate(() => void globalThis.quorvel!.setLanguage('ar', true))
+    await loaded
+    page = await program.window('pdf')
+    await page.getByLabel(`تعديل: ${isChanged ? 'Changed' : 'First'} page`).waitFor()
+    expect(await page.getByText('غير محفوظ').count()).toBe(Number(isChanged))
+  }
+  expect(program.log().filter(({ kind }) => kind === 'message')).toEqual([])
+})
