@@ -23,7 +23,7 @@ import {
 import { followMove, moveFormula, shiftFormula } from './references'
 import { type Shift, shiftRange } from './shift'
 import { shownFormat } from './shown'
-import { MAY_BE_MORE } from './typedFields'
+import { dateOrders, MAY_BE_MORE } from './typedFields'
 import { isError, toText } from './values'
 import { type CellWrites, clean, type Sheet, type Workbook } from './workbook'
 
@@ -468,13 +468,14 @@ function pasteRules(book: Workbook, from: Sheet, clip: Clip, sheet: Sheet, targe
 export function pasteText(book: Workbook, sheet: Sheet, text: string, at: CellPosition): CellRange {
   const rows = parseDelimited(text.replace(/\r?\n$/, ''), '\t')
   book.needRoom(rows.reduce((count, fields) => count + fields.length, 0))
+  const orders = dateOrders(rows)
   const writes: CellWrites = { sheet, keys: [], records: [] }
   rows.forEach((fields, i) => {
     fields.forEach((field, j) => {
       const [r, c] = [at.r + i, at.c + j]
       if (r >= MAX_ROWS || c >= MAX_COLS) return
       writes.keys.push(key(r, c))
-      writes.records.push(clean(entryToCell(field, sheet.typedCell(r, c))))
+      writes.records.push(clean(entryToCell(field, sheet.typedCell(r, c), orders[j])))
     })
   })
   book.setAllowedCells(writes)

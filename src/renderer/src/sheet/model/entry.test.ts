@@ -1,12 +1,14 @@
 import { describe, expect, test } from 'vitest'
 import { bookOf } from '../testing/books'
+import { serialOf } from './dates'
 import { cellToEntry, commitEntry, entryToCell } from './entry'
 import { display, fitNumber, SHORT_DATE, stepDecimals } from './formats'
 import type { CellRecord } from './records'
+import { fieldReader } from './typedFields'
 
 // The tests run on US English computers, and on others: a day past the 12th reads alike on both.
 const JUNE_20 = SHORT_DATE.startsWith('d') ? '20/6/2026' : '6/20/2026'
-const WRONG_ORDER = SHORT_DATE.startsWith('d') ? '6/20/2026' : '20/6/2026'
+const OTHER_ORDER = SHORT_DATE.startsWith('d') ? '6/20/2026' : '20/6/2026'
 
 describe('typed text', () => {
   test.each<[string, CellRecord['v'], string?]>([
@@ -23,11 +25,17 @@ describe('typed text', () => {
     ['$5', 5, '"$"#,##0'],
     ['5.50 ر.س', 5.5, '#,##0.00 "ر.س"'],
     [JUNE_20, 46_193, SHORT_DATE],
-    ['20 يونيو 2026', 46_193, 'd-mmm-yy'],
+    ['20 يونيو 2026', 46_193, '[$-C01]d mmmm yyyy'],
+    ['٢٠ حزيران ٢٠٢٦', 46_193, '[$-2C01]d mmmm yyyy'],
+    ['السبت، 20 يونيو 2026', 46_193, '[$-C01]d mmmm yyyy'],
+    ['5 ابريل 2024', 45_387, '[$-C01]d mmmm yyyy'],
+    ['June 2006', 38_869, 'mmm-yy'],
+    ['June 20, 2026', 46_193, 'd-mmm-yy'],
     ['5:30 م', 0.7291666666666666, 'h:mm AM/PM'],
     ['5 م', '5 م'],
     ['12:70', '12:70'],
-    [WRONG_ORDER, WRONG_ORDER],
+    [OTHER_ORDER, 46_193, SHORT_DATE],
+    ['32/13/2026', '32/13/2026'],
     ['5123456789012346', '5123456789012346'],
     ['123456789012345000', 123456789012345000],
     ['5 a.m', '5 a.m'],
@@ -43,6 +51,9 @@ describe('typed text', () => {
       note: 'n',
     })
     expect(entryToCell('TRUE', { s: { fmt: '@' } }).v).toBe('TRUE')
+    expect(['15', '0.15', '15%'].map(text => entryToCell(text, { s: { fmt: '0%' } }).v)).toEqual([
+      0.15, 0.15, 0.15,
+    ])
     expect(entryToCell('=1+1', { s: { fmt: '@' } }).f).toBe('=1+1')
   })
 })
@@ -112,4 +123,16 @@ test.each<[string | undefined, number, 1 | -1, string]>([
   ['[$-2000401]"0" 0.0', 5, 1, '[$-2000401]"0" 0.00'],
 ])('one decimal: %s of %d by %d is %s', (fmt, value, delta, expected) => {
   expect(stepDecimals(fmt, value, delta)).toBe(expected)
+})
+
+test('a date that fits only one order tells that of all its column', () => {
+  const rows = [['3/4/2026'], ['13/4/2026'], ['x']]
+  const cellOf = fieldReader(rows)
+  expect(rows.map(([field]) => cellOf(field, 0).v)).toEqual([46_115, 46_125, 'x'])
+})
+
+test('"June 6" is a day of this year in either order', () => {
+  const year = new Date().getFullYear()
+  const june6 = serialOf(year, 5, 6)
+  expect(['June 6', '6 June', 'يونيو 6'].map(text => entryToCell(text).v)).toEqual([june6, june6, june6])
 })

@@ -2,8 +2,9 @@
 
 import { format, isDateFormat, isPercentFormat, parseValue } from 'numfmt'
 import { latinNumerals } from '../../../../common/digits'
-import { builtIn, PARSE_LOCALE, SHORT_DATE } from './formats'
+import { PARSE_LOCALE, SHORT_DATE } from './formats'
 import type { CellRecord, CellStyle } from './records'
+import { type DateOrder, readDate } from './typedDates'
 import type { Sheet, Workbook } from './workbook'
 
 const PLAIN_NUMBER = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i
@@ -21,14 +22,17 @@ const CURRENCY = new RegExp(
 const METRES = /^\d+\s*[مص]$/
 
 /** A cell made from typed text: the value is new, the style, the link and the note stay. */
-export function entryToCell(text: string, current?: CellRecord): CellRecord {
+export function entryToCell(text: string, current?: CellRecord, order?: DateOrder): CellRecord {
   const { v: _v, f: _f, pic: _pic, dt: _dt, ...cell }: CellRecord = current ?? {}
   if (!text) return cell
   if (text.startsWith('=') && text.length > 1) return { ...cell, f: text }
   if (text.startsWith("'")) return { ...cell, v: text.slice(1) }
   if (cell.s?.fmt === '@' || isLongNumber(latinNumber(text.trim()))) return { ...cell, v: text }
-  const typed = readTyped(text)
+  const typed = readTyped(text, order)
   if (!typed) return { ...cell, v: text }
+  // 15 typed over 12% means 15%, as 0.15 does.
+  const isPercent = !typed.fmt && Math.abs(Number(typed.value)) >= 1 && isPercentFormat(cell.s?.fmt ?? '')
+  if (isPercent && typeof typed.value === 'number') typed.value = round15(typed.value / 100)
   if (typed.fmt && !cell.s?.fmt) cell.s = { ...cell.s, fmt: typed.fmt }
   return { ...cell, v: typed.value }
 }
@@ -38,7 +42,7 @@ const isLongNumber = (text: string): boolean =>
   /^\d{16,309}$/.test(text) && text.replace(/^0+|0+$/g, '').length > 15
 
 /** Null for text that is neither a number, a date nor a truth value. */
-export function readTyped(text: string): { value: number | boolean; fmt?: string } | null {
+export function readTyped(text: string, order?: DateOrder): { value: number | boolean; fmt?: string } | null {
   const plain = latinNumber(text.trim())
   const word = plain.toUpperCase()
   if (word === 'TRUE' || word === 'FALSE') return { value: word === 'TRUE' }
@@ -49,16 +53,7 @@ export function readTyped(text: string): { value: number | boolean; fmt?: string
   const money = CURRENCY.exec(plain)
   if (money) return readMoney(money)
   if (METRES.test(plain)) return null
-  // Arabic month names, and the letters for before and after noon, are read by the Arabic locale alone. It would take
-  // 13/4/2026 where 3/4/2026 is the 4th of March, and so mix the days and months of one column.
-  for (const locale of /[\u0621-\u064a]/.test(plain) ? [PARSE_LOCALE, 'ar'] : [PARSE_LOCALE]) {
-    const parsed = parseValue(plain, { locale })
-    // A time that no format shows, such as 12:70, is no time.
-    if (typeof parsed?.value === 'number' && (parsed.formatId !== undefined || !plain.includes(':'))) {
-      return { value: parsed.value, fmt: builtIn(parsed.formatId) }
-    }
-  }
-  return null
+  return readDate(plain, order)
 }
 
 function readMoney([, sign, before, amount, whole, after]: RegExpExecArray) {

@@ -1,6 +1,7 @@
 // Formats: how a value looks in its cell, and the number formats that people choose from.
 
-import { format, formatColor, getFormatFromId, isDateFormat, isValidFormat } from 'numfmt'
+import { addLocale, format, formatColor, getFormatFromId, isDateFormat, isValidFormat } from 'numfmt'
+import { english } from '../../i18n/words'
 import {
   digitsOf,
   hasSmallExponent,
@@ -32,18 +33,91 @@ function systemLocale(): string {
 
 // Fixed when the page starts: a change of the computer's settings counts from the next start.
 export const SYSTEM_LOCALE = systemLocale()
-/** How typed dates are read: month before day only on a US English computer. */
-export const PARSE_LOCALE = /^en-US|^en$/i.test(SYSTEM_LOCALE) ? 'en-US' : 'en-GB'
+/** A worker has no storage to read the interface language from: whoever starts it gives it as its name. */
+const isEnglish = typeof document === 'undefined' ? (globalThis as { name?: string }).name !== 'ar' : english
+/** How typed dates are read: month before day only in the English interface of a US English computer. */
+export const PARSE_LOCALE = isEnglish && /^en-US|^en$/i.test(SYSTEM_LOCALE) ? 'en-US' : 'en-GB'
 export const SHORT_DATE = PARSE_LOCALE === 'en-US' ? 'm/d/yyyy' : 'd/m/yyyy'
 export const DATE_TIME = `${SHORT_DATE} h:mm`
-export const LONG_DATE = 'dddd, d mmmm yyyy'
+export const SYSTEM_REGION = /-([A-Z]{2})\b/.exec(SYSTEM_LOCALE)?.[1] ?? ''
+
+// Arabic data: the months of the Levant. They belong to its languages, such as that of Jordan.
+const LEVANTINE_MONTHS: Parameters<typeof addLocale>[0]['mmmm'] = [
+  'كانون الثاني',
+  'شباط',
+  'آذار',
+  'نيسان',
+  'أيار',
+  'حزيران',
+  'تموز',
+  'آب',
+  'أيلول',
+  'تشرين الأول',
+  'تشرين الثاني',
+  'كانون الأول',
+]
+for (const tag of ['ar-JO', 'ar-SY', 'ar-LB', 'ar-IQ'])
+  addLocale({ mmmm: LEVANTINE_MONTHS, mmm: LEVANTINE_MONTHS }, tag)
+const isLevantine = ['JO', 'SY', 'LB', 'IQ', 'PS'].includes(SYSTEM_REGION)
+
+/** The date format with Arabic names: those of the computer's region, or of the Levant. */
+export const arabicDates = (code: string, levantine = isLevantine): string =>
+  `[$-${levantine ? '2C01' : 'C01'}]${code}`
+
+/** A date format that people choose here: its names are in the interface's language. */
+export const ownDates = (code: string): string =>
+  isEnglish || !/mmm|ddd/.test(code) ? code : arabicDates(code)
+
+/** A format as people know it, whatever the language of its names. */
+export const withoutLanguage = (code: string): string => code.replace(/^\[\$-[^\]]*\]/, '')
+
+// Arabic data: what currencies are written with.
+const CURRENCIES: Readonly<Record<string, string>> = {
+  JO: 'د.أ',
+  SA: 'ر.س',
+  AE: 'د.إ',
+  KW: 'د.ك',
+  QA: 'ر.ق',
+  BH: 'د.ب',
+  OM: 'ر.ع',
+  YE: 'ر.ي',
+  IQ: 'د.ع',
+  SY: 'ل.س',
+  LB: 'ل.ل',
+  EG: 'ج.م',
+  SD: 'ج.س',
+  LY: 'د.ل',
+  TN: 'د.ت',
+  DZ: 'د.ج',
+  MA: 'د.م',
+  PS: '₪',
+  IL: '₪',
+  GB: '£',
+  JP: '¥',
+  TR: '₺',
+  IN: '₹',
+  ...Object.fromEntries('AT BE CY DE ES FI FR GR IE IT MT NL PT'.split(' ').map(region => [region, '€'])),
+}
+
+/** A currency's sign as it stands before the digits: letters with a space. */
+export const signBefore = (symbol: string): string => (/\p{L}$/u.test(symbol) ? `${symbol} ` : symbol)
+
+/** The sign of the computer's region. */
+export const OWN_CURRENCY = signBefore(CURRENCIES[SYSTEM_REGION] ?? '$')
+export const MONEY = `"${OWN_CURRENCY}"#,##0.00`
+export const LONG_DATE = ownDates('dddd, d mmmm yyyy')
 export const TIME = 'h:mm:ss AM/PM'
+
+/** `sign` in its quotes, or nothing; `places` begins with the point. */
+export function accounting(sign: string, places: string): string {
+  return `_(${sign}* #,##0${places}_);_(${sign}* (#,##0${places});_(${sign}* "-"??_);_(@_)`
+}
 
 export const NUMBER_FORMATS = [
   { id: 'general', label: 'عام', code: 'General' },
   { id: 'number', label: 'رقم', code: '#,##0.00' },
-  { id: 'currency', label: 'عملة', code: '"$"#,##0.00' },
-  { id: 'accounting', label: 'محاسبة', code: '_("$"* #,##0.00_);_("$"* (#,##0.00);_("$"* "-"??_);_(@_)' },
+  { id: 'currency', label: 'عملة', code: MONEY },
+  { id: 'accounting', label: 'محاسبة', code: accounting(`"${OWN_CURRENCY}"`, '.00') },
   { id: 'short-date', label: 'تاريخ قصير', code: SHORT_DATE },
   { id: 'long-date', label: 'تاريخ طويل', code: LONG_DATE },
   { id: 'time', label: 'وقت', code: TIME },
@@ -209,14 +283,15 @@ export function fitNumber(
   const general = numberText(value, 'General')
   if (measure(general) <= width) return general
   const size = Math.abs(value)
-  const exponent = size >= 1e11 || (size < 1e-4 && size > 0)
-  for (let digits = 9; digits >= 0; digits--) {
-    const text = exponent
-      ? value.toExponential(Math.max(0, digits - 4)).replace(/\.?0*e/, 'E')
-      : String(Number(value.toFixed(digits)))
-    if (measure(text) <= width) return text
-  }
-  return null
+  const shorter = [9, 8, 7, 6, 5, 4, 3, 2, 1, 0]
+  const fixed = (digits: number) => String(Number(value.toFixed(digits)))
+  const exponent = (digits: number) => value.toExponential(Math.max(0, digits - 4)).replace(/\.?0*e/, 'E')
+  const isPlain = size < 1e11 && (size >= 1e-4 || size === 0)
+  const texts = [
+    ...(isPlain ? shorter.map(fixed) : []),
+    ...(size >= 1e5 || !isPlain ? shorter.map(exponent) : []),
+  ]
+  return texts.find(text => measure(text) <= width) ?? null
 }
 
 /** The code that shows a number with fixed decimals as General showed it. */

@@ -2,6 +2,7 @@
 
 import { entryToCell } from './entry'
 import type { CellRecord } from './records'
+import type { DateOrder } from './typedDates'
 
 /** Digits, a sign in front, or a word for true or false: only such texts may be more than a text. */
 export const MAY_BE_MORE = /[\d\u0660-\u0669\u06f0-\u06f9]|^[='+-]|^\s*(?:true|false)\s*$/i
@@ -17,6 +18,25 @@ const PADDED = /^0(?:\d|0{2,14})$/
 /** General would show it as 6.22103E+12. */
 const BARCODE = /^[1-9]\d{11,14}$/
 const MOST_KEPT = 20_000
+
+/** Numbers with a sign between them, which may be a day and a month in either order. */
+const NUMERIC_DATE = /^(\d{1,2})([/.-])(\d{1,2})\2\d{2,4}(?: |$)/
+
+/** The order of day and month in each column: a date that fits only one of them tells it of all. */
+export function dateOrders(rows: readonly (readonly string[])[]): DateOrder[] {
+  const orders: DateOrder[] = []
+  for (const row of rows) {
+    for (let c = 0; c < row.length; c++) {
+      const field = row[c]
+      if (orders[c] || field.length < 6 || field.charCodeAt(0) > NINE) continue
+      const [, first, , second] = NUMERIC_DATE.exec(field) ?? []
+      if (Number(first) > 12) orders[c] = 'en-GB'
+      else if (Number(second) > 12) orders[c] = 'en-US'
+    }
+  }
+  return orders
+}
+const NINE = 57
 
 /** By column, the lengths of codes that begin with a zero. */
 function codeLengths(rows: readonly (readonly string[])[]): Set<number>[] {
@@ -41,6 +61,7 @@ export function fieldReader(
   rows: readonly (readonly string[])[] = [],
 ): (field: string, c?: number) => CellRecord {
   const codes = codeLengths(rows)
+  const orders = dateOrders(rows)
   const known = new Map<string, CellRecord>()
   const words = new Map<string, boolean>()
   /** Whether a text with letters, such as "3 May" or "Room 3", is more than a text whatever its digits are. */
@@ -60,10 +81,12 @@ export function fieldReader(
     if (BARCODE.test(field)) return { v: Number(field), s: { fmt: '0' } }
     if (PLAIN_NUMBER.test(field)) return { v: Number(field) }
     if (!MAY_BE_MORE.test(field) || CODE.test(field) || isOnlyText(field)) return { v: field }
-    let cell = known.get(field)
+    const order = orders[c]
+    const name = order ? order + field : field
+    let cell = known.get(name)
     if (!cell) {
-      cell = entryToCell(field)
-      if (known.size < MOST_KEPT) known.set(field, cell)
+      cell = entryToCell(field, undefined, order)
+      if (known.size < MOST_KEPT) known.set(name, cell)
     }
     return { ...cell }
   }

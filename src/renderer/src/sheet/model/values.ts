@@ -29,8 +29,8 @@ function numberText(value: number): string {
   return exponent ? `${digits}E${exponent[0]}${exponent.slice(1).padStart(2, '0')}` : digits
 }
 
-/** Letters and accents count, their case does not. */
-const texts = new Intl.Collator(undefined, { sensitivity: 'accent' })
+/** Letters and accents count, their case does not. In one language, so that a workbook has the same results everywhere. */
+const texts = new Intl.Collator('en', { sensitivity: 'accent' })
 
 const RANKS: Readonly<Record<string, number>> = { number: 0, string: 1, boolean: 2 }
 const BLANKS: Readonly<Record<string, CellValue>> = { string: '', boolean: false }

@@ -30,7 +30,7 @@ const rowsLeft = (rows: Rows): CellValue | Rows =>
 
 const RANKS: Readonly<Record<string, number>> = { number: 0, string: 1, boolean: 2 }
 const rankOf = (value: CellValue) => (value === null ? 4 : (RANKS[typeof value] ?? 3))
-const letters = new Intl.Collator(undefined, { sensitivity: 'base' })
+const letters = new Intl.Collator('en', { sensitivity: 'base' })
 
 function cmp(a: CellValue, b: CellValue): number {
   const ranks = rankOf(a) - rankOf(b)

@@ -1,6 +1,6 @@
 // The kinds of files that workbooks are read from and written to.
 
-import { isolate, trWith } from '../../../i18n'
+import { isolate, lang, trWith } from '../../../i18n'
 import { WarmWorker } from '../../../lib/warmWorker'
 import type { SheetController, WorkbookReader, WorkbookWriter } from '../../commands'
 import {
@@ -24,7 +24,7 @@ import { cellsWriter, excelWriter } from './writing'
 const LONGEST_MS = 180_000
 
 const reader = new WarmWorker<ReadMessage, ReadAnswer>(
-  () => new Worker(new URL('./readingWorker.ts', import.meta.url), { type: 'module' }),
+  () => new Worker(new URL('./readingWorker.ts', import.meta.url), { type: 'module', name: lang }),
 )
 
 /** Reads with one of the worker's readers: whatever the file holds, the window stays alive. */

@@ -1,5 +1,6 @@
 // Writing a file from a snapshot: the page only takes it, and stays free for edits while the worker packs it.
 
+import { lang } from '../../../i18n'
 import { WarmWorker } from '../../../lib/warmWorker'
 import type { WorkbookWriter } from '../../commands'
 import {
@@ -18,7 +19,7 @@ import { picturesReady } from '../../objects'
 import type { WriteMessage } from './writingWorker'
 
 const worker = new WarmWorker<WriteMessage, WrittenFile>(
-  () => new Worker(new URL('./writingWorker.ts', import.meta.url), { type: 'module' }),
+  () => new Worker(new URL('./writingWorker.ts', import.meta.url), { type: 'module', name: lang }),
 )
 
 async function packed(

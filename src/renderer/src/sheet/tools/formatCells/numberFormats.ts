@@ -1,5 +1,7 @@
 // Number formats as categories with settings: read from a code, and built into one.
 
+import { accounting, OWN_CURRENCY, ownDates, signBefore, withoutLanguage } from '../../model/formats'
+
 export const DATE_CODES = [
   'd/m/yyyy',
   'dd/mm/yyyy',
@@ -13,7 +15,7 @@ export const DATE_CODES = [
   'mmm-yy',
   'mmmm yyyy',
   'm/d/yyyy',
-]
+].map(ownDates)
 
 export const TIME_CODES = [
   'h:mm',
@@ -43,7 +45,9 @@ export const SPECIAL = [
   { value: '000-00-0000', label: 'رقم تعريف' },
 ]
 
-export const SYMBOLS = ['', '$', '€', '£', '¥', 'د.أ', 'ر.س', 'د.إ', 'د.ك', 'ج.م', '₪']
+export const SYMBOLS = [
+  ...new Set(['', OWN_CURRENCY, '$', '€', '£', '¥', 'د.أ', 'ر.س', 'د.إ', 'د.ك', 'ج.م', '₪'].map(signBefore)),
+]
 
 export const CUSTOM_CODES = [
   'General',
@@ -100,6 +104,7 @@ interface CategoryRow {
 }
 
 const places = ({ decimals }: NumberSettings) => (decimals >= 1 ? `.${'0'.repeat(decimals)}` : '')
+
 const sign = ({ symbol }: NumberSettings) => (symbol ? `"${symbol}"` : '')
 
 export const CATEGORIES: Readonly<Record<Category, CategoryRow>> = {
@@ -121,8 +126,7 @@ export const CATEGORIES: Readonly<Record<Category, CategoryRow>> = {
   محاسبة: {
     about: 'يحاذي رموز العملة والفواصل العشرية في عمود.',
     settings: ['decimals', 'symbol'],
-    build: s =>
-      `_(${sign(s)}* #,##0${places(s)}_);_(${sign(s)}* (#,##0${places(s)});_(${sign(s)}* "-"??_);_(@_)`,
+    build: s => accounting(sign(s), places(s)),
   },
   تاريخ: {
     about: 'يعرض الرقم التسلسلي للتاريخ والوقت كتاريخ.',
@@ -171,9 +175,12 @@ const READERS: readonly [Category, readonly string[] | RegExp][] = [
   ['عملة', /^"[^"]*"#,##0/],
 ]
 
+const isAmong = (codes: readonly string[], code: string) =>
+  codes.some(each => withoutLanguage(each) === withoutLanguage(code))
+
 export function categoryOf(code = ''): Category {
   const knows = (codes: readonly string[] | RegExp) =>
-    codes instanceof RegExp ? codes.test(code) : codes.includes(code)
+    codes instanceof RegExp ? codes.test(code) : isAmong(codes, code)
   return READERS.find(([, codes]) => knows(codes))?.[0] ?? 'مخصص'
 }
 
@@ -188,13 +195,14 @@ export function negativeOf(code = ''): Negative {
 }
 
 export function settingsOf(code = ''): NumberSettings {
-  const among = (codes: readonly string[]) => (codes.includes(code) ? code : codes[0])
+  const among = (codes: readonly string[]) =>
+    codes.find(each => withoutLanguage(each) === withoutLanguage(code)) ?? codes[0]
   return {
     cat: categoryOf(code),
     decimals: decimalsOf(code),
     thousands: code.includes('#,##'),
     negative: negativeOf(code),
-    symbol: code.startsWith('_(*') ? '' : (/"([^"]*)"/.exec(code)?.[1] ?? '$'),
+    symbol: code.startsWith('_(*') ? '' : (/"([^"]*)"/.exec(code)?.[1] ?? OWN_CURRENCY),
     dateCode: among(DATE_CODES),
     timeCode: among(TIME_CODES),
     fraction: among(codesOf(FRACTIONS)),

@@ -2,12 +2,12 @@
 
 import { Btn, type Choice, ChoiceInput, Group, Icon } from '../../../ui'
 import { useCommands, useWatch } from '../../commands'
-import { NUMBER_FORMATS, stepDecimals } from '../../model/formats'
+import { MONEY, NUMBER_FORMATS, stepDecimals, withoutLanguage } from '../../model/formats'
 
 const MORE = 'custom-new'
 
 const QUICK = [
-  { icon: 'currency', label: 'تنسيق العملة', fmt: '"$"#,##0.00' },
+  { icon: 'currency', label: 'تنسيق العملة', fmt: MONEY },
   { icon: 'percent', label: 'نسبة مئوية', fmt: '0%' },
   { icon: 'thousands', label: 'فاصل الآلاف', fmt: '#,##0.00' },
 ] as const
@@ -20,7 +20,8 @@ const STEPS = [
 export function NumberGroup() {
   const cmd = useCommands()
   const code = useWatch(ctl => ctl.cmd.style.fmt ?? 'General')
-  const currentFormat = NUMBER_FORMATS.find(format => format.code === code)?.id ?? 'custom'
+  const currentFormat =
+    NUMBER_FORMATS.find(format => withoutLanguage(format.code) === withoutLanguage(code))?.id ?? 'custom'
   const options: Choice<string>[] = [
     ...NUMBER_FORMATS.map(({ id, label }) => ({ value: id, label })),
     ...(currentFormat === 'custom' ? [{ value: 'custom', label: `\u2066${code}\u2069`, own: true }] : []),

@@ -1,5 +1,6 @@
 // Cell styles: the built-in ones, and what applying one makes of a cell's style.
 
+import { MONEY } from '../../model/formats'
 import type { CellStyle, Color } from '../../model/records'
 
 export interface BuiltInStyle {
@@ -84,8 +85,8 @@ export const CELL_STYLES: readonly { group: string; items: readonly BuiltInStyle
     items: [
       { id: 'comma', label: 'فاصلة', style: { fmt: '#,##0.00' } },
       { id: 'comma0', label: 'فاصلة [0]', style: { fmt: '#,##0' } },
-      { id: 'currency', label: 'عملة', style: { fmt: '"$"#,##0.00' } },
-      { id: 'currency0', label: 'عملة [0]', style: { fmt: '"$"#,##0' } },
+      { id: 'currency', label: 'عملة', style: { fmt: MONEY } },
+      { id: 'currency0', label: 'عملة [0]', style: { fmt: MONEY.replace('.00', '') } },
       { id: 'percent', label: 'نسبة مئوية', style: { fmt: '0%' } },
     ],
   },

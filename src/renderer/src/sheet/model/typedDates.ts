@@ -1,0 +1,69 @@
+// Dates as people type them: in either order of day and month, and with the names of months and days in Arabic.
+
+import { parseValue } from 'numfmt'
+import { arabicDates, builtIn, PARSE_LOCALE } from './formats'
+
+/** The order that numbers alone are read in: 'en-US' has the month first. */
+export type DateOrder = 'en-US' | 'en-GB'
+
+const otherOrder = (order: DateOrder): DateOrder => (order === 'en-US' ? 'en-GB' : 'en-US')
+
+// Arabic data: the months as they are typed, without hamzas; those of the Levant, and of Egypt and the Maghreb.
+const ENGLISH = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
+const MONTHS =
+  'يناير فبراير مارس ابريل مايو يونيو يوليو اغسطس سبتمبر اكتوبر نوفمبر ديسمبر|جانفي فيفري مارس افريل ماي جوان جويليه اوت سبتمبر اكتوبر نوفمبر ديسمبر|يناير فبراير مارس ابريل ماي يونيه يوليه غشت شتنبر اكتوبر نونبر دجنبر'
+const LEVANTINE =
+  'كانون_الثاني شباط اذار نيسان ايار حزيران تموز اب ايلول تشرين_الاول تشرين_الثاني كانون_الاول'
+
+const listed = (lists: string): [string, string][] =>
+  lists
+    .split('|')
+    .flatMap(list => list.split(' ').map((name, i): [string, string] => [name.replace('_', ' '), ENGLISH[i]]))
+const USUAL = new Map(listed(MONTHS))
+const EASTERN = new Map(listed(LEVANTINE))
+// The longer ones first, and whole words alone.
+const NAMES = [...USUAL.keys(), ...EASTERN.keys()].sort((a, b) => b.length - a.length).join('|')
+const MONTH = new RegExp(`(?<!\\p{L})(?:${NAMES})(?!\\p{L})`, 'u')
+const WEEKDAY = /^\s*(?:الاحد|الاثنين|الثلاثاء|الاربعاء|الخميس|الجمعه|السبت)\s*[،,]?\s*(?=\d)/
+
+const plainLetters = (text: string) =>
+  text.replace(/[أإآ]/g, 'ا').replace(/ة/g, 'ه').replace(/ـ/g, '').replace(/\s+/g, ' ')
+
+/** What a month's name makes of a built-in format. */
+const NAMED: Readonly<Record<string, string>> = {
+  'd-mmm-yy': 'd mmmm yyyy',
+  'd-mmm': 'd mmmm',
+  'mmm-yy': 'mmmm yyyy',
+}
+
+/** Longer texts are no numbers and no dates. */
+const LONGEST = 100
+
+interface TypedDate {
+  value: number
+  fmt?: string
+}
+
+function parseIn(text: string, locale: string): TypedDate | null {
+  const parsed = parseValue(text, { locale })
+  // A time that no format shows, such as 12:70, is no time.
+  if (typeof parsed?.value !== 'number' || (parsed.formatId === undefined && text.includes(':'))) return null
+  return { value: parsed.value, fmt: builtIn(parsed.formatId) }
+}
+
+/** Numbers with signs too, as "1,234" and "5%". A date that fits only one order is read in that order. */
+export function readDate(text: string, order: DateOrder = PARSE_LOCALE): TypedDate | null {
+  if (text.length > LONGEST) return null
+  if (!/[\u0621-\u064a]/.test(text)) {
+    // "June 6" is a day, and only "June 2006" a month.
+    const locale = /^[a-z]+\.? \d{1,2}$/i.test(text) ? 'en-US' : order
+    return parseIn(text, locale) ?? (/\d\D+\d/.test(text) ? parseIn(text, otherOrder(locale)) : null)
+  }
+  const plain = plainLetters(text).replace(WEEKDAY, '')
+  const month = MONTH.exec(plain)?.[0]
+  // The letters for before and after noon are read by the Arabic locale alone.
+  if (!month) return parseIn(text, order) ?? parseIn(text, 'ar')
+  const date = readDate(plain.replace(month, USUAL.get(month) ?? EASTERN.get(month)!), order)
+  const named = date?.fmt && NAMED[date.fmt]
+  return named ? { ...date, fmt: arabicDates(named, EASTERN.has(month)) } : date
+}
