@@ -10,6 +10,7 @@ export { FUNCTION_NAMES } from './functionNames'
 export { libraryFunction } from './functions'
 export { ascending, sum } from './functions/numbers'
 export { regress } from './functions/regression'
+export { dateFormatOf } from './resultFormat'
 export {
   ERR,
   isError,

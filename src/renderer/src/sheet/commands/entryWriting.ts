@@ -1,14 +1,16 @@
 // What a committed entry writes: its cell or all selected cells, and what follows from that.
 
+import { dateFormatOf } from '../calc'
+import { fontPixels } from '../cellLook'
 import { fontOf } from '../grid'
 import { cellCount } from '../model/address'
 import { commitEntry, entryToCell } from '../model/entry'
-import { display } from '../model/formats'
+import { formattedText } from '../model/formats'
 import { growTables, newRecordStyle } from '../model/newRecords'
 import { shiftCells } from '../model/positions'
 import type { CellPosition, CellRange } from '../model/records'
 import { moveFormula } from '../model/references'
-import { shownText } from '../model/shown'
+import { formatOf, shownText } from '../model/shown'
 import type { Sheet } from '../model/workbook'
 import type { SheetController } from './controller'
 import type { CellEdit } from './editing'
@@ -39,21 +41,36 @@ export function closeBrackets(text: string): string {
   return text + ')'.repeat(Math.max(0, bare.split('(').length - bare.split(')').length))
 }
 
-/** A column of the default width grows for a typed date or formatted number, which would show as "###". */
-export function widenFor({ book }: SheetController, sheet: Sheet, r: number, c: number): void {
+/** Letters are narrower than this, in font sizes. */
+const WIDEST_LETTER = 0.65
+
+/** A column that nobody has given a width grows for a number that would show as "###", or a date. */
+export function widenFor({ book, calc }: SheetController, sheet: Sheet, r: number, c: number): void {
+  const { w, auto } = sheet.cols.get(String(c)) ?? {}
+  if ((w !== undefined && !auto) || sheet.mergeAt(r, c)) return
+  const value = calc.value(sheet, r, c)
+  if (typeof value !== 'number') return
   const cell = sheet.cell(r, c)
-  if (typeof cell?.v !== 'number' || !cell.s?.fmt || sheet.cols.get(String(c))?.w !== undefined) return
-  if (sheet.mergeAt(r, c)) return
-  const need = measure(display(cell.v, cell.s).text, fontOf(cell.s, 1)) + 12
-  if (need > sheet.colWidth(c)) book.setColWidth(sheet, [c], Math.ceil(need))
+  const format = formatOf(cell)
+  // General leaves decimals out, and writes what is larger in powers of ten.
+  const isGeneral = !format || format === 'General'
+  if (isGeneral && Math.abs(value) >= 1e11) return
+  const text = formattedText(isGeneral ? Math.round(value) : value, format)
+  const room = sheet.colWidth(c) - MARGIN
+  if (text.length * fontPixels(cell?.s, 1) * WIDEST_LETTER <= room) return
+  const need = measure(text, fontOf(cell?.s ?? {}, 1))
+  if (need > room) book.growCol(sheet, c, Math.ceil(need) + MARGIN)
 }
+const MARGIN = 12
 
 /** The same for a block written at once. The longest of each column's first texts decides. */
 export function widenColumns(ctl: SheetController, sheet: Sheet, range: CellRange): void {
   const { top, left, bottom, right } = range
   const rows = span(top, Math.min(bottom, top + SAMPLE))
   for (const c of span(left, right)) {
-    const lengths = rows.map(r => (sheet.cell(r, c)?.s?.fmt ? shownText(sheet, ctl.calc, r, c).length : 0))
+    const lengths = rows.map(r =>
+      typeof ctl.calc.value(sheet, r, c) === 'number' ? shownText(sheet, ctl.calc, r, c).length : 0,
+    )
     widenFor(ctl, sheet, rows[lengths.indexOf(Math.max(...lengths))], c)
   }
 }
@@ -61,29 +78,48 @@ export function widenColumns(ctl: SheetController, sheet: Sheet, range: CellRang
 /** Writes a text as if it were typed, but unchecked and unrecorded. */
 export function typeInto(ctl: SheetController, sheet: Sheet, r: number, c: number, text: string): void {
   const { book } = ctl
-  ctl.apply('cells', () =>
-    book.transact(() => {
-      book.setCell(sheet, r, c, entryToCell(text, sheet.typedCell(r, c)))
-      widenFor(ctl, sheet, r, c)
-    }),
-  )
+  ctl.apply('cells', () => {
+    book.setCell(sheet, r, c, entryToCell(text, sheet.typedCell(r, c)))
+    widenFor(ctl, sheet, r, c)
+  })
+}
+
+/** Whether the cell has only the date format that its formula brought: another entry brings its own. */
+function hasFormulasFormat({ calc }: SheetController, sheet: Sheet, r: number, c: number): boolean {
+  const { f, s } = sheet.cell(r, c) ?? {}
+  return !!f && !!s?.fmt && dateFormatOf(calc, sheet, r, c, f) === s.fmt
+}
+
+/** A formula over dates shows one, unless it has a format. */
+function takeDateFormat({ book, calc }: SheetController, sheet: Sheet, r: number, c: number): void {
+  const cell = sheet.cell(r, c)
+  if (!cell?.f || formatOf(cell)) return
+  const fmt = dateFormatOf(calc, sheet, r, c, cell.f)
+  if (fmt) book.setCell(sheet, r, c, { ...cell, s: { ...cell.s, fmt } })
 }
 
 export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, text: string): void {
   const { book, protection } = ctl
   const { r, c } = edit.sel.active
   const { refusals } = protection
-  ctl.apply('cells', () =>
+  ctl.apply('cells', () => {
     book.transact(() => {
       if (edit.lost && !(text && shiftCells(book, sheet, edit.lost, edit.lost === 'rows' ? r : c, 1))) return
       const style = text ? newRecordStyle(book, sheet, r, c, text) : undefined
+      const old = sheet.cell(r, c)
+      if (old && text !== old.f && hasFormulasFormat(ctl, sheet, r, c)) {
+        const { fmt: _, ...s } = old.s!
+        book.setCell(sheet, r, c, { ...old, s })
+      }
       const isWritten = commitEntry(book, sheet, r, c, text, { emptied: edit.emptied, style })
       if (!isWritten || protection.refusals !== refusals) return
+      takeDateFormat(ctl, sheet, r, c)
       if (text) growTables(book, sheet, r, c)
       if (text.startsWith('=')) rememberFunctions(text)
-      widenFor(ctl, sheet, r, c)
-    }),
-  )
+    })
+    // By now the formula has its result.
+    if (text) widenFor(ctl, sheet, r, c)
+  })
 }
 
 /**

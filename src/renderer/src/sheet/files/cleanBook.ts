@@ -98,6 +98,7 @@ const LINE = {
   w: isNumber,
   hidden: (value: unknown) => value === true,
   lvl: (value: unknown) => isWithin(value, 9),
+  auto: (value: unknown) => value === true,
   s: isRecord,
 }
 const cleanLine = (value: unknown) => (isRecord(value) ? cleanFields(value, LINE) : null)

@@ -9,6 +9,7 @@ export const LOSSES = {
   filters: 'بعض معايير التصفية',
   objects: 'بعض الصور والكائنات',
   background: 'الخلفية',
+  longTexts: 'نهايات النصوص الأطول من 32767 حرفًا',
 } as const
 
 export interface WrittenFile {

@@ -110,6 +110,12 @@ export function round15(value: number): number {
   return Number(value.toPrecision(15))
 }
 
+/** Under a text of digits, such as 00180, others are texts too: as a number 00181 would lose its zeros. */
+function isCode(above: CellRecord['v'], text: string): boolean {
+  if (typeof above !== 'string' || !/^\d{2,}$/.test(above) || !/^\d{2,}$/.test(text)) return false
+  return text.startsWith('0') || (above.startsWith('0') && above.length === text.length)
+}
+
 /**
  * Commits an edit. Text that is still what the edit box showed writes nothing: a date keeps its seconds,
  * and a cell its picture or linked data, unless it was emptied. Says whether the cell was written. `style` is for a cell
@@ -124,6 +130,11 @@ export function commitEntry(
   { emptied = false, style }: { emptied?: boolean; style?: CellStyle } = {},
 ): boolean {
   const current = sheet.typedCell(r, c)
+  const code = latinNumber(text)
+  if (!current?.f && text !== cellToEntry(current) && isCode(sheet.cell(r - 1, c)?.v, code)) {
+    book.setCell(sheet, r, c, { ...entryToCell('', current), s: current?.s ?? style, v: code })
+    return true
+  }
   // Typed anew, a number in a cell that was formatted as text since becomes one.
   const isNumberAsText = current?.s?.fmt === '@' && !current.f && typeof current.v === 'number'
   if (text === cellToEntry(current) && !isNumberAsText && !(emptied && !text)) return false

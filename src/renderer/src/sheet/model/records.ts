@@ -8,6 +8,8 @@ import type { Sheet } from './workbook'
 
 export const MAX_ROWS = 1_048_576
 export const MAX_COLS = 16_384
+/** Characters of a cell's text, in files of other programs too. */
+export const LONGEST_TEXT = 32_767
 export const DEFAULT_ROW_HEIGHT = 22
 export const DEFAULT_COL_WIDTH = 72
 
@@ -135,6 +137,8 @@ export interface RowProps {
 
 export interface ColProps {
   w?: number
+  /** The width came from what was typed, and may still grow. */
+  auto?: true
   hidden?: true
   lvl?: number
   /** As a row's; the row's comes first. */

@@ -8,10 +8,11 @@ export type DateOrder = 'en-US' | 'en-GB'
 
 const otherOrder = (order: DateOrder): DateOrder => (order === 'en-US' ? 'en-GB' : 'en-US')
 
-// Arabic data: the months as they are typed, without hamzas; those of the Levant, and of Egypt and the Maghreb.
 const ENGLISH = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
+// Arabic data: the months as they are typed, without hamzas, in the Mashreq, the Maghreb and elsewhere.
 const MONTHS =
   'يناير فبراير مارس ابريل مايو يونيو يوليو اغسطس سبتمبر اكتوبر نوفمبر ديسمبر|جانفي فيفري مارس افريل ماي جوان جويليه اوت سبتمبر اكتوبر نوفمبر ديسمبر|يناير فبراير مارس ابريل ماي يونيه يوليه غشت شتنبر اكتوبر نونبر دجنبر'
+// Arabic data: the months of the Levant.
 const LEVANTINE =
   'كانون_الثاني شباط اذار نيسان ايار حزيران تموز اب ايلول تشرين_الاول تشرين_الثاني كانون_الاول'
 

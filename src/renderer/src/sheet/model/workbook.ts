@@ -448,6 +448,14 @@ export class Workbook {
     this.setSize(sheet.cols, columns, 'w', w)
   }
 
+  /** For what is typed: a column with a width that people chose is left alone. */
+  growCol(sheet: Sheet, c: number, w: number): void {
+    this.transact(() => {
+      setEntry(sheet.cols, c, 'w', w)
+      setEntry(sheet.cols, c, 'auto', true)
+    })
+  }
+
   setRowHeight(sheet: Sheet, rows: readonly number[], h: number | null): void {
     this.setSize(sheet.rows, rows, 'h', h)
   }
@@ -455,7 +463,10 @@ export class Workbook {
   private setSize(map: Y.Map<any>, indexes: readonly number[], field: 'w' | 'h', size: number | null): void {
     const value = size === null ? undefined : Math.max(2, Math.round(size))
     this.transact(() => {
-      for (const i of indexes) setEntry(map, i, field, value)
+      for (const i of indexes) {
+        setEntry(map, i, field, value)
+        if (map.get(String(i))?.auto) setEntry(map, i, 'auto', undefined)
+      }
     })
   }
 

@@ -1,9 +1,17 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { parseRange, rangeName } from '../model/address'
 import type { CellRecord } from '../model/records'
 import { bookOf, type Typed, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
 import { onKey, onTyped } from '../tools/entry/keyboard'
+
+// Letters of one width, where there is no page to measure them.
+vi.stubGlobal(
+  'OffscreenCanvas',
+  class {
+    getContext = () => ({ font: '', measureText: (text: string) => ({ width: 7 * text.length }) })
+  },
+)
 
 /** A screen with a keyboard: words are typed, names in brackets are keys, such as "[Shift+F2]". */
 function desk(rows: Typed[][] = []) {
@@ -35,8 +43,8 @@ function desk(rows: Typed[][] = []) {
     onKey(ctl, field, event as KeyboardEvent)
   }
   const type = (text: string) => {
-    const { value, selectionStart: at } = field
-    field.value = value.slice(0, at) + text + value.slice(at)
+    const { value, selectionStart: at, selectionEnd } = field
+    field.value = value.slice(0, at) + text + value.slice(selectionEnd)
     field.setSelectionRange(at + text.length, at + text.length)
     onTyped(ctl, field, { inputType: 'insertText' } as InputEvent)
   }
@@ -174,4 +182,47 @@ test.each([
   select('C3')
   keys(`[${chord}]`)
   expect(selected()).toBe(range)
+})
+
+test.each<[string, string]>([
+  ['=A1+30', 'd/m/yyyy'],
+  ['=A1', 'd/m/yyyy'],
+  ['=MAX(A1:A1)', 'd/m/yyyy'],
+  ['=IF(TRUE,A1,0)', 'd/m/yyyy'],
+  ['=XLOOKUP(1,B1:B1,A1:A1)', 'd/m/yyyy'],
+  ['=VLOOKUP(1,B1:C1,2)', 'h:mm'],
+  ['=TODAY()-A1', ''],
+  ['=A1*2', ''],
+])('%s is shown in %s', (formula, fmt) => {
+  const { sheet, select, keys } = desk([
+    [{ v: 45_413, s: { fmt: 'd/m/yyyy' } }, 1, { v: 0.5, s: { fmt: 'h:mm' } }],
+  ])
+  select('E1')
+  keys(`${formula}[Enter]`)
+  expect(sheet.cell(0, 4)?.s?.fmt ?? '').toBe(fmt)
+  select('E1')
+  keys('=B1*2[Enter]')
+  expect(sheet.cell(0, 4)).toEqual({ f: '=B1*2' })
+})
+
+test('codes stay texts under codes, and numbers under other texts', () => {
+  const { sheet, select, keys } = desk([['00180', 'year', '2024']])
+  select('A2')
+  keys('00181[Enter]90210[Enter]')
+  select('B2')
+  keys('007[Enter]')
+  select('C2')
+  keys('1500[Enter]')
+  expect(typedIn(sheet).slice(1)).toEqual([
+    ['00181', 7, 1500],
+    ['90210', null, null],
+  ])
+})
+
+test('a number typed again in a cell that is formatted as text becomes one', () => {
+  const { sheet, cmd, select, keys } = desk([[12_345_678_901]])
+  select('A1')
+  cmd.setStyle({ fmt: '@' })
+  keys('12345678901[Enter]')
+  expect(sheet.cell(0, 0)?.v).toBe('12345678901')
 })

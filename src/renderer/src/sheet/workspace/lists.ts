@@ -38,6 +38,7 @@ import { DISPLAY, DISPLAY_KEYS, SPLIT, ZoomControl } from '../tools/display'
 import { DRAW, DRAW_KEY, DRAW_TAB, InkLayer, InkReplay } from '../tools/draw'
 import {
   CellEditor,
+  checkLength,
   ENTRY,
   ENTRY_KEYS,
   entryMenu,
@@ -451,7 +452,7 @@ export const LISTS: SheetLists = {
   gridProps: [referenceHighlights, traceArrows, filterButtons, breakPreview, outlineLevels, focusBands],
   readers: [...XLSX_READERS, NATIVE_READER, ODS_READER, ...TEXT_READERS, ...MARKUP_READERS],
   writers: [...XLSX_WRITERS, NATIVE_WRITER, ...OPEN_WRITERS, ...TEXT_WRITERS, WEB_WRITER, PDF_WRITER],
-  commitChecks: [checkEntry],
+  commitChecks: [checkLength, checkEntry],
   onOpen: [
     followTheme,
     followFonts,

@@ -6,6 +6,7 @@ import {
   type FillDirection,
   rangesOf,
   type SheetController,
+  widenColumns,
 } from '../../commands'
 import { CLEARED, clearCells } from '../../model/clearing'
 import { fill } from '../../model/filling'
@@ -51,6 +52,7 @@ export function fillRange(ctl: SheetController, from: CellRange, to: CellRange):
     right: to.right === from.right ? source.right : to.right,
   }
   fill(book, sheet, ctl.calc, source, target, ctl.filteredOf())
+  widenColumns(ctl, sheet, target)
 }
 
 export function toggleCheck({ book, sheet }: SheetController, r: number, c: number): void {

@@ -3,6 +3,7 @@
 import { Ref } from '../../calc'
 import {
   belowActiveCell,
+  type CommitCheck,
   cellRange,
   clippedRange,
   commandGroup,
@@ -23,7 +24,7 @@ import { entryToCell } from '../../model/entry'
 import { autoSum } from '../../model/filling'
 import { SHORT_DATE } from '../../model/formats'
 import { validName } from '../../model/names'
-import type { CellRange } from '../../model/records'
+import { type CellRange, LONGEST_TEXT } from '../../model/records'
 import { currentRegion, isFilled } from '../../model/regions'
 import { shownText } from '../../model/shown'
 import { entriesAround } from '../../model/typing'
@@ -130,6 +131,13 @@ function goToText(ctl: SheetController, text: string): boolean {
   else ctl.selectRange(found.range)
   return true
 }
+
+export const checkLength: CommitCheck = ({ dialogs }, { text }) =>
+  text.length > LONGEST_TEXT
+    ? dialogs
+        .info('النص طويل', 'تتسع الخلية لما لا يزيد على 32767 حرفًا. اختصر النص أو وزّعه على خلايا.')
+        .then(() => 'retry')
+    : null
 
 export const ENTRY = commandGroup<EntryCommands>({
   insertFunction: {

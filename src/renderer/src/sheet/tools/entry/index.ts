@@ -2,7 +2,7 @@
 
 export { definedNames } from './assist'
 export { CellEditor, NoteBox, NoteBubble } from './CellEditor'
-export { ENTRY, ENTRY_KEYS, entryMenu } from './commands'
+export { checkLength, ENTRY, ENTRY_KEYS, entryMenu } from './commands'
 export { FormulaBar } from './FormulaBar'
 export { followMoves } from './following'
 export { referenceHighlights } from './highlights'

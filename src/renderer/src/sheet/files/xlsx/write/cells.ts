@@ -7,6 +7,7 @@ import {
   type CellValue,
   type ColProps,
   DEFAULT_COL_WIDTH,
+  LONGEST_TEXT,
   MAX_COLS,
 } from '../../../model/records'
 import { LOSSES } from '../../losses'
@@ -90,7 +91,10 @@ function cellXml(
   }
   if (f) context.lost.add(LOSSES.formulas)
   if (value === null) return s ? `${head}/>` : ''
-  if (typeof value === 'string') return `${head} t="s"><v>${context.strings.of(value)}</v></c>`
+  if (typeof value === 'string') {
+    if (value.length > LONGEST_TEXT) context.lost.add(LOSSES.longTexts)
+    return `${head} t="s"><v>${context.strings.of(value.slice(0, LONGEST_TEXT))}</v></c>`
+  }
   const [type, result] = resultOf(value)
   return `${head}${type}>${result}</c>`
 }

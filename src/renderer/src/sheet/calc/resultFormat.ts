@@ -1,0 +1,76 @@
+// Dates through formulas: a result that comes from dates is shown as they are.
+
+import { isDateFormat } from 'numfmt'
+import { showsDate } from '../model/formatCodes'
+import type { Sheet } from '../model/records'
+import { autoFormatOf, formatOf } from '../model/shown'
+import type { Calc } from './calc'
+import { type FormulaNode, parseFormula } from './formula'
+import { isError, Ref } from './values'
+
+/** The arguments whose values a function hands on; the last counts for all further ones. */
+const PASSED: Readonly<Record<string, readonly number[]>> = {
+  AVERAGE: [0, 1],
+  CHOOSE: [1, 2],
+  FILTER: [0],
+  IF: [1, 2],
+  IFERROR: [0, 1],
+  IFNA: [0, 1],
+  IFS: [1],
+  INDEX: [0],
+  LARGE: [0],
+  LOOKUP: [2, 1],
+  MAX: [0, 1],
+  MAXIFS: [0],
+  MEDIAN: [0, 1],
+  MIN: [0, 1],
+  MINIFS: [0],
+  SMALL: [0],
+  SORT: [0],
+  SWITCH: [2],
+  UNIQUE: [0],
+  XLOOKUP: [2],
+}
+
+/** Cells of a range that are looked at: the first ones may be titles. */
+const SAMPLE = 5
+
+/** The date format of the cells that the formula's result comes from; undefined for any other result. */
+export function dateFormatOf(
+  calc: Calc,
+  sheet: Sheet,
+  r: number,
+  c: number,
+  formula: string,
+): string | undefined {
+  const ofCells = (text: string, column?: number): string | undefined => {
+    const ref = calc.named(text, { sheet, row: r, col: c }) ?? calc.resolve(text, sheet)
+    if (!(ref instanceof Ref)) return undefined
+    const { top, left, bottom } = ref.range
+    for (let row = top; row <= Math.min(bottom, top + SAMPLE); row++) {
+      const format = formatOf(ref.sheet.typedCell(row, left + (column ?? 0)))
+      if (format && isDateFormat(format)) return format
+    }
+    return undefined
+  }
+  const ofCall = (name: string, args: (FormulaNode | null)[]): string | undefined => {
+    const own = autoFormatOf({ f: `=${name}()` })
+    if (own) return own
+    const column = args[2]?.value
+    if (name === 'VLOOKUP' && args[1]?.type === 'ReferenceIdentifier' && typeof column === 'number')
+      return ofCells(args[1].value, column - 1)
+    return PASSED[name]?.map(i => args[i] && of(args[i])).find(Boolean) || undefined
+  }
+  const of = (node: FormulaNode): string | undefined => {
+    if (node.type === 'ReferenceIdentifier') return ofCells(node.value)
+    if (node.type === 'Identifier') return ofCells(node.name)
+    if (node.type === 'CallExpression') return ofCall(String(node.callee?.name).toUpperCase(), node.arguments)
+    if (node.type !== 'BinaryExpression' || !/^[+-]$/.test(node.operator)) return undefined
+    const [a, b] = node.arguments.map(of)
+    // The days between two dates are a number; a time beside a date is a part of it.
+    if (a && b) return showsDate(a) === showsDate(b) ? (showsDate(a) ? undefined : a) : showsDate(a) ? a : b
+    return a ?? (node.operator === '+' ? b : undefined)
+  }
+  const tree = parseFormula(formula)
+  return isError(tree) ? undefined : of(tree as FormulaNode)
+}
