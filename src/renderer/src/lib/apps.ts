@@ -22,6 +22,13 @@ export const UNTITLED_TITLES: Readonly<Record<DocKind, string>> = {
   point: UNTITLED_DECK,
 }
 
+/** As the English interface gives them: a name stays as it was given when the language changes. */
+const ENGLISH_UNTITLED = ['Untitled document', 'Untitled workbook', 'Untitled presentation']
+const NO_NAMES = new Set(['', ...Object.values(UNTITLED_TITLES), ...ENGLISH_UNTITLED])
+
+/** Whether nobody has named the document yet. */
+export const isUntitled = (title: string): boolean => NO_NAMES.has(title.trim())
+
 export interface FileWords {
   one: string
   many: string

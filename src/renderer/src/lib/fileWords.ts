@@ -1,6 +1,11 @@
 // What is said of a file: where it is, when it changed, why it does not open.
 
 import { isolate, tr, trWith, uiLocale } from '../i18n'
+import { fileKind, isUntitled, UNTITLED_TITLES } from './apps'
+
+/** A document nobody named is called untitled in the interface's language, whatever it was when it was made. */
+export const shownTitle = ({ id, title }: { id: string; title: string }): string =>
+  isUntitled(title) ? tr(UNTITLED_TITLES[fileKind(id)]) : title
 
 export const DAY_MS = 86_400_000
 const MINUTE_MS = 60_000

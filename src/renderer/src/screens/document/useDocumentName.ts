@@ -3,6 +3,7 @@
 import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
 import { APP_NAMES, currentApp } from '../../lib/apps'
 import type { DocStore } from '../../lib/docStore'
+import { shownTitle } from '../../lib/fileWords'
 
 export interface DocumentName {
   /** As shown, also while it is being typed. */
@@ -15,7 +16,10 @@ export interface DocumentName {
 
 /** `withApp`: the window's title names the app after the document. */
 export function useDocumentName(store: DocStore, docId: string, withApp = false): DocumentName {
-  const stored = useSyncExternalStore(store.subscribe, () => store.get(docId)?.title ?? '')
+  const stored = useSyncExternalStore(store.subscribe, () => {
+    const doc = store.get(docId)
+    return doc ? shownTitle(doc) : ''
+  })
   const [typed, setTyped] = useState<string | null>(null)
   const title = typed ?? stored
 

@@ -6,7 +6,7 @@ import { tr, trWith } from '../../i18n'
 import type { AppKind } from '../../lib/apps'
 import { exactDate, friendlyDate } from '../../lib/fileWords'
 import { Icon, type IconName } from '../../ui'
-import { type FileListRow, isUntitled } from './rows'
+import { type FileListRow, isNameless } from './rows'
 
 const FILE_ICONS: Record<AppKind, IconName> = {
   word: 'file-text',
@@ -44,7 +44,7 @@ export function FileRow({ row, actions, friendly }: FileRowProps) {
         <span className="file-row-words">
           <span>
             <b dir="auto">{title}</b>
-            {row.firstWords && isUntitled(row) && (
+            {row.firstWords && isNameless(row) && (
               <span className="file-row-first" dir="auto">
                 {row.firstWords}
               </span>

@@ -1,10 +1,9 @@
 // The rows of a file list: the account's documents and the recent files, one row for the two where they belong together.
 
 import type { RecentFile } from '../../../../bridge'
-import { tr } from '../../i18n'
-import { UNTITLED_TITLES } from '../../lib/apps'
+import { isUntitled } from '../../lib/apps'
 import type { DocEntry, DocStore } from '../../lib/docStore'
-import { DAY_MS, midnightOf, shortFolder } from '../../lib/fileWords'
+import { DAY_MS, midnightOf, shortFolder, shownTitle } from '../../lib/fileWords'
 
 export interface FileListRow {
   key: string // the document's id, or "file:" and the path; favourites go by it
@@ -16,13 +15,8 @@ export interface FileListRow {
   file?: RecentFile
 }
 
-const UNTITLED = new Set(Object.values(UNTITLED_TITLES))
-
-/** A document nobody named is called untitled in the interface's language. */
-export const shownTitle = (doc: DocEntry): string => (UNTITLED.has(doc.title) ? tr(doc.title) : doc.title)
-
 /** Nobody named it: its first words tell what it is. */
-export const isUntitled = ({ doc, file }: FileListRow): boolean => !file && !!doc && UNTITLED.has(doc.title)
+export const isNameless = ({ doc, file }: FileListRow): boolean => !file && !!doc && isUntitled(doc.title)
 
 export const withFirstWords = (
   rows: readonly FileListRow[],
