@@ -39,9 +39,27 @@ export const BULLETS: Record<string, readonly [string, string, string]> = {
 export const NUMBERS: Record<string, readonly string[]> = {
   decimal: ['decimal', 'lowerLetter', 'lowerRoman'],
   alpha: ['lowerLetter', 'lowerRoman'],
-  roman: ['upperRoman', 'lowerLetter'],
-  arabic: ['arabicAbjad'],
+  roman: ['lowerRoman', 'lowerLetter'],
+  arabic: ['hindiNumbers'],
   multilevel: ['decimal'],
+}
+
+/**
+ * Other forms of numbers are list styles by their own name: "lowerLetter)" is a) b) c), "(decimal)" is (1) (2), and
+ * "arabicAbjad-" is أ- ب- ج-. The lists in them have the usual forms of their levels.
+ */
+const NUMBER_FORM =
+  /^(\(?)(decimal|lowerLetter|upperLetter|lowerRoman|upperRoman|hindiNumbers|arabicAbjad|arabicAlpha)([.)-]?)$/
+
+export interface NumberForm {
+  format: string
+  before: string
+  after: string
+}
+
+export function numberForm(style: unknown): NumberForm | null {
+  const [, before, format, after] = NUMBER_FORM.exec(String(style ?? '')) ?? []
+  return format && (before || after || format !== 'decimal') ? { format, before, after } : null
 }
 
 /**

@@ -224,6 +224,7 @@ class BlockReader {
           kind: 'taskList' as const,
           label: '',
           number: 1,
+          isShown: true,
           styleIn: () => null,
         }
         this.pushListItem(place, {
@@ -490,15 +491,12 @@ const largestSize = (parts: readonly Part[], { base }: Reading) =>
     ),
   )
 
-/** The forms of numbers that lists here show as Word does. */
-const NUMBER_FORMS = ['decimal', 'lowerLetter', 'lowerRoman']
-
 function noteLimits({ limits }: Reading, para: ParaProps, parts: readonly Part[], list?: ListInfo): void {
   const hasTab = ({ content }: Part) => content.some(({ text }) => text?.includes('\t'))
   if (para.hasTabStops && parts.some(hasTab)) limits.add('tabStops')
   if (list?.kind !== 'orderedList') return
   if (/\p{L}/u.test(list.label)) limits.add('labelWords')
-  if (!NUMBER_FORMS.includes(list.format ?? 'decimal')) limits.add('numberForms')
+  else if (!list.isShown) limits.add('numberForms')
 }
 
 /** Only a text whose letters would say otherwise needs to be told that it runs from left to right. */

@@ -1,7 +1,7 @@
 // NumberingLevels of Word files: what kind of list each paragraph stands in, and the number that it shows.
 
 import { attribute, childrenNamed } from '../../../../office'
-import { BULLETS, NUMBERS } from '../names'
+import { BULLETS, NUMBERS, numberForm } from '../names'
 import { child, type Element, lookUp, numberOf, valueIn } from './elements'
 import type { StyleTable } from './styles'
 
@@ -24,6 +24,12 @@ interface Numbered {
 /** By `numId`. */
 export type NumberingLevels = ReadonlyMap<string, Numbered>
 
+/** This program once wrote two of its own styles in other forms. */
+const FORMS_BEFORE: Record<string, { was: string; is: string }> = {
+  'qv-numbers-arabic': { was: 'arabicAbjad', is: 'hindiNumbers' },
+  'qv-numbers-roman': { was: 'upperRoman', is: 'lowerRoman' },
+}
+
 /** Word has nine levels; a file that names more must not make lists in lists without end. */
 const LAST_LEVEL = 8
 
@@ -31,6 +37,8 @@ export function readNumbering(root: Element, styles: StyleTable): NumberingLevel
   const definitions = new Map<string, { levels: Map<number, Level>; link: string }>()
   for (const element of childrenNamed(root, 'abstractNum')) {
     const levels = new Map(childrenNamed(element, 'lvl').map(readLevel))
+    const before = lookUp(FORMS_BEFORE, valueIn(element, 'name'))
+    for (const level of levels.values()) if (before?.was === level.format) level.format = before.is
     definitions.set(attribute(element, 'abstractNumId'), { levels, link: valueIn(element, 'numStyleLink') })
   }
   const numbering = new Map<string, Numbered>()
@@ -80,8 +88,8 @@ export interface ListInfo {
   kind: ListKind
   /** What the paragraph shows before its text; '' for nothing. */
   label: string
-  /** Word's name for the form of its numbers. */
-  format?: string
+  /** A list here shows its numbers in the same form. */
+  isShown: boolean
   /** What the paragraph's number is; 1 in bulleted lists. */
   number: number
   /** The list style of the document's own that a list with this mark has under one with the style `around`. */
@@ -106,7 +114,7 @@ export class ListCounter {
       level,
       kind: isBullet ? 'bulletList' : 'orderedList',
       label: at?.text ?? '',
-      format: at?.format,
+      isShown: !at || isBullet || isShown(at),
       number: isBullet ? 1 : this.count(numId, list, level, at?.start ?? 1),
       styleIn: isBullet
         ? around => bulletStyle(at.text, level, around)
@@ -159,14 +167,7 @@ function bulletStyle(mark: string, level: number, around: string | null): string
   return Object.keys(BULLETS).find(style => sameMark(BULLETS[style][0]) === shown) ?? null
 }
 
-const SAME_FORMATS: Record<string, string> = {
-  upperLetter: 'lowerLetter',
-  lowerRoman: 'upperRoman',
-  hindiNumbers: 'arabicAbjad',
-  arabicAlpha: 'arabicAbjad',
-}
-const sameFormat = (format: string) => lookUp(SAME_FORMATS, format) ?? format
-
+/** The program's own style, or the name of the form; null where the list has that form by itself. */
 function numberStyle(
   list: Numbered | undefined,
   format: string,
@@ -177,11 +178,19 @@ function numberStyle(
   const isMultilevel = /%1.*%2/.test(list?.levels.get(Math.max(1, level))?.text ?? '')
   if (isMultilevel && format === 'decimal') return inherited === 'multilevel' ? null : 'multilevel'
   const formats = NUMBERS[inherited]
-  if (inherited !== 'multilevel' && sameFormat(formats[level % formats.length]) === sameFormat(format))
-    return null
-  return (
-    Object.keys(NUMBERS).find(
-      style => style !== 'multilevel' && sameFormat(NUMBERS[style][0]) === sameFormat(format),
-    ) ?? null
-  )
+  const [, before, after] = LABEL.exec(list?.levels.get(level)?.text ?? '') ?? ['', '', '.']
+  const isUsual = !before && after === '.'
+  if (isUsual && inherited !== 'multilevel' && formats[level % formats.length] === format) return null
+  const own = Object.keys(NUMBERS).find(style => style !== 'multilevel' && NUMBERS[style][0] === format)
+  const form = `${before}${format}${after}`
+  return isUsual && own ? own : numberForm(form) ? form : (own ?? null)
 }
+
+/** A single number between signs. */
+const LABEL = /^(\(?)%\d([.)-]?)\s*$/
+
+/** Whether lists here show their numbers as that level does. */
+const isShown = ({ format, text }: Level) =>
+  /%1.*%2/.test(text)
+    ? format === 'decimal'
+    : LABEL.test(text) && (format === 'decimal' || numberForm(format) !== null)

@@ -71,7 +71,7 @@ export function pageSettings(main: XmlElement, first: XmlElement): Patch {
     const restart = attribute(lines, 'restart')
     patch.lineNumbers = cleanLineNumbers({
       mode: restart === 'continuous' ? restart : restart === 'newSection' ? 'section' : 'page',
-      start: numberOf(attribute(lines, 'start')) ?? 1,
+      start: (numberOf(attribute(lines, 'start')) ?? 0) + 1, // the file counts from 0
       countBy: numberOf(attribute(lines, 'countBy')) ?? 1,
       distance: pixels(attribute(lines, 'distance')) ?? 0,
     })

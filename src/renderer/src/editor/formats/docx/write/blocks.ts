@@ -4,7 +4,7 @@ import { tableSpecOf } from '../../../references/model/tables'
 import type { NodeJson } from '../../../schema/json'
 import { wordStyleId } from '../../../styles/model'
 import { CODE_FONT, hasRtlLetters, hexColor, isRtl, startsRtl, textOf } from '../../looks'
-import { LIST_STEP, NUMBERS, PARAGRAPH_STYLES, TASK_MARKS, TASK_STEP } from '../names'
+import { LIST_STEP, NUMBERS, numberForm, PARAGRAPH_STYLES, TASK_MARKS, TASK_STEP } from '../names'
 import type { Scope } from './context'
 import { closeField, fieldStartXml, runXml, tableInstruction, textRun } from './fields'
 import { bookmarked, inlineRuns, type Piece } from './inline'
@@ -279,7 +279,7 @@ function listBlocks(list: NodeJson, scope: Scope, place: ListPlace = { level: 0,
   const level = Math.min(place.level, DEEPEST)
   const style = list.attrs?.listStyle ?? place.style
   const isOrdered = list.type === 'orderedList'
-  const numbers = Object.hasOwn(NUMBERS, style ?? '') ? String(style) : 'decimal'
+  const numbers = Object.hasOwn(NUMBERS, style ?? '') || numberForm(style) ? String(style) : 'decimal'
   const at = Number(list.attrs?.start) || 1
   // A list inside an item starts anew by itself, and only there can its numbers repeat those of the levels above.
   const goesOn = isOrdered && at === 1 && place.around?.style === numbers ? place.around.number : 0

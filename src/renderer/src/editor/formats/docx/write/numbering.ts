@@ -1,5 +1,5 @@
 // The numbering part: one definition for each list style, and an instance for each list that counts for itself.
-import { BULLETS, LIST_STEP, NUMBERS } from '../names'
+import { BULLETS, LIST_STEP, NUMBERS, numberForm } from '../names'
 
 const LEVELS = [0, 1, 2, 3, 4, 5]
 const HANGING = 360
@@ -19,6 +19,7 @@ const KEYS = [
 ]
 
 export class Numbering {
+  private readonly keys = [...KEYS]
   /** Bulleted lists of one style share the first ones. */
   private readonly instances: Instance[] = BULLET_KEYS.map((_, definition) => ({ definition }))
 
@@ -32,12 +33,14 @@ export class Numbering {
 
   /** A list of its own that counts from `start` on its level. */
   numbers(style: string, level: number, isOwn: boolean, start: number): number {
-    const definition = KEYS.indexOf(`numbers-${style}`)
+    const key = `numbers-${style}`
+    const known = this.keys.indexOf(key)
+    const definition = known < 0 ? this.keys.push(key) - 1 : known
     return this.instances.push({ definition, level, isOwn: isOwn && level > 0, start })
   }
 
   toXml(): string {
-    const definitions = KEYS.map(
+    const definitions = this.keys.map(
       (key, i) =>
         `<w:abstractNum w:abstractNumId="${i}"><w:multiLevelType w:val="hybridMultilevel"/>` +
         `<w:name w:val="qv-${key}"/>${LEVELS.map(level => levelXml(key, level)).join('')}</w:abstractNum>`,
@@ -45,7 +48,7 @@ export class Numbering {
     const instances = this.instances.map(({ definition, level = 0, start, isOwn }, i) => {
       const changes =
         (start === undefined ? '' : `<w:startOverride w:val="${start}"/>`) +
-        (isOwn ? levelXml(KEYS[definition], level, 0) : '')
+        (isOwn ? levelXml(this.keys[definition], level, 0) : '')
       const override = changes && `<w:lvlOverride w:ilvl="${level}">${changes}</w:lvlOverride>`
       return `<w:num w:numId="${i + 1}"><w:abstractNumId w:val="${definition}"/>${override}</w:num>`
     })
@@ -55,14 +58,17 @@ export class Numbering {
 
 /** The marks are those of level `as`. */
 function levelXml(key: string, level: number, as = level): string {
-  const [kind, style] = key.split('-')
-  const isBullet = kind === 'bullets'
-  const formats = isBullet ? [] : NUMBERS[style]
+  const isBullet = key.startsWith('bullets-')
+  const style = key.slice(key.indexOf('-') + 1)
+  const form = isBullet ? null : numberForm(style)
+  const formats = form ? [form.format, ...NUMBERS.decimal.slice(1)] : NUMBERS[style]
   const format = isBullet ? 'bullet' : formats[as % formats.length]
   const above = Array.from({ length: level + 1 }, (_, i) => `%${i + 1}`)
   const text = isBullet
     ? BULLETS[style][as % 3]
-    : `${style === 'multilevel' ? above.join('.') : above.at(-1)}.`
+    : form && !as
+      ? form.before + above.at(-1) + form.after
+      : `${style === 'multilevel' ? above.join('.') : above.at(-1)}.`
   return [
     `<w:lvl w:ilvl="${level}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/>`,
     `<w:lvlJc w:val="start"/><w:pPr><w:ind w:start="${LIST_STEP * (level + 1)}" w:hanging="${HANGING}"/></w:pPr>`,

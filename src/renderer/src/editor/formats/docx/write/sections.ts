@@ -91,7 +91,7 @@ function ownElements({ nodes, columns, kind }: DocxSection, layout: DocLayout): 
       ` w:footer="${distance(layout.footerDistance)}" w:gutter="${twips(gutter)}"/>`,
     ].join(''),
     pgBorders: pageBorder ? pageBordersXml(pageBorder) : '',
-    lnNumType: lineNumbersXml(layout),
+    lnNumType: lineNumbersXml(layout, isFirst),
     pgNumType: `<w:pgNumType w:fmt="${format}"${isFirst ? ` w:start="${layout.pageNumberStart}"` : ''}/>`,
     cols: columns.count > 1 ? wordColumns(columns, textWidth(layout)) : '',
     vAlign: vAlign === 'center' || vAlign === 'bottom' ? `<w:vAlign w:val="${vAlign}"/>` : '',
@@ -106,11 +106,14 @@ function mostlyRtl(nodes: readonly NodeJson[]): boolean {
   return written.filter(isRtl).length * 2 > written.length
 }
 
-function lineNumbersXml(layout: DocLayout): string {
+/** Word counts from 0, and takes the number of a later section for a new beginning. */
+function lineNumbersXml(layout: DocLayout, isFirst: boolean): string {
   const { mode, start, countBy, distance } = cleanLineNumbers(layout.lineNumbers)
   if (mode === 'none') return ''
+  const hasStart = start !== 1 && (isFirst || mode !== 'continuous')
+  const from = hasStart ? ` w:start="${start - 1}"` : ''
   const gap = distance ? ` w:distance="${twips(distance)}"` : ''
-  return `<w:lnNumType w:countBy="${countBy}" w:start="${start}"${gap} w:restart="${RESTARTS[mode]}"/>`
+  return `<w:lnNumType w:countBy="${countBy}"${from}${gap} w:restart="${RESTARTS[mode]}"/>`
 }
 
 function wordColumns(columns: ColumnSettings, width: number): string {
