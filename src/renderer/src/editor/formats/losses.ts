@@ -34,6 +34,9 @@ const losesSetups: Feature = (input, _kinds, extension) => {
   })
 }
 
+const hasHidden = ({ attrs, content = [] }: NodeJson): boolean =>
+  Boolean(attrs?.hidden) || content.some(hasHidden)
+
 const hasBandPictures: Feature = ({ carried }) =>
   JSON.stringify(cleanCarriedPages(carried)?.shown ?? '').includes('"type":"image"')
 
@@ -43,6 +46,7 @@ const FEATURES = {
   تعليقات: ({ comments }) => Boolean(comments?.length),
   'تعقب التغييرات': (_input, kinds) =>
     ['insertion', 'deletion', 'formatChange'].some(kind => kinds.has(kind)),
+  'كائنات مخفية': ({ doc }) => hasHidden(doc),
   أعمدة: ({ layout }, kinds) => cleanColumns(layout.columns).count > 1 || kinds.has('columnBreak'),
   'مربع نص': (_input, kinds) => kinds.has('textBox'),
   'علامة مائية': ({ layout }) => Boolean(cleanDesign(layout).watermark),
@@ -60,6 +64,7 @@ const PLAIN: FeatureName[] = [
   'مرفق',
   'تعليقات',
   'تعقب التغييرات',
+  'كائنات مخفية',
   'أعمدة',
   'مربع نص',
   'علامة مائية',

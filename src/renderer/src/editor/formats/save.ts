@@ -10,14 +10,14 @@ import { lostIn } from './losses'
 import type { SaveInput } from './records'
 import { writeTxt } from './textFile'
 import { writeHtml } from './webPage'
-import { fieldsAsText } from './withoutFields'
+import { fieldsAsText, withoutHidden } from './withoutFields'
 import { exportDocx, writeDodo, writeDotx, writeOdt, writeRtf } from './writers'
 
 type Writer = (input: SaveInput) => Uint8Array | Promise<Uint8Array>
 
 /** For files that know no revisions, fields, controls or styles: each shows as what it shows on screen. */
 async function plainForm(input: SaveInput): Promise<SaveInput> {
-  const words = controlsAsText(fieldsAsText(acceptedDoc(input.doc)))
+  const words = controlsAsText(fieldsAsText(withoutHidden(acceptedDoc(input.doc))))
   const doc = flattenNamedStyles(await bakePictures(words), input.layout.namedStyles ?? [])
   return { ...input, doc }
 }

@@ -14,6 +14,13 @@ export function replaceFields<T extends NodeJson>(node: T, textFor: (mergeNode: 
   return { ...node, content }
 }
 
+/** A copy without the objects that the selection pane hides: such files could only show them. */
+export function withoutHidden<T extends NodeJson>(node: T): T {
+  if (!node.content) return node
+  const content = node.content.filter(({ attrs }) => !attrs?.hidden).map(withoutHidden)
+  return { ...node, content }
+}
+
 function withoutComments(node: NodeJson): NodeJson {
   if (!node.marks?.some(({ type }) => type === 'comment')) return node
   return { ...node, marks: node.marks.filter(({ type }) => type !== 'comment') }

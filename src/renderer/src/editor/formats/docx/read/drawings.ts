@@ -72,6 +72,7 @@ function boxAttrs(shape: Element): Attrs {
     float: side ?? 'none',
     fill: BOX_COLOR.test(fill) ? fill : BOX.fill,
     border: BOX_COLOR.test(border) ? border : BOX.border,
+    ...(/(?:^|;)\s*visibility:\s*hidden/.test(style) && { hidden: true }),
   }
 }
 

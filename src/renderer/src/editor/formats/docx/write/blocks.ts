@@ -5,7 +5,7 @@ import type { NodeJson } from '../../../schema/json'
 import { wordStyleId } from '../../../styles/model'
 import { CODE_FONT, hasRtlLetters, hexColor, isRtl, startsRtl, textOf } from '../../looks'
 import { LIST_STEP, NUMBERS, numberForm, PARAGRAPH_STYLES, TASK_MARKS, TASK_STEP } from '../names'
-import type { Scope } from './context'
+import { type Scope, unlessHidden } from './context'
 import { closeField, fieldStartXml, runXml, tableInstruction, textRun } from './fields'
 import { bookmarked, inlineRuns, type Piece } from './inline'
 import { BOLD, fill, fonts, type Props, paragraphProps, runOptions, sizes, value } from './props'
@@ -431,6 +431,7 @@ function boxXml({ type, attrs = {}, content = [] }: NodeJson, scope: Scope): str
     `width:${Math.round((Number(attrs.width) || 240) * 0.75)}pt`,
     `height:${content.length * BOX_LINE}pt`, // a first guess: the box fits itself to its text
     ...(float === 'left' || float === 'right' ? beside : []),
+    ...(attrs.hidden ? ['visibility:hidden'] : []),
   ].join(';')
   const text = blocksXml(content, { ...scope, isInner: true })
   const shape = [
@@ -443,6 +444,6 @@ function boxXml({ type, attrs = {}, content = [] }: NodeJson, scope: Scope): str
     scope,
     { type: 'paragraph' },
     startsRtl(textOf({ type, content })) ? { bidi: '' } : {},
-    runXml(shape),
+    runXml(unlessHidden(attrs, shape)),
   )
 }

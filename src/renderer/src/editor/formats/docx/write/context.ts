@@ -33,6 +33,12 @@ export const ROOT_ATTRIBUTES = [
   'mc:Ignorable="w14 w15"',
 ].join(' ')
 
+/** Hidden objects stand in a form that this program alone takes: others pass over their own settings for it. */
+export const unlessHidden = ({ hidden }: Record<string, any>, drawing: string): string =>
+  hidden
+    ? `<mc:AlternateContent><mc:Choice xmlns:qv="urn:quorvel:hidden" Requires="qv">${drawing}</mc:Choice><mc:Fallback/></mc:AlternateContent>`
+    : drawing
+
 /** A part that holds text: links and pictures are tied to it. */
 export class TextPart {
   private readonly ids = new Map<string, string>()
@@ -82,7 +88,7 @@ export interface DocxWriteContext {
   notes: Notes
   media: Media
   decoded: DecodedPictures
-  textTwips: number // between the margins and the gutter
+  textTwips: number // between the margins and the gutter, or in a column of the section being written
   /** What another program's file said of its pages. */
   carried?: { pages: CarriedPages; parts: Archive }
 }

@@ -28,7 +28,7 @@ import {
 } from './context'
 import { Notes } from './notes'
 import { Numbering } from './numbering'
-import { sectionsOf, sectionXml, textWidth } from './sections'
+import { columnWidth, sectionsOf, sectionXml, textWidth } from './sections'
 import { settingsXml } from './settings'
 import { wordStyles } from './styles'
 
@@ -107,6 +107,8 @@ function bodyXml(context: DocxWriteContext, part: TextPart, doc: DocumentJson): 
   const bands = addBands(context, fromFile)
   return sections
     .map((section, i) => {
+      // What stands in columns is as wide as the narrowest of them.
+      context.textTwips = columnWidth(section.columns, layout) * 15
       const properties = sectionXml(section, layout, bands[i] ?? '', fromFile[i]?.setup)
       const isLast = i === sections.length - 1
       if (!isLast) return blocksXml(section.nodes, scope, '', properties)

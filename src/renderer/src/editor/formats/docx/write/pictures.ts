@@ -3,7 +3,7 @@ import { escapeXml } from '../../../../office'
 import { MAX_IMAGE_WIDTH } from '../../../schema/shownSize'
 import { loadImage } from '../../pictures'
 import { BASE_LAYER } from '../names'
-import type { Scope } from './context'
+import { type Scope, unlessHidden } from './context'
 import { type RunForm, runXml, textRun } from './fields'
 import { ITALIC, value } from './props'
 
@@ -30,7 +30,9 @@ export function imageRun(attrs: Attrs, { context, part }: Scope, form: RunForm =
   const widest = Math.min(MAX_IMAGE_WIDTH, context.textTwips / 15)
   const picture = loadImage(attrs, context.decoded, widest)
   if (!picture) return missingPicture(attrs, form)
-  const { width, height } = picture
+  const room = typeof attrs.posX === 'number' ? picture.width : context.textTwips / 15
+  const scale = Math.min(1, room / picture.width)
+  const [width, height] = [picture.width * scale, picture.height * scale]
   const id = context.ids.next('drawing', 1)
   const relationship = part.picture(context.media.add(attrs.src, picture))
   const size = `cx="${emu(width)}" cy="${emu(height)}"`
@@ -47,7 +49,7 @@ export function imageRun(attrs: Attrs, { context, part }: Scope, form: RunForm =
     `<pic:spPr><a:xfrm${transform.filter(Boolean).join('')}><a:off x="0" y="0"/><a:ext ${size}/></a:xfrm>`,
     '<a:prstGeom prst="rect"><a:avLst/></a:prstGeom></pic:spPr></pic:pic></a:graphicData></a:graphic>',
   ].join('')
-  return runXml(`<w:drawing>${placed(attrs, size, drawing)}</w:drawing>`, form)
+  return runXml(unlessHidden(attrs, `<w:drawing>${placed(attrs, size, drawing)}</w:drawing>`), form)
 }
 
 function placed(attrs: Attrs, size: string, drawing: string): string {

@@ -57,6 +57,10 @@ export function textWidth(layout: DocLayout): number {
   return pageDimensions(layout).w - marginLeft - marginRight - (gutterPos === 'top' ? 0 : gutter)
 }
 
+/** px */
+export const columnWidth = (columns: ColumnSettings, layout: DocLayout): number =>
+  Math.min(...columnGeometry(columns, textWidth(layout), false).map(({ w }) => w))
+
 /** In the order that Word's schema demands. */
 const ORDER =
   `type pgSz pgMar paperSrc pgBorders lnNumType pgNumType cols formProt vAlign noEndnote titlePg textDirection bidi
