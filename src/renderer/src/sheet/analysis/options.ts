@@ -40,7 +40,8 @@ export function optionsOf(values: ToolValues) {
     hyp: number('hyp'),
     confidence: number('confidence'),
     interval: count('interval', 2),
-    damping: number('damping'),
+    // 0 is a factor of its own.
+    damping: plainNumber(values.damping) ?? Number(FIRST_VALUES.damping),
     varA: number('varA'),
     varB: number('varB'),
     rows: count('rows', 1),

@@ -4,7 +4,7 @@
 import type { Session } from '../../../../bridge'
 import type { DocStore } from '../../lib/docStore'
 import type { DocumentSeed } from '../../lib/documentSeed'
-import type { Dialogs } from '../../ui'
+import type { Dialogs, ShowToast, ToastAction } from '../../ui'
 import { Calc } from '../calc'
 import type { GridHandle, ScrollPosition, SheetSelection } from '../grid/props'
 import type { Clip } from '../model/clipboard'
@@ -27,7 +27,7 @@ export interface ScreenServices {
   store: DocStore
   docId: string
   dialogs: Dialogs
-  toast: (text: string) => void
+  toast: ShowToast
   title: () => string
   online: () => boolean
   /** True once all changes are in the account; false when they cannot get there now. */
@@ -83,6 +83,8 @@ export class SheetController {
   area: HTMLElement | null = null
   /** Counts the changes of the workbook. */
   version = 0
+  /** When this window last changed the workbook; 0 when it has not. */
+  changedAt = 0
   /** Counts the changes of anything. */
   revision = 0
   closed = false
@@ -159,8 +161,8 @@ export class SheetController {
     return this.screen.dialogs
   }
 
-  toast(text: string): void {
-    this.screen.toast(text)
+  toast(text: string, action?: ToastAction): void {
+    this.screen.toast(text, action)
   }
 
   // Telling
@@ -192,7 +194,13 @@ export class SheetController {
     this.notify()
   }
 
-  #onUpdate = (): void => {
+  #onUpdate = (
+    _update?: unknown,
+    _origin?: unknown,
+    _doc?: unknown,
+    transaction?: { local: boolean },
+  ): void => {
+    if (transaction?.local) this.changedAt = Date.now()
     const sheet = this.book.sheet(this.state.sheetId)
     if (sheet && !sheet.field('hidden')) this.#sheet = sheet
     else if (this.book.sheets().length) this.#switchTo(firstSheet(this.book))

@@ -9,6 +9,7 @@ export { measure, typeInto, typeOver, widenColumns, widenFor } from './entryWrit
 export { type CommandGroup, commandGroup, type Need } from './gate'
 export { onGridKey } from './keys'
 export * from './lists'
+export { tellingLosses } from './losses'
 export { belowActiveCell, contextItems, openCellMenu } from './menus'
 export { NO_PASSWORD } from './protection'
 export { recentFunctions, rememberFunctions } from './recentFunctions'

@@ -9,6 +9,8 @@ const HANDLE_REACH = 5
 /** At 100 %. */
 export const FILTER_BUTTON = 16
 export const FILTER_MARGIN = 2
+/** What a filter's button takes of its cell's width. */
+export const FILTER_BUTTON_ROOM = FILTER_BUTTON + FILTER_MARGIN
 
 /** The trailing edge of a row or column, in its header. */
 export interface Edge {

@@ -174,6 +174,17 @@ function withFormat(style: CellStyle | undefined, from: MaybeCell): CellStyle | 
   return from?.s?.fmt ? { ...style, fmt: from.s.fmt } : style
 }
 
+/** How often the source fits into the selection, which it fills where that is a whole number of times. */
+function repeatsIn(book: Workbook, sheet: Sheet, at: CellRange, { height, width }: Source) {
+  const clipped = book.clip(sheet, at)
+  const repeats = (length: number, shown: number, size: number) =>
+    length > size && length % size === 0 ? Math.max(1, Math.floor(shown / size)) : 1
+  return {
+    down: repeats(at.bottom - at.top + 1, clipped.bottom - clipped.top + 1, height),
+    across: repeats(at.right - at.left + 1, clipped.right - clipped.left + 1, width),
+  }
+}
+
 export type PasteMode = 'all' | 'values' | 'formulas' | 'formats' | 'transpose'
 
 /**
@@ -196,11 +207,7 @@ export function pasteClip(
   // A merged area keeps its frame in all its cells: one cell gives its look to each, several begin at the first.
   const isSpread = isOneCell && height === 1 && width === 1
   const at = isOneCell && !isSpread ? { ...selected, bottom: selected.top, right: selected.left } : selected
-  const clipped = book.clip(sheet, at)
-  const repeats = (length: number, shown: number, size: number) =>
-    length > size && length % size === 0 ? Math.max(1, Math.floor(shown / size)) : 1
-  const down = repeats(at.bottom - at.top + 1, clipped.bottom - clipped.top + 1, height)
-  const across = repeats(at.right - at.left + 1, clipped.right - clipped.left + 1, width)
+  const { down, across } = repeatsIn(book, sheet, at, source)
   const whole = {
     top: at.top,
     left: at.left,
@@ -363,17 +370,19 @@ export function pasteSpecial(
   options: PasteOptions,
 ): CellRange {
   const source = sourceOf(book, calc, clip, options.transpose)
+  const { height, width } = source
+  const { down, across } = repeatsIn(book, sheet, at, source)
   const target: CellRange = {
     top: at.top,
     left: at.left,
-    bottom: Math.min(at.top + source.height - 1, MAX_ROWS - 1),
-    right: Math.min(at.left + source.width - 1, MAX_COLS - 1),
+    bottom: Math.min(at.top + height * down - 1, MAX_ROWS - 1),
+    right: Math.min(at.left + width * across - 1, MAX_COLS - 1),
   }
   book.needRoom(cellCount(target))
   const writes: CellWrites = { sheet, keys: [], records: [] }
   for (let r = target.top; r <= target.bottom; r++) {
     for (let c = target.left; c <= target.right; c++) {
-      const from = source.at(r - target.top, c - target.left)
+      const from = source.at((r - target.top) % height, (c - target.left) % width)
       if (options.skipBlanks && !from.cell?.f && from.cell?.v === undefined) continue
       const there = sheet.cell(r, c)
       let record: CellRecord | null
@@ -452,7 +461,7 @@ function pasteWidths(
   transpose: boolean,
 ): void {
   for (let c = target.left; c <= target.right; c++) {
-    const from = clip.range.left + (transpose ? 0 : c - target.left)
+    const from = clip.range.left + (transpose ? 0 : (c - target.left) % source.width)
     book.setColWidth(sheet, [c], source.sheet!.cols.get(String(from))?.w ?? null)
   }
 }

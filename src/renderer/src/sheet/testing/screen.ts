@@ -18,7 +18,7 @@ export function screenOf(book: Workbook, lists: Partial<SheetLists> = {}) {
   const told: string[] = []
   const answers: Record<string, string>[] = []
   const services = {
-    toast: text => void told.push(text),
+    toast: text => void (text && told.push(text)),
     session: { user: { name: 'Huda' } } as ScreenServices['session'],
     dialogs: {
       info: async title => void told.push(title),

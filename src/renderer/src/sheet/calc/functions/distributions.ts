@@ -222,8 +222,14 @@ function hypergeometric(k: number, drawn: number, good: number, all: number, isS
       : Math.exp(ln(good, i) + ln(all - good, drawn - i) - ln(all, drawn))
   }
   if (!isSum) return part(k)
+  // From the most likely count both ways, until nothing is added any more: of millions only some thousands matter.
+  const likely = Math.floor(((drawn + 1) * (good + 1)) / (all + 2))
+  const top = Math.max(least, Math.min(k, likely))
   const parts: number[] = []
-  for (let i = least; i <= k; i++) parts.push(part(i))
+  const most = part(top)
+  for (let i = top; i >= least && !(parts.at(-1)! < most * 1e-20); i--) parts.push(part(i))
+  parts.reverse()
+  for (let i = top + 1; i <= k && !(parts.at(-1)! < most * 1e-20); i++) parts.push(part(i))
   return sum(parts)
 }
 

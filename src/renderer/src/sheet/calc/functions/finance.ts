@@ -50,11 +50,14 @@ function interest(
 const principal = (rate: number, period: number, count: number, present: number, future = 0, type = 0) =>
   payment(rate, count, present, future, type) - interest(rate, period, count, present, future, type)
 
+/** More would hold the window, and no loan has as many. */
+const MOST_PERIODS = 1_000_000
+
 const cumulative =
   (part: typeof interest) =>
   (rate: number, count: number, present: number, from: number, to: number, type: number) => {
     if (rate <= 0 || count <= 0 || present <= 0 || from < 1 || to < from || to > count) return fail(ERR.num)
-    if (type !== 0 && type !== 1) return fail(ERR.num)
+    if ((type !== 0 && type !== 1) || to - from > MOST_PERIODS) return fail(ERR.num)
     let total = 0
     for (let period = Math.ceil(from); period <= to; period++)
       total += part(rate, period, count, present, 0, type)

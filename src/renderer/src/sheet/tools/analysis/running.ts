@@ -2,7 +2,7 @@
 
 import { trAs } from '../../../i18n'
 import { fitsAt, placeTable, TOO_LARGE, type Tool, type ToolValues, toolTable, widthOf } from '../../analysis'
-import type { SheetController } from '../../commands'
+import { cellRange, type SheetController, tellingLosses } from '../../commands'
 import { parseRange } from '../../model/address'
 import { addResultSheet, sheetNameOf } from '../../model/resultSheets'
 
@@ -19,7 +19,8 @@ export function runTool(ctl: SheetController, tool: Tool, values: ToolValues): s
   void ctl.applyLarge(output ? 'cells' : 'structure', size, () => {
     book.needRoom(size)
     const target = output ? sheet : addResultSheet(book, 'after', sheet, nameOf)
-    placeTable(book, target, table, at, tool.percents)
+    const place = () => placeTable(book, target, table, at, tool.percents)
+    tellingLosses(ctl, target, output ?? cellRange(at), place)
     if (!output) ctl.goTo(target.id, 0, 0)
   })
   return null

@@ -3,7 +3,7 @@
 import type { Calc } from '../../calc'
 import { wrapText } from '../../cellLook'
 import { measure, span } from '../../commands'
-import { fontOf } from '../../grid'
+import { FILTER_BUTTON_ROOM, fontOf } from '../../grid'
 import { type CellStyle, DEFAULT_ROW_HEIGHT } from '../../model/records'
 import { shownText } from '../../model/shown'
 import { STEP, type Steps } from '../../model/slices'
@@ -22,6 +22,7 @@ export function* fittedWidths(
   columns: readonly number[],
 ): Steps<(number | null)[]> {
   const { row, col } = sheet.usedEnd()
+  const filter = sheet.field('filter')?.range
   const widths: (number | null)[] = []
   for (const c of columns) {
     let widest = 0
@@ -29,7 +30,11 @@ export function* fittedWidths(
       if (r % STEP === 0) yield
       const cell = sheet.cell(r, c)
       const text = cell && !sheet.mergeAt(r, c) && shownText(sheet, calc, r, c)
-      if (text) widest = Math.max(widest, Math.ceil(measure(text, fontOf(cell.s ?? {}, 1))) + 10)
+      if (!text) continue
+      const button = filter?.top === r && c >= filter.left && c <= filter.right ? FILTER_BUTTON_ROOM : 0
+      // It covers as much on both sides of a centred title.
+      const room = cell.s?.ha === 'center' ? 2 * button : button
+      widest = Math.max(widest, Math.ceil(measure(text, fontOf(cell.s ?? {}, 1))) + 10 + room)
     }
     widths.push(widest ? Math.min(widest, WIDEST) : null)
   }

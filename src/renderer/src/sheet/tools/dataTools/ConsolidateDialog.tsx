@@ -3,7 +3,7 @@
 import { useState } from 'react'
 import { isolate, tr, trAs, trWith } from '../../../i18n'
 import { CheckBox, ChoiceBox, IconButton } from '../../../ui'
-import { type Hosted, type HostedProps, useController } from '../../commands'
+import { type Hosted, type HostedProps, tellingLosses, useController } from '../../commands'
 import { CONSOLIDATE_FNS, consolidate } from '../../dataTools'
 import { FieldBox, OkDialog, TextBox } from '../parts'
 
@@ -30,7 +30,9 @@ function ConsolidateDialog({ args, onClose }: HostedProps<{ selection: string }>
   const apply = () => {
     const options = { refs: listed.length ? listed : [typed], fn, top, left }
     const result = ctl.apply('cells', () =>
-      consolidate(ctl.book, ctl.calc, ctl.sheet, options, ctl.sel.active),
+      tellingLosses(ctl, ctl.sheet, ctl.sel.range, () =>
+        consolidate(ctl.book, ctl.calc, ctl.sheet, options, ctl.sel.active),
+      ),
     )
     if (typeof result !== 'string') onClose()
     else void ctl.dialogs.info(title, trWith('المرجع غير صالح: {0}', isolate(result)))
@@ -62,7 +64,12 @@ function ConsolidateDialog({ args, onClose }: HostedProps<{ selection: string }>
       <FieldBox title="استخدام التسميات في">
         <div className="check-row">
           <CheckBox label="الصف العلوي" value={top} onChange={setTop} />
-          <CheckBox label="العمود الأيسر" value={left} onChange={setLeft} />
+          <CheckBox
+            // The first column of the ranges.
+            label={ctl.sheet.field('rtl') ? 'العمود الأيمن' : 'العمود الأيسر'}
+            value={left}
+            onChange={setLeft}
+          />
         </div>
       </FieldBox>
     </OkDialog>

@@ -1,7 +1,7 @@
 // What OK does in the advanced filter's dialog.
 
 import { trWith } from '../../../i18n'
-import type { SheetController } from '../../commands'
+import { type SheetController, tellingLosses } from '../../commands'
 import { advancedCopy } from '../../dataTools'
 import { cellCount, quoted, rangeName } from '../../model/address'
 
@@ -35,8 +35,10 @@ export function applyAdvanced(ctl: SheetController, form: AdvancedForm): string 
   const target = { sheet: place.sheet, r: place.range.top, c: place.range.left }
   void ctl.applyLarge('cells', cellCount(book.clip(list.sheet, list.range)), () => {
     const { refusals } = ctl.protection
-    const count = advancedCopy(book, calc, list, criteria, target, form.unique)
-    if (ctl.protection.refusals === refusals) ctl.toast(trWith('نُسخ {0} صفًا', count))
+    tellingLosses(ctl, target.sheet, place.range, () => {
+      const count = advancedCopy(book, calc, list, criteria, target, form.unique)
+      if (ctl.protection.refusals === refusals) ctl.toast(trWith('نُسخ {0} صفًا', count))
+    })
   })
   return null
 }

@@ -47,7 +47,15 @@ function freeze(ctl: SheetController, kind: FreezeKind): void {
     void ctl.dialogs.info('تجميد الأجزاء', words)
     return
   }
+  const { grid, state } = ctl
+  const layout = layoutOf(sheet, ctl.filtered)
+  const sizeOf = (r = 0, c = 0) => [layout.colX(c) * state.zoom, layout.rowY(r) * state.zoom]
+  const [oldWidth, oldHeight] = sizeOf(sheet.field('freezeRows'), sheet.field('freezeCols'))
+  const [width, height] = sizeOf(rows, cols)
   book.setSheet(sheet.id, { freezeRows: rows || null, freezeCols: cols || null })
+  // The scroll position counts from the end of the frozen part: what was in sight beyond it stays there.
+  const scroll = grid?.scrollPos()
+  if (scroll) grid?.scrollTo(scroll.x + oldWidth - width, scroll.y + oldHeight - height)
 }
 
 export const DISPLAY = commandGroup<DisplayCommands>({

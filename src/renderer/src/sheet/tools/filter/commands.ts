@@ -18,7 +18,6 @@ import { FILTER_MENU } from './FilterMenu'
 
 interface FilterCommands {
   toggleFilter(): void
-  /** Empties every list of ticks; rules stay, and the user is told so. */
   clearFilters(): void
   filterByValue(): void
   openFilterMenu(col: number, x: number, y: number): void
@@ -53,13 +52,11 @@ function setCondition(ctl: SheetController, col: number, condition: Condition): 
 }
 
 /** False when no column had a condition. */
-function clearTicks(ctl: SheetController): boolean {
+function clearConditions(ctl: SheetController): boolean {
   const filter = ctl.sheet.field('filter')
-  const hasTicks = Object.keys(filter?.criteria ?? {}).length > 0
-  const hasRules = Object.keys(filter?.rules ?? {}).length > 0
-  if (filter && hasTicks) write(ctl, { ...filter, criteria: {} })
-  if (hasRules) ctl.toast('بقيت شروط الأعمدة. امسح كل شرط من قائمة عموده.')
-  return hasTicks || hasRules
+  if (!filter || !Object.keys({ ...filter.criteria, ...filter.rules }).length) return false
+  write(ctl, { range: filter.range, criteria: {} })
+  return true
 }
 
 const sayNothingToClear = (ctl: SheetController) => ctl.toast('لا توجد تصفية لمسحها')
@@ -112,7 +109,7 @@ export const FILTERS = commandGroup<FilterCommands>({
     ...GUARDED,
     run: ctl => write(ctl, ctl.sheet.field('filter') ? null : { range: listHere(ctl), criteria: {} }),
   },
-  clearFilters: { ...GUARDED, run: ctl => clearTicks(ctl) || sayNothingToClear(ctl) },
+  clearFilters: { ...GUARDED, run: ctl => clearConditions(ctl) || sayNothingToClear(ctl) },
   filterByValue: { ...GUARDED, run: filterByValue },
   openFilterMenu: { ...GUARDED, run: (ctl, col, x, y) => ctl.show(FILTER_MENU, { col, x, y }) },
   setFilterValues: { ...GUARDED, size: (_ctl, _col, texts) => texts?.length ?? 0, run: setCondition },
@@ -127,7 +124,7 @@ export const CLEAR_ALL_FILTERS = commandGroup<DataFilterCommands>(
       run(ctl) {
         const { book, sheet } = ctl
         const isAdvanced = !!sheet.field('advFilter')
-        if (!clearTicks(ctl) && !isAdvanced) sayNothingToClear(ctl)
+        if (!clearConditions(ctl) && !isAdvanced) sayNothingToClear(ctl)
         if (isAdvanced) book.setSheet(sheet.id, { advFilter: null })
       },
     },

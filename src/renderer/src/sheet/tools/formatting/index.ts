@@ -12,6 +12,7 @@ import {
   selectedSize,
   shownParts,
   span,
+  tellingLosses,
 } from '../../commands'
 import { expandMerges } from '../../grid'
 import { applyPainter, paintedSize, painter, togglePainter } from './painter'
@@ -29,7 +30,14 @@ function setStyle(ctl: SheetController, change: StyleChange): void {
   })
 }
 
+/** What the merged area shows is the first cell's: the others lose their contents. */
 function merge(ctl: SheetController, kind: MergeKind): void {
+  const { top, left, bottom } = ctl.sel.range
+  const kept = { top, left, bottom: kind === 'across' ? bottom : top, right: left }
+  tellingLosses(ctl, ctl.sheet, kept, () => mergeSelection(ctl, kind))
+}
+
+function mergeSelection(ctl: SheetController, kind: MergeKind): void {
   const { book, sheet } = ctl
   const { range } = ctl.sel
   if (kind === 'unmerge') {

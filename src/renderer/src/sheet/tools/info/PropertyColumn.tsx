@@ -32,7 +32,7 @@ function useSize(path: string | null): string {
 }
 
 export function PropertyColumn({ path }: { path: string | null }) {
-  const { screen } = useController()
+  const { screen, changedAt } = useController()
   const props = useWatch(({ book }) => book.prop('docProps'))
   const lastAuthor = useWatch(({ book }) => loggedChanges(book).at(-1)?.author)
   const [showsAll, setShowsAll] = useState(false)
@@ -48,7 +48,9 @@ export function PropertyColumn({ path }: { path: string | null }) {
         <Field key={name} name={name} value={props?.[name]} />
       ))}
       <h2>{tr('التواريخ المرتبطة')}</h2>
-      <Line label={trAs('آخر تعديل', 'Last Modified')}>{dateText(entry?.updatedAt, '—')}</Line>
+      <Line label={trAs('آخر تعديل', 'Last Modified')}>
+        {dateText(Math.max(entry?.updatedAt ?? 0, changedAt) || undefined, '—')}
+      </Line>
       <Line label={tr('تاريخ الإنشاء')}>{dateText(entry?.createdAt, '—')}</Line>
       <Line label={tr('آخر طباعة')}>{dateText(props?.lastPrinted, tr('أبدًا'))}</Line>
       <h2>{tr('الأشخاص المرتبطون')}</h2>

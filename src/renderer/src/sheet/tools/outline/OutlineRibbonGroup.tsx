@@ -26,7 +26,7 @@ export function OutlineRibbonGroup() {
             label="تجميع"
             shortcut={`Shift+Alt+${deeper}`}
             large
-            onClick={() => data.group('rows')}
+            onClick={() => data.group()}
           />
         }
       >
@@ -40,7 +40,7 @@ export function OutlineRibbonGroup() {
             label="فك التجميع"
             shortcut={`Shift+Alt+${shallower}`}
             large
-            onClick={() => data.ungroup('rows')}
+            onClick={() => data.ungroup()}
           />
         }
       >

@@ -20,8 +20,9 @@ import { autoOutline, clearOutline, groupLines, outlineOf, toggleGroup } from '.
 import { SUBTOTAL_DIALOG } from './SubtotalDialog'
 
 interface OutlineCommands {
-  group(what: Axis): void
-  ungroup(what: Axis | 'clear'): void
+  /** Without an axis, what is selected: columns where whole ones are, else rows. */
+  group(what?: Axis): void
+  ungroup(what?: Axis | 'clear'): void
   autoOutline(): void
   subtotal(): void
   /** Of the group of rows that holds the active cell or ends just above it. */
@@ -34,6 +35,9 @@ declare module '../../commands/contract' {
 
 /** How far past the first selected line one command reaches. */
 const REACH = { rows: 50_000, cols: 2000 }
+
+const selectedAxis = ({ sel: { range } }: SheetController): Axis =>
+  range.top === 0 && range.bottom === MAX_ROWS - 1 ? 'cols' : 'rows'
 
 function regroup(ctl: SheetController, what: Axis, step: 1 | -1): void {
   const { top, left, bottom, right } = clippedRange(ctl)
@@ -85,8 +89,8 @@ const UNPROTECTED = { needs: 'never', commits: true } as const
 
 export const OUTLINE = commandGroup<OutlineCommands>(
   {
-    group: { ...UNPROTECTED, run: (ctl, what) => regroup(ctl, what, 1) },
-    ungroup: { ...UNPROTECTED, run: ungroup },
+    group: { ...UNPROTECTED, run: (ctl, what = selectedAxis(ctl)) => regroup(ctl, what, 1) },
+    ungroup: { ...UNPROTECTED, run: (ctl, what = selectedAxis(ctl)) => ungroup(ctl, what) },
     autoOutline: { ...UNPROTECTED, run: outlineSums },
     subtotal: { ...UNPROTECTED, run: askSubtotals },
     detail: { needs: 'cells', commits: true, run: detail },
@@ -96,10 +100,9 @@ export const OUTLINE = commandGroup<OutlineCommands>(
 
 export const OUTLINE_KEY: KeyBinding = {
   keys: ['Alt+Shift+ArrowRight', 'Alt+Shift+ArrowLeft'],
-  run({ cmd, sheet, sel: { range } }, { key }) {
-    const what = range.top === 0 && range.bottom === MAX_ROWS - 1 ? 'cols' : 'rows'
-    if (arrowDirection(sheet, key) === 'right') cmd.data.group(what)
-    else cmd.data.ungroup(what)
+  run({ cmd, sheet }, { key }) {
+    if (arrowDirection(sheet, key) === 'right') cmd.data.group()
+    else cmd.data.ungroup()
   },
 }
 

@@ -8,6 +8,7 @@ import {
   type Hosted,
   type HostedProps,
   type SheetController,
+  tellingLosses,
   useController,
 } from '../../commands'
 import { todaySerial } from '../../conditional'
@@ -41,7 +42,8 @@ function fill(ctl: SheetController, options: SeriesOptions): void {
   const { book, sheet, calc, sel } = ctl
   const range = clippedRange(ctl)
   void ctl.applyLarge('cells', cellCount(range), () => {
-    ctl.select({ ...sel, range: fillSeries(book, sheet, calc, range, options) }, false)
+    const write = () => fillSeries(book, sheet, calc, range, options)
+    ctl.select({ ...sel, range: tellingLosses(ctl, sheet, range, write) }, false)
   })
 }
 

@@ -11,6 +11,7 @@ import {
   recordsHere,
   type SheetController,
   span,
+  tellingLosses,
   withRecords,
 } from '../../commands'
 import { cellCount, colName, overlaps } from '../../model/address'
@@ -114,7 +115,11 @@ async function splitTexts(ctl: SheetController): Promise<void> {
   const answer = await ctl.dialogs.form('تحويل النص إلى أعمدة', [field], 'تحويل')
   if (!answer || ctl.sheet !== sheet) return
   const range = clippedRange(ctl)
-  await ctl.applyLarge('never', cellCount(range), () => textToColumns(book, sheet, range, answer.separator))
+  await ctl.applyLarge('never', cellCount(range), () =>
+    tellingLosses(ctl, sheet, { ...range, right: range.left }, () =>
+      textToColumns(book, sheet, range, answer.separator),
+    ),
+  )
 }
 
 /** Records go whole, also where only some columns are compared. */

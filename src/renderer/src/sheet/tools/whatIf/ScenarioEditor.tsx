@@ -2,7 +2,9 @@
 
 import { useState } from 'react'
 import { tr } from '../../../i18n'
+import { useController } from '../../commands'
 import { cellName } from '../../model/address'
+import { cellToEntry } from '../../model/entry'
 import { scenarioCells } from '../../model/positions'
 import type { SheetScenario } from '../../model/records'
 import { OkDialog, TextBox } from '../parts'
@@ -15,14 +17,28 @@ interface ScenarioEditorProps {
 }
 
 export function ScenarioEditor({ title, scenario, onDone, onClose }: ScenarioEditorProps) {
+  const { sheet } = useController()
   const [draft, setDraft] = useState(scenario)
   const change = (fields: Partial<SheetScenario>) => setDraft({ ...draft, ...fields })
   const names = scenarioCells(draft.cells).map(([r, c]) => cellName(r, c))
-  const values = names.map((_, i) => draft.values[i] ?? '')
+  // What is not typed here stays as the cells have it.
+  const values = scenarioCells(draft.cells).map(
+    ([r, c], i) => draft.values[i] ?? cellToEntry(sheet.cell(r, c)),
+  )
   return (
-    <OkDialog title={title} disabled={!names.length} onSubmit={() => onDone(draft)} onClose={onClose}>
+    <OkDialog
+      title={title}
+      disabled={!names.length}
+      onSubmit={() => onDone({ ...draft, values })}
+      onClose={onClose}
+    >
       <TextBox label="اسم السيناريو" value={draft.name} onChange={name => change({ name })} />
-      <TextBox label="الخلايا المتغيرة" dir="ltr" value={draft.cells} onChange={cells => change({ cells })} />
+      <TextBox
+        label="الخلايا المتغيرة"
+        dir="ltr"
+        value={draft.cells}
+        onChange={cells => change({ cells, values: [] })}
+      />
       <p className="hint">{tr('أدخل قيمة لكل خلية متغيرة')}</p>
       <div className="field-pair scenario-values">
         {names.map((name, i) => (
