@@ -24,12 +24,16 @@ export function findTarget({ tab, target }: TargetStep): HTMLElement | null {
     const isShown = found?.getAttribute('aria-selected') === 'true' && document.querySelector('.rb-panel')
     if (!isShown) found?.click() // it also unfolds the ribbon
   }
-  if (target?.selector) return document.querySelector(target.selector)
+  if (target?.selector) return shownFor(document.querySelector(target.selector))
   if (!target?.button) return null
   const labels = [target.button, target.otherwise ?? target.button].map(labelled)
   // A group often has the name of its first button.
-  return document.querySelector(`.rb-panel :is(${labels.join()}):not(.rb-group)`)
+  return shownFor(document.querySelector(`.rb-panel :is(${labels.join()}):not(.rb-group)`))
 }
+
+/** In a narrow window the button that opens the control's group stands for it. */
+const shownFor = (control: HTMLElement | null) =>
+  control?.closest('[data-fit="folded"]:not([data-open])')?.querySelector<HTMLElement>('.rb-fold') ?? control
 
 /** The selector of a control, the same in every interface language. */
 export const labelled = (label: string): string => `[data-ar="${label.replace(/["\\]/g, '\\$&')}"]`

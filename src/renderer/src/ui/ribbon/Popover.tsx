@@ -11,9 +11,9 @@ import {
 import { trAs } from '../../i18n'
 import { goToTyped, keepTabInside } from '../focus'
 import { gridKeys } from '../gridKeys'
-import { usePopoverLayer } from '../layers'
 import { classes, stop } from './Btn'
-import { bringFocusInto, isChord } from './menuFocus'
+import { isChord } from './menuFocus'
+import { useDropDown } from './useDropDown'
 
 interface PopoverProps {
   icon?: ReactNode
@@ -31,29 +31,8 @@ interface PopoverProps {
 
 export function Popover(props: PopoverProps) {
   const { icon, label, en, showLabel, large, disabled, active, indicator, compact, children } = props
-  const [open, setOpen] = useState(false)
-  const root = useRef<HTMLDivElement>(null)
-  const button = useRef<HTMLButtonElement>(null)
-  const byKeyboard = useRef(false)
-  /** What a key took the focus from, in a menu that the pointer opened. */
-  const before = useRef<HTMLElement | null>(null)
+  const { open, byKeyboard, root, button, toggle, close } = useDropDown(':scope > .popover')
   const name = trAs(label, en)
-
-  const close = () => {
-    const inside = root.current?.contains(document.activeElement)
-    setOpen(false)
-    if (!inside) return
-    const next = before.current?.isConnected ? before.current : button.current
-    next?.focus({ preventScroll: true })
-  }
-  const onKey = (event: KeyboardEvent) => {
-    const panel = root.current?.querySelector<HTMLElement>(':scope > .popover')
-    const { activeElement } = document
-    if (!panel || panel.contains(activeElement) || activeElement === button.current) return
-    if (bringFocusInto(panel, event)) before.current = activeElement as HTMLElement | null
-    else if (isChord(event) && event.key.length === 1) close()
-  }
-  usePopoverLayer(open, root, close, onKey)
 
   return (
     <div className="popover-root" ref={root}>
@@ -69,11 +48,7 @@ export function Popover(props: PopoverProps) {
         data-en={en}
         disabled={disabled}
         onMouseDown={stop}
-        onClick={event => {
-          byKeyboard.current = event.detail === 0
-          before.current = null
-          setOpen(!open)
-        }}
+        onClick={toggle}
       >
         <span className="rb-icon-stack">
           {icon}
@@ -82,7 +57,7 @@ export function Popover(props: PopoverProps) {
         {(showLabel || large) && <span className="rb-label">{name}</span>}
       </button>
       {open && (
-        <Panel root={root} drop={large ? LARGE_DROP : DROP} takeFocus={byKeyboard.current}>
+        <Panel root={root} drop={large ? LARGE_DROP : DROP} takeFocus={byKeyboard}>
           {children(close)}
         </Panel>
       )}

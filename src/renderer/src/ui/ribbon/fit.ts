@@ -1,9 +1,11 @@
-// How a ribbon's panel is fitted to its width: it gives up space first, then the names of its buttons.
+// How a ribbon's panel is fitted to its width: it gives up space first, then the names of small buttons and the ends of
+// galleries. Groups that still have no room become one named button each.
 
-/** From the roomiest to the tightest; at the last one the panel scrolls sideways. */
-const LEVELS = ['', '1', '1b', '2', '2b', '3']
+/** From the roomiest to the tightest. */
+const LEVELS = ['', '1', '1b', '2']
 
-const fits = (panel: HTMLElement) => panel.scrollWidth <= panel.clientWidth + 1
+const fits = (panel: HTMLElement) => panel.scrollWidth <= panel.clientWidth
+const groupsOf = (panel: HTMLElement) => [...panel.querySelectorAll<HTMLElement>('.rb-group')]
 
 /** The least width, in em, at which a name takes no more than two lines. */
 function twoLineWidth(label: HTMLElement, ruler: CanvasRenderingContext2D): number {
@@ -26,20 +28,43 @@ function measureNames(panel: HTMLElement): void {
 
 /** Where not all small buttons can keep their names, each group for which there is room does. */
 function giveNamesBack(panel: HTMLElement): void {
-  for (const group of panel.querySelectorAll<HTMLElement>('.rb-group')) {
-    if (!group.querySelector('.rb-col .rb-label')) continue
+  for (const group of groupsOf(panel)) {
+    if (group.dataset.fit || !group.querySelector('.rb-col .rb-label')) continue
     group.dataset.fit = 'named'
     if (!fits(panel)) delete group.dataset.fit
   }
 }
 
-export function shrinkToFit(panel: HTMLElement): void {
-  for (const group of panel.querySelectorAll<HTMLElement>('.rb-group')) delete group.dataset.fit
-  measureNames(panel)
-  for (const level of LEVELS) {
-    panel.dataset.fit = level
-    if (!fits(panel)) continue
-    if (level === '1b') giveNamesBack(panel)
-    return
+/** Without an icon of its own it bears that of the group's first control. */
+function fold(group: HTMLElement): void {
+  const place = group.querySelector('.rb-fold-icon')
+  const icon = place?.firstChild ? null : group.querySelector('.rb-group-body .icon')
+  const width = group.offsetWidth
+  group.dataset.fit = 'folded'
+  if (icon) place?.append(icon.cloneNode(true))
+  if (group.offsetWidth >= width) delete group.dataset.fit // a single button gains nothing
+}
+
+/** The last groups go first. One that went before a wide one may have its room again after it. */
+function foldGroups(panel: HTMLElement): void {
+  for (const group of groupsOf(panel).reverse()) {
+    fold(group)
+    if (fits(panel)) break
   }
+  for (const group of groupsOf(panel)) {
+    if (group.dataset.fit !== 'folded') continue
+    delete group.dataset.fit
+    if (!fits(panel)) group.dataset.fit = 'folded'
+  }
+}
+
+export function shrinkToFit(panel: HTMLElement): void {
+  for (const group of groupsOf(panel)) delete group.dataset.fit
+  measureNames(panel)
+  const level = LEVELS.find(level => {
+    panel.dataset.fit = level
+    return fits(panel)
+  })
+  if (level === undefined) foldGroups(panel)
+  if (level !== '' && level !== '1') giveNamesBack(panel)
 }

@@ -63,7 +63,7 @@ function SetsMenu({ designer, close }: { designer: Designer; close: () => void }
 
 export function StyleSetsGroup({ designer }: { designer: Designer }) {
   return (
-    <Group title="تنسيق المستند">
+    <Group title="تنسيق المستند" icon="styles">
       <div className="style-sets">
         <SetCards designer={designer} />
       </div>

@@ -89,7 +89,7 @@ export function StylesGroup({ editor, actions }: EditorContext) {
     else QUICK_STYLES[picked].apply(editor)
   }
   return (
-    <Group title="الأنماط" onMore={() => showPanel('styles')}>
+    <Group title="الأنماط" icon="styles" onMore={() => showPanel('styles')}>
       <div className="style-gallery">
         {CHIPS.map(({ id, label }) => (
           <button

@@ -143,7 +143,7 @@ function TableDesignTab({ editor }: EditorContext) {
           ))}
         </div>
       </Group>
-      <Group title="أنماط الجدول">
+      <Group title="أنماط الجدول" icon="table">
         <div className="table-looks">
           {TABLE_LOOKS.map(look => (
             <Thumb

@@ -25,7 +25,7 @@ const SIZES = [
 export function ThemesGroup({ cmd }: PointProps) {
   const { themes, baseThemeId } = cmd
   return (
-    <Group title="السمات">
+    <Group title="السمات" icon="theme">
       <div className="deck-theme-row">
         {themes
           .filter(({ id }, i) => i < IN_ROW || id === baseThemeId)
@@ -62,7 +62,7 @@ export function ThemesGroup({ cmd }: PointProps) {
 
 export function VariantsGroup({ cmd }: PointProps) {
   return (
-    <Group title="المتغيرات">
+    <Group title="المتغيرات" icon="palette">
       <div className="deck-theme-row">
         {cmd.variants.map((theme, i) => {
           const label = `المتغير ${i + 1}`

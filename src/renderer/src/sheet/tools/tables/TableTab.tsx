@@ -75,7 +75,7 @@ function StylesGroup() {
   const { ins } = useCommands()
   const current = useWatch(({ cmd }) => cmd.activeTable?.style)
   return (
-    <Group title="أنماط الجدول">
+    <Group title="أنماط الجدول" icon="table">
       <div className="table-samples">
         {TABLE_STYLES.map(({ id, label, head, band }) => (
           <button
