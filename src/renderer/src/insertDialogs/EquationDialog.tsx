@@ -51,7 +51,7 @@ const EQUATION_PIECES: Formula[] = [
   ...Object.entries(SIGNS).map(([label, name]) => ({ label, latex: `\\${name}` })),
 ]
 
-const loadTypesetter = () => import('./latex')
+const loadTypesetter = () => import('../drawing/latex')
 
 export function EquationDialog({ spec, onDone, onClose }: DrawingDialogProps<EquationSpec>) {
   const [latex, setLatex] = useState(spec.latex ?? '')

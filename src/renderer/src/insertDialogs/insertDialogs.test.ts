@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
+import { latexToSvg } from '../drawing/latex'
 import { parseXml } from '../office'
 import { gridFromSheets } from './chartGrid'
 import { findIcons, iconSvg } from './iconSet'
-import { latexToSvg } from './latex'
 import { symbolOf } from './symbols'
 
 const tex = String.raw

@@ -81,7 +81,7 @@ async function inWorker<Name extends ReaderName>(name: Name, data: Uint8Array): 
     const addresses = await addressesOf(pictures, file)
     return {
       ...read,
-      content: mapImages(read.content, place => addresses[Number(place)]),
+      content: mapImages(read.content, place => (/^\d+$/.test(place) ? addresses[Number(place)] : place)),
     } as Read<Name>
   } finally {
     clearTimeout(timer)

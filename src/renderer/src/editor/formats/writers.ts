@@ -5,6 +5,7 @@ import { bakePictures } from '../../pictures'
 import { withSheetLead } from '../mailings/model/labels'
 import { DEFAULT_LAYOUT, sanitizeLayout } from '../pageLayout/model'
 import type { NodeJson } from '../schema/json'
+import { withWordEquations } from './docx/equations'
 import { EXT_BY_MIME, embedPictures } from './pictures'
 import type { SaveInput } from './records'
 import { type Kind, WRITERS } from './writing'
@@ -33,7 +34,8 @@ export const withWordPictures = async (doc: SaveInput['doc']) =>
 export const exportDocxCopy = (input: SaveInput) => writtenForWord('docx', input, true)
 
 async function writtenForWord(kind: Kind, input: SaveInput, isOneOfMany = false): Promise<Uint8Array> {
-  const bytes = await written(kind, { ...input, doc: await bakePictures(input.doc) }, isOneOfMany)
+  const doc = await bakePictures(await withWordEquations(input.doc))
+  const bytes = await written(kind, { ...input, doc }, isOneOfMany)
   return writeSensitivity(bytes, cleanSensitivity(input.layout.sensitivity))
 }
 

@@ -415,6 +415,7 @@ function paragraphNodes(p: XmlElement, reading: Reading): Paragraph {
     layOver(layOver({ ...styles.docPara }, cell?.para ?? {}), style.para),
     readParaProps(pPr),
   )
+  if (child(p, 'oMathPara')) para.jc ??= 'center'
   const level = headingLevel(style.chain)
   const [name = ''] = style.chain
   const namedStyle = reading.isOwn ? NAMED_STYLE.exec(styleId)?.[1] : undefined

@@ -22,6 +22,7 @@ import { sourcesFromWord } from '../../../references/model/wordSources'
 import type { DocumentJson } from '../../../schema/json'
 import type { ParsedDocument } from '../../records'
 import { readPageBorders, readPageFill, readWatermark } from '../design'
+import { drawEquations } from '../equations'
 import {
   type BandName,
   bandSettings,
@@ -81,6 +82,7 @@ export async function readDocx(data: Uint8Array, addressOf = embedded): Promise<
   const { reading, threads } = prepare(file, addressOf)
   const content = readBlocks(file.body, reading)
   const doc: DocumentJson = { type: 'doc', content: content.length ? content : [{ type: 'paragraph' }] }
+  await drawEquations(reading.equations)
   reading.pointComments.anchor(doc)
   settleReferences(doc)
   keepLeftToRight(doc)
@@ -214,7 +216,8 @@ function prepare(file: WordFile, addressOf: PictureAddress) {
     cell: null,
     depth: 0,
     sections: [],
-    skipped: { shapes: 0, equations: 0, headingNumbers: false, names: [] },
+    equations: [],
+    skipped: { shapes: 0, headingNumbers: false, names: [] },
     limits: new Set(hasOthers ? ['otherPaper'] : []),
   }
   return { reading, threads }
@@ -350,10 +353,9 @@ function sourcesIn(archive: Archive): Partial<DocLayout> {
 }
 
 /** Arabic, in words that the interface table knows with their number. */
-function warningsOf({ skipped: { shapes, equations, headingNumbers, names }, limits }: Reading): string[] {
+function warningsOf({ skipped: { shapes, headingNumbers, names }, limits }: Reading): string[] {
   return [
     ...(shapes ? [`${shapes} شكل أو مربع نص`] : []),
-    ...(equations ? [`${equations} معادلة`] : []),
     ...(headingNumbers ? ['ترقيم العناوين'] : []),
     ...names,
     ...[...limits].map(limit => LIMITS[limit]),

@@ -3,6 +3,7 @@ import { attribute, textIn, type XmlElement } from '../../../../office'
 import { controlFromFormField, controlFromWord, controlOf } from '../../../developer/model/wordControls'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { CODE_FONT } from '../../looks'
+import { readEquation } from '../equations'
 import { CODE_STYLE } from '../names'
 import { type Box, drawnObject } from './drawings'
 import { allNamed, child, type Element, isTrue, valueIn } from './elements'
@@ -78,8 +79,8 @@ const WALKS: Record<string, Walk> = {
     if (control && !reader.isMuted) reader.add(control)
     else reader.walk(child(element, 'sdtContent') ?? element)
   },
-  oMath: reader => reader.skipEquation(),
-  oMathPara: reader => reader.skipEquation(),
+  oMath: (reader, element) => reader.addEquation(element),
+  oMathPara: inside,
 }
 
 type RunWalk = (reader: InlineReader, element: XmlElement, run: Run) => void
@@ -239,8 +240,18 @@ class InlineReader {
     this.add({ type: 'noteRef', attrs: { id: crypto.randomUUID(), kind, content } })
   }
 
-  skipEquation(): void {
-    if (!this.isSilent) this.reading.skipped.equations++
+  addEquation(element: XmlElement): void {
+    if (this.isSilent) return
+    const equation = readEquation(element)
+    const { inNote, equations } = this.reading
+    // Notes are texts of their own by the time that formulas get their pictures.
+    if (inNote) {
+      this.addText(equation.letters, { marks: rangeMarks(this.reading), hasNumber: false })
+      return
+    }
+    this.add(equation.node)
+    const { content } = this.parts.at(-1)!
+    equations.push({ ...equation, node: content.at(-1)! })
   }
 
   readObject(element: XmlElement): void {

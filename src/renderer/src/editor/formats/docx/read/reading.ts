@@ -1,6 +1,7 @@
 // What the readers of one Word file share: its package, its styles, and where in the document they are.
 import type { Archive, Relationship, XmlElement } from '../../../../office'
 import type { CommentThread } from '../../records'
+import type { ReadEquation } from '../equations'
 import type { PartPicture } from './drawings'
 import type { TableField } from './fields'
 import type { Limit } from './limits'
@@ -78,8 +79,10 @@ export interface Reading {
   depth: number
   readonly sections: { node: { attrs: Record<string, unknown> }; properties: XmlElement }[]
   /** What the document does not take over. `names` are Arabic. */
-  readonly skipped: { shapes: number; equations: number; headingNumbers: boolean; names: string[] }
+  readonly skipped: { shapes: number; headingNumbers: boolean; names: string[] }
   readonly limits: Set<Limit>
+  /** Those in the text, to be drawn once it is read. */
+  readonly equations: ReadEquation[]
 }
 
 export interface NotePart {

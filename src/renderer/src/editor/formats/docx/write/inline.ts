@@ -141,7 +141,7 @@ class InlineWriter {
     const { type, attrs = {} } = node
     if (type === 'text') return text && textRun(text, form)
     if (type === 'hardBreak') return runXml('<w:br/>', form)
-    if (type === 'image') return imageRun(attrs, this.scope, form)
+    if (type === 'image') return attrs.omml ?? imageRun(attrs, this.scope, form)
     if (type === 'bookmark') return this.bookmarkXml(String(attrs.name ?? ''), next)
     if (type === 'noteRef') return this.noteXml(attrs, form)
     if (type === 'leaderTab') return runXml('<w:tab/>', form)

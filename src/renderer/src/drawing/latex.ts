@@ -2,6 +2,9 @@
 
 import type { LiteElement } from 'mathjax-full/js/adaptors/lite/Element.js'
 import { liteAdaptor } from 'mathjax-full/js/adaptors/liteAdaptor.js'
+import { STATE } from 'mathjax-full/js/core/MathItem.js'
+import type { MmlNode } from 'mathjax-full/js/core/MmlTree/MmlNode.js'
+import { SerializedMmlVisitor } from 'mathjax-full/js/core/MmlTree/SerializedMmlVisitor.js'
 import { RegisterHTMLHandler } from 'mathjax-full/js/handlers/html.js'
 import 'mathjax-full/js/input/tex/ams/AmsConfiguration.js'
 import { TeX } from 'mathjax-full/js/input/tex.js'
@@ -59,6 +62,13 @@ export function latexToSvg(latex: string): Typeset {
     console.warn('[equation]', error)
     return { svg: '', w: SMALLEST, h: SMALLEST, error: INVALID }
   }
+}
+
+/** MathML, for programs that set formulas themselves. Throws on what is no formula. */
+export function latexToMathml(latex: string): string {
+  input.reset()
+  const tree = typesetter.convert(latex, { display: true, end: STATE.CONVERT }) as MmlNode
+  return new SerializedMmlVisitor().visitTree(tree)
 }
 
 function faultIn(picture: LiteElement): string | undefined {

@@ -1,0 +1,30 @@
+// Formulas to Word and back: what comes back is set as what went out.
+import { expect, test } from 'vitest'
+import { parseXml } from '../../../../office'
+import { lettersOf } from '.'
+import { equationLatex } from './toLatex'
+import { wordEquation } from './toWord'
+
+const FORMULAS: [latex: string, parts: string][] = [
+  ['x = \\frac{-b \\pm \\sqrt{b^2 - 4ac}}{2a}', 'f rad sSup'],
+  ['\\sum_{i=1}^{n} x_i^2 = \\int_0^\\infty e^{-x}\\,dx', 'nary sSubSup sSup'],
+  ['\\lim_{x \\to 0} \\frac{\\sin x}{x} = 1', 'limLow f'],
+  ['\\left( \\begin{matrix} a & b \\\\ c & d \\end{matrix} \\right)', 'd m'],
+  ['\\hat{\\beta} + \\vec{v} + \\overline{AB} + \\mathbb{R}', 'acc bar'],
+  ['\\sqrt[3]{x} + \\underbrace{a + b}_{n}', 'rad groupChr'],
+  ['\\begin{aligned} a &= b \\\\ c &= d \\end{aligned}', 'm'],
+  ['\\text{السرعة} = \\binom{n}{k}', 'f'],
+  ['f(x) = \\{ y \\in A \\mid y > 50\\% \\}', 'r'],
+]
+
+test.each(FORMULAS)('%s', (latex, parts) => {
+  const word = wordEquation(latex)!
+  for (const part of parts.split(' ')) expect(word).toContain(`<m:${part}>`)
+  const element = parseXml(word)
+  const back = wordEquation(equationLatex(element))
+  expect(back, equationLatex(element)).not.toBeNull()
+  expect(lettersOf(parseXml(back!))).toBe(lettersOf(element))
+  expect(wordEquation(equationLatex(parseXml(back!)))).toBe(back)
+})
+
+test('a formula with a fault stays a picture', () => expect(wordEquation('\\frac{1')).toBeNull())
