@@ -13,6 +13,7 @@ export {
   plainAlign,
   plainVa,
   RTL_TEXT,
+  readsRtl,
   SCRIPT_SIZE,
   textCss,
   textCssText,

@@ -8,6 +8,11 @@ export const FONT_STACK = '"Segoe UI", Tahoma, Arial, sans-serif'
 /** Holds for a text that reads from right to left: such a letter comes before its first Latin letter or digit. */
 export const RTL_TEXT = /^[^A-Za-z0-9]*[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
 
+/** In a number, Arabic words such as a month's name read from right to left whatever digits stand before them. */
+const RTL_NUMBER = /^[^A-Za-z]*[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
+export const readsRtl = (text: string, isNumber: boolean): boolean =>
+  (isNumber ? RTL_NUMBER : RTL_TEXT).test(text)
+
 export const fontPixels = (style: CellStyle | undefined, zoom: number): number =>
   (((style?.size || 11) * 96) / 72) * zoom
 

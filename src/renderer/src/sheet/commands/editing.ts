@@ -10,6 +10,7 @@ import type { Axis } from '../model/shift'
 import { isInText, signedFormula } from '../model/typing'
 import type { SheetController } from './controller'
 import { closeBrackets, recordEntry, writeEntry, writeEverywhere } from './entryWriting'
+import { readField, selectInField, writeField } from './formulaMarks'
 import { areaAt, type KeyMove, moveActive } from './selection'
 
 export interface TextSpan {
@@ -133,8 +134,11 @@ export class Editing {
     if (edit.text.startsWith('+')) this.change({ text: `=${edit.text.slice(1)}` })
     const { point, caret } = edit
     const replaces = point && (isDrag || caret === point.end)
-    const name = (this.away ? sheetPrefix(sheet.name) : '') + rangeName(range)
-    this.replace(replaces ? point : { start: caret, end: caret }, name, true)
+    const place = replaces ? point : { start: caret, end: caret }
+    // The second corner of a range is on the sheet of the first.
+    const isCorner = edit.text[place.start - 1] === ':'
+    const name = (this.away && !isCorner ? sheetPrefix(sheet.name) : '') + rangeName(range)
+    this.replace(place, name, true)
     this.change({ pointed: { sheetId: sheet.id, anchor, corner } })
   }
 
@@ -194,18 +198,13 @@ export class Editing {
     const before = this.edit
     this.ctl.set({ edit })
     const { cell, bar, editor } = this.ctl.focus
-    const write = (field: HTMLTextAreaElement | null, text: string) => {
-      if (!field || field.value === text) return false
-      field.value = text
-      return true
-    }
-    const inCell = write(cell, edit && editor === cell ? edit.text : '')
-    const inBar = !!edit && write(bar, edit.text)
+    const inCell = !!cell && writeField(cell, edit && editor === cell ? edit.text : '')
+    const inBar = !!bar && !!edit && writeField(bar, edit.text)
     if (!edit || !editor) return
     // A caret that is right already is left alone: setting it would end a composition.
-    const moved = edit.caret !== before?.caret && editor.selectionStart !== edit.caret
+    const moved = edit.caret !== before?.caret && readField(editor).start !== edit.caret
     if ((editor === cell ? inCell : inBar) || moved || selectTo !== undefined) {
-      editor.setSelectionRange(edit.caret, selectTo ?? edit.caret)
+      selectInField(editor, edit.caret, selectTo)
     }
   }
 }

@@ -179,6 +179,7 @@ describe('in workbook files', () => {
 
 test('rules are put in words', () => {
   expect(describeRule(rule('A1', { op: 'between', a: '1', b: '5' }))).toBe('بين 1 و 5')
+  expect(describeRule(rule('A1', { op: 'lt', a: '-5' }))).toBe('أقل من \u2066-5\u2069')
   expect(describeRule(rule('A1', { kind: 'top', percent: true }))).toBe('الأعلى 10%')
 })
 

@@ -20,8 +20,11 @@ const OPERATORS: Readonly<Record<string, string>> = {
 
 type Say = (words: string) => string
 
+/** Left to right within the sentence: a sign stays before its number, and "=" before its formula. */
+const operand = (text = '') => (/\p{Script=Arabic}|^\d*$/u.test(text) ? text : `\u2066${text}\u2069`)
+
 const compared = (op: string, { a, b }: CondRule, say: Say) =>
-  `${say(OPERATORS[op] ?? '')} ${a ?? ''}${b ? ` ${say('و')} ${b}` : ''}`
+  `${say(OPERATORS[op] ?? '')} ${operand(a)}${b ? ` ${say('و')} ${operand(b)}` : ''}`
 
 const WORDS: Readonly<Record<string, string | ((rule: CondRule, say: Say) => string)>> = {
   cell: (rule, say) => compared(rule.op ?? 'gt', rule, say),

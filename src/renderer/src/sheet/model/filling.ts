@@ -1,5 +1,6 @@
 // Filling: cells that continue the pattern of others, series by a step, and sums of the numbers beside them.
 
+import { latinDigits } from '../../../../common/digits'
 import { cellCount, cellName, inRange, key, normalize, rangeName } from './address'
 import { withValue } from './clipboard'
 import { ARABIC_MONTHS, addMonths, calendarDate, type DateUnit, stepDate } from './dates'
@@ -93,11 +94,12 @@ function monthSeries(dates: readonly number[], fmt: string): SeriesFunction | nu
   return n => at(n > 0 ? dates.length - 1 + n : n)
 }
 
+/** "الإثنين" is "الاثنين". */
+const sameName = (text: string) => text.trim().toLowerCase().replace(/[أإآ]/g, 'ا')
+
 function listSeries(values: readonly string[]): SeriesFunction | null {
   for (const list of LISTS) {
-    const places = values.map(value =>
-      list.findIndex(entry => entry.toLowerCase() === value.trim().toLowerCase()),
-    )
+    const places = values.map(value => list.findIndex(entry => sameName(entry) === sameName(value)))
     if (places.includes(-1)) continue
     const step = places.length > 1 ? places[1] - places[0] : 1
     return n => {
@@ -108,8 +110,11 @@ function listSeries(values: readonly string[]): SeriesFunction | null {
   return null
 }
 
+/** Those of Arabic and of Persian keyboards. */
+const ARABIC_DIGIT = /[٠-٩۰-۹]/
+
 function numberedSeries(values: readonly string[]): SeriesFunction | null {
-  const parts = values.map(value => /^(.*?)(\d+)(\D*)$/s.exec(value))
+  const parts = values.map(value => /^(.*?)(\d+)(\D*)$/s.exec(latinDigits(value)))
   const [first] = parts
   if (!first || parts.some(part => part?.[1] !== first[1] || part[3] !== first[3])) return null
   const [, prefix, digits, suffix] = first
@@ -119,7 +124,10 @@ function numberedSeries(values: readonly string[]): SeriesFunction | null {
     1,
   )
   const width = digits.startsWith('0') ? digits.length : 0
-  return n => prefix + String(Math.max(0, Math.round(next(n)))).padStart(width, '0') + suffix
+  const zero = (ARABIC_DIGIT.exec(values[0])?.[0].charCodeAt(0) ?? 0) & ~0xf
+  const written = (text: string) =>
+    zero ? text.replace(/\d/g, digit => String.fromCharCode(zero + Number(digit))) : text
+  return n => written(prefix + String(Math.max(0, Math.round(next(n)))).padStart(width, '0') + suffix)
 }
 
 /** Continues the source block into the target, which contains it and goes on in one direction, past `hidden` rows. */
@@ -301,20 +309,41 @@ export function autoSum(
     const range = c < left ? { ...sel, left: c, right: left - 1 } : numbersAbove(sheet, calc, top, left)
     return { r: top, c: left, formula: range ? totalOf(range) : `=${fn}()` }
   }
-  const hasNumbers = (c: number) => {
-    for (let r = top; r <= bottom; r++) if (isNumber(r, c)) return true
-    return false
+  const cells = (first: number, last: number) =>
+    Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => first + i)
+  const isBlank = (r: number, c: number) => !isFilled(sheet.cell(r, c)) && calc.value(sheet, r, c) === null
+  const hasEmptyRow = cells(left, right).every(c => isBlank(bottom, c))
+  const hasEmptyCol = cells(top, bottom).every(r => isBlank(r, right))
+  const totals: [r: number, c: number, range: CellRange][] = []
+  if (top === bottom && hasEmptyRow) {
+    for (const c of cells(left, right)) {
+      const range = numbersAbove(sheet, calc, top, c)
+      if (range) totals.push([top, c, range])
+    }
+  } else if (left === right && hasEmptyCol) {
+    for (const r of cells(top, bottom)) {
+      let c = left
+      while (c > 0 && isNumber(r, c - 1)) c--
+      if (c < left) totals.push([r, left, { top: r, left: c, bottom: r, right: left - 1 }])
+    }
+  } else {
+    // An empty last row or column is there for the totals; without one they go beside the selection.
+    const lastRow = hasEmptyRow ? bottom - 1 : bottom
+    const lastCol = hasEmptyCol ? right - 1 : right
+    const isBlock = top < bottom && left < right
+    const column = (c: number) => ({ top, left: c, bottom: lastRow, right: c })
+    const summed = cells(left, lastCol).filter(c => cells(top, lastRow).some(r => isNumber(r, c)))
+    if (hasEmptyRow || !hasEmptyCol) for (const c of summed) totals.push([lastRow + 1, c, column(c)])
+    if (hasEmptyCol || (isBlock && !hasEmptyRow))
+      for (const r of cells(top, lastRow))
+        totals.push([r, lastCol + 1, { top: r, left, bottom: r, right: lastCol }])
+    if (hasEmptyRow && hasEmptyCol) totals.push([bottom, right, column(right)])
   }
-  const total = (r: number, c: number, range: CellRange) => {
-    if (r >= MAX_ROWS || c >= MAX_COLS || isFilled(sheet.cell(r, c))) return
-    book.setCell(sheet, r, c, { ...sheet.cell(r, c), f: totalOf(range, rangeName(range)) })
-  }
-  const summed: number[] = []
-  for (let c = left; c <= right; c++) if (hasNumbers(c)) summed.push(c)
   book.transact(() => {
-    for (const c of summed) total(bottom + 1, c, { top, left: c, bottom, right: c })
-    if (bottom === top || right === left) return
-    for (let r = top; r <= bottom; r++) total(r, right + 1, { top: r, left, bottom: r, right })
+    for (const [r, c, range] of totals) {
+      if (r >= MAX_ROWS || c >= MAX_COLS || isFilled(sheet.cell(r, c))) continue
+      book.setCell(sheet, r, c, { ...sheet.typedCell(r, c), f: totalOf(range, rangeName(range)) })
+    }
   })
   return null
 }

@@ -22,6 +22,10 @@ test.each([
   ['[$ر.س.\u200f-401] #,##0.00', 1234.5, 'ر.س.\u200f 1,234.50'],
   ['#,##0.00 [$€-407];-#,##0.00 [$€-407]', -1234.555, '-1,234.56 €'],
   ['[$-407]#,##0.0', 1234.5, '1,234.5'],
+  ['# ?/?', 0.1, '1/9'],
+  ['# ?/?', -5.1, '-5 1/9'],
+  ['# ??/??', 0.7, '7/10'],
+  ['# ?/?', 2.999, '3'],
 ])('%s shows %d', (fmt, value, text) => {
   expect(display(value, { fmt }).text).toBe(text)
 })
@@ -29,7 +33,7 @@ test.each([
 test('what is written without the renderer is what the renderer writes', () => {
   const { int, pick } = randomFrom(1)
   const codes = [
-    ...NUMBER_FORMATS.map(({ code }) => code),
+    ...NUMBER_FORMATS.map(({ code }) => code).filter(code => !code.includes('/?')),
     ...Array(8).fill('General'),
     ...[
       '0',

@@ -216,6 +216,25 @@ const ELAPSED = /\[(?:h+|m+|s+)\]/i
 /** Between sections: no semicolon in quotes or after a backslash. */
 const SECTIONS = /(?:"[^"]*"|\\.|[^;"\\])*/y
 
+const FRACTION = /^#+ (\?{1,3})\/\?{1,3}$/
+
+/** The nearest fraction whose denominator has so many digits: the renderer gives up on small ones, such as 1/9. */
+function fractionText(value: number, digits: number): string {
+  const size = Math.abs(value)
+  const whole = Math.floor(size)
+  const rest = size - whole
+  let best = { n: 0, d: 1, error: rest }
+  for (let d = 1; d < 10 ** digits; d++) {
+    const n = Math.round(rest * d)
+    const error = Math.abs(rest - n / d)
+    if (error < best.error - 1e-12) best = { n, d, error }
+  }
+  const { n, d } = best
+  const sign = value < 0 && (whole || n) ? '-' : ''
+  if (!n || n === d) return sign + String(whole + n / d)
+  return `${sign}${whole ? `${whole} ` : ''}${n}/${d}`
+}
+
 /** The text of a value in a valid format; `throws` where it has none in that format, such as a date before all dates. */
 export function writeValue(value: number | string, code: string, throws = false): string {
   const writer = writerOf(code)
@@ -223,6 +242,8 @@ export function writeValue(value: number | string, code: string, throws = false)
     const text = writeSections(value, writer.code, throws)
     return writer.digits ? showOwnDigits(text) : text
   }
+  const digits = FRACTION.exec(code)?.[1].length
+  if (digits) return fractionText(value, digits)
   let text = writeSections(value, writer.hijri?.(value) ?? writer.code, throws)
   if (writer.hasSmallExponent) text = text.replace(/(?<=[\d. ])E(?=[+-]?\d)/, 'e')
   return writer.digits ? showOwnDigits(writer.digits(text)) : text

@@ -10,7 +10,7 @@ import {
   MOST_COLUMNS,
   plainAlign,
   plainVa,
-  RTL_TEXT,
+  readsRtl,
   SCRIPT_SIZE,
   textCss,
 } from '../cellLook'
@@ -113,7 +113,7 @@ function cellText(job: PrintJob, cell: PrintedCell, around: Surroundings, shown:
   const pad = 3 + 9 * (look.indent ?? 0)
   const { text, font } = fitted(shown, look, box.w - 2 * pad)
   job.fonts.add(font)
-  const isRtl = look.dir ? look.dir === 'rtl' : RTL_TEXT.test(text)
+  const isRtl = look.dir ? look.dir === 'rtl' : readsRtl(text, shown.number)
   const byKind = shown.align === 'center' ? 'center' : (shown.number ? !job.rtl : isRtl) ? 'right' : 'left'
   const align = plainAlign(look.ha) ?? byKind
   const wraps = look.wrap || [look.ha, look.va].some(way => way === 'justify' || way === 'distributed')

@@ -226,3 +226,49 @@ test('a number typed again in a cell that is formatted as text becomes one', () 
   keys('12345678901[Enter]')
   expect(sheet.cell(0, 0)?.v).toBe('12345678901')
 })
+
+test.each<[string, string, (Typed | null)[][]]>([
+  [
+    'an empty row under numbers',
+    'A3:B3',
+    [
+      [1, 2],
+      [3, 4],
+      ['=SUM(A1:A2)', '=SUM(B1:B2)'],
+    ],
+  ],
+  [
+    'an empty column beside them',
+    'C1:C2',
+    [
+      [1, 2, '=SUM(A1:B1)'],
+      [3, 4, '=SUM(A2:B2)'],
+    ],
+  ],
+  [
+    'a block with room for its totals',
+    'A1:C3',
+    [
+      [1, 2, '=SUM(A1:B1)'],
+      [3, 4, '=SUM(A2:B2)'],
+      ['=SUM(A1:A2)', '=SUM(B1:B2)', '=SUM(C1:C2)'],
+    ],
+  ],
+])('AutoSum fills %s', (_name, selected, expected) => {
+  const { sheet, cmd, select } = desk([
+    [1, 2],
+    [3, 4],
+  ])
+  select(selected)
+  cmd.autoSum()
+  expect(typedIn(sheet)).toEqual(expected)
+})
+
+test('a formula with Arabic texts has marks on screen alone', () => {
+  const { ctl, sheet, select, keys } = desk()
+  select('A1')
+  keys('=IF(C2>6,"ناجح","راسب")')
+  expect(ctl.focus.cell!.value).toBe('=IF(C2>6,"ناجح"\u200e,"راسب"\u200e)')
+  keys('&"ا"[Enter]')
+  expect(sheet.cell(0, 0)?.f).toBe('=IF(C2>6,"ناجح","راسب")&"ا"')
+})

@@ -7,7 +7,7 @@ import {
   MOST_COLUMNS,
   plainAlign,
   plainVa,
-  RTL_TEXT,
+  readsRtl,
   SCRIPT_SIZE,
 } from '../../cellLook'
 import { drawCondIcon } from '../../conditional'
@@ -123,7 +123,7 @@ export function drawTextsBeside(scene: Scene, region: Region): void {
 function blockOf(scene: Scene, { record, look = {} }: SeenCell, shown: ShownValue, box: Box): TextBlock {
   const { zoom, geo } = scene
   const { text } = shown
-  const isRtl = look.dir ? look.dir === 'rtl' : RTL_TEXT.test(text)
+  const isRtl = look.dir ? look.dir === 'rtl' : readsRtl(text, shown.number)
   const ha = scene.showFormulas ? undefined : look.ha
   const byKind = shown.align === 'center' ? 'center' : (shown.number ? !geo.rtl : isRtl) ? 'right' : 'left'
   return {

@@ -1,12 +1,13 @@
 // The grid's text input. Unseen, it holds the keyboard; during an edit the same element lies over the cell, so that the
 // focus never moves between the first letter and the second.
 
-import { type CSSProperties, type MouseEvent, useCallback } from 'react'
+import { type ClipboardEvent, type CSSProperties, type MouseEvent, useCallback } from 'react'
 import { trWith } from '../../../i18n'
 import { cssAlign } from '../../cellLook'
 import {
   areaAt,
   type CellEdit,
+  copyFromField,
   measure,
   openCellMenu,
   type SheetController,
@@ -76,6 +77,8 @@ export function CellEditor({ geo }: { geo: GridGeometry }) {
 
   // Without an edit, the clipboard and the menu key mean the cells.
   const idle = () => !ctl.editing.edit
+  const onCopy = ({ currentTarget, nativeEvent }: ClipboardEvent<HTMLTextAreaElement>) =>
+    idle() ? onCopyEvent(ctl, nativeEvent) : copyFromField(currentTarget, nativeEvent)
   const onMenuKey = (event: MouseEvent) => {
     if (!idle()) return
     event.preventDefault()
@@ -95,8 +98,8 @@ export function CellEditor({ geo }: { geo: GridGeometry }) {
         onKeyDown={event => onKey(ctl, event.currentTarget, event.nativeEvent)}
         onInput={event => onTyped(ctl, event.currentTarget, event.nativeEvent as InputEvent)}
         onSelect={event => onCaret(ctl, event.currentTarget)}
-        onCopy={event => idle() && onCopyEvent(ctl, event.nativeEvent)}
-        onCut={event => idle() && onCopyEvent(ctl, event.nativeEvent)}
+        onCopy={onCopy}
+        onCut={onCopy}
         onPaste={event => idle() && onPasteEvent(ctl, event.nativeEvent)}
         onContextMenu={onMenuKey}
       />

@@ -3,7 +3,7 @@
 import { useCallback, useLayoutEffect } from 'react'
 import { tr } from '../../../i18n'
 import { Icon, stop } from '../../../ui'
-import { type SheetController, useController, useWatch } from '../../commands'
+import { copyFromField, type SheetController, useController, useWatch, writeField } from '../../commands'
 import { cellToEntry } from '../../model/entry'
 import { hidesFormula } from '../../model/protection'
 import { isFilled } from '../../model/regions'
@@ -56,7 +56,7 @@ function BarEditor() {
   // An open edit writes the field itself.
   useLayoutEffect(() => {
     const { bar } = ctl.focus
-    if (bar && !ctl.editing.edit && bar.value !== text) bar.value = text
+    if (bar && !ctl.editing.edit) writeField(bar, text)
   })
 
   const onFocus = () => {
@@ -78,6 +78,8 @@ function BarEditor() {
         onKeyDown={event => onKey(ctl, event.currentTarget, event.nativeEvent)}
         onInput={event => onTyped(ctl, event.currentTarget, event.nativeEvent as InputEvent)}
         onSelect={event => onCaret(ctl, event.currentTarget)}
+        onCopy={event => copyFromField(event.currentTarget, event.nativeEvent)}
+        onCut={event => copyFromField(event.currentTarget, event.nativeEvent)}
       />
       {active && <AssistBox />}
     </div>

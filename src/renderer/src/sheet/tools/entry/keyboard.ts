@@ -6,6 +6,7 @@ import {
   jump,
   type OpenListener,
   onGridKey,
+  readField,
   type SheetController,
   step,
 } from '../../commands'
@@ -17,7 +18,7 @@ const NOWHERE = 'body, .grid-scroll'
 
 export function onTyped(ctl: SheetController, field: HTMLTextAreaElement, event: InputEvent): void {
   const { editing } = ctl
-  const { value: text, selectionStart: caret } = field
+  const { text, start: caret } = readField(field)
   const source = field === ctl.focus.bar ? 'bar' : 'cell'
   assistState.set(ctl, { off: false, index: 0 })
   if (!editing.edit) {
@@ -33,7 +34,7 @@ export function onTyped(ctl: SheetController, field: HTMLTextAreaElement, event:
 /** The caret has moved; away from a reference that was just pointed at, that ends the pointing. */
 export function onCaret(ctl: SheetController, field: HTMLTextAreaElement): void {
   const { edit } = ctl.editing
-  const caret = field.selectionStart
+  const caret = readField(field).start
   if (edit && field === ctl.focus.editor && caret !== edit.caret) ctl.editing.change({ caret, point: null })
 }
 
@@ -79,8 +80,7 @@ function onEditKey(ctl: SheetController, field: HTMLTextAreaElement, event: Keyb
   const { key, shiftKey, ctrlKey, altKey } = event
   const { mode, source } = editing.edit!
   if (onAssistKey(ctl, key)) return true
-  if (key === 'Enter' && altKey)
-    editing.replace({ start: field.selectionStart, end: field.selectionEnd }, '\n')
+  if (key === 'Enter' && altKey) editing.replace(readField(field), '\n')
   else if (key === 'Enter') editing.commit(shiftKey ? 'up' : 'enter', ctrlKey)
   else if (key === 'Tab') editing.commit(shiftKey ? 'backtab' : 'tab')
   else if (key === 'Escape') editing.cancel()

@@ -2,6 +2,7 @@
 
 import {
   type BridgeKeys,
+  belowActiveCell,
   commandGroup,
   type GridAddition,
   type KeyBinding,
@@ -142,6 +143,19 @@ export const CLEAR_ALL_FILTERS = commandGroup<DataFilterCommands>(
 )
 
 export const FILTER_KEY: KeyBinding = { keys: ['Ctrl+Shift+L'], run: ctl => ctl.cmd.toggleFilter() }
+
+/** On a title with a filter button. */
+export const FILTER_MENU_KEY: KeyBinding = {
+  keys: ['Alt+ArrowDown'],
+  when: ({ sheet, sel: { active } }) => {
+    const list = sheet.field('filter')?.range
+    return !!list && active.r === list.top && active.c >= list.left && active.c <= list.right
+  },
+  run: ctl => {
+    const corner = belowActiveCell(ctl)
+    if (corner) ctl.cmd.openFilterMenu(ctl.sel.active.c, corner.x, corner.y)
+  },
+}
 
 export const filterButtons: GridAddition = ({ cmd }) => ({ onFilterButton: cmd.openFilterMenu })
 

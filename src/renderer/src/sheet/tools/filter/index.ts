@@ -5,6 +5,7 @@ export {
   CLEAR_ALL_FILTERS,
   FILTER_BRIDGE,
   FILTER_KEY,
+  FILTER_MENU_KEY,
   FILTERS,
   filterButtons,
   filterByValueEntry,

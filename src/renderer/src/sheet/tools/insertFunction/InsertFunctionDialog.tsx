@@ -18,12 +18,13 @@ const CATEGORIES = [
   { value: 'all', label: 'الكل' },
 ]
 
+/** What people look for that no description says. */
+const USED_FOR: Readonly<Record<string, string>> = { DATEDIF: 'العمر' }
+
 function namesFor(search: string, category: string): readonly string[] {
   const query = search.trim().toUpperCase()
   const isDescribed = (name: string) =>
-    tr(FUNCTION_INFO[name]?.[1] ?? '')
-      .toUpperCase()
-      .includes(query)
+    [FUNCTION_INFO[name]?.[1], USED_FOR[name]].some(words => words && tr(words).toUpperCase().includes(query))
   if (query) return FUNCTION_NAMES.filter(name => name.includes(query) || isDescribed(name))
   const listed = FUNCTION_CATEGORIES.find(({ id }) => id === category)?.names
   return listed?.filter(name => FUNCTION_NAMES.includes(name)) ?? FUNCTION_NAMES
@@ -34,6 +35,7 @@ function InsertFunctionDialog({ onClose }: HostedProps<void>) {
   const [search, setSearch] = useState('')
   const [category, setCategory] = useState('common')
   const [chosen, setChosen] = useState('SUM')
+  const names = namesFor(search, category)
   const [args = '…', description = 'دالة من دوال Excel.'] = FUNCTION_INFO[chosen] ?? []
 
   const pick = (name: string) => {
@@ -49,7 +51,13 @@ function InsertFunctionDialog({ onClose }: HostedProps<void>) {
   }
 
   return (
-    <OkDialog title="إدراج دالة" className="insert-function" onSubmit={() => pick(chosen)} onClose={onClose}>
+    <OkDialog
+      title="إدراج دالة"
+      className="insert-function"
+      disabled={!names.length}
+      onSubmit={() => pick(chosen)}
+      onClose={onClose}
+    >
       <input
         type="search"
         dir="auto"
@@ -70,14 +78,20 @@ function InsertFunctionDialog({ onClose }: HostedProps<void>) {
         label="الدوال"
         dir="ltr"
         rows={8}
-        entries={namesFor(search, category).map(name => ({ value: name, text: name }))}
+        entries={names.map(name => ({ value: name, text: name }))}
         value={chosen}
         onChange={setChosen}
         onOpen={pick}
       />
       <div className="function-about">
-        <b dir="ltr" translate="no">{`${chosen}(${args})`}</b>
-        <p className="hint">{tr(description)}</p>
+        {names.length ? (
+          <>
+            <b dir="ltr" translate="no">{`${chosen}(${args})`}</b>
+            <p className="hint">{tr(description)}</p>
+          </>
+        ) : (
+          <p className="hint">{tr('لا نتائج')}</p>
+        )}
       </div>
     </OkDialog>
   )

@@ -82,7 +82,8 @@ function duplicateSheet(ctl: SheetController, id: string): void {
   const { book } = ctl
   const sheet = book.sheet(id)
   if (!sheet) return
-  const name = freeName(book, 2, n => `${sheet.name} (${n})`)
+  const first = sheet.name.replace(/ \(\d+\)$/, '')
+  const name = freeName(book, 2, n => `${first} (${n})`)
   ctl.showSheet(addSheetCopy(book, sheet, name, placeOf(book, id) + 1))
 }
 

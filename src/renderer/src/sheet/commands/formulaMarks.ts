@@ -1,0 +1,57 @@
+// Formulas in text fields: after an Arabic name or text a mark keeps what follows in its place, or the arguments of a
+// formula would change places on screen. Only the field holds these marks, never an edit or a cell.
+
+const MARK = '\u200e'
+const PIECES = /"(?:[^"]|"")*"?|'(?:[^']|'')*'?|[\p{L}\p{M}\p{N}_.]+/gu
+const ARABIC = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
+
+/** The places in the text that a mark follows. */
+function marksOf(text: string): number[] {
+  if (!text.startsWith('=') || !ARABIC.test(text)) return []
+  return [...text.matchAll(PIECES)].flatMap(({ 0: piece, index }) => {
+    const end = index + piece.length
+    return ARABIC.test(piece) && end < text.length ? [end] : []
+  })
+}
+
+function marked(text: string): string {
+  let from = 0
+  const parts = marksOf(text).map(end => text.slice(from, (from = end)))
+  return [...parts, text.slice(from)].join(MARK)
+}
+
+/** Marks inside a text in quotes are the user's own. */
+const plain = (value: string): string =>
+  value.startsWith('=') && value.includes(MARK)
+    ? value.replace(/"(?:[^"]|"")*"?|\u200e/g, part => (part === MARK ? '' : part))
+    : value
+
+/** The text of a field, and what is selected of it. */
+export function readField({ value, selectionStart, selectionEnd }: HTMLTextAreaElement) {
+  const place = (at: number) => plain(value.slice(0, at)).length
+  return { text: plain(value), start: place(selectionStart), end: place(selectionEnd) }
+}
+
+/** False when the field holds the text already: writing it would end a composition. */
+export function writeField(field: HTMLTextAreaElement, text: string): boolean {
+  const value = marked(text)
+  if (field.value === value) return false
+  field.value = value
+  return true
+}
+
+export function selectInField(field: HTMLTextAreaElement, start: number, end = start): void {
+  const marks = marksOf(readField(field).text)
+  const place = (at: number) => at + marks.filter(mark => mark < at).length
+  field.setSelectionRange(place(start), place(end))
+}
+
+/** What is copied of a formula has no marks. */
+export function copyFromField(field: HTMLTextAreaElement, event: ClipboardEvent): void {
+  const { value, selectionStart, selectionEnd } = field
+  if (!value.startsWith('=') || !value.includes(MARK) || selectionStart === selectionEnd) return
+  event.preventDefault()
+  const { text, start, end } = readField(field)
+  event.clipboardData?.setData('text/plain', text.slice(start, end))
+  if (event.type === 'cut') document.execCommand('delete')
+}
