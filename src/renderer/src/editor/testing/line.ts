@@ -68,14 +68,14 @@ export class Line {
     this.#offline.add(client)
   }
 
-  /** As the sync client does it: what the server lacks is sent before what was missed is taken in. */
+  /** As the sync client does it: what was missed is taken in, then all is sent that the server lacks. */
   reconnect(client: Client): void {
     this.settle()
     this.#offline.delete(client)
     const stateVector = Y.encodeStateVector(this.#server)
     const missed = Y.encodeStateAsUpdate(this.#server, Y.encodeStateVector(client.ydoc))
-    this.#send(client, Y.encodeStateAsUpdate(client.ydoc, stateVector))
     takeDelivery(client.ydoc, { updates: [missed], stateVector }, this)
+    this.#send(client, Y.encodeStateAsUpdate(client.ydoc, stateVector))
     this.settle()
   }
 }
