@@ -3,10 +3,10 @@
 import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
+import { Line } from '../../lib/testing/line'
 import { documentSchema, type NodeJson } from '../schema'
 import { type Client, openClient, randomNumbers } from '../testing/clients'
 import { press, select, type } from '../testing/edits'
-import { Line } from '../testing/line'
 
 const p = (text?: string): NodeJson => ({
   type: 'paragraph',

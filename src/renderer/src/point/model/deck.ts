@@ -1,9 +1,11 @@
 // The deck: the one view of a presentation's shared document. Every read and every change goes through it.
 
 import * as Y from 'yjs'
+import { keepCommonItems } from '../../lib/commonItems'
 import type { SensitivityValue } from '../../lib/sensitivity'
 import { type DeckProperties, PROPERTY_CLEANERS } from './clean'
 import { watchComments } from './commentMerging'
+import { dropLetters, lettersOf, sealed, writeLetters } from './letters'
 import { holdsMedia, isFrameField, placementKey, placementOf } from './placements'
 import {
   type CustomShow,
@@ -24,6 +26,7 @@ import {
   type SlideHeaderFooter,
   type SlidePatch,
   type StageGuides,
+  textKind,
 } from './records'
 import { elementMap, readElement, readSlide, type SlideMap, sameItems, storedElement } from './slideReader'
 import { stageWidth } from './stage'
@@ -37,6 +40,8 @@ export const TYPING = 'typing'
 export type Reordering = 'front' | 'back' | 'forward' | 'backward'
 
 const CAPTURE_MS = 500
+/** Shorter than that, so that a pause in typing is the same step of undo. */
+const PAUSE_MS = 300
 const OPTIONAL = [
   'look',
   'show',
@@ -81,7 +86,10 @@ export class Deck {
   readonly #properties = new Map<string, { stored: unknown; value: unknown }>()
   #all: SlideData[] = []
   #inTransaction = false
-  readonly #letGo: () => void
+  readonly #letGo: (() => void)[]
+  /** Boxes whose letters have changed since their records were written: the slide and the element of each. */
+  readonly #typed = new Map<string, [string, string]>()
+  #typedTimer: ReturnType<typeof setTimeout> | undefined
 
   constructor(readonly ydoc: Y.Doc) {
     this.order = ydoc.getArray('slideOrder')
@@ -91,12 +99,20 @@ export class Deck {
       captureTimeout: CAPTURE_MS,
       trackedOrigins: new Set([null, TYPING]),
     })
-    this.#letGo = keepOthersWork(this.undo, this.slides, this.order)
+    this.#letGo = [keepOthersWork(this.undo, this.slides, this.order), keepCommonItems(this.undo)]
+    for (const way of ['undo', 'redo'] as const) {
+      const go = this.undo[way].bind(this.undo)
+      this.undo[way] = () => {
+        this.#writeTyped()
+        return go()
+      }
+    }
     watchComments(ydoc)
   }
 
   destroy(): void {
-    this.#letGo()
+    this.#writeTyped()
+    for (const letGo of this.#letGo) letGo()
     this.undo.destroy()
   }
 
@@ -104,7 +120,10 @@ export class Deck {
   transact<T>(change: () => T, origin: unknown = null): T {
     if (this.#inTransaction) return change()
     const isStep = origin !== TYPING
-    if (isStep) this.undo.stopCapturing()
+    if (isStep) {
+      this.#writeTyped()
+      this.undo.stopCapturing()
+    }
     const result = this.ydoc.transact(() => {
       this.#inTransaction = true
       try {
@@ -383,9 +402,34 @@ export class Deck {
     return readElement(id, storedElement(this.#map(slideId), id))
   }
 
-  #store(slideId: string, id: string, el: object): void {
-    this.els(slideId)!.set(id, el)
-    this.#map(slideId)!.delete(placementKey(id))
+  #store(slideId: string, id: string, el: Record<string, unknown>): void {
+    const map = this.#map(slideId)!
+    const els = this.els(slideId)!
+    els.set(id, sealed(map, id, els.get(id), el))
+    map.delete(placementKey(id))
+  }
+
+  /**
+   * The record of a box follows its letters when the typing pauses: earlier versions of the program read it. It joins the
+   * step of undo that the letters are in.
+   */
+  #writeTyped = (): void => {
+    clearTimeout(this.#typedTimer)
+    const boxes = [...this.#typed.values()]
+    this.#typed.clear()
+    if (!boxes.length) return
+    this.undo.lastChange = Date.now()
+    this.transact(() => {
+      for (const [slideId, id] of boxes)
+        if (this.element(slideId, id))
+          this.#store(slideId, id, storedElement(this.#map(slideId), id) as Record<string, unknown>)
+    }, TYPING)
+  }
+
+  #writeSoon(slideId: string, id: string): void {
+    this.#typed.set(`${slideId} ${id}`, [slideId, id])
+    clearTimeout(this.#typedTimer)
+    this.#typedTimer = setTimeout(this.#writeTyped, PAUSE_MS)
   }
 
   /** At `z`, else on top of the others. Answers its id, or the empty text when the slide is gone. */
@@ -397,8 +441,11 @@ export class Deck {
     return id
   }
 
-  /** Writes nothing when no field changes. Any change but one of its frame sends a picture or a video again. */
-  updateEl(slideId: string, id: string, patch: ElementPatch, origin?: unknown): void {
+  /**
+   * Writes nothing when no field changes. Any change but one of its frame sends a picture or a video again. A text is
+   * merged with what others write in it; `caret` counts the letters and line ends before the caret that typed it.
+   */
+  updateEl(slideId: string, id: string, patch: ElementPatch, origin?: unknown, caret?: number): void {
     if (!this.element(slideId, id)) return
     const map = this.#map(slideId)!
     const stored = storedElement(map, id) as Record<string, unknown>
@@ -406,10 +453,19 @@ export class Deck {
     if (!changed.length) return
     const el = patched(stored, patch)
     const onlyMoves = holdsMedia(stored) && changed.every(isFrameField)
+    const isText = changed.includes('text') && !!patch.text && textKind(el as Pick<SlideElement, 'kind'>)
     this.transact(() => {
-      if (onlyMoves) map.set(placementKey(id), placementOf(el))
+      const by = origin === TYPING ? { caret } : 'command'
+      if (isText) writeLetters(map, id, this.els(slideId)!.get(id), patch.text, by)
+      if (isText && changed.length === 1 && origin === TYPING) this.#writeSoon(slideId, id)
+      else if (onlyMoves) map.set(placementKey(id), placementOf(el))
       else this.#store(slideId, id, el)
     }, origin)
+  }
+
+  /** The letters of a box that somebody has written in. */
+  letters(slideId: string, id: string): Y.Text | null {
+    return lettersOf(this.#map(slideId), id, this.els(slideId)?.get(id))
   }
 
   removeEls(slideId: string, ids: readonly string[]): void {
@@ -419,6 +475,7 @@ export class Deck {
       for (const id of ids) {
         els.delete(id)
         this.#map(slideId)!.delete(placementKey(id))
+        dropLetters(this.#map(slideId)!, id)
       }
     })
   }

@@ -5,6 +5,7 @@ import * as Y from 'yjs'
 import { isRecord } from '../../../../common/cleaning'
 import { animsOf } from './animations'
 import { cleanElement, SLIDE_CLEANERS } from './clean'
+import { withLetters } from './letters'
 import { holdsMedia, placed, placementKey } from './placements'
 import { SLIDE_FIELDS, type SlideData, type SlideElement } from './records'
 
@@ -22,7 +23,8 @@ export function elementMap(map: SlideMap | null): Y.Map<unknown> | null {
 }
 
 export function storedElement(map: SlideMap | null, id: string, stored = elementMap(map)?.get(id)): unknown {
-  return isRecord(stored) && holdsMedia(stored) ? placed(stored, map?.get(placementKey(id))) : stored
+  const whole = withLetters(map, id, stored)
+  return isRecord(whole) && holdsMedia(whole) ? placed(whole, map?.get(placementKey(id))) : whole
 }
 
 export function readElement(id: string, stored: unknown): SlideElement | undefined {

@@ -2,48 +2,48 @@
 
 import { Editor } from '@tiptap/core'
 import { useLayoutEffect, useRef } from 'react'
-import { emptyText, type RichText, type SlideElement, sameText } from '../model'
-import { takeOver, textExtensions } from '../text'
+import { emptyText, type RichText, type SlideElement } from '../model'
+import { lettersBefore, textExtensions } from '../text'
 
 interface BoxEditorProps {
   el: SlideElement
   selectAll: boolean
-  onChange: (text: RichText) => void
+  /** `caret` counts the letters and line ends before it. */
+  onChange: (text: RichText, caret: number) => void
+  /** Shows in the editor what others write; answers the function that ends it. */
+  follow: (editor: Editor) => () => void
   onReady: (editor: Editor | null) => void
 }
 
 export function BoxEditor(props: BoxEditorProps) {
   const { el } = props
   const place = useRef<HTMLDivElement>(null)
-  const editor = useRef<Editor>(null)
   const latest = useRef(props)
   latest.current = props
 
   useLayoutEffect(() => {
-    const { el, selectAll, onReady } = latest.current
+    const { el, selectAll, follow, onReady } = latest.current
     const made = new Editor({
       element: place.current,
       extensions: textExtensions(),
       content: el.text ?? emptyText(),
       injectCSS: false,
-      onUpdate: () => latest.current.onChange(made.getJSON() as RichText),
+      onUpdate: ({ editor: { state } }) =>
+        latest.current.onChange(
+          state.doc.toJSON() as RichText,
+          lettersBefore(state.doc, state.selection.head),
+        ),
     })
-    editor.current = made
+    const stop = follow(made)
     made.commands.focus(selectAll ? 'all' : 'end', { scrollIntoView: false })
     made.view.focus() // the command waits for a frame, and a key may come before it
     onReady(made)
     return () => {
       onReady(null)
+      stop()
       made.destroy()
     }
   }, [])
-
-  // Undo, or another device, changed the text: the next key would write the old one over it.
-  useLayoutEffect(() => {
-    const text = el.text ?? emptyText()
-    if (editor.current && !sameText(text, editor.current.getJSON() as RichText))
-      takeOver(editor.current, text)
-  }, [el.text])
 
   return <div ref={place} className="box-editor" lang={el.lang} spellCheck={!el.noProof} />
 }

@@ -2,4 +2,5 @@
 export { type CaseMode, changeCase, recase } from './changeCase'
 export { deckDir, directionOf, isTurned, lineDirection, withDirection } from './direction'
 export { changeAll, textExtensions } from './extensions'
+export { followLetters, lettersBefore } from './liveText'
 export { takeOver } from './takeOver'

@@ -5,12 +5,13 @@ import { Plugin } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { type ProsemirrorBinding, ySyncPluginKey, yUndoPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
+import { keepCommonItems } from '../../../lib/commonItems'
 import { carryOut } from './carry'
 import { OwnDeletions } from './deleted'
 import { followInHistory, followMoves } from './history'
 import { type Plan, planFor } from './plan'
 import { recordSeen } from './seen'
-import { giveNewLinesTexts, giveOldLineText, keepCommonTexts } from './texts'
+import { giveNewLinesTexts, giveOldLineText } from './texts'
 
 function watch(view: EditorView): () => void {
   const binding = ySyncPluginKey.getState(view.state)?.binding as ProsemirrorBinding | undefined
@@ -27,7 +28,7 @@ function watch(view: EditorView): () => void {
     }, ySyncPluginKey)
 
   const manager = yUndoPluginKey.getState(view.state)?.undoManager
-  const forget = manager && keepCommonTexts(manager)
+  const forget = manager && keepCommonItems(manager)
   let before = view.state
   let plan: Plan | null = null
   const deletions = new OwnDeletions()

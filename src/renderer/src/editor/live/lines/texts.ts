@@ -2,18 +2,7 @@
 // write into the same one. The binding gives a line its text only with the first letter.
 import type { Node as PmNode, Schema } from '@tiptap/pm/model'
 import * as Y from 'yjs'
-
-/** Texts for lines that had none: every device makes the same one, under a number that follows from the line alone. */
-const COMMON_IDS = 2 ** 52
-const HASH_RANGE = 2 ** 40
-
-const isCommon = (client: number) => client >= COMMON_IDS - HASH_RANGE
-
-function commonIdFor({ client, clock }: Y.ID): number {
-  let hash = 7
-  for (const char of `${client}.${clock}`) hash = (hash * 31 + char.charCodeAt(0)) % HASH_RANGE
-  return COMMON_IDS - 1 - hash
-}
+import { writeCommon } from '../../../lib/commonItems'
 
 /** Before the first letter is written into a line of an earlier version of the program. */
 export function giveOldLineText(fragment: Y.XmlFragment, before: PmNode | undefined, after: PmNode): void {
@@ -26,16 +15,9 @@ export function giveOldLineText(fragment: Y.XmlFragment, before: PmNode | undefi
     line = line instanceof Y.XmlFragment ? line.get($place.index(depth)) : null
   if (!(line instanceof Y.XmlElement) || line.nodeName !== $place.parent.type.name) return
   if (line._start || !line._item || !fragment.doc) return // emptied lines have kept their text
-  const ydoc = fragment.doc
-  const own = ydoc.clientID
-  const common = commonIdFor(line._item.id)
-  if (ydoc.store.clients.has(common)) return
-  ydoc.clientID = common
-  try {
-    line.insert(0, [new Y.XmlText()])
-  } finally {
-    ydoc.clientID = own
-  }
+  const { client, clock } = line._item.id
+  const made = line
+  writeCommon(fragment.doc, `${client}.${clock}`, () => made.insert(0, [new Y.XmlText()]))
 }
 
 /** After an edit: the empty lines that it made. */
@@ -51,18 +33,4 @@ export function giveNewLinesTexts({ doc, beforeState }: Y.Transaction, { nodes }
     if (nodes[line.nodeName]?.isTextblock) lines.push(line)
   }
   for (const line of lines) line.insert(0, [new Y.XmlText()])
-}
-
-/** A common text is no one's, and no undo takes it away. */
-export function keepCommonTexts(manager: Y.UndoManager): () => void {
-  const letGo = ({ stackItem }: { stackItem: Y.UndoManager['undoStack'][number] }) => {
-    for (const client of stackItem.insertions.clients.keys())
-      if (isCommon(client)) stackItem.insertions.clients.delete(client)
-  }
-  manager.on('stack-item-added', letGo)
-  manager.on('stack-item-updated', letGo)
-  return () => {
-    manager.off('stack-item-added', letGo)
-    manager.off('stack-item-updated', letGo)
-  }
 }

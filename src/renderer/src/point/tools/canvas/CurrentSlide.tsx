@@ -6,6 +6,7 @@ import { BoxEditor } from '../../stage/BoxEditor'
 import { EditingStage, type StagePoint } from '../../stage/EditingStage'
 import { TableEditor } from '../../stage/TableEditor'
 import { drawnTableHeight, heightFor } from '../../stage/tableHeight'
+import { followLetters } from '../../text'
 
 /** Answers the elements that the press goes on to move. */
 function pickEl(controller: Controller, el: SlideElement, adding: boolean): readonly string[] {
@@ -70,7 +71,8 @@ function InPlaceEditor({ controller, slideId, el }: InPlaceEditorProps) {
       <BoxEditor
         el={el}
         selectAll={controller.state.selectAll}
-        onChange={text => deck.updateEl(slideId, el.id, { text }, TYPING)}
+        onChange={(text, caret) => deck.updateEl(slideId, el.id, { text }, TYPING, caret)}
+        follow={editor => followLetters(editor, deck, slideId, el.id)}
         onReady={controller.setTyping}
       />
     )

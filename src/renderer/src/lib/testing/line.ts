@@ -1,8 +1,11 @@
-// Test editors around a server, on slow lines: what one writes reaches the server after a few ticks, and the others after
+// Open documents around a server, on slow lines: what one writes reaches the server after a few ticks, and the others after
 // a few more, always in order. As the real one does, the server passes on what an update has changed in its own copy.
 import * as Y from 'yjs'
 import { takeDelivery } from '../../../../common/sync'
-import type { Client } from './clients'
+
+export interface Client {
+  ydoc: Y.Doc
+}
 
 interface Post {
   due: number
@@ -33,7 +36,7 @@ export class Line {
   }
 
   #send(from: Client, update: Uint8Array): void {
-    this.#put(from.name, () => Y.applyUpdate(this.#server, update, from))
+    this.#put(from.ydoc, () => Y.applyUpdate(this.#server, update, from))
   }
 
   #put(way: unknown, deliver: () => void): void {

@@ -1,0 +1,296 @@
+// Shared letters: the text of a box, kept once more beside its record so that what several people write in it merges
+// letter by letter. A line ends with "\n", which bears what belongs to the paragraph; marks are attributes. So Enter,
+// joining and bullets change one letter and copy nothing.
+//
+// The record keeps its `text`, which earlier versions of the program read and write. Two fields beside it say to which
+// letters it belongs: `letters`, their name, and `sum`, the hash of the text. Where the sum is wrong, an earlier version
+// has changed the text, and new letters begin with it.
+
+import * as Y from 'yjs'
+import { isRecord } from '../../../../common/cleaning'
+import { hashOf, writeCommon } from '../../lib/commonItems'
+import { cleanText } from './cleanText'
+import { type RichText, type TextMark, textKind } from './records'
+
+type Stored = Record<string, unknown>
+type SlideMap = Y.Map<unknown>
+type Attributes = Record<string, unknown>
+interface Run {
+  insert: string
+  attributes?: Attributes
+}
+
+/** Changes when the same text would give other letters: two versions must not plant them under one number. */
+const FORM = 1
+const BREAK = '\u2028'
+
+// Between a text and its letters
+
+/**
+ * The lists that a paragraph stands in, from the outermost: "b" or "o" with its numbering; "+" where an item begins, "*"
+ * where a list begins behind another of its kind.
+ */
+function levelOf(list: RichText, isNewItem: boolean, isNewList: boolean): string {
+  const { start = 1, type = null } = list.attrs ?? {}
+  const kind = list.type === 'bulletList' ? 'b' : `o${start},${type ?? ''}`
+  return `${kind}${isNewList ? '*' : ''}${isNewItem ? '+' : ''}`
+}
+
+function runsOf(text: RichText): Run[] {
+  const runs: Run[] = []
+  const addBlocks = (blocks: readonly RichText[], levels: readonly string[]) => {
+    let outer = levels
+    let previous: RichText | undefined
+    for (const block of blocks) {
+      if (block.type === 'paragraph') {
+        for (const { type, text = '', marks = [] } of block.content ?? [])
+          runs.push({
+            insert: type === 'hardBreak' ? BREAK : text.replaceAll('\n', BREAK),
+            attributes: Object.fromEntries(marks.map(mark => [mark.type, mark.attrs ?? true])),
+          })
+        const { textAlign, dir } = block.attrs ?? {}
+        runs.push({
+          insert: '\n',
+          attributes: {
+            lists: outer.join('/'),
+            ...(textAlign && { textAlign }),
+            ...(dir && { dir }),
+          },
+        })
+      } else {
+        const follows = previous && levelOf(previous, false, false) === levelOf(block, false, false)
+        for (const [i, item] of (block.content ?? []).entries()) {
+          addBlocks(item.content ?? [], [...outer, levelOf(block, true, !!follows && i === 0)])
+          outer = continued(outer)
+        }
+      }
+      outer = continued(outer)
+      previous = block.type === 'paragraph' ? undefined : block
+    }
+  }
+  addBlocks(text.content ?? [], [])
+  return runs
+}
+
+/** The next paragraph stands in the same items. */
+const continued = (levels: readonly string[]) => levels.map(level => level.replace(/[+*]/g, ''))
+
+function listOf(kind: string): RichText {
+  if (kind === 'b') return { type: 'bulletList', content: [] }
+  const [start, type] = kind.slice(1).split(',')
+  return {
+    type: 'orderedList',
+    attrs: { ...(start !== '1' && { start: Number(start) }), ...(type && { type }) },
+    content: [],
+  }
+}
+
+const markOf = ([type, attrs]: [string, unknown]): TextMark => (isRecord(attrs) ? { type, attrs } : { type })
+
+function textFrom(runs: readonly Run[]): RichText {
+  const root: RichText = { type: 'doc', content: [] }
+  let open: { kind: string; list: RichText }[] = []
+  let line: RichText[] = []
+  const endLine = ({ lists, textAlign, dir }: Attributes) => {
+    let parent = root
+    const levels = typeof lists === 'string' && lists ? lists.split('/') : []
+    for (const [i, level] of levels.entries()) {
+      const kind = level.replace(/[+*]/g, '')
+      if (open[i]?.kind !== kind || level.includes('*')) {
+        open = [...open.slice(0, i), { kind, list: listOf(kind) }]
+        parent.content!.push(open[i].list)
+      }
+      const items = open[i].list.content!
+      if (level.includes('+') || !items.length) {
+        items.push({ type: 'listItem', content: [] })
+        open = open.slice(0, i + 1)
+      }
+      parent = items.at(-1)!
+    }
+    open = open.slice(0, levels.length)
+    parent.content!.push({ type: 'paragraph', attrs: { textAlign, dir }, content: line })
+    line = []
+  }
+  for (const { insert, attributes = {} } of runs) {
+    if (typeof insert !== 'string') continue
+    for (const part of insert.split(/([\n\u2028])/)) {
+      const marks = Object.entries(attributes).map(markOf)
+      if (part === '\n') endLine(attributes)
+      else if (part === BREAK) line.push({ type: 'hardBreak', marks })
+      else if (part) line.push({ type: 'text', text: part, marks })
+    }
+  }
+  if (line.length) endLine({})
+  return cleanText(root)!
+}
+
+// Where they are kept
+
+const names = new WeakMap<object, string>()
+const texts = new WeakMap<Y.Text, RichText>()
+const watched = new WeakSet<Y.Text>()
+const joined = new WeakMap<object, Stored>()
+
+const sumOf = (text: unknown) => hashOf(JSON.stringify(text ?? null)).toString(36)
+const holdsText = (stored: unknown): stored is Stored => isRecord(stored) && textKind(stored as never)
+
+/** The name of the letters that belong to a record, whether there are any yet or not. */
+function nameFor(stored: Stored): string {
+  let name = names.get(stored)
+  if (!name) {
+    const { text, letters, sum } = stored
+    const own = sumOf(text)
+    name = sum === own && typeof letters === 'string' ? letters : sumOf([FORM, text ?? null, sum ?? null])
+    names.set(stored, name)
+  }
+  return name
+}
+
+const lettersKey = (id: string, stored: Stored) => `letters:${id}:${nameFor(stored)}`
+
+export function lettersOf(map: SlideMap | null, id: string, stored: unknown): Y.Text | null {
+  const letters = holdsText(stored) ? map?.get(lettersKey(id, stored)) : null
+  return letters instanceof Y.Text ? letters : null
+}
+
+function readLetters(letters: Y.Text): RichText {
+  if (!watched.has(letters)) {
+    watched.add(letters)
+    letters.observe(() => texts.delete(letters))
+  }
+  let text = texts.get(letters)
+  if (!text) {
+    text = textFrom(letters.toDelta())
+    texts.set(letters, text)
+  }
+  return text
+}
+
+/** The record with the text that its letters give: the same object until one of the two changes. */
+export function withLetters(map: SlideMap | null, id: string, stored: unknown): unknown {
+  const letters = lettersOf(map, id, stored)
+  if (!letters) return stored
+  const text = readLetters(letters)
+  const known = joined.get(stored as object)
+  if (known?.text === text) return known
+  const whole = { ...(stored as Stored), text }
+  joined.set(stored as object, whole)
+  return whole
+}
+
+/** The record as it is stored: it says to which letters its text belongs. */
+export function sealed(map: SlideMap, id: string, before: unknown, el: Stored): Stored {
+  if (!lettersOf(map, id, before)) return el
+  return { ...el, letters: nameFor(before as Stored), sum: sumOf(el.text) }
+}
+
+export function dropLetters(map: SlideMap, id: string): void {
+  for (const key of [...map.keys()]) if (key.startsWith(`letters:${id}:`)) map.delete(key)
+}
+
+// Writing
+
+function plant(map: SlideMap, id: string, stored: Stored): Y.Text {
+  const key = lettersKey(id, stored)
+  const write = () => {
+    const letters = new Y.Text()
+    map.set(key, letters)
+    letters.applyDelta(runsOf(cleanText(stored.text ?? {})!))
+  }
+  // Two slides can hold the same element under one id: a duplicate has the texts of the other.
+  const slide = map._item?.parentSub
+  if (!writeCommon(map.doc!, `${slide} ${key}`, write)) write()
+  return map.get(key) as Y.Text
+}
+
+const splitsPair = (text: string, at: number) =>
+  /^[\ud800-\udbff][\udc00-\udfff]/.test(text.slice(Math.max(0, at - 1), at + 1))
+const splitsWord = (text: string, at: number) =>
+  splitsPair(text, at) || (at > 0 && /^[\p{L}\p{M}\p{N}]{2}/u.test(text.slice(at - 1, at + 1)))
+
+/** Who changed a text: a key, with the letters and line ends that stand before its caret; or a command. */
+export type TextChange = { caret?: number } | 'command'
+
+/**
+ * What differs, as little as possible: the letters that both texts begin and end with stay. Among equal letters the caret
+ * decides, for behind it nothing has changed. A command leaves no parts of words, or undoing an earlier one would tear them.
+ */
+function difference(before: string, after: string, by: TextChange): { head: number; tail: number } {
+  const most = Math.min(before.length, after.length)
+  const behindCaret = by === 'command' || by.caret === undefined ? -1 : after.length - by.caret
+  const isTyped =
+    behindCaret >= 0 && behindCaret <= most && before.endsWith(after.slice(-behindCaret || Infinity))
+  let tail = isTyped ? behindCaret : 0
+  let head = 0
+  while (head < most - tail && before[head] === after[head]) head++
+  if (!isTyped) while (tail < most - head && before.at(-1 - tail) === after.at(-1 - tail)) tail++
+  const isTorn = by === 'command' ? splitsWord : splitsPair
+  while (isTorn(before, head) || isTorn(after, head)) head--
+  while (isTorn(before, before.length - tail) || isTorn(after, after.length - tail)) tail--
+  return { head, tail }
+}
+
+/** The part of the runs between two places. */
+function cutRuns(runs: readonly Run[], from: number, to: number): Run[] {
+  let at = 0
+  return runs.flatMap(({ insert, attributes }) => {
+    const start = at
+    at += insert.length
+    const part = insert.slice(Math.max(0, from - start), Math.max(0, to - start))
+    return part ? [{ insert: part, attributes }] : []
+  })
+}
+
+/**
+ * The attributes to set so that `before` becomes `after`. At a line's end, what is gone becomes an empty text: Yjs lets the
+ * next letter pass over the end of an attribute, and two who write there would get between each other's.
+ */
+function changedAttributes(
+  before: Attributes = {},
+  after: Attributes = {},
+  isEnd: boolean,
+): Attributes | null {
+  const changes: Attributes = {}
+  for (const key of new Set([...Object.keys(before), ...Object.keys(after)]))
+    if (JSON.stringify(before[key] || null) !== JSON.stringify(after[key] || null))
+      changes[key] = after[key] ?? (isEnd ? '' : null)
+  return Object.keys(changes).length ? changes : null
+}
+
+function reformat(letters: Y.Text, runs: readonly Run[]): void {
+  const steps: { retain: number; attributes?: Attributes }[] = []
+  let at = 0
+  for (const { insert, attributes } of letters.toDelta() as Run[]) {
+    for (const wanted of cutRuns(runs, at, at + insert.length)) {
+      const changes = changedAttributes(attributes, wanted.attributes, wanted.insert === '\n')
+      steps.push({ retain: wanted.insert.length, ...(changes && { attributes: changes }) })
+    }
+    at += insert.length
+  }
+  if (steps.some(({ attributes }) => attributes)) letters.applyDelta(steps)
+}
+
+/** Brings the letters of an element to `text`. */
+export function writeLetters(
+  map: SlideMap,
+  id: string,
+  stored: unknown,
+  text: unknown,
+  by: TextChange,
+): void {
+  if (!holdsText(stored)) return
+  const letters = lettersOf(map, id, stored) ?? plant(map, id, stored)
+  const runs = runsOf(cleanText(text ?? {})!)
+  const before = letters.toString()
+  const after = runs.map(({ insert }) => insert).join('')
+  if (before !== after) {
+    const { head, tail } = difference(before, after, by)
+    letters.applyDelta([
+      { retain: head },
+      { delete: before.length - tail - head },
+      ...cutRuns(runs, head, after.length - tail),
+    ])
+  }
+  reformat(letters, runs)
+  texts.delete(letters)
+}

@@ -1,0 +1,66 @@
+// An open box and its shared letters: what others write appears at once, and the caret stays behind its letter.
+
+import type { Editor } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { TextSelection } from '@tiptap/pm/state'
+import * as Y from 'yjs'
+import { type Deck, emptyText } from '../model'
+import { takeOver } from './takeOver'
+
+/** How many letters and line ends stand before a place. */
+export function lettersBefore(doc: PmNode, pos: number): number {
+  let count = 0
+  doc.nodesBetween(0, pos, (node, start) => {
+    if (node.isTextblock) count += pos > start + node.nodeSize - 1 ? node.content.size + 1 : pos - start - 1
+    return !node.isTextblock
+  })
+  return count
+}
+
+function placeBehind(doc: PmNode, count: number): number {
+  let left = count
+  let place = 0
+  doc.descendants((node, start) => {
+    if (!node.isTextblock || left < 0) return left >= 0
+    place = start + 1 + Math.min(left, node.content.size)
+    left -= node.content.size + 1
+    return false
+  })
+  return place
+}
+
+/** Answers the function that ends it. */
+export function followLetters(editor: Editor, deck: Deck, slideId: string, id: string): () => void {
+  const { ydoc } = deck
+  let ends: Y.RelativePosition[] = []
+  // Now the box shows what the letters are, so the places are the same in both.
+  const onBefore = () => {
+    const letters = deck.letters(slideId, id)
+    const { anchor, head } = editor.state.selection
+    ends = letters
+      ? [anchor, head].map(pos =>
+          Y.createRelativePositionFromTypeIndex(letters, lettersBefore(editor.state.doc, pos), -1),
+        )
+      : []
+  }
+  // At once: the next key would take away what is not in the box yet.
+  const onChange = () => {
+    const el = deck.element(slideId, id)
+    if (!el || editor.isDestroyed) return
+    const text = el.text ?? emptyText()
+    if (editor.schema.nodeFromJSON(text).eq(editor.state.doc)) return
+    takeOver(editor, text)
+    const { doc, tr } = editor.state
+    const [anchor, head] = ends.map(end => {
+      const place = Y.createAbsolutePositionFromRelativePosition(end, ydoc)
+      return place ? doc.resolve(placeBehind(doc, place.index)) : null
+    })
+    if (anchor && head) editor.view.dispatch(tr.setSelection(TextSelection.between(anchor, head)))
+  }
+  ydoc.on('beforeTransaction', onBefore)
+  const stop = deck.observe(onChange)
+  return () => {
+    ydoc.off('beforeTransaction', onBefore)
+    stop()
+  }
+}

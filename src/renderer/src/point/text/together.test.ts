@@ -1,0 +1,95 @@
+// @vitest-environment happy-dom
+// Two people write in one box, over a slow line.
+import { Editor } from '@tiptap/core'
+import { TextSelection } from '@tiptap/pm/state'
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { Line } from '../../lib/testing/line'
+import { Deck, plainText, type RichText, TYPING, textOf } from '../model'
+import { deckWith, el, slideOf } from '../testing/decks'
+import { followLetters, lettersBefore, textExtensions } from '.'
+
+const SENTENCES = ['abcdefghijklmnopqrstuvwxyz', 'αβγδεζηθικλμνξοπρστυφχψω']
+const RUNS = Number(process.env.RUNS ?? 10)
+
+/** As the stage opens a box. */
+function openBox(state: Uint8Array, clientId: number) {
+  const ydoc = new Y.Doc()
+  ydoc.clientID = clientId
+  Y.applyUpdate(ydoc, state)
+  const deck = new Deck(ydoc)
+  const editor = new Editor({
+    extensions: textExtensions(),
+    content: deck.element('a', 'p')!.text,
+    onUpdate: ({ editor: { state } }) => {
+      const caret = lettersBefore(state.doc, state.selection.head)
+      deck.updateEl('a', 'p', { text: state.doc.toJSON() as RichText }, TYPING, caret)
+    },
+  })
+  const stop = followLetters(editor, deck, 'a', 'p')
+  const close = () => {
+    stop()
+    editor.destroy()
+    deck.destroy()
+  }
+  return { ydoc, deck, editor, close }
+}
+type Box = ReturnType<typeof openBox>
+
+function goBehind({ editor }: Box, word: string): void {
+  editor.state.doc.descendants((node, pos) => {
+    const at = node.isText ? node.text!.indexOf(word) : -1
+    if (at < 0) return
+    const place = editor.state.doc.resolve(pos + at + word.length)
+    editor.view.dispatch(editor.state.tr.setSelection(TextSelection.between(place, place)))
+  })
+}
+
+const type = ({ editor }: Box, letter: string) => editor.view.dispatch(editor.state.tr.insertText(letter))
+const wordsOf = ({ deck }: Box) => plainText(deck.element('a', 'p')!.text)
+
+const ACTS: Record<string, (box: Box) => void> = {
+  'only types': () => undefined,
+  'nudges the box': ({ deck }) => deck.updateEl('a', 'p', { x: deck.element('a', 'p')!.x + 1 }),
+  'makes its font larger': ({ deck }) => deck.updateEl('a', 'p', { size: 40 }),
+  'makes a word bold': box => {
+    const { from } = box.editor.state.selection
+    box.editor.chain().setTextSelection({ from: 1, to: 4 }).toggleBold().setTextSelection(from).run()
+  },
+  'takes the bullets away': ({ editor }) => editor.commands.toggleBulletList(),
+}
+
+test.each(Object.keys(ACTS))('both sentences stay whole when one writer %s', name => {
+  for (let seed = 1; seed <= RUNS; seed++)
+    for (const places of [
+      ['First', 'Second'],
+      ['Second', 'Second'],
+    ]) {
+      const deck = deckWith([slideOf('a', [el('p', { text: textOf(['First point', 'Second'], true) })])])
+      const state = Y.encodeStateAsUpdate(deck.ydoc)
+      const boxes = [1, 2].map(id => openBox(state, 10 + ((id + seed) % 2)))
+      let next = seed
+      const line = new Line(boxes, () => (next = (next * 7 + 3) % 11) % 6)
+      for (const [i, box] of boxes.entries()) goBehind(box, places[i])
+      for (let i = 0; i < 26; i++) {
+        for (const [n, box] of boxes.entries()) if (SENTENCES[n][i]) type(box, SENTENCES[n][i])
+        if (i === 5 + (seed % 9)) ACTS[name](boxes[1])
+        line.tick()
+      }
+      line.settle()
+      const words = wordsOf(boxes[0])
+      for (const sentence of SENTENCES) expect(words).toContain(sentence)
+      expect(words.length - SENTENCES.join('').length).toBe(wordsOf({ ...boxes[0], deck }).length)
+      for (const box of boxes) {
+        expect(wordsOf(box)).toBe(words)
+        expect(plainText(box.editor.getJSON() as RichText)).toBe(words)
+      }
+      for (const way of ['undo', 'redo'] as const) {
+        while (boxes[0].deck.undo[way]());
+        line.settle()
+        expect(wordsOf(boxes[1]).includes(SENTENCES[0])).toBe(way === 'redo')
+        expect(wordsOf(boxes[1])).toContain(SENTENCES[1])
+      }
+      for (const box of boxes) box.close()
+    }
+})
