@@ -151,15 +151,21 @@ describe('many formulas', () => {
     expect(calc.value(sheet, rows - 1, 0)).toBe(rows + 10)
   })
 
-  test('a circle reads 0 where it closes, also one of 10,000 cells', () => {
-    const { book, sheet } = bookOf([['=A1+1', '=C1+1', '=B1+1']])
+  test('all cells of a circle show 0, also of one of 10,000, and others count with that', () => {
+    const { book, sheet } = bookOf([
+      ['=A1+1', '=C1+1', '=B1+1', '=C1+5'],
+      ['=B2+C2', '=A2+1', '=B2+7', '=SUM(A1:C2)+1'],
+    ])
     book.transact(() => {
       for (let r = 0; r < 10_000; r++) sheet.cells.set(key(r, 4), { f: `=E${r || 10_000}+1` })
     })
     const calc = new Calc(book)
-    expect(at(calc, sheet, 'A1')).toBe(1)
-    expect(at(calc, sheet, 'B1')).toBe(2)
-    expect(calc.value(sheet, 9999, 4)).toBeTypeOf('number')
+    expect(['A1', 'B1', 'C1', 'D1', 'A2', 'B2', 'C2', 'D2'].map(cell => at(calc, sheet, cell))).toEqual([
+      0, 0, 0, 5, 0, 0, 0, 1,
+    ])
+    expect([0, 4999, 9998, 9999].map(r => calc.value(sheet, r, 4))).toEqual([0, 0, 0, 0])
+    type(book, sheet, 'A2', 3)
+    expect(['B2', 'C2', 'D2'].map(cell => at(calc, sheet, cell))).toEqual([4, 11, 19])
   })
 
   test('only chance and the clock change without a reason, and nothing in manual mode', () => {

@@ -43,6 +43,12 @@ export class FormulaCell {
   isBusy = false
   /** It waits for a cell that lies too deep below it. */
   isWaiting = false
+  /** Which evaluation of those under way began first. */
+  begun = 0
+  /** Whose evaluation led to this one. */
+  caller: FormulaCell | null = null
+  /** It goes in a circle: the first of its cells that was asked for. */
+  circle: FormulaCell | null = null
   /** Something that it had read changed while it was busy. */
   isOutdated = false
   /** Several values, and the cells that show them. */

@@ -31,6 +31,8 @@ const SHORT = 100
 /** Calls of LAMBDAs that one formula may make. Counted, not timed: every device has to come to the same result. */
 const MOST_CALLS = 5_000_000
 
+const isUnderWay = (cell: FormulaCell) => cell.isBusy || cell.isWaiting
+
 export class Engine {
   readonly book: Workbook
   readonly names: Names
@@ -56,6 +58,7 @@ export class Engine {
   private isAsked = false
   /** Counts the cells that were read while they were being worked out. */
   circles = 0
+  private begun = 0
 
   readonly follow = (transaction: Y.Transaction) => followChanges(this, transaction)
 
@@ -140,6 +143,7 @@ export class Engine {
   private finish(first: FormulaCell): void {
     const waiting = [first]
     first.isWaiting = true
+    first.begun = ++this.begun
     if (this.deferred === first) this.prepare(first)
     try {
       while (waiting.length) {
@@ -152,6 +156,7 @@ export class Engine {
           this.prepare(next)
           if (next.isKnown) continue
           next.isWaiting = true
+          next.begun = ++this.begun
           waiting.push(next)
           continue
         }
@@ -278,7 +283,7 @@ export class Engine {
     cells.covers.at(r, c, anchor => anchors.push(anchor))
     anchors.sort((a, b) => a.r - b.r || a.c - b.c)
     for (const anchor of anchors) {
-      if (this.isUnderWay(anchor)) continue
+      if (this.isHidden(anchor)) continue
       this.result(anchor)
       if (anchor.block && inRange(anchor.block.range, r, c)) return answer(anchor)
     }
@@ -286,9 +291,13 @@ export class Engine {
   }
 
   result(cell: FormulaCell): CellValue {
-    if (cell.isKnown) return cell.value
-    if (cell.isBusy || cell.isWaiting) {
-      this.circles++
+    if (cell.isKnown) {
+      const { circle } = cell
+      if (circle && isUnderWay(circle)) this.joinCircle(circle)
+      return cell.value
+    }
+    if (isUnderWay(cell)) {
+      this.joinCircle(cell)
       return 0
     }
     if (this.depth >= MAX_DEPTH) return this.defer(cell)
@@ -296,9 +305,18 @@ export class Engine {
     return cell.value
   }
 
+  /** All cells of a circle show 0: what one of them came to would contradict the others. */
+  private joinCircle(first: FormulaCell): void {
+    this.circles++
+    for (let cell = this.current; cell; cell = cell.caller) {
+      if (!cell.circle || cell.circle.begun > first.begun) cell.circle = first
+      if (cell === first) return
+    }
+  }
+
   /** A formula does not see what it covers itself: those cells are blank to it. */
-  private isUnderWay(anchor: FormulaCell): boolean {
-    if (!anchor.isBusy && !anchor.isWaiting) return false
+  private isHidden(anchor: FormulaCell): boolean {
+    if (!isUnderWay(anchor)) return false
     this.circles++
     return true
   }
@@ -314,6 +332,9 @@ export class Engine {
     this.current = cell
     this.calls = 0
     this.depth++
+    if (!cell.isWaiting) cell.begun = ++this.begun
+    cell.caller = outer
+    cell.circle = null
     cell.isBusy = true
     try {
       // A second time when what it had read changed meanwhile, as when another formula came to cover it.
@@ -326,10 +347,12 @@ export class Engine {
         if (cell.gathered > 4 * cell.noted + 64) this.forgetReads(cell)
         if (!cell.isOutdated) break
       }
+      if (cell.circle) this.setResult(cell, 0)
       // It covers cells that it reads itself, by way of others.
       if (cell.isOutdated) this.circles++
     } finally {
       cell.isBusy = false
+      cell.caller = null
       this.depth--
       this.current = outer
       this.calls = calls
@@ -538,7 +561,7 @@ export class Engine {
       return
     }
     for (const anchor of [...cells.blocks]) {
-      if (!anchor.block || !overlaps(anchor.block.range, range) || this.isUnderWay(anchor)) continue
+      if (!anchor.block || !overlaps(anchor.block.range, range) || this.isHidden(anchor)) continue
       this.result(anchor)
       const area = anchor.block?.range
       if (!area) continue
