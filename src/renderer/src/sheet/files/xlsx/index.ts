@@ -58,7 +58,11 @@ async function readPackage(bytes: Uint8Array, valuesOnly: boolean): Promise<Open
 
   warnOfParts(parts.archive, warn)
   if (flag(firstIn(workbook, 'workbookProtection'), 'lockStructure')) warn(WARNINGS.protection)
-  if (flag(firstIn(workbook, 'calcPr'), 'iterate')) warn(WARNINGS.iteration)
+  if (flag(firstIn(workbook, 'calcPr'), 'iterate')) {
+    warn(WARNINGS.iteration)
+    // Few files need the calculation that this brings along.
+    if (!valuesOnly) (await import('./circles')).keepCircles(sheets)
+  }
 
   const defined = definedNames(names, tab => places.get(tab))
   const hasCharts = sheets.some(({ objects = {} }) => Object.values(objects).some(({ chart }) => chart))

@@ -411,6 +411,21 @@ describe('what cannot be worked out here', () => {
   })
 })
 
+test('cells of a circle keep what a file calculated by iteration stores for them', async () => {
+  const cells = [
+    '<c><v>8</v></c>',
+    '<c><f>C1*A1/100</f><v>70.83</v></c>',
+    '<c><f>700+B1</f><v>770.83</v></c>',
+  ]
+  const sheet = data(`<row>${cells.join('')}<c><f>C1*2</f><v>1541.66</v></c></row>`)
+  expect((await firstSheet({ sheet, workbook: '<calcPr iterate="1"/>' })).cells).toEqual({
+    '0,0': { v: 8 },
+    '0,1': { v: 70.83 },
+    '0,2': { v: 770.83 },
+    '0,3': { f: '=C1*2', v: 1541.66 },
+  })
+})
+
 test('parts are found in any letter case', async () => {
   const sheet = await firstSheet({
     sheet: data('<row><c t="s"><v>0</v></c></row>'),
