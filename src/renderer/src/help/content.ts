@@ -11,6 +11,8 @@ export interface HelpArticle {
   /** Paragraphs. Names of tabs and buttons stand between « and ». */
   body: readonly string[]
   keys?: readonly (readonly [action: string, keys: string])[]
+  /** What people call it who look for it: searched, never shown. */
+  words?: string
   /** The control that "Show me where" rings. */
   show?: { tab: string; button: string; otherwise?: string }
 }

@@ -17,7 +17,10 @@ test.each([
   ['ranks a title first, without hamza or ta marbuta', 'ادراج صوره', ['insert', 'save']],
   ['passes over vowels and alef maqsura', 'يحفظ علي', ['save']],
   ['keeps hamza on waw apart', 'الموشر', []],
-  ['needs every word', 'صورة جدول', []],
+  ['puts most of the words first where none has all', 'صورة جدول المؤشر', ['insert', 'save']],
+  ['passes over the words of a question', 'كيف أدرج الصور؟', ['insert', 'save']],
+  ['joins the forms of a word', 'أحفظ', ['save']],
+  ['finds nothing for words that no article has', 'كيف الطقس', []],
   ['finds keys in any case', 'ctrl+s', ['save']],
   ['keeps the order of equals', 'ملفات', ['save', 'insert']],
 ])('searchArticles %s', (_name, query, ids) => {

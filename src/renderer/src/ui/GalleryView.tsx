@@ -2,6 +2,7 @@
 
 import { type ReactNode, useState } from 'react'
 import { tr, trAs } from '../i18n'
+import { bestMatches } from '../lib/bestMatches'
 import { Icon } from './icons/Icon'
 import './styles/gallery.css'
 
@@ -28,18 +29,17 @@ interface GalleryViewProps<Entry extends GalleryEntry> {
   portrait?: boolean
 }
 
-/** The entries of a category that hold every word of the query, in either language. */
+/** The entries of a category that the query finds, in either language. */
 function filterEntries<Entry extends GalleryEntry>(
   entries: readonly Entry[],
   query: string,
   category: string | null,
-): Entry[] {
-  const words = query.toLowerCase().split(/\s+/).filter(Boolean)
-  return entries.filter(({ title, description, categories }) => {
-    if (category && !categories?.includes(category)) return false
-    const text = [title, tr(title), description, tr(description)].join(' ').toLowerCase()
-    return words.every(word => text.includes(word))
-  })
+): readonly Entry[] {
+  const offered = entries.filter(({ categories }) => !category || categories?.includes(category))
+  return bestMatches(query, offered, ({ title, description }) => [
+    `${title} ${tr(title)}`,
+    `${description} ${tr(description)}`,
+  ])
 }
 
 export function GalleryView<Entry extends GalleryEntry>(props: GalleryViewProps<Entry>) {
