@@ -36,6 +36,15 @@ function place(id: 'frames' | 'questions'): HTMLElement {
   return element
 }
 
+/** Hides the open dialogs, as they are, while the user works behind them. Gives what brings them back. */
+export function setFramesAside(): () => void {
+  const frames = [...document.querySelectorAll('.modal-backdrop')]
+  for (const frame of frames) frame.classList.replace('modal-backdrop', 'modal-aside')
+  return () => {
+    for (const frame of frames) frame.classList.replace('modal-aside', 'modal-backdrop')
+  }
+}
+
 export function Frame({ label, className, onClose, ignoresBackdrop, onSubmit, above, children }: FrameProps) {
   const box = useRef<any>(null)
   useFocusInside(box)

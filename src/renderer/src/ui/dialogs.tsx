@@ -3,6 +3,7 @@
 import { createContext, type ReactNode, use, useCallback, useMemo, useState } from 'react'
 import { tr, trAs } from '../i18n'
 import { Frame } from './Frame'
+import { PickButton } from './PickButton'
 
 export interface DialogField {
   name: string // the key in the answer
@@ -14,6 +15,8 @@ export interface DialogField {
   type?: 'text' | 'password' | 'number' | 'color'
   placeholder?: string
   dir?: 'ltr' // for formulas, whatever the script of their first letter
+  /** A button beside the box lets the user select in the document what the box is to say; null for nothing. */
+  pick?: () => Promise<string | null>
   /** A choice list in place of a text box. With `own`, the label is the user's own words. */
   options?: readonly { value: string; label: string; en?: string; own?: boolean }[]
 }
@@ -156,7 +159,19 @@ interface FieldViewProps {
   onChange: (value: string) => void
 }
 
-function FieldView({ field, first, value, onChange }: FieldViewProps) {
+function FieldView(props: FieldViewProps) {
+  const { field, onChange } = props
+  const { pick } = field
+  if (!pick) return <FieldBox {...props} />
+  return (
+    <div className="field-pick">
+      <FieldBox {...props} />
+      <PickButton onClick={() => void pick().then(text => text !== null && onChange(text))} />
+    </div>
+  )
+}
+
+function FieldBox({ field, first, value, onChange }: FieldViewProps) {
   return (
     <label className="field">
       <span translate={field.own ? 'no' : undefined}>

@@ -5,6 +5,7 @@ import { contextItems, type SheetController } from '../commands'
 import { SAFE_LINK } from '../files/cleanBook'
 import type { GridEvents, GridProps } from '../grid'
 import type { Sheet } from '../model/workbook'
+import { isPicking } from '../tools/picking'
 
 type Content = Omit<GridProps, keyof GridEvents>
 
@@ -46,7 +47,7 @@ export function gridEvents(ctl: SheetController): GridEvents {
       if (how !== 'drag') ctl.focusGrid()
     },
     onPoint: (range, how) => editing.point(range, how),
-    onEdit: () => void (editing.edit ?? editing.start(null, 'edit')),
+    onEdit: () => void (isPicking(ctl) || editing.edit || editing.start(null, 'edit')),
     onFill: cmd.fillRange,
     onResize: cmd.resize,
     onContextMenu: (x, y, where) => ctl.openMenu(x, y, contextItems(ctl, where)),

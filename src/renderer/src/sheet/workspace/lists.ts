@@ -130,6 +130,7 @@ import { ARRANGE, PAGE_LAYOUT, PAGE_LAYOUT_TAB } from '../tools/pageLayout'
 import { PAGE_SETUP_DIALOG } from '../tools/pageSetup'
 import { breakPreview, PAGE_VIEWS, VIEW_MODES, WorkbookViewsGroup } from '../tools/pageView'
 import { PASTE_DIALOG, PASTE_SPECIAL, PASTE_SPECIAL_KEY, pasteSpecialEntry } from '../tools/pasteSpecial'
+import { CellPicker } from '../tools/picking'
 import {
   INSERT_PIVOTS,
   PIVOT_DIALOG,
@@ -437,7 +438,7 @@ export const LISTS: SheetLists = {
     CHANGES_PANE,
     ...Object.values(HELP_PANES),
   ],
-  fixtures: [],
+  fixtures: [CellPicker],
   layers: [
     NotesOverlay,
     NoteBubble,

@@ -5,6 +5,7 @@ import { clippedRange, type SheetController, span, toolState } from '../../comma
 import { parseRange, rangeName } from '../../model/address'
 import { sameValue } from '../../model/plain'
 import { type CellPosition, MAX_COLS, MAX_ROWS } from '../../model/records'
+import { pickCells } from '../picking'
 
 export interface WatchEntry extends CellPosition {
   sheetId: string
@@ -53,7 +54,12 @@ export function removeWatch(ctl: SheetController, index: number): void {
 
 export async function addWatches(ctl: SheetController): Promise<void> {
   const sheetId = ctl.sheet.id
-  const field = { name: 'cells', label: 'الخلايا التي تريد مراقبتها', value: rangeName(clippedRange(ctl)) }
+  const field = {
+    name: 'cells',
+    label: 'الخلايا التي تريد مراقبتها',
+    value: rangeName(clippedRange(ctl)),
+    pick: () => pickCells(ctl),
+  }
   const answer = await ctl.dialogs.form('إضافة مراقبة', [field], 'إضافة')
   ctl.returnFocus()
   const range = answer && parseRange(answer.cells)

@@ -7,6 +7,7 @@ import { type Hosted, type HostedProps, useController } from '../../commands'
 import type { ChartDef } from '../../model/records'
 import { putChart } from '../objects'
 import { OkDialog, TextBox } from '../parts'
+import { RangeBox } from '../picking'
 import { familyOf } from './families'
 import { Option, Options, Preview, Tile } from './Preview'
 
@@ -61,7 +62,7 @@ function SheetChartDialog({ args: { def: start, id }, onClose }: HostedProps<Cha
       <div className="chart-form">
         <div>
           <TextBox label="العنوان" autoFocus value={def.title} onChange={title => set({ title })} />
-          <TextBox label="نطاق البيانات" dir="ltr" value={def.range} onChange={range => set({ range })} />
+          <RangeBox label="نطاق البيانات" dir="ltr" value={def.range} onChange={range => set({ range })} />
           <div className="field-pair">
             <ChoiceBox
               label="السلاسل في"

@@ -4,7 +4,8 @@ import { useState } from 'react'
 import { tr } from '../../../i18n'
 import { CheckBox, type Choice, RadioGroup } from '../../../ui'
 import { type Hosted, type HostedProps, useController } from '../../commands'
-import { OkDialog, TextBox } from '../parts'
+import { OkDialog } from '../parts'
+import { RangeBox } from '../picking'
 import { type AdvancedForm, applyAdvanced } from './advancedFilter'
 
 type AdvancedArgs = Pick<AdvancedForm, 'list' | 'criteria'>
@@ -40,9 +41,9 @@ function AdvancedFilterDialog({ args, onClose }: HostedProps<AdvancedArgs>) {
       onClose={onClose}
     >
       <RadioGroup label={TITLE} options={ACTIONS} {...field('action')} />
-      <TextBox label="نطاق القائمة" dir="ltr" {...field('list')} />
-      <TextBox label="نطاق المعايير" dir="ltr" autoFocus {...field('criteria')} />
-      <TextBox label="نسخ إلى" dir="ltr" disabled={!copies} {...field('copyTo')} />
+      <RangeBox label="نطاق القائمة" dir="ltr" {...field('list')} />
+      <RangeBox label="نطاق المعايير" dir="ltr" autoFocus {...field('criteria')} />
+      <RangeBox label="نسخ إلى" dir="ltr" disabled={!copies} {...field('copyTo')} />
       <CheckBox label="السجلات الفريدة فقط" {...field('unique')} />
       <p className="hint">
         {tr(

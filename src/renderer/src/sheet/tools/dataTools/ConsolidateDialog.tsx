@@ -5,7 +5,8 @@ import { isolate, tr, trAs, trWith } from '../../../i18n'
 import { CheckBox, ChoiceBox, IconButton } from '../../../ui'
 import { type Hosted, type HostedProps, tellingLosses, useController } from '../../commands'
 import { CONSOLIDATE_FNS, consolidate } from '../../dataTools'
-import { FieldBox, OkDialog, TextBox } from '../parts'
+import { FieldBox, OkDialog } from '../parts'
+import { RangeBox } from '../picking'
 
 export const CONSOLIDATE_DIALOG: Hosted<{ selection: string }> = {
   slot: 'dataDialog',
@@ -42,7 +43,7 @@ function ConsolidateDialog({ args, onClose }: HostedProps<{ selection: string }>
     <OkDialog title={title} disabled={!listed.length && !typed} onSubmit={apply} onClose={onClose}>
       <ChoiceBox label="الدالة" options={CONSOLIDATE_FNS} value={fn} onChange={setFn} />
       <div className="consolidate-entry">
-        <TextBox label="المرجع" dir="ltr" autoFocus value={typed} onChange={setTyped} />
+        <RangeBox label="المرجع" dir="ltr" autoFocus value={typed} onChange={setTyped} />
         <button type="button" className="btn" onClick={add}>
           {tr('إضافة')}
         </button>

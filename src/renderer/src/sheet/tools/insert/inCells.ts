@@ -11,6 +11,7 @@ import {
 import { cellName, inRange, key, parseRange, rangeName, unkey } from '../../model/address'
 import { entryToCell } from '../../model/entry'
 import { type CellKey, type CellRange, MAX_COLS, MAX_ROWS, type SparklineDef } from '../../model/records'
+import { pickCells } from '../picking'
 
 interface InCellCommands {
   checkbox(): void
@@ -59,9 +60,10 @@ function sparklineRanges(data: CellRange, { top, left, bottom, right }: CellRang
 async function sparkline(ctl: SheetController, type: SparklineDef['type']): Promise<void> {
   const { book, sheet } = ctl
   const selected = clippedRange(ctl)
+  const pick = () => pickCells(ctl)
   const fields = [
-    { name: 'data', label: 'نطاق البيانات', value: rangeName(selected) },
-    { name: 'location', label: 'نطاق الموقع', value: usualLocation(selected) },
+    { name: 'data', label: 'نطاق البيانات', value: rangeName(selected), pick },
+    { name: 'location', label: 'نطاق الموقع', value: usualLocation(selected), pick },
   ]
   const answer = await ctl.dialogs.form('خطوط المؤشر', fields, 'موافق')
   ctl.returnFocus()

@@ -5,6 +5,7 @@ import { absRef } from '../../model/address'
 import { nameKey, namesOf, setNames, storedKeys, validName } from '../../model/names'
 import type { NameDef } from '../../model/records'
 import { findTable } from '../../model/tables'
+import { pickCells } from '../picking'
 
 export type NameEntry = NameDef & { key: string; name: string }
 
@@ -21,7 +22,13 @@ export async function defineName(ctl: SheetController, edited?: NameEntry): Prom
     { name: 'name', label: 'الاسم', value: edited?.name },
     { name: 'scope', label: 'النطاق', en: 'Scope', value: startScope, options: scopes },
     { name: 'comment', label: 'تعليق', value: edited?.comment },
-    { name: 'ref', label: 'يشير إلى', dir: 'ltr', value: edited?.ref ?? selection },
+    {
+      name: 'ref',
+      label: 'يشير إلى',
+      dir: 'ltr',
+      value: edited?.ref ?? selection,
+      pick: () => pickCells(ctl, true),
+    },
   ])
   if (!answer || ctl.closed) return false
 

@@ -6,7 +6,8 @@ import { ChoiceBox } from '../../../ui'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import type { PivotValueField } from '../../model/records'
 import { type PivotChoice, type StoredPivot, usualSummary } from '../../pivot'
-import { OkDialog, TextBox } from '../parts'
+import { OkDialog } from '../parts'
+import { RangeBox } from '../picking'
 import { type PivotPlace, pivotHere } from './creating'
 import { FieldTable, ValueChoices } from './fields'
 import { PivotPreview, previewRows } from './PivotPreview'
@@ -69,7 +70,7 @@ function PivotDialog({ args: { source, chart, edit }, onClose }: HostedProps<Piv
       onClose={onClose}
     >
       <div className="pivot-choices">
-        <TextBox label="الجدول أو النطاق" dir="ltr" value={text} onChange={setText} />
+        <RangeBox label="الجدول أو النطاق" dir="ltr" value={text} onChange={setText} />
         {reader ? (
           <>
             <FieldTable headers={headers} roles={roles} onToggle={toggle} />

@@ -5,6 +5,7 @@ import { clippedRange, type SheetController } from '../../commands'
 import { parseRange, rangeName } from '../../model/address'
 import type { EditRange } from '../../model/records'
 import type { Sheet } from '../../model/workbook'
+import { pickCells } from '../picking'
 
 const NONE: readonly EditRange[] = []
 
@@ -30,7 +31,12 @@ export async function askNewRange(ctl: SheetController): Promise<void> {
   if (!ctl.protection.can('never')) return
   const answer = await ctl.dialogs.form('نطاق جديد', [
     { name: 'title', label: 'العنوان', en: 'Title', value: freeTitle(editRangesOf(sheet)) },
-    { name: 'cells', label: 'يشير إلى الخلايا', value: rangeName(clippedRange(ctl)) },
+    {
+      name: 'cells',
+      label: 'يشير إلى الخلايا',
+      value: rangeName(clippedRange(ctl)),
+      pick: () => pickCells(ctl),
+    },
     { name: 'password', label: 'كلمة مرور النطاق (اختيارية)', type: 'password' },
   ])
   const range = answer && parseRange(answer.cells.trim())

@@ -6,7 +6,7 @@ import { CheckBox, type Choice, Modal, NumberInput, RadioGroup } from '../../../
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import { rangeName } from '../../model/address'
 import type { SolverJob } from '../../solver'
-import { TextBox } from '../parts'
+import { RangeBox } from '../picking'
 import { Conditions } from './Conditions'
 import { runSolver } from './solving'
 
@@ -52,12 +52,12 @@ function SolverDialog({ onClose }: HostedProps<void>) {
       onClose={onClose}
     >
       <fieldset className="solver-fields" disabled={isSolving}>
-        <TextBox label="تعيين الهدف" dir="ltr" autoFocus {...field('objective')} />
+        <RangeBox label="تعيين الهدف" dir="ltr" autoFocus {...field('objective')} />
         <div className="solver-goal check-row">
           <RadioGroup label="الهدف" options={GOALS} {...field('goal')} />
           {job.goal === 'value' && <NumberInput label="قيمة" {...field('target')} />}
         </div>
-        <TextBox label="بتغيير الخلايا" dir="ltr" {...field('variables')} />
+        <RangeBox label="بتغيير الخلايا" dir="ltr" {...field('variables')} />
         <Conditions {...field('conditions')} />
         <CheckBox label="جعل المتغيرات غير المقيدة غير سالبة" {...field('nonNegative')} />
       </fieldset>

@@ -11,6 +11,7 @@ import { createTable, setTotals } from '../../model/tableEdits'
 import { removeTable } from '../../model/tableRemoval'
 import { findTable, TABLE_STYLES, validTableName } from '../../model/tables'
 import type { Workbook } from '../../model/workbook'
+import { pickCells } from '../picking'
 import { insertSlicer } from './insertSlicer'
 
 interface TableCommands {
@@ -36,7 +37,7 @@ async function askTable(ctl: SheetController): Promise<void> {
   const isTitled =
     hasHeader(sheet, calc, region) || typeof sheet.cell(region.top, region.left)?.v === 'string'
   const answer = await dialogs.form('إنشاء جدول', [
-    { name: 'range', label: 'أين بيانات الجدول؟', value: rangeName(region) },
+    { name: 'range', label: 'أين بيانات الجدول؟', value: rangeName(region), pick: () => pickCells(ctl) },
     { name: 'header', label: 'لجدولي عناوين', value: isTitled ? 'yes' : 'no', options: YES_NO },
     {
       name: 'style',

@@ -16,6 +16,7 @@ import {
   VALIDATION_TYPES,
 } from '../../validation'
 import { OkDialog, TextBox } from '../parts'
+import { RangeBox } from '../picking'
 
 interface ValidationArgs {
   sheet: Sheet
@@ -132,7 +133,9 @@ function Settings({ sheet, range, rule, onChange }: SettingsProps) {
       {type !== 'any' && (
         <>
           <div className={twoLimits ? 'field-pair' : undefined}>
-            <TextBox
+            <RangeBox
+              fixed
+              dir={a ? undefined : 'auto'}
               label={twoLimits ? 'الحد الأدنى' : (FIRST_LABELS[type] ?? 'القيمة')}
               placeholder={isList ? tr('نعم,لا,ربما  أو  =$A$1:$A$5').replace(/=.*/, isolate) : undefined}
               value={a}

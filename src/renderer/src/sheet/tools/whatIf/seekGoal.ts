@@ -7,6 +7,7 @@ import { cellName } from '../../model/address'
 import { plainNumber } from '../../model/entry'
 import { formattedText } from '../../model/formats'
 import { goalSeek, type SheetCell } from '../../whatIf'
+import { pickCells } from '../picking'
 import { tryValues } from './trial'
 
 const TITLE = 'الاستهداف'
@@ -21,10 +22,11 @@ const hasFormula = ({ sheet, r, c }: SheetCell) => !!sheet.cell(r, c)?.f
 
 export async function seekGoal(ctl: SheetController): Promise<void> {
   const { dialogs, sel } = ctl
+  const pick = () => pickCells(ctl)
   const answer = await dialogs.form(TITLE, [
-    { name: 'cell', label: 'تعيين الخلية', value: cellName(sel.active.r, sel.active.c) },
+    { name: 'cell', label: 'تعيين الخلية', value: cellName(sel.active.r, sel.active.c), pick },
     { name: 'target', label: 'إلى القيمة', type: 'number' },
-    { name: 'input', label: 'بتغيير الخلية' },
+    { name: 'input', label: 'بتغيير الخلية', pick },
   ])
   if (!answer || ctl.closed) return
   const [formula, input, target] = [

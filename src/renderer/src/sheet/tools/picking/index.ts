@@ -1,0 +1,5 @@
+// Selecting cells for the fields of dialogs that take a reference.
+
+export { CellPicker } from './CellPicker'
+export { isPicking, pickCells } from './picking'
+export { RangeBox } from './RangeBox'
