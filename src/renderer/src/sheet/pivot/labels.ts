@@ -23,14 +23,23 @@ function bandLabel(value: number, { start = 0, step, end }: PivotGroup): string 
 
 const two = (n: number) => String(n).padStart(2, '0')
 
-export function groupLabel(value: CellValue, group: PivotGroup, text: string): string {
+/** Whether dates lie in more than one year: then a month alone would not tell which one is meant. */
+export function spansYears(values: readonly CellValue[]): boolean {
+  const years = new Set<number>()
+  for (const value of values) if (typeof value === 'number') years.add(calendarDate(value).year)
+  years.delete(Number.NaN)
+  return years.size > 1
+}
+
+export function groupLabel(value: CellValue, group: PivotGroup, text: string, hasYears = false): string {
   if (typeof value !== 'number') return text
   if (group.by === 'range') return bandLabel(value, group)
   const { year, month, day } = calendarDate(value)
   if (Number.isNaN(year)) return text
   if (group.by === 'year') return String(year)
   if (group.by === 'quarter') return `${year} Q${Math.floor(month / 3) + 1}`
-  return group.by === 'month' ? MONTHS[month] : `${year}-${two(month + 1)}-${two(day)}`
+  if (group.by === 'month') return hasYears ? `${MONTHS[month]} ${year}` : MONTHS[month]
+  return `${year}-${two(month + 1)}-${two(day)}`
 }
 
 const readNumber = (text: string) => (text.trim() && Number.isFinite(Number(text)) ? Number(text) : undefined)

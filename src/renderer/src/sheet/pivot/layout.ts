@@ -29,6 +29,8 @@ interface Column {
 
 const BANDS: Record<Line['kind'], Band> = { body: 'key', head: 'outer', subtotal: 'outer', grand: 'all' }
 const BOLD: CellStyle = { b: true }
+/** The format of shares, where the user gave none. */
+export const PERCENT = '0.00%'
 const INDENT = '    '
 
 export function valueName({ col, fn, calc }: PivotValueField, headers: readonly string[]): string {
@@ -138,7 +140,11 @@ export class PivotLayout {
       if (!shareOf || figure === null) return figure
       return shareOf === 'row' && !isBody(line) ? 1 : ratio(figure, wholeOf(shareOf, line.row))
     }
-    return { title: this.#titleOf(col, value), format: isPercent ? '0.00%' : value.fmt, figureAt }
+    return {
+      title: this.#titleOf(col, value),
+      format: value.fmt ?? (isPercent ? PERCENT : undefined),
+      figureAt,
+    }
   }
 
   /** The output, or only so much of its corner. */

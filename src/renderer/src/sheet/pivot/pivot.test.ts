@@ -88,7 +88,8 @@ const [JAN, FEB, OCT] = [serialOf(2026, 0, 20), serialOf(2025, 1, 3), serialOf(2
 test.each<[string, Typed[], PivotGroup | undefined, string]>([
   ['blanks, numbers, texts', ['b', 10, null, '9', 'a'], undefined, '(فارغ) 9 10 a b'],
   ['dates as the grid shows them', ['=DATE(2026,10,3)', '=DATE(2026,2,3)'], undefined, '2/3/2026 10/3/2026'],
-  ['months', [OCT, FEB, JAN, JAN + 365], { by: 'month' }, 'يناير فبراير أكتوبر'],
+  ['months', [OCT, JAN, JAN + 1], { by: 'month' }, 'يناير أكتوبر'],
+  ['months of years', [OCT, FEB, JAN, JAN + 365], { by: 'month' }, 'فبراير 2025 يناير 2026 أكتوبر 2026 يناير 2027'],
   ['quarters', [OCT, FEB, JAN], { by: 'quarter' }, '2025 Q1 2026 Q1 2026 Q4'],
   ['days', [OCT, JAN + 0.5, JAN], { by: 'day' }, '2026-01-20 2026-10-03'],
   ['bands', [99, 15, 2, 5, 14], { by: 'range', start: 5, end: 50 }, '<5 5-14 15-24 >=50'],

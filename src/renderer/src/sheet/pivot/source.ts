@@ -5,7 +5,7 @@ import { cellCount, overlaps, parseRange, splitReference } from '../model/addres
 import { formattedText } from '../model/formats'
 import type { CellRange, CellValue, Evaluator, PivotGroup, Sheet, Workbook } from '../model/records'
 import { constantText, formatOf } from '../model/shown'
-import { groupLabel, type Item, itemOrder } from './labels'
+import { groupLabel, type Item, itemOrder, spansYears } from './labels'
 
 /** No workbook holds so many cells: a range beyond it is nearly all empty, and would take minutes to go through. */
 export const MOST_CELLS = 20_000_000
@@ -90,9 +90,10 @@ export class SourceReader {
     const { sheet, range } = this.source
     const items: Item[] = []
     const byLabel = new Map<string, number>()
+    const hasYears = group?.by === 'month' && spansYears(this.values(col))
     const itemOf = (value: CellValue, format: string | undefined) => {
       const text = formattedText(value, format)
-      const label = group ? groupLabel(value, group, text) : text
+      const label = group ? groupLabel(value, group, text, hasYears) : text
       return cached(byLabel, label, () => items.push({ label, value }) - 1)
     }
     // Formatting costs far more than looking up, and most values repeat.

@@ -16,7 +16,8 @@ import {
   type Workbook,
 } from '../model/records'
 import { moveCharts } from './chart'
-import { type PivotCell, PivotLayout, type PivotResult } from './layout'
+import { PERCENT, type PivotCell, PivotLayout, type PivotResult } from './layout'
+import { SHOW_LABELS } from './shows'
 import { MOST_CELLS, type PivotSource, pivotSource, SourceReader } from './source'
 import { pivotOf } from './stored'
 
@@ -109,6 +110,25 @@ export function writePivot(
   })
 }
 
+/** The number formats that the user has given the values on the sheet since they were written. */
+function withOwnFormats(sheet: Sheet, id: string, def: PivotDef): PivotDef {
+  const before = pivotOf(sheet, id)
+  if (!before?.out) return def
+  const { out, values: shown } = before
+  const values = def.values.map(value => {
+    const i = shown.findIndex(each => sameValue(fieldOf(each), fieldOf(value)))
+    if (i < 0 || value.fmt !== shown[i].fmt) return value
+    const fmt = sheet.cell(out.top + 1, out.right - shown.length + 1 + i)?.s?.fmt
+    const { fmt: _, ...field } = value
+    return !fmt || (fmt === PERCENT && SHOW_LABELS[value.show ?? 'none'].isPercent)
+      ? field
+      : { ...field, fmt }
+  })
+  return { ...def, values }
+}
+
+const fieldOf = ({ col, fn, calc, show }: PivotDef['values'][number]) => ({ col, fn, calc, show })
+
 /** Null when it was written; otherwise the old output stays. `def` may differ from what is stored under the id. */
 export function refreshPivot(
   book: Workbook,
@@ -117,7 +137,7 @@ export function refreshPivot(
   { id, def }: { id: string; def: PivotDef },
   ruler: Ruler,
 ): PivotFailure | null {
-  const output = computePivot(book, calc, sheet, def)
+  const output = computePivot(book, calc, sheet, withOwnFormats(sheet, id, def))
   return typeof output === 'string' ? output : writePivot(book, sheet, id, output, ruler)
 }
 

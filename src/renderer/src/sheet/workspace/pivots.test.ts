@@ -192,3 +192,13 @@ test('the form stays on its record while another device moves rows and columns',
   cursor.save()
   expect(typedIn(sheet)[2]).toEqual(['East', null, 11, '=C3*2'])
 })
+
+test('a refresh keeps the number format that the values were given', async () => {
+  const { ctl, cmd } = sales()
+  await pivotHere(ctl, CHOICE, 'new')
+  const { out } = cmd.pivotTools.current!.def
+  ctl.selectRange({ ...out!, left: out!.right })
+  cmd.setStyle({ fmt: '#,##0' })
+  cmd.ins.refreshPivots()
+  expect(ctl.sheet.cell(out!.bottom, out!.right)?.s?.fmt).toBe('#,##0')
+})
