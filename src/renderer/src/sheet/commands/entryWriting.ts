@@ -2,7 +2,7 @@
 
 import { dateFormatOf } from '../calc'
 import { fontPixels } from '../cellLook'
-import { fontOf } from '../grid'
+import { FILTER_BUTTON_ROOM, fontOf } from '../grid'
 import { cellCount } from '../model/address'
 import { commitEntry, entryToCell } from '../model/entry'
 import { formattedText } from '../model/formats'
@@ -23,6 +23,7 @@ const MOST_COLS = 500
 
 /** Rows that are looked at for the width that a column of dates or amounts needs. */
 const SAMPLE = 200
+const WIDEST_FITTED = 320 // px
 
 let ruler: OffscreenCanvasRenderingContext2D | undefined
 
@@ -72,6 +73,23 @@ export function widenColumns(ctl: SheetController, sheet: Sheet, range: CellRang
       typeof ctl.calc.value(sheet, r, c) === 'number' ? shownText(sheet, ctl.calc, r, c).length : 0,
     )
     widenFor(ctl, sheet, rows[lengths.indexOf(Math.max(...lengths))], c)
+  }
+}
+
+/** Columns of the default width that hold a new table fit their titles and first rows, within reason. */
+export function fitTable(ctl: SheetController, sheet: Sheet, range: CellRange): void {
+  const { top, left, bottom, right } = range
+  for (const c of span(left, right)) {
+    if (sheet.cols.get(String(c))?.w !== undefined) continue
+    const widths = span(top, Math.min(bottom, top + SAMPLE)).map(r => {
+      const text = shownText(sheet, ctl.calc, r, c)
+      return (
+        text &&
+        measure(text, fontOf(sheet.cell(r, c)?.s ?? {}, 1)) + 12 + (r === top ? FILTER_BUTTON_ROOM : 0)
+      )
+    })
+    const need = Math.min(WIDEST_FITTED, Math.ceil(Math.max(...widths.map(Number))))
+    if (need > sheet.colWidth(c)) ctl.book.setColWidth(sheet, [c], need)
   }
 }
 

@@ -54,7 +54,13 @@ function write(book: Workbook, id: string, query: QueryDef, rows: TextRows, isCh
   const sheet = book.sheet(query.target.sheetId)
   if (!sheet) throw new Error(tr(NO_SHEET))
   const target = { ...query.target, rows: rows.length, cols: widthOf(rows) }
-  const output: Output = { sheet, rows, block: blockOf(target)!, last: blockOf(query.target) }
+  const output: Output = {
+    sheet,
+    name: query.name,
+    rows,
+    block: blockOf(target)!,
+    last: blockOf(query.target),
+  }
   const own = isChosen ? undefined : ownAreaOf(output)
   const obstacle = outputObstacle(sheet, areaOf(output), own, sourceCells(book, query))
   if (obstacle) throw new Error(tr(OBSTACLES[obstacle]))

@@ -5,19 +5,22 @@ import { tr } from '../../i18n/words'
 import { inRange, overlaps } from '../model/address'
 import { entryToCell } from '../model/entry'
 import { OUT_OF_MEMORY } from '../model/memory'
+import { nameOfKey, namesOf, validName } from '../model/names'
 import { sameValue } from '../model/plain'
 import { rewriteFormulas } from '../model/positions'
 import type { CellRange, CellRecord, TableDef } from '../model/records'
 import { rewriteRefs } from '../model/references'
 import { isFilled, storedIn } from '../model/regions'
 import { createTable } from '../model/tableEdits'
-import { ownsFilter, refreshTotals, resizeTable } from '../model/tables'
+import { findTable, ownsFilter, refreshTotals, resizeTable, validTableName } from '../model/tables'
 import { fieldReader } from '../model/typedFields'
 import { clean, type Sheet, type Workbook } from '../model/workbook'
 import type { TextRows } from './readers'
 
 export interface Output {
   sheet: Sheet
+  /** What a new table is called, as far as tables may be. */
+  name: string
   /** Titles first. */
   rows: TextRows
   block: CellRange
@@ -123,13 +126,20 @@ function withTotals(book: Workbook, output: Output, writes: Write[]): Write[] {
   ]
 }
 
+const isDefined = (book: Workbook, name: string) =>
+  Object.keys(namesOf(book)).some(key => nameOfKey(key).toLowerCase() === name.toLowerCase())
+
 /** Whether it changed anything. */
 function fitTable(book: Workbook, output: Output): boolean {
   const { sheet, block } = output
   const table = tableOf(output)
   if (!table) {
     const isTaken = [...(sheet.peek('tables')?.values() ?? [])].some(({ range }) => overlaps(range, block))
-    return block.bottom > block.top && !isTaken && !!createTable(book, sheet, block, true)
+    const id = block.bottom > block.top && !isTaken && createTable(book, sheet, block, true)
+    const name = output.name.trim().replace(/\s+/g, '_')
+    const isFree = validTableName(name) && validName(name) && !findTable(book, name) && !isDefined(book, name)
+    if (id && isFree) sheet.tables.set(id, { ...sheet.tables.get(id)!, name })
+    return !!id
   }
   const [id, def] = table
   const range = areaOf(output)

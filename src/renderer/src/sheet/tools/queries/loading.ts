@@ -1,7 +1,7 @@
 // Close & Load: the editor's query is given its place and loaded there.
 
 import { tr } from '../../../i18n'
-import { type SheetController, widenColumns } from '../../commands'
+import { fitTable, type SheetController } from '../../commands'
 import { parseRange } from '../../model/address'
 import type { QueryDef } from '../../model/records'
 import { addResultSheet, sheetNameOf } from '../../model/resultSheets'
@@ -51,7 +51,7 @@ export async function closeAndLoad(
       const loaded = change()
       if (loaded) {
         const { target } = queryOf(ctl.book, id)!
-        widenColumns(ctl, ctl.book.sheet(target.sheetId)!, blockOf(target)!)
+        fitTable(ctl, ctl.book.sheet(target.sheetId)!, blockOf(target)!)
       }
       return loaded
     })
