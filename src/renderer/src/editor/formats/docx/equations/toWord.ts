@@ -52,6 +52,7 @@ const LOOKS: Record<string, string> = {
 
 const LARGE = /^[∑∏∐∫-∳⋀-⋃⨀-⨌]$/u
 const RELATIONS = /^[=<>≤≥≠≈≡∼→←⇒⇔,;]$/u
+const APPLIED = '\u2061' // stands between a function's name and what it is applied to
 const UNSEEN = /^[\u2061-\u2064]?$/
 const BARS = new Set(['―', '‾', '¯', '_', '\u0304', '\u0305'])
 
@@ -84,6 +85,12 @@ function row(elements: readonly XmlElement[]): string {
   const out: string[] = []
   for (let i = 0; i < elements.length; i++) {
     const operator = large(elements[i])
+    if (!operator && signOf(elements[i + 1]) === APPLIED && elements[i + 2]) {
+      const name = part('fName', convert(elements[i]))
+      out.push(part('func', name + part('e', row(elements.slice(i + 2, i + 3)))))
+      i += 2
+      continue
+    }
     if (!operator) {
       out.push(convert(elements[i]))
       continue
@@ -191,6 +198,9 @@ const CONVERTERS: Record<string, (element: XmlElement) => string> = {
     const lines = elementsIn(element).map(line => elementsIn(line).filter(({ local }) => local === 'mtd'))
     const sides = attribute(element, 'columnalign').split(/\s+/)
     const count = Math.max(0, ...lines.map(({ length }) => length))
+    // Lines that stand under each other at their signs: in cells of their own these would lack their left sides.
+    if (/^right\b/.test(attribute(element, 'columnalign')))
+      return part('eqArr', lines.map(line => part('e', row(line.flatMap(elementsIn)))).join(''))
     const columns = Array.from({ length: count }, (_, i) =>
       part(
         'mc',

@@ -283,7 +283,8 @@ class BlockReader {
   private openTable(elements: readonly XmlElement[], start: number): number {
     if (this.isBroken) return -1
     const table = fieldOfTable(elements[start])
-    if (!table) return -1
+    // Contents without a heading are made of something else: their lines stay as they are.
+    if (!table || (table.spec.kind === 'toc' && !this.reading.headings.areThere)) return -1
     let depth = 0
     let isInside = false
     for (let i = start; i < elements.length; i++) {
@@ -397,14 +398,6 @@ function frameOf(pPr: Element): Attrs | undefined {
   return { dropCap, dropLines }
 }
 
-function headingLevel(chain: readonly string[]): number {
-  for (const name of chain) {
-    const level = /^heading\s*([1-9])$/.exec(name)?.[1]
-    if (level) return Math.min(6, Number(level))
-  }
-  return 0
-}
-
 function paragraphNodes(p: XmlElement, reading: Reading): Paragraph {
   const pPr = child(p, 'pPr')
   const { styles } = reading
@@ -416,7 +409,7 @@ function paragraphNodes(p: XmlElement, reading: Reading): Paragraph {
     readParaProps(pPr),
   )
   if (child(p, 'oMathPara')) para.jc ??= 'center'
-  const level = headingLevel(style.chain)
+  const level = reading.headings.levelOf(styleId, para)
   const [name = ''] = style.chain
   const namedStyle = reading.isOwn ? NAMED_STYLE.exec(styleId)?.[1] : undefined
   const hasOwnLook =
@@ -424,7 +417,7 @@ function paragraphNodes(p: XmlElement, reading: Reading): Paragraph {
     (reading.isOwn && OWN_STYLES.includes(name)) ||
     (reading.inNote && NOTE_STYLES.includes(name))
   reading.base = level
-    ? reading.headingBases[level - 1]
+    ? reading.headings.bases[level - 1]
     : hasOwnLook
       ? baseLook(styles, styleId, reading.mostlyRtl)
       : reading.normalBase

@@ -38,6 +38,7 @@ import { readComments } from './comments'
 import { designSettings, namedStyles } from './design'
 import { type PartPicture, pictureIn } from './drawings'
 import { allNamed, child, colorOf, type Element, pixels } from './elements'
+import { Headings } from './headings'
 import { LIMITS } from './limits'
 import { ListCounter, readNumbering } from './numbering'
 import { mainPaper } from './paper'
@@ -185,9 +186,7 @@ function prepare(file: WordFile, addressOf: PictureAddress) {
   const bidi = paragraphs.filter(({ local }) => local === 'bidi').length
   const mostlyRtl = 2 * bidi > Math.max(1, paragraphs.length - bidi)
   const normalBase = baseLook(styles, styles.defaultPara, mostlyRtl)
-  const headingBases = [1, 2, 3, 4, 5, 6].map(level =>
-    baseLook(styles, styles.findByName(`heading ${level}`), mostlyRtl),
-  )
+  const isOwn = attribute(themePart, 'name') === OWN_THEME
   const { section, hasOthers } = mainPaper(body)
   const reading: Reading = {
     archive,
@@ -196,12 +195,12 @@ function prepare(file: WordFile, addressOf: PictureAddress) {
     styles,
     theme,
     lists: new ListCounter(readNumbering(part('numbering'), styles)),
-    isOwn: attribute(themePart, 'name') === OWN_THEME,
+    isOwn,
     mostlyRtl,
     section,
     textWidth: textWidth(section),
     normalBase,
-    headingBases,
+    headings: new Headings(body, styles, isOwn, mostlyRtl),
     base: normalBase,
     comments: byNumber,
     activeComments: new Set(),
@@ -244,11 +243,11 @@ function readNotes({ archive, nameOf, part }: WordFile, kind: string): NotePart 
 
 function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
   const { archive, document, relationships, nameOf, part } = file
-  const { styles, normalBase, headingBases, isOwn } = reading
+  const { styles, normalBase, headings, isOwn } = reading
   const layout: Partial<DocLayout> = designSettings(
     textOf(archive, nameOf('theme')) ?? '',
     normalBase,
-    headingBases,
+    headings.bases,
   )
   const named = isOwn ? namedStyles(styles) : []
   if (named.length) layout.namedStyles = named

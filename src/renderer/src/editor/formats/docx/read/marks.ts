@@ -7,6 +7,8 @@ import { type BaseLook, complexScript } from './styles'
 
 const mark = (type: string, attrs?: Record<string, unknown>): MarkJson => (attrs ? { type, attrs } : { type })
 
+const BLACK = '#000000'
+
 /** The marks of character look alone. */
 export function marksFor(run: RunProps, rtl: boolean, base: BaseLook): MarkJson[] {
   const marks: MarkJson[] = []
@@ -19,7 +21,8 @@ export function marksFor(run: RunProps, rtl: boolean, base: BaseLook): MarkJson[
   if (run.highlight) marks.push(mark('highlight', { color: run.highlight }))
   const style: Record<string, unknown> = {}
   if (run.effect) style.textEffect = run.effect
-  if (run.color && run.color !== base.color) style.color = run.color
+  // Text without a colour is black, also where its heading's style has one.
+  if ((run.color ?? BLACK) !== (base.color ?? BLACK)) style.color = run.color ?? BLACK
   if (font && font !== base.font && safeFont(font, '')) style.fontFamily = font
   if (size && size !== base.size) style.fontSize = `${size}pt`
   if (Object.keys(style).length) marks.push(mark('textStyle', style))

@@ -62,6 +62,7 @@ export interface ParaProps {
   tabLeader?: string // of the last tab stop
   numId?: string
   ilvl?: number
+  outline?: number // from 0; 9 is text
 }
 
 /** The faces of a theme's two groups, for Latin and for complex scripts. */
@@ -256,6 +257,7 @@ const PARA_READERS: Record<string, ParaReader> = {
       tabLeader: lookUp(TAB_LEADERS, attribute(stops.at(-1), 'leader')),
     }
   },
+  outlineLvl: element => ({ outline: numberOf(attribute(element, 'val')) }),
   numPr: element => ({
     numId: valueIn(element, 'numId') || undefined,
     ilvl: numberOf(valueIn(element, 'ilvl')),

@@ -109,8 +109,14 @@ test.each([
     'what shares a paragraph with a table of contents stays, a section end too',
     p(r('before') + mark('begin') + code('TOC \\o "1-2"') + mark('separate') + r('line 1')) +
       p(r('line 2')) +
-      p(r('line 3') + mark('end') + r('after'), SECTION),
-    'paragraph(before) | tableOfContents | paragraph(after) | sectionBreak',
+      p(r('line 3') + mark('end') + r('after'), SECTION) +
+      p(r('One'), '<w:outlineLvl w:val="1"/>'),
+    'paragraph(before) | tableOfContents | paragraph(after) | sectionBreak | heading 2(One)',
+  ],
+  [
+    'contents without a heading keep their lines',
+    p(mark('begin') + code('TOC') + mark('separate') + r('Chapter 1')) + p(mark('end')),
+    'paragraph(Chapter 1) | paragraph',
   ],
   [
     'a table of contents without an end is text',

@@ -4,6 +4,7 @@ import type { CommentThread } from '../../records'
 import type { ReadEquation } from '../equations'
 import type { PartPicture } from './drawings'
 import type { TableField } from './fields'
+import type { Headings } from './headings'
 import type { Limit } from './limits'
 import type { ListCounter } from './numbering'
 import type { PointComments } from './pointComments'
@@ -50,7 +51,7 @@ export interface Reading {
   readonly section: XmlElement | undefined
   readonly textWidth: number // px
   readonly normalBase: BaseLook
-  readonly headingBases: readonly BaseLook[]
+  readonly headings: Headings
   /** The look that marks are measured by. */
   base: BaseLook
 

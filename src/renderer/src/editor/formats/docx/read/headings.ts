@@ -1,0 +1,64 @@
+// Headings of a Word file: paragraphs whose style is a heading's, has an outline level, or is named by its contents.
+
+import { textIn, type XmlElement } from '../../../../office'
+import { allNamed, child, valueIn } from './elements'
+import { layOver, type ParaProps, readParaProps } from './properties'
+import { type BaseLook, baseLook, type StyleTable } from './styles'
+
+const LAST_LEVEL = 6
+const BODY_TEXT = 9 // an outline level that is none
+
+export class Headings {
+  /** The look of each level: that of the style which most of its headings have. */
+  readonly bases: readonly BaseLook[]
+  readonly areThere: boolean
+  private readonly listed: ReadonlyMap<string, number>
+
+  constructor(
+    body: XmlElement,
+    private readonly styles: StyleTable,
+    private readonly isOwn: boolean,
+    mostlyRtl: boolean,
+  ) {
+    this.listed = isOwn ? new Map() : listedStyles(body)
+    const counts = Array.from({ length: LAST_LEVEL }, () => new Map<string, number>())
+    for (const p of allNamed(body, 'p')) {
+      const properties = child(p, 'pPr')
+      const id = valueIn(properties, 'pStyle') || styles.defaultPara
+      const level = this.levelOf(id, layOver({ ...styles.resolve(id).para }, readParaProps(properties)))
+      if (level) counts[level - 1].set(id, (counts[level - 1].get(id) ?? 0) + 1)
+    }
+    this.areThere = isOwn || counts.some(({ size }) => size > 0)
+    this.bases = counts.map((byStyle, i) => {
+      const [most] = [...byStyle].filter(([id]) => id !== styles.defaultPara).sort((a, b) => b[1] - a[1])
+      return baseLook(styles, most?.[0] ?? styles.findByName(`heading ${i + 1}`), mostlyRtl)
+    })
+  }
+
+  /** 0 for text. */
+  levelOf(styleId: string, { outline }: ParaProps): number {
+    const { chain } = this.styles.resolve(styleId)
+    if (!this.isOwn && outline === BODY_TEXT) return 0
+    for (const name of chain) {
+      const level = /^heading\s*([1-9])$/.exec(name)?.[1]
+      if (level) return Math.min(LAST_LEVEL, Number(level))
+    }
+    if (this.isOwn) return 0
+    const level = outline === undefined ? this.listed.get(chain[0] ?? '') : outline + 1
+    return Math.min(LAST_LEVEL, level ?? 0)
+  }
+}
+
+/** The styles that a table of contents names with their levels, as in `TOC \\t "Chapter,1,Section,2"`. */
+function listedStyles(body: XmlElement): Map<string, number> {
+  const levels = new Map<string, number>()
+  const codes = allNamed(body, 'instrText').map(textIn).join('')
+  for (const [, list] of codes.matchAll(/\bTOC\b[^"]*(?:"[^"]*"[^"]*?)*?\\t\s+"([^"]+)"/g)) {
+    const parts = list.split(/[,;،]/).map(part => part.trim())
+    for (let i = 0; i + 1 < parts.length; i += 2) {
+      const level = Number(parts[i + 1])
+      if (level >= 1) levels.set(parts[i].toLowerCase(), level)
+    }
+  }
+  return levels
+}
