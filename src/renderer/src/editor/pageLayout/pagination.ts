@@ -20,7 +20,7 @@ import { cleanColumns, type DocLayout, effectiveLayout, pageBox } from './model'
 import { type PageFlow, type PlacedBlock, pageFinder } from './model/flow'
 import { letterhead } from './model/letterhead'
 import { layoutSections } from './model/sections'
-import { Rounds, wrappedHolders } from './parts/wrapping'
+import { placedBoxes } from './parts/placed'
 
 export interface PaginationOptions {
   getLayout: () => DocLayout
@@ -123,7 +123,6 @@ class Paginator {
   private frame = 0
   private firstPages: 'drawn' | 'seen' | undefined
   private settles = 0
-  private rounds = new Rounds()
   private isRefreshed = true
   private labels = ''
   private look = '' // everything outside the document that changes heights
@@ -198,13 +197,11 @@ class Paginator {
 
   private startAnew(): void {
     this.settles = 0
-    this.rounds = new Rounds()
   }
 
-  /** Blocks have another height than before. Text around pictures finds its place one page after the other. */
+  /** Blocks have another height than before. */
   private settle(): void {
-    const most = MOST_SETTLES * (1 + wrappedHolders(this.view.state.doc).length)
-    if (this.settles++ < most) this.ask(0)
+    if (this.settles++ < MOST_SETTLES) this.ask(0)
   }
 
   /** One pass at most is waiting, so a burst of changes is one pass. */
@@ -301,14 +298,7 @@ class Paginator {
       : []
     const { noteHeight, longNotes } = measureNotes(view, notes, box)
     const { mirrorMargins } = layout
-    const holders = wrappedHolders(doc)
-    const { items, rtl, done } = blocks.measure({
-      most,
-      contentH: box.contentH,
-      cutsBlocks: !mirrorMargins,
-      textAllowed: !holders.length,
-      noteHeight,
-    })
+    const { items, rtl, around, done } = blocks.measure({ most, box, cutsBlocks: !mirrorMargins, noteHeight })
     const endnotes = most < doc.childCount ? [] : notes.filter(({ kind }) => kind === 'endnote')
     let flow: PageFlow
     try {
@@ -319,7 +309,11 @@ class Paginator {
         lastColumns: cleanColumns(layout.columns),
         marginTop: box.top,
         firstTop: letterhead()?.firstTop(layout, box.top),
-        firstPageOf: this.rounds.firstPageOf,
+        pictures: {
+          boxes: placedBoxes(view, box),
+          lay: start => around.lay(start),
+          rest: (item, from) => around.rest(item, from),
+        },
         shift: page => (mirrorMargins && page % 2 === 0 ? box.right - box.left : 0),
         longNotes,
         endnotes: endnotes.map(({ id }) => ({ id, height: noteHeight(id) })),
@@ -329,7 +323,6 @@ class Paginator {
       restoreColumns(view)
     }
     const pageAt = pageFinder(flow.pageByPos)
-    if (holders.length) this.rounds.add(flow.breaks.map(({ pos }) => pos).join(), holders, pageAt)
     return { view, editor, layout, box, flow, pageAt }
   }
 

@@ -54,9 +54,10 @@ export class Sheets {
     this.aboveText = contributors.map(({ aboveText }) => aboveText?.(pass)).filter(part => !!part)
   }
 
-  /** The part of a page's empty height that stands above its text. */
-  topShare(fill: number): number {
-    const { vAlign } = this.pass.layout
+  /** The part of a page's empty height that stands above its text. Placed pictures have theirs begin at the top. */
+  topShare(page: number, fill: number): number {
+    const { layout, flow } = this.pass
+    const vAlign = flow.rooms.has(page) ? 'top' : layout.vAlign
     return vAlign === 'center' ? fill / 2 : vAlign === 'bottom' ? fill : 0
   }
 
@@ -75,19 +76,19 @@ export class Sheets {
     const { pageNotes, uneven } = this.pass.flow
     const besideColumn = fillBand(uneven.get(page) ?? 0)
     const notes = this.notesOf(page, 'foot', pageNotes.get(page))
-    const empty = fillBand(fill - this.topShare(fill))
+    const empty = fillBand(fill - this.topShare(page, fill))
     const under = this.underText ? [notes, empty] : [empty, notes]
     return stacked([besideColumn, endnotes, ...under, this.footer(page)])
   }
 
   pageStart(page: number, fill: number, classes: string): Drawn {
-    const share = this.topShare(fill)
+    const share = this.topShare(page, fill)
     const above = this.aboveText.map(part => part(page, share)).filter(part => part !== null)
     return stacked([
       this.header(page, classes, share),
-      page === 1 ? fillBand(letterhead()?.firstTop(this.pass.layout, this.pass.box.top) ?? 0) : null,
       fillBand(share, 'pw-fill pw-share'),
       ...above.map(({ key, draw }) => ({ key, into: (root: HTMLElement) => root.append(...draw()) })),
+      page === 1 ? fillBand(letterhead()?.firstTop(this.pass.layout, this.pass.box.top) ?? 0) : null,
     ])
   }
 
@@ -106,8 +107,8 @@ export class Sheets {
   /** As high as `turn`, on screen and on paper, and empty. */
   room(page: number, fill: number, nextFill: number): Drawn {
     const { box, flow } = this.pass
-    const share = this.topShare(nextFill)
-    const empty = fill - this.topShare(fill) + (flow.noteHeights.get(page) ?? 0)
+    const share = this.topShare(page + 1, nextFill)
+    const empty = fill - this.topShare(page, fill) + (flow.noteHeights.get(page) ?? 0)
     return stacked([
       fillBand(empty),
       {

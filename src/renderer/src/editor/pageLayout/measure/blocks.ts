@@ -2,9 +2,13 @@
 // of blocks that change their height by themselves: pictures that load, fields, hidden revisions, a new width.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
+import type { PageBox } from '../model'
 import { lowest, type PictureBeside, standBeside } from '../model/beside'
 import type { CutInfo, FlowItem } from '../model/flow'
+import { holdsPlaced } from '../model/spots'
+import { type Entry, Surroundings } from './around'
 import { readPictures } from './beside'
+import { copyBlock, HiddenPlace } from './copies'
 import { type Block, cutsOfTall, rowCuts, textCuts } from './cuts'
 import { blockElements, edgeMargin, hasTurns, liftTurns, ownHeight, px, TURN, zoomOf } from './elements'
 import { isSideBySide, standUpright, standUprightFor } from './upright'
@@ -27,9 +31,7 @@ interface Measured {
 export interface MeasureOptions {
   /** How many blocks from the start. */
   most: number
-  contentH: number
-  /** Whether paragraphs that fit a page may be cut. */
-  textAllowed: boolean
+  box: PageBox
   /** Whether any block that fits a page may be cut. */
   cutsBlocks: boolean
   noteHeight: (id: string) => number
@@ -38,6 +40,7 @@ export interface MeasureOptions {
 export interface MeasuredBlocks {
   items: FlowItem[]
   rtl: boolean
+  around: Surroundings
   /** To be called when no more cuts are asked for. */
   done: () => void
 }
@@ -50,11 +53,15 @@ export class BlockMeasures {
   private readonly nodeOf = new WeakMap<Element, PmNode>()
   private readonly observer: ResizeObserver
   private wasSideBySide = false
+  /** Where blocks are read that stand beside placed pictures; new in every pass. */
+  private place: HiddenPlace
+  private laid: ConstructorParameters<typeof Surroundings>[3] = new WeakMap()
 
   constructor(
     private readonly view: EditorView,
     onResize: () => void,
   ) {
+    this.place = new HiddenPlace(view)
     this.observer = new ResizeObserver(entries => {
       const hasTurnedSideways = isSideBySide(view) && !this.wasSideBySide
       this.wasSideBySide = isSideBySide(view)
@@ -76,6 +83,7 @@ export class BlockMeasures {
   /** After a change of fonts, styles or page width. */
   forgetAll(): void {
     this.known = new WeakMap()
+    this.laid = new WeakMap()
   }
 
   forget(node: PmNode): void {
@@ -92,7 +100,7 @@ export class BlockMeasures {
   private hasGrown(element: Element, height: number): boolean {
     const node = this.nodeOf.get(element)
     const measured = node && this.known.get(node)
-    if (!node || !measured || measured.floating) return false
+    if (!node || !measured || measured.floating || this.isAround(element)) return false
     const turns = [...element.getElementsByClassName(TURN)] as HTMLElement[]
     const own = height - turns.reduce((sum, turn) => sum + turn.offsetHeight, 0)
     if (Math.abs(own - measured.height) < SAME) return false
@@ -100,27 +108,84 @@ export class BlockMeasures {
     return true
   }
 
+  /** Whether a block stands beside pictures that are not its own, so that neither are its lines. */
+  private isAround(element: Element): boolean {
+    const floats = [...this.view.dom.querySelectorAll(FLOATS)].filter(float => !element.contains(float))
+    if (!floats.length) return false
+    const { top, bottom } = element.getBoundingClientRect()
+    return floats.some(float => {
+      const box = float.getBoundingClientRect()
+      return box.top < bottom && box.bottom > top
+    })
+  }
+
+  /** The block to read from: as it stands, or a copy that stands alone. */
+  private sourceOf(block: Block): Block {
+    const { view, node, pos, element, contentH } = block
+    const hasFloats = view.dom.querySelector('.pw-exclusion') !== null
+    const isOwn = !holdsPlaced(node) && !(hasFloats && hasTurns(element)) && !this.isAround(element)
+    if (isOwn) return block
+    const { place } = this
+    place.show()
+    const copy = copyBlock(view, node, pos, element)
+    const alone = element.ownerDocument.createElement('div')
+    alone.className = 'pw-alone'
+    alone.append(copy.element)
+    place.root.append(alone)
+    return {
+      view,
+      node,
+      pos,
+      element: copy.element,
+      zoom: zoomOf(view),
+      contentH,
+      hang: block.hang,
+      copy: { ...copy, place },
+    }
+  }
+
   measure(options: MeasureOptions): MeasuredBlocks {
     const { view, known } = this
+    const { contentH } = options.box
+    this.place = new HiddenPlace(view)
     const { doc } = view.state
     this.wasSideBySide = isSideBySide(view)
     const elements = blockElements(view)
     const count = Math.min(options.most, doc.childCount)
     const fresh: number[] = []
     for (let i = 0; i < count; i++) if (elements[i] && !known.has(doc.child(i))) fresh.push(i)
-    const unread = fresh.map(i => elements[i]!)
-    standUprightFor(view, unread)
-    const done = liftTurns(view, unread.filter(hasTurns))
+    standUprightFor(
+      view,
+      fresh.map(i => elements[i]!),
+    )
     const zoom = fresh.length ? zoomOf(view) : 1
-    for (const i of fresh) {
+    const positions = fresh.length ? positionsOf(doc) : []
+    const blocks = fresh.map((i): Block => {
+      const block = {
+        view,
+        node: doc.child(i),
+        pos: positions[i],
+        element: elements[i]!,
+        zoom,
+        contentH,
+        hang: 0,
+      }
+      return block
+    })
+    const sources = blocks.map(block => this.sourceOf(block))
+    const lower = liftTurns(
+      view,
+      sources.flatMap(({ element, copy }) => (!copy && hasTurns(element) ? element : [])),
+    )
+    for (const [at, i] of fresh.entries()) {
       const element = elements[i]!
       const node = doc.child(i)
-      known.set(node, read({ view, node, pos: 0, element, zoom, contentH: options.contentH, hang: 0 }))
+      known.set(node, read(blocks[at], sources[at]))
       if (!this.nodeOf.has(element)) this.observer.observe(element)
       this.nodeOf.set(element, node)
     }
 
-    const items: FlowItem[] = []
+    const entries: Entry[] = []
     let votes = 0
     let pos = 0
     for (let i = 0; i < count; i++) {
@@ -131,18 +196,77 @@ export class BlockMeasures {
       if (element && measured && !(measured.hidden && node.isTextblock)) {
         votes += measured.vote
         Object.assign(measured.block, { pos, element })
-        items.push(itemOf(measured, options))
+        const item = this.itemOf(measured, options)
+        entries.push({ item, block: measured.block, measured, mayBeCut: mayBeCut(node, options) })
       }
       pos += node.nodeSize
     }
-    return { items, rtl: votes > 0, done }
+    const around = new Surroundings(view, entries, options.box, this.laid)
+    const done = () => {
+      lower()
+      around.done()
+      this.place.clear()
+    }
+    return { items: entries.map(({ item }) => item), rtl: votes > 0, around, done }
+  }
+
+  /** Cuts are read when they are first needed, which may be long after the height and at another zoom. */
+  private sourceOfCuts(block: Block): Block {
+    standUpright(block.view)
+    block.zoom = zoomOf(block.view)
+    return this.sourceOf(block)
+  }
+
+  private itemOf(measured: Measured, options: MeasureOptions): FlowItem {
+    const { block, height, pictures, mt, mb, floating, hidden, rtl } = measured
+    const { node, pos } = block
+    const notes = measured.notes.map(id => ({ id, height: options.noteHeight(id) }))
+    const start = lengthOf(node.attrs.indent)
+    const end = lengthOf(node.attrs.indentRight)
+    return {
+      pos,
+      node,
+      height,
+      hang: block.hang,
+      pictures,
+      mt,
+      mb,
+      floating,
+      hidden,
+      notes,
+      baseLeft: rtl ? end : start,
+      baseRight: rtl ? start : end,
+      cuts: () => {
+        if (!mayBeCut(node, options)) return null
+        if (measured.cuts !== undefined) return measured.cuts
+        const source = this.sourceOfCuts(block)
+        measured.cuts = node.type.name === 'table' ? rowCuts(source) : textCuts(source)
+        return measured.cuts
+      },
+      cutsOfTall: () => {
+        if (measured.tallCuts !== undefined) return measured.tallCuts
+        measured.tallCuts = cutsOfTall(this.sourceOfCuts(block), notes)
+        return measured.tallCuts
+      },
+    }
   }
 }
 
+function positionsOf(doc: PmNode): number[] {
+  const positions: number[] = []
+  doc.forEach((_block, pos) => {
+    positions.push(pos)
+  })
+  return positions
+}
+
+/** What the lines of other blocks run around. */
+const FLOATS = '.pw-exclusion, .img-wrap-left, .img-wrap-right'
+
 const lengthOf = (value: unknown): number => (typeof value === 'number' ? value : 0)
 
-function read(block: Block): Measured {
-  const { element, node, zoom } = block
+function read(block: Block, source: Block): Measured {
+  const { element, node, zoom } = source
   const style = getComputedStyle(element)
   const { cssFloat, direction } = style
   const hasText = /\S/.test(node.textContent)
@@ -167,50 +291,11 @@ function read(block: Block): Measured {
   }
 }
 
-/** Cuts are read when they are first needed, which may be long after the height and at another zoom. */
-function prepareCuts(block: Block): void {
-  standUpright(block.view)
-  block.zoom = zoomOf(block.view)
-}
-
-function itemOf(measured: Measured, options: MeasureOptions): FlowItem {
-  const { block, height, pictures, mt, mb, floating, hidden, rtl } = measured
-  const { node, pos } = block
-  const notes = measured.notes.map(id => ({ id, height: options.noteHeight(id) }))
-  const start = lengthOf(node.attrs.indent)
-  const end = lengthOf(node.attrs.indentRight)
-  return {
-    pos,
-    node,
-    height,
-    hang: block.hang,
-    pictures,
-    mt,
-    mb,
-    floating,
-    hidden,
-    notes,
-    baseLeft: rtl ? end : start,
-    baseRight: rtl ? start : end,
-    cuts: () => {
-      if (!mayBeCut(node, options)) return null
-      if (measured.cuts !== undefined) return measured.cuts
-      prepareCuts(block)
-      measured.cuts = node.type.name === 'table' ? rowCuts(block) : textCuts(block)
-      return measured.cuts
-    },
-    cutsOfTall: () => {
-      if (measured.tallCuts !== undefined) return measured.tallCuts
-      prepareCuts(block)
-      measured.tallCuts = cutsOfTall(block, notes)
-      return measured.tallCuts
-    },
-  }
-}
-
 /** Blocks that fit a page: tables between their rows, paragraphs between their lines, nothing else. */
-function mayBeCut({ type, attrs }: PmNode, { cutsBlocks, textAllowed }: MeasureOptions): boolean {
+function mayBeCut(node: PmNode, { cutsBlocks }: MeasureOptions): boolean {
+  const { type, attrs } = node
   if (type.name === 'table') return cutsBlocks
-  const isWhole = attrs.keepLines || attrs.keepNext || attrs.dropCap
-  return type.name === 'paragraph' && cutsBlocks && textAllowed && !isWhole
+  // A placed picture stands on the page where its paragraph begins, so that one stays whole.
+  const isWhole = attrs.keepLines || attrs.keepNext || attrs.dropCap || holdsPlaced(node)
+  return type.name === 'paragraph' && cutsBlocks && !isWhole
 }

@@ -13,6 +13,7 @@ import type {
   SplitInfo,
 } from '../model/flow'
 import { roomsBeside } from './beside'
+import { type Copy, type HiddenPlace, placeBelow } from './copies'
 import { edgeMargin, ownHeight, px, rowTurnsOf, TURN } from './elements'
 import { heightAbove, linesOf, positionBelow, type TextLine } from './lines'
 import { standUpright } from './upright'
@@ -26,7 +27,15 @@ export interface Block {
   zoom: number
   contentH: number // height that a page gives to text
   hang: number // how far pictures beside its text reach below it, in page px
+  /** Then `element` is its own. */
+  copy?: Copy & { place: HiddenPlace }
 }
+
+const rootOf = ({ view, copy }: Block): HTMLElement => copy?.place.root ?? view.dom
+
+/** The element of a node that stands `at` in the block. */
+const shownAt = ({ view, pos, copy }: Block, at: number): Node | null =>
+  copy ? (copy.elementAt.get(at) ?? null) : view.nodeDOM(pos + at)
 
 const WIDOW_LINES = 2
 
@@ -37,28 +46,29 @@ function measurer({ element, zoom }: Block) {
   return (y: number) => (y - top - turnsAbove(y)) / zoom
 }
 
-function offsetOf({ view, zoom }: Block, element: Element): number {
+function offsetOf(block: Block, element: Element): number {
   const { left } = element.getBoundingClientRect()
   const { borderLeftWidth, paddingLeft } = getComputedStyle(element)
   const inner = (Number.parseFloat(borderLeftWidth) || 0) + (Number.parseFloat(paddingLeft) || 0)
-  return (left - view.dom.getBoundingClientRect().left) / zoom + inner
+  return (left - rootOf(block).getBoundingClientRect().left) / block.zoom + inner
 }
 
 /** What is drawn behind the text of a nested element would run on between the pages. */
-function groundOf({ view, element: block, zoom }: Block, element: Element): Ground | undefined {
-  for (let at: Element | null = element; at; at = at === block ? null : at.parentElement) {
+function groundOf(block: Block, element: Element): Ground | undefined {
+  for (let at: Element | null = element; at; at = at === block.element ? null : at.parentElement) {
     const { backgroundColor, borderLeftStyle, borderRightStyle } = getComputedStyle(at)
     const isClear = backgroundColor === 'rgba(0, 0, 0, 0)' || backgroundColor === 'transparent'
     if (!isClear || borderLeftStyle !== 'none' || borderRightStyle !== 'none')
-      return reachOf(view, block, zoom)
+      return reachOf(block, block.element)
   }
   return undefined
 }
 
-function reachOf(view: EditorView, block: Element, zoom: number): Ground {
-  const { left, width } = block.getBoundingClientRect()
+function reachOf(block: Block, element: Element): Ground {
+  const { zoom } = block
+  const { left, width } = element.getBoundingClientRect()
   // Borders of a table reach half their width over it.
-  return { left: (left - view.dom.getBoundingClientRect().left) / zoom - 1, width: width / zoom + 2 }
+  return { left: (left - rootOf(block).getBoundingClientRect().left) / zoom - 1, width: width / zoom + 2 }
 }
 
 const isJustified = (element: Element) => getComputedStyle(element).textAlign === 'justify'
@@ -82,9 +92,10 @@ function lineCuts(
 ): { cuts: Cut[]; lines: TextLine[] } {
   const lines = linesOf(element)
   const heightOf = measurer(block)
-  const { view } = block
+  const { view, copy } = block
   const { top } = element.getBoundingClientRect()
   const pictures = roomsBeside(element, block.zoom)
+  const lineHeight = px(getComputedStyle(element).lineHeight) * block.zoom
   const cuts = lines.slice(1).flatMap((_line, i): Cut[] => {
     const edge = heightAbove(lines, i + 1)
     // A picture in the line above begins under that line when it finds no room in it.
@@ -92,10 +103,23 @@ function lineCuts(
     const height = heightOf(edge)
     const underTop = (edge - top) / block.zoom
     const pos = remembered(view, () => {
+      if (copy) {
+        copy.place.show()
+        const inside = placeBelow(
+          { ...copy, element: element as HTMLElement },
+          node,
+          at,
+          element.getBoundingClientRect().top + underTop * block.zoom,
+        )
+        return inside < 0 ? -1 : at + inside
+      }
       const inside = positionBelow(view, node, block.pos + at, element, underTop)
       return inside < 0 ? -1 : at + 1 + inside
     })
-    return [{ index: i + 1, before: height, after: height, repeat: 0, pos }]
+    // Lines above and below a picture stand far apart.
+    const apart = (lines[i + 1].top + lines[i + 1].bottom - lines[i].top - lines[i].bottom) / 2
+    const between = copy && lineHeight && apart > lineHeight * 1.4 ? (apart - lineHeight) / 2 / block.zoom : 0
+    return [{ index: i + 1, before: height - between, after: height + between, repeat: 0, pos }]
   })
   return { cuts, lines }
 }
@@ -174,12 +198,13 @@ const blocksIn = (cell: Element) =>
   [...cell.children].filter(({ classList }) => !classList.contains('ProseMirror-widget'))
 
 /** How a page's end between two rows is drawn, with the header rows that stand again under it. */
-function rowSplit({ view, zoom, contentH }: Block, node: PmNode, { table, rows }: Rows): RowSplit {
+function rowSplit(block: Block, node: PmNode, { table, rows }: Rows): RowSplit {
   let colspan = 0
   node.child(0).forEach(cell => {
     colspan += Number(cell.attrs.colspan) || 1
   })
-  const offset = (table.getBoundingClientRect().left - view.dom.getBoundingClientRect().left) / zoom
+  const { zoom, contentH } = block
+  const offset = (table.getBoundingClientRect().left - rootOf(block).getBoundingClientRect().left) / zoom
   const bare: RowSplit = { kind: 'row', offset, colspan, headHeight: 0, headers: '', table: '' }
   const count = headerCount(node)
   if (!count || count === rows.length) return bare
@@ -260,7 +285,9 @@ function notesAt(block: Block, notes: readonly { id: string; height: number }[])
   block.node.descendants((node, offset) => {
     const note = node.type.name === 'noteRef' ? byId.get(node.attrs.id) : undefined
     if (!note) return
-    const { top, bottom } = block.view.coordsAtPos(block.pos + 1 + offset, 1)
+    const shown = block.copy?.elementAt.get(1 + offset)
+    const { top, bottom } =
+      shown?.getBoundingClientRect() ?? block.view.coordsAtPos(block.pos + 1 + offset, 1)
     places.push({ ...note, at: heightOf((top + bottom) / 2) })
   })
   return places
@@ -303,7 +330,7 @@ function cutsInside(block: Block, node: PmNode, at: number, element: Element): C
   let above: Element | null = null
   node.forEach((child, offset) => {
     const childAt = at + 1 + offset
-    const shown = block.view.nodeDOM(block.pos + childAt)
+    const shown = shownAt(block, childAt)
     if (!(shown instanceof HTMLElement)) return
     if (above) {
       cuts.push({
@@ -422,7 +449,7 @@ interface CellCuts {
 
 function cellCuts(block: Block, cell: PmNode, at: number): CellCuts {
   const heightOf = measurer(block)
-  const element = block.view.nodeDOM(block.pos + at) as HTMLElement
+  const element = shownAt(block, at) as HTMLElement
   const blocks = blocksIn(element)
   const first = blocks[0] ?? element
   const top = heightOf(element.getBoundingClientRect().top)
@@ -441,9 +468,9 @@ function cellCuts(block: Block, cell: PmNode, at: number): CellCuts {
 }
 
 /** Across the table, in the line that the cell at `at` has under it. */
-function edgeOf({ view, pos, zoom }: Block, at: number): CutEdge {
-  const cell = view.nodeDOM(pos + at) as HTMLElement
-  const { left, width } = reachOf(view, cell.closest('table')!, zoom)
+function edgeOf(block: Block, at: number): CutEdge {
+  const cell = shownAt(block, at) as HTMLElement
+  const { left, width } = reachOf(block, cell.closest('table')!)
   return { left: left + 1, width: width - 2, border: getComputedStyle(cell).borderBottom }
 }
 
@@ -507,7 +534,7 @@ function cutsThrough(block: Block, rows: readonly PmNode[], start: number, head?
     const split = {
       kind: 'cells' as const,
       offset: going[0].cut.split?.offset ?? 0,
-      ground: reachOf(block.view, block.element, block.zoom),
+      ground: reachOf(block, block.element),
       edge,
       head,
       cells: [] as CellCut[],

@@ -74,6 +74,8 @@ export function presetColumns(preset: ColumnPreset, textWidth: number): ColumnSe
   }
 }
 
+export const LEAST_BLOCK = 20 // px: width of a block in a column
+
 export interface ColumnBox {
   x: number // from the text's left edge
   w: number

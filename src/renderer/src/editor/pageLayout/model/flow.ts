@@ -1,8 +1,9 @@
 // The records of page flow: what was measured of a document, and where its pages begin and end.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { PictureBeside } from './beside'
-import type { ColumnSettings } from './columns'
+import type { ColumnBox, ColumnSettings } from './columns'
 import type { LongNotes, NotePart } from './longNotes'
+import type { Box, PageRoom } from './rooms'
 
 /** Where something is drawn behind the text, from the page's left: a shading or a border. */
 export interface Ground {
@@ -93,6 +94,12 @@ export interface FlowItem {
   /** How far pictures beside its text reach below it, if none before them push them down. */
   hang: number
   pictures?: readonly PictureBeside[]
+  /** From what stands above it, where it was measured in its place; otherwise that comes from the margins. */
+  gap?: number
+  /** The beginning of a text block that stands on an earlier page is left out. */
+  from?: number
+  /** How far the text of such a rest stands in from the page's own, left and right. */
+  inset?: readonly [number, number]
   mt: number
   mb: number
   baseLeft: number // its own indents, on the physical sides
@@ -120,8 +127,26 @@ export interface FlowOptions {
   endnotes: readonly MeasuredNote[]
   /** Blocks bring such a footnote with the height of its first line. */
   longNotes?: LongNotes
-  /** The first page on which a block may start; most may start on any. */
-  firstPageOf?: (node: PmNode) => number
+  pictures?: PlacedPictures
+}
+
+/** Pictures at a spot of their own that the text of their page keeps clear of. */
+export interface PlacedPictures {
+  /** By the block that holds them. They stand on its page. */
+  boxes: ReadonlyMap<number, readonly Box[]>
+  /** Lays out a page from `start` on; answers how a block stands there. */
+  lay: (start: PageStart) => (item: FlowItem) => FlowItem | undefined
+  /** What is left of a text block on the next page. */
+  rest: (item: FlowItem, from: number) => FlowItem
+}
+
+export interface PageStart {
+  item: FlowItem
+  from?: number // the page begins inside it
+  y: number // the height used above it
+  gap: number // from there to the block
+  column?: ColumnBox
+  room: PageRoom
 }
 
 /** A page ends just before `pos`. */
@@ -194,6 +219,8 @@ export interface PageFlow {
   /** How much the last column of a page is shorter than its tallest. */
   uneven: ReadonlyMap<number, number>
   endPages: EndPage[]
+  /** What placed pictures leave of each page. */
+  rooms: ReadonlyMap<number, PageRoom>
   /** By page and id, for the notes that are cut. */
   noteParts: ReadonlyMap<number, ReadonlyMap<string, NotePart>>
 }

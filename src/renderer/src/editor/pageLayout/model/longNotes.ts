@@ -57,6 +57,18 @@ export class NoteCutter {
     return poured
   }
 
+  /** Gives back what it was on a page, for when that is laid out once more. */
+  remember(page: number): () => void {
+    const open = this.open.map(note => ({ ...note }))
+    const shown = this.parts.get(page)
+    const parts = shown && new Map(shown)
+    return () => {
+      this.open = open.map(note => ({ ...note }))
+      for (const later of [...this.parts.keys()]) if (later >= page) this.parts.delete(later)
+      if (parts) this.parts.set(page, new Map(parts))
+    }
+  }
+
   private show(page: number, id: string, from: NoteLine, to: NoteLine): void {
     const parts = this.parts.get(page) ?? new Map<string, NotePart>()
     this.parts.set(page, parts.set(id, { from: parts.get(id)?.from ?? from, to }))

@@ -1,6 +1,6 @@
 // Sections and columns: which page and which column every block of a document goes to.
 import { lowest, type StandingPicture, standBeside } from './beside'
-import { type ColumnSettings, cleanColumns, columnGeometry } from './columns'
+import { type ColumnBox, type ColumnSettings, cleanColumns, columnGeometry, LEAST_BLOCK } from './columns'
 import type {
   CellCut,
   ColumnJump,
@@ -18,10 +18,10 @@ import type {
   SplitInfo,
 } from './flow'
 import { NoteCutter } from './longNotes'
+import { type PageRoom, type Stretch, stretchesEnd, stretchesOf, stretchesUnder } from './rooms'
 import { NOTE_RULE, noteRoom, type SplitPart, type SplitPlan, splitAcross } from './split'
 
 const LEAST_COLUMN = 40 // px: less room does not start columns
-const LEAST_BLOCK = 20 // px: width of a block in a column
 const BALANCE_STEPS = 14
 const ROUNDING = 0.01
 
@@ -158,6 +158,18 @@ export function layoutSections(items: readonly FlowItem[], options: FlowOptions)
   return new Flow(options).run(items)
 }
 
+/** A part of the document that is laid in one go, with the blocks in it that hold placed pictures. */
+interface Step {
+  lay: () => void
+  holders: readonly number[]
+}
+
+/** What to do to lay out a page once more: go back, and on from a step. */
+interface Opener {
+  restore: () => void
+  step: number
+}
+
 /** One run over a document: the page being filled, and what has been decided so far. */
 class Flow {
   private page = 1
@@ -183,6 +195,18 @@ class Flow {
   private readonly leans: Lean[] = []
   private readonly rules: ColumnRule[] = []
 
+  private readonly positions: number[] = [] // of `pageByPos`
+  private readonly rooms = new Map<number, PageRoom>()
+  private room: PageRoom | undefined // of the page, once something stands around its pictures
+  private hanging: { item: FlowItem; y: number } | undefined // the first block with a picture that reaches below it
+  private around: ((item: FlowItem) => FlowItem | undefined) | undefined
+
+  /** By page, the blocks whose pictures take room there. */
+  private readonly holders = new Map<number, readonly number[]>()
+  /** Pictures that left no place for their own block on its page: it goes to the next one, for good. */
+  private readonly notBefore = new Map<number, number>()
+  private trial: { pos: number; page: number } | undefined
+
   private readonly cutter: NoteCutter
 
   constructor(private readonly options: FlowOptions) {
@@ -192,21 +216,7 @@ class Flow {
 
   run(items: readonly FlowItem[]): PageFlow {
     const sections = splitSections(items, this.options.lastColumns)
-    sections.forEach((section, i) => {
-      if (section.columns.count > 1 && section.items.length) this.columns(section)
-      else
-        section.items.forEach((item, at) => {
-          if (!at) this.closeColumns(item)
-          this.single(section.items, at)
-        })
-      if (section.end) {
-        this.closeColumns(section.end)
-        this.single([section.end], 0)
-        const isLast = i === sections.length - 2 && !sections[i + 1].items.length
-        this.force = section.nextStart !== 'continuous' && !isLast
-        this.startKind = section.nextStart
-      }
-    })
+    this.lay(this.stepsOf(sections))
     this.placeFloats()
     const endFill = this.endPage(this.options.contentH - this.y)
     const endPages = this.endPages(endFill)
@@ -227,7 +237,158 @@ class Flow {
       uneven: this.uneven,
       endPages,
       noteParts: this.cutter.parts,
+      rooms: this.rooms,
     }
+  }
+
+  private stepsOf(sections: readonly FlowSection[]): Step[] {
+    const steps: Step[] = []
+    const boxes = this.options.pictures?.boxes
+    const add = (items: readonly FlowItem[], lay: () => void) => {
+      const holders = boxes?.size ? items.filter(({ pos }) => boxes.has(pos)).map(({ pos }) => pos) : []
+      steps.push({ lay, holders })
+    }
+    sections.forEach((section, i) => {
+      const { items, columns, end, nextStart } = section
+      if (columns.count > 1 && items.length) add(items, () => this.columns(section))
+      else
+        items.forEach((item, at) => {
+          add([item], () => {
+            if (!at) this.closeColumns(item)
+            this.single(items, at)
+          })
+        })
+      if (!end) return
+      const isLast = i === sections.length - 2 && !sections[i + 1].items.length
+      add([end], () => {
+        this.closeColumns(end)
+        this.single([end], 0)
+        this.force = nextStart !== 'continuous' && !isLast
+        this.startKind = nextStart
+      })
+    })
+    return steps
+  }
+
+  /**
+   * A placed picture stands on the page of its block and takes room from it, which may push the block to the next page.
+   * So each is tried on the page where its block comes to stand without it. One whose block stays is there for good; any
+   * other opens the next page. Nothing goes back behind a page that is done, so this ends.
+   */
+  private lay(steps: readonly Step[]): void {
+    const hasPictures = steps.some(({ holders }) => holders.length)
+    const openers = new Map<number, Opener>()
+    for (let i = 0; i < steps.length; i++) {
+      if (!hasPictures) {
+        steps[i].lay()
+        continue
+      }
+      const opener = { restore: this.remember(), step: i }
+      if (!i) openers.set(1, opener)
+      const before = this.page
+      steps[i].lay()
+      for (let page = before + 1; page <= this.page; page++) openers.set(page, opener)
+      for (const pos of steps[i].holders) {
+        const again = this.decide(pos)
+        if (!again) continue
+        const { restore, step } = openers.get(again)!
+        restore()
+        i = step - 1
+        break
+      }
+    }
+  }
+
+  /** Answers the page that has to be laid out once more. */
+  private decide(pos: number): number | undefined {
+    const page = this.pageByPos.get(pos)
+    if (!page) return
+    const { trial } = this
+    if (trial && (page > trial.page || (pos === trial.pos && this.rooms.get(page)?.after?.isCovered))) {
+      const others = this.holders.get(trial.page)!.filter(other => other !== trial.pos)
+      this.holders.set(trial.page, others)
+      this.notBefore.set(trial.pos, trial.page + 1)
+      this.trial = undefined
+      return trial.page
+    }
+    if (trial?.pos === pos) this.trial = undefined
+    const holders = this.holders.get(page) ?? []
+    if (holders.includes(pos) || (this.notBefore.get(pos) ?? 0) > page) return
+    this.trial = { pos, page }
+    this.holders.set(page, [...holders, pos])
+    return page
+  }
+
+  /** Answers what takes the run back to where it is now. */
+  private remember(): () => void {
+    const { page, y, prevMargin, first, isBare, force, startKind, pendingGap, firstMargin } = this
+    const { floatsEnd, pictures, room, around, hanging } = this
+    const state = { page, y, prevMargin, first, isBare, force, startKind, pendingGap, firstMargin }
+    const floats = [...this.floats]
+    const lists = [this.breaks, this.jumps, this.gaps, this.placed, this.leans, this.rules]
+    const lengths = lists.map(({ length }) => length)
+    const maps: Map<number, unknown>[] = [this.noteHeights, this.pageNotes, this.uneven, this.rooms]
+    const values = maps.map(map => map.get(page))
+    const known = this.positions.length
+    const restoreNotes = this.cutter.remember(page)
+    return () => {
+      Object.assign(this, state, { floatsEnd, pictures, room, around, hanging, floats: [...floats] })
+      lists.forEach((list, i) => {
+        list.length = lengths[i]
+      })
+      maps.forEach((map, i) => {
+        for (const later of [...map.keys()]) if (later >= page) map.delete(later)
+        if (values[i] !== undefined) map.set(page, values[i])
+      })
+      for (const pos of this.positions.splice(known)) this.pageByPos.delete(pos)
+      restoreNotes()
+    }
+  }
+
+  private setPage(pos: number, page: number): void {
+    if (!this.pageByPos.has(pos)) this.positions.push(pos)
+    this.pageByPos.set(pos, page)
+  }
+
+  private stretches(): Stretch[] {
+    const { pictures, textW, contentH, shift } = this.options
+    const boxes = (this.holders.get(this.page) ?? []).flatMap(pos => pictures?.boxes.get(pos) ?? [])
+    const side = shift(this.page)
+    const moved = boxes.map(box => ({ ...box, left: box.left - side, right: box.right - side }))
+    return stretchesOf(moved, textW, contentH)
+  }
+
+  /** A block as it stands on the page, around the pictures there. */
+  private shown(item: FlowItem): FlowItem {
+    const known = this.around?.(item)
+    if (known) return known
+    const { pictures } = this.options
+    if (this.holders.get(this.page)?.length) {
+      this.room ??= { stretches: this.stretches() }
+      this.rooms.set(this.page, this.room)
+      const isTop = this.isBare || this.first
+      const gap = this.first ? this.firstGap(item) : isTop ? 0 : Math.max(this.prevMargin, item.mt)
+      this.around = pictures?.lay({ item, y: this.isBare && !this.first ? 0 : this.y, gap, room: this.room })
+    } else if (this.hanging && !this.isBare) {
+      this.around = pictures?.lay({
+        ...this.hanging,
+        from: this.hanging.item.from,
+        gap: 0,
+        room: { stretches: [] },
+      })
+    }
+    return this.around?.(item) ?? item
+  }
+
+  /** At the document's start only a paragraph's own space counts, not its style's: a cover's title stands that far down. */
+  private firstGap({ node, mt, height }: FlowItem): number {
+    const isKept = node.attrs.spaceBefore || this.floats.length
+    return isKept && mt + height <= this.options.contentH ? mt : 0
+  }
+
+  /** How far rooms of pictures reach down on the page, above its notes. */
+  private roomEnd(): number {
+    return Math.min(stretchesEnd(this.room?.stretches ?? []), this.options.contentH - this.noteHeight())
   }
 
   private noteHeight(): number {
@@ -272,7 +433,7 @@ class Flow {
 
   private place(item: FlowItem, column?: { x: number; w: number }): void {
     const { pos, node, baseLeft, baseRight } = item
-    this.pageByPos.set(pos, this.page)
+    this.setPage(pos, this.page)
     const shift = this.options.shift(this.page)
     if (!column && !shift) return
     this.placed.push({
@@ -285,14 +446,21 @@ class Flow {
 
   /** Answers what footnotes leave free of the empty height under the tallest column and what floats beside the text. */
   private endPage(emptyHeight: number): number {
-    const free = Math.min(emptyHeight, this.options.contentH - this.floatsEnd)
+    const free = Math.min(emptyHeight, this.options.contentH - Math.max(this.floatsEnd, this.roomEnd()))
     this.continueNotes(free - this.noteHeight())
     const uneven = this.pendingGap + emptyHeight - free
     if (uneven) this.uneven.set(this.page, uneven)
     this.pendingGap = 0
+    this.begin()
+    return Math.max(0, free - this.noteHeight())
+  }
+
+  private begin(): void {
     this.floatsEnd = 0
     this.pictures = []
-    return Math.max(0, free - this.noteHeight())
+    this.room = undefined
+    this.around = undefined
+    this.hanging = undefined
   }
 
   private floatsHeight(): number {
@@ -318,25 +486,23 @@ class Flow {
   }
 
   private single(items: readonly FlowItem[], at: number): void {
-    const item = items[at]
-    if (item.floating) {
-      this.floats.push(item)
+    if (items[at].floating) {
+      this.floats.push(items[at])
       return
     }
+    let item = this.shown(items[at])
     const { contentH } = this.options
     const beside = this.floatsHeight()
     const { attrs } = item.node
     const isTall = this.isTall(item)
-    // At the document's start only a paragraph's own space counts, not its style's: a cover's title stands that far down.
-    const firstGap = (attrs.spaceBefore || beside) && item.mt + item.height <= contentH ? item.mt : 0
-    const gap = this.first ? firstGap : Math.max(this.prevMargin, item.mt)
+    const firstGap = this.firstGap(item)
+    const gap = item.gap ?? (this.first ? firstGap : Math.max(this.prevMargin, item.mt))
     const taken = this.noteHeight() + this.owedRoom()
     const bottom = contentH - taken - this.roomFor(item.notes)
     const free = bottom - this.y - gap - item.height
     const besideEnd = Math.max(this.y + gap + beside, this.picturesEnd(item, this.y + gap))
     const floatsFit = Math.max(besideEnd, this.floatsEnd) <= bottom + ROUNDING
-    const isEarly = (this.options.firstPageOf?.(item.node) ?? 0) > this.page
-    const isForced = !this.first && (this.force || isEarly || Boolean(attrs.pageBreakBefore))
+    const isForced = !this.first && (this.force || Boolean(attrs.pageBreakBefore) || this.mustWait(items, at))
     // The margins around a block without height, such as the end of a section, meet through it.
     const isFlat = item.height === 0
     const fits =
@@ -359,12 +525,14 @@ class Flow {
     if (turns) {
       const [float] = this.floats
       this.newPage(float ? { pos: float.pos, mt: 0 } : item, contentH - this.y, this.prevMargin)
-      if (float) this.y = item.mt
+      item = this.shown(items[at])
+      this.y = item.gap ?? (float ? item.mt : 0)
     } else if (!isFlat) {
       this.y += gap
     }
     this.placeFloats()
-    if (isTall) {
+    const isOver = item.gap !== undefined && this.y + item.height + item.hang > contentH + ROUNDING
+    if (isTall || isOver) {
       const cuts = item.cutsOfTall()
       const plan = cuts && splitAcross(cuts, contentH - this.y, contentH, this.noteHeight() > 0)
       if (plan && cuts) {
@@ -380,15 +548,28 @@ class Flow {
     this.force = isBreak(item)
   }
 
+  /** Whether a block belongs to a later page, or stays with one that does. */
+  private mustWait(items: readonly FlowItem[], at: number): boolean {
+    if (!this.notBefore.size) return false
+    let last = at
+    while (keepsNext(items[last]) && last + 1 < items.length && !this.isBare) last++
+    return this.isLater(items[last].pos)
+  }
+
+  private isLater(pos: number): boolean {
+    return (this.notBefore.get(pos) ?? 0) > this.page
+  }
+
   /** Whether the blocks that a block stays with fit too, under its `end`; of the last one the beginning is enough. */
   private nextFits(items: readonly FlowItem[], at: number, free: number, end: number): boolean {
     if (at && keepsNext(items[at - 1])) return true // Decided with the first of them.
     const most = this.options.contentH - items[at].height
     let used = 0
     for (let i = at; keepsNext(items[i]) && !this.isTall(items[i]); i++) {
-      const next = items[i + 1]
-      if (!next || next.floating || next.node.attrs.pageBreakBefore) break
-      used += Math.max(items[i].mb, next.mt)
+      const follower: FlowItem | undefined = items[i + 1]
+      if (!follower || follower.floating || follower.node.attrs.pageBreakBefore) break
+      const next = this.around?.(follower) ?? follower
+      used += next.gap ?? Math.max(items[i].mb, next.mt)
       const whole = next.height + next.hang + this.roomFor(next.notes)
       const top = end + used
       const pushed = next.pictures?.length ? this.picturesEnd(next, top) - top - next.height - next.hang : 0
@@ -430,6 +611,7 @@ class Flow {
     const top = this.y - item.height
     this.floatsEnd = Math.max(this.floatsEnd, this.picturesEnd(item, top))
     this.pictures = this.withPictures(item, top)
+    if (item.hang > 0 && top > -ROUNDING) this.hanging ??= { item, y: Math.max(0, top) }
   }
 
   /** Lays a block that is cut. `column` is the one in which it starts, and in which it goes on. */
@@ -440,25 +622,34 @@ class Flow {
     column?: { x: number; w: number },
     spared = 0, // of the first page, for long footnotes
   ): void {
-    this.place(item, column)
+    if (item.from === undefined) this.place(item, column)
     const startShift = this.options.shift(this.page)
     const end = item.pos + item.node.nodeSize
     const pages: [number, number][] = []
     const splits = withLeads(parts, split)
     // The lines of a cut row cannot stand further to one side on its later pages, so the whole block keeps its place.
     const mayLean = splits.every(({ kind }) => kind !== 'cells')
-    parts.forEach((part, i) => {
+    const setPages = () => {
+      // Cells of one row go on side by side, so their places come out of order.
+      for (const [pos, page] of pages.sort((a, b) => a[0] - b[0]))
+        if (!this.pageByPos.has(pos)) this.setPage(pos, page)
+    }
+    for (const [i, part] of parts.entries()) {
       this.addNoteIds(part.notes, item)
       const own = splits[i]
       const at = item.pos + part.at
       // The page's end stands in the text, under what floats beside that.
-      const most = this.options.contentH - this.floatsEnd - this.noteHeight()
+      const most = this.options.contentH - Math.max(this.floatsEnd, this.roomEnd()) - this.noteHeight()
       const free = Math.max(0, Math.min(part.fill + (i ? 0 : spared), most))
       const fill = free - this.continueNotes(free)
       this.breaks.push({ pos: at, fill, prevMargin: 0, nextMargin: 0, split: own })
       this.page++
-      this.floatsEnd = 0
-      this.pictures = []
+      const isAround =
+        this.room !== undefined ||
+        this.holders.has(this.page) ||
+        item.hang > 0 ||
+        Boolean(item.pictures?.length)
+      this.begin()
       const starts = own.kind === 'cells' ? own.cells.map(({ pos }) => item.pos + pos) : [at]
       for (const pos of starts) pages.push([pos, this.page])
       const left = this.options.shift(this.page) - startShift
@@ -466,14 +657,52 @@ class Flow {
         const next = parts[i + 1]
         this.leans.push({ from: at, to: next ? item.pos + next.at : end, left })
       }
-    })
-    // Cells of one row go on side by side, so their places come out of order.
-    for (const [pos, page] of pages.sort((a, b) => a[0] - b[0])) {
-      if (!this.pageByPos.has(pos)) this.pageByPos.set(pos, page)
+      if (
+        isAround &&
+        this.options.pictures &&
+        !column &&
+        own.kind === 'text' &&
+        item.node.type.name === 'paragraph'
+      ) {
+        setPages()
+        this.layRest(item, part.at)
+        return
+      }
     }
+    setPages()
     this.addNoteIds(restNotes, item)
     this.y = rest
     this.laid(item)
+    this.force = false
+    if (!this.holders.get(this.page)?.length) return
+    const stretches = this.stretches()
+    const isCovered =
+      column !== undefined || stretches.some(({ top, left, right }) => top < rest && left + right > 0)
+    this.room = { stretches: stretchesUnder(stretches, rest), after: { pos: end, height: rest, isCovered } }
+    this.rooms.set(this.page, this.room)
+  }
+
+  /** The lines of a paragraph are others on a page with placed pictures: what is left of it is measured there. */
+  private layRest(item: FlowItem, from: number): void {
+    const { pictures, contentH } = this.options
+    if (!pictures) return
+    let rest = pictures.rest(item, from)
+    if (this.holders.get(this.page)?.length) {
+      this.room = { stretches: this.stretches(), inset: rest.inset, start: item.pos + from }
+      this.rooms.set(this.page, this.room)
+      this.around = pictures.lay({ item, from, y: 0, gap: 0, room: this.room })
+      rest = this.around(item) ?? rest
+    }
+    this.y = rest.gap ?? 0
+    const cuts = rest.cutsOfTall()
+    const plan = cuts && splitAcross(cuts, contentH - this.y - this.owedRoom(), contentH)
+    if (plan && cuts) {
+      this.layParts(rest, cuts, plan, undefined, this.owedRoom())
+      return
+    }
+    this.addNoteIds(cuts?.notes?.filter(({ at }) => at >= 0).map(({ id }) => id) ?? [], item)
+    this.y += rest.height
+    this.laid(rest)
     this.force = false
   }
 
@@ -510,6 +739,10 @@ class Flow {
         top = 0
       }
       if (this.first) this.firstMargin = lead?.mt ?? 0
+      if (lead && !begun.height && !this.isBare && !this.first && this.isLater(lead.pos)) {
+        this.turnBefore(lead)
+        continue
+      }
 
       if (isTall) {
         const room = contentH - top - this.noteHeight()
@@ -527,7 +760,13 @@ class Flow {
           continue
         }
       }
-      const filled = this.fill(items, done, boxes.length, contentH - top, begun, nextStart === 'continuous')
+      const later = items.findIndex(({ pos }, i) => i >= done + (begun.height ? 0 : 1) && this.isLater(pos))
+      const now = later < 0 ? items : items.slice(0, later)
+      const isBalanced = nextStart === 'continuous' && later < 0
+      const filled =
+        this.holders.get(this.page)?.length && !begun.height
+          ? this.fillAround(now, done, boxes, top)
+          : this.fill(now, done, boxes.length, contentH - top, begun, isBalanced)
       const flowHeight = this.layColumns(items, filled, boxes, top, begun)
       const tallest = Math.max(...filled.columns.map(({ height }) => height))
       if (columns.line) this.drawRules(boxes, top, tallest)
@@ -537,6 +776,7 @@ class Flow {
       this.startKind = undefined
       done = filled.end
       begun = NOTHING
+      this.around = undefined
       this.pendingGap = tallest - flowHeight
       if (done < items.length) {
         this.newPage(items[done], contentH - (top + tallest), lastMargin)
@@ -592,6 +832,53 @@ class Flow {
     this.addNotes(notesOf(filled))
     if (!isBalanced || filled.end < items.length) return filled
     return pack(items, start, count, balancedHeight(items, start, count, cap, begun), begun)
+  }
+
+  /** Around placed pictures a block has another height in every column, and at every height of it. */
+  private fillAround(
+    items: readonly FlowItem[],
+    start: number,
+    boxes: readonly ColumnBox[],
+    top: number,
+  ): ColumnPack {
+    const { contentH, pictures } = this.options
+    this.room ??= { stretches: this.stretches() }
+    this.rooms.set(this.page, this.room)
+    const columns: PackedColumn[] = []
+    let next = start
+    for (const column of boxes) {
+      if (next === items.length) break
+      const from = next
+      const shown = pictures?.lay({ item: items[from], y: top, gap: 0, column, room: this.room })
+      let height = 0
+      let endsPage = false
+      const above: number[] = []
+      const free = contentH - top - this.noteHeight() - this.owedRoom()
+      const notes: MeasuredNote[] = []
+      for (; next < items.length; next++) {
+        const raw = items[next]
+        const item = shown?.(raw) ?? raw
+        above[next] = height
+        endsPage = next > start && Boolean(raw.node.attrs.pageBreakBefore)
+        const bottom = height + (item.gap ?? 0) + item.height
+        const limit = free - this.roomFor([...notes, ...item.notes])
+        if (endsPage || (next > start && bottom + item.hang > limit + ROUNDING)) break
+        notes.push(...item.notes)
+        height = bottom
+        if (isBreak(item)) {
+          next++
+          endsPage = item.node.type.name === 'pageBreak'
+          break
+        }
+      }
+      const end = next < items.length ? columnEnd(items, from, next, free) : next
+      if (end < next) height = above[end]
+      next = end
+      this.addNotes(items.slice(from, next).flatMap(item => item.notes))
+      columns.push({ from, to: next, height })
+      if (endsPage) break
+    }
+    return { end: next, columns }
   }
 
   /** Answers the height of the last column that holds anything, be it a break without height. */

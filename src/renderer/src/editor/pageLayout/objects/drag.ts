@@ -36,6 +36,7 @@ function follow(view: EditorView, frame: HTMLElement, press: MouseEvent): void {
   if (start === undefined) return
   const kept = keepPosition(view.state, start)
   const zoom = zoomOf(view)
+  const [left, top] = frame.dataset.objectPlaced!.split(',').map(Number) // where it is shown
   let isDragged = false
 
   const shiftOf = ({ clientX, clientY }: MouseEvent) => ({
@@ -61,8 +62,8 @@ function follow(view: EditorView, frame: HTMLElement, press: MouseEvent): void {
     const node = at === null ? null : view.state.doc.nodeAt(at)
     if (at === null || node?.type.name !== 'image') return
     const { x, y } = shiftOf(event)
-    const posX = Math.round((Number(node.attrs.posX) || 0) + x)
-    const posY = Math.round((Number(node.attrs.posY) || 0) + y)
+    const posX = Math.round(left + x)
+    const posY = Math.round(top + y)
     const tr = view.state.tr.setNodeMarkup(at, undefined, { ...node.attrs, posX, posY }, node.marks)
     view.dispatch(tr.setSelection(NodeSelection.create(tr.doc, at)))
   }

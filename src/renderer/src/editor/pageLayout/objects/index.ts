@@ -3,7 +3,7 @@ import { Extension } from '@tiptap/core'
 import { objectDrag } from './drag'
 import { objectPicks } from './picks'
 
-export { isPositioned } from '../parts/placed'
+export { isPositioned } from '../model/spots'
 export { groupObjects, ungroupObject } from './group'
 export { pickedPositions } from './picks'
 export {

@@ -9,7 +9,7 @@ import { pageAt } from '../../positions'
 import { placesOf } from '../../positions/places'
 import { zoomOf } from '../measure/elements'
 import { type DocLayout, effectiveLayout, pageBox } from '../model'
-import { isPositioned } from '../parts/placed'
+import { isPositioned } from '../model/spots'
 import { pickedPositions } from './picks'
 
 export const WRAP_KINDS = [

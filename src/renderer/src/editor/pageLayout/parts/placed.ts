@@ -1,10 +1,14 @@
 // Pictures that stand at a spot of their own on a page, and the room that the text leaves around them.
-import type { EditorView } from '@tiptap/pm/view'
+import { Decoration, type EditorView } from '@tiptap/pm/view'
 import { placesOf } from '../../positions/places'
-import type { PageContributor } from '../contributor'
+import type { PageContributor, Pass } from '../contributor'
 import { div } from '../draw/bands'
 import { nodeLook } from '../draw/decorations'
-import { type DocLayout, pageBox } from '../model'
+import { floatsOf } from '../measure/floats'
+import type { PageBox } from '../model'
+import type { PageFlow } from '../model/flow'
+import { type Box, type Stretch, stretchesAbove } from '../model/rooms'
+import { isPositioned } from '../model/spots'
 
 /** Page px from the corner of the page that holds the picture's paragraph. */
 export interface PlacedObject {
@@ -21,16 +25,18 @@ export interface PlacedObject {
 const CLEAR = 9 // px beside and under a picture
 const CLEAR_ABOVE = 12 // px more above it
 const ABOVE_BOTTOM = 8 // px above the bottom margin, where no room is taken any more
-const MIDDLE = [0.35, 0.65] // of the page's width: a picture over all of it leaves no text beside it
 const UNKNOWN_SIDE = 100 // px
 
 const numberOf = (value: unknown): number => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
 
-export const isPositioned = ({ posX, posY }: Record<string, unknown>): boolean =>
-  posX !== null && posX !== undefined && posY !== null && posY !== undefined
+/** A picture that fits its sheet never hangs over to the next, where paper would cut it off. */
+function onSheet(y: number, height: number, box: PageBox): number {
+  const most = box.h - Math.min(height, box.contentH)
+  return Math.min(Math.max(0, most), Math.max(Math.min(0, most), y))
+}
 
 /** In document order; only pictures that stand directly in a paragraph of the text itself. */
-export function placedObjects(view: EditorView, pageAt: (pos: number) => number): PlacedObject[] {
+export function placedObjects(view: EditorView, box: PageBox, pageAt = (_pos: number) => 1): PlacedObject[] {
   const { doc } = view.state
   const objects: PlacedObject[] = []
   for (const { node, pos } of placesOf(doc, 'image')) {
@@ -45,13 +51,14 @@ export function placedObjects(view: EditorView, pageAt: (pos: number) => number)
       const shown = element instanceof HTMLElement ? element : null
       return (name === 'width' ? shown?.offsetWidth : shown?.offsetHeight) || UNKNOWN_SIDE
     }
+    const h = side('height')
     objects.push({
       pos,
       page: pageAt($pos.before()),
       x: numberOf(attrs.posX),
-      y: numberOf(attrs.posY),
+      y: onSheet(numberOf(attrs.posY), h, box),
       w: side('width'),
-      h: side('height'),
+      h,
       z: numberOf(attrs.z) || 1,
       wrap: attrs.wrapType || 'square',
     })
@@ -59,31 +66,24 @@ export function placedObjects(view: EditorView, pageAt: (pos: number) => number)
   return objects
 }
 
-const takesRoom = ({ wrap }: PlacedObject) => wrap !== 'behind' && wrap !== 'front'
-
-/** A float at the top of the page's text that keeps it clear of a picture; null where it need not. */
-export function exclusion(object: PlacedObject, layout: DocLayout, share: number): HTMLElement | null {
-  const { x, y, w, h, wrap } = object
-  if (!takesRoom(object)) return null
-  const box = pageBox(layout)
-  const textTop = box.top + share
-  const top = Math.max(0, y - CLEAR - CLEAR_ABOVE - textTop)
-  const bottom = Math.min(y + h + CLEAR, box.h - box.bottom - ABOVE_BOTTOM) - textTop
-  if (bottom <= top) return null
-  const isAcross = wrap === 'topBottom' || (x < MIDDLE[0] * box.w && x + w > MIDDLE[1] * box.w)
-  const isLeft = isAcross || x + w / 2 < box.w / 2
-  const [width, from, to] = isAcross
-    ? [box.w, 0, box.w]
-    : isLeft
-      ? [x + w + CLEAR, Math.max(0, x - CLEAR), x + w + CLEAR]
-      : [box.w - x + CLEAR, 0, w + 2 * CLEAR]
-  const float = document.createElement('div')
-  float.className = 'pw-exclusion'
-  float.style.cssFloat = isLeft ? 'left' : 'right'
-  float.style.width = `${width}px`
-  float.style.height = `${bottom}px`
-  float.style.shapeOutside = `polygon(${from}px ${top}px, ${to}px ${top}px, ${to}px ${bottom}px, ${from}px ${bottom}px)`
-  return float
+/** The room that the text leaves around pictures, from the corner of the text, by the block that holds them. */
+export function placedBoxes(view: EditorView, box: PageBox): Map<number, Box[]> {
+  const { left, top, bottom, h } = box
+  const boxes = new Map<number, Box[]>()
+  const { doc } = view.state
+  for (const { pos, x, y, w, h: height, wrap } of placedObjects(view, box)) {
+    if (wrap === 'behind' || wrap === 'front') continue
+    const isAcross = wrap === 'topBottom'
+    const room = {
+      left: isAcross ? Number.NEGATIVE_INFINITY : x - CLEAR - left,
+      right: isAcross ? Number.POSITIVE_INFINITY : x + w + CLEAR - left,
+      top: y - CLEAR - CLEAR_ABOVE - top,
+      bottom: Math.min(y + height + CLEAR, h - bottom - ABOVE_BOTTOM) - top,
+    }
+    const holder = doc.resolve(pos).before()
+    boxes.set(holder, [...(boxes.get(holder) ?? []), room])
+  }
+  return boxes
 }
 
 /** The name by which the pictures of a page find its corner. */
@@ -99,10 +99,36 @@ function spotOf({ page, x, y, z, wrap }: PlacedObject): string {
   return `position: absolute; ${corner}; position-anchor: ${pageAnchor(page)}; ${anchored}; z-index: ${order}`
 }
 
+/** Notes at the page's foot would run around a float that reaches down to them. */
+function aboveNotes({ rooms, noteHeights }: PageFlow, { contentH }: PageBox, page: number): Stretch[] {
+  const { stretches, after } = rooms.get(page)!
+  return stretchesAbove(stretches, contentH - (noteHeights.get(page) ?? 0) - (after?.height ?? 0))
+}
+
+/** A page that begins inside a block has its floats after the page's end in a paragraph, and else after the block. */
+function floatsInText({ flow, box }: Pass): Decoration[] {
+  return [...flow.rooms].flatMap(([page, { inset, after, start = 0 }]) => {
+    if (!inset && !after) return []
+    const stretches = aboveNotes(flow, box, page)
+    const [left, right] = inset ? [-inset[0], -inset[1]] : [box.left, box.right]
+    const draw = () => {
+      const floats = document.createElement(inset ? 'span' : 'div')
+      floats.className = inset ? 'pw-floats' : 'pw-floats page-widget'
+      floats.contentEditable = 'false'
+      if (after) floats.style.margin = `0 ${-right}px 0 ${-left}px`
+      floats.append(...floatsOf(stretches, box.textW, left, right, inset !== undefined))
+      return floats
+    }
+    const key = JSON.stringify(['floats', stretches, left, right])
+    const options = { side: inset ? -0.9 : -1.1, key, ignoreSelection: true, stopEvent: () => true }
+    return Decoration.widget(after?.pos ?? start, draw, inset ? { ...options, marks: [] } : options)
+  })
+}
+
 export const placedPictures: PageContributor = {
   name: 'placedPictures',
-  onPage: ({ view, pageAt }) => {
-    const pages = new Set(placedObjects(view, pageAt).map(({ page }) => page))
+  onPage: ({ view, box, pageAt }) => {
+    const pages = new Set(placedObjects(view, box, pageAt).map(({ page }) => page))
     if (!pages.size) return null
     return page => {
       if (!pages.has(page)) return null
@@ -114,19 +140,25 @@ export const placedPictures: PageContributor = {
       return { key: 'corner', draw }
     }
   },
-  aboveText: ({ view, pageAt, layout }) => {
-    const objects = placedObjects(view, pageAt).filter(takesRoom)
-    if (!objects.length) return null
-    return (page, share) => {
-      const own = objects.filter(object => object.page === page)
-      const floats = () => own.map(object => exclusion(object, layout, share)).filter(float => float !== null)
-      if (!own.length) return null
-      const key = own.map(({ x, y, w, h, wrap }) => [x, y, w, h, wrap].join()).join(';')
-      return { key: `${key}@${share}`, draw: floats }
+  aboveText: ({ flow, box }) => {
+    if (!flow.rooms.size) return null
+    return page => {
+      const room = flow.rooms.get(page)
+      if (!room || room.inset || room.after) return null
+      const stretches = aboveNotes(flow, box, page)
+      return {
+        key: JSON.stringify(stretches),
+        draw: () => floatsOf(stretches, box.textW, box.left, box.right),
+      }
     }
   },
-  decorations: ({ view, pageAt }) =>
-    placedObjects(view, pageAt).map(object =>
-      nodeLook(object.pos, object.pos + 1, { 'data-object-placed': 'true', style: spotOf(object) }),
-    ),
+  decorations: pass =>
+    placedObjects(pass.view, pass.box, pass.pageAt)
+      .map(object =>
+        nodeLook(object.pos, object.pos + 1, {
+          'data-object-placed': `${object.x},${object.y}`,
+          style: spotOf(object),
+        }),
+      )
+      .concat(floatsInText(pass)),
 }

@@ -8,7 +8,14 @@ import { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import { designCss, designOf } from '../../design'
 import { editorExtensions, openUndo } from '../../live/extensions'
-import { DEFAULT_LAYOUT, type DocLayout, pageExtensions, sheetCss } from '../../pageLayout'
+import {
+  DEFAULT_LAYOUT,
+  type DocLayout,
+  effectiveLayout,
+  pageBox,
+  pageExtensions,
+  sheetCss,
+} from '../../pageLayout'
 import * as objects from '../../pageLayout/objects'
 import { setReferenceContext } from '../../references'
 import { type DocumentJson, documentSchema } from '../../schema'
@@ -309,4 +316,104 @@ export function hasTextBehind(at: number): boolean {
 export function close(): void {
   for (const { editor } of opened.splice(0)) editor.destroy()
   document.body.replaceChildren()
+}
+
+type Change =
+  | { do: 'move'; picture: number; posX: number; posY: number }
+  | { do: 'wrap'; picture: number; wrap: objects.WrapKind }
+  | { do: 'position'; picture: number; spot: objects.SpotPreset }
+  | { do: 'write' | 'add'; at: number; words: string }
+  | { do: 'remove'; at: number }
+  | { do: 'undo' }
+
+/** Makes a change as a user would; numbers beyond the last picture or block count on from the first. */
+export function apply(change: Change): void {
+  const { editor, layout } = opened[0]
+  const { state, view } = editor
+  const { tr, doc, schema } = state
+  if (change.do === 'undo') {
+    editor.commands.undo()
+  } else if ('picture' in change) {
+    const all = pictures()
+    if (!all.length) return
+    const { pos, attrs } = all[change.picture % all.length]
+    if (change.do === 'move') {
+      const { posX, posY } = change
+      if (objects.isPositioned(attrs))
+        view.dispatch(tr.setNodeMarkup(pos, undefined, { ...attrs, posX, posY }))
+      return
+    }
+    objects.selectObject(editor, pos)
+    if (change.do === 'wrap') objects.setWrap(editor, change.wrap)
+    else objects.setPosition(editor, layout, change.spot)
+  } else {
+    const texts: { node: (typeof doc)['firstChild'] & object; pos: number }[] = []
+    doc.forEach((node, pos) => {
+      if (node.type.name === 'paragraph') texts.push({ node, pos })
+    })
+    const { node, pos } = texts[change.at % texts.length]
+    if (change.do === 'write') view.dispatch(tr.insertText(change.words, pos + 1))
+    else if (change.do === 'add')
+      view.dispatch(tr.insert(pos, schema.node('paragraph', node.attrs, schema.text(change.words))))
+    else if (texts.length > 5) view.dispatch(tr.delete(pos, pos + node.nodeSize))
+  }
+}
+
+export const json = (): unknown => opened[0].editor.getJSON()
+
+/** Every page's place in the text, and what stands wrong: pages of another height, lines outside their page or covered. */
+export function judge(): { places: string; faults: string[] } {
+  const { editor, layout } = opened[0]
+  const { dom } = editor.view
+  const { h, top: above, bottom: below } = pageBox(effectiveLayout(layout))
+  const { pageByPos, pages } = editor.storage.pagination
+  const faults: string[] = []
+  const headers = [...dom.querySelectorAll('.pw-header')].map(band => band.getBoundingClientRect().top)
+  const footers = [...dom.querySelectorAll('.pw-footer:not(.pw-beside *)')].map(
+    band => band.getBoundingClientRect().bottom,
+  )
+  if (headers.length !== pages) faults.push(`${headers.length} sheets for ${pages} pages`)
+  headers.forEach((top, i) => {
+    if (Math.abs(footers[i] - top - h) > 1.5)
+      faults.push(`page ${i + 1} is ${Math.round(footers[i] - top)} high`)
+  })
+  const solid: DOMRect[] = []
+  editor.state.doc.descendants((node, pos) => {
+    const frame = node.type.name === 'image' ? editor.view.nodeDOM(pos) : null
+    const isPassed = objects.isPositioned(node.attrs) || /left|right/.test(node.attrs.wrap)
+    if (!(frame instanceof HTMLElement) || !isPassed || /front|behind/.test(node.attrs.wrapType)) return
+    solid.push(frame.getBoundingClientRect())
+  })
+  const walker = document.createTreeWalker(dom, NodeFilter.SHOW_TEXT)
+  const range = document.createRange()
+  const lines: { top: number; bottom: number; left: number; right: number; word: string }[] = []
+  while (walker.nextNode()) {
+    const node = walker.currentNode as Text
+    if (node.parentElement?.closest('.page-widget, .ProseMirror-widget')) continue
+    range.selectNodeContents(node)
+    for (const box of range.getClientRects()) {
+      if (box.width < 2) continue
+      const middle = (box.top + box.bottom) / 2
+      const word = node.data.slice(0, 12)
+      lines.push({ top: middle - 4, bottom: middle + 4, left: box.left, right: box.right, word })
+      const page = headers.findLastIndex(top => top <= middle)
+      const y = middle - headers[page]
+      if (page < 0 || y < above || y > h - below)
+        faults.push(`"${word}" stands at ${Math.round(y)} of page ${page + 1}`)
+      if (
+        solid.some(
+          ({ left, right, top, bottom }) =>
+            left < box.right - 1 && right > box.left + 1 && top < middle + 2 && bottom > middle - 2,
+        )
+      )
+        faults.push(`"${word}" runs behind a picture on page ${page + 1}`)
+    }
+  }
+  lines.sort((a, b) => a.top - b.top)
+  lines.forEach((line, i) => {
+    for (let j = i + 1; j < lines.length && lines[j].top < line.bottom; j++)
+      if (lines[j].left < line.right - 1 && lines[j].right > line.left + 1)
+        faults.push(`"${line.word}" and "${lines[j].word}" stand on each other`)
+  })
+  return { places: JSON.stringify([...pageByPos]), faults: [...new Set(faults)].slice(0, 12) }
 }

@@ -1,0 +1,234 @@
+// The text of one page around its placed pictures, laid out in a hidden place: where each block stands there, how high
+// it is, and where it may be cut.
+import type { EditorView } from '@tiptap/pm/view'
+import { type ColumnBox, LEAST_BLOCK, type PageBox } from '../model'
+import type { CutInfo, FlowItem, PageStart } from '../model/flow'
+import type { PageRoom } from '../model/rooms'
+import { roomsBeside } from './beside'
+import { copyBlock, HiddenPlace, standAlone } from './copies'
+import { type Block, cutsOfTall, rowCuts, textCuts } from './cuts'
+import { px, zoomOf } from './elements'
+import { floatsOf } from './floats'
+
+/** A measured block in its place in the document. */
+export interface Entry {
+  item: FlowItem
+  block: Block
+  /** The same record as long as nothing changes the block's height. */
+  measured: object
+  mayBeCut: boolean
+}
+
+interface Spot {
+  entry: Entry
+  block: Block
+  gap: number
+  height: number
+  hang: number
+  inset?: readonly [number, number]
+  cuts?: CutInfo | null
+  tallCuts?: CutInfo | null
+}
+
+interface Laid {
+  key: string
+  measured: readonly object[]
+  spots: readonly Spot[]
+}
+
+const BAND = 10 // px above the text, so that no margin reaches through
+const MORE = 200 // px of text beyond the page's end, for what the page might still take
+
+/** Of one pass; what was laid out in earlier ones counts while its blocks are the same. */
+export class Surroundings {
+  private readonly indexOf: Map<number, number>
+  private readonly places: HiddenPlace[] = []
+
+  constructor(
+    private readonly view: EditorView,
+    private readonly entries: readonly Entry[],
+    private readonly box: PageBox,
+    private readonly known: WeakMap<object, Laid[]>,
+  ) {
+    this.indexOf = new Map(entries.map(({ item }, i) => [item.pos, i]))
+  }
+
+  done(): void {
+    for (const place of this.places) place.clear()
+  }
+
+  /** What is left of a text block from a place in it on, as it stands on a page of its own. */
+  rest(item: FlowItem, from: number): FlowItem {
+    const room: PageRoom = { stretches: [] }
+    return this.lay({ item, from, y: 0, gap: 0, room }, 1)(item)!
+  }
+
+  /** Lays out a page from `start` on; answers how each of its blocks stands there. */
+  lay(start: PageStart, most = Number.POSITIVE_INFINITY): (item: FlowItem) => FlowItem | undefined {
+    const first = this.indexOf.get(start.item.pos)!
+    const { from, y, gap, room, column } = start
+    const { textW, contentH } = this.box
+    const key = JSON.stringify([
+      from,
+      y,
+      gap,
+      column,
+      room.stretches,
+      room.inset,
+      room.after?.height,
+      most,
+      textW,
+      contentH,
+    ])
+    const begin = this.entries[first].measured
+    const laid = this.known.get(begin) ?? []
+    let found = laid.find(
+      ({ key: other, measured }) =>
+        other === key && measured.every((record, i) => this.entries[first + i]?.measured === record),
+    )
+    if (!found) {
+      found = { key, ...this.draw(start, first, most) }
+      this.known.set(begin, [found, ...laid].slice(0, 8))
+    }
+    const { spots } = found
+    return item => {
+      const at = this.indexOf.get(item.pos)! - first
+      const spot = spots[at]
+      return spot && this.itemAt(this.entries[first + at], spot, at ? undefined : from)
+    }
+  }
+
+  private itemAt({ item, mayBeCut }: Entry, spot: Spot, from?: number): FlowItem {
+    if (item.hidden || item.floating) return item
+    const { gap, height, hang, inset, block } = spot
+    const prepare = () => {
+      this.show(block.copy!.place)
+      block.zoom = zoomOf(this.view)
+    }
+    return {
+      ...item,
+      gap,
+      height,
+      hang,
+      pictures: undefined,
+      from,
+      inset,
+      cuts: () => {
+        if (!mayBeCut) return null
+        if (spot.cuts === undefined) {
+          prepare()
+          spot.cuts = item.node.type.name === 'table' ? rowCuts(block) : textCuts(block)
+        }
+        return spot.cuts
+      },
+      cutsOfTall: () => {
+        if (spot.tallCuts === undefined) {
+          prepare()
+          spot.tallCuts = cutsOfTall(block, item.notes)
+        }
+        return spot.tallCuts
+      },
+    }
+  }
+
+  private show(place: HiddenPlace): void {
+    place.show()
+    if (!this.places.includes(place)) this.places.push(place)
+  }
+
+  private draw(start: PageStart, first: number, most: number): Omit<Laid, 'key'> {
+    const { from, y, gap, room, item, column } = start
+    const { left, right, textW, contentH } = this.box
+    const place = new HiddenPlace(this.view)
+    const { root } = place
+    const make = (className: string, height: number) => {
+      const element = root.ownerDocument.createElement('div')
+      element.className = className
+      element.style.height = `${height}px`
+      root.append(element)
+      return element
+    }
+    make('pw-band', BAND)
+    const atTop = make('page-widget', 0)
+    atTop.style.margin = `0 ${-right}px 0 ${-left}px`
+    if (!room.inset && !room.after) atTop.append(...floatsOf(room.stretches, textW, left, right))
+    // Never of height 0: margins would reach through it.
+    make('pw-above', Math.max(0.01, y + gap)).style.marginBottom = `${from === undefined ? -item.mt : 0}px`
+    if (room.after) {
+      const floats = make('page-widget', 0)
+      floats.style.margin = `0 ${-right}px 0 ${-left}px`
+      floats.append(...floatsOf(room.stretches, textW, left, right))
+    }
+    this.show(place)
+
+    const zoom = zoomOf(this.view)
+    const top = root.getBoundingClientRect().top + BAND * zoom
+    const spots: Spot[] = []
+    const count = Math.min(this.entries.length, first + most)
+    let bottom = 0 // of what stands already
+    while (first + spots.length < count && bottom < contentH) {
+      const blocks: Block[] = []
+      for (let height = bottom; height < contentH + MORE && first + spots.length + blocks.length < count; ) {
+        const entry = this.entries[first + spots.length + blocks.length]
+        const isFirst = !spots.length && !blocks.length
+        const block = this.copy(entry, place, isFirst ? from : undefined)
+        if (isFirst && from !== undefined) {
+          block.element.style.marginTop = '0'
+          if (room.inset) {
+            const [before, after] = room.inset
+            const floats = root.ownerDocument.createElement('span')
+            floats.className = 'pw-floats'
+            floats.append(...floatsOf(room.stretches, textW, -before, -after, true))
+            block.element.prepend(floats)
+          }
+        }
+        if (column) standInColumn(block.element, entry.item, column)
+        root.append(block.element)
+        blocks.push(block)
+        height += entry.item.height
+      }
+      for (const block of blocks) {
+        const entry = this.entries[first + spots.length]
+        const box = block.element.getBoundingClientRect()
+        const height = box.height / zoom
+        const at = (box.top - top) / zoom
+        const low =
+          Math.max(0, ...roomsBeside(block.element, zoom).map(picture => picture.bottom - box.bottom)) / zoom
+        const last = spots.length ? bottom : y
+        const inset = !spots.length && from !== undefined ? insetOf(block, this.box, zoom) : undefined
+        spots.push({ entry, block, gap: at - last, height, hang: low, inset })
+        if (height > 0 && !entry.item.floating && !entry.item.hidden) bottom = at + height
+      }
+    }
+    return { measured: spots.map(({ entry }) => entry.measured), spots }
+  }
+
+  private copy(
+    { block: { view, node, pos, element, contentH } }: Entry,
+    place: HiddenPlace,
+    from?: number,
+  ): Block {
+    const copy = copyBlock(view, node, pos, element, from)
+    standAlone(copy.element, element, node)
+    return { view, node, pos, element: copy.element, zoom: 1, contentH, hang: 0, copy: { ...copy, place } }
+  }
+}
+
+function standInColumn(element: HTMLElement, { baseLeft, baseRight }: FlowItem, { x, w }: ColumnBox): void {
+  element.dataset.placed = 'column'
+  element.style.marginLeft = `${x + baseLeft}px`
+  element.style.marginRight = 'auto'
+  element.style.width = `${Math.max(LEAST_BLOCK, w - baseLeft - baseRight)}px`
+  element.style.maxWidth = 'none'
+}
+
+/** How far the text of a block stands in from the page's own, left and right. */
+function insetOf({ element, copy }: Block, { left, right }: PageBox, zoom: number): [number, number] {
+  const page = copy!.place.root.getBoundingClientRect()
+  const box = element.getBoundingClientRect()
+  const style = getComputedStyle(element)
+  return [
+    (box.left - page.left) / zoom - left + px(style.paddingLeft) + px(style.borderLeftWidth),
+    (page.right - box.right) / zoom - right + px(style.paddingRight) + px(style.borderRightWidth),
+  ]
+}

@@ -1,0 +1,79 @@
+// The room that pictures at a spot of their own take from the text of a page: from top to bottom in stretches, each
+// with what is taken at its left and at its right.
+
+/** Page px from the corner of a page's text. */
+export interface Box {
+  left: number
+  top: number
+  right: number
+  bottom: number
+}
+
+export interface Stretch {
+  top: number
+  bottom: number
+  left: number // taken from the text's left edge on
+  right: number // and from its right edge
+}
+
+/** A narrower line would hold a word or two: no text stands there. */
+const LEAST_LINE = 130
+
+export function stretchesOf(boxes: readonly Box[], textW: number, contentH: number): Stretch[] {
+  const shown = boxes
+    .map(({ left, right, top, bottom }) => ({
+      left: Math.max(0, left),
+      right: Math.min(textW, right),
+      top: Math.max(0, top),
+      bottom: Math.min(contentH, bottom),
+    }))
+    .filter(({ left, right, top, bottom }) => right > left && bottom > top)
+  const edges = [...new Set([0, ...shown.flatMap(({ top, bottom }) => [top, bottom])])].sort((a, b) => a - b)
+  return edges.slice(1).map((bottom, i) => {
+    const top = edges[i]
+    const { left, right } = widestLine(
+      shown.filter(box => box.top < bottom && box.bottom > top),
+      textW,
+    )
+    return { top, bottom, left, right }
+  })
+}
+
+function widestLine(boxes: readonly Box[], textW: number): Pick<Stretch, 'left' | 'right'> {
+  let reached = 0
+  let best = { left: textW, right: 0, width: 0 }
+  for (const { left, right } of [...boxes]
+    .sort((a, b) => a.left - b.left)
+    .concat({ left: textW, right: textW, top: 0, bottom: 0 })) {
+    if (left - reached > best.width) best = { left: reached, right: textW - left, width: left - reached }
+    reached = Math.max(reached, right)
+  }
+  return best.width < Math.min(LEAST_LINE, textW)
+    ? { left: textW, right: 0 }
+    : { left: best.left, right: best.right }
+}
+
+/** What is left of them under a height, which counts as their new top. */
+export function stretchesUnder(stretches: readonly Stretch[], height: number): Stretch[] {
+  return stretches
+    .filter(({ bottom }) => bottom > height)
+    .map(stretch => ({ ...stretch, top: Math.max(0, stretch.top - height), bottom: stretch.bottom - height }))
+}
+
+export function stretchesAbove(stretches: readonly Stretch[], height: number): Stretch[] {
+  return stretches
+    .filter(({ top }) => top < height)
+    .map(stretch => ({ ...stretch, bottom: Math.min(height, stretch.bottom) }))
+}
+
+export const stretchesEnd = (stretches: readonly Stretch[]): number => stretches.at(-1)?.bottom ?? 0
+
+/** What placed pictures leave of one page, and where the floats that keep its text clear of them stand. */
+export interface PageRoom {
+  stretches: readonly Stretch[]
+  /** In the text block with which the page begins: how far its text stands in from the page's own, left and right. */
+  inset?: readonly [number, number]
+  start?: number // where the page begins in that block
+  /** After the table or list with which the page begins: what is left of that, and where it ends. */
+  after?: { pos: number; height: number; isCovered: boolean }
+}

@@ -1,0 +1,17 @@
+// Pictures with a spot of their own on their page.
+
+import type { Node as PmNode } from '@tiptap/pm/model'
+
+type Attrs = Record<string, unknown>
+
+export const isPositioned = ({ posX, posY }: Attrs): boolean =>
+  posX !== null && posX !== undefined && posY !== null && posY !== undefined
+
+/** Whether the text of the page keeps clear of a picture. */
+export const takesRoom = (attrs: Attrs): boolean =>
+  isPositioned(attrs) && !attrs.hidden && attrs.wrapType !== 'front' && attrs.wrapType !== 'behind'
+
+export const isPlaced = ({ type, attrs }: PmNode): boolean => type.name === 'image' && isPositioned(attrs)
+
+/** Only directly in a paragraph of the text itself may a picture leave its line. */
+export const holdsPlaced = (block: PmNode): boolean => block.isTextblock && block.children.some(isPlaced)

@@ -1,0 +1,64 @@
+// Pages hold still: after any change they are those of the same document opened anew, and nothing is lost on paper.
+// PAGES_DOCUMENTS says how many random documents are tried, PAGES_SEED which one is the first.
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Book, openBook } from './pages/book'
+import { KINDS, type Kind, randomDocument } from './pages/random'
+
+const COUNT = Number(process.env.PAGES_DOCUMENTS ?? 6)
+const FIRST = Number(process.env.PAGES_SEED ?? 1)
+const CHOSEN = (process.env.PAGES_KINDS?.split(',') as Kind[] | undefined) ?? KINDS
+
+/** Thousands of documents are tried several at a time. */
+const AT_ONCE = COUNT > 12 ? 4 : 1
+
+const books: Book[] = []
+beforeAll(async () => {
+  for (let i = 0; i < AT_ONCE; i++) books.push(await openBook())
+})
+afterAll(() => Promise.all(books.map(book => book.close())))
+
+interface Judgement {
+  places: string
+  faults: string[]
+}
+
+async function faultsOf(book: Book, seed: number): Promise<string[]> {
+  const { content, layout, steps } = randomDocument(seed, CHOSEN)
+  await book.call('close')
+  await book.call('open', { content: { type: 'doc', content }, layout })
+  const first = await book.call<Judgement>('judge')
+  const found = first.faults.map(fault => `at first: ${fault}`)
+  for (const step of steps) {
+    await book.call('apply', step)
+    await book.call('settled')
+    const { faults } = await book.call<Judgement>('judge')
+    if (faults.length) found.push(...faults.map(fault => `after ${step.do}: ${fault}`))
+  }
+  const edited = await book.call<Judgement>('judge')
+  const { pages } = await book.open({ content: await book.call('json'), layout })
+  const anew = await book.call<Judgement>('judge')
+  if (edited.places !== anew.places) found.push('the pages differ from those of the document opened anew')
+  const sheets = await book.print()
+  if (sheets.length !== pages) found.push(`${sheets.length} sheets for ${pages} pages`)
+  const wanted = JSON.stringify(await book.call('json')).match(/w\d+x/g)!
+  const printed = new Map<string, number>()
+  for (const word of sheets.join('').match(/w\d+x/g) ?? []) printed.set(word, (printed.get(word) ?? 0) + 1)
+  const lost = wanted.filter(word => printed.get(word) !== 1)
+  if (lost.length) found.push(`not once on paper: ${lost.slice(0, 5)} (${lost.length})`)
+  return found
+}
+
+test(`${COUNT} random documents`, { timeout: COUNT * 60_000 }, async () => {
+  const failed: Record<number, string[]> = {}
+  let next = FIRST
+  const tryOut = async (book: Book) => {
+    while (next < FIRST + COUNT) {
+      const seed = next++
+      const found = await faultsOf(book, seed)
+      if (found.length) failed[seed] = found
+      if (found.length && process.env.PAGES_DOCUMENTS) console.log(seed, found.slice(0, 6))
+    }
+  }
+  await Promise.all(books.map(tryOut))
+  expect(failed).toEqual({})
+})
