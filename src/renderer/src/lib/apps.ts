@@ -12,6 +12,14 @@ export const APP_NAMES: Readonly<Record<AppKind, string>> = {
   pdf: 'Pagora',
 }
 
+/** For who knows the work but not the name. */
+export const APP_PURPOSES: Readonly<Record<AppKind, string>> = {
+  word: 'رسائل ومستندات',
+  sheet: 'جداول وقوائم',
+  point: 'عروض وبطاقات',
+  pdf: 'ملفات PDF',
+}
+
 export const UNTITLED = 'مستند بدون عنوان'
 export const UNTITLED_BOOK = 'مصنف بدون عنوان'
 export const UNTITLED_DECK = 'عرض تقديمي بدون عنوان'

@@ -2,7 +2,7 @@
 
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { bridge } from '../../../../bridge'
-import { isolate, tr, trWith } from '../../i18n'
+import { counted, isolate, tr, trWith } from '../../i18n'
 import { APP_NAMES, currentApp } from '../../lib/apps'
 import { chordsOf } from '../../lib/chords'
 import {
@@ -224,8 +224,8 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
   const extract = async () => {
     const { chosen } = tools
     if (!canChange || !chosen.length) return
-    const part = chosen.length > 1 ? `${chosen.length} صفحات` : `صفحة ${chosen[0]! + 1}`
-    const path = await bridge?.chooseSavePath(`${bareName(file.name)} - ${tr(part)}.pdf`, PDF)
+    const part = chosen.length > 1 ? counted(chosen.length, 'صفحة') : tr(`صفحة ${chosen[0]! + 1}`)
+    const path = await bridge?.chooseSavePath(`${bareName(file.name)} - ${part}.pdf`, PDF)
     if (!path) return
     await tools.alone(async () => {
       try {
@@ -329,7 +329,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
         <b className="pdf-name" dir="auto" translate="no">
           {file.name}
         </b>
-        <span className="save-state">{tr(`${count} صفحة`)}</span>
+        <span className="save-state">{counted(count, 'صفحة')}</span>
         {isUnsaved && <span className="save-state pdf-unsaved">{tr('غير محفوظ')}</span>}
       </header>
       <PdfToolbar

@@ -2,7 +2,7 @@
 
 import { APP_KINDS } from '../../../../common/apps'
 import { tr } from '../../i18n'
-import { APP_NAMES, currentApp, openApp } from '../../lib/apps'
+import { APP_NAMES, APP_PURPOSES, currentApp, openApp } from '../../lib/apps'
 import { Logo } from '../../ui'
 
 export function AppSwitcher() {
@@ -13,12 +13,15 @@ export function AppSwitcher() {
           key={kind}
           type="button"
           className="nav-item"
-          title={APP_NAMES[kind]}
+          title={`${APP_NAMES[kind]}: ${tr(APP_PURPOSES[kind])}`}
           aria-current={kind === currentApp || undefined}
           onClick={() => kind !== currentApp && openApp(kind)}
         >
           <Logo app={kind} size={22} />
-          <span>{APP_NAMES[kind]}</span>
+          <span className="two-lines">
+            <b>{APP_NAMES[kind]}</b>
+            <small>{tr(APP_PURPOSES[kind])}</small>
+          </span>
         </button>
       ))}
     </div>
