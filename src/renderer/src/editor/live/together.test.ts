@@ -3,6 +3,7 @@
 import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
+import { announceRestore, watchRestores } from '../../lib/restoring'
 import { Line } from '../../lib/testing/line'
 import { documentSchema, type NodeJson } from '../schema'
 import { type Client, openClient, randomNumbers } from '../testing/clients'
@@ -142,4 +143,33 @@ test.each([
 test.each(['typist', 'other'] as const)('nothing is lost when the %s was without connection', offline => {
   const scenes = Object.values(ACTS).map(act => ({ places: ['OF'], acts: [act], offline }))
   expect(scenes.flatMap(faultsOf)).toEqual([])
+})
+
+test('going back to a version leaves nothing between its words of what someone typed meanwhile', () => {
+  for (let seed = 1; seed <= RUNS; seed++) {
+    const random = randomNumbers(seed)
+    const [typist, other] = openAll('AB', seed, START)
+    const line = new Line([typist, other], () => Math.floor(random() * 7))
+    let told = false
+    watchRestores(typist.ydoc, () => {
+      told = true
+    })
+    const version = [p('FIRST LINE'), p('STORY.'), p('AN EARLIER END')]
+    select(typist.editor, behind(typist, 'OF'))
+    for (const [i, letter] of [...SENTENCES[0]].entries()) {
+      if (told) break // the screen takes the keyboard away
+      type(typist.editor, letter)
+      if (i === 8) {
+        const { state, view } = other.editor
+        announceRestore(other.ydoc, { label: 'Earlier', createdAt: 0 })
+        const content = version.map(json => state.schema.nodeFromJSON(json))
+        view.dispatch(state.tr.replaceWith(0, state.doc.content.size, content))
+      }
+      line.tick()
+    }
+    line.settle()
+    expect(textOf(typist)).toBe('FIRST LINE|STORY.|AN EARLIER END')
+    expect(textOf(other)).toBe(textOf(typist))
+    for (const { close } of [typist, other]) close()
+  }
 })

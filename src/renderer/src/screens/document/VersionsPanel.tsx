@@ -3,8 +3,10 @@
 import { type ComponentType, useCallback, useEffect, useState } from 'react'
 import * as Y from 'yjs'
 import type { Session } from '../../../../bridge'
-import { tr, uiLocale } from '../../i18n'
+import { tr } from '../../i18n'
+import type { VersionName } from '../../lib/restoring'
 import { ApiError, fetchVersion, listVersions, saveVersion, type VersionEntry } from '../../lib/serverClient'
+import { BEFORE_RESTORING, dateOf, labelOf, SAVED_VERSION } from '../../lib/versionNames'
 import { PaneHead, useDialogs } from '../../ui'
 import type { OpenedDocument } from './openDocument'
 
@@ -12,7 +14,7 @@ import type { OpenedDocument } from './openDocument'
 export interface VersionTools {
   Preview: ComponentType<{ version: Y.Doc }>
   /** Makes the open document equal to the version. False: the document did not let itself be changed. */
-  restore: (version: Y.Doc) => boolean
+  restore: (version: Y.Doc, name: VersionName) => boolean
 }
 
 interface VersionsPanelProps extends VersionTools {
@@ -23,8 +25,6 @@ interface VersionsPanelProps extends VersionTools {
   onClose: () => void
 }
 
-const formatter = new Intl.DateTimeFormat(uiLocale, { dateStyle: 'medium', timeStyle: 'short' })
-
 const REFUSED = 'المستند محمي من التغيير، فلم تُستعد النسخة.'
 
 export function VersionsPanel(props: VersionsPanelProps) {
@@ -32,7 +32,7 @@ export function VersionsPanel(props: VersionsPanelProps) {
   const dialogs = useDialogs()
   const [versions, setVersions] = useState<readonly VersionEntry[] | null>(null)
   const [error, setError] = useState('')
-  const [chosen, setChosen] = useState<{ id: number; version: Y.Doc } | null>(null)
+  const [chosen, setChosen] = useState<{ entry: VersionEntry; version: Y.Doc } | null>(null)
   const [busy, setBusy] = useState(false)
 
   const load = useCallback(async () => {
@@ -46,11 +46,11 @@ export function VersionsPanel(props: VersionsPanelProps) {
   }, [session, docId])
   useEffect(() => void load(), [load])
 
-  const open = async ({ id }: VersionEntry) => {
+  const open = async (entry: VersionEntry) => {
     try {
       const version = new Y.Doc()
-      Y.applyUpdate(version, await fetchVersion(session, docId, id))
-      setChosen({ id, version })
+      Y.applyUpdate(version, await fetchVersion(session, docId, entry.id))
+      setChosen({ entry, version })
     } catch (failure) {
       console.error('[versions]', failure)
       setError('تعذّر فتح هذه النسخة.')
@@ -68,8 +68,7 @@ export function VersionsPanel(props: VersionsPanelProps) {
     try {
       // What has not arrived yet would be missing in the version.
       const saved =
-        (await document.saved()) &&
-        (await saveVersion(session, docId, answer.label.trim() || tr('نسخة محفوظة')))
+        (await document.saved()) && (await saveVersion(session, docId, answer.label.trim() || SAVED_VERSION))
       if (!saved) throw new Error('not saved')
       toast('تم حفظ النسخة')
       await load()
@@ -91,9 +90,9 @@ export function VersionsPanel(props: VersionsPanelProps) {
     if (!sure) return
     setBusy(true)
     try {
-      const isSafe = (await document.saved()) && (await saveVersion(session, docId, tr('قبل الاستعادة')))
+      const isSafe = (await document.saved()) && (await saveVersion(session, docId, BEFORE_RESTORING))
       if (!isSafe) throw new Error('the present state is in no version')
-      if (!restore(chosen.version)) {
+      if (!restore(chosen.version, chosen.entry)) {
         setError(REFUSED)
         return
       }
@@ -129,11 +128,11 @@ export function VersionsPanel(props: VersionsPanelProps) {
               <button
                 type="button"
                 className="version"
-                aria-pressed={chosen?.id === version.id}
+                aria-pressed={chosen?.entry.id === version.id}
                 onClick={() => void open(version)}
               >
-                {version.label ? <b dir="auto">{version.label}</b> : <b>{tr('حفظ تلقائي')}</b>}
-                <small>{formatter.format(version.createdAt)}</small>
+                <b dir="auto">{labelOf(version)}</b>
+                <small>{dateOf(version)}</small>
               </button>
             </li>
           ))}

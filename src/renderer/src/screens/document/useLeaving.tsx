@@ -6,6 +6,7 @@ import { APP_NAMES, currentApp, UNTITLED_TITLES } from '../../lib/apps'
 import { setCloseGuard } from '../../lib/closeGuard'
 import type { DocStore } from '../../lib/docStore'
 import { saveVersion } from '../../lib/serverClient'
+import { BEFORE_LEAVING } from '../../lib/versionNames'
 import { Frame, useDialogs } from '../../ui'
 import type { OpenedDocument } from './openDocument'
 import { type SaveCopy, useStoring } from './useStoring'
@@ -38,7 +39,6 @@ interface LeavingOptions {
 }
 
 const SOME_STAY = 'تعذّر التراجع عن بعض تغييراتك، فبقيت كما هي.'
-const BEFORE_LEAVING = 'قبل التراجع عن التغييرات'
 
 /** `leave` ends the screen if the person agrees; the window's own close button asks the same. */
 export function useLeaving(options: LeavingOptions): { leave: () => Promise<void>; question: ReactNode } {
@@ -92,7 +92,7 @@ export function useLeaving(options: LeavingOptions): { leave: () => Promise<void
 async function keepVersion(store: DocStore, docId: string, document: OpenedDocument): Promise<boolean> {
   try {
     if (!(await document.saved())) return false
-    return await saveVersion(store.session, docId, tr(BEFORE_LEAVING))
+    return await saveVersion(store.session, docId, BEFORE_LEAVING)
   } catch (error) {
     console.error('[versions]', error)
     return false

@@ -46,7 +46,7 @@ import { useEditorSettings } from './useEditorSettings'
 import { useSaving } from './useSaving'
 import { type ScreenState, useScreenState } from './useScreenState'
 import { useTextEditor } from './useTextEditor'
-import { restoreVersion, VersionPreview } from './versions'
+import { restoreVersion, useRestoreNotice, VersionPreview } from './versions'
 import { WORDS } from './words'
 import './word.css'
 
@@ -64,6 +64,8 @@ export function EditorBody(props: BodyProps<WordSeed>) {
     session,
     settings.latest,
   )
+
+  useRestoreNotice(editor, document.ydoc, toast)
 
   const { view, split, openDialog } = screen.shared
   const isSplit = split && view.mode !== 'read'
@@ -187,7 +189,7 @@ export function EditorBody(props: BodyProps<WordSeed>) {
             toast={toast}
             onClose={actions.closePanel}
             Preview={VersionPreview}
-            restore={version => restoreVersion(context.editor, version)}
+            restore={(version, name) => restoreVersion(context.editor, version, name)}
           />
         )}
         {context && <Pane {...context} />}

@@ -2,13 +2,19 @@
 
 import type { Editor } from '@tiptap/core'
 import { generateHTML } from '@tiptap/core'
-import { yXmlFragmentToProsemirrorJSON } from '@tiptap/y-tiptap'
-import { useMemo } from 'react'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { ySyncPluginKey, yXmlFragmentToProsemirrorJSON } from '@tiptap/y-tiptap'
+import { useEffect, useMemo } from 'react'
 import type * as Y from 'yjs'
 import { QuoteDirection } from '../../editor/formats/webPage'
 import { documentExtensions } from '../../editor/live/extensions'
 import { withDirections } from '../../editor/paragraph'
+import { TRACK_SKIP } from '../../editor/review/skip'
 import type { DocumentJson } from '../../editor/schema'
+import { tr } from '../../i18n'
+import { announceRestore, type VersionName, watchRestores } from '../../lib/restoring'
+import { BEFORE_RESTORING, nameOf } from '../../lib/versionNames'
+import type { ShowToast } from '../../ui'
 
 const textOf = (version: Y.Doc) => yXmlFragmentToProsemirrorJSON(version.getXmlFragment('default'))
 
@@ -24,11 +30,39 @@ export function VersionPreview({ version }: { version: Y.Doc }) {
   return <div className="doc-content" dangerouslySetInnerHTML={{ __html: html }} />
 }
 
-/** One ordinary edit: it can be undone, and tracking and protection apply. False when it was refused. */
-export function restoreVersion(editor: Editor, version: Y.Doc): boolean {
-  const { state, view } = editor
-  const doc = state.schema.nodeFromJSON(textOf(version))
+/**
+ * One ordinary edit: it can be undone, and protection applies. It is not tracked, or both texts would stand there, unless
+ * the document allows tracked changes alone. False when it was refused.
+ */
+function replaceText(editor: Editor, doc: PmNode, version: VersionName): boolean {
+  const { state, view, storage } = editor
   if (doc.content.eq(state.doc.content)) return true
-  view.dispatch(state.tr.replaceWith(0, state.doc.content.size, doc.content))
-  return editor.state.doc !== state.doc
+  const change = state.tr.replaceWith(0, state.doc.content.size, doc.content)
+  if (storage.editProtection.mode !== 'tracked') change.setMeta(TRACK_SKIP, true)
+  const isAllowed = state.applyTransaction(change).transactions.length > 0
+  const sync = ySyncPluginKey.getState(state)
+  if (isAllowed && sync) announceRestore(sync.doc, version)
+  if (isAllowed) view.dispatch(change)
+  return isAllowed
+}
+
+export const restoreVersion = (editor: Editor, version: Y.Doc, name: VersionName): boolean =>
+  replaceText(editor, editor.schema.nodeFromJSON(textOf(version)), name)
+
+/**
+ * When another device goes back to a version: what is typed on would land in a text that nobody has seen, so the keyboard
+ * leaves the page, and a notice offers the text as it was here.
+ */
+export function useRestoreNotice(editor: Editor | null, ydoc: Y.Doc, toast: ShowToast): void {
+  useEffect(() => {
+    if (!editor) return
+    return watchRestores(ydoc, version => {
+      const { doc } = editor.state
+      if (editor.view.hasFocus()) editor.view.dom.blur()
+      toast(tr(`أُعيد المستند على جهاز آخر إلى النسخة «${nameOf(version)}».`), {
+        label: 'تراجع',
+        run: () => void replaceText(editor, doc, { label: BEFORE_RESTORING, createdAt: Date.now() }),
+      })
+    })
+  }, [editor, ydoc, toast])
 }

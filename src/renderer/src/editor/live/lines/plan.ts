@@ -3,6 +3,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, TextSelection } from '@tiptap/pm/state'
 import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import type * as Y from 'yjs'
+import { isRestore } from '../../../lib/restoring'
 import type { OwnDeletions } from './deleted'
 import { type Letter, LINE, readLetters } from './letters'
 import { followCopies, type Place, placeOf } from './rebase'
@@ -40,6 +41,13 @@ export function planFor(
   if (!unseen) return null
   const letters = readLetters(change, binding.type, before.doc, unseen.isUnseen)
   if (!letters.length) return null
+  if (isRestore(change)) {
+    // The others wanted the earlier text and nothing else; this device offers what was written here.
+    const strays = letters.filter(
+      letter => letter.isUnseen && letter.char !== LINE && unseen.isOwn(letter.id),
+    )
+    return { doc, before, moves: [], anchor: null, head: null, copies: [], returned: strays }
+  }
   const course = followCopies(letters)
 
   // How many known letters stand before each letter now: the same number is the same place.

@@ -2,6 +2,7 @@
 // copies elsewhere; what others typed meanwhile was not copied, and their devices must know which letters these are.
 import * as Y from 'yjs'
 import { type Delivery, deliveryOf, unsentTest } from '../../../../../common/sync'
+import { isRestore } from '../../../lib/restoring'
 
 /** One entry for each client, so that those of two who act at once both arrive. */
 const RECORDS = 'seen'
@@ -19,8 +20,10 @@ interface SeenRecord {
 }
 
 /** Whether an edit split, joined or remade lines. Typing in a line copies nothing. */
-export function movesLines({ changed, deleteSet }: Y.Transaction): boolean {
+export function movesLines(change: Y.Transaction): boolean {
+  const { changed, deleteSet } = change
   if (!deleteSet.clients.size) return false
+  if (isRestore(change)) return true
   for (const [type, keys] of changed) if (type instanceof Y.XmlFragment && keys.has(null)) return true
   return false
 }

@@ -2,7 +2,8 @@
 
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import { bridge } from '../../../../../bridge'
-import { tr, trAs, uiLocale } from '../../../i18n'
+import { tr, trAs } from '../../../i18n'
+import { dateOf, labelOf } from '../../../lib/versionNames'
 import { Btn, CommandMenu, Icon, type IconName, keepTabInside, type MenuCommand, Popover } from '../../../ui'
 import { topBox } from '../../../ui/layers'
 import { type HostedProps, type SheetController, useController, useWatch } from '../../commands'
@@ -11,7 +12,6 @@ import { inspect } from './properties'
 import { useVersions } from './useVersions'
 import './info.css'
 
-const times = new Intl.DateTimeFormat(uiLocale, { dateStyle: 'medium', timeStyle: 'short' })
 const LOOK_AGAIN = 1000 // ms
 
 const CHECKS = [
@@ -245,8 +245,8 @@ function VersionList({ list, message, isBusy, restore }: ReturnType<typeof useVe
       <ul className="info-versions">
         {list?.map(version => (
           <li key={version.id}>
-            {version.label ? <b dir="auto">{version.label}</b> : <b>{tr('حفظ تلقائي')}</b>}
-            <small>{times.format(version.createdAt)}</small>
+            <b dir="auto">{labelOf(version)}</b>
+            <small>{dateOf(version)}</small>
             <button type="button" className="btn" disabled={isBusy} onClick={() => void restore(version)}>
               {tr('استعادة')}
             </button>

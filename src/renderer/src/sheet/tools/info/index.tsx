@@ -4,6 +4,8 @@ import { Btn, Group, Icon } from '../../../ui'
 import { commandGroup, type Hosted, useCommands } from '../../commands'
 import { SheetInfo } from './SheetInfo'
 
+export { tellRestores } from './restoring'
+
 interface InfoCommands {
   info(): void
 }

@@ -2,7 +2,6 @@
 
 import { useState } from 'react'
 import * as Y from 'yjs'
-import { tr } from '../../../i18n'
 import {
   ApiError,
   fetchVersion,
@@ -10,9 +9,11 @@ import {
   saveVersion,
   type VersionEntry,
 } from '../../../lib/serverClient'
+import { BEFORE_RESTORING, SAVED_VERSION } from '../../../lib/versionNames'
 import type { SheetController } from '../../commands'
-import { bookToData, loadBookData } from '../../model/bookData'
+import { bookToData } from '../../model/bookData'
 import { Workbook } from '../../model/workbook'
+import { replaceBook, wayBack } from './restoring'
 
 /** What has not reached the server yet would be missing in the version. */
 async function keepVersion({ screen }: SheetController, label: string): Promise<void> {
@@ -20,21 +21,17 @@ async function keepVersion({ screen }: SheetController, label: string): Promise<
   if (!isKept) throw new Error('the version was not saved')
 }
 
-async function restoreVersion(ctl: SheetController, { id }: VersionEntry): Promise<void> {
-  const { book, screen } = ctl
+async function restoreVersion(ctl: SheetController, entry: VersionEntry): Promise<void> {
+  const { screen } = ctl
   const version = new Y.Doc()
   try {
-    Y.applyUpdate(version, await fetchVersion(screen.session, screen.docId, id))
+    Y.applyUpdate(version, await fetchVersion(screen.session, screen.docId, entry.id))
     const data = bookToData(new Workbook(version))
-    await keepVersion(ctl, tr('قبل الاستعادة'))
+    await keepVersion(ctl, BEFORE_RESTORING)
     if (ctl.closed) throw new Error('the workbook was closed')
-    book.needRoom(
-      data.sheets.reduce((sum, { cells = {} }) => sum + Object.keys(cells).length, 0),
-      1,
-    )
-    loadBookData(book, data, 'restore')
-    // Its steps belong to sheets that are gone.
-    book.undo.clear()
+    const back = wayBack(ctl)
+    replaceBook(ctl, data, entry)
+    ctl.toast('تمت استعادة النسخة', back)
   } finally {
     version.destroy()
   }
@@ -79,7 +76,7 @@ export function useVersions(ctl: SheetController) {
     const answer = await dialogs.form('حفظ نسخة', fields, 'حفظ')
     if (!answer) return
     await attempt(async () => {
-      await keepVersion(ctl, answer.label.trim() || tr('نسخة محفوظة'))
+      await keepVersion(ctl, answer.label.trim() || SAVED_VERSION)
       ctl.toast('تم حفظ النسخة')
       await open()
     }, 'تعذّر حفظ النسخة. تأكد من الاتصال.')
@@ -92,11 +89,7 @@ export function useVersions(ctl: SheetController) {
       { submit: 'استعادة' },
     )
     if (!isSure) return
-    await attempt(async () => {
-      await restoreVersion(ctl, version)
-      screen.onRestored()
-      ctl.toast('تمت استعادة النسخة')
-    }, 'تعذّرت الاستعادة. تأكد من الاتصال ثم حاول مجددًا.')
+    await attempt(() => restoreVersion(ctl, version), 'تعذّرت الاستعادة. تأكد من الاتصال ثم حاول مجددًا.')
   }
 
   const toggle = () => (isOpen ? setOpen(false) : void open())

@@ -1,0 +1,36 @@
+// Going back to a version of the workbook. Undo cannot reach back past it, so both who does it and the others can return
+// to the workbook as it was in their window.
+
+import { tr } from '../../../i18n'
+import { announceRestore, type VersionName, watchRestores } from '../../../lib/restoring'
+import { BEFORE_RESTORING, nameOf } from '../../../lib/versionNames'
+import type { OpenListener, SheetController } from '../../commands'
+import { bookToData, loadBookData } from '../../model/bookData'
+import type { BookData } from '../../model/records'
+
+export function replaceBook({ book, screen }: SheetController, data: BookData, version: VersionName): void {
+  book.needRoom(
+    data.sheets.reduce((sum, { cells = {} }) => sum + Object.keys(cells).length, 0),
+    1,
+  )
+  announceRestore(book.ydoc, version)
+  loadBookData(book, data, 'restore')
+  // Its steps belong to sheets that are gone.
+  book.undo.clear()
+  screen.onRestored()
+}
+
+/** The way back to the workbook as it is now, for a notice. */
+export function wayBack(ctl: SheetController): { label: string; run: () => void } {
+  const before = bookToData(ctl.book)
+  const run = () => replaceBook(ctl, before, { label: BEFORE_RESTORING, createdAt: Date.now() })
+  return { label: 'تراجع', run }
+}
+
+export const tellRestores: OpenListener = ctl =>
+  watchRestores(ctl.book.ydoc, version => {
+    // What is being typed belongs to the workbook as it was.
+    ctl.editing.change({ checked: true })
+    ctl.editing.commit('none')
+    ctl.toast(tr(`أُعيد المصنف على جهاز آخر إلى النسخة «${nameOf(version)}».`), wayBack(ctl))
+  })
