@@ -18,6 +18,7 @@ import { stylesExtensions } from '../styles'
 import { tableExtensions } from '../table'
 import { textExtensions } from '../text'
 import { viewExtensions } from '../view'
+import { CaretFlags, drawCaret, type Writer } from './caretFlags'
 import { fillEmptied } from './contentGuard'
 import { KeptMarks } from './keptMarks'
 import { SharedLines } from './lines'
@@ -119,6 +120,11 @@ export function editorExtensions({
       },
     }),
     SharedLines,
-    CollaborationCaret.configure({ provider: { awareness: othersOnly(awareness) }, user }),
+    CollaborationCaret.configure({
+      provider: { awareness: othersOnly(awareness) },
+      user: { ...user, id: awareness.clientID } satisfies Writer,
+      render: drawCaret,
+    }),
+    CaretFlags.configure({ awareness }),
   ]
 }

@@ -67,7 +67,8 @@ export const CommentCard = memo(function CommentCard(props: CommentCardProps) {
         // biome-ignore lint/suspicious/noArrayIndexKey: replies only ever come at the end
         <CommentRemark key={index} author={author} when={whenOf(createdAt)} text={text} />
       ))}
-      {editable && !resolved && (
+      {/* A reply that is being typed stays when someone else resolves the comment. */}
+      {editable && (!resolved || reply) && (
         <input
           aria-label={tr('رد على التعليق')}
           placeholder={tr('اكتب ردًا ثم Enter')}
