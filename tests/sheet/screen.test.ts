@@ -55,7 +55,9 @@ test('a price list, made with real keys under an Arabic layout', async () => {
     'قلم',
   ])
   await selected('A1')
-  await keys('ctrl+z Down Right Left Left Left =')
+  await keys('ctrl+z')
+  await selected('A4')
+  await keys('ctrl+Home Down Right Left Left Left =')
   await page.locator('.cell-editor').waitFor()
   await click('B2')
   await keys('shift+8')

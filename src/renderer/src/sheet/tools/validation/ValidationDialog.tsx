@@ -135,7 +135,7 @@ function Settings({ sheet, range, rule, onChange }: SettingsProps) {
           <div className={twoLimits ? 'field-pair' : undefined}>
             <RangeBox
               fixed
-              dir={a ? undefined : 'auto'}
+              dir={a.startsWith('=') ? 'ltr' : 'auto'}
               label={twoLimits ? 'الحد الأدنى' : (FIRST_LABELS[type] ?? 'القيمة')}
               placeholder={isList ? tr('نعم,لا,ربما  أو  =$A$1:$A$5').replace(/=.*/, isolate) : undefined}
               value={a}
