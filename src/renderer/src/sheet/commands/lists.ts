@@ -23,9 +23,9 @@ export function listHere(ctl: SheetController, region?: CellRange): CellRange {
 export function recordsHere(ctl: SheetController): { selected: CellRange; whole: CellRange } {
   const { sheet, sel } = ctl
   const selected = listHere(ctl)
-  if (cellCount(sel.range) === 1 || sheet.tableAt(sel.active.r, sel.active.c))
-    return { selected, whole: selected }
-  const region = currentRegion(sheet, sel.active.r, sel.active.c)
+  if (sheet.tableAt(sel.active.r, sel.active.c)) return { selected, whole: selected }
+  // Beside a table, notes on its records stand outside it.
+  const region = currentRegion(sheet, sel.active.r, sel.active.c, true)
   const left = Math.min(selected.left, region.left)
   const right = Math.max(selected.right, region.right)
   const beside = [

@@ -16,11 +16,15 @@ export function isFilled(cell: CellRecord | undefined): boolean {
   return !!cell && (!!cell.f || (cell.v !== undefined && cell.v !== null))
 }
 
-/** The block of filled cells around a cell, with those that touch it at a corner. Tables beside it are blocks of their own. */
-export function currentRegion(sheet: Sheet, r: number, c: number): CellRange {
+/**
+ * The block of filled cells around a cell, with those that touch it at a corner. Tables beside it are blocks of their
+ * own, unless `takesTables`.
+ */
+export function currentRegion(sheet: Sheet, r: number, c: number, takesTables = false): CellRange {
   const region: CellRange = { top: r, left: c, bottom: r, right: c }
   const { cells } = sheet
-  const tables = [...(sheet.peek('tables')?.values() ?? [])].filter(({ range }) => !inRange(range, r, c))
+  const others = takesTables ? [] : [...(sheet.peek('tables')?.values() ?? [])]
+  const tables = others.filter(({ range }) => !inRange(range, r, c))
   const filled = (row: number, col: number) =>
     isFilled(cells.get(key(row, col))) && !tables.some(({ range }) => inRange(range, row, col))
   const inRow = (row: number, left: number, right: number) => {

@@ -131,7 +131,36 @@ export function* penaltySearch(problem: Problem): Steps<number[]> {
     }
     if (problem.goal === 'value' ? best.score < 1e-8 : idle > 1) break
   }
-  return tidied(problem, best)
+  return (
+    (problem.goal === 'value' && best.score < 1e-6 && onTarget(problem, best.point)) || tidied(problem, best)
+  )
+}
+
+/** Near the point, with few digits in all cells but one, which brings the objective to the value itself. */
+function onTarget(problem: Problem, point: readonly number[]): number[] | null {
+  const { target, whole } = problem
+  const missAt = (at: readonly number[]) => problem.evaluate(at).objective - target
+  const isMet = (at: readonly number[]) =>
+    Math.abs(missAt(at)) <= 1e-14 * Math.abs(target) && penaltyOf(problem, problem.evaluate(at)) < 1e-18
+  for (let digits = 2; digits <= 6; digits++) {
+    const near = clamped(
+      problem,
+      point.map(value => Number(value.toPrecision(digits))),
+    )
+    if (isMet(near)) return near
+    for (const i of near.keys()) {
+      if (whole.has(i)) continue
+      let [a, b] = [near[i], near[i] * (1 + 1e-4) + 1e-6]
+      let [missA, missB] = [missAt(near), missAt(near.with(i, b))]
+      for (let turn = 0; turn < 20 && missA !== missB; turn++) {
+        const next = b - (missB * (b - a)) / (missB - missA)
+        const found = clamped(problem, near.with(i, Number(next.toPrecision(15))))
+        if (isMet(found)) return found
+        ;[a, missA, b, missB] = [b, missB, next, missAt(near.with(i, next))]
+      }
+    }
+  }
+  return null
 }
 
 /** The same with as few digits as meet the conditions whole: the search ends a little beyond their edges. */
@@ -147,5 +176,5 @@ function tidied(problem: Problem, { point, score }: Corner): number[] {
     if (penaltyOf(problem, problem.evaluate(rounding)) < 1e-18 && scoreOf(problem, rounding) <= score + loss)
       return rounding
   }
-  return point
+  return point.map(value => Number(value.toPrecision(12)))
 }

@@ -71,7 +71,7 @@ function* solveBySearch(problem: Problem): Steps<SolverResult> {
   const isNear = Math.abs(trial.objective - target) <= 1e-4 * (1 + Math.abs(target))
   if (goal === 'value' && !isNear) return resultAt(problem, values, MISSED)
   if (Number.isNaN(trial.objective)) return resultAt(problem, values, FAILURES.infeasible)
-  return resultAt(problem, rounded(values), SOLVED)
+  return resultAt(problem, values, SOLVED)
 }
 
 /** Writes nothing. References without a sheet's name lie on `here`. */

@@ -2,8 +2,7 @@
 
 import type { DrawingSpec } from '../../../drawing'
 import { hasDialog } from '../../../insertDialogs'
-import { commandGroup, listHere, type SheetController } from '../../commands'
-import { cellCount, rangeName } from '../../model/address'
+import { commandGroup, type SheetController } from '../../commands'
 import type { ChartDef } from '../../model/records'
 import { objectOf } from '../../objects'
 import { CHART_DIALOG, INSERT_CHART_DIALOG } from '../charts'
@@ -25,14 +24,10 @@ declare module '../../commands/contract' {
 
 const MAP_HEIGHT = 300
 
-/** A table's totals would dwarf its other values: they are drawn only when the user has selected them. */
-const chartRange = (ctl: SheetController): string =>
-  cellCount(ctl.sel.range) === 1 ? rangeName(listHere(ctl)) : dataRange(ctl)
-
 const newChart = (ctl: SheetController, type = 'column'): ChartDef => ({
   type,
   title: '',
-  range: chartRange(ctl),
+  range: dataRange(ctl),
 })
 
 function chart(ctl: SheetController, type: string): void {

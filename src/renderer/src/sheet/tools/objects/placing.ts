@@ -1,7 +1,7 @@
 // Placing: where a new floating object goes, and how large it is.
 
-import { regionHere, type SheetController } from '../../commands'
-import { rangeName } from '../../model/address'
+import { listHere, regionHere, type SheetController } from '../../commands'
+import { cellCount, rangeName } from '../../model/address'
 import { type ChartDef, MAX_COLS, type ObjectAnchor, type SheetObject } from '../../model/records'
 import { addObject, changeObjects } from '../../objects'
 import { selectObjects } from './selection'
@@ -10,8 +10,12 @@ export type NewObject = Omit<SheetObject, 'anchor'> & { anchor?: ObjectAnchor }
 
 export const CHART_SIZE = { w: 480, h: 288 }
 
-/** The block that the Insert commands work on. */
-export const dataRange = (ctl: SheetController): string => rangeName(regionHere(ctl))
+/**
+ * The block that the Insert commands work on. A table's totals would count twice, and dwarf the other values of a chart:
+ * they belong to it only when the user has selected them.
+ */
+export const dataRange = (ctl: SheetController): string =>
+  rangeName(cellCount(ctl.sel.range) === 1 ? listHere(ctl) : regionHere(ctl))
 
 /** Never larger than it was. */
 export function fitSize(width: number, height: number, limit = 520): { w: number; h: number } {
