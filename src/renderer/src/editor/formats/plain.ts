@@ -1,13 +1,22 @@
 // Plain forms for files that know no lists and no tables of contents.
 import type { NodeJson } from '../schema/json'
+import { formOfLevel, numberText } from './numbers'
 import type { TocEntry } from './records'
 
 const LEVEL_INDENT = 18 // px
 const TITLE = 'جدول المحتويات'
 
+export interface ListPlace {
+  style: unknown // its own, or that of the list around it
+  level: number // how many lists with that style lie around it
+}
+
 /** What stands before an item; `index` counts from 0. */
-export function listMarker(listType: string, index: number, checked: boolean): string {
-  if (listType === 'orderedList') return `${index + 1}. `
+export function listMarker(listType: string, index: number, checked: boolean, place?: ListPlace): string {
+  if (listType === 'orderedList') {
+    const { format, before, after } = formOfLevel(place?.style, place?.level ?? 0)
+    return `${before}${numberText(format, index + 1)}${after} `
+  }
   if (listType === 'taskList') return checked ? '☑ ' : '☐ '
   return '• '
 }
@@ -46,6 +55,12 @@ function tocParagraphs({ attrs = {} }: NodeJson, toc: readonly TocEntry[]): Node
     )
   return title ? [heading, ...entries] : entries
 }
+
+/** The place of a list's items; `around` is that of the list that it stands in. */
+export const listPlace = ({ attrs }: NodeJson, around?: ListPlace): ListPlace =>
+  attrs?.listStyle
+    ? { style: attrs.listStyle, level: 0 }
+    : { style: around?.style, level: around ? around.level + 1 : 0 }
 
 export interface GridCell {
   /** Nothing for a place that a cell above reaches into, and for a place that the row leaves open. */

@@ -8,6 +8,7 @@ import { acceptedDoc } from '../review/resolve'
 import { flattenNamedStyles } from '../styles/model'
 import { lostIn } from './losses'
 import type { SaveInput } from './records'
+import { withCellLooks } from './tableLooks'
 import { writeTxt } from './textFile'
 import { writeHtml } from './webPage'
 import { fieldsAsText, withoutHidden } from './withoutFields'
@@ -18,7 +19,8 @@ type Writer = (input: SaveInput) => Uint8Array | Promise<Uint8Array>
 /** For files that know no revisions, fields, controls or styles: each shows as what it shows on screen. */
 async function plainForm(input: SaveInput): Promise<SaveInput> {
   const words = controlsAsText(fieldsAsText(withoutHidden(acceptedDoc(input.doc))))
-  const doc = flattenNamedStyles(await bakePictures(words), input.layout.namedStyles ?? [])
+  const styled = withCellLooks(await bakePictures(words))
+  const doc = flattenNamedStyles(styled, input.layout.namedStyles ?? [])
   return { ...input, doc }
 }
 

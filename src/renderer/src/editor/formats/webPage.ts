@@ -5,6 +5,7 @@ import { designCss, designOf } from '../design'
 import { pageDimensions } from '../pageLayout/model'
 import { withDirections } from '../paragraph/sides'
 import { type DocumentJson, type NodeJson, schemaExtensions } from '../schema'
+import { formOfLevel } from './numbers'
 import { expandToc } from './plain'
 import type { SaveInput } from './records'
 
@@ -13,6 +14,36 @@ const TASK_RULES = [
   'ul[data-type="taskList"] { list-style: none; padding: 0 }',
   'ul[data-type="taskList"] > li { display: flex; gap: 6px }',
 ]
+
+const COUNTERS: Record<string, string> = {
+  decimal: 'decimal',
+  lowerLetter: 'lower-alpha',
+  upperLetter: 'upper-alpha',
+  lowerRoman: 'lower-roman',
+  upperRoman: 'upper-roman',
+  hindiNumbers: 'arabic-indic',
+  arabicAbjad: 'abjad',
+  arabicAlpha: 'abjad',
+}
+const ABJAD = '@counter-style abjad { system: alphabetic; symbols: "أ" "ب" "ج" "د" "هـ" "و" "ز" "ح" "ط" "ي" }'
+
+/** How the numbers of the document's own lists look. */
+function listRules(doc: NodeJson): string[] {
+  const rules = new Set<string>()
+  const visit = ({ type, attrs, content }: NodeJson) => {
+    const style = String(attrs?.listStyle ?? '')
+    if (type === 'orderedList' && style) {
+      const { format, before, after } = formOfLevel(style, 0)
+      const counter = COUNTERS[format]
+      if (counter === 'abjad') rules.add(ABJAD)
+      const marker = `"${before}" counter(list-item, ${counter}) "${after} "`
+      rules.add(`ol[data-list-style="${escapeXml(style)}"] > li::marker { content: ${marker} }`)
+    }
+    content?.forEach(visit)
+  }
+  visit(doc)
+  return [...rules]
+}
 
 const hasTasks = (node: NodeJson): boolean =>
   node.type === 'taskList' || Boolean(node.content?.some(hasTasks))
@@ -37,6 +68,7 @@ export function writeHtml(
     'blockquote { margin: 0 0 8pt; padding-inline-start: 14px; border-inline-start: 3px solid #bfc5cc }',
     'div[data-page-break] { break-after: page }',
     ...(hasTasks(doc) ? TASK_RULES : []),
+    ...listRules(doc),
     designCss(designOf(layout), 'body'),
   ]
   const page = [

@@ -35,33 +35,6 @@ export const BULLETS: Record<string, readonly [string, string, string]> = {
   arrow: ['➤', '•', '◦'],
 }
 
-/** Number formats of the levels in turn; "multilevel" also repeats the numbers of the levels above. */
-export const NUMBERS: Record<string, readonly string[]> = {
-  decimal: ['decimal', 'lowerLetter', 'lowerRoman'],
-  alpha: ['lowerLetter', 'lowerRoman'],
-  roman: ['lowerRoman', 'lowerLetter'],
-  arabic: ['hindiNumbers'],
-  multilevel: ['decimal'],
-}
-
-/**
- * Other forms of numbers are list styles by their own name: "lowerLetter)" is a) b) c), "(decimal)" is (1) (2), and
- * "arabicAbjad-" is أ- ب- ج-. The lists in them have the usual forms of their levels.
- */
-const NUMBER_FORM =
-  /^(\(?)(decimal|lowerLetter|upperLetter|lowerRoman|upperRoman|hindiNumbers|arabicAbjad|arabicAlpha)([.)-]?)$/
-
-export interface NumberForm {
-  format: string
-  before: string
-  after: string
-}
-
-export function numberForm(style: unknown): NumberForm | null {
-  const [, before, format, after] = NUMBER_FORM.exec(String(style ?? '')) ?? []
-  return format && (before || after || format !== 'decimal') ? { format, before, after } : null
-}
-
 /**
  * The slots of a header or footer stand between two tabs, in the order in which its paragraph runs: in a `bidi` one the
  * right slot comes first.

@@ -2,9 +2,11 @@
 import { escapeXml } from '../../../office'
 import type { HeadingFacts } from '../../design'
 import type { MarkJson, NodeJson } from '../../schema/json'
+import type { CellBorders } from '../../schema/tables'
 import { CODE_FONT, hexColor, isRtl, runStyle, runsRtl, textOf } from '../looks'
+import { formOfLevel } from '../numbers'
 import { type DecodedPictures, loadImage } from '../pictures'
-import { listMarker, tableGrid } from '../plain'
+import { type ListPlace, listMarker, listPlace, tableGrid } from '../plain'
 import { OdtStyles } from './styles'
 
 export interface OdtPicture {
@@ -13,8 +15,20 @@ export interface OdtPicture {
   bytes: Uint8Array
 }
 
+const NUMBER_FORMATS: Record<string, string> = {
+  decimal: '1',
+  lowerLetter: 'a',
+  upperLetter: 'A',
+  lowerRoman: 'i',
+  upperRoman: 'I',
+  hindiNumbers: '١, ٢, ٣, ...',
+  arabicAbjad: 'أ, ب, ج, ...',
+  arabicAlpha: 'أ, ب, ت, ...',
+}
 const QUOTE_INDENT = 24 // px
 const CELL = 'fo:border="0.75pt solid #8b949e" fo:padding="0.05in"'
+const CELL_SIDES = ['top', 'bottom', 'left', 'right'] as const
+const PARAGRAPH_LINES: Record<string, readonly string[]> = { box: [''], top: ['-top'], bottom: ['-bottom'] }
 const ALIGNMENTS = ['center', 'justify', 'left', 'right']
 
 export const pt = (px: number) => `${(px * 0.75).toFixed(2)}pt`
@@ -29,9 +43,13 @@ type Attrs = Record<string, any>
 export class OdtBody {
   readonly styles = new OdtStyles()
   readonly pictures: OdtPicture[] = []
+  /** Names of list styles by how their numbers look. */
+  readonly numberStyles = new Map<string, string>()
   private readonly decoded: DecodedPictures = new Map()
   /** Of spaces side by side a reader keeps one, also across runs, and none at a paragraph's start. */
   private afterSpace = true
+  /** The look of the heading being written. */
+  private heads: HeadingFacts | null = null
 
   constructor(private readonly headings: readonly HeadingFacts[]) {}
 
@@ -82,33 +100,43 @@ export class OdtBody {
 
   private heading(node: NodeJson): string {
     const level = Math.min(6, Math.max(1, Number(node.attrs?.level) || 1))
-    const look = this.headings[level - 1]
-    const style = this.styles.name(
-      'text',
-      [
-        fontFamily(look.font),
-        fontSize(look.pt),
-        both('font-weight', look.bold ? 'bold' : 'normal'),
-        `fo:color="#${look.color}"`,
-      ].join(' '),
-    )
-    return [
-      `<text:h text:style-name="${this.paragraphStyle(node)}" text:outline-level="${level}">`,
-      `<text:span text:style-name="${style}">${this.inline(node.content)}</text:span></text:h>`,
-    ].join('')
+    // One look for each run: of a span directly in another, readers keep the inner one's alone.
+    this.heads = this.headings[level - 1]
+    const text = this.inline(node.content)
+    this.heads = null
+    return `<text:h text:style-name="${this.paragraphStyle(node)}" text:outline-level="${level}">${text}</text:h>`
   }
 
-  private list({ type, attrs, content = [] }: NodeJson): string {
+  private list(node: NodeJson, around?: ListPlace): string {
+    const { type, attrs, content = [] } = node
+    const place = listPlace(node, around)
     const items = content.map((item, i) => {
       const [first, ...rest] = item.content ?? []
       const marker = type === 'taskList' ? listMarker(type, i, Boolean(item.attrs?.checked)) : ''
       const isText = first?.type === 'paragraph'
       const start = isText ? this.paragraph(first, 0, marker) : first ? this.block(first, 0) : ''
       const from = i === 0 && Number(attrs?.start) > 1 ? ` text:start-value="${attrs?.start}"` : ''
-      return `<text:list-item${from}>${start}${this.blocks(rest)}</text:list-item>`
+      const more = rest.map(inner =>
+        /List$/.test(inner.type) ? this.list(inner, place) : this.block(inner, 0),
+      )
+      return `<text:list-item${from}>${start}${more.join('')}</text:list-item>`
     })
-    const style = type === 'orderedList' ? 'NumberList' : 'BulletList'
+    const style = type === 'orderedList' ? this.numberStyle(place) : 'BulletList'
     return `<text:list text:style-name="${style}">${items.join('')}</text:list>`
+  }
+
+  private numberStyle({ style, level }: ListPlace): string {
+    const { format, before, after } = formOfLevel(style, level)
+    const name = `Numbers${this.numberStyles.size + 1}`
+    const key = [
+      `style:num-format="${NUMBER_FORMATS[format] ?? '1'}"`,
+      before && `style:num-prefix="${before}"`,
+      after && `style:num-suffix="${after}"`,
+    ]
+      .filter(Boolean)
+      .join(' ')
+    if (!this.numberStyles.has(key)) this.numberStyles.set(key, name)
+    return this.numberStyles.get(key)!
   }
 
   private code(node: NodeJson): string {
@@ -151,8 +179,23 @@ export class OdtBody {
   }
 
   private cellStyle({ attrs }: NodeJson): string {
-    const color = hexColor(attrs?.backgroundColor)
-    return this.styles.name('table-cell', color ? `${CELL} fo:background-color="#${color}"` : CELL)
+    const fill = hexColor(attrs?.backgroundColor)
+    const own: CellBorders | null = attrs?.borderless ? {} : (attrs?.borders ?? null)
+    const lines = CELL_SIDES.map(side => {
+      const { s, w = 0.75, c } = own?.[side] ?? { s: attrs?.borderless ? 'none' : 'solid', c: '#8b949e' }
+      return `fo:border-${side}="${s === 'none' ? s : `${w}pt ${s} #${hexColor(c) ?? '000000'}`}"`
+    })
+    const middle = attrs?.verticalAlign && `style:vertical-align="${attrs.verticalAlign}"`
+    return this.styles.name(
+      'table-cell',
+      [
+        own ? `${lines.join(' ')} fo:padding="0.05in"` : CELL,
+        fill && `fo:background-color="#${fill}"`,
+        middle,
+      ]
+        .filter(Boolean)
+        .join(' '),
+    )
   }
 
   private inline(nodes: readonly NodeJson[] = [], afterSpace = true): string {
@@ -169,7 +212,7 @@ export class OdtBody {
 
   private run(text: string, marks?: readonly MarkJson[]): string {
     const style = runStyle(marks)
-    const properties = runProperties(style)
+    const properties = runProperties(style, this.heads)
     let xml = this.odfText(text)
     if (properties)
       xml = `<text:span text:style-name="${this.styles.name('text', properties)}">${xml}</text:span>`
@@ -205,6 +248,8 @@ export class OdtBody {
 
 function paragraphProperties(node: NodeJson, extraIndent: number): string {
   const { textAlign, lineHeight, spaceBefore, spaceAfter, indent, textIndent } = node.attrs ?? {}
+  const { indentRight, shading, border, pageBreakBefore, keepNext, keepLines } = node.attrs ?? {}
+  const fill = hexColor(shading)
   const rtl = isRtl(node)
   const isSet = (value: unknown): value is number => value !== null && value !== undefined
   const start = (Number(indent) || 0) + extraIndent
@@ -216,26 +261,37 @@ function paragraphProperties(node: NodeJson, extraIndent: number): string {
     isSet(spaceBefore) && `fo:margin-top="${pt(spaceBefore)}"`,
     isSet(spaceAfter) && `fo:margin-bottom="${pt(spaceAfter)}"`,
     start && `fo:margin-left="${pt(start)}"`, // counted from the line's start, whichever side that is
+    indentRight && `fo:margin-right="${pt(indentRight)}"`,
     textIndent && `fo:text-indent="${pt(textIndent)}"`,
+    fill && `fo:background-color="#${fill}"`,
+    ...(PARAGRAPH_LINES[border] ?? []).map(
+      side => `fo:border${side}="0.75pt solid #000000" fo:padding${side}="4pt"`,
+    ),
+    pageBreakBefore && 'fo:break-before="page"',
+    keepNext && 'fo:keep-with-next="always"',
+    keepLines && 'fo:keep-together="always"',
   ]
     .filter(Boolean)
     .join(' ')
 }
 
-function runProperties(style: ReturnType<typeof runStyle>): string {
-  const font = style.code ? CODE_FONT : style.font
+function runProperties(style: ReturnType<typeof runStyle>, heading: HeadingFacts | null): string {
+  const font = style.code ? CODE_FONT : (style.font ?? heading?.font)
+  const color = style.color ?? heading?.color
+  const size = style.size ?? heading?.pt
+  const isBold = style.bold || heading?.bold
   return [
-    style.bold && both('font-weight', 'bold'),
-    style.italic && both('font-style', 'italic'),
+    (isBold || heading) && both('font-weight', isBold ? 'bold' : 'normal'),
+    (style.italic || heading?.italic) && both('font-style', 'italic'),
     style.underline &&
       'style:text-underline-style="solid" style:text-underline-width="auto" style:text-underline-color="font-color"',
     style.strike && 'style:text-line-through-style="solid"',
     style.sub && 'style:text-position="sub 58%"',
     style.sup && 'style:text-position="super 58%"',
-    style.color && `fo:color="#${style.color}"`,
+    color && `fo:color="#${color}"`,
     style.highlight && `fo:background-color="#${style.highlight}"`,
     font && fontFamily(font),
-    style.size && fontSize(style.size),
+    size && fontSize(size),
   ]
     .filter(Boolean)
     .join(' ')

@@ -25,9 +25,10 @@ const LIST_LEVELS = [1, 2, 3, 4, 5, 6]
 export function odtBytes({ doc, layout, title, toc }: SaveInput): Uint8Array {
   const body = new OdtBody(headingLooks(designOf(layout)))
   const text = body.blocks(expandToc(withDirections(doc), toc).content)
+  const numberStyles = [...body.numberStyles].map(([look, name]) => listStyle(name, 'number', look))
   const content = [
     `${HEAD}<office:document-content ${NAMESPACES}>`,
-    `<office:automatic-styles>${body.styles.toXml()}</office:automatic-styles>`,
+    `<office:automatic-styles>${body.styles.toXml()}${numberStyles.join('')}</office:automatic-styles>`,
     `<office:body><office:text>${text}</office:text></office:body></office:document-content>`,
   ].join('')
   const xmlParts = { 'content.xml': content, 'styles.xml': stylesXml(layout), 'meta.xml': metaXml(title) }
@@ -79,7 +80,6 @@ function stylesXml(layout: DocLayout): string {
     `<style:text-properties ${fontFamily(fonts.body)} ${fontSize(bodySize)}/></style:default-style>`,
     '<style:style style:name="Standard" style:family="paragraph"/>',
     listStyle('BulletList', 'bullet', 'text:bullet-char="•"'),
-    listStyle('NumberList', 'number', 'style:num-format="1" style:num-suffix="."'),
     '</office:styles><office:automatic-styles>',
     '<style:style style:name="HeaderFooter" style:family="paragraph">',
     `<style:paragraph-properties fo:text-align="center" style:writing-mode="${side}"/></style:style>`,

@@ -4,16 +4,29 @@ import { type Design, designOf, type HeadingFacts, headingLooks } from '../../de
 import { type DocLayout, pageDimensions } from '../../pageLayout/model'
 import { withDirections } from '../../paragraph/sides'
 import type { NodeJson } from '../../schema/json'
+import type { CellBorders } from '../../schema/tables'
 import { CODE_FONT, hasRtlLetters, hexColor, isRtl, type RunStyle, runStyle, runsRtl, textOf } from '../looks'
 import { loadImage } from '../pictures'
-import { expandToc, listMarker, tableGrid } from '../plain'
+import { expandToc, type ListPlace, listMarker, listPlace, tableGrid } from '../plain'
 import type { SaveInput } from '../records'
 
 const TWIPS = 15 // per px
 const LIST_INDENT = 360 // twips
 const LINK_COLOR = '0B57D0'
 const ALIGNMENTS: Record<string, string> = { center: '\\qc', justify: '\\qj', left: '\\ql', right: '\\qr' }
-const BORDERS = ['t', 'l', 'b', 'r'].map(side => `\\clbrdr${side}\\brdrs`).join('')
+const SIDES = [
+  ['top', 't'],
+  ['left', 'l'],
+  ['bottom', 'b'],
+  ['right', 'r'],
+] as const
+const BORDERS = SIDES.map(([, name]) => `\\clbrdr${name}\\brdrs`).join('')
+const LINES: Record<string, string> = { dashed: '\\brdrdash', dotted: '\\brdrdot', double: '\\brdrdb' }
+const PARAGRAPH_LINES: Record<string, readonly string[]> = {
+  box: SIDES.map(([, name]) => name),
+  top: ['t'],
+  bottom: ['b'],
+}
 
 const twips = (px: unknown) => Math.round((Number(px) || 0) * TWIPS)
 
@@ -100,21 +113,21 @@ class RtfWriter {
     return `{\\fonttbl${fonts.join('')}}{\\colortbl;${colors.join('')}}`
   }
 
-  blocks(nodes: readonly NodeJson[], level: number): string {
-    return nodes.map(node => this.block(node, level)).join('')
+  blocks(nodes: readonly NodeJson[], level: number, list?: ListPlace): string {
+    return nodes.map(node => this.block(node, level, list)).join('')
   }
 
-  private block(node: NodeJson, level: number): string {
+  private block(node: NodeJson, level: number, list?: ListPlace): string {
     const { type, content = [] } = node
     switch (type) {
       case 'paragraph':
-        return `${paragraphProperties(node, { extra: level * LIST_INDENT })} ${this.inline(node)}\\par\n`
+        return `${this.paragraphProperties(node, { extra: level * LIST_INDENT })} ${this.inline(node)}\\par\n`
       case 'heading':
         return this.heading(node)
       case 'bulletList':
       case 'orderedList':
       case 'taskList':
-        return this.list(node, level)
+        return this.list(node, level, list)
       case 'blockquote':
         return this.blocks(content, level + 1)
       case 'codeBlock':
@@ -133,25 +146,27 @@ class RtfWriter {
   private heading(node: NodeJson): string {
     const level = Math.min(6, Math.max(1, Number(node.attrs?.level) || 1))
     const text = this.inline(node, this.headings[level - 1])
-    return `${paragraphProperties(node)}\\keepn\\outlinelevel${level - 1} ${text}\\par\n`
+    return `${this.paragraphProperties(node)}\\keepn\\outlinelevel${level - 1} ${text}\\par\n`
   }
 
-  private list({ type, attrs, content = [] }: NodeJson, level: number): string {
+  private list(node: NodeJson, level: number, around?: ListPlace): string {
+    const { type, attrs, content = [] } = node
+    const place = listPlace(node, around)
     const before = (Number(attrs?.start) || 1) - 1
     const items = content.map((item, i) => {
       const [first, ...rest] = item.content ?? []
       if (!first) return ''
       const isText = first.type === 'paragraph' || first.type === 'heading'
-      const marker = escapeRtf(listMarker(type, before + i, Boolean(item.attrs?.checked)).trimEnd())
+      const marker = escapeRtf(listMarker(type, before + i, Boolean(item.attrs?.checked), place).trimEnd())
       const line = isText ? first : { type: 'paragraph', attrs: { dir: isRtl(first) ? 'rtl' : 'ltr' } }
-      const properties = paragraphProperties(line, {
+      const properties = this.paragraphProperties(line, {
         extra: (level + 1) * LIST_INDENT,
         hanging: LIST_INDENT,
       })
       const more = isText ? rest : [first, ...rest]
       return [
         `${properties} {\\f0\\b0\\ab0 ${marker}}\\tab ${this.inline(line)}\\par\n`,
-        this.blocks(more, level + 1),
+        this.blocks(more, level + 1, place),
       ].join('')
     })
     return items.join('')
@@ -176,12 +191,39 @@ class RtfWriter {
         if (covered) return `\\clvmrg${BORDERS}${edge}`
         if (!cell) return edge
         const fill = hexColor(cell.attrs?.backgroundColor)
-        return `${rows > 1 ? '\\clvmgf' : ''}${fill ? `\\clcbpat${this.color(fill)}` : ''}${BORDERS}${edge}`
+        const lines = this.cellLines(cell)
+        return `${rows > 1 ? '\\clvmgf' : ''}${lines}${fill ? `\\clcbpat${this.color(fill)}` : ''}${edge}`
       })
       const contents = cells.map(({ cell }) => (cell ? this.cell(cell) : '\\pard\\intbl\\cell '))
       return `\\trowd\\trgaph108${direction}${definitions.join('')}\n${contents.join('')}\\row\n`
     })
     return `${lines.join('')}\\pard\\plain\n`
+  }
+
+  private cellLines({ attrs }: NodeJson): string {
+    const own: CellBorders = attrs?.borders ?? {}
+    return SIDES.map(([side, name]) => {
+      const { s = 'solid', w = 0.5, c } = attrs?.borderless ? { s: 'none' } : (own[side] ?? {})
+      if (s === 'none') return ''
+      const color = hexColor(c)
+      return `\\clbrdr${name}${LINES[s] ?? '\\brdrs'}\\brdrw${Math.round(w * 20)}${color ? `\\brdrcf${this.color(color)}` : ''}`
+    }).join('')
+  }
+
+  /** Shading, lines and breaks beside what the text's own place needs. */
+  private paragraphProperties(node: NodeJson, indent?: Indent): string {
+    const { shading, border, indentRight, pageBreakBefore, keepLines, keepNext } = node.attrs ?? {}
+    const fill = hexColor(shading)
+    const lines = (PARAGRAPH_LINES[border] ?? []).map(name => `\\brdr${name}\\brdrs\\brdrw10\\brsp80`)
+    return [
+      paragraphProperties(node, indent),
+      indentRight ? `\\ri${twips(indentRight)}` : '',
+      pageBreakBefore ? '\\pagebb' : '',
+      keepLines ? '\\keep' : '',
+      keepNext ? '\\keepn' : '',
+      lines.join(''),
+      fill ? `\\cbpat${this.color(fill)}` : '',
+    ].join('')
   }
 
   /** A table inside a cell gives its words, a line for each of its cells: rows cannot stand in rows here. */

@@ -1,7 +1,8 @@
 // NumberingLevels of Word files: what kind of list each paragraph stands in, and the number that it shows.
 
 import { attribute, childrenNamed } from '../../../../office'
-import { BULLETS, NUMBERS, numberForm } from '../names'
+import { NUMBERS, numberForm } from '../../numbers'
+import { BULLETS } from '../names'
 import { child, type Element, lookUp, numberOf, valueIn } from './elements'
 import type { StyleTable } from './styles'
 

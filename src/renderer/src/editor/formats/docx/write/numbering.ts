@@ -1,5 +1,6 @@
 // The numbering part: one definition for each list style, and an instance for each list that counts for itself.
-import { BULLETS, LIST_STEP, NUMBERS, numberForm } from '../names'
+import { NUMBERS, numberForm } from '../../numbers'
+import { BULLETS, LIST_STEP } from '../names'
 
 const LEVELS = [0, 1, 2, 3, 4, 5]
 const HANGING = 360

@@ -1,0 +1,49 @@
+// Table styles for files that know none: each cell has what the style gives it as its own.
+import type { MarkJson, NodeJson } from '../schema/json'
+import type { CellBorder } from '../schema/tables'
+import { type CellLook, cellLook } from '../table/model/looks'
+import { tableGrid } from './plain'
+
+/** A copy whose tables look the same without their styles. */
+export function withCellLooks<T extends NodeJson>(node: T): T {
+  if (!node.content) return node
+  const inner = { ...node, content: node.content.map(withCellLooks) }
+  return node.type === 'table' && node.attrs?.tableStyle ? dressed(inner) : inner
+}
+
+function dressed<T extends NodeJson>(table: T): T {
+  const { columns, rows } = tableGrid(table)
+  const looks = new Map<NodeJson, CellLook | null>()
+  rows.forEach((cells, r) => {
+    for (const { cell, column } of cells)
+      if (cell) looks.set(cell, cellLook(table.attrs ?? {}, r, column, rows.length, columns))
+  })
+  const content = table.content?.map(row => ({
+    ...row,
+    content: row.content?.map(cell => {
+      const look = looks.get(cell)
+      return look ? dressedCell(cell, look) : cell
+    }),
+  }))
+  return { ...table, content }
+}
+
+function dressedCell(cell: NodeJson, { line, fill, color, bold }: CellLook): NodeJson {
+  const border: CellBorder = { s: 'solid', w: 0.5, c: line }
+  const borders = { top: border, bottom: border, left: border, right: border, ...cell.attrs?.borders }
+  const attrs = { ...cell.attrs, backgroundColor: cell.attrs?.backgroundColor ?? fill ?? null, borders }
+  return { ...cell, attrs, content: cell.content?.map(block => withLook(block, color, bold)) }
+}
+
+/** What a run is given itself goes before it. */
+function withLook(node: NodeJson, color?: string, bold?: boolean): NodeJson {
+  if (node.type !== 'text')
+    return { ...node, content: node.content?.map(inner => withLook(inner, color, bold)) }
+  const marks: MarkJson[] = [...(node.marks ?? [])]
+  if (bold && !marks.some(({ type }) => type === 'bold')) marks.push({ type: 'bold' })
+  const at = marks.findIndex(({ type }) => type === 'textStyle')
+  if (color && at < 0) marks.push({ type: 'textStyle', attrs: { color } })
+  else if (color && !marks[at].attrs?.color)
+    marks[at] = { type: 'textStyle', attrs: { ...marks[at].attrs, color } }
+  return { ...node, marks }
+}
