@@ -51,6 +51,7 @@ const ROMAN: readonly [number, string][] = [
   [4, 'iv'],
   [1, 'i'],
 ]
+// Arabic data: the letters by their values, from 1000 down.
 const ABJAD: readonly [number, string][] = [...'غظضذخثتشرقصفعسنملكيطحزوهدجبأ'].map((letter, i) => {
   const place = 27 - i // of the letter, counted from 0
   return [((place % 9) + 1) * 10 ** Math.floor(place / 9), letter]
@@ -68,6 +69,7 @@ const lettered = (number: number, letters: readonly string[]) =>
   letters[(number - 1) % letters.length].repeat(Math.ceil(number / letters.length))
 
 const LATIN = [...'abcdefghijklmnopqrstuvwxyz']
+// Arabic data: the letters in their order.
 const ARABIC = [...'أبتثجحخدذرزسشصضطظعغفقكلمنهوي']
 
 const TEXTS: Record<string, (number: number) => string> = {

@@ -25,6 +25,7 @@ const COUNTERS: Record<string, string> = {
   arabicAbjad: 'abjad',
   arabicAlpha: 'abjad',
 }
+// Arabic data: how the numbers of such a list look.
 const ABJAD = '@counter-style abjad { system: alphabetic; symbols: "أ" "ب" "ج" "د" "هـ" "و" "ز" "ح" "ط" "ي" }'
 
 /** How the numbers of the document's own lists look. */

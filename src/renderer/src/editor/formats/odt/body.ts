@@ -22,8 +22,6 @@ const NUMBER_FORMATS: Record<string, string> = {
   lowerRoman: 'i',
   upperRoman: 'I',
   hindiNumbers: '١, ٢, ٣, ...',
-  arabicAbjad: 'أ, ب, ج, ...',
-  arabicAlpha: 'أ, ب, ت, ...',
 }
 const QUOTE_INDENT = 24 // px
 const CELL = 'fo:border="0.75pt solid #8b949e" fo:padding="0.05in"'
@@ -110,9 +108,14 @@ export class OdtBody {
   private list(node: NodeJson, around?: ListPlace): string {
     const { type, attrs, content = [] } = node
     const place = listPlace(node, around)
+    const before = (Number(attrs?.start) || 1) - 1
+    // What the format has no numbers for stands in the text.
+    const isWritten =
+      type === 'taskList' ||
+      (type === 'orderedList' && !NUMBER_FORMATS[formOfLevel(place.style, place.level).format])
     const items = content.map((item, i) => {
       const [first, ...rest] = item.content ?? []
-      const marker = type === 'taskList' ? listMarker(type, i, Boolean(item.attrs?.checked)) : ''
+      const marker = isWritten ? listMarker(type, before + i, Boolean(item.attrs?.checked), place) : ''
       const isText = first?.type === 'paragraph'
       const start = isText ? this.paragraph(first, 0, marker) : first ? this.block(first, 0) : ''
       const from = i === 0 && Number(attrs?.start) > 1 ? ` text:start-value="${attrs?.start}"` : ''
@@ -128,10 +131,11 @@ export class OdtBody {
   private numberStyle({ style, level }: ListPlace): string {
     const { format, before, after } = formOfLevel(style, level)
     const name = `Numbers${this.numberStyles.size + 1}`
+    const known = NUMBER_FORMATS[format] ?? ''
     const key = [
-      `style:num-format="${NUMBER_FORMATS[format] ?? '1'}"`,
-      before && `style:num-prefix="${before}"`,
-      after && `style:num-suffix="${after}"`,
+      `style:num-format="${known}"`,
+      known && before && `style:num-prefix="${before}"`,
+      known && after && `style:num-suffix="${after}"`,
     ]
       .filter(Boolean)
       .join(' ')
