@@ -285,10 +285,12 @@ export class Desktop {
   }
 
   private async restoreStorage(window: DesktopWindow, page: Commands): Promise<string> {
+    // Later windows of the same browser need none of it.
+    const kept = this.storageTaken ? [] : [...this.options.storage.items]
     const source = `if (self === top && location.protocol !== 'about:') {
       for (const [key, value] of ${JSON.stringify([...window.storage])}) sessionStorage.setItem(key, value)
       if (!localStorage.getItem('${WHOLE}')) {
-        for (const [key, value] of ${JSON.stringify([...this.options.storage.items])})
+        for (const [key, value] of ${JSON.stringify(kept)})
           if (localStorage.getItem(key) === null) localStorage.setItem(key, value)
         localStorage.setItem('${WHOLE}', '1')
       }
@@ -355,6 +357,7 @@ export class Desktop {
   private async startBrowser(more: string[]): Promise<void> {
     const browser = startBrowser(this.options.browser, more)
     this.browser = browser
+    this.storageTaken = false
     const { tools } = browser
     tools.on('Target.attachedToTarget', params => void this.arrived(params))
     tools.on('Target.detachedFromTarget', ({ sessionId }) => void this.left(sessionId))

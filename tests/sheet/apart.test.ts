@@ -43,6 +43,7 @@ async function elsewhere<T>(docId: string, work: (book: Workbook) => T): Promise
 
 async function signIn() {
   const page = await program.window('sheet')
+  await page.getByText('مصنف فارغ').waitFor() // it has entered the account of this computer
   await page.evaluate(next => globalThis.quorvel!.session.save(next), account)
   await program.reload(page)
   return page
