@@ -1,0 +1,141 @@
+// The window without a pointer: its regions, the ribbon, menus, objects on a slide, and fields under an Arabic keyboard.
+
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Program, startProgram, until } from '../program'
+import { poll } from '../sheet/workbooks'
+
+let program: Program
+const pages = {} as Record<'word' | 'sheet' | 'point', Page>
+
+beforeAll(async () => {
+  program = await startProgram({ args: ['--app=word'] })
+  const word = await program.window('word')
+  await word.evaluate(() => localStorage.setItem('quorvel.lang', 'en'))
+  await program.reload(word)
+  for (const kind of ['sheet', 'point'] as const) await program.startAgain([`--app=${kind}`])
+  for (const kind of ['word', 'sheet', 'point'] as const) {
+    pages[kind] = await program.window(kind)
+    await pages[kind].locator('.tile').first().click()
+    await pages[kind].locator('.rb-panel').waitFor()
+    await until(async () => (await region(pages[kind])) === 'document', 'the focus in the document')
+  }
+})
+afterAll(() => program?.stop())
+
+const region = (page: Page) =>
+  page.evaluate(() => {
+    const part = document.activeElement?.closest<HTMLElement>(
+      '[data-region], .ribbon, .side-pane, .status-bar, .title-bar',
+    )
+    return part?.dataset.region ?? part?.className.split(' ')[0]
+  })
+const focused = (page: Page) =>
+  page.evaluate(
+    () => document.activeElement?.getAttribute('aria-label') ?? document.activeElement?.textContent,
+  )
+
+/** The regions that the keys lead to, one after another. */
+async function ways(page: Page, ...keys: string[]) {
+  const found: (string | undefined)[] = []
+  for (const key of keys) {
+    await page.keyboard.press(key)
+    found.push(await region(page))
+  }
+  return found
+}
+
+test.each(['word', 'sheet', 'point'] as const)(
+  'every region of %s is reached and left by keys',
+  async kind => {
+    const page = pages[kind]
+    const panes = kind === 'point' ? ['pane', 'pane'] : []
+    expect(await ways(page, ...['F6', ...panes, 'F6', 'F6'].map(() => 'F6'))).toEqual([
+      'ribbon',
+      ...panes,
+      'status-bar',
+      'document',
+    ])
+    expect(await ways(page, 'Alt', 'Escape', 'F10', 'F10', 'Alt', 'Shift+Tab', 'Escape')).toEqual([
+      'ribbon',
+      'document',
+      'ribbon',
+      'document',
+      'ribbon',
+      'title-bar',
+      'document',
+    ])
+    expect(await ways(page, 'Alt+Shift')).toEqual(['document']) // changes the keyboard's layout
+  },
+)
+
+test('a group of the ribbon is one stop, with the arrow keys inside', async () => {
+  const page = pages.sheet
+  await ways(page, 'Alt', 'ArrowDown')
+  const stops = [await focused(page)]
+  for (const key of ['Tab', 'Tab', 'ArrowRight', 'ArrowDown', 'Shift+Tab', 'Shift+Tab', 'ArrowUp']) {
+    await page.keyboard.press(key)
+    stops.push(await focused(page))
+  }
+  expect(stops).toEqual([
+    'Paste',
+    'Font',
+    'Align Top',
+    'Align Middle',
+    'Align Center',
+    'Font',
+    'Paste',
+    'Home',
+  ])
+  await page.keyboard.press('Control+b') // the sheet's, from the ribbon too
+  await poll(() => page.getByRole('button', { name: 'Bold' }).getAttribute('aria-pressed')).toBe('true')
+})
+
+test('keys belong to a menu that the pointer opened, and then to the text again', async () => {
+  const page = pages.word
+  await page.keyboard.type('alpha')
+  await page.getByRole('tab', { name: 'Layout' }).click()
+  await page.getByRole('button', { name: 'Columns', exact: true }).click()
+  expect(await region(page)).toBe('document')
+  await page.keyboard.type('th')
+  expect(await focused(page)).toBe('Columns: Three')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type(' beta')
+  await poll(() => page.locator('.doc-content p').first().textContent()).toBe('alpha beta')
+})
+
+test('a slide is written without a pointer', async () => {
+  const page = pages.point
+  await page.keyboard.press('Control+m')
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('Title')
+  for (const key of ['Escape', 'Tab', 'Enter']) await page.keyboard.press(key)
+  await page.keyboard.type('Body')
+  await page.keyboard.press('Escape')
+  const texts = () => page.locator('.slide-item.current').innerText()
+  await poll(texts).toMatch(/Title\s+Body/)
+  expect(await ways(page, 'Escape', 'Tab')).toEqual(['document', 'pane'])
+})
+
+test('number fields take Arabic digits', async () => {
+  const page = pages.sheet
+  await page.getByRole('button', { name: 'Format', exact: true }).click()
+  await page.getByText('Row Height…').click()
+  await page.keyboard.press('Control+a')
+  await page.keyboard.insertText('٣٠')
+  await page.keyboard.insertText('٫٥')
+  expect(await page.locator('.modal input').inputValue()).toBe('30.5')
+  await page.keyboard.press('Escape')
+})
+
+test('a group without room is one named button that opens it', async () => {
+  const page = pages.word
+  await page.setViewportSize({ width: 700, height: 600 })
+  await page.getByRole('tab', { name: 'Home' }).click()
+  await page.locator('.rb-fold:visible', { hasText: 'Paragraph' }).click()
+  await page.getByRole('button', { name: 'Align Center' }).click()
+  await poll(() => page.locator('.doc-content p').first().getAttribute('style')).toContain('center')
+  await poll(() => page.getByRole('button', { name: 'Align Center' }).isVisible()).toBe(false)
+  const overflow = () => page.locator('.rb-panel').evaluate(panel => panel.scrollWidth - panel.clientWidth)
+  expect(await overflow()).toBe(0)
+})
