@@ -20,6 +20,7 @@ import type { CellPosition, CellStyle } from '../../model/records'
 import type { Sheet } from '../../model/workbook'
 import { onCopyEvent, onPasteEvent } from '../clipboard'
 import { AssistBox } from './AssistBox'
+import { onPasteIntoEntry } from './commands'
 import { onCaret, onKey, onTyped } from './keyboard'
 import './entry.css'
 
@@ -100,7 +101,7 @@ export function CellEditor({ geo }: { geo: GridGeometry }) {
         onSelect={event => onCaret(ctl, event.currentTarget)}
         onCopy={onCopy}
         onCut={onCopy}
-        onPaste={event => idle() && onPasteEvent(ctl, event.nativeEvent)}
+        onPaste={event => (idle() ? onPasteEvent : onPasteIntoEntry)(ctl, event.nativeEvent)}
         onContextMenu={onMenuKey}
       />
       {box && edit.text.startsWith('=') && <AssistBox place={assistPlace(geo, box)} />}

@@ -9,6 +9,7 @@ import { hidesFormula } from '../../model/protection'
 import { isFilled } from '../../model/regions'
 import { AssistBox } from './AssistBox'
 import { directionOf } from './CellEditor'
+import { onPasteIntoEntry } from './commands'
 import { onCaret, onKey, onTyped } from './keyboard'
 import { NameBox } from './NameBox'
 
@@ -79,6 +80,7 @@ function BarEditor() {
         onInput={event => onTyped(ctl, event.currentTarget, event.nativeEvent as InputEvent)}
         onSelect={event => onCaret(ctl, event.currentTarget)}
         onCopy={event => copyFromField(event.currentTarget, event.nativeEvent)}
+        onPaste={event => onPasteIntoEntry(ctl, event.nativeEvent)}
         onCut={event => copyFromField(event.currentTarget, event.nativeEvent)}
       />
       {active && <AssistBox />}

@@ -132,12 +132,19 @@ function goToText(ctl: SheetController, text: string): boolean {
   return true
 }
 
-export const checkLength: CommitCheck = ({ dialogs }, { text }) =>
-  text.length > LONGEST_TEXT
-    ? dialogs
-        .info('النص طويل', 'تتسع الخلية لما لا يزيد على 32767 حرفًا. اختصر النص أو وزّعه على خلايا.')
-        .then(() => 'retry')
-    : null
+const tellTooLong = ({ dialogs }: SheetController): Promise<void> =>
+  dialogs.info('النص طويل', 'تتسع الخلية لما لا يزيد على 32767 حرفًا. اختصر النص أو وزّعه على خلايا.')
+
+export const checkLength: CommitCheck = (ctl, { text }) =>
+  text.length > LONGEST_TEXT ? tellTooLong(ctl).then(() => 'retry') : null
+
+/** A paste into an open entry. A whole table would hold the window up, and could not be committed. */
+export function onPasteIntoEntry(ctl: SheetController, event: ClipboardEvent): void {
+  const length = event.clipboardData?.getData('text/plain').length ?? 0
+  if (length <= LONGEST_TEXT) return
+  event.preventDefault()
+  void tellTooLong(ctl)
+}
 
 export const ENTRY = commandGroup<EntryCommands>({
   insertFunction: {
