@@ -157,6 +157,10 @@ test('a comment that was not sent yet stands in its box again', async () => {
   for (const [app, show, label] of COMMENT_BOXES) {
     const page = await windowOf(app)
     await openNewest(page)
+    if (app === 'sheet') {
+      await ready(page, 'مصنف')
+      await page.keyboard.press('ArrowDown') // it waits at its own cell
+    }
     await show(page)
     const box = page.getByRole('textbox', { name: label, exact: true })
     await poll(() => box.inputValue()).toBe(`Unsent in ${app}`)
