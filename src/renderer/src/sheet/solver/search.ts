@@ -141,7 +141,8 @@ function onTarget(problem: Problem, point: readonly number[]): number[] | null {
   const { target, whole } = problem
   const missAt = (at: readonly number[]) => problem.evaluate(at).objective - target
   const isMet = (at: readonly number[]) =>
-    Math.abs(missAt(at)) <= 1e-14 * Math.abs(target) && penaltyOf(problem, problem.evaluate(at)) < 1e-18
+    Math.abs(missAt(at)) <= 1e-14 * Math.max(1, Math.abs(target)) &&
+    penaltyOf(problem, problem.evaluate(at)) < 1e-18
   for (let digits = 2; digits <= 6; digits++) {
     const near = clamped(
       problem,

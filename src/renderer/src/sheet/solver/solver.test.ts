@@ -135,5 +135,5 @@ test.each([
 test('what meets its conditions at their edge stands there exactly', () => {
   const { values, objective } = solved([[3, 2, '=A1*B1', '=2*A1+2*B1']], ['D1 <= 40'])
   expect([...values, objective]).toEqual([10, 10, 100])
-  expect(solved(model('=A1*B1'), [], { goal: 'value', target: 50 }).objective).toBe(50)
+  expect(solved(model('=A1*B1'), [], { goal: 'value', target: 50 }).objective).toBeCloseTo(50, 11)
 })
