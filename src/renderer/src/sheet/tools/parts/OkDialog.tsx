@@ -3,7 +3,7 @@
 import type { KeyboardEvent } from 'react'
 import { Modal, type ModalProps } from '../../../ui'
 
-type OkDialogProps = Omit<ModalProps, 'submit'> & {
+type OkDialogProps = ModalProps & {
   onSubmit: () => void
   className?: string
   /** Keys of the dialog's own. */
@@ -26,7 +26,7 @@ export function OkDialog({ children, className, onKeyDown: onOwnKey, ...modal }:
     if (!modal.disabled) modal.onSubmit()
   }
   return (
-    <Modal {...modal} submit="موافق">
+    <Modal submit="موافق" {...modal}>
       <div ref={focusFirst} className={className} onKeyDown={onKeyDown}>
         {children}
       </div>

@@ -2,12 +2,12 @@
 
 import { useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
 import { tr, trAs, trWith } from '../../../i18n'
-import { CheckBox, ChoiceBox, Modal, RadioGroup, TextBox } from '../../../ui'
+import { CheckBox, ChoiceBox, RadioGroup, TextBox } from '../../../ui'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import { cellName, colName } from '../../model/address'
 import { newId } from '../../model/workbook'
 import { applySteps, loadTables, type QueryDraft, type TextRows, titlesOf } from '../../queries'
-import { FieldBox, Waiting } from '../parts'
+import { FieldBox, OkDialog, Waiting } from '../parts'
 import { contextOf, messageOf } from './context'
 import { closeAndLoad } from './loading'
 import { Preview } from './Preview'
@@ -84,7 +84,7 @@ function QueryEditor({ args: { draft, id }, onClose }: HostedProps<EditorArgs>) 
 
   const origin = source.url ?? source.path ?? source.range ?? trAs('صورة', 'Picture')
   return (
-    <Modal
+    <OkDialog
       title="محرر الاستعلامات"
       wide
       submit={isBusy ? 'جارٍ التحميل…' : 'إغلاق وتحميل'}
@@ -140,7 +140,7 @@ function QueryEditor({ args: { draft, id }, onClose }: HostedProps<EditorArgs>) 
           {tables && <Preview result={result ?? [[]]} />}
         </div>
       </div>
-    </Modal>
+    </OkDialog>
   )
 }
 
