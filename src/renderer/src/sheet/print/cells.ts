@@ -65,7 +65,7 @@ function mergedContent(job: PrintJob, block: Block, part: PrintedCell, merge: Ce
   return window
 }
 
-/** Without a print area, a text may run past the last column as far as the margin. */
+/** Without a print area, a text may run past the last column into the margin. */
 function surroundingsOf({ rtl, setup, pages }: PrintJob, { spare }: PagePlan, block: Block): Surroundings {
   const { x, w } = block.box(block.range)
   const more = !setup.area && block.range.right === pages.area.right ? spare : 0

@@ -43,9 +43,12 @@ export interface PagePlan {
   /** Its corner on the paper, and its size before it is scaled. */
   stage: Box
   scale: number
-  /** Stage pixels between the last column and the margin. */
+  /** Stage pixels beyond the last column that a text may take, some of the margin with them. */
   spare: number
 }
+
+/** Printers leave so much of the paper's edge blank: a quarter of an inch. */
+const PAPER_EDGE = 24 // px
 
 function bandsOf(axis: Axis, own: Span, titles: Span | undefined, heading: number): [Band[], number] {
   let length = heading
@@ -85,7 +88,7 @@ export function planOf({ pages, setup, rtl }: PrintJob, index: number): PagePlan
     }
   }
 
-  const [marginTop, , marginLeft] = paperOf(setup).margins
+  const [marginTop, , marginLeft, marginRight] = paperOf(setup).margins
   const room = printableSize(setup)
   const freeW = room.w - w * scale
   const x = marginLeft + (setup.centerH ? freeW / 2 : rtl ? freeW : 0)
@@ -97,7 +100,10 @@ export function planOf({ pages, setup, rtl }: PrintJob, index: number): PagePlan
     blocks: rows.flatMap(down => cols.map(across => blockOf(down, across))),
     stage: { x, y, w, h },
     scale,
-    spare: Math.max(0, freeW) / scale / (setup.centerH ? 2 : 1),
+    spare:
+      (Math.max(0, freeW) / (setup.centerH ? 2 : 1) +
+        Math.max(0, (rtl ? marginLeft : marginRight) - PAPER_EDGE)) /
+      scale,
   }
 }
 
