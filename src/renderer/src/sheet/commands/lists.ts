@@ -23,7 +23,8 @@ export function listHere(ctl: SheetController, region?: CellRange): CellRange {
 export function recordsHere(ctl: SheetController): { selected: CellRange; whole: CellRange } {
   const { sheet, sel } = ctl
   const selected = listHere(ctl)
-  if (sheet.tableAt(sel.active.r, sel.active.c)) return { selected, whole: selected }
+  const isRegion = cellCount(sel.range) === 1 && !sheet.peek('tables')?.size
+  if (isRegion || sheet.tableAt(sel.active.r, sel.active.c)) return { selected, whole: selected }
   // Beside a table, notes on its records stand outside it.
   const region = currentRegion(sheet, sel.active.r, sel.active.c, true)
   const left = Math.min(selected.left, region.left)
