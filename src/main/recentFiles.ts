@@ -64,7 +64,8 @@ export function appOfGuest(guest: Guest): AppKind {
   return APP_KINDS.includes(app) ? app : 'word'
 }
 
-const listed = async (guest: Guest, path: string) =>
+/** Whether the person opened the file in the page's app, or saved it there. */
+export const isListed = async (guest: Guest, path: string) =>
   (await load()).some(entry => entry.path === path && entry.app === appOfGuest(guest))
 
 const infoOf = (path: string) => stat(path).catch(() => null) // missing: told by the answer
@@ -100,25 +101,25 @@ export function recentFilesService({ door, system }: Host): void {
   door.handle('files:recent', recentFiles)
 
   door.handle('files:read', async (guest, path) => {
-    if (!(await listed(guest, path))) return null
+    if (!(await isListed(guest, path))) return null
     const file = await openWhole(path, MAX_OPEN_BYTES).catch(() => null) // the page says that it is gone
     if (file) await recordRecent(path, appOfGuest(guest))
     return file
   })
 
   door.handle('files:touch', async (guest, path) => {
-    if (await listed(guest, path)) await recordRecent(path, appOfGuest(guest))
+    if (await isListed(guest, path)) await recordRecent(path, appOfGuest(guest))
   })
 
   door.handle('files:info', async (guest, path) => {
-    const info = (await listed(guest, path)) ? await infoOf(path) : null
+    const info = (await isListed(guest, path)) ? await infoOf(path) : null
     return info && { size: info.size, modified: Math.round(info.mtimeMs) }
   })
 
   door.handle('files:documents', () => system.documentsFolder())
 
   door.handle('files:show', async (guest, path) => {
-    if (await listed(guest, path)) await system.showInFolder(path)
+    if (await isListed(guest, path)) await system.showInFolder(path)
   })
 
   door.handle('files:forget', async (guest, path) => {

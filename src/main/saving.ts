@@ -8,7 +8,7 @@ import { cleanFileName, JsonFile, standingFolder, writeWhole } from './files'
 import { type Host, ownerOf } from './host'
 import { tr, trFileName } from './i18n'
 import { translated } from './opening'
-import { appOfGuest, recordRecent } from './recentFiles'
+import { appOfGuest, isListed, recordRecent } from './recentFiles'
 
 /** Each waits for the disk to have it. */
 const FILES_AT_ONCE = 8
@@ -49,6 +49,10 @@ export function savingService(host: Host): void {
     if (typeof path !== 'string' || !approvedSavePaths.has(path))
       throw new Error('path was not chosen in the save dialog')
   }
+  /** Also the files that the person opened in the page's app: leaving a document offers to write them. */
+  const checkWritten = async (guest: Guest, path: unknown) => {
+    if (typeof path !== 'string' || !(await isListed(guest, path))) check(path)
+  }
 
   door.handle('saveas:choose', async (guest, { defaultName, filters }) => {
     const dialogs = host.dialogs(ownerOf(host, guest))
@@ -85,7 +89,7 @@ export function savingService(host: Host): void {
     }))
 
   door.handle('saveas:write', async (guest, { path, data }) => {
-    check(path)
+    await checkWritten(guest, path)
     await writeWhole(path, data)
     await recordRecent(path, appOfGuest(guest))
   })

@@ -47,7 +47,7 @@ async function save(
       }),
     name,
   )
-  await page.keyboard.press('Control+S')
+  await page.keyboard.press('F12')
   return watching
 }
 

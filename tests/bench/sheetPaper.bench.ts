@@ -38,7 +38,7 @@ async function measurePdf(program: Program, page: Page): Promise<Figure[]> {
   const path = join(program.folder, 'printed.pdf')
   program.answer({ kind: 'save', answer: path })
   const start = performance.now()
-  await page.keyboard.press('Control+S')
+  await page.keyboard.press('F12')
   await page.locator('.toast', { hasText: 'printed.pdf' }).waitFor({ timeout: PATIENCE })
   const ours = (performance.now() - start) / 1000
   const theirs = libreOfficeTime(program.folder, join(program.folder, 'printed.xlsx'), 'pdf')

@@ -23,8 +23,15 @@ export async function openDeck(page: Page, title: string): Promise<void> {
   await page.locator('.editing-stage').waitFor()
 }
 
-export const leaveDeck = (page: Page) =>
-  page.getByRole('button', { name: 'الرجوع إلى العروض التقديمية' }).click()
+/** Keeps what was changed. */
+export async function leaveDeck(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'الرجوع إلى العروض التقديمية' }).click()
+  const save = page.locator('.modal').getByRole('button', { name: 'حفظ', exact: true })
+  const start = page.locator('.start')
+  await save.or(start).first().waitFor()
+  if (await save.count()) await save.click()
+  await start.waitFor()
+}
 
 export const deckOf = (page: Page): Promise<DeckData> => page.evaluate(() => __slidmere!.deck())
 

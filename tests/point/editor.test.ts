@@ -1,4 +1,5 @@
 // The slide editor in the real program: keys, drags, other devices, and leaving.
+import { copyFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
@@ -71,7 +72,7 @@ beforeEach(async () => {
 })
 
 afterEach(async () => {
-  await page.evaluate(() => __slidmere?.cmd('close'))
+  if (await page.locator('.point').count()) await leaveDeck(page)
 })
 
 test('real keys under an Arabic layout write, format, copy and undo', async () => {
@@ -188,10 +189,12 @@ test('a saved copy opens as the same deck, and leaving at once keeps the last le
   const saved = await deckOf(page)
   program.answer({ kind: 'save', answer: path })
   await page.keyboard.press('Control+s')
-  await page.getByRole('status').filter({ hasText: 'تم الحفظ' }).waitFor()
-  program.answer({ kind: 'open', answer: path })
+  await page.getByRole('status').filter({ hasText: 'تم حفظ' }).waitFor()
+  const moved = join(program.folder, 'منقول.veltslide') // the file itself leads back to its deck
+  copyFileSync(path, moved)
+  program.answer({ kind: 'open', answer: moved })
   await command(page, 'open')
-  await until(async () => (await page.title()) === 'نسخة - Slidmere', 'the opened file')
+  await until(async () => (await page.title()) === 'منقول - Slidmere', 'the opened file')
   await page.locator('.editing-stage').waitFor()
   expect(await deckOf(page)).toEqual(saved)
 
@@ -199,7 +202,7 @@ test('a saved copy opens as the same deck, and leaving at once keeps the last le
   await page.getByPlaceholder('انقر لإضافة ملاحظات').fill('آخر الحروف')
   await page.locator('#doc-title-input').fill('اسم جديد')
   await leaveDeck(page)
-  await openDeck(page, 'نسخة.veltslide') // its row leads to the document, not to the file once more
+  await openDeck(page, 'منقول.veltslide') // its row leads to the document, not to the file once more
   await poll(() => page.title()).toBe('اسم جديد - Slidmere')
   expect((await deckOf(page)).slides[0].notes).toBe('آخر الحروف')
 })

@@ -7,7 +7,7 @@ import { plainText, type SlideElement } from '../../src/renderer/src/point/model
 import { POINT_ARTICLES } from '../../src/renderer/src/point/tools/help/articles'
 import { POINT_LESSONS } from '../../src/renderer/src/point/tools/help/lessons'
 import { type Program, startProgram, until } from '../program'
-import { addDeck, command, deckOf, onStage, openDeck } from './decks'
+import { addDeck, command, deckOf, leaveDeck, onStage, openDeck } from './decks'
 
 const SOON = { timeout: 30_000 }
 const PLACEHOLDER: SlideElement = { id: 'body', kind: 'text', ph: 'body', x: 100, y: 100, w: 900, h: 300 }
@@ -32,13 +32,13 @@ async function keys(...chords: string[]): Promise<void> {
 }
 
 async function open(title: string, els: SlideElement[] = []): Promise<void> {
-  if (await page.locator('.point').count()) await command(page, 'close')
+  if (await page.locator('.point').count()) await leaveDeck(page)
   await addDeck(page, title, { theme: 'plain', slides: [{ id: 's', layout: 'blank', els }] })
   await openDeck(page, title)
 }
 
 async function speak(next: string): Promise<void> {
-  if (await page.locator('.point').count()) await command(page, 'close')
+  if (await page.locator('.point').count()) await leaveDeck(page)
   await page.locator('.point').waitFor({ state: 'detached' })
   language = next
   await store('quorvel.lang', next)
@@ -124,7 +124,7 @@ test('the quick access toolbar survives a damaged choice, keeps its order and un
     page.locator('.quick-access > span button').evaluateAll(all => all.map(({ dataset }) => dataset.ar))
   await store('slidmere.quickAccess', '{"save":')
   await open('وصول')
-  expect(await shown()).toEqual(['حفظ نسخة', 'تراجع سريع', 'خطوات التراجع', 'إعادة سريعة', 'من البداية'])
+  expect(await shown()).toEqual(['حفظ', 'تراجع سريع', 'خطوات التراجع', 'إعادة سريعة', 'من البداية'])
   for (let i = 0; i < 14; i++) await command(page, 'insertShape', 'rect')
   await press('خطوات التراجع')
   expect(await page.getByRole('menuitem').count()).toBe(12)

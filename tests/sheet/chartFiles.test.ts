@@ -79,7 +79,7 @@ test('every kind of object is saved in its place, the native charts as charts', 
   await openBook(program, page, 'objects', { sheets: [SHEET] })
   const path = join(program.folder, 'saved.xlsx')
   program.answer({ kind: 'save', answer: path })
-  await page.keyboard.press('Control+S')
+  await page.keyboard.press('F12')
   await page.getByText(/تم حفظ.*saved/).waitFor()
 
   const wanted = OBJECTS.map(({ chart, anchor, w, h, rot }) => ({

@@ -52,7 +52,7 @@ test('a map that was never on screen is in a print that the browser begins, and 
 
   const path = join(program.folder, 'far.pdf')
   program.answer({ kind: 'save', answer: path })
-  await page.keyboard.press('Control+S')
+  await page.keyboard.press('F12')
   await page.locator('.toast', { hasText: 'far.pdf' }).waitFor()
   expect((await run('pdftotext', ['-f', '2', '-layout', path, '-'])).stdout).toMatch(/Sales\s+90\s+777/)
 })

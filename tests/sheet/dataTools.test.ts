@@ -122,7 +122,7 @@ test('subtotals are one step, and LibreOffice works out the same', async () => {
 
   const path = (name: string) => join(program.folder, name)
   program.answer({ kind: 'save', answer: path('totals.xlsx') })
-  await page.keyboard.press('Control+S')
+  await page.keyboard.press('F12')
   await poll(() => existsSync(path('totals.xlsx'))).toBe(true)
   await notice(page) // the levels are not in the file
   // Without the stored results it has to calculate.

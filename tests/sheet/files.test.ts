@@ -26,7 +26,7 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 async function save(name: string, meanwhile?: () => Promise<unknown>): Promise<void> {
   program.answer({ kind: 'save', answer: pathOf(name) })
   await ask(page, 'select', 'A1')
-  await page.keyboard.press('Control+S')
+  await page.keyboard.press('F12')
   await meanwhile?.()
   await page.getByText(new RegExp(`تم حفظ.*${name}`)).waitFor()
 }
@@ -164,12 +164,12 @@ test('what cannot be read or written is told', async () => {
   expect(await notice(page)).toMatch(/التحقق من صحة البيانات، بعض الصيغ/)
   mkdirSync(pathOf('taken.xlsx'))
   program.answer({ kind: 'save', answer: pathOf('taken.xlsx') })
-  await page.keyboard.press('Control+S')
+  await page.keyboard.press('F12')
   expect(await notice(page)).toContain('لم يُحفظ الملف')
 
   await ask(page, 'set', 'XFD1048576', 'far')
   program.answer({ kind: 'save', answer: pathOf('far.csv') })
-  await page.keyboard.press('Control+S')
+  await page.keyboard.press('F12')
   expect(await notice(page)).toContain('XFD1048576')
 })
 

@@ -43,7 +43,7 @@ async function pick(menu: string, label: string): Promise<void> {
 async function pdfPages(name: string): Promise<{ texts: string[]; info: string }> {
   const path = join(program.folder, name)
   program.answer({ kind: 'save', answer: path })
-  await page.keyboard.press('Control+S')
+  await page.keyboard.press('F12')
   await page.locator('.toast', { hasText: name }).waitFor()
   const texts = (await run('pdftotext', ['-layout', path, '-'])).stdout.split('\f').slice(0, -1)
   return { texts, info: (await run('pdftotext', ['-bbox', '-l', '1', path, '-'])).stdout }

@@ -90,7 +90,7 @@ test('a protected form keeps its locked cells, and its file keeps the protection
 
   const path = join(program.folder, 'kept.veltgrid')
   program.answer({ kind: 'save', answer: path })
-  await page.keyboard.press('Control+S')
+  await page.keyboard.press('F12')
   await poll(() => existsSync(path)).toBe(true)
   const bytes = readFileSync(path)
   expect(openArchive(bytes).text('workbook.json')).not.toContain('secret')

@@ -3,7 +3,17 @@
 import { cleanDocs, type DocEntry } from '../../../common/sync'
 import { tr } from '../i18n'
 import { type AccountDb, accountDb, alone, draftsKey } from './accountDb'
-import { type DocKind, newFileId, UNTITLED, UNTITLED_TITLES } from './apps'
+import { type DocKind, fileKind, newFileId, UNTITLED, UNTITLED_TITLES } from './apps'
+import {
+  cleanLinks,
+  type FileLink,
+  type FileLinks,
+  fileOf,
+  keepsDocument,
+  type LinkedFile,
+  withLink,
+  withoutLink,
+} from './fileLinks'
 import { deleteLocalCopy } from './localCopy'
 import { ApiError, request, type Session } from './serverClient'
 
@@ -13,15 +23,10 @@ export type { DocEntry } from '../../../common/sync'
 export type DocQueueOp =
   { key: string; kind: 'upsert'; id: string; title: string } | { key: string; kind: 'delete'; id: string }
 
-/** What a file on this computer became. */
-export interface FileLink {
-  id: string
-  modified: number // 0 when unknown
-}
-
 interface Account {
   docs: readonly DocEntry[]
   queue: readonly DocQueueOp[]
+  links: FileLinks
 }
 type Change = (account: Account) => Account
 
@@ -41,16 +46,6 @@ function cleanQueue(value: unknown): DocQueueOp[] {
     }
   }
   return queue
-}
-
-function cleanLinks(value: unknown): Map<string, FileLink> {
-  const links = new Map<string, FileLink>()
-  if (typeof value !== 'object' || value === null) return links
-  for (const [path, link] of Object.entries(value)) {
-    if (typeof link?.id !== 'string') continue
-    links.set(path, { id: link.id, modified: typeof link.modified === 'number' ? link.modified : 0 })
-  }
-  return links
 }
 
 function readStorage(key: string): unknown {
@@ -73,15 +68,19 @@ const latestFirst = (docs: readonly DocEntry[]) => [...docs].sort((a, b) => b.up
 
 const put =
   (id: string, title: string, key: string): Change =>
-  ({ docs, queue }) => ({ docs, queue: [...queue, { key, kind: 'upsert', id, title }] })
+  account => ({ ...account, queue: [...account.queue, { key, kind: 'upsert', id, title }] })
 
 const take =
   (key: string): Change =>
-  ({ docs, queue }) => ({ docs, queue: queue.filter(op => op.key !== key) })
+  account => ({ ...account, queue: account.queue.filter(op => op.key !== key) })
 
 const drop =
   (id: string): Change =>
-  ({ docs, queue }) => ({ docs: docs.filter(doc => doc.id !== id), queue: queue.filter(op => op.id !== id) })
+  account => ({
+    ...account,
+    docs: account.docs.filter(doc => doc.id !== id),
+    queue: account.queue.filter(op => op.id !== id),
+  })
 
 const applyAll = (account: Account, changes: readonly Change[]) =>
   changes.reduce((state, change) => change(state), account)
@@ -89,7 +88,8 @@ const applyAll = (account: Account, changes: readonly Change[]) =>
 /** The server's list, under the changes that it has not seen. What it lacks stays here. */
 const adopt =
   (server: readonly DocEntry[]): Change =>
-  ({ docs, queue }) => {
+  account => {
+    const { docs, queue } = account
     const titles = new Map<string, string>()
     const deleted = new Set<string>()
     for (const op of queue) {
@@ -98,21 +98,21 @@ const adopt =
     }
     const known = new Set(server.map(doc => doc.id))
     return {
+      ...account,
       docs: [
         ...docs.filter(doc => !known.has(doc.id) && !deleted.has(doc.id)),
         ...server
           .filter(doc => !deleted.has(doc.id))
           .map(doc => ({ ...doc, title: titles.get(doc.id) ?? doc.title })),
       ],
-      queue,
     }
   }
 
 export class DocStore {
   readonly session: Session
-  readonly linksKey: string
   readonly #docsKey: string
   readonly #queueKey: string
+  readonly #linksKey: string
   readonly #onUnauthorized: () => void
   /** The server lacked documents, whose local copies are now noted as unsent. */
   onResent?: () => void
@@ -134,7 +134,7 @@ export class DocStore {
     const userId = session.user.id
     this.#docsKey = `quorvel:docs:${userId}`
     this.#queueKey = `quorvel:queue:${userId}`
-    this.linksKey = `quorvel:filedocs:${userId}`
+    this.#linksKey = `quorvel:filedocs:${userId}`
     this.#db = accountDb(userId)
     this.#account = this.#stored()
     this.#saving = this.#save()
@@ -188,14 +188,16 @@ export class DocStore {
     void this.refresh()
   }
 
-  remove(id: string): void {
+  /** Ends when this computer has noted it: a window that closes before brings the document back. */
+  async remove(id: string): Promise<void> {
     const key = crypto.randomUUID()
-    this.#commit(account => {
-      const { docs, queue } = drop(id)(account)
-      return { docs, queue: [...queue, { key, kind: 'delete', id }] }
+    const noted = this.#commit(account => {
+      const left = drop(id)(account)
+      return { ...left, queue: [...left.queue, { key, kind: 'delete', id }] }
     })
     this.#deleteLocalCopy(id)
     void this.refresh()
+    await noted
   }
 
   /** Sends the waiting changes, then takes over the server's list. Never fails; tells when it has ended. */
@@ -210,41 +212,64 @@ export class DocStore {
     return this.#refreshing
   }
 
-  links(): Map<string, FileLink> {
-    return cleanLinks(readStorage(this.linksKey))
+  /** What is known of files, by their paths. */
+  links = (): FileLinks => this.#account.links
+
+  /** Takes over what other windows have noted up to now. */
+  catchUp(): Promise<void> {
+    return this.#commit(account => account)
   }
 
-  linkFile(path: string, id: string, modified = 0): void {
+  /** Notes that the file now leads to the document. One that holds another app's document goes on leading there. */
+  async linkFile(path: string, link: FileLink): Promise<void> {
     if (!path) return
-    writeStorage(this.linksKey, Object.fromEntries(this.links().set(path, { id, modified })))
+    const holdsOther = (id: string) =>
+      this.get(id) && fileKind(id) !== fileKind(link.id) && keepsDocument(path, fileKind(id))
+    await this.#commit(account => {
+      const other = account.links[path]?.id
+      return other && holdsOther(other) ? account : { ...account, links: withLink(account.links, path, link) }
+    })
+  }
+
+  /** The file leads nowhere any more. */
+  async forgetFile(path: string): Promise<void> {
+    if (this.links()[path])
+      await this.#commit(account => ({ ...account, links: withoutLink(account.links, path) }))
+  }
+
+  /** Changes what is known of the file that a document was last opened from or saved to. */
+  async noteFile(id: string, patch: Partial<FileLink>): Promise<void> {
+    await this.#commit(account => {
+      const file = fileOf(account.links, id)
+      if (!file) return account
+      const { path, ...link } = file
+      return { ...account, links: withLink(account.links, path, { ...link, ...patch }) }
+    })
   }
 
   /** The document made from the file, if neither has gone nor changed since. */
-  linkedDoc(path: string, modified: number): string | null {
-    const link = this.links().get(path)
-    return link && link.modified === modified && this.get(link.id) ? link.id : null
+  linkedDoc(path: string, modified: number, kind: DocKind): string | null {
+    const link = this.links()[path]
+    return link?.modified === modified && this.get(link.id) && fileKind(link.id) === kind ? link.id : null
   }
 
-  linkOf(path: string): string | null {
-    return this.links().get(path)?.id ?? null
-  }
-
-  pathOfDoc(id: string): string | null {
-    let found: string | null = null
-    for (const [path, link] of this.links()) if (link.id === id) found = path
-    return found
+  /** The file that the document was last opened from or saved to. */
+  fileOf(id: string): LinkedFile | null {
+    return fileOf(this.links(), id)
   }
 
   #stored(): Account {
     return {
       docs: latestFirst(cleanDocs(readStorage(this.#docsKey))),
       queue: cleanQueue(readStorage(this.#queueKey)),
+      links: cleanLinks(readStorage(this.#linksKey)),
     }
   }
 
   // Another window changed the list.
   #onStorage = (event: StorageEvent): void => {
-    if (event.key === this.#docsKey) this.#saving = this.#saving.then(() => this.#save())
+    if (event.key === this.#docsKey || event.key === this.#linksKey)
+      this.#saving = this.#saving.then(() => this.#save())
   }
 
   #commit(change: Change): Promise<void> {
@@ -255,7 +280,7 @@ export class DocStore {
   }
 
   #show(account: Account): void {
-    this.#account = { docs: latestFirst(account.docs), queue: account.queue }
+    this.#account = { ...account, docs: latestFirst(account.docs) }
     for (const listener of [...this.#listeners]) listener()
   }
 
@@ -267,7 +292,11 @@ export class DocStore {
       shared = await this.#db.change('list', saved => {
         const record = saved as Partial<Account> | undefined
         const account = record
-          ? { docs: cleanDocs(record.docs), queue: cleanQueue(record.queue) }
+          ? {
+              docs: cleanDocs(record.docs),
+              queue: cleanQueue(record.queue),
+              links: cleanLinks(record.links ?? readStorage(this.#linksKey)),
+            }
           : this.#stored()
         return applyAll(account, changes)
       })
@@ -277,9 +306,10 @@ export class DocStore {
       console.error('[account database]', error) // the changes stay for the next try
       shared = this.#account
     }
-    const next = { docs: latestFirst(shared.docs), queue: shared.queue }
+    const next = { ...shared, docs: latestFirst(shared.docs) }
     writeStorage(this.#docsKey, next.docs)
     writeStorage(this.#queueKey, next.queue)
+    writeStorage(this.#linksKey, next.links)
     if (JSON.stringify(next) !== JSON.stringify(this.#account)) this.#show(next)
   }
 
@@ -310,7 +340,7 @@ export class DocStore {
   }
 
   async #exchange(): Promise<void> {
-    await this.#commit(account => account) // what other windows queued
+    await this.catchUp() // what other windows queued
     for (let op = this.#account.queue[0]; op; op = this.#account.queue[0]) {
       const gone = await this.#send(op)
       await this.#commit(gone ? drop(op.id) : take(op.key))

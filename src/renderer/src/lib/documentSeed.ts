@@ -4,11 +4,17 @@ import type { Carried } from '../office'
 
 /** Each app's seed adds its own parts. */
 export interface DocumentSeed {
-  /** Made for this opening: deleted again when the user leaves it and declines to save. */
+  /** Made for this opening: gone again when the user leaves it unchanged or declines to save. */
   fresh?: boolean
+  /** A fresh one that holds the user's own work, such as merged letters: it goes only on the user's word. */
+  ownWork?: boolean
   fromFile?: boolean
   /** What the file held beside what the app shows. */
   carried?: Carried
   /** Linked to the document once its content is stored: after a crash before that, the file is read anew. */
-  file?: { path: string; modified?: number }
+  file?: { path: string; modified?: number; leftOut?: readonly string[] }
+  /** The document is there already, and gets nothing. */
+  isThere?: boolean
+  /** All that another document holds. */
+  state?: Uint8Array
 }

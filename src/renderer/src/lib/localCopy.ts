@@ -19,6 +19,12 @@ export function holdLocalCopy(userId: string, docId: string, ydoc: Doc): void {
     .catch(error => console.error('[local copy]', error))
 }
 
+/** Whether another window of this computer has the document open as well. */
+export async function isHeldElsewhere(userId: string, docId: string): Promise<boolean> {
+  const { held = [] } = (await globalThis.navigator?.locks?.query()) ?? {}
+  return held.filter(({ name }) => name === localDbName(userId, docId)).length > 1
+}
+
 /** Deletes the copy once no window has the document open any more. */
 export async function deleteLocalCopy(userId: string, docId: string): Promise<void> {
   const name = localDbName(userId, docId)

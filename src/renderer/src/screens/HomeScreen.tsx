@@ -90,7 +90,7 @@ export function HomeScreen(props: HomeScreenProps) {
   const openRecent = async (recent: RecentFile) => {
     // The list may be older than the file's last change.
     const present = await bridge?.files.info(recent.path)
-    const id = store.linkedDoc(recent.path, present?.modified ?? recent.modified)
+    const id = store.linkedDoc(recent.path, present?.modified ?? recent.modified, app)
     if (id) {
       bridge?.files.touch(recent.path).catch(report)
       return onOpen(id)

@@ -138,9 +138,9 @@ class Copier {
 
   /** A file on this computer leads to the copy. */
   private copyLinks(): void {
-    for (const [path, { id, modified }] of this.here.links()) {
-      const copy = this.ids.get(id)
-      if (copy && !this.store.linkOf(path)) this.store.linkFile(path, copy, modified)
+    for (const [path, link] of Object.entries(this.here.links())) {
+      const copy = this.ids.get(link.id)
+      if (copy && !this.store.links()[path]) void this.store.linkFile(path, { ...link, id: copy })
     }
   }
 

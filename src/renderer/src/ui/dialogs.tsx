@@ -34,15 +34,33 @@ export interface Dialogs {
     options?: { submit?: string; refuse?: string; danger?: boolean },
   ) => Promise<boolean>
   info: (title: string, message: string) => Promise<void>
+  /** Answers one of the choices, or null when cancelled. The first is the default. */
+  choose: <Value extends string>(
+    title: string,
+    message: string,
+    choices: readonly Choice<Value>[],
+  ) => Promise<Value | null>
+  /** The same, where there is no way round a choice. */
+  decide: <Value extends string>(
+    title: string,
+    message: string,
+    choices: readonly Choice<Value>[],
+  ) => Promise<Value>
+}
+
+export interface Choice<Value extends string> {
+  value: Value
+  label: string
 }
 
 type Question =
   | { kind: 'form'; title: string; submit: string; fields: readonly DialogField[] }
   | { kind: 'confirm'; title: string; submit: string; refuse?: string; message: string; danger: boolean }
   | { kind: 'info'; title: string; message: string }
+  | { kind: 'choice'; title: string; message: string; choices: readonly Choice<string>[]; must?: boolean }
 
-/** The answer: a form's values, or whether the person accepted. */
-type Answer = Record<string, string> | boolean
+/** The answer: a form's values, the choice, or whether the person accepted. */
+type Answer = Record<string, string> | string | boolean
 
 interface DialogRequest {
   id: number
@@ -79,6 +97,19 @@ export function DialogProvider({ children }: { children: ReactNode }) {
       info: async (title, message) => {
         await ask({ kind: 'info', title, message })
       },
+      choose: async <Value extends string>(
+        title: string,
+        message: string,
+        choices: readonly Choice<Value>[],
+      ) => {
+        const answer = await ask({ kind: 'choice', title, message, choices })
+        return choices.find(({ value }) => value === answer)?.value ?? null
+      },
+      decide: async <Value extends string>(
+        title: string,
+        message: string,
+        choices: readonly Choice<Value>[],
+      ) => (await ask({ kind: 'choice', title, message, choices, must: true })) as Value,
     }
   }, [])
 
@@ -109,13 +140,15 @@ function DialogView({ question, onAnswer }: DialogViewProps) {
       ? Object.fromEntries(question.fields.map(field => [field.name, field.value ?? '']))
       : {},
   )
-  const accept = () => onAnswer(question.kind === 'form' ? values : true)
+  const choices = question.kind === 'choice' ? question.choices : []
+  const accept = () => onAnswer(question.kind === 'form' ? values : (choices[0]?.value ?? true))
   const cancel = () => onAnswer(false)
+  const mustChoose = question.kind === 'choice' && question.must
   const danger = question.kind === 'confirm' && question.danger
   const title = tr(question.title)
 
   return (
-    <Frame label={title} onClose={cancel} onSubmit={accept} above>
+    <Frame label={title} onClose={mustChoose ? undefined : cancel} onSubmit={accept} above>
       <h2>{title}</h2>
       {question.kind === 'form' ? (
         question.fields.map((field, index) => (
@@ -138,9 +171,20 @@ function DialogView({ question, onAnswer }: DialogViewProps) {
           className={danger ? 'btn danger' : 'btn primary'}
           autoFocus={question.kind !== 'form'}
         >
-          {tr(question.kind === 'info' ? 'حسنًا' : question.submit)}
+          {tr(
+            question.kind === 'info'
+              ? 'حسنًا'
+              : question.kind === 'choice'
+                ? choices[0].label
+                : question.submit,
+          )}
         </button>
-        {question.kind !== 'info' && (
+        {choices.slice(1).map(({ value, label }) => (
+          <button key={value} type="button" className="btn" onClick={() => onAnswer(value)}>
+            {tr(label)}
+          </button>
+        ))}
+        {question.kind !== 'info' && !mustChoose && (
           <button type="button" className="btn" onClick={cancel}>
             {tr((question.kind === 'confirm' && question.refuse) || 'إلغاء')}
           </button>

@@ -5,6 +5,7 @@ import { COMMA, isolate, tr, trWith } from '../../i18n'
 import type { DocStore } from '../../lib/docStore'
 import { extensionOf, nameOfPath } from '../../lib/fileNames'
 import { DAMAGED, LOCKED } from '../../lib/fileWords'
+import { openFileOnce } from '../../lib/openedFile'
 import { whileReading } from '../../lib/reading'
 import { isLocked } from '../../office/archive'
 import { type DocumentJson, documentSchema } from '../schema'
@@ -17,7 +18,7 @@ import { readHtml } from './webPageReading'
 import { emptySheet } from './workbookTables'
 
 export interface OpenHandlers {
-  onOpen: (id: string, seed: WordSeed) => void
+  onOpen: (id: string, seed?: WordSeed) => void
   onOpenPdf: (file: OpenedFile) => void
   /** Shows a message and waits until it is closed. */
   notify: (title: string, message: string) => Promise<void>
@@ -90,36 +91,28 @@ export function openErrorMessage(name: string, error: unknown, data?: Uint8Array
   return trWith(message, isolate(nameOfPath(name)))
 }
 
-export async function openDocument(
+const LEFT_OUT = 'هذه العناصر غير مدعومة بعد ولم تُنقل إلى النسخة الجديدة: {0}. ملفك الأصلي لم يتغير.'
+
+export const openDocument = (
   store: DocStore,
   file: OpenedFile,
   onOpen: OpenHandlers['onOpen'],
   notify: OpenHandlers['notify'],
-): Promise<void> {
-  let parsed: ParsedDocument
-  try {
-    parsed = await whileReading(parseDocument(file.name, file.data))
-  } catch (error) {
-    console.error('[open]', error)
-    return notify('تعذّر فتح الملف', openErrorMessage(file.name, error, file.data))
-  }
-  const { content, layout, comments, carried, warnings } = parsed
-  const { id } = store.create(file.name.replace(/\.[^.]*$/, ''))
-  onOpen(id, {
-    content,
-    layout,
-    comments,
-    carried,
-    fromFile: true,
-    file: { path: file.path, modified: file.modified },
+): Promise<void> =>
+  openFileOnce<WordSeed>(file, {
+    ...{ store, onOpen, notify, kind: 'word' },
+    async read() {
+      try {
+        const { warnings, ...seed } = await whileReading(parseDocument(file.name, file.data))
+        const names = warnings.map(tr).join(COMMA)
+        return { seed, leftOut: warnings, notes: names ? [trWith(LEFT_OUT, names)] : [] }
+      } catch (error) {
+        console.error('[open]', error)
+        await notify('تعذّر فتح الملف', openErrorMessage(file.name, error, file.data))
+        return null
+      }
+    },
   })
-  if (!warnings.length) return
-  const names = warnings.map(tr).join(COMMA)
-  await notify(
-    'تم فتح الملف مع ملاحظة',
-    trWith('هذه العناصر غير مدعومة بعد ولم تُنقل إلى النسخة الجديدة: {0}. ملفك الأصلي لم يتغير.', names),
-  )
-}
 
 /** Shows the open dialog, starting in the folder. A file that is too large for the host fails with "too_large". */
 export async function pickAndOpenDocument(

@@ -5,6 +5,7 @@ import type * as Y from 'yjs'
 import type { Session } from '../../../../bridge'
 import type { DocStore } from '../../lib/docStore'
 import type { Dialogs } from '../../ui'
+import type { DocumentFile } from '../../ui/documentFile'
 import type { DeckSeed } from '../files'
 import { Deck, type DeckTheme, type NewElement, type SlideData, type SlideElement, textKind } from '../model'
 import { stageOf } from '../stage/size'
@@ -24,6 +25,7 @@ export interface Host {
   remote: unknown
   dialogs: Dialogs
   toast: (text: string) => void
+  file: DocumentFile
   title: () => string
   isOnline: () => boolean
   /** Starts a new exchange with the server. */

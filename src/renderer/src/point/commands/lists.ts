@@ -2,6 +2,7 @@
 
 import type { ComponentType } from 'react'
 import type { IconName } from '../../ui'
+import type { WrittenFile } from '../../ui/documentFile'
 import type { SlideElement } from '../model'
 import type { Point } from '../stage/gestures'
 import type { PointCommands, PointProps } from './contract'
@@ -99,10 +100,7 @@ export interface ElementOpener {
 export interface SaveFormat {
   extension: string
   name: string
-  /** The file is no presentation, and so is not linked to the document. */
-  exportOnly?: boolean
-  /** `onLoss` takes a sentence about what the file lacks, shown once it is saved. */
-  write: (controller: Controller, path: string, onLoss: (note: string) => void) => Promise<void>
+  write: (controller: Controller, path: string, title: string) => Promise<WrittenFile>
 }
 
 export interface Lists {

@@ -6,6 +6,7 @@ import type { DocStore } from '../../lib/docStore'
 import type { DocumentSeed } from '../../lib/documentSeed'
 import { extensionOf } from '../../lib/fileNames'
 import { DAMAGED, LOCKED } from '../../lib/fileWords'
+import { openFileOnce } from '../../lib/openedFile'
 import { whileReading } from '../../lib/reading'
 import { isLocked } from '../../office/archive'
 import type { DeckData } from '../model'
@@ -17,7 +18,7 @@ export interface DeckSeed extends DocumentSeed {
   startShow?: boolean
 }
 
-type OnOpen = (id: string, seed: DeckSeed) => void
+type OnOpen = (id: string, seed?: DeckSeed) => void
 /** Shows a message and waits until it is closed. */
 type Notify = (title: string, message: string) => Promise<void>
 
@@ -33,34 +34,30 @@ const REFUSALS = new Map([
 export const isTooLarge = (error: unknown): boolean =>
   error instanceof Error && error.message.includes('too_large')
 
-export const leftOutNote = (warnings: string[]): string =>
-  trWith('هذه العناصر غير مدعومة بعد ولم تُنقل: {0}. الملف الأصلي لم يتغير.', warnings.join(COMMA))
+export const leftOutNote = (warnings: readonly string[]): string =>
+  trWith('هذه العناصر غير مدعومة بعد ولم تُنقل: {0}. الملف الأصلي لم يتغير.', warnings.map(tr).join(COMMA))
 
-export async function openPresentationFile(
+export const openPresentationFile = (
   store: DocStore,
   file: OpenedFile,
   onOpen: OnOpen,
   notify: Notify,
-): Promise<void> {
-  let opened: OpenedDeck
-  try {
-    opened = await whileReading(readPresentationFile(file.name, file.data))
-  } catch (error) {
-    console.warn('[open presentation]', error)
-    const refusal = REFUSALS.get((error as Error).message) ?? (isLocked(file.data) ? LOCKED : DAMAGED)
-    return notify(CANNOT_OPEN, trWith(refusal, isolate(file.name)))
-  }
-  const { deck, warnings, headroom } = opened
-  const { id } = store.create(file.name.replace(/\.[^.]*$/, ''), 'point')
-  if (file.path) store.linkFile(file.path, id, file.modified)
-  onOpen(id, {
-    deck,
-    headroom,
-    fromFile: true,
-    ...(extensionOf(file.name) === 'ppsx' && { startShow: true }),
+): Promise<void> =>
+  openFileOnce<DeckSeed>(file, {
+    ...{ store, onOpen, notify, kind: 'point' },
+    always: extensionOf(file.name) === 'ppsx' ? { startShow: true } : {},
+    async read() {
+      try {
+        const { warnings, ...seed } = await whileReading(readPresentationFile(file.name, file.data))
+        return { seed, leftOut: warnings, notes: warnings.length ? [leftOutNote(warnings)] : [] }
+      } catch (error) {
+        console.warn('[open presentation]', error)
+        const refusal = REFUSALS.get((error as Error).message) ?? (isLocked(file.data) ? LOCKED : DAMAGED)
+        await notify(CANNOT_OPEN, trWith(refusal, isolate(file.name)))
+        return null
+      }
+    },
   })
-  if (warnings.length) await notify('تم فتح الملف مع ملاحظة', leftOutNote(warnings))
-}
 
 /** Shows the open dialog. Null when it was cancelled, or the user was told that the file is too large. */
 export async function pickPresentation(notify: Notify, folder?: string): Promise<OpenedFile | null> {

@@ -1,14 +1,13 @@
 // The kinds of presentation files that can be read. Only these are offered.
 
 import type { FileFilter } from '../../../../bridge'
-import { tr } from '../../i18n'
 import { extensionOf } from '../../lib/fileNames'
 import type { DeckData } from '../model'
 import { readDodoSlide, work } from './work'
 
 export interface OpenedDeck {
   deck: DeckData
-  warnings: string[] // what was left out, in the interface's language
+  warnings: string[] // Arabic names of what was left out
   headroom?: ReadonlyMap<string, number> // still to be given to `shrinkToFit`
 }
 
@@ -19,7 +18,7 @@ interface Reader {
 
 export async function readPptx(data: Uint8Array): Promise<OpenedDeck> {
   const { deck, losses, headroom } = await work('unpackPptx', data)
-  return { deck, headroom, warnings: losses.map(loss => tr(loss)) }
+  return { deck, headroom, warnings: losses }
 }
 
 /** By extension, in the order of the open dialog. */

@@ -2,9 +2,13 @@
 // is gone. What stands in the screen is the app's own.
 
 import { type ComponentType, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import * as Y from 'yjs'
 import { tr } from '../../i18n'
+import { fileKind } from '../../lib/apps'
+import type { DocStore } from '../../lib/docStore'
 import type { DocumentSeed } from '../../lib/documentSeed'
 import { DraftsContext } from '../../lib/drafts'
+import type { FileLink } from '../../lib/fileLinks'
 import { Icon, useDialogs, useWindowChrome, WindowDragStrip } from '../../ui'
 import type { EditorScreenProps } from '../registry'
 import { type DocumentContent, type Ending, OpenDocument, type Phase } from './openDocument'
@@ -27,33 +31,46 @@ export function DocumentScreen<Seed extends DocumentSeed>(props: DocumentScreenP
   const { screen, content, words, Body } = props
   const { session, store, sync, docId, onClose } = screen
   const seed = screen.seed as Seed | undefined
-  const { info } = useDialogs()
+  const dialogs = useDialogs()
   const [document, setDocument] = useState<OpenDocument<Seed> | null>(null)
 
-  const latest = useRef({ words, info, onClose, seed, content })
-  latest.current = { words, info, onClose, seed, content }
+  const latest = useRef({ ...screen, words, dialogs, seed, content })
+  latest.current = { ...screen, words, dialogs, seed, content }
 
   useEffect(() => {
     let ended = false
     const onEnd = async (why: Ending) => {
       if (ended || opened.discarded) return
       ended = true
-      const { words, info, onClose } = latest.current
-      if (why === 'deleted') await info(words.deletedTitle, words.deleted)
-      else await info(words.deniedTitle, why === 'denied' ? words.denied : words.unreadable)
-      if (why === 'deleted') void store.refresh()
+      const { words, dialogs, onOpen, onClose } = latest.current
+      if (why === 'deleted') {
+        const isKept =
+          opened.getState().phase === 'open' &&
+          (await dialogs.decide(words.deletedTitle, words.deleted, KEEPING)) === 'keep'
+        if (isKept) return onOpen(...keptCopy(store, docId, title, opened.ydoc))
+        void store.refresh()
+      } else await dialogs.info(words.deniedTitle, why === 'denied' ? words.denied : words.unreadable)
       onClose()
     }
     const file = latest.current.seed?.file
+    let title = store.get(docId)?.title ?? ''
     const opened = new OpenDocument<Seed>({
       userId: session.user.id,
       docId,
-      title: store.get(docId)?.title ?? '',
+      title,
       sync,
       content: latest.current.content,
       seed: latest.current.seed,
       onEnd,
-      onStored: () => file && store.linkFile(file.path, docId, file.modified),
+      onStored: () => {
+        const { path, modified = 0, leftOut } = file ?? {}
+        const behind = opened.getState().edited
+        if (path) void store.linkFile(path, { id: docId, modified, leftOut, behind })
+      },
+    })
+    const stopNoting = opened.subscribe(() => {
+      const file = opened.getState().edited && store.fileOf(docId)
+      if (file && !file.behind) void store.noteFile(docId, { behind: true })
     })
     // A document that the list has not learned of yet, such as one from a link, is not lost.
     let listed = !!store.get(docId)
@@ -61,17 +78,32 @@ export function DocumentScreen<Seed extends DocumentSeed>(props: DocumentScreenP
       const entry = store.get(docId)
       if (listed && !entry) void onEnd('deleted')
       listed = !!entry
+      title = entry?.title ?? title
     })
     setDocument(opened)
     return () => {
       ended = true
       unsubscribe()
+      stopNoting()
       opened.close()
     }
   }, [session.user.id, store, sync, docId])
 
   if (!document) return <Opening phase="opening" words={words} onClose={onClose} />
   return <Opened {...props} document={document} Body={Body} />
+}
+
+const KEEPING = [
+  { value: 'keep', label: 'الاحتفاظ به كمستند جديد' },
+  { value: 'leave', label: 'إغلاق' },
+] as const
+
+/** All that the document held here, as a new one that takes over its name and its file. */
+function keptCopy(store: DocStore, docId: string, title: string, ydoc: Y.Doc): [string, DocumentSeed] {
+  const { id } = store.create(title, fileKind(docId))
+  const { path, ...link } = store.fileOf(docId) ?? {}
+  if (path) void store.linkFile(path, { ...(link as FileLink), id })
+  return [id, { state: Y.encodeStateAsUpdate(ydoc) }]
 }
 
 function Opened<Seed extends DocumentSeed>(

@@ -2,21 +2,24 @@
 
 import { bridge } from '../../../../bridge'
 import { tr } from '../../i18n'
+import type { LinkedFile } from '../../lib/fileLinks'
 import { Icon, type IconName, Popover } from '../../ui'
+import { FILE_STATES } from '../../ui/documentFile'
 
 export interface FileFlyoutProps {
   title: string
+  /** Where a document lives that has no file. */
   location: string
-  path?: string | null // of its file on this computer
+  linked: LinkedFile | null
   onVersions?: () => void
   onSaveAs: () => void
 }
 
-export function FileFlyout({ title, location, path, onVersions, onSaveAs }: FileFlyoutProps) {
+export function FileFlyout({ title, location, linked, onVersions, onSaveAs }: FileFlyoutProps) {
   const entries: [label: string, icon: IconName, act: (() => void) | null | undefined][] = [
     ['سجل النسخ', 'history', onVersions],
     ['حفظ باسم', 'save-as', onSaveAs],
-    ['فتح موقع الملف', 'folder', path ? () => void bridge?.files.show(path) : null],
+    ['فتح موقع الملف', 'folder', linked && (() => void bridge?.files.show(linked.path))],
   ]
   return (
     <Popover compact icon={<Icon name="chevron-down" size={14} />} label="معلومات الملف">
@@ -26,9 +29,10 @@ export function FileFlyout({ title, location, path, onVersions, onSaveAs }: File
           <p>
             <small>{tr('الموقع')}</small>
             <span dir="auto" translate="no">
-              {location}
+              {linked?.path ?? location}
             </span>
           </p>
+          {linked && <p className="hint">{tr(FILE_STATES[linked.behind ? 'behind' : 'same'])}</p>}
           {entries.map(
             ([label, icon, act]) =>
               act && (

@@ -4,6 +4,7 @@ import { type ReactNode, useState, useSyncExternalStore } from 'react'
 import type { Session } from '../../../../bridge'
 import { tr } from '../../i18n'
 import { currentApp, FILE_WORDS } from '../../lib/apps'
+import type { LinkedFile } from '../../lib/fileLinks'
 import type { SensitivityValue } from '../../lib/sensitivity'
 import { Icon, LanguageSwitch, Logo, Popover, SensitivityBadge, stop, UserAvatar } from '../../ui'
 import { AutoSaveSwitch } from './AutoSaveSwitch'
@@ -19,7 +20,8 @@ interface TitleBarProps {
   online: boolean
   name: DocumentName
   words: DocumentWords
-  file?: Omit<FileFlyoutProps, 'title'>
+  linked: LinkedFile | null
+  file?: Omit<FileFlyoutProps, 'title' | 'linked'>
   /** Parts that this app's bar does not have. */
   without?: readonly ('autoSave' | 'account')[]
   sensitivity?: SensitivityValue
@@ -33,7 +35,7 @@ interface TitleBarProps {
 
 export function TitleBar(props: TitleBarProps) {
   const { session, document, online, name, file, sensitivity, children, onLeave, onNamed, onSearch } = props
-  const { words, without = [] } = props
+  const { words, linked, without = [] } = props
   const state = useSyncExternalStore(document.subscribe, document.getState)
   return (
     <header className="title-bar patterned">
@@ -68,9 +70,9 @@ export function TitleBar(props: TitleBarProps) {
           onNamed()
         }}
       />
-      {file && <FileFlyout title={name.title} {...file} />}
+      {file && <FileFlyout title={name.title} linked={linked} {...file} />}
       <SensitivityBadge value={sensitivity} />
-      <SaveStateLabel state={state} online={online} isLocal={session.local} words={words} />
+      <SaveStateLabel {...{ state, online, words }} isLocal={session.local} isFileBehind={!!linked?.behind} />
       <span className="bar-space" />
       {onSearch && <SearchBox label={words.search} onSearch={onSearch} />}
       {!without.includes('account') && <AccountMenu session={session} onLeave={onLeave} />}

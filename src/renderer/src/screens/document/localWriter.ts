@@ -88,6 +88,23 @@ export class LocalWriter {
     return this.#last
   }
 
+  /** Empties the copy, which is not written any more: a window that ends now leaves nothing of the document behind. */
+  async erase(): Promise<void> {
+    this.#ydoc.off('update', this.#onUpdate)
+    clearTimeout(this.#timer)
+    this.#waiting = []
+    await this.#last
+    this.#failing = false // mending would write it all again
+    const db = this.#local.db ?? (await this.#local._db)
+    const transaction = db.transaction([UPDATES, CUSTOM], 'readwrite')
+    transaction.objectStore(UPDATES).clear()
+    transaction.objectStore(CUSTOM).clear()
+    await new Promise((resolve, reject) => {
+      transaction.oncomplete = resolve
+      transaction.onabort = () => reject(transaction.error)
+    })
+  }
+
   async close(): Promise<void> {
     this.#ydoc.off('update', this.#onUpdate)
     const last = this.flush()

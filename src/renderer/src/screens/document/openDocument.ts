@@ -6,6 +6,7 @@ import * as Y from 'yjs'
 import { accountDb } from '../../lib/accountDb'
 import type { DocumentSeed } from '../../lib/documentSeed'
 import { Drafts } from '../../lib/drafts'
+import { isHeldElsewhere } from '../../lib/localCopy'
 import { localDbName } from '../../lib/serverClient'
 import type { SaveState, SyncClient } from '../../lib/syncClient'
 import { plantCarried } from '../../office'
@@ -17,9 +18,11 @@ export interface DocumentContent<Seed extends DocumentSeed = DocumentSeed> {
   isEmpty: (ydoc: Y.Doc) => boolean
   /** Writes what a new document starts with. Called inside one transaction that is no part of any undo history. */
   plant: (ydoc: Y.Doc, seed?: Seed) => void
-  /** Called when the document is shown, with its first content in it. `OwnChanges` serves most apps;
-   * one that never takes changes back has none. */
-  watchChanges?: (ydoc: Y.Doc) => Changes
+  /**
+   * Called when the document is shown, with its first content in it, and when its file was written (`isSaved`).
+   * `OwnChanges` serves most apps.
+   */
+  watchChanges: (ydoc: Y.Doc, isSaved?: boolean) => Changes
 }
 
 /** "waiting": this computer never had the document, and the server has not brought it yet. */
@@ -34,6 +37,8 @@ export interface OpenState {
   failure?: string
   /** This computer's copy lacks the last edits, as on a full disk. */
   copyFails?: boolean
+  /** Something was changed since the document was opened or its file written, here or elsewhere. */
+  edited?: boolean
 }
 
 /** Why the screen has to go. */
@@ -55,6 +60,8 @@ const PLANTING = 'planting'
 /** After this time the user is told what is being waited for. */
 const PATIENCE_MS = 2500
 const SAVED_MS = 8000
+/** Changes are looked for this long after the first of them: no key waits for it. */
+const LOOK_MS = 300
 
 export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   readonly ydoc = new Y.Doc()
@@ -64,6 +71,8 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   changes?: Changes
   /** Thrown away by this screen: its disappearance is no news. */
   discarded = false
+  /** The file was written from here: "Don't Save" goes back to that. */
+  hasSaved = false
   readonly #request: OpenRequest<Seed>
   readonly #local: LocalWriter
   readonly #listeners = new Set<() => void>()
@@ -74,19 +83,28 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   #whole: boolean | undefined
   #synced = false
   #closed = false
+  #heard = false // of changes made elsewhere
+  #look: ReturnType<typeof setTimeout> | undefined
 
   constructor(request: OpenRequest<Seed>) {
     this.#request = request
     const { userId, docId } = request
+    if (request.seed?.isThere) this.#request = { ...request, seed: undefined }
     this.#local = new LocalWriter(localDbName(userId, docId), this.ydoc, copyFails =>
       this.#set({ copyFails }),
     )
     this.drafts = new Drafts(accountDb(userId), docId, () => this.stored())
     window.addEventListener('pagehide', this.#onWindowEnd)
+    this.ydoc.on('update', this.#noteEdit)
     this.#patience = setTimeout(() => {
       if (this.#state.phase === 'opening') this.#set({ phase: 'waiting' })
     }, PATIENCE_MS)
     void this.#openLocal()
+  }
+
+  /** Since then others have changed it too. */
+  get heard(): boolean {
+    return this.#heard
   }
 
   getState = (): OpenState => this.#state
@@ -130,9 +148,58 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
     return (await this.#local.flush()) || ((await this.saved()) && sync.flush(docId))
   }
 
+  /**
+   * Made for this screen, and nobody else's: others neither wrote in it nor have it open. Its file, once written, makes
+   * it a document like any other.
+   */
+  async isNew(): Promise<boolean> {
+    const { seed, userId, docId } = this.#request
+    if (!seed?.fresh || this.hasSaved) return false
+    const writers = [...this.ydoc.store.clients.keys()]
+    const readers = [...this.awareness.getStates().keys()]
+    if ([...writers, ...readers].some(client => client !== this.ydoc.clientID)) return false
+    return !(await isHeldElsewhere(userId, docId))
+  }
+
+  /** Nobody made anything of it: left as it is, it goes. */
+  async isUntouched(title: string): Promise<boolean> {
+    const { seed, title: first } = this.#request
+    return !seed?.ownWork && title === first && !this.changes?.exist() && (await this.isNew())
+  }
+
+  /** The document is thrown away: nothing of it stays on this computer. */
+  async discard(): Promise<void> {
+    this.discarded = true
+    this.#detach()
+    await this.#local.erase().catch(error => console.error('[local copy]', error))
+  }
+
+  /** What is changed from now on is not in the file that is being written. To be told whether it was written. */
+  beginSaving = (): ((isWritten: boolean) => void) => {
+    const { watchChanges } = this.#request.content
+    const next = watchChanges(this.ydoc, true)
+    const heard = this.#heard
+    this.#heard = false
+    let isSettled = false
+    return isWritten => {
+      if (isSettled) return
+      isSettled = true
+      if (!isWritten || this.#closed) {
+        this.#heard ||= heard
+        return next.close()
+      }
+      this.changes?.close()
+      this.changes = next
+      this.hasSaved = true
+      this.#set({ edited: false }) // whoever noted the file as lacking changes hears of those made meanwhile
+      this.#set({ edited: this.#heard || next.happened() })
+    }
+  }
+
   close(): void {
     this.#closed = true
     clearTimeout(this.#patience)
+    clearTimeout(this.#look)
     this.#detach()
     this.changes?.close()
     window.removeEventListener('pagehide', this.#onWindowEnd)
@@ -181,6 +248,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   #start(): void {
     const { content, seed, onEnd, onStored } = this.#request
     try {
+      if (seed?.state) Y.applyUpdate(this.ydoc, seed.state, PLANTING)
       if (content.isEmpty(this.ydoc)) {
         this.ydoc.transact(() => {
           content.plant(this.ydoc, seed)
@@ -197,8 +265,18 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
     this.#show()
   }
 
+  #noteEdit = (_update: Uint8Array, _origin: unknown, _ydoc: Y.Doc, { local }: Y.Transaction): void => {
+    if (this.#state.phase !== 'open') return
+    this.#heard ||= !local
+    if (this.#state.edited) return
+    this.#look ??= setTimeout(() => {
+      this.#look = undefined
+      if (this.#heard || this.changes?.happened()) this.#set({ edited: true })
+    }, LOOK_MS)
+  }
+
   #show(): void {
-    this.changes = this.#request.content.watchChanges?.(this.ydoc)
+    this.changes = this.#request.content.watchChanges(this.ydoc)
     clearTimeout(this.#patience)
     this.#set({ phase: 'open' })
   }

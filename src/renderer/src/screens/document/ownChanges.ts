@@ -1,6 +1,7 @@
 // What this window changed since the document was opened: whether anything is left of it, and taking it back. What
 // others wrote meanwhile stays.
 
+import { equalityDeep } from 'lib0/function'
 import * as Y from 'yjs'
 
 /** The document's content as plain records, to compare by. */
@@ -12,6 +13,8 @@ export type DeleteFilter = (item: Y.Item) => boolean
 /** What leaving asks of this window's changes. */
 export interface Changes {
   exist(): boolean
+  /** Whether there were any, even if nothing is left of them. It takes no time. */
+  happened(): boolean
   /** False when some of them had to stay. */
   takeBack(): boolean
   close(): void
@@ -63,13 +66,20 @@ export class OwnChanges implements Changes {
     this.#recorder = recorder(ydoc, ({ local, origin }) => local && !notOurs.includes(origin))
   }
 
+  happened(): boolean {
+    // A transaction that changed nothing is recorded too.
+    return this.#recorder.undoStack.some(
+      ({ insertions, deletions }) => insertions.clients.size + deletions.clients.size > 0,
+    )
+  }
+
   /** Whether the document would be another one without what was done here. */
   exist(): boolean {
     if (!this.#recorder.undoStack.length) return false
     const copy = this.#copy()
-    const now = JSON.stringify(this.#read(copy)) // of the copy, whose records keep their order
+    const now = this.#read(copy)
     this.#takeBackIn(copy)
-    const changed = JSON.stringify(this.#read(copy)) !== now
+    const changed = !equalityDeep(this.#read(copy), now) // as text, a film would be too long to compare
     copy.destroy()
     return changed
   }

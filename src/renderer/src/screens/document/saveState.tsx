@@ -22,6 +22,11 @@ const TEXTS: Record<Mark, { text: string; icon: IconName }> = {
   saved: { text: ACCOUNT, icon: 'cloud' },
 }
 
+const NOT_IN_FILE = {
+  local: 'محفوظ على هذا الجهاز، لا في الملف',
+  account: 'محفوظ في حسابك، لا في الملف',
+}
+
 /** Where a document lives that has no file. */
 export const placeOf = (isLocal: boolean | undefined): string => (isLocal ? LOCAL : ACCOUNT)
 
@@ -47,14 +52,17 @@ interface SaveStateLabelProps {
   state: OpenState
   online: boolean
   isLocal?: boolean
+  /** The document's file lacks the last changes. */
+  isFileBehind: boolean
   words: DocumentWords
 }
 
-export function SaveStateLabel({ state, online, isLocal, words }: SaveStateLabelProps) {
+export function SaveStateLabel({ state, online, isLocal, isFileBehind, words }: SaveStateLabelProps) {
   const mark = markOf(state, online)
   const { text, icon } = TEXTS[mark]
   const own = mark === 'offline' && ((online && words.connecting) || words.offline)
-  const shown = tr(own || (mark === 'saved' ? placeOf(isLocal) : text))
+  const saved = isFileBehind ? NOT_IN_FILE[isLocal ? 'local' : 'account'] : placeOf(isLocal)
+  const shown = tr(own || (mark === 'saved' ? saved : text))
   return (
     <span className="save-state" role="status" data-state={mark} title={failureOf(state) ?? shown}>
       <Icon name={icon} size={16} />

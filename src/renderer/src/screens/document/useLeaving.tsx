@@ -1,20 +1,29 @@
-// Leaving a document: what was changed since it was opened is kept, or taken back on the person's word.
+// Leaving a document: what was changed since it was opened or its file written is kept, or taken back on the person's
+// word. Keeping offers to write the file as well.
 
-import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { isolate, tr, trWith } from '../../i18n'
-import { APP_NAMES, currentApp, UNTITLED_TITLES } from '../../lib/apps'
+import { APP_NAMES, currentApp, isUntitled, UNTITLED_TITLES } from '../../lib/apps'
 import { setCloseGuard } from '../../lib/closeGuard'
 import type { DocStore } from '../../lib/docStore'
+import { nameOfPath } from '../../lib/fileNames'
 import { saveVersion } from '../../lib/serverClient'
 import { BEFORE_LEAVING } from '../../lib/versionNames'
 import { Frame, useDialogs } from '../../ui'
+import type { DocumentFile, SaveEnd } from '../../ui/documentFile'
 import type { OpenedDocument } from './openDocument'
 import { type SaveCopy, useStoring } from './useStoring'
 import type { DocumentWords } from './words'
 
-type Answer = 'save' | 'discard' | 'cancel'
+type Answer = 'file' | 'save' | 'discard' | 'cancel'
 
 interface Question {
+  /** Declining to save deletes the document. */
+  isNew: boolean
+  /** The file that can take the changes. */
+  target: string | null
+  /** Its owner left it as it was the last time. */
+  isApart: boolean
   /** The server can keep a version of how the document is now. */
   canKeep: boolean
   busy?: boolean // that version is being kept
@@ -27,66 +36,85 @@ interface LeavingOptions {
   docId: string
   title: string
   words: DocumentWords
-  /** Made for this screen: declining to save deletes it. */
-  fresh: boolean
-  /** Puts into the document what is still being typed beside it. False when that needs the person first. */
-  finish?: () => boolean
-  /** Writes the file once more that this screen last saved to, if there is one. It tells its failures itself. */
-  saveAgain: () => Promise<unknown>
+  file: DocumentFile
+  /** Writes the document to the file. It tells its failures itself. */
+  saveTo: (path: string) => Promise<SaveEnd>
   /** For when the document cannot be stored. */
   saveCopy: SaveCopy
+  /** Puts into the document what is still being typed or recorded beside it. False when that needs the person first. */
+  finish?: () => boolean | Promise<boolean>
   onClose: () => void
 }
 
 const SOME_STAY = 'تعذّر التراجع عن بعض تغييراتك، فبقيت كما هي.'
 
 /** `leave` ends the screen if the person agrees; the window's own close button asks the same. */
-export function useLeaving(options: LeavingOptions): { leave: () => Promise<void>; question: ReactNode } {
+export function useLeaving(options: LeavingOptions) {
   const [question, setQuestion] = useState<Question | null>(null)
   const { info } = useDialogs()
   const latest = useRef(options)
   latest.current = options
   const { store: storeEdits, question: unsaved } = useStoring(options.document, options.saveCopy)
+  /** Whether the file lacked changes before this sitting, and lacks them again once its changes are taken back. */
+  const wasBehind = useRef(!!options.store.fileOf(options.docId)?.behind)
 
-  const confirmLeave = useCallback(async (): Promise<boolean> => {
-    const { document, store, docId, fresh, saveAgain } = latest.current
-    if (latest.current.finish?.() === false) return false
+  const mayLeave = useCallback(async (): Promise<boolean> => {
+    const { document, store, docId, file, saveTo, title } = latest.current
+    if ((await latest.current.finish?.()) === false) return false
+    await file.settled()
+    const asBefore = () => store.noteFile(docId, { behind: !document.hasSaved && wasBehind.current })
+    if (await document.isUntouched(title)) {
+      await remove(store, docId, document)
+      return true
+    }
     if (!document.changes?.exist()) {
+      if (!document.heard) await asBefore()
       await document.stored() // nothing of this window's own is at stake
       return true
     }
+    const isNew = await document.isNew()
+    const target = await file.target()
+    const isApart = !!store.fileOf(docId)?.apart
     const { saveState, autoSave } = document.getState()
     let canKeep = autoSave && saveState !== 'offline' && saveState !== 'failed'
-    const ask = () => new Promise<Answer>(settle => setQuestion({ canKeep, settle }))
+    const ask = () => new Promise<Answer>(settle => setQuestion({ isNew, target, isApart, canKeep, settle }))
     let answer = await ask()
-    if (answer === 'discard' && canKeep && !fresh) {
+    if (answer === 'discard' && canKeep && !isNew) {
       setQuestion(asked => asked && { ...asked, busy: true })
       canKeep = await keepVersion(store, docId, document)
       if (!canKeep) answer = await ask() // decided once more, knowing that nothing is kept
     }
     setQuestion(null)
     if (answer === 'cancel') return false
-    if (answer === 'save') {
-      await saveAgain()
+    if (answer === 'file' && (await saveTo(target!)) === 'cancelled') return false
+    if (answer === 'file' || answer === 'save') {
+      if (target) await store.noteFile(docId, { apart: answer === 'save' })
       return storeEdits()
     }
-    if (fresh) {
-      document.discarded = true
-      store.remove(docId)
+    // Asked once more: meanwhile someone else may have begun to write in it.
+    if (isNew && (await document.isNew())) {
+      await remove(store, docId, document)
       return true
     }
     if (document.changes?.takeBack() === false) await info('عدم الحفظ', SOME_STAY)
+    else if (!document.heard) await asBefore()
     await document.stored()
     return true
   }, [storeEdits, info])
 
-  useEffect(() => setCloseGuard(confirmLeave), [confirmLeave])
+  useEffect(() => setCloseGuard(mayLeave), [mayLeave])
 
   const leave = useCallback(async () => {
-    if (await confirmLeave()) latest.current.onClose()
-  }, [confirmLeave])
+    if (await mayLeave()) latest.current.onClose()
+  }, [mayLeave])
 
-  return { leave, question: question ? <LeaveQuestion {...options} {...question} /> : unsaved }
+  return { mayLeave, leave, question: question ? <LeaveQuestion {...options} {...question} /> : unsaved }
+}
+
+/** The window may end with the answer: until then all must be noted. */
+async function remove(store: DocStore, docId: string, document: OpenedDocument): Promise<void> {
+  await document.discard()
+  await store.remove(docId)
 }
 
 async function keepVersion(store: DocStore, docId: string, document: OpenedDocument): Promise<boolean> {
@@ -99,23 +127,36 @@ async function keepVersion(store: DocStore, docId: string, document: OpenedDocum
   }
 }
 
-function LeaveQuestion({ title, words, fresh, canKeep, busy, settle }: LeavingOptions & Question) {
+function LeaveQuestion(props: LeavingOptions & Question) {
+  const { document, store, docId, title, words, isNew, target, isApart, canKeep, busy, settle } = props
+  const [toFile, setToFile] = useState(!isApart)
   const untitled = currentApp === 'pdf' ? '' : UNTITLED_TITLES[currentApp]
-  const name = title.trim() && title.trim() !== untitled ? title.trim() : tr(untitled)
+  const name = isUntitled(title) ? tr(untitled) : title.trim()
+  const linked = target ?? store.fileOf(docId)?.path
   const kept = canKeep
     ? 'تُحفظ أولًا نسخة من وضعه الحالي في سجل النسخ.'
     : 'لا يمكن الآن حفظ نسخة من وضعه الحالي.'
+  const goesBack = document.hasSaved ? words.goesBackToSaved : words.goesBack
   return (
     <Frame
       label={APP_NAMES[currentApp]}
       onClose={() => settle('cancel')}
-      onSubmit={() => !busy && settle('save')}
+      onSubmit={() => !busy && settle(target && toFile ? 'file' : 'save')}
     >
       <h2>{APP_NAMES[currentApp]}</h2>
       <p translate="no">{trWith('هل تريد حفظ التغييرات على «{0}»؟', isolate(name))}</p>
-      <p className="hint leave-note">
-        {fresh ? tr(words.isDeleted ?? '') : `${tr(words.goesBack ?? '')} ${tr(kept)}`}
-      </p>
+      {target && (
+        <label className="leave-file" translate="no">
+          <input type="checkbox" checked={toFile} onChange={event => setToFile(event.target.checked)} />
+          <span>{trWith('كتابتها في الملف «{0}» أيضًا', isolate(nameOfPath(target)))}</span>
+        </label>
+      )}
+      {linked && !(target && toFile) && (
+        <p className="hint leave-apart" translate="no">
+          {trWith(words.keptApart, isolate(nameOfPath(linked)))}
+        </p>
+      )}
+      <p className="hint leave-note">{isNew ? tr(words.isDeleted) : `${tr(goesBack)} ${tr(kept)}`}</p>
       <div className="modal-actions">
         <button type="submit" className="btn primary" autoFocus disabled={busy}>
           {tr('حفظ')}

@@ -8,9 +8,11 @@ export interface DocumentWords {
   opening: string
   waiting: string
   unreadable: string
-  /** Under the question whether to save, in an app that asks it. */
-  goesBack?: string
-  isDeleted?: string
+  /** Under the question whether to save: what declining does, and where the changes are when the file stays as it is. */
+  goesBack: string
+  goesBackToSaved: string
+  isDeleted: string
+  keptApart: string
   /** The way back to the start screen. */
   back: string
   /** The name box. */

@@ -2,12 +2,20 @@
 
 import { useLayoutEffect, useRef, useState } from 'react'
 import { tr } from '../../i18n'
-import { setCloseGuard } from '../../lib/closeGuard'
 import { Controller, type Host, Slot } from '../../point/commands'
 import type { DeckSeed } from '../../point/files'
 import { LISTS, Workspace } from '../../point/workspace'
 import { useDialogs, useToast, useWindowChrome } from '../../ui'
-import { type BodyProps, placeOf, TitleBar, useDocumentName, useFailureNotice, useStoring } from '../document'
+import {
+  type BodyProps,
+  placeOf,
+  TitleBar,
+  useDocumentFile,
+  useDocumentName,
+  useFailureNotice,
+  useLeaving,
+  useLinkedFile,
+} from '../document'
 import { WORDS } from './words'
 
 export function PointBody(props: BodyProps<DeckSeed>) {
@@ -18,14 +26,25 @@ export function PointBody(props: BodyProps<DeckSeed>) {
   useFailureNotice(document, toast)
   const name = useDocumentName(store, docId, true)
   const [controller, setController] = useState<Controller | null>(null)
-  const { store: stored, question } = useStoring(document, async () => !!(await controller?.cmd.saveAs()))
+  const file = useDocumentFile({ document, store, docId, title: name.title, dialogs, toast })
+  const linked = useLinkedFile(store, docId)
+  const { mayLeave, question } = useLeaving({
+    ...{ document, store, docId, file, title: name.title, words: WORDS },
+    async finish() {
+      name.keep()
+      return (await controller?.beforeLeaving()) ?? true
+    },
+    saveTo: async path => controller?.cmd.saveTo(path) ?? 'failed',
+    saveCopy: async () => controller?.cmd.saveAs() ?? false,
+    onClose: props.onClose,
+  })
 
   const latest = useRef({ ...props, name })
   latest.current = { ...props, name }
 
   useLayoutEffect(() => {
     const host: Host = {
-      ...{ session, store, docId, dialogs, toast },
+      ...{ session, store, docId, dialogs, toast, file, mayLeave },
       seed: latest.current.seed,
       remote: sync,
       title: () => latest.current.name.title,
@@ -35,41 +54,30 @@ export function PointBody(props: BodyProps<DeckSeed>) {
         document.setAutoSave(false)
         document.setAutoSave(true)
       },
-      async mayLeave() {
-        latest.current.name.keep()
-        return (await made.beforeLeaving()) && stored()
-      },
       onOpen: (id, seed) => latest.current.onOpen(id, seed),
       onClose: () => latest.current.onClose(),
     }
-    const made: Controller = new Controller(document.ydoc, host, LISTS)
-    const unguard = setCloseGuard(host.mayLeave)
+    const made = new Controller(document.ydoc, host, LISTS)
     setController(made)
-    return () => {
-      unguard()
-      made.close()
-    }
-  }, [session, store, sync, docId, document, dialogs, toast, stored])
+    return () => made.close()
+  }, [session, store, sync, docId, document, dialogs, toast, file, mayLeave])
 
   if (!controller) return null
   const { cmd } = controller
   const { search } = LISTS
-  const titleBar = () => {
-    const path = store.pathOfDoc(docId)
-    return (
-      <TitleBar
-        {...{ session, document, online, name }}
-        words={WORDS}
-        file={{ location: path ?? tr(placeOf(session.local)), path, onSaveAs: cmd.saveAs }}
-        sensitivity={cmd.sensitivity}
-        onLeave={cmd.close}
-        onNamed={() => controller.focus()}
-        onSearch={search && (text => search(controller, text))}
-      >
-        <Slot name="titleBar" controller={controller} />
-      </TitleBar>
-    )
-  }
+  const titleBar = () => (
+    <TitleBar
+      {...{ session, document, online, name, linked }}
+      words={WORDS}
+      file={{ location: tr(placeOf(session.local)), onSaveAs: () => void cmd.saveAs() }}
+      sensitivity={cmd.sensitivity}
+      onLeave={cmd.close}
+      onNamed={() => controller.focus()}
+      onSearch={search && (text => search(controller, text))}
+    >
+      <Slot name="titleBar" controller={controller} />
+    </TitleBar>
+  )
   return (
     <>
       <Workspace controller={controller} titleBar={titleBar} />

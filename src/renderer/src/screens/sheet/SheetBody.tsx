@@ -4,22 +4,31 @@ import { useCallback, useLayoutEffect, useRef, useState, useSyncExternalStore } 
 import { cleanSensitivity } from '../../lib/sensitivity'
 import { ControllerContext, type ScreenServices, SheetController } from '../../sheet/commands'
 import type { Workbook } from '../../sheet/model/workbook'
-import { type SheetSeed, saveWorkbookAs } from '../../sheet/tools/files'
+import { type SheetSeed, saveWorkbookAs, saveWorkbookTo } from '../../sheet/tools/files'
 import { LISTS, QuickAccess, Workspace } from '../../sheet/workspace'
 import { useDialogs, useToast, useWindowChrome } from '../../ui'
-import { type BodyProps, TitleBar, useDocumentName, useFailureNotice, useLeaving } from '../document'
+import {
+  type BodyProps,
+  TitleBar,
+  useDocumentFile,
+  useDocumentName,
+  useFailureNotice,
+  useLeaving,
+  useLinkedFile,
+} from '../document'
 import { workbookOf } from './content'
 import { keepEntry } from './keptEntry'
 import { WORDS } from './words'
 import './sheet.css'
 
 export function SheetBody(props: BodyProps<SheetSeed>) {
-  const { session, store, docId, seed, online, document, onOpen, onClose } = props
+  const { session, store, docId, online, document, onOpen, onClose } = props
   useWindowChrome('brand')
   const dialogs = useDialogs()
   const { toast, toastView } = useToast()
   useFailureNotice(document, toast)
   const name = useDocumentName(store, docId, true)
+  const file = useDocumentFile({ document, store, docId, title: name.title, dialogs, toast })
   const book = workbookOf(document.ydoc)
   const sensitivity = cleanSensitivity(useBook(book, () => book.prop('sensitivity')))
   const hasSheets = useBook(book, () => book.sheets().length > 0)
@@ -37,6 +46,7 @@ export function SheetBody(props: BodyProps<SheetSeed>) {
       docId,
       dialogs,
       toast,
+      file,
       onOpen,
       title: () => latest.current.title,
       online: () => latest.current.online,
@@ -50,7 +60,7 @@ export function SheetBody(props: BodyProps<SheetSeed>) {
       stopKeeping()
       made.close()
     }
-  }, [book, hasSheets, generation, session, store, docId, dialogs, toast, onOpen, document])
+  }, [book, hasSheets, generation, session, store, docId, dialogs, toast, file, onOpen, document])
 
   const { leave, question } = useLeaving({
     document,
@@ -58,10 +68,10 @@ export function SheetBody(props: BodyProps<SheetSeed>) {
     docId,
     title: name.title,
     words: WORDS,
-    fresh: !!seed?.fresh,
     finish: () => ctl?.editing.commit('none') ?? true,
-    saveAgain: async () => undefined, // a workbook's files are copies
-    saveCopy: async () => !!ctl && !!(await saveWorkbookAs(ctl)),
+    file,
+    saveTo: async path => (ctl ? saveWorkbookTo(ctl, path) : 'failed'),
+    saveCopy: async () => !!ctl && (await saveWorkbookAs(ctl)) === 'written',
     onClose,
   })
 
@@ -75,6 +85,7 @@ export function SheetBody(props: BodyProps<SheetSeed>) {
           online={online}
           name={name}
           words={WORDS}
+          linked={useLinkedFile(store, docId)}
           without={['autoSave', 'account']}
           sensitivity={sensitivity}
           onLeave={() => void leave()}

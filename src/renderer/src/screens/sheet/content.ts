@@ -27,5 +27,5 @@ export const CONTENT: DocumentContent<SheetSeed> = {
     // The window holds on to the seed for as long as the workbook is open.
     if (seed) seed.book = undefined
   },
-  watchChanges: ydoc => new WorkbookChanges(workbookOf(ydoc)),
+  watchChanges: (ydoc, isSaved) => new WorkbookChanges(workbookOf(ydoc), isSaved),
 }

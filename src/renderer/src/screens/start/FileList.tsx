@@ -33,7 +33,7 @@ interface FileRowProps {
 }
 
 export function FileRow({ row, actions, friendly }: FileRowProps) {
-  const { title, where, modified, doc, file } = row
+  const { title, where, modified, note, doc, file } = row
   const starred = actions.favorites.includes(row.key)
   const exact = exactDate(modified)
   const open = () => (file ? actions.onOpenFile(file) : doc && actions.onOpenDoc(doc.id))
@@ -50,7 +50,7 @@ export function FileRow({ row, actions, friendly }: FileRowProps) {
               </span>
             )}
           </span>
-          <FolderPath path={where} />
+          <FolderPath path={where} note={note} />
         </span>
         <time className="file-row-date" title={exact} translate="no">
           {friendly ? friendlyDate(modified) : exact}
@@ -94,7 +94,7 @@ export function FileRow({ row, actions, friendly }: FileRowProps) {
 }
 
 /** The parts stand in the interface's order, each in its own direction. */
-export function FolderPath({ path }: { path: string }) {
+export function FolderPath({ path, note }: { path: string; note?: string }) {
   return (
     <small translate="no">
       {path.split(' » ').map((part, index) => (
@@ -104,6 +104,7 @@ export function FolderPath({ path }: { path: string }) {
           <bdi>{part}</bdi>
         </Fragment>
       ))}
+      {note && <b className="file-row-note"> · {note}</b>}
     </small>
   )
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DocEntry } from '../../lib/docStore'
+import { type FileLink, fileOf } from '../../lib/fileLinks'
 import { DAY_MS, midnightOf } from '../../lib/fileWords'
 import { buildRows, groupByDate, matches, recentFolders, wordsOf } from './rows'
 
@@ -12,27 +13,43 @@ const file = (name: string, modified: number, folder = 'D:\\Work') => ({
   openedAt: 0,
 })
 
-test('a document made from a recent file is one row, named by the file', () => {
-  const docs = [doc('report', 10), doc('plain', 20)]
+test('a document and its file are one row, named by the file as long as that has all of it', () => {
+  const docs = [doc('report', 10), doc('plain', 20), doc('Own name', 15), doc('late', 60), doc('other', 5)]
   const all = [...docs, doc('book', 5)] // of another app
+  const links = Object.fromEntries(
+    Object.entries<Partial<FileLink>>({
+      'copy.docx': { id: 'report', modified: 40 },
+      'report.docx': { id: 'report', modified: 30 },
+      'named.docx': { id: 'Own name' },
+      'late.docx': { id: 'late', modified: 7, behind: true },
+      'other.docx': { id: 'other', modified: 8 }, // and changed since
+      'book.xlsx': { id: 'book' },
+      'old.docx': { id: 'gone' },
+    }).map(([name, link]) => [`D:\\Work\\${name}`, { id: '', modified: 0, ...link }]),
+  )
   const store = {
     get: (id: string) => all.find(entry => entry.id === id),
-    links: () =>
-      new Map(
-        Object.entries({
-          'report.docx': 'report',
-          'copy.docx': 'report',
-          'book.xlsx': 'book',
-          'old.docx': 'gone',
-        }).map(([name, id]) => [`D:\\Work\\${name}`, { id, modified: 0 }]),
-      ),
+    links: () => links,
+    fileOf: (id: string) => fileOf(links, id),
   }
-  const files = [file('report.docx', 30), file('copy.docx', 40), file('book.xlsx', 50), file('old.docx', 15)]
+  const files = [
+    file('copy.docx', 40),
+    file('report.docx', 30),
+    file('named.docx', 3),
+    file('late.docx', 7),
+    file('other.docx', 9),
+    file('book.xlsx', 50),
+    file('old.docx', 2),
+  ]
   const rows = buildRows(store, docs, files, 'here')
-  expect(rows.map(row => [row.key, row.title, row.where, row.modified])).toEqual([
-    ['report', 'report.docx', 'D: » Work', 30],
-    ['plain', 'plain', 'here', 20],
-    ['file:D:\\Work\\old.docx', 'old.docx', 'D: » Work', 15],
+  expect(rows.map(row => [row.key, row.title, row.where, row.modified, !!row.note])).toEqual([
+    ['late', 'late', 'D: » Work » late.docx', 60, true],
+    ['report', 'report.docx', 'D: » Work', 30, false],
+    ['plain', 'plain', 'here', 20, false],
+    ['Own name', 'Own name', 'D: » Work » named.docx', 3, false],
+    ['file:D:\\Work\\other.docx', 'other.docx', 'D: » Work', 9, false],
+    ['other', 'other', 'here', 5, false],
+    ['file:D:\\Work\\old.docx', 'old.docx', 'D: » Work', 2, false],
   ])
 })
 

@@ -1,8 +1,10 @@
 // The rows of a file list: the account's documents and the recent files, one row for the two where they belong together.
 
 import type { RecentFile } from '../../../../bridge'
+import { tr } from '../../i18n'
 import { isUntitled } from '../../lib/apps'
 import type { DocEntry, DocStore } from '../../lib/docStore'
+import { titleOfFile } from '../../lib/fileLinks'
 import { DAY_MS, midnightOf, shortFolder, shownTitle } from '../../lib/fileWords'
 
 export interface FileListRow {
@@ -10,6 +12,7 @@ export interface FileListRow {
   title: string
   where: string
   modified: number
+  note?: string // about the file, as shown
   doc?: DocEntry
   firstWords?: string
   file?: RecentFile
@@ -42,27 +45,47 @@ const fileRow = (file: RecentFile): FileListRow => ({
   file,
 })
 
+/** The document in its file: named and dated by the file as long as that holds what the document does. */
+function linkedRow(doc: DocEntry, file: RecentFile, isBehind: boolean): FileListRow {
+  const isNamesake = doc.title === titleOfFile(file.name)
+  const folder = shortFolder(file.folder)
+  return {
+    key: doc.id,
+    title: isNamesake && !isBehind ? file.name : shownTitle(doc),
+    where: isNamesake && !isBehind ? folder : `${folder} » ${file.name}`,
+    modified: isBehind ? doc.updatedAt : file.modified,
+    note: isBehind ? tr('ليست فيه آخر تغييراتك') : undefined,
+    doc,
+    file,
+  }
+}
+
 export function buildRows(
-  store: Pick<DocStore, 'links' | 'get'>,
+  store: Pick<DocStore, 'links' | 'get' | 'fileOf'>,
   docs: readonly DocEntry[],
   files: readonly RecentFile[],
   accountLabel: string,
 ): FileListRow[] {
-  const links = store.links() // read once: it is parsed from storage each time
+  const links = store.links()
   const ours = new Set(docs.map(doc => doc.id))
   const fileOf = new Map<string, RecentFile>()
   const alone: RecentFile[] = []
   for (const file of files) {
-    const id = links.get(file.path)?.id
-    if (!id || !store.get(id)) alone.push(file)
-    else if (ours.has(id) && !fileOf.has(id)) fileOf.set(id, file)
+    const link = links[file.path]
+    // Changed by another program, it is no longer the document's: opened, it becomes one of its own.
+    const isOther = link && link.modified > 0 && link.modified !== file.modified
+    if (!link || !store.get(link.id)) alone.push(file)
+    else if (!ours.has(link.id)) continue
+    else if (isOther) alone.push(file)
+    else if (!fileOf.has(link.id) || store.fileOf(link.id)?.path === file.path) fileOf.set(link.id, file)
   }
   const rows = docs.map(doc => {
     const file = fileOf.get(doc.id)
-    if (!file) return docRow(doc, accountLabel)
-    return { ...fileRow(file), key: doc.id, modified: Math.max(doc.updatedAt, file.modified), doc }
+    return file ? linkedRow(doc, file, !!links[file.path].behind) : docRow(doc, accountLabel)
   })
-  return newestFirst([...rows, ...alone.map(fileRow)])
+  // What was worked on last stands first, also where its file is older.
+  const used = ({ doc, modified }: FileListRow) => Math.max(doc?.updatedAt ?? 0, modified)
+  return [...rows, ...alone.map(fileRow)].sort((a, b) => used(b) - used(a))
 }
 
 export const accountRows = (docs: readonly DocEntry[], accountLabel: string): FileListRow[] =>

@@ -33,9 +33,11 @@ import {
   type BodyProps,
   placeOf,
   TitleBar,
+  useDocumentFile,
   useDocumentName,
   useFailureNotice,
   useLeaving,
+  useLinkedFile,
   VersionsPanel,
 } from '../document'
 import { Page } from './Page'
@@ -76,7 +78,10 @@ export function EditorBody(props: BodyProps<WordSeed>) {
   current.current = activeEditor
   const workspace = useRef<HTMLDivElement>(null)
 
+  const file = useDocumentFile({ document, store, docId, title: name.title, dialogs, toast })
+  const linked = useLinkedFile(store, docId)
   const saving = useSaving({
+    file,
     stored: () => document.stored(),
     editor: () => current.current,
     ydoc: document.ydoc,
@@ -84,7 +89,6 @@ export function EditorBody(props: BodyProps<WordSeed>) {
     view,
     setView: screen.putView,
     dialogs,
-    toast,
   })
   const { leave, question } = useLeaving({
     document,
@@ -92,9 +96,9 @@ export function EditorBody(props: BodyProps<WordSeed>) {
     docId,
     title: name.title,
     words: WORDS,
-    fresh: !!seed?.fresh,
-    saveAgain: saving.saveAgain,
-    saveCopy: saving.saveCopy,
+    file,
+    saveTo: saving.saveTo,
+    saveCopy: async () => (await saving.saveAs()) === 'written',
     onClose,
   })
   const macros = useMacros({ editor, ydoc: document.ydoc, openDialog, toast })
@@ -125,7 +129,6 @@ export function EditorBody(props: BodyProps<WordSeed>) {
   const enterFirst = ({ target }: SyntheticEvent) => {
     if (workspace.current?.contains(target as Node)) setEntered(null)
   }
-  const linked = saving.lastSavePath ?? store.pathOfDoc(docId) ?? (seed?.file?.path || null)
   return (
     <div
       className="word"
@@ -141,9 +144,9 @@ export function EditorBody(props: BodyProps<WordSeed>) {
         online={online}
         name={name}
         words={WORDS}
+        linked={linked}
         file={{
-          location: linked ?? tr(placeOf(session.local)),
-          path: linked,
+          location: tr(placeOf(session.local)),
           onVersions: actions.showVersions,
           onSaveAs: () => void saving.saveAs(),
         }}

@@ -58,8 +58,8 @@ export function useActions(options: ActionsOptions): EditorActions {
       setProtection: protection => writeLayout(ydoc, { protection }),
       previewDesign: preview,
       undoDepth,
-      save,
-      saveAs,
+      save: async () => void (await save()),
+      saveAs: async () => void (await saveAs()),
       print: printNow,
       shareByEmail,
       close: leave,
@@ -116,7 +116,7 @@ export function useActions(options: ActionsOptions): EditorActions {
       dialogs,
       toast,
       openNewDocument: (template, content, layout, { print, name = title || tr('مستند') } = {}) => {
-        const seed: WordSeed = { content, layout, print, fresh: true }
+        const seed: WordSeed = { content, layout, print, fresh: true, ownWork: true }
         onOpen(store.create(trWith(template, name)).id, seed)
       },
       fitZoom: (kind, pages) => {

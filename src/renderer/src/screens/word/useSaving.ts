@@ -1,17 +1,18 @@
 // Copies that leave the account: files in the kinds that the word processor writes, PDF and paper.
 
 import type { Editor } from '@tiptap/core'
-import { useCallback, useRef, useState } from 'react'
+import { useCallback, useMemo, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import type * as Y from 'yjs'
 import { bridge } from '../../../../bridge'
 import { PRINT_LAYOUT, surfaceOf, type ViewState } from '../../editor/actions'
 import { SAVE_FORMATS } from '../../editor/actions/formats'
 import { saveInput } from '../../editor/actions/saveInput'
-import { COMMA, tr, trWith } from '../../i18n'
+import { trWith } from '../../i18n'
 import { extensionOf, nameOfPath } from '../../lib/fileNames'
 import { saveFault } from '../../lib/fileWords'
 import type { Dialogs } from '../../ui'
+import type { DocumentFile, FileWriting, SaveEnd, WrittenFile } from '../../ui/documentFile'
 import { fileBase } from './fileNames'
 import { shareByEmail as mailCopy } from './shareByEmail'
 
@@ -31,25 +32,21 @@ interface SavingOptions {
   view: ViewState
   setView: (view: ViewState) => void
   dialogs: Dialogs
-  toast: (text: string) => void
+  file: DocumentFile
 }
 
 export interface Saving {
-  /** The file that this screen last saved to; never a PDF. */
-  lastSavePath: string | null
-  save: () => Promise<void>
-  saveAs: () => Promise<void>
-  /** Save As that answers whether a file was written. */
-  saveCopy: () => Promise<boolean>
-  saveAgain: () => Promise<void>
+  save: () => Promise<SaveEnd>
+  saveAs: () => Promise<SaveEnd>
+  saveTo: (path: string) => Promise<SaveEnd>
   printNow: () => Promise<void>
   shareByEmail: () => Promise<void>
 }
 
 export function useSaving(options: SavingOptions): Saving {
-  const [lastSavePath, setLastSavePath] = useState<string | null>(null)
-  const latest = useRef({ ...options, lastSavePath })
-  latest.current = { ...options, lastSavePath }
+  const { file } = options
+  const latest = useRef(options)
+  latest.current = options
 
   const inPrintLayout = useCallback(async <T>(work: () => Promise<T>): Promise<T> => {
     const { view, setView } = latest.current
@@ -63,69 +60,50 @@ export function useSaving(options: SavingOptions): Saving {
     }
   }, [])
 
-  const saveTo = useCallback(
-    async (target: string): Promise<boolean> => {
-      const { editor, ydoc, title, dialogs, toast } = latest.current
+  const write = useCallback(
+    async (path: string, title: string): Promise<WrittenFile | null> => {
+      const { editor, ydoc, dialogs } = latest.current
       const open = editor()
-      if (!open || !bridge) return false
-      const name = nameOfPath(target)
-      const format = SAVE_FORMATS.find(({ extensions }) => extensions.includes(extensionOf(target)))
+      if (!open) return null
+      const format = SAVE_FORMATS.find(({ extensions }) => extensions.includes(extensionOf(path)))
       if (!format) {
-        const message = trWith('لا نعرف كيف نحفظ "{0}". اختر نوع الملف من القائمة في نافذة الحفظ.', name)
-        await dialogs.info('صيغة غير مدعومة', message)
-        return false
+        const message = 'لا نعرف كيف نحفظ "{0}". اختر نوع الملف من القائمة في نافذة الحفظ.'
+        await dialogs.info('صيغة غير مدعومة', trWith(message, nameOfPath(path)))
+        return null
       }
-      const { write } = format
+      if (format.write === 'pdf') {
+        await inPrintLayout(async () => bridge?.writeSavedPdf(path))
+        return { bytes: null }
+      }
       const lost: string[] = []
-      try {
-        if (write === 'pdf') await inPrintLayout(() => bridge!.writeSavedPdf(target))
-        else
-          await bridge.writeSavedFile(
-            target,
-            await write(saveInput(open, ydoc, title), names => void lost.push(...names)),
-          )
-      } catch (error) {
-        console.error('[save]', error)
-        const message = WRONG_PLACE.test(String(error))
-          ? saveFault(error, name)
-          : (await latest.current.stored())
-            ? trWith('لم نتمكن من كتابة "{0}". قد يكون مفتوحًا في برنامج آخر. مستندك نفسه سليم ومحفوظ.', name)
-            : trWith('لم نتمكن من كتابة "{0}". اختر مكانًا آخر فيه مساحة كافية.', name)
-        await dialogs.info('تعذّر الحفظ', message)
-        return false
-      }
-      toast(trWith('تم حفظ {0}', name))
-      // A PDF is a print, which may be signed or changed afterwards: a later Save must not write over it unasked.
-      if (write === 'pdf') return true
-      const isFirst = target !== latest.current.lastSavePath
-      setLastSavePath(target)
-      // Told once for each file: who saves again knows it.
-      if (!lost.length || !isFirst) return true
-      const list = lost.map(tr).join(COMMA)
-      await dialogs.info('تم الحفظ', trWith(NOT_KEPT, list))
-      return true
+      const bytes = await format.write(saveInput(open, ydoc, title), names => void lost.push(...names))
+      return { bytes, lost }
     },
     [inPrintLayout],
   )
 
-  const saveCopy = useCallback(async () => {
-    const { title, lastSavePath } = latest.current
-    const filters = SAVE_FORMATS.map(({ name, extensions }) => ({ name, extensions: [...extensions] }))
-    const target = await bridge?.chooseSavePath(lastSavePath ?? fileBase(title), filters)
-    return !!target && saveTo(target)
-  }, [saveTo])
+  const fault = useCallback(async (error: unknown, name: string) => {
+    if (WRONG_PLACE.test(String(error))) return saveFault(error, name)
+    return (await latest.current.stored())
+      ? trWith('لم نتمكن من كتابة "{0}". قد يكون مفتوحًا في برنامج آخر. مستندك نفسه سليم ومحفوظ.', name)
+      : trWith('لم نتمكن من كتابة "{0}". اختر مكانًا آخر فيه مساحة كافية.', name)
+  }, [])
 
-  const saveAs = useCallback(async () => void (await saveCopy()), [saveCopy])
-
-  const save = useCallback(async () => {
-    const { lastSavePath } = latest.current
-    await (lastSavePath ? saveTo(lastSavePath) : saveAs())
-  }, [saveTo, saveAs])
-
-  const saveAgain = useCallback(async () => {
-    const { lastSavePath } = latest.current
-    if (lastSavePath) await saveTo(lastSavePath)
-  }, [saveTo])
+  const ways = useMemo(() => {
+    const writing = (): FileWriting => ({
+      filters: SAVE_FORMATS.map(({ name, extensions }) => ({ name, extensions: [...extensions] })),
+      name: fileBase(latest.current.title),
+      extension: 'docx',
+      stays: NOT_KEPT,
+      write,
+      fault,
+    })
+    return {
+      save: () => file.save(writing()),
+      saveAs: () => file.saveAs(writing()),
+      saveTo: (path: string) => file.saveTo(path, writing()),
+    }
+  }, [file, write, fault])
 
   const printNow = useCallback(async () => {
     await inPrintLayout(async () => bridge?.print())
@@ -137,5 +115,5 @@ export function useSaving(options: SavingOptions): Saving {
     if (open) await mailCopy(fileBase(title), () => saveInput(open, ydoc, title), dialogs)
   }, [])
 
-  return { lastSavePath, save, saveAs, saveCopy, saveAgain, printNow, shareByEmail }
+  return { ...ways, printNow, shareByEmail }
 }

@@ -121,6 +121,8 @@ export interface DisplayCommands {
 }
 
 export interface FileCommands {
+  /** Into the file that was saved to before, else as `saveAs`. */
+  save(): void
   saveAs(): void
   open(): void
   newBook(): void

@@ -5,6 +5,7 @@ import type { Session } from '../../../../bridge'
 import type { DocStore } from '../../lib/docStore'
 import type { DocumentSeed } from '../../lib/documentSeed'
 import type { Dialogs, ShowToast, ToastAction } from '../../ui'
+import type { DocumentFile } from '../../ui/documentFile'
 import { Calc } from '../calc'
 import type { GridHandle, ScrollPosition, SheetSelection } from '../grid/props'
 import type { Clip } from '../model/clipboard'
@@ -30,6 +31,7 @@ export interface ScreenServices {
   toast: ShowToast
   title: () => string
   online: () => boolean
+  file: DocumentFile
   /** True once all changes are in the account; false when they cannot get there now. */
   saved: () => Promise<boolean>
   /** Opens another workbook in this window. */

@@ -157,12 +157,20 @@ export class History extends Y.UndoManager {
     return !this.hasDropped && this.book.hasRoom(size, 1)
   }
 
-  /** Undoes all, without the bound: what there is to redo would push out the steps still to go. */
-  undoInSteps(): void {
+  /** What stands in the workbook now is never freed. Answers the last step that led to it. */
+  keepAsItIs(): unknown {
+    this.stopCapturing()
+    this.own.clients.clear()
+    this.copies.clients.clear()
+    return this.undoStack.at(-1)
+  }
+
+  /** Undoes all after a step, without the bound: what there is to redo would push out the steps still to go. */
+  undoInSteps(last?: unknown): void {
     const { mostCells } = this
     this.mostCells = Number.POSITIVE_INFINITY
     try {
-      while (this.canUndo()) this.undo()
+      while (this.canUndo() && this.undoStack.at(-1) !== last) this.undo()
     } finally {
       this.mostCells = mostCells
     }

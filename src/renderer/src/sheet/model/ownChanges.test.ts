@@ -197,6 +197,30 @@ test.each<[string, Parameters<typeof play>[0], unknown[][], number?]>([
   expect(typedIn(there.sheet)).toEqual(expected)
 })
 
+test.each<[string, (side: Side) => void, boolean]>([
+  ['an entry', type(0, 0, 'later'), false],
+  ['an entry, with another at work', type(0, 0, 'later'), true],
+  ['a sort', sort, false],
+  ['an undo of what was saved', undo, false],
+])('takes back %s down to what was saved', (_name, act, isJoined) => {
+  const { here, there } = play([
+    ['here', type(0, 0, 'z')],
+    ['here', type(1, 0, 'second')],
+  ])
+  const saved = typedIn(here.sheet)
+  const changes = new WorkbookChanges(here.book, true)
+  expect([changes.happened(), changes.exist()]).toEqual([false, false])
+  act(here)
+  if (isJoined) type(5, 5, 'his')(there)
+  expect([changes.happened(), changes.exist()]).toEqual([true, true])
+  expect(changes.takeBack()).toBe(true)
+  expect(
+    typedIn(here.sheet)
+      .slice(0, 3)
+      .map(row => row.slice(0, 2)),
+  ).toEqual(saved)
+})
+
 test('takes back sheets and properties', () => {
   const { here, there, changes } = play([
     ['here', ({ book }) => book.addSheet('mine')],

@@ -1,4 +1,4 @@
-// What this window changed in a workbook since it was opened: whether anything is left of it, and taking it back.
+// What this window changed in a workbook since it was opened or its file was written: whether anything is left of it, and taking it back.
 // What others wrote meanwhile stays, in its row.
 //
 // The history does most of it, since it knows how to carry the cells of others back. But it covers no properties, and
@@ -70,8 +70,15 @@ export class WorkbookChanges {
   readonly #stopMoves: () => void
   /** Steps of the history that changed something which the journal does not hold. */
   readonly #beyondJournal = new Set<unknown>()
+  /** The last step of the history that the written file has. */
+  readonly #saved: unknown
 
-  constructor(private readonly book: Workbook) {
+  /** `isSaved`: the way back ends here, not where the window began. */
+  constructor(
+    private readonly book: Workbook,
+    isSaved = false,
+  ) {
+    if (isSaved) this.#saved = book.undo.keepAsItIs()
     this.#baseline = new Baseline(book.ydoc)
     this.#stopMoves = onMove(book.ydoc, this.#noteMove)
     book.ydoc.on('afterTransaction', this.#note)
@@ -84,9 +91,17 @@ export class WorkbookChanges {
     this.book.undo.off('stack-item-popped', this.#dropStep)
   }
 
+  happened(): boolean {
+    const isNoted = [...this.#journal.values()].some(entries => entries.length)
+    return isNoted || this.#beyondJournal.size > 0 || this.#props.size > 0 || !this.#holdsSaved()
+  }
+
+  /** False once a step from before the saving was undone. */
+  #holdsSaved = (): boolean => !this.#saved || this.book.undo.undoStack.some(step => step === this.#saved)
+
   exist(): boolean {
     const { book } = this
-    if (this.#beyondJournal.size || this.#standingProps().length) return true
+    if (this.#beyondJournal.size || this.#standingProps().length || !this.#holdsSaved()) return true
     return book.sheets().some(sheet => {
       const entries = this.#entriesOf(sheet.id)
       if (entries.some(isStanding)) return true
@@ -120,7 +135,7 @@ export class WorkbookChanges {
   /** False when the steps will do, or nothing else can. */
   #takeBackAtOnce(): boolean {
     const { book } = this
-    const difference = !book.undo.reachesStart() && this.#baseline.difference()
+    const difference = (this.#saved || !book.undo.reachesStart()) && this.#baseline.difference()
     if (!difference) return false
     const moves = book.sheets().flatMap(sheet =>
       this.#entriesOf(sheet.id)
@@ -132,8 +147,9 @@ export class WorkbookChanges {
 
   #takeBackInSteps(): boolean {
     const { book } = this
-    book.undo.undoInSteps()
-    const undone = !this.#beyondJournal.size
+    const isReached = this.#holdsSaved()
+    if (isReached) book.undo.undoInSteps(this.#saved)
+    const undone = isReached && !this.#beyondJournal.size
     return book.transact(() => book.sheets().map(this.#takeBackRest)).every(Boolean) && undone
   }
 

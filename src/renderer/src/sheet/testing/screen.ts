@@ -24,6 +24,8 @@ export function screenOf(book: Workbook, lists: Partial<SheetLists> = {}) {
       info: async title => void told.push(title),
       confirm: async () => true,
       form: async () => answers.shift() ?? null,
+      choose: async () => null,
+      decide: async (_title, _message, [first]) => first.value,
     },
   } as Pick<ScreenServices, 'toast' | 'session' | 'dialogs'>
   const ctl = new SheetController(book, services as ScreenServices, {

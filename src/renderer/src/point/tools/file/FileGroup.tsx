@@ -9,14 +9,7 @@ export function FileGroup({ controller, cmd }: PointProps) {
     <Group title="عرض تقديمي">
       <Btn large icon={<Icon name="file-new" />} label="جديد" onClick={cmd.newDeck} />
       <Btn large icon={<Icon name="folder-open" />} label="فتح" onClick={cmd.open} />
-      <Btn
-        large
-        icon={<Icon name="save-as" />}
-        label="حفظ نسخة"
-        en="Save a Copy"
-        shortcut="Ctrl+S"
-        onClick={cmd.saveAs}
-      />
+      <Btn large icon={<Icon name="save-as" />} label="حفظ باسم" shortcut="F12" onClick={cmd.saveAs} />
       <Slot name="file.output" controller={controller} />
       <Btn large icon={<Icon name="share" />} label="مشاركة" onClick={cmd.shareByEmail} />
       <Btn large icon={<Icon name="close" />} label="إغلاق" onClick={cmd.close} />

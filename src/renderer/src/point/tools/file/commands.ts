@@ -1,16 +1,20 @@
 // The commands of the File tab.
 
+import type { SaveEnd } from '../../../ui/documentFile'
 import type { Controller, KeyEntry } from '../../commands'
 import { openPresentation } from '../../files'
-import { saveAs } from './saving'
+import { save, saveAs, saveTo } from './saving'
 import { shareByEmail } from './sharing'
 
 export interface FileCommands {
   newDeck(): Promise<void>
   open(): Promise<void>
+  /** Into the file that was saved to before, else as `saveAs`. */
+  save(): Promise<SaveEnd>
   /** True when a file was written. */
   saveAs(): Promise<boolean>
   saveAsShow(): Promise<boolean>
+  saveTo(path: string): Promise<SaveEnd>
   shareByEmail(): Promise<void>
   close(): Promise<void>
 }
@@ -19,8 +23,9 @@ declare module '../../commands/contract' {
   interface PointCommands extends FileCommands {}
 }
 
-export const SAVE_KEY: KeyEntry = {
-  chords: ['Ctrl+S', 'Ctrl+Shift+S', 'F12'],
+export const SAVE_KEY: KeyEntry = { chords: ['Ctrl+S'], run: ({ cmd }) => void cmd.save() }
+export const SAVE_AS_KEY: KeyEntry = {
+  chords: ['F12', 'Ctrl+Shift+S'],
   run: ({ cmd }) => void cmd.saveAs(),
 }
 
@@ -33,8 +38,10 @@ export function fileCommands(controller: Controller): FileCommands {
     async open() {
       if (await mayLeave()) await openPresentation(store, onOpen, dialogs.info)
     },
-    saveAs: () => saveAs(controller),
-    saveAsShow: () => saveAs(controller, 'ppsx'),
+    save: () => save(controller),
+    saveAs: async () => (await saveAs(controller)) === 'written',
+    saveTo: path => saveTo(controller, path),
+    saveAsShow: async () => (await saveAs(controller, 'ppsx')) === 'written',
     shareByEmail: () => shareByEmail(controller),
     async close() {
       if (await mayLeave()) onClose()

@@ -29,11 +29,11 @@ export const PrintButton = ({ cmd }: PointProps) => (
 export const PDF_FORMAT: SaveFormat = {
   extension: 'pdf',
   name: 'PDF',
-  exportOnly: true,
-  write(controller, path) {
+  async write(controller, path) {
     const write = async () => bridge?.writeSavedPdf(path)
-    return controller
+    await controller
       .slice(printSlice)
       .run(defaultJob(controller.deck.handout), () => withNotice(controller, write()))
+    return { bytes: null }
   },
 }

@@ -21,12 +21,7 @@ export function PointQuickAccess({ controller, cmd }: PointProps) {
   const items = [
     item('new', 'file-new', 'عرض تقديمي جديد', { onClick: cmd.newDeck }),
     item('open', 'folder-open', 'فتح', { onClick: cmd.open }),
-    item('save', 'save', 'حفظ', {
-      label: 'حفظ نسخة',
-      en: 'Save a Copy',
-      shortcut: 'Ctrl+S',
-      onClick: cmd.saveAs,
-    }),
+    item('save', 'save', 'حفظ', { shortcut: 'Ctrl+S', onClick: cmd.save }),
     {
       ...undo,
       controls: (

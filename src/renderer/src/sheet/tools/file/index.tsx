@@ -24,9 +24,8 @@ function FileGroup() {
       />
       <Btn
         icon={<Icon name="save-as" />}
-        label="حفظ نسخة"
-        en="Save a Copy"
-        shortcut="Ctrl+S"
+        label="حفظ باسم"
+        shortcut="F12"
         large
         onClick={() => cmd.saveAs()}
       />

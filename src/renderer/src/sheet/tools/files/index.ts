@@ -1,4 +1,4 @@
-// Workbook files: opening one as a new workbook of the account, and saving copies.
+// Workbook files: opening one as a workbook of the account, and saving.
 
 import { bridge } from '../../../../../bridge'
 import {
@@ -9,11 +9,11 @@ import {
   type SheetController,
 } from '../../commands'
 import { openWorkbook, TOO_LARGE } from './opening'
-import { saveWorkbookAs } from './saving'
+import { saveWorkbook, saveWorkbookAs, saveWorkbookTo } from './saving'
 
 export * from './formats'
 export { openWorkbook, openWorkbookFile, type SheetSeed, TOO_LARGE } from './opening'
-export { saveWorkbookAs }
+export { saveWorkbookAs, saveWorkbookTo }
 
 async function open(ctl: SheetController): Promise<void> {
   const { lists, screen, dialogs } = ctl
@@ -32,7 +32,8 @@ async function open(ctl: SheetController): Promise<void> {
 }
 
 export const FILES = commandGroup<FileCommands>({
-  saveAs: { needs: 'cells', run: saveWorkbookAs },
+  save: { needs: 'cells', commits: true, run: saveWorkbook },
+  saveAs: { needs: 'cells', commits: true, run: saveWorkbookAs },
   open: { needs: 'cells', commits: true, run: open },
   newBook: {
     needs: 'cells',
@@ -43,14 +44,15 @@ export const FILES = commandGroup<FileCommands>({
 })
 
 export const FILE_KEYS: readonly KeyBinding[] = [
-  { keys: ['Ctrl+S', 'F12'], ignores: ['Shift'], run: ({ cmd }) => cmd.saveAs() },
+  { keys: ['Ctrl+S'], run: ({ cmd }) => cmd.save() },
+  { keys: ['F12', 'Ctrl+Shift+S'], run: ({ cmd }) => cmd.saveAs() },
   { keys: ['Ctrl+O'], ignores: ['Shift'], run: ({ cmd }) => cmd.open() },
   { keys: ['Ctrl+N'], ignores: ['Shift'], run: ({ cmd }) => cmd.newBook() },
 ]
 
 export const SAVE_TOOL: QuickTool = {
-  label: 'حفظ نسخة',
-  tip: 'حفظ نسخة (Ctrl+S)',
+  label: 'حفظ',
+  tip: 'حفظ (Ctrl+S)',
   icon: 'save',
-  run: ({ cmd }) => cmd.saveAs(),
+  run: ({ cmd }) => cmd.save(),
 }

@@ -6,6 +6,7 @@ import type { DocStore } from '../../../lib/docStore'
 import type { DocumentSeed } from '../../../lib/documentSeed'
 import { extensionOf } from '../../../lib/fileNames'
 import { DAMAGED, LOCKED } from '../../../lib/fileWords'
+import { openFileOnce } from '../../../lib/openedFile'
 import { isLocked } from '../../../office/archive'
 import type { WorkbookReader } from '../../commands'
 import { FileError, type OpenedBook } from '../../files'
@@ -13,13 +14,11 @@ import type { BookData } from '../../model/records'
 
 export interface SheetSeed extends DocumentSeed {
   book?: BookData
-  /** The file that it came from: linked to the workbook once that is stored. */
-  file?: { path: string; modified?: number }
 }
 
 export interface OpenFlow {
   store: DocStore
-  onOpen: (id: string, seed: SheetSeed) => void
+  onOpen: (id: string, seed?: SheetSeed) => void
   notify: (title: string, message: string) => Promise<void>
   /** Shows that the file is being read. */
   whileBusy: <T>(reading: Promise<T>) => Promise<T>
@@ -48,28 +47,34 @@ function refusalOf(error: unknown, { name, data }: OpenedFile): string {
   return reason === 'encrypted' && isLocked(data) ? LOCKED : DAMAGED
 }
 
-export async function openWorkbookFile(
+const LEFT_OUT = 'هذه العناصر غير مدعومة بعد ولم تُنقل: {0}. ملفك الأصلي لم يتغير.'
+const DAMAGED_PARTS = 'في هذه العناصر تلف، ففُتح منها ما أمكنت قراءته فقط: {0}. ملفك الأصلي لم يتغير.'
+
+export const openWorkbookFile = (
   readers: readonly WorkbookReader[],
   { store, onOpen, notify, whileBusy }: OpenFlow,
   file: OpenedFile,
-): Promise<void> {
-  let opened: OpenedBook
-  try {
-    opened = await whileBusy(readWorkbookFile(readers, file.name, file.data))
-  } catch (error) {
-    console.error('[open workbook]', error)
-    return notify('تعذّر فتح الملف', trWith(refusalOf(error, file), isolate(file.name)))
-  }
-  const { id } = store.create(file.name.replace(/\.[^.]*$/, ''), 'sheet')
-  onOpen(id, { book: opened.book, fromFile: true, file: { path: file.path, modified: file.modified } })
-  const remark = (text: string, names: string[] = []) =>
-    names.length && notify('تم فتح الملف مع ملاحظة', trWith(text, names.map(tr).join(COMMA)))
-  await remark('هذه العناصر غير مدعومة بعد ولم تُنقل: {0}. ملفك الأصلي لم يتغير.', opened.warnings)
-  await remark(
-    'في هذه العناصر تلف، ففُتح منها ما أمكنت قراءته فقط: {0}. ملفك الأصلي لم يتغير.',
-    opened.damaged,
-  )
-}
+): Promise<void> =>
+  openFileOnce<SheetSeed>(file, {
+    ...{ store, onOpen, notify, kind: 'sheet' },
+    async read() {
+      try {
+        const read = whileBusy(readWorkbookFile(readers, file.name, file.data))
+        const { warnings, damaged = [], ...seed } = await read
+        const remark = (text: string, names: readonly string[]) =>
+          names.length ? [trWith(text, names.map(tr).join(COMMA))] : []
+        return {
+          seed,
+          leftOut: [...new Set([...warnings, ...damaged])],
+          notes: [...remark(LEFT_OUT, warnings), ...remark(DAMAGED_PARTS, damaged)],
+        }
+      } catch (error) {
+        console.error('[open workbook]', error)
+        await notify('تعذّر فتح الملف', trWith(refusalOf(error, file), isolate(file.name)))
+        return null
+      }
+    },
+  })
 
 /** Shows the open dialog, starting in the folder. A file that is too large for the host fails with "too_large". */
 export async function openWorkbook(

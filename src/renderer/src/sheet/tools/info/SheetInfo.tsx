@@ -1,10 +1,11 @@
 // The Info page: where the workbook is kept, what it holds, its versions and its properties.
 
-import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
 import { bridge } from '../../../../../bridge'
 import { tr, trAs } from '../../../i18n'
 import { dateOf, labelOf } from '../../../lib/versionNames'
 import { Btn, CommandMenu, Icon, type IconName, keepTabInside, type MenuCommand, Popover } from '../../../ui'
+import { FILE_STATES } from '../../../ui/documentFile'
 import { topBox } from '../../../ui/layers'
 import { type HostedProps, type SheetController, useController, useWatch } from '../../commands'
 import { PropertyColumn } from './PropertyColumn'
@@ -57,7 +58,9 @@ export function SheetInfo({ onClose }: HostedProps<void>) {
   const ctl = useController()
   const { screen, book } = ctl
   const version = useWatch(({ version }) => version)
-  const path = screen.store.pathOfDoc(screen.docId)
+  useSyncExternalStore(screen.store.subscribe, screen.store.links)
+  const file = screen.store.fileOf(screen.docId)
+  const path = file?.path ?? null
   // biome-ignore lint/correctness/useExhaustiveDependencies: the version stands for the workbook's content
   const findings = useMemo(() => inspect(book, !!path), [book, path, version])
   const versions = useVersions(ctl)
@@ -147,10 +150,11 @@ export function SheetInfo({ onClose }: HostedProps<void>) {
           <p>
             {tr(
               isSaved
-                ? 'لا توجد تغييرات غير محفوظة.'
+                ? 'كل التغييرات محفوظة في هذا المصنف.'
                 : 'توجد تغييرات لم تصل إلى حسابك بعد، وتُحفظ على هذا الجهاز.',
             )}
           </p>
+          {file && <p>{tr(FILE_STATES[file.behind ? 'behind' : 'same'])}</p>}
         </Card>
       </div>
       <PropertyColumn path={path} />

@@ -1,0 +1,87 @@
+// File links: what this computer knows of the files that documents were opened from or saved to.
+
+import { type DocKind, fileKind } from './apps'
+import { extensionOf, nameOfPath } from './fileNames'
+
+export interface FileLink {
+  id: string // of the document
+  /** The file's time when it was last read or written here; 0 when unknown. */
+  modified: number
+  /** Arabic names of what opening the file left out. It is in no document. */
+  leftOut?: readonly string[]
+  /** Last written from the document. Absent for a file that came from elsewhere. */
+  written?: boolean
+  /** Arabic names of what the document has and the written file cannot keep. */
+  lost?: readonly string[]
+  /** The document has changes that the file lacks. */
+  behind?: boolean
+  /** Its owner chose to leave the file as it is. */
+  apart?: boolean
+}
+
+export interface LinkedFile extends FileLink {
+  path: string
+}
+
+/** By path; the file that was opened or saved last stands last. */
+export type FileLinks = Readonly<Record<string, FileLink>>
+
+/** The kinds of files that a document can live in: written anew, they keep it. Others are copies of its text or cells. */
+const HOMES: Readonly<Record<DocKind, readonly string[]>> = {
+  word: ['docx', 'dodo'],
+  sheet: ['xlsx', 'xlsm', 'veltgrid'],
+  point: ['pptx', 'ppsx', 'veltslide'],
+}
+
+export const keepsDocument = (path: string, kind: DocKind): boolean => HOMES[kind].includes(extensionOf(path))
+
+/** What a document is called that lives in the file. */
+export const titleOfFile = (path: string): string => nameOfPath(path).replace(/\.[^.]*$/, '')
+
+const texts = (value: unknown): string[] | undefined => {
+  const kept = Array.isArray(value) ? value.filter(item => typeof item === 'string') : []
+  return kept.length ? kept : undefined
+}
+
+export function cleanLinks(value: unknown): FileLinks {
+  if (typeof value !== 'object' || value === null) return {}
+  const links: Record<string, FileLink> = {}
+  for (const [path, link] of Object.entries(value)) {
+    if (typeof link?.id !== 'string') continue
+    const modified = typeof link.modified === 'number' ? link.modified : 0
+    const { written, behind, apart } = link
+    const marks = { written: written === true, behind: behind === true, apart: apart === true }
+    links[path] = cleaned({
+      id: link.id,
+      modified,
+      leftOut: texts(link.leftOut),
+      lost: texts(link.lost),
+      ...marks,
+    })
+  }
+  return links
+}
+
+/** Without the fields that say nothing: the record is compared and stored as text. */
+function cleaned(link: FileLink): FileLink {
+  const said = Object.entries(link).filter(
+    ([name, value]) => name === 'modified' || (Array.isArray(value) ? value.length : value),
+  )
+  return Object.fromEntries(said) as unknown as FileLink
+}
+
+export function withoutLink(links: FileLinks, path: string): FileLinks {
+  const { [path]: _gone, ...others } = links
+  return others
+}
+
+export function withLink(links: FileLinks, path: string, link: FileLink): FileLinks {
+  return { ...withoutLink(links, path), [path]: cleaned(link) }
+}
+
+/** The last one that keeps the document, if there is one. */
+export function fileOf(links: FileLinks, id: string): LinkedFile | null {
+  const own = Object.entries(links).filter(([, link]) => link.id === id)
+  const file = own.findLast(([path]) => keepsDocument(path, fileKind(id))) ?? own.at(-1)
+  return file ? { path: file[0], ...file[1] } : null
+}

@@ -1,0 +1,60 @@
+// Opening a file: it leads back to the document that it became, or becomes a new one. The file itself never changes.
+
+import type { OpenedFile } from '../../../bridge'
+import { isolate, tr, trWith } from '../i18n'
+import type { DocKind } from './apps'
+import type { DocStore } from './docStore'
+import type { DocumentSeed } from './documentSeed'
+import { titleOfFile } from './fileLinks'
+
+export interface FileOpening<Seed extends DocumentSeed> {
+  store: DocStore
+  kind: DocKind
+  onOpen: (id: string, seed?: Seed) => void
+  /** Shows a message and waits until it is closed. */
+  notify: (title: string, message: string) => Promise<void>
+  /** What the screen is told of every opening, also of a document that was there. */
+  always?: Partial<Seed>
+  /** Null when the user was told why the file cannot be read. */
+  read: () => Promise<ReadFile<Seed> | null>
+}
+
+export interface ReadFile<Seed> {
+  seed: Seed
+  /** Arabic names of what the file holds and the document does not. */
+  leftOut: readonly string[]
+  /** What to tell about it, once the document is open. */
+  notes: readonly string[]
+}
+
+const CHANGED =
+  'تغيّر الملف «{0}» منذ فتحته هنا آخر مرة، ففُتح من جديد. نسختك السابقة باقية في القائمة باسم «{1}».'
+
+/** The title with a number behind it, where the list has it already. */
+function freeTitle(store: DocStore, title: string): string {
+  const taken = new Set(store.list().map(doc => doc.title))
+  let free = title
+  for (let n = 2; taken.has(free); n++) free = `${title} (${n})`
+  return free
+}
+
+export async function openFileOnce<Seed extends DocumentSeed>(
+  file: OpenedFile,
+  { store, kind, onOpen, notify, always, read }: FileOpening<Seed>,
+): Promise<void> {
+  await store.catchUp()
+  const known = store.linkedDoc(file.path, file.modified, kind)
+  if (known) return onOpen(known, { ...always, isThere: true } as Seed)
+  const opened = await read()
+  if (!opened) return
+  const { seed, leftOut, notes } = opened
+  const link = store.links()[file.path]
+  const earlier = link && store.get(link.id)
+  const title = titleOfFile(file.name)
+  const { id } = store.create(earlier ? freeTitle(store, title) : title, kind)
+  const { path, modified } = file
+  onOpen(id, { ...always, ...seed, fromFile: true, file: { path, modified, leftOut } })
+  if (earlier && (link.behind || link.written))
+    await notify('تغيّر الملف', trWith(CHANGED, isolate(file.name), isolate(tr(earlier.title))))
+  for (const note of notes) await notify('تم فتح الملف مع ملاحظة', note)
+}

@@ -1,0 +1,38 @@
+// What the frame needs to know of presentations.
+
+import * as Y from 'yjs'
+import type { DeckSeed } from '../../point/files'
+import { isEmptyDeck, plantDeck } from '../../point/model'
+import { shrinkToFit } from '../../point/stage/render'
+import { BLANK_DECK } from '../../point/templates'
+import { type DocumentContent, OwnChanges } from '../document'
+
+const readDeck = (ydoc: Y.Doc) => [
+  ydoc.getArray('slideOrder').toJSON(),
+  ydoc.getMap('slides').toJSON(),
+  ydoc.getMap('deck').toJSON(),
+]
+
+const othersWroteIn = (type: unknown, owner: number): boolean =>
+  type instanceof Y.Map &&
+  [...type._map.values()].some(
+    item =>
+      !item.deleted &&
+      (item.id.client !== owner ||
+        (item.content instanceof Y.ContentType && othersWroteIn(item.content.type, owner))),
+  )
+
+/** A slide that this window added stays, with its place in the order, where others have worked on it since. */
+function mayGo({ id, parent, content }: Y.Item): boolean {
+  if (!(parent instanceof Y.AbstractType) || !parent.doc) return true
+  const slides = parent.doc.getMap('slides')
+  if (parent === slides) return !(content instanceof Y.ContentType && othersWroteIn(content.type, id.client))
+  if (parent !== parent.doc.getArray('slideOrder')) return true
+  return !content.getContent().some(slide => othersWroteIn(slides.get(String(slide)), id.client))
+}
+
+export const CONTENT: DocumentContent<DeckSeed> = {
+  isEmpty: isEmptyDeck,
+  plant: (ydoc, seed) => plantDeck(ydoc, shrinkToFit(seed?.deck ?? BLANK_DECK(), seed?.headroom)),
+  watchChanges: ydoc => new OwnChanges(ydoc, readDeck, [], mayGo),
+}

@@ -1,0 +1,202 @@
+// The file of an open document: one way of saving for every app. Before a file is written over that held more than the
+// document has, a question names what would go; and what the file holds from then on is noted.
+
+import { bridge, type FileFilter } from '../../../bridge'
+import { COMMA, isolate, tr, trWith } from '../i18n'
+import { fileKind, isUntitled } from '../lib/apps'
+import type { DocStore } from '../lib/docStore'
+import { keepsDocument, titleOfFile } from '../lib/fileLinks'
+import { extensionOf, nameOfPath } from '../lib/fileNames'
+import { saveFault } from '../lib/fileWords'
+import type { Dialogs } from './dialogs'
+
+export interface WrittenFile {
+  /** Null when the host has written the file, as it does with a PDF. */
+  bytes: Uint8Array | null
+  /** Arabic names of what the document has and this kind of file does not keep. */
+  lost?: readonly string[]
+  /** A sentence about it that no name says. */
+  note?: string
+}
+
+/** How an app writes its documents. */
+export interface FileWriting {
+  /** For the save dialog, in the interface language. */
+  filters: readonly FileFilter[]
+  /** The name to propose for a document without a file, with or without its extension. */
+  name: string
+  /** The extension to propose in place of one that does not keep the document. */
+  extension: string
+  /** Null when the user was told why this document does not become such a file. */
+  write: (path: string, title: string) => Promise<WrittenFile | null>
+  /** Why it could not be written. */
+  fault?: (error: unknown, name: string) => string | Promise<string>
+  /** "Your document": where what the file lost is still to be found. */
+  stays: string
+}
+
+export interface FileOwner {
+  store: DocStore
+  docId: string
+  dialogs: Dialogs
+  toast: (text: string) => void
+  title: () => string
+  /** What is changed from now on will not be in the file. To be told whether it was written. */
+  beginSaving: () => (isWritten: boolean) => void
+  /** Whether something was changed since. */
+  isEdited: () => boolean
+}
+
+export type SaveEnd = 'written' | 'failed' | 'cancelled'
+
+/** What is said of a document's file, beside its path. */
+export const FILE_STATES = {
+  same: 'في الملف كل تغييراتك.',
+  behind: 'ليست آخر تغييراتك في الملف. احفظ لتكتبها فيه.',
+}
+
+const OVERWRITING = 'الكتابة فوق الملف'
+const GOES = 'إذا كتبت فوق «{0}» لن يبقى فيه: {1}.'
+const CHANGED = 'غيّر برنامج آخر «{0}» منذ فُتح هنا أو حُفظ. إذا كتبت فوقه ضاعت تلك التغييرات.'
+const CHOICES = [
+  { value: 'other', label: 'حفظ باسم آخر' },
+  { value: 'write', label: 'الكتابة فوقه' },
+] as const
+
+const withoutExtension = (path: string) => path.replace(/\.[^./\\]*$/, '')
+const withoutNumber = (title: string) => title.replace(/ \(\d+\)$/, '')
+
+export class DocumentFile {
+  /** Where this screen saved last; never a PDF, which is a print that may have been signed since. */
+  #last: string | null = null
+
+  #saving: Promise<unknown> = Promise.resolve()
+
+  constructor(private readonly owner: FileOwner) {}
+
+  /** Ends with the saving that has begun: before, nobody knows what the file holds. */
+  async settled(): Promise<void> {
+    await this.#saving
+  }
+
+  /** The file that leaving and Save write to: it can take all changes, and the host lets us. */
+  async target(): Promise<string | null> {
+    const { store, docId } = this.owner
+    const own = store.fileOf(docId)?.path
+    if (this.#last || !own || !keepsDocument(own, fileKind(docId))) return this.#last
+    return (await bridge?.files.info(own)) ? own : null
+  }
+
+  /** Where this screen has saved before, without a question; else where the user says. */
+  async save(writing: FileWriting): Promise<SaveEnd> {
+    return this.#last ? this.saveTo(this.#last, writing) : this.saveAs(writing)
+  }
+
+  async saveAs(writing: FileWriting): Promise<SaveEnd> {
+    const path = await this.#ask(this.#proposal(writing), writing)
+    return path ? this.saveTo(path, writing) : 'cancelled'
+  }
+
+  saveTo(path: string, writing: FileWriting): Promise<SaveEnd> {
+    const saving = this.#write(path, writing)
+    this.#saving = saving
+    return saving
+  }
+
+  async #write(path: string, writing: FileWriting): Promise<SaveEnd> {
+    const { owner } = this
+    const { store, docId, dialogs, toast } = owner
+    const name = nameOfPath(path)
+    const titleBefore = owner.title()
+    const title = this.#titleFor(path)
+    const isPrint = extensionOf(path) === 'pdf'
+    const settle = owner.beginSaving()
+    let isWritten = false
+    try {
+      if (isPrint && title !== titleBefore) {
+        store.rename(docId, title)
+        await new Promise(resolve => setTimeout(resolve)) // the window's title, which the print takes
+      }
+      const file = await writing.write(path, title)
+      if (!file) return 'failed'
+      const lost = file.lost ?? []
+      let isAsked = false
+      if (file.bytes) {
+        const warning = await this.#warning(path, lost)
+        isAsked = !!warning
+        const answer = warning ? await dialogs.choose(OVERWRITING, warning, CHOICES) : 'write'
+        if (!answer) return 'cancelled'
+        if (answer === 'other') {
+          const other = await this.#ask(`${withoutExtension(path)} (2).${extensionOf(path)}`, writing)
+          return other ? this.#write(other, writing) : 'cancelled'
+        }
+        await bridge?.writeSavedFile(path, file.bytes)
+      }
+      isWritten = !isPrint
+      settle(isWritten)
+      if (title !== titleBefore && !isPrint) store.rename(docId, title)
+      const told = store.links()[path]?.lost ?? []
+      if (isWritten) await this.#note(path, lost)
+      toast(trWith('تم حفظ {0}', name))
+      const news = isAsked ? [] : lost.filter(item => !told.includes(item))
+      if (news.length) await dialogs.info('تم الحفظ', trWith(writing.stays, news.map(tr).join(COMMA)))
+      if (file.note) await dialogs.info('تم الحفظ', file.note)
+      return 'written'
+    } catch (error) {
+      console.error('[save]', error)
+      const fault = writing.fault ?? saveFault
+      await dialogs.info('تعذّر الحفظ', await fault(error, name))
+      return 'failed'
+    } finally {
+      settle(isWritten)
+    }
+  }
+
+  async #ask(proposal: string, { filters }: FileWriting): Promise<string | null> {
+    return (await bridge?.chooseSavePath(proposal, [...filters])) ?? null
+  }
+
+  /** The file that was opened or saved, or one beside it where its kind does not keep the document. */
+  #proposal({ name, extension }: FileWriting): string {
+    const { store, docId } = this.owner
+    const own = this.#last ?? store.fileOf(docId)?.path
+    if (!own) return name
+    if (own === this.#last || keepsDocument(own, fileKind(docId))) return own
+    return `${withoutExtension(own)}.${extension}`
+  }
+
+  /** A document without a name of its own, or with that of its file, is called as the file that it is saved as. */
+  #titleFor(path: string): string {
+    const { store, docId } = this.owner
+    const title = this.owner.title()
+    const own = store.fileOf(docId)?.path
+    const follows = own && keepsDocument(path, fileKind(docId)) && withoutNumber(title) === titleOfFile(own)
+    return isUntitled(title) || follows ? titleOfFile(path) : title
+  }
+
+  /** What writing over the file would take from it; null when there is nothing. */
+  async #warning(path: string, lost: readonly string[]): Promise<string | null> {
+    const link = this.owner.store.links()[path]
+    const present = link && (await bridge?.files.info(path))
+    if (!present) return null
+    // A file that was written here has lost all that it can lose.
+    const names = [...new Set([...(link.leftOut ?? []), ...(link.written ? [] : lost)])]
+    const name = isolate(nameOfPath(path))
+    const isChanged = link.modified > 0 && link.modified !== present.modified
+    const reasons = [
+      isChanged && trWith(CHANGED, name),
+      names.length > 0 && trWith(GOES, name, names.map(tr).join(COMMA)),
+    ]
+    return reasons.filter(Boolean).join('\n') || null
+  }
+
+  async #note(path: string, lost: readonly string[]): Promise<void> {
+    const { store, docId } = this.owner
+    this.#last = path
+    // A copy of the text or the cells shows just these when it is opened, unless it was the document's own file.
+    const isHome = keepsDocument(path, fileKind(docId)) || store.links()[path]?.id === docId
+    if (!isHome) return store.forgetFile(path)
+    const modified = (await bridge?.files.info(path))?.modified ?? 0
+    await store.linkFile(path, { id: docId, modified, written: true, lost, behind: this.owner.isEdited() })
+  }
+}

@@ -1,0 +1,147 @@
+// Leaving and files: what was saved is in the file or the program says where it is, and what was thrown away is gone.
+
+import { copyFileSync, existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { strFromU8, unzipSync } from 'fflate'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { DocKind } from '../src/common/apps'
+import { runSync } from './outside'
+import { type Program, startProgram, until } from './program'
+
+let program: Program
+
+beforeAll(async () => {
+  program = await startProgram({ args: ['--app=pdf'] }) // its window keeps the program alive
+})
+afterAll(() => program?.stop())
+
+const APPS = {
+  word: {
+    blank: 'مستند فارغ',
+    back: 'الرجوع إلى المستندات',
+    place: '.doc-content',
+    untitled: 'مستند بدون عنوان',
+  },
+  sheet: {
+    blank: 'مصنف فارغ',
+    back: 'الرجوع إلى المصنفات',
+    place: '.grid-input',
+    untitled: 'مصنف بدون عنوان',
+  },
+  point: {
+    blank: 'عرض تقديمي فارغ',
+    back: 'الرجوع إلى العروض التقديمية',
+    place: '.editing-stage',
+    untitled: 'عرض تقديمي بدون عنوان',
+  },
+} as const
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const rows = (page: Page) => page.locator('.file-row')
+
+async function openApp(app: DocKind): Promise<Page> {
+  const pdf = await program.window('pdf')
+  await pdf.evaluate(kind => globalThis.quorvel!.openApp(kind), app)
+  const page = await program.window(app)
+  await page.locator('.start').waitFor()
+  return page
+}
+
+async function type(page: Page, app: DocKind, text: string): Promise<void> {
+  await page.locator(APPS[app].place).first().waitFor()
+  if (app === 'point') await page.getByPlaceholder('انقر لإضافة ملاحظات').fill(text)
+  else await page.keyboard.type(app === 'sheet' ? `${text}\n` : text)
+}
+
+/** By the window manager, as a user does. It learns of a new title a moment later. */
+async function closeWindow(page: Page): Promise<void> {
+  const title = await page.title()
+  await until(() => {
+    try {
+      runSync('wmctrl', ['-c', title], { env: { ...process.env, DISPLAY: program.display } })
+      return true
+    } catch {
+      return false
+    }
+  }, 'the window')
+}
+
+test.each(['word', 'sheet', 'point'] as const)(
+  '%s: new documents that were thrown away with the window are gone after a restart',
+  async app => {
+    for (let time = 0; time < 3; time++) {
+      const page = await openApp(app)
+      await button(page, APPS[app].blank).click()
+      await type(page, app, 'يُرمى')
+      const gone = page.waitForEvent('close')
+      await closeWindow(page)
+      await button(page, 'عدم الحفظ').click()
+      await gone
+    }
+    await program.kill()
+    await program.run(['--app=pdf'])
+    const page = await openApp(app)
+    await page.waitForTimeout(1000) // for the server's list
+    expect(await rows(page).count()).toBe(0)
+  },
+)
+
+const KINDS = { word: 'dodo', sheet: 'xlsx', point: 'pptx' } as const
+
+const holds = (path: string, words: string) =>
+  Object.values(unzipSync(readFileSync(path))).some(part => strFromU8(part).includes(words))
+
+test.each(['word', 'sheet', 'point'] as const)(
+  '%s: a file from outside is edited, saved on leaving, and leads back to its document',
+  async app => {
+    const page = await openApp(app)
+    const made = join(program.folder, `أصل.${KINDS[app]}`)
+    await button(page, APPS[app].blank).click()
+    await type(page, app, 'من قبل')
+    program.answer({ kind: 'save', answer: made })
+    await page.keyboard.press('Control+s')
+    await until(() => existsSync(made), 'the file')
+    // The document takes the name of its file, and nothing is left to ask about.
+    await until(async () => (await page.title()).startsWith('أصل'), 'the name')
+    await button(page, APPS[app].back).click()
+    await page.locator('.start').waitFor()
+
+    const path = join(program.folder, `تقرير.${KINDS[app]}`)
+    copyFileSync(made, path)
+    const open = async () => {
+      await program.startAgain([path])
+      await until(async () => (await page.title()).startsWith('تقرير'), 'the document')
+      await page.locator(APPS[app].place).first().waitFor()
+    }
+    await open()
+    await type(page, app, 'ومن بعد')
+    await until(
+      async () => (await page.locator('.save-state').innerText()).includes('لا في الملف'),
+      'the state',
+    )
+    await button(page, APPS[app].back).click()
+    await page.getByLabel('كتابتها في الملف').waitFor()
+    await button(page, 'حفظ').last().click()
+    await page.locator('.start').waitFor()
+    expect(holds(path, 'ومن بعد')).toBe(true)
+    const row = rows(page).filter({ hasText: 'تقرير' })
+    expect(await row.count()).toBe(1)
+    expect(await row.innerText()).not.toContain('ليست فيه')
+
+    // The file stays as it is, and the list says so.
+    await open()
+    await type(page, app, 'ولا في الملف')
+    await button(page, APPS[app].back).click()
+    await page.getByLabel('كتابتها في الملف').uncheck()
+    await button(page, 'حفظ').last().click()
+    await row.getByText('ليست فيه آخر تغييراتك').waitFor()
+    expect(await row.count()).toBe(1)
+    expect(holds(path, 'ولا في الملف')).toBe(false)
+
+    await open()
+    if (app === 'word') await page.locator('.doc-content').getByText('ولا في الملف').first().waitFor()
+    await button(page, APPS[app].back).click() // nothing was changed, so nothing is asked
+    await row.getByText('ليست فيه آخر تغييراتك').waitFor()
+  },
+)
