@@ -86,9 +86,14 @@ export function useLeaving(options: LeavingOptions) {
     }
     setQuestion(null)
     if (answer === 'cancel') return false
-    if (answer === 'file' && (await saveTo(target!)) === 'cancelled') return false
-    if (answer === 'file' || answer === 'save') {
-      if (target) await store.noteFile(docId, { apart: answer === 'save' })
+    const written = answer === 'file' && (await saveTo(target!))
+    if (written === 'cancelled') return false
+    if (written) {
+      await store.noteFile(docId, written === 'written' ? { apart: false } : { behind: true })
+      return storeEdits()
+    }
+    if (answer === 'save') {
+      await store.noteFile(docId, { behind: true, apart: !!target || isApart })
       return storeEdits()
     }
     // Asked once more: meanwhile someone else may have begun to write in it.

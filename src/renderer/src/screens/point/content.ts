@@ -13,14 +13,16 @@ const readDeck = (ydoc: Y.Doc) => [
   ydoc.getMap('deck').toJSON(),
 ]
 
-const othersWroteIn = (type: unknown, owner: number): boolean =>
-  type instanceof Y.Map &&
-  [...type._map.values()].some(
-    item =>
-      !item.deleted &&
-      (item.id.client !== owner ||
-        (item.content instanceof Y.ContentType && othersWroteIn(item.content.type, owner))),
+function othersWroteIn(type: unknown, owner: number): boolean {
+  if (!(type instanceof Y.AbstractType)) return false
+  const items = [...type._map.values()]
+  for (let item = type._start; item; item = item.right) items.push(item)
+  return items.some(
+    ({ deleted, id, content }) =>
+      !deleted &&
+      (id.client !== owner || (content instanceof Y.ContentType && othersWroteIn(content.type, owner))),
   )
+}
 
 /** A slide that this window added stays, with its place in the order, where others have worked on it since. */
 function mayGo({ id, parent, content }: Y.Item): boolean {
