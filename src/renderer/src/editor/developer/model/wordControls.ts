@@ -3,10 +3,12 @@ import { escapeXml, type XmlElement } from '../../../office/xml'
 import { attributeNamed, childNamed, elementsIn } from '../../../office/xmlReading'
 import type { NodeJson } from '../../schema'
 import { isDate } from '../../schema/plainText'
-import { optionsOf } from './controls'
+import { CONTROL_PLACEHOLDER, optionsOf } from './controls'
 
 type Attrs = Record<string, any>
 
+/** A control without a prompt of its own shows that of its kind. */
+const OWN_PROMPTS = Object.values(CONTROL_PLACEHOLDER)
 const DATE_FORMAT = 'dd/MM/yyyy'
 const NEVER_PROMPTING = ['checkbox', 'picture', 'rich', 'repeat']
 
@@ -71,7 +73,7 @@ export function controlFromWord(sdt: XmlElement): NodeJson | null {
   const paragraphs = elementsIn(content).filter(({ local }) => local === 'p')
   const written = (paragraphs.length ? paragraphs : [content]).map(writtenText).join(' ')
   const filled = childNamed(props, 'showingPlcHdr')
-    ? { value: '', placeholder: written }
+    ? { value: '', placeholder: OWN_PROMPTS.includes(written) ? '' : written }
     : { value: written, placeholder: '' }
   const kind = readKind(props, filled)
   return kind && controlOf(props, kind)

@@ -3,7 +3,7 @@ import { controlPropsXml } from '../../../developer/model/wordControls'
 import { tableSpecOf } from '../../../references/model/tables'
 import type { NodeJson } from '../../../schema/json'
 import { wordStyleId } from '../../../styles/model'
-import { CODE_FONT, hasRtlLetters, hexColor, isRtl, startsRtl, textOf } from '../../looks'
+import { CODE_FONT, hexColor, isRtl, startsRtl, textOf } from '../../looks'
 import { NUMBERS, numberForm } from '../../numbers'
 import { LIST_STEP, PARAGRAPH_STYLES, TASK_MARKS, TASK_STEP } from '../names'
 import { type Scope, unlessHidden } from './context'
@@ -38,12 +38,14 @@ export function blocksXml(nodes: readonly NodeJson[], scope: Scope, lead = '', s
   const out: string[] = []
   const fields = fieldEdges(nodes)
   nodes.forEach((node, i) => {
+    if (isPageEnd(nodes, i)) return
     const isLast = i === nodes.length - 1
     const edges = fields.get(node)
+    const pageEnd = isPageEnd(nodes, i + 1) ? PAGE_BREAK : ''
     out.push(
       blockXml(node, scope, {
         before: (i === 0 ? lead : '') + (edges?.before ?? ''),
-        after: edges?.after,
+        after: (edges?.after ?? '') + pageEnd,
         // An empty last paragraph would be taken for the break alone.
         sectPr: isLast && isText(node) && node.content?.length ? sectPr : undefined,
       }),
@@ -54,6 +56,15 @@ export function blocksXml(nodes: readonly NodeJson[], scope: Scope, lead = '', s
   const last = nodes.at(-1)
   if (sectPr && !(last && isText(last) && last.content?.length)) out.push(sectionEnd(sectPr))
   return out.join('')
+}
+
+const PAGE_BREAK = '<w:r><w:br w:type="page"/></w:r>'
+
+/** A break stands in the paragraph before it where it can: one of its own would open a page behind a full one. */
+function isPageEnd(nodes: readonly NodeJson[], i: number): boolean {
+  const [before, node] = [nodes[i - 1], nodes[i]]
+  if (node?.type !== 'pageBreak' || node.attrs?.trackBlock || i === nodes.length - 1) return false
+  return before?.type === 'paragraph' && Boolean(before.content?.length) && !before.attrs?.trackBlock
 }
 
 const isText = ({ type }: NodeJson) => type === 'paragraph' || type === 'heading'
@@ -375,12 +386,15 @@ function tocXml({ attrs = {} }: NodeJson, scope: Scope): string {
   const instruction = `TOC \\o "1-${depth}" \\h \\z \\u${showPages ? (atEnd ? '' : ' \\p " "') : ' \\n'}`
   const entries = scope.context.input.toc.filter(({ level }) => level <= depth)
   const title = String(attrs.title ?? '')
-  const line = (text: string, props: Props, runs: string) =>
-    paragraph(scope, { type: 'paragraph' }, { ...(hasRtlLetters(text) && { bidi: '' }), ...props }, runs)
+  // All lines run one way, or the numbers of some would stand at the other side.
+  const written = entries.length ? entries.map(({ text }) => text) : [title || EMPTY_TOC]
+  const rtl = written.filter(startsRtl).length * 2 >= written.length
+  const line = (props: Props, runs: string) =>
+    paragraph(scope, { type: 'paragraph' }, { ...(rtl && { bidi: '' }), ...props }, runs)
   const heading =
-    title && line(title, { spacing: 'w:after="120"' }, textRun(title, { props: { ...BOLD, ...sizes(28) } }))
+    title && line({ spacing: 'w:after="120"' }, textRun(title, { props: { ...BOLD, ...sizes(28) } }))
   if (!entries.length) {
-    return heading + line(EMPTY_TOC, {}, fieldStartXml(instruction) + textRun(EMPTY_TOC) + closeField())
+    return heading + line({}, fieldStartXml(instruction) + textRun(EMPTY_TOC) + closeField())
   }
   const rows = entries.map(({ level, text, page }, i) => {
     const props: Props = {
@@ -393,7 +407,7 @@ function tocXml({ attrs = {} }: NodeJson, scope: Scope): string {
       showPages ? textRun(`${atEnd ? '\t' : ' '}${page}`) : '',
       i === entries.length - 1 ? closeField() : '',
     ]
-    return line(text, props, runs.join(''))
+    return line(props, runs.join(''))
   })
   return heading + rows.join('')
 }

@@ -189,7 +189,7 @@ class InlineWriter {
     }
     if (attrs.kind === 'checkbox') return textRun(shown, { ...form, props: fonts('MS Gothic') })
     if (shown) return textRun(shown, form)
-    const prompt = attrs.placeholder || CONTROL_PLACEHOLDER.text
+    const prompt = attrs.placeholder || CONTROL_PLACEHOLDER[attrs.kind] || CONTROL_PLACEHOLDER.text
     return textRun(prompt, { ...form, props: { color: GRAY } })
   }
 }
