@@ -37,9 +37,16 @@ export const isCovered = ({ r, c, merge }: SeenCell) => !!merge && (merge.top !=
 /** The box that a cell's fill and content take. */
 export const contentBox = (region: Region, { merge, box }: SeenCell) => (merge ? region.rangeBox(merge) : box)
 
-export function seeCell({ sheet, calc, lookAt }: Scene, r: number, c: number, box: Box): SeenCell {
+/** `line` is the format of its row or column, if the caller knows it. */
+export function seeCell(
+  { sheet, calc, lookAt }: Scene,
+  r: number,
+  c: number,
+  box: Box,
+  line: CellStyle | null = sheet.lineStyle(r, c) ?? null,
+): SeenCell {
   const record = sheet.cell(r, c)
-  const look = lookAt(r, c, record ? record.s : sheet.lineStyle(r, c))
+  const look = lookAt(r, c, record ? record.s : (line ?? undefined))
   return { r, c, box, merge: sheet.mergeAt(r, c), record, look, value: calc.value(sheet, r, c) }
 }
 
@@ -48,11 +55,15 @@ export function cellsOf(scene: Scene, region: Region): SeenCell[] {
   const cells: SeenCell[] = []
   const { rows, cols, range } = region
   const colBoxes = cols.lines.map(c => region.box(range.top, c))
+  const { sheet } = scene
+  const ofSheet = sheet.field('style') ?? null
+  const ofCols = cols.lines.map(c => sheet.cols.get(String(c))?.s ?? ofSheet)
   const starts = new Map<string, CellRange>()
   for (const r of rows.lines) {
     const { y, h } = region.box(r, range.left)
+    const ofRow = sheet.rows.get(String(r))?.s
     cols.lines.forEach((c, i) => {
-      const cell = seeCell(scene, r, c, { x: colBoxes[i].x, y, w: colBoxes[i].w, h })
+      const cell = seeCell(scene, r, c, { x: colBoxes[i].x, y, w: colBoxes[i].w, h }, ofRow ?? ofCols[i])
       const { merge } = cell
       if (merge) starts.set(`${merge.top},${merge.left}`, merge)
       if (merge ? isCovered(cell) && cell.look : cell.record || cell.look || cell.value !== null)
