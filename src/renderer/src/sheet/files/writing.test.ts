@@ -284,3 +284,16 @@ test('text formats reach to the end of a spill', () => {
   expect(text(writePrn(book, calc, id))).toBe('abc   x\r\n12345\r\n    6\r\n')
   expect(text(writeCsv(book, calc, id))).toBe('abc,x\r\n12345,\r\n6,\r\n')
 })
+
+test('formats of whole columns, rows and sheets come back from XLSX', async () => {
+  const TEXT = { fmt: '@' }
+  const sheet = { name: 'A', cells: { '0,0': { v: 1 } }, merges: {} }
+  const cols = { 0: { w: 100 }, 1: { w: 72, s: TEXT } }
+  const lined = { ...sheet, rows: { 4: { s: { b: true } } }, cols }
+  expect((await throughXlsx({ sheets: [lined] })).sheet).toMatchObject({ rows: lined.rows, cols })
+  const styled = { ...sheet, rows: {}, cols: { 1: { w: 100, s: { i: true } } }, style: TEXT }
+  expect((await throughXlsx({ sheets: [styled] })).sheet).toMatchObject({
+    cols: { 1: { w: 100, s: { i: true } } },
+    style: TEXT,
+  })
+})
