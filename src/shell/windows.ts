@@ -194,9 +194,14 @@ export class DesktopWindow {
     }`)
   }
 
-  /** The page as PDF, in the paper size that its print styles set. */
+  /** The page as PDF, in the paper size that its print styles set, with its headings as bookmarks. */
   async pdf(): Promise<Buffer> {
-    return readPdf(this, { preferCSSPageSize: true, printBackground: true })
+    return readPdf(this, {
+      preferCSSPageSize: true,
+      printBackground: true,
+      generateTaggedPDF: true,
+      generateDocumentOutline: true,
+    })
   }
 
   /** The visible part of the page in Base64, at most as large as asked. */

@@ -6,7 +6,7 @@ import { ImageLayout } from './imageLayout'
 import { PictureView } from './pictureView'
 import { TypingLook } from './typingLook'
 
-export { jumpToBookmark, listBookmarks } from './bookmarks'
+export { findBookmark, jumpToBookmark, listBookmarks } from './bookmarks'
 export { CLIPBOARD_TYPE, sliceFromText } from './clipboard'
 export { setDocMeta } from './docFields'
 export { liveView } from './liveView'

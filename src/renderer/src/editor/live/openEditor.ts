@@ -32,6 +32,8 @@ export interface EditorRequest {
   onPictureRefused: (message: string) => void
   /** The document holds what this version does not know: it can only be read. */
   onUnknownContent: () => void
+  /** It opens on its first page, as a file does that somebody wants to read. */
+  atStart?: boolean
   /** Its accessible name, in Arabic. */
   label?: string
   /** More behaviour for this editor alone. */
@@ -119,7 +121,7 @@ export function openEditor(request: EditorRequest): Editor {
   // Now and not, as the framework would, after the first pages are laid out: whoever opens a document may type at once.
   // One writes on at the end, except in a long document: its end is not drawn yet, and it begins with its first page.
   const { state, view } = editor
-  const isWhole = view.dom.lastElementChild?.checkVisibility()
+  const isWhole = !request.atStart && view.dom.lastElementChild?.checkVisibility()
   const caret = isWhole ? Selection.atEnd(state.doc) : Selection.atStart(state.doc)
   view.dispatch(state.tr.setSelection(caret).scrollIntoView())
   view.focus()

@@ -102,6 +102,11 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
     void this.#openLocal()
   }
 
+  /** Its first content came from a file just now. */
+  get isFromFile(): boolean {
+    return this.#request.seed?.fromFile === true
+  }
+
   /** Since then others have changed it too. */
   get heard(): boolean {
     return this.#heard

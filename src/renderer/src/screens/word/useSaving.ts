@@ -14,6 +14,7 @@ import { saveFault } from '../../lib/fileWords'
 import type { Dialogs } from '../../ui'
 import type { DocumentFile, FileWriting, SaveEnd, WrittenFile } from '../../ui/documentFile'
 import { fileBase } from './fileNames'
+import { withPrintLinks } from './printLinks'
 import { shareByEmail as mailCopy } from './shareByEmail'
 
 const NOT_KEPT = 'هذا النوع من الملفات لا يحفظ: {0}. تبقى كلها في مستندك نفسه.'
@@ -72,7 +73,9 @@ export function useSaving(options: SavingOptions): Saving {
         return null
       }
       if (format.write === 'pdf') {
-        await inPrintLayout(async () => bridge?.writeSavedPdf(path))
+        await inPrintLayout(() =>
+          withPrintLinks(latest.current.editor(), async () => bridge?.writeSavedPdf(path)),
+        )
         return { bytes: null }
       }
       const lost: string[] = []

@@ -23,7 +23,7 @@ export interface TextEditor {
 }
 
 export function useTextEditor(
-  { ydoc, awareness }: Pick<OpenedDocument, 'ydoc' | 'awareness'>,
+  { ydoc, awareness, isFromFile }: Pick<OpenedDocument, 'ydoc' | 'awareness' | 'isFromFile'>,
   session: Session,
   layout: RefObject<DocLayout>,
 ): TextEditor {
@@ -46,6 +46,7 @@ export function useTextEditor(
         ydoc,
         user: { name: name.current, color },
         undoManager: undo.manager,
+        atStart: isFromFile,
         getLayout: () => layout.current,
         onPagesChange: () => opened && changed(opened),
         onPictureRefused: message => void info('تعذّر إدراج الصورة', message),
@@ -53,7 +54,7 @@ export function useTextEditor(
       })
       return opened
     },
-    [ydoc, undo, color, layout, info],
+    [ydoc, undo, color, layout, info, isFromFile],
   )
   const open = useCallback(
     (element: HTMLElement) => {
