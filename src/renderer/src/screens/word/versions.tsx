@@ -49,19 +49,44 @@ function replaceText(editor: Editor, doc: PmNode, version: VersionName): boolean
 export const restoreVersion = (editor: Editor, version: Y.Doc, name: VersionName): boolean =>
   replaceText(editor, editor.schema.nodeFromJSON(textOf(version)), name)
 
+const READING_MS = 2000
+
+/** Lets no more text in until the person has noticed: he pauses, or reaches for the mouse. */
+function holdTyping({ view: { dom } }: Editor): void {
+  const end = () => {
+    clearTimeout(timer)
+    for (const type of ['keydown', 'beforeinput']) window.removeEventListener(type, hold, true)
+    window.removeEventListener('pointerdown', end, true)
+  }
+  const hold = (event: Event) => {
+    if (!dom.contains(event.target as Node)) return
+    if (event instanceof KeyboardEvent && (event.ctrlKey || event.metaKey || event.altKey)) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    clearTimeout(timer)
+    timer = setTimeout(end, READING_MS)
+  }
+  let timer = setTimeout(end, READING_MS)
+  for (const type of ['keydown', 'beforeinput']) window.addEventListener(type, hold, true)
+  window.addEventListener('pointerdown', end, true)
+}
+
 /**
- * When another device goes back to a version: what is typed on would land in a text that nobody has seen, so the keyboard
- * leaves the page, and a notice offers the text as it was here.
+ * When another device goes back to a version: what is typed on would land in a text that nobody has seen, so the caret
+ * stops, and a notice offers the text as it was here.
  */
 export function useRestoreNotice(editor: Editor | null, ydoc: Y.Doc, toast: ShowToast): void {
   useEffect(() => {
     if (!editor) return
     return watchRestores(ydoc, version => {
-      const { doc } = editor.state
-      if (editor.view.hasFocus()) editor.view.dom.blur()
+      const { doc, selection } = editor.state
+      holdTyping(editor)
       toast(tr(`أُعيد المستند على جهاز آخر إلى النسخة «${nameOf(version)}».`), {
         label: 'تراجع',
-        run: () => void replaceText(editor, doc, { label: BEFORE_RESTORING, createdAt: Date.now() }),
+        run: () => {
+          replaceText(editor, doc, { label: BEFORE_RESTORING, createdAt: Date.now() })
+          editor.chain().setTextSelection(selection).focus().run()
+        },
       })
     })
   }, [editor, ydoc, toast])

@@ -3,7 +3,6 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, TextSelection } from '@tiptap/pm/state'
 import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import type * as Y from 'yjs'
-import { isRestore } from '../../../lib/restoring'
 import type { OwnDeletions } from './deleted'
 import { type Letter, LINE, readLetters } from './letters'
 import { followCopies, type Place, placeOf } from './rebase'
@@ -41,7 +40,7 @@ export function planFor(
   if (!unseen) return null
   const letters = readLetters(change, binding.type, before.doc, unseen.isUnseen)
   if (!letters.length) return null
-  if (isRestore(change)) {
+  if (unseen.isRestore) {
     // The others wanted the earlier text and nothing else; this device offers what was written here.
     const strays = letters.filter(
       letter => letter.isUnseen && letter.char !== LINE && unseen.isOwn(letter.id),

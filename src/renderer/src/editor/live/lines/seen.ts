@@ -2,7 +2,7 @@
 // copies elsewhere; what others typed meanwhile was not copied, and their devices must know which letters these are.
 import * as Y from 'yjs'
 import { type Delivery, deliveryOf, unsentTest } from '../../../../../common/sync'
-import { isRestore } from '../../../lib/restoring'
+import { takeAnnounced } from '../../../lib/restoring'
 
 /** One entry for each client, so that those of two who act at once both arrive. */
 const RECORDS = 'seen'
@@ -17,27 +17,28 @@ interface SeenRecord {
    * copy, which is more where others typed, and less where they deleted.
    */
   gone: Record<string, number[]>
+  /** The document went back to a version. */
+  isRestore?: true
 }
 
 /** Whether an edit split, joined or remade lines. Typing in a line copies nothing. */
-export function movesLines(change: Y.Transaction): boolean {
-  const { changed, deleteSet } = change
+export function movesLines({ changed, deleteSet }: Y.Transaction): boolean {
   if (!deleteSet.clients.size) return false
-  if (isRestore(change)) return true
   for (const [type, keys] of changed) if (type instanceof Y.XmlFragment && keys.has(null)) return true
   return false
 }
 
 /** At the end of an edit. */
 export function recordSeen(change: Y.Transaction): void {
-  if (!movesLines(change)) return
   const { doc, changed, deleteSet } = change
+  const isRestore = takeAnnounced(doc)
+  if (!movesLines(change) && !isRestore) return
   const clients = new Set(deleteSet.clients.keys())
   for (const type of changed.keys())
     if (type instanceof Y.XmlText)
       for (let item = type._start; item; item = item.right) clients.add(item.id.client)
   clients.delete(doc.clientID)
-  const record: SeenRecord = { seen: {}, gone: {} }
+  const record: SeenRecord = { seen: {}, gone: {}, ...(isRestore && { isRestore }) }
   for (const client of clients) record.seen[client] = Y.getState(doc.store, client)
   for (const [client, spans] of deleteSet.clients)
     if (spans.length <= MOST_SPANS) record.gone[client] = spans.flatMap(({ clock, len }) => [clock, len])
@@ -54,20 +55,22 @@ export interface Unseen {
   isOwn: (id: Y.ID) => boolean
   /** Who wrote copies, and of what. Not known after a time without connection, or of an earlier version. */
   copying?: { by: number; isCopied: (id: Y.ID) => boolean }
+  isRestore?: true
 }
 
 /** Null when the delivery moved no lines. */
 export function unseenIn(change: Y.Transaction): Unseen | null {
   const delivery = deliveryOf(change)
-  if (!delivery || !movesLines(change)) return null
+  if (!delivery || !change.deleteSet.clients.size) return null
+  const record = readRecord(change)
+  if (!record?.isRestore && !movesLines(change)) return null
   if (delivery.stateVector) {
     const isUnsent = unsentTest(delivery)
     return { isUnseen: isUnsent, isOwn: () => true }
   }
   const isOwn = ({ client }: Y.ID) => client === change.doc.clientID
-  const record = readRecord(change)
   if (!record) return { isUnseen: untoldTest(change, delivery), isOwn }
-  const { seen, gone, by } = record
+  const { seen, gone, by, isRestore } = record
   const isCopied = ({ client, clock }: Y.ID) => {
     const spans = gone[client] ?? []
     return spans.some((start, i) => i % 2 === 0 && clock >= start && clock < start + spans[i + 1])
@@ -76,7 +79,7 @@ export function unseenIn(change: Y.Transaction): Unseen | null {
     id.client !== by &&
     id.clock >= (seen[id.client] ?? 0) &&
     (deleted || change.changed.has(parent as Y.AbstractType<any>))
-  return { isUnseen, isOwn, copying: { by, isCopied } }
+  return { isUnseen, isOwn, copying: { by, isCopied }, isRestore }
 }
 
 function readRecord({ doc, beforeState, afterState }: Y.Transaction): (SeenRecord & { by: number }) | null {
