@@ -1,7 +1,7 @@
 // Lists: which cells a command on records acts on.
 
 import { cellCount } from '../model/address'
-import type { CellRange } from '../model/records'
+import { type CellRange, MAX_ROWS } from '../model/records'
 import { currentRegion, isFilled, storedIn } from '../model/regions'
 import { dataRows } from '../model/tables'
 import type { SheetController } from './controller'
@@ -19,14 +19,28 @@ export function listHere(ctl: SheetController, region?: CellRange): CellRange {
   return table ? { ...table.range, bottom: dataRows(table).bottom } : (region ?? regionHere(ctl))
 }
 
+/** The rows of the first list in a column that is selected whole: titles above it and other cells below are none of it. */
+function listRows({ sheet, sel }: SheetController, selected: CellRange): CellRange {
+  const { c } = sel.active
+  if (sel.range.top > 0 || sel.range.bottom < MAX_ROWS - 1) return selected
+  let end = -1
+  for (const [r, , cell] of storedIn(sheet, { ...selected, left: c, right: c })) {
+    if (r <= end || !isFilled(cell)) continue
+    const { top, bottom } = currentRegion(sheet, r, c)
+    if (top < bottom) return { ...selected, top, bottom }
+    end = bottom
+  }
+  return selected
+}
+
 /** What is selected of a list, and the records that it belongs to: the same where nothing else stands beside it. */
 export function recordsHere(ctl: SheetController): { selected: CellRange; whole: CellRange } {
   const { sheet, sel } = ctl
-  const selected = listHere(ctl)
+  const selected = listRows(ctl, listHere(ctl))
   const isRegion = cellCount(sel.range) === 1 && !sheet.peek('tables')?.size
   if (isRegion || sheet.tableAt(sel.active.r, sel.active.c)) return { selected, whole: selected }
   // Beside a table, notes on its records stand outside it.
-  const region = currentRegion(sheet, sel.active.r, sel.active.c, true)
+  const region = currentRegion(sheet, Math.max(sel.active.r, selected.top), sel.active.c, true)
   const left = Math.min(selected.left, region.left)
   const right = Math.max(selected.right, region.right)
   const beside = [

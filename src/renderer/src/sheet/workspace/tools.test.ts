@@ -172,3 +172,25 @@ test.each<Omit<CondRule, 'id' | 'range'>>([
   const rule = { ...settings, id: 'a', range: range('B2:C9') }
   expect({ ...ruleOf(formOf(rule.range, rule), rule), id: 'a' }).toEqual(rule)
 })
+
+test('a column selected whole means its list, and whole records unless the user says otherwise', async () => {
+  const { ctl, sheet, cmd, answers } = open([
+    ['Shop'],
+    [],
+    ['item', 'price'],
+    ['pen', 3],
+    ['ink', 1],
+    [],
+    ['total', 4],
+  ])
+  const sorted = async (what: string) => {
+    answers.push({ what })
+    ctl.selectRange(parseRange('B:B')!)
+    cmd.sort(false)
+    await new Promise(resolve => setTimeout(resolve))
+    return typedIn(sheet).map(row => row.join(' '))
+  }
+  expect(await sorted('whole')).toEqual(['Shop ', ' ', 'item price', 'ink 1', 'pen 3', ' ', 'total 4'])
+  cmd.undo()
+  expect(await sorted('selected')).toEqual(['Shop ', ' ', 'item price', 'pen 1', 'ink 3', ' ', 'total 4'])
+})
