@@ -7,6 +7,7 @@ import { labelled } from '../../src/renderer/src/help/findTarget'
 import { SHEET_ARTICLES } from '../../src/renderer/src/sheet/tools/help/articles'
 import { SHEET_LESSONS } from '../../src/renderer/src/sheet/tools/help/lessons'
 import { type Program, startProgram } from '../program'
+import { reveal } from '../suite/documents'
 import { ask, openBook, poll, ready } from './workbooks'
 
 const TITLE = 'المخزون'
@@ -24,6 +25,11 @@ const scrolled = (at: Page) => at.locator('[data-pane="main"] .grid-scroll').eva
 async function hideRows(rows: string): Promise<void> {
   await ask(page, 'select', rows)
   await ask(page, 'cmd', 'hide', 'rows', true)
+}
+
+async function press(label: string, on = page) {
+  await reveal(control(label, on))
+  await control(label, on).click()
 }
 
 beforeAll(async () => {
@@ -88,11 +94,11 @@ test('two windows scroll together until that is turned off, and one is hidden an
     await poll(async () => Math.abs((await scrolled(follower)) - top)).toBeLessThan(100)
     expect(await scrolled(leader)).toBe(top)
   }
-  await control('تمرير متزامن').click()
+  await press('تمرير متزامن')
   await poll(() => control('تمرير متزامن', other).getAttribute('aria-pressed')).toBe('false')
-  await control('عرض جنبًا إلى جنب').click()
-  await control('إخفاء', other).click()
-  await control('إظهار').click()
+  await press('عرض جنبًا إلى جنب')
+  await press('إخفاء', other)
+  await press('إظهار')
   await page.locator('.menu-item', { hasText: TITLE }).click()
   await poll(() => control('إظهار').isDisabled()).toBe(true)
   await other.close()

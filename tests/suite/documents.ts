@@ -1,6 +1,6 @@
 // New documents for the walk: written into the account as another device would, and shown by loading the page anew.
 
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import type * as Y from 'yjs'
 import { type DocKind, newFileId } from '../../src/renderer/src/lib/apps'
 import type { Program } from '../program'
@@ -21,9 +21,21 @@ export async function showNew(program: Program, page: Page, kind: DocKind, plant
   await program.reload(page)
 }
 
+/** In a narrow window a button may stand in a group that has to be opened first. */
+export async function reveal(button: Locator): Promise<void> {
+  await button.waitFor({ state: 'attached' })
+  await button.evaluate(element => {
+    const group = element.closest('.rb-group[data-fit="folded"]:not([data-open])')
+    group?.querySelector<HTMLElement>('.rb-fold')?.click()
+  })
+}
+
 /** Presses the buttons of these English names in turn, the first of them a tab. */
 export async function go(page: Page, tab: string, ...buttons: string[]): Promise<void> {
   await page.getByRole('tab', { name: tab, exact: true }).click()
-  for (const name of buttons)
-    await page.locator('.rb-panel').getByRole('button', { name, exact: true }).click()
+  const panel = page.locator('.rb-panel')
+  for (const name of buttons) {
+    await reveal(panel.locator(`button[aria-label="${name}"]`).first())
+    await panel.getByRole('button', { name, exact: true }).click()
+  }
 }
