@@ -46,6 +46,14 @@ export function selectInField(field: HTMLTextAreaElement, start: number, end = s
   field.setSelectionRange(place(start), place(end))
 }
 
+/** An arrow key passes a mark together with what stands beside it. */
+export function passMark(field: HTMLTextAreaElement, key: string): void {
+  const { value, selectionStart: at, selectionEnd } = field
+  if (at !== selectionEnd) return
+  if (key === 'ArrowRight' && value[at] === MARK) field.setSelectionRange(at + 1, at + 1)
+  else if (key === 'ArrowLeft' && value[at - 1] === MARK) field.setSelectionRange(at - 1, at - 1)
+}
+
 /** What is copied of a formula has no marks. */
 export function copyFromField(field: HTMLTextAreaElement, event: ClipboardEvent): void {
   const { value, selectionStart, selectionEnd } = field

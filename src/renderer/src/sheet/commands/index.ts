@@ -6,7 +6,7 @@ export { type ScreenServices, type ScreenState, SheetController } from './contro
 export type { CellEdit, TextSpan } from './editing'
 export type * from './entries'
 export { fitTable, measure, typeInto, typeOver, widenColumns, widenFor } from './entryWriting'
-export { copyFromField, readField, writeField } from './formulaMarks'
+export { copyFromField, passMark, readField, writeField } from './formulaMarks'
 export { type CommandGroup, commandGroup, type Need } from './gate'
 export { onGridKey } from './keys'
 export * from './lists'

@@ -269,6 +269,15 @@ test('a formula with Arabic texts has marks on screen alone', () => {
   select('A1')
   keys('=IF(C2>6,"ناجح","راسب")')
   expect(ctl.focus.cell!.value).toBe('=IF(C2>6,"ناجح"\u200e,"راسب"\u200e)')
+  // The browser takes the mark before the comma in place of the comma.
+  const field = ctl.focus.cell!
+  const comma = field.value.indexOf('\u200e')
+  field.value = field.value.replace('\u200e', '')
+  field.setSelectionRange(comma, comma)
+  onTyped(ctl, field, { inputType: 'deleteContentForward' } as InputEvent)
+  expect(ctl.editing.edit?.text).toBe('=IF(C2>6,"ناجح""راسب")')
+  keys(',')
+  ctl.editing.change({ caret: ctl.editing.edit!.text.length })
   keys('&"ا"[Enter]')
   expect(sheet.cell(0, 0)?.f).toBe('=IF(C2>6,"ناجح","راسب")&"ا"')
 })

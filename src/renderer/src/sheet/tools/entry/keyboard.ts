@@ -6,6 +6,7 @@ import {
   jump,
   type OpenListener,
   onGridKey,
+  passMark,
   readField,
   type SheetController,
   step,
@@ -24,6 +25,13 @@ export function onTyped(ctl: SheetController, field: HTMLTextAreaElement, event:
   if (!editing.edit) {
     const opened = !!text && editing.start(text, source === 'bar' ? 'edit' : 'enter', source, caret)
     if (!opened) field.value = ''
+    return
+  }
+  const { inputType } = event
+  if (inputType.startsWith('deleteContent') && text === editing.edit.text) {
+    // Only a mark of the field went: the key was meant for the character beside it.
+    const at = inputType === 'deleteContentForward' ? caret : Math.max(0, caret - 1)
+    editing.replace({ start: at, end: at + 1 }, '')
     return
   }
   const completes = source === 'cell' && event.inputType === 'insertText' && !event.isComposing
@@ -95,6 +103,7 @@ function onEditKey(ctl: SheetController, field: HTMLTextAreaElement, event: Keyb
 
 export function onKey(ctl: SheetController, field: HTMLTextAreaElement, event: KeyboardEvent): void {
   if (event.isComposing) return
+  passMark(field, event.key)
   onCaret(ctl, field) // the browser reports a moved caret later than the next key may come
   if (!ctl.editing.edit) onGridKey(ctl, event)
   else if (onEditKey(ctl, field, event)) event.preventDefault()
