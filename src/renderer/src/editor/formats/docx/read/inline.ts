@@ -2,7 +2,7 @@
 import { attribute, textIn, type XmlElement } from '../../../../office'
 import { controlFromFormField, controlFromWord, controlOf } from '../../../developer/model/wordControls'
 import type { MarkJson, NodeJson } from '../../../schema/json'
-import { CODE_FONT } from '../../looks'
+import { CODE_FONT, hasRtlLetters } from '../../looks'
 import { readEquation } from '../equations'
 import { CODE_STYLE } from '../names'
 import { type Box, drawnObject } from './drawings'
@@ -374,7 +374,7 @@ class InlineReader {
   }
 
   readRun(element: XmlElement): void {
-    const { marks, look } = this.runLook(child(element, 'rPr'))
+    const { marks, look } = this.runLook(element)
     const run: Run = { marks, hasNumber: false }
     if (look.vanish || look.caps) this.noteLimits(element, look)
     for (const inner of element.children) {
@@ -391,9 +391,10 @@ class InlineReader {
     if (caps && !base.caps && text !== text.toUpperCase()) limits.add('capitals')
   }
 
-  private runLook(rPr: Element): { marks: MarkJson[]; look: RunProps } {
+  private runLook(run: XmlElement): { marks: MarkJson[]; look: RunProps } {
     const { reading } = this
-    const rtl = this.para.bidi === true
+    const rPr = child(run, 'rPr')
+    const rtl = this.para.bidi === true && !isLatin(run)
     const href = this.href || this.field?.href
     const style = reading.styles.resolve(valueIn(rPr, 'rStyle'))
     const isCode = style.chain[0] === CODE_STYLE.name.toLowerCase()
@@ -426,6 +427,14 @@ class InlineReader {
     const lang = latin && arabic ? '' : latin || arabic // both stand only on fields
     return noProof || lang ? { lang, noProof } : null
   }
+}
+
+/** Latin words among Arabic ones have the font and size that the file gives Latin text. */
+function isLatin(run: XmlElement): boolean {
+  const text = run.children
+    .map(one => (typeof one !== 'string' && one.local === 't' ? textIn(one) : ''))
+    .join('')
+  return /[a-z]/i.test(text) && !hasRtlLetters(text)
 }
 
 export const revisionFrom = (element: XmlElement): Stamp => ({
