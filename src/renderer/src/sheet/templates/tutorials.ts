@@ -45,8 +45,8 @@ export function tour(): BookData {
       'Select some numbers, then choose a chart on the Insert tab.',
     ),
     T(
-      'يُحفظ عملك تلقائيًا. لنسخة في ملف اختر «حفظ نسخة» من تبويب «ملف».',
-      'Your work is saved by itself. For a file, choose Save a Copy on the File tab.',
+      'يُحفظ عملك تلقائيًا. لنسخة في ملف اختر «حفظ باسم» من تبويب «ملف».',
+      'Your work is saved by itself. For a file, choose Save As on the File tab.',
     ),
   ]
   const tries = [...row(['', '', ''], PRACTICE), cell('=IF(COUNT(C7:C8)=2,SUM(C7:C8),"")', total)]
