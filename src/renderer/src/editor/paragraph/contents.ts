@@ -1,7 +1,7 @@
 // The table of contents: one marker in the document, its lines worked out from the headings.
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { Selection } from '@tiptap/pm/state'
+import { Selection, TextSelection } from '@tiptap/pm/state'
 import type { NodeView } from '@tiptap/pm/view'
 import { tr } from '../../i18n'
 import { afterTransactions } from '../insert/liveView'
@@ -72,13 +72,15 @@ function contentsView(editor: Editor, node: PmNode): NodeView {
     const next = entries.map(({ level, page, text }) => `${level} ${page} ${text}`).join('\n') || 'none'
     if (next === drawn) return
     drawn = next
-    dom.dir = entries.length && !hasRtlLetters(entries[0].text) ? 'ltr' : 'rtl'
+    const hint = tr('أضف عناوين للمستند لتظهر هنا.')
+    dom.dir = hasRtlLetters(entries[0]?.text ?? (node.attrs.title || hint)) ? 'rtl' : 'ltr'
     dom.replaceChildren()
     if (node.attrs.title) dom.append(element('toc-title', node.attrs.title))
     if (!entries.length) {
-      const hint = element('toc-empty', tr('أضف عناوين للمستند لتظهر هنا.'))
-      hint.dataset.ui = ''
-      dom.append(hint)
+      const line = element('toc-empty', hint)
+      line.dataset.ui = ''
+      line.dir = 'auto'
+      dom.append(line)
     }
     dom.append(...entries.map((entry, i) => drawEntry(entry, node.attrs, () => goTo(editor, entries[i].pos))))
   }
@@ -91,7 +93,24 @@ function contentsView(editor: Editor, node: PmNode): NodeView {
   }
 }
 
+/** The browser leaves the caret where it is when the document begins with what holds none. */
+function toStart({ view }: Editor, isExtended: boolean): boolean {
+  const { doc, selection, tr } = view.state
+  const first = Selection.findFrom(doc.resolve(0), 1, true)
+  if (doc.firstChild?.type.name !== 'tableOfContents' || !first) return false
+  const anchor = isExtended ? selection.anchor : first.head
+  view.dispatch(tr.setSelection(TextSelection.create(doc, anchor, first.head)))
+  view.dom.firstElementChild?.scrollIntoView()
+  return true
+}
+
 export const LiveTableOfContents = TableOfContents.extend({
+  addKeyboardShortcuts() {
+    return {
+      'Mod-Home': ({ editor }) => toStart(editor, false),
+      'Shift-Mod-Home': ({ editor }) => toStart(editor, true),
+    }
+  },
   addNodeView:
     () =>
     ({ editor, node }) =>

@@ -3,6 +3,7 @@ import { type Editor, Extension, commands as frameworkCommands } from '@tiptap/c
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Selection, type SelectionRange, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { NOT_SPLIT } from '../schema'
+import { breakPagesInside } from './pageBreak'
 
 /** Five inches, in px. */
 export const MAX_INDENT = 480
@@ -19,7 +20,8 @@ declare module '@tiptap/core' {
       setListStyle: (list: ListName, listStyle: string | null) => ReturnType
       /** By so many px, from 0 to `MAX_INDENT`. */
       changeIndent: (delta: number) => ReturnType
-      insertPageBreak: () => ReturnType
+      /** Two leave an empty page between them. False in a text box, which stands on one page. */
+      insertPageBreak: (count?: number) => ReturnType
       insertTableOfContents: () => ReturnType
     }
   }
@@ -164,9 +166,13 @@ export const ParagraphFormat = Extension.create({
             .run()
         },
       insertPageBreak:
-        () =>
-        ({ commands }) =>
-          commands.insertContent([{ type: 'pageBreak' }, { type: 'paragraph' }]) && commands.scrollIntoView(),
+        (count = 1) =>
+        ({ commands, state }) => {
+          if (state.selection.$from.depth > 1)
+            return commands.command(({ tr, dispatch }) => !dispatch || breakPagesInside(tr, count))
+          const breaks = Array.from({ length: count }, () => ({ type: 'pageBreak' }))
+          return commands.insertContent([...breaks, { type: 'paragraph' }]) && commands.scrollIntoView()
+        },
       insertTableOfContents:
         () =>
         ({ commands }) =>

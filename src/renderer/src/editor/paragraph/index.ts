@@ -17,3 +17,4 @@ export const paragraphExtensions: Extensions = [
   ParagraphView,
   LiveTableOfContents,
 ]
+export { isInTextBox } from './pageBreak'

@@ -211,3 +211,39 @@ test('keys align paragraphs and break pages', () => {
     'paragraph',
   ])
 })
+
+const list = (type: string, ...items: string[]): NodeJson => ({
+  type,
+  content: items.map(item => ({ type: 'listItem', content: [p(item)] })),
+})
+const rows = (...texts: string[]): NodeJson => ({
+  type: 'table',
+  content: texts.map(text => ({ type: 'tableRow', content: [{ type: 'tableCell', content: [p(text)] }] })),
+})
+
+test.each<[string, NodeJson, string, string[]]>([
+  ['at the end of an item', list('bulletList', 'one', 'two|', 'three'), 'X', ['one two', 'BREAK', 'X three']],
+  ['within an item', list('orderedList', 'one', 'tw|o', 'three'), 'X', ['one tw', 'BREAK', 'Xo three']],
+  ['at the start of an item', list('bulletList', 'one', '|two'), 'X', ['one', 'BREAK', 'Xtwo']],
+  ['in a table', rows('one', 't|wo', 'three'), 'X', ['one', 'BREAK', 'tXwo three']],
+  ['in a quotation', { type: 'blockquote', content: [p('on|e'), p('two')] }, 'X', ['on', 'BREAK', 'Xe two']],
+])('a page break %s divides it there', (_name, block, typed, wanted) => {
+  const editor = open(JSON.parse(JSON.stringify(block).replace('|', '')), p('end'))
+  const whole = JSON.stringify(block)
+  const before = /"text":"([^"]*)\|/.exec(whole)![1]
+  const after = /\|([^"]*)"/.exec(whole)![1]
+  editor.state.doc.descendants((node, pos) => {
+    if (node.text === before + after) select(editor, pos + before.length)
+  })
+  editor.commands.insertPageBreak()
+  editor.view.dispatch(editor.state.tr.insertText(typed))
+  editor.state.doc.check()
+  const parts = editor.state.doc.children.map(node =>
+    node.type.name === 'pageBreak' ? 'BREAK' : node.textBetween(0, node.content.size, ' ').trim(),
+  )
+  expect(parts).toEqual([...wanted, 'end'])
+  const numbers = editor.state.doc.children.flatMap(({ type, attrs }) =>
+    type.name === 'orderedList' ? attrs.start : [],
+  )
+  expect(numbers).toEqual(numbers.length ? [1, 3] : [])
+})

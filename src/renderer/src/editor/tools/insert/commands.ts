@@ -1,9 +1,10 @@
 // The commands of the Insert tab.
 
+import { tr } from '../../../i18n'
 import { NEW_DRAWINGS, newWordArt } from '../../../insertDialogs'
 import type { Command, EditorContext } from '../../actions'
+import { isInTextBox } from '../../paragraph'
 import { selectionLook } from '../formatting/look'
-import { insert } from './insertion'
 import { askLink } from './link'
 import { dateTime } from './text'
 import { askVideo } from './video'
@@ -20,14 +21,19 @@ function openWordArt({ editor, actions }: EditorContext): void {
   actions.openDrawing(newWordArt(doc.textBetween(selection.from, selection.to, ' ', '')))
 }
 
+function breakPage({ editor, actions }: EditorContext, count: number): void {
+  if (isInTextBox(editor.state.selection))
+    actions.toast(tr('يبقى مربع النص في صفحة واحدة: ضع المؤشر خارجه لبدء صفحة جديدة'))
+  else editor.chain().focus().insertPageBreak(count).run()
+}
+
 export const INSERT_COMMANDS = {
   blankPage: {
     id: 'blankPage',
     label: 'صفحة فارغة',
     icon: 'blank-page',
     allowed: canEdit,
-    run: ({ editor }) =>
-      insert(editor, [{ type: 'pageBreak' }, { type: 'pageBreak' }, { type: 'paragraph' }]),
+    run: context => breakPage(context, 2),
   },
   pageBreak: {
     id: 'pageBreak',
@@ -35,7 +41,7 @@ export const INSERT_COMMANDS = {
     icon: 'page-break',
     keys: ['Ctrl+Enter'],
     allowed: canEdit,
-    run: ({ editor }) => editor.chain().focus().insertPageBreak().run(),
+    run: context => breakPage(context, 1),
   },
   link: {
     id: 'link',

@@ -29,9 +29,19 @@ const referenceOf = (editor: Editor, id: string) =>
     ? undefined
     : placesOf(editor.state.doc, 'noteRef').find(({ node }) => node.attrs.id === id)
 
+const BESIDE_MARK = { width: 420, gap: 8 } // page px
+
+/** In a view without pages notes have no rows: the editor stands under its mark in the text. */
+function underMark(mark: DOMRect, sheet: DOMRect, zoom: number): Pick<DOMRect, 'left' | 'top' | 'width'> {
+  const gap = BESIDE_MARK.gap * zoom
+  const width = Math.min(BESIDE_MARK.width * zoom, sheet.width - 2 * gap)
+  const left = Math.max(sheet.left + gap, Math.min(mark.left, sheet.right - gap - width))
+  return { left, top: mark.bottom + gap, width }
+}
+
 /** The editor covers its row: it shows the row's number itself, and sets its lines alike. */
 function dressLike(element: HTMLElement, row: HTMLElement): void {
-  const label = row.querySelector('.pw-note-mark')?.textContent ?? ''
+  const label = (row.querySelector('.pw-note-mark') ?? row).textContent
   const shown = getComputedStyle(row)
   element.style.setProperty('--note-label', JSON.stringify(label))
   for (const name of ['--doc-font', '--arabic-base'])
@@ -123,11 +133,17 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
     let frame = 0
     const place = () => {
       const sheet = element.closest<HTMLElement>('.page-sheet')
-      const row = sheet?.querySelector<HTMLElement>(`.pw-note-row[data-note="${CSS.escape(id)}"]`)
+      const reference = main.storage.pagination.paused ? referenceOf(main, id) : undefined
+      const mark = reference && main.view.nodeDOM(reference.pos)
+      const row =
+        mark instanceof HTMLElement
+          ? mark
+          : sheet?.querySelector<HTMLElement>(`.pw-note-row[data-note="${CSS.escape(id)}"]`)
       if (!sheet || !row) return
       const outer = sheet.getBoundingClientRect()
       const zoom = outer.width / sheet.offsetWidth
-      const inner = row.getBoundingClientRect()
+      const inner =
+        row === mark ? underMark(row.getBoundingClientRect(), outer, zoom) : row.getBoundingClientRect()
       const next = [inner.left - outer.left, inner.top - outer.top, inner.width].map(length => length / zoom)
       const { style } = element
       const before = [style.left, style.top, style.width].map(Number.parseFloat)
@@ -136,7 +152,8 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
         Object.assign(style, { left: `${next[0]}px`, top: `${next[1]}px`, width: `${next[2]}px` })
       dressLike(element, row)
       style.opacity = '1'
-      if (!scrolled || moved >= 0.5) row.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+      if (!scrolled || moved >= 0.5)
+        (row === mark ? element : row).scrollIntoView({ block: 'nearest', inline: 'nearest' })
       scrolled = true
     }
     const onTransaction = () => {

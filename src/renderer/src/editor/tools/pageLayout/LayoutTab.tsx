@@ -8,6 +8,7 @@ import { cleanHyphenation, presetColumns } from '../../pageLayout'
 import { containerIsRtl } from '../../paragraph'
 import { asOneStep } from '../../undo/steps'
 import { ArrangeGroup } from '../arrange/ArrangeGroup'
+import { INSERT_COMMANDS } from '../insert/commands'
 import { COLUMN_PRESETS, ColumnsDialog, ColumnsThumb } from './ColumnsDialog'
 import { HyphenDialog } from './HyphenDialog'
 import { hyphenationRows, lineNumberRows } from './lineText'
@@ -26,9 +27,10 @@ const SECTION_BREAKS = [
   { kind: 'oddPage', label: 'صفحة فردية', hint: 'يبدأ القسم الجديد في الصفحة الفردية التالية' },
 ] as const
 
-function breakRows({ editor, actions }: EditorContext): MenuRow[] {
+function breakRows(context: EditorContext): MenuRow[] {
+  const { editor, actions } = context
   const breaks = [
-    { label: 'صفحة', hint: 'بداية صفحة جديدة', run: () => editor.chain().focus().insertPageBreak().run() },
+    { label: 'صفحة', hint: 'بداية صفحة جديدة', run: () => INSERT_COMMANDS.pageBreak.run(context) },
     {
       label: 'عمود',
       hint: 'يبدأ ما بعده في العمود التالي',
