@@ -37,14 +37,15 @@ export function showLook(element: HTMLElement, attrs: PictureAttrs): void {
 
   // A clip or a mask cuts off what lies outside the element: that goes around its parent instead.
   const around = aroundOf(look)
-  const isCut = !!(points || soft) && (around.length > 0 || !!look.reflect)
+  const isCut = !!soft || (!!points && (around.length > 0 || !!look.reflect))
   const holder = (isCut && element.parentElement) || element
   const colors = colorFilter(look)
   if (holder === element) style.filter = [colors, ...around].filter(Boolean).join(' ')
   else {
     style.filter = colors
     style.verticalAlign = 'top' // or the parent would be a few px higher than the picture
-    holder.style.filter = around.join(' ')
+    // Under no filter at all, a mask of two gradients is printed with hard sides.
+    holder.style.filter = around.join(' ') || 'opacity(1)'
   }
   const { transparency, reflect } = look
   // On the outermost element, so that picture, shadow and reflection become transparent as one.
