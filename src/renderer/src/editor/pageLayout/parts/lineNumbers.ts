@@ -48,6 +48,19 @@ function linesBetween(element: HTMLElement) {
   })
 }
 
+const hasText = (node: PmNode) => /\S/.test(node.textContent)
+
+/** The direction of the first words. */
+function beginsRtl(view: EditorView): boolean {
+  let pos = 0
+  for (const block of view.state.doc.children) {
+    const element = view.nodeDOM(pos)
+    if (hasText(block) && element instanceof HTMLElement) return getComputedStyle(element).direction === 'rtl'
+    pos += block.nodeSize
+  }
+  return getComputedStyle(view.dom).direction === 'rtl'
+}
+
 interface ShownNumber {
   text: number
   top: number
@@ -65,6 +78,7 @@ export function drawLineNumbers(view: EditorView, layout: DocLayout, pageAt: (po
     const boxes = bands.map(band => band.getBoundingClientRect())
     let count = start - 1
     let lastPage = 0
+    let isRtl = beginsRtl(view)
     view.state.doc.descendants((node, pos) => {
       if (UNCOUNTED.has(node.type.name)) return false
       if (node.type.name === 'sectionBreak' && mode === 'section') count = start - 1
@@ -73,7 +87,8 @@ export function drawLineNumbers(view: EditorView, layout: DocLayout, pageAt: (po
       if (!(element instanceof HTMLElement) || node.attrs.suppressLineNumbers) return false
       const { box, lines } = linesIn(element, node)
       const firstPage = pageAt(pos)
-      const isRtl = getComputedStyle(element).direction === 'rtl'
+      // An empty line has its number beside those of the text around it.
+      if (hasText(node)) isRtl = getComputedStyle(element).direction === 'rtl'
       for (const { top, turn } of lines) {
         const page = firstPage + turn
         if (mode === 'page' && page !== lastPage) count = start - 1

@@ -74,6 +74,9 @@ export function insertRows(context: EditorContext, spec: GeneratedTableSpec): vo
     const nodes = blocks.map(json => schema.nodeFromJSON(json))
     editor.view.dispatch(tr.insert(place, nodes))
     editor.view.focus()
+    const first = editor.view.nodeDOM(place)
+    // Once the pages have moved what follows.
+    if (first instanceof HTMLElement) requestAnimationFrame(() => first.scrollIntoView({ block: 'nearest' }))
   })
 }
 
