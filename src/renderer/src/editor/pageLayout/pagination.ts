@@ -308,6 +308,7 @@ class Paginator {
         rtl,
         lastColumns: cleanColumns(layout.columns),
         marginTop: box.top,
+        marginLeft: box.left,
         firstTop: letterhead()?.firstTop(layout, box.top),
         pictures: {
           boxes: placedBoxes(view, box),

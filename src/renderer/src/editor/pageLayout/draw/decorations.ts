@@ -79,7 +79,7 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
         const blockKey = `${key}|${margins.above},${margins.below}`
         decorations.push(widget(pos, blockKey, () => blockTurn(pass, split, content, margins)))
       } else {
-        decorations.push(...joints(pass, pos, split.justified === true))
+        decorations.push(...joints(pass, pos, split.justified ? 'pw-stretch' : ''))
         decorations.push(widget(pos, key, () => inlineTurn(pass, split, content), { marks: [] }))
       }
     }
@@ -93,6 +93,20 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
       return root
     }
     decorations.push(widget(pos, ['jump', shared, back, prevMargin, nextMargin].join('|'), draw))
+  }
+  for (const { pos, back, split } of flow.turns) {
+    if (split?.kind === 'text') decorations.push(...joints(pass, pos, split.justified ? 'pw-fullwidth' : ''))
+    decorations.push(
+      widget(pos, `column|${back}|${JSON.stringify(split)}`, () => columnTurn(back, split), { marks: [] }),
+    )
+  }
+  for (const { pos, height } of flow.rises) {
+    const draw = () => {
+      const rise = div('pw-rise') // without height, so that the margins around it meet
+      rise.style.marginTop = `${-height}px`
+      return rise
+    }
+    decorations.push(widget(pos, `rise|${height}`, draw))
   }
   for (const { pos, height, prevMargin, nextMargin } of flow.gaps) {
     const room: Drawn = { key: String(height), into: root => root.append(fillOf(height)) }
@@ -109,7 +123,7 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
   for (const { from, to, left } of flow.leans) {
     const style = `position: relative; left: ${left}px`
     const $from = doc.resolve(from)
-    if ($from.parent.type.spec.tableRole === 'table') {
+    if (!$from.parent.inlineContent) {
       $from.parent.forEach((row, offset) => {
         const pos = $from.start() + offset
         if (pos >= from && pos < to) decorations.push(nodeLook(pos, pos + row.nodeSize, { style }))
@@ -193,6 +207,17 @@ function inlineTurn(pass: Pass, split: SplitInfo, content: Drawn): HTMLElement {
   return holder
 }
 
+/** Takes the text back up to where its columns begin. */
+function columnTurn(back: number, split?: SplitInfo): HTMLElement {
+  const turn = document.createElement(split?.kind === 'block' ? 'div' : 'span')
+  turn.className = 'pw-column-turn'
+  turn.contentEditable = 'false'
+  const margins = split?.kind === 'block' ? split.margins : { above: 0, below: 0 }
+  turn.style.marginTop = `calc(${-back - margins.above}px - ${split?.justified ? 1 : 0}lh)`
+  turn.style.marginBottom = `${-margins.below}px`
+  return turn
+}
+
 const ARABIC = /^\p{Script=Arabic}{2}$/u
 const LATIN = /^\p{Script=Latin}{2}$/u
 const JOINER = '\u200d'
@@ -201,7 +226,7 @@ const JOINER = '\u200d'
  * What a cut line needs beside the page's end: inside a word Arabic letters stay joined and a hyphenated word keeps its
  * hyphen; on paper a justified line needs another one after it to be as wide as the others.
  */
-function joints({ view, layout }: Pass, pos: number, isJustified: boolean): Decoration[] {
+function joints({ view, layout }: Pass, pos: number, stretch: string): Decoration[] {
   const letters = view.state.doc.textBetween(pos - 1, pos + 1)
   const joint = (text: string, side: number, classes = 'pw-joint', marks?: []) => {
     const draw = () => {
@@ -216,7 +241,7 @@ function joints({ view, layout }: Pass, pos: number, isJustified: boolean): Deco
   if (ARABIC.test(letters)) parts.push(joint(JOINER, -2), joint(JOINER, -0.5))
   if (LATIN.test(letters) && layout.hyphenation?.mode === 'auto') parts.push(joint('-', -2))
   // Outside the marks of the text, like the page's end: the style sheet finds them side by side.
-  if (isJustified) parts.push(joint('', -1.5, 'pw-joint pw-stretch', []))
+  if (stretch) parts.push(joint('', -1.5, `pw-joint ${stretch}`, []))
   return parts
 }
 

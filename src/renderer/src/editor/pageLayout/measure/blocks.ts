@@ -9,8 +9,18 @@ import { holdsPlaced } from '../model/spots'
 import { type Entry, Surroundings } from './around'
 import { readPictures } from './beside'
 import { copyBlock, HiddenPlace } from './copies'
-import { type Block, cutsOfTall, rowCuts, textCuts } from './cuts'
-import { blockElements, edgeMargin, hasTurns, liftTurns, ownHeight, px, TURN, zoomOf } from './elements'
+import { type Block, cutsOfTall, itemCuts, rowCuts, textCuts } from './cuts'
+import {
+  blockElements,
+  COLUMN_TURN,
+  edgeMargin,
+  hasTurns,
+  liftTurns,
+  ownHeight,
+  px,
+  TURN,
+  zoomOf,
+} from './elements'
 import { isSideBySide, standUpright, standUprightFor } from './upright'
 
 interface Measured {
@@ -26,6 +36,7 @@ interface Measured {
   notes: readonly string[]
   cuts?: CutInfo | null
   tallCuts?: CutInfo | null
+  itemCuts?: CutInfo | null
 }
 
 export interface MeasureOptions {
@@ -101,6 +112,7 @@ export class BlockMeasures {
     const node = this.nodeOf.get(element)
     const measured = node && this.known.get(node)
     if (!node || !measured || measured.floating || this.isAround(element)) return false
+    if (element.getElementsByClassName(COLUMN_TURN).length) return false
     const turns = [...element.getElementsByClassName(TURN)] as HTMLElement[]
     const own = height - turns.reduce((sum, turn) => sum + turn.offsetHeight, 0)
     if (Math.abs(own - measured.height) < SAME) return false
@@ -223,6 +235,19 @@ export class BlockMeasures {
     const notes = measured.notes.map(id => ({ id, height: options.noteHeight(id) }))
     const start = lengthOf(node.attrs.indent)
     const end = lengthOf(node.attrs.indentRight)
+    const cuts = () => {
+      if (!mayBeCut(node, options)) return null
+      if (measured.cuts !== undefined) return measured.cuts
+      const source = this.sourceOfCuts(block)
+      measured.cuts = node.type.name === 'table' ? rowCuts(source) : textCuts(source)
+      return measured.cuts
+    }
+    const columnCuts = () => {
+      if (node.type.name === 'paragraph') return withoutGround(cuts())
+      if (!/List$/.test(node.type.name) || !options.cutsBlocks) return null
+      measured.itemCuts ??= itemCuts(this.sourceOfCuts(block))
+      return withoutGround(measured.itemCuts)
+    }
     return {
       pos,
       node,
@@ -236,13 +261,8 @@ export class BlockMeasures {
       notes,
       baseLeft: rtl ? end : start,
       baseRight: rtl ? start : end,
-      cuts: () => {
-        if (!mayBeCut(node, options)) return null
-        if (measured.cuts !== undefined) return measured.cuts
-        const source = this.sourceOfCuts(block)
-        measured.cuts = node.type.name === 'table' ? rowCuts(source) : textCuts(source)
-        return measured.cuts
-      },
+      cuts,
+      columnCuts,
       cutsOfTall: () => {
         if (measured.tallCuts !== undefined) return measured.tallCuts
         measured.tallCuts = cutsOfTall(this.sourceOfCuts(block), notes)
@@ -262,6 +282,10 @@ function positionsOf(doc: PmNode): number[] {
 
 /** What the lines of other blocks run around. */
 const FLOATS = '.pw-exclusion, .img-wrap-left, .img-wrap-right'
+
+/** Shading and borders of a block would run on between its columns. */
+const withoutGround = (info: CutInfo | null) =>
+  info?.cuts.some(({ split }) => (split ?? info.split).ground) ? null : info
 
 const lengthOf = (value: unknown): number => (typeof value === 'number' ? value : 0)
 

@@ -5,7 +5,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { isPlaced } from '../model/spots'
 
 /** Page ends and what belongs to them; other widgets, such as soft hyphens, are part of the lines. */
-const OURS = '.pw-turn, .pw-joint, .pw-floats'
+const OURS = '.pw-turn, .pw-column-turn, .pw-joint, .pw-floats'
 
 export interface Copy {
   element: HTMLElement

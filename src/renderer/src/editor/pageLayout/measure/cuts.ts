@@ -14,7 +14,7 @@ import type {
 } from '../model/flow'
 import { roomsBeside } from './beside'
 import { type Copy, type HiddenPlace, placeBelow } from './copies'
-import { edgeMargin, ownHeight, px, rowTurnsOf, TURN } from './elements'
+import { edgeMargin, inOneColumn, ownHeight, px, rowTurnsOf, TURN } from './elements'
 import { heightAbove, linesOf, positionBelow, type TextLine } from './lines'
 import { standUpright } from './upright'
 
@@ -48,9 +48,12 @@ function measurer({ element, zoom }: Block) {
 
 function offsetOf(block: Block, element: Element): number {
   const { left } = element.getBoundingClientRect()
+  return (left - rootOf(block).getBoundingClientRect().left) / block.zoom + insetOf(element)
+}
+
+function insetOf(element: Element): number {
   const { borderLeftWidth, paddingLeft } = getComputedStyle(element)
-  const inner = (Number.parseFloat(borderLeftWidth) || 0) + (Number.parseFloat(paddingLeft) || 0)
-  return (left - rootOf(block).getBoundingClientRect().left) / block.zoom + inner
+  return px(borderLeftWidth) + px(paddingLeft)
 }
 
 /** What is drawn behind the text of a nested element would run on between the pages. */
@@ -113,7 +116,7 @@ function lineCuts(
         )
         return inside < 0 ? -1 : at + inside
       }
-      const inside = positionBelow(view, node, block.pos + at, element, underTop)
+      const inside = inOneColumn(element, () => positionBelow(view, node, block.pos + at, element, underTop))
       return inside < 0 ? -1 : at + 1 + inside
     })
     // Lines above and below a picture stand far apart.
@@ -140,10 +143,24 @@ export function textCuts(block: Block): CutInfo | null {
     split: {
       kind: 'text',
       offset: offsetOf(block, element),
+      inset: insetOf(element),
       ground: groundOf(block, element),
       justified: isJustified(element),
     },
   }
+}
+
+/** Between the items of a list. */
+export function itemCuts(block: Block): CutInfo | null {
+  const { node, element } = block
+  const starts = new Set<number>()
+  node.forEach((_item, offset) => {
+    starts.add(1 + offset)
+  })
+  const cuts = cutsInside(block, node, 0, element)
+    .filter(({ split, pos }) => split?.kind === 'block' && starts.has(pos()))
+    .map(cut => ({ ...cut, split: { ...cut.split!, inset: insetOf(element) } }))
+  return cuts.length ? { ...anyOf(cuts), height: ownHeight(element, block.zoom) } : null
 }
 
 interface Rows {

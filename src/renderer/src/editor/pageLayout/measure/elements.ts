@@ -4,6 +4,8 @@ import type { EditorView } from '@tiptap/pm/view'
 /** Every element that shows a page's end inside a block carries this class. */
 export const TURN = 'pw-turn'
 const ROW_TURN = 'pw-row-break'
+/** And this one where a block goes on in the next column. */
+export const COLUMN_TURN = 'pw-column-turn'
 const LIFTED = 'pw-lifted'
 
 export function zoomOf(view: EditorView): number {
@@ -55,7 +57,7 @@ const hasBlocks = (element: Element) => /^(UL|OL|LI|DIV|BLOCKQUOTE|SECTION)$/.te
 
 /** Whether page ends inside a block may change its lines. Those between rows are rows of their own and do not. */
 export function hasTurns(element: Element): boolean {
-  return element.querySelector(`.${TURN}:not(.${ROW_TURN})`) !== null
+  return element.querySelector(`.${TURN}:not(.${ROW_TURN}), .${COLUMN_TURN}`) !== null
 }
 
 /** Screen height of the page ends between the rows of a block, as far as they stand above `y`. */
@@ -74,12 +76,23 @@ export function ownHeight(element: Element, zoom: number): number {
   return (height - rowTurnsOf(element)(Number.POSITIVE_INFINITY)) / zoom
 }
 
+/** Answers what is found while a block stands in one column. */
+export function inOneColumn<Found>(element: Element, find: () => Found): Found {
+  const turns = element.getElementsByClassName(COLUMN_TURN)
+  if (!turns.length) return find()
+  const parts = [...turns, ...element.getElementsByClassName('pw-fullwidth')]
+  for (const part of parts) part.classList.add(LIFTED)
+  const found = find()
+  for (const part of parts) part.classList.remove(LIFTED)
+  return found
+}
+
 /**
  * Lets blocks stand as they would without any page ends inside them, until the answer is called. The height taken
  * away is added at the end of the text meanwhile, so that the window does not scroll.
  */
 export function liftTurns(view: EditorView, blocks: readonly Element[]): () => void {
-  const turns = blocks.flatMap(block => [...block.getElementsByClassName(TURN)] as HTMLElement[])
+  const turns = blocks.flatMap(block => [...block.querySelectorAll<HTMLElement>(`.${TURN}, .${COLUMN_TURN}`)])
   if (!turns.length) return () => undefined
   const end = view.dom.lastElementChild as HTMLElement
   const isOurs = end.classList.contains('page-widget')

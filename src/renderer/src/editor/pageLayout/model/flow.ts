@@ -15,7 +15,12 @@ export interface Ground {
  * How the end of one page and the start of the next are drawn inside a block; `offset` counts from the page's left.
  * `ground` must not show between the pages; `justified` lines above the cut reach over the whole width.
  */
-export type SplitInfo = { offset: number; ground?: Ground; justified?: boolean } & (
+export type SplitInfo = {
+  offset: number
+  inset?: number // of the text from its block's own left edge
+  ground?: Ground
+  justified?: boolean
+} & (
   | { kind: 'text' }
   | { kind: 'block'; margins: { above: number; below: number } } // between nested blocks
   | { kind: 'row'; colspan: number; headers: string; headHeight: number; table: string }
@@ -110,6 +115,8 @@ export interface FlowItem {
   notes: readonly MeasuredNote[]
   /** What the ordinary rules allow; null for a block that moves whole. */
   cuts: () => CutInfo | null
+  /** Where it may go on in the next column. */
+  columnCuts: () => CutInfo | null
   /** For a block higher than a page. */
   cutsOfTall: () => CutInfo | null
 }
@@ -120,6 +127,7 @@ export interface FlowOptions {
   rtl: boolean
   lastColumns: ColumnSettings
   marginTop: number
+  marginLeft: number
   /** Taken above the first page's text, by a header that is higher than those of the others. */
   firstTop?: number
   /** How far a whole page stands to the side: margins that face each other. */
@@ -167,6 +175,19 @@ export interface ColumnJump {
   nextMargin: number
 }
 
+/** Inside a block that goes on in the next column, level with the one before. */
+export interface ColumnTurn {
+  pos: number
+  back: number
+  split?: SplitInfo
+}
+
+/** What follows stands so much higher. */
+export interface FlowRise {
+  pos: number
+  height: number
+}
+
 export interface FlowGap {
   pos: number
   height: number
@@ -181,7 +202,7 @@ export interface PlacedBlock {
   maxWidth: number | null
 }
 
-/** The part of a cut block that stands on a page with other margins than its first. */
+/** The part of a cut block that stands in another column, or on a page with other margins, than its first. */
 export interface Lean {
   from: number
   to: number
@@ -212,6 +233,8 @@ export interface PageFlow {
   gaps: FlowGap[]
   placed: PlacedBlock[]
   leans: Lean[]
+  turns: ColumnTurn[]
+  rises: FlowRise[]
   rules: ColumnRule[]
   pageNotes: ReadonlyMap<number, string[]>
   /** What they take of each page, with their rule. */

@@ -68,6 +68,7 @@ function flow(blocks: Block[], options: Partial<FlowOptions> = {}) {
         baseRight: 0,
         notes: notes.map((height, n) => ({ id: `${i}.${n}`, height })),
         cuts,
+        columnCuts: cuts,
         cutsOfTall: cuts,
       }
     },
@@ -78,6 +79,7 @@ function flow(blocks: Block[], options: Partial<FlowOptions> = {}) {
     rtl: false,
     lastColumns: ONE_COLUMN,
     marginTop: 96,
+    marginLeft: 0,
     shift: () => 0,
     endnotes: [],
     ...options,
@@ -282,14 +284,17 @@ describe('columns', () => {
     expect([result.placed.map(({ left }) => left), pagesOf(result)]).toEqual([lefts, pages])
   })
 
-  test('a block higher than a page goes on in the first column of the next', () => {
+  test('a paragraph goes on in the next column, and columns end at one height', () => {
     const two = { ...ONE_COLUMN, count: 2 }
-    const { pages, jumps, placed } = flow([{ h: 1500, lines: 75 }, { h: 300 }, { h: 300 }], {
-      lastColumns: two,
-    })
-    expect(pages).toBe(2)
-    expect(placed.map(({ left }) => left)).toEqual([0, 0, 324])
-    expect(jumps).toMatchObject([{ pos: 200, back: 800 }])
+    const { pages, turns, leans } = flow([{ h: 1000, lines: 50 }], { lastColumns: two })
+    expect([pages, turns.map(({ back }) => back), leans.map(({ left }) => left)]).toEqual([1, [500], [324]])
+  })
+
+  test('a paragraph goes on in the first column of the next page', () => {
+    const two = { ...ONE_COLUMN, count: 2 }
+    const { pages, breaks, placed } = flow([{ h: 2400, lines: 120 }, { h: 300 }], { lastColumns: two })
+    expect([pages, breaks.map(({ split }) => split?.kind)]).toEqual([2, ['text']])
+    expect(placed.map(({ left }) => left)).toEqual([0, 324])
   })
 })
 

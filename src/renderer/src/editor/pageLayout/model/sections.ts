@@ -5,12 +5,15 @@ import type {
   CellCut,
   ColumnJump,
   ColumnRule,
+  ColumnTurn,
+  Cut,
   CutInfo,
   EndPage,
   FlowBreak,
   FlowGap,
   FlowItem,
   FlowOptions,
+  FlowRise,
   Lean,
   MeasuredNote,
   PageFlow,
@@ -57,17 +60,38 @@ interface PackedColumn {
   from: number
   to: number
   height: number
+  /** The block at `to` ends the column with its lines or items above this, and goes on in the next one. */
+  cut?: Cut
 }
 
 export interface ColumnPack {
   end: number // first item that found no place
   columns: PackedColumn[]
+  rest?: Cut // the first part of that item stands in the last column
 }
 
 /** What stands in the first column already: the end of a block that began on the page before. */
 interface Begun {
   height: number
   margin: number
+  /** Instead of a height: the first block goes on from here. */
+  cut?: Cut
+}
+
+/** Where a block may go on in the next column; `isLast` says that this one is on the next page. */
+type ColumnCuts = (item: FlowItem, isLast: boolean) => CutInfo | null
+
+/** The last cut that leaves enough on both sides and not more than `room` above it. */
+function cutWithin(info: CutInfo | null, begun: Cut | undefined, room: number): Cut | undefined {
+  const { cuts = [], pieces = 0, minFirst = 1, minNext = 1, minLast = 1 } = info ?? {}
+  const done = begun?.index ?? 0
+  const cut = cuts.findLast(
+    ({ index, before }) =>
+      index - done >= (begun ? minNext : minFirst) &&
+      pieces - index >= minLast &&
+      before - (begun?.after ?? 0) <= room + ROUNDING,
+  )
+  return cut && { ...cut, split: cut.split ?? info?.split }
 }
 
 const NOTHING: Begun = { height: 0, margin: 0 }
@@ -97,9 +121,11 @@ export function pack(
   count: number,
   limit: number,
   begun: Begun = NOTHING,
+  cutsOf: ColumnCuts = () => null,
 ): ColumnPack {
   const columns: PackedColumn[] = []
   let next = start
+  let rest = begun.cut
   while (columns.length < count && (next < items.length || (!columns.length && begun.height > 0))) {
     const isFirstColumn = !columns.length
     const from = next
@@ -107,17 +133,28 @@ export function pack(
     let isEmpty = height === 0
     let endsPage = false
     const above: number[] = [] // what the column holds above each block
+    let cut: Cut | undefined
     for (; next < items.length; next++) {
       const item = items[next]
       above[next] = height
-      if (item.node.attrs.pageBreakBefore && !(isEmpty && isFirstColumn)) {
+      if (item.node.attrs.pageBreakBefore && !rest && !(isEmpty && isFirstColumn)) {
         endsPage = true
         break
       }
-      const taken = (isEmpty ? 0 : Math.max(margin, item.mt)) + item.height
+      const gap = isEmpty ? 0 : Math.max(margin, item.mt)
+      const taken = gap + item.height - (rest?.after ?? 0)
       const fits = height + taken + item.hang <= limit + ROUNDING
-      // A block too tall for any column stands at the top of a page's first one.
-      if (!fits && !(isEmpty && isFirstColumn)) break
+      if (!fits) {
+        cut = cutWithin(cutsOf(item, columns.length === count - 1), rest, limit - height - gap)
+        if (cut) {
+          height += gap + cut.before - (rest?.after ?? 0)
+          rest = cut
+          break
+        }
+        // A block too tall for any column stands at the top of a page's first one.
+        if (!isEmpty || !(isFirstColumn || rest)) break
+      }
+      rest = undefined
       height += taken
       margin = item.mb
       isEmpty = false
@@ -127,13 +164,13 @@ export function pack(
         break
       }
     }
-    const end = next < items.length ? columnEnd(items, from, next, limit) : next
+    const end = next < items.length && !cut ? columnEnd(items, from, next, limit) : next
     if (end < next) height = above[end]
     next = end
-    columns.push({ from, to: next, height })
+    columns.push({ from, to: next, height, cut })
     if (endsPage) break
   }
-  return { end: next, columns }
+  return { end: next, columns, rest }
 }
 
 /** The lowest height, `cap` at most, at which the rest of the items fits its columns. */
@@ -143,12 +180,20 @@ export function balancedHeight(
   count: number,
   cap: number,
   begun: Begun = NOTHING,
+  cutsOf: ColumnCuts = () => null,
 ): number {
-  let low = items.slice(start).reduce((most, item) => Math.max(most, item.height), begun.height)
+  const whole = items.slice(start).filter(item => !cutsOf(item, false))
+  let low = whole.reduce((most, item) => Math.max(most, item.height), begun.height)
   let high = cap
   for (let step = 0; step < BALANCE_STEPS && high - low > 0.5; step++) {
     const middle = (low + high) / 2
-    if (pack(items, start, count, middle, begun).end === items.length) high = middle
+    const { end, columns } = pack(items, start, count, middle, begun, cutsOf)
+    const fits = columns.every(
+      ({ height, to, from, cut }) =>
+        height <= middle + ROUNDING &&
+        (cut || to === items.length || to === from || !keepsNext(items[to - 1])),
+    )
+    if (end === items.length && fits) high = middle
     else low = middle
   }
   return high
@@ -195,6 +240,11 @@ class Flow {
   private readonly leans: Lean[] = []
   private readonly rules: ColumnRule[] = []
 
+  private readonly turns: ColumnTurn[] = []
+  private readonly rises: FlowRise[] = []
+  private origin = { x: 0, shift: 0, y: 0 } // of the last block in a column: where it began
+  /** How far the run stands under the last column's text: no block ends above where it begins. */
+  private drop = 0
   private readonly positions: number[] = [] // of `pageByPos`
   private readonly rooms = new Map<number, PageRoom>()
   private room: PageRoom | undefined // of the page, once something stands around its pictures
@@ -225,12 +275,14 @@ class Flow {
       breaks: this.breaks,
       endFill,
       firstMargin: this.firstMargin,
-      lastMargin: this.prevMargin,
+      lastMargin: this.prevMargin + this.drop,
       pageByPos: this.pageByPos,
       jumps: this.jumps,
       gaps: this.gaps,
       placed: this.placed,
       leans: this.leans,
+      turns: this.turns,
+      rises: this.rises,
       rules: this.rules,
       pageNotes: this.pageNotes,
       noteHeights: this.noteHeights,
@@ -251,13 +303,16 @@ class Flow {
     sections.forEach((section, i) => {
       const { items, columns, end, nextStart } = section
       if (columns.count > 1 && items.length) add(items, () => this.columns(section))
-      else
+      else {
+        // A heading also stays with text that stands in other columns.
+        const run = nextStart === 'continuous' ? [...items, ...sections[i + 1].items.slice(0, 1)] : items
         items.forEach((item, at) => {
           add([item], () => {
             if (!at) this.closeColumns(item)
-            this.single(items, at)
+            this.single(run, at)
           })
         })
+      }
       if (!end) return
       const isLast = i === sections.length - 2 && !sections[i + 1].items.length
       add([end], () => {
@@ -322,17 +377,35 @@ class Flow {
   /** Answers what takes the run back to where it is now. */
   private remember(): () => void {
     const { page, y, prevMargin, first, isBare, force, startKind, pendingGap, firstMargin } = this
-    const { floatsEnd, pictures, room, around, hanging } = this
+    const { floatsEnd, pictures, room, around, hanging, origin, drop } = this
     const state = { page, y, prevMargin, first, isBare, force, startKind, pendingGap, firstMargin }
     const floats = [...this.floats]
-    const lists = [this.breaks, this.jumps, this.gaps, this.placed, this.leans, this.rules]
+    const lists = [
+      this.breaks,
+      this.jumps,
+      this.gaps,
+      this.placed,
+      this.leans,
+      this.rules,
+      this.turns,
+      this.rises,
+    ]
     const lengths = lists.map(({ length }) => length)
     const maps: Map<number, unknown>[] = [this.noteHeights, this.pageNotes, this.uneven, this.rooms]
     const values = maps.map(map => map.get(page))
     const known = this.positions.length
     const restoreNotes = this.cutter.remember(page)
     return () => {
-      Object.assign(this, state, { floatsEnd, pictures, room, around, hanging, floats: [...floats] })
+      Object.assign(this, state, {
+        floatsEnd,
+        pictures,
+        room,
+        around,
+        hanging,
+        origin,
+        drop,
+        floats: [...floats],
+      })
       lists.forEach((list, i) => {
         list.length = lengths[i]
       })
@@ -479,7 +552,14 @@ class Flow {
     const next = this.page + 1
     const blank =
       (this.startKind === 'evenPage' && next % 2 === 1) || (this.startKind === 'oddPage' && next % 2 === 0)
-    this.breaks.push({ pos, fill, prevMargin, nextMargin: mt, ...(blank && { blank }) })
+    this.breaks.push({
+      pos,
+      fill,
+      prevMargin: prevMargin + this.drop,
+      nextMargin: mt,
+      ...(blank && { blank }),
+    })
+    this.drop = 0
     this.page = blank ? next + 1 : next
     this.y = 0
     this.isBare = true
@@ -709,18 +789,29 @@ class Flow {
   /** Before a block that stands on the same page: brings the run down to the bottom of the tallest column. */
   private closeColumns({ pos, height }: FlowItem): void {
     const room = this.options.contentH - this.noteHeight() - this.y - height
-    if (!this.pendingGap || this.force || room < 0) return
+    if (!(this.pendingGap || this.drop) || this.force || room < 0) return
     const { prevMargin } = this
     const below = Math.min(prevMargin, room)
-    this.gaps.push({ pos, height: this.pendingGap + below, prevMargin, nextMargin: 0 })
+    this.gaps.push({
+      pos,
+      height: this.pendingGap + below,
+      prevMargin: prevMargin + this.drop,
+      nextMargin: 0,
+    })
+    this.drop = 0
     this.y += below
     this.prevMargin = 0
     this.pendingGap = 0
   }
 
-  private columns({ items, columns, nextStart }: FlowSection): void {
+  private columns({ items, columns }: FlowSection): void {
     const { contentH, textW, rtl } = this.options
     const boxes = columnGeometry(columns, textW, rtl)
+    const isEven = boxes.every(({ w }) => Math.abs(w - boxes[0].w) < ROUNDING)
+    const cutsOf: ColumnCuts = (item, isLast) => {
+      const isOpen = isEven && !(isLast && this.holders.get(this.page + 1)?.length)
+      return isOpen && !keepsNext(item) && !item.notes.length && !item.hang ? item.columnCuts() : null
+    }
     let done = 0
     let begun: Begun = NOTHING
 
@@ -731,15 +822,16 @@ class Flow {
 
     while (done < items.length || begun.height) {
       const lead: FlowItem | undefined = items[done]
-      let top = begun.height ? 0 : this.topFor(lead.mt)
-      const isTall = !begun.height && this.isTall(lead)
-      const least = isTall ? LEAST_COLUMN : lead && !begun.height ? this.heldHeight(items, done) : 0
-      if (!begun.height && !this.first && this.y > 0 && contentH - top - this.noteHeight() < least) {
+      const isBegun = begun.height > 0 || begun.cut !== undefined
+      let top = isBegun ? 0 : this.topFor(lead.mt)
+      const isTall = !isBegun && this.isTall(lead) && !cutsOf(lead, false)
+      const least = isTall ? LEAST_COLUMN : lead && !isBegun ? this.heldHeight(items, done, cutsOf) : 0
+      if (!isBegun && !this.first && this.y > 0 && contentH - top - this.noteHeight() < least) {
         this.turnBefore(lead)
         top = 0
       }
       if (this.first) this.firstMargin = lead?.mt ?? 0
-      if (lead && !begun.height && !this.isBare && !this.first && this.isLater(lead.pos)) {
+      if (lead && !isBegun && !this.isBare && !this.first && this.isLater(lead.pos)) {
         this.turnBefore(lead)
         continue
       }
@@ -762,11 +854,10 @@ class Flow {
       }
       const later = items.findIndex(({ pos }, i) => i >= done + (begun.height ? 0 : 1) && this.isLater(pos))
       const now = later < 0 ? items : items.slice(0, later)
-      const isBalanced = nextStart === 'continuous' && later < 0
       const filled =
-        this.holders.get(this.page)?.length && !begun.height
+        this.holders.get(this.page)?.length && !isBegun
           ? this.fillAround(now, done, boxes, top)
-          : this.fill(now, done, boxes.length, contentH - top, begun, isBalanced)
+          : this.fill(now, done, boxes.length, contentH - top, begun, later < 0, cutsOf)
       const flowHeight = this.layColumns(items, filled, boxes, top, begun)
       const tallest = Math.max(...filled.columns.map(({ height }) => height))
       if (columns.line) this.drawRules(boxes, top, tallest)
@@ -778,6 +869,11 @@ class Flow {
       begun = NOTHING
       this.around = undefined
       this.pendingGap = tallest - flowHeight
+      if (filled.rest) {
+        this.turnInside(items[done], filled.rest, contentH - (top + tallest))
+        begun = { ...NOTHING, cut: filled.rest }
+        continue
+      }
       if (done < items.length) {
         this.newPage(items[done], contentH - (top + tallest), lastMargin)
         this.prevMargin = 0
@@ -791,12 +887,19 @@ class Flow {
   }
 
   /** Of a block with those that it stays with, if a page holds them together. */
-  private heldHeight(items: readonly FlowItem[], at: number): number {
-    let { height } = items[at]
+  private heldHeight(items: readonly FlowItem[], at: number, cutsOf: ColumnCuts): number {
+    const leastOf = (item: FlowItem) => {
+      const info = cutsOf(item, false)
+      const cut = info?.cuts.find(
+        ({ index }) => index >= info.minFirst && info.pieces - index >= info.minLast,
+      )
+      return cut?.before ?? (this.isTall(item) ? LEAST_COLUMN : item.height + item.hang)
+    }
+    let height = leastOf(items[at])
     for (let i = at; keepsNext(items[i]) && i + 1 < items.length; i++) {
       const next = items[i + 1]
       if (next.node.attrs.pageBreakBefore) break
-      height += Math.max(items[i].mb, next.mt) + (this.isTall(next) ? LEAST_COLUMN : next.height + next.hang)
+      height += Math.max(items[i].mb, next.mt) + leastOf(next)
     }
     return height > this.options.contentH ? items[at].height : height
   }
@@ -817,53 +920,78 @@ class Flow {
     room: number,
     begun: Begun,
     isBalanced: boolean,
+    cutsOf: ColumnCuts,
   ): ColumnPack {
     let cap = room - this.noteHeight()
     cap = Math.max(Math.min(cap, LEAST_COLUMN), cap - this.owedRoom())
-    let filled = pack(items, start, count, cap, begun)
+    let filled = pack(items, start, count, cap, begun, cutsOf)
     const notesOf = ({ end }: ColumnPack) => items.slice(start, end).flatMap(({ notes }) => notes)
     if (notesOf(filled).length) {
       // Fewer blocks bring fewer notes, which leaves room for more blocks: the first answer that fits stands.
       cap = Math.max(LEAST_COLUMN, cap - this.roomFor(notesOf(filled)))
-      filled = pack(items, start, count, cap, begun)
+      filled = pack(items, start, count, cap, begun, cutsOf)
       // A block that needs that room itself leaves the other columns, with their notes, to the next page.
-      if (filled.columns[0].height > cap + ROUNDING) filled = pack(items, start, 1, cap, begun)
+      if (filled.columns[0].height > cap + ROUNDING) filled = pack(items, start, 1, cap, begun, cutsOf)
     }
     this.addNotes(notesOf(filled))
     if (!isBalanced || filled.end < items.length) return filled
-    return pack(items, start, count, balancedHeight(items, start, count, cap, begun), begun)
+    const height = balancedHeight(items, start, count, cap, begun, cutsOf)
+    return pack(items, start, count, height, begun, cutsOf)
   }
 
-  /** Around placed pictures a block has another height in every column, and at every height of it. */
   private fillAround(
     items: readonly FlowItem[],
     start: number,
     boxes: readonly ColumnBox[],
     top: number,
   ): ColumnPack {
-    const { contentH, pictures } = this.options
     this.room ??= { stretches: this.stretches() }
     this.rooms.set(this.page, this.room)
+    const free = this.options.contentH - top - this.noteHeight() - this.owedRoom()
+    let reserved = 0
+    for (;;) {
+      const filled = this.packAround(items, start, boxes, top, free - reserved)
+      const notes = items.slice(start, filled.end).flatMap(item => item.notes)
+      const room = this.roomFor(notes)
+      // Fewer blocks bring fewer notes: the first answer that fits stands.
+      if (room <= reserved) {
+        this.addNotes(notes)
+        return filled
+      }
+      reserved = room
+    }
+  }
+
+  /** Around placed pictures a block has another height in every column, and at every height of it. */
+  private packAround(
+    items: readonly FlowItem[],
+    start: number,
+    boxes: readonly ColumnBox[],
+    top: number,
+    limit: number,
+  ): ColumnPack {
     const columns: PackedColumn[] = []
     let next = start
     for (const column of boxes) {
       if (next === items.length) break
       const from = next
-      const shown = pictures?.lay({ item: items[from], y: top, gap: 0, column, room: this.room })
+      const shown = this.options.pictures?.lay({
+        item: items[from],
+        y: top,
+        gap: 0,
+        column,
+        room: this.room!,
+      })
       let height = 0
       let endsPage = false
       const above: number[] = []
-      const free = contentH - top - this.noteHeight() - this.owedRoom()
-      const notes: MeasuredNote[] = []
       for (; next < items.length; next++) {
         const raw = items[next]
         const item = shown?.(raw) ?? raw
         above[next] = height
         endsPage = next > start && Boolean(raw.node.attrs.pageBreakBefore)
         const bottom = height + (item.gap ?? 0) + item.height
-        const limit = free - this.roomFor([...notes, ...item.notes])
         if (endsPage || (next > start && bottom + item.hang > limit + ROUNDING)) break
-        notes.push(...item.notes)
         height = bottom
         if (isBreak(item)) {
           next++
@@ -871,10 +999,9 @@ class Flow {
           break
         }
       }
-      const end = next < items.length ? columnEnd(items, from, next, free) : next
+      const end = next < items.length ? columnEnd(items, from, next, limit) : next
       if (end < next) height = above[end]
       next = end
-      this.addNotes(items.slice(from, next).flatMap(item => item.notes))
       columns.push({ from, to: next, height })
       if (endsPage) break
     }
@@ -890,19 +1017,56 @@ class Flow {
     begun: Begun,
   ): number {
     let above: number | undefined
-    columns.forEach(({ from, to, height }, c) => {
-      for (let i = from; i < to; i++) {
+    let begins = begun.cut // the column goes on with a block there
+    columns.forEach(({ from, to, height, cut }, c) => {
+      const last = cut ? to : to - 1
+      let y = c ? 0 : begun.height
+      for (let i = from; i <= last; i++) {
         const item = items[i]
-        if (i === from && above !== undefined) {
-          const prevMargin = i ? items[i - 1].mb : begun.margin
-          this.jumps.push({ pos: item.pos, back: above, prevMargin, nextMargin: item.mt })
+        if (i === from && begins) {
+          this.goOn(item, begins, i === to ? cut : undefined, boxes[c], above)
+          y = item.height - begins.after
+          if (i < to) this.drop = Math.max(0, this.origin.y - y)
+          continue
         }
+        if (i === from && above !== undefined) {
+          const prevMargin = (i ? items[i - 1].mb : begun.margin) + this.drop
+          this.jumps.push({ pos: item.pos, back: above, prevMargin, nextMargin: item.mt })
+        } else if (this.drop) this.rises.push({ pos: item.pos, height: this.drop })
+        this.drop = 0
         this.place(item, boxes[c])
+        if (i > from || y > 0) y += Math.max(i > from ? items[i - 1].mb : begun.margin, item.mt)
+        this.origin = { x: boxes[c].x, shift: this.options.shift(this.page), y }
+        y += item.height
       }
-      if (to > from || height > 0) above = height
+      begins = cut
+      if (last >= from || height > 0) above = height
     })
     this.y = top
     return above ?? 0
+  }
+
+  /** The rest of a block stands where its own column puts it; it is moved from there to this one. */
+  private goOn(item: FlowItem, from: Cut, to: Cut | undefined, { x }: ColumnBox, back?: number): void {
+    const pos = item.pos + from.pos()
+    if (back !== undefined) this.turns.push({ pos, back, split: from.split })
+    const left = x + this.options.shift(this.page) - this.origin.x - this.origin.shift
+    const end = item.pos + (to ? to.pos() : item.node.nodeSize)
+    if (left) this.leans.push({ from: pos, to: end, left })
+  }
+
+  /** The page ends inside a block of its last column. */
+  private turnInside(item: FlowItem, cut: Cut, emptyHeight: number): void {
+    const pos = item.pos + cut.pos()
+    const { x, shift } = this.origin
+    const offset = this.options.marginLeft + x + shift + item.baseLeft + (cut.split?.inset ?? 0)
+    const fill = this.endPage(emptyHeight)
+    this.breaks.push({ pos, fill, prevMargin: 0, nextMargin: 0, split: { ...cut.split!, offset } })
+    this.page++
+    this.y = 0
+    this.isBare = true
+    this.origin = { ...this.origin, y: 0 }
+    this.setPage(pos, this.page)
   }
 
   private drawRules(boxes: readonly { x: number; w: number }[], top: number, height: number): void {

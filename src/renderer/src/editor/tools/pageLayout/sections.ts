@@ -34,6 +34,16 @@ export const columnsHere = ({ state }: Editor, layout: DocLayout): ColumnSetting
 const blockStart = ($pos: ResolvedPos) => ($pos.depth ? $pos.before(1) : $pos.pos)
 const blockEnd = ($pos: ResolvedPos) => ($pos.depth ? $pos.after(1) : $pos.pos)
 
+/** Whether nothing but empty paragraphs follows. */
+function isLastText(doc: PmNode, end: number): boolean {
+  let isLast = true
+  doc.nodesBetween(Math.min(end, doc.content.size), doc.content.size, (node, pos) => {
+    if (pos >= end && !(node.type.name === 'paragraph' && !node.childCount)) isLast = false
+    return false
+  })
+  return isLast
+}
+
 export function applyColumns(
   editor: Editor,
   { layout, setLayout }: Pick<EditorActions, 'layout' | 'setLayout'>,
@@ -45,6 +55,8 @@ export function applyColumns(
   const wanted = JSON.stringify(columns)
   const present = holder ? (holder.node.attrs.columns ?? '') : JSON.stringify(cleanColumns(layout.columns))
   const start = blockStart(selection.$from)
+  // What is written on there belongs to the selected text.
+  const isToEnd = to === 'section' && !selection.empty && isLastText(doc, blockEnd(selection.$to))
   const setOn = (breaks: readonly Place[]) => {
     for (const { node, pos } of breaks)
       if (node.attrs.columns !== wanted) tr.setNodeAttribute(pos, 'columns', wanted)
@@ -57,11 +69,11 @@ export function applyColumns(
     setOn(topLevelBreaks(doc).filter(({ pos }) => pos >= start))
     breakAt(start, present)
   } else if (!selection.empty) {
-    breakAt(blockEnd(selection.$to), wanted)
-    breakAt(start, present)
+    if (!isToEnd) breakAt(blockEnd(selection.$to), wanted)
+    if (!isToEnd || start > 0) breakAt(start, present)
   } else if (holder) setOn([holder])
 
-  const reachesEnd = to !== 'section' || (selection.empty && !holder)
+  const reachesEnd = to !== 'section' || (selection.empty && !holder) || isToEnd
   asOneStep(editor, () => {
     if (tr.docChanged) editor.view.dispatch(tr)
     const wasRefused = tr.docChanged && editor.state.doc === doc
