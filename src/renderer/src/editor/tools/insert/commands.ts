@@ -1,9 +1,8 @@
 // The commands of the Insert tab.
 
-import { tr } from '../../../i18n'
 import { NEW_DRAWINGS, newWordArt } from '../../../insertDialogs'
 import type { Command, EditorContext } from '../../actions'
-import { isInTextBox } from '../../paragraph'
+import { breakPage } from '../../actions/pageBreak'
 import { selectionLook } from '../formatting/look'
 import { askLink } from './link'
 import { dateTime } from './text'
@@ -19,12 +18,6 @@ const opens = (kind: keyof typeof NEW_DRAWINGS) => ({
 function openWordArt({ editor, actions }: EditorContext): void {
   const { doc, selection } = editor.state
   actions.openDrawing(newWordArt(doc.textBetween(selection.from, selection.to, ' ', '')))
-}
-
-function breakPage({ editor, actions }: EditorContext, count: number): void {
-  if (isInTextBox(editor.state.selection))
-    actions.toast(tr('يبقى مربع النص في صفحة واحدة: ضع المؤشر خارجه لبدء صفحة جديدة'))
-  else editor.chain().focus().insertPageBreak(count).run()
 }
 
 export const INSERT_COMMANDS = {

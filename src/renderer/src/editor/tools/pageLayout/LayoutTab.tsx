@@ -4,11 +4,11 @@ import { useState } from 'react'
 import { CommandMenu, Group, Icon, type MenuRow, Popover } from '../../../ui'
 import type { EditorContext, RibbonTab } from '../../actions'
 import { ActionMenu } from '../../actions/ActionMenu'
+import { breakPage } from '../../actions/pageBreak'
 import { cleanHyphenation, presetColumns } from '../../pageLayout'
 import { containerIsRtl } from '../../paragraph'
 import { asOneStep } from '../../undo/steps'
 import { ArrangeGroup } from '../arrange/ArrangeGroup'
-import { INSERT_COMMANDS } from '../insert/commands'
 import { COLUMN_PRESETS, ColumnsDialog, ColumnsThumb } from './ColumnsDialog'
 import { HyphenDialog } from './HyphenDialog'
 import { hyphenationRows, lineNumberRows } from './lineText'
@@ -30,7 +30,7 @@ const SECTION_BREAKS = [
 function breakRows(context: EditorContext): MenuRow[] {
   const { editor, actions } = context
   const breaks = [
-    { label: 'صفحة', hint: 'بداية صفحة جديدة', run: () => INSERT_COMMANDS.pageBreak.run(context) },
+    { label: 'صفحة', hint: 'بداية صفحة جديدة', run: () => breakPage(context, 1) },
     {
       label: 'عمود',
       hint: 'يبدأ ما بعده في العمود التالي',
