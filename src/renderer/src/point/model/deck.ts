@@ -5,7 +5,17 @@ import { keepCommonItems } from '../../lib/commonItems'
 import type { SensitivityValue } from '../../lib/sensitivity'
 import { type DeckProperties, PROPERTY_CLEANERS } from './clean'
 import { watchComments } from './commentMerging'
-import { dropLetters, lettersOf, sealed, writeLetters } from './letters'
+import {
+  dropLetters,
+  lettersOf,
+  NOTES,
+  notesLetters,
+  readNotes,
+  sealed,
+  storeNotes,
+  writeLetters,
+  writeNotes,
+} from './letters'
 import { holdsMedia, isFrameField, placementKey, placementOf } from './placements'
 import {
   type CustomShow,
@@ -381,10 +391,15 @@ export class Deck {
     })
   }
 
-  setSlide(id: string, patch: SlidePatch, origin?: unknown): void {
+  /** Notes merge with what others write in them, as the text of `updateEl` does. */
+  setSlide(id: string, { notes, ...patch }: SlidePatch, origin?: unknown, caret?: number): void {
     const map = this.#map(id)
     if (!map) return
     this.transact(() => {
+      if (notes !== undefined && (notes ?? '') !== (readNotes(map) ?? '')) {
+        writeNotes(map, notes ?? '', origin === TYPING ? { caret } : 'command')
+        this.#writeSoon(id, NOTES)
+      }
       for (const [field, value] of Object.entries(patch)) {
         if (value == null) map.delete(field)
         else if (value !== map.get(field)) map.set(field, value)
@@ -415,14 +430,16 @@ export class Deck {
    */
   #writeTyped = (): void => {
     clearTimeout(this.#typedTimer)
-    const boxes = [...this.#typed.values()]
+    const typed = [...this.#typed.values()]
     this.#typed.clear()
+    const boxes = typed.filter(([slideId, id]) => this.element(slideId, id))
+    const notes = typed.flatMap(([slideId, id]) => (id === NOTES && this.#map(slideId)) || [])
+    if (notes.length) this.ydoc.transact(() => notes.forEach(storeNotes), 'notes')
     if (!boxes.length) return
     this.undo.lastChange = Date.now()
     this.transact(() => {
       for (const [slideId, id] of boxes)
-        if (this.element(slideId, id))
-          this.#store(slideId, id, storedElement(this.#map(slideId), id) as Record<string, unknown>)
+        this.#store(slideId, id, storedElement(this.#map(slideId), id) as Record<string, unknown>)
     }, TYPING)
   }
 
@@ -463,8 +480,9 @@ export class Deck {
     }, origin)
   }
 
-  /** The letters of a box that somebody has written in. */
-  letters(slideId: string, id: string): Y.Text | null {
+  /** The letters of a box, or of the notes, that somebody has written in. */
+  letters(slideId: string, id = NOTES): Y.Text | null {
+    if (id === NOTES) return notesLetters(this.#map(slideId))
     return lettersOf(this.#map(slideId), id, this.els(slideId)?.get(id))
   }
 

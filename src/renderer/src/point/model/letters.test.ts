@@ -86,3 +86,19 @@ test('the letters go with their element, and come back with it', () => {
   deck.undo.undo()
   expect(plainText(deck.element('a', 'p')!.text)).toBe('one')
 })
+
+test('notes that two write at once hold both sentences, and a copy that knows no letters reads them', () => {
+  const one = deckWith([slideOf('a', [], { notes: 'Greet.' })])
+  const other = secondDevice(one)
+  one.setSlide('a', { notes: 'Greet. Thank them.' }, TYPING, 18)
+  other.setSlide('a', { notes: 'Smile. Greet.' }, TYPING, 7)
+  exchange(one, other)
+  for (const deck of [one, other]) expect(deck.slide('a')!.notes).toBe('Smile. Greet. Thank them.')
+  one.setSlide('a', { notes: 'Smile. Greet. Thank them!' }, TYPING, 25)
+  one.transact(() => undefined) // the typing has paused
+  exchange(one, other)
+  expect(other.slides.get('a')!.get('notes')).toBe('Smile. Greet. Thank them!')
+  while (one.undo.undo());
+  exchange(one, other)
+  expect(other.slide('a')!.notes).toBe('Smile. Greet.')
+})

@@ -72,6 +72,10 @@ function runsOf(text: RichText): Run[] {
   return runs
 }
 
+/** The notes of a slide are plain. */
+const runsFor = (text: unknown): Run[] =>
+  typeof text === 'string' ? (text ? [{ insert: text }] : []) : runsOf(cleanText(text ?? {})!)
+
 /** The next paragraph stands in the same items. */
 const continued = (levels: readonly string[]) => levels.map(level => level.replace(/[+*]/g, ''))
 
@@ -195,7 +199,7 @@ function plant(map: SlideMap, id: string, stored: Stored): Y.Text {
   const write = () => {
     const letters = new Y.Text()
     map.set(key, letters)
-    letters.applyDelta(runsOf(cleanText(stored.text ?? {})!))
+    letters.applyDelta(runsFor(stored.text))
   }
   // Two slides can hold the same element under one id: a duplicate has the texts of the other.
   const slide = map._item?.parentSub
@@ -280,17 +284,54 @@ export function writeLetters(
 ): void {
   if (!holdsText(stored)) return
   const letters = lettersOf(map, id, stored) ?? plant(map, id, stored)
-  const runs = runsOf(cleanText(text ?? {})!)
+  const runs = runsFor(text)
   const before = letters.toString()
   const after = runs.map(({ insert }) => insert).join('')
   if (before !== after) {
     const { head, tail } = difference(before, after, by)
+    const removed = before.length - tail - head
     letters.applyDelta([
-      { retain: head },
-      { delete: before.length - tail - head },
+      ...(head ? [{ retain: head }] : []),
+      ...(removed ? [{ delete: removed }] : []),
       ...cutRuns(runs, head, after.length - tail),
     ])
   }
   reformat(letters, runs)
   texts.delete(letters)
+}
+
+// The notes of a slide, which are no element: what says to which letters they belong stands in a record of its own. Undo
+// takes back the letters alone, so both records are written outside it.
+
+/** In place of an element's id. */
+export const NOTES = ''
+const NOTES_FIELD = 'notes'
+const NOTES_RECORD = 'notesOf'
+
+const noted = new WeakMap<SlideMap, Stored>()
+
+function notesIn(map: SlideMap): Stored {
+  const [text = '', of] = [map.get(NOTES_FIELD), map.get(NOTES_RECORD)]
+  const known = noted.get(map)
+  if (known && known.text === text && known.of === of) return known
+  const record = { ...(of as object), kind: 'text', text, of }
+  noted.set(map, record)
+  return record
+}
+
+export const notesLetters = (map: SlideMap | null): Y.Text | null =>
+  map && lettersOf(map, NOTES, notesIn(map))
+
+export const readNotes = (map: SlideMap): unknown => notesLetters(map)?.toString() ?? map.get(NOTES_FIELD)
+
+export const writeNotes = (map: SlideMap, text: string, by: TextChange): void =>
+  writeLetters(map, NOTES, notesIn(map), text, by)
+
+export function storeNotes(map: SlideMap): void {
+  const before = notesIn(map)
+  const text = notesLetters(map)?.toString()
+  if (text === undefined) return
+  if (text) map.set(NOTES_FIELD, text)
+  else map.delete(NOTES_FIELD)
+  map.set(NOTES_RECORD, { letters: nameFor(before), sum: sumOf(text) })
 }

@@ -5,7 +5,7 @@ import * as Y from 'yjs'
 import { isRecord } from '../../../../common/cleaning'
 import { animsOf } from './animations'
 import { cleanElement, SLIDE_CLEANERS } from './clean'
-import { withLetters } from './letters'
+import { readNotes, withLetters } from './letters'
 import { holdsMedia, placed, placementKey } from './placements'
 import { SLIDE_FIELDS, type SlideData, type SlideElement } from './records'
 
@@ -41,9 +41,11 @@ export function readElement(id: string, stored: unknown): SlideElement | undefin
 // Two devices can give the same z, and their maps need not list the keys alike.
 const bottomFirst = (a: SlideElement, b: SlideElement) => (a.z ?? 0) - (b.z ?? 0) || (a.id < b.id ? -1 : 1)
 
+const readField = (map: SlideMap, field: string) => (field === 'notes' ? readNotes(map) : map.get(field))
+
 export function readSlide(id: string, map: SlideMap): SlideData {
   const stored = Array.from(elementMap(map) ?? [], ([key, el]) => [key, storedElement(map, key, el)] as const)
-  const sources = [...SLIDE_FIELDS.map(field => map.get(field)), ...stored.map(([, el]) => el)]
+  const sources = [...SLIDE_FIELDS.map(field => readField(map, field)), ...stored.map(([, el]) => el)]
   const known = slides.get(map)
   if (known && sameItems(known.sources, sources)) return known.slide
 
@@ -51,7 +53,7 @@ export function readSlide(id: string, map: SlideMap): SlideData {
   const els = known && sameItems(known.slide.els, read) ? known.slide.els : read
   const slide: SlideData = { id, layout: 'blank', els }
   for (const field of SLIDE_FIELDS) {
-    const value = SLIDE_CLEANERS[field](map.get(field))
+    const value = SLIDE_CLEANERS[field](readField(map, field))
     if (value !== undefined) Object.assign(slide, { [field]: value })
   }
   const anims = animsOf(slide)

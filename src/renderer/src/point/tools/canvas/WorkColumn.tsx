@@ -1,8 +1,7 @@
 // The middle of the editor: the canvas, with the speaker's notes under it.
 
-import { tr } from '../../../i18n'
 import { type PointProps, Slot } from '../../commands'
-import { TYPING } from '../../model'
+import { NotesField } from '../../stage/NotesField'
 import { Canvas } from './Canvas'
 
 export function WorkColumn({ controller, cmd }: PointProps) {
@@ -12,16 +11,14 @@ export function WorkColumn({ controller, cmd }: PointProps) {
       <Slot name="aboveCanvas" controller={controller} />
       <Canvas controller={controller} cmd={cmd} />
       {slide && state.notesOpen && state.view !== 'master' && (
-        <textarea
-          key={slide.id} // its own undo must not bring the notes of another slide
+        <NotesField
+          key={slide.id}
+          deck={deck}
+          slideId={slide.id}
           className="notes-pane"
           data-region="pane"
           dir="auto"
-          aria-label={tr('الملاحظات')}
-          placeholder={tr('انقر لإضافة ملاحظات')}
           style={{ height: state.notesHeight }}
-          value={slide.notes ?? ''}
-          onChange={({ target }) => deck.setSlide(slide.id, { notes: target.value || null }, TYPING)}
         />
       )}
     </main>

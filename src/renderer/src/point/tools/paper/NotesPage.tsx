@@ -4,6 +4,7 @@ import { use } from 'react'
 import { tr } from '../../../i18n'
 import {
   type Box,
+  type Deck,
   type DeckTheme,
   type NotesHeaderFooter,
   type NotesPageSettings,
@@ -11,6 +12,7 @@ import {
   WIDE_STAGE_W,
 } from '../../model'
 import { NOTES_SIZE, type NumberedSlide, notesBoxes, pageSize } from '../../print'
+import { NotesField } from '../../stage/NotesField'
 import { SlideContext, SlideView } from '../../stage/render'
 import { PaperPage } from './PaperPage'
 
@@ -22,35 +24,26 @@ interface NotesPageProps extends NumberedSlide {
   /** A sample text stands in place of the notes. */
   sample?: boolean
   /** With it the notes can be typed in. */
-  onNotes?: (notes: string) => void
+  deck?: Deck
 }
 
 const SAMPLE = 'انقر لتحرير أنماط نص الرئيسية. هنا تظهر ملاحظات كل شريحة، بهذا الحجم.'
 
 const placed = ({ x, y, w, h }: Box) => ({ insetInlineStart: x, top: y, width: w, height: h })
 
-function Notes({ slide, sample, onNotes }: Pick<NotesPageProps, 'slide' | 'sample' | 'onNotes'>) {
+function Notes({ slide, sample, deck }: Pick<NotesPageProps, 'slide' | 'sample' | 'deck'>) {
   if (sample) return <div className="paper-notes sample">{tr(SAMPLE)}</div>
-  if (!onNotes) {
+  if (!deck) {
     return (
       <div className="paper-notes" translate="no">
         {slide.notes}
       </div>
     )
   }
-  return (
-    <textarea
-      key={slide.id} // its own undo must not bring the notes of another slide
-      className="paper-notes"
-      aria-label={tr('الملاحظات')}
-      placeholder={tr('انقر لإضافة ملاحظات')}
-      value={slide.notes ?? ''}
-      onChange={({ target }) => onNotes(target.value)}
-    />
-  )
+  return <NotesField key={slide.id} deck={deck} slideId={slide.id} className="paper-notes" />
 }
 
-export function NotesPage({ slide, number, theme, width, settings, hf, sample, onNotes }: NotesPageProps) {
+export function NotesPage({ slide, number, theme, width, settings, hf, sample, deck }: NotesPageProps) {
   const { stageW = WIDE_STAGE_W } = use(SlideContext)
   const size = pageSize(width, settings.landscape)
   const boxes = notesBoxes(size, stageW)
@@ -61,7 +54,7 @@ export function NotesPage({ slide, number, theme, width, settings, hf, sample, o
         <SlideView slide={slide} theme={theme} width={boxes.slide.w} number={number} />
       </div>
       <div style={{ ...placed(boxes.notes), fontSize }}>
-        <Notes slide={slide} sample={sample} onNotes={onNotes} />
+        <Notes slide={slide} sample={sample} deck={deck} />
       </div>
     </PaperPage>
   )

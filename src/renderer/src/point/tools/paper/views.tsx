@@ -1,7 +1,6 @@
 // The views that show a page of paper: Notes Page, Notes Master and Handout Master.
 
 import type { Controller, PointProps } from '../../commands'
-import { TYPING } from '../../model'
 import { HandoutPage } from './HandoutPage'
 import { NotesPage } from './NotesPage'
 
@@ -19,13 +18,7 @@ export function NotesPageView({ controller }: PointProps) {
   const { slide, deck } = controller
   return (
     <main className="paper-area">
-      {slide && (
-        <NotesPage
-          slide={slide}
-          {...notesProps(controller, NOTES_WIDTH)}
-          onNotes={notes => deck.setSlide(slide.id, { notes: notes || null }, TYPING)}
-        />
-      )}
+      {slide && <NotesPage slide={slide} {...notesProps(controller, NOTES_WIDTH)} deck={deck} />}
     </main>
   )
 }
