@@ -4,7 +4,8 @@ import * as Y from 'yjs'
 import '../../lib/yjsOverruledValues'
 import type { Difference } from './baseline'
 import { addWrites, free, sizeOf } from './freeing'
-import { carried, inverse, logMove, type Move, ownClock, touches, traceAll } from './moves'
+import { carried, followAll, inverse, logMove, type Move, ownClock, touches, traceAll } from './moves'
+import { sameValue } from './plain'
 import type { CellKey, CellRecord } from './records'
 import type { Sheet, Workbook } from './workbook'
 
@@ -32,7 +33,12 @@ interface Along {
   heard: number
   /** How many cells it replaced. */
   size: number
+  /** The cells of a step whose rows or columns another device has moved: it is taken back by writing them. */
+  carried?: CarriedCells
 }
+
+/** What the step left in a cell, and what stood there before it. */
+type CarriedCells = ReadonlyMap<CellKey, { before: CellRecord | null; after: CellRecord | null }>
 
 /** The origin of what is added to the log of edits, which changes no sheet. */
 export const LOGGING = 'changelog'
@@ -43,6 +49,8 @@ const cellsOf = (step: Step | undefined): number => alongOf(step)?.size ?? 0
 
 /** How many replaced cells the steps may hold together; the latest step stays whatever its size. */
 const MOST_CELLS = 5_000_000
+/** A larger step does not go along when others move its cells. */
+const MOST_CARRIED = 20_000
 
 export class History extends Y.UndoManager {
   mostCells = MOST_CELLS
@@ -151,6 +159,79 @@ export class History extends Y.UndoManager {
     this.stopCapturing()
   }
 
+  /** Another device has moved rows or columns: steps that only wrote cells of the sheet go along, others are dropped. */
+  carry(sheet: Sheet, moves: readonly Move[]): void {
+    const old: Step[] = []
+    const follow = (step: Step): Step[] => {
+      const along = alongOf(step)
+      if (!along?.sheets.has(sheet.id)) return [step]
+      old.push(step)
+      const isPlain = !along.moves.length && !along.side.length && along.sheets.size === 1
+      const cells = along.carried ?? (isPlain ? this.cellsIn(step, sheet) : null)
+      const next = new Map<CellKey, { before: CellRecord | null; after: CellRecord | null }>()
+      for (const [k, { before, after }] of cells ?? []) {
+        const to = followAll(moves, k)
+        const go = (record: CellRecord | null) => carried(record, moves, sheet, sheet, k)
+        if (to !== null) next.set(to, { before: go(before), after: go(after) })
+      }
+      if (!next.size) return []
+      const [insertions, deletions] = [Y.createDeleteSet(), Y.createDeleteSet()]
+      return [{ insertions, deletions, meta: new Map([[ALONG, { ...along, carried: next }]]) }]
+    }
+    this.undoStack = this.undoStack.flatMap(follow)
+    this.redoStack = this.redoStack.flatMap(follow)
+    // Not before the change that arrived is put right, which reads what was replaced here.
+    this.doc.once('afterAllTransactions', () => this.release(old.filter(step => !alongOf(step)?.carried)))
+    this.stopCapturing()
+  }
+
+  /** Null when the step changed anything but cells, or so many that it is not worth the memory. */
+  private cellsIn(step: Step, sheet: Sheet): CarriedCells | null {
+    if (cellsOf(step) > MOST_CARRIED) return null
+    const keys = new Set<CellKey>()
+    let isPlain = true
+    // Not by Yjs' own way through them, which parts the runs that the change that has just arrived is compared with.
+    for (const { clients } of [step.insertions, step.deletions])
+      for (const [client, spans] of clients) {
+        const structs = this.doc.store.clients.get(client) ?? []
+        for (const { clock, len } of spans)
+          for (let i = Y.findIndexSS(structs, clock); structs[i]?.id.clock < clock + len; i++) {
+            const struct = structs[i]
+            if (struct instanceof Y.Item && struct.parent === sheet.cells) keys.add(struct.parentSub!)
+            else isPlain = false
+          }
+      }
+    if (!isPlain || keys.size > MOST_CARRIED) return null
+    const cells = new Map<CellKey, { before: CellRecord | null; after: CellRecord | null }>()
+    for (const k of keys) {
+      const item = sheet.cells._map.get(k)
+      if (item) cells.set(k, { before: takenFrom(step, item), after: leftBy(step, item) })
+    }
+    return cells
+  }
+
+  private replayCarried(way: Way, step: Step, cells: CarriedCells): Step {
+    const [id] = alongOf(step)!.sheets
+    const sheet = this.book.sheet(id)
+    ;(way === 'undo' ? this.undoStack : this.redoStack).pop()
+    // The step goes onto the other stack when the transaction ends, and these flags say which one.
+    this.undoing = way === 'undo'
+    this.redoing = way === 'redo'
+    try {
+      this.doc.transact(() => {
+        for (const [k, { before, after }] of cells) {
+          if (!sheet || !sameRecord(sheet.cells.get(k), after)) continue // someone else has written there since
+          if (before) sheet.cells.set(k, before)
+          else sheet.cells.delete(k)
+        }
+      }, this)
+    } finally {
+      this.undoing = false
+      this.redoing = false
+    }
+    return step
+  }
+
   /** Whether undoing step by step gets to where the window began: none was dropped, and there is room for all. */
   reachesStart(): boolean {
     const size = this.undoStack.reduce((sum, step) => sum + cellsOf(step), 0)
@@ -203,6 +284,8 @@ export class History extends Y.UndoManager {
 
   private replay(way: Way): Step | null {
     const stack = way === 'undo' ? this.undoStack : this.redoStack
+    const along = alongOf(stack.at(-1))
+    if (along?.carried) return this.replayCarried(way, stack.at(-1)!, along.carried)
     // Room for an undo was set aside with its step.
     this.book.needRoom(cellsOf(stack.at(-1)), way === 'undo' ? 1 : 2)
     let step: Step | null = null
@@ -303,6 +386,21 @@ function heldRows(others: Others, moves: readonly SheetMove[]): Sheet | null {
   for (const [sheet, cells] of others) {
     const own = moves.filter(each => each.sheet === sheet).map(({ move }) => move)
     for (const k of cells.keys()) if (traceAll(own, k) === null) return sheet
+  }
+  return null
+}
+
+const sameRecord = (one: CellRecord | null | undefined, other: CellRecord | null) =>
+  sameValue(one ?? null, other)
+
+/** What the step wrote last at the item's key; null when it emptied the cell. */
+function leftBy({ insertions, deletions }: Step, item: Y.Item): CellRecord | null {
+  for (let at: Y.Item | null = item; at; at = at.left) {
+    for (let i = at.length - 1; i >= 0; i--) {
+      const id = Y.createID(at.id.client, at.id.clock + i)
+      if (Y.isDeleted(insertions, id)) return at.content instanceof Y.ContentAny ? at.content.arr[i] : null
+      if (Y.isDeleted(deletions, id)) return null
+    }
   }
   return null
 }

@@ -61,7 +61,8 @@ function receive(book: Workbook, sheet: Sheet, log: Y.Map<LoggedMove[]>, chain: 
   }
   chain.include(unknownHere)
   // Steps of before would put cells back where others stand now.
-  book.undo.forget(sheet)
+  if (unknownThere.length) book.undo.forget(sheet)
+  else book.undo.carry(sheet, netMoves(unknownHere))
   if (!unknownThere.length) {
     const { writes, homeless } = unseenCells(book, sheet, unknownHere, chain)
     write(book, writes, chain)
