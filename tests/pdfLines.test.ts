@@ -97,6 +97,25 @@ test.each([
   },
 )
 
+test.each(['Chromium', 'LibreOffice'] as const)(
+  'lines printed by %s are copied as they read',
+  async printer => {
+    await openPdf(program, page, await PRINTERS[printer](FACES.slice(0, 1), program.folder, page))
+    await page.getByRole('button', { name: 'قراءة', exact: true }).click()
+    const lines = page.locator('.pdf-read-layer > p')
+    await lines.last().waitFor()
+    const [first, last] = [(await lines.first().boundingBox())!, (await lines.last().boundingBox())!]
+    await page.mouse.move(first.x + first.width + 4, first.y + first.height / 2)
+    await page.mouse.down()
+    await page.mouse.move(last.x - 4, last.y + last.height / 2, { steps: 8 })
+    await page.mouse.up()
+    await page.keyboard.press('Control+c')
+    const copied = await page.evaluate(() => navigator.clipboard.readText())
+    expect(copied.split('\n')).toEqual(LINES.map(([line]) => line))
+    await leavePdf(page)
+  },
+)
+
 async function makePdf(name: string, fill: (doc: PDFDocument) => Promise<void> | void): Promise<string> {
   const doc = await PDFDocument.create()
   await fill(doc)

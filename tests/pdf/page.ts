@@ -54,8 +54,8 @@ async function drawn(index: number) {
 }
 
 export async function content(index: number): Promise<PageContent> {
-  const { page } = await drawn(index)
-  return analyzePage(page, index, () => actualTextsOf(data, index))
+  await drawn(index)
+  return analyzePage(shown!.pdf, index, () => actualTextsOf(data, index))
 }
 
 const editOfBlock = (
@@ -85,7 +85,7 @@ export async function editWord(change = 'Xyz', wanted?: string, pages = 5): Prom
   edits = []
   for (let index = 0; index < Math.min(pages, shown!.pdf.numPages); index++) {
     const { page, canvas } = await drawn(index)
-    const { texts } = await analyzePage(page, index, () => actualTextsOf(data, index))
+    const { texts } = await analyzePage(shown!.pdf, index, () => actualTextsOf(data, index))
     const block = texts.find(({ text }) => (wanted ? text.includes(wanted) : /\p{L}{3}/u.test(text)))
     if (!block) continue
     const old = wanted ?? /\p{L}{3,}/u.exec(block.text)![0]

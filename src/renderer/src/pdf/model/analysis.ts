@@ -1,6 +1,6 @@
 // What can be edited on a page: its lines of text and its pictures.
 
-import type { PDFPageProxy } from 'pdfjs-dist'
+import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 import type { ActualTexts } from './actualText'
 import { RTL_LETTER, readLine } from './arabic'
 import { type Cluster, clustersOf, endOf, isBlank } from './clusters'
@@ -22,6 +22,8 @@ export interface TextBlock extends Box {
   color?: string // where all its letters share a plain one
   /** The middles of its glyphs that stand outside its box: dots, vowel marks, letters that climb. */
   outliers: Point[]
+  words: Word[] // in reading order
+  drawn: number // its place in drawing order
 }
 
 export interface ImageBlock extends Box {
@@ -30,8 +32,15 @@ export interface ImageBlock extends Box {
 
 export interface PageContent {
   texts: TextBlock[] // from the top of the page down, each line from left to right
+  hidden: Point[] // where the letters of hidden layers stand
   images: ImageBlock[] // in drawing order
   hasText: boolean // also such as cannot be edited: turned, or in letters that cannot be told
+}
+
+/** A word or the blank after it. Where the direction turns, its letters may stand apart. */
+export interface Word {
+  text: string
+  w: number
 }
 
 /** Where a piece of visible text stands on the shown page. */
@@ -60,6 +69,7 @@ interface TextItem {
 }
 
 const MIN_IMAGE_SIZE = 12
+const MAX_RULES = 5000 // more are a drawing's, and no table's
 export const ASCENT = 0.88 // of the font size, from the top of a line to its baseline
 export const LINE_HEIGHT = 1.18
 export const CENTRE_HEIGHT = 0.3 // of a glyph above its baseline, in font sizes
@@ -91,24 +101,35 @@ const BOLD = /bold|black|heavy|^(cm|sf)bx|^nimbus.*-medi/i
 
 /** The page must have been drawn once. `actualTexts` is asked only when the page may have some. */
 export async function analyzePage(
-  page: PDFPageProxy,
+  pdf: PDFDocumentProxy,
   pageIndex: number,
   actualTexts: () => Promise<ActualTexts>,
 ): Promise<PageContent> {
+  const page = await pdf.getPage(pageIndex + 1)
   const { width, height } = page.getViewport({ scale: 1 })
-  const { glyphs, pictures, spans } = await readDrawing(page)
+  const drawing = await readDrawing(page, await pdf.getOptionalContentConfig())
+  const { glyphs, pictures, rules, hidden, spans } = drawing
   const held = spans.includes('Span') ? await actualTexts() : []
   const shown = glyphs.filter(
     ({ x, w, baseline }) => x + w >= 0 && x <= width && baseline >= 0 && baseline <= height,
   )
   // Two readers of a damaged page may count differently; then nobody knows which text is whose.
-  const lines = groupLines(clustersOf(shown, held.length === spans.length ? held : []))
+  const clusters = clustersOf(shown, held.length === spans.length ? held : [])
+  const lines = groupLines(clusters, rules.length > MAX_RULES ? [] : rules)
+  const places = new Map(glyphs.map((glyph, place) => [glyph, place]))
   const isRtlAround = directionAround(lines)
   const texts = lines
-    .flatMap(line => blockOf(line, RTL_LETTER.test(drawnText(line)) && isRtlAround(line)) ?? [])
+    .flatMap(line => {
+      const block = blockOf(line, RTL_LETTER.test(drawnText(line)) && isRtlAround(line))
+      const own = line.clusters.flatMap(cluster => cluster.glyphs.map(glyph => places.get(glyph) ?? 0))
+      return block
+        ? [{ ...block, drawn: own.reduce((first, place) => Math.min(first, place), Infinity) }]
+        : []
+    })
     .map((block, i) => ({ id: `p${pageIndex}t${i}`, ...block }))
   return {
     texts,
+    hidden,
     hasText: texts.length > 0 || (await textBoxes(page)).length > 0,
     images: pictures
       .filter(({ w, h }) => w >= MIN_IMAGE_SIZE && h >= MIN_IMAGE_SIZE)
@@ -117,7 +138,7 @@ export async function analyzePage(
 }
 
 /** Nothing for a line whose letters cannot be told: an edit would write something else in its place. */
-function blockOf(line: Line, isRtlAround: boolean): Omit<TextBlock, 'id'> | undefined {
+function blockOf(line: Line, isRtlAround: boolean): Omit<TextBlock, 'id' | 'drawn'> | undefined {
   const { clusters, baseline } = line
   if (clusters.some(({ source }) => source === 'none') || GARBLED.test(drawnText(line))) return undefined
   const reading = readLine(clusters, isRtlAround)
@@ -140,7 +161,22 @@ function blockOf(line: Line, isRtlAround: boolean): Omit<TextBlock, 'id'> | unde
     mixed.map(({ text, font }) => ({ text, family: describeFont(font).family })),
     look.family,
   )
-  return { ...reading, x, y, w: right - x, h, size, outliers, families, color, ...look }
+  const { text, rtl, order } = reading
+  const words = wordsOf(order.map(place => clusters[place]!))
+  return { text, rtl, x, y, w: right - x, h, size, outliers, words, families, color, ...look }
+}
+
+function wordsOf(read: readonly Cluster[]): Word[] {
+  const words: Cluster[][] = []
+  for (const cluster of read) {
+    const last = words.at(-1)
+    if (last && isBlank(last[0]!) === isBlank(cluster)) last.push(cluster)
+    else words.push([cluster])
+  }
+  return words.map(word => ({
+    text: word.map(cluster => cluster.text).join(''),
+    w: word.reduce((sum, cluster) => sum + cluster.w, 0),
+  }))
 }
 
 export function describeFont(font: PageFont) {

@@ -14,6 +14,7 @@ export interface Sign {
 export interface Reading {
   text: string
   rtl: boolean
+  order: readonly number[] // the places of its signs in the line, in the order in which they are read
 }
 
 type Joining = (a: Sign, b: Sign) => boolean
@@ -49,17 +50,17 @@ export function leaning(text: string): number {
 /** `signs` stand from left to right. Nothing when no typed text is drawn like that. */
 export function readLine(signs: readonly Sign[], isRtlAround: boolean): Reading | undefined {
   const drawn = signs.map(sign => sign.text).join('')
-  if (!RTL_LETTER.test(drawn)) return { text: drawn, rtl: false }
+  if (!RTL_LETTER.test(drawn)) return { text: drawn, rtl: false, order: [...signs.keys()] }
   const likely = isLikelyRtl(drawn, isRtlAround)
   let [best, fewest]: [Reading | undefined, number] = [undefined, Infinity]
   for (const rtl of [likely, !likely])
     for (const byShape of [false, true])
       for (const joining of JOININGS) {
-        const text = typed(signs, rtl, byShape, joining)
-        if (text === undefined) continue
-        const faults = MISPLACED.reduce((sum, pattern) => sum + (text.match(pattern)?.length ?? 0), 0)
-        if (!faults) return { text, rtl }
-        if (faults < fewest) [best, fewest] = [{ text, rtl }, faults]
+        const reading = typed(signs, rtl, byShape, joining)
+        if (!reading) continue
+        const faults = MISPLACED.reduce((sum, pattern) => sum + (reading.text.match(pattern)?.length ?? 0), 0)
+        if (!faults) return reading
+        if (faults < fewest) [best, fewest] = [reading, faults]
       }
   return best
 }
@@ -83,7 +84,12 @@ function layOut(chars: readonly string[], rtl: boolean) {
 }
 
 /** Laying out nearly undoes itself: what comes of it counts only if it is drawn as the line is. */
-function typed(signs: readonly Sign[], rtl: boolean, byShape: boolean, joining: Joining): string | undefined {
+function typed(
+  signs: readonly Sign[],
+  rtl: boolean,
+  byShape: boolean,
+  joining: Joining,
+): Reading | undefined {
   const turns = (sign: Sign) => byShape && sign.source !== 'actualText'
   const chars = rtl ? withLatinRuns(signs, joining) : signs.map(standIn)
   const last = signs.length - 1
@@ -101,7 +107,7 @@ function typed(signs: readonly Sign[], rtl: boolean, byShape: boolean, joining: 
     const { text } = read[at]!
     return mirrored(text) === text || proof.isRtl(at) === guess.isRtl(order[at]!)
   })
-  return isSame ? read.map(sign => sign.text).join('') : undefined
+  return isSame ? { text: read.map(sign => sign.text).join(''), rtl, order: places } : undefined
 }
 
 /** Numbers and brackets that go on from a Latin word count as its letters. */

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { readLine } from './arabic'
 import { clustersOf } from './clusters'
 import { directionAround } from './direction'
-import { groupLines } from './lines'
+import { drawnText, groupLines } from './lines'
 import type { Glyph } from './operations'
 
 const FONT = {}
@@ -31,6 +31,7 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
   ['no blank is guessed in a word where blanks are drawn', ['ث', ['ت', 4, 2], ' ', 'ب'], ['ب تث']],
   ['a gap is a blank where none is drawn', ['ث', ['ت', 4, 2], 'ب'], ['بت ث']],
   ['columns are lines of their own', ['a', ['b', 4, 15], ...'     c'], ['a', 'b', 'c']],
+  ['cells are text objects that no blank joins', [...'a b|', ['c', 4, 3]], ['a b', 'c']],
   ['a blank under the next letter parts nothing', ['a', ' ', ['b', 4, -4]], ['ab']],
   ['a mark is drawn before its letter', ['ا', '\u064b', 'ر', 'ك'], ['كرًا']],
   ['a mark is drawn after its letter', ['م', '\u0651', 'ت', ' ', 'ب', '\u064e', ' ', 'و'], ['و بَ تمّ']],
@@ -45,6 +46,13 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
   ['control characters', ['ا', '\u0003', 'ب'], [null]],
 ])('%s', (_name, items, expected) => {
   expect(read(draw(items))).toEqual(expected)
+})
+
+test('a border parts what stands on either side, even where blanks fill the row', () => {
+  const glyphs = draw([...'a b c'])
+  const border = { x: glyphs[1]!.x + 2, top: 80, bottom: 110 }
+  const lines = groupLines(clustersOf(glyphs, []), [border, { x: glyphs[3]!.x + 2, top: 80, bottom: 92 }])
+  expect(lines.map(drawnText)).toEqual(['a', 'b c'])
 })
 
 test('a line with Arabic at one end runs as the lines that it is flush with', () => {

@@ -2,6 +2,7 @@
 
 import { RTL_LETTER } from './arabic'
 import { type Cluster, endOf, isBlank } from './clusters'
+import type { Rule } from './operations'
 
 /** Clusters that are drawn one after the other from the left, without a gap. */
 interface TextPiece {
@@ -24,6 +25,8 @@ const KERNED_GAP = 0.4 // inside an Arabic word, on a line that draws its blanks
 const COLUMN_GAP = 1.4
 const SAME_LINE = 0.35
 const CURSIVE_RISE = 1 // joined Arabic letters climb
+const RULE_REACH = 0.5 // above the baseline, of what a border has to pass
+const RULE_PLAY = 0.1 // letters may touch it
 
 const isRtl = (cluster: Cluster) => RTL_LETTER.test(cluster.text)
 const middleOf = ({ x, w }: Cluster | TextPiece) => x + w / 2
@@ -32,17 +35,20 @@ const isEmpty = (piece: TextPiece) => piece.clusters.every(isBlank)
 export const drawnText = ({ clusters }: Line) => clusters.map(cluster => cluster.text).join('')
 
 /** From the top of the page down, each row from left to right. */
-export function groupLines(clusters: readonly Cluster[]): Line[] {
+export function groupLines(clusters: readonly Cluster[], rules: readonly Rule[] = []): Line[] {
   const rows: TextPiece[][] = []
-  for (const piece of piecesOf(clusters).sort((a, b) => a.baseline - b.baseline || a.x - b.x)) {
+  const drawsBlanks = clusters.some(isBlank)
+  for (const piece of piecesOf(clusters, rules).sort((a, b) => a.baseline - b.baseline || a.x - b.x)) {
     const row = rows.find(([first]) => Math.abs(first!.baseline - piece.baseline) < SAME_LINE * first!.size)
     if (row) row.push(piece)
     else rows.push([piece])
   }
-  return rows.flatMap(cutColumns).flatMap(pieces => {
-    const line = withoutBullets(joined(pieces))
-    return line.length ? [{ clusters: line, baseline: baselineOf(line) }] : []
-  })
+  return rows
+    .flatMap(row => cutColumns(row, rules, drawsBlanks))
+    .flatMap(pieces => {
+      const line = withoutBullets(joined(pieces))
+      return line.length ? [{ clusters: line, baseline: baselineOf(line) }] : []
+    })
 }
 
 /** The one that most of the width stands on. Joined Arabic letters leave it upward and downward, blanks never. */
@@ -67,12 +73,27 @@ function goesOn(last: Cluster, next: Cluster): boolean {
   return endOf(next) > last.x + TOUCHING * size && next.x - endOf(last) <= WORD_GAP * size
 }
 
-function piecesOf(clusters: readonly Cluster[]): TextPiece[] {
+/** Whether a table's border stands between the two. */
+function isRuled(left: Cluster | TextPiece, right: Cluster | TextPiece, rules: readonly Rule[]): boolean {
+  const { baseline, size } = right
+  const [from, to] = [endOf(left) - RULE_PLAY * size, right.x + RULE_PLAY * size]
+  return (
+    from < to &&
+    rules.some(
+      ({ x, top, bottom }) =>
+        x > from && x < to && top < baseline - RULE_REACH * size && bottom > baseline - RULE_PLAY * size,
+    )
+  )
+}
+
+function piecesOf(clusters: readonly Cluster[], rules: readonly Rule[]): TextPiece[] {
   const runs: Cluster[][] = []
   let [last, letter]: (Cluster | undefined)[] = []
   for (const cluster of clusters) {
     // Some programs make columns of blanks.
-    const isColumn = letter && !isBlank(cluster) && cluster.x - endOf(letter) > COLUMN_GAP * cluster.size
+    const gap = letter && !isBlank(cluster) ? cluster.x - endOf(letter) : 0
+    const isColumn =
+      gap > COLUMN_GAP * cluster.size || (gap > WORD_GAP * cluster.size && isRuled(letter!, cluster, rules))
     if (!last || isColumn || !goesOn(last, cluster)) {
       runs.push([])
       letter = undefined
@@ -89,7 +110,11 @@ function piecesOf(clusters: readonly Cluster[]): TextPiece[] {
   })
 }
 
-function cutColumns(row: TextPiece[]): TextPiece[][] {
+/**
+ * Where a program draws its blanks, an empty gap between two text objects parts the cells of a table. Elsewhere words
+ * are parted like that too.
+ */
+function cutColumns(row: TextPiece[], rules: readonly Rule[], drawsBlanks: boolean): TextPiece[][] {
   const columns: TextPiece[][] = []
   const words = row.filter(piece => !isEmpty(piece))
   // The blanks around an erased line stay in the file, under the text that took its place.
@@ -101,7 +126,11 @@ function cutColumns(row: TextPiece[]): TextPiece[][] {
       if (!isHidden(piece)) columns.at(-1)?.push(piece)
       continue
     }
-    if (!last || piece.x - endOf(last) > COLUMN_GAP * Math.max(last.size, piece.size)) columns.push([])
+    const gap = last ? (piece.x - endOf(last)) / Math.max(last.size, piece.size) : Infinity
+    const [before, next] = [columns.at(-1)?.at(-1)?.clusters.at(-1), piece.clusters[0]!]
+    const isCell =
+      drawsBlanks && before && before.object !== next.object && !isBlank(before) && !isBlank(next)
+    if (gap > COLUMN_GAP || (gap > WORD_GAP && (isCell || isRuled(last!, piece, rules)))) columns.push([])
     columns.at(-1)!.push(piece)
     if (!last || endOf(piece) > endOf(last)) last = piece
   }

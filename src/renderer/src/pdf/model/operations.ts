@@ -1,7 +1,7 @@
 // What a page draws, glyph by glyph and picture by picture. Written on the data of the renderer's own version.
 
 import type { PDFPageProxy } from 'pdfjs-dist'
-import { type Box, IDENTITY, type Matrix, multiply, unitSquareBox } from './geometry'
+import { apply, type Box, IDENTITY, type Matrix, multiply, type Point, unitSquareBox } from './geometry'
 
 /** The renderer's operation codes; a test compares them with its own table. */
 export const OPERATIONS = {
@@ -34,6 +34,7 @@ export const OPERATIONS = {
   endGroup: 77,
   paintImageXObject: 85,
   paintInlineImageXObject: 86,
+  constructPath: 91,
 } as const
 
 export interface PageFont {
@@ -60,9 +61,19 @@ export interface Glyph {
   span?: number // the innermost marked content with properties around it
 }
 
+/** An upright stroke of a table's border, or of anything else. */
+export interface Rule {
+  x: number
+  top: number
+  bottom: number
+}
+
 export interface PageDrawing {
   glyphs: Glyph[] // in drawing order, as are the others
   pictures: Box[]
+  rules: Rule[]
+  /** Where the letters of hidden layers stand. */
+  hidden: Point[]
   /** The tag of each marked content with properties, optional content aside. */
   spans: string[]
 }
@@ -87,18 +98,31 @@ interface ShownGlyph {
   isSpace?: boolean
 }
 
+/** Which optional content is shown, as the renderer's document tells. */
+export interface Layers {
+  isVisible: (group: unknown) => boolean
+}
+
 const NO_ANNOTATIONS = 0
 const MAX_SLANT = 0.01
 const GLYPH_UNIT = 0.001
 const MAX_TRACKING = 0.2 // of the font size; wider character spacing parts words
+const MAX_RULE_WIDTH = 4
+const MIN_RULE_HEIGHT = 4
+/** What a path is painted with, and what its data are made of. */
+const STROKES = [20, 21, 24, 25, 26, 27]
+const FILLS = [22, 23]
+const COORDINATES = [2, 2, 6, 4, 0] // of a move, a line, a curve, a quadratic one and a closing
+const LINE_TO = 1
+const CLOSE = 4
 const NAMES = new Map<number, string>(Object.entries(OPERATIONS).map(([name, code]) => [code, name]))
 
 const matrixOf = (values: ArrayLike<number>) => Array.from(values) as unknown as Matrix
 
-/** The page must have been drawn once: only then are its fonts known. */
-export async function readDrawing(page: PDFPageProxy): Promise<PageDrawing> {
+/** The page must have been drawn once: only then are its fonts known. What hidden layers hold is not listed. */
+export async function readDrawing(page: PDFPageProxy, layers: Layers): Promise<PageDrawing> {
   const { fnArray, argsArray } = await page.getOperatorList({ annotationMode: NO_ANNOTATIONS })
-  const walk = new Walk(page)
+  const walk = new Walk(page, layers)
   for (const [i, code] of fnArray.entries()) walk.step(code, argsArray[i] ?? [])
   return walk.drawing
 }
@@ -109,18 +133,49 @@ function emOf({ isType3Font, fontMatrix, bbox }: PageFont, size: number): number
   return size * (Math.abs(bbox[3]! - bbox[1]!) * fontMatrix[3]! || 1)
 }
 
+/** The upright lines among those that a path consists of. A filled one counts when it is as thin as a stroke. */
+function rulesOf(data: ArrayLike<number>, isFilled: boolean, toPage: Matrix): Rule[] {
+  const rules: Rule[] = []
+  let outline: Point[] = []
+  const add = (points: readonly Point[]) => {
+    const [xs, ys] = [points.map(([x]) => x), points.map(([, y]) => y)]
+    const [left, top, bottom] = [Math.min(...xs), Math.min(...ys), Math.max(...ys)]
+    const width = Math.max(...xs) - left
+    if (width <= (isFilled ? MAX_RULE_WIDTH : MAX_SLANT) && bottom - top >= MIN_RULE_HEIGHT)
+      rules.push({ x: left + width / 2, top, bottom })
+  }
+  for (let at = 0; at < data.length; ) {
+    const command = data[at]!
+    const end = at + 1 + (COORDINATES[command] ?? data.length)
+    const point = command === CLOSE ? outline[0] : apply(toPage, data[end - 2]!, data[end - 1]!)
+    const from = outline.at(-1)
+    if (!isFilled && (command === LINE_TO || command === CLOSE) && from && point) add([from, point])
+    if (command === 0) {
+      if (isFilled && outline.length) add(outline)
+      outline = []
+    }
+    if (point) outline.push(point)
+    at = end
+  }
+  if (isFilled && outline.length) add(outline)
+  return rules
+}
+
 class Walk {
-  readonly drawing: PageDrawing = { glyphs: [], pictures: [], spans: [] }
+  readonly drawing: PageDrawing = { glyphs: [], pictures: [], rules: [], hidden: [], spans: [] }
   private state: State
   private readonly saved: State[] = []
   private line = IDENTITY
   private offset = 0 // from the start of the line, in text space
   private object = 0
-  private readonly marks: (number | undefined)[] = []
+  private readonly marks: { span?: number; isHidden?: boolean }[] = []
   /** Groups that are open inside a soft mask, whose content nobody sees. */
   private masked = 0
 
-  constructor(private readonly page: PDFPageProxy) {
+  constructor(
+    private readonly page: PDFPageProxy,
+    private readonly layers: Layers,
+  ) {
     const ctm = matrixOf(page.getViewport({ scale: 1 }).transform)
     const spacing = { charSpacing: 0, wordSpacing: 0, stretch: 1, leading: 0, rise: 0 }
     this.state = { ctm, font: {}, color: '#000000', alpha: 1, mode: 0, size: 0, ...spacing }
@@ -174,10 +229,24 @@ class Walk {
     nextLine: () => this.nextLine(0, -this.state.leading),
     showText: ([glyphs]) => this.show(glyphs ?? []),
 
-    beginMarkedContent: () => this.marks.push(this.marks.at(-1)),
-    beginMarkedContentProps: ([tag]) =>
-      this.marks.push(tag === 'OC' ? this.marks.at(-1) : this.drawing.spans.push(tag) - 1),
+    constructPath: ([paint, [data]]) => {
+      const isFilled = FILLS.includes(paint)
+      if (data && !this.isHidden() && (isFilled || STROKES.includes(paint)))
+        for (const rule of rulesOf(data, isFilled, this.state.ctm)) this.drawing.rules.push(rule)
+    },
+
+    beginMarkedContent: () => this.marks.push({ ...this.marks.at(-1) }),
+    beginMarkedContentProps: ([tag, group]) => {
+      const around = this.marks.at(-1)
+      if (tag === 'OC')
+        this.marks.push({ ...around, isHidden: this.isHidden() || !this.layers.isVisible(group) })
+      else this.marks.push({ ...around, span: this.drawing.spans.push(tag) - 1 })
+    },
     endMarkedContent: () => this.marks.pop(),
+  }
+
+  private isHidden(): boolean {
+    return !!this.marks.at(-1)?.isHidden
   }
 
   private set(change: Partial<State> | undefined): void {
@@ -189,6 +258,7 @@ class Walk {
   }
 
   private paintPicture(): void {
+    if (this.isHidden()) return
     const [x0, y0, x1, y1] = unitSquareBox(this.state.ctm)
     this.drawing.pictures.push({ x: x0, y: y0, w: x1 - x0, h: y1 - y0 })
   }
@@ -226,8 +296,9 @@ class Walk {
       const width = (item.width ?? 0) * unit
       const spacing = item.isSpace ? wordSpacing : 0
       const w = width && (width + tracking + spacing) * stretch * a
-      const [text, x, span] = [item.unicode ?? '', left + a * this.offset, this.marks.at(-1)]
-      if (isUpright) this.drawing.glyphs.push({ text, x, w, span, ...shared })
+      const [text, x, span] = [item.unicode ?? '', left + a * this.offset, this.marks.at(-1)?.span]
+      if (this.isHidden()) this.drawing.hidden.push([x, top + b * this.offset])
+      else if (isUpright) this.drawing.glyphs.push({ text, x, w, span, ...shared })
       this.offset += (width + charSpacing + spacing) * stretch
     }
   }

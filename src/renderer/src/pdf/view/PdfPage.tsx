@@ -1,14 +1,16 @@
 // One page in the workspace: its drawing, its text to select, and what can be edited on it.
 
-import { type PDFDocumentProxy, type PDFPageProxy, TextLayer } from 'pdfjs-dist'
-import { memo, type RefObject, useEffect, useRef, useState } from 'react'
+import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
+import { memo, type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import { tr } from '../../i18n'
 import { Icon } from '../../ui'
 import { analyzePage, type PageContent } from '../model/analysis'
 import type { PdfEdit } from '../model/edits'
 import { actualTextsOf } from '../work/actualTexts'
+import { shownBox } from './draw'
 import { EditLayer } from './EditLayer'
 import { useNearView } from './nearView'
+import { ReadableText } from './ReadableText'
 
 export type PdfMode = 'edit' | 'read' | 'add-text' | 'place'
 
@@ -61,6 +63,7 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
     }
   }, [pdf, index, isNear])
 
+  const box = useMemo(() => page && shownBox(page), [page])
   const known = useRef(false)
   useEffect(() => {
     if (!page || !isNear) return
@@ -86,7 +89,7 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
       setDrawn(true)
       setFailed(lostPicture(page))
       if (known.current) return
-      const found = await analyzePage(page, index, () => actualTextsOf(data, index))
+      const found = await analyzePage(pdf, index, () => actualTextsOf(data, index))
       if (!isWanted) return
       known.current = true
       setContent(found)
@@ -97,7 +100,7 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
       isWanted = false
       task.cancel()
     }
-  }, [page, data, isNear, zoom, index, onContent])
+  }, [pdf, page, data, isNear, zoom, index, onContent])
 
   useEffect(() => {
     if (isNear) return
@@ -123,7 +126,9 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
           {tr('جارٍ عرض الصفحة…')}
         </p>
       )}
-      {mode === 'read' && page && isNear && <ReadableText page={page} zoom={zoom} />}
+      {mode === 'read' && page && box && content && isNear && (
+        <ReadableText page={page} box={box} content={content} edits={props.edits} zoom={zoom} />
+      )}
       <EditLayer {...props} page={page} content={content} holder={holder} />
       {failed && (
         <p className="pdf-notice warning pdf-undrawn" role="alert" dir={document.documentElement.dir}>
@@ -137,25 +142,5 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
 
 /** The renderer draws on without a picture that it cannot decode, and leaves nothing under its name. */
 const lostPicture = (page: PDFPageProxy) => [...page.objs].some(([, picture]) => picture === null)
-
-/** The page's words, unseen, to select and copy. */
-function ReadableText({ page, zoom }: { page: PDFPageProxy; zoom: number }) {
-  const layer = useRef<HTMLDivElement>(null)
-  useEffect(() => {
-    const container = layer.current
-    if (!container) return
-    const text = new TextLayer({
-      textContentSource: page.streamTextContent(),
-      container,
-      viewport: page.getViewport({ scale: 1 }),
-    })
-    text.render().catch(() => undefined) // cancelled, or a page without text to select
-    return () => {
-      text.cancel()
-      container.replaceChildren()
-    }
-  }, [page])
-  return <div ref={layer} className="pdf-text-layer" style={{ transform: `scale(${zoom})` }} />
-}
 
 export type DrawingHolder = RefObject<HTMLDivElement | null>
