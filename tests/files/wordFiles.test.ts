@@ -34,6 +34,11 @@ function convert(kind: string, folder: string, files: readonly string[]): void {
   runSync('soffice', [...options, ...files], { stdio: 'ignore', timeout: CONVERTING_MS })
 }
 
+/** Formulas in notes stand there as letters, which the reference passes over. */
+const IN_NOTES: Record<string, { shown: string; without: string }> = {
+  'stress004.docx': { shown: 'آنها1/4می', without: 'آنهامی' },
+}
+
 /** The words of a document, and apart from them those of its boxes and notes, which programs keep in other places. */
 interface Words {
   text: string
@@ -164,6 +169,13 @@ describe.skipIf(!existsSync(FILES))('files of other programs', () => {
     if (READ_HERE_ONLY.includes(name)) return
     if (DIFFERENT[name]) {
       expect(letters(documentWords(parsed.content, true))).toBe(letters(referenceWords(reference, true)))
-    } else expect(documentWords(parsed.content)).toEqual(referenceWords(reference))
+    } else {
+      const words = documentWords(parsed.content)
+      const formula = IN_NOTES[name]
+      const apart = formula
+        ? words.apart.map(text => text.replace(formula.shown, formula.without)).sort()
+        : words.apart
+      expect({ ...words, apart }).toEqual(referenceWords(reference))
+    }
   })
 })

@@ -14,6 +14,38 @@ const direction = () => ({
 /** Set for one paragraph only: Enter does not carry them to the next. */
 export const NOT_SPLIT: readonly string[] = ['gen', 'caption', 'pageBreakBefore', 'dropCap', 'dropLines']
 
+const COUNTERS: Record<string, string> = {
+  lowerLetter: 'lower-alpha',
+  upperLetter: 'upper-alpha',
+  lowerRoman: 'lower-roman',
+  upperRoman: 'upper-roman',
+  hindiNumbers: 'arabic-indic',
+  arabicAbjad: 'arabic-abjad',
+  arabicAlpha: 'arabic-letters',
+}
+const DEEPEST_NUMBER = 9
+
+/** The browser counts the headings of each level. */
+function headingNumberStyle(numbered: unknown): string {
+  const [at, formats = '', ...text] = String(numbered).split('|')
+  const level = Math.min(DEEPEST_NUMBER - 1, Math.max(0, Number(at) || 0))
+  const names = formats.split(',')
+  const content = text
+    .join('|')
+    .split(/%(\d)/)
+    .map((piece, i) =>
+      i % 2
+        ? `counter(heading${Number(piece) - 1}, ${COUNTERS[names[Number(piece) - 1]] ?? 'decimal'})`
+        : `"${piece.replace(/["\\\n;]/g, '')}"`,
+    )
+  const deeper = Array.from({ length: DEEPEST_NUMBER - 1 - level }, (_, i) => `heading${level + 1 + i}`)
+  return [
+    `--number: ${content.join(' ')}`,
+    `counter-increment: heading${level}`,
+    `counter-reset: ${deeper.join(' ') || 'none'}`,
+  ].join('; ')
+}
+
 function paragraphAttributes() {
   const table = {
     ...direction(),
@@ -42,6 +74,13 @@ function paragraphAttributes() {
       parseHTML: (element: HTMLElement) => element.getAttribute('data-shading'),
       renderHTML: (attrs: Record<string, any>) =>
         attrs.shading ? { 'data-shading': attrs.shading, ...style('background-color', attrs.shading) } : {},
+    },
+    // "1|decimal,decimal|%1.%2": the level of a heading's number, the forms down to it, and what it shows.
+    numbered: {
+      default: null,
+      parseHTML: (element: HTMLElement) => element.getAttribute('data-numbered'),
+      renderHTML: (attrs: Record<string, any>) =>
+        attrs.numbered ? { 'data-numbered': attrs.numbered, style: headingNumberStyle(attrs.numbered) } : {},
     },
     dropLines: {
       default: null,

@@ -1,9 +1,8 @@
 // Formulas on their way into a Word file and out of it. The typesetter is large and comes only when there is one.
 
 import { svgDataUrl } from '../../../../drawing'
-import { textIn, type XmlElement } from '../../../../office'
+import { elementsIn, textIn, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
-import { allNamed } from '../read/elements'
 import { equationLatex } from './toLatex'
 
 function latexOf({ type, attrs }: NodeJson): string | null {
@@ -33,7 +32,14 @@ export async function withWordEquations<Node extends NodeJson>(doc: Node): Promi
   return convert(doc)
 }
 
-export const lettersOf = (equation: XmlElement): string => allNamed(equation, 't').map(textIn).join('')
+/** On one line, with fractions as 1/4. */
+export const lettersOf = (equation: XmlElement): string =>
+  equation.local === 't'
+    ? textIn(equation)
+    : elementsIn(equation)
+        .map(lettersOf)
+        .filter(Boolean)
+        .join(equation.local === 'f' ? '/' : '')
 
 /** A formula that was read, still without its picture. */
 export interface ReadEquation {

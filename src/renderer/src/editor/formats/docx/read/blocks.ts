@@ -224,6 +224,7 @@ class BlockReader {
           kind: 'taskList' as const,
           label: '',
           number: 1,
+          headingForm: '',
           isShown: true,
           styleIn: () => null,
         }
@@ -424,9 +425,6 @@ function paragraphNodes(p: XmlElement, reading: Reading): Paragraph {
 
   const isList = para.numId !== undefined && para.numId !== '0'
   const list = isList ? reading.lists.next(para.numId!, para.ilvl, styleId) : undefined
-  if (level && list?.label && elementsIn(p).some(({ local }) => local === 'r')) {
-    reading.skipped.headingNumbers = true
-  }
   const baseRun = layOver(layOver({ ...styles.docRun }, cell?.run ?? {}), style.run)
   const { parts, boxes } = readInline(p, reading, baseRun, para)
   if (!reading.isOwn) noteLimits(reading, para, parts, level ? undefined : list)
@@ -441,6 +439,9 @@ function paragraphNodes(p: XmlElement, reading: Reading): Paragraph {
     if (!content.length && !isWhole) return
     const all: Attrs = {
       ...(level && { level }),
+      ...(level &&
+        !nodes.some(node => node.type === type) &&
+        list?.headingForm && { numbered: list.headingForm }),
       ...directionOf(para, content),
       ...attrs,
       ...(namedStyle && { namedStyle }),

@@ -164,7 +164,7 @@ function shownBlocks(root: XmlElement, part: string, reading: Reading) {
     cell: null,
     depth: 1,
     sections: [],
-    skipped: { shapes: 0, headingNumbers: false, names: [] },
+    skipped: { shapes: 0, names: [] },
     limits: new Set(),
   })
 }

@@ -216,7 +216,7 @@ function prepare(file: WordFile, addressOf: PictureAddress) {
     depth: 0,
     sections: [],
     equations: [],
-    skipped: { shapes: 0, headingNumbers: false, names: [] },
+    skipped: { shapes: 0, names: [] },
     limits: new Set(hasOthers ? ['otherPaper'] : []),
   }
   return { reading, threads }
@@ -352,10 +352,9 @@ function sourcesIn(archive: Archive): Partial<DocLayout> {
 }
 
 /** Arabic, in words that the interface table knows with their number. */
-function warningsOf({ skipped: { shapes, headingNumbers, names }, limits }: Reading): string[] {
+function warningsOf({ skipped: { shapes, names }, limits }: Reading): string[] {
   return [
     ...(shapes ? [`${shapes} شكل أو مربع نص`] : []),
-    ...(headingNumbers ? ['ترقيم العناوين'] : []),
     ...names,
     ...[...limits].map(limit => LIMITS[limit]),
   ]

@@ -89,6 +89,8 @@ export interface ListInfo {
   kind: ListKind
   /** What the paragraph shows before its text; '' for nothing. */
   label: string
+  /** The forms of its number and of those above, as `numbered` of a heading holds them. */
+  headingForm: string
   /** A list here shows its numbers in the same form. */
   isShown: boolean
   /** What the paragraph's number is; 1 in bulleted lists. */
@@ -115,6 +117,7 @@ export class ListCounter {
       level,
       kind: isBullet ? 'bulletList' : 'orderedList',
       label: at?.text ?? '',
+      headingForm: isBullet || !at ? '' : headingForm(list, level, at),
       isShown: !at || isBullet || isShown(at),
       number: isBullet ? 1 : this.count(numId, list, level, at?.start ?? 1),
       styleIn: isBullet
@@ -186,6 +189,12 @@ function numberStyle(
   const form = `${before}${format}${after}`
   return isUsual && own ? own : numberForm(form) ? form : (own ?? null)
 }
+
+/** "1|decimal,lowerLetter|%1.%2)": the level, the formats down to it, and what it shows. */
+const headingForm = (list: Numbered | undefined, level: number, { text }: Level) =>
+  [level, Array.from({ length: level + 1 }, (_, i) => list?.levels.get(i)?.format ?? 'decimal'), text].join(
+    '|',
+  )
 
 /** A single number between signs. */
 const LABEL = /^(\(?)%\d([.)-]?)\s*$/

@@ -80,7 +80,7 @@ export interface Reading {
   depth: number
   readonly sections: { node: { attrs: Record<string, unknown> }; properties: XmlElement }[]
   /** What the document does not take over. `names` are Arabic. */
-  readonly skipped: { shapes: number; headingNumbers: boolean; names: string[] }
+  readonly skipped: { shapes: number; names: string[] }
   readonly limits: Set<Limit>
   /** Those in the text, to be drawn once it is read. */
   readonly equations: ReadEquation[]

@@ -1,9 +1,11 @@
 // The numbering part: one definition for each list style, and an instance for each list that counts for itself.
+import { escapeXml } from '../../../../office'
 import { NUMBERS, numberForm } from '../../numbers'
 import { BULLETS, LIST_STEP } from '../names'
 
 const LEVELS = [0, 1, 2, 3, 4, 5]
 const HANGING = 360
+const HEADINGS = 'headings'
 
 interface Instance {
   definition: number
@@ -23,6 +25,34 @@ export class Numbering {
   private readonly keys = [...KEYS]
   /** Bulleted lists of one style share the first ones. */
   private readonly instances: Instance[] = BULLET_KEYS.map((_, definition) => ({ definition }))
+
+  private readonly headings: { format: string; text: string }[] = []
+  private headingList = 0
+
+  /** The number properties of a heading, from what its attribute `numbered` says. */
+  heading(form: string): string {
+    const [at, formats = '', ...text] = form.split('|')
+    const level = Math.min(8, Math.max(0, Number(at) || 0))
+    formats.split(',').forEach((format, i) => {
+      this.headings[i] ??= { format, text: `%${i + 1}` }
+    })
+    this.headings[level] = { format: formats.split(',')[level] ?? 'decimal', text: text.join('|') }
+    if (!this.headingList) {
+      const definition = this.keys.push(HEADINGS) - 1
+      this.headingList = this.instances.push({ definition })
+    }
+    return `<w:ilvl w:val="${level}"/><w:numId w:val="${this.headingList}"/>`
+  }
+
+  private headingLevels(): string {
+    return Array.from(this.headings, (level, i) => {
+      const { format, text } = level ?? { format: 'decimal', text: `%${i + 1}` }
+      return (
+        `<w:lvl w:ilvl="${i}"><w:start w:val="1"/><w:numFmt w:val="${escapeXml(format)}"/><w:suff w:val="space"/>` +
+        `<w:lvlText w:val="${escapeXml(text)}"/><w:lvlJc w:val="start"/><w:pPr><w:ind w:start="0" w:firstLine="0"/></w:pPr></w:lvl>`
+      )
+    }).join('')
+  }
 
   bullets(style: unknown, level: number, isOwn: boolean): number {
     const definition = Math.max(0, BULLET_KEYS.indexOf(String(style)))
@@ -44,7 +74,7 @@ export class Numbering {
     const definitions = this.keys.map(
       (key, i) =>
         `<w:abstractNum w:abstractNumId="${i}"><w:multiLevelType w:val="hybridMultilevel"/>` +
-        `<w:name w:val="qv-${key}"/>${LEVELS.map(level => levelXml(key, level)).join('')}</w:abstractNum>`,
+        `<w:name w:val="qv-${key}"/>${key === HEADINGS ? this.headingLevels() : LEVELS.map(level => levelXml(key, level)).join('')}</w:abstractNum>`,
     )
     const instances = this.instances.map(({ definition, level = 0, start, isOwn }, i) => {
       const changes =
