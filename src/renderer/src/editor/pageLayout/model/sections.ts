@@ -145,7 +145,9 @@ export function pack(
       const taken = gap + item.height - (rest?.after ?? 0)
       const fits = height + taken + item.hang <= limit + ROUNDING
       if (!fits) {
-        cut = cutWithin(cutsOf(item, columns.length === count - 1), rest, limit - height - gap)
+        // What has begun on the page and fills its last column goes on whatever the next page holds.
+        const isLast = columns.length === count - 1 && !(rest && isEmpty)
+        cut = cutWithin(cutsOf(item, isLast), rest, limit - height - gap)
         if (cut) {
           height += gap + cut.before - (rest?.after ?? 0)
           rest = cut
@@ -359,7 +361,7 @@ class Flow {
     const page = this.pageByPos.get(pos)
     if (!page) return
     const { trial } = this
-    if (trial && (page > trial.page || (pos === trial.pos && this.rooms.get(page)?.after?.isCovered))) {
+    if (trial && (page > trial.page || (pos === trial.pos && !this.hasRoomOn(page)))) {
       const others = this.holders.get(trial.page)!.filter(other => other !== trial.pos)
       this.holders.set(trial.page, others)
       this.notBefore.set(trial.pos, trial.page + 1)
@@ -372,6 +374,12 @@ class Flow {
     this.trial = { pos, page }
     this.holders.set(page, [...holders, pos])
     return page
+  }
+
+  /** Not over the end of a table or list that began on the page before, nor beside columns that go on from there. */
+  private hasRoomOn(page: number): boolean {
+    const room = this.rooms.get(page)
+    return room !== undefined && !room.after?.isCovered
   }
 
   /** Answers what takes the run back to where it is now. */
