@@ -12,6 +12,8 @@ import {
   PDFStream,
 } from '@cantoo/pdf-lib'
 import { INHERITED, inherited, type Leaf, pagesOf } from './document'
+import { copyFields, settleFields } from './forms'
+import { copyLayers } from './layers'
 import { arrayIn, asDict, key, nameOf } from './objects'
 import { Places } from './targets'
 
@@ -101,7 +103,7 @@ export interface CopyOptions {
 
 const isImage = ({ dict }: PDFStream) => nameOf(dict.context, dict.get(key('Subtype'))) === 'Image'
 
-/** The new pages in the order asked for; they stand in no page tree yet. */
+/** The new pages in the order asked for; they stand in no page tree yet. Their layers and fields join the target's. */
 export function copyPages(
   source: PDFDocument,
   target: PDFDocument,
@@ -127,7 +129,11 @@ export function copyPages(
     for (const annotation of arrayIn(source.context, dict, 'Annots')?.asArray() ?? [])
       if (annotation instanceof PDFRef) copier.settled.set(annotation, undefined)
   }
-  if (!textOnly) for (const index of refs.keys()) settleLinks(source.context, pages[index]!, places, copier)
+  const copied = [...refs.keys()].map(index => pages[index]!)
+  if (!textOnly) {
+    for (const page of copied) settleLinks(source.context, page, places, copier)
+    settleFields(source, copied, copier)
+  }
 
   const copies = new Map<PDFRef, PDFDict>()
   for (const [index, ref] of refs) {
@@ -142,10 +148,13 @@ export function copyPages(
     target.context.assign(ref, copy)
     copies.set(ref, copy)
   }
-  return indices.flatMap(index => {
+  const leaves = indices.flatMap(index => {
     const ref = refs.get(index)
     return ref ? [{ ref, dict: copies.get(ref)! }] : []
   })
+  copyLayers(source, target, copier)
+  if (!textOnly) copyFields(source, target, [copied, leaves], copier)
+  return leaves
 }
 
 /** Links to pages that stay behind are cut; those by name get the place itself, since the names stay behind too. */

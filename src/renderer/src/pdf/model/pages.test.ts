@@ -1,4 +1,12 @@
-import { PDFDocument, PDFName, PDFString, StandardFonts } from '@cantoo/pdf-lib'
+import {
+  PDFArray,
+  PDFDict,
+  PDFDocument,
+  type PDFHexString,
+  PDFName,
+  PDFString,
+  StandardFonts,
+} from '@cantoo/pdf-lib'
 import { expect, test } from 'vitest'
 import { contentText } from './content'
 import { boxOf, openDocument, pagesOf } from './document'
@@ -65,17 +73,19 @@ async function look(bytes: Uint8Array): Promise<string[]> {
   })
 }
 
+const objectsOf = async (bytes: Uint8Array) =>
+  (await openDocument(bytes)).context
+    .enumerateIndirectObjects()
+    .map(([, object]) => String(object))
+    .join()
+
 const ABC = () => book('Ada', 'Bob', 'Cid')
 
 test('a deleted page leaves nothing: no text, bookmark, link or name', async () => {
   const { bytes, map } = await deletePages(await ABC(), [1, 1])
   expect(map).toEqual([0, null, 1])
   expect(await look(bytes)).toEqual(['Ada 200', 'Cid 202'])
-  const doc = await openDocument(bytes)
-  const all = doc.context
-    .enumerateIndirectObjects()
-    .map(([, object]) => String(object))
-    .join()
+  const all = await objectsOf(bytes)
   expect(all).toContain('mark Cid')
   expect(all).not.toMatch(/Bob/)
   expect(all).not.toContain('to Ada') // the link that led to it
@@ -108,6 +118,78 @@ test('copied pages come without those that their links point to', async () => {
     'Bob 201',
     'Cid 202',
   ])
+})
+
+/** A sum to fill in on each page, in the form's own letters, and a word on a hidden layer and on one that shows. */
+async function form(...values: string[]): Promise<Uint8Array> {
+  const doc = await PDFDocument.create({ updateMetadata: false })
+  const { context } = doc
+  const layers = ['Draft', 'Final'].map(name =>
+    context.register(context.obj({ Type: 'OCG', Name: PDFString.of(name) })),
+  )
+  const fields = values.map((value, i) => {
+    const page = doc.addPage([200, 300])
+    const Properties = { L0: layers[0], L1: layers[1] }
+    page.node.set(PDFName.of('Resources'), context.obj({ Properties }))
+    page.node.set(PDFName.of('Contents'), context.register(context.stream('/OC /L0 BDC EMC /OC /L1 BDC EMC')))
+    const field = context.register(
+      context.obj({
+        Type: 'Annot',
+        Subtype: 'Widget',
+        FT: 'Tx',
+        T: PDFString.of(`Sum${i}`),
+        V: PDFString.of(value),
+        Rect: [10, 10, 90, 30],
+        P: page.ref,
+        AA: {
+          C: { S: 'JavaScript', JS: PDFString.of('AFSimple_Calculate("SUM", new Array ("Sum0", "Other"))') },
+        },
+      }),
+    )
+    page.node.set(PDFName.of('Annots'), context.obj([field]))
+    return field
+  })
+  const font = context.register(context.obj({ Type: 'Font', Subtype: 'Type1', BaseFont: 'Courier' }))
+  const look = { DA: PDFString.of('/Own 9 Tf 0 g'), DR: { Font: { Own: font } } }
+  doc.catalog.set(PDFName.of('AcroForm'), context.obj({ Fields: fields, NeedAppearances: true, ...look }))
+  const state = { Order: layers, OFF: [layers[0]] }
+  doc.catalog.set(PDFName.of('OCProperties'), context.obj({ OCGs: layers, D: state }))
+  return doc.save({ useObjectStreams: false })
+}
+
+test('copied forms can be filled, each field by its own name, and hidden layers stay hidden', async () => {
+  const one = await extractPages(await form('first', 'secret'), [0])
+  expect(await objectsOf(one)).toContain('first')
+  expect(await objectsOf(one)).not.toContain('secret')
+  const { bytes } = await insertFiles(one, 1, [await form('third')])
+  const doc = await PDFDocument.load(bytes)
+  const filled = doc
+    .getForm()
+    .getFields()
+    .map(field => [field.getName(), doc.getForm().getTextField(field.getName()).getText()])
+  expect(filled).toEqual([
+    ['Sum0', 'first'],
+    ['Sum0_2', 'third'],
+  ])
+  const added = doc.getForm().getTextField('Sum0_2').acroField.dict
+  expect(String(added)).toContain('/Own_2 9 Tf')
+  expect(String(doc.getForm().acroForm.dict)).toContain('/Own_2')
+  const script = added
+    .lookup(PDFName.of('AA'), PDFDict)
+    .lookup(PDFName.of('C'), PDFDict)
+    .lookup(PDFName.of('JS'))
+  expect((script as PDFHexString).decodeText()).toContain('("Sum0_2", "Other")')
+  const layers = doc.catalog.lookup(PDFName.of('OCProperties'), PDFDict)
+  const state = layers.lookup(PDFName.of('D'), PDFDict)
+  const namesOf = (list: PDFArray) =>
+    list.asArray().map(layer => String(doc.context.lookup(layer, PDFDict).get(PDFName.of('Name'))))
+  expect(namesOf(layers.lookup(PDFName.of('OCGs'), PDFArray))).toEqual([
+    '(Draft)',
+    '(Final)',
+    '(Draft)',
+    '(Final)',
+  ])
+  expect(namesOf(state.lookup(PDFName.of('OFF'), PDFArray))).toEqual(['(Draft)', '(Draft)'])
 })
 
 test('inserted pages, blank ones and turned ones', async () => {
