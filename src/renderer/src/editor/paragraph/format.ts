@@ -167,9 +167,10 @@ export const ParagraphFormat = Extension.create({
         },
       insertPageBreak:
         (count = 1) =>
-        ({ commands, state }) => {
+        ({ commands, state, editor }) => {
+          const divides = !editor.storage.trackChanges?.enabled
           if (state.selection.$from.depth > 1)
-            return commands.command(({ tr, dispatch }) => !dispatch || breakPagesInside(tr, count))
+            return commands.command(({ tr, dispatch }) => !dispatch || breakPagesInside(tr, count, divides))
           const breaks = Array.from({ length: count }, () => ({ type: 'pageBreak' }))
           return commands.insertContent([...breaks, { type: 'paragraph' }]) && commands.scrollIntoView()
         },

@@ -9,13 +9,16 @@ export function isInTextBox({ $from }: Selection): boolean {
   return false
 }
 
-/** In a list, a quotation or a table. Two breaks leave an empty page between them. */
-export function breakPagesInside(tr: Transaction, count: number): boolean {
+/**
+ * In a list, a quotation or a table. Two breaks leave an empty page between them. What is not divided, as while changes
+ * are tracked that can be taken back, has the new page behind it.
+ */
+export function breakPagesInside(tr: Transaction, count: number, divides: boolean): boolean {
   if (isInTextBox(tr.selection)) return false
   if (tr.selection instanceof TextSelection && !tr.selection.empty) tr.deleteSelection()
   const { pageBreak, paragraph } = tr.doc.type.schema.nodes
   const breaks = Array.from({ length: count }, () => pageBreak.create())
-  const at = divide(tr, tr.selection.$from)
+  const at = divides ? divide(tr, tr.selection.$from) : tr.selection.$from.after(1)
   const isLast = at === tr.doc.content.size
   tr.insert(at, isLast ? [...breaks, paragraph.create()] : breaks)
   if (tr.selection.from < at) tr.setSelection(Selection.near(tr.doc.resolve(at + count), 1))
