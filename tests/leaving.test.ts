@@ -139,9 +139,13 @@ test.each(['word', 'sheet', 'point'] as const)(
     expect(await row.count()).toBe(1)
     expect(holds(path, 'ولا في الملف')).toBe(false)
 
+    // It takes the place of a new document that nobody changed, which goes.
+    await button(page, APPS[app].blank).click()
+    await page.locator(APPS[app].place).first().waitFor()
     await open()
     if (app === 'word') await page.locator('.doc-content').getByText('ولا في الملف').first().waitFor()
     await button(page, APPS[app].back).click() // nothing was changed, so nothing is asked
     await row.getByText('ليست فيه آخر تغييراتك').waitFor()
+    expect(await rows(page).filter({ hasText: APPS[app].untitled }).count()).toBe(0)
   },
 )

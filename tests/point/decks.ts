@@ -23,10 +23,10 @@ export async function openDeck(page: Page, title: string): Promise<void> {
   await page.locator('.editing-stage').waitFor()
 }
 
-/** Keeps what was changed. */
+/** Keeps what was changed, in either language. */
 export async function leaveDeck(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'الرجوع إلى العروض التقديمية' }).click()
-  const save = page.locator('.modal').getByRole('button', { name: 'حفظ', exact: true })
+  await page.locator('.title-bar > button').first().click()
+  const save = page.locator('.modal button[type="submit"]')
   const start = page.locator('.start')
   await save.or(start).first().waitFor()
   if (await save.count()) await save.click()

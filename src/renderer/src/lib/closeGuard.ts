@@ -1,4 +1,4 @@
-// Close guard: answers the host when it asks whether this window may close.
+// Close guard: what the open document says and does before its window closes, or shows another document.
 
 import { bridge } from '../../../bridge'
 
@@ -15,6 +15,18 @@ export function setCloseGuard(check: CloseGuard): () => void {
     if (guard === check) guard = null
   }
 }
+
+let giveWay: (() => Promise<void>) | null = null
+
+/** What the open document does when another takes its place. The remover leaves a newer one in place. */
+export function setGiveWay(act: () => Promise<void>): () => void {
+  giveWay = act
+  return () => {
+    if (giveWay === act) giveWay = null
+  }
+}
+
+export const makeRoom = async (): Promise<void> => giveWay?.()
 
 export function watchWindowClose(): () => void {
   const closing = bridge?.closing

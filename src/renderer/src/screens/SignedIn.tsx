@@ -3,6 +3,7 @@
 import { Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { bridge, type KnownAccount, type OpenedFile, type Session } from '../../../bridge'
 import { currentApp, type DocKind } from '../lib/apps'
+import { makeRoom } from '../lib/closeGuard'
 import { DocStore } from '../lib/docStore'
 import type { DocumentSeed } from '../lib/documentSeed'
 import { SyncClient } from '../lib/syncClient'
@@ -120,7 +121,10 @@ export function SignedIn(props: SignedInProps) {
 
   useEffect(() => keepOpenDoc(doc?.id), [doc])
 
-  const onOpen = useCallback((id: string, seed?: DocumentSeed) => setDoc({ id, seed }), [])
+  const onOpen = useCallback(async (id: string, seed?: DocumentSeed) => {
+    await makeRoom().catch(error => console.error('[leaving]', error))
+    setDoc({ id, seed })
+  }, [])
   const onOpenPdf = useCallback(
     (file: PdfFile) => {
       showPdf(file)

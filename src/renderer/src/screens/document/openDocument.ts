@@ -169,7 +169,9 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   /** Nobody made anything of it: left as it is, it goes. */
   async isUntouched(title: string): Promise<boolean> {
     const { seed, title: first } = this.#request
-    return !seed?.ownWork && title === first && !this.changes?.exist() && (await this.isNew())
+    // Comparing takes long in a large document, so only what can be new is compared.
+    if (!seed?.fresh || seed.ownWork || title !== first) return false
+    return !this.changes?.exist() && (await this.isNew())
   }
 
   /** The document is thrown away: nothing of it stays on this computer. */

@@ -4,7 +4,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { isolate, tr, trWith } from '../../i18n'
 import { APP_NAMES, currentApp, isUntitled, UNTITLED_TITLES } from '../../lib/apps'
-import { setCloseGuard } from '../../lib/closeGuard'
+import { setCloseGuard, setGiveWay } from '../../lib/closeGuard'
 import type { DocStore } from '../../lib/docStore'
 import { nameOfPath } from '../../lib/fileNames'
 import { saveVersion } from '../../lib/serverClient'
@@ -108,6 +108,14 @@ export function useLeaving(options: LeavingOptions) {
   }, [storeEdits, info])
 
   useEffect(() => setCloseGuard(mayLeave), [mayLeave])
+  useEffect(
+    () =>
+      setGiveWay(async () => {
+        const { document, store, docId, title } = latest.current
+        if (await document.isUntouched(title)) await remove(store, docId, document)
+      }),
+    [],
+  )
 
   const leave = useCallback(async () => {
     if (await mayLeave()) latest.current.onClose()

@@ -2,7 +2,7 @@
 
 import type { SaveEnd } from '../../../ui/documentFile'
 import type { Controller, KeyEntry } from '../../commands'
-import { openPresentation } from '../../files'
+import { openPresentationFile, pickPresentation } from '../../files'
 import { save, saveAs, saveTo } from './saving'
 import { shareByEmail } from './sharing'
 
@@ -36,7 +36,19 @@ export function fileCommands(controller: Controller): FileCommands {
       if (await mayLeave()) onOpen(store.create('', 'point').id, { fresh: true })
     },
     async open() {
-      if (await mayLeave()) await openPresentation(store, onOpen, dialogs.info)
+      const file = await pickPresentation(dialogs.info)
+      if (!file || !(await mayLeave())) return
+      let isOpen = false
+      await openPresentationFile(
+        store,
+        file,
+        (id, seed) => {
+          isOpen = true
+          onOpen(id, seed)
+        },
+        dialogs.info,
+      )
+      if (!isOpen) onClose() // the deck may be thrown away by now
     },
     save: () => save(controller),
     saveAs: async () => (await saveAs(controller)) === 'written',
