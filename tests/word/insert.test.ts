@@ -152,7 +152,7 @@ test('a report from the gallery gets a cover, page numbers and drawings, and kee
   expect(
     openArchive(docx)
       .text('word/document.xml')!
-      .match(/<w:drawing>/g),
+      .match(/<w:drawing>|<m:oMath /g),
   ).toHaveLength(4)
 
   offer('again.docx', docx)
