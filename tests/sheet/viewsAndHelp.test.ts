@@ -125,6 +125,7 @@ test.each(['ar', 'en'])('every article and lesson step rings its control: %s', a
   }, language)
   await program.reload(page)
   await ready(page, TITLE)
+  await page.setViewportSize({ width: 1900, height: 900 }) // room for every group of the ribbon
 
   await page.keyboard.press('F1')
   await poll(() => page.locator('.help-pane .pane-row').count()).toBe(SHEET_ARTICLES.length)

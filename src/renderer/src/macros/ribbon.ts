@@ -6,7 +6,8 @@ const TABS = '.rb-tabs [role="tab"]'
 /** What counts as an entry of a drop-down: its lines, or the tiles of its galleries too. */
 const MENU_ITEMS = '.rb-panel .popover .menu-item'
 export const ALL_BUTTONS = '.rb-panel .popover button'
-const BUTTONS = '.rb-panel button:not(.popover *)'
+/** The button of a folded group is none: its controls can be pressed without it. */
+const BUTTONS = '.rb-panel button:not(.popover *, .rb-fold)'
 const PRESS_MS = 60 // for the interface to open a menu or a tab
 /** Buttons follow the selection a moment later, so one that is missing or disabled is looked for again. */
 const LOOKS = 5

@@ -1,6 +1,7 @@
 // The row of a ribbon's tabs, with the button that folds the ribbon away.
 
 import type { KeyboardEvent, ReactNode } from 'react'
+import { flushSync } from 'react-dom'
 import { tr, trAs } from '../../i18n'
 import { arrowKeys, focusables } from '../focus'
 import { Icon } from '../icons/Icon'
@@ -25,14 +26,20 @@ interface TabStripProps {
 
 const moveAmongTabs = arrowKeys('[role="tab"]', 'row')
 
-/** The arrow keys go from tab to tab, and down into the first group. */
+/** The arrow keys choose the next tab, and go down into the first group; a folded ribbon unfolds only then. */
 function tabKeys(event: KeyboardEvent<HTMLElement>): void {
-  const panel = event.currentTarget.parentElement?.querySelector<HTMLElement>('.rb-panel')
-  const isTab = (event.target as Element).matches('[role="tab"]')
-  if (event.key === 'ArrowDown' && isTab && panel) {
+  const panel = () => event.currentTarget.parentElement?.querySelector<HTMLElement>('.rb-panel')
+  const tab = event.target as HTMLElement
+  if (event.key === 'ArrowDown' && tab.matches('[role="tab"]')) {
     event.preventDefault()
-    focusables(panel)[0]?.focus()
-  } else moveAmongTabs(event)
+    if (!panel()) flushSync(() => tab.click())
+    const drawn = panel()
+    if (drawn) focusables(drawn)[0]?.focus()
+    return
+  }
+  moveAmongTabs(event)
+  const next = document.activeElement as HTMLElement
+  if (next !== tab && next.matches('[role="tab"]') && panel()) next.click()
 }
 
 export function TabStrip({ tabs, current, collapsed, onChoose, onCollapse, children }: TabStripProps) {
