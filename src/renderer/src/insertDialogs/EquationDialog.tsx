@@ -1,6 +1,6 @@
 // An equation written in LaTeX, with sample formulas and ready pieces.
 
-import { type KeyboardEvent, useMemo, useRef, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { type EquationSpec, svgDataUrl } from '../drawing'
 import { tr, trAs } from '../i18n'
@@ -70,11 +70,6 @@ export function EquationDialog({ spec, onDone, onClose }: DrawingDialogProps<Equ
     box.setSelectionRange(from + piece.length, from + piece.length)
   }
   const apply = () => sound && onDone({ kind: 'equation', latex, svg: sound.svg, w: sound.w, h: sound.h })
-  const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
-    event.preventDefault() // or it would go on to the document
-    apply()
-  }
 
   return (
     <Modal wide title="معادلة" submit="تطبيق" disabled={!sound} onSubmit={apply} onClose={onClose}>
@@ -101,7 +96,6 @@ export function EquationDialog({ spec, onDone, onClose }: DrawingDialogProps<Equ
           spellCheck={false}
           value={latex}
           onChange={event => setLatex(event.target.value)}
-          onKeyDown={onKeyDown}
         />
       </FieldRow>
       {result?.error && (

@@ -19,6 +19,8 @@ interface FrameProps {
   children: ReactNode
 }
 
+const LISTS = 'select, [role="listbox"]'
+
 // Two places at the end of the page, so that drawing order is the order in which frames stand.
 const places = new Map<string, HTMLElement>()
 
@@ -64,10 +66,13 @@ export function Frame({ label, className, onClose, ignoresBackdrop, onSubmit, ab
 
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     keepTabInside(event)
-    // The browser submits from text fields alone. A list that is open takes the key itself.
-    if (!onSubmit || event.key !== 'Enter' || !(event.target instanceof HTMLSelectElement)) return
+    if (!onSubmit || event.key !== 'Enter' || event.defaultPrevented) return
+    // The browser submits from fields alone, not from lists or the box itself. An open list takes the key itself.
+    const { target, currentTarget: box } = event
+    const isList = (target as Element).matches(LISTS) && box.contains(target as Element)
+    if (!isList && target !== box) return
     event.preventDefault()
-    event.currentTarget.querySelector<HTMLElement>('[type="submit"]')?.click()
+    box.querySelector<HTMLElement>('[type="submit"]')?.click()
   }
 
   const Box = onSubmit ? 'form' : 'div'

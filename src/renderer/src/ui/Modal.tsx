@@ -10,7 +10,7 @@ export interface ModalProps {
   children?: ReactNode
   /** Escape, a press on the backdrop or the cancel button: the user wants the dialog gone. */
   onClose: () => void
-  /** When given, a submit button is shown. The owner closes the dialog. */
+  /** When given, a submit button is shown, which Enter in a field presses too. The owner closes the dialog. */
   onSubmit?: () => void
   submit?: string
   submitEn?: string // where the Arabic word has another meaning in the interface table
@@ -21,13 +21,18 @@ export interface ModalProps {
 export function Modal(props: ModalProps) {
   const { title, wide, children, onClose, onSubmit, submit = 'إدراج', disabled, actions } = props
   return (
-    <Frame label={tr(title)} className={wide ? 'modal-wide' : undefined} onClose={onClose}>
+    <Frame
+      label={tr(title)}
+      className={wide ? 'modal-wide' : undefined}
+      onClose={onClose}
+      onSubmit={onSubmit}
+    >
       <h2>{tr(title)}</h2>
       {children}
       <div className="modal-actions">
         {actions}
         {onSubmit && (
-          <button type="button" className="btn primary" disabled={disabled} onClick={onSubmit}>
+          <button type="submit" formNoValidate className="btn primary" disabled={disabled}>
             {trAs(submit, props.submitEn)}
           </button>
         )}

@@ -55,12 +55,12 @@ function toTabs(): void {
 function openContextMenu(): void {
   const element = document.activeElement
   const selection = getSelection()
-  const inText = selection?.rangeCount && element?.contains(selection.focusNode)
-  const caret = inText ? selection.getRangeAt(0).getClientRects()[0] : undefined
-  const { left, bottom } = caret ?? element?.getBoundingClientRect() ?? new DOMRect()
-  element?.dispatchEvent(
-    new PointerEvent('contextmenu', { bubbles: true, cancelable: true, clientX: left, clientY: bottom }),
-  )
+  const node = element?.contains(selection?.focusNode ?? null) ? selection?.focusNode : null
+  const caret = node && selection?.getRangeAt(0).getClientRects()[0] // an empty line has none
+  const line = node instanceof Element ? node : element
+  const { left, bottom } = caret ?? line?.getBoundingClientRect() ?? new DOMRect()
+  const at = { clientX: left, clientY: bottom - 1 } // still on the line
+  element?.dispatchEvent(new PointerEvent('contextmenu', { bubbles: true, cancelable: true, ...at }))
 }
 
 const isBare = (event: KeyboardEvent) => !event.ctrlKey && !event.metaKey && !event.altKey

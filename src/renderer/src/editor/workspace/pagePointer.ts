@@ -20,7 +20,8 @@ export function pointAt(editor: Editor, event: MouseEvent): ContextMenuRequest {
   const { clientX: x, clientY: y } = event
   const target = event.target as Element
   const pos = view.posAtCoords({ left: x, top: y })
-  const pictureAt = pos && [pos.inside, pos.pos].find(at => view.state.doc.nodeAt(at)?.type.name === 'image')
+  const isPicture = (at: number) => at >= 0 && view.state.doc.nodeAt(at)?.type.name === 'image'
+  const pictureAt = pos && [pos.inside, pos.pos].find(isPicture) // between two paragraphs it is inside nothing
   const { selection, doc, tr } = view.state
   if (pictureAt != null && target.closest('img, [data-node="image"]')) {
     view.dispatch(tr.setSelection(NodeSelection.create(doc, pictureAt)))

@@ -46,9 +46,7 @@ export function FindRecipientDialog({ columns, records, start, onFound, onClose 
       onSubmit={findNext}
       onClose={onClose}
     >
-      <div onKeyDown={({ key }) => key === 'Enter' && findNext()}>
-        <TextBox autoFocus label="بحث عن" value={text} onChange={setText} />
-      </div>
+      <TextBox autoFocus label="بحث عن" value={text} onChange={setText} />
       <ChoiceBox label="البحث في" value={column} options={options} onChange={setColumn} />
       <p className="merge-note" aria-live="polite">
         {tr(message)}

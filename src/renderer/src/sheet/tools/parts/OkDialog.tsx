@@ -1,4 +1,4 @@
-// A dialog with OK and Cancel, in which Enter in a field or a list means OK.
+// A dialog with OK and Cancel, whose first field has the focus.
 
 import type { KeyboardEvent } from 'react'
 import { Modal, type ModalProps } from '../../../ui'
@@ -17,14 +17,7 @@ function focusFirst(body: HTMLElement | null): void {
   body.querySelector<HTMLElement>(`:is(${FIELDS}):not([type="radio"]:not(:checked))`)?.focus()
 }
 
-export function OkDialog({ children, className, onKeyDown: onOwnKey, ...modal }: OkDialogProps) {
-  const onKeyDown = (event: KeyboardEvent) => {
-    onOwnKey?.(event)
-    if (event.key !== 'Enter' || event.defaultPrevented || event.nativeEvent.isComposing) return
-    if (!(event.target as Element).matches(FIELDS)) return
-    event.preventDefault()
-    if (!modal.disabled) modal.onSubmit()
-  }
+export function OkDialog({ children, className, onKeyDown, ...modal }: OkDialogProps) {
   return (
     <Modal submit="موافق" {...modal}>
       <div ref={focusFirst} className={className} onKeyDown={onKeyDown}>
