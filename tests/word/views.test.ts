@@ -284,7 +284,8 @@ test('two windows side by side scroll together', async () => {
   const beside = await program.window('word', 1)
   await beside.locator('.pw-header[data-page="3"]').waitFor()
   await press('عرض جنبًا إلى جنب')
-  await page.locator('[data-ar="تمرير متزامن"][aria-pressed="true"]').waitFor()
+  // In half the screen its group may be folded.
+  await page.locator('[data-ar="تمرير متزامن"][aria-pressed="true"]').waitFor({ state: 'attached' })
   const share = (window: Page, wanted?: number) =>
     window.locator('.workspace').evaluate((element, wanted) => {
       const range = element.scrollHeight - element.clientHeight

@@ -52,15 +52,18 @@ function toTabs(): void {
   else enterDocument()
 }
 
+/** At the caret; an empty line or a control has it at its start. */
 function openContextMenu(): void {
   const element = document.activeElement
+  if (!element) return
   const selection = getSelection()
-  const node = element?.contains(selection?.focusNode ?? null) ? selection?.focusNode : null
-  const caret = node && selection?.getRangeAt(0).getClientRects()[0] // an empty line has none
+  const node = element.contains(selection?.focusNode ?? null) ? selection?.focusNode : null
+  const caret = node && selection?.getRangeAt(0).getClientRects()[0]
   const line = node instanceof Element ? node : element
-  const { left, bottom } = caret ?? line?.getBoundingClientRect() ?? new DOMRect()
-  const at = { clientX: left, clientY: bottom - 1 } // still on the line
-  element?.dispatchEvent(new PointerEvent('contextmenu', { bubbles: true, cancelable: true, ...at }))
+  const { left, right, bottom } = caret ?? line.getBoundingClientRect()
+  const clientX = !caret && getComputedStyle(line).direction === 'rtl' ? right - 1 : left
+  const at = { clientX, clientY: bottom - 1 } // still on the line
+  element.dispatchEvent(new PointerEvent('contextmenu', { bubbles: true, cancelable: true, ...at }))
 }
 
 const isBare = (event: KeyboardEvent) => !event.ctrlKey && !event.metaKey && !event.altKey
