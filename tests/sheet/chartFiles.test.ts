@@ -70,9 +70,7 @@ async function objectsIn(path: string): Promise<SheetObject[]> {
   return Object.values(book.sheets[0].objects ?? {}).sort((a, b) => a.z! - b.z!)
 }
 
-test('every kind of object is saved in its place, the native charts as charts', {
-  timeout: 240_000,
-}, async () => {
+test('every kind of object is saved in its place, the native charts as charts', async () => {
   const page = await program.window('sheet')
   await page.getByText('مصنف فارغ').click()
   await ready(page, 'مصنف')

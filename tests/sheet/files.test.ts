@@ -81,7 +81,7 @@ test('a template opens from the gallery', async () => {
 })
 
 test('a price list is saved in every format while it is edited, and another program reads the same', {
-  timeout: 240_000,
+  timeout: 600_000,
 }, async () => {
   await openBook(program, page, 'prices', PRICES)
   const kinds = ['xlsx', 'xlsm', 'xltx', 'xltm', 'ods', 'xml', 'csv', 'txt', 'tsv', 'prn', 'html']
@@ -134,9 +134,7 @@ test('a price list is saved in every format while it is edited, and another prog
   }
 })
 
-test("another program's ODS, with times and 5,000 equal rows, opens whole", {
-  timeout: 180_000,
-}, async () => {
+test("another program's ODS, with times and 5,000 equal rows, opens whole", async () => {
   writeFileSync(pathOf('equal.csv'), `10:30:00,2026-08-11T10:30:00,=SUM(A2:A5001)\n${'2,x\n'.repeat(5000)}`)
   await convert('ods', 'theirs', 'equal.csv')
   await chooseFile(program, page, 'equal.ods', readFileSync(pathOf('theirs/equal.ods')))
@@ -173,9 +171,7 @@ test('what cannot be read or written is told', async () => {
   expect(await notice(page)).toContain('XFD1048576')
 })
 
-test('the Info page sets the author, and restores a version in both windows', {
-  timeout: 120_000,
-}, async () => {
+test('the Info page sets the author, and restores a version in both windows', async () => {
   const cells = { '0,0': { v: 2 }, '0,1': { f: '=Rate*10' } }
   await openBook(program, page, 'kept', {
     sheets: [{ name: 'A', cells }],

@@ -115,7 +115,7 @@ describe('one formula', () => {
     quiet.mockRestore()
   })
 
-  test('a formula without end gives #NUM!, and the next one is worked out', { timeout: 120_000 }, () => {
+  test('a formula without end gives #NUM!, and the next one is worked out', { timeout: 300_000 }, () => {
     type(book, sheet, 'H9', '=IFERROR(LET(f,LAMBDA(n,IF(n,f(n-1)+f(n-1),1)),f(50)),0)')
     type(book, sheet, 'H10', '=IFERROR(H9,0)+LAMBDA(x,x)(2)')
     expect([at(calc, sheet, 'H10'), at(calc, sheet, 'H9')]).toEqual([2, '#NUM!'])

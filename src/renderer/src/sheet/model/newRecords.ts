@@ -4,6 +4,7 @@ import type * as Y from 'yjs'
 import { tr } from '../../i18n/words'
 import { inRange, key, overlaps } from './address'
 import { condRuleOn, validationOn } from './anchoredRules'
+import { resizeTable } from './positions'
 import {
   type CellRange,
   type CellStyle,
@@ -16,7 +17,7 @@ import {
 import { formulaRefs, moveFormula, rewriteRefs } from './references'
 import { isFilled, storedIn } from './regions'
 import type { Shift } from './shift'
-import { dataRows, ownsFilter, resizeTable, structuredRange } from './tables'
+import { dataRows, ownsFilter, structuredRange } from './tables'
 import type { Sheet, Workbook } from './workbook'
 
 /** The cells of this sheet that a formula in one of its cells reads. */
@@ -71,7 +72,7 @@ function tableAbove(
   text: string,
 ): [string, TableDef] | null {
   const found = r > 0 ? sheet.tableAt(r - 1, c) : null
-  if (!found) return null
+  if (!found || sheet.tableAt(r, c)) return null
   const [, def] = found
   if (def.totals || def.range.bottom !== r - 1) return null
   const data = dataRows(def)
@@ -116,6 +117,29 @@ export function growTables(book: Workbook, sheet: Sheet, r: number, c: number): 
   for (const [, at, { f: formula, ...rest }] of cells) {
     if (at !== c && formula && isCopied(at, formula)) sheet.cells.set(key(r, at), rest)
   }
+}
+
+/** After cells were pasted: a table without totals that ends among them or just above takes in the rows under it. */
+export function growOver(book: Workbook, sheet: Sheet, pasted: CellRange): void {
+  book.transact(() => {
+    for (const [id, def] of [...(sheet.peek('tables')?.entries() ?? [])]) {
+      const { bottom } = def.range
+      const below = { ...def.range, top: bottom + 1, bottom: pasted.bottom }
+      const isNear = pasted.top <= below.top && pasted.bottom > bottom && overlaps(below, pasted)
+      if (def.totals || !isNear) continue
+      const data = dataRows(def)
+      const isRecord = (r: number) =>
+        !hasTotals(book, sheet, { ...data, bottom: r - 1 }, r) && !sheet.tableAt(r, data.left)
+      const cells = storedIn(sheet, below).filter(
+        ([, c, cell]) => isFilled(cell) && inRange(pasted, bottom + 1, c),
+      )
+      let last = bottom
+      while (last < pasted.bottom && isRecord(last + 1)) last++
+      if (last === bottom || !cells.length) continue
+      setBottom(book, sheet, id, def, last)
+      continueList(book, sheet, data, bottom + 1, last - bottom)
+    }
+  })
 }
 
 function setBottom(book: Workbook, sheet: Sheet, id: string, def: TableDef, bottom: number): void {

@@ -1,7 +1,7 @@
 // Tables: named blocks of a sheet, how their cells look and which cells a structured reference names.
 
 import { parseStructRef } from '@borgar/fx'
-import { inRange, parseRange, quoted, rangeName, splitReference } from './address'
+import { inRange, rangeName } from './address'
 import type { CellRange, CellStyle, Color, TableDef } from './records'
 import type { Sheet, Workbook } from './workbook'
 
@@ -180,24 +180,4 @@ export function refreshTotals(book: Workbook, sheet: Sheet): void {
       if (f !== cell!.f) book.setCell(sheet, r, c, { ...cell, f })
     }
   })
-}
-
-/** Gives a table another range. A PivotTable that read all of its rows goes on reading all of them. */
-export function resizeTable(book: Workbook, sheet: Sheet, id: string, def: TableDef, range: CellRange): void {
-  const from = def.range
-  sheet.tables.set(id, { ...def, range })
-  for (const on of book.sheets()) {
-    for (const [pivotId, pivot] of [...(on.peek('pivots')?.entries() ?? [])]) {
-      if (typeof pivot?.source !== 'string') continue
-      const parts = splitReference(pivot.source)
-      const source = parseRange(parts.range)
-      if (!source || (parts.sheet === null ? on : book.sheetByName(parts.sheet)) !== sheet) continue
-      const isWhole = source.bottom === from.bottom || (def.totals && source.bottom === from.bottom - 1)
-      if (!isWhole || source.top !== from.top || source.left < from.left || source.right > from.right)
-        continue
-      const bottom = source.bottom + range.bottom - from.bottom
-      if (bottom === source.bottom) continue
-      on.pivots.set(pivotId, { ...pivot, source: quoted(sheet.name) + rangeName({ ...source, bottom }) })
-    }
-  }
 }

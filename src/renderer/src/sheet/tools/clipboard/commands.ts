@@ -18,6 +18,7 @@ import {
   pasteText,
   writeClipboard,
 } from '../../model/clipboard'
+import { growOver } from '../../model/newRecords'
 import { htmlTableToText } from './webTable'
 
 /** Characters of pasted text for each cell, roughly. */
@@ -45,6 +46,7 @@ function pasteOwn(ctl: SheetController, clip: Clip, mode: PasteMode): void {
   const { refusals } = protection
   const written = pasteClip(book, calc, clip, sheet, ctl.sel.range, mode)
   if (written) {
+    if (mode !== 'formats') growOver(book, sheet, written)
     if (clip.cut) ctl.set({ clip: null })
     ctl.selectRange(written)
   } else if (protection.refusals === refusals) {
@@ -63,6 +65,7 @@ function pasteForeign(ctl: SheetController, text: string, html: string): void {
   if (!fields) return
   const { active, anchor } = ctl.sel
   const range = pasteText(ctl.book, ctl.sheet, fields, active)
+  growOver(ctl.book, ctl.sheet, range)
   widenColumns(ctl, ctl.sheet, range)
   ctl.select({ active, anchor, range })
 }

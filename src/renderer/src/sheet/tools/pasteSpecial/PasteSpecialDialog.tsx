@@ -7,6 +7,7 @@ import { CheckBox, type Choice, RadioGroup } from '../../../ui'
 import { type Hosted, type HostedProps, type Need, type SheetController, useController } from '../../commands'
 import { cellCount } from '../../model/address'
 import { type PasteOptions, pasteSpecial } from '../../model/clipboard'
+import { growOver } from '../../model/newRecords'
 import { OkDialog } from '../parts'
 
 export const PASTE_DIALOG: Hosted = { slot: 'editing', View: PasteSpecialDialog }
@@ -45,6 +46,8 @@ const withLetters = <Value extends string>(options: readonly LetteredChoice<Valu
 /** These two write no cells, so the cells' guard would let them through. */
 const NEEDS: Partial<Record<PasteOptions['what'], Need>> = { widths: 'formatColumns', validation: 'never' }
 
+const FILLS_NOTHING: readonly PasteOptions['what'][] = ['formats', 'notes', 'validation', 'widths']
+
 function paste(ctl: SheetController, options: PasteOptions): void {
   const { book, calc, sheet, sel, protection } = ctl
   const { clip } = ctl.state
@@ -53,6 +56,7 @@ function paste(ctl: SheetController, options: PasteOptions): void {
     const { refusals } = protection
     const covered = pasteSpecial(book, calc, clip, sheet, sel.range, options)
     if (protection.refusals !== refusals) return
+    if (options.link || !FILLS_NOTHING.includes(options.what)) growOver(book, sheet, covered)
     if (clip.cut) ctl.set({ clip: null })
     ctl.selectRange(covered)
   })
