@@ -5,15 +5,29 @@ import { bridge, type RecentFile } from '../../../bridge'
 
 const report = (error: unknown) => console.error('[recent files]', error)
 
+/** So long a list waits for its files: a folder on the network may not answer. */
+const PATIENCE_MS = 1000
+
+interface RecentFiles {
+  files: readonly RecentFile[]
+  /** A list that showed its documents before would change under the pointer. */
+  areKnown: boolean
+  forget: (file: RecentFile) => void
+}
+
 /** Asked once for every list. Files opened meanwhile in other windows show the next time. */
-export function useRecentFiles(): { files: readonly RecentFile[]; forget: (file: RecentFile) => void } {
+export function useRecentFiles(): RecentFiles {
   const [files, setFiles] = useState<readonly RecentFile[]>([])
+  const [areKnown, setKnown] = useState(false)
   useEffect(() => {
-    bridge?.files.recent().then(setFiles, report)
+    const know = () => setKnown(true)
+    const timer = setTimeout(know, PATIENCE_MS)
+    void bridge?.files.recent().then(setFiles, report).then(know)
+    return () => clearTimeout(timer)
   }, [])
   const forget = useCallback((file: RecentFile) => {
     bridge?.files.forget(file.path).catch(report)
     setFiles(known => known.filter(other => other.path !== file.path))
   }, [])
-  return { files, forget }
+  return { files, areKnown, forget }
 }

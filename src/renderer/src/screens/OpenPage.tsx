@@ -46,7 +46,7 @@ interface OpenPageProps extends FileListProps {
 
 export function OpenPage(props: OpenPageProps) {
   const { session, store, docs, topQuery, app, accountLabel, canBrowse, onBrowse } = props
-  const { files, forget } = useRecentFiles()
+  const { files, areKnown, forget } = useRecentFiles()
   const { favorites, toggle } = useFavorites(session, app)
   const [place, setPlace] = useState<Place>('recent')
   const [tab, setTab] = useState<Tab>('files')
@@ -92,7 +92,7 @@ export function OpenPage(props: OpenPageProps) {
           <span>{tr('الاسم')}</span>
           <span>{tr('تاريخ التعديل')}</span>
         </div>
-        {tab === 'files' ? (
+        {!areKnown ? null : tab === 'files' ? (
           <Files
             rows={rows.filter(row => matches(row, words))}
             actions={actions}

@@ -32,7 +32,7 @@ const tabKeys = arrowKeys('[role="tab"]', 'row')
 
 export function HomeFiles(props: FileListProps) {
   const { session, store, docs, topQuery, app, accountLabel } = props
-  const { files, forget } = useRecentFiles()
+  const { files, areKnown, forget } = useRecentFiles()
   const { favorites, toggle } = useFavorites(session, app)
   const [tab, setTab] = useState<Tab>('recent')
   const [query, setQuery] = useState('')
@@ -63,7 +63,7 @@ export function HomeFiles(props: FileListProps) {
         </div>
         <SearchBox label="البحث عن ملف" value={query} onChange={setQuery} />
       </div>
-      {shown.length ? (
+      {!areKnown ? null : shown.length ? (
         <>
           <div className="files-columns">
             <span>{tr('الاسم')}</span>

@@ -33,6 +33,8 @@ interface Along {
   heard: number
   /** How many cells it replaced. */
   size: number
+  /** The last mark that was set before it. */
+  mark: number
   /** The cells of a step whose rows or columns another device has moved: it is taken back by writing them. */
   carried?: CarriedCells
 }
@@ -63,6 +65,9 @@ export class History extends Y.UndoManager {
   private moves: SheetMove[] = []
   private heard = 0
   private hasDropped = false
+  private mark = 0
+  /** Marks from before which a step was undone. */
+  private readonly passed = new Set<number>()
 
   constructor(book: Workbook) {
     super([book.order, book.sheetsMap], { doc: book.ydoc, captureTimeout: 400 })
@@ -82,6 +87,7 @@ export class History extends Y.UndoManager {
         sheets,
         heard: this.heard,
         size: sizeOf(stackItem.deletions),
+        mark: this.mark,
       }
       stackItem.meta.set(ALONG, along)
       this.side = []
@@ -214,6 +220,7 @@ export class History extends Y.UndoManager {
     const [id] = alongOf(step)!.sheets
     const sheet = this.book.sheet(id)
     ;(way === 'undo' ? this.undoStack : this.redoStack).pop()
+    if (way === 'undo') this.pass(step)
     // The step goes onto the other stack when the transaction ends, and these flags say which one.
     this.undoing = way === 'undo'
     this.redoing = way === 'redo'
@@ -238,20 +245,30 @@ export class History extends Y.UndoManager {
     return !this.hasDropped && this.book.hasRoom(size, 1)
   }
 
-  /** What stands in the workbook now is never freed. Answers the last step that led to it. */
-  keepAsItIs(): unknown {
+  /** Sets a mark, from 1 on: what stands in the workbook now is never freed. */
+  keepAsItIs(): number {
     this.stopCapturing()
     this.own.clients.clear()
     this.copies.clients.clear()
-    return this.undoStack.at(-1)
+    this.mark++
+    return this.mark
   }
 
-  /** Undoes all after a step, without the bound: what there is to redo would push out the steps still to go. */
-  undoInSteps(last?: unknown): void {
+  /** False once a step from before the mark was undone. */
+  holds(mark: number): boolean {
+    return !this.passed.has(mark)
+  }
+
+  private pass(step: Step): void {
+    for (let mark = (alongOf(step)?.mark ?? this.mark) + 1; mark <= this.mark; mark++) this.passed.add(mark)
+  }
+
+  /** Undoes all since a mark, without the bound: what there is to redo would push out the steps still to go. */
+  undoInSteps(mark: number): void {
     const { mostCells } = this
     this.mostCells = Number.POSITIVE_INFINITY
     try {
-      while (this.canUndo() && this.undoStack.at(-1) !== last) this.undo()
+      while (this.canUndo() && (alongOf(this.undoStack.at(-1))?.mark ?? mark) >= mark) this.undo()
     } finally {
       this.mostCells = mostCells
     }
@@ -267,7 +284,7 @@ export class History extends Y.UndoManager {
         if (struct instanceof Y.Item) struct.redone = null
       }),
     )
-    const along: Along = { side: [], moves, sheets: new Set(), heard: this.heard, size }
+    const along: Along = { side: [], moves, sheets: new Set(), heard: this.heard, size, mark: this.mark }
     this.clear()
     this.undoStack.push({ insertions, deletions, meta: new Map([[ALONG, along]]) })
     this.undo()
@@ -319,6 +336,7 @@ export class History extends Y.UndoManager {
       this.side = []
       this.moves = []
     }
+    if (step && way === 'undo') this.pass(step)
     // What the step had kept stands in the workbook again, as copies.
     if (step) this.release([step])
     return step

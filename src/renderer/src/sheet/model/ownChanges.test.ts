@@ -221,6 +221,22 @@ test.each<[string, (side: Side) => void, boolean]>([
   ).toEqual(saved)
 })
 
+test.each<[string, (side: Side) => void, unknown[]]>([
+  ['inserts a row', rows(0, 1), [null, null, 'z', 'a', 'b']],
+  ['sorts', sort, [null, 'a', 'z', 'b']],
+])('what was saved stays so where another %s', (_name, move, expected) => {
+  const { here, there } = play([['here', type(0, 0, 'z')]])
+  const changes = new WorkbookChanges(here.book, true)
+  move(there)
+  expect(changes.exist()).toBe(false)
+  type(1, 1, 9)(here)
+  rows(0, 1)(there)
+  type(2, 0, 'later')(here)
+  expect(changes.takeBack()).toBe(true)
+  expect(typedIn(here.sheet).map(([name]) => name)).toEqual(expected)
+  expect(typedIn(here.sheet).flat()).not.toContain(9)
+})
+
 test('takes back sheets and properties', () => {
   const { here, there, changes } = play([
     ['here', ({ book }) => book.addSheet('mine')],

@@ -70,15 +70,15 @@ export class WorkbookChanges {
   readonly #stopMoves: () => void
   /** Steps of the history that changed something which the journal does not hold. */
   readonly #beyondJournal = new Set<unknown>()
-  /** The last step of the history that the written file has. */
-  readonly #saved: unknown
+  /** The history's mark at which the file was written; 0 is where the window began. */
+  readonly #saved: number
 
   /** `isSaved`: the way back ends here, not where the window began. */
   constructor(
     private readonly book: Workbook,
     isSaved = false,
   ) {
-    if (isSaved) this.#saved = book.undo.keepAsItIs()
+    this.#saved = isSaved ? book.undo.keepAsItIs() : 0
     this.#baseline = new Baseline(book.ydoc)
     this.#stopMoves = onMove(book.ydoc, this.#noteMove)
     book.ydoc.on('afterTransaction', this.#note)
@@ -96,8 +96,7 @@ export class WorkbookChanges {
     return isNoted || this.#beyondJournal.size > 0 || this.#props.size > 0 || !this.#holdsSaved()
   }
 
-  /** False once a step from before the saving was undone. */
-  #holdsSaved = (): boolean => !this.#saved || this.book.undo.undoStack.some(step => step === this.#saved)
+  #holdsSaved = (): boolean => this.book.undo.holds(this.#saved)
 
   exist(): boolean {
     const { book } = this
