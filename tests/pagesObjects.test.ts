@@ -85,6 +85,51 @@ test('a drag moves a picture by as much as the pointer', async () => {
   expect((await pictures())[0].attrs).toMatchObject({ posX: 230, posY: 220 })
 })
 
+test('ten pages hold their sheets while five pictures are dragged about', async () => {
+  const wraps = [
+    { posX: 100, posY: 300, wrapType: 'square' },
+    { posX: 420, posY: 700, wrapType: 'square' },
+    { posX: 300, posY: 850, wrapType: 'topBottom' },
+    { wrap: 'right', wrapType: 'square' },
+    { posX: 200, posY: 100, wrapType: 'front' },
+  ]
+  const long = Array.from({ length: 50 }, (_, i) =>
+    i % 10 === 4
+      ? {
+          ...withPictures(picture(wraps[(i - 4) / 10])),
+          content: [picture(wraps[(i - 4) / 10]), ...text('كلمات كثيرة '.repeat(70))],
+        }
+      : paragraph('كلمات كثيرة '.repeat(75)),
+  )
+  const { pages } = await show(long)
+  expect(pages).toBeGreaterThanOrEqual(10)
+  const { mouse } = book.source.page
+  const moves = [
+    [250, 420],
+    [-280, 200],
+    [120, -500],
+    [-390, 60],
+    [0, 640],
+  ]
+  for (const [at, [x, y]] of moves.entries()) {
+    const before = (await pictures())[at]
+    const frame = book.source.page.locator('[data-node="image"], [data-resize-container]').nth(at)
+    await frame.evaluate(element => element.scrollIntoView({ block: 'center' }))
+    const box = (await frame.boundingBox())!
+    await mouse.move(box.x + 50, box.y + 50)
+    await mouse.down()
+    await mouse.move(box.x + 50 + x, box.y + 50 + y, { steps: 5 })
+    await mouse.up()
+    await book.call('settled')
+    const after = (await pictures())[at]
+    expect(after.attrs).toMatchObject({ posX: before.x + x, posY: before.y + y })
+    const { faults } = await book.call<{ faults: string[] }>('judge')
+    expect(faults).toEqual([])
+    const shown = await book.call<{ pages: number }>('facts')
+    expect(await book.print()).toHaveLength(shown.pages)
+  }
+})
+
 test('a group comes apart into the pictures that went in', async () => {
   const looks = [
     { crop: '{"l":25,"t":0,"r":25,"b":0}', name: 'first', posX: 100, posY: 150, wrapType: 'front', z: 2 },

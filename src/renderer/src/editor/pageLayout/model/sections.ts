@@ -832,7 +832,9 @@ class Flow {
       const lead: FlowItem | undefined = items[done]
       const isBegun = begun.height > 0 || begun.cut !== undefined
       let top = isBegun ? 0 : this.topFor(lead.mt)
-      const isTall = !isBegun && this.isTall(lead) && !cutsOf(lead, false)
+      const around =
+        !isBegun && this.holders.get(this.page)?.length ? this.inColumn(lead, boxes[0], top) : undefined
+      const isTall = around ? this.isTall(around) : !isBegun && this.isTall(lead) && !cutsOf(lead, false)
       const least = isTall ? LEAST_COLUMN : lead && !isBegun ? this.heldHeight(items, done, cutsOf) : 0
       if (!isBegun && !this.first && this.y > 0 && contentH - top - this.noteHeight() < least) {
         this.turnBefore(lead)
@@ -846,11 +848,12 @@ class Flow {
 
       if (isTall) {
         const room = contentH - top - this.noteHeight()
-        const cuts = lead.cutsOfTall()
+        const tall = around ?? lead
+        const cuts = tall.cutsOfTall()
         const plan = cuts && splitAcross(cuts, room, contentH, this.noteHeight() > 0)
         if (plan && cuts) {
           this.y = top
-          this.layParts(lead, cuts, plan, boxes[0])
+          this.layParts(tall, cuts, plan, boxes[0])
           begun = { height: plan.rest, margin: lead.mb }
           done++
           continue
@@ -945,6 +948,13 @@ class Flow {
     if (!isBalanced || filled.end < items.length) return filled
     const height = balancedHeight(items, start, count, cap, begun, cutsOf)
     return pack(items, start, count, height, begun, cutsOf)
+  }
+
+  /** How the first block of a page's columns stands around the placed pictures there. */
+  private inColumn(item: FlowItem, column: ColumnBox, y: number): FlowItem | undefined {
+    this.room ??= { stretches: this.stretches() }
+    this.rooms.set(this.page, this.room)
+    return this.options.pictures?.lay({ item, y, gap: 0, column, room: this.room })(item)
   }
 
   private fillAround(

@@ -1,42 +1,67 @@
-// Dragging a placed picture to another spot on its page.
+// Dragging a picture that has left its line to another spot on its page.
+import type { Editor } from '@tiptap/core'
 import { NodeSelection, Plugin, PluginKey } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { findPosition, keepPosition } from '../../positions'
 import { zoomOf } from '../measure/elements'
+import { isPositioned } from '../model/spots'
+import { pageRect, spotOf, wrapOf } from './place'
 
 const THRESHOLD = 4 // screen px before a press becomes a drag
 
-const placedFrame = (event: Event) =>
-  (event.target as Element).closest?.<HTMLElement>('[data-object-placed]') ?? null
+interface Grip {
+  frame: HTMLElement
+  pos: number
+  /** Where it is shown, in page px. */
+  left: number
+  top: number
+}
 
-export const objectDrag = () =>
+/** None for pictures in a line, which are dragged to another place in the text. */
+function gripOf(editor: Editor, event: Event): Grip | null {
+  const { view } = editor
+  const frame = (event.target as Element).closest?.<HTMLElement>(
+    '[data-object-placed], .img-wrap-left, .img-wrap-right',
+  )
+  if (!frame) return null
+  const after = view.posAtDOM(frame, 0, -1)
+  const pos = [after, after - 1].find(at => at >= 0 && view.nodeDOM(at) === frame)
+  if (pos === undefined) return null
+  if (frame.dataset.objectPlaced) {
+    const [left, top] = frame.dataset.objectPlaced.split(',').map(Number)
+    return { frame, pos, left, top }
+  }
+  const $pos = view.state.doc.resolve(pos)
+  const rect = $pos.depth === 1 ? pageRect(editor, pos) : null
+  if (!rect) return null
+  const { posX, posY } = spotOf($pos.nodeAfter!.attrs, rect)
+  return { frame, pos, left: posX, top: posY }
+}
+
+export const objectDrag = (editor: Editor) =>
   new Plugin({
     key: new PluginKey('objectDrag'),
     props: {
       handleDOMEvents: {
         dragstart(_view, event) {
-          if (!placedFrame(event)) return false
+          if (!gripOf(editor, event)) return false
           event.preventDefault()
           return true
         },
         mousedown(view, event) {
-          const frame = placedFrame(event)
           const isPlain = event.button === 0 && !event.ctrlKey && !event.metaKey
           const onHandle = (event.target as Element).closest?.('[data-resize-handle]')
-          if (frame && isPlain && !onHandle && view.editable) follow(view, frame, event)
+          const grip = isPlain && !onHandle && view.editable ? gripOf(editor, event) : null
+          if (grip) follow(view, grip, event)
           return false // the editor still selects the picture
         },
       },
     },
   })
 
-function follow(view: EditorView, frame: HTMLElement, press: MouseEvent): void {
-  const pos = view.posAtDOM(frame, 0, -1)
-  const start = [pos, pos - 1].find(at => at >= 0 && view.nodeDOM(at) === frame)
-  if (start === undefined) return
-  const kept = keepPosition(view.state, start)
+function follow(view: EditorView, { frame, pos, left, top }: Grip, press: MouseEvent): void {
+  const kept = keepPosition(view.state, pos)
   const zoom = zoomOf(view)
-  const [left, top] = frame.dataset.objectPlaced!.split(',').map(Number) // where it is shown
   let isDragged = false
 
   const shiftOf = ({ clientX, clientY }: MouseEvent) => ({
@@ -62,9 +87,10 @@ function follow(view: EditorView, frame: HTMLElement, press: MouseEvent): void {
     const node = at === null ? null : view.state.doc.nodeAt(at)
     if (at === null || node?.type.name !== 'image') return
     const { x, y } = shiftOf(event)
-    const posX = Math.round(left + x)
-    const posY = Math.round(top + y)
-    const tr = view.state.tr.setNodeMarkup(at, undefined, { ...node.attrs, posX, posY }, node.marks)
+    const { attrs, marks } = node
+    const spot = { posX: Math.round(left + x), posY: Math.round(top + y) }
+    const own = isPositioned(attrs) ? {} : { wrapType: wrapOf(attrs), wrap: 'inline', z: attrs.z ?? 1 }
+    const tr = view.state.tr.setNodeMarkup(at, undefined, { ...attrs, ...own, ...spot }, marks)
     view.dispatch(tr.setSelection(NodeSelection.create(tr.doc, at)))
   }
   window.addEventListener('mousemove', move)

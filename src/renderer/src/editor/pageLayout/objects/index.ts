@@ -32,5 +32,7 @@ export {
 
 export const ObjectTools = Extension.create({
   name: 'objectTools',
-  addProseMirrorPlugins: () => [objectPicks(), objectDrag()],
+  addProseMirrorPlugins() {
+    return [objectPicks(), objectDrag(this.editor)]
+  },
 })

@@ -5,7 +5,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { NodeSelection, type Transaction } from '@tiptap/pm/state'
 import { tr as translate } from '../../../i18n'
 import { drawingOf, setImageAttrs } from '../../insert'
-import { pageAt } from '../../positions'
+import { pageAt, pagesOf } from '../../positions'
 import { placesOf } from '../../positions/places'
 import { zoomOf } from '../measure/elements'
 import { type DocLayout, effectiveLayout, pageBox } from '../model'
@@ -80,15 +80,24 @@ export function nextZ(editor: Editor, top: boolean): number {
   return top ? Math.max(0, ...order) + 1 : Math.min(0, ...order) - 1
 }
 
+/** Changes the selected picture and keeps it in view, wherever that takes it. */
+function arrange(editor: Editor, attrs: Attrs): boolean {
+  if (!setImageAttrs(editor, attrs)) return false
+  pagesOf(editor)?.measure()
+  const frame = editor.view.nodeDOM(editor.state.selection.from)
+  if (frame instanceof HTMLElement) frame.scrollIntoView({ block: 'nearest' })
+  return true
+}
+
 export function setWrap(editor: Editor, kind: WrapKind): boolean {
   const picture = selectedPicture(editor)
   if (!picture) return false
   const { attrs } = picture
   if (kind === 'inline')
-    return setImageAttrs(editor, { wrap: 'inline', wrapType: null, posX: null, posY: null, z: null })
+    return arrange(editor, { wrap: 'inline', wrapType: null, posX: null, posY: null, z: null })
   if (kind === 'behind' || kind === 'front') {
     const spot = isPositioned(attrs) ? null : pageRect(editor, editor.state.selection.from)
-    return setImageAttrs(editor, {
+    return arrange(editor, {
       wrapType: kind,
       wrap: 'inline',
       posX: isPositioned(attrs) ? attrs.posX : Math.round(spot?.x ?? UNKNOWN_SPOT),
@@ -97,7 +106,7 @@ export function setWrap(editor: Editor, kind: WrapKind): boolean {
     })
   }
   const side = attrs.wrap === 'left' || attrs.wrap === 'right' ? attrs.wrap : sideOfText(editor)
-  return setImageAttrs(editor, {
+  return arrange(editor, {
     wrapType: kind,
     wrap: kind === 'topBottom' || isPositioned(attrs) ? 'inline' : side,
   })
@@ -127,7 +136,7 @@ export function setPosition(editor: Editor, layout: DocLayout, preset: SpotPrese
   const { left, top, textW, contentH } = pageBox(effectiveLayout(layout))
   const [vertical, horizontal] = preset.split('-') as [Vertical, Horizontal]
   const share = { left: 0, top: 0, center: 0.5, middle: 0.5, right: 1, bottom: 1 }
-  return setImageAttrs(editor, {
+  return arrange(editor, {
     posX: Math.round(left + (textW - w) * share[horizontal]),
     posY: Math.round(top + (contentH - h) * share[vertical]),
     wrapType: floatingWrap(attrs),
@@ -168,6 +177,13 @@ export function bringForward(editor: Editor, all = false): void {
 
 export function sendBackward(editor: Editor, all = false): void {
   stack(editor, editor.state.selection.from, all ? Number.NEGATIVE_INFINITY : -1)
+}
+
+/** The spot at which a picture covers `rect`: a turned one has its centre, but another corner. */
+export function spotOf(attrs: Attrs, { x, y, w, h }: Omit<PageRect, 'page'>): { posX: number; posY: number } {
+  const inset = (covered: number, own: unknown) =>
+    attrs.rotate && Number(own) ? (covered - Number(own)) / 2 : 0
+  return { posX: Math.round(x + inset(w, attrs.width)), posY: Math.round(y + inset(h, attrs.height)) }
 }
 
 export type Alignment = Horizontal | Vertical | 'distributeH' | 'distributeV'
@@ -213,12 +229,13 @@ export function alignObjects(
   }
   const { tr } = editor.state
   pictures.forEach(({ pos, attrs }, i) => {
-    // The box that a turned picture covers has the picture's centre, but another corner.
-    const { x, y, w, h } = rects[i]
-    const inset = (covered: number, own: unknown) =>
-      attrs.rotate && Number(own) ? (covered - Number(own)) / 2 : 0
-    const spot = { posX: Math.round(x + inset(w, attrs.width)), posY: Math.round(y + inset(h, attrs.height)) }
-    const next = { ...attrs, ...spot, wrapType: floatingWrap(attrs), wrap: 'inline', z: attrs.z ?? 1 }
+    const next = {
+      ...attrs,
+      ...spotOf(attrs, rects[i]),
+      wrapType: floatingWrap(attrs),
+      wrap: 'inline',
+      z: attrs.z ?? 1,
+    }
     tr.setNodeMarkup(pos, undefined, next, editor.state.doc.nodeAt(pos)?.marks)
   })
   if (!pickedPositions(editor).length) selectPicture(tr, pictures[0].pos)
