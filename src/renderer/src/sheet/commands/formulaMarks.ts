@@ -20,21 +20,45 @@ function marked(text: string): string {
   return [...parts, text.slice(from)].join(MARK)
 }
 
-/** Marks inside a text in quotes are the user's own. */
-const plain = (value: string): string =>
+/** What was last written into each field: tells its marks from those that are the user's own. */
+const written = new WeakMap<HTMLTextAreaElement, string>()
+
+/** Where the marks of the last writing are now; something in one place was typed or deleted since. */
+function writtenMarks(field: HTMLTextAreaElement): number[] {
+  const text = written.get(field) ?? ''
+  const marks = marksOf(text).map((at, index) => at + index)
+  if (!marks.length) return marks
+  const [before, { value }] = [marked(text), field]
+  const shortest = Math.min(before.length, value.length)
+  let same = 0
+  while (same < shortest && before[same] === value[same]) same++
+  let sameAtEnd = 0
+  while (sameAtEnd < shortest - same && before.at(-1 - sameAtEnd) === value.at(-1 - sameAtEnd)) sameAtEnd++
+  const moved = value.length - before.length
+  return marks.flatMap(at => (at < same ? at : at >= before.length - sameAtEnd ? at + moved : []))
+}
+
+/** Marks in a formula mean something only inside a text in quotes. */
+const idleMarks = (value: string): number[] =>
   value.startsWith('=') && value.includes(MARK)
-    ? value.replace(/"(?:[^"]|"")*"?|\u200e/g, part => (part === MARK ? '' : part))
-    : value
+    ? [...value.matchAll(/"(?:[^"]|"")*"?|\u200e/g)].flatMap(({ 0: part, index }) =>
+        part === MARK ? index : [],
+      )
+    : []
 
 /** The text of a field, and what is selected of it. */
-export function readField({ value, selectionStart, selectionEnd }: HTMLTextAreaElement) {
-  const place = (at: number) => plain(value.slice(0, at)).length
-  return { text: plain(value), start: place(selectionStart), end: place(selectionEnd) }
+export function readField(field: HTMLTextAreaElement) {
+  const { value, selectionStart, selectionEnd } = field
+  const marks = new Set([...writtenMarks(field), ...idleMarks(value)])
+  const plain = (end?: number) =>
+    value.slice(0, end).replace(/\u200e/g, (mark, at: number) => (marks.has(at) ? '' : mark))
+  return { text: plain(), start: plain(selectionStart).length, end: plain(selectionEnd).length }
 }
 
 /** False when the field holds the text already: writing it would end a composition. */
 export function writeField(field: HTMLTextAreaElement, text: string): boolean {
   const value = marked(text)
+  written.set(field, text)
   if (field.value === value) return false
   field.value = value
   return true
@@ -56,10 +80,9 @@ export function passMark(field: HTMLTextAreaElement, key: string): void {
 
 /** What is copied of a formula has no marks. */
 export function copyFromField(field: HTMLTextAreaElement, event: ClipboardEvent): void {
-  const { value, selectionStart, selectionEnd } = field
-  if (!value.startsWith('=') || !value.includes(MARK) || selectionStart === selectionEnd) return
-  event.preventDefault()
   const { text, start, end } = readField(field)
+  if (text === field.value || start === end) return
+  event.preventDefault()
   event.clipboardData?.setData('text/plain', text.slice(start, end))
   if (event.type === 'cut') document.execCommand('delete')
 }

@@ -60,6 +60,7 @@ test.each<[string, string, string, string]>([
   ['and move them', 'D2', '=[ArrowLeft][ArrowLeft][ArrowUp]+[ArrowLeft][Enter]', '=B1+C2'],
   ['with Shift they grow', 'D4', '=SUM([ArrowUp][Shift+ArrowUp][Shift+ArrowUp][Enter]', '=SUM(D1:D3)'],
   ['with Ctrl they jump', 'D2', '=[ArrowLeft][Ctrl+ArrowLeft][Enter]', '=A2'],
+  ['Ctrl+Home and Ctrl+End too', 'D4', '=SUM([Ctrl+Home][Ctrl+Shift+End][Enter]', '=SUM(A1:C2)'],
   ['not inside a text', 'D2', '="a [ArrowUp]', '="a '],
   [
     'F4 turns the signs',
@@ -280,4 +281,21 @@ test('a formula with Arabic texts has marks on screen alone', () => {
   ctl.editing.change({ caret: ctl.editing.edit!.text.length })
   keys('&"ا"[Enter]')
   expect(sheet.cell(0, 0)?.f).toBe('=IF(C2>6,"ناجح","راسب")&"ا"')
+})
+
+test.each<[string, string, string, string]>([
+  ['that becomes a text', '="أ"&"ب"&C1', '=', '"أ"&"ب"&C1'],
+  ['whose texts become one', '="أ"&"ب"&C1', '"\u200e&"', '="أب"&C1'],
+  ['with marks of the user', '="أ"&"\u200e"&C1', '&C1', '="أ"&"\u200e"'],
+])('marks of the screen are not stored with a formula %s', (_name, typed, deleted, stored) => {
+  const { ctl, sheet, select, keys } = desk()
+  select('A1')
+  keys(typed)
+  const field = ctl.focus.cell!
+  const at = field.value.indexOf(deleted)
+  field.value = field.value.replace(deleted, '')
+  field.setSelectionRange(at, at)
+  onTyped(ctl, field, { inputType: 'deleteContentBackward' } as InputEvent)
+  keys('[Enter]')
+  expect(sheet.cell(0, 0)?.f ?? sheet.cell(0, 0)?.v).toBe(stored)
 })

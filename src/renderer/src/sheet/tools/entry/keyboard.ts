@@ -77,7 +77,13 @@ function onPointingKey(ctl: SheetController, { key, shiftKey, ctrlKey }: Keyboar
     if (next) ctl.visitSheet(next.id)
     return true
   }
-  if (!key.startsWith('Arrow') || editing.edit!.mode !== 'enter') return false
+  if (editing.edit!.mode !== 'enter') return false
+  if (ctrlKey && (key === 'Home' || key === 'End')) {
+    const { row, col } = key === 'End' ? sheet.usedEnd() : { row: 0, col: 0 }
+    editing.pointOn(() => ({ r: Math.max(0, row), c: Math.max(0, col) }), shiftKey)
+    return true
+  }
+  if (!key.startsWith('Arrow')) return false
   const direction = arrowDirection(sheet, key)
   editing.pointOn(from => (ctrlKey ? jump(sheet, from, direction) : step(ctl, from, direction)), shiftKey)
   return true
