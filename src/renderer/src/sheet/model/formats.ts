@@ -232,7 +232,7 @@ function fractionText(value: number, digits: number): string {
   const { n, d } = best
   const sign = value < 0 && (whole || n) ? '-' : ''
   if (!n || n === d) return sign + String(whole + n / d)
-  return `${sign}${whole ? `${whole} ` : ''}${n}/${d}`
+  return `${sign}${whole || ''} ${n}/${d}`
 }
 
 /** The text of a value in a valid format; `throws` where it has none in that format, such as a date before all dates. */
