@@ -106,6 +106,20 @@ describe('regions', () => {
       ],
       true,
     ],
+    [
+      [
+        ['Name', 'Telephone'],
+        ['Ali', { v: '0791111111' }],
+      ],
+      true,
+    ],
+    [
+      [
+        ['Omar', { v: '0792222222' }],
+        ['Ali', { v: '0791111111' }],
+      ],
+      false,
+    ],
   ])('titles of %j: %s', (rows, expected) => {
     const { sheet } = bookOf(rows)
     expect(hasHeader(sheet, calc, { top: 0, left: 0, bottom: rows.length - 1, right: 1 })).toBe(expected)

@@ -67,6 +67,9 @@ function isTitleRow(sheet: Sheet, { top, left }: CellRange): boolean {
   return filtered?.top === top && inRange(filtered, top, left)
 }
 
+/** Codes and telephone numbers that are kept as texts. */
+const DIGITS = /^\+?\p{Nd}+$/u
+
 /** Whether the first row holds titles, or looks as if it did. Columns without a title do not count. */
 export function hasHeader(sheet: Sheet, calc: Evaluator, range: CellRange): boolean {
   const { top, left, bottom, right } = range
@@ -78,7 +81,9 @@ export function hasHeader(sheet: Sheet, calc: Evaluator, range: CellRange): bool
     if (title === null && left < right) continue
     if (typeof title !== 'string') return false
     const below: CellValue = calc.value(sheet, top + 1, c)
-    if (typeof below === 'number' || (typeof below === 'string' && sheet.cell(top, c)?.s?.b)) unlike++
+    if (typeof below === 'number') unlike++
+    else if (typeof below !== 'string') continue
+    else if (sheet.cell(top, c)?.s?.b || (DIGITS.test(below) && !DIGITS.test(title))) unlike++
   }
   return unlike > 0 || left === right
 }
