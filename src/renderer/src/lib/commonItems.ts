@@ -19,6 +19,9 @@ export function hashOf(text: string): number {
   return 4294967296 * (2097151 & high) + (low >>> 0)
 }
 
+/** Whether the number is that of a common item, which no one wrote. */
+export const isCommon = (client: number): boolean => client >= COMMON_IDS - HASH_RANGE
+
 /**
  * What `write` adds must follow from `place` to the last attribute. False, and nothing written, when it was added before.
  * Each number stays in the document for good, so this is only for what is not made anew all the time.
@@ -40,7 +43,7 @@ export function writeCommon(ydoc: Y.Doc, place: string, write: () => void): bool
 export function keepCommonItems(manager: Y.UndoManager): () => void {
   const letGo = ({ stackItem }: { stackItem: Y.UndoManager['undoStack'][number] }) => {
     const { clients } = stackItem.insertions
-    for (const client of clients.keys()) if (client >= COMMON_IDS - HASH_RANGE) clients.delete(client)
+    for (const client of clients.keys()) if (isCommon(client)) clients.delete(client)
   }
   manager.on('stack-item-added', letGo)
   manager.on('stack-item-updated', letGo)

@@ -4,6 +4,7 @@
 import { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import { accountDb } from '../../lib/accountDb'
+import { isCommon } from '../../lib/commonItems'
 import type { DocumentSeed } from '../../lib/documentSeed'
 import { Drafts } from '../../lib/drafts'
 import { isHeldElsewhere } from '../../lib/localCopy'
@@ -160,7 +161,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   async isNew(): Promise<boolean> {
     const { seed, userId, docId } = this.#request
     if (!seed?.fresh || this.hasSaved) return false
-    const writers = [...this.ydoc.store.clients.keys()]
+    const writers = [...this.ydoc.store.clients.keys()].filter(client => !isCommon(client))
     const readers = [...this.awareness.getStates().keys()]
     if ([...writers, ...readers].some(client => client !== this.ydoc.clientID)) return false
     return !(await isHeldElsewhere(userId, docId))

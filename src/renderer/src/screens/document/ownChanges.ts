@@ -3,6 +3,7 @@
 
 import { equalityDeep } from 'lib0/function'
 import * as Y from 'yjs'
+import { keepCommonItems } from '../../lib/commonItems'
 
 /** The document's content as plain records, to compare by. */
 export type ReadContent = (ydoc: Y.Doc) => unknown
@@ -36,12 +37,14 @@ function recorder(
   isOwn: (transaction: Y.Transaction) => boolean,
   deleteFilter?: DeleteFilter,
 ): Y.UndoManager {
-  return new Y.UndoManager(ydoc, {
+  const manager = new Y.UndoManager(ydoc, {
     captureTimeout: BUNDLE_MS,
     trackedOrigins: new EveryOrigin(),
     captureTransaction: isOwn,
     deleteFilter,
   })
+  keepCommonItems(manager)
+  return manager
 }
 
 function joined(bundles: readonly Bundle[]): Bundle {

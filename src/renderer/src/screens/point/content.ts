@@ -1,6 +1,7 @@
 // What the frame needs to know of presentations.
 
 import * as Y from 'yjs'
+import { isCommon } from '../../lib/commonItems'
 import type { DeckSeed } from '../../point/files'
 import { isEmptyDeck, plantDeck } from '../../point/model'
 import { shrinkToFit } from '../../point/stage/render'
@@ -20,7 +21,8 @@ function othersWroteIn(type: unknown, owner: number): boolean {
   return items.some(
     ({ deleted, id, content }) =>
       !deleted &&
-      (id.client !== owner || (content instanceof Y.ContentType && othersWroteIn(content.type, owner))),
+      ((id.client !== owner && !isCommon(id.client)) ||
+        (content instanceof Y.ContentType && othersWroteIn(content.type, owner))),
   )
 }
 
