@@ -67,6 +67,24 @@ test('pages and words change, the saved file has them, and undo goes all the way
   expect(await page.getByText('غير محفوظ').count()).toBe(1)
 })
 
+test('page tools work on the page on the screen, say which it was, and take it back', async () => {
+  const page = await program.window('pdf')
+  await openReport(page)
+  const chosen = (number: number) => page.locator('.pdf-chosen').getByText(`الصفحة ${number}`).waitFor()
+  await page.locator('.pdf-workspace').hover()
+  await page.mouse.wheel(0, 500)
+  await chosen(2)
+  await page.locator('[data-page="3"]').click({ position: { x: 5, y: 5 } })
+  await chosen(3)
+  await page.getByLabel('تعديل: Second page').click()
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'حذف الصفحات' }).click()
+  await page.getByText('تم حذف الصفحة 2').waitFor()
+  expect(await page.getByLabel('تعديل: Second page').count()).toBe(0)
+  await page.locator('.toast').getByRole('button', { name: 'تراجع' }).click()
+  await page.locator('[data-page="2"]').getByLabel('تعديل: Second page').waitFor()
+})
+
 test('a power cut takes neither the file nor its unsaved edits', async () => {
   const page = await program.window('pdf')
   await openReport(page)

@@ -50,10 +50,18 @@ export function PdfThumbs(props: PdfThumbsProps) {
     latest.current = now
   })
 
+  const chosen = selected.length === 1 ? selected[0]! : null
+  useEffect(() => {
+    if (chosen !== null)
+      column.current?.querySelector(`[data-thumb="${chosen + 1}"]`)?.scrollIntoView({ block: 'nearest' })
+  }, [chosen])
+
   const onPick = useCallback((index: number, event: MouseEvent) => {
     const { lastPage, selected, onSelect, onShow } = latest.current
     const keys = { shift: event.shiftKey, ctrl: event.ctrlKey || event.metaKey }
-    const from = Math.min(anchor.current, lastPage) // its page may have been deleted
+    const [only, ...others] = selected
+    // The page on the screen may have been chosen since, and the anchor's own may have been deleted.
+    const from = only === undefined || others.length ? Math.min(anchor.current, lastPage) : only
     const choice = pickPage(selected, from, index, keys)
     anchor.current = choice.anchor
     onSelect(choice.pages)

@@ -18,7 +18,6 @@ import {
   type StampPicture,
   stampBox,
   startHistory,
-  trimSelection,
   work,
 } from '../../pdf'
 import { Icon, Logo, useDialogs, useToast, useWindowChrome, WindowDragStrip } from '../../ui'
@@ -26,6 +25,7 @@ import { Notices } from './Notices'
 import { PageBar } from './PageBar'
 import { PdfToolbar } from './PdfToolbar'
 import { type Baked, bake, bareName, blobOf, bytesOf, type WorkFile } from './saving'
+import { useChosenPages } from './useChosenPages'
 import { useHistory } from './useHistory'
 import { useKeptWork } from './useKeptWork'
 import { usePageTools } from './usePageTools'
@@ -83,14 +83,14 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
   const [placing, setPlacing] = useState<StampPicture | null>(null)
   const [signing, setSigning] = useState(false)
   const [notErased, setNotErased] = useState(0)
-  const [selected, setSelected] = useState<readonly number[]>([0])
   const [contents, setContents] = useState<ReadonlyMap<number, PageContent>>(new Map()) // of pages seen so far
 
   const version = shown?.rev
+  const workspace = useRef<HTMLDivElement>(null)
+  const { selected, select, show, following } = useChosenPages(workspace, count, version)
   useEffect(() => {
     if (version !== undefined) setContents(new Map())
   }, [version])
-  useEffect(() => setSelected(pages => trimSelection(pages, count)), [count])
   useEffect(() => {
     document.title = `${file.name} - ${APP_NAMES[currentApp === 'pdf' ? 'pdf' : 'word']}`
   }, [file.name])
@@ -162,7 +162,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
     dispatch,
     count,
     selected,
-    select: setSelected,
+    select,
     canRun: !!shown && isCurrent && !readOnly,
     baked,
     keepBytes: data => kept.keepBytes(data),
@@ -289,10 +289,6 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
     return () => window.removeEventListener('keydown', listen)
   }, [])
 
-  const workspace = useRef<HTMLDivElement>(null)
-  const showPage = (index: number) =>
-    workspace.current?.querySelector(`[data-page="${index + 1}"]`)?.scrollIntoView({ block: 'start' })
-
   if (failed) {
     return (
       <div className="pdf-blank">
@@ -364,12 +360,12 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
           sizes={shown.sizes}
           selected={selected}
           canChange={canChange}
-          onSelect={setSelected}
-          onShow={showPage}
+          onSelect={select}
+          onShow={show}
           onMove={tools.move}
           onDelete={() => tools.chosen.length < count && tools.remove()}
         />
-        <div ref={workspace} className="pdf-workspace" dir="ltr">
+        <div ref={workspace} className="pdf-workspace" dir="ltr" {...following}>
           {shown.sizes.map(({ key, w, h }, index) => (
             <PdfPage
               key={key}

@@ -1,6 +1,6 @@
 // Tools for whole pages: each makes new bytes and is one step of the history.
 
-import { type RefObject, useCallback, useRef, useState } from 'react'
+import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import { bridge } from '../../../../bridge'
 import {
   type Edits,
@@ -13,7 +13,7 @@ import {
   remapPages,
   work,
 } from '../../pdf'
-import type { Dialogs } from '../../ui'
+import type { Dialogs, ShowToast } from '../../ui'
 import { type Baked, blobOf } from './saving'
 
 interface PageToolsProps {
@@ -26,7 +26,7 @@ interface PageToolsProps {
   baked: (snap: PdfSnap) => Promise<Baked>
   keepBytes: (data: Blob) => Promise<Blob>
   info: Dialogs['info']
-  toast: (text: string) => void
+  toast: ShowToast
 }
 
 interface ToolResult {
@@ -61,6 +61,14 @@ export function usePageTools(props: PageToolsProps) {
     }
   }, [])
 
+  // The button of a message would take back another step once one follows.
+  const told = useRef<PdfSnap>(undefined)
+  const { cur } = latest.current
+  useEffect(() => {
+    if (told.current && told.current !== cur) toast('')
+    if (told.current !== cur) told.current = undefined
+  }, [cur, toast])
+
   const pageTool = (tool: (snap: PdfSnap) => Promise<ToolResult | null>, done?: string) => {
     if (!canRun) return
     return alone(async () => {
@@ -78,9 +86,12 @@ export function usePageTools(props: PageToolsProps) {
         } while (latest.current.cur !== snap) // something was edited meanwhile: it goes along
         const { bytes, edits, covered } = result
         const data = await keepBytes(new Blob([bytes as BlobPart]))
-        dispatch({ type: 'replace', snap: { data, edits, covered, rev: nextRev() } })
+        const next = { data, edits, covered, rev: nextRev() }
+        dispatch({ type: 'replace', snap: next })
         if (result.select) select(result.select)
-        if (done) toast(done)
+        if (!done) return
+        told.current = next
+        toast(done, { label: 'تراجع', run: () => dispatch({ type: 'undo' }) })
       } catch (error) {
         if (error instanceof Error && error.message === 'last_page')
           return info('لا يمكن حذف كل الصفحات', 'يجب أن تبقى صفحة واحدة على الأقل في الملف.')
@@ -113,7 +124,7 @@ export function usePageTools(props: PageToolsProps) {
         const next = Math.min(chosen[0]!, count - chosen.length - 1)
         return { bytes, ...follow(snap, map), select: [next] }
       },
-      chosen.length > 1 ? `تم حذف ${chosen.length} صفحات` : 'تم حذف الصفحة',
+      chosen.length > 1 ? `تم حذف ${chosen.length} صفحات` : `تم حذف الصفحة ${chosen[0]! + 1}`,
     )
 
   const move = (pages: readonly number[], to: number) =>

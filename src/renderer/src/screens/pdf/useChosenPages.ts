@@ -1,0 +1,62 @@
+// The pages that the page tools work on: the one on the screen, until others are chosen by their thumbnails.
+
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { trimSelection } from '../../pdf'
+
+const pageAt = (target: EventTarget | null): number | undefined => {
+  const page = target instanceof Element && target.closest<HTMLElement>('[data-page]')
+  return page ? Number(page.dataset.page) - 1 : undefined
+}
+
+/** `version` is that of the shown bytes, whose pages are `count`. */
+export function useChosenPages(
+  workspace: RefObject<HTMLDivElement | null>,
+  count: number,
+  version: number | undefined,
+) {
+  const [selected, select] = useState<readonly number[]>([0])
+  const placed = useRef(0) // where the pages were scrolled to from here, which chooses none
+
+  const show = useCallback(
+    (index: number) => {
+      const view = workspace.current
+      view?.querySelector(`[data-page="${index + 1}"]`)?.scrollIntoView({ block: 'start' })
+      if (view) placed.current = view.scrollTop
+    },
+    [workspace],
+  )
+  const choose = (index: number | undefined) => {
+    if (index !== undefined && (selected.length !== 1 || selected[0] !== index)) select([index])
+  }
+
+  useEffect(() => select(pages => trimSelection(pages, count)), [count])
+
+  // A page tool may have taken its pages out of sight.
+  const now = useRef(selected)
+  useEffect(() => {
+    now.current = selected
+  }, [selected])
+  useLayoutEffect(() => {
+    const view = workspace.current
+    const [first] = now.current
+    const page = first !== undefined && view?.querySelector(`[data-page="${first + 1}"]`)
+    if (version === undefined || !view || !page) return
+    const [seen, own] = [view.getBoundingClientRect(), page.getBoundingClientRect()]
+    const common = Math.min(seen.bottom, own.bottom) - Math.max(seen.top, own.top)
+    if (common < Math.min(seen.height, own.height) / 2) show(first)
+    else placed.current = view.scrollTop
+  }, [workspace, version, show])
+
+  const following = {
+    onPointerDownCapture: ({ target }: { target: EventTarget }) => choose(pageAt(target)),
+    onFocusCapture: ({ target }: { target: EventTarget }) => choose(pageAt(target)),
+    onScroll: () => {
+      const view = workspace.current
+      if (!view || view.scrollTop === placed.current || selected.length > 1) return
+      placed.current = -1
+      const { left, top, width, height } = view.getBoundingClientRect()
+      choose(pageAt(document.elementFromPoint(left + width / 2, top + height / 2)))
+    },
+  }
+  return { selected, select, show, following }
+}
