@@ -24,7 +24,7 @@ import { trackDrag } from './drag'
 import { partOfCanvas, shownBox } from './draw'
 import { familyHere } from './fontName'
 import { inkBox } from './inkBox'
-import { keptOnPage } from './keptOnPage'
+import { keptInColumn, keptOnPage } from './keptOnPage'
 import { hasMissingLetters } from './missingLetters'
 import type { DrawingHolder, PdfPageProps } from './PdfPage'
 import { pickImage } from './pickImage'
@@ -138,7 +138,10 @@ export function EditLayer(props: EditLayerProps) {
     if (isUntouched || isEmpty) return apply(final.key, null)
     // Refused typing comes back to be put right. Left as it is once more, it is given up.
     const isTyped = final.text !== editing?.text
-    putText(final, () => isTyped && setEditing(open => open ?? final))
+    const others = blocks.texts.flatMap(({ block: other }) => (other === block ? [] : other))
+    putText(editing ? keptInColumn(final, editing, others, width) : final, () => {
+      if (isTyped) setEditing(open => open ?? final)
+    })
   }
 
   const startTextDrag = (event: PointerEvent<HTMLElement>, key: string, base: () => TextEdit) => {

@@ -13,6 +13,8 @@ import {
 } from 'react'
 import { tr } from '../../i18n'
 import { type DropMark, dropPlace, pickPage } from '../model/choosing'
+import type { PdfEdit } from '../model/edits'
+import { EditedPicture } from './EditedPicture'
 import { useNearView } from './nearView'
 
 export interface PageSize {
@@ -24,6 +26,7 @@ export interface PageSize {
 interface PdfThumbsProps {
   pdf: PDFDocumentProxy
   sizes: readonly PageSize[]
+  editsOf: (index: number) => readonly PdfEdit[]
   selected: readonly number[]
   canChange: boolean
   onSelect: (pages: number[]) => void
@@ -37,7 +40,7 @@ const RENDER_MARGIN = 400
 const KEEP_MARGIN = 6000
 
 export function PdfThumbs(props: PdfThumbsProps) {
-  const { pdf, sizes, selected, canChange, onSelect, onShow, onMove, onDelete } = props
+  const { pdf, sizes, editsOf, selected, canChange, onSelect, onShow, onMove, onDelete } = props
   const column = useRef<HTMLElement>(null)
   const anchor = useRef(selected[0] ?? 0)
   const [moving, setMoving] = useState<readonly number[] | null>(null)
@@ -110,6 +113,7 @@ export function PdfThumbs(props: PdfThumbsProps) {
           index={index}
           width={size.w}
           height={size.h}
+          edits={editsOf(index)}
           selected={selected.includes(index)}
           drop={mark?.index === index ? (mark.after ? 'after' : 'before') : undefined}
           draggable={canChange}
@@ -129,6 +133,7 @@ interface PdfThumbProps {
   index: number
   width: number
   height: number
+  edits: readonly PdfEdit[]
   selected: boolean
   drop?: 'before' | 'after'
   draggable: boolean
@@ -140,7 +145,7 @@ interface PdfThumbProps {
 }
 
 const PdfThumb = memo(function PdfThumb(props: PdfThumbProps) {
-  const { pdf, index, width, height, selected, drop, draggable } = props
+  const { pdf, index, width, height, edits, selected, drop, draggable } = props
   const root = useRef<HTMLButtonElement>(null)
   const picture = useRef<HTMLSpanElement>(null)
   const isNear = useNearView(root, RENDER_MARGIN, KEEP_MARGIN)
@@ -199,10 +204,12 @@ const PdfThumb = memo(function PdfThumb(props: PdfThumbProps) {
       }}
       onDragEnd={props.onDragEnd}
     >
-      <span
-        ref={picture}
-        style={{ width: THUMB_WIDTH, height: Math.round((THUMB_WIDTH * height) / width) }}
-      />
+      <span style={{ width: THUMB_WIDTH, height: Math.round((THUMB_WIDTH * height) / width) }}>
+        <span ref={picture} />
+        {isNear && edits.length > 0 && (
+          <EditedPicture edits={edits} width={width} scale={THUMB_WIDTH / width} />
+        )}
+      </span>
       <small>{index + 1}</small>
     </button>
   )

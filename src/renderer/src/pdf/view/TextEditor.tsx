@@ -85,6 +85,7 @@ export function TextEditor({ edit, pageWidth, onTyping, onDone, onCancel }: Text
           fontStyle: edit.italic ? 'italic' : 'normal',
           lineHeight: `${edit.size * LINE_HEIGHT}px`,
           color: edit.color,
+          background: coverColor(edit.bg),
         }}
         onChange={({ target: { value } }) => {
           setText(value)

@@ -1,8 +1,10 @@
 // Text that has grown, kept on its page: what runs over the edge is not saved.
 
 import { ASCENT } from '../model/analysis'
+import { growthToLeft, roomAround } from '../model/beside'
 import type { TextEdit } from '../model/edits'
 import { textRuns } from '../model/families'
+import type { Box } from '../model/geometry'
 import { fontStack } from '../model/overlay'
 
 function widthOf(edit: TextEdit): number {
@@ -17,11 +19,11 @@ function widthOf(edit: TextEdit): number {
 
 const WIDEST = 0.98 // of the page: printed letters are not exactly as wide as measured ones
 
-/** A line wider than the whole page is set smaller, on its baseline. */
-function fitted(edit: TextEdit, pageWidth: number): TextEdit {
+/** A line wider than its room is set smaller, on its baseline. */
+function fitted(edit: TextEdit, room: number): TextEdit {
   const width = widthOf(edit)
-  if (width <= pageWidth) return edit
-  const scale = (WIDEST * pageWidth) / width
+  if (width <= room) return edit
+  const scale = (WIDEST * room) / width
   const size = edit.size * scale
   return { ...edit, size, h: edit.h * scale, y: edit.y + ASCENT * (edit.size - size) }
 }
@@ -32,4 +34,18 @@ export function keptOnPage(typed: TextEdit, pageWidth: number): TextEdit {
   const start = edit.rtl ? pageWidth - edit.x - edit.w : edit.x
   const back = Math.min(start, start + widthOf(edit) - pageWidth)
   return back > 0 ? { ...edit, x: edit.x + (edit.rtl ? back : -back) } : edit
+}
+
+/** A line that was typed anew, in its column and clear of its neighbours. `others` are the page's other lines. */
+export function keptInColumn(typed: TextEdit, before: TextEdit, others: readonly Box[], pageWidth: number) {
+  if (!typed.cover || typed.text === before.text) return keptOnPage(typed, pageWidth)
+  const own = { ...typed.cover, rtl: typed.rtl }
+  const [from, to] = roomAround({ ...own, x: typed.x, y: typed.y }, others, pageWidth)
+  const isBounded = from > 0 || to < pageWidth
+  const share = growthToLeft(own, others)
+  const start = typed.rtl ? typed.x + typed.w : typed.x
+  const room = share === (typed.rtl ? 1 : 0) ? (typed.rtl ? start - from : to - start) : to - from
+  const edit = isBounded ? fitted(typed, room) : typed
+  const growth = widthOf(edit) - widthOf(before)
+  return keptOnPage({ ...edit, x: edit.x + growth * ((typed.rtl ? 1 : 0) - share) }, pageWidth)
 }

@@ -5,6 +5,7 @@ import type { StampPicture } from '../model/edits'
 const SAVED_SIGNATURE = 'pagora.signature'
 const INK_ALPHA = 16
 const EDGE = 6 // px around the ink
+const MAX_HEIGHT = 30 // two lines
 const MAX_WIDTH = 180 // points on the page
 const TYPED = { width: 1400, height: 360, room: 1360, size: 120 }
 const RTL_NAME = /[\u0600-\u06ff]/
@@ -34,8 +35,13 @@ export function trimmed(canvas: HTMLCanvasElement): StampPicture | null {
   part.width = Math.min(width, right + EDGE + 1) - x
   part.height = Math.min(height, bottom + EDGE + 1) - y
   part.getContext('2d')?.drawImage(canvas, -x, -y)
-  const w = Math.min(MAX_WIDTH, part.width / 2)
-  return { src: part.toDataURL('image/png'), w, h: (w * part.height) / part.width, what: 'signature' }
+  return signature(part.toDataURL('image/png'), part.width / 2, part.height / 2)
+}
+
+/** No larger than the place that a form leaves for it. */
+function signature(src: string, width: number, height: number): StampPicture {
+  const scale = Math.min(1, MAX_WIDTH / width, MAX_HEIGHT / height)
+  return { src, w: width * scale, h: height * scale, what: 'signature' }
 }
 
 /** None when the name is blank. */
@@ -60,7 +66,7 @@ export function readSaved(): StampPicture | null {
     const kept = JSON.parse(localStorage.getItem(SAVED_SIGNATURE) ?? 'null')
     if (typeof kept?.src !== 'string' || !kept.src.startsWith('data:image/png')) return null
     if (!(kept.w > 0 && kept.h > 0)) return null
-    return { src: kept.src, w: kept.w, h: kept.h, what: 'signature' }
+    return signature(kept.src, kept.w, kept.h)
   } catch {
     return null // unreadable: there is none to offer
   }

@@ -52,6 +52,7 @@ const startOf = ({ data, blob, lost }: WorkFile) =>
     : startHistory(blob ?? new Blob([data as BlobPart]))
 
 export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى المستندات', onClose }: PdfScreenProps) {
+  const [name, setName] = useState(file.name) // that of the file last saved
   const { history, latest, dispatch } = useHistory(() => startOf(file))
   const { cur, past, future } = history
   const { form, confirm, info } = useDialogs()
@@ -79,7 +80,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
   const [mode, setMode] = useState<PdfMode>('edit')
   const [zoom, setZoom] = useState(1)
   const [saving, setSaving] = useState(false)
-  const { kept, onTyping } = useKeptWork(file, cur, isUnsaved, saving)
+  const { kept, onTyping } = useKeptWork({ ...file, name }, cur, isUnsaved, saving)
   const [placing, setPlacing] = useState<StampPicture | null>(null)
   const [signing, setSigning] = useState(false)
   const [notErased, setNotErased] = useState(0)
@@ -92,8 +93,8 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
     if (version !== undefined) setContents(new Map())
   }, [version])
   useEffect(() => {
-    document.title = `${file.name} - ${APP_NAMES[currentApp === 'pdf' ? 'pdf' : 'word']}`
-  }, [file.name])
+    document.title = `${name} - ${APP_NAMES[currentApp === 'pdf' ? 'pdf' : 'word']}`
+  }, [name])
   useWindowChrome(shown && !failed ? 'brand' : 'canvas')
 
   useEffect(() => {
@@ -200,13 +201,14 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
     isSaving.current = true
     try {
       await pause()
-      const path = await bridge?.chooseSavePath(`${bareName(file.name)}.pdf`, PDF)
+      const path = await bridge?.chooseSavePath(`${bareName(name)}.pdf`, PDF)
       if (!path) return
       setSaving(true)
       const snap = latest.current.cur
       const { data, covered } = await baked(snap)
       await bridge!.writeSavedFile(path, await bytesOf(data))
       markSaved(snap)
+      setName(nameOfPath(path))
       setNotErased(covered.length)
       toast(trWith('تم حفظ {0}', isolate(nameOfPath(path))))
     } catch (error) {
@@ -225,7 +227,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
     const { chosen } = tools
     if (!canChange || !chosen.length) return
     const part = chosen.length > 1 ? counted(chosen.length, 'صفحة') : tr(`صفحة ${chosen[0]! + 1}`)
-    const path = await bridge?.chooseSavePath(`${bareName(file.name)} - ${part}.pdf`, PDF)
+    const path = await bridge?.chooseSavePath(`${bareName(name)} - ${part}.pdf`, PDF)
     if (!path) return
     await tools.alone(async () => {
       try {
@@ -293,7 +295,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
     return (
       <div className="pdf-blank">
         <WindowDragStrip />
-        <p>{trWith('تعذّر فتح "{0}". قد يكون الملف تالفًا، أو أُلغي إدخال كلمة مروره.', isolate(file.name))}</p>
+        <p>{trWith('تعذّر فتح "{0}". قد يكون الملف تالفًا، أو أُلغي إدخال كلمة مروره.', isolate(name))}</p>
         <button type="button" className="btn primary" onClick={onClose}>
           {tr('رجوع')}
         </button>
@@ -323,7 +325,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
         </button>
         <Logo size={26} app={currentApp === 'pdf' ? 'pdf' : 'word'} />
         <b className="pdf-name" dir="auto" translate="no">
-          {file.name}
+          {name}
         </b>
         <span className="save-state">{counted(count, 'صفحة')}</span>
         {isUnsaved && <span className="save-state pdf-unsaved">{tr('غير محفوظ')}</span>}
@@ -358,6 +360,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
         <PdfThumbs
           pdf={shown.pdf}
           sizes={shown.sizes}
+          editsOf={editsOf}
           selected={selected}
           canChange={canChange}
           onSelect={select}

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { growthToLeft, roomAround } from './beside'
+
+const line = (x: number, y: number, w: number) => ({ x, y, w, h: 10, rtl: false })
+
+test.each([
+  ['flush left', [line(50, 20, 30)], 0],
+  ['flush right', [line(40, 20, 30)], 1],
+  ['centred', [line(45, 20, 30)], 0.5],
+  ['alone', [line(40, 90, 30), line(90, 0, 30)], 0],
+])('a line of a column that stands %s', (_how, others, share) => {
+  expect(growthToLeft(line(50, 0, 20), others)).toBe(share)
+})
+
+test('a line has room up to its neighbours', () => {
+  expect(roomAround(line(50, 0, 20), [line(0, 0, 20), line(100, 2, 20), line(75, 20, 9)], 300)).toEqual([
+    23, 97,
+  ])
+})

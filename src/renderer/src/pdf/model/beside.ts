@@ -1,0 +1,37 @@
+// What a line stands beside and under, which tells where it may grow when it is typed anew.
+
+import type { Box } from './geometry'
+
+const FLUSH = 1
+const ROWS = 4 // so many line heights up and down, a column is looked at
+const GAP = 0.3 // of the line's height, to its neighbour
+
+const isBeside = (a: Box, b: Box) => Math.min(a.y + a.h, b.y + b.h) - Math.max(a.y, b.y) > a.h / 2
+
+/** How far a line reaches before it runs into another one, to the left and to the right. */
+export function roomAround(line: Box, others: readonly Box[], pageWidth: number): [from: number, to: number] {
+  let [from, to] = [0, pageWidth]
+  for (const other of others) {
+    if (!isBeside(line, other)) continue
+    const gap = GAP * line.h
+    if (other.x + other.w <= line.x) from = Math.max(from, Math.min(other.x + other.w + gap, line.x))
+    if (other.x >= line.x + line.w) to = Math.min(to, Math.max(other.x - gap, line.x + line.w))
+  }
+  return [from, to]
+}
+
+/** The share of what a line grows by that goes to the left: a column may stand flush right, or centred. */
+export function growthToLeft(line: Box & { rtl: boolean }, others: readonly Box[]): number {
+  const own = line.rtl ? 1 : 0
+  const near = others.filter(
+    other =>
+      !isBeside(line, other) &&
+      Math.abs(other.y - line.y) < ROWS * line.h &&
+      other.x < line.x + line.w &&
+      line.x < other.x + other.w &&
+      Math.abs(other.w - line.w) > FLUSH,
+  )
+  const isFlush = (share: number) =>
+    near.some(other => Math.abs(other.x + share * other.w - line.x - share * line.w) < FLUSH)
+  return [own, 1 - own, 0.5].find(isFlush) ?? own
+}
