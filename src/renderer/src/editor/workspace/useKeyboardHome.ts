@@ -26,12 +26,11 @@ export function useKeyboardHome(editor: Editor | null): void {
       if (!isByPointer) view.focus()
     }
     view.dom.addEventListener('focus', showSelection)
-    document.addEventListener('click', after)
-    document.addEventListener('keyup', after)
+    const types = ['click', 'pointerup', 'keyup'] // a disabled button has no click
+    for (const type of types) document.addEventListener(type, after)
     return () => {
       view.dom.removeEventListener('focus', showSelection)
-      document.removeEventListener('click', after)
-      document.removeEventListener('keyup', after)
+      for (const type of types) document.removeEventListener(type, after)
     }
   }, [editor])
 }

@@ -25,8 +25,8 @@ export function useWindowKeys(controller: Controller): void {
     const { signal } = listening
     window.addEventListener('keydown', beforeKey, { signal, capture: true })
     window.addEventListener('keydown', afterKey, { signal })
-    window.addEventListener('click', comeHome, { signal })
-    window.addEventListener('keyup', comeHome, { signal })
+    // A disabled button has no click.
+    for (const type of ['click', 'pointerup', 'keyup']) window.addEventListener(type, comeHome, { signal })
     return () => listening.abort()
   }, [controller])
 }
