@@ -104,6 +104,20 @@ test('keys belong to a menu that the pointer opened, and then to the text again'
   await poll(() => page.locator('.doc-content p').first().textContent()).toBe('alpha beta')
 })
 
+test('letters go into the text after a press on a disabled button, and an empty line has its menu', async () => {
+  const page = pages.word
+  await page.getByRole('tab', { name: 'References' }).click()
+  await page.getByRole('button', { name: 'Update Table', exact: true }).click({ force: true })
+  await page.keyboard.type('Xyz')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Shift+F10')
+  await page.getByRole('menu').waitFor()
+  await page.keyboard.press('Escape')
+  await page.keyboard.type('end')
+  await poll(() => page.locator('.doc-content p').allTextContents()).toEqual(['alpha betaXyz', 'end'])
+  await page.keyboard.press('Control+Home')
+})
+
 test('a slide is written without a pointer', async () => {
   const page = pages.point
   await page.keyboard.press('Control+m')

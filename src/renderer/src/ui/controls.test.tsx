@@ -137,3 +137,17 @@ test('dialogs wait for their turn, and each caller gets its answer', async () =>
   await pressEscape()
   expect([titles(), answers]).toEqual([[], [{ title: 'old' }, false, 'read']])
 })
+
+test('Enter accepts a dialog once, from its list and from the box itself, and none that it was opened from', async () => {
+  const accepted: string[] = []
+  await draw(
+    <Modal title="outer" onClose={() => undefined} onSubmit={() => accepted.push('outer')}>
+      <Modal title="inner" onClose={() => undefined} onSubmit={() => accepted.push('inner')}>
+        <select aria-label="لون" />
+      </Modal>
+    </Modal>,
+  )
+  await press('Enter', named('لون')!)
+  await press('Enter', find('.modal[aria-label="inner"]')!)
+  expect(accepted).toEqual(['inner', 'inner'])
+})
