@@ -2,6 +2,7 @@
 // Everything is read live. Components subscribe to what they show, so that a key draws only what it changed.
 
 import type { Session } from '../../../../bridge'
+import { trWith } from '../../i18n'
 import type { DocStore } from '../../lib/docStore'
 import type { DocumentSeed } from '../../lib/documentSeed'
 import type { Dialogs, ShowToast, ToastAction } from '../../ui'
@@ -95,6 +96,14 @@ export class SheetController {
   readonly #cleanups: ((() => void) | undefined)[] = []
   #sheet: Sheet
   readonly #places = new Map<string, SheetPlace>()
+  /** The row that is being typed in; `others` are the rows of `hidden` without it. */
+  #typed: {
+    sheet: Sheet
+    r: number
+    isNew: boolean
+    hidden: ReadonlySet<number> | null
+    others: Set<number> | null
+  } | null = null
   #notifying = false
   #depth = 0
 
@@ -144,7 +153,31 @@ export class SheetController {
 
   /** The rows that the filters of the sheet shown hide, for drawing: of a long list they may come a moment late. */
   get filtered(): ReadonlySet<number> {
-    return filteredRowsSoon(this.sheet, this.calc, this.#onFiltered)
+    const rows = filteredRowsSoon(this.sheet, this.calc, this.#onFiltered)
+    const typed = this.#typed
+    if (typed?.sheet !== this.sheet || !rows.has(typed.r)) return rows
+    if (typed.hidden !== rows) {
+      typed.hidden = rows
+      typed.others = new Set(rows)
+      typed.others.delete(typed.r)
+    }
+    return typed.others!
+  }
+
+  /** Called before an entry: its row stays in sight, whatever the filters say of it, until another one is chosen. */
+  keepInSight(sheet: Sheet, r: number): void {
+    const list = sheet.field('filter')?.range
+    const isKept = this.#typed?.sheet === sheet && this.#typed.r === r
+    if (list && !isKept && !this.filteredOf(sheet).has(r))
+      this.#typed = { sheet, r, isNew: r > list.bottom, hidden: null, others: null }
+  }
+
+  #leaveRow(): void {
+    const typed = this.#typed
+    if (!typed || (typed.sheet === this.sheet && typed.r === this.sel.active.r)) return
+    this.#typed = null
+    if (typed.isNew && this.filteredOf(typed.sheet).has(typed.r))
+      this.toast(trWith('حُفظ السجل في الصف {0}، وتخفيه التصفية', typed.r + 1))
   }
 
   /** The same as they are now, for commands. */
@@ -214,6 +247,7 @@ export class SheetController {
 
   select(sel: SheetSelection, reveal = true): void {
     this.set({ sel })
+    this.#leaveRow()
     if (reveal) this.reveal(sel.active.r, sel.active.c)
     for (const listener of this.lists.onSelect) listener(this)
   }

@@ -27,6 +27,8 @@ export interface CellEdit {
   point: TextSpan | null
   /** The cells of that reference: where it began, and the corner that arrow keys move. */
   pointed?: { sheetId: string; anchor: CellPosition; corner: CellPosition }
+  /** A function that was offered without arguments: committed so, it changes nothing. */
+  offered?: string
   /** Backspace has emptied the cell's entry: committed so, it empties the cell. */
   emptied?: true
   caret: number
@@ -169,8 +171,11 @@ export class Editing {
       }
     }
     this.#put(null)
-    if (sheet) recordEntry(ctl, edit, text, all)
-    if (sheet) (all && !edit.lost ? writeEverywhere : writeEntry)(ctl, sheet, edit, text)
+    if (sheet && text !== edit.offered) {
+      recordEntry(ctl, edit, text, all)
+      const write = all && !edit.lost ? writeEverywhere : writeEntry
+      write(ctl, sheet, edit, text)
+    }
     if (move !== 'none' && sheet === ctl.sheet) {
       ctl.set({ sel: edit.sel })
       if (!all) moveActive(ctl, move)

@@ -232,6 +232,19 @@ test('a row typed under a table has the formulas, formats and rules of its colum
   expect([reach(), sheet.cell(3, 2), ranges()]).toEqual(['A1:D3', undefined, ['D2:D3', 'D2:D3']])
 })
 
+test('a row typed under a filtered table stays in sight until it is left, and then is told of', () => {
+  const { sheet, book, type, ctl, told, select } = shop()
+  const filter = sheet.field('filter')!
+  book.setSheet(sheet.id, { filter: { ...filter, criteria: { 0: [String(sheet.cell(1, 0)!.v)] } } })
+  expect([...ctl.filtered]).toEqual([2])
+  type('A4', 'new')
+  expect([[...ctl.filtered], [...ctl.filteredOf()]]).toEqual([[2], [2, 3]])
+  select('B4')
+  expect([...ctl.filtered]).toEqual([2])
+  select('A5')
+  expect([[...ctl.filtered], told.length]).toEqual([[2, 3], 1])
+})
+
 test.each([['A2'], ['A3']])('so has one inserted at %s', at => {
   const { cmd, sheet, select, reach } = shop()
   select(at)

@@ -230,7 +230,7 @@ function hypergeometric(k: number, drawn: number, good: number, all: number, isS
   for (let i = top; i >= least && !(parts.at(-1)! < most * 1e-20); i--) parts.push(part(i))
   parts.reverse()
   for (let i = top + 1; i <= k && !(parts.at(-1)! < most * 1e-20); i++) parts.push(part(i))
-  return sum(parts)
+  return Math.min(1, sum(parts))
 }
 
 // Tests

@@ -40,7 +40,9 @@ function doAutoSum(ctl: SheetController, fn = 'SUM'): void {
   if (!entry) return
   const { formula } = entry
   ctl.selectCell(entry.r, entry.c)
-  ctl.editing.start(formula, 'edit', 'cell', formula.length - (formula.endsWith('()') ? 1 : 0))
+  const isEmpty = formula.endsWith('()')
+  const isStarted = ctl.editing.start(formula, 'edit', 'cell', formula.length - (isEmpty ? 1 : 0))
+  if (isStarted && isEmpty) ctl.editing.change({ offered: formula })
 }
 
 function insertDate(ctl: SheetController): void {
