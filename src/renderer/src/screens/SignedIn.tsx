@@ -97,6 +97,7 @@ export function SignedIn(props: SignedInProps) {
           // What two devices did apart is put right only in a document that its app watches.
           if (ydoc.share.has('sheets')) (await import('./sheet/content')).workbookOf(ydoc)
           if (ydoc.share.has('slides')) (await import('./point/merging')).watchComments(ydoc)
+          if (ydoc.share.has('comments')) (await import('./word/merging')).watchThreads(ydoc)
         },
       },
       session.user.id,

@@ -10,6 +10,7 @@ import { tr } from '../../i18n'
 import { jumpToBookmark } from '../insert'
 import { type DocLayout, pageExtensions } from '../pageLayout'
 import { setReferenceContext } from '../references'
+import { watchThreads } from '../review/threadMerging'
 import { splitHistory } from '../undo/steps'
 import { editorExtensions } from './extensions'
 import { endWithParagraph } from './firstContent'
@@ -63,6 +64,7 @@ export function openEditor(request: EditorRequest): Editor {
     queueMicrotask(() => splitHistory(editor))
     return false
   }
+  watchThreads(ydoc)
   endWithParagraph(ydoc)
   const editor: Editor = new Editor({
     element,

@@ -1,5 +1,7 @@
 // Comment threads as records, as the document, its files and its comments pane share them.
 
+import type * as Y from 'yjs'
+
 export interface CommentReply {
   author: string
   text: string
@@ -12,6 +14,8 @@ export interface CommentThread extends CommentReply {
   resolved: boolean
   replies: CommentReply[]
 }
+
+export const commentsMap = (ydoc: Y.Doc): Y.Map<unknown> => ydoc.getMap('comments')
 
 /** The threads of a file, cleaned; what has no id is no thread. */
 export function sanitizeComments(value: unknown): CommentThread[] {

@@ -6,7 +6,7 @@ import { cached } from '../../../../common/cached'
 import type { TextRange } from '../positions'
 import { isDeleted } from '../schema'
 import { walkBlock } from './byBlock'
-import { type CommentThread, sanitizeComments } from './comments'
+import { type CommentThread, commentsMap, sanitizeComments } from './comments'
 
 export interface CommentPlace extends TextRange {
   /** Without what is struck out of it. */
@@ -18,8 +18,6 @@ export interface PlacedThread extends CommentPlace {
 }
 
 export type Threads = ReadonlyMap<string, CommentThread>
-
-export const commentsMap = (ydoc: Y.Doc): Y.Map<unknown> => ydoc.getMap('comments')
 
 const cleaned = new WeakMap<object, CommentThread | undefined>()
 

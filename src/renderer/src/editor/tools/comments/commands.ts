@@ -4,14 +4,8 @@ import type { Editor } from '@tiptap/core'
 import type { Command, EditorContext } from '../../actions'
 import { followRange, type TextRange } from '../../positions'
 import { goToStop } from '../../review'
-import {
-  commentsMap,
-  placedThreads,
-  readThreads,
-  removeThreads,
-  startThread,
-  threadAt,
-} from '../../review/threads'
+import { commentsMap } from '../../review/comments'
+import { placedThreads, readThreads, removeThreads, startThread, threadAt } from '../../review/threads'
 import { LETTER_OR_DIGIT, selectedRanges, wordAtCursor } from '../../review/words'
 import { asOneStep } from '../../undo/steps'
 

@@ -2,7 +2,8 @@
 
 import { useEffect, useState } from 'react'
 import type * as Y from 'yjs'
-import { commentsMap, readThreads, type Threads } from '../../review/threads'
+import { commentsMap } from '../../review/comments'
+import { readThreads, type Threads } from '../../review/threads'
 
 export function useThreads(ydoc: Y.Doc): Threads {
   const [threads, setThreads] = useState(() => readThreads(ydoc))
