@@ -5,6 +5,7 @@ import * as Y from 'yjs'
 import { splitUpdate, takeDelivery } from '../../../../common/sync'
 import { TYPED_VALUES as calc } from '../testing/books'
 import { shiftCells } from './positions'
+import { watchReturned } from './returned'
 import { reorderRows, sortRange } from './sorting'
 import { createTable } from './tableEdits'
 import { type Sheet, Workbook } from './workbook'
@@ -250,5 +251,23 @@ describe('two devices', () => {
       expect([...sheet.tables.values()][0].range.bottom).toBe(7)
       expect([...sheet.rows.keys()]).toEqual(['7'])
     }
+  })
+
+  test.each([1, 9])('are told of a deleted row that came back, and where it stands (device %i)', client => {
+    const one = new Device(client)
+    one.book.ensureSheet('S')
+    for (const [r, v] of [...'abcde'].entries()) one.book.setCell(one.sheet, r, 0, { v })
+    const [other, server] = [new Device(5), new Server()]
+    for (const device of [one, other]) server.visit(device)
+    const told: unknown[] = []
+    for (const { book, sheet } of [one, other]) {
+      watchReturned(book, (_id, axis, lines) => told.push([axis, lines.map(r => sheet.cell(r, 0)?.v)]))
+    }
+
+    shiftCells(one.book, one.sheet, 'rows', 3, -1)
+    shiftCells(one.book, one.sheet, 'rows', 0, 1)
+    shiftCells(other.book, other.sheet, 'rows', 1, 2)
+    for (const device of [one, other, one]) server.visit(device)
+    expect(told).toEqual(Array(2).fill(['rows', ['d']]))
   })
 })

@@ -25,6 +25,7 @@ import { sameValue } from './plain'
 import { shiftCells, shiftLines } from './positions'
 import type { CellKey, CellRecord } from './records'
 import { rewriteRefs } from './references'
+import { announceReturned } from './returned'
 import { placeAfter, type Shift, scattered } from './shift'
 import type { Sheet, Workbook } from './workbook'
 
@@ -216,8 +217,11 @@ function carryUnsent(book: Workbook, sheet: Sheet, moves: readonly Move[], chain
 
 const gapOf = (shift: Shift, line: number) => (shift.count < 0 ? placeAfter(line, shift) : shift.at)
 
-/** What was typed in rows or columns while another device deleted them gets rows or columns of its own there. */
-function rehome(book: Workbook, sheet: Sheet, moves: readonly Move[], cells: Homeless): void {
+/**
+ * What was typed in rows or columns while another device deleted them gets rows or columns of its own there. Answers
+ * their insertions.
+ */
+function rehome(book: Workbook, sheet: Sheet, moves: readonly Move[], cells: Homeless): Move[] {
   const byMove = new Map<number, [CellKey, CellRecord][]>()
   for (const [k, record] of cells) {
     let at: CellKey = k
@@ -249,6 +253,7 @@ function rehome(book: Workbook, sheet: Sheet, moves: readonly Move[], cells: Hom
     book.ydoc.transact(() => book.moving(sheet, inserted, place), MERGE)
     since.push(inserted)
   }
+  return since
 }
 
 /**
@@ -306,7 +311,9 @@ function settle(
     else if (from !== null) homeless.set(from, record)
   }
   write(book, new Map([[sheet, placed]]))
-  rehome(book, sheet, [...mine, ...inserted], homeless)
+  const standing = [...mine, ...inserted]
+  standing.push(...rehome(book, sheet, standing, homeless))
+  announceReturned(book, sheet, net, standing)
 }
 
 /** Tables, merged areas, row heights and the like stand again as before the other side's moves, like the cells. */

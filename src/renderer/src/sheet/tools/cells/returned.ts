@@ -1,0 +1,57 @@
+// Says that deleted rows or columns are back, and offers to delete them again.
+
+import { isolate, trWith } from '../../../i18n'
+import type { OpenListener } from '../../commands'
+import { onMove } from '../../model/moves'
+import { shiftLines } from '../../model/positions'
+import { filledIn, followLines, watchReturned } from '../../model/returned'
+import { type Axis, scattered } from '../../model/shift'
+import { constantText } from '../../model/shown'
+import type { Sheet } from '../../model/workbook'
+
+const MOST_NAMES = 3
+
+const WORDS = {
+  rows: {
+    back: 'عادت صفوف محذوفة، لأن جهازين غيّرا صفوف الورقة وهما غير متصلين: {0}',
+    need: 'deleteRows',
+  },
+  cols: {
+    back: 'عادت أعمدة محذوفة، لأن جهازين غيّرا أعمدة الورقة وهما غير متصلين: {0}',
+    need: 'deleteColumns',
+  },
+} as const
+
+/** By the first words or number in each. */
+function namesOf(sheet: Sheet, axis: Axis, lines: readonly number[]): string {
+  const names = lines.slice(0, MOST_NAMES).map(line => {
+    const name = filledIn(sheet, axis, line).map(constantText).find(Boolean)
+    return isolate(name ?? String(line + 1))
+  })
+  return names.join(' · ') + (lines.length > MOST_NAMES ? ' …' : '')
+}
+
+export const tellReturned: OpenListener = ctl => {
+  const { book } = ctl
+  let stopFollowing = (): void => undefined
+  const stop = watchReturned(book, (sheetId, axis, lines) => {
+    const sheet = book.sheet(sheetId)
+    if (!sheet) return
+    stopFollowing()
+    let now = [...lines]
+    stopFollowing = onMove(book.ydoc, (id, move) => {
+      if (id === sheetId) now = followLines(axis, now, [move])
+    })
+    const { back, need } = WORDS[axis]
+    ctl.toast(trWith(back, namesOf(sheet, axis, lines)), {
+      label: 'حذفها مجددًا',
+      run: () => {
+        if (now.length) ctl.apply(need, () => shiftLines(book, sheet, scattered(axis, now, -1)), sheet)
+      },
+    })
+  })
+  return () => {
+    stop()
+    stopFollowing()
+  }
+}
