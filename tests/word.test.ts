@@ -116,6 +116,8 @@ test('a protected document refuses an old version, and says so', async () => {
   await page.keyboard.type(' وتغيير')
   await button('معلومات الملف').click()
   await page.getByText('سجل النسخ').click()
+  await button('حفظ نسخة الآن').click()
+  await button('حفظ').last().click()
   await page.locator('.version').first().click()
   const protection = { mode: 'readOnly', formatting: false, hash: '', salt: '' }
   other.ydoc.getMap('settings').set('protection', protection)

@@ -122,6 +122,20 @@ test('a document is saved while it is typed in, and the first save is its first 
   await documents.flushAll()
 })
 
+test('the first version of a new document waits until someone has written in it', () => {
+  const { db } = start('new.db')
+  const store = storeCalls(db)
+  db.q.insertDoc.run('new', 'u', 'title', Date.now(), Date.now())
+  const versionsAfter = (bytes: number, intervalMs: number) => {
+    store.saveState('new', new Uint8Array(bytes), intervalMs, [])
+    return db.q.listVersions.all('new').length
+  }
+  expect(versionsAfter(348, 60_000)).toBe(0)
+  expect(versionsAfter(900, 60_000)).toBe(1)
+  expect(versionsAfter(950, 60_000)).toBe(1)
+  expect(versionsAfter(950, 0)).toBe(2)
+})
+
 /** An update with texts, marks, nested types and deletions, from a device of its own. */
 function richUpdate(client: number): Uint8Array {
   const doc = new Y.Doc({ gc: false })

@@ -15,6 +15,8 @@ export interface StoreStart {
 
 export const UNTITLED = 'مستند بدون عنوان'
 const LONGEST_TITLE = 200
+/** No new document takes so much room before someone has written in it. */
+const BLANK_BYTES = 400
 
 export function cleanTitle(value: unknown): string {
   const title = value === undefined || value === null ? '' : String(value)
@@ -43,7 +45,10 @@ export function storeCalls(db: ServerDb) {
   }
 
   return {
-    /** A newest version of at least this age gets a new one after it. `waiting`: updates that the state has no place for yet. */
+    /**
+     * A newest version of at least this age gets a new one after it. The first waits for as long while the document is
+     * blank. `waiting`: updates that the state has no place for yet.
+     */
     saveState(docId: string, state: Uint8Array, versionIntervalMs: number, waiting: Uint8Array[]): void {
       raw.transaction(() => {
         q.saveState.run(state, Date.now(), docId)
@@ -51,7 +56,9 @@ export function storeCalls(db: ServerDb) {
         for (const update of waiting) q.insertTail.run(docId, update)
       })()
       const newest = q.lastVersion.get(docId)
-      if (!newest || Date.now() - newest.created_at >= versionIntervalMs) addVersion(docId, state, null)
+      const isFilled = !newest && state.length >= BLANK_BYTES
+      const since = (newest ?? q.doc.get(docId))?.created_at ?? 0
+      if (isFilled || Date.now() - since >= versionIntervalMs) addVersion(docId, state, null)
     },
     saveChanges(docId: string, changes: Uint8Array[]): void {
       raw.transaction(() => {

@@ -28,11 +28,7 @@ export interface Dialogs {
     fields: readonly DialogField[],
     submit?: string,
   ) => Promise<Record<string, string> | null>
-  confirm: (
-    title: string,
-    message: string,
-    options?: { submit?: string; refuse?: string; danger?: boolean },
-  ) => Promise<boolean>
+  confirm: (title: string, message: string, options?: ConfirmOptions) => Promise<boolean>
   info: (title: string, message: string) => Promise<void>
   /** Answers one of the choices, or null when cancelled. The first is the default. */
   choose: <Value extends string>(
@@ -48,6 +44,14 @@ export interface Dialogs {
   ) => Promise<Value>
 }
 
+interface ConfirmOptions {
+  submit?: string
+  refuse?: string
+  danger?: boolean
+  /** The address of a picture of what the question is about. */
+  picture?: string
+}
+
 export interface Choice<Value extends string> {
   value: Value
   label: string
@@ -55,7 +59,7 @@ export interface Choice<Value extends string> {
 
 type Question =
   | { kind: 'form'; title: string; submit: string; fields: readonly DialogField[] }
-  | { kind: 'confirm'; title: string; submit: string; refuse?: string; message: string; danger: boolean }
+  | ({ kind: 'confirm'; title: string; submit: string; message: string } & ConfirmOptions)
   | { kind: 'info'; title: string; message: string }
   | { kind: 'choice'; title: string; message: string; choices: readonly Choice<string>[]; must?: boolean }
 
@@ -92,8 +96,8 @@ export function DialogProvider({ children }: { children: ReactNode }) {
         const answer = await ask({ kind: 'form', title, fields, submit })
         return typeof answer === 'object' ? answer : null
       },
-      confirm: async (title, message, { submit = 'موافق', refuse, danger = false } = {}) =>
-        (await ask({ kind: 'confirm', title, message, submit, refuse, danger })) === true,
+      confirm: async (title, message, { submit = 'موافق', ...options } = {}) =>
+        (await ask({ ...options, kind: 'confirm', title, message, submit })) === true,
       info: async (title, message) => {
         await ask({ kind: 'info', title, message })
       },
@@ -164,6 +168,9 @@ function DialogView({ question, onAnswer }: DialogViewProps) {
         <p className="modal-message" translate="no">
           {tr(question.message)}
         </p>
+      )}
+      {question.kind === 'confirm' && question.picture && (
+        <img className="modal-picture" src={question.picture} alt="" />
       )}
       <div className="modal-actions">
         <button

@@ -12,6 +12,7 @@ import {
 import { BEFORE_RESTORING, SAVED_VERSION } from '../../../lib/versionNames'
 import type { SheetController } from '../../commands'
 import { bookToData } from '../../model/bookData'
+import type { BookData } from '../../model/records'
 import { Workbook } from '../../model/workbook'
 import { replaceBook, wayBack } from './restoring'
 
@@ -21,20 +22,38 @@ async function keepVersion({ screen }: SheetController, label: string): Promise<
   if (!isKept) throw new Error('the version was not saved')
 }
 
-async function restoreVersion(ctl: SheetController, entry: VersionEntry): Promise<void> {
-  const { screen } = ctl
+async function readVersion({ screen }: SheetController, { id }: VersionEntry): Promise<BookData> {
   const version = new Y.Doc()
   try {
-    Y.applyUpdate(version, await fetchVersion(screen.session, screen.docId, entry.id))
-    const data = bookToData(new Workbook(version))
-    await keepVersion(ctl, BEFORE_RESTORING)
-    if (ctl.closed) throw new Error('the workbook was closed')
-    const back = wayBack(ctl)
-    replaceBook(ctl, data, entry)
-    ctl.toast('تمت استعادة النسخة', back)
+    Y.applyUpdate(version, await fetchVersion(screen.session, screen.docId, id))
+    return bookToData(new Workbook(version))
   } finally {
     version.destroy()
   }
+}
+
+async function pictureOf(data: BookData): Promise<string | undefined> {
+  try {
+    const { paint } = await import('../templates/paint')
+    return await paint(data)
+  } catch (error) {
+    console.error('[versions]', error) // the version can be restored without it
+  }
+}
+
+async function restoreVersion(ctl: SheetController, entry: VersionEntry): Promise<void> {
+  const data = await readVersion(ctl, entry)
+  const isSure = await ctl.dialogs.confirm(
+    'استعادة هذه النسخة',
+    'سيصبح المصنف مطابقًا لهذه النسخة على كل أجهزتك. تُحفظ نسخة من حالته الآن قبل الاستعادة.',
+    { submit: 'استعادة', picture: await pictureOf(data) },
+  )
+  if (!isSure) return
+  await keepVersion(ctl, BEFORE_RESTORING)
+  if (ctl.closed) throw new Error('the workbook was closed')
+  const back = wayBack(ctl)
+  replaceBook(ctl, data, entry)
+  ctl.toast('تمت استعادة النسخة', back)
 }
 
 export function useVersions(ctl: SheetController) {
@@ -82,15 +101,8 @@ export function useVersions(ctl: SheetController) {
     }, 'تعذّر حفظ النسخة. تأكد من الاتصال.')
   }
 
-  async function restore(version: VersionEntry) {
-    const isSure = await dialogs.confirm(
-      'استعادة هذه النسخة',
-      'سيصبح المصنف مطابقًا لهذه النسخة على كل أجهزتك. تُحفظ نسخة من حالته الآن قبل الاستعادة.',
-      { submit: 'استعادة' },
-    )
-    if (!isSure) return
-    await attempt(() => restoreVersion(ctl, version), 'تعذّرت الاستعادة. تأكد من الاتصال ثم حاول مجددًا.')
-  }
+  const restore = (version: VersionEntry) =>
+    attempt(() => restoreVersion(ctl, version), 'تعذّرت الاستعادة. تأكد من الاتصال ثم حاول مجددًا.')
 
   const toggle = () => (isOpen ? setOpen(false) : void open())
   return { isOpen, list, message, isBusy, toggle, saveNow, restore }

@@ -15,9 +15,7 @@ async function pictureOf({ id, make }: BookTemplate): Promise<string> {
   if (cache.has(id)) return cache.get(id)!
   await new Promise(resolve => setTimeout(resolve))
   const { paint } = await import('./paint')
-  const canvas = document.createElement('canvas')
-  await paint(make(), canvas)
-  cache.set(id, canvas.toDataURL('image/png'))
+  cache.set(id, await paint(make()))
   return cache.get(id)!
 }
 

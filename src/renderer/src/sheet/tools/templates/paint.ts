@@ -36,7 +36,9 @@ interface Scene {
   ys: number[]
 }
 
-export async function paint(data: BookData, canvas: HTMLCanvasElement): Promise<void> {
+/** Its address. */
+export async function paint(data: BookData): Promise<string> {
+  const canvas = document.createElement('canvas')
   const book = new Workbook(new Y.Doc())
   loadBookData(book, data, 'seed')
   const calc = new Calc(book)
@@ -52,6 +54,7 @@ export async function paint(data: BookData, canvas: HTMLCanvasElement): Promise<
     g.restore()
     g.strokeStyle = HEADER_LOOK
     g.strokeRect(0.5, 0.5, THUMB_W - 1, THUMB_H - 1)
+    return canvas.toDataURL('image/png')
   } finally {
     calc.close()
     book.ydoc.destroy()
