@@ -113,7 +113,7 @@ export class Editing {
     this.#pointAt(range, { r: top, c: left }, { r: bottom, c: right }, how === 'drag')
   }
 
-  /** From the cell pointed at last, or the one that is edited, to where `next` leads; with `extends` as far as there. */
+  /** From the cell pointed at last, or the one that is edited, to where `next` leads; with `extend` as far as there. */
   pointOn(next: (from: CellPosition) => CellPosition, extend: boolean): void {
     const { edit, ctl } = this
     if (!edit) return
