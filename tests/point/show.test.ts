@@ -214,6 +214,7 @@ test('a window that is closed during a rehearsal first asks whether its timings 
   await button('نعم').waitFor()
   const closed = page.waitForEvent('close')
   await key('Return')
+  await page.locator('.modal').getByRole('button', { name: 'حفظ', exact: true }).click() // they changed the deck
   await closed
   await until(() => program.process.exitCode !== null, 'the end of the program')
   await program.run(['--app=point'])
