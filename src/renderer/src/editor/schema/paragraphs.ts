@@ -2,6 +2,7 @@
 import { Extension } from '@tiptap/core'
 import { attributes, choice, flag, readNumber, style, text, writtenTogether } from './html'
 import { cssLength, lineFactor } from './lengths'
+import { tabStopsOf } from './tabStops'
 
 const direction = () => ({
   dir: {
@@ -46,6 +47,13 @@ function headingNumberStyle(numbered: unknown): string {
   ].join('; ')
 }
 
+/** The browser knows no single stops: it repeats the first, where words start at it. */
+function tabSize({ tabStops, indent }: Record<string, any>) {
+  const [first] = tabStopsOf(tabStops)
+  const size = first?.align === 'left' ? Math.round(first.at - (Number(indent) || 0)) : 0
+  return size > 0 ? { style: `tab-size: ${size}px` } : {}
+}
+
 function paragraphAttributes() {
   const table = {
     ...direction(),
@@ -81,6 +89,12 @@ function paragraphAttributes() {
       parseHTML: (element: HTMLElement) => element.getAttribute('data-numbered'),
       renderHTML: (attrs: Record<string, any>) =>
         attrs.numbered ? { 'data-numbered': attrs.numbered, style: headingNumberStyle(attrs.numbered) } : {},
+    },
+    tabStops: {
+      default: null,
+      parseHTML: (element: HTMLElement) => element.getAttribute('data-tab-stops'),
+      renderHTML: (attrs: Record<string, any>) =>
+        attrs.tabStops ? { 'data-tab-stops': attrs.tabStops, ...tabSize(attrs) } : {},
     },
     dropLines: {
       default: null,

@@ -20,7 +20,7 @@ const reference = (kind: string, type: string, id: string) =>
   `<w:${kind}Reference w:type="${type}" r:id="${id}"/>`
 
 /** Front matter on i, ii, … with a letterhead, a chapter from page 1, and an appendix across. */
-function report(): Uint8Array {
+function report(appendix = ''): Uint8Array {
   const writer = new PackageWriter()
   const main = 'word/document.xml'
   writer.relate(PACKAGE_ROOT, 'officeDocument', main)
@@ -58,7 +58,7 @@ function report(): Uint8Array {
   const body = [
     p(words('Preface'), setups[0]),
     p(words('Chapter and verse, most words by far'), setups[1]),
-    p(words('Appendix')),
+    p(words('Appendix')) + appendix,
   ]
   writer.addXml(
     main,
@@ -124,6 +124,16 @@ test('each section has its own again, and so has the file after it', async () =>
   const second = save(await readDocx(first))
   expect(sectionsOf(second)).toEqual(sectionsOf(first))
   expect(openArchive(second).names.length).toBe(archive.names.length)
+})
+
+test('a table as wide as a page across is so again', async () => {
+  const grid = (width: number) =>
+    `<w:tbl><w:tblGrid>${`<w:gridCol w:w="${width}"/>`.repeat(4)}</w:tblGrid><w:tr>${`<w:tc>${p(words('a'))}</w:tc>`.repeat(4)}</w:tr></w:tbl>`
+  const opened = await readDocx(report(grid(3489) + grid(1500)))
+  const xml = openArchive(save(opened)).text('word/document.xml')!
+  const widths = [...xml.matchAll(/<w:tblW w:w="(\d+)"/g)].map(([, width]) => Number(width))
+  expect(Math.abs(widths[0] - 4 * 3489)).toBeLessThan(60)
+  expect(widths[1]).toBe(6000)
 })
 
 test('what the user sets anew wins, and the rest stays', async () => {

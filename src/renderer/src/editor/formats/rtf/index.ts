@@ -5,6 +5,7 @@ import { type DocLayout, pageDimensions } from '../../pageLayout/model'
 import { withDirections } from '../../paragraph/sides'
 import type { NodeJson } from '../../schema/json'
 import type { CellBorders } from '../../schema/tables'
+import { type TabStop, tabStopsOf } from '../../schema/tabStops'
 import { CODE_FONT, hasRtlLetters, hexColor, isRtl, type RunStyle, runStyle, runsRtl, textOf } from '../looks'
 import { loadImage } from '../pictures'
 import { expandToc, type ListPlace, listMarker, listPlace, tableGrid } from '../plain'
@@ -304,8 +305,15 @@ function paragraphProperties(node: NodeJson, { extra = 0, hanging = 0 }: Indent 
     isSet(spaceBefore) ? `\\sb${twips(spaceBefore)}` : '',
     `\\sa${isSet(spaceAfter) ? twips(spaceAfter) : 160}`,
     `\\sl${Math.round((lineHeight || 1.15) * 240)}\\slmult1`,
+    ...tabStopsOf(node.attrs?.tabStops).map(tabStop),
   ].join('')
 }
+
+const STOP_SIDES = { left: '', center: '\\tqc', right: '\\tqr', decimal: '\\tqdec' }
+const STOP_LEADERS = { dot: '\\tldot', dash: '\\tlhyph', line: '\\tlul' }
+
+const tabStop = ({ at, align, leader }: TabStop) =>
+  `${STOP_SIDES[align]}${leader ? STOP_LEADERS[leader] : ''}\\tx${twips(at)}`
 
 function picture(attrs: Record<string, any>): string {
   const loaded = loadImage(attrs)

@@ -5,6 +5,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { type Archive, type Carried, dataUrl, openParts, pictureType } from '../../../office'
 import { placesOf } from '../../positions/places'
 import type { NodeJson } from '../../schema/json'
+import type { TabStop } from '../../schema/tabStops'
 import type { PageContributor, Pass } from '../contributor'
 import type { BandKind, DocLayout, PageBox } from '../model'
 import { type CarriedPages, cleanCarriedPages } from '../model/carried'
@@ -16,11 +17,6 @@ const SHOWN = new Set(
   `text paragraph heading hardBreak image table tableRow tableCell tableHeader textBox bulletList orderedList listItem
   docField horizontalRule`.split(/\s+/),
 )
-
-interface TabStop {
-  at: number // px from where the line starts
-  align: string
-}
 
 let pages: CarriedPages | null = null
 let parts: Archive | null = null

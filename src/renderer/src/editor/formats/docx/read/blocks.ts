@@ -1,6 +1,7 @@
 // The blocks of a Word file: paragraphs with their settings, lists, tables, and what several paragraphs make together.
 import { attribute, elementsIn, textIn, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
+import { tabStopsText } from '../../../schema/tabStops'
 import { startsRtl, textOf } from '../../looks'
 import { LIST_STEP, PARAGRAPH_STYLES, TASK_MARKS, TASK_STEP } from '../names'
 import { allNamed, child, type Element, hundredths, lookUp, numberOf, valueIn } from './elements'
@@ -427,7 +428,7 @@ function paragraphNodes(p: XmlElement, reading: Reading): Paragraph {
   const list = isList ? reading.lists.next(para.numId!, para.ilvl, styleId) : undefined
   const baseRun = layOver(layOver({ ...styles.docRun }, cell?.run ?? {}), style.run)
   const { parts, boxes } = readInline(p, reading, baseRun, para)
-  if (!reading.isOwn) noteLimits(reading, para, parts, level ? undefined : list)
+  if (!reading.isOwn) noteLimits(reading, level ? undefined : list)
   const type = level ? 'heading' : 'paragraph'
   const attrs = paragraphAttrs(para, reading, Boolean(level), isList && !level, largestSize(parts, reading))
   const trackBlock = blockRevision(child(pPr, 'rPr'))
@@ -444,6 +445,7 @@ function paragraphNodes(p: XmlElement, reading: Reading): Paragraph {
         list?.headingForm && { numbered: list.headingForm }),
       ...directionOf(para, content),
       ...attrs,
+      ...(hasTab(content) && para.stops?.length && { tabStops: tabStopsText(para.stops) }),
       ...(namedStyle && { namedStyle }),
       ...(i === 0 && para.pageBreakBefore && !reading.depth && { pageBreakBefore: true }),
       ...(i === parts.length - 1 && trackBlock && { trackBlock }),
@@ -475,6 +477,8 @@ function paragraphNodes(p: XmlElement, reading: Reading): Paragraph {
   return { nodes: [...texts, node], indent }
 }
 
+const hasTab = (content: readonly NodeJson[]) => content.some(({ text }) => text?.includes('\t'))
+
 /** Lines of an exact height are as high as that for the largest letters. */
 const largestSize = (parts: readonly Part[], { base }: Reading) =>
   Math.max(
@@ -486,9 +490,7 @@ const largestSize = (parts: readonly Part[], { base }: Reading) =>
     ),
   )
 
-function noteLimits({ limits }: Reading, para: ParaProps, parts: readonly Part[], list?: ListInfo): void {
-  const hasTab = ({ content }: Part) => content.some(({ text }) => text?.includes('\t'))
-  if (para.hasTabStops && parts.some(hasTab)) limits.add('tabStops')
+function noteLimits({ limits }: Reading, list?: ListInfo): void {
   if (list?.kind !== 'orderedList') return
   if (/\p{L}/u.test(list.label)) limits.add('labelWords')
   else if (!list.isShown) limits.add('numberForms')

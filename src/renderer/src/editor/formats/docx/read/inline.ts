@@ -199,11 +199,13 @@ class InlineReader {
   }
 
   addTab(run: Run): void {
-    const { table, isOwn } = this.reading
-    const { tabLeader } = this.para
-    // Here a paragraph has tab stops only for the stretch between words and their page.
-    const isStretch = table || (isOwn && tabLeader)
-    if (isStretch && !this.isSilent) this.add({ type: 'leaderTab', attrs: { leader: tabLeader ?? 'dot' } })
+    const { stops = [], tabLeader } = this.para
+    const { table, isOwn, textWidth } = this.reading
+    // The stretch between words and their page, which ends where the text does.
+    const [stop] = stops
+    const isLineEnd = stops.length === 1 && stop.align === 'right' && Math.abs(stop.at - textWidth) < 1
+    if ((table || (isOwn && tabLeader && isLineEnd)) && !this.isSilent)
+      this.add({ type: 'leaderTab', attrs: { leader: tabLeader ?? 'dot' } })
     else this.addText('\t', run)
   }
 

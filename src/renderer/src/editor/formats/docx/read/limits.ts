@@ -6,7 +6,6 @@ export const LIMITS = {
   otherPaper: 'المقاطع ذات الورق المختلف',
   hiddenText: 'إخفاء النص (صار النص المخفي ظاهرًا)',
   capitals: 'عرض النص بأحرف كبيرة',
-  tabStops: 'مواضع الجدولة',
   labelWords: 'الكلمات في ترقيم القوائم',
   numberForms: 'بعض أشكال أرقام القوائم',
   noteMarks: 'العلامات الخاصة للحواشي',

@@ -1,11 +1,13 @@
 // The looks that Word's run and paragraph properties give. Only what a file sets is in a record: one lies over another.
 import type { XmlElement } from '../../../../office'
 import { attribute, childrenNamed } from '../../../../office'
+import { STOP_LEADERS, type TabStop } from '../../../schema/tabStops'
 import {
   child,
   colorOf,
   type Element,
   firstBelow,
+  hundredths,
   isOn,
   lengthOf,
   lookUp,
@@ -57,8 +59,7 @@ export interface ParaProps {
   indent?: number
   textIndent?: number
   indentEnd?: number
-  hasTabStops?: boolean
-  stops?: { at: number; align: string }[]
+  stops?: TabStop[]
   tabLeader?: string // of the last tab stop
   numId?: string
   ilvl?: number
@@ -199,6 +200,12 @@ function borderOf(pBdr: XmlElement): ParaProps['border'] {
   return bottom ? 'bottom' : top && 'top'
 }
 
+const STOP_SIDES: Record<string, TabStop['align']> = {
+  center: 'center',
+  right: 'right',
+  end: 'right',
+  decimal: 'decimal',
+}
 const TAB_LEADERS: Record<string, string> = {
   dot: 'dot',
   middleDot: 'dot',
@@ -249,10 +256,10 @@ const PARA_READERS: Record<string, ParaReader> = {
       tab => !['clear', 'num'].includes(attribute(tab, 'val')),
     )
     return {
-      hasTabStops: stops.length > 0 || undefined,
       stops: stops.map(stop => ({
-        at: pixels(attribute(stop, 'pos')) ?? 0,
-        align: attribute(stop, 'val') || 'left',
+        at: hundredths(pixels(attribute(stop, 'pos')) ?? 0),
+        align: lookUp(STOP_SIDES, attribute(stop, 'val')) ?? 'left',
+        leader: STOP_LEADERS.find(name => name === lookUp(TAB_LEADERS, attribute(stop, 'leader'))),
       })),
       tabLeader: lookUp(TAB_LEADERS, attribute(stops.at(-1), 'leader')),
     }

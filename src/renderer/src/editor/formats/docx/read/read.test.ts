@@ -306,12 +306,26 @@ test('the paper is that of most of the text, and the other one is named', async 
 
 test.each([
   [p(r('a', '<w:vanish/>')), [LIMITS.hiddenText]],
-  [p('<w:r><w:tab/></w:r>', '<w:tabs><w:tab w:val="right" w:pos="900"/></w:tabs>'), [LIMITS.tabStops]],
-  [p(r('no tab here'), '<w:tabs><w:tab w:val="right" w:pos="900"/></w:tabs>'), []],
   [p('<w:r><w:footnoteReference w:customMarkFollows="1" w:id="1"/></w:r>'), [LIMITS.noteMarks]],
   [p(`<w:r><w:pict><w:txbxContent>${p(r('a'))}</w:txbxContent></w:pict></w:r>`), [LIMITS.boxPlaces]],
 ])('a limit is named where the file meets it: %#', async (body, expected) => {
   expect((await read(body)).warnings).toEqual(expected)
+})
+
+test('tab stops go back as they came, and the page shows the first', async () => {
+  const stops =
+    '<w:tabs><w:tab w:val="left" w:pos="2268"/><w:tab w:val="right" w:leader="dot" w:pos="9071"/></w:tabs>'
+  let { content } = await read(
+    p(`${r('Ref')}<w:r><w:tab/></w:r>${r('Leeds')}<w:r><w:tab/></w:r>${r('3')}`, stops),
+  )
+  expect(documentSchema().nodeFromJSON(content).firstChild!.attrs.tabStops).toBe(
+    '151.2 left;604.73 right dot',
+  )
+  for (let i = 0; i < 2; i++) {
+    const file = docxBytes({ doc: content, layout: DEFAULT_LAYOUT, title: '', toc: [] })
+    expect(openArchive(file).text('word/document.xml')).toContain(stops)
+    content = (await readDocx(file)).content
+  }
 })
 
 test('a document with everything in it comes to rest: the second and the third file are equal', async () => {
@@ -345,7 +359,9 @@ test('picture controls, a repeating section and leaders of tabs come back as wha
     node('tableOfContents', { levels: 2, showPages: true, leader: 'line' }),
     node('paragraph', {}, text('a'), node('leaderTab', { leader: 'dash' }), text('1')),
   ]
-  const back = await readDocx(docxBytes({ ...EVERYTHING, doc: { type: 'doc', content } }))
+  const back = await readDocx(
+    docxBytes({ ...EVERYTHING, doc: { type: 'doc', content }, layout: DEFAULT_LAYOUT }),
+  )
   expect(back.content.content.slice(0, 3)).toMatchObject(content)
   expect(back.warnings).toEqual([])
 })

@@ -2,6 +2,7 @@
 import { controlPropsXml } from '../../../developer/model/wordControls'
 import { tableSpecOf } from '../../../references/model/tables'
 import type { NodeJson } from '../../../schema/json'
+import { type TabStop, tabStopsOf } from '../../../schema/tabStops'
 import { wordStyleId } from '../../../styles/model'
 import { CODE_FONT, hexColor, isRtl, startsRtl, textOf } from '../../looks'
 import { NUMBERS, numberForm } from '../../numbers'
@@ -189,6 +190,7 @@ function paragraphSettings(node: NodeJson, scope: Scope): Props {
   const spacing = spacingOf(attrs)
   const indent = indentation(attrs)
   const leader = content.find(child => child.type === 'leaderTab')?.attrs?.leader
+  const tabs = leader === undefined ? tabStopsOf(attrs.tabStops).map(tabStop).join('') : endTab(scope, leader)
   return {
     ...(style && { pStyle: value(style) }),
     ...(attrs.keepNext != null && { keepNext: attrs.keepNext ? '' : value('0') }),
@@ -199,7 +201,7 @@ function paragraphSettings(node: NodeJson, scope: Scope): Props {
     ...(attrs.suppressLineNumbers && { suppressLineNumbers: '' }),
     ...(BORDERS[attrs.border] && { pBdr: bordersXml(BORDERS[attrs.border]) }),
     ...(shade && { shd: fill(shade) }),
-    ...(leader !== undefined && { tabs: endTab(scope, leader) }),
+    ...(tabs && { tabs }),
     ...(rtl && { bidi: '' }),
     ...(spacing && { spacing }),
     ...(indent && { ind: indent }),
@@ -217,6 +219,9 @@ const bordersXml = (sides: string[]) =>
 
 const endTab = ({ context }: Scope, leader: unknown) =>
   `<w:tab w:val="right" w:leader="${LEADERS[String(leader)] ?? 'dot'}" w:pos="${Math.round(context.textTwips)}"/>`
+
+const tabStop = ({ at, align, leader }: TabStop) =>
+  `<w:tab w:val="${align}"${leader ? ` w:leader="${LEADERS[leader]}"` : ''} w:pos="${twips(at)}"/>`
 
 /** Word's sides follow the paragraph: there "left" is where the line starts. */
 function alignment(textAlign: unknown, rtl: boolean): string | undefined {

@@ -2,6 +2,7 @@
 // nobody has set anything else.
 
 import {
+  attribute,
   carriedTarget,
   elementsIn,
   elementXml,
@@ -68,6 +69,17 @@ export function carriedSections(
     }
     return { section, setup: { elements, ...(hasBands && { hasFirst: section.hasFirst && !goesOn }) } }
   })
+}
+
+/** The room between the margins that a section has from the file; undefined where the document's own holds. */
+export function carriedTextTwips(one: SectionOfFile | undefined): number | undefined {
+  const [size, margins] = ['pgSz', 'pgMar'].map(name =>
+    one?.setup.elements[name] ? one.section.setup.find(({ local }) => local === name) : undefined,
+  )
+  if (!size || !margins) return undefined
+  const twips = (element: XmlElement, name: string) => Number(attribute(element, name)) || 0
+  const sides = ['left', 'right', 'gutter'].reduce((sum, side) => sum + twips(margins, side), 0)
+  return Math.max(0, twips(size, 'w') - sides) || undefined
 }
 
 function withoutStart(element: XmlElement): XmlElement {

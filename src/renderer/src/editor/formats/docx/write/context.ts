@@ -89,6 +89,7 @@ export interface DocxWriteContext {
   media: Media
   decoded: DecodedPictures
   textTwips: number // between the margins and the gutter, or in a column of the section being written
+  shownTwips: number // the same as the document shows it, which has one paper for all sections
   /** What another program's file said of its pages. */
   carried?: { pages: CarriedPages; parts: Archive }
 }

@@ -15,7 +15,13 @@ import { pageFillXml } from '../design/pageFill'
 import { NO_AUTHOR } from '../names'
 import { addBands } from './bands'
 import { blocksXml } from './blocks'
-import { carriedSections, carriedStyles, hasEvenBands, openCarriedPages } from './carriedPages'
+import {
+  carriedSections,
+  carriedStyles,
+  carriedTextTwips,
+  hasEvenBands,
+  openCarriedPages,
+} from './carriedPages'
 import { addComments, CommentRanges, threadsIn } from './comments'
 import {
   type DocxWriteContext,
@@ -53,6 +59,7 @@ export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'doc
     media: new Media(pack),
     decoded: new Map(),
     textTwips: textWidth(layout) * 15,
+    shownTwips: textWidth(layout) * 15,
     carried: openCarriedPages(input),
   }
   context.notes.context = context
@@ -108,7 +115,9 @@ function bodyXml(context: DocxWriteContext, part: TextPart, doc: DocumentJson): 
   return sections
     .map((section, i) => {
       // What stands in columns is as wide as the narrowest of them.
-      context.textTwips = columnWidth(section.columns, layout) * 15
+      context.shownTwips = columnWidth(section.columns, layout) * 15
+      const isWhole = section.columns.count === 1
+      context.textTwips = (isWhole && carriedTextTwips(fromFile[i])) || context.shownTwips
       const properties = sectionXml(section, layout, bands[i] ?? '', fromFile[i]?.setup)
       const isLast = i === sections.length - 1
       if (!isLast) return blocksXml(section.nodes, scope, '', properties)

@@ -20,6 +20,9 @@ const LINES: Record<string, string> = {
 }
 const NO_LINE = 'w:val="none" w:sz="0" w:space="0" w:color="auto"'
 const WHOLE_WIDTH = 5000 // fiftieths of a per cent
+const ROUNDING = 15 // twips by which a column of whole px may be off
+
+const sum = (numbers: readonly number[]) => numbers.reduce((all, one) => all + one, 0)
 
 interface Grid {
   rows: readonly GridCell[][]
@@ -33,14 +36,20 @@ export function tableBlock(table: NodeJson, scope: Scope): string {
   const { columns, rows } = tableGrid(table)
   const widths = rows[0]?.flatMap(cellWidths) ?? []
   const isSized = widths.length > 0 && widths.every(width => width > 0)
-  const even = Math.floor(scope.context.textTwips / columns)
-  const columnWidths = isSized ? widths.map(twips) : new Array<number>(columns).fill(even)
+  const { textTwips, shownTwips } = scope.context
+  const even = Math.floor(textTwips / columns)
+  // What is as wide as the text here is so on wider paper too.
+  const isFull = !scope.isInner && sum(widths.map(twips)) >= shownTwips - ROUNDING * columns
+  const stretch = isFull ? Math.max(1, textTwips / shownTwips) : 1
+  const columnWidths = isSized
+    ? widths.map(width => Math.round(twips(width) * stretch))
+    : new Array<number>(columns).fill(even)
 
   const width =
     attrs.fit === 'contents'
       ? '<w:tblW w:w="0" w:type="auto"/>'
       : isSized
-        ? `<w:tblW w:w="${columnWidths.reduce((sum, one) => sum + one, 0)}" w:type="dxa"/>`
+        ? `<w:tblW w:w="${sum(columnWidths)}" w:type="dxa"/>`
         : `<w:tblW w:w="${WHOLE_WIDTH}" w:type="pct"/>`
   const layout = attrs.fit === 'contents' ? 'autofit' : isSized ? 'fixed' : ''
   const rtl = runsRtl(table)
@@ -109,7 +118,7 @@ function rowXml(row: NodeJson, r: number, grid: Grid, scope: Scope): string {
     const origin = place.covered ? cellAbove(grid.rows, r, column) : place
     if (place.covered && origin && origin.column !== column) return ''
     const span = origin?.columns ?? 1
-    const width = grid.widths.slice(column, column + span).reduce((sum, one) => sum + one, 0)
+    const width = sum(grid.widths.slice(column, column + span))
     return cellXml(place, origin?.cell, { span, width, look: grid.lookOf(r, column), rtl: grid.rtl }, scope)
   })
   return `<w:tr>${properties && `<w:trPr>${properties}</w:trPr>`}${cells.join('')}</w:tr>`

@@ -1,0 +1,26 @@
+// The tab stops of a paragraph, as its attribute keeps them: "151 left;605 right dot".
+
+export const STOP_SIDES = ['left', 'center', 'right', 'decimal'] as const
+export const STOP_LEADERS = ['dot', 'dash', 'line'] as const
+
+export interface TabStop {
+  at: number // px, from where the lines of an unindented paragraph start
+  align: (typeof STOP_SIDES)[number]
+  leader?: (typeof STOP_LEADERS)[number]
+}
+
+export const tabStopsText = (stops: readonly TabStop[]): string =>
+  stops
+    .map(({ at, align, leader }) => [at, align, leader].filter(part => part !== undefined).join(' '))
+    .join(';')
+
+/** Drops what is no stop. */
+export function tabStopsOf(value: unknown): TabStop[] {
+  if (typeof value !== 'string') return []
+  return value.split(';').flatMap(stop => {
+    const [at, side, line] = stop.split(' ')
+    const align = STOP_SIDES.find(name => name === side)
+    const leader = STOP_LEADERS.find(name => name === line)
+    return align && Number(at) > 0 ? [{ at: Number(at), align, ...(leader && { leader }) }] : []
+  })
+}
