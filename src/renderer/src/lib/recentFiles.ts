@@ -2,6 +2,7 @@
 
 import { useCallback, useEffect, useState } from 'react'
 import { bridge, type RecentFile } from '../../../bridge'
+import type { FileLinks } from './fileLinks'
 
 const report = (error: unknown) => console.error('[recent files]', error)
 
@@ -15,16 +16,17 @@ interface RecentFiles {
   forget: (file: RecentFile) => void
 }
 
-/** Asked once for every list. Files opened meanwhile in other windows show the next time. */
-export function useRecentFiles(): RecentFiles {
+/** Asked for every list, and again when another window has noted something of a file in `links`. */
+export function useRecentFiles(links?: FileLinks): RecentFiles {
   const [files, setFiles] = useState<readonly RecentFile[]>([])
   const [areKnown, setKnown] = useState(false)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: new links mean new times of files
   useEffect(() => {
     const know = () => setKnown(true)
     const timer = setTimeout(know, PATIENCE_MS)
     void bridge?.files.recent().then(setFiles, report).then(know)
     return () => clearTimeout(timer)
-  }, [])
+  }, [links])
   const forget = useCallback((file: RecentFile) => {
     bridge?.files.forget(file.path).catch(report)
     setFiles(known => known.filter(other => other.path !== file.path))

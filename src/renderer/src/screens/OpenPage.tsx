@@ -46,7 +46,7 @@ interface OpenPageProps extends FileListProps {
 
 export function OpenPage(props: OpenPageProps) {
   const { session, store, docs, topQuery, app, accountLabel, canBrowse, onBrowse } = props
-  const { files, areKnown, forget } = useRecentFiles()
+  const { files, areKnown, forget } = useRecentFiles(store.links())
   const { favorites, toggle } = useFavorites(session, app)
   const [place, setPlace] = useState<Place>('recent')
   const [tab, setTab] = useState<Tab>('files')

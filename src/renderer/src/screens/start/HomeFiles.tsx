@@ -32,7 +32,7 @@ const tabKeys = arrowKeys('[role="tab"]', 'row')
 
 export function HomeFiles(props: FileListProps) {
   const { session, store, docs, topQuery, app, accountLabel } = props
-  const { files, areKnown, forget } = useRecentFiles()
+  const { files, areKnown, forget } = useRecentFiles(store.links())
   const { favorites, toggle } = useFavorites(session, app)
   const [tab, setTab] = useState<Tab>('recent')
   const [query, setQuery] = useState('')
