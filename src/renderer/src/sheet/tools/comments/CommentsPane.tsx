@@ -1,11 +1,12 @@
 // The comments pane: the sheet's threads, and the box that starts one on the active cell.
 
-import { type KeyboardEvent, useEffect, useMemo, useRef } from 'react'
+import { type KeyboardEvent, useContext, useEffect, useMemo, useRef } from 'react'
 import { tr } from '../../../i18n'
-import { useDraft } from '../../../lib/drafts'
+import { DraftsContext, useDraft } from '../../../lib/drafts'
 import { PaneHead } from '../../../ui'
 import { type HostedProps, type SidePane, useController, useWatch } from '../../commands'
 import { cellName, unkey } from '../../model/address'
+import { forward, onMove } from '../../model/moves'
 import type { CellKey } from '../../model/records'
 import { threadAt, threadCells } from '../../model/threads'
 import { activeKey, writing } from './state'
@@ -44,10 +45,21 @@ function NewThread() {
   return cell && <NewThreadBox sheet={sheet} cell={cell} />
 }
 
-/** What is typed and not sent belongs to its cell, and waits there. */
+/** What is typed and not sent belongs to its cell: it waits there, and goes along when the cell moves. */
 function NewThreadBox({ sheet, cell }: { sheet: string; cell: CellKey }) {
   const ctl = useController()
-  const [text, setText] = useDraft(`comment:${sheet}:${cell}`)
+  const drafts = useContext(DraftsContext)!
+  const boxOf = (at: CellKey) => `comment:${sheet}:${at}`
+  const [text, setText] = useDraft(boxOf(cell))
+  useEffect(() =>
+    onMove(ctl.book.ydoc, (sheetId, move) => {
+      const to = text && sheetId === sheet && forward(move, cell)
+      if (!to || to === cell) return
+      drafts.set(boxOf(to), text)
+      setText('')
+      ctl.selectCell(...unkey(to))
+    }),
+  )
   const send = () => {
     if (!post(ctl, cell, text)) return
     setText('')
