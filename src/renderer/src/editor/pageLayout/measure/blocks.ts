@@ -181,6 +181,7 @@ export class BlockMeasures {
         zoom,
         contentH,
         hang: 0,
+        standing: () => this.sourceOfCuts(block),
       }
       return block
     })

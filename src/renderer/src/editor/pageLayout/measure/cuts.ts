@@ -29,6 +29,8 @@ export interface Block {
   hang: number // how far pictures beside its text reach below it, in page px
   /** Then `element` is its own. */
   copy?: Copy & { place: HiddenPlace }
+  /** What to read from later, when pictures may have come to stand beside the block. */
+  standing?: () => Block
 }
 
 const rootOf = ({ view, copy }: Block): HTMLElement => copy?.place.root ?? view.dom
@@ -106,14 +108,12 @@ function lineCuts(
     const height = heightOf(edge)
     const underTop = (edge - top) / block.zoom
     const pos = remembered(view, () => {
-      if (copy) {
-        copy.place.show()
-        const inside = placeBelow(
-          { ...copy, element: element as HTMLElement },
-          node,
-          at,
-          element.getBoundingClientRect().top + underTop * block.zoom,
-        )
+      const source = copy ? block : (block.standing?.() ?? block)
+      const shown = source.copy && !copy ? shownAt(source, at) : element
+      if (source.copy && shown instanceof HTMLElement) {
+        source.copy.place.show()
+        const edge = shown.getBoundingClientRect().top + underTop * source.zoom
+        const inside = placeBelow({ ...source.copy, element: shown }, node, at, edge)
         return inside < 0 ? -1 : at + inside
       }
       const inside = inOneColumn(element, () => positionBelow(view, node, block.pos + at, element, underTop))

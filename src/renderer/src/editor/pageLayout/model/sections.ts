@@ -469,7 +469,9 @@ class Flow {
 
   /** How far rooms of pictures reach down on the page, above its notes. */
   private roomEnd(): number {
-    return Math.min(stretchesEnd(this.room?.stretches ?? []), this.options.contentH - this.noteHeight())
+    const { stretches = [], after } = this.room ?? {}
+    const end = stretchesEnd(stretches) + (after?.height ?? 0)
+    return Math.min(end, this.options.contentH - this.noteHeight())
   }
 
   private noteHeight(): number {
@@ -766,7 +768,8 @@ class Flow {
     const stretches = this.stretches()
     const isCovered =
       column !== undefined || stretches.some(({ top, left, right }) => top < rest && left + right > 0)
-    this.room = { stretches: stretchesUnder(stretches, rest), after: { pos: end, height: rest, isCovered } }
+    const height = rest + item.mb // the floats stand below the margin
+    this.room = { stretches: stretchesUnder(stretches, height), after: { pos: end, height, isCovered } }
     this.rooms.set(this.page, this.room)
   }
 
