@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { growthToLeft, roomAround } from './beside'
 
-const line = (x: number, y: number, w: number) => ({ x, y, w, h: 10, rtl: false })
+const line = (x: number, y: number, w: number, text = 'Rent') => ({ x, y, w, h: 10, rtl: false, text })
 
 test.each([
   ['flush left', [line(50, 20, 30)], 0],
@@ -10,6 +10,11 @@ test.each([
   ['alone', [line(40, 90, 30), line(90, 0, 30)], 0],
 ])('a line of a column that stands %s', (_how, others, share) => {
   expect(growthToLeft(line(50, 0, 20), others)).toBe(share)
+})
+
+test('an amount among others of its length keeps its right end', () => {
+  expect(growthToLeft(line(50, 0, 20, '24,000'), [line(50, 20, 20)])).toBe(1)
+  expect(growthToLeft(line(50, 0, 20), [line(50, 20, 20)])).toBe(0)
 })
 
 test('a line has room up to its neighbours', () => {

@@ -21,17 +21,20 @@ export function roomAround(line: Box, others: readonly Box[], pageWidth: number)
 }
 
 /** The share of what a line grows by that goes to the left: a column may stand flush right, or centred. */
-export function growthToLeft(line: Box & { rtl: boolean }, others: readonly Box[]): number {
+export function growthToLeft(line: Box & { rtl: boolean; text: string }, others: readonly Box[]): number {
   const own = line.rtl ? 1 : 0
-  const near = others.filter(
+  const column = others.filter(
     other =>
       !isBeside(line, other) &&
       Math.abs(other.y - line.y) < ROWS * line.h &&
       other.x < line.x + line.w &&
-      line.x < other.x + other.w &&
-      Math.abs(other.w - line.w) > FLUSH,
+      line.x < other.x + other.w,
   )
-  const isFlush = (share: number) =>
-    near.some(other => Math.abs(other.x + share * other.w - line.x - share * line.w) < FLUSH)
-  return [own, 1 - own, 0.5].find(isFlush) ?? own
+  const isFlush = (other: Box, share: number) =>
+    Math.abs(other.x + share * other.w - line.x - share * line.w) < FLUSH
+  const telling = column.filter(other => Math.abs(other.w - line.w) > FLUSH)
+  const found = [own, 1 - own, 0.5].find(share => telling.some(other => isFlush(other, share)))
+  // Amounts of one length do not tell, but amounts are set flush right.
+  const isAmount = !/\p{L}/u.test(line.text) && column.some(other => isFlush(other, 1))
+  return found ?? (isAmount ? 1 : own)
 }

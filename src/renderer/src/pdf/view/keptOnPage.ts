@@ -39,7 +39,7 @@ export function keptOnPage(typed: TextEdit, pageWidth: number): TextEdit {
 /** A line that was typed anew, in its column and clear of its neighbours. `others` are the page's other lines. */
 export function keptInColumn(typed: TextEdit, before: TextEdit, others: readonly Box[], pageWidth: number) {
   if (!typed.cover || typed.text === before.text) return keptOnPage(typed, pageWidth)
-  const own = { ...typed.cover, rtl: typed.rtl }
+  const own = { ...typed.cover, rtl: typed.rtl, text: before.text }
   const [from, to] = roomAround({ ...own, x: typed.x, y: typed.y }, others, pageWidth)
   const isBounded = from > 0 || to < pageWidth
   const share = growthToLeft(own, others)
