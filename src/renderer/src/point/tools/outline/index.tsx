@@ -4,25 +4,39 @@ import { memo, useCallback, useLayoutEffect, useRef } from 'react'
 import { tr, trWith } from '../../../i18n'
 import { Icon } from '../../../ui'
 import type { PointProps } from '../../commands'
-import { PROMPTS, plainText, type SlideData, TYPING, textOf } from '../../model'
+import { type Deck, PROMPTS, plainText, type SlideData, TYPING, textOf } from '../../model'
+import { type ReadField, useSharedField } from '../../stage/sharedField'
 import { chosenDirection, hasList, inDirectionsOf, linesOf, outlineParts } from '../../structure'
 import './outline.css'
 
 /** Px more than the thumbnails have: lines of text need the room. */
 const WIDER = 110
 
+const readTitle: ReadField = slide => {
+  const { title } = outlineParts(slide)
+  return title && { id: title.id, text: plainText(title.text).replaceAll('\n', '') }
+}
+const readBody: ReadField = slide => {
+  const { body } = outlineParts(slide)
+  return body && { id: body.id, text: linesOf(body.text).join('\n') }
+}
+
 interface EntryProps {
+  deck: Deck
   slide: SlideData
   number: number
   current: boolean
   onGo: (slideId: string) => void
-  onChange: (slideId: string, part: 'title' | 'body', typed: string) => void
+  onChange: (slideId: string, part: 'title' | 'body', typed: string, caret: number) => void
 }
 
-const Entry = memo(({ slide, number, current, onGo, onChange }: EntryProps) => {
+const Entry = memo(({ deck, slide, number, current, onGo, onChange }: EntryProps) => {
   const { title, body } = outlineParts(slide)
-  const lines = linesOf(body?.text)
   const item = useRef<HTMLLIElement>(null)
+  const titleField = useRef<HTMLInputElement>(null)
+  const bodyField = useRef<HTMLTextAreaElement>(null)
+  useSharedField(titleField, deck, slide.id, readTitle)
+  useSharedField(bodyField, deck, slide.id, readBody)
   useLayoutEffect(() => {
     if (current && !item.current?.matches(':hover, :focus-within'))
       item.current?.scrollIntoView({ block: 'nearest' })
@@ -39,22 +53,24 @@ const Entry = memo(({ slide, number, current, onGo, onChange }: EntryProps) => {
       <Icon name="slide" size={16} />
       {title ? (
         <input
+          ref={titleField}
           dir={chosenDirection(title.text) ?? 'auto'}
           aria-label={trWith('عنوان الشريحة {0}', number)}
           placeholder={tr(PROMPTS.title)}
-          value={plainText(title.text).replaceAll('\n', '')}
-          onChange={({ target }) => onChange(slide.id, 'title', target.value)}
+          value={readTitle(slide)?.text}
+          onChange={({ target }) => onChange(slide.id, 'title', target.value, target.selectionEnd ?? 0)}
         />
       ) : (
         <span className="hint">{tr('(لا يوجد عنوان)')}</span>
       )}
       {body && (
         <textarea
+          ref={bodyField}
           dir={chosenDirection(body.text) ?? 'auto'}
           aria-label={trWith('نص الشريحة {0}', number)}
           placeholder={tr(PROMPTS[body.ph ?? 'body'])}
-          value={lines.join('\n')}
-          onChange={({ target }) => onChange(slide.id, 'body', target.value)}
+          value={readBody(slide)?.text}
+          onChange={({ target }) => onChange(slide.id, 'body', target.value, target.selectionEnd)}
         />
       )}
     </li>
@@ -68,13 +84,13 @@ export function OutlinePane({ controller }: PointProps) {
     [controller],
   )
   const onChange = useCallback<EntryProps['onChange']>(
-    (slideId, part, typed) => {
+    (slideId, part, typed, caret) => {
       const { deck } = controller
       const slide = deck.slide(slideId)
       const box = slide && outlineParts(slide)[part]
       if (!box) return
       const text = textOf(typed.split('\n'), part === 'body' && hasList(box.text))
-      deck.updateEl(slideId, box.id, { text: inDirectionsOf(box.text, text) }, TYPING)
+      deck.updateEl(slideId, box.id, { text: inDirectionsOf(box.text, text) }, TYPING, caret)
     },
     [controller],
   )
@@ -88,6 +104,7 @@ export function OutlinePane({ controller }: PointProps) {
       {slides.map((slide, index) => (
         <Entry
           key={slide.id}
+          deck={controller.deck}
           slide={slide}
           number={index + 1}
           current={slide.id === state.currentId}

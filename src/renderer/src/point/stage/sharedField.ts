@@ -1,0 +1,57 @@
+// A text field that others may write in at the same time.
+
+import { type RefObject, useLayoutEffect } from 'react'
+import * as Y from 'yjs'
+import type { Deck, SlideData } from '../model'
+
+type Field = HTMLInputElement | HTMLTextAreaElement
+
+/** What the field shows of a slide: the text of the box `id`, or without an id the notes. */
+export type ReadField = (slide: SlideData) => { id?: string; text: string } | undefined
+
+/** `read` stays the same function. */
+export function useSharedField(
+  field: RefObject<Field | null>,
+  deck: Deck,
+  slideId: string,
+  read: ReadField,
+): void {
+  // At once, not when the screen is drawn: the next key would take away what others have just written.
+  useLayoutEffect(() => {
+    const { ydoc } = deck
+    let carets: { at: number; place: Y.RelativePosition | null }[] = []
+    const shown = () => {
+      const slide = deck.slide(slideId)
+      return slide && read(slide)
+    }
+    const onBefore = () => {
+      carets = []
+      const box = field.current
+      if (!box || box !== document.activeElement) return
+      const letters = deck.letters(slideId, shown()?.id)
+      carets = [box.selectionStart ?? 0, box.selectionEnd ?? 0].map(at => ({
+        at,
+        place: letters && Y.createRelativePositionFromTypeIndex(letters, at, -1),
+      }))
+    }
+    const onChange = () => {
+      const text = shown()?.text
+      const box = field.current
+      if (!box || text === undefined || box.value === text) return
+      const before = box.value
+      box.value = text
+      const [start, end] = carets.map(({ at, place }) => {
+        const now = place && Y.createAbsolutePositionFromRelativePosition(place, ydoc)?.index
+        // Nobody had written there yet.
+        return now ?? (text.startsWith(before.slice(0, at)) ? at : at + text.length - before.length)
+      })
+      if (start !== undefined) box.setSelectionRange(start, end)
+    }
+    ydoc.on('beforeTransaction', onBefore)
+    const stop = deck.observe(onChange)
+    return () => {
+      ydoc.off('beforeTransaction', onBefore)
+      stop()
+    }
+  }, [field, deck, slideId, read])
+}
