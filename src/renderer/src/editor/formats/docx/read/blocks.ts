@@ -195,6 +195,8 @@ class BlockReader {
         return true
       }
       case 'code': {
+        // Other programs' files set letters and whole pages of forms in this style.
+        if (!this.reading.isOwn) return false
         const line = codeLine(first)
         if (!line || nodes.length > 1) return false
         if (last?.type === 'codeBlock') {

@@ -312,6 +312,13 @@ test.each([
   expect((await read(body)).warnings).toEqual(expected)
 })
 
+test("text in another program's style for plain web text is no code", async () => {
+  const styles =
+    '<w:style w:type="paragraph" w:styleId="H"><w:name w:val="HTML Preformatted"/><w:rPr><w:rFonts w:ascii="Georgia"/></w:rPr></w:style>'
+  const { content } = await read(p(r('Dear Sir'), '<w:pStyle w:val="H"/>'), { styles })
+  expect(content.content[0]).toMatchObject({ type: 'paragraph', content: [{ text: 'Dear Sir' }] })
+})
+
 test('tab stops go back as they came, and the page shows the first', async () => {
   const stops =
     '<w:tabs><w:tab w:val="left" w:pos="2268"/><w:tab w:val="right" w:leader="dot" w:pos="9071"/></w:tabs>'
