@@ -136,6 +136,20 @@ test('a table as wide as a page across is so again', async () => {
   expect(widths[1]).toBe(6000)
 })
 
+test('a picture behind the text keeps its size, and stands in each header once', async () => {
+  const watermark = { kind: 'picture', src: PICTURE, scale: 50, washout: true } as const
+  let opened = await readDocx(report())
+  let file = save(opened, { watermark })
+  for (let i = 0; i < 2; i++) {
+    opened = await readDocx(file)
+    expect(opened.layout.watermark).toMatchObject({ scale: 50 })
+    file = save(opened)
+  }
+  const archive = openArchive(file)
+  for (const name of archive.names.filter(name => /header\w*\.xml$/.test(name)))
+    expect(archive.text(name)!.match(/id="WordPictureWatermark/g)).toHaveLength(1)
+})
+
 test('what the user sets anew wins, and the rest stays', async () => {
   const opened = await readDocx(report())
   const withHeader = sectionsOf(save(opened, { header: 'Ours' }))

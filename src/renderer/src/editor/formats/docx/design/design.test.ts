@@ -60,5 +60,5 @@ test('page borders and watermarks come back', () => {
   }
   const shape = textWatermark({ ...mark, size: 60 }, { textWidthPt: 450, textHeightPt: 700 }, 1)
   expect(shape).toContain('height:43.2pt;rotation:315;z-index:-251658753')
-  expect(readWatermark(root(shape), new Map(), () => undefined)).toEqual(mark)
+  expect(readWatermark(root(shape), new Map(), () => undefined, 450)).toEqual(mark)
 })

@@ -116,11 +116,12 @@ function shapeStyle(width: number, height: number, index: number, isDiagonal: bo
   ].join(';')
 }
 
-/** The watermark in a header; `pictureOf` gives the picture of a part as a data address. */
+/** The watermark in a header over a text so many points wide; `pictureOf` gives the picture of a part as a data address. */
 export function readWatermark(
   header: XmlElement,
   relationships: ReadonlyMap<string, Relationship>,
   pictureOf: (part: string) => string | undefined,
+  textWidthPt: number,
 ): Watermark | null {
   for (const shape of allNamed(header, 'shape')) {
     if (!/watermark/i.test(attributeNamed(shape, 'id'))) continue
@@ -131,7 +132,9 @@ export function readWatermark(
     const src = target && pictureOf(target)
     if (src) {
       const washout = Boolean(attributeNamed(image, 'gain') || attributeNamed(image, 'blacklevel'))
-      return { kind: 'picture', src, scale: 0, washout }
+      const width = Number(/(?:^|;)\s*width:\s*([\d.]+)pt/.exec(attributeNamed(shape, 'style'))?.[1]) || 0
+      const scale = Math.round((width / textWidthPt) * 100)
+      return { kind: 'picture', src, scale: scale === 100 ? 0 : scale, washout }
     }
   }
   return null

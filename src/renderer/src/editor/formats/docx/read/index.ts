@@ -270,7 +270,7 @@ function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
     ...layout,
     pageFill: readPageFill(document, relationships, pictureOf) ?? undefined,
     pageBorder: readPageBorders(last) ?? undefined,
-    watermark: watermarkIn(file, pictureOf) ?? undefined,
+    watermark: watermarkIn(file, pictureOf, reading.textWidth) ?? undefined,
     ...fileSettings(settings),
     ...(properties && { properties }),
     ...bandSettings(bandsOf(file, sections, 'header').shown, bandsOf(file, sections, 'footer').shown),
@@ -332,10 +332,15 @@ function bandsOf(file: WordFile, sections: readonly XmlElement[], name: BandName
   return { shown, all }
 }
 
-function watermarkIn({ archive, relationships }: WordFile, pictureOf: (part: string) => string | undefined) {
+function watermarkIn(
+  { archive, relationships }: WordFile,
+  pictureOf: (part: string) => string | undefined,
+  textWidth: number,
+) {
   for (const { kind, target } of relationships.values()) {
     const header = kind === 'header' ? parsed(archive, target) : undefined
-    const mark = header && readWatermark(header, readRelationships(archive, target), pictureOf)
+    const mark =
+      header && readWatermark(header, readRelationships(archive, target), pictureOf, textWidth * 0.75)
     if (mark) return mark
   }
   return null
