@@ -1,6 +1,7 @@
 // Plain forms for files that know no lists and no tables of contents.
 import type { NodeJson } from '../schema/json'
-import { formOfLevel, numberText } from './numbers'
+import { numberText } from '../schema/numberText'
+import { formOfLevel } from './numbers'
 import type { TocEntry } from './records'
 
 const LEVEL_INDENT = 18 // px

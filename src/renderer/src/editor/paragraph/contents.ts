@@ -7,6 +7,7 @@ import { tr } from '../../i18n'
 import { afterTransactions } from '../insert/liveView'
 import { printedPageAt } from '../references/context'
 import { liveText, TableOfContents } from '../schema'
+import { numberText } from '../schema/numberText'
 import { hasRtlLetters } from './sides'
 
 export interface TocEntry {
@@ -19,13 +20,28 @@ export interface TocEntry {
 /** How far each level stands in from the one above, in px. */
 const LEVEL_INDENT = 18
 
+/** The number that a heading shows by its attribute `numbered`; `counts` holds those of the levels so far. */
+function headingNumber(numbered: unknown, counts: number[]): string {
+  const [at, formats = '', ...text] = String(numbered).split('|')
+  const level = Math.min(8, Math.max(0, Number(at) || 0))
+  counts[level] = (counts[level] ?? 0) + 1
+  counts.length = level + 1
+  const names = formats.split(',')
+  return text
+    .join('|')
+    .replace(/%(\d)/g, (_all, n) => numberText(names[n - 1] ?? 'decimal', counts[n - 1] ?? 0))
+}
+
 /** Every heading with words in it, at any depth, in order. */
 export function collectHeadings(editor: Editor): TocEntry[] {
   const entries: TocEntry[] = []
+  const counts: number[] = []
   editor.state.doc.descendants((node, pos) => {
     if (node.type.name === 'heading') {
+      const { level, numbered } = node.attrs
+      const number = numbered ? `${headingNumber(numbered, counts)} ` : ''
       const text = liveText(node).trim()
-      if (text) entries.push({ level: node.attrs.level, text, pos, page: printedPageAt(editor, pos) })
+      if (text) entries.push({ level, text: number + text, pos, page: printedPageAt(editor, pos) })
     }
     return !node.isTextblock
   })

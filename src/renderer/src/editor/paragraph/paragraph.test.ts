@@ -192,6 +192,23 @@ test('the table of contents lists the headings as they are', () => {
   expect(first.textContent).toBe('أضف عناوين للمستند لتظهر هنا.')
 })
 
+test('a heading is listed with the number that its Word file gives it', () => {
+  const numbered = (level: number, form: string, text: string) => {
+    const node = heading(level, text)
+    return { ...node, attrs: { ...node.attrs, numbered: form } }
+  }
+  const [chapter, section] = ['0|decimal|%1', '1|decimal,lowerLetter|%1.%2)']
+  const editor = open(
+    numbered(1, chapter, 'One'),
+    numbered(2, section, 'Deep'),
+    numbered(1, chapter, 'Two'),
+    numbered(2, section, 'First'),
+    numbered(2, section, 'Second'),
+  )
+  const texts = collectHeadings(editor).map(({ text }) => text)
+  expect(texts).toEqual(['1 One', '1.a) Deep', '2 Two', '2.a) First', '2.b) Second'])
+})
+
 test('a heading is listed without the words that are struck out of it', () => {
   const struck = { type: 'text', text: 'Draft', marks: [{ type: 'deletion' }] }
   const title = { ...heading(1, ''), content: [struck, { type: 'text', text: 'Final' }] }
