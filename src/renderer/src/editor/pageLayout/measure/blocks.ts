@@ -64,6 +64,9 @@ export class BlockMeasures {
   private readonly nodeOf = new WeakMap<Element, PmNode>()
   private readonly observer: ResizeObserver
   private wasSideBySide = false
+  private hadFloats = false
+  /** Pages that ended beside pictures may have ended where the lines of the text alone do not. */
+  private mayBreakLines = false
   /** Where blocks are read that stand beside placed pictures; new in every pass. */
   private place: HiddenPlace
   private laid: ConstructorParameters<typeof Surroundings>[3] = new WeakMap()
@@ -134,8 +137,7 @@ export class BlockMeasures {
   /** The block to read from: as it stands, or a copy that stands alone. */
   private sourceOf(block: Block): Block {
     const { view, node, pos, element, contentH } = block
-    const hasFloats = view.dom.querySelector('.pw-exclusion') !== null
-    const isOwn = !holdsPlaced(node) && !(hasFloats && hasTurns(element)) && !this.isAround(element)
+    const isOwn = !holdsPlaced(node) && !(this.mayBreakLines && hasTurns(element)) && !this.isAround(element)
     if (isOwn) return block
     const { place } = this
     place.show()
@@ -160,6 +162,9 @@ export class BlockMeasures {
     const { view, known } = this
     const { contentH } = options.box
     this.place = new HiddenPlace(view)
+    const hasFloats = view.dom.querySelector(FLOATS) !== null
+    this.mayBreakLines = hasFloats || this.hadFloats
+    this.hadFloats = hasFloats
     const { doc } = view.state
     this.wasSideBySide = isSideBySide(view)
     const elements = blockElements(view)
