@@ -44,6 +44,16 @@ test('a document that nobody named is known, and found, by its first words', asy
   await page.getByLabel('البحث عن ملف').fill('')
 })
 
+test('one that came from another device shows its first words after it was opened here', async () => {
+  await addDocument(await sessionOf(page), 'مستند بدون عنوان', seedOf('قائمة المشتريات'))
+  const unread = row('مستند بدون عنوان').filter({ hasNotText: 'إلى البلدية' })
+  await unread.getByRole('button').first().click()
+  await page.locator('.ProseMirror').getByText('قائمة المشتريات').waitFor()
+  await page.locator('.save-state[data-state="saved"]').waitFor()
+  await button('الرجوع إلى المستندات').click()
+  await row('قائمة المشتريات').waitFor()
+})
+
 test('documents written without an account go along into one, with their words', async () => {
   const local = await sessionOf(page)
   for (const title of ['كتاب', 'شعر', 'رسالة']) await addDocument(local, title, seedOf(`نص ${title}`))

@@ -114,6 +114,7 @@ class Copier {
     const failed: DocEntry[] = []
     for (const doc of [...docs].reverse()) {
       const key = takenKey(doc.id, to.user.id)
+      const at = Date.now() // what another window writes from now on may not be in the copy
       try {
         const state = await readWhole(client, from.user.id, doc.id)
         const before = taken.get(key)?.id
@@ -124,7 +125,7 @@ class Copier {
         await accountDb(to.user.id).markUnsent(id)
         if (!known) store.add({ ...doc, id })
         this.ids.set(doc.id, id)
-        await note([[key, { id, at: Date.now() }]])
+        await note([[key, { id, at }]])
       } catch (error) {
         console.error('[take along]', error)
         failed.push(doc)

@@ -56,8 +56,9 @@ export function useFirstWords(userId: string, docs: readonly DocEntry[]): FirstW
         if (isOver) return
         if (known.get(id)?.at === updatedAt) continue
         const job = { database: localDbName(userId, id), kind: fileKind(id) }
-        const text = await reader.ask(job, PATIENCE_MS).catch(() => null)
-        const entry = { text: text ?? known.get(id)?.text ?? '', at: updatedAt }
+        const text = await reader.ask(job, PATIENCE_MS).catch(() => known.get(id)?.text ?? '')
+        if (text === null) continue // no copy here yet: it comes when the document is opened
+        const entry = { text, at: updatedAt }
         known.set(id, entry)
         await note(db, all => all.set(id, entry))
         show()
