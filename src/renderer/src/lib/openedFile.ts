@@ -15,6 +15,8 @@ export interface FileOpening<Seed extends DocumentSeed> {
   notify: (title: string, message: string) => Promise<void>
   /** What the screen is told of every opening, also of a document that was there. */
   always?: Partial<Seed>
+  /** Leaves the document that is open, once the file is known to be readable. False when the person stays in it. */
+  mayOpen?: () => Promise<boolean>
   /** Null when the user was told why the file cannot be read. */
   read: () => Promise<ReadFile<Seed> | null>
 }
@@ -40,14 +42,14 @@ function freeTitle(store: DocStore, title: string): string {
 
 export async function openFileOnce<Seed extends DocumentSeed>(
   file: OpenedFile,
-  { store, kind, onOpen, notify, always, read }: FileOpening<Seed>,
+  { store, kind, onOpen, notify, always, mayOpen = async () => true, read }: FileOpening<Seed>,
 ): Promise<void> {
   await store.catchUp()
   const known = store.linkedDoc(file.path, file.modified, kind)
+  const opened = known ? null : await read()
+  if ((!known && !opened) || !(await mayOpen())) return
   if (known) return onOpen(known, { ...always, isThere: true } as Seed)
-  const opened = await read()
-  if (!opened) return
-  const { seed, leftOut, notes } = opened
+  const { seed, leftOut, notes } = opened!
   const link = store.links()[file.path]
   const earlier = link && store.get(link.id)
   const title = titleOfFile(file.name)

@@ -42,9 +42,10 @@ export const openPresentationFile = (
   file: OpenedFile,
   onOpen: OnOpen,
   notify: Notify,
+  mayOpen?: () => Promise<boolean>,
 ): Promise<void> =>
   openFileOnce<DeckSeed>(file, {
-    ...{ store, onOpen, notify, kind: 'point' },
+    ...{ store, onOpen, notify, mayOpen, kind: 'point' },
     always: extensionOf(file.name) === 'ppsx' ? { startShow: true } : {},
     async read() {
       try {

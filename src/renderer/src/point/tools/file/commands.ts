@@ -37,18 +37,7 @@ export function fileCommands(controller: Controller): FileCommands {
     },
     async open() {
       const file = await pickPresentation(dialogs.info)
-      if (!file || !(await mayLeave())) return
-      let isOpen = false
-      await openPresentationFile(
-        store,
-        file,
-        (id, seed) => {
-          isOpen = true
-          onOpen(id, seed)
-        },
-        dialogs.info,
-      )
-      if (!isOpen) onClose() // the deck may be thrown away by now
+      if (file) await openPresentationFile(store, file, onOpen, dialogs.info, mayLeave)
     },
     save: () => save(controller),
     saveAs: async () => (await saveAs(controller)) === 'written',
