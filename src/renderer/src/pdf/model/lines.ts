@@ -23,6 +23,7 @@ const TOUCHING = 0.05
 const WORD_GAP = 0.16
 const KERNED_GAP = 0.4 // inside an Arabic word, on a line that draws its blanks
 const COLUMN_GAP = 1.4
+const CELL_GAP = 0.4 // words stand closer
 const SAME_LINE = 0.35
 const CURSIVE_RISE = 1 // joined Arabic letters climb
 const RULE_REACH = 0.5 // above the baseline, of what a border has to pass
@@ -130,7 +131,8 @@ function cutColumns(row: TextPiece[], rules: readonly Rule[], drawsBlanks: boole
     const [before, next] = [columns.at(-1)?.at(-1)?.clusters.at(-1), piece.clusters[0]!]
     const isCell =
       drawsBlanks && before && before.object !== next.object && !isBlank(before) && !isBlank(next)
-    if (gap > COLUMN_GAP || (gap > WORD_GAP && (isCell || isRuled(last!, piece, rules)))) columns.push([])
+    if (gap > (isCell ? CELL_GAP : COLUMN_GAP) || (gap > WORD_GAP && isRuled(last!, piece, rules)))
+      columns.push([])
     columns.at(-1)!.push(piece)
     if (!last || endOf(piece) > endOf(last)) last = piece
   }
