@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { inReadingOrder } from './readingOrder'
+import { inReadingOrder, wrappedLines } from './readingOrder'
 
 /** Names of lines as they stand on the page: a row for each text, a letter for each column of two. */
 function page(rows: readonly string[], drawn: string): string {
@@ -22,4 +22,75 @@ test.each([
   ['a corrected line of a column', ['T', 'ad', 'be', 'cf'], 'Tacdefb', 'Tabcdef'],
 ])('%s', (_name, rows, drawn, read) => {
   expect(page(rows, drawn)).toBe(read)
+})
+
+/** Lines one under the other; a width in tenths of the column's. */
+const passage = (rtl: boolean, ...rows: [text: string, width: number, leading?: number][]) => {
+  let y = 0
+  return wrappedLines(
+    rows.map(([text, width, leading = 15]) => {
+      y += leading
+      const w = width * 30
+      return { text, rtl, size: 10, x: rtl ? 350 - w : 50, y, w, h: 12, words: [{ w: 20 }] }
+    }),
+  )
+}
+
+test.each([
+  [
+    'a clause',
+    [
+      ['يدفع المستأجر الأجرة', 10],
+      ['في أول كل شهر من', 9.8],
+      ['السنة.', 2],
+    ],
+    [true, true, false],
+  ],
+  [
+    'paragraphs of a line',
+    [
+      ['Rent', 9],
+      ['is due', 7],
+      ['monthly', 10],
+    ],
+    [false, false, false],
+  ],
+  [
+    'a full last line',
+    [
+      ['that is due.', 10],
+      ['The rent', 9.9],
+      ['is due', 3],
+    ],
+    [false, true, false],
+  ],
+  [
+    'a numbered list',
+    [
+      ['as follows', 10],
+      ['1. Rent', 10],
+      ['2) Water', 3],
+    ],
+    [false, false, false],
+  ],
+  [
+    'parted paragraphs',
+    [
+      ['is due', 10],
+      ['monthly', 10],
+      ['Water', 9, 25],
+    ],
+    [true, false, false],
+  ],
+  [
+    'short entries',
+    [
+      ['Rent', 3],
+      ['Water', 3],
+      ['Power', 3],
+    ],
+    [false, false, false],
+  ],
+] as [string, [string, number, number?][], boolean[]][])('lines that go on: %s', (_name, rows, wrapped) => {
+  for (const rtl of [true, false]) expect(passage(rtl, ...rows)).toEqual(wrapped)
 })

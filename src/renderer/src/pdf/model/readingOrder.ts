@@ -13,6 +13,8 @@ interface Passage<Line> extends Box {
 }
 
 const isAbove = (a: Box, b: Box) => a.y + a.h / 2 < b.y && a.y + a.h < b.y + b.h / 2
+/** In one row. */
+export const isBeside = (a: Box, b: Box) => Math.abs(a.y - b.y) < a.h / 2
 const sharesWidth = (a: Box, b: Box) => a.x < b.x + b.w && b.x < a.x + a.w
 const contains = (a: Box, b: Box) =>
   a.x <= b.x && a.y <= b.y && a.x + a.w >= b.x + b.w && a.y + a.h >= b.y + b.h
@@ -58,4 +60,48 @@ function insert<Line extends DrawnLine>(lines: Line[], line: Line, atEnd: boolea
   let at = lines.findLastIndex(other => isAbove(other, line) && sharesWidth(other, line)) + 1
   while (at < lines.length && comesBefore(lines[at]!) && !(at && isAbove(lines[at]!, lines[at - 1]!))) at++
   lines.splice(at, 0, line)
+}
+
+/** A line as a part of a paragraph. */
+export interface TextLine extends Box {
+  text: string
+  rtl: boolean
+  size: number
+  words?: readonly { w: number }[]
+}
+
+// In font sizes.
+const FLUSH = 0.5
+const MIN_FULL = 15 // shorter lines are a list's, or a table's
+const BLANK = 0.3
+const LEADING_PLAY = 0.2
+
+const ENDS_SENTENCE = /[.:;!?؟؛…][\p{Pe}\p{Pf}"']*$/u
+const STARTS_ITEM = /^(\p{N}+|\p{L})\s?[.)\-–]|^[•▪◦\-–—*]/u
+
+/**
+ * For each line whether its paragraph goes on in the next one: it reaches so far that the next one's first word had no
+ * room. A sentence that ends there may as well end the paragraph.
+ */
+export function wrappedLines(lines: readonly TextLine[]): boolean[] {
+  const startOf = ({ rtl, x, w }: TextLine) => (rtl ? -x - w : x)
+  const endOf = (line: TextLine) => startOf(line) + line.w
+  const sharesStart = (a: TextLine, b: TextLine) =>
+    a.rtl === b.rtl && Math.abs(startOf(a) - startOf(b)) < FLUSH * a.size
+  const steps = lines.map((line, i) => {
+    const next = lines[i + 1]
+    const goesOn = next && line.w >= MIN_FULL * line.size && Math.abs(next.size - line.size) < 0.1
+    return goesOn && next.y > line.y && !isBeside(line, next) && sharesStart(line, next)
+      ? next.y - line.y
+      : Infinity
+  })
+  return lines.map((line, i) => {
+    const next = lines[i + 1]
+    if (!next || steps[i] === Infinity || ENDS_SENTENCE.test(line.text) || STARTS_ITEM.test(next.text))
+      return false
+    const column = lines.flatMap((other, at) => (sharesStart(line, other) ? at : []))
+    const room = Math.max(...column.map(at => endOf(lines[at]!))) - endOf(line)
+    const step = Math.min(...column.map(at => steps[at]!)) + LEADING_PLAY * line.size
+    return steps[i]! < step && room < (next.words?.[0]?.w ?? 0) + BLANK * line.size
+  })
 }

@@ -4,9 +4,9 @@ import { type PDFPageProxy, TextLayer } from 'pdfjs-dist'
 import { type ClipboardEvent, useEffect, useMemo, useRef } from 'react'
 import type { PageContent, TextBlock } from '../model/analysis'
 import { editOf, type PdfEdit, type TextEdit } from '../model/edits'
-import { type Box, holds, type Matrix, multiply, type PageBox, toPdfRect } from '../model/geometry'
+import { holds, type Matrix, multiply, type PageBox, toPdfRect } from '../model/geometry'
 import { fontStack } from '../model/overlay'
-import { inReadingOrder } from '../model/readingOrder'
+import { inReadingOrder, isBeside, wrappedLines } from '../model/readingOrder'
 import { textStyle } from './boxStyle'
 import { familyHere } from './fontName'
 
@@ -43,6 +43,9 @@ export function ReadableText({ page, box, content, edits, zoom }: ReadableTextPr
     const added = edits.filter((edit): edit is TextEdit => edit.kind === 'text' && !edit.cover)
     return inReadingOrder([...own, ...added.map((edit): ReadLine => ({ ...edit, drawn: Infinity, color }))])
   }, [page, box, content, edits])
+  const isWrapped = useMemo(() => wrappedLines(lines), [lines])
+  const after = (i: number) =>
+    isWrapped[i] ? ' ' : lines[i + 1] && isBeside(lines[i]!, lines[i + 1]!) ? '\t' : '\n'
   return (
     <div onCopy={copyText}>
       <OtherText page={page} content={content} zoom={zoom} />
@@ -58,15 +61,13 @@ export function ReadableText({ page, box, content, edits, zoom }: ReadableTextPr
             style={textStyle(line, box.width)}
           >
             {'words' in line ? <Words line={line} /> : line.text}
-            {isBeside(line, lines[i + 1]) ? '\t' : '\n'}
+            {after(i)}
           </p>
         ))}
       </div>
     </div>
   )
 }
-
-const isBeside = (line: Box, next: Box | undefined) => !!next && Math.abs(next.y - line.y) < line.h / 2
 
 let ruler: OffscreenCanvasRenderingContext2D | null = null
 
