@@ -42,10 +42,12 @@ export function keptInColumn(typed: TextEdit, before: TextEdit, others: readonly
   const own = { ...typed.cover, rtl: typed.rtl, text: before.text }
   const [from, to] = roomAround({ ...own, x: typed.x, y: typed.y }, others, pageWidth)
   const isBounded = from > 0 || to < pageWidth
-  const share = growthToLeft(own, others)
+  const ownSide = typed.rtl ? 1 : 0
+  const share = isBounded ? growthToLeft(own, others) : ownSide // alone in its row, it keeps its start
   const start = typed.rtl ? typed.x + typed.w : typed.x
-  const room = share === (typed.rtl ? 1 : 0) ? (typed.rtl ? start - from : to - start) : to - from
+  const room = share === ownSide ? (typed.rtl ? start - from : to - start) : to - from
   const edit = isBounded ? fitted(typed, room) : typed
-  const growth = widthOf(edit) - widthOf(before)
-  return keptOnPage({ ...edit, x: edit.x + growth * ((typed.rtl ? 1 : 0) - share) }, pageWidth)
+  // Where the page's own line still stands, its width is known: another program may have spaced it otherwise.
+  const growth = widthOf(edit) - (before.x === typed.cover.x ? before.w : widthOf(before))
+  return keptOnPage({ ...edit, x: edit.x + growth * (ownSide - share) }, pageWidth)
 }
