@@ -73,7 +73,7 @@ const TYPISTS: Record<AppKind, Typist> = {
       await page.getByLabel('تعديل: Name').click()
       await page.getByLabel('نص الصفحة').waitFor()
     },
-    readBack: page => page.locator('.pdf-text').innerText(),
+    readBack: page => page.locator('.pdf-text').first().innerText(),
   },
 }
 const APPS = Object.keys(TYPISTS) as AppKind[]

@@ -3,6 +3,7 @@ import { existsSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import type * as Y from 'yjs'
 import type { Session } from '../src/bridge'
 import type { WordSeed } from '../src/renderer/src/editor/formats/seed'
 import { type Program, startProgram, until } from './program'
@@ -113,11 +114,14 @@ test('a protected document refuses an old version, and says so', async () => {
   const other = device(session, id)
   await other.synced
   await open('محمي')
-  await page.keyboard.type(' وتغيير')
   await button('معلومات الملف').click()
   await page.getByText('سجل النسخ').click()
   await button('حفظ نسخة الآن').click()
   await button('حفظ').last().click()
+  await page.locator('.version').first().waitFor()
+  const line = other.ydoc.getXmlFragment('default').get(0) as Y.XmlElement
+  ;(line.get(0) as Y.XmlText).insert('كما هو'.length, ' وتغيير')
+  await until(async () => (await words())[0] === 'كما هو وتغيير', 'the change')
   await page.locator('.version').first().click()
   const protection = { mode: 'readOnly', formatting: false, hash: '', salt: '' }
   other.ydoc.getMap('settings').set('protection', protection)
@@ -129,7 +133,6 @@ test('a protected document refuses an old version, and says so', async () => {
   other.ydoc.getMap('settings').delete('protection')
   other.close()
   await leave()
-  await button('حفظ').last().click()
   await onStart()
 })
 

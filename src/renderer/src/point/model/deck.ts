@@ -113,7 +113,7 @@ export class Deck {
     for (const way of ['undo', 'redo'] as const) {
       const go = this.undo[way].bind(this.undo)
       this.undo[way] = () => {
-        this.#writeTyped()
+        this.writeTyped()
         return go()
       }
     }
@@ -121,7 +121,7 @@ export class Deck {
   }
 
   destroy(): void {
-    this.#writeTyped()
+    this.writeTyped()
     for (const letGo of this.#letGo) letGo()
     this.undo.destroy()
   }
@@ -131,7 +131,7 @@ export class Deck {
     if (this.#inTransaction) return change()
     const isStep = origin !== TYPING
     if (isStep) {
-      this.#writeTyped()
+      this.writeTyped()
       this.undo.stopCapturing()
     }
     const result = this.ydoc.transact(() => {
@@ -428,7 +428,7 @@ export class Deck {
    * The record of a box follows its letters when the typing pauses: earlier versions of the program read it. It joins the
    * step of undo that the letters are in.
    */
-  #writeTyped = (): void => {
+  writeTyped = (): void => {
     clearTimeout(this.#typedTimer)
     const typed = [...this.#typed.values()]
     this.#typed.clear()
@@ -446,7 +446,7 @@ export class Deck {
   #writeSoon(slideId: string, id: string): void {
     this.#typed.set(`${slideId} ${id}`, [slideId, id])
     clearTimeout(this.#typedTimer)
-    this.#typedTimer = setTimeout(this.#writeTyped, PAUSE_MS)
+    this.#typedTimer = setTimeout(this.writeTyped, PAUSE_MS)
   }
 
   /** At `z`, else on top of the others. Answers its id, or the empty text when the slide is gone. */

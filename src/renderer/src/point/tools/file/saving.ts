@@ -38,6 +38,7 @@ export function fileBase({ host }: Controller): string {
 
 /** `first` is the extension to offer first. */
 function writingOf(controller: Controller, first?: string): FileWriting {
+  controller.deck.writeTyped() // or it would count as a change after the saving
   const { saveFormats } = controller.lists
   const offered = saveFormats.toSorted(
     (a, b) => Number(b.extension === first) - Number(a.extension === first),
