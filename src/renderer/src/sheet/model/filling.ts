@@ -3,7 +3,7 @@
 import { latinDigits } from '../../../../common/digits'
 import { cellCount, cellName, inRange, key, normalize, rangeName } from './address'
 import { withValue } from './clipboard'
-import { ARABIC_MONTHS, addMonths, calendarDate, type DateUnit, stepDate } from './dates'
+import { ARABIC_MONTHS, addMonths, calendarDate, type DateUnit, LEVANTINE_MONTHS, stepDate } from './dates'
 import { round15 } from './entry'
 import { filteredRows } from './filteredRows'
 import { showsDate, showsDay } from './formatCodes'
@@ -36,21 +36,7 @@ export const LISTS: readonly (readonly string[])[] = [
   // Arabic data: the days, as they are typed.
   ['الأحد', 'الاثنين', 'الثلاثاء', 'الأربعاء', 'الخميس', 'الجمعة', 'السبت'],
   ARABIC_MONTHS,
-  // Arabic data: the months of the Levant, as they are typed.
-  [
-    'كانون الثاني',
-    'شباط',
-    'آذار',
-    'نيسان',
-    'أيار',
-    'حزيران',
-    'تموز',
-    'آب',
-    'أيلول',
-    'تشرين الأول',
-    'تشرين الثاني',
-    'كانون الأول',
-  ],
+  LEVANTINE_MONTHS,
 ]
 
 /** The value of the n-th cell after the source (1, 2, …) or before it (-1, -2, …). */

@@ -2,6 +2,7 @@
 
 import { addLocale, format, formatColor, getFormatFromId, isDateFormat, isValidFormat } from 'numfmt'
 import { english } from '../../i18n/words'
+import { LEVANTINE_MONTHS } from './dates'
 import {
   digitsOf,
   hasSmallExponent,
@@ -41,23 +42,9 @@ export const SHORT_DATE = PARSE_LOCALE === 'en-US' ? 'm/d/yyyy' : 'd/m/yyyy'
 export const DATE_TIME = `${SHORT_DATE} h:mm`
 export const SYSTEM_REGION = /-([A-Z]{2})\b/.exec(SYSTEM_LOCALE)?.[1] ?? ''
 
-// Arabic data: the months of the Levant. They belong to its languages, such as that of Jordan.
-const LEVANTINE_MONTHS: Parameters<typeof addLocale>[0]['mmmm'] = [
-  'كانون الثاني',
-  'شباط',
-  'آذار',
-  'نيسان',
-  'أيار',
-  'حزيران',
-  'تموز',
-  'آب',
-  'أيلول',
-  'تشرين الأول',
-  'تشرين الثاني',
-  'كانون الأول',
-]
+// The Levant's months belong to its languages, such as that of Jordan.
 for (const tag of ['ar-JO', 'ar-SY', 'ar-LB', 'ar-IQ'])
-  addLocale({ mmmm: LEVANTINE_MONTHS, mmm: LEVANTINE_MONTHS }, tag)
+  addLocale({ mmmm: [...LEVANTINE_MONTHS], mmm: [...LEVANTINE_MONTHS] }, tag)
 const isLevantine = ['JO', 'SY', 'LB', 'IQ', 'PS'].includes(SYSTEM_REGION)
 
 /** The date format with Arabic names: those of the computer's region, or of the Levant. */

@@ -1,4 +1,5 @@
 // Headers and footers as text: page numbers, the three slots of a band, and one line for simple file formats.
+import { numberText } from '../../schema/numberText'
 import type { DocLayout } from './settings'
 
 export interface BandSlots {
@@ -15,22 +16,6 @@ export interface BandValues {
 
 export type BandKind = 'header' | 'footer'
 
-const ROMAN: readonly (readonly [number, string])[] = [
-  [1000, 'm'],
-  [900, 'cm'],
-  [500, 'd'],
-  [400, 'cd'],
-  [100, 'c'],
-  [90, 'xc'],
-  [50, 'l'],
-  [40, 'xl'],
-  [10, 'x'],
-  [9, 'ix'],
-  [5, 'v'],
-  [4, 'iv'],
-  [1, 'i'],
-]
-
 export const BETWEEN = ' — '
 
 type NumberSettings = Pick<DocLayout, 'pageNumberFormat' | 'pageNumberStart'>
@@ -42,21 +27,12 @@ export function pageNumberText(layout: NumberSettings, page: number, pages: numb
     case 'arabic':
       return String(n).replace(/\d/g, digit => String.fromCharCode(0x0660 + Number(digit)))
     case 'roman':
-      return roman(n) || String(n)
+      return numberText('lowerRoman', n)
     case 'pageOfPages':
       return `صفحة ${n} من ${pages + shift}` // the document's own words, whatever the interface speaks
     default:
       return String(n)
   }
-}
-
-function roman(n: number): string {
-  let rest = n
-  let text = ''
-  for (const [value, letters] of ROMAN) {
-    for (; rest >= value; rest -= value) text += letters
-  }
-  return text
 }
 
 export function bandParts(
