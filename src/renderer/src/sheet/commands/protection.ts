@@ -2,7 +2,7 @@
 
 import { bridge } from '../../../../bridge'
 import { trWith } from '../../i18n'
-import { actionAllowed, type ProtectAction, unlockKey, writeAllowed } from '../model/protection'
+import { actionAllowed, oldHash, type ProtectAction, unlockKey, writeAllowed } from '../model/protection'
 import type { EditRange, WorkbookProtection } from '../model/records'
 import type { Sheet, WriteGuard } from '../model/workbook'
 import type { SheetController } from './controller'
@@ -91,7 +91,7 @@ export class Protection {
     const typed = answer && (await this.hashOf(answer.password, stored()?.salt))
     if (!typed) return false
     const hash = stored()?.hash
-    if (!hash || typed.hash === hash) return true
+    if (!hash || typed.hash === hash || oldHash(answer.password) === hash) return true
     await dialogs.info('كلمة مرور غير صحيحة', 'كلمة المرور التي أدخلتها غير صحيحة.')
     return false
   }

@@ -176,7 +176,7 @@ function cleanValidation(value: Plain): Plain {
   return {
     type: 'any',
     ...rule,
-    error: cleanFields(alert, { style: isAlertStyle, title: isText, text: isText }),
+    error: cleanFields(alert, { style: isAlertStyle, title: isText, text: isText, off: isTrue }),
   }
 }
 

@@ -7,6 +7,7 @@ export const LOSSES = {
   names: 'بعض الأسماء المعرّفة',
   tables: 'بعض الجداول (حُفظت خلاياها)',
   filters: 'بعض معايير التصفية',
+  validations: 'بعض قواعد التحقق من صحة البيانات',
   objects: 'بعض الصور والكائنات',
   background: 'الخلفية',
   longTexts: 'نهايات النصوص الأطول من 32767 حرفًا',
@@ -35,22 +36,21 @@ const OF_XLSX: OfSheets = [
   ['الكائنات', sheet => hasObjects(sheet, false)],
   ['التعليقات', sheet => sheet.peek('comments')?.size],
   ['تنسيق شرطي', sheet => sheet.field('cond')?.length],
+  ['التحقق من صحة البيانات', sheet => sheet.field('validations')?.length],
+  ['الحماية', sheet => sheet.field('protect')],
+  ['مستويات التجميع', sheet => hasLevels(sheet.rows.values()) || hasLevels(sheet.cols.values())],
 ]
 
 const OF_SHEETS: OfSheets = [
-  ['التحقق من صحة البيانات', sheet => sheet.field('validations')?.length],
-  ['الحماية', sheet => sheet.field('protect')],
   ['خطوط المؤشر', sheet => sheet.peek('sparks')?.size],
   ['جداول PivotTable', sheet => sheet.peek('pivots')?.size],
   ['أداة تقسيم البيانات', hasControls],
-  ['مستويات التجميع', sheet => hasLevels(sheet.rows.values()) || hasLevels(sheet.cols.values())],
   ['السيناريوهات', sheet => sheet.field('scenarios')?.length],
   ['التصفية المتقدمة', sheet => sheet.field('advFilter')],
   ['طرق عرض الورقة', sheet => sheet.field('sheetViews')?.length],
 ]
 
 const OF_BOOK: readonly (readonly [name: string, isThere: (book: Workbook) => unknown])[] = [
-  ['الحماية', book => book.prop('protectBook')],
   ['وحدات الماكرو', book => hasAny(book.prop('macros')) || hasAny(book.prop('scripts'))],
   ['اتصالات ببيانات خارجية', book => hasAny(book.prop('queries'))],
   ['طرق عرض مخصصة', book => book.prop('customViews')?.length],
@@ -66,4 +66,10 @@ export function notInXlsx(book: Workbook): string[] {
 }
 
 /** What is not written where a file holds little more than cells. */
-export const notInCells = (book: Workbook): string[] => [...inSheets(book, OF_XLSX), ...notInXlsx(book)]
+export const notInCells = (book: Workbook): string[] => [
+  ...new Set([
+    ...inSheets(book, OF_XLSX),
+    ...(book.prop('protectBook') ? ['الحماية'] : []),
+    ...notInXlsx(book),
+  ]),
+]

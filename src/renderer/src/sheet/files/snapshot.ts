@@ -53,7 +53,7 @@ export interface SheetSnapshot extends SheetFields {
 
 export interface BookSnapshot {
   sheets: SheetSnapshot[]
-  props: Pick<BookProps, 'names' | 'docProps' | 'sensitivity' | 'theme'>
+  props: Pick<BookProps, 'names' | 'docProps' | 'sensitivity' | 'theme' | 'protectBook' | 'calc'>
 }
 
 /** Works out all formulas, so that the snapshot that follows finds their results ready. */
@@ -79,6 +79,8 @@ export function snapshotOf(book: Workbook, calc: Calc): BookSnapshot {
       docProps: book.prop('docProps'),
       sensitivity: book.prop('sensitivity'),
       theme: book.prop('theme'),
+      protectBook: book.prop('protectBook'),
+      calc: book.prop('calc'),
     },
   }
 }

@@ -50,6 +50,7 @@ async function throughXlsx(data: BookData) {
   }
 }
 
+const NO_PASSWORD = { hash: '', salt: '' }
 const TABLE = {
   name: 'Prices',
   range: range('A1:C3'),
@@ -108,6 +109,52 @@ describe('XLSX', () => {
     expect(sheet.filter).toEqual(filter)
     expect(part('worksheets/sheet1')).toContain('<row r="3" hidden="1"')
     expect(part('worksheets/sheet1')).not.toContain('autoFilter')
+  })
+
+  test('a form comes back with its lists, its protection and the cells that may be filled in', async () => {
+    const cells = range('B2:B9')
+    const form = {
+      validations: [
+        { range: cells, type: 'list', a: 'نعم,لا', op: 'between', blank: true, dropdown: true },
+        {
+          range: range('C2'),
+          type: 'list',
+          a: '=Lists!$A$1:$A$3',
+          op: 'between',
+          blank: false,
+          dropdown: false,
+        },
+        {
+          ...{ range: range('D2:D3'), type: 'date', op: 'ge', a: '2026-03-01', blank: true, dropdown: true },
+          input: { title: 'Day', text: 'When?' },
+          error: { style: 'warning', text: 'Too early' },
+        },
+        { range: range('E2'), type: 'whole', op: 'between', a: '1', b: '=C2', blank: true, dropdown: true },
+        {
+          ...{ range: range('F2'), type: 'custom', op: 'between', a: '=F2>E2', blank: true, dropdown: true },
+          error: { style: 'info', off: true },
+        },
+      ],
+      protect: { hash: 'aGFzaA==', salt: 'c2FsdA==', allow: ['formatCells', 'sort', 'objects'] },
+      editRanges: [{ title: 'Notes', range: range('G1:G9'), hash: '83AF', salt: '' }],
+      cells: { '1,1': { s: { unlocked: true } }, '1,2': { f: '=1+1', s: { hiddenF: true } } },
+      rows: { 3: { lvl: 1 }, 4: { lvl: 2, hidden: true } },
+      cols: { 5: { w: 72, lvl: 1 } },
+    } as BookSheetData
+    const data = {
+      sheets: [{ name: 'Form', ...form }, { name: 'Lists' }],
+      props: { protectBook: NO_PASSWORD },
+    }
+    const { book, lost } = await throughXlsx(data)
+    expect(lost).toEqual([])
+    expect(book.sheets[0]).toMatchObject(form)
+    expect(book.props?.protectBook).toEqual(NO_PASSWORD)
+  })
+
+  test('a list that is too long for a rule is named', async () => {
+    const a = Array.from({ length: 90 }, (_, i) => `item ${i}`).join()
+    const validations = [{ range: range('A1'), type: 'list' as const, a }]
+    expect((await throughXlsx({ sheets: [{ validations }] })).lost).toEqual([LOSSES.validations])
   })
 
   test.each<FilterRule>([

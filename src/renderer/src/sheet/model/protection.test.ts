@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { bookOf } from '../testing/books'
 import { parseRange } from './address'
-import { unlockKey, writeAllowed } from './protection'
+import { oldHash, unlockKey, writeAllowed } from './protection'
 import type { CellRecord } from './records'
 
 const OPEN = { unlocked: true }
@@ -44,4 +44,16 @@ test.each<[string, number, CellRecord | undefined, CellRecord | null, string[], 
   expect(writeAllowed(sheet, r, 0, before, after, new Set())).toEqual(verdict)
   if (r === PASSWORD_ROW)
     expect(writeAllowed(sheet, r, 0, before, after, new Set([unlockKey(sheet, 'pay')])).ok).toBe(true)
+})
+
+test('an empty cell of an unlocked column can be filled in', () => {
+  const { book, sheet } = bookOf()
+  sheet.cols.set('1', { s: OPEN })
+  book.setSheet(sheet.id, { protect: { hash: '', salt: '', allow: [] } })
+  const typed = (c: number) => writeAllowed(sheet, 7, c, undefined, { v: 1, s: OPEN }, new Set()).ok
+  expect([typed(0), typed(1)]).toEqual([false, true])
+})
+
+test('older programs keep four digits of a password', () => {
+  expect([oldHash('password'), oldHash('test')]).toEqual(['83AF', 'CBEB'])
 })

@@ -44,7 +44,7 @@ export function writeAllowed(
   sheet: Sheet,
   r: number,
   c: number,
-  before: CellRecord | null | undefined,
+  stored: CellRecord | null | undefined,
   after: CellRecord | null | undefined,
   unlocked: ReadonlySet<string>,
 ): WriteVerdict {
@@ -55,6 +55,8 @@ export function writeAllowed(
       ? ALLOWED
       : { ok: false, range: open.title }
   }
+  // A cell that is not stored yet is unlocked as its row or column is.
+  const before = stored ?? sheet.typedCell(r, c)
   const newContents = CONTENTS.some(field => !sameValue(before?.[field], after?.[field]))
   if (newContents && !before?.s?.unlocked) return { ok: false }
   // The format that a typed date or percentage brings along is no formatting.
@@ -64,6 +66,18 @@ export function writeAllowed(
 
 export const hidesFormula = (sheet: Sheet, cell: CellRecord | undefined): boolean =>
   !!cell?.s?.hiddenF && !!sheet.field('protect')
+
+/** How older programs keep a password: sixteen bits, as hexadecimal digits, without a salt. */
+export const OLD_HASH = /^[\dA-F]{4}$/
+
+export function oldHash(password: string): string {
+  let hash = 0
+  for (let i = password.length - 1; i >= -1; i--) {
+    hash = ((hash >> 14) & 1) | ((hash << 1) & 0x7fff)
+    hash ^= i < 0 ? password.length ^ 0xce4b : password.charCodeAt(i) & 0xff
+  }
+  return hash.toString(16).toUpperCase().padStart(4, '0')
+}
 
 // Records from outside. What cannot be read of one is left out; the protection itself stays on.
 

@@ -381,7 +381,8 @@ export interface ValidationRule {
   blank?: boolean
   dropdown?: boolean
   input?: { title?: string; text?: string }
-  error?: { style?: 'stop' | 'warning' | 'info'; title?: string; text?: string }
+  /** `off`: it says nothing, and takes the entry. */
+  error?: { style?: 'stop' | 'warning' | 'info'; title?: string; text?: string; off?: true }
 }
 
 export type CondKind =

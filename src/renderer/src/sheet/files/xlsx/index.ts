@@ -17,6 +17,7 @@ import { DrawingReader } from './drawing'
 import { addPrintNames, definedNames, type FileName, intersectionsOf, readNames } from './names'
 import { first as firstIn, flag, Parts } from './parts'
 import { readProperties } from './properties'
+import { readBookProtection } from './protection'
 import { lackOf } from './reach'
 import { readSheet, type SheetContext } from './sheet'
 import { readStrings } from './strings'
@@ -57,18 +58,21 @@ async function readPackage(bytes: Uint8Array, valuesOnly: boolean): Promise<Open
   if (sheets.every(sheet => sheet.hidden)) delete sheets[0].hidden
 
   warnOfParts(parts.archive, warn)
-  if (flag(firstIn(workbook, 'workbookProtection'), 'lockStructure')) warn(WARNINGS.protection)
   if (flag(firstIn(workbook, 'calcPr'), 'iterate')) {
     warn(WARNINGS.iteration)
     // Few files need the calculation that this brings along.
     if (!valuesOnly) (await import('./circles')).keepCircles(sheets)
   }
 
+  const protectBook = readBookProtection(firstIn(workbook, 'workbookProtection'), () =>
+    warn(WARNINGS.passwords),
+  )
   const defined = definedNames(names, tab => places.get(tab))
   const hasCharts = sheets.some(({ objects = {} }) => Object.values(objects).some(({ chart }) => chart))
   const props: BookProps = {
     ...(hasCharts && theme && { theme }),
     ...(Object.keys(defined).length && { names: defined }),
+    ...(protectBook && { protectBook }),
     ...(await readProperties(parts)),
   }
   const book: BookData = { sheets, ...(Object.keys(props).length && { props }) }

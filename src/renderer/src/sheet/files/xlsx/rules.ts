@@ -115,7 +115,7 @@ const argbOf = (color: string | undefined) => (color ? { argb: `FF${color.slice(
 
 // Data validation
 
-const TYPES: Readonly<Record<string, ValidationRule['type']>> = {
+export const TYPES: Readonly<Record<string, ValidationRule['type']>> = {
   whole: 'whole',
   decimal: 'decimal',
   list: 'list',
@@ -124,7 +124,7 @@ const TYPES: Readonly<Record<string, ValidationRule['type']>> = {
   textLength: 'length',
   custom: 'custom',
 }
-const OPERATORS: Readonly<Record<string, ValidationRule['op']>> = {
+export const OPERATORS: Readonly<Record<string, NonNullable<ValidationRule['op']>>> = {
   between: 'between',
   notBetween: 'notBetween',
   equal: 'eq',
@@ -176,12 +176,11 @@ function message(name: 'input', isShown: boolean, { title, text }: { title: stri
 function alert(element: XmlElement): Pick<ValidationRule, 'error'> {
   const title = attribute(element, 'errorTitle')
   const text = attribute(element, 'error')
-  // Without an alert the entry is taken whatever it is; a note that it breaks the rule comes nearest.
-  const style = flag(element, 'showErrorMessage')
-    ? (ALERTS[attribute(element, 'errorStyle')] ?? 'stop')
-    : 'info'
+  // Without an alert the entry is taken whatever it is.
+  const off = !flag(element, 'showErrorMessage')
+  const style = off ? 'info' : (ALERTS[attribute(element, 'errorStyle')] ?? 'stop')
   if (style === 'stop' && !title && !text) return {}
-  return { error: { style, ...(title && { title }), ...(text && { text }) } }
+  return { error: { style, ...(off && { off }), ...(title && { title }), ...(text && { text }) } }
 }
 
 /** A list between quotes and a plain number stand as they are typed, everything else as a formula. */

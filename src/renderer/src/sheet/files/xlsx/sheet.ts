@@ -21,6 +21,7 @@ import { readFilter } from './filters'
 import { type FileFormula, type FormulaContext, placeFormulas } from './formulas'
 import { readPage } from './page'
 import { first, flag, numberOf, type Parts } from './parts'
+import { readSheetProtection } from './protection'
 import { newerLists, readCondRules, readValidations } from './rules'
 import { type Cells, type FileRow, readSheetData } from './sheetData'
 import type { FileStyles } from './styles'
@@ -109,9 +110,16 @@ export function readSheet(part: string, context: SheetContext): BookSheetData {
   if (sheet.rtl) dropCommonDirection(cells)
   readRules(sheet, around, context)
   readTables(sheet, around, part, context)
+  Object.assign(
+    sheet,
+    readSheetProtection(
+      around('sheetProtection')[0],
+      childrenNamed(around('protectedRanges')[0], 'protectedRange'),
+      () => context.warn(WARNINGS.passwords),
+    ),
+  )
   const page = readPage(local => around(local)[0])
   if (page) sheet.page = page
-  if (flag(around('sheetProtection')[0], 'sheet')) context.warn(WARNINGS.protection)
   if (around('picture').length) context.warn(WARNINGS.background)
   if (around('legacyDrawingHF').length) context.warn(WARNINGS.somePictures)
   if (around('oleObjects').length) context.warn(WARNINGS.embedded)

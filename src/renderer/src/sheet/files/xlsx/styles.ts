@@ -69,6 +69,7 @@ export function readStyles(styles: XmlElement | undefined, color: ReadColor): Fi
       ...fills[numberOf(xf, 'fillId') ?? 0],
       ...borders[numberOf(xf, 'borderId') ?? 0],
       ...alignmentStyle(first(xf, 'alignment')),
+      ...protectionStyle(first(xf, 'protection')),
     }
     return { style: Object.keys(style).length ? style : undefined, isDate: holdsDate(fmt) }
   })
@@ -174,6 +175,11 @@ function alignmentStyle(alignment: XmlElement | undefined): CellStyle {
   else if (turn >= 1 && turn <= 180) style.rot = turn > 90 ? 90 - turn : turn
   return style
 }
+
+const protectionStyle = (protection: XmlElement | undefined): CellStyle => ({
+  ...(!flag(protection, 'locked', true) && { unlocked: true }),
+  ...(flag(protection, 'hidden') && { hiddenF: true }),
+})
 
 const argb = (color: Color | undefined) => (color ? { argb: ARGB(color) } : undefined)
 

@@ -23,7 +23,7 @@ export const WARNINGS = {
   runs: 'تنسيق أجزاء من النص',
   formulas: 'بعض الصيغ',
   filters: 'بعض معايير التصفية',
-  protection: 'الحماية',
+  passwords: 'كلمات مرور الحماية',
   background: 'الخلفية',
 } as const
 

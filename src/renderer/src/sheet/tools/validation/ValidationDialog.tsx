@@ -88,7 +88,7 @@ function ValidationDialog({ args: { sheet, range, current }, onClose }: HostedPr
               label="النمط"
               options={STYLES}
               value={error.style}
-              onChange={style => change({ error: { ...error, style } })}
+              onChange={style => change({ error: { ...error, style, off: undefined } })}
             />
             <Message
               label="رسالة الخطأ"

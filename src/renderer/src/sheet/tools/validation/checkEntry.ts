@@ -13,7 +13,7 @@ const ALERTS = {
 
 export const checkEntry: CommitCheck = ({ calc, dialogs }, { sheet, r, c, text }) => {
   const rule = validationAt(sheet, r, c)
-  if (!rule || rule.type === 'any') return null
+  if (!rule || rule.type === 'any' || rule.error?.off) return null
   // In a cell formatted as text, 0501234567 is ten characters long.
   const readsText = rule.type === 'length' || rule.type === 'custom'
   const { f, v = null } = entryToCell(text, readsText ? sheet.typedCell(r, c) : undefined)

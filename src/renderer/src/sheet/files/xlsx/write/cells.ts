@@ -25,15 +25,18 @@ const lookOf = (style: CellStyle | undefined, { styles }: BookContext) =>
 
 export function columnsXml({ cols, style }: SheetSnapshot, context: BookContext): string {
   const columns: string[] = []
-  const add = (min: number, max: number, { w = DEFAULT_COL_WIDTH, hidden, s = style }: ColProps) =>
+  const add = (min: number, max: number, { w = DEFAULT_COL_WIDTH, hidden, lvl, s = style }: ColProps) =>
     columns.push(
-      tag('col', { min, max, width: pxToWidth(w), style: lookOf(s, context), hidden, customWidth: true }),
+      tag('col', {
+        ...{ min, max, width: pxToWidth(w), style: lookOf(s, context) },
+        ...{ hidden, customWidth: true, outlineLevel: lvl },
+      }),
     )
   let next = 1
   const addRest = (max: number) => style && next <= max && add(next, max, {})
   for (const [c, props] of Object.entries(cols)) {
     const n = Number(c) + 1
-    if (props.w === undefined && !props.hidden && !props.s) continue
+    if (props.w === undefined && !props.hidden && !props.s && !props.lvl) continue
     addRest(n - 1)
     add(n, n, props)
     next = n + 1
@@ -52,7 +55,7 @@ export function rowsXml(
   for (const r of [...Object.keys(sheet.rows), ...filtered]) cells.rows[Number(r)] ??= []
   const rows: string[] = []
   cells.rows.forEach((row, r) => {
-    const { h, hidden, s } = sheet.rows[r] ?? {}
+    const { h, hidden, s, lvl } = sheet.rows[r] ?? {}
     const look = lookOf(s, context)
     const written: string[] = []
     row.forEach((cell, c) => {
@@ -65,6 +68,7 @@ export function rowsXml(
       ht: h && pxToPt(h),
       hidden: hidden || filtered.has(r),
       customHeight: !!h,
+      outlineLevel: lvl,
     }
     rows.push(tag('row', attributes, written.join('')))
   })

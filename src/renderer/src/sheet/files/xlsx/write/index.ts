@@ -14,6 +14,7 @@ import { FormulaWriter } from './formulas'
 import { textXml } from './notes'
 import { printNames } from './page'
 import { addProperties } from './properties'
+import { bookProtectionXml } from './protection'
 import { addSheet, ownFilter, type PlannedSheet } from './sheet'
 import { StyleWriter } from './styles'
 import { bakeTables, type FileTable, planTables } from './tables'
@@ -75,9 +76,11 @@ export function writeXlsx(book: BookSnapshot, kind: ExcelKind = 'xlsx'): Written
     })
   })
   const elements = [
+    bookProtectionXml(book.props.protectBook),
     tag('bookViews', {}, tag('workbookView', { activeTab: active })),
     tag('sheets', {}, tabs.join('')),
     tagIfAny('definedNames', {}, [...sheets.flatMap(builtInNames), ...definedNames(book, context)].join('')),
+    tagIfAny('calcPr', { calcMode: book.props.calc }),
   ]
   const namespaces = { xmlns: SPREADSHEET, 'xmlns:r': RELATIONSHIP_TYPES }
   writer.addXml(WORKBOOK, tag('workbook', namespaces, elements.join('')), CONTENT_TYPES[kind])

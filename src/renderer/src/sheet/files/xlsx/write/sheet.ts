@@ -15,8 +15,10 @@ import { addBackground, addDrawing } from './drawing'
 import { filterXml } from './filter'
 import { addNotes } from './notes'
 import { fitOf, pageXml } from './page'
+import { sheetProtectionXml } from './protection'
 import { newerRulesXml, rulesXml } from './rules'
 import { type FileTable, tableXml } from './tables'
+import { validationsXml } from './validations'
 
 export interface PlannedSheet {
   sheet: SheetSnapshot
@@ -56,12 +58,16 @@ export function addSheet(
       defaultColWidth: pxToWidth(DEFAULT_COL_WIDTH),
       defaultRowHeight: pxToPt(DEFAULT_ROW_HEIGHT),
       customHeight: true,
+      outlineLevelRow: mostLevels(sheet.rows),
+      outlineLevelCol: mostLevels(sheet.cols),
     }),
     columnsXml(sheet, context),
     rowsXml(sheet, cells, tables, context),
+    sheetProtectionXml(sheet),
     filter ? filterXml(filter, filter.range, cells, context.styles) : '',
     tagIfAny('mergeCells', {}, merges.join('')),
     rulesXml(sheet.cond ?? [], context),
+    validationsXml(sheet.validations ?? [], context),
     addLinks(cells, part, context),
     pageXml(sheet.page),
     addDrawing(sheet, part, context),
@@ -74,6 +80,9 @@ export function addSheet(
   context.writer.addXml(part.name, xml, partType('worksheet'))
 }
 
+const mostLevels = (lines: Readonly<Record<string, { lvl?: number }>>) =>
+  Object.values(lines).reduce((most, { lvl = 0 }) => Math.max(most, lvl), 0) || undefined
+
 function propertiesXml({ color, page, filtered }: SheetSnapshot): string {
   const tab = tagIfAny('tabColor', { rgb: color && ARGB(color) })
   const fit = tagIfAny('pageSetUpPr', { fitToPage: !!fitOf(page) })
@@ -81,7 +90,7 @@ function propertiesXml({ color, page, filtered }: SheetSnapshot): string {
 }
 
 function viewXml(
-  { freezeRows = 0, freezeCols = 0, rtl, gridlines }: SheetSnapshot,
+  { freezeRows = 0, freezeCols = 0, rtl, gridlines, headings }: SheetSnapshot,
   isActive: boolean,
 ): string {
   const pane = tag('pane', {
@@ -93,6 +102,7 @@ function viewXml(
   })
   const view = {
     showGridLines: gridlines === false && 0,
+    showRowColHeaders: headings === false && 0,
     rightToLeft: rtl,
     tabSelected: isActive,
     workbookViewId: 0,
