@@ -9,7 +9,7 @@ import type { DocumentFile } from '../../ui/documentFile'
 import type { DeckSeed } from '../files'
 import { Deck, type DeckTheme, type NewElement, type SlideData, type SlideElement, textKind } from '../model'
 import { stageOf } from '../stage/size'
-import { changeAll, deckDir } from '../text'
+import { changeAll, deckDir, windowDir } from '../text'
 import { type ChangeMarks, changedSlides, marksKey, readMarks, storeMarks } from './changeMarks'
 import type { PointCommands } from './contract'
 import type { DialogEntry, DialogFamily, Lists, Slice, SliceEvents } from './lists'
@@ -57,7 +57,7 @@ export class Controller {
   ) {
     this.deck = new Deck(ydoc)
     this.#marksKey = marksKey(host.session.user.id, host.docId)
-    this.#state = firstState(this.deck.ids()[0] ?? '', this.dir, readMarks(this.#marksKey))
+    this.#state = firstState(this.deck.ids()[0] ?? '', windowDir, readMarks(this.#marksKey))
     this.#unobserve = this.deck.observe(this.#onDeckChange)
     ydoc.on('beforeTransaction', this.#forgetSlides)
     ydoc.on('afterTransaction', this.#markRemoteChanges)
@@ -130,8 +130,9 @@ export class Controller {
     return stageOf(this.deck.stageW)
   }
 
+  /** Of the deck. */
   get dir() {
-    return deckDir()
+    return deckDir(this.deck)
   }
 
   /** Of the slide on the canvas, in px. */
@@ -174,6 +175,7 @@ export class Controller {
     const before = this.#state
     if (Object.entries(patch).every(([name, value]) => before[name as keyof EditorState] === value)) return
     this.#state = { ...before, ...patch }
+    if (before.editingId && before.editingId !== this.#state.editingId) this.deck.settleDir()
     const toOrFromMaster = (before.view === 'master') !== (this.#state.view === 'master')
     if (toOrFromMaster || before.currentId !== this.#state.currentId) {
       for (const slice of this.#slices.values()) slice.onSlideChange?.()

@@ -12,6 +12,7 @@ import {
   resolveTheme,
   type SlideElement,
   textOf,
+  wordsDirection,
 } from '../model'
 import { SlideView } from '../stage/render'
 import { POINT_TEMPLATES } from '../templates'
@@ -45,6 +46,7 @@ const EVERY_FIELD: Required<SlideElement> = {
 
 const WHOLE: Required<DeckData> = {
   theme: 'night',
+  dir: 'ltr',
   slides: [
     slideOf('a', [EVERY_FIELD], {
       bg: '#ffffff',
@@ -104,7 +106,7 @@ test('a deck with every field comes back the same from a document and from a fil
 
 test.each(POINT_TEMPLATES)('the cleaner leaves the template $id as it is', async ({ make }) => {
   const deck = make()
-  expect(await readDodoSlide(fileOf(deck))).toEqual(deck)
+  expect(await readDodoSlide(fileOf(deck))).toEqual({ ...deck, dir: wordsDirection(deck.slides) })
 })
 
 test.each([

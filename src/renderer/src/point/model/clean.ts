@@ -2,6 +2,7 @@
 
 import { cleanSensitivity } from '../../lib/sensitivity'
 import { cleanText } from './cleanText'
+import { wordsDirection } from './direction'
 import {
   among,
   type Cleaner,
@@ -209,6 +210,7 @@ export type DeckProperties = Omit<DeckData, 'slides' | 'master'> & { hf?: SlideH
 
 const FILE_PROPERTIES: Cleaners<Omit<DeckProperties, 'hf'>> = {
   theme: word,
+  dir: among('rtl', 'ltr'),
   look: recordWith<DeckLook>({
     variant: index,
     colors: word,
@@ -262,5 +264,6 @@ const deckFields = recordWith<DeckData>(
 /** Undefined for what has no list of slides. */
 export const cleanDeck: Cleaner<DeckData> = value => {
   const deck = deckFields(value)
-  return deck && { ...deck, theme: themeOf(deck.theme).id }
+  const dir = deck && (deck.dir ?? wordsDirection(deck.slides))
+  return deck && { ...deck, theme: themeOf(deck.theme).id, ...(dir && { dir }) }
 }

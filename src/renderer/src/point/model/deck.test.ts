@@ -252,3 +252,33 @@ test('a moved picture is copied, stored and undone like any other element', () =
     expect(seen(secondDevice(pictures))).toEqual(seen(boxes))
   }
 })
+
+test('a deck keeps the direction of its first words, whatever is added later', () => {
+  const said = (id: string, ...lines: string[]) => slideOf(id, [el('t', { text: textOf(lines) })])
+  const deck = deckWith([slideOf('a', [el('t')])])
+  expect(deck.dir).toBeUndefined()
+  deck.updateEl('a', 't', { text: textOf(['خطة']) }, TYPING)
+  expect(deck.dir).toBeUndefined()
+  deck.put(said('b', 'One', 'Two', 'Three'))
+  expect([deck.dir, secondDevice(deck).dir, deck.toData().dir]).toEqual(['rtl', 'rtl', 'rtl'])
+  deck.undo.undo()
+  deck.remove(['a'])
+  expect(deck.dir).toBe('rtl')
+
+  const named = deckWith([slideOf('a', [el('t')])])
+  named.updateEl('a', 't', { text: textOf(['Git']) }, TYPING)
+  named.put(said('b', 'أهلًا', 'وسهلًا')) // an Arabic deck may begin with a foreign name
+  named.put(said('c'))
+  expect(named.dir).toBe('rtl')
+})
+
+test.each([
+  ['an older Arabic deck', ['عنوان', 'Git'], 'rtl'],
+  ['an older English deck', ['Title'], 'ltr'],
+  ['figures', ['12'], undefined],
+])('%s runs as its words do, and reading it writes nothing', (_name, lines, dir) => {
+  const deck = deckWith([slideOf('a', [el('t', { text: textOf(lines) })])])
+  let writes = 0
+  deck.ydoc.on('update', () => writes++)
+  expect([deck.dir, writes]).toEqual([dir, 0])
+})

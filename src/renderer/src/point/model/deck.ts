@@ -5,6 +5,7 @@ import { keepCommonItems } from '../../lib/commonItems'
 import type { SensitivityValue } from '../../lib/sensitivity'
 import { type DeckProperties, PROPERTY_CLEANERS } from './clean'
 import { watchComments } from './commentMerging'
+import { sureDirection, wordsDirection } from './direction'
 import {
   dropLetters,
   lettersOf,
@@ -21,6 +22,7 @@ import {
   type CustomShow,
   type DeckData,
   type DeckLook,
+  type Direction,
   type ElementPatch,
   type HandoutSettings,
   MASTER_ID,
@@ -53,6 +55,7 @@ const CAPTURE_MS = 500
 /** Shorter than that, so that a pause in typing is the same step of undo. */
 const PAUSE_MS = 300
 const OPTIONAL = [
+  'dir',
   'look',
   'show',
   'customShows',
@@ -96,6 +99,8 @@ export class Deck {
   readonly #properties = new Map<string, { stored: unknown; value: unknown }>()
   #all: SlideData[] = []
   #inTransaction = false
+  /** By the words that stood here when it was first asked for, until the deck keeps its own. */
+  #firstDir: { dir?: Direction } | undefined
   readonly #letGo: (() => void)[]
   /** Boxes whose letters have changed since their records were written: the slide and the element of each. */
   readonly #typed = new Map<string, [string, string]>()
@@ -132,6 +137,7 @@ export class Deck {
     const isStep = origin !== TYPING
     if (isStep) {
       this.writeTyped()
+      this.settleDir()
       this.undo.stopCapturing()
     }
     const result = this.ydoc.transact(() => {
@@ -182,6 +188,19 @@ export class Deck {
 
   setTheme(id: string): void {
     this.#set('theme', id)
+  }
+
+  /** None while there are no words to tell. */
+  get dir(): Direction | undefined {
+    this.#firstDir ??= { dir: wordsDirection(this.all()) }
+    return this.#get('dir') ?? this.#firstDir.dir
+  }
+
+  /** Keeps the direction for good once there are words enough. Not while somebody types: the slides may turn round. */
+  settleDir(): void {
+    if (this.#get('dir')) return
+    const dir = sureDirection(this.all())
+    if (dir) this.ydoc.transact(() => this.props.set('dir', dir), 'direction') // no step of undo
   }
 
   get look(): DeckLook {
@@ -283,7 +302,7 @@ export class Deck {
   toData(): DeckData {
     const data: DeckData = { theme: this.theme, slides: this.all() }
     for (const key of OPTIONAL) {
-      const value = this.#get(key)
+      const value = key === 'dir' ? this.dir : this.#get(key)
       if (value && Object.keys(value).length) Object.assign(data, { [key]: value })
     }
     const master = this.master()?.els

@@ -255,6 +255,7 @@ export interface StageGuides {
 export interface DeckData {
   theme: string
   slides: SlideData[]
+  dir?: Direction
   look?: DeckLook
   show?: ShowSettings
   customShows?: CustomShow[]

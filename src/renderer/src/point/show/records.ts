@@ -1,7 +1,7 @@
 // What a slide show is given, and what it hands back.
 
 import type { StagePoint } from '../ink'
-import type { DeckTheme, SlideData, SlideElement, SlideNarration } from '../model'
+import type { DeckTheme, Direction, SlideData, SlideElement, SlideNarration } from '../model'
 
 export type ShowMode = 'show' | 'rehearse' | 'record'
 export type SubtitlePosition = 'bottom' | 'top'
@@ -30,6 +30,7 @@ export interface ShowSetup {
   /** The whole deck as it was at the start, hidden slides too. */
   slides: readonly SlideData[]
   theme: DeckTheme
+  dir: Direction // of the deck
   stageW: number
   start: number // in `slides`
   mode: ShowMode

@@ -1,32 +1,19 @@
 // The direction of slide text.
 
 import { english } from '../../i18n'
-import { type Direction, mapRuns, plainText, type RichText } from '../model'
+import { type Direction, directionOf, lineDirection, mapRuns, plainText, type RichText } from '../model'
 
-/** It belongs to the window, not to the deck. */
-export const deckDir = (): Direction => (english ? 'ltr' : 'rtl')
+export { directionOf, lineDirection }
 
-const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc\u200f]/
+/** Of the interface: what stands around the slides has it, and a deck without words. */
+export const windowDir: Direction = english ? 'ltr' : 'rtl'
 
-/**
- * By the first letter. Without one there is none, and the text follows its box: the browser's dir="auto" would turn an
- * empty Arabic bullet to the left.
- */
-export function directionOf(text: string): Direction | undefined {
-  const letter = /[\p{L}\u200e\u200f]/u.exec(text)?.[0]
-  if (!letter) return undefined
-  return RIGHT_TO_LEFT.test(letter) ? 'rtl' : 'ltr'
-}
+/** The one direction of a deck, the same in every window, on paper and in files. */
+export const deckDir = ({ dir }: { readonly dir?: Direction }): Direction => dir ?? windowDir
 
 /** Of a table's cell. Figures alone keep their sign before them: from right to left "-5%" would read "5%-". */
 export const cellDirection = (text: string): Direction | undefined =>
   directionOf(text) ?? (text ? 'ltr' : undefined)
-
-/** The one that was chosen for a paragraph, else that of its words. An item takes after its first paragraph. */
-export function lineDirection(node: RichText): Direction | undefined {
-  const { attrs } = (node.type === 'listItem' && node.content?.[0]) || node
-  return attrs?.dir ?? directionOf(plainText(node))
-}
 
 /** Whether all lines run that way in a box that does. */
 export const isTurned = (node: RichText, dir: Direction): boolean =>

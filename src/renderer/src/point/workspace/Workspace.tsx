@@ -24,6 +24,7 @@ export function Workspace({ controller, titleBar }: WorkspaceProps) {
   return (
     <SlideScope
       slides={controller.slides}
+      dir={controller.dir}
       master={deck.master()?.els}
       hideInk={state.inkHidden}
       stageW={deck.stageW}

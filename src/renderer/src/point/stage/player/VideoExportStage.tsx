@@ -6,6 +6,7 @@ import { bridge } from '../../../../../bridge'
 import { ensureFont, startFonts } from '../../../fonts/fonts'
 import { resolveTheme, stageWidth } from '../../model'
 import { sequence } from '../../motion'
+import { deckDir } from '../../text/direction'
 import { fontsUsed } from '../../text/fontsUsed'
 import { slideSeconds, type VideoPayload, videoSlides } from '../../video/plan'
 import { SlideScope, SlideView } from '../render'
@@ -96,7 +97,14 @@ function Slides({ payload, cue, onEnd }: Scene) {
   const { deck } = payload
   const [theme] = useState(() => themeFor(payload))
   return (
-    <SlideScope slides={deck.slides} master={deck.master} stageW={stageWidth(deck.look)} noControls exporting>
+    <SlideScope
+      slides={deck.slides}
+      dir={deckDir(deck)}
+      master={deck.master}
+      stageW={stageWidth(deck.look)}
+      noControls
+      exporting
+    >
       <div className="video-loading" hidden={!!cue}>
         {videoSlides(deck).map(slide => (
           <SlideView key={slide.id} slide={slide} theme={theme} width={innerWidth} />

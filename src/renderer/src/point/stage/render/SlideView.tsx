@@ -130,7 +130,7 @@ export const SlideView = memo(function SlideView(props: SlideViewProps) {
     >
       <div
         className="slide-stage"
-        dir={deckDir()}
+        dir={deckDir(around)}
         translate="no"
         style={{
           width: stageW,

@@ -1,10 +1,11 @@
 // A table on a slide.
 // biome-ignore-all lint/suspicious/noArrayIndexKey: rows and cells are known by their places only
 
-import type { CSSProperties, ReactNode } from 'react'
+import { type CSSProperties, type ReactNode, use } from 'react'
 import { columnCount } from '../../insert'
 import { DARK_TEXT, type DeckTheme, inkOn, isDark, mix, type SlideElement, WHITE } from '../../model'
-import { cellDirection } from '../../text/direction'
+import { cellDirection, deckDir } from '../../text/direction'
+import { SlideContext } from './context'
 import { textStyle } from './looks'
 
 interface TableViewProps {
@@ -16,6 +17,7 @@ interface TableViewProps {
 
 export function TableView({ el, theme, cell }: TableViewProps) {
   const { rows = [], header = true, banded = true, color = theme.accent, widths } = el.table ?? {}
+  const dir = deckDir(use(SlideContext))
   const columns = columnCount(rows)
   const shares = widths?.length === columns ? widths : Array.from({ length: columns }, () => 1)
   const whole = shares.reduce((sum, share) => sum + share)
@@ -29,7 +31,7 @@ export function TableView({ el, theme, cell }: TableViewProps) {
   }
 
   return (
-    <table className="slide-table" lang={el.lang} style={textStyle({ ...el, cols: undefined }, theme)}>
+    <table className="slide-table" lang={el.lang} style={textStyle({ ...el, cols: undefined }, theme, dir)}>
       <colgroup>
         {shares.map((share, col) => (
           <col key={col} style={{ width: `${(100 * share) / whole}%` }} />

@@ -5,7 +5,7 @@ import { ensureFonts } from '../../../fonts'
 import { tr } from '../../../i18n'
 import { formatDate } from '../../insert'
 import { type DeckTheme, isEmptyText, PROMPTS, type RichText, type SlideElement } from '../../model'
-import { directionOf } from '../../text/direction'
+import { deckDir, directionOf } from '../../text/direction'
 import { SlideContext } from './context'
 import { textStyle } from './looks'
 import { textHtml } from './textHtml'
@@ -42,11 +42,12 @@ function wordsOf({ field, fmt, text, ph }: SlideElement, prompts?: boolean): Rea
 
 export function TextLayer({ el, theme, prompts, children }: TextLayerProps) {
   const { font, text } = el
+  const dir = deckDir(use(SlideContext))
   useEffect(() => ensureFonts([...(font ? [font] : []), ...fontsIn(text ?? {})]), [font, text])
   const words = children || wordsOf(el, prompts)
   if (!words) return null
   return (
-    <div className="slide-text" lang={el.lang} style={textStyle(el, theme)}>
+    <div className="slide-text" lang={el.lang} style={textStyle(el, theme, dir)}>
       {words}
     </div>
   )

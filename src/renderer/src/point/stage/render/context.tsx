@@ -1,9 +1,10 @@
 // What the slides below a screen are drawn with.
 
 import { createContext, type ReactNode, useMemo } from 'react'
-import type { SlideData, SlideElement } from '../../model'
+import type { Direction, SlideData, SlideElement } from '../../model'
 
 export interface SlideSettings {
+  dir?: Direction // of the deck
   stageW?: number // the wide stage's when absent
   master?: readonly SlideElement[]
   hideInk?: boolean
@@ -25,6 +26,7 @@ export const ZoomTargets = createContext<readonly SlideData[]>([])
 export const OwnBackground = createContext<string | undefined>(undefined)
 
 interface SlideScopeProps extends Omit<SlideSettings, 'number' | 'live' | 'depth'> {
+  dir: Direction
   slides: readonly SlideData[]
   children: ReactNode
 }
@@ -32,6 +34,7 @@ interface SlideScopeProps extends Omit<SlideSettings, 'number' | 'live' | 'depth
 /** Stands around the slides of one deck. */
 export function SlideScope({
   slides,
+  dir,
   stageW,
   master,
   hideInk,
@@ -41,8 +44,8 @@ export function SlideScope({
   children,
 }: SlideScopeProps) {
   const settings = useMemo(
-    () => ({ stageW, master, hideInk, noControls, exporting, printing }),
-    [stageW, master, hideInk, noControls, exporting, printing],
+    () => ({ dir, stageW, master, hideInk, noControls, exporting, printing }),
+    [dir, stageW, master, hideInk, noControls, exporting, printing],
   )
   return (
     <SlideContext value={settings}>

@@ -1,8 +1,15 @@
 // How an element looks under a theme: its text, its outline and its effects.
 
 import type { CSSProperties } from 'react'
-import { BLACK, type DeckTheme, inkOn, mix, PX_PER_POINT, type SlideElement } from '../../model'
-import { deckDir } from '../../text/direction'
+import {
+  BLACK,
+  type DeckTheme,
+  type Direction,
+  inkOn,
+  mix,
+  PX_PER_POINT,
+  type SlideElement,
+} from '../../model'
 
 const SHADOW = 'drop-shadow(5px 6px 6px rgb(0 0 0 / 40%))'
 const THEME_SHADOWS = new Map([
@@ -18,10 +25,10 @@ const hasArea = (el: SlideElement) => el.kind === 'shape' && el.shape !== 'line'
 
 export const isFilled = (el: SlideElement): boolean => el.fill !== 'none' && (hasArea(el) || !!el.fill)
 
-export function textStyle(el: SlideElement, theme: DeckTheme): CSSProperties {
+export function textStyle(el: SlideElement, theme: DeckTheme, deckDir: Direction): CSSProperties {
   const { size = 18, align = 'start', valign = 'top', textGlow, textLine } = el
   const isTitle = el.ph === 'title'
-  const direction = el.dir ?? deckDir()
+  const direction = el.dir ?? deckDir
   const themeColor = isTitle ? theme.title : theme.text
   const textAlign = align === 'start' || align === 'end' ? SIDES[direction][align] : align
   return {

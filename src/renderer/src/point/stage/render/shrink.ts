@@ -1,6 +1,14 @@
 // Fitting the words of another program's file to their room. Fonts and list spacing differ here, so a full box runs over.
 
-import { type DeckData, type DeckTheme, type RichText, resolveTheme, type SlideElement } from '../../model'
+import {
+  type DeckData,
+  type DeckTheme,
+  type Direction,
+  type RichText,
+  resolveTheme,
+  type SlideElement,
+} from '../../model'
+import { deckDir } from '../../text/direction'
 import { textStyle } from './looks'
 import { textHtml } from './textHtml'
 
@@ -23,8 +31,8 @@ const scaledText = (node: RichText, scale: number): RichText => ({
   }),
 })
 
-function wordsNode(el: SlideElement, theme: DeckTheme): HTMLElement {
-  const { fontSize, ...style } = textStyle(el, theme)
+function wordsNode(el: SlideElement, theme: DeckTheme, dir: Direction): HTMLElement {
+  const { fontSize, ...style } = textStyle(el, theme, dir)
   const node = Object.assign(document.createElement('div'), { className: 'slide-text' })
   Object.assign(node.style, style, { fontSize: `${fontSize}px`, width: `${el.w}px`, inset: '0 auto auto 0' })
   node.style.paddingBlock = '0' // words may reach into the margins
@@ -33,10 +41,15 @@ function wordsNode(el: SlideElement, theme: DeckTheme): HTMLElement {
 }
 
 /** All are laid out at once. */
-function overflowing(els: SlideElement[], theme: DeckTheme, headroom: Headroom): SlideElement[] {
+function overflowing(
+  els: SlideElement[],
+  theme: DeckTheme,
+  dir: Direction,
+  headroom: Headroom,
+): SlideElement[] {
   const stage = Object.assign(document.createElement('div'), { className: 'slide-stage' })
   stage.style.visibility = 'hidden'
-  const nodes = els.map(el => stage.appendChild(wordsNode(el, theme)))
+  const nodes = els.map(el => stage.appendChild(wordsNode(el, theme, dir)))
   document.body.append(stage)
   const over = els.filter((el, i) => nodes[i].offsetHeight > headroom.get(el.id)!)
   stage.remove()
@@ -46,18 +59,19 @@ function overflowing(els: SlideElement[], theme: DeckTheme, headroom: Headroom):
 /** Changes the elements of a deck that was just read. */
 export function shrinkToFit(deck: DeckData, headroom: Headroom = new Map()): DeckData {
   const theme = resolveTheme(deck.theme, deck.look)
+  const dir = deckDir(deck)
   const boxes = deck.slides.flatMap(({ els }) => els.filter(({ id, text }) => text && headroom.has(id)))
   const asRead = new Map(boxes.map(el => [el, { size: el.size ?? 18, text: el.text! }]))
   let over = boxes.slice(0, MOST_BOXES)
   for (const scale of SCALES) {
     if (!over.length) break
-    over = overflowing(over, theme, headroom)
+    over = overflowing(over, theme, dir, headroom)
     for (const el of over) {
       const { size, text } = asRead.get(el)!
       Object.assign(el, { size: scaled(size, scale), text: scaledText(text, scale) })
     }
   }
   // Words that nothing makes fit were meant to stand out of their box.
-  if (over.length) for (const el of overflowing(over, theme, headroom)) Object.assign(el, asRead.get(el))
+  if (over.length) for (const el of overflowing(over, theme, dir, headroom)) Object.assign(el, asRead.get(el))
   return deck
 }

@@ -80,11 +80,12 @@ export const SlideShow = memo(function SlideShow({ show }: ShowProps) {
   useShowKeys(show)
   useScreen(show)
   const { rehearsal } = show
-  const { slides, stageW, windowed, presenter, opts } = show.setup
+  const { slides, dir, stageW, windowed, presenter, opts } = show.setup
 
   return (
     <SlideScope
       slides={slides}
+      dir={dir}
       stageW={stageW}
       master={opts.master}
       hideInk={opts.hideInk}

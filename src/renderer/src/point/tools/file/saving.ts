@@ -8,7 +8,7 @@ import { writeDodoSlide, writePptx } from '../../files'
 import { deckDir } from '../../text/direction'
 
 export const pptxOf = ({ deck, host }: Controller, asShow = false, title = host.title()) =>
-  writePptx(deck.toData(), title, deckDir() === 'rtl', asShow)
+  writePptx(deck.toData(), title, deckDir(deck) === 'rtl', asShow)
 
 export const lossNote = (slides: number[]): string =>
   trWith('تعذّرت قراءة صور أو وسائط فلم تدخل في الملف، وتبقى في عرضك نفسه. الشرائح: {0}', slides.join(COMMA))

@@ -9,6 +9,7 @@ import { leftOutNote, type OpenedDeck, pickPresentation, readPresentationFile } 
 import { reusedSlides } from '../../insert'
 import { stageWidth, themeOf } from '../../model'
 import { SlideScope, shrinkToFit } from '../../stage/render'
+import { deckDir } from '../../text/direction'
 import { SlideCard, toggled } from './fields'
 import { insertSlides } from './newSlides'
 
@@ -41,7 +42,7 @@ const REUSE_DIALOG: DialogEntry<OpenedDeck & { name: string }> = {
             {tr('إلغاء التحديد')}
           </button>
         </div>
-        <SlideScope slides={deck.slides} stageW={stageWidth(deck.look)}>
+        <SlideScope slides={deck.slides} dir={deckDir(deck)} stageW={stageWidth(deck.look)}>
           <div className="slide-cards">
             {deck.slides.map((slide, i) => (
               <SlideCard

@@ -69,6 +69,7 @@ export function PrintPages({ controller, job }: { controller: Controller; job: P
   return (
     <SlideScope
       slides={slides}
+      dir={controller.dir}
       master={deck.master()?.els}
       hideInk={state.inkHidden}
       stageW={deck.stageW}
@@ -77,7 +78,7 @@ export function PrintPages({ controller, job }: { controller: Controller; job: P
       <style>{`@page { size: ${w}px ${h}px; margin: 0 }`}</style>
       <div
         className="print-sheets"
-        dir={state.viewDir}
+        dir={controller.dir}
         data-color={job.color}
         data-frame={job.frame || undefined}
       >

@@ -121,13 +121,14 @@ class Presenting {
     this.controller.redraw()
   }
 
-  #run(opts: ShowOptions, how: Omit<ShowSetup, 'slides' | 'theme' | 'stageW' | 'opts'>): void {
+  #run(opts: ShowOptions, how: Omit<ShowSetup, 'slides' | 'theme' | 'dir' | 'stageW' | 'opts'>): void {
     const { controller } = this
     const { deck, slides, theme } = controller
     const setup = {
       ...how,
       slides,
       theme,
+      dir: controller.dir,
       stageW: deck.stageW,
       opts: { ...opts, master: deck.master()?.els },
     }

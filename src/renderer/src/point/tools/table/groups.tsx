@@ -1,6 +1,6 @@
 // The Table tab, and the Insert tab's grid for a new table.
 
-import { english, tr, trWith } from '../../../i18n'
+import { tr, trWith } from '../../../i18n'
 import {
   Btn,
   CheckBox,
@@ -25,14 +25,14 @@ const OPTIONS = [
   ['banded', 'صفوف مطوّقة'],
 ] as const
 
-const COLUMNS: [op: TableOp, label: string, icon: IconName][][] = [
+const columnsOf = (rtl: boolean): [op: TableOp, label: string, icon: IconName][][] => [
   [
     ['rowAbove', 'إدراج صف أعلى', 'row-above'],
     ['rowBelow', 'إدراج صف أسفل', 'row-below'],
   ],
   [
-    ['colBefore', 'إدراج عمود قبل', english ? 'column-left' : 'column-right'],
-    ['colAfter', 'إدراج عمود بعد', english ? 'column-right' : 'column-left'],
+    ['colBefore', 'إدراج عمود قبل', rtl ? 'column-right' : 'column-left'],
+    ['colAfter', 'إدراج عمود بعد', rtl ? 'column-left' : 'column-right'],
   ],
   [
     ['delRow', 'حذف الصف', 'row-remove'],
@@ -100,10 +100,11 @@ function StylesGroup({ cmd }: PointProps) {
   )
 }
 
-function RowsAndColumnsGroup({ cmd }: PointProps) {
+function RowsAndColumnsGroup({ controller, cmd }: PointProps) {
+  const dir = cmd.selectedEl?.dir ?? controller.dir
   return (
     <Group title="صفوف وأعمدة">
-      {COLUMNS.map(buttons => (
+      {columnsOf(dir === 'rtl').map(buttons => (
         <div key={buttons[0][0]} className="rb-col">
           {buttons.map(([op, label, icon]) => (
             <Btn key={op} showLabel icon={<Icon name={icon} />} label={label} onClick={() => cmd.table(op)} />

@@ -36,7 +36,7 @@ async function writeVideo(controller: Controller, { quality, ...timing }: VideoO
   const path = await bridge?.chooseSavePath(`${fileBase(controller)}.${extension}`, filters)
   if (!bridge || !path) return
 
-  const payload = { deck: controller.deck.toData(), ...timing }
+  const payload = { deck: { ...controller.deck.toData(), dir: controller.dir }, ...timing }
   const stop = new AbortController()
   const onSlide = (index: number, total: number) => {
     controller.slice(exportSlice).running = { index, total, seconds: videoSeconds(payload), stop }

@@ -6,7 +6,7 @@ import { cleanDeck, type DeckData, NARROW_STAGE_W, newId, type SlideData } from 
 import { cutPicture } from './cropping'
 import { type Fit, fitOf } from './frames'
 import { liftMaster } from './master'
-import { all, attr, child, children, first, type Node, num, prefixed } from './nodes'
+import { all, attr, child, children, first, flag, type Node, num, prefixed } from './nodes'
 import type { DeckScope } from './scope'
 import { readShows } from './show'
 import { readSlide } from './slide'
@@ -105,6 +105,7 @@ export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<Re
   const properties = source.bytes(PROPERTIES)
   const deck = cleanDeck({
     theme: 'plain',
+    dir: flag(presentation.root, 'rtl') ? 'rtl' : undefined,
     ...liftMaster(slides),
     ...readShows(source, presentation, idByRelationship),
     look: scope.fit.stageW === NARROW_STAGE_W ? { size: '4:3' } : undefined,
