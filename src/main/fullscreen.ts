@@ -4,6 +4,8 @@ import type { Guest } from './door'
 import { Turns } from './turns'
 
 const LEAVE_MS = 300
+/** Until the page has told that a video in it left its own full screen, and the window's is there again. */
+const RETURN_MS = 700
 /** The browser tells nobody when the window manager ends a full screen. */
 const WATCH_MS = 1000
 
@@ -56,12 +58,17 @@ export class Fullscreen {
     })
   }
 
-  /** A full screen that the user chose by key, or that a show holds, outlives that of a video in the page. */
+  /**
+   * A full screen that the user chose by key, or that a show holds, outlives that of a video in the page. Where it is
+   * the window manager's, the browser has ended it with its own.
+   */
   pageLeft(window: DesktopWindow): void {
-    setTimeout(() => {
-      if (window.closed || this.byKey.has(window) || this.holds.has(window)) return
-      this.inTurn(window, () => this.set(window, false)).catch(report)
-    }, LEAVE_MS)
+    const isWanted = () => this.byKey.has(window) || this.holds.has(window)
+    const settle = () => {
+      if (!window.closed) this.inTurn(window, () => this.set(window, isWanted())).catch(report)
+    }
+    if (isWanted()) settle()
+    else setTimeout(settle, LEAVE_MS)
   }
 
   forget(window: DesktopWindow): void {
@@ -70,14 +77,19 @@ export class Fullscreen {
     this.maximized.delete(window)
   }
 
-  private noticeEnd(window: DesktopWindow): Promise<void> {
-    return this.inTurn(window, async () => {
-      if (!this.holds.has(window) || window.closed) return
-      const shape = await window.shape()
-      if (shape === 'fullscreen' || shape === 'minimized') return
+  private async noticeEnd(window: DesktopWindow): Promise<void> {
+    if (!(await this.hasEnded(window))) return
+    await new Promise(resolve => setTimeout(resolve, RETURN_MS))
+    await this.inTurn(window, async () => {
+      if (!(await this.hasEnded(window))) return
       this.holds.get(window)?.guest.tell('windows:fullscreen-ended')
       this.forget(window)
     })
+  }
+
+  private async hasEnded(window: DesktopWindow): Promise<boolean> {
+    if (!this.holds.has(window) || window.closed) return false
+    return !['fullscreen', 'minimized'].includes(await window.shape())
   }
 
   private drop(window: DesktopWindow): Hold | undefined {

@@ -105,7 +105,7 @@ test('real keys under an Arabic layout drive a show, and its ink is kept where i
   await over()
 })
 
-test('a recording is kept only when wanted, plays by itself, and reaches another device', async () => {
+test('a recording is kept with its timings or without, plays by itself, and reaches another device', async () => {
   await page.evaluate(() => {
     const { mediaDevices } = navigator
     const ask = mediaDevices.getUserMedia.bind(mediaDevices)
@@ -129,8 +129,9 @@ test('a recording is kept only when wanted, plays by itself, and reaches another
   await command(page, 'record', 'start')
   await recorded(1)
   await key('Escape')
-  await button('إلغاء').click()
-  expect(JSON.stringify(await deckOf(page))).not.toMatch(/narration|after/)
+  await button('لا').click()
+  await poll(async () => JSON.stringify(await deckOf(page))).toMatch('narration')
+  expect(JSON.stringify(await deckOf(page))).not.toMatch('"after"')
 
   await command(page, 'record', 'start')
   for (const takes of [2, 3, 4]) {

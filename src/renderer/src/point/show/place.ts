@@ -1,7 +1,7 @@
 // Where a show stands, and where each request takes it.
 
 import type { SlideData } from '../model'
-import { sequence, triggers } from '../motion'
+import { type AnimGroup, sequence, timing, triggers } from '../motion'
 
 export interface Plan {
   shown: readonly SlideData[]
@@ -30,8 +30,18 @@ function firstStep({ noAnimation }: Plan, slide?: SlideData): number {
   return sequence(slide).auto ? 1 : 0
 }
 
-export const hasStepsLeft = ({ shown }: Plan, { position, step }: Place): boolean =>
-  step < stepsOf(shown[position])
+export const stepsLeft = ({ shown }: Plan, { position, step }: Place): number =>
+  Math.max(0, stepsOf(shown[position]) - step)
+
+export const hasStepsLeft = (plan: Plan, place: Place): boolean => stepsLeft(plan, place) > 0
+
+/** How long the group plays that leads from one place to the next on the same slide, or into the slide. */
+export function playedSeconds({ shown, noAnimation }: Plan, before: Place | null, place: Place): number {
+  const slide = shown[place.position]
+  if (!slide || noAnimation || (before ? place.step <= before.step : !place.entering)) return 0
+  const group: AnimGroup = sequence(slide).groups[place.step - 1] ?? []
+  return Math.max(0, ...timing(group).map(({ end }) => end))
+}
 
 export function goTo(plan: Plan, { visit }: Pick<Place, 'visit'>, target: number, entering = true): Place {
   const { shown, loops } = plan

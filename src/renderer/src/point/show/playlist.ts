@@ -1,6 +1,6 @@
 // Which slides a show plays.
 
-import type { DeckData, SlideData } from '../model'
+import type { DeckData, ShowSettings, SlideData } from '../model'
 
 export interface StartWish {
   /** The id of a custom show. */
@@ -9,17 +9,27 @@ export interface StartWish {
   presenterHere?: boolean
 }
 
-/** The slides that a custom show or the show settings name; undefined where the deck plays as it stands. */
+/** The slides from one number to another, in whichever order they were typed; without hidden ones. */
+function slidesIn(slides: readonly SlideData[], { from, to }: NonNullable<ShowSettings['range']>): string[] {
+  const named = slides.slice(Math.max(0, Math.min(from, to) - 1), Math.max(from, to))
+  return named.filter(({ hidden }) => !hidden).map(({ id }) => id)
+}
+
+/**
+ * The slides that a custom show or the show settings name; undefined where the deck plays as it stands. So it does when
+ * none is left of those that the settings name.
+ */
 export function slideList(
   { slides, show = {}, customShows = [] }: Pick<DeckData, 'slides' | 'show' | 'customShows'>,
   start: number,
   { custom, fromStart }: StartWish,
 ): string[] | undefined {
   const named = (wanted?: string) => customShows.find(({ id }) => id === wanted)?.slides
+  const isLeft = (id: string) => slides.some(slide => slide.id === id)
   if (custom) return named(custom)
   if (!fromStart && start > 0) return undefined
-  const range = show.range && slides.slice(Math.max(0, show.range.from - 1), show.range.to)
-  return named(show.custom) ?? range?.filter(({ hidden }) => !hidden).map(({ id }) => id)
+  const list = named(show.custom) ?? (show.range && slidesIn(slides, show.range))
+  return list?.some(isLeft) ? list : undefined
 }
 
 /** The first slide that is not hidden; the very first where all are. */

@@ -101,6 +101,41 @@ test('a timed slide waits for its transition, and goes on after it was entered a
   expect(alone.show.state.place.visit).toBe(4)
 })
 
+test('a timed slide shows all its steps before it is left, spread over its time', () => {
+  const anims = [fade('1', { dur: 0.5 }), fade('2', { dur: 0.5 })]
+  const stepped = (transition: SlideData['transition']) =>
+    run({ slides: [slide('a', { els: [{ ...BOX, id: 'box' }], anims, transition }), slide('b')] })
+  const { where } = stepped({ kind: 'fade', dur: 2, after: 3 })
+  const seen = [2.9, 0.2, 0.8, 0.2, 0.8, 0.2].map(secs => {
+    vi.advanceTimersByTime(secs * 1000)
+    return where()
+  })
+  expect(seen).toEqual(['a:0', 'a:1', 'a:1', 'a:2', 'a:2', 'b:0'])
+
+  // A click is not repeated, and a time that is too short is made longer.
+  const short = stepped({ kind: 'none', dur: 0, after: 0 })
+  short.press('n')
+  vi.advanceTimersByTime(490)
+  expect(short.where()).toBe('a:1')
+  vi.advanceTimersByTime(20)
+  expect(short.where()).toBe('a:2')
+  vi.advanceTimersByTime(500)
+  expect(short.where()).toBe('b:0')
+})
+
+test('what is written on the black screen stays there, and on no slide', () => {
+  const { show, press, results } = run()
+  const stroke = { pts: [{ x: 1, y: 1 }], color: '#fff', width: 4, alpha: 1 }
+  press('b')
+  show.setStrokes([stroke])
+  press('b')
+  expect(show.strokes).toEqual([])
+  press('b')
+  expect(show.strokes).toEqual([stroke])
+  press('Escape')
+  expect(results).toEqual([{}])
+})
+
 test('a rehearsal sums visits, leaves out pauses and repeats, and answers once', async () => {
   const { show, press, results } = run({ mode: 'rehearse', slides: [timed('a', 1), slide('b')] })
   const after = (secs: number, act: () => void) => {
@@ -119,6 +154,8 @@ test('a rehearsal sums visits, leaves out pauses and repeats, and answers once',
 
 test.each([
   ['a range leaves out hidden slides', { range: { from: 2, to: 4 } }, 0, {}, ['b', 'c']],
+  ['typed the wrong way round it is the same', { range: { from: 4, to: 2 } }, 0, {}, ['b', 'c']],
+  ['one without a slide plays the deck', { range: { from: 8, to: 9 } }, 0, {}, undefined],
   ['and counts only from the beginning', { range: { from: 2, to: 4 } }, 2, {}, undefined],
   ['the chosen custom show comes first', { custom: 'k', range: { from: 1, to: 1 } }, 0, {}, ['c', 'a']],
   ['unless it is gone', { custom: 'gone', range: { from: 1, to: 1 } }, 0, {}, ['a']],

@@ -4,7 +4,7 @@ import { bridge } from '../../../../bridge'
 import { mediaUrl } from '../media'
 import type { ElementAction, SlideData, SlideElement } from '../model'
 import { transitionSeconds } from '../motion'
-import { fire, goTo, next, type Place, type Plan, previous } from './place'
+import { fire, goTo, next, type Place, type Plan, playedSeconds, previous, stepsLeft } from './place'
 import { shownSlides } from './playlist'
 import type { PointerTool, ShowResult, ShowSetup, ShowStroke } from './records'
 import { Rehearsal } from './rehearsal'
@@ -24,6 +24,7 @@ export interface ShowState {
 }
 
 const SLIDE_LINK = '#slide-'
+const LONGEST_TIMER = 2 ** 31 - 1
 const NO_STROKES: readonly ShowStroke[] = []
 
 const ACTIONS: Record<ElementAction['kind'], (show: Show, action: ElementAction) => void> = {
@@ -42,7 +43,10 @@ export class Show {
   readonly totalClock = new Stopwatch()
   state: ShowState
   #isOver = false
-  #timers: ReturnType<typeof setTimeout>[] = []
+  /** When a slide with a timing is left, on the clock of `performance.now()`. */
+  #leavesAt: number | null = null
+  #advancing?: ReturnType<typeof setTimeout>
+  #narrating?: ReturnType<typeof setTimeout>
   #narration: HTMLAudioElement | null = null
   readonly #listeners = new Set<() => void>()
 
@@ -76,8 +80,14 @@ export class Show {
     return this.plan.shown[this.state.place.position]
   }
 
+  /** What the ink lies on: the slide, or the black or white screen over it. Undefined at the end screen. */
+  get surface(): string | undefined {
+    const { screen } = this.state
+    return screen === 'none' ? this.slide?.id : `screen:${screen}`
+  }
+
   get strokes(): readonly ShowStroke[] {
-    return (this.slide && this.state.ink[this.slide.id]) ?? NO_STROKES
+    return (this.surface && this.state.ink[this.surface]) || NO_STROKES
   }
 
   /** In the whole deck, from 1. */
@@ -102,7 +112,9 @@ export class Show {
     if (this.#isOver) return
     this.#isOver = true
     this.#leave()
-    const inked = Object.entries(this.state.ink).filter(([, strokes]) => strokes.length)
+    const inked = Object.entries(this.state.ink).filter(
+      ([id, strokes]) => strokes.length && this.plan.shown.some(slide => slide.id === id),
+    )
     const ink = inked.length ? { ink: Object.fromEntries(inked) } : {}
     if (this.rehearsal) void this.rehearsal.result().then(result => this.onExit({ ...result, ...ink }))
     else this.onExit(ink)
@@ -155,15 +167,17 @@ export class Show {
   }
 
   setStrokes(strokes: readonly ShowStroke[]): void {
-    if (this.slide) this.set({ ink: { ...this.state.ink, [this.slide.id]: strokes } })
+    if (this.surface) this.set({ ink: { ...this.state.ink, [this.surface]: strokes } })
   }
 
   #move(place: Place): void {
     if (this.#isOver) return
     const isNewVisit = place.visit !== this.state.place.visit
     if (isNewVisit) this.#leave()
+    const before = this.state.place
     this.set({ place })
     if (isNewVisit) this.#enter()
+    else this.#advanceLater(playedSeconds(this.plan, before, place))
   }
 
   #enter(): void {
@@ -175,13 +189,26 @@ export class Show {
     }
     const { narrations, useTimings } = this.setup.opts
     const { narration, transition } = slide
-    const later = (secs: number, run: () => void) =>
-      this.#timers.push(setTimeout(run, Math.min(2 ** 31 - 1, (transitionSeconds(transition) + secs) * 1000)))
-    if (narration && narrations !== false) later(0, () => this.#narrate(narration.src))
-    if (transition?.after !== undefined && useTimings !== false)
-      later(transition.after, () =>
-        this.#move(goTo(this.plan, this.state.place, this.state.place.position + 1)),
-      )
+    const coming = transitionSeconds(transition)
+    if (narration && narrations !== false)
+      this.#narrating = setTimeout(() => this.#narrate(narration.src), coming * 1000)
+    if (transition?.after === undefined || useTimings === false) return
+    this.#leavesAt = performance.now() + (coming + transition.after) * 1000
+    this.#advanceLater(playedSeconds(this.plan, null, this.state.place), coming)
+  }
+
+  /** Steps that nobody clicks play by themselves, spread over the slide's time. It is left when they have ended. */
+  #advanceLater(playing: number, coming = 0): void {
+    if (this.#leavesAt === null) return
+    clearTimeout(this.#advancing)
+    const rest = (this.#leavesAt - performance.now()) / 1000 - coming
+    const wait = coming + Math.max(playing, rest / (stepsLeft(this.plan, this.state.place) + 1))
+    this.#advancing = setTimeout(this.#advance, Math.min(LONGEST_TIMER, wait * 1000))
+  }
+
+  #advance = (): void => {
+    const place = next(this.plan, this.state.place)
+    if (place) this.#move(place)
   }
 
   #narrate(src: string): void {
@@ -190,7 +217,9 @@ export class Show {
   }
 
   #leave(): void {
-    for (const timer of this.#timers.splice(0)) clearTimeout(timer)
+    clearTimeout(this.#advancing)
+    clearTimeout(this.#narrating)
+    this.#leavesAt = null
     // Without its source the player is given back at once: the browser has only so many.
     this.#narration?.removeAttribute('src')
     this.#narration?.load()

@@ -13,6 +13,10 @@ interface SelectionFrameProps {
 }
 
 const EDGES = ['n', 'e', 's', 'w']
+const CURSORS = ['nwse-resize', 'ns-resize', 'nesw-resize', 'ew-resize']
+
+/** Of a handle by its place in `HANDLES`: it shows the way in which the turned frame is pulled. */
+const cursorOf = (index: number, rot = 0) => CURSORS[(index + Math.round(rot / 45) + 80) % 4]
 
 export function SelectionFrame({ id, frame: { x, y, w, h, rot }, handles, isTable }: SelectionFrameProps) {
   const root = useRef<HTMLDivElement>(null)
@@ -37,7 +41,15 @@ export function SelectionFrame({ id, frame: { x, y, w, h, rot }, handles, isTabl
       {EDGES.map(edge => (
         <span key={edge} className={`frame-edge ${edge}`} />
       ))}
-      {handles && HANDLES.map(handle => <span key={handle} className="frame-handle" data-grip={handle} />)}
+      {handles &&
+        HANDLES.map((handle, index) => (
+          <span
+            key={handle}
+            className="frame-handle"
+            data-grip={handle}
+            style={{ cursor: cursorOf(index, rot) }}
+          />
+        ))}
       {handles && <span className="frame-handle" data-grip="rotate" title={tr('تدوير')} />}
     </div>
   )

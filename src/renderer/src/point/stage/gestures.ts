@@ -57,8 +57,31 @@ function turned(frame: Frame, to: Point, inSteps: boolean): Frame {
   return { ...frame, rot: rot || undefined }
 }
 
-/** As if the frame were not turned. */
+function turnedBy({ x, y }: Point, degrees: number): Point {
+  const angle = (degrees * Math.PI) / 180
+  const [sin, cos] = [Math.sin(angle), Math.cos(angle)]
+  return { x: x * cos - y * sin, y: x * sin + y * cos }
+}
+
+const middleOf = ({ x, y, w, h }: Box): Point => ({ x: x + w / 2, y: y + h / 2 })
+
+/** A turned frame is pulled along its own sides, and the opposite corner stays where it is seen. */
 function resized(frame: Frame, handle: Handle, by: Point, inProportion: boolean): Frame {
+  const { rot = 0 } = frame
+  const upright = resizedUpright(frame, handle, turnedBy(by, -rot), inProportion)
+  const [before, after] = [middleOf(frame), middleOf(upright)]
+  const shift = turnedBy({ x: after.x - before.x, y: after.y - before.y }, rot)
+  const { w, h } = upright
+  return {
+    ...frame,
+    x: Math.round(before.x + shift.x - w / 2),
+    y: Math.round(before.y + shift.y - h / 2),
+    w: Math.round(w),
+    h: Math.round(h),
+  }
+}
+
+function resizedUpright(frame: Frame, handle: Handle, by: Point, inProportion: boolean): Box {
   const side = (size: number, grow: string, shrink: string, move: number) => {
     if (handle.includes(grow)) return Math.max(LEAST_SIZE, size + move)
     return handle.includes(shrink) ? Math.max(LEAST_SIZE, size - move) : size
@@ -72,7 +95,7 @@ function resized(frame: Frame, handle: Handle, by: Point, inProportion: boolean)
   }
   const x = handle.includes('w') ? frame.x + frame.w - w : frame.x
   const y = handle.includes('n') ? frame.y + frame.h - h : frame.y
-  return { ...frame, x: Math.round(x), y: Math.round(y), w: Math.round(w), h: Math.round(h) }
+  return { x, y, w, h }
 }
 
 export function previewOf(drag: Drag, to: Point, modifiers: Modifiers): Preview {

@@ -46,14 +46,27 @@ export interface SmartLine {
 export interface SnapOptions {
   prefs: GridPrefs
   guides: StageGuides
-  others: readonly Box[]
+  others: readonly TurnedBox[]
   scale: number
   stage: Stage
 }
 
 const NEAR_PX = 7 // on screen
 
-export function boundsOf(boxes: readonly Box[]): Box {
+/** A box that may be turned around its middle. */
+export type TurnedBox = Box & { rot?: number }
+
+/** The upright box around one as it is seen. */
+export function seenBox({ x, y, w, h, rot }: TurnedBox): Box {
+  if (!rot) return { x, y, w, h }
+  const angle = (rot * Math.PI) / 180
+  const [sin, cos] = [Math.abs(Math.sin(angle)), Math.abs(Math.cos(angle))]
+  const [width, height] = [w * cos + h * sin, w * sin + h * cos]
+  return { x: x + (w - width) / 2, y: y + (h - height) / 2, w: width, h: height }
+}
+
+export function boundsOf(turned: readonly TurnedBox[]): Box {
+  const boxes = turned.map(seenBox)
   const x = Math.min(...boxes.map(box => box.x))
   const y = Math.min(...boxes.map(box => box.y))
   const w = Math.max(...boxes.map(box => box.x + box.w)) - x
@@ -81,7 +94,10 @@ function snapAxis(axis: Axis, box: Box, move: number, options: SnapOptions) {
   const targets = prefs.guides ? [...guides[axis]] : []
   if (prefs.smart) {
     targets.push(...edgesOf(0, stage[size]))
-    for (const other of others) targets.push(...edgesOf(other[axis], other[size]))
+    for (const other of others) {
+      const seen = seenBox(other)
+      targets.push(...edgesOf(seen[axis], seen[size]))
+    }
   }
   for (const at of targets) {
     for (const edge of edges) {

@@ -65,9 +65,11 @@ export class Playback {
   /** Settles when the transition has ended. */
   enter(layer: Layer, outgoing: Layer | undefined, manner: Manner & { stageW: number }): Promise<void> {
     this.stop()
-    // They stay at the picture that they had reached.
-    for (const medium of outgoing?.node.querySelectorAll<HTMLMediaElement>('audio, video') ?? [])
+    // They stay at the picture that they had reached, and none goes on to fill the screen.
+    for (const medium of outgoing?.node.querySelectorAll<HTMLMediaElement>('audio, video') ?? []) {
       medium.pause()
+      if (medium.matches(':fullscreen')) void medium.ownerDocument.exitFullscreen()
+    }
     const { slide, entering, step } = layer.cue
     const { transition } = slide
     if (entering && !manner.silent) playSound(transition?.sound)

@@ -50,27 +50,27 @@ function Caption({ lang, pos }: NonNullable<ShowSetup['subtitles']>) {
 }
 
 export function ShowStage({ show, width }: StageProps) {
-  const { slide, strokes } = show
+  const { slide, surface, strokes } = show
   const { tool, screen } = show.state
   const { stageW, opts, subtitles } = show.setup
   return (
     <div className="show-stage" style={{ width, height: Math.round((width * STAGE_H) / stageW) }}>
       {slide ? (
-        <>
-          <PlayedSlide show={show} slide={slide} width={width} />
-          <InkLayer
-            key={slide.id}
-            {...{ strokes, tool, stageW }}
-            color={opts.penColor ?? PEN_COLOR}
-            laser={opts.laserColor ?? LASER_COLOR}
-            onStroke={stroke => show.setStrokes([...show.strokes, stroke])}
-            onErase={index => show.setStrokes(show.strokes.filter(stroke => stroke !== strokes[index]))}
-          />
-        </>
+        <PlayedSlide show={show} slide={slide} width={width} />
       ) : (
         <p className="show-end">{tr('انتهى عرض الشرائح. انقر للخروج.')}</p>
       )}
       {screen !== 'none' && <div className="show-cover" data-cover={screen} />}
+      {surface && (
+        <InkLayer
+          key={surface}
+          {...{ strokes, tool, stageW }}
+          color={opts.penColor ?? PEN_COLOR}
+          laser={opts.laserColor ?? LASER_COLOR}
+          onStroke={stroke => show.setStrokes([...show.strokes, stroke])}
+          onErase={index => show.setStrokes(show.strokes.filter(stroke => stroke !== strokes[index]))}
+        />
+      )}
       {subtitles && <Caption {...subtitles} />}
     </div>
   )

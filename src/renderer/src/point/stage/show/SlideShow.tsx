@@ -3,7 +3,7 @@
 import { type MouseEvent, memo, type ReactNode, useLayoutEffect, useSyncExternalStore } from 'react'
 import { createPortal } from 'react-dom'
 import { tr } from '../../../i18n'
-import { BAR, sizeToFit } from '../../show'
+import { BAR, type ShowSetup, sizeToFit } from '../../show'
 import { SlideScope } from '../render'
 import { ReadingBar, RehearsalBar, type ShowProps, Toolbar } from './controls'
 import { PresenterView } from './PresenterView'
@@ -14,9 +14,22 @@ import './show.css'
 
 const takeFocus = (element: HTMLElement | null) => element?.focus({ preventScroll: true })
 
+/** The speaker's picture of a film or a sound starts and stops the one that the audience sees. */
+function togglePlayer(picture: Element, { audience }: ShowSetup): void {
+  const id = picture.closest<HTMLElement>('[data-el]')?.dataset.el ?? ''
+  const found = audience?.document.querySelectorAll<HTMLMediaElement>(
+    `[data-el="${CSS.escape(id)}"] :is(video, audio)`,
+  )
+  const player = found?.[found.length - 1] // the slide that is being left stands before the one that comes in
+  if (player?.paused) player.play().catch(error => console.warn('[show]', error))
+  else player?.pause()
+}
+
 /** Where a click counts as one on the show. */
 function Floor({ show, isCopy, children }: ShowProps & { isCopy?: boolean; children: ReactNode }) {
   const click = (event: MouseEvent) => {
+    const picture = isCopy && (event.target as Element).closest('.slide-video, .slide-sound')
+    if (picture) return togglePlayer(picture, show.setup)
     // Only the audience's slide takes ink. A stroke tried on the copy must not turn the slide before everyone.
     const { menu, screen, tool } = show.state
     if (isCopy && show.slide && tool !== 'arrow' && !menu && screen === 'none') return

@@ -12,6 +12,8 @@ export interface SubtitleText {
 
 const SILENCE: SubtitleText = { line: '', partial: false }
 const PHRASE_MS = 4000
+/** The audience need not read for a whole talk that there are none. */
+const ERROR_MS = 8000
 
 export function useSubtitles(lang?: string): SubtitleText {
   const [text, setText] = useState(SILENCE)
@@ -19,13 +21,17 @@ export function useSubtitles(lang?: string): SubtitleText {
     if (!lang || !bridge) return
     const { onSpeech, speechStart, speechStop } = bridge.show
     let clearing: ReturnType<typeof setTimeout> | undefined
-    const unheard = onSpeech(({ kind, text }) => {
-      if (kind === 'S') return
+    const show = (text: SubtitleText, ms?: number) => {
       clearTimeout(clearing)
-      setText(kind === 'E' ? { ...SILENCE, error: text } : { line: text, partial: kind === 'H' })
-      if (kind === 'F') clearing = setTimeout(setText, PHRASE_MS, SILENCE)
+      setText(text)
+      if (ms) clearing = setTimeout(setText, ms, SILENCE)
+    }
+    const fail = (error: string) => show({ ...SILENCE, error }, ERROR_MS)
+    const unheard = onSpeech(({ kind, text }) => {
+      if (kind === 'E') fail(text)
+      else if (kind !== 'S') show({ line: text, partial: kind === 'H' }, kind === 'F' ? PHRASE_MS : undefined)
     })
-    speechStart(lang).catch(error => setText({ ...SILENCE, error: error.message }))
+    speechStart(lang).catch(error => fail(error.message))
     return () => {
       unheard()
       clearTimeout(clearing)

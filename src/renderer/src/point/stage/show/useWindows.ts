@@ -29,27 +29,43 @@ export function useTicking(): () => void {
   return tick
 }
 
+function takeKeysBack({ document }: Window, from: string): void {
+  const { activeElement } = document
+  if (activeElement?.matches(from))
+    activeElement.closest<HTMLElement>('.slide-show')?.focus({ preventScroll: true })
+}
+
 /** A click into an online video takes the keys to a page that is not ours. Whoever went there by Tab may stay. */
-function takeKeysBack(view: Window): void {
+function watchFrames(view: Window, signal: AbortSignal): void {
   // The frame has the focus only after the window's blur.
-  setTimeout(() => {
-    const frame = view.document.activeElement
-    if (frame?.matches('iframe:hover'))
-      frame.closest<HTMLElement>('.slide-show')?.focus({ preventScroll: true })
-  })
+  view.addEventListener('blur', () => setTimeout(() => takeKeysBack(view, 'iframe:hover')), { signal })
+}
+
+const USES = ['play', 'pause', 'seeked', 'volumechange', 'ratechange', 'fullscreenchange', 'pointerover']
+
+/** The browser's controls of a film or a sound keep every key as long as one of them has the focus. */
+function watchPlayers(view: Window, signal: AbortSignal): void {
+  const onUse = ({ target, type }: Event) => {
+    const isLeft = type !== 'pointerover' || target !== view.document.activeElement
+    if (isLeft) takeKeysBack(view, 'video, audio')
+  }
+  for (const type of USES) view.addEventListener(type, onUse, { capture: true, signal })
 }
 
 export function useShowKeys(show: Show): void {
   useLayoutEffect(() => {
     const listening = new AbortController()
+    const { signal } = listening
     const onKey = (event: KeyboardEvent) => {
       if (document.querySelector('.modal-backdrop') || !pressKey(show, event)) return
       event.preventDefault()
       event.stopImmediatePropagation()
     }
     for (const view of [window, show.setup.audience]) {
-      view?.addEventListener('keydown', onKey, { capture: true, signal: listening.signal })
-      view?.addEventListener('blur', () => takeKeysBack(view), { signal: listening.signal })
+      if (!view) continue
+      view.addEventListener('keydown', onKey, { capture: true, signal })
+      watchFrames(view, signal)
+      watchPlayers(view, signal)
     }
     return () => listening.abort()
   }, [show])

@@ -83,10 +83,7 @@ export const CANVAS_KEYS: readonly KeyEntry[] = [
     },
   },
   ...objectKeys,
-  {
-    chords: ['Ctrl+A'],
-    run: ({ controller }) => controller.select(controller.slide?.els.map(el => el.id) ?? []),
-  },
+  { chords: ['Ctrl+A'], run: ({ cmd }) => cmd.selectAll() },
   { chords: ['Ctrl+D'], when: hasSelection, run: ({ cmd }) => cmd.duplicate() },
   { chords: ['Ctrl+C'], when: hasSelection, run: ({ cmd }) => cmd.copy() },
   { chords: ['Ctrl+X'], when: hasSelection, run: ({ cmd }) => cmd.cut() },

@@ -49,8 +49,10 @@ function triggeredBy({ trigger: _former, ...anim }: SlideAnimation, trigger?: st
   return trigger && trigger !== anim.el ? { ...anim, trigger } : anim
 }
 
+/** A duration that the user chose stays; one that came with the old effect goes with it. */
 function withEffect({ opt: _former, ...anim }: SlideAnimation, { id, type, dur }: AnimInfo): SlideAnimation {
-  return { ...anim, effect: id, type, dur: anim.type === type ? anim.dur : dur }
+  const isChosen = anim.type === type && anim.dur !== animInfo(anim.effect)?.dur
+  return { ...anim, effect: id, type, dur: isChosen ? anim.dur : dur }
 }
 
 export const ANIMATION_PAINTER: ArmedTool = {

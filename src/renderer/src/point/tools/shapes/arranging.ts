@@ -2,7 +2,7 @@
 
 import type { Reordering, SlideElement } from '../../model'
 import type { Stage } from '../../stage/size'
-import { type Axis, boundsOf, LENGTH_ON } from '../../stage/snapping'
+import { type Axis, boundsOf, LENGTH_ON, seenBox } from '../../stage/snapping'
 
 /** `share`: how much of the free room lies before each element. Without it they are spread evenly. */
 const ALIGNMENTS = {
@@ -23,13 +23,16 @@ export function aligned(els: readonly SlideElement[], how: Alignment, stage: Sta
   const { axis, share }: { axis: Axis; share?: number } = ALIGNMENTS[how] ?? ALIGNMENTS.bottom
   const size = LENGTH_ON[axis]
   const frame = els.length > 1 ? boundsOf(els) : { x: 0, y: 0, ...stage }
-  const gap = (frame[size] - els.reduce((sum, el) => sum + el[size], 0)) / Math.max(1, els.length - 1)
+  const seen = els.map(el => ({ el, box: seenBox(el) }))
+  const gap = (frame[size] - seen.reduce((sum, { box }) => sum + box[size], 0)) / Math.max(1, els.length - 1)
   const places = new Map<string, { x?: number; y?: number }>()
   let next = frame[axis]
-  for (const el of els.toSorted((a, b) => a[axis] - b[axis])) {
-    const at = share === undefined ? next : frame[axis] + (frame[size] - el[size]) * share
-    places.set(el.id, { [axis]: share === 0 || share === 1 ? at : Math.round(at) })
-    next += el[size] + gap
+  for (const { el, box } of seen.sort((a, b) => a.box[axis] - b.box[axis])) {
+    const at = share === undefined ? next : frame[axis] + (frame[size] - box[size]) * share
+    const isExact = (share === 0 || share === 1) && !el.rot
+    const place = at + el[axis] - box[axis]
+    places.set(el.id, { [axis]: isExact ? place : Math.round(place) })
+    next += box[size] + gap
   }
   return places
 }

@@ -177,7 +177,9 @@ export const SET_UP_SHOW_DIALOG: DialogEntry = {
     const [show, setShow] = useState(deck.show)
     const change = (patch: ShowSettings) => setShow({ ...show, ...patch })
     const submit = () => {
-      const { type, loop, noNarration, noAnimation, range, custom, useTimings, penColor, laserColor } = show
+      const { type, loop, noNarration, noAnimation, custom, useTimings, penColor, laserColor } = show
+      const [from, to] = [show.range?.from ?? 1, show.range?.to ?? 1].sort((a, b) => a - b)
+      const range = show.range && { from, to }
       onClose()
       deck.setShow({ type, loop, noNarration, noAnimation, range, custom, useTimings, penColor, laserColor })
     }

@@ -17,16 +17,25 @@ function keepInk(deck: Deck, { ink = {} }: ShowResult): void {
   })
 }
 
-function keepTimings(deck: Deck, { times = {}, narrations = {}, cameos = {} }: ShowResult): void {
+function keepTimings(deck: Deck, { times = {} }: ShowResult): void {
   deck.transact(() => {
     for (const [id, secs] of Object.entries(times)) {
       const transition = deck.slide(id)?.transition ?? { kind: 'none', dur: 0 }
       deck.setSlide(id, { transition: { ...transition, after: hundredths(secs) } })
     }
-    for (const [id, narration] of Object.entries(narrations)) deck.setSlide(id, { narration })
-    for (const [id, { el, src }] of Object.entries(cameos)) deck.updateEl(id, el, { src })
     deck.setShow({ useTimings: undefined })
   })
+}
+
+/** Unasked: what was spoken cannot be said again, and one step of undo takes it back. Answers on how many slides. */
+function keepRecordings(deck: Deck, { narrations = {}, cameos = {} }: ShowResult): number {
+  const slides = new Set([...Object.keys(narrations), ...Object.keys(cameos)])
+  if (slides.size)
+    deck.transact(() => {
+      for (const [id, narration] of Object.entries(narrations)) deck.setSlide(id, { narration })
+      for (const [id, { el, src }] of Object.entries(cameos)) deck.updateEl(id, el, { src })
+    })
+  return slides.size
 }
 
 async function offerInk({ deck, host }: Controller, result: ShowResult): Promise<void> {
@@ -38,17 +47,22 @@ async function offerInk({ deck, host }: Controller, result: ShowResult): Promise
 async function offerTimings({ deck, host }: Controller, result: ShowResult): Promise<void> {
   const times = Object.values(result.times ?? {})
   if (!times.length) return
+  const recorded = keepRecordings(deck, result)
   const total = Math.round(times.reduce((sum, secs) => sum + secs))
   const question = trWith(
-    'الوقت الإجمالي لعرض الشرائح {0}. هل تريد الاحتفاظ بتوقيتات الشرائح الجديدة؟',
+    recorded
+      ? 'السرد محفوظ. الوقت الإجمالي لعرض الشرائح {0}. هل تريد الاحتفاظ أيضًا بتوقيتات الشرائح الجديدة؟'
+      : 'الوقت الإجمالي لعرض الشرائح {0}. هل تريد الاحتفاظ بتوقيتات الشرائح الجديدة؟',
     `${Math.floor(total / 60)}:${String(total % 60).padStart(2, '0')}`,
   )
-  if (!(await host.dialogs.confirm('تمرين على التوقيتات', question, { submit: 'نعم' }))) return
-  keepTimings(deck, result)
-  const isNarrated = Object.keys(result.narrations ?? {}).length > 0
-  host.toast(
-    trWith(isNarrated ? 'حُفظت التوقيتات والسرد لـ {0} شريحة' : 'حُفظت توقيتات {0} شريحة', times.length),
-  )
+  const title = recorded ? 'تسجيل' : 'تمرين على التوقيتات'
+  const wanted = await host.dialogs.confirm(title, question, { submit: 'نعم', refuse: 'لا' })
+  if (wanted) keepTimings(deck, result)
+  if (recorded && !wanted) host.toast(trWith('حُفظ السرد لـ {0} شريحة', recorded))
+  else if (wanted)
+    host.toast(
+      trWith(recorded ? 'حُفظت التوقيتات والسرد لـ {0} شريحة' : 'حُفظت توقيتات {0} شريحة', times.length),
+    )
 }
 
 export async function offerResult(controller: Controller, result: ShowResult): Promise<void> {

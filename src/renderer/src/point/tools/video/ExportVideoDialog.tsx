@@ -26,6 +26,9 @@ export const EXPORT_VIDEO_DIALOG: DialogEntry = {
     const hasTimings = controller.slides.some(
       slide => slide.transition?.after !== undefined || slide.narration,
     )
+    const hasPlayers = controller.slides.some(
+      ({ hidden, els }) => !hidden && els.some(({ kind, hide }) => kind === 'media' && !hide),
+    )
     const [quality, setQuality] = useState<VideoQuality>('1080')
     const [timing, setTiming] = useState<'recorded' | 'even'>(hasTimings ? 'recorded' : 'even')
     const [secs, setSecs] = useState(USUAL_SECONDS)
@@ -47,6 +50,11 @@ export const EXPORT_VIDEO_DIALOG: DialogEntry = {
             onChange={setSecs}
           />
         </FieldRow>
+        {hasPlayers && (
+          <p className="field">
+            {tr('مقاطع الفيديو والأصوات الموضوعة على الشرائح لا تعمل في الفيديو: تظهر صورة ثابتة بلا صوت.')}
+          </p>
+        )}
         <p className="hint">{tr('يُصنع الفيديو بتشغيل العرض كاملًا، فيأخذ من الوقت قدر مدة العرض.')}</p>
       </Modal>
     )
