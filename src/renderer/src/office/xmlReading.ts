@@ -33,3 +33,13 @@ export function textIn(element: XmlElement): string {
   if (element.children.length === 1 && typeof first === 'string') return first
   return element.children.map(child => (typeof child === 'string' ? child : textIn(child))).join('')
 }
+
+/** Down a path of children. */
+export const childAt = (element: XmlElement | undefined, ...path: string[]): XmlElement | undefined =>
+  path.reduce<XmlElement | undefined>((at, local) => at && childNamed(at, local), element)
+
+/** At any depth, the element itself included; what they hold is not searched. */
+export function descendants(element: XmlElement | undefined, local: string): XmlElement[] {
+  if (!element) return []
+  return element.local === local ? [element] : elementsIn(element).flatMap(child => descendants(child, local))
+}

@@ -5,8 +5,11 @@ import type { Calc } from '../calc'
 import { overlaps, rangeName } from '../model/address'
 import { ChangeReader } from '../model/changeLog'
 import type { ChartDef, Sheet } from '../model/records'
+import { type Area, chartCells } from './cells'
 import { sampled } from './crowding'
-import { type ChartData, chartData, chartSource, readingOf } from './data'
+import { type ChartData, chartData } from './data'
+import { linesOf } from './hidden'
+import { readingOf } from './implied'
 import { chartColors } from './palettes'
 import { chartSvg } from './svg'
 import { loadedWorld, loadWorld } from './worldLoading'
@@ -25,7 +28,10 @@ export interface PictureSize {
 }
 
 interface Reading {
-  changes: ChangeReader
+  /** By the ids of the sheets that it reads. */
+  changes: Map<string, ChangeReader>
+  /** What decides which lines are hidden. */
+  layouts: readonly unknown[]
   data: ChartData | null
   /** The data as text, to tell whether a change of its cells changed it. */
   content: string
@@ -67,24 +73,47 @@ class ChartCache {
 
   #read(def: ChartDef, here: Sheet): Reading | null {
     const { calc } = this
-    const source = chartSource(calc.book, here, def.range)
-    if (!source) return null
-    const key = [source.sheet.id, rangeName(source.range), !!def.byRow, readingOf(def.type)].join('|')
+    const areas = chartCells(calc.book, calc, here, def)
+    if (!areas) return null
+    const { byRow, parts, series, visibleOnly, type } = def
+    const cells = areas.map(({ sheet, range }) => `${sheet.id}!${rangeName(range)}`)
+    const key = JSON.stringify([cells, byRow, parts, series, visibleOnly, readingOf(type)])
     const reading = this.#readings.get(key) ?? {
-      changes: new ChangeReader(),
+      changes: new Map(),
+      layouts: [],
       data: null,
       content: '',
       edition: 0,
     }
     touch(this.#readings, key, reading)
     if (this.#readings.size > MOST_READINGS) this.#readings.delete(this.#readings.keys().next().value!)
-    const changed = reading.changes.take(source.sheet, calc)
-    if (changed && !changed.some(range => overlaps(range, source.range))) return reading
+    if (!this.#hasChanged(reading, areas, !!visibleOnly)) return reading
     const data = chartData(calc.book, calc, here, def)
-    const content = JSON.stringify({ ...data, layout: undefined })
+    const content = JSON.stringify({
+      ...data,
+      series: data?.series.map(each => ({ ...each, source: undefined })),
+    })
     return content === reading.content
       ? reading
       : Object.assign(reading, { data, content, edition: ++editions })
+  }
+
+  /** Takes note of all that has changed since the last call. */
+  #hasChanged(reading: Reading, areas: readonly Area[], visibleOnly: boolean): boolean {
+    const sheets = [...new Set(areas.map(({ sheet }) => sheet))]
+    const layouts = visibleOnly ? sheets.map(sheet => linesOf(sheet, this.calc)) : []
+    const isSame = reading.content && layouts.every((layout, i) => layout === reading.layouts[i])
+    reading.layouts = layouts
+    const changed = sheets.filter(sheet => {
+      const reader = reading.changes.get(sheet.id) ?? new ChangeReader()
+      reading.changes.set(sheet.id, reader)
+      const ranges = reader.take(sheet, this.calc)
+      return (
+        !ranges ||
+        ranges.some(range => areas.some(area => area.sheet === sheet && overlaps(range, area.range)))
+      )
+    })
+    return !isSame || changed.length > 0
   }
 }
 

@@ -27,9 +27,43 @@ test.each<[string, Typed[][], Partial<ChartDef>, object]>([
   ['dates of formulas as shown', [['=DATE(2024,3,9)', 1], ['x', 2]], {}, { categories: [expect.stringContaining('2024'), 'x'] }],
   ['levels', [['r', 'c', 'n'], ['A', 'x', 1], ['B', 'y', 2]], { type: 'treemap' }, { levels: [['A', 'B'], ['x', 'y']], categories: ['x', 'y'] }],
   ['a sheet by its name', [[5], [6]], { range: "' sheet1'!$A$2" }, { series: [{ values: [6] }] }],
-  ['no more than 2,001 rows', [[5]], { range: 'A1:A3000' }, { categories: { length: 2001 }, layout: { range: { bottom: 2999 } } }],
+  ['every row', [[5]], { range: 'A1:A3000' }, { categories: { length: 3000 } }],
 ])('reads %s', (_name, rows, def, expected) => {
   expect(read(rows, def)).toMatchObject(expected)
+})
+
+const YEARS: Typed[][] = [
+  ['City', 2023, 2024, 'Total'],
+  ['Aden', 1, 2, 3],
+  ['Sanaa', 4, 5, 9],
+  ['Total', 5, 7, 12],
+]
+const PARTS = { headings: 'A1:D1', labels: 'A1:A4', leftOut: 'A4:D4,D1:D4' }
+
+// biome-ignore format: a case on a line
+test.each<[string, Partial<ChartDef>, string]>([
+  ['headings that are numbers', { parts: PARTS }, 'Aden Sanaa | 2023 1 4 | 2024 2 5'],
+  ['the same by rows', { parts: PARTS, byRow: true }, '2023 2024 | Aden 1 2 | Sanaa 4 5'],
+  ['columns apart', { range: 'A1:A3,C1:C3', parts: { ...PARTS, leftOut: '' } }, 'Aden Sanaa | 2024 2 5'],
+  ['series by themselves', { series: [{ values: 'C2:C3', text: 'Plan' }, { values: "'Sheet1'!B2,B4", name: 'A1' }] }, '1 2 | Plan 2 5 | City 1 5'],
+  ['what is left of them', { series: [{ values: 'C2:C3' }, { values: 'Gone!B2:B3' }] }, '1 2 | سلسلة 1 2 5'],
+])('takes %s as the chart says', (_name, def, expected) => {
+  const { categories, series } = read(YEARS, def)!
+  const lines = [categories, ...series.map(({ name, values }) => [name, ...values])]
+  expect(lines.map(line => line.join(' ')).join(' | ')).toBe(expected)
+})
+
+test('hidden rows and columns are left out where the chart says so', () => {
+  const { book, sheet } = bookOf(YEARS)
+  const calc = new Calc(book)
+  const def = { type: 'column', title: '', range: 'A1:D4', parts: PARTS }
+  const read = (visibleOnly?: true) => chartData(book, calc, sheet, { ...def, visibleOnly })!
+  book.transact(() => {
+    sheet.rows.set('1', { hidden: true })
+    sheet.cols.set('1', { hidden: true })
+  })
+  expect(read()).toMatchObject({ categories: ['Aden', 'Sanaa'], series: [{}, {}] })
+  expect(read(true)).toMatchObject({ categories: ['Sanaa'], series: [{ name: '2024', values: [5] }] })
 })
 
 test.each(['', 'sales', 'Gone!A1:B2', '#REF!'])('"%s" names no data', range => {

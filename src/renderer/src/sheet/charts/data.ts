@@ -1,117 +1,164 @@
-// A chart's data: the cells of its range, read as categories and series.
+// A chart's data: its cells, read as categories and series.
 
 import { tr } from '../../i18n'
-import { parseRange, splitReference } from '../model/address'
-import type { CellRange, CellValue, ChartDef, Evaluator, Sheet } from '../model/records'
+import type { CellRange, ChartDef, Evaluator, Sheet } from '../model/records'
 import { shownText } from '../model/shown'
 import type { Workbook } from '../model/workbook'
+import { type Cells, type SeriesCells, seriesCells } from './cells'
+import { type Hidden, hiddenLines } from './hidden'
 
 export type Values = readonly (number | null)[]
+
+/** Areas of one sheet, by its name. */
+export interface NamedCells {
+  sheet: string
+  ranges: readonly CellRange[]
+}
+
+/** Where a series came from, whole, also where lines of it are hidden. */
+export interface SeriesSource {
+  name?: NamedCells
+  categories?: NamedCells
+  values: NamedCells
+  sizes?: NamedCells
+}
 
 export interface ChartSeries {
   name: string
   /** One for each category; null where the cell holds no number. */
   values: Values
-}
-
-/** Where the data came from. */
-export interface ChartLayout {
-  sheet: string
-  /** Whole, also where less of it was read. */
-  range: CellRange
-  /** Whether the first line names the series. */
-  header: 0 | 1
-  /** How many columns of labels, or of x, lead the series. */
-  catCol: number
-  byRow: boolean
+  /** Where it has an x of its own for each value. */
+  xValues?: Values
+  /** Of bubbles. */
+  sizes?: Values
+  source?: SeriesSource
 }
 
 export interface ChartData {
   categories: readonly string[]
   series: readonly ChartSeries[]
-  /** The numbers of the category column, when there is one. */
+  /** The numbers of the categories, when there are any. */
   xValues?: Values
-  /** Treemap and sunburst: the texts of every label column, outermost first. */
+  /** The texts of every level of categories, outermost first, when there are several. */
   levels?: readonly (readonly string[])[]
-  layout?: ChartLayout
 }
 
-type Line = readonly CellValue[]
-
-const MOST_ROWS = 2001
-const MOST_COLS = 61
-const WITH_X = ['scatter', 'bubble']
-const WITH_LEVELS = ['treemap', 'sunburst']
-
-const isNumber = (value: CellValue) => typeof value === 'number'
-const isEmpty = (value: CellValue) => value === null || value === undefined || value === ''
-const isLabel = (value: CellValue) => !isEmpty(value) && !isNumber(value)
 const counted = (length: number) => Array.from({ length }, (_, i) => i)
 
-/** The cells that a range's text names; null when it names none. */
-export function chartSource(
-  book: Workbook,
-  here: Sheet,
-  text: string,
-): { sheet: Sheet; range: CellRange } | null {
-  const parts = splitReference(text)
-  const sheet = parts.sheet === null ? here : book.sheetByName(parts.sheet)
-  const range = parseRange(parts.range)
-  return sheet && range && { sheet, range: book.clip(sheet, range) }
+const namedCells = (cells: Cells): NamedCells => ({
+  sheet: cells[0].sheet.name,
+  ranges: cells.map(({ range }) => range),
+})
+
+/** Levels beside each other are one area. */
+function joined(levels: readonly Cells[]): Cells {
+  const inner = levels.at(-1)!
+  const outer = levels[0][0].range
+  if (levels.length < 2 || inner.length > 1) return inner
+  const [{ sheet, range }] = inner
+  const isBlock =
+    outer.top === range.top
+      ? range.right - outer.left === levels.length - 1
+      : range.bottom - outer.top === levels.length - 1
+  return isBlock ? [{ sheet, range: { ...range, top: outer.top, left: outer.left } }] : inner
 }
 
-function hasHeader([first, ...rest]: readonly Line[]): boolean {
-  if (!rest.length) return false
-  return !first.some(isNumber) || (first.length > 1 && first.slice(1).every(isLabel))
-}
-
-function labelColumns(type: string, head: Line | undefined, body: readonly Line[]): number {
-  const width = body[0].length
-  if (width < 2) return 0
-  const leading = body.map(line => line[0])
-  const isTitled = head && (isEmpty(head[0]) || (typeof head[0] === 'string' && !leading.some(isEmpty)))
-  const isX = WITH_X.includes(type) && leading.some(isNumber)
-  if (!leading.some(isLabel) && !isTitled && !isX) return 0
-  let count = 1
-  if (WITH_LEVELS.includes(type))
-    while (count < width - 1 && !body.some(line => isNumber(line[count]))) count++
-  return count
-}
-
-/** `here` is the sheet that the chart stands on. Null when the range names no cells. */
-export function chartData(book: Workbook, calc: Evaluator, here: Sheet, def: ChartDef): ChartData | null {
-  const source = chartSource(book, here, def.range)
-  if (!source) return null
-  const { sheet, range } = source
-  const byRow = !!def.byRow
-  const rows = Math.min(MOST_ROWS, range.bottom - range.top + 1)
-  const cols = Math.min(MOST_COLS, range.right - range.left + 1)
-  const columns = counted(byRow ? rows : cols)
-  const cellAt = (line: number, column: number): [number, number] =>
-    byRow ? [range.top + column, range.left + line] : [range.top + line, range.left + column]
-  const textAt = (line: number, column: number) => shownText(sheet, calc, ...cellAt(line, column))
-
-  const lines = counted(byRow ? cols : rows).map(i => columns.map(k => calc.value(sheet, ...cellAt(i, k))))
-  const header = hasHeader(lines) ? 1 : 0
-  const body = lines.slice(header)
-  const catCol = labelColumns(def.type, header ? lines[0] : undefined, body)
-  const texts = (column: number) => body.map((_, i) => textAt(header + i, column))
-  const numbers = (column: number) => body.map(line => (isNumber(line[column]) ? line[column] : null))
+function sourceOf({ name, categories, values, sizes }: SeriesCells): SeriesSource {
   return {
-    categories: catCol ? texts(catCol - 1) : body.map((_, i) => String(i + 1)),
-    series: columns.slice(catCol).map((column, i) => ({
-      name: (header && textAt(0, column)) || `${tr('سلسلة')} ${i + 1}`,
-      values: numbers(column),
-    })),
-    ...(catCol > 0 && { xValues: numbers(0) }),
-    ...(catCol > 0 && WITH_LEVELS.includes(def.type) && { levels: counted(catCol).map(texts) }),
-    layout: { sheet: sheet.name, range, header, catCol, byRow },
+    ...(name && { name: namedCells(name) }),
+    ...(categories.length > 0 && { categories: namedCells(joined(categories)) }),
+    values: namedCells(values),
+    ...(sizes && { sizes: namedCells(sizes) }),
   }
 }
 
-/** The same for all kinds that read a range alike, so that they can share one reading. */
-export const readingOf = (type: string): string =>
-  [WITH_X, WITH_LEVELS].find(kinds => kinds.includes(type))?.[0] ?? 'column'
+class Reader {
+  private readonly hidden = new Map<Sheet, Hidden>()
+
+  constructor(
+    private readonly calc: Evaluator,
+    private readonly visibleOnly: boolean,
+  ) {}
+
+  private each<T>(
+    cells: Cells,
+    read: (sheet: Sheet, r: number, c: number) => T,
+    isShown?: readonly boolean[],
+  ): T[] {
+    const found: T[] = []
+    let i = 0
+    for (const { sheet, range } of cells)
+      for (let r = range.top; r <= range.bottom; r++)
+        for (let c = range.left; c <= range.right; c++)
+          if (isShown?.[i++] ?? true) found.push(read(sheet, r, c))
+    return found
+  }
+
+  /** For each cell whether it is seen; nothing where all are. */
+  shown(cells: Cells): boolean[] | undefined {
+    if (!this.visibleOnly) return undefined
+    const shown = this.each(cells, (sheet, r, c) => {
+      if (!this.hidden.has(sheet)) this.hidden.set(sheet, hiddenLines(sheet, this.calc))
+      const { row, col } = this.hidden.get(sheet)!
+      return !row(r) && !col(c)
+    })
+    return shown.includes(false) ? shown : undefined
+  }
+
+  texts(cells: Cells, shown?: readonly boolean[]): string[] {
+    return this.each(cells, (sheet, r, c) => shownText(sheet, this.calc, r, c), shown)
+  }
+
+  numbers(cells: Cells, shown?: readonly boolean[]): Values {
+    const number = (sheet: Sheet, r: number, c: number) => {
+      const value = this.calc.value(sheet, r, c)
+      return typeof value === 'number' ? value : null
+    }
+    return this.each(cells, number, shown)
+  }
+}
+
+const sameCells = (a: Cells, b: Cells) => JSON.stringify(namedCells(a)) === JSON.stringify(namedCells(b))
+
+/** `here` is the sheet that the chart stands on. Null when the chart names no cells. */
+export function chartData(book: Workbook, calc: Evaluator, here: Sheet, def: ChartDef): ChartData | null {
+  const found = seriesCells(book, calc, here, def)
+  if (!found) return null
+  const reader = new Reader(calc, !!def.visibleOnly)
+  const all = found.filter(({ values }) => {
+    // A whole series whose column, or row, is hidden goes with it.
+    const shown = reader.shown(values)
+    return !shown || shown.includes(true)
+  })
+  const [first] = all
+  if (!first) return { categories: [], series: [] }
+
+  const shown = reader.shown(first.values)
+  const main = all.find(({ categories }) => categories.length)?.categories ?? []
+  const levels = main.map(level => reader.texts(level, shown))
+  const series = all.map((each, i) => {
+    const own = each === first ? shown : reader.shown(each.values)
+    const x = each.categories.at(-1)
+    return {
+      name:
+        (each.name && reader.texts(each.name).filter(Boolean).join(' ')) ||
+        each.text ||
+        `${tr('سلسلة')} ${i + 1}`,
+      values: reader.numbers(each.values, own),
+      ...(def.series && x && !sameCells(x, main.at(-1)!) && { xValues: reader.numbers(x, own) }),
+      ...(each.sizes && { sizes: reader.numbers(each.sizes, own) }),
+      source: sourceOf(each),
+    }
+  })
+  const count = Math.max(...series.map(({ values }) => values.length))
+  const names = levels.at(-1)
+  return {
+    categories: names ? counted(count).map(i => names[i] ?? '') : counted(count).map(i => String(i + 1)),
+    series,
+    ...(main.length > 0 && { xValues: reader.numbers(main[0], shown) }),
+    ...(levels.length > 0 && { levels }),
+  }
+}
 
 export const nums = (values: Values): number[] => values.filter(value => value !== null)
 

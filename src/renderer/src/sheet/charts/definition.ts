@@ -1,5 +1,6 @@
 // A chart's definition as it comes from storage, a file or another device.
 
+import { isRecord } from '../../../../common/cleaning'
 import type { ChartDef } from '../model/records'
 
 const isText = (value: unknown) => typeof value === 'string'
@@ -9,9 +10,23 @@ const oneOf =
   (value: unknown) =>
     words.includes(value)
 
+/** A record of texts. */
+const holds =
+  (needed: readonly string[], optional: readonly string[] = []) =>
+  (value: unknown) =>
+    isRecord(value) &&
+    needed.every(field => isText(value[field])) &&
+    optional.every(field => value[field] === undefined || isText(value[field]))
+
+const isSeries = holds(['values'], ['name', 'text', 'categories', 'sizes'])
+
 const FIELDS: Record<keyof ChartDef, (value: unknown) => boolean> = {
   type: isText,
   range: isText,
+  parts: holds(['headings', 'labels', 'leftOut']),
+  series: value => Array.isArray(value) && value.every(isSeries),
+  visibleOnly: isFlag,
+  columns: Number.isInteger,
   byRow: isFlag,
   title: isText,
   palette: isText,
@@ -29,9 +44,9 @@ const FIELDS: Record<keyof ChartDef, (value: unknown) => boolean> = {
 /** Drops the fields that hold what they cannot; null for what is no record. */
 export function cleanChart(value: unknown): ChartDef | null {
   if (!value || typeof value !== 'object') return null
-  const sound = Object.entries(FIELDS).flatMap(([field, holds]) => {
+  const sound = Object.entries(FIELDS).flatMap(([field, fits]) => {
     const held = (value as Record<string, unknown>)[field]
-    return holds(held) ? [[field, held]] : []
+    return fits(held) ? [[field, held]] : []
   })
   return { type: 'column', range: '', title: '', ...Object.fromEntries(sound) }
 }

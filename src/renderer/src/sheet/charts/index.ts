@@ -1,11 +1,13 @@
 // Charts on a sheet: their kinds, the data that they read from cells, and their pictures as SVG text.
 
 export { chartPicture } from './cache'
+export { crossing, type SeriesRanges, type Split, seriesIn } from './cells'
 export {
   type ChartData,
-  type ChartLayout,
+  type ChartSeries,
   chartData,
   firstWithNumbers,
+  type NamedCells,
 } from './data'
 export { cleanChart } from './definition'
 export { chartKind, kindLabel, SHEET_CHARTS } from './kinds'

@@ -2,7 +2,7 @@
 
 import { describe, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
-import { openArchive, writeArchive } from '../../office'
+import { type FileSeries, openArchive, writeArchive } from '../../office'
 import { Calc } from '../calc'
 import { PALETTES } from '../charts'
 import { key } from '../model/address'
@@ -11,7 +11,7 @@ import type { BookProps, BookSheetData, ChartDef, SheetObject } from '../model/r
 import { Workbook } from '../model/workbook'
 import { cleanBook, drawPictures, readXlsx, snapshotOf, writeXlsx } from '.'
 import { KINDS } from './xlsx/chartKinds'
-import { chartRange, type SeriesReferences } from './xlsx/chartRange'
+import { chartPlace } from './xlsx/chartRange'
 import { WARNINGS } from './xlsx/warnings'
 
 const PNG =
@@ -83,7 +83,9 @@ describe('a chart', () => {
         labels: true,
         ...(!isRound && { xTitle: 'س', yTitle: 'ص' }),
       }
-      expect(await back([chart(def)])).toEqual([{ kind: 'chart', chart: def, ...BOX, z: 1 }])
+      const parts = { headings: "'Sales'!A1:C1", labels: "'Sales'!A1:A4", leftOut: '' }
+      if (isRound) parts.headings = "'Sales'!A1:B1"
+      expect(await back([chart(def)])).toEqual([{ kind: 'chart', chart: { ...def, parts }, ...BOX, z: 1 }])
     },
   )
 
@@ -151,15 +153,10 @@ describe('a chart', () => {
         .text(CHART)!
         .match(/<c:val>.*?!(.*?)</)![1]
       expect(values).toBe(byRow ? '$B$3:$C$3' : '$C$2:$C$3')
-      expect((await read(file)).objects[0].chart).toMatchObject(def)
+      const range = byRow ? "'Sales'!A1:C1,'Sales'!A3:C3" : "'Sales'!A1:A3,'Sales'!C1:C3"
+      expect((await read(file)).objects[0].chart).toMatchObject({ ...def, range })
     },
   )
-
-  test('as a pie is left out when other numbers stand before its own', async () => {
-    const moved: Edit = xml => xml.replaceAll('$B$', '$C$')
-    const file = edited(await written([chart({ type: 'pie' })]), { [CHART]: moved })
-    expect(await read(file)).toEqual({ objects: [], warnings: [WARNINGS.someCharts] })
-  })
 
   test('is written with gaps, bounds, a trend line and the theme that colours it', async () => {
     const def = { type: 'bar', axisMin: -5, axisMax: 9, trendline: 'poly2', xTitle: 'ريال' } as const
@@ -172,31 +169,51 @@ describe('a chart', () => {
   })
 })
 
-const series = (name: string, leading: string, ...values: string[]): SeriesReferences => ({
-  name: name || undefined,
-  leading: leading || undefined,
-  values,
-})
+const series = (name: string, categories: string, values: string, sizes = ''): FileSeries => {
+  const source = (cells: string) => (cells ? { cells, points: [] } : undefined)
+  return {
+    name: name.startsWith('"') ? { points: [name.slice(1)] } : source(name),
+    categories: source(categories),
+    values: source(values)!,
+    sizes: source(sizes),
+    points: [],
+  }
+}
 
-test.each<[string, SeriesReferences[], string | null]>([
-  ['series in any order', [series('C1', 'A2:A5', 'C2:C5'), series('B1', 'A2:A5', 'B2:B9')], 'A1:C9'],
-  ['a row', [series('', '', 'S!$B$2:$E$2')], 'S!B2:E2 by row'],
-  ['single cells under each other', [series('A2', 'B1', 'B2'), series('A3', 'B1', 'B3')], 'A1:B3 by row'],
-  ['bubbles with their sizes', [series('', 'A2:A5', 'B2:B5', 'C2:C5')], 'A2:C5'],
-  ['the innermost of two levels', [series('C1', 'A2:B5', 'C2:C5')], 'B1:C5'],
-  ['no sizes before y', [series('', 'A2:A5', 'C2:C5', 'B2:B5')], null],
-  ['no columns between categories and values', [series('', 'A2:A5', 'D2:D5')], null],
-  ['none between two series', [series('', '', 'B2:B5'), series('', '', 'D2:D5')], null],
-  ['no x after y', [series('', 'B2:B5', 'A2:A5')], null],
-  ['no name from elsewhere', [series('F9', 'A2:A5', 'B2:B5')], null],
-  ['no second sheet', [series('', 'T!A2:A5', 'S!B2:B5')], null],
-  ['no other workbook', [series('', '', '[1]S!B2:B5')], null],
-  ['no defined name', [series('', '', 'S!sales')], null],
-  ['no several areas', [series('', '', '(S!B2,S!B5)')], null],
-  ['no chart without series', [], null],
-])("a file chart's range takes %s", (_name, references, wanted) => {
-  const found = chartRange(references, name => name === 's' || name === 't')
-  expect(found && found.range + (found.byRow ? ' by row' : '')).toBe(wanted)
+const KNOWN = {
+  hasSheet: (name: string) => name === 's' || name === 't',
+  hasName: (name: string) => name === 'sales',
+}
+
+// biome-ignore format: a case on a line
+test.each<[string, FileSeries[], string, string | null]>([
+  ['a block', [series('B1', 'A2:A5', 'B2:B5'), series('C1', 'A2:A5', 'C2:C5')], 'column', 'A1:C5 headings A1:C1 labels A1:A5'],
+  ['a block by rows', [series('A2', 'B1:D1', 'B2:D2'), series('A3', 'B1:D1', 'B3:D3')], 'column', 'A1:D3 by row headings A1:D1 labels A1:A3'],
+  ['a row without names', [series('', '', 'S!$B$2:$E$2')], 'line', "'S'!B2:E2 by row"],
+  ['single cells under each other', [series('A2', 'B1', 'B2'), series('A3', 'B1', 'B3')], 'column', 'A1:B3 by row headings A1:B1 labels A1:A3'],
+  ['columns apart', [series('D1', 'A2:A5', 'D2:D5')], 'column', 'A1:A5,D1:D5 headings A1:D1 labels A1:A5'],
+  ['categories in two levels', [series('C1', 'A2:B5', 'C2:C5')], 'column', 'A1:C5 headings A1:C1 labels A1:B5'],
+  ['x after y as cells of their own', [series('', 'B2:B5', 'A2:A5')], 'scatter', 'A2:A5 1 series'],
+  ['series in another order', [series('', '', 'C2:C5'), series('', '', 'B2:B5')], 'column', 'C2:C5,B2:B5 2 series'],
+  ['series of several lengths', [series('', '', 'B2:B5'), series('', '', 'C2:C9')], 'column', 'B2:B5,C2:C9 2 series'],
+  ['a typed name', [series('"Plan', '', 'B2:B5')], 'column', 'B2:B5 1 series'],
+  ['bubbles with their sizes', [series('', 'A2:A5', 'B2:B5', 'C2:C5')], 'bubble', 'B2:B5 1 series'],
+  ['two sheets', [series('', 'T!A2:A5', 'S!B2:B5')], 'column', "'S'!B2:B5 1 series"],
+  ['a defined name', [series('', '', '[0]!sales')], 'column', 'sales 1 series'],
+  ['several areas', [series('', '', '(S!$B$2,S!$B$5)')], 'column', "'S'!B2,'S'!B5 1 series"],
+  ['nothing of another workbook', [series('', '', '[1]S!B2:B5')], 'column', null],
+  ['no chart without series', [], 'column', null],
+])('a file chart takes %s', (_name, found, type, wanted) => {
+  const place = chartPlace(found, type, KNOWN)
+  const { range, byRow, parts, series: own } = place ?? {}
+  const words = [
+    range,
+    byRow && 'by row',
+    parts?.headings && `headings ${parts.headings}`,
+    parts?.labels && `labels ${parts.labels}`,
+    own && `${own.length} series`,
+  ]
+  expect(place && words.filter(Boolean).join(' ')).toBe(wanted)
 })
 
 describe('objects', () => {

@@ -122,6 +122,13 @@ export function splitReference(text: string): QualifiedRange {
   return { sheet: bare.replaceAll("''", "'"), range: text.slice(mark + 1) }
 }
 
+/** The references of a text that names several areas; the text itself when it does not. */
+export function splitAreas(text: string): string[] {
+  const parts = text.match(/(?:'(?:[^']|'')*'|[^,،'])+/g) ?? []
+  const isList = parts.length > 1 && parts.every(part => parseRange(splitReference(part).range))
+  return isList ? parts.map(part => part.trim()) : [text]
+}
+
 /** A sheet's name as the start of a reference, always in quotes. */
 export function quoted(name: string): string {
   return `'${name.replaceAll("'", "''")}'!`

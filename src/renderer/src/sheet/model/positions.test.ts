@@ -123,6 +123,35 @@ describe('rows and columns take everything along', () => {
     expect(dataTables).toEqual([{ range: range('D1:E2'), rowInput: 'A2' }])
   })
 
+  test("a chart's headings, labels and series follow, and go with their cells", () => {
+    const { book, sheet } = bookOf([['City', 2023, 2024]])
+    const other = book.sheet(book.addSheet("It's"))!
+    const parts = { headings: 'Sheet1!A1:C1', labels: 'Sheet1!A1:A3', leftOut: '' }
+    const series = [
+      { values: 'Sheet1!B2:B3,Sheet1!B7', name: 'Sheet1!B1', text: 'typed' },
+      { values: 'Sheet1!A2:A3' },
+    ]
+    const chart = { type: 'column', title: '', range: 'Sheet1!A1:A3,Sheet1!C1:C3', parts, series }
+    const object = { kind: 'chart', anchor: { r: 5, c: 0, dx: 0, dy: 0 }, w: 9, h: 9, chart } as const
+    book.ydoc.transact(() => other.objects.set('c', object), 'seed')
+    const moved = () => other.objects.get('c')!.chart
+    book.undo.stopCapturing()
+    shiftCells(book, sheet, 'rows', 1, 1)
+    expect(moved()).toMatchObject({ range: 'Sheet1!A1:A4,Sheet1!C1:C4', parts: { labels: 'Sheet1!A1:A4' } })
+    shiftCells(book, sheet, 'rows', 0, -1)
+    shiftCells(book, sheet, 'cols', 0, -1)
+    expect(moved()).toEqual({
+      ...chart,
+      range: 'Sheet1!B1:B3',
+      parts: { headings: '', labels: '', leftOut: '' },
+      series: [{ values: 'Sheet1!A2:A3,Sheet1!A7', text: 'typed' }],
+    })
+    renameSheet(book, sheet, "It's all")
+    expect(moved()?.series?.[0].values).toBe("'It''s all'!A2:A3,'It''s all'!A7")
+    book.undo.undo()
+    expect(moved()).toEqual(chart)
+  })
+
   test('cells are never pushed off the sheet', () => {
     const { book, sheet } = bookOf()
     book.setCell(sheet, 1_048_575, 0, { v: 'last' })

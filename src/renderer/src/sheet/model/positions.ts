@@ -3,7 +3,7 @@
 
 import type * as Y from 'yjs'
 import { withoutGaps } from '../../../../common/cleaning'
-import { cellName, inRange, key, parseRange, quoted, splitReference, unkey } from './address'
+import { cellName, inRange, key, parseRange, quoted, splitAreas, splitReference, unkey } from './address'
 import { condRuleOn, validationOn } from './anchoredRules'
 import { sameValue } from './plain'
 import { changeProp } from './propSteps'
@@ -13,6 +13,8 @@ import type {
   CellPosition,
   CellRange,
   CellRecord,
+  ChartDef,
+  ChartSeriesDef,
   CustomView,
   ExtraMaps,
   PivotDef,
@@ -82,6 +84,11 @@ function moveOperands({ a, b, type, range }: Rule, change: Change) {
 /** A reference outside formulas, where a sheet's name needs no quotes. It keeps its form unless it moves. */
 function moveReference(text: string, change: Change): string {
   if (!text) return text
+  const areas = splitAreas(text)
+  if (areas.length > 1) {
+    const moved = areas.map(area => moveReference(area, change))
+    return moved.filter(area => !area.includes('#REF!')).join(',') || '#REF!'
+  }
   const { sheet, range } = splitReference(text)
   const formula = `=${sheet === null ? '' : quoted(sheet)}${range}`
   const moved = change.formula(formula)
@@ -108,6 +115,37 @@ function moveColumns<V>(record: Record<string, V>, shift: Shift | null): Record<
     const c = shiftIndex(Number(col), shift)
     if (c !== null) moved[c] = value
   }
+  return moved
+}
+
+/** What nothing is left of goes. */
+const moveRest = (text: string, change: Change) => {
+  const moved = moveReference(text, change)
+  return moved.includes('#REF!') ? '' : moved
+}
+
+/** A series goes with its values. */
+function moveSeries({ values, text, ...cells }: ChartSeriesDef, change: Change): ChartSeriesDef[] {
+  const moved = moveRest(values, change)
+  const rest = Object.entries(cells).flatMap(([name, reference]) => {
+    const next = reference && moveRest(reference, change)
+    return next ? [[name, next]] : []
+  })
+  return moved ? [{ ...Object.fromEntries(rest), ...(text !== undefined && { text }), values: moved }] : []
+}
+
+function moveChart(chart: ChartDef, change: Change): ChartDef {
+  const { range, parts, series } = chart
+  const moved: ChartDef = { ...chart, range: moveReference(range, change) }
+  if (parts) {
+    const { headings, labels, leftOut } = parts
+    moved.parts = {
+      headings: moveRest(headings, change),
+      labels: moveRest(labels, change),
+      leftOut: moveRest(leftOut, change),
+    }
+  }
+  if (series) moved.series = series.flatMap(each => moveSeries(each, change))
   return moved
 }
 
@@ -325,7 +363,7 @@ const MAPS: {
     const { anchor, chart, filter } = object
     const moved = { ...object }
     moved.anchor = { ...anchor, r: moveIndex(anchor.r, 'rows', shift), c: moveIndex(anchor.c, 'cols', shift) }
-    if (chart) moved.chart = { ...chart, range: moveReference(chart.range, change) }
+    if (chart) moved.chart = moveChart(chart, change)
     if (filter && shift?.axis === 'cols') {
       const col = shiftIndex(filter.col, shift)
       if (col === null) return null // a slicer without its column has nothing to filter

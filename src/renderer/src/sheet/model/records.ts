@@ -119,6 +119,8 @@ export interface Evaluator {
   evalAt(formula: string, sheet: Sheet, r: number, c: number): CellValue
   /** A reference text read against a sheet. */
   resolve(text: string, here: Sheet): { sheet: Sheet; range: CellRange } | CellError
+  /** The same for a defined name too; null when it names no cells. */
+  block?(text: string, here: Sheet): { sheet: Sheet; range: CellRange } | null
   isSpilled(sheet: Sheet, r: number, c: number): boolean
   /** The cells that may show something else than before. Without it, whoever keeps values reads them all again. */
   changes?(sheet: Sheet): ChangeLog | null
@@ -186,10 +188,41 @@ export interface SheetCommentThread {
   damaged?: true
 }
 
-/** A chart keeps no numbers: its range is read afresh whenever it is drawn. */
+/** What the rows and columns of a chart's range are. References to cells of it, "" where there are none. */
+export interface ChartParts {
+  /** The rows at its top that name columns. */
+  headings: string
+  /** The columns that name rows, or hold their x. */
+  labels: string
+  /** Whole rows and columns that are not drawn, such as totals and notes. */
+  leftOut: string
+}
+
+/** A series with cells of its own. References, or defined names. */
+export interface ChartSeriesDef {
+  values: string
+  name?: string
+  /** A name that stands in no cell. */
+  text?: string
+  /** Or x. */
+  categories?: string
+  /** Of bubbles. */
+  sizes?: string
+}
+
+/** A chart keeps no numbers: its cells are read afresh whenever it is drawn. */
 export interface ChartDef {
   type: string
+  /** Several areas are parted by commas. */
   range: string
+  /** Decided when the chart was made. Without it, headings and labels are guessed at each drawing. */
+  parts?: ChartParts
+  /** In place of the range, for a chart of a file whose series form no block. */
+  series?: ChartSeriesDef[]
+  /** Rows and columns that are hidden are left out. */
+  visibleOnly?: boolean
+  /** Of a combo: how many series are columns, before those that are lines. One when absent. */
+  columns?: number
   byRow?: boolean
   title: string
   palette?: string

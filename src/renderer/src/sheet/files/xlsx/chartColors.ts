@@ -1,11 +1,11 @@
 // Colours of file charts. A chart here takes a palette or the theme's accents, and no colours of its own.
 
-import { attribute, childrenNamed, elementsIn, type XmlElement } from '../../../office'
+import { attribute, elementsIn, type FileSeries, type XmlElement } from '../../../office'
 import { COLOR_SCHEMES } from '../../../themes'
 import { PALETTES } from '../../charts/palettes'
 import type { BookTheme } from '../../model/records'
 import { DEFAULT_THEME } from '../../model/theme'
-import { first, numberOf } from './parts'
+import { first } from './parts'
 
 const ACCENTS = [1, 2, 3, 4, 5, 6].map(n => `accent${n}`)
 
@@ -17,26 +17,16 @@ function colorIn(holder: XmlElement | undefined): string | undefined {
   return color.local === 'srgbClr' ? `#${value.toLowerCase()}` : value
 }
 
-/** Of a series or a point: its fill, or else its line, or else its markers. Nothing for an automatic one. */
-const colorOf = (owner: XmlElement) =>
-  colorIn(first(owner, 'spPr', 'solidFill')) ??
-  colorIn(first(owner, 'spPr', 'gradFill', 'gsLst', 'gs')) ??
-  colorIn(first(owner, 'spPr', 'ln', 'solidFill')) ??
-  colorIn(first(owner, 'marker', 'spPr', 'solidFill'))
-
 /** Undefined where the theme's accents are taken in turn, by name or by value; null for colours that no palette has. */
 export function paletteOf(
-  series: readonly XmlElement[],
+  series: readonly FileSeries[],
   bySlice: boolean,
   accents: readonly string[],
 ): string | undefined | null {
   const chosen = series
-    .flatMap((each, i) => {
-      const points = childrenNamed(each, 'dPt').map(point => ({
-        turn: bySlice ? (numberOf(first(point, 'idx'), 'val') ?? 0) : i,
-        color: colorOf(point),
-      }))
-      return bySlice ? points : [{ turn: i, color: colorOf(each) }, ...points]
+    .flatMap(({ color, points }, i) => {
+      const own = points.map(point => ({ turn: bySlice ? point.index : i, color: point.color }))
+      return bySlice ? own : [{ turn: i, color }, ...own]
     })
     .filter(({ color }) => color)
   const fits = (colors: readonly string[]) =>

@@ -10,13 +10,14 @@ import {
   type Relationship,
   type XmlElement,
 } from '../../../office'
-import { cellCount, key } from '../../model/address'
-import type { BookSheetData, CellRange, SheetObject } from '../../model/records'
+import type { BookSheetData, SheetObject } from '../../model/records'
 import { newId } from '../../model/workbook'
 import { cleanObject, quarterTurn } from '../../objects'
 import { type Axes, type Box, isOnSide, PER_DEGREE, turnedBox } from '../boxes'
 import { axesOf, readBox } from './anchors'
+import type { KnownNames } from './chartRange'
 import { readChart } from './charts'
+import type { FileName } from './names'
 import { descendants, first, flag, numberOf, type Parts } from './parts'
 import { WARNINGS, type Warn } from './warnings'
 
@@ -24,9 +25,6 @@ import { WARNINGS, type Warn } from './warnings'
 const MOST_PICTURE_BYTES = 20 * 2 ** 20
 /** Of all pictures together: a small file can place one picture many times, and each object holds its own copy. */
 const MOST_BYTES = 200 * 2 ** 20
-
-/** Of cells that are looked through for one chart. */
-const MOST_SEARCHED = 20_000
 
 /** What a crop's sides are shares of. */
 const WHOLE_SIDE = 100_000
@@ -53,15 +51,19 @@ const chosen = (parent: XmlElement | undefined): XmlElement[] =>
 
 export class DrawingReader {
   private bytesLeft = MOST_BYTES
-  private readonly byName: Map<string, BookSheetData>
+  private readonly known: KnownNames
 
   constructor(
     private readonly parts: Parts,
     sheets: readonly BookSheetData[],
+    names: readonly FileName[],
     private readonly accents: readonly string[],
     private readonly warn: Warn,
   ) {
-    this.byName = new Map(sheets.map(sheet => [(sheet.name ?? '').toLowerCase(), sheet]))
+    const lower = (list: readonly { name?: string }[]) =>
+      new Set(list.map(({ name = '' }) => name.toLowerCase()))
+    const [ofSheets, defined] = [lower(sheets), lower(names)]
+    this.known = { hasSheet: name => ofSheets.has(name), hasName: name => defined.has(name.toLowerCase()) }
   }
 
   /** `part` is the sheet's own. */
@@ -103,13 +105,7 @@ export class DrawingReader {
 
   private readFrame({ element, box, partOf }: Placed): SheetObject | null {
     const part = partOf(attribute(descendants(element, 'chart')[0], 'id'))
-    const chart = readChart(
-      this.parts.tree(part),
-      name => this.byName.has(name),
-      (name, cells) => name !== undefined && lacksNumbers(this.byName.get(name)!, cells),
-      this.accents,
-      this.warn,
-    )
+    const chart = readChart(this.parts.tree(part), this.known, this.accents, this.warn)
     return chart && { kind: 'chart', chart, ...sized(box, CHART_SIZES) }
   }
 
@@ -144,18 +140,6 @@ export class DrawingReader {
       return null
     }
   }
-}
-
-/** A formula may give one, unless the file says that it gave a text. */
-function lacksNumbers({ cells = {} }: BookSheetData, range: CellRange): boolean {
-  if (cellCount(range) > MOST_SEARCHED) return false
-  for (let r = range.top; r <= range.bottom; r++) {
-    for (let c = range.left; c <= range.right; c++) {
-      const { v, f } = cells[key(r, c)] ?? {}
-      if (typeof v === 'number' || (f && typeof v !== 'string')) return false
-    }
-  }
-  return true
 }
 
 function sized({ anchor, w, h }: Box, { least, usual }: typeof CHART_SIZES): Box {

@@ -52,7 +52,7 @@ async function readPackage(bytes: Uint8Array, valuesOnly: boolean): Promise<Open
   const context = { ...contextOf(parts, main, workbook, names, warn), valuesOnly }
   const theme = chartTheme(themePart(parts, main))
   const { accents } = schemesOf(theme ?? DEFAULT_THEME).colors
-  const { sheets, places } = readSheets(parts, main, workbook, context, accents)
+  const { sheets, places } = readSheets(parts, main, workbook, context, names, accents)
   if (!sheets.length) throw new FileError('no sheets')
   addPrintNames(sheets, names, tab => places.get(tab))
   if (sheets.every(sheet => sheet.hidden)) delete sheets[0].hidden
@@ -84,6 +84,7 @@ function readSheets(
   main: string,
   workbook: XmlElement,
   context: SheetContext,
+  names: readonly FileName[],
   accents: readonly string[],
 ): { sheets: BookSheetData[]; places: Map<number, number> } {
   const targets = new Map(parts.related(main).map(each => [each.id, each]))
@@ -104,7 +105,7 @@ function readSheets(
       ...((state === 'hidden' || state === 'veryHidden') && { hidden: true }),
     })
   })
-  const drawings = new DrawingReader(parts, sheets, accents, context.warn)
+  const drawings = new DrawingReader(parts, sheets, names, accents, context.warn)
   sheets.forEach((sheet, i) => {
     const objects = drawings.objectsOf(sheet, sheetParts[i])
     if (Object.keys(objects).length) sheet.objects = objects

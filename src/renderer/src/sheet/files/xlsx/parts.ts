@@ -3,8 +3,8 @@
 import {
   type Archive,
   attribute,
-  childrenNamed,
-  elementsIn,
+  childAt,
+  descendants,
   type Relationship,
   readRelationships,
   type XmlElement,
@@ -13,14 +13,7 @@ import { END, OPEN, utf8Part, XmlScanner } from '../../../office/xmlScanner'
 import { FileError } from '../records'
 import { readTree } from './trees'
 
-export const first = (element: XmlElement | undefined, ...path: string[]): XmlElement | undefined =>
-  path.reduce<XmlElement | undefined>((at, local) => childrenNamed(at, local)[0], element)
-
-/** At any depth, the element itself included; what they hold is not searched. */
-export function descendants(element: XmlElement | undefined, local: string): XmlElement[] {
-  if (!element) return []
-  return element.local === local ? [element] : elementsIn(element).flatMap(child => descendants(child, local))
-}
+export { childAt as first, descendants }
 
 export function flag(element: XmlElement | undefined, local: string, otherwise = false): boolean {
   const text = attribute(element, local)
@@ -35,7 +28,7 @@ export function numberOf(element: XmlElement | undefined, local: string): number
 
 /** What an element without content says by its `val`: true unless it denies it. */
 export const isOn = (parent: XmlElement | undefined, local: string): boolean => {
-  const element = first(parent, local)
+  const element = childAt(parent, local)
   return !!element && flag(element, 'val', true)
 }
 

@@ -1,19 +1,29 @@
 // Chart parts: a chart as other programs draw it themselves, from its cells. Without a palette, in the theme's colours.
 
-import { escapeXml, RELATIONSHIP_TYPES } from '../../../../office'
+import { escapeXml, type FilePlot, isStacked, RELATIONSHIP_TYPES } from '../../../../office'
 import { RTL_TEXT } from '../../../cellLook'
-import { type ChartData, type ChartLayout, chartColors, firstWithNumbers } from '../../../charts'
+import {
+  type ChartData,
+  type ChartSeries,
+  chartColors,
+  firstWithNumbers,
+  type NamedCells,
+} from '../../../charts'
 import { cellRef, quoted } from '../../../model/address'
-import type { CellRange, ChartDef } from '../../../model/records'
+import type { ChartDef } from '../../../model/records'
 import { tag } from '../../markup'
-import { isLying, isNative, isRound, isStacked, KINDS, type Plot } from '../chartKinds'
+import { isLying, isNative, isRound, KINDS } from '../chartKinds'
 
 export const CHART = 'http://schemas.openxmlformats.org/drawingml/2006/chart'
 export const DRAWING = 'http://schemas.openxmlformats.org/drawingml/2006/main'
 
 const [CATEGORY_AXIS, VALUE_AXIS] = [111, 222]
 
-type Chart = ChartData & { def: ChartDef; layout: ChartLayout }
+interface Chart extends ChartData {
+  def: ChartDef
+  /** A sheet's name in the file. */
+  fileName: (sheet: string) => string
+}
 
 /** An element that says all by its `val`; nothing when that is not set. */
 const val = (name: string, value: string | number | undefined) =>
@@ -29,7 +39,7 @@ const LEGEND_PLACES = { bottom: 'b', right: 'r', top: 't' }
 /** Without its XML declaration. `fileName` gives a sheet's name in the file. Null for what stays a picture. */
 export function chartXml(def: ChartDef, data: ChartData, fileName: (sheet: string) => string): string | null {
   if (!isNative(def, data)) return null
-  const chart = { ...data, def, layout: { ...data.layout, sheet: fileName(data.layout.sheet) } }
+  const chart = { ...data, def, fileName }
   const { type, title, legend = 'bottom' } = def
   const content = group(
     'chart',
@@ -37,7 +47,7 @@ export function chartXml(def: ChartDef, data: ChartData, fileName: (sheet: strin
     val('autoTitleDeleted', title ? 0 : 1),
     group('plotArea', group('layout'), plotsXml(chart), !isRound(type) && axesXml(def)),
     legend !== 'none' && group('legend', val('legendPos', LEGEND_PLACES[legend]), val('overlay', 0)),
-    val('plotVisOnly', 1),
+    val('plotVisOnly', def.visibleOnly ? 1 : 0),
     val('dispBlanksAs', 'gap'),
   )
   const namespaces = { 'xmlns:c': CHART, 'xmlns:a': DRAWING, 'xmlns:r': RELATIONSHIP_TYPES }
@@ -58,11 +68,12 @@ function plotsXml(chart: Chart): string {
   const all = chart.series.map((_, i) => i)
   if (type !== 'combo') return plotXml(KINDS[type], isRound(type) ? [firstWithNumbers(chart)] : all, chart)
   const line = { ...KINDS.line, symbol: undefined }
-  return plotXml(KINDS.column, [0], chart) + plotXml(line, all.slice(1), chart)
+  const { columns = 1 } = chart.def
+  return plotXml(KINDS.column, all.slice(0, columns), chart) + plotXml(line, all.slice(columns), chart)
 }
 
 /** What follows the series and their labels. */
-const PLOT_ENDS: Readonly<Record<string, (plot: Plot) => string>> = {
+const PLOT_ENDS: Readonly<Record<string, (plot: FilePlot) => string>> = {
   barChart: ({ grouping }) =>
     val('gapWidth', 150) + (isStacked(grouping) ? val('overlap', 100) : '') + AXIS_IDS,
   lineChart: () => val('marker', 1) + AXIS_IDS,
@@ -70,7 +81,7 @@ const PLOT_ENDS: Readonly<Record<string, (plot: Plot) => string>> = {
   doughnutChart: () => val('firstSliceAng', 0) + val('holeSize', 55),
 }
 
-function plotXml(plot: Plot, series: readonly number[], chart: Chart): string {
+function plotXml(plot: FilePlot, series: readonly number[], chart: Chart): string {
   return group(
     plot.element,
     val('barDir', plot.barDir),
@@ -94,22 +105,14 @@ function labelsXml({ type, labels }: ChartDef): string {
 
 // Series
 
-function refOf(sheet: string, { top, left, bottom, right }: CellRange): string {
-  const end = top === bottom && left === right ? '' : `:${cellRef(bottom, right)}`
-  return quoted(sheet) + cellRef(top, left) + end
-}
-
-/** Cells of one column of the chart's block, or of one row when the series run along rows. */
-function lineOf(
-  { sheet, range: { top, left }, byRow }: ChartLayout,
-  index: number,
-  from: number,
-  to: number,
-) {
-  const line = byRow
-    ? { top: top + index, bottom: top + index, left: left + from, right: left + to }
-    : { top: top + from, bottom: top + to, left: left + index, right: left + index }
-  return group('f', escapeXml(refOf(sheet, line)))
+/** Several areas stand in brackets. */
+function cellsXml({ sheet, ranges }: NamedCells, { fileName }: Chart): string {
+  const name = quoted(fileName(sheet))
+  const areas = ranges.map(({ top, left, bottom, right }) => {
+    const end = top === bottom && left === right ? '' : `:${cellRef(bottom, right)}`
+    return name + cellRef(top, left) + end
+  })
+  return group('f', escapeXml(areas.length > 1 ? `(${areas.join(',')})` : areas.join('')))
 }
 
 function pointsXml(values: readonly (string | number | null)[]): string {
@@ -142,23 +145,44 @@ const dotsXml = (fill: string) =>
 const slicesXml = ({ def, categories }: Chart) =>
   categories.map((_, i) => group('dPt', val('idx', i), group('spPr', fillXml(def, i)))).join('')
 
-function seriesXml(plot: Plot, i: number, chart: Chart): string {
+/** Categories in several levels, the innermost first. */
+function levelsXml(cells: string, levels: ChartData['levels'] = []): string {
+  const points = levels.toReversed().map(texts => group('lvl', pointsXml(texts).replace(/^<[^>]*>/, '')))
+  return group(
+    'multiLvlStrRef',
+    cells,
+    group('multiLvlStrCache', val('ptCount', levels[0].length), ...points),
+  )
+}
+
+function leadingXml(isScatter: boolean, cells: NamedCells, chart: Chart): string {
+  const { categories, levels = [] } = chart
+  const text = cellsXml(cells, chart)
+  if (isScatter) return group('xVal', group('numRef', text))
+  const [{ top, left, bottom, right }] = cells.ranges
+  const isNested = levels.length > 1 && top < bottom && left < right
+  return group('cat', isNested ? levelsXml(text, levels) : textsXml(text, categories))
+}
+
+function nameXml({ name, source }: ChartSeries, chart: Chart): string {
+  if (source?.name) return group('tx', textsXml(cellsXml(source.name, chart), [name]))
+  return chart.def.series?.some(({ text }) => text === name) ? group('tx', group('v', escapeXml(name))) : ''
+}
+
+function seriesXml(plot: FilePlot, i: number, chart: Chart): string {
   const { element, symbol } = plot
-  const { def, layout, categories } = chart
-  const { name, values } = chart.series[i]
-  const { header, catCol } = layout
-  const body = (index: number) => lineOf(layout, index, header, header + categories.length - 1)
+  const { def } = chart
+  const { values, source } = chart.series[i]
+  if (!source) return ''
   const isScatter = element === 'scatterChart'
   const fill = fillXml(def, i)
   const isPainted = !!def.palette && !isScatter && !isRound(def.type)
   const isLine = element === 'lineChart' || plot === KINDS.radar
-  const leading = () =>
-    isScatter ? group('xVal', group('numRef', body(0))) : group('cat', textsXml(body(0), categories))
   return group(
     'ser',
     val('idx', i),
     val('order', i),
-    header > 0 && group('tx', textsXml(lineOf(layout, catCol + i, 0, 0), [name])),
+    nameXml(chart.series[i], chart),
     isScatter && dotsXml(fill),
     isPainted && group('spPr', isLine ? tag('a:ln', { w: 28_575 }, fill) : fill),
     // Without it, bars below zero come out white.
@@ -166,8 +190,8 @@ function seriesXml(plot: Plot, i: number, chart: Chart): string {
     symbol && group('marker', val('symbol', symbol), isPainted && group('spPr', fill)),
     !!def.palette && isRound(def.type) && slicesXml(chart),
     trendXml(def),
-    catCol > 0 && leading(),
-    group(isScatter ? 'yVal' : 'val', numbersXml(body(catCol + i), values)),
+    source.categories && leadingXml(isScatter, source.categories, chart),
+    group(isScatter ? 'yVal' : 'val', numbersXml(cellsXml(source.values, chart), values)),
     (isScatter || element === 'lineChart') && val('smooth', 0),
   )
 }

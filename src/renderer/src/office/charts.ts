@@ -1,0 +1,200 @@
+// Chart parts of Office files: what they draw and from where, for workbooks and presentations alike.
+
+import type { XmlElement } from './xml'
+import { attribute, childAt, childrenNamed, descendants, elementsIn, textIn } from './xmlReading'
+
+/** Texts or numbers of a chart: the cells that they come from, if any, and what they were when the file was written. */
+export interface ChartSource {
+  /** A reference or a defined name, as the file has it. */
+  cells?: string
+  /** By position; holes where the file has none. Of categories in several levels, the innermost. */
+  points: string[]
+  /** The number format of `points`. */
+  format?: string
+}
+
+export interface FileSeries {
+  name?: ChartSource
+  /** Or x. */
+  categories?: ChartSource
+  values: ChartSource
+  /** Of bubbles. */
+  sizes?: ChartSource
+  /** "#rrggbb", or a colour of the theme such as "accent1". */
+  color?: string
+  /** Points with a colour of their own. */
+  points: { index: number; color?: string }[]
+}
+
+export interface FilePlot {
+  /** Such as "barChart". */
+  element: string
+  barDir?: 'col' | 'bar'
+  grouping?: string
+  radarStyle?: string
+  /** Of the points of a line. */
+  symbol?: string
+}
+
+export interface FileChart {
+  /** A kind of the spreadsheet's charts; null for plots that none of them is like. */
+  kind: string | null
+  plots: (FilePlot & { series: FileSeries[] })[]
+  title: string
+  legend: 'bottom' | 'top' | 'right' | 'none'
+  /** What the data labels show. */
+  labels?: 'values' | 'percent'
+  xTitle?: string
+  yTitle?: string
+  /** Whether rows and columns that are hidden are left out. */
+  visibleOnly: boolean
+}
+
+const LEGENDS: Readonly<Record<string, FileChart['legend']>> = { r: 'right', l: 'right', t: 'top' }
+
+const setting = (parent: XmlElement | undefined, local: string) => attribute(childAt(parent, local), 'val')
+const isSet = (element: XmlElement | undefined, otherwise = true) => {
+  const text = attribute(element, 'val')
+  return text ? text === '1' || text === 'true' : otherwise
+}
+
+/** Null where the part holds no chart. */
+export function readChartPart(part: XmlElement | undefined): FileChart | null {
+  const chart = childAt(part, 'chart')
+  const area = childAt(chart, 'plotArea')
+  if (!chart || !area) return null
+  const plots = elementsIn(area)
+    .filter(({ local }) => local.endsWith('Chart'))
+    .map(plot => ({ ...plotOf(plot), series: childrenNamed(plot, 'ser').map(seriesOf) }))
+  const legend = childAt(chart, 'legend')
+  const shows = (local: string) => descendants(area, local).some(element => isSet(element))
+  const hidden = childAt(chart, 'plotVisOnly')
+  const kind = kindOf(plots)
+  return {
+    kind,
+    plots,
+    title: titleOf(chart),
+    legend: legend ? (LEGENDS[setting(legend, 'legendPos')] ?? 'bottom') : 'none',
+    ...(shows('showVal') ? { labels: 'values' } : shows('showPercent') && { labels: 'percent' }),
+    ...axisTitles(area, kind),
+    visibleOnly: !hidden || isSet(hidden),
+  }
+}
+
+function plotOf(plot: XmlElement): FilePlot {
+  const markers = childrenNamed(plot, 'ser').flatMap(series => childrenNamed(series, 'marker'))
+  return {
+    element: plot.local,
+    barDir: setting(plot, 'barDir') === 'bar' ? 'bar' : 'col',
+    grouping: setting(plot, 'grouping'),
+    radarStyle: setting(plot, 'radarStyle'),
+    symbol: markers.map(marker => setting(marker, 'symbol')).find(symbol => symbol !== 'none') ?? 'none',
+  }
+}
+
+// Series
+
+function seriesOf(series: XmlElement): FileSeries {
+  const source = (...locals: string[]) =>
+    locals.map(local => sourceOf(childAt(series, local))).find(found => found !== undefined)
+  return {
+    name: source('tx'),
+    categories: source('cat', 'xVal'),
+    values: source('val', 'yVal') ?? { points: [] },
+    sizes: source('bubbleSize'),
+    color: colorOf(series),
+    points: childrenNamed(series, 'dPt').map(point => ({
+      index: Number(setting(point, 'idx')) || 0,
+      color: colorOf(point),
+    })),
+  }
+}
+
+function sourceOf(owner: XmlElement | undefined): ChartSource | undefined {
+  if (!owner) return undefined
+  const [reference] = descendants(owner, 'f').map(textIn)
+  const [level = owner] = descendants(owner, 'lvl')
+  const points: string[] = []
+  for (const point of descendants(level, 'pt')) {
+    const [value] = childrenNamed(point, 'v')
+    const index = Number(attribute(point, 'idx'))
+    if (value && index >= 0 && index < MOST_POINTS) points[index] = textIn(value)
+  }
+  // A name that was typed stands there alone.
+  const [typed] = childrenNamed(owner, 'v')
+  if (typed) points.push(textIn(typed))
+  const [format] = descendants(owner, 'formatCode').map(textIn)
+  return { ...(reference?.trim() && { cells: reference.trim() }), points, ...(format && { format }) }
+}
+
+/** As many as a sheet has rows: a larger index is none. */
+const MOST_POINTS = 2 ** 20
+
+function colorIn(holder: XmlElement | undefined): string | undefined {
+  const [color] = holder ? elementsIn(holder) : []
+  if (!color) return undefined
+  const value = attribute(color, 'val')
+  return color.local === 'srgbClr' ? `#${value.toLowerCase()}` : value
+}
+
+/** Of a series or a point: its fill, or else its line, or else its markers. Nothing for an automatic one. */
+const colorOf = (owner: XmlElement) =>
+  colorIn(childAt(owner, 'spPr', 'solidFill')) ??
+  colorIn(childAt(owner, 'spPr', 'gradFill', 'gsLst', 'gs')) ??
+  colorIn(childAt(owner, 'spPr', 'ln', 'solidFill')) ??
+  colorIn(childAt(owner, 'marker', 'spPr', 'solidFill'))
+
+// Titles
+
+/** As it was typed, or as its cell read when the file was written. */
+function titleOf(owner: XmlElement | undefined): string {
+  const title = childAt(owner, 'title', 'tx')
+  const typed = descendants(title, 'p')
+    .map(paragraph => descendants(paragraph, 't').map(textIn).join(''))
+    .filter(Boolean)
+  return typed.length ? typed.join(' ') : descendants(title, 'v').map(textIn).join(' ')
+}
+
+function axisTitles(area: XmlElement, kind: string | null): Pick<FileChart, 'xTitle' | 'yTitle'> {
+  const category = childAt(area, 'catAx') ?? childAt(area, 'dateAx')
+  const values = childrenNamed(area, 'valAx')
+  // Where both are value axes, x is the one that lies.
+  const x = category ?? values.find(axis => /^[bt]$/.test(setting(axis, 'axPos'))) ?? values[0]
+  const titles = [x, values.find(axis => axis !== x)].map(titleOf)
+  const [xTitle, yTitle] = kind === 'bar' || kind === 'stackedBar' ? titles.reverse() : titles
+  return { ...(xTitle && { xTitle }), ...(yTitle && { yTitle }) }
+}
+
+// Kinds
+
+export const isStacked = (grouping?: string): boolean =>
+  grouping === 'stacked' || grouping === 'percentStacked'
+
+function barKind({ barDir, grouping }: FilePlot): string {
+  if (barDir === 'bar') return isStacked(grouping) ? 'stackedBar' : 'bar'
+  if (grouping === 'percentStacked') return 'stacked100'
+  return grouping === 'stacked' ? 'stacked' : 'column'
+}
+
+const KINDS: Readonly<Record<string, (plot: FilePlot) => string>> = {
+  barChart: barKind,
+  bar3DChart: barKind,
+  areaChart: ({ grouping }) => (isStacked(grouping) ? 'stackedArea' : 'area'),
+  area3DChart: () => 'area',
+  lineChart: ({ symbol }) => (symbol === 'none' ? 'line' : 'lineMarkers'),
+  line3DChart: () => 'line',
+  pieChart: () => 'pie',
+  pie3DChart: () => 'pie',
+  doughnutChart: () => 'doughnut',
+  radarChart: ({ radarStyle }) => (radarStyle === 'filled' ? 'radarFilled' : 'radar'),
+  scatterChart: () => 'scatter',
+  bubbleChart: () => 'bubble',
+  stockChart: () => 'stock',
+}
+
+function kindOf(plots: readonly FilePlot[]): string | null {
+  const has = (name: string) => plots.some(({ element }) => element === name)
+  if (has('barChart') && has('lineChart')) return 'combo'
+  const [plot] = plots
+  return plot && Object.hasOwn(KINDS, plot.element) ? KINDS[plot.element](plot) : null
+}

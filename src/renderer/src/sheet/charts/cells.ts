@@ -1,0 +1,200 @@
+// Where a chart's series lie: in the lines of its range, or each in cells of its own.
+
+import { parseRange, splitAreas, splitReference } from '../model/address'
+import type { CellRange, ChartDef, ChartParts, Evaluator, Sheet } from '../model/records'
+import type { Workbook } from '../model/workbook'
+import { impliedSplit } from './implied'
+
+export interface Area {
+  sheet: Sheet
+  range: CellRange
+}
+
+/** In their order: all of one area, then those of the next. */
+export type Cells = readonly Area[]
+
+export interface SeriesCells {
+  name?: Cells
+  /** A name that stands in no cell. */
+  text?: string
+  /** Of each level, the outermost first. */
+  categories: readonly Cells[]
+  values: Cells
+  sizes?: Cells
+}
+
+/** The rows and columns of a range, which may leave out some between them. */
+export interface Grid {
+  rows: readonly number[]
+  cols: readonly number[]
+}
+
+/** The rows and columns that are drawn, and those that name them. */
+export interface Split extends Grid {
+  headings: readonly number[]
+  labels: readonly number[]
+}
+
+/** The cells of a series on the sheet of its range. */
+export interface SeriesRanges {
+  name?: readonly CellRange[]
+  /** Of each level, the outermost first. */
+  categories: readonly (readonly CellRange[])[]
+  values: readonly CellRange[]
+}
+
+const WITH_X = ['scatter', 'bubble']
+
+const spanning = (first: number, last: number) =>
+  Array.from({ length: last - first + 1 }, (_, i) => first + i)
+
+function areaOf(book: Workbook, here: Sheet, text: string): Area | null {
+  const named = splitReference(text)
+  const sheet = named.sheet === null ? here : book.sheetByName(named.sheet)
+  const range = parseRange(named.range)
+  if (!sheet || !range) return null
+  const { bottom, right } = book.clip(sheet, range)
+  // A range that was cut ends with what is filled: its last line would be an empty category.
+  return {
+    sheet,
+    range: {
+      ...range,
+      bottom: bottom < range.bottom ? Math.max(range.top, bottom - 1) : bottom,
+      right: right < range.right ? Math.max(range.left, right - 1) : right,
+    },
+  }
+}
+
+/** The areas of a range's text, on one sheet; null when it names none. */
+export function chartAreas(book: Workbook, here: Sheet, text: string): Area[] | null {
+  const areas = splitAreas(text).map(part => areaOf(book, here, part))
+  return areas.every(area => area !== null && area.sheet === areas[0]?.sheet) ? (areas as Area[]) : null
+}
+
+export function gridOf(areas: readonly Area[]): Grid {
+  const lines = (first: 'top' | 'left', last: 'bottom' | 'right') =>
+    [...new Set(areas.flatMap(({ range }) => spanning(range[first], range[last])))].sort((a, b) => a - b)
+  return { rows: lines('top', 'bottom'), cols: lines('left', 'right') }
+}
+
+/** Takes a range's lines apart as its chart says. */
+export function splitBy(grid: Grid, parts: ChartParts): Split {
+  const rangesOf = (text: string) =>
+    splitAreas(text).flatMap(part => parseRange(splitReference(part).range) ?? [])
+  const [headings, labels, out] = [parts.headings, parts.labels, parts.leftOut].map(rangesOf)
+  const rowIn = (ranges: readonly CellRange[]) => (r: number) =>
+    ranges.some(({ top, bottom }) => top <= r && r <= bottom)
+  const colIn = (ranges: readonly CellRange[]) => (c: number) =>
+    ranges.some(({ left, right }) => left <= c && c <= right)
+  const [first, last] = [grid.cols[0], grid.cols.at(-1)!]
+  const isRow = ({ top, bottom, left, right }: CellRange) =>
+    left <= first && right >= last && !(top <= grid.rows[0] && bottom >= grid.rows.at(-1)!)
+  const [isHeading, isLabel] = [rowIn(headings), colIn(labels)]
+  const [isRowOut, isColOut] = [rowIn(out.filter(isRow)), colIn(out.filter(range => !isRow(range)))]
+  return {
+    headings: grid.rows.filter(isHeading),
+    labels: grid.cols.filter(isLabel),
+    rows: grid.rows.filter(r => !isHeading(r) && !isRowOut(r)),
+    cols: grid.cols.filter(c => !isLabel(c) && !isColOut(c)),
+  }
+}
+
+/** Neighbours as one span. */
+function spansOf(lines: readonly number[]): [number, number][] {
+  const spans: [number, number][] = []
+  for (const line of lines) {
+    const last = spans.at(-1)
+    if (last && last[1] === line - 1) last[1] = line
+    else spans.push([line, line])
+  }
+  return spans
+}
+
+/** As few areas as there can be, row by row. */
+export const crossing = (rows: readonly number[], cols: readonly number[]): CellRange[] =>
+  spansOf(rows).flatMap(([top, bottom]) =>
+    spansOf(cols).map(([left, right]) => ({ top, left, bottom, right })),
+  )
+
+/** The series of a range that is taken apart. */
+export function seriesIn(
+  { headings, labels, rows, cols }: Split,
+  type: string,
+  byRow: boolean,
+): SeriesRanges[] {
+  const [names, levels, points, lines] = byRow
+    ? [labels, headings, cols, rows]
+    : [headings, labels, rows, cols]
+  const cells = (along: readonly number[], line: number) =>
+    byRow ? crossing([line], along) : crossing(along, [line])
+  // Points need an x: without labels the first line is theirs.
+  const hasX = !levels.length && WITH_X.includes(type) && lines.length > 1
+  const categories = (hasX ? lines.slice(0, 1) : levels).map(line => cells(points, line))
+  return lines.slice(hasX ? 1 : 0).map(line => ({
+    ...(names.length && { name: cells(names, line) }),
+    categories,
+    values: cells(points, line),
+  }))
+}
+
+// Series with cells of their own
+
+function named(book: Workbook, calc: Evaluator, here: Sheet, text: string | undefined): Cells | undefined {
+  if (!text) return undefined
+  const areas = splitAreas(text).map(part => areaOf(book, here, part) ?? calc.block?.(part, here) ?? null)
+  return areas.every(area => area !== null) ? areas : undefined
+}
+
+/** Several columns beside as many rows as there are values are levels, and so are several rows. */
+function levelsOf(categories: Cells | undefined, values: Cells): Cells[] {
+  if (!categories) return []
+  const [{ sheet, range }] = categories
+  const [rows, cols] = [spanning(range.top, range.bottom), spanning(range.left, range.right)]
+  if (categories.length > 1 || rows.length === 1 || cols.length === 1) return [categories]
+  const { top, left, bottom, right } = values[0].range
+  const levels =
+    top === bottom && left < right ? rows.map(r => crossing([r], cols)) : cols.map(c => crossing(rows, [c]))
+  return levels.map(ranges => ranges.map(level => ({ sheet, range: level })))
+}
+
+/** `here` is the sheet that the chart stands on. Null when the chart names no cells. */
+export function seriesCells(
+  book: Workbook,
+  calc: Evaluator,
+  here: Sheet,
+  { type, range, byRow = false, parts, series }: ChartDef,
+): SeriesCells[] | null {
+  if (series) {
+    const cells = (text: string | undefined) => named(book, calc, here, text)
+    const found = series.flatMap(each => {
+      const values = cells(each.values)
+      if (!values) return []
+      const categories = levelsOf(cells(each.categories), values)
+      return { name: cells(each.name), text: each.text, categories, values, sizes: cells(each.sizes) }
+    })
+    return found.length ? found : null
+  }
+  const areas = chartAreas(book, here, range)
+  if (!areas) return null
+  const [{ sheet }] = areas
+  const grid = gridOf(areas)
+  const split = parts ? splitBy(grid, parts) : impliedSplit(grid, sheet, calc, type, byRow)
+  const on = (ranges: readonly CellRange[]): Cells => ranges.map(each => ({ sheet, range: each }))
+  return seriesIn(split, type, byRow).map(({ name, categories, values }) => ({
+    ...(name && { name: on(name) }),
+    categories: categories.map(on),
+    values: on(values),
+  }))
+}
+
+/** All cells that a chart reads, to know when it has to be read again. */
+export function chartCells(
+  book: Workbook,
+  calc: Evaluator,
+  here: Sheet,
+  { range, series }: ChartDef,
+): readonly Area[] | null {
+  if (!series) return chartAreas(book, here, range)
+  const texts = series.flatMap(each => [each.values, each.name, each.categories, each.sizes])
+  return texts.flatMap(text => named(book, calc, here, text) ?? [])
+}
