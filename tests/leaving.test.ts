@@ -126,7 +126,7 @@ test.each(['word', 'sheet', 'point'] as const)(
     await page.locator('.start').waitFor()
     expect(holds(path, 'ومن بعد')).toBe(true)
     const row = rows(page).filter({ hasText: 'تقرير' })
-    expect(await row.count()).toBe(1)
+    await until(async () => (await row.count()) === 1, 'the list')
     expect(await row.innerText()).not.toContain('ليست فيه')
 
     // The file stays as it is, and the list says so.
