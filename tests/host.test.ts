@@ -2,6 +2,7 @@
 import { existsSync, readdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { userInfo } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -61,7 +62,7 @@ test('the session is kept for the run, and the local account signs in', async ()
   if (existsSync(kept)) expect(readFileSync(kept, 'latin1')).not.toContain('a.example')
   await ask(b => b.session.clear())
   expect(await ask(b => b.session.load())).toBeNull()
-  expect(await ask(b => b.localSession())).toMatchObject({ local: true, user: { name: 'أنا' } })
+  expect(await ask(b => b.localSession())).toMatchObject({ local: true, user: { name: userInfo().username } })
 })
 
 test('a page writes only where the user said', async () => {

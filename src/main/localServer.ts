@@ -1,5 +1,6 @@
 // The document server that runs inside the host, for the account built into this computer.
 import { readFile } from 'node:fs/promises'
+import { hostname, userInfo } from 'node:os'
 import { join } from 'node:path'
 import type { ServerHandle } from '../../server/src/app'
 import type { LocalTrouble } from '../bridge'
@@ -39,6 +40,15 @@ export async function startLocalServer(folder: string): Promise<LocalServer> {
   }
 }
 
+/** What others read beside comments and changes: the same in both languages, and not "me". */
+function ownerName(): string {
+  try {
+    return userInfo().username || hostname()
+  } catch {
+    return hostname() // a user without an entry in the system
+  }
+}
+
 export function localServerService({ door, server, folder }: Host): void {
   // The id names the pages' local copies: kept beside the database, it finds them again when that is lost.
   const idFile = join(folder, 'server', 'account.id')
@@ -51,7 +61,12 @@ export function localServerService({ door, server, folder }: Host): void {
     if (user.id !== known)
       await writeWhole(idFile, user.id).catch(error => console.error('[local server]', error))
     if (trouble !== 'emptied') trouble = isNew && known ? 'emptied' : null
-    return { token, user, serverUrl: `http://${LOOPBACK}:${port}`, local: true as const }
+    return {
+      token,
+      user: { ...user, name: ownerName() },
+      serverUrl: `http://${LOOPBACK}:${port}`,
+      local: true as const,
+    }
   }
 
   door.handle('local:session', async () => {

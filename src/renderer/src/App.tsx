@@ -2,7 +2,6 @@
 
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { bridge, type KnownAccount, type Session } from '../../bridge'
-import { tr } from './i18n'
 import { watchWindowClose } from './lib/closeGuard'
 import { logoutRemote } from './lib/serverClient'
 import { AuthScreen, type SignInFor } from './screens/AuthScreen'
@@ -149,9 +148,7 @@ const askKnown = async (): Promise<KnownAccount | null> =>
 
 async function askLocal(): Promise<Session | null> {
   try {
-    const local = await bridge?.localSession()
-    // Nobody chose this account's name: it is a word of the interface.
-    return local ? { ...local, user: { ...local.user, name: tr(local.user.name) } } : null
+    return (await bridge?.localSession()) ?? null
   } catch (error) {
     report(error)
     return null

@@ -12,7 +12,8 @@ export interface DialogField {
   en?: string
   own?: boolean // the label is the user's own words
   value?: string
-  type?: 'text' | 'password' | 'number' | 'color'
+  /** In "lines" Enter begins another line, and Ctrl+Enter accepts. */
+  type?: 'text' | 'lines' | 'password' | 'number' | 'color'
   placeholder?: string
   dir?: 'ltr' // for formulas, whatever the script of their first letter
   /** A button beside the box lets the user select in the document what the box is to say; null for nothing. */
@@ -236,6 +237,19 @@ function FieldBox({ field, first, value, onChange }: FieldViewProps) {
             </option>
           ))}
         </select>
+      ) : field.type === 'lines' ? (
+        <textarea
+          autoFocus={first}
+          dir="auto"
+          rows={4}
+          value={value}
+          onChange={event => onChange(event.target.value)}
+          onKeyDown={event => {
+            if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return
+            event.preventDefault()
+            event.currentTarget.form?.requestSubmit()
+          }}
+        />
       ) : (
         <input
           ref={first ? selectOnce : undefined}

@@ -4,13 +4,16 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { NodeSelection } from '@tiptap/pm/state'
 import { tr } from '../../i18n'
 import type { ControlBlockKind, ControlKind } from './model/controls'
-import { touchedControl } from './touched'
+import { touchControl, touchedControl } from './touched'
 
 export function insertControl(editor: Editor, kind: ControlKind): boolean {
   const isList = kind === 'combo' || kind === 'dropdown'
   const items = [1, 2, 3].map(n => tr(`العنصر ${n}`))
   const attrs = isList ? { kind, options: JSON.stringify(items) } : { kind }
-  return editor.chain().focus().insertContent({ type: 'contentControl', attrs }).run()
+  const isIn = editor.chain().focus().insertContent({ type: 'contentControl', attrs }).run()
+  const { nodeBefore, pos } = editor.state.selection.$from
+  if (isIn && nodeBefore?.type.name === 'contentControl') touchControl(editor, pos - 1)
+  return isIn
 }
 
 /** Puts the selected words into a new block; a selection that holds more than text goes in as whole blocks. */
@@ -50,17 +53,22 @@ function wrapInControl(editor: Editor, kind: ControlBlockKind): boolean {
 
 const CONTROLS = ['contentControl', 'controlBlock']
 
-/** The selected control, else the block around the cursor, else the control last filled in. */
+/**
+ * The selected control, else the one just inserted or filled in, until the cursor goes elsewhere; then the block around
+ * the cursor, else the control last filled in.
+ */
 export function currentControl(editor: Editor): { pos: number; node: PmNode } | null {
   const { doc, selection } = editor.state
   if (selection instanceof NodeSelection && CONTROLS.includes(selection.node.type.name))
     return { pos: selection.from, node: selection.node }
+  const touched = touchedControl(editor)
+  const node = touched && doc.nodeAt(touched.pos)
+  const inline = touched && node?.type.name === 'contentControl' ? { pos: touched.pos, node } : null
+  if (inline && touched?.isLast) return inline
   const { $from } = selection
   for (let depth = $from.depth; depth > 0; depth--) {
     const node = $from.node(depth)
     if (node.type.name === 'controlBlock') return { pos: $from.before(depth), node }
   }
-  const pos = touchedControl(editor)
-  const node = pos === null ? null : doc.nodeAt(pos)
-  return pos !== null && node?.type.name === 'contentControl' ? { pos, node } : null
+  return inline
 }

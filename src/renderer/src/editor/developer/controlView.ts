@@ -4,6 +4,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { tr } from '../../i18n'
 import { displayValue, isDate } from '../schema'
 import { CONTROL_PLACEHOLDER, optionsOf } from './model/controls'
+import { dateToType, typedDate } from './model/typedDate'
 import { chooseControlPicture } from './picture'
 import { selectsOnPress } from './title'
 import { touchControl } from './touched'
@@ -20,6 +21,7 @@ interface Field {
 
 const BUILDERS: Record<string, (field: Field) => HTMLElement[]> = {
   checkbox: checkboxField,
+  date: dateField,
   dropdown: listField,
   picture: pictureField,
 }
@@ -89,7 +91,7 @@ export const controlView: NodeViewRenderer = ({ editor, node: first, getPos }) =
       // The field that someone types in keeps its caret.
       if (!field || !onlyValue || (field.value !== next.attrs.value && field.type !== 'text')) build()
       else if (field instanceof HTMLInputElement) {
-        if (field.value !== next.attrs.value) field.value = next.attrs.value
+        if (answerOf(field, next.attrs) !== next.attrs.value) field.value = textToType(next.attrs)
         showText(dom.querySelector('.cc-text')!, next.attrs, field.placeholder)
       }
       return true
@@ -97,6 +99,13 @@ export const controlView: NodeViewRenderer = ({ editor, node: first, getPos }) =
     destroy: () => editor.off('update', followEditor),
   }
 }
+
+const textToType = ({ kind, value, dateFormat }: Attrs): string =>
+  kind === 'date' ? dateToType(value, dateFormat) : value
+
+/** What the words in a field mean to its control. */
+const answerOf = ({ value }: HTMLInputElement, { kind, dateFormat }: Attrs): string =>
+  (kind === 'date' && typedDate(value, dateFormat, true)) || value
 
 function sameBesides(a: PmNode, b: PmNode, name: string): boolean {
   return Object.keys(a.attrs).every(key => key === name || a.attrs[key] === b.attrs[key])
@@ -156,12 +165,12 @@ function pictureField({ attrs, prompt, touch, setValue }: Field): HTMLElement[] 
 
 function textField({ attrs, prompt, touch, setValue }: Field): HTMLElement[] {
   const input = labelled('input', '', attrs, attrs.kind === 'date' ? 'تاريخ' : 'نص')
-  input.type = attrs.kind === 'date' && (!attrs.value || isDate(attrs.value)) ? 'date' : 'text'
+  input.type = 'text'
   input.dir = 'auto'
   input.placeholder = prompt
-  input.value = attrs.value
+  input.value = textToType(attrs)
   input.addEventListener('focus', touch)
-  input.addEventListener('input', () => setValue(input.value))
+  if (attrs.kind !== 'date') input.addEventListener('input', () => setValue(input.value))
   const text = document.createElement('span')
   text.className = 'cc-text'
   text.dir = 'auto'
@@ -173,6 +182,24 @@ function textField({ attrs, prompt, touch, setValue }: Field): HTMLElement[] {
   items.append(...optionsOf(attrs).map(text => optionOf(text)))
   input.setAttribute('list', items.id)
   return [input, text, items]
+}
+
+/** Typed in the order in which the control shows it, which the browser's own date field does not know, or picked. */
+function dateField(field: Field): HTMLElement[] {
+  const { attrs, touch, setValue } = field
+  const [input, text] = textField(field) as [HTMLInputElement, HTMLElement]
+  input.addEventListener('input', () => {
+    const date = typedDate(input.value, attrs.dateFormat)
+    if (date || !input.value) setValue(date ?? '')
+  })
+  input.addEventListener('change', () => setValue(answerOf(input, attrs)))
+  const calendar = labelled('input', 'cc-calendar', {}, 'منتقي التاريخ')
+  calendar.type = 'date'
+  calendar.tabIndex = -1
+  if (isDate(attrs.value)) calendar.value = attrs.value
+  calendar.addEventListener('focus', touch)
+  calendar.addEventListener('input', () => setValue(calendar.value))
+  return [input, text, calendar]
 }
 
 function optionOf(value: string, text = value): HTMLOptionElement {

@@ -5,6 +5,7 @@ import type * as Y from 'yjs'
 import { cached } from '../../../../common/cached'
 import type { TextRange } from '../positions'
 import { isDeleted } from '../schema'
+import { SETTINGS_ORIGIN } from '../undo/history'
 import { walkBlock } from './byBlock'
 import { type CommentThread, commentsMap, sanitizeComments } from './comments'
 
@@ -78,7 +79,7 @@ export const threadAt = (placed: readonly PlacedThread[], { from, to }: TextRang
   placed.find(place => from <= place.to && to >= place.from)?.thread
 
 export function writeThread(ydoc: Y.Doc, thread: CommentThread): void {
-  commentsMap(ydoc).set(thread.id, thread)
+  ydoc.transact(() => commentsMap(ydoc).set(thread.id, thread), SETTINGS_ORIGIN)
 }
 
 /** False, and nothing is stored, when the ranges take no mark: protection refuses it, or they hold no text. */
@@ -109,6 +110,6 @@ export function removeThreads(editor: Editor, ydoc: Y.Doc, ids: readonly string[
   if (ids.some(id => locateComment(editor, id))) return false
   ydoc.transact(() => {
     for (const id of ids) commentsMap(ydoc).delete(id)
-  })
+  }, SETTINGS_ORIGIN)
   return true
 }

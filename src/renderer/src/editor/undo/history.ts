@@ -10,7 +10,10 @@ export interface DocumentUndo {
   close: () => void
 }
 
-export function openUndo(ydoc: Y.Doc, maps: readonly string[] = ['settings', 'sources']): DocumentUndo {
+export function openUndo(
+  ydoc: Y.Doc,
+  maps: readonly string[] = ['settings', 'sources', 'comments'],
+): DocumentUndo {
   const manager = new Y.UndoManager(
     [ydoc.getXmlFragment('default'), ...maps.map(name => ydoc.getMap(name))],
     {

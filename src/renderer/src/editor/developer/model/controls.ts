@@ -10,6 +10,16 @@ export const CONTROL_PLACEHOLDER: Record<string, string> = {
   date: 'انقر لإدخال تاريخ.',
   picture: 'انقر لاختيار صورة',
 }
+export const CONTROL_NAMES = {
+  rich: 'نص منسق',
+  text: 'نص عادي',
+  picture: 'صورة',
+  repeat: 'مقطع مكرر',
+  checkbox: 'خانة اختيار',
+  combo: 'قائمة مركبة',
+  dropdown: 'قائمة منسدلة',
+  date: 'منتقي التاريخ',
+}
 export type ControlKind = 'text' | 'checkbox' | 'combo' | 'dropdown' | 'date' | 'picture'
 export type ControlBlockKind = 'rich' | 'repeat'
 

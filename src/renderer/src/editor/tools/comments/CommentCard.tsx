@@ -8,6 +8,7 @@ import type { EditorContext } from '../../actions'
 import { useEditable } from '../../actions/useEditable'
 import type { CommentThread } from '../../review/comments'
 import { locateComment, writeThread } from '../../review/threads'
+import { asOneStep } from '../../undo/steps'
 import { showRange } from '../reviewPane/show'
 import { deleteComments } from './commands'
 
@@ -30,10 +31,12 @@ export const CommentCard = memo(function CommentCard(props: CommentCardProps) {
     const place = locateComment(editor, id)
     if (place) showRange(editor, place)
   }
+  const write = (change: Partial<CommentThread>) =>
+    asOneStep(editor, () => writeThread(actions.ydoc, { ...thread, ...change }))
   const send = () => {
     const text = reply.trim()
     if (!text) return
-    writeThread(actions.ydoc, { ...thread, replies: [...replies, { author, text, createdAt: Date.now() }] })
+    write({ replies: [...replies, { author, text, createdAt: Date.now() }] })
     setReply('')
   }
   return (
@@ -52,7 +55,7 @@ export const CommentCard = memo(function CommentCard(props: CommentCardProps) {
               icon={resolved ? 'undo' : 'check'}
               name={tr(resolved ? 'إعادة فتح التعليق' : 'حل التعليق')}
               title={tr(resolved ? 'إعادة فتح' : 'حل')}
-              onClick={() => writeThread(actions.ydoc, { ...thread, resolved: !resolved })}
+              onClick={() => write({ resolved: !resolved })}
             />
             <IconButton
               icon="trash"

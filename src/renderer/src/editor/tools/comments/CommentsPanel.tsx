@@ -43,7 +43,7 @@ export function CommentsPanel({ onClose, ...context }: PaneProps) {
                 {...context}
                 thread={thread}
                 quote={text}
-                author={actions.session.user.name}
+                author={actions.reviewAuthor}
                 current={thread.id === current}
               />
             )}

@@ -1,6 +1,7 @@
 // Starting a comment, going from one to the next, and deleting them.
 
 import type { Editor } from '@tiptap/core'
+import { trWith } from '../../../i18n'
 import type { Command, EditorContext } from '../../actions'
 import { followRange, type TextRange } from '../../positions'
 import { goToStop } from '../../review'
@@ -13,20 +14,23 @@ const placed = ({ editor, actions }: EditorContext) =>
   placedThreads(editor.state.doc, readThreads(actions.ydoc))
 
 export async function addComment({ editor, actions }: EditorContext): Promise<void> {
-  const { dialogs, ydoc, session } = actions
+  const { dialogs, ydoc, reviewAuthor } = actions
   const targets = commentable(editor).map(range => followRange(editor, range))
   if (!targets.length)
     return dialogs.info('حدّد نصًا أولًا', 'ظلّل النص الذي تريد التعليق عليه، ثم اكبس تعليق جديد.')
-  const answer = await dialogs.form('تعليق جديد', [{ name: 'text', label: 'التعليق' }], 'إضافة')
+  const answer = await dialogs.form(
+    'تعليق جديد',
+    [{ name: 'text', label: 'التعليق', type: 'lines' }],
+    'إضافة',
+  )
   for (const target of targets) target.stop()
   const text = answer?.text.trim()
   if (!text || editor.isDestroyed) return
   const ranges = targets.map(target => target.now()).filter(({ from, to }) => from < to)
   if (!ranges.length) return actions.toast('حُذف النص المحدد، فلم يُضف التعليق')
-  const isStarted = asOneStep(editor, () =>
-    startThread(editor, ydoc, ranges, { author: session.user.name, text }),
-  )
-  if (isStarted && ranges.length === 1) editor.commands.setTextSelection(ranges[0])
+  const isStarted = asOneStep(editor, () => startThread(editor, ydoc, ranges, { author: reviewAuthor, text }))
+  // Behind the words: what is typed next must not replace them.
+  if (isStarted) editor.commands.setTextSelection(ranges.at(-1)!.to)
 }
 
 /** The selected text, cell by cell in a table, or the word at the caret. */
@@ -78,12 +82,20 @@ export function deleteCommentHere(context: EditorContext): void {
   else void context.actions.dialogs.info('لا يوجد تعليق هنا', 'ضع المؤشر داخل نص عليه تعليق.')
 }
 
-export function deleteShownComments(context: EditorContext): void {
-  const ids = placed(context).map(({ thread }) => thread.id)
-  deleteComments(context, ids, 'تم حذف التعليقات')
+export function deleteShownComments(context: EditorContext): Promise<void> {
+  return deleteMany(context, () => placed(context).map(({ thread }) => thread.id))
 }
 
 /** Also those whose text is gone: nobody sees them, but a file would hold them. */
-export function deleteAllComments(context: EditorContext): void {
-  deleteComments(context, [...commentsMap(context.actions.ydoc).keys()], 'تم حذف التعليقات')
+export function deleteAllComments(context: EditorContext): Promise<void> {
+  return deleteMany(context, () => [...commentsMap(context.actions.ydoc).keys()])
+}
+
+async function deleteMany(context: EditorContext, ids: () => string[]): Promise<void> {
+  const message = trWith('عدد التعليقات التي ستُحذف مع ردودها: {0}. يمكنك التراجع عن ذلك.', ids().length)
+  const isSure = await context.actions.dialogs.confirm('حذف التعليقات', message, {
+    submit: 'حذف',
+    danger: true,
+  })
+  if (isSure) deleteComments(context, ids(), 'تم حذف التعليقات')
 }

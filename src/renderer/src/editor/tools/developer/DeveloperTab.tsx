@@ -2,27 +2,32 @@
 
 import { Btn, Group, Icon, type IconName } from '../../../ui'
 import { changed, type EditorContext, type RibbonTab, useFollow } from '../../actions'
-import { type ControlBlockKind, type ControlKind, insertControl, insertControlBlock } from '../../developer'
+import {
+  CONTROL_NAMES,
+  type ControlBlockKind,
+  type ControlKind,
+  insertControl,
+  insertControlBlock,
+} from '../../developer'
 import { ProtectGroup } from '../review/RestrictPane'
 import { controlProperties } from './properties'
 
 const DESIGN = 'cc-design'
 
-const ROWS: readonly (readonly { kind: ControlKind | ControlBlockKind; label: string; icon: IconName }[])[] =
+const ROWS: readonly (readonly { kind: ControlKind | ControlBlockKind; icon: IconName }[])[] = [
   [
-    [
-      { kind: 'rich', label: 'نص منسق', icon: 'font' },
-      { kind: 'text', label: 'نص عادي', icon: 'text-field' },
-      { kind: 'picture', label: 'صورة', icon: 'image' },
-      { kind: 'repeat', label: 'مقطع مكرر', icon: 'repeat' },
-    ],
-    [
-      { kind: 'checkbox', label: 'خانة اختيار', icon: 'checkbox' },
-      { kind: 'combo', label: 'قائمة مركبة', icon: 'bullets' },
-      { kind: 'dropdown', label: 'قائمة منسدلة', icon: 'dropdown' },
-      { kind: 'date', label: 'منتقي التاريخ', icon: 'date' },
-    ],
-  ]
+    { kind: 'rich', icon: 'font' },
+    { kind: 'text', icon: 'text-field' },
+    { kind: 'picture', icon: 'image' },
+    { kind: 'repeat', icon: 'repeat' },
+  ],
+  [
+    { kind: 'checkbox', icon: 'checkbox' },
+    { kind: 'combo', icon: 'bullets' },
+    { kind: 'dropdown', icon: 'dropdown' },
+    { kind: 'date', icon: 'date' },
+  ],
+]
 
 function ControlsGroup({ editor, actions }: EditorContext) {
   const isDesigning = useFollow(editor, ({ view }) => view.dom.classList.contains(DESIGN))
@@ -37,8 +42,13 @@ function ControlsGroup({ editor, actions }: EditorContext) {
       <div className="rb-rows">
         {ROWS.map(row => (
           <div key={row[0].kind} className="rb-row">
-            {row.map(({ kind, label, icon }) => (
-              <Btn key={kind} icon={<Icon name={icon} />} label={label} onClick={() => insert(kind)} />
+            {row.map(({ kind, icon }) => (
+              <Btn
+                key={kind}
+                icon={<Icon name={icon} />}
+                label={CONTROL_NAMES[kind]}
+                onClick={() => insert(kind)}
+              />
             ))}
           </div>
         ))}

@@ -2,13 +2,15 @@
 
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { COMMA } from '../../../i18n'
+import { COMMA, isolate, tr, trWith } from '../../../i18n'
 import type { DialogField, Dialogs } from '../../../ui'
 import { edit } from '../../actions/edit'
-import { currentControl, optionsOf, UNLOCK } from '../../developer'
+import { CONTROL_NAMES, currentControl, optionsOf, UNLOCK } from '../../developer'
 import { askFollowing } from '../../positions'
+import { displayValue } from '../../schema'
 
 const DATE_FORMAT = 'dd/MM/yyyy'
+const LONGEST_NAME = 40
 const NO_YES = [
   { value: 'no', label: 'لا' },
   { value: 'yes', label: 'نعم' },
@@ -48,6 +50,18 @@ function fieldsOf({ isInline, attrs }: PmNode): DialogField[] {
   ].filter(field => field !== false)
 }
 
+/** Says which control it is: by its kind, and its title or what it holds. */
+function headingOf({ isInline, attrs, textContent }: PmNode): string {
+  const kind = tr(CONTROL_NAMES[attrs.kind as keyof typeof CONTROL_NAMES] ?? CONTROL_NAMES.text)
+  const words = attrs.title || (isInline && attrs.kind !== 'checkbox' ? displayValue(attrs) : textContent)
+  if (!words) return trWith('خصائص عنصر تحكم المحتوى: {0}', kind)
+  return trWith(
+    'خصائص عنصر تحكم المحتوى: {0} «{1}»',
+    kind,
+    isolate([...words].slice(0, LONGEST_NAME).join('')),
+  )
+}
+
 export async function controlProperties(
   editor: Editor,
   dialogs: Pick<Dialogs, 'form' | 'info'>,
@@ -55,7 +69,7 @@ export async function controlProperties(
   const control = currentControl(editor)
   if (!control) return dialogs.info('حدّد عنصر تحكم', 'اضغط داخل عنصر تحكم أولًا، ثم افتح خصائصه.')
   const fields = fieldsOf(control.node)
-  const { answer, find } = await askFollowing(editor, () => dialogs.form('خصائص عنصر تحكم المحتوى', fields))
+  const { answer, find } = await askFollowing(editor, () => dialogs.form(headingOf(control.node), fields))
   const pos = find(control.pos)
   if (!answer || pos === null) return
   // Only what was changed: items from a file may hold commas, and another device may have written the rest meanwhile.
