@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { lookupForms, Thesaurus } from './thesaurus'
+import { arabicWords, lookupForms, Thesaurus } from './thesaurus'
 
 const book = new Thesaurus(
   Buffer.from(
@@ -13,10 +13,11 @@ const book = new Thesaurus(
       'passe|0',
       'rat|0',
       'rate|0',
-      'light|4',
+      'light|5',
       '(adj)|pale (similar term)|Light|not heavy',
       '(noun)|lamp|lamp|a|b (x) (y)',
-      '(adj)|pale|bright',
+      '(adj)|pale|bright|heavy (antonym)|dark (antonym)',
+      '(adj)|heavy (related term)',
       '(slang)|light',
       'عِلْم|1',
       '(اسم)|مَعْرِفَة',
@@ -56,6 +57,24 @@ test('knows no other words', () => {
   expect(['a stray line', 'UTF-8', '', 'constructor'].map(word => book.lookUp(word))).toEqual(
     Array(4).fill(null),
   )
+})
+
+test('a word that the list knows is no other word', () => {
+  const words = arabicWords('5\nكتاب/76\nبلد/69\nبلد/264\t2685\nكتب/231\t12\nكرة/76\nكره/67\nشكر/67\n')
+  const lines = [
+    'تاب|1',
+    '(فعل)|رَجَعَ',
+    'بلد|1',
+    '(فعل)|خَضَعَ',
+    'كتب|1',
+    '(فعل)|خَطَّ-كِتَابًا-',
+    'كره|1',
+    '(مصدر)|بُغْض',
+  ]
+  const arabic = new Thesaurus(Buffer.from(['UTF-8', ...lines].join('\n')), words)
+  const found = (word: string) => arabic.lookUp(word)?.meanings[0].synonyms
+  expect(['كتاب', 'بلد', 'وبلد', 'كرة'].map(found)).toEqual(Array(4).fill(undefined))
+  expect([found('فكتب'), found('كره')]).toEqual([['خَطَّ كِتَابًا'], ['بُغْض']])
 })
 
 test('prefixes come off while two letters remain', () => {

@@ -9,6 +9,8 @@ const POS_NAMES: Readonly<Record<string, string>> = {
   adv: 'ظرف',
 }
 const MAX_SYNONYMS = 40
+/** The note of what stands in the book beside synonyms, but is none. */
+const OPPOSITE = '(antonym)'
 
 /** Each comes off where two letters remain. */
 const PREFIXES = [
@@ -33,16 +35,38 @@ const ENDINGS: readonly [RegExp, string][] = [
   [/ing$/, 'e'],
 ]
 
+/** Which Arabic words there are, as the word list tells: what is one is no other word with something before it. */
+export interface ArabicWords {
+  has: (bareWord: string) => boolean
+  /** Whether it is read as a noun, an adjective or a particle too, not as a verb alone. */
+  isNoun: (bareWord: string) => boolean
+}
+
+/** The lines of a word list in which conjugated forms, and only those, bear the number of a description. */
+export function arabicWords(list: string): ArabicWords {
+  const nouns = new Set<string>()
+  const verbs = new Set<string>()
+  for (const line of list.split('\n')) {
+    const [, word, description] = /^([^/\t\r]+)[^\t]*(\t\d)?/.exec(line) ?? []
+    if (word) (description ? verbs : nouns).add(bare(word))
+  }
+  return { has: word => nouns.has(word) || verbs.has(word), isNoun: word => nouns.has(word) }
+}
+
+const NO_WORDS: ArabicWords = { has: () => false, isNoun: () => false }
+
 /** Under which forms a word may stand in the book, the likeliest first. */
-export function lookupForms(asked: string): string[] {
+export function lookupForms(asked: string, words = NO_WORDS): string[] {
   const word = asked.trim().toLocaleLowerCase()
   if (!ARABIC.test(word)) return [word, ...ENDINGS.map(([ending, other]) => word.replace(ending, other))]
   const whole = bare(word)
-  const stems = PREFIXES.filter(prefix => prefix.test(whole)).map(prefix => whole.replace(prefix, ''))
-  const forms = [whole, ...stems]
+  const prefixes = words.has(whole) ? [] : PREFIXES.filter(prefix => prefix.test(whole))
+  const forms = [whole, ...prefixes.map(prefix => whole.replace(prefix, ''))]
   const others = forms
     .filter(form => /[ةه]$/.test(form))
-    .map(form => form.slice(0, -1) + (form.endsWith('ة') ? 'ه' : 'ة'))
+    .map(form => [form, form.slice(0, -1) + (form.endsWith('ة') ? 'ه' : 'ة')])
+    .filter(spellings => !spellings.every(words.has)) // two words, not two spellings of one
+    .map(([, other]) => other!)
   return [...forms, ...others]
 }
 
@@ -55,7 +79,10 @@ export class Thesaurus {
   /** The same by bare words, for entries written with vowel signs. */
   private readonly bareEntries = new Map<string, number>()
 
-  constructor(private readonly file: Buffer) {
+  constructor(
+    private readonly file: Buffer,
+    private readonly words = NO_WORDS,
+  ) {
     let at = this.next(0) // the first line names the encoding
     while (at < file.length) {
       const end = this.next(at)
@@ -72,9 +99,13 @@ export class Thesaurus {
 
   /** Null when no form of the word has an entry. */
   lookUp(word: string): ThesaurusResult | null {
-    for (const form of lookupForms(word)) {
+    for (const form of lookupForms(word, this.words)) {
       const at = this.entries.get(form) ?? this.bareEntries.get(form)
-      if (at !== undefined) return this.read(at, form)
+      if (at === undefined) continue
+      const found = this.read(at, form)
+      // Written without vowels, a noun looks like a verb. Where the book knows the verb alone, the noun may be meant.
+      const isVerb = found.meanings.every(({ pos }) => pos === POS_NAMES.verb)
+      return isVerb && this.words.isNoun(bare(form)) ? null : found
     }
     return null
   }
@@ -95,6 +126,7 @@ export class Thesaurus {
     let at = this.next(start)
     const { word, count } = this.entryAt(start, at)!
     const meanings = new Map<string, Set<string>>()
+    const opposites = new Set<string>()
     for (let left = count; left > 0 && at < this.file.length; left--) {
       const end = this.next(at)
       const [kind = '', ...fields] = this.file.toString('utf8', at, end).trimEnd().split('|')
@@ -104,15 +136,18 @@ export class Thesaurus {
       const synonyms = meanings.get(pos) ?? new Set()
       meanings.set(pos, synonyms)
       for (const field of fields) {
-        const synonym = field.trim().replace(/\s*\([^()]*\)$/, '')
-        if (synonym && synonym.toLocaleLowerCase() !== form) synonyms.add(synonym)
+        // Arabic expressions are written with hyphens for blanks.
+        const words = ARABIC.test(field) ? field.replaceAll('-', ' ') : field
+        const synonym = words.trim().replace(/\s*\([^()]*\)$/, '')
+        if (field.endsWith(OPPOSITE)) opposites.add(synonym)
+        else if (synonym && synonym.toLocaleLowerCase() !== form) synonyms.add(synonym)
       }
     }
     return {
       entry: word,
       meanings: [...meanings].map(([pos, synonyms]) => ({
         pos,
-        synonyms: [...synonyms].slice(0, MAX_SYNONYMS),
+        synonyms: [...synonyms].filter(word => !opposites.has(word)).slice(0, MAX_SYNONYMS),
       })),
     }
   }

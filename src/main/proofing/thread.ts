@@ -6,7 +6,7 @@ import { gunzipSync } from 'node:zlib'
 import { ARABIC } from './arabic'
 import { protectionHash, wordProtectionHash } from './protectionHash'
 import { Spelling } from './spelling'
-import { Thesaurus } from './thesaurus'
+import { arabicWords, Thesaurus } from './thesaurus'
 
 export interface ThreadData {
   /** The folder of word lists and thesauruses. */
@@ -30,9 +30,12 @@ const books = new Map<string, Promise<Thesaurus>>()
 function book(name: string): Promise<Thesaurus> {
   let found = books.get(name)
   if (!found) {
-    found = readFile(join(lists, name)).then(
-      file => new Thesaurus(name.endsWith('.gz') ? gunzipSync(file) : file),
-    )
+    const read = (file: string) => readFile(join(lists, file))
+    found = name.endsWith('.gz')
+      ? read(name).then(file => new Thesaurus(gunzipSync(file)))
+      : Promise.all([read(name), read('ar.dic')]).then(
+          ([file, words]) => new Thesaurus(file, arabicWords(words.toString('utf8'))),
+        )
     books.set(name, found)
   }
   return found
