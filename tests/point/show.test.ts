@@ -207,6 +207,51 @@ test('the audience has its own screen, and never outlives the show or its page',
   await poll(() => [program.pages().length, recogniserRuns()]).toEqual([1, false])
 })
 
+test('a film leaves the show its screen and its keys, and the speaker starts it for the audience', async () => {
+  await page.locator('.editing-stage').waitFor() // the reload has opened the deck again
+  const path = join(program.folder, 'film.webm')
+  await run('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'color=s=320x180:r=5', '-t', '60', path])
+  await page.evaluate(async film => {
+    __slidmere!.goTo(1)
+    await __slidmere!.insertMediaBytes(film, 'video/webm', 'video')
+  }, readFileSync(path).toString('base64'))
+  await command(page, 'setSubtitles', false)
+  await command(page, 'setPresenterView', false)
+  await command(page, 'showFromCurrent')
+  await poll(height).toBe(900)
+
+  const film = page.locator('.show-stage video')
+  const fills = () => page.evaluate(() => !!document.fullscreenElement)
+  const plays = (where: Page) => where.locator('.show-stage video').evaluate((film: any) => !film.paused)
+  await film.evaluate(film => film.requestFullscreen())
+  await poll(fills).toBe(true)
+  await key('Escape')
+  await poll(fills).toBe(false)
+  await poll(height).toBe(900)
+  const { width, height: high } = (await film.boundingBox())!
+  await page.mouse.move(720, 20)
+  await film.click({ position: { x: 0.04 * width, y: high - 52 } }) // the browser's own button
+  await poll(() => plays(page)).toBe(true)
+  await key('Next')
+  await poll(shown).toBe('two')
+  await key('Escape')
+  await over()
+
+  await command(page, 'setPresenterView', true)
+  const opened = page.context().waitForEvent('page')
+  await command(page, 'showFromCurrent')
+  const audience = await opened
+  await audience.locator('.show-stage video').waitFor()
+  for (const on of [true, false]) {
+    await page.locator('.presenter .slide-video').first().click()
+    await poll(() => plays(audience)).toBe(on)
+  }
+  expect(await shown(audience)).toBe('one')
+  await key('Escape')
+  await over()
+  await command(page, 'setPresenterView', false)
+})
+
 test('a window that is closed during a rehearsal first asks whether its timings are kept', async () => {
   await page.locator('.editing-stage').waitFor() // the reload has opened the deck again
   await command(page, 'rehearse')
