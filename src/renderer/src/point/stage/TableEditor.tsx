@@ -40,7 +40,8 @@ export function TableEditor({ el, theme, onCell, onFocusCell, onAddRow, onExit }
       if (next === cells().length) flushSync(onAddRow)
       focusAtEnd(cells()[next])
     }
-    event.stopPropagation()
+    // A press with Ctrl goes on to the canvas, whose undo covers the cells too.
+    if (!event.ctrlKey && !event.metaKey) event.stopPropagation()
   }
 
   return (

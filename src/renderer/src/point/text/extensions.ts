@@ -80,6 +80,7 @@ export function textExtensions(): Extensions {
       heading: false,
       horizontalRule: false,
       trailingNode: false,
+      undoRedo: false, // the deck's undo covers the letters too
       link: {
         openOnClick: false,
         autolink: true,

@@ -22,5 +22,5 @@ export function takeOver(editor: Editor, text: RichText): void {
     tr.replace(start, end.a + overlap, next.slice(start, end.b + overlap))
   }
   if (!tr.doc.eq(next)) tr.replaceWith(0, tr.doc.content.size, next.content)
-  if (tr.docChanged) editor.view.dispatch(tr.setMeta('addToHistory', false).setMeta('preventUpdate', true))
+  if (tr.docChanged) editor.view.dispatch(tr.setMeta('preventUpdate', true))
 }

@@ -59,13 +59,18 @@ const objectKeys = Object.entries({ Tab: 1, 'Shift+Tab': -1 } as const).map(
   }),
 )
 
-/** While an element is open, its editor has every key but Escape. */
+const isTyping = ({ controller }: KeyPress) => !!controller.state.editingId
+
+/** While an element is open, its editor has every key but Escape and those of undo. */
 export const TYPING_KEYS: readonly KeyEntry[] = [
   {
     chords: ['Escape'],
-    when: ({ controller }) => !!controller.state.editingId,
+    when: isTyping,
     run: ({ controller }) => controller.edit(null),
   },
+  // Ahead of the browser's own, which knows only the field.
+  { chords: ['Ctrl+Z'], when: isTyping, run: ({ cmd }) => cmd.undo() },
+  { chords: ['Ctrl+Y', 'Ctrl+Shift+Z'], when: isTyping, run: ({ cmd }) => cmd.redo() },
   { when: ({ controller, inText }) => inText || !!controller.state.editingId || !controller.slide },
 ]
 

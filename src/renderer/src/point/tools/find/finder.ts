@@ -32,7 +32,7 @@ class Finder {
   /** With a query it goes to the first hit. */
   open(replace: boolean, query?: string): void {
     const { controller } = this
-    controller.edit(null)
+    // An open box stays open: whoever closes the bar at once writes on where the caret was.
     if (!controller.hasCanvas) controller.cmd.setView('normal')
     this.state = { query: '', by: '', ...this.state, replace, at: -1, request: controller.getVersion() }
     this.set(query === undefined ? {} : { query })
