@@ -73,6 +73,7 @@ export function withModifiedStyles(design: Design, namedStyles: unknown): Design
     ...design,
     set: { ...design.set, headings },
     fonts: { ...design.fonts, body: body.font ?? design.fonts.body },
+    align: body.align ?? design.align,
     bodySize: body.size ?? design.bodySize,
     spacing: { before: body.before ?? before, after: body.after ?? after, line: body.line ?? line },
   }

@@ -6,34 +6,48 @@ import type { Design, HeadingLook } from './types'
 
 const HEADING_LINE = 1.15 // at most
 
+/** Single lines suit a heading, however far apart those of the text stand. */
+export const headingLine = ({ spacing }: Design): number => Math.min(spacing.line, HEADING_LINE)
+
+/** Items of lists have a side of their own. The last line of each, often its only one, stays there. */
+const JUSTIFIED_ITEMS = ['right', 'left'].flatMap(side =>
+  ['', 'div > '].map(
+    inside =>
+      `.container-${side === 'right' ? 'rtl' : 'ltr'} > li > ${inside}p:not([style*="text-align"], [data-nstyle])` +
+      ` { text-align: justify; text-align-last: ${side} }`,
+  ),
+)
+
 /** A font with those that stand in for it. */
 export function fontList(font: string): string {
   return `'${font}', Calibri, 'Segoe UI', Arial, sans-serif`
 }
 
 export function designCss(design: Design, scope = '.doc-content'): string {
-  const { fonts, spacing, colors, bodySize, set } = design
+  const { fonts, spacing, align, colors, bodySize, set } = design
   const levels = set.headings.map((_, i) => `${scope} h${i + 1}`)
   const margin = `${spacing.before}pt 0 ${spacing.after}pt`
   return [
     `${scope} { font-family: ${fontList(fonts.body)}; font-size: ${bodySize}pt; line-height: ${spacing.line};` +
       ` --doc-font: '${fonts.body}'; --doc-size: ${bodySize}pt }`,
-    `${scope} p { margin: ${margin} }`,
+    `${scope} p { margin: ${margin}${align ? `; text-align: ${align}` : ''} }`,
+    ...(align === 'justify' ? JUSTIFIED_ITEMS.map(rule => `${scope} ${rule}`) : []),
     `${scope} ul, ${scope} ol { margin-block-end: ${spacing.after}pt }`,
     `${scope} a { color: ${colors.hlink} }`,
-    `${levels.join(', ')} { line-height: ${Math.min(spacing.line, HEADING_LINE)} }`,
+    `${levels.join(', ')} { line-height: ${headingLine(design)} }`,
     ...set.headings.map((look, i) => `${levels[i]} { ${headingCss(design, look)} }`),
   ].join('\n')
 }
 
 /** On screen and on paper: what paragraphs with Arabic letters work their line height out from. Files have no use for it. */
-export function arabicLinesCss({ fonts, spacing, set }: Design, scope = '.doc-content'): string {
+export function arabicLinesCss(design: Design, scope = '.doc-content'): string {
+  const { fonts, spacing, set } = design
   const rule = (selector: string, line: number, font: string) =>
     `${selector} { --line-factor: ${line}; --arabic-base: ${arabicLineBase(font)} }`
   return [
     rule(scope, spacing.line, fonts.body),
     ...set.headings.map(({ font }, i) =>
-      rule(`${scope} h${i + 1}`, Math.min(spacing.line, HEADING_LINE), font ?? fonts.heading),
+      rule(`${scope} h${i + 1}`, headingLine(design), font ?? fonts.heading),
     ),
   ].join('\n')
 }

@@ -94,6 +94,7 @@ export interface Design {
   fonts: FontScheme
   set: StyleSet
   spacing: Spacing
+  align?: HeadingLook['align'] // of body text; absent: the side where each paragraph starts
   effect: EffectId
   bodySize: number
 }

@@ -65,7 +65,9 @@ const MARK_STYLES: Record<string, MarkStyle> = {
   code: () => ({ code: true }),
   highlight: ({ color }) => ({ highlight: hexColor(color) ?? HIGHLIGHT }),
   link: ({ href }) => (FILE_LINK.test(String(href)) ? { href: String(href) } : {}),
-  textStyle: ({ color, fontFamily, fontSize }) => ({
+  textStyle: ({ color, fontFamily, fontSize, fontWeight, fontStyle }) => ({
+    ...(fontWeight && { bold: false }),
+    ...(fontStyle && { italic: false }),
     color: hexColor(color),
     font: firstFont(fontFamily),
     size: pointSize(fontSize),

@@ -40,7 +40,8 @@ function withLook(node: NodeJson, color?: string, bold?: boolean): NodeJson {
   if (node.type !== 'text')
     return { ...node, content: node.content?.map(inner => withLook(inner, color, bold)) }
   const marks: MarkJson[] = [...(node.marks ?? [])]
-  if (bold && !marks.some(({ type }) => type === 'bold')) marks.push({ type: 'bold' })
+  if (bold && !marks.some(({ type, attrs }) => type === 'bold' || attrs?.fontWeight))
+    marks.push({ type: 'bold' })
   const at = marks.findIndex(({ type }) => type === 'textStyle')
   if (color && at < 0) marks.push({ type: 'textStyle', attrs: { color } })
   else if (color && !marks[at].attrs?.color)

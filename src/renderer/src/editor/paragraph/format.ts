@@ -18,8 +18,8 @@ declare module '@tiptap/core' {
       /** Sets attributes of every paragraph and heading that the selection touches; null clears one. */
       setBlockAttr: (attributes: Record<string, unknown>) => ReturnType
       setListStyle: (list: ListName, listStyle: string | null) => ReturnType
-      /** By so many px, from 0 to `MAX_INDENT`. */
-      changeIndent: (delta: number) => ReturnType
+      /** By so many px, from 0 to `MAX_INDENT`. Paragraphs without an indent start from that of their style. */
+      changeIndent: (delta: number, styleIndent?: (paragraph: PmNode) => number) => ReturnType
       /** Two leave an empty page between them. False in a text box, which stands on one page. */
       insertPageBreak: (count?: number) => ReturnType
       insertTableOfContents: () => ReturnType
@@ -143,10 +143,12 @@ export const ParagraphFormat = Extension.create({
           return true
         },
       changeIndent:
-        delta =>
+        (delta, styleIndent = () => 0) =>
         ({ tr }) => {
           for (const [pos, node] of touched(tr.doc, tr.selection, isParagraph)) {
-            const indent = Math.min(MAX_INDENT, Math.max(0, (Number(node.attrs.indent) || 0) + delta)) || null
+            const fromStyle = styleIndent(node)
+            const moved = Math.min(MAX_INDENT, Math.max(0, Number(node.attrs.indent ?? fromStyle) + delta))
+            const indent = moved === fromStyle ? null : moved
             if (node.attrs.indent !== indent) tr.setNodeAttribute(pos, 'indent', indent)
           }
           return true

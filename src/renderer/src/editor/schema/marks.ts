@@ -95,6 +95,8 @@ export const ProofLanguage = Mark.create({
   ],
 })
 
+const OWN_LOOKS = ['data-effect', 'data-weight', 'data-slant']
+
 /** The framework's text style, but a span that sets none of its looks is no text style. */
 export const TextLook = TextStyle.extend({
   parseHTML() {
@@ -106,7 +108,8 @@ export const TextLook = TextStyle.extend({
         consuming: false,
         getAttrs: element => {
           const { color, fontFamily, fontSize } = element.style
-          if (!color && !fontFamily && !fontSize && !element.hasAttribute('data-effect')) return false
+          const isOwn = OWN_LOOKS.some(name => element.hasAttribute(name))
+          if (!color && !fontFamily && !fontSize && !isOwn) return false
           return getAttrs?.(element) || {}
         },
       },
@@ -134,10 +137,25 @@ export const TEXT_LOOKS: Extension[] = [Color, FontFamily, FontSize].map(look =>
   readsAsNone(look as Extension),
 )
 
+/** "normal" takes away what the style has. Pasted pages say so of all their text, so only the own sign counts. */
+const refusal = (html: string, property: string) => (key: string) => ({
+  default: null,
+  parseHTML: (element: HTMLElement) => (element.hasAttribute(html) ? 'normal' : null),
+  renderHTML: (attrs: Record<string, any>) =>
+    attrs[key] ? { [html]: 'normal', style: `${property}: normal` } : {},
+})
+
 export const TextEffect = Extension.create({
   name: 'textEffect',
   addGlobalAttributes: () => [
-    { types: ['textStyle'], attributes: attributes({ textEffect: text('data-effect') }) },
+    {
+      types: ['textStyle'],
+      attributes: attributes({
+        textEffect: text('data-effect'),
+        fontWeight: refusal('data-weight', 'font-weight'),
+        fontStyle: refusal('data-slant', 'font-style'),
+      }),
+    },
   ],
 })
 

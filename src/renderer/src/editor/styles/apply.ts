@@ -1,8 +1,10 @@
 // Named styles at work in an editor: applied to the selection, read from it, taken off the document.
 import type { Editor } from '@tiptap/core'
-import type { Node as PmNode } from '@tiptap/pm/model'
+import type { Mark, Node as PmNode } from '@tiptap/pm/model'
 import type { Selection, Transaction } from '@tiptap/pm/state'
-import { BUILT_IN, COLOR, STYLE_ALIGNMENTS, type StyleLook } from './model/named'
+import { withoutGaps } from '../../../../common/cleaning'
+import { firstFamily } from '../../fonts/families'
+import { BUILT_IN, type StyleLook } from './model/named'
 
 const POINTS_PER_PIXEL = 0.75
 
@@ -61,28 +63,121 @@ function blockAtCaret(editor: Editor): PmNode | undefined {
   return touchedBlocks(editor.state.doc, editor.state.selection)[0]?.node
 }
 
-/** The formatting at the caret, to start a new style from. */
-export function styleFromSelection(editor: Editor): StyleLook {
-  const text = editor.getAttributes('textStyle')
-  const block = blockAtCaret(editor)?.attrs ?? {}
-  const look: StyleLook = {}
-  const font = String(text.fontFamily ?? '')
-    .split(',')[0]
-    .replace(/["']/g, '')
-    .trim()
-  if (font) look.font = font
-  const size = Number.parseFloat(text.fontSize)
-  if (Number.isFinite(size)) look.size = size
-  for (const mark of ['bold', 'italic', 'underline'] as const) if (editor.isActive(mark)) look[mark] = true
-  if (COLOR.test(text.color ?? '')) look.color = text.color
-  const align = STYLE_ALIGNMENTS.find(side => side === block.textAlign)
-  if (align) look.align = align
-  if (typeof block.spaceBefore === 'number') look.before = inPoints(block.spaceBefore)
-  if (typeof block.spaceAfter === 'number') look.after = inPoints(block.spaceAfter)
-  if (typeof block.lineHeight === 'number') look.line = block.lineHeight
-  if (typeof block.indent === 'number') look.indent = block.indent
-  if (COLOR.test(block.shading ?? '')) look.shading = block.shading
+const BLOCK_FIELDS = {
+  align: 'textAlign',
+  before: 'spaceBefore',
+  after: 'spaceAfter',
+  line: 'lineHeight',
+  indent: 'indent',
+  shading: 'shading',
+} as const
+const TEXT_FIELDS = { font: 'fontFamily', size: 'fontSize', color: 'color' } as const
+const MARK_FIELDS = { bold: 'fontWeight', italic: 'fontStyle', underline: '' } as const
+
+type Attrs = Readonly<Record<string, any>>
+
+/** Attributes of a paragraph as a style would say them. */
+export function blockLook(attrs: Attrs): StyleLook {
+  const look: Record<string, unknown> = {}
+  for (const [field, name] of Object.entries(BLOCK_FIELDS)) look[field] = attrs[name] ?? undefined
+  for (const field of ['before', 'after'] as const)
+    if (typeof look[field] === 'number') look[field] = inPoints(look[field])
+  return withoutGaps(look)
+}
+
+/** Those of the mark that holds font, size and colour. */
+export const letterLook = ({ fontFamily, fontSize, color }: Attrs): StyleLook =>
+  withoutGaps({
+    font: firstFamily(fontFamily ?? '') || undefined,
+    size: fontSize ? Number.parseFloat(fontSize) : undefined,
+    color: color ?? undefined,
+  })
+
+/** What was set on a whole paragraph. Words that were singled out in it count for nothing. */
+function ownLookOf(block: PmNode): StyleLook {
+  const look: Record<string, unknown> = blockLook(block.attrs)
+  const texts = block.children.filter(({ isText }) => isText).map(({ marks }) => textLook(marks))
+  for (const [field, value] of Object.entries(texts[0] ?? {}))
+    if (texts.every(text => text[field] === value)) look[field] = value
   return look
+}
+
+function textLook(marks: readonly Mark[]): Record<string, unknown> {
+  const style = marks.find(({ type }) => type.name === 'textStyle')?.attrs ?? {}
+  const look: Record<string, unknown> = letterLook(style)
+  for (const [field, refusal] of Object.entries(MARK_FIELDS)) {
+    if (marks.some(({ type }) => type.name === field)) look[field] = true
+    else if (style[refusal]) look[field] = false
+  }
+  return look
+}
+
+/** Leaves these looks of a paragraph to its style. */
+function leaveToStyle(tr: Transaction, { node, pos }: Block, fields: readonly (keyof StyleLook)[]): void {
+  const { marks } = tr.doc.type.schema
+  const end = pos + node.nodeSize
+  const cleared: Record<string, null> = {}
+  for (const field of fields) {
+    if (field in BLOCK_FIELDS)
+      tr.setNodeAttribute(pos, BLOCK_FIELDS[field as keyof typeof BLOCK_FIELDS], null)
+    else if (field in TEXT_FIELDS) cleared[TEXT_FIELDS[field as keyof typeof TEXT_FIELDS]] = null
+    else {
+      tr.removeMark(pos, end, marks[field])
+      const refusal = MARK_FIELDS[field as keyof typeof MARK_FIELDS]
+      if (refusal) cleared[refusal] = null
+    }
+  }
+  if (!Object.keys(cleared).length) return
+  node.forEach((child, offset) => {
+    const own = child.marks.find(({ type }) => type === marks.textStyle)
+    if (!own) return
+    const [from, to] = [pos + 1 + offset, pos + 1 + offset + child.nodeSize]
+    const attrs = { ...own.attrs, ...cleared }
+    tr.removeMark(from, to, own)
+    if (Object.values(attrs).some(Boolean)) tr.addMark(from, to, marks.textStyle.create(attrs))
+  })
+}
+
+/** Of a paragraph or heading. */
+export const styleIdOf = ({ type, attrs }: PmNode): string =>
+  type.name === 'heading' ? `h${attrs.level}` : attrs.namedStyle || 'p'
+
+/** After a style took over the look of the selection: its paragraphs need nothing of their own for that any more. */
+export function leaveSelectionToStyle(editor: Editor, id: string, look: StyleLook): void {
+  const { tr } = editor.state
+  for (const block of touchedBlocks(tr.doc, tr.selection)) {
+    if (styleIdOf(block.node) !== id) continue
+    const own = ownLookOf(block.node)
+    leaveToStyle(
+      tr,
+      block,
+      fieldsOf(own).filter(field => own[field] === look[field]),
+    )
+  }
+  if (tr.docChanged) editor.view.dispatch(tr)
+}
+
+const fieldsOf = (look: StyleLook) => Object.keys(look) as (keyof StyleLook)[]
+
+/**
+ * After these looks of a style were changed: most of its paragraphs may have got one of their own when all text was
+ * selected, and would not follow. What sets a few of them apart stays.
+ */
+export function reachParagraphs(editor: Editor, id: string, fields: readonly (keyof StyleLook)[]): void {
+  const { tr } = editor.state
+  const blocks: (Block & { own: StyleLook })[] = []
+  tr.doc.descendants((node, pos) => {
+    if (isStyled(node) && styleIdOf(node) === id) blocks.push({ node, pos, own: ownLookOf(node) })
+    return !node.isTextblock
+  })
+  for (const field of fields) {
+    const counts = new Map<unknown, number>()
+    for (const { own } of blocks) counts.set(own[field], (counts.get(own[field]) ?? 0) + 1)
+    const common = [...counts].find(([, count]) => count * 2 > blocks.length)?.[0]
+    if (common === undefined) continue
+    for (const block of blocks) if (block.own[field] === common) leaveToStyle(tr, block, [field])
+  }
+  if (tr.docChanged) editor.view.dispatch(tr)
 }
 
 const inPoints = (pixels: number) => Math.round(pixels * POINTS_PER_PIXEL * 10) / 10

@@ -2,7 +2,7 @@
 import type { Extensions } from '@tiptap/core'
 import { HeadingsWithoutStyle } from './headings'
 
-export { applyNamedStyle, currentStyleId, forgetStyle, styleFromSelection } from './apply'
+export { applyNamedStyle, currentStyleId, forgetStyle } from './apply'
 export * from './model'
 
 export const stylesExtensions: Extensions = [HeadingsWithoutStyle]

@@ -9,7 +9,6 @@ import {
   forgetStyle,
   type NamedStyle,
   namedStylesCss,
-  styleFromSelection,
   stylesExtensions,
   withStyleAlignment,
   wordParagraphStyles,
@@ -132,7 +131,6 @@ test('styles are applied, read and forgotten', () => {
     { type: 'heading', attrs: { level: 2, namedStyle: null, textAlign: 'center' } },
   ])
   expect(currentStyleId(editor)).toBe('h2')
-  expect(styleFromSelection(editor)).toEqual({})
   forgetStyle(editor, 'u1')
   expect(JSON.stringify(editor.getJSON())).not.toContain('u1')
 })

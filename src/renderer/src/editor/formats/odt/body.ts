@@ -283,10 +283,10 @@ function runProperties(style: ReturnType<typeof runStyle>, heading: HeadingFacts
   const font = style.code ? CODE_FONT : (style.font ?? heading?.font)
   const color = style.color ?? heading?.color
   const size = style.size ?? heading?.pt
-  const isBold = style.bold || heading?.bold
+  const isBold = style.bold ?? heading?.bold
   return [
     (isBold || heading) && both('font-weight', isBold ? 'bold' : 'normal'),
-    (style.italic || heading?.italic) && both('font-style', 'italic'),
+    (style.italic ?? heading?.italic) && both('font-style', 'italic'),
     style.underline &&
       'style:text-underline-style="solid" style:text-underline-width="auto" style:text-underline-color="font-color"',
     style.strike && 'style:text-line-through-style="solid"',

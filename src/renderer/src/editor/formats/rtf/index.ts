@@ -261,8 +261,8 @@ class RtfWriter {
     const color = style.color ?? (style.href ? LINK_COLOR : base?.color)
     return [
       `\\f${font}\\af${font}\\fs${size}\\afs${size}`,
-      style.bold || base?.bold ? '\\b\\ab' : '\\b0\\ab0',
-      style.italic ? '\\i\\ai' : '\\i0\\ai0',
+      (style.bold ?? base?.bold) ? '\\b\\ab' : '\\b0\\ab0',
+      (style.italic ?? base?.italic) ? '\\i\\ai' : '\\i0\\ai0',
       style.underline || style.href ? '\\ul' : '',
       style.strike ? '\\strike' : '',
       style.sub ? '\\sub' : '',

@@ -118,11 +118,15 @@ function dressParagraph<T extends NodeJson>(node: T, style: NamedStyle): T {
 const firstSet = (own: unknown, value: unknown) =>
   (own === null || own === '' ? undefined : own) ?? value ?? null
 
+/** Attributes of text that does without what its style has. */
+const REFUSALS = { bold: 'fontWeight', italic: 'fontStyle', underline: '' }
+
 function dressText(node: NodeJson, style: NamedStyle): NodeJson {
   if (node.type !== 'text') return node
   const marks: MarkJson[] = [...(node.marks ?? [])]
   for (const type of ['bold', 'italic', 'underline'] as const)
-    if (style[type] && !marks.some(mark => mark.type === type)) marks.push({ type })
+    if (style[type] && !marks.some(mark => mark.type === type || mark.attrs?.[REFUSALS[type]]))
+      marks.push({ type })
   if (style.font || style.size !== undefined || style.color) {
     const at = marks.findIndex(mark => mark.type === 'textStyle')
     const own = marks[at]?.attrs ?? {}

@@ -8,7 +8,8 @@ import { asOneStep } from '../../undo/steps'
 import { EFFECTS, LEAST_SIZE, MOST_SIZE, UNDERLINE_VARIANTS } from './choices'
 import { hexOf } from './color'
 import { ChoiceField, FormatDialog, NumberField } from './FormatDialog'
-import { designFor, fontOf, selectionLook } from './look'
+import { designFor, selectionLook } from './look'
+import { setShown, shownLook, shows } from './shown'
 
 const STYLES = [
   { value: '', label: 'عادي' },
@@ -23,42 +24,54 @@ const UNDERLINES = [
 const EFFECT_CHOICES = [{ value: '', label: 'بلا تأثير' }, ...EFFECTS]
 
 export function FontDialog({ editor, actions, onClose }: PaneProps) {
+  const { layout } = actions
   const [start] = useState(() => {
     const { marks, text } = selectionLook(editor.state)
-    const { family, size } = fontOf(editor.state, actions.layout)
+    const { font, size, underline } = shownLook(editor.state, layout)
     return {
-      family,
+      family: font,
       size: String(size),
-      color: (text.color as string | null) || null, // null: as the document's design has it
-      style: `${marks.bold ? 'b' : ''}${marks.italic ? 'i' : ''}`,
-      underline: marks.underline ? (marks.underline.variant ?? 'single') : 'none',
+      color: (text.color as string | null) || null, // null: as its style has it
+      style: `${shows(editor.state, layout, 'bold') ? 'b' : ''}${shows(editor.state, layout, 'italic') ? 'i' : ''}`,
+      underline: underline ? (marks.underline?.variant ?? 'single') : 'none',
       effect: text.textEffect ?? '',
     }
   })
   const [values, setValues] = useState(start)
   const set = (name: keyof typeof values) => (value: string | null) =>
     setValues(before => ({ ...before, [name]: value }))
-  const { heading, body } = designFor(actions.layout).fonts
+  const { heading, body } = designFor(layout).fonts
 
+  // What was not changed here stays with the style, and with each part of a mixed selection.
   const apply = () => {
     const { family, size, color, style, underline, effect } = values
+    const isChanged = (name: keyof typeof values) => values[name] !== start[name]
     const points = Number(size)
+    const isSize = points >= LEAST_SIZE && points <= MOST_SIZE
     const steps = editor
       .chain()
       .focus()
       .setMark('textStyle', {
-        fontFamily: family,
-        textEffect: effect || null,
-        // Text of many colours keeps them unless one was chosen here.
-        ...(color !== start.color && { color }),
-        ...(points >= LEAST_SIZE && points <= MOST_SIZE && { fontSize: `${points}pt` }),
+        ...(isChanged('family') && { fontFamily: family }),
+        ...(isChanged('effect') && { textEffect: effect || null }),
+        ...(isChanged('color') && { color }),
+        ...(isChanged('size') && isSize && { fontSize: `${points}pt` }),
       })
-    if (style.includes('b')) steps.setMark('bold')
-    else steps.unsetMark('bold')
-    if (style.includes('i')) steps.setMark('italic')
-    else steps.unsetMark('italic')
-    if (underline === 'none') steps.unsetMark('underline')
-    else steps.setMark('underline', { variant: underline === 'single' ? null : underline })
+      .removeEmptyTextStyle()
+      .command(({ tr }) => {
+        for (const [flag, letter] of [
+          ['bold', 'b'],
+          ['italic', 'i'],
+        ] as const) {
+          const on = style.includes(letter)
+          if (on !== start.style.includes(letter)) setShown(tr, layout, flag, on)
+        }
+        return true
+      })
+    if (isChanged('underline')) {
+      if (underline === 'none') steps.unsetMark('underline')
+      else steps.setMark('underline', { variant: underline === 'single' ? null : underline })
+    }
     asOneStep(editor, () => steps.run())
   }
 
@@ -81,7 +94,7 @@ export function FontDialog({ editor, actions, onClose }: PaneProps) {
           <input
             type="color"
             aria-label={tr('اللون')}
-            value={hexOf(values.color)}
+            value={hexOf(values.color ?? shownLook(editor.state, layout).color)}
             onChange={event => set('color')(event.target.value)}
           />
           <button

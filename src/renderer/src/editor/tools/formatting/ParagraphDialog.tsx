@@ -3,12 +3,12 @@
 import type { Editor } from '@tiptap/core'
 import { useState } from 'react'
 import type { PaneProps } from '../../actions'
+import type { DocLayout } from '../../pageLayout/model/settings'
 import { asOneStep } from '../../undo/steps'
 import { ChoiceField, type FieldChoice, FormatDialog, NumberField } from './FormatDialog'
-import { fromCm, fromPoints, inCm, inPoints } from './lengths'
+import { fromCm, fromPoints, inCm } from './lengths'
 import { selectionLook } from './look'
-
-const STANDARD_LINE = '1.15'
+import { ownIndent, shownLook } from './shown'
 
 const YES = { value: 'yes', label: 'نعم' }
 const NO = { value: 'no', label: 'لا' }
@@ -58,17 +58,19 @@ type Values = Record<keyof typeof FIELDS, string>
 const yesNo = (flag: unknown) => (flag ? 'yes' : 'no')
 const flag = (answer: string) => (answer === 'yes' ? true : null)
 
-export function paragraphValues({ state }: Editor): Values {
+/** As the paragraph looks, by its style or by itself. */
+export function paragraphValues({ state }: Editor, layout: DocLayout): Values {
   const { block, level } = selectionLook(state)
+  const { align, indent, line, before, after } = shownLook(state, layout)
   return {
-    align: block.textAlign ?? '',
+    align: align ?? '',
     dir: block.dir ?? 'auto',
-    indent: inCm(block.indent),
+    indent: inCm(indent),
     indentEnd: inCm(block.indentRight),
     first: inCm(block.textIndent),
-    line: block.lineHeight ? String(block.lineHeight) : STANDARD_LINE,
-    before: inPoints(block.spaceBefore),
-    after: inPoints(block.spaceAfter),
+    line: String(line),
+    before: String(Math.round(before)),
+    after: String(Math.round(after)),
     widow: yesNo(!block.noWidow),
     keepLines: yesNo(block.keepLines),
     keepNext: yesNo(block.keepNext ?? level > 0),
@@ -77,37 +79,46 @@ export function paragraphValues({ state }: Editor): Values {
   }
 }
 
-export function applyParagraph(editor: Editor, values: Values): void {
+/** What was not changed in the form stays with the style, and with each paragraph of a mixed selection. */
+export function applyParagraph(editor: Editor, layout: DocLayout, values: Values): void {
+  const shown = paragraphValues(editor, layout)
   const line = Number.parseFloat(values.line)
   const isHeading = selectionLook(editor.state).level > 0
   const keepNext = values.keepNext === 'yes'
+  const attributes: Record<Exclude<keyof Values, 'align'>, Record<string, unknown>> = {
+    dir: { dir: values.dir },
+    indent: { indent: ownIndent(editor.state, layout, fromCm(values.indent)) },
+    indentEnd: { indentRight: fromCm(values.indentEnd) },
+    first: { textIndent: fromCm(values.first) },
+    before: { spaceBefore: fromPoints(values.before) },
+    after: { spaceAfter: fromPoints(values.after) },
+    line: { lineHeight: line > 0 ? line : null },
+    // Headings do so by themselves. Said of one, it would pass to the text that is typed after it.
+    keepNext: { keepNext: keepNext === isHeading ? null : keepNext },
+    keepLines: { keepLines: flag(values.keepLines) },
+    pageBefore: { pageBreakBefore: flag(values.pageBefore) },
+    noNumbers: { suppressLineNumbers: flag(values.noNumbers) },
+    widow: { noWidow: values.widow === 'no' ? true : null },
+  }
+  const changed = Object.entries(attributes).filter(
+    ([name]) => values[name as keyof Values] !== shown[name as keyof Values],
+  )
   const steps = editor
     .chain()
     .focus()
-    .setBlockAttr({
-      dir: values.dir,
-      indent: fromCm(values.indent),
-      indentRight: fromCm(values.indentEnd),
-      textIndent: fromCm(values.first),
-      spaceBefore: fromPoints(values.before),
-      spaceAfter: fromPoints(values.after),
-      lineHeight: line > 0 ? line : null,
-      // Headings do so by themselves. Said of one, it would pass to the text that is typed after it.
-      keepNext: keepNext === isHeading ? null : keepNext,
-      keepLines: flag(values.keepLines),
-      pageBreakBefore: flag(values.pageBefore),
-      suppressLineNumbers: flag(values.noNumbers),
-      noWidow: values.widow === 'no' ? true : null,
-    })
-  if (values.align) steps.setTextAlign(values.align)
-  else steps.unsetTextAlign()
+    .setBlockAttr(Object.assign({}, ...changed.map(([, attrs]) => attrs)))
+  if (values.align !== shown.align) {
+    if (values.align) steps.setTextAlign(values.align)
+    else steps.unsetTextAlign()
+  }
   asOneStep(editor, () => steps.run())
 }
 
-export function ParagraphDialog({ editor, onClose }: PaneProps) {
-  const [values, setValues] = useState(() => paragraphValues(editor))
+export function ParagraphDialog({ editor, actions, onClose }: PaneProps) {
+  const { layout } = actions
+  const [values, setValues] = useState(() => paragraphValues(editor, layout))
   return (
-    <FormatDialog title="الفقرة" onApply={() => applyParagraph(editor, values)} onClose={onClose}>
+    <FormatDialog title="الفقرة" onApply={() => applyParagraph(editor, layout, values)} onClose={onClose}>
       {(Object.entries(FIELDS) as [keyof Values, Field][]).map(([name, { options, ...field }], index) => {
         const props = {
           ...field,

@@ -1,11 +1,16 @@
 // The commands of text and paragraph formatting, as ribbon, keys and menus share them.
 
 import type { ChainedCommands } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import type { Transaction } from '@tiptap/pm/state'
 import type { Command, EditorContext } from '../../actions'
+import type { DocLayout } from '../../pageLayout/model/settings'
 import { INDENT_STEP } from '../../paragraph'
+import { styleIdOf } from '../../styles/apply'
 import { formattingMarksOn, selectParagraph, toggleFormattingMarks } from '../../text'
 import { asOneStep } from '../../undo/steps'
-import { fontOf, selectionLook } from './look'
+import { selectionLook } from './look'
+import { type Flag, setShown, shownLook, shows, styleLook } from './shown'
 import { clearFormatting, isPainting, nextSize, setSize, togglePainter } from './text'
 
 const canEdit = ({ editor }: EditorContext) => editor.isEditable
@@ -22,6 +27,22 @@ const hasMark =
   ({ editor }: EditorContext) =>
     name in selectionLook(editor.state).marks
 
+const indentIn = (layout: DocLayout) => (paragraph: PmNode) =>
+  styleLook(styleIdOf(paragraph), layout).indent ?? 0
+
+/** Bold, italic and underline belong to the style as much as to the text. */
+const flag = (name: Flag) => ({
+  allowed: canEdit,
+  active: ({ editor, actions }: EditorContext) => shows(editor.state, actions.layout, name),
+  run: ({ editor, actions }: EditorContext) => {
+    const on = !shows(editor.state, actions.layout, name)
+    const set = ({ tr }: { tr: Transaction }) => setShown(tr, actions.layout, name, on)
+    asOneStep(editor, () => editor.chain().focus().command(set).run())
+    if (shows(editor.state, actions.layout, name) !== on)
+      actions.toast('الخط السفلي من نمط الفقرة. غيّره في جزء الأنماط.')
+  },
+})
+
 const mark = (name: string, without?: string) => ({
   ...chain(steps => (without ? steps.unsetMark(without) : steps).toggleMark(name)),
   active: hasMark(name),
@@ -29,7 +50,7 @@ const mark = (name: string, without?: string) => ({
 
 const align = (side: string) => ({
   ...chain(steps => steps.setTextAlign(side)),
-  active: ({ editor }: EditorContext) => selectionLook(editor.state).block.textAlign === side,
+  active: ({ editor, actions }: EditorContext) => shownLook(editor.state, actions.layout).align === side,
 })
 
 const direction = (dir: 'rtl' | 'ltr') => {
@@ -45,15 +66,15 @@ const inList =
 const resize = (step: 1 | -1) => ({
   allowed: canEdit,
   run: ({ editor, actions }: EditorContext) => {
-    const size = nextSize(fontOf(editor.state, actions.layout).size, step)
+    const size = nextSize(shownLook(editor.state, actions.layout).size, step)
     if (size) setSize(editor, size)
   },
 })
 
 export const TEXT_COMMANDS = {
-  bold: { id: 'bold', label: 'عريض', icon: 'bold', keys: ['Ctrl+B'], ...mark('bold') },
-  italic: { id: 'italic', label: 'مائل', icon: 'italic', keys: ['Ctrl+I'], ...mark('italic') },
-  underline: { id: 'underline', label: 'تحته خط', icon: 'underline', keys: ['Ctrl+U'], ...mark('underline') },
+  bold: { id: 'bold', label: 'عريض', icon: 'bold', keys: ['Ctrl+B'], ...flag('bold') },
+  italic: { id: 'italic', label: 'مائل', icon: 'italic', keys: ['Ctrl+I'], ...flag('italic') },
+  underline: { id: 'underline', label: 'تحته خط', icon: 'underline', keys: ['Ctrl+U'], ...flag('underline') },
   strike: { id: 'strike', label: 'يتوسطه خط', icon: 'strike', ...mark('strike') },
   subscript: {
     id: 'subscript',
@@ -137,18 +158,18 @@ export const PARAGRAPH_COMMANDS = {
     id: 'outdent',
     label: 'إنقاص المسافة البادئة',
     icon: 'outdent',
-    ...chain((steps, { editor }) => {
+    ...chain((steps, { editor, actions }) => {
       const { item } = selectionLook(editor.state)
-      return item ? steps.liftListItem(item) : steps.changeIndent(-INDENT_STEP)
+      return item ? steps.liftListItem(item) : steps.changeIndent(-INDENT_STEP, indentIn(actions.layout))
     }),
   },
   indent: {
     id: 'indent',
     label: 'زيادة المسافة البادئة',
     icon: 'indent',
-    ...chain((steps, { editor }) => {
+    ...chain((steps, { editor, actions }) => {
       const { item } = selectionLook(editor.state)
-      return item ? steps.sinkListItem(item) : steps.changeIndent(INDENT_STEP)
+      return item ? steps.sinkListItem(item) : steps.changeIndent(INDENT_STEP, indentIn(actions.layout))
     }),
   },
   formattingMarks: {

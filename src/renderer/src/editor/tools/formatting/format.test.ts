@@ -8,8 +8,9 @@ import { openClient, openEditor } from '../../testing/clients'
 import { select, type } from '../../testing/edits'
 import { PARAGRAPH_COMMANDS, TEXT_COMMANDS } from './commands'
 import { fromCm, fromPoints, inCm, inPoints } from './lengths'
-import { fontOf, selectionLook } from './look'
+import { selectionLook } from './look'
 import { applyParagraph, paragraphValues } from './ParagraphDialog'
+import { shownLook } from './shown'
 import { clearFormatting, nextSize, setTextStyle } from './text'
 
 const text = (value: string, ...marks: MarkJson[]): NodeJson => ({ type: 'text', text: value, marks })
@@ -35,7 +36,7 @@ test('the look is that of all selected text, with the font of its start', () => 
   )
   select(editor, 1, 8)
   expect(Object.keys(selectionLook(editor.state).marks)).toEqual(['bold'])
-  expect(fontOf(editor.state, DEFAULT_LAYOUT)).toEqual({ family: 'Arial', size: 13 })
+  expect(shownLook(editor.state, DEFAULT_LAYOUT)).toMatchObject({ font: 'Arial', size: 13 })
   expect([nextSize(13, 1), nextSize(13, -1), nextSize(72, 1), nextSize(8, -1)]).toEqual([
     14,
     12,
@@ -47,9 +48,9 @@ test('the look is that of all selected text, with the font of its start', () => 
 test('text without a size of its own shows that of the design', () => {
   open(block('heading', [text('Title')], { level: 1 }), block('paragraph', [text('x')]))
   select(editor, 2)
-  const heading = fontOf(editor.state, DEFAULT_LAYOUT)
+  const heading = shownLook(editor.state, DEFAULT_LAYOUT)
   select(editor, 8)
-  expect(fontOf(editor.state, DEFAULT_LAYOUT).size).toBe(11)
+  expect(shownLook(editor.state, DEFAULT_LAYOUT).size).toBe(11)
   expect(heading.size).toBeGreaterThan(11)
 })
 
@@ -105,7 +106,7 @@ test('a command is an undo step of its own, however fast it comes between letter
   editor = client.editor
   type(editor, 'words')
   select(editor, 1, 6)
-  runCommand(TEXT_COMMANDS.bold, { editor } as EditorContext)
+  runCommand(TEXT_COMMANDS.bold, { editor, actions: { layout: DEFAULT_LAYOUT } } as EditorContext)
   select(editor, 6)
   type(editor, '!')
   const states = [0, 1, 2].map(() => {
@@ -142,11 +143,18 @@ test('the paragraph dialog writes back what it shows, and what was changed', () 
   const attrs = { indent: 48, textIndent: -19, spaceAfter: 12, lineHeight: 1.5, noWidow: true }
   open(block('paragraph', [text('x')], attrs))
   select(editor, 1)
-  const values = paragraphValues(editor)
+  const values = paragraphValues(editor, DEFAULT_LAYOUT)
   expect(values).toMatchObject({ indent: '1.27', first: '-0.5', after: '9', line: '1.5', widow: 'no' })
-  applyParagraph(editor, values)
+  applyParagraph(editor, DEFAULT_LAYOUT, values)
   expect(editor.state.doc.firstChild?.attrs).toMatchObject(attrs)
-  applyParagraph(editor, { ...values, indent: '', after: '-3', line: '0', align: 'center', widow: 'yes' })
+  applyParagraph(editor, DEFAULT_LAYOUT, {
+    ...values,
+    indent: '',
+    after: '-3',
+    line: '0',
+    align: 'center',
+    widow: 'yes',
+  })
   expect(editor.state.doc.firstChild?.attrs).toMatchObject({
     indent: null,
     spaceAfter: 0,
@@ -160,10 +168,10 @@ test('the paragraph dialog leaves it to headings to keep with their text', () =>
   open(block('heading', [text('x')]), block('paragraph', [text('y')]))
   select(editor, 1, 5)
   const kept = () => editor.state.doc.children.slice(0, 2).map(({ attrs }) => attrs.keepNext)
-  const values = paragraphValues(editor)
-  applyParagraph(editor, values)
+  const values = paragraphValues(editor, DEFAULT_LAYOUT)
+  applyParagraph(editor, DEFAULT_LAYOUT, values)
   expect(kept()).toEqual([null, null])
-  applyParagraph(editor, { ...values, keepNext: 'no' })
+  applyParagraph(editor, DEFAULT_LAYOUT, { ...values, keepNext: 'no' })
   expect(kept()).toEqual([false, false])
 })
 

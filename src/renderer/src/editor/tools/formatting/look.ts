@@ -1,8 +1,7 @@
-// How the selection looks: what ribbon, dialogs and commands read of it, worked out once for each state of a document.
+// What was set on the selection, worked out once for each state of a document. `shown.ts` adds what its style says.
 
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorState } from '@tiptap/pm/state'
-import { firstFamily } from '../../../fonts/families'
 import { type Design, designOf } from '../../design'
 import type { DocLayout } from '../../pageLayout/model/settings'
 
@@ -88,22 +87,4 @@ export function designFor(layout: DocLayout): Design {
     designs.set(layout, design)
   }
   return design
-}
-
-const STANDARD_SIZE = 11
-
-/** Points of a size such as "10.5pt". */
-export function pointSize(size: unknown): number {
-  const written = /^(\d+(?:\.\d+)?)pt$/.exec(String(size ?? ''))
-  return written ? Number(written[1]) : STANDARD_SIZE
-}
-
-/** The font and the size that the selection shows, its own or those of the document's design. */
-export function fontOf(state: EditorState, layout: DocLayout): { family: string; size: number } {
-  const { text, level } = selectionLook(state)
-  const design = designFor(layout)
-  const heading = level ? (design.set.headings[level - 1] ?? design.set.headings[0]) : null
-  const family = text.fontFamily || (heading ? heading.font || design.fonts.heading : design.fonts.body)
-  const size = text.fontSize ? pointSize(text.fontSize) : (heading?.size ?? design.bodySize)
-  return { family: firstFamily(family), size }
 }

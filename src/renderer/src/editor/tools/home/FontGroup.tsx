@@ -9,7 +9,8 @@ import { CommandBtn } from '../../actions/CommandBtn'
 import { changeCase } from '../../text'
 import { CASE_MODES, EFFECTS, HIGHLIGHT_COLORS, SIZES, UNDERLINE_VARIANTS } from '../formatting/choices'
 import { TEXT_COMMANDS } from '../formatting/commands'
-import { designFor, fontOf, selectionLook } from '../formatting/look'
+import { designFor, selectionLook } from '../formatting/look'
+import { shownLook } from '../formatting/shown'
 import { setSize, setTextStyle } from '../formatting/text'
 
 const EFFECT_CHOICES = [...EFFECTS, { value: null, label: 'بلا تأثير' }]
@@ -71,7 +72,7 @@ export function FontGroup(context: EditorContext) {
 
 function FontAndSize({ editor, actions }: EditorContext) {
   const { layout, dialogs } = actions
-  const { family, size } = useFollow(editor, ({ state }) => fontOf(state, layout), [layout])
+  const { font, size } = useFollow(editor, ({ state }) => shownLook(state, layout), [layout])
   const { heading, body } = designFor(layout).fonts
   const sizes = SIZES.includes(size) ? SIZES : [size, ...SIZES]
   const onFailed = (name: string) =>
@@ -79,7 +80,7 @@ function FontAndSize({ editor, actions }: EditorContext) {
   return (
     <>
       <FontPicker
-        value={family}
+        value={font}
         theme={{ heading, body }}
         onPick={fontFamily => setTextStyle(editor, { fontFamily })}
         onFailed={onFailed}
@@ -119,11 +120,16 @@ function UnderlineMenu({ editor, close }: MenuProps) {
 }
 
 function TextColor({ editor, actions }: EditorContext) {
-  const color = useFollow(editor, ({ state }) => selectionLook(state).text.color)
+  const { layout } = actions
+  const color = useFollow(
+    editor,
+    ({ state }) => selectionLook(state).text.color || shownLook(state, layout).color,
+    [layout],
+  )
   return (
-    <Popover icon={<Icon name="font-color" />} label="لون الخط" indicator={color || '#000000'}>
+    <Popover icon={<Icon name="font-color" />} label="لون الخط" indicator={color}>
       {close => {
-        const { accents, dk2 } = designFor(actions.layout).colors
+        const { accents, dk2 } = designFor(layout).colors
         const pick = (next: string | null) => {
           setTextStyle(editor, { color: next })
           close()
@@ -131,7 +137,7 @@ function TextColor({ editor, actions }: EditorContext) {
         return (
           <Swatches
             colors={[...accents, dk2, ...TEXT_COLORS]}
-            current={color || undefined}
+            current={color}
             onPick={pick}
             clearLabel="اللون التلقائي"
             onClear={() => pick(null)}

@@ -17,12 +17,16 @@ import {
 } from '../formatting/choices'
 import { PARAGRAPH_COMMANDS } from '../formatting/commands'
 import { selectionLook } from '../formatting/look'
+import { shownLook, styleAt, styleLook } from '../formatting/shown'
 
 const LINE_CHOICES = LINE_HEIGHTS.map(value => ({ value, label: String(value) }))
 const SORT_CHOICES = [
   { value: 'asc', label: 'تصاعدي (أ إلى ي)' },
   { value: 'desc', label: 'تنازلي (ي إلى أ)' },
 ]
+
+/** After a paragraph whose style has none, in px. */
+const USUAL_SPACE = 11
 
 const setBlock = (editor: Editor, attributes: Record<string, unknown>) =>
   editor.chain().focus().setBlockAttr(attributes).run()
@@ -85,7 +89,7 @@ export function ParagraphGroup(context: EditorContext) {
           {button('justify')}
           {button('rightToLeft')}
           {button('leftToRight')}
-          <Shading editor={editor} />
+          <Shading {...context} />
           <Popover icon={<Icon name="border-outside" />} label="حدود الفقرة">
             {close => (
               <ChoiceMenu
@@ -99,7 +103,7 @@ export function ParagraphGroup(context: EditorContext) {
             )}
           </Popover>
           <Popover icon={<Icon name="line-spacing" />} label="تباعد الأسطر">
-            {close => <SpacingMenu editor={editor} close={close} />}
+            {close => <SpacingMenu {...context} close={close} />}
           </Popover>
         </div>
       </div>
@@ -107,8 +111,10 @@ export function ParagraphGroup(context: EditorContext) {
   )
 }
 
-function Shading({ editor }: { editor: Editor }) {
-  const shading = useFollow(editor, ({ state }) => selectionLook(state).block.shading || 'transparent')
+function Shading({ editor, actions: { layout } }: EditorContext) {
+  const shading = useFollow(editor, ({ state }) => shownLook(state, layout).shading ?? 'transparent', [
+    layout,
+  ])
   return (
     <Popover icon={<Icon name="shading" />} label="تظليل الفقرة" indicator={shading}>
       {close => {
@@ -130,9 +136,10 @@ function Shading({ editor }: { editor: Editor }) {
   )
 }
 
-function SpacingMenu({ editor, close }: { editor: Editor; close: () => void }) {
-  const { lineHeight, spaceAfter } = selectionLook(editor.state).block
-  const hasNone = spaceAfter === 0
+function SpacingMenu({ editor, actions, close }: EditorContext & { close: () => void }) {
+  const { line, after } = shownLook(editor.state, actions.layout)
+  const style = styleLook(styleAt(editor.state), actions.layout)
+  const hasNone = after === 0
   const label = hasNone ? 'إضافة مسافة بعد الفقرة' : 'إزالة المسافة بعد الفقرة'
   const set = (attributes: Record<string, unknown>) => {
     setBlock(editor, attributes)
@@ -140,17 +147,13 @@ function SpacingMenu({ editor, close }: { editor: Editor; close: () => void }) {
   }
   return (
     <>
-      <ChoiceMenu
-        options={LINE_CHOICES}
-        current={Number(lineHeight)}
-        onPick={height => set({ lineHeight: height })}
-      />
+      <ChoiceMenu options={LINE_CHOICES} current={line} onPick={height => set({ lineHeight: height })} />
       <div className="menu-line" />
       <button
         type="button"
         className="menu-item"
         data-ar={label}
-        onClick={() => set({ spaceAfter: hasNone ? null : 0 })}
+        onClick={() => set({ spaceAfter: !hasNone ? 0 : style.after ? null : USUAL_SPACE })}
       >
         {tr(label)}
       </button>

@@ -7,25 +7,22 @@ import { type EditorContext, useFollow } from '../../actions'
 import type { DocLayout } from '../../pageLayout'
 import { asOneStep } from '../../undo/steps'
 import { cm, PT_PER_PX, toPx } from '../formatting/lengths'
-import { designFor, selectionLook } from '../formatting/look'
+import { selectionLook } from '../formatting/look'
+import { ownIndent, shownLook } from '../formatting/shown'
 
 const INDENT = { unit: 'سم', step: 0.25, min: -20, max: 20 }
 const SPACING = { unit: 'نقطة', step: 6, min: 0, max: 1584 }
 
 const rounded = (number: number, decimals: number) => Math.round(number * 10 ** decimals) / 10 ** decimals
 
-/** Indents in centimetres; spacing in points, the design's where the paragraph has none of its own. */
+/** Indents in centimetres; spacing in points. */
 function readLengths({ state }: Editor, layout: DocLayout) {
-  const { block, level } = selectionLook(state)
-  const { set, spacing } = designFor(layout)
-  const standard = level ? (set.headings[level - 1] ?? set.headings[0]) : spacing
-  const points = (own: unknown, otherwise: number) =>
-    rounded(typeof own === 'number' ? own * PT_PER_PX : otherwise, 1)
+  const { indent = 0, before, after } = shownLook(state, layout)
   return {
-    indent: cm(Number(block.indent) || 0),
-    indentRight: cm(Number(block.indentRight) || 0),
-    spaceBefore: points(block.spaceBefore, standard.before),
-    spaceAfter: points(block.spaceAfter, standard.after),
+    indent: cm(indent),
+    indentRight: cm(Number(selectionLook(state).block.indentRight) || 0),
+    spaceBefore: rounded(before, 1),
+    spaceAfter: rounded(after, 1),
   }
 }
 
@@ -43,7 +40,10 @@ export function ParagraphGroup({ editor, actions }: EditorContext) {
   const indent = (name: 'indent' | 'indentRight') => ({
     ...INDENT,
     value: lengths[name],
-    onChange: (value: number) => write(name, value ? rounded(toPx(value), 2) : null),
+    onChange: (value: number) => {
+      const pixels = rounded(toPx(value), 2) || null
+      write(name, name === 'indent' ? ownIndent(editor.state, layout, pixels) : pixels)
+    },
   })
   // 0 is written as 0: it takes the design's spacing away.
   const spacing = (name: 'spaceBefore' | 'spaceAfter') => ({

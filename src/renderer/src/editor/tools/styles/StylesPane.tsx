@@ -4,11 +4,18 @@ import { tr, trWith } from '../../../i18n'
 import { Icon, type IconName, PaneHead, stop } from '../../../ui'
 import { type PaneProps, useFollow } from '../../actions'
 import { useEditable } from '../../actions/useEditable'
-import { applyNamedStyle, currentStyleId, forgetStyle, styleFromSelection } from '../../styles/apply'
-import { BUILT_IN, isBuiltIn, type NamedStyle, userStyles } from '../../styles/model/named'
-import { splitHistory } from '../../undo/steps'
+import {
+  applyNamedStyle,
+  currentStyleId,
+  forgetStyle,
+  leaveSelectionToStyle,
+  reachParagraphs,
+} from '../../styles/apply'
+import { BUILT_IN, isBuiltIn, type NamedStyle, type StyleLook, userStyles } from '../../styles/model/named'
+import { asOneStep, splitHistory } from '../../undo/steps'
+import { entryOf, styleFromSelection, styleLook } from '../formatting/shown'
 import { clearFormatting } from '../formatting/text'
-import { createStyle, putStyle, saveStyles, storedStyles } from './createStyle'
+import { createStyle, layoutOf, putStyle, saveStyles, storedStyles } from './createStyle'
 import { styleForm } from './styleForm'
 import './stylesPane.css'
 
@@ -32,14 +39,22 @@ export function StylesPane({ editor, actions, onClose }: PaneProps) {
   const locked = !useEditable(editor)
 
   const update = (row: Row) => {
-    if (putStyle(actions, { ...styleFromSelection(editor), id: row.id, name: nameOf(row) }))
-      toast(trWith('تم تحديث {0} ليطابق التحديد', row.name))
+    const look = styleFromSelection(editor.state, layoutOf(actions), row.id)
+    if (!putStyle(actions, { ...look, id: row.id, name: nameOf(row) })) return
+    leaveSelectionToStyle(editor, row.id, look)
+    toast(trWith('تم تحديث {0} ليطابق التحديد', row.name))
   }
   const modify = async (row: Row) => {
-    const start = { name: nameOf(row), ...styles.find(({ id }) => id === row.id) }
     const kind = row.id === 'p' ? 'normal' : isBuiltIn(row.id) ? 'heading' : 'own'
-    const answer = await styleForm(dialogs, trWith('تعديل النمط: {0}', row.name), start, kind)
-    if (answer) putStyle(actions, { ...answer, id: row.id, name: answer.name || start.name })
+    const look = styleLook(row.id, layoutOf(actions))
+    const answer = await styleForm(dialogs, trWith('تعديل النمط: {0}', row.name), nameOf(row), look, kind)
+    if (!answer) return
+    const { name, changes } = answer
+    const known = entryOf(row.id, layoutOf(actions))
+    asOneStep(editor, () => {
+      if (putStyle(actions, { ...known, ...changes, id: row.id, name: name || nameOf(row) }))
+        reachParagraphs(editor, row.id, Object.keys(changes) as (keyof StyleLook)[])
+    })
   }
   const remove = async (row: Row) => {
     const isSure = await dialogs.confirm(

@@ -4,7 +4,7 @@ import type { Editor } from '@tiptap/core'
 import { tr } from '../../../i18n'
 import type { EditorActions } from '../../actions'
 import { readLayout } from '../../pageLayout/model'
-import { applyNamedStyle, styleFromSelection } from '../../styles/apply'
+import { applyNamedStyle, leaveSelectionToStyle } from '../../styles/apply'
 import {
   BUILT_IN,
   cleanNamedStyles,
@@ -13,11 +13,14 @@ import {
   newStyleId,
   userStyles,
 } from '../../styles/model/named'
+import { shownLook, styleFromSelection } from '../formatting/shown'
 import { styleForm } from './styleForm'
 
-/** Those of this moment: another device may have added one while a form was open. */
-export const storedStyles = ({ ydoc }: EditorActions): NamedStyle[] =>
-  cleanNamedStyles(readLayout(ydoc).namedStyles)
+/** That of this moment: another device may have added a style while a form was open. */
+export const layoutOf = ({ ydoc }: EditorActions) => readLayout(ydoc)
+
+export const storedStyles = (actions: EditorActions): NamedStyle[] =>
+  cleanNamedStyles(layoutOf(actions).namedStyles)
 
 export const saveStyles = (actions: EditorActions, styles: readonly NamedStyle[]): void =>
   actions.setLayout({ namedStyles: cleanNamedStyles(styles) })
@@ -41,10 +44,12 @@ export function putStyle(actions: EditorActions, style: NamedStyle): boolean {
 export async function createStyle(editor: Editor, actions: EditorActions): Promise<void> {
   const { dialogs } = actions
   const styles = storedStyles(actions)
-  const start = { ...styleFromSelection(editor), name: tr(`نمط ${userStyles(styles).length + 1}`) }
-  const answer = await styleForm(dialogs, 'إنشاء نمط جديد', start, 'own')
+  const look = styleFromSelection(editor.state, layoutOf(actions))
+  const shown = shownLook(editor.state, layoutOf(actions))
+  const suggested = tr(`نمط ${userStyles(styles).length + 1}`)
+  const answer = await styleForm(dialogs, 'إنشاء نمط جديد', suggested, shown, 'own')
   if (!answer?.name) return
-  const { name } = answer
+  const { name, changes } = answer
   const isTaken =
     styles.some(style => style.name === name) ||
     BUILT_IN.some(style => style.name === name || tr(style.name) === name)
@@ -52,6 +57,8 @@ export async function createStyle(editor: Editor, actions: EditorActions): Promi
     await dialogs.info('اسم مستخدم', 'يوجد نمط بهذا الاسم. اختر اسمًا آخر.')
     return
   }
-  const style = { ...answer, id: newStyleId() }
-  if (putStyle(actions, style)) applyNamedStyle(editor, style.id)
+  const style = { ...look, ...changes, name, id: newStyleId() }
+  if (!putStyle(actions, style)) return
+  applyNamedStyle(editor, style.id)
+  leaveSelectionToStyle(editor, style.id, style)
 }

@@ -1,25 +1,12 @@
 // The form that makes or changes a named style.
 
 import type { DialogField, Dialogs } from '../../../ui'
-import {
-  type NamedStyle,
-  STYLE_ALIGNMENTS,
-  type StyleAlignment,
-  type StyleLook,
-} from '../../styles/model/named'
+import { YES_NO } from '../../../ui/dialogs'
+import type { StyleAlignment, StyleLook } from '../../styles/model/named'
+import type { FullLook } from '../formatting/shown'
 
-type Start = Partial<NamedStyle> & { name: string }
-
-/** What the form leaves out: built-in styles keep their name, and Normal has no looks of letters to set. */
+/** What the form leaves out: built-in styles keep their name, and Normal has only some looks of letters to set. */
 export type FormKind = 'own' | 'heading' | 'normal'
-
-const YES_NO = [
-  { value: '', label: 'كما هو' },
-  { value: 'yes', label: 'نعم' },
-  { value: 'no', label: 'لا' },
-]
-const yesNo = (flag: boolean | undefined) => (flag === undefined ? '' : flag ? 'yes' : 'no')
-const fromYesNo = (answer: string) => (answer ? answer === 'yes' : undefined)
 
 const ALIGNMENTS: Record<StyleAlignment, string> = {
   right: 'يمين',
@@ -28,75 +15,67 @@ const ALIGNMENTS: Record<StyleAlignment, string> = {
   justify: 'ضبط',
 }
 const ALIGNMENT_CHOICES = [
-  { value: '', label: 'كما هي' },
+  { value: '', label: 'حسب اتجاه الفقرة' },
   ...Object.entries(ALIGNMENTS).map(([value, label]) => ({ value, label })),
 ]
 
-type Field = DialogField & { not?: readonly FormKind[] }
+type Look = keyof FullLook
+type Field = DialogField & { name: Look; not?: FormKind }
 
-const written = (value: unknown) => (value === undefined ? '' : String(value))
-
-const fieldsOf = (start: Start): Field[] => [
-  { name: 'name', label: 'اسم النمط', value: start.name, not: ['heading', 'normal'] },
-  { name: 'font', label: 'الخط', value: written(start.font), placeholder: 'خط المستند' },
-  { name: 'size', label: 'الحجم (نقطة)', type: 'number', value: written(start.size) },
-  { name: 'bold', label: 'غامق', options: YES_NO, value: yesNo(start.bold), not: ['normal'] },
-  { name: 'italic', label: 'مائل', options: YES_NO, value: yesNo(start.italic), not: ['normal'] },
-  { name: 'underline', label: 'تسطير', options: YES_NO, value: yesNo(start.underline), not: ['normal'] },
-  {
-    name: 'color',
-    label: 'لون الخط (مثل #1f4e79)',
-    value: written(start.color),
-    placeholder: 'تلقائي',
-    not: ['normal'],
-  },
-  {
-    name: 'align',
-    label: 'المحاذاة',
-    options: ALIGNMENT_CHOICES,
-    value: written(start.align),
-    not: ['normal'],
-  },
-  { name: 'before', label: 'مسافة قبل الفقرة (نقطة)', type: 'number', value: written(start.before) },
-  { name: 'after', label: 'مسافة بعد الفقرة (نقطة)', type: 'number', value: written(start.after) },
+const FIELDS: readonly Field[] = [
+  { name: 'font', label: 'الخط', placeholder: 'خط المستند' },
+  { name: 'size', label: 'الحجم (نقطة)', type: 'number' },
+  { name: 'bold', label: 'غامق', options: YES_NO, not: 'normal' },
+  { name: 'italic', label: 'مائل', options: YES_NO, not: 'normal' },
+  { name: 'underline', label: 'تسطير', options: YES_NO, not: 'normal' },
+  { name: 'color', label: 'لون الخط', type: 'color', not: 'normal' },
+  { name: 'align', label: 'المحاذاة', options: ALIGNMENT_CHOICES },
+  { name: 'before', label: 'مسافة قبل الفقرة (نقطة)', type: 'number' },
+  { name: 'after', label: 'مسافة بعد الفقرة (نقطة)', type: 'number' },
   // The design has one line spacing for all text; that of a heading would be stored and never seen.
-  { name: 'line', label: 'تباعد الأسطر', type: 'number', value: written(start.line), not: ['heading'] },
+  { name: 'line', label: 'تباعد الأسطر', type: 'number', not: 'heading' },
 ]
 
-function numberOf(text: string | undefined): number | undefined {
-  const number = Number.parseFloat(text ?? '')
+const written = (field: Field, value: unknown) =>
+  field.options === YES_NO ? (value ? 'yes' : 'no') : String(value ?? '')
+
+/** An empty field says nothing: the style has there what the document's design gives it. */
+function read({ type, options }: Field, answer: string): unknown {
+  if (options === YES_NO) return answer === 'yes'
+  if (type !== 'number') return answer.trim() || undefined
+  const number = Number.parseFloat(answer)
   return Number.isFinite(number) ? number : undefined
 }
 
-/** Null when cancelled. What is out of range or no colour is put right when the list is stored. */
+interface StyleAnswer {
+  name: string
+  /** Only what was changed; nothing (`undefined`) for what was emptied. */
+  changes: StyleLook
+}
+
+/**
+ * Shows a style as it looks, and answers what the user changed; null when cancelled. What is out of range is put right
+ * when the list is stored.
+ */
 export async function styleForm(
   dialogs: Dialogs,
   title: string,
-  start: Start,
+  name: string,
+  look: FullLook,
   kind: FormKind,
-): Promise<(StyleLook & { name: string }) | null> {
-  const fields = fieldsOf(start).filter(({ not }) => !not?.includes(kind))
-  const answer = await dialogs.form(
-    title,
-    fields.map(({ not, ...field }) => field),
-  )
+): Promise<StyleAnswer | null> {
+  const fields = FIELDS.filter(({ not }) => not !== kind).map(field => ({
+    ...field,
+    value: written(field, look[field.name]),
+  }))
+  const answer = await dialogs.form(title, [
+    ...(kind === 'own' ? [{ name: 'name', label: 'اسم النمط', value: name }] : []),
+    ...fields.map(({ not, ...field }) => field),
+  ])
   if (!answer) return null
-  const text = (field: string) => answer[field]?.trim() || undefined
+  const changed = fields.filter(field => answer[field.name] !== field.value)
   return {
-    name: kind === 'own' ? (text('name') ?? '') : start.name,
-    font: text('font'),
-    size: numberOf(answer.size),
-    before: numberOf(answer.before),
-    after: numberOf(answer.after),
-    line: kind === 'heading' ? start.line : numberOf(answer.line),
-    indent: start.indent,
-    shading: start.shading,
-    ...(kind !== 'normal' && {
-      bold: fromYesNo(answer.bold),
-      italic: fromYesNo(answer.italic),
-      underline: fromYesNo(answer.underline),
-      color: text('color'),
-      align: STYLE_ALIGNMENTS.find(side => side === answer.align),
-    }),
+    name: kind === 'own' ? answer.name.trim() : name,
+    changes: Object.fromEntries(changed.map(field => [field.name, read(field, answer[field.name])])),
   }
 }

@@ -21,6 +21,8 @@ export function marksFor(run: RunProps, rtl: boolean, base: BaseLook): MarkJson[
   if (run.highlight) marks.push(mark('highlight', { color: run.highlight }))
   const style: Record<string, unknown> = {}
   if (run.effect) style.textEffect = run.effect
+  if (!b && base.bold) style.fontWeight = 'normal'
+  if (!i && base.italic) style.fontStyle = 'normal'
   // Text without a colour is black, also where its heading's style has one.
   if ((run.color ?? BLACK) !== (base.color ?? BLACK)) style.color = run.color ?? BLACK
   if (font && font !== base.font && safeFont(font, '')) style.fontFamily = font

@@ -83,6 +83,8 @@ export function sizes(halfPoints: number): Props {
 
 export const BOLD: Props = { b: '', bCs: '' }
 export const ITALIC: Props = { i: '', iCs: '' }
+export const NOT_BOLD: Props = { b: value('0'), bCs: value('0') }
+export const NOT_ITALIC: Props = { i: value('0'), iCs: value('0') }
 
 const UNDERLINES: Record<string, string> = {
   double: 'double',
@@ -108,9 +110,11 @@ const MARK_PROPS: Record<string, (attrs: Record<string, any>) => Props> = {
     }),
     ...(noProof && { noProof: '' }),
   }),
-  textStyle: ({ color, fontFamily, fontSize, textEffect }) => {
+  textStyle: ({ color, fontFamily, fontSize, fontWeight, fontStyle, textEffect }) => {
     const [digits, font, points] = [hexColor(color), firstFont(fontFamily), pointSize(fontSize)]
     return {
+      ...(fontWeight && NOT_BOLD),
+      ...(fontStyle && NOT_ITALIC),
       ...(digits && { color: value(digits) }),
       ...(font && fonts(font)),
       ...(points && sizes(Math.round(points * 2))),

@@ -6,7 +6,19 @@ import { type NamedStyle, type WordParagraphStyle, wordParagraphStyles } from '.
 import { CODE_FONT, hexColor } from '../../looks'
 import { CODE_STYLE, PARAGRAPH_STYLES } from '../names'
 import { ROOT_ATTRIBUTES } from './context'
-import { BOLD, fill, fonts, ITALIC, type Props, paragraphProps, runProps, sizes, value } from './props'
+import {
+  BOLD,
+  fill,
+  fonts,
+  ITALIC,
+  NOT_BOLD,
+  NOT_ITALIC,
+  type Props,
+  paragraphProps,
+  runProps,
+  sizes,
+  value,
+} from './props'
 
 interface Style {
   type: 'paragraph' | 'character' | 'table'
@@ -20,9 +32,6 @@ interface Style {
   run?: Props
   more?: string
 }
-
-const OFF: Props = { b: value('0'), bCs: value('0') }
-const NOT_ITALIC: Props = { i: value('0'), iCs: value('0') }
 
 function styleXml({ type, id, name, basedOn, next, isDefault, quick, paragraph, run, more }: Style): string {
   const properties = (tag: string, xml: string) => xml && `<w:${tag}>${xml}</w:${tag}>`
@@ -143,7 +152,7 @@ function headingStyle({ colors, fonts: scheme }: Design, look: HeadingLook, leve
     run: {
       ...fonts(look.font ?? scheme.heading),
       ...sizes(Math.round(look.size * 2)),
-      ...(look.bold ? BOLD : OFF),
+      ...(look.bold ? BOLD : NOT_BOLD),
       ...(look.italic ? ITALIC : NOT_ITALIC),
       caps: look.caps ? '' : value('0'),
       ...(look.underline && { u: value('single') }),
@@ -173,7 +182,7 @@ function ownStyle({ id, name, basedOn, next, quickFormat, run, paragraph }: Word
     run: {
       ...(run.font && fonts(run.font)),
       ...(run.size && sizes(run.size)),
-      ...(run.bold !== undefined && (run.bold ? BOLD : OFF)),
+      ...(run.bold !== undefined && (run.bold ? BOLD : NOT_BOLD)),
       ...(run.italic !== undefined && (run.italic ? ITALIC : NOT_ITALIC)),
       ...(run.underline && { u: value(run.underline) }),
       ...(run.color && { color: value(run.color) }),

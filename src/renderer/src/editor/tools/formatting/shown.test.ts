@@ -1,0 +1,103 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test } from 'vitest'
+import type { EditorContext } from '../../actions'
+import { runCommand } from '../../actions'
+import { DEFAULT_LAYOUT } from '../../pageLayout/model'
+import type { NodeJson } from '../../schema'
+import { leaveSelectionToStyle, reachParagraphs } from '../../styles/apply'
+import { openEditor } from '../../testing/clients'
+import { select, type } from '../../testing/edits'
+import { TEXT_COMMANDS } from './commands'
+import { shownLook, styleFromSelection } from './shown'
+
+const QUOTE = { id: 'q', name: 'Quote', size: 16, bold: true, color: '#c00000', align: 'center' as const }
+const layout = { ...DEFAULT_LAYOUT, namedStyles: [QUOTE, { id: 'h2', name: 'Heading 2', bold: true }] }
+
+let editor: ReturnType<typeof openEditor>
+afterEach(() => editor.destroy())
+
+const block = (text: string, attrs: object = { namedStyle: 'q' }, marks: object[] = []): NodeJson => ({
+  type: 'level' in attrs ? 'heading' : 'paragraph',
+  attrs: { ...attrs },
+  content: [{ type: 'text', text, marks: marks as NodeJson['marks'] }],
+})
+
+function open(...content: NodeJson[]): EditorContext {
+  editor = openEditor({ type: 'doc', content })
+  select(editor, 1, 1 + (content[0].content?.[0].text?.length ?? 0))
+  return { editor, actions: { layout, toast: () => undefined } } as unknown as EditorContext
+}
+const marksOf = (index = 0) =>
+  editor.state.doc.child(index).firstChild?.marks.map(mark => mark.toJSON()) ?? []
+
+test('the ribbon starts from the look of the style', () => {
+  const context = open(block('words'))
+  expect(shownLook(editor.state, layout)).toMatchObject({
+    size: 16,
+    bold: true,
+    color: '#c00000',
+    align: 'center',
+  })
+  runCommand(TEXT_COMMANDS.growFont, context)
+  expect(shownLook(editor.state, layout).size).toBe(18)
+})
+
+test.each([
+  ['a named style', block('words')],
+  ['a heading', block('words', { level: 2 })],
+])('the bold of %s can be taken away and given back', (_name, paragraph) => {
+  const context = open(paragraph)
+  const { bold } = TEXT_COMMANDS
+  expect(bold.active(context)).toBe(true)
+  runCommand(bold, context)
+  expect(bold.active(context)).toBe(false)
+  expect(marksOf()).toMatchObject([{ type: 'textStyle', attrs: { fontWeight: 'normal' } }])
+  runCommand(bold, context)
+  expect(bold.active(context)).toBe(true)
+  expect(marksOf()).toEqual([])
+})
+
+test('bold taken away at the caret holds for what is typed next', () => {
+  const context = open(block('words'))
+  select(editor, 6)
+  runCommand(TEXT_COMMANDS.bold, context)
+  type(editor, '!')
+  expect(editor.state.doc.firstChild?.lastChild?.marks[0]?.attrs.fontWeight).toBe('normal')
+})
+
+test('a selection across styles is bold only where all of it shows so', () => {
+  const context = open(block('words'), block('plain', {}))
+  select(editor, 1, 12)
+  expect(TEXT_COMMANDS.bold.active(context)).toBe(false)
+  runCommand(TEXT_COMMANDS.bold, context)
+  expect([marksOf(0), marksOf(1)]).toEqual([[], [{ type: 'bold' }]])
+})
+
+test('a style updated from its paragraph keeps what it had, and the paragraph leaves the rest to it', () => {
+  open(block('words', { namedStyle: 'q', spaceAfter: 16 }, [{ type: 'italic' }]))
+  const look = styleFromSelection(editor.state, layout, 'q')
+  expect(look).toEqual({ size: 16, bold: true, color: '#c00000', align: 'center', italic: true, after: 12 })
+  leaveSelectionToStyle(editor, 'q', look)
+  expect(marksOf()).toEqual([])
+  expect(editor.state.doc.firstChild?.attrs.spaceAfter).toBeNull()
+})
+
+test('a style made from a heading says all of its look', () => {
+  open(block('words', { level: 1 }))
+  const look = styleFromSelection(editor.state, layout)
+  expect(look.size).toBeGreaterThan(11)
+  expect(look.color).toMatch(/^#/)
+  open(block('words', {}))
+  expect(styleFromSelection(editor.state, layout)).toEqual({})
+})
+
+test('a change of a style reaches paragraphs that were all set otherwise, but not the odd one', () => {
+  const justified = { level: 1, textAlign: 'justify' }
+  open(block('one', justified), block('two', justified), block('title', { level: 1, textAlign: 'center' }))
+  reachParagraphs(editor, 'h1', ['align'])
+  expect(editor.state.doc.children.slice(0, 3).map(({ attrs }) => attrs.textAlign)).toEqual([
+    null,
+    null,
+    'center',
+  ])
+})
