@@ -3,7 +3,6 @@
 import type { Sheet, Workbook } from '../model/workbook'
 
 export const LOSSES = {
-  formulas: 'بعض الصيغ (حُفظت قيمها)',
   names: 'بعض الأسماء المعرّفة',
   tables: 'بعض الجداول (حُفظت خلاياها)',
   filters: 'بعض معايير التصفية',
@@ -12,6 +11,16 @@ export const LOSSES = {
   background: 'الخلفية',
   longTexts: 'نهايات النصوص الأطول من 32767 حرفًا',
 } as const
+
+const MOST_PLACES = 4
+
+/** The cells whose formulas were written as their values, by sheet and name. */
+export const formulasLost = (cells: readonly string[]): string[] =>
+  cells.length
+    ? [
+        `الصيغ في ${cells.slice(0, MOST_PLACES).join(' ')}${cells.length > MOST_PLACES ? ' …' : ''} (حُفظت قيمها)`,
+      ]
+    : []
 
 export interface WrittenFile {
   bytes: Uint8Array

@@ -124,6 +124,8 @@ export interface WrittenCell {
   note?: string
   /** The block that its formula fills. */
   spill?: CellRange
+  /** In place of `f`: the formula as an XLSX writes it. */
+  formulaXml?: string
 }
 
 export class CellRows {

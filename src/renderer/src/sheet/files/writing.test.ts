@@ -90,7 +90,7 @@ describe('XLSX', () => {
       }
       const { part, lost } = await throughXlsx({ sheets: [listWith(f, { tables })] })
       expect(part('worksheets/sheet1')).not.toContain('<f')
-      expect(lost).toEqual([LOSSES.tables, LOSSES.formulas])
+      expect(lost).toEqual([LOSSES.tables, 'الصيغ في List!C2 (حُفظت قيمها)'])
     },
   )
 
@@ -101,11 +101,8 @@ describe('XLSX', () => {
     })
     expect(Object.values(sheet.tables!)).toEqual([TABLE])
     expect(['0,0', '0,1', '0,2'].map(k => sheet.cells![k].v)).toEqual(['Price', '2026', 'Column3'])
-    expect(sheet.cells!['1,2']).toMatchObject({
-      f: '=Prices[[#This Row],[Price]]*2',
-      v: 6,
-      s: { fill: '#e2f0e7' },
-    })
+    expect(sheet.cells!['1,2']).toEqual({ f: '=Prices[[#This Row],[Price]]*2', v: 6 })
+    expect(part('styles')).toContain('<tableStyle name="Gridmont green"')
     expect(sheet.filter).toEqual(filter)
     expect(part('worksheets/sheet1')).toContain('<row r="3" hidden="1"')
     expect(part('worksheets/sheet1')).not.toContain('autoFilter')
@@ -149,6 +146,34 @@ describe('XLSX', () => {
     expect(lost).toEqual([])
     expect(book.sheets[0]).toMatchObject(form)
     expect(book.props?.protectBook).toEqual(NO_PASSWORD)
+  })
+
+  test('a table from a file keeps its style there until it is given another one here', async () => {
+    const styled = async (style: string) => {
+      const table = { ...TABLE, style, fileStyle: 'TableStyleMedium2' }
+      const { part } = await throughXlsx({ sheets: [listWith('=1', { tables: { a: table } })] })
+      return /<tableStyleInfo name="([^"]*)"/.exec(part('tables/table1'))?.[1]
+    }
+    expect([await styled('blue'), await styled('gold')]).toEqual(['TableStyleMedium2', 'Gridmont gold'])
+  })
+
+  test('a data table goes on working, and what cannot is named with its place', async () => {
+    const cells: BookSheetData['cells'] = {
+      '0,0': { v: 2 },
+      '2,1': { f: '=A1*10' },
+      '3,0': { v: 3 },
+      '4,0': { v: 4 },
+      '3,1': { f: '=TABLE(,A1)' },
+      '4,1': { f: '=TABLE(,A1)' },
+    }
+    const dataTables = [{ range: range('A3:B5'), colInput: 'A1' }]
+    const { sheet, lost, part } = await throughXlsx({ sheets: [{ name: 'Loan', cells, dataTables }] })
+    expect(part('worksheets/sheet1')).toContain(
+      '<f t="dataTable" ref="B4:B5" dt2D="0" dtr="0" r1="A1"/><v>30</v>',
+    )
+    expect([sheet.dataTables, sheet.cells!['4,1'].f, lost]).toEqual([dataTables, '=TABLE(,A1)', []])
+    const broken = await throughXlsx({ sheets: [{ name: 'Loan', cells: { '3,1': { f: '=TABLE(,A1)' } } }] })
+    expect(broken.lost).toEqual(['الصيغ في Loan!B4 (حُفظت قيمها)'])
   })
 
   test('a list that is too long for a rule is named', async () => {
@@ -267,9 +292,9 @@ describe('OpenDocument', () => {
         props: { names: { Rate: { ref: '=7' } } },
       }),
     )
-    expect(readOds(bytes).sheets).toMatchObject([{ merges }])
-    expect(readOds(bytes).sheets[0].cells).toEqual({ ...cells, '9,0': { v: 7 } })
-    expect(lost).toEqual([LOSSES.formulas])
+    expect(readOds(bytes).book.sheets).toMatchObject([{ merges }])
+    expect(readOds(bytes).book.sheets[0].cells).toEqual({ ...cells, '9,0': { v: 7 } })
+    expect(lost).toEqual(['الصيغ في A!A10 (حُفظت قيمها)'])
   })
 
   const ods = (rows: string) =>
@@ -279,13 +304,13 @@ describe('OpenDocument', () => {
   const ONE = 'value-type="float" value="1"'
 
   test('repeats values as often as the file says, and empty cells not at all', () => {
-    const { cells } = readOds(ods(repeated(5000, 2, ONE) + repeated(1e6, 16_384, ''))).sheets[0]
+    const { cells } = readOds(ods(repeated(5000, 2, ONE) + repeated(1e6, 16_384, ''))).book.sheets[0]
     expect(Object.keys(cells!)).toHaveLength(10_000)
   })
 
   test('tells thousands of sheets of one name apart', () => {
     const content = `<c>${'<table name="A"/>'.repeat(5000)}<table name="a (2)"/></c>`
-    const { sheets } = readOds(writeArchive([{ name: 'content.xml', content }]))
+    const { sheets } = readOds(writeArchive([{ name: 'content.xml', content }])).book
     expect(new Set(sheets.map(({ name }) => name!.toLowerCase())).size).toBe(5001)
   })
 

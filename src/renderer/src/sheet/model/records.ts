@@ -164,6 +164,8 @@ export interface TableDef {
   totals: boolean
   banded: boolean
   firstCol?: boolean
+  /** The style's name in the file that it came from: it holds as long as `style` is the nearest one here. */
+  fileStyle?: string
 }
 
 export interface SparklineDef {

@@ -1,15 +1,26 @@
-// OpenDocument spreadsheets, written: values, formulas, merged areas and simple styles.
+// OpenDocument spreadsheets, written: values, formulas, merged areas, formats, sizes and views.
 
 import { escapeXml, writeArchive, XML_HEAD } from '../../../office'
+import { cellName } from '../../model/address'
 import { formattedText } from '../../model/formats'
-import type { CellRange, CellStyle } from '../../model/records'
+import {
+  type CellRange,
+  type CellStyle,
+  type ColProps,
+  DEFAULT_COL_WIDTH,
+  MAX_COLS,
+} from '../../model/records'
+import { SAFE_LINK } from '../cleanBook'
 import { formOf } from '../formulaForms'
-import { LOSSES, type WrittenFile } from '../losses'
-import { type Attributes, Numbered, onceForAlike, tag, tagIfAny } from '../markup'
+import { formulasLost, type WrittenFile } from '../losses'
+import { type Attributes, Numbered, onceForAlike, tag } from '../markup'
 import { fileSheetNames, renaming } from '../sheetNames'
 import { type BookSnapshot, CellRows, type SheetSnapshot, type WrittenCell } from '../snapshot'
 import { intersectionsOf } from '../xlsx/names'
+import { formatXml } from './formats'
 import { toOdsFormula } from './formulas'
+import { settingsXml } from './settings'
+import { cellStyleXml, inches } from './styles'
 
 const MEDIA_TYPE = 'application/vnd.oasis.opendocument.spreadsheet'
 const OASIS = 'urn:oasis:names:tc:opendocument:xmlns'
@@ -21,6 +32,7 @@ const NS_ODS = {
   'xmlns:fo': `${OASIS}:xsl-fo-compatible:1.0`,
   'xmlns:number': `${OASIS}:datastyle:1.0`,
   'xmlns:of': `${OASIS}:of:1.2`,
+  'xmlns:xlink': 'http://www.w3.org/1999/xlink',
   'office:version': '1.2',
 }
 const MANIFEST = tag(
@@ -30,10 +42,13 @@ const MANIFEST = tag(
     'manifest:full-path': '/',
     'manifest:version': '1.2',
     'manifest:media-type': MEDIA_TYPE,
-  }) + tag('manifest:file-entry', { 'manifest:full-path': 'content.xml', 'manifest:media-type': 'text/xml' }),
+  }) +
+    ['content.xml', 'settings.xml']
+      .map(name =>
+        tag('manifest:file-entry', { 'manifest:full-path': name, 'manifest:media-type': 'text/xml' }),
+      )
+      .join(''),
 )
-
-const ALIGNMENTS: Readonly<Record<string, string>> = { left: 'start', center: 'center', right: 'end' }
 
 /** Formulas compare texts as here, where "*" and "?" stand for other letters: without this they are no such signs. */
 const COMPARISON = tag('table:calculation-settings', {
@@ -44,13 +59,18 @@ const COMPARISON = tag('table:calculation-settings', {
 })
 
 interface Context {
-  styleOf: (style: CellStyle) => string | undefined
-  formulaOf: (cell: WrittenCell) => Attributes
+  styleOf: (style: CellStyle) => string
+  /** The name of a style for a sheet, a row or a column. */
+  lineStyle: (kind: keyof typeof LINE_STYLES, properties: string) => string
+  formulaOf: (cell: WrittenCell, place: string) => Attributes
 }
 
+/** The first letters of their names, and their families. */
+const LINE_STYLES = { ta: 'table', co: 'table-column', ro: 'table-row' }
+
 export function writeOds({ sheets }: BookSnapshot): WrittenFile {
-  const lost = new Set<string>()
-  const styles = new Numbered()
+  const valuesOnly: string[] = []
+  const [looks, formats, lines] = [new Numbered(), new Numbered(), new Numbered()]
   const names = fileSheetNames(sheets.map(({ name }) => name))
   const rename = renaming(
     sheets.map(({ name }) => name),
@@ -59,54 +79,53 @@ export function writeOds({ sheets }: BookSnapshot): WrittenFile {
   const intersections = intersectionsOf([])
   const context: Context = {
     styleOf: onceForAlike(style => {
-      const xml = styleXml(style)
-      return xml ? `ce${styles.of(xml) + 1}` : undefined
+      const format = style.fmt && { 'style:data-style-name': `N${formats.of(style.fmt) + 1}` }
+      const attributes = { 'style:family': 'table-cell', ...format }
+      return `ce${looks.of(JSON.stringify([attributes, cellStyleXml(style)])) + 1}`
     }),
-    formulaOf(cell) {
+    lineStyle: (kind, properties) => `${kind}${lines.of(JSON.stringify([kind, properties])) + 1}`,
+    formulaOf(cell, place) {
       const form = formOf(cell, intersections)
       const text = form && toOdsFormula(rename(form.text))
-      if (!text) lost.add(LOSSES.formulas)
+      if (!text) valuesOnly.push(place)
       return text ? { 'table:formula': text, ...(form.isArray && spans('matrix-', cell.spill)) } : {}
     },
   }
-  const tables = sheets.map((sheet, i) =>
-    tag('table:table', { 'table:name': names[i] }, rowsXml(sheet, context)),
-  )
-  const looks = styles.all.map((xml, i) =>
-    tag('style:style', { 'style:name': `ce${i + 1}`, 'style:family': 'table-cell' }, xml),
-  )
+  const tables = sheets.map((sheet, i) => {
+    const properties = {
+      'table:display': !sheet.hidden || sheets.every(({ hidden }) => hidden) ? 'true' : 'false',
+      'style:writing-mode': sheet.rtl ? 'rl-tb' : 'lr-tb',
+      'table:tab-color': sheet.color,
+    }
+    const look = context.lineStyle('ta', tag('style:table-properties', properties))
+    return tag('table:table', { 'table:name': names[i], 'table:style-name': look }, rowsXml(sheet, context))
+  })
+  const styles = [
+    ...formats.all.map((code, i) => formatXml(code, `N${i + 1}`)),
+    ...looks.all.map((text, i) => {
+      const [attributes, xml] = JSON.parse(text)
+      return tag('style:style', { 'style:name': `ce${i + 1}`, ...attributes }, xml)
+    }),
+    ...lines.all.map((text, i) => {
+      const [kind, xml]: [keyof typeof LINE_STYLES, string] = JSON.parse(text)
+      return tag('style:style', { 'style:name': `${kind}${i + 1}`, 'style:family': LINE_STYLES[kind] }, xml)
+    }),
+  ]
   const body = tag('office:body', {}, tag('office:spreadsheet', {}, COMPARISON + tables.join('')))
   const content = tag(
     'office:document-content',
     NS_ODS,
-    tag('office:automatic-styles', {}, looks.join('')) + body,
+    tag('office:automatic-styles', {}, styles.join('')) + body,
   )
+  const views = sheets.map((sheet, i) => ({ ...sheet, name: names[i] }))
+  const active = views.find(({ hidden }) => !hidden) ?? views[0]
   const bytes = writeArchive([
     { name: 'mimetype', content: MEDIA_TYPE, stored: true },
     { name: 'META-INF/manifest.xml', content: XML_HEAD + MANIFEST },
     { name: 'content.xml', content: XML_HEAD + content },
+    { name: 'settings.xml', content: XML_HEAD + settingsXml(OASIS, views, active.name) },
   ])
-  return { bytes, lost: [...lost] }
-}
-
-function styleXml({ fill, ha, font, size, b, i, color, u }: CellStyle): string {
-  return (
-    tagIfAny('style:table-cell-properties', { 'fo:background-color': fill }) +
-    tagIfAny('style:paragraph-properties', { 'fo:text-align': ha && ALIGNMENTS[ha] }) +
-    tagIfAny('style:text-properties', {
-      'style:font-name': font,
-      'fo:font-family': font,
-      'fo:font-size': size && `${size}pt`,
-      'fo:font-weight': b && 'bold',
-      'fo:font-style': i && 'italic',
-      'fo:color': color,
-      'style:text-underline-style': u && 'solid',
-      // Arabic letters take these in place of the three above.
-      'style:font-size-complex': size && `${size}pt`,
-      'style:font-weight-complex': b && 'bold',
-      'style:font-style-complex': i && 'italic',
-    })
-  )
+  return { bytes, lost: formulasLost(valuesOnly) }
 }
 
 const spans = (kind: string, range: CellRange | undefined) => ({
@@ -114,10 +133,41 @@ const spans = (kind: string, range: CellRange | undefined) => ({
   [`table:number-${kind}columns-spanned`]: range ? range.right - range.left + 1 : 1,
 })
 
+/** Columns that are alike are written together. */
+function columnsXml({ cols, style: base }: SheetSnapshot, used: number, context: Context): string {
+  const last = Object.keys(cols).reduce((most, c) => Math.max(most, Number(c) + 1), Math.max(1, used))
+  const written = (count: number, { w = DEFAULT_COL_WIDTH, hidden, s = base }: ColProps) =>
+    tag('table:table-column', {
+      'table:style-name': context.lineStyle(
+        'co',
+        tag('style:table-column-properties', { 'style:column-width': inches(w) }),
+      ),
+      'table:number-columns-repeated': count > 1 && count,
+      'table:visibility': hidden && 'collapse',
+      'table:default-cell-style-name': s && context.styleOf(s),
+    })
+  let columns = ''
+  for (let c = 0; c < last; ) {
+    const props = cols[c] ?? {}
+    const text = JSON.stringify(props)
+    let next = c + 1
+    while (next < last && JSON.stringify(cols[next] ?? {}) === text) next++
+    columns += written(next - c, props)
+    c = next
+  }
+  return columns + (last < MAX_COLS ? written(MAX_COLS - last, {}) : '')
+}
+
 const emptyCells = (count: number) =>
   count > 0 ? tag('table:table-cell', { 'table:number-columns-repeated': count > 1 && count }) : ''
 const emptyRows = (count: number) =>
   count > 0 ? tag('table:table-row', { 'table:number-rows-repeated': count > 1 && count }, emptyCells(1)) : ''
+
+const rowProperties = (h: number) =>
+  tag('style:table-row-properties', {
+    'style:row-height': inches(h),
+    'style:use-optimal-row-height': 'false',
+  })
 
 function rowsXml(sheet: SheetSnapshot, context: Context): string {
   const cells = new CellRows(sheet)
@@ -133,7 +183,11 @@ function rowsXml(sheet: SheetSnapshot, context: Context): string {
     }
     cells.each(near, cell => merged.has(cell) || covered.add(cell))
   }
-  const parts = [tag('table:table-column', { 'table:number-columns-repeated': Math.max(1, cells.width) })]
+  const parts = [columnsXml(sheet, cells.width, context)]
+  const filtered = new Set(sheet.filtered)
+  for (const r of [...Object.keys(sheet.rows), ...filtered]) cells.rows[Number(r)] ??= []
+  // A cell without a style of its own would take that of its column.
+  const hasLooks = !!sheet.style || Object.values(sheet.cols).some(({ s }) => s)
   let nextRow = 0
   cells.rows.forEach((row, r) => {
     const written: string[] = []
@@ -141,26 +195,49 @@ function rowsXml(sheet: SheetSnapshot, context: Context): string {
     row.forEach((cell, c) => {
       written.push(
         emptyCells(c - next),
-        covered.has(cell) ? '<table:covered-table-cell/>' : cellXml(cell, merged.get(cell), context),
+        covered.has(cell)
+          ? '<table:covered-table-cell/>'
+          : cellXml(
+              hasLooks ? { ...cell, s: cell.s ?? {} } : cell,
+              merged.get(cell),
+              `${sheet.name}!${cellName(r, c)}`,
+              context,
+            ),
       )
       next = c + 1
     })
-    parts.push(emptyRows(r - nextRow), tag('table:table-row', {}, written.join('')))
+    const { h, hidden, s } = sheet.rows[r] ?? {}
+    const attributes = {
+      'table:style-name': h && context.lineStyle('ro', rowProperties(h)),
+      'table:visibility': hidden ? 'collapse' : filtered.has(r) && 'filter',
+      'table:default-cell-style-name': s && context.styleOf(s),
+    }
+    parts.push(emptyRows(r - nextRow), tag('table:table-row', attributes, written.join('') || emptyCells(1)))
     nextRow = r + 1
   })
   return parts.join('') + (nextRow ? '' : emptyRows(1))
 }
 
-function cellXml(cell: WrittenCell, merge: CellRange | undefined, { styleOf, formulaOf }: Context): string {
-  const { value, f, s } = cell
+function cellXml(
+  cell: WrittenCell,
+  merge: CellRange | undefined,
+  place: string,
+  { styleOf, formulaOf }: Context,
+): string {
+  const { value, f, s, link, note } = cell
   const text = formattedText(value, s?.fmt)
   const attributes = {
     'table:style-name': s && styleOf(s),
     ...(merge && spans('', merge)),
-    ...(f && formulaOf(cell)),
+    ...(f && formulaOf(cell, place)),
     ...valueAttributes(cell, text),
   }
-  return tag('table:table-cell', attributes, value === null ? '' : paragraphs(text))
+  const content = value === null ? '' : paragraphs(text, link && SAFE_LINK.test(link) ? link : undefined)
+  return tag(
+    'table:table-cell',
+    attributes,
+    (note ? tag('office:annotation', {}, paragraphs(note)) : '') + content,
+  )
 }
 
 const lettersOf = (code: string) => code.replace(/"[^"]*"|\\.|\[(?![hms]+\])[^\]]*\]/gi, '')
@@ -197,10 +274,13 @@ function valueAttributes({ value, s }: WrittenCell, text: string): Attributes {
 }
 
 /** Readers fold white space unless it is written as elements. */
-function paragraphs(text: string): string {
+function paragraphs(text: string, link?: string): string {
   const spaced = (run: string) => (run === '\t' ? '<text:tab/>' : tag('text:s', { 'text:c': run.length }))
   return text
     .split(/\r\n?|\n/)
-    .map(line => `<text:p>${escapeXml(line).replace(/\t| {2,}|^ | $/g, spaced)}</text:p>`)
+    .map(line => {
+      const words = escapeXml(line).replace(/\t| {2,}|^ | $/g, spaced)
+      return `<text:p>${link ? tag('text:a', { 'xlink:href': link }, words) : words}</text:p>`
+    })
     .join('')
 }

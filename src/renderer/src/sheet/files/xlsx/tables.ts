@@ -10,8 +10,14 @@ import { first, flag, numberOf } from './parts'
 const ACCENTS = ['gray', 'blue', 'orange', 'gray', 'gold', 'blue', 'green']
 const LIGHT: Readonly<Record<string, string>> = { blue: 'lightBlue', green: 'lightGreen' }
 
+/** Styles that every program has; without a name a table has none. */
+const BUILT_IN = /^(?:TableStyle(Light|Medium|Dark)(\d+))?$/
+/** Before the ids of this program's own. */
+export const OWN_STYLE = 'Gridmont '
+
 export function tableStyle(name: string): string {
-  const [, kind, number] = /^TableStyle(Light|Medium|Dark)(\d+)$/.exec(name) ?? []
+  if (name.startsWith(OWN_STYLE)) return name.slice(OWN_STYLE.length)
+  const [, kind, number] = BUILT_IN.exec(name) ?? []
   if (!kind) return 'lightBlue'
   if (kind === 'Dark') return 'dark'
   const accent = ACCENTS[(Number(number) - 1) % ACCENTS.length]
@@ -23,13 +29,15 @@ export function readTable(table: XmlElement | undefined): TableDef | undefined {
   const name = attribute(table, 'displayName') || attribute(table, 'name')
   if (!range || !name) return undefined
   const look = first(table, 'tableStyleInfo')
+  const fileStyle = attribute(look, 'name')
   return {
     name,
     range,
-    style: tableStyle(attribute(look, 'name')),
+    style: tableStyle(fileStyle),
     header: numberOf(table, 'headerRowCount') !== 0,
     totals: (numberOf(table, 'totalsRowCount') ?? 0) > 0,
     banded: flag(look, 'showRowStripes'),
     ...(flag(look, 'showFirstColumn') && { firstCol: true }),
+    ...(BUILT_IN.test(fileStyle) && { fileStyle }),
   }
 }

@@ -24,6 +24,11 @@ export const WARNINGS = {
   formulas: 'بعض الصيغ',
   filters: 'بعض معايير التصفية',
   passwords: 'كلمات مرور الحماية',
+  protection: 'الحماية',
+  validation: 'التحقق من صحة البيانات',
+  conditional: 'تنسيق شرطي',
+  scenarios: 'السيناريوهات',
+  groups: 'مستويات التجميع',
   background: 'الخلفية',
 } as const
 

@@ -21,7 +21,7 @@ const READERS = {
   xlsx: bytes => readXlsx(bytes),
   xlsxValues: bytes => readXlsx(bytes, { valuesOnly: true }),
   native: readDodoGrid,
-  ods: whole(readOds),
+  ods: readOds,
   xml: whole(readXmlSpreadsheet),
   csv: whole(readCsv),
   text: whole(readDelimitedText),

@@ -15,6 +15,7 @@ import { tag, tagIfAny } from '../../markup'
 import type { CellRows, SheetSnapshot, WrittenCell } from '../../snapshot'
 import { unfilled } from '../formulas'
 import { areaName, type BookContext, fileText } from './context'
+import { placeDataTables } from './dataTables'
 import type { FileTable } from './tables'
 
 export const pxToWidth = (px: number): number => Math.max(0, (px - 5) / 7)
@@ -51,6 +52,7 @@ export function rowsXml(
   tables: readonly FileTable[],
   context: BookContext,
 ): string {
+  placeDataTables(sheet, cells)
   const filtered = new Set(sheet.filtered)
   for (const r of [...Object.keys(sheet.rows), ...filtered]) cells.rows[Number(r)] ??= []
   const rows: string[] = []
@@ -59,7 +61,9 @@ export function rowsXml(
     const look = lookOf(s, context)
     const written: string[] = []
     row.forEach((cell, c) => {
-      written.push(cellXml(cell, r, c, tables, context))
+      const xml = cellXml(cell, r, c, tables, context)
+      if (xml === null) context.valuesOnly.push(`${sheet.name}!${cellName(r, c)}`)
+      written.push(xml ?? cellXml({ ...cell, f: undefined }, r, c, tables, context)!)
     })
     const attributes = {
       r: r + 1,
@@ -75,14 +79,15 @@ export function rowsXml(
   return tag('sheetData', {}, rows.join(''))
 }
 
+/** Null for a formula that the file cannot hold. */
 function cellXml(
   cell: WrittenCell,
   r: number,
   c: number,
   tables: readonly FileTable[],
   context: BookContext,
-): string {
-  const { value, f, s, spill } = cell
+): string | null {
+  const { value, f, s, spill, formulaXml } = cell
   const name = cellName(r, c)
   const head = s ? `<c r="${name}" s="${context.styles.cell(s)}"` : `<c r="${name}"`
   const old = f && spill && unfilled(f, spill, typeof value === 'object' && value !== null)
@@ -93,7 +98,11 @@ function cellXml(
     const [type, result] = resultOf(value)
     return `${head}${type}${isArray && !old ? ' cm="1"' : ''}><f${kind}>${escapeXml(text)}</f>${result}</c>`
   }
-  if (f) context.lost.add(LOSSES.formulas)
+  if (f) return null
+  if (formulaXml) {
+    const [type, result] = resultOf(value)
+    return `${head}${type}>${formulaXml}${result}</c>`
+  }
   if (value === null) return s ? `${head}/>` : ''
   if (typeof value === 'string') {
     if (value.length > LONGEST_TEXT) context.lost.add(LOSSES.longTexts)

@@ -24,6 +24,8 @@ export interface BookContext {
   /** A sheet's name in the file. */
   fileName(sheet: string): string
   lost: Set<string>
+  /** Cells whose formulas the file cannot hold. */
+  valuesOnly: string[]
 }
 
 export interface SheetPart {

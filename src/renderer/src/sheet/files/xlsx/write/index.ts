@@ -4,7 +4,7 @@ import { escapeXml, PACKAGE_ROOT, PackageWriter, RELATIONSHIP_TYPES } from '../.
 import { THEME_TYPE, themeXml } from '../../../../themes/themePart'
 import { cellRef, quoted } from '../../../model/address'
 import { DEFAULT_THEME, schemesOf } from '../../../model/theme'
-import { LOSSES, type WrittenFile } from '../../losses'
+import { formulasLost, LOSSES, type WrittenFile } from '../../losses'
 import { Numbered, tag, tagIfAny } from '../../markup'
 import { fileSheetNames, renaming } from '../../sheetNames'
 import { type BookSnapshot, CellRows } from '../../snapshot'
@@ -41,7 +41,8 @@ const DYNAMIC_ARRAYS =
 
 export function writeXlsx(book: BookSnapshot, kind: ExcelKind = 'xlsx'): WrittenFile {
   const lost = new Set<string>()
-  const sheets = planSheets(book, lost)
+  const valuesOnly: string[] = []
+  const sheets = planSheets(book, lost, valuesOnly)
   const writer = new PackageWriter()
   const [styles, strings] = [new StyleWriter(), new Numbered()]
   const context: BookContext = {
@@ -53,6 +54,7 @@ export function writeXlsx(book: BookSnapshot, kind: ExcelKind = 'xlsx'): Written
     charts: [],
     fileName: name => sheets.find(({ sheet }) => sheet.name === name)?.name ?? name,
     lost,
+    valuesOnly,
   }
   const active = Math.max(
     0,
@@ -90,7 +92,7 @@ export function writeXlsx(book: BookSnapshot, kind: ExcelKind = 'xlsx'): Written
   addPart('sheetMetadata', 'metadata.xml', DYNAMIC_ARRAYS)
   if (context.charts.length) addTheme(writer, book)
   addProperties(writer, book.props)
-  return { bytes: writer.finish(), lost: [...lost] }
+  return { bytes: writer.finish(), lost: [...lost, ...formulasLost(valuesOnly)] }
 }
 
 /** Charts take their colours from it: without one, LibreOffice draws their series invisible. */
@@ -100,13 +102,17 @@ function addTheme(writer: PackageWriter, { props }: BookSnapshot): void {
   writer.relate(WORKBOOK, 'theme', 'theme/theme1.xml')
 }
 
-function planSheets({ sheets }: BookSnapshot, lost: Set<string>): PlannedSheet[] {
+function planSheets({ sheets }: BookSnapshot, lost: Set<string>, valuesOnly: string[]): PlannedSheet[] {
   const names = fileSheetNames(sheets.map(({ name }) => name))
   const all: FileTable[] = []
   return sheets.map((sheet, i) => {
     const cells = new CellRows(sheet)
-    bakeTables(sheet, cells)
-    return { sheet, name: names[i], cells, tables: planTables(sheet, cells, all, lost) }
+    const tables = planTables(sheet, cells, all, lost, valuesOnly)
+    bakeTables(
+      sheet.tables.filter(def => !tables.some(table => table.def === def)),
+      cells,
+    )
+    return { sheet, name: names[i], cells, tables }
   })
 }
 

@@ -146,7 +146,7 @@ function addTables(planned: PlannedSheet, part: SheetPart, { writer, styles, los
     const name = `tables/table${table.id}.xml`
     const range = { ...table.def.range, bottom: dataRows(table.def).bottom }
     const criteria = filter && table === owner ? filterXml(filter, range, cells, styles) : ''
-    writer.addXml(`xl/${name}`, tableXml(table, cells, criteria), partType('table'))
+    writer.addXml(`xl/${name}`, tableXml(table, cells, criteria, styles), partType('table'))
     return tag('tablePart', { 'r:id': writer.relate(part.name, 'table', `../${name}`) })
   })
   return parts.length ? tag('tableParts', { count: parts.length }, parts.join('')) : ''

@@ -3,8 +3,10 @@
 import { ARGB, type FileLook } from '../../../conditional/fileRules'
 import { builtIn } from '../../../model/formats'
 import type { BorderLine, CellStyle, Color } from '../../../model/records'
+import { TABLE_STYLES } from '../../../model/tables'
 import { Numbered, onceForAlike, tag, tagIfAny } from '../../markup'
 import { DEFAULT_FONT, DEFAULT_SIZE, LINES, PATTERNS } from '../styles'
+import { OWN_STYLE } from '../tables'
 import { SPREADSHEET } from './context'
 
 const FIRST_OWN_FORMAT = 164
@@ -75,7 +77,7 @@ function alignmentXml({ ha, va, wrap, indent, shrink, rot, dir, jd }: CellStyle)
   })
 }
 
-function lookXml({ font, fill, numFmt }: FileLook, numFmtId: number): string {
+function lookXml({ font, fill, numFmt }: FileLook, numFmtId: number, border = ''): string {
   const color = (name: string, argb?: string) => (argb ? tag(name, { rgb: argb }) : '')
   const letters = font
     ? flags({ b: font.bold, i: font.italic, strike: font.strike, u: font.underline }) +
@@ -85,7 +87,7 @@ function lookXml({ font, fill, numFmt }: FileLook, numFmtId: number): string {
     ? patternXml('solid', color('fgColor', fill.fgColor?.argb) + color('bgColor', fill.bgColor?.argb))
     : ''
   const format = numFmt ? tag('numFmt', { numFmtId, formatCode: numFmt }) : ''
-  return tag('dxf', {}, tagIfAny('font', {}, letters) + format + ground)
+  return tag('dxf', {}, tagIfAny('font', {}, letters) + format + ground + border)
 }
 
 const listXml = (name: string, items: readonly string[]) => tag(name, { count: items.length }, items.join(''))
@@ -98,6 +100,7 @@ export class StyleWriter {
   private readonly borders = new Numbered()
   private readonly cells = new Numbered()
   private readonly looks = new Numbered()
+  private readonly tables = new Map<string, string>()
 
   /** The number of a cell's style; 0 is the plain one. */
   readonly cell = onceForAlike((style: CellStyle) => this.cells.of(this.cellXml(style)))
@@ -109,6 +112,37 @@ export class StyleWriter {
   /** The number of a look that is laid over a cell's own. */
   look(look: FileLook): number {
     return this.looks.of(lookXml(look, this.formatId(look.numFmt)))
+  }
+
+  /** The name of this program's own table style, which the file then describes. */
+  table(id: string): string {
+    const style = TABLE_STYLES.find(each => each.id === id) ?? TABLE_STYLES[0]
+    const name = OWN_STYLE + style.id
+    if (!this.tables.has(name)) this.tables.set(name, this.tableXml(style, name))
+    return name
+  }
+
+  private tableXml({ head, band, line, text = '#ffffff' }: (typeof TABLE_STYLES)[number], name: string) {
+    const fill = (color: Color): FileLook['fill'] => {
+      const argb = { argb: ARGB(color) }
+      return { type: 'pattern', pattern: 'solid', fgColor: argb, bgColor: argb }
+    }
+    const edge = (side: string, style: string, color: Color) => tag(side, { style }, colorXml('color', color))
+    const lines = edge('bottom', 'thin', line)
+    const parts: [type: string, look: FileLook, lines?: string][] = [
+      ['wholeTable', {}, lines + edge('horizontal', 'thin', line)],
+      ['headerRow', { font: { bold: true, color: { argb: ARGB(text) } }, fill: fill(head) }, lines],
+      ['totalRow', { font: { bold: true }, fill: fill('#ffffff') }, edge('top', 'double', head)],
+      ['firstColumn', { font: { bold: true } }],
+      ['firstRowStripe', { fill: fill(band) }],
+    ]
+    const elements = parts.map(([type, look, border = '']) =>
+      tag('tableStyleElement', {
+        type,
+        dxfId: this.looks.of(lookXml(look, 0, tagIfAny('border', {}, border))),
+      }),
+    )
+    return tag('tableStyle', { name, pivot: 0, count: parts.length }, elements.join(''))
   }
 
   private formatId(code: string | undefined): number {
@@ -147,6 +181,7 @@ export class StyleWriter {
       listXml('cellXfs', this.cells.all),
       listXml('cellStyles', [tag('cellStyle', { name: 'Normal', xfId: 0, builtinId: 0 })]),
       listXml('dxfs', this.looks.all),
+      this.tables.size ? listXml('tableStyles', [...this.tables.values()]) : '',
     ]
     return tag('styleSheet', { xmlns: SPREADSHEET }, lists.join(''))
   }

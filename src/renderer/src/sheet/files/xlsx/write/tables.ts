@@ -1,13 +1,15 @@
 // Tables in a file: which of a sheet's can be one there, their titles, and their parts.
 
-import { overlaps } from '../../../model/address'
+import { cellName, overlaps } from '../../../model/address'
 import type { TableDef } from '../../../model/records'
 import { dataRows, tableLook } from '../../../model/tables'
 import { toText } from '../../../model/values'
 import { LOSSES } from '../../losses'
 import { tag } from '../../markup'
 import type { CellRows, SheetSnapshot } from '../../snapshot'
+import { tableStyle } from '../tables'
 import { areaName, fileText, SPREADSHEET } from './context'
+import type { StyleWriter } from './styles'
 
 export interface FileTable {
   def: TableDef
@@ -16,20 +18,8 @@ export interface FileTable {
   titles: string[]
 }
 
-/** The nearest built-in styles: the look itself stands in the cells. */
-const STYLES: Readonly<Record<string, string>> = {
-  green: 'Medium7',
-  blue: 'Medium2',
-  orange: 'Medium3',
-  gray: 'Medium1',
-  gold: 'Medium5',
-  lightGreen: 'Light7',
-  lightBlue: 'Light2',
-  dark: 'Dark1',
-}
-
-/** Lays each table's look under the styles of its cells. Where tables overlap, the first one shows. */
-export function bakeTables({ tables }: SheetSnapshot, cells: CellRows): void {
+/** For tables that the file does not hold: lays each one's look under the styles of its cells. Where tables overlap, the first one shows. */
+export function bakeTables(tables: readonly TableDef[], cells: CellRows): void {
   const baked = new Set<object>()
   for (const def of tables) {
     cells.each(def.range, (cell, r, c) => {
@@ -45,6 +35,7 @@ export function planTables(
   cells: CellRows,
   all: FileTable[],
   lost: Set<string>,
+  valuesOnly: string[],
 ): FileTable[] {
   const own: FileTable[] = []
   for (const def of sheet.tables) {
@@ -61,7 +52,7 @@ export function planTables(
     if (!def.header) continue
     table.titles.forEach((value, i) => {
       const cell = cells.at(def.range.top, def.range.left + i)
-      if (cell.f) lost.add(LOSSES.formulas)
+      if (cell.f) valuesOnly.push(`${sheet.name}!${cellName(def.range.top, def.range.left + i)}`)
       Object.assign(cell, { value, f: undefined, spill: undefined })
     })
   }
@@ -87,8 +78,14 @@ function titlesOf({ range }: TableDef, cells: CellRows): string[] {
   })
 }
 
-export function tableXml({ def, id, titles }: FileTable, cells: CellRows, filter: string): string {
-  const { name, range, header, totals, banded, firstCol, style } = def
+export function tableXml(
+  { def, id, titles }: FileTable,
+  cells: CellRows,
+  filter: string,
+  styles: StyleWriter,
+): string {
+  const { name, range, header, totals, banded, firstCol, style, fileStyle } = def
+  const isFromFile = fileStyle !== undefined && tableStyle(fileStyle) === style
   const columns = titles.map((title, i) => {
     const total = totals ? cells.at(range.bottom, range.left + i) : undefined
     return tag('tableColumn', {
@@ -98,7 +95,7 @@ export function tableXml({ def, id, titles }: FileTable, cells: CellRows, filter
     })
   })
   const look = tag('tableStyleInfo', {
-    name: `TableStyle${STYLES[style] ?? STYLES.gray}`,
+    name: isFromFile ? fileStyle || undefined : styles.table(style),
     showFirstColumn: Number(!!firstCol),
     showRowStripes: Number(!!banded),
   })
