@@ -1,6 +1,6 @@
 // Where a chart's series lie: in the lines of its range, or each in cells of its own.
 
-import { parseRange, splitAreas, splitReference } from '../model/address'
+import { parseRange, quoted, rangeName, splitAreas, splitReference } from '../model/address'
 import type { CellRange, ChartDef, ChartParts, Evaluator, Sheet } from '../model/records'
 import type { Workbook } from '../model/workbook'
 import { impliedSplit } from './implied'
@@ -99,6 +99,29 @@ export function splitBy(grid: Grid, parts: ChartParts): Split {
   }
 }
 
+/** The rows and columns of a grid that are more than values. */
+export interface Lines {
+  headings: readonly number[]
+  labels: readonly number[]
+  outRows: readonly number[]
+  outCols: readonly number[]
+}
+
+/** As a chart on the sheet `here` states them. */
+export function partsOf({ rows, cols }: Grid, lines: Lines, sheet: Sheet, here: Sheet): ChartParts {
+  const whole = { top: rows[0], left: cols[0], bottom: rows.at(-1)!, right: cols.at(-1)! }
+  const prefix = sheet === here ? '' : quoted(sheet.name)
+  const inRows = (list: readonly number[]) =>
+    spansOf(list).map(([top, bottom]) => prefix + rangeName({ ...whole, top, bottom }))
+  const inCols = (list: readonly number[]) =>
+    spansOf(list).map(([left, right]) => prefix + rangeName({ ...whole, left, right }))
+  return {
+    headings: inRows(lines.headings).join(','),
+    labels: inCols(lines.labels).join(','),
+    leftOut: [...inCols(lines.outCols), ...inRows(lines.outRows)].join(','),
+  }
+}
+
 /** Neighbours as one span. */
 function spansOf(lines: readonly number[]): [number, number][] {
   const spans: [number, number][] = []
@@ -157,16 +180,30 @@ function levelsOf(categories: Cells | undefined, values: Cells): Cells[] {
   return levels.map(ranges => ranges.map(level => ({ sheet, range: level })))
 }
 
+/** A chart's range, taken apart as the chart says, or else as its cells look. */
+export function rangeOf(
+  book: Workbook,
+  calc: Evaluator,
+  here: Sheet,
+  { type, range, byRow = false, parts }: ChartDef,
+): { sheet: Sheet; grid: Grid; split: Split } | null {
+  const areas = chartAreas(book, here, range)
+  if (!areas) return null
+  const [{ sheet }] = areas
+  const grid = gridOf(areas)
+  return { sheet, grid, split: parts ? splitBy(grid, parts) : impliedSplit(grid, sheet, calc, type, byRow) }
+}
+
 /** `here` is the sheet that the chart stands on. Null when the chart names no cells. */
 export function seriesCells(
   book: Workbook,
   calc: Evaluator,
   here: Sheet,
-  { type, range, byRow = false, parts, series }: ChartDef,
+  def: ChartDef,
 ): SeriesCells[] | null {
-  if (series) {
+  if (def.series) {
     const cells = (text: string | undefined) => named(book, calc, here, text)
-    const found = series.flatMap(each => {
+    const found = def.series.flatMap(each => {
       const values = cells(each.values)
       if (!values) return []
       const categories = levelsOf(cells(each.categories), values)
@@ -174,13 +211,11 @@ export function seriesCells(
     })
     return found.length ? found : null
   }
-  const areas = chartAreas(book, here, range)
-  if (!areas) return null
-  const [{ sheet }] = areas
-  const grid = gridOf(areas)
-  const split = parts ? splitBy(grid, parts) : impliedSplit(grid, sheet, calc, type, byRow)
-  const on = (ranges: readonly CellRange[]): Cells => ranges.map(each => ({ sheet, range: each }))
-  return seriesIn(split, type, byRow).map(({ name, categories, values }) => ({
+  const range = rangeOf(book, calc, here, def)
+  if (!range) return null
+  const on = (ranges: readonly CellRange[]): Cells =>
+    ranges.map(each => ({ sheet: range.sheet, range: each }))
+  return seriesIn(range.split, def.type, !!def.byRow).map(({ name, categories, values }) => ({
     ...(name && { name: on(name) }),
     categories: categories.map(on),
     values: on(values),

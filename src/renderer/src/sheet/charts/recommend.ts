@@ -6,6 +6,8 @@ import { loadedWorld } from './worldLoading'
 const DATE_LIKE = /\d{1,4}[/.-]\d{1,2}|^(19|20)\d\d$|يناير|فبراير|Jan|Feb|Q[1-4]/i
 const MOST = 6
 
+export const areTimes = (names: readonly string[]): boolean => names.every(name => DATE_LIKE.test(name))
+
 /** The best first. Countries are known once `loadWorld` has finished. */
 export function recommendCharts(data: ChartData | null): string[] {
   if (!data) return ['column']
@@ -15,7 +17,7 @@ export function recommendCharts(data: ChartData | null): string[] {
   const countries = categories.filter(name => loadedWorld()?.countryCode(name)).length
   const candidates: [suits: boolean, ...kinds: string[]][] = [
     [countries >= Math.max(2, 0.6 * categories.length), 'map'],
-    categories.every(name => DATE_LIKE.test(name)) ? [true, 'line', 'column'] : [true, 'column', 'bar'],
+    areTimes(categories) ? [true, 'line', 'column'] : [true, 'column', 'bar'],
     [isSingle && isPositive && categories.length <= 8, 'pie', 'doughnut'],
     [series.length > 1, 'stacked', 'combo', 'lineMarkers'],
     [!!xValues?.every(x => x !== null), 'scatter'],

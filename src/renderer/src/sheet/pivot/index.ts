@@ -1,6 +1,6 @@
 // PivotTables: grouped summaries of a list, written into cells.
 
-export { chartRange } from './chart'
+export { pivotChart } from './chart'
 export { cleanPivot } from './clean'
 export { type PivotCell, PivotLayout, valueName } from './layout'
 export { lookOf, PIVOT_LOOKS } from './looks'

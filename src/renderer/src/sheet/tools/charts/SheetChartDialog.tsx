@@ -2,7 +2,7 @@
 
 import { useDeferredValue, useState } from 'react'
 import { CheckBox, type Choice, ChoiceBox } from '../../../ui'
-import { kindLabel, PALETTE_LABELS, PALETTES, SHEET_CHARTS } from '../../charts'
+import { guessChart, kindLabel, PALETTE_LABELS, PALETTES, SHEET_CHARTS, turnChart } from '../../charts'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import type { ChartDef } from '../../model/records'
 import { putChart } from '../objects'
@@ -10,6 +10,7 @@ import { OkDialog, TextBox } from '../parts'
 import { RangeBox } from '../picking'
 import { familyOf } from './families'
 import { Option, Options, Preview, Tile } from './Preview'
+import { RolesBox } from './RolesBox'
 
 export interface ChartArgs {
   def: ChartDef
@@ -39,12 +40,18 @@ const COLORS: readonly Choice<string>[] = [
 
 function SheetChartDialog({ args: { def: start, id }, onClose }: HostedProps<ChartArgs>) {
   const ctl = useController()
+  const { book, calc, sheet } = ctl
   const [def, setDef] = useState(start)
   // Keys in the range field do not wait for a thumbnail of every kind.
   const settled = useDeferredValue(def)
   const set = (fields: Partial<ChartDef>) => setDef(now => ({ ...now, ...fields }))
   const setOrRemove = (field: 'legend' | 'palette') => (value: string) =>
     setDef(({ [field]: _old, ...rest }) => (value ? { ...rest, [field]: value } : rest))
+  const setRange = (range: string) =>
+    setDef(({ series: _, parts: __, byRow: ___, ...rest }) => ({
+      ...rest,
+      ...guessChart(book, calc, sheet, range),
+    }))
   const apply = () => {
     onClose()
     putChart(ctl, def, id)
@@ -62,13 +69,14 @@ function SheetChartDialog({ args: { def: start, id }, onClose }: HostedProps<Cha
       <div className="chart-form">
         <div>
           <TextBox label="العنوان" autoFocus value={def.title} onChange={title => set({ title })} />
-          <RangeBox label="نطاق البيانات" dir="ltr" value={def.range} onChange={range => set({ range })} />
+          <RangeBox label="نطاق البيانات" dir="ltr" value={def.range} onChange={setRange} />
+          <RolesBox def={settled} onChange={set} />
           <div className="field-pair">
             <ChoiceBox
               label="السلاسل في"
               options={LINES}
               value={def.byRow ? 'rows' : 'cols'}
-              onChange={lines => set({ byRow: lines === 'rows' })}
+              onChange={lines => setDef(now => turnChart(book, calc, sheet, now, lines === 'rows'))}
             />
             <ChoiceBox
               label="وسيلة الإيضاح"

@@ -6,7 +6,7 @@ import { commandGroup, type SheetController } from '../../commands'
 import type { ChartDef } from '../../model/records'
 import { objectOf } from '../../objects'
 import { CHART_DIALOG, INSERT_CHART_DIALOG } from '../charts'
-import { CHART_SIZE, chartFields, dataRange, place } from '../objects'
+import { CHART_SIZE, chartFields, chartHere, place } from '../objects'
 import { DRAWING_DIALOG } from './dialogs'
 import { inserting } from './illustrations'
 
@@ -27,7 +27,7 @@ const MAP_HEIGHT = 300
 const newChart = (ctl: SheetController, type = 'column'): ChartDef => ({
   type,
   title: '',
-  range: dataRange(ctl),
+  ...chartHere(ctl),
 })
 
 function chart(ctl: SheetController, type: string): void {

@@ -4,7 +4,7 @@ export { cellArea, wheelGrid } from './cellArea'
 export { OBJECT_KEYS, OBJECTS, SELECTED_OBJECT } from './commands'
 export { turnOf } from './ObjectBody'
 export { OBJECT_TAB } from './ObjectTab'
-export { CHART_SIZE, chartFields, dataRange, fitSize, place, putChart } from './placing'
+export { CHART_SIZE, chartFields, chartHere, dataRange, fitSize, place, putChart } from './placing'
 export { SELECTION_PANE } from './SelectionPane'
 export { SheetObjects } from './SheetObjects'
 export {

@@ -1,9 +1,11 @@
 // Placing: where a new floating object goes, and how large it is.
 
-import { listHere, regionHere, type SheetController } from '../../commands'
+import { chartAreas, guessChart } from '../../charts'
+import { listHere, rangesOf, regionHere, type SheetController } from '../../commands'
 import { cellCount, rangeName } from '../../model/address'
 import { type ChartDef, MAX_COLS, type ObjectAnchor, type SheetObject } from '../../model/records'
 import { addObject, changeObjects } from '../../objects'
+import { pivotAt, pivotChart } from '../../pivot'
 import { selectObjects } from './selection'
 
 export type NewObject = Omit<SheetObject, 'anchor'> & { anchor?: ObjectAnchor }
@@ -16,6 +18,17 @@ export const CHART_SIZE = { w: 480, h: 288 }
  */
 export const dataRange = (ctl: SheetController): string =>
   rangeName(cellCount(ctl.sel.range) === 1 ? listHere(ctl) : regionHere(ctl))
+
+/** What a new chart draws: the PivotTable that the active cell stands in, or all that is selected. */
+export function chartHere(ctl: SheetController): Partial<ChartDef> & Pick<ChartDef, 'range'> {
+  const { book, calc, sheet, sel } = ctl
+  const isCell = cellCount(sel.range) === 1 && !sel.areas?.length
+  const pivot = isCell ? pivotAt(sheet, sel.active) : null
+  if (pivot?.def.out) return pivotChart(sheet, pivot.def, pivot.def.out)
+  if (isCell) return guessChart(book, calc, sheet, dataRange(ctl))
+  const areas = chartAreas(book, sheet, rangesOf(sel).map(rangeName).join(',')) ?? []
+  return guessChart(book, calc, sheet, areas.map(({ range }) => rangeName(range)).join(','))
+}
 
 /** Never larger than it was. */
 export function fitSize(width: number, height: number, limit = 520): { w: number; h: number } {

@@ -7,7 +7,7 @@ import { MAX_COLS } from '../../model/records'
 import { addResultSheet } from '../../model/resultSheets'
 import { newId } from '../../model/workbook'
 import { addObject } from '../../objects'
-import { chartRange, computePivot, type PivotChoice, pivotsOf, writePivot } from '../../pivot'
+import { computePivot, type PivotChoice, pivotChart, pivotsOf, writePivot } from '../../pivot'
 import { CHART_SIZE } from '../objects'
 import { ruler, sourceSize, tellFailure } from './refreshing'
 
@@ -42,7 +42,7 @@ function create(ctl: SheetController, choice: PivotChoice, place: PivotPlace, ha
   if (hasChart) {
     addObject(book, sheet, {
       kind: 'chart',
-      chart: { type: 'column', title: '', range: chartRange(def, def.out) },
+      chart: { type: 'column', title: '', ...pivotChart(sheet, def, def.out) },
       anchor: { r: at.r, c: Math.min(MAX_COLS - 1, def.out.right + 2), dx: 0, dy: 0 },
       ...CHART_SIZE,
     })

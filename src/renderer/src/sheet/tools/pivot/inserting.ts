@@ -1,7 +1,7 @@
 // The PivotTable commands of the Insert tab.
 
 import { commandGroup, type SheetController } from '../../commands'
-import { pivotsOf } from '../../pivot'
+import { pivotAt, pivotsOf } from '../../pivot'
 import { dataRange } from '../objects'
 import { PIVOT_DIALOG } from './PivotDialog'
 import { RECOMMENDED_PIVOTS_DIALOG } from './RecommendedPivotsDialog'
@@ -32,11 +32,17 @@ function refreshAndTell(ctl: SheetController): void {
   else ctl.toast('تم تحديث جداول PivotTable')
 }
 
+/** Of the PivotTable that the active cell stands in, or of a new one. */
+function chartPivot(ctl: SheetController): void {
+  if (pivotAt(ctl.sheet, ctl.sel.active)) ctl.cmd.ins.chart('column')
+  else ctl.show(PIVOT_DIALOG, { source: dataRange(ctl), chart: true })
+}
+
 export const INSERT_PIVOTS = commandGroup<PivotInsertCommands>(
   {
     pivot: onPivots(ctl => ctl.show(PIVOT_DIALOG, { source: dataRange(ctl) })),
     recPivots: onPivots(ctl => ctl.show(RECOMMENDED_PIVOTS_DIALOG, { source: dataRange(ctl) })),
-    pivotChart: onPivots(ctl => ctl.show(PIVOT_DIALOG, { source: dataRange(ctl), chart: true })),
+    pivotChart: onPivots(chartPivot),
     refreshPivots: { ...onPivots(refreshAndTell), size: sourcesSize },
   },
   'ins',

@@ -1,0 +1,44 @@
+// Everyday tables: what a new chart over each says, and the kind that is recommended first.
+
+import { beforeAll, expect, test } from 'vitest'
+import { bookOf, CALC, type Typed } from '../testing/books'
+import { chartData, guessChart, loadWorld, recommendCharts } from '.'
+
+beforeAll(loadWorld)
+
+const day = (v: number): Typed => ({ v, s: { fmt: 'd/m/yyyy' } })
+const HOURS = Array.from({ length: 8760 }, (_, i): Typed[] => [i + 1, (i * 7) % 24])
+
+/** The categories, then each series with its name and values; of long ones the ends. */
+function drawn(rows: Typed[][], range = `A1:${'ABCDEFGHIJKLM'[rows[0].length - 1]}${rows.length}`): string {
+  const { book, sheet } = bookOf(rows)
+  const def = { type: 'column', title: '', ...guessChart(book, CALC, sheet, range) }
+  const data = chartData(book, CALC, sheet, def)!
+  const brief = (list: readonly unknown[]) =>
+    (list.length > 12 ? [list[0], list.length, list.at(-1)] : list).join(' ')
+  const lines = data.series.map(({ name, values }) => `${name}: ${brief(values)}`)
+  return [recommendCharts(data)[0], brief(data.categories), ...lines].join(' | ')
+}
+
+// biome-ignore format: a case on a line
+test.each<[string, Typed[][], string, string?]>([
+  ['years across the top', [['City', 2023, 2024, 2025], ['Aden', 5, 7, 9], ['Sanaa', 8, 12, 20], ['Taiz', 11, 25, 30]], 'column | Aden Sanaa Taiz | 2023: 5 8 11 | 2024: 7 12 25 | 2025: 9 20 30'],
+  ['more years than rows, without a corner', [[null, 2021, 2022, 2023], ['Tea', 5, 7, 9], ['Coffee', 8, 2, 4]], 'line | 2021 2022 2023 | Tea: 5 7 9 | Coffee: 8 2 4'],
+  ['dates down the side', [['Date', 'Sales', 'Costs'], [day(46000), 5, 3], [day(46001), 7, 4], [day(46002), 6, 1]], 'line | 9/12/2025 10/12/2025 11/12/2025 | Sales: 5 7 6 | Costs: 3 4 1'],
+  ['a column of texts between', [['Month', 'Product', 'Qty'], ['Jan', 'Tea', 5], ['Feb', 'Salt', 7], ['Mar', 'Tea', 2]], 'column | Jan Feb Mar | Qty: 5 7 2'],
+  ['numbers that count, and dates at the end', [['No.', 'Item', 'Qty', 'Price', 'Total', 'Paid on'], [1, 'Tea', 5, 2, 10, day(46000)], [2, 'Salt', 7, 3, 21, day(46009)]], 'column | Tea Salt | Qty: 5 7 | Price: 2 3 | Total: 10 21'],
+  ['totals at the end of rows and columns', [['Month', 'East', 'West', 'Total'], ['Mar', 5, 3, '=SUM(B2:C2)'], ['Apr', 7, 4, '=SUM(B3:C3)'], ['Total', 12, 7, 19]], 'column | Mar Apr | East: 5 7 | West: 3 4'],
+  ['two columns chosen apart', [['Month', 'Note', 'Total'], ['Mar', 'x', 5], ['Apr', 'y', 7]], 'column | Mar Apr | Total: 5 7', 'A1:A3,C1:C3'],
+  ['8,760 rows', [['Hour', 'Load'], ...HOURS], 'column | 1 8760 8760 | Load: 0 8760 17'],
+  ['one row under its months', [['', 'Apr', 'May', 'Jun'], ['Visitors', 5, 7, 9]], 'column | Apr May Jun | Visitors: 5 7 9'],
+  ['one row alone', [['Visitors', 5, 7, 9]], 'column | 1 2 3 | Visitors: 5 7 9'],
+  ['an Arabic list with a total', [['الفرع', 'المبيعات'], ['عدن', 5], ['تعز', 7], ['الإجمالي', 12]], 'column | عدن تعز | المبيعات: 5 7'],
+  ['years down the side in Arabic', [['السنة', 'الدخل', 'المصروف'], [2023, 5, 3], [2024, 7, 4], [2025, 9, 5]], 'line | 2023 2024 2025 | الدخل: 5 7 9 | المصروف: 3 4 5'],
+  ['countries', [['البلد', 'السكان'], ['مصر', 110], ['اليمن', 35]], 'map | مصر اليمن | السكان: 110 35'],
+  ['names that repeat', [['Region', 'Shop', 'Sales'], ['North', 'A', 1], ['North', 'B', 2], ['South', 'A', 3]], 'column | A B A | Sales: 1 2 3'],
+  ['numbers alone', [[1, 9], [7, 4]], 'column | 1 2 | سلسلة 1: 1 7 | سلسلة 2: 9 4'],
+  ['a title above', [['Sales 2026', null, null], ['Month', 'Plan', 'Actual'], ['Mar', 5, 7], ['Apr', 6, 9]], 'column | Mar Apr | Plan: 5 6 | Actual: 7 9'],
+  ['a column still to be filled', [['Month', 'Plan', 'Actual'], ['Mar', 5, null], ['Apr', 6, null]], 'column | Mar Apr | Plan: 5 6 | Actual:  '],
+])('%s', (_name, rows, expected, range) => {
+  expect(drawn(rows, range)).toBe(expected)
+})

@@ -1,0 +1,229 @@
+// What the rows and columns of a new chart's range are: guessed once from the cells, and then the user's to change.
+
+import { showsDate } from '../model/formatCodes'
+import type { ChartDef, Evaluator, Sheet } from '../model/records'
+import { shownFormat, shownText } from '../model/shown'
+import type { Workbook } from '../model/workbook'
+import { chartAreas, type Grid, gridOf, type Lines, partsOf } from './cells'
+import { areTimes } from './recommend'
+
+type Kind = 'empty' | 'text' | 'date' | 'number'
+
+/** Rows that are looked at to tell what a column holds. */
+const SAMPLE = 500
+const MOST_HEADINGS = 3
+const MOST_LABELS = 2
+
+const YEARS = [1900, 2200]
+const YEAR = /\b(year|fy)\b|سنة|السنة|عام|العام/i
+/** Numbers that count or name records, and measure nothing. */
+const NUMBERING =
+  /^(#|no\.?|nr\.?|id|code|number|serial|م|ت|الرقم|رقم.*|.*كود.*|.*مسلسل.*|.*\b(no|id|code|number)\.?)$/i
+const TOTAL = /^\s*((grand|sub)[ -]?)?totals?\b|^\s*(ال)?مجموع|^\s*(ال)?[إا]جمالي/i
+const SUMMING = /^=\s*(SUM|SUBTOTAL|AGGREGATE)\(/i
+
+const isYear = (v: unknown) => Number.isInteger(v) && Number(v) >= YEARS[0] && Number(v) <= YEARS[1]
+const isRising = (values: readonly number[], most = Number.POSITIVE_INFINITY, least = Number.MIN_VALUE) =>
+  values.every((v, i) => !i || (v - values[i - 1] >= least && v - values[i - 1] <= most))
+
+class Table {
+  constructor(
+    readonly sheet: Sheet,
+    readonly calc: Evaluator,
+    readonly grid: Grid,
+  ) {}
+
+  value(r: number, c: number) {
+    const value = this.calc.value(this.sheet, r, c)
+    return typeof value === 'string' && !value.trim() ? null : value
+  }
+
+  text(r: number, c: number): string {
+    const value = this.value(r, c)
+    return typeof value === 'string' ? value.trim() : ''
+  }
+
+  kind(r: number, c: number): Kind {
+    const value = this.value(r, c)
+    if (typeof value === 'string') return 'text'
+    if (typeof value !== 'number') return 'empty' // a failed formula will be a number one day
+    return showsDate(shownFormat(this.sheet, this.calc, r, c) ?? 'General') ? 'date' : 'number'
+  }
+
+  numbers(rows: readonly number[], c: number): number[] {
+    return rows.map(r => this.value(r, c)).filter(value => typeof value === 'number')
+  }
+
+  /** What most cells of a column are. */
+  kindOf(rows: readonly number[], c: number, heading = ''): Kind {
+    const counts = { text: 0, date: 0, number: 0, empty: 0 }
+    for (const r of rows) counts[this.kind(r, c)]++
+    const { text, date, number } = counts
+    if (!text && !date && !number) return 'empty'
+    if (number >= text && number >= date) {
+      const values = this.numbers(rows, c)
+      const areYears = values.length > 1 && values.every(isYear)
+      return areYears && (YEAR.test(heading) || isRising(values, 1, 0)) ? 'date' : 'number'
+    }
+    return date >= text ? 'date' : 'text'
+  }
+}
+
+/** Years, dates or a count over columns of numbers name them, as texts do. */
+function isHeading(table: Table, r: number, numeric: readonly number[], below: readonly number[]): boolean {
+  const found = numeric.filter(c => table.kind(r, c) === 'number')
+  if (!found.length) return true
+  if (numeric.some(c => table.kind(r, c) === 'date')) return false
+  const values = table.numbers([r], found[0]).concat(found.slice(1).flatMap(c => table.numbers([r], c)))
+  const named = numeric.length - found.length // a corner without a name, or one
+  const areYears = values.every(isYear) && !found.every(c => table.numbers(below, c).every(isYear))
+  const isCount =
+    values.length > 2 && isRising(values, 1) && (named > 0 || !numeric.includes(table.grid.cols[0]))
+  return isRising(values) && (areYears || isCount)
+}
+
+function headingRows(table: Table): readonly number[] {
+  const { rows, cols } = table.grid
+  const below = rows.slice(1, SAMPLE)
+  const numeric = cols.filter(c => table.kindOf(below, c) === 'number')
+  let count = 0
+  while (count < Math.min(MOST_HEADINGS, rows.length - 1)) {
+    const r = rows[count]
+    // Without numbers below there is nothing that a row could be unlike.
+    if (!numeric.length || !isHeading(table, r, numeric, rows.slice(count + 1, SAMPLE))) break
+    count++
+    // A title, or names of groups, stand over the row that names every column.
+    const named = numeric.filter(c => table.kind(r, c) !== 'empty').length
+    if (named >= numeric.length - 1 && named) break
+  }
+  return rows.slice(0, count)
+}
+
+function isDistinct(table: Table, rows: readonly number[], cols: readonly number[]): boolean {
+  const names = rows.map(r => JSON.stringify(cols.map(c => table.value(r, c))))
+  return new Set(names).size === names.length
+}
+
+/** The columns that name the rows: the first with texts or dates, and the next as long as names repeat. */
+function labelColumns(
+  table: Table,
+  rows: readonly number[],
+  kinds: ReadonlyMap<number, Kind>,
+  headingOf: (c: number) => string,
+  hasHeadings: boolean,
+): number[] {
+  const cols = [...kinds.keys()]
+  const named = cols.filter(c => kinds.get(c) === 'text' || kinds.get(c) === 'date')
+  const labels = named.slice(0, 1)
+  for (const c of named.slice(1)) {
+    if (labels.length >= MOST_LABELS || isDistinct(table, rows, labels)) break
+    labels.push(c)
+  }
+  if (labels.length || cols.length < 2) return labels
+  const [first] = cols
+  const isX = hasHeadings && rows.length > 1 && isRising(table.numbers(rows, first))
+  const isNumbering = NUMBERING.test(headingOf(first))
+  return isX || isNumbering || (hasHeadings && !headingOf(first)) ? [first] : []
+}
+
+/** Whether a column adds up the others. */
+function addsUp(
+  table: Table,
+  rows: readonly number[],
+  c: number,
+  others: readonly number[],
+  heading: string,
+): boolean {
+  if (others.length < 2) return false
+  const isSum = (r: number) => {
+    const sum = others.reduce((total, other) => total + (Number(table.value(r, other)) || 0), 0)
+    return Math.abs(Number(table.value(r, c)) - sum) <= 1e-6 * Math.max(1, Math.abs(sum))
+  }
+  return (
+    rows.every(isSum) &&
+    (TOTAL.test(heading) || rows.every(r => SUMMING.test(table.sheet.cell(r, c)?.f ?? '')))
+  )
+}
+
+/** Time runs along the axis, and so does the side that is much longer. */
+const runsAcross = (names: readonly string[], across: number, down: number) =>
+  across > down && (down === 1 || across >= 2 * down || areTimes(names))
+
+function guess(table: Table): { lines: Lines; byRow: boolean } {
+  const { rows, cols } = table.grid
+  const headings = headingRows(table)
+  const body = rows.slice(headings.length)
+  const sample = body.slice(0, SAMPLE)
+  const headingOf = (c: number) =>
+    headings
+      .map(r => table.text(r, c))
+      .join(' ')
+      .trim()
+  const isNamed = (c: number) => headings.some(r => table.value(r, c) !== null)
+  const kinds = new Map(cols.map(c => [c, table.kindOf(sample, c, headingOf(c))]))
+  const labels = labelColumns(table, sample, kinds, headingOf, headings.length > 0)
+
+  const measures = cols.filter(c => {
+    const kind = kinds.get(c)
+    if (labels.includes(c) || (kind !== 'number' && !(kind === 'empty' && isNamed(c)))) return false
+    return !(labels.length && NUMBERING.test(headingOf(c)))
+  })
+  const last = measures.at(-1)!
+  const isTotal = measures.length > 2 && addsUp(table, sample, last, measures.slice(0, -1), headingOf(last))
+  const values = measures.length
+    ? measures.slice(0, isTotal ? -1 : undefined)
+    : cols.filter(c => !labels.includes(c))
+
+  const sumsUp = (r: number) => values.every(c => SUMMING.test(table.sheet.cell(r, c)?.f ?? ''))
+  const isTotalRow = (r: number) =>
+    labels.some(c => TOTAL.test(table.text(r, c))) ||
+    (r === body.at(-1) && body.length > 2 && sumsUp(r) && !sumsUp(body[0]))
+  const totals = body.filter(isTotalRow)
+  const left = totals.length < body.length ? totals : []
+
+  const headingNames = values.map(c => headings.map(r => shownText(table.sheet, table.calc, r, c)).join(' '))
+  return {
+    lines: {
+      headings,
+      labels,
+      outRows: left,
+      outCols: cols.filter(c => !labels.includes(c) && !values.includes(c)),
+    },
+    byRow:
+      runsAcross(headingNames, values.length, body.length - left.length) &&
+      !labels.some(c => kinds.get(c) === 'date'),
+  }
+}
+
+/** The fields of a chart over that range. One that names no cells is kept as it is typed. */
+export function guessChart(
+  book: Workbook,
+  calc: Evaluator,
+  here: Sheet,
+  range: string,
+): Pick<ChartDef, 'range' | 'byRow' | 'parts' | 'visibleOnly'> {
+  const areas = chartAreas(book, here, range)
+  if (!areas) return { range, visibleOnly: true }
+  const [{ sheet }] = areas
+  const grid = gridOf(areas)
+  const { lines, byRow } = guess(new Table(sheet, calc, grid))
+  return {
+    range,
+    ...(byRow && { byRow }),
+    parts: partsOf(grid, lines, sheet, here),
+    visibleOnly: true,
+  }
+}
+
+/** With its series in rows, or in columns. Those of a file that form no block are told anew from all of their cells. */
+export function turnChart(
+  book: Workbook,
+  calc: Evaluator,
+  here: Sheet,
+  def: ChartDef,
+  byRow: boolean,
+): ChartDef {
+  if (!def.series || byRow === !!def.byRow) return { ...def, byRow }
+  const { series: _, ...rest } = def
+  return { ...rest, ...guessChart(book, calc, here, def.range), byRow }
+}
