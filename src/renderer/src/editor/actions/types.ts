@@ -7,6 +7,7 @@ import type { DrawingSpec } from '../../drawing'
 import type { MacroDraft, RecordedMacro } from '../../macros/records'
 import type { Dialogs } from '../../ui'
 import type { InkTool } from '../draw/tool'
+import type { WordSeed } from '../formats/seed'
 import type { DocLayout } from '../pageLayout/model/settings'
 import type { DocumentJson } from '../schema'
 import type { ViewMode } from '../view'
@@ -213,7 +214,7 @@ export interface EditorActions {
     title: string,
     content: DocumentJson,
     layout: Partial<DocLayout>,
-    options?: { print?: boolean; name?: string },
+    options?: Pick<WordSeed, 'print' | 'comments' | 'recipients'> & { name?: string },
   ) => void
 
   openNote: (id: string | null) => void

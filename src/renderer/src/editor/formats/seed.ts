@@ -1,6 +1,8 @@
 // What a new text document starts with: written by templates, opened files, merges and comparisons, read once.
 
 import type { DocumentSeed } from '../../lib/documentSeed'
+import type { FieldMatch } from '../mailings'
+import type { RecipientList } from '../mailings/model/recipients'
 import type { DocLayout } from '../pageLayout'
 import type { DocumentJson } from '../schema'
 
@@ -9,6 +11,8 @@ export interface WordSeed extends DocumentSeed {
   /** May carry the sources of an opened file. */
   layout?: Partial<DocLayout>
   comments?: readonly { id: string }[]
+  /** The list of a merge, with the columns chosen for its fields. */
+  recipients?: { list: RecipientList | null; match: FieldMatch }
   /** The print dialog opens once the document is there. */
   print?: boolean
 }

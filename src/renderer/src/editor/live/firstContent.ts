@@ -4,6 +4,7 @@
 import { prosemirrorJSONToYXmlFragment, yXmlFragmentToProsemirrorJSON } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import type { WordSeed } from '../formats/seed'
+import { writeList, writeMatch } from '../mailings/model/recipients'
 import { writeLayout } from '../pageLayout/model'
 import { writeSource } from '../references/sourceStore'
 import { documentSchema, emptyDocument, KEPT_IN, type NodeJson } from '../schema'
@@ -16,7 +17,10 @@ const MAPS = ['settings', 'comments', 'sources', 'macros', 'mailMerge'] as const
 
 export const isEmpty = (ydoc: Y.Doc): boolean => ydoc.getXmlFragment(TEXT).length === 0
 
-export function plant(ydoc: Y.Doc, { content = emptyDocument(), layout, comments }: WordSeed = {}): void {
+export function plant(
+  ydoc: Y.Doc,
+  { content = emptyDocument(), layout, comments, recipients }: WordSeed = {},
+): void {
   const schema = documentSchema()
   const text = withKeptMarks(content)
   schema.nodeFromJSON(text).check()
@@ -24,6 +28,10 @@ export function plant(ydoc: Y.Doc, { content = emptyDocument(), layout, comments
   if (layout) writeLayout(ydoc, layout)
   for (const source of layout?.importedSources ?? []) writeSource(ydoc, source)
   for (const comment of comments ?? []) ydoc.getMap('comments').set(comment.id, comment)
+  if (recipients?.list) {
+    writeList(ydoc, recipients.list)
+    writeMatch(ydoc, recipients.match)
+  }
 }
 
 /**

@@ -115,8 +115,8 @@ export function useActions(options: ActionsOptions): EditorActions {
       userId: session.user.id,
       dialogs,
       toast,
-      openNewDocument: (template, content, layout, { print, name = title || tr('مستند') } = {}) => {
-        const seed: WordSeed = { content, layout, print, fresh: true, ownWork: true }
+      openNewDocument: (template, content, layout, { name = title || tr('مستند'), ...more } = {}) => {
+        const seed: WordSeed = { content, layout, ...more, fresh: true, ownWork: true }
         onOpen(store.create(trWith(template, name)).id, seed)
       },
       fitZoom: (kind, pages) => {

@@ -46,7 +46,8 @@ export function useTextEditor(
         ydoc,
         user: { name: name.current, color },
         undoManager: undo.manager,
-        atStart: isFromFile,
+        // Labels are filled in from the first.
+        atStart: isFromFile || layout.current.mergeType === 'labels',
         getLayout: () => layout.current,
         onPagesChange: () => opened && changed(opened),
         onPictureRefused: message => void info('تعذّر إدراج الصورة', message),

@@ -1,8 +1,7 @@
-// Kinds of main documents: making the open one an envelope, a label sheet or a normal document again.
+// Kinds of main documents: starting an envelope or a label sheet, and making the open one a normal document again.
 
 import type { Editor } from '@tiptap/core'
 import { Selection, type Transaction } from '@tiptap/pm/state'
-import { tr, trWith } from '../../../i18n'
 import type { MergeType } from '../../mailings'
 import { ENVELOPE_SIZES, envelopeLayout, envelopeTemplate } from '../../mailings/model/envelopes'
 import { type LabelPreset, labelTemplate, updatedLabels } from '../../mailings/model/labels'
@@ -21,7 +20,9 @@ function replace(editor: Editor, change: Transaction): boolean {
   return editor.state.doc !== before
 }
 
-async function become({ editor, actions }: Merge, mergeType: MergeType, { content, layout }: Stationery) {
+/** In the open document when it is empty, else in a new one with the same recipients: the letter stays as it is. */
+function begin(merge: Merge, mergeType: MergeType, { content, layout }: Stationery): void {
+  const { editor, actions, list, match } = merge
   const { childCount, firstChild } = editor.state.doc
   const holdsObjects = firstChild?.children.some(({ isText }) => !isText)
   if (
@@ -30,9 +31,9 @@ async function become({ editor, actions }: Merge, mergeType: MergeType, { conten
     firstChild.textContent.trim() ||
     holdsObjects
   ) {
-    const title = trWith('تحويل المستند إلى {0}', tr(mergeType === 'labels' ? 'ملصقات' : 'مغلف'))
-    const message = 'سيُستبدل محتوى هذا المستند. يمكنك التراجع عن ذلك بعد التحويل.'
-    if (!(await actions.dialogs.confirm(title, message, { submit: 'متابعة' }))) return
+    const title = mergeType === 'labels' ? '{0} (ملصقات)' : '{0} (مغلفات)'
+    actions.openNewDocument(title, content, { ...layout, mergeType }, { recipients: { list, match } })
+    return
   }
   asOneStep(editor, () => {
     const { tr: change, doc, schema } = editor.state
@@ -50,11 +51,11 @@ export async function startEnvelopes(merge: Merge): Promise<void> {
   ])
   if (!values) return
   const { sender, size } = values
-  await become(merge, 'envelopes', { content: envelopeTemplate(sender, size), layout: envelopeLayout(size) })
+  begin(merge, 'envelopes', { content: envelopeTemplate(sender, size), layout: envelopeLayout(size) })
 }
 
 export const startLabels = (merge: Merge, preset: LabelPreset) =>
-  become(merge, 'labels', labelTemplate(preset))
+  begin(merge, 'labels', labelTemplate(preset))
 
 export async function endMerge({ actions, list }: Merge): Promise<void> {
   const message = 'سيتوقف الدمج وتُزال قائمة المستلمين من هذا المستند. تبقى الحقول في النص.'
