@@ -36,6 +36,16 @@ function linesOf(json: DocumentJson): string[] {
 const BOLD = { type: 'bold' }
 const OTHER = { author: 'ليلى', date: '2024-01-01T10:00:00Z' }
 
+test('a comment on struck-out words stays on the word beside them', () => {
+  const comment = { type: 'comment', attrs: { id: 'c' } }
+  const second = [p('the old', text(' grey', { type: 'deletion', attrs: OTHER }, comment), ' cat')]
+  const result = compareDocuments(doc(p('the old grey cat')), doc(...second), 'سامي')
+  const commented = result.content[0].content!.filter(({ marks }) =>
+    marks?.some(({ type }) => type === 'comment'),
+  )
+  expect(commented.map(({ text }) => text)).toEqual(['old'])
+})
+
 test.each<[string, NodeJson[], NodeJson[], string[]]>([
   ['a word', [p('the cat sat')], [p('the dog sat')], ['del cat', 'ins dog']],
   ['a tie', [p('A B')], [p('B A')], ['del A ', 'ins  A']],

@@ -16,7 +16,7 @@ export const hasMark = ({ marks }: NodeJson, name: string): boolean =>
   !!marks?.some(({ type }) => type === name)
 
 const looksOf = ({ marks = [] }: NodeJson): MarkJson[] =>
-  marks.filter(({ type }) => !(REVISION_MARKS as readonly string[]).includes(type))
+  marks.filter(({ type }) => type !== 'comment' && !(REVISION_MARKS as readonly string[]).includes(type))
 
 export function withMark(node: NodeJson, type: string, attrs: Stamp & { before?: string }): NodeJson {
   return { ...node, marks: [...(node.marks ?? []), { type, attrs }] }
@@ -57,6 +57,18 @@ function merge(nodes: readonly NodeJson[]): NodeJson[] {
   return joined
 }
 
+/** What both sides say about the same words. */
+function withCommentsOf(node: NodeJson, old: NodeJson, next: NodeJson): NodeJson {
+  const comments = new Map(
+    [...(old.marks ?? []), ...(next.marks ?? [])]
+      .filter(({ type }) => type === 'comment')
+      .map(mark => [mark.attrs?.id, mark]),
+  )
+  if (!comments.size) return node
+  const others = node.marks?.filter(({ type }) => type !== 'comment') ?? []
+  return { ...node, marks: [...others, ...comments.values()] }
+}
+
 function restyled(old: NodeJson, next: NodeJson, who: Stamp): NodeJson {
   const insertion = old.marks?.filter(({ type }) => type === 'insertion') ?? []
   const before = JSON.stringify(looksOf(old))
@@ -93,7 +105,8 @@ export function compareInline(a: NodeJson, b: NodeJson, who: Stamp): NodeJson[] 
     insertUpTo(y)
     const [old, now] = [live[i++], next[j++]]
     flush(old)
-    out.push(hasLooks && old.look !== now.look ? restyled(old.node, now.node, who) : old.node)
+    const node = hasLooks && old.look !== now.look ? restyled(old.node, now.node, who) : old.node
+    out.push(withCommentsOf(node, old.node, now.node))
   }
   deleteUpTo(live.length)
   flush()

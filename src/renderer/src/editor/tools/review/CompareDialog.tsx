@@ -6,8 +6,9 @@ import { isolate, tr, trWith } from '../../../i18n'
 import { type Dialogs, Modal, TextBox } from '../../../ui'
 import type { PaneProps } from '../../actions'
 import { readSources } from '../../references'
+import { readThreads } from '../../review/threads'
 import type { DocumentJson } from '../../schema'
-import { comparedDocument, type Side } from './comparing'
+import { comparedDocument, reviserOf, type Side } from './comparing'
 
 const COMPARE_FILES = [{ name: 'مستندات', extensions: ['docx', 'dodo', 'txt', 'html'] }]
 
@@ -32,8 +33,8 @@ async function chooseSide({ info }: Dialogs): Promise<Side | null> {
     if (!file) return null
     name = file.name
     const { parseDocument } = await import('../../formats/open')
-    const { content, layout } = await parseDocument(name, file.data)
-    return { name, content, layout }
+    const { content, layout, comments } = await parseDocument(name, file.data)
+    return { name, content, layout, comments }
   } catch (error) {
     console.warn('[compare]', error)
     const unnamed = String(error).includes('too_large')
@@ -53,16 +54,23 @@ export function CompareDialog({ kind, editor, actions, onClose }: PaneProps & { 
   const [choosing, setChoosing] = useState(false)
   useEffect(() => void import('../../formats/readers').then(({ prepareReading }) => prepareReading()), [])
 
+  const chooseRevised = (side: Side) => {
+    setRevised(side)
+    // The changes are hers who made them, unless another name was typed.
+    if (label === reviewAuthor) setLabel(reviserOf(side.content) || reviewAuthor)
+  }
   const submit = () => {
     if (!revised) return
     const first = original ?? {
       name: title || tr('مستند'),
       content: editor.state.doc.toJSON() as DocumentJson,
       layout: { ...layout, importedSources: [...readSources(ydoc)] },
+      comments: [...readThreads(ydoc).values()],
     }
     const result = comparedDocument(kind, first, revised, label.trim() || reviewAuthor)
     onClose()
-    actions.openNewDocument(words.result, result.content, result.layout, { name: first.name })
+    const { content, comments } = result
+    actions.openNewDocument(words.result, content, result.layout, { name: first.name, comments })
   }
   const chooser = (take: (side: Side) => void) => (
     <button
@@ -100,7 +108,7 @@ export function CompareDialog({ kind, editor, actions, onClose }: PaneProps & { 
       <section className="compare-side">
         <h3>{tr('المستند المُراجَع')}</h3>
         <p translate="no">{revised ? isolate(revised.name) : tr('لم يُختر بعد')}</p>
-        {chooser(setRevised)}
+        {chooser(chooseRevised)}
       </section>
       <TextBox label="تسمية التغييرات باسم" value={label} onChange={setLabel} />
       <p className="hint">{tr(words.note)}</p>

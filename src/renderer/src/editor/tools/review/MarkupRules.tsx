@@ -22,7 +22,7 @@ function hiddenAuthorRules(author: string): string {
 export function MarkupRules({ editor, actions }: EditorContext) {
   const threads = useThreads(actions.ydoc)
   const isListed = actions.commentsView === 'list'
-  // Undo brings back the marks of a deleted comment, but not its thread.
+  // The marks of a comment may outlast its thread: another device deleted it, or words of it came from elsewhere.
   const isPlain = (id: string) => !threads.has(id) || (isListed && threads.get(id)?.resolved)
   const plain = useFollow(editor, ({ state }) => [...commentPlaces(state.doc).keys()].filter(isPlain), [
     threads,

@@ -12,6 +12,42 @@ const citing = (title: string): Side => ({
   layout: { importedSources: [{ ...emptySource(), tag: 'A', title }] },
 })
 
+const says = (text: string, createdAt: number) => ({ author: 'ليلى', text, createdAt })
+const commented = (id: string, ...replies: ReturnType<typeof says>[]): Side => ({
+  name: id,
+  content: {
+    type: 'doc',
+    content: [
+      {
+        type: 'paragraph',
+        content: [{ type: 'text', text: 'one', marks: [{ type: 'comment', attrs: { id } }] }],
+      },
+    ],
+  },
+  layout: { protection: { mode: 'readOnly', formatting: false, hash: 'x', salt: '' } },
+  comments: [{ ...says('why?', 5000), id, resolved: false, replies }],
+})
+
+test('the comments of both sides are there, and one that came back with a reply is there once', () => {
+  const back = commented('b', says('because', 9000))
+  back.content.content.push({
+    type: 'paragraph',
+    content: [{ type: 'text', text: 'new', marks: [{ type: 'comment', attrs: { id: 'a' } }] }],
+  })
+  back.comments = [...back.comments!, { ...says('good', 7000), id: 'a', resolved: false, replies: [] }]
+  const { content, comments, layout } = comparedDocument('combine', commented('a'), back, 'سامي')
+  const marked = content.content.map(
+    ({ content: [word] = [] }) => word.marks!.find(({ type }) => type === 'comment')!.attrs!.id,
+  )
+  const threads = marked.map(id => comments!.find(thread => thread.id === id)!)
+  expect(comments).toHaveLength(2)
+  expect(threads.map(({ text, replies }) => [text, replies.length])).toEqual([
+    ['why?', 1],
+    ['good', 0],
+  ])
+  expect(layout.protection?.mode).toBe('')
+})
+
 test('one tag for two works: accepting cites the revised work, rejecting the original', () => {
   const { content, layout } = comparedDocument('compare', citing('old'), citing('new'), 'سامي')
   const cited = (accept: boolean) =>

@@ -2,6 +2,8 @@
 
 import type { DocLayout } from '../../pageLayout'
 import { type CitationSource, makeTag } from '../../references'
+import { NO_PROTECTION } from '../../review'
+import type { CommentReply, CommentThread } from '../../review/comments'
 import { combineDocuments, compareDocuments } from '../../review/compare'
 import type { DocumentJson, NodeJson } from '../../schema'
 
@@ -12,23 +14,76 @@ export interface Side {
   content: DocumentJson
   /** With the side's sources. */
   layout: Partial<DocLayout>
+  comments?: readonly CommentThread[]
 }
 
-/** It has the original's page layout, and the sources that it cites; of a work that both sides have, the revised record. */
+/** Who changed a document, as its tracked changes tell; undefined without any, or when several did. */
+export function reviserOf({ content }: DocumentJson): string | undefined {
+  const authors = new Set<string>()
+  const visit = ({ marks = [], content = [] }: NodeJson) => {
+    for (const { type, attrs } of marks)
+      if (type === 'insertion' || type === 'deletion') authors.add(attrs?.author)
+    content.forEach(visit)
+  }
+  content.forEach(visit)
+  return authors.size === 1 ? [...authors][0] : undefined
+}
+
+/**
+ * It has the original's page layout, the sources that it cites and the comments of both sides; of a work that both sides
+ * have, the revised record. It is one's own: no protection keeps its changes from being accepted.
+ */
 export function comparedDocument(
   kind: keyof typeof COMPARISONS,
   first: Side,
-  revised: Side,
+  other: Side,
   author: string,
 ): Omit<Side, 'name'> {
-  const original = withOwnTags(first, revised.layout.importedSources ?? [])
+  const original = withOwnTags(first, other.layout.importedSources ?? [])
+  const { revised, comments } = joinedComments(original, other)
   const content = COMPARISONS[kind](original.content, revised.content, author)
   const cited = citedIn(content, new Set())
   const sources = new Map<string, CitationSource>()
   for (const { layout } of [original, revised])
     for (const source of layout.importedSources ?? [])
       if (cited.has(source.tag)) sources.set(source.tag, source)
-  return { content, layout: { ...original.layout, mergeType: '', importedSources: [...sources.values()] } }
+  const importedSources = [...sources.values()]
+  const layout = { ...original.layout, mergeType: '' as const, protection: NO_PROTECTION, importedSources }
+  return { content, layout, comments }
+}
+
+const SECOND = 1000 // ms: all that a Word file keeps of a time
+
+const remarkKey = ({ author, text, createdAt }: CommentReply) =>
+  JSON.stringify([author, text, Math.floor(createdAt / SECOND)])
+
+/** A comment that went out with the original and came back has another id there, and perhaps new replies. */
+function joinedComments({ comments: own = [] }: Side, revised: Side) {
+  const comments = new Map(own.map(thread => [thread.id, thread]))
+  const known = new Map(own.map(thread => [remarkKey(thread), thread]))
+  const ids = new Map<string, string>()
+  for (const thread of revised.comments ?? []) {
+    const same = known.get(remarkKey(thread))
+    const id = same?.id ?? (comments.has(thread.id) ? crypto.randomUUID() : thread.id)
+    ids.set(thread.id, id)
+    const replies = new Map(
+      [...(same?.replies ?? []), ...thread.replies].map(reply => [remarkKey(reply), reply]),
+    )
+    comments.set(id, { ...thread, id, replies: [...replies.values()] })
+  }
+  const content = ids.size ? (recommented(revised.content, ids) as DocumentJson) : revised.content
+  return { revised: { ...revised, content }, comments: [...comments.values()] }
+}
+
+function recommented(node: NodeJson, ids: ReadonlyMap<string, string>): NodeJson {
+  const marks = node.marks?.map(mark =>
+    mark.type === 'comment' ? { ...mark, attrs: { id: ids.get(mark.attrs?.id) ?? mark.attrs?.id } } : mark,
+  )
+  return {
+    ...node,
+    ...(marks && { marks }),
+    ...(node.content && { content: node.content.map(child => recommented(child, ids)) }),
+  }
 }
 
 /** Where a tag names another work on the other side, this side's work gets a new tag, so that both can be cited. */
