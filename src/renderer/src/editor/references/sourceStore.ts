@@ -1,5 +1,6 @@
 // Where sources are kept: those of a document in its shared map, those of a user in local storage.
 import type * as Y from 'yjs'
+import { SETTINGS_ORIGIN } from '../undo/history'
 import { type CitationSource, cleanSources } from './model/sources'
 
 const mapOf = (ydoc: Y.Doc): Y.Map<unknown> => ydoc.getMap('sources')
@@ -26,11 +27,11 @@ export function writeSource(ydoc: Y.Doc, source: CitationSource, oldTag?: string
     const map = mapOf(ydoc)
     if (oldTag && oldTag !== source.tag) map.delete(oldTag)
     map.set(source.tag, source)
-  })
+  }, SETTINGS_ORIGIN)
 }
 
 export function deleteSource(ydoc: Y.Doc, tag: string): void {
-  mapOf(ydoc).delete(tag)
+  ydoc.transact(() => mapOf(ydoc).delete(tag), SETTINGS_ORIGIN)
 }
 
 /** Calls `listener` on every change; the answer stops it. */

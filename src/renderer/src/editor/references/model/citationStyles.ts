@@ -1,6 +1,6 @@
 // Citation styles: a source written as an in-text citation and as an entry of the bibliography.
 import { tr } from '../../../i18n'
-import type { Author, CitationSource } from './sources'
+import { type Author, type CitationSource, OTHERS } from './sources'
 import { compareTexts } from './texts'
 
 export const CITATION_STYLES = [
@@ -73,12 +73,14 @@ export function isArabic(source: CitationSource): boolean {
   return ARABIC.test(source.title) || source.authors.some(author => ARABIC.test(author.last))
 }
 
+const hasOthers = ({ authors }: CitationSource) => authors.length > 1 && authors.at(-1)!.last === OTHERS
+const othersOf = (source: CitationSource) => (isArabic(source) ? 'وآخرون' : 'et al.')
+
 /** The authors as an in-text citation names them. */
 export function authorPart(source: CitationSource, style: string): string {
   const names = source.authors.map(author => author.last).filter(Boolean)
   if (!names.length) return source.title
-  if (names.length > (LISTED_NAMES[style] ?? 3))
-    return `${names[0]} ${isArabic(source) ? 'وآخرون' : 'et al.'}`
+  if (names.length > (LISTED_NAMES[style] ?? 3) || hasOthers(source)) return `${names[0]} ${othersOf(source)}`
   if (names.length === 1) return names[0]
   const joint = isArabic(source) ? ' و' : style === 'apa' || style === 'harvard' ? ' & ' : ' and '
   return names.slice(0, -1).join('، ') + joint + names.at(-1)
@@ -123,6 +125,10 @@ export function nameList(
   write: (author: Author, place: number) => string,
   joint: string,
 ): string {
+  if (hasOthers(source)) {
+    const named = source.authors.slice(0, -1).map(write)
+    return `${named.join(', ')}${isArabic(source) ? '' : ','} ${othersOf(source)}`
+  }
   const names = source.authors.map(write)
   return names.length > 1 ? names.slice(0, -1).join(', ') + joint + names.at(-1) : (names[0] ?? '')
 }

@@ -164,6 +164,31 @@ test('BibTeX reads entries of every shape', () => {
   expect(read.map(({ tag }) => tag)).toEqual(['key1', 'key2', 'broken', 'key3'])
 })
 
+test('BibTeX names, accents, strings and dashes come in as they are printed', () => {
+  const [paper, thesis] = parseBibTeX(String.raw`
+    @string{jhyd = "Journal of Hydrology"}
+    @article{a, author = {Erd{\H o}s, Paul and R\'enyi, Alfr{\'e}d and Kleme\v s, V. and M\"uller, J{\"o}rg and
+      {Food and Agriculture Organization} and Ludwig van Beethoven and \'{\i}sak {\O}rn and others},
+      title = "Rain --- a {T}{\"u}bingen study, 1990--2000, \& more", journal = jhyd # { Letters}, year = 1998,
+      url = {https://a.example/~x/a\_b--c}}
+    @phdthesis{b, author = {{U.S. Geological Survey}}, school = {Universit\'e de Gen\`eve}, title={T}}`)
+  expect(paper.authors.map(({ last, first }) => `${last}|${first}`)).toEqual([
+    ...['Erdős|Paul', 'Rényi|Alfréd', 'Klemeš|V.', 'Müller|Jörg', 'Food and Agriculture Organization|'],
+    ...['van Beethoven|Ludwig', 'Ørn|ísak', 'others|'],
+  ])
+  expect(paper).toMatchObject({
+    title: 'Rain — a Tübingen study, 1990–2000, & more',
+    journal: 'Journal of Hydrology Letters',
+    url: 'https://a.example/~x/a_b--c',
+  })
+  expect(citeText('apa', paper, 1)).toBe('(Erdős et al., 1998)')
+  expect(thesis).toMatchObject({
+    authors: [{ last: 'U.S. Geological Survey', first: '' }],
+    publisher: 'Université de Genève',
+  })
+  expect(parseBibTeX(writeBibTeX([paper, thesis]))).toMatchObject([paper, { ...thesis, tag: 'b' }])
+})
+
 test('a lone brace in a value does not swallow the entries after it', () => {
   const sources = [
     source({ tag: 'x', title: 'a } b {c} {' }),

@@ -7,6 +7,9 @@ export interface Author {
   first: string
 }
 
+/** The last name in a list of authors that goes on: "et al.". */
+export const OTHERS = 'others'
+
 /** How long each text of a source may be, in UTF-16 units. */
 const TEXT_LIMITS = {
   title: 1000,

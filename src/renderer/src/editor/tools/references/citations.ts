@@ -18,7 +18,6 @@ import {
   updateTables,
   writeSource,
 } from '../../references'
-import { SETTINGS_ORIGIN } from '../../undo/history'
 import { yesNo } from './fields'
 
 export const cite = (editor: Editor, tag: string): boolean =>
@@ -91,7 +90,7 @@ export function saveEdited(editor: Editor, ydoc: Y.Doc, source: CitationSource, 
       editor.view.dispatch(tr)
       if (editor.state.doc === doc) tag = oldTag
     }
-    ydoc.transact(() => writeSource(ydoc, { ...source, tag }, oldTag), SETTINGS_ORIGIN)
+    writeSource(ydoc, { ...source, tag }, oldTag)
   })
   return tag
 }

@@ -112,17 +112,32 @@ test('a new tag is one step with its citations, and is not taken where they may 
   expect(tags()).toEqual(['old', 'old'])
 })
 
-test('an import never replaces a source, and reads RIS from a text file', () => {
-  const { ydoc } = open(paragraph())
+test('a corrected file replaces its sources, which undo brings back; RIS is read from a text file too', () => {
+  const { ydoc, undoManager } = open(paragraph())
   const bib = '@book{a1, title={One}, author={الصالح، سمير}, year={2020}}'
   const files = [
     ['a.bib', bib],
-    ['a.bib', bib],
+    ['a.bib', bib.replace('One', 'First')],
     ['b.txt', 'TY  - BOOK\nTI  - Two\nER  - '],
+    ['b.ris', 'TY  - BOOK\nTI  - Two\nPY  - 2001\nER  - '],
     ['c.bib', 'nothing'],
   ]
-  expect(files.map(([name, text]) => importSources(ydoc, name, text))).toEqual([1, 1, 1, 0])
-  expect(readSources(ydoc).map(({ tag }) => tag)).toEqual(['a1', 'الصالح20', expect.any(String)])
+  const results = files.map(([name, text]) => {
+    undoManager.stopCapturing()
+    const { count, replaced } = importSources(ydoc, name, text)
+    return [count, replaced]
+  })
+  expect(results).toEqual([
+    [1, 0],
+    [1, 1],
+    [1, 0],
+    [1, 1],
+    [0, 0],
+  ])
+  const titles = () => readSources(ydoc).map(({ title, year }) => `${title} ${year}`)
+  expect(titles()).toEqual(['First 2020', 'Two 2001'])
+  for (let step = 0; step < 3; step++) undoManager.undo()
+  expect(titles()).toEqual(['One 2020'])
 })
 
 test('marking passes over code, and nothing is called done that protection refused', () => {

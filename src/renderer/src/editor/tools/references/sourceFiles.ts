@@ -4,21 +4,43 @@ import type * as Y from 'yjs'
 import { bridge } from '../../../../../bridge'
 import { isolate, tr, trAs, trWith } from '../../../i18n'
 import type { EditorActions } from '../../actions'
-import { makeTag, parseBibTeX, parseRis, readSources, writeBibTeX, writeSource } from '../../references'
+import {
+  type CitationSource,
+  makeTag,
+  parseBibTeX,
+  parseRis,
+  readSources,
+  writeBibTeX,
+  writeSource,
+} from '../../references'
+import { SETTINGS_ORIGIN } from '../../undo/history'
 
-/** Answers how many the text holds. None takes the place of a source that is there. */
-export function importSources(ydoc: Y.Doc, fileName: string, text: string): number {
+/**
+ * Answers how many the text holds, and how many of them took the place of a source that was there. In BibTeX the same
+ * key is the same source; RIS has no keys, so that the title decides.
+ */
+export function importSources(
+  ydoc: Y.Doc,
+  fileName: string,
+  text: string,
+): { count: number; replaced: number } {
   const isRis = /\.ris$/i.test(fileName) || /^TY\s\s-/m.test(text)
   const sources = isRis ? parseRis(text) : parseBibTeX(text)
-  const taken = new Set(readSources(ydoc).map(({ tag }) => tag))
+  const present = readSources(ydoc)
+  const taken = new Set(present.map(({ tag }) => tag))
+  const replaced = new Set<string>()
   ydoc.transact(() => {
     for (const source of sources) {
-      const tag = taken.has(source.tag) ? makeTag(source, taken) : source.tag
+      const isSame = ({ tag, title }: CitationSource) =>
+        !replaced.has(tag) && (isRis ? title && title === source.title : tag === source.tag)
+      const same = present.find(isSame)
+      if (same) replaced.add(same.tag)
+      const tag = same?.tag ?? (taken.has(source.tag) ? makeTag(source, taken) : source.tag)
       taken.add(tag)
       writeSource(ydoc, { ...source, tag })
     }
-  })
-  return sources.length
+  }, SETTINGS_ORIGIN)
+  return { count: sources.length, replaced: replaced.size }
 }
 
 export async function importReferences({ ydoc, dialogs, toast }: EditorActions): Promise<void> {
@@ -28,7 +50,8 @@ export async function importReferences({ ydoc, dialogs, toast }: EditorActions):
     toast('تعذّر قراءة الملف')
   })
   if (!file) return
-  const count = importSources(ydoc, file.name, new TextDecoder().decode(file.data))
+  const { count, replaced } = importSources(ydoc, file.name, new TextDecoder().decode(file.data))
+  if (replaced) return toast(`تم استيراد ${count} مرجع، وحلّ ${replaced} منها محل ما سبقه`)
   if (count) return toast(`تم استيراد ${count} مرجع`)
   const message = trWith('لم نجد مراجع في "{0}". نقرأ صيغتي BibTeX وRIS.', isolate(file.name))
   await dialogs.info('لم نجد مراجع', message)
