@@ -112,6 +112,43 @@ test('tracking gets in nobody’s way inside an exception', () => {
   editor.destroy()
 })
 
+test('one writes on in an exception after Enter, and after all of it was deleted', () => {
+  const editor = openEditor({ type: 'doc', content: CONTENT })
+  const onBlocked = vi.fn()
+  Object.assign(editor.storage.editProtection, { mode: 'readOnly', onBlocked })
+  const lines = () => editor.state.doc.children.map(({ textContent }) => textContent)
+  select(editor, 16)
+  press(editor, 'Enter')
+  press(editor, 'Enter')
+  press(editor, 'Backspace')
+  select(editor, 4)
+  select(editor, 18)
+  for (const letter of 'kl') type(editor, letter)
+  expect(lines()).toEqual(['abcdef', '', 'gh', 'ij', 'kl'])
+  select(editor, 3, 5)
+  editor.commands.deleteSelection()
+  select(editor, 9)
+  select(editor, 3)
+  for (const letter of 'xy') type(editor, letter)
+  expect(lines()[0]).toBe('abxyef')
+  expect(onBlocked).not.toHaveBeenCalled()
+  typeAt(2)(editor)
+  expect(onBlocked).toHaveBeenCalledTimes(1)
+  editor.destroy()
+})
+
+test('the ban on formatting covers what is typed next', () => {
+  const editor = openEditor({ type: 'doc', content: CONTENT })
+  const onBlocked = vi.fn()
+  Object.assign(editor.storage.editProtection, { formatting: true, onBlocked })
+  select(editor, 2)
+  editor.commands.toggleBold()
+  type(editor, 'x')
+  expect(onBlocked).toHaveBeenCalledTimes(1)
+  expect(editor.state.doc.nodeAt(2)!.marks).toEqual([])
+  editor.destroy()
+})
+
 test('moving about is never refused', () => {
   const editor = openEditor({ type: 'doc', content: CONTENT })
   editor.storage.editProtection.mode = 'readOnly'

@@ -1,7 +1,7 @@
 // Edit protection: what a document lets people change, and the filter that refuses the rest.
 import { Extension } from '@tiptap/core'
-import type { Node as PmNode } from '@tiptap/pm/model'
-import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
+import type { Mark, Node as PmNode } from '@tiptap/pm/model'
+import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import {
   AddMarkStep,
   AddNodeMarkStep,
@@ -82,6 +82,9 @@ export function stepRange(step: Step): Range[] {
   return ranges
 }
 
+/** Why commands are off that would change a protected document. */
+export const PROTECTED = 'المستند محمي. أوقف الحماية من «تقييد التحرير» أولًا.'
+
 const isException = (node: PmNode | null | undefined) =>
   Boolean(node?.marks.some(mark => mark.type.name === 'editException'))
 
@@ -114,21 +117,77 @@ function isOwnRecord(step: Step, doc: PmNode): boolean {
 
 type Restriction = Pick<ProtectionSettings, 'mode' | 'formatting'>
 
-function stepAllowed(step: Step, doc: PmNode, tr: Transaction, { mode, formatting }: Restriction): boolean {
+/**
+ * Where an edit inside exceptions has left the cursor with no such text beside it: in the empty line after Enter, or
+ * where all of the text was deleted. One may write on there.
+ */
+const OPENINGS = new PluginKey<number[]>('editOpenings')
+
+function openingsAfter(tr: Transaction, before: number[], { mode }: Restriction): number[] {
+  if (!tr.docChanged) return before
+  const openings = new Set(before.flatMap(pos => [tr.mapping.map(pos, -1), tr.mapping.map(pos)]))
+  const { empty, from } = tr.selection
+  const isEdit = !isFromSync(tr) && tr.steps.some(step => !markOf(step) && stepRange(step).length)
+  if (isEdit && forbidsEdits(mode) && empty) openings.add(from)
+  return [...openings].filter(pos => !inException(tr.doc, pos, pos))
+}
+
+/** Whether nothing but the ends of such lines lies in a range. */
+function inOpenings(doc: PmNode, from: number, to: number, openings: readonly number[]): boolean {
+  if (!openings.length || doc.textBetween(from, to, '', '▪')) return false
+  const points: number[] = []
+  doc.nodesBetween(from, to, (node, pos) => {
+    if (node.isTextblock) points.push(Math.min(Math.max(from, pos + 1), pos + 1 + node.content.size))
+    return !node.isTextblock
+  })
+  return points.length > 0 && points.every(pos => openings.includes(pos) || inException(doc, pos, pos))
+}
+
+/** Whether it switches a look on or off for what is typed next. */
+function changesNextLook(
+  { storedMarks, storedMarksSet, docChanged }: Transaction,
+  state: EditorState,
+): boolean {
+  if (!storedMarksSet || docChanged) return false
+  const looks = (marks: readonly Mark[]) =>
+    marks
+      .filter(({ type }) => FORMAT.includes(type.name))
+      .map(mark => JSON.stringify(mark))
+      .sort()
+      .join()
+  const here = state.selection.$from.marks()
+  return looks(storedMarks ?? here) !== looks(state.storedMarks ?? here)
+}
+
+function stepAllowed(
+  step: Step,
+  doc: PmNode,
+  tr: Transaction,
+  { mode, formatting }: Restriction,
+  openings: readonly number[],
+): boolean {
   const mark = markOf(step)
   if (mark === 'comment' && mode !== 'readOnly') return true
   if (mark && formatting && FORMAT.includes(mark)) return false
   if (forbidsEdits(mode)) {
     if (isOwnRecord(step, doc)) return true
     const ranges = stepRange(step)
-    return ranges.length > 0 && ranges.every(([from, to]) => inException(doc, from, to))
+    const isOpen = ([from, to]: Range) => inException(doc, from, to) || inOpenings(doc, from, to, openings)
+    return ranges.length > 0 && ranges.every(isOpen)
   }
   return mode !== 'tracked' || !tr.getMeta(TRACK_SKIP)
 }
 
 /** Whether every step of a transaction passes a restriction. */
-export function allowed(tr: Transaction, restriction: Restriction): boolean {
-  return tr.steps.every((step, i) => stepAllowed(step, tr.docs[i], tr, restriction))
+export function allowed(
+  tr: Transaction,
+  restriction: Restriction,
+  openings: readonly number[] = [],
+): boolean {
+  return tr.steps.every((step, i) => {
+    const now = openings.map(pos => tr.mapping.slice(0, i).map(pos))
+    return stepAllowed(step, tr.docs[i], tr, restriction, now)
+  })
 }
 
 export interface EditProtectionStorage extends Restriction {
@@ -149,11 +208,26 @@ export const EditProtection = Extension.create<object, EditProtectionStorage>({
     const { storage } = this
     return [
       new Plugin({
-        key: new PluginKey('editProtection'),
-        filterTransaction(tr) {
-          if (!tr.docChanged || (!storage.mode && !storage.formatting)) return true
+        key: OPENINGS,
+        state: {
+          init: (): number[] => [],
+          apply: (tr, openings) => openingsAfter(tr, openings, storage),
+        },
+        // What is written there belongs to the exception.
+        appendTransaction(_transactions, _before, state) {
+          const { selection, storedMarks, schema, tr } = state
+          if (!selection.empty || !OPENINGS.getState(state)?.includes(selection.from)) return null
+          const marks = storedMarks ?? selection.$from.marks()
+          const exception = schema.marks.editException.create()
+          return exception.isInSet(marks) ? null : tr.setStoredMarks(exception.addToSet(marks))
+        },
+        filterTransaction(tr, state) {
+          if (!storage.mode && !storage.formatting) return true
           if (tr.getMeta('appendedTransaction') || isFromSync(tr)) return true
-          if (allowed(tr, storage)) return true
+          const passes = tr.docChanged
+            ? allowed(tr, storage, OPENINGS.getState(state))
+            : !storage.formatting || !changesNextLook(tr, state)
+          if (passes) return true
           storage.onBlocked()
           return false
         },

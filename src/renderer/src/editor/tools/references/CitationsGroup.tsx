@@ -13,6 +13,7 @@ import {
   newTableId,
   writeSource,
 } from '../../references'
+import { forbidsEdits } from '../../review'
 import {
   citationToText,
   cite,
@@ -98,6 +99,7 @@ export function CitationsGroup(context: EditorContext) {
     { label: 'Quorvel (مصادر المستند)', checked: true, run: close },
     {
       label: 'استيراد من Zotero أو Mendeley أو EndNote (ملف BibTeX أو RIS)…',
+      disabled: forbidsEdits(actions.layout.protection.mode),
       run: () => importReferences(actions),
     },
     {

@@ -13,6 +13,7 @@ import {
   writeMasterList,
   writeSource,
 } from '../../references'
+import { forbidsEdits, PROTECTED } from '../../review'
 import { saveEdited } from './citations'
 import { SourceDialog } from './SourceDialog'
 import { useSources } from './useSources'
@@ -56,7 +57,8 @@ function SourceList({ title, sources, cited, picked, onPick }: SourceListProps) 
 }
 
 export function ManageSources({ editor, actions, onClose }: PaneProps) {
-  const { ydoc, userId, toast } = actions
+  const { ydoc, userId, toast, layout } = actions
+  const isClosed = forbidsEdits(layout.protection.mode) // sources are part of the text that cites them
   const sources = useSources(ydoc)
   const cited = useFollow(editor, ({ state }) => citedTags(state.doc))
   const [master, setMaster] = useState(() => readMasterList(userId))
@@ -88,16 +90,25 @@ export function ManageSources({ editor, actions, onClose }: PaneProps) {
     setPick({ list: 'document', tag: oldTag ? saveEdited(editor, ydoc, source, oldTag) : source.tag })
     setEditing(null)
   }
+  const protectedHint = isClosed ? tr(PROTECTED) : undefined
   const buttons = [
-    { label: 'نسخ إلى المستند', run: inMaster && (() => writeSource(ydoc, inMaster)) },
+    {
+      label: 'نسخ إلى المستند',
+      run: !isClosed && inMaster && (() => writeSource(ydoc, inMaster)),
+      hint: protectedHint,
+    },
     { label: 'نسخ إلى قائمتي', run: inDocument && (() => replaceInMaster(inDocument)) },
     {
       label: 'حذف',
-      run: (inMaster || inDocument) && !isCited ? remove : undefined,
-      hint: isCited ? tr('هذا المصدر مستشهد به في النص') : undefined,
+      run: (inMaster || (inDocument && !isClosed)) && !isCited && remove,
+      hint: isCited ? tr('هذا المصدر مستشهد به في النص') : inDocument && protectedHint,
     },
-    { label: 'تعديل', run: inDocument && (() => setEditing({ source: inDocument })) },
-    { label: 'جديد…', run: () => setEditing({}) },
+    {
+      label: 'تعديل',
+      run: !isClosed && inDocument && (() => setEditing({ source: inDocument })),
+      hint: protectedHint,
+    },
+    { label: 'جديد…', run: !isClosed && (() => setEditing({})), hint: protectedHint },
   ]
 
   return (
@@ -113,7 +124,14 @@ export function ManageSources({ editor, actions, onClose }: PaneProps) {
           />
           <div className="source-buttons">
             {buttons.map(({ label, run, hint }) => (
-              <button key={label} type="button" className="btn" title={hint} disabled={!run} onClick={run}>
+              <button
+                key={label}
+                type="button"
+                className="btn"
+                title={hint}
+                disabled={!run}
+                onClick={run || undefined}
+              >
                 {tr(label)}
               </button>
             ))}

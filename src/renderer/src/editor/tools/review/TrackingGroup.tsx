@@ -2,7 +2,7 @@
 
 import { Btn, type BtnProps, CommandMenu, Group, Icon, type IconName, type MenuRow, Split } from '../../../ui'
 import { type EditorContext, type Tracking, useFollow } from '../../actions'
-import { hasRevisions } from '../../review'
+import { hasRevisions, PROTECTED } from '../../review'
 import { goToChange, type ResolveScope, resolve } from './resolving'
 
 const TRACKINGS: readonly { value: Tracking; label: string }[] = [
@@ -40,6 +40,7 @@ export function TrackingGroup(context: EditorContext) {
       icon={kind}
       label={label}
       disabled={!isRevised || !!layout.protection.mode}
+      tip={layout.protection.mode ? PROTECTED : undefined}
       onClick={() => resolve(context, kind === 'accept', 'next')}
       rows={SCOPES.map(row => ({
         label: row[kind],
