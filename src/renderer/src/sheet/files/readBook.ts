@@ -15,6 +15,7 @@ export class BookReader {
   readonly sheets: ReadSheet[] = []
   private count = 0
   private letters = 0
+  private readonly blocks: { sheet: ReadSheet; r: number; c: number; rows: number; cols: number }[] = []
   /** The names so far, in lower case, each with the last number that a namesake of it was given. */
   private readonly taken = new Map<string, number>()
 
@@ -41,7 +42,25 @@ export class BookReader {
     if (rows > 1 || cols > 1) sheet.merges[key(r, c)] = { bottom: r + rows - 1, right: c + cols - 1 }
   }
 
+  /** The cells that a formula fills: their stored results would stand in the way of its own. */
+  fill(sheet: ReadSheet, r: number, c: number, rows: number, cols: number): void {
+    this.blocks.push({ sheet, r, c, rows, cols })
+  }
+
+  private clearBlocks(): void {
+    let left = MOST_CELLS
+    for (const { sheet, r, c, rows, cols } of this.blocks) {
+      left -= rows * cols
+      if (left < 0) throw new FileError('too_large')
+      for (let i = 1; i < rows * cols; i++) {
+        const k = key(r + Math.floor(i / cols), c + (i % cols))
+        if (sheet.cells[k]) sheet.cells[k] = { s: sheet.cells[k].s }
+      }
+    }
+  }
+
   finish(props?: BookData['props']): BookData {
+    this.clearBlocks()
     if (!this.sheets.length) throw new FileError('no sheets')
     return cleanBook({ sheets: this.sheets, props })!
   }

@@ -336,16 +336,52 @@ test('XML 2003 keeps values and simple styles, and the places after spans in an 
     '3,2': { v: 0.1, s: { fmt: '0%' } },
     '3,3': { v: true },
   }
-  expect(readXmlSpreadsheet(writeXmlSpreadsheet(snapshot({ sheets: [{ cells }] }))).sheets[0].cells).toEqual(
-    cells,
-  )
+  expect(
+    readXmlSpreadsheet(writeXmlSpreadsheet(snapshot({ sheets: [{ cells }] })).bytes).sheets[0].cells,
+  ).toEqual(cells)
   const [before, after] = [
     '<?xml version="1.0" encoding="windows-1256"?><Workbook><Worksheet><Table><Row ss:Span="2"/>' +
       '<Row><Cell ss:MergeAcross="1"/><Cell><Data ss:Type="String">',
     '</Data><Comment><Data>note</Data></Comment></Cell></Row></Table></Worksheet></Workbook>',
   ].map(utf8)
   const bytes = Uint8Array.of(...before, 0xe1, 0xc7, ...after)
-  expect(readXmlSpreadsheet(bytes).sheets[0].cells).toEqual({ '3,2': { v: 'لا' } })
+  expect(readXmlSpreadsheet(bytes).sheets[0].cells).toEqual({ '3,2': { v: 'لا', note: 'note' } })
+})
+
+/** What any of the larger formats should bring home: dates, money, shares, formulas, a merged title, sizes, views. */
+const SHOP: BookSheetData[] = [
+  {
+    name: 'Sales 2026',
+    cells: {
+      '0,0': { v: 'Sales', s: { b: true, ha: 'center' } },
+      '1,0': { v: 46023, s: { fmt: 'dd/mm/yyyy' } },
+      '1,1': { v: 1234.5, s: { fmt: '#,##0.00 "د.أ"' }, note: 'In cash' },
+      '1,2': { v: 0.16, s: { fmt: '0%' } },
+      '1,3': { v: '007', s: { unlocked: true } },
+      '2,0': { v: 46093.5, s: { fmt: 'd/m/yyyy h:mm' } },
+      '2,1': { f: '=SUM(B2,$B$1:$C$2)*2', s: { fmt: '0.00' } },
+      '2,2': { v: 'site', link: 'https://example.org/' },
+      '3,1': { f: '=SEQUENCE(2)' },
+    },
+    merges: { '0,0': { bottom: 0, right: 2 } },
+    cols: { 0: { w: 120 }, 2: { w: 72, hidden: true } },
+    rows: { 1: { h: 40 }, 2: { hidden: true } },
+    freezeRows: 1,
+    gridlines: false,
+  },
+  { name: 'المصروفات', rtl: true, cells: { '0,0': { f: "='Sales 2026'!B2+1" } } },
+  { name: 'Lists', hidden: true, cells: { '0,0': { v: true } } },
+]
+
+test.each([
+  ['OpenDocument', writeOds, (bytes: Uint8Array) => readOds(bytes).book],
+  ['XML 2003', writeXmlSpreadsheet, readXmlSpreadsheet],
+])('%s brings a shop’s workbook home', (_name, write, read) => {
+  const { bytes, lost } = write(snapshot({ sheets: SHOP }))
+  expect(lost).toEqual([])
+  const { sheets } = read(bytes)
+  expect(sheets).toMatchObject(SHOP)
+  expect(sheets.map(({ cells }) => Object.keys(cells!))).toEqual(SHOP.map(({ cells }) => Object.keys(cells!)))
 })
 
 test('text formats reach to the end of a spill', () => {

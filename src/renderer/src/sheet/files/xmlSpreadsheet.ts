@@ -1,27 +1,60 @@
-// XML Spreadsheet 2003 files: values and simple styles, written and read.
+// XML Spreadsheet 2003 files: values, formulas, merged areas, sizes and simple styles, written and read.
 
-import { attribute, declaredEncoding, decodeText, escapeXml } from '../../office'
+import { translateFormulaToA1, translateFormulaToR1C1 } from '@borgar/fx'
+import { attribute, declaredEncoding, decodeText, escapeXml, textIn, type XmlElement } from '../../office'
 import { END, OPEN, readText, XmlScanner } from '../../office/xmlScanner'
-import type { BookData, CellRecord, CellStyle, CellValue } from '../model/records'
+import { fromFileFormula, toFileFormula } from '../calc/fileFormula'
+import { cellName, key, parseRange } from '../model/address'
+import { DATE_TIME, SHORT_DATE } from '../model/formats'
+import {
+  type BookData,
+  type CellRecord,
+  type CellStyle,
+  type CellValue,
+  DEFAULT_COL_WIDTH,
+  MAX_COLS,
+  MAX_ROWS,
+} from '../model/records'
+import { SAFE_LINK } from './cleanBook'
 import { utf8 } from './delimitedText'
-import { attributesXml, Numbered, onceForAlike, tag, tagIfAny } from './markup'
+import { formOf, isNamed, tokensOf } from './formulaForms'
+import { formulasLost, type WrittenFile } from './losses'
+import { type Attributes, attributesXml, Numbered, onceForAlike, tag, tagIfAny, textTag } from './markup'
 import { BookReader, type ReadSheet } from './readBook'
 import { FileError } from './records'
-import { fileSheetNames } from './sheetNames'
-import { type BookSnapshot, CellRows } from './snapshot'
+import { fileSheetNames, renaming } from './sheetNames'
+import { type BookSnapshot, CellRows, type SheetSnapshot, type WrittenCell } from './snapshot'
+import type { Intersections } from './xlsx/intersections'
+import { intersectionsOf } from './xlsx/names'
 import { first, flag, numberOf } from './xlsx/parts'
 import { DEFAULT_FONT } from './xlsx/styles'
 import { readTree } from './xlsx/trees'
+import { isoSerial } from './xlsx/values'
 
 // Writing
 
 const SPREADSHEET = 'urn:schemas-microsoft-com:office:spreadsheet'
 const HEAD = '<?xml version="1.0" encoding="UTF-8"?>\r\n<?mso-application progid="Excel.Sheet"?>\r\n'
-const RIGHT_TO_LEFT = tag(
-  'WorksheetOptions',
-  { xmlns: 'urn:schemas-microsoft-com:office:excel' },
-  tag('DisplayRightToLeft'),
-)
+const PX_PER_POINT = 96 / 72
+
+function optionsXml({ rtl, hidden, freezeRows, freezeCols, gridlines }: SheetSnapshot, isActive: boolean) {
+  const options = [
+    hidden && !isActive ? textTag('Visible', 'SheetHidden') : '',
+    rtl ? tag('DisplayRightToLeft') : '',
+    gridlines === false ? tag('DoNotDisplayGridlines') : '',
+    freezeRows || freezeCols ? tag('FreezePanes') + tag('FrozenNoSplit') : '',
+    freezeRows
+      ? textTag('SplitHorizontal', `${freezeRows}`) + textTag('TopRowBottomPane', `${freezeRows}`)
+      : '',
+    freezeCols
+      ? textTag('SplitVertical', `${freezeCols}`) + textTag('LeftColumnRightPane', `${freezeCols}`)
+      : '',
+  ]
+  return tagIfAny('WorksheetOptions', {}, options.join('')).replace(
+    '<WorksheetOptions',
+    '<WorksheetOptions xmlns="urn:schemas-microsoft-com:office:excel"',
+  )
+}
 
 const SIDES: Readonly<Record<string, string>> = {
   left: 'Left',
@@ -32,7 +65,21 @@ const SIDES: Readonly<Record<string, string>> = {
   bottom: 'Bottom',
 }
 
-function styleXml({ font, size, b, i, u, strike, color, fill, ha, va, wrap, fmt }: CellStyle): string {
+function styleXml({
+  font,
+  size,
+  b,
+  i,
+  u,
+  strike,
+  color,
+  fill,
+  ha,
+  va,
+  wrap,
+  fmt,
+  unlocked,
+}: CellStyle): string {
   return [
     tagIfAny('Font', {
       'ss:FontName': font,
@@ -50,6 +97,7 @@ function styleXml({ font, size, b, i, u, strike, color, fill, ha, va, wrap, fmt 
       'ss:WrapText': wrap,
     }),
     tagIfAny('NumberFormat', { 'ss:Format': fmt }),
+    tagIfAny('Protection', { 'ss:Protected': unlocked && 0 }),
   ].join('')
 }
 
@@ -62,28 +110,69 @@ function dataXml(value: CellValue): string {
   return data('Error', escapeXml(value.message))
 }
 
-export function writeXmlSpreadsheet({ sheets }: BookSnapshot): Uint8Array {
+export function writeXmlSpreadsheet({ sheets }: BookSnapshot): WrittenFile {
   const styles = new Numbered()
   const idOf = onceForAlike((style: CellStyle) => {
     const xml = styleXml(style)
     return xml ? `s${styles.of(xml) + 1}` : undefined
   })
-  const names = fileSheetNames(sheets.map(({ name }) => name))
+  const before = sheets.map(({ name }) => name)
+  const names = fileSheetNames(before)
+  const formulaOf = formulaWriter(renaming(before, names))
+  const valuesOnly: string[] = []
+  const active = Math.max(
+    0,
+    sheets.findIndex(({ hidden }) => !hidden),
+  )
   const worksheets = sheets.map((sheet, i) => {
-    const rows = new CellRows(sheet).rows.map((row, r) => {
-      const cells = row.map(({ value, s }, c) => {
-        const id = s && idOf(s)
-        return value === null && !id
-          ? ''
-          : tag('Cell', { 'ss:Index': c + 1, 'ss:StyleID': id }, dataXml(value))
-      })
-      const content = cells.join('')
-      return content && tag('Row', { 'ss:Index': r + 1 }, content)
+    const cells = new CellRows(sheet)
+    const merged = new Map(sheet.merges.map(range => [key(range.top, range.left), range]))
+    const covered = coveredCells(sheet, cells)
+    const filtered = new Set(sheet.filtered)
+    for (const r of [...Object.keys(sheet.rows), ...filtered]) cells.rows[Number(r)] ??= []
+    const cellXml = (cell: WrittenCell, r: number, c: number) => {
+      const { value, f, s, link, note } = cell
+      const id = s && idOf(s)
+      const merge = merged.get(key(r, c))
+      if (covered.has(cell) || (value === null && !f && !id && !merge && !note)) return ''
+      const formula = f && formulaOf(cell, r, c)
+      if (f && !formula) valuesOnly.push(`${sheet.name}!${cellName(r, c)}`)
+      const attributes = {
+        'ss:Index': c + 1,
+        'ss:StyleID': id,
+        'ss:MergeAcross': merge && merge.right - c,
+        'ss:MergeDown': merge && merge.bottom - r,
+        'ss:HRef': link && SAFE_LINK.test(link) ? link : undefined,
+        ...(formula || {}),
+      }
+      const comment = note ? tag('Comment', {}, `<ss:Data>${escapeXml(note)}</ss:Data>`) : ''
+      return tag('Cell', attributes, dataXml(value) + comment)
+    }
+    const rows = cells.rows.map((row, r) => {
+      const { h, hidden } = sheet.rows[r] ?? {}
+      const attributes = {
+        'ss:AutoFitHeight': h && 0,
+        'ss:Height': h && h / PX_PER_POINT,
+        'ss:Hidden': hidden || filtered.has(r),
+      }
+      const content = row.map((cell, c) => cellXml(cell, r, c)).join('')
+      const hasOwn = Object.values(attributes).some(Boolean)
+      return content || hasOwn ? tag('Row', { 'ss:Index': r + 1, ...attributes }, content) : ''
     })
+    const columns = Object.entries(sheet.cols).map(([c, { w, hidden }]) =>
+      w || hidden
+        ? tag('Column', {
+            'ss:Index': Number(c) + 1,
+            'ss:AutoFitWidth': 0,
+            'ss:Width': (w ?? DEFAULT_COL_WIDTH) / PX_PER_POINT,
+            'ss:Hidden': hidden,
+          })
+        : '',
+    )
     return tag(
       'Worksheet',
       { 'ss:Name': names[i] },
-      tag('Table', {}, rows.join('')) + (sheet.rtl ? RIGHT_TO_LEFT : ''),
+      tag('Table', {}, columns.join('') + rows.join('')) + optionsXml(sheet, i === active),
     )
   })
   const list = tag(
@@ -92,7 +181,37 @@ export function writeXmlSpreadsheet({ sheets }: BookSnapshot): Uint8Array {
     styles.all.map((xml, i) => tag('Style', { 'ss:ID': `s${i + 1}` }, xml)).join(''),
   )
   const namespaces = attributesXml({ xmlns: SPREADSHEET, 'xmlns:ss': SPREADSHEET })
-  return utf8(`${HEAD}<Workbook${namespaces}>${list}${worksheets.join('')}</Workbook>\r\n`)
+  const bytes = utf8(`${HEAD}<Workbook${namespaces}>${list}${worksheets.join('')}</Workbook>\r\n`)
+  return { bytes, lost: formulasLost(valuesOnly) }
+}
+
+function coveredCells({ merges }: SheetSnapshot, cells: CellRows): Set<WrittenCell> {
+  const covered = new Set<WrittenCell>()
+  const [height, width] = [cells.rows.length, cells.width]
+  for (const { top, left, bottom, right } of merges) {
+    for (let r = top; r <= Math.min(bottom, height - 1); r++)
+      for (let c = left; c <= Math.min(right, width - 1); c++) {
+        const cell = (r !== top || c !== left) && cells.rows[r]?.[c]
+        if (cell) covered.add(cell)
+      }
+  }
+  return covered
+}
+
+/** Null for a formula with names or tables, which the file does not hold. */
+function formulaWriter(rename: (formula: string) => string) {
+  const intersections = intersectionsOf([])
+  return (cell: WrittenCell, r: number, c: number): Attributes | null => {
+    const form = formOf(cell, intersections)
+    if (!form || tokensOf(form.text).some(isNamed)) return null
+    const text = toFileFormula(rename(form.text).slice(1))
+    const { spill } = cell
+    const corner = spill && `R[${spill.bottom - r}]C[${spill.right - c}]`
+    return {
+      'ss:Formula': translateFormulaToR1C1(`=${text}`, cellName(r, c)),
+      'ss:ArrayRange': form.isArray && (corner ? `RC:${corner}` : 'RC'),
+    }
+  }
 }
 
 // Reading
@@ -115,7 +234,16 @@ function readWorkbook(scanner: XmlScanner, book: BookReader): void {
     scanner.numberIn('Index') > 0 ? scanner.numberIn('Index') - 1 : last + 1
   const more = (name: string) => Math.max(0, scanner.numberIn(name))
   let sheet: ReadSheet | undefined
-  let [r, lastRow, lastCol] = [0, -1, -1]
+  let [r, lastRow, lastCol, lastColumn] = [0, -1, -1, -1]
+  const intersections = intersectionsOf([])
+  const rows = (of: ReadSheet) => (of.rows ??= {})
+  const lineProps = (name: string, field: 'w' | 'h') => {
+    const size = Number(scanner.attribute(name)) * PX_PER_POINT
+    const hidden = scanner.attribute('Hidden') === '1'
+    return size > 0 || hidden
+      ? { ...(size > 0 && { [field]: Math.round(size) }), ...(hidden && { hidden }) }
+      : null
+  }
   for (let token = scanner.next(); token !== END; token = scanner.next()) {
     if (token !== OPEN) continue
     if (scanner.name === 'Style') {
@@ -125,38 +253,109 @@ function readWorkbook(scanner: XmlScanner, book: BookReader): void {
     } else if (scanner.name === 'Worksheet') {
       sheet = book.addSheet(scanner.attribute('Name'))
       lastRow = -1
+      lastColumn = -1
+    } else if (scanner.name === 'WorksheetOptions' && sheet) readOptions(readTree(scanner), sheet)
+    else if (scanner.name === 'Column' && sheet) {
+      const from = placeAfter(lastColumn)
+      lastColumn = from + more('Span')
+      const props = lineProps('Width', 'w')
+      if (props) {
+        sheet.cols ??= {}
+        for (let c = from; c <= Math.min(lastColumn, MAX_COLS - 1); c++) sheet.cols[c] = props
+      }
     } else if (scanner.name === 'Row') {
       r = placeAfter(lastRow)
       lastRow = r + more('Span')
       lastCol = -1
+      const props = lineProps('Height', 'h')
+      if (props && sheet && r < MAX_ROWS) rows(sheet)[r] = props
     } else if (scanner.name === 'Cell' && sheet) {
       const c = placeAfter(lastCol)
-      lastCol = c + more('MergeAcross')
+      const [across, down] = [more('MergeAcross'), more('MergeDown')]
+      lastCol = c + across
       const s = styles.get(scanner.attribute('StyleID'))
-      const v = readValue(scanner)
-      if (v !== undefined || s) book.put(sheet, r, c, { v, s })
+      const formula = scanner.attribute('Formula')
+      const link = scanner.attribute('HRef')
+      const array = scanner.attribute('ArrayRange')
+      const block = array && parseRange(translateFormulaToA1(`=${array}`, cellName(r, c)).slice(1))
+      if (block) book.fill(sheet, r, c, block.bottom - r + 1, block.right - c + 1)
+      book.merge(sheet, r, c, down + 1, across + 1)
+      const { v, note, isDate } = readCell(scanner)
+      const f = formula && readFormula(formula, r, c, array ? undefined : intersections)
+      const look = isDate && !s?.fmt ? { ...s, fmt: 'yyyy-mm-dd' } : s
+      const rest = { s: look, ...(note && { note }), ...(link && { link }) }
+      if (f || v !== undefined || s || note) book.put(sheet, r, c, f ? { f, ...rest } : { v, ...rest })
     }
   }
 }
 
-/** Of the cell that was just opened. A note holds `Data` of its own, further inside. */
-function readValue(scanner: XmlScanner): CellRecord['v'] {
+function readOptions(options: XmlElement, sheet: ReadSheet): void {
+  const has = (name: string) => !!first(options, name)
+  const count = (name: string) => {
+    const element = has('FreezePanes') ? first(options, name) : undefined
+    return element ? Math.trunc(Number(textIn(element))) : 0
+  }
+  const visible = first(options, 'Visible')
+  if (visible && /^SheetHidden|^SheetVeryHidden/.test(textIn(visible))) sheet.hidden = true
+  if (has('DisplayRightToLeft')) sheet.rtl = true
+  if (has('DoNotDisplayGridlines')) sheet.gridlines = false
+  const [freezeRows, freezeCols] = [count('SplitHorizontal'), count('SplitVertical')]
+  if (freezeRows > 0) sheet.freezeRows = freezeRows
+  if (freezeCols > 0) sheet.freezeCols = freezeCols
+}
+
+/** Undefined for a text that is no formula: its cell keeps the stored result. */
+function readFormula(
+  text: string,
+  r: number,
+  c: number,
+  intersections: Intersections | undefined,
+): string | undefined {
+  if (!text.startsWith('=')) return undefined
+  const formula = `=${fromFileFormula(translateFormulaToA1(text, cellName(r, c)).slice(1))}`
+  return intersections ? (intersections.mark(formula) ?? undefined) : formula
+}
+
+/** Of the cell that was just opened. A note holds `Data` of its own. */
+function readCell(scanner: XmlScanner): Pick<CellRecord, 'v' | 'note'> & { isDate?: boolean } {
   const { depth } = scanner
-  let value: CellRecord['v']
+  const cell: ReturnType<typeof readCell> = {}
   for (let token = scanner.next(); scanner.depth >= depth; token = scanner.next()) {
-    if (token !== OPEN || scanner.name !== 'Data' || scanner.depth !== depth + 1) continue
+    if (token !== OPEN) continue
+    if (scanner.name === 'Comment') cell.note = readText(scanner).trim()
+    if (scanner.name !== 'Data' || scanner.depth !== depth + 1) continue
     const type = scanner.attribute('Type')
     const text = readText(scanner)
-    if (type === 'Boolean') value = text === '1'
-    else if (type === 'Number' && text.trim() && Number.isFinite(Number(text))) value = Number(text)
-    else value = text || undefined
+    const serial = type === 'DateTime' ? isoSerial(text) : undefined
+    if (serial !== undefined) Object.assign(cell, { v: serial, isDate: true })
+    else if (type === 'Boolean') cell.v = text === '1'
+    else if (type === 'Number' && text.trim() && Number.isFinite(Number(text))) cell.v = Number(text)
+    else cell.v = text || undefined
   }
-  return value
+  return cell
+}
+
+/** Formats that such files name by words. */
+const FORMATS: Readonly<Record<string, string>> = {
+  'Short Date': SHORT_DATE,
+  'General Date': DATE_TIME,
+  'Long Date': 'd mmmm yyyy',
+  'Medium Date': 'd-mmm-yy',
+  'Short Time': 'hh:mm',
+  'Medium Time': 'hh:mm AM/PM',
+  'Long Time': 'h:mm:ss',
+  Fixed: '0.00',
+  Standard: '#,##0.00',
+  Percent: '0.00%',
+  Scientific: '0.00E+00',
 }
 
 function readStyle(scanner: XmlScanner): CellStyle {
   const style = readTree(scanner)
   const font = first(style, 'Font')
+  const alignment = first(style, 'Alignment')
+  const ha = /^(?:Left|Center|Right)$/.exec(attribute(alignment, 'Horizontal'))?.[0]
+  const code = attribute(first(style, 'NumberFormat'), 'Format')
   const other = (text: string, usual = '') => (text && text !== usual ? text : undefined)
   return {
     b: flag(font, 'Bold') || undefined,
@@ -166,6 +365,9 @@ function readStyle(scanner: XmlScanner): CellStyle {
     size: numberOf(font, 'Size'),
     font: other(attribute(font, 'FontName'), DEFAULT_FONT),
     fill: other(attribute(first(style, 'Interior'), 'Color').toLowerCase()),
-    fmt: other(attribute(first(style, 'NumberFormat'), 'Format'), 'General'),
+    fmt: FORMATS[code] ?? other(code, 'General'),
+    ha: ha ? (ha.toLowerCase() as CellStyle['ha']) : undefined,
+    wrap: flag(alignment, 'WrapText') || undefined,
+    unlocked: !flag(first(style, 'Protection'), 'Protected', true) || undefined,
   }
 }

@@ -2,7 +2,7 @@
 
 import { attribute, openArchive } from '../../../office'
 import { CLOSE, END, OPEN, readText, TEXT, XmlScanner } from '../../../office/xmlScanner'
-import { key, parseRange } from '../../model/address'
+import { parseRange } from '../../model/address'
 import {
   type BookData,
   type CellRecord,
@@ -16,7 +16,6 @@ import { BookReader, type ReadSheet } from '../readBook'
 import { FileError, type OpenedBook } from '../records'
 import { definedNames, type FileName, intersectionsOf } from '../xlsx/names'
 import { Parts } from '../xlsx/parts'
-import { MOST_CELLS } from '../xlsx/sheetData'
 import { readTree } from '../xlsx/trees'
 import { isoSerial } from '../xlsx/values'
 import { WARNINGS, type Warning } from '../xlsx/warnings'
@@ -84,9 +83,8 @@ class ContentReader {
   readonly warnings = new Set<Warning>()
   private readonly book = new BookReader()
   private readonly names: FileName[] = []
-  /** Formulas that work with one value at a time, and the blocks that the others fill. */
+  /** Formulas that work with one value at a time. */
   private readonly plain: CellRecord[] = []
-  private readonly blocks: { sheet: ReadSheet; r: number; c: number; rows: number; cols: number }[] = []
   private looksLeft = MOST_REPEATED_LOOKS
   private sheet: ReadSheet | undefined
   private r = 0
@@ -110,7 +108,6 @@ class ContentReader {
     }
     const intersections = intersectionsOf(this.names)
     for (const cell of this.plain) cell.f = intersections.mark(cell.f!) ?? cell.f
-    this.clearBlocks()
     if (this.styles.hasConditions) this.warnings.add(WARNINGS.conditional)
     const book = this.book.finish(
       this.names.length ? { names: definedNames(this.names, tab => tab) } : undefined,
@@ -243,7 +240,7 @@ class ContentReader {
         this.count('number-matrix-rows-spanned'),
         this.count('number-matrix-columns-spanned'),
       ]
-      this.blocks.push({ sheet, r, c, rows, cols })
+      book.fill(sheet, r, c, rows, cols)
     }
     book.merge(sheet, r, c, this.count('number-rows-spanned'), this.count('number-columns-spanned'))
     const isPercent = scanner.attribute('value-type') === 'percentage'
@@ -265,19 +262,6 @@ class ContentReader {
     if (rows < 1 || cols < 1 || rows * cols > Math.max(1, this.looksLeft)) return
     this.looksLeft -= rows * cols - 1
     this.book.put(sheet, this.r, c, { s }, rows, cols)
-  }
-
-  /** The stored results of a matrix formula would stand in the way of its own. */
-  private clearBlocks(): void {
-    let left = MOST_CELLS
-    for (const { sheet, r, c, rows, cols } of this.blocks) {
-      left -= rows * cols
-      if (left < 0) throw new FileError('too_large')
-      for (let i = 1; i < rows * cols; i++) {
-        const k = key(r + Math.floor(i / cols), c + (i % cols))
-        if (sheet.cells[k]) sheet.cells[k] = { s: sheet.cells[k].s }
-      }
-    }
   }
 }
 

@@ -8,7 +8,7 @@ const WRITERS = {
   xltx: book => writeXlsx(book, 'xltx'),
   xltm: book => writeXlsx(book, 'xltm'),
   ods: writeOds,
-  xml: book => ({ bytes: writeXmlSpreadsheet(book), lost: [] }),
+  xml: writeXmlSpreadsheet,
 } satisfies Record<string, (book: BookSnapshot) => WrittenFile>
 
 export interface WriteMessage {
