@@ -70,6 +70,9 @@ export class DocumentFile {
   /** Where this screen saved last; never a PDF, which is a print that may have been signed since. */
   #last: string | null = null
 
+  /** By path, the losses that the user knows of: copies have no link that keeps them. */
+  readonly #told = new Map<string, readonly string[]>()
+
   #saving: Promise<unknown> = Promise.resolve()
 
   constructor(private readonly owner: FileOwner) {}
@@ -135,7 +138,8 @@ export class DocumentFile {
       isWritten = !isPrint
       settle(isWritten)
       if (title !== titleBefore && !isPrint) store.rename(docId, title)
-      const told = store.links()[path]?.lost ?? []
+      const told = this.#told.get(path) ?? store.links()[path]?.lost ?? []
+      this.#told.set(path, lost)
       if (isWritten) await this.#note(path, lost)
       toast(trWith('تم حفظ {0}', name))
       const news = isAsked ? [] : lost.filter(item => !told.includes(item))

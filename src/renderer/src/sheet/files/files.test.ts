@@ -133,7 +133,7 @@ describe('delimited texts', () => {
       'most fields win',
       readCsv,
       'a;b;c\r\n1,2\r\n',
-      { '0,0': { v: 'a' }, '0,1': { v: 'b' }, '0,2': { v: 'c' }, '1,0': { v: '1,2' } },
+      { '0,0': { v: 'a' }, '0,1': { v: 'b' }, '0,2': { v: 'c' }, '1,0': { v: 1.2 } },
     ],
     ['a tie in a CSV', readCsv, 'a,b;c', { '0,0': { v: 'a' }, '0,1': { v: 'b;c' } }],
     ['a tie in a text', readDelimitedText, 'a,b;c', { '0,0': { v: 'a,b' }, '0,1': { v: 'c' } }],
@@ -222,4 +222,21 @@ describe('delimited texts', () => {
     expect(() => readCsv(utf8('ab,'.repeat(17_000_000)))).toThrow('too_large')
     expect(performance.now() - started).toBeLessThan(60_000)
   }, 90_000)
+})
+
+test('a date that this computer would read as another day is written year first, and comes back', () => {
+  const dates = ['dd/mm/yyyy', 'mm/dd/yyyy'].map(fmt => [46030, 46092].map(v => ({ v, s: { fmt } })))
+  const { book, sheet } = bookOf([0, 1].map(r => dates.map(column => column[r])))
+  const bytes = writeCsv(book, new Calc(book), sheet.id)
+  expect(new TextDecoder().decode(bytes)).toContain('2026-01-08')
+  const { cells } = readCsv(bytes).sheets[0]
+  expect(['0,0', '1,0', '0,1', '1,1'].map(k => cells![k].v)).toEqual([46030, 46092, 46030, 46092])
+})
+
+test.each([
+  ['Price;Share\n12,5;3,25%\n1.250,75 €;1.000', [12.5, 0.0325, 1250.75, 1000]],
+  ['Price;Share\n12.5;3\n"1,250";4', [12.5, 3, 1250, 4]],
+])('decimal commas are told from those of thousands: %j', (text, values) => {
+  const { cells } = readCsv(utf8(text)).sheets[0]
+  expect(['1,0', '1,1', '2,0', '2,1'].map(k => cells![k].v)).toEqual(values)
 })

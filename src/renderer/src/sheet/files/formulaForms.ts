@@ -10,6 +10,9 @@ export const tokensOf = (formula: string): Token[] =>
 
 export const isNamed = ({ type }: Token): boolean => type === 'range_named' || type === 'structured'
 
+/** Whether it names cells alone: no names, and no tables. */
+export const isPlainFormula = (formula: string): boolean => !tokensOf(formula).some(isNamed)
+
 export interface FormulaForm {
   /** With "=". */
   text: string

@@ -1,5 +1,6 @@
 // Losses: Arabic names of what a workbook holds and a file written from it does not.
 
+import type { CellStyle } from '../model/records'
 import type { Sheet, Workbook } from '../model/workbook'
 
 export const LOSSES = {
@@ -39,6 +40,11 @@ const hasObjects = (sheet: Sheet, isChart: boolean) =>
 
 type OfSheets = readonly (readonly [name: string, isThere: (sheet: Sheet) => unknown])[]
 
+const hasLook = (name: keyof CellStyle) => (sheet: Sheet) => {
+  for (const { s } of sheet.cells.values()) if (s?.[name]) return true
+  return false
+}
+
 /** What XLSX holds, but no other file. */
 const OF_XLSX: OfSheets = [
   ['المخططات', sheet => hasObjects(sheet, true)],
@@ -48,37 +54,68 @@ const OF_XLSX: OfSheets = [
   ['التحقق من صحة البيانات', sheet => sheet.field('validations')?.length],
   ['الحماية', sheet => sheet.field('protect')],
   ['مستويات التجميع', sheet => hasLevels(sheet.rows.values()) || hasLevels(sheet.cols.values())],
+  ['الجداول (حُفظت خلاياها)', sheet => sheet.peek('tables')?.size],
+  ['التصفية', sheet => sheet.field('filter')],
+  ['إعداد الصفحة', sheet => sheet.field('page')],
 ]
 
 const OF_SHEETS: OfSheets = [
   ['خطوط المؤشر', sheet => sheet.peek('sparks')?.size],
   ['جداول PivotTable', sheet => sheet.peek('pivots')?.size],
   ['أداة تقسيم البيانات', hasControls],
+  ['مربعات الاختيار (حُفظت قيمها)', hasLook('check')],
   ['السيناريوهات', sheet => sheet.field('scenarios')?.length],
   ['التصفية المتقدمة', sheet => sheet.field('advFilter')],
   ['طرق عرض الورقة', sheet => sheet.field('sheetViews')?.length],
 ]
 
-const OF_BOOK: readonly (readonly [name: string, isThere: (book: Workbook) => unknown])[] = [
+type OfBook = readonly (readonly [name: string, isThere: (book: Workbook) => unknown])[]
+
+const OF_BOOK: OfBook = [
+  ['أنماط الخلايا المخصصة', book => book.prop('cellStyles')?.length],
   ['وحدات الماكرو', book => hasAny(book.prop('macros')) || hasAny(book.prop('scripts'))],
   ['اتصالات ببيانات خارجية', book => hasAny(book.prop('queries'))],
   ['طرق عرض مخصصة', book => book.prop('customViews')?.length],
 ]
+const OF_XLSX_BOOK: OfBook = [
+  ['الحماية', book => book.prop('protectBook')],
+  ['الأسماء المعرّفة', book => hasAny(book.prop('names'))],
+]
 
-const inSheets = (book: Workbook, list: OfSheets) =>
-  list.filter(([, isThere]) => book.sheets().some(isThere)).map(([name]) => name)
+const inSheets = (sheets: readonly Sheet[], list: OfSheets) =>
+  list.filter(([, isThere]) => sheets.some(isThere)).map(([name]) => name)
+const inBook = (book: Workbook, list: OfBook) =>
+  list.filter(([, isThere]) => isThere(book)).map(([name]) => name)
 
 /** What the XLSX writer never writes. */
-export function notInXlsx(book: Workbook): string[] {
-  const ofBook = OF_BOOK.filter(([, isThere]) => isThere(book)).map(([name]) => name)
-  return [...inSheets(book, OF_SHEETS), ...ofBook]
-}
+export const notInXlsx = (book: Workbook): string[] => [
+  ...inSheets(book.sheets(), OF_SHEETS),
+  ...inBook(book, OF_BOOK),
+]
 
 /** What is not written where a file holds little more than cells. */
 export const notInCells = (book: Workbook): string[] => [
-  ...new Set([
-    ...inSheets(book, OF_XLSX),
-    ...(book.prop('protectBook') ? ['الحماية'] : []),
-    ...notInXlsx(book),
-  ]),
+  ...new Set([...inSheets(book.sheets(), OF_XLSX), ...inBook(book, OF_XLSX_BOOK), ...notInXlsx(book)]),
+]
+
+const hasNotes = (sheet: Sheet) => [...sheet.cells.values()].some(({ note }) => note)
+
+export const notInWebPage = (book: Workbook): string[] => [
+  ...(book.sheets().some(sheet => sheet.field('hidden')) ? ['الأوراق المخفية'] : []),
+  ...inSheets(book.sheets(), [['الملاحظات', hasNotes]]),
+  ...notInCells(book),
+]
+
+/** Texts hold what the cells of one sheet show. */
+export const notInText = (book: Workbook, sheet: Sheet): string[] => [
+  ...(book.sheets().length > 1 ? ['الأوراق الأخرى'] : []),
+  ...inSheets(
+    [sheet],
+    [
+      ['الصيغ (حُفظت قيمها)', ({ cells }) => [...cells.values()].some(({ f }) => f)],
+      ['التنسيقات', ({ cells }) => [...cells.values()].some(({ s }) => s)],
+      ['الملاحظات', hasNotes],
+      ...OF_XLSX.slice(0, 4),
+    ],
+  ),
 ]

@@ -1,9 +1,12 @@
 // Shown texts: what a sheet's cells look like as plain text, for the formats that hold nothing else.
 
+import { parseValue } from 'numfmt'
 import type { Calc } from '../calc'
-import { formattedText } from '../model/formats'
+import { unkey } from '../model/address'
+import { formattedText, SYSTEM_LOCALE } from '../model/formats'
 import { shownFormat, shownText } from '../model/shown'
 import { usedEndWithSpills } from '../model/spilled'
+import type { DateOrder } from '../model/typedDates'
 import { toText } from '../model/values'
 import type { Sheet, Workbook } from '../model/workbook'
 
@@ -32,17 +35,46 @@ function fieldText(calc: Calc, sheet: Sheet, r: number, c: number): string {
   return typeof value === 'number' && format === 'General' ? toText(value) : formattedText(value, format)
 }
 
+/** What other programs on this computer take numbers with signs between them for. */
+const SYSTEM_ORDER: DateOrder = /^en-US|^en$/i.test(SYSTEM_LOCALE) ? 'en-US' : 'en-GB'
+const NUMERIC_DATE = /^\d{1,2}([/.-])\d{1,2}\1\d{2,4}(?: |$)/
+
+/** Columns in which a shown date would be read as another day or as a text: there they are written year first. */
+function misreadColumns(calc: Calc, sheet: Sheet): Set<number> {
+  const columns = new Set<number>()
+  for (const [k, { v, f }] of sheet.cells.entries()) {
+    const [r, c] = unkey(k)
+    if (columns.has(c) || (typeof v !== 'number' && !f)) continue
+    const value = calc.value(sheet, r, c)
+    const text = typeof value === 'number' ? fieldText(calc, sheet, r, c) : ''
+    if (!NUMERIC_DATE.test(text)) continue
+    const read = parseValue(text, { locale: SYSTEM_ORDER })?.value
+    if (typeof read !== 'number' || Math.floor(read) !== Math.floor(value as number)) columns.add(c)
+  }
+  return columns
+}
+
+function yearFirst(value: number, shownText: string): string {
+  const seconds = /:\d\d:/.test(shownText) ? ':ss' : ''
+  return formattedText(value, shownText.includes(':') ? `yyyy-mm-dd hh:mm${seconds}` : 'yyyy-mm-dd')
+}
+
 /** Rows of shown texts, with numbers in full; `separator` is one character. */
 export function delimited(book: Workbook, calc: Calc, sheetId: string, separator: string): string {
   const sheet = book.sheet(sheetId)
   if (!sheet) throw new Error('no such sheet')
   const { rows, cols } = gridOf(sheet, calc)
   const needsQuotes = new RegExp(`["\\r\\n${separator}]`)
+  const misread = misreadColumns(calc, sheet)
   const lines: string[] = []
   for (let r = 0; r < rows; r++) {
     const fields: string[] = []
     for (let c = 0; c < cols; c++) {
-      const text = fieldText(calc, sheet, r, c)
+      let text = fieldText(calc, sheet, r, c)
+      if (misread.has(c) && NUMERIC_DATE.test(text)) {
+        const value = calc.value(sheet, r, c)
+        if (typeof value === 'number') text = yearFirst(value, text)
+      }
       fields.push(needsQuotes.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
     }
     lines.push(fields.join(separator))

@@ -3,13 +3,27 @@
 import { declaredEncoding, decodeText, escapeXml } from '../../office'
 import type { Calc } from '../calc'
 import { backgroundCss, borderCss, cssAlign, plainVa, textCssText } from '../cellLook'
-import { type BookData, type CellRecord, type CellStyle, MAX_COLS } from '../model/records'
+import { cellName } from '../model/address'
+import { cellToEntry } from '../model/entry'
+import { filteredRows } from '../model/filteredRows'
+import {
+  type BookData,
+  type CellRecord,
+  type CellStyle,
+  type ColProps,
+  DEFAULT_COL_WIDTH,
+  MAX_COLS,
+  type RowProps,
+} from '../model/records'
+import { shownFormat } from '../model/shown'
 import { fieldReader } from '../model/typedFields'
 import type { Sheet, Workbook } from '../model/workbook'
 import { SAFE_LINK } from './cleanBook'
 import { utf8 } from './delimitedText'
+import { isPlainFormula } from './formulaForms'
+import { formulasLost, type WrittenFile } from './losses'
 import { type Attributes, attributesXml } from './markup'
-import { BookReader } from './readBook'
+import { BookReader, type ReadSheet } from './readBook'
 import { FileError } from './records'
 import { gridOf, shown } from './shown'
 
@@ -48,41 +62,81 @@ export function cssOf(style: CellStyle = {}, isNumber: boolean, rtl: boolean): s
   return declarations.filter(Boolean).join(';')
 }
 
-function cellHtml(sheet: Sheet, calc: Calc, r: number, c: number, rtl: boolean): string {
+interface PageContext {
+  calc: Calc
+  /** In small letters: the sheets that are not in the page. */
+  unseen: readonly string[]
+  valuesOnly: string[]
+}
+
+function cellHtml(sheet: Sheet, context: PageContext, r: number, c: number, rtl: boolean): string {
+  const { calc, unseen, valuesOnly } = context
   const merge = sheet.mergeAt(r, c)
   if (merge && (merge.top !== r || merge.left !== c)) return ''
-  const { s, link } = sheet.cell(r, c) ?? {}
+  const { s, link, f } = sheet.cell(r, c) ?? {}
   const value = calc.value(sheet, r, c)
   const isNumber = typeof value === 'number'
   const text = escapeXml(shown(calc, sheet, r, c))
+  const isCode = typeof value === 'string' && !f && cellToEntry({ v: value }) !== value
+  const code = isCode ? '@' : isNumber && shownFormat(sheet, calc, r, c)
+  const format = code && `mso-number-format:'${code.replace(/[\\'"@#;]/g, '\\$&')}'`
+  const isFormula = !!f && isPlainFormula(f) && !unseen.some(name => f.toLowerCase().includes(name))
+  if (f && !isFormula) valuesOnly.push(`${sheet.name}!${cellName(r, c)}`)
   const attributes = {
     rowspan: merge && merge.bottom - r + 1,
     colspan: merge && merge.right - c + 1,
-    style: cssOf(s, isNumber, rtl) || undefined,
+    style: [cssOf(s, isNumber, rtl), format].filter(Boolean).join(';') || undefined,
     'data-value': isNumber && value,
+    // The same for other programs: each has its own words, and else takes the shown text for its own country's.
+    'x:num': isNumber && value,
+    'x:str': isCode && value,
+    'x:fmla': isFormula && f,
+    sdval: isNumber && value,
+    sdnum: code && `1033;0;${code}`,
   }
   return element('td', attributes, link && SAFE_LINK.test(link) ? element('a', { href: link }, text) : text)
 }
 
-function tableHtml(sheet: Sheet, calc: Calc): string {
+const collapsed = (isHidden: unknown) => (isHidden ? { style: 'visibility:collapse' } : {})
+
+function tableHtml(sheet: Sheet, context: PageContext): string {
+  const { calc } = context
   const { rows, cols } = gridOf(sheet, calc)
   const rtl = !!sheet.field('rtl')
+  const filtered = filteredRows(sheet, calc)
+  const columns = Array.from({ length: cols }, (_, c) => {
+    const { w = DEFAULT_COL_WIDTH, hidden } = sheet.cols.get(String(c)) ?? {}
+    return `<col${attributesXml({ width: w, ...collapsed(hidden) })}>`
+  })
   const lines = Array.from({ length: rows }, (_, r) =>
-    element('tr', {}, Array.from({ length: cols }, (__, c) => cellHtml(sheet, calc, r, c, rtl)).join('')),
+    element(
+      'tr',
+      collapsed(sheet.rows.get(String(r))?.hidden || filtered.has(r)),
+      Array.from({ length: cols }, (__, c) => cellHtml(sheet, context, r, c, rtl)).join(''),
+    ),
   )
-  return element('table', { dir: rtl ? 'rtl' : 'ltr', 'data-sheet': sheet.name, ...TABLE }, lines.join('\n'))
+  return element(
+    'table',
+    { dir: rtl ? 'rtl' : 'ltr', 'data-sheet': sheet.name, ...TABLE },
+    columns.join('') + lines.join('\n'),
+  )
 }
 
-export function workbookHtml(book: Workbook, calc: Calc, title: string): string {
+export function writeHtml(book: Workbook, calc: Calc, title: string): WrittenFile {
+  const isHidden = (sheet: Sheet) => !!sheet.field('hidden')
+  const unseen = book.sheets().flatMap(sheet => (isHidden(sheet) ? sheet.name.toLowerCase() : []))
+  const context: PageContext = { calc, unseen, valuesOnly: [] }
   const head =
     '<meta http-equiv="Content-Type" content="text/html; charset=utf-8"><meta name="ProgId" content="Excel.Sheet">' +
     element('title', {}, escapeXml(title))
-  const tables = book.sheets().flatMap(sheet => (sheet.field('hidden') ? [] : [tableHtml(sheet, calc)]))
-  return element('html', NAMESPACES, element('head', {}, head) + element('body', {}, tables.join('<br>')))
+  const tables = book.sheets().flatMap(sheet => (isHidden(sheet) ? [] : [tableHtml(sheet, context)]))
+  const page = element(
+    'html',
+    NAMESPACES,
+    element('head', {}, head) + element('body', {}, tables.join('<br>')),
+  )
+  return { bytes: utf8(page), lost: formulasLost(context.valuesOnly) }
 }
-
-export const writeHtml = (book: Workbook, calc: Calc, title: string): Uint8Array =>
-  utf8(workbookHtml(book, calc, title))
 
 // Reading
 
@@ -104,6 +158,8 @@ type FieldReader = ReturnType<typeof fieldReader>
 
 function readTable(table: HTMLTableElement, book: BookReader, cellOf: FieldReader): void {
   const sheet = book.addSheet((table.dataset.sheet || table.caption?.textContent?.trim())?.slice(0, 31))
+  if (table.closest('[dir]')?.getAttribute('dir') === 'rtl') sheet.rtl = true
+  readSizes(table, sheet)
   /** By column, the first row that no span from above takes. */
   const freeFrom: number[] = []
   for (const [r, row] of [...table.rows].entries()) {
@@ -120,11 +176,47 @@ function readTable(table: HTMLTableElement, book: BookReader, cellOf: FieldReade
   }
 }
 
+const isCollapsed = (element: Element) =>
+  /visibility\s*:\s*collapse/i.test(element.getAttribute('style') ?? '')
+
+function readSizes(table: HTMLTableElement, sheet: ReadSheet): void {
+  const cols: Record<string, ColProps> = {}
+  const rows: Record<string, RowProps> = {}
+  ;[...table.querySelectorAll<HTMLTableColElement>(':scope > col, :scope > colgroup > col')]
+    .slice(0, MAX_COLS)
+    .forEach((col, c) => {
+      const w = Math.round(Number(col.getAttribute('width')))
+      if (w > 0 || isCollapsed(col))
+        cols[c] = { ...(w > 0 && { w }), ...(isCollapsed(col) && { hidden: true }) }
+    })
+  for (const [r, row] of [...table.rows].entries()) if (isCollapsed(row)) rows[r] = { hidden: true }
+  Object.assign(sheet, { cols, rows })
+}
+
+/** The exact value, its format and its formula, in the words of this program and others; else the shown text. */
+function contentOf(cell: HTMLTableCellElement, cellOf: FieldReader): CellRecord | null {
+  const shownText = cell.textContent.trim()
+  const exact = cell.dataset.value ?? cell.getAttribute('sdval') ?? cell.getAttribute('x:num')
+  const text = cell.getAttribute('x:str')
+  const f = cell.getAttribute('x:fmla')
+  const code = /^\d*;\d*;(.+)$/.exec(cell.getAttribute('sdnum') ?? '')?.[1]
+  const style = code && code !== '@' && !/^general$/i.test(code) ? { s: { fmt: code } } : {}
+  if (f?.startsWith('=')) return { f, ...style }
+  if (text !== null) return { v: text || shownText }
+  if (exact?.trim() && Number.isFinite(Number(exact))) {
+    const v = Number(exact)
+    if (code) return { v, ...style }
+    // A date or a share of another page: the shown text tells how its number is meant.
+    const typed = cellOf(shownText)
+    const isSame = typeof typed.v === 'number' && Math.abs(typed.v - v) <= Math.abs(v) * 0.01
+    return isSame && typed.s?.fmt ? { v, s: { fmt: typed.s.fmt } } : { v }
+  }
+  return shownText ? cellOf(shownText) : null
+}
+
 function recordOf(cell: HTMLTableCellElement, cellOf: FieldReader): CellRecord | null {
-  const exact = cell.dataset.value
-  const text = exact ?? cell.textContent.trim()
-  if (!text) return null
-  const record = exact?.trim() && Number.isFinite(Number(exact)) ? { v: Number(exact) } : cellOf(text)
+  const record = contentOf(cell, cellOf)
+  if (!record) return null
   // From the attribute: the page's policy keeps inline styles from being worked out.
   const css = cell.getAttribute('style') ?? ''
   const look = {
@@ -133,7 +225,7 @@ function recordOf(cell: HTMLTableCellElement, cellOf: FieldReader): CellRecord |
   }
   return {
     ...record,
-    s: { ...(record as CellRecord).s, ...look },
+    s: { ...record.s, ...look },
     link: cell.querySelector('a')?.getAttribute('href') ?? undefined,
   }
 }

@@ -17,7 +17,7 @@ import {
 } from '../model/records'
 import { SAFE_LINK } from './cleanBook'
 import { utf8 } from './delimitedText'
-import { formOf, isNamed, tokensOf } from './formulaForms'
+import { formOf, isPlainFormula } from './formulaForms'
 import { formulasLost, type WrittenFile } from './losses'
 import { type Attributes, attributesXml, Numbered, onceForAlike, tag, tagIfAny, textTag } from './markup'
 import { BookReader, type ReadSheet } from './readBook'
@@ -203,7 +203,7 @@ function formulaWriter(rename: (formula: string) => string) {
   const intersections = intersectionsOf([])
   return (cell: WrittenCell, r: number, c: number): Attributes | null => {
     const form = formOf(cell, intersections)
-    if (!form || tokensOf(form.text).some(isNamed)) return null
+    if (!form || !isPlainFormula(form.text)) return null
     const text = toFileFormula(rename(form.text).slice(1))
     const { spill } = cell
     const corner = spill && `R[${spill.bottom - r}]C[${spill.right - c}]`

@@ -38,6 +38,25 @@ export function dateOrders(rows: readonly (readonly string[])[]): DateOrder[] {
 }
 const NINE = 57
 
+const COMMA_NUMBER = /^([^\d.,]*)(\d[\d.]*,\d+|\d{1,3}(?:\.\d{3})+)([^\d.,]*)$/
+/** In 1,234 a comma may part thousands too. */
+const THOUSANDS = /^\D*\d{1,3}(?:,\d{3})+\D*$/
+const POINT_NUMBER = /^[^\d.,]*(?:\d{1,3}(?:,\d{3})+|\d+)\.(?:\d{1,2}|\d{4,})[^\d.,]*$/
+
+/** Whether the numbers have decimal commas, as in much of Europe and the Maghreb: some have, and none has a point. */
+function hasDecimalCommas(rows: readonly (readonly string[])[]): boolean {
+  let isFound = false
+  for (const row of rows) {
+    for (const field of row) {
+      if (field.length > LONGEST_NUMBER) continue
+      if (field.includes(',')) isFound ||= COMMA_NUMBER.test(field) && !THOUSANDS.test(field)
+      if (field.includes('.') && POINT_NUMBER.test(field)) return false
+    }
+  }
+  return isFound
+}
+const LONGEST_NUMBER = 40
+
 /** By column, the lengths of codes that begin with a zero. */
 function codeLengths(rows: readonly (readonly string[])[]): Set<number>[] {
   const lengths: Set<number>[] = []
@@ -62,6 +81,7 @@ export function fieldReader(
 ): (field: string, c?: number) => CellRecord {
   const codes = codeLengths(rows)
   const orders = dateOrders(rows)
+  const hasCommas = hasDecimalCommas(rows)
   const known = new Map<string, CellRecord>()
   const words = new Map<string, boolean>()
   /** Whether a text with letters, such as "3 May" or "Room 3", is more than a text whatever its digits are. */
@@ -75,7 +95,12 @@ export function fieldReader(
     }
     return isText
   }
-  return (field, c = -1) => {
+  return (text, c = -1) => {
+    const field = hasCommas
+      ? text.replace(COMMA_NUMBER, (_all, before: string, number: string, after: string) => {
+          return before + number.replaceAll('.', '').replace(',', '.') + after
+        })
+      : text
     if (codes[c]?.has(field.length) && /^\d+$/.test(field)) return { v: field }
     if (PADDED.test(field)) return { v: Number(field), s: { fmt: '0'.repeat(field.length) } }
     if (BARCODE.test(field)) return { v: Number(field), s: { fmt: '0' } }

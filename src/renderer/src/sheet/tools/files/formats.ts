@@ -6,6 +6,8 @@ import type { SheetController, WorkbookReader, WorkbookWriter } from '../../comm
 import {
   FileError,
   gridOf,
+  notInText,
+  notInWebPage,
   type OpenedBook,
   readHtmlTables,
   writeCsv,
@@ -101,7 +103,11 @@ export const WEB_WRITER: WorkbookWriter = {
       ctl,
       ctl.book.sheets().filter(sheet => !sheet.field('hidden')),
     ),
-  write: ({ book, calc, screen }) => writeHtml(book, calc, screen.title()),
+  write({ book, calc, screen }, _path, lost) {
+    const file = writeHtml(book, calc, screen.title())
+    for (const name of [...notInWebPage(book), ...file.lost]) lost.add(name)
+    return file.bytes
+  },
 }
 
 export const NATIVE_WRITER: WorkbookWriter = {
@@ -114,7 +120,10 @@ const ofSheet = (name: string, extension: string, write: typeof writeCsv): Workb
   name,
   extensions: [extension],
   accepts: ctl => maySpellOut(ctl, [ctl.sheet]),
-  write: ({ book, calc, sheet }) => write(book, calc, sheet.id),
+  write({ book, calc, sheet }, _path, lost) {
+    for (const name of notInText(book, sheet)) lost.add(name)
+    return write(book, calc, sheet.id)
+  },
 })
 
 export const TEXT_WRITERS: readonly WorkbookWriter[] = [
