@@ -5,7 +5,7 @@ import type * as Y from 'yjs'
 import { carriedIn } from '../../office'
 import type { SaveInput } from '../formats/records'
 import { readLayout } from '../pageLayout'
-import { collectHeadings } from '../paragraph'
+import { collectHeadings, HOME_SIDE } from '../paragraph'
 import { readSources, withFieldValues, withReferenceValues } from '../references'
 import { sanitizeComments } from '../review/comments'
 import type { DocumentJson } from '../schema'
@@ -17,6 +17,7 @@ export function saveInput(editor: Editor, ydoc: Y.Doc, title: string): SaveInput
     layout: { ...readLayout(ydoc), importedSources: [...readSources(ydoc)] },
     title,
     toc: collectHeadings(editor),
+    home: HOME_SIDE,
     comments: sanitizeComments([...ydoc.getMap('comments').values()]),
     carried: carriedIn(ydoc),
   }

@@ -19,6 +19,7 @@ export interface SaveInput {
   layout: DocLayout // with the document's citation sources in `importedSources`
   title: string
   toc: readonly TocEntry[]
+  home?: 'rtl' | 'ltr' // the side of the interface: from the right when absent
   comments?: readonly CommentThread[]
   carried?: Carried
 }

@@ -51,7 +51,7 @@ const hasTasks = (node: NodeJson): boolean =>
 
 /** For a document in its plain form. Needs a page to render in; elsewhere `render` does it. */
 export function writeHtml(
-  { doc, layout, title, toc }: SaveInput,
+  { doc, layout, title, toc, home }: SaveInput,
   render: (doc: DocumentJson, extensions: Extensions) => string = generateHTML,
 ): Uint8Array {
   const { w, h } = pageDimensions(layout)
@@ -83,7 +83,9 @@ export function writeHtml(
     '</style>',
     '</head>',
     '<body>',
-    withoutForbidden(render(withDirections(expandToc(doc, toc)), [...schemaExtensions(), QuoteDirection])),
+    withoutForbidden(
+      render(withDirections(expandToc(doc, toc), home), [...schemaExtensions(), QuoteDirection]),
+    ),
     '</body>',
     '</html>',
     '',

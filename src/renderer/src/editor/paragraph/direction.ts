@@ -4,71 +4,114 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { ARABIC, lettersOf } from './paragraphView'
-import { containerSide, dateSide, FIRST_SIDE, isContainer, isParagraph, ownSide, type Side } from './sides'
+import { dateSide, HOME_SIDE, isContainer, isParagraph, letteredSide, ownSide, type Side } from './sides'
 
 /** A class on the node that starts `at` after its top-level block. */
 interface Look {
   at: number
   size: number
-  /** None for a paragraph without letters that runs like the last one before this block. */
-  name: string | null
+  name: 'container' | 'follows' | 'empty'
+  /** None for what has no letters and runs like the last paragraph before this block. */
+  side: Side | null
   /** Of a container. Asked by the style sheet with `:has()`, every new row would restyle a whole table. */
   holdsArabic?: boolean
 }
 
 interface BlockLooks {
   looks: readonly Look[]
+  /** Of its first paragraph that has a side and stands in no container. */
+  first: Side | null
+  /** Of its first container with letters. */
+  contained: Side | null
   /** Of its last paragraph that has a side and stands in no container. */
   last: Side | null
 }
 
 const known = new WeakMap<PmNode, BlockLooks>()
 
-const following = (side: Side) => `follows-${side}`
+/** What is empty runs from the right in a window that does. */
+const emptySide = (side: Side | null): Side | null => (HOME_SIDE === 'rtl' ? HOME_SIDE : side)
 
 function looksOf(block: PmNode): BlockLooks {
-  const found = known.get(block)
-  if (found) return found
+  const before = known.get(block)
+  if (before) return before
   const looks: Look[] = []
+  let first: Side | null = null
   let last: Side | null = null
-  const visit = (node: PmNode, at: number, isContained: boolean) => {
+  let contained: Side | null = null
+  /** `around` is the side of the container that it stands in, undefined outside of any. */
+  const visit = (node: PmNode, at: number, around: Side | null | undefined) => {
     const { type, attrs, nodeSize: size } = node
+    const near = around === undefined ? last : around
     if (!isParagraph(type.name)) {
-      const contains = isContainer(type.name)
-      if (contains) {
+      let inside = around
+      if (isContainer(type.name)) {
         const letters = lettersOf(node)
-        const name = `container-${containerSide(attrs.dir, letters)}`
-        looks.push({ at, size, name, holdsArabic: ARABIC.test(letters) })
+        const own = letteredSide(attrs.dir, letters)
+        contained ??= own
+        inside = own ?? emptySide(near)
+        looks.push({ at, size, name: 'container', side: inside, holdsArabic: ARABIC.test(letters) })
       }
       node.forEach((child, offset) => {
-        visit(child, at + 1 + offset, isContained || contains)
+        visit(child, at + 1 + offset, inside)
       })
     } else if (!node.childCount) {
-      if (attrs.dir === 'auto') looks.push({ at, size, name: 'empty-rtl' })
-    } else if (!isContained) {
+      if (attrs.dir === 'auto') looks.push({ at, size, name: 'empty', side: emptySide(near) })
+    } else if (around === undefined) {
       // Inside a container the style sheet lets such a paragraph inherit: a table of figures has thousands.
       const side = ownSide(attrs.dir, lettersOf(node))
       if (!side) {
         node.forEach(({ type, attrs }) => {
           last = dateSide(type.name, attrs) ?? last
         })
-        looks.push({ at, size, name: last && following(last) })
+        looks.push({ at, size, name: 'follows', side: last })
       }
       last = side ?? last
+      first ??= last
     }
   }
-  visit(block, 0, false)
-  known.set(block, { looks, last })
-  return { looks, last }
+  visit(block, 0, undefined)
+  const found = { looks, first, contained, last }
+  known.set(block, found)
+  return found
+}
+
+/** How what has no letters runs at the start of a document. */
+function sideAtStart({ children }: PmNode): Side {
+  if (HOME_SIDE === 'rtl') return HOME_SIDE
+  const nearest = (of: 'first' | 'contained') => {
+    for (const block of children) {
+      const side = looksOf(block)[of]
+      if (side) return side
+    }
+    return null
+  }
+  return nearest('first') ?? nearest('contained') ?? HOME_SIDE
+}
+
+/** How a table, list or quotation without letters runs at a position. */
+export function emptySideAt(doc: PmNode, pos: number): Side {
+  if (HOME_SIDE === 'rtl') return HOME_SIDE
+  const $pos = doc.resolve(pos)
+  for (let depth = $pos.depth; depth > 0; depth--) {
+    const { type, attrs } = $pos.node(depth)
+    const side = isContainer(type.name) && letteredSide(attrs.dir, lettersOf($pos.node(depth)))
+    if (side) return side
+  }
+  const before = doc.children.slice(0, $pos.index(0)).findLast(block => looksOf(block).last)
+  return (before && looksOf(before).last) ?? sideAtStart(doc)
 }
 
 function directionDecorations(doc: PmNode): DecorationSet {
   const decorations: Decoration[] = []
-  let before = FIRST_SIDE
+  let before = sideAtStart(doc)
   doc.forEach((block, offset) => {
     const { looks, last } = looksOf(block)
-    for (const { at, size, name, holdsArabic } of looks) {
-      const look = { class: name ?? following(before), ...(holdsArabic && { 'data-holds-arabic': '' }) }
+    for (const { at, size, name, side, holdsArabic } of looks) {
+      const look = {
+        class: `${name}-${side ?? before}`,
+        ...(holdsArabic && { 'data-holds-arabic': '' }),
+      }
       decorations.push(Decoration.node(offset + at, offset + at + size, look))
     }
     before = last ?? before

@@ -6,9 +6,10 @@ import { ParagraphFormat, TabKeys } from './format'
 import { ParagraphView } from './paragraphView'
 
 export { collectHeadings } from './contents'
+export { emptySideAt } from './direction'
 export { INDENT_STEP, type ListName, MAX_INDENT } from './format'
 export { lettersOf } from './paragraphView'
-export { containerIsRtl, containerSide, ownSide, withDirections } from './sides'
+export { HOME_SIDE, letteredSide, ownSide, withDirections } from './sides'
 
 export const paragraphExtensions: Extensions = [
   ParagraphFormat,

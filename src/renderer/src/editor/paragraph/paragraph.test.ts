@@ -5,7 +5,7 @@ import { afterEach, expect, test } from 'vitest'
 import type { NodeJson } from '../schema'
 import { openEditor } from '../testing/clients'
 import { press, select } from '../testing/edits'
-import { collectHeadings, containerIsRtl, withDirections } from '.'
+import { collectHeadings, letteredSide, withDirections } from '.'
 
 const editors: ReturnType<typeof openEditor>[] = []
 afterEach(() => {
@@ -31,12 +31,12 @@ const attrsOf = (editor: ReturnType<typeof openEditor>) => {
 }
 
 test.each([
-  ['12 apples', false],
-  ['١٢ تفاحة and more', true],
-  ['123 …', true],
-  ['Ωμέγα', false],
-])('the text %s gives its container a direction', (text, rtl) => {
-  expect(containerIsRtl(text)).toBe(rtl)
+  ['12 apples', 'ltr'],
+  ['١٢ تفاحة and more', 'rtl'],
+  ['123 …', null],
+  ['Ωμέγα', 'ltr'],
+])('the text %s gives its container a direction', (text, side) => {
+  expect(letteredSide(null, text)).toBe(side)
 })
 
 test('empty lines run as Arabic does, and containers follow their own text', () => {

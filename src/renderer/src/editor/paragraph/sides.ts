@@ -1,4 +1,5 @@
 // Which way a text runs, by its letters. Screen and files both ask here, so that they agree.
+import { english } from '../../i18n'
 import type { NodeJson } from '../schema/json'
 
 export type Side = 'rtl' | 'ltr'
@@ -16,17 +17,16 @@ export const isParagraph = (type: string): boolean => type === 'paragraph' || ty
 
 export const hasRtlLetters = (text: string): boolean => RTL.test(text)
 
-/** By the first letter that has a direction; a text without one is Arabic. */
-export function containerIsRtl(text: string): boolean {
-  const letter = WITH_DIRECTION.exec(text)
-  return !letter || RTL.test(letter[0])
-}
-
 const stated = (dir: unknown): Side | null => (dir === 'rtl' || dir === 'ltr' ? dir : null)
 
-/** Of a table, list or quotation: its `dir`, else its text decides. */
-export const containerSide = (dir: unknown, text: string): Side =>
-  stated(dir) ?? (containerIsRtl(text) ? 'rtl' : 'ltr')
+/** Of a table, list or quotation: its `dir`, else its first letter that has a direction. */
+export function letteredSide(dir: unknown, text: string): Side | null {
+  const letter = WITH_DIRECTION.exec(text)?.[0]
+  return stated(dir) ?? (letter ? (RTL.test(letter) ? 'rtl' : 'ltr') : null)
+}
+
+/** Arabic where nothing tells. */
+export const containerSide = (dir: unknown, text: string): Side => letteredSide(dir, text) ?? 'rtl'
 
 /** Of a paragraph: its `dir`, else its first letter. None for digits and signs alone. */
 export function ownSide(dir: unknown, text: string): Side | null {
@@ -41,8 +41,11 @@ export function dateSide(type: string, attrs: Record<string, unknown> = {}): Sid
   return language === 'en' ? 'ltr' : language === 'ar' ? 'rtl' : null
 }
 
-/** How an empty paragraph runs, and one without letters at the start of a document. */
-export const FIRST_SIDE: Side = 'rtl'
+/**
+ * That of the interface. From right to left, what is empty runs that way everywhere, and so does what has no letters at
+ * the start of a document. From left to right, both run like the nearest lines with letters, those before them first.
+ */
+export const HOME_SIDE: Side = english ? 'ltr' : 'rtl'
 
 /** A node's own text, or that of everything in it. */
 export function textOf(node: NodeJson): string {
@@ -51,35 +54,65 @@ export function textOf(node: NodeJson): string {
 
 /**
  * A copy in which `dir` is written where the screen works it out: on containers, and on paragraphs of digits, signs or
- * pictures alone. These run like their container, else like a live date in them or the paragraph before them.
+ * pictures alone. These run like their container, else like a live date in them or the paragraph before them. `home` is
+ * the side of the interface.
  */
-export function withDirections<Doc extends NodeJson>(doc: Doc): Doc {
+export function withDirections<Doc extends NodeJson>(doc: Doc, home: Side = 'rtl'): Doc {
   const copy = (node: NodeJson): NodeJson =>
     node.content && !isParagraph(node.type) ? { ...node, content: node.content.map(copy) } : { ...node }
   const directed = copy(doc)
-  visitSides(directed, (node, side) => {
+  const settle = (node: NodeJson, side: Side) => {
     node.attrs = { ...node.attrs, dir: side }
     return side
-  })
+  }
+  visitSides(directed, settle, home)
   return directed as Doc
+}
+
+const dateIn = (content: readonly NodeJson[]): Side | null =>
+  content.map(child => dateSide(child.type, child.attrs)).findLast(Boolean) ?? null
+
+/** Of the first paragraph that has one and stands in no container, else of the first container with letters. */
+function firstSide(doc: NodeJson): Side | null {
+  let contained: Side | null = null
+  const find = ({ type, attrs, content = [], ...node }: NodeJson): Side | null => {
+    const text = () => textOf({ ...node, type, content })
+    if (isParagraph(type)) return content.length ? (ownSide(attrs?.dir, text()) ?? dateIn(content)) : null
+    if (isContainer(type)) {
+      contained ??= letteredSide(attrs?.dir, text())
+      return null
+    }
+    for (const child of content) {
+      const side = find(child)
+      if (side) return side
+    }
+    return null
+  }
+  return find(doc) ?? contained
 }
 
 /**
  * Tells each container and each paragraph without a side of its own how the screen would run it. `settle` answers how
  * it runs after all, which those inside and after it follow.
  */
-export function visitSides(doc: NodeJson, settle: (node: NodeJson, side: Side) => Side): void {
-  let before = FIRST_SIDE
+export function visitSides(
+  doc: NodeJson,
+  settle: (node: NodeJson, side: Side) => Side,
+  home: Side = 'rtl',
+): void {
+  let before = home === 'rtl' ? home : (firstSide(doc) ?? home)
   const visit = (node: NodeJson, around: Side | null): void => {
     const { type, attrs, content = [] } = node
     if (isParagraph(type)) {
       if (!content.length) return
-      const date = content.map(child => dateSide(child.type, child.attrs)).findLast(Boolean)
-      const side = ownSide(attrs?.dir, textOf(node)) ?? settle(node, around ?? date ?? before)
+      const side = ownSide(attrs?.dir, textOf(node)) ?? settle(node, around ?? dateIn(content) ?? before)
       if (!around) before = side
       return
     }
-    const side = isContainer(type) ? settle(node, containerSide(attrs?.dir, textOf(node))) : around
+    const otherwise = home === 'rtl' ? home : (around ?? before)
+    const side = isContainer(type)
+      ? settle(node, letteredSide(attrs?.dir, textOf(node)) ?? otherwise)
+      : around
     for (const child of content) visit(child, side)
   }
   visit(doc, null)

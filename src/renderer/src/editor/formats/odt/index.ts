@@ -22,9 +22,9 @@ const NAMESPACES = [
 const LIST_LEVELS = [1, 2, 3, 4, 5, 6]
 
 /** For a document in its plain form with embedded pictures, and with header and footer as one line each. */
-export function odtBytes({ doc, layout, title, toc }: SaveInput): Uint8Array {
+export function odtBytes({ doc, layout, title, toc, home }: SaveInput): Uint8Array {
   const body = new OdtBody(headingLooks(designOf(layout)))
-  const text = body.blocks(expandToc(withDirections(doc), toc).content)
+  const text = body.blocks(expandToc(withDirections(doc, home), toc).content)
   const numberStyles = [...body.numberStyles].map(([look, name]) => listStyle(name, 'number', look))
   const content = [
     `${HEAD}<office:document-content ${NAMESPACES}>`,

@@ -32,9 +32,9 @@ const PARAGRAPH_LINES: Record<string, readonly string[]> = {
 const twips = (px: unknown) => Math.round((Number(px) || 0) * TWIPS)
 
 /** Like an OpenDocument text, but the pictures are PNG or JPEG. */
-export function rtfBytes({ doc, layout, toc }: SaveInput): Uint8Array {
+export function rtfBytes({ doc, layout, toc, home }: SaveInput): Uint8Array {
   const writer = new RtfWriter(layout, designOf(layout))
-  const body = writer.blocks(expandToc(withDirections(doc), toc).content, 0)
+  const body = writer.blocks(expandToc(withDirections(doc, home), toc).content, 0)
   const text = [
     '{\\rtf1\\ansi\\ansicpg1252\\uc1\\deff0',
     writer.tables(),

@@ -26,9 +26,9 @@ export type BorderKind = keyof typeof KINDS
 const OPPOSITE = { top: 'bottom', bottom: 'top', left: 'right', right: 'left' } as const
 
 /** The sides to draw by the position of their cell. A shared line is written on both cells, so that neither wins. */
-function sidesOf(grid: TableRect, kind: BorderKind): Map<number, Side[]> {
+function sidesOf(grid: TableRect, kind: BorderKind, isRtl: boolean): Map<number, Side[]> {
   const { top, bottom, left, right, map } = grid
-  const rightward = tableIsRtl(grid.table) ? -1 : 1
+  const rightward = isRtl ? -1 : 1
   const steps: [Side, down: number, along: number][] = [
     ['top', -1, 0],
     ['bottom', 1, 0],
@@ -56,7 +56,7 @@ function sidesOf(grid: TableRect, kind: BorderKind): Map<number, Side[]> {
 export function applyBorders(editor: Editor, kind: BorderKind, pen: CellBorder): boolean {
   const line = kind === 'none' ? { s: 'none' } : pen
   return run(editor, (tr, grid) => {
-    const sides = sidesOf(grid, kind)
+    const sides = sidesOf(grid, kind, tableIsRtl(tr.doc, grid))
     const touched = cellsIn(grid).filter(({ pos }) => sides.has(pos))
     setAttrs(tr, touched, ({ node, pos }) => ({
       borders: { ...node.attrs.borders, ...Object.fromEntries(sides.get(pos)!.map(side => [side, line])) },

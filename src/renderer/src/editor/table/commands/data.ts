@@ -66,7 +66,7 @@ export function sortTable(editor: Editor, keys: readonly SortKey[], header: bool
 }
 
 /** The numbers from the selection to the table's edge, nearest first. Left and right are those on screen. */
-function numbersToward(grid: TableRect, direction: Direction): number[] {
+function numbersToward(grid: TableRect, direction: Direction, isRtl: boolean): number[] {
   const { top, bottom, left, right } = grid
   const [column, row] = [
     { left, right: left + 1 },
@@ -75,7 +75,6 @@ function numbersToward(grid: TableRect, direction: Direction): number[] {
   const line = (rect: Partial<Rect>) => cellsIn(grid, rect)
   const before = () => line({ ...row, right: left }).reverse()
   const after = () => line({ ...row, left: right })
-  const isRtl = tableIsRtl(grid.table)
   const cells = {
     ABOVE: () => line({ ...column, bottom: top }).reverse(),
     BELOW: () => line({ ...column, top: bottom }),
@@ -92,7 +91,10 @@ export function tableFormula(editor: Editor, text: string, format: string): stri
   if (!formula) return null
   let result: string | null = null
   run(editor, (tr, grid) => {
-    result = formatResult(formula.compute(numbersToward(grid, formula.direction)), format)
+    result = formatResult(
+      formula.compute(numbersToward(grid, formula.direction, tableIsRtl(tr.doc, grid))),
+      format,
+    )
     tr.insertText(result)
   })
   return result

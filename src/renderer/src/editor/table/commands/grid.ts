@@ -3,7 +3,7 @@ import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
 import { isInTable, type Rect, selectedRect, type TableRect } from '@tiptap/pm/tables'
-import { containerSide, lettersOf } from '../../paragraph'
+import { emptySideAt, letteredSide, lettersOf } from '../../paragraph'
 import { asOneStep } from '../../undo/steps'
 
 export interface GridCell {
@@ -18,8 +18,12 @@ export interface GridCell {
 export const gridOf = (state: EditorState): TableRect | null =>
   isInTable(state) ? selectedRect(state) : null
 
-export const tableIsRtl = (table: PmNode): boolean =>
-  containerSide(table.attrs.dir, lettersOf(table)) === 'rtl'
+/** Of a table at a position. */
+const sideOf = (doc: PmNode, pos: number, table: PmNode) =>
+  letteredSide(table.attrs.dir, lettersOf(table)) ?? emptySideAt(doc, pos)
+
+export const tableIsRtl = (doc: PmNode, { tableStart, table }: TableRect): boolean =>
+  sideOf(doc, tableStart - 1, table) === 'rtl'
 
 /** The rows with their positions in the document. */
 export function rowsOf({ table, tableStart }: TableRect): { node: PmNode; pos: number }[] {
@@ -58,8 +62,8 @@ export const cellAt = ({ map, tableStart }: TableRect, row: number, col: number)
 export function keepDirection(tr: Transaction, pos: number, before: PmNode): void {
   const table = tr.doc.nodeAt(pos)
   if (table?.type !== before.type || table.content === before.content) return
-  const wasRtl = tableIsRtl(before)
-  if (tableIsRtl(table) !== wasRtl) tr.setNodeAttribute(pos, 'dir', wasRtl ? 'rtl' : 'ltr')
+  const side = sideOf(tr.doc, pos, before)
+  if (sideOf(tr.doc, pos, table) !== side) tr.setNodeAttribute(pos, 'dir', side)
 }
 
 /** Sends a command's transaction as one step of the history, and gives the text the keyboard. */

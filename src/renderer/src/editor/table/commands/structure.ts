@@ -42,8 +42,10 @@ export const addRow = (editor: Editor, side: 'above' | 'below'): boolean =>
 
 /** The side is the one on screen. */
 export const addColumn = (editor: Editor, side: 'left' | 'right'): boolean =>
-  runOwn(editor, ({ table }) =>
-    (side === 'right') === tableIsRtl(table) ? tables.addColumnBefore : tables.addColumnAfter,
+  runOwn(editor, grid =>
+    (side === 'right') === tableIsRtl(editor.state.doc, grid)
+      ? tables.addColumnBefore
+      : tables.addColumnAfter,
   )
 
 export const deleteTable = (editor: Editor): boolean => runOwn(editor, () => tables.deleteTable)

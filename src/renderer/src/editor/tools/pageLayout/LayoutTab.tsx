@@ -6,7 +6,6 @@ import type { EditorContext, RibbonTab } from '../../actions'
 import { ActionMenu } from '../../actions/ActionMenu'
 import { breakPage } from '../../actions/pageBreak'
 import { cleanHyphenation, presetColumns } from '../../pageLayout'
-import { containerIsRtl } from '../../paragraph'
 import { asOneStep } from '../../undo/steps'
 import { ArrangeGroup } from '../arrange/ArrangeGroup'
 import { COLUMN_PRESETS, ColumnsDialog, ColumnsThumb } from './ColumnsDialog'
@@ -55,8 +54,11 @@ function breakRows(context: EditorContext): MenuRow[] {
   ]
 }
 
-const runsRtl = ({ state }: EditorContext['editor']) =>
-  containerIsRtl(state.selection.$from.parent.textContent)
+function runsRtl({ view, state }: EditorContext['editor']): boolean {
+  const { node } = view.domAtPos(state.selection.from)
+  const element = node instanceof Element ? node : node.parentElement
+  return !!element && getComputedStyle(element).direction === 'rtl'
+}
 
 function columnRows({ editor, actions }: EditorContext): MenuRow[] {
   const current = columnsHere(editor, actions.layout).preset

@@ -68,7 +68,7 @@ export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'doc
   pack.relate(PACKAGE_ROOT, CORE_RELATIONSHIP, 'docProps/core.xml')
 
   const design = designOf(layout)
-  const doc = withStyleAlignment(withDirections(input.doc), layout.namedStyles ?? [])
+  const doc = withStyleAlignment(withDirections(input.doc, input.home), layout.namedStyles ?? [])
   const background = backgroundXml(context, part)
   const body = bodyXml(context, part, doc)
   pack.addXml(
