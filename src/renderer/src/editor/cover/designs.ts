@@ -1,4 +1,5 @@
-// The designs of cover pages. Their lines are content of the document: Arabic in either interface.
+// The designs of cover pages. Their lines become content of the document, in the interface's language.
+import { english, tr } from '../../i18n'
 import type { NodeJson } from '../schema'
 
 /** The bookmark in a cover's last line. Nobody has named it, so lists of bookmarks leave it out. */
@@ -67,7 +68,7 @@ export const COVER_PAGES: readonly CoverPage[] = [
       { ...TITLE, size: 38, color: INK },
       { ...SUBTITLE, after: 240 },
       { ...DATE, text: 'اسم الكاتب — التاريخ' },
-    ].map(line => ({ ...line, align: 'right' })),
+    ].map(line => ({ ...line, align: english ? 'left' : 'right' })),
   },
   {
     id: 'formal',
@@ -90,7 +91,7 @@ function paragraphOf(line: CoverLine, isLast: boolean): NodeJson {
     type: 'paragraph',
     attrs: { textAlign: align, spaceBefore: before, spaceAfter: after, ...(fill && { shading: fill }) },
     content: [
-      { type: 'text', text, marks: bold ? [{ type: 'bold' }, look] : [look] },
+      { type: 'text', text: tr(text), marks: bold ? [{ type: 'bold' }, look] : [look] },
       ...(isLast ? [{ type: 'bookmark', attrs: { name: COVER_MARK } }] : []),
     ],
   }

@@ -2,14 +2,19 @@
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { NodeSelection } from '@tiptap/pm/state'
-import { tr } from '../../i18n'
-import type { ControlBlockKind, ControlKind } from './model/controls'
+import { english, tr } from '../../i18n'
+import { CONTROL_PLACEHOLDER, type ControlBlockKind, type ControlKind } from './model/controls'
 import { touchControl, touchedControl } from './touched'
 
 export function insertControl(editor: Editor, kind: ControlKind): boolean {
   const isList = kind === 'combo' || kind === 'dropdown'
   const items = [1, 2, 3].map(n => tr(`العنصر ${n}`))
-  const attrs = isList ? { kind, options: JSON.stringify(items) } : { kind }
+  const placeholder = english ? tr(CONTROL_PLACEHOLDER[kind]) : '' // the Arabic prompt needs no writing down
+  const attrs = {
+    kind,
+    ...(placeholder && { placeholder }),
+    ...(isList && { options: JSON.stringify(items) }),
+  }
   const isIn = editor.chain().focus().insertContent({ type: 'contentControl', attrs }).run()
   const { nodeBefore, pos } = editor.state.selection.$from
   if (isIn && nodeBefore?.type.name === 'contentControl') touchControl(editor, pos - 1)

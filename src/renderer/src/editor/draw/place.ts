@@ -1,6 +1,7 @@
 // A finished stroke becomes a picture on the page under the pen.
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
+import { tr } from '../../i18n'
 import { inkOf, inkSvg, type PenSpec } from '../../ink'
 import { pagesOf } from '../positions'
 import { asOneStep } from '../undo/steps'
@@ -67,7 +68,7 @@ export function placeStroke(
     src: `data:image/svg+xml;charset=utf-8,${encodeURIComponent(inkSvg(spec, width, height))}`,
     width,
     height,
-    alt: 'حبر',
+    alt: tr('حبر'),
     ink: true,
     inkSpec: JSON.stringify(spec),
     wrapType: 'front',

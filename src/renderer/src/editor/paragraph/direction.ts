@@ -89,6 +89,17 @@ function sideAtStart({ children }: PmNode): Side {
   return nearest('first') ?? nearest('contained') ?? HOME_SIDE
 }
 
+/** Which way the pages of a document follow each other: as most of its text runs. */
+export function readingSide({ children }: PmNode): Side {
+  let votes = 0
+  for (const block of children) {
+    const { first, contained } = looksOf(block)
+    const side = first ?? contained
+    if (side) votes += side === 'rtl' ? 1 : -1
+  }
+  return votes ? (votes > 0 ? 'rtl' : 'ltr') : HOME_SIDE
+}
+
 /** How a table, list or quotation without letters runs at a position. */
 export function emptySideAt(doc: PmNode, pos: number): Side {
   if (HOME_SIDE === 'rtl') return HOME_SIDE

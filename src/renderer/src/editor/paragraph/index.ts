@@ -6,7 +6,7 @@ import { ParagraphFormat, TabKeys } from './format'
 import { ParagraphView } from './paragraphView'
 
 export { collectHeadings } from './contents'
-export { emptySideAt } from './direction'
+export { emptySideAt, readingSide } from './direction'
 export { INDENT_STEP, type ListName, MAX_INDENT } from './format'
 export { lettersOf } from './paragraphView'
 export { HOME_SIDE, letteredSide, ownSide, withDirections } from './sides'

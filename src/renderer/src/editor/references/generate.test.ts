@@ -55,15 +55,15 @@ test.each([
       '**ت**',
       'تفاح، 3',
       '**A**',
-      'apple، 2',
-      'green، 1',
-      'Axe، _1_، 2، **3**',
+      'apple, 2',
+      'green, 1',
+      'Axe, _1_, 2, **3**',
       '**K**',
       'kiwi_. انظر apple_',
     ],
   ],
-  [{ runIn: true }, ['تفاح، 3', 'apple، 2: green، 1', 'Axe، _1_، 2، **3**', 'kiwi_. انظر apple_']],
-  [{ rightAlign: true }, ['تفاح…3', 'apple…2', 'green…1', 'Axe…_1_، 2، **3**', 'kiwi_. انظر apple_']],
+  [{ runIn: true }, ['تفاح، 3', 'apple, 2: green, 1', 'Axe, _1_, 2, **3**', 'kiwi_. انظر apple_']],
+  [{ rightAlign: true }, ['تفاح…3', 'apple…2', 'green…1', 'Axe…_1_, 2, **3**', 'kiwi_. انظر apple_']],
 ])('an index with %o', (options, rows) => {
   expect(rowsFor(openPages(INDEXED), spec({ kind: 'index', ...options })).map(rowText)).toEqual(rows)
 })
@@ -98,7 +98,7 @@ test('authorities stand by category, those found everywhere as passim', () => {
     '**مراجع**',
     'c…6',
   ])
-  expect(rows({ passim: false, category: 1 })[1]).toBe('b…1، 2، 3، 4، 5')
+  expect(rows({ passim: false, category: 1 })[1]).toBe('b…1, 2, 3, 4, 5')
   expect(rows({ category: 2 })).toHaveLength(1)
 })
 

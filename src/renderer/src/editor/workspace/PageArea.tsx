@@ -8,6 +8,7 @@ import {
   useCallback,
   useEffect,
   useLayoutEffect,
+  useMemo,
   useRef,
   useSyncExternalStore,
 } from 'react'
@@ -15,6 +16,7 @@ import { type EditorActions, isPaged, surfaceOf, type ViewState } from '../actio
 import { follow } from '../actions/follow'
 import { arabicLinesCss, designCss, designOf } from '../design'
 import { type DocLayout, pageDimensions, sheetCss } from '../pageLayout'
+import { readingSide } from '../paragraph'
 import { cleanNamedStyles, namedStylesCss } from '../styles'
 import { Gridlines } from './Gridlines'
 import { IMMERSIVE_WIDTH, READ_WIDTH } from './viewState'
@@ -54,6 +56,12 @@ export function PageArea(props: PageAreaProps) {
   const { w, h } = pageDimensions(layout)
   const surface = surfaceOf(view)
   const isAcross = surface === 'across'
+  const turnsSideways = isAcross || surface === 'columns'
+  // biome-ignore lint/correctness/useExhaustiveDependencies: asked once for each surface, so that no key turns the pages round
+  const reads = useMemo(
+    () => (turnsSideways && editor ? readingSide(editor.state.doc) : undefined),
+    [editor, surface],
+  )
   const pages = usePageCount(isAcross ? editor : null)
   const sheetWidth = pages * (w + ACROSS_GAP) - ACROSS_GAP
   const width = surface === 'column' ? IMMERSIVE_WIDTH[view.imWidth] : isPaged(view) ? sheetWidth : undefined
@@ -88,7 +96,7 @@ export function PageArea(props: PageAreaProps) {
   useSteadyPlace(workspace, room, zoom, pointer)
 
   return (
-    <div className="workspace" ref={workspace} data-view={surface} data-region="document">
+    <div className="workspace" ref={workspace} data-view={surface} data-reads={reads} data-region="document">
       <div
         className={selectsInk ? 'page-room ink-selecting' : 'page-room'}
         ref={room}

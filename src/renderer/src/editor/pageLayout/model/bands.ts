@@ -1,4 +1,6 @@
 // Headers and footers as text: page numbers, the three slots of a band, and one line for simple file formats.
+import { english } from '../../../i18n'
+import { hasRtlLetters } from '../../paragraph/sides'
 import { numberText } from '../../schema/numberText'
 import type { DocLayout } from './settings'
 
@@ -18,7 +20,10 @@ export type BandKind = 'header' | 'footer'
 
 export const BETWEEN = ' — '
 
-type NumberSettings = Pick<DocLayout, 'pageNumberFormat' | 'pageNumberStart'>
+type NumberSettings = Pick<DocLayout, 'pageNumberFormat' | 'pageNumberStart'> & Partial<DocLayout>
+
+/** The words before a page's number and before their count: the document's own, whatever the interface speaks. */
+export const PAGE_OF_PAGES = { ar: ['صفحة', 'من'], en: ['Page', 'of'] } as const
 
 export function pageNumberText(layout: NumberSettings, page: number, pages: number): string {
   const shift = layout.pageNumberStart - 1
@@ -28,8 +33,10 @@ export function pageNumberText(layout: NumberSettings, page: number, pages: numb
       return String(n).replace(/\d/g, digit => String.fromCharCode(0x0660 + Number(digit)))
     case 'roman':
       return numberText('lowerRoman', n)
-    case 'pageOfPages':
-      return `صفحة ${n} من ${pages + shift}` // the document's own words, whatever the interface speaks
+    case 'pageOfPages': {
+      const [page, of] = PAGE_OF_PAGES[layout.pageNumberWords ?? 'ar']
+      return `${page} ${n} ${of} ${pages + shift}`
+    }
     default:
       return String(n)
   }
@@ -43,10 +50,13 @@ export function bandParts(
   values: BandValues,
 ): BandSlots {
   if (layout.firstPageDifferent && page === 1) return { left: '', center: '', right: '' }
+  const written = [layout.header, layout.headerLeft, layout.headerRight, layout.footer, values.title].join('')
+  // An Arabic date has marks that would exchange its parts among English words.
+  const date = english && !hasRtlLetters(written) ? values.date.replaceAll('\u200f', '') : values.date
   const fill = (text: unknown) =>
     String(text ?? '')
       .replaceAll('{title}', () => values.title)
-      .replaceAll('{date}', () => values.date)
+      .replaceAll('{date}', () => date)
   const slots: BandSlots =
     kind === 'header'
       ? { left: fill(layout.headerLeft), center: fill(layout.header), right: fill(layout.headerRight) }

@@ -4,6 +4,7 @@ export {
   type BandValues,
   bandParts,
   flatBands,
+  PAGE_OF_PAGES,
   pageNumberText,
   todayInBands,
 } from './bands'

@@ -115,6 +115,7 @@ test.each<[Partial<DocLayout>, number, string]>([
   [{ pageNumberFormat: 'roman' }, 1999, 'mcmxcix'],
   [{ pageNumberFormat: 'roman', pageNumberStart: 0 }, 1, '0'],
   [{ pageNumberFormat: 'pageOfPages', pageNumberStart: 10 }, 2, 'صفحة 11 من 14'],
+  [{ pageNumberFormat: 'pageOfPages', pageNumberWords: 'en' }, 2, 'Page 2 of 5'],
 ])('page number %j of page %i is %s', (patch, page, shown) => {
   expect(pageNumberText(layoutWith(patch), page, 5)).toBe(shown)
 })

@@ -63,6 +63,7 @@ export interface DocLayout extends DesignSettings, PaperSettings, MarginSettings
   pageNumberPos: 'top' | 'bottom'
   pageNumberAlign: 'left' | 'center' | 'right'
   pageNumberFormat: 'decimal' | 'arabic' | 'roman' | 'pageOfPages'
+  pageNumberWords: 'ar' | 'en' // those of "Page 1 of 5"
   pageNumberStart: number
   mergeType: '' | MergeType
   trackChanges: boolean
@@ -108,6 +109,7 @@ export const DEFAULT_LAYOUT: DocLayout = {
   pageNumberPos: 'bottom',
   pageNumberAlign: 'center',
   pageNumberFormat: 'decimal',
+  pageNumberWords: 'ar',
   pageNumberStart: 1,
   mergeType: '',
   trackChanges: false,
@@ -202,6 +204,7 @@ const RULES: { [Field in keyof OwnFields]-?: Rule<OwnFields[Field]> } = {
   pageNumberPos: oneOf('top', 'bottom'),
   pageNumberAlign: oneOf('left', 'center', 'right'),
   pageNumberFormat: oneOf('decimal', 'arabic', 'roman', 'pageOfPages'),
+  pageNumberWords: oneOf('ar', 'en'),
   pageNumberStart: value =>
     typeof value === 'number' && value >= 0 && value < 1_000_000 ? Math.round(value) : undefined,
   mergeType: oneOf('', ...MERGE_TYPES),

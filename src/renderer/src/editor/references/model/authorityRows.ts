@@ -3,7 +3,7 @@ import { tr } from '../../../i18n'
 import { placesOf } from '../../positions/places'
 import type { NodeJson } from '../../schema'
 import { AUTHORITY_CATEGORIES, leaderRow, plain, row, type SpecOf, type TableInput } from './tables'
-import { compareTexts } from './texts'
+import { commaAfter, compareTexts } from './texts'
 
 /** An authority on this many pages is found everywhere. */
 const PASSIM_PAGES = 5
@@ -24,8 +24,10 @@ export function authoritiesRows(
     categories.set(category, keys.set(key, (keys.get(key) ?? new Set()).add(pageOf(pos))))
   }
 
-  const pagesText = (pages: Set<number>) =>
-    spec.passim && pages.size >= PASSIM_PAGES ? 'passim' : [...pages].sort((a, b) => a - b).join('، ')
+  const pagesText = (pages: Set<number>, key: string) =>
+    spec.passim && pages.size >= PASSIM_PAGES
+      ? 'passim'
+      : [...pages].sort((a, b) => a - b).join(commaAfter(key))
   const rows = [...categories]
     .filter(([category]) => !spec.category || category === spec.category)
     .sort(([a], [b]) => a - b)
@@ -35,7 +37,7 @@ export function authoritiesRows(
       const lines = [...keys]
         .sort(([a], [b]) => compareTexts(a, b))
         .map(([key, pages]) =>
-          leaderRow(gen, longForms.get(key) ?? key, [plain(pagesText(pages))], spec.leader),
+          leaderRow(gen, longForms.get(key) ?? key, [plain(pagesText(pages, key))], spec.leader),
         )
       return spec.headings ? [heading, ...lines] : lines
     })

@@ -1,7 +1,7 @@
 // Citation styles: a source written as an in-text citation and as an entry of the bibliography.
 import { tr } from '../../../i18n'
 import { type Author, type CitationSource, OTHERS } from './sources'
-import { compareTexts } from './texts'
+import { ARABIC, compareTexts } from './texts'
 
 export const CITATION_STYLES = [
   { id: 'apa', label: 'APA', numbered: false, xsl: '\\APASixthEditionOfficeOnline.xsl', word: 'APA' },
@@ -56,8 +56,6 @@ export interface EntryRun {
   italic: boolean
 }
 
-const ARABIC = /[\u0600-\u06ff\u0750-\u077f\ufb50-\ufdff\ufe70-\ufeff]/
-
 /** How many names a citation lists before it stops at the first. */
 const LISTED_NAMES: Record<string, number> = { apa: 2, harvard: 2 }
 
@@ -76,14 +74,27 @@ export function isArabic(source: CitationSource): boolean {
 const hasOthers = ({ authors }: CitationSource) => authors.length > 1 && authors.at(-1)!.last === OTHERS
 const othersOf = (source: CitationSource) => (isArabic(source) ? 'وآخرون' : 'et al.')
 
+interface Wording {
+  comma: string
+  page: string
+  pages: string
+  volume: string
+  issue: string
+}
+
+// Arabic data: a source is cited and listed in its own language, whatever the interface speaks.
+const ARABIC_WORDS: Wording = { comma: '، ', page: 'ص ', pages: 'ص ', volume: 'مج. ', issue: 'ع. ' }
+const LATIN_WORDS: Wording = { comma: ', ', page: 'p. ', pages: 'pp. ', volume: 'vol. ', issue: 'no. ' }
+
+const wordsFor = (source: CitationSource): Wording => (isArabic(source) ? ARABIC_WORDS : LATIN_WORDS)
+
 /** The authors as an in-text citation names them. */
 export function authorPart(source: CitationSource, style: string): string {
   const names = source.authors.map(author => author.last).filter(Boolean)
   if (!names.length) return source.title
   if (names.length > (LISTED_NAMES[style] ?? 3) || hasOthers(source)) return `${names[0]} ${othersOf(source)}`
   if (names.length === 1) return names[0]
-  const joint = isArabic(source) ? ' و' : style === 'apa' || style === 'harvard' ? ' & ' : ' and '
-  return names.slice(0, -1).join('، ') + joint + names.at(-1)
+  return namesJoined(source, names, style === 'apa' || style === 'harvard' ? ' & ' : ' and ')
 }
 
 export function citeText(
@@ -94,7 +105,8 @@ export function citeText(
 ): string {
   if (!source) return tr('(مصدر غير موجود)')
   const pages = options.pages ?? ''
-  if (isNumeric(style)) return `[${joined(', ', String(number), pages)}]`
+  const { comma, page } = wordsFor(source)
+  if (isNumeric(style)) return `[${joined(comma, String(number), pages)}]`
   const authors = options.noAuthor ? '' : authorPart(source, style)
   const who = style === 'iso' ? authors.toLocaleUpperCase() : authors
   const when = options.noYear ? '' : yearOf(source)
@@ -103,11 +115,11 @@ export function citeText(
       return `(${joined(' ', who, pages)})`
     case 'chicago':
     case 'turabian':
-      return `(${joined(', ', joined(' ', who, when), pages)})`
+      return `(${joined(comma, joined(' ', who, when), pages)})`
     case 'apa':
-      return `(${joined(', ', who, when, before('p. ', pages))})`
+      return `(${joined(comma, who, when, before(page, pages))})`
     default:
-      return `(${joined(', ', who, when, pages)})`
+      return `(${joined(comma, who, when, pages)})`
   }
 }
 
@@ -119,23 +131,29 @@ export function initials(first: string): string {
     .join(' ')
 }
 
-/** The authors of an entry, each written by `write`, with the joining words before the last. */
-export function nameList(
+/** `joint` stands before the last name. Arabic has one word for all of them, written against the name. */
+function namesJoined(source: CitationSource, names: readonly string[], joint: string): string {
+  if (names.length < 2) return names[0] ?? ''
+  const last = isArabic(source) ? (joint.startsWith(',') ? '، و' : ' و') : joint
+  return names.slice(0, -1).join(wordsFor(source).comma) + last + names.at(-1)
+}
+
+/** The authors of an entry, each written by `write`. */
+function nameList(
   source: CitationSource,
-  write: (author: Author, place: number) => string,
+  write: (author: Author, comma: string, place: number) => string,
   joint: string,
 ): string {
-  if (hasOthers(source)) {
-    const named = source.authors.slice(0, -1).map(write)
-    return `${named.join(', ')}${isArabic(source) ? '' : ','} ${othersOf(source)}`
-  }
-  const names = source.authors.map(write)
-  return names.length > 1 ? names.slice(0, -1).join(', ') + joint + names.at(-1) : (names[0] ?? '')
+  const { comma } = wordsFor(source)
+  const names = source.authors.map((author, place) => write(author, comma, place))
+  if (!hasOthers(source)) return namesJoined(source, names, joint)
+  return `${names.slice(0, -1).join(comma)}${isArabic(source) ? '' : ','} ${othersOf(source)}`
 }
 
 /** What the styles put together: the values of a source, with the words that go along with them. */
 interface EntryParts {
   source: CitationSource
+  words: Wording
   number: number
   year: string
   place: string
@@ -152,54 +170,53 @@ interface EntryStyle {
   whole: Layout
 }
 
-const lastInitials = ({ last, first }: Author) => joined(', ', last, initials(first))
-const lastFirst = ({ last, first }: Author) => joined(', ', last, first)
+const lastInitials = ({ last, first }: Author, comma: string) => joined(comma, last, initials(first))
+const lastFirst = ({ last, first }: Author, comma: string) => joined(comma, last, first)
 
 const apaAuthors = (source: CitationSource) => nameList(source, lastInitials, ', & ') || source.title
 const harvardAuthors = (source: CitationSource) => nameList(source, lastInitials, ' & ') || source.title
 const ieeeAuthors = (source: CitationSource) =>
   after(
     nameList(source, ({ last, first }) => joined(' ', initials(first), last), ' and '),
-    ', ',
+    wordsFor(source).comma,
   )
 const isoAuthors = (source: CitationSource) =>
-  after(
-    nameList(source, ({ last, first }) => joined(', ', last.toLocaleUpperCase(), first), ' and '),
-    '. ',
+  sentence(
+    nameList(source, ({ last, first }, comma) => joined(comma, last.toLocaleUpperCase(), first), ' and '),
   )
 const mlaAuthors = (source: CitationSource) =>
-  after(
+  sentence(
     nameList(
       source,
-      (author, place) => (place === 0 ? lastFirst(author) : joined(' ', author.first, author.last)),
+      (author, comma, place) =>
+        place === 0 ? lastFirst(author, comma) : joined(' ', author.first, author.last),
       ', and ',
     ),
-    '. ',
   )
 
 const chicago: EntryStyle = {
   part: ({ source, year, container, volume, link }) => [
-    `${mlaAuthors(source)}${year}. "${source.title}." `,
+    `${mlaAuthors(source)}${sentence(year)}"${source.title}." `,
     container,
     `${before(' ', volume)}${before(': ', source.pages)}.${link}`,
   ],
   whole: ({ source, year, edition, place, link }) => [
-    `${mlaAuthors(source)}${year}. `,
+    mlaAuthors(source) + sentence(year),
     source.title + edition,
     `.${placeAfter(place)}${link}`,
   ],
 }
 
 const iso: EntryStyle = {
-  part: ({ source, year, container, volume, link }) => [
+  part: ({ source, words: { comma }, year, container, volume, link }) => [
     `${isoAuthors(source)}${source.title}. `,
     container,
-    `, ${joined(', ', year, volume, source.pages)}.${link}`,
+    comma + stopped(joined(comma, year, volume, source.pages)) + link,
   ],
-  whole: ({ source, year, place, link }) => [
+  whole: ({ source, words: { comma }, year, place, link }) => [
     isoAuthors(source),
     source.title,
-    `. ${joined(', ', place, year)}.${link}`,
+    `. ${stopped(joined(comma, place, year))}${link}`,
   ],
 }
 
@@ -212,10 +229,10 @@ const numberedIso = (layout: Layout): Layout => {
 
 const ENTRY_STYLES: Record<CitationStyleId, EntryStyle> = {
   apa: {
-    part: ({ source, year, container, volume, link }) => [
+    part: ({ source, words: { comma }, year, container, volume, link }) => [
       `${apaAuthors(source)} (${year}). ${source.title}. `,
       container,
-      `${before(', ', volume)}${before(', ', source.pages)}.${link}`,
+      `${before(comma, volume)}${before(comma, source.pages)}.${link}`,
     ],
     whole: ({ source, year, edition, place, link }) => [
       `${apaAuthors(source)} (${year}). `,
@@ -229,36 +246,46 @@ const ENTRY_STYLES: Record<CitationStyleId, EntryStyle> = {
       container,
       `${before(' ', joined('.', source.volume, source.issue))} (${year})${before(': ', source.pages)}.${link}`,
     ],
-    whole: ({ source, year, link }) => [
+    whole: ({ source, words: { comma }, year, link }) => [
       mlaAuthors(source),
       source.title,
-      `. ${joined(', ', source.publisher, year)}.${link}`,
+      `. ${stopped(joined(comma, source.publisher, year))}${link}`,
     ],
   },
   chicago,
   turabian: chicago,
   harvard: {
-    part: ({ source, year, container, volume, link }) => [
-      `${harvardAuthors(source)}, ${year}. ${source.title}. `,
+    part: ({ source, words: { comma, pages }, year, container, volume, link }) => [
+      `${harvardAuthors(source)}${comma}${sentence(year)}${source.title}. `,
       container,
-      `${before(', ', volume)}${before(', pp. ', source.pages)}.${link}`,
+      `${before(comma, volume)}${before(comma + pages, source.pages)}.${link}`,
     ],
-    whole: ({ source, year, place, link }) => [
-      `${harvardAuthors(source)}, ${year}. `,
+    whole: ({ source, words: { comma }, year, place, link }) => [
+      harvardAuthors(source) + comma + sentence(year),
       source.title,
       `.${placeAfter(place)}${link}`,
     ],
   },
   ieee: {
-    part: ({ source, number, year, container, link }) => [
-      `[${number}] ${ieeeAuthors(source)}"${source.title}," `,
+    part: ({ source, words, number, year, container, link }) => [
+      `[${number}] ${ieeeAuthors(source)}"${source.title}${words.comma.trim()}" `,
       container,
-      `${before(', vol. ', source.volume)}${before(', no. ', source.issue)}${before(', pp. ', source.pages)}, ${year}.${link}`,
+      words.comma +
+        stopped(
+          joined(
+            words.comma,
+            before(words.volume, source.volume),
+            before(words.issue, source.issue),
+            before(words.pages, source.pages),
+            year,
+          ),
+        ) +
+        link,
     ],
-    whole: ({ source, number, year, place, link }) => [
+    whole: ({ source, words: { comma }, number, year, place, link }) => [
       `[${number}] ${ieeeAuthors(source)}`,
       source.title,
-      `, ${joined(', ', place, year)}.${link}`,
+      comma + stopped(joined(comma, place, year)) + link,
     ],
   },
   iso,
@@ -269,6 +296,7 @@ export function bibliographyEntry(style: string, source: CitationSource, number:
   const arabic = isArabic(source)
   const parts: EntryParts = {
     source,
+    words: wordsFor(source),
     number,
     year: yearOf(source),
     place: joined(': ', source.city, source.publisher),
@@ -325,6 +353,11 @@ function before(words: string, value: string): string {
 function after(value: string, words: string): string {
   return value && value + words
 }
+
+/** With a full stop, unless it ends with one, as "n.d." and initials do. */
+const stopped = (words: string): string => (words.endsWith('.') ? words : `${words}.`)
+
+const sentence = (words: string): string => words && `${stopped(words)} `
 
 function placeAfter(place: string): string {
   return place && ` ${place}.`

@@ -4,7 +4,7 @@ import { tr, trWith } from '../../../i18n'
 import { placesOf } from '../../positions/places'
 import type { NodeJson } from '../../schema'
 import { plain, type Run, row, type SpecOf, type TableInput } from './tables'
-import { compareTexts } from './texts'
+import { commaAfter, compareTexts, semicolonAfter } from './texts'
 
 interface Heading {
   pages: Map<number, Run>
@@ -58,8 +58,9 @@ function indentedLines(name: string, heading: MainHeading, spec: SpecOf<'index'>
   const line = (words: string, { pages, see }: Heading, attrs = {}) => {
     if (see) return row(gen, [plain(words), seeRun(`. ${seeWords(see)}`)], attrs)
     if (!pages.size) return row(gen, [plain(words)], attrs)
-    const joint = spec.rightAlign ? { type: 'leaderTab', attrs: { leader: spec.leader } } : plain('، ')
-    return row(gen, [plain(words), joint, ...pageRuns(pages)], attrs)
+    const comma = commaAfter(words)
+    const joint = spec.rightAlign ? { type: 'leaderTab', attrs: { leader: spec.leader } } : plain(comma)
+    return row(gen, [plain(words), joint, ...pageRuns(pages, comma)], attrs)
   }
   return [
     line(name, heading),
@@ -69,18 +70,23 @@ function indentedLines(name: string, heading: MainHeading, spec: SpecOf<'index'>
 
 /** A heading with its subheadings in one paragraph. */
 function runInLine(name: string, { pages, see, subs }: MainHeading): Run[] {
-  const own = see ? [seeRun(`. ${seeWords(see)}`)] : pages.size ? [plain('، '), ...pageRuns(pages)] : []
+  const comma = commaAfter(name)
+  const own = see
+    ? [seeRun(`. ${seeWords(see)}`)]
+    : pages.size
+      ? [plain(comma), ...pageRuns(pages, comma)]
+      : []
   const rest = sorted(subs).flatMap(([sub, entry], i) => [
-    plain(`${i ? '؛ ' : ''}${sub}، `),
-    ...(entry.see ? [seeRun(seeWords(entry.see))] : pageRuns(entry.pages)),
+    plain((i ? semicolonAfter(name) : '') + sub + commaAfter(sub)),
+    ...(entry.see ? [seeRun(seeWords(entry.see))] : pageRuns(entry.pages, commaAfter(sub))),
   ])
   return [plain(name), ...own, plain(': '), ...rest]
 }
 
 const seeRun = (text: string): Run => ({ text, italic: true })
 
-function pageRuns(pages: Map<number, Run>): Run[] {
+function pageRuns(pages: Map<number, Run>, comma: string): Run[] {
   return [...pages]
     .sort(([a], [b]) => a - b)
-    .flatMap(([, number], i) => (i ? [plain('، '), number] : [number]))
+    .flatMap(([, number], i) => (i ? [plain(comma), number] : [number]))
 }

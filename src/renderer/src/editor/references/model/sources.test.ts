@@ -64,9 +64,10 @@ const arabic = source({ authors: people('درويش', 'قباني'), title: 'ش�
 test.each([
   ['apa', three, {}, '(A et al., 2001)'],
   ['apa', three, { pages: '5', noAuthor: true }, '(2001, p. 5)'],
-  ['mla', three, { pages: '5' }, '(A، B and C 5)'],
+  ['mla', three, { pages: '5' }, '(A, B and C 5)'],
   ['chicago', arabic, {}, '(درويش وقباني د.ت)'],
-  ['iso', three, { noYear: true }, '(A، B AND C)'],
+  ['iso', three, { noYear: true }, '(A, B AND C)'],
+  ['apa', arabic, { pages: '5' }, '(درويش وقباني، د.ت، ص 5)'],
   ['ieee', three, { pages: '15', noYear: true }, '[2, 15]'],
   ['apa', null, {}, '(مصدر غير موجود)'],
 ])('cited in %s %#', (style, given, options, text) => {
@@ -91,7 +92,19 @@ const book = source({
   publisher: 'P',
   edition: '2nd',
 })
+const poems = source({
+  authors: [
+    { last: 'درويش', first: 'محمود' },
+    { last: 'قباني', first: 'نزار' },
+  ],
+  title: 'شعر',
+  city: 'عمّان',
+  publisher: 'دار',
+})
 test.each([
+  ['apa', poems, 'درويش، م.، وقباني، ن. (د.ت). *شعر*. عمّان: دار.'],
+  ['mla', poems, 'درويش، محمود، ونزار قباني. *شعر*. دار، د.ت.'],
+  ['harvard', source({ authors: people('Ray'), title: 'T' }), 'Ray, A. M., n.d. *T*.'],
   ['apa', article, 'Ray, A. M., & Fox, A. M. (2001). T. *J*, 4(2), 7-9.'],
   ['apa', book, 'Ray, A. M. (2001). *T (2nd ed.)*. Rome: P.'],
   ['mla', article, 'Ray, Ann May, and Ann May Fox. "T." *J* 4.2 (2001): 7-9.'],

@@ -1,6 +1,6 @@
 // Sources: the works that a document cites, how a record of one is cleaned, and the tags that name them.
 import { trAs } from '../../../i18n'
-import { collapsed, firstUnits } from './texts'
+import { collapsed, commaAfter, firstUnits, semicolonAfter } from './texts'
 
 export interface Author {
   last: string
@@ -160,7 +160,8 @@ export function parseAuthors(typed: string): Author[] {
 }
 
 export function authorsText(authors: readonly Author[]): string {
-  return authors.map(({ last, first }) => (first ? `${last}، ${first}` : last)).join('؛ ')
+  const separator = semicolonAfter(authors[0]?.last ?? '')
+  return authors.map(({ last, first }) => (first ? last + commaAfter(last) + first : last)).join(separator)
 }
 
 /** An author written "Last, First" or "First Last", as exchange formats hold them. */

@@ -2,6 +2,12 @@
 
 const collator = new Intl.Collator(['ar', 'en'])
 
+export const ARABIC = /[\u0600-\u06ff\u0750-\u077f\ufb50-\ufdff\ufe70-\ufeff]/
+
+/** A comma in the language of the words before it. */
+export const commaAfter = (words: string): string => (ARABIC.test(words) ? '، ' : ', ')
+export const semicolonAfter = (words: string): string => (ARABIC.test(words) ? '؛ ' : '; ')
+
 /** Arabic first, then English. */
 export function compareTexts(a: string, b: string): number {
   return collator.compare(a, b)

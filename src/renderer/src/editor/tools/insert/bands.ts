@@ -1,5 +1,6 @@
 // The menus of the header, the footer and the page numbers.
 
+import { english, lang, tr } from '../../../i18n'
 import type { MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import type { BandKind, DocLayout } from '../../pageLayout'
@@ -17,13 +18,15 @@ interface Band {
   line?: boolean
 }
 
-const HERE = 'اكتب هنا'
+const HERE = tr('اكتب هنا')
+/** Where a line begins. */
+const [START, END] = english ? (['left', 'right'] as const) : (['right', 'left'] as const)
 
 const PRESETS: (Band & { label: string })[] = [
   { label: 'فارغ', center: HERE },
   { label: 'ثلاثة أعمدة', right: HERE, center: HERE, left: HERE },
   { label: 'عنوان المستند', center: '{title}', line: true },
-  { label: 'العنوان والتاريخ', right: '{title}', left: '{date}', line: true },
+  { label: 'العنوان والتاريخ', [START]: '{title}', [END]: '{date}', line: true },
 ]
 
 const bandSettings = (kind: BandKind, { right = '', center = '', left = '', line = false }: Band) => ({
@@ -111,6 +114,7 @@ async function pageNumberOptions(context: EditorContext): Promise<void> {
   write(context, {
     pageNumbers: true,
     pageNumberFormat: answer.format as DocLayout['pageNumberFormat'],
+    pageNumberWords: lang,
     pageNumberStart: Number.isFinite(start) && start >= 0 ? Math.round(start) : 1,
   })
 }

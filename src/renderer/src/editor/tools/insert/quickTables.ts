@@ -1,5 +1,6 @@
-// Tables made from rows of texts, and the ready ones. Their texts are Arabic in either interface.
+// Tables made from rows of texts, and the ready ones, whose texts are in the interface's language.
 
+import { tr } from '../../../i18n'
 import type { NodeJson } from '../../schema'
 
 export function makeTable(rows: readonly (readonly string[])[], header: boolean): NodeJson {
@@ -13,6 +14,12 @@ export function makeTable(rows: readonly (readonly string[])[], header: boolean)
   }
 }
 
+const readyTable = (rows: readonly (readonly string[])[]) =>
+  makeTable(
+    rows.map(texts => texts.map(text => text && tr(text))),
+    true,
+  )
+
 const empty = (count: number) => new Array<string>(count).fill('')
 
 /** The weeks of a month, from Sunday. */
@@ -23,7 +30,7 @@ export function monthTable(today = new Date()): NodeJson {
   const weeks = Array.from({ length: Math.ceil(cells.length / 7) }, (_, week) =>
     empty(7).map((_, day) => cells[7 * week + day] ?? ''),
   )
-  return makeTable([['أحد', 'إثنين', 'ثلاثاء', 'أربعاء', 'خميس', 'جمعة', 'سبت'], ...weeks], true)
+  return readyTable([['أحد', 'إثنين', 'ثلاثاء', 'أربعاء', 'خميس', 'جمعة', 'سبت'], ...weeks])
 }
 
 const PRICES = [
@@ -41,6 +48,6 @@ const SCHEDULE = [
 
 export const QUICK_TABLES = [
   { label: 'جدول سريع: تقويم الشهر', make: () => monthTable() },
-  { label: 'جدول سريع: قائمة أسعار', make: () => makeTable(PRICES, true) },
-  { label: 'جدول سريع: برنامج أسبوعي', make: () => makeTable(SCHEDULE, true) },
+  { label: 'جدول سريع: قائمة أسعار', make: () => readyTable(PRICES) },
+  { label: 'جدول سريع: برنامج أسبوعي', make: () => readyTable(SCHEDULE) },
 ]

@@ -1,6 +1,6 @@
 // Text boxes, drop caps, and the date and time.
 
-import { english } from '../../../i18n'
+import { english, tr } from '../../../i18n'
 import type { MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { DATE_FORMATS, formatDate } from '../../insert'
@@ -22,7 +22,7 @@ export const textBoxMenu = ({ editor }: EditorContext): MenuRow[] =>
       insert(editor, {
         type: 'textBox',
         attrs: { ...look, width: 260 },
-        content: [{ type: 'paragraph', content: [{ type: 'text', text: 'اكتب النص هنا' }] }],
+        content: [{ type: 'paragraph', content: [{ type: 'text', text: tr('اكتب النص هنا') }] }],
       }),
   }))
 

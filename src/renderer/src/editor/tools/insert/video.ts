@@ -1,6 +1,7 @@
 // An online video in a document: a poster that links to it.
 
 import { bridge } from '../../../../../bridge'
+import { trWith } from '../../../i18n'
 import { EXAMPLE_VIDEO, thumbnailAddress, youtubeId } from '../../../lib/videoService'
 import { dataUrl } from '../../../office'
 import { loadPicture } from '../../../pictures'
@@ -54,7 +55,7 @@ export async function askVideo({ editor, actions: { dialogs, toast } }: EditorCo
   if (!/^https?:\/\//i.test(href)) return dialogs.info('رابط غير صالح', 'يجب أن يبدأ الرابط بـ https://')
   const poster = {
     type: 'image',
-    attrs: { ...(await videoCover(await thumbnailOf(href), href)), alt: `فيديو: ${href}` },
+    attrs: { ...(await videoCover(await thumbnailOf(href), href)), alt: trWith('فيديو: {0}', href) },
     marks: [{ type: 'link', attrs: { href } }],
   }
   if (!insert(editor, poster)) return

@@ -1,10 +1,11 @@
 // Read mode's bar, in the ribbon's place, with the buttons and keys that turn its screens.
 
 import type { Editor } from '@tiptap/core'
-import { type RefObject, useEffect, useRef } from 'react'
+import { type RefObject, useEffect, useMemo, useRef } from 'react'
 import { tr, trWith } from '../../../i18n'
 import { Btn, type Choice, Icon, Popover, stop } from '../../../ui'
 import type { ReadSettings } from '../../actions'
+import { readingSide } from '../../paragraph'
 import { useScreens, useWholeScreens } from './screens'
 import './views.css'
 
@@ -37,7 +38,11 @@ const ROWS: { field: keyof ReadSettings; label: string; options: Choice<string>[
   },
 ]
 
-const TURNS: Record<string, 1 | -1> = { ArrowLeft: 1, PageDown: 1, ' ': 1, ArrowRight: -1, PageUp: -1 }
+const TURNS: Record<string, 1 | -1> = { PageDown: 1, ' ': 1, PageUp: -1 }
+const ARROWS: Record<'rtl' | 'ltr', typeof TURNS> = {
+  rtl: { ArrowLeft: 1, ArrowRight: -1 },
+  ltr: { ArrowLeft: -1, ArrowRight: 1 },
+}
 const FIELDS = 'input, textarea, select, [contenteditable="true"]'
 /** Between two turns by the wheel, which sends many events for one push. */
 const WHEEL_MS = 300
@@ -52,18 +57,25 @@ interface ReadModeProps {
   onFind: () => void
 }
 
-function useTurning(area: ReadModeProps['area'], turn: (by: 1 | -1) => void, onExit: () => void): void {
-  const latest = useRef({ turn, onExit })
-  latest.current = { turn, onExit }
+function useTurning(
+  area: ReadModeProps['area'],
+  side: keyof typeof ARROWS,
+  turn: (by: 1 | -1) => void,
+  onExit: () => void,
+): void {
+  const turns = { ...TURNS, ...ARROWS[side] }
+  const latest = useRef({ turns, turn, onExit })
+  latest.current = { turns, turn, onExit }
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {
       const { key, target } = event
       const isTaken =
         event.defaultPrevented || (target as Element).closest?.(key === ' ' ? `${FIELDS}, button` : FIELDS)
-      if (isTaken || document.querySelector('.modal-backdrop') || !(key === 'Escape' || key in TURNS)) return
+      const { turns, turn, onExit } = latest.current
+      if (isTaken || document.querySelector('.modal-backdrop') || !(key === 'Escape' || key in turns)) return
       event.preventDefault()
-      if (key === 'Escape') latest.current.onExit()
-      else latest.current.turn(TURNS[key])
+      if (key === 'Escape') onExit()
+      else turn(turns[key])
     }
     let turnedAt = 0
     const onWheel = ({ ctrlKey, deltaX, deltaY, timeStamp, currentTarget }: WheelEvent) => {
@@ -104,7 +116,10 @@ function SettingsMenu({ settings, onChange }: Pick<ReadModeProps, 'settings' | '
 export function ReadModeBar({ editor, settings, zoom, area, onChange, onExit, onFind }: ReadModeProps) {
   const { screen, screens, turn } = useScreens(editor, area, `${settings.layout} ${settings.column} ${zoom}`)
   useWholeScreens(editor, area, settings.layout === 'columns')
-  useTurning(area, turn, onExit)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: as the page area asks it, once for each layout
+  const side = useMemo(() => readingSide(editor.state.doc), [editor, settings.layout])
+  useTurning(area, side, turn, onExit)
+  const [onward, back] = side === 'rtl' ? (['left', 'right'] as const) : (['right', 'left'] as const)
   const turnButton = (label: string, icon: 'left' | 'right', by: 1 | -1) => (
     <button
       type="button"
@@ -128,8 +143,8 @@ export function ReadModeBar({ editor, settings, zoom, area, onChange, onExit, on
         <output>{trWith('الشاشة {0} من {1}', screen, screens)}</output>
         <Btn showLabel icon={<Icon name="pencil" />} label="تحرير المستند" onClick={onExit} />
       </div>
-      {turnButton('الشاشة التالية', 'left', 1)}
-      {turnButton('الشاشة السابقة', 'right', -1)}
+      {turnButton('الشاشة التالية', onward, 1)}
+      {turnButton('الشاشة السابقة', back, -1)}
     </>
   )
 }

@@ -21,6 +21,8 @@ export function screensOf(area: Area | null): Screens {
   return { screen: isAtEnd ? screens : Math.min(screens, Math.round(scrolled / clientWidth) + 1), screens }
 }
 
+const runsLeft = (area: Element) => getComputedStyle(area).direction === 'rtl'
+
 /** Columns are never cut by the edge: a place in the text is shown with its whole screen, also at another width. */
 export function useWholeScreens(editor: Editor, area: RefObject<HTMLElement | null>, on: boolean): void {
   useEffect(() => {
@@ -28,9 +30,12 @@ export function useWholeScreens(editor: Editor, area: RefObject<HTMLElement | nu
     if (!on || !element) return
     const showCaret = ({ transaction }: EditorEvents['transaction']) => {
       if (!transaction.scrolledIntoView) return
-      const { right, width } = element.getBoundingClientRect()
-      const caret = editor.view.coordsAtPos(editor.state.selection.head)
-      element.scrollLeft = -Math.floor((right - caret.left - element.scrollLeft) / width) * width
+      const { left, right, width } = element.getBoundingClientRect()
+      const caret = editor.view.coordsAtPos(editor.state.selection.head).left
+      const screens = (distance: number) => Math.floor(distance / width) * width
+      element.scrollLeft = runsLeft(element)
+        ? -screens(right - caret - element.scrollLeft)
+        : screens(caret - left + element.scrollLeft)
     }
     const sizes = new ResizeObserver(
       ([
@@ -50,7 +55,7 @@ export function useWholeScreens(editor: Editor, area: RefObject<HTMLElement | nu
   }, [editor, area, on])
 }
 
-/** The area scrolls from right to left. `look` names whatever else lays its text out anew. */
+/** The area scrolls as the document reads. `look` names whatever else lays its text out anew. */
 export function useScreens(editor: Editor, area: RefObject<HTMLElement | null>, look: string) {
   const [shown, setShown] = useState(() => screensOf(null))
   /** While it glides there: keys in a row count on from it. */
@@ -86,7 +91,8 @@ export function useScreens(editor: Editor, area: RefObject<HTMLElement | null>, 
     const next = (wanted.current ?? screen) + by
     if (next < 1 || next > screens) return
     wanted.current = next
-    element.scrollTo({ left: (1 - next) * element.getBoundingClientRect().width, behavior: 'smooth' })
+    const distance = (next - 1) * element.getBoundingClientRect().width
+    element.scrollTo({ left: runsLeft(element) ? -distance : distance, behavior: 'smooth' })
   }
   return { ...shown, turn }
 }

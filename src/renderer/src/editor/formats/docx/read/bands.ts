@@ -12,6 +12,8 @@ export interface HeaderFooterBand {
   /** The slot of the page number. */
   pageSlot?: number
   pageOfPages: boolean
+  /** The words around the number are English. */
+  inEnglish?: boolean
   line: boolean
   /** Beside a watermark, which is read by itself. */
   hasPictures?: boolean
@@ -25,6 +27,7 @@ const NOT_SHOWN = ['rPr', 'del', 'moveFrom']
 /** What stands in the file beside the page number that this program writes: a dash, and the words around "1 of 2". */
 const JOINT = /\s*—\s*$/
 const PAGE_OF = /(صفحة\s*من|page\s*of)/i
+const PAGE_OF_ENGLISH = /page\s*of/i
 
 export function readHeaderFooter(root: Element): HeaderFooterBand {
   if (!root) return EMPTY_BAND
@@ -76,6 +79,7 @@ export function readHeaderFooter(root: Element): HeaderFooterBand {
     for (const inner of element.children) if (typeof inner !== 'string') visit(inner, element.local)
   }
   visitAll(root)
+  band.inEnglish = PAGE_OF_ENGLISH.test(band.slots.join(' '))
   return band
 }
 
@@ -104,6 +108,7 @@ export function bandSettings(header: HeaderFooterBand, footer: HeaderFooterBand)
     pageNumberPos: numbered === footer ? 'bottom' : 'top',
     pageNumberAlign: places?.[numbered.pageSlot] ?? 'center',
     ...(numbered.pageOfPages && { pageNumberFormat: 'pageOfPages' }),
+    ...(numbered.pageOfPages && numbered.inEnglish && { pageNumberWords: 'en' }),
   }
 }
 

@@ -4,6 +4,7 @@ import {
   type BandKind,
   bandParts,
   type DocLayout,
+  PAGE_OF_PAGES,
   pageDimensions,
   todayInBands,
 } from '../../../pageLayout/model'
@@ -94,7 +95,9 @@ function bandRuns({ input }: DocxWriteContext, kind: BandKind): Band | null {
   const texts = bandParts(plain, kind, 2, 2, { title, date: todayInBands() })
   const isNumbered = layout.pageNumbers && layout.pageNumberPos === (kind === 'header' ? 'top' : 'bottom')
   const words = texts.center || texts.right || texts.left
-  const rtl = startsRtl(words) || (isNumbered && layout.pageNumberFormat === 'pageOfPages')
+  const rtl =
+    startsRtl(words) ||
+    (isNumbered && layout.pageNumberFormat === 'pageOfPages' && layout.pageNumberWords === 'ar')
   const slots = SLOTS.map(slot => {
     // An Arabic date has marks that would exchange its parts in a line from left to right.
     const shown = rtl ? texts[slot] : texts[slot].replaceAll('\u200f', '')
@@ -106,14 +109,15 @@ function bandRuns({ input }: DocxWriteContext, kind: BandKind): Band | null {
   return { rtl, runs: (rtl ? slots.reverse() : slots).join(runXml('<w:tab/>')) }
 }
 
-function pageNumber({ pageNumberFormat }: DocLayout): string {
+function pageNumber({ pageNumberFormat, pageNumberWords }: DocLayout): string {
   const page = (form = {}) => complexField('PAGE', textRun('1', form), form)
   if (pageNumberFormat !== 'pageOfPages') return page()
-  const form = { props: { rtl: '' } }
+  const form = pageNumberWords === 'ar' ? { props: { rtl: '' } } : {}
+  const [before, between] = PAGE_OF_PAGES[pageNumberWords]
   return [
-    textRun('صفحة ', form),
+    textRun(`${before} `, form),
     page(form),
-    textRun(' من ', form),
+    textRun(` ${between} `, form),
     complexField('NUMPAGES', textRun('1', form), form),
   ].join('')
 }
