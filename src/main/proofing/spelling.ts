@@ -8,6 +8,8 @@ import { ARABIC } from './arabic'
 
 const LISTS = { ar: 'ar', en: 'en_US' }
 const MAX_SUGGESTIONS = 8
+/** The program's own templates name them. */
+const PROGRAMS = ['Quorvel', 'Gridmont', 'Slidmere', 'Pagora']
 /** Hunspell knows numbers by their European digits only. */
 const LETTER = /\p{L}/u
 
@@ -82,7 +84,8 @@ export class Spelling {
       return hunspell.create(rules!, words!)
     }
     const checkers = { ar: await open(LISTS.ar), en: await open(LISTS.en) }
-    for (const word of (await this.own.read()).map(latinPart)) checkerOf(checkers, word).addWord(word)
+    for (const word of [...PROGRAMS, ...(await this.own.read()).map(latinPart)])
+      checkerOf(checkers, word).addWord(word)
     return checkers
   }
 }

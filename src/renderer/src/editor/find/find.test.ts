@@ -44,7 +44,8 @@ test.each<[string, string, SearchOptions, string[]]>([
   ['a(b', '(b', wildcards, []],
   ['abc', '[z-a]', wildcards, []],
   ['abc', '@a', wildcards, []],
-  ['ماذا؟ نعم', '?ا؟', wildcards, ['ذا؟']],
+  ['ماذا؟ نعم', '?ا\\؟', wildcards, ['ذا؟']],
+  ['كتاب', 'كت؟ب', wildcards, ['كتاب']],
   ['😀😀', '?{2}', wildcards, ['😀😀']],
 ])('in "%s" the query "%s" with %o finds %o', (text, query, options, found) => {
   const { doc } = openEditor({

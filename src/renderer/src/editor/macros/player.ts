@@ -7,11 +7,19 @@ import type { KeyStep, MacroStep } from '../../macros/records'
 import { pressRibbon } from '../../macros/ribbon'
 import { moveCaret, sendKey } from '../../macros/sentKeys'
 import { deleteAtCaret } from '../input'
+import { copy, cut, paste, pasteAsText } from '../input/clipboard'
 
 /** The browser deletes no letter for a key that is only sent. */
 const DELETIONS = new Map([
   ['Backspace', 'Backward'],
   ['Delete', 'Forward'],
+])
+
+/** With Ctrl. Nor does it copy and paste for one. */
+const CLIPBOARD = new Map<string, (editor: Editor) => unknown>([
+  ['c', copy],
+  ['x', cut],
+  ['v', paste],
 ])
 
 const playing = new WeakSet<Editor>()
@@ -38,7 +46,7 @@ async function playStep(editor: Editor, step: MacroStep, number: number): Promis
   const { view } = editor
   if (step.kind === 'click')
     return (await pressRibbon(step)) ? null : trWith('الخطوة {0}: لم يُعثر على «{1}»', number, step.label)
-  if (step.kind === 'key') pressKey(view, step)
+  if (step.kind === 'key') await pressKey(editor, step)
   else if (!view.editable) return trWith('الخطوة {0}: المستند للقراءة فقط الآن', number)
   // Typing rules look at the letter that was typed last.
   else for (const letter of step.text) type(view, letter)
@@ -52,13 +60,15 @@ function type(view: EditorView, text: string): void {
     view.dispatch(insertion())
 }
 
-function pressKey(view: EditorView, step: KeyStep): void {
-  const { key, ctrl, shift } = step
+async function pressKey(editor: Editor, step: KeyStep): Promise<void> {
+  const { view } = editor
+  const { key, ctrl, shift, alt } = step
   if (moveCaret(step)) {
     followCaret(view, shift)
     return
   }
   const isUnused = sendKey(view.dom, step)
+  if (isUnused && ctrl && !alt) await (shift && key === 'v' ? pasteAsText : CLIPBOARD.get(key))?.(editor)
   const side = DELETIONS.get(key)
   if (isUnused && side && view.editable) deleteAtCaret(view, `delete${ctrl ? 'Word' : 'Content'}${side}`)
 }

@@ -114,11 +114,11 @@ const blanks = (...labels: string[]) => p(labels.map(label => `${label}: ${BLANK
 
 export const timesheet: WordTemplate = {
   id: 'timesheet',
-  title: T('سجل دوام', 'Timesheet'),
+  title: T('سجل دوام', 'Time sheet'),
   description: T('ساعات الأسبوع في جدول', 'The week’s hours in a table'),
   categories: ['business'],
   content: doc(
-    p(big(T('سجل دوام', 'Timesheet'), TEAL, '26pt')),
+    p(big(T('سجل دوام', 'Time sheet'), TEAL, '26pt')),
     blanks(T('الموظف', 'Employee'), T('القسم', 'Department'), T('الأسبوع', 'Week')),
     table(
       [

@@ -25,6 +25,8 @@ interface VersionsPanelProps extends VersionTools {
   onClose: () => void
 }
 
+const AUTOSAVE_OFF =
+  'الحفظ التلقائي متوقف، فلا يصل ما كتبته إلى سجل النسخ. شغّله من أعلى النافذة ثم حاول مجددًا.'
 const REFUSED = 'المستند محمي من التغيير، فلم تُستعد النسخة.'
 
 export function VersionsPanel(props: VersionsPanelProps) {
@@ -57,7 +59,15 @@ export function VersionsPanel(props: VersionsPanelProps) {
     }
   }
 
+  /** Before anything is asked: what has not been sent would be missing in the version. */
+  const canKeep = () => {
+    const { autoSave } = document.getState()
+    setError(autoSave ? '' : AUTOSAVE_OFF)
+    return autoSave
+  }
+
   const saveNow = async () => {
+    if (!canKeep()) return
     const answer = await dialogs.form(
       'حفظ نسخة',
       [{ name: 'label', label: 'اسم النسخة', placeholder: 'مثال: قبل المراجعة' }],
@@ -81,7 +91,7 @@ export function VersionsPanel(props: VersionsPanelProps) {
   }
 
   const goBack = async () => {
-    if (!chosen) return
+    if (!chosen || !canKeep()) return
     const sure = await dialogs.confirm(
       'استعادة هذه النسخة',
       'سيصبح المستند مطابقًا لهذه النسخة على كل أجهزتك. ستُحفظ نسخة من الوضع الحالي أولًا لتستطيع الرجوع إليها.',

@@ -131,7 +131,7 @@ function parse(query: string, matchCase: boolean): { items: Item[]; groups: numb
     const closing = sign === '{' || sign === '[' ? points.indexOf(sign === '{' ? '}' : ']', at + 1) : -1
     const inside = closing < 0 ? '' : points.slice(at + 1, closing).join('')
     if (sign === '\\' && at + 1 < points.length) items.push(oneCharacter(points[++at], matchCase))
-    else if (sign === '?') items.push({ kind: 'character', test: anyCharacter })
+    else if (sign === '?' || sign === '؟') items.push({ kind: 'character', test: anyCharacter })
     else if (sign === '*') items.push({ kind: 'run' })
     else if (sign === '<') items.push({ kind: 'wordStart' })
     else if (sign === '>') items.push({ kind: 'wordEnd' })

@@ -4,7 +4,7 @@ import type { Editor } from '@tiptap/core'
 import { Btn, ChoiceMenu, Group, Icon, Split } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { CommandBtn } from '../../actions/CommandBtn'
-import { copy, cut, PASTE_KINDS, paste } from '../formatting/clipboard'
+import { copy, cut, PASTE_KINDS, paste } from '../../input/clipboard'
 import { TEXT_COMMANDS } from '../formatting/commands'
 
 export function ClipboardGroup(context: EditorContext) {

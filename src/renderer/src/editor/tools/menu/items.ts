@@ -10,11 +10,11 @@ import {
   isAllowed,
   runCommand,
 } from '../../actions'
+import { copy, cut, paste, pasteAsText } from '../../input/clipboard'
 import { canFloat, setWrap, WRAP_KINDS, wrapOf } from '../../pageLayout'
 import { replaceIssue } from '../../review/proofing'
 import { asOneStep } from '../../undo/steps'
 import { NEW_COMMENT } from '../comments/commands'
-import { copy, cut, paste, pasteAsText } from '../formatting/clipboard'
 import { PARAGRAPH_COMMANDS, TEXT_COMMANDS } from '../formatting/commands'
 import { INSERT_COMMANDS } from '../insert/commands'
 

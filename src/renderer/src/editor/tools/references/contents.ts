@@ -9,7 +9,7 @@ import { withPages } from '../../actions/withPages'
 import { placesOf } from '../../positions/places'
 import { newTableId } from '../../references'
 import { alignField, countOf, leaderField, pagesField } from './fields'
-import { insertRows } from './tables'
+import { insertRows, updateAll } from './tables'
 
 const STANDARD = {
   title: tr('جدول المحتويات'),
@@ -61,8 +61,9 @@ async function customToc({ editor, actions }: EditorContext): Promise<void> {
 
 export function updateToc(context: EditorContext): void {
   const { editor, actions } = context
-  // Its rows are drawn anew at a transaction.
+  // Its rows are drawn anew at a transaction. Lists of figures and the like have the same pages.
   withPages(context, () => editor.view.dispatch(editor.state.tr))
+  updateAll(context)
   actions.toast('تم تحديث جدول المحتويات')
 }
 

@@ -26,6 +26,9 @@ const MOST_PASSES = 3
 
 export const CATEGORIES = AUTHORITY_CATEGORIES.map((label, index) => ({ value: String(index + 1), label }))
 
+/** Whatever moves pages changes the numbers in all of them. */
+const updateNumbered = (editor: Editor) => updateTables(editor, WITH_PAGES)
+
 /** One step of the history, with as many further passes as the page numbers need. */
 function change(context: EditorContext, kind: TableKind, first: () => unknown): void {
   const { editor } = context
@@ -33,12 +36,12 @@ function change(context: EditorContext, kind: TableKind, first: () => unknown): 
   if (!WITH_PAGES.includes(kind)) return void edit(editor, first)
   withPages(context, () =>
     edit(editor, () => {
-      let before = editor.state.doc
+      let before: unknown = null
       first()
       for (let pass = 0; pass < MOST_PASSES && editor.state.doc !== before; pass++) {
         before = editor.state.doc
         pagesOf(editor)?.measure()
-        updateTables(editor, [kind])
+        updateNumbered(editor)
       }
     }),
   )
@@ -52,6 +55,10 @@ export function update(context: EditorContext, kind: TableKind, done: string): v
   })
   if (updated) context.actions.toast(done)
 }
+
+/** All that bear page numbers. */
+export const updateAll = (context: EditorContext): void =>
+  change(context, 'figures', () => updateNumbered(context.editor))
 
 function afterBlock({ state }: Editor): number {
   const { $from, to } = state.selection
@@ -70,7 +77,8 @@ export function insertRows(context: EditorContext, spec: GeneratedTableSpec): vo
       blocks.push(sectionBreak(cleanColumns({ ...ONE_COLUMN, count: spec.columns, preset: 'custom' })))
     }
     // What is typed next must not become a row: an update would take it away.
-    if (place === doc.content.size) blocks.push({ type: 'paragraph' })
+    const next = doc.resolve(place).nodeAfter
+    if (!next?.isTextblock || next.attrs.gen) blocks.push({ type: 'paragraph' })
     const nodes = blocks.map(json => schema.nodeFromJSON(json))
     editor.view.dispatch(tr.insert(place, nodes))
     editor.view.focus()

@@ -1,7 +1,7 @@
-// The clipboard by button and menu: the browser and the host do what the keys do.
+// The clipboard by button, menu and macro: the browser and the host do what the keys do.
 
 import type { Editor } from '@tiptap/core'
-import { bridge } from '../../../../../bridge'
+import { bridge } from '../../../../bridge'
 
 /** The only way to have the browser copy as its own keys do, with every form of the selection. */
 export function copy(editor: Editor): boolean {
@@ -16,14 +16,15 @@ export function cut(editor: Editor): void {
   view.dispatch(view.state.tr.deleteSelection().scrollIntoView().setMeta('uiEvent', 'cut'))
 }
 
-export function paste(editor: Editor): void {
+/** Done once the text is there. */
+export async function paste(editor: Editor): Promise<void> {
   editor.view.focus()
-  void bridge?.paste()
+  await bridge?.paste()
 }
 
-export function pasteAsText(editor: Editor): void {
+export async function pasteAsText(editor: Editor): Promise<void> {
   editor.view.focus()
-  void bridge?.pasteAsText()
+  await bridge?.pasteAsText()
 }
 
 export const PASTE_KINDS = [
