@@ -56,10 +56,11 @@ const id: Cleaner<string> = value => text(value) || undefined
 
 const cell: Cleaner<string> = value => (typeof value === 'number' ? String(value) : (text(value) ?? ''))
 const row: Cleaner<string[]> = value => listOf(cell)(value)?.slice(0, MOST_COLUMNS)
+export const cleanRows: Cleaner<string[][]> = value => listOf(row)(value)?.slice(0, MOST_ROWS)
 
 const cleanTable = recordWith<SlideTable>(
   {
-    rows: value => listOf(row)(value)?.slice(0, MOST_ROWS),
+    rows: cleanRows,
     header: flag,
     banded: flag,
     color,

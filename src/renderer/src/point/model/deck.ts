@@ -7,6 +7,7 @@ import { type DeckProperties, PROPERTY_CLEANERS } from './clean'
 import { watchComments } from './commentMerging'
 import { sureDirection, wordsDirection } from './direction'
 import {
+  bodyOf,
   dropLetters,
   lettersOf,
   NOTES,
@@ -38,7 +39,6 @@ import {
   type SlideHeaderFooter,
   type SlidePatch,
   type StageGuides,
-  textKind,
 } from './records'
 import { elementMap, readElement, readSlide, type SlideMap, sameItems, storedElement } from './slideReader'
 import { stageWidth } from './stage'
@@ -489,10 +489,11 @@ export class Deck {
     if (!changed.length) return
     const el = patched(stored, patch)
     const onlyMoves = holdsMedia(stored) && changed.every(isFrameField)
-    const isText = changed.includes('text') && !!patch.text && textKind(el as Pick<SlideElement, 'kind'>)
+    const body = bodyOf(el)
+    const isText = !!body && JSON.stringify(body) !== JSON.stringify(bodyOf(stored))
     this.transact(() => {
       const by = origin === TYPING ? { caret } : 'command'
-      if (isText) writeLetters(map, id, this.els(slideId)!.get(id), patch.text, by)
+      if (isText) writeLetters(map, id, this.els(slideId)!.get(id), body, by)
       if (isText && changed.length === 1 && origin === TYPING) this.#writeSoon(slideId, id)
       else if (onlyMoves) map.set(placementKey(id), placementOf(el))
       else this.#store(slideId, id, el)

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { Line } from '../../lib/testing/line'
 import { deckWith, el, exchange, secondDevice, slideOf } from '../testing/decks'
-import { cleanText, plainText, TYPING, textOf } from '.'
+import { cleanText, type Deck, lettersBeforeCell, plainText, TYPING, textOf } from '.'
 import type { RichText } from './records'
 
 const paragraph = (text: string, attrs?: object): RichText => ({
@@ -101,4 +102,62 @@ test('notes that two write at once hold both sentences, and a copy that knows no
   while (one.undo.undo());
   exchange(one, other)
   expect(other.slide('a')!.notes).toBe('Smile. Greet.')
+})
+
+const TABLE_ACTS: Record<string, (deck: Deck) => void> = {
+  'only types': () => undefined,
+  'colours the table': deck => changeRows(deck, rows => rows, { color: '#123456' }),
+  'adds a row above': deck => changeRows(deck, rows => [['', ''], ...rows]),
+  'adds a column before': deck => changeRows(deck, rows => rows.map(row => ['', ...row])),
+  'takes the last row away': deck => changeRows(deck, rows => rows.slice(0, -1)),
+}
+function changeRows(deck: Deck, change: (rows: string[][]) => string[][], more = {}) {
+  const table = deck.element('a', 't')!.table!
+  deck.updateEl('a', 't', { table: { ...table, ...more, rows: change(table.rows) } })
+}
+
+test.each(Object.keys(TABLE_ACTS))('both keep their words in a table of which one %s', name => {
+  const sentences = ['ABCDEFGHIJKLM', 'nopqrstuvwxyz']
+  for (const places of [
+    ['Bir Hamd', 'Mazra'],
+    ['Mazra', 'Mazra'],
+  ])
+    for (let seed = 1; seed <= 10; seed++) {
+      const table = {
+        rows: [
+          ['Well', 'Litres'],
+          ['Bir Hamd', '2100'],
+          ['Mazra', '900'],
+          ['', ''],
+        ],
+      }
+      const first = deckWith([slideOf('a', [el('t', { kind: 'table', table })])])
+      const decks = [first, secondDevice(first)]
+      let next = seed
+      const line = new Line(decks, () => (next = (next * 7 + 3) % 11) % 6)
+      const type = (deck: Deck, behind: string, letter: string) => {
+        const { rows } = deck.element('a', 't')!.table!
+        const row = rows.findIndex(cells => cells.some(cell => cell.includes(behind)))
+        const col = rows[row].findIndex(cell => cell.includes(behind))
+        const at = rows[row][col].indexOf(behind) + behind.length
+        const text = rows[row][col].slice(0, at) + letter + rows[row][col].slice(at)
+        const typed = rows.with(row, rows[row].with(col, text))
+        const caret = lettersBeforeCell(typed, row, col) + at + 1
+        deck.updateEl('a', 't', { table: { ...deck.element('a', 't')!.table!, rows: typed } }, TYPING, caret)
+      }
+      for (let i = 0; i < 13; i++) {
+        for (const [n, deck] of decks.entries())
+          type(deck, sentences[n].slice(0, i) || places[n], sentences[n][i])
+        if (i === 2 + seed) TABLE_ACTS[name](decks[1])
+        line.tick()
+      }
+      line.settle()
+      const words = decks.map(deck => deck.element('a', 't')!.table!)
+      expect(words[1]).toEqual(words[0])
+      const cells = words[0].rows.flat().filter(Boolean).sort()
+      const [one, other] = places.map((place, n) => place + sentences[n])
+      if (places[0] !== places[1]) expect(cells).toEqual(['2100', '900', one, other, 'Litres', 'Well'].sort())
+      else for (const sentence of sentences) expect(cells.join()).toContain(sentence)
+      for (const deck of decks) deck.destroy()
+    }
 })

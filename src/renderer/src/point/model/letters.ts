@@ -1,14 +1,15 @@
-// Shared letters: the text of a box, kept once more beside its record so that what several people write in it merges
-// letter by letter. A line ends with "\n", which bears what belongs to the paragraph; marks are attributes. So Enter,
-// joining and bullets change one letter and copy nothing.
+// Shared letters: the text of a box, or of a table, kept once more beside its record so that what several people write in
+// it merges letter by letter. A line ends with "\n", which bears what belongs to the paragraph; marks are attributes. So
+// Enter, joining and bullets change one letter and copy nothing. In a table a line is a row, and each cell has an end too.
 //
-// The record keeps its `text`, which earlier versions of the program read and write. Two fields beside it say to which
+// The record keeps its `text` or the rows of its `table`, which earlier versions of the program read and write. Two fields beside it say to which
 // letters it belongs: `letters`, their name, and `sum`, the hash of the text. Where the sum is wrong, an earlier version
 // has changed the text, and new letters begin with it.
 
 import * as Y from 'yjs'
 import { isRecord } from '../../../../common/cleaning'
 import { hashOf, writeCommon } from '../../lib/commonItems'
+import { cleanRows } from './clean'
 import { cleanText } from './cleanText'
 import { type RichText, type TextMark, textKind } from './records'
 
@@ -23,6 +24,7 @@ interface Run {
 /** Changes when the same text would give other letters: two versions must not plant them under one number. */
 const FORM = 1
 const BREAK = '\u2028'
+const CELL_END = '\u001f'
 
 // Between a text and its letters
 
@@ -72,9 +74,37 @@ function runsOf(text: RichText): Run[] {
   return runs
 }
 
+type Rows = readonly (readonly string[])[]
+
+const cellLetters = (cell: string) => cell.replaceAll(CELL_END, ' ').replaceAll('\n', BREAK) + CELL_END
+const tableLetters = (rows: Rows) => rows.map(row => `${row.map(cellLetters).join('')}\n`).join('')
+
+function rowsFrom(letters: string): string[][] {
+  const rows = letters.split('\n')
+  if (!rows.at(-1)) rows.pop()
+  return rows.map(row => {
+    const cells = row.replaceAll(BREAK, '\n').split(CELL_END)
+    return cells.at(-1) ? cells : cells.slice(0, -1)
+  })
+}
+
+/** How many letters stand before a cell. */
+export const lettersBeforeCell = (rows: Rows, row: number, col: number): number =>
+  tableLetters(rows.slice(0, row)).length + (rows[row] ?? []).slice(0, col).map(cellLetters).join('').length
+
+/** The cell that a letter stands in, and how many of its own stand before it. */
+export function cellAtLetter(rows: Rows, index: number): { row: number; col: number; at: number } {
+  const before = tableLetters(rows).slice(0, index).split('\n')
+  const cells = before.at(-1)!.split(CELL_END)
+  return { row: before.length - 1, col: cells.length - 1, at: cells.at(-1)!.length }
+}
+
 /** The notes of a slide are plain. */
-const runsFor = (text: unknown): Run[] =>
-  typeof text === 'string' ? (text ? [{ insert: text }] : []) : runsOf(cleanText(text ?? {})!)
+function runsFor(body: unknown): Run[] {
+  if (!Array.isArray(body) && typeof body !== 'string') return runsOf(cleanText(body ?? {})!)
+  const insert = typeof body === 'string' ? body : tableLetters(cleanRows(body) ?? [])
+  return insert ? [{ insert }] : []
+}
 
 /** The next paragraph stands in the same items. */
 const continued = (levels: readonly string[]) => levels.map(level => level.replace(/[+*]/g, ''))
@@ -131,18 +161,29 @@ function textFrom(runs: readonly Run[]): RichText {
 // Where they are kept
 
 const names = new WeakMap<object, string>()
-const texts = new WeakMap<Y.Text, RichText>()
+const bodies = new WeakMap<Y.Text, unknown>()
 const watched = new WeakSet<Y.Text>()
 const joined = new WeakMap<object, Stored>()
 
 const sumOf = (text: unknown) => hashOf(JSON.stringify(text ?? null)).toString(36)
-const holdsText = (stored: unknown): stored is Stored => isRecord(stored) && textKind(stored as never)
+const holdsText = (stored: unknown): stored is Stored =>
+  isRecord(stored) && (textKind(stored as never) || (stored.kind === 'table' && isRecord(stored.table)))
+
+/** What the letters hold: the text of a box, or the rows of a table. */
+export const bodyOf = ({ kind, text, table }: Stored): unknown =>
+  kind === 'table' ? (table as Stored | undefined)?.rows : text
+
+const withBody = (stored: Stored, body: unknown): Stored =>
+  stored.kind === 'table'
+    ? { ...stored, table: { ...(stored.table as Stored), rows: body } }
+    : { ...stored, text: body }
 
 /** The name of the letters that belong to a record, whether there are any yet or not. */
 function nameFor(stored: Stored): string {
   let name = names.get(stored)
   if (!name) {
-    const { text, letters, sum } = stored
+    const { letters, sum } = stored
+    const text = bodyOf(stored)
     const own = sumOf(text)
     name = sum === own && typeof letters === 'string' ? letters : sumOf([FORM, text ?? null, sum ?? null])
     names.set(stored, name)
@@ -157,35 +198,35 @@ export function lettersOf(map: SlideMap | null, id: string, stored: unknown): Y.
   return letters instanceof Y.Text ? letters : null
 }
 
-function readLetters(letters: Y.Text): RichText {
+function readLetters(letters: Y.Text, isTable: boolean): unknown {
   if (!watched.has(letters)) {
     watched.add(letters)
-    letters.observe(() => texts.delete(letters))
+    letters.observe(() => bodies.delete(letters))
   }
-  let text = texts.get(letters)
-  if (!text) {
-    text = textFrom(letters.toDelta())
-    texts.set(letters, text)
+  let body = bodies.get(letters)
+  if (!body) {
+    body = isTable ? rowsFrom(letters.toString()) : textFrom(letters.toDelta())
+    bodies.set(letters, body)
   }
-  return text
+  return body
 }
 
 /** The record with the text that its letters give: the same object until one of the two changes. */
 export function withLetters(map: SlideMap | null, id: string, stored: unknown): unknown {
   const letters = lettersOf(map, id, stored)
-  if (!letters) return stored
-  const text = readLetters(letters)
-  const known = joined.get(stored as object)
-  if (known?.text === text) return known
-  const whole = { ...(stored as Stored), text }
-  joined.set(stored as object, whole)
+  if (!letters || !holdsText(stored)) return stored
+  const body = readLetters(letters, stored.kind === 'table')
+  const known = joined.get(stored)
+  if (known && bodyOf(known) === body) return known
+  const whole = withBody(stored, body)
+  joined.set(stored, whole)
   return whole
 }
 
 /** The record as it is stored: it says to which letters its text belongs. */
 export function sealed(map: SlideMap, id: string, before: unknown, el: Stored): Stored {
   if (!lettersOf(map, id, before)) return el
-  return { ...el, letters: nameFor(before as Stored), sum: sumOf(el.text) }
+  return { ...el, letters: nameFor(before as Stored), sum: sumOf(bodyOf(el)) }
 }
 
 export function dropLetters(map: SlideMap, id: string): void {
@@ -199,7 +240,7 @@ function plant(map: SlideMap, id: string, stored: Stored): Y.Text {
   const write = () => {
     const letters = new Y.Text()
     map.set(key, letters)
-    letters.applyDelta(runsFor(stored.text))
+    letters.applyDelta(runsFor(bodyOf(stored)))
   }
   // Two slides can hold the same element under one id: a duplicate has the texts of the other.
   const slide = map._item?.parentSub
@@ -232,6 +273,12 @@ function difference(before: string, after: string, by: TextChange): { head: numb
   while (isTorn(before, head) || isTorn(after, head)) head--
   while (isTorn(before, before.length - tail) || isTorn(after, after.length - tail)) tail--
   return { head, tail }
+}
+
+/** A command that changes columns changes each row: the others' letters between them stay. */
+function partsOf(before: string, after: string, byRow: boolean): [string, string][] {
+  const [old, now] = [before, after].map(letters => letters.split(/(?<=\n)/))
+  return byRow && old.length === now.length ? old.map((row, i) => [row, now[i]]) : [[before, after]]
 }
 
 /** The part of the runs between two places. */
@@ -274,30 +321,37 @@ function reformat(letters: Y.Text, runs: readonly Run[]): void {
   if (steps.some(({ attributes }) => attributes)) letters.applyDelta(steps)
 }
 
-/** Brings the letters of an element to `text`. */
+/** Brings the letters of an element to `body`. */
 export function writeLetters(
   map: SlideMap,
   id: string,
   stored: unknown,
-  text: unknown,
+  body: unknown,
   by: TextChange,
 ): void {
   if (!holdsText(stored)) return
   const letters = lettersOf(map, id, stored) ?? plant(map, id, stored)
-  const runs = runsFor(text)
+  const runs = runsFor(body)
   const before = letters.toString()
   const after = runs.map(({ insert }) => insert).join('')
   if (before !== after) {
-    const { head, tail } = difference(before, after, by)
-    const removed = before.length - tail - head
-    letters.applyDelta([
-      ...(head ? [{ retain: head }] : []),
-      ...(removed ? [{ delete: removed }] : []),
-      ...cutRuns(runs, head, after.length - tail),
-    ])
+    let at = 0
+    const steps = partsOf(before, after, Array.isArray(body) && by === 'command').flatMap(([old, now]) => {
+      const { head, tail } = difference(old, now, by)
+      const removed = old.length - tail - head
+      const added = cutRuns(runs, at + head, at + now.length - tail)
+      at += now.length
+      return [
+        ...(head ? [{ retain: head }] : []),
+        ...(removed ? [{ delete: removed }] : []),
+        ...added,
+        ...(tail ? [{ retain: tail }] : []),
+      ]
+    })
+    letters.applyDelta(steps)
   }
   reformat(letters, runs)
-  texts.delete(letters)
+  bodies.delete(letters)
 }
 
 // The notes of a slide, which are no element: what says to which letters they belong stands in a record of its own. Undo

@@ -2,13 +2,17 @@
 
 import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
-import type { DeckTheme, SlideElement } from '../model'
+import type { Deck, DeckTheme, SlideElement } from '../model'
 import { TableView } from './render'
+import { caretIn, cellsIn, setCaret, useTableCaret } from './tableCaret'
 
 interface TableEditorProps {
   el: SlideElement
   theme: DeckTheme
-  onCell: (row: number, col: number, text: string) => void
+  deck: Deck
+  slideId: string
+  /** `caret` counts the cell's letters before it. */
+  onCell: (row: number, col: number, text: string, caret: number) => void
   onFocusCell: (row: number, col: number) => void
   onAddRow: () => void
   onExit: () => void
@@ -17,18 +21,14 @@ interface TableEditorProps {
 // biome-ignore lint/performance/useDomNodeTextContent: only it reads a <br> as a line break
 const textIn = (cell: HTMLElement) => cell.innerText.replace(/\n$/, '')
 
-function focusAtEnd(cell: HTMLElement | undefined): void {
-  if (!cell) return
-  cell.focus({ preventScroll: true })
-  getSelection()?.collapse(cell, cell.childNodes.length)
-}
-
-export function TableEditor({ el, theme, onCell, onFocusCell, onAddRow, onExit }: TableEditorProps) {
+export function TableEditor(props: TableEditorProps) {
+  const { el, theme, deck, slideId, onCell, onFocusCell, onAddRow, onExit } = props
   const root = useRef<HTMLDivElement>(null)
-  const cells = () => [...(root.current?.querySelectorAll<HTMLElement>('.cell-editor') ?? [])]
+  const cells = () => cellsIn(root.current)
+  useTableCaret(root, deck, slideId, el.id)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only when it opens
-  useLayoutEffect(() => focusAtEnd(cells()[0]), [])
+  useLayoutEffect(() => setCaret(cells()[0]), [])
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key === 'Escape' && !event.nativeEvent.isComposing) {
@@ -38,7 +38,7 @@ export function TableEditor({ el, theme, onCell, onFocusCell, onAddRow, onExit }
       event.preventDefault()
       const next = cells().indexOf(event.target as HTMLElement) + (event.shiftKey ? -1 : 1)
       if (next === cells().length) flushSync(onAddRow)
-      focusAtEnd(cells()[next])
+      setCaret(cells()[next])
     }
     // A press with Ctrl goes on to the canvas, whose undo covers the cells too.
     if (!event.ctrlKey && !event.metaKey) event.stopPropagation()
@@ -51,7 +51,7 @@ export function TableEditor({ el, theme, onCell, onFocusCell, onAddRow, onExit }
       onKeyDown={onKeyDown}
       onMouseDown={({ target }) => {
         if (target instanceof HTMLTableCellElement)
-          focusAtEnd(target.querySelector<HTMLElement>('.cell-editor') ?? undefined)
+          setCaret(target.querySelector<HTMLElement>('.cell-editor') ?? undefined)
       }}
     >
       <TableView
@@ -60,7 +60,7 @@ export function TableEditor({ el, theme, onCell, onFocusCell, onAddRow, onExit }
         cell={(row, col, text) => (
           <Cell
             text={text}
-            onInput={typed => onCell(row, col, typed)}
+            onInput={(typed, caret) => onCell(row, col, typed, caret)}
             onFocus={() => onFocusCell(row, col)}
           />
         )}
@@ -71,7 +71,7 @@ export function TableEditor({ el, theme, onCell, onFocusCell, onAddRow, onExit }
 
 interface CellProps {
   text: string
-  onInput: (text: string) => void
+  onInput: (text: string, caret: number) => void
   onFocus: () => void
 }
 
@@ -84,7 +84,7 @@ function Cell({ text, onInput, onFocus }: CellProps) {
     if (!cell.current || text === shown.current) return
     shown.current = text
     cell.current.textContent = text
-    if (cell.current === document.activeElement) focusAtEnd(cell.current)
+    if (cell.current === document.activeElement) setCaret(cell.current)
   }, [text])
 
   return (
@@ -96,7 +96,7 @@ function Cell({ text, onInput, onFocus }: CellProps) {
       onFocus={onFocus}
       onInput={event => {
         shown.current = textIn(event.currentTarget)
-        onInput(shown.current)
+        onInput(shown.current, caretIn(event.currentTarget))
       }}
     />
   )

@@ -1,7 +1,7 @@
 // The editing stage of the current slide: what its presses, drags and typing do to the deck.
 
 import { type Controller, Parts, type StageLayer } from '../../commands'
-import { type SlideData, type SlideElement, TYPING } from '../../model'
+import { lettersBeforeCell, type SlideData, type SlideElement, TYPING } from '../../model'
 import { BoxEditor } from '../../stage/BoxEditor'
 import { EditingStage, type StagePoint } from '../../stage/EditingStage'
 import { TableEditor } from '../../stage/TableEditor'
@@ -78,7 +78,7 @@ function InPlaceEditor({ controller, slideId, el }: InPlaceEditorProps) {
     )
   }
 
-  const writeCell = (row: number, col: number, text: string) => {
+  const writeCell = (row: number, col: number, text: string, caret: number) => {
     const table = deck.element(slideId, el.id)?.table
     const cells = table?.rows[row]
     if (!table || !cells) return
@@ -87,12 +87,16 @@ function InPlaceEditor({ controller, slideId, el }: InPlaceEditorProps) {
       text,
     )
     const h = heightFor(el.h, drawnTableHeight(controller.canvas, el.id))
-    deck.updateEl(slideId, el.id, { table: { ...table, rows: table.rows.with(row, typed) }, h }, TYPING)
+    const rows = table.rows.with(row, typed)
+    const before = lettersBeforeCell(rows, row, col) + caret
+    deck.updateEl(slideId, el.id, { table: { ...table, rows }, h }, TYPING, before)
   }
   return (
     <TableEditor
       el={el}
       theme={controller.theme}
+      deck={deck}
+      slideId={slideId}
       onCell={writeCell}
       onFocusCell={(row, col) => controller.set({ tableCell: { el: el.id, row, col } })}
       onAddRow={() => controller.cmd.table('rowBelow')}

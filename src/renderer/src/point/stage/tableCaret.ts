@@ -1,0 +1,82 @@
+// The caret in a table's cell, among the letters of others.
+
+import { type RefObject, useLayoutEffect } from 'react'
+import { flushSync } from 'react-dom'
+import * as Y from 'yjs'
+import { cellAtLetter, type Deck, lettersBeforeCell } from '../model'
+
+interface CellPlace {
+  row: number
+  col: number
+  /** How many of the cell's letters stand before it. */
+  at: number
+}
+
+export const cellsIn = (root: HTMLElement | null) => [
+  ...(root?.querySelectorAll<HTMLElement>('.cell-editor') ?? []),
+]
+
+export function caretIn(cell: HTMLElement): number {
+  const selection = getSelection()
+  if (!selection?.focusNode || !cell.contains(selection.focusNode)) return 0
+  const before = document.createRange()
+  before.selectNodeContents(cell)
+  before.setEnd(selection.focusNode, selection.focusOffset)
+  return before.toString().length + before.cloneContents().querySelectorAll('br').length
+}
+
+export function setCaret(cell: HTMLElement | undefined, at = Number.POSITIVE_INFINITY): void {
+  if (!cell) return
+  if (cell !== document.activeElement) cell.focus({ preventScroll: true })
+  const text = cell.firstChild
+  const isPlain = text instanceof Text && text === cell.lastChild
+  if (isPlain) getSelection()?.collapse(text, Math.max(0, Math.min(at, text.length)))
+  else getSelection()?.collapse(cell, cell.childNodes.length)
+}
+
+/** When others type before the caret, or move its row, it stays behind its letter. */
+export function useTableCaret(root: RefObject<HTMLElement | null>, deck: Deck, slideId: string, id: string) {
+  useLayoutEffect(() => {
+    const { ydoc } = deck
+    const rows = () => deck.element(slideId, id)?.table?.rows ?? []
+    const caret = () => {
+      const cells = cellsIn(root.current)
+      const index = cells.indexOf(document.activeElement as HTMLElement)
+      if (index < 0) return null
+      const columns = cells.length / Math.max(1, rows().length)
+      return { row: Math.floor(index / columns), col: index % columns, at: caretIn(cells[index]) }
+    }
+    let before: (CellPlace & { text: string; letter: Y.RelativePosition | null }) | null = null
+    const onBefore = ({ local }: Y.Transaction) => {
+      const now = local ? null : caret()
+      before = now && { ...now, text: rows()[now.row]?.[now.col] ?? '', letter: null }
+      const letters = before && deck.letters(slideId, id)
+      if (!before || !letters) return
+      const index = lettersBeforeCell(rows(), before.row, before.col) + before.at
+      // At a cell's start the letter behind the caret counts: the one before it is the end of another cell.
+      before.letter = Y.createRelativePositionFromTypeIndex(letters, index, before.at ? -1 : 0)
+    }
+    const placeNow = ({ row, col, at, text, letter }: NonNullable<typeof before>): CellPlace => {
+      const found = letter && Y.createAbsolutePositionFromRelativePosition(letter, ydoc)
+      if (found) return cellAtLetter(rows(), found.index)
+      const now = rows()[row]?.[col] ?? '' // nobody had written there yet
+      return { row, col, at: now.startsWith(text.slice(0, at)) ? at : at + now.length - text.length }
+    }
+    const onAfter = () => {
+      if (!before) return
+      const { row, col, at } = placeNow(before)
+      before = null
+      flushSync(() => undefined) // the cells show what has arrived
+      const now = caret()
+      if (now?.row === row && now.col === col && now.at === at) return
+      const cells = cellsIn(root.current)
+      setCaret(cells[(row * cells.length) / rows().length + col], at)
+    }
+    ydoc.on('beforeTransaction', onBefore)
+    ydoc.on('afterTransaction', onAfter)
+    return () => {
+      ydoc.off('beforeTransaction', onBefore)
+      ydoc.off('afterTransaction', onAfter)
+    }
+  }, [root, deck, slideId, id])
+}
