@@ -35,7 +35,7 @@ nested.content![0].content![0].content!.push(textOf(['أسفل'], true).content!
 // biome-ignore format: every field of the record, by subject
 const EVERY_FIELD: Required<SlideElement> = {
   id: 'all', kind: 'shape', x: -1.5, y: 2, w: 3, h: 4, z: 0, rot: 12.5, flipH: true, flipV: true, name: 'اسم', alt: 'وصف',
-  hide: true, deco: true, shadow: true, glow: '#112233', action: { kind: 'slide', slide: 'b' }, lang: 'ar-JO', noProof: true,
+  hide: true, carried: 'a-1', deco: true, shadow: true, glow: '#112233', action: { kind: 'slide', slide: 'b' }, lang: 'ar-JO', noProof: true,
   anim: { effect: 'fly', order: 1 }, text: nested, ph: 'body', size: 10.5, color: '#000000', font: "'Segoe UI', Tahoma",
   bold: true, align: 'end', valign: 'bottom', spacing: -0.75, lineHeight: 1.5, dir: 'ltr', cols: 2, textShadow: true,
   textGlow: '#445566', textLine: '#778899', field: 'date', fmt: 'full', fill: '#c43e1c33', line: 'red', lineW: 3,
@@ -101,12 +101,16 @@ const WHOLE: Required<DeckData> = {
 test('a deck with every field comes back the same from a document and from a file', async () => {
   const data = deckWith(WHOLE.slides, WHOLE).toData()
   expect(data).toEqual(WHOLE)
-  expect(await readDodoSlide(await writeDodoSlide(data, 'عرض'))).toEqual(WHOLE)
+  const carried = { parts: new Uint8Array([1, 2]), anchors: { objects: {} } }
+  expect(await readDodoSlide(await writeDodoSlide({ deck: data, carried }, 'عرض'))).toEqual({
+    deck: WHOLE,
+    carried,
+  })
 })
 
 test.each(POINT_TEMPLATES)('the cleaner leaves the template $id as it is', async ({ make }) => {
   const deck = make()
-  expect(await readDodoSlide(fileOf(deck))).toEqual({ ...deck, dir: wordsDirection(deck.slides) })
+  expect((await readDodoSlide(fileOf(deck))).deck).toEqual({ ...deck, dir: wordsDirection(deck.slides) })
 })
 
 test.each([
@@ -156,7 +160,7 @@ test('a hostile file is drawn, can be typed in, and names nothing on the network
     ]
     return { id: value, layout: value, bg: value, anims: value, narration: { src: value }, els }
   })
-  const read = await readDodoSlide(
+  const { deck: read } = await readDodoSlide(
     fileOf({ theme: 7, look: JUNK, slides: [...slides, ...JUNK], master: JUNK }),
   )
   const deck = deckWith(read.slides, read)

@@ -2,11 +2,13 @@
 
 import type { FileFilter } from '../../../../bridge'
 import { extensionOf } from '../../lib/fileNames'
+import type { Carried } from '../../office'
 import type { DeckData } from '../model'
 import { readDodoSlide, work } from './work'
 
 export interface OpenedDeck {
   deck: DeckData
+  carried?: Carried
   warnings: string[] // Arabic names of what was left out
   headroom?: ReadonlyMap<string, number> // still to be given to `shrinkToFit`
 }
@@ -17,8 +19,8 @@ interface Reader {
 }
 
 export async function readPptx(data: Uint8Array): Promise<OpenedDeck> {
-  const { deck, losses, headroom } = await work('unpackPptx', data)
-  return { deck, headroom, warnings: losses }
+  const { losses, ...opened } = await work('unpackPptx', data)
+  return { ...opened, warnings: losses }
 }
 
 /** By extension, in the order of the open dialog. */
@@ -27,7 +29,7 @@ const READERS: Record<string, Reader> = {
   ppsx: { name: 'عرض شرائح PowerPoint', read: readPptx },
   veltslide: {
     name: 'عرض Slidmere',
-    read: async data => ({ deck: await readDodoSlide(data), warnings: [] }),
+    read: async data => ({ ...(await readDodoSlide(data)), warnings: [] }),
   },
 }
 

@@ -1,8 +1,10 @@
 // Reading and writing presentation files without holding up the page.
 
 import { WarmWorker } from '../../lib/warmWorker'
+import type { Carried } from '../../office'
 import type { DeckData } from '../model'
 import type { JOBS, JobAnswer, JobMessage, JobName } from './jobs'
+import type { DeckFile } from './nativeFormat'
 import type { PptxFile } from './pptx/write'
 
 const LONGEST_MS = 120_000
@@ -25,8 +27,8 @@ async function ask<Name extends JobName>(name: Name, args: Arguments<Name>, tran
 /** Fails with the message of the job's own error. */
 export const work = <Name extends JobName>(name: Name, ...args: Arguments<Name>) => ask(name, args)
 
-export const writeDodoSlide = (deck: DeckData, title: string): Promise<Uint8Array> =>
-  work('packDeck', deck, title)
+export const writeDodoSlide = (file: DeckFile, title: string): Promise<Uint8Array> =>
+  work('packDeck', file, title)
 
 /** `rtl` is the direction of boxes that have none of their own. */
 export async function writePptx(
@@ -34,11 +36,12 @@ export async function writePptx(
   title: string,
   rtl: boolean,
   asShow = false,
+  carried?: Carried,
 ): Promise<PptxFile> {
   const { preparePptx } = await import('./pptx/write/prepare')
   const prepared = await preparePptx(deck)
   const buffers = [...(prepared.decoded?.values() ?? [])].map(({ bytes }) => bytes.buffer)
-  return ask('packPptx', [{ ...prepared, title, rtl, asShow }], buffers)
+  return ask('packPptx', [{ ...prepared, carried, title, rtl, asShow }], buffers)
 }
 
-export const readDodoSlide = (data: Uint8Array): Promise<DeckData> => work('unpackDeck', data)
+export const readDodoSlide = (data: Uint8Array): Promise<DeckFile> => work('unpackDeck', data)

@@ -89,6 +89,7 @@ const elementFields = recordWith<SlideElement>(
     name: text,
     alt: text,
     hide: flag,
+    carried: word,
     deco: flag,
     shadow: flag,
     glow: color,

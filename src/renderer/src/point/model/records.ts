@@ -67,6 +67,7 @@ export interface SlideElement extends Box {
   name?: string
   alt?: string
   hide?: boolean
+  carried?: string // what its file holds of it beside this record
   deco?: boolean // a decoration: the theme's effects leave it alone
   shadow?: boolean
   glow?: string

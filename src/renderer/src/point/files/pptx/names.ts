@@ -2,6 +2,7 @@
 
 /** Begins the names of the Slide Master's shapes, which stand on every slide that shows the master. */
 export const MASTER_NAME = 'Slidmere Master'
+export const PROGRAM_NAME = 'Slidmere'
 export const THEME_NAME = 'Slidmere'
 export const BAND_NAME = 'Band' // the theme's stripe along the top
 export const NARRATION_NAME = 'Narration'
@@ -29,3 +30,7 @@ export const NUMBERINGS: Readonly<Record<string, string>> = {
   i: 'romanLcPeriod',
   I: 'romanUcPeriod',
 }
+
+/** The element in which a clip's picture says what else a deck knows of it. Other programs pass over it. */
+export const OWN_CLIP = 'slideClip'
+export const OWN_NAMESPACE = 'urn:slidmere:presentation'

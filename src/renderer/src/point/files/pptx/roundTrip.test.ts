@@ -213,3 +213,28 @@ test('every animation comes back, as far as a file tells them apart', async () =
   }
   expect(told(after)).toEqual(told(before))
 })
+
+test('charts, recordings, cameras and narrations come back', async () => {
+  const chart = {
+    kind: 'chart',
+    type: 'pie',
+    title: 'حصص',
+    categories: ['أ', 'ب'],
+    series: [{ name: 'س', values: [1, 2.5] }],
+  }
+  const els = [
+    el('chart', { kind: 'image', src: PICTURE, drawing: JSON.stringify(chart) }),
+    el('film', { kind: 'media', media: 'video', src: 'data:video/mp4;base64,AAAA', poster: PICTURE }),
+    el('song', { kind: 'media', media: 'audio', src: 'data:audio/mpeg;base64,AAAA' }),
+    el('me', { kind: 'camera', src: 'data:video/webm;base64,AAAA' }),
+  ]
+  const narration = { src: 'data:audio/webm;base64,AAAA', dur: 12.5 }
+  const [slide] = (await again({ slides: [slideOf('a', els, { narration })] })).slides
+  expect(slide.narration).toEqual(narration)
+  expect(slide.els).toHaveLength(4)
+  expect(JSON.parse(slide.els[0].drawing!)).toEqual(chart)
+  for (const [i, { kind, media, src, poster }] of els.entries())
+    if (i)
+      expect(slide.els[i]).toMatchObject({ kind, ...(media && { media }), src, ...(poster && { poster }) })
+  expect(slide.els.slice(2).map(({ poster }) => poster)).toEqual([undefined, undefined])
+})

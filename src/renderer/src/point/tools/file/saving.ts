@@ -2,13 +2,14 @@
 
 import { COMMA, tr, trWith } from '../../../i18n'
 import { isUntitled, UNTITLED_DECK } from '../../../lib/apps'
+import { carriedIn } from '../../../office'
 import type { FileWriting, SaveEnd } from '../../../ui/documentFile'
 import type { Controller, SaveFormat } from '../../commands'
 import { writeDodoSlide, writePptx } from '../../files'
 import { deckDir } from '../../text/direction'
 
 export const pptxOf = ({ deck, host }: Controller, asShow = false, title = host.title()) =>
-  writePptx(deck.toData(), title, deckDir(deck) === 'rtl', asShow)
+  writePptx(deck.toData(), title, deckDir(deck) === 'rtl', asShow, carriedIn(deck.ydoc))
 
 export const lossNote = (slides: number[]): string =>
   trWith('تعذّرت قراءة صور أو وسائط فلم تدخل في الملف، وتبقى في عرضك نفسه. الشرائح: {0}', slides.join(COMMA))
@@ -28,7 +29,10 @@ export const PPSX_FORMAT = packaged('ppsx', 'عرض شرائح PowerPoint')
 export const NATIVE_FORMAT: SaveFormat = {
   extension: 'veltslide',
   name: 'عرض Slidmere',
-  write: async ({ deck }, _path, title) => ({ bytes: await writeDodoSlide(deck.toData(), title) }),
+  async write({ deck }, _path, title) {
+    const carried = carriedIn(deck.ydoc)
+    return { bytes: await writeDodoSlide({ deck: deck.toData(), carried }, title) }
+  },
 }
 
 export function fileBase({ host }: Controller): string {

@@ -1,8 +1,10 @@
 // Reading a PPTX or PPSX file into a deck. It runs in a worker and in Node.
 
 import { readSensitivity } from '../../../../lib/sensitivity'
-import { ArchiveError } from '../../../../office'
+import { ArchiveError, type Carried, textIn } from '../../../../office'
 import { cleanDeck, type DeckData, NARROW_STAGE_W, newId, type SlideData } from '../../../model'
+import { PROGRAM_NAME } from '../names'
+import { Carrying } from './carrying'
 import { cutPicture } from './cropping'
 import { type Fit, fitOf } from './frames'
 import { liftMaster } from './master'
@@ -15,15 +17,23 @@ import { LOSSES, Source } from './source'
 export interface ReadDeck {
   deck: DeckData
   losses: string[] // interface texts, not yet translated
+  carried?: Carried
   headroom: Map<string, number> // the height that an element's words must fit, which only a page can see to
 }
 
 const PRESENTATION = 'ppt/presentation.xml'
 const PROPERTIES = 'docProps/custom.xml'
+const PROGRAM = 'docProps/app.xml'
 const MOST_SLIDES = 10_000
 const MOST_ELEMENTS = 200_000
 const MOST_ON_SLIDE = 10_000
 const SHORTEST_SIDE = 9525 // of a slide, in EMU
+
+/** What this program wrote, and no other since, it can write again. */
+function isOwn(source: Source): boolean {
+  const program = first(source.part(PROGRAM).root, 'Application')
+  return !!program && textIn(program) === PROGRAM_NAME
+}
 
 function readFit(size: Node, source: Source): Fit {
   const [cx, cy] = [num(size, 'cx'), num(size, 'cy')]
@@ -71,6 +81,7 @@ export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<Re
   const slideIds = entries.map(newId)
   const scope: DeckScope = {
     source,
+    carrying: new Carrying(isOwn(source)),
     presentation,
     fit: readFit(child(presentation.root, 'sldSz'), source),
     slideIds,
@@ -112,5 +123,6 @@ export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<Re
     sensitivity:
       properties && (await readSensitivity({ [PROPERTIES]: properties as Uint8Array<ArrayBuffer> })),
   })!
-  return { deck, losses: [...source.losses].map(loss => LOSSES[loss]), headroom: scope.headroom }
+  const carried = scope.carrying.finish(source)
+  return { deck, carried, losses: [...source.losses].map(loss => LOSSES[loss]), headroom: scope.headroom }
 }

@@ -3,11 +3,12 @@
 import type { XmlElement } from '../../../../office'
 import { newId, type SlideElement } from '../../../model'
 import { WHOLE } from '../units'
+import { clipIn, hasPoster, narrationSeconds, recordingOf } from './clips'
 import { type Frame, frameOf, type Mapping, rounded } from './frames'
-import { child, children, contentOf, first, lookUp, type Node, nearest, num, prefixed } from './nodes'
+import { child, contentOf, first, lookUp, type Node, nearest, num, prefixed } from './nodes'
 import { objectProps, outlineOf } from './objectProps'
 import type { SlideScope } from './scope'
-import { findPh, nonVisual, phOf } from './template'
+import { findPh, phOf } from './template'
 
 /** What is cut away at each side, as shares of the whole. */
 export type Crop = Record<'l' | 't' | 'r' | 'b', number>
@@ -20,7 +21,6 @@ const TYPES: Record<string, string> = {
   png: 'image/png',
   bmp: 'image/bmp',
 }
-const CLIPS = ['videoFile', 'audioFile', 'wavAudioFile', 'quickTimeFile', 'audioCd']
 
 function sourceOf(fill: Node, { source, part }: SlideScope): string | undefined {
   const embedded = prefixed(first(fill, 'blip'), 'embed') ?? prefixed(first(fill, 'svgBlip'), 'embed')
@@ -65,12 +65,22 @@ export function pictureOf(fill: Node, frame: Frame, scope: SlideScope): SlideEle
 }
 
 export function readPicture(object: XmlElement, mapping: Mapping, scope: SlideScope): SlideElement[] {
-  const isClip = children(child(nonVisual(object), 'nvPr')).some(({ local }) => CLIPS.includes(local))
-  if (isClip) scope.source.losses.add('clips')
   const shapes = [object, ...findPh(phOf(object), scope.template)]
   const frame = nearest(shapes, shape => frameOf(child(shape, 'spPr', 'xfrm'), mapping))
+  if (!frame) return []
   const fill = contentOf(object).find(({ local }) => local === 'blipFill')
-  if (isClip && !prefixed(first(fill, 'blip'), 'embed')) return []
-  const el = frame && pictureOf(fill, frame, scope)
-  return el ? [Object.assign(el, objectProps(object, scope), outlineOf([object], scope))] : []
+  const clip = clipIn(object)
+  const recording = clip && recordingOf(object, clip, scope)
+  const narrated = narrationSeconds(object)
+  if (recording?.src && narrated !== undefined) {
+    scope.narration = { src: recording.src, dur: narrated }
+    return []
+  }
+  const look = { ...objectProps(object, scope), ...outlineOf([object], scope) }
+  if (recording?.kind) {
+    const poster = recording.media === 'video' && hasPoster(object) ? sourceOf(fill, scope) : undefined
+    return [{ id: newId(), kind: recording.kind, ...frame, ...look, ...recording, poster }]
+  }
+  const el = (!clip || prefixed(first(fill, 'blip'), 'embed')) && pictureOf(fill, frame, scope)
+  return el ? [Object.assign(el, look, recording)] : []
 }

@@ -138,9 +138,9 @@ const DEEP = `${'<p:grpSp>'.repeat(1000)}${'</p:grpSp>'.repeat(1000)}`
 
 // biome-ignore format: one case, one line
 test.each<[Loss[], PptxSketch]>([
-  [['charts', 'pictureFormat'], { objects: `<p:graphicFrame/>${picture()}<p:graphicFrame/>`, related: { pic: ['image', 'a.EMF'] } }],
+  [['embedded', 'pictureFormat'], { objects: `<p:graphicFrame/>${picture()}<p:graphicFrame/>`, related: { pic: ['image', 'a.EMF'] } }],
   [['absentPicture'], { objects: picture(), related: { pic: ['image', 'https://example.org/a.png', 'External'] } }],
-  [['clips', 'comments'], { objects: picture(FRAME, '', '<a:videoFile/>'), related: { c: ['comments', 'c.xml'] } }],
+  [['clipFiles', 'comments'], { objects: picture(FRAME, '', '<a:videoFile/>'), related: { c: ['comments', 'c.xml'] } }],
   [['pictureBackground'], { background: PICTURE_BG }],
   [['slides'], { slideIds: ['gone', 's1', 's2'], parts: { 'ppt/second.xml': '<p:sld><p:cSld>' } }],
   [['slides'], { slideIds: ['s1', 's2'], parts: { 'ppt/second.xml': `<p:sld>${DEEP}</p:sld>` } }],

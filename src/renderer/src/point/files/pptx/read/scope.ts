@@ -1,6 +1,7 @@
 // What is known while one slide is read.
 
-import type { Box, SlideElement } from '../../../model'
+import type { Box, SlideElement, SlideNarration } from '../../../model'
+import type { Carrying } from './carrying'
 import type { Look } from './fills'
 import type { Fit } from './frames'
 import type { Crop } from './pictures'
@@ -9,6 +10,7 @@ import type { Template } from './template'
 
 export interface DeckScope {
   source: Source
+  carrying: Carrying
   presentation: Part
   fit: Fit
   slideIds: readonly string[] // given out beforehand: links lead forwards too
@@ -26,6 +28,7 @@ export interface SlideScope extends DeckScope {
   bg: string
   els: SlideElement[] // so far, bottom first
   elsByShape: Map<string, string[]> // the topmost first
+  narration?: SlideNarration
   // Where words may stand on something that looks otherwise than in the file.
   roughAreas: Box[]
   roughEls: Set<SlideElement>

@@ -15,11 +15,18 @@ import type { Node } from './nodes'
 
 export const LOSSES = {
   charts: 'المخططات',
+  chartKinds: 'مخططات تظهر هنا بنوع قريب منها',
+  tables: 'الجداول',
+  diagrams: 'رسوم SmartArt',
+  embedded: 'كائنات مضمّنة من برامج أخرى',
+  linked: 'روابط إلى ملفات أخرى',
   pictureFormat: 'صور بصيغة غير مدعومة',
   absentPicture: 'صور غير مضمّنة في الملف',
   largeMedia: 'صور أو أصوات أكبر من أن يحملها العرض',
   pictureBackground: 'صور الخلفية',
-  clips: 'الفيديو والصوت',
+  clipFormat: 'فيديو أو صوت بصيغة غير مدعومة',
+  clipFiles: 'فيديو أو صوت خارج الملف',
+  transitionSound: 'أصوات بعض الانتقالات',
   comments: 'التعليقات',
   slides: 'شرائح تعذّرت قراءتها',
   notes: 'ملاحظات تعذّرت قراءتها',
@@ -47,7 +54,7 @@ export const relatedPart = ({ related }: Part, kind: string): string | undefined
 export class Source {
   /** In the order met. */
   readonly losses = new Set<Loss>()
-  readonly #archive: Archive
+  readonly archive: Archive
   readonly #shared = new Map<string | undefined, Part>()
   readonly #addresses = new Map<string, string>()
   #xmlLeft = MOST_XML
@@ -57,15 +64,15 @@ export class Source {
     // An archive that understates its sizes is stopped soon, not after hundreds of MB.
     const listed = openArchive(data, MOST_UNPACKED)
     const declared = listed.names.reduce((sum, name) => sum + listed.sizeOf(name), 0)
-    this.#archive = openArchive(data, declared + MOST_PART)
+    this.archive = openArchive(data, declared + MOST_PART)
   }
 
   has(name: string): boolean {
-    return this.#archive.has(name)
+    return this.archive.has(name)
   }
 
   bytes(name: string): Uint8Array | undefined {
-    return unlessDamaged(() => this.#archive.bytes(name))
+    return unlessDamaged(() => this.archive.bytes(name))
   }
 
   /** Parsed anew and not kept: for slides and their notes. */
@@ -74,10 +81,10 @@ export class Source {
     return {
       name,
       root: unlessDamaged(() => {
-        const xml = this.#mayParse(name) && this.#archive.text(name)
+        const xml = this.#mayParse(name) && this.archive.text(name)
         return xml ? parseXml(xml, MOST_NODES) : undefined
       }),
-      related: (related && unlessDamaged(() => readRelationships(this.#archive, name))) || new Map(),
+      related: (related && unlessDamaged(() => readRelationships(this.archive, name))) || new Map(),
     }
   }
 
@@ -108,7 +115,7 @@ export class Source {
 
   #mayParse(name: string): boolean {
     // Measured as it unpacks: the size that the archive declares may be untrue.
-    const size = this.#archive.sizeOf(name) > MOST_PART ? undefined : this.bytes(name)?.length
+    const size = this.archive.sizeOf(name) > MOST_PART ? undefined : this.bytes(name)?.length
     if (!size || size > MOST_PART) return false
     this.#xmlLeft -= size
     if (this.#xmlLeft < 0) throw new ArchiveError('too_large')

@@ -1,24 +1,17 @@
-// Graphic frames. Tables are read; charts, diagrams and embedded objects are not.
+// Tables.
 
 import type { XmlElement } from '../../../../office'
-import { MOST_COLUMNS, MOST_ROWS, newId, type SlideElement, WHITE } from '../../../model'
+import { MOST_COLUMNS, MOST_ROWS, type SlideElement, WHITE } from '../../../model'
 import { opaque, schemeColor } from './colors'
 import { fillIn } from './fills'
-import { frameOf, type Mapping } from './frames'
+import type { Frame, Mapping } from './frames'
 import { standsOut } from './ground'
 import { child, children, first, flag, num } from './nodes'
-import { objectProps } from './objectProps'
 import { plainTextOf } from './paragraphs'
 import type { SlideScope } from './scope'
 
-export function readGraphicFrame(object: XmlElement, mapping: Mapping, scope: SlideScope): SlideElement[] {
+export function readTable(table: XmlElement, frame: Frame, scope: SlideScope, mapping: Mapping) {
   const { source, look, fit } = scope
-  const table = child(object, 'graphic', 'graphicData', 'tbl')
-  const frame = frameOf(child(object, 'xfrm'), mapping)
-  if (!table || !frame) {
-    source.losses.add('charts')
-    return []
-  }
   const properties = child(table, 'tblPr')
   const rows = children(table, 'tr').map(row =>
     children(row, 'tc').map(cell => plainTextOf(child(cell, 'txBody'))),
@@ -32,26 +25,20 @@ export function readGraphicFrame(object: XmlElement, mapping: Mapping, scope: Sl
   const w = widths.reduce((sum, width) => sum + width, 0) * mapping.sx
   const h = children(table, 'tr').reduce((sum, row) => sum + (num(row, 'h') ?? 0), 0) * mapping.sy
   const size = (num(first(table, 'rPr'), 'sz') ?? 1800) / 100
-  return [
-    {
-      id: newId(),
-      kind: 'table',
-      x: frame.x,
-      y: frame.y,
-      w: w > frame.w + 1 ? Math.round(w) : frame.w,
-      h: h > frame.h + 1 ? Math.round(h) : frame.h,
-      size: Math.round(size * fit.scale * 10) / 10,
-      // Without one, the order of the columns would turn round with the language of the interface.
-      dir: flag(properties, 'rtl') ? 'rtl' : 'ltr',
-      table: {
-        rows,
-        header: header ? undefined : false,
-        banded: flag(properties, 'bandRow') ? undefined : false,
-        // A header's words are white.
-        color: fill && (!header || standsOut(WHITE, fill)) ? opaque(fill) : undefined,
-        widths: new Set(widths).size > 1 ? widths : undefined,
-      },
-      ...objectProps(object, scope),
+  return {
+    kind: 'table',
+    w: w > frame.w + 1 ? Math.round(w) : frame.w,
+    h: h > frame.h + 1 ? Math.round(h) : frame.h,
+    size: Math.round(size * fit.scale * 10) / 10,
+    // Without one, the order of the columns would turn round with the language of the interface.
+    dir: flag(properties, 'rtl') ? 'rtl' : 'ltr',
+    table: {
+      rows,
+      header: header ? undefined : false,
+      banded: flag(properties, 'bandRow') ? undefined : false,
+      // A header's words are white.
+      color: fill && (!header || standsOut(WHITE, fill)) ? opaque(fill) : undefined,
+      widths: new Set(widths).size > 1 ? widths : undefined,
     },
-  ]
+  } satisfies Partial<SlideElement>
 }

@@ -41,7 +41,7 @@ function soundOf(transition: Node, { related }: Part, source: Source): string | 
   if (!name) return undefined
   return /\.wav$/i.test(name) && source.has(name)
     ? source.address(name, 'audio/wav')
-    : void source.losses.add('clips')
+    : void source.losses.add('transitionSound')
 }
 
 export function readTransition(slide: Part, source: Source): SlideTransition | undefined {

@@ -7,7 +7,7 @@ import { directionOf } from '../../../text/direction'
 import { columnLetter, SHEET, WORKBOOK_TYPE, workbookOf } from './chartData'
 import type { Identity, SlideContext } from './context'
 import { DRAWING, OFFICE_TYPE } from './namespaces'
-import { graphicFrame } from './objects'
+import { CHART, graphicFrame } from './objects'
 import { fontXml, NO_FILL, NO_LINE, outline, solidFill, solidOf } from './paint'
 
 interface ChartLook {
@@ -17,7 +17,7 @@ interface ChartLook {
   font: string
 }
 
-const CHART_NAMESPACES = { 'xmlns:c': `${DRAWING}/chart`, 'xmlns:r': RELATIONSHIP_TYPES }
+const CHART_NAMESPACES = { 'xmlns:c': CHART, 'xmlns:r': RELATIONSHIP_TYPES }
 const [CATEGORY_AXIS, VALUE_AXIS] = [1, 2]
 
 /** One element with a `val` for each entry, in their order. */
@@ -158,6 +158,16 @@ export function chartXml(
   const workbookId = writer.relate(`ppt/${part}`, 'package', `../${workbook}`)
   const look = lookOf(theme, deck.slides[slide.number - 1].bg)
   writer.addXml(`ppt/${part}`, chartSpace(chart, look, workbookId), `${OFFICE_TYPE}.drawingml.chart+xml`)
-  const link = tag('c:chart', { ...CHART_NAMESPACES, 'r:id': slide.relate('chart', `../${part}`) })
-  return graphicFrame(slide, el, identity, 'chart', link)
+  return chartFrame(slide, el, identity, `../${part}`)
+}
+
+/** Shows the chart of a part. */
+export function chartFrame(
+  slide: SlideContext,
+  el: SlideElement,
+  identity: Identity,
+  target: string,
+): string {
+  const link = tag('c:chart', { ...CHART_NAMESPACES, 'r:id': slide.relate('chart', target) })
+  return graphicFrame(slide, el, identity, CHART, link)
 }

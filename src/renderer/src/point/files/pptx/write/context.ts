@@ -1,7 +1,8 @@
 // What the parts of the writer share: its input, the file being written, and the slide being written.
 
-import type { PackageWriter } from '../../../../office'
+import type { Carried, PackageWriter } from '../../../../office'
 import type { DeckData, DeckTheme, FieldKind, PlaceholderRole } from '../../../model'
+import type { CarriedParts } from './carriedObjects'
 
 export interface MediaData {
   type: string
@@ -12,6 +13,7 @@ export interface MediaData {
 export interface PptxInput {
   deck: DeckData
   title: string
+  carried?: Carried
   rtl: boolean // of boxes without a direction of their own
   asShow?: boolean
   defaultSection?: string
@@ -25,7 +27,8 @@ export interface PptxFile {
   lost: number[] // the slides with a picture or a recording that could not be read
 }
 
-export interface FileContext extends PptxInput {
+export interface FileContext extends Omit<PptxInput, 'carried'> {
+  carried?: CarriedParts
   writer: PackageWriter
   theme: DeckTheme
   stageW: number
@@ -47,4 +50,5 @@ export interface Identity {
   id: number
   name: string
   placeholder?: PlaceholderRole | FieldKind
+  narration?: number // its seconds
 }

@@ -3,6 +3,7 @@
 import { addSensitivity, cleanSensitivity } from '../../../../lib/sensitivity'
 import { PackageWriter } from '../../../../office'
 import { resolveTheme, stageWidth } from '../../../model'
+import { CarriedParts } from './carriedObjects'
 import type { FileContext, PptxFile, PptxInput } from './context'
 import { addMaster, addNotesMaster } from './masters'
 import { addPresentation, addProperties } from './presentation'
@@ -14,6 +15,7 @@ export function packPptx(input: PptxInput): PptxFile {
   const { deck } = input
   const file: FileContext = {
     ...input,
+    carried: CarriedParts.open(input.carried),
     writer: new PackageWriter(),
     theme: resolveTheme(deck.theme, deck.look),
     stageW: stageWidth(deck.look),
@@ -26,6 +28,7 @@ export function packPptx(input: PptxInput): PptxFile {
   addMaster(file)
   addNotesMaster(file)
   for (const [index, slide] of deck.slides.entries()) addSlide(file, slide, index + 1)
+  file.carried?.putBack(file.writer)
   addProperties(file)
   addSensitivity(file.writer, cleanSensitivity(deck.sensitivity))
   return { bytes: file.writer.finish(), lost: [...file.lost] }

@@ -2,6 +2,7 @@
 
 import { PICTURE_TYPES, pictureType, readDataUrl, tag } from '../../../../office'
 import type { SlideElement } from '../../../model'
+import { OWN_CLIP, OWN_NAMESPACE } from '../names'
 import type { FileContext, Identity, SlideContext } from './context'
 import { linkOf } from './links'
 import { P14 } from './namespaces'
@@ -95,22 +96,49 @@ export function pictureXml(slide: SlideContext, el: SlideElement, identity: Iden
   return part ? picXml(slide, el, identity, part) : lose(slide)
 }
 
-function playerXml(slide: SlideContext, { online, src = '' }: SlideElement, kind: MediaKind): string {
+/** What a deck knows of a clip beyond what such files say. */
+function ownXml({ kind, poster }: SlideElement, { narration }: Identity): string {
+  const said = {
+    kind: narration === undefined ? (kind === 'camera' ? kind : undefined) : 'narration',
+    dur: narration,
+  }
+  const own = tag(`s:${OWN_CLIP}`, { 'xmlns:s': OWN_NAMESPACE, ...said, poster: poster ? undefined : 0 })
+  return tag('p:ext', { uri: '{2B0F6F3C-9C3D-4E57-8C0B-5B4F0C1D7A61}' }, own)
+}
+
+/** The two ways in which a picture names its recording, for older and for newer programs. */
+function recordingXml(slide: SlideContext, target: string, kind: MediaKind, own = ''): string {
+  const embedded = tag('p14:media', { 'xmlns:p14': P14, 'r:embed': slide.relate(MEDIA_RELATIONSHIP, target) })
+  return (
+    tag(`a:${kind}File`, { 'r:link': slide.relate(kind, target) }) +
+    `<p:extLst><p:ext uri="{DAA4B4D4-6D71-4841-9C94-3DE7FCFB9230}">${embedded}</p:ext>${own}</p:extLst>`
+  )
+}
+
+function playerXml(slide: SlideContext, el: SlideElement, kind: MediaKind, identity: Identity): string {
+  const { online, src = '' } = el
   if (online) return tag('a:videoFile', { 'r:link': slide.relate('video', online, { external: true }) })
   const part = recordingPart(slide.file, src, kind)
-  if (!part) return lose(slide)
-  const embedded = tag('p14:media', { 'xmlns:p14': P14, 'r:embed': slide.relate(MEDIA_RELATIONSHIP, part) })
-  return (
-    tag(`a:${kind}File`, { 'r:link': slide.relate(kind, part) }) +
-    `<p:extLst><p:ext uri="{DAA4B4D4-6D71-4841-9C94-3DE7FCFB9230}">${embedded}</p:ext></p:extLst>`
-  )
+  return part ? recordingXml(slide, part, kind, ownXml(el, identity)) : lose(slide)
+}
+
+/** A picture with the recording that its file has for it. */
+export function clipXml(
+  slide: SlideContext,
+  el: SlideElement,
+  identity: Identity,
+  target: string,
+  kind: MediaKind,
+): string | undefined {
+  const cover = el.src && picturePart(slide.file, el.src)
+  return cover ? picXml(slide, el, identity, cover, recordingXml(slide, target, kind)) : undefined
 }
 
 export function mediaXml(slide: SlideContext, el: SlideElement, identity: Identity): string {
   if (!el.online && !el.src?.startsWith(el.kind === 'camera' ? 'data:video' : 'data:')) return ''
   const { file } = slide
   const kind = el.media ?? 'video'
-  const player = playerXml(slide, el, kind)
+  const player = playerXml(slide, el, kind, identity)
   if (!player) return ''
   const cover =
     (el.poster && picturePart(file, el.poster)) || picturePart(file, file.covers?.[kind] ?? PLAIN_COVER)

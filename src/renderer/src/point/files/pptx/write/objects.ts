@@ -8,6 +8,9 @@ import { linkOf } from './links'
 import { DRAWING } from './namespaces'
 import { colorXml, glow, points, transform } from './paint'
 
+export const CHART = `${DRAWING}/chart`
+export const TABLE = `${DRAWING}/table`
+
 const OWN_SHADOW = { blur: 6, distance: 4, angle: 45, opacity: 0.4 }
 const THEME_SHADOWS = new Map([
   ['subtle', { blur: 3, distance: 3, angle: 60, opacity: 0.28 }],
@@ -46,13 +49,13 @@ export function graphicFrame(
   slide: SlideContext,
   el: SlideElement,
   identity: Identity,
-  kind: 'table' | 'chart',
+  uri: string,
   content: string,
 ): string {
-  const name = nameXml(identity, el, kind === 'table' ? linkOf(slide, el) : '')
+  const name = nameXml(identity, el, uri === CHART ? '' : linkOf(slide, el))
   return (
     `<p:graphicFrame><p:nvGraphicFramePr>${name}<p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr>` +
     transform(el, 'p:xfrm') +
-    `<a:graphic><a:graphicData uri="${DRAWING}/${kind}">${content}</a:graphicData></a:graphic></p:graphicFrame>`
+    `<a:graphic><a:graphicData uri="${uri}">${content}</a:graphicData></a:graphic></p:graphicFrame>`
   )
 }

@@ -2,6 +2,7 @@
 
 import { PACKAGE_ROOT, tag, tagIfAny, textTag } from '../../../../office'
 import { type DeckData, STAGE_H } from '../../../model'
+import { PROGRAM_NAME } from '../names'
 import type { FileContext } from './context'
 import { MASTER, MASTER_NUMBER, NOTES_MASTER, NOTES_PAGE } from './masters'
 import { NAMESPACES, OFFICE_TYPE, P14, partType } from './namespaces'
@@ -98,7 +99,7 @@ export function addProperties({ writer, title }: FileContext): void {
   writer.relate(PACKAGE_ROOT, `${PACKAGE}/relationships/metadata/core-properties`, 'docProps/core.xml')
 
   const xmlns = 'http://schemas.openxmlformats.org/officeDocument/2006/extended-properties'
-  const extended = tag('Properties', { xmlns }, textTag('Application', 'Slidmere'))
+  const extended = tag('Properties', { xmlns }, textTag('Application', PROGRAM_NAME))
   writer.addXml('docProps/app.xml', extended, `${OFFICE_TYPE}.extended-properties+xml`)
   writer.relate(PACKAGE_ROOT, 'extended-properties', 'docProps/app.xml')
 }

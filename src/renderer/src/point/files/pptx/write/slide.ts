@@ -4,6 +4,7 @@ import { tag, textTag } from '../../../../office'
 import { type ElementKind, type SlideData, type SlideElement, STAGE_H } from '../../../model'
 import { directionOf } from '../../../text/direction'
 import { BAND_NAME, MASTER_NAME, NARRATION_NAME } from '../names'
+import { carriedXml } from './carriedObjects'
 import { chartXml } from './chart'
 import { chartOf } from './chartData'
 import type { FileContext, Identity, SlideContext } from './context'
@@ -60,9 +61,10 @@ function contextOf(file: FileContext, number: number): SlideContext {
 function objectsOf(slide: SlideContext, { els, hideMaster, narration }: SlideData) {
   const { deck, theme, stageW } = slide.file
   const objects: string[] = []
-  const add = (el: SlideElement, name: string, placeholder?: Identity['placeholder']) => {
+  const add = (el: SlideElement, name: string, more?: Partial<Identity>) => {
     const id = objects.length + 2
-    const xml = KINDS[el.kind].write(slide, el, { id, name, placeholder })
+    const identity = { id, name, ...more }
+    const xml = carriedXml(slide, el, identity) ?? KINDS[el.kind].write(slide, el, identity)
     if (xml) objects.push(xml)
     return xml && String(id)
   }
@@ -78,14 +80,15 @@ function objectsOf(slide: SlideContext, { els, hideMaster, narration }: SlideDat
     const role = el.field ?? el.ph
     // A slide may have many bodies, but only one of each other role.
     const placeholder = role === 'body' || !taken.has(role) ? role : undefined
-    const id = add(el, el.name || `${KINDS[el.kind].word} ${index + 1}`, placeholder)
+    const id = add(el, el.name || `${KINDS[el.kind].word} ${index + 1}`, { placeholder })
     if (!id) continue
     shapeIds.set(el.id, id)
     taken.add(role)
   }
   if (narration) {
     const corner = { x: stageW - 70, y: STAGE_H - 70, w: 48, h: 48 }
-    add({ id: '', kind: 'media', media: 'audio', src: narration.src, ...corner }, NARRATION_NAME)
+    const el = { id: '', kind: 'media', media: 'audio', src: narration.src, ...corner } as const
+    add(el, NARRATION_NAME, { narration: narration.dur })
   }
   return { tree: shapeTree(objects.join('')), shapeIds }
 }

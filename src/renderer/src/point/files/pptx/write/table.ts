@@ -4,7 +4,7 @@ import { tag } from '../../../../office'
 import { columnCount } from '../../../insert/tables'
 import { DARK_TEXT, inkOn, isDark, mix, PX_PER_POINT, type SlideElement, textOf, WHITE } from '../../../model'
 import type { Identity, SlideContext } from './context'
-import { graphicFrame } from './objects'
+import { graphicFrame, TABLE } from './objects'
 import { emu, hex, outline, solidFill } from './paint'
 import { paragraphsXml, runsRightToLeft } from './text'
 
@@ -38,5 +38,5 @@ export function tableXml(slide: SlideContext, el: SlideElement, identity: Identi
     tag('a:tblGrid', {}, shares.map(share => tag('a:gridCol', { w: emu((el.w * share) / whole) })).join('')),
     ...(rows.length ? rows : [[]]).map(rowXml),
   ]
-  return graphicFrame(slide, el, identity, 'table', tag('a:tbl', {}, table.join('')))
+  return graphicFrame(slide, el, identity, TABLE, tag('a:tbl', {}, table.join('')))
 }

@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest'
+import { openArchive, readDataUrl, readRelationships } from '../../../office'
+import type { SlideElement } from '../../model'
+import { FRAME, type PptxSketch, pptxOf } from '../../testing/pptx'
+import { unpackPptx } from './read'
+import { packPptx } from './write'
+
+const PICTURE =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+
+const frame = (content: string) =>
+  `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="4" name="x"/></p:nvGraphicFramePr>${FRAME.replaceAll('a:xfrm', 'p:xfrm')}
+   <a:graphic><a:graphicData>${content}</a:graphicData></a:graphic></p:graphicFrame>`
+
+const CHART = `<c:chartSpace><c:chart><c:plotArea><c:barChart><c:barDir val="col"/><c:ser>
+  <c:cat><c:strRef><c:strCache><c:pt idx="0"><c:v>أ</c:v></c:pt></c:strCache></c:strRef></c:cat>
+  <c:val><c:numRef><c:numCache><c:pt idx="0"><c:v>4</c:v></c:pt></c:numCache></c:numRef></c:val>
+  </c:ser></c:barChart></c:plotArea></c:chart><c:style val="7"/></c:chartSpace>`
+const CHARTS: PptxSketch = {
+  objects: frame('<c:chart r:id="chart"/>'),
+  related: { chart: ['chart', 'chart.xml'] },
+  parts: { 'ppt/chart.xml': CHART },
+}
+const SHEET: PptxSketch = {
+  objects: frame('<p:oleObj spid="_x1" r:id="sheet" progId="Sheet.8"><p:embed/></p:oleObj>'),
+  related: { sheet: ['oleObject', 'sheet.bin'], vml: ['vmlDrawing', 'old.vml'] },
+  parts: {
+    'ppt/a.png': readDataUrl(PICTURE)!.bytes,
+    'ppt/sheet.bin': new Uint8Array([7, 7]),
+    'ppt/old.vml': '<xml><v:shape id="_x1"><v:imagedata o:relid="p"/></v:shape></xml>',
+    'ppt/_rels/old.vml.rels':
+      '<Relationships><Relationship Id="p" Type="types/image" Target="a.png"/></Relationships>',
+  },
+}
+
+async function sent(sketch: PptxSketch, change: Partial<SlideElement> = {}) {
+  const { deck, carried, losses } = await unpackPptx(pptxOf(sketch))
+  expect(losses).toEqual([])
+  Object.assign(deck.slides[0].els[0], change)
+  const { bytes } = packPptx({ deck, carried, title: '', rtl: false })
+  return { el: deck.slides[0].els[0], bytes, archive: openArchive(bytes) }
+}
+
+test('a chart goes back as it was drawn, until its values are changed', async () => {
+  const { el, archive, bytes } = await sent(CHARTS)
+  expect(JSON.parse(el.drawing!)).toMatchObject({
+    type: 'column',
+    categories: ['أ'],
+    series: [{ values: [4] }],
+  })
+  expect(archive.text('carried/ppt/chart.xml')).toBe(CHART)
+  const again = await unpackPptx(bytes)
+  const next = openArchive(packPptx({ ...again, title: '', rtl: false }).bytes)
+  expect(next.names.filter(name => name.endsWith('chart.xml'))).toEqual(['carried/ppt/chart.xml'])
+
+  const changed = await sent(CHARTS, { drawing: el.drawing!.replace('4', '5') })
+  expect(changed.archive.names.filter(name => name.includes('chart'))).toContain('ppt/charts/chart1.xml')
+  expect(changed.archive.has('carried/ppt/chart.xml')).toBe(false)
+})
+
+test('an embedded object shows the picture that its file has of it, and goes back behind it', async () => {
+  const { el, archive } = await sent(SHEET)
+  expect(el).toMatchObject({ kind: 'image', src: PICTURE, w: 400 })
+  const related = [...readRelationships(archive, 'ppt/slides/slide1.xml').values()]
+  expect(related.find(({ kind }) => kind === 'oleObject')?.target).toBe('carried/ppt/sheet.bin')
+  expect(archive.bytes('carried/ppt/sheet.bin')).toEqual(new Uint8Array([7, 7]))
+})
+
+test('a diagram is read as it was drawn', async () => {
+  const shape = (text: string, x: number) =>
+    `<dsp:sp><dsp:spPr><a:xfrm><a:off x="${x * 9525}" y="0"/><a:ext cx="952500" cy="952500"/></a:xfrm><a:prstGeom prst="ellipse"/></dsp:spPr>
+     <dsp:txBody><a:bodyPr/><a:p><a:r><a:t>${text}</a:t></a:r></a:p></dsp:txBody></dsp:sp>`
+  const { deck, losses } = await unpackPptx(
+    pptxOf({
+      objects: frame('<dgm:relIds r:dm="data"/>'),
+      related: { data: ['diagramData', 'data.xml'], drawn: ['diagramDrawing', 'drawn.xml'] },
+      parts: {
+        'ppt/data.xml': '<dgm:dataModel/>',
+        'ppt/drawn.xml': `<dsp:drawing><dsp:spTree>${shape('أ', 0)}${shape('ب', 150)}</dsp:spTree></dsp:drawing>`,
+      },
+    }),
+  )
+  expect(losses).toEqual([])
+  expect(deck.slides[0].els).toMatchObject([
+    { shape: 'ellipse', x: 100, y: 100, text: { content: [{ content: [{ text: 'أ' }] }] } },
+    { shape: 'ellipse', x: 250, y: 100 },
+  ])
+})

@@ -1,0 +1,62 @@
+// The objects of a slide in their order, out of the groups that hold them.
+
+import type { XmlElement } from '../../../../office'
+import type { SlideElement } from '../../../model'
+import { diagramIn } from './diagrams'
+import { type Fill, fillIn } from './fills'
+import { groupMapping, type Mapping } from './frames'
+import { readGraphicFrame } from './graphicFrames'
+import { attr, child, contentOf, flag, lookUp, type Node } from './nodes'
+import { identityOf } from './objectProps'
+import { readPicture } from './pictures'
+import type { SlideScope } from './scope'
+import { readShape } from './shapes'
+
+/** What a group hands down to its members. */
+interface Group {
+  mapping: Mapping
+  fill?: Fill
+  hidden?: boolean
+}
+
+/** The object's own element comes last. */
+type ObjectReader = (
+  object: XmlElement,
+  mapping: Mapping,
+  scope: SlideScope,
+  groupFill?: Fill,
+) => SlideElement[]
+
+const OBJECT_READERS: Record<string, ObjectReader> = {
+  sp: readShape,
+  cxnSp: readShape,
+  pic: readPicture,
+  graphicFrame: readGraphicFrame,
+}
+
+export function readObjects(tree: Node, group: Group, scope: SlideScope): void {
+  for (const object of contentOf(tree)) {
+    const before = scope.els.length
+    const hidden = group.hidden || flag(identityOf(object), 'hidden')
+    const diagram = object.local === 'graphicFrame' && diagramIn(object, group.mapping, scope)
+    if (object.local === 'grpSp') {
+      const properties = child(object, 'grpSpPr')
+      const mapping = groupMapping(child(properties, 'xfrm'), group.mapping)
+      readObjects(object, { mapping, fill: fillIn(properties, scope.look) ?? group.fill, hidden }, scope)
+    } else if (diagram) {
+      readObjects(
+        diagram.tree,
+        { mapping: diagram.mapping, hidden },
+        { ...scope, part: diagram.part, elsByShape: new Map() },
+      )
+    } else {
+      const els = lookUp(OBJECT_READERS, object.local)?.(object, group.mapping, scope, group.fill) ?? []
+      if (hidden) for (const el of els) el.hide = true
+      scope.els.push(...els)
+    }
+    // Whatever moves the object moves all that it became.
+    const els = scope.els.slice(before)
+    const shapeId = attr(identityOf(object), 'id')
+    if (shapeId && els.length) scope.elsByShape.set(shapeId, els.map(({ id }) => id).reverse())
+  }
+}
