@@ -101,7 +101,8 @@ export function putBackParts(
 }
 
 const inFolder = (name: string) => FOLDER + name
-const nameBefore = (name: string) => (name.startsWith(FOLDER) ? name.slice(FOLDER.length) : name)
+/** The name that a part had when it was carried first. */
+export const nameBefore = (name: string) => (name.startsWith(FOLDER) ? name.slice(FOLDER.length) : name)
 
 /** What a changed part no longer names stays behind, with all that it leads to. */
 function partsBelow(

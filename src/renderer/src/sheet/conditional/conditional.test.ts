@@ -8,6 +8,7 @@ import { findAll } from '../model/find'
 import type { CondRule } from '../model/records'
 import { bookOf, type Typed } from '../testing/books'
 import { CondView, describeRule, matchesDate, ruleFromExcel, ruleToExcel } from '.'
+import type { FileRule } from './fileRules'
 
 let last = 0
 const rule = (range: string, fields: Partial<CondRule>): CondRule => ({
@@ -81,6 +82,29 @@ describe('rules together', () => {
     const view = viewOf(column(-5, 0, 10), rule('A1:A3', { kind: 'bars' }))
     expect(view.at(0, 0)?.bar).toEqual({ from: 0, to: 1 / 3, color: '#ff0000' })
     expect(view.at(2, 0)?.bar).toMatchObject({ from: 1 / 3, to: 1 })
+  })
+
+  test('the limits of a file hold: green from 1,000, and a bar for a fifth of the way', () => {
+    const values = column(-400, 0, 999, 1500)
+    const num = (value: number) => ({ type: 'num', value: String(value) })
+    const through = (range: string, file: Omit<FileRule, 'priority'>) => {
+      const read = ruleFromExcel(parseRange(range)!, { ...file, priority: 1 }, 'x')!
+      const [written] = ruleToExcel(read, 1).rules
+      expect(written.cfvo).toMatchObject(file.cfvo!)
+      return viewOf(values, read)
+    }
+    const lights = through('A1:A4', {
+      type: 'iconSet',
+      iconSet: '3TrafficLights1',
+      cfvo: [num(-100_000), { ...num(0), gte: false }, num(1000)],
+    })
+    expect([0, 1, 2, 3].map(r => lights.at(r, 0)?.icon?.index)).toEqual([0, 0, 1, 2])
+    const bars = through('A1:A4', {
+      type: 'dataBar',
+      cfvo: [num(0), { type: 'formula', value: '5*999' }],
+      showValue: false,
+    })
+    expect(bars.at(2, 0)).toMatchObject({ bar: { from: 0, to: 0.2 }, isBare: true })
   })
 
   test('the median has the middle colour of a scale, wherever it lies', () => {

@@ -2,7 +2,7 @@
 
 import { fromFileFormula, toFileFormula } from '../calc/fileFormula'
 import { cellName, cellRef, rangeName } from '../model/address'
-import type { CellRange, CellStyle, Color, CondRule } from '../model/records'
+import type { CellRange, CellStyle, Color, CondLimit, CondRule } from '../model/records'
 import { BAR_COLORS, COLOR_SCALES, ICON_SETS, iconSet } from './rules'
 
 /** Eight hexadecimal digits, opacity first. */
@@ -41,7 +41,7 @@ export interface FileRule {
   equalAverage?: boolean
   stopIfTrue?: boolean
   style?: FileLook
-  cfvo?: { type: string; value?: number }[]
+  cfvo?: { type: string; value?: number | string; gte?: boolean }[]
   color?: FileColor | FileColor[]
   iconSet?: string
   showValue?: boolean
@@ -130,6 +130,46 @@ const ICON_STEPS: Readonly<Record<number, readonly number[]>> = {
   5: [0, 20, 40, 60, 80],
 }
 
+const LIMIT_TYPES: readonly string[] = ['min', 'max', 'num', 'percent', 'percentile', 'formula']
+
+/** The rule's own limits, where it has as many as its kind needs. */
+function limitsOf({ limits }: CondRule, usual: NonNullable<FileRule['cfvo']>): FileRule['cfvo'] {
+  if (limits?.length !== usual.length) return usual
+  return limits.map(({ type, value, above }) => ({
+    type,
+    ...(value !== undefined && { value: value.startsWith('=') ? toFileFormula(value.slice(1)) : value }),
+    ...(above && { gte: false }),
+  }))
+}
+
+/** Undefined for those that a new rule of the kind has as well. */
+function readLimits({ cfvo = [] }: FileRule, usual: NonNullable<FileRule['cfvo']>): Partial<CondRule> {
+  const isUsual = cfvo.every(
+    ({ type, value, gte }, i) =>
+      gte !== false && type === usual[i]?.type && Number(value ?? 0) === Number(usual[i].value ?? 0),
+  )
+  if (isUsual || cfvo.some(({ type }) => !LIMIT_TYPES.includes(type))) return {}
+  const limits = cfvo.map(({ type, value = '', gte }): CondLimit => {
+    const text = String(value).trim()
+    return {
+      type: type as CondLimit['type'],
+      ...(text &&
+        type !== 'min' &&
+        type !== 'max' && { value: isNumber(text) ? text : `=${fromFileFormula(text)}` }),
+      ...(gte === false && { above: true }),
+    }
+  })
+  return { limits }
+}
+
+const BAR_LIMITS = [{ type: 'min' }, { type: 'max' }]
+const scaleLimits = (count: number) => [
+  { type: 'min' },
+  ...(count > 2 ? [{ type: 'percentile', value: 50 }] : []),
+  { type: 'max' },
+]
+const iconLimits = (count: number) => ICON_STEPS[count].map(value => ({ type: 'percent', value }))
+
 type Written = Omit<FileRule, 'priority' | 'stopIfTrue'>
 
 const expression = (formula: string): Written => ({ type: 'expression', formulae: [formula] })
@@ -170,24 +210,25 @@ const HIGHLIGHTS: Readonly<Record<string, (rule: CondRule, first: string) => Wri
 }
 
 const DRAWN: Readonly<Record<string, (rule: CondRule) => Written>> = {
-  bars: ({ colors }) => ({
+  bars: rule => ({
     type: 'dataBar',
-    cfvo: [{ type: 'min' }, { type: 'max' }],
-    color: { argb: ARGB(colors?.[0] ?? BAR_COLORS[0]) },
+    cfvo: limitsOf(rule, BAR_LIMITS),
+    showValue: !rule.bare,
+    color: { argb: ARGB(rule.colors?.[0] ?? BAR_COLORS[0]) },
   }),
-  scale({ colors = [] }) {
+  scale(rule) {
+    const { colors = [] } = rule
     const all = colors.length ? colors : COLOR_SCALES[0].colors
-    const middle = all.length > 2 ? [{ type: 'percentile', value: 50 }] : []
     return {
       type: 'colorScale',
-      cfvo: [{ type: 'min' }, ...middle, { type: 'max' }],
+      cfvo: limitsOf(rule, scaleLimits(all.length)),
       color: all.map(color => ({ argb: ARGB(color) })),
     }
   },
-  icons({ icons, reverse = false }) {
-    const { file, count } = iconSet(icons)
-    const cfvo = ICON_STEPS[count].map(value => ({ type: 'percent', value }))
-    return { type: 'iconSet', iconSet: file, showValue: true, reverse, cfvo }
+  icons(rule) {
+    const { file, count } = iconSet(rule.icons)
+    const cfvo = limitsOf(rule, iconLimits(count))
+    return { type: 'iconSet', iconSet: file, showValue: !rule.bare, reverse: !!rule.reverse, cfvo }
   },
 }
 
@@ -266,14 +307,29 @@ const READ: Readonly<Record<string, (rule: FileRule) => Read | undefined>> = {
   notContainsBlanks: () => ({ kind: 'noBlank' }),
   containsErrors: () => ({ kind: 'error' }),
   notContainsErrors: () => ({ kind: 'noError' }),
-  dataBar: ({ color }) => ({ kind: 'bars', colors: [colorsOf(color)[0] ?? BAR_COLORS[0]] }),
-  colorScale({ color }) {
-    const colors = colorsOf(color).slice(0, 3)
-    return colors.length < 2 ? undefined : { kind: 'scale', colors }
+  dataBar: rule => ({
+    kind: 'bars',
+    colors: [colorsOf(rule.color)[0] ?? BAR_COLORS[0]],
+    ...readLimits(rule, BAR_LIMITS),
+    ...(rule.showValue === false && { bare: true }),
+  }),
+  colorScale(rule) {
+    const colors = colorsOf(rule.color).slice(0, 3)
+    return colors.length < 2
+      ? undefined
+      : { kind: 'scale', colors, ...readLimits(rule, scaleLimits(colors.length)) }
   },
-  iconSet({ iconSet: file = '', reverse }) {
+  iconSet(rule) {
+    const { iconSet: file = '', reverse } = rule
     const set = ICON_SETS.find(each => each.file === file) ?? ICON_SETS.find(each => each.file[0] === file[0])
-    return { kind: 'icons', icons: (set ?? ICON_SETS[0]).id, ...(reverse && { reverse }) }
+    const { id, count } = set ?? ICON_SETS[0]
+    return {
+      kind: 'icons',
+      icons: id,
+      ...(reverse && { reverse }),
+      ...readLimits(rule, iconLimits(count)),
+      ...(rule.showValue === false && { bare: true }),
+    }
   },
 }
 

@@ -17,6 +17,8 @@ export interface CondHit {
   bar?: { from: number; to: number; color: Color }
   /** Icons count from 0 for the lowest values. */
   icon?: { set: string; index: number }
+  /** The bar or the icon stands in place of the number. */
+  isBare?: boolean
 }
 
 type Test = (view: CondView, rule: CondRule, value: CellValue, r: number, c: number) => boolean
@@ -98,9 +100,11 @@ const TESTS: Readonly<Record<string, Test>> = {
   },
 }
 
+type Limits = readonly number[] | null
+
 /** Drawing rules, which concern numbers only. */
 const DRAWN: Readonly<
-  Record<string, (hit: CondHit, rule: CondRule, value: number, stats: CondStats) => void>
+  Record<string, (hit: CondHit, rule: CondRule, value: number, stats: CondStats, limits: Limits) => void>
 > = { bars: drawBar, scale: drawScale, icons: drawIcon }
 
 /** Kept between drawings, which ask for every cell that is seen. */
@@ -129,6 +133,7 @@ export class CondView {
   private readonly rules: readonly CondRule[]
   private readonly stats = new Map<string, CondStats>()
   private readonly hits = new Map<string, CondHit | null>()
+  private readonly limits = new Map<CondRule, Limits>()
 
   constructor(sheet: Sheet, calc: Evaluator) {
     this.sheet = sheet
@@ -162,7 +167,8 @@ export class CondView {
       if (Object.hasOwn(DRAWN, rule.kind)) {
         if (typeof value !== 'number') continue
         hit ??= {}
-        DRAWN[rule.kind](hit, rule, value, this.statsOf(rule))
+        DRAWN[rule.kind](hit, rule, value, this.statsOf(rule), this.limitsOf(rule))
+        if (rule.bare) hit.isBare = true
       } else if (this.passes(rule, value, r, c)) {
         // Newer rules come first: what they set stays.
         if (rule.style) hit = { ...hit, style: { ...rule.style, ...hit?.style } }
@@ -186,6 +192,25 @@ export class CondView {
     return text.trim() && Number.isFinite(Number(text)) ? Number(text) : text
   }
 
+  /** The rule's own limits as numbers; null where it has none, or one that is no number. */
+  private limitsOf(rule: CondRule): Limits {
+    const known = this.limits.get(rule)
+    if (known !== undefined) return known
+    const { sorted } = this.statsOf(rule)
+    const [min, max] = boundsOf(this.statsOf(rule))
+    const { top, left } = rule.range
+    const numbers = rule.limits?.map(({ type, value }) => {
+      if (type === 'min' || type === 'max') return type === 'min' ? min : max
+      const given = this.operand(value, rule, top, left)
+      if (typeof given !== 'number') return Number.NaN
+      if (type === 'percent') return min + ((max - min) * given) / 100
+      return type === 'percentile' ? percentile(sorted, given / 100) : given
+    })
+    const limits = numbers?.every(Number.isFinite) ? numbers : null
+    this.limits.set(rule, limits)
+    return limits
+  }
+
   countOf(rule: CondRule, value: CellValue): number {
     return this.statsOf(rule).counts.get(toText(value).toLowerCase()) ?? 0
   }
@@ -204,39 +229,51 @@ const boundsOf = ({ sorted }: CondStats) => [sorted[0] ?? 0, sorted.at(-1) ?? 0]
 
 const NEGATIVE_BAR = '#ff0000'
 
-function drawBar(hit: CondHit, { colors }: CondRule, value: number, stats: CondStats): void {
+function drawBar(hit: CondHit, { colors }: CondRule, value: number, stats: CondStats, limits: Limits): void {
   if (hit.bar) return
   const [min, max] = boundsOf(stats)
-  const low = Math.min(0, min)
-  const span = Math.max(0, max) - low || 1
-  const ends = [-low / span, (value - low) / span]
+  const [low, high] = limits ?? [Math.min(0, min), Math.max(0, max)]
+  const span = high - low || 1
+  const placeOf = (n: number) => Math.max(0, Math.min(1, (n - low) / span))
+  const ends = [placeOf(0), placeOf(value)]
   const color = value < 0 ? NEGATIVE_BAR : (colors?.[0] ?? BAR_COLORS[0])
   hit.bar = { from: Math.min(...ends), to: Math.max(...ends), color }
 }
 
-function drawScale(hit: CondHit, rule: CondRule, value: number, stats: CondStats): void {
+function drawScale(hit: CondHit, rule: CondRule, value: number, stats: CondStats, limits: Limits): void {
   if (hit.style?.fill) return
   const colors = rule.colors?.length ? rule.colors : COLOR_SCALES[0].colors
-  hit.style = { fill: scaleColor(colors, value, stats), ...hit.style }
+  hit.style = { fill: scaleColor(colors, value, stats, limits), ...hit.style }
 }
 
-function scaleColor(colors: readonly Color[], value: number, stats: CondStats): Color {
-  const [min, max] = boundsOf(stats)
+function scaleColor(colors: readonly Color[], given: number, stats: CondStats, limits: Limits): Color {
+  const [min, max] = limits ? [limits[0], limits.at(-1)!] : boundsOf(stats)
+  const value = Math.max(min, Math.min(max, given))
   if (max === min || colors.length === 1) return colors[0]
   if (colors.length === 2) return mixColor(colors[0], colors[1], (value - min) / (max - min))
-  const middle = percentile(stats.sorted, 0.5)
+  const middle = limits?.length === 3 ? limits[1] : percentile(stats.sorted, 0.5)
   if (value <= middle)
     return mixColor(colors[0], colors[1], middle === min ? 0 : (value - min) / (middle - min))
   return mixColor(colors[1], colors[2], max === middle ? 1 : (value - middle) / (max - middle))
 }
 
-function drawIcon(hit: CondHit, { icons, reverse }: CondRule, value: number, stats: CondStats): void {
+function drawIcon(
+  hit: CondHit,
+  { icons, reverse, limits: own }: CondRule,
+  value: number,
+  stats: CondStats,
+  limits: Limits,
+): void {
   if (hit.icon) return
   const { id, count } = iconSet(icons)
   const [min, max] = boundsOf(stats)
   const percent = max === min ? 100 : ((value - min) / (max - min)) * 100
   let index = percent >= 100 ? count - 1 : Math.min(count - 1, Math.floor((percent / 100) * count))
   if (count === 3) index = percent >= 67 ? 2 : percent >= 33 ? 1 : 0
+  if (limits?.length === count) {
+    const isReached = (limit: number, i: number) => (own![i].above ? value > limit : value >= limit)
+    index = Math.max(0, limits.findLastIndex(isReached))
+  }
   hit.icon = { set: id, index: reverse ? count - 1 - index : index }
 }
 

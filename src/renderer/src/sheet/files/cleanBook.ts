@@ -127,6 +127,9 @@ const isCount: Test = value => Number.isInteger(value) && (value as number) > 0
 const isDataTable: Test = value =>
   hasRange(value) && ['rowInput', 'colInput'].every(input => isText((value as Plain)[input] ?? ''))
 
+/** Macros find sheets and the workbook by such names; others would cost them all. */
+export const CODE_NAME = /^\p{L}[\p{L}\p{M}\d_]{0,30}$/u
+
 const FIELDS: Readonly<Record<(typeof SHEET_FIELDS)[number], Test>> = {
   name: isText,
   color: isColor,
@@ -150,6 +153,7 @@ const FIELDS: Readonly<Record<(typeof SHEET_FIELDS)[number], Test>> = {
   sheetViews: Array.isArray,
   typeIcons: isFalse,
   style: isRecord,
+  codeName: value => typeof value === 'string' && CODE_NAME.test(value),
 }
 
 const isWords: Test = value =>
@@ -180,6 +184,10 @@ function cleanValidation(value: Plain): Plain {
   }
 }
 
+const isLimitType = oneOf('min max num percent percentile formula')
+const isLimit: Test = value =>
+  isRecord(value) && isLimitType(value.type) && (value.value === undefined || isText(value.value))
+
 const COND_RULE: Readonly<Record<keyof CondRule, Test>> = {
   id: isText,
   range: isRange,
@@ -195,6 +203,8 @@ const COND_RULE: Readonly<Record<keyof CondRule, Test>> = {
   colors: listOf(isColor),
   icons: isText,
   reverse: isBoolean,
+  limits: listOf(isLimit),
+  bare: isTrue,
 }
 
 function cleanCondRule(value: Plain): Plain {

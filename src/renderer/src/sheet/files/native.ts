@@ -1,6 +1,6 @@
 // Native workbook files: a ZIP archive that holds the whole workbook as one plain record.
 
-import { openArchive, writeArchive } from '../../office'
+import { carriedEntries, carriedIn, openArchive, readCarriedEntries, writeArchive } from '../../office'
 import { bookToData } from '../model/bookData'
 import type { Workbook } from '../model/workbook'
 import { cleanBook } from './cleanBook'
@@ -19,6 +19,7 @@ export function writeDodoGrid(book: Workbook, title: string): Uint8Array {
   return writeArchive([
     { name: MANIFEST, content: JSON.stringify(manifest) },
     { name: WORKBOOK, content: JSON.stringify(bookToData(book)) },
+    ...carriedEntries(carriedIn(book.ydoc)),
   ])
 }
 
@@ -32,5 +33,6 @@ export function readDodoGrid(bytes: Uint8Array): OpenedBook {
   const stored = read(WORKBOOK)
   const book = cleanBook(stored)
   if (!book) throw new FileError('invalid')
-  return { book, warnings: [], damaged: damagedParts(stored, book) }
+  const carried = readCarriedEntries(archive)
+  return { book, warnings: [], damaged: damagedParts(stored, book), ...(carried && { carried }) }
 }

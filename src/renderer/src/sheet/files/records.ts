@@ -1,5 +1,6 @@
 // Opened workbooks: what every reader of workbook files gives.
 
+import type { Carried } from '../../office'
 import type { BookData } from '../model/records'
 
 export interface OpenedBook {
@@ -8,6 +9,8 @@ export interface OpenedBook {
   warnings: string[]
   /** Arabic names of what the file holds in a form that could not be read whole. */
   damaged?: string[]
+  /** What the file held beside what the program knows. */
+  carried?: Carried
 }
 
 /** Why a file is no workbook that can be opened. */

@@ -2,11 +2,11 @@
 
 import { describe, expect, test } from 'vitest'
 import * as Y from 'yjs'
-import { openArchive, writeArchive } from '../../office'
+import { type Carried, openArchive, writeArchive } from '../../office'
 import { Calc } from '../calc'
 import { ICON_SETS } from '../conditional'
 import { parseRange } from '../model/address'
-import { loadBookData } from '../model/bookData'
+import { bookToData, loadBookData } from '../model/bookData'
 import type { BookData, BookSheetData, CellStyle, FilterRule, SheetPageSetup } from '../model/records'
 import { Workbook } from '../model/workbook'
 import {
@@ -174,6 +174,30 @@ describe('XLSX', () => {
     expect([sheet.dataTables, sheet.cells!['4,1'].f, lost]).toEqual([dataTables, '=TABLE(,A1)', []])
     const broken = await throughXlsx({ sheets: [{ name: 'Loan', cells: { '3,1': { f: '=TABLE(,A1)' } } }] })
     expect(broken.lost).toEqual(['الصيغ في Loan!B4 (حُفظت قيمها)'])
+  })
+
+  test('macros go into a macro workbook as they came, with the names that they know, and are named elsewhere', async () => {
+    const code = Uint8Array.from({ length: 5000 }, (_, i) => (i * i) % 251)
+    const part = 'xl/vbaProject.bin'
+    const carried: Carried = {
+      parts: writeArchive([{ name: part, content: code }]),
+      anchors: { macros: part, codeName: 'ThisWorkbook' },
+    }
+    const data = { sheets: [{ name: 'A', codeName: 'ورقة1' }, { name: 'B' }] }
+    const { book } = opened(data)
+    book.addSheet('Copy', 0, book.sheets()[0])
+    const codeNames = bookToData(book).sheets.map(sheet => sheet.codeName)
+    expect(codeNames).toEqual([undefined, 'ورقة1', undefined])
+
+    let file = writeXlsx(snapshot(data), 'xlsm', carried)
+    for (let round = 0; round < 3; round++) {
+      const read = await readXlsx(file.bytes)
+      expect([read.warnings, file.lost, read.book.sheets[0].codeName]).toEqual([[], [], 'ورقة1'])
+      expect(read.carried!.anchors).toEqual({ macros: part, codeName: 'ThisWorkbook' })
+      expect(openArchive(read.carried!.parts).bytes(part)).toEqual(code)
+      file = writeXlsx(snapshot(read.book), 'xlsm', read.carried)
+    }
+    expect(writeXlsx(snapshot(data), 'xlsx', carried).lost).toEqual(['وحدات الماكرو'])
   })
 
   test('a list that is too long for a rule is named', async () => {

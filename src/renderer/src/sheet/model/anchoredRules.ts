@@ -18,7 +18,15 @@ export function validationOn(rule: ValidationRule, range: CellRange): Validation
   return operandsOn(rule.type === 'custom' ? { ...rule, a: customFormula(rule) || rule.a } : rule, range)
 }
 
-export const condRuleOn = (rule: CondRule, range: CellRange): CondRule => operandsOn(rule, range)
+export function condRuleOn(rule: CondRule, range: CellRange): CondRule {
+  const { limits } = rule
+  const moved = operandsOn(rule, range)
+  if (limits?.some(({ value }) => value?.startsWith('=')))
+    moved.limits = limits.map(limit =>
+      limit.value?.startsWith('=') ? { ...limit, value: movedTo(limit.value, rule.range, range) } : limit,
+    )
+  return moved
+}
 
 function operandsOn<R extends { a?: string; b?: string; range: CellRange }>(rule: R, range: CellRange): R {
   const moved = { ...rule, range }

@@ -15,6 +15,7 @@ import type {
   CellRecord,
   ChartDef,
   ChartSeriesDef,
+  CondLimit,
   CustomView,
   ExtraMaps,
   PivotDef,
@@ -72,13 +73,19 @@ const moveEntry = <T extends string | undefined>(
   isRule?: boolean,
 ): T => (text?.startsWith('=') ? change.formula(text, at, isRule) : text) as T
 
-type Rule = { a?: string; b?: string; type?: string; range: CellRange }
+type Rule = { a?: string; b?: string; limits?: CondLimit[]; type?: string; range: CellRange }
 
-function moveOperands({ a, b, type, range }: Rule, change: Change) {
+function moveOperands({ a, b, limits, type, range }: Rule, change: Change) {
   const at = { r: range.top, c: range.left }
   // The source of a list names the same cells everywhere.
   const isRule = type !== 'list'
-  return { a: moveEntry(a, change, at, isRule), b: moveEntry(b, change, at, isRule) }
+  return {
+    a: moveEntry(a, change, at, isRule),
+    b: moveEntry(b, change, at, isRule),
+    ...(limits && {
+      limits: limits.map(limit => ({ ...limit, value: moveEntry(limit.value, change, at, isRule) })),
+    }),
+  }
 }
 
 /** A reference outside formulas, where a sheet's name needs no quotes. It keeps its form unless it moves. */

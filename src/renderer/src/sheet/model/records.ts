@@ -437,6 +437,14 @@ export type CondKind =
   | 'scale'
   | 'icons'
 
+/** Where a bar ends, or an icon or a colour begins. A value is a number or, after "=", a formula. */
+export interface CondLimit {
+  type: 'min' | 'max' | 'num' | 'percent' | 'percentile' | 'formula'
+  value?: string
+  /** Icons: what equals the limit still has the icon below. */
+  above?: true
+}
+
 /** One conditional format; a sheet keeps them newest first. Formulas count from the range's top-left cell. */
 export interface CondRule {
   id: string
@@ -453,6 +461,10 @@ export interface CondRule {
   colors?: Color[]
   icons?: string
   reverse?: boolean
+  /** Of bars, scales and icons, from the lowest; absent for those that new rules have. */
+  limits?: CondLimit[]
+  /** Bars and icons stand alone, without the number. */
+  bare?: true
 }
 
 /** Input cells are A1 names without "$"; at least one is given. */
@@ -524,6 +536,8 @@ export interface SheetFields {
   typeIcons?: boolean
   /** The format of the cells that neither are stored nor have one from their row or column. */
   style?: CellStyle
+  /** What the macros of an opened workbook call the sheet. A copy has none. */
+  codeName?: string
 }
 
 export const SHEET_FIELDS = [
@@ -549,6 +563,7 @@ export const SHEET_FIELDS = [
   'sheetViews',
   'typeIcons',
   'style',
+  'codeName',
 ] as const satisfies readonly (keyof SheetFields)[]
 
 /** The maps that a stored sheet may lack, with what they hold. */

@@ -611,7 +611,8 @@ function mendMerges(sheet: Sheet): void {
 function copySheet(from: Sheet, to: Sheet): void {
   for (const field of SHEET_FIELDS) {
     const value = from.map.get(field)
-    if (field !== 'name' && value !== undefined && value !== null) to.map.set(field, copyValue(value))
+    const isOwn = field === 'name' || field === 'codeName'
+    if (!isOwn && value !== undefined && value !== null) to.map.set(field, copyValue(value))
   }
   for (const part of ['cells', 'rows', 'cols', 'merges'] as const) {
     const target = to[part] as Y.Map<unknown>

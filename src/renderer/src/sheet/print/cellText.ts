@@ -62,6 +62,7 @@ export function cellContent(job: PrintJob, cell: PrintedCell, around: Surroundin
   const value = job.calc.value(job.sheet, r, c)
   if (record?.pic) return job.setup.draft ? null : cellPicture(job, cell, record.pic)
   if (look.check) return checkBox(box, value === true)
+  if (!job.setup.draft && job.cond.at(r, c)?.isBare) return null
   if (value === null) return null
   const format = look.fmt || autoFormatOf(record)
   const shown = display(value, look, format)

@@ -14,6 +14,7 @@ import { FileError, type OpenedBook } from '../records'
 import { chartTheme } from './chartColors'
 import { colorReader } from './colors'
 import { DrawingReader } from './drawing'
+import { carryMacros } from './macros'
 import { addPrintNames, definedNames, type FileName, intersectionsOf, readNames } from './names'
 import { first as firstIn, flag, Parts } from './parts'
 import { readProperties } from './properties'
@@ -76,7 +77,10 @@ async function readPackage(bytes: Uint8Array, valuesOnly: boolean): Promise<Open
     ...(await readProperties(parts)),
   }
   const book: BookData = { sheets, ...(Object.keys(props).length && { props }) }
-  return { book, warnings: [...warnings] }
+  const macros = valuesOnly ? undefined : parts.partOf(main, 'vbaProject', 'xl/vbaProject.bin')
+  const carried = carryMacros(parts.archive, macros, workbook)
+  if (macros && !carried) warn(WARNINGS.macros)
+  return { book, warnings: [...warnings], ...(carried && { carried }) }
 }
 
 function readSheets(
@@ -159,7 +163,6 @@ const LEFT_OUT: readonly (readonly [part: RegExp, warning: Warning])[] = [
   [/\/pivotTables\/[^/]+\.xml$/i, WARNINGS.pivots],
   [/\/slicers\/[^/]+\.xml$/i, WARNINGS.slicers],
   [/\/timelines\/[^/]+\.xml$/i, WARNINGS.timelines],
-  [/\/vbaProject\.bin$/i, WARNINGS.macros],
   [/\/(?:activeX|ctrlProps)\/[^/]+\.xml$/i, WARNINGS.controls],
 ]
 

@@ -108,6 +108,12 @@ function readRule(element: XmlElement, styles: FileStyles, color: ReadColor): Fi
     color: type === 'dataBar' ? (colors[0] ?? argbOf(color(first(drawing, 'fillColor')))) : colors,
     iconSet: attribute(drawing, 'iconSet') || '3TrafficLights1',
     reverse: flag(drawing, 'reverse'),
+    showValue: flag(drawing, 'showValue', true),
+    cfvo: childrenNamed(drawing, 'cfvo').map(limit => ({
+      type: attribute(limit, 'type'),
+      value: attribute(limit, 'val') || textOf(first(limit, 'f')),
+      gte: flag(limit, 'gte', true),
+    })),
   }
 }
 

@@ -15,7 +15,7 @@ import {
   type TableDef,
 } from '../../model/records'
 import { newId } from '../../model/workbook'
-import { SAFE_LINK } from '../cleanBook'
+import { CODE_NAME, SAFE_LINK } from '../cleanBook'
 import type { ReadColor } from './colors'
 import { readFilter } from './filters'
 import { type FileFormula, type FormulaContext, placeFormulas } from './formulas'
@@ -359,6 +359,8 @@ function readRules(sheet: BookSheetData, around: Around, context: SheetContext):
   const validations = readValidations(checks, context.values.dayShift)
   if (validations.length) sheet.validations = validations
   if (newerLists(extensions, 'sparklineGroup').length) context.warn(WARNINGS.sparklines)
+  const codeName = attribute(around('sheetPr')[0], 'codeName')
+  if (CODE_NAME.test(codeName)) sheet.codeName = codeName
   const tab = context.color(first(around('sheetPr')[0], 'tabColor'))
   if (tab) sheet.color = tab
 }

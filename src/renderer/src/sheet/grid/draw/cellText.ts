@@ -53,6 +53,7 @@ function drawText(scene: Scene, region: Region, cell: SeenCell, box: Box): void 
   const { look, pad } = block
   const room = box.w - 2 * pad
   drawIcons(scene, cell, block)
+  if (scene.cond.at(cell.r, cell.c)?.isBare && !showFormulas) return
 
   if (look.font) needFamily(look.font)
   const size = (look.size || 11) * (look.script ? SCRIPT_SIZE : 1)

@@ -132,16 +132,23 @@ export function typedOperand(text: string): string {
 
 type Settings = Partial<CondRule>
 
+/** The limits of a rule from a file stay: the dialog has no controls for them. */
+function drawnAs(kind: CondKind, edited?: CondRule): Settings {
+  const { limits, bare } = edited?.kind === kind ? edited : {}
+  return { ...(limits && { limits }), ...(bare && { bare }) }
+}
+
 const SETTINGS: Partial<Record<CondKind, (form: RuleForm, edited?: CondRule) => Settings>> = {
   cell: form => ({ a: typedOperand(form.a), ...(hasTwoBounds(form) && { b: typedOperand(form.b) }) }),
   text: ({ a }) => ({ a }),
   formula: ({ a }) => ({ a: a && !a.startsWith('=') ? `=${a}` : a }),
   top: ({ n, percent, bottom }) => ({ n: typedCount(n), percent, bottom }),
-  bars: ({ barColor }) => ({ colors: [barColor] }),
+  bars: ({ barColor }, edited) => ({ colors: [barColor], ...drawnAs('bars', edited) }),
   scale: ({ scale }, edited) => ({
     colors: [...(COLOR_SCALES.find(({ id }) => id === scale)?.colors ?? edited?.colors ?? [])],
+    ...drawnAs('scale', edited),
   }),
-  icons: ({ icons, reverse }) => ({ icons, reverse }),
+  icons: ({ icons, reverse }, edited) => ({ icons, reverse, ...drawnAs('icons', edited) }),
 }
 
 /** What the dialog has no control for, such as the borders of a rule from a file, stays. */

@@ -35,7 +35,7 @@ export const inWorker =
   async (bytes: Uint8Array): Promise<OpenedBook> => {
     const answer = await reader.ask({ kind, bytes }, LONGEST_MS)
     if ('fault' in answer) throw new FileError(answer.fault)
-    return JSON.parse(answer.json)
+    return { ...JSON.parse(answer.json), carried: answer.carried }
   }
 
 export const XLSX_READERS: readonly WorkbookReader[] = [

@@ -1,5 +1,6 @@
 // The worker that workbook files are read in.
 
+import type { Carried } from '../../../office'
 import {
   type FileFault,
   type OpenedBook,
@@ -33,11 +34,12 @@ export interface ReadMessage {
 }
 
 /** As JSON, which the page reads several times as fast as a clone of so many small records. */
-export type ReadAnswer = { json: string } | { fault: FileFault }
+export type ReadAnswer = { json: string; carried?: Carried } | { fault: FileFault }
 
 self.onmessage = async ({ data: { kind, bytes } }: MessageEvent<ReadMessage>) => {
   try {
-    self.postMessage({ json: JSON.stringify(await READERS[kind](bytes)) } satisfies ReadAnswer)
+    const { carried, ...opened }: OpenedBook = await READERS[kind](bytes)
+    self.postMessage({ json: JSON.stringify(opened), carried } satisfies ReadAnswer)
   } catch (error) {
     console.warn('[open workbook]', error)
     self.postMessage({

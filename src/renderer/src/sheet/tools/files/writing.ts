@@ -2,6 +2,7 @@
 
 import { lang } from '../../../i18n'
 import { WarmWorker } from '../../../lib/warmWorker'
+import { type Carried, carriedIn } from '../../../office'
 import type { WorkbookWriter } from '../../commands'
 import {
   type BookSnapshot,
@@ -26,9 +27,10 @@ async function packed(
   kind: WriteMessage['kind'],
   snapshot: BookSnapshot,
   lost: Set<string>,
+  carried?: Carried,
 ): Promise<Uint8Array> {
   await nextTurn()
-  const file = await worker.ask({ kind, json: JSON.stringify(snapshot) })
+  const file = await worker.ask({ kind, json: JSON.stringify(snapshot), carried })
   for (const name of file.lost) lost.add(name)
   return file.bytes
 }
@@ -52,5 +54,5 @@ export const excelWriter =
       book.sheets().map((sheet, i) => drawPictures(snapshot.sheets[i], book, sheet, calc)),
     )
     if (drawn.includes(false)) lost.add(LOSSES.objects)
-    return packed(kind, snapshot, lost)
+    return packed(kind, snapshot, lost, carriedIn(book.ydoc))
   }

@@ -1,6 +1,6 @@
 // XLSX files: a snapshot written as the package of a workbook, macro workbook or template.
 
-import { escapeXml, PACKAGE_ROOT, PackageWriter, RELATIONSHIP_TYPES } from '../../../../office'
+import { type Carried, escapeXml, PACKAGE_ROOT, PackageWriter, RELATIONSHIP_TYPES } from '../../../../office'
 import { THEME_TYPE, themeXml } from '../../../../themes/themePart'
 import { cellRef, quoted } from '../../../model/address'
 import { DEFAULT_THEME, schemesOf } from '../../../model/theme'
@@ -8,7 +8,9 @@ import { formulasLost, LOSSES, type WrittenFile } from '../../losses'
 import { Numbered, tag, tagIfAny } from '../../markup'
 import { fileSheetNames, renaming } from '../../sheetNames'
 import { type BookSnapshot, CellRows } from '../../snapshot'
+import { addMacros, carriedMacros } from '../macros'
 import { intersectionsOf } from '../names'
+import { WARNINGS } from '../warnings'
 import { type BookContext, partType, SPREADSHEET } from './context'
 import { FormulaWriter } from './formulas'
 import { textXml } from './notes'
@@ -19,7 +21,7 @@ import { addSheet, ownFilter, type PlannedSheet } from './sheet'
 import { StyleWriter } from './styles'
 import { bakeTables, type FileTable, planTables } from './tables'
 
-/** The kinds differ in nothing else: a macro workbook carries no macros. */
+/** Only a macro workbook or template takes back the macros that it came with. */
 export const CONTENT_TYPES = {
   xlsx: partType('sheet.main'),
   xlsm: 'application/vnd.ms-excel.sheet.macroEnabled.main+xml',
@@ -39,7 +41,7 @@ const DYNAMIC_ARRAYS =
   '<ext uri="{bdbb8cdc-fa1e-496e-a857-3c3f30c029c3}"><xda:dynamicArrayProperties fDynamic="1" fCollapsed="0"/></ext>' +
   '</extLst></bk></futureMetadata><cellMetadata count="1"><bk><rc t="1" v="0"/></bk></cellMetadata></metadata>'
 
-export function writeXlsx(book: BookSnapshot, kind: ExcelKind = 'xlsx'): WrittenFile {
+export function writeXlsx(book: BookSnapshot, kind: ExcelKind = 'xlsx', carried?: Carried): WrittenFile {
   const lost = new Set<string>()
   const valuesOnly: string[] = []
   const sheets = planSheets(book, lost, valuesOnly)
@@ -77,7 +79,12 @@ export function writeXlsx(book: BookSnapshot, kind: ExcelKind = 'xlsx'): Written
       'r:id': writer.relate(WORKBOOK, 'worksheet', target),
     })
   })
+  const macros = carriedMacros(carried)
+  const keepsMacros = kind === 'xlsm' || kind === 'xltm'
+  if (macros && keepsMacros) addMacros(writer, WORKBOOK, macros)
+  else if (macros) lost.add(WARNINGS.macros)
   const elements = [
+    tagIfAny('workbookPr', { codeName: keepsMacros && macros?.codeName }),
     bookProtectionXml(book.props.protectBook),
     tag('bookViews', {}, tag('workbookView', { activeTab: active })),
     tag('sheets', {}, tabs.join('')),

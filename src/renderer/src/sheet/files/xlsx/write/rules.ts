@@ -17,16 +17,20 @@ const NEWER_LISTS = {
 
 export function newerRulesXml(rules: readonly CondRule[]): string {
   const lists = rules.map((rule, i) => {
-    const [{ type, priority, iconSet = '', reverse, cfvo = [] }] = ruleToExcel(rule, i + 1).rules
+    const [{ type, priority, iconSet = '', reverse, showValue, cfvo = [] }] = ruleToExcel(rule, i + 1).rules
     if (!NEWER_ICONS.has(iconSet)) return ''
     const points = cfvo.map(point =>
-      tag('x14:cfvo', { type: point.type }, textTag('xm:f', String(point.value))),
+      tag(
+        'x14:cfvo',
+        { type: point.type, gte: point.gte === false && 0 },
+        textTag('xm:f', String(point.value)),
+      ),
     )
     const id = `{${crypto.randomUUID().toUpperCase()}}`
     const written = tag(
       'x14:cfRule',
       { type, priority, id },
-      tag('x14:iconSet', { iconSet, reverse }, points.join('')),
+      tag('x14:iconSet', { iconSet, reverse, showValue: showValue === false && 0 }, points.join('')),
     )
     return tag('x14:conditionalFormatting', {}, written + textTag('xm:sqref', areaName(rule.range)))
   })
@@ -64,9 +68,11 @@ export function rulesXml(rules: readonly CondRule[], { formulas, styles, lost }:
 }
 
 /** Bars, colour scales and icons. */
-function drawnXml({ type, cfvo, color = [], iconSet, reverse }: FileRule): string {
+function drawnXml({ type, cfvo, color = [], iconSet, reverse, showValue }: FileRule): string {
   if (!cfvo) return ''
-  const points = cfvo.map(point => tag('cfvo', { type: point.type, val: point.value }))
+  const points = cfvo.map(point =>
+    tag('cfvo', { type: point.type, val: point.value, gte: point.gte === false && 0 }),
+  )
   const colors = [color].flat().map(({ argb }) => tag('color', { rgb: argb }))
-  return tag(type, { iconSet, reverse }, [...points, ...colors].join(''))
+  return tag(type, { iconSet, reverse, showValue: showValue === false && 0 }, [...points, ...colors].join(''))
 }

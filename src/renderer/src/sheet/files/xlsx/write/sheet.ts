@@ -83,10 +83,10 @@ export function addSheet(
 const mostLevels = (lines: Readonly<Record<string, { lvl?: number }>>) =>
   Object.values(lines).reduce((most, { lvl = 0 }) => Math.max(most, lvl), 0) || undefined
 
-function propertiesXml({ color, page, filtered }: SheetSnapshot): string {
+function propertiesXml({ color, page, filtered, codeName }: SheetSnapshot): string {
   const tab = tagIfAny('tabColor', { rgb: color && ARGB(color) })
   const fit = tagIfAny('pageSetUpPr', { fitToPage: !!fitOf(page) })
-  return tagIfAny('sheetPr', { filterMode: filtered.length > 0 }, tab + fit)
+  return tagIfAny('sheetPr', { codeName, filterMode: filtered.length > 0 }, tab + fit)
 }
 
 function viewXml(
