@@ -5,9 +5,9 @@ import { clusteredBars, GROUP, runningSums, stackedBars, totals, waterfallBars }
 import type { Renderer } from './context'
 import { type ChartSeries, nums } from './data'
 import { errorBars, type LineStyle, seriesLines, trendLine } from './lines'
-import { clipped, INK, markers, type Point, stroked } from './marks'
+import { clipped, INK, markers, type Point, stroked, text } from './marks'
 import { categoryAxis, numberAxis, type Plot, plotOf, valueAxis, withLastLabel } from './plot'
-import { isOnScale, mapping, type Scale, scaleOver } from './scale'
+import { compact, isOnScale, mapping, type Scale, scaleOver } from './scale'
 import { errorAmount } from './statistics'
 
 interface AxisKind extends LineStyle {
@@ -73,18 +73,32 @@ export const waterfall: Renderer = (data, context) => {
   return valueAxis(plot, context) + categoryAxis(data, plot) + waterfallBars(plot, values)
 }
 
+/** One of the points that lie on the same pixel. */
+const apart = (points: readonly Point[]): Point[] => [
+  ...new Map(points.map(point => [`${Math.round(point[0])},${Math.round(point[1])}`, point])).values(),
+]
+
 export const scatter: Renderer = (data, context) => {
-  const xs = data.categories.map((_, i) => data.xValues?.[i] ?? i + 1)
-  const xScale = scaleOver(xs)
+  const shared = data.categories.map((_, i) => data.xValues?.[i] ?? i + 1)
+  const xsOf = ({ xValues }: ChartSeries) => xValues?.map((v, i) => v ?? i + 1) ?? shared
+  const xScale = scaleOver(data.series.flatMap(xsOf))
   const plot = plotOf(data, withLastLabel(context, xScale), scaleOver(allValues(data.series)))
   const x = mapping(xScale, plot.left, plot.right)
-  let [points, trends] = ['', '']
-  data.series.forEach(({ values }, k) => {
-    const shown = values.flatMap((v, i): Point[] =>
-      v !== null && isOnScale(plot.scale, v) ? [[x(xs[i]), plot.level(v)]] : [],
-    )
-    points += markers(shown, 4.5, plot.color(k))
+  let [points, labels, trends] = ['', '', '']
+  data.series.forEach((series, k) => {
+    const { values } = series
+    const xs = xsOf(series)
+    const shown: Point[] = []
+    values.forEach((v, i) => {
+      if (v === null || !isOnScale(plot.scale, v)) return
+      const point: Point = [x(xs[i]), plot.level(v)]
+      shown.push(point)
+      if (plot.labels) labels += text(compact(v), point[0], point[1] - 10, 'middle', 10, INK)
+    })
+    points += markers(apart(shown), 4.5, plot.color(k))
     trends += trendLine(plot, xs, values, x, stroked(plot.color(k), 1.5))
   })
-  return valueAxis(plot, context) + numberAxis(xScale, x, plot.bottom) + points + inPlot(plot, trends)
+  return (
+    valueAxis(plot, context) + numberAxis(xScale, x, plot.bottom) + points + labels + inPlot(plot, trends)
+  )
 }

@@ -2,7 +2,7 @@
 
 import { crowds } from './crowding'
 import { type ChartSeries, sum, type Values } from './data'
-import { bar, INK, line, path, type Side, stroked, text, through } from './marks'
+import { bar, INK, line, path, type Side, stroked, text, through, WHITE, widthOf } from './marks'
 import { baseOf, type Plot } from './plot'
 import { compact, isOnScale } from './scale'
 
@@ -78,6 +78,20 @@ export function clusteredBars(plot: Plot, series: readonly ChartSeries[]): strin
 export const totals = (series: readonly ChartSeries[], side: typeof Math.max): number[] =>
   series[0].values.map((_, i) => sum(series.map(({ values }) => side(0, values[i] ?? 0))))
 
+/** On the pieces that have room for them. */
+function innerLabels(plot: Plot, spans: readonly Span[], values: Values): string {
+  const width = GROUP * plot.band
+  const labels = spans.map(({ middle, from, to }, i) => {
+    const v = values[i]
+    if (!v || to < plot.scale.lo || from > plot.scale.hi) return ''
+    const ends = [from, to].map(end => plot.level(held(plot, end)))
+    const [length, room] = [Math.abs(ends[1] - ends[0]), widthOf(compact(v))]
+    if (plot.horizontal ? length < room + 4 || width < 12 : length < 13 || width < room) return ''
+    return text(compact(v), ...plot.point(middle, (ends[0] + ends[1]) / 2), 'middle', 10, WHITE, 600)
+  })
+  return labels.join('')
+}
+
 export function stackedBars(plot: Plot, series: readonly ChartSeries[]): string {
   const wholes = totals(series, Math.max)
   const [above, below] = [wholes.map(() => 0), wholes.map(() => 0)]
@@ -89,9 +103,12 @@ export function stackedBars(plot: Plot, series: readonly ChartSeries[]): string 
       pile[i] += v
       return { middle: plot.middle(i), from: Math.min(...ends), to: Math.max(...ends), round: 'none' }
     })
-    return drawSpans(plot, spans, GROUP * plot.band, plot.color(k), 1)
+    return [
+      drawSpans(plot, spans, GROUP * plot.band, plot.color(k), 1),
+      plot.labels ? innerLabels(plot, spans, values) : '',
+    ]
   })
-  return piled.join('')
+  return [0, 1].map(layer => piled.map(layers => layers[layer]).join('')).join('')
 }
 
 export function runningSums(values: Values): number[] {

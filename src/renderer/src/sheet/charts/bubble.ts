@@ -4,27 +4,91 @@ import { type Renderer, shorterSide } from './context'
 import { type ChartData, nums, type Values } from './data'
 import { circle, group, stroked, WHITE } from './marks'
 import { numberAxis, withLastLabel } from './plot'
-import { mapping, scaleOver } from './scale'
+import { mapping, type Scale, scaleOver } from './scale'
 import { valuePlot } from './valuePlot'
 
-/** x, y and size. After a column of names they are the first three series. */
-function columnsOf({ xValues = [], series }: ChartData): Values[] {
+interface Bubbles {
+  xs: Values
+  ys: Values
+  sizes: Values
+}
+
+/** Series with sizes of their own, or x, y and size: after a column of names the first three series. */
+function bubblesOf({ xValues = [], series, categories }: ChartData): Bubbles[] {
+  if (series.some(({ sizes }) => sizes))
+    return series.map(({ xValues: own, values, sizes = [] }) => ({
+      xs: own ?? (nums(xValues).length ? xValues : categories.map((_, i) => i + 1)),
+      ys: values,
+      sizes,
+    }))
   const columns = series.map(({ values }) => values)
-  return nums(xValues).length ? [xValues, ...columns] : columns
+  const [xs = [], ys = [], sizes = []] = nums(xValues).length ? [xValues, ...columns] : columns
+  return [{ xs, ys, sizes }]
+}
+
+const largest = (values: readonly number[], least: number) => values.reduce((a, b) => Math.max(a, b), least)
+
+/** Pixels that the end of a scale is drawn in by, so that the bubbles nearest to it lie inside the plot. */
+function margins(
+  values: readonly number[],
+  { lo, hi }: Scale,
+  length: number,
+  radius: number,
+): [number, number] {
+  const near = (distance: number) => Math.max(0, radius - (distance / (hi - lo)) * (length - 2 * radius))
+  return [
+    near(
+      largest(
+        values.map(v => -v),
+        -hi,
+      ) *
+        -1 -
+        lo,
+    ),
+    near(hi - largest(values, lo)),
+  ]
 }
 
 export const bubble: Renderer = (data, context) => {
-  const [xs = [], ys = [], sizes = []] = columnsOf(data)
-  if (!nums(xs).length || !nums(ys).length) return ''
-  const xScale = scaleOver(nums(xs))
-  const plot = valuePlot(withLastLabel(context, xScale), scaleOver(nums(ys)))
-  const x = mapping(xScale, plot.left, plot.right)
-  const largest = Math.max(1, ...nums(sizes))
-  const bubbles = xs.map((v, i) => {
-    const [y, size] = [ys[i], Math.max(0, sizes[i] ?? 1)]
-    if (v === null || y === null) return ''
-    return circle([x(v), plot.y(y)], 5 + (Math.sqrt(size / largest) * shorterSide(plot)) / 10)
+  const all = bubblesOf(data)
+  const points = all.flatMap(({ xs, ys, sizes }, k) =>
+    xs.flatMap((x, i) => {
+      const y = ys[i] ?? null
+      return x === null || y === null ? [] : [{ x, y, k, size: Math.max(0, sizes[i] ?? 1) }]
+    }),
+  )
+  if (!points.length) return ''
+  const [xScale, yScale] = [scaleOver(points.map(({ x }) => x)), scaleOver(points.map(({ y }) => y))]
+  const free = withLastLabel(context, xScale)
+  const plain = valuePlot(free, yScale)
+  const [most, room] = [
+    largest(
+      points.map(({ size }) => size),
+      1,
+    ),
+    shorterSide(plain) / 10,
+  ]
+  const radius = 5 + room
+  const [before, after] = margins(
+    points.map(({ x }) => x),
+    xScale,
+    plain.right - plain.left,
+    radius,
+  )
+  const [below, above] = margins(
+    points.map(({ y }) => y),
+    yScale,
+    plain.bottom - plain.top,
+    radius,
+  )
+  const plot = valuePlot(free, yScale, below, above)
+  const x = mapping(xScale, plot.left + before, plot.right - after)
+  const bubbles = all.map((_, k) => {
+    const own = points.filter(point => point.k === k)
+    const circles = own.map(({ x: at, y, size }) =>
+      circle([x(at), plot.y(y)], 5 + Math.sqrt(size / most) * room),
+    )
+    return group(`fill="${context.color(k)}" fill-opacity="0.65" ${stroked(WHITE)}`, circles.join(''))
   })
-  const look = `fill="${context.color(0)}" fill-opacity="0.65" ${stroked(WHITE)}`
-  return plot.axis + numberAxis(xScale, x, plot.bottom) + group(look, bubbles.join(''))
+  return plot.axis + numberAxis(xScale, x, plot.bottom) + bubbles.join('')
 }

@@ -233,3 +233,22 @@ export function chartCells(
   const texts = series.flatMap(each => [each.values, each.name, each.categories, each.sizes])
   return texts.flatMap(text => named(book, calc, here, text) ?? [])
 }
+
+/** The chart for another sheet of the workbook: references without a sheet's name get that of `from`. */
+export function onOtherSheet(def: ChartDef, from: Sheet): ChartDef {
+  const named = (text: string) =>
+    splitAreas(text)
+      .map(area => (area && parseRange(area) ? quoted(from.name) + area.trim() : area))
+      .join(',')
+  const all = <T extends object>(texts: T): T =>
+    Object.fromEntries(
+      Object.entries(texts).map(([field, text]) => [field, field === 'text' ? text : named(text)]),
+    ) as T
+  const { range, parts, series } = def
+  return {
+    ...def,
+    range: named(range),
+    ...(parts && { parts: all(parts) }),
+    ...(series && { series: series.map(all) }),
+  }
+}

@@ -32,6 +32,7 @@ const FIELDS: Record<keyof ChartDef, (value: unknown) => boolean> = {
   palette: isText,
   legend: oneOf('bottom', 'top', 'right', 'none'),
   labels: isFlag,
+  labelValues: isFlag,
   axisMin: Number.isFinite,
   axisMax: Number.isFinite,
   xTitle: isText,

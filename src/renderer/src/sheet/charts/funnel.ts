@@ -9,8 +9,10 @@ export const funnel: Renderer = (data, context) => {
   const { categories } = data
   const { top, right, bottom } = context
   const values = amounts(data)
-  const most = Math.max(...values) || 1
-  const left = context.left + Math.min(120, 7 * Math.max(...categories.map(name => name.length)) + 12)
+  const most = values.reduce((a, b) => Math.max(a, b)) || 1
+  const left =
+    context.left +
+    Math.min(120, 7 * categories.reduce((length, name) => Math.max(length, name.length), 0) + 12)
   const [centre, h] = [(left + right) / 2, (bottom - top) / values.length]
   const gap = h > 4 ? 1 : 0
   const stride = labelStride(values.length, bottom - top, 11)

@@ -1,7 +1,7 @@
 // Charts on a sheet: their kinds, the data that they read from cells, and their pictures as SVG text.
 
 export { chartPicture } from './cache'
-export { chartAreas, crossing, type SeriesRanges, type Split, seriesIn } from './cells'
+export { chartAreas, crossing, onOtherSheet, type SeriesRanges, type Split, seriesIn } from './cells'
 export {
   type ChartData,
   type ChartSeries,
@@ -11,7 +11,7 @@ export {
 } from './data'
 export { cleanChart } from './definition'
 export { guessChart, turnChart } from './guess'
-export { chartKind, kindLabel, SHEET_CHARTS } from './kinds'
+export { chartKind, hasLabels, kindLabel, SHEET_CHARTS } from './kinds'
 export { chartColors, PALETTE_LABELS, PALETTES } from './palettes'
 export { recommendCharts } from './recommend'
 export { ChartRoles, type ColumnRole } from './roles'

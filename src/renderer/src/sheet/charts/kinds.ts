@@ -1,6 +1,7 @@
 // The kinds of chart that a sheet offers, in the order of its menus.
 
 import { trAs } from '../../i18n'
+import type { ChartDef } from '../model/records'
 
 export interface ChartKind {
   id: string
@@ -39,6 +40,10 @@ export const SHEET_CHARTS: readonly ChartKind[] = [
 ]
 
 export const chartKind = (id: string) => SHEET_CHARTS.find(kind => kind.id === id)
+
+/** Percentages stand on a pie unless they are turned off. */
+export const hasLabels = ({ type, labels }: Pick<ChartDef, 'type' | 'labels'>): boolean =>
+  labels ?? (type === 'pie' || type === 'doughnut')
 
 /** In the interface language. */
 export function kindLabel(id: string): string {

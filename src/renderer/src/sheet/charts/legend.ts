@@ -1,7 +1,7 @@
 // The legend: a swatch and a name for each colour, in a row or at the right.
 
 import type { ChartDef } from '../model/records'
-import { type Box, INK, rect, shortened, text, widthOf } from './marks'
+import { type Box, fitted, INK, rect, text, widthOf } from './marks'
 
 export interface LegendSpec {
   place: NonNullable<ChartDef['legend']>
@@ -11,14 +11,6 @@ export interface LegendSpec {
 
 const ENTRY = 30 // px that an entry of a row takes beside its name
 const LEAST_NAME = 48 // px: names cut shorter could not be told apart
-
-/** The name, ending in "…" where it is wider than the room. */
-function fitted(name: string, room: number): string {
-  if (widthOf(name) <= room) return name
-  let most = Math.min([...name].length, Math.ceil(room / 2))
-  while (most > 1 && widthOf(shortened(name, most)) > room) most--
-  return shortened(name, most)
-}
 
 /** The width to which the longest names give way, so that the short ones stay whole. */
 function widestIn(room: number, widths: readonly number[]): number {

@@ -39,6 +39,14 @@ export function shortened(s: string, most: number): string {
   return characters.length > most ? `${characters.slice(0, most - 1).join('')}…` : s
 }
 
+/** The name, ending in "…" where it is wider than the room. */
+export function fitted(name: string, room: number): string {
+  if (widthOf(name) <= room) return name
+  let most = Math.min([...name].length, Math.ceil(room / 2))
+  while (most > 1 && widthOf(shortened(name, most)) > room) most--
+  return shortened(name, most)
+}
+
 const more = (extra: string) => extra && ` ${extra}`
 
 export const stroked = (color: string, width = 1): string => `stroke="${color}" stroke-width="${width}"`

@@ -3,6 +3,7 @@
 import { centreOf, type Renderer } from './context'
 import { amounts, sum } from './data'
 import { NOON, path, polar, sector, stroked, TURN, text, WHITE } from './marks'
+import { compact } from './scale'
 
 /** `hole` is the inner radius as a share of the outer. */
 export const pie =
@@ -23,7 +24,8 @@ export const pie =
       slices += path(sector(centre, hole * outer, outer, angle, angle + sweep), color(i), outline)
       if (def.labels !== false && sweep > 0.25) {
         const at = polar(centre, labelRadius, angle + sweep / 2)
-        labels += text(`${Math.round((value / total) * 100)}%`, ...at, 'middle', 11, WHITE, 600)
+        const label = def.labelValues ? compact(value) : `${Math.round((value / total) * 100)}%`
+        labels += text(label, ...at, 'middle', 11, WHITE, 600)
       }
       angle += sweep
     })

@@ -3,10 +3,12 @@
 import type { ChartDef } from '../model/records'
 import type { ChartContext } from './context'
 import type { ChartData } from './data'
-import { type Box, fixed, GRID, group, INK, line, type Point, shortened, text, widthOf } from './marks'
+import { type Box, fitted, fixed, GRID, group, INK, line, type Point, text, widthOf } from './marks'
 import { compact, labelStride, mapping, niceScale, type Scale, ticks } from './scale'
 
 const ZERO_LINE = '#aeb5bd'
+/** Pixels of a level of categories, and those that a group needs to be named. */
+const [LEVEL, LEAST_GROUP] = [14, 24]
 const PERCENT: Scale = { lo: 0, hi: 1, step: 0.25 }
 
 export interface Plot extends ChartContext {
@@ -50,12 +52,13 @@ function withDataLabels(context: ChartContext, { hi }: Scale, horizontal: boolea
 }
 
 export function plotOf(
-  { categories }: ChartData,
+  data: ChartData,
   free: ChartContext,
   natural: Scale | 'percent',
   horizontal = false,
 ): Plot {
   const { def } = free
+  const categories = horizontal ? fullNames(data) : data.categories
   const percent = natural === 'percent'
   const scale = bounded(percent ? PERCENT : natural, def, percent)
   const context = withDataLabels(free, scale, horizontal)
@@ -65,7 +68,10 @@ export function plotOf(
     : Math.max(...[scale.lo, scale.hi].map(v => widthOf(valueLabel(v, percent)))) + 10
   const left = context.left + room + (def.yTitle ? 18 : 0)
   const right = Math.max(left + 10, (horizontal ? withLastLabel(context, scale) : context).right)
-  const bottom = Math.max(top + 10, context.bottom - (horizontal ? 18 : 20) - (def.xTitle ? 16 : 0))
+  const bottom = Math.max(
+    top + 10,
+    context.bottom - (horizontal ? 18 : 20 + LEVEL * outerLevels(data).length) - (def.xTitle ? 16 : 0),
+  )
   const band = (horizontal ? bottom - top : right - left) / categories.length
   return {
     ...context,
@@ -105,15 +111,53 @@ export function valueAxis(plot: Plot, free: Box): string {
   return body
 }
 
-export function categoryAxis({ categories }: ChartData, plot: Plot): string {
-  const { left, top, right, bottom, horizontal, middle } = plot
+const outerLevels = ({ levels = [] }: ChartData) => levels.slice(0, -1)
+
+/** Of categories in several levels, with the names of the groups that they stand in. */
+export function fullNames(data: ChartData): readonly string[] {
+  const outer = outerLevels(data).map(carried)
+  if (!outer.length) return data.categories
+  return data.categories.map((name, i) => [...outer.map(level => level[i]), name].filter(Boolean).join(' '))
+}
+
+/** A group is named once, at its first category. */
+function carried(level: readonly string[]): string[] {
+  let name = ''
+  return level.map(text => (name = text || name))
+}
+
+/** The groups of categories, each under its own, the innermost at the top. */
+function groupNames(data: ChartData, { left, bottom, band }: Plot): string {
+  return outerLevels(data)
+    .toReversed()
+    .map((level, tier) => {
+      const y = bottom + 12 + LEVEL * (tier + 1)
+      const names = carried(level)
+      const starts = names.flatMap((name, i) => (i && name === names[i - 1] ? [] : [i]))
+      return starts
+        .map((from, k) => {
+          const to = starts[k + 1] ?? names.length
+          const room = (to - from) * band
+          const edge = from ? line([left + from * band, bottom], [left + from * band, y + 6], GRID) : ''
+          const name = room < LEAST_GROUP ? '' : fitted(names[from], room - 6)
+          return edge + text(name, left + ((from + to) / 2) * band, y, 'middle', 11, INK)
+        })
+        .join('')
+    })
+    .join('')
+}
+
+export function categoryAxis(data: ChartData, plot: Plot): string {
+  const { left, top, right, bottom, horizontal, middle, band } = plot
+  const categories = horizontal ? fullNames(data) : data.categories
   const count = categories.length
   const stride = horizontal ? labelStride(count, bottom - top, 16) : labelStride(count, right - left, 54)
   const label = (name: string, i: number) =>
     horizontal
       ? text(name, left - 6, middle(i), 'end', 11, INK)
-      : text(shortened(name, 14), middle(i), bottom + 12, 'middle', 11, INK)
-  return categories.map((name, i) => (i % stride ? '' : label(name, i))).join('')
+      : text(fitted(name, band * stride - 6), middle(i), bottom + 12, 'middle', 11, INK)
+  const names = categories.map((name, i) => (i % stride ? '' : label(name, i))).join('')
+  return horizontal ? names : names + groupNames(data, plot)
 }
 
 /** Under a plot whose x is a number. */

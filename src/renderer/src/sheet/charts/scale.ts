@@ -29,10 +29,11 @@ export function roundStep(least: number): number {
   return power * (STEPS.find(factor => factor * power >= least * (1 - SLACK)) ?? 10)
 }
 
-/** Takes in zero, and is never shorter than one step. */
-export function niceScale(max: number, min: number): Scale {
+/** Takes in zero, and is never shorter than one step, which is whole between whole numbers. */
+export function niceScale(max: number, min: number, isWhole = false): Scale {
   const [top, bottom] = [Math.max(max, 0), Math.min(min, 0)]
-  const step = roundStep(top / 5 - bottom / 5 || 1 / 5)
+  const round = roundStep(top / 5 - bottom / 5 || 1 / 5)
+  const step = isWhole && !Number.isInteger(round) ? (round < 1 ? 1 : 2) : round
   const lo = Math.floor(bottom / step + SLACK) * step
   const hi = Math.ceil(top / step - SLACK) * step + 0 // never -0
   return { lo, hi: hi > lo ? hi : lo + step, step }
@@ -43,6 +44,7 @@ export function scaleOver(values: readonly number[]): Scale {
   return niceScale(
     values.reduce((a, b) => Math.max(a, b)),
     values.reduce((a, b) => Math.min(a, b)),
+    values.every(Number.isInteger) && values.some(v => v),
   )
 }
 

@@ -72,7 +72,9 @@ export function trendPoints(kind: string, xs: readonly number[], ys: Values): Tr
   if (points.length < 2) return []
   if (kind === 'movavg') return points.slice(1).map(({ x, y }, i) => ({ x, y: (y + points[i].y) / 2 }))
   const curve = (Object.hasOwn(FITS, kind) ? FITS[kind] : parabola)(points)
-  const [first, last] = [Math.min, Math.max].map(pick => pick(...points.map(({ x }) => x)))
+  const [first, last] = [Math.min, Math.max].map(pick =>
+    points.map(({ x }) => x).reduce((a, b) => pick(a, b)),
+  )
   const parts = kind === 'linear' ? 1 : SAMPLES
   return Array.from({ length: parts + 1 }, (_, i) => first + ((last - first) * i) / parts)
     .map(x => ({ x, y: curve(x) }))
@@ -97,7 +99,7 @@ export interface Bins {
 
 /** About as many equal bins as Sturges' rule asks for, with round edges. Needs a value. */
 export function binsOf(values: readonly number[]): Bins {
-  const [least, most] = [Math.min(...values), Math.max(...values)]
+  const [least, most] = [Math.min, Math.max].map(pick => values.reduce((a, b) => pick(a, b)))
   const wanted = Math.ceil(Math.log2(values.length)) + 1
   const width = most > least ? roundStep(most / wanted - least / wanted) : 1
   const from = Math.floor(least / width) * width

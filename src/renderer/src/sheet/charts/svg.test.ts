@@ -37,7 +37,15 @@ test.each<[string, string, Typed[][], Partial<ChartDef>, string]>([
   ['no label beyond a bound', 'line', column(90), { axisMax: 47, labels: true }, '0 10 20 30 40 1'],
   ['whole error bars', 'column', column(20, 10), { errorBars: 'stdev' }, '0 10 20 30 1 2'],
   ['percents', 'stacked100', column(3), {}, '0% 25% 50% 75% 100% 1'],
-  ['running sums', 'waterfall', column(10, -4, 6), {}, '0 2.5 5 7.5 10 12.5 1 2 3'],
+  ['running sums', 'waterfall', column(10, -4, 6), {}, '0 2 4 6 8 10 12 1 2 3'],
+  ['whole steps between whole numbers', 'column', column(9), {}, '0 2 4 6 8 10 1'],
+  ['a name as far as its band reaches', 'column', [['الربع الثاني 2025', 4]], {}, '0 1 2 3 4 الربع الثاني 2025'],
+  ['groups of categories', 'column', [['r', 's', 'n'], ['A', 'x', 1], [null, 'y', 1], ['B', 'x', 1]], { parts: { headings: 'A1:C1', labels: 'A1:B4', leftOut: '' } }, '0 1 x y x A B'],
+  ['groups beside bars', 'bar', [['r', 's', 'n'], ['A', 'x', 1], [null, 'y', 1]], { parts: { headings: 'A1:C1', labels: 'A1:B3', leftOut: '' } }, '0 1 A x A y'],
+  ['the numbers of a stack', 'stacked', [[30, 40]], { labels: true, legend: 'none' }, '0 20 40 60 80 1 30 40'],
+  ['the numbers of points', 'scatter', [[1, 7]], { labels: true }, '0 2 4 6 8 0 1 7'],
+  ['the numbers of a pie', 'pie', column(3, 1), { labelValues: true, legend: 'none' }, '3 1'],
+  ['a waterfall without a legend', 'waterfall', [['x', 'a', 'b'], ['m', 1, 2], ['n', 1, 3]], {}, '0 1 2 m n'],
   ['shares, but not of a sliver', 'pie', column(74, 25, 1, -5), { legend: 'none' }, '74% 25%'],
   ['the numbers after two columns of names', 'pie', [['Name', 'City', 'Sum'], ['a', 'x', 3], ['b', 'y', 1]], { legend: 'none' }, '75% 25%'],
   ['no data', 'column', column(1), { range: 'x' }, 'لا توجد بيانات'],
@@ -81,6 +89,16 @@ test('bubbles take x, y and size alike with titles, without, and after names', (
   expect(others).toEqual([plain, plain])
 })
 
+test('bubbles lie inside the picture, also at the ends of the scales', () => {
+  const svg = draw('bubble', [
+    [0, 0, 5],
+    [200, 100, 9],
+  ])
+  for (const [, x, y, r] of svg.matchAll(/<circle cx="([^"]*)" cy="([^"]*)" r="([^"]*)"/g)) {
+    expect(Math.min(Number(x), 480 - Number(x), Number(y), 288 - Number(y))).toBeGreaterThan(Number(r))
+  }
+})
+
 test('a map shades every Arab country by its Arabic name', () => {
   const svg = draw(
     'map',
@@ -88,6 +106,10 @@ test('a map shades every Arab country by its Arabic name', () => {
   )
   expect(all(svg, /<title>([^<]*): \d+</g)).toHaveLength(22)
   expect(texts(svg)).toEqual(['0', '21'])
+  const official =
+    'المملكة العربية السعودية،الولايات المتحدة الأمريكية،سلطنة عمان،عُمان،جمهورية مصر العربية،المملكة الأردنية الهاشمية،دولة الإمارات العربية المتحدة،الجمهورية العربية السورية،المملكة المتحدة،Syria,Kosovo,Kingdom of Bahrain,The Netherlands'
+  const codes = official.split(/[,،]/).map(loadedWorld()!.countryCode)
+  expect(codes.join(' ')).toBe('682 840 512 512 818 400 784 760 826 760 983 048 528')
   expect(['مصر', 'egypt', 'eg', ' EGY '].map(loadedWorld()!.countryCode)).toEqual(Array(4).fill('818'))
 })
 

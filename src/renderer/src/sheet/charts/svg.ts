@@ -15,12 +15,15 @@ import { mapBody } from './map'
 import { INK, rect, text, WHITE } from './marks'
 import { chartColors } from './palettes'
 import { pie } from './pie'
+import { fullNames } from './plot'
 import { radar } from './radar'
 import { stock } from './stock'
 import { loadedWorld } from './worldLoading'
 
-const MOST_SERIES = 24
+const MOST_SERIES = 255
 const MOST_SLICES_NAMED = 8
+/** More labels would cover each other. */
+const MOST_LABELLED = 200
 
 /** `legend` says what the colours stand for; a kind without it has no legend. */
 const RENDERERS: Record<string, { draw: Renderer; legend?: 'series' | 'categories' }> = {
@@ -34,7 +37,7 @@ const RENDERERS: Record<string, { draw: Renderer; legend?: 'series' | 'categorie
   area: { draw: onAxes({ bars: 0, area: 'plain' }), legend: 'series' },
   stackedArea: { draw: onAxes({ bars: 0, area: 'stacked', stack: 'values' }), legend: 'series' },
   combo: { draw: onAxes({ bars: 1, marker: 4 }), legend: 'series' },
-  waterfall: { draw: waterfall, legend: 'series' },
+  waterfall: { draw: waterfall },
   scatter: { draw: scatter, legend: 'series' },
   pie: { draw: pie(0), legend: 'categories' },
   doughnut: { draw: pie(0.55), legend: 'categories' },
@@ -70,10 +73,16 @@ function chartBody(def: ChartDef, read: ChartData | null, W: number, H: number, 
   const series = data.series.slice(0, MOST_SERIES)
   const color = (i: number) => colors[i % colors.length]
   const bySlice = legend === 'categories'
-  const names = bySlice ? data.categories.slice(0, MOST_SLICES_NAMED) : series.map(({ name }) => name)
+  const names = bySlice ? fullNames(data).slice(0, MOST_SLICES_NAMED) : series.map(({ name }) => name)
   const place = def.legend ?? (bySlice || series.length > 1 ? 'bottom' : 'none')
   const { body, free } = drawLegend({ place: legend ? place : 'none', names, color }, W, H, top)
-  return body + draw({ ...data, series }, { ...free, def, color, labels: def.labels === true })
+  return (
+    body +
+    draw(
+      { ...data, series },
+      { ...free, def, color, labels: def.labels === true && data.categories.length <= MOST_LABELLED },
+    )
+  )
 }
 
 /** A map is blank until `loadWorld` has finished. */

@@ -11,15 +11,15 @@ export interface ValuePlot extends Box {
 
 const valueLabelRoom = ({ lo, hi }: Scale) => 7 * Math.max(compact(lo).length, compact(hi).length) + 12
 
-/** Leaves a strip under the plot for the names. */
-export function valuePlot(free: Box, scale: Scale): ValuePlot {
+/** Leaves a strip under the plot for the names. `below` and `above` are pixels that the scale stays off its edges. */
+export function valuePlot(free: Box, scale: Scale, below = 0, above = 0): ValuePlot {
   const left = free.left + valueLabelRoom(scale)
   const [top, right, bottom] = [
     free.top,
     Math.max(left + 10, free.right),
     Math.max(free.top + 10, free.bottom - 20),
   ]
-  const y = mapping(scale, bottom, top)
+  const y = mapping(scale, bottom - below, top + above)
   const axis = ticks(scale).map(
     v => line([left, y(v)], [right, y(v)], GRID) + text(compact(v), left - 6, y(v), 'end'),
   )

@@ -80,7 +80,7 @@ describe('a chart', () => {
         range: isRound ? "'Sales'!A1:B4" : "'Sales'!A1:C4",
         title: 'مبيعات <2026>',
         legend: 'top' as const,
-        labels: true,
+        ...(!isRound && { labels: true }),
         ...(!isRound && { xTitle: 'س', yTitle: 'ص' }),
       }
       const parts = { headings: "'Sales'!A1:C1", labels: "'Sales'!A1:A4", leftOut: '' }

@@ -230,6 +230,8 @@ export interface ChartDef {
   palette?: string
   legend?: 'bottom' | 'top' | 'right' | 'none'
   labels?: boolean
+  /** The labels of a pie are its numbers and not their shares. */
+  labelValues?: boolean
   axisMin?: number
   axisMax?: number
   xTitle?: string

@@ -20,7 +20,7 @@ import { CELL_KEYS, CELLS, cellsMenu, SIZES, tellReturned } from '../tools/cells
 import { CHANGES, CHANGES_BRIDGE, CHANGES_PANE, ChangesGroup, logChanges } from '../tools/changes'
 import { CHART_DIALOG, INSERT_CHART_DIALOG } from '../tools/charts'
 import { ACCESSIBILITY_PANE, CHECKS, CheckGroups, PERFORMANCE_PANE, STATISTICS_DIALOG } from '../tools/checks'
-import { CLIPBOARD, clipboardMenu, PASTE_VALUES_KEY } from '../tools/clipboard'
+import { CLIPBOARD, clipboardMenu, DUPLICATE_KEY, PASTE_VALUES_KEY } from '../tools/clipboard'
 import {
   COMMENTS,
   COMMENTS_PANE,
@@ -283,6 +283,7 @@ export const LISTS: SheetLists = {
     MACRO_KEYS,
     DRAW_KEY,
     ...OBJECT_KEYS,
+    DUPLICATE_KEY,
     FILTER_MENU_KEY,
     ...DROPDOWN_KEYS,
     HELP_KEY,

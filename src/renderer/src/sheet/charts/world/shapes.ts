@@ -23,6 +23,8 @@ export interface WorldShapes {
 }
 
 const WIDTH = 1000
+/** Outlines to which the atlas gives no code, though there is one. */
+const UNNUMBERED: Readonly<Record<string, string>> = { Kosovo: '983' }
 
 let projected: WorldShapes | undefined
 
@@ -36,7 +38,10 @@ function project(): WorldShapes {
     h: outline.bounds(world)[1][1],
     countries: world.features
       .map(country => ({
-        id: country.id === undefined ? '' : String(country.id).padStart(3, '0'),
+        id:
+          country.id === undefined
+            ? (UNNUMBERED[country.properties?.name] ?? '')
+            : String(country.id).padStart(3, '0'),
         name: String(country.properties?.name),
         d: outline(country) ?? '',
       }))

@@ -32,6 +32,7 @@ export function readChart(
     legend,
     // Percentages are what a pie shows when its labels are not set.
     ...(!(isRound(type) && labels === 'percent') && { labels: labels === 'values' }),
+    ...(isRound(type) && labels === 'values' && { labelValues: true }),
     ...(xTitle && { xTitle }),
     ...(yTitle && { yTitle }),
     ...(visibleOnly && { visibleOnly }),

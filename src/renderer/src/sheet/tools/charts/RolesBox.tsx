@@ -21,52 +21,48 @@ export function RolesBox({ def, onChange }: RolesBoxProps) {
   const { book, calc, sheet } = useController()
   const roles = ChartRoles.of(book, calc, sheet, def)
   return (
-    <>
-      {roles && (
-        <>
-          <ul className="chart-roles" aria-label={tr('الأعمدة')}>
-            {roles.columns.map(({ index, name, role }) => (
-              <li key={index}>
-                <bdi title={name}>{name}</bdi>
-                <ChoiceInput
-                  label={name}
-                  options={ROLES}
-                  value={role}
-                  onChange={next => onChange(roles.withColumn(index, next))}
-                />
-              </li>
-            ))}
-          </ul>
+    <div className="chart-cells">
+      <div>
+        {roles && (
           <CheckBox
             label="الصف الأول عناوين"
             value={roles.hasHeadings}
             onChange={on => onChange(roles.withHeadings(on))}
           />
-          {roles.leavesTotals !== undefined && (
-            <CheckBox
-              label="بلا صفوف الإجمالي"
-              value={roles.leavesTotals}
-              onChange={on => onChange(roles.withoutTotals(on))}
+        )}
+        {roles?.leavesTotals !== undefined && (
+          <CheckBox
+            label="بلا صفوف الإجمالي"
+            value={roles.leavesTotals}
+            onChange={on => onChange(roles.withoutTotals(on))}
+          />
+        )}
+        <CheckBox
+          label="بلا الصفوف والأعمدة المخفية"
+          value={!!def.visibleOnly}
+          onChange={visibleOnly => onChange({ visibleOnly })}
+        />
+      </div>
+      <ul aria-label={tr(def.series ? 'السلاسل' : 'الأعمدة')}>
+        {roles?.columns.map(({ index, name, role }) => (
+          <li key={index}>
+            <bdi title={name}>{name}</bdi>
+            <ChoiceInput
+              label={name}
+              options={ROLES}
+              value={role}
+              onChange={next => onChange(roles.withColumn(index, next))}
             />
-          )}
-        </>
-      )}
-      {def.series && (
-        <ul className="chart-roles">
-          {def.series.map(({ text, name, values }, i) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a series is known by its place
-            <li key={i} dir="ltr">
-              <bdi>{text ?? name ?? ''}</bdi>
-              <bdi>{values}</bdi>
-            </li>
-          ))}
-        </ul>
-      )}
-      <CheckBox
-        label="بلا الصفوف والأعمدة المخفية"
-        value={!!def.visibleOnly}
-        onChange={visibleOnly => onChange({ visibleOnly })}
-      />
-    </>
+          </li>
+        ))}
+        {def.series?.map(({ text, name, values }, i) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a series is known by its place
+          <li key={i}>
+            <bdi>{text ?? name}</bdi>
+            <bdi dir="ltr">{values}</bdi>
+          </li>
+        ))}
+      </ul>
+    </div>
   )
 }

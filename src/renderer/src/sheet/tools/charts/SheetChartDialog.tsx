@@ -2,13 +2,20 @@
 
 import { useDeferredValue, useState } from 'react'
 import { CheckBox, type Choice, ChoiceBox } from '../../../ui'
-import { guessChart, kindLabel, PALETTE_LABELS, PALETTES, SHEET_CHARTS, turnChart } from '../../charts'
+import {
+  guessChart,
+  hasLabels,
+  kindLabel,
+  PALETTE_LABELS,
+  PALETTES,
+  SHEET_CHARTS,
+  turnChart,
+} from '../../charts'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import type { ChartDef } from '../../model/records'
 import { putChart } from '../objects'
 import { OkDialog, TextBox } from '../parts'
 import { RangeBox } from '../picking'
-import { familyOf } from './families'
 import { Option, Options, Preview, Tile } from './Preview'
 import { RolesBox } from './RolesBox'
 
@@ -70,7 +77,6 @@ function SheetChartDialog({ args: { def: start, id }, onClose }: HostedProps<Cha
         <div>
           <TextBox label="العنوان" autoFocus value={def.title} onChange={title => set({ title })} />
           <RangeBox label="نطاق البيانات" dir="ltr" value={def.range} onChange={setRange} />
-          <RolesBox def={settled} onChange={set} />
           <div className="field-pair">
             <ChoiceBox
               label="السلاسل في"
@@ -91,13 +97,10 @@ function SheetChartDialog({ args: { def: start, id }, onClose }: HostedProps<Cha
             value={def.palette ?? ''}
             onChange={setOrRemove('palette')}
           />
-          <CheckBox
-            label="تسميات البيانات"
-            value={def.labels ?? familyOf(def.type).id === 'pie'}
-            onChange={labels => set({ labels })}
-          />
+          <CheckBox label="تسميات البيانات" value={hasLabels(def)} onChange={labels => set({ labels })} />
         </div>
         <Preview def={def} w={520} h={300} alt="معاينة" />
+        <RolesBox def={settled} onChange={set} />
       </div>
     </OkDialog>
   )

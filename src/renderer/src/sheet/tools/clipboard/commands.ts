@@ -19,6 +19,7 @@ import {
   writeClipboard,
 } from '../../model/clipboard'
 import { growOver } from '../../model/newRecords'
+import { type CopiedObjects, copyObjects, hasObjects, pasteObjects } from './objects'
 import { htmlTableToText } from './webTable'
 
 /** Characters of pasted text for each cell, roughly. */
@@ -32,8 +33,15 @@ function doCopy(ctl: SheetController, cut: boolean): Clip {
   return clip
 }
 
+/** Of the objects that are selected, or of the cells. */
+function copied(ctl: SheetController, cut: boolean): CopiedObjects {
+  if (!hasObjects(ctl)) return doCopy(ctl, cut)
+  ctl.set({ clip: null })
+  return copyObjects(ctl, cut)
+}
+
 function copyToSystem(ctl: SheetController, cut: boolean): Promise<void> {
-  const { text, html } = doCopy(ctl, cut)
+  const { text, html } = copied(ctl, cut)
   return writeClipboard(text, html)
 }
 
@@ -57,7 +65,7 @@ function pasteOwn(ctl: SheetController, clip: Clip, mode: PasteMode): void {
 function doPaste(ctl: SheetController, text: string, html: string, mode: PasteMode = 'all'): void {
   const clip = ownCopy(ctl, text)
   if (clip) pasteOwn(ctl, clip, mode)
-  else pasteForeign(ctl, text, html)
+  else if (!pasteObjects(ctl, html)) pasteForeign(ctl, text, html)
 }
 
 function pasteForeign(ctl: SheetController, text: string, html: string): void {
@@ -109,7 +117,7 @@ export const CLIPBOARD = commandGroup<ClipboardCommands>({
 /** The system's copy and cut events, while the grid has the keyboard. */
 export function onCopyEvent(ctl: SheetController, event: ClipboardEvent): void {
   event.preventDefault()
-  const { text, html } = doCopy(ctl, event.type === 'cut')
+  const { text, html } = copied(ctl, event.type === 'cut')
   event.clipboardData?.setData('text/plain', text)
   event.clipboardData?.setData('text/html', html)
 }
@@ -123,6 +131,13 @@ export function onPasteEvent(ctl: SheetController, event: ClipboardEvent): void 
 export const PASTE_VALUES_KEY: KeyBinding = {
   keys: ['Ctrl+Shift+V'],
   run: ({ cmd }) => cmd.paste('values'),
+}
+
+/** Beside the original, and past the clipboard. */
+export const DUPLICATE_KEY: KeyBinding = {
+  keys: ['Ctrl+D'],
+  when: hasObjects,
+  run: ctl => void pasteObjects(ctl, copyObjects(ctl, false).html),
 }
 
 export const clipboardMenu: MenuEntry = ({ cmd }) => [

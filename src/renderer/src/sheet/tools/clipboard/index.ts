@@ -1,3 +1,10 @@
 // Copying, cutting and pasting the selection.
 
-export { CLIPBOARD, clipboardMenu, onCopyEvent, onPasteEvent, PASTE_VALUES_KEY } from './commands'
+export {
+  CLIPBOARD,
+  clipboardMenu,
+  DUPLICATE_KEY,
+  onCopyEvent,
+  onPasteEvent,
+  PASTE_VALUES_KEY,
+} from './commands'

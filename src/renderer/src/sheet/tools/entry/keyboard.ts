@@ -12,6 +12,7 @@ import {
   step,
 } from '../../commands'
 import { formulaRefs, turnFixed } from '../../model/references'
+import { selectionIds } from '../objects'
 import { sheetBeside } from '../sheets'
 import { acceptAssist, assistState, completeEntry, suggestions } from './assist'
 
@@ -23,7 +24,10 @@ export function onTyped(ctl: SheetController, field: HTMLTextAreaElement, event:
   const source = field === ctl.focus.bar ? 'bar' : 'cell'
   assistState.set(ctl, { off: false, index: 0 })
   if (!editing.edit) {
-    const opened = !!text && editing.start(text, source === 'bar' ? 'edit' : 'enter', source, caret)
+    // What is typed is not meant for the cell behind a selected object.
+    const isMeant = source === 'bar' || !selectionIds(ctl).length
+    const opened =
+      isMeant && !!text && editing.start(text, source === 'bar' ? 'edit' : 'enter', source, caret)
     if (!opened) field.value = ''
     return
   }

@@ -1,6 +1,7 @@
 // The groups of the object's tab that change a chart.
 
 import { Btn, CheckBox, Group, Icon, type MenuRow } from '../../../ui'
+import { hasLabels } from '../../charts'
 import { useCommands } from '../../commands'
 import type { ChartDef } from '../../model/records'
 import { MenuButton } from '../parts'
@@ -62,7 +63,11 @@ export function ChartGroups({ id, chart }: { id: string; chart: ChartDef }) {
       </Group>
       <Group title="تخطيطات المخطط">
         <div className="rb-checks">
-          <CheckBox label="تسميات البيانات" value={!!chart.labels} onChange={labels => change({ labels })} />
+          <CheckBox
+            label="تسميات البيانات"
+            value={hasLabels(chart)}
+            onChange={labels => change({ labels })}
+          />
           <CheckBox
             label="وسيلة الإيضاح"
             value={chart.legend !== 'none'}

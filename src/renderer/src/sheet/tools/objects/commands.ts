@@ -102,7 +102,7 @@ export const OBJECT_KEYS: readonly KeyBinding[] = [
     run: ctl => ctl.apply('objects', () => remove(ctl, selectionIds(ctl))),
   },
   {
-    keys: ['Enter'],
+    keys: ['Enter', 'F2'],
     ignores: ANY,
     when: ctl => !!selectedObject(ctl),
     run: ctl => ctl.cmd.ins.editObject(selectedId(ctl)),

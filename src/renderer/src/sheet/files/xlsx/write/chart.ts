@@ -96,9 +96,9 @@ function plotXml(plot: FilePlot, series: readonly number[], chart: Chart): strin
 }
 
 /** A pie that says nothing of its labels shows percentages. */
-function labelsXml({ type, labels }: ChartDef): string {
+function labelsXml({ type, labels, labelValues }: ChartDef): string {
   if (!(labels ?? isRound(type))) return ''
-  const shown = labels ? 'Val' : 'Percent'
+  const shown = isRound(type) && !labelValues ? 'Percent' : 'Val'
   const parts = ['LegendKey', 'Val', 'CatName', 'SerName', 'Percent', 'BubbleSize']
   return group('dLbls', ...parts.map(part => val(`show${part}`, part === shown ? 1 : 0)))
 }
