@@ -87,6 +87,15 @@ async function killBrowser(page: Page): Promise<void> {
 
 const newSession = async (): Promise<Session> => ({ ...(await server.register()), serverUrl: server.url })
 
+function storedText(id: string): string | undefined {
+  const reader = openReader(server.file)
+  const state = reader.q.docState.get(id)?.state
+  reader.close()
+  const doc = new Y.Doc()
+  if (state) Y.applyUpdate(doc, new Uint8Array(state))
+  return doc.getText('t').toString()
+}
+
 test('what was made and typed offline outlives a kill, and is sent without being opened', async () => {
   const session = await newSession()
   await server.stop('SIGTERM')
@@ -119,6 +128,39 @@ test('what was made and typed offline outlives a kill, and is sent without being
   await expect.poll(() => stored(id), { timeout: 20_000 }).toEqual(['Thesis', 'first words'])
   expect(stored(paused)).toEqual(['Diary', '']) // its automatic saving was off
   reader.close()
+})
+
+test('what was written offline in a document that another device deletes goes on as a new one', async () => {
+  const session = await newSession()
+  await startBrowser('written')
+  const page = await openWindow(session)
+  const [id, other] = await page.evaluate(async () => {
+    const docs = [kit.store!.create('Minutes'), kit.store!.create('Left alone')]
+    for (const { id } of docs) {
+      await kit.open(id)
+      kit.type(id, 'Present')
+    }
+    return docs.map(doc => doc.id)
+  })
+  await expect.poll(() => storedText(id)).toBe('Present')
+  await expect.poll(() => storedText(other)).toBe('Present')
+  await page.evaluate(other => kit.close(other), other)
+  await server.stop('SIGTERM')
+  await page.evaluate(id => kit.type(id, 'Not sent. '), id)
+  await page.waitForTimeout(300)
+  await killBrowser(page)
+
+  await server.start()
+  const headers = { Authorization: `Bearer ${session.token}` }
+  for (const each of [id, other]) await fetch(`${server.url}/api/docs/${each}`, { method: 'DELETE', headers })
+  await startBrowser('written')
+  const again = await openWindow(session)
+  await again.evaluate(() => kit.store!.refresh())
+  await expect.poll(() => again.evaluate(() => kit.titles())).toEqual(['Minutes'])
+  const kept = await again.evaluate(() => kit.store!.list()[0].id)
+  expect(kept).not.toBe(id)
+  await again.evaluate(() => kit.sync!.sendClosed())
+  await expect.poll(() => storedText(kept), { timeout: 10_000 }).toBe('Not sent. Present')
 })
 
 test('two windows that change the list offline keep each other’s changes', async () => {

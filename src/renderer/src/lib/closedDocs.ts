@@ -53,7 +53,7 @@ async function sendLocalCopy(
           // "offline" also comes from `attach` itself, before there is anything to detach.
           else if (state !== 'saving') queueMicrotask(() => end(false))
         },
-        onDeleted: () => end(true),
+        onDeleted: () => end(false), // the list keeps what was written here
         onDenied: () => end(true),
         onDetached: () => end(false),
       })

@@ -14,7 +14,7 @@ import {
   withLink,
   withoutLink,
 } from './fileLinks'
-import { deleteLocalCopy } from './localCopy'
+import { copyLocalCopy, deleteLocalCopy } from './localCopy'
 import { ApiError, request, type Session } from './serverClient'
 
 export type { DocEntry } from '../../../common/sync'
@@ -126,6 +126,8 @@ export class DocStore {
   #again = false
   /** Documents that the server lacked and that were sent again: once, or a strange answer would repeat for ever. */
   readonly #resent = new Set<string>()
+  /** Documents with words from here that no server had when it was found to lack them. */
+  #written: ReadonlySet<string> = new Set()
 
   /** `onUnauthorized`: the server refuses the session. The sync client has an event for the same. */
   constructor(session: Session, onUnauthorized: () => void) {
@@ -343,6 +345,7 @@ export class DocStore {
     await this.catchUp() // what other windows queued
     for (let op = this.#account.queue[0]; op; op = this.#account.queue[0]) {
       const gone = await this.#send(op)
+      if (gone && this.#written.has(op.id)) await this.#keepWritten(op.id)
       await this.#commit(gone ? drop(op.id) : take(op.key))
       if (gone) this.#deleteLocalCopy(op.id)
     }
@@ -352,6 +355,22 @@ export class DocStore {
     const server = cleanDocs(body.docs)
     await this.#commit(adopt(server))
     await this.#sendMissing(new Set(server.map(doc => doc.id)))
+  }
+
+  /** Another device deleted the document, and did not know what was written here without a connection: a new one has it. */
+  async #keepWritten(docId: string): Promise<void> {
+    const entry = this.get(docId)
+    if (!entry) return
+    const id = newFileId(fileKind(docId))
+    if (!(await copyLocalCopy(this.session.user.id, docId, id))) return // the open screen asks
+    await this.#db.markUnsent(id)
+    const queued = put(id, entry.title, crypto.randomUUID())
+    const { path, ...link } = this.fileOf(docId) ?? {}
+    await this.#commit(account => {
+      const links = path ? withLink(account.links, path, { ...(link as FileLink), id }) : account.links
+      return queued({ ...account, links, docs: [{ ...entry, id }, ...account.docs] })
+    })
+    this.onResent?.()
   }
 
   /** True when the answer is that the document was deleted. */
@@ -378,6 +397,7 @@ export class DocStore {
     const missing = this.#account.docs.filter(
       ({ id }) => !known.has(id) && !queued.has(id) && !this.#resent.has(id),
     )
+    if (missing.length) this.#written = new Set(await this.#db.unsentDocs())
     for (const { id, title } of missing) {
       this.#resent.add(id)
       await this.#db.markUnsent(id)

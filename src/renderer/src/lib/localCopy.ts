@@ -1,6 +1,7 @@
 // Local copies: the database that each document has on this computer, while it is open and when it goes.
 
-import type { Doc } from 'yjs'
+import { IndexeddbPersistence } from 'y-indexeddb'
+import { applyUpdate, Doc, encodeStateAsUpdate } from 'yjs'
 import { localDbName } from './serverClient'
 
 const held = new WeakSet<Doc>()
@@ -19,10 +20,28 @@ export function holdLocalCopy(userId: string, docId: string, ydoc: Doc): void {
     .catch(error => console.error('[local copy]', error))
 }
 
-/** Whether another window of this computer has the document open as well. */
-export async function isHeldElsewhere(userId: string, docId: string): Promise<boolean> {
+/** How many windows of this computer have the document open. */
+async function holders(userId: string, docId: string): Promise<number> {
   const { held = [] } = (await globalThis.navigator?.locks?.query()) ?? {}
-  return held.filter(({ name }) => name === localDbName(userId, docId)).length > 1
+  return held.filter(({ name }) => name === localDbName(userId, docId)).length
+}
+
+/** Whether another window of this computer has the document open as well. */
+export const isHeldElsewhere = async (userId: string, docId: string): Promise<boolean> =>
+  (await holders(userId, docId)) > 1
+
+/** Gives another document all that this one holds. False, and nothing done, while a window has it open. */
+export async function copyLocalCopy(userId: string, docId: string, to: string): Promise<boolean> {
+  if (await holders(userId, docId)) return false
+  const ydoc = new Doc()
+  const from = new IndexeddbPersistence(localDbName(userId, docId), ydoc)
+  await from.whenSynced
+  const copy = new Doc()
+  const kept = new IndexeddbPersistence(localDbName(userId, to), copy)
+  await kept.whenSynced
+  applyUpdate(copy, encodeStateAsUpdate(ydoc))
+  await Promise.all([from.destroy(), kept.destroy()])
+  return true
 }
 
 /** Deletes the copy once no window has the document open any more. */
