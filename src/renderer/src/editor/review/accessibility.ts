@@ -3,7 +3,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { cached } from '../../../../common/cached'
 import { tr } from '../../i18n'
 import { contrast } from '../../themes'
-import { readBlockRevision } from '../schema'
+import { hasHeaderRow, readBlockRevision } from '../schema'
 import { walkBlock } from './byBlock'
 
 const RULES = {
@@ -95,7 +95,7 @@ const signsIn = cached((block: PmNode) => {
       )
     } else if (type.name === 'table') {
       const isMerged = (cell: PmNode) => cell.attrs.colspan > 1 || cell.attrs.rowspan > 1
-      note('table-header', !node.firstChild?.children.some(cell => cell.type.name === 'tableHeader'))
+      note('table-header', !hasHeaderRow(node) && !node.firstChild?.attrs.repeatHeader)
       note(
         'table-merged',
         node.children.some(row => row.children.some(isMerged)),

@@ -1,6 +1,7 @@
 // Tables, rows and cells with Word's table options.
 import { getStyleProperty } from '@tiptap/core'
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
+import type { Node as PmNode } from '@tiptap/pm/model'
 import { attributes, flag, readNumber, style, text, unwritten } from './html'
 
 /** One border of a cell: the CSS line style or "none", the width in points, the colour. */
@@ -101,6 +102,12 @@ export const RichRow = TableRow.extend({
     }
   },
 })
+
+/** Whether its first row says what the columns hold. A look shows so by itself; other tables have header cells. */
+export const hasHeaderRow = ({ attrs, firstChild }: PmNode): boolean =>
+  attrs.tableStyle
+    ? attrs.headerRow !== false
+    : !!firstChild?.children.every(({ type }) => type.name === 'tableHeader')
 
 /** A styled table writes each flag that is on, so there an absent one is off. */
 const onByDefault = (html: string) => (key: string) => ({

@@ -2,17 +2,25 @@
 import type { Extensions } from '@tiptap/core'
 import { RichTable } from '../schema'
 import { CellViews } from './cellView'
+import { TableGrowth } from './growth'
 import { LastParagraph } from './lastParagraph'
 import { RightToLeftTables } from './rightToLeft'
 import { RichTableView } from './view'
 
 export type { CellBorder as BorderPen, CellPadding as CellMargins } from '../schema'
 export * from './commands'
-export { type CellLook, cellLook, type LookOptions, TABLE_LOOKS, type TableLook } from './model/looks'
+export {
+  type CellLook,
+  cellLook,
+  type LookOptions,
+  TABLE_LOOKS,
+  type TableLook,
+} from './model/looks'
 export { RichTableView }
 
 export const tableExtensions: Extensions = [
   RichTable.configure({ View: RichTableView as never }),
+  TableGrowth,
   CellViews,
   LastParagraph,
   RightToLeftTables,

@@ -2,16 +2,10 @@
 // column lines would drag the wrong column the wrong way, and Shift with an arrow would select away from it.
 import { Extension } from '@tiptap/core'
 import { Plugin, PluginKey, type Selection, TextSelection } from '@tiptap/pm/state'
-import {
-  CellSelection,
-  cellAround,
-  columnResizingPluginKey,
-  nextCell,
-  TableMap,
-  updateColumnsOnResize,
-} from '@tiptap/pm/tables'
+import { CellSelection, cellAround, columnResizingPluginKey, nextCell, TableMap } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
 import { zoomOf } from '../pageLayout/measure/elements'
+import { gridFrom, setColumnWidths } from './commands/widths'
 
 const HANDLE_WIDTH = 5 // px on each side of a column line
 const MIN_COLUMN = 25 // px, as the table node has it
@@ -53,74 +47,77 @@ function findColumnLine(view: EditorView, event: MouseEvent): boolean {
   return true
 }
 
-/** In every table: the framework's own dragging knows no zoom either. */
+/**
+ * In every table: the framework's own dragging knows no zoom, and moves other lines along. A line between two columns
+ * makes room in one for the other; the table's outer edge moves alone.
+ */
 function dragColumnLine(view: EditorView, event: MouseEvent): boolean {
   const resizing = columnResizingPluginKey.getState(view.state)
   if (!resizing || resizing.activeHandle < 0 || resizing.dragging || !view.editable) return false
   const cell = view.nodeDOM(resizing.activeHandle) as HTMLElement | null
-  const table = cell?.closest('table') ?? null
-  if (!cell) return false
+  const table = cell?.closest('table')
+  if (!cell || !table) return false
 
-  const { colspan, colwidth } = view.state.doc.nodeAt(resizing.activeHandle)!.attrs
-  const startWidth: number = colwidth?.at(-1) || cell.offsetWidth / colspan
   const startX = event.clientX
-  const scale = zoomOf(view) * (isRightToLeft(table) ? -1 : 1)
-  const widthAt = (x: number) => Math.max(MIN_COLUMN, Math.round(startWidth + (x - startX) / scale))
+  const zoom = zoomOf(view)
+  const scale = zoom * (isRightToLeft(table) ? -1 : 1)
+  const drawn = [...table.querySelectorAll(':scope > colgroup > col')].map(
+    col => col.getBoundingClientRect().width / zoom,
+  )
   const target = cell.ownerDocument.defaultView ?? window
   // The handle is mapped by its plugin when somebody else edits meanwhile; it is -1 once its cell is gone.
   const column = () => {
     const handle = columnResizingPluginKey.getState(view.state)?.activeHandle ?? -1
-    return handle < 0 ? null : columnAt(view, handle)
+    const at = handle < 0 ? null : columnAt(view, handle)
+    return at?.grid.map.width === drawn.length ? at : null
   }
   const move = (next: MouseEvent) => {
     const at = column()
     if (!next.buttons) finish(next)
-    else if (at && table)
-      updateColumnsOnResize(
-        at.table,
-        table.querySelector('colgroup') as unknown as HTMLTableColElement,
-        table,
-        MIN_COLUMN,
-        at.index,
-        widthAt(next.clientX),
-      )
+    else if (at) showWidths(table, moved(drawn, at.index, (next.clientX - startX) / scale))
   }
   const finish = (last: MouseEvent) => {
     target.removeEventListener('mousemove', move)
     target.removeEventListener('mouseup', finish)
     if (view.isDestroyed) return
     const at = column()
-    if (at) setColumnWidth(view, at, widthAt(last.clientX))
-    view.dispatch(view.state.tr.setMeta(columnResizingPluginKey, { setDragging: null }))
+    const { tr } = view.state
+    if (at && last.clientX !== startX) {
+      setColumnWidths(tr, at.grid, moved(drawn, at.index, (last.clientX - startX) / scale))
+      if (at.grid.table.attrs.fit) tr.setNodeAttribute(at.grid.tableStart - 1, 'fit', null)
+    }
+    view.dispatch(tr.setMeta(columnResizingPluginKey, { setDragging: null }))
   }
   target.addEventListener('mousemove', move)
   target.addEventListener('mouseup', finish)
+  const startWidth = cell.offsetWidth
   view.dispatch(view.state.tr.setMeta(columnResizingPluginKey, { setDragging: { startX, startWidth } }))
   event.preventDefault()
   return true
 }
 
-type Column = NonNullable<ReturnType<typeof columnAt>>
+/** The widths after the line behind a column was moved by so many px. */
+function moved(widths: readonly number[], index: number, by: number): number[] {
+  const least = (column: number) => Math.min(MIN_COLUMN, widths[column])
+  const next = index + 1 < widths.length ? widths[index + 1] - least(index + 1) : Number.POSITIVE_INFINITY
+  const distance = Math.min(next, Math.max(least(index) - widths[index], by))
+  return widths.map((width, column) =>
+    column === index ? width + distance : column === index + 1 ? width - distance : width,
+  )
+}
+
+function showWidths(table: HTMLTableElement, widths: readonly number[]): void {
+  table.querySelectorAll<HTMLElement>(':scope > colgroup > col').forEach((col, index) => {
+    col.style.width = `${widths[index]}px`
+  })
+  table.style.width = `${widths.reduce((sum, width) => sum + width, 0)}px`
+}
 
 /** The last grid column that the cell at a position covers. */
 function columnAt(view: EditorView, cellPos: number) {
   const $cell = view.state.doc.resolve(cellPos)
-  const table = $cell.node(-1)
-  const start = $cell.start(-1)
-  const map = TableMap.get(table)
-  return { table, start, map, index: map.colCount(cellPos - start) + $cell.nodeAfter!.attrs.colspan - 1 }
-}
-
-function setColumnWidth(view: EditorView, { table, start, map, index }: Column, width: number): void {
-  const { tr } = view.state
-  const cells = new Set(Array.from({ length: map.height }, (_, row) => map.map[row * map.width + index]))
-  for (const pos of cells) {
-    const { colspan, colwidth } = table.nodeAt(pos)!.attrs
-    const widths: number[] = colwidth?.slice() ?? Array(colspan).fill(0)
-    widths[index - map.colCount(pos)] = width
-    tr.setNodeAttribute(start + pos, 'colwidth', widths)
-  }
-  view.dispatch(tr)
+  const grid = gridFrom(view.state.tr, $cell.start(-1))
+  return { grid, index: grid.map.colCount(cellPos - grid.tableStart) + $cell.nodeAfter!.attrs.colspan - 1 }
 }
 
 /** Shift with Left goes on to the next cell here, and with Right back to the one before. */

@@ -1,7 +1,7 @@
 // Table commands that change no cell's place: look and options, shading, alignment, text direction and row flags.
 import type { Editor } from '@tiptap/core'
 import type { Attrs, Node as PmNode } from '@tiptap/pm/model'
-import type { CellPadding } from '../../schema'
+import { type CellPadding, hasHeaderRow } from '../../schema'
 import type { LookOptions } from '../model/looks'
 import { setAttrs } from './attrsStep'
 import { gridOf, rowsOf, run, selected } from './grid'
@@ -13,6 +13,11 @@ export type RowFlag = 'repeatHeader' | 'noBreak'
 
 export const tableAttrs = (editor: Editor): Attrs => gridOf(editor.state)?.table.attrs ?? {}
 
+export function showsHeaderRow({ state }: Editor): boolean {
+  const grid = gridOf(state)
+  return !!grid && hasHeaderRow(grid.table)
+}
+
 export const setTableAttrs = (editor: Editor, attrs: Attrs): boolean =>
   run(editor, (tr, { table, tableStart }) =>
     setAttrs(tr, [{ node: table, pos: tableStart - 1 }], () => attrs),
@@ -22,7 +27,14 @@ export const setTableStyle = (editor: Editor, tableStyle: string | null): boolea
   setTableAttrs(editor, { tableStyle })
 
 export const setTableOption = (editor: Editor, option: TableOption, on: boolean): boolean =>
-  setTableAttrs(editor, { [option]: on })
+  run(editor, (tr, { table, tableStart }) => {
+    setAttrs(tr, [{ node: table, pos: tableStart - 1 }], () => ({ [option]: on }))
+    if (option !== 'headerRow') return
+    const { tableHeader, tableCell } = table.type.schema.nodes
+    table.firstChild?.forEach(({ attrs }, offset) => {
+      tr.setNodeMarkup(tableStart + 1 + offset, on ? tableHeader : tableCell, attrs)
+    })
+  })
 
 export const setTableAlign = (editor: Editor, tableAlign: Horizontal | null): boolean =>
   setTableAttrs(editor, { tableAlign })

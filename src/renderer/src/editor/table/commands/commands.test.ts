@@ -331,3 +331,49 @@ test('typing just before a command is another step', () => {
   undoManager.undo()
   expect(first(editor).child(1).child(1).toJSON()).toMatchObject(cell('xe', { backgroundColor: null }))
 })
+
+describe('what is added looks like its neighbours', () => {
+  const look = { backgroundColor: '#fff2cc', borders: { top: { s: 'none' } }, verticalAlign: 'middle' }
+  const dressed = (text: string, width: number): NodeJson =>
+    cell([{ ...paragraph(text), attrs: { textAlign: 'center' } }], { ...look, colwidth: [width] })
+  const rows = () => [
+    [dressed('a', 100), dressed('b', 200)],
+    [dressed('c', 100), dressed('d', 200)],
+  ]
+  const widths = (editor: Editor) =>
+    first(editor).children.map(row => row.children.map(({ attrs }) => attrs.colwidth?.[0]))
+
+  test('a column takes room from the others, and the table keeps its width', () => {
+    const editor = open(tableOf(rows()))
+    caretAt(editor, 'd')
+    table.addColumn(editor, 'right')
+    expect(widths(editor)).toEqual(Array(2).fill([60, 120, 120]))
+    expect(first(editor).lastChild!.lastChild!.attrs).toMatchObject(look)
+    expect(first(editor).lastChild!.lastChild!.firstChild!.attrs.textAlign).toBe('center')
+  })
+
+  test('a row, also one that Tab adds', () => {
+    const editor = open(tableOf(rows()))
+    caretAt(editor, 'd')
+    editor.chain().addRowAfter().goToNextCell().run()
+    expect(sketch(first(editor))).toBe('a b / c d / _ _')
+    expect(widths(editor)[2]).toEqual([100, 200])
+    expect(first(editor).lastChild!.firstChild!.attrs).toMatchObject(look)
+  })
+})
+
+test('the header row option makes header cells and takes them back', () => {
+  const editor = open(
+    tableOf([
+      ['a', 'b'],
+      ['c', 'd'],
+    ]),
+  )
+  const types = () => first(editor).children.map(row => row.children.map(({ type }) => type.name).join())
+  expect(table.showsHeaderRow(editor)).toBe(false)
+  table.setTableOption(editor, 'headerRow', true)
+  expect(types()).toEqual(['tableHeader,tableHeader', 'tableCell,tableCell'])
+  expect(table.showsHeaderRow(editor)).toBe(true)
+  table.setTableOption(editor, 'headerRow', false)
+  expect(types()).toEqual(['tableCell,tableCell', 'tableCell,tableCell'])
+})

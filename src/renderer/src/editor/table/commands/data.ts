@@ -28,13 +28,12 @@ export function columnNames(editor: Editor): { col: number; label: string }[] {
   return Array.from({ length: grid.map.width }, (_, col) => ({ col, label: textAt(0, col) }))
 }
 
-function joinsRows({ table }: TableRect): boolean {
-  let found = false
-  table.descendants(node => {
-    found ||= node.attrs.rowspan > 1
-    return !found && !node.isTextblock
-  })
-  return found
+const joinsRows = (grid: TableRect): boolean => cellsIn(grid).some(({ node }) => node.attrs.rowspan > 1)
+
+/** Not where a cell reaches over several rows: it would be torn apart. */
+export function canSort(editor: Editor): boolean {
+  const grid = gridOf(editor.state)
+  return !!grid && !joinsRows(grid)
 }
 
 /** A table with a cell that spans rows stays as it is. With `header`, so does the first row. */

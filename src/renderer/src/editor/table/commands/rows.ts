@@ -1,8 +1,11 @@
 // Adding and deleting rows. The framework's own commands lose count beside a cell that is merged in both directions.
+import type { Attrs, NodeType, Node as PmNode } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { rowIsHeader, type TableRect } from '@tiptap/pm/tables'
+import { NOT_SPLIT } from '../../schema'
 import { setAttrs } from './attrsStep'
 import { cellAt, cellsIn, type GridCell, rowsOf } from './grid'
+import { columnWidths } from './widths'
 
 const endOf = ({ node, row }: GridCell): number => row + node.attrs.rowspan
 
@@ -26,17 +29,33 @@ export function continueCells(
   }
 }
 
-/** An empty row above the one of that number. Cells of a header column go on in it; a header row is not doubled. */
-export function insertRow(tr: Transaction, grid: TableRect, line: number): void {
+/** An empty cell in the looks of another, down to those of its first paragraph. */
+export function cellLike({ attrs, firstChild }: PmNode, type: NodeType, own?: Attrs): PmNode {
+  const { paragraph } = type.schema.nodes
+  const look: Record<string, unknown> =
+    firstChild?.type === paragraph ? { ...firstChild.attrs, trackBlock: null } : {}
+  for (const name of NOT_SPLIT) if (name in look) look[name] = null
+  return type.create({ ...attrs, colspan: 1, rowspan: 1, colwidth: null, ...own }, paragraph.create(look))
+}
+
+/**
+ * An empty row above the one of that number, in the looks of its neighbour `beside`. Cells of a header column go on in
+ * it; a header row is not doubled.
+ */
+export function insertRow(tr: Transaction, grid: TableRect, line: number, beside: number): void {
   const { map, table, tableStart } = grid
   const { tableRow, tableCell } = table.type.schema.nodes
-  const model = Math.max(0, line - 1)
-  const isUnderHeader = rowIsHeader(map, table, model)
+  const isHeader = (row: number) => rowIsHeader(map, table, row)
+  const model =
+    [beside, line, line - 1, line + 1].find(row => table.maybeChild(row) && !isHeader(row)) ?? beside
   const across = cellsAcross(grid, line)
   const spanned = new Set(across.map(({ pos }) => pos))
-  const cells = Array.from({ length: map.width }, (_, col) => cellAt(grid, model, col))
-    .filter(pos => !spanned.has(pos))
-    .map(pos => (isUnderHeader ? tableCell : tr.doc.nodeAt(pos)!.type).createAndFill()!)
+  const cells = columnWidths(grid).flatMap((width, col) => {
+    if (line > 0 && spanned.has(cellAt(grid, line - 1, col))) return []
+    const cell = tr.doc.nodeAt(cellAt(grid, model, col))!
+    const look = { colwidth: width && [width], ...(isHeader(model) && { backgroundColor: null }) }
+    return cellLike(cell, isHeader(model) ? tableCell : cell.type, look)
+  })
   setAttrs(tr, across, ({ node }) => ({ rowspan: node.attrs.rowspan + 1 }))
   tr.insert(rowsOf(grid)[line]?.pos ?? tableStart + table.content.size, tableRow.create(null, cells))
 }

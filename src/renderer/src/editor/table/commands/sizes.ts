@@ -6,11 +6,11 @@ import type { EditorView } from '@tiptap/pm/view'
 import { zoomOf } from '../../pageLayout/measure/elements'
 import { setAttrs } from './attrsStep'
 import { cellAt, cellsIn, gridOf, rowsOf, run } from './grid'
+import { LEAST_WIDTH } from './widths'
 
 export type HeightRule = 'atLeast' | 'exact'
 export type TableFit = 'contents' | 'window' | 'fixed'
 
-const LEAST_WIDTH = 20
 const UNDRAWN_WIDTH = 120 // of a column
 
 function drawnSize(view: EditorView, element: unknown): { width: number; height: number } {

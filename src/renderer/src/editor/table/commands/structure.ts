@@ -6,7 +6,8 @@ import * as tables from '@tiptap/pm/tables'
 import { ReplaceStep } from '@tiptap/pm/transform'
 import { readBlockRevision } from '../../schema'
 import { setAttrs } from './attrsStep'
-import { cellAt, cellsIn, gridOf, keepDirection, rowsOf, run, send, tableIsRtl } from './grid'
+import { insertColumn } from './columns'
+import { cellAt, cellsIn, gridOf, keepDirection, rowsOf, run, selected, send, tableIsRtl } from './grid'
 import { cellsAcross, continueCells, insertRow, removeRows } from './rows'
 
 export type TablePart = 'cell' | 'row' | 'column' | 'table'
@@ -38,15 +39,20 @@ function runOwn(editor: Editor, choose: (grid: tables.TableRect) => Command): bo
 }
 
 export const addRow = (editor: Editor, side: 'above' | 'below'): boolean =>
-  run(editor, (tr, grid) => insertRow(tr, grid, side === 'above' ? grid.top : grid.bottom))
+  run(editor, (tr, grid) =>
+    side === 'above'
+      ? insertRow(tr, grid, grid.top, grid.top)
+      : insertRow(tr, grid, grid.bottom, grid.bottom - 1),
+  )
 
 /** The side is the one on screen. */
 export const addColumn = (editor: Editor, side: 'left' | 'right'): boolean =>
-  runOwn(editor, grid =>
-    (side === 'right') === tableIsRtl(editor.state.doc, grid)
-      ? tables.addColumnBefore
-      : tables.addColumnAfter,
-  )
+  run(editor, (tr, grid) => {
+    const { table, tableStart, left, right } = grid
+    if ((side === 'right') === tableIsRtl(editor.state.doc, grid)) insertColumn(tr, grid, left, left)
+    else insertColumn(tr, grid, right, right - 1)
+    keepDirection(tr, tableStart - 1, table)
+  })
 
 export const deleteTable = (editor: Editor): boolean => runOwn(editor, () => tables.deleteTable)
 
@@ -87,6 +93,12 @@ export const mergeCells = (editor: Editor): boolean =>
 /** Whether the selection is one merged cell. */
 export const canUnmerge = (state: EditorState): boolean => tables.splitCell(state)
 export const unmergeCell = (editor: Editor): boolean => runOwn(editor, () => tables.splitCell)
+
+/** Whether the selection is one cell, merged or not. */
+export function canSplit(state: EditorState): boolean {
+  const grid = gridOf(state)
+  return !!grid && selected(grid).length === 1
+}
 
 /** Only one cell that is not merged; its neighbours span the new columns and rows. */
 export function splitCellsInto(editor: Editor, columns: number, rows: number): boolean {

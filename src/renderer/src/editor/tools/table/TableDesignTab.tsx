@@ -21,9 +21,11 @@ import {
   applyBorders,
   type BorderKind,
   type BorderPen,
+  type LookOptions,
   setCellsAttr,
   setTableOption,
   setTableStyle,
+  showsHeaderRow,
   TABLE_LOOKS,
   type TableLook,
   type TableOption,
@@ -122,7 +124,10 @@ function ShadingMenu({ shade, close }: { shade: (color: string | null) => void; 
 }
 
 function TableDesignTab({ editor }: EditorContext) {
-  const attrs = useFollow(editor, () => ({ ...tableAttrs(editor) }))
+  const attrs = useFollow(
+    editor,
+    (): LookOptions => ({ ...tableAttrs(editor), headerRow: showsHeaderRow(editor) }),
+  )
   const [pen, setPen] = useState(FIRST_PEN)
   const borders = BORDER_MENU.map(({ kind, label, icon }) => ({
     label,

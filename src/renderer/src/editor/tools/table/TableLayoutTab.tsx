@@ -12,6 +12,7 @@ import {
   alignCells,
   autoFit,
   canMerge,
+  canSplit,
   currentSizes,
   cycleTextDirection,
   deleteColumns,
@@ -26,12 +27,13 @@ import {
   setRowHeight,
   splitTable,
 } from '../../table'
+import { cm, toPx } from '../formatting/lengths'
 import { askCellMargins, askFormula, askProperties, askSort, askSplitCells, askToText } from './forms'
 import './table.css'
 
 /** On the page's root: it belongs to the window, not to a document. */
 const GRIDLINES = 'show-table-grid'
-const LARGEST = 10_000 // px
+const LENGTH = { unit: 'سم', step: 0.1, min: 0, max: 100, empty: 0 }
 
 const PARTS = [
   { part: 'cell', label: 'تحديد الخلية' },
@@ -129,11 +131,17 @@ function RowsGroup({ editor }: { editor: Editor }) {
 function MergeGroup(context: EditorContext) {
   const { editor } = context
   const merges = useFollow(editor, ({ state }) => canMerge(state))
+  const splits = useFollow(editor, ({ state }) => canSplit(state))
   return (
     <Group title="دمج">
       <div className="rb-col">
         <Small icon="merge-cells" label="دمج الخلايا" disabled={!merges} onClick={() => mergeCells(editor)} />
-        <Small icon="split-cells" label="تقسيم الخلايا" onClick={() => askSplitCells(context)} />
+        <Small
+          icon="split-cells"
+          label="تقسيم الخلايا"
+          disabled={!splits}
+          onClick={() => askSplitCells(context)}
+        />
         <Small icon="split-table" label="تقسيم الجدول" onClick={() => splitTable(editor)} />
       </div>
     </Group>
@@ -143,17 +151,21 @@ function MergeGroup(context: EditorContext) {
 function SizeGroup({ editor, actions }: EditorContext) {
   const { width, height } = useFollow(editor, currentSizes, [actions.layout])
   const fits = FITS.map(({ fit, label }) => ({ label, run: () => autoFit(editor, fit) }))
-  const range = { min: 0, max: LARGEST, empty: 0 }
   return (
     <Group title="حجم الخلية">
       <div className="rb-spins">
-        <Spin label="الارتفاع" {...range} value={height} onChange={px => setRowHeight(editor, px || null)} />
+        <Spin
+          label="الارتفاع"
+          {...LENGTH}
+          value={cm(height)}
+          onChange={height => setRowHeight(editor, Math.round(toPx(height)) || null)}
+        />
         <Spin
           label="العرض"
           en="Width"
-          {...range}
-          value={width}
-          onChange={px => px && setColumnWidth(editor, px)}
+          {...LENGTH}
+          value={cm(width)}
+          onChange={width => width && setColumnWidth(editor, toPx(width))}
         />
       </div>
       <div className="rb-col">

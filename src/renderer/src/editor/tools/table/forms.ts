@@ -5,6 +5,7 @@ import type { DialogField } from '../../../ui'
 import { YES_NO } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import {
+  canSort,
   canUnmerge,
   columnNames,
   currentSizes,
@@ -22,6 +23,7 @@ import {
   unmergeCell,
 } from '../../table'
 import { asOneStep } from '../../undo/steps'
+import { cm, toPx } from '../formatting/lengths'
 
 const number = (name: string, label: string, value: number): DialogField => ({
   name,
@@ -66,18 +68,20 @@ const HEIGHT_RULES = [
 
 export async function askProperties({ editor, actions }: EditorContext): Promise<void> {
   const sizes = currentSizes(editor)
+  const [shownHeight, shownWidth] = [cm(sizes.height), cm(sizes.width)]
   const answer = await actions.dialogs.form('خصائص الجدول', [
     { ...choice('align', 'محاذاة الجدول', TABLE_ALIGNS), value: tableAttrs(editor).tableAlign ?? '' },
-    number('height', 'ارتفاع الصف (بكسل، 0 = تلقائي)', sizes.height),
+    number('height', 'ارتفاع الصف (سم، 0 = تلقائي)', shownHeight),
     choice('rule', 'الارتفاع', HEIGHT_RULES),
-    number('width', 'عرض العمود (بكسل)', sizes.width),
+    number('width', 'عرض العمود (سم)', shownWidth),
   ])
   if (!answer) return
   const [height, width] = [Number(answer.height), Number(answer.width)]
   asOneStep(editor, () => {
     setTableAlign(editor, (answer.align as Horizontal) || null)
-    if (height !== sizes.height) setRowHeight(editor, height > 0 ? height : null, answer.rule as HeightRule)
-    if (width > 0 && width !== sizes.width) setColumnWidth(editor, width)
+    const rule = answer.rule as HeightRule
+    if (height !== shownHeight) setRowHeight(editor, Math.round(toPx(height)) || null, rule)
+    if (width > 0 && width !== shownWidth) setColumnWidth(editor, toPx(width))
   })
 }
 
@@ -86,13 +90,13 @@ const STANDARD_MARGINS = { t: 3, b: 3, l: 7, r: 7 }
 export async function askCellMargins({ editor, actions }: EditorContext): Promise<void> {
   const { t, b, l, r } = { ...STANDARD_MARGINS, ...tableAttrs(editor).cellPad }
   const answer = await actions.dialogs.form('هوامش الخلية', [
-    number('t', 'أعلى (بكسل)', t),
-    number('b', 'أسفل (بكسل)', b),
-    number('l', 'يسار (بكسل)', l),
-    number('r', 'يمين (بكسل)', r),
+    number('t', 'أعلى (سم)', cm(t)),
+    number('b', 'أسفل (سم)', cm(b)),
+    number('l', 'يسار (سم)', cm(l)),
+    number('r', 'يمين (سم)', cm(r)),
   ])
   if (!answer) return
-  const side = (name: string) => Math.max(0, Number(answer[name]) || 0)
+  const side = (name: string) => Math.max(0, Math.round(toPx(Number(answer[name]) || 0)))
   setCellPadding(editor, { t: side('t'), b: side('b'), l: side('l'), r: side('r') })
 }
 
@@ -102,6 +106,10 @@ const ORDERS = [
 ]
 
 export async function askSort({ editor, actions }: EditorContext): Promise<void> {
+  if (!canSort(editor)) {
+    await actions.dialogs.info('فرز', 'في الجدول خلايا تمتد على عدة صفوف. قسّمها أولًا، ثم افرز.')
+    return
+  }
   const columns = columnNames(editor).map(({ col, label }) => ({
     value: String(col),
     label: label || `${tr('العمود')} ${col + 1}`,

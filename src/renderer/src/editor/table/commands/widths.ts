@@ -1,0 +1,33 @@
+// The widths of a table's columns, in page px.
+import type { Transaction } from '@tiptap/pm/state'
+import { TableMap, type TableRect } from '@tiptap/pm/tables'
+import { setAttrs } from './attrsStep'
+import { cellsIn } from './grid'
+
+export const LEAST_WIDTH = 20
+
+/** Null for a column without a width of its own. */
+export function columnWidths(grid: TableRect): (number | null)[] {
+  const widths: (number | null)[] = Array(grid.map.width).fill(null)
+  for (const { node, col } of cellsIn(grid)) {
+    node.attrs.colwidth?.forEach((width: number, index: number) => {
+      widths[col + index] ??= width || null
+    })
+    if (!widths.includes(null)) break
+  }
+  return widths
+}
+
+export function setColumnWidths(tr: Transaction, grid: TableRect, widths: readonly (number | null)[]): void {
+  setAttrs(tr, cellsIn(grid), ({ node, col }) => {
+    const own = widths.slice(col, col + node.attrs.colspan)
+    return { colwidth: own.some(Boolean) ? own.map(width => Math.round(width ?? 0)) : null }
+  })
+}
+
+/** The whole table that starts there, as it is by now. */
+export function gridFrom(tr: Transaction, tableStart: number): TableRect {
+  const table = tr.doc.nodeAt(tableStart - 1)!
+  const map = TableMap.get(table)
+  return { table, map, tableStart, top: 0, left: 0, bottom: map.height, right: map.width }
+}

@@ -1,0 +1,29 @@
+// The framework's own commands for new rows and columns, such as Tab in the last cell, add them in the table's looks too.
+import { Extension } from '@tiptap/core'
+import type { EditorState, Transaction } from '@tiptap/pm/state'
+import type { TableRect } from '@tiptap/pm/tables'
+import { insertColumn } from './commands/columns'
+import { gridOf } from './commands/grid'
+import { insertRow } from './commands/rows'
+
+interface Props {
+  state: EditorState
+  tr: Transaction
+  dispatch?: unknown
+}
+
+const grow = (insert: (tr: Transaction, grid: TableRect) => void) => () => (props: Props) => {
+  const grid = gridOf(props.state)
+  if (grid && props.dispatch) insert(props.tr, grid)
+  return !!grid
+}
+
+export const TableGrowth = Extension.create({
+  name: 'tableGrowth',
+  addCommands: () => ({
+    addRowBefore: grow((tr, grid) => insertRow(tr, grid, grid.top, grid.top)),
+    addRowAfter: grow((tr, grid) => insertRow(tr, grid, grid.bottom, grid.bottom - 1)),
+    addColumnBefore: grow((tr, grid) => insertColumn(tr, grid, grid.left, grid.left)),
+    addColumnAfter: grow((tr, grid) => insertColumn(tr, grid, grid.right, grid.right - 1)),
+  }),
+})
