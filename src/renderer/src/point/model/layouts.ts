@@ -40,6 +40,9 @@ const BOXES: Record<LayoutId, NewElement[]> = {
   blank: [],
 }
 
+/** In points, of text boxes and shapes that the user adds. */
+export const BOX_SIZES = { text: 24, shape: 20 }
+
 /** New records without ids; none for a layout that is not known. */
 export function layoutBoxes(layout: string, stageW: number): NewElement[] {
   return Object.hasOwn(BOXES, layout) ? BOXES[layout as LayoutId].map(el => fitToStage(el, stageW)) : []

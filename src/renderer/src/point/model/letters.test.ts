@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { Line } from '../../lib/testing/line'
 import { deckWith, el, exchange, secondDevice, slideOf } from '../testing/decks'
-import { cleanText, type Deck, lettersBeforeCell, plainText, TYPING, textOf } from '.'
+import { cleanText, type Deck, lettersBeforeCell, plainText, retyped, TYPING, textOf } from '.'
 import type { RichText } from './records'
 
 const paragraph = (text: string, attrs?: object): RichText => ({
@@ -56,6 +56,61 @@ test.each<[string, RichText[]]>([
   deck.updateEl('a', 'p', { text })
   expect(deck.letters('a', 'p')).toBeTruthy()
   expect(deck.element('a', 'p')!.text).toEqual(text)
+})
+
+/** One line for each paragraph: its lists, its runs with their marks, its direction. */
+function outlined(node: RichText, lists = ''): string[] {
+  if (node.type !== 'paragraph') {
+    const level = { bulletList: '- ', orderedList: '1 ' }[node.type ?? ''] ?? ''
+    return (node.content ?? []).flatMap(child => outlined(child, lists + level))
+  }
+  const runs = (node.content ?? []).map(({ text, marks = [] }) =>
+    marks.reduce((inner, { type }) => `<${type}>${inner}</>`, text ?? '|'),
+  )
+  return [`${lists}${runs.join('')}${node.attrs?.dir ?? ''}`]
+}
+
+const MIXED: RichText = {
+  type: 'doc',
+  content: [
+    paragraph('Intro', { dir: 'rtl' }),
+    {
+      type: 'paragraph',
+      content: [
+        { type: 'text', text: 'See ' },
+        { type: 'text', text: 'site', marks: [{ type: 'link', attrs: { href: 'https://example.com' } }] },
+        { type: 'text', text: ' now', marks: [{ type: 'bold' }] },
+      ],
+    },
+    list('orderedList', [paragraph('a'), list('bulletList', [paragraph('b')])], [paragraph('c')]),
+  ],
+}
+const LINES = ['Intrortl', 'See <link>site</><bold> now</>', '1 a', '1 - b', '1 c']
+
+test.each<[string, string, string[]]>([
+  ['a last letter', 'Intro\nSee site now\na\nb\nc!|', LINES.with(4, '1 c!')],
+  [
+    'a letter in a bold word',
+    'Intro\nSee site noo|w\na\nb\nc',
+    LINES.with(1, 'See <link>site</><bold> noow</>'),
+  ],
+  ['a new item', 'Intro\nSee site now\na\nb\nx|\nc', LINES.toSpliced(4, 0, '1 - x')],
+  ['a line parted', 'In\n|tro\nSee site now\na\nb\nc', LINES.toSpliced(0, 1, 'Inrtl', 'trortl')],
+  ['a line taken out', 'Intro\n|a\nb\nc', LINES.toSpliced(1, 1)],
+  ['lines joined', 'Intro\nSee site now\na\nb|c', LINES.toSpliced(3, 2, '1 - bc')],
+  ['a word in place of all', 'New|', ['Newrtl']],
+])('typed in a plain field, %s changes nothing else', (_name, typed, expected) => {
+  const shown = 'Intro\nSee site now\na\nb\nc'
+  const deck = deckWith([slideOf('a', [el('p', { text: MIXED })])])
+  const caret = typed.indexOf('|')
+  const text = retyped(MIXED, shown, typed.replace('|', ''), caret)
+  deck.updateEl('a', 'p', { text }, TYPING, caret)
+  expect(outlined(deck.element('a', 'p')!.text!)).toEqual(expected)
+})
+
+test('a list that is emptied in a plain field stays a list', () => {
+  const emptied = retyped(textOf(['a', 'b'], true), 'a\nb', '', 0)
+  expect(retyped(emptied, '', 'c\nd', 3)).toEqual(textOf(['c', 'd'], true))
 })
 
 test('a version of the program that knows no letters writes in the same box by turns', () => {

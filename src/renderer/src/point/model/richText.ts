@@ -33,6 +33,15 @@ export const isEmptyText = (node?: RichText | null): boolean => !firstRun(node)
 
 export const firstMarks = (node?: RichText | null): TextMark[] => firstRun(node)?.marks ?? []
 
+const runsOf = (node?: RichText): RichText[] =>
+  node?.type === 'text' ? [node] : (node?.content?.flatMap(runsOf) ?? [])
+
+/** Every letter has a size that was chosen for it, so that the size of its box no longer counts. */
+export function hasOwnSizes(text?: RichText): boolean {
+  const runs = runsOf(text)
+  return runs.length > 0 && runs.every(({ marks }) => marks?.some(({ attrs }) => attrs?.fontSize))
+}
+
 /** The text with the marks of each run exchanged. */
 export function mapMarks(node: RichText, change: (marks: TextMark[]) => TextMark[]): RichText {
   if (node.content) return { ...node, content: node.content.map(child => mapMarks(child, change)) }

@@ -2,12 +2,17 @@
 
 import { type RefObject, useLayoutEffect } from 'react'
 import * as Y from 'yjs'
-import type { Deck, SlideData } from '../model'
+import { type Deck, endOfChange, type SlideData } from '../model'
 
 type Field = HTMLInputElement | HTMLTextAreaElement
 
 /** What the field shows of a slide: the text of the box `id`, or without an id the notes. */
 export type ReadField = (slide: SlideData) => { id?: string; text: string } | undefined
+
+const fields = new WeakSet<EventTarget>()
+
+/** Ctrl+Z in it belongs to the deck: the browser's own undo goes letter by letter, and knows nothing of other devices. */
+export const isSharedField = (target: EventTarget | null): boolean => !!target && fields.has(target)
 
 /** `read` stays the same function. */
 export function useSharedField(
@@ -16,6 +21,10 @@ export function useSharedField(
   slideId: string,
   read: ReadField,
 ): void {
+  useLayoutEffect(() => {
+    if (field.current) fields.add(field.current)
+  })
+
   // At once, not when the screen is drawn: the next key would take away what others have just written.
   useLayoutEffect(() => {
     const { ydoc } = deck
@@ -24,8 +33,10 @@ export function useSharedField(
       const slide = deck.slide(slideId)
       return slide && read(slide)
     }
-    const onBefore = () => {
+    let retraces = false
+    const onBefore = ({ origin }: Y.Transaction) => {
       carets = []
+      retraces = origin === deck.undo
       const box = field.current
       if (!box || box !== document.activeElement) return
       const letters = deck.letters(slideId, shown()?.id)
@@ -41,6 +52,7 @@ export function useSharedField(
       const before = box.value
       box.value = text
       const [start, end] = carets.map(({ at, place }) => {
+        if (retraces) return endOfChange(before, text)
         const now = place && Y.createAbsolutePositionFromRelativePosition(place, ydoc)?.index
         // Nobody had written there yet.
         return now ?? (text.startsWith(before.slice(0, at)) ? at : at + text.length - before.length)

@@ -1,8 +1,8 @@
 // The structure of a deck: layouts, sections, header and footer, and the size of its slides.
 export { applyHeaderFooter, fieldBox } from './fields'
-export { addLayoutSlide, applyLayout } from './layout'
+export { addLayoutSlide, applyLayout, resetLayout } from './layout'
 export { elName } from './names'
-export { chosenDirection, hasList, inDirectionsOf, linesOf, outlineParts, paragraphsOf } from './outline'
+export { chosenDirection, linesOf, outlineParts, paragraphsOf } from './outline'
 export {
   moveSlide,
   nameSection,

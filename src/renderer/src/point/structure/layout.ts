@@ -1,35 +1,112 @@
 // Making a slide of a layout, and giving a slide another one.
 
-import { type Deck, isEmptyText, layoutBoxes, type NewElement } from '../model'
+import {
+  type Deck,
+  type ElementPatch,
+  hasOwnSizes,
+  isEmptyText,
+  layoutBoxes,
+  type NewElement,
+  type RichText,
+  type SlideData,
+  type SlideElement,
+  textOf,
+} from '../model'
 import { fieldEls } from './fields'
+
+/** Their texts begin as lists. */
+const LISTING = ['titleContent', 'twoContent']
+
+const newBoxes = (layout: string, stageW: number): NewElement[] =>
+  layoutBoxes(layout, stageW).map(box =>
+    box.ph === 'body' && LISTING.includes(layout) ? { ...box, text: textOf([''], true) } : box,
+  )
 
 /** With the header and footer that were applied to all slides. Answers its id. */
 export function addLayoutSlide(deck: Deck, layout: string, at?: number): string {
   const { headerFooter, stageW } = deck
   const fields = headerFooter.all ? fieldEls(headerFooter, layout, stageW) : []
-  return deck.addSlide({ layout, els: [...layoutBoxes(layout, stageW), ...fields] }, at)
+  return deck.addSlide({ layout, els: [...newBoxes(layout, stageW), ...fields] }, at)
 }
 
-/** Placeholders with text move into the layout's boxes; empty ones give way to its own. */
-export function applyLayout(deck: Deck, slideId: string, layout: string): void {
+const SIDES = ['start', 'left', 'right'] // a text that stands at its side, as opened files say it
+
+/** What the new box looks like, where the text looked as the old layout has it. What was chosen for it stays. */
+function lookIn(box: NewElement, el: SlideElement, old?: NewElement): ElementPatch {
+  const align = SIDES.includes(el.align ?? '') ? undefined : el.align
+  return {
+    ...(!hasOwnSizes(el.text) && { size: box.size }),
+    ...(align === old?.align && align !== box.align && { align: box.align }),
+    ...(el.valign === old?.valign && { valign: box.valign }),
+    ...(el.bold === old?.bold && { bold: box.bold }),
+  }
+}
+
+/** All as the layout has it. */
+const plainLook = ({ size, align, valign, bold }: NewElement, { text }: SlideElement): ElementPatch => ({
+  ...{ size, align, valign, bold },
+  text: text && withoutSides(text),
+})
+
+const withoutSides = (node: RichText): RichText => {
+  const { textAlign: _side, ...attrs } = node.attrs ?? {}
+  const content = node.content?.map(withoutSides)
+  return { ...node, ...(node.attrs && { attrs }), ...(content && { content }) }
+}
+
+/** Texts of one role that are too many share its last box. */
+function share(box: NewElement, els: readonly SlideElement[]): [SlideElement, NewElement][] {
+  const h = Math.round(box.h / els.length)
+  return els.map((el, i) => [el, { ...box, y: box.y + i * h, h }])
+}
+
+/** The box of a new layout for each text: one of its own role, else any but the title's. None where there is no room. */
+function placesIn(
+  boxes: readonly NewElement[],
+  texts: readonly SlideElement[],
+): Map<SlideElement, NewElement> {
+  const free = [...boxes]
+  const places = new Map<SlideElement, NewElement>()
+  const place = (fits: (box: NewElement, el: SlideElement) => boolean) => {
+    for (const el of texts) {
+      const at = places.has(el) ? -1 : free.findIndex(box => fits(box, el))
+      if (at >= 0) places.set(el, free.splice(at, 1)[0])
+    }
+  }
+  place((box, el) => box.ph === el.ph)
+  place((box, el) => box.ph !== 'title' && el.ph !== 'title')
+  const left = texts.filter(el => !places.has(el) && el.ph !== 'title')
+  const last = boxes.findLast(({ ph }) => ph !== 'title')
+  const holder = [...places].find(([, box]) => box === last)?.[0]
+  if (!last || !holder || !left.length) return places
+  return new Map([...places, ...share(last, [holder, ...left])])
+}
+
+/** Texts move into the layout's boxes and take on their look; empty placeholders give way to its own. */
+export function applyLayout(deck: Deck, slideId: string, layout: string, look = lookIn): void {
   const slide = deck.slide(slideId)
   if (!slide) return
-  const free = layoutBoxes(layout, deck.stageW)
+  const boxes = newBoxes(layout, deck.stageW)
+  const before = layoutBoxes(slide.layout, deck.stageW)
+  const texts = slide.els.filter(({ ph, text }) => ph && !isEmptyText(text))
+  const places = placesIn(boxes, texts)
   const isThere = (box: NewElement) =>
     deck.slide(slideId)!.els.some(({ ph, x, y }) => ph === box.ph && x === box.x && y === box.y)
   deck.transact(() => {
-    for (const el of slide.els) {
-      if (!el.ph) continue
-      if (isEmptyText(el.text)) {
-        deck.removeEls(slideId, [el.id])
-        continue
-      }
-      const at = free.findIndex(box => box.ph === el.ph)
-      if (at < 0) continue
-      const [{ x, y, w, h }] = free.splice(at, 1)
-      deck.updateEl(slideId, el.id, { x, y, w, h })
+    deck.removeEls(
+      slideId,
+      slide.els.filter(el => el.ph && !texts.includes(el)).map(({ id }) => id),
+    )
+    for (const [el, box] of places) {
+      const { ph, x, y, w, h } = box
+      const old = before.find(box => box.ph === el.ph)
+      deck.updateEl(slideId, el.id, { ph, x, y, w, h, ...look(box, el, old) })
     }
-    for (const box of free) if (!isThere(box)) deck.addEl(slideId, box)
+    for (const box of boxes) if (!isThere(box)) deck.addEl(slideId, box)
     deck.setSlide(slideId, { layout })
   })
 }
+
+/** The slide's own layout, also where texts were made to look otherwise. */
+export const resetLayout = (deck: Deck, { id, layout }: SlideData): void =>
+  applyLayout(deck, id, layout, plainLook)

@@ -1,15 +1,14 @@
 import { expect, test } from 'vitest'
-import { type Deck, type Direction, plainText, textOf } from '../model'
+import { type Deck, plainText, textOf } from '../model'
 import { deckWith, el, slideOf } from '../testing/decks'
 import {
   addLayoutSlide,
   applyHeaderFooter,
   applyLayout,
   fieldBox,
-  inDirectionsOf,
   moveSlide,
-  paragraphsOf,
   removeSlide,
+  resetLayout,
   resizeSlides,
   startSection,
 } from '.'
@@ -27,17 +26,37 @@ test('another layout takes the placeholders with text along, and drops the empty
   expect(deck.undo.undoStack).toHaveLength(1)
 })
 
-test.each<[string, string[], (Direction | undefined)[]]>([
-  ['a letter', ['Git', 'نص', 'Worde'], ['rtl', undefined, 'ltr']],
-  ['a line', ['Git', 'New', 'نص', 'Word'], ['rtl', undefined, undefined, 'ltr']],
-  ['a last line', ['Git', 'نص', 'Word', ''], ['rtl', undefined, 'ltr', 'ltr']],
-  ['no second line', ['Git', 'Word'], ['rtl', 'ltr']],
-])('typed in the outline, %s leaves every line its chosen direction', (_name, lines, expected) => {
-  const before = textOf(['Git', 'نص', 'Word'], true)
-  for (const [i, dir] of (['rtl', undefined, 'ltr'] as const).entries())
-    if (dir) paragraphsOf(before)[i].attrs = { dir }
-  const text = inDirectionsOf(before, textOf(lines, true))
-  expect(paragraphsOf(text).map(({ attrs }) => attrs?.dir)).toEqual(expected)
+test('texts go into the boxes of another layout and look as it says, but for what was chosen for them', () => {
+  const deck = deckWith([slideOf('a')])
+  const id = addLayoutSlide(deck, 'title')
+  const [title, subtitle] = deck.slide(id)!.els
+  deck.updateEl(id, title.id, { text: textOf(['Tea']) })
+  deck.updateEl(id, subtitle.id, { text: textOf([{ text: 'Leaves', size: 30 }]), size: 30, align: 'end' })
+  applyLayout(deck, id, 'titleContent')
+  expect(deck.slide(id)!.els).toMatchObject([
+    { id: title.id, x: 80, y: 40, size: 40, bold: true, valign: 'bottom' },
+    { id: subtitle.id, ph: 'body', x: 80, y: 170, w: 1120, size: 30, align: 'end' },
+  ])
+  expect(deck.slide(id)!.els[0].align).toBeUndefined()
+  resetLayout(deck, deck.slide(id)!)
+  expect(deck.element(id, subtitle.id)).toMatchObject({ size: 24, valign: 'top' })
+  expect(deck.element(id, subtitle.id)!.align).toBeUndefined()
+  applyLayout(deck, id, 'title')
+  expect(deck.slide(id)!.els).toMatchObject([
+    { y: 200, size: 54, align: 'center' },
+    { ph: 'subtitle', y: 390, align: 'center' },
+  ])
+})
+
+test('two contents share the one box of a layout, and part again', () => {
+  const deck = deckWith([slideOf('a')])
+  const id = addLayoutSlide(deck, 'twoContent')
+  for (const { id: box } of deck.slide(id)!.els) deck.updateEl(id, box, { text: textOf([box]) })
+  const before = deck.slide(id)!.els
+  applyLayout(deck, id, 'titleContent')
+  expect(deck.slide(id)!.els).toMatchObject([{}, { x: 80, y: 170, h: 250 }, { x: 80, y: 420, h: 250 }])
+  applyLayout(deck, id, 'twoContent')
+  expect(deck.slide(id)!.els).toEqual(before)
 })
 
 test('Ensure Fit takes the master and the sizes of single words along, in one step', () => {

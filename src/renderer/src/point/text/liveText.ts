@@ -4,7 +4,7 @@ import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
 import * as Y from 'yjs'
-import { type Deck, emptyText } from '../model'
+import { type Deck, emptyText, endOfChange } from '../model'
 import { takeOver } from './takeOver'
 
 /** How many letters and line ends stand before a place. */
@@ -16,6 +16,8 @@ export function lettersBefore(doc: PmNode, pos: number): number {
   })
   return count
 }
+
+const wordsIn = (doc: PmNode): string => doc.textBetween(0, doc.content.size, '\n', '\n')
 
 function placeBehind(doc: PmNode, count: number): number {
   let left = count
@@ -34,7 +36,9 @@ export function followLetters(editor: Editor, deck: Deck, slideId: string, id: s
   const { ydoc } = deck
   let ends: Y.RelativePosition[] = []
   // Now the box shows what the letters are, so the places are the same in both.
-  const onBefore = () => {
+  let retraces = false
+  const onBefore = ({ origin }: Y.Transaction) => {
+    retraces = origin === deck.undo
     const letters = deck.letters(slideId, id)
     const { anchor, head } = editor.state.selection
     ends = letters
@@ -49,8 +53,15 @@ export function followLetters(editor: Editor, deck: Deck, slideId: string, id: s
     if (!el || editor.isDestroyed) return
     const text = el.text ?? emptyText()
     if (editor.schema.nodeFromJSON(text).eq(editor.state.doc)) return
+    const before = wordsIn(editor.state.doc)
     takeOver(editor, text)
     const { doc, tr } = editor.state
+    const after = wordsIn(doc)
+    if (retraces && before !== after) {
+      const caret = placeBehind(doc, endOfChange(before, after))
+      editor.view.dispatch(tr.setSelection(TextSelection.near(doc.resolve(caret), -1)))
+      return
+    }
     const [anchor, head] = ends.map(end => {
       const place = Y.createAbsolutePositionFromRelativePosition(end, ydoc)
       return place ? doc.resolve(placeBehind(doc, place.index)) : null

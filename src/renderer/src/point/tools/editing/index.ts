@@ -2,8 +2,9 @@
 
 import { bridge } from '../../../../../bridge'
 import type { SensitivityValue } from '../../../lib/sensitivity'
-import type { Controller, KeyEntry } from '../../commands'
+import type { Controller, KeyEntry, KeyPress } from '../../commands'
 import { type DeckTheme, type SlideElement, THEMES, textKind } from '../../model'
+import { isSharedField } from '../../stage/sharedField'
 
 export interface EditingCommands {
   readonly theme: DeckTheme
@@ -38,14 +39,16 @@ const COPY_OFFSET = 20
 /** Until a box that was just opened has its editor. */
 const DICTATE_MS = 250
 
+const undoesHere = ({ inText, event }: KeyPress) => !inText || isSharedField(event.target)
+
 export const EDITING_KEYS: readonly KeyEntry[] = [
   {
     chords: ['Escape'],
     when: ({ controller, inText }) => !inText && !!controller.armedTool,
     run: ({ controller }) => controller.disarm(),
   },
-  { chords: ['Ctrl+Z'], when: ({ inText }) => !inText, run: ({ cmd }) => cmd.undo() },
-  { chords: ['Ctrl+Y', 'Ctrl+Shift+Z'], when: ({ inText }) => !inText, run: ({ cmd }) => cmd.redo() },
+  { chords: ['Ctrl+Z'], when: undoesHere, run: ({ cmd }) => cmd.undo() },
+  { chords: ['Ctrl+Y', 'Ctrl+Shift+Z'], when: undoesHere, run: ({ cmd }) => cmd.redo() },
 ]
 
 /** On top of the current slide and a little aside, as one step. They become the selection. */

@@ -4,22 +4,27 @@ import { memo, useCallback, useLayoutEffect, useRef } from 'react'
 import { tr, trWith } from '../../../i18n'
 import { Icon } from '../../../ui'
 import type { PointProps } from '../../commands'
-import { type Deck, PROMPTS, plainText, type SlideData, TYPING, textOf } from '../../model'
-import { type ReadField, useSharedField } from '../../stage/sharedField'
-import { chosenDirection, hasList, inDirectionsOf, linesOf, outlineParts } from '../../structure'
+import { type Deck, PROMPTS, retyped, type SlideData, type SlideElement, TYPING } from '../../model'
+import { useSharedField } from '../../stage/sharedField'
+import { chosenDirection, linesOf, outlineParts } from '../../structure'
 import './outline.css'
 
 /** Px more than the thumbnails have: lines of text need the room. */
 const WIDER = 110
 
-const readTitle: ReadField = slide => {
-  const { title } = outlineParts(slide)
-  return title && { id: title.id, text: plainText(title.text).replaceAll('\n', '') }
+/** One sign for each letter and line end of the box. The title's field has a single line. */
+const SHOWN = {
+  title: ({ text }: SlideElement) => linesOf(text).join(' ').replaceAll('\n', ' '),
+  body: ({ text }: SlideElement) => linesOf(text).join('\n'),
 }
-const readBody: ReadField = slide => {
-  const { body } = outlineParts(slide)
-  return body && { id: body.id, text: linesOf(body.text).join('\n') }
+type Part = keyof typeof SHOWN
+
+const reader = (part: Part) => (slide: SlideData) => {
+  const box = outlineParts(slide)[part]
+  return box && { id: box.id, text: SHOWN[part](box) }
 }
+const readTitle = reader('title')
+const readBody = reader('body')
 
 interface EntryProps {
   deck: Deck
@@ -27,7 +32,7 @@ interface EntryProps {
   number: number
   current: boolean
   onGo: (slideId: string) => void
-  onChange: (slideId: string, part: 'title' | 'body', typed: string, caret: number) => void
+  onChange: (slideId: string, part: Part, typed: string, caret: number) => void
 }
 
 const Entry = memo(({ deck, slide, number, current, onGo, onChange }: EntryProps) => {
@@ -57,7 +62,7 @@ const Entry = memo(({ deck, slide, number, current, onGo, onChange }: EntryProps
           dir={chosenDirection(title.text) ?? 'auto'}
           aria-label={trWith('عنوان الشريحة {0}', number)}
           placeholder={tr(PROMPTS.title)}
-          value={readTitle(slide)?.text}
+          value={SHOWN.title(title)}
           onChange={({ target }) => onChange(slide.id, 'title', target.value, target.selectionEnd ?? 0)}
         />
       ) : (
@@ -69,7 +74,7 @@ const Entry = memo(({ deck, slide, number, current, onGo, onChange }: EntryProps
           dir={chosenDirection(body.text) ?? 'auto'}
           aria-label={trWith('نص الشريحة {0}', number)}
           placeholder={tr(PROMPTS[body.ph ?? 'body'])}
-          value={readBody(slide)?.text}
+          value={SHOWN.body(body)}
           onChange={({ target }) => onChange(slide.id, 'body', target.value, target.selectionEnd)}
         />
       )}
@@ -89,8 +94,8 @@ export function OutlinePane({ controller }: PointProps) {
       const slide = deck.slide(slideId)
       const box = slide && outlineParts(slide)[part]
       if (!box) return
-      const text = textOf(typed.split('\n'), part === 'body' && hasList(box.text))
-      deck.updateEl(slideId, box.id, { text: inDirectionsOf(box.text, text) }, TYPING, caret)
+      const text = retyped(box.text, SHOWN[part](box), typed, caret)
+      deck.updateEl(slideId, box.id, { text }, TYPING, caret)
     },
     [controller],
   )

@@ -2,7 +2,7 @@
 
 import type { Controller, KeyEntry } from '../../commands'
 import { LAYOUTS, MASTER_ID, type SlideData } from '../../model'
-import { addLayoutSlide, applyLayout, removeSlide } from '../../structure'
+import { addLayoutSlide, applyLayout, removeSlide, resetLayout } from '../../structure'
 import { addSection, currentSection, renameSection } from './sections'
 
 export interface SlideCommands {
@@ -61,7 +61,7 @@ export function slideCommands(controller: Controller): SlideCommands {
         removeSlide(deck, id)
       }),
     setLayout: layout => onSlide(({ id }) => applyLayout(deck, id, layout)),
-    resetSlide: () => onSlide(({ id, layout }) => applyLayout(deck, id, layout)),
+    resetSlide: () => onSlide(slide => resetLayout(deck, slide)),
     toggleHidden: () => onSlide(({ id, hidden }) => deck.setSlide(id, { hidden: !hidden || null })),
     addSection: () => addSection(controller),
     renameSection: () => renameSection(controller),
