@@ -174,7 +174,9 @@ export class Controller {
   set(patch: Partial<EditorState>): void {
     const before = this.#state
     if (Object.entries(patch).every(([name, value]) => before[name as keyof EditorState] === value)) return
-    this.#state = { ...before, ...patch }
+    const turns = patch.tab !== undefined && patch.tab !== before.tab
+    const lasting = turns && this.lists.tabs.find(({ label, shown }) => label === before.tab && !shown)
+    this.#state = { ...before, ...patch, ...(lasting && { tabBefore: lasting.label }) }
     if (before.editingId && before.editingId !== this.#state.editingId) this.deck.settleDir()
     const toOrFromMaster = (before.view === 'master') !== (this.#state.view === 'master')
     if (toOrFromMaster || before.currentId !== this.#state.currentId) {
@@ -240,11 +242,13 @@ export class Controller {
     else if (!this.canvas?.contains(document.activeElement)) this.canvas?.focus({ preventScroll: true })
   }
 
-  /** Adds an element on top, and selects it where its slide is still the current one. */
+  /** Adds an element on top, and selects it where its slide is still the current one, in a view that shows it. */
   insert(el: NewElement, slideId = this.slide?.id): string | undefined {
     const id = slideId && this.deck.addEl(slideId, el)
     if (!id) return undefined
-    if (slideId === this.slide?.id) this.select([id])
+    if (slideId !== this.slide?.id) return id
+    if (!this.hasCanvas) this.cmd.setView('normal')
+    this.select([id])
     return id
   }
 

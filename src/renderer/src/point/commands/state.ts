@@ -32,6 +32,8 @@ export interface EditorState {
   tableCell: { el: string; row: number; col: number } | null
   view: ViewId
   tab: string
+  /** Shown again when a contextual tab goes. */
+  tabBefore: string
   panel: string | null
   dialogs: Partial<Record<DialogFamily, OpenDialog>>
   /** Null: the slide fits the window, at `fitWidth` px. */
@@ -75,6 +77,7 @@ export function firstState(currentId: string, dir: Direction, changed: ChangeMar
     tableCell: null,
     view: 'normal',
     tab: HOME_TAB,
+    tabBefore: HOME_TAB,
     panel: null,
     dialogs: {},
     zoom: null,

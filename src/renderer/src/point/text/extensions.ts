@@ -5,7 +5,7 @@ import Highlight from '@tiptap/extension-highlight'
 import TextAlign from '@tiptap/extension-text-align'
 import { Color, FontFamily, FontSize, TextStyle } from '@tiptap/extension-text-style'
 import type { Node } from '@tiptap/pm/model'
-import { Plugin } from '@tiptap/pm/state'
+import { Plugin, TextSelection } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import StarterKit from '@tiptap/starter-kit'
 import { emptyText, isSlideTextLink, type RichText } from '../model'
@@ -66,6 +66,23 @@ const TabStays = Extension.create({
   }),
 })
 
+/** What is typed over a whole list, or after it was emptied, is an item of it. The framework would begin a new text. */
+const ListStays = Extension.create({
+  name: 'listStays',
+  addKeyboardShortcuts() {
+    const selectWords = () =>
+      this.editor.commands.setTextSelection({ from: 0, to: this.editor.state.doc.content.size })
+    const empty = () =>
+      this.editor.commands.command(({ tr, state: { doc, selection } }) => {
+        const { from, to } = TextSelection.between(doc.resolve(0), doc.resolve(doc.content.size))
+        if (from === to || selection.from > from || selection.to < to) return false
+        tr.delete(from, to).setMeta('preventClearDocument', true)
+        return true
+      })
+    return { 'Mod-a': selectWords, Backspace: empty, Delete: empty }
+  },
+})
+
 /** The link extension asks about a typed domain before it has put the scheme in front. */
 const isBareAddress = (text: string) => /^[^\s:/#]+\.[^\s:/]+(:\d+)?([/?#]|$)/.test(text)
 
@@ -98,6 +115,7 @@ export function textExtensions(): Extensions {
     OwnDirection,
     TablesAsText,
     TabStays,
+    ListStays,
   ]
   return extensions
 }

@@ -9,7 +9,6 @@ export function PointRibbon({ controller, cmd }: PointProps) {
   const [collapsed, setCollapsed] = useState(false)
   const { tabs, stripEnd } = controller.lists
   const shown = tabs.filter(tab => tab.shown?.(cmd) ?? true)
-  // A contextual tab that has gone stays chosen, with an empty panel, until it comes back.
   const tab = shown.find(({ label }) => label === cmd.tab)
   return (
     <div className="ribbon" role="toolbar" aria-label={tr('الشريط')}>

@@ -1,10 +1,21 @@
 // @vitest-environment happy-dom
 // The controller with the listed commands, over a real deck.
 
+import { Editor } from '@tiptap/core'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { Controller, type Host } from '../commands'
-import { Deck, type NewElement, plantDeck, textOf } from '../model'
+import {
+  cleanText,
+  Deck,
+  type NewElement,
+  plantDeck,
+  type RichText,
+  type TextMark,
+  TYPING,
+  textOf,
+} from '../model'
+import { textExtensions } from '../text'
 import { showSlice } from '../tools/show'
 import { LISTS } from './lists'
 
@@ -99,14 +110,81 @@ test('what is cleared leads back to the plain look', () => {
   editor.select(['a', 'd'])
   cmd.fill(null)
   expect([el('a')?.fill, el('d')?.fill]).toEqual(['none', undefined])
+  const link = { type: 'link', attrs: { href: 'https://example.com' } }
+  const text = {
+    type: 'doc',
+    content: [{ type: 'paragraph', content: [{ type: 'text', text: 'a', marks: [link] }] }],
+  }
+  editor.deck.updateEl('one', 'a', { text })
   cmd.setColor('#00ff00')
+  cmd.setFont('Georgia')
+  cmd.setFontSize(44)
   cmd.bold()
-  expect(cmd.isActive('bold')).toBe(true)
+  const look = () => [el('a')?.color, el('a')?.font, el('a')?.size, cmd.isActive('bold')]
+  expect(look()).toEqual(['#00ff00', 'Georgia', 44, true])
   cmd.automaticColor()
-  cmd.setHighlight('#ffff00')
-  cmd.setHighlight(null)
-  expect(el('a')?.color).toBeUndefined()
-  expect(JSON.stringify(el('a')?.text)).not.toContain('marks')
+  expect(look()).toEqual([undefined, 'Georgia', 44, true])
+  expect(JSON.stringify(el('a')?.text)).toMatch(/^(?!.*00ff00)(?=.*Georgia)(?=.*44pt)(?=.*example)/)
+  cmd.clearFormat()
+  expect(look()).toEqual([undefined, undefined, 20, false])
+  expect(cleanText(el('a')?.text)).toEqual(text)
+})
+
+test('words in an open box lose a look that the whole box gives, and the others keep it', () => {
+  const { cmd, deck } = editor
+  deck.updateEl('one', 'a', { text: textOf(['one two']), color: '#00ff00', size: 44 })
+  editor.edit('a')
+  const box = new Editor({
+    extensions: textExtensions(),
+    content: el('a')!.text,
+    onUpdate: ({ editor: { state } }) => deck.updateEl('one', 'a', { text: state.doc.toJSON() }, TYPING),
+  })
+  editor.setTyping(box)
+  box.commands.setTextSelection({ from: 1, to: 4 })
+  cmd.automaticColor()
+  expect([el('a')?.color, el('a')?.size]).toEqual([undefined, 44])
+  expect(el('a')!.text!.content![0].content).toMatchObject([
+    { text: 'one' },
+    { text: ' two', marks: [{ attrs: { color: '#00ff00' } }] },
+  ])
+  cmd.undo()
+  expect(el('a')).toMatchObject({ color: '#00ff00', text: textOf(['one two']) })
+  editor.setTyping(null)
+  box.destroy()
+})
+
+test('Format Painter carries looks, and leaves every link where it is', () => {
+  const linked = (href: string, ...more: TextMark[]): RichText => ({
+    type: 'doc',
+    content: [
+      {
+        type: 'paragraph',
+        content: [{ type: 'text', text: 'site', marks: [{ type: 'link', attrs: { href } }, ...more] }],
+      },
+    ],
+  })
+  const { cmd, deck } = editor
+  deck.updateEl('one', 'a', { text: linked('https://a.example', { type: 'italic' }) })
+  deck.updateEl('one', 'b', { text: linked('https://b.example') })
+  const paint = (from: string, to: string) => {
+    editor.select([from])
+    cmd.painter()
+    editor.armedTool!.press!(editor, el(to)!)
+  }
+  paint('a', 'b')
+  expect(JSON.stringify(el('b')!.text)).toMatch(/^(?!.*a\.example)(?=.*italic)(?=.*b\.example)/)
+  paint('a', 'c')
+  expect(JSON.stringify(el('c')!.text)).toMatch(/^(?!.*link)(?=.*italic)/)
+})
+
+test('what is inserted where the slide cannot be edited leads to it; the ribbon turns back from a tab that has gone', () => {
+  const { cmd } = editor
+  cmd.setView('sorter')
+  cmd.setTab('إدراج')
+  cmd.insertTable(2, 2)
+  expect([cmd.view, cmd.tab, cmd.selectedEl?.kind]).toEqual(['normal', 'جدول', 'table'])
+  editor.select([])
+  expect(cmd.tab).toBe('إدراج')
 })
 
 test('a title, bold as a whole box, can lose it and get it back', () => {

@@ -31,8 +31,12 @@ export function RibbonPanel({ content, label, children }: RibbonPanelProps) {
       refit()
     })
     sizes.observe(element)
-    const groups = new MutationObserver(refit) // a contextual tab has other groups for another object
-    groups.observe(element, { childList: true })
+    // A contextual tab has other groups for another object, and a gallery can gain a picture.
+    const groups = new MutationObserver(changes => {
+      const isOther = changes.some(({ target }) => target === element)
+      if (isOther || element.scrollWidth > element.clientWidth) refit()
+    })
+    groups.observe(element, { childList: true, subtree: true })
     window.addEventListener(TRANSLATED, refit)
     void document.fonts?.ready.then(refit)
     return () => {

@@ -2,6 +2,7 @@
 
 export const TEXT_COLORS = [
   '#000000',
+  '#ffffff',
   '#434343',
   '#7f7f7f',
   '#c00000',

@@ -1,7 +1,17 @@
 // The Draw tab.
 
 import { tr } from '../../../i18n'
-import { Btn, CommandMenu, Group, Icon, type MenuRow, Popover, Split, UndoGroup } from '../../../ui'
+import {
+  Btn,
+  CommandMenu,
+  Group,
+  Icon,
+  type MenuRow,
+  Popover,
+  Split,
+  UndoGroup,
+  useChosenInView,
+} from '../../../ui'
 import type { PointCommands, PointProps, RibbonTab } from '../../commands'
 import { PEN_KINDS, type PenKind } from '../../ink'
 import { PenButton } from './PenButton'
@@ -38,54 +48,57 @@ const HistoryGroup = ({ cmd }: PointProps) => (
   <UndoGroup canUndo={cmd.canUndo} canRedo={cmd.canRedo} onUndo={cmd.undo} onRedo={cmd.redo} />
 )
 
-const ToolsGroup = ({ cmd }: PointProps) => (
-  <Group title="أدوات الرسم">
-    <Btn
-      large
-      icon={<Icon name="select" />}
-      label="تحديد"
-      active={!cmd.ink}
-      onClick={() => cmd.setInk(null)}
-    />
-    <Btn
-      large
-      icon={<Icon name="lasso" />}
-      label="تحديد بالحبل"
-      active={cmd.ink === 'lasso'}
-      disabled={!cmd.slide?.els.length}
-      onClick={() => cmd.setInk('lasso')}
-    />
-    <Split
-      label="الممحاة"
-      button={
-        <Btn
-          large
-          icon={<Icon name="erase" />}
-          label="ممحاة"
-          active={cmd.ink === 'eraser'}
-          onClick={() => cmd.setInk('eraser')}
-        />
-      }
-    >
-      {close => <CommandMenu rows={eraserRows(cmd)} close={close} />}
-    </Split>
-    <div className="pen-gallery" role="group" aria-label={tr('الأقلام')} data-ar="الأقلام">
-      {cmd.pens.map(pen => (
-        <PenButton
-          key={pen.id}
-          pen={pen}
-          active={pen.id === cmd.penId}
-          onPick={() => cmd.selectPen(pen.id)}
-          onChange={patch => cmd.updatePen(pen.id, patch)}
-          onRemove={() => cmd.removePen(pen.id)}
-        />
-      ))}
-    </div>
-    <Popover large icon={<Icon name="plus" />} label="إضافة قلم">
-      {close => <CommandMenu rows={newPenRows(cmd)} close={close} />}
-    </Popover>
-  </Group>
-)
+function ToolsGroup({ cmd }: PointProps) {
+  const gallery = useChosenInView(cmd.penId)
+  return (
+    <Group title="أدوات الرسم">
+      <Btn
+        large
+        icon={<Icon name="select" />}
+        label="تحديد"
+        active={!cmd.ink}
+        onClick={() => cmd.setInk(null)}
+      />
+      <Btn
+        large
+        icon={<Icon name="lasso" />}
+        label="تحديد بالحبل"
+        active={cmd.ink === 'lasso'}
+        disabled={!cmd.slide?.els.length}
+        onClick={() => cmd.setInk('lasso')}
+      />
+      <Split
+        label="الممحاة"
+        button={
+          <Btn
+            large
+            icon={<Icon name="erase" />}
+            label="ممحاة"
+            active={cmd.ink === 'eraser'}
+            onClick={() => cmd.setInk('eraser')}
+          />
+        }
+      >
+        {close => <CommandMenu rows={eraserRows(cmd)} close={close} />}
+      </Split>
+      <div ref={gallery} className="pen-gallery" role="group" aria-label={tr('الأقلام')} data-ar="الأقلام">
+        {cmd.pens.map(pen => (
+          <PenButton
+            key={pen.id}
+            pen={pen}
+            active={pen.id === cmd.penId}
+            onPick={() => cmd.selectPen(pen.id)}
+            onChange={patch => cmd.updatePen(pen.id, patch)}
+            onRemove={() => cmd.removePen(pen.id)}
+          />
+        ))}
+      </div>
+      <Popover large icon={<Icon name="plus" />} label="إضافة قلم">
+        {close => <CommandMenu rows={newPenRows(cmd)} close={close} />}
+      </Popover>
+    </Group>
+  )
+}
 
 const AidGroups = ({ cmd }: PointProps) => (
   <>

@@ -3,7 +3,7 @@
 import { tr } from '../../../i18n'
 import type { Controller } from '../../commands'
 import type { ZoomMode } from '../../insert'
-import { fitToStage, textKind, textOf } from '../../model'
+import { BOX_SIZES, fitToStage, textKind, textOf } from '../../model'
 import { ACTION_DIALOG } from './ActionDialog'
 import { DATE_DIALOG } from './DateTimeDialog'
 import { HEADER_FOOTER_DIALOG } from './HeaderFooterDialog'
@@ -54,11 +54,21 @@ function wordArt(controller: Controller, index: number): void {
 
 export const insertCommands = (controller: Controller): InsertCommands => ({
   insertText() {
-    controller.edit(controller.insert({ kind: 'text', x: 440, y: 300, w: 400, h: 80, size: 24 }) ?? null)
+    controller.edit(
+      controller.insert({ kind: 'text', x: 440, y: 300, w: 400, h: 80, size: BOX_SIZES.text }) ?? null,
+    )
   },
   insertShape(shape) {
     const box = shape === 'line' ? { y: 350, h: 20 } : { y: 260, h: 200 }
-    controller.insert({ kind: 'shape', shape, x: 490, w: 300, ...box, size: 20, align: 'center' })
+    controller.insert({
+      kind: 'shape',
+      shape,
+      x: 490,
+      w: 300,
+      ...box,
+      size: BOX_SIZES.shape,
+      align: 'center',
+    })
     controller.focus()
   },
   wordArt: index => wordArt(controller, index),

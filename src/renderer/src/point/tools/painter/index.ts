@@ -1,7 +1,14 @@
 // Format Painter: it takes the look of one element and gives it to the next one that is pressed.
 
 import type { ArmedTool, Controller } from '../../commands'
-import { type ElementPatch, firstMarks, mapMarks, type SlideElement, textKind } from '../../model'
+import {
+  type ElementPatch,
+  firstMarks,
+  mapMarks,
+  type SlideElement,
+  type TextMark,
+  textKind,
+} from '../../model'
 
 export interface PainterCommands {
   readonly painterOn: boolean
@@ -26,11 +33,25 @@ function hold(controller: Controller, source: SlideElement | null): void {
   controller.redraw()
 }
 
-/** What the source lacks is taken from the target. */
+const isLink = ({ type }: TextMark) => type === 'link'
+
+/** How the source's letters look. Their size goes with them as their own, so that clearing it leads back. */
+function lettersLook({ text, size }: SlideElement): TextMark[] {
+  const marks = firstMarks(text).filter(mark => !isLink(mark))
+  const style = marks.find(({ type }) => type === 'textStyle')?.attrs
+  if (!size || style?.fontSize) return marks
+  const attrs = { ...style, fontSize: `${size}pt` }
+  return [...marks.filter(({ type }) => type !== 'textStyle'), { type: 'textStyle', attrs }]
+}
+
+/** What the source lacks is taken from the target. Links are no look: each stays where it is. */
 function lookFor(target: SlideElement, source: SlideElement): ElementPatch {
   const keys = target.kind === 'image' || target.kind === 'ink' ? PICTURE_KEYS : STYLE_KEYS
   const patch: ElementPatch = Object.fromEntries(keys.map(key => [key, source[key]]))
-  if (textKind(target) && target.text) patch.text = mapMarks(target.text, () => firstMarks(source.text))
+  if (textKind(target) && target.text) {
+    const look = lettersLook(source)
+    patch.text = mapMarks(target.text, marks => [...marks.filter(isLink), ...look])
+  }
   return patch
 }
 

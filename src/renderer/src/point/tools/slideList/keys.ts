@@ -1,10 +1,34 @@
 // The keys of the slide list.
 
-import type { KeyEntry } from '../../commands'
+import type { KeyEntry, KeyPress } from '../../commands'
 import { copySlide, pasteSlide } from '../clipboard'
 import { followingLayout } from '../slides'
 
+/** Tiles stand in rows, which run in the direction of the screen. */
+const inSorter = ({ controller }: KeyPress) => controller.state.view === 'sorter'
+
+const ahead = ({ controller, chord }: KeyPress) =>
+  (chord === 'ArrowRight') === (controller.state.viewDir === 'ltr') ? 1 : -1
+
+function toRow({ controller, event }: KeyPress, by: 1 | -1): void {
+  const tiles = [...(event.target as HTMLElement).children] as HTMLElement[]
+  const second = tiles.findIndex(({ offsetTop }) => offsetTop > tiles[0].offsetTop)
+  const isLastRow = tiles[controller.index].offsetTop === tiles.at(-1)?.offsetTop
+  if (second < 0 || (by > 0 && isLastRow)) return
+  const ids = controller.deck.ids()
+  const to = controller.index + by * second
+  if (to >= 0) controller.setCurrent(ids[Math.min(to, ids.length - 1)])
+}
+
 export const SLIDE_LIST_KEYS: readonly KeyEntry[] = [
+  {
+    chords: ['ArrowLeft', 'ArrowRight'],
+    when: inSorter,
+    run: press => press.controller.step(ahead(press)),
+  },
+  { chords: ['ArrowDown'], when: inSorter, run: press => toRow(press, 1) },
+  { chords: ['ArrowUp'], when: inSorter, run: press => toRow(press, -1) },
+  { chords: ['Enter'], when: inSorter, run: ({ cmd }) => cmd.setView('normal') },
   { chords: ['ArrowDown', 'ArrowRight'], run: ({ controller }) => controller.step(1) },
   { chords: ['ArrowUp', 'ArrowLeft'], run: ({ controller }) => controller.step(-1) },
   { chords: ['Delete', 'Backspace'], run: ({ cmd }) => cmd.deleteSlide() },

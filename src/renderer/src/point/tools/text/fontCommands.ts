@@ -4,6 +4,7 @@ import type { Editor } from '@tiptap/core'
 import type { Controller, KeyEntry } from '../../commands'
 import { type RichText, type SlideElement, textKind } from '../../model'
 import { type CaseMode, changeCase } from '../../text'
+import { clearAllLooks, clearColor, clearFont } from './clearing'
 
 export interface FontCommands {
   /** While typing, that at the selection. */
@@ -17,7 +18,7 @@ export interface FontCommands {
   strike(): void
   textShadow(): void
   setColor(color: string): void
-  /** Removes every mark, and the colour of whole boxes. */
+  /** Leads back to the colour of the theme. */
   automaticColor(): void
   setHighlight(color: string | null): void
   /** The empty text leads back to the theme's font. */
@@ -45,11 +46,6 @@ const holds = (node: RichText | undefined, type: string): boolean =>
   (node.type === type ||
     !!node.marks?.some(mark => mark.type === type) ||
     !!node.content?.some(child => holds(child, type)))
-
-function clearMarks({ commands, state, view }: Editor): void {
-  if (state.selection.empty) view.dispatch(state.tr.setStoredMarks([]))
-  else commands.unsetAllMarks()
-}
 
 /** The open box's own key knows only of letters. */
 export const BOLD_KEY: KeyEntry = {
@@ -99,21 +95,18 @@ export function fontCommands(controller: Controller): FontCommands {
     strike: toggle('strike'),
     textShadow: () => controller.updateSelected(el => ({ textShadow: !el.textShadow || undefined })),
     setColor: color => controller.textCommand(({ commands }) => commands.setColor(color), { color }),
-    automaticColor: () => controller.textCommand(clearMarks, { color: undefined }),
+    automaticColor: () => clearColor(controller),
     setHighlight: color =>
       controller.textCommand(({ commands }) =>
         color ? commands.setHighlight({ color }) : commands.unsetHighlight(),
       ),
     setFont: font =>
-      controller.textCommand(
-        ({ commands }) => (font ? commands.setFontFamily(font) : commands.unsetFontFamily()),
-        {
-          font: font || undefined,
-        },
-      ),
+      font
+        ? controller.textCommand(({ commands }) => commands.setFontFamily(font), { font })
+        : clearFont(controller),
     setFontSize,
     growFont: dir => setFontSize(nextSize(fontSize(), dir)),
-    clearFormat: () => controller.textCommand(clearMarks),
+    clearFormat: () => clearAllLooks(controller),
     changeCase: mode => controller.textCommand(editor => changeCase(editor, mode)),
   }
 }

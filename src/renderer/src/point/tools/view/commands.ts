@@ -67,7 +67,11 @@ function setColorMode(controller: Controller, colorMode: ColorMode): void {
 
 export const viewCommands = (controller: Controller): ViewCommands => ({
   get tab() {
-    return controller.state.tab
+    const { tab, tabBefore } = controller.state
+    const isGone = controller.lists.tabs.some(
+      ({ label, shown }) => label === tab && shown?.(controller.cmd) === false,
+    )
+    return isGone ? tabBefore : tab
   },
   get panel() {
     return controller.state.panel

@@ -2,7 +2,7 @@
 
 import { tr } from '../../../i18n'
 import { PEN_LABELS } from '../../../ink'
-import { Btn, Group, Icon, PenIcon, stop, UndoGroup } from '../../../ui'
+import { Btn, Group, Icon, PenIcon, stop, UndoGroup, useChosenInView } from '../../../ui'
 import { type RibbonTab, useCommands, useWatch } from '../../commands'
 
 function HistoryGroup() {
@@ -15,6 +15,7 @@ function ToolsGroup() {
   const { draw } = useCommands()
   const { tool, pens } = useWatch(() => ({ tool: draw.tool, pens: draw.pens }))
   const inHand = tool?.kind === 'pen' ? tool.index : -1
+  const rack = useChosenInView(inHand)
   return (
     <Group title="أدوات الرسم">
       <Btn icon={<Icon name="select" />} label="تحديد" large active={!tool} onClick={() => draw.select()} />
@@ -32,7 +33,7 @@ function ToolsGroup() {
         active={tool?.kind === 'eraser'}
         onClick={() => draw.eraser()}
       />
-      <div className="pen-rack" role="group" aria-label={tr('الأقلام')}>
+      <div ref={rack} className="pen-rack" role="group" aria-label={tr('الأقلام')}>
         {pens.map((pen, index) => (
           <button
             // biome-ignore lint/suspicious/noArrayIndexKey: a pen is known by its place
