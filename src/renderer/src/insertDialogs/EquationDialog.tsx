@@ -1,6 +1,6 @@
 // An equation written in LaTeX, with sample formulas and ready pieces.
 
-import { useMemo, useRef, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { type EquationSpec, svgDataUrl } from '../drawing'
 import { tr, trAs } from '../i18n'
@@ -60,9 +60,16 @@ export function EquationDialog({ spec, onDone, onClose }: DrawingDialogProps<Equ
   const result = useMemo(() => typesetter.value?.latexToSvg(latex), [typesetter, latex])
   const sound = result && !result.error && latex.trim() ? result : null
 
+  // What is typed takes the place of the sample, or of the formula to be changed.
+  useEffect(() => field.current?.select(), [])
+
   const insertPiece = (piece: string) => {
     const box = field.current!
-    const [from, to] = [box.selectionStart ?? latex.length, box.selectionEnd ?? latex.length]
+    const isSample = latex === NEW_DRAWINGS.equation.latex
+    // A piece joins a formula that nobody has clicked in.
+    const isWhole = !isSample && box.selectionStart === 0 && box.selectionEnd === latex.length
+    const from = isWhole ? latex.length : (box.selectionStart ?? latex.length)
+    const to = box.selectionEnd ?? latex.length
     // A letter right behind a command's name would become part of it.
     const gap = /[a-z]$/.test(piece) && /^[a-z]/i.test(latex.slice(to)) ? ' ' : ''
     flushSync(() => setLatex(latex.slice(0, from) + piece + gap + latex.slice(to)))

@@ -1,5 +1,5 @@
 // The clipboard: what HTML cannot carry travels beside it as JSON, such as the bytes of an attachment.
-import { Extension, isValidCSSStyleValue } from '@tiptap/core'
+import { type Editor, Extension, isValidCSSStyleValue } from '@tiptap/core'
 import { isAllowedUri } from '@tiptap/extension-link'
 import { Fragment, Mark, type Node as PmNode, type Schema, Slice } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
@@ -9,10 +9,6 @@ export const CLIPBOARD_TYPE = 'application/x-quorvel-document+json'
 
 /** Attributes whose value is a record or a list. All others hold plain values. */
 const RECORDS = ['colwidth', 'borders', 'cellPad']
-
-export function sliceToText(slice: Slice): string {
-  return JSON.stringify(slice)
-}
 
 /** The content that such a text holds; null when this version of the program cannot take it as it is. */
 export function sliceFromText(schema: Schema, text: string): Slice | null {
@@ -54,7 +50,7 @@ function isSafeMark(mark: Mark): boolean {
   return Object.values(mark.attrs).every(value => value === null || isValidCSSStyleValue(value))
 }
 
-function copy(view: EditorView, event: ClipboardEvent): boolean {
+function copy(editor: Editor, view: EditorView, event: ClipboardEvent): boolean {
   const { selection, tr } = view.state
   const data = event.clipboardData
   if (selection.empty || !data) return false
@@ -64,35 +60,59 @@ function copy(view: EditorView, event: ClipboardEvent): boolean {
   data.clearData()
   data.setData('text/html', dom.innerHTML)
   data.setData('text/plain', text)
-  data.setData(CLIPBOARD_TYPE, sliceToText(slice))
+  data.setData(CLIPBOARD_TYPE, editor.storage.documentClipboard.write(slice))
   if (event.type === 'cut') view.dispatch(tr.deleteSelection().scrollIntoView().setMeta('uiEvent', 'cut'))
   return true
 }
 
 const offered = new WeakSet<ClipboardEvent>()
 
-function paste(view: EditorView, event: ClipboardEvent): boolean {
+function paste(editor: Editor, view: EditorView, event: ClipboardEvent): boolean {
   if (offered.has(event) || view.state.selection.$from.parent.type.spec.code) return false
-  let slice = sliceFromText(view.state.schema, event.clipboardData?.getData(CLIPBOARD_TYPE) ?? '')
+  const { json, onPasted } = editor.storage.documentClipboard.read(
+    event.clipboardData?.getData(CLIPBOARD_TYPE) ?? '',
+  )
+  let slice = sliceFromText(view.state.schema, json)
   if (!slice) return false
   view.someProp('transformPasted', change => {
     slice = change(slice!, view, false)
   })
   // The others still have their say, such as cells pasted over cells.
   offered.add(event)
-  if (view.someProp('handlePaste', handle => handle(view, event, slice!))) return true
+  const { doc } = view.state
+  if (!view.someProp('handlePaste', handle => handle(view, event, slice!))) insert(view, slice)
+  if (view.state.doc !== doc) onPasted?.()
+  return true
+}
+
+function insert(view: EditorView, slice: Slice): void {
   const single = slice.openStart === 0 && slice.openEnd === 0 && slice.content.childCount === 1
   const { tr } = view.state
   if (single) tr.replaceSelectionWith(slice.content.firstChild!, false)
   else tr.replaceSelection(slice)
   view.dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
-  return true
 }
 
-export const DocumentClipboard = Extension.create({
+/** For what has to travel along with the content. */
+export interface ClipboardStorage {
+  write: (slice: Slice) => string
+  read: (json: string) => { json: string; onPasted?: () => void }
+}
+
+declare module '@tiptap/core' {
+  interface Storage {
+    documentClipboard: ClipboardStorage
+  }
+}
+
+export const DocumentClipboard = Extension.create<object, ClipboardStorage>({
   name: 'documentClipboard',
+  addStorage: () => ({ write: slice => JSON.stringify(slice), read: json => ({ json }) }),
   priority: 1000, // before whoever takes the HTML
-  addProseMirrorPlugins: () => [
-    new Plugin({ props: { handleDOMEvents: { copy, cut: copy }, handlePaste: paste } }),
-  ],
+  addProseMirrorPlugins() {
+    const { editor } = this
+    const onCopy = (view: EditorView, event: ClipboardEvent) => copy(editor, view, event)
+    const handlePaste = (view: EditorView, event: ClipboardEvent) => paste(editor, view, event)
+    return [new Plugin({ props: { handleDOMEvents: { copy: onCopy, cut: onCopy }, handlePaste } })]
+  },
 })

@@ -1,5 +1,6 @@
 // The view of a picture: the framework's resizable picture with its look, and Word's frame around it.
 import type { ResizableNodeView } from '@tiptap/core'
+import type { DrawingSpec } from '../../drawing'
 import { showLook } from '../../pictures'
 import { RichImage } from '../schema'
 import { wordHandles } from './pictureFrame'
@@ -8,9 +9,11 @@ import { drawingOf, setImageAttrsAt } from './pictures'
 /** A change of any of these makes a new view. */
 const BUILT_FROM = ['width', 'height', 'src', 'fx', 'crop']
 
+/** The size of the text, in px, beside which a formula's picture has its own size. */
+const FORMULA_TEXT = 18.55
+
 /** How much of a formula's height hangs below the line of text that it stands in: its picture's origin is on the line. */
-function depthOf(attrs: Record<string, any>): number {
-  const drawing = drawingOf(attrs)
+function depthOf(drawing: DrawingSpec | null): number {
   if (drawing?.kind !== 'equation') return 0
   const [, top, , height] = (/ viewBox="([^"]+)"/.exec(drawing.svg)?.[1] ?? '').split(' ').map(Number)
   return height > 0 ? Math.max(0, (top + height) / height) : 0
@@ -33,8 +36,13 @@ export const PictureView = RichImage.extend({
         picture.style.setProperty('--ratio', String(width / height))
       }
       if (fx || crop) showLook(picture, node.attrs)
-      const depth = depthOf(node.attrs)
-      if (depth && height > 0) view.dom.style.verticalAlign = `${-depth * height}px`
+      const drawing = drawingOf(node.attrs)
+      // Until somebody gives it a size of its own, a formula is as large as the text around it.
+      const inText = drawing?.kind === 'equation' && drawing.w === width && drawing.h === height
+      const length = (px: number) => (inText ? `${px / FORMULA_TEXT}em` : `${px}px`)
+      if (inText) picture.style.width = length(width)
+      const depth = depthOf(drawing)
+      if (depth && height > 0) view.dom.style.verticalAlign = length(-depth * height)
 
       const update = view.update.bind(view)
       view.update = (next, ...decorations) =>

@@ -8,7 +8,7 @@ import type { DocumentJson, NodeJson } from '../schema'
 import { type CitationStyleId, citeText, isCitationStyle, isNumeric } from './model/citationStyles'
 import { cleanNotes, collectNotes, formatNumber } from './model/notes'
 import type { CitationSource } from './model/sources'
-import { readSources } from './sourceStore'
+import { readSources, writeSource } from './sourceStore'
 
 /** The part of the document's layout settings that references read. */
 export interface ReferenceLayout {
@@ -42,6 +42,11 @@ export function printedPageAt(editor: Editor, pos: number): number {
 export function sourcesOf(editor: Editor): readonly CitationSource[] {
   const context = contexts.get(editor)
   return context ? readSources(context.ydoc) : []
+}
+
+export function addSources(editor: Editor, sources: readonly CitationSource[]): void {
+  const context = contexts.get(editor)
+  if (context) for (const source of sources) writeSource(context.ydoc, source)
 }
 
 export function citationStyleOf(editor: Editor): CitationStyleId {

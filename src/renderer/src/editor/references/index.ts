@@ -9,6 +9,7 @@ export { referenceText, withFieldValues } from './crossRefs'
 export { hasTable, jumpToNote, rowsFor, updateTables } from './generate'
 export * from './model/bibtex'
 export * from './model/citationStyles'
+export { mapNodes, sourceImport } from './model/foreignSources'
 export { withFreshIds } from './model/freshIds'
 export * from './model/notes'
 export * from './model/ris'
@@ -24,6 +25,7 @@ export {
 export * from './model/wordSources'
 export { insertNote } from './nodes'
 export { NOTE_EVENT, noteRow, openNoteEvent } from './noteRow'
+export { withSources } from './pasted'
 export * from './sourceStore'
 
 export const referencesExtensions: Extensions = [

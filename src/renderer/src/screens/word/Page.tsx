@@ -1,14 +1,16 @@
 // One editor's page area with what stands on it: the open note, ink being written, its replay.
 
 import type { Editor } from '@tiptap/core'
-import { type RefObject, useEffect } from 'react'
+import { type RefObject, useEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import type { EditorActions } from '../../editor/actions'
 import { LAYOUT_OPTIONS_EVENT } from '../../editor/insert'
 import type { DocLayout } from '../../editor/pageLayout'
 import { NOTE_EVENT } from '../../editor/references'
 import { InkOverlay, InkReplay } from '../../editor/tools/draw/InkOverlay'
+import { openBand } from '../../editor/tools/insert/bands'
 import { NoteEditor } from '../../editor/tools/notes'
+import { editDrawing } from '../../editor/tools/objectFormat/FormatTab'
 import { MarginCards } from '../../editor/tools/review/MarginCards'
 import { MarkupRules } from '../../editor/tools/review/MarkupRules'
 import { keepSelection, PageArea, pointAt } from '../../editor/workspace'
@@ -58,8 +60,11 @@ export function Page({ editor, actions, screen, shown, isActive, ...area }: Page
   )
 }
 
-/** What opens a note or a context menu. */
-function usePageEvents(editor: Editor | null, { openNote, openContextMenu }: EditorActions): void {
+/** What opens a note, a header, a drawing or a context menu. */
+function usePageEvents(editor: Editor | null, actions: EditorActions): void {
+  const { openNote, openContextMenu } = actions
+  const latest = useRef(actions)
+  latest.current = actions
   useEffect(() => {
     if (!editor) return
     const { dom } = editor.view
@@ -73,11 +78,18 @@ function usePageEvents(editor: Editor | null, { openNote, openContextMenu }: Edi
       const { x, y } = (event as CustomEvent<{ x: number; y: number }>).detail
       openContextMenu({ x, y, layoutOnly: true })
     }
+    const onClick = (event: MouseEvent) => {
+      const context = { editor, actions: latest.current }
+      openBand(context, event)
+      const isPicture = event.target instanceof Element && event.target.closest('[data-resize-container]')
+      if (event.type === 'dblclick' && isPicture) editDrawing(context)
+    }
     const listening = new AbortController()
     const { signal } = listening
     dom.addEventListener(NOTE_EVENT, onNote, { signal })
     dom.addEventListener('mousedown', event => keepSelection(editor, event), { capture: true, signal })
     dom.addEventListener('contextmenu', onMenu, { signal })
+    for (const type of ['click', 'dblclick'] as const) dom.addEventListener(type, onClick, { signal })
     window.addEventListener(LAYOUT_OPTIONS_EVENT, onOptions, { signal })
     return () => listening.abort()
   }, [editor, openNote, openContextMenu])

@@ -2,7 +2,8 @@
 
 import type { Editor } from '@tiptap/core'
 import { edit } from '../../actions/edit'
-import { CLIPBOARD_TYPE, sliceToText } from '../../insert/clipboard'
+import { CLIPBOARD_TYPE } from '../../insert/clipboard'
+import { withSources } from '../../references'
 
 export interface ClipboardEntry {
   id: number
@@ -32,14 +33,15 @@ export function observeClips(listener: () => void): () => void {
   return () => void listeners.delete(listener)
 }
 
-export function recordSelection({ state, view }: Editor): void {
+export function recordSelection(editor: Editor): void {
+  const { state, view } = editor
   if (state.selection.empty) return
   const slice = state.selection.content()
   const entry = {
     id: ++lastId,
     text: slice.content.textBetween(0, slice.content.size, '\n', OBJECT),
     html: view.serializeForClipboard(slice).dom.innerHTML,
-    json: sliceToText(slice),
+    json: withSources(editor, slice),
   }
   setClips([entry, ...clips.filter(({ json }) => json !== entry.json)].slice(0, MAX_CLIPS))
 }

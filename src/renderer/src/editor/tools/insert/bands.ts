@@ -69,6 +69,15 @@ async function headerFooterDialog(context: EditorContext, kind: BandKind): Promi
   write(context, { ...band, firstPageDifferent: answer.first === 'yes' })
 }
 
+/** A click on a prompt, or two anywhere in a header or footer, open it: its words stand in a form, not on the page. */
+export function openBand(context: EditorContext, { target, type }: MouseEvent): void {
+  const band = target instanceof Element && target.closest('.pw-header, .pw-footer')
+  if (!band || !context.editor.isEditable) return
+  const isPrompt = target.closest('.pw-slot')?.textContent === HERE
+  if (type === 'click' ? isPrompt : !isPrompt)
+    void headerFooterDialog(context, band.matches('.pw-header') ? 'header' : 'footer')
+}
+
 export const bandMenu = (context: EditorContext, kind: BandKind): MenuRow[] => [
   { label: WORDS[kind].edit, run: () => headerFooterDialog(context, kind) },
   'line',

@@ -3,7 +3,14 @@
 import { Fragment, Slice } from '@tiptap/pm/model'
 import type { EditorContext } from '../../actions'
 import { COVER_MARK } from '../../cover'
-import { type CitationSource, makeTag, readSources, withFreshIds, writeSource } from '../../references'
+import {
+  type CitationSource,
+  mapNodes,
+  readSources,
+  sourceImport,
+  withFreshIds,
+  writeSource,
+} from '../../references'
 import { KEPT_IN, type NodeJson } from '../../schema'
 import { insert } from './insertion'
 
@@ -14,52 +21,12 @@ interface Origin {
   hasThread?: (id: string) => boolean
 }
 
-type Change = (node: NodeJson) => NodeJson | null
-
-/** Every node, those in the text of notes too. Null leaves one out. */
-function mapNodes(nodes: readonly NodeJson[], change: Change): NodeJson[] {
-  return nodes.flatMap(given => {
-    const node = change(given)
-    if (!node) return []
-    if (node.type === 'noteRef') return { ...node, attrs: { ...node.attrs, content: mapNote(node, change) } }
-    return node.content ? { ...node, content: mapNodes(node.content, change) } : node
-  })
-}
-
-function mapNote({ attrs }: NodeJson, change: Change): unknown {
-  try {
-    return JSON.stringify(mapNodes([JSON.parse(attrs?.content)], change)[0])
-  } catch {
-    return attrs?.content // an empty note holds no JSON
-  }
-}
-
 function withoutStrayComments(node: NodeJson, hasThread: Origin['hasThread']): NodeJson {
   const marks = node.marks?.filter(({ type, attrs }) => type !== 'comment' || hasThread?.(attrs?.id))
   if (!marks || marks.length === node.marks?.length) return node
   // An inline object holds its marks a second time, from which they would come back.
   const kept = KEPT_IN[node.type]
   return { ...node, marks, ...(kept && { attrs: { ...node.attrs, [kept]: JSON.stringify(marks) } }) }
-}
-
-const isSameWork = (a: CitationSource, b: CitationSource) =>
-  JSON.stringify({ ...a, tag: '' }) === JSON.stringify({ ...b, tag: '' })
-
-/** Gives each cited source its tag here, and collects those that the document lacks. */
-function sourceImport(present: readonly CitationSource[], offered: readonly CitationSource[]) {
-  const added: CitationSource[] = []
-  const tagHere = (tag: string): string => {
-    const source = offered.find(source => source.tag === tag)
-    if (!source) return tag
-    const known = [...present, ...added]
-    const same = known.find(other => isSameWork(other, source))
-    if (same) return same.tag
-    const taken = known.map(other => other.tag)
-    const free = taken.includes(tag) ? makeTag(source, [...taken, ...offered.map(other => other.tag)]) : tag
-    added.push({ ...source, tag: free })
-    return free
-  }
-  return { added, tagHere }
 }
 
 /** At the selection. False when it was refused; then no source is added either. */

@@ -29,10 +29,20 @@ function DeleteTool({ editor }: EditorContext) {
   return <Tool icon="trash" label="حذف" onClick={() => editor.chain().focus().deleteSelection().run()} />
 }
 
+const canEdit = (drawing: DrawingSpec) => drawing.kind !== 'icon' && hasDialog(drawing)
+
+/** A double click on a formula, a chart or another drawing. */
+export function editDrawing({ editor, actions }: EditorContext): void {
+  const attrs = selectedNode(editor.state, 'image')?.attrs
+  const drawing = attrs && drawingOf(attrs)
+  if (drawing && drawing.kind !== 'esign' && canEdit(drawing) && editor.isEditable)
+    actions.openDrawing(drawing, true)
+}
+
 function ContentGroup({ drawing, ...context }: EditorContext & { drawing: DrawingSpec }) {
   const { openDrawing, signDrawing } = context.actions
   const isField = drawing.kind === 'esign'
-  if (!isField && (drawing.kind === 'icon' || !hasDialog(drawing))) return null
+  if (!isField && !canEdit(drawing)) return null
   return (
     <Group title="المحتوى">
       <Tool

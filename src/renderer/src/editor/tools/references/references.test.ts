@@ -5,7 +5,14 @@ import type { Dialogs } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { DEFAULT_LAYOUT } from '../../pageLayout'
 import { placesOf } from '../../positions/places'
-import { emptySource, insertNote, readSources, referenceText, writeSource } from '../../references'
+import {
+  emptySource,
+  insertNote,
+  readSources,
+  referenceText,
+  setReferenceContext,
+  writeSource,
+} from '../../references'
 import type { NodeJson } from '../../schema'
 import { merge, openClient } from '../../testing/clients'
 import { paragraph, words } from '../../testing/editors'
@@ -211,4 +218,31 @@ test.each<[string, (editor: Editor) => unknown]>([
   expect(String(editor.state.doc.firstChild)).toMatch(
     /^paragraph\(bold\("large"\), .+, bold\("!"\), " plain"\)$/,
   )
+})
+
+test('copied text brings its sources along, under a tag that is free', () => {
+  const [from, to] = [openClient('from'), openClient('to')]
+  onTestFinished(() => [from, to].forEach(({ close }) => void close()))
+  const note = { type: 'doc', content: [paragraph({ type: 'citation', attrs: { tag: 'B' } })] }
+  const noteRef = { type: 'noteRef', attrs: { id: 'n', content: JSON.stringify(note) } }
+  from.editor.commands.setContent({
+    type: 'doc',
+    content: [paragraph('see ', { type: 'citation', attrs: { tag: 'A' } }, noteRef)],
+  })
+  for (const tag of ['A', 'B', 'C']) writeSource(from.ydoc, { ...emptySource(), tag, title: `theirs ${tag}` })
+  writeSource(to.ydoc, { ...emptySource(), tag: 'A', title: 'ours', year: '2001' })
+  for (const { editor, ydoc } of [from, to])
+    setReferenceContext(editor, { ydoc, layout: () => DEFAULT_LAYOUT })
+  const clipboardData = new DataTransfer()
+  const send = ({ editor }: typeof from, type: string) =>
+    editor.view.dom.dispatchEvent(
+      new ClipboardEvent(type, { clipboardData, bubbles: true, cancelable: true }),
+    )
+  from.editor.commands.selectAll()
+  send(from, 'copy')
+  send(to, 'paste')
+  const titles = new Map(readSources(to.ydoc).map(({ tag, title }) => [tag, title]))
+  expect([...titles.values()].sort()).toEqual(['ours', 'theirs A', 'theirs B'])
+  const [cited] = placesOf(to.editor.state.doc, 'citation')
+  expect(titles.get(cited.node.attrs.tag)).toBe('theirs A')
 })
