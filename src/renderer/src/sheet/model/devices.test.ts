@@ -3,21 +3,13 @@
 import { describe, expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { splitUpdate, takeDelivery } from '../../../../common/sync'
+import { random } from '../../lib/testing/random'
 import { TYPED_VALUES as calc } from '../testing/books'
 import { shiftCells } from './positions'
 import { watchReturned } from './returned'
 import { reorderRows, sortRange } from './sorting'
 import { createTable } from './tableEdits'
 import { type Sheet, Workbook } from './workbook'
-
-/** A small generator with a seed, so that a failure can be repeated. */
-function random(seed: number): (limit: number) => number {
-  let state = seed * 2654435761 + 1
-  return limit => {
-    state = (Math.imul(state ^ (state >>> 15), 2246822519) + 374761393) | 0
-    return ((state ^ (state >>> 13)) >>> 0) % limit
-  }
-}
 
 const ROWS = 12
 const COLS = 4
