@@ -8,6 +8,7 @@ import {
   openArchive,
   type XmlElement,
 } from '../../../office'
+import { openedByStandardPassword } from '../../../office/standardPassword'
 import type { BookData, BookProps, BookSheetData } from '../../model/records'
 import { DEFAULT_THEME, schemesOf } from '../../model/theme'
 import { FileError, type OpenedBook } from '../records'
@@ -40,8 +41,10 @@ export async function readXlsx(bytes: Uint8Array, { valuesOnly = false } = {}): 
   }
 }
 
-async function readPackage(bytes: Uint8Array, valuesOnly: boolean): Promise<OpenedBook> {
-  if (COMPOUND.every((byte, i) => bytes[i] === byte)) throw new FileError('encrypted')
+async function readPackage(file: Uint8Array, valuesOnly: boolean): Promise<OpenedBook> {
+  const isLocked = COMPOUND.every((byte, i) => file[i] === byte)
+  const bytes = isLocked ? await openedByStandardPassword(file) : file
+  if (!bytes) throw new FileError('encrypted')
   const warnings = new Set<Warning>()
   const warn: Warn = warning => warnings.add(warning)
   const parts = new Parts(openArchive(bytes), () => warn(WARNINGS.missingParts))

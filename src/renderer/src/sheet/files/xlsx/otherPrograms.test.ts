@@ -29,7 +29,6 @@ const REFUSED: Readonly<Record<string, string>> = {
   'poc-xmlbomb-empty.xlsx': 'invalid',
   'invalid.xlsx': 'not a spreadsheet', // a letter under another name
   'extenxls_pwd123.xlsx': 'encrypted',
-  'protect.xlsx': 'encrypted',
   'clusterfuzz-testcase-minimized-POIFuzzer-5040805309710336.xlsx': 'damaged',
   'clusterfuzz-testcase-minimized-POIXSSFFuzzer-4828727001088000.xlsx': 'damaged',
   'clusterfuzz-testcase-minimized-POIXSSFFuzzer-5185049589579776.xlsx': 'damaged',

@@ -88,7 +88,7 @@ export const PRINT_TOOL: QuickTool = {
 }
 
 export const PDF_WRITER: WorkbookWriter = {
-  name: 'PDF',
+  name: 'PDF (الورقة الحالية)',
   extensions: ['pdf'],
   accepts: mayPrint,
   async write(ctl, path) {
