@@ -18,7 +18,8 @@ test('an amount among others of its length keeps its right end', () => {
 })
 
 test('a line has room up to its neighbours', () => {
-  expect(roomAround(line(50, 0, 20), [line(0, 0, 20), line(100, 2, 20), line(75, 20, 9)], 300)).toEqual([
-    23, 97,
-  ])
+  const beside = [line(0, 0, 20), line(100, 2, 20)]
+  expect(roomAround(line(50, 0, 20), [...beside, line(75, 20, 9), line(75, 9, 9)], 300)).toEqual([23, 97])
+  const atOtherHeights = [line(90, -6, 20), line(95, 6, 20)]
+  expect(roomAround(line(50, 0, 20), atOtherHeights, 300)).toEqual([0, 87])
 })

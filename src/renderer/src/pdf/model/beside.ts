@@ -6,13 +6,16 @@ const FLUSH = 1
 const ROWS = 4 // so many line heights up and down, a column is looked at
 const GAP = 0.3 // of the line's height, to its neighbour
 
-const isBeside = (a: Box, b: Box) => Math.min(a.y + a.h, b.y + b.h) - Math.max(a.y, b.y) > a.h / 2
+const TOUCHING = 0.2 // of the lower line's height: the lines of two columns need not stand at one height
+
+const shared = (a: Box, b: Box) => Math.min(a.y + a.h, b.y + b.h) - Math.max(a.y, b.y)
+const isBeside = (a: Box, b: Box) => shared(a, b) > a.h / 2
 
 /** How far a line reaches before it runs into another one, to the left and to the right. */
 export function roomAround(line: Box, others: readonly Box[], pageWidth: number): [from: number, to: number] {
   let [from, to] = [0, pageWidth]
   for (const other of others) {
-    if (!isBeside(line, other)) continue
+    if (shared(line, other) < TOUCHING * Math.min(line.h, other.h)) continue
     const gap = GAP * line.h
     if (other.x + other.w <= line.x) from = Math.max(from, Math.min(other.x + other.w + gap, line.x))
     if (other.x >= line.x + line.w) to = Math.min(to, Math.max(other.x - gap, line.x + line.w))
