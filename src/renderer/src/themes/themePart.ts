@@ -1,4 +1,5 @@
 // Theme parts: the colours and fonts of a design, as every Office file keeps them.
+import { english } from '../i18n'
 import {
   type Archive,
   attributeNamed,
@@ -39,8 +40,20 @@ const FORMAT_SCHEME = [
   '</a:fmtScheme>',
 ].join('')
 
+interface ThemeNames {
+  name?: string
+  /** The built-in schemes go by their ids, not by their Arabic names. */
+  inEnglish?: boolean
+}
+
 /** The theme part without its XML declaration. */
-export function themeXml(colors: ColorScheme, fonts: FontScheme, name = OWN_THEME): string {
+export function themeXml(
+  colors: ColorScheme,
+  fonts: FontScheme,
+  { name = OWN_THEME, inEnglish }: ThemeNames = {},
+): string {
+  const nameOf = ({ id, name }: ColorScheme | FontScheme) =>
+    escapeXml(inEnglish && !['custom', 'file'].includes(id) ? id : name)
   const slots: [string, string][] = [
     ['dk1', '#000000'],
     ['lt1', '#FFFFFF'],
@@ -58,8 +71,8 @@ export function themeXml(colors: ColorScheme, fonts: FontScheme, name = OWN_THEM
   }
   return [
     `<a:theme xmlns:a="${DRAWING}" name="${escapeXml(name)}"><a:themeElements>`,
-    `<a:clrScheme name="${escapeXml(colors.name)}">${slots.map(slot).join('')}</a:clrScheme>`,
-    `<a:fontScheme name="${escapeXml(fonts.name)}">`,
+    `<a:clrScheme name="${nameOf(colors)}">${slots.map(slot).join('')}</a:clrScheme>`,
+    `<a:fontScheme name="${nameOf(fonts)}">`,
     font('majorFont', fonts.heading),
     font('minorFont', fonts.body),
     `</a:fontScheme>${FORMAT_SCHEME}</a:themeElements></a:theme>`,
@@ -73,7 +86,7 @@ export function themeFile(colors: ColorScheme, fonts: FontScheme, name: string):
   pack.relate(PACKAGE_ROOT, 'officeDocument', manager)
   pack.relate(manager, 'theme', 'theme1.xml')
   pack.addXml(manager, `<a:themeManager xmlns:a="${DRAWING}"/>`, MANAGER_TYPE)
-  pack.addXml('theme/theme/theme1.xml', themeXml(colors, fonts, name), THEME_TYPE)
+  pack.addXml('theme/theme/theme1.xml', themeXml(colors, fonts, { name, inEnglish: english }), THEME_TYPE)
   return pack.finish()
 }
 

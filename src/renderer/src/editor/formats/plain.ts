@@ -1,4 +1,5 @@
 // Plain forms for files that know no lists and no tables of contents.
+import { ownSide } from '../paragraph/sides'
 import type { NodeJson } from '../schema/json'
 import { numberText } from '../schema/numberText'
 import { formOfLevel } from './numbers'
@@ -36,7 +37,7 @@ function tocParagraphs({ attrs = {} }: NodeJson, toc: readonly TocEntry[]): Node
   const depth = Number(attrs.levels) || 3
   const heading: NodeJson = {
     type: 'paragraph',
-    attrs: { dir: 'rtl', spaceAfter: 6 },
+    attrs: { dir: ownSide(null, title) ?? 'rtl', spaceAfter: 6 },
     content: [
       {
         type: 'text',

@@ -35,7 +35,8 @@ function systemLocale(): string {
 // Fixed when the page starts: a change of the computer's settings counts from the next start.
 export const SYSTEM_LOCALE = systemLocale()
 /** A worker has no storage to read the interface language from: whoever starts it gives it as its name. */
-const isEnglish = typeof document === 'undefined' ? (globalThis as { name?: string }).name !== 'ar' : english
+export const isEnglish =
+  typeof document === 'undefined' ? (globalThis as { name?: string }).name !== 'ar' : english
 /** How typed dates are read: month before day only in the English interface of a US English computer. */
 export const PARSE_LOCALE = isEnglish && /^en-US|^en$/i.test(SYSTEM_LOCALE) ? 'en-US' : 'en-GB'
 export const SHORT_DATE = PARSE_LOCALE === 'en-US' ? 'm/d/yyyy' : 'd/m/yyyy'

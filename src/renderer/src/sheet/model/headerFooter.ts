@@ -1,5 +1,6 @@
 // Headers and footers: the texts in the margins of printed pages, and the codes that they may hold.
 
+import { COMMA, english } from '../../i18n/words'
 import type { HeaderFooterParts, HeaderFooterSet, SheetPageSetup } from './records'
 
 export type HeaderSide = 'header' | 'footer'
@@ -32,16 +33,23 @@ export const HF_CODES: readonly Code[] = [
   { code: '&[Tab]', label: 'اسم الورقة', inFile: '&A', fill: ({ tab }) => tab },
 ]
 
-/** The parts are the document's text, and stay as they are in every language. */
+const say = (arabic: string, inEnglish: string) => (english ? inEnglish : arabic)
+const PAGE = say('صفحة &[Page]', 'Page &[Page]')
+
+/** The parts become the document's text, in the interface's language. */
 export const HF_PRESETS: readonly { id: string; label: string; parts: HeaderFooterParts }[] = [
   { id: 'none', label: '(بلا)', parts: {} },
-  { id: 'page', label: 'صفحة 1', parts: { c: 'صفحة &[Page]' } },
-  { id: 'pageOf', label: 'صفحة 1 من ?', parts: { c: 'صفحة &[Page] من &[Pages]' } },
+  { id: 'page', label: 'صفحة 1', parts: { c: PAGE } },
+  { id: 'pageOf', label: 'صفحة 1 من ?', parts: { c: `${PAGE} ${say('من', 'of')} &[Pages]` } },
   { id: 'tab', label: 'اسم الورقة', parts: { c: '&[Tab]' } },
   { id: 'file', label: 'اسم الملف', parts: { c: '&[File]' } },
-  { id: 'tabPage', label: 'اسم الورقة، صفحة 1', parts: { c: '&[Tab]، صفحة &[Page]' } },
-  { id: 'filePage', label: 'اسم الملف، صفحة 1', parts: { c: '&[File]، صفحة &[Page]' } },
-  { id: 'confidential', label: 'سري، التاريخ، صفحة 1', parts: { l: 'سري', c: '&[Date]', r: 'صفحة &[Page]' } },
+  { id: 'tabPage', label: 'اسم الورقة، صفحة 1', parts: { c: `&[Tab]${COMMA}${PAGE}` } },
+  { id: 'filePage', label: 'اسم الملف، صفحة 1', parts: { c: `&[File]${COMMA}${PAGE}` } },
+  {
+    id: 'confidential',
+    label: 'سري، التاريخ، صفحة 1',
+    parts: { l: say('سري', 'Confidential'), c: '&[Date]', r: PAGE },
+  },
   { id: 'dateTime', label: 'التاريخ والوقت', parts: { l: '&[Date]', r: '&[Time]' } },
 ]
 

@@ -98,7 +98,8 @@ export function flatBands(layout: DocLayout, title: string): DocLayout {
   const plain = { ...layout, pageNumbers: false, firstPageDifferent: false }
   const line = (kind: BandKind) => {
     const { left, center, right } = bandParts(plain, kind, 2, 2, { title, date: todayInBands() })
-    return [right, center, left].filter(Boolean).join(BETWEEN)
+    const slots = [right, center, left].filter(Boolean)
+    return (english && !hasRtlLetters(slots.join('')) ? slots.reverse() : slots).join(BETWEEN)
   }
   return { ...layout, header: line('header'), footer: line('footer') }
 }

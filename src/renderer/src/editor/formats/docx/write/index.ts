@@ -88,7 +88,12 @@ export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'doc
   )
   const numbering = `<w:numbering ${ROOT_ATTRIBUTES}>${context.numbering.toXml()}</w:numbering>`
   add('numbering.xml', 'numbering', numbering, wordType('numbering'))
-  add('theme/theme1.xml', 'theme', themeXml(design.colors, design.fonts), THEME_TYPE)
+  add(
+    'theme/theme1.xml',
+    'theme',
+    themeXml(design.colors, design.fonts, { inEnglish: input.home === 'ltr' }),
+    THEME_TYPE,
+  )
   const settings = settingsXml(layout, {
     notes: context.notes.settingsXml(),
     hasBackground: background !== '',

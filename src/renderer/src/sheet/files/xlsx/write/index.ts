@@ -3,6 +3,7 @@
 import { type Carried, escapeXml, PACKAGE_ROOT, PackageWriter, RELATIONSHIP_TYPES } from '../../../../office'
 import { THEME_TYPE, themeXml } from '../../../../themes/themePart'
 import { cellRef, quoted } from '../../../model/address'
+import { isEnglish } from '../../../model/formats'
 import { DEFAULT_THEME, schemesOf } from '../../../model/theme'
 import { formulasLost, LOSSES, type WrittenFile } from '../../losses'
 import { Numbered, tag, tagIfAny } from '../../markup'
@@ -105,7 +106,7 @@ export function writeXlsx(book: BookSnapshot, kind: ExcelKind = 'xlsx', carried?
 /** Charts take their colours from it: without one, LibreOffice draws their series invisible. */
 function addTheme(writer: PackageWriter, { props }: BookSnapshot): void {
   const { colors, fonts } = schemesOf({ ...DEFAULT_THEME, ...props.theme })
-  writer.addXml('xl/theme/theme1.xml', themeXml(colors, fonts), THEME_TYPE)
+  writer.addXml('xl/theme/theme1.xml', themeXml(colors, fonts, { inEnglish: isEnglish }), THEME_TYPE)
   writer.relate(WORKBOOK, 'theme', 'theme/theme1.xml')
 }
 
