@@ -6,7 +6,9 @@ export type TextStep = { kind: 'text'; text: string }
 export type KeyStep = { kind: 'key'; key: string; ctrl: boolean; shift: boolean; alt: boolean }
 /** Labels are Arabic, whatever the interface's language was. `nth` counts from 0 among controls of the same label. */
 export type ClickStep = { kind: 'click'; tab: string; label: string; menu?: true; nth?: number }
-export type MacroStep = TextStep | KeyStep | ClickStep
+/** What was chosen in a list, ticked ("true" or "false") or entered as a number. */
+export type FieldStep = { kind: 'field'; tab: string; label: string; value: string; nth?: number }
+export type MacroStep = TextStep | KeyStep | ClickStep | FieldStep
 
 export interface RecordedMacro {
   id: string
@@ -26,12 +28,15 @@ export const validMacroName = (name: string): boolean => /^\p{L}[\p{L}\p{N}_]{0,
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
 function cleanStep(value: unknown): MacroStep[] {
-  const { kind, text, key, ctrl, shift, alt, tab, label, menu, nth } = Object(value)
+  const { kind, text, key, ctrl, shift, alt, tab, label, menu, nth, value: entry } = Object(value)
   if (kind === 'text' && textOf(text)) return [{ kind, text }]
   if (kind === 'key' && textOf(key))
     return [{ kind, key, ctrl: ctrl === true, shift: shift === true, alt: alt === true }]
-  if (kind !== 'click' || !textOf(label)) return []
+  if (!textOf(label)) return []
   const isLater = Number.isInteger(nth) && nth > 0
+  if (kind === 'field' && typeof entry === 'string')
+    return [{ kind, tab: textOf(tab), label, value: entry, ...(isLater && { nth }) }]
+  if (kind !== 'click') return []
   return [{ kind, tab: textOf(tab), label, ...(menu === true && { menu }), ...(isLater && { nth }) }]
 }
 
@@ -58,5 +63,5 @@ export function describeStep(step: MacroStep): string {
     return trWith('مفتاح: {0}', chord.filter(Boolean).join('+'))
   }
   const pressed = tr(step.label) + (step.tab && ` (${tr(step.tab)})`)
-  return trWith(step.menu ? 'اختيار: {0}' : 'زر: {0}', pressed)
+  return trWith(step.kind === 'field' || step.menu ? 'اختيار: {0}' : 'زر: {0}', pressed)
 }

@@ -4,7 +4,7 @@ import { TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { tr, trWith } from '../../i18n'
 import type { KeyStep, MacroStep } from '../../macros/records'
-import { pressRibbon } from '../../macros/ribbon'
+import { fillRibbon, pressRibbon } from '../../macros/ribbon'
 import { moveCaret, sendKey } from '../../macros/sentKeys'
 import { deleteAtCaret } from '../input'
 import { copy, cut, paste, pasteAsText } from '../input/clipboard'
@@ -44,8 +44,10 @@ export async function playMacro(editor: Editor, steps: readonly MacroStep[]): Pr
 async function playStep(editor: Editor, step: MacroStep, number: number): Promise<string | null> {
   if (editor.isDestroyed) return tr('أُغلق المستند')
   const { view } = editor
-  if (step.kind === 'click')
-    return (await pressRibbon(step)) ? null : trWith('الخطوة {0}: لم يُعثر على «{1}»', number, step.label)
+  if (step.kind === 'click' || step.kind === 'field')
+    return (await (step.kind === 'field' ? fillRibbon(step) : pressRibbon(step)))
+      ? null
+      : trWith('الخطوة {0}: لم يُعثر على «{1}»', number, step.label)
   if (step.kind === 'key') await pressKey(editor, step)
   else if (!view.editable) return trWith('الخطوة {0}: المستند للقراءة فقط الآن', number)
   // Typing rules look at the letter that was typed last.

@@ -2,7 +2,7 @@
 import type { Editor } from '@tiptap/core'
 import { keyStepOf } from '../../macros/keys'
 import type { MacroStep } from '../../macros/records'
-import { pressOf } from '../../macros/ribbon'
+import { fieldStepOf, pressOf } from '../../macros/ribbon'
 import { isComposing, watchTyping } from '../input'
 
 /** The button whose menu holds the command that ends a recording. */
@@ -23,6 +23,10 @@ export class MacroRecorder {
     // On their way down: a press may close its menu, or choose another tab.
     window.addEventListener('keydown', onKeyDown, { capture: true, signal })
     window.addEventListener('click', onClick, { capture: true, signal })
+    window.addEventListener('change', ({ target }) => this.add(fieldStepOf(target)), {
+      capture: true,
+      signal,
+    })
     watchTyping(view, text => this.add({ kind: 'text', text }), signal)
   }
 

@@ -20,6 +20,19 @@ test.each([
   expect(designsOf(els)).toHaveLength(count)
 })
 
+test.each([
+  ['short lines beside the picture', 'Up', ['band', 'side', 'center', 'contrast', 'picture', 'frame']],
+  [
+    'lines that reach it',
+    'So many words in a line that they run across the slide to its other side '.repeat(6),
+    ['side', 'picture'],
+  ],
+  ['lines that stand under it', 'Up\n'.repeat(6), ['band', 'side', 'contrast', 'picture', 'frame']],
+])('no design hides words: %s', (_name, words, expected) => {
+  const body = { ...BODY, text: textOf(words.trim().split('\n')) }
+  expect(designsOf([TITLE, body, PICTURE]).map(({ id }) => id)).toEqual(expected)
+})
+
 test('a picture is fitted upright, fields stay on top, and many texts keep a height', () => {
   const texts = Array.from({ length: 40 }, (_, i) => el(`t${i}`))
   const [{ slide }] = designsOf([el('number', { field: 'slidenum' }), TITLE, PICTURE, ...texts])

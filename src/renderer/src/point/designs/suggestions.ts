@@ -10,6 +10,7 @@ import {
   variantsOf,
   WHITE,
 } from '../model'
+import { coversWords } from './covering'
 import { contrastInk, DECORATIONS, DESIGNS, type DesignId, type Setting } from './designs'
 import { legible } from './legible'
 import { type Roles, rolesOf } from './placing'
@@ -38,7 +39,7 @@ function plainRoles({ els }: SlideData, theme: DeckTheme): Roles {
   return { ...roles, titles: without(titleInks, roles.titles), texts: without(inks, roles.texts) }
 }
 
-/** None for a slide without a title, a text or a picture. */
+/** None for a slide without a title, a text or a picture, and none that would hide words. */
 export function suggestions(slide: SlideData, setting: Setting): DesignSuggestion[] {
   const { theme } = setting
   const roles = plainRoles(slide, theme)
@@ -47,6 +48,7 @@ export function suggestions(slide: SlideData, setting: Setting): DesignSuggestio
     const layout = DESIGNS[id](roles, setting)
     if (!layout) return []
     const placed = legible(layout.els, layout.bg ?? theme.bg, slide.els, slide.bg ?? theme.bg)
+    if (coversWords(placed, setting.rtl)) return []
     const els = [...placed, ...roles.fields].map((el, z) => ({ ...el, z }))
     return { id, label: layout.label, slide: { ...slide, bg: layout.bg, els } }
   })

@@ -15,6 +15,25 @@ interface BoxEditorProps {
   onReady: (editor: Editor | null) => void
 }
 
+/** Words past the slide's edges can be seen and scrolled to while they are typed. Answers the function that ends it. */
+function showOverflow(editor: Editor): () => void {
+  const words = editor.view.dom
+  const stage = words.closest<HTMLElement>('.editing-stage')
+  if (!stage) return () => undefined
+  const sizes = new ResizeObserver(() => {
+    const [inner, outer] = [words, stage].map(element => element.getBoundingClientRect())
+    const isOver = inner.bottom > outer.bottom + 1 || inner.top < outer.top - 1
+    if (isOver === stage.hasAttribute('data-overflowing')) return
+    stage.toggleAttribute('data-overflowing', isOver)
+    if (isOver) editor.commands.scrollIntoView()
+  })
+  sizes.observe(words)
+  return () => {
+    sizes.disconnect()
+    stage.removeAttribute('data-overflowing')
+  }
+}
+
 export function BoxEditor(props: BoxEditorProps) {
   const { el } = props
   const place = useRef<HTMLDivElement>(null)
@@ -34,13 +53,13 @@ export function BoxEditor(props: BoxEditorProps) {
           lettersBefore(state.doc, state.selection.head),
         ),
     })
-    const stop = follow(made)
+    const stops = [follow(made), showOverflow(made)]
     made.commands.focus(selectAll ? 'all' : 'end', { scrollIntoView: false })
     made.view.focus() // the command waits for a frame, and a key may come before it
     onReady(made)
     return () => {
       onReady(null)
-      stop()
+      for (const stop of stops) stop()
       made.destroy()
     }
   }, [])

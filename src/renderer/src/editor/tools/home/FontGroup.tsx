@@ -89,6 +89,7 @@ function FontAndSize({ editor, actions }: EditorContext) {
         className="rb-select size"
         aria-label={tr('حجم الخط')}
         title={tr('حجم الخط')}
+        data-ar="حجم الخط"
         value={size}
         onChange={event => setSize(editor, Number(event.target.value))}
       >

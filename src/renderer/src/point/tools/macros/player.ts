@@ -1,7 +1,7 @@
 // The player: does a macro's steps through the interface, as the keyboard and the pointer would.
 
 import { tr, trWith } from '../../../i18n'
-import { ALL_BUTTONS, type KeyStep, type MacroStep, pressRibbon, sendKey } from '../../../macros'
+import { ALL_BUTTONS, fillRibbon, type KeyStep, type MacroStep, pressRibbon, sendKey } from '../../../macros'
 import type { Controller } from '../../commands'
 import { editByKey, openText, typeText } from './openText'
 
@@ -34,9 +34,9 @@ export async function playPointMacro(
 }
 
 async function playStep(controller: Controller, step: MacroStep, number: number): Promise<string | null> {
-  if (step.kind === 'click') {
-    const pressed = await pressRibbon(step, ALL_BUTTONS)
-    return pressed ? null : trWith('الخطوة {0}: لم يُعثر على «{1}»', number, tr(step.label))
+  if (step.kind === 'click' || step.kind === 'field') {
+    const isDone = await (step.kind === 'field' ? fillRibbon(step) : pressRibbon(step, ALL_BUTTONS))
+    return isDone ? null : trWith('الخطوة {0}: لم يُعثر على «{1}»', number, tr(step.label))
   }
   if (step.kind === 'key') await pressKey(controller, step)
   else if (!(await write(controller, step.text)))

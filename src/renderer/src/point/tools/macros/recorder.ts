@@ -1,7 +1,7 @@
 // The recorder: notes presses on the ribbon, keys on the slide and what is typed there.
 
 import { TYPING_EVENTS, typedText } from '../../../lib/typedText'
-import { ALL_BUTTONS, type ClickStep, keyStepOf, type MacroStep, pressOf } from '../../../macros'
+import { ALL_BUTTONS, type ClickStep, fieldStepOf, keyStepOf, type MacroStep, pressOf } from '../../../macros'
 import { OPEN_TEXT } from './openText'
 
 /** On the ribbon a key presses a button, and that press is the step. */
@@ -23,6 +23,7 @@ export class PointMacroRecorder {
     window.addEventListener('keydown', this.#onKey, { capture: true, signal })
     window.addEventListener('click', this.#onClick, { capture: true, signal })
     window.addEventListener('click', this.#afterClick, { signal })
+    window.addEventListener('change', this.#onChange, { capture: true, signal })
     for (const type of TYPING_EVENTS) window.addEventListener(type, this.#onTyping, { signal })
   }
 
@@ -44,6 +45,11 @@ export class PointMacroRecorder {
     const last = this.#steps.at(-1)
     if (last?.kind === 'text') last.text += text
     else this.#steps.push({ kind: 'text', text })
+  }
+
+  #onChange = ({ target }: Event): void => {
+    const step = fieldStepOf(target)
+    if (step) this.#steps.push(step)
   }
 
   #onClick = (event: MouseEvent): void => {
