@@ -14,8 +14,11 @@ const NAMES = {
 }
 type Language = keyof typeof NAMES
 
-const OTHERS = (Object.keys(NAMES) as Language[]).filter(code => !code.startsWith('ar-'))
-
-/** The given kinds of Arabic, then all other languages. */
-export const languageChoices = (...arabic: Language[]): { value: string; label: string }[] =>
-  [...arabic, ...OTHERS].map(value => ({ value, label: NAMES[value] }))
+/** Those that can be checked: the given kinds of Arabic and English; also the language that the text has already. */
+export function languageChoices(
+  arabic: readonly Language[],
+  now: string,
+): { value: string; label: string }[] {
+  const checked: string[] = [...arabic, 'en-US']
+  return [...new Set([...checked, now])].map(value => ({ value, label: NAMES[value as Language] ?? value }))
+}

@@ -160,7 +160,7 @@ test('rows come and go beside cells that are merged both ways', () => {
   table.addRow(editor, 'below')
   expect(sketch(first(editor))).toBe('a(2x3) b c(1x3) / _ / d')
   table.deleteRows(editor)
-  expect(sketch(first(editor))).toBe('a(2x2) _ c(1x2) / d')
+  expect(sketch(first(editor))).toBe('a(2x2) b c(1x2) / d')
   expect(table.addRow(editor, 'above')).toBe(true)
 })
 

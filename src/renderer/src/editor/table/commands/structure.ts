@@ -38,12 +38,18 @@ function runOwn(editor: Editor, choose: (grid: tables.TableRect) => Command): bo
   return true
 }
 
+/** The caret goes into the new row: what is typed next belongs there. */
 export const addRow = (editor: Editor, side: 'above' | 'below'): boolean =>
-  run(editor, (tr, grid) =>
-    side === 'above'
-      ? insertRow(tr, grid, grid.top, grid.top)
-      : insertRow(tr, grid, grid.bottom, grid.bottom - 1),
-  )
+  run(editor, (tr, grid) => {
+    const line = side === 'above' ? grid.top : grid.bottom
+    insertRow(tr, grid, line, side === 'above' ? line : line - 1)
+    const table = tr.doc.nodeAt(grid.tableStart - 1)!
+    const { map, width } = tables.TableMap.get(table)
+    const cells = map.slice(line * width, (line + 1) * width)
+    const isNew = (cell: number) => !map.slice(0, line * width).includes(cell)
+    const cell = cells.slice(grid.left).find(isNew) ?? cells.find(isNew)
+    if (cell !== undefined) tr.setSelection(TextSelection.near(tr.doc.resolve(grid.tableStart + cell + 1)))
+  })
 
 /** The side is the one on screen. */
 export const addColumn = (editor: Editor, side: 'left' | 'right'): boolean =>

@@ -1,6 +1,7 @@
-// The number of words of a document. Blocks that did not change are not counted again.
+// The number of words of a document, without those struck out. Blocks that did not change are not counted again.
 
 import type { Node as PmNode } from '@tiptap/pm/model'
+import { isDeleted } from '../../schema'
 
 const counted = new WeakMap<PmNode, number>()
 
@@ -9,7 +10,11 @@ export function countWords(node: PmNode): number {
   if (words === undefined) {
     words = 0
     if (node.isTextblock)
-      words = node.textBetween(0, node.content.size, ' ', ' ').split(/\s+/).filter(Boolean).length
+      words = node.children
+        .map(child => (isDeleted(child) ? '' : (child.text ?? ' ')))
+        .join('')
+        .split(/\s+/)
+        .filter(Boolean).length
     else for (const child of node.children) words += countWords(child)
     counted.set(node, words)
   }

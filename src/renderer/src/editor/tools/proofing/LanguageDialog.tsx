@@ -7,7 +7,7 @@ import type { PaneProps } from '../../actions'
 import { edit } from '../../actions/edit'
 import { selectedRanges, wordAtCursor } from '../../review/words'
 
-const PROOF_LANGUAGES = languageChoices('ar-SA', 'ar-JO', 'ar-EG', 'ar-AE')
+const ARABIC = ['ar-SA', 'ar-JO', 'ar-EG', 'ar-AE'] as const
 
 export function LanguageDialog({ editor, onClose }: PaneProps) {
   const [marked, setMarked] = useState<{ lang: string; noProof: boolean }>(() => {
@@ -15,6 +15,7 @@ export function LanguageDialog({ editor, onClose }: PaneProps) {
     const guessed = guessLanguage(wordAtCursor(editor)?.text ?? '') === 'ar' ? 'ar-SA' : 'en-US'
     return { lang: lang || guessed, noProof: !!noProof }
   })
+  const [languages] = useState(() => languageChoices(ARABIC, marked.lang))
   const submit = () => {
     const { selection, schema, tr } = editor.state
     const mark = schema.marks.proofLanguage.create(marked)
@@ -28,7 +29,7 @@ export function LanguageDialog({ editor, onClose }: PaneProps) {
     <Modal title="اللغة" submit="موافق" onSubmit={submit} onClose={onClose}>
       <ChoiceBox
         label="وسم النص المحدد بلغة"
-        options={PROOF_LANGUAGES}
+        options={languages}
         value={marked.lang}
         onChange={lang => setMarked({ ...marked, lang })}
       />

@@ -7,7 +7,7 @@ import { CheckBox, ChoiceBox, LanguageSwitch, Modal } from '../../../ui'
 import type { DialogEntry } from '../../commands'
 import { plainText, type SlideElement } from '../../model'
 
-const PROOF_LANGUAGES = languageChoices('ar-JO', 'ar-SA', 'ar-EG')
+const ARABIC = ['ar-JO', 'ar-SA', 'ar-EG'] as const
 
 const languageOf = ({ lang, text }: SlideElement) =>
   lang ?? (guessLanguage(plainText(text)) === 'ar' ? 'ar-JO' : 'en-US')
@@ -16,6 +16,7 @@ export const LANGUAGE_DIALOG: DialogEntry<{ slideId: string; boxes: readonly Sli
   family: 'review',
   Dialog({ controller: { deck }, data: { slideId, boxes }, onClose }) {
     const [lang, setLang] = useState(languageOf(boxes[0]))
+    const [languages] = useState(() => languageChoices(ARABIC, lang))
     const [noProof, setNoProof] = useState(!!boxes[0].noProof)
     const submit = () => {
       onClose()
@@ -27,8 +28,8 @@ export const LANGUAGE_DIALOG: DialogEntry<{ slideId: string; boxes: readonly Sli
       <Modal title="اللغة" submit="موافق" onSubmit={submit} onClose={onClose}>
         <ChoiceBox
           label="تعيين اللغة للنص المحدد"
-          rows={7}
-          options={PROOF_LANGUAGES}
+          rows={5}
+          options={languages}
           value={lang}
           onChange={setLang}
         />
