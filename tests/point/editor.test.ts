@@ -146,6 +146,42 @@ test('a pasted table lands in the placeholder that was clicked, its cells apart'
   await poll(() => words('title')).toBe('12\t34')
 })
 
+test('objects, slides and cells travel between windows', async () => {
+  const opening = page.context().waitForEvent('page')
+  await command(page, 'newWindow')
+  const other = await opening
+  await other.locator('.editing-stage').waitFor()
+  const paste = async (slide: number) => {
+    await other.bringToFront()
+    await other.evaluate(slide => __slidmere!.goTo(slide), slide)
+    await other.locator('.slide-canvas').focus()
+    await other.keyboard.press('Control+v')
+  }
+  const slides = async () => (await deckOf(other)).slides
+
+  await page.bringToFront()
+  await page.mouse.click(...(await onStage(page, 640, 360)))
+  await page.keyboard.press('Control+c')
+  await paste(1)
+  await poll(async () => (await slides())[1].els).toMatchObject([{ kind: 'shape', shape: 'star', x: 610 }])
+
+  await poll(async () => (await deckOf(page)).slides[1].els.length).toBe(1)
+  await page.bringToFront()
+  await page.getByRole('option').locator('visible=true').nth(1).click()
+  await page.keyboard.press('Control+c')
+  await paste(2)
+  await poll(async () => (await slides()).map(({ els }) => els.length)).toEqual([4, 1, 0, 1])
+
+  await other.evaluate(() => {
+    const html = '<table><tr><td>12</td><td>34</td></tr></table>'
+    return navigator.clipboard.write([new ClipboardItem({ 'text/html': html, 'text/plain': '12\t34' })])
+  })
+  await paste(2)
+  await poll(async () => (await slides())[2].els[0]?.table?.rows).toEqual([['12', '34']])
+  await other.close()
+  await page.bringToFront()
+})
+
 test('handles hit at 25 and 400 %, a move snaps, and each drag is one step', async () => {
   await page.mouse.click(...(await onStage(page, 640, 360)))
   for (const [zoom, w] of [

@@ -5,6 +5,7 @@ import { useMemo, useState } from 'react'
 import { bridge } from '../../../bridge'
 import { CHART_TYPES, type ChartSpec, chartFromTable } from '../drawing'
 import { tr } from '../i18n'
+import { type Clip, cellsIn, clipOf } from '../lib/clipboard'
 import { readXlsxTables } from '../office/workbookReading'
 import { ChoiceBox, Modal } from '../ui'
 import {
@@ -14,6 +15,7 @@ import {
   tableFromSpec,
   WORKBOOK_FILES,
   withCell,
+  withCells,
   withRow,
   withSeries,
 } from './chartGrid'
@@ -43,12 +45,22 @@ export function ChartDialog({ spec, onDone, onClose, notify }: ChartDialogProps)
     else notify('لم نجد جدول بيانات في هذا الملف.')
   }
 
+  const paste = (clip: Clip, row: number, column: number): boolean => {
+    const cells = cellsIn(clip)?.map(line => line.map(({ text, exact }) => exact || text))
+    if (!cells) return false
+    const pasted = withCells(grid, row, column, cells)
+    setGrid(pasted)
+    if (pasted.length < row + cells.length || pasted[0].length < column + cells[0].length)
+      notify('الخلايا المنسوخة أكثر مما يتسع له جدول، فلُصق أولها')
+    return true
+  }
+
   return (
     <Modal wide title="مخطط" submit="تطبيق" onSubmit={() => onDone(chart)} onClose={onClose}>
       <Columns preview={chart}>
         <ChoiceBox label="نوع المخطط" options={types} value={type} onChange={setType} />
         <TextField label="العنوان" value={title} onChange={setTitle} />
-        <GridView grid={grid} onChange={setGrid} />
+        <GridView grid={grid} onChange={setGrid} onPaste={paste} />
         <div className="dialog-tools">
           <button type="button" className="btn" onClick={() => setGrid(withRow)}>
             {tr('+ صف')}
@@ -70,7 +82,14 @@ export function ChartDialog({ spec, onDone, onClose, notify }: ChartDialogProps)
   )
 }
 
-function GridView({ grid, onChange }: { grid: ChartGrid; onChange: (grid: ChartGrid) => void }) {
+interface GridViewProps {
+  grid: ChartGrid
+  onChange: (grid: ChartGrid) => void
+  /** False: what was copied are no cells. */
+  onPaste: (clip: Clip, row: number, column: number) => boolean
+}
+
+function GridView({ grid, onChange, onPaste }: GridViewProps) {
   return (
     <div className="chart-grid">
       <table>
@@ -82,8 +101,11 @@ function GridView({ grid, onChange }: { grid: ChartGrid; onChange: (grid: ChartG
                   <input
                     dir="auto"
                     aria-label={tr(`خلية ${row + 1}-${column + 1}`)}
-                    disabled={!row && !column}
+                    readOnly={!row && !column}
                     value={text}
+                    onPaste={event => {
+                      if (onPaste(clipOf(event.clipboardData), row, column)) event.preventDefault()
+                    }}
                     onChange={event => onChange(withCell(grid, row, column, event.target.value))}
                   />
                 </td>

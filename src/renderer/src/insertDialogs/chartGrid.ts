@@ -11,6 +11,7 @@ export const WORKBOOK_FILES: FileFilter[] = [{ name: 'مصنف Excel', extension
 /** The categories and eight series: there are no more colours. */
 export const MOST_COLUMNS = 9
 const MOST_IMPORTED_ROWS = 41
+const MOST_PASTED_ROWS = 201
 
 export function tableFromSpec({ categories = [], series = [] }: ChartSpec): ChartGrid {
   return [
@@ -26,6 +27,23 @@ export const withRow = (grid: ChartGrid): ChartGrid => [...grid, grid[0].map(() 
 
 export const withSeries = (grid: ChartGrid): ChartGrid =>
   grid.map((row, i) => [...row, i ? '' : `سلسلة ${row.length}`])
+
+/** Copied cells laid over the grid from a place on, which grows with them. From the first category on they are all rows. */
+export function withCells(
+  grid: ChartGrid,
+  row: number,
+  column: number,
+  cells: readonly (readonly string[])[],
+): ChartGrid {
+  const old = column || row > 1 ? grid : grid.slice(0, row)
+  const width = Math.max(old[0]?.length ?? 2, column + Math.max(...cells.map(line => line.length)))
+  const height = Math.min(MOST_PASTED_ROWS, Math.max(old.length, row + cells.length))
+  return Array.from({ length: height }, (_, r) =>
+    Array.from({ length: Math.min(MOST_COLUMNS, width) }, (_, c) =>
+      r || c ? (cells[r - row]?.[c - column] ?? old[r]?.[c] ?? '') : '',
+    ),
+  )
+}
 
 /** From the first sheet that has more than a heading; null when none has. */
 export function gridFromSheets(sheets: readonly SheetTable[]): ChartGrid | null {

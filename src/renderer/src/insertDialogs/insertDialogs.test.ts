@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { latexToSvg } from '../drawing/latex'
 import { parseXml } from '../office'
-import { gridFromSheets } from './chartGrid'
+import { gridFromSheets, withCells } from './chartGrid'
 import { findIcons, iconSvg } from './iconSet'
 import { symbolOf } from './symbols'
 
@@ -52,4 +52,48 @@ test('a chart takes a corner of the first sheet that has data', () => {
   const grid = gridFromSheets([1, 100].map(count => ({ name: '', rows: rows(count) })))
   expect(grid).toEqual(new Array(41).fill(new Array(9).fill('100')))
   expect(gridFromSheets([{ name: '', rows: rows(1) }])).toBeNull()
+})
+
+test.each([
+  [
+    'in the corner they are the whole grid',
+    0,
+    0,
+    [
+      ['', '2'],
+      ['3', '4'],
+    ],
+  ],
+  [
+    'at the first category they are all rows',
+    1,
+    0,
+    [
+      ['', 'S'],
+      ['1', '2'],
+      ['3', '4'],
+    ],
+  ],
+  [
+    'elsewhere the others stay',
+    2,
+    1,
+    [
+      ['', 'S', ''],
+      ['a', '5', ''],
+      ['b', '1', '2'],
+      ['', '3', '4'],
+    ],
+  ],
+])('copied cells in the data of a chart: %s', (_name, row, column, expected) => {
+  const grid = [
+    ['', 'S'],
+    ['a', '5'],
+    ['b', '6'],
+  ]
+  const cells = [
+    ['1', '2'],
+    ['3', '4'],
+  ]
+  expect(withCells(grid, row, column, cells)).toEqual(expected)
 })

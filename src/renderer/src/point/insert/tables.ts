@@ -3,6 +3,8 @@
 import {
   type ElementPatch,
   fitToStage,
+  MOST_COLUMNS,
+  MOST_ROWS,
   type NewElement,
   type SlideElement,
   STAGE_H,
@@ -42,6 +44,29 @@ export function tableEl(rows: number, columns: number, stageW: number): NewEleme
 /** The nearest cell that the table has; without one given, its last. */
 export function cellWithin(rows: readonly string[][], cell: Cell = { row: Infinity, col: Infinity }): Cell {
   return { row: Math.min(cell.row, rows.length - 1), col: Math.min(cell.col, columnCount(rows) - 1) }
+}
+
+/** Copied cells laid over those of a table, which grows with them. Not whole: there were more than a table can have. */
+export function fillTable(
+  { table, h }: Pick<SlideElement, 'table' | 'h'>,
+  cells: readonly (readonly { text: string }[])[],
+  { row, col }: Cell,
+): { patch: ElementPatch; isWhole: boolean } {
+  const old = table?.rows ?? []
+  const [height, width] = [row + cells.length, col + Math.max(...cells.map(line => line.length))]
+  const columns = Math.min(MOST_COLUMNS, Math.max(columnCount(old), width))
+  const rows = Array.from({ length: Math.min(MOST_ROWS, Math.max(old.length, height)) }, (_, r) =>
+    Array.from({ length: columns }, (_, c) => cells[r - row]?.[c - col]?.text ?? old[r]?.[c] ?? ''),
+  )
+  const { widths, ...others } = { ...table }
+  const kept = widths && columns === columnCount(old) ? { widths } : {}
+  return {
+    patch: {
+      table: { ...others, ...kept, rows },
+      h: Math.round((h / Math.max(1, old.length)) * rows.length),
+    },
+    isWhole: height <= MOST_ROWS && width <= MOST_COLUMNS,
+  }
 }
 
 /** Undefined where nothing of the table would be left. */

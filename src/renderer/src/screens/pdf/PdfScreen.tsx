@@ -5,6 +5,7 @@ import { bridge } from '../../../../bridge'
 import { counted, isolate, tr, trWith } from '../../i18n'
 import { APP_NAMES, currentApp } from '../../lib/apps'
 import { chordsOf } from '../../lib/chords'
+import { clipOf } from '../../lib/clipboard'
 import {
   newKey,
   type PageContent,
@@ -20,6 +21,7 @@ import {
   startHistory,
   work,
 } from '../../pdf'
+import { picturesIn } from '../../pictures'
 import { Icon, Logo, useDialogs, useToast, useWindowChrome, WindowDragStrip } from '../../ui'
 import { Notices } from './Notices'
 import { PageBar } from './PageBar'
@@ -180,9 +182,9 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
     setPlacing(picture)
     setMode('place')
   }
-  const addPicture = async () => {
+  const addPicture = async (from: () => Promise<string | null | undefined>) => {
     try {
-      const src = await pickImage()
+      const src = await from()
       if (!src) return
       const picture = new Image()
       picture.src = src
@@ -281,14 +283,26 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
     event.preventDefault()
     run()
   }
-  const onKeyNow = useRef(onKey)
+  /** A copied picture is placed by the next click, like one from a file. */
+  const onPaste = ({ target, clipboardData }: ClipboardEvent) => {
+    const isText = target instanceof HTMLElement && (target.isContentEditable || 'value' in target)
+    if (isText || !clipboardData || !canChange || document.querySelector('[aria-modal="true"]')) return
+    const clip = clipOf(clipboardData)
+    void addPicture(async () => (await picturesIn(clip))[0])
+  }
+  const heard = useRef({ onKey, onPaste })
   useEffect(() => {
-    onKeyNow.current = onKey
+    heard.current = { onKey, onPaste }
   })
   useEffect(() => {
-    const listen = (event: KeyboardEvent) => onKeyNow.current(event)
-    window.addEventListener('keydown', listen)
-    return () => window.removeEventListener('keydown', listen)
+    const onKey = (event: KeyboardEvent) => heard.current.onKey(event)
+    const onPaste = (event: ClipboardEvent) => heard.current.onPaste(event)
+    window.addEventListener('keydown', onKey)
+    window.addEventListener('paste', onPaste)
+    return () => {
+      window.removeEventListener('keydown', onKey)
+      window.removeEventListener('paste', onPaste)
+    }
   }, [])
 
   if (failed) {
@@ -342,7 +356,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
         zoom={zoom}
         onMode={chooseMode}
         onSign={() => setSigning(true)}
-        onPicture={addPicture}
+        onPicture={() => addPicture(pickImage)}
         onUndo={undo}
         onRedo={redo}
         onZoom={setZoom}

@@ -118,19 +118,6 @@ function htmlStyle(style: CellStyle | undefined): string {
   return css.length ? ` style="${css.join(';')}"` : ''
 }
 
-/** Puts both forms on the system clipboard. A clipboard that refuses keeps what it held. */
-export async function writeClipboard(text: string, html: string): Promise<void> {
-  const form = (type: string, data: string) => ({ [type]: new Blob([data], { type }) })
-  try {
-    await navigator.clipboard.write([
-      new ClipboardItem({ ...form('text/plain', text), ...form('text/html', html) }),
-    ])
-  } catch {
-    // Some pages may write plain text only; where not even that, other programs simply find the old content.
-    await navigator.clipboard.writeText(text).catch(() => undefined)
-  }
-}
-
 /** What a paste reads: the clip's size, its cells and their computed values, swapped when transposed. */
 interface Source {
   sheet: Sheet | null

@@ -2,6 +2,7 @@
 
 import { type PointerEvent, useEffect, useLayoutEffect, useRef } from 'react'
 import { tr } from '../../../i18n'
+import { clipOf } from '../../../lib/clipboard'
 import { Icon } from '../../../ui'
 import { type Controller, type PointProps, runKeys } from '../../commands'
 import { Rulers } from '../../stage/aids'
@@ -39,6 +40,11 @@ export function Canvas({ controller, cmd }: PointProps) {
       data-zoomed={state.zoom !== null || undefined}
       data-painting={!!controller.armedTool?.press || undefined}
       onPointerDown={onPointerDown}
+      onPasteCapture={event => {
+        if (!state.editingId || !cmd.takePaste(clipOf(event.clipboardData))) return
+        event.preventDefault()
+        event.stopPropagation()
+      }}
       onKeyDown={event => runKeys(lists.canvasKeys, controller, event.nativeEvent)}
     >
       {slide ? (

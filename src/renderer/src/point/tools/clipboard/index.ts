@@ -1,106 +1,160 @@
-// Copying and pasting. Elements and slides stay in the page; the system's clipboard gets their words.
+// Copying and pasting, between the windows of this program and with others.
 
 import { flushSync } from 'react-dom'
 import { bridge } from '../../../../../bridge'
-import { tr } from '../../../i18n'
+import { type Clip, type ClipCell, cellsIn, readClip, writeClip } from '../../../lib/clipboard'
+import { holdsPictures, picturesIn } from '../../../pictures'
 import type { Controller } from '../../commands'
-import {
-  fitToStage,
-  isEmptyText,
-  plainText,
-  type SlideData,
-  type SlideElement,
-  STAGE_H,
-  textOf,
-} from '../../model'
+import { fillTable, tableEl } from '../../insert'
+import { fitToStage, isEmptyText, type SlideElement, STAGE_H, textOf } from '../../model'
+import { boundsOf } from '../../stage/snapping'
 import { addCopies } from '../editing'
+import { type Copied, clipFrom, copiedIn, holdsCopied } from './format'
 
 export interface ClipboardCommands {
+  /** Something is selected; where nothing is, the slide itself. */
+  readonly canCopy: boolean
   copy(): void
   cut(): void
   paste(): Promise<void>
+  copySlide(): void
+  cutSlide(): void
+  /** What a paste brings into an open box or cell. True: it goes elsewhere than among the letters. */
+  takePaste(clip: Clip): boolean
 }
 
 declare module '../../commands/contract' {
   interface PointCommands extends ClipboardCommands {}
 }
 
-const MOST_LINES = 60
+const TEXT_SIZE = 20
+const LEAST_TEXT_SIZE = 12
+const TEXT_ROOM = STAGE_H - 220
 
-/** It outlives the editor: what was copied in one deck is pasted into the next. */
-const clip = { els: [] as readonly SlideElement[], slides: [] as readonly SlideData[], text: '' }
+const write = (copied: Copied) => void writeClip(clipFrom(copied))
 
-export function copySlide({ slide }: Controller): void {
-  if (slide) clip.slides = [slide]
+function pasteSlides(controller: Controller, { slides = [] }: Copied): void {
+  const { deck } = controller
+  const at = controller.index + 1
+  const ids = deck.transact(() => slides.map((slide, i) => deck.addSlide({ ...slide, id: '' }, at + i)))
+  if (ids[0]) controller.reveal(ids[0])
 }
 
-export function pasteSlide(controller: Controller): void {
-  const [slide] = clip.slides
-  if (slide) controller.setCurrent(controller.deck.addSlide({ ...slide, id: '' }, controller.index + 1))
-}
-
-/** A refusal counts as an empty clipboard. */
-async function readPicture(): Promise<Blob | undefined> {
-  try {
-    for (const item of await navigator.clipboard.read()) {
-      const type = item.types.find(type => type.startsWith('image/'))
-      if (type) return await item.getType(type)
-    }
-  } catch (error) {
-    console.warn('[clipboard]', error)
-  }
-  return undefined
-}
-
-async function readText(): Promise<string> {
-  return (await navigator.clipboard.readText().catch(() => '')).replaceAll('\r', '')
-}
-
-function copyElements({ selection }: Controller): void {
-  if (!selection.length) return
-  const texts = selection.map(el => plainText(el.text)).filter(Boolean)
-  clip.els = selection
-  clip.text = texts.join('\n') || tr('عناصر من Slidmere')
-  navigator.clipboard.writeText(clip.text).catch(error => console.warn('[clipboard]', error))
-}
-
-async function pasteOnSlide(controller: Controller): Promise<void> {
-  const slideId = controller.slide?.id
-  if (!slideId) return
-  const picture = await readPicture()
-  if (picture) return controller.cmd.placePicture(picture)
-  const text = await readText()
-  if (clip.els.length && (!text || text === clip.text)) return addCopies(controller, clip.els)
-  if (!text.trim()) return controller.host.toast('لا يوجد في الحافظة ما يُلصق')
-  const [el, ...others] = controller.selection
-  if (el?.ph && !others.length && isEmptyText(el.text)) {
-    flushSync(() => controller.edit(el.id)) // "Click to add text": what is pasted lands in it, as a letter would
-    return bridge?.paste()
-  }
-  const lines = text.split('\n').slice(0, MOST_LINES)
-  const box = { x: 240, y: 200, w: 800, h: Math.min(STAGE_H - 220, 40 + 34 * lines.length) }
-  controller.insert(
-    { kind: 'text', ...fitToStage(box, controller.stage.w), size: 20, text: textOf(lines) },
-    slideId,
+/** From a wider slide they could land where nobody sees them. */
+function pasteElements(controller: Controller, els: readonly SlideElement[]): void {
+  const { x, w } = boundsOf(els)
+  const out = x >= controller.stage.w ? x + w - controller.stage.w : 0
+  addCopies(
+    controller,
+    els.map(el => ({ ...el, x: el.x - out })),
   )
 }
 
-export function clipboardCommands(controller: Controller): ClipboardCommands {
-  /** True when a box or a cell is open, which then has the keyboard. */
-  const intoText = () => {
-    controller.typing?.view.focus()
-    return !!controller.state.editingId
+/** "Click to add text", chosen alone: what is pasted takes its place. */
+function emptyBox({ selection: [el, ...others] }: Controller): SlideElement | undefined {
+  return el?.ph && !others.length && isEmptyText(el.text) ? el : undefined
+}
+
+function pasteCells(controller: Controller, cells: readonly ClipCell[][], slideId: string): void {
+  const { deck } = controller
+  const blank = tableEl(cells.length, Math.max(...cells.map(row => row.length)), deck.stageW)
+  const { patch, isWhole } = fillTable(blank, cells, { row: 0, col: 0 })
+  const box = emptyBox(controller)
+  deck.transact(() => {
+    if (box) deck.removeEls(slideId, [box.id])
+    controller.insert({ ...blank, ...patch, ...(box && { x: box.x, y: box.y, w: box.w }) }, slideId)
+  })
+  if (!isWhole) tellCut(controller)
+}
+
+const tellCut = ({ host }: Controller) => host.toast('الخلايا المنسوخة أكثر مما يتسع له جدول، فلُصق أولها')
+
+function pasteText(controller: Controller, text: string, slideId: string): void {
+  const lines = text.replace(/\n$/, '').split('\n')
+  const heightAt = (size: number) => Math.round(40 + 1.7 * size * lines.length)
+  const fitting = Math.floor((TEXT_ROOM - 40) / 1.7 / lines.length)
+  const size = Math.min(TEXT_SIZE, Math.max(LEAST_TEXT_SIZE, fitting))
+  const box = { x: 240, y: 200, w: 800, h: Math.min(TEXT_ROOM, heightAt(size)) }
+  controller.insert(
+    { kind: 'text', ...fitToStage(box, controller.stage.w), size, text: textOf(lines) },
+    slideId,
+  )
+  if (heightAt(size) > TEXT_ROOM) controller.host.toast('النص الملصق أطول من الشريحة')
+}
+
+async function pasteClip(controller: Controller, clip: Clip): Promise<void> {
+  const slideId = controller.slide?.id
+  if (!slideId) return
+  const copied = copiedIn(clip)
+  if (copied?.slides?.length) return pasteSlides(controller, copied)
+  if (copied?.els?.length) return pasteElements(controller, copied.els)
+  const cells = cellsIn(clip)
+  const box = emptyBox(controller)
+  if (cells && (!box || box.ph === 'body')) return pasteCells(controller, cells, slideId)
+  const pictures = await picturesIn(clip)
+  for (const picture of pictures) await controller.cmd.placePicture(picture)
+  if (pictures.length) return
+  const text = clip.text.replaceAll('\r', '')
+  if (!text.trim()) return controller.host.toast('لا يوجد في الحافظة ما يُلصق')
+  if (box) {
+    flushSync(() => controller.edit(box.id))
+    return bridge?.paste()
   }
+  pasteText(controller, text, slideId)
+}
+
+/** Into the cells of the open table, from the one with the caret on. */
+function pasteIntoTable(controller: Controller, cells: readonly ClipCell[][]): boolean {
+  const { deck, slide, state } = controller
+  const [el] = controller.selection
+  if (!slide || !el?.table) return false
+  const at = state.tableCell?.el === el.id ? state.tableCell : { row: 0, col: 0 }
+  const { patch, isWhole } = fillTable(el, cells, at)
+  deck.updateEl(slide.id, el.id, patch)
+  if (!isWhole) tellCut(controller)
+  return true
+}
+
+export function clipboardCommands(controller: Controller): ClipboardCommands {
+  const isOpen = () => !!controller.state.editingId
+  /** Its slide cannot leave the Slide Master. */
+  const slides = () => (controller.state.view !== 'master' && controller.slide ? [controller.slide] : [])
   return {
+    get canCopy() {
+      return isOpen() || controller.selection.length > 0 || slides().length > 0
+    },
     copy() {
-      if (intoText()) document.execCommand('copy')
-      else copyElements(controller)
+      controller.typing?.view.focus()
+      if (isOpen()) document.execCommand('copy')
+      else if (controller.selection.length) write({ els: controller.selection })
+      else controller.cmd.copySlide()
     },
     cut() {
-      if (intoText()) return void document.execCommand('cut')
-      copyElements(controller)
+      controller.typing?.view.focus()
+      if (isOpen()) return void document.execCommand('cut')
+      if (!controller.selection.length) return controller.cmd.cutSlide()
+      write({ els: controller.selection })
       controller.cmd.remove()
     },
-    paste: async () => (intoText() ? bridge?.paste() : pasteOnSlide(controller)),
+    async paste() {
+      controller.typing?.view.focus()
+      if (isOpen()) return bridge?.paste()
+      return pasteClip(controller, await readClip())
+    },
+    copySlide() {
+      if (slides().length) write({ slides: slides() })
+    },
+    cutSlide() {
+      controller.cmd.copySlide()
+      if (slides().length) controller.cmd.deleteSlide()
+    },
+    takePaste(clip) {
+      const cells = cellsIn(clip)
+      if (cells && pasteIntoTable(controller, cells)) return true
+      const isWordless = holdsCopied(clip) && !clip.text.trim()
+      if (!isWordless && !holdsPictures(clip)) return false
+      void pasteClip(controller, clip)
+      return true
+    },
   }
 }

@@ -6,7 +6,7 @@ import { type PointCommands, type PointProps, Slot } from '../../commands'
 import { type DropProps, LayoutPicker, MenuDrop, MenuItem } from '../pickers'
 
 export function ClipboardGroup({ cmd }: PointProps) {
-  const nothing = !cmd.hasSelection && !cmd.editing
+  const nothing = !cmd.canCopy
   return (
     <Group title="الحافظة">
       <Btn large icon={<Icon name="paste" />} label="لصق" shortcut="Ctrl+V" onClick={cmd.paste} />

@@ -13,7 +13,7 @@ import { recordingSlice } from './recording'
 export interface MediaCommands {
   insertPicture(): Promise<void>
   /** One that is at hand, such as a pasted one. */
-  placePicture(picture: Blob): Promise<void>
+  placePicture(picture: Blob | string): Promise<void>
   screenshot(): void
   photoAlbum(): Promise<void>
   cameo(): void

@@ -38,9 +38,12 @@ export async function placeImage(controller: Controller, src: string, placing: P
   controller.focus()
 }
 
-export async function placePicture(controller: Controller, file: Blob): Promise<void> {
+/** A file, or a data address. */
+export async function placePicture(controller: Controller, picture: Blob | string): Promise<void> {
   const slideId = controller.slide?.id
-  if (slideId) await placeImage(controller, await readPicture(file), { slideId })
+  if (!slideId) return
+  const src = typeof picture === 'string' ? picture : await readPicture(picture)
+  await placeImage(controller, src, { slideId })
 }
 
 /** Leaves out what cannot be decoded. */

@@ -1,7 +1,6 @@
 // The keys of the slide list.
 
 import type { KeyEntry, KeyPress } from '../../commands'
-import { copySlide, pasteSlide } from '../clipboard'
 import { followingLayout } from '../slides'
 
 /** Tiles stand in rows, which run in the direction of the screen. */
@@ -33,7 +32,8 @@ export const SLIDE_LIST_KEYS: readonly KeyEntry[] = [
   { chords: ['ArrowUp', 'ArrowLeft'], run: ({ controller }) => controller.step(-1) },
   { chords: ['Delete', 'Backspace'], run: ({ cmd }) => cmd.deleteSlide() },
   { chords: ['Ctrl+D'], run: ({ cmd }) => cmd.duplicateSlide() },
-  { chords: ['Ctrl+C'], run: ({ controller }) => copySlide(controller) },
-  { chords: ['Ctrl+V'], run: ({ controller }) => pasteSlide(controller) },
+  { chords: ['Ctrl+C'], run: ({ cmd }) => cmd.copySlide() },
+  { chords: ['Ctrl+X'], run: ({ cmd }) => cmd.cutSlide() },
+  { chords: ['Ctrl+V'], run: ({ cmd }) => void cmd.paste() },
   { chords: ['Enter'], run: ({ cmd }) => cmd.newSlide(followingLayout(cmd.slide)) },
 ]

@@ -1,5 +1,7 @@
 // The clipboard commands. A paste knows this window's own copy by its text, and then brings formulas and looks along.
 
+import { type Clip as AnyClip, clipOf, readClip, writeClip } from '../../../lib/clipboard'
+import { holdsPictures } from '../../../pictures'
 import {
   type ClipboardCommands,
   clippedRange,
@@ -10,16 +12,10 @@ import {
   widenColumns,
 } from '../../commands'
 import { cellCount } from '../../model/address'
-import {
-  type Clip,
-  copyRange,
-  type PasteMode,
-  pasteClip,
-  pasteText,
-  writeClipboard,
-} from '../../model/clipboard'
+import { type Clip, copyRange, type PasteMode, pasteClip, pasteText } from '../../model/clipboard'
 import { growOver } from '../../model/newRecords'
-import { type CopiedObjects, copyObjects, hasObjects, pasteObjects } from './objects'
+import { copyObjects, hasObjects, holdsObjects, pasteObjects } from './objects'
+import { pastePictures } from './pictures'
 import { htmlTableToText } from './webTable'
 
 /** Characters of pasted text for each cell, roughly. */
@@ -34,15 +30,14 @@ function doCopy(ctl: SheetController, cut: boolean): Clip {
 }
 
 /** Of the objects that are selected, or of the cells. */
-function copied(ctl: SheetController, cut: boolean): CopiedObjects {
+function copied(ctl: SheetController, cut: boolean): AnyClip {
   if (!hasObjects(ctl)) return doCopy(ctl, cut)
   ctl.set({ clip: null })
   return copyObjects(ctl, cut)
 }
 
 function copyToSystem(ctl: SheetController, cut: boolean): Promise<void> {
-  const { text, html } = copied(ctl, cut)
-  return writeClipboard(text, html)
+  return writeClip(copied(ctl, cut))
 }
 
 function ownCopy({ state: { clip } }: SheetController, text: string): Clip | null {
@@ -78,18 +73,12 @@ function pasteForeign(ctl: SheetController, text: string, html: string): void {
   ctl.select({ active, anchor, range })
 }
 
-async function readClipboard(): Promise<{ text: string; html: string }> {
-  try {
-    const held = { text: '', html: '' }
-    for (const item of await navigator.clipboard.read()) {
-      if (item.types.includes('text/plain')) held.text = await (await item.getType('text/plain')).text()
-      if (item.types.includes('text/html')) held.html = await (await item.getType('text/html')).text()
-    }
-    return held
-  } catch {
-    // Some pages may read plain text only; where not even that, there is nothing to paste.
-    return { text: await navigator.clipboard.readText().catch(() => ''), html: '' }
-  }
+/** Pictures go over the cells, everything else into them. */
+async function pasteAny(ctl: SheetController, clip: AnyClip, mode?: PasteMode): Promise<void> {
+  const { text, html } = clip
+  if (!holdsObjects(html) && holdsPictures(clip)) return pastePictures(ctl, clip)
+  if (text || html) ctl.cmd.pasteData(text, html, mode)
+  else ctl.toast('لا يوجد في الحافظة ما يُلصق')
 }
 
 export const CLIPBOARD = commandGroup<ClipboardCommands>({
@@ -97,11 +86,7 @@ export const CLIPBOARD = commandGroup<ClipboardCommands>({
   cut: { needs: 'cells', commits: true, run: ctl => copyToSystem(ctl, true) },
   paste: {
     needs: 'cells',
-    run: async (ctl, mode) => {
-      const { text, html } = await readClipboard()
-      if (text || html) return ctl.cmd.pasteData(text, html, mode)
-      ctl.toast('لا يوجد في الحافظة ما يُلصق')
-    },
+    run: async (ctl, mode) => pasteAny(ctl, await readClip(), mode),
   },
   pasteData: {
     needs: 'cells',
@@ -124,8 +109,7 @@ export function onCopyEvent(ctl: SheetController, event: ClipboardEvent): void {
 
 export function onPasteEvent(ctl: SheetController, event: ClipboardEvent): void {
   event.preventDefault()
-  const data = event.clipboardData
-  if (data) ctl.cmd.pasteData(data.getData('text/plain'), data.getData('text/html'))
+  if (event.clipboardData) void pasteAny(ctl, clipOf(event.clipboardData))
 }
 
 export const PASTE_VALUES_KEY: KeyBinding = {

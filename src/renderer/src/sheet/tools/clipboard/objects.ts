@@ -2,6 +2,7 @@
 // behind it.
 
 import { isRecord } from '../../../../../common/cleaning'
+import { type Clip, parseHtml } from '../../../lib/clipboard'
 import { escapeXml } from '../../../office'
 import { kindLabel, onOtherSheet } from '../../charts'
 import type { SheetController } from '../../commands'
@@ -22,14 +23,9 @@ interface ObjectClip {
   pictures: (string | null)[]
 }
 
-export interface CopiedObjects {
-  text: string
-  html: string
-}
-
 export const hasObjects = (ctl: SheetController): boolean => selectionIds(ctl).length > 0
 
-export function copyObjects(ctl: SheetController, cut: boolean): CopiedObjects {
+export function copyObjects(ctl: SheetController, cut: boolean): Clip {
   const { sheet, calc, book, screen } = ctl
   const ids = selectionIds(ctl)
   const objects = stackOf(sheet).flatMap(([id, object]) => (ids.includes(id) ? [object] : []))
@@ -51,9 +47,11 @@ export function copyObjects(ctl: SheetController, cut: boolean): CopiedObjects {
   }
 }
 
+export const holdsObjects = (html: string): boolean => html.includes(MARK)
+
 function clipIn(html: string): ObjectClip | null {
-  if (!html.includes(MARK)) return null
-  const mark = new DOMParser().parseFromString(html, 'text/html').querySelector(`[${MARK}]`)
+  if (!holdsObjects(html)) return null
+  const mark = parseHtml(html).querySelector(`[${MARK}]`)
   try {
     const clip: unknown = JSON.parse(mark?.getAttribute(MARK) ?? '')
     if (!isRecord(clip) || !Array.isArray(clip.objects) || !Array.isArray(clip.pictures)) return null

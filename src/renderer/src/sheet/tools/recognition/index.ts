@@ -1,8 +1,9 @@
 // Data from Picture: the ways in which a picture reaches the dialog.
 
 import './recognition.css'
+import { readClip } from '../../../lib/clipboard'
 import { dataUrl } from '../../../office'
-import { readAsDataUrl } from '../../../pictures'
+import { picturesIn } from '../../../pictures'
 import type { BridgeKeys, SheetController } from '../../commands'
 import { PICTURE_DATA } from './PictureDataDialog'
 
@@ -13,16 +14,8 @@ export function openPictureBytes(ctl: SheetController, name: string, bytes: Uint
   ctl.show(PICTURE_DATA, { image: dataUrl(`image/${extension === 'jpg' ? 'jpeg' : extension}`, bytes) })
 }
 
-async function pictureOnClipboard(): Promise<string | null> {
-  for (const item of await navigator.clipboard.read()) {
-    const type = item.types.find(each => each.startsWith('image/'))
-    if (type) return readAsDataUrl(await item.getType(type))
-  }
-  return null
-}
-
 export async function openPictureOnClipboard(ctl: SheetController): Promise<void> {
-  const image = await pictureOnClipboard().catch(() => null)
+  const image = (await picturesIn(await readClip()).catch(() => []))[0]
   if (image) return ctl.show(PICTURE_DATA, { image })
   await ctl.dialogs.info('لا توجد صورة', 'انسخ صورة لجدول أولًا (مثل لقطة شاشة)، ثم اختر «صورة من الحافظة».')
 }

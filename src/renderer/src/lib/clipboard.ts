@@ -1,0 +1,111 @@
+// The system's clipboard, in one way for all apps: words as plain text, and everything else as HTML that any program
+// can read. What only this program understands stands in data attributes of it. Whoever reads them cleans them like
+// all that comes from outside: any page can write such HTML.
+
+export interface Clip {
+  text: string
+  html: string
+  /** A picture that stands there by itself, as from a screenshot. */
+  picture?: Blob
+}
+
+/** A paste right behind a copy waits for it: pictures take a moment. */
+let writing: Promise<unknown> = Promise.resolve()
+
+export function writeClip({ text, html }: Clip): Promise<void> {
+  const written = write(text, html)
+  writing = written
+  return written
+}
+
+async function write(text: string, html: string): Promise<void> {
+  const form = (type: string, data: string) => ({ [type]: new Blob([data], { type }) })
+  try {
+    await navigator.clipboard.write([
+      new ClipboardItem({ ...form('text/plain', text), ...form('text/html', html) }),
+    ])
+  } catch (error) {
+    console.warn('[clipboard]', error)
+    // Some pages may write plain text only; where not even that, other programs simply find the old content.
+    await navigator.clipboard.writeText(text).catch(() => undefined)
+  }
+}
+
+/** What cannot be read counts as not there. */
+export async function readClip(): Promise<Clip> {
+  await writing
+  const clip: Clip = { text: '', html: '' }
+  try {
+    for (const item of await navigator.clipboard.read()) {
+      const textOf = async (type: string) =>
+        item.types.includes(type) ? (await item.getType(type)).text() : ''
+      clip.text ||= await textOf('text/plain')
+      clip.html ||= await textOf('text/html')
+      const picture = item.types.find(type => type.startsWith('image/'))
+      if (picture) clip.picture ??= await item.getType(picture)
+    }
+    return clip
+  } catch {
+    // Some pages may read plain text only.
+    return { text: await navigator.clipboard.readText().catch(() => ''), html: '' }
+  }
+}
+
+/** The same from the event of a paste. */
+export const clipOf = (data: DataTransfer): Clip => ({
+  text: data.getData('text/plain'),
+  html: data.getData('text/html'),
+  picture: [...data.files].find(({ type }) => type.startsWith('image/')),
+})
+
+/** Nothing of it loads or runs. */
+export const parseHtml = (html: string): Document => new DOMParser().parseFromString(html, 'text/html')
+
+/** What a cell shows, and behind it the value that typing the shown text would lose. */
+export interface ClipCell {
+  text: string
+  exact?: string
+}
+
+/** The rows of a table. A cell over several rows or columns leaves the others empty. */
+export function readTable(table: HTMLTableElement): ClipCell[][] {
+  /** For each column, the first row that no cell from above reaches. */
+  const freeFrom: number[] = []
+  return [...table.querySelectorAll('tr')].map((row, r) => {
+    const cells: ClipCell[] = []
+    for (const cell of row.cells) {
+      while (freeFrom[cells.length] > r) cells.push({ text: '' })
+      for (let i = 0; i < cell.colSpan; i++) {
+        freeFrom[cells.length] = r + cell.rowSpan
+        cells.push(i ? { text: '' } : readCell(cell))
+      }
+    }
+    return cells
+  })
+}
+
+function readCell(cell: HTMLElement): ClipCell {
+  const exact = cell.dataset.gridmont
+  if (exact !== undefined) return { text: cell.textContent, exact }
+  for (const lineBreak of cell.querySelectorAll('br')) lineBreak.replaceWith(' ')
+  return { text: cell.textContent.replace(/\s+/g, ' ').trim() }
+}
+
+/** Rows of cells where nothing else was copied; null for all other content, and for a single cell. */
+export function cellsIn({ text, html }: Clip): ClipCell[][] | null {
+  const rows = /<table/i.test(html) ? onlyTable(parseHtml(html).body) : html ? null : tabbed(text)
+  return rows && (rows.length > 1 || rows[0]?.length > 1) ? rows : null
+}
+
+function onlyTable(body: HTMLElement): ClipCell[][] | null {
+  const [table, ...others] = body.querySelectorAll('table')
+  for (const unseen of body.querySelectorAll('style, script, title')) unseen.remove()
+  const isAll = !others.length && body.textContent.trim() === table?.textContent.trim()
+  return isAll && !body.querySelector('img') ? readTable(table) : null
+}
+
+function tabbed(text: string): ClipCell[][] | null {
+  if (!text.includes('\t')) return null
+  const lines = text.replace(/\r?\n$/, '').split(/\r?\n/)
+  return lines.map(line => line.split('\t').map(cell => ({ text: cell })))
+}

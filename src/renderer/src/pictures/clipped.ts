@@ -1,0 +1,32 @@
+// Pictures from the clipboard: one that stands there by itself, or those of a document, with what was done to them.
+import { type Clip, parseHtml } from '../lib/clipboard'
+import { readPicture } from './insert'
+import { bakePicture, hasLook } from './process'
+
+function imagesIn({ text, html, picture }: Clip): HTMLImageElement[] | null {
+  const { body, images } = parseHtml(html)
+  // The text beside the HTML may name the pictures.
+  if ((html ? body.textContent : text).trim()) return null
+  const own = [...images].filter(({ src }) => /^data:image\//i.test(src))
+  return own.length || picture ? own : null
+}
+
+/** Pictures were copied, and no words. */
+export const holdsPictures = (clip: Clip): boolean => !!imagesIn(clip)
+
+/** As data addresses, with crops and looks drawn in. None where words were copied too. */
+export async function picturesIn(clip: Clip): Promise<string[]> {
+  const images = imagesIn(clip)
+  if (images?.length) return Promise.all(images.map(drawn))
+  return images && clip.picture ? [await readPicture(clip.picture)] : []
+}
+
+const sideOf = (image: HTMLImageElement, name: string) => Number(image.getAttribute(name)) || null
+
+async function drawn(image: HTMLImageElement): Promise<string> {
+  const { src, dataset } = image
+  const attrs = { src, fx: dataset.fx, crop: dataset.crop }
+  if (!hasLook(attrs)) return src
+  const size = { width: sideOf(image, 'width'), height: sideOf(image, 'height') }
+  return (await bakePicture({ ...attrs, ...size })).src
+}

@@ -1,0 +1,31 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest'
+import { type SlideData, type SlideElement, textOf } from '../../model'
+import { clipFrom, copiedIn } from './format'
+
+const BOX = { x: 0, y: 0, w: 100, h: 50 }
+const TEXT: SlideElement = { id: 'a', kind: 'text', ...BOX, text: textOf(['"one" & <two>']) }
+const TABLE: SlideElement = { id: 'b', kind: 'table', ...BOX, table: { rows: [['1', '2']] } }
+const STAR: SlideElement = { id: 'c', kind: 'shape', shape: 'star', ...BOX }
+
+test('objects and slides come back from the clipboard, and other programs get their words', () => {
+  const clip = clipFrom({ els: [TEXT, TABLE, STAR] })
+  expect(clip.text).toBe('"one" & <two>\n1\t2')
+  expect(clip.html).toContain('<td>2</td>')
+  expect(copiedIn(clip)?.els).toMatchObject([TEXT, TABLE, STAR])
+  const slide: SlideData = { id: 's', layout: 'blank', notes: 'n', els: [STAR] }
+  expect(copiedIn(clipFrom({ slides: [slide] }))?.slides).toMatchObject([slide])
+})
+
+test('records that any page could have written are cleaned', () => {
+  const written = (value: unknown) => {
+    const div = document.createElement('div')
+    div.dataset.slidmere = typeof value === 'string' ? value : JSON.stringify(value)
+    return { text: '', html: div.outerHTML }
+  }
+  const image = { ...STAR, kind: 'image', src: 'https://example.com/track.png' }
+  expect(copiedIn(written({ els: [image, { kind: 'hologram' }, 7] }))?.els).toMatchObject([{ kind: 'image' }])
+  expect(copiedIn(written({ els: [image] }))?.els?.[0].src).toBeUndefined()
+  expect(copiedIn(written({ slides: 'x' }))?.slides).toBeUndefined()
+  expect(copiedIn(written('{'))).toBeNull()
+})

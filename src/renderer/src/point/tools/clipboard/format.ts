@@ -1,0 +1,63 @@
+// Objects and slides as HTML: what any program can show of them, and around it the records for other windows.
+
+import { type Clip, parseHtml } from '../../../lib/clipboard'
+import { cleanDeck, plainText, type SlideData, type SlideElement } from '../../model'
+import { textHtml } from '../../stage/render'
+
+/** Whole slides, or objects of one. */
+export interface Copied {
+  slides?: readonly SlideData[]
+  els?: readonly SlideElement[]
+}
+
+function node<Name extends keyof HTMLElementTagNameMap>(name: Name, ...inside: (Node | string)[]) {
+  const element = document.implementation.createHTMLDocument().createElement(name) // loads no picture
+  element.append(...inside)
+  return element
+}
+
+const PAGE_WIDTH = 600 // px: what a page of text has room for
+
+function imageOf({ src = '', drawing, alt, w, h }: SlideElement): string {
+  const scale = Math.min(1, PAGE_WIDTH / w)
+  const size = { width: Math.round(w * scale), height: Math.round(h * scale) }
+  const image = Object.assign(node('img'), { src, alt: alt ?? '', ...size })
+  if (drawing) image.dataset.drawing = drawing
+  return image.outerHTML
+}
+
+const tableOf = (rows: readonly string[][]) =>
+  node('table', ...rows.map(row => node('tr', ...row.map(cell => node('td', cell))))).outerHTML
+
+function shownOf(el: SlideElement): string {
+  if (el.kind === 'image') return imageOf(el)
+  if (el.table) return tableOf(el.table.rows)
+  return plainText(el.text).trim() ? textHtml(el.text!) : ''
+}
+
+const wordsOf = ({ table, text }: SlideElement) =>
+  table ? table.rows.map(row => row.join('\t')).join('\n') : plainText(text)
+
+export function clipFrom(copied: Copied): Clip {
+  const els = (copied.els ?? copied.slides?.flatMap(slide => slide.els) ?? []).filter(({ hide }) => !hide)
+  const whole = node('div')
+  whole.dataset.slidmere = JSON.stringify(copied)
+  whole.innerHTML = els.map(shownOf).join('')
+  return { text: els.map(wordsOf).filter(Boolean).join('\n'), html: whole.outerHTML }
+}
+
+export const holdsCopied = ({ html }: Clip): boolean => html.includes('data-slidmere')
+
+/** Any page can have written them: they are cleaned like those of a file. */
+export function copiedIn(clip: Clip): Copied | null {
+  if (!holdsCopied(clip)) return null
+  const written = parseHtml(clip.html).querySelector<HTMLElement>('[data-slidmere]')?.dataset.slidmere
+  try {
+    const { slides, els } = JSON.parse(written ?? '{}')
+    const clean = cleanDeck({ slides: slides ?? [{ els }] })?.slides
+    return slides ? { slides: clean } : { els: clean?.[0]?.els }
+  } catch (error) {
+    console.warn('[clipboard]', error)
+    return null
+  }
+}
