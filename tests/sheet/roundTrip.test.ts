@@ -113,21 +113,11 @@ const LEFT_OUT = 'left out, with a warning'
 
 /** Files whose charts show other series here, or not at all. */
 const OTHER_SERIES: Readonly<Record<string, string>> = {
-  // Charts on tabs of their own.
-  '47813.xlsx': LEFT_OUT,
-  'SimpleScatterChart.xlsx': LEFT_OUT,
-  'WithChartSheet.xlsx': LEFT_OUT,
-  'chart_sheet.xlsx': LEFT_OUT,
   // No series names any cells.
   '65016.xlsx': LEFT_OUT,
-  // Series on two sheets, with x after y.
-  'DataTableCities.xlsx': LEFT_OUT,
-  // Columns lie between the series.
-  'clone_sheet.xlsx': LEFT_OUT,
-  // Series of defined names.
-  'dataValidationTableRange.xlsx': LEFT_OUT,
-  // A first column under a title is taken for the categories.
-  '64450.xlsx': 'Hoja 1!A2',
+  // Names of series that refer to nothing are written as they read, and so is a title that a cell gave.
+  'clone_sheet.xlsx': 'standard, measurement',
+  'dataValidationTableRange.xlsx': 'County Ranking!B7',
 }
 
 function allIn(file: Uint8Array, part: RegExp, markup: RegExp): string[] {
@@ -136,12 +126,11 @@ function allIn(file: Uint8Array, part: RegExp, markup: RegExp): string[] {
   return texts.flatMap(text => text.match(markup) ?? [])
 }
 
-const valuesIn = (file: Uint8Array) =>
-  allIn(
-    file,
-    /charts\/chart\d+\.xml$/,
-    /(?<=<(?:c:)?(?:val|yVal)>\s*<(?:c:)?numRef>\s*<(?:c:)?f>)[^<]*/g,
-  ).map(cells => cells.replace(/['$]/g, '').replace(/!(\w+):\1$/, '!$1'))
+/** The references of all series: their names, categories and values. */
+const cellsIn = (file: Uint8Array) =>
+  allIn(file, /charts\/chart\d+\.xml$/, /(?<=<(?:c:)?f>)[^<]*/g).map(cells =>
+    cells.replace(/['$]/g, '').replace(/!(\w+):\1$/, '!$1'),
+  )
 const countIn = (file: Uint8Array, markup: RegExp) => allIn(file, /drawings\/drawing\d+\.xml$/, markup).length
 
 test.runIf(existsSync(SHARED))(
@@ -159,9 +148,9 @@ test.runIf(existsSync(SHARED))(
       const ours = await saved(opened(book))
       const lacks = (markup: RegExp) => countIn(ours, markup) < countIn(file, markup)
       expect(warnings.includes(WARNINGS.somePictures), name).toBe(lacks(/<(?:\w+:)?pic\b/g))
-      const isWarned = warnings.includes(WARNINGS.charts) || warnings.includes(WARNINGS.someCharts)
+      const isWarned = warnings.some(text => text === WARNINGS.someCharts || text.startsWith('المخطط '))
       expect(isWarned, name).toBe(lacks(/<(?:\w+:)?chart\b/g))
-      const [theirs, own] = [file, ours].map(valuesIn)
+      const [theirs, own] = [file, ours].map(cellsIn)
       const differing = [...theirs, ...own]
         .filter(cells => theirs.includes(cells) !== own.includes(cells))
         .join(', ')

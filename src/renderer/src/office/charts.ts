@@ -46,6 +46,12 @@ export interface FileChart {
   labels?: 'values' | 'percent'
   xTitle?: string
   yTitle?: string
+  /** Of the value axis, where they are fixed. */
+  axisMin?: number
+  axisMax?: number
+  gridlines: boolean
+  /** As a workbook's charts know it. */
+  trendline?: 'linear' | 'exp' | 'log' | 'power' | 'poly2' | 'movavg'
   /** Whether rows and columns that are hidden are left out. */
   visibleOnly: boolean
 }
@@ -77,6 +83,8 @@ export function readChartPart(part: XmlElement | undefined): FileChart | null {
     legend: legend ? (LEGENDS[setting(legend, 'legendPos')] ?? 'bottom') : 'none',
     ...(shows('showVal') ? { labels: 'values' } : shows('showPercent') && { labels: 'percent' }),
     ...axisTitles(area, kind),
+    ...valueAxis(area, kind),
+    ...trendOf(descendants(area, 'trendlineType')[0]),
     visibleOnly: !hidden || isSet(hidden),
   }
 }
@@ -164,6 +172,41 @@ function axisTitles(area: XmlElement, kind: string | null): Pick<FileChart, 'xTi
   const [xTitle, yTitle] = kind === 'bar' || kind === 'stackedBar' ? titles.reverse() : titles
   return { ...(xTitle && { xTitle }), ...(yTitle && { yTitle }) }
 }
+
+const TRENDS: Readonly<Record<string, FileChart['trendline']>> = {
+  linear: 'linear',
+  exp: 'exp',
+  log: 'log',
+  power: 'power',
+  poly: 'poly2',
+  movingAvg: 'movavg',
+}
+
+function trendOf(type: XmlElement | undefined): Pick<FileChart, 'trendline'> {
+  const trendline = TRENDS[attribute(type, 'val')]
+  return trendline ? { trendline } : {}
+}
+
+/** Of two value axes, as points have them, the one that stands. */
+function valueAxis(
+  area: XmlElement,
+  kind: string | null,
+): Pick<FileChart, 'axisMin' | 'axisMax' | 'gridlines'> {
+  const axes = childrenNamed(area, 'valAx')
+  const axis = kind === 'scatter' || kind === 'bubble' ? (axes.find(isStanding) ?? axes[1]) : axes[0]
+  const bound = (local: string) => {
+    const text = setting(childAt(axis, 'scaling'), local)
+    return text && Number.isFinite(Number(text)) ? Number(text) : undefined
+  }
+  const [axisMin, axisMax] = [bound('min'), bound('max')]
+  return {
+    ...(axisMin !== undefined && { axisMin }),
+    ...(axisMax !== undefined && { axisMax }),
+    gridlines: !axis || !!childAt(axis, 'majorGridlines'),
+  }
+}
+
+const isStanding = (axis: XmlElement) => /^[lr]$/.test(setting(axis, 'axPos'))
 
 // Kinds
 

@@ -8,6 +8,8 @@ import { impliedSplit } from './implied'
 export interface Area {
   sheet: Sheet
   range: CellRange
+  /** The defined name that it was found by. */
+  name?: string
 }
 
 /** In their order: all of one area, then those of the next. */
@@ -164,7 +166,11 @@ export function seriesIn(
 
 function named(book: Workbook, calc: Evaluator, here: Sheet, text: string | undefined): Cells | undefined {
   if (!text) return undefined
-  const areas = splitAreas(text).map(part => areaOf(book, here, part) ?? calc.block?.(part, here) ?? null)
+  const byName = (name: string): Area | null => {
+    const found = calc.block?.(name, here)
+    return found ? { sheet: found.sheet, range: found.range, name } : null
+  }
+  const areas = splitAreas(text).map(part => areaOf(book, here, part) ?? byName(part))
   return areas.every(area => area !== null) ? areas : undefined
 }
 

@@ -13,6 +13,8 @@ export type Values = readonly (number | null)[]
 export interface NamedCells {
   sheet: string
   ranges: readonly CellRange[]
+  /** The defined name that stands for them. */
+  name?: string
 }
 
 /** Where a series came from, whole, also where lines of it are hidden. */
@@ -48,6 +50,7 @@ const counted = (length: number) => Array.from({ length }, (_, i) => i)
 const namedCells = (cells: Cells): NamedCells => ({
   sheet: cells[0].sheet.name,
   ranges: cells.map(({ range }) => range),
+  ...(cells[0].name && { name: cells[0].name }),
 })
 
 /** Levels beside each other are one area. */

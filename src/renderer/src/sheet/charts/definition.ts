@@ -18,6 +18,7 @@ const holds =
     needed.every(field => isText(value[field])) &&
     optional.every(field => value[field] === undefined || isText(value[field]))
 
+const COLOR = /^#[0-9a-f]{6}$/i
 const isSeries = holds(['values'], ['name', 'text', 'categories', 'sizes'])
 
 const FIELDS: Record<keyof ChartDef, (value: unknown) => boolean> = {
@@ -30,6 +31,7 @@ const FIELDS: Record<keyof ChartDef, (value: unknown) => boolean> = {
   byRow: isFlag,
   title: isText,
   palette: isText,
+  colors: value => Array.isArray(value) && value.every(color => color === '' || COLOR.test(String(color))),
   legend: oneOf('bottom', 'top', 'right', 'none'),
   labels: isFlag,
   labelValues: isFlag,

@@ -20,8 +20,18 @@ export const PALETTE_LABELS: Readonly<Record<string, string>> = {
   gray: 'رمادي',
 }
 
-/** A chart without a palette takes the accents of the theme in force. */
-export function chartColors({ palette }: Pick<ChartDef, 'palette'>): readonly string[] {
+/** A chart without a palette takes the accents of the theme in force. Its own colours come first. */
+export function chartColors({
+  palette,
+  colors = [],
+}: Pick<ChartDef, 'palette' | 'colors'>): readonly string[] {
+  const all = paletteColors(palette)
+  if (!colors.some(Boolean)) return all
+  const length = all.length * Math.ceil((colors.length + 1) / all.length)
+  return Array.from({ length }, (_, i) => colors[i] || all[i % all.length])
+}
+
+function paletteColors(palette: string | undefined): readonly string[] {
   if (!palette) return activeTheme().colors.accents
   return Object.hasOwn(PALETTES, palette) ? PALETTES[palette] : PALETTES.default
 }

@@ -12,7 +12,7 @@ import { Workbook } from '../model/workbook'
 import { cleanBook, drawPictures, readXlsx, snapshotOf, writeXlsx } from '.'
 import { KINDS } from './xlsx/chartKinds'
 import { chartPlace } from './xlsx/chartRange'
-import { WARNINGS } from './xlsx/warnings'
+import { chartWarning, WARNINGS } from './xlsx/warnings'
 
 const PNG =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg=='
@@ -109,12 +109,9 @@ describe('a chart', () => {
     expect([objects.map(({ chart }) => chart!.palette), warnings]).toEqual([names, []])
   })
 
-  test('with colours that no palette has is read, and they are named as left out', async () => {
-    const file = await written([chart({ palette: 'green' })])
-    const { objects, warnings } = await read(
-      edited(file, { [CHART]: xml => xml.replace('33A165', 'FF0000') }),
-    )
-    expect([objects[0].chart!.palette, warnings]).toEqual([undefined, [WARNINGS.chartColors]])
+  test.each(['column', 'pie'])('of kind %s keeps colours that no palette has', async type => {
+    const colors = ['', '#ff0000']
+    expect((await back([chart({ type, colors })]))[0].chart).toMatchObject({ colors: ['', '#ff0000'] })
   })
 
   test("whose series name the theme's accents by value has lost nothing", async () => {
@@ -157,6 +154,12 @@ describe('a chart', () => {
       expect((await read(file)).objects[0].chart).toMatchObject({ ...def, range })
     },
   )
+
+  test('keeps its bounds, trend line and missing gridlines', async () => {
+    const looks = { axisMin: -5, axisMax: 9, trendline: 'movavg', gridlines: false } as const
+    for (const type of ['column', 'bar', 'scatter'])
+      expect((await back([chart({ type, ...looks })]))[0].chart).toMatchObject(looks)
+  })
 
   test('is written with gaps, bounds, a trend line and the theme that colours it', async () => {
     const def = { type: 'bar', axisMin: -5, axisMax: 9, trendline: 'poly2', xTitle: 'ريال' } as const
@@ -268,7 +271,18 @@ describe('objects', () => {
   test.each<[string, Record<string, Edit>, string[], string[]]>([
     ['a broken chart part', { [CHART]: xml => xml.slice(0, 400) }, ['picture'], [someCharts]],
     ['a missing one', { [CHART]: () => null }, ['picture'], [missingParts, someCharts]],
-    ['a surface', { [CHART]: xml => xml.replaceAll('barChart', 'surfaceChart') }, ['picture'], [someCharts]],
+    [
+      'a surface',
+      { [CHART]: xml => xml.replaceAll('barChart', 'surfaceChart') },
+      ['picture'],
+      [chartWarning('kind', 'Chart 2')],
+    ],
+    [
+      'cells of another workbook',
+      { [CHART]: xml => xml.replaceAll("'Sales'!", '[1]Sales!') },
+      ['picture'],
+      [chartWarning('otherBook', 'Chart 2')],
+    ],
     ['a picture that no page shows', { 'xl/media/image1.png': () => '\x01 EMF' }, ['chart'], [somePictures]],
     ['a picture in a group', { [DRAWING]: grouped }, ['chart'], [somePictures]],
     ['a broken drawing', { [DRAWING]: xml => xml.slice(0, 400) }, [], [missingParts]],

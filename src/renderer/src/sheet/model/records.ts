@@ -228,6 +228,8 @@ export interface ChartDef {
   byRow?: boolean
   title: string
   palette?: string
+  /** Colours of its own for the first series, or slices; "" for those that the palette colours. */
+  colors?: string[]
   legend?: 'bottom' | 'top' | 'right' | 'none'
   labels?: boolean
   /** The labels of a pie are its numbers and not their shares. */

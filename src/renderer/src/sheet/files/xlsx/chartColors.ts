@@ -1,11 +1,13 @@
-// Colours of file charts. A chart here takes a palette or the theme's accents, and no colours of its own.
+// Colours of file charts. Where a palette or the theme has them, a chart goes on following that.
 
 import { attribute, elementsIn, type FileSeries, type XmlElement } from '../../../office'
 import { COLOR_SCHEMES } from '../../../themes'
 import { PALETTES } from '../../charts/palettes'
-import type { BookTheme } from '../../model/records'
+import type { BookTheme, ChartDef } from '../../model/records'
 import { DEFAULT_THEME } from '../../model/theme'
 import { first } from './parts'
+
+const MOST_COLORS = 255
 
 const ACCENTS = [1, 2, 3, 4, 5, 6].map(n => `accent${n}`)
 
@@ -17,22 +19,29 @@ function colorIn(holder: XmlElement | undefined): string | undefined {
   return color.local === 'srgbClr' ? `#${value.toLowerCase()}` : value
 }
 
-/** Undefined where the theme's accents are taken in turn, by name or by value; null for colours that no palette has. */
-export function paletteOf(
+/** Nothing where the theme's accents are taken in turn, by name or by value. A palette's name, or else the colours. */
+export function colorsOf(
   series: readonly FileSeries[],
   bySlice: boolean,
   accents: readonly string[],
-): string | undefined | null {
-  const chosen = series
-    .flatMap(({ color, points }, i) => {
-      const own = points.map(point => ({ turn: bySlice ? point.index : i, color: point.color }))
-      return bySlice ? own : [{ turn: i, color }, ...own]
-    })
-    .filter(({ color }) => color)
+): Pick<ChartDef, 'palette' | 'colors'> {
+  const chosen = bySlice
+    ? series.slice(0, 1).flatMap(({ points }) => points.map(({ index, color }) => ({ turn: index, color })))
+    : series.map(({ color }, turn) => ({ turn, color }))
+  const given = chosen.filter(({ color }) => color)
   const fits = (colors: readonly string[]) =>
-    chosen.every(({ turn, color }) => color === colors[turn % colors.length].toLowerCase())
-  if (fits(ACCENTS) || fits(accents)) return undefined
-  return Object.keys(PALETTES).find(name => fits(PALETTES[name])) ?? null
+    given.every(({ turn, color }) => color === colors[turn % colors.length].toLowerCase())
+  if (fits(ACCENTS) || fits(accents)) return {}
+  const palette = Object.keys(PALETTES).find(name => fits(PALETTES[name]))
+  if (palette) return { palette }
+  const colors: string[] = []
+  for (const { turn, color = '' } of given) {
+    const own = color.startsWith('#') ? color : (accents[ACCENTS.indexOf(color)]?.toLowerCase() ?? '')
+    if (turn >= MOST_COLORS || own === accents[turn % accents.length].toLowerCase()) continue
+    while (colors.length < turn) colors.push('')
+    colors[turn] = own
+  }
+  return { colors }
 }
 
 /** The theme that has the accents of a file's theme part, unless that is the usual one. */

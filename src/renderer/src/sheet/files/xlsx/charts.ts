@@ -1,41 +1,49 @@
-// File charts: a chart part as a chart's definition. Bounds, gridlines and trend lines are not read.
+// File charts: a chart part as a chart's definition. Error bars are not read.
 
-import { readChartPart, type XmlElement } from '../../../office'
+import { withoutGaps } from '../../../../../common/cleaning'
+import { type FileSeries, readChartPart, type XmlElement } from '../../../office'
 import type { ChartDef } from '../../model/records'
-import { paletteOf } from './chartColors'
+import { colorsOf } from './chartColors'
 import { isRound } from './chartKinds'
 import { chartPlace, type KnownNames } from './chartRange'
-import { WARNINGS, type Warn } from './warnings'
+import type { ChartFault } from './warnings'
 
-/** Null for a chart that cannot be shown here with the file's own series. */
+/** A chart that cannot be shown here with the file's own series, and why. */
+export interface LeftOut {
+  fault: ChartFault
+  title: string
+}
+
+/** Null where the part holds no chart. */
 export function readChart(
   part: XmlElement | undefined,
   known: KnownNames,
   accents: readonly string[],
-  warn: Warn,
-): ChartDef | null {
+): ChartDef | LeftOut | null {
   const chart = readChartPart(part)
-  if (!chart?.kind) return null
-  const { kind: type, plots, title, legend, labels, xTitle, yTitle, visibleOnly } = chart
+  if (!chart) return null
+  const { kind: type, plots, title, legend, labels, visibleOnly, gridlines } = chart
+  const { xTitle, yTitle, axisMin, axisMax, trendline } = chart
+  if (!type) return { fault: 'kind', title }
   const series = plots.flatMap(plot => plot.series)
   const place = chartPlace(series, type, known)
-  if (!place) return null
-  const palette = paletteOf(series, isRound(type), accents)
-  if (palette === null) warn(WARNINGS.chartColors)
+  if (!place) return { fault: series.some(isElsewhere) ? 'otherBook' : 'cells', title }
   const columns =
     type === 'combo' ? plots.filter(({ element }) => element === 'barChart')[0].series.length : 1
-  return {
+  return withoutGaps({
     type,
     ...place,
     title,
-    ...(palette && { palette }),
+    ...colorsOf(series, isRound(type), accents),
     legend,
     // Percentages are what a pie shows when its labels are not set.
-    ...(!(isRound(type) && labels === 'percent') && { labels: labels === 'values' }),
-    ...(isRound(type) && labels === 'values' && { labelValues: true }),
-    ...(xTitle && { xTitle }),
-    ...(yTitle && { yTitle }),
-    ...(visibleOnly && { visibleOnly }),
-    ...(columns > 1 && { columns }),
-  }
+    labels: isRound(type) && labels === 'percent' ? undefined : labels === 'values',
+    labelValues: (isRound(type) && labels === 'values') || undefined,
+    ...{ xTitle, yTitle, axisMin, axisMax, trendline },
+    gridlines: gridlines ? undefined : false,
+    visibleOnly: visibleOnly || undefined,
+    columns: columns > 1 ? columns : undefined,
+  })
 }
+
+const isElsewhere = ({ values }: FileSeries) => /^'?\[[^\]0]/.test(values.cells ?? '')

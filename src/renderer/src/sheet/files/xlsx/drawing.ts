@@ -19,7 +19,7 @@ import type { KnownNames } from './chartRange'
 import { readChart } from './charts'
 import type { FileName } from './names'
 import { descendants, first, flag, numberOf, type Parts } from './parts'
-import { WARNINGS, type Warn } from './warnings'
+import { chartWarning, WARNINGS, type Warn } from './warnings'
 
 /** A record travels in one sync message, so a larger picture would stop the workbook's saving. */
 const MOST_PICTURE_BYTES = 20 * 2 ** 20
@@ -52,6 +52,8 @@ const chosen = (parent: XmlElement | undefined): XmlElement[] =>
 export class DrawingReader {
   private bytesLeft = MOST_BYTES
   private readonly known: KnownNames
+  /** Charts that were left out with a reason. */
+  private readonly explained = new Set<XmlElement>()
 
   constructor(
     private readonly parts: Parts,
@@ -99,13 +101,18 @@ export class DrawingReader {
   private warnOf(element: XmlElement): void {
     const holds = (local: string) => descendants(element, local).length > 0
     if (holds('pic')) this.warn(WARNINGS.somePictures)
-    if (holds('chart')) this.warn(WARNINGS.someCharts)
+    if (holds('chart') && !this.explained.has(element)) this.warn(WARNINGS.someCharts)
     if (['sp', 'cxnSp', 'relIds', 'contentPart'].some(holds)) this.warn(WARNINGS.shapes)
   }
 
   private readFrame({ element, box, partOf }: Placed): SheetObject | null {
     const part = partOf(attribute(descendants(element, 'chart')[0], 'id'))
-    const chart = readChart(this.parts.tree(part), this.known, this.accents, this.warn)
+    const chart = readChart(this.parts.tree(part), this.known, this.accents)
+    if (chart && 'fault' in chart) {
+      this.explained.add(element)
+      this.warn(chartWarning(chart.fault, chart.title || attribute(descendants(element, 'cNvPr')[0], 'name')))
+      return null
+    }
     return chart && { kind: 'chart', chart, ...sized(box, CHART_SIZES) }
   }
 

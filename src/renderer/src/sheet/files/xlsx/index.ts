@@ -100,15 +100,16 @@ function readSheets(
   const sheetParts: string[] = []
   childrenNamed(firstIn(workbook, 'sheets'), 'sheet').forEach((tab, i) => {
     const target = targets.get(attribute(tab, 'id'))
-    if (target?.kind === 'chartsheet') context.warn(WARNINGS.charts)
-    else if (target && target.kind !== 'worksheet') context.warn(WARNINGS.macros)
-    if (target?.kind !== 'worksheet') return
+    const isChart = target?.kind === 'chartsheet'
+    if (target && !isChart && target.kind !== 'worksheet') context.warn(WARNINGS.macros)
+    if (!target || !(isChart || target.kind === 'worksheet')) return
     const state = attribute(tab, 'state')
     places.set(i, sheets.length)
     sheetParts.push(target.target)
     sheets.push({
       name: attribute(tab, 'name'),
-      ...readSheet(target.target, context),
+      // A tab that is a chart becomes a sheet that holds it.
+      ...(isChart ? { cells: {}, gridlines: false } : readSheet(target.target, context)),
       ...((state === 'hidden' || state === 'veryHidden') && { hidden: true }),
     })
   })

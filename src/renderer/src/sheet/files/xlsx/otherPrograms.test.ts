@@ -76,7 +76,7 @@ function storedValues(parts: Parts, main: string, index: number): Stored[] {
   const tabs = childrenNamed(first(parts.tree(main), 'sheets'), 'sheet')
   const sheets = tabs.flatMap(tab => {
     const target = parts.related(main).find(each => each.id === attribute(tab, 'id'))
-    return target?.kind === 'worksheet' ? [target.target] : []
+    return target && /^(?:work|chart)sheet$/.test(target.kind) ? [target.target] : []
   })
   const blocks: CellRange[] = []
   const stored: Stored[] = []

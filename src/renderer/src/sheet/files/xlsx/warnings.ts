@@ -1,10 +1,11 @@
 // Warnings: Arabic names of what a workbook file holds and is not brought over.
 
+import { isolate } from '../../../i18n'
+
 export const WARNINGS = {
   someRules: 'بعض قواعد التنسيق الشرطي',
   someCharts: 'بعض المخططات',
   charts: 'المخططات',
-  chartColors: 'ألوان المخططات',
   somePictures: 'بعض الصور',
   embedded: 'بعض الصور والكائنات',
   shapes: 'أشكال',
@@ -32,7 +33,19 @@ export const WARNINGS = {
   background: 'الخلفية',
 } as const
 
-export type Warning = (typeof WARNINGS)[keyof typeof WARNINGS]
+/** Why a chart is left out. Its name takes the place of {0}. */
+export const CHART_FAULTS = {
+  kind: 'المخطط {0} (نوعه لا يُرسم هنا)',
+  otherBook: 'المخطط {0} (خلاياه في مصنف آخر)',
+  cells: 'المخطط {0} (لا خلايا له)',
+} as const
+
+export type ChartFault = keyof typeof CHART_FAULTS
+
+export const chartWarning = (fault: ChartFault, name: string) =>
+  CHART_FAULTS[fault].replace('{0}', isolate(name)) as `المخطط ${string}`
+
+export type Warning = (typeof WARNINGS)[keyof typeof WARNINGS] | `المخطط ${string}`
 
 /** Each is given once, in the order in which they are met. */
 export type Warn = (warning: Warning) => void

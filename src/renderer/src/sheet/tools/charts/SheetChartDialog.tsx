@@ -53,7 +53,11 @@ function SheetChartDialog({ args: { def: start, id }, onClose }: HostedProps<Cha
   const settled = useDeferredValue(def)
   const set = (fields: Partial<ChartDef>) => setDef(now => ({ ...now, ...fields }))
   const setOrRemove = (field: 'legend' | 'palette') => (value: string) =>
-    setDef(({ [field]: _old, ...rest }) => (value ? { ...rest, [field]: value } : rest))
+    setDef(({ [field]: _old, ...rest }) => {
+      // A palette that is chosen is meant for all series.
+      if (field === 'palette') delete rest.colors
+      return value ? { ...rest, [field]: value } : rest
+    })
   const setRange = (range: string) =>
     setDef(({ series: _, parts: __, byRow: ___, ...rest }) => ({
       ...rest,

@@ -106,7 +106,8 @@ function labelsXml({ type, labels, labelValues }: ChartDef): string {
 // Series
 
 /** Several areas stand in brackets. */
-function cellsXml({ sheet, ranges }: NamedCells, { fileName }: Chart): string {
+function cellsXml({ sheet, ranges, name: defined }: NamedCells, { fileName }: Chart): string {
+  if (defined) return group('f', escapeXml(defined.includes('!') ? defined : `[0]!${defined}`))
   const name = quoted(fileName(sheet))
   const areas = ranges.map(({ top, left, bottom, right }) => {
     const end = top === bottom && left === right ? '' : `:${cellRef(bottom, right)}`
@@ -128,13 +129,16 @@ const textsXml = (cells: string, texts: readonly string[]) =>
 const numbersXml = (cells: string, values: readonly (number | null)[]) =>
   group('numRef', cells, group('numCache', group('formatCode', 'General'), pointsXml(values)))
 
+const hasColors = ({ palette, colors }: ChartDef) => !!palette || !!colors
+
 /** The colour of a series or a slice. */
-function fillXml(def: ChartDef, i: number): string {
-  const colors = def.palette && chartColors(def)
-  const color = colors
-    ? tag('a:srgbClr', { val: colors[i % colors.length].slice(1).toUpperCase() })
+function fillXml({ palette, colors = [] }: ChartDef, i: number): string {
+  const chosen = palette ? chartColors({ palette }) : []
+  const color = colors[i] || chosen[i % chosen.length]
+  const xml = color
+    ? tag('a:srgbClr', { val: color.slice(1).toUpperCase() })
     : tag('a:schemeClr', { val: `accent${(i % 6) + 1}` })
-  return tag('a:solidFill', {}, color)
+  return tag('a:solidFill', {}, xml)
 }
 
 /** Points without a line between them. LibreOffice gives those no colour of the theme unless they name it. */
@@ -176,7 +180,7 @@ function seriesXml(plot: FilePlot, i: number, chart: Chart): string {
   if (!source) return ''
   const isScatter = element === 'scatterChart'
   const fill = fillXml(def, i)
-  const isPainted = !!def.palette && !isScatter && !isRound(def.type)
+  const isPainted = hasColors(def) && !isScatter && !isRound(def.type)
   const isLine = element === 'lineChart' || plot === KINDS.radar
   return group(
     'ser',
@@ -188,7 +192,7 @@ function seriesXml(plot: FilePlot, i: number, chart: Chart): string {
     // Without it, bars below zero come out white.
     element === 'barChart' && val('invertIfNegative', 0),
     symbol && group('marker', val('symbol', symbol), isPainted && group('spPr', fill)),
-    !!def.palette && isRound(def.type) && slicesXml(chart),
+    hasColors(def) && isRound(def.type) && slicesXml(chart),
     trendXml(def),
     source.categories && leadingXml(isScatter, source.categories, chart),
     group(isScatter ? 'yVal' : 'val', numbersXml(cellsXml(source.values, chart), values)),
