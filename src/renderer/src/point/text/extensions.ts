@@ -11,11 +11,14 @@ import StarterKit from '@tiptap/starter-kit'
 import { emptyText, isSlideTextLink, type RichText } from '../model'
 import { lineDirection } from './direction'
 
-function directions(doc: Node): DecorationSet {
+/** What the style sheet goes by, besides the framework's own attributes. */
+function lineLooks(doc: Node): DecorationSet {
   const decorations: Decoration[] = []
   doc.descendants((node, at) => {
     const dir = ['paragraph', 'listItem'].includes(node.type.name) && lineDirection(node.toJSON())
     if (dir) decorations.push(Decoration.node(at, at + node.nodeSize, { dir }))
+    const numbers = node.type.name === 'orderedList' && node.attrs.type
+    if (numbers) decorations.push(Decoration.node(at, at + node.nodeSize, { 'data-numbers': numbers }))
     return !node.isTextblock
   })
   return DecorationSet.create(doc, decorations)
@@ -36,7 +39,7 @@ const OwnDirection = Extension.create({
       },
     },
   ],
-  addProseMirrorPlugins: () => [new Plugin({ props: { decorations: ({ doc }) => directions(doc) } })],
+  addProseMirrorPlugins: () => [new Plugin({ props: { decorations: ({ doc }) => lineLooks(doc) } })],
 })
 
 /** There are no tables in slide text, and the cells of a pasted one would run together: "12" and "34" as 1234. */

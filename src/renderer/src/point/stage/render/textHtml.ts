@@ -34,7 +34,8 @@ const BLOCK_TAGS: Record<string, (attrs: Attrs, node: RichText) => Tag> = {
     { dir: lineDirection(node), style: css({ 'text-align': textAlign }) },
   ],
   bulletList: () => ['ul'],
-  orderedList: ({ start, type }) => ['ol', { start, type }],
+  // Style sheets cannot tell "a" from "A" in `type`.
+  orderedList: ({ start, type }) => ['ol', { start, type, 'data-numbers': type }],
   listItem: (_attrs, node) => ['li', { dir: lineDirection(node) }],
 }
 

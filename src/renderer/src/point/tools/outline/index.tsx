@@ -43,6 +43,9 @@ const Entry = memo(({ deck, slide, number, current, onGo, onChange }: EntryProps
   useSharedField(titleField, deck, slide.id, readTitle)
   useSharedField(bodyField, deck, slide.id, readBody)
   useLayoutEffect(() => {
+    // A new slide's title is what is written next.
+    const typedIn = document.activeElement?.closest('.outline-entry')
+    if (current && typedIn && typedIn !== item.current) titleField.current?.focus({ preventScroll: true })
     if (current && !item.current?.matches(':hover, :focus-within'))
       item.current?.scrollIntoView({ block: 'nearest' })
   }, [current])
