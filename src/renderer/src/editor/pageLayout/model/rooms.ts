@@ -1,6 +1,8 @@
 // The room that pictures at a spot of their own take from the text of a page: from top to bottom in stretches, each
 // with what is taken at its left and at its right.
 
+import type { ColumnBox } from './columns'
+
 /** Page px from the corner of a page's text. */
 export interface Box {
   left: number
@@ -16,10 +18,18 @@ export interface Stretch {
   right: number // and from its right edge
 }
 
+type Line = Pick<Stretch, 'left' | 'right'>
+
 /** A narrower line would hold a word or two: no text stands there. */
 const LEAST_LINE = 130
 
-export function stretchesOf(boxes: readonly Box[], textW: number, contentH: number): Stretch[] {
+/** `columns` are those of the text around the pictures. */
+export function stretchesOf(
+  boxes: readonly Box[],
+  textW: number,
+  contentH: number,
+  columns: readonly ColumnBox[] = [],
+): Stretch[] {
   const shown = boxes
     .map(({ left, right, top, bottom }) => ({
       left: Math.max(0, left),
@@ -31,15 +41,25 @@ export function stretchesOf(boxes: readonly Box[], textW: number, contentH: numb
   const edges = [...new Set([0, ...shown.flatMap(({ top, bottom }) => [top, bottom])])].sort((a, b) => a - b)
   return edges.slice(1).map((bottom, i) => {
     const top = edges[i]
-    const { left, right } = widestLine(
-      shown.filter(box => box.top < bottom && box.bottom > top),
-      textW,
-    )
-    return { top, bottom, left, right }
+    const beside = shown.filter(box => box.top < bottom && box.bottom > top)
+    const line = withoutRests(widestLine(beside, textW), textW, columns)
+    return { top, bottom, ...line }
   })
 }
 
-function widestLine(boxes: readonly Box[], textW: number): Pick<Stretch, 'left' | 'right'> {
+/** Nor does text stand in what is left of a column where that is too narrow for a line. */
+function withoutRests(line: Line, textW: number, columns: readonly ColumnBox[]): Line {
+  let { left, right } = line
+  for (const { x, w } of columns) {
+    const rest = Math.min(textW - right, x + w) - Math.max(left, x)
+    if (rest <= 0 || rest >= Math.min(LEAST_LINE, w - 1)) continue
+    if (left > x) left = x + w
+    else right = textW - x
+  }
+  return left < textW - right ? { left, right } : { left: textW, right: 0 }
+}
+
+function widestLine(boxes: readonly Box[], textW: number): Line {
   let reached = 0
   let best = { left: textW, right: 0, width: 0 }
   for (const { left, right } of [...boxes]

@@ -255,6 +255,7 @@ class Flow {
 
   /** By page, the blocks whose pictures take room there. */
   private readonly holders = new Map<number, readonly number[]>()
+  private readonly columnsAt = new Map<number, ColumnSettings>()
   /** Pictures that left no place for their own block on its page: it goes to the next one, for good. */
   private readonly notBefore = new Map<number, number>()
   private trial: { pos: number; page: number } | undefined
@@ -304,8 +305,10 @@ class Flow {
     }
     sections.forEach((section, i) => {
       const { items, columns, end, nextStart } = section
-      if (columns.count > 1 && items.length) add(items, () => this.columns(section))
-      else {
+      if (columns.count > 1 && items.length) {
+        add(items, () => this.columns(section))
+        for (const pos of steps.at(-1)!.holders) this.columnsAt.set(pos, columns)
+      } else {
         // A heading also stays with text that stands in other columns.
         const run = nextStart === 'continuous' ? [...items, ...sections[i + 1].items.slice(0, 1)] : items
         items.forEach((item, at) => {
@@ -432,11 +435,15 @@ class Flow {
   }
 
   private stretches(): Stretch[] {
-    const { pictures, textW, contentH, shift } = this.options
-    const boxes = (this.holders.get(this.page) ?? []).flatMap(pos => pictures?.boxes.get(pos) ?? [])
+    const { pictures, textW, contentH, shift, rtl } = this.options
+    const holders = this.holders.get(this.page) ?? []
+    const boxes = holders.flatMap(pos => pictures?.boxes.get(pos) ?? [])
+    const columns = holders
+      .flatMap(pos => this.columnsAt.get(pos) ?? [])
+      .flatMap(settings => columnGeometry(settings, textW, rtl))
     const side = shift(this.page)
     const moved = boxes.map(box => ({ ...box, left: box.left - side, right: box.right - side }))
-    return stretchesOf(moved, textW, contentH)
+    return stretchesOf(moved, textW, contentH, columns)
   }
 
   /** A block as it stands on the page, around the pictures there. */

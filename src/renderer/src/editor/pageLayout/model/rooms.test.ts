@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { stretchesOf } from './rooms'
+
+const columns = [
+  { x: 0, w: 270 },
+  { x: 330, w: 270 },
+]
+test.each([
+  ['a little of a column at its edge', { left: 0, right: 230 }, { left: 270, right: 0 }],
+  ['half a column', { left: 0, right: 120 }, { left: 120, right: 0 }],
+  ['a little on both sides', { left: 60, right: 540 }, { left: 600, right: 0 }],
+])('text stands beside a picture that leaves %s only where a line has room', (_case, picture, taken) => {
+  const [stretch] = stretchesOf([{ ...picture, top: 0, bottom: 50 }], 600, 900, columns)
+  expect(stretch).toEqual({ top: 0, bottom: 50, ...taken })
+})
