@@ -43,7 +43,13 @@ export const TextInput = Extension.create<InputOptions, { viaContext: boolean }>
           return { update, destroy: () => connections.get(view)?.close() }
         },
         props: {
+          handleKeyDown: (view, event) => connections.has(view) && goToLineEdge(view, event),
           handleDOMEvents: {
+            keydown(view) {
+              // A press or a key moves the browser's own caret, and word of it may come after the next letter.
+              if (connections.has(view) && !isComposing(view)) readCaret(view)
+              return false
+            },
             beforeinput(view, event) {
               if (!connections.has(view) || !deleteAtCaret(view, event.inputType)) return false
               event.preventDefault()
@@ -55,6 +61,20 @@ export const TextInput = Extension.create<InputOptions, { viaContext: boolean }>
     ]
   },
 })
+
+const readCaret = (view: EditorView): void => Reflect.get(view, 'domObserver').flush()
+
+/** Home and End at once: the framework, still busy with a press, would put the browser's caret back where that was. */
+function goToLineEdge(view: EditorView, event: KeyboardEvent): boolean {
+  const direction = { Home: 'backward', End: 'forward' }[event.key]
+  const isPlain = !event.ctrlKey && !event.altKey && !event.metaKey
+  const shown = view.dom.ownerDocument.getSelection()
+  if (!direction || !isPlain || !shown || !(view.state.selection instanceof TextSelection)) return false
+  shown.modify(event.shiftKey ? 'extend' : 'move', direction, 'lineboundary')
+  readCaret(view)
+  view.dispatch(view.state.tr.scrollIntoView())
+  return true
+}
 
 /** Switches between the two ways of input while the editor is open. */
 export function setInputViaContext(editor: Editor, viaContext: boolean): void {
@@ -74,30 +94,42 @@ class Connection {
   private start = 0
   /** The caret as the context knows it. While composing, what others write moves only the editor's own. */
   private caret = 0
+  /** The browser keeps a context alive that somebody listens to, and with it the whole screen. */
+  private readonly listening = new AbortController()
 
   constructor(
     private readonly view: EditorView,
     private readonly context: EditContext,
   ) {
-    context.addEventListener('textupdate', event => this.write(event))
-    context.addEventListener('compositionstart', () => {
-      const { selection } = view.state
-      if (!selection.empty && !selection.$from.sameParent(selection.$to))
-        view.dispatch(view.state.tr.deleteSelection())
-      this.composing = true
-    })
-    context.addEventListener('compositionend', () => {
-      this.composing = false
-      this.sync()
-    })
-    context.addEventListener('characterboundsupdate', ({ rangeStart, rangeEnd }) =>
-      this.showPlaces(rangeStart, rangeEnd),
+    const { signal } = this.listening
+    context.addEventListener('textupdate', event => this.write(event), { signal })
+    context.addEventListener(
+      'compositionstart',
+      () => {
+        this.clearBlocks()
+        this.composing = true
+      },
+      { signal },
+    )
+    context.addEventListener(
+      'compositionend',
+      () => {
+        this.composing = false
+        this.sync()
+      },
+      { signal },
+    )
+    context.addEventListener(
+      'characterboundsupdate',
+      ({ rangeStart, rangeEnd }) => this.showPlaces(rangeStart, rangeEnd),
+      { signal },
     )
     view.dom.editContext = context
     this.sync()
   }
 
   close(): void {
+    this.listening.abort()
     connections.delete(this.view)
     this.view.dom.editContext = null
   }
@@ -112,8 +144,17 @@ class Connection {
     if (context.selectionStart !== from || context.selectionEnd !== to) context.updateSelection(from, to)
   }
 
+  /** The context knows one block alone, so the text that replaces more than that finds them gone. */
+  private clearBlocks(): void {
+    const { state } = this.view
+    if (state.selection.empty || isInOneBlock(state)) return
+    this.view.dispatch(state.tr.deleteSelection())
+    this.start = this.view.state.selection.from
+  }
+
   private write(event: TextUpdateEvent): void {
     const { view } = this
+    if (!this.composing && event.text) this.clearBlocks()
     const start = this.composing ? view.state.selection.to - this.caret : this.start
     const place = (offset: number, doc: Node) => Math.max(0, Math.min(start + offset, doc.content.size))
     const { doc } = view.state
@@ -152,10 +193,13 @@ class Connection {
   }
 }
 
+const isInOneBlock = ({ selection: { $from, $to } }: EditorState) =>
+  $from.parent.isTextblock && $from.sameParent($to)
+
 /** The text block of the caret, with one character for each object in it; nothing for any other selection. */
-function surroundings({ selection }: EditorState) {
-  const { $from, $to, from, to } = selection
-  if (!$from.parent.isTextblock || !$from.sameParent($to)) return { text: '', start: from, from: 0, to: 0 }
+function surroundings(state: EditorState) {
+  const { $from, from, to } = state.selection
+  if (!isInOneBlock(state)) return { text: '', start: from, from: 0, to: 0 }
   const start = $from.start()
   return {
     text: $from.parent.textBetween(0, $from.parent.content.size, '', '\ufffc'),

@@ -1,6 +1,7 @@
 // How typed text comes into the editor.
 import type { Extensions } from '@tiptap/core'
 import { TextInput } from './editContext'
+import { ParagraphKeys } from './paragraphKeys'
 import { PlainClipboard } from './plainClipboard'
 import { QuietRoot } from './quietRoot'
 
@@ -8,4 +9,4 @@ export { deleteAtCaret } from './deletion'
 export { isComposing, setInputViaContext, TextInput } from './editContext'
 export { watchTyping } from './typing'
 
-export const inputExtensions: Extensions = [TextInput, QuietRoot, PlainClipboard]
+export const inputExtensions: Extensions = [TextInput, QuietRoot, ParagraphKeys, PlainClipboard]

@@ -3,11 +3,12 @@ import type { Editor } from '@tiptap/core'
 import { afterEach, expect, test } from 'vitest'
 import { emptyDocument } from '../schema'
 import { openEditor } from '../testing/clients'
+import { ParagraphKeys } from './paragraphKeys'
 import { PlainClipboard } from './plainClipboard'
 
 let editor: Editor
 const open = () => {
-  editor = openEditor(emptyDocument(), [PlainClipboard])
+  editor = openEditor(emptyDocument(), [PlainClipboard, ParagraphKeys])
   return editor.view
 }
 afterEach(() => editor.destroy())
@@ -43,4 +44,19 @@ test('copied text has a line for each paragraph, item and row, and tabs between 
   )
   editor.commands.selectAll()
   expect(view.serializeForClipboard(view.state.selection.content()).text).toBe('a\nb\n\nc\nd\ne f\tg\nh')
+})
+
+test('Ctrl with the arrows goes from the start of one paragraph to that of the next', () => {
+  const view = open()
+  editor.commands.setContent('<p>one</p><p>two</p><p>three</p>')
+  editor.commands.setTextSelection(8)
+  const at = (key: string, shiftKey = false) => {
+    const event = new KeyboardEvent('keydown', { key, ctrlKey: true, shiftKey })
+    view.someProp('handleKeyDown', handle => handle(view, event))
+    return [view.state.selection.anchor, view.state.selection.head]
+  }
+  expect(
+    ['ArrowUp', 'ArrowUp', 'ArrowUp', 'ArrowDown', 'ArrowDown', 'ArrowDown'].map(key => at(key)[1]),
+  ).toEqual([6, 1, 1, 6, 11, 16])
+  expect(at('ArrowUp', true)).toEqual([16, 11])
 })

@@ -4,7 +4,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { placesOf } from '../positions/places'
-import { pictureTransform } from './pictures'
+import { pictureTransform, turnedRoom } from './pictures'
 
 const key = new PluginKey<DecorationSet>('imageLayout')
 
@@ -31,11 +31,17 @@ function pictureDecorations(doc: PmNode): DecorationSet {
     decorations.push(
       Decoration.node(pos, pos + node.nodeSize, {
         ...(classes && { class: classes }),
-        ...(transform && { style: `transform: ${transform}` }),
+        ...(transform && { style: `transform: ${transform}${roomStyle(node.attrs)}` }),
       }),
     )
   }
   return DecorationSet.create(doc, decorations)
+}
+
+/** In the text, the lines make room for a picture as it stands there. */
+function roomStyle(attrs: Record<string, any>): string {
+  const { x, y } = turnedRoom(attrs)
+  return attrs.posX == null && (x || y) ? `; --turned-x: ${x}px; --turned-y: ${y}px` : ''
 }
 
 /** A picture placed on its page neither floats nor stands alone in the text. */

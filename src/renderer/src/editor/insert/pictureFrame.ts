@@ -14,7 +14,7 @@ type GetPos = () => number | undefined
 
 export function wordHandles(view: ResizableNodeView, editor: Editor, getPos: GetPos): void {
   resizeLikeWord(view)
-  resizeAtZoom(view, editor)
+  resizeAlongSides(view, editor, getPos)
   view.wrapper.append(rotateHandle(view, editor, getPos), layoutButton(editor, getPos))
 }
 
@@ -39,13 +39,17 @@ function resizeLikeWord(view: ResizableNodeView): void {
   })
 }
 
-/** The framework takes the way of the pointer for px of the page. */
-function resizeAtZoom(view: ResizableNodeView, editor: Editor): void {
+/** The framework takes the way of the pointer for px of the page, and every picture for an upright one. */
+function resizeAlongSides(view: ResizableNodeView, editor: Editor, getPos: GetPos): void {
   const resize: (dx: number, dy: number) => void = Reflect.get(view, 'handleResize')
   const value = (dx: number, dy: number) => {
     const { dom } = editor.view
     const zoom = dom.getBoundingClientRect().width / dom.offsetWidth
-    resize.call(view, dx / zoom, dy / zoom)
+    const { rotate, flipH, flipV } = editor.state.doc.nodeAt(getPos() ?? 0)?.attrs ?? {}
+    const angle = ((Number(rotate) || 0) * Math.PI) / 180
+    const along = (dx * Math.cos(angle) + dy * Math.sin(angle)) / zoom
+    const down = (dy * Math.cos(angle) - dx * Math.sin(angle)) / zoom
+    resize.call(view, flipH ? -along : along, flipV ? -down : down)
   }
   Object.defineProperty(view, 'handleResize', { value })
 }

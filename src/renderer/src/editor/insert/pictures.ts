@@ -33,6 +33,15 @@ export function setImageAttrsAt(editor: Editor, pos: number, attrs: Attrs): bool
   return true
 }
 
+/** How much more a turned picture needs on each side than an upright one, in px; less than 0 where it needs less. */
+export function turnedRoom({ rotate, width, height }: Attrs): { x: number; y: number } {
+  const angle = ((Number(rotate) || 0) * Math.PI) / 180
+  const [across, up] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))]
+  const [w, h] = [Number(width) || 0, Number(height) || 0]
+  if (!w || !h) return { x: 0, y: 0 }
+  return { x: Math.round((w * across + h * up - w) / 2), y: Math.round((w * up + h * across - h) / 2) }
+}
+
 export function pictureTransform({ rotate, flipH, flipV }: Attrs): string {
   return [rotate ? `rotate(${Number(rotate)}deg)` : '', flipH ? 'scaleX(-1)' : '', flipV ? 'scaleY(-1)' : '']
     .filter(Boolean)

@@ -2,8 +2,10 @@
 import type { Extensions } from '@tiptap/core'
 import { RichTable } from '../schema'
 import { CellViews } from './cellView'
+import { DroppedInCell } from './droppedInCell'
 import { TableGrowth } from './growth'
 import { LastParagraph } from './lastParagraph'
+import { PastedTables } from './pasted'
 import { RightToLeftTables } from './rightToLeft'
 import { RichTableView } from './view'
 
@@ -23,5 +25,7 @@ export const tableExtensions: Extensions = [
   TableGrowth,
   CellViews,
   LastParagraph,
+  PastedTables,
+  DroppedInCell,
   RightToLeftTables,
 ]

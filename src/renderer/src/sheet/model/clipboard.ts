@@ -69,7 +69,8 @@ export function copyRange(sheet: Sheet, calc: Evaluator, range: CellRange, cut: 
       const isSecret = cell?.f && hidesFormula(sheet, cell) && !(cut && cell.s?.unlocked)
       row.push(isSecret ? withValue(cell, value) : cell)
       fields.push(/^"|[\t\n\r]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
-      html += `<td${htmlStyle(cell?.s)}${exactValue(value, text, format)}>${escapeHtml(text)}</td>`
+      const side = typeof value === 'number' ? (sheet.field('rtl') ? 'left' : 'right') : undefined
+      html += `<td${htmlStyle(cell?.s, side)}${exactValue(value, text, format)}>${escapeHtml(text)}</td>`
     }
     cells.push(row)
     lines.push(fields.join('\t'))
@@ -85,7 +86,11 @@ export function copyRange(sheet: Sheet, calc: Evaluator, range: CellRange, cut: 
       right: area.right - left,
     }))
   const direction = sheet.field('rtl') ? ' dir="rtl"' : ''
-  const html = `<table${direction}>${body}</table>`
+  const columns = Array.from(
+    { length: right - left + 1 },
+    (_, i) => `<col width="${sheet.colWidth(left + i)}">`,
+  )
+  const html = `<table${direction}><colgroup>${columns.join('')}</colgroup>${body}</table>`
   return { sheetId: sheet.id, range: { ...range }, rows, cells, merges, cut, text: lines.join('\n'), html }
 }
 
@@ -106,10 +111,13 @@ export function withValue({ f: _formula, ...rest }: CellRecord, value: CellValue
   return value === null ? rest : { ...rest, v: isError(value) ? value.message : value }
 }
 
+const SIDES = ['left', 'center', 'right'] as const
+
 /** The parts of a look that other programs take over. Colours are checked, since files may hold anything there. */
-function htmlStyle(style: CellStyle | undefined): string {
-  if (!style) return ''
+function htmlStyle(style: CellStyle = {}, usualSide?: 'left' | 'right'): string {
   const css: string[] = []
+  const side = SIDES.find(name => name === style.ha) ?? usualSide
+  if (side) css.push(`text-align:${side}`)
   if (style.b) css.push('font-weight:bold')
   if (style.i) css.push('font-style:italic')
   if (style.u) css.push('text-decoration:underline')

@@ -1,0 +1,38 @@
+// Ctrl with the arrows up and down: from the start of one paragraph to that of the next. The browser goes as far as it
+// has a line of its own for, which is the middle of a paragraph.
+import { Extension } from '@tiptap/core'
+import { type EditorState, Selection, TextSelection } from '@tiptap/pm/state'
+
+/** The start of the paragraph below; above, that of the caret's own first. At the end of the text, its end. */
+function target({ doc, selection }: EditorState, down: boolean): number {
+  const { $head } = selection
+  if (!$head.depth) return Selection.near($head, down ? 1 : -1).head
+  const start = $head.parent.isTextblock ? $head.start() : $head.pos
+  if (!down && $head.pos > start) return start
+  const edge = doc.resolve(down ? $head.after() : $head.before())
+  const next = Selection.findFrom(edge, down ? 1 : -1, true)
+  if (!next) return down ? $head.end() : start
+  return next.$head.start()
+}
+
+const move = (down: boolean, extend: boolean) => (state: EditorState) => {
+  const $head = state.doc.resolve(target(state, down))
+  return state.tr.setSelection(TextSelection.between(extend ? state.selection.$anchor : $head, $head))
+}
+
+export const ParagraphKeys = Extension.create({
+  name: 'paragraphKeys',
+  addKeyboardShortcuts() {
+    const key = (down: boolean, extend: boolean) => () => {
+      const { view } = this.editor
+      view.dispatch(move(down, extend)(view.state).scrollIntoView())
+      return true
+    }
+    return {
+      'Ctrl-ArrowDown': key(true, false),
+      'Ctrl-ArrowUp': key(false, false),
+      'Ctrl-Shift-ArrowDown': key(true, true),
+      'Ctrl-Shift-ArrowUp': key(false, true),
+    }
+  },
+})
