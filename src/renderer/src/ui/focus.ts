@@ -13,6 +13,13 @@ export const focusables = (root: HTMLElement) =>
     element => element.tabIndex >= 0 && element.checkVisibility(),
   )
 
+const WORDS =
+  'textarea, input:not([type="checkbox"], [type="radio"], [type="range"], [type="color"], [type="button"])'
+
+/** Whether one types there: such a field has words, and an undo, of its own. */
+export const holdsWords = (target: EventTarget | null): boolean =>
+  target instanceof HTMLElement && (target.isContentEditable || target.matches(WORDS))
+
 type Axis = 'row' | 'column'
 
 function step(key: string, axis: Axis, rtl: boolean): number | 'first' | 'last' | null {

@@ -6,7 +6,7 @@ export { type DialogField, DialogProvider, type Dialogs, useDialogs, YES_NO } fr
 export { FloatingMenu } from './FloatingMenu'
 export { Frame, setFramesAside } from './Frame'
 export * from './fields'
-export { arrowKeys, keepTabInside, useFocusInside } from './focus'
+export { arrowKeys, holdsWords, keepTabInside, useFocusInside } from './focus'
 export { type GalleryCategory, type GalleryEntry, GalleryView } from './GalleryView'
 export { gridKeys } from './gridKeys'
 export { IconButton } from './IconButton'

@@ -11,8 +11,11 @@ export interface Command {
   icon?: IconName
   /** Chords such as "Ctrl+Shift+S", "Alt+ArrowUp" or "F12"; the first is the one that tooltips show. */
   keys?: readonly string[]
-  /** The keys work in the whole window, also in a box or a pane. Otherwise only in the text. */
-  everywhere?: boolean
+  /**
+   * The keys work in the whole window, also in a box or a pane; or there, but not in a field that holds words of its
+   * own. Otherwise only in the text.
+   */
+  everywhere?: boolean | 'but in fields'
   /** Absent: always. */
   allowed?: (context: EditorContext) => boolean
   /** Whether it is in force at the selection. Absent: the command has no such state. */

@@ -4,6 +4,14 @@ import { canRedo, canUndo } from '../undo/steps'
 import type { Command } from './index'
 
 export const SCREEN_COMMANDS = {
+  open: {
+    id: 'open',
+    label: 'فتح',
+    icon: 'folder',
+    keys: ['Ctrl+O'],
+    everywhere: true,
+    run: ({ actions }) => actions.openFile(),
+  },
   save: {
     id: 'save',
     label: 'حفظ',
@@ -49,6 +57,7 @@ export const SCREEN_COMMANDS = {
     label: 'تراجع',
     icon: 'undo',
     keys: ['Ctrl+Z'],
+    everywhere: 'but in fields',
     allowed: ({ editor }) => editor.isEditable && canUndo(editor),
     run: ({ editor }) => editor.chain().focus().undo().run(),
   },
@@ -57,6 +66,7 @@ export const SCREEN_COMMANDS = {
     label: 'إعادة',
     icon: 'redo',
     keys: ['Ctrl+Y', 'Ctrl+Shift+Z'],
+    everywhere: 'but in fields',
     allowed: ({ editor }) => editor.isEditable && canRedo(editor),
     run: ({ editor }) => editor.chain().focus().redo().run(),
   },

@@ -17,7 +17,8 @@ declare module '@tiptap/core' {
     paragraphFormat: {
       /** Sets attributes of every paragraph and heading that the selection touches; null clears one. */
       setBlockAttr: (attributes: Record<string, unknown>) => ReturnType
-      setListStyle: (list: ListName, listStyle: string | null) => ReturnType
+      /** Of the innermost list, or for all levels together. */
+      setListStyle: (list: ListName, listStyle: string | null, allLevels?: boolean) => ReturnType
       /** By so many px, from 0 to `MAX_INDENT`. Paragraphs without an indent start from that of their style. */
       changeIndent: (delta: number, styleIndent?: (paragraph: PmNode) => number) => ReturnType
       /** Two leave an empty page between them. False in a text box, which stands on one page. */
@@ -39,16 +40,26 @@ function touched(doc: PmNode, selection: Selection, wanted: (node: PmNode) => bo
   return found
 }
 
-/** The innermost list around each selected paragraph: an outer list keeps its own numbers. */
-function listsAround(doc: PmNode, selection: Selection, list: ListName): Set<number> {
+/** The innermost list around each selected paragraph, as an outer one keeps its own numbers; or the outermost. */
+function listsAround(doc: PmNode, selection: Selection, list: ListName, outermost: boolean): Set<number> {
   const lists = new Set<number>()
   for (const pos of touched(doc, selection, isParagraph).keys()) {
     const $pos = doc.resolve(pos)
-    let depth = $pos.depth
-    while (depth > 0 && $pos.node(depth).type.name !== list) depth--
-    if (depth > 0) lists.add($pos.before(depth))
+    const depths = Array.from({ length: $pos.depth }, (_, i) => $pos.depth - i)
+    const around = depths.filter(depth => $pos.node(depth).type.name === list)
+    const depth = outermost ? around.at(-1) : around[0]
+    if (depth) lists.add($pos.before(depth))
   }
   return lists
+}
+
+/** Lists within one whose levels are numbered together have no numbers of their own. */
+function numberTogether(tr: Transaction, pos: number, list: ListName): void {
+  tr.doc.nodeAt(pos)?.descendants((node, offset) => {
+    if (node.type.name === list && node.attrs.listStyle)
+      tr.setNodeAttribute(pos + 1 + offset, 'listStyle', null)
+    return !node.isTextblock
+  })
 }
 
 /** A list lies within one cell: every selected cell gets its own, or loses it when all have one. */
@@ -154,14 +165,15 @@ export const ParagraphFormat = Extension.create({
           return true
         },
       setListStyle:
-        (list, listStyle) =>
+        (list, listStyle, allLevels = false) =>
         ({ editor, chain }) => {
           const steps = chain()
           if (!editor.isActive(list)) steps.toggleList(list, 'listItem')
           return steps
             .command(({ tr }) => {
-              for (const pos of listsAround(tr.doc, tr.selection, list)) {
+              for (const pos of listsAround(tr.doc, tr.selection, list, allLevels)) {
                 tr.setNodeAttribute(pos, 'listStyle', listStyle)
+                if (allLevels) numberTogether(tr, pos, list)
               }
               return true
             })

@@ -153,6 +153,10 @@ test('a list gets its style, and an outer list keeps its own', () => {
   press(editor, 'Tab')
   editor.commands.setListStyle('orderedList', 'alpha')
   expect(editor.state.doc.firstChild!.attrs.listStyle).toBe('roman')
+  // Numbers of several levels begin with the outermost.
+  editor.commands.setListStyle('orderedList', 'multilevel', true)
+  expect(editor.state.doc.firstChild!.attrs.listStyle).toBe('multilevel')
+  expect(editor.getAttributes('orderedList').listStyle).toBeNull()
 })
 
 test('every selected cell gets a list, and all lose theirs together', () => {

@@ -3,11 +3,16 @@
 import type { Editor } from '@tiptap/core'
 import { useEffect, useRef } from 'react'
 import { chordsOf } from '../../lib/chords'
+import { holdsWords } from '../../ui'
 import { type Command, type EditorContext, runCommand } from '../actions'
 
 const hasFrame = () => document.querySelector('.modal-backdrop') !== null
 
-const holdsKeyboard = ({ view }: Editor) => view.dom.contains(document.activeElement)
+/** What has the keyboard: the text, a field with words of its own, or neither, such as a button of a pane. */
+function keyboardIn({ view }: Editor): 'text' | 'field' | 'other' {
+  if (view.dom.contains(document.activeElement)) return 'text'
+  return holdsWords(document.activeElement) ? 'field' : 'other'
+}
 
 /** A function key acts whatever is held with it; Shift may tell two commands apart. */
 function looserNames(chord: string): string[] {
@@ -19,10 +24,13 @@ function looserNames(chord: string): string[] {
 function commandFor(
   commands: readonly Command[],
   chords: readonly string[],
-  inText: boolean,
+  place: ReturnType<typeof keyboardIn>,
 ): Command | undefined {
   for (const chord of chords) {
-    const found = commands.find(({ keys, everywhere }) => (inText || everywhere) && keys?.includes(chord))
+    const found = commands.find(({ keys, everywhere }) => {
+      const isHeard = everywhere === 'but in fields' ? place !== 'field' : everywhere || place === 'text'
+      return isHeard && keys?.includes(chord)
+    })
     if (found) return found
   }
 }
@@ -34,7 +42,7 @@ export function useCommandKeys(commands: readonly Command[], context: EditorCont
     const answer = (event: KeyboardEvent, chords: readonly string[]) => {
       if (event.isComposing || event.defaultPrevented || hasFrame()) return
       const { commands, context } = latest.current
-      const command = commandFor(commands, chords, holdsKeyboard(context.editor))
+      const command = commandFor(commands, chords, keyboardIn(context.editor))
       if (!command) return
       // One that is not allowed now still owns its keys: the browser's own meaning would surprise. Escape has others.
       if (!runCommand(command, context) && event.key === 'Escape') return

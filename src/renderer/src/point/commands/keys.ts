@@ -1,6 +1,7 @@
 // Tables of keys: the first row that fits a press takes it.
 
 import { chordsOf } from '../../lib/chords'
+import { holdsWords } from '../../ui/focus'
 import type { PointProps } from './contract'
 import type { Controller } from './controller'
 
@@ -23,16 +24,11 @@ export interface KeyEntry {
   exclusive?: boolean
 }
 
-const TEXT = 'textarea, input:not([type="checkbox"], [type="radio"], [type="range"], [type="color"])'
-
-const isText = (target: EventTarget | null) =>
-  target instanceof HTMLElement && (target.isContentEditable || target.matches(TEXT))
-
 /** True when a row took the key. */
 export function runKeys(table: readonly KeyEntry[], controller: Controller, event: KeyboardEvent): boolean {
   if (event.isComposing) return false
   const chords = chordsOf(event)
-  const inText = isText(event.target)
+  const inText = holdsWords(event.target)
   for (const entry of table) {
     const chord = entry.chords ? chords.find(name => entry.chords?.includes(name)) : (chords[0] ?? '')
     if (chord === undefined) continue

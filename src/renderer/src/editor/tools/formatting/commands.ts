@@ -9,7 +9,7 @@ import { INDENT_STEP } from '../../paragraph'
 import { styleIdOf } from '../../styles/apply'
 import { formattingMarksOn, selectParagraph, toggleFormattingMarks } from '../../text'
 import { asOneStep } from '../../undo/steps'
-import { selectionLook } from './look'
+import { type ListName, selectionLook } from './look'
 import { type Flag, setShown, shownLook, shows, styleLook } from './shown'
 import { clearFormatting, isPainting, nextSize, setSize, togglePainter } from './text'
 
@@ -62,6 +62,29 @@ const inList =
   (name: string) =>
   ({ editor }: EditorContext) =>
     selectionLook(editor.state).list === name
+
+/** A heading stays one, in the contents too: a list would take it away. */
+export function leavesHeadings({ editor, actions }: EditorContext): boolean {
+  const { doc, selection } = editor.state
+  let found = false
+  for (const { $from, $to } of selection.ranges) {
+    doc.nodesBetween($from.pos, $to.pos, node => {
+      found ||= node.type.name === 'heading'
+      return !found
+    })
+  }
+  if (found) actions.toast('العناوين لا تدخل في القوائم، وإلا خرجت من جدول المحتويات. حدّد الفقرات وحدها.')
+  return !found
+}
+
+const list = (name: ListName, steps: (chain: ChainedCommands) => ChainedCommands) => {
+  const toggle = chain(steps)
+  return {
+    allowed: canEdit,
+    active: inList(name),
+    run: (context: EditorContext) => leavesHeadings(context) && toggle.run(context),
+  }
+}
 
 const resize = (step: 1 | -1) => ({
   allowed: canEdit,
@@ -137,22 +160,19 @@ export const PARAGRAPH_COMMANDS = {
     id: 'bullets',
     label: 'تعداد نقطي',
     icon: 'bullets',
-    ...chain(steps => steps.toggleBulletList()),
-    active: inList('bulletList'),
+    ...list('bulletList', steps => steps.toggleBulletList()),
   },
   numbers: {
     id: 'numbers',
     label: 'تعداد رقمي',
     icon: 'numbers',
-    ...chain(steps => steps.toggleOrderedList()),
-    active: inList('orderedList'),
+    ...list('orderedList', steps => steps.toggleOrderedList()),
   },
   tasks: {
     id: 'tasks',
     label: 'قائمة مهام',
     icon: 'checklist',
-    ...chain(steps => steps.toggleTaskList()),
-    active: inList('taskList'),
+    ...list('taskList', steps => steps.toggleTaskList()),
   },
   outdent: {
     id: 'outdent',

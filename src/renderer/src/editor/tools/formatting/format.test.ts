@@ -139,6 +139,16 @@ test('a direction pressed twice goes back to that of the text, and indents lift 
   expect(editor.state.doc.child(1).childCount).toBe(1)
 })
 
+test('a heading stays one whatever list is chosen, and the user is told why', () => {
+  const told: string[] = []
+  const context = open(block('heading', [text('Title')], { level: 1 }), block('paragraph', [text('x')]))
+  context.actions.toast = words => void told.push(words)
+  select(editor, 2)
+  for (const name of ['bullets', 'numbers', 'tasks'] as const) runCommand(PARAGRAPH_COMMANDS[name], context)
+  expect(editor.state.doc.firstChild?.type.name).toBe('heading')
+  expect(told).toHaveLength(3)
+})
+
 test('the paragraph dialog writes back what it shows, and what was changed', () => {
   const attrs = { indent: 48, textIndent: -19, spaceAfter: 12, lineHeight: 1.5, noWidow: true }
   open(block('paragraph', [text('x')], attrs))

@@ -12,17 +12,19 @@ import { TEXT_COMMANDS } from '../formatting/commands'
 import { designFor, selectionLook } from '../formatting/look'
 import { shownLook } from '../formatting/shown'
 import { setSize, setTextStyle } from '../formatting/text'
+import { FOR_LETTERS, lettersEditor } from '../notes/openNote'
 
 const EFFECT_CHOICES = [...EFFECTS, { value: null, label: 'بلا تأثير' }]
 
-export function FontGroup(context: EditorContext) {
-  const { editor, actions } = context
+export function FontGroup({ editor: main, actions }: EditorContext) {
+  const editor = useFollow(main, lettersEditor)
+  const context = { editor, actions }
   const button = (name: keyof typeof TEXT_COMMANDS) => (
     <CommandBtn command={TEXT_COMMANDS[name]} context={context} />
   )
   return (
     <Group title="الخط" onMore={() => actions.openDialog('font')}>
-      <div className="rb-rows">
+      <div className="rb-rows" {...{ [FOR_LETTERS]: '' }}>
         <div className="rb-row">
           <FontAndSize {...context} />
           {button('growFont')}

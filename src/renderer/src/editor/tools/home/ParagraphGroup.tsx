@@ -15,7 +15,7 @@ import {
   NUMBER_STYLES,
   SHADING_COLORS,
 } from '../formatting/choices'
-import { PARAGRAPH_COMMANDS } from '../formatting/commands'
+import { leavesHeadings, PARAGRAPH_COMMANDS } from '../formatting/commands'
 import { selectionLook } from '../formatting/look'
 import { shownLook, styleAt, styleLook } from '../formatting/shown'
 
@@ -36,15 +36,16 @@ export function ParagraphGroup(context: EditorContext) {
   const button = (name: keyof typeof PARAGRAPH_COMMANDS) => (
     <CommandBtn command={PARAGRAPH_COMMANDS[name]} context={context} />
   )
-  const listMenu = (list: ListName, options: typeof NUMBER_STYLES) => (close: () => void) => (
-    <ChoiceMenu
-      options={options}
-      onPick={style => {
-        editor.chain().focus().setListStyle(list, style).run()
-        close()
-      }}
-    />
-  )
+  const listMenu =
+    (list: ListName, options: typeof NUMBER_STYLES, allLevels?: boolean) => (close: () => void) => (
+      <ChoiceMenu
+        options={options}
+        onPick={style => {
+          close()
+          if (leavesHeadings(context)) editor.chain().focus().setListStyle(list, style, allLevels).run()
+        }}
+      />
+    )
   const sort = (direction: string) => {
     const isSorted = sortSelection(editor, direction)
     editor.view.focus()
@@ -62,7 +63,7 @@ export function ParagraphGroup(context: EditorContext) {
             {listMenu('orderedList', NUMBER_STYLES)}
           </Split>
           <Popover icon={<Icon name="multilevel" />} label="قائمة متعددة المستويات">
-            {listMenu('orderedList', MULTILEVEL_STYLES)}
+            {listMenu('orderedList', MULTILEVEL_STYLES, true)}
           </Popover>
           {button('tasks')}
           {button('outdent')}

@@ -40,6 +40,8 @@ const QUICK_STYLES: Record<string, { label: string; apply: (editor: Editor) => v
     apply: editor => editor.chain().focus().setParagraph().setBlockAttr({ spaceAfter: 0 }).run(),
   },
   quote: { label: 'اقتباس', apply: editor => editor.chain().focus().setParagraph().toggleBlockquote().run() },
+  h3: { label: 'عنوان 3', apply: editor => applyNamedStyle(editor, 'h3') },
+  h4: { label: 'عنوان 4', apply: editor => applyNamedStyle(editor, 'h4') },
   h5: { label: 'عنوان 5', apply: editor => applyNamedStyle(editor, 'h5') },
   h6: { label: 'عنوان 6', apply: editor => applyNamedStyle(editor, 'h6') },
 }

@@ -4,6 +4,7 @@ import { english, tr } from '../../../i18n'
 import type { MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { DATE_FORMATS, formatDate } from '../../insert'
+import { selectParagraph } from '../../text'
 import { edit, insert, insertText } from './insertion'
 
 export const USUAL_DATE = english ? 'en-long' : 'ar-long'
@@ -18,12 +19,16 @@ const TEXT_BOXES = [
 export const textBoxMenu = ({ editor }: EditorContext): MenuRow[] =>
   TEXT_BOXES.map(({ label, ...look }) => ({
     label,
-    run: () =>
-      insert(editor, {
+    run: () => {
+      const prompt = { type: 'text', text: tr('اكتب النص هنا') }
+      const box = {
         type: 'textBox',
         attrs: { ...look, width: 260 },
-        content: [{ type: 'paragraph', content: [{ type: 'text', text: tr('اكتب النص هنا') }] }],
-      }),
+        content: [{ type: 'paragraph', content: [prompt] }],
+      }
+      // The caret stands behind the prompt, which the first letter is to replace.
+      if (insert(editor, box)) selectParagraph(editor)
+    },
   }))
 
 const setDropCap = ({ editor }: EditorContext, dropCap: string | null, dropLines: number | null) =>

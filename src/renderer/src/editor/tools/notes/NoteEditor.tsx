@@ -7,6 +7,7 @@ import { tr } from '../../../i18n'
 import { chordsOf } from '../../../lib/chords'
 import { placesOf } from '../../positions/places'
 import { joinNotes, parseNote, readNote, writeNote } from './noteText'
+import { isForLetters, setOpenNote } from './openNote'
 import './notes.css'
 
 interface NoteEditorProps {
@@ -74,6 +75,7 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
         timer = setTimeout(save, SAVE_MS)
       },
     })
+    setOpenNote(main, note)
     saved = note.state.doc
     // Now and not, as the framework would, a frame later: the first letters would go into the document.
     note.view.dispatch(note.state.tr.setSelection(Selection.atEnd(saved)))
@@ -114,7 +116,7 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
       close.current()
     }
     const onPress = (event: Event) => {
-      if (!element.contains(event.target as Node)) finish()
+      if (!element.contains(event.target as Node) && !isForLetters(event.target)) finish()
     }
     const onKeyDown = (event: KeyboardEvent) => {
       const history = chordsOf(event).map(chord => HISTORY[chord])[0]
@@ -173,6 +175,7 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
       cancelAnimationFrame(frame)
       main.off('transaction', onTransaction)
       document.removeEventListener('mousedown', onPress, true)
+      setOpenNote(main, null)
       note.destroy()
     }
   }, [main, id])

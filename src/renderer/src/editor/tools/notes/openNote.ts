@@ -1,0 +1,21 @@
+// The note that is open over the page: while it is, the buttons for letters work on its text.
+
+import type { Editor } from '@tiptap/core'
+import { changed } from '../../actions'
+
+const open = new WeakMap<Editor, Editor>()
+
+/** The editor that holds the letters one is writing: that of the open note, else the document's own. */
+export const lettersEditor = (main: Editor): Editor => open.get(main) ?? main
+
+export function setOpenNote(main: Editor, note: Editor | null): void {
+  if (note) open.set(main, note)
+  else open.delete(main)
+  if (!main.isDestroyed) changed(main)
+}
+
+/** Set on what may be pressed without leaving the note, menus included; so may the ribbon's tabs. */
+export const FOR_LETTERS = 'data-for-letters'
+
+export const isForLetters = (target: EventTarget | null): boolean =>
+  target instanceof Element && !!target.closest(`[${FOR_LETTERS}], [role="tablist"]`)
