@@ -15,8 +15,8 @@ import { type RichText, type TextMark, textKind } from './records'
 
 type Stored = Record<string, unknown>
 type SlideMap = Y.Map<unknown>
-type Attributes = Record<string, unknown>
-interface Run {
+export type Attributes = Record<string, unknown>
+export interface Run {
   insert: string
   attributes?: Attributes
 }
@@ -38,7 +38,7 @@ function levelOf(list: RichText, isNewItem: boolean, isNewList: boolean): string
   return `${kind}${isNewList ? '*' : ''}${isNewItem ? '+' : ''}`
 }
 
-function runsOf(text: RichText): Run[] {
+export function runsOf(text: RichText): Run[] {
   const runs: Run[] = []
   const addBlocks = (blocks: readonly RichText[], levels: readonly string[]) => {
     let outer = levels
@@ -121,7 +121,7 @@ function listOf(kind: string): RichText {
 
 const markOf = ([type, attrs]: [string, unknown]): TextMark => (isRecord(attrs) ? { type, attrs } : { type })
 
-function textFrom(runs: readonly Run[]): RichText {
+export function textFrom(runs: readonly Run[]): RichText {
   const root: RichText = { type: 'doc', content: [] }
   let open: { kind: string; list: RichText }[] = []
   let line: RichText[] = []
@@ -260,7 +260,7 @@ export type TextChange = { caret?: number } | 'command'
  * What differs, as little as possible: the letters that both texts begin and end with stay. Among equal letters the caret
  * decides, for behind it nothing has changed. A command leaves no parts of words, or undoing an earlier one would tear them.
  */
-function difference(before: string, after: string, by: TextChange): { head: number; tail: number } {
+export function difference(before: string, after: string, by: TextChange): { head: number; tail: number } {
   const most = Math.min(before.length, after.length)
   const behindCaret = by === 'command' || by.caret === undefined ? -1 : after.length - by.caret
   const isTyped =
@@ -286,7 +286,7 @@ function partsOf(before: string, after: string, byRow: boolean): [string, string
 }
 
 /** The part of the runs between two places. */
-function cutRuns(runs: readonly Run[], from: number, to: number): Run[] {
+export function cutRuns(runs: readonly Run[], from: number, to: number): Run[] {
   let at = 0
   return runs.flatMap(({ insert, attributes }) => {
     const start = at
@@ -356,57 +356,6 @@ export function writeLetters(
   }
   reformat(letters, runs)
   bodies.delete(letters)
-}
-
-const withoutNewList = ({ lists, ...others }: Attributes = {}): Attributes => ({
-  ...others,
-  lists: typeof lists === 'string' ? lists.replaceAll('*', '') : '',
-})
-
-/** As in the box itself: letters look like those that they replace, else like their neighbours. */
-function marksFor(runs: readonly Run[], head: number, end: number): Attributes | undefined {
-  const letterAt = (at: number) => {
-    const run = at < 0 ? undefined : cutRuns(runs, at, at + 1)[0]
-    return run && run.insert !== '\n' ? run.attributes : undefined
-  }
-  const look = (head < end ? letterAt(head) : undefined) ?? letterAt(head - 1) ?? letterAt(end)
-  if (look) return look
-  const above = runs
-    .map(({ insert }) => insert)
-    .join('')
-    .slice(0, head)
-    .trimEnd()
-  const { link: _link, ...marks } = letterAt(above.length - 1) ?? {}
-  return marks
-}
-
-/**
- * The text after it was edited in a plain field, which shows one sign for each letter and line end: `shown` before, `typed`
- * now. What was not touched keeps its look, its list and its level; new lines go on as the line that they part from.
- */
-export function retyped(text: RichText | undefined, shown: string, typed: string, caret?: number): RichText {
-  const runs = runsOf(cleanText(text ?? {})!)
-  const before = runs.map(({ insert }) => insert).join('')
-  const { head, tail } = difference(shown, typed, { caret })
-  const end = shown.length - tail
-  const lineEnd = before.indexOf('\n', end)
-  const endAfter = (at: number) => cutRuns(runs, before.indexOf('\n', at), Infinity)[0]?.attributes
-  const [first, last] = [endAfter(head), endAfter(end)]
-  const marks = marksFor(runs, head, end)
-  const parts = typed.slice(head, typed.length - tail).split(/(\n)/)
-  const added = parts.flatMap((insert, i): Run[] => {
-    if (insert !== '\n') return insert ? [{ insert, attributes: marks }] : []
-    return [{ insert, attributes: i === 1 ? first : withoutNewList(first) }]
-  })
-  const isWholeLine = (!head || before[head - 1] === '\n') && end < lineEnd
-  const rest = parts.length > 1 && first === last ? withoutNewList(last) : last
-  return textFrom([
-    ...cutRuns(runs, 0, head),
-    ...added,
-    ...cutRuns(runs, end, lineEnd),
-    { insert: '\n', attributes: parts.length > 1 || isWholeLine ? rest : first },
-    ...cutRuns(runs, lineEnd + 1, Infinity),
-  ])
 }
 
 // The notes of a slide, which are no element: what says to which letters they belong stands in a record of its own. Undo
