@@ -109,7 +109,9 @@ function readSheets(
     sheets.push({
       name: attribute(tab, 'name'),
       // A tab that is a chart becomes a sheet that holds it.
-      ...(isChart ? { cells: {}, gridlines: false } : readSheet(target.target, context)),
+      ...(isChart
+        ? { cells: {}, rows: {}, cols: {}, merges: {}, gridlines: false }
+        : readSheet(target.target, context)),
       ...((state === 'hidden' || state === 'veryHidden') && { hidden: true }),
     })
   })
