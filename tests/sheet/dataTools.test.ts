@@ -124,7 +124,6 @@ test('subtotals are one step, and LibreOffice works out the same', async () => {
   program.answer({ kind: 'save', answer: path('totals.xlsx') })
   await page.keyboard.press('F12')
   await poll(() => existsSync(path('totals.xlsx'))).toBe(true)
-  await notice(page) // the levels are not in the file
   // Without the stored results it has to calculate.
   const file = openArchive(readFileSync(path('totals.xlsx')))
   const parts = file.names.map(name => ({

@@ -87,7 +87,8 @@ test('a price list is saved in every format while it is edited, and another prog
   const kinds = ['xlsx', 'xlsm', 'xltx', 'xltm', 'ods', 'xml', 'csv', 'txt', 'tsv', 'prn', 'html']
   for (const kind of kinds) {
     await save(`as-${kind}.${kind}`, () => ask(page, 'set', 'F9', kind))
-    if (kind === 'ods' || kind === 'xml') expect(await notice(page)).toContain('الكائنات، تنسيق شرطي')
+    if (!kind.startsWith('x') || kind === 'xml')
+      expect(await notice(page)).toContain(/ods|xml|html/.test(kind) ? 'تنسيق شرطي' : 'الصيغ')
   }
   for (const kind of ['prn', 'tsv'])
     expect(readFileSync(pathOf(`as-${kind}.${kind}`), 'utf8')).toMatch(/دفتر\s+4\s+8/)
@@ -159,7 +160,7 @@ test('what cannot be read or written is told', async () => {
   }
   await openBook(program, page, 'losing', { sheets: [sheet] })
   await save('losing.xlsx')
-  expect(await notice(page)).toMatch(/التحقق من صحة البيانات، بعض الصيغ/)
+  expect(await notice(page)).toMatch(/التحقق من صحة البيانات، الصيغ في .*!A1/)
   mkdirSync(pathOf('taken.xlsx'))
   program.answer({ kind: 'save', answer: pathOf('taken.xlsx') })
   await page.keyboard.press('F12')

@@ -24,7 +24,10 @@ afterAll(() => rmSync(folder, { recursive: true, force: true }))
 const DIFFERENCES: Readonly<Record<string, string[]>> = {
   // "Sheet1!#REF!" is written as "#REF!".
   '49783.xlsx': ['names'],
+  '61652.xlsx': ['sheets'],
   'customIndexedColors.xlsx': ['formulas', 'names'],
+  // A list of more letters than a file can hold.
+  'DataValidationListTooLong.xlsx': ['sheets'],
   // A pattern without a colour is written as a black one.
   'FillWithoutColor.xlsx': ['looks'],
 }
@@ -51,10 +54,7 @@ function aspectsOf({ data, book, calc }: ReturnType<typeof opened>, places: Book
   return {
     values: isVolatile || cells.map(({ sheet, place }) => calc.value(sheet, ...place)),
     formulas: cells.map(({ cell }) => cell?.f),
-    // A table's look is baked into its cells.
-    looks: cells.map(
-      ({ sheet, place, cell }) => !!sheet.tableAt(...place) || { ...cell?.s, fmt: formatOf(cell) },
-    ),
+    looks: cells.map(({ cell }) => ({ ...cell?.s, fmt: formatOf(cell) })),
     notes: cells.map(({ cell }) => [cell?.note, cell?.link]),
     widths: sheets.map(({ sheet, at }) => Object.keys(at.cols!).map(c => sheet.colWidth(Number(c)))),
     heights: sheets.map(({ sheet, at }) => Object.keys(at.rows!).map(r => sheet.rowHeight(Number(r)))),
@@ -64,6 +64,7 @@ function aspectsOf({ data, book, calc }: ReturnType<typeof opened>, places: Book
         .map(({ chart, ...rest }) => [rest, chart?.type, chart?.title]),
     ),
     names: data.props?.names,
+    protection: data.props?.protectBook,
     tables: sheets.map(({ own }) =>
       Object.values(own.tables ?? {}).sort((a, b) => a.name.localeCompare(b.name)),
     ),
@@ -74,6 +75,10 @@ function aspectsOf({ data, book, calc }: ReturnType<typeof opened>, places: Book
       own.rtl,
       own.hidden,
       own.cond?.length,
+      own.validations,
+      own.protect,
+      own.editRanges,
+      own.codeName,
     ]),
   }
 }

@@ -5,6 +5,7 @@ import { join, resolve } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { ArchiveError, attribute, childrenNamed, openArchive } from '../../../office'
+import { openedByStandardPassword } from '../../../office/standardPassword'
 import { Calc } from '../../calc/calc'
 import { cellName, inRange, parseRange } from '../../model/address'
 import { loadBookData } from '../../model/bookData'
@@ -107,8 +108,9 @@ const isShifted = (ours: unknown, stored: unknown) =>
   typeof ours === 'number' && ours - Number(stored) === 1462
 
 async function differences(name: string): Promise<{ formulas: number; found: string[] }> {
-  const bytes = readFileSync(join(folderOf(name), name))
-  const { book: data } = await readXlsx(bytes)
+  const file = readFileSync(join(folderOf(name), name))
+  const { book: data } = await readXlsx(file)
+  const bytes = (await openedByStandardPassword(file)) ?? file
   const parts = new Parts(openArchive(bytes))
   const main = parts.partOf('', 'officeDocument', 'xl/workbook.xml')!
   const is1904 = /^(?:1|true)$/.test(attribute(first(parts.tree(main), 'workbookPr'), 'date1904'))

@@ -25,7 +25,7 @@ import { readSheetProtection } from './protection'
 import { newerLists, readCondRules, readValidations } from './rules'
 import { type Cells, type FileRow, readSheetData } from './sheetData'
 import type { FileStyles } from './styles'
-import { readTable } from './tables'
+import { hasKnownStyle, readTable } from './tables'
 import { scalarOf, type ValueContext } from './values'
 import { WARNINGS, type Warn } from './warnings'
 
@@ -151,7 +151,7 @@ function rowProps({ attributes }: FileRow): RowProps | null {
 }
 
 /** Widths of columns that nothing stands in are kept for so many past the last used one. */
-const PAST_END = 50
+export const PAST_END = 50
 
 /** Gives the looks of whole columns, by column. */
 function readColumns(
@@ -376,6 +376,7 @@ function readTables(sheet: BookSheetData, around: Around, part: string, context:
     const table = readTable(element)
     if (!table) continue
     tables[newId()] = table
+    if (!hasKnownStyle(element)) context.warn(WARNINGS.tableStyles)
     filters.push(...childrenNamed(element, 'autoFilter'))
   }
   if (Object.keys(tables).length) sheet.tables = tables

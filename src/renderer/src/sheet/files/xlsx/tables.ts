@@ -24,6 +24,12 @@ export function tableStyle(name: string): string {
   return kind === 'Light' ? (LIGHT[accent] ?? accent) : accent
 }
 
+/** Whether the table's style is one that every program has, or one of this program's own. */
+export function hasKnownStyle(table: XmlElement | undefined): boolean {
+  const name = attribute(first(table, 'tableStyleInfo'), 'name')
+  return BUILT_IN.test(name) || name.startsWith(OWN_STYLE)
+}
+
 export function readTable(table: XmlElement | undefined): TableDef | undefined {
   const range = parseRange(attribute(table, 'ref'))
   const name = attribute(table, 'displayName') || attribute(table, 'name')

@@ -30,6 +30,7 @@ export const WARNINGS = {
   conditional: 'تنسيق شرطي',
   scenarios: 'السيناريوهات',
   groups: 'مستويات التجميع',
+  tableStyles: 'بعض أنماط الجداول',
   background: 'الخلفية',
 } as const
 

@@ -2,6 +2,7 @@
 
 import { escapeXml } from '../../../../office'
 import { cellName } from '../../../model/address'
+import { sameValue } from '../../../model/plain'
 import {
   type CellStyle,
   type CellValue,
@@ -11,9 +12,10 @@ import {
   MAX_COLS,
 } from '../../../model/records'
 import { LOSSES } from '../../losses'
-import { tag, tagIfAny } from '../../markup'
+import { type Attributes, tag, tagIfAny } from '../../markup'
 import type { CellRows, SheetSnapshot, WrittenCell } from '../../snapshot'
 import { unfilled } from '../formulas'
+import { PAST_END } from '../sheet'
 import { areaName, type BookContext, fileText } from './context'
 import { placeDataTables } from './dataTables'
 import type { FileTable } from './tables'
@@ -24,15 +26,20 @@ export const pxToPt = (px: number): number => (px * 72) / 96
 const lookOf = (style: CellStyle | undefined, { styles }: BookContext) =>
   style && Object.keys(style).length ? styles.cell(style) : undefined
 
+/** Columns side by side that are alike stand in one element. */
 export function columnsXml({ cols, style }: SheetSnapshot, context: BookContext): string {
-  const columns: string[] = []
-  const add = (min: number, max: number, { w = DEFAULT_COL_WIDTH, hidden, lvl, s = style }: ColProps) =>
-    columns.push(
-      tag('col', {
-        ...{ min, max, width: pxToWidth(w), style: lookOf(s, context) },
-        ...{ hidden, customWidth: true, outlineLevel: lvl },
-      }),
-    )
+  const columns: { min: number; max: number; attributes: Attributes }[] = []
+  const add = (min: number, max: number, { w = DEFAULT_COL_WIDTH, hidden, lvl, s = style }: ColProps) => {
+    const attributes = {
+      ...{ width: pxToWidth(w), style: lookOf(s, context) },
+      ...{ hidden, customWidth: true, outlineLevel: lvl },
+    }
+    const last = columns.at(-1)
+    // Reading keeps sizes only so far past the first column of an element.
+    const isNear = hidden || (last && max - last.min < PAST_END)
+    if (last?.max === min - 1 && isNear && sameValue(last.attributes, attributes)) last.max = max
+    else columns.push({ min, max, attributes })
+  }
   let next = 1
   const addRest = (max: number) => style && next <= max && add(next, max, {})
   for (const [c, props] of Object.entries(cols)) {
@@ -43,7 +50,8 @@ export function columnsXml({ cols, style }: SheetSnapshot, context: BookContext)
     next = n + 1
   }
   addRest(MAX_COLS)
-  return tagIfAny('cols', {}, columns.join(''))
+  const list = columns.map(({ min, max, attributes }) => tag('col', { min, max, ...attributes }))
+  return tagIfAny('cols', {}, list.join(''))
 }
 
 export function rowsXml(
