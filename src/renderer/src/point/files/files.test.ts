@@ -77,10 +77,27 @@ const WHOLE: Required<DeckData> = {
       ],
       narration: { src: 'data:audio/mp4;base64,AA', dur: 2 },
       hideMaster: true,
+      backdrop: PICTURE,
+      fileLayout: 'l',
     }),
     slideOf('b'),
   ],
-  look: { variant: 1, colors: 'blue', fonts: 'arial', effects: 'raised', bgStyle: 0, size: '4:3' },
+  look: {
+    own: {
+      bg: '#ffffff',
+      title: '#112233',
+      text: '#445566',
+      accents: Array(6).fill('#778899'),
+      font: 'Arial',
+      titleFont: 'Arial',
+    },
+    variant: 1,
+    colors: 'blue',
+    fonts: 'arial',
+    effects: 'raised',
+    bgStyle: 0,
+    size: '4:3',
+  },
   show: {
     type: 'kiosk',
     loop: true,
@@ -96,6 +113,21 @@ const WHOLE: Required<DeckData> = {
   notesMaster: { size: 14 },
   nh: { header: 'رأس', number: false },
   guides: { x: [10], y: [] },
+  design: {
+    masters: [
+      { id: 'm', bg: '#ffffff', backdrop: PICTURE, els: [el('logo', { kind: 'image', src: PICTURE, z: 0 })] },
+    ],
+    layouts: [
+      {
+        id: 'l',
+        master: 'm',
+        layout: 'title',
+        hidesMaster: true,
+        els: [],
+        boxes: [el('t', { ph: 'title' })],
+      },
+    ],
+  },
 }
 
 test('a deck with every field comes back the same from a document and from a file', async () => {

@@ -3,7 +3,9 @@
 import { tr } from '../../i18n'
 import {
   type Box,
+  type FileDesign,
   fitToStage,
+  hasFileColor,
   layoutBoxes,
   mapMarks,
   type NewElement,
@@ -99,8 +101,12 @@ export function summarySlide(targets: readonly string[], stageW: number): NewSli
   }
 }
 
-/** Zooms, actions and links that lead from one of them to another lead to its copy. */
-export function reusedSlides(slides: readonly SlideData[]): NewSlide[] {
+/**
+ * Zooms, actions and links that lead from one of them to another lead to its copy. What they have from the `design` of
+ * their file stays there.
+ */
+export function reusedSlides(slides: readonly SlideData[], design?: FileDesign): NewSlide[] {
+  const layoutOf = ({ fileLayout }: SlideData) => design?.layouts.find(({ id }) => id === fileLayout)
   const ids = new Map<string | undefined, string>(slides.map(({ id }) => [id, newId()]))
   const followed = (id?: string) => ids.get(id) ?? id
   const followedMark = (mark: TextMark): TextMark => {
@@ -113,8 +119,10 @@ export function reusedSlides(slides: readonly SlideData[]): NewSlide[] {
     id: ids.get(slide.id),
     section: undefined,
     comments: undefined,
+    fileLayout: undefined,
     els: slide.els.map(el => ({
       ...el,
+      color: hasFileColor(el, layoutOf(slide)) ? undefined : el.color,
       text: el.text && mapMarks(el.text, marks => marks.map(followedMark)),
       target: followed(el.target),
       action: el.action?.slide ? { ...el.action, slide: followed(el.action.slide) } : el.action,

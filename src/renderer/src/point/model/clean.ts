@@ -24,11 +24,15 @@ import {
   type DeckLook,
   ELEMENT_KINDS,
   type ElementAction,
+  type FileBacking,
+  type FileDesign,
+  type FileLayout,
   type HandoutSettings,
   type LegacyAnim,
   type NotesHeaderFooter,
   type NotesPageSettings,
   newId,
+  type OwnTheme,
   type ShowSettings,
   type SlideAnimation,
   type SlideComment,
@@ -197,6 +201,8 @@ export const SLIDE_CLEANERS: Cleaners<Pick<SlideData, SlideField>> = {
   anims: listOf(cleanAnimation),
   narration: recordWith<SlideNarration>({ src: embedded, dur: seconds }, ['src'], { dur: 0 }),
   hideMaster: flag,
+  backdrop: embedded,
+  fileLayout: word,
 }
 
 const cleanSlide = recordWith<SlideData>({ id: text, els: cleanElements, ...SLIDE_CLEANERS }, [], {
@@ -205,15 +211,42 @@ const cleanSlide = recordWith<SlideData>({ id: text, els: cleanElements, ...SLID
   els: [],
 })
 
+const sixColors: Cleaner<string[]> = value => {
+  const colors = listOf(color)(value)
+  return colors?.length === 6 ? colors : undefined
+}
+
 const index: Cleaner<number> = value => (Number.isInteger(value) ? (value as number) : undefined)
 
 /** What a deck stores beside its slides. */
 export type DeckProperties = Omit<DeckData, 'slides' | 'master'> & { hf?: SlideHeaderFooter }
 
+const backing: Cleaners<FileBacking> = { id: word, bg: color, backdrop: embedded, els: cleanElements }
+
+const cleanDesign = recordWith<FileDesign>(
+  {
+    masters: listOf(recordWith<FileBacking>(backing, ['id'], { els: [] })),
+    layouts: listOf(
+      recordWith<FileLayout>(
+        { ...backing, master: word, layout: word, hidesMaster: flag, boxes: cleanElements },
+        ['id', 'master'],
+        { els: [], boxes: [] },
+      ),
+    ),
+  },
+  ['masters', 'layouts'],
+)
+
+const cleanOwnTheme = recordWith<OwnTheme>(
+  { bg: color, title: color, text: color, accents: sixColors, font: fontList, titleFont: fontList },
+  ['bg', 'title', 'text', 'accents', 'font', 'titleFont'],
+)
+
 const FILE_PROPERTIES: Cleaners<Omit<DeckProperties, 'hf'>> = {
   theme: word,
   dir: among('rtl', 'ltr'),
   look: recordWith<DeckLook>({
+    own: cleanOwnTheme,
     variant: index,
     colors: word,
     fonts: word,
@@ -243,6 +276,7 @@ const FILE_PROPERTIES: Cleaners<Omit<DeckProperties, 'hf'>> = {
   notesMaster: recordWith<NotesPageSettings>({ landscape: flag, size: within(1, 400) }),
   nh: recordWith<NotesHeaderFooter>({ header: text, footer: text, date: flag, number: flag }),
   guides: recordWith<StageGuides>({ x: listOf(place), y: listOf(place) }, [], { x: [], y: [] }),
+  design: cleanDesign,
 }
 
 export const PROPERTY_CLEANERS: Cleaners<DeckProperties> = {

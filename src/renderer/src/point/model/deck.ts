@@ -6,6 +6,7 @@ import type { SensitivityValue } from '../../lib/sensitivity'
 import { type DeckProperties, PROPERTY_CLEANERS } from './clean'
 import { watchComments } from './commentMerging'
 import { sureDirection, wordsDirection } from './direction'
+import { type Backings, backingsOf } from './fileDesign'
 import {
   bodyOf,
   dropLetters,
@@ -25,6 +26,7 @@ import {
   type DeckLook,
   type Direction,
   type ElementPatch,
+  type FileDesign,
   type HandoutSettings,
   MASTER_ID,
   type NewElement,
@@ -64,6 +66,7 @@ const OPTIONAL = [
   'notesMaster',
   'nh',
   'guides',
+  'design',
 ] as const
 
 const NOTHING = {}
@@ -214,6 +217,15 @@ export class Deck {
   /** The theme under the deck's look; the same object until one of them changes. */
   get drawnTheme(): DeckTheme {
     return resolveTheme(this.theme, this.look)
+  }
+
+  /** What stands behind slides that came with a file. */
+  get backings(): Backings {
+    return backingsOf({ look: this.look, design: this.#get('design') })
+  }
+
+  get design(): FileDesign | undefined {
+    return this.#get('design')
   }
 
   get stageW(): number {

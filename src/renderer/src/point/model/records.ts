@@ -170,6 +170,8 @@ export interface SlideData {
   anims?: SlideAnimation[]
   narration?: SlideNarration
   hideMaster?: boolean
+  backdrop?: string // a picture that fills the slide, over `bg`
+  fileLayout?: string // of the deck's `design`
 }
 
 export const SLIDE_FIELDS = [
@@ -183,6 +185,8 @@ export const SLIDE_FIELDS = [
   'anims',
   'narration',
   'hideMaster',
+  'backdrop',
+  'fileLayout',
 ] as const
 export type SlideField = (typeof SLIDE_FIELDS)[number]
 
@@ -192,13 +196,45 @@ export type NewSlide = Omit<SlideData, 'id' | 'els'> & { id?: string; els: reado
 /** A field that is given as undefined or null is removed. */
 export type SlidePatch = { [Field in SlideField]?: SlideData[Field] | null }
 
+/** The colours and fonts of the file that a deck came from. */
+export interface OwnTheme {
+  bg: string
+  title: string
+  text: string
+  accents: string[] // six
+  font: string
+  titleFont: string
+}
+
 export interface DeckLook {
+  own?: OwnTheme // in place of the theme's
   variant?: number
   colors?: string
   fonts?: string
   effects?: string
   bgStyle?: number
   size?: '4:3'
+}
+
+/** What stands behind the slides of a file's master or layout. */
+export interface FileBacking {
+  id: string
+  bg?: string
+  backdrop?: string
+  els: SlideElement[]
+}
+
+export interface FileLayout extends FileBacking {
+  master: string // an id of `masters`
+  layout?: string // which of the deck's own layouts it stands for
+  hidesMaster?: boolean
+  boxes: SlideElement[]
+}
+
+/** The masters and layouts of the file that a deck came from, as far as its slides need them. */
+export interface FileDesign {
+  masters: FileBacking[]
+  layouts: FileLayout[]
 }
 
 export interface ShowSettings {
@@ -266,6 +302,7 @@ export interface DeckData {
   notesMaster?: NotesPageSettings
   nh?: NotesHeaderFooter
   guides?: StageGuides
+  design?: FileDesign
 }
 
 export const newId = (): string => crypto.randomUUID().slice(0, 8)

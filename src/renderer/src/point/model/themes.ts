@@ -75,13 +75,30 @@ function underLook(base: DeckTheme, look: DeckLook): DeckTheme {
   return style ? { ...theme, bg2: undefined, ...style } : theme
 }
 
+/** What the choices of a look are laid over. */
+export function baseTheme(id?: string, { own }: DeckLook = {}): DeckTheme {
+  const theme = themeOf(id)
+  return own
+    ? { ...theme, bg2: undefined, band: undefined, ...own, accent: own.accents[0], accent2: own.accents[1] }
+    : theme
+}
+
 const resolved = new Map<string, DeckTheme>()
 
 /** The same object for the same choices: slides are drawn again only when their theme is another. */
 export function resolveTheme(id?: string, look: DeckLook = {}): DeckTheme {
-  const base = themeOf(id)
-  const key = [base.id, look.variant, look.colors, look.fonts, look.effects, look.bgStyle].join()
-  if (!resolved.has(key)) resolved.set(key, underLook(base, look))
+  const { own } = look
+  const ofFile = own && Object.values(own).join()
+  const key = [
+    themeOf(id).id,
+    look.variant,
+    look.colors,
+    look.fonts,
+    look.effects,
+    look.bgStyle,
+    ofFile,
+  ].join()
+  if (!resolved.has(key)) resolved.set(key, underLook(baseTheme(id, look), look))
   return resolved.get(key)!
 }
 

@@ -1,7 +1,7 @@
 // What a slide show is given, and what it hands back.
 
 import type { StagePoint } from '../ink'
-import type { DeckTheme, Direction, SlideData, SlideElement, SlideNarration } from '../model'
+import type { Backings, DeckTheme, Direction, SlideData, SlideElement, SlideNarration } from '../model'
 
 export type ShowMode = 'show' | 'rehearse' | 'record'
 export type SubtitlePosition = 'bottom' | 'top'
@@ -24,6 +24,7 @@ export interface ShowOptions {
   laserColor?: string
   hideInk?: boolean
   master?: readonly SlideElement[]
+  backings?: Backings
 }
 
 export interface ShowSetup {

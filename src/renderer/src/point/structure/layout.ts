@@ -5,28 +5,34 @@ import {
   type ElementPatch,
   hasOwnSizes,
   isEmptyText,
-  layoutBoxes,
+  mapMarks,
   type NewElement,
   type RichText,
   type SlideData,
   type SlideElement,
+  type TextMark,
   textOf,
 } from '../model'
 import { fieldEls } from './fields'
+import { type Setting, settingOf } from './fileDesign'
 
 /** Their texts begin as lists. */
 const LISTING = ['titleContent', 'twoContent']
 
-const newBoxes = (layout: string, stageW: number): NewElement[] =>
-  layoutBoxes(layout, stageW).map(box =>
-    box.ph === 'body' && LISTING.includes(layout) ? { ...box, text: textOf([''], true) } : box,
-  )
+function newSetting(deck: Deck, layout: string, near?: string): Setting {
+  const { boxes, fileLayout } = settingOf(deck, layout, near)
+  const listing = (box: NewElement) =>
+    box.ph === 'body' && LISTING.includes(layout) ? { ...box, text: textOf([''], true) } : box
+  return { boxes: boxes.map(listing), fileLayout }
+}
 
 /** With the header and footer that were applied to all slides. Answers its id. */
 export function addLayoutSlide(deck: Deck, layout: string, at?: number): string {
   const { headerFooter, stageW } = deck
   const fields = headerFooter.all ? fieldEls(headerFooter, layout, stageW) : []
-  return deck.addSlide({ layout, els: [...newBoxes(layout, stageW), ...fields] }, at)
+  const slides = deck.all()
+  const { boxes, fileLayout } = newSetting(deck, layout, slides[(at ?? slides.length) - 1]?.fileLayout)
+  return deck.addSlide({ layout, fileLayout, els: [...boxes, ...fields] }, at)
 }
 
 const SIDES = ['start', 'left', 'right'] // a text that stands at its side, as opened files say it
@@ -43,10 +49,18 @@ function lookIn(box: NewElement, el: SlideElement, old?: NewElement): ElementPat
 }
 
 /** All as the layout has it. */
-const plainLook = ({ size, align, valign, bold }: NewElement, { text }: SlideElement): ElementPatch => ({
-  ...{ size, align, valign, bold },
-  text: text && withoutSides(text),
-})
+const plainLook = (box: NewElement, { text }: SlideElement): ElementPatch => {
+  const { size, align, valign, bold, color, font } = box
+  const plain = text && mapMarks(withoutSides(text), marks => marks.flatMap(withoutColor))
+  return { size, align, valign, bold, color, font, text: plain }
+}
+
+/** Words have the colours and the font of the design again. */
+function withoutColor(mark: TextMark): TextMark[] {
+  if (mark.type !== 'textStyle') return [mark]
+  const { color: _color, fontFamily: _font, ...attrs } = mark.attrs ?? {}
+  return Object.keys(attrs).length ? [{ ...mark, attrs }] : []
+}
 
 const withoutSides = (node: RichText): RichText => {
   const { textAlign: _side, ...attrs } = node.attrs ?? {}
@@ -86,8 +100,8 @@ function placesIn(
 export function applyLayout(deck: Deck, slideId: string, layout: string, look = lookIn): void {
   const slide = deck.slide(slideId)
   if (!slide) return
-  const boxes = newBoxes(layout, deck.stageW)
-  const before = layoutBoxes(slide.layout, deck.stageW)
+  const { boxes, fileLayout } = newSetting(deck, layout, slide.fileLayout)
+  const before = settingOf(deck, slide.layout, slide.fileLayout).boxes
   const texts = slide.els.filter(({ ph, text }) => ph && !isEmptyText(text))
   const places = placesIn(boxes, texts)
   const isThere = (box: NewElement) =>
@@ -103,10 +117,13 @@ export function applyLayout(deck: Deck, slideId: string, layout: string, look = 
       deck.updateEl(slideId, el.id, { ph, x, y, w, h, ...look(box, el, old) })
     }
     for (const box of boxes) if (!isThere(box)) deck.addEl(slideId, box)
-    deck.setSlide(slideId, { layout })
+    deck.setSlide(slideId, { layout, fileLayout })
   })
 }
 
 /** The slide's own layout, also where texts were made to look otherwise. */
 export const resetLayout = (deck: Deck, { id, layout }: SlideData): void =>
-  applyLayout(deck, id, layout, plainLook)
+  deck.transact(() => {
+    applyLayout(deck, id, layout, plainLook)
+    deck.setSlide(id, { bg: null, backdrop: null })
+  })

@@ -26,6 +26,7 @@ export function Workspace({ controller, titleBar }: WorkspaceProps) {
       slides={controller.slides}
       dir={controller.dir}
       master={deck.master()?.els}
+      backings={deck.backings}
       hideInk={state.inkHidden}
       stageW={deck.stageW}
     >

@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest'
+import * as Y from 'yjs'
 import { openArchive, readDataUrl, readRelationships } from '../../../office'
-import type { SlideElement } from '../../model'
-import { FRAME, type PptxSketch, pptxOf } from '../../testing/pptx'
+import { reusedSlides } from '../../insert'
+import { Deck, type SlideElement } from '../../model'
+import { addLayoutSlide, leaveFileDesign } from '../../structure'
+import { body, FRAME, type PptxSketch, pptxOf, preset, run, shape, solid } from '../../testing/pptx'
 import { unpackPptx } from './read'
 import { packPptx } from './write'
 
@@ -85,4 +88,79 @@ test('a diagram is read as it was drawn', async () => {
     { shape: 'ellipse', x: 100, y: 100, text: { content: [{ content: [{ text: 'أ' }] }] } },
     { shape: 'ellipse', x: 250, y: 100 },
   ])
+})
+
+const related = (rows: string) => `<Relationships>${rows}</Relationships>`
+const relation = (id: string, kind: string, target: string) =>
+  `<Relationship Id="${id}" Type="types/${kind}" Target="${target}"/>`
+const COLORS = ['dk1', 'lt1', 'dk2', 'lt2', ...[1, 2, 3, 4, 5, 6].map(n => `accent${n}`)]
+const THEME = `<a:theme><a:themeElements><a:clrScheme>${COLORS.map(
+  (name, i) => `<a:${name}><a:srgbClr val="${name === 'lt1' ? 'FFFFFF' : `0000${i}0`}"/></a:${name}>`,
+).join(
+  '',
+)}</a:clrScheme><a:fontScheme><a:minorFont><a:latin typeface="Georgia"/></a:minorFont></a:fontScheme></a:themeElements></a:theme>`
+const TITLE = shape(FRAME, `${body(run('كلمة'))}`, '<p:ph type="title"/>')
+const COMPANY: PptxSketch = {
+  objects:
+    TITLE + shape(`${FRAME + preset('ellipse')}<a:solidFill><a:schemeClr val="accent1"/></a:solidFill>`),
+  master: shape(FRAME + preset('star5') + solid('C00000')),
+  layout: shape(
+    FRAME,
+    '<p:txBody><a:lstStyle><a:lvl1pPr><a:defRPr><a:solidFill><a:srgbClr val="00AA00"/></a:solidFill></a:defRPr></a:lvl1pPr></a:lstStyle></p:txBody>',
+    '<p:ph type="title"/>',
+  ),
+  presentation: '<p:sldMasterIdLst><p:sldMasterId id="2147483700" r:id="m"/></p:sldMasterIdLst>',
+  parts: {
+    'ppt/theme/theme1.xml': THEME,
+    'ppt/_rels/presentation.xml.rels': related(
+      relation('s1', 'slide', 'slide.xml') + relation('m', 'slideMaster', 'master.xml'),
+    ),
+    'ppt/_rels/master.xml.rels': related(
+      relation('l', 'slideLayout', 'layout.xml') + relation('t', 'theme', 'theme/theme1.xml'),
+    ),
+  },
+}
+const layoutsOf = (file: Uint8Array) => {
+  const archive = openArchive(file)
+  return archive.names
+    .filter(name => /^ppt\/slides\/slide\d+\.xml$/.test(name))
+    .map(
+      name =>
+        [...readRelationships(archive, name).values()].find(({ kind }) => kind === 'slideLayout')?.target,
+    )
+}
+
+test('the design of a file stands behind its slides and goes back, until another theme is chosen', async () => {
+  const opened = await unpackPptx(pptxOf(COMPANY))
+  const deck = new Deck(new Y.Doc())
+  deck.load(opened.deck, 'seed')
+  const [slide] = deck.all()
+  expect(slide.els).toMatchObject([{ ph: 'title', color: '#00aa00' }, { shape: 'ellipse' }])
+  expect(slide.els[1].fill).toBeUndefined() // the theme's
+  expect(deck.drawnTheme).toMatchObject({ accent: '#000040', font: "'Georgia', sans-serif" })
+  expect(deck.backings.get(slide.fileLayout)?.els).toMatchObject([{ shape: 'star', fill: '#c00000' }])
+
+  addLayoutSlide(deck, 'titleOnly', 1)
+  const save = () => packPptx({ deck: deck.toData(), carried: opened.carried, title: '', rtl: false }).bytes
+  const file = save()
+  expect(layoutsOf(file)).toEqual(['carried/ppt/layout.xml', 'carried/ppt/layout.xml'])
+  expect(openArchive(file).text('ppt/slides/slide1.xml')).not.toMatch(/<p:bg>|C00000/)
+  const again = await unpackPptx(file)
+  expect(again.deck.look).toEqual(deck.look)
+  expect(again.deck.design!.masters[0].els).toHaveLength(1)
+  expect(again.carried!.parts).toHaveLength(opened.carried!.parts.length)
+
+  deck.transact(() => {
+    leaveFileDesign(deck)
+    deck.setTheme('forest')
+    deck.setLook({ own: undefined })
+  })
+  expect(deck.all()[0].els[0].color).toBeUndefined()
+  expect(deck.backings.size).toBe(0)
+  expect(openArchive(save()).names.join()).not.toContain('carried')
+  deck.undo.undo()
+  expect(layoutsOf(save())).toEqual(layoutsOf(file))
+
+  const [reused] = reusedSlides(opened.deck.slides, opened.deck.design)
+  expect([reused.fileLayout, reused.els[0].color]).toEqual([undefined, undefined])
 })

@@ -2,7 +2,15 @@
 
 import { isRecord } from '../../../../../common/cleaning'
 import type { Carried } from '../../../office'
-import { among, type Cleaner, recordWith, text } from '../../model/fieldCleaners'
+import {
+  among,
+  type Cleaner,
+  type Cleaners,
+  listOf,
+  recordWith,
+  text,
+  within,
+} from '../../model/fieldCleaners'
 
 export interface CarriedObject {
   kind: 'chart' | 'embedded' | 'clip'
@@ -17,33 +25,61 @@ export interface CarriedObject {
   height?: string
 }
 
+export interface CarriedLayout {
+  part: string
+  /** The type and the number of each of its body placeholders. */
+  bodies: string[]
+}
+
+export interface CarriedMaster {
+  part: string
+  id: number
+}
+
 export interface CarriedDeck {
   /** By the name that an element has for them in `carried`. */
   objects: Record<string, CarriedObject>
+  /** By the name that a slide has for them in `fileLayout`. */
+  layouts: Record<string, CarriedLayout>
+  masters: CarriedMaster[]
+  /** What the file's theme calls its colours. */
+  colors: Record<string, string>
 }
 
-const cleanObject = recordWith<CarriedObject>(
+const byName =
+  <T>(clean: Cleaner<T>): Cleaner<Record<string, T>> =>
+  value =>
+    isRecord(value)
+      ? Object.fromEntries(
+          Object.entries(value).flatMap(([name, item]) => {
+            const cleaned = clean(item)
+            return cleaned === undefined ? [] : [[name, cleaned]]
+          }),
+        )
+      : undefined
+
+const object: Cleaners<CarriedObject> = {
+  kind: among('chart', 'embedded', 'clip'),
+  part: text,
+  relationship: text,
+  was: text,
+  program: text,
+  width: text,
+  height: text,
+}
+
+const cleanAnchors = recordWith<CarriedDeck>(
   {
-    kind: among('chart', 'embedded', 'clip'),
-    part: text,
-    relationship: text,
-    was: text,
-    program: text,
-    width: text,
-    height: text,
+    objects: byName(recordWith<CarriedObject>(object, ['kind', 'part'])),
+    layouts: byName(
+      recordWith<CarriedLayout>({ part: text, bodies: listOf(text) }, ['part'], { bodies: [] }),
+    ),
+    masters: listOf(recordWith<CarriedMaster>({ part: text, id: within(0, 2 ** 32 - 1) }, ['part', 'id'])),
+    colors: byName(text),
   },
-  ['kind', 'part'],
+  [],
+  { objects: {}, layouts: {}, masters: [], colors: {} },
 )
 
-const byName = <T>(value: unknown, clean: Cleaner<T>): Record<string, T> =>
-  Object.fromEntries(
-    Object.entries(isRecord(value) ? value : {}).flatMap(([name, item]) => {
-      const cleaned = clean(item)
-      return cleaned === undefined ? [] : [[name, cleaned]]
-    }),
-  )
-
-export function cleanCarriedDeck(carried?: Pick<Carried, 'anchors'>): CarriedDeck | undefined {
-  const anchors = carried?.anchors
-  return isRecord(anchors) ? { objects: byName(anchors.objects, cleanObject) } : undefined
-}
+export const cleanCarriedDeck = (carried?: Pick<Carried, 'anchors'>): CarriedDeck | undefined =>
+  cleanAnchors(carried?.anchors)

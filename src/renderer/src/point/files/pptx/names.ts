@@ -34,3 +34,5 @@ export const NUMBERINGS: Readonly<Record<string, string>> = {
 /** The element in which a clip's picture says what else a deck knows of it. Other programs pass over it. */
 export const OWN_CLIP = 'slideClip'
 export const OWN_NAMESPACE = 'urn:slidmere:presentation'
+/** Of the presentation: the theme and its look as they were chosen. */
+export const OWN_DESIGN = 'deckDesign'

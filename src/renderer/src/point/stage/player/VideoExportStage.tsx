@@ -4,7 +4,7 @@ import { useEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { bridge } from '../../../../../bridge'
 import { ensureFont, startFonts } from '../../../fonts/fonts'
-import { resolveTheme, stageWidth } from '../../model'
+import { backingsOf, resolveTheme, stageWidth } from '../../model'
 import { sequence } from '../../motion'
 import { deckDir } from '../../text/direction'
 import { fontsUsed } from '../../text/fontsUsed'
@@ -101,6 +101,7 @@ function Slides({ payload, cue, onEnd }: Scene) {
       slides={deck.slides}
       dir={deckDir(deck)}
       master={deck.master}
+      backings={backingsOf(deck)}
       stageW={stageWidth(deck.look)}
       noControls
       exporting

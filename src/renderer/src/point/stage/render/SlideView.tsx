@@ -9,6 +9,7 @@ import {
   type SlideData,
   type SlideElement,
   STAGE_H,
+  slideGround,
   textKind,
   WIDE_STAGE_W,
 } from '../../model'
@@ -112,11 +113,15 @@ export const SlideView = memo(function SlideView(props: SlideViewProps) {
     if (number === undefined && live === undefined) return around
     return { ...around, number: number ?? around.number, live: live ?? false, depth: around.depth ?? 1 }
   }, [around, number, live])
-  const { stageW = WIDE_STAGE_W, master = [], hideInk } = around
+  const { stageW = WIDE_STAGE_W, master = [], backings, hideInk } = around
   const scale = width / stageW
   const isShown = (el: SlideElement) => !el.hide && !(hideInk && el.kind === 'ink')
-  const behind = slide.id === MASTER_ID || slide.hideMaster ? [] : master.filter(isShown)
+  const behind =
+    slide.id === MASTER_ID || slide.hideMaster
+      ? []
+      : [...(backings?.get(slide.fileLayout)?.els ?? []), ...master].filter(isShown)
   const shown = slide.els.filter(isShown)
+  const { bg, backdrop } = slideGround(slide, backings)
   const draw = (el: SlideElement) => (
     <Fragment key={el.id}>
       {render ? render(el) : <ElementView el={el} theme={theme} prompts={prompts} />}
@@ -136,12 +141,13 @@ export const SlideView = memo(function SlideView(props: SlideViewProps) {
           width: stageW,
           height: STAGE_H,
           transform: `scale(${scale})`,
-          background: background(theme, slide.bg),
+          background: background(theme, bg),
         }}
       >
+        {backdrop && <img className="slide-fill" src={backdrop} alt="" draggable={false} />}
         {theme.band && <div className="slide-band" style={{ background: theme.accent }} />}
         <SlideContext value={settings}>
-          <OwnBackground value={slide.bg}>
+          <OwnBackground value={bg}>
             {behind.length > 0 && (
               <div className="slide-master" aria-hidden="true">
                 {behind.map(el => (

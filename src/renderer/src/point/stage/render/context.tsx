@@ -1,12 +1,13 @@
 // What the slides below a screen are drawn with.
 
 import { createContext, type ReactNode, useMemo } from 'react'
-import type { Direction, SlideData, SlideElement } from '../../model'
+import type { Backings, Direction, SlideData, SlideElement } from '../../model'
 
 export interface SlideSettings {
   dir?: Direction // of the deck
   stageW?: number // the wide stage's when absent
   master?: readonly SlideElement[]
+  backings?: Backings
   hideInk?: boolean
   noControls?: boolean // of videos: a click starts and pauses them
   exporting?: boolean // as a video: the camera stays off
@@ -37,6 +38,7 @@ export function SlideScope({
   dir,
   stageW,
   master,
+  backings,
   hideInk,
   noControls,
   exporting,
@@ -44,8 +46,8 @@ export function SlideScope({
   children,
 }: SlideScopeProps) {
   const settings = useMemo(
-    () => ({ dir, stageW, master, hideInk, noControls, exporting, printing }),
-    [dir, stageW, master, hideInk, noControls, exporting, printing],
+    () => ({ dir, stageW, master, backings, hideInk, noControls, exporting, printing }),
+    [dir, stageW, master, backings, hideInk, noControls, exporting, printing],
   )
   return (
     <SlideContext value={settings}>

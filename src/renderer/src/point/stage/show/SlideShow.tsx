@@ -101,6 +101,7 @@ export const SlideShow = memo(function SlideShow({ show }: ShowProps) {
       dir={dir}
       stageW={stageW}
       master={opts.master}
+      backings={opts.backings}
       hideInk={opts.hideInk}
       noControls={opts.mediaControls === false}
     >

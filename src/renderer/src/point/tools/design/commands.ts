@@ -1,8 +1,8 @@
 // The commands of a deck's theme, look, backgrounds and slide size.
 
 import type { Controller } from '../../commands'
-import { type DeckLook, type DeckTheme, type SlideSize, themeOf, variantsOf } from '../../model'
-import { resizeSlides } from '../../structure'
+import { baseTheme, type DeckLook, type DeckTheme, type SlideSize, variantsOf } from '../../model'
+import { leaveFileDesign, resizeSlides } from '../../structure'
 import { SLIDE_SIZE_QUESTION } from './SlideSizeQuestion'
 
 export interface DesignCommands {
@@ -22,6 +22,7 @@ declare module '../../commands/contract' {
 }
 
 const THEME_ALONE: DeckLook = {
+  own: undefined,
   variant: undefined,
   colors: undefined,
   fonts: undefined,
@@ -33,7 +34,8 @@ export function designCommands(controller: Controller): DesignCommands {
   const { deck } = controller
   const setBackground = (bg: string | null, all = false) =>
     deck.transact(() => {
-      for (const id of all ? deck.ids() : [controller.slide?.id ?? '']) deck.setSlide(id, { bg })
+      for (const id of all ? deck.ids() : [controller.slide?.id ?? ''])
+        deck.setSlide(id, { bg, backdrop: null })
     })
   return {
     get baseThemeId() {
@@ -43,10 +45,11 @@ export function designCommands(controller: Controller): DesignCommands {
       return deck.look
     },
     get variants() {
-      return variantsOf(themeOf(deck.theme))
+      return variantsOf(baseTheme(deck.theme, deck.look))
     },
     setTheme: id =>
       deck.transact(() => {
+        leaveFileDesign(deck)
         deck.setTheme(id)
         deck.setLook(THEME_ALONE)
       }),

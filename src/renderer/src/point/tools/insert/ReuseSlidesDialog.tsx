@@ -7,7 +7,7 @@ import { Modal } from '../../../ui'
 import type { Controller, DialogEntry } from '../../commands'
 import { leftOutNote, type OpenedDeck, pickPresentation, readPresentationFile } from '../../files'
 import { reusedSlides } from '../../insert'
-import { stageWidth, themeOf } from '../../model'
+import { backingsOf, resolveTheme, stageWidth } from '../../model'
 import { SlideScope, shrinkToFit } from '../../stage/render'
 import { deckDir } from '../../text/direction'
 import { SlideCard, toggled } from './fields'
@@ -20,7 +20,13 @@ const REUSE_DIALOG: DialogEntry<OpenedDeck & { name: string }> = {
     const [picked, setPicked] = useState(all)
     const submit = () => {
       onClose()
-      insertSlides(controller, reusedSlides(deck.slides.filter((_slide, i) => picked.includes(i))))
+      insertSlides(
+        controller,
+        reusedSlides(
+          deck.slides.filter((_slide, i) => picked.includes(i)),
+          deck.design,
+        ),
+      )
     }
 
     return (
@@ -42,14 +48,19 @@ const REUSE_DIALOG: DialogEntry<OpenedDeck & { name: string }> = {
             {tr('إلغاء التحديد')}
           </button>
         </div>
-        <SlideScope slides={deck.slides} dir={deckDir(deck)} stageW={stageWidth(deck.look)}>
+        <SlideScope
+          slides={deck.slides}
+          dir={deckDir(deck)}
+          stageW={stageWidth(deck.look)}
+          backings={backingsOf(deck)}
+        >
           <div className="slide-cards">
             {deck.slides.map((slide, i) => (
               <SlideCard
                 key={i}
                 slide={slide}
                 number={i + 1}
-                theme={themeOf(deck.theme)}
+                theme={resolveTheme(deck.theme, deck.look)}
                 picked={picked.includes(i)}
                 onToggle={() => setPicked(toggled(picked, i))}
               />

@@ -71,6 +71,7 @@ export function PrintPages({ controller, job }: { controller: Controller; job: P
       slides={slides}
       dir={controller.dir}
       master={deck.master()?.els}
+      backings={deck.backings}
       hideInk={state.inkHidden}
       stageW={deck.stageW}
       printing

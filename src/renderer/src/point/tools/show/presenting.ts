@@ -130,7 +130,7 @@ class Presenting {
       theme,
       dir: controller.dir,
       stageW: deck.stageW,
-      opts: { ...opts, master: deck.master()?.els },
+      opts: { ...opts, master: deck.master()?.els, backings: deck.backings },
     }
     this.#answered = new Promise(resolve => {
       this.running = new Show(setup, result => resolve(this.#endShow(how.windowed ? {} : result)))

@@ -2,7 +2,8 @@
 
 import { type Carried, gatherParts } from '../../../../office'
 import type { CarriedDeck, CarriedObject } from '../carried'
-import type { Source } from './source'
+import { child, children, num, prefixed } from './nodes'
+import type { Part, Source } from './source'
 
 const FOLDER = 'carried/'
 
@@ -11,27 +12,47 @@ const nameBefore = (part: string) => (part.startsWith(FOLDER) ? part.slice(FOLDE
 
 export class Carrying {
   readonly #prefix = crypto.randomUUID().slice(0, 8) // a slide may come into the deck of another file
-  readonly #objects: CarriedDeck['objects'] = {}
+  readonly #deck: CarriedDeck = { objects: {}, layouts: {}, masters: [], colors: {} }
   readonly #roots = new Set<string>()
 
-  /** `isOwn`: this program wrote the file, and writes its own parts anew. */
   constructor(private readonly isOwn: boolean) {}
+
+  /** This program writes such parts anew. */
+  isMade(part: string): boolean {
+    return this.isOwn && !part.startsWith(FOLDER)
+  }
 
   /** Gives the name by which the element has it. */
   keep({ part, ...object }: CarriedObject): string | undefined {
-    if (this.isOwn && !part.startsWith(FOLDER)) return undefined
-    const name = `${this.#prefix}-${Object.keys(this.#objects).length}`
+    if (this.isMade(part)) return undefined
+    const name = `${this.#prefix}-${Object.keys(this.#deck.objects).length}`
     this.#roots.add(part)
-    this.#objects[name] = { ...object, part: nameBefore(part) }
+    this.#deck.objects[name] = { ...object, part: nameBefore(part) }
     return name
+  }
+
+  /** Gives the name by which slides have it. Its master comes along with all of its layouts. */
+  keepLayout(part: string, bodies: string[]): string {
+    const name = `${this.#prefix}-l${Object.keys(this.#deck.layouts).length}`
+    this.#deck.layouts[name] = { part: nameBefore(part), bodies }
+    return name
+  }
+
+  keepMasters({ root, related }: Part, colors: Record<string, string>): void {
+    this.#deck.colors = colors
+    for (const entry of children(child(root, 'sldMasterIdLst'), 'sldMasterId')) {
+      const part = related.get(prefixed(entry, 'id') ?? '')?.target
+      if (!part || this.isMade(part)) continue
+      this.#roots.add(part)
+      this.#deck.masters.push({ part: nameBefore(part), id: num(entry, 'id') ?? 0 })
+    }
   }
 
   finish(source: Source): Carried | undefined {
     if (!this.#roots.size) return undefined
     const gathered = gatherParts(source.archive, [...this.#roots])
-    if (!gathered) return void source.losses.add('embedded')
+    if (!gathered) return void source.losses.add('design')
     if (gathered.cut.some(kind => kind !== 'hyperlink')) source.losses.add('linked')
-    const anchors: CarriedDeck = { objects: this.#objects }
-    return { parts: gathered.parts, anchors }
+    return { parts: gathered.parts, anchors: this.#deck }
   }
 }

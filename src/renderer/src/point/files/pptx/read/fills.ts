@@ -38,15 +38,18 @@ export function fillIn(properties: Node, look: Look, given?: string): Fill | und
   return node && FILLS[node.local](node, look, given)
 }
 
+export function styleNode(reference: Node, { styles }: Look): Node {
+  const index = num(reference, 'idx') ?? 0
+  return index >= FIRST_BACKGROUND
+    ? children(child(styles, 'bgFillStyleLst'))[index - FIRST_BACKGROUND]
+    : children(child(styles, 'fillStyleLst'))[index - 1]
+}
+
 /** The theme's fill that a shape's style or a background refers to, in the colour that it gives. */
 export function styleFill(reference: Node, look: Look): Fill | undefined {
-  const index = num(reference, 'idx')
-  if (!index || index === FIRST_BACKGROUND - 1) return undefined
+  if (!num(reference, 'idx')) return undefined
   const given = colorIn(reference, look)
-  const node =
-    index >= FIRST_BACKGROUND
-      ? children(child(look.styles, 'bgFillStyleLst'))[index - FIRST_BACKGROUND]
-      : children(child(look.styles, 'fillStyleLst'))[index - 1]
+  const node = styleNode(reference, look)
   const fill = node && lookUp(FILLS, node.local)?.(node, look, given)
   return !fill || fill.picture ? { ...fill, color: given } : fill
 }

@@ -1,5 +1,4 @@
-// Keeping words apart from what they stand on. Picture backgrounds and a master's artwork do not come along, and words
-// that were coloured for them would vanish.
+// Keeping words apart from what they stand on, where it looks otherwise than in the file.
 
 import { BLACK, type Box, mix, WHITE } from '../../../model'
 import { luminance, opacityOf, opaque } from './colors'
@@ -21,7 +20,7 @@ const DEEPEST = 200 // elements below a box that are looked at
 
 /** What lies under the middle of a box that comes next on the slide. */
 export function groundOf(box: Box, fill: Fill | undefined, scope: SlideScope): Ground {
-  const { els, bg, roughEls, roughAreas } = scope
+  const { els, bg, beneath, roughEls, roughAreas } = scope
   const [x, y] = [box.x + box.w / 2, box.y + box.h / 2]
   const covers = (other: Box) => x > other.x && x < other.x + other.w && y > other.y && y < other.y + other.h
   let ground: Ground = { color: bg, rough: roughAreas.slice(0, DEEPEST).some(covers), bare: true }
@@ -35,7 +34,7 @@ export function groundOf(box: Box, fill: Fill | undefined, scope: SlideScope): G
       bare: false,
     }
   }
-  for (const el of els.slice(-DEEPEST)) {
+  for (const el of [...beneath.slice(-DEEPEST), ...els.slice(-DEEPEST)]) {
     if (el.hide || !covers(el)) continue
     if (el.kind === 'image' || el.kind === 'table') ground = { rough: false, bare: false }
     else layOn(el.fill, roughEls.has(el))

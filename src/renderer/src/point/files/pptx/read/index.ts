@@ -2,17 +2,26 @@
 
 import { readSensitivity } from '../../../../lib/sensitivity'
 import { ArchiveError, type Carried, textIn } from '../../../../office'
-import { cleanDeck, type DeckData, NARROW_STAGE_W, newId, type SlideData } from '../../../model'
-import { PROGRAM_NAME } from '../names'
+import {
+  cleanDeck,
+  type DeckData,
+  type DeckLook,
+  NARROW_STAGE_W,
+  newId,
+  resolveTheme,
+  type SlideData,
+} from '../../../model'
+import { OWN_DESIGN, PROGRAM_NAME } from '../names'
 import { Carrying } from './carrying'
 import { cutPicture } from './cropping'
+import { colorNames, Designs, ownThemeOf } from './design'
 import { type Fit, fitOf } from './frames'
-import { liftMaster } from './master'
+import { liftMaster, withoutBand } from './master'
 import { all, attr, child, children, first, flag, type Node, num, prefixed } from './nodes'
 import type { DeckScope } from './scope'
 import { readShows } from './show'
-import { readSlide } from './slide'
-import { LOSSES, Source } from './source'
+import { readSlide, templateOf } from './slide'
+import { LOSSES, type Part, relatedPart, Source } from './source'
 
 export interface ReadDeck {
   deck: DeckData
@@ -30,9 +39,31 @@ const MOST_ON_SLIDE = 10_000
 const SHORTEST_SIDE = 9525 // of a slide, in EMU
 
 /** What this program wrote, and no other since, it can write again. */
+/** By this program, and saved by no other since. */
 function isOwn(source: Source): boolean {
   const program = first(source.part(PROGRAM).root, 'Application')
   return !!program && textIn(program) === PROGRAM_NAME
+}
+
+interface Choices {
+  theme: string
+  look?: DeckLook
+}
+
+/** The theme and its look as they were chosen here. */
+function ownChoices({ root }: Part): Choices | undefined {
+  const node = first(root, OWN_DESIGN)
+  try {
+    return node && { theme: attr(node, 'theme') ?? '', look: JSON.parse(attr(node, 'look') ?? '{}') }
+  } catch {
+    return undefined
+  }
+}
+
+/** The colours and fonts of the master that the first slide has. */
+function fileTheme(scope: DeckScope, firstSlide?: string): Choices {
+  const template = templateOf(relatedPart(scope.source.part(firstSlide), 'slideLayout'), scope)
+  return { theme: 'plain', look: { own: ownThemeOf(template, scope.theme, scope) } }
 }
 
 function readFit(size: Node, source: Source): Fit {
@@ -79,9 +110,11 @@ export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<Re
   if (entries.length > MOST_SLIDES) throw new ArchiveError('too_large')
   const names = entries.map(entry => presentation.related.get(prefixed(entry, 'id') ?? '')?.target)
   const slideIds = entries.map(newId)
+  const isMade = isOwn(source)
   const scope: DeckScope = {
     source,
-    carrying: new Carrying(isOwn(source)),
+    carrying: new Carrying(isMade),
+    theme: resolveTheme(),
     presentation,
     fit: readFit(child(presentation.root, 'sldSz'), source),
     slideIds,
@@ -90,6 +123,10 @@ export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<Re
     crops: new Map(),
     headroom: new Map(),
   }
+
+  const { theme, look } = (isMade && ownChoices(presentation)) || fileTheme(scope, names[0])
+  scope.theme = resolveTheme(theme, look)
+  const designs = new Designs(scope, scope.carrying)
 
   const sections = sectionNames(presentation.root)
   const slides: SlideData[] = []
@@ -103,7 +140,7 @@ export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<Re
       source.losses.add('slides')
       continue
     }
-    const slide = { ...readSlide(part, place, scope), section }
+    const slide = { ...readSlide(part, place, scope, designs), section }
     elements += slide.els.length
     if (elements > MOST_ELEMENTS || slide.els.length > MOST_ON_SLIDE) throw new ArchiveError('too_large')
     slides.push(slide)
@@ -111,18 +148,21 @@ export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<Re
     section = undefined
   }
   if (!slides.length) throw new Error('empty')
+  const design = designs.finish(scope.templates.values(), layout => templateOf(layout, scope))
   await cutPictures(slides, scope, cut)
 
   const properties = source.bytes(PROPERTIES)
   const deck = cleanDeck({
-    theme: 'plain',
+    theme,
+    design,
     dir: flag(presentation.root, 'rtl') ? 'rtl' : undefined,
-    ...liftMaster(slides),
+    ...liftMaster(isMade && scope.theme.band ? slides.map(withoutBand) : slides),
     ...readShows(source, presentation, idByRelationship),
-    look: scope.fit.stageW === NARROW_STAGE_W ? { size: '4:3' } : undefined,
+    look: { ...look, size: scope.fit.stageW === NARROW_STAGE_W ? '4:3' : undefined },
     sensitivity:
       properties && (await readSensitivity({ [PROPERTIES]: properties as Uint8Array<ArrayBuffer> })),
   })!
+  scope.carrying.keepMasters(presentation, colorNames([...scope.templates.values()][0]))
   const carried = scope.carrying.finish(source)
   return { deck, carried, losses: [...source.losses].map(loss => LOSSES[loss]), headroom: scope.headroom }
 }

@@ -1,7 +1,7 @@
 // The Slide Master, which a file holds as named shapes on every slide that shows it.
 
 import { type DeckData, newId, type SlideData, type SlideElement } from '../../../model'
-import { MASTER_NAME } from '../names'
+import { BAND_NAME, MASTER_NAME } from '../names'
 
 const isOfMaster = ({ name }: SlideElement) => !!name?.startsWith(MASTER_NAME)
 
@@ -11,6 +11,12 @@ function masterElement({ name = '', ...el }: SlideElement): SlideElement {
   return name.endsWith(' date') ? { ...own, field: 'date', fmt: 'medium', text: undefined } : own
 }
 
+/** The theme draws its stripe itself. */
+export const withoutBand = (slide: SlideData): SlideData => ({
+  ...slide,
+  els: slide.els.filter(({ name }) => name !== BAND_NAME),
+})
+
 export function liftMaster(slides: SlideData[]): Pick<DeckData, 'slides' | 'master'> {
   const shown = slides.find(({ els }) => els.some(isOfMaster))
   if (!shown) return { slides }
@@ -19,7 +25,7 @@ export function liftMaster(slides: SlideData[]): Pick<DeckData, 'slides' | 'mast
     slides: slides.map(slide => ({
       ...slide,
       els: slide.els.filter(el => !isOfMaster(el)),
-      hideMaster: !slide.els.some(isOfMaster) || undefined,
+      hideMaster: slide.hideMaster || !slide.els.some(isOfMaster) || undefined,
     })),
   }
 }

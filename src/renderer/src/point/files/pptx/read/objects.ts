@@ -11,12 +11,15 @@ import { identityOf } from './objectProps'
 import { readPicture } from './pictures'
 import type { SlideScope } from './scope'
 import { readShape } from './shapes'
+import { phOf } from './template'
 
 /** What a group hands down to its members. */
 interface Group {
   mapping: Mapping
   fill?: Fill
   hidden?: boolean
+  /** Of a master or a layout, whose placeholders are not seen. */
+  isArtwork?: boolean
 }
 
 /** The object's own element comes last. */
@@ -36,13 +39,18 @@ const OBJECT_READERS: Record<string, ObjectReader> = {
 
 export function readObjects(tree: Node, group: Group, scope: SlideScope): void {
   for (const object of contentOf(tree)) {
+    if (group.isArtwork && phOf(object)) continue
     const before = scope.els.length
     const hidden = group.hidden || flag(identityOf(object), 'hidden')
     const diagram = object.local === 'graphicFrame' && diagramIn(object, group.mapping, scope)
     if (object.local === 'grpSp') {
       const properties = child(object, 'grpSpPr')
       const mapping = groupMapping(child(properties, 'xfrm'), group.mapping)
-      readObjects(object, { mapping, fill: fillIn(properties, scope.look) ?? group.fill, hidden }, scope)
+      readObjects(
+        object,
+        { ...group, mapping, fill: fillIn(properties, scope.look) ?? group.fill, hidden },
+        scope,
+      )
     } else if (diagram) {
       readObjects(
         diagram.tree,

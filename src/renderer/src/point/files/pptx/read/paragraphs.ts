@@ -1,7 +1,7 @@
 // A text body's paragraphs and runs, each with all that it inherits worked out.
 
 import { textIn, type XmlElement } from '../../../../office'
-import { BLACK, type Direction } from '../../../model'
+import { BLACK, type DeckTheme, type Direction } from '../../../model'
 import { directionOf } from '../../../text/direction'
 import { NUMBERINGS } from '../names'
 import { WHOLE } from '../units'
@@ -72,11 +72,18 @@ function listOf(properties: Node[], bulleted: boolean): ListKind | undefined {
   return { type: 'orderedList', numbering: keyOf(NUMBERINGS, scheme), start: num(bullet, 'startAt') }
 }
 
-function fontOf(own: Node, text: string): string | undefined {
+/** Nothing for those of the deck's theme. A name that begins with a plus stands for one of the file's. */
+function fontOf(line: Node[], text: string, theme: DeckTheme): string | undefined {
   const scripts = COMPLEX_SCRIPT.test(text) ? ['cs', 'latin'] : ['latin']
-  // A name that begins with a plus stands for a font of the file's theme.
-  return scripts.map(script => attr(child(own, script), 'typeface')).find(name => name && name[0] !== '+')
+  for (const script of scripts) {
+    const name = nearest(line, node => attr(child(node, script), 'typeface'))
+    const isThemes = [theme.font, theme.titleFont].some(fonts => fonts.includes(`'${name}'`))
+    if (name) return name[0] === '+' || isThemes ? undefined : name
+  }
+  return undefined
 }
+
+const isOfTheme = (fill: Node) => !!child(fill, 'solidFill', 'schemeClr')
 
 /** `defaults` ends with those of the heritage's base. */
 function runOf(text: string, own: Node, defaults: Node[], heritage: Heritage, scope: SlideScope): Run {
@@ -102,12 +109,12 @@ function runOf(text: string, own: Node, defaults: Node[], heritage: Heritage, sc
     size: Math.max(1, Math.round(size * fit.scale * heritage.fontScale * 10) / 10),
     color: highlight ? color : readable(color, !!ownColor, heritage.ground),
     ownSize: num(own, 'sz') !== undefined,
-    ownColor: !!ownColor,
+    ownColor: !!ownColor && !isOfTheme(own),
     bold: nearest(line, node => flag(node, 'b')),
     italic: nearest(line, node => flag(node, 'i')),
     underline: isOn('u', 'none'),
     strike: isOn('strike', 'noStrike'),
-    font: fontOf(own, text),
+    font: fontOf(line, text, scope.theme),
     highlight,
     href,
   }

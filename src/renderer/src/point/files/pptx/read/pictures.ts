@@ -22,7 +22,10 @@ const TYPES: Record<string, string> = {
   bmp: 'image/bmp',
 }
 
-function sourceOf(fill: Node, { source, part }: SlideScope): string | undefined {
+export function sourceOf(
+  fill: Node,
+  { source, part }: Pick<SlideScope, 'source' | 'part'>,
+): string | undefined {
   const embedded = prefixed(first(fill, 'blip'), 'embed') ?? prefixed(first(fill, 'svgBlip'), 'embed')
   const picture = part.related.get(embedded ?? '')
   if (!picture || picture.external) return void source.losses.add('absentPicture')

@@ -51,7 +51,7 @@ test.each<[string, PptxSketch, object]>([
   ['Arabic turns from the left of a Latin master', { objects: shape(FRAME, body(`<a:pPr rtl="1"/>${run('كلمة')}`), '<p:ph/>') }, { align: 'right', dir: 'rtl' }],
   ['a line written against its words', { objects: shape(FRAME, body(`<a:pPr rtl="1"/>${run('Git')}`)) }, { dir: 'rtl', text: { content: [{ attrs: { dir: 'rtl' } }] } }],
   ['an empty title stays', { objects: shape(FRAME, body(''), '<p:ph type="ctrTitle"/>') }, { ph: 'title', size: 44, align: 'center', bold: false }],
-  ['a style gives fill, line and text their colours', { objects: shape(RECT, STYLE + WORDS) }, { kind: 'shape', fill: '#4472c4', line: '#102040', color: '#ffffff' }],
+  ['a style gives fill, line and text their colours', { objects: shape(RECT, STYLE + WORDS) }, { kind: 'shape', fill: '#4472c4', line: '#102040' }],
   ['no fill overrules the style', { objects: shape(`${FRAME + preset('ellipse')}<a:noFill/>`, STYLE) }, { shape: 'ellipse', fill: 'none' }],
   ['a rectangle with only an outline is kept', { objects: shape(`${RECT}<a:ln w="38100">${solid('FF0000')}</a:ln>`) }, { fill: 'none', line: '#ff0000', lineW: 4 }],
   ['luminance changes', { objects: changed('<a:lumMod val="60000"/><a:lumOff val="40000"/>') }, { fill: '#8faadc' }],
@@ -59,8 +59,8 @@ test.each<[string, PptxSketch, object]>([
   ['a gradient gives its first colour', { objects: shape(`${RECT}<a:gradFill><a:gsLst><a:gs pos="9"><a:prstClr val="red"/></a:gs><a:gs pos="0">${ACCENT}</a:gs></a:gsLst></a:gradFill>`) }, { fill: '#4472c4' }],
   ['the colour map', { colorMap: 'bg1="dk2" tx1="lt1"', background: '<p:bgRef idx="1001"><a:schemeClr val="bg1"/></p:bgRef>', objects: shape(RECT, WHITE_WORDS) }, { color: '#ffffff' }],
   ['words without a colour are white on a dark slide', { background: `<p:bgPr>${solid('202040')}</p:bgPr>`, objects: shape(RECT, WORDS) }, { color: '#ffffff' }],
-  ['words for a lost background stay readable', { background: PICTURE_BG, objects: shape(RECT, WHITE_WORDS) }, { text: { content: [{ content: [{ marks: [{ attrs: { color: '#000000' } }] }] }] } }],
-  ['words for the master’s artwork stay readable', { master: shape(RECT + solid('000000')), objects: shape(RECT, WHITE_WORDS) }, { text: { content: [{ content: [{ marks: [{ attrs: { color: '#000000' } }] }] }] } }],
+  ['words on a picture keep their colour', { background: PICTURE_BG, objects: shape(RECT, WHITE_WORDS) }, { color: '#ffffff' }],
+  ['words on the master’s artwork keep their colour', { master: shape(RECT + solid('000000')), objects: shape(RECT, WHITE_WORDS) }, { color: '#ffffff' }],
   ['words that the file hides stay as they are', { master: shape(xfrm(0, 0, 9, 9)), objects: shape(RECT, WHITE_WORDS) }, { color: '#ffffff' }],
   ['a box that never wrapped gets room', { objects: shape(RECT, WORDS.replace('<a:bodyPr/>', '<a:bodyPr wrap="none"/>')) }, { x: 100, w: 480 }],
   ['an upright line', { objects: shape(xfrm(100, 100, 0, 200) + preset('line')) }, { x: 0, y: 190, w: 200, h: 20, rot: 90 }],
@@ -96,7 +96,7 @@ test('a callout keeps its words on its body, and they move with it', async () =>
   })
   expect(els).toMatchObject([
     { shape: 'callout', h: 80 },
-    { kind: 'text', h: 60, color: '#ffffff' },
+    { kind: 'text', h: 60, text: { content: [{ content: [{ text: 'كلمة' }] }] } },
   ])
   expect(anims).toMatchObject([
     { el: els[1].id, start: 'click' },
@@ -141,7 +141,7 @@ test.each<[Loss[], PptxSketch]>([
   [['embedded', 'pictureFormat'], { objects: `<p:graphicFrame/>${picture()}<p:graphicFrame/>`, related: { pic: ['image', 'a.EMF'] } }],
   [['absentPicture'], { objects: picture(), related: { pic: ['image', 'https://example.org/a.png', 'External'] } }],
   [['clipFiles', 'comments'], { objects: picture(FRAME, '', '<a:videoFile/>'), related: { c: ['comments', 'c.xml'] } }],
-  [['pictureBackground'], { background: PICTURE_BG }],
+  [['pictureFormat', 'pictureBackground'], { background: PICTURE_BG, related: { pic: ['image', 'a.EMF'] } }],
   [['slides'], { slideIds: ['gone', 's1', 's2'], parts: { 'ppt/second.xml': '<p:sld><p:cSld>' } }],
   [['slides'], { slideIds: ['s1', 's2'], parts: { 'ppt/second.xml': `<p:sld>${DEEP}</p:sld>` } }],
   [['slideSize'], { size: [0, 0], objects: shape(RECT, WORDS) }],

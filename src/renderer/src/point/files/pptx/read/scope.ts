@@ -1,6 +1,6 @@
 // What is known while one slide is read.
 
-import type { Box, SlideElement, SlideNarration } from '../../../model'
+import type { Box, DeckTheme, SlideElement, SlideNarration } from '../../../model'
 import type { Carrying } from './carrying'
 import type { Look } from './fills'
 import type { Fit } from './frames'
@@ -11,6 +11,7 @@ import type { Template } from './template'
 export interface DeckScope {
   source: Source
   carrying: Carrying
+  theme: DeckTheme // of the deck
   presentation: Part
   fit: Fit
   slideIds: readonly string[] // given out beforehand: links lead forwards too
@@ -25,7 +26,8 @@ export interface SlideScope extends DeckScope {
   place: number // in the deck, from 0
   template: Template
   look: Look
-  bg: string
+  bg?: string // none for a picture
+  beneath: readonly SlideElement[] // the artwork of its master and layout
   els: SlideElement[] // so far, bottom first
   elsByShape: Map<string, string[]> // the topmost first
   narration?: SlideNarration

@@ -2,14 +2,15 @@
 
 import type { XmlElement } from '../../../../office'
 import {
-  BLACK,
+  type DeckTheme,
   type FieldKind,
+  inkOn,
   newId,
   type PlaceholderRole,
   type SlideElement,
   STAGE_H,
 } from '../../../model'
-import { PPTX_SHAPES, THEME_NAME } from '../names'
+import { PPTX_SHAPES } from '../names'
 import { WHOLE } from '../units'
 import { type Fill, fillIn, styleFill } from './fills'
 import { type Frame, frameOf, lineFrame, type Mapping, rounded } from './frames'
@@ -128,21 +129,23 @@ function withRoom({ x, w, align, rot }: SlideElement, body: Node): Partial<Slide
 function headroomOf(
   { y, h, rot, valign, fill }: SlideElement,
   shapes: Node[],
-  { look }: SlideScope,
+  { part, carrying }: SlideScope,
 ): number | undefined {
   const fitOf = (shape: Node) => FITS.find(name => child(shape, 'txBody', 'bodyPr', name))
   if (nearest(shapes, fitOf) === 'normAutofit') return h
-  if (attr(look.scheme, 'name') === THEME_NAME) return undefined // it was laid out here
+  if (carrying.isMade(part.name)) return undefined // it was laid out here
   if (fill && fill !== 'none') return h
   return rot || valign !== 'top' ? undefined : Math.max(h, STAGE_H - y - BOTTOM_MARGIN)
 }
 
-function calloutOf({ shape, fill, line, lineW, shadow, flipV, ...box }: SlideElement): SlideElement[] {
-  const { x, y, w, h, rot, flipH } = box
-  const figure = { x, y, w, h: rounded(h / CALLOUT_BODY), rot, flipH, shape, fill, line, lineW, shadow }
+/** The words apart from the figure that they stand on, each in its own frame. */
+function divided(
+  { shape, fill, line, lineW, shadow, ...words }: SlideElement,
+  { figure, frame }: Record<'figure' | 'frame', Frame>,
+): SlideElement[] {
   return [
-    { id: newId(), kind: 'shape', ...figure },
-    { ...box, kind: 'text' },
+    { id: newId(), kind: 'shape', ...figure, shape, fill, line, lineW, shadow },
+    { ...words, rot: undefined, flipH: undefined, flipV: undefined, ...frame, kind: 'text' },
   ]
 }
 
@@ -159,6 +162,14 @@ function lineOf(object: XmlElement, frame: Frame, scope: SlideScope): SlideEleme
       ...objectProps(object, scope),
     },
   ]
+}
+
+/** What has its colours from the theme has them from the next one too. */
+function followTheme(el: SlideElement, theme: DeckTheme): void {
+  const isArea = el.kind === 'shape' && el.fill !== 'none'
+  const ink = isArea ? inkOn(el.fill ?? theme.accent) : el.ph === 'title' ? theme.title : theme.text
+  if (el.color === ink) el.color = undefined
+  if (isArea && el.fill === theme.accent) el.fill = undefined
 }
 
 /** Words on a picture, a freely drawn shape or a line come in a box of their own, above it. */
@@ -217,12 +228,17 @@ export function readShape(
     ...objectProps(object, scope),
   }
   if (role.field === 'slidenum') el.text = undefined
-  // Plain black follows the deck's theme; a shape without a colour would have white words.
-  if (el.color === BLACK && !el.fill) el.color = undefined
+  followTheme(el, scope.theme)
   const headroom = hasWords && headroomOf(el, shapes, scope)
   if (headroom) scope.headroom.set(el.id, headroom)
   if (fill?.rough) scope.roughEls.add(el)
   if (!isShape && !el.fill && !el.line) Object.assign(el, withRoom(el, child(object, 'txBody', 'bodyPr')))
-  if (isCallout) return calloutOf(el)
+  if (isCallout) return divided(el, { figure: { ...frame, h: rounded(frame.h / CALLOUT_BODY) }, frame })
+  // A diagram's shape may be turned and its words turned back.
+  const upright = frameOf(child(object, 'txXfrm'), mapping)
+  if (isShape && hasWords && upright?.rot) {
+    const rot = rounded(((frame.rot ?? 0) + upright.rot + 360) % 360) || undefined
+    return divided(el, { figure: frame, frame: { ...upright, rot } })
+  }
   return beneath ? [beneath, el] : [el]
 }

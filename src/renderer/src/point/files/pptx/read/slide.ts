@@ -1,10 +1,9 @@
 // One slide: its background, its objects, its notes and its motion.
 
-import { mix, type SlideData, STAGE_H, WHITE } from '../../../model'
-import { opacityOf, opaque, schemeColor } from './colors'
-import { type Fill, fillIn, type Look, styleFill } from './fills'
-import { frameOf } from './frames'
-import { all, child, flag, type Node, nearest } from './nodes'
+import type { SlideData } from '../../../model'
+import { backgroundOf } from './backgrounds'
+import { artworkScope, type Designs, layoutIdOf } from './design'
+import { all, child, flag } from './nodes'
 import { readObjects } from './objects'
 import { plainTextOf } from './paragraphs'
 import type { DeckScope, SlideScope } from './scope'
@@ -12,16 +11,6 @@ import { type Part, relatedPart, type Source } from './source'
 import { ownColorMap, phOf, readTemplate, type Template } from './template'
 import { readTiming } from './timing'
 import { readTransition } from './transition'
-
-function bgOf(slide: Node, { backgrounds }: Template, look: Look): Fill {
-  const fill = nearest(
-    [child(slide, 'cSld', 'bg'), ...backgrounds],
-    bg => fillIn(child(bg, 'bgPr'), look) ?? styleFill(child(bg, 'bgRef'), look),
-  )
-  // The theme's words were chosen for its background colour, which stands in for a picture.
-  const color = fill?.color ?? (fill?.picture ? schemeColor('bg1', look) : undefined)
-  return { ...fill, color: color && mix(WHITE, opaque(color), opacityOf(color)) }
-}
 
 function notesOf(slide: Part, source: Source): string | undefined {
   const name = relatedPart(slide, 'notesSlide')
@@ -32,41 +21,41 @@ function notesOf(slide: Part, source: Source): string | undefined {
   return plainTextOf(child(body, 'txBody')).trim() || undefined
 }
 
-function templateOf(slide: Part, { source, presentation, templates }: DeckScope): Template {
-  const layout = relatedPart(slide, 'slideLayout')
+export function templateOf(
+  layout: string | undefined,
+  { source, presentation, templates }: DeckScope,
+): Template {
   if (!templates.has(layout)) templates.set(layout, readTemplate(source, presentation, layout))
   return templates.get(layout)!
 }
 
-export function readSlide(part: Part, place: number, deck: DeckScope): SlideData {
+export function readSlide(part: Part, place: number, deck: DeckScope, designs: Designs): SlideData {
   const { source, fit, slideIds } = deck
   const { root } = part
-  const template = templateOf(part, deck)
+  const template = templateOf(relatedPart(part, 'slideLayout'), deck)
   const look = { ...template.look, map: ownColorMap(root) ?? template.look.map }
-  const bg = bgOf(root, template, look)
-  if (bg.picture) source.losses.add('pictureBackground')
+  const fileLayout = designs.layoutOf(template)
+  const backing = designs.backingOf(fileLayout)
+  const own = backgroundOf(root, { part, theme: template.theme, look }, deck)
+  const ground = own ?? backing ?? {}
+  const hidesArtwork = flag(root, 'showMasterSp') === false
   const scope: SlideScope = {
-    ...deck,
-    part,
+    ...artworkScope(part, template, deck),
     place,
-    template,
     look,
-    bg: bg.color ?? WHITE,
-    els: [],
-    elsByShape: new Map(),
-    roughAreas: bg.rough
-      ? [{ x: 0, y: 0, w: fit.stageW, h: STAGE_H }]
-      : template.artwork.flatMap(xfrm => frameOf(xfrm, fit.mapping) ?? []),
-    roughEls: new Set(),
+    bg: ground.backdrop ? undefined : (ground.bg ?? deck.theme.bg),
+    beneath: hidesArtwork ? [] : (backing?.els ?? []),
   }
   readObjects(child(root, 'cSld', 'spTree'), { mapping: fit.mapping }, scope)
   if (relatedPart(part, 'comments')) source.losses.add('comments')
   const anims = readTiming(root, scope.elsByShape)
   return {
     id: slideIds[place],
-    layout: 'blank',
+    layout: layoutIdOf(template) ?? 'blank',
+    fileLayout: fileLayout?.id,
     els: scope.els,
-    bg: bg.color,
+    ...own,
+    hideMaster: hidesArtwork || undefined,
     notes: notesOf(part, source),
     narration: scope.narration,
     hidden: flag(root, 'show') === false || undefined,

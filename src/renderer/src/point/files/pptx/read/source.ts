@@ -19,6 +19,7 @@ export const LOSSES = {
   tables: 'الجداول',
   diagrams: 'رسوم SmartArt',
   embedded: 'كائنات مضمّنة من برامج أخرى',
+  design: 'قوالب الملف الأصلي',
   linked: 'روابط إلى ملفات أخرى',
   pictureFormat: 'صور بصيغة غير مدعومة',
   absentPicture: 'صور غير مضمّنة في الملف',

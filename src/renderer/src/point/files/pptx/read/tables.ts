@@ -11,7 +11,7 @@ import { plainTextOf } from './paragraphs'
 import type { SlideScope } from './scope'
 
 export function readTable(table: XmlElement, frame: Frame, scope: SlideScope, mapping: Mapping) {
-  const { source, look, fit } = scope
+  const { source, look, fit, theme } = scope
   const properties = child(table, 'tblPr')
   const rows = children(table, 'tr').map(row =>
     children(row, 'tc').map(cell => plainTextOf(child(cell, 'txBody'))),
@@ -37,7 +37,7 @@ export function readTable(table: XmlElement, frame: Frame, scope: SlideScope, ma
       header: header ? undefined : false,
       banded: flag(properties, 'bandRow') ? undefined : false,
       // A header's words are white.
-      color: fill && (!header || standsOut(WHITE, fill)) ? opaque(fill) : undefined,
+      color: fill && fill !== theme.accent && (!header || standsOut(WHITE, fill)) ? opaque(fill) : undefined,
       widths: new Set(widths).size > 1 ? widths : undefined,
     },
   } satisfies Partial<SlideElement>

@@ -2,7 +2,7 @@
 
 import type { XmlElement } from '../../../../office'
 import type { Look } from './fills'
-import { all, attr, child, children, contentOf, first, flag, lookUp, type Node } from './nodes'
+import { all, attr, child, children, first, lookUp, type Node } from './nodes'
 import { type Part, relatedPart, type Source } from './source'
 
 export interface Placeholder {
@@ -16,19 +16,19 @@ interface Holder extends Placeholder {
 
 export interface Template {
   look: Look
-  backgrounds: Node[] // the layout's, then the master's
+  layout: Part
+  master: Part
+  theme: Part
+  fonts: Node
   layoutHolders: Holder[]
   masterHolders: Holder[]
   textStyles: Node
   defaultText: Node
-  /** The places of the layout's and the master's own shapes and pictures, which are not read. */
-  artwork: Node[]
 }
 
 const MOST_OBJECTS = 80 // of a layout or a master: each box of a slide is held against them
 const GENERAL: Record<string, string> = { ctrTitle: 'title', subTitle: 'body', obj: 'body' }
 const TEXT_STYLES: Record<string, string> = { title: 'titleStyle', body: 'bodyStyle' }
-const OBJECTS = ['sp', 'pic', 'grpSp', 'cxnSp']
 
 const generalType = (type: string) => lookUp(GENERAL, type) ?? type
 
@@ -51,33 +51,25 @@ function placeholdersOf(root: Node): Holder[] {
 /** A slide or a layout may say otherwise than its master which colours are text and background. */
 export const ownColorMap = (root: Node): Node => child(root, 'clrMapOvr', 'overrideClrMapping')
 
-const artworkOf = (root: Node) =>
-  contentOf(child(root, 'cSld', 'spTree'))
-    .filter(object => OBJECTS.includes(object.local) && !phOf(object))
-    .slice(0, MOST_OBJECTS)
-    .map(object => first(object, 'xfrm'))
-
 export function readTemplate(source: Source, presentation: Part, layoutName: string | undefined): Template {
   const layout = source.shared(layoutName)
   const master = source.shared(relatedPart(layout, 'slideMaster'))
   const themeName =
     relatedPart(master, 'theme') ?? relatedPart(presentation, 'theme') ?? 'ppt/theme/theme1.xml'
-  const theme = child(source.shared(themeName).root, 'themeElements')
+  const theme = source.shared(themeName)
+  const elements = child(theme.root, 'themeElements')
   return {
     look: {
-      scheme: child(theme, 'clrScheme'),
-      styles: child(theme, 'fmtScheme'),
+      scheme: child(elements, 'clrScheme'),
+      styles: child(elements, 'fmtScheme'),
       map: ownColorMap(layout.root) ?? child(master.root, 'clrMap'),
     },
-    backgrounds: [layout, master].map(({ root }) => child(root, 'cSld', 'bg')),
+    ...{ layout, master, theme },
+    fonts: child(elements, 'fontScheme'),
     layoutHolders: placeholdersOf(layout.root),
     masterHolders: placeholdersOf(master.root),
     textStyles: child(master.root, 'txStyles'),
     defaultText: child(presentation.root, 'defaultTextStyle'),
-    artwork: [
-      ...artworkOf(layout.root),
-      ...(flag(layout.root, 'showMasterSp') === false ? [] : artworkOf(master.root)),
-    ],
   }
 }
 

@@ -1,52 +1,12 @@
 // Objects that the deck's file held and a deck does not: charts as they were drawn there, embedded objects, and clips that
 // cannot be played here. They go back beside what the deck shows of them.
 
-import {
-  type Carried,
-  carriedTarget,
-  openParts,
-  type PackageWriter,
-  putBackParts,
-  tag,
-} from '../../../../office'
+import { tag } from '../../../../office'
 import type { SlideElement } from '../../../model'
-import { type CarriedDeck, cleanCarriedDeck } from '../carried'
 import { chartFrame } from './chart'
 import type { Identity, SlideContext } from './context'
 import { clipXml, pictureXml } from './media'
 import { graphicFrame } from './objects'
-
-/** The parts that a file needs again. */
-export class CarriedParts {
-  readonly #parts
-  readonly #needed = new Set<string>()
-
-  constructor(
-    readonly deck: CarriedDeck,
-    parts: NonNullable<ReturnType<typeof openParts>>,
-  ) {
-    this.#parts = parts
-  }
-
-  static open(carried: Carried | undefined): CarriedParts | undefined {
-    const [deck, parts] = [cleanCarriedDeck(carried), openParts(carried)]
-    return deck && parts ? new CarriedParts(deck, parts) : undefined
-  }
-
-  has(part: string): boolean {
-    return this.#parts.has(part)
-  }
-
-  /** The target that leads to it. */
-  need(part: string): string {
-    this.#needed.add(part)
-    return carriedTarget(part)
-  }
-
-  putBack(writer: PackageWriter): void {
-    if (this.#needed.size) putBackParts(writer, this.#parts, [...this.#needed])
-  }
-}
 
 /** Undefined where there is none, or it no longer is what the element shows. */
 export function carriedXml(slide: SlideContext, el: SlideElement, identity: Identity): string | undefined {

@@ -2,7 +2,7 @@
 
 import type { ChartSpec } from '../../../../drawing/spec'
 import { escapeXml, RELATIONSHIP_TYPES, tag } from '../../../../office'
-import { type DeckTheme, isDark, mix, type SlideElement } from '../../../model'
+import { backingsOf, type DeckTheme, isDark, mix, type SlideElement, slideGround } from '../../../model'
 import { directionOf } from '../../../text/direction'
 import { columnLetter, SHEET, WORKBOOK_TYPE, workbookOf } from './chartData'
 import type { Identity, SlideContext } from './context'
@@ -156,7 +156,7 @@ export function chartXml(
   const [part, workbook] = [`charts/chart${number}.xml`, `embeddings/workbook${number}.xlsx`]
   writer.addMedia(`ppt/${workbook}`, workbookOf(chart), WORKBOOK_TYPE)
   const workbookId = writer.relate(`ppt/${part}`, 'package', `../${workbook}`)
-  const look = lookOf(theme, deck.slides[slide.number - 1].bg)
+  const look = lookOf(theme, slideGround(deck.slides[slide.number - 1], backingsOf(deck)).bg)
   writer.addXml(`ppt/${part}`, chartSpace(chart, look, workbookId), `${OFFICE_TYPE}.drawingml.chart+xml`)
   return chartFrame(slide, el, identity, `../${part}`)
 }

@@ -2,7 +2,8 @@
 
 import type { Carried, PackageWriter } from '../../../../office'
 import type { DeckData, DeckTheme, FieldKind, PlaceholderRole } from '../../../model'
-import type { CarriedParts } from './carriedObjects'
+import type { CarriedLayout } from '../carried'
+import type { CarriedParts } from './carriedParts'
 
 export interface MediaData {
   type: string
@@ -36,11 +37,18 @@ export interface FileContext extends Omit<PptxInput, 'carried'> {
   media: Map<string, string | undefined> // from a data address to its part's file name
   charts: number
   lost: Set<number>
+  /** The first id that no carried master or layout has; none where every slide has a carried layout. */
+  ownMaster?: number
 }
 
 export interface SlideContext {
   file: FileContext
   number: number // counted from 1
+  /** What the theme of its master calls the colours of the deck's. */
+  colorNames: Readonly<Record<string, string>>
+  hasThemeFonts: boolean
+  /** Its layout, where that came with the deck's file. */
+  layout?: CarriedLayout
   /** Gives the relationship's id. */
   relate(kind: string, target: string, options?: { id?: string; external?: boolean }): string
 }
@@ -50,5 +58,6 @@ export interface Identity {
   id: number
   name: string
   placeholder?: PlaceholderRole | FieldKind
+  nth?: number // of the slide's bodies
   narration?: number // its seconds
 }

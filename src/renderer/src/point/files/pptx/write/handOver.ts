@@ -15,9 +15,10 @@ function withAddresses(deck: DeckData, change: (src: string) => string): DeckDat
     src: el.src && change(el.src),
     poster: el.poster && change(el.poster),
   })
-  const slides = deck.slides.map(({ els, narration, ...slide }) => ({
+  const slides = deck.slides.map(({ els, narration, backdrop, ...slide }) => ({
     ...slide,
     els: els.map(changed),
+    backdrop: backdrop && change(backdrop),
     narration: narration && { ...narration, src: change(narration.src) },
   }))
   return { ...deck, slides, master: deck.master?.map(changed) }

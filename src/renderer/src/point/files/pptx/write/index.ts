@@ -3,9 +3,9 @@
 import { addSensitivity, cleanSensitivity } from '../../../../lib/sensitivity'
 import { PackageWriter } from '../../../../office'
 import { resolveTheme, stageWidth } from '../../../model'
-import { CarriedParts } from './carriedObjects'
+import { CarriedParts } from './carriedParts'
 import type { FileContext, PptxFile, PptxInput } from './context'
-import { addMaster, addNotesMaster } from './masters'
+import { addMaster, addNotesMaster, MASTER_NUMBER } from './masters'
 import { addPresentation, addProperties } from './presentation'
 import { addSlide } from './slide'
 
@@ -13,9 +13,13 @@ export type { PptxFile, PptxInput }
 
 export function packPptx(input: PptxInput): PptxFile {
   const { deck } = input
+  const carried = CarriedParts.open(input.carried, deck)
   const file: FileContext = {
     ...input,
-    carried: CarriedParts.open(input.carried),
+    carried,
+    ownMaster: deck.slides.every(slide => carried?.layoutOf(slide))
+      ? undefined
+      : Math.max(MASTER_NUMBER, (carried?.highestId() ?? 0) + 1),
     writer: new PackageWriter(),
     theme: resolveTheme(deck.theme, deck.look),
     stageW: stageWidth(deck.look),
@@ -25,7 +29,7 @@ export function packPptx(input: PptxInput): PptxFile {
     lost: new Set(),
   }
   addPresentation(file)
-  addMaster(file)
+  if (file.ownMaster) addMaster(file, file.ownMaster)
   addNotesMaster(file)
   for (const [index, slide] of deck.slides.entries()) addSlide(file, slide, index + 1)
   file.carried?.putBack(file.writer)

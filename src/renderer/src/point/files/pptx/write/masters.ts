@@ -1,29 +1,68 @@
 // The theme, master, layout and notes master. Slides say all about themselves, so these serve what is added elsewhere.
 
 import { tag } from '../../../../office'
-import { accentsOf, type Box, type DeckTheme, isDark, layoutBoxes, STAGE_H, WHITE } from '../../../model'
+import {
+  accentsOf,
+  type Box,
+  type DeckTheme,
+  isDark,
+  LAYOUTS,
+  type LayoutId,
+  layoutBoxes,
+  STAGE_H,
+  WHITE,
+} from '../../../model'
 import { fieldBox } from '../../../structure/fields'
 import { THEME_NAME } from '../names'
+import { WHOLE } from '../units'
 import type { FileContext } from './context'
 import { DRAWING, NAMESPACES, OFFICE_TYPE, partType } from './namespaces'
 import { shapeTree } from './objects'
-import { colorXml, fontXml, geometry, solidFill, transform } from './paint'
+import { colorXml, fontXml, geometry, schemeFill, solidFill, transform } from './paint'
 import { PLACEHOLDERS } from './shapes'
 
 // Below ppt/.
 export const MASTER = 'slideMasters/slideMaster1.xml'
-export const LAYOUT = 'slideLayouts/slideLayout1.xml'
+export const layoutPart = (layout: string): string =>
+  `slideLayouts/slideLayout${
+    Math.max(
+      0,
+      LAYOUTS.findIndex(({ id }) => id === layout),
+    ) + 1
+  }.xml`
 export const NOTES_MASTER = 'notesMasters/notesMaster1.xml'
 
 export const MASTER_NUMBER = 2 ** 31 // masters and layouts count from here
 export const NOTES_PAGE = { w: 720, h: 960 }
 export const MASTER_COLORS = '<p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr>'
 
-const ACCENTS = [1, 2, 3, 4, 5, 6].map(number => `accent${number}`)
-const schemeFill = (val: string) => tag('a:solidFill', {}, tag('a:schemeClr', { val }))
+/** What the format and its users call the layouts. */
+const LAYOUT_TYPES: Record<LayoutId, [type: string, name: string]> = {
+  title: ['title', 'Title Slide'],
+  titleContent: ['obj', 'Title and Content'],
+  section: ['secHead', 'Section Header'],
+  twoContent: ['twoObj', 'Two Content'],
+  titleOnly: ['titleOnly', 'Title Only'],
+  pictureCaption: ['picTx', 'Picture with Caption'],
+  blank: ['blank', 'Blank'],
+}
+const NAMES = { title: 'Title', subtitle: 'Subtitle', body: 'Text' }
+const TYPES = { subtitle: 'subTitle', body: 'body' }
 
-export const backgroundXml = (color: string): string =>
-  `<p:bg><p:bgPr>${solidFill(color)}<a:effectLst/></p:bgPr></p:bg>`
+const ACCENTS = [1, 2, 3, 4, 5, 6].map(number => `accent${number}`)
+
+export const backgroundXml = (fill: string): string => `<p:bg><p:bgPr>${fill}<a:effectLst/></p:bgPr></p:bg>`
+
+/** From corner to corner, as on screen. */
+function themeGround({ bg, bg2 }: DeckTheme): string {
+  if (!bg2) return solidFill(bg)
+  const stops = [bg, bg2].map((color, i) => tag('a:gs', { pos: i * WHOLE }, colorXml(color)))
+  return tag(
+    'a:gradFill',
+    { rotWithShape: 1 },
+    `${tag('a:gsLst', {}, stops.join(''))}<a:lin ang="2700000" scaled="0"/>`,
+  )
+}
 
 function themeXml(theme: DeckTheme): string {
   const { bg, bg2 = bg, text, title } = theme
@@ -90,7 +129,7 @@ function addTheme({ writer }: FileContext, master: string, name: string, theme: 
   writer.relate(`ppt/${master}`, 'theme', `../theme/${name}.xml`)
 }
 
-export function addMaster(file: FileContext): void {
+export function addMaster(file: FileContext, id: number): void {
   const { writer, theme, stageW, rtl } = file
   const [titleBox, bodyBox] = layoutBoxes('titleContent', stageW)
   const paragraphs = '<a:p/>'
@@ -114,20 +153,41 @@ export function addMaster(file: FileContext): void {
     textStyle('p:bodyStyle', rtl, 24, 'tx1', 'mn'),
     textStyle('p:otherStyle', rtl, 18, 'tx1', 'mn'),
   ]
-  const layoutId = writer.relate(`ppt/${MASTER}`, 'slideLayout', `../${LAYOUT}`)
+  const layoutIds = LAYOUTS.map(({ id: layout }, index) => {
+    const relationship = writer.relate(`ppt/${MASTER}`, 'slideLayout', `../${layoutPart(layout)}`)
+    return tag('p:sldLayoutId', { id: id + 1 + index, 'r:id': relationship })
+  })
   const master = [
-    tag('p:cSld', {}, backgroundXml(theme.bg) + placeholderTree([title, body, date, footer, number])),
+    tag(
+      'p:cSld',
+      {},
+      backgroundXml(themeGround(theme)) + placeholderTree([title, body, date, footer, number]),
+    ),
     colorMap(theme),
-    tag('p:sldLayoutIdLst', {}, tag('p:sldLayoutId', { id: MASTER_NUMBER + 1, 'r:id': layoutId })),
+    tag('p:sldLayoutIdLst', {}, layoutIds.join('')),
     tag('p:txStyles', {}, styles.join('')),
   ]
   writer.addXml(`ppt/${MASTER}`, tag('p:sldMaster', NAMESPACES, master.join('')), partType('slideMaster'))
   addTheme(file, MASTER, 'theme1', theme)
 
-  const layout = tag('p:cSld', { name: 'Title Only' }, placeholderTree([title])) + MASTER_COLORS
-  const attributes = { ...NAMESPACES, type: 'titleOnly', preserve: 1 }
-  writer.addXml(`ppt/${LAYOUT}`, tag('p:sldLayout', attributes, layout), partType('slideLayout'))
-  writer.relate(`ppt/${LAYOUT}`, 'slideMaster', `../${MASTER}`)
+  for (const { id: layout } of LAYOUTS) addLayout(file, layout)
+}
+
+function addLayout({ writer, stageW }: FileContext, layout: LayoutId): void {
+  const placeholders = layoutBoxes(layout, stageW).map((box, index): Placeholder => {
+    const role = box.ph ?? 'body'
+    const ph = role === 'title' ? PLACEHOLDERS.title : tag('p:ph', { type: TYPES[role], idx: index })
+    return { name: NAMES[role], ph, box, paragraphs: '<a:p/>' }
+  })
+  const [type, name] = LAYOUT_TYPES[layout]
+  const content = tag('p:cSld', { name }, placeholderTree(placeholders)) + MASTER_COLORS
+  const part = `ppt/${layoutPart(layout)}`
+  writer.addXml(
+    part,
+    tag('p:sldLayout', { ...NAMESPACES, type, preserve: 1 }, content),
+    partType('slideLayout'),
+  )
+  writer.relate(part, 'slideMaster', `../${MASTER}`)
 }
 
 export function addNotesMaster(file: FileContext): void {
@@ -150,3 +210,11 @@ export function addNotesMaster(file: FileContext): void {
   )
   addTheme(file, NOTES_MASTER, 'theme2', onPaper)
 }
+
+/** What the theme that is written calls the colours of the deck's. */
+export const themeColorNames = (theme: DeckTheme): Record<string, string> => ({
+  ...Object.fromEntries(accentsOf(theme).map((color, i) => [color, ACCENTS[i]])),
+  [theme.bg]: 'bg1',
+  [theme.title]: 'tx2',
+  [theme.text]: 'tx1',
+})

@@ -40,7 +40,7 @@ function partOf(
   return name && `../media/${name}`
 }
 
-function picturePart(file: FileContext, src: string): string | undefined {
+export function picturePart(file: FileContext, src: string): string | undefined {
   return partOf(file, src, number => {
     const bytes = dataOf(file, src)?.bytes
     const type = bytes && pictureType(bytes)

@@ -42,6 +42,11 @@ export function colorXml(color?: string, fallback?: string, opacity = channelsOf
 export const solidFill = (color?: string, fallback?: string): string =>
   tag('a:solidFill', {}, colorXml(color, fallback))
 
+/** A colour that the deck's theme gives: under another theme it is that one's. */
+export function themeFill(color: string, names: Readonly<Record<string, string>>): string {
+  return Object.hasOwn(names, color) ? schemeFill(names[color]) : solidFill(color)
+}
+
 /** A slide's background as one colour. */
 export const solidOf = (bg: string | undefined, theme: DeckTheme): string => hex(bg, theme.bg)
 
@@ -79,3 +84,11 @@ export function fontXml(fonts?: string): string {
   const typeface = fontName(fonts)
   return ['a:latin', 'a:ea', 'a:cs'].map(name => tag(name, { typeface })).join('')
 }
+
+/** The fonts of the theme. */
+export const themeFontXml = (which: 'mj' | 'mn'): string =>
+  ['lt', 'ea', 'cs']
+    .map(script => tag(script === 'lt' ? 'a:latin' : `a:${script}`, { typeface: `+${which}-${script}` }))
+    .join('')
+
+export const schemeFill = (val: string): string => tag('a:solidFill', {}, tag('a:schemeClr', { val }))

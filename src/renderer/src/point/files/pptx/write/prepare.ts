@@ -7,7 +7,18 @@ import { readDataUrl, tag } from '../../../../office'
 import { fitsFile, toPngBlob } from '../../../../pictures/forFiles'
 import { drawingThemeOf, formatDate, themedPicture } from '../../../insert'
 import { blobToDataUrl, youtubeId } from '../../../media'
-import { BLACK, type DeckData, type DeckTheme, resolveTheme, type SlideElement, textOf } from '../../../model'
+import {
+  BLACK,
+  backingsOf,
+  type DeckData,
+  type DeckTheme,
+  resolveTheme,
+  type SlideElement,
+  STAGE_H,
+  slideGround,
+  stageWidth,
+  textOf,
+} from '../../../model'
 import { isSoundFile, soundWav } from '../../../motion'
 import { chartOf } from './chartData'
 import type { PptxInput } from './context'
@@ -115,13 +126,16 @@ async function drawnCovers(): Promise<PptxInput['covers']> {
 
 export async function preparePptx(deck: DeckData): Promise<Omit<PptxInput, 'title' | 'rtl'>> {
   const theme = resolveTheme(deck.theme, deck.look)
+  const backings = backingsOf(deck)
   const master = (deck.master ?? []).map(el => asShown(el, theme))
   const slides = deck.slides.map(slide => ({
     ...slide,
-    els: slide.els.map(el => asShown(el, theme, slide.bg)),
+    els: slide.els.map(el => asShown(el, theme, slideGround(slide, backings).bg)),
   }))
   const els = [...master, ...slides.flatMap(slide => slide.els)]
-  const redrawn = await redrawnPictures(els)
+  const stage = { id: '', kind: 'image', x: 0, y: 0, w: stageWidth(deck.look), h: STAGE_H } as const
+  const backdrops = slides.flatMap(({ backdrop }) => (backdrop ? { ...stage, src: backdrop } : []))
+  const redrawn = await redrawnPictures([...els, ...backdrops])
   const withPicture = (el: SlideElement) => {
     const png = redrawn.get(el[pictureField(el)] ?? '')
     return png ? { ...el, [pictureField(el)]: png } : el
@@ -132,7 +146,11 @@ export async function preparePptx(deck: DeckData): Promise<Omit<PptxInput, 'titl
     ...(await handOver({
       ...deck,
       master: master.map(withPicture),
-      slides: slides.map(slide => ({ ...slide, els: slide.els.map(withPicture) })),
+      slides: slides.map(slide => ({
+        ...slide,
+        backdrop: redrawn.get(slide.backdrop ?? '') ?? slide.backdrop,
+        els: slide.els.map(withPicture),
+      })),
     })),
     defaultSection: tr('المقطع الافتراضي'),
     sounds: await builtInSounds(deck),

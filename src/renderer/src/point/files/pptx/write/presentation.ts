@@ -2,9 +2,9 @@
 
 import { PACKAGE_ROOT, tag, tagIfAny, textTag } from '../../../../office'
 import { type DeckData, STAGE_H } from '../../../model'
-import { PROGRAM_NAME } from '../names'
+import { OWN_DESIGN, OWN_NAMESPACE, PROGRAM_NAME } from '../names'
 import type { FileContext } from './context'
-import { MASTER, MASTER_NUMBER, NOTES_MASTER, NOTES_PAGE } from './masters'
+import { MASTER, NOTES_MASTER, NOTES_PAGE } from './masters'
 import { NAMESPACES, OFFICE_TYPE, P14, partType } from './namespaces'
 import { emu, hex } from './paint'
 
@@ -26,7 +26,13 @@ function sectionsXml({ deck, defaultSection = 'Default Section' }: FileContext):
     return tag('p14:section', { name, id }, tag('p14:sldIdLst', {}, slides))
   })
   const list = tag('p14:sectionLst', { 'xmlns:p14': P14 }, listed.join(''))
-  return `<p:extLst><p:ext uri="{521415D9-36F7-43E2-AB2F-B90AF26B5E84}">${list}</p:ext></p:extLst>`
+  return tag('p:ext', { uri: '{521415D9-36F7-43E2-AB2F-B90AF26B5E84}' }, list)
+}
+
+/** For this program alone: others know the design by the theme's colours and fonts. */
+function designXml({ deck: { theme, look } }: FileContext): string {
+  const own = tag(`s:${OWN_DESIGN}`, { 'xmlns:s': OWN_NAMESPACE, theme, look: look && JSON.stringify(look) })
+  return tag('p:ext', { uri: '{7C1D2E94-5B0A-4F7E-9D3C-0A6B8E2F4C15}' }, own)
 }
 
 /** `relationships` has the id of each slide's, in their order. */
@@ -61,10 +67,17 @@ function showXml({ show = {}, customShows = [] }: DeckData): string {
 export function addPresentation(file: FileContext): void {
   const { writer, deck, stageW, rtl, asShow } = file
   const relate = (kind: string, target: string) => writer.relate(MAIN, kind, target)
-  const master = relate('slideMaster', MASTER)
+  const carried = file.carried?.masters() ?? []
+  const masters = [
+    ...(file.ownMaster ? [{ id: file.ownMaster, target: MASTER, theme: 'theme/theme1.xml' }] : []),
+    ...carried,
+  ]
+  const listed = masters.map(({ id, target }) =>
+    tag('p:sldMasterId', { id, 'r:id': relate('slideMaster', target) }),
+  )
   const slides = deck.slides.map((_slide, index) => relate('slide', `slides/slide${index + 1}.xml`))
   const content = [
-    tag('p:sldMasterIdLst', {}, tag('p:sldMasterId', { id: MASTER_NUMBER, 'r:id': master })),
+    tag('p:sldMasterIdLst', {}, listed.join('')),
     tag('p:notesMasterIdLst', {}, tag('p:notesMasterId', { 'r:id': relate('notesMaster', NOTES_MASTER) })),
     tag(
       'p:sldIdLst',
@@ -74,7 +87,7 @@ export function addPresentation(file: FileContext): void {
     tag('p:sldSz', { cx: emu(stageW), cy: emu(STAGE_H) }),
     tag('p:notesSz', { cx: emu(NOTES_PAGE.w), cy: emu(NOTES_PAGE.h) }),
     customShowsXml(file, slides),
-    sectionsXml(file),
+    tag('p:extLst', {}, sectionsXml(file) + designXml(file)),
   ]
   const xml = tag('p:presentation', { ...NAMESPACES, rtl }, content.join(''))
   writer.addXml(MAIN, xml, partType(asShow ? 'slideshow.main' : 'presentation.main'))
@@ -86,7 +99,8 @@ export function addPresentation(file: FileContext): void {
     partType('presProps'),
   )
   relate('presProps', 'presProps.xml')
-  relate('theme', 'theme/theme1.xml')
+  const { theme } = masters[0]
+  if (theme) relate('theme', theme)
 }
 
 export function addProperties({ writer, title }: FileContext): void {

@@ -16,7 +16,17 @@ import { WHOLE } from '../units'
 import type { Identity, SlideContext } from './context'
 import { linkOf } from './links'
 import { effectsXml, nameXml, takesEffects } from './objects'
-import { geometry, NO_FILL, NO_LINE, outline, points, solidFill, solidOf, transform } from './paint'
+import {
+  geometry,
+  NO_FILL,
+  NO_LINE,
+  outline,
+  points,
+  solidFill,
+  solidOf,
+  themeFill,
+  transform,
+} from './paint'
 import { paragraphsXml, slideNumberXml } from './text'
 
 // The index of a placeholder that its layout lacks. LibreOffice would draw a footer or a number where the layout has it.
@@ -54,9 +64,10 @@ function geometryXml({ kind, shape = '', w, h }: SlideElement): string {
   return geometry(preset, guides.map(guide).join(''))
 }
 
-function fillXml(el: SlideElement, theme: DeckTheme): string {
+function fillXml(el: SlideElement, { file: { theme }, colorNames }: SlideContext): string {
   if (el.fill === 'none' || isLine(el)) return NO_FILL
-  if (el.kind === 'shape') return solidFill(el.fill, theme.accent)
+  if (el.kind === 'shape')
+    return el.fill ? solidFill(el.fill, theme.accent) : themeFill(theme.accent, colorNames)
   return el.fill ? solidFill(el.fill, WHITE) : NO_FILL
 }
 
@@ -76,28 +87,37 @@ function bodyXml(
   return `<p:txBody>${body}<a:lstStyle/>${paragraphs}</p:txBody>`
 }
 
-/** Nothing for a box that shows nothing. */
+/** In a layout of the deck's file, its bodies have their numbers. */
+function placeholderXml({ layout }: SlideContext, { placeholder, nth = 0 }: Identity): string {
+  if (!placeholder) return ''
+  const body = placeholder === 'body' ? layout?.bodies[nth] : undefined
+  if (!body) return PLACEHOLDERS[placeholder]
+  const [type, idx] = body.split(' ')
+  return tag('p:ph', { type: type || undefined, idx: idx || undefined })
+}
+
+/** Nothing for a box that shows nothing. An empty placeholder waits for its words. */
 export function shapeXml(slide: SlideContext, el: SlideElement, identity: Identity): string {
   const { theme } = slide.file
   const isNumber = el.field === 'slidenum'
   const hasWords = isNumber || (!isEmptyText(el.text) && !!plainText(el.text).trim())
-  if (!hasWords && el.kind !== 'shape' && !isPaint(el.fill) && !isPaint(el.line)) return ''
+  if (!hasWords && !el.ph && el.kind !== 'shape' && !isPaint(el.fill) && !isPaint(el.line)) return ''
 
   const { placeholder } = identity
   const names = [
     nameXml(identity, el, linkOf(slide, el)),
     tag('p:cNvSpPr', { txBox: el.kind === 'text' && !placeholder }),
-    tag('p:nvPr', {}, placeholder && PLACEHOLDERS[placeholder]),
+    tag('p:nvPr', {}, placeholderXml(slide, identity)),
   ]
   const look = [
     // The preset line runs from corner to corner.
     transform(isLine(el) ? { ...el, y: el.y + el.h / 2, h: 0 } : el),
     geometryXml(el),
-    fillXml(el, theme),
+    fillXml(el, slide),
     outlineXml(el, theme),
     effectsXml(el, theme),
   ]
-  const body = hasWords ? bodyXml(el, (isNumber ? slideNumberXml : paragraphsXml)(slide, el)) : ''
+  const body = hasWords || el.ph ? bodyXml(el, (isNumber ? slideNumberXml : paragraphsXml)(slide, el)) : ''
   return `<p:sp><p:nvSpPr>${names.join('')}</p:nvSpPr><p:spPr>${look.join('')}</p:spPr>${body}</p:sp>`
 }
 

@@ -10,17 +10,18 @@ import { chartOf } from './chartData'
 import type { FileContext, Identity, SlideContext } from './context'
 import {
   backgroundXml,
-  LAYOUT,
+  layoutPart,
   MASTER_COLORS,
   NOTES,
   NOTES_MASTER,
   placeholderTree,
   SLIDE_IMAGE,
+  themeColorNames,
 } from './masters'
-import { mediaXml, pictureXml } from './media'
+import { mediaXml, picturePart, pictureXml } from './media'
 import { NAMESPACES, partType } from './namespaces'
 import { shapeTree } from './objects'
-import { solidOf } from './paint'
+import { solidFill } from './paint'
 import { shapeXml, zoomXml } from './shapes'
 import { tableXml } from './table'
 import { timingXml } from './timing'
@@ -46,7 +47,7 @@ const KINDS: Record<ElementKind, { word: string; write: ObjectWriter }> = {
   zoom: { word: 'Slide Zoom', write: zoomXml },
 }
 
-function contextOf(file: FileContext, number: number): SlideContext {
+function contextOf(file: FileContext, data: SlideData, number: number): SlideContext {
   const ids = new Map<string, string>()
   const relate: SlideContext['relate'] = (kind, target, options) => {
     const key = `${kind} ${target}`
@@ -54,7 +55,13 @@ function contextOf(file: FileContext, number: number): SlideContext {
       ids.set(key, file.writer.relate(`ppt/slides/slide${number}.xml`, kind, target, options))
     return ids.get(key)!
   }
-  return { file, number, relate }
+  const layout = file.carried?.layoutOf(data)
+  const { own } = file.deck.look ?? {}
+  return {
+    ...{ file, number, relate, layout },
+    colorNames: (layout && file.carried?.deck.colors) ?? themeColorNames(file.theme),
+    hasThemeFonts: !layout || (file.theme.font === own?.font && file.theme.titleFont === own.titleFont),
+  }
 }
 
 /** With the shape ids of the slide's own elements. */
@@ -75,12 +82,16 @@ function objectsOf(slide: SlideContext, { els, hideMaster, narration }: SlideDat
     add(el, `${MASTER_NAME} ${index + 1}${field}`)
   }
   const taken = new Set<Identity['placeholder']>()
+  let bodies = 0
   const shapeIds = new Map<string, string>()
   for (const [index, el] of els.entries()) {
     const role = el.field ?? el.ph
     // A slide may have many bodies, but only one of each other role.
     const placeholder = role === 'body' || !taken.has(role) ? role : undefined
-    const id = add(el, el.name || `${KINDS[el.kind].word} ${index + 1}`, { placeholder })
+    const id = add(el, el.name || `${KINDS[el.kind].word} ${index + 1}`, {
+      placeholder,
+      nth: role === 'body' ? bodies++ : undefined,
+    })
     if (!id) continue
     shapeIds.set(el.id, id)
     taken.add(role)
@@ -111,17 +122,34 @@ function addNotes({ file, number, relate }: SlideContext, notes: string): void {
   relate('notesSlide', `../${part}`)
 }
 
+/** Nothing for the background of its layout. */
+function groundXml(slide: SlideContext, { bg, backdrop }: SlideData): string {
+  const picture = backdrop && picturePart(slide.file, backdrop)
+  if (!picture) return bg ? backgroundXml(solidFill(bg)) : ''
+  const blip = tag('a:blip', { 'r:embed': slide.relate('image', picture) })
+  return backgroundXml(`<a:blipFill>${blip}<a:stretch><a:fillRect/></a:stretch></a:blipFill>`)
+}
+
 export function addSlide(file: FileContext, data: SlideData, number: number): void {
-  const slide = contextOf(file, number)
-  slide.relate('slideLayout', `../${LAYOUT}`)
+  const slide = contextOf(file, data, number)
+  const { layout } = slide
+  slide.relate('slideLayout', layout ? file.carried!.need(layout.part) : `../${layoutPart(data.layout)}`)
   const { tree, shapeIds } = objectsOf(slide, data)
   const content = [
-    tag('p:cSld', {}, backgroundXml(solidOf(data.bg, file.theme)) + tree),
+    tag('p:cSld', {}, groundXml(slide, data) + tree),
     MASTER_COLORS,
     data.transition && transitionXml(slide, data.transition),
     timingXml(data, shapeIds, { w: file.stageW, h: STAGE_H }),
   ]
-  const xml = tag('p:sld', { ...NAMESPACES, show: data.hidden && 0 }, content.join(''))
+  const xml = tag(
+    'p:sld',
+    {
+      ...NAMESPACES,
+      showMasterSp: layout && data.hideMaster && 0,
+      show: data.hidden && 0,
+    },
+    content.join(''),
+  )
   file.writer.addXml(`ppt/slides/slide${number}.xml`, xml, partType('slide'))
   if (data.notes) addNotes(slide, data.notes)
 }

@@ -7,7 +7,7 @@ import { NUMBERINGS } from '../names'
 import { WHOLE } from '../units'
 import type { SlideContext } from './context'
 import { textLink } from './links'
-import { colorXml, fontXml, glow, outline, points, solidFill } from './paint'
+import { colorXml, fontXml, glow, outline, points, solidFill, themeFill, themeFontXml } from './paint'
 
 interface Paragraph {
   node: RichText
@@ -69,10 +69,14 @@ function runProperties(
   }
   const children = [
     textLine && outline(textLine, Math.max(0.75, size / 40) * PX_PER_POINT),
-    solidFill(style.color ?? el.color, inkOf(slide, el)),
+    style.color || el.color
+      ? solidFill(style.color ?? el.color, inkOf(slide, el))
+      : themeFill(inkOf(slide, el), slide.colorNames),
     textGlow && tag('a:effectLst', {}, glow(textGlow)),
     highlight && tag('a:highlight', {}, colorXml(highlight.attrs?.color, 'FFFF00')),
-    fontXml(style.fontFamily ?? el.font ?? (el.ph === 'title' ? theme.titleFont : theme.font)),
+    style.fontFamily || el.font || !slide.hasThemeFonts
+      ? fontXml(style.fontFamily ?? el.font ?? (el.ph === 'title' ? theme.titleFont : theme.font))
+      : themeFontXml(el.ph === 'title' ? 'mj' : 'mn'),
     textLink(slide, mark('link')?.attrs?.href),
   ]
   return tag(name, attributes, children.join(''))
@@ -107,6 +111,7 @@ function paragraphProperties(
   }
   const children = [
     lineHeight ? tag('a:lnSpc', {}, tag('a:spcPct', { val: Math.round(lineHeight * WHOLE) })) : '',
+    slide.layout && '<a:spcBef><a:spcPts val="0"/></a:spcBef>', // or its master's
     list && tag('a:spcAft', {}, tag('a:spcPts', { val: Math.round(100 * size * ITEM_GAP) })),
     bulletXml(list),
   ]

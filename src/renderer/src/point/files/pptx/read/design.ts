@@ -1,0 +1,206 @@
+// The design of a file: its colours and fonts, what stands behind its slides, and the boxes of its layouts.
+
+import type { XmlElement } from '../../../../office'
+import {
+  type Backing,
+  type DeckTheme,
+  type FileBacking,
+  type FileDesign,
+  type FileLayout,
+  joinedBacking,
+  type LayoutId,
+  type OwnTheme,
+  type SlideElement,
+  WHITE,
+} from '../../../model'
+import { backgroundOf } from './backgrounds'
+import type { Carrying } from './carrying'
+import { schemeColor } from './colors'
+import { fillIn } from './fills'
+import { all, attr, child, children, flag, lookUp, type Node } from './nodes'
+import { readObjects } from './objects'
+import type { DeckScope, SlideScope } from './scope'
+import { readShape } from './shapes'
+import type { Part } from './source'
+import { phOf, type Template } from './template'
+
+const LAYOUTS: Record<string, LayoutId> = {
+  title: 'title',
+  obj: 'titleContent',
+  tx: 'titleContent',
+  secHead: 'section',
+  twoObj: 'twoContent',
+  titleOnly: 'titleOnly',
+  picTx: 'pictureCaption',
+  blank: 'blank',
+}
+const ACCENTS = [1, 2, 3, 4, 5, 6].map(number => `accent${number}`)
+const MOST_LAYOUTS = 200
+
+export const layoutIdOf = ({ layout }: Template): LayoutId | undefined =>
+  lookUp(LAYOUTS, attr(layout.root, 'type'))
+
+/** Of the words of a title or a body, as the master has them. */
+function usualWords({ textStyles, look, fonts }: Template, style: string, scheme: string) {
+  const words = child(textStyles, style, 'lvl1pPr', 'defRPr')
+  const typeface = (script: string) => {
+    const own = attr(child(words, script), 'typeface')
+    const named = child(
+      fonts,
+      own?.startsWith('+mn') ? 'minorFont' : own?.startsWith('+mj') ? 'majorFont' : scheme,
+    )
+    const arabic = children(named, 'font').find(font => attr(font, 'script') === 'Arab')
+    return own && own[0] !== '+'
+      ? own
+      : (attr(child(named, script), 'typeface') ?? (script === 'cs' ? attr(arabic, 'typeface') : undefined))
+  }
+  const families = new Set(
+    [typeface('latin'), typeface('cs')].filter(name => name && /^[\p{L}\p{N} _-]+$/u.test(name)),
+  )
+  return {
+    color: fillIn(words, look)?.color?.slice(0, 7) ?? schemeColor('tx1', look),
+    font: families.size ? [...[...families].map(name => `'${name}'`), 'sans-serif'].join(', ') : undefined,
+  }
+}
+
+/** Nothing for a file that names no colours. */
+export function ownThemeOf(template: Template, plain: DeckTheme, deck: DeckScope): OwnTheme | undefined {
+  const { look, master, theme } = template
+  const accents = ACCENTS.flatMap(name => schemeColor(name, look) ?? [])
+  if (accents.length < ACCENTS.length) return undefined
+  const [title, body] = [
+    usualWords(template, 'titleStyle', 'majorFont'),
+    usualWords(template, 'bodyStyle', 'minorFont'),
+  ]
+  return {
+    bg:
+      backgroundOf(master.root, { part: master, theme, look }, deck)?.bg ?? schemeColor('bg1', look) ?? WHITE,
+    title: title.color ?? plain.title,
+    text: body.color ?? plain.text,
+    accents,
+    font: body.font ?? plain.font,
+    titleFont: title.font ?? plain.titleFont,
+  }
+}
+
+export function artworkScope(part: Part, template: Template, deck: DeckScope): SlideScope {
+  return {
+    ...deck,
+    part,
+    template,
+    place: 0,
+    look: template.look,
+    bg: deck.theme.bg,
+    beneath: [],
+    els: [],
+    elsByShape: new Map(),
+    roughAreas: [],
+    roughEls: new Set(),
+  }
+}
+
+/** A layout's box has the words that ask for others. */
+function emptied(shape: XmlElement): XmlElement {
+  const body = child(shape, 'txBody')
+  if (!body) return shape
+  const empty = { name: 'a:p', local: 'p', attributes: {}, children: [] }
+  const bare = { ...body, children: [...children(body).filter(({ local }) => local !== 'p'), empty] }
+  return { ...shape, children: children(shape).map(each => (each === body ? bare : each)) }
+}
+
+/** Reads each layout when the first slide asks for it. */
+export class Designs {
+  readonly #masters = new Map<string, FileBacking>()
+  readonly #layouts = new Map<string, FileLayout>()
+
+  constructor(
+    private readonly deck: DeckScope,
+    private readonly carrying: Carrying,
+  ) {}
+
+  /** Undefined for a slide without a layout, and for the plain one that this program writes. */
+  layoutOf(template: Template): FileLayout | undefined {
+    const { layout, master, look, theme } = template
+    if (!layout.root || !master.root || this.carrying.isMade(layout.name)) return undefined
+    const known = this.#layouts.get(layout.name)
+    if (known || this.#layouts.size >= MOST_LAYOUTS) return known
+    const id = this.carrying.keepLayout(layout.name, holdersOf(layout.root))
+    const hidesMaster = flag(layout.root, 'showMasterSp') === false || undefined
+    const read: FileLayout = {
+      ...{ id, master: this.#masterOf(template).id, layout: layoutIdOf(template), hidesMaster },
+      ...backgroundOf(layout.root, { part: layout, theme, look }, this.deck),
+      els: this.#artwork(layout, template),
+      boxes: this.#boxes(layout, template),
+    }
+    this.#layouts.set(layout.name, read)
+    return read
+  }
+
+  /** With that of its master. */
+  backingOf(layout: FileLayout | undefined): Backing | undefined {
+    const master = [...this.#masters.values()].find(({ id }) => id === layout?.master)
+    return layout && joinedBacking(layout, master)
+  }
+
+  #masterOf(template: Template): FileBacking {
+    const { master, look, theme } = template
+    const known = this.#masters.get(master.name)
+    if (known) return known
+    const read: FileBacking = {
+      id: `m${this.#masters.size}`,
+      ...backgroundOf(master.root, { part: master, theme, look }, this.deck),
+      els: this.#artwork(master, template),
+    }
+    this.#masters.set(master.name, read)
+    return read
+  }
+
+  #artwork(part: Part, template: Template): SlideElement[] {
+    const scope = artworkScope(part, template, this.deck)
+    readObjects(
+      child(part.root, 'cSld', 'spTree'),
+      { mapping: this.deck.fit.mapping, isArtwork: true },
+      scope,
+    )
+    return scope.els
+  }
+
+  #boxes(part: Part, template: Template): SlideElement[] {
+    const scope = artworkScope(part, template, this.deck)
+    return children(child(part.root, 'cSld', 'spTree'), 'sp').flatMap(shape => {
+      const boxes = phOf(shape) ? readShape(emptied(shape), this.deck.fit.mapping, scope) : []
+      return boxes.filter(({ ph }) => ph).map(({ name: _name, text: _text, ...box }) => box)
+    })
+  }
+
+  /** The usual layouts of the masters in use are read too: a new slide may need them. */
+  finish(templates: Iterable<Template>, templateOf: (layout: string) => Template): FileDesign | undefined {
+    for (const { master } of new Map([...templates].map(each => [each.master.name, each])).values()) {
+      if (!this.#masters.has(master.name)) continue
+      const has = new Set<LayoutId | undefined>([undefined])
+      for (const { kind, target } of master.related.values()) {
+        if (kind !== 'slideLayout' || has.size > Object.keys(LAYOUTS).length - 1) continue
+        const template = templateOf(target)
+        const layout = layoutIdOf(template)
+        if (!has.has(layout)) this.layoutOf(template)
+        has.add(layout)
+      }
+    }
+    if (!this.#layouts.size) return undefined
+    return { masters: [...this.#masters.values()], layouts: [...this.#layouts.values()] }
+  }
+}
+
+/** How the bodies of a layout are told apart. */
+const holdersOf = (root: Node): string[] =>
+  all(root, 'ph')
+    .filter(ph => ['obj', 'body', undefined].includes(attr(ph, 'type')))
+    .map(ph => [attr(ph, 'type') ?? '', attr(ph, 'idx') ?? ''].join(' '))
+
+export const colorNames = (template: Template): Record<string, string> =>
+  Object.fromEntries(
+    [...ACCENTS, 'tx2', 'bg2', 'bg1', 'tx1'].flatMap(name => {
+      const color = schemeColor(name, template.look)
+      return color ? [[color, name]] : []
+    }),
+  )

@@ -1,0 +1,70 @@
+// The parts of the deck's file that go into the next one.
+
+import {
+  type Archive,
+  type Carried,
+  carriedTarget,
+  openParts,
+  type PackageWriter,
+  putBackParts,
+  readRelationships,
+} from '../../../../office'
+import { type DeckData, holdsDesign, type SlideData } from '../../../model'
+import { type CarriedDeck, type CarriedLayout, cleanCarriedDeck } from '../carried'
+
+export class CarriedParts {
+  readonly #needed = new Set<string>()
+
+  private constructor(
+    readonly deck: CarriedDeck,
+    private readonly parts: Archive,
+    private readonly holdsDesign: boolean,
+  ) {}
+
+  static open(carried: Carried | undefined, deck: DeckData): CarriedParts | undefined {
+    const [anchors, parts] = [cleanCarriedDeck(carried), openParts(carried)]
+    return anchors && parts ? new CarriedParts(anchors, parts, holdsDesign(deck)) : undefined
+  }
+
+  has(part: string): boolean {
+    return this.parts.has(part)
+  }
+
+  /** The target that leads to it. */
+  need(part: string): string {
+    this.#needed.add(part)
+    return carriedTarget(part)
+  }
+
+  /** Undefined once the deck has another theme. */
+  layoutOf({ fileLayout = '' }: SlideData): CarriedLayout | undefined {
+    const { layouts } = this.deck
+    const layout = this.holdsDesign && Object.hasOwn(layouts, fileLayout) ? layouts[fileLayout] : undefined
+    return layout && this.has(layout.part) ? layout : undefined
+  }
+
+  /** All of them, with the theme of the first: their owner goes on in every layout. */
+  masters(): { id: number; target: string; theme?: string }[] {
+    if (!this.holdsDesign) return []
+    return this.deck.masters
+      .filter(({ part }) => this.has(part))
+      .map(({ id, part }) => {
+        const theme = [...readRelationships(this.parts, part).values()].find(({ kind }) => kind === 'theme')
+        return { id, target: this.need(part), theme: theme && carriedTarget(theme.target) }
+      })
+  }
+
+  /** Masters and their layouts are numbered together. */
+  highestId(): number {
+    const layouts = this.deck.masters.flatMap(({ part }) =>
+      [...(this.parts.text(part) ?? '').matchAll(/<\w+:sldLayoutId\b[^>]*?\sid="(\d+)"/g)].map(([, id]) =>
+        Number(id),
+      ),
+    )
+    return Math.max(0, ...layouts, ...this.deck.masters.map(({ id }) => id))
+  }
+
+  putBack(writer: PackageWriter): void {
+    if (this.#needed.size) putBackParts(writer, this.parts, [...this.#needed])
+  }
+}

@@ -1,0 +1,46 @@
+// The design of the file that a deck came from: the artwork of its master and layouts, behind the slides. It holds until
+// another theme or background is chosen, and comes back when that is undone.
+
+import type { DeckData, FileBacking, FileDesign, FileLayout, SlideData, SlideElement } from './records'
+
+export type Backing = Pick<FileBacking, 'bg' | 'backdrop' | 'els'>
+/** By the slides' `fileLayout`. */
+export type Backings = ReadonlyMap<string | undefined, Backing>
+
+const NONE: Backings = new Map()
+const known = new WeakMap<FileDesign, Backings>()
+
+export const holdsDesign = ({ look }: Pick<DeckData, 'look'>): boolean =>
+  !!look?.own && !look.variant && look.bgStyle === undefined
+
+/** The same until the design or the look is another. */
+export function backingsOf(deck: Pick<DeckData, 'look' | 'design'>): Backings {
+  const { design } = deck
+  if (!design || !holdsDesign(deck)) return NONE
+  if (!known.has(design)) {
+    const masters = new Map(design.masters.map(master => [master.id, master]))
+    known.set(
+      design,
+      new Map(design.layouts.map(layout => [layout.id, joinedBacking(layout, masters.get(layout.master))])),
+    )
+  }
+  return known.get(design)!
+}
+
+/** A layout's own background stands in place of its master's, its artwork on top of it. */
+export function joinedBacking({ bg, backdrop, els, hidesMaster }: FileLayout, master?: FileBacking): Backing {
+  const ground = bg || backdrop ? { bg, backdrop } : { bg: master?.bg, backdrop: master?.backdrop }
+  return { ...ground, els: [...(hidesMaster ? [] : (master?.els ?? [])), ...els] }
+}
+
+/** The slide's own background, or that of its layout; nothing where the theme's is seen. */
+export function slideGround(
+  slide: Pick<SlideData, 'bg' | 'backdrop' | 'fileLayout'>,
+  backings: Backings = NONE,
+): Pick<Backing, 'bg' | 'backdrop'> {
+  return slide.bg || slide.backdrop ? slide : (backings.get(slide.fileLayout) ?? {})
+}
+
+/** Of a placeholder, the colour that it has from its file's layout and not from its author. */
+export const hasFileColor = ({ ph, color }: Partial<SlideElement>, layout?: FileLayout): boolean =>
+  !!ph && !!color && !!layout?.boxes.some(box => box.ph === ph && box.color === color)

@@ -1,0 +1,29 @@
+// Slides in the design of the file that their deck came from.
+
+import { type Deck, hasFileColor, holdsDesign, layoutBoxes, type NewElement } from '../model'
+
+export interface Setting {
+  boxes: NewElement[]
+  fileLayout?: string
+}
+
+/** Where the deck has such a design, a new slide takes after `near`: the file's layout of a slide that is there. */
+export function settingOf(deck: Deck, layout: string, near?: string): Setting {
+  const { design, stageW } = deck
+  const layouts = holdsDesign(deck) ? (design?.layouts ?? []) : []
+  const current = layouts.find(({ id }) => id === near)
+  const related = layouts.filter(({ master }) => master === current?.master)
+  const same = current?.layout === layout ? current : related.find(each => each.layout === layout)
+  if (same) return { boxes: same.boxes.map(({ id: _id, ...box }) => box), fileLayout: same.id }
+  const bare = related.find(each => each.layout === 'titleOnly' || each.layout === 'blank')
+  return { boxes: layoutBoxes(layout, stageW), fileLayout: (bare ?? current)?.id }
+}
+
+/** Before the deck gets another theme: the colours that slides have from the layouts of their file go. */
+export function leaveFileDesign(deck: Deck): void {
+  const layouts = new Map(deck.design?.layouts.map(layout => [layout.id, layout]))
+  for (const { id, fileLayout, els } of deck.all()) {
+    const layout = layouts.get(fileLayout ?? '')
+    for (const el of els) if (hasFileColor(el, layout)) deck.updateEl(id, el.id, { color: undefined })
+  }
+}
