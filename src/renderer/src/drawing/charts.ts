@@ -1,4 +1,5 @@
 // Charts: a small table of numbers as columns, bars, lines, areas or a pie.
+import { tr } from '../i18n'
 import { type ChartSeries, type ChartSpec, listOf, numberOf, type RenderedDrawing, textOf } from './spec'
 import { rendered } from './svg'
 import { fitText, label, textWidth } from './text'
@@ -43,7 +44,7 @@ export function drawChart(spec: ChartSpec): RenderedDrawing {
   if (hasLegend) parts.push(drawLegend(series))
 
   if (!series.length || !categories.length) {
-    parts.push(label('لا توجد بيانات', WIDTH / 2, HEIGHT / 2, 'middle', 14, ON_PAGE.muted))
+    parts.push(label(tr('لا توجد بيانات'), WIDTH / 2, HEIGHT / 2, 'middle', 14, ON_PAGE.muted))
   } else if (type === 'pie') {
     parts.push(drawPie(chart, top))
   } else {

@@ -1,4 +1,5 @@
 // Signature lines and fields that ask someone for a signature, initials, a date or a text.
+import { tr } from '../i18n'
 import { type ESignSpec, type RenderedDrawing, type SignatureSpec, type Signed, textOf } from './spec'
 import { esc, rendered, safePng } from './svg'
 import { dirOf, fitText, label, textBlock, textWidth } from './text'
@@ -33,7 +34,7 @@ export function drawSignature(spec: SignatureSpec): RenderedDrawing {
   const title = textOf(spec.title)
   // Name and address share a row.
   const email = fitText(textOf(spec.email), 11, 150)
-  const name = fitText(textOf(spec.name) || 'الموقّع', 13, email ? 316 - textWidth(email, 11) : 324, 600)
+  const name = fitText(textOf(spec.name) || tr('الموقّع'), 13, email ? 316 - textWidth(email, 11) : 324, 600)
   const body = [
     '<rect width="340" height="130" fill="#ffffff"/>',
     mark || label('✕', 14, 72, 'middle', 20, INK, 700),
@@ -52,7 +53,7 @@ export function drawESign(spec: ESignSpec): RenderedDrawing {
     const line = `<line x1="2" y1="${h - 2}" x2="${w - 2}" y2="${h - 2}" stroke="${INK}" stroke-width="1"/>`
     return rendered(w, h, mark + line)
   }
-  const name = Object.hasOwn(ESIGN_LABELS, spec.field) ? ESIGN_LABELS[spec.field] : ''
+  const name = Object.hasOwn(ESIGN_LABELS, spec.field) ? tr(ESIGN_LABELS[spec.field]) : ''
   const signer = textOf(spec.signer).trim()
   const caption = signer ? `${name} · ${signer}` : name
   const frame =

@@ -1,4 +1,5 @@
 // SmartArt: a short list of texts drawn as a diagram.
+import { tr } from '../i18n'
 import { listOf, type RenderedDrawing, type SmartArtSpec, textOf } from './spec'
 import { withEffect } from './svg'
 import { dirOf, textBlock, textWidth, withHalo, wrap } from './text'
@@ -37,7 +38,7 @@ export function drawSmartArt(spec: SmartArtSpec): RenderedDrawing {
   const given = listOf(spec.items)
     .map(item => textOf(item).trim())
     .filter(Boolean)
-  const items = given.length ? given.slice(0, MOST_ITEMS) : ['عنصر']
+  const items = given.length ? given.slice(0, MOST_ITEMS) : [tr('عنصر')]
   const rightToLeft = items.some(item => dirOf(item) === 'rtl')
   const layout = Object.hasOwn(LAYOUTS, spec.layout) ? LAYOUTS[spec.layout] : list
   const { width, height, pieces, defs } = layout(items, rightToLeft)

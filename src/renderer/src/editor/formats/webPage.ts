@@ -5,6 +5,7 @@ import { designCss, designOf } from '../design'
 import { pageDimensions } from '../pageLayout/model'
 import { withDirections } from '../paragraph/sides'
 import { type DocumentJson, type NodeJson, schemaExtensions } from '../schema'
+import { startsRtl, textOf } from './looks'
 import { formOfLevel } from './numbers'
 import { expandToc } from './plain'
 import type { SaveInput } from './records'
@@ -74,7 +75,7 @@ export function writeHtml(
   ]
   const page = [
     '<!doctype html>',
-    '<html lang="ar">',
+    `<html lang="${home === 'ltr' && !startsRtl(textOf(doc)) ? 'en' : 'ar'}">`,
     '<head>',
     '<meta charset="utf-8">',
     `<title>${escapeXml(title)}</title>`,
