@@ -2,10 +2,10 @@
 
 import type { ChainedCommands } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
-import type { Transaction } from '@tiptap/pm/state'
+import type { EditorState, Transaction } from '@tiptap/pm/state'
 import type { Command, EditorContext } from '../../actions'
 import type { DocLayout } from '../../pageLayout/model/settings'
-import { INDENT_STEP } from '../../paragraph'
+import { emptySideAt, INDENT_STEP, letteredSide, lettersOf, ownSide } from '../../paragraph'
 import { styleIdOf } from '../../styles/apply'
 import { formattingMarksOn, selectParagraph, toggleFormattingMarks } from '../../text'
 import { asOneStep } from '../../undo/steps'
@@ -48,9 +48,21 @@ const mark = (name: string, without?: string) => ({
   active: hasMark(name),
 })
 
+/** Where a paragraph stands that nobody aligned: at the side where it starts, an item beside its bullet. */
+function startSide({ doc, selection: { $from } }: EditorState): 'left' | 'right' {
+  const list = Array.from({ length: $from.depth }, (_, i) => $from.node($from.depth - i)).find(({ type }) =>
+    /List$/.test(type.name),
+  )
+  const side = list
+    ? letteredSide(list.attrs.dir, lettersOf(list))
+    : ownSide($from.parent.attrs.dir, lettersOf($from.parent))
+  return (side ?? emptySideAt(doc, $from.pos)) === 'rtl' ? 'right' : 'left'
+}
+
 const align = (side: string) => ({
   ...chain(steps => steps.setTextAlign(side)),
-  active: ({ editor, actions }: EditorContext) => shownLook(editor.state, actions.layout).align === side,
+  active: ({ editor: { state }, actions }: EditorContext) =>
+    (shownLook(state, actions.layout).align ?? startSide(state)) === side,
 })
 
 const direction = (dir: 'rtl' | 'ltr') => {
