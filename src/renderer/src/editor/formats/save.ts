@@ -5,7 +5,7 @@ import { bakePictures } from '../../pictures'
 import { controlsAsText } from '../developer/model/controls'
 import { flatBands } from '../pageLayout/model'
 import { acceptedDoc } from '../review/resolve'
-import { flattenNamedStyles } from '../styles/model'
+import { flattenNamedStyles, withStyleAlignment } from '../styles/model'
 import { lostIn } from './losses'
 import type { SaveInput } from './records'
 import { withCellLooks } from './tableLooks'
@@ -20,7 +20,8 @@ type Writer = (input: SaveInput) => Uint8Array | Promise<Uint8Array>
 async function plainForm(input: SaveInput): Promise<SaveInput> {
   const words = controlsAsText(fieldsAsText(withoutHidden(acceptedDoc(input.doc))))
   const styled = withCellLooks(await bakePictures(words))
-  const doc = flattenNamedStyles(styled, input.layout.namedStyles ?? [])
+  const styles = input.layout.namedStyles ?? []
+  const doc = flattenNamedStyles(withStyleAlignment(styled, styles), styles)
   return { ...input, doc }
 }
 

@@ -94,6 +94,8 @@ test('alignments of styles go on paragraphs without their own', () => {
   expect(aligned.content[1].attrs?.textAlign).toBe('right')
   expect(aligned.content[2].content?.[0].attrs?.textAlign).toBe('left')
   expect(withStyleAlignment(doc, [style({ bold: true })])).toBe(doc)
+  const justified = withStyleAlignment(doc, [style({ id: 'p', align: 'justify' })])
+  expect(justified.content.slice(0, 2).map(({ attrs }) => attrs?.textAlign)).toEqual(['justify', 'right'])
 })
 
 test('a flattened style fills what the paragraph and its text leave open', () => {

@@ -71,17 +71,20 @@ export function withStyleAlignment(doc: DocumentJson, styles: readonly NamedStyl
   const alignments = new Map(styles.flatMap(({ id, align }) => (align ? [[id, align]] : [])))
   if (!alignments.size) return doc
   const walk = <T extends NodeJson>(node: T): T => {
-    const align = alignments.get(alignedAs(node) ?? '')
+    const align = alignedAs(node)
+      .map(id => alignments.get(id))
+      .find(Boolean)
     const attrs = align && !node.attrs?.textAlign ? { ...node.attrs, textAlign: align } : node.attrs
     return { ...node, ...(attrs && { attrs }), ...(node.content && { content: node.content.map(walk) }) }
   }
   return walk(doc)
 }
 
-function alignedAs(node: NodeJson): string | undefined {
-  if (node.type === 'heading') return `h${node.attrs?.level}`
+/** The styles that may say how it is aligned, the nearest first. */
+function alignedAs(node: NodeJson): string[] {
+  if (node.type === 'heading') return [`h${node.attrs?.level}`]
   const id = node.type === 'paragraph' ? node.attrs?.namedStyle : null
-  return id && !isBuiltIn(id) ? id : undefined
+  return node.type === 'paragraph' ? [...(id && !isBuiltIn(id) ? [id] : []), 'p'] : []
 }
 
 /** Writes every user style out on its paragraphs, for formats that know no styles. */
