@@ -33,6 +33,8 @@ function sizeOf(attrs: Record<string, any>): { width: number; height: number } {
 /** An object's look is told by its marks, and a note has another id at every reading of its file. */
 export function objectSignature({ type, attrs }: NodeJson): string {
   const { format: _format, marks: _marks, ...own } = attrs ?? {}
+  const latex = type === 'image' && /"latex":"((?:[^"\\]|\\.)*)"/.exec(String(own.drawing))?.[1]
+  if (latex) return `formula ${latex.replace(/[{}\s]/g, '')}` // a file gives it another picture, and braces of its own
   if (type === 'image') Object.assign(own, sizeOf(own))
   return JSON.stringify({ t: type, a: type === 'noteRef' ? { ...own, id: null } : own })
 }
