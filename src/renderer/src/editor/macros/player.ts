@@ -69,8 +69,12 @@ async function pressKey(editor: Editor, step: KeyStep): Promise<void> {
     followCaret(view, shift)
     return
   }
+  const clip = ctrl && !alt && (shift && key === 'v' ? pasteAsText : CLIPBOARD.get(key))
+  if (clip) {
+    await clip(editor)
+    return
+  }
   const isUnused = sendKey(view.dom, step)
-  if (isUnused && ctrl && !alt) await (shift && key === 'v' ? pasteAsText : CLIPBOARD.get(key))?.(editor)
   const side = DELETIONS.get(key)
   if (isUnused && side && view.editable) deleteAtCaret(view, `delete${ctrl ? 'Word' : 'Content'}${side}`)
 }
