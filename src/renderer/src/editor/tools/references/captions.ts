@@ -1,12 +1,14 @@
 // Captions: a numbered line beside a picture or table, and the labels that a user adds to the built-in ones.
 
-import type { ResolvedPos } from '@tiptap/pm/model'
-import { TextSelection } from '@tiptap/pm/state'
+import type { Editor } from '@tiptap/core'
+import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
+import { NodeSelection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { english } from '../../../i18n'
 import { readPreference, writePreference } from '../../../lib/preferences'
 import type { DialogField } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { edit } from '../../actions/edit'
+import { isPositioned, wrapOf } from '../../pageLayout'
 import { placesOf } from '../../positions/places'
 import { DEFAULT_LABELS, NUMBER_FORMATS } from '../../references'
 import { firstUnits } from '../../references/model/texts'
@@ -61,6 +63,34 @@ function tableDepth($pos: ResolvedPos): number {
   return 0
 }
 
+const BOX_EDGES = 26 // px: the padding and the lines of a text box
+const IN_LINE = { wrap: 'inline', wrapType: null, posX: null, posY: null, z: null }
+
+/**
+ * Text runs around the selected picture: then it goes into a text box without lines, together with its caption, which
+ * would stand below the whole paragraph otherwise. Null for a picture in its line, and for anything else.
+ */
+function boxedWith({ view, state }: Editor, caption: PmNode, isAbove: boolean): Transaction | null {
+  const { selection, schema, tr } = state
+  if (!(selection instanceof NodeSelection) || selection.node.type.name !== 'image') return null
+  const { node, $from, from, to } = selection
+  const isBeside = ['square', 'tight', 'through'].includes(wrapOf(node.attrs)) || isPositioned(node.attrs)
+  const frame = view.nodeDOM(from)
+  if (!isBeside || $from.depth !== 1 || !(frame instanceof HTMLElement)) return null
+  const [picture, page] = [frame, view.dom].map(element => element.getBoundingClientRect())
+  const isLeft = picture.left + picture.right < page.left + page.right
+  const line = schema.nodes.paragraph.create({ keepNext: isAbove ? null : true }, [
+    schema.nodes.image.create({ ...node.attrs, ...IN_LINE }, null, node.marks),
+  ])
+  const look = { fill: 'transparent', border: 'transparent', width: frame.offsetWidth + BOX_EDGES }
+  const float = isLeft ? 'left' : 'right'
+  const box = schema.nodes.textBox.create({ ...look, float }, isAbove ? [caption, line] : [line, caption])
+  const place = $from.before()
+  tr.delete(from, to).insert(place, box)
+  const end = isAbove ? place + 1 + caption.nodeSize : place + box.nodeSize - 1
+  return tr.setSelection(TextSelection.create(tr.doc, end - 1))
+}
+
 export async function insertCaption(context: EditorContext): Promise<void> {
   const { editor, actions } = context
   const { dialogs, userId } = actions
@@ -88,6 +118,12 @@ export async function insertCaption(context: EditorContext): Promise<void> {
       schema.nodes.seqField.create({ label, format: answer.format }),
       ...(title ? [schema.text(`: ${title}`)] : []),
     ])
+    const boxed = boxedWith(editor, caption, isAbove)
+    if (boxed) {
+      editor.view.dispatch(boxed.scrollIntoView())
+      editor.view.focus()
+      return
+    }
     const { $from } = selection
     const place = $from.depth ? $from[isAbove ? 'before' : 'after'](tableDepth($from) || 1) : selection.to
     // A line of pictures alone stays on the page of its caption.
