@@ -159,7 +159,7 @@ const CONTENT: NodeJson[] = [
     node('image', { src: PICTURE, width: 60, height: 40, alt: 'مربع', wrap: 'inline', rotate: 0 }),
     ' في السطر.',
   ),
-  node('textBox', { width: 240, float: 'none', fill: '#fff8dc', border: '#5e6b78' }, p('نص داخل مربع')),
+  node('textBox', { width: 240, float: 'none', fill: '#fff8dc', border: 'transparent' }, p('نص داخل مربع')),
   node('controlBlock', { kind: 'rich', title: 'قسم', tag: '' }, p('داخل القسم')),
   p('الاسم: ', node('contentControl', { kind: 'text', value: 'سالم', title: 'الاسم', tag: 'name' }), '.'),
   p(

@@ -66,12 +66,16 @@ function boxAttrs(shape: Element): Attrs {
   const style = attribute(shape, 'style')
   const points = numberOf(/(?:^|;)\s*width:\s*([\d.]+)pt/.exec(style)?.[1] ?? '')
   const side = /mso-position-horizontal:\s*(left|right)\b/.exec(style)?.[1]
-  const [fill, border] = [attribute(shape, 'fillcolor'), attribute(shape, 'strokecolor')]
+  const color = (name: string, isShown: string, standard: string) => {
+    if (/^f(alse)?$/.test(attribute(shape, isShown))) return 'transparent'
+    const given = attribute(shape, name)
+    return BOX_COLOR.test(given) ? given : standard
+  }
   return {
     width: points === undefined ? BOX.width : Math.min(800, Math.max(40, Math.round(points / 0.75))),
     float: side ?? 'none',
-    fill: BOX_COLOR.test(fill) ? fill : BOX.fill,
-    border: BOX_COLOR.test(border) ? border : BOX.border,
+    fill: color('fillcolor', 'filled', BOX.fill),
+    border: color('strokecolor', 'stroked', BOX.border),
     ...(/(?:^|;)\s*visibility:\s*hidden/.test(style) && { hidden: true }),
   }
 }

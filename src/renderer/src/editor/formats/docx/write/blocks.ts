@@ -440,6 +440,7 @@ function boxXml({ type, attrs = {}, content = [] }: NodeJson, scope: Scope): str
   const { float } = attrs
   const color = (name: string, given: unknown, standard: string) => {
     const text = String(given ?? standard)
+    if (text === 'transparent') return name === 'fillcolor' ? ' filled="f"' : ' stroked="f"'
     return SAFE_COLOR.test(text) ? ` ${name}="${text}"` : ''
   }
   const beside = [
