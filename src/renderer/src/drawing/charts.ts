@@ -3,7 +3,7 @@ import { tr } from '../i18n'
 import { type ChartSeries, type ChartSpec, listOf, numberOf, type RenderedDrawing, textOf } from './spec'
 import { rendered } from './svg'
 import { fitText, label, textWidth } from './text'
-import { ON_PAGE, SERIES, SINGLE_SERIES } from './theme'
+import { ON_PAGE, SERIES, SERIES_COLORS } from './theme'
 
 /** In the order of the dialog. Any other type is drawn as columns. `en` is for `data-en`: words of two meanings. */
 export const CHART_TYPES: { id: string; label: string; en?: string }[] = [
@@ -64,7 +64,7 @@ function readValue(value: unknown): number {
   return Math.abs(number) < 1e-100 || Math.abs(number) > 1e100 ? 0 : number
 }
 
-const seriesColor = (i: number, count: number) => (count === 1 ? SINGLE_SERIES : SERIES[i])
+const seriesColor = (i: number) => SERIES_COLORS[i % SERIES_COLORS.length]
 
 const LEGEND = { mark: 18, gap: 16, leastGap: 6 } // px; a mark is a square and the space up to its name
 
@@ -88,7 +88,7 @@ function drawLegend(series: ChartSeries[]): string {
   return names
     .map((name, i) => {
       const entry =
-        `<rect x="${x}" y="322" width="12" height="12" rx="3" fill="${seriesColor(i, count)}"/>` +
+        `<rect x="${x}" y="322" width="12" height="12" rx="3" fill="${seriesColor(i)}"/>` +
         label(name, x + LEGEND.mark, 328, 'start', 12, ON_PAGE.ink)
       x += LEGEND.mark + widths[i] + gap
       return entry
@@ -132,7 +132,7 @@ function drawPie({ categories, series }: Chart, top: number): string {
       const room = (isRight ? WIDTH - x : x) - 6 - textWidth(share, 12)
       angle += sweep
       return (
-        `<path d="${slices.length === 1 ? circle : wedge}" fill="${seriesColor(i, series.length)}"` +
+        `<path d="${slices.length === 1 ? circle : wedge}" fill="${seriesColor(series.length === 1 ? 0 : i)}"` +
         ' stroke="#ffffff" stroke-width="2"/>' +
         label(fitText(name, 12, room) + share, x, y, isRight ? 'start' : 'end', 12, ON_PAGE.ink)
       )
@@ -157,7 +157,11 @@ function drawPlot(chart: Chart, band: number, floor: number): string {
     return series.reduce((sum, { values }) => sum + Math.max(0, values[i] ?? 0), 0)
   })
   const all = series.flatMap(({ values }) => values)
-  const scale = niceScale(largest(type === 'stacked' ? totals : all), -largest(all.map(value => -value)))
+  const scale = niceScale(
+    largest(type === 'stacked' ? totals : all),
+    -largest(all.map(value => -value)),
+    all.every(Number.isInteger),
+  )
 
   const names = largest(categories.map(name => textWidth(name, 12)))
   const left = isHorizontal ? Math.min(150, names + 16) : 46
@@ -227,7 +231,7 @@ function drawBars({ categories, series, left, top, bottom, xOf }: Plot): string 
       const first = bandTop + (band - (thickness + gap) * count + gap) / 2
       const bars = series.map(({ values }, s) => {
         const value = values[i] ?? 0
-        const fill = seriesColor(s, count)
+        const fill = seriesColor(s)
         return horizontalBar(zero, xOf(value), first + s * (thickness + gap), thickness, value >= 0, fill)
       })
       return (
@@ -262,7 +266,7 @@ function drawLines({ type, categories, series, left, width, yOf }: Plot): string
   const zero = yOf(0)
   return series
     .map(({ values }, s) => {
-      const fill = seriesColor(s, series.length)
+      const fill = seriesColor(s)
       const points = categories.map((_, i) => [left + band * (i + 0.5), yOf(values[i] ?? 0)])
       const line = points.map(point => point.join(' ')).join('L')
       const area =
@@ -295,14 +299,7 @@ function drawColumns({ categories, series, left, width, yOf }: Plot): string {
         const value = values[i] ?? 0
         const y = yOf(value)
         const height = Math.abs(zero - y)
-        return roundedBar(
-          first + s * (w + gap),
-          Math.min(y, zero),
-          w,
-          height,
-          value >= 0,
-          seriesColor(s, count),
-        )
+        return roundedBar(first + s * (w + gap), Math.min(y, zero), w, height, value >= 0, seriesColor(s))
       })
     })
     .join('')
@@ -322,7 +319,7 @@ function drawStacks({ categories, series, left, width, yOf }: Plot): string {
         const bottom = yOf(total)
         total += value
         const y = yOf(total)
-        const fill = seriesColor(s, series.length)
+        const fill = seriesColor(s)
         if (s === last) return roundedBar(x, y, w, bottom - y, true, fill)
         // 2 px stay free above each piece, so that the pieces stand apart.
         return `<rect x="${x}" y="${y + 2}" width="${w}" height="${Math.max(0, bottom - y - 2)}" fill="${fill}"/>`
@@ -337,13 +334,14 @@ export interface Scale {
   step: number
 }
 
-/** A value axis of about five even steps that holds both values and zero. */
-export function niceScale(max: number, min: number): Scale {
+/** A value axis of about five even steps that holds both values and zero. Between whole numbers the steps are whole. */
+export function niceScale(max: number, min: number, isWhole = false): Scale {
   const top = Math.max(max, 0)
   const bottom = Math.min(min, 0)
   const raw = (top - bottom || 1) / 5
   const power = 10 ** Math.floor(Math.log10(raw))
-  const step = ([1, 2, 2.5, 5, 10].find(part => part * power >= raw) ?? 10) * power
+  const even = ([1, 2, 2.5, 5, 10].find(part => part * power >= raw) ?? 10) * power
+  const step = isWhole && !Number.isInteger(even) ? Math.max(1, Math.floor(even)) : even
   // The allowance keeps a sum such as 0.1 + 0.2 from asking for one step more.
   const lo = Math.floor(bottom / step + 1e-9) * step
   const hi = Math.ceil(top / step - 1e-9) * step

@@ -20,5 +20,5 @@ export type {
   WordArtSpec,
 } from './spec'
 export { svgDataUrl } from './svg'
-export { type DrawingTheme, setDrawingTheme, themeColorNow } from './theme'
+export { type DrawingTheme, seriesColors, setDrawingTheme, themeColorNow } from './theme'
 export { WORDART_STYLES } from './wordart'

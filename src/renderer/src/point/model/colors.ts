@@ -5,7 +5,7 @@ import { mix as mixHex } from '../../themes/colors'
 export const WHITE = '#ffffff'
 export const BLACK = '#000000'
 
-const hexOf = (color: string) => `#${/^#?([0-9a-f]{6})$/i.exec(color.trim())?.[1] ?? '000000'}`
+export const hexOf = (color: string) => `#${/^#?([0-9a-f]{6})$/i.exec(color.trim())?.[1] ?? '000000'}`
 
 /** The colour `amount` of the way from one to the other. */
 export const mix = (color: string, other: string, amount: number): string =>

@@ -2,7 +2,7 @@
 export { animsOf } from './animations'
 export { cleanDeck, MOST_COLUMNS, MOST_ROWS } from './clean'
 export { cleanText, sameText } from './cleanText'
-export { BLACK, isDark, mix, WHITE } from './colors'
+export { BLACK, hexOf, isDark, mix, WHITE } from './colors'
 export { Deck, isEmptyDeck, plantDeck, type Reordering, TYPING } from './deck'
 export { directionOf, lineDirection, wordsDirection } from './direction'
 export * from './fileDesign'

@@ -63,7 +63,7 @@ export const SCREENSHOT_DIALOG: DialogEntry = {
 
 function editDrawing(controller: Controller, spec: DrawingSpec, id?: string): void {
   // The dialog's preview takes the window's theme, and stands on white.
-  setDrawingTheme({ ...drawingThemeOf(controller.theme), dark: false })
+  setDrawingTheme({ ...drawingThemeOf(controller.theme), dark: false, ground: undefined })
   controller.openDialog(DRAWING_DIALOG, { spec, id })
 }
 

@@ -1,7 +1,9 @@
 // Charts as parts of their own, which other programs draw and edit.
 
+import { seriesColors } from '../../../../drawing'
 import type { ChartSpec } from '../../../../drawing/spec'
 import { escapeXml, RELATIONSHIP_TYPES, tag } from '../../../../office'
+import { drawingThemeOf } from '../../../insert/drawings'
 import { backingsOf, type DeckTheme, isDark, mix, type SlideElement, slideGround } from '../../../model'
 import { directionOf } from '../../../text/direction'
 import { columnLetter, SHEET, WORKBOOK_TYPE, workbookOf } from './chartData'
@@ -31,9 +33,12 @@ const shapeProperties = (xml: string) => tag('c:spPr', {}, xml)
 function lookOf(theme: DeckTheme, bg?: string): ChartLook {
   const ground = `#${solidOf(bg, theme)}`
   const ink = isDark(ground) ? '#f2f4f7' : '#1d2733'
-  const colors = [theme.accent, theme.accent2, '#2e75b6', '#3f7d3a', '#f4b740', '#6b4fa0']
-  // A theme may have one of the fixed colours as an accent, and two series must not look alike.
-  return { colors: [...new Set(colors)], ink, grid: mix(ground, ink, 0.15), font: theme.font }
+  return {
+    colors: seriesColors(drawingThemeOf(theme, ground)),
+    ink,
+    grid: mix(ground, ink, 0.15),
+    font: theme.font,
+  }
 }
 
 function reference(kind: 'str' | 'num', cells: string, values: (string | number)[]): string {
