@@ -32,7 +32,8 @@ beforeAll(async () => {
     el('title', { ph: 'title', w: 900, text: textOf(['عنوان']) }),
     el('body', { ph: 'body', y: 200, w: 900, text: textOf(['أولًا'], true) }),
   ]
-  await addDeck(page, 'حبر', { theme: 'plain', slides: [slideOf('a'), slideOf('b', words), slideOf('c')] })
+  const second = slideOf('b', words, { layout: 'titleContent' })
+  await addDeck(page, 'حبر', { theme: 'plain', slides: [slideOf('a'), second, slideOf('c')] })
   await openDeck(page, 'حبر')
 })
 afterAll(() => program.stop())
@@ -106,4 +107,9 @@ test('typing in the outline goes to that slide and keeps its list', async () => 
   const { text } = (await elements(1))[2]
   expect([plainText(text), text?.content?.[0].type]).toEqual(['أولًا\nثانيًا', 'bulletList'])
   expect(await page.evaluate(() => __slidmere!.slideIndex())).toBe(1)
+
+  await page.keyboard.press('Control+m')
+  await page.locator('.outline-entry:nth-child(3) input:focus').waitFor()
+  await page.keyboard.type('فصل')
+  expect(plainText((await elements(2))[0].text)).toBe('فصل')
 })

@@ -63,8 +63,9 @@ afterAll(() => program.stop())
 
 test('a macro recorded in English makes the same slide in Arabic, by its shortcut, after a restart', async () => {
   const made = async () => {
-    const { els, anims = [] } = await slide()
-    return { els: els.map(({ id: _id, ...el }) => el), effects: anims.map(({ effect }) => effect) }
+    const { els, anims = [], transition } = await slide()
+    const effects = anims.map(({ effect }) => effect)
+    return { els: els.map(({ id: _id, ...el }) => el), effects, click: transition?.click }
   }
   await speak('en')
   await open('Recorded')
@@ -73,6 +74,10 @@ test('a macro recorded in English makes the same slide in Arabic, by its shortcu
     await press('أشكال', 'نجمة', 'أنماط سريعة')
     await keys('Escape') // a menu that is opened for nothing
     await press('أنماط سريعة', 'نمط 3')
+    await page.locator('select[data-ar="الخط"]').selectOption('Georgia')
+    await page.locator('select[data-ar="حجم الخط"]').selectOption('44')
+    await tab('انتقالات')
+    await page.locator('input[data-ar="عند النقر بالماوس"]').uncheck()
     await tab('حركات')
     await press('إضافة حركة', 'تلاشي')
     await page.locator('.order-badge').waitFor()
@@ -84,6 +89,7 @@ test('a macro recorded in English makes the same slide in Arabic, by its shortcu
   })
   const recorded = await made()
   expect([plainText(recorded.els[0].text), recorded.effects]).toEqual(['star\nلا', ['fadeOut']])
+  expect(recorded).toMatchObject({ els: [{ font: 'Georgia', size: 44 }], click: false })
 
   await speak('ar')
   program.process.kill('SIGTERM')

@@ -108,6 +108,20 @@ test.each<[string, string, string[]]>([
   expect(outlined(deck.element('a', 'p')!.text!)).toEqual(expected)
 })
 
+test('what one types in a plain field and another in the box itself stands in both copies', () => {
+  const one = deckWith([slideOf('a', [el('p', { text: MIXED })])])
+  const other = secondDevice(one)
+  const shown = 'Intro\nSee site now\na\nb\nc'
+  const typed = retyped(MIXED, shown, `${shown}\nd`, shown.length + 2)
+  one.updateEl('a', 'p', { text: typed }, TYPING, shown.length + 2)
+  const inBox = structuredClone(MIXED)
+  inBox.content![0].content![0].text = 'Our Intro'
+  other.updateEl('a', 'p', { text: inBox }, TYPING, 4)
+  exchange(one, other)
+  for (const deck of [one, other])
+    expect(outlined(deck.element('a', 'p')!.text!)).toEqual(['Our Intrortl', ...LINES.slice(1), '1 d'])
+})
+
 test('a list that is emptied in a plain field stays a list', () => {
   const emptied = retyped(textOf(['a', 'b'], true), 'a\nb', '', 0)
   expect(retyped(emptied, '', 'c\nd', 3)).toEqual(textOf(['c', 'd'], true))

@@ -43,9 +43,14 @@ const Entry = memo(({ deck, slide, number, current, onGo, onChange }: EntryProps
   useSharedField(titleField, deck, slide.id, readTitle)
   useSharedField(bodyField, deck, slide.id, readBody)
   useLayoutEffect(() => {
-    // A new slide's title is what is written next.
-    const typedIn = document.activeElement?.closest('.outline-entry')
-    if (current && typedIn && typedIn !== item.current) titleField.current?.focus({ preventScroll: true })
+    // What is written next belongs to the new slide, as after Ctrl+M.
+    const typed = document.activeElement as HTMLElement | null
+    const typedIn = typed?.closest('.outline-entry')
+    if (current && typedIn && typedIn !== item.current) {
+      typed?.blur()
+      const field = titleField.current ?? bodyField.current
+      field?.focus({ preventScroll: true })
+    }
     if (current && !item.current?.matches(':hover, :focus-within'))
       item.current?.scrollIntoView({ block: 'nearest' })
   }, [current])
