@@ -177,7 +177,7 @@ export class Show {
     const before = this.state.place
     this.set({ place })
     if (isNewVisit) this.#enter()
-    else this.#advanceLater(playedSeconds(this.plan, before, place))
+    else if (this.#leavesAt !== null) this.#advanceLater(playedSeconds(this.plan, before, place))
   }
 
   #enter(): void {
@@ -199,9 +199,8 @@ export class Show {
 
   /** Steps that nobody clicks play by themselves, spread over the slide's time. It is left when they have ended. */
   #advanceLater(playing: number, coming = 0): void {
-    if (this.#leavesAt === null) return
     clearTimeout(this.#advancing)
-    const rest = (this.#leavesAt - performance.now()) / 1000 - coming
+    const rest = ((this.#leavesAt ?? 0) - performance.now()) / 1000 - coming
     const wait = coming + Math.max(playing, rest / (stepsLeft(this.plan, this.state.place) + 1))
     this.#advancing = setTimeout(this.#advance, Math.min(LONGEST_TIMER, wait * 1000))
   }

@@ -32,7 +32,13 @@ function keepRecordings(deck: Deck, { narrations = {}, cameos = {} }: ShowResult
   const slides = new Set([...Object.keys(narrations), ...Object.keys(cameos)])
   if (slides.size)
     deck.transact(() => {
-      for (const [id, narration] of Object.entries(narrations)) deck.setSlide(id, { narration })
+      for (const [id, narration] of Object.entries(narrations)) {
+        deck.setSlide(id, { narration })
+        // An earlier timing would cut the new voice off.
+        const { transition } = deck.slide(id) ?? {}
+        if (transition?.after !== undefined && transition.after < narration.dur)
+          deck.setSlide(id, { transition: { ...transition, after: narration.dur } })
+      }
       for (const [id, { el, src }] of Object.entries(cameos)) deck.updateEl(id, el, { src })
     })
   return slides.size
