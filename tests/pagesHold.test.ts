@@ -2,7 +2,7 @@
 // PAGES_DOCUMENTS says how many random documents are tried, PAGES_SEED which one is the first.
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Book, openBook } from './pages/book'
-import { KINDS, type Kind, randomDocument } from './pages/random'
+import { KINDS, type Kind, randomDocument, WORDS } from './pages/random'
 
 const COUNT = Number(process.env.PAGES_DOCUMENTS ?? 6)
 const FIRST = Number(process.env.PAGES_SEED ?? 1)
@@ -40,9 +40,9 @@ async function faultsOf(book: Book, seed: number): Promise<string[]> {
   if (edited.places !== anew.places) found.push('the pages differ from those of the document opened anew')
   const sheets = await book.print()
   if (sheets.length !== pages) found.push(`${sheets.length} sheets for ${pages} pages`)
-  const wanted = JSON.stringify(await book.call('json')).match(/w\d+x/g)!
+  const wanted = JSON.stringify(await book.call('json')).match(WORDS)!
   const printed = new Map<string, number>()
-  for (const word of sheets.join('').match(/w\d+x/g) ?? []) printed.set(word, (printed.get(word) ?? 0) + 1)
+  for (const word of sheets.join('').match(WORDS) ?? []) printed.set(word, (printed.get(word) ?? 0) + 1)
   const lost = wanted.filter(word => printed.get(word) !== 1)
   if (lost.length) found.push(`not once on paper: ${lost.slice(0, 5)} (${lost.length})`)
   return found

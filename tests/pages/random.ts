@@ -18,6 +18,9 @@ export type Step =
   | { do: 'remove'; at: number }
   | { do: 'undo' }
 
+/** Short, so that none is cut in two in a narrow cell. */
+export const WORDS = /w[0-9a-f]+x/g
+
 /** A number from 0 to 1 at each call. */
 function numbers(seed: number): () => number {
   let state = seed
@@ -43,7 +46,7 @@ export function randomDocument(seed: number, kinds: readonly Kind[] = KINDS): Ra
   let count = 0
   // Every word comes once, so that a printed one can be told from a lost one.
   const isArabic = random() < 0.5
-  const word = () => `w${count++}x${isArabic && count % 3 ? ' كلمة' : ''}`
+  const word = () => `w${(count++).toString(16)}x${isArabic && count % 3 ? ' كلمة' : ''}`
   const words = (most: number) => Array.from({ length: 1 + below(most) }, word).join(' ')
   const attrs = isArabic ? { dir: 'rtl' } : undefined
 
