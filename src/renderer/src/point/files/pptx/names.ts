@@ -5,6 +5,18 @@ export const MASTER_NAME = 'Slidmere Master'
 export const PROGRAM_NAME = 'Slidmere'
 export const THEME_NAME = 'Slidmere'
 export const BAND_NAME = 'Band' // the theme's stripe along the top
+/** With its place behind it, the name of an object that has none. */
+export const OBJECT_NAMES = {
+  text: 'TextBox',
+  shape: 'Shape',
+  image: 'Picture',
+  ink: 'Ink',
+  table: 'Table',
+  media: 'Media',
+  camera: 'Cameo',
+  zoom: 'Slide Zoom',
+}
+export const DEFAULT_NAMES = Object.values(OBJECT_NAMES)
 export const NARRATION_NAME = 'Narration'
 
 /** From an element's shape to the preset geometry. */
@@ -31,8 +43,8 @@ export const NUMBERINGS: Readonly<Record<string, string>> = {
   I: 'romanUcPeriod',
 }
 
-/** The element in which a clip's picture says what else a deck knows of it. Other programs pass over it. */
-export const OWN_CLIP = 'slideClip'
+/** The element in which an object says what else a deck knows of it. Other programs pass over it. */
+export const OWN_OBJECT = 'slideObject'
 export const OWN_NAMESPACE = 'urn:slidmere:presentation'
 /** Of the presentation: the theme and its look as they were chosen. */
 export const OWN_DESIGN = 'deckDesign'

@@ -5,6 +5,7 @@ import {
   plainText,
   type RichText,
   SLIDE_LINK,
+  type SlideElement,
   type SlideTransition,
   textOf,
 } from '../../model'
@@ -226,15 +227,24 @@ test('charts, recordings, cameras and narrations come back', async () => {
     el('chart', { kind: 'image', src: PICTURE, drawing: JSON.stringify(chart) }),
     el('film', { kind: 'media', media: 'video', src: 'data:video/mp4;base64,AAAA', poster: PICTURE }),
     el('song', { kind: 'media', media: 'audio', src: 'data:audio/mpeg;base64,AAAA' }),
-    el('me', { kind: 'camera', src: 'data:video/webm;base64,AAAA' }),
+    el('me', { kind: 'camera', src: 'data:video/webm;base64,AAAA', shape: 'ellipse' }),
+    el('live', { kind: 'camera' }),
+    el('zoom', { kind: 'zoom', target: 'a', name: 'أ 7' }),
   ]
   const narration = { src: 'data:audio/webm;base64,AAAA', dur: 12.5 }
   const [slide] = (await again({ slides: [slideOf('a', els, { narration })] })).slides
   expect(slide.narration).toEqual(narration)
-  expect(slide.els).toHaveLength(4)
+  expect(slide.els).toHaveLength(els.length)
   expect(JSON.parse(slide.els[0].drawing!)).toEqual(chart)
-  for (const [i, { kind, media, src, poster }] of els.entries())
-    if (i)
-      expect(slide.els[i]).toMatchObject({ kind, ...(media && { media }), src, ...(poster && { poster }) })
-  expect(slide.els.slice(2).map(({ poster }) => poster)).toEqual([undefined, undefined])
+  const told = ({ kind, media, src, poster, shape, hide, name }: SlideElement) => [
+    kind,
+    media,
+    src,
+    poster,
+    shape,
+    hide,
+    name,
+  ]
+  expect(slide.els.slice(1).map(told)).toEqual(els.slice(1).map(told))
+  expect(slide.els.at(-1)!.target).toBe(slide.id)
 })

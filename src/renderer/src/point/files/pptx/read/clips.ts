@@ -3,8 +3,8 @@
 import type { XmlElement } from '../../../../office'
 import { youtubeId } from '../../../media/addresses'
 import type { SlideElement } from '../../../model'
-import { OWN_CLIP } from '../names'
-import { attr, child, children, first, flag, lookUp, type Node, num, prefixed } from './nodes'
+import { attr, child, children, first, lookUp, type Node, num, prefixed } from './nodes'
+import { ownOf } from './objectProps'
 import type { SlideScope } from './scope'
 import { nonVisual } from './template'
 
@@ -52,15 +52,9 @@ export function recordingOf(picture: XmlElement, clip: XmlElement, scope: SlideS
   }
   const src = source.address(file.target, `${media}/${type}`)
   if (!src) return {}
-  return attr(ownClip(picture), 'kind') === 'camera' ? { kind: 'camera', src } : { kind: 'media', media, src }
+  return attr(ownOf(picture), 'kind') === 'camera' ? { kind: 'camera', src } : { kind: 'media', media, src }
 }
 
-/** What this program itself wrote beside a clip. */
-const ownClip = (picture: XmlElement) => first(nonVisual(picture), OWN_CLIP)
-
 /** The seconds of a slide's narration; undefined for any other clip. */
-export const narrationSeconds = (picture: XmlElement): number | undefined =>
-  attr(ownClip(picture), 'kind') === 'narration' ? (num(ownClip(picture), 'dur') ?? 0) : undefined
-
-/** False for the picture that a clip without one got in its file. */
-export const hasPoster = (picture: XmlElement): boolean => flag(ownClip(picture), 'poster') ?? true
+export const narrationSeconds = (own: Node): number | undefined =>
+  attr(own, 'kind') === 'narration' ? (num(own, 'dur') ?? 0) : undefined

@@ -2,6 +2,7 @@
 
 import type { XmlElement } from '../../../../office'
 import type { SlideElement } from '../../../model'
+import { DEFAULT_NAMES, MASTER_NAME, OWN_OBJECT } from '../names'
 import { EMU_PER_POINT, EMU_PER_PX } from '../units'
 import { fillIn, styleLine } from './fills'
 import { actionOf } from './links'
@@ -11,10 +12,24 @@ import { nonVisual } from './template'
 
 export const identityOf = (object: Node): Node => child(nonVisual(object), 'cNvPr')
 
+/** What this program itself wrote about an object. */
+export const ownOf = (object: Node): Node => first(nonVisual(object), OWN_OBJECT)
+
+/**
+ * Nothing for a name that a program gave by the object's place: a slide later, another object may have it. Ours ends with
+ * the place, those of others mostly with the number before the object's own.
+ */
+function ownName(identity: Node): string | undefined {
+  const name = attr(identity, 'name')
+  const [, word, number] = /^(.*\S) ?(\d+)$/.exec(name ?? '') ?? []
+  const isGiven = DEFAULT_NAMES.includes(word) || Number(number) === (num(identity, 'id') ?? 0) - 1
+  return isGiven && word !== MASTER_NAME ? undefined : name
+}
+
 export function objectProps(object: XmlElement, scope: SlideScope): Partial<SlideElement> {
   const identity = identityOf(object)
   return {
-    name: attr(identity, 'name'),
+    name: ownName(identity),
     alt: attr(identity, 'descr'),
     shadow: !!first(child(object, 'spPr'), 'outerShdw') || undefined,
     action: actionOf(child(identity, 'hlinkClick'), scope),

@@ -7,7 +7,7 @@ import { type Fill, fillIn } from './fills'
 import { groupMapping, type Mapping } from './frames'
 import { readGraphicFrame } from './graphicFrames'
 import { attr, child, contentOf, flag, lookUp, type Node } from './nodes'
-import { identityOf } from './objectProps'
+import { identityOf, ownOf } from './objectProps'
 import { readPicture } from './pictures'
 import type { SlideScope } from './scope'
 import { readShape } from './shapes'
@@ -41,7 +41,10 @@ export function readObjects(tree: Node, group: Group, scope: SlideScope): void {
   for (const object of contentOf(tree)) {
     if (group.isArtwork && phOf(object)) continue
     const before = scope.els.length
-    const hidden = group.hidden || flag(identityOf(object), 'hidden')
+    // Other programs hide what only this one can show.
+    const own = ownOf(object)
+    const isHidden = attr(own, 'kind') === 'camera' ? flag(own, 'hidden') : flag(identityOf(object), 'hidden')
+    const hidden = group.hidden || isHidden
     const diagram = object.local === 'graphicFrame' && diagramIn(object, group.mapping, scope)
     if (object.local === 'grpSp') {
       const properties = child(object, 'grpSpPr')

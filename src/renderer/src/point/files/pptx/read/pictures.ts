@@ -3,10 +3,10 @@
 import type { XmlElement } from '../../../../office'
 import { newId, type SlideElement } from '../../../model'
 import { WHOLE } from '../units'
-import { clipIn, hasPoster, narrationSeconds, recordingOf } from './clips'
+import { clipIn, narrationSeconds, recordingOf } from './clips'
 import { type Frame, frameOf, type Mapping, rounded } from './frames'
-import { child, contentOf, first, lookUp, type Node, nearest, num, prefixed } from './nodes'
-import { objectProps, outlineOf } from './objectProps'
+import { attr, child, contentOf, first, flag, lookUp, type Node, nearest, num, prefixed } from './nodes'
+import { objectProps, outlineOf, ownOf } from './objectProps'
 import type { SlideScope } from './scope'
 import { findPh, phOf } from './template'
 
@@ -67,22 +67,33 @@ export function pictureOf(fill: Node, frame: Frame, scope: SlideScope): SlideEle
   return el
 }
 
+/** A speaker's picture may be round. */
+const roundOf = (object: XmlElement) =>
+  attr(child(object, 'spPr', 'prstGeom'), 'prst') === 'ellipse' ? 'ellipse' : undefined
+
 export function readPicture(object: XmlElement, mapping: Mapping, scope: SlideScope): SlideElement[] {
   const shapes = [object, ...findPh(phOf(object), scope.template)]
   const frame = nearest(shapes, shape => frameOf(child(shape, 'spPr', 'xfrm'), mapping))
   if (!frame) return []
   const fill = contentOf(object).find(({ local }) => local === 'blipFill')
+  const own = ownOf(object)
   const clip = clipIn(object)
   const recording = clip && recordingOf(object, clip, scope)
-  const narrated = narrationSeconds(object)
+  const narrated = narrationSeconds(own)
   if (recording?.src && narrated !== undefined) {
     scope.narration = { src: recording.src, dur: narrated }
     return []
   }
   const look = { ...objectProps(object, scope), ...outlineOf([object], scope) }
+  if (!clip && attr(own, 'kind') === 'camera') {
+    return [{ id: newId(), kind: 'camera', ...frame, ...look, shape: roundOf(object) }]
+  }
   if (recording?.kind) {
-    const poster = recording.media === 'video' && hasPoster(object) ? sourceOf(fill, scope) : undefined
-    return [{ id: newId(), kind: recording.kind, ...frame, ...look, ...recording, poster }]
+    const poster =
+      recording.media === 'video' && flag(own, 'poster') !== false ? sourceOf(fill, scope) : undefined
+    return [
+      { id: newId(), kind: recording.kind, ...frame, ...look, ...recording, poster, shape: roundOf(object) },
+    ]
   }
   const el = (!clip || prefixed(first(fill, 'blip'), 'embed')) && pictureOf(fill, frame, scope)
   return el ? [Object.assign(el, look, recording)] : []

@@ -17,7 +17,7 @@ import { type Frame, frameOf, lineFrame, type Mapping, rounded } from './frames'
 import { freeformOf } from './freeform'
 import { type Ground, groundOf } from './ground'
 import { attr, child, first, flag, keyOf, lookUp, type Node, nearest, num } from './nodes'
-import { objectProps, outlineOf } from './objectProps'
+import { objectProps, outlineOf, ownOf } from './objectProps'
 import { type Align, paragraphsOf, plainTextOf } from './paragraphs'
 import { pictureOf } from './pictures'
 import type { SlideScope } from './scope'
@@ -183,6 +183,11 @@ export function readShape(
   const shapes = [object, ...findPh(ph, scope.template)]
   const frame = nearest(shapes, shape => frameOf(child(shape, 'spPr', 'xfrm'), mapping))
   if (!frame) return []
+  const props = objectProps(object, scope)
+  if (attr(ownOf(object), 'kind') === 'zoom' && props.action?.slide) {
+    const { action, ...own } = props
+    return [{ id: newId(), kind: 'zoom', ...frame, ...own, target: action.slide }]
+  }
   const hasWords = !!plainTextOf(child(object, 'txBody')).trim()
   const preset =
     attr(child(object, 'spPr', 'prstGeom'), 'prst') ?? (object.local === 'cxnSp' ? 'line' : undefined)
@@ -194,7 +199,7 @@ export function readShape(
   const { beneath, fill, outline }: Paint = isLine
     ? { beneath: lineOf(object, frame, scope)[0] }
     : paintOf(shapes, frame, groupFill, scope)
-  if (beneath && !hasWords) return [Object.assign(beneath, outline, objectProps(object, scope))]
+  if (beneath && !hasWords) return [Object.assign(beneath, outline, props)]
 
   const anchor = nearest(shapes, shape => lookUp(ANCHORS, attr(child(shape, 'txBody', 'bodyPr'), 'anchor')))
   // A shape's words stand in its middle, so a rectangle that has them at its top becomes a filled text box.
@@ -225,7 +230,7 @@ export function readShape(
     ...words,
     bold: role.ph === 'title' ? false : undefined,
     valign: isShape && anchor !== 'bottom' ? 'middle' : (anchor ?? (role.field ? 'middle' : 'top')),
-    ...objectProps(object, scope),
+    ...props,
   }
   if (role.field === 'slidenum') el.text = undefined
   followTheme(el, scope.theme)

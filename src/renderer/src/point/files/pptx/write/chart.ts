@@ -13,7 +13,7 @@ import { CHART, graphicFrame } from './objects'
 import { fontXml, NO_FILL, NO_LINE, outline, solidFill, solidOf } from './paint'
 
 interface ChartLook {
-  colors: string[]
+  colors: readonly string[]
   ink: string
   grid: string
   font: string

@@ -19,7 +19,7 @@ export const columnLetter = (index: number): string => String.fromCharCode(65 + 
 export function chartOf(el: SlideElement): ChartSpec | undefined {
   const spec = drawingOf(el)
   if (spec?.kind !== 'chart') return undefined
-  const listed = listOf(spec.series).slice(0, spec.type === 'pie' ? 1 : MOST_SERIES) as ChartSpec['series']
+  const listed = listOf(spec.series).slice(0, MOST_SERIES) as ChartSpec['series']
   if (!listed.length) return undefined
   const named = listOf(spec.categories).map(textOf)
   const categories = named.length ? named : listOf(listed[0]?.values).map(() => '')

@@ -1,6 +1,6 @@
 // What the parts of the writer share: its input, the file being written, and the slide being written.
 
-import type { Carried, PackageWriter } from '../../../../office'
+import type { Attributes, Carried, PackageWriter } from '../../../../office'
 import type { DeckData, DeckTheme, FieldKind, PlaceholderRole } from '../../../model'
 import type { CarriedLayout } from '../carried'
 import type { CarriedParts } from './carriedParts'
@@ -59,5 +59,6 @@ export interface Identity {
   name: string
   placeholder?: PlaceholderRole | FieldKind
   nth?: number // of the slide's bodies
-  narration?: number // its seconds
+  /** What is said for this program alone. */
+  own?: Attributes
 }

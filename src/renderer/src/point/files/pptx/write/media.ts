@@ -2,11 +2,10 @@
 
 import { PICTURE_TYPES, pictureType, readDataUrl, tag } from '../../../../office'
 import type { SlideElement } from '../../../model'
-import { OWN_CLIP, OWN_NAMESPACE } from '../names'
 import type { FileContext, Identity, SlideContext } from './context'
 import { linkOf } from './links'
 import { P14 } from './namespaces'
-import { effectsXml, nameXml } from './objects'
+import { effectsXml, nameXml, ownXml } from './objects'
 import { geometry, outline, transform } from './paint'
 
 type MediaKind = 'audio' | 'video'
@@ -96,16 +95,6 @@ export function pictureXml(slide: SlideContext, el: SlideElement, identity: Iden
   return part ? picXml(slide, el, identity, part) : lose(slide)
 }
 
-/** What a deck knows of a clip beyond what such files say. */
-function ownXml({ kind, poster }: SlideElement, { narration }: Identity): string {
-  const said = {
-    kind: narration === undefined ? (kind === 'camera' ? kind : undefined) : 'narration',
-    dur: narration,
-  }
-  const own = tag(`s:${OWN_CLIP}`, { 'xmlns:s': OWN_NAMESPACE, ...said, poster: poster ? undefined : 0 })
-  return tag('p:ext', { uri: '{2B0F6F3C-9C3D-4E57-8C0B-5B4F0C1D7A61}' }, own)
-}
-
 /** The two ways in which a picture names its recording, for older and for newer programs. */
 function recordingXml(slide: SlideContext, target: string, kind: MediaKind, own = ''): string {
   const embedded = tag('p14:media', { 'xmlns:p14': P14, 'r:embed': slide.relate(MEDIA_RELATIONSHIP, target) })
@@ -119,7 +108,7 @@ function playerXml(slide: SlideContext, el: SlideElement, kind: MediaKind, ident
   const { online, src = '' } = el
   if (online) return tag('a:videoFile', { 'r:link': slide.relate('video', online, { external: true }) })
   const part = recordingPart(slide.file, src, kind)
-  return part ? recordingXml(slide, part, kind, ownXml(el, identity)) : lose(slide)
+  return part ? recordingXml(slide, part, kind, ownXml(identity)) : lose(slide)
 }
 
 /** A picture with the recording that its file has for it. */
@@ -135,12 +124,23 @@ export function clipXml(
 }
 
 export function mediaXml(slide: SlideContext, el: SlideElement, identity: Identity): string {
-  if (!el.online && !el.src?.startsWith(el.kind === 'camera' ? 'data:video' : 'data:')) return ''
   const { file } = slide
   const kind = el.media ?? 'video'
-  const player = playerXml(slide, el, kind, identity)
-  if (!player) return ''
+  const own = {
+    kind: el.kind === 'camera' ? 'camera' : undefined,
+    poster: el.poster ? undefined : 0,
+    hidden: el.hide,
+    ...identity.own,
+  }
   const cover =
     (el.poster && picturePart(file, el.poster)) || picturePart(file, file.covers?.[kind] ?? PLAIN_COVER)
-  return cover ? picXml(slide, el, identity, cover, player) : lose(slide)
+  if (!cover) return lose(slide)
+  // Another program has no picture of the speaker to show there.
+  if (el.kind === 'camera' && !el.src) {
+    const player = tag('p:extLst', {}, ownXml({ ...identity, own }))
+    return picXml(slide, { ...el, hide: true }, identity, cover, player)
+  }
+  if (!el.online && !el.src?.startsWith(el.kind === 'camera' ? 'data:video' : 'data:')) return ''
+  const player = playerXml(slide, el, kind, { ...identity, own })
+  return player && picXml(slide, el, identity, cover, player)
 }

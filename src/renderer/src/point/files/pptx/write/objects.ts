@@ -2,6 +2,7 @@
 
 import { tag, tagIfAny } from '../../../../office'
 import { BLACK, type DeckTheme, type SlideElement } from '../../../model'
+import { OWN_NAMESPACE, OWN_OBJECT } from '../names'
 import { PER_DEGREE } from '../units'
 import type { Identity, SlideContext } from './context'
 import { linkOf } from './links'
@@ -28,6 +29,16 @@ export const takesEffects = (el: SlideElement): boolean =>
 
 export const nameXml = ({ id, name }: Identity, el: SlideElement, link: string): string =>
   tag('p:cNvPr', { id, name, descr: el.alt || undefined, hidden: el.hide }, link)
+
+/** What a deck knows of an object beyond what such files say. */
+export const ownXml = ({ own }: Identity): string =>
+  own
+    ? tag(
+        'p:ext',
+        { uri: '{2B0F6F3C-9C3D-4E57-8C0B-5B4F0C1D7A61}' },
+        tag(`s:${OWN_OBJECT}`, { 'xmlns:s': OWN_NAMESPACE, ...own }),
+      )
+    : ''
 
 export function effectsXml(el: SlideElement, theme: DeckTheme): string {
   const shadow = el.shadow ? OWN_SHADOW : takesEffects(el) && THEME_SHADOWS.get(theme.effect ?? '')

@@ -1,6 +1,6 @@
 // Text boxes, shapes and zooms.
 
-import { tag } from '../../../../office'
+import { tag, tagIfAny } from '../../../../office'
 import {
   BLACK,
   type DeckTheme,
@@ -15,7 +15,7 @@ import { PPTX_SHAPES } from '../names'
 import { WHOLE } from '../units'
 import type { Identity, SlideContext } from './context'
 import { linkOf } from './links'
-import { effectsXml, nameXml, takesEffects } from './objects'
+import { effectsXml, nameXml, ownXml, takesEffects } from './objects'
 import {
   geometry,
   NO_FILL,
@@ -107,7 +107,7 @@ export function shapeXml(slide: SlideContext, el: SlideElement, identity: Identi
   const names = [
     nameXml(identity, el, linkOf(slide, el)),
     tag('p:cNvSpPr', { txBox: el.kind === 'text' && !placeholder }),
-    tag('p:nvPr', {}, placeholderXml(slide, identity)),
+    tag('p:nvPr', {}, placeholderXml(slide, identity) + tagIfAny('p:extLst', {}, ownXml(identity))),
   ]
   const look = [
     // The preset line runs from corner to corner.
@@ -138,5 +138,5 @@ export function zoomXml(slide: SlideContext, el: SlideElement, identity: Identit
     align: 'center',
     valign: 'middle',
   }
-  return shapeXml(slide, { ...el, ...look }, identity)
+  return shapeXml(slide, { ...el, ...look }, { ...identity, own: { kind: 'zoom' } })
 }

@@ -3,7 +3,7 @@
 import { tag, textTag } from '../../../../office'
 import { type ElementKind, type SlideData, type SlideElement, STAGE_H } from '../../../model'
 import { directionOf } from '../../../text/direction'
-import { BAND_NAME, MASTER_NAME, NARRATION_NAME } from '../names'
+import { BAND_NAME, MASTER_NAME, NARRATION_NAME, OBJECT_NAMES } from '../names'
 import { carriedXml } from './carriedObjects'
 import { chartXml } from './chart'
 import { chartOf } from './chartData'
@@ -35,16 +35,15 @@ const imageXml: ObjectWriter = (slide, el, identity) => {
   return chart ? chartXml(slide, el, identity, chart) : pictureXml(slide, el, identity)
 }
 
-/** `word` begins the name of an element that has none. */
-const KINDS: Record<ElementKind, { word: string; write: ObjectWriter }> = {
-  text: { word: 'TextBox', write: shapeXml },
-  shape: { word: 'Shape', write: shapeXml },
-  image: { word: 'Picture', write: imageXml },
-  ink: { word: 'Ink', write: pictureXml },
-  table: { word: 'Table', write: tableXml },
-  media: { word: 'Media', write: mediaXml },
-  camera: { word: 'Cameo', write: mediaXml },
-  zoom: { word: 'Slide Zoom', write: zoomXml },
+const WRITERS: Record<ElementKind, ObjectWriter> = {
+  text: shapeXml,
+  shape: shapeXml,
+  image: imageXml,
+  ink: pictureXml,
+  table: tableXml,
+  media: mediaXml,
+  camera: mediaXml,
+  zoom: zoomXml,
 }
 
 function contextOf(file: FileContext, data: SlideData, number: number): SlideContext {
@@ -71,7 +70,7 @@ function objectsOf(slide: SlideContext, { els, hideMaster, narration }: SlideDat
   const add = (el: SlideElement, name: string, more?: Partial<Identity>) => {
     const id = objects.length + 2
     const identity = { id, name, ...more }
-    const xml = carriedXml(slide, el, identity) ?? KINDS[el.kind].write(slide, el, identity)
+    const xml = carriedXml(slide, el, identity) ?? WRITERS[el.kind](slide, el, identity)
     if (xml) objects.push(xml)
     return xml && String(id)
   }
@@ -88,7 +87,7 @@ function objectsOf(slide: SlideContext, { els, hideMaster, narration }: SlideDat
     const role = el.field ?? el.ph
     // A slide may have many bodies, but only one of each other role.
     const placeholder = role === 'body' || !taken.has(role) ? role : undefined
-    const id = add(el, el.name || `${KINDS[el.kind].word} ${index + 1}`, {
+    const id = add(el, el.name || `${OBJECT_NAMES[el.kind]} ${index + 1}`, {
       placeholder,
       nth: role === 'body' ? bodies++ : undefined,
     })
@@ -99,7 +98,7 @@ function objectsOf(slide: SlideContext, { els, hideMaster, narration }: SlideDat
   if (narration) {
     const corner = { x: stageW - 70, y: STAGE_H - 70, w: 48, h: 48 }
     const el = { id: '', kind: 'media', media: 'audio', src: narration.src, ...corner } as const
-    add(el, NARRATION_NAME, { narration: narration.dur })
+    add(el, NARRATION_NAME, { own: { kind: 'narration', dur: String(narration.dur) } })
   }
   return { tree: shapeTree(objects.join('')), shapeIds }
 }
