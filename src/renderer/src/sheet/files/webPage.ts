@@ -6,6 +6,7 @@ import { backgroundCss, borderCss, cssAlign, plainVa, textCssText } from '../cel
 import { cellName } from '../model/address'
 import { cellToEntry } from '../model/entry'
 import { filteredRows } from '../model/filteredRows'
+import { showsDate } from '../model/formatCodes'
 import {
   type BookData,
   type CellRecord,
@@ -87,14 +88,25 @@ function cellHtml(sheet: Sheet, context: PageContext, r: number, c: number, rtl:
     colspan: merge && merge.right - c + 1,
     style: [cssOf(s, isNumber, rtl), format].filter(Boolean).join(';') || undefined,
     'data-value': isNumber && value,
+    'data-format': isNumber && code,
     // The same for other programs: each has its own words, and else takes the shown text for its own country's.
     'x:num': isNumber && value,
     'x:str': isCode && value,
     'x:fmla': isFormula && f,
     sdval: isNumber && value,
-    sdnum: code && `1033;0;${code}`,
+    sdnum: code && `1033;0;${commonCode(code)}`,
   }
   return element('td', attributes, link && SAFE_LINK.test(link) ? element('a', { href: link }, text) : text)
+}
+
+/** LibreOffice drops a code that it does not have already, and a date would become a number. */
+function commonCode(code: string): string {
+  if (code === '@') return code
+  const letters = code.replace(/"[^"]*"|\\.|\[(?!h+\])[^\]]*\]/gi, '')
+  const time = /\[h/i.test(letters) ? '[HH]:MM:SS' : /h/i.test(letters) ? 'HH:MM:SS' : ''
+  if (showsDate(code)) return time ? 'YYYY-MM-DD HH:MM:SS' : 'YYYY-MM-DD'
+  const decimals = /\.[0#]/.test(letters) ? '.00' : ''
+  return time || (letters.includes('%') ? `0${decimals}%` : `#,##0${decimals}`)
 }
 
 const collapsed = (isHidden: unknown) => (isHidden ? { style: 'visibility:collapse' } : {})
@@ -106,7 +118,7 @@ function tableHtml(sheet: Sheet, context: PageContext): string {
   const filtered = filteredRows(sheet, calc)
   const columns = Array.from({ length: cols }, (_, c) => {
     const { w = DEFAULT_COL_WIDTH, hidden } = sheet.cols.get(String(c)) ?? {}
-    return `<col${attributesXml({ width: w, ...collapsed(hidden) })}>`
+    return `<col style="width:${w}px${hidden ? ';visibility:collapse' : ''}">`
   })
   const lines = Array.from({ length: rows }, (_, r) =>
     element(
@@ -185,7 +197,10 @@ function readSizes(table: HTMLTableElement, sheet: ReadSheet): void {
   ;[...table.querySelectorAll<HTMLTableColElement>(':scope > col, :scope > colgroup > col')]
     .slice(0, MAX_COLS)
     .forEach((col, c) => {
-      const w = Math.round(Number(col.getAttribute('width')))
+      const css = col.getAttribute('style') ?? ''
+      const w = Math.round(
+        Number(/(?:^|;)\s*width\s*:\s*([\d.]+)px/i.exec(css)?.[1] ?? col.getAttribute('width')),
+      )
       if (w > 0 || isCollapsed(col))
         cols[c] = { ...(w > 0 && { w }), ...(isCollapsed(col) && { hidden: true }) }
     })
@@ -199,7 +214,7 @@ function contentOf(cell: HTMLTableCellElement, cellOf: FieldReader): CellRecord 
   const exact = cell.dataset.value ?? cell.getAttribute('sdval') ?? cell.getAttribute('x:num')
   const text = cell.getAttribute('x:str')
   const f = cell.getAttribute('x:fmla')
-  const code = /^\d*;\d*;(.+)$/.exec(cell.getAttribute('sdnum') ?? '')?.[1]
+  const code = cell.dataset.format ?? /^\d*;\d*;(.+)$/.exec(cell.getAttribute('sdnum') ?? '')?.[1]
   const style = code && code !== '@' && !/^general$/i.test(code) ? { s: { fmt: code } } : {}
   if (f?.startsWith('=')) return { f, ...style }
   if (text !== null) return { v: text || shownText }
