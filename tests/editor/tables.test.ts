@@ -4,7 +4,8 @@ import { openSourcePage, type SourcePage } from '../drawing/page'
 import { loadModule } from './load'
 
 const MODULE = 'tests/editor/inputPage.ts'
-const TABLE = '<table><tr><td><p>واحد|</p></td><td><p>اثنان</p></td><td><p>ثلاثة</p></td></tr></table>'
+const CELL = '<td colwidth="120">'
+const TABLE = `<table><tr>${CELL}<p>واحد|</p></td>${CELL}<p>اثنان</p></td>${CELL}<p>ثلاثة</p></td></tr></table>`
 
 let source: SourcePage
 beforeAll(async () => {
@@ -13,10 +14,12 @@ beforeAll(async () => {
 })
 afterAll(() => source?.close())
 
-test('a column grows to the left, where its line is', async () => {
+test('a column grows to the left, where its line is, and its neighbour makes room', async () => {
   await source.call(MODULE, 'open', TABLE, true)
   const { page } = source
   const cell = page.locator('td').first()
+  const widths = () => page.locator('td').evaluateAll(cells => cells.map(cell => cell.offsetWidth))
+  const [, second, last] = await widths()
   const before = (await cell.boundingBox())!
   await page.mouse.move(before.x + 1, before.y + 5)
   await page.mouse.down()
@@ -25,6 +28,9 @@ test('a column grows to the left, where its line is', async () => {
   const after = (await cell.boundingBox())!
   expect(after.width - before.width).toBeCloseTo(50, -1)
   expect(after.x + after.width).toBeCloseTo(before.x + before.width, 0)
+  const [, shrunk, third] = await widths()
+  expect(shrunk).toBeLessThan(second - 40)
+  expect(third).toBeCloseTo(last, -1)
 })
 
 test('Shift with the left arrow selects on to the next cell, with the right arrow back', async () => {

@@ -39,7 +39,8 @@ async function press(...labels: string[]): Promise<void> {
 }
 
 async function answer(...values: string[]): Promise<void> {
-  for (const [i, value] of values.entries()) await page.locator('.modal input').nth(i).fill(value)
+  for (const [i, value] of values.entries())
+    await page.locator('.modal :is(input, textarea)').nth(i).fill(value)
   await page.locator('.modal .btn.primary').click()
 }
 
