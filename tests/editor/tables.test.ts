@@ -18,7 +18,7 @@ test('a column grows to the left, where its line is, and its neighbour makes roo
   await source.call(MODULE, 'open', TABLE, true)
   const { page } = source
   const cell = page.locator('td').first()
-  const widths = () => page.locator('td').evaluateAll(cells => cells.map(cell => cell.offsetWidth))
+  const widths = () => page.locator('td').evaluateAll(cells => cells.map(cell => cell.clientWidth))
   const [, second, last] = await widths()
   const before = (await cell.boundingBox())!
   await page.mouse.move(before.x + 1, before.y + 5)
