@@ -69,21 +69,34 @@ const TabStays = Extension.create({
   }),
 })
 
+/** The list that a text begins with, with nothing in it but the looks of its first line. */
+function emptyList({ firstChild: list }: Node): Node | null {
+  const [item, line] = [list?.firstChild, list?.firstChild?.firstChild]
+  if (!list || !item || !line?.isTextblock) return null
+  return list.type.create(list.attrs, item.type.create(item.attrs, line.type.create(line.attrs)))
+}
+
 /** What is typed over a whole list, or after it was emptied, is an item of it. The framework would begin a new text. */
 const ListStays = Extension.create({
   name: 'listStays',
   addKeyboardShortcuts() {
-    const selectWords = () =>
-      this.editor.commands.setTextSelection({ from: 0, to: this.editor.state.doc.content.size })
-    const empty = () =>
-      this.editor.commands.command(({ tr, state: { doc, selection } }) => {
-        const { from, to } = TextSelection.between(doc.resolve(0), doc.resolve(doc.content.size))
-        if (from === to || selection.from > from || selection.to < to) return false
-        tr.delete(from, to).setMeta('preventClearDocument', true)
-        return true
-      })
-    return { 'Mod-a': selectWords, Backspace: empty, Delete: empty }
+    return {
+      'Mod-a': ({ editor: { commands, state } }) =>
+        commands.setTextSelection({ from: 0, to: state.doc.content.size }),
+    }
   },
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      appendTransaction(transactions, { doc: before }, { doc, tr }) {
+        const isTakenOver = transactions.some(transaction => transaction.getMeta('preventUpdate'))
+        const isEmptied = !!before.textContent && !doc.textContent && !!doc.firstChild?.isTextblock
+        const list = isEmptied && !isTakenOver && emptyList(before)
+        if (!list) return null
+        tr.replaceWith(0, doc.content.size, list).setMeta('preventClearDocument', true)
+        return tr.setSelection(TextSelection.atStart(tr.doc))
+      },
+    }),
+  ],
 })
 
 /** The link extension asks about a typed domain before it has put the scheme in front. */

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { Editor } from '@tiptap/core'
+import { AllSelection } from '@tiptap/pm/state'
 import { expect, test } from 'vitest'
-import { cleanText, plainText, type RichText, sameText, textOf } from '../model'
+import { cleanText, emptyText, plainText, type RichText, sameText, textOf } from '../model'
 import {
   type CaseMode,
   changeAll,
@@ -104,5 +105,29 @@ test.each<[string, RichText, number]>([
   takeOver(editor, text)
   expect(sameText(editor.getJSON() as RichText, text)).toBe(true)
   expect(editor.state.selection.head).toBe(caret)
+  editor.destroy()
+})
+
+test('a list stays a list when it is emptied, and goes when its last empty item is left', () => {
+  const editor = new Editor({ extensions: textExtensions(), content: textOf(['One', 'Two'], true) })
+  const press = (key: string, ctrlKey = false) => {
+    const event = new KeyboardEvent('keydown', { key, ctrlKey })
+    editor.view.someProp('handleKeyDown', handle => handle(editor.view, event))
+  }
+  const text = () => cleanText(editor.getJSON())
+  press('a', true)
+  press('Backspace')
+  expect(text()).toEqual(textOf([''], true))
+  editor.commands.insertContent('New')
+  press('a', true)
+  editor.view.dispatch(editor.state.tr.insertText('Over'))
+  expect(text()).toEqual(textOf(['Over'], true))
+  editor.view.dispatch(editor.state.tr.setSelection(new AllSelection(editor.state.doc)).deleteSelection())
+  expect(text()).toEqual(textOf([''], true))
+  press('Backspace')
+  expect(text()).toEqual(emptyText())
+  takeOver(editor, textOf(['Three'], true))
+  takeOver(editor, emptyText())
+  expect(text()).toEqual(emptyText())
   editor.destroy()
 })
