@@ -85,6 +85,30 @@ test('several objects move together, are named and hidden in the pane, and go wi
   await poll(objects).toEqual([])
 })
 
+test('a selected chart is copied, cut and duplicated itself, and letters do not reach the cell behind it', async () => {
+  const chart = { type: 'column', title: 'أقلام', range: 'A1:B2' }
+  const cells = { '0,0': { v: 'x' }, '0,1': { v: 3 }, '1,0': { v: 'y' }, '1,1': { v: 5 } }
+  const object = { kind: 'chart', chart, anchor: { r: 4, c: 3, dx: 0, dy: 0 }, w: 300, h: 200 } as const
+  await openBook(program, page, 'copied', {
+    sheets: [{ name: 'ورقة', cells, objects: { a: object } }, { name: 'أخرى' }],
+  })
+  await frames().click()
+  await page.keyboard.press('Control+C')
+  await page.keyboard.press('Control+V')
+  await poll(async () => (await objects()).length).toBe(2)
+  await page.keyboard.press('Control+D')
+  await poll(async () => (await objects()).length).toBe(3)
+  await page.keyboard.type('z')
+  await page.keyboard.press('Control+X')
+  await poll(async () => (await objects()).length).toBe(2)
+  expect(await ask(page, 'shown', 'A1')).toBe('x')
+
+  await page.getByRole('tab', { name: 'أخرى' }).click()
+  await poll(async () => (await objects()).length).toBe(0)
+  await page.keyboard.press('Control+V')
+  await poll(async () => (await objects())[0]?.chart?.range).toBe("'ورقة'!A1:B2")
+})
+
 test('a drawing goes into its cell in one step and out again; a locked cell leaves it where it is', async () => {
   await open('cells', { cells: { '0,0': { v: 1 } } })
   await ask(page, 'ins', 'shape', 'heart')

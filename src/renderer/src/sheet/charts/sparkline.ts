@@ -1,13 +1,23 @@
 // Sparklines: the numbers of a range as a small chart in one cell.
 
 import type { Calc } from '../calc'
-import { parseRange, splitReference } from '../model/address'
-import type { Sheet, SparklineDef } from '../model/records'
+import { overlaps, parseRange, splitReference } from '../model/address'
+import { ChangeReader } from '../model/changeLog'
+import type { CellRange, Sheet, SparklineDef } from '../model/records'
 
 const COLORS = { line: '#2a78d6', high: '#1baf7a', low: '#e34948' }
 
-/** Rows and columns that are read after the first. */
-const REACH = 400
+/** Far more than a cell has pixels for. */
+const MOST_CELLS = 20_000
+
+interface Reading {
+  calc: Calc
+  changes: ChangeReader
+  values: number[]
+}
+
+/** Every frame of the grid asks, and a range may be long. */
+const readings = new WeakMap<SparklineDef, Reading>()
 
 /** None when the range names a sheet that is not there. */
 export function sparkValues(def: SparklineDef, own: Sheet, calc: Calc): number[] {
@@ -15,9 +25,21 @@ export function sparkValues(def: SparklineDef, own: Sheet, calc: Calc): number[]
   const sheet = named.sheet === null ? own : calc.book.sheetByName(named.sheet)
   const range = parseRange(named.range)
   if (!sheet || !range) return []
+  const known = readings.get(def)
+  const reading = known?.calc === calc ? known : { calc, changes: new ChangeReader(), values: [] }
+  const changed = reading.changes.take(sheet, calc)
+  if (changed && !changed.some(part => overlaps(part, range))) return reading.values
+  reading.values = numbersIn(sheet, range, calc)
+  readings.set(def, reading)
+  return reading.values
+}
+
+function numbersIn(sheet: Sheet, { top, left, bottom, right }: CellRange, calc: Calc): number[] {
   const values: number[] = []
-  for (let r = range.top; r <= Math.min(range.bottom, range.top + REACH); r++) {
-    for (let c = range.left; c <= Math.min(range.right, range.left + REACH); c++) {
+  const last = Math.min(right, left + MOST_CELLS - 1)
+  const rows = Math.ceil(MOST_CELLS / (last - left + 1))
+  for (let r = top; r <= Math.min(bottom, top + rows - 1); r++) {
+    for (let c = left; c <= last; c++) {
       const value = calc.value(sheet, r, c)
       if (typeof value === 'number') values.push(value)
     }
