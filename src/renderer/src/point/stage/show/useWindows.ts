@@ -30,9 +30,10 @@ export function useTicking(): () => void {
 }
 
 function takeKeysBack({ document }: Window, from: string): void {
-  const { activeElement } = document
-  if (activeElement?.matches(from))
-    activeElement.closest<HTMLElement>('.slide-show')?.focus({ preventScroll: true })
+  const held = document.activeElement as HTMLElement | null
+  if (!held?.matches(from)) return
+  held.blur() // beside a film that fills the screen nothing takes the focus
+  held.closest<HTMLElement>('.slide-show')?.focus({ preventScroll: true })
 }
 
 /** A click into an online video takes the keys to a page that is not ours. Whoever went there by Tab may stay. */
