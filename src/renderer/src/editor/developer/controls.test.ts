@@ -63,6 +63,32 @@ test('a new list starts with three items', () => {
   expect([kind, JSON.parse(options).length]).toEqual(['dropdown', 3])
 })
 
+test('a new control is the current one until the cursor goes elsewhere', () => {
+  const editor = openEditor([paragraph(control({ kind: 'text', title: 'first' }), 'x')])
+  editor.view.dom.querySelector('input')!.dispatchEvent(new FocusEvent('focus'))
+  expect(currentControl(editor)?.node.attrs.title).toBe('first')
+  editor.commands.setTextSelection(3)
+  insertControlBlock(editor, 'rich')
+  insertControl(editor, 'dropdown')
+  expect(currentControl(editor)?.node.attrs.kind).toBe('dropdown')
+  editor.commands.insertContent('word')
+  expect(currentControl(editor)?.node.type.name).toBe('controlBlock')
+})
+
+test('a date is typed in the order in which its control shows it', () => {
+  const editor = openEditor([paragraph(control({ kind: 'date', dateFormat: 'dd/MM/yyyy' }))])
+  const [input] = editor.view.dom.querySelectorAll('input')
+  const enter = (text: string, type: string) => {
+    input.value = text
+    input.dispatchEvent(new Event(type))
+    return editor.state.doc.nodeAt(1)!.attrs.value
+  }
+  expect(enter('1401202', 'input')).toBe('')
+  expect(enter('14012027', 'input')).toBe('2027-01-14')
+  expect(editor.view.dom.querySelector('.cc-text')?.textContent).toBe('14/01/2027')
+  expect(enter('عند التسليم', 'change')).toBe('عند التسليم')
+})
+
 const block = (...content: NodeJson[]) => ({ type: 'controlBlock', content })
 const heading = { type: 'heading', attrs: { level: 1 }, content: [words('title')] }
 test.each([

@@ -8,13 +8,15 @@ import { PointComments } from '../formats/docx/read/pointComments'
 import { threadsIn } from '../formats/docx/write/comments'
 import { followRange } from '../positions'
 import type { NodeJson } from '../schema'
+import { openClient } from '../testing/clients'
 import { closeEditors, jsonOf, openEditor, paragraph, words } from '../testing/editors'
 import { openUndo, SETTINGS_ORIGIN } from '../undo/history'
+import { asOneStep } from '../undo/steps'
 import { checkAccessibility } from './accessibility'
 import { resolveRevisions } from './resolve'
 import { collectRevisions, revisionsAtSelection } from './revisions'
 import { countDocument } from './statistics'
-import { placedThreads, readThreads, removeThreads, startThread } from './threads'
+import { placedThreads, readThreads, removeThreads, startThread, writeThread } from './threads'
 import { translateDoc } from './translation'
 import { overwrite, selectedRanges, textIn } from './words'
 
@@ -42,6 +44,23 @@ test('overlapping threads keep their own words, stay where protection refuses, a
   expect(threadsIn(jsonOf(editor), [...readThreads(ydoc).values()]).map(({ id }) => id)).toEqual([later])
   expect(removeThreads(editor, ydoc, [later])).toBe(true)
   expect(quotes()).toEqual([])
+})
+
+test('undo brings back a deleted comment with its replies and its words', () => {
+  const { editor, ydoc, undoManager, close } = openClient('a')
+  editor.commands.setContent({ type: 'doc', content: [paragraph('one two')] })
+  startThread(editor, ydoc, [{ from: 1, to: 4 }], REMARK)
+  const [thread] = readThreads(ydoc).values()
+  writeThread(ydoc, { ...thread, replies: [{ ...REMARK, createdAt: 1 }] })
+  const shown = () => placedThreads(editor.state.doc, readThreads(ydoc))
+  const before = shown()
+  expect(asOneStep(editor, () => removeThreads(editor, ydoc, [thread.id]))).toBe(true)
+  expect(shown()).toEqual([])
+  undoManager.undo()
+  expect(shown()).toEqual(before)
+  undoManager.redo()
+  expect(shown()).toEqual([])
+  close()
 })
 
 test('selected cells are counted, commented and accepted together, and no others', () => {
