@@ -26,17 +26,22 @@ export function RibbonPanel({ content, label, children }: RibbonPanelProps) {
     let width = element.clientWidth
     const refit = () => shrinkToFit(element)
     const sizes = new ResizeObserver(() => {
-      if (element.clientWidth === width) return // the fit itself changes the height
+      // The fit itself changes sizes too. A group grows when its gallery gains a picture.
+      if (element.clientWidth === width && element.scrollWidth <= width) return
       width = element.clientWidth
       refit()
     })
-    sizes.observe(element)
-    // A contextual tab has other groups for another object, and a gallery can gain a picture.
-    const groups = new MutationObserver(changes => {
-      const isOther = changes.some(({ target }) => target === element)
-      if (isOther || element.scrollWidth > element.clientWidth) refit()
+    const watch = () => {
+      sizes.disconnect()
+      for (const each of [element, ...element.children]) sizes.observe(each)
+    }
+    watch()
+    // A contextual tab has other groups for another object.
+    const groups = new MutationObserver(() => {
+      refit()
+      watch()
     })
-    groups.observe(element, { childList: true, subtree: true })
+    groups.observe(element, { childList: true })
     window.addEventListener(TRANSLATED, refit)
     void document.fonts?.ready.then(refit)
     return () => {
