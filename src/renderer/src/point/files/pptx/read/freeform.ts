@@ -1,10 +1,11 @@
-// Freely drawn shapes, as pictures. A deck has no such shape, and a filled box in its place would cover its neighbours.
+// Shapes that a deck has not, as pictures. A filled box in its place would cover its neighbours.
 
 import { dataUrl, type XmlElement } from '../../../../office'
 import { newId, type SlideElement } from '../../../model'
-import { PER_DEGREE } from '../units'
+import { PER_DEGREE, WHOLE } from '../units'
 import { type Frame, rounded } from './frames'
-import { attr, child, children, flag, lookUp, type Node, num } from './nodes'
+import { all, attr, child, children, flag, lookUp, type Node, num } from './nodes'
+import { presetPath } from './presetPaths'
 import type { Source } from './source'
 
 type Paint = Pick<SlideElement, 'fill' | 'line' | 'lineW'>
@@ -51,6 +52,15 @@ function pathData(path: XmlElement, extent: Node, { w, h }: Frame): string {
   return steps.join('')
 }
 
+function readyMade(geometry: Node, { w, h }: Frame) {
+  const adjustments = new Map(all(geometry, 'gd').map(guide => [attr(guide, 'name'), attr(guide, 'fmla')]))
+  const share = (name: string, usual: number) => {
+    const value = Number(/^val (-?\d+)$/.exec(adjustments.get(name) ?? '')?.[1] ?? Number.NaN)
+    return Number.isFinite(value) ? value / WHOLE : usual
+  }
+  return presetPath(attr(geometry, 'prst') ?? '', w, h, share)
+}
+
 /** Nothing for another kind of shape, for one drawn with nothing, and for an outline made of formulas. */
 export function freeformOf(
   properties: Node,
@@ -59,11 +69,17 @@ export function freeformOf(
   source: Source,
 ): SlideElement | undefined {
   const { fill = 'none', line = 'none', lineW = 0 } = paint
-  const paths = children(child(properties, 'custGeom', 'pathLst')).map(path => {
-    const data = pathData(path, child(properties, 'xfrm', 'ext'), frame)
-    const area = attr(path, 'fill') === 'none' ? 'none' : fill
-    return `<path d="${data}" fill="${area}" stroke="${flag(path, 'stroke') === false ? 'none' : line}"/>`
-  })
+  const drawn = (data: string, isFilled: boolean, isStroked = true) =>
+    `<path d="${data}" fill="${isFilled ? fill : 'none'}" stroke="${isStroked ? line : 'none'}"/>`
+  const paths = children(child(properties, 'custGeom', 'pathLst')).map(path =>
+    drawn(
+      pathData(path, child(properties, 'xfrm', 'ext'), frame),
+      attr(path, 'fill') !== 'none',
+      flag(path, 'stroke') !== false,
+    ),
+  )
+  const ready = readyMade(child(properties, 'prstGeom'), frame)
+  if (ready) paths.push(drawn(ready.data, !ready.isOpen))
   if (!paths.length || !(paint.fill || paint.line) || paths.some(path => path.includes('NaN')))
     return undefined
   const [w, h] = [frame.w, frame.h].map(side => rounded(side + 2 * lineW))

@@ -87,6 +87,16 @@ test('a freely drawn shape keeps its outline, under its words', async () => {
   expect([plainText(box.text), box.fill]).toEqual(['كلمة', undefined])
 })
 
+test.each([
+  ['chevron', '<a:gd name="adj" fmla="val 25000"/>', 'M0 0L350 0L400 100L350 200L0 200L50 100Z'],
+  ['downArrow', '', 'M100 0L100 100L0 100L200 200L400 100L300 100L300 0Z'],
+])('a %s is drawn as its file has it, under its words', async (name, guides, path) => {
+  const geometry = `<a:prstGeom prst="${name}"><a:avLst>${guides}</a:avLst></a:prstGeom>`
+  const { els } = await slideOf({ objects: shape(FRAME + geometry + solid('FF0000'), WORDS) })
+  expect(atob(els[0].src!.split(',')[1])).toContain(`d="${path}" fill="#ff0000"`)
+  expect(els[1]).toMatchObject({ kind: 'shape', fill: 'none', x: 100, w: 400, valign: 'middle' })
+})
+
 test('a callout keeps its words on its body, and they move with it', async () => {
   const geometry = '<a:prstGeom prst="wedgeRectCallout"><a:avLst><a:gd/></a:avLst></a:prstGeom>'
   const motion = `<p:timing>${effect('presetClass="entr"')}</p:timing>`

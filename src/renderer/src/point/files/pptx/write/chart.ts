@@ -47,7 +47,7 @@ function reference(kind: 'str' | 'num', cells: string, values: (string | number)
   return tag(`c:${kind}Ref`, {}, `<c:f>${SHEET}!${cells}</c:f>${cache}`)
 }
 
-function seriesLook({ type, categories }: ChartSpec, index: number, { colors }: ChartLook): string {
+function seriesLook({ type, categories, series }: ChartSpec, index: number, { colors }: ChartLook): string {
   const color = (i: number) => colors[i % colors.length]
   const filled = (i: number) => shapeProperties(solidFill(color(i)))
   if (type === 'area') return shapeProperties(solidFill(`${color(index)}66`)) // those behind show through
@@ -59,12 +59,14 @@ function seriesLook({ type, categories }: ChartSpec, index: number, { colors }: 
   const shown = {
     showLegendKey: 0,
     showVal: 0,
-    showCatName: 0,
+    showCatName: 1,
     showSerName: 0,
     showPercent: 1,
     showBubbleSize: 0,
   }
-  const slices = categories.map((_name, idx) => tag('c:dPt', {}, settings({ idx }) + filled(idx)))
+  const slices = categories.map((_name, idx) =>
+    tag('c:dPt', {}, settings({ idx }) + filled(series.length > 1 ? idx : 0)),
+  )
   return slices.join('') + tag('c:dLbls', {}, settings({ dLblPos: 'outEnd', ...shown }))
 }
 
@@ -137,7 +139,7 @@ function chartSpace(chart: ChartSpec, look: ChartLook, workbookId: string): stri
     title && tag('c:title', {}, `<c:tx><c:rich>${words(heading)}</c:rich></c:tx>${settings({ overlay: 0 })}`),
     settings({ autoTitleDeleted: Number(!title) }),
     tag('c:plotArea', {}, `<c:layout/>${plotXml(chart, look)}${shapeProperties(NO_FILL)}`),
-    type === 'pie' || series.length > 1 ? tag('c:legend', {}, settings({ legendPos: 'b', overlay: 0 })) : '',
+    type !== 'pie' && series.length > 1 ? tag('c:legend', {}, settings({ legendPos: 'b', overlay: 0 })) : '',
     settings({ plotVisOnly: 1 }),
   ]
   const children = [
