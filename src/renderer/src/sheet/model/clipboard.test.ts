@@ -87,6 +87,16 @@ describe('pasting', () => {
     expect(moved([[1], [2]], 'A1', 'B:B').written).toBe('B1:B3')
   })
 
+  test('other programs get the widths of the columns, and numbers at their side', () => {
+    const { book, sheet } = bookOf([['Litani', 0.554]])
+    const html = () => copyRange(sheet, calc, range('A1:B1'), false).html
+    const width = sheet.colWidth(0)
+    expect(html()).toContain(`<col width="${width}"><col width="${width}">`)
+    expect(html()).toMatch(/<td>Litani<\/td><td style="text-align:right"[^>]*>0\.554</)
+    book.setSheet(sheet.id, { rtl: true })
+    expect(html()).toContain('text-align:left')
+  })
+
   test('a copy leaves out rows that a filter hides', () => {
     const { book, sheet } = bookOf([['t'], [1], [2], ['=A3']])
     book.setSheet(sheet.id, { filter: { range: range('A1:A4'), criteria: { 0: ['2'] } } })
