@@ -115,7 +115,8 @@ export const notInText = (book: Workbook, sheet: Sheet): string[] => [
       ['الصيغ (حُفظت قيمها)', ({ cells }) => [...cells.values()].some(({ f }) => f)],
       ['التنسيقات', ({ cells }) => [...cells.values()].some(({ s }) => s)],
       ['الملاحظات', hasNotes],
-      ...OF_XLSX.slice(0, 4),
+      ['خلايا مدمجة', ({ merges }) => merges.size],
+      ...OF_XLSX,
     ],
   ),
 ]

@@ -94,7 +94,8 @@ function cellHtml(sheet: Sheet, context: PageContext, r: number, c: number, rtl:
     'x:str': isCode && value,
     'x:fmla': isFormula && f,
     sdval: isNumber && value,
-    sdnum: code && `1033;0;${commonCode(code)}`,
+    // Without it the value would not count, and General shows large numbers with fewer digits.
+    sdnum: code ? `1033;0;${commonCode(code)}` : isNumber && '1033;',
   }
   return element('td', attributes, link && SAFE_LINK.test(link) ? element('a', { href: link }, text) : text)
 }
