@@ -140,13 +140,27 @@ test("another program's ODS, with times and 5,000 equal rows, opens whole", asyn
   await convert('ods', 'theirs', 'equal.csv')
   await chooseFile(program, page, 'equal.ods', readFileSync(pathOf('theirs/equal.ods')))
   await ready(page, 'equal')
-  expect(await shown(page, 'B1', 'C1', 'B5001')).toEqual(['2026-08-11 10:30', '10000', 'x'])
+  expect(await shown(page, 'B1', 'C1', 'B5001')).toEqual(['2026-08-11T10:30:00', '10000', 'x'])
 })
 
 test('the lines of a cell of a web page stay apart', async () => {
   await chooseFile(program, page, 'lines.html', '<table><tr><td>12<br>34<style>p {}</style></table>')
   await ready(page, 'lines')
   expect(await ask(page, 'cellAt', 'A1')).toMatchObject({ v: '12\n34' })
+})
+
+test('dates, shares, formulas and the direction come home from a web page', async () => {
+  const cells = {
+    '0,0': { v: 46030, s: { fmt: 'dd/mm/yyyy' } },
+    '0,1': { v: 0.16, s: { fmt: '0%' } },
+    '0,2': { f: '=A1+1' },
+    '0,3': { v: '007' },
+  }
+  await openBook(program, page, 'days', { sheets: [{ name: 'A', rtl: true, cells }] })
+  await save('days.html')
+  await chooseFile(program, page, 'home.html', readFileSync(pathOf('days.html')))
+  await ready(page, 'home')
+  expect((await ask(page, 'book')).sheets).toMatchObject([{ name: 'A', rtl: true, cells }])
 })
 
 test('what cannot be read or written is told', async () => {

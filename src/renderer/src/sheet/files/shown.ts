@@ -44,7 +44,8 @@ function misreadColumns(calc: Calc, sheet: Sheet): Set<number> {
   const columns = new Set<number>()
   for (const [k, { v, f }] of sheet.cells.entries()) {
     const [r, c] = unkey(k)
-    if (columns.has(c) || (typeof v !== 'number' && !f)) continue
+    const code = !columns.has(c) && (typeof v === 'number' || f) && shownFormat(sheet, calc, r, c)
+    if (!code || !/[dy]/i.test(code)) continue
     const value = calc.value(sheet, r, c)
     const text = typeof value === 'number' ? fieldText(calc, sheet, r, c) : ''
     if (!NUMERIC_DATE.test(text)) continue

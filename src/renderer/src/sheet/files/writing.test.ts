@@ -385,7 +385,7 @@ const SHOP: BookSheetData[] = [
       '2,0': { v: 46093.5, s: { fmt: 'd/m/yyyy h:mm' } },
       '2,1': { f: '=SUM(B2,$B$1:$C$2)*2', s: { fmt: '0.00' } },
       '2,2': { v: 'site', link: 'https://example.org/' },
-      '3,1': { f: '=SEQUENCE(2)' },
+      '3,1': { f: '=A1:A2&""' },
     },
     merges: { '0,0': { bottom: 0, right: 2 } },
     cols: { 0: { w: 120 }, 2: { w: 72, hidden: true } },

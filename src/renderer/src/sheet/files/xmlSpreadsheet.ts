@@ -198,13 +198,17 @@ function coveredCells({ merges }: SheetSnapshot, cells: CellRows): Set<WrittenCe
   return covered
 }
 
-/** Null for a formula with names or tables, which the file does not hold. */
+/** Before functions that came after the format: its readers would show an error in place of the result. */
+const NEWER = '_xl'
+
+/** Null for a formula that the file does not hold: it may name cells alone. */
 function formulaWriter(rename: (formula: string) => string) {
   const intersections = intersectionsOf([])
   return (cell: WrittenCell, r: number, c: number): Attributes | null => {
     const form = formOf(cell, intersections)
     if (!form || !isPlainFormula(form.text)) return null
     const text = toFileFormula(rename(form.text).slice(1))
+    if (text.includes(NEWER)) return null
     const { spill } = cell
     const corner = spill && `R[${spill.bottom - r}]C[${spill.right - c}]`
     return {

@@ -72,9 +72,8 @@ async function readPackage(file: Uint8Array, valuesOnly: boolean): Promise<Opene
     warn(WARNINGS.passwords),
   )
   const defined = definedNames(names, tab => places.get(tab))
-  const hasCharts = sheets.some(({ objects = {} }) => Object.values(objects).some(({ chart }) => chart))
   const props: BookProps = {
-    ...(hasCharts && theme && { theme }),
+    ...(theme && { theme }),
     ...(Object.keys(defined).length && { names: defined }),
     ...(protectBook && { protectBook }),
     ...(await readProperties(parts)),

@@ -98,7 +98,7 @@ export function writeXlsx(book: BookSnapshot, kind: ExcelKind = 'xlsx', carried?
   addPart('styles', 'styles.xml', styles.xml())
   addPart('sharedStrings', 'sharedStrings.xml', tag('sst', { xmlns: SPREADSHEET }, texts.join('')))
   addPart('sheetMetadata', 'metadata.xml', DYNAMIC_ARRAYS)
-  if (context.charts.length) addTheme(writer, book)
+  if (context.charts.length || book.props.theme) addTheme(writer, book)
   addProperties(writer, book.props)
   return { bytes: writer.finish(), lost: [...lost, ...formulasLost(valuesOnly)] }
 }
