@@ -9,7 +9,7 @@ export { collectHeadings } from './contents'
 export { emptySideAt, readingSide } from './direction'
 export { INDENT_STEP, type ListName, MAX_INDENT } from './format'
 export { lettersOf } from './paragraphView'
-export { HOME_SIDE, letteredSide, ownSide, withDirections } from './sides'
+export { HOME_SIDE, letteredSide, ownSide, type Side, withDirections } from './sides'
 
 export const paragraphExtensions: Extensions = [
   ParagraphFormat,

@@ -5,7 +5,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
 import type { Command, EditorContext } from '../../actions'
 import type { DocLayout } from '../../pageLayout/model/settings'
-import { emptySideAt, INDENT_STEP, letteredSide, lettersOf, ownSide } from '../../paragraph'
+import { emptySideAt, INDENT_STEP, letteredSide, lettersOf, ownSide, type Side } from '../../paragraph'
 import { styleIdOf } from '../../styles/apply'
 import { formattingMarksOn, selectParagraph, toggleFormattingMarks } from '../../text'
 import { asOneStep } from '../../undo/steps'
@@ -48,14 +48,20 @@ const mark = (name: string, without?: string) => ({
   active: hasMark(name),
 })
 
+/** By its first letter. Not by all of its text: that of a long list would be put together at every key. */
+function listSide({ attrs, children }: PmNode): Side | null {
+  for (const item of children) {
+    const side = letteredSide(attrs.dir, lettersOf(item))
+    if (side) return side
+  }
+  return null
+}
+
 /** Where a paragraph stands that nobody aligned: at the side where it starts, an item beside its bullet. */
 function startSide({ doc, selection: { $from } }: EditorState): 'left' | 'right' {
-  const list = Array.from({ length: $from.depth }, (_, i) => $from.node($from.depth - i)).find(({ type }) =>
-    /List$/.test(type.name),
-  )
-  const side = list
-    ? letteredSide(list.attrs.dir, lettersOf(list))
-    : ownSide($from.parent.attrs.dir, lettersOf($from.parent))
+  const around = Array.from({ length: $from.depth }, (_, i) => $from.node($from.depth - i))
+  const list = around.find(({ type }) => /List$/.test(type.name))
+  const side = list ? listSide(list) : ownSide($from.parent.attrs.dir, lettersOf($from.parent))
   return (side ?? emptySideAt(doc, $from.pos)) === 'rtl' ? 'right' : 'left'
 }
 

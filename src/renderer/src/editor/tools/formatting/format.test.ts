@@ -139,6 +139,17 @@ test('a direction pressed twice goes back to that of the text, and indents lift 
   expect(editor.state.doc.child(1).childCount).toBe(1)
 })
 
+test('the alignment buttons show where a paragraph stands, also when nobody aligned it', () => {
+  const item = block('listItem', [block('paragraph', [text('Latin')])])
+  const lines = [block('paragraph', [text('abc')]), block('paragraph', [text('نص')])]
+  const context = open(...lines, block('bulletList', [block('listItem', [lines[1]]), item]))
+  const shown = (pos: number) => {
+    select(editor, pos)
+    return (['alignLeft', 'alignRight'] as const).find(name => PARAGRAPH_COMMANDS[name].active(context))
+  }
+  expect([1, 6, 19].map(shown)).toEqual(['alignLeft', 'alignRight', 'alignRight'])
+})
+
 test('a heading stays one whatever list is chosen, and the user is told why', () => {
   const told: string[] = []
   const context = open(block('heading', [text('Title')], { level: 1 }), block('paragraph', [text('x')]))
