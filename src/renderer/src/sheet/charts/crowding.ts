@@ -16,10 +16,17 @@ export function crowds<T>(items: readonly T[], at: (item: T) => number, reach: n
 
 /** Of the points of a line within one pixel, the highest and the lowest: no peak is lost. */
 export function peaks(points: readonly Point[]): Point[] {
-  return crowds(points, ([x]) => x, 1).flatMap(crowd => {
-    const sorted = crowd.toSorted((a, b) => a[1] - b[1])
-    return crowd.filter(point => point === sorted[0] || point === sorted.at(-1))
-  })
+  const kept: Point[] = []
+  for (let first = 0, end = 0; first < points.length; first = end) {
+    let [low, high] = [first, first]
+    for (end = first; end < points.length && points[end][0] - points[first][0] < 1; end++) {
+      if (points[end][1] < points[low][1]) low = end
+      if (points[end][1] >= points[high][1]) high = end
+    }
+    kept.push(points[Math.min(low, high)])
+    if (low !== high) kept.push(points[Math.max(low, high)])
+  }
+  return kept
 }
 
 /** At most so many categories, evenly picked: for a picture that only stands for its kind. */

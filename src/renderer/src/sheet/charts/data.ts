@@ -1,11 +1,12 @@
 // A chart's data: its cells, read as categories and series.
 
 import { tr } from '../../i18n'
+import type { Layout } from '../model/layout'
 import type { CellRange, ChartDef, Evaluator, Sheet } from '../model/records'
 import { shownText } from '../model/shown'
 import type { Workbook } from '../model/workbook'
 import { type Cells, type SeriesCells, seriesCells } from './cells'
-import { type Hidden, hiddenLines } from './hidden'
+import { hasHidden, linesOf } from './hidden'
 
 export type Values = readonly (number | null)[]
 
@@ -76,12 +77,18 @@ function sourceOf({ name, categories, values, sizes }: SeriesCells): SeriesSourc
 }
 
 class Reader {
-  private readonly hidden = new Map<Sheet, Hidden>()
+  private readonly layouts = new Map<Sheet, Layout>()
 
   constructor(
     private readonly calc: Evaluator,
     private readonly visibleOnly: boolean,
   ) {}
+
+  private layout(sheet: Sheet): Layout {
+    const known = this.layouts.get(sheet) ?? linesOf(sheet, this.calc)
+    this.layouts.set(sheet, known)
+    return known
+  }
 
   private each<T>(
     cells: Cells,
@@ -100,12 +107,8 @@ class Reader {
   /** For each cell whether it is seen; nothing where all are. */
   shown(cells: Cells): boolean[] | undefined {
     if (!this.visibleOnly) return undefined
-    const shown = this.each(cells, (sheet, r, c) => {
-      if (!this.hidden.has(sheet)) this.hidden.set(sheet, hiddenLines(sheet, this.calc))
-      const { row, col } = this.hidden.get(sheet)!
-      return !row(r) && !col(c)
-    })
-    return shown.includes(false) ? shown : undefined
+    if (!cells.some(({ sheet, range }) => hasHidden(this.layout(sheet), range))) return undefined
+    return this.each(cells, (sheet, r, c) => this.layout(sheet).rowH(r) > 0 && this.layout(sheet).colW(c) > 0)
   }
 
   texts(cells: Cells, shown?: readonly boolean[]): string[] {

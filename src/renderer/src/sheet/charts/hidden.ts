@@ -1,18 +1,18 @@
 // The rows and columns of a sheet that nobody sees: hidden by hand, by a group or by a filter.
 
 import { filteredRows } from '../model/filteredRows'
-import { type Layout, layoutOf } from '../model/layout'
-import type { Evaluator, Sheet } from '../model/records'
-
-export interface Hidden {
-  row(r: number): boolean
-  col(c: number): boolean
-}
+import { type Axis, type Layout, layoutOf } from '../model/layout'
+import type { CellRange, Evaluator, Sheet } from '../model/records'
 
 /** The same until a row or column is hidden, shown or resized. */
 export const linesOf = (sheet: Sheet, calc: Evaluator): Layout => layoutOf(sheet, filteredRows(sheet, calc))
 
-export function hiddenLines(sheet: Sheet, calc: Evaluator): Hidden {
-  const layout = linesOf(sheet, calc)
-  return { row: r => layout.rowH(r) === 0, col: c => layout.colW(c) === 0 }
+function hidesAny(axis: Axis, first: number, last: number): boolean {
+  const { idx, size } = axis
+  for (let k = axis.rank(first); k < idx.length && idx[k] <= last; k++) if (!size[k]) return true
+  return false
 }
+
+/** Few charts have hidden lines, and those that have none are soon done. */
+export const hasHidden = ({ rows, cols }: Layout, { top, left, bottom, right }: CellRange): boolean =>
+  hidesAny(rows, top, bottom) || hidesAny(cols, left, right)
