@@ -80,7 +80,7 @@ function SheetChartDialog({ args: { def: start, id }, onClose }: HostedProps<Cha
       <div className="chart-form">
         <div>
           <TextBox label="العنوان" autoFocus value={def.title} onChange={title => set({ title })} />
-          <RangeBox label="نطاق البيانات" dir="ltr" value={def.range} onChange={setRange} />
+          <RangeBox several label="نطاق البيانات" dir="ltr" value={def.range} onChange={setRange} />
           <div className="field-pair">
             <ChoiceBox
               label="السلاسل في"

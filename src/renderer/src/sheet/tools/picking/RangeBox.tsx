@@ -9,13 +9,15 @@ import { pickCells } from './picking'
 type RangeBoxProps = ComponentProps<typeof TextBox> & {
   /** The field takes formulas, which mean the same cells everywhere. */
   fixed?: boolean
+  /** The field takes cells that are chosen apart, with Ctrl. */
+  several?: boolean
 }
 
-export function RangeBox({ fixed, ...box }: RangeBoxProps) {
+export function RangeBox({ fixed, several, ...box }: RangeBoxProps) {
   const ctl = useController()
   const place = useRef<HTMLDivElement>(null)
   const pick = async () => {
-    const reference = await pickCells(ctl, fixed)
+    const reference = await pickCells(ctl, fixed, several)
     if (reference) box.onChange(reference)
     place.current?.querySelector('input')?.focus()
   }

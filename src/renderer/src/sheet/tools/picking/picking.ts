@@ -1,7 +1,7 @@
 // Pointing at cells for a field of a dialog: the dialog steps aside while the grid selects as ever, on any sheet.
 
 import { setFramesAside } from '../../../ui'
-import { type SheetController, toolState } from '../../commands'
+import { rangesOf, type SheetController, toolState } from '../../commands'
 import { absRef, rangeName } from '../../model/address'
 import { sheetPrefix } from '../../model/references'
 
@@ -10,24 +10,32 @@ interface Picking {
   done: ((isChosen: boolean) => void) | null
   /** Where the dialog was opened. */
   home: string
+  /** Whether cells chosen apart are named together. */
+  several: boolean
 }
 
-export const picking = toolState<Picking>(() => ({ done: null, home: '' }))
+export const picking = toolState<Picking>(() => ({ done: null, home: '', several: false }))
 
 export const isPicking = (ctl: SheetController): boolean => !!picking.get(ctl).done
 
 /** What is selected, as the dialog's sheet names it. */
 export function pickedReference(ctl: SheetController): string {
   const { sheet, sel } = ctl
-  return (sheet.id === picking.get(ctl).home ? '' : sheetPrefix(sheet.name)) + rangeName(sel.range)
+  const { home, several } = picking.get(ctl)
+  const prefix = sheet.id === home ? '' : sheetPrefix(sheet.name)
+  return (several ? rangesOf(sel) : [sel.range]).map(range => prefix + rangeName(range)).join(',')
 }
 
 /** The reference to the cells that the user selects, or null. With `fixed` a formula that means them everywhere. */
-export async function pickCells(ctl: SheetController, fixed = false): Promise<string | null> {
+export async function pickCells(
+  ctl: SheetController,
+  fixed = false,
+  several = false,
+): Promise<string | null> {
   const { sheet, sel } = ctl
   const bringBack = setFramesAside()
   ctl.focusGrid()
-  const isChosen = await new Promise<boolean>(done => picking.set(ctl, { done, home: sheet.id }))
+  const isChosen = await new Promise<boolean>(done => picking.set(ctl, { done, home: sheet.id, several }))
   const reference = fixed ? absRef(ctl.sheet.name, ctl.sel.range) : pickedReference(ctl)
   picking.set(ctl, { done: null })
   ctl.visitSheet(sheet.id)
