@@ -102,6 +102,26 @@ test('a PDF has the same pages from every view, and the view returns', async () 
   await press('تحرير المستند', 'عريض') // on the tab that was open before
 })
 
+test.each([
+  ['قراءة', 'كلمات للقراءة ', 'ArrowLeft'],
+  ['Reading', 'words to read ', 'ArrowRight'],
+])('read mode turns its screens as the document reads: %s', async (title, words, onward) => {
+  await open(
+    title,
+    Array.from({ length: 80 }, () => paragraph(words.repeat(40))),
+  )
+  await texts().locator('p').first().click() // a screen is shown with the caret
+  await tab('عرض')
+  await press('وضع القراءة')
+  const screen = () => page.locator('.read-bar output').textContent()
+  await poll(screen).toMatch(/الشاشة 1 من \d\d/)
+  await page.keyboard.press(onward)
+  await poll(screen).toMatch(/الشاشة 2 من/)
+  await page.getByRole('button', { name: 'الشاشة السابقة' }).click()
+  await poll(screen).toMatch(/الشاشة 1 من/)
+  await press('تحرير المستند')
+})
+
 test('text typed at another zoom, with pages side by side, gets the pages that it has when opened', async () => {
   await open('متجاورة', sampleDocument({ blocks: 80 }).content ?? [])
   await page.locator('.pw-header[data-page="5"]').waitFor()
