@@ -1,5 +1,6 @@
 // The commands of proofing that have keys.
 
+import { flushSync } from 'react-dom'
 import type { Command } from '../../actions'
 
 export const CHECK_SPELLING: Command = {
@@ -17,5 +18,9 @@ export const SHOW_THESAURUS: Command = {
   icon: 'thesaurus',
   keys: ['Shift+F7'],
   everywhere: true,
-  run: ({ actions }) => actions.openPanel('thesaurus'),
+  run: ({ actions }) => {
+    // An open pane belongs to the word that it was opened for.
+    flushSync(actions.closePanel)
+    actions.openPanel('thesaurus')
+  },
 }
