@@ -6,6 +6,7 @@ import type { EditorState, Transaction } from '@tiptap/pm/state'
 import type { Command, EditorContext } from '../../actions'
 import type { DocLayout } from '../../pageLayout/model/settings'
 import { emptySideAt, INDENT_STEP, letteredSide, lettersOf, ownSide, type Side } from '../../paragraph'
+import { isProtected } from '../../review'
 import { styleIdOf } from '../../styles/apply'
 import { formattingMarksOn, selectParagraph, toggleFormattingMarks } from '../../text'
 import { asOneStep } from '../../undo/steps'
@@ -38,7 +39,8 @@ const flag = (name: Flag) => ({
     const on = !shows(editor.state, actions.layout, name)
     const set = ({ tr }: { tr: Transaction }) => setShown(tr, actions.layout, name, on)
     asOneStep(editor, () => editor.chain().focus().command(set).run())
-    if (shows(editor.state, actions.layout, name) !== on)
+    // Protection says itself what it refuses.
+    if (!isProtected(actions.layout.protection) && shows(editor.state, actions.layout, name) !== on)
       actions.toast('الخط السفلي من نمط الفقرة. غيّره في جزء الأنماط.')
   },
 })
