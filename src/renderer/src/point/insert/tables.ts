@@ -1,12 +1,14 @@
 // Tables on slides: new ones, and changes of their rows and columns.
 
 import {
+  type CellLook,
   type ElementPatch,
   fitToStage,
   MOST_COLUMNS,
   MOST_ROWS,
   type NewElement,
   type SlideElement,
+  type SlideTable,
   STAGE_H,
   WIDE_STAGE_W,
 } from '../model'
@@ -19,17 +21,22 @@ export interface Cell {
 export type TableChange = keyof typeof GRID_CHANGES | 'header' | 'banded'
 
 const blanks = (length: number) => Array.from({ length }, () => '')
-const withRow = (rows: string[][], at: number) => rows.toSpliced(at, 0, blanks(rows[0].length))
-const withColumn = (rows: string[][], at: number) => rows.map(row => row.toSpliced(at, 0, ''))
+const withRow = <T>(rows: T[][], at: number, blank: T) =>
+  rows.toSpliced(
+    at,
+    0,
+    rows[0].map(() => blank),
+  )
+const withColumn = <T>(rows: T[][], at: number, blank: T) => rows.map(row => row.toSpliced(at, 0, blank))
 
 const GRID_CHANGES = {
-  rowAbove: (rows, { row }) => withRow(rows, row),
-  rowBelow: (rows, { row }) => withRow(rows, row + 1),
-  colBefore: (rows, { col }) => withColumn(rows, col),
-  colAfter: (rows, { col }) => withColumn(rows, col + 1),
+  rowAbove: (rows, { row }, blank) => withRow(rows, row, blank),
+  rowBelow: (rows, { row }, blank) => withRow(rows, row + 1, blank),
+  colBefore: (rows, { col }, blank) => withColumn(rows, col, blank),
+  colAfter: (rows, { col }, blank) => withColumn(rows, col + 1, blank),
   delRow: (rows, { row }) => rows.toSpliced(row, 1),
   delCol: (rows, { col }) => rows.map(row => row.toSpliced(col, 1)),
-} satisfies Record<string, (rows: string[][], cell: Cell) => string[][]>
+} satisfies Record<string, <T>(rows: T[][], cell: Cell, blank: T) => T[][]>
 
 export const columnCount = (rows: readonly string[][]): number => Math.max(1, ...rows.map(row => row.length))
 
@@ -82,8 +89,24 @@ export function changeTable(
   }
   const columns = columnCount(table.rows)
   const padded = table.rows.map(row => [...row, ...blanks(columns - row.length)])
-  const rows = GRID_CHANGES[change](padded, cellWithin(padded, cell))
+  const at = cellWithin(padded, cell)
+  const rows = GRID_CHANGES[change](padded, at, '')
   if (!rows[0]?.length) return undefined
-  const { widths: _, ...others } = table
-  return { table: { ...others, rows }, h: Math.round((h / padded.length) * rows.length) }
+  const { widths: _, looks, ...others } = table
+  // Joined cells come apart: a new row or column may lie between them.
+  const unjoined =
+    looks &&
+    padded.map((row, r) => row.map((_text, c) => ({ ...looks[r]?.[c], cols: undefined, rows: undefined })))
+  const moved = unjoined && { looks: GRID_CHANGES[change]<CellLook>(unjoined, at, {}) }
+  return { table: { ...others, ...moved, rows }, h: Math.round((h / padded.length) * rows.length) }
+}
+
+/** Whether another cell lies over it. */
+export function isCovered({ looks = [] }: SlideTable, row: number, col: number): boolean {
+  return looks.some((line, r) =>
+    line.some(
+      ({ cols = 1, rows = 1 }, c) =>
+        (r !== row || c !== col) && r <= row && row < r + rows && c <= col && col < c + cols,
+    ),
+  )
 }

@@ -18,6 +18,7 @@ import {
   within,
 } from './fieldCleaners'
 import {
+  type CellLook,
   type CustomShow,
   DATE_CHOICES,
   type DeckData,
@@ -62,12 +63,22 @@ const cell: Cleaner<string> = value => (typeof value === 'number' ? String(value
 const row: Cleaner<string[]> = value => listOf(cell)(value)?.slice(0, MOST_COLUMNS)
 export const cleanRows: Cleaner<string[][]> = value => listOf(row)(value)?.slice(0, MOST_ROWS)
 
+const cellLook = recordWith<CellLook>({
+  fill: color,
+  color,
+  bold: flag,
+  align: among('left', 'center', 'right', 'justify'),
+  cols: within(1, MOST_COLUMNS),
+  rows: within(1, MOST_ROWS),
+})
+
 const cleanTable = recordWith<SlideTable>(
   {
     rows: cleanRows,
     header: flag,
     banded: flag,
     color,
+    looks: listOf(listOf(cellLook)),
     widths: listOf(within(0.001, 1e9)),
   },
   ['rows'],

@@ -43,11 +43,22 @@ export interface ElementAction {
   url?: string
 }
 
+/** What a cell has otherwise than its table. */
+export interface CellLook {
+  fill?: string
+  color?: string
+  bold?: boolean
+  align?: 'left' | 'center' | 'right' | 'justify'
+  cols?: number // that it covers, with the cells in them
+  rows?: number
+}
+
 export interface SlideTable {
   rows: string[][] // the longest gives the number of columns
   header?: boolean // on unless false
   banded?: boolean // on unless false
   color?: string
+  looks?: CellLook[][] // in the places of `rows`
   widths?: number[] // relative; counts only with one for each column
 }
 

@@ -6,6 +6,7 @@ import {
   type RichText,
   SLIDE_LINK,
   type SlideElement,
+  type SlideTable,
   type SlideTransition,
   textOf,
 } from '../../model'
@@ -134,6 +135,16 @@ test.each([true, false])('objects keep their places and looks, written right to 
     banded: false,
     color: '#2e75b6',
   }
+  const joined: SlideTable = {
+    rows: [
+      ['عنوان', ''],
+      ['1', '2'],
+    ],
+    looks: [
+      [{ cols: 2, fill: '#00aa00', align: 'center' }, {}],
+      [{ color: '#c00000' }, { bold: true }],
+    ],
+  }
   const objects = [
     {
       kind: 'text',
@@ -164,10 +175,12 @@ test.each([true, false])('objects keep their places and looks, written right to 
     { kind: 'text', fill: '#ffee00', valign: 'top' },
     { kind: 'image', src: PICTURE, alt: 'وصف', flipV: true },
     { kind: 'table', table, w: 400, h: 120, size: 20 },
+    { kind: 'table', table: joined },
   ] as const
   const els = objects.map((fields, i) => el(`e${i}`, { ...fields, text: i ? undefined : list }))
   const [slide] = (await again({ slides: [slideOf('a', els)] }, rtl)).slides
   expect(slide.els).toMatchObject(objects)
+  expect(slide.els[6].table).toEqual(table) // its cells say nothing of their own
   expect(outlineOf(slide.els[0].text!)).toEqual(outlineOf(list))
 })
 

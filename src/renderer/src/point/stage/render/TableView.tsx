@@ -2,11 +2,16 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: rows and cells are known by their places only
 
 import { type CSSProperties, type ReactNode, use } from 'react'
-import { columnCount } from '../../insert'
+import { columnCount, isCovered } from '../../insert'
 import { DARK_TEXT, type DeckTheme, inkOn, isDark, mix, type SlideElement, WHITE } from '../../model'
 import { cellDirection, deckDir } from '../../text/direction'
 import { SlideContext } from './context'
 import { textStyle } from './looks'
+
+const WEIGHTS = new Map<boolean | undefined, number>([
+  [true, 700],
+  [false, 400],
+])
 
 interface TableViewProps {
   el: SlideElement
@@ -16,7 +21,7 @@ interface TableViewProps {
 }
 
 export function TableView({ el, theme, cell }: TableViewProps) {
-  const { rows = [], header = true, banded = true, color = theme.accent, widths } = el.table ?? {}
+  const { rows = [], header = true, banded = true, color = theme.accent, widths, looks } = el.table ?? {}
   const dir = deckDir(use(SlideContext))
   const columns = columnCount(rows)
   const shares = widths?.length === columns ? widths : Array.from({ length: columns }, () => 1)
@@ -42,8 +47,11 @@ export function TableView({ el, theme, cell }: TableViewProps) {
           <tr key={row} style={{ ...rowLook(row), height: `${100 / rows.length}%` }}>
             {shares.map((_share, col) => {
               const text = texts[col] ?? ''
+              const { fill, color, bold, align, ...span } = looks?.[row]?.[col] ?? {}
+              if (looks && isCovered({ rows, looks }, row, col)) return null
+              const style = { background: fill, color, fontWeight: WEIGHTS.get(bold), textAlign: align }
               return (
-                <td key={col} dir={cellDirection(text)}>
+                <td key={col} dir={cellDirection(text)} colSpan={span.cols} rowSpan={span.rows} style={style}>
                   {cell ? cell(row, col, text) : text || <br />}
                 </td>
               )

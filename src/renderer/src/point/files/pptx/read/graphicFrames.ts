@@ -10,7 +10,7 @@ import { child, contentOf, lookUp } from './nodes'
 import { objectProps } from './objectProps'
 import type { SlideScope } from './scope'
 import type { Loss } from './source'
-import { readTable } from './tables'
+import { notedLooks, readTable } from './tables'
 
 type Read = (
   content: XmlElement,
@@ -33,5 +33,6 @@ export function readGraphicFrame(object: XmlElement, mapping: Mapping, scope: Sl
   const frame = frameOf(child(object, 'xfrm'), mapping)
   const el = frame && reader?.read(content, frame, scope, mapping)
   if (!el) scope.source.losses.add(reader?.loss ?? 'embedded')
+  if (el?.table && scope.carrying.isMade(scope.part.name)) el.table.looks = notedLooks(object)
   return el ? [{ id: newId(), ...frame, ...objectProps(object, scope), ...el }] : []
 }

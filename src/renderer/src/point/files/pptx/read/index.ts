@@ -39,10 +39,10 @@ const MOST_ON_SLIDE = 10_000
 const SHORTEST_SIDE = 9525 // of a slide, in EMU
 
 /** What this program wrote, and no other since, it can write again. */
-/** By this program, and saved by no other since. */
-function isOwn(source: Source): boolean {
+/** That saved the file last. */
+function programOf(source: Source): string {
   const program = first(source.part(PROGRAM).root, 'Application')
-  return !!program && textIn(program) === PROGRAM_NAME
+  return program ? textIn(program) : ''
 }
 
 interface Choices {
@@ -110,10 +110,12 @@ export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<Re
   if (entries.length > MOST_SLIDES) throw new ArchiveError('too_large')
   const names = entries.map(entry => presentation.related.get(prefixed(entry, 'id') ?? '')?.target)
   const slideIds = entries.map(newId)
-  const isMade = isOwn(source)
+  const program = programOf(source)
+  const isMade = program === PROGRAM_NAME
   const scope: DeckScope = {
     source,
     carrying: new Carrying(isMade),
+    isLibreOffice: program.startsWith('LibreOffice'),
     theme: resolveTheme(),
     presentation,
     fit: readFit(child(presentation.root, 'sldSz'), source),

@@ -12,6 +12,7 @@ export interface DeckScope {
   source: Source
   carrying: Carrying
   theme: DeckTheme // of the deck
+  isLibreOffice: boolean // that saved the file
   presentation: Part
   fit: Fit
   slideIds: readonly string[] // given out beforehand: links lead forwards too

@@ -1,14 +1,54 @@
 // Tables.
 
+import { withoutGaps } from '../../../../../../common/cleaning'
 import type { XmlElement } from '../../../../office'
-import { MOST_COLUMNS, MOST_ROWS, type SlideElement, WHITE } from '../../../model'
+import { type CellLook, MOST_COLUMNS, MOST_ROWS, type SlideElement, WHITE } from '../../../model'
 import { opaque, schemeColor } from './colors'
 import { fillIn } from './fills'
 import type { Frame, Mapping } from './frames'
 import { standsOut } from './ground'
-import { child, children, first, flag, num } from './nodes'
+import { all, attr, child, children, first, flag, lookUp, num } from './nodes'
+import { ownOf } from './objectProps'
 import { plainTextOf } from './paragraphs'
 import type { SlideScope } from './scope'
+
+/** LibreOffice drops the direction of a table, and leaves it to the cells. */
+const isRightToLeft = (table: XmlElement) => {
+  const written = all(table, 'p').filter(paragraph => child(paragraph, 'r'))
+  return written.length > 0 && written.every(paragraph => flag(child(paragraph, 'pPr'), 'rtl'))
+}
+
+const ALIGNS: Record<string, CellLook['align']> = { l: 'left', ctr: 'center', r: 'right', just: 'justify' }
+
+/** What the cell itself says. */
+function lookOf(cell: XmlElement, { look }: SlideScope): CellLook {
+  const words = first(child(cell, 'txBody'), 'rPr')
+  const fill = fillIn(child(cell, 'tcPr'), look)
+  const color = fillIn(words, look)?.color
+  const [cols = 1, rows = 1] = [num(cell, 'gridSpan'), num(cell, 'rowSpan')]
+  return withoutGaps<CellLook>({
+    fill: fill?.color,
+    color: color && opaque(color),
+    bold: flag(words, 'b'),
+    align: lookUp(ALIGNS, attr(first(child(cell, 'txBody'), 'pPr'), 'algn')),
+    cols: cols > 1 ? cols : undefined,
+    rows: rows > 1 ? rows : undefined,
+  })
+}
+
+function looksOf(table: XmlElement, scope: SlideScope): CellLook[][] | undefined {
+  const looks = children(table, 'tr').map(row => children(row, 'tc').map(cell => lookOf(cell, scope)))
+  return looks.some(row => row.some(cell => Object.keys(cell).length)) ? looks : undefined
+}
+
+/** As this program noted them: all cells of its files have colours, also those that say nothing of their own. */
+export function notedLooks(object: XmlElement): CellLook[][] | undefined {
+  try {
+    return JSON.parse(attr(ownOf(object), 'looks') ?? 'null') ?? undefined
+  } catch {
+    return undefined
+  }
+}
 
 export function readTable(table: XmlElement, frame: Frame, scope: SlideScope, mapping: Mapping) {
   const { source, look, fit, theme } = scope
@@ -17,6 +57,7 @@ export function readTable(table: XmlElement, frame: Frame, scope: SlideScope, ma
     children(row, 'tc').map(cell => plainTextOf(child(cell, 'txBody'))),
   )
   if (rows.length > MOST_ROWS || rows.some(row => row.length > MOST_COLUMNS)) source.losses.add('largeTable')
+  const looks = scope.carrying.isMade(scope.part.name) ? undefined : looksOf(table, scope)
   const header = flag(properties, 'firstRow') ?? false
   const styled = child(properties, 'tableStyleId') && schemeColor('accent1', look)
   const fill = fillIn(child(table, 'tr', 'tc', 'tcPr'), look)?.color ?? styled
@@ -31,13 +72,14 @@ export function readTable(table: XmlElement, frame: Frame, scope: SlideScope, ma
     h: h > frame.h + 1 ? Math.round(h) : frame.h,
     size: Math.round(size * fit.scale * 10) / 10,
     // Without one, the order of the columns would turn round with the language of the interface.
-    dir: flag(properties, 'rtl') ? 'rtl' : 'ltr',
+    dir: flag(properties, 'rtl') || (scope.isLibreOffice && isRightToLeft(table)) ? 'rtl' : 'ltr',
     table: {
       rows,
       header: header ? undefined : false,
       banded: flag(properties, 'bandRow') ? undefined : false,
       // A header's words are white.
       color: fill && fill !== theme.accent && (!header || standsOut(WHITE, fill)) ? opaque(fill) : undefined,
+      looks,
       widths: new Set(widths).size > 1 ? widths : undefined,
     },
   } satisfies Partial<SlideElement>

@@ -64,8 +64,9 @@ export function graphicFrame(
   content: string,
 ): string {
   const name = nameXml(identity, el, uri === CHART ? '' : linkOf(slide, el))
+  const own = tag('p:nvPr', {}, tagIfAny('p:extLst', {}, ownXml(identity)))
   return (
-    `<p:graphicFrame><p:nvGraphicFramePr>${name}<p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr>` +
+    `<p:graphicFrame><p:nvGraphicFramePr>${name}<p:cNvGraphicFramePr/>${own}</p:nvGraphicFramePr>` +
     transform(el, 'p:xfrm') +
     `<a:graphic><a:graphicData uri="${uri}">${content}</a:graphicData></a:graphic></p:graphicFrame>`
   )

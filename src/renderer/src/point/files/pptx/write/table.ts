@@ -2,7 +2,17 @@
 
 import { tag } from '../../../../office'
 import { columnCount } from '../../../insert/tables'
-import { DARK_TEXT, inkOn, isDark, mix, PX_PER_POINT, type SlideElement, textOf, WHITE } from '../../../model'
+import {
+  type CellLook,
+  DARK_TEXT,
+  inkOn,
+  isDark,
+  mix,
+  PX_PER_POINT,
+  type SlideElement,
+  textOf,
+  WHITE,
+} from '../../../model'
 import type { Identity, SlideContext } from './context'
 import { graphicFrame, TABLE } from './objects'
 import { emu, hex, outline, solidFill } from './paint'
@@ -11,9 +21,18 @@ import { paragraphsXml, runsRightToLeft } from './text'
 const BORDERS = ['a:lnL', 'a:lnR', 'a:lnT', 'a:lnB'].map(side => outline(WHITE, PX_PER_POINT, side)).join('')
 const CELL = { marL: emu(10), marR: emu(10), marT: emu(6), marB: emu(6), anchor: 'ctr' }
 
+/** Whether it is covered from the side, or from above. */
+const isJoined = (looks: CellLook[][] | undefined, row: number, col: number, way: 'cols' | 'rows') =>
+  !!looks?.some((line, r) =>
+    line.some(({ cols = 1, rows = 1 }, c) => {
+      const isInside = r <= row && row < r + rows && c <= col && col < c + cols
+      return isInside && (way === 'cols' ? c < col : r < row)
+    }),
+  )
+
 export function tableXml(slide: SlideContext, el: SlideElement, identity: Identity): string {
   const { theme } = slide.file
-  const { rows = [], header = true, banded = true, color, widths } = el.table ?? {}
+  const { rows = [], header = true, banded = true, color, widths, looks } = el.table ?? {}
   const columns = Math.max(1, columnCount(rows))
   const shares = widths?.length === columns ? widths : Array.from({ length: columns }, () => 1)
   const whole = shares.reduce((sum, share) => sum + share)
@@ -27,8 +46,21 @@ export function tableXml(slide: SlideContext, el: SlideElement, identity: Identi
     const isBand = banded && row % 2 === (header ? 1 : 0)
     const fill = solidFill(isHead ? accent : mix(accent, WHITE, isBand ? 0.82 : 1))
     const cells = shares.map((_share, col) => {
-      const words = paragraphsXml(slide, isHead ? head : body, textOf((texts[col] ?? '').split('\n')))
-      return `<a:tc><a:txBody><a:bodyPr/><a:lstStyle/>${words}</a:txBody>${tag('a:tcPr', CELL, BORDERS + fill)}</a:tc>`
+      const { fill: own, cols, rows: span, ...look } = looks?.[row]?.[col] ?? {}
+      const words = paragraphsXml(
+        slide,
+        { ...(isHead ? head : body), ...look },
+        textOf((texts[col] ?? '').split('\n')),
+      )
+      const attributes = {
+        gridSpan: cols,
+        rowSpan: span,
+        hMerge: isJoined(looks, row, col, 'cols'),
+        vMerge: isJoined(looks, row, col, 'rows'),
+      }
+      const paint = own ? solidFill(own) : fill
+      const text = `<a:txBody><a:bodyPr/><a:lstStyle/>${words}</a:txBody>`
+      return tag('a:tc', attributes, text + tag('a:tcPr', CELL, BORDERS + paint))
     })
     return tag('a:tr', { h: emu(el.h / Math.max(1, rows.length)) }, cells.join(''))
   }
@@ -38,5 +70,6 @@ export function tableXml(slide: SlideContext, el: SlideElement, identity: Identi
     tag('a:tblGrid', {}, shares.map(share => tag('a:gridCol', { w: emu((el.w * share) / whole) })).join('')),
     ...(rows.length ? rows : [[]]).map(rowXml),
   ]
-  return graphicFrame(slide, el, identity, TABLE, tag('a:tbl', {}, table.join('')))
+  const own = looks && { kind: 'table', looks: JSON.stringify(looks) }
+  return graphicFrame(slide, el, { ...identity, own }, TABLE, tag('a:tbl', {}, table.join('')))
 }
