@@ -3,7 +3,7 @@
 import { declaredEncoding, decodeText, escapeXml } from '../../office'
 import type { Calc } from '../calc'
 import { backgroundCss, borderCss, cssAlign, plainVa, textCssText } from '../cellLook'
-import { cellName } from '../model/address'
+import { cellName, key } from '../model/address'
 import { cellToEntry } from '../model/entry'
 import { filteredRows } from '../model/filteredRows'
 import { showsDate } from '../model/formatCodes'
@@ -68,10 +68,12 @@ interface PageContext {
   /** In small letters: the sheets that are not in the page. */
   unseen: readonly string[]
   valuesOnly: string[]
+  /** The first cells of the sheet's spills: their other cells are plain values in the page, and would stand in the way. */
+  spilling: ReadonlySet<string>
 }
 
 function cellHtml(sheet: Sheet, context: PageContext, r: number, c: number, rtl: boolean): string {
-  const { calc, unseen, valuesOnly } = context
+  const { calc, unseen, valuesOnly, spilling } = context
   const merge = sheet.mergeAt(r, c)
   if (merge && (merge.top !== r || merge.left !== c)) return ''
   const { s, link, f } = sheet.cell(r, c) ?? {}
@@ -81,7 +83,11 @@ function cellHtml(sheet: Sheet, context: PageContext, r: number, c: number, rtl:
   const isCode = typeof value === 'string' && !f && cellToEntry({ v: value }) !== value
   const code = isCode ? '@' : isNumber && shownFormat(sheet, calc, r, c)
   const format = code && `mso-number-format:'${code.replace(/[\\'"@#;]/g, '\\$&')}'`
-  const isFormula = !!f && isPlainFormula(f) && !unseen.some(name => f.toLowerCase().includes(name))
+  const isFormula =
+    !!f &&
+    !spilling.has(key(r, c)) &&
+    isPlainFormula(f) &&
+    !unseen.some(name => f.toLowerCase().includes(name))
   if (f && !isFormula) valuesOnly.push(`${sheet.name}!${cellName(r, c)}`)
   const attributes = {
     rowspan: merge && merge.bottom - r + 1,
@@ -112,8 +118,10 @@ function commonCode(code: string): string {
 
 const collapsed = (isHidden: unknown) => (isHidden ? { style: 'visibility:collapse' } : {})
 
-function tableHtml(sheet: Sheet, context: PageContext): string {
-  const { calc } = context
+function tableHtml(sheet: Sheet, page: Omit<PageContext, 'spilling'>): string {
+  const { calc } = page
+  const spills = calc.spillsOf(sheet).map(({ range }) => key(range.top, range.left))
+  const context = { ...page, spilling: new Set(spills) }
   const { rows, cols } = gridOf(sheet, calc)
   const rtl = !!sheet.field('rtl')
   const filtered = filteredRows(sheet, calc)
@@ -138,7 +146,7 @@ function tableHtml(sheet: Sheet, context: PageContext): string {
 export function writeHtml(book: Workbook, calc: Calc, title: string): WrittenFile {
   const isHidden = (sheet: Sheet) => !!sheet.field('hidden')
   const unseen = book.sheets().flatMap(sheet => (isHidden(sheet) ? sheet.name.toLowerCase() : []))
-  const context: PageContext = { calc, unseen, valuesOnly: [] }
+  const context = { calc, unseen, valuesOnly: [] }
   const head =
     '<meta http-equiv="Content-Type" content="text/html; charset=utf-8"><meta name="ProgId" content="Excel.Sheet">' +
     element('title', {}, escapeXml(title))
