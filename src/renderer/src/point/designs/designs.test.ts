@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { isDark, type SlideElement, THEMES, textOf, themeOf } from '../model'
 import { deckWith, el, slideOf } from '../testing/decks'
-import { applyDesign, type DesignId, suggestions } from '.'
+import { applyDesign, type DesignId, restyle, suggestions } from '.'
 
 const TITLE = el('title', { ph: 'title', text: textOf(['Sales']) })
 const BODY = el('body', { ph: 'body', text: textOf(['Up']) })
@@ -109,4 +109,35 @@ test.each<[DesignId, string, string]>([
   applyDesign(deck, 'a', 'center', true)
   const colors = ['title', 'body', 'own'].map(id => deck.element('a', id)!.color)
   expect(colors).toEqual([undefined, undefined, chosen])
+})
+
+test('another theme leaves no words that cannot be read, and all others their colours', () => {
+  const words = (color: string) =>
+    textOf(['Sales']).content![0].content!.map(text => ({
+      ...text,
+      marks: [{ type: 'textStyle', attrs: { color, fontSize: '20pt' } }],
+    }))
+  const box = (id: string, color: string, more = {}) =>
+    el(id, { color, text: { type: 'doc', content: [{ type: 'paragraph', content: words(color) }] }, ...more })
+  const slide = slideOf('a', [
+    box('dark', '#404040'),
+    box('bright', '#ff8800', { y: 200 }),
+    el('card', { kind: 'shape', shape: 'rect', fill: '#ffffff', y: 400, h: 200 }),
+    box('on the card', '#404040', { y: 400, h: 200 }),
+  ])
+  const deck = deckWith([slide, { ...slideOf('b', [box('own', '#404040')]), bg: '#ffffff' }])
+  restyle(deck, () => deck.setTheme(DARK.id))
+  const colors = deck
+    .all()
+    .flatMap(({ els }) =>
+      els
+        .filter(({ text }) => text)
+        .map(({ id, color, text }) => [id, color, text!.content![0].content![0].marks![0].attrs!.color]),
+    )
+  expect(colors).toEqual([
+    ['dark', undefined, undefined],
+    ['bright', '#ff8800', '#ff8800'],
+    ['on the card', '#404040', '#404040'],
+    ['own', '#404040', '#404040'],
+  ])
 })

@@ -2,18 +2,20 @@
 // run may name the colour that suited the file's own background.
 
 import { contrast } from '../../themes'
-import { mapMarks, type RichText, type SlideElement, type TextMark } from '../model'
+import { mapMarks, type NewElement, type RichText, type TextMark } from '../model'
 
 const LEAST_CONTRAST = 4.5 // by WCAG
 const HEX = /^#[\da-f]{6}$/i // `contrast` takes any other, such as a pasted "rgb(…)", for white
 
+/** The middle of the other element lies on this one. */
+export const covers = (area: NewElement, { x, y, w, h }: NewElement): boolean =>
+  area.fill !== 'none' &&
+  Math.abs(x + w / 2 - area.x - area.w / 2) < area.w / 2 &&
+  Math.abs(y + h / 2 - area.y - area.h / 2) < area.h / 2
+
 /** What lies under the middle of an element that a design has placed on the slide's background. */
-function groundOf({ x, y, w, h }: SlideElement, els: readonly SlideElement[], bg: string): string {
-  const covers = (area: SlideElement) =>
-    Math.abs(x + w / 2 - area.x - area.w / 2) < area.w / 2 &&
-    Math.abs(y + h / 2 - area.y - area.h / 2) < area.h / 2
-  return els.findLast(el => el.deco && el.fill !== 'none' && covers(el))?.fill ?? bg
-}
+const groundOf = (el: NewElement, els: readonly NewElement[], bg: string): string =>
+  els.findLast(area => area.deco && covers(area, el))?.fill ?? bg
 
 /** The same text when no run has such a colour. */
 function withoutColors(text: RichText, isOut: (color?: string) => boolean): RichText {
@@ -30,12 +32,12 @@ function withoutColors(text: RichText, isOut: (color?: string) => boolean): Rich
 }
 
 /** `before` are the elements as they stood on the background `bgBefore`. A colour that the design gave stays. */
-export function legible(
-  els: readonly SlideElement[],
+export function legible<El extends NewElement>(
+  els: readonly El[],
   bg: string,
-  before: readonly SlideElement[],
+  before: readonly NewElement[],
   bgBefore: string,
-): SlideElement[] {
+): El[] {
   const colors = new Map(before.map(({ id, color }) => [id, color]))
   return els.map(el => {
     if (el.kind !== 'text' || (el.fill && el.fill !== 'none')) return el

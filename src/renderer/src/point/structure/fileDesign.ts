@@ -1,6 +1,6 @@
 // Slides in the design of the file that their deck came from.
 
-import { type Deck, hasFileColor, holdsDesign, layoutBoxes, type NewElement } from '../model'
+import { type Deck, hasFileColor, holdsDesign, layoutBoxes, type NewElement, type SlideData } from '../model'
 
 export interface Setting {
   boxes: NewElement[]
@@ -17,6 +17,16 @@ export function settingOf(deck: Deck, layout: string, near?: string): Setting {
   if (same) return { boxes: same.boxes.map(({ id: _id, ...box }) => box), fileLayout: same.id }
   const bare = related.find(each => each.layout === 'titleOnly' || each.layout === 'blank')
   return { boxes: layoutBoxes(layout, stageW), fileLayout: (bare ?? current)?.id }
+}
+
+/** Behind a slide that comes in: its own layout where this deck has it, else the one that a new slide would get. */
+export function backingFor(
+  deck: Deck,
+  { layout, fileLayout }: Pick<SlideData, 'layout' | 'fileLayout'>,
+  near?: string,
+): string | undefined {
+  const isKnown = deck.design?.layouts.some(({ id }) => id === fileLayout)
+  return isKnown ? fileLayout : settingOf(deck, layout, near).fileLayout
 }
 
 /** Before the deck gets another theme: the colours that slides have from the layouts of their file go. */

@@ -1,6 +1,6 @@
 // The structure of a deck: layouts, sections, header and footer, and the size of its slides.
 export { applyHeaderFooter, fieldBox } from './fields'
-export { leaveFileDesign } from './fileDesign'
+export { backingFor, leaveFileDesign } from './fileDesign'
 export { addLayoutSlide, applyLayout, resetLayout } from './layout'
 export { elName } from './names'
 export { chosenDirection, linesOf, outlineParts, paragraphsOf } from './outline'

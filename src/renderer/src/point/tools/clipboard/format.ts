@@ -8,6 +8,8 @@ import { textHtml } from '../../stage/render'
 export interface Copied {
   slides?: readonly SlideData[]
   els?: readonly SlideElement[]
+  /** The colour that was behind their words. */
+  ground?: string
 }
 
 function node<Name extends keyof HTMLElementTagNameMap>(name: Name, ...inside: (Node | string)[]) {
@@ -53,9 +55,10 @@ export function copiedIn(clip: Clip): Copied | null {
   if (!holdsCopied(clip)) return null
   const written = parseHtml(clip.html).querySelector<HTMLElement>('[data-slidmere]')?.dataset.slidmere
   try {
-    const { slides, els } = JSON.parse(written ?? '{}')
+    const { slides, els, ground } = JSON.parse(written ?? '{}')
     const clean = cleanDeck({ slides: slides ?? [{ els }] })?.slides
-    return slides ? { slides: clean } : { els: clean?.[0]?.els }
+    const behind = typeof ground === 'string' ? { ground } : {}
+    return slides ? { slides: clean, ...behind } : { els: clean?.[0]?.els, ...behind }
   } catch (error) {
     console.warn('[clipboard]', error)
     return null

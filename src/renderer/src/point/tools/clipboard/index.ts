@@ -5,10 +5,12 @@ import { bridge } from '../../../../../bridge'
 import { type Clip, type ClipCell, cellsIn, readClip, writeClip } from '../../../lib/clipboard'
 import { holdsPictures, picturesIn } from '../../../pictures'
 import type { Controller } from '../../commands'
+import { groundColor, onGround } from '../../designs'
 import { fillTable, tableEl } from '../../insert'
 import { fitToStage, isEmptyText, type SlideElement, STAGE_H, textOf } from '../../model'
 import { boundsOf } from '../../stage/snapping'
 import { addCopies } from '../editing'
+import { insertSlides } from '../insert'
 import { type Copied, clipFrom, copiedIn, holdsCopied } from './format'
 
 export interface ClipboardCommands {
@@ -31,22 +33,20 @@ const TEXT_SIZE = 20
 const LEAST_TEXT_SIZE = 12
 const TEXT_ROOM = STAGE_H - 220
 
-const write = (copied: Copied) => void writeClip(clipFrom(copied))
+const write = (controller: Controller, copied: Copied) =>
+  void writeClip(clipFrom({ ...copied, ground: groundHere(controller) }))
 
-function pasteSlides(controller: Controller, { slides = [] }: Copied): void {
-  const { deck } = controller
-  const at = controller.index + 1
-  const ids = deck.transact(() => slides.map((slide, i) => deck.addSlide({ ...slide, id: '' }, at + i)))
-  if (ids[0]) controller.reveal(ids[0])
-}
+/** The colour behind the words of the current slide. */
+const groundHere = ({ deck, slide }: Controller) =>
+  slide ? groundColor(slide, deck.drawnTheme, deck.backings) : undefined
 
 /** From a wider slide they could land where nobody sees them. */
-function pasteElements(controller: Controller, els: readonly SlideElement[]): void {
+function pasteElements(controller: Controller, { els = [], ground }: Copied): void {
   const { x, w } = boundsOf(els)
   const out = x >= controller.stage.w ? x + w - controller.stage.w : 0
   addCopies(
     controller,
-    els.map(el => ({ ...el, x: el.x - out })),
+    onGround(els, groundHere(controller), ground).map(el => ({ ...el, x: el.x - out })),
   )
 }
 
@@ -86,8 +86,11 @@ async function pasteClip(controller: Controller, clip: Clip): Promise<void> {
   const slideId = controller.slide?.id
   if (!slideId) return
   const copied = copiedIn(clip)
-  if (copied?.slides?.length) return pasteSlides(controller, copied)
-  if (copied?.els?.length) return pasteElements(controller, copied.els)
+  if (copied?.slides?.length) {
+    const slides = copied.slides.map(slide => ({ ...slide, id: '', section: undefined }))
+    return insertSlides(controller, slides, [copied.ground])
+  }
+  if (copied?.els?.length) return pasteElements(controller, copied)
   const cells = cellsIn(clip)
   const box = emptyBox(controller)
   if (cells && (!box || box.ph === 'body')) return pasteCells(controller, cells, slideId)
@@ -126,14 +129,14 @@ export function clipboardCommands(controller: Controller): ClipboardCommands {
     copy() {
       controller.typing?.view.focus()
       if (isOpen()) document.execCommand('copy')
-      else if (controller.selection.length) write({ els: controller.selection })
+      else if (controller.selection.length) write(controller, { els: controller.selection })
       else controller.cmd.copySlide()
     },
     cut() {
       controller.typing?.view.focus()
       if (isOpen()) return void document.execCommand('cut')
       if (!controller.selection.length) return controller.cmd.cutSlide()
-      write({ els: controller.selection })
+      write(controller, { els: controller.selection })
       controller.cmd.remove()
     },
     async paste() {
@@ -142,7 +145,7 @@ export function clipboardCommands(controller: Controller): ClipboardCommands {
       return pasteClip(controller, await readClip())
     },
     copySlide() {
-      if (slides().length) write({ slides: slides() })
+      if (slides().length) write(controller, { slides: slides() })
     },
     cutSlide() {
       controller.cmd.copySlide()

@@ -1,6 +1,7 @@
 // The commands of a deck's theme, look, backgrounds and slide size.
 
 import type { Controller } from '../../commands'
+import { restyle } from '../../designs'
 import { baseTheme, type DeckLook, type DeckTheme, type SlideSize, variantsOf } from '../../model'
 import { leaveFileDesign, resizeSlides } from '../../structure'
 import { SLIDE_SIZE_QUESTION } from './SlideSizeQuestion'
@@ -48,12 +49,12 @@ export function designCommands(controller: Controller): DesignCommands {
       return variantsOf(baseTheme(deck.theme, deck.look))
     },
     setTheme: id =>
-      deck.transact(() => {
+      restyle(deck, () => {
         leaveFileDesign(deck)
         deck.setTheme(id)
         deck.setLook(THEME_ALONE)
       }),
-    setLook: patch => deck.setLook(patch),
+    setLook: patch => restyle(deck, () => deck.setLook(patch)),
     slideSize(size) {
       if (size === '16:9') resizeSlides(deck, size, 'max')
       else if (deck.look.size !== size) controller.openDialog(SLIDE_SIZE_QUESTION)

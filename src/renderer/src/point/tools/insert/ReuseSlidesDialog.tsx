@@ -5,6 +5,7 @@ import { useState } from 'react'
 import { tr, trWith } from '../../../i18n'
 import { Modal } from '../../../ui'
 import type { Controller, DialogEntry } from '../../commands'
+import { groundColor } from '../../designs'
 import { leftOutNote, type OpenedDeck, pickPresentation, readPresentationFile } from '../../files'
 import { reusedSlides } from '../../insert'
 import { backingsOf, resolveTheme, stageWidth } from '../../model'
@@ -18,15 +19,13 @@ const REUSE_DIALOG: DialogEntry<OpenedDeck & { name: string }> = {
   Dialog: function ReuseSlidesDialog({ controller, data: { name, deck, warnings }, onClose }) {
     const all = deck.slides.map((_slide, i) => i)
     const [picked, setPicked] = useState(all)
+    const theme = resolveTheme(deck.theme, deck.look)
+    const backings = backingsOf(deck)
     const submit = () => {
       onClose()
-      insertSlides(
-        controller,
-        reusedSlides(
-          deck.slides.filter((_slide, i) => picked.includes(i)),
-          deck.design,
-        ),
-      )
+      const slides = deck.slides.filter((_slide, i) => picked.includes(i))
+      const grounds = slides.map(slide => groundColor(slide, theme, backings))
+      insertSlides(controller, reusedSlides(slides, deck.design), grounds)
     }
 
     return (
@@ -52,7 +51,7 @@ const REUSE_DIALOG: DialogEntry<OpenedDeck & { name: string }> = {
           slides={deck.slides}
           dir={deckDir(deck)}
           stageW={stageWidth(deck.look)}
-          backings={backingsOf(deck)}
+          backings={backings}
         >
           <div className="slide-cards">
             {deck.slides.map((slide, i) => (
@@ -60,7 +59,7 @@ const REUSE_DIALOG: DialogEntry<OpenedDeck & { name: string }> = {
                 key={i}
                 slide={slide}
                 number={i + 1}
-                theme={resolveTheme(deck.theme, deck.look)}
+                theme={theme}
                 picked={picked.includes(i)}
                 onToggle={() => setPicked(toggled(picked, i))}
               />
