@@ -135,7 +135,11 @@ export function clipboardCommands(controller: Controller): ClipboardCommands {
     cut() {
       controller.typing?.view.focus()
       if (isOpen()) return void document.execCommand('cut')
-      if (!controller.selection.length) return controller.cmd.cutSlide()
+      if (!controller.selection.length) {
+        // Whoever works on the slide means something on it.
+        const isOnSlide = controller.canvas?.contains(document.activeElement)
+        return isOnSlide ? controller.host.toast('حدد ما تريد قصه') : controller.cmd.cutSlide()
+      }
       write(controller, { els: controller.selection })
       controller.cmd.remove()
     },

@@ -44,10 +44,14 @@ function lettersLook({ text, size }: SlideElement): TextMark[] {
   return [...marks.filter(({ type }) => type !== 'textStyle'), { type: 'textStyle', attrs }]
 }
 
-/** What the source lacks is taken from the target. Links are no look: each stays where it is. */
+/**
+ * What the source lacks is taken from the target. Links are no look: each stays where it is. So do the lines of a
+ * placeholder, whose height in it is the layout's.
+ */
 function lookFor(target: SlideElement, source: SlideElement): ElementPatch {
   const keys = target.kind === 'image' || target.kind === 'ink' ? PICTURE_KEYS : STYLE_KEYS
   const patch: ElementPatch = Object.fromEntries(keys.map(key => [key, source[key]]))
+  if (target.ph) delete patch.valign
   if (textKind(target) && target.text) {
     const look = lettersLook(source)
     patch.text = mapMarks(target.text, marks => [...marks.filter(isLink), ...look])
