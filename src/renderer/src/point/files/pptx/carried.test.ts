@@ -4,8 +4,9 @@ import { openArchive, readDataUrl, readRelationships } from '../../../office'
 import { reusedSlides } from '../../insert'
 import { Deck, type SlideElement } from '../../model'
 import { addLayoutSlide, leaveFileDesign } from '../../structure'
-import { body, FRAME, type PptxSketch, pptxOf, preset, run, shape, solid } from '../../testing/pptx'
+import { body, FRAME, type PptxSketch, picture, pptxOf, preset, run, shape, solid } from '../../testing/pptx'
 import { unpackPptx } from './read'
+import { LOSSES } from './read/source'
 import { packPptx } from './write'
 
 const PICTURE =
@@ -67,6 +68,19 @@ test('an embedded object shows the picture that its file has of it, and goes bac
   const related = [...readRelationships(archive, 'ppt/slides/slide1.xml').values()]
   expect(related.find(({ kind }) => kind === 'oleObject')?.target).toBe('carried/ppt/sheet.bin')
   expect(archive.bytes('carried/ppt/sheet.bin')).toEqual(new Uint8Array([7, 7]))
+})
+
+test('a picture that cannot be shown is named, keeps its place and goes back', async () => {
+  const emf = new Uint8Array([1, 0, 0, 0])
+  const { deck, carried, losses } = await unpackPptx(
+    pptxOf({ objects: picture(), related: { pic: ['image', 'a.emf'] }, parts: { 'ppt/a.emf': emf } }),
+  )
+  expect([losses, deck.slides[0].els]).toMatchObject([
+    [LOSSES.pictureFormat],
+    [{ kind: 'image', x: 100, w: 400 }],
+  ])
+  const archive = openArchive(packPptx({ deck, carried, title: '', rtl: false }).bytes)
+  expect(archive.bytes('carried/ppt/a.emf')).toEqual(emf)
 })
 
 test('a diagram is read as it was drawn', async () => {

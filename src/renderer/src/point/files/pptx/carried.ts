@@ -13,7 +13,7 @@ import {
 } from '../../model/fieldCleaners'
 
 export interface CarriedObject {
-  kind: 'chart' | 'embedded' | 'clip'
+  kind: 'chart' | 'embedded' | 'clip' | 'picture'
   part: string
   /** The kind of the relationship that leads to the part. */
   relationship?: string
@@ -23,6 +23,8 @@ export interface CarriedObject {
   program?: string
   width?: string
   height?: string
+  /** Its picture, where that cannot be shown here. */
+  picture?: string
 }
 
 export interface CarriedLayout {
@@ -59,13 +61,14 @@ const byName =
       : undefined
 
 const object: Cleaners<CarriedObject> = {
-  kind: among('chart', 'embedded', 'clip'),
+  kind: among('chart', 'embedded', 'clip', 'picture'),
   part: text,
   relationship: text,
   was: text,
   program: text,
   width: text,
   height: text,
+  picture: text,
 }
 
 const cleanAnchors = recordWith<CarriedDeck>(

@@ -23,11 +23,15 @@ export class Carrying {
   }
 
   /** Gives the name by which the element has it. */
-  keep({ part, ...object }: CarriedObject): string | undefined {
+  keep({ part, picture, ...object }: CarriedObject): string | undefined {
     if (this.isMade(part)) return undefined
     const name = `${this.#prefix}-${Object.keys(this.#deck.objects).length}`
     this.#roots.add(part)
     this.#deck.objects[name] = { ...object, part: nameBefore(part) }
+    if (picture) {
+      this.#roots.add(picture)
+      this.#deck.objects[name].picture = nameBefore(picture)
+    }
     return name
   }
 

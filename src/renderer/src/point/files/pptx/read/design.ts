@@ -91,6 +91,7 @@ export function artworkScope(part: Part, template: Template, deck: DeckScope): S
     place: 0,
     look: template.look,
     bg: deck.theme.bg,
+    isArtwork: true,
     beneath: [],
     els: [],
     elsByShape: new Map(),

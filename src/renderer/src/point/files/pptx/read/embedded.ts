@@ -3,7 +3,7 @@
 import type { XmlElement } from '../../../../office'
 import type { Frame } from './frames'
 import { all, attr, first, type Node, prefixed } from './nodes'
-import { pictureOf } from './pictures'
+import { pictureOf, standIn } from './pictures'
 import type { SlideScope } from './scope'
 import { relatedPart } from './source'
 
@@ -26,8 +26,10 @@ export function readEmbedded(object: XmlElement, frame: Frame, scope: SlideScope
   const file = part.related.get(prefixed(object, 'id') ?? '')
   const inside = first(object, 'blipFill')
   const old = inside ? undefined : oldPicture(object, scope)
-  const picture = pictureOf(inside ?? old?.fill, frame, old ? { ...scope, part: old.part } : scope)
-  if (!picture) return undefined
+  const [fill, place] = [inside ?? old?.fill, old ? { ...scope, part: old.part } : scope]
+  const shown = pictureOf(fill, frame, place)
+  const unseen = shown ? undefined : standIn(fill, frame, place)
+  if (!shown && !unseen) return undefined
   const isKept = file && !file.external && source.has(file.target)
   if (!isKept) source.losses.add('linked')
   const carried = isKept
@@ -38,7 +40,8 @@ export function readEmbedded(object: XmlElement, frame: Frame, scope: SlideScope
         program: attr(object, 'progId'),
         width: attr(object, 'imgW'),
         height: attr(object, 'imgH'),
+        picture: unseen?.picture,
       })
     : undefined
-  return { ...picture, carried }
+  return { ...(shown ?? { kind: 'image' as const, src: unseen?.src }), carried }
 }

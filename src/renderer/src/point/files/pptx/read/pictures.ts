@@ -1,6 +1,6 @@
 // Pictures of a slide: objects of their own, and the fills of shapes.
 
-import type { XmlElement } from '../../../../office'
+import { dataUrl, tag, type XmlElement } from '../../../../office'
 import { newId, type SlideElement } from '../../../model'
 import { WHOLE } from '../units'
 import { clipIn, narrationSeconds, recordingOf } from './clips'
@@ -46,6 +46,23 @@ function withoutMargins(frame: Frame, { l, t, r, b }: Crop): Frame {
     w: rounded(frame.w - left - right),
     h: rounded(frame.h - top - bottom),
   }
+}
+
+const SVG = 'http://www.w3.org/2000/svg'
+
+/** A faint frame in the place of a picture that no browser draws, and the part that it is. */
+export function standIn(
+  fill: Node,
+  { w, h }: Frame,
+  { part, source, isArtwork }: SlideScope,
+): { src: string; picture: string } | undefined {
+  const picture = part.related.get(prefixed(first(fill, 'blip'), 'embed') ?? '')
+  const isUnknown = picture && !lookUp(TYPES, picture.target.split('.').at(-1)!.toLowerCase())
+  if (!isUnknown || isArtwork || picture.external || !source.has(picture.target)) return undefined
+  const line = { fill: 'none', stroke: '#9aa3ad', 'stroke-dasharray': '6 4' }
+  const frame = tag('rect', { x: 1, y: 1, width: Math.max(1, w - 2), height: Math.max(1, h - 2), ...line })
+  const svg = tag('svg', { xmlns: SVG, width: w, height: h, viewBox: `0 0 ${w} ${h}` }, frame)
+  return { src: dataUrl('image/svg+xml', new TextEncoder().encode(svg)), picture: picture.target }
 }
 
 export function pictureOf(fill: Node, frame: Frame, scope: SlideScope): SlideElement | undefined {
@@ -96,5 +113,9 @@ export function readPicture(object: XmlElement, mapping: Mapping, scope: SlideSc
     ]
   }
   const el = (!clip || prefixed(first(fill, 'blip'), 'embed')) && pictureOf(fill, frame, scope)
-  return el ? [Object.assign(el, look, recording)] : []
+  if (el) return [Object.assign(el, look, recording)]
+  const unseen = clip ? undefined : standIn(fill, frame, scope)
+  if (!unseen) return []
+  const carried = scope.carrying.keep({ kind: 'picture', part: unseen.picture })
+  return [{ id: newId(), kind: 'image', ...frame, ...look, src: unseen.src, carried }]
 }

@@ -28,6 +28,7 @@ export interface SlideScope extends DeckScope {
   template: Template
   look: Look
   bg?: string // none for a picture
+  isArtwork?: boolean // the part is a master or a layout
   beneath: readonly SlideElement[] // the artwork of its master and layout
   els: SlideElement[] // so far, bottom first
   elsByShape: Map<string, string[]> // the topmost first

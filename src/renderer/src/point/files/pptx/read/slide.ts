@@ -43,6 +43,7 @@ export function readSlide(part: Part, place: number, deck: DeckScope, designs: D
     ...artworkScope(part, template, deck),
     place,
     look,
+    isArtwork: false,
     bg: ground.backdrop ? undefined : (ground.bg ?? deck.theme.bg),
     beneath: hidesArtwork ? [] : (backing?.els ?? []),
   }

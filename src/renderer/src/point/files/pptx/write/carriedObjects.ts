@@ -5,7 +5,7 @@ import { tag } from '../../../../office'
 import type { SlideElement } from '../../../model'
 import { chartFrame } from './chart'
 import type { Identity, SlideContext } from './context'
-import { clipXml, pictureXml } from './media'
+import { clipXml, pictureXml, picXml } from './media'
 import { graphicFrame } from './objects'
 
 /** Undefined where there is none, or it no longer is what the element shows. */
@@ -22,7 +22,11 @@ export function carriedXml(slide: SlideContext, el: SlideElement, identity: Iden
     const kind = object.relationship === 'audio' ? 'audio' : 'video'
     return clipXml(slide, el, identity, carried.need(object.part), kind)
   }
-  const picture = pictureXml(slide, el, { ...identity, id: 0 })
+  if (object.kind === 'picture') return picXml(slide, el, identity, carried.need(object.part))
+  const inside = { ...identity, id: 0 }
+  const picture = object.picture
+    ? picXml(slide, el, inside, carried.need(object.picture))
+    : pictureXml(slide, el, inside)
   if (!picture) return undefined
   const link = slide.relate(object.relationship ?? 'oleObject', carried.need(object.part))
   const attributes = {

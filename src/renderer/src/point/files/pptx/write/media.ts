@@ -67,7 +67,7 @@ function lose({ file, number }: SlideContext): string {
   return ''
 }
 
-function picXml(
+export function picXml(
   slide: SlideContext,
   el: SlideElement,
   identity: Identity,
