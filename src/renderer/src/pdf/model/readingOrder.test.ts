@@ -94,3 +94,17 @@ test.each([
 ] as [string, [string, number, number?][], boolean[]][])('lines that go on: %s', (_name, rows, wrapped) => {
   for (const rtl of [true, false]) expect(passage(rtl, ...rows)).toEqual(wrapped)
 })
+
+test('the lines of Arabic text that stands flush left are one paragraph', () => {
+  const lines = [300, 294, 60].map((w, i) => ({
+    text: 'نص',
+    rtl: true,
+    size: 10,
+    x: 50,
+    y: 15 * i,
+    w,
+    h: 12,
+    words: [{ w: 20 }],
+  }))
+  expect(wrappedLines(lines)).toEqual([true, true, false])
+})

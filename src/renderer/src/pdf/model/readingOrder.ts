@@ -84,7 +84,13 @@ const STARTS_ITEM = /^(\p{N}+|\p{L})\s?[.)\-–]|^[•▪◦\-–—*]/u
  * room. A sentence that ends there may as well end the paragraph.
  */
 export function wrappedLines(lines: readonly TextLine[]): boolean[] {
-  const startOf = ({ rtl, x, w }: TextLine) => (rtl ? -x - w : x)
+  // An Arabic text may stand flush left: then the lines' other ends tell.
+  const [byStarts, byEnds] = [wrappedBy(lines, false), wrappedBy(lines, true)]
+  return byStarts.map((isWrapped, i) => isWrapped || byEnds[i]!)
+}
+
+function wrappedBy(lines: readonly TextLine[], ends: boolean): boolean[] {
+  const startOf = ({ rtl, x, w }: TextLine) => (rtl !== ends ? -x - w : x)
   const endOf = (line: TextLine) => startOf(line) + line.w
   const sharesStart = (a: TextLine, b: TextLine) =>
     a.rtl === b.rtl && Math.abs(startOf(a) - startOf(b)) < FLUSH * a.size
