@@ -73,7 +73,7 @@ test('a cropped picture is cut, and what is left out is named', async () => {
     'صور.pptx',
     pptxOf({ objects, parts: { 'ppt/a.png': Buffer.from(redThenBlue, 'base64') } }),
   )
-  expect(await message('تم فتح الملف مع ملاحظة')).toContain('لم تُنقل: المخططات.')
+  expect(await message('تم فتح الملف مع ملاحظة')).toContain('لم تُنقل: كائنات مضمّنة من برامج أخرى.')
   const seen = await page.locator('.editing-stage img').evaluate(async (image: HTMLImageElement) => {
     await image.decode()
     const pen = new OffscreenCanvas(1, 1).getContext('2d')!
