@@ -21,11 +21,7 @@ const DIFFERENCES: Readonly<Record<string, number[] | 'refused'>> = {
   // Damaged; LibreOffice refuses it too.
   'clusterfuzz-testcase-minimized-POIFuzzer-5205835528404992.pptx': 'refused',
   // Diagrams are not read, and the note names them.
-  '60810.pptx': [8, 13],
-  'customGeo.pptx': [7, 8, 9, 10, 11, 12, 13, 14, 47],
-  'smartart-rotated-text.pptx': [1],
-  'smartart-simple.pptx': [1],
-  'stress021.pptx': [9],
+  '60810.pptx': [22],
 }
 
 const folder = mkdtempSync(join(tmpdir(), 'other-decks-'))
