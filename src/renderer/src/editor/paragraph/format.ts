@@ -1,7 +1,7 @@
 // Commands and keys of paragraph formatting: indents, list styles, alignment and breaks.
 import { type Editor, Extension, commands as frameworkCommands } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { Selection, type SelectionRange, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { Selection, SelectionRange, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { NOT_SPLIT } from '../schema'
 import { breakPagesInside } from './pageBreak'
 
@@ -62,13 +62,44 @@ function numberTogether(tr: Transaction, pos: number, list: ListName): void {
   })
 }
 
-/** A list lies within one cell: every selected cell gets its own, or loses it when all have one. */
-function toggleInCells(tr: Transaction, list: string, toggle: () => boolean): boolean {
+/** A heading stays one, in the contents too; a table or a picture is no item either. */
+const isNoItem = ({ type }: PmNode) =>
+  type.name === 'heading' || type.spec.tableRole === 'table' || (type.isBlock && type.isAtom)
+
+/** What becomes a list each: every selected cell, or the blocks between those that are no items. Null: all is one list. */
+function listRanges({ $from, $to, ranges }: Selection): readonly SelectionRange[] | null {
+  if (ranges.length > 1) return ranges
+  const blocks = $from.blockRange($to)
+  const children = blocks?.parent.children.slice(blocks.startIndex, blocks.endIndex) ?? []
+  if (!blocks || !children.some(isNoItem)) return null
+  const runs: { start: number; end: number }[] = []
+  let isOpen = false
+  let pos = blocks.start
+  for (const node of children) {
+    const start = pos
+    pos += node.nodeSize
+    if (isNoItem(node)) isOpen = false
+    // Empty lines at either end of a run stay outside.
+    else if (node.content.size) {
+      if (!isOpen) runs.push({ start, end: pos })
+      isOpen = true
+      runs[runs.length - 1].end = pos
+    }
+  }
+  return runs.map(({ start, end }) => new SelectionRange($from.doc.resolve(start), $from.doc.resolve(end)))
+}
+
+const isList = (list: string) => (range: SelectionRange) => {
+  const { $from, $to } = range
+  return $from.parent.children.slice($from.index(), $to.index()).every(({ type }) => type.name === list)
+}
+
+/** Each of them gets its own list, or loses it when all have one. */
+function toggleEach(tr: Transaction, all: readonly SelectionRange[], list: string, toggle: () => boolean) {
   const { selection, mapping } = tr
   const earlier = mapping.maps.length
-  const isList = ({ $from }: SelectionRange) => $from.nodeAfter?.type.name === list
-  const haveAll = selection.ranges.every(isList)
-  const ranges = selection.ranges.filter(range => haveAll || !isList(range))
+  const haveAll = all.every(isList(list))
+  const ranges = all.filter(range => haveAll || !isList(list)(range))
   // From the last to the first, so that the places of those before stay right.
   for (const { $from, $to } of ranges.toSorted((a, b) => b.$from.pos - a.$from.pos)) {
     tr.setSelection(TextSelection.between(tr.doc.resolve($from.pos), tr.doc.resolve($to.pos)))
@@ -134,9 +165,10 @@ export const ParagraphFormat = Extension.create({
       toggleList:
         (list, ...rest) =>
         props => {
-          if (props.tr.selection.ranges.length < 2) return frameworkCommands.toggleList(list, ...rest)(props)
+          const ranges = listRanges(props.tr.selection)
+          if (!ranges) return frameworkCommands.toggleList(list, ...rest)(props)
           const name = typeof list === 'string' ? list : list.name
-          return toggleInCells(props.tr, name, () =>
+          return toggleEach(props.tr, ranges, name, () =>
             props
               .chain()
               .toggleList(list, ...rest)
@@ -168,7 +200,8 @@ export const ParagraphFormat = Extension.create({
         (list, listStyle, allLevels = false) =>
         ({ editor, chain }) => {
           const steps = chain()
-          if (!editor.isActive(list)) steps.toggleList(list, 'listItem')
+          const isThere = listRanges(editor.state.selection)?.every(isList(list)) ?? editor.isActive(list)
+          if (!isThere) steps.toggleList(list, 'listItem')
           return steps
             .command(({ tr }) => {
               for (const pos of listsAround(tr.doc, tr.selection, list, allLevels)) {

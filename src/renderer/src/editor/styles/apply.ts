@@ -93,15 +93,6 @@ export const letterLook = ({ fontFamily, fontSize, color }: Attrs): StyleLook =>
     color: color ?? undefined,
   })
 
-/** What was set on a whole paragraph. Words that were singled out in it count for nothing. */
-function ownLookOf(block: PmNode): StyleLook {
-  const look: Record<string, unknown> = blockLook(block.attrs)
-  const texts = block.children.filter(({ isText }) => isText).map(({ marks }) => textLook(marks))
-  for (const [field, value] of Object.entries(texts[0] ?? {}))
-    if (texts.every(text => text[field] === value)) look[field] = value
-  return look
-}
-
 function textLook(marks: readonly Mark[]): Record<string, unknown> {
   const style = marks.find(({ type }) => type.name === 'textStyle')?.attrs ?? {}
   const look: Record<string, unknown> = letterLook(style)
@@ -112,31 +103,56 @@ function textLook(marks: readonly Mark[]): Record<string, unknown> {
   return look
 }
 
-/** Leaves these looks of a paragraph to its style. */
-function leaveToStyle(tr: Transaction, { node, pos }: Block, fields: readonly (keyof StyleLook)[]): void {
-  const { marks } = tr.doc.type.schema
-  const end = pos + node.nodeSize
-  const cleared: Record<string, null> = {}
-  for (const field of fields) {
-    if (field in BLOCK_FIELDS)
-      tr.setNodeAttribute(pos, BLOCK_FIELDS[field as keyof typeof BLOCK_FIELDS], null)
-    else if (field in TEXT_FIELDS) cleared[TEXT_FIELDS[field as keyof typeof TEXT_FIELDS]] = null
-    else {
-      tr.removeMark(pos, end, marks[field])
-      const refusal = MARK_FIELDS[field as keyof typeof MARK_FIELDS]
-      if (refusal) cleared[refusal] = null
+const LOOK_FIELDS = Object.keys({ ...BLOCK_FIELDS, ...TEXT_FIELDS, ...MARK_FIELDS }) as (keyof StyleLook)[]
+
+/** What more than half of the text has of its own. Odd words, odd paragraphs and empty lines count for little. */
+function commonLook(blocks: readonly PmNode[]): StyleLook {
+  const looks = [
+    blocks.map(({ attrs, nodeSize }) => ({ look: blockLook(attrs) as Record<string, unknown>, nodeSize })),
+    blocks.flatMap(({ children }) =>
+      children.map(({ marks, nodeSize }) => ({ look: textLook(marks), nodeSize })),
+    ),
+  ]
+  const common: Record<string, unknown> = {}
+  for (const parts of looks) {
+    const total = parts.reduce((sum, { nodeSize }) => sum + nodeSize, 0)
+    for (const field of LOOK_FIELDS) {
+      const sizes = new Map<unknown, number>()
+      for (const { look, nodeSize } of parts)
+        if (look[field] !== undefined) sizes.set(look[field], (sizes.get(look[field]) ?? 0) + nodeSize)
+      const most = [...sizes].find(([, size]) => size * 2 > total)
+      if (most) common[field] = most[0]
     }
   }
-  if (!Object.keys(cleared).length) return
-  node.forEach((child, offset) => {
-    const own = child.marks.find(({ type }) => type === marks.textStyle)
-    if (!own) return
-    const [from, to] = [pos + 1 + offset, pos + 1 + offset + child.nodeSize]
-    const attrs = { ...own.attrs, ...cleared }
-    tr.removeMark(from, to, own)
-    if (Object.values(attrs).some(Boolean)) tr.addMark(from, to, marks.textStyle.create(attrs))
+  return common
+}
+
+/** Takes this look off the paragraph and its words wherever they have it of their own: the style says it now. */
+function leaveToStyle(tr: Transaction, { node, pos }: Block, look: StyleLook): void {
+  const { textStyle } = tr.doc.type.schema.marks
+  const own = blockLook(node.attrs)
+  for (const [field, name] of Object.entries(BLOCK_FIELDS) as [keyof typeof BLOCK_FIELDS, string][])
+    if (field in look && own[field] === look[field]) tr.setNodeAttribute(pos, name, null)
+  node.forEach(({ marks, nodeSize }, offset) => {
+    const shown = textLook(marks)
+    const [from, to] = [pos + 1 + offset, pos + 1 + offset + nodeSize]
+    const cleared: Record<string, null> = {}
+    for (const [field, name] of Object.entries({ ...TEXT_FIELDS, ...MARK_FIELDS })) {
+      if (!(field in look) || shown[field] !== look[field as keyof StyleLook]) continue
+      if (name) cleared[name] = null
+      const mark = marks.find(({ type }) => type.name === field)
+      if (mark) tr.removeMark(from, to, mark)
+    }
+    const style = marks.find(({ type }) => type === textStyle)
+    if (!style || !Object.keys(cleared).length) return
+    const attrs = { ...style.attrs, ...cleared }
+    tr.removeMark(from, to, style)
+    if (Object.values(attrs).some(Boolean)) tr.addMark(from, to, textStyle.create(attrs))
   })
 }
+
+const picked = (look: StyleLook, isWanted: (field: keyof StyleLook) => boolean): StyleLook =>
+  Object.fromEntries(Object.entries(look).filter(([field]) => isWanted(field as keyof StyleLook)))
 
 /** Of a paragraph or heading. */
 export const styleIdOf = ({ type, attrs }: PmNode): string =>
@@ -147,36 +163,29 @@ export function leaveSelectionToStyle(editor: Editor, id: string, look: StyleLoo
   const { tr } = editor.state
   for (const block of touchedBlocks(tr.doc, tr.selection)) {
     if (styleIdOf(block.node) !== id) continue
-    const own = ownLookOf(block.node)
+    const own = commonLook([block.node])
     leaveToStyle(
       tr,
       block,
-      fieldsOf(own).filter(field => own[field] === look[field]),
+      picked(own, field => own[field] === look[field]),
     )
   }
   if (tr.docChanged) editor.view.dispatch(tr)
 }
 
-const fieldsOf = (look: StyleLook) => Object.keys(look) as (keyof StyleLook)[]
-
 /**
- * After these looks of a style were changed: most of its paragraphs may have got one of their own when all text was
- * selected, and would not follow. What sets a few of them apart stays.
+ * After these looks of a style were changed: most of its text may have got one of its own when all was selected, and
+ * would not follow. What sets a few paragraphs or words apart stays.
  */
 export function reachParagraphs(editor: Editor, id: string, fields: readonly (keyof StyleLook)[]): void {
   const { tr } = editor.state
-  const blocks: (Block & { own: StyleLook })[] = []
+  const blocks: Block[] = []
   tr.doc.descendants((node, pos) => {
-    if (isStyled(node) && styleIdOf(node) === id) blocks.push({ node, pos, own: ownLookOf(node) })
+    if (isStyled(node) && styleIdOf(node) === id) blocks.push({ node, pos })
     return !node.isTextblock
   })
-  for (const field of fields) {
-    const counts = new Map<unknown, number>()
-    for (const { own } of blocks) counts.set(own[field], (counts.get(own[field]) ?? 0) + 1)
-    const common = [...counts].find(([, count]) => count * 2 > blocks.length)?.[0]
-    if (common === undefined) continue
-    for (const block of blocks) if (block.own[field] === common) leaveToStyle(tr, block, [field])
-  }
+  const common = picked(commonLook(blocks.map(({ node }) => node)), field => fields.includes(field))
+  for (const block of blocks) leaveToStyle(tr, block, common)
   if (tr.docChanged) editor.view.dispatch(tr)
 }
 

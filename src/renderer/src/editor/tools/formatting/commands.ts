@@ -83,8 +83,8 @@ const inList =
   ({ editor }: EditorContext) =>
     selectionLook(editor.state).list === name
 
-/** A heading stays one, in the contents too: a list would take it away. */
-export function leavesHeadings({ editor, actions }: EditorContext): boolean {
+/** After a list was made: says why the headings among the selected paragraphs are not in it. */
+export function explainHeadings({ editor, actions }: EditorContext): void {
   const { doc, selection } = editor.state
   let found = false
   for (const { $from, $to } of selection.ranges) {
@@ -93,8 +93,7 @@ export function leavesHeadings({ editor, actions }: EditorContext): boolean {
       return !found
     })
   }
-  if (found) actions.toast('العناوين لا تدخل في القوائم، وإلا خرجت من جدول المحتويات. حدّد الفقرات وحدها.')
-  return !found
+  if (found) actions.toast('العناوين لا تدخل في القوائم، وإلا خرجت من جدول المحتويات.')
 }
 
 const list = (name: ListName, steps: (chain: ChainedCommands) => ChainedCommands) => {
@@ -102,7 +101,10 @@ const list = (name: ListName, steps: (chain: ChainedCommands) => ChainedCommands
   return {
     allowed: canEdit,
     active: inList(name),
-    run: (context: EditorContext) => leavesHeadings(context) && toggle.run(context),
+    run: (context: EditorContext) => {
+      toggle.run(context)
+      explainHeadings(context)
+    },
   }
 }
 

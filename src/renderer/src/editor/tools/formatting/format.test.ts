@@ -160,6 +160,23 @@ test('a heading stays one whatever list is chosen, and the user is told why', ()
   expect(told).toHaveLength(3)
 })
 
+test('a list made of a whole page leaves out its headings, and goes the way it came', () => {
+  const line = (words: string) => block('paragraph', [text(words)])
+  const heading = (words: string) => block('heading', [text(words)], { level: 1 })
+  const context = open(heading('A'), line('a'), line('b'), heading('B'), line('c'))
+  context.actions.toast = () => undefined
+  const names = () => editor.state.doc.children.slice(0, 5).map(({ type }) => type.name)
+  editor.commands.selectAll()
+  const before = names()
+  runCommand(PARAGRAPH_COMMANDS.bullets, context)
+  expect(names().slice(0, 4)).toEqual(['heading', 'bulletList', 'heading', 'bulletList'])
+  expect(editor.state.doc.child(1).childCount).toBe(2)
+  editor.commands.setListStyle('bulletList', 'square')
+  expect(editor.state.doc.child(3).attrs.listStyle).toBe('square')
+  runCommand(PARAGRAPH_COMMANDS.bullets, context)
+  expect(names()).toEqual(before)
+})
+
 test('the paragraph dialog writes back what it shows, and what was changed', () => {
   const attrs = { indent: 48, textIndent: -19, spaceAfter: 12, lineHeight: 1.5, noWidow: true }
   open(block('paragraph', [text('x')], attrs))

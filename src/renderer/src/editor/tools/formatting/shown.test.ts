@@ -101,3 +101,15 @@ test('a change of a style reaches paragraphs that were all set otherwise, but no
     'center',
   ])
 })
+
+test('odd words, empty lines and short cells do not keep a style from its text, nor lose their own look', () => {
+  const sized = (fontSize: string) => [{ type: 'textStyle', attrs: { fontSize } }]
+  const mixed = block('most of these words ', {}, sized('14pt'))
+  mixed.content?.push({ type: 'text', text: 'odd', marks: sized('20pt') })
+  const centred = { textAlign: 'center' }
+  open(mixed, { type: 'paragraph' }, { type: 'paragraph' }, block('1', centred), block('2', centred))
+  reachParagraphs(editor, 'p', ['size', 'align'])
+  const [first, , , cell] = editor.state.doc.children
+  expect(first.children.map(({ marks }) => marks[0]?.attrs.fontSize)).toEqual([undefined, '20pt'])
+  expect(cell.attrs.textAlign).toBe('center')
+})

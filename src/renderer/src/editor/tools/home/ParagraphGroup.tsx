@@ -15,7 +15,7 @@ import {
   NUMBER_STYLES,
   SHADING_COLORS,
 } from '../formatting/choices'
-import { leavesHeadings, PARAGRAPH_COMMANDS } from '../formatting/commands'
+import { explainHeadings, PARAGRAPH_COMMANDS } from '../formatting/commands'
 import { selectionLook } from '../formatting/look'
 import { shownLook, styleAt, styleLook } from '../formatting/shown'
 
@@ -42,7 +42,8 @@ export function ParagraphGroup(context: EditorContext) {
         options={options}
         onPick={style => {
           close()
-          if (leavesHeadings(context)) editor.chain().focus().setListStyle(list, style, allLevels).run()
+          editor.chain().focus().setListStyle(list, style, allLevels).run()
+          explainHeadings(context)
         }}
       />
     )
