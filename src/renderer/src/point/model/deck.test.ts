@@ -272,6 +272,25 @@ test('a deck keeps the direction of its first words, whatever is added later', (
   expect(named.dir).toBe('rtl')
 })
 
+test('a deck turns round once its words plainly run the other way, and not back for a few slides', () => {
+  const said = (id: string, ...lines: string[]) => slideOf(id, [el('t', { text: textOf(lines) })])
+  const deck = deckWith([said('greeting', 'بسم الله')])
+  const after = (...slides: ReturnType<typeof said>[]) => {
+    for (const slide of slides) deck.put(slide)
+    deck.settleDir()
+    return deck.dir
+  }
+  expect(after(said('a', 'Plan', 'Wells', 'Roads'), said('b', 'Costs', 'Pumps'))).toBe('rtl')
+  expect(after(said('c', 'Thanks'))).toBe('ltr')
+  expect(after(said('d', 'شكرًا'), said('e', 'أسئلة'), said('f', 'خاتمة'))).toBe('ltr')
+
+  const lecture = deckWith([said('title', 'أفعال إنجليزية')])
+  lecture.settleDir()
+  for (const id of ['a', 'b', 'c', 'd', 'e']) lecture.put(said(id, 'أمثلة', 'go', 'went', 'gone', 'be'))
+  lecture.settleDir()
+  expect(lecture.dir).toBe('rtl')
+})
+
 test.each([
   ['an older Arabic deck', ['عنوان', 'Git'], 'rtl'],
   ['an older English deck', ['Title'], 'ltr'],

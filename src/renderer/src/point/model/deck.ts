@@ -5,7 +5,7 @@ import { keepCommonItems } from '../../lib/commonItems'
 import type { SensitivityValue } from '../../lib/sensitivity'
 import { type DeckProperties, PROPERTY_CLEANERS } from './clean'
 import { watchComments } from './commentMerging'
-import { sureDirection, wordsDirection } from './direction'
+import { keptDirection, wordsDirection } from './direction'
 import { type Backings, backingsOf } from './fileDesign'
 import {
   bodyOf,
@@ -199,11 +199,11 @@ export class Deck {
     return this.#get('dir') ?? this.#firstDir.dir
   }
 
-  /** Keeps the direction for good once there are words enough. Not while somebody types: the slides may turn round. */
+  /** Keeps the direction once there are words enough. Not while somebody types: the slides may turn round. */
   settleDir(): void {
-    if (this.#get('dir')) return
-    const dir = sureDirection(this.all())
-    if (dir) this.ydoc.transact(() => this.props.set('dir', dir), 'direction') // no step of undo
+    const kept = this.#get('dir')
+    const dir = keptDirection(this.all(), kept)
+    if (dir && dir !== kept) this.ydoc.transact(() => this.props.set('dir', dir), 'direction') // no step of undo
   }
 
   get look(): DeckLook {
