@@ -1,5 +1,6 @@
 // Two devices that change one workbook: they end with the same, and no cell is lost that nobody deleted.
 
+import { isDeepStrictEqual } from 'node:util'
 import { describe, expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { splitUpdate, takeDelivery } from '../../../../common/sync'
@@ -155,8 +156,8 @@ function play(seed: number, acts: [Act[], Act[]], apart: number, exchange = dire
   function meet() {
     log.push('— meet')
     exchange(devices, server)
-    const [one, other] = devices.map(({ book }) => JSON.stringify(book.ydoc.getMap('sheets').toJSON()))
-    expect(JSON.parse(one), `seed ${seed}`).toEqual(JSON.parse(other))
+    const [one, other] = devices.map(({ book }) => book.ydoc.getMap('sheets').toJSON())
+    if (!isDeepStrictEqual(one, other)) expect(one, `seed ${seed}`).toEqual(other) // slow, but says what differs
     const left = devices[0].values()
     if (left.size < devices[0].sheet.cells.size) {
       const all = [...devices[0].sheet.cells.values()].map(cell => String(cell.v)).sort()

@@ -343,8 +343,8 @@ export class History extends Y.UndoManager {
   }
 
   /**
-   * Cells that others wrote since the step moved cells: they stand where the move had put their neighbours.
-   * Null when there was nobody to write any.
+   * Cells that others wrote or emptied since the step moved cells: they stand where the move had put their neighbours.
+   * Null when there was nobody to do so.
    */
   private othersCells(step: Step, transaction: Y.Transaction): Others | null {
     const along = alongOf(step)
@@ -355,13 +355,15 @@ export class History extends Y.UndoManager {
       while (item instanceof Y.Item && item.redone) item = Y.getItem(this.doc.store, item.redone)
       if (item instanceof Y.Item) own.add(item)
     })
-    const others = new Map<Sheet, Map<CellKey, CellRecord>>()
+    const isOthers = (item: Y.Item) =>
+      item.deleted ? own.has(item) && !Y.isDeleted(step.deletions, item.id) : !own.has(item)
+    const others = new Map<Sheet, Map<CellKey, CellRecord | null>>()
     for (const sheet of new Set(along.moves.map(each => each.sheet))) {
       const moves = along.moves.filter(each => each.sheet === sheet)
-      const cells = new Map<CellKey, CellRecord>()
+      const cells = new Map<CellKey, CellRecord | null>()
       for (const [k, item] of sheet.cells._map) {
-        if (!item.deleted && !own.has(item) && moves.some(({ move }) => touches(move, k)))
-          cells.set(k, sheet.cells.get(k)!)
+        if (isOthers(item) && moves.some(({ move }) => touches(move, k)))
+          cells.set(k, sheet.cells.get(k) ?? null)
       }
       others.set(sheet, cells)
     }
@@ -397,13 +399,14 @@ export class History extends Y.UndoManager {
 const removes = (move: Move) =>
   move.kind === 'shift' ? move.count < 0 : move.order.length <= move.range.bottom - move.range.top
 
-type Others = ReadonlyMap<Sheet, ReadonlyMap<CellKey, CellRecord>>
+/** Null for a cell that they emptied. */
+type Others = ReadonlyMap<Sheet, ReadonlyMap<CellKey, CellRecord | null>>
 
 /** The sheet where others typed in rows or columns that taking the moves back would remove. */
 function heldRows(others: Others, moves: readonly SheetMove[]): Sheet | null {
   for (const [sheet, cells] of others) {
     const own = moves.filter(each => each.sheet === sheet).map(({ move }) => move)
-    for (const k of cells.keys()) if (traceAll(own, k) === null) return sheet
+    for (const [k, record] of cells) if (record && traceAll(own, k) === null) return sheet
   }
   return null
 }

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { takeDelivery } from '../../../../common/sync'
 import { shiftCells } from './positions'
+import { reorderRows } from './sorting'
 import { Workbook } from './workbook'
 
 function openTwo(): [Workbook, Workbook] {
@@ -56,4 +57,33 @@ test.each([
   expect(column(other, 0).replace(/^,|,+$/g, '')).toBe(rows)
   expect(column(one, 0)).toBe(column(other, 0))
   expect(one.undo.canUndo()).toBe(false)
+})
+
+test.each([
+  ['an inserted row', (book: Workbook) => shiftCells(book, book.sheets()[0], 'rows', 1, 1)],
+  ['a deleted row', (book: Workbook) => shiftCells(book, book.sheets()[0], 'rows', 0, -1)],
+  [
+    'a sort',
+    (book: Workbook) => {
+      reorderRows(book, book.sheets()[0], { top: 0, left: 0, bottom: 4, right: 0 }, [4, 3, 2, 1, 0])
+    },
+  ],
+])('undo and redo of %s bring back nothing that someone emptied since', (_name, move) => {
+  const [one, other] = openTwo()
+  move(one)
+  exchange(one, other)
+  const [sheet] = other.sheets()
+  const at = [0, 1, 2, 3, 4, 5].find(r => sheet.cell(r, 0)?.v === 'row 3')!
+  other.setCell(sheet, at, 0, null)
+  exchange(one, other)
+  const left = () => column(one, 0).split(',').filter(Boolean).sort().join()
+  for (const way of ['undo', 'redo', 'undo'] as const) {
+    one.undo[way]()
+    expect(left()).toBe(
+      way === 'redo' && _name === 'a deleted row' ? 'row 1,row 2,row 4' : 'row 0,row 1,row 2,row 4',
+    )
+  }
+  exchange(one, other)
+  expect(column(other, 0)).toBe('row 0,row 1,row 2,,row 4,,')
+  expect(column(one, 0)).toBe(column(other, 0))
 })
