@@ -123,6 +123,22 @@ test('a timed slide shows all its steps before it is left, spread over its time'
   expect(short.where()).toBe('b:0')
 })
 
+test('a timed slide stays until the film that was started on it has ended', () => {
+  const film = {}
+  const { show, press, where } = run({ slides: [timed('a', 1), timed('b', 1)] })
+  show.followPlayer(film, 'play')
+  vi.advanceTimersByTime(20_000)
+  show.followPlayer(film, 'pause')
+  expect(where()).toBe('a:0')
+  show.followPlayer(film, 'ended')
+  expect(where()).toBe('b:0')
+  show.followPlayer(film, 'play')
+  press('p')
+  show.followPlayer(film, 'pause') // as it is left
+  vi.advanceTimersByTime(3100)
+  expect(where()).toBe('b:0')
+})
+
 test('what is written on the black screen stays there, and on no slide', () => {
   const { show, press, results } = run()
   const stroke = { pts: [{ x: 1, y: 1 }], color: '#fff', width: 4, alpha: 1 }

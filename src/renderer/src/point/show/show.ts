@@ -48,6 +48,9 @@ export class Show {
   #advancing?: ReturnType<typeof setTimeout>
   #narrating?: ReturnType<typeof setTimeout>
   #narration: HTMLAudioElement | null = null
+  /** Films and sounds of the slide that were started and have not come to their end: its timing waits for them. */
+  readonly #unfinished = new Set<object>()
+  #isDue = false
   readonly #listeners = new Set<() => void>()
 
   constructor(
@@ -162,6 +165,13 @@ export class Show {
     else if (el.action) ACTIONS[el.action.kind](this, el.action)
   }
 
+  followPlayer(player: object, event: 'play' | 'pause' | 'ended'): void {
+    if (event === 'play') this.#unfinished.add(player)
+    // Nobody comes back to a kiosk to go on with a film.
+    else if (event === 'ended' || this.setup.opts.kiosk) this.#unfinished.delete(player)
+    if (this.#isDue) this.#advance()
+  }
+
   toggleCover(cover: Cover): void {
     this.set({ screen: this.state.screen === cover ? 'none' : cover })
   }
@@ -200,12 +210,15 @@ export class Show {
   /** Steps that nobody clicks play by themselves, spread over the slide's time. It is left when they have ended. */
   #advanceLater(playing: number, coming = 0): void {
     clearTimeout(this.#advancing)
+    this.#isDue = false
     const rest = ((this.#leavesAt ?? 0) - performance.now()) / 1000 - coming
     const wait = coming + Math.max(playing, rest / (stepsLeft(this.plan, this.state.place) + 1))
     this.#advancing = setTimeout(this.#advance, Math.min(LONGEST_TIMER, wait * 1000))
   }
 
   #advance = (): void => {
+    this.#isDue = this.#unfinished.size > 0
+    if (this.#isDue) return
     const place = next(this.plan, this.state.place)
     if (place) this.#move(place)
   }
@@ -219,6 +232,8 @@ export class Show {
     clearTimeout(this.#advancing)
     clearTimeout(this.#narrating)
     this.#leavesAt = null
+    this.#isDue = false
+    this.#unfinished.clear()
     // Without its source the player is given back at once: the browser has only so many.
     this.#narration?.removeAttribute('src')
     this.#narration?.load()

@@ -44,6 +44,18 @@ function watchFrames(view: Window, signal: AbortSignal): void {
 
 const USES = ['play', 'pause', 'seeked', 'volumechange', 'ratechange', 'fullscreenchange', 'pointerover']
 
+const PLAYS = ['play', 'pause', 'ended'] as const
+
+function tellOfPlayers(view: Window, show: Show, signal: AbortSignal): void {
+  for (const type of PLAYS) {
+    const tell = ({ target }: Event) => {
+      const player = target as HTMLMediaElement
+      if (player.matches('.slide-video, .slide-player')) show.followPlayer(player, type)
+    }
+    view.addEventListener(type, tell, { capture: true, signal })
+  }
+}
+
 /** The browser's controls of a film or a sound keep every key as long as one of them has the focus. */
 function watchPlayers(view: Window, signal: AbortSignal): void {
   const onUse = ({ target, type }: Event) => {
@@ -67,6 +79,7 @@ export function useShowKeys(show: Show): void {
       view.addEventListener('keydown', onKey, { capture: true, signal })
       watchFrames(view, signal)
       watchPlayers(view, signal)
+      tellOfPlayers(view, show, signal)
     }
     return () => listening.abort()
   }, [show])
