@@ -59,6 +59,7 @@ interface Audience {
   owner: DesktopWindow
   target: string
   nativeId?: string
+  fill?: () => Promise<void> // its whole screen
 }
 
 const ARRIVAL_MS = 60_000
@@ -445,8 +446,17 @@ export class Desktop {
     const bounds = { left: area.x, top: area.y, width: area.width, height: area.height }
     await page.send('Browser.setWindowBounds', { windowId, bounds })
     audience.nativeId = await native
-    if (audience.nativeId) await this.screenFiller?.fillScreen(audience.nativeId, true)
-    else await page.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'fullscreen' } })
+    audience.fill = async () => {
+      if (audience.nativeId) await this.screenFiller?.fillScreen(audience.nativeId, true)
+      else await page.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'fullscreen' } })
+    }
+    await audience.fill()
+  }
+
+  /** The browser has ended the window's full screen with that of a film in it. */
+  private refillAudience(window: DesktopWindow) {
+    for (const { owner, fill } of this.audiences.values())
+      if (owner === window) fill?.().catch(error => console.error('[audience]', error))
   }
 
   /** The window manager's id of the one window that has none yet. */
@@ -528,6 +538,7 @@ export class Desktop {
     if (!window) return
     if (news.kind === 'address') this.options.news.address(news.address)
     else if (news.kind === 'audience') this.audienceDisplays.set(window, news.display)
+    else if (news.kind === 'audience-left') this.refillAudience(window)
     else if (news.kind === 'fullscreen-key') this.options.news.fullscreenKey(window)
     else if (news.kind === 'fullscreen-left') this.options.news.fullscreenLeft(window)
     else if (news.kind === 'reload') this.options.news.reloadAsked(window)

@@ -114,7 +114,11 @@ const openWindow = window.open.bind(window)
 window.open = (address, name, features) => {
   if (name === 'slidmere-audience' && (!address || String(address) === 'about:blank')) {
     tell({ kind: 'audience', display: Number(/\bdisplay=(\d+)/.exec(features ?? '')?.[1] ?? 0) })
-    return openWindow('about:blank', name, 'popup')
+    const audience = openWindow('about:blank', name, 'popup')
+    const onChange = () => audience?.document.fullscreenElement || tell({ kind: 'audience-left' })
+    // The page writes the document at once, and with that all listeners go.
+    setTimeout(() => audience?.addEventListener('fullscreenchange', onChange))
+    return audience
   }
   openOutside(address)
   return null

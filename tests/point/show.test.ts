@@ -256,6 +256,11 @@ test('a film leaves the show its screen and its keys, and the speaker starts it 
     await poll(() => plays(audience)).toBe(on)
   }
   expect(await shown(audience)).toBe('one')
+  const screen = () => audience.evaluate(() => [!!document.fullscreenElement, innerWidth, innerHeight])
+  await audience.locator('.show-stage video').evaluate((film: any) => film.requestFullscreen())
+  await poll(screen).toEqual([true, 1024, 768])
+  await key('Next')
+  await poll(screen).toEqual([false, 1024, 768])
   await key('Escape')
   await over()
   await command(page, 'setPresenterView', false)
