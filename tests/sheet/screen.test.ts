@@ -79,13 +79,15 @@ test('a price list, made with real keys under an Arabic layout', async () => {
   const reader =
     'import csv, json, sys; print(json.dumps(list(csv.reader(open(sys.argv[1], encoding="utf-8-sig")))))'
   const rows = JSON.parse(runSync('python3', ['-c', reader, path]))
-  expect(rows.slice(1)).toEqual([
+  expect(rows.slice(1, 4)).toEqual([
     ['قلم', '12', '3', '36'],
     ['سلال', '5', '2', '10'],
     ['', '', '', '46'],
-    ['', '', '', ...(await shown(page, 'D5'))],
   ])
-  expect(rows[4][3]).toMatch(/^\d+\/\d+\/\d{4}$/)
+  // A date that this computer would read as another day, or not at all, is written year first.
+  const [date] = await shown(page, 'D5')
+  const [day, month, year] = date.split('/')
+  expect([date, `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`]).toContain(rows[4][3])
   await outside('setxkbmap', 'us')
 })
 

@@ -127,6 +127,11 @@ const isCount: Test = value => Number.isInteger(value) && (value as number) > 0
 const isDataTable: Test = value =>
   hasRange(value) && ['rowInput', 'colInput'].every(input => isText((value as Plain)[input] ?? ''))
 
+const isFileShape: Test = value =>
+  hasRange(value) &&
+  isText((value as Plain).part) &&
+  ['index', 'above'].every(name => isWithin((value as Plain)[name], MAX_ROWS))
+
 /** Macros find sheets and the workbook by such names; others would cost them all. */
 export const CODE_NAME = /^\p{L}[\p{L}\p{M}\d_]{0,30}$/u
 
@@ -154,6 +159,7 @@ const FIELDS: Readonly<Record<(typeof SHEET_FIELDS)[number], Test>> = {
   typeIcons: isFalse,
   style: isRecord,
   codeName: value => typeof value === 'string' && CODE_NAME.test(value),
+  fileShapes: listOf(isFileShape),
 }
 
 const isWords: Test = value =>

@@ -12,7 +12,7 @@ import {
   MAX_COLS,
   MAX_ROWS,
 } from '../model/records'
-import { fieldReader } from '../model/typedFields'
+import { fieldReader, withDecimalPoints } from '../model/typedFields'
 import type { Workbook } from '../model/workbook'
 import { FileError } from './records'
 import { delimited } from './shown'
@@ -57,7 +57,8 @@ function readRows(bytes: Uint8Array, separators: readonly string[]): BookData {
   const text = decodeText(bytes).replace(/\r?\n$/, '')
   const separator = separatorOf(text, separators)
   if (hasTooWideLine(text, separator)) throw new FileError('too_large')
-  const rows = parseDelimited(text, separator)
+  const parsed = parseDelimited(text, separator)
+  const rows = separator === ',' ? parsed : withDecimalPoints(parsed)
   // Leaving out what lies past the sheet's end would lose it without a word.
   if (rows.length > MAX_ROWS || rows.some(row => row.length > MAX_COLS)) throw new FileError('too_large')
   const cells: Record<string, CellRecord> = {}

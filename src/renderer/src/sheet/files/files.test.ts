@@ -236,7 +236,9 @@ test('a date that this computer would read as another day is written year first,
 test.each([
   ['Price;Share\n12,5;3,25%\n1.250,75 €;1.000', [12.5, 0.0325, 1250.75, 1000]],
   ['Price;Share\n12.5;3\n"1,250";4', [12.5, 3, 1250, 4]],
-])('decimal commas are told from those of thousands: %j', (text, values) => {
+  ['Sizes;Share\n1,2;0,5\n1,2,3;Room 1,2', ['1,2', 0.5, '1,2,3', 'Room 1,2']],
+  ['Sizes,Share\n"1,2",3\n"4,5","1,250"', ['1,2', 3, '4,5', 1250]],
+])('decimal commas are told from those of thousands and lists: %j', (text, values) => {
   const { cells } = readCsv(utf8(text)).sheets[0]
   expect(['1,0', '1,1', '2,0', '2,1'].map(k => cells![k].v)).toEqual(values)
 })

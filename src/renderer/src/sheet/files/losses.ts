@@ -49,6 +49,7 @@ const hasLook = (name: keyof CellStyle) => (sheet: Sheet) => {
 const OF_XLSX: OfSheets = [
   ['المخططات', sheet => hasObjects(sheet, true)],
   ['الكائنات', sheet => hasObjects(sheet, false)],
+  ['أشكال', sheet => sheet.field('fileShapes')?.length],
   ['التعليقات', sheet => sheet.peek('comments')?.size],
   ['تنسيق شرطي', sheet => sheet.field('cond')?.length],
   ['التحقق من صحة البيانات', sheet => sheet.field('validations')?.length],

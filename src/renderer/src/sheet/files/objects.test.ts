@@ -2,11 +2,12 @@
 
 import { describe, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
-import { type FileSeries, openArchive, writeArchive } from '../../office'
+import { type FileSeries, openArchive, readRelationships, writeArchive } from '../../office'
 import { Calc } from '../calc'
 import { PALETTES } from '../charts'
 import { key } from '../model/address'
 import { loadBookData } from '../model/bookData'
+import { shiftCells } from '../model/positions'
 import type { BookProps, BookSheetData, ChartDef, SheetObject } from '../model/records'
 import { Workbook } from '../model/workbook'
 import { cleanBook, drawPictures, readXlsx, snapshotOf, writeXlsx } from '.'
@@ -48,8 +49,11 @@ async function written(
 }
 
 async function read(bytes: Uint8Array) {
-  const { book, warnings } = await readXlsx(bytes)
-  return { objects: Object.values(book.sheets[0].objects ?? {}).sort((a, b) => a.z! - b.z!), warnings }
+  const { book, warnings, unseen = [] } = await readXlsx(bytes)
+  return {
+    objects: Object.values(book.sheets[0].objects ?? {}).sort((a, b) => a.z! - b.z!),
+    warnings: [...warnings, ...unseen],
+  }
 }
 
 const back = async (...args: Parameters<typeof written>) => (await read(await written(...args))).objects
@@ -307,4 +311,59 @@ test.each<[string, unknown, SheetObject | undefined]>([
   ["mends a chart's fields", chart({ title: 7, axisMax: '9', legend: 'left' } as never), chart()],
 ])('cleanBook %s', (_name, object, wanted) => {
   expect(cleanBook({ sheets: [{ objects: { a: object } }] })!.sheets[0].objects?.a).toEqual(wanted)
+})
+
+test('a shape that is not drawn here goes back to its cells, with what it leads to, and stays so', async () => {
+  const corner = (name: string, r: number, c: number) =>
+    `<xdr:${name}><xdr:col>${c}</xdr:col><xdr:colOff>9</xdr:colOff><xdr:row>${r}</xdr:row><xdr:rowOff>9</xdr:rowOff></xdr:${name}>`
+  const shape =
+    `<xdr:twoCellAnchor>${corner('from', 2, 1)}${corner('to', 4, 3)}<xdr:sp macro="Go" textlink="$A$1">` +
+    '<xdr:nvSpPr><xdr:cNvPr id="2" name="Note"><a:hlinkClick r:id="home"/></xdr:cNvPr><xdr:cNvSpPr/></xdr:nvSpPr>' +
+    '<xdr:spPr><a:blipFill><a:blip r:embed="rId1"/></a:blipFill></xdr:spPr>' +
+    '<xdr:txBody><a:bodyPr/><a:p><a:r><a:t>ملاحظة</a:t></a:r></a:p></xdr:txBody></xdr:sp><xdr:clientData/></xdr:twoCellAnchor>'
+  const first = edited(await written([PICTURE, chart()]), {
+    [DRAWING]: xml => xml.replace('</xdr:oneCellAnchor>', end => end + shape),
+    'xl/drawings/_rels/drawing1.xml.rels': xml =>
+      xml.replace('</Relationships>', '<Relationship Id="home" Type="x/hyperlink" Target="#Sales!A1"/>$&'),
+  })
+  let bytes = first
+  for (let round = 1; round <= 3; round++) {
+    const opened = await readXlsx(bytes)
+    expect([opened.warnings, opened.unseen, opened.book.sheets[0].fileShapes]).toEqual([
+      [],
+      [WARNINGS.shapes],
+      [
+        {
+          range: { top: 1 + round, left: 1, bottom: 3 + round, right: 3 },
+          part: DRAWING,
+          index: 0,
+          above: 1,
+        },
+      ],
+    ])
+    const book = new Workbook(new Y.Doc())
+    loadBookData(book, cleanBook(opened.book)!, 'seed')
+    const sheet = book.sheets()[0]
+    shiftCells(book, sheet, 'rows', 0, 1)
+    const calc = new Calc(book)
+    const snapshot = snapshotOf(book, calc)
+    await drawPictures(snapshot.sheets[0], book, sheet, calc)
+    const file = writeXlsx(JSON.parse(JSON.stringify(snapshot)), 'xlsx', opened.carried)
+    expect(file.lost).toEqual([])
+    expect(writeXlsx(JSON.parse(JSON.stringify(snapshot))).lost).toEqual([WARNINGS.shapes])
+    bytes = file.bytes
+    const archive = openArchive(bytes)
+    const drawing = archive.text(DRAWING)!
+    expect(drawing.match(/<xdr:(?:pic|sp|graphicFrame)\b/g)).toEqual([
+      '<xdr:pic',
+      '<xdr:sp',
+      '<xdr:graphicFrame',
+    ])
+    expect(drawing).toContain('<xdr:sp macro="" textlink="">')
+    const targets = readRelationships(archive, DRAWING)
+    const [, link] = /hlinkClick r:id="(\w+)"/.exec(drawing)!
+    const [, fill] = /<a:blipFill><a:blip r:embed="(\w+)"/.exec(drawing)!
+    expect(targets.get(link)?.target).toContain('#Sales!A1')
+    expect(archive.bytes(targets.get(fill)!.target)).toEqual(openArchive(first).bytes('xl/media/image1.png'))
+  }
 })

@@ -7,6 +7,8 @@ export interface OpenedBook {
   book: BookData
   /** Arabic names of what the file holds and the workbook does not. */
   warnings: string[]
+  /** Arabic names of what is not shown here, and goes back into such a file. */
+  unseen?: string[]
   /** Arabic names of what the file holds in a form that could not be read whole. */
   damaged?: string[]
   /** What the file held beside what the program knows. */

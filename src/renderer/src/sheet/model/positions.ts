@@ -359,6 +359,15 @@ const FIELDS: { [F in keyof SheetFields]?: (value: NonNullable<SheetFields[F]>, 
     },
     editRanges: (ranges, change) => moveEach(ranges, change),
     sheetViews: (views, change) => views.map(view => moveLook(view, change)),
+    // Nobody sees them here, so none goes with its rows: like objects, it moves to those that are left.
+    fileShapes: (shapes, change) => {
+      const shift = change.shiftOf(null)
+      return shapes.map(shape => {
+        const [r, c] = [moveIndex(shape.range.top, 'rows', shift), moveIndex(shape.range.left, 'cols', shift)]
+        const range = moveRange(shape.range, shift) ?? { top: r, left: c, bottom: r, right: c }
+        return { ...shape, range }
+      })
+    },
   }
 
 /** Maps of a sheet: an entry's new key and record, or null when it goes. */

@@ -516,6 +516,16 @@ export interface SheetViewDef extends Pick<ViewLook, 'hiddenRows' | 'hiddenCols'
   name: string
 }
 
+/** A shape that goes back into an XLSX as it came, to the cells that it lies on by then. */
+export interface FileShape {
+  range: CellRange
+  /** Among the carried parts: its drawing, and its place in that. */
+  part: string
+  index: number
+  /** How many objects of the sheet lay below it. */
+  above: number
+}
+
 export interface SheetFields {
   name: string
   color?: Color
@@ -542,6 +552,8 @@ export interface SheetFields {
   style?: CellStyle
   /** What the macros of an opened workbook call the sheet. A copy has none. */
   codeName?: string
+  /** Shapes of an opened file, which are not drawn here. */
+  fileShapes?: FileShape[]
 }
 
 export const SHEET_FIELDS = [
@@ -568,6 +580,7 @@ export const SHEET_FIELDS = [
   'typeIcons',
   'style',
   'codeName',
+  'fileShapes',
 ] as const satisfies readonly (keyof SheetFields)[]
 
 /** The maps that a stored sheet may lack, with what they hold. */

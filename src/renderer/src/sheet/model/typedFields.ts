@@ -42,6 +42,19 @@ const COMMA_NUMBER = /^([^\d.,]*)(\d[\d.]*,\d+|\d{1,3}(?:\.\d{3})+)([^\d.,]*)$/
 /** In 1,234 a comma may part thousands too. */
 const THOUSANDS = /^\D*\d{1,3}(?:,\d{3})+\D*$/
 const POINT_NUMBER = /^[^\d.,]*(?:\d{1,3}(?:,\d{3})+|\d+)\.(?:\d{1,2}|\d{4,})[^\d.,]*$/
+const LIST = /^\d+(?:, ?\d+){2,}$/
+const LONGEST_NUMBER = 40
+
+/** The field with a decimal point, where that makes it a number: "Room 1,2" stays as it is. */
+function withPoint(field: string): string {
+  if (field.length > LONGEST_NUMBER) return field
+  const pointed = field.replace(COMMA_NUMBER, (_all, before: string, number: string, after: string) => {
+    return before + number.replaceAll('.', '').replace(',', '.') + after
+  })
+  const isNumber =
+    pointed !== field && (PLAIN_NUMBER.test(pointed) || typeof entryToCell(pointed).v === 'number')
+  return isNumber ? pointed : field
+}
 
 /** Whether the numbers have decimal commas, as in much of Europe and the Maghreb: some have, and none has a point. */
 function hasDecimalCommas(rows: readonly (readonly string[])[]): boolean {
@@ -49,13 +62,25 @@ function hasDecimalCommas(rows: readonly (readonly string[])[]): boolean {
   for (const row of rows) {
     for (const field of row) {
       if (field.length > LONGEST_NUMBER) continue
-      if (field.includes(',')) isFound ||= COMMA_NUMBER.test(field) && !THOUSANDS.test(field)
+      if (!isFound && field.includes(',')) isFound = !THOUSANDS.test(field) && withPoint(field) !== field
       if (field.includes('.') && POINT_NUMBER.test(field)) return false
     }
   }
   return isFound
 }
-const LONGEST_NUMBER = 40
+
+/**
+ * Decimal commas made into points. Only for texts whose fields are parted by another sign: between commas, "1,2" is
+ * rather a list of two, and as a number it would be lost.
+ */
+export function withDecimalPoints(rows: string[][]): string[][] {
+  if (!hasDecimalCommas(rows)) return rows
+  const lists = new Set<number>() // columns in which a comma parts one number from the next
+  for (const row of rows) {
+    for (const [c, field] of row.entries()) if (LIST.test(field) && !THOUSANDS.test(field)) lists.add(c)
+  }
+  return rows.map(row => row.map((field, c) => (lists.has(c) ? field : withPoint(field))))
+}
 
 /** By column, the lengths of codes that begin with a zero. */
 function codeLengths(rows: readonly (readonly string[])[]): Set<number>[] {
@@ -81,7 +106,6 @@ export function fieldReader(
 ): (field: string, c?: number) => CellRecord {
   const codes = codeLengths(rows)
   const orders = dateOrders(rows)
-  const hasCommas = hasDecimalCommas(rows)
   const known = new Map<string, CellRecord>()
   const words = new Map<string, boolean>()
   /** Whether a text with letters, such as "3 May" or "Room 3", is more than a text whatever its digits are. */
@@ -95,12 +119,7 @@ export function fieldReader(
     }
     return isText
   }
-  return (text, c = -1) => {
-    const field = hasCommas
-      ? text.replace(COMMA_NUMBER, (_all, before: string, number: string, after: string) => {
-          return before + number.replaceAll('.', '').replace(',', '.') + after
-        })
-      : text
+  return (field, c = -1) => {
     if (codes[c]?.has(field.length) && /^\d+$/.test(field)) return { v: field }
     if (PADDED.test(field)) return { v: Number(field), s: { fmt: '0'.repeat(field.length) } }
     if (BARCODE.test(field)) return { v: Number(field), s: { fmt: '0' } }

@@ -6,6 +6,7 @@ import { tr, trWith } from '../../i18n/words'
 import { unkey } from '../model/address'
 import { parseDelimited, separatorOf } from '../model/delimited'
 import { type BookSheetData, type CellRecord, MAX_COLS } from '../model/records'
+import { withDecimalPoints } from '../model/typedFields'
 
 /** Rows need not be of one length. */
 export type TextRows = string[][]
@@ -52,7 +53,9 @@ const SEPARATORS = [',', ';', '\t', '|']
 
 export function readDelimited(text: string): TextRows {
   const bare = text.replace(/^\ufeff/, '').replace(/\r?\n$/, '')
-  return parseDelimited(bare, separatorOf(bare, SEPARATORS))
+  const separator = separatorOf(bare, SEPARATORS)
+  const rows = parseDelimited(bare, separator)
+  return separator === ',' ? rows : withDecimalPoints(rows)
 }
 
 // Web pages

@@ -4,6 +4,7 @@ import { textIn, type XmlElement } from '../../../office'
 import { Axis } from '../../model/layout'
 import {
   type BookSheetData,
+  type CellRange,
   DEFAULT_COL_WIDTH,
   DEFAULT_ROW_HEIGHT,
   MAX_COLS,
@@ -48,6 +49,15 @@ function sizeBetween(from: ObjectAnchor, to: ObjectAnchor, { cols, rows }: Axes)
     w: cols.start(to.c) + to.dx - cols.start(from.c) - from.dx,
     h: rows.start(to.r) + to.dy - rows.start(from.r) - from.dy,
   }
+}
+
+/** The cells that the anchor names; undefined for one that counts from the sheet's corner. */
+export function anchoredCells(element: XmlElement): CellRange | undefined {
+  const [from, to] = ['from', 'to'].map(local => first(element, local))
+  if (!from) return undefined
+  const start = pointOf(from)
+  const end = to ? pointOf(to) : start
+  return { top: start.r, left: start.c, bottom: Math.max(start.r, end.r), right: Math.max(start.c, end.c) }
 }
 
 /** A side that the file does not give is 0. */

@@ -14,12 +14,13 @@ import type { BookSheetData, SheetObject } from '../../model/records'
 import { newId } from '../../model/workbook'
 import { cleanObject, quarterTurn } from '../../objects'
 import { type Axes, type Box, isOnSide, PER_DEGREE, turnedBox } from '../boxes'
-import { axesOf, readBox } from './anchors'
+import { anchoredCells, axesOf, readBox } from './anchors'
+import { isFreeShape, type KeptShapes } from './carried'
 import type { KnownNames } from './chartRange'
 import { readChart } from './charts'
 import type { FileName } from './names'
 import { descendants, first, flag, numberOf, type Parts } from './parts'
-import { chartWarning, WARNINGS, type Warn } from './warnings'
+import { chartWarning, WARNINGS, type Warn, type Warning } from './warnings'
 
 /** A record travels in one sync message, so a larger picture would stop the workbook's saving. */
 const MOST_PICTURE_BYTES = 20 * 2 ** 20
@@ -50,6 +51,9 @@ const chosen = (parent: XmlElement | undefined): XmlElement[] =>
   )
 
 export class DrawingReader {
+  readonly shapes: KeptShapes = new Map()
+  /** Names of what these are. */
+  readonly unseen = new Set<Warning>()
   private bytesLeft = MOST_BYTES
   private readonly known: KnownNames
   /** Charts that were left out with a reason. */
@@ -71,22 +75,47 @@ export class DrawingReader {
   /** `part` is the sheet's own. */
   objectsOf(sheet: BookSheetData, part: string): Record<string, SheetObject> {
     const drawings = this.parts.related(part).filter(({ kind }) => kind === 'drawing')
-    const objects = drawings.flatMap(drawing => this.readDrawing(drawing, axesOf(sheet)))
+    const objects = drawings.flatMap(drawing => this.readDrawing(drawing, sheet))
     return Object.fromEntries(objects.map((object, i) => [newId(), { ...object, z: i + 1 }]))
   }
 
-  private readDrawing({ target }: Relationship, axes: Axes): SheetObject[] {
+  private readDrawing({ target }: Relationship, sheet: BookSheetData): SheetObject[] {
+    const axes = axesOf(sheet)
     const drawing = this.parts.tree(target)
     if (!drawing) this.warn(WARNINGS.missingParts)
     const targets = new Map(this.parts.related(target).map(each => [each.id, each]))
     const partOf = (id: string) => (targets.get(id)?.external ? undefined : targets.get(id)?.target)
-    return chosen(drawing).flatMap(anchor =>
-      chosen(anchor).flatMap(element => {
+    const objects: SheetObject[] = []
+    for (const anchor of chosen(drawing)) {
+      for (const element of chosen(anchor)) {
         const object = this.readObject({ element, box: readBox(anchor, axes), axes, partOf })
-        if (!object) this.warnOf(element)
-        return object ?? []
-      }),
-    )
+        if (object) objects.push(object)
+        else {
+          const isKept =
+            isFreeShape(element) && this.keepShape(sheet, target, drawing!, anchor, objects.length)
+          this.nameIn(element, isKept ? name => this.unseen.add(name) : this.warn)
+        }
+      }
+    }
+    return objects
+  }
+
+  /** It is not drawn here, and goes back into the next XLSX. Not when it stands in a form that few programs write. */
+  private keepShape(
+    sheet: BookSheetData,
+    part: string,
+    drawing: XmlElement,
+    anchor: XmlElement,
+    above: number,
+  ): boolean {
+    const place = elementsIn(drawing).indexOf(anchor)
+    const range = anchoredCells(anchor)
+    if (place < 0 || !range) return false
+    const places = this.shapes.get(part) ?? []
+    this.shapes.set(part, places)
+    sheet.fileShapes = [...(sheet.fileShapes ?? []), { range, part, index: places.length, above }]
+    places.push(place)
+    return true
   }
 
   private readObject(placed: Placed): SheetObject | null {
@@ -97,12 +126,12 @@ export class DrawingReader {
     return null
   }
 
-  /** Names what was left out; of a group, all that it holds. */
-  private warnOf(element: XmlElement): void {
+  /** Names what is not shown; of a group, all that it holds. */
+  private nameIn(element: XmlElement, name: Warn): void {
     const holds = (local: string) => descendants(element, local).length > 0
-    if (holds('pic')) this.warn(WARNINGS.somePictures)
-    if (holds('chart') && !this.explained.has(element)) this.warn(WARNINGS.someCharts)
-    if (['sp', 'cxnSp', 'relIds', 'contentPart'].some(holds)) this.warn(WARNINGS.shapes)
+    if (holds('pic')) name(WARNINGS.somePictures)
+    if (holds('chart') && !this.explained.has(element)) name(WARNINGS.someCharts)
+    if (['sp', 'cxnSp', 'relIds', 'contentPart'].some(holds)) name(WARNINGS.shapes)
   }
 
   private readFrame({ element, box, partOf }: Placed): SheetObject | null {

@@ -12,10 +12,10 @@ import { openedByStandardPassword } from '../../../office/standardPassword'
 import type { BookData, BookProps, BookSheetData } from '../../model/records'
 import { DEFAULT_THEME, schemesOf } from '../../model/theme'
 import { FileError, type OpenedBook } from '../records'
+import { carryParts } from './carried'
 import { chartTheme } from './chartColors'
 import { colorReader } from './colors'
 import { DrawingReader } from './drawing'
-import { carryMacros } from './macros'
 import { addPrintNames, definedNames, type FileName, intersectionsOf, readNames } from './names'
 import { first as firstIn, flag, Parts } from './parts'
 import { readProperties } from './properties'
@@ -56,7 +56,7 @@ async function readPackage(file: Uint8Array, valuesOnly: boolean): Promise<Opene
   const context = { ...contextOf(parts, main, workbook, names, warn), valuesOnly }
   const theme = chartTheme(themePart(parts, main))
   const { accents } = schemesOf(theme ?? DEFAULT_THEME).colors
-  const { sheets, places } = readSheets(parts, main, workbook, context, names, accents)
+  const { sheets, places, drawings } = readSheets(parts, main, workbook, context, names, accents)
   if (!sheets.length) throw new FileError('no sheets')
   addPrintNames(sheets, names, tab => places.get(tab))
   if (sheets.every(sheet => sheet.hidden)) delete sheets[0].hidden
@@ -80,9 +80,17 @@ async function readPackage(file: Uint8Array, valuesOnly: boolean): Promise<Opene
   }
   const book: BookData = { sheets, ...(Object.keys(props).length && { props }) }
   const macros = valuesOnly ? undefined : parts.partOf(main, 'vbaProject', 'xl/vbaProject.bin')
-  const carried = carryMacros(parts.archive, macros, workbook)
-  if (macros && !carried) warn(WARNINGS.macros)
-  return { book, warnings: [...warnings], ...(carried && { carried }) }
+  const { carried, left } = carryParts(
+    parts.archive,
+    macros,
+    workbook,
+    valuesOnly ? new Map() : drawings.shapes,
+    sheets,
+  )
+  if (left.macros) warn(WARNINGS.macros)
+  const unseen = [...drawings.unseen]
+  if (left.shapes) unseen.forEach(warn)
+  return { book, warnings: [...warnings], ...(!left.shapes && { unseen }), ...(carried && { carried }) }
 }
 
 function readSheets(
@@ -92,7 +100,7 @@ function readSheets(
   context: SheetContext,
   names: readonly FileName[],
   accents: readonly string[],
-): { sheets: BookSheetData[]; places: Map<number, number> } {
+): { sheets: BookSheetData[]; places: Map<number, number>; drawings: DrawingReader } {
   const targets = new Map(parts.related(main).map(each => [each.id, each]))
   const sheets: BookSheetData[] = []
   const places = new Map<number, number>() // of the tabs among the sheets that are read
@@ -119,7 +127,7 @@ function readSheets(
     const objects = drawings.objectsOf(sheet, sheetParts[i])
     if (Object.keys(objects).length) sheet.objects = objects
   })
-  return { sheets, places }
+  return { sheets, places, drawings }
 }
 
 // What formulas and cells need to know of the whole workbook

@@ -48,6 +48,7 @@ function refusalOf(error: unknown, { name, data }: OpenedFile): string {
 }
 
 const LEFT_OUT = 'هذه العناصر غير مدعومة بعد ولم تُنقل: {0}. ملفك الأصلي لم يتغير.'
+const UNSEEN = 'هذه العناصر لا تظهر هنا، وتعود إلى الملف عند حفظه بصيغة XLSX: {0}.'
 const DAMAGED_PARTS = 'في هذه العناصر تلف، ففُتح منها ما أمكنت قراءته فقط: {0}. ملفك الأصلي لم يتغير.'
 
 export const openWorkbookFile = (
@@ -60,13 +61,17 @@ export const openWorkbookFile = (
     async read() {
       try {
         const read = whileBusy(readWorkbookFile(readers, file.name, file.data))
-        const { warnings, damaged = [], ...seed } = await read
+        const { warnings, unseen = [], damaged = [], ...seed } = await read
         const remark = (text: string, names: readonly string[]) =>
           names.length ? [trWith(text, names.map(tr).join(COMMA))] : []
         return {
           seed,
           leftOut: [...new Set([...warnings, ...damaged])],
-          notes: [...remark(LEFT_OUT, warnings), ...remark(DAMAGED_PARTS, damaged)],
+          notes: [
+            ...remark(LEFT_OUT, warnings),
+            ...remark(UNSEEN, unseen),
+            ...remark(DAMAGED_PARTS, damaged),
+          ],
         }
       } catch (error) {
         console.error('[open workbook]', error)

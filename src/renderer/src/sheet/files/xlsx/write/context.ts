@@ -4,6 +4,7 @@ import type { PackageWriter } from '../../../../office'
 import { cellName } from '../../../model/address'
 import type { CellRange } from '../../../model/records'
 import type { Numbered } from '../../markup'
+import type { CarriedParts } from '../carried'
 import type { FormulaWriter } from './formulas'
 import type { StyleWriter } from './styles'
 
@@ -23,6 +24,7 @@ export interface BookContext {
   charts: string[]
   /** A sheet's name in the file. */
   fileName(sheet: string): string
+  carried?: CarriedParts
   lost: Set<string>
   /** Cells whose formulas the file cannot hold. */
   valuesOnly: string[]

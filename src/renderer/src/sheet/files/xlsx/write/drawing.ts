@@ -5,6 +5,7 @@ import { EMU_PER_PX, isOnSide, PER_DEGREE } from '../../boxes'
 import { LOSSES } from '../../losses'
 import { tag } from '../../markup'
 import type { PlacedObject, SheetSnapshot } from '../../snapshot'
+import { WARNINGS } from '../warnings'
 import { CHART, chartXml, DRAWING } from './chart'
 import type { BookContext, SheetPart } from './context'
 
@@ -40,16 +41,27 @@ function relateChart(from: string, xml: string | null, { writer, charts }: BookC
 }
 
 /** Gives the sheet's element that names the drawing. */
-export function addDrawing({ objects }: SheetSnapshot, part: SheetPart, context: BookContext): string {
+export function addDrawing(
+  { objects, fileShapes = [] }: SheetSnapshot,
+  part: SheetPart,
+  context: BookContext,
+): string {
   const name = `drawings/drawing${part.number}.xml`
-  const anchors = objects.flatMap((object, i) => {
+  const own = objects.flatMap((object, i) => {
     const id =
       'src' in object
         ? relatePicture(`xl/${name}`, object.src, context)
         : relateChart(`xl/${name}`, chartXml(object.chart, object.data, context.fileName), context)
     if (!id) context.lost.add(LOSSES.objects)
-    return id ? [anchorXml(object, ('src' in object ? pictureXml : frameXml)(object, i + 1, id))] : []
+    const xml = id && anchorXml(object, ('src' in object ? pictureXml : frameXml)(object, i + 1, id))
+    return xml ? [{ z: i, xml }] : []
   })
+  const back = fileShapes.flatMap(shape => {
+    const xml = context.carried?.shapeXml(shape, `xl/${name}`, context.writer)
+    if (!xml) context.lost.add(WARNINGS.shapes)
+    return xml ? [{ z: shape.above - 0.5, xml }] : []
+  })
+  const anchors = [...own, ...back].sort((a, b) => a.z - b.z).map(({ xml }) => xml)
   if (!anchors.length) return ''
   context.writer.addXml(`xl/${name}`, tag('xdr:wsDr', NAMESPACES, anchors.join('')), DRAWING_TYPE)
   return tag('drawing', { 'r:id': context.writer.relate(part.name, 'drawing', `../${name}`) })

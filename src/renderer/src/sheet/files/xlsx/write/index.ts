@@ -9,7 +9,7 @@ import { formulasLost, LOSSES, type WrittenFile } from '../../losses'
 import { Numbered, tag, tagIfAny } from '../../markup'
 import { fileSheetNames, renaming } from '../../sheetNames'
 import { type BookSnapshot, CellRows } from '../../snapshot'
-import { addMacros, carriedMacros } from '../macros'
+import { CarriedParts } from '../carried'
 import { intersectionsOf } from '../names'
 import { WARNINGS } from '../warnings'
 import { type BookContext, partType, SPREADSHEET } from './context'
@@ -48,6 +48,8 @@ export function writeXlsx(book: BookSnapshot, kind: ExcelKind = 'xlsx', carried?
   const sheets = planSheets(book, lost, valuesOnly)
   const writer = new PackageWriter()
   const [styles, strings] = [new StyleWriter(), new Numbered()]
+  const keepsMacros = kind === 'xlsm' || kind === 'xltm'
+  const back = CarriedParts.open(carried, keepsMacros)
   const context: BookContext = {
     writer,
     styles,
@@ -56,6 +58,7 @@ export function writeXlsx(book: BookSnapshot, kind: ExcelKind = 'xlsx', carried?
     media: new Map(),
     charts: [],
     fileName: name => sheets.find(({ sheet }) => sheet.name === name)?.name ?? name,
+    carried: back,
     lost,
     valuesOnly,
   }
@@ -80,12 +83,11 @@ export function writeXlsx(book: BookSnapshot, kind: ExcelKind = 'xlsx', carried?
       'r:id': writer.relate(WORKBOOK, 'worksheet', target),
     })
   })
-  const macros = carriedMacros(carried)
-  const keepsMacros = kind === 'xlsm' || kind === 'xltm'
-  if (macros && keepsMacros) addMacros(writer, WORKBOOK, macros)
-  else if (macros) lost.add(WARNINGS.macros)
+  if (keepsMacros) back?.addMacros(writer, WORKBOOK)
+  else if (back?.hasMacros) lost.add(WARNINGS.macros)
+  back?.putBack(writer)
   const elements = [
-    tagIfAny('workbookPr', { codeName: keepsMacros && macros?.codeName }),
+    tagIfAny('workbookPr', { codeName: keepsMacros && back?.codeName }),
     bookProtectionXml(book.props.protectBook),
     tag('bookViews', {}, tag('workbookView', { activeTab: active })),
     tag('sheets', {}, tabs.join('')),
