@@ -137,6 +137,38 @@ test('one writes on in an exception after Enter, and after all of it was deleted
   editor.destroy()
 })
 
+test('an exception that was emptied keeps its place until it is filled again', () => {
+  const linesAfter = (content: NodeJson, edit: Edit): [NodeJson, string[]] => {
+    const editor = openEditor(content)
+    const onBlocked = vi.fn()
+    Object.assign(editor.storage.editProtection, { mode: 'readOnly', onBlocked })
+    edit(editor)
+    expect(onBlocked).not.toHaveBeenCalled()
+    const lines = editor.state.doc.children.map(({ textContent }) => textContent.replace('\u2003', '_'))
+    const json = editor.getJSON() as NodeJson
+    editor.destroy()
+    return [json, lines]
+  }
+  const [emptied, lines] = linesAfter({ type: 'doc', content: CONTENT }, editor => {
+    select(editor, 5)
+    for (let i = 0; i < 3; i++) press(editor, 'Backspace')
+    select(editor, 13, 15)
+    editor.commands.deleteSelection()
+  })
+  expect(lines).toEqual(['ab_ef', '', 'gh', '_'])
+  const [, refilled] = linesAfter(emptied, editor => {
+    select(editor, 3)
+    for (const letter of 'xyz') type(editor, letter)
+    press(editor, 'Backspace')
+    select(editor, 15)
+    for (const letter of 'kl') type(editor, letter)
+    press(editor, 'Enter')
+    type(editor, 'm')
+    for (let i = 0; i < 3; i++) press(editor, 'Backspace')
+  })
+  expect(refilled).toEqual(['abxyef', '', 'gh', 'kl'])
+})
+
 test('the ban on formatting covers what is typed next', () => {
   const editor = openEditor({ type: 'doc', content: CONTENT })
   const onBlocked = vi.fn()

@@ -143,6 +143,44 @@ function inOpenings(doc: PmNode, from: number, to: number, openings: readonly nu
   return points.length > 0 && points.every(pos => openings.includes(pos) || inException(doc, pos, pos))
 }
 
+/** Stands in an exception whose text was deleted, so that a form keeps its field, also in files. */
+const BLANK = '\u2003'
+
+/** The range of the exempt text around a point of a line. */
+function exceptionAt(doc: PmNode, pos: number): Range {
+  const $pos = doc.resolve(pos)
+  const line = $pos.parent.children
+  let first = $pos.index()
+  let end = $pos.indexAfter()
+  while (isException(line[first - 1])) first--
+  while (isException(line[end])) end++
+  return [$pos.posAtIndex(first), $pos.posAtIndex(end)]
+}
+
+/** Whether the paragraph before or after this empty one is open to everyone too, so that it may go. */
+function adjoinsException(doc: PmNode, pos: number): boolean {
+  const { parent, depth } = doc.resolve(pos)
+  if (parent.childCount || !depth) return false
+  const $start = doc.resolve(pos - 1)
+  return isException($start.nodeBefore?.lastChild) || isException(doc.resolve(pos + 1).nodeAfter?.firstChild)
+}
+
+/** Puts a blank where an edit has emptied an exception, and takes it away once something is written there. */
+function keepField(before: EditorState, { doc, selection, schema, tr }: EditorState): Transaction {
+  const { from, $from } = selection
+  const [start, end] = exceptionAt(before.doc, before.selection.from)
+  const wasBlank = before.doc.textBetween(start, end, '', '▪') === BLANK
+  if (!inException(doc, from, from)) {
+    const isEmptied = start < end && doc.content.size < before.doc.content.size
+    if (!isEmptied || (wasBlank && adjoinsException(doc, from))) return tr
+    return tr.insert(from, schema.text(BLANK, schema.marks.editException.create().addToSet($from.marks())))
+  }
+  const [first, last] = exceptionAt(doc, from)
+  const blank =
+    wasBlank && last > first + 1 && [first, last - 1].find(at => doc.textBetween(at, at + 1) === BLANK)
+  return typeof blank === 'number' ? tr.delete(blank, blank + 1) : tr
+}
+
 /** Whether it switches a look on or off for what is typed next. */
 function changesNextLook(
   { storedMarks, storedMarksSet, docChanged }: Transaction,
@@ -213,13 +251,17 @@ export const EditProtection = Extension.create<object, EditProtectionStorage>({
           init: (): number[] => [],
           apply: (tr, openings) => openingsAfter(tr, openings, storage),
         },
-        // What is written there belongs to the exception.
-        appendTransaction(_transactions, _before, state) {
-          const { selection, storedMarks, schema, tr } = state
-          if (!selection.empty || !OPENINGS.getState(state)?.includes(selection.from)) return null
-          const marks = storedMarks ?? selection.$from.marks()
-          const exception = schema.marks.editException.create()
-          return exception.isInSet(marks) ? null : tr.setStoredMarks(exception.addToSet(marks))
+        appendTransaction(transactions, before, state) {
+          const { from, empty } = state.selection
+          const isOpen = inException(state.doc, from, from) || OPENINGS.getState(state)!.includes(from)
+          if (!empty || !forbidsEdits(storage.mode) || !isOpen) return null
+          const isEdit = transactions.some(tr => tr.docChanged && !isFromSync(tr))
+          const tr = isEdit ? keepField(before, state) : state.tr
+          // What is written here belongs to the exception.
+          const marks = state.storedMarks ?? tr.selection.$from.marks()
+          const exception = state.schema.marks.editException.create()
+          if (!exception.isInSet(marks)) tr.setStoredMarks(exception.addToSet(marks))
+          return tr.docChanged || tr.storedMarksSet ? tr : null
         },
         filterTransaction(tr, state) {
           if (!storage.mode && !storage.formatting) return true
