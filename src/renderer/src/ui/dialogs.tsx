@@ -15,6 +15,8 @@ export interface DialogField {
   /** In "lines" Enter begins another line, and Ctrl+Enter accepts. */
   type?: 'text' | 'lines' | 'password' | 'number' | 'color'
   placeholder?: string
+  /** Writing begins here, and not in the first field. */
+  focus?: boolean
   dir?: 'ltr' // for formulas, whatever the script of their first letter
   /** A button beside the box lets the user select in the document what the box is to say; null for nothing. */
   pick?: () => Promise<string | null>
@@ -150,6 +152,13 @@ function DialogView({ question, onAnswer }: DialogViewProps) {
   const cancel = () => onAnswer(false)
   const mustChoose = question.kind === 'choice' && question.must
   const danger = question.kind === 'confirm' && question.danger
+  const focused =
+    question.kind === 'form'
+      ? Math.max(
+          0,
+          question.fields.findIndex(({ focus }) => focus),
+        )
+      : 0
   const title = tr(question.title)
 
   return (
@@ -160,7 +169,7 @@ function DialogView({ question, onAnswer }: DialogViewProps) {
           <FieldView
             key={field.name}
             field={field}
-            first={index === 0}
+            first={index === focused}
             value={values[field.name]}
             onChange={value => setValues(before => ({ ...before, [field.name]: value }))}
           />

@@ -138,14 +138,15 @@ test('one writes on in an exception after Enter, and after all of it was deleted
 })
 
 test('an exception that was emptied keeps its place until it is filled again', () => {
-  const linesAfter = (content: NodeJson, edit: Edit): [NodeJson, string[]] => {
+  type Content = Parameters<typeof openEditor>[0]
+  const linesAfter = (content: Content, edit: Edit): [Content, string[]] => {
     const editor = openEditor(content)
     const onBlocked = vi.fn()
     Object.assign(editor.storage.editProtection, { mode: 'readOnly', onBlocked })
     edit(editor)
     expect(onBlocked).not.toHaveBeenCalled()
     const lines = editor.state.doc.children.map(({ textContent }) => textContent.replace('\u2003', '_'))
-    const json = editor.getJSON() as NodeJson
+    const json = editor.getJSON() as Content
     editor.destroy()
     return [json, lines]
   }

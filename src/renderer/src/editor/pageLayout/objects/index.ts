@@ -4,6 +4,7 @@ import { objectDrag } from './drag'
 import { objectPicks } from './picks'
 
 export { isPositioned } from '../model/spots'
+export { captionBox } from './captionBox'
 export { groupObjects, ungroupObject } from './group'
 export { pickedPositions } from './picks'
 export {

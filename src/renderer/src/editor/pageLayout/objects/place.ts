@@ -10,6 +10,7 @@ import { placesOf } from '../../positions/places'
 import { zoomOf } from '../measure/elements'
 import { type DocLayout, effectiveLayout, pageBox } from '../model'
 import { isPositioned } from '../model/spots'
+import { boxCaptioned } from './captionBox'
 import { pickedPositions } from './picks'
 
 export const WRAP_KINDS = [
@@ -106,6 +107,11 @@ export function setWrap(editor: Editor, kind: WrapKind): boolean {
     })
   }
   const side = attrs.wrap === 'left' || attrs.wrap === 'right' ? attrs.wrap : sideOfText(editor)
+  const boxed = kind !== 'topBottom' && wrapOf(attrs) === 'inline' && boxCaptioned(editor, side)
+  if (boxed) {
+    editor.view.dispatch(boxed.scrollIntoView())
+    return true
+  }
   return arrange(editor, {
     wrapType: kind,
     wrap: kind === 'topBottom' || isPositioned(attrs) ? 'inline' : side,

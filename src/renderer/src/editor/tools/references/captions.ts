@@ -8,7 +8,7 @@ import { readPreference, writePreference } from '../../../lib/preferences'
 import type { DialogField } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { edit } from '../../actions/edit'
-import { isPositioned, wrapOf } from '../../pageLayout'
+import { captionBox, isPositioned, wrapOf } from '../../pageLayout'
 import { placesOf } from '../../positions/places'
 import { DEFAULT_LABELS, NUMBER_FORMATS } from '../../references'
 import { firstUnits } from '../../references/model/texts'
@@ -63,15 +63,12 @@ function tableDepth($pos: ResolvedPos): number {
   return 0
 }
 
-const BOX_EDGES = 26 // px: the padding and the lines of a text box
-const IN_LINE = { wrap: 'inline', wrapType: null, posX: null, posY: null, z: null }
-
 /**
  * Text runs around the selected picture: then it goes into a text box without lines, together with its caption, which
  * would stand below the whole paragraph otherwise. Null for a picture in its line, and for anything else.
  */
 function boxedWith({ view, state }: Editor, caption: PmNode, isAbove: boolean): Transaction | null {
-  const { selection, schema, tr } = state
+  const { selection, tr } = state
   if (!(selection instanceof NodeSelection) || selection.node.type.name !== 'image') return null
   const { node, $from, from, to } = selection
   const isBeside = ['square', 'tight', 'through'].includes(wrapOf(node.attrs)) || isPositioned(node.attrs)
@@ -79,12 +76,8 @@ function boxedWith({ view, state }: Editor, caption: PmNode, isAbove: boolean): 
   if (!isBeside || $from.depth !== 1 || !(frame instanceof HTMLElement)) return null
   const [picture, page] = [frame, view.dom].map(element => element.getBoundingClientRect())
   const isLeft = picture.left + picture.right < page.left + page.right
-  const line = schema.nodes.paragraph.create({ keepNext: isAbove ? null : true }, [
-    schema.nodes.image.create({ ...node.attrs, ...IN_LINE }, null, node.marks),
-  ])
-  const look = { fill: 'transparent', border: 'transparent', width: frame.offsetWidth + BOX_EDGES }
   const float = isLeft ? 'left' : 'right'
-  const box = schema.nodes.textBox.create({ ...look, float }, isAbove ? [caption, line] : [line, caption])
+  const box = captionBox({ picture: node, width: frame.offsetWidth, caption, isAbove, float })
   const place = $from.before()
   tr.delete(from, to).insert(place, box)
   const end = isAbove ? place + 1 + caption.nodeSize : place + box.nodeSize - 1
@@ -98,7 +91,7 @@ export async function insertCaption(context: EditorContext): Promise<void> {
   const answer = await dialogs.form('تسمية توضيحية', [
     labelField(context, isInTable ? TABLE : FIGURE),
     { name: 'newLabel', label: 'أو تسمية جديدة' },
-    { name: 'title', label: 'نص التسمية' },
+    { name: 'title', label: 'نص التسمية', focus: true },
     { name: 'format', label: 'الترقيم', options: FORMATS, value: 'decimal' },
     yesNo('exclude', 'إخفاء التسمية من النص', false),
     { name: 'position', label: 'الموضع', options: POSITIONS, value: isInTable ? 'above' : 'below' },
