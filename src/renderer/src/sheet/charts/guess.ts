@@ -18,9 +18,9 @@ const YEARS = [1900, 2200]
 const YEAR = /\b(year|fy)\b|سنة|السنة|عام|العام/i
 /** Numbers that count or name records, and measure nothing. */
 const NUMBERING =
-  /^(#|no\.?|nr\.?|id|code|number|serial|م|ت|الرقم|رقم.*|.*كود.*|.*مسلسل.*|.*\b(no|id|code|number)\.?)$/i
+  /^(#|nr\.?|serial|م|ت|الرقم|رقم.*|.*كود.*|.*مسلسل.*|.*(هاتف|جوال|موبايل|تلفون).*|.*\b(no|id|(bar)?code|number|phone|mobile|tel)\.?)$/i
 const TOTAL = /^\s*((grand|sub)[ -]?)?totals?\b|^\s*(ال)?مجموع|^\s*(ال)?[إا]جمالي/i
-const SUMMING = /^=\s*(SUM|SUBTOTAL|AGGREGATE)\(/i
+const SUMMING = /^=\s*(SUM|SUBTOTAL|AGGREGATE|AVERAGE|MIN|MAX)\(/i
 
 const isYear = (v: unknown) => Number.isInteger(v) && Number(v) >= YEARS[0] && Number(v) <= YEARS[1]
 const isRising = (values: readonly number[], most = Number.POSITIVE_INFINITY, least = Number.MIN_VALUE) =>
@@ -175,10 +175,10 @@ function guess(table: Table): { lines: Lines; byRow: boolean } {
     : cols.filter(c => !labels.includes(c))
 
   const sumsUp = (r: number) => values.every(c => SUMMING.test(table.sheet.cell(r, c)?.f ?? ''))
-  const isTotalRow = (r: number) =>
-    labels.some(c => TOTAL.test(table.text(r, c))) ||
-    (r === body.at(-1) && body.length > 2 && sumsUp(r) && !sumsUp(body[0]))
-  const totals = body.filter(isTotalRow)
+  const lastRecord = body.findLastIndex(r => !sumsUp(r))
+  const totals = body.filter(
+    (r, i) => labels.some(c => TOTAL.test(table.text(r, c))) || (lastRecord > 0 && i > lastRecord),
+  )
   const left = totals.length < body.length ? totals : []
 
   const headingNames = values.map(c => headings.map(r => shownText(table.sheet, table.calc, r, c)).join(' '))

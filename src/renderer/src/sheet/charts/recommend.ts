@@ -1,12 +1,26 @@
 // The kinds of chart that suit some data.
 
+import { ARABIC_MONTHS, LEVANTINE_MONTHS } from '../model/dates'
 import type { ChartData } from './data'
 import { loadedWorld } from './worldLoading'
 
-const DATE_LIKE = /\d{1,4}[/.-]\d{1,2}|^(19|20)\d\d$|يناير|فبراير|Jan|Feb|Q[1-4]/i
+const ENGLISH_MONTHS =
+  'Jan(uary)?|Feb(ruary)?|Mar(ch)?|Apr(il)?|May|June?|July?|Aug(ust)?|Sept?(ember)?|Oct(ober)?|Nov(ember)?|Dec(ember)?'
+const MONTHS = [...ARABIC_MONTHS, ...LEVANTINE_MONTHS, ENGLISH_MONTHS].join('|')
+const DATE_LIKE = new RegExp(
+  `\\d{1,4}[/.-]\\d{1,2}|\\d:\\d\\d|^(19|20)\\d\\d$|Q[1-4]|(?<!\\p{L})(${MONTHS})(?!\\p{L})`,
+  'iu',
+)
 const MOST = 6
+const FEWEST_PAIRS = 4
 
 export const areTimes = (names: readonly string[]): boolean => names.every(name => DATE_LIKE.test(name))
+
+/** Two columns of numbers without names, or one over numbers with fractions: the first is measured too. */
+function arePairs({ series, levels, xValues }: ChartData): boolean {
+  if (!levels) return series.length === 2 && series[0].values.length >= FEWEST_PAIRS
+  return !!xValues?.every(x => x !== null) && !xValues.every(Number.isInteger)
+}
 
 /** The best first. Countries are known once `loadWorld` has finished. */
 export function recommendCharts(data: ChartData | null): string[] {
@@ -17,11 +31,13 @@ export function recommendCharts(data: ChartData | null): string[] {
   const countries = categories.filter(name => loadedWorld()?.countryCode(name)).length
   const candidates: [suits: boolean, ...kinds: string[]][] = [
     [countries >= Math.max(2, 0.6 * categories.length), 'map'],
+    [!areTimes(categories) && arePairs(data), 'scatter'],
     areTimes(categories) ? [true, 'line', 'column'] : [true, 'column', 'bar'],
     [isSingle && isPositive && categories.length <= 8, 'pie', 'doughnut'],
     [series.length > 1, 'stacked', 'combo', 'lineMarkers'],
     [!!xValues?.every(x => x !== null), 'scatter'],
     [isSingle, 'waterfall', 'area'],
   ]
-  return candidates.flatMap(([suits, ...kinds]) => (suits ? kinds : [])).slice(0, MOST)
+  const suiting = candidates.flatMap(([suits, ...kinds]) => (suits ? kinds : []))
+  return [...new Set(suiting)].slice(0, MOST)
 }
