@@ -54,13 +54,15 @@ export interface FileChart {
   trendline?: 'linear' | 'exp' | 'log' | 'power' | 'poly2' | 'movavg'
   /** Whether rows and columns that are hidden are left out. */
   visibleOnly: boolean
+  /** Looks that charts here don't have. */
+  lost: ('secondAxis' | 'dashes' | 'axisFormat')[]
 }
 
 const LEGENDS: Readonly<Record<string, FileChart['legend']>> = { r: 'right', l: 'right', t: 'top' }
 
 const setting = (parent: XmlElement | undefined, local: string) => attribute(childAt(parent, local), 'val')
-const isSet = (element: XmlElement | undefined, otherwise = true) => {
-  const text = attribute(element, 'val')
+const isSet = (element: XmlElement | undefined, otherwise = true, name = 'val') => {
+  const text = attribute(element, name)
   return text ? text === '1' || text === 'true' : otherwise
 }
 
@@ -86,6 +88,7 @@ export function readChartPart(part: XmlElement | undefined): FileChart | null {
     ...valueAxis(area, kind),
     ...trendOf(descendants(area, 'trendlineType')[0]),
     visibleOnly: !hidden || isSet(hidden),
+    lost: lostLooks(area, kind),
   }
 }
 
@@ -187,13 +190,15 @@ function trendOf(type: XmlElement | undefined): Pick<FileChart, 'trendline'> {
   return trendline ? { trendline } : {}
 }
 
+const hasTwoValueAxes = (kind: string | null) => kind === 'scatter' || kind === 'bubble'
+
 /** Of two value axes, as points have them, the one that stands. */
 function valueAxis(
   area: XmlElement,
   kind: string | null,
 ): Pick<FileChart, 'axisMin' | 'axisMax' | 'gridlines'> {
   const axes = childrenNamed(area, 'valAx')
-  const axis = kind === 'scatter' || kind === 'bubble' ? (axes.find(isStanding) ?? axes[1]) : axes[0]
+  const axis = hasTwoValueAxes(kind) ? (axes.find(isStanding) ?? axes[1]) : axes[0]
   const bound = (local: string) => {
     const text = setting(childAt(axis, 'scaling'), local)
     return text && Number.isFinite(Number(text)) ? Number(text) : undefined
@@ -204,6 +209,20 @@ function valueAxis(
     ...(axisMax !== undefined && { axisMax }),
     gridlines: !axis || !!childAt(axis, 'majorGridlines'),
   }
+}
+
+function lostLooks(area: XmlElement, kind: string | null): FileChart['lost'] {
+  const axes = childrenNamed(area, 'valAx')
+  const lines = descendants(area, 'ser').map(series => childAt(series, 'spPr', 'ln', 'prstDash'))
+  const formats = axes
+    .map(axis => childAt(axis, 'numFmt'))
+    .filter(format => !isSet(format, true, 'sourceLinked'))
+  const usual = kind === 'stacked100' ? '0%' : 'General'
+  return [
+    ...(axes.length > (hasTwoValueAxes(kind) ? 2 : 1) ? (['secondAxis'] as const) : []),
+    ...(lines.some(dash => dash && attribute(dash, 'val') !== 'solid') ? (['dashes'] as const) : []),
+    ...(formats.some(format => attribute(format, 'formatCode') !== usual) ? (['axisFormat'] as const) : []),
+  ]
 }
 
 const isStanding = (axis: XmlElement) => /^[lr]$/.test(setting(axis, 'axPos'))

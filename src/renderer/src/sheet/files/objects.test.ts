@@ -287,6 +287,18 @@ describe('objects', () => {
       ['picture'],
       [chartWarning('otherBook', 'Chart 2')],
     ],
+    [
+      'looks of a chart',
+      {
+        [CHART]: xml =>
+          xml
+            .replace(/<c:valAx>.*<\/c:valAx>/s, '$&$&')
+            .replace(/formatCode="General" sourceLinked="1"/, 'formatCode="0 €" sourceLinked="0"')
+            .replace('<c:invertIfNegative', '<c:spPr><a:ln><a:prstDash val="dash"/></a:ln></c:spPr>$&'),
+      },
+      ['picture', 'chart'],
+      (['secondAxis', 'dashes', 'axisFormat'] as const).map(fault => chartWarning(fault, 'Chart 2')),
+    ],
     ['a picture that no page shows', { 'xl/media/image1.png': () => '\x01 EMF' }, ['chart'], [somePictures]],
     ['a picture in a group', { [DRAWING]: grouped }, ['chart'], [somePictures]],
     ['a broken drawing', { [DRAWING]: xml => xml.slice(0, 400) }, [], [missingParts]],

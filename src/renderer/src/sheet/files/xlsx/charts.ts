@@ -8,10 +8,12 @@ import { isRound } from './chartKinds'
 import { chartPlace, type KnownNames } from './chartRange'
 import type { ChartFault } from './warnings'
 
-/** A chart that cannot be shown here with the file's own series, and why. */
-export interface LeftOut {
-  fault: ChartFault
+export interface ReadChart {
   title: string
+  /** Missing where it cannot be shown here with the file's own series. */
+  def?: ChartDef
+  /** Why it is left out, or which of its looks are. */
+  faults: readonly ChartFault[]
 }
 
 /** Null where the part holds no chart. */
@@ -19,18 +21,18 @@ export function readChart(
   part: XmlElement | undefined,
   known: KnownNames,
   accents: readonly string[],
-): ChartDef | LeftOut | null {
+): ReadChart | null {
   const chart = readChartPart(part)
   if (!chart) return null
   const { kind: type, plots, title, legend, labels, visibleOnly, gridlines } = chart
   const { xTitle, yTitle, axisMin, axisMax, trendline } = chart
-  if (!type) return { fault: 'kind', title }
+  if (!type) return { faults: ['kind'], title }
   const series = plots.flatMap(plot => plot.series)
   const place = chartPlace(series, type, known)
-  if (!place) return { fault: series.some(isElsewhere) ? 'otherBook' : 'cells', title }
+  if (!place) return { faults: [series.some(isElsewhere) ? 'otherBook' : 'cells'], title }
   const columns =
     type === 'combo' ? plots.filter(({ element }) => element === 'barChart')[0].series.length : 1
-  return withoutGaps({
+  const def = withoutGaps({
     type,
     ...place,
     title,
@@ -44,6 +46,7 @@ export function readChart(
     visibleOnly: visibleOnly || undefined,
     columns: columns > 1 ? columns : undefined,
   })
+  return { def, title, faults: chart.lost }
 }
 
 const isElsewhere = ({ values }: FileSeries) => /^'?\[[^\]0]/.test(values.cells ?? '')

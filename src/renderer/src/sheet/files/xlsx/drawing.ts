@@ -137,12 +137,12 @@ export class DrawingReader {
   private readFrame({ element, box, partOf }: Placed): SheetObject | null {
     const part = partOf(attribute(descendants(element, 'chart')[0], 'id'))
     const chart = readChart(this.parts.tree(part), this.known, this.accents)
-    if (chart && 'fault' in chart) {
-      this.explained.add(element)
-      this.warn(chartWarning(chart.fault, chart.title || attribute(descendants(element, 'cNvPr')[0], 'name')))
-      return null
-    }
-    return chart && { kind: 'chart', chart, ...sized(box, CHART_SIZES) }
+    if (!chart) return null
+    const name = chart.title || attribute(descendants(element, 'cNvPr')[0], 'name')
+    for (const fault of chart.faults) this.warn(chartWarning(fault, name))
+    if (chart.def) return { kind: 'chart', chart: chart.def, ...sized(box, CHART_SIZES) }
+    this.explained.add(element)
+    return null
   }
 
   private readPicture({ element, box, axes, partOf }: Placed): SheetObject | null {

@@ -34,19 +34,24 @@ export const WARNINGS = {
   background: 'الخلفية',
 } as const
 
-/** Why a chart is left out. Its name takes the place of {0}. */
+/** Why a chart is left out, or what of it. Its name takes the place of {0}. */
 export const CHART_FAULTS = {
   kind: 'المخطط {0} (نوعه لا يُرسم هنا)',
   otherBook: 'المخطط {0} (خلاياه في مصنف آخر)',
   cells: 'المخطط {0} (لا خلايا له)',
+  secondAxis: 'محور القيم الثاني في المخطط {0}',
+  dashes: 'الخطوط المتقطعة في المخطط {0}',
+  axisFormat: 'تنسيق أرقام المحور في المخطط {0}',
 } as const
 
 export type ChartFault = keyof typeof CHART_FAULTS
 
 export const chartWarning = (fault: ChartFault, name: string) =>
-  CHART_FAULTS[fault].replace('{0}', isolate(name)) as `المخطط ${string}`
+  CHART_FAULTS[fault].replace('{0}', isolate(name)) as ChartWarning
 
-export type Warning = (typeof WARNINGS)[keyof typeof WARNINGS] | `المخطط ${string}`
+type ChartWarning = `${string}المخطط ${string}`
+
+export type Warning = (typeof WARNINGS)[keyof typeof WARNINGS] | ChartWarning
 
 /** Each is given once, in the order in which they are met. */
 export type Warn = (warning: Warning) => void
