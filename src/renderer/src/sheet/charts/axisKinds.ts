@@ -43,6 +43,7 @@ const inPlot = (plot: Plot, body: string) =>
   clipped({ ...plot, top: plot.top - 1, bottom: plot.bottom + 1 }, body)
 
 function analysis(plot: Plot, series: readonly ChartSeries[], barCount: number): string {
+  if (!plot.def.trendline && !plot.def.errorBars) return ''
   const positions = series[0].values.map((_, i) => i + 1)
   const marks = series.map(({ values }, k) => {
     const shift = k < barCount ? ((k + 0.5) / barCount - 0.5) * GROUP * plot.band : 0

@@ -74,8 +74,10 @@ export function chartAreas(book: Workbook, here: Sheet, text: string): Area[] | 
 }
 
 export function gridOf(areas: readonly Area[]): Grid {
-  const lines = (first: 'top' | 'left', last: 'bottom' | 'right') =>
-    [...new Set(areas.flatMap(({ range }) => spanning(range[first], range[last])))].sort((a, b) => a - b)
+  const lines = (first: 'top' | 'left', last: 'bottom' | 'right') => {
+    const runs = areas.map(({ range }) => spanning(range[first], range[last]))
+    return runs.length === 1 ? runs[0] : [...new Set(runs.flat())].sort((a, b) => a - b)
+  }
   return { rows: lines('top', 'bottom'), cols: lines('left', 'right') }
 }
 

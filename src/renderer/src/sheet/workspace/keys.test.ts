@@ -299,3 +299,12 @@ test.each<[string, string, string, string]>([
   keys('[Enter]')
   expect(sheet.cell(0, 0)?.f ?? sheet.cell(0, 0)?.v).toBe(stored)
 })
+
+test('rows and columns are hidden and shown by keys', () => {
+  const { keys, sheet } = desk([[1, 2], [3]])
+  const hidden = () => [sheet.rows, sheet.cols].map(lines => [...lines.keys()].join())
+  keys('[Ctrl+9][Ctrl+0]')
+  expect(hidden()).toEqual(['0', '0'])
+  keys('[Ctrl+Shift+9][Ctrl+Shift+0]')
+  expect(hidden()).toEqual(['', ''])
+})

@@ -44,12 +44,16 @@ export const CELL_KEYS: readonly KeyBinding[] = [
   },
   { keys: ['Ctrl+D'], ignores: ['Shift'], run: ({ cmd }) => cmd.fill('down') },
   { keys: ['Ctrl+R'], ignores: ['Shift'], run: ({ cmd }) => cmd.fill('right') },
+  { keys: ['Ctrl+9'], run: ({ cmd }) => cmd.hide('rows', true) },
+  { keys: ['Ctrl+Shift+9'], run: ({ cmd }) => cmd.hide('rows', false) },
+  { keys: ['Ctrl+0'], run: ({ cmd }) => cmd.hide('cols', true) },
+  { keys: ['Ctrl+Shift+0'], run: ({ cmd }) => cmd.hide('cols', false) },
   { keys: ['Delete'], ignores: ['Ctrl', 'Alt', 'Shift'], run: ({ cmd }) => cmd.clear('contents') },
 ]
 
 const WORDS = {
-  rows: { insert: 'إدراج صفوف', remove: 'حذف صفوف', size: 'ارتفاع الصف…' },
-  cols: { insert: 'إدراج أعمدة', remove: 'حذف أعمدة', size: 'عرض العمود…' },
+  rows: { insert: 'إدراج صفوف', remove: 'حذف صفوف', size: 'ارتفاع الصف…', hideKey: '9' },
+  cols: { insert: 'إدراج أعمدة', remove: 'حذف أعمدة', size: 'عرض العمود…', hideKey: '0' },
 }
 
 export const cellsMenu: MenuEntry = ({ cmd }, place) => {
@@ -66,7 +70,7 @@ export const cellsMenu: MenuEntry = ({ cmd }, place) => {
   return [
     ...items,
     { label: WORDS[axis].size, run: () => cmd.askSize(axis) },
-    { label: 'إخفاء', run: () => cmd.hide(axis, true) },
-    { label: 'إظهار', run: () => cmd.hide(axis, false) },
+    { label: 'إخفاء', shortcut: `Ctrl+${WORDS[axis].hideKey}`, run: () => cmd.hide(axis, true) },
+    { label: 'إظهار', shortcut: `Ctrl+Shift+${WORDS[axis].hideKey}`, run: () => cmd.hide(axis, false) },
   ]
 }
