@@ -1,6 +1,7 @@
 // The editor's side of a show: starting it, and taking it down.
 
 import { bridge, type DisplayInfo } from '../../../../../bridge'
+import { closePopovers } from '../../../ui'
 import type { Controller } from '../../commands'
 import type { DeckSeed } from '../../files'
 import {
@@ -135,6 +136,7 @@ class Presenting {
     this.#answered = new Promise(resolve => {
       this.running = new Show(setup, result => resolve(this.#endShow(how.windowed ? {} : result)))
     })
+    closePopovers() // the first Escape of the show would be theirs
     controller.set({ movingSplit: false })
     controller.redraw()
   }
