@@ -20,7 +20,7 @@ const FILES = ['pptx', 'ppsx']
 const DIFFERENCES: Readonly<Record<string, number[] | 'refused'>> = {
   // Damaged; LibreOffice refuses it too.
   'clusterfuzz-testcase-minimized-POIFuzzer-5205835528404992.pptx': 'refused',
-  // Diagrams are not read, and the note names them.
+  // LibreOffice drops diagrams that are members of a group.
   '60810.pptx': [22],
 }
 

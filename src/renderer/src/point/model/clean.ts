@@ -120,6 +120,7 @@ const elementFields = recordWith<SlideElement>(
     bold: flag,
     align: among('start', 'center', 'end', 'justify', 'left', 'right'),
     valign: among('top', 'middle', 'bottom'),
+    caps: flag,
     spacing: within(-1000, 1000),
     lineHeight: within(0.1, 20),
     dir: among('rtl', 'ltr'),

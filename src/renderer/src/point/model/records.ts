@@ -96,6 +96,7 @@ export interface SlideElement extends Box {
   bold?: boolean
   align?: 'start' | 'center' | 'end' | 'justify' | 'left' | 'right'
   valign?: 'top' | 'middle' | 'bottom'
+  caps?: boolean // shown in capitals, kept as written
   spacing?: number
   lineHeight?: number
   dir?: Direction

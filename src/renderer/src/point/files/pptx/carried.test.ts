@@ -2,9 +2,20 @@ import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { openArchive, readDataUrl, readRelationships } from '../../../office'
 import { reusedSlides } from '../../insert'
-import { Deck, type SlideElement } from '../../model'
+import { Deck, type DeckData, type SlideElement } from '../../model'
 import { addLayoutSlide, leaveFileDesign } from '../../structure'
-import { body, FRAME, type PptxSketch, picture, pptxOf, preset, run, shape, solid } from '../../testing/pptx'
+import {
+  body,
+  FRAME,
+  type PptxSketch,
+  picture,
+  pptxOf,
+  preset,
+  run,
+  shape,
+  solid,
+  xfrm,
+} from '../../testing/pptx'
 import { unpackPptx } from './read'
 import { LOSSES } from './read/source'
 import { packPptx } from './write'
@@ -81,6 +92,17 @@ test('a picture that cannot be shown is named, keeps its place and goes back', a
   ])
   const archive = openArchive(packPptx({ deck, carried, title: '', rtl: false }).bytes)
   expect(archive.bytes('carried/ppt/a.emf')).toEqual(emf)
+})
+
+test('words that stand upright on a turned shape of a diagram leave it its outline', async () => {
+  const turned = xfrm(100, 100, 40, 300, 'rot="5400000"')
+  const upright = xfrm(0, 230, 300, 40, 'rot="-5400000"').replaceAll('a:xfrm', 'dsp:txXfrm')
+  const object = shape(turned + preset('round2SameRect') + solid('C00000'), body(run('كلمة')) + upright)
+  const { deck } = await unpackPptx(pptxOf({ objects: object }))
+  expect(deck.slides[0].els).toMatchObject([
+    { kind: 'image', rot: 90 },
+    { kind: 'text', x: 0, w: 300 },
+  ])
 })
 
 test('a diagram is read as it was drawn', async () => {
@@ -177,4 +199,21 @@ test('the design of a file stands behind its slides and goes back, until another
 
   const [reused] = reusedSlides(opened.deck.slides, opened.deck.design)
   expect([reused.fileLayout, reused.els[0].color]).toEqual([undefined, undefined])
+})
+
+test.each([
+  ['smaller', [9_144_000, 5_143_500]],
+  ['narrower', [9_144_000, 5_715_000]],
+  ['usual', [12_192_000, 6_858_000]],
+] as const)('slides of a %s file keep its size, in which its masters are drawn', async (_size, [cx, cy]) => {
+  const { deck, carried } = await unpackPptx(pptxOf({ ...COMPANY, size: [cx, cy] }))
+  const file = packPptx({ deck, carried, title: '', rtl: false }).bytes
+  expect(openArchive(file).text('ppt/presentation.xml')).toContain(`<p:sldSz cx="${cx}" cy="${cy}"/>`)
+  const again = await unpackPptx(file)
+  const placesOf = ({ slides }: DeckData) =>
+    slides[0].els.map(({ x, y, w, h, size }) => [x, y, w, h, size].map(n => n && Math.round(n)))
+  expect(placesOf(again.deck)).toEqual(placesOf(deck))
+  expect(again.deck.design!.masters[0].els).toMatchObject([
+    { x: deck.design!.masters[0].els[0].x, w: deck.design!.masters[0].els[0].w },
+  ])
 })

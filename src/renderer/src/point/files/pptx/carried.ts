@@ -11,6 +11,7 @@ import {
   text,
   within,
 } from '../../model/fieldCleaners'
+import type { SlideSize } from './slideSize'
 
 export interface CarriedObject {
   kind: 'chart' | 'embedded' | 'clip' | 'picture'
@@ -44,6 +45,8 @@ export interface CarriedDeck {
   /** By the name that a slide has for them in `fileLayout`. */
   layouts: Record<string, CarriedLayout>
   masters: CarriedMaster[]
+  /** Of the slides that the masters are made for. */
+  size?: SlideSize
   /** What the file's theme calls its colours. */
   colors: Record<string, string>
 }
@@ -71,6 +74,9 @@ const object: Cleaners<CarriedObject> = {
   picture: text,
 }
 
+/** As long as the format allows, in EMU. */
+const side = within(914_400, 51_206_400)
+
 const cleanAnchors = recordWith<CarriedDeck>(
   {
     objects: byName(recordWith<CarriedObject>(object, ['kind', 'part'])),
@@ -78,6 +84,7 @@ const cleanAnchors = recordWith<CarriedDeck>(
       recordWith<CarriedLayout>({ part: text, bodies: listOf(text) }, ['part'], { bodies: [] }),
     ),
     masters: listOf(recordWith<CarriedMaster>({ part: text, id: within(0, 2 ** 32 - 1) }, ['part', 'id'])),
+    size: recordWith<SlideSize>({ cx: side, cy: side }, ['cx', 'cy']),
     colors: byName(text),
   },
   [],

@@ -38,6 +38,7 @@ export function textStyle(el: SlideElement, theme: DeckTheme, deckDir: Direction
     fontWeight: el.bold ? 700 : 400,
     textAlign,
     justifyContent: PACKING[el.kind === 'shape' && valign === 'top' ? 'middle' : valign],
+    textTransform: el.caps ? 'uppercase' : undefined,
     letterSpacing: el.spacing && el.spacing * PX_PER_POINT,
     lineHeight: el.lineHeight ? 1.2 * el.lineHeight : 1.15,
     direction,

@@ -66,7 +66,13 @@ export const clearFont = (controller: Controller): void =>
     ({ commands }) => commands.unsetFontFamily(),
   )
 
-const EFFECTS = { spacing: undefined, textShadow: undefined, textGlow: undefined, textLine: undefined }
+const EFFECTS = {
+  caps: undefined,
+  spacing: undefined,
+  textShadow: undefined,
+  textGlow: undefined,
+  textLine: undefined,
+}
 
 function unsetLooks(editor: Editor): void {
   const chain = editor.chain()

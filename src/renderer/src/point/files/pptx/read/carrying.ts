@@ -2,6 +2,7 @@
 
 import { type Carried, gatherParts } from '../../../../office'
 import type { CarriedDeck, CarriedObject } from '../carried'
+import type { SlideSize } from '../slideSize'
 import { child, children, num, prefixed } from './nodes'
 import type { Part, Source } from './source'
 
@@ -42,8 +43,8 @@ export class Carrying {
     return name
   }
 
-  keepMasters({ root, related }: Part, colors: Record<string, string>): void {
-    this.#deck.colors = colors
+  keepMasters({ root, related }: Part, size: SlideSize, colors: Record<string, string>): void {
+    Object.assign(this.#deck, { size, colors })
     for (const entry of children(child(root, 'sldMasterIdLst'), 'sldMasterId')) {
       const part = related.get(prefixed(entry, 'id') ?? '')?.target
       if (!part || this.isMade(part)) continue

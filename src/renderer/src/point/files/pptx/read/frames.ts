@@ -1,7 +1,7 @@
-// Where things stand: from the measures of a file's slide to the stage, on which it is fitted whole and centred.
+// Where things stand: from the measures of a file's slide to the stage.
 
-import { type Box, NARROW_STAGE_W, STAGE_H, WIDE_STAGE_W } from '../../../model'
-import { EMU_PER_PX, PER_DEGREE } from '../units'
+import type { Box } from '../../../model'
+import { PER_DEGREE } from '../units'
 import { child, flag, type Node, num } from './nodes'
 
 /** A point of the file lies at x + its x × sx on the stage, and likewise downwards. */
@@ -14,12 +14,6 @@ export interface Mapping {
   turned?: Frame[]
 }
 
-export interface Fit {
-  stageW: number
-  scale: number // of lengths and of type
-  mapping: Mapping
-}
-
 export interface Frame extends Box {
   rot?: number
   flipH?: boolean
@@ -29,13 +23,6 @@ export interface Frame extends Box {
 const LINE_BOX = 20 // px high
 
 export const rounded = (value: number): number => Math.round(value * 100) / 100 + 0 // never -0
-
-export function fitOf(cx = WIDE_STAGE_W * EMU_PER_PX, cy = STAGE_H * EMU_PER_PX): Fit {
-  const stageW = Math.abs(cx / cy - 4 / 3) < 0.03 ? NARROW_STAGE_W : WIDE_STAGE_W
-  const perEmu = Math.min(stageW / cx, STAGE_H / cy)
-  const mapping = { x: (stageW - cx * perEmu) / 2, y: (STAGE_H - cy * perEmu) / 2, sx: perEmu, sy: perEmu }
-  return { stageW, scale: perEmu * EMU_PER_PX, mapping }
-}
 
 function boxOf(offset: Node, extent: Node): Box | undefined {
   if (!offset || !extent) return undefined

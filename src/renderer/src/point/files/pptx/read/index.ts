@@ -12,10 +12,10 @@ import {
   type SlideData,
 } from '../../../model'
 import { OWN_DESIGN, PROGRAM_NAME } from '../names'
+import { fitOf, type SlideSize, USUAL_SIZE } from '../slideSize'
 import { Carrying } from './carrying'
 import { cutPicture } from './cropping'
 import { colorNames, Designs, ownThemeOf } from './design'
-import { type Fit, fitOf } from './frames'
 import { liftMaster, withoutBand } from './master'
 import { all, attr, child, children, first, flag, type Node, num, prefixed } from './nodes'
 import type { DeckScope } from './scope'
@@ -38,7 +38,6 @@ const MOST_ELEMENTS = 200_000
 const MOST_ON_SLIDE = 10_000
 const SHORTEST_SIDE = 9525 // of a slide, in EMU
 
-/** What this program wrote, and no other since, it can write again. */
 /** That saved the file last. */
 function programOf(source: Source): string {
   const program = first(source.part(PROGRAM).root, 'Application')
@@ -66,11 +65,12 @@ function fileTheme(scope: DeckScope, firstSlide?: string): Choices {
   return { theme: 'plain', look: { own: ownThemeOf(template, scope.theme, scope) } }
 }
 
-function readFit(size: Node, source: Source): Fit {
-  const [cx, cy] = [num(size, 'cx'), num(size, 'cy')]
-  if ([cx, cy].every(side => side === undefined || side >= SHORTEST_SIDE)) return fitOf(cx, cy)
+function sizeOf(presentation: Node, source: Source): SlideSize {
+  const node = child(presentation, 'sldSz')
+  const size = { cx: num(node, 'cx') ?? USUAL_SIZE.cx, cy: num(node, 'cy') ?? USUAL_SIZE.cy }
+  if (size.cx >= SHORTEST_SIDE && size.cy >= SHORTEST_SIDE) return size
   source.losses.add('slideSize')
-  return fitOf()
+  return USUAL_SIZE
 }
 
 /** By the slide that each begins with. */
@@ -110,6 +110,7 @@ export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<Re
   if (entries.length > MOST_SLIDES) throw new ArchiveError('too_large')
   const names = entries.map(entry => presentation.related.get(prefixed(entry, 'id') ?? '')?.target)
   const slideIds = entries.map(newId)
+  const size = sizeOf(presentation.root, source)
   const program = programOf(source)
   const isMade = program === PROGRAM_NAME
   const scope: DeckScope = {
@@ -118,7 +119,7 @@ export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<Re
     isLibreOffice: program.startsWith('LibreOffice'),
     theme: resolveTheme(),
     presentation,
-    fit: readFit(child(presentation.root, 'sldSz'), source),
+    fit: fitOf(size),
     slideIds,
     idByPart: new Map(names.flatMap((name, i) => (name ? [[name, slideIds[i]]] : []))),
     templates: new Map(),
@@ -164,7 +165,7 @@ export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<Re
     sensitivity:
       properties && (await readSensitivity({ [PROPERTIES]: properties as Uint8Array<ArrayBuffer> })),
   })!
-  scope.carrying.keepMasters(presentation, colorNames([...scope.templates.values()][0]))
+  scope.carrying.keepMasters(presentation, size, colorNames([...scope.templates.values()][0]))
   const carried = scope.carrying.finish(source)
   return { deck, carried, losses: [...source.losses].map(loss => LOSSES[loss]), headroom: scope.headroom }
 }

@@ -24,6 +24,7 @@ export interface Run {
   italic?: boolean
   underline?: boolean
   strike?: boolean
+  caps?: boolean
   font?: string
   highlight?: string
   href?: string
@@ -114,6 +115,7 @@ function runOf(text: string, own: Node, defaults: Node[], heritage: Heritage, sc
     italic: nearest(line, node => flag(node, 'i')),
     underline: isOn('u', 'none'),
     strike: isOn('strike', 'noStrike'),
+    caps: nearest(line, node => attr(node, 'cap')) === 'all',
     font: fontOf(line, text, scope.theme),
     highlight,
     href,

@@ -1,9 +1,9 @@
 // What is known while one slide is read.
 
 import type { Box, DeckTheme, SlideElement, SlideNarration } from '../../../model'
+import type { Fit } from '../slideSize'
 import type { Carrying } from './carrying'
 import type { Look } from './fills'
-import type { Fit } from './frames'
 import type { Crop } from './pictures'
 import type { Part, Source } from './source'
 import type { Template } from './template'

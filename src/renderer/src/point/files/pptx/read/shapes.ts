@@ -54,10 +54,12 @@ const FITS = ['normAutofit', 'spAutoFit', 'noAutofit']
 const ON_PICTURE: Ground = { rough: false, bare: false }
 const ANCHORS: Record<string, SlideElement['valign']> = { t: 'top', ctr: 'middle', b: 'bottom' }
 
-function shapeOf(preset: string): string {
+function knownShape(preset: string): string | undefined {
   if (/^(straight|bent|curved)Connector\d$/.test(preset)) return 'line'
-  return preset === 'wedgeRoundRectCallout' ? 'callout' : (keyOf(PPTX_SHAPES, preset) ?? 'rect')
+  return preset === 'wedgeRoundRectCallout' ? 'callout' : keyOf(PPTX_SHAPES, preset)
 }
+
+const shapeOf = (preset: string): string => knownShape(preset) ?? 'rect'
 
 function fillOf(shapes: Node[], groupFill: Fill | undefined, { look, bg }: SlideScope): Fill | undefined {
   const [object] = shapes
@@ -83,7 +85,10 @@ function paintOf(shapes: Node[], frame: Frame, groupFill: Fill | undefined, scop
   const picture = child(properties, 'blipFill')
   if (picture) return { beneath: pictureOf(picture, frame, scope), outline }
   const drawn = freeformOf(properties, frame, { fill: fill?.color, ...outline }, scope.source)
-  return drawn ? { beneath: drawn } : { fill, outline }
+  if (drawn) return { beneath: drawn }
+  const preset = attr(child(properties, 'prstGeom'), 'prst')
+  if (preset && !knownShape(preset) && (fill?.color || outline?.line)) scope.source.losses.add('shapeKinds')
+  return { fill, outline }
 }
 
 function wordsOf(shapes: Node[], role: Role, ground: Ground, scope: SlideScope): Partial<SlideElement> {
@@ -111,6 +116,9 @@ function wordsOf(shapes: Node[], role: Role, ground: Ground, scope: SlideScope):
     ...textOfBody(paragraphs, role.align),
     lineHeight: lineHeight === 1 ? undefined : lineHeight,
     dir: written && (written.rtl ? 'rtl' : 'ltr'),
+    caps:
+      paragraphs.every(({ runs, blank }) => (runs.length ? runs : [blank]).every(({ caps }) => caps)) ||
+      undefined,
     lang: lang === 'en-US' ? undefined : lang,
     noProof: flag(firstRun, 'noProof') || undefined,
   }
@@ -234,16 +242,17 @@ export function readShape(
   }
   if (role.field === 'slidenum') el.text = undefined
   followTheme(el, scope.theme)
-  const headroom = hasWords && headroomOf(el, shapes, scope)
+  // A diagram's shape may be turned and its words turned back.
+  const upright = isShape && hasWords ? frameOf(child(object, 'txXfrm'), mapping) : undefined
+  const headroom = hasWords && headroomOf(upright?.rot ? { ...el, h: upright.h } : el, shapes, scope)
   if (headroom) scope.headroom.set(el.id, headroom)
   if (fill?.rough) scope.roughEls.add(el)
   if (!isShape && !el.fill && !el.line) Object.assign(el, withRoom(el, child(object, 'txBody', 'bodyPr')))
   if (isCallout) return divided(el, { figure: { ...frame, h: rounded(frame.h / CALLOUT_BODY) }, frame })
-  // A diagram's shape may be turned and its words turned back.
-  const upright = frameOf(child(object, 'txXfrm'), mapping)
-  if (isShape && hasWords && upright?.rot) {
+  if (upright?.rot) {
     const rot = rounded(((frame.rot ?? 0) + upright.rot + 360) % 360) || undefined
-    return divided(el, { figure: frame, frame: { ...upright, rot } })
+    const [figure, words] = divided(el, { figure: frame, frame: { ...upright, rot } })
+    return [beneath ?? figure, words]
   }
   return beneath ? [beneath, el] : [el]
 }

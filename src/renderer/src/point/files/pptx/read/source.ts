@@ -16,6 +16,7 @@ import type { Node } from './nodes'
 export const LOSSES = {
   charts: 'المخططات',
   chartKinds: 'مخططات تظهر هنا بنوع قريب منها',
+  shapeKinds: 'أشكال تظهر هنا مستطيلات',
   tables: 'الجداول',
   diagrams: 'رسوم SmartArt',
   embedded: 'كائنات مضمّنة من برامج أخرى',

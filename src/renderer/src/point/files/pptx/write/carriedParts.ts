@@ -11,6 +11,7 @@ import {
 } from '../../../../office'
 import { type DeckData, holdsDesign, type SlideData } from '../../../model'
 import { type CarriedDeck, type CarriedLayout, cleanCarriedDeck } from '../carried'
+import { type Fit, fitOf } from '../slideSize'
 
 export class CarriedParts {
   readonly #needed = new Set<string>()
@@ -52,6 +53,13 @@ export class CarriedParts {
         const theme = [...readRelationships(this.parts, part).values()].find(({ kind }) => kind === 'theme')
         return { id, target: this.need(part), theme: theme && carriedTarget(theme.target) }
       })
+  }
+
+  /** How the slides that the masters are made for lie on the stage; nothing where both have the same measures. */
+  fit(stageW: number): Fit | undefined {
+    const fit = this.holdsDesign && this.deck.masters.length && this.deck.size && fitOf(this.deck.size)
+    const isStage = fit && fit.scale === 1 && !fit.mapping.x && !fit.mapping.y
+    return fit && fit.stageW === stageW && !isStage ? fit : undefined
   }
 
   /** Masters and their layouts are numbered together. */

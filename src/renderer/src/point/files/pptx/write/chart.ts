@@ -8,6 +8,7 @@ import { backingsOf, type DeckTheme, isDark, mix, type SlideElement, slideGround
 import { directionOf } from '../../../text/direction'
 import { columnLetter, SHEET, WORKBOOK_TYPE, workbookOf } from './chartData'
 import type { Identity, SlideContext } from './context'
+import { fitted } from './fitted'
 import { DRAWING, OFFICE_TYPE } from './namespaces'
 import { CHART, graphicFrame } from './objects'
 import { fontXml, NO_FILL, NO_LINE, outline, solidFill, solidOf } from './paint'
@@ -158,13 +159,14 @@ export function chartXml(
   identity: Identity,
   chart: ChartSpec,
 ): string {
-  const { writer, theme, deck } = slide.file
+  const { writer, theme, deck, fit } = slide.file
   const number = ++slide.file.charts
   const [part, workbook] = [`charts/chart${number}.xml`, `embeddings/workbook${number}.xlsx`]
   writer.addMedia(`ppt/${workbook}`, workbookOf(chart), WORKBOOK_TYPE)
   const workbookId = writer.relate(`ppt/${part}`, 'package', `../${workbook}`)
   const look = lookOf(theme, slideGround(deck.slides[slide.number - 1], backingsOf(deck)).bg)
-  writer.addXml(`ppt/${part}`, chartSpace(chart, look, workbookId), `${OFFICE_TYPE}.drawingml.chart+xml`)
+  const xml = fitted(chartSpace(chart, look, workbookId), fit)
+  writer.addXml(`ppt/${part}`, xml, `${OFFICE_TYPE}.drawingml.chart+xml`)
   return chartFrame(slide, el, identity, `../${part}`)
 }
 

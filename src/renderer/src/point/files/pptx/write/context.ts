@@ -3,6 +3,7 @@
 import type { Attributes, Carried, PackageWriter } from '../../../../office'
 import type { DeckData, DeckTheme, FieldKind, PlaceholderRole } from '../../../model'
 import type { CarriedLayout } from '../carried'
+import type { Fit } from '../slideSize'
 import type { CarriedParts } from './carriedParts'
 
 export interface MediaData {
@@ -37,6 +38,8 @@ export interface FileContext extends Omit<PptxInput, 'carried'> {
   media: Map<string, string | undefined> // from a data address to its part's file name
   charts: number
   lost: Set<number>
+  /** How the file's slides lie on the stage, where they have other measures. */
+  fit?: Fit
   /** The first id that no carried master or layout has; none where every slide has a carried layout. */
   ownMaster?: number
 }

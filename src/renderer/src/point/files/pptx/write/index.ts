@@ -14,6 +14,7 @@ export type { PptxFile, PptxInput }
 export function packPptx(input: PptxInput): PptxFile {
   const { deck } = input
   const carried = CarriedParts.open(input.carried, deck)
+  const stageW = stageWidth(deck.look)
   const file: FileContext = {
     ...input,
     carried,
@@ -22,7 +23,8 @@ export function packPptx(input: PptxInput): PptxFile {
       : Math.max(MASTER_NUMBER, (carried?.highestId() ?? 0) + 1),
     writer: new PackageWriter(),
     theme: resolveTheme(deck.theme, deck.look),
-    stageW: stageWidth(deck.look),
+    stageW,
+    fit: carried?.fit(stageW),
     slideNumbers: new Map(deck.slides.map(({ id }, index) => [id, index + 1])),
     media: new Map(),
     charts: 0,

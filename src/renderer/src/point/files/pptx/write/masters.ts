@@ -16,6 +16,7 @@ import { fieldBox } from '../../../structure/fields'
 import { THEME_NAME } from '../names'
 import { WHOLE } from '../units'
 import type { FileContext } from './context'
+import { fitted } from './fitted'
 import { DRAWING, NAMESPACES, OFFICE_TYPE, partType } from './namespaces'
 import { shapeTree } from './objects'
 import { colorXml, fontXml, geometry, schemeFill, solidFill, transform } from './paint'
@@ -167,13 +168,14 @@ export function addMaster(file: FileContext, id: number): void {
     tag('p:sldLayoutIdLst', {}, layoutIds.join('')),
     tag('p:txStyles', {}, styles.join('')),
   ]
-  writer.addXml(`ppt/${MASTER}`, tag('p:sldMaster', NAMESPACES, master.join('')), partType('slideMaster'))
+  const xml = tag('p:sldMaster', NAMESPACES, master.join(''))
+  writer.addXml(`ppt/${MASTER}`, fitted(xml, file.fit), partType('slideMaster'))
   addTheme(file, MASTER, 'theme1', theme)
 
   for (const { id: layout } of LAYOUTS) addLayout(file, layout)
 }
 
-function addLayout({ writer, stageW }: FileContext, layout: LayoutId): void {
+function addLayout({ writer, stageW, fit }: FileContext, layout: LayoutId): void {
   const placeholders = layoutBoxes(layout, stageW).map((box, index): Placeholder => {
     const role = box.ph ?? 'body'
     const ph = role === 'title' ? PLACEHOLDERS.title : tag('p:ph', { type: TYPES[role], idx: index })
@@ -184,7 +186,7 @@ function addLayout({ writer, stageW }: FileContext, layout: LayoutId): void {
   const part = `ppt/${layoutPart(layout)}`
   writer.addXml(
     part,
-    tag('p:sldLayout', { ...NAMESPACES, type, preserve: 1 }, content),
+    fitted(tag('p:sldLayout', { ...NAMESPACES, type, preserve: 1 }, content), fit),
     partType('slideLayout'),
   )
   writer.relate(part, 'slideMaster', `../${MASTER}`)

@@ -84,7 +84,7 @@ export function addPresentation(file: FileContext): void {
       {},
       slides.map((id, i) => tag('p:sldId', { id: FIRST_SLIDE_ID + i, 'r:id': id })).join(''),
     ),
-    tag('p:sldSz', { cx: emu(stageW), cy: emu(STAGE_H) }),
+    tag('p:sldSz', { ...(file.fit ? file.carried?.deck.size : { cx: emu(stageW), cy: emu(STAGE_H) }) }),
     tag('p:notesSz', { cx: emu(NOTES_PAGE.w), cy: emu(NOTES_PAGE.h) }),
     customShowsXml(file, slides),
     tag('p:extLst', {}, sectionsXml(file) + designXml(file)),

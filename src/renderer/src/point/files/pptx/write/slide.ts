@@ -8,6 +8,7 @@ import { carriedXml } from './carriedObjects'
 import { chartXml } from './chart'
 import { chartOf } from './chartData'
 import type { FileContext, Identity, SlideContext } from './context'
+import { fitted } from './fitted'
 import {
   backgroundXml,
   layoutPart,
@@ -149,6 +150,6 @@ export function addSlide(file: FileContext, data: SlideData, number: number): vo
     },
     content.join(''),
   )
-  file.writer.addXml(`ppt/slides/slide${number}.xml`, xml, partType('slide'))
+  file.writer.addXml(`ppt/slides/slide${number}.xml`, fitted(xml, file.fit), partType('slide'))
   if (data.notes) addNotes(slide, data.notes)
 }

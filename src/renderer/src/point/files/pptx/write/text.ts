@@ -64,6 +64,7 @@ function runProperties(
     i: !!mark('italic'),
     u: mark('underline') && 'sng',
     strike: mark('strike') && 'sngStrike',
+    cap: el.caps ? 'all' : slide.layout && 'none', // or its master's
     spc: el.spacing ? Math.round(100 * el.spacing) : undefined,
     noProof: el.noProof,
   }
