@@ -46,7 +46,7 @@ import { elementMap, readElement, readSlide, type SlideMap, sameItems, storedEle
 import { stageWidth } from './stage'
 import { type DeckTheme, resolveTheme } from './themes'
 import { limitUndo } from './undoLimit'
-import { keepOthersWork } from './undoOthers'
+import { keepOthersWork, keepStepsOfTyped } from './undoOthers'
 
 /** The origin of keystrokes: those that follow each other quickly are one step of undo. */
 export const TYPING = 'typing'
@@ -117,7 +117,11 @@ export class Deck {
       captureTimeout: CAPTURE_MS,
       trackedOrigins: new Set([null, TYPING]),
     })
-    this.#letGo = [keepOthersWork(this.undo, this.slides, this.order), keepCommonItems(this.undo)]
+    this.#letGo = [
+      keepOthersWork(this.undo, this.slides, this.order),
+      keepStepsOfTyped(this.undo, this.slides),
+      keepCommonItems(this.undo),
+    ]
     for (const way of ['undo', 'redo'] as const) {
       const go = this.undo[way].bind(this.undo)
       this.undo[way] = () => {

@@ -157,6 +157,31 @@ test('the letters go with their element, and come back with it', () => {
   expect(plainText(deck.element('a', 'p')!.text)).toBe('one')
 })
 
+test('undo takes back the own move of a box in which another has typed since, and nothing older', () => {
+  const one = deckWith([slideOf('a', [el('p', { x: 0, text: textOf(['Goals']) })])])
+  const other = secondDevice(one)
+  const text = (words: string) => ({ text: textOf([words]) })
+  one.updateEl('a', 'p', text('My Goals'), TYPING, 3)
+  for (const x of [10, 20, 30]) one.updateEl('a', 'p', { x })
+  exchange(one, other)
+  for (const words of ['My Goals now', 'My Goals now too']) {
+    other.updateEl('a', 'p', text(words), TYPING, words.length)
+    other.writeTyped()
+    exchange(one, other)
+  }
+  const shown = (deck: Deck) => {
+    const { x, text } = deck.element('a', 'p')!
+    return `${x} ${plainText(text)}`
+  }
+  const states = (['undo', 'undo', 'redo', 'undo', 'undo', 'undo'] as const).map(way => {
+    one.undo[way]()
+    exchange(one, other)
+    expect(shown(other)).toBe(shown(one))
+    return shown(one)
+  })
+  expect(states).toEqual([...[20, 10, 20, 10, 0].map(x => `${x} My Goals now too`), '0 Goals now too'])
+})
+
 test('notes that two write at once hold both sentences, and a copy that knows no letters reads them', () => {
   const one = deckWith([slideOf('a', [], { notes: 'Greet.' })])
   const other = secondDevice(one)

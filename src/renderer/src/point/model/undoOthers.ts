@@ -1,7 +1,8 @@
-// Undo takes away no slide on which someone else has worked since it was added here. Yjs passes over the steps whose
-// values others have replaced, so a single Ctrl+Z could reach the adding of the slide.
+// Undo beside others. Yjs passes over the steps whose values others have replaced, so a single Ctrl+Z could reach far back:
+// to the adding of a slide on which someone else has worked since, which undo never takes away.
 
 import * as Y from 'yjs'
+import { isRecord } from '../../../../common/cleaning'
 
 type Step = Y.UndoManager['undoStack'][number]
 type Ranges = Step['insertions']['clients']
@@ -48,4 +49,51 @@ export function keepOthersWork(
   }
   slides.observeDeep(keep)
   return () => slides.unobserveDeep(keep)
+}
+
+/** An element's record less what follows from its letters. */
+function unwritten(record: unknown): string {
+  if (!isRecord(record)) return ''
+  const { text: _text, letters: _letters, sum: _sum, table, ...others } = record
+  return JSON.stringify([others, { ...(table as object), rows: null }])
+}
+
+const recordIn = ({ content }: Y.Item): unknown => content.getContent().at(-1)
+
+/**
+ * Whoever types in a box writes its record anew, with what others did to it. A step that moved or coloured the box takes
+ * such a record for its own, or Ctrl+Z would pass over it and undo an earlier one. Answers the function that stops it.
+ */
+export function keepStepsOfTyped(undo: Y.UndoManager, slides: Y.Map<Y.Map<unknown>>): () => void {
+  const follow = (events: Y.YEvent<any>[], { local, beforeState }: Y.Transaction) => {
+    if (local) return
+    const isNew = ({ id }: Y.Item) => id.clock >= (beforeState.get(id.client) ?? 0)
+    for (const event of events) {
+      if (!(event instanceof Y.YMapEvent) || event.path.length !== 2 || event.path[1] !== 'els') continue
+      for (const id of event.keysChanged) {
+        const written: Y.Item[] = []
+        let item: Y.Item | null = event.target._map.get(id) ?? null
+        for (; item && isNew(item); item = item.left) written.push(item)
+        if (!item || !written.length || written[0].deleted) continue
+        const step = [...undo.undoStack, ...undo.redoStack].find(each =>
+          Y.isDeleted(each.insertions, item.lastId),
+        )
+        let before: Y.Item | null = item
+        while (step && before && Y.isDeleted(step.insertions, before.lastId)) before = before.left
+        if (!step || !before) continue // to undo the adding would take away what was typed
+        const own = unwritten(recordIn(item))
+        if (own !== unwritten(recordIn(written[0])) || own === unwritten(recordIn(before))) continue
+        const { clients } = step.insertions
+        for (const { id, length } of written) {
+          const ranges = [...(clients.get(id.client) ?? []), { clock: id.clock, len: length }]
+          clients.set(
+            id.client,
+            ranges.sort((a, b) => a.clock - b.clock),
+          )
+        }
+      }
+    }
+  }
+  slides.observeDeep(follow)
+  return () => slides.unobserveDeep(follow)
 }
