@@ -39,3 +39,25 @@ export function watchRestores(ydoc: Y.Doc, tell: (version: VersionName) => void)
   map.observe(look)
   return () => map.unobserve(look)
 }
+
+const READING_MS = 2000
+
+/** Lets no more text into the document until the person has noticed: he pauses, or reaches for the mouse. */
+export function holdTyping(isInDocument: (target: Element) => boolean): void {
+  const end = () => {
+    clearTimeout(timer)
+    for (const type of ['keydown', 'beforeinput']) window.removeEventListener(type, hold, true)
+    window.removeEventListener('pointerdown', end, true)
+  }
+  const hold = (event: Event) => {
+    if (!isInDocument(event.target as Element)) return
+    if (event instanceof KeyboardEvent && (event.ctrlKey || event.metaKey || event.altKey)) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    clearTimeout(timer)
+    timer = setTimeout(end, READING_MS)
+  }
+  let timer = setTimeout(end, READING_MS)
+  for (const type of ['keydown', 'beforeinput']) window.addEventListener(type, hold, true)
+  window.addEventListener('pointerdown', end, true)
+}

@@ -12,7 +12,7 @@ import { withDirections } from '../../editor/paragraph'
 import { TRACK_SKIP } from '../../editor/review/skip'
 import type { DocumentJson } from '../../editor/schema'
 import { tr } from '../../i18n'
-import { announceRestore, type VersionName, watchRestores } from '../../lib/restoring'
+import { announceRestore, holdTyping, type VersionName, watchRestores } from '../../lib/restoring'
 import { BEFORE_RESTORING, nameOf } from '../../lib/versionNames'
 import type { ShowToast } from '../../ui'
 
@@ -49,28 +49,6 @@ function replaceText(editor: Editor, doc: PmNode, version: VersionName): boolean
 export const restoreVersion = (editor: Editor, version: Y.Doc, name: VersionName): boolean =>
   replaceText(editor, editor.schema.nodeFromJSON(textOf(version)), name)
 
-const READING_MS = 2000
-
-/** Lets no more text in until the person has noticed: he pauses, or reaches for the mouse. */
-function holdTyping({ view: { dom } }: Editor): void {
-  const end = () => {
-    clearTimeout(timer)
-    for (const type of ['keydown', 'beforeinput']) window.removeEventListener(type, hold, true)
-    window.removeEventListener('pointerdown', end, true)
-  }
-  const hold = (event: Event) => {
-    if (!dom.contains(event.target as Node)) return
-    if (event instanceof KeyboardEvent && (event.ctrlKey || event.metaKey || event.altKey)) return
-    event.preventDefault()
-    event.stopImmediatePropagation()
-    clearTimeout(timer)
-    timer = setTimeout(end, READING_MS)
-  }
-  let timer = setTimeout(end, READING_MS)
-  for (const type of ['keydown', 'beforeinput']) window.addEventListener(type, hold, true)
-  window.addEventListener('pointerdown', end, true)
-}
-
 /**
  * When another device goes back to a version: what is typed on would land in a text that nobody has seen, so the caret
  * stops, and a notice offers the text as it was here.
@@ -80,7 +58,7 @@ export function useRestoreNotice(editor: Editor | null, ydoc: Y.Doc, toast: Show
     if (!editor) return
     return watchRestores(ydoc, version => {
       const { doc, selection } = editor.state
-      holdTyping(editor)
+      holdTyping(target => editor.view.dom.contains(target))
       toast(tr(`أُعيد المستند على جهاز آخر إلى النسخة «${nameOf(version)}».`), {
         label: 'تراجع',
         run: () => {

@@ -2,7 +2,7 @@
 // to the workbook as it was in their window.
 
 import { tr } from '../../../i18n'
-import { announceRestore, type VersionName, watchRestores } from '../../../lib/restoring'
+import { announceRestore, holdTyping, type VersionName, watchRestores } from '../../../lib/restoring'
 import { BEFORE_RESTORING, nameOf } from '../../../lib/versionNames'
 import type { OpenListener, SheetController } from '../../commands'
 import { bookToData, loadBookData } from '../../model/bookData'
@@ -27,10 +27,14 @@ export function wayBack(ctl: SheetController): { label: string; run: () => void 
   return { label: 'تراجع', run }
 }
 
+const isInWorkbook = (target: Element) =>
+  target === document.body || !!target.closest('[data-region="document"], .formula-bar')
+
 export const tellRestores: OpenListener = ctl =>
   watchRestores(ctl.book.ydoc, version => {
     // What is being typed belongs to the workbook as it was.
     ctl.editing.change({ checked: true })
     ctl.editing.commit('none')
+    holdTyping(isInWorkbook) // the next keys would land in the first cell
     ctl.toast(tr(`أُعيد المصنف على جهاز آخر إلى النسخة «${nameOf(version)}».`), wayBack(ctl))
   })
