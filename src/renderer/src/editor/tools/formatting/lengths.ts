@@ -5,9 +5,13 @@ const PX_PER_POINT = 4 / 3
 
 export const PT_PER_PX = 0.75
 
-/** To two decimals. */
-export const cm = (pixels: number): number => Math.round((pixels / 96) * 254) / 100
 export const toPx = (centimetres: number): number => centimetres * PX_PER_CM
+
+/** To two decimals, or to one that comes to the same pixels: 3 cm are 113 px, and shall not read as 2.99. */
+export function cm(pixels: number): number {
+  const short = Math.round((pixels / PX_PER_CM) * 10) / 10
+  return Math.round(toPx(short)) === Math.round(pixels) ? short : Math.round((pixels / PX_PER_CM) * 100) / 100
+}
 
 export const inCm = (pixels: unknown): string => String(cm(Number(pixels) || 0))
 

@@ -14,6 +14,7 @@ import { insertForeign } from './foreign'
 import { placeDrawing } from './insertion'
 import { insertPart, readParts, saveQuickPart } from './quickParts'
 import { monthTable } from './quickTables'
+import { textBoxMenu } from './text'
 
 afterEach(() => {
   closeEditors()
@@ -125,4 +126,19 @@ test('a month that begins on a Saturday has six whole weeks', () => {
   const weeks = monthTable(new Date(2026, 7, 20)).content!.slice(1)
   const days = weeks.map(week => week.content!.map(cell => cell.content![0].content?.[0].text ?? '').join())
   expect([days.length, days[0], days[5]]).toEqual([6, ',,,,,,1', '30,31,,,,,'])
+})
+
+test.each([
+  ['the start', 5],
+  ['the middle', 7],
+  ['the end', 8],
+])('typing after a new text box at %s of a paragraph replaces its prompt, and no text', (_place, caret) => {
+  const { context, editor } = open([paragraph('a'), paragraph('two'), paragraph('three')])
+  editor.commands.setTextSelection(caret)
+  const row = textBoxMenu(context)[0]
+  if (typeof row === 'object' && 'run' in row) row.run?.()
+  editor.view.dispatch(editor.state.tr.insertText('new'))
+  const { doc } = editor.state
+  expect(placesOf(doc, 'textBox').map(({ node }) => node.textContent)).toEqual(['new'])
+  expect(doc.textContent.replace('new', '')).toBe('atwothree')
 })

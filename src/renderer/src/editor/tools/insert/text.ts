@@ -1,10 +1,10 @@
 // Text boxes, drop caps, and the date and time.
 
+import type { Editor } from '@tiptap/core'
 import { english, tr } from '../../../i18n'
 import type { MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { DATE_FORMATS, formatDate } from '../../insert'
-import { selectParagraph } from '../../text'
 import { edit, insert, insertText } from './insertion'
 
 export const USUAL_DATE = english ? 'en-long' : 'ar-long'
@@ -26,10 +26,20 @@ export const textBoxMenu = ({ editor }: EditorContext): MenuRow[] =>
         attrs: { ...look, width: 260 },
         content: [{ type: 'paragraph', content: [prompt] }],
       }
-      // The caret stands behind the prompt, which the first letter is to replace.
-      if (insert(editor, box)) selectParagraph(editor)
+      if (insert(editor, box)) selectPrompt(editor, prompt.text)
     },
   }))
+
+/** The first letter is to replace it. The caret stands in the new box, or behind it where a paragraph was split for it. */
+function selectPrompt(editor: Editor, prompt: string): void {
+  const { doc, selection } = editor.state
+  let from = -1
+  doc.nodesBetween(0, selection.to, (node, pos) => {
+    if (node.type.name === 'textBox' && node.textContent === prompt) from = pos + 2
+    return !node.isTextblock
+  })
+  if (from > 0) editor.commands.setTextSelection({ from, to: from + prompt.length })
+}
 
 const setDropCap = ({ editor }: EditorContext, dropCap: string | null, dropLines: number | null) =>
   edit(editor, () => editor.chain().focus().setBlockAttr({ dropCap, dropLines }).run())
