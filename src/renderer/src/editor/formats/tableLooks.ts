@@ -8,7 +8,17 @@ import { tableGrid } from './plain'
 export function withCellLooks<T extends NodeJson>(node: T): T {
   if (!node.content) return node
   const inner = { ...node, content: node.content.map(withCellLooks) }
-  return node.type === 'table' && node.attrs?.tableStyle ? dressed(inner) : inner
+  if (node.type !== 'table') return inner
+  return node.attrs?.tableStyle ? dressed(inner) : withBoldHeader(inner)
+}
+
+/** Without a style, header cells show by their bold text alone. */
+function withBoldHeader<T extends NodeJson>(table: T): T {
+  const bold = (cell: NodeJson): NodeJson =>
+    cell.type === 'tableHeader'
+      ? { ...cell, content: cell.content?.map(block => withLook(block, undefined, true)) }
+      : cell
+  return { ...table, content: table.content?.map(row => ({ ...row, content: row.content?.map(bold) })) }
 }
 
 function dressed<T extends NodeJson>(table: T): T {

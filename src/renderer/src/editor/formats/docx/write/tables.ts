@@ -150,7 +150,8 @@ function cellXml(
     attrs.textDir ? `<w:textDirection w:val="${attrs.textDir === 'down' ? 'tbRl' : 'btLr'}"/>` : '',
     attrs.verticalAlign ? `<w:vAlign w:val="${vertical}"/>` : '',
   ].join('')
-  const inner = { ...scope, isInner: true, look: { ...scope.look, ...lookProps(look) } }
+  const own = look ? lookProps(look) : cell?.type === 'tableHeader' && BOLD
+  const inner = { ...scope, isInner: true, look: { ...scope.look, ...own } }
   const text = (!place.covered && blocksXml(withoutSpace(content), inner)) || '<w:p/>'
   return `<w:tc><w:tcPr>${properties}</w:tcPr>${text}</w:tc>`
 }
@@ -163,9 +164,9 @@ function withoutSpace(content: readonly NodeJson[]): readonly NodeJson[] {
   return [{ ...only, attrs: { ...only.attrs, spaceBefore: spaceBefore ?? 0, spaceAfter: spaceAfter ?? 0 } }]
 }
 
-function lookProps(look: CellLook | null): Props {
-  const color = hexColor(look?.color)
-  return { ...(look?.bold && BOLD), ...(color && { color: value(color) }) }
+function lookProps(look: CellLook): Props {
+  const color = hexColor(look.color)
+  return { ...(look.bold && BOLD), ...(color && { color: value(color) }) }
 }
 
 function cellBorders(

@@ -3,6 +3,7 @@ import { type Archive, openArchive, parseXml } from '../../../../office'
 import { DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
 import type { SaveInput } from '../../records'
+import { withCellLooks } from '../../tableLooks'
 import { EVERYTHING, mark, node, p, text } from '../../testing/everything'
 import { readDocx } from '../read'
 import { docxBytes } from '.'
@@ -132,6 +133,19 @@ test('tables: merged cells once each, a paragraph only where none follows', () =
   expect(first.match(/<w:tc>/g)).toHaveLength(4)
   expect(first).toMatch(/<w:gridSpan w:val="2"\/><w:vMerge\/>/)
   expect(xml.match(/<\/w:tbl><w:p><w:pPr><w:spacing w:after="0"\/><\/w:pPr><\/w:p>/g)).toHaveLength(2)
+})
+
+test('header cells are bold in a file too, where no table style says otherwise', () => {
+  const table = (attrs: Record<string, unknown>) =>
+    node(
+      'table',
+      attrs,
+      node('tableRow', {}, node('tableHeader', {}, p('City'))),
+      node('tableRow', {}, cell('a')),
+    )
+  expect(bodyOf(table({})).match(/<w:b\/>/g)).toHaveLength(1)
+  expect(bodyOf(table({ tableStyle: 'blue', headerRow: false }))).not.toContain('<w:b/>')
+  expect(JSON.stringify(withCellLooks(table({}))).match(/"bold"/g)).toHaveLength(1)
 })
 
 test('sections: kinds, columns, numbering and bands of the first alone', () => {
