@@ -46,6 +46,7 @@ test.each<[string, Partial<ChartDef>, string]>([
   ['the same by rows', { parts: PARTS, byRow: true }, '2023 2024 | Aden 1 2 | Sanaa 4 5'],
   ['columns apart', { range: 'A1:A3,C1:C3', parts: { ...PARTS, leftOut: '' } }, 'Aden Sanaa | 2024 2 5'],
   ['series by themselves', { series: [{ values: 'C2:C3', text: 'Plan' }, { values: "'Sheet1'!B2,B4", name: 'A1' }] }, '1 2 | Plan 2 5 | City 1 5'],
+  ['the same turned', { byRow: true, series: [{ values: 'C2:C3', text: 'Plan' }, { values: "'Sheet1'!B2,B4", name: 'A1' }] }, 'Plan City | 1 2 1 | 2 5 5'],
   ['what is left of them', { series: [{ values: 'C2:C3' }, { values: 'Gone!B2:B3' }] }, '1 2 | سلسلة 1 2 5'],
 ])('takes %s as the chart says', (_name, def, expected) => {
   const { categories, series } = read(YEARS, def)!

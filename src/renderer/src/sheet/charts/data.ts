@@ -158,13 +158,20 @@ export function chartData(book: Workbook, calc: Evaluator, here: Sheet, def: Cha
   })
   const count = Math.max(...series.map(({ values }) => values.length))
   const names = levels.at(-1)
-  return {
+  const data: ChartData = {
     categories: names ? counted(count).map(i => names[i] ?? '') : counted(count).map(i => String(i + 1)),
     series,
     ...(main.length > 0 && { xValues: reader.numbers(main[0], shown) }),
     ...(levels.length > 0 && { levels }),
   }
+  return def.series && def.byRow ? turned(data) : data
 }
+
+/** Each category becomes a series. Series with cells of their own have no rows that could be read instead. */
+const turned = ({ categories, series }: ChartData): ChartData => ({
+  categories: series.map(({ name }) => name),
+  series: categories.map((name, i) => ({ name, values: series.map(({ values }) => values[i] ?? null) })),
+})
 
 export const nums = (values: Values): number[] => values.filter(value => value !== null)
 

@@ -214,16 +214,3 @@ export function guessChart(
     visibleOnly: true,
   }
 }
-
-/** With its series in rows, or in columns. Those of a file that form no block are told anew from all of their cells. */
-export function turnChart(
-  book: Workbook,
-  calc: Evaluator,
-  here: Sheet,
-  def: ChartDef,
-  byRow: boolean,
-): ChartDef {
-  if (!def.series || byRow === !!def.byRow) return { ...def, byRow }
-  const { series: _, ...rest } = def
-  return { ...rest, ...guessChart(book, calc, here, def.range), byRow }
-}

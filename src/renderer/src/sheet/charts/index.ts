@@ -10,7 +10,7 @@ export {
   type NamedCells,
 } from './data'
 export { cleanChart } from './definition'
-export { guessChart, turnChart } from './guess'
+export { guessChart } from './guess'
 export { chartKind, hasLabels, kindLabel, SHEET_CHARTS } from './kinds'
 export { chartColors, PALETTE_LABELS, PALETTES } from './palettes'
 export { recommendCharts } from './recommend'

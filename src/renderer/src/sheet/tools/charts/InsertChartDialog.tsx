@@ -3,7 +3,7 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useState } from 'react'
 import { tr, trAs } from '../../../i18n'
 import { type Choice, DialogTabs, Icon, Modal } from '../../../ui'
-import { chartData, kindLabel, loadedWorld, loadWorld, recommendCharts, turnChart } from '../../charts'
+import { chartData, kindLabel, loadedWorld, loadWorld, recommendCharts } from '../../charts'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import type { ChartDef } from '../../model/records'
 import { putChart } from '../objects'
@@ -52,8 +52,7 @@ function InsertChartDialog({ args: { def, id, tab: asked = 'rec' }, onClose }: H
   const [family, setFamily] = useState(familyOf(type))
   const [byRow, setByRow] = useState(!!def.byRow)
 
-  const inLines = (rows: boolean) => turnChart(ctl.book, ctl.calc, ctl.sheet, def, rows)
-  const shown: ChartDef = { ...inLines(byRow), type, title: def.title || tr('عنوان المخطط') }
+  const shown: ChartDef = { ...def, byRow, type, title: def.title || tr('عنوان المخطط') }
   const keepAmong = (kinds: readonly string[]) => setType(kinds.includes(type) ? type : kinds[0])
   const chooseFamily = (next: Family) => {
     setFamily(next)
@@ -67,7 +66,7 @@ function InsertChartDialog({ args: { def, id, tab: asked = 'rec' }, onClose }: H
   const pick = () => {
     rememberKind(type)
     onClose()
-    putChart(ctl, { ...inLines(byRow), type }, id)
+    putChart(ctl, { ...def, byRow, type }, id)
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || (event.target as Element).ariaSelected !== 'true') return
@@ -136,7 +135,7 @@ function InsertChartDialog({ args: { def, id, tab: asked = 'rec' }, onClose }: H
                     onChoose={() => setByRow(rows)}
                     onPick={pick}
                   >
-                    <Preview def={{ ...shown, ...inLines(rows), type, title: shown.title }} w={300} h={200} />
+                    <Preview def={{ ...shown, byRow: rows }} w={300} h={200} />
                   </Option>
                 ))}
               </Options>

@@ -2,15 +2,7 @@
 
 import { useDeferredValue, useState } from 'react'
 import { CheckBox, type Choice, ChoiceBox } from '../../../ui'
-import {
-  guessChart,
-  hasLabels,
-  kindLabel,
-  PALETTE_LABELS,
-  PALETTES,
-  SHEET_CHARTS,
-  turnChart,
-} from '../../charts'
+import { guessChart, hasLabels, kindLabel, PALETTE_LABELS, PALETTES, SHEET_CHARTS } from '../../charts'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import type { ChartDef } from '../../model/records'
 import { putChart } from '../objects'
@@ -86,7 +78,7 @@ function SheetChartDialog({ args: { def: start, id }, onClose }: HostedProps<Cha
               label="السلاسل في"
               options={LINES}
               value={def.byRow ? 'rows' : 'cols'}
-              onChange={lines => setDef(now => turnChart(book, calc, sheet, now, lines === 'rows'))}
+              onChange={lines => set({ byRow: lines === 'rows' })}
             />
             <ChoiceBox
               label="وسيلة الإيضاح"

@@ -1,6 +1,6 @@
 // The commands and keys that act on the selected floating object.
 
-import { guessChart, turnChart } from '../../charts'
+import { guessChart } from '../../charts'
 import { commandGroup, type KeyBinding, type SheetController } from '../../commands'
 import type { ChartDef, SheetObject } from '../../model/records'
 import { changeObjects, deleteObjects, stackOf } from '../../objects'
@@ -31,20 +31,16 @@ const LARGEST_SIZE = 20_000
 const change = ({ book, sheet }: SheetController, id: string, fields: Partial<SheetObject>) =>
   changeObjects(book, sheet, [[id, fields]])
 
-/** Other cells are read anew; `byRow` turns those that it has. */
+/** Other cells are read anew. */
 function withCells(
   { book, calc, sheet }: SheetController,
   old: ChartDef,
   fields: Partial<ChartDef>,
 ): ChartDef {
-  const { range = old.range, byRow = old.byRow } = fields
-  if (range !== old.range && !fields.parts) {
-    const { series: _, parts: __, byRow: ___, ...rest } = old
-    return { ...rest, ...fields, ...guessChart(book, calc, sheet, range) }
-  }
-  return byRow === old.byRow
-    ? { ...old, ...fields }
-    : { ...turnChart(book, calc, sheet, old, !!byRow), ...fields }
+  const { range = old.range } = fields
+  if (range === old.range || fields.parts) return { ...old, ...fields }
+  const { series: _, parts: __, byRow: ___, ...rest } = old
+  return { ...rest, ...fields, ...guessChart(book, calc, sheet, range) }
 }
 
 function chartChange(ctl: SheetController, fields: Partial<ChartDef>, id = selectedId(ctl)): void {
