@@ -67,6 +67,17 @@ test('hidden rows and columns are left out where the chart says so', () => {
   expect(read(true)).toMatchObject({ categories: ['Sanaa'], series: [{ name: '2024', values: [5] }] })
 })
 
+test('a hidden row shifts no values of a series that stands elsewhere', () => {
+  const { book, sheet } = bookOf([['Aden', 1], ['Sanaa', 4], ['Taiz', 6], [], ['x', 2], ['y', 5], ['z', 7]])
+  sheet.rows.set('1', { hidden: true })
+  const series = ['B1:B3', 'B5:B7'].map(values => ({ values, categories: 'A1:A3' }))
+  const def = { type: 'column', title: '', range: '', visibleOnly: true, series }
+  expect(chartData(book, new Calc(book), sheet, def)).toMatchObject({
+    categories: ['Aden', 'Taiz'],
+    series: [{ values: [1, 6] }, { values: [2, 7] }],
+  })
+})
+
 test.each(['', 'sales', 'Gone!A1:B2', '#REF!'])('"%s" names no data', range => {
   expect(read([[1]], { range })).toBeNull()
 })

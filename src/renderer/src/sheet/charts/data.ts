@@ -143,16 +143,18 @@ export function chartData(book: Workbook, calc: Evaluator, here: Sheet, def: Cha
   const main = all.find(({ categories }) => categories.length)?.categories ?? []
   const levels = main.map(level => reader.texts(level, shown))
   const series = all.map((each, i) => {
-    const own = each === first ? shown : reader.shown(each.values)
     const x = each.categories.at(-1)
+    const hasOwnX = !!def.series && !!x && !sameCells(x, main.at(-1)!)
+    // Under shared names, a line that is hidden elsewhere must not shift the values.
+    const seen = hasOwnX ? reader.shown(each.values) : shown
     return {
       name:
         (each.name && reader.texts(each.name).filter(Boolean).join(' ')) ||
         each.text ||
         `${tr('سلسلة')} ${i + 1}`,
-      values: reader.numbers(each.values, own),
-      ...(def.series && x && !sameCells(x, main.at(-1)!) && { xValues: reader.numbers(x, own) }),
-      ...(each.sizes && { sizes: reader.numbers(each.sizes, own) }),
+      values: reader.numbers(each.values, seen),
+      ...(hasOwnX && { xValues: reader.numbers(x, seen) }),
+      ...(each.sizes && { sizes: reader.numbers(each.sizes, seen) }),
       source: sourceOf(each),
     }
   })

@@ -21,7 +21,9 @@ export const KINDS: Readonly<Record<string, FilePlot>> = {
   scatter: { element: 'scatterChart' },
 }
 
-const canWriteNative = ({ type }: ChartDef) => type === 'combo' || Object.hasOwn(KINDS, type)
+/** The points of series that lie apart stand in no range that could become a series. */
+export const canWriteNative = ({ type, series, byRow }: ChartDef): boolean =>
+  (type === 'combo' || Object.hasOwn(KINDS, type)) && !(series && byRow)
 
 /** Every other chart is a picture in the file. */
 export const isNative = (def: ChartDef, data: ChartData): boolean =>
