@@ -58,5 +58,5 @@ export async function openFileOnce<Seed extends DocumentSeed>(
   onOpen(id, { ...always, ...seed, fromFile: true, file: { path, modified, leftOut } })
   if (earlier && (link.behind || link.written))
     await notify('تغيّر الملف', trWith(CHANGED, isolate(file.name), isolate(tr(earlier.title))))
-  for (const note of notes) await notify('تم فتح الملف مع ملاحظة', note)
+  if (notes.length) await notify('تم فتح الملف مع ملاحظة', notes.join('\n'))
 }
