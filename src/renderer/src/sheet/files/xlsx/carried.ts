@@ -19,7 +19,7 @@ import {
   textIn,
   type XmlElement,
 } from '../../../office'
-import type { BookSheetData, FileShape } from '../../model/records'
+import type { BookSheetData, Color, FileShape } from '../../model/records'
 import { CODE_NAME, SAFE_LINK } from '../cleanBook'
 import { first } from './parts'
 
@@ -39,14 +39,30 @@ const BOUND = new Set(['compatExt', 'chart', 'relIds', 'contentPart', 'oleObj'])
 export const isFreeShape = (element: XmlElement): boolean =>
   ['sp', 'cxnSp', 'grpSp'].includes(element.local) && !holds(element, ({ local }) => BOUND.has(local))
 
+/** A workbook written here has a theme of its own, so the file's colours go along as they are. */
+function withPlainColors(element: XmlElement, colors: ReadonlyMap<string, Color>): XmlElement {
+  const children = element.children.map(child =>
+    typeof child === 'string' ? child : withPlainColors(child, colors),
+  )
+  const color = element.local === 'schemeClr' && colors.get(element.attributes.val)
+  if (!color) return { ...element, children }
+  const name = element.name.replace('schemeClr', 'srgbClr')
+  return { name, local: 'srgbClr', attributes: { val: color.slice(1) }, children }
+}
+
 /** The drawings with nothing but these shapes; null when one of them is damaged. */
-function reducedDrawings(archive: Archive, kept: KeptShapes): Map<string, string> | null {
+function reducedDrawings(
+  archive: Archive,
+  kept: KeptShapes,
+  colors: ReadonlyMap<string, Color>,
+): Map<string, string> | null {
   try {
     return new Map(
       [...kept].map(([part, places]) => {
         const drawing = parseXml(archive.text(part)!)
         const elements = elementsIn(drawing)
-        return [part, elementXml({ ...drawing, children: places.map(place => elements[place]) })]
+        const children = places.map(place => withPlainColors(elements[place], colors))
+        return [part, elementXml({ ...drawing, children })]
       }),
     )
   } catch (error) {
@@ -66,10 +82,11 @@ export function carryParts(
   macros: string | undefined,
   workbook: XmlElement,
   kept: KeptShapes,
+  colors: ReadonlyMap<string, Color>,
   sheets: readonly BookSheetData[],
 ): CarriedBook {
   const roots = macros ? [macros] : []
-  const drawings = reducedDrawings(archive, kept)
+  const drawings = reducedDrawings(archive, kept, colors)
   const whole = drawings && gatherParts(archive, [...roots, ...drawings.keys()], drawings)
   const gathered = whole ?? gatherParts(archive, roots)
   const left = { macros: !!macros && !gathered, shapes: kept.size > 0 && !whole }

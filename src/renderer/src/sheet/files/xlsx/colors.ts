@@ -27,14 +27,27 @@ export type ReadColor = (element: XmlElement | undefined) => Color | undefined
 
 const digitsOf = (text: string) => (/^(?:[\da-f]{2})?[\da-f]{6}$/i.test(text) ? text.slice(-6) : undefined)
 
-/** Reads a colour by the workbook's theme and palette; nothing for an automatic one. */
-export function colorReader(theme: XmlElement | undefined, styles: XmlElement | undefined): ReadColor {
+function themeColorsOf(theme: XmlElement | undefined): Color[] {
   const scheme = first(theme, 'themeElements', 'clrScheme')
-  const themeColors = [...THEME, ...LINKS].map((name, i) => {
+  return [...THEME, ...LINKS].map((name, i) => {
     const [color] = first(scheme, name)?.children.filter(child => typeof child !== 'string') ?? []
     const digits = digitsOf(attribute(color, 'lastClr') || attribute(color, 'val'))
     return digits ? `#${digits.toLowerCase()}` : OFFICE[i]
   })
+}
+
+/** What shapes call the text and background colours. */
+const OF_SHAPES = ['bg1', 'tx1', 'bg2', 'tx2']
+
+/** The theme's colours by all names that a drawing may give them. */
+export function namedColors(theme: XmlElement | undefined): Map<string, Color> {
+  const colors = themeColorsOf(theme)
+  return new Map([...THEME, ...LINKS, ...OF_SHAPES].map((name, i) => [name, colors[i % colors.length]]))
+}
+
+/** Reads a colour by the workbook's theme and palette; nothing for an automatic one. */
+export function colorReader(theme: XmlElement | undefined, styles: XmlElement | undefined): ReadColor {
+  const themeColors = themeColorsOf(theme)
   const own = childrenNamed(first(styles, 'colors', 'indexedColors'), 'rgbColor').map(element => {
     const digits = digitsOf(attribute(element, 'rgb'))
     return digits && `#${digits.toLowerCase()}`

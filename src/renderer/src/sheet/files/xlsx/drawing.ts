@@ -129,6 +129,7 @@ export class DrawingReader {
   /** Names what is not shown; of a group, all that it holds. */
   private nameIn(element: XmlElement, name: Warn): void {
     const holds = (local: string) => descendants(element, local).length > 0
+    if (holds('compatExt')) return // the face of a control, which is named by its own part
     if (holds('pic')) name(WARNINGS.somePictures)
     if (holds('chart') && !this.explained.has(element)) name(WARNINGS.someCharts)
     if (['sp', 'cxnSp', 'relIds', 'contentPart'].some(holds)) name(WARNINGS.shapes)

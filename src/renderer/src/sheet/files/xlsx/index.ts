@@ -14,7 +14,7 @@ import { DEFAULT_THEME, schemesOf } from '../../model/theme'
 import { FileError, type OpenedBook } from '../records'
 import { carryParts } from './carried'
 import { chartTheme } from './chartColors'
-import { colorReader } from './colors'
+import { colorReader, namedColors } from './colors'
 import { DrawingReader } from './drawing'
 import { addPrintNames, definedNames, type FileName, intersectionsOf, readNames } from './names'
 import { first as firstIn, flag, Parts } from './parts'
@@ -85,6 +85,7 @@ async function readPackage(file: Uint8Array, valuesOnly: boolean): Promise<Opene
     macros,
     workbook,
     valuesOnly ? new Map() : drawings.shapes,
+    namedColors(themePart(parts, main)),
     sheets,
   )
   if (left.macros) warn(WARNINGS.macros)

@@ -100,12 +100,13 @@ export function writeXlsx(book: BookSnapshot, kind: ExcelKind = 'xlsx', carried?
   addPart('styles', 'styles.xml', styles.xml())
   addPart('sharedStrings', 'sharedStrings.xml', tag('sst', { xmlns: SPREADSHEET }, texts.join('')))
   addPart('sheetMetadata', 'metadata.xml', DYNAMIC_ARRAYS)
-  if (context.charts.length || book.props.theme) addTheme(writer, book)
+  const hasShapes = book.sheets.some(({ fileShapes }) => fileShapes?.length)
+  if (context.charts.length || hasShapes || book.props.theme) addTheme(writer, book)
   addProperties(writer, book.props)
   return { bytes: writer.finish(), lost: [...lost, ...formulasLost(valuesOnly)] }
 }
 
-/** Charts take their colours from it: without one, LibreOffice draws their series invisible. */
+/** Charts and shapes take their looks from it: without one, LibreOffice draws them without colours. */
 function addTheme(writer: PackageWriter, { props }: BookSnapshot): void {
   const { colors, fonts } = schemesOf({ ...DEFAULT_THEME, ...props.theme })
   writer.addXml('xl/theme/theme1.xml', themeXml(colors, fonts, { inEnglish: isEnglish }), THEME_TYPE)
