@@ -1,7 +1,11 @@
 // Formulas to Word and back: what comes back is set as what went out.
 import { expect, test } from 'vitest'
 import { parseXml } from '../../../../office'
-import { lettersOf } from '.'
+import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
+import { mark, node, p } from '../../testing/everything'
+import { readDocx } from '../read'
+import { docxBytes } from '../write'
+import { lettersOf, withWordEquations } from '.'
 import { equationLatex } from './toLatex'
 import { wordEquation } from './toWord'
 
@@ -28,3 +32,11 @@ test.each(FORMULAS)('%s', (latex, parts) => {
 })
 
 test('a formula with a fault stays a picture', () => expect(wordEquation('\\frac{1')).toBeNull())
+
+test('a formula is as large in the file as the text around it, and when it comes back', async () => {
+  const drawing = JSON.stringify({ kind: 'equation', latex: '\\frac{a}{b}' })
+  const formula = { ...node('image', { drawing }), marks: [mark('textStyle', { fontSize: '18pt' })] }
+  const doc = await withWordEquations({ type: 'doc' as const, content: [p('x ', formula)] })
+  const { content } = await readDocx(docxBytes({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] }))
+  expect(JSON.stringify(content)).toContain('"marks":[{"type":"textStyle","attrs":{"fontSize":"18pt"}}]')
+})

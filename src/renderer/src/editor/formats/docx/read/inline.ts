@@ -251,7 +251,17 @@ class InlineReader {
       this.addText(equation.letters, { marks: rangeMarks(this.reading), hasNumber: false })
       return
     }
-    this.add(equation.node)
+    const size =
+      Number(
+        valueIn(
+          allNamed(element, 'rPr').find(props => child(props, 'sz')),
+          'sz',
+        ),
+      ) / 2
+    const marks = rangeMarks(this.reading)
+    if (size && size !== this.reading.base.size)
+      marks.push({ type: 'textStyle', attrs: { fontSize: `${size}pt` } })
+    this.add(equation.node, marks)
     const { content } = this.parts.at(-1)!
     equations.push({ ...equation, node: content.at(-1)! })
   }

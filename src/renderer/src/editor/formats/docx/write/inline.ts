@@ -10,7 +10,7 @@ import { displayValue, mergeFieldLabel } from '../../../schema/plainText'
 import type { Scope } from './context'
 import { complexField, isWordField, type RunForm, runXml, textRun, wordField } from './fields'
 import { imageRun } from './pictures'
-import { fonts, type Props, runOptions, value } from './props'
+import { fonts, type Props, runOptions, runProps, value } from './props'
 import { formerLook, isRevised, type RunRevision, revisedXml, revisionOf } from './revisions'
 
 /** A node to write, or a part of its text: a code block's lines cut their text nodes. */
@@ -141,7 +141,7 @@ class InlineWriter {
     const { type, attrs = {} } = node
     if (type === 'text') return text && textRun(text, form)
     if (type === 'hardBreak') return runXml('<w:br/>', form)
-    if (type === 'image') return attrs.omml ?? imageRun(attrs, this.scope, form)
+    if (type === 'image') return attrs.omml ? withLook(attrs.omml, form) : imageRun(attrs, this.scope, form)
     if (type === 'bookmark') return this.bookmarkXml(String(attrs.name ?? ''), next)
     if (type === 'noteRef') return this.noteXml(attrs, form)
     if (type === 'leaderTab') return runXml('<w:tab/>', form)
@@ -192,6 +192,12 @@ class InlineWriter {
     const prompt = attrs.placeholder || CONTROL_PLACEHOLDER[attrs.kind] || CONTROL_PLACEHOLDER.text
     return textRun(prompt, { ...form, props: { color: GRAY } })
   }
+}
+
+/** A formula as large as the text around it, and in its colour. */
+function withLook(omml: string, { props = {} }: RunForm): string {
+  const { color, sz, szCs } = props
+  return omml.replaceAll('</w:rPr>', `${runProps({ color, sz, szCs })}</w:rPr>`)
 }
 
 /** The finished XML inside a bookmark. */
