@@ -8,6 +8,9 @@ const COUNT = Number(process.env.PAGES_DOCUMENTS ?? 6)
 const FIRST = Number(process.env.PAGES_SEED ?? 1)
 const CHOSEN = (process.env.PAGES_KINDS?.split(',') as Kind[] | undefined) ?? KINDS
 
+/** Documents that once went wrong, for those who set nothing. */
+const KNOWN = process.env.PAGES_DOCUMENTS ? [] : [135, 188, 220, 4020, 5001]
+
 /** Thousands of documents are tried several at a time. */
 const AT_ONCE = COUNT > 12 ? 4 : 1
 
@@ -48,12 +51,11 @@ async function faultsOf(book: Book, seed: number): Promise<string[]> {
   return found
 }
 
-test(`${COUNT} random documents`, { timeout: COUNT * 60_000 }, async () => {
+test(`${COUNT} random documents`, { timeout: (COUNT + KNOWN.length) * 60_000 }, async () => {
   const failed: Record<number, string[]> = {}
-  let next = FIRST
+  const seeds = [...KNOWN, ...Array.from({ length: COUNT }, (_, i) => FIRST + i)]
   const tryOut = async (book: Book) => {
-    while (next < FIRST + COUNT) {
-      const seed = next++
+    for (let seed = seeds.shift(); seed !== undefined; seed = seeds.shift()) {
       const found = await faultsOf(book, seed)
       if (found.length) failed[seed] = found
       if (found.length && process.env.PAGES_DOCUMENTS) console.log(seed, found.slice(0, 6))

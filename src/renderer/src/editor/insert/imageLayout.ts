@@ -28,10 +28,13 @@ function pictureDecorations(doc: PmNode): DecorationSet {
     const classes = pictureClasses(node.attrs)
     const transform = pictureTransform(node.attrs)
     if (!classes && !transform) continue
+    const style = [transform && `transform: ${transform}${roomStyle(node.attrs)}`, widthStyle(node.attrs)]
+      .filter(Boolean)
+      .join('; ')
     decorations.push(
       Decoration.node(pos, pos + node.nodeSize, {
         ...(classes && { class: classes }),
-        ...(transform && { style: `transform: ${transform}${roomStyle(node.attrs)}` }),
+        ...(style && { style }),
       }),
     )
   }
@@ -42,6 +45,11 @@ function pictureDecorations(doc: PmNode): DecorationSet {
 function roomStyle(attrs: Record<string, any>): string {
   const { x, y } = turnedRoom(attrs)
   return attrs.posX == null && (x || y) ? `; --turned-x: ${x}px; --turned-y: ${y}px` : ''
+}
+
+/** Text stands beside a picture only where that leaves room for a word. */
+function widthStyle({ posX, wrap, width }: Record<string, any>): string {
+  return posX == null && /^(left|right)$/.test(wrap) && width > 0 ? `--width: ${Number(width)}px` : ''
 }
 
 /** A picture placed on its page neither floats nor stands alone in the text. */

@@ -151,13 +151,17 @@ export class Surroundings {
     make('pw-band', BAND)
     const atTop = make('page-widget', 0)
     atTop.style.margin = `0 ${-right}px 0 ${-left}px`
-    if (!room.inset && !room.after) atTop.append(...floatsOf(room.stretches, textW, left, right))
+    if (!room.inset && !room.after) atTop.append(...floatsOf(room.stretches, textW, left, right, 'above'))
     // Never of height 0: margins would reach through it.
-    make('pw-above', Math.max(0.01, y + gap)).style.marginBottom = `${from === undefined ? -item.mt : 0}px`
+    // Under a block with which the page begins, the margins meet through the floats.
+    const under = column ? undefined : room.after
+    const above = make('pw-above', Math.max(0.01, under ? y : y + gap))
+    const margin = under ? under.height - y : from === undefined ? -item.mt : 0
+    above.style.marginBottom = `${margin}px`
     if (room.after) {
       const floats = make('page-widget', 0)
       floats.style.margin = `0 ${-right}px 0 ${-left}px`
-      floats.append(...floatsOf(room.stretches, textW, left, right))
+      floats.append(...floatsOf(room.stretches, textW, left, right, 'between'))
     }
     this.show(place)
 
@@ -178,7 +182,7 @@ export class Surroundings {
             const [before, after] = room.inset
             const floats = root.ownerDocument.createElement('span')
             floats.className = 'pw-floats'
-            floats.append(...floatsOf(room.stretches, textW, -before, -after, true))
+            floats.append(...floatsOf(room.stretches, textW, -before, -after, 'inText'))
             block.element.prepend(floats)
           }
         }

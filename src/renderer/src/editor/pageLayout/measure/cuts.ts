@@ -39,6 +39,13 @@ const rootOf = ({ view, copy }: Block): HTMLElement => copy?.place.root ?? view.
 const shownAt = ({ view, pos, copy }: Block, at: number): Node | null =>
   copy ? (copy.elementAt.get(at) ?? null) : view.nodeDOM(pos + at)
 
+/** What holds the lines of a text block that stands `at` in the block. */
+function textElement(block: Block, node: PmNode, at: number): HTMLElement | null {
+  const shown = shownAt(block, at)
+  if (!(shown instanceof HTMLElement)) return null
+  return (node.type.spec.code && shown.querySelector('code')) || shown
+}
+
 const WIDOW_LINES = 2
 
 /** Heights of a nested element count from the top of its top-level block. */
@@ -101,6 +108,7 @@ function lineCuts(
   const { top } = element.getBoundingClientRect()
   const pictures = roomsBeside(element, block.zoom)
   const lineHeight = px(getComputedStyle(element).lineHeight) * block.zoom
+  const letters = Math.min(...lines.map(line => line.bottom - line.top)) // a picture makes its line higher
   const cuts = lines.slice(1).flatMap((_line, i): Cut[] => {
     const edge = heightAbove(lines, i + 1)
     // A picture in the line above begins under that line when it finds no room in it.
@@ -109,18 +117,20 @@ function lineCuts(
     const underTop = (edge - top) / block.zoom
     const pos = remembered(view, () => {
       const source = copy ? block : (block.standing?.() ?? block)
-      const shown = source.copy && !copy ? shownAt(source, at) : element
-      if (source.copy && shown instanceof HTMLElement) {
+      // The editor may have given the element to another block since.
+      const shown = textElement(source, node, at)
+      if (!shown) return -1
+      if (source.copy) {
         source.copy.place.show()
         const edge = shown.getBoundingClientRect().top + underTop * source.zoom
         const inside = placeBelow({ ...source.copy, element: shown }, node, at, edge)
         return inside < 0 ? -1 : at + inside
       }
-      const inside = inOneColumn(element, () => positionBelow(view, node, block.pos + at, element, underTop))
+      const inside = inOneColumn(shown, () => positionBelow(view, node, block.pos + at, shown, underTop))
       return inside < 0 ? -1 : at + 1 + inside
     })
     // Lines above and below a picture stand far apart.
-    const apart = (lines[i + 1].top + lines[i + 1].bottom - lines[i].top - lines[i].bottom) / 2
+    const apart = lines[i + 1].top - lines[i].bottom + letters
     const between = copy && lineHeight && apart > lineHeight * 1.4 ? (apart - lineHeight) / 2 / block.zoom : 0
     return [{ index: i + 1, before: height - between, after: height + between, repeat: 0, pos }]
   })

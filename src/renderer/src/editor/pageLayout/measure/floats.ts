@@ -1,13 +1,16 @@
 // The floats that keep a page's text clear of its placed pictures.
 import type { Stretch } from '../model/rooms'
 
+/** Where on its page they stand: above its text, between two of its blocks, or inside the one with which it begins. */
+type Place = 'above' | 'between' | 'inText'
+
 /** `left` and `right` say how far what holds them reaches over the text, or is narrower than it. */
 export function floatsOf(
   stretches: readonly Stretch[],
   textW: number,
   left: number,
   right: number,
-  isInText = false,
+  place: Place,
 ): HTMLElement[] {
   const float = (side: 'left' | 'right', width: number, height: number) => {
     const element = document.createElement('div')
@@ -16,19 +19,19 @@ export function floatsOf(
     element.style.height = `${height}px`
     return element
   }
-  // After the page's end in a paragraph, one without width would rise beside that end.
-  const anchor = float('left', 1, 1)
-  anchor.style.shapeOutside = 'inset(50%)'
   const floats = stretches.flatMap((stretch, i) => {
-    const height = stretch.bottom - stretch.top
-    const underAnchor = isInText && !i ? height - 1 : height
+    const height = stretch.bottom - stretch.top - (place === 'inText' && !i ? 1 : 0)
     if (stretch.left < textW)
-      return [
-        float('left', stretch.left + left, underAnchor),
-        float('right', stretch.right + right, underAnchor),
-      ]
+      return [float('left', stretch.left + left, height), float('right', stretch.right + right, height)]
     // A little narrower than its place: beside it there is still one at the right.
-    return [float('left', textW + left + right - 1, underAnchor), float('right', 0, underAnchor)]
+    return [float('left', textW + left + right - 1, height), float('right', 0, height)]
   })
-  return isInText ? [anchor, ...floats] : floats
+  if (place === 'between') return floats // where margins meet through what has no height
+  // Pictures of earlier pages would make lines above the first picture of this one too short.
+  const barrier = float('left', textW + left + right, 1)
+  if (place === 'inText') return [barrier, ...floats]
+  const holder = document.createElement('div')
+  holder.className = 'pw-above-text'
+  holder.append(barrier)
+  return [holder, ...floats]
 }

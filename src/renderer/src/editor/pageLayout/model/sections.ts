@@ -978,7 +978,11 @@ class Flow {
     const free = this.options.contentH - top - this.noteHeight() - this.owedRoom()
     let reserved = 0
     for (;;) {
-      const filled = this.packAround(items, start, boxes, top, free - reserved)
+      const limit = free - reserved
+      let filled = this.packAround(items, start, boxes, top, limit)
+      // A block that needs that room itself leaves the other columns, with their notes, to the next page.
+      if (reserved && filled.columns[0].height > limit + ROUNDING)
+        filled = this.packAround(items, start, boxes.slice(0, 1), top, limit)
       const notes = items.slice(start, filled.end).flatMap(item => item.notes)
       const room = this.roomFor(notes)
       // Fewer blocks bring fewer notes: the first answer that fits stands.

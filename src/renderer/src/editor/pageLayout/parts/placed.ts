@@ -116,7 +116,7 @@ function floatsInText({ flow, box }: Pass): Decoration[] {
       floats.className = inset ? 'pw-floats' : 'pw-floats page-widget'
       floats.contentEditable = 'false'
       if (after) floats.style.margin = `0 ${-right}px 0 ${-left}px`
-      floats.append(...floatsOf(stretches, box.textW, left, right, inset !== undefined))
+      floats.append(...floatsOf(stretches, box.textW, left, right, inset ? 'inText' : 'between'))
       return floats
     }
     const key = JSON.stringify(['floats', stretches, left, right])
@@ -148,7 +148,7 @@ export const placedPictures: PageContributor = {
       const stretches = aboveNotes(flow, box, page)
       return {
         key: JSON.stringify(stretches),
-        draw: () => floatsOf(stretches, box.textW, box.left, box.right),
+        draw: () => floatsOf(stretches, box.textW, box.left, box.right, 'above'),
       }
     }
   },
