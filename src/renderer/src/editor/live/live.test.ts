@@ -44,7 +44,7 @@ test.each([
   expect([marksAt(here, 2), marksAt(there, 2)]).toEqual([['bold'], ['bold']])
   expect(there.editor.state.doc.nodeAt(2)!.attrs).toMatchObject(attrs)
   expect(there.undoManager.undoStack).toEqual([])
-  here.editor.commands.undo()
+  for (let steps = 0; steps < 2; steps++) here.editor.commands.undo() // one where both came within half a second
   merge([here, there])
   expect(marksAt(there, 2)).toEqual([])
 })

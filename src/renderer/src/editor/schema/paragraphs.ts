@@ -1,5 +1,6 @@
 // What paragraphs, headings and lists carry: Word's paragraph settings as attributes.
 import { Extension } from '@tiptap/core'
+import { emptyLookOf } from './emptyLook'
 import { attributes, choice, flag, readNumber, style, text, writtenTogether } from './html'
 import { cssLength, lineFactor } from './lengths'
 import { tabStopsOf } from './tabStops'
@@ -89,6 +90,15 @@ function paragraphAttributes() {
       parseHTML: (element: HTMLElement) => element.getAttribute('data-numbered'),
       renderHTML: (attrs: Record<string, any>) =>
         attrs.numbered ? { 'data-numbered': attrs.numbered, style: headingNumberStyle(attrs.numbered) } : {},
+    },
+    emptyLook: {
+      default: null,
+      parseHTML: (element: HTMLElement) => element.getAttribute('data-empty-look'),
+      renderHTML: (attrs: Record<string, any>) => {
+        if (!attrs.emptyLook) return {}
+        const { fontSize } = emptyLookOf(attrs.emptyLook)
+        return { 'data-empty-look': attrs.emptyLook, ...(fontSize && style('font-size', fontSize)) }
+      },
     },
     tabStops: {
       default: null,

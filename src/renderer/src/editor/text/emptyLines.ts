@@ -3,6 +3,7 @@ import { Extension } from '@tiptap/core'
 import type { Mark, Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state'
 import { mappingOf } from '../positions'
+import { emptyLookOf } from '../schema/emptyLook'
 
 interface Look {
   marks: readonly Mark[]
@@ -43,9 +44,25 @@ export const EmptyLines = Extension.create({
           return next
         },
       },
-      appendTransaction(_transactions, _before, state) {
-        const look = state.storedMarks ? undefined : key.getState(state)!.get(state.selection.from)
-        return look && state.selection.empty ? state.tr.setStoredMarks(look.marks) : null
+      appendTransaction(transactions, _before, state) {
+        const { selection, storedMarks, schema } = state
+        const { parent, depth } = selection.$from
+        if (!selection.empty) return null
+        const { emptyLook } = parent.attrs
+        // Its text has the look itself now. A line that is drawn anew would end what an input method composes.
+        const isComposing = transactions.some(tr => tr.getMeta('composition') !== undefined)
+        if (emptyLook && parent.childCount)
+          return isComposing
+            ? null
+            : state.tr
+                .setNodeAttribute(selection.$from.before(depth), 'emptyLook', null)
+                .setStoredMarks(storedMarks)
+        if (storedMarks) return null
+        const look = key.getState(state)!.get(selection.from)
+        if (look) return state.tr.setStoredMarks(look.marks)
+        return emptyLook
+          ? state.tr.setStoredMarks([schema.marks.textStyle.create(emptyLookOf(emptyLook))])
+          : null
       },
     }),
   ],

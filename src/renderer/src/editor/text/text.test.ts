@@ -125,3 +125,13 @@ test('an empty line keeps the look chosen for its text until it gets another sty
   editor.commands.setHeading({ level: 1 })
   expect(typed()).toBe('heading("x")')
 })
+
+test('what is typed in an empty line takes the look that the line has by itself', () => {
+  const editor = openEditor('<p>a</p><p data-empty-look="6pt|Georgia"></p>', textExtensions)
+  editor.commands.setTextSelection(4)
+  editor.view.dispatch(editor.state.tr.insertText('x'))
+  editor.view.dispatch(editor.state.tr.insertText('y'))
+  const line = editor.state.doc.child(1)
+  expect([line.textContent, line.attrs.emptyLook]).toEqual(['xy', null])
+  expect(line.firstChild!.marks[0].attrs).toMatchObject({ fontSize: '6pt', fontFamily: 'Georgia' })
+})

@@ -1,5 +1,6 @@
 // The blocks of a Word file: paragraphs with their settings, lists, tables, and what several paragraphs make together.
 import { attribute, elementsIn, textIn, type XmlElement } from '../../../../office'
+import { emptyLookText } from '../../../schema/emptyLook'
 import type { NodeJson } from '../../../schema/json'
 import { tabStopsText } from '../../../schema/tabStops'
 import { startsRtl, textOf } from '../../looks'
@@ -7,12 +8,12 @@ import { LIST_STEP, PARAGRAPH_STYLES, TASK_MARKS, TASK_STEP } from '../names'
 import { allNamed, child, type Element, hundredths, lookUp, numberOf, valueIn } from './elements'
 import { tableSpecFor } from './fields'
 import { blockRevision, isKeptBookmark, type Part, readInline, readRange } from './inline'
-import { sameMarks } from './marks'
+import { marksFor, sameMarks } from './marks'
 import type { ListInfo, ListKind } from './numbering'
-import { layOver, type ParaProps, readParaProps } from './properties'
+import { layOver, type ParaProps, type RunProps, readParaProps, readRunProps } from './properties'
 import { DEEPEST, type OpenTable, type Reading } from './reading'
 import { readColumns } from './sections'
-import { baseLook } from './styles'
+import { baseLook, complexScript } from './styles'
 import { tableNode } from './tables'
 
 type Attrs = Record<string, any>
@@ -402,6 +403,14 @@ function frameOf(pPr: Element): Attrs | undefined {
   return { dropCap, dropLines }
 }
 
+/** Where Latin and Arabic letters differ in size, the line is as high as the ones, and what is typed as the others. */
+function lookOfEmpty(pPr: Element, { bidi }: ParaProps, base: RunProps, reading: Reading): string | null {
+  const run = layOver({ ...base }, readRunProps(child(pPr, 'rPr'), reading.theme))
+  if (bidi && run.size !== complexScript(run).size) return null
+  const style = marksFor(run, !!bidi, reading.base).find(({ type }) => type === 'textStyle')
+  return emptyLookText(style?.attrs ?? {})
+}
+
 function paragraphNodes(p: XmlElement, reading: Reading): Paragraph {
   const pPr = child(p, 'pPr')
   const { styles } = reading
@@ -435,6 +444,8 @@ function paragraphNodes(p: XmlElement, reading: Reading): Paragraph {
   const attrs = paragraphAttrs(para, reading, Boolean(level), isList && !level, largestSize(parts, reading))
   const trackBlock = blockRevision(child(pPr, 'rPr'))
   const isWhole = parts.length === 1
+  const isEmptyLine = isWhole && !parts[0].content.length && !attrs.exactLine
+  const emptyLook = isEmptyLine && lookOfEmpty(pPr, para, baseRun, reading)
   const nodes: NodeJson[] = []
   parts.forEach(({ before, content }, i) => {
     if (before) nodes.push(before)
@@ -447,6 +458,7 @@ function paragraphNodes(p: XmlElement, reading: Reading): Paragraph {
         list?.headingForm && { numbered: list.headingForm }),
       ...directionOf(para, content),
       ...attrs,
+      ...(emptyLook && { emptyLook }),
       ...(hasTab(content) && para.stops?.length && { tabStops: tabStopsText(para.stops) }),
       ...(namedStyle && { namedStyle }),
       ...(i === 0 && para.pageBreakBefore && !reading.depth && { pageBreakBefore: true }),
@@ -516,6 +528,8 @@ const ALIGNMENTS: Record<string, readonly [ltr: string, rtl: string]> = {
   distribute: ['justify', 'justify'],
 }
 
+const SINGLE_LINE = 1.2 // times its letters
+
 function paragraphAttrs(
   para: ParaProps,
   { base, inBand }: Reading,
@@ -533,10 +547,11 @@ function paragraphAttrs(
     if (value !== undefined) attrs[name] = value
   }
   set('textAlign', lookUp(ALIGNMENTS, para.jc ?? '')?.[para.bidi ? 1 : 0])
-  if (para.exact) {
-    const factor = hundredths(para.exact / largest)
+  const height = para.exact || ((para.least ?? 0) > SINGLE_LINE * largest && para.least)
+  if (height) {
+    const factor = hundredths(height / largest)
     set('lineHeight', factor)
-    set('exactLine', `${para.exact}/${factor}`)
+    set('exactLine', `${height}/${factor}`)
   } else set('lineHeight', line && hundredths(line))
   set('spaceBefore', before === undefined ? undefined : Math.round(before))
   set('spaceAfter', after === undefined ? undefined : Math.round(after))

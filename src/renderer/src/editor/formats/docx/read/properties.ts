@@ -54,6 +54,7 @@ export interface ParaProps {
   line?: number // a multiple
   /** Points, whatever stands in the line; 0 where a multiple holds. */
   exact?: number
+  least?: number // points, of a line that grows with its letters
   before?: number // px, as are all lengths below
   after?: number
   indent?: number
@@ -232,12 +233,13 @@ const PARA_READERS: Record<string, ParaReader> = {
   pBdr: element => ({ border: borderOf(element) }),
   jc: element => ({ jc: attribute(element, 'val') }),
   spacing: element => {
-    const isMultiple = ['', 'auto'].includes(attribute(element, 'lineRule'))
-    const line = isMultiple ? numberOf(attribute(element, 'line')) : undefined
-    const isExact = attribute(element, 'lineRule') === 'exact'
+    const line = numberOf(attribute(element, 'line'))
+    const rule = attribute(element, 'lineRule')
+    const points = (pixels(attribute(element, 'line')) ?? 0) * 0.75
     return {
-      line: line && line / 240,
-      exact: isExact ? (pixels(attribute(element, 'line')) ?? 0) * 0.75 : line && 0,
+      line: line && (rule === 'atLeast' ? 1 : rule === 'exact' ? undefined : line / 240),
+      exact: line && (rule === 'exact' ? points : 0),
+      least: line && (rule === 'atLeast' ? points : 0),
       before: pixels(attribute(element, 'before')),
       after: pixels(attribute(element, 'after')),
     }

@@ -319,6 +319,24 @@ test("text in another program's style for plain web text is no code", async () =
   expect(content.content[0]).toMatchObject({ type: 'paragraph', content: [{ text: 'Dear Sir' }] })
 })
 
+test('an empty line is as high as its file says, and goes back so', async () => {
+  const size = '<w:rPr><w:sz w:val="12"/><w:szCs w:val="12"/></w:rPr>'
+  const { content } = await read(p(r('Dear Sir')) + p('', size) + p(r('Yours')))
+  expect(content.content.map(node => node.attrs?.emptyLook)).toEqual([undefined, '6pt|', undefined])
+  const file = docxBytes({ doc: content, layout: DEFAULT_LAYOUT, title: '', toc: [] })
+  expect(openArchive(file).text('word/document.xml')).toContain(size)
+})
+
+test.each([
+  ['as little as it likes', 23, undefined],
+  ['more than its letters need', 480, 24],
+])('a line that may be %s high', async (_name, line, points) => {
+  const spacing = `<w:spacing w:line="${line}" w:lineRule="atLeast"/>`
+  const { content } = await read(p(r('a', '<w:sz w:val="20"/>'), spacing))
+  const { exactLine } = content.content[0].attrs ?? {}
+  expect(exactLine && Number.parseFloat(exactLine)).toBe(points)
+})
+
 test('tab stops go back as they came, and the page shows the first', async () => {
   const stops =
     '<w:tabs><w:tab w:val="left" w:pos="2268"/><w:tab w:val="right" w:leader="dot" w:pos="9071"/></w:tabs>'

@@ -1,6 +1,8 @@
 // The blocks of a document as paragraphs, tables and boxes of a Word file.
+import { escapeXml } from '../../../../office'
 import { controlPropsXml } from '../../../developer/model/wordControls'
 import { tableSpecOf } from '../../../references/model/tables'
+import { emptyLookOf } from '../../../schema/emptyLook'
 import type { NodeJson } from '../../../schema/json'
 import { type TabStop, tabStopsOf } from '../../../schema/tabStops'
 import { wordStyleId } from '../../../styles/model'
@@ -10,7 +12,7 @@ import { LIST_STEP, PARAGRAPH_STYLES, TASK_MARKS, TASK_STEP } from '../names'
 import { type Scope, unlessHidden } from './context'
 import { closeField, fieldStartXml, runXml, tableInstruction, textRun } from './fields'
 import { bookmarked, inlineRuns, type Piece } from './inline'
-import { BOLD, fill, fonts, type Props, paragraphProps, runOptions, sizes, value } from './props'
+import { BOLD, fill, fonts, type Props, paragraphProps, runOptions, runProps, sizes, value } from './props'
 import { blockRevisionXml, revisedBlockXml } from './revisions'
 import { tableBlock } from './tables'
 
@@ -133,10 +135,20 @@ function blockXml(node: NodeJson, scope: Scope, extra: Extra): string {
   return Object.hasOwn(BLOCKS, node.type) ? BLOCKS[node.type](node, scope, extra) : ''
 }
 
+/** Arabic letters have a font of their own; the other one tells how high the empty line is. */
+function emptyLookXml(attrs: Attrs = {}): string {
+  if (!attrs.emptyLook) return ''
+  const style = emptyLookOf(attrs.emptyLook)
+  const look = runOptions([{ type: 'textStyle', attrs: { ...style } }])
+  const font = attrs.dir === 'rtl' && style.fontFamily
+  return runProps({ ...look, ...(font && { rFonts: `w:cs="${escapeXml(font)}"` }) })
+}
+
 /** A finished paragraph; its mark carries the node's revision. */
-function paragraph({ context }: Scope, { attrs }: NodeJson, props: Props, runs: string): string {
+function paragraph({ context }: Scope, { attrs, content }: NodeJson, props: Props, runs: string): string {
   const revision = attrs?.trackBlock ? blockRevisionXml(context, attrs.trackBlock) : ''
-  const properties = paragraphProps(revision ? { ...props, rPr: revision } : props)
+  const rPr = revision + (content?.length ? '' : emptyLookXml(attrs))
+  const properties = paragraphProps(rPr ? { ...props, rPr } : props)
   return `<w:p>${properties && `<w:pPr>${properties}</w:pPr>`}${runs}</w:p>`
 }
 
