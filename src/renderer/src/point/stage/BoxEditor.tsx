@@ -8,12 +8,14 @@ import { lettersBefore, textExtensions } from '../text'
 interface BoxEditorProps {
   el: SlideElement
   selectAll: boolean
-  /** `caret` counts the letters and line ends before it. */
-  onChange: (text: RichText, caret: number) => void
+  /** `caret` counts the letters and line ends before it. What was cut, pasted or dropped is a step of undo by itself. */
+  onChange: (text: RichText, caret: number, isStep: boolean) => void
   /** Shows in the editor what others write; answers the function that ends it. */
   follow: (editor: Editor) => () => void
   onReady: (editor: Editor | null) => void
 }
+
+const STEPS = ['cut', 'paste', 'drop']
 
 /** Words past the slide's edges can be seen and scrolled to while they are typed. Answers the function that ends it. */
 function showOverflow(editor: Editor): () => void {
@@ -47,10 +49,11 @@ export function BoxEditor(props: BoxEditorProps) {
       extensions: textExtensions(),
       content: el.text ?? emptyText(),
       injectCSS: false,
-      onUpdate: ({ editor: { state } }) =>
+      onUpdate: ({ editor: { state }, transaction }) =>
         latest.current.onChange(
           state.doc.toJSON() as RichText,
           lettersBefore(state.doc, state.selection.head),
+          STEPS.includes(transaction.getMeta('uiEvent')),
         ),
     })
     const stops = [follow(made), showOverflow(made)]

@@ -71,7 +71,11 @@ function InPlaceEditor({ controller, slideId, el }: InPlaceEditorProps) {
       <BoxEditor
         el={el}
         selectAll={controller.state.selectAll}
-        onChange={(text, caret) => deck.updateEl(slideId, el.id, { text }, TYPING, caret)}
+        onChange={(text, caret, isStep) => {
+          const write = () => deck.updateEl(slideId, el.id, { text }, TYPING, caret)
+          if (isStep) deck.transact(write)
+          else write()
+        }}
         follow={editor => followLetters(editor, deck, slideId, el.id)}
         onReady={controller.setTyping}
       />
