@@ -6,7 +6,7 @@ import {
   MASTER_ID,
   mapMarks,
   NARROW_STAGE_W,
-  type SlideElement,
+  type NewElement,
   type SlideSize,
   STAGE_H,
   type TextMark,
@@ -29,7 +29,7 @@ function smallerMark(mark: TextMark): TextMark {
   return size ? { ...mark, attrs: { ...mark.attrs, fontSize: `${smallerType(Number(size))}${unit}` } } : mark
 }
 
-function fitted(el: SlideElement): ElementPatch {
+function fitted(el: NewElement): ElementPatch {
   return {
     x: scaled(el.x),
     y: Math.round(el.y * SCALE + DROP),
@@ -38,6 +38,11 @@ function fitted(el: SlideElement): ElementPatch {
     size: el.size && smallerType(el.size),
     ...(textKind(el) && el.text && { text: mapMarks(el.text, marks => marks.map(smallerMark)) }),
   }
+}
+
+/** What stood on a slide of the width `from`, for one of the width `to`. */
+export function restaged<El extends NewElement>(els: readonly El[], from: number, to: number): El[] {
+  return els.map(el => (from === to ? el : { ...el, ...(from > to ? fitted(el) : { x: el.x + SHIFT }) }))
 }
 
 export function resizeSlides(deck: Deck, size: SlideSize, how: Resizing): void {

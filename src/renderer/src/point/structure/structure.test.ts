@@ -10,6 +10,7 @@ import {
   removeSlide,
   resetLayout,
   resizeSlides,
+  restaged,
   startSection,
 } from '.'
 
@@ -132,4 +133,11 @@ test.each<[string, (deck: Deck) => void, string]>([
   expect(slides.join(' ')).toBe(expected)
   deck.undo.undo()
   expect(deck.toData()).toEqual(before)
+})
+
+test('slides of another width stand in the middle of this one, and never beyond it', () => {
+  const box = { ...el('box'), x: 0, y: 0, w: 960, h: 720 }
+  expect(restaged([box], 960, 1280)).toEqual([{ ...box, x: 160 }])
+  expect(restaged([{ ...box, w: 1280 }], 1280, 960)[0]).toMatchObject({ x: 0, y: 90, w: 960, h: 540 })
+  expect(restaged([box], 960, 960)).toEqual([box])
 })

@@ -10,6 +10,8 @@ export interface Copied {
   els?: readonly SlideElement[]
   /** The colour that was behind their words. */
   ground?: string
+  /** The width of their slide. */
+  stageW?: number
 }
 
 function node<Name extends keyof HTMLElementTagNameMap>(name: Name, ...inside: (Node | string)[]) {
@@ -55,10 +57,13 @@ export function copiedIn(clip: Clip): Copied | null {
   if (!holdsCopied(clip)) return null
   const written = parseHtml(clip.html).querySelector<HTMLElement>('[data-slidmere]')?.dataset.slidmere
   try {
-    const { slides, els, ground } = JSON.parse(written ?? '{}')
+    const { slides, els, ground, stageW } = JSON.parse(written ?? '{}')
     const clean = cleanDeck({ slides: slides ?? [{ els }] })?.slides
-    const behind = typeof ground === 'string' ? { ground } : {}
-    return slides ? { slides: clean, ...behind } : { els: clean?.[0]?.els, ...behind }
+    const origin = {
+      ...(typeof ground === 'string' && { ground }),
+      ...(typeof stageW === 'number' && { stageW }),
+    }
+    return slides ? { slides: clean, ...origin } : { els: clean?.[0]?.els, ...origin }
   } catch (error) {
     console.warn('[clipboard]', error)
     return null

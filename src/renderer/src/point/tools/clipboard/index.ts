@@ -34,7 +34,7 @@ const LEAST_TEXT_SIZE = 12
 const TEXT_ROOM = STAGE_H - 220
 
 const write = (controller: Controller, copied: Copied) =>
-  void writeClip(clipFrom({ ...copied, ground: groundHere(controller) }))
+  void writeClip(clipFrom({ ...copied, ground: groundHere(controller), stageW: controller.deck.stageW }))
 
 /** The colour behind the words of the current slide. */
 const groundHere = ({ deck, slide }: Controller) =>
@@ -88,7 +88,8 @@ async function pasteClip(controller: Controller, clip: Clip): Promise<void> {
   const copied = copiedIn(clip)
   if (copied?.slides?.length) {
     const slides = copied.slides.map(slide => ({ ...slide, id: '', section: undefined }))
-    return insertSlides(controller, slides, [copied.ground])
+    const { ground, stageW = controller.deck.stageW } = copied
+    return insertSlides(controller, slides, [{ ground, stageW }])
   }
   if (copied?.els?.length) return pasteElements(controller, copied)
   const cells = cellsIn(clip)

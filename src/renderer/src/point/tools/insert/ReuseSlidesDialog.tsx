@@ -21,11 +21,12 @@ const REUSE_DIALOG: DialogEntry<OpenedDeck & { name: string }> = {
     const [picked, setPicked] = useState(all)
     const theme = resolveTheme(deck.theme, deck.look)
     const backings = backingsOf(deck)
+    const stageW = stageWidth(deck.look)
     const submit = () => {
       onClose()
       const slides = deck.slides.filter((_slide, i) => picked.includes(i))
-      const grounds = slides.map(slide => groundColor(slide, theme, backings))
-      insertSlides(controller, reusedSlides(slides, deck.design), grounds)
+      const origins = slides.map(slide => ({ stageW, ground: groundColor(slide, theme, backings) }))
+      insertSlides(controller, reusedSlides(slides, deck.design), origins)
     }
 
     return (
@@ -47,12 +48,7 @@ const REUSE_DIALOG: DialogEntry<OpenedDeck & { name: string }> = {
             {tr('إلغاء التحديد')}
           </button>
         </div>
-        <SlideScope
-          slides={deck.slides}
-          dir={deckDir(deck)}
-          stageW={stageWidth(deck.look)}
-          backings={backings}
-        >
+        <SlideScope slides={deck.slides} dir={deckDir(deck)} stageW={stageW} backings={backings}>
           <div className="slide-cards">
             {deck.slides.map((slide, i) => (
               <SlideCard

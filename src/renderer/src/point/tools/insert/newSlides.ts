@@ -3,25 +3,34 @@
 import type { Controller } from '../../commands'
 import { groundColor, onGround } from '../../designs'
 import type { NewSlide } from '../../model'
-import { backingFor } from '../../structure'
+import { backingFor, restaged } from '../../structure'
 
-/**
- * After the current slide, as one step; the first of them becomes the current one. They take the design of this deck.
- * `grounds` are the colours behind their words in the one that they come from.
- */
+/** How a slide stood in the deck that it comes from. */
+export interface Origin {
+  stageW: number
+  /** The colour behind its words. */
+  ground?: string
+}
+
+/** After the current slide, as one step; the first of them becomes the current one. They take the design of this deck. */
 export function insertSlides(
   controller: Controller,
   slides: readonly NewSlide[],
-  grounds: readonly (string | undefined)[] = [],
+  origins: readonly Origin[] = [],
 ): void {
   const { deck, state } = controller
-  const { drawnTheme, backings } = deck
+  const { drawnTheme, backings, stageW } = deck
   const at = deck.ids().indexOf(state.currentId) + 1
   const near = deck.slide(state.currentId)?.fileLayout
   const [first] = deck.transact(() =>
     slides.map((slide, i) => {
       const settled = { ...slide, fileLayout: backingFor(deck, slide, near) }
-      const els = onGround(slide.els, groundColor(settled, drawnTheme, backings), grounds[i])
+      const { stageW: from = stageW, ground } = origins[i] ?? {}
+      const els = onGround(
+        restaged(slide.els, from, stageW),
+        groundColor(settled, drawnTheme, backings),
+        ground,
+      )
       return deck.addSlide({ ...settled, els }, at + i)
     }),
   )
