@@ -3,7 +3,7 @@
 import { chartAreas, guessChart } from '../../charts'
 import { listHere, rangesOf, regionHere, type SheetController } from '../../commands'
 import { cellCount, rangeName } from '../../model/address'
-import { type ChartDef, MAX_COLS, type ObjectAnchor, type SheetObject } from '../../model/records'
+import { type ChartDef, MAX_COLS, MAX_ROWS, type ObjectAnchor, type SheetObject } from '../../model/records'
 import { addObject, changeObjects } from '../../objects'
 import { pivotAt, pivotChart } from '../../pivot'
 import { selectObjects } from './selection'
@@ -39,7 +39,14 @@ export function fitSize(width: number, height: number, limit = 520): { w: number
 function usualAnchor(ctl: SheetController, kind: SheetObject['kind']): ObjectAnchor {
   if (kind !== 'chart' && kind !== 'map') return { ...ctl.sel.active, dx: 4, dy: 4 }
   const { top, right } = regionHere(ctl)
-  return { r: top, c: Math.min(MAX_COLS - 1, right + 2), dx: 0, dy: 0 }
+  const anchors = [...(ctl.sheet.peek('objects')?.values() ?? [])].map(({ anchor }) => anchor)
+  const at = { r: top, c: Math.min(MAX_COLS - 1, right + 2), dx: 0, dy: 0 }
+  // Right on top of another chart it would look as if nothing had been inserted.
+  while (at.r < MAX_ROWS - 1 && anchors.some(({ r, c }) => r === at.r && c === at.c)) {
+    at.r++
+    at.c = Math.min(MAX_COLS - 1, at.c + 1)
+  }
+  return at
 }
 
 /** Stores the object on the sheet shown and selects it. No id when protection refuses. */
