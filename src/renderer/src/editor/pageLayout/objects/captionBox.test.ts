@@ -1,0 +1,36 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest'
+import type { NodeJson } from '../../schema'
+import { openEditor } from '../../testing/clients'
+import { setWrap } from '.'
+
+const picture: NodeJson = {
+  type: 'paragraph',
+  content: [
+    { type: 'image', attrs: { src: 'data:image/gif;base64,R0lGODlhAQABAAAAACw=', width: 90, height: 60 } },
+  ],
+}
+const line = (text: string, caption: string | null = null): NodeJson => ({
+  type: 'paragraph',
+  attrs: { caption },
+  content: [{ type: 'text', text }],
+})
+
+test.each<[string, NodeJson[], string[]]>([
+  ['its caption below it', [line('a'), picture, line('شكل', 'شكل'), line('b')], ['a', 'شكل', 'b']],
+  ['its caption above it', [line('a'), line('شكل', 'شكل'), picture, line('b')], ['a', 'شكل', 'b']],
+  ['no caption', [line('a'), picture, line('b')], ['a', '', 'b']],
+])('a picture that goes beside the text with %s', (name, content, lines) => {
+  const editor = openEditor({ type: 'doc', content })
+  let at = 0
+  editor.state.doc.descendants((node, pos) => {
+    if (node.type.name === 'image') at = pos
+  })
+  editor.commands.setNodeSelection(at)
+  setWrap(editor, 'square')
+  const { doc, selection } = editor.state
+  expect(doc.children.map(({ textContent }) => textContent)).toEqual(lines)
+  expect(doc.child(1).type.name).toBe(name === 'no caption' ? 'paragraph' : 'textBox')
+  expect(doc.nodeAt(selection.from)?.type.name).toBe('image')
+  editor.destroy()
+})
