@@ -5,7 +5,6 @@ import {
   type Box,
   type FileDesign,
   fitToStage,
-  hasFileColor,
   layoutBoxes,
   mapMarks,
   type NewElement,
@@ -17,6 +16,7 @@ import {
   type TextMark,
   textOf,
   WIDE_STAGE_W,
+  withoutFileLook,
 } from '../model'
 import { formatDate } from './dates'
 
@@ -122,7 +122,7 @@ export function reusedSlides(slides: readonly SlideData[], design?: FileDesign):
     fileLayout: undefined,
     els: slide.els.map(el => ({
       ...el,
-      color: hasFileColor(el, layoutOf(slide)) ? undefined : el.color,
+      ...withoutFileLook(el, layoutOf(slide)),
       text: el.text && mapMarks(el.text, marks => marks.map(followedMark)),
       target: followed(el.target),
       action: el.action?.slide ? { ...el.action, slide: followed(el.action.slide) } : el.action,

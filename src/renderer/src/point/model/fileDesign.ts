@@ -1,7 +1,15 @@
 // The design of the file that a deck came from: the artwork of its master and layouts, behind the slides. It holds until
 // another theme or background is chosen, and comes back when that is undone.
 
-import type { DeckData, FileBacking, FileDesign, FileLayout, SlideData, SlideElement } from './records'
+import type {
+  DeckData,
+  ElementPatch,
+  FileBacking,
+  FileDesign,
+  FileLayout,
+  SlideData,
+  SlideElement,
+} from './records'
 
 export type Backing = Pick<FileBacking, 'bg' | 'backdrop' | 'els'>
 /** By the slides' `fileLayout`. */
@@ -41,6 +49,13 @@ export function slideGround(
   return slide.bg || slide.backdrop ? slide : (backings.get(slide.fileLayout) ?? {})
 }
 
-/** Of a placeholder, the colour that it has from its file's layout and not from its author. */
-export const hasFileColor = ({ ph, color }: Partial<SlideElement>, layout?: FileLayout): boolean =>
-  !!ph && !!color && !!layout?.boxes.some(box => box.ph === ph && box.color === color)
+const FILE_LOOKS = ['color', 'font'] as const
+
+/** Takes from a placeholder the colour and the font that it has from its file's layout and not from its author. */
+export function withoutFileLook({ ph, ...look }: Partial<SlideElement>, layout?: FileLayout): ElementPatch {
+  const boxes = layout?.boxes.filter(box => ph && box.ph === ph) ?? []
+  const isTheirs = (field: (typeof FILE_LOOKS)[number]) => boxes.some(box => box[field] === look[field])
+  return Object.fromEntries(
+    FILE_LOOKS.filter(field => look[field] && isTheirs(field)).map(field => [field, undefined]),
+  )
+}

@@ -1,6 +1,13 @@
 // Slides in the design of the file that their deck came from.
 
-import { type Deck, hasFileColor, holdsDesign, layoutBoxes, type NewElement, type SlideData } from '../model'
+import {
+  type Deck,
+  holdsDesign,
+  layoutBoxes,
+  type NewElement,
+  type SlideData,
+  withoutFileLook,
+} from '../model'
 
 export interface Setting {
   boxes: NewElement[]
@@ -29,11 +36,14 @@ export function backingFor(
   return isKnown ? fileLayout : settingOf(deck, layout, near).fileLayout
 }
 
-/** Before the deck gets another theme: the colours that slides have from the layouts of their file go. */
+/** Before the deck gets another theme: the colours and fonts that slides have from the layouts of their file go. */
 export function leaveFileDesign(deck: Deck): void {
   const layouts = new Map(deck.design?.layouts.map(layout => [layout.id, layout]))
   for (const { id, fileLayout, els } of deck.all()) {
     const layout = layouts.get(fileLayout ?? '')
-    for (const el of els) if (hasFileColor(el, layout)) deck.updateEl(id, el.id, { color: undefined })
+    for (const el of els) {
+      const patch = withoutFileLook(el, layout)
+      if (Object.keys(patch).length) deck.updateEl(id, el.id, patch)
+    }
   }
 }

@@ -201,6 +201,15 @@ test('the design of a file stands behind its slides and goes back, until another
   expect([reused.fileLayout, reused.els[0].color]).toEqual([undefined, undefined])
 })
 
+test('a layout without styles shows by its words how a new slide looks', async () => {
+  const look = `<a:endParaRPr b="1" sz="3200">${solid('1F4E79')}<a:latin typeface="Calibri"/></a:endParaRPr>`
+  const layout = shape(FRAME, body(look), '<p:ph type="title"/>')
+  const { deck } = await unpackPptx(pptxOf({ ...COMPANY, layout }))
+  expect(deck.design!.layouts[0].boxes).toMatchObject([
+    { ph: 'title', bold: true, size: 32, color: '#1f4e79', font: 'Calibri' },
+  ])
+})
+
 test.each([
   ['smaller', [9_144_000, 5_143_500]],
   ['narrower', [9_144_000, 5_715_000]],

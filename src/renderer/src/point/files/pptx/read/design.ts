@@ -17,7 +17,7 @@ import { backgroundOf } from './backgrounds'
 import type { Carrying } from './carrying'
 import { schemeColor } from './colors'
 import { fillIn } from './fills'
-import { all, attr, child, children, flag, lookUp, type Node } from './nodes'
+import { all, attr, child, children, first, flag, lookUp, type Node } from './nodes'
 import { readObjects } from './objects'
 import type { DeckScope, SlideScope } from './scope'
 import { readShape } from './shapes'
@@ -100,11 +100,12 @@ export function artworkScope(part: Part, template: Template, deck: DeckScope): S
   }
 }
 
-/** A layout's box has the words that ask for others. */
-function emptied(shape: XmlElement): XmlElement {
+/** A layout's box has the words that ask for others. Where its master has no styles, as in LibreOffice's, they show the look. */
+function emptied(shape: XmlElement, { textStyles }: Template): XmlElement {
   const body = child(shape, 'txBody')
   if (!body) return shape
-  const empty = { name: 'a:p', local: 'p', attributes: {}, children: [] }
+  const end = child(textStyles, 'titleStyle') ? undefined : first(body, 'endParaRPr')
+  const empty = { name: 'a:p', local: 'p', attributes: {}, children: end ? [end] : [] }
   const bare = { ...body, children: [...children(body).filter(({ local }) => local !== 'p'), empty] }
   return { ...shape, children: children(shape).map(each => (each === body ? bare : each)) }
 }
@@ -169,7 +170,7 @@ export class Designs {
   #boxes(part: Part, template: Template): SlideElement[] {
     const scope = artworkScope(part, template, this.deck)
     return children(child(part.root, 'cSld', 'spTree'), 'sp').flatMap(shape => {
-      const boxes = phOf(shape) ? readShape(emptied(shape), this.deck.fit.mapping, scope) : []
+      const boxes = phOf(shape) ? readShape(emptied(shape, template), this.deck.fit.mapping, scope) : []
       return boxes.filter(({ ph }) => ph).map(({ name: _name, text: _text, ...box }) => box)
     })
   }

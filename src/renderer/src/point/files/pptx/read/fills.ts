@@ -3,7 +3,7 @@
 import type { XmlElement } from '../../../../office'
 import { mix, WHITE } from '../../../model'
 import { colorIn, type Palette } from './colors'
-import { all, child, children, lookUp, type Node, num } from './nodes'
+import { all, child, children, first, lookUp, type Node, num } from './nodes'
 
 export interface Look extends Palette {
   styles: Node // the theme's lists of fills and lines
@@ -34,7 +34,10 @@ const FILLS: Record<string, (node: XmlElement, look: Look, given?: string) => Fi
 
 /** Undefined where the properties say nothing about it. */
 export function fillIn(properties: Node, look: Look, given?: string): Fill | undefined {
-  const node = children(properties).find(({ local }) => lookUp(FILLS, local))
+  // A gradient without colours leaves it to the shape's style.
+  const says = (node: XmlElement) =>
+    lookUp(FILLS, node.local) && (node.local !== 'gradFill' || first(node, 'gs'))
+  const node = children(properties).find(says)
   return node && FILLS[node.local](node, look, given)
 }
 

@@ -114,6 +114,7 @@ function wordsOf(shapes: Node[], role: Role, ground: Ground, scope: SlideScope):
   const lang = attr(firstRun, 'lang')
   return {
     ...textOfBody(paragraphs, role.align),
+    ...(!written && { font: paragraphs[0].blank.font, bold: paragraphs[0].blank.bold }),
     lineHeight: lineHeight === 1 ? undefined : lineHeight,
     dir: written && (written.rtl ? 'rtl' : 'ltr'),
     caps:
@@ -236,7 +237,7 @@ export function readShape(
     fill: fill?.color ?? (isShape ? 'none' : undefined),
     ...outline,
     ...words,
-    bold: role.ph === 'title' ? false : undefined,
+    bold: words.bold ?? (role.ph === 'title' ? false : undefined),
     valign: isShape && anchor !== 'bottom' ? 'middle' : (anchor ?? (role.field ? 'middle' : 'top')),
     ...props,
   }
