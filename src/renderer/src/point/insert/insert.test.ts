@@ -26,6 +26,23 @@ test.each<[TableChange, Cell | undefined, string, number]>([
   expect([patch.table!.rows.join('|'), patch.h, patch.table!.widths]).toEqual([rows, h, undefined])
 })
 
+test.each<[TableChange, Cell, object[]]>([
+  ['rowBelow', { row: 1, col: 0 }, [{ cols: 2 }, {}, {}, {}]],
+  ['colBefore', { row: 1, col: 1 }, [{ cols: 3 }, {}, {}]],
+  ['delCol', { row: 1, col: 1 }, [{ cols: 1 }, {}, {}]],
+])('joined cells stay together: %s', (change, cell, first) => {
+  const joined = {
+    rows: [
+      ['a', ''],
+      ['b', 'c'],
+      ['d', 'e'],
+    ],
+    looks: [[{ cols: 2 }]],
+  }
+  const looks = changeTable({ ...TABLE, table: joined }, change, cell)!.table!.looks!
+  expect(looks.map(line => line[0])).toEqual(first)
+})
+
 test('the last row and the last column stay', () => {
   const single = { ...TABLE, table: { rows: [['a']] } }
   expect([changeTable(single, 'delRow'), changeTable(single, 'delCol')]).toEqual([undefined, undefined])

@@ -93,20 +93,43 @@ export function changeTable(
   const rows = GRID_CHANGES[change](padded, at, '')
   if (!rows[0]?.length) return undefined
   const { widths: _, looks, ...others } = table
-  // Joined cells come apart: a new row or column may lie between them.
-  const unjoined =
+  const grown =
     looks &&
-    padded.map((row, r) => row.map((_text, c) => ({ ...looks[r]?.[c], cols: undefined, rows: undefined })))
-  const moved = unjoined && { looks: GRID_CHANGES[change]<CellLook>(unjoined, at, {}) }
+    padded.map((line, row) =>
+      line.map((_text, col) => grownLook(looks[row]?.[col] ?? {}, { row, col }, change, at)),
+    )
+  const moved = grown && { looks: GRID_CHANGES[change]<CellLook>(grown, at, {}) }
   return { table: { ...others, ...moved, rows }, h: Math.round((h / padded.length) * rows.length) }
 }
 
-/** Whether another cell lies over it. */
-export function isCovered({ looks = [] }: SlideTable, row: number, col: number): boolean {
-  return looks.some((line, r) =>
-    line.some(
-      ({ cols = 1, rows = 1 }, c) =>
-        (r !== row || c !== col) && r <= row && row < r + rows && c <= col && col < c + cols,
-    ),
+/** Cells that are one; its place is that of the first. */
+export interface JoinedCells extends Cell {
+  rows: number
+  cols: number
+}
+
+export const joinedCells = (looks: SlideTable['looks'] = []): JoinedCells[] =>
+  looks.flatMap((line, row) =>
+    line.flatMap(({ cols = 1, rows = 1 }, col) => (cols * rows > 1 ? { row, col, rows, cols } : [])),
   )
+
+/** The joined cells that this one belongs to without being their first. */
+export const coverOf = (joined: readonly JoinedCells[], row: number, col: number): JoinedCells | undefined =>
+  joined.find(
+    each =>
+      (row !== each.row || col !== each.col) &&
+      row >= each.row &&
+      row < each.row + each.rows &&
+      col >= each.col &&
+      col < each.col + each.cols,
+  )
+
+/** Joined cells grow and shrink with a row or a column inside them. `first` is the place of the cell with this look. */
+function grownLook(look: CellLook, first: Cell, change: keyof typeof GRID_CHANGES, at: Cell): CellLook {
+  const isRow = change === 'rowAbove' || change === 'rowBelow' || change === 'delRow'
+  const [place, span] = isRow ? (['row', 'rows'] as const) : (['col', 'cols'] as const)
+  const line = at[place] + (change === 'rowBelow' || change === 'colAfter' ? 1 : 0)
+  const count = look[span] ?? 1
+  const isInside = line > first[place] && line < first[place] + count
+  return isInside ? { ...look, [span]: count + (change.startsWith('del') ? -1 : 1) } : look
 }

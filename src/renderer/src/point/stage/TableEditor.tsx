@@ -59,6 +59,7 @@ export function TableEditor(props: TableEditorProps) {
         theme={theme}
         cell={(row, col, text) => (
           <Cell
+            place={`${row} ${col}`}
             text={text}
             onInput={(typed, caret) => onCell(row, col, typed, caret)}
             onFocus={() => onFocusCell(row, col)}
@@ -70,12 +71,13 @@ export function TableEditor(props: TableEditorProps) {
 }
 
 interface CellProps {
+  place: string
   text: string
   onInput: (text: string, caret: number) => void
   onFocus: () => void
 }
 
-function Cell({ text, onInput, onFocus }: CellProps) {
+function Cell({ place, text, onInput, onFocus }: CellProps) {
   const cell = useRef<HTMLDivElement>(null)
   const shown = useRef<string>(null)
 
@@ -91,6 +93,7 @@ function Cell({ text, onInput, onFocus }: CellProps) {
     <div
       ref={cell}
       className="cell-editor"
+      data-place={place}
       contentEditable="plaintext-only"
       dir={text ? 'auto' : undefined}
       onFocus={onFocus}

@@ -16,6 +16,9 @@ export const cellsIn = (root: HTMLElement | null) => [
   ...(root?.querySelectorAll<HTMLElement>('.cell-editor') ?? []),
 ]
 
+/** Its row and its column: cells that others cover are not there. */
+const placeOf = ({ dataset: { place = '' } }: HTMLElement) => place.split(' ').map(Number)
+
 export function caretIn(cell: HTMLElement): number {
   const selection = getSelection()
   if (!selection?.focusNode || !cell.contains(selection.focusNode)) return 0
@@ -40,11 +43,10 @@ export function useTableCaret(root: RefObject<HTMLElement | null>, deck: Deck, s
     const { ydoc } = deck
     const rows = () => deck.element(slideId, id)?.table?.rows ?? []
     const caret = () => {
-      const cells = cellsIn(root.current)
-      const index = cells.indexOf(document.activeElement as HTMLElement)
-      if (index < 0) return null
-      const columns = cells.length / Math.max(1, rows().length)
-      return { row: Math.floor(index / columns), col: index % columns, at: caretIn(cells[index]) }
+      const cell = cellsIn(root.current).find(each => each === document.activeElement)
+      if (!cell) return null
+      const [row, col] = placeOf(cell)
+      return { row, col, at: caretIn(cell) }
     }
     let before: (CellPlace & { text: string; letter: Y.RelativePosition | null }) | null = null
     const onBefore = ({ local }: Y.Transaction) => {
@@ -69,8 +71,10 @@ export function useTableCaret(root: RefObject<HTMLElement | null>, deck: Deck, s
       flushSync(() => undefined) // the cells show what has arrived
       const now = caret()
       if (now?.row === row && now.col === col && now.at === at) return
-      const cells = cellsIn(root.current)
-      setCaret(cells[(row * cells.length) / rows().length + col], at)
+      setCaret(
+        cellsIn(root.current).find(cell => placeOf(cell).join() === `${row},${col}`),
+        at,
+      )
     }
     ydoc.on('beforeTransaction', onBefore)
     ydoc.on('afterTransaction', onAfter)

@@ -2,7 +2,7 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: rows and cells are known by their places only
 
 import { type CSSProperties, type ReactNode, use } from 'react'
-import { columnCount, isCovered } from '../../insert'
+import { columnCount, coverOf, joinedCells } from '../../insert'
 import { DARK_TEXT, type DeckTheme, inkOn, isDark, mix, type SlideElement, WHITE } from '../../model'
 import { cellDirection, deckDir } from '../../text/direction'
 import { SlideContext } from './context'
@@ -23,6 +23,7 @@ interface TableViewProps {
 export function TableView({ el, theme, cell }: TableViewProps) {
   const { rows = [], header = true, banded = true, color = theme.accent, widths, looks } = el.table ?? {}
   const dir = deckDir(use(SlideContext))
+  const joined = joinedCells(looks)
   const columns = columnCount(rows)
   const shares = widths?.length === columns ? widths : Array.from({ length: columns }, () => 1)
   const whole = shares.reduce((sum, share) => sum + share)
@@ -48,7 +49,7 @@ export function TableView({ el, theme, cell }: TableViewProps) {
             {shares.map((_share, col) => {
               const text = texts[col] ?? ''
               const { fill, color, bold, align, ...span } = looks?.[row]?.[col] ?? {}
-              if (looks && isCovered({ rows, looks }, row, col)) return null
+              if (coverOf(joined, row, col)) return null
               const style = { background: fill, color, fontWeight: WEIGHTS.get(bold), textAlign: align }
               return (
                 <td key={col} dir={cellDirection(text)} colSpan={span.cols} rowSpan={span.rows} style={style}>

@@ -1,18 +1,8 @@
 // Tables.
 
 import { tag } from '../../../../office'
-import { columnCount } from '../../../insert/tables'
-import {
-  type CellLook,
-  DARK_TEXT,
-  inkOn,
-  isDark,
-  mix,
-  PX_PER_POINT,
-  type SlideElement,
-  textOf,
-  WHITE,
-} from '../../../model'
+import { columnCount, coverOf, joinedCells } from '../../../insert/tables'
+import { DARK_TEXT, inkOn, isDark, mix, PX_PER_POINT, type SlideElement, textOf, WHITE } from '../../../model'
 import type { Identity, SlideContext } from './context'
 import { graphicFrame, TABLE } from './objects'
 import { emu, hex, outline, solidFill } from './paint'
@@ -21,18 +11,10 @@ import { paragraphsXml, runsRightToLeft } from './text'
 const BORDERS = ['a:lnL', 'a:lnR', 'a:lnT', 'a:lnB'].map(side => outline(WHITE, PX_PER_POINT, side)).join('')
 const CELL = { marL: emu(10), marR: emu(10), marT: emu(6), marB: emu(6), anchor: 'ctr' }
 
-/** Whether it is covered from the side, or from above. */
-const isJoined = (looks: CellLook[][] | undefined, row: number, col: number, way: 'cols' | 'rows') =>
-  !!looks?.some((line, r) =>
-    line.some(({ cols = 1, rows = 1 }, c) => {
-      const isInside = r <= row && row < r + rows && c <= col && col < c + cols
-      return isInside && (way === 'cols' ? c < col : r < row)
-    }),
-  )
-
 export function tableXml(slide: SlideContext, el: SlideElement, identity: Identity): string {
   const { theme } = slide.file
   const { rows = [], header = true, banded = true, color, widths, looks } = el.table ?? {}
+  const joined = joinedCells(looks)
   const columns = Math.max(1, columnCount(rows))
   const shares = widths?.length === columns ? widths : Array.from({ length: columns }, () => 1)
   const whole = shares.reduce((sum, share) => sum + share)
@@ -46,6 +28,7 @@ export function tableXml(slide: SlideContext, el: SlideElement, identity: Identi
     const isBand = banded && row % 2 === (header ? 1 : 0)
     const fill = solidFill(isHead ? accent : mix(accent, WHITE, isBand ? 0.82 : 1))
     const cells = shares.map((_share, col) => {
+      const cover = coverOf(joined, row, col)
       const { fill: own, cols, rows: span, ...look } = looks?.[row]?.[col] ?? {}
       const words = paragraphsXml(
         slide,
@@ -55,8 +38,8 @@ export function tableXml(slide: SlideContext, el: SlideElement, identity: Identi
       const attributes = {
         gridSpan: cols,
         rowSpan: span,
-        hMerge: isJoined(looks, row, col, 'cols'),
-        vMerge: isJoined(looks, row, col, 'rows'),
+        hMerge: cover && cover.col < col,
+        vMerge: cover && cover.row < row,
       }
       const paint = own ? solidFill(own) : fill
       const text = `<a:txBody><a:bodyPr/><a:lstStyle/>${words}</a:txBody>`
