@@ -193,3 +193,14 @@ test('a new name of a sheet or a table reaches everything that names it', () => 
   expect(sheet.sparks.get('0,3')?.range).toBe("'ورقة 1'!A1:A2")
   expect(book.prop('names')?.n.ref).toBe("='ورقة 1'!$A$1")
 })
+
+test('a shape that only its file draws outlives the rows that it lies on', () => {
+  const { book, sheet } = bookOf([[1], [2], [3], [4], [5]])
+  const shape = { part: 'xl/drawings/drawing1.xml', index: 0, above: 0 }
+  book.setSheet(sheet.id, { fileShapes: [{ ...shape, range: range('B2:C3') }] })
+  const cells = () => sheet.field('fileShapes')!.map(each => rangeName(each.range))
+  shiftCells(book, sheet, 'rows', 0, 2)
+  expect(cells()).toEqual(['B4:C5'])
+  shiftCells(book, sheet, 'rows', 2, -3)
+  expect(cells()).toEqual(['B3'])
+})

@@ -111,7 +111,7 @@ export class CarriedParts {
     private readonly macros: string | undefined,
     /** What the macros call the workbook. */
     readonly codeName: string | undefined,
-    readonly keepsMacros: boolean,
+    private readonly keepsMacros: boolean,
   ) {}
 
   /** `isMacroBook`: only such a workbook takes macros back. */
