@@ -11,7 +11,7 @@ import { key } from '../../src/renderer/src/sheet/model/address'
 import type { BookSheetData, SheetObject } from '../../src/renderer/src/sheet/model/records'
 import { run } from '../outside'
 import { type Program, startProgram } from '../program'
-import { chooseFile, openBook, poll, ready } from './workbooks'
+import { chooseFile, notice, openBook, poll, ready } from './workbooks'
 
 let program: Program
 
@@ -79,6 +79,7 @@ test('every kind of object is saved in its place, the native charts as charts', 
   program.answer({ kind: 'save', answer: path })
   await page.keyboard.press('F12')
   await page.getByText(/تم حفظ.*saved/).waitFor()
+  expect(await notice(page)).toContain('بعض المخططات (حُفظت صورها)')
 
   const wanted = OBJECTS.map(({ chart, anchor, w, h, rot }) => ({
     anchor,
