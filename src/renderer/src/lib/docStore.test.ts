@@ -115,3 +115,13 @@ test('a failed call says why', async () => {
   answerWith(() => new Response('<h1>Some other site</h1>'))
   expect(await failure(authenticate(url, 'login', { email: 'a@b.co', password: 'x' }))).toBe('0 offline')
 })
+
+test('a file leads back to the document that lives in it, not to one that was saved elsewhere since', async () => {
+  const store = new DocStore(await account(), refused)
+  const { id } = store.create('Talk', 'point')
+  await store.linkFile('/a/Talk.pptx', { id, modified: 1 })
+  expect(store.linkedDoc('/a/Talk.pptx', 1, 'point')).toBe(id)
+  await store.linkFile('/a/Newer.pptx', { id, modified: 2, written: true })
+  expect(store.linkedDoc('/a/Talk.pptx', 1, 'point')).toBeNull()
+  expect(store.linkedDoc('/a/Newer.pptx', 2, 'point')).toBe(id)
+})

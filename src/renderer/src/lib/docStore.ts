@@ -249,10 +249,11 @@ export class DocStore {
     })
   }
 
-  /** The document made from the file, if neither has gone nor changed since. */
+  /** The document that lives in the file, if neither has gone nor changed since. Saved elsewhere, it has left the file. */
   linkedDoc(path: string, modified: number, kind: DocKind): string | null {
     const link = this.links()[path]
-    return link?.modified === modified && this.get(link.id) && fileKind(link.id) === kind ? link.id : null
+    const isThere = link?.modified === modified && this.get(link.id) && fileKind(link.id) === kind
+    return isThere && this.fileOf(link.id)?.path === path ? link.id : null
   }
 
   /** The file that the document was last opened from or saved to. */
