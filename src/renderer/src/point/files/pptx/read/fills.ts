@@ -2,7 +2,7 @@
 
 import type { XmlElement } from '../../../../office'
 import { mix, WHITE } from '../../../model'
-import { colorIn, type Palette } from './colors'
+import { colorIn, opaque, type Palette } from './colors'
 import { all, child, children, first, lookUp, type Node, num } from './nodes'
 
 export interface Look extends Palette {
@@ -22,8 +22,9 @@ const FILLS: Record<string, (node: XmlElement, look: Look, given?: string) => Fi
   noFill: () => ({}),
   solidFill: (node, look, given) => ({ color: colorIn(node, look, given) }),
   gradFill: (node, look, given) => {
-    const [stop] = all(node, 'gs').sort((a, b) => (num(a, 'pos') ?? 0) - (num(b, 'pos') ?? 0))
-    return { color: colorIn(stop, look, given), rough: true }
+    const [first, ...others] = all(node, 'gs').flatMap(stop => colorIn(stop, look, given) ?? [])
+    const mean = others.reduce((color, other, i) => mix(color, other, 1 / (i + 2)), opaque(first ?? WHITE))
+    return { color: first && mean + first.slice(7), rough: true }
   },
   pattFill: (node, look, given) => {
     const [back, fore] = ['bgClr', 'fgClr'].map(name => colorIn(child(node, name), look, given) ?? WHITE)

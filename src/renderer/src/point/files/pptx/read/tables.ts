@@ -1,7 +1,7 @@
 // Tables.
 
 import { withoutGaps } from '../../../../../../common/cleaning'
-import type { XmlElement } from '../../../../office'
+import { textIn, type XmlElement } from '../../../../office'
 import { type CellLook, MOST_COLUMNS, MOST_ROWS, type SlideElement, WHITE } from '../../../model'
 import { opaque, schemeColor } from './colors'
 import { fillIn } from './fills'
@@ -17,6 +17,9 @@ const isRightToLeft = (table: XmlElement) => {
   const written = all(table, 'p').filter(paragraph => child(paragraph, 'r'))
   return written.length > 0 && written.every(paragraph => flag(child(paragraph, 'pPr'), 'rtl'))
 }
+
+/** Those that colour no row: without a grid, and with one. */
+const PLAIN_STYLES = ['{2D5ABB26-0587-4C30-8999-92F81FD0307C}', '{5940675A-B579-460E-94D1-54222C63F5DA}']
 
 const ALIGNS: Record<string, CellLook['align']> = { l: 'left', ctr: 'center', r: 'right', just: 'justify' }
 
@@ -58,8 +61,10 @@ export function readTable(table: XmlElement, frame: Frame, scope: SlideScope, ma
   )
   if (rows.length > MOST_ROWS || rows.some(row => row.length > MOST_COLUMNS)) source.losses.add('largeTable')
   const looks = scope.carrying.isMade(scope.part.name) ? undefined : looksOf(table, scope)
-  const header = flag(properties, 'firstRow') ?? false
-  const styled = child(properties, 'tableStyleId') && schemeColor('accent1', look)
+  const style = child(properties, 'tableStyleId')
+  const isPlain = !!style && PLAIN_STYLES.includes(textIn(style))
+  const header = !isPlain && !!flag(properties, 'firstRow')
+  const styled = style && schemeColor('accent1', look)
   const fill = fillIn(child(table, 'tr', 'tc', 'tcPr'), look)?.color ?? styled
   const widths = children(child(table, 'tblGrid'), 'gridCol').map(column => num(column, 'w') ?? 0)
   // Some programs leave the frame's size as it was before the rows and columns were made.
@@ -76,7 +81,7 @@ export function readTable(table: XmlElement, frame: Frame, scope: SlideScope, ma
     table: {
       rows,
       header: header ? undefined : false,
-      banded: flag(properties, 'bandRow') ? undefined : false,
+      banded: !isPlain && flag(properties, 'bandRow') ? undefined : false,
       // A header's words are white.
       color: fill && fill !== theme.accent && (!header || standsOut(WHITE, fill)) ? opaque(fill) : undefined,
       looks,
