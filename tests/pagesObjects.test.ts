@@ -53,6 +53,16 @@ test('a placed picture stands at its spot on its own page, and text keeps clear 
   expect(isCrossed).toBe(false)
 })
 
+test('a page ends right above or below a picture that stands between lines', async () => {
+  const between = picture({ wrapType: 'topBottom' })
+  const content = [...text('words '.repeat(60)), between, ...text('words '.repeat(90))]
+  for (const above of [27, 29]) {
+    const lines = (count: number) => Array.from({ length: count }, () => paragraph('a line'))
+    await show([...lines(above), { type: 'paragraph', attrs: { noWidow: true }, content }, ...lines(30)])
+    expect(await book.call('judge')).toMatchObject({ faults: [] })
+  }
+})
+
 test('wrapping, order and alignment', async () => {
   await show([withPictures(picture({}), picture({}), picture({})), paragraph('x')], { gutter: 40 })
   const select = async (at: number) => tool('selectObject', (await pictures())[at].pos)

@@ -137,7 +137,7 @@ export const placedPictures: PageContributor = {
         corner.style.setProperty('anchor-name', pageAnchor(page))
         return [corner]
       }
-      return { key: 'corner', draw }
+      return { key: pageAnchor(page), draw }
     }
   },
   aboveText: ({ flow, box }) => {
