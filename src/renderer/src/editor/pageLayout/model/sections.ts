@@ -828,7 +828,9 @@ class Flow {
     const isEven = boxes.every(({ w }) => Math.abs(w - boxes[0].w) < ROUNDING)
     const cutsOf: ColumnCuts = (item, isLast) => {
       const isOpen = isEven && !(isLast && this.holders.get(this.page + 1)?.length)
-      return isOpen && !keepsNext(item) && !item.notes.length && !item.hang ? item.columnCuts() : null
+      // Lines that go on in the next column would run around the pictures again.
+      const isWhole = keepsNext(item) || item.notes.length || item.hang || item.pictures?.length
+      return isOpen && !isWhole ? item.columnCuts() : null
     }
     let done = 0
     let begun: Begun = NOTHING
