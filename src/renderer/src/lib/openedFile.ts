@@ -56,7 +56,7 @@ export async function openFileOnce<Seed extends DocumentSeed>(
   const { id } = store.create(earlier ? freeTitle(store, title) : title, kind)
   const { path, modified } = file
   onOpen(id, { ...always, ...seed, fromFile: true, file: { path, modified, leftOut } })
-  if (earlier && (link.behind || link.written))
+  if (earlier && link.modified !== modified && (link.behind || link.written))
     await notify('تغيّر الملف', trWith(CHANGED, isolate(file.name), isolate(tr(earlier.title))))
   if (notes.length) await notify('تم فتح الملف مع ملاحظة', notes.join('\n'))
 }
