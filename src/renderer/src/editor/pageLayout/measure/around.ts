@@ -151,6 +151,7 @@ export class Surroundings {
     make('pw-band', BAND)
     const atTop = make('page-widget', 0)
     atTop.style.margin = `0 ${-right}px 0 ${-left}px`
+    atTop.style.height = ''
     if (!room.inset && !room.after) atTop.append(...floatsOf(room.stretches, textW, left, right, 'above'))
     // Never of height 0: margins would reach through it.
     // Under a block with which the page begins, the margins meet through the floats.
