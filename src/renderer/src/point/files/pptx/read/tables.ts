@@ -18,8 +18,8 @@ const isRightToLeft = (table: XmlElement) => {
   return written.length > 0 && written.every(paragraph => flag(child(paragraph, 'pPr'), 'rtl'))
 }
 
-/** Those that colour no row: without a grid, and with one. */
-const PLAIN_STYLES = ['{2D5ABB26-0587-4C30-8999-92F81FD0307C}', '{5940675A-B579-460E-94D1-54222C63F5DA}']
+/** Without a colour or a line. One with lines alone gets coloured rows: the tables of a deck have no lines. */
+const NO_STYLE = '{2D5ABB26-0587-4C30-8999-92F81FD0307C}'
 
 const ALIGNS: Record<string, CellLook['align']> = { l: 'left', ctr: 'center', r: 'right', just: 'justify' }
 
@@ -62,7 +62,7 @@ export function readTable(table: XmlElement, frame: Frame, scope: SlideScope, ma
   if (rows.length > MOST_ROWS || rows.some(row => row.length > MOST_COLUMNS)) source.losses.add('largeTable')
   const looks = scope.carrying.isMade(scope.part.name) ? undefined : looksOf(table, scope)
   const style = child(properties, 'tableStyleId')
-  const isPlain = !!style && PLAIN_STYLES.includes(textIn(style))
+  const isPlain = !!style && textIn(style) === NO_STYLE
   const header = !isPlain && !!flag(properties, 'firstRow')
   const styled = style && schemeColor('accent1', look)
   const fill = fillIn(child(table, 'tr', 'tc', 'tcPr'), look)?.color ?? styled
