@@ -37,16 +37,15 @@ export function useWholeScreens(editor: Editor, area: RefObject<HTMLElement | nu
         ? -screens(right - caret - element.scrollLeft)
         : screens(caret - left + element.scrollLeft)
     }
-    let shownWidth = 0
-    const fitScreens = () => {
-      const { clientWidth: width } = element
-      // The observer's first word comes late: by then a key may have turned the screen, which glides to the next.
-      if (!width || width === shownWidth) return
-      shownWidth = width
-      element.scrollLeft = Math.round(element.scrollLeft / width) * width
-    }
-    fitScreens()
-    const sizes = new ResizeObserver(fitScreens)
+    const sizes = new ResizeObserver(
+      ([
+        {
+          contentRect: { width },
+        },
+      ]) => {
+        if (width) element.scrollLeft = Math.round(element.scrollLeft / width) * width
+      },
+    )
     sizes.observe(element)
     editor.on('transaction', showCaret)
     return () => {
