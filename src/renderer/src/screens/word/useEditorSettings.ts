@@ -136,7 +136,14 @@ function useCaretInView(editor: Editor | null, view: EditorActions['view']): voi
     const show = () => void (editor.isDestroyed || showCaret(editor))
     show()
     const timer = setTimeout(show, PAGES_MS)
-    return () => clearTimeout(timer)
+    // Nobody who has turned the page by then is taken back.
+    const stop = () => clearTimeout(timer)
+    const acts = ['keydown', 'wheel', 'pointerdown'] as const
+    for (const act of acts) window.addEventListener(act, stop, true)
+    return () => {
+      stop()
+      for (const act of acts) window.removeEventListener(act, stop, true)
+    }
   }, [editor, look])
 }
 
