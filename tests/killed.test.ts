@@ -144,8 +144,8 @@ test('a comment that was not sent yet stands in its box again', async () => {
     if (app === 'word') {
       await page.keyboard.type('word')
       await press(page, 'تعليق جديد')
-      await page.locator('.modal input').fill('Asked')
-      await page.keyboard.press('Enter')
+      await page.locator('.modal textarea').fill('Asked')
+      await page.locator('.modal .btn.primary').click()
     } else await show(page)
     await page.getByRole('textbox', { name: label, exact: true }).fill(`Unsent in ${app}`)
     await until(() => isOnDisk(page, `Unsent in ${app}`), `the comment of ${app}`)
