@@ -86,6 +86,19 @@ export function stretchesAbove(stretches: readonly Stretch[], height: number): S
     .map(stretch => ({ ...stretch, bottom: Math.min(height, stretch.bottom) }))
 }
 
+/** Nothing has room beside or between them from just under a height on. */
+export function closedUnder(
+  stretches: readonly Stretch[],
+  height: number,
+  textW: number,
+): readonly Stretch[] {
+  const top = height + 1
+  const bottom = stretchesEnd(stretches)
+  return top < bottom
+    ? [...stretchesAbove(stretches, top), { top, bottom, left: textW, right: 0 }]
+    : stretches
+}
+
 export const stretchesEnd = (stretches: readonly Stretch[]): number => stretches.at(-1)?.bottom ?? 0
 
 /** What placed pictures leave of one page, and where the floats that keep its text clear of them stand. */

@@ -21,7 +21,7 @@ import type {
   SplitInfo,
 } from './flow'
 import { NoteCutter } from './longNotes'
-import { type PageRoom, type Stretch, stretchesEnd, stretchesOf, stretchesUnder } from './rooms'
+import { closedUnder, type PageRoom, type Stretch, stretchesEnd, stretchesOf, stretchesUnder } from './rooms'
 import { NOTE_RULE, noteRoom, type SplitPart, type SplitPlan, splitAcross } from './split'
 
 const LEAST_COLUMN = 40 // px: less room does not start columns
@@ -740,6 +740,7 @@ class Flow {
       const free = Math.max(0, Math.min(part.fill + (i ? 0 : spared), most))
       const fill = free - this.continueNotes(free)
       this.breaks.push({ pos: at, fill, prevMargin: 0, nextMargin: 0, split: own })
+      if (this.room && own.kind === 'text') this.closeRoom(this.room, this.y + part.cut.before)
       this.page++
       const isAround =
         this.room !== undefined ||
@@ -778,6 +779,12 @@ class Flow {
     const height = rest + item.mb // the floats stand below the margin
     this.room = { stretches: stretchesUnder(stretches, height), after: { pos: end, height, isCovered } }
     this.rooms.set(this.page, this.room)
+  }
+
+  /** A page's end inside text is drawn under the pictures, also where it would fit between them and the last line. */
+  private closeRoom(room: PageRoom, textEnd: number): void {
+    const stretches = closedUnder(room.stretches, textEnd - (room.after?.height ?? 0), this.options.textW)
+    this.rooms.set(this.page, { ...room, stretches })
   }
 
   /** The lines of a paragraph are others on a page with placed pictures: what is left of it is measured there. */
