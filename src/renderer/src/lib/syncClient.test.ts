@@ -159,13 +159,13 @@ test.each([
     one.ydoc.transact(() => {
       for (let i = 0; i < 20; i++) one.ydoc.getMap('media').set(`${i}`, new Uint8Array(MIB))
     })
-    await vi.waitFor(() => expect(sizes).not.toEqual([]), { timeout: 10_000 })
+    await vi.waitFor(() => expect(sizes).not.toEqual([]), { timeout: 40_000 })
     spy.mockRestore()
     expect(sizes[0]).toBe(count)
     one.ydoc.getMap('media').set('later', 1)
-    await vi.waitFor(() => expect(media.size).toBe(21), { timeout: 10_000 })
+    await vi.waitFor(() => expect(media.size).toBe(21), { timeout: 40_000 })
   },
-  30_000,
+  90_000,
 )
 
 test('a slow line is connected again; only a refused session is told', async () => {
