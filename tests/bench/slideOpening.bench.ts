@@ -18,11 +18,13 @@ export async function run(): Promise<Figure[]> {
     await page.getByRole('button', { name: 'عرض تقديمي فارغ' }).click()
     await page.locator('.editing-stage').waitFor()
     const deck = { theme: 'plain', slides: (await pictures(page)).map(slideOf) }
-    const path = join(program.folder, 'long.pptx')
-    writeFileSync(path, packPptx({ deck, title: 'long', rtl: true }).bytes)
+    const { bytes } = packPptx({ deck, title: 'long', rtl: true })
+    // One for each run: a file that is open already would only be shown.
+    const paths = Array.from({ length: RUNS }, (_run, n) => join(program.folder, `long${n}.pptx`))
+    for (const path of paths) writeFileSync(path, bytes)
 
     const times: number[] = []
-    for (let n = 0; n < RUNS; n++) {
+    for (const path of paths) {
       await page.waitForTimeout(3000) // the deck before is being stored
       program.answer({ kind: 'open', answer: [path] })
       const start = performance.now()
@@ -36,7 +38,7 @@ export async function run(): Promise<Figure[]> {
       times.push(performance.now() - start)
     }
     await leaveDeck(page)
-    const theirs = libreOfficeTime(program.folder, path, 'pptx')
+    const theirs = libreOfficeTime(program.folder, paths[0], 'pptx')
     const name = 'opening 200 slides'
     return [
       { name, value: part(times) / 1000, unit: 's', wanted: `under ${(theirs / 5).toFixed(1)}` },
