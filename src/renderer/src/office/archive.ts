@@ -16,6 +16,8 @@ export interface Archive {
   has(name: string): boolean
   /** Bytes that the entry unpacks to, as the archive declares; 0 for a name that it does not hold. */
   sizeOf(name: string): number
+  /** The same for equal contents, and told without unpacking them: see `signOf`. */
+  signOf(name: string): string
   /** Nothing for a name that the archive does not hold. */
   bytes(name: string): Uint8Array | undefined
   /** UTF-8 or, where its byte-order mark says so, UTF-16. */
@@ -27,6 +29,7 @@ interface Entry {
   encrypted: boolean
   packed: number // bytes in the archive
   size: number // bytes unpacked, as the archive declares
+  checksum: number
   offset: number // of the entry's own header
 }
 
@@ -71,12 +74,31 @@ export function openArchive(data: Uint8Array, limit = MAX_UNPACKED_BYTES): Archi
     names: [...entries.keys()],
     has: name => !!find(name),
     sizeOf: name => find(name)?.size ?? 0,
+    signOf: name => {
+      const { size = 0, checksum = 0 } = find(name) ?? {}
+      return signFrom(size, checksum)
+    },
     bytes,
     text: name => {
       const content = bytes(name)
       return content && decode(content)
     },
   }
+}
+
+const signFrom = (size: number, checksum: number) => `${size}-${checksum.toString(16)}`
+
+const CHECKSUMS = Uint32Array.from({ length: 256 }, (_, byte) => {
+  let rest = byte
+  for (let bit = 0; bit < 8; bit++) rest = rest & 1 ? (rest >>> 1) ^ 0xedb88320 : rest >>> 1
+  return rest
+})
+
+/** The length of these bytes with the checksum that an archive keeps of them. */
+export function signOf(content: Uint8Array): string {
+  let rest = -1
+  for (let i = 0; i < content.length; i++) rest = CHECKSUMS[(rest ^ content[i]) & 255] ^ (rest >>> 8)
+  return signFrom(content.length, ~rest >>> 0)
 }
 
 function decode(content: Uint8Array): string {
@@ -112,6 +134,7 @@ function readDirectory(data: Uint8Array): Map<string, Entry> {
       entries.set(name, {
         method: view.getUint16(at + 10, true),
         encrypted: (flags & 1) === 1,
+        checksum: view.getUint32(at + 16, true),
         packed,
         size,
         offset,

@@ -2,8 +2,10 @@
 // back when it is saved as such a file again.
 
 import type * as Y from 'yjs'
-import { type Archive, type ArchiveEntry, openArchive, writeArchive } from './archive'
+import { type Archive, type ArchiveEntry, openArchive, signOf, writeArchive } from './archive'
 import {
+  isPacked,
+  PACKAGE_ROOT,
   type PackageWriter,
   readContentTypes,
   readRelationships,
@@ -23,6 +25,8 @@ export interface Carried {
    * same, the part goes back, otherwise the user's own does. Plain JSON, which each app cleans for itself.
    */
   anchors: unknown
+  /** The whole file as it came, but for what nobody may open unasked: what was not changed is written as it was. */
+  original?: Uint8Array
 }
 
 /** The folder of carried parts in a written file: no name of ours can meet one of theirs. */
@@ -65,6 +69,73 @@ export function gatherParts(
   }
   const parts = writeArchive([typesPart(new Map(), types), ...entries])
   return parts.length > MOST_BYTES ? null : { parts, cut: [...cut] }
+}
+
+/** What a whole package is carried without. */
+export interface LeftOut {
+  /** Kinds of relationships: what only they lead to stays behind. */
+  kinds: readonly string[]
+  /** Parts that the document itself holds: `openWhole` takes them from there. */
+  held: readonly string[]
+  /** Parts that go in another form. */
+  changed: ReadonlyMap<string, string>
+}
+
+const HELD = 'held.json'
+
+/** The whole package, its parts as they came. Null for one that is too large to be carried. */
+export function gatherWhole(archive: Archive, { kinds, held, changed }: LeftOut): Uint8Array | null {
+  const typeOf = readContentTypes(archive)
+  const types = new Map<string, string>()
+  const entries: ArchiveEntry[] = []
+  const signs: Record<string, string> = {}
+  const found = new Set([PACKAGE_ROOT])
+  let size = 0
+  for (const name of found) {
+    const kept = [...readRelationships(archive, name).values()].filter(
+      ({ kind, external, target }) => !kinds.includes(kind) && (external || archive.has(target)),
+    )
+    for (const { external, target } of kept) if (!external) found.add(target) // the loop comes to it as well
+    const ids = new Set(kept.map(({ id }) => id))
+    const relationships = relationshipsOf(archive, name).filter(({ id }) => ids.has(id))
+    if (relationships.length) entries.push(relationshipsEntry(name, relationships))
+    if (name === PACKAGE_ROOT) continue
+    types.set(name, typeOf(name))
+    if (held.includes(name)) {
+      signs[name] = archive.signOf(name)
+      continue
+    }
+    size += archive.sizeOf(name)
+    if (size > MOST_UNPACKED) return null
+    entries.push({ name, content: changed.get(name) ?? archive.bytes(name)!, stored: isPacked(typeOf(name)) })
+  }
+  const parts = writeArchive([
+    typesPart(new Map(), types),
+    { name: HELD, content: JSON.stringify(signs) },
+    ...entries,
+  ])
+  return parts.length > MOST_BYTES ? null : parts
+}
+
+/** The carried package, with parts that the document holds in their places; `missing` stands for those that it lost. */
+export function openWhole(
+  carried: Uint8Array,
+  contents: () => Iterable<Uint8Array>,
+  missing: Uint8Array,
+): Archive {
+  const archive = openArchive(carried, MOST_UNPACKED)
+  const signs = new Map(Object.entries(JSON.parse(archive.text(HELD) ?? '{}') as Record<string, string>))
+  if (!signs.size) return archive
+  const bySign = new Map([...contents()].map(content => [signOf(content), content]))
+  const heldAt = (name: string) => bySign.get(signs.get(name)!) ?? missing
+  return {
+    names: [...archive.names, ...signs.keys()],
+    has: name => signs.has(name) || archive.has(name),
+    sizeOf: name => (signs.has(name) ? heldAt(name).length : archive.sizeOf(name)),
+    signOf: name => signs.get(name) ?? archive.signOf(name),
+    bytes: name => (signs.has(name) ? heldAt(name) : archive.bytes(name)),
+    text: archive.text,
+  }
 }
 
 /** The parts as an archive under their old names; null for what is none. */
@@ -121,10 +192,10 @@ function partsBelow(
 }
 
 /** Parts keep their places to each other, so that only targets from the root of the package are others. */
-function relationshipsOf(
+export function relationshipsOf(
   archive: Archive,
   part: string,
-  rename: (name: string) => string,
+  rename: (name: string) => string = same => same,
   content?: string,
   cut?: Set<string>,
 ): WrittenRelationship[] {
@@ -162,22 +233,30 @@ const isHarmless = (kind: string, target: string) =>
 const MAP = 'carried'
 
 /** Written once, with the first content: a later edit does not send it again. */
-export function plantCarried(ydoc: Y.Doc, { parts, anchors }: Carried): void {
+export function plantCarried(ydoc: Y.Doc, { parts, anchors, original }: Carried): void {
   const map = ydoc.getMap(MAP)
   map.set('parts', parts)
   map.set('anchors', anchors)
+  if (original) map.set('original', original)
 }
 
 export function carriedIn(ydoc: Y.Doc): Carried | undefined {
   const map = ydoc.getMap(MAP)
-  return cleanCarried(map.get('parts'), map.get('anchors'))
+  return cleanCarried(map.get('parts'), map.get('anchors'), map.get('original'))
 }
 
-function cleanCarried(parts: unknown, anchors: unknown): Carried | undefined {
-  return parts instanceof Uint8Array && parts.length <= MOST_BYTES ? { parts, anchors } : undefined
+const isPack = (bytes: unknown): bytes is Uint8Array =>
+  bytes instanceof Uint8Array && bytes.length <= MOST_BYTES
+
+function cleanCarried(parts: unknown, anchors: unknown, original: unknown): Carried | undefined {
+  return isPack(parts) ? { parts, anchors, ...(isPack(original) && { original }) } : undefined
 }
 
-const ENTRIES = { parts: 'carried/parts.zip', anchors: 'carried/anchors.json' }
+const ENTRIES = {
+  parts: 'carried/parts.zip',
+  anchors: 'carried/anchors.json',
+  original: 'carried/original.zip',
+}
 
 /** For the apps' own kinds of files. */
 export const carriedEntries = (carried: Carried | undefined): ArchiveEntry[] =>
@@ -185,13 +264,18 @@ export const carriedEntries = (carried: Carried | undefined): ArchiveEntry[] =>
     ? [
         { name: ENTRIES.parts, content: carried.parts, stored: true },
         { name: ENTRIES.anchors, content: JSON.stringify(carried.anchors ?? null) },
+        ...(carried.original ? [{ name: ENTRIES.original, content: carried.original, stored: true }] : []),
       ]
     : []
 
 export function readCarriedEntries(archive: Archive): Carried | undefined {
   if (!archive.has(ENTRIES.parts)) return undefined
   try {
-    return cleanCarried(archive.bytes(ENTRIES.parts), JSON.parse(archive.text(ENTRIES.anchors) ?? 'null'))
+    return cleanCarried(
+      archive.bytes(ENTRIES.parts),
+      JSON.parse(archive.text(ENTRIES.anchors) ?? 'null'),
+      archive.bytes(ENTRIES.original),
+    )
   } catch (error) {
     console.warn('[carried]', error)
     return undefined

@@ -30,6 +30,9 @@ export interface Relationship {
   external: boolean
 }
 
+/** Packing it again would only cost time. */
+export const isPacked = (type: string): boolean => /^(image\/(png|jpe?g|gif)|audio|video)/.test(type)
+
 /** Where a part's relationships stand: "word/document.xml" has "word/_rels/document.xml.rels". */
 export function relationshipsPart(part: string): string {
   const slash = part.lastIndexOf('/') + 1
@@ -134,6 +137,9 @@ export class PackageWriter {
   ])
   private readonly relationships = new Map<string, WrittenRelationship[]>()
 
+  /** Of the ids that relationships get here. */
+  constructor(private readonly prefix = 'rId') {}
+
   /** XML text without its declaration, which is added here. */
   addXml(name: string, xml: string, type?: string): void {
     this.parts.push({ name, content: XML_HEAD + xml })
@@ -142,7 +148,7 @@ export class PackageWriter {
 
   /** Any part as it is; without a type it has that of its extension. */
   addPart(name: string, content: string | Uint8Array, type?: string): void {
-    this.parts.push({ name, content })
+    this.parts.push({ name, content, stored: type !== undefined && isPacked(type) })
     if (type) this.types.set(name, type)
   }
 
@@ -170,7 +176,7 @@ export class PackageWriter {
   ): string {
     const list = this.relationships.get(from) ?? []
     this.relationships.set(from, list)
-    const id = options.id ?? `rId${list.length + 1}`
+    const id = options.id ?? `${this.prefix}${list.length + 1}`
     const type = kind.includes('/') ? kind : `${RELATIONSHIP_TYPES}/${kind}`
     list.push({ id, type, target, external: options.external === true })
     return id

@@ -2,11 +2,11 @@
 import type { WriteAnswer, WriteMessage } from './writers'
 import { WRITERS } from './writing'
 
-self.onmessage = ({ data: { kind, input } }: MessageEvent<WriteMessage>) => {
+self.onmessage = async ({ data: { kind, input } }: MessageEvent<WriteMessage>) => {
   const answer = (message: WriteAnswer, transfer: Transferable[] = []) =>
     self.postMessage(message, { transfer })
   try {
-    const bytes = WRITERS[kind](input) as Uint8Array<ArrayBuffer>
+    const bytes = (await WRITERS[kind](input)) as Uint8Array<ArrayBuffer>
     answer({ bytes }, [bytes.buffer])
   } catch (error) {
     answer({ error: error instanceof Error ? error.message : String(error) })

@@ -35,19 +35,37 @@ export const exportDocxCopy = (input: SaveInput) => writtenForWord('docx', input
 
 async function writtenForWord(kind: Kind, input: SaveInput, isOneOfMany = false): Promise<Uint8Array> {
   const doc = await bakePictures(await withWordEquations(input.doc))
-  const bytes = await written(kind, { ...input, doc }, isOneOfMany)
+  const bytes = await written(kind, { ...input, doc }, isOneOfMany, input.doc)
   return writeSensitivity(bytes, cleanSensitivity(input.layout.sensitivity))
 }
 
-async function written(kind: Kind, input: SaveInput, isOneOfMany = false): Promise<Uint8Array> {
+/** `shown` is the document before its pictures were drawn anew for the file. */
+async function written(
+  kind: Kind,
+  input: SaveInput,
+  isOneOfMany = false,
+  shown = input.doc,
+): Promise<Uint8Array> {
   // The native format keeps the settings as they are, also those of later versions; the others need sound numbers.
   const layout =
     kind === 'dodo'
       ? input.layout
       : withSheetLead(input.doc, { ...DEFAULT_LAYOUT, ...sanitizeLayout(input.layout) })
-  const ready = { ...input, layout, doc: await embedPictures(input.doc, PICTURES[kind]) }
+  const embedded = await embedPictures(input.doc, PICTURES[kind])
+  const doc = input.carried?.original ? withFormerPictures(embedded, shown) : embedded
+  const ready = { ...input, layout, doc }
   const isHeavy = isOneOfMany || isLong(ready.doc)
   return typeof Worker !== 'undefined' && isHeavy ? inWorker(kind, ready) : WRITERS[kind](ready)
+}
+
+/** Each picture that is another one for the file also says what it was: so the file's own is known again. */
+function withFormerPictures<Node extends NodeJson>(now: Node, before: NodeJson): Node {
+  if (now === before) return now
+  if (now.type === 'image' && now.attrs?.src !== before.attrs?.src)
+    return { ...now, attrs: { ...now.attrs, was: before.attrs } }
+  return now.content
+    ? { ...now, content: now.content.map((child, i) => withFormerPictures(child, before.content![i])) }
+    : now
 }
 
 const LONG = 200_000 // letters of text and of picture addresses, which take about 20 ms

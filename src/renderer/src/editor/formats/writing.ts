@@ -1,5 +1,5 @@
 // The writers that need no page: for a worker, a test, or the page itself when the document is short.
-import { docxBytes } from './docx/write'
+import { savedDocx } from './docx/original'
 import { dodoBytes } from './native'
 import { odtBytes } from './odt'
 import type { SaveInput } from './records'
@@ -8,10 +8,10 @@ import { rtfBytes } from './rtf'
 /** By the extension of the file. All take a document whose pictures are embedded. */
 export const WRITERS = {
   dodo: dodoBytes,
-  docx: docxBytes,
-  dotx: (input: SaveInput) => docxBytes(input, 'template'),
+  docx: (input: SaveInput) => savedDocx(input),
+  dotx: (input: SaveInput) => savedDocx(input, 'template'),
   odt: odtBytes,
   rtf: rtfBytes,
-} satisfies Record<string, (input: SaveInput) => Uint8Array>
+} satisfies Record<string, (input: SaveInput) => Uint8Array | Promise<Uint8Array>>
 
 export type Kind = keyof typeof WRITERS

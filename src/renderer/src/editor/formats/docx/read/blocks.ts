@@ -13,6 +13,7 @@ import type { ListInfo, ListKind } from './numbering'
 import { layOver, type ParaProps, type RunProps, readParaProps, readRunProps } from './properties'
 import { DEEPEST, type OpenTable, type Reading } from './reading'
 import { readColumns } from './sections'
+import type { Unit } from './sources'
 import { baseLook, complexScript } from './styles'
 import { tableNode } from './tables'
 
@@ -89,6 +90,8 @@ class BlockReader {
   private dropCap: DropCap | null = null
   /** A field without an end was found here: others are not looked for to the end of a long text each. */
   private isBroken = false
+  /** Of elements that the next one belongs to as well. */
+  private unit: Unit | null = null
 
   constructor(private readonly reading: Reading) {}
 
@@ -99,7 +102,15 @@ class BlockReader {
       if (!this.reading.table && element.local === 'p') tableEnd = this.openTable(elements, i)
       this.readOne(element)
       if (i === tableEnd) this.reading.table = null
+      if (!this.reading.table && !this.dropCap) this.unit = null
     })
+  }
+
+  private noteSource(element: XmlElement, nodes: readonly NodeJson[]): void {
+    if (!this.reading.sources) return
+    this.unit ??= { elements: [], base: this.reading.base }
+    this.unit.elements.push(element)
+    this.reading.sources.addUnit(this.unit, nodes)
   }
 
   finish(): NodeJson[] {
@@ -110,8 +121,11 @@ class BlockReader {
 
   private readOne(element: XmlElement): void {
     const { reading } = this
-    if (element.local === 'p') this.add(paragraphNodes(element, reading))
-    else if (element.local === 'tbl') this.addTable(element)
+    if (element.local === 'p') {
+      const paragraph = paragraphNodes(element, reading)
+      this.noteSource(element, paragraph.nodes)
+      this.add(paragraph)
+    } else if (element.local === 'tbl') this.addTable(element)
     else if (element.local === 'sdt') this.addControl(element)
     else if (WRAPPERS.includes(element.local)) this.read(element)
     else if (element.local === 'AlternateContent') {
@@ -133,7 +147,10 @@ class BlockReader {
     const isDeep = this.reading.depth >= DEEPEST
     const table = isDeep ? null : tableNode(element, this.reading)
     if (isDeep) this.addBlocks(plainParagraphs(element))
-    else if (table) this.addBlocks([table])
+    else if (table) {
+      this.noteSource(element, [table])
+      this.addBlocks([table])
+    }
   }
 
   /** Only a control of this program's own stays one: Word uses them for much that is no form. */
@@ -192,6 +209,7 @@ class BlockReader {
       case 'quote': {
         const quote = last?.type === 'blockquote' ? last : { type: 'blockquote', content: [] }
         if (quote !== last) this.addBlocks([quote])
+        if (this.unit) this.reading.sources?.addUnit(this.unit, [own])
         quote.content!.push(own, ...nodes.slice(1))
         return true
       }
@@ -480,7 +498,9 @@ function paragraphNodes(p: XmlElement, reading: Reading): Paragraph {
   const texts = boxes.length || section ? (nodes.every(isEmpty) ? [] : nodes) : nodes
   for (const { content, attrs } of boxes) {
     const blocks = readInner(content, reading)
-    texts.push({ type: 'textBox', attrs, content: blocks.length ? blocks : [{ type: 'paragraph' }] })
+    const box = { type: 'textBox', attrs, content: blocks.length ? blocks : [{ type: 'paragraph' }] }
+    reading.sources?.holders.set(box, content)
+    texts.push(box)
   }
   const role = ROLE_NAMES.get(name)
   const indent = para.indent ?? 0

@@ -94,9 +94,7 @@ export function carryPages(
 
   const prefix = crypto.randomUUID().slice(0, 8)
   const names = sections.map((_section, i) => `${prefix}-${i}`)
-  reading.sections.forEach(({ node }, i) => {
-    node.attrs.setup = names[i]
-  })
+  nameSections(reading, prefix)
   const { header, footer, ...was } = settingsNow({ ...DEFAULT_LAYOUT, ...layout })
   const pages: CarriedPages = {
     sections: Object.fromEntries(sections.map((section, i) => [names[i], withOldNames(section)])),
@@ -107,6 +105,12 @@ export function carryPages(
     was: { ...was, ...(isCarried.header && { header }), ...(isCarried.footer && { footer }) },
   }
   return { carried: { parts: gathered?.parts ?? writeArchive([]), anchors: pages }, isCarried }
+}
+
+export function nameSections({ sections }: Reading, prefix: string): void {
+  sections.forEach(({ node }, i) => {
+    node.attrs.setup = `${prefix}-${i}`
+  })
 }
 
 const sectionOf = (properties: XmlElement): CarriedSection => ({

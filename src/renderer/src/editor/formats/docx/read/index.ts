@@ -8,11 +8,14 @@ import {
   childrenNamed,
   dataUrl,
   elementsIn,
+  gatherWhole,
   openArchive,
   PACKAGE_ROOT,
   parseXml,
   type Relationship,
   readRelationships,
+  relationshipsPart,
+  writeArchive,
   type XmlElement,
 } from '../../../../office'
 import { OWN_THEME } from '../../../../themes/themePart'
@@ -20,7 +23,7 @@ import { type DocLayout, sanitizeLayout } from '../../../pageLayout/model'
 import { isParagraph, visitSides } from '../../../paragraph/sides'
 import { sourcesFromWord } from '../../../references/model/wordSources'
 import type { DocumentJson } from '../../../schema/json'
-import type { ParsedDocument } from '../../records'
+import type { CommentThread, ParsedDocument } from '../../records'
 import { readPageBorders, readPageFill, readWatermark } from '../design'
 import { drawEquations } from '../equations'
 import {
@@ -33,7 +36,7 @@ import {
   referencesOf,
 } from './bands'
 import { readBlocks } from './blocks'
-import { carryPages, WORD_NAMESPACE } from './carriedPages'
+import { carryPages, nameSections, WORD_NAMESPACE } from './carriedPages'
 import { readComments } from './comments'
 import { designSettings, namedStyles } from './design'
 import { type PartPicture, pictureIn } from './drawings'
@@ -47,6 +50,7 @@ import { readThemeFonts } from './properties'
 import type { NotePart, PictureAddress, Reading } from './reading'
 import { settleReferences } from './references'
 import { breakKind, coreProperties, fileSettings, noteSettings, pageSettings, readColumns } from './sections'
+import { Sources } from './sources'
 import { baseLook, readStyles } from './styles'
 
 export type DocxFault = 'not_docx' | 'damaged' | 'too_large'
@@ -79,19 +83,16 @@ const embedded: PictureAddress = ({ type, bytes }) => dataUrl(type, bytes)
 
 /** Throws a `DocxError` or the archive's own error for what is no Word file. */
 export async function readDocx(data: Uint8Array, addressOf = embedded): Promise<ParsedDocument> {
-  const file = openFile(data)
+  const file = openFile(openArchive(data))
   const { reading, threads } = prepare(file, addressOf)
-  const content = readBlocks(file.body, reading)
-  const doc: DocumentJson = { type: 'doc', content: content.length ? content : [{ type: 'paragraph' }] }
-  await drawEquations(reading.equations)
-  reading.pointComments.anchor(doc)
-  settleReferences(doc)
-  keepLeftToRight(doc)
+  const doc = await readText(file, reading)
   const custom = file.archive.bytes('docProps/custom.xml')
   const sensitivity =
     custom && (await readSensitivity({ 'docProps/custom.xml': custom as Uint8Array<ArrayBuffer> }))
   const layout = sanitizeLayout({ ...layoutOf(file, reading), ...(sensitivity && { sensitivity }) })
-  const carried = pagesOf(file, reading, layout)
+  const pages = pagesOf(file, reading, layout)
+  const original = reading.isOwn ? null : keptFile(file, reading)
+  const carried = original ? { parts: writeArchive([]), anchors: null, ...pages, original } : pages
   return {
     content: doc,
     layout,
@@ -99,6 +100,37 @@ export async function readDocx(data: Uint8Array, addressOf = embedded): Promise<
     comments: threads,
     ...(carried && { carried }),
   }
+}
+
+async function readText({ body }: WordFile, reading: Reading): Promise<DocumentJson> {
+  const content = readBlocks(body, reading)
+  const doc: DocumentJson = { type: 'doc', content: content.length ? content : [{ type: 'paragraph' }] }
+  await drawEquations(reading.equations)
+  reading.pointComments.anchor(doc)
+  settleReferences(doc)
+  keepLeftToRight(doc)
+  return doc
+}
+
+/** A Word file beside the document that it makes. */
+export interface FileWithSources extends WordFile {
+  content: DocumentJson
+  layout: Partial<DocLayout>
+  comments: readonly CommentThread[]
+  reading: Reading
+  sources: Sources
+}
+
+/** For a file that is written again: also tells what each part of the document came from. */
+export async function readWithSources(archive: Archive): Promise<FileWithSources> {
+  const file = openFile(archive)
+  const sources = new Sources()
+  const { reading, threads } = prepare(file, embedded)
+  reading.sources = sources
+  const content = await readText(file, reading)
+  const layout = sanitizeLayout(layoutOf(file, reading))
+  nameSections(reading, '')
+  return { ...file, content, layout, comments: threads, reading, sources }
 }
 
 /** A line of digits that the file runs from the left says so where it would follow Arabic text around it. */
@@ -110,7 +142,7 @@ function keepLeftToRight(doc: DocumentJson): void {
   })
 }
 
-interface WordFile {
+export interface WordFile {
   archive: Archive
   document: XmlElement
   body: XmlElement
@@ -120,8 +152,7 @@ interface WordFile {
   part: (kind: string) => Element
 }
 
-function openFile(data: Uint8Array): WordFile {
-  const archive = openArchive(data)
+function openFile(archive: Archive): WordFile {
   const top = [...readRelationships(archive, PACKAGE_ROOT).values()]
   const main = nameIn(archive, top, 'officeDocument')
   const xml = textOf(archive, main)
@@ -304,6 +335,26 @@ function pagesOf(file: WordFile, reading: Reading, layout: Partial<DocLayout>): 
     if (!isCarried?.[name]) noteLostBands(bandsOf(file, sections, name), name, reading)
   }
   return carried
+}
+
+/** Relationships to what no longer holds, such as signatures, and to what may do harm, such as remote templates. */
+const NOT_KEPT = ['thumbnail', 'origin', 'customXml', 'attachedTemplate', 'vbaProject']
+
+const LARGE = 2 ** 16 // bytes of a picture that is not to be stored a second time
+
+/** Null for what is written anew in any case. */
+function keptFile({ archive, document, nameOf }: WordFile, { pictures }: Reading): Uint8Array | null {
+  if (document.attributes['xmlns:w'] !== WORD_NAMESPACE) return null
+  const main = nameOf('officeDocument')
+  const settings = nameOf('settings')
+  const xml = archive.text(settings)?.replace(/<w:attachedTemplate\b[^>]*\/>/, '')
+  const ledTo = archive.names
+    .filter(part => part !== main && archive.has(relationshipsPart(part)))
+    .flatMap(part => [...readRelationships(archive, part).values()].map(({ target }) => target))
+  const held = [...pictures.known].flatMap(([part, { src, size }]) =>
+    src && size > LARGE && !ledTo.includes(part) ? [part] : [],
+  )
+  return gatherWhole(archive, { kinds: NOT_KEPT, held, changed: new Map(xml ? [[settings, xml]] : []) })
 }
 
 interface Bands {

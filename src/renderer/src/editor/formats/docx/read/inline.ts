@@ -133,6 +133,8 @@ class InlineReader {
   /** The open field and those around it, the innermost last. */
   private readonly openFields: OpenField[] = []
   private href = ''
+  /** The innermost element being read. */
+  private source: XmlElement | undefined
 
   constructor(
     private readonly reading: Reading,
@@ -156,6 +158,7 @@ class InlineReader {
   walk(element: XmlElement): void {
     for (const inner of element.children) {
       if (typeof inner === 'string') continue
+      this.source = inner
       if (Object.hasOwn(WALKS, inner.local)) WALKS[inner.local](this, inner)
       else if (!readRange(inner, this.reading) && inner.local === 'bookmarkStart' && !this.isMuted)
         this.addBookmark(attribute(inner, 'name'))
@@ -165,13 +168,20 @@ class InlineReader {
   addBookmark(name: string): void {
     if (isKeptBookmark(name)) {
       this.parts.at(-1)!.content.push({ type: 'bookmark', attrs: { name: name.slice(0, LONGEST_NAME) } })
+      this.noteObject(this.parts.at(-1)!.content.at(-1)!)
     }
+  }
+
+  private noteObject(node: NodeJson): void {
+    if (this.source) this.reading.sources?.addObject(this.source, node)
   }
 
   /** An object in the text. It carries the ranges it lies in; of the look, only a field has one. */
   add(node: NodeJson, marks: readonly MarkJson[] = rangeMarks(this.reading)): void {
     if (this.isSilent) return
-    this.parts.at(-1)!.content.push(marks.length ? { ...node, marks: [...marks] } : node)
+    const added = marks.length ? { ...node, marks: [...marks] } : node
+    this.parts.at(-1)!.content.push(added)
+    this.noteObject(added)
   }
 
   addText(text: string, { marks }: Run): void {
@@ -188,6 +198,7 @@ class InlineReader {
     const last = content.at(-1)
     if (last?.type === 'text' && sameMarks(last.marks, marks)) last.text += text
     else content.push({ type: 'text', text, ...(marks.length && { marks: [...marks] }) })
+    if (this.source) this.reading.sources?.addLetters(this.source, text.length)
     if (!this.reading.inNote) this.reading.pointComments.follow(content.at(-1)!)
   }
 
@@ -222,6 +233,7 @@ class InlineReader {
     }
     const before = type === 'page' ? this.pageBreak() : { type: 'columnBreak' }
     this.parts.push({ content: [], ...(!this.reading.depth && { before }) })
+    if (!this.reading.depth) this.noteObject(before)
   }
 
   private pageBreak(): NodeJson {
@@ -339,7 +351,11 @@ class InlineReader {
         ...(!atEnd && { rightAlign: false }),
         ...(leader && { leader }),
       }
-      if (table.isMuted) this.parts.push({ before: { type: 'tableOfContents', attrs }, content: [] })
+      if (table.isMuted) {
+        const before = { type: 'tableOfContents', attrs }
+        this.parts.push({ before, content: [] })
+        this.noteObject(before)
+      }
       return
     }
     if (this.isMuted) return
@@ -391,6 +407,7 @@ class InlineReader {
     if (look.vanish || look.caps) this.noteLimits(element, look)
     for (const inner of element.children) {
       if (typeof inner === 'string') continue
+      this.source = inner
       if (inner.local === 'footnoteRef' || inner.local === 'endnoteRef') run.hasNumber = true
       if (Object.hasOwn(RUN_WALKS, inner.local)) RUN_WALKS[inner.local](this, inner, run)
     }

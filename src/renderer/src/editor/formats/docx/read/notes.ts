@@ -14,6 +14,7 @@ export function noteContent(kind: 'footnote' | 'endnote', id: string, reading: R
   const element = notes.get(id)
   const around = { ...reading }
   Object.assign(reading, {
+    sources: undefined,
     relationships,
     table: null,
     inNote: true,
@@ -24,6 +25,7 @@ export function noteContent(kind: 'footnote' | 'endnote', id: string, reading: R
   const blocks = element ? readBlocks(element, reading) : []
   const { table, inNote, inserted, deleted, depth, base } = around
   Object.assign(reading, {
+    sources: around.sources,
     relationships: around.relationships,
     table,
     inNote,

@@ -9,6 +9,7 @@ import type { Limit } from './limits'
 import type { ListCounter } from './numbering'
 import type { PointComments } from './pointComments'
 import type { ThemeFonts } from './properties'
+import type { Sources } from './sources'
 import type { BaseLook, StyleTable } from './styles'
 import type { CellStyle } from './tableStyles'
 
@@ -33,6 +34,8 @@ export interface OpenTable {
 
 export interface Reading {
   readonly archive: Archive
+  /** Only where they are asked for, and for the text itself alone. */
+  sources?: Sources
   readonly pictures: {
     /** By part. */
     known: Map<string, { src?: string; size: number }>

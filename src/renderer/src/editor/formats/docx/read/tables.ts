@@ -50,7 +50,10 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
     const cells = row.cells
       .filter(({ merge }) => merge !== 'on')
       .map(cell => cellNode(cell, { row, at, widths, borders, rtl, style }, reading))
-    return cells.length ? [{ type: 'tableRow', ...withAttrs(rowAttrs(row)), content: cells }] : []
+    if (!cells.length) return []
+    const node = { type: 'tableRow', ...withAttrs(rowAttrs(row)), content: cells }
+    reading.sources?.holders.set(node, row.element)
+    return [node]
   })
   if (!content.length) return null
   const side = valueIn(properties, 'jc')
@@ -157,7 +160,7 @@ function cellNode(cell: Cell, { row, at, widths, borders, rtl, style }: Around, 
   reading.cell = around
   settleSpace(blocks, reading)
   const shade = child(properties, 'shd')
-  return {
+  const node: NodeJson = {
     type: 'tableCell',
     ...withAttrs({
       colspan: span > 1 ? span : undefined,
@@ -174,6 +177,8 @@ function cellNode(cell: Cell, { row, at, widths, borders, rtl, style }: Around, 
     }),
     content: blocks.length ? blocks : [{ type: 'paragraph' }],
   }
+  if (element) reading.sources?.holders.set(node, element)
+  return node
 }
 
 /** In the editor a paragraph alone in its cell has no space around it, if it is not given any. */

@@ -186,7 +186,7 @@ const HEADING_STYLE = (level: unknown) => {
   return number >= 1 && number <= 6 ? `Heading${number}` : undefined
 }
 
-function paragraphSettings(node: NodeJson, scope: Scope): Props {
+export function paragraphSettings(node: NodeJson, scope: Scope): Props {
   const { type, attrs = {}, content = [] } = node
   const style =
     type === 'heading'

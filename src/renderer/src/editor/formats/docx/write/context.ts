@@ -13,7 +13,7 @@ export const MAIN_PART = 'word/document.xml'
 const WORD_TYPES = 'application/vnd.openxmlformats-officedocument.wordprocessingml'
 export const wordType = (name: string) => `${WORD_TYPES}.${name}+xml`
 
-const NAMESPACES: Record<string, string> = {
+export const NAMESPACES: Record<string, string> = {
   w: 'http://schemas.openxmlformats.org/wordprocessingml/2006/main',
   r: 'http://schemas.openxmlformats.org/officeDocument/2006/relationships',
   wp: 'http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing',
@@ -72,8 +72,10 @@ export class TextPart {
 class Counters {
   private readonly last = new Map<string, number>()
 
+  constructor(private readonly start: number) {}
+
   next(kind: string, first: number): number {
-    const number = (this.last.get(kind) ?? first - 1) + 1
+    const number = (this.last.get(kind) ?? this.start + first - 1) + 1
     this.last.set(kind, number)
     return number
   }
@@ -111,13 +113,16 @@ export interface Scope {
 export class Media {
   private readonly names = new Map<string, string>()
 
-  constructor(private readonly pack: PackageWriter) {}
+  constructor(
+    private readonly pack: PackageWriter,
+    private readonly prefix = 'image',
+  ) {}
 
   /** The picture's target, seen from the folder "word". */
   add(src: string, { bytes, ext }: Pick<LoadedImage, 'bytes' | 'ext'>, name?: string): string {
     let target = this.names.get(src)
     if (!target) {
-      target = `media/${name ?? `image${this.names.size + 1}`}.${ext}`
+      target = `media/${name ?? `${this.prefix}${this.names.size + 1}`}.${ext}`
       this.names.set(src, target)
       this.pack.addPicture(WORD + target, bytes)
     }
@@ -125,4 +130,4 @@ export class Media {
   }
 }
 
-export const newCounters = () => new Counters()
+export const newCounters = (start = 0) => new Counters(start)

@@ -44,25 +44,30 @@ const CORE_RELATIONSHIP =
 const SOURCES = 'http://schemas.openxmlformats.org/officeDocument/2006/bibliography'
 const CUSTOM_XML = 'http://schemas.openxmlformats.org/officeDocument/2006/customXml'
 
-/** For a document whose pictures are embedded. */
-export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'document'): Uint8Array {
-  const { layout, title } = input
-  const pack = new PackageWriter()
-  const threads = threadsIn(input.doc, input.comments ?? [])
+export function newContext(input: SaveInput, pack: PackageWriter): DocxWriteContext {
+  const width = textWidth(input.layout) * 15
   const context: DocxWriteContext = {
     input,
-    threads,
+    threads: threadsIn(input.doc, input.comments ?? []),
     pack,
     ids: newCounters(),
     numbering: new Numbering(),
     notes: new Notes(pack),
     media: new Media(pack),
     decoded: new Map(),
-    textTwips: textWidth(layout) * 15,
-    shownTwips: textWidth(layout) * 15,
-    carried: openCarriedPages(input),
+    textTwips: width,
+    shownTwips: width,
   }
   context.notes.context = context
+  return context
+}
+
+/** For a document whose pictures are embedded. */
+export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'document'): Uint8Array {
+  const { layout, title } = input
+  const pack = new PackageWriter()
+  const context = newContext(input, pack)
+  context.carried = openCarriedPages(input)
   const part = new TextPart(pack, MAIN_PART)
   pack.relate(PACKAGE_ROOT, 'officeDocument', MAIN_PART)
   pack.relate(PACKAGE_ROOT, CORE_RELATIONSHIP, 'docProps/core.xml')
@@ -101,7 +106,7 @@ export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'doc
   })
   add('settings.xml', 'settings', settings, wordType('settings'))
   context.notes.finish()
-  addComments(pack, threads)
+  addComments(pack, context.threads)
   addSourcesPart(pack, layout)
   pack.addXml(
     'docProps/core.xml',
@@ -167,7 +172,7 @@ function coreXml({ properties }: DocLayout, title: string): string {
 }
 
 /** The citation sources, in the part where Word keeps its own. */
-function addSourcesPart(pack: PackageWriter, { importedSources, citationStyle }: DocLayout): void {
+export function addSourcesPart(pack: PackageWriter, { importedSources, citationStyle }: DocLayout): void {
   if (!importedSources?.length) return
   const item = 'customXml/item1.xml'
   const id = crypto.randomUUID().toUpperCase()

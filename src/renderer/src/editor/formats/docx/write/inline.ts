@@ -29,7 +29,7 @@ const GRAY = value('808080')
 const LINKED = new Set(['text', 'image', 'hardBreak'])
 
 /** Atoms that came through sync have their marks in an attribute alone. */
-function marksOf({ type, marks, attrs }: NodeJson): readonly MarkJson[] {
+export function marksOf({ type, marks, attrs }: NodeJson): readonly MarkJson[] {
   if (marks?.length || !Object.hasOwn(KEPT_IN, type)) return marks ?? []
   return storedFormat(attrs?.[KEPT_IN[type]])
 }

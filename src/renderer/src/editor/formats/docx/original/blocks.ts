@@ -1,0 +1,321 @@
+// The text of the file with what was changed here: blocks that are as they were keep their elements.
+import { attribute, elementsIn, type XmlElement } from '../../../../office'
+import type { NodeJson } from '../../../schema/json'
+import { textOf } from '../../looks'
+import { allNamed, child } from '../read/elements'
+import type { Sources, Unit } from '../read/sources'
+import { paragraphSettings } from '../write/blocks'
+import type { Scope } from '../write/context'
+import { type Comparison, type Line, Unpatchable } from './compare'
+import { changedSettings, without } from './looks'
+import { type Comparable, pairing } from './pairing'
+import { TextPatch } from './paragraph'
+
+/** Lines of the document that came from the same elements. */
+interface Block {
+  unit: Unit
+  lines: Line[]
+}
+
+type Replaced = Map<XmlElement, XmlElement[]>
+
+const NO_UNIT: Unit = { elements: [], base: { font: '', size: 0, bold: false, italic: false, caps: false } }
+
+export class BlockPatch {
+  private readonly text: TextPatch
+  /** Paragraphs of the file, for new ones to be like. */
+  private readonly models: Block[] = []
+
+  constructor(
+    private readonly sources: Sources,
+    private readonly comparison: Comparison,
+    private readonly scope: Scope,
+  ) {
+    this.text = new TextPatch(sources, comparison, scope)
+  }
+
+  /** The body, a cell or a box with its new content. */
+  holder(holder: XmlElement, before: readonly NodeJson[], after: readonly NodeJson[]): XmlElement {
+    const blocks = this.blocksOf(before)
+    this.models.push(...blocks)
+    const is = this.comparison.linesOf(after)
+    const pairs = pairing(
+      blocks.flatMap(({ lines }) => lines.map(comparable)),
+      is.map(comparable),
+    )
+    const places = new Places()
+    let next = 0 // of the new lines
+    let at = 0 // of the old ones
+    blocks.forEach((block, i) => {
+      const start = pairs.get(at) ?? -1
+      const isThere = start >= 0 && block.lines.every((_line, j) => pairs.get(at + j) === start + j)
+      at += block.lines.length
+      if (!isThere) {
+        places.pass(block.unit.elements, removed(block))
+        return
+      }
+      for (; next < start; next++) places.add(this.added(is[next], nearest(blocks, i)))
+      next = start + block.lines.length
+      const lines = is.slice(start, next)
+      const isSame = lines.every(({ key }, j) => key === block.lines[j].key)
+      places.pass(block.unit.elements, isSame ? undefined : this.changed(block, lines))
+    })
+    for (; next < is.length; next++) places.add(this.added(is[next], nearest(blocks, blocks.length)))
+    return places.fill(holder)
+  }
+
+  private blocksOf(nodes: readonly NodeJson[]): Block[] {
+    const blocks: Block[] = []
+    for (const line of this.comparison.linesOf(nodes)) {
+      // A list that begins on a deeper level has items around it that the file does not.
+      const unit = this.sources.units.get(line.node) ?? NO_UNIT
+      if (blocks.at(-1)?.unit === unit) blocks.at(-1)!.lines.push(line)
+      else blocks.push({ unit, lines: [line] })
+    }
+    return blocks
+  }
+
+  private changed(block: Block, lines: readonly Line[]): XmlElement[] {
+    const [element, ...others] = block.unit.elements
+    const [before, after] = [block.lines, lines].map(list => list.map(({ node }) => node))
+    if (!element) throw new Unpatchable('text from nowhere')
+    if (others.length) throw new Unpatchable('a field over several paragraphs')
+    if (element.local === 'tbl') return [this.table(element, before[0], after[0])]
+    const content = this.text.changed({ unit: block.unit, paragraph: element, nodes: before }, after)
+    if (!content) throw new Unpatchable('text from nowhere')
+    const boxes: Replaced = new Map()
+    before.forEach((node, i) => {
+      if (this.comparison.keyOf(node) === this.comparison.keyOf(after[i])) return
+      if (node.type === 'sectionBreak') throw new Unpatchable('another section')
+      if (node.type !== 'textBox') return
+      const box = this.sources.holders.get(node)
+      if (!box || this.comparison.shellOf(node) !== this.comparison.shellOf(after[i]))
+        throw new Unpatchable('a box')
+      boxes.set(box, [this.holder(box, node.content ?? [], after[i].content ?? [])])
+    })
+    const paragraph = this.paragraph(element, content, before, after)
+    return [boxes.size ? withBoxes(paragraph, boxes) : paragraph]
+  }
+
+  private paragraph(
+    element: XmlElement,
+    content: readonly XmlElement[],
+    before: readonly NodeJson[],
+    after: readonly NodeJson[],
+  ): XmlElement {
+    const isText = ({ type }: NodeJson) => type === 'paragraph' || type === 'heading'
+    const [was, is] = [before.find(isText), after.find(isText)]
+    const given = child(element, 'pPr')
+    const settings =
+      was && is
+        ? changedSettings(given, paragraphSettings(was, this.scope), paragraphSettings(is, this.scope))
+        : given
+    return { ...element, children: [...(settings ? [settings] : []), ...content] }
+  }
+
+  private added({ node, around }: Line, near: readonly Block[]): XmlElement[] {
+    if (node.type !== 'paragraph' && node.type !== 'heading') throw new Unpatchable(`a new ${node.type}`)
+    const form = formOf(node, around)
+    const isLike = (block: Block) =>
+      isParagraph(block) && formOf(block.lines[0].node, block.lines[0].around) === form
+    const model = near.find(isLike) ?? this.models.find(isLike)
+    if (!model) throw new Unpatchable(`the first ${form}`)
+    return [this.paragraphLike(model, node)]
+  }
+
+  private paragraphLike({ unit, lines }: Block, node: NodeJson): XmlElement {
+    const [element] = unit.elements
+    const before = [lines[0].node]
+    const content = this.text.typed({ unit, paragraph: element, nodes: before }, node)
+    const settings = child(element, 'pPr')
+    const plain: XmlElement = {
+      ...element,
+      attributes: {},
+      children: settings ? [without(settings, 'sectPr', 'framePr', 'pPrChange')] : [],
+    }
+    return this.paragraph(plain, content, before, [node])
+  }
+
+  private table(table: XmlElement, before: NodeJson, after: NodeJson): XmlElement {
+    const { comparison } = this
+    if (comparison.shellOf(before) !== comparison.shellOf(after)) throw new Unpatchable('another table')
+    const rows = (node: NodeJson) =>
+      (node.content ?? []).map(row => ({
+        key: comparison.keyOf(row),
+        form: String(row.content?.length),
+        text: textOf(row),
+      }))
+    const [was, is] = [before.content ?? [], after.content ?? []]
+    const pairs = pairing(rows(before), rows(after))
+    const places = new Places()
+    let next = 0
+    was.forEach((row, i) => {
+      const element = this.sources.holders.get(row)
+      const at = pairs.get(i) ?? -1
+      if (!element) throw new Unpatchable('a row from nowhere')
+      if (at < 0) {
+        places.pass([element], [])
+        return
+      }
+      for (; next < at; next++) places.add([this.rowLike(was, i, is[next])])
+      next = at + 1
+      const isSame = comparison.keyOf(row) === comparison.keyOf(is[at])
+      places.pass([element], isSame ? undefined : [this.row(element, row, is[at])])
+    })
+    for (; next < is.length; next++) places.add([this.rowLike(was, was.length, is[next])])
+    return places.fill(table)
+  }
+
+  /** A new row, made like the nearest one with such cells. */
+  private rowLike(rows: readonly NodeJson[], at: number, row: NodeJson): XmlElement {
+    const { holders } = this.sources
+    const shells = (node: NodeJson) => (node.content ?? []).map(cell => this.comparison.shellOf(cell)).join()
+    const candidates = rows
+      .map((node, i) => ({ node, distance: Math.abs(i - at) + (shells(node) === shells(row) ? 0 : 1000) }))
+      .filter(
+        ({ node }) =>
+          node.content?.length === row.content?.length && node.content?.every(cell => holders.has(cell)),
+      )
+      .sort((a, b) => a.distance - b.distance)
+    const model = candidates[0]?.node
+    if (!model || row.content?.some(({ attrs }) => (attrs?.rowspan ?? 1) > 1))
+      throw new Unpatchable('a new kind of row')
+    const places: Replaced = new Map()
+    model.content?.forEach((cell, i) => {
+      const element = holders.get(cell)!
+      const near = this.blocksOf(cell.content ?? [])
+      const content = this.comparison
+        .linesOf(row.content![i].content ?? [])
+        .flatMap(line => this.added(line, near))
+      const properties = child(element, 'tcPr')
+      places.set(element, [
+        { ...element, children: [...(properties ? [without(properties, 'vMerge')] : []), ...content] },
+      ])
+    })
+    return { ...rebuilt(holders.get(model)!, places), attributes: {} }
+  }
+
+  private row(row: XmlElement, before: NodeJson, after: NodeJson): XmlElement {
+    const { comparison } = this
+    if (comparison.shellOf(before) !== comparison.shellOf(after)) throw new Unpatchable('another row')
+    const places: Replaced = new Map()
+    before.content?.forEach((cell, i) => {
+      const now = after.content![i]
+      if (comparison.keyOf(cell) === comparison.keyOf(now)) return
+      const element = this.sources.holders.get(cell)
+      if (!element || comparison.shellOf(cell) !== comparison.shellOf(now))
+        throw new Unpatchable('another cell')
+      places.set(element, [this.holder(element, cell.content ?? [], now.content ?? [])])
+    })
+    return rebuilt(row, places)
+  }
+}
+
+/** Those before a place and those after it in turn. */
+const nearest = (blocks: readonly Block[], at: number): Block[] =>
+  blocks
+    .map((block, i) => ({ block, distance: i < at ? at - 1 - i : i - at + 0.5 }))
+    .sort((a, b) => a.distance - b.distance)
+    .map(({ block }) => block)
+
+const isParagraph = ({ unit: { elements }, lines }: Block) =>
+  lines.length === 1 && elements.length === 1 && elements[0].local === 'p'
+
+const formOf = ({ type, attrs }: NodeJson, around: string) =>
+  `${around}>${type}${type === 'heading' ? attrs?.level : ''}`
+
+const comparable = ({ node, around, key }: Line): Comparable => ({
+  key,
+  form: formOf(node, around),
+  text: textOf(node),
+})
+
+/** What stands at the places of the old elements. New ones follow those before them. */
+class Places {
+  private readonly replaced: Replaced = new Map()
+  private readonly first: XmlElement[] = []
+  private last: XmlElement | undefined
+
+  add(elements: readonly XmlElement[]): void {
+    if (this.last) this.replaced.get(this.last)!.push(...elements)
+    else this.first.push(...elements)
+  }
+
+  /** Goes on to the next old elements, which stay unless others are given for them. */
+  pass(elements: readonly XmlElement[], now?: readonly XmlElement[]): void {
+    for (const element of elements) {
+      const own = now ? (element === elements[0] ? now : []) : [element]
+      this.replaced.set(element, this.last ? [...own] : [...this.first, ...own])
+      this.last = element
+    }
+  }
+
+  fill(holder: XmlElement): XmlElement {
+    if (!this.last) throw new Unpatchable('an empty holder')
+    return rebuilt(holder, this.replaced)
+  }
+}
+
+const EDGES: Record<string, string> = {
+  bookmarkStart: 'bookmarkEnd',
+  permStart: 'permEnd',
+}
+
+/** What began or ends in another paragraph stays behind. */
+function removed({ unit: { elements } }: Block): XmlElement[] {
+  const all = { name: '', local: '', attributes: {}, children: elements }
+  const count = (type: string) =>
+    allNamed(all, 'fldChar').filter(mark => attribute(mark, 'fldCharType') === type).length
+  if (count('begin') !== count('end')) throw new Unpatchable('a field over several paragraphs')
+  const ids = (name: string) => new Set(allNamed(all, name).map(edge => attribute(edge, 'id')))
+  const [opened, closed] = [ids('commentRangeStart'), ids('commentRangeEnd')]
+  if ([...opened].some(id => !closed.has(id)) || [...closed].some(id => !opened.has(id)))
+    throw new Unpatchable('a comment over several paragraphs')
+  return Object.entries(EDGES).flatMap(([start, end]) => {
+    const [starts, ends] = [allNamed(all, start), allNamed(all, end)]
+    const without = (list: readonly XmlElement[], others: readonly XmlElement[]) =>
+      list.filter(one => !others.some(other => attribute(other, 'id') === attribute(one, 'id')))
+    return [...without(ends, starts), ...without(starts, ends)]
+  })
+}
+
+/** The holder with other elements at their places, also inside what wraps them. */
+function rebuilt(holder: XmlElement, places: Replaced): XmlElement {
+  let isChanged = false
+  const children = holder.children.flatMap((one): (XmlElement | string)[] => {
+    if (typeof one === 'string') return [one]
+    const now = places.get(one) ?? (one.local === 'p' || one.local === 'tbl' ? [one] : [rebuilt(one, places)])
+    isChanged ||= now.length !== 1 || now[0] !== one
+    return now
+  })
+  if (!isChanged) return holder
+  // Word would put the bound value back in the place of the words.
+  return withoutBinding({ ...holder, children })
+}
+
+export const withoutBinding = (holder: XmlElement): XmlElement =>
+  holder.local === 'sdt'
+    ? {
+        ...holder,
+        children: elementsIn(holder).map(one =>
+          one.local === 'sdtPr' ? without(one, 'dataBinding', 'showingPlcHdr') : one,
+        ),
+      }
+    : holder
+
+/** A box is told twice, for newer and for older programs: the older form would still have the old words. */
+function withBoxes(element: XmlElement, boxes: Replaced): XmlElement {
+  const children = element.children.flatMap((one): (XmlElement | string)[] => {
+    if (typeof one === 'string') return [one]
+    return boxes.get(one) ?? [withBoxes(one, boxes)]
+  })
+  const isSame = children.every((one, i) => one === element.children[i])
+  if (isSame) return element
+  const isChoice = element.local === 'AlternateContent'
+  return {
+    ...element,
+    children: isChoice
+      ? children.filter(one => typeof one !== 'string' && one.local !== 'Fallback')
+      : children,
+  }
+}

@@ -1,0 +1,126 @@
+// Telling whether a part of the document is still what the file made of it: by texts that leave out what the program
+// sets by itself, such as ids, standard values and what fields show.
+import { documentSchema, KEPT_IN, type MarkJson, type NodeJson } from '../../../schema'
+import { marksOf } from '../write/inline'
+
+type Attrs = Record<string, any>
+
+/** New with each reading, or worked out from the rest. */
+const OWN: Record<string, readonly string[]> = {
+  noteRef: ['id', 'cached'],
+  crossRef: ['cached'],
+  citation: ['cached'],
+  seqField: ['cached'],
+  docField: ['cached'],
+  orderedList: ['type'],
+}
+
+/** There is no way here to write a change into the file: all of it is written anew. */
+export class Unpatchable extends Error {}
+
+/** A line of the text with what stands around it: the lists and quotations. */
+export interface Line {
+  node: NodeJson
+  around: string
+  key: string
+}
+
+const HOLDERS = new Set(['bulletList', 'orderedList', 'taskList', 'listItem', 'taskItem', 'blockquote'])
+
+export class Comparison {
+  private readonly pictures = new Map<string, number>()
+  private readonly known = new WeakMap<NodeJson, string>()
+  private readonly standards = new Map<string, Attrs>()
+
+  /** Gives the number of a comment in the file; other comments have none. */
+  constructor(private readonly commentOf: ReadonlyMap<string, number>) {}
+
+  linesOf(nodes: readonly NodeJson[], around = ''): Line[] {
+    return nodes.flatMap(node => {
+      if (!HOLDERS.has(node.type)) return [{ node, around, key: `${around}>${this.keyOf(node)}` }]
+      const { checked, listStyle } = node.attrs ?? {}
+      const own = `${around}/${node.type}${checked ? '+' : ''}${listStyle ?? ''}`
+      if (!node.type.endsWith('Item')) return this.linesOf(node.content ?? [], own)
+      const [first, ...rest] = node.content ?? []
+      return [...(first ? this.linesOf([first], own) : []), ...this.linesOf(rest, `${own}*`)]
+    })
+  }
+
+  keyOf(node: NodeJson): string {
+    let key = this.known.get(node)
+    if (key === undefined) {
+      key = `${this.shellOf(node)}(${this.contentOf(node)})`
+      this.known.set(node, key)
+    }
+    return key
+  }
+
+  private contentOf({ content = [] }: NodeJson): string {
+    let key = ''
+    let before = ''
+    for (const node of content) {
+      if (node.text === undefined) {
+        key += this.keyOf(node)
+        before = ''
+        continue
+      }
+      const marks = `"${this.marksKey(node.marks)}`
+      key += marks === before ? node.text : `${marks}"${node.text}`
+      before = marks
+    }
+    return key
+  }
+
+  /** A node without its content. */
+  shellOf(node: NodeJson): string {
+    const { type, attrs } = node
+    return `${type}${this.attrsKey(type, attrs)}${this.marksKey(marksOf(node))}`
+  }
+
+  marksKey(marks: readonly MarkJson[] = []): string {
+    return marks
+      .map(({ type, attrs }) =>
+        type === 'comment'
+          ? `comment${this.commentOf.get(attrs?.id) ?? '?'}`
+          : type + this.attrsKey(type, attrs),
+      )
+      .sort()
+      .join()
+  }
+
+  private attrsKey(type: string, attrs: Attrs = {}): string {
+    const standards = this.standardsOf(type)
+    // A picture that was drawn anew for the file was another one in the document.
+    const own: Attrs = attrs.was ?? attrs
+    const set = Object.keys(own)
+      .sort()
+      .flatMap(name => {
+        const value = own[name]
+        if (value === null || value === undefined || value === false || value === '') return []
+        if (OWN[type]?.includes(name) || KEPT_IN[type] === name || standards[name] === value) return []
+        return [`${name}=${this.valueKey(name, value)}`]
+      })
+    return set.length ? `{${set.join(';')}}` : ''
+  }
+
+  private valueKey(name: string, value: unknown): string {
+    if (typeof value !== 'string') return JSON.stringify(value)
+    if (name === 'setup') return value.slice(value.lastIndexOf('-'))
+    if (name === 'gen') return value.replace(/"id":"[^"]*"/, '')
+    if (!value.startsWith('data:')) return value
+    const number = this.pictures.get(value) ?? this.pictures.size
+    this.pictures.set(value, number)
+    return `#${number}`
+  }
+
+  private standardsOf(type: string): Attrs {
+    let standards = this.standards.get(type)
+    if (!standards) {
+      const { nodes, marks } = documentSchema()
+      const given = (nodes[type] ?? marks[type])?.spec.attrs ?? {}
+      standards = Object.fromEntries(Object.entries(given).map(([name, attr]) => [name, attr.default]))
+      this.standards.set(type, standards)
+    }
+    return standards
+  }
+}

@@ -1,0 +1,141 @@
+// Saving into the Word file that a document came from: all that nobody changed goes back as it was.
+import {
+  type Archive,
+  elementXml,
+  openWhole,
+  PACKAGE_ROOT,
+  PackageWriter,
+  partNamed,
+  readContentTypes,
+  readDataUrl,
+  relationshipsOf,
+  type XmlElement,
+} from '../../../../office'
+import { DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
+import type { DocumentJson, NodeJson } from '../../../schema/json'
+import { textOf } from '../../looks'
+import type { CommentThread, SaveInput } from '../../records'
+import { type FileWithSources, readDocx, readWithSources } from '../read'
+import { addSourcesPart, docxBytes, newContext } from '../write'
+import { MAIN_PART, Media, NAMESPACES, newCounters, TextPart, wordType } from '../write/context'
+import { BlockPatch } from './blocks'
+import { Comparison, Unpatchable } from './compare'
+
+type Kind = 'document' | 'template'
+
+/** Writes into the kept file what was changed; where there is none, or no sound way, the whole file anew. */
+export async function savedDocx(input: SaveInput, kind: Kind = 'document'): Promise<Uint8Array> {
+  const { original } = input.carried ?? {}
+  if (original) {
+    try {
+      const bytes = await patchedFile(original, input, kind)
+      if (await holds(bytes, input.doc)) return bytes
+      console.warn('[docx] the changed file reads otherwise')
+    } catch (error) {
+      if (!(error instanceof Unpatchable)) console.warn('[docx]', error)
+      else console.info('[docx] written anew:', error.message)
+    }
+  }
+  return docxBytes(input, kind)
+}
+
+async function patchedFile(original: Uint8Array, input: SaveInput, kind: Kind): Promise<Uint8Array> {
+  const archive = openWhole(original, () => picturesIn(input.doc), MISSING)
+  const file = await readWithSources(archive)
+  const main = file.nameOf('officeDocument')
+  if (main !== MAIN_PART) throw new Unpatchable(main)
+  if (!file.document.children.includes(file.body)) throw new Unpatchable('several texts in one')
+  const setting = changedSetting(file.layout, input.layout)
+  if (setting) throw new Unpatchable(`another ${setting}`)
+  if (JSON.stringify(wordsOf(file.comments)) !== JSON.stringify(wordsOf(input.comments)))
+    throw new Unpatchable('other comments')
+  const pack = new PackageWriter('added')
+  const context = { ...newContext(input, pack), ids: newCounters(FIRST_ID), media: new Media(pack, 'added') }
+  const comparison = new Comparison(new Map())
+  const patch = new BlockPatch(file.sources, comparison, { context, part: new TextPart(pack, main) })
+  const body = patch.holder(file.body, file.content.content, textNow(file, input.doc))
+  const xml = elementXml(documentWith(file, body))
+  pack.addXml(main, xml, wordType(`${kind}.main`))
+  addSourcesPart(pack, input.layout)
+  putBack(pack, archive, main, xml)
+  return pack.finish()
+}
+
+/** A picture of one point, in the place of those that were deleted here: their paragraphs count as changed. */
+const MISSING = readDataUrl('data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=')!.bytes
+
+function* picturesIn({ type, attrs, content = [] }: NodeJson): Iterable<Uint8Array> {
+  if (type === 'image') {
+    const { src, original } = attrs?.was ?? attrs ?? {}
+    for (const address of [src, original]) {
+      const picture = typeof address === 'string' ? readDataUrl(address) : null
+      if (picture) yield picture.bytes
+    }
+  }
+  for (const child of content) yield* picturesIn(child)
+}
+
+/** Far behind the numbers that the file gives its own objects. */
+const FIRST_ID = 500_000
+
+const wordsOf = (comments: readonly CommentThread[] = []) =>
+  comments.map(({ author, text, resolved, replies }) => [
+    author,
+    text,
+    resolved,
+    replies.map(reply => [reply.author, reply.text]),
+  ])
+
+/** The editor ends every text with a paragraph, which the file may not have. */
+function textNow({ content }: FileWithSources, doc: DocumentJson): DocumentJson['content'] {
+  const last = doc.content.at(-1)
+  const isExtra =
+    content.content.at(-1)?.type !== 'paragraph' && last?.type === 'paragraph' && !last.content?.length
+  return isExtra ? doc.content.slice(0, -1) : doc.content
+}
+
+/** The first setting that is no longer that of the file. */
+function changedSetting(before: Partial<DocLayout>, now: DocLayout): string | undefined {
+  const was: Record<string, unknown> = { ...DEFAULT_LAYOUT, ...before }
+  const names = new Set([...Object.keys(was), ...Object.keys(now)])
+  const is = now as unknown as Record<string, unknown>
+  return [...names].find(
+    name =>
+      !['sensitivity', 'importedSources', 'citationStyle'].includes(name) &&
+      JSON.stringify(was[name] ?? null) !== JSON.stringify(is[name] ?? null),
+  )
+}
+
+/** Relationships that the text names where it needs them. The others hold for all of it. */
+const NAMED =
+  `image hyperlink header footer chart oleObject package control aFChunk subDocument printerSettings diagramData
+  diagramLayout diagramQuickStyle diagramColors`.split(/\s+/)
+
+/** The other parts, but for what was deleted from the text: nobody is to find it in the file. */
+function putBack(pack: PackageWriter, archive: Archive, main: string, xml: string): void {
+  const typeOf = readContentTypes(archive)
+  const found = new Set([PACKAGE_ROOT])
+  for (const part of found) {
+    if (part && part !== main) pack.addPart(part, archive.bytes(part)!, typeOf(part))
+    for (const { id, type, target, external } of relationshipsOf(archive, part)) {
+      const kind = type.slice(type.lastIndexOf('/') + 1)
+      if (part === main && NAMED.includes(kind) && !xml.includes(`"${id}"`)) continue
+      pack.relate(part, type, target, { id, external })
+      if (!external) found.add(partNamed(part, target)) // the loop comes to it as well
+    }
+  }
+}
+
+function documentWith({ document, body }: FileWithSources, now: XmlElement): XmlElement {
+  const attributes = { ...document.attributes }
+  for (const [prefix, uri] of Object.entries(NAMESPACES)) attributes[`xmlns:${prefix}`] ??= uri
+  return { ...document, attributes, children: document.children.map(one => (one === body ? now : one)) }
+}
+
+const words = (doc: DocumentJson) => doc.content.map(textOf).join('').replace(/\s+/g, '')
+
+/** Whether the file gives the document back. */
+async function holds(bytes: Uint8Array, doc: DocumentJson): Promise<boolean> {
+  const { content } = await readDocx(bytes)
+  return words(content) === words(doc)
+}

@@ -1,0 +1,137 @@
+// Properties of a file's runs and paragraphs with what was changed here, and nothing else, changed in them.
+import { attribute, elementsIn, parseXml, type XmlElement } from '../../../../office'
+import type { MarkJson } from '../../../schema/json'
+import type { BaseLook } from '../read/styles'
+import {
+  BOLD,
+  fonts,
+  ITALIC,
+  NOT_BOLD,
+  NOT_ITALIC,
+  type Props,
+  paragraphProps,
+  runOptions,
+  runProps,
+  sizes,
+  value,
+} from '../write/props'
+
+/** In the order that Word's schema demands. */
+const RUN_ORDER =
+  `rStyle rFonts b bCs i iCs caps smallCaps strike dstrike outline shadow emboss imprint noProof snapToGrid vanish
+  webHidden color spacing w kern position sz szCs highlight u effect bdr shd fitText vertAlign rtl cs em lang
+  eastAsianLayout specVanish oMath rPrChange`.split(/\s+/)
+const PARAGRAPH_ORDER =
+  `pStyle keepNext keepLines pageBreakBefore framePr widowControl numPr suppressLineNumbers pBdr shd tabs
+  suppressAutoHyphens kinsoku wordWrap overflowPunct topLinePunct autoSpaceDE autoSpaceDN bidi adjustRightInd
+  snapToGrid spacing ind contextualSpacing mirrorIndents suppressOverlap jc textDirection textAlignment
+  textboxTightWrap outlineLvl divId cnfStyle rPr sectPr pPrChange`.split(/\s+/)
+
+/** What says the same in other words, and goes when the first is set. */
+const RIVALS: Record<string, readonly string[]> = {
+  ascii: ['asciiTheme'],
+  hAnsi: ['hAnsiTheme'],
+  eastAsia: ['eastAsiaTheme'],
+  cs: ['cstheme'],
+  val: ['themeColor', 'themeTint', 'themeShade'],
+  fill: ['themeFill', 'themeFillTint', 'themeFillShade'],
+  start: ['left'],
+  end: ['right'],
+  firstLine: ['hanging'],
+  hanging: ['firstLine'],
+  before: ['beforeAutospacing', 'beforeLines'],
+  after: ['afterAutospacing', 'afterLines'],
+}
+
+/** How a paragraph's text looks without marks, spelled out: below it lie the file's own styles. */
+function plainLook({ bold, italic, color, font, size }: BaseLook): Props {
+  return {
+    ...(bold ? BOLD : NOT_BOLD),
+    ...(italic ? ITALIC : NOT_ITALIC),
+    u: value('none'),
+    strike: value('0'),
+    vertAlign: value('baseline'),
+    color: value(color?.slice(1) ?? 'auto'),
+    ...fonts(font),
+    ...sizes(Math.round(size * 2)),
+  }
+}
+
+/** The properties of a run whose text had some marks and now has others. */
+export function changedLook(
+  properties: XmlElement | undefined,
+  before: readonly MarkJson[],
+  after: readonly MarkJson[],
+  base: BaseLook,
+): XmlElement | undefined {
+  const [was, is] = [runOptions(before), runOptions(after)]
+  const plain = plainLook(base)
+  const gone = Object.keys(was).filter(name => !(name in is))
+  const changes: Props = { ...is }
+  for (const name of gone) if (name in plain) changes[name] = plain[name]
+  const result = changed(properties, 'w:rPr', was, changes, runProps, RUN_ORDER)
+  // A highlight stands above the shading that marks it here.
+  return result && is.shd !== was.shd ? without(result, 'highlight') : result
+}
+
+export const changedSettings = (
+  properties: XmlElement | undefined,
+  before: Props,
+  after: Props,
+): XmlElement | undefined => changed(properties, 'w:pPr', before, after, paragraphProps, PARAGRAPH_ORDER)
+
+export const without = (holder: XmlElement, ...names: string[]): XmlElement => ({
+  ...holder,
+  children: elementsIn(holder).filter(({ local }) => !names.includes(local)),
+})
+
+export const elementsFrom = (xml: string): XmlElement[] => elementsIn(parseXml(`<x>${xml}</x>`))
+
+function changed(
+  holder: XmlElement | undefined,
+  name: string,
+  before: Props,
+  after: Props,
+  write: (props: Props) => string,
+  order: readonly string[],
+): XmlElement | undefined {
+  const names = [...new Set([...Object.keys(before), ...Object.keys(after)])].filter(
+    key => before[key] !== after[key],
+  )
+  if (!names.length) return holder
+  const children = holder ? elementsIn(holder) : []
+  for (const key of names) {
+    const at = children.findIndex(({ local }) => local === key)
+    const [was] = key in before ? elementsFrom(write({ [key]: before[key] })) : []
+    const [is] = key in after ? elementsFrom(write({ [key]: after[key] })) : []
+    const own = children[at]
+    const next = is && own && !is.children.length ? withChanges(own, was, is) : is
+    if (at >= 0) children.splice(at, 1, ...(next ? [next] : []))
+    else if (next) children.push(next)
+  }
+  const place = ({ local }: XmlElement) => order.indexOf(local)
+  children.sort((a, b) => place(a) - place(b))
+  return children.length
+    ? { name, local: name.slice(2), attributes: holder?.attributes ?? {}, children }
+    : undefined
+}
+
+/** Of an element that has several settings, the others stay. */
+function withChanges(own: XmlElement, was: XmlElement | undefined, is: XmlElement): XmlElement {
+  const attributes = { ...own.attributes }
+  for (const name of new Set([...Object.keys(was?.attributes ?? {}), ...Object.keys(is.attributes)])) {
+    const text = is.attributes[name]
+    if (text === was?.attributes[name]) continue
+    if (text === undefined) delete attributes[name]
+    else attributes[name] = text
+    for (const rival of RIVALS[name.slice(2)] ?? []) delete attributes[`w:${rival}`]
+  }
+  if (!('w:val' in is.attributes)) delete attributes['w:val'] // "on" without a value
+  return { ...own, attributes }
+}
+
+export const isRtlRun = (properties: XmlElement | undefined): boolean =>
+  properties !== undefined &&
+  elementsIn(properties).some(
+    ({ local, ...one }) => local === 'rtl' && attribute({ local, ...one }, 'val') !== '0',
+  )

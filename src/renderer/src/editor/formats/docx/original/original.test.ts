@@ -1,0 +1,86 @@
+// Another program's file, opened, changed in one place, and saved: all else is to be as it was.
+import { expect, test } from 'vitest'
+import { openArchive, PACKAGE_ROOT, PackageWriter } from '../../../../office'
+import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
+import type { DocumentJson, NodeJson } from '../../../schema'
+import { textOf } from '../../looks'
+import { readDocx } from '../read'
+import { savedDocx } from '.'
+
+const NAMES = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
+const words = (text: string, look = '') =>
+  `<w:r><w:rPr>${look}</w:rPr><w:t xml:space="preserve">${text}</w:t></w:r>`
+const p = (content: string, settings = '') => `<w:p><w:pPr>${settings}</w:pPr>${content}</w:p>`
+
+const CLAUSE = p(
+  `${words('Rent')}<w:r><w:tab/></w:r>${words('1,200')}`,
+  '<w:pStyle w:val="Clause"/><w:tabs><w:tab w:val="decimal" w:pos="6400"/></w:tabs>',
+)
+const CONTROL = `<w:sdt><w:sdtPr><w:tag w:val="tenant"/></w:sdtPr><w:sdtContent>${p(words('Amira Hassan', '<w:spacing w:val="20"/>'))}</w:sdtContent></w:sdt>`
+const cell = (text: string) =>
+  `<w:tc><w:tcPr><w:tcW w:w="3000" w:type="dxa"/><w:tcMar><w:left w:w="300" w:type="dxa"/></w:tcMar></w:tcPr>${p(words(text, '<w:kern w:val="28"/>'))}</w:tc>`
+const TABLE = `<w:tbl><w:tblPr><w:tblCaption w:val="Costs"/></w:tblPr><w:tblGrid><w:gridCol w:w="3000"/><w:gridCol w:w="3000"/></w:tblGrid><w:tr>${cell('Deposit')}${cell('2,400')}</w:tr></w:tbl>`
+const SECTION = '<w:sectPr><w:pgSz w:w="11906" w:h="16838"/></w:sectPr>'
+
+function wordFile(...blocks: string[]): Uint8Array {
+  const writer = new PackageWriter()
+  writer.relate(PACKAGE_ROOT, 'officeDocument', 'word/document.xml')
+  const part = (name: string, xml: string) => {
+    writer.addXml(`word/${name}.xml`, xml, `${name}+xml`)
+    if (name !== 'document') writer.relate('word/document.xml', name, `${name}.xml`)
+  }
+  part('document', `<w:document ${NAMES}><w:body>${blocks.join('')}${SECTION}</w:body></w:document>`)
+  part(
+    'styles',
+    `<w:styles ${NAMES}><w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:name w:val="Normal"/></w:style>
+    <w:style w:type="paragraph" w:styleId="Clause"><w:name w:val="Clause"/><w:pPr><w:spacing w:after="77"/></w:pPr></w:style></w:styles>`,
+  )
+  return writer.finish()
+}
+
+/** Opens it, changes the document, saves it: the text of the new file. */
+async function changed(file: Uint8Array, change: (doc: DocumentJson) => void, layout = {}) {
+  const { content, ...parsed } = await readDocx(file)
+  change(content)
+  const settings = { ...DEFAULT_LAYOUT, ...parsed.layout, ...layout }
+  const bytes = await savedDocx({ ...parsed, doc: content, layout: settings, title: '', toc: [] })
+  return { bytes, xml: openArchive(bytes).text('word/document.xml')! }
+}
+
+function replace(node: NodeJson, from: string, to: string): void {
+  if (node.text) node.text = node.text.replace(from, to)
+  for (const child of node.content ?? []) replace(child, from, to)
+}
+
+test('a changed sentence leaves its neighbours as they were', async () => {
+  const intro = p(
+    words('This lease begins on ') + words('1 May', '<w:b/><w:em w:val="dot"/>') + words(' for a year.'),
+  )
+  const { xml } = await changed(wordFile(CLAUSE, intro, CONTROL, TABLE), doc => replace(doc, 'May', 'June'))
+  for (const block of [CLAUSE, CONTROL, TABLE])
+    expect(xml).toContain(
+      block.replaceAll('<w:rPr></w:rPr>', '<w:rPr/>').replaceAll('<w:pPr></w:pPr>', '<w:pPr/>'),
+    )
+  expect(xml).toMatch(/<w:b\/><w:em w:val="dot"\/>(<\/?w:[^>]*>)*1 /)
+  expect(xml).toMatch(/<w:b\/><w:em w:val="dot"\/>(<\/?w:[^>]*>)*June/)
+})
+
+test('one amount of a table is changed, and nothing else of it', async () => {
+  const { xml } = await changed(wordFile(TABLE, p(words('Signed'))), doc => replace(doc, '2,400', '2,500'))
+  expect(xml).toContain('<w:tblCaption w:val="Costs"/>')
+  expect(xml.match(/<w:tcMar>/g)).toHaveLength(2)
+  expect(xml.match(/<w:kern w:val="28"\/>/g)!.length).toBeGreaterThan(1)
+})
+
+test('a new paragraph is like the one before it, a deleted one is gone', async () => {
+  const { bytes, xml } = await changed(wordFile(p(words('Terms')), CLAUSE, CONTROL), doc => {
+    doc.content.splice(2, 0, { ...doc.content[1], content: [{ type: 'text', text: 'Water is included.' }] })
+    doc.content.splice(0, 1)
+  })
+  expect(xml.match(/w:val="Clause"/g)).toHaveLength(2)
+  expect((await readDocx(bytes)).content.content.map(textOf)).toEqual([
+    'Rent\t1,200',
+    'Water is included.',
+    'Amira Hassan',
+  ])
+})

@@ -1,0 +1,91 @@
+// Which parts of the document today are the changed form of which parts of the file.
+import { matches } from './matches'
+
+/** What is compared: the whole, and without its looks. */
+export interface Comparable {
+  key: string
+  /** Two that differ in it are never the same one changed. */
+  form: string
+  text: string
+}
+
+const MOST_PAIRS = 50_000
+
+/** By their places, always rising. */
+export function pairing(before: readonly Comparable[], after: readonly Comparable[]): Map<number, number> {
+  const pairs = new Map(matches(keysOf(before, 'key'), keysOf(after, 'key')))
+  within(pairs, before, after, (was, is) => matches(textKeys(was, '<'), textKeys(is, '>')))
+  within(pairs, before, after, nearest)
+  return pairs
+}
+
+const keysOf = (list: readonly Comparable[], name: 'key' | 'text') => list.map(one => one[name])
+/** Empty ones are like no other. */
+const textKeys = (list: readonly Comparable[], side: string) =>
+  list.map(({ form, text }, i) => (text ? `${form}>${text}` : `${side}${i}`))
+
+/** Looks for pairs between those that are known. */
+function within(
+  pairs: Map<number, number>,
+  before: readonly Comparable[],
+  after: readonly Comparable[],
+  find: (was: readonly Comparable[], is: readonly Comparable[]) => readonly (readonly [number, number])[],
+): void {
+  let [a, b] = [0, 0]
+  for (const [endA, endB] of [...known(pairs), [before.length, after.length] as const]) {
+    if (endA > a && endB > b) {
+      for (const [i, j] of find(before.slice(a, endA), after.slice(b, endB))) pairs.set(a + i, b + j)
+    }
+    ;[a, b] = [endA + 1, endB + 1]
+  }
+}
+
+const known = (pairs: ReadonlyMap<number, number>) => [...pairs].sort(([a], [b]) => a - b)
+
+/** Those that share most words, in their order. */
+function nearest(before: readonly Comparable[], after: readonly Comparable[]): [number, number][] {
+  const width = after.length + 1
+  if (before.length * width > MOST_PAIRS) return inOrder(before, after)
+  const words = (list: readonly Comparable[]) =>
+    list.map(({ text }) => new Set(text.match(/[\p{L}\p{N}]+/gu)))
+  const [was, is] = [words(before), words(after)]
+  const scores = new Float32Array((before.length + 1) * width)
+  const likeness = (i: number, j: number) =>
+    before[i].form === after[j].form ? 0.1 + shared(was[i], is[j]) : -1
+  const likenesses = new Float32Array(scores.length)
+  for (let i = before.length - 1; i >= 0; i--) {
+    for (let j = after.length - 1; j >= 0; j--) {
+      const at = i * width + j
+      likenesses[at] = likeness(i, j)
+      const both = likenesses[at] < 0 ? -1 : scores[at + width + 1] + likenesses[at]
+      scores[at] = Math.max(both, scores[at + width], scores[at + 1])
+    }
+  }
+  const pairs: [number, number][] = []
+  for (let [i, j] = [0, 0]; i < before.length && j < after.length; ) {
+    const at = i * width + j
+    if (likenesses[at] >= 0 && scores[at] === Math.fround(scores[at + width + 1] + likenesses[at]))
+      pairs.push([i++, j++])
+    else if (scores[at] === scores[at + width]) i++
+    else j++
+  }
+  return pairs
+}
+
+function inOrder(before: readonly Comparable[], after: readonly Comparable[]): [number, number][] {
+  const pairs: [number, number][] = []
+  let j = 0
+  before.forEach(({ form }, i) => {
+    const at = after.findIndex((one, k) => k >= j && k < j + 10 && one.form === form)
+    if (at < 0) return
+    pairs.push([i, at])
+    j = at + 1
+  })
+  return pairs
+}
+
+function shared(one: ReadonlySet<string>, other: ReadonlySet<string>): number {
+  let count = 0
+  for (const word of one) if (other.has(word)) count++
+  return (2 * count) / Math.max(1, one.size + other.size)
+}

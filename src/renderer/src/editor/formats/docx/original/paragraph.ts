@@ -1,0 +1,418 @@
+// A paragraph of the file whose text was changed here: what stayed keeps its runs, what was typed gets the look of the
+// text beside it.
+import { attribute, elementsIn, textIn, type XmlElement } from '../../../../office'
+import type { MarkJson, NodeJson } from '../../../schema/json'
+import { hasRtlLetters } from '../../looks'
+import type { Sources, Unit } from '../read/sources'
+import type { Scope } from '../write/context'
+import { inlineRuns, marksOf } from '../write/inline'
+import { type Comparison, Unpatchable } from './compare'
+import { changedLook, elementsFrom, without } from './looks'
+import { matches } from './matches'
+
+/** Elements of a paragraph that hold others with text. */
+const INSIDE = new Set(
+  'r hyperlink fldSimple ins del moveFrom moveTo smartTag customXml dir bdo sdt sdtContent'.split(' '),
+)
+const PROPERTIES = /Pr$/
+/** Marks that the text around cannot give: such text is written by itself. */
+const WRAPPING = ['link', 'insertion', 'deletion', 'formatChange', 'editException']
+const OBJECT = '\ufffc'
+
+/** The smallest element with text, or with something else at its place. */
+interface Leaf {
+  element: XmlElement
+  /** What it stands in, from the paragraph down. */
+  chain: readonly XmlElement[]
+  length: number
+  start: number // in the text of the paragraph
+  /** The field that it belongs to. */
+  field?: Field
+}
+
+interface Field {
+  leaves: Leaf[]
+  /** The document has an object in its place. */
+  isObject: boolean
+}
+
+/** A letter of the text; an object counts as one. */
+interface Letter {
+  text: string
+  node: NodeJson
+}
+
+export interface TextSource {
+  unit: Unit
+  paragraph: XmlElement
+  nodes: readonly NodeJson[]
+}
+
+export class TextPatch {
+  constructor(
+    private readonly sources: Sources,
+    private readonly comparison: Comparison,
+    private readonly scope: Scope,
+  ) {}
+
+  /** The paragraph's content but for its properties; null where the file does not tell which element has which text. */
+  changed({ unit, paragraph, nodes }: TextSource, after: readonly NodeJson[]): XmlElement[] | null {
+    const leaves = this.leavesOf(paragraph)
+    const [was, is] = [lettersOf(nodes), lettersOf(after)]
+    if (leaves.reduce((sum, { length }) => sum + length, 0) !== was.length) return null
+    const from = this.origins(was, is)
+    const out = new Output()
+    const kept = new Set(from)
+    const isWhole = ({ start, length, element }: Leaf) =>
+      canBeCut(element, length) || Array.from({ length }, (_, i) => kept.has(start + i)).every(Boolean)
+    // Of a field that was changed only the words stay: Word would bring back the old ones.
+    const isIntact = ({ leaves: [first, ...rest], isObject }: Field) => {
+      const last = rest.at(-1) ?? first
+      const [start, end] = [first.start, last.start + last.length]
+      if (start === end) return true
+      const at = from.indexOf(start)
+      return (
+        at >= 0 &&
+        (isObject || Array.from({ length: end - start }, (_, i) => from[at + i] === start + i).every(Boolean))
+      )
+    }
+    const intact = new Map<Field, boolean>()
+    const stays = (leaf: Leaf) => {
+      const { field } = leaf
+      if (!field) return true
+      if (!intact.has(field)) intact.set(field, isIntact(field))
+      return intact.get(field)!
+    }
+
+    const simple = simpleFields(leaves)
+    const chainOf = ({ chain }: Leaf) =>
+      chain.filter(one => {
+        const field = simple.get(one)
+        return !field || isIntact(field)
+      })
+
+    let next = 0 // leaf
+    let typed: Letter[] = []
+    let beside: { leaf: Leaf; marks: readonly MarkJson[] } | null = null
+    const passTo = (leaf: number) => {
+      for (; next < leaf; next++)
+        if (!leaves[next].length && stays(leaves[next])) out.add(chainOf(leaves[next]), leaves[next].element)
+    }
+    const write = (following: { leaf: Leaf; marks: readonly MarkJson[] } | null) => {
+      if (!typed.length) return
+      // What is typed right behind a field or a comment is no part of it.
+      let closing = next
+      for (let i = next; i < leaves.length && !leaves[i].length; i++)
+        if (closes(leaves[i].element)) closing = i + 1
+      passTo(closing)
+      for (const piece of this.piecesOf(typed)) {
+        const key = this.comparison.marksKey(marksOf(piece))
+        const isLikeNext = following && this.comparison.marksKey(following.marks) === key
+        const isLikeLast = beside && this.comparison.marksKey(beside.marks) === key
+        const model = isLikeLast || !isLikeNext ? (beside ?? following) : following
+        this.addTyped(out, piece, model, unit, paragraph)
+      }
+      typed = []
+    }
+
+    for (let i = 0; i < is.length; ) {
+      const place = from[i]
+      const index =
+        place < 0 ? -1 : leaves.findIndex(({ start, length }) => start <= place && place < start + length)
+      const leaf = leaves[index]
+      if (!leaf || !isWhole(leaf)) {
+        typed.push(is[i++])
+        continue
+      }
+      const before = marksOf(was[place].node)
+      write({ leaf, marks: before })
+      passTo(index)
+      let count = 1
+      const goesOn = (n: number) =>
+        from[i + n] === place + n &&
+        place + n < leaf.start + leaf.length &&
+        is[i + n].node === is[i].node &&
+        was[place + n].node === was[place].node
+      while (i + count < is.length && goesOn(count)) count++
+      const marks = marksOf(is[i].node)
+      const offset = place - leaf.start
+      const isAll = offset === 0 && count === leaf.length
+      out.add(
+        this.comparison.marksKey(before) === this.comparison.marksKey(marks)
+          ? chainOf(leaf)
+          : this.withLook(chainOf(leaf), before, marks, unit),
+        isAll ? leaf.element : cut(leaf.element, offset, offset + count),
+      )
+      beside = { leaf, marks: before }
+      i += count
+      if (place + count >= leaf.start + leaf.length) next = Math.max(next, index + 1)
+    }
+    write(null)
+    passTo(leaves.length)
+    return out.elements
+  }
+
+  private withLook(
+    chain: readonly XmlElement[],
+    before: readonly MarkJson[],
+    after: readonly MarkJson[],
+    { base }: Unit,
+  ): readonly XmlElement[] {
+    const run = chain.at(-1)
+    if (run?.local !== 'r') return chain
+    return [...chain.slice(0, -1), withProperties(run, changedLook(propertiesOf(run), before, after, base))]
+  }
+
+  /** In the place of the text beside it, and with its look but for what was set otherwise. */
+  private addTyped(
+    out: Output,
+    piece: NodeJson,
+    model: { leaf: Leaf; marks: readonly MarkJson[] } | null,
+    { base }: Unit,
+    paragraph: XmlElement,
+  ): void {
+    if (piece.type === 'noteRef') throw new Unpatchable('a new note')
+    const marks = marksOf(piece)
+    const wrapping = (all: readonly MarkJson[]) =>
+      this.comparison.marksKey(all.filter(({ type }) => WRAPPING.includes(type)))
+    const isInside = model !== null && wrapping(marks) === wrapping(model.marks)
+    const run = model?.leaf.chain.at(-1)
+    const given = run?.local === 'r' ? propertiesOf(run) : emptyLook(paragraph)
+    const look = (own: XmlElement) => {
+      const properties = changedLook(given, model?.marks ?? [], marks, base)
+      const former = elementsIn(propertiesOf(own) ?? own).find(({ local }) => local === 'rPrChange')
+      const text = elementsIn(own).map(textIn).join('')
+      return withProperties(own, withSide(properties, text, former))
+    }
+    const styled = (element: XmlElement): XmlElement =>
+      element.local === 'r'
+        ? look(element)
+        : { ...element, children: element.children.map(one => (typeof one === 'string' ? one : styled(one))) }
+    const plain = isInside ? { ...piece, marks: marks.filter(({ type }) => !WRAPPING.includes(type)) } : piece
+    const chain = isInside
+      ? model.leaf.chain.filter(({ local }) => local !== 'r' && local !== 'fldSimple')
+      : []
+    for (const element of elementsFrom(inlineRuns([{ node: plain }], this.scope)))
+      out.add(chain, styled(element))
+  }
+
+  /** Neighbouring letters of one node, as a node. */
+  private piecesOf(letters: readonly Letter[]): NodeJson[] {
+    const pieces: NodeJson[] = []
+    let last: NodeJson | undefined
+    for (const { text, node } of letters) {
+      if (node === last && node.text !== undefined) pieces.at(-1)!.text += text
+      else pieces.push(node.text === undefined ? node : { ...node, text })
+      last = node
+    }
+    return pieces
+  }
+
+  /** The content of a new paragraph, in the looks of one that is there. */
+  typed({ unit, paragraph, nodes }: TextSource, after: NodeJson): XmlElement[] {
+    const out = new Output()
+    const was = lettersOf(nodes)
+    const models = this.leavesOf(paragraph)
+      .filter(({ element, length }) => canBeCut(element, length) && length)
+      .map(leaf => ({ leaf, marks: was[leaf.start] ? marksOf(was[leaf.start].node) : [] }))
+      .filter(({ marks }) => !marks.some(({ type }) => WRAPPING.includes(type)))
+    for (const piece of this.piecesOf(lettersOf([after]))) {
+      const key = this.comparison.marksKey(marksOf(piece))
+      const model = models.find(({ marks }) => this.comparison.marksKey(marks) === key) ?? models[0] ?? null
+      // Nothing around the other text holds here.
+      const own = model && { ...model, leaf: { ...model.leaf, chain: model.leaf.chain.slice(-1) } }
+      this.addTyped(out, piece, own, unit, paragraph)
+    }
+    return out.elements
+  }
+
+  /** For each letter the place that it had before; -1 for a new one. */
+  private origins(was: readonly Letter[], is: readonly Letter[]): number[] {
+    const [before, after] = [this.wordsOf(was), this.wordsOf(is)]
+    const from = new Array<number>(is.length).fill(-1)
+    const keys = (words: readonly Word[]) => words.map(({ key }) => key)
+    for (const [a, b] of matches(keys(before), keys(after))) {
+      for (let i = 0; i < after[b].length; i++) from[after[b].start + i] = before[a].start + i
+    }
+    return from
+  }
+
+  private wordsOf(letters: readonly Letter[]): Word[] {
+    const words: Word[] = []
+    let text = ''
+    let around = ''
+    const end = (at: number) => {
+      for (const { 0: word, index } of text.matchAll(/[\p{L}\p{M}\p{N}]+|./gsu))
+        words.push({ key: around + word, start: at - text.length + index, length: word.length })
+      text = ''
+    }
+    let node: NodeJson | undefined
+    letters.forEach((letter, i) => {
+      if (letter.node !== node) {
+        node = letter.node
+        const key = this.comparison.marksKey(marksOf(node).filter(({ type }) => WRAPPING.includes(type)))
+        if (key !== around) end(i)
+        around = key
+      }
+      if (letter.text !== OBJECT) text += letter.text
+      else {
+        end(i)
+        words.push({
+          key: `${around}${OBJECT}${this.comparison.keyOf({ ...letter.node, marks: [] })}`,
+          start: i,
+          length: 1,
+        })
+      }
+    })
+    end(letters.length)
+    return words
+  }
+
+  private leavesOf(paragraph: XmlElement): Leaf[] {
+    const leaves: Leaf[] = []
+    let start = this.sources.lengthOf(paragraph)
+    const visit = (holder: XmlElement, chain: readonly XmlElement[]) => {
+      for (const element of elementsIn(holder)) {
+        if (PROPERTIES.test(element.local)) continue
+        if (INSIDE.has(element.local) && !this.sources.isObject(element)) {
+          visit(element, [...chain, element])
+          continue
+        }
+        const length = this.lengthBelow(element)
+        leaves.push({ element, chain, length, start })
+        start += length
+      }
+    }
+    visit(paragraph, [])
+    joinFields(leaves, leaf => this.sources.isObject(leaf.element))
+    return leaves
+  }
+
+  private lengthBelow(element: XmlElement): number {
+    return elementsIn(element).reduce(
+      (sum, inner) => sum + this.lengthBelow(inner),
+      this.sources.lengthOf(element),
+    )
+  }
+}
+
+interface Word {
+  key: string
+  start: number
+  length: number
+}
+
+function lettersOf(nodes: readonly NodeJson[]): Letter[] {
+  return nodes.flatMap(node => {
+    if (node.type === 'textBox' || node.type === 'sectionBreak') return []
+    if (node.type !== 'paragraph' && node.type !== 'heading') return [{ text: OBJECT, node }]
+    return (node.content ?? []).flatMap((child): Letter[] =>
+      child.text === undefined
+        ? [{ text: OBJECT, node: child }]
+        : child.text.split('').map(text => ({ text, node: child })),
+    )
+  })
+}
+
+/** Ties the marks of each field together; one that ends in another paragraph stays as it is. */
+function joinFields(leaves: readonly Leaf[], isObject: (leaf: Leaf) => boolean): void {
+  const open: number[] = []
+  leaves.forEach((leaf, i) => {
+    if (leaf.element.local !== 'fldChar') return
+    const type = attribute(leaf.element, 'fldCharType')
+    if (type === 'begin') open.push(i)
+    if (type !== 'end') return
+    const begin = open.pop()
+    if (begin === undefined) return
+    const inside = leaves.slice(begin, i + 1)
+    const field = { leaves: inside, isObject: inside.some(isObject) }
+    for (const one of inside) {
+      const isCode = ['fldChar', 'instrText', 'delInstrText'].includes(one.element.local)
+      if (field.isObject || (isCode && !one.field)) one.field = field
+    }
+  })
+}
+
+/** Fields that are one element with their words in it. */
+function simpleFields(leaves: readonly Leaf[]): Map<XmlElement, Field> {
+  const fields = new Map<XmlElement, Field>()
+  for (const leaf of leaves) {
+    for (const one of leaf.chain) {
+      if (one.local !== 'fldSimple') continue
+      const field = fields.get(one) ?? { leaves: [], isObject: false }
+      field.leaves.push(leaf)
+      fields.set(one, field)
+    }
+  }
+  return fields
+}
+
+const closes = ({ local, attributes }: XmlElement) =>
+  (local === 'fldChar' && attributes['w:fldCharType'] === 'end') ||
+  ['commentRangeEnd', 'commentReference', 'permEnd'].includes(local)
+
+const canBeCut = ({ local, children }: XmlElement, length: number) =>
+  (local === 't' || local === 'delText') && children.join('').length === length
+
+const cut = (element: XmlElement, from: number, to: number): XmlElement => ({
+  ...element,
+  attributes: { ...element.attributes, 'xml:space': 'preserve' },
+  children: [textIn(element).slice(from, to)],
+})
+
+const propertiesOf = (run: XmlElement) => elementsIn(run).find(({ local }) => local === 'rPr')
+
+const withProperties = (run: XmlElement, properties: XmlElement | undefined): XmlElement => ({
+  ...run,
+  children: [...(properties ? [properties] : []), ...elementsIn(run).filter(({ local }) => local !== 'rPr')],
+})
+
+/** What an empty paragraph says of its text. */
+function emptyLook(paragraph: XmlElement): XmlElement | undefined {
+  const settings = elementsIn(paragraph).find(({ local }) => local === 'pPr')
+  const look = settings && propertiesOf(settings)
+  return look && without(look, 'ins', 'del', 'moveFrom', 'moveTo', 'rPrChange')
+}
+
+const RTL: XmlElement = { name: 'w:rtl', local: 'rtl', attributes: {}, children: [] }
+
+/** Arabic and Latin letters say so of themselves; digits and signs go with the text beside them. */
+function withSide(
+  properties: XmlElement | undefined,
+  text: string,
+  former: XmlElement | undefined,
+): XmlElement | undefined {
+  const isRtl = hasRtlLetters(text)
+  if (!isRtl && !/\p{L}/u.test(text) && !former) return properties
+  const given = properties ?? { name: 'w:rPr', local: 'rPr', attributes: {}, children: [] }
+  const children = elementsIn(without(given, 'rPrChange', ...(/\p{L}/u.test(text) ? ['rtl'] : [])))
+  if (isRtl) {
+    const after = children.findIndex(({ local }) =>
+      /^(cs|em|lang|eastAsianLayout|specVanish|oMath)$/.test(local),
+    )
+    children.splice(after < 0 ? children.length : after, 0, RTL)
+  }
+  if (former) children.push(former)
+  return children.length ? { ...given, children } : undefined
+}
+
+/** Elements put together again: neighbours from the same holder stand in one. */
+class Output {
+  readonly elements: XmlElement[] = []
+  private open: { from: XmlElement; children: (XmlElement | string)[] }[] = []
+
+  add(chain: readonly XmlElement[], element: XmlElement): void {
+    let depth = 0
+    while (depth < this.open.length && this.open[depth].from === chain[depth]) depth++
+    this.open.length = depth
+    for (const from of chain.slice(depth)) {
+      const children: (XmlElement | string)[] = elementsIn(from).filter(({ local }) => PROPERTIES.test(local))
+      const copy = { ...from, children }
+      const holder = this.open.at(-1)?.children ?? this.elements
+      holder.push(copy)
+      this.open.push({ from, children })
+    }
+    const holder = this.open.at(-1)?.children ?? this.elements
+    holder.push(element)
+  }
+}

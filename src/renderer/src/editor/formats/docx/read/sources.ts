@@ -1,0 +1,43 @@
+// Which elements of a Word file each part of the document came from: for those who write the same file again.
+import type { XmlElement } from '../../../../office'
+import type { NodeJson } from '../../../schema/json'
+import type { BaseLook } from './styles'
+
+/** Elements that belong together: one paragraph or table, or all that a field such as a table of contents fills. */
+export interface Unit {
+  elements: XmlElement[]
+  /** The look that the marks of its text are measured by. */
+  base: BaseLook
+}
+
+export class Sources {
+  /** Of paragraphs, tables and what else stands beside them. */
+  readonly units = new Map<NodeJson, Unit>()
+  /** Of rows, cells and boxes: what holds their content. */
+  readonly holders = new Map<NodeJson, XmlElement>()
+  private readonly letters = new Map<XmlElement, number>()
+  private readonly objects = new Map<XmlElement, NodeJson[]>()
+
+  addUnit(unit: Unit, nodes: readonly NodeJson[]): void {
+    for (const node of nodes) this.units.set(node, unit)
+  }
+
+  addLetters(element: XmlElement, count: number): void {
+    this.letters.set(element, (this.letters.get(element) ?? 0) + count)
+  }
+
+  addObject(element: XmlElement, node: NodeJson): void {
+    this.objects.set(element, [...(this.objects.get(element) ?? []), node])
+  }
+
+  /** How long the element is in the text of its paragraph, where an object counts as one letter. */
+  lengthOf(element: XmlElement): number {
+    // A reference that could not be kept has become its words.
+    const objects = this.objects.get(element) ?? []
+    return objects.reduce((sum, { text }) => sum + (text?.length ?? 1), this.letters.get(element) ?? 0)
+  }
+
+  isObject(element: XmlElement): boolean {
+    return this.objects.has(element)
+  }
+}
