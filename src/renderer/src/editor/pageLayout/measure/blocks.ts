@@ -64,7 +64,8 @@ export class BlockMeasures {
   private readonly nodeOf = new WeakMap<Element, PmNode>()
   private readonly observer: ResizeObserver
   private wasSideBySide = false
-  private hadFloats = false
+  /** What the lines of other blocks run around, as the pages stand that are being laid out anew. */
+  private floats: readonly Element[] = []
   /** Pages that ended beside pictures may have ended where the lines of the text alone do not. */
   private mayBreakLines = false
   /** Where blocks are read that stand beside placed pictures; new in every pass. */
@@ -79,12 +80,13 @@ export class BlockMeasures {
     this.observer = new ResizeObserver(entries => {
       const hasTurnedSideways = isSideBySide(view) && !this.wasSideBySide
       this.wasSideBySide = isSideBySide(view)
+      const isAround = this.standsBeside(this.findFloats())
       let changed = false
       for (const { target, borderBoxSize } of entries) {
         if (!target.isConnected) this.observer.unobserve(target)
         // A block that is cut now stands in two columns: the browser tells of another height, and its lines are the same.
         else if (hasTurnedSideways && target.getElementsByClassName(TURN).length) continue
-        else if (this.hasGrown(target, borderBoxSize[0].blockSize)) changed = true
+        else if (this.hasGrown(target, borderBoxSize[0].blockSize, isAround)) changed = true
       }
       if (changed) onResize()
     })
@@ -111,10 +113,10 @@ export class BlockMeasures {
     if (element) this.known.delete(this.nodeOf.get(element)!)
   }
 
-  private hasGrown(element: Element, height: number): boolean {
+  private hasGrown(element: Element, height: number, isAround: (block: Element) => boolean): boolean {
     const node = this.nodeOf.get(element)
     const measured = node && this.known.get(node)
-    if (!node || !measured || measured.floating || this.isAround(element)) return false
+    if (!node || !measured || measured.floating || isAround(element)) return false
     if (element.getElementsByClassName(COLUMN_TURN).length) return false
     const turns = [...element.getElementsByClassName(TURN)] as HTMLElement[]
     const own = height - turns.reduce((sum, turn) => sum + turn.offsetHeight, 0)
@@ -123,22 +125,27 @@ export class BlockMeasures {
     return true
   }
 
-  /** Whether a block stands beside pictures that are not its own, so that neither are its lines. */
-  private isAround(element: Element): boolean {
-    const floats = [...this.view.dom.querySelectorAll(FLOATS)].filter(float => !element.contains(float))
-    if (!floats.length) return false
-    const { top, bottom } = element.getBoundingClientRect()
-    return floats.some(float => {
-      const box = float.getBoundingClientRect()
-      return box.top < bottom && box.bottom > top
-    })
+  private findFloats(): Element[] {
+    return [...this.view.dom.querySelectorAll(FLOATS)]
   }
 
-  /** The block to read from: as it stands, or a copy that stands alone. */
-  private sourceOf(block: Block): Block {
+  /** Tells of a block whether it stands beside pictures that are not its own, so that neither are its lines. */
+  private standsBeside(floats: readonly Element[]): (block: Element) => boolean {
+    const boxes = floats.map(float => ({ float, box: float.getBoundingClientRect() }))
+    return block => {
+      if (!boxes.length) return false
+      const { top, bottom } = block.getBoundingClientRect()
+      return boxes.some(({ float, box }) => box.top < bottom && box.bottom > top && !block.contains(float))
+    }
+  }
+
+  private standsAlone({ node, element }: Block, isAround = this.standsBeside(this.floats)): boolean {
+    return !holdsPlaced(node) && !(this.mayBreakLines && hasTurns(element)) && !isAround(element)
+  }
+
+  /** A copy that stands alone, to read from. */
+  private aloneCopy(block: Block): Block {
     const { view, node, pos, element, contentH } = block
-    const isOwn = !holdsPlaced(node) && !(this.mayBreakLines && hasTurns(element)) && !this.isAround(element)
-    if (isOwn) return block
     const { place } = this
     place.show()
     const copy = copyBlock(view, node, pos, element)
@@ -162,9 +169,9 @@ export class BlockMeasures {
     const { view, known } = this
     const { contentH } = options.box
     this.place = new HiddenPlace(view)
-    const hasFloats = view.dom.querySelector(FLOATS) !== null
-    this.mayBreakLines = hasFloats || this.hadFloats
-    this.hadFloats = hasFloats
+    const floats = this.findFloats()
+    this.mayBreakLines = floats.length > 0 || this.floats.length > 0
+    this.floats = floats
     const { doc } = view.state
     this.wasSideBySide = isSideBySide(view)
     const elements = blockElements(view)
@@ -190,7 +197,9 @@ export class BlockMeasures {
       }
       return block
     })
-    const sources = blocks.map(block => this.sourceOf(block))
+    const isAround = this.standsBeside(floats)
+    const alone = blocks.map(block => this.standsAlone(block, isAround))
+    const sources = blocks.map((block, i) => (alone[i] ? block : this.aloneCopy(block)))
     const lower = liftTurns(
       view,
       sources.flatMap(({ element, copy }) => (!copy && hasTurns(element) ? element : [])),
@@ -232,7 +241,7 @@ export class BlockMeasures {
   private sourceOfCuts(block: Block): Block {
     standUpright(block.view)
     block.zoom = zoomOf(block.view)
-    return this.sourceOf(block)
+    return this.standsAlone(block) ? block : this.aloneCopy(block)
   }
 
   private itemOf(measured: Measured, options: MeasureOptions): FlowItem {
