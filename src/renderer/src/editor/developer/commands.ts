@@ -6,6 +6,7 @@ import { english, tr } from '../../i18n'
 import { CONTROL_PLACEHOLDER, type ControlBlockKind, type ControlKind } from './model/controls'
 import { touchControl, touchedControl } from './touched'
 
+/** What is typed next is the answer: the cursor goes into a control that takes words, and behind the others. */
 export function insertControl(editor: Editor, kind: ControlKind): boolean {
   const isList = kind === 'combo' || kind === 'dropdown'
   const items = [1, 2, 3].map(n => tr(`العنصر ${n}`))
@@ -15,10 +16,14 @@ export function insertControl(editor: Editor, kind: ControlKind): boolean {
     ...(placeholder && { placeholder }),
     ...(isList && { options: JSON.stringify(items) }),
   }
-  const isIn = editor.chain().focus().insertContent({ type: 'contentControl', attrs }).run()
+  editor.view.focus()
+  const isIn = editor.commands.insertContent({ type: 'contentControl', attrs })
   const { nodeBefore, pos } = editor.state.selection.$from
-  if (isIn && nodeBefore?.type.name === 'contentControl') touchControl(editor, pos - 1)
-  return isIn
+  if (!isIn || nodeBefore?.type.name !== 'contentControl') return isIn
+  touchControl(editor, pos - 1)
+  const control = editor.view.nodeDOM(pos - 1)
+  if (control instanceof HTMLElement) control.querySelector<HTMLElement>('input[type="text"]')?.focus()
+  return true
 }
 
 /** Puts the selected words into a new block; a selection that holds more than text goes in as whole blocks. */

@@ -17,6 +17,8 @@ interface Field {
   prompt: string
   touch: () => void
   setValue: (value: string) => void
+  /** The cursor goes on in the text, before or behind the control. */
+  leave: (side: 'before' | 'behind') => void
 }
 
 const BUILDERS: Record<string, (field: Field) => HTMLElement[]> = {
@@ -43,6 +45,12 @@ export const controlView: NodeViewRenderer = ({ editor, node: first, getPos }) =
     // A protected document refuses the change: then the field must not show it either.
     if (node.attrs.value !== value) build()
   }
+  const leave: Field['leave'] = side => {
+    const pos = getPos()
+    if (pos === undefined) return
+    editor.view.focus()
+    editor.commands.setTextSelection(side === 'before' ? pos : pos + node.nodeSize)
+  }
 
   const build = () => {
     const { attrs } = node
@@ -50,7 +58,7 @@ export const controlView: NodeViewRenderer = ({ editor, node: first, getPos }) =
     if (attrs.title) dom.dataset.title = attrs.title
     else delete dom.dataset.title
     const prompt = attrs.placeholder || tr(CONTROL_PLACEHOLDER[attrs.kind] ?? CONTROL_PLACEHOLDER.text)
-    const fields = (BUILDERS[attrs.kind] ?? textField)({ attrs, prompt, touch, setValue })
+    const fields = (BUILDERS[attrs.kind] ?? textField)({ attrs, prompt, touch, setValue, leave })
     const focused = dom.contains(document.activeElement)
     dom.replaceChildren(titleTab(), ...fields)
     lockFields()
@@ -163,7 +171,17 @@ function pictureField({ attrs, prompt, touch, setValue }: Field): HTMLElement[] 
   return [button]
 }
 
-function textField({ attrs, prompt, touch, setValue }: Field): HTMLElement[] {
+/** The side on which an arrow key leaves what is typed. */
+function sideOf({ key }: KeyboardEvent, input: HTMLInputElement): 'before' | 'behind' | null {
+  const { selectionStart, selectionEnd, value } = input
+  // An empty field has no direction of its own.
+  const isRtl = getComputedStyle(value ? input : input.parentElement!).direction === 'rtl'
+  if (selectionStart !== selectionEnd) return null
+  if (key === (isRtl ? 'ArrowLeft' : 'ArrowRight') && selectionEnd === value.length) return 'behind'
+  return key === (isRtl ? 'ArrowRight' : 'ArrowLeft') && selectionStart === 0 ? 'before' : null
+}
+
+function textField({ attrs, prompt, touch, setValue, leave }: Field): HTMLElement[] {
   const input = labelled('input', '', attrs, attrs.kind === 'date' ? 'تاريخ' : 'نص')
   input.type = 'text'
   input.dir = 'auto'
@@ -171,6 +189,14 @@ function textField({ attrs, prompt, touch, setValue }: Field): HTMLElement[] {
   input.value = textToType(attrs)
   input.addEventListener('focus', touch)
   if (attrs.kind !== 'date') input.addEventListener('input', () => setValue(input.value))
+  input.addEventListener('keydown', event => {
+    const isPlain = !event.isComposing && !event.ctrlKey && !event.shiftKey && !event.altKey && !event.metaKey
+    const isDone = event.key === 'Enter' && attrs.kind !== 'combo' // there it takes an item of the list
+    const side = isPlain && (isDone ? 'behind' : sideOf(event, input))
+    if (!side) return
+    event.preventDefault()
+    leave(side)
+  })
   const text = document.createElement('span')
   text.className = 'cc-text'
   text.dir = 'auto'

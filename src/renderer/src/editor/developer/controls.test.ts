@@ -63,6 +63,23 @@ test('a new list starts with three items', () => {
   expect([kind, JSON.parse(options).length]).toEqual(['dropdown', 3])
 })
 
+test.each([
+  ['text', true],
+  ['combo', true],
+  ['date', true],
+  ['checkbox', false],
+] as const)('after a new control, what is typed is its answer: %s %s', (kind, isInField) => {
+  const editor = openEditor([paragraph('x')])
+  document.body.append(editor.view.dom)
+  editor.commands.setTextSelection(2)
+  insertControl(editor, kind)
+  expect(document.activeElement instanceof HTMLInputElement).toBe(isInField)
+  const key = new KeyboardEvent('keydown', { key: 'ArrowRight', cancelable: true })
+  document.activeElement!.dispatchEvent(key)
+  expect(document.activeElement).toBe(editor.view.dom)
+  expect(editor.state.selection.from).toBe(3)
+})
+
 test('a new control is the current one until the cursor goes elsewhere', () => {
   const editor = openEditor([paragraph(control({ kind: 'text', title: 'first' }), 'x')])
   editor.view.dom.querySelector('input')!.dispatchEvent(new FocusEvent('focus'))
