@@ -15,6 +15,7 @@ import { AppSwitcher } from './start/AppSwitcher'
 import { SearchBox } from './start/FileList'
 import { type FileListProps, HomeFiles } from './start/HomeFiles'
 import { NewTiles } from './start/NewTiles'
+import { useStartKeys } from './start/useStartKeys'
 import './start/start.css'
 
 type Section = 'home' | 'new' | 'open' | 'account'
@@ -86,6 +87,9 @@ export function HomeScreen(props: HomeScreenProps) {
       void info('تعذّر فتح الملف', large ? 'الملف أكبر من أن يُفتح هنا.' : 'حدث خطأ غير متوقع. حاول مرة أخرى.')
     })
   }
+
+  const blank = start?.tiles.find(template => template.blank)
+  useStartKeys({ onOpen: () => browse(), onNew: blank && (() => create(blank)) })
 
   const openRecent = async (recent: RecentFile) => {
     // The list may be older than the file's last change.

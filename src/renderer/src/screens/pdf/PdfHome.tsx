@@ -11,6 +11,7 @@ import { Icon, type IconName, LanguageSwitch, Logo, useDialogs, useToast, useWin
 import type { PdfFile } from '../registry'
 import { AppSwitcher } from '../start/AppSwitcher'
 import { SearchBox } from '../start/FileList'
+import { useStartKeys } from '../start/useStartKeys'
 import { bareName, type WorkFile } from './saving'
 import '../start/start.css'
 import './pdf.css'
@@ -77,6 +78,8 @@ export function PdfHome({ onOpen }: PdfHomeProps) {
       await info('تعذّر فتح الملف', 'الملف كبير جدًا أو لا يمكن قراءته.')
     }
   }
+
+  useStartKeys({ onOpen: () => !busy && void browse() })
 
   const openRecent = async ({ path }: RecentFile) => {
     const file = await bridge?.files.read(path).catch(error => console.error('[pdf]', error))
