@@ -41,8 +41,20 @@ test('a first start ends on the start screen with the account of this computer',
   expect(await page.locator('.modal').count()).toBe(0)
 })
 
+test('keys open a file and find one', async () => {
+  program.answer({ kind: 'open', answer: null })
+  await button('مستند فارغ').waitFor() // the templates are there, and with them what opens files
+  await page.keyboard.press('Control+o')
+  await until(() => program.log().some(({ kind }) => kind === 'open'), 'the open dialog')
+  await page.keyboard.press('Control+f')
+  await page.keyboard.type('خطة')
+  const search = page.locator('.start-top input')
+  await until(async () => (await search.inputValue()) === 'خطة', 'the search')
+  await page.keyboard.press('Escape')
+})
+
 test('a document made from the blank merges between two windows and stands in the list', async () => {
-  await button('مستند فارغ').click()
+  await page.keyboard.press('Control+n')
   await page.locator('.ProseMirror').fill('نص أول')
   const id = await page.evaluate(() => sessionStorage.getItem('quorvel.openDoc.word'))
   await page.evaluate(doc => globalThis.quorvel!.windows.open(doc!), id)

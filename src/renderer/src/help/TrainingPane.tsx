@@ -1,7 +1,7 @@
 // The training pane: lessons whose steps point at the real controls.
 
 import { useState } from 'react'
-import { tr } from '../i18n'
+import { tr, trWith } from '../i18n'
 import { readPreference, writePreference } from '../lib/preferences'
 import { Icon } from '../ui'
 import type { LessonStep, TrainingLesson } from './content'
@@ -70,7 +70,7 @@ export function TrainingPane({ lessons, storageKey, onClose }: TrainingPaneProps
     <button key={lesson.id} type="button" className="pane-row help-lesson" onClick={() => setOpen(lesson)}>
       <span className="two-lines">
         <b>{tr(lesson.title)}</b>
-        <small>{tr(`${lesson.steps.length} خطوات · نحو ${lesson.minutes} دقيقة`)}</small>
+        <small>{trWith('{0} خطوة · نحو {1} دقيقة', lesson.steps.length, lesson.minutes)}</small>
       </span>
       {finished.includes(lesson.id) && (
         <span role="img" aria-label={tr('أُنجز')}>

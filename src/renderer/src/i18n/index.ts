@@ -1,6 +1,5 @@
 // The interface language of the page.
 
-export { counted } from './counted'
 export { setLang, startInterfaceLanguage, TRANSLATED } from './live'
 export { whenOf } from './when'
 export { COMMA, english, isolate, type Language, lang, tr, trAs, trWith, uiLocale } from './words'

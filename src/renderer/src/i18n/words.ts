@@ -1,6 +1,7 @@
 // The words of the interface: Arabic as written in the code, English through the interface table.
 
 import { createTranslator } from '../../../common/interface/translator'
+import { withCounts } from './counted'
 
 export type Language = 'ar' | 'en'
 
@@ -43,10 +44,13 @@ export function trAs(text: string, meaning: string | undefined): string {
   return english && meaning ? meaning : tr(text)
 }
 
-/** A template with the user's own words in its slots: they stay as written. For one thing the table may say it apart. */
+/**
+ * A template with the user's own words in its slots: they stay as written. Numbers agree with their nouns: in Arabic
+ * those that `counted.ts` knows, and in English the table may say it apart for one thing.
+ */
 export function trWith(template: string, ...values: (string | number)[]): string {
   const ofOne = template.replace(/\{(\d)\}/g, (slot, number) => (values[number] === 1 ? '1' : slot))
-  const sentence = english ? (table[ofOne] ?? table[template] ?? template) : template
+  const sentence = english ? (table[ofOne] ?? table[template] ?? template) : withCounts(template, values)
   return sentence.replace(/\{(\d)\}/g, (_slot, number) => String(values[number] ?? ''))
 }
 

@@ -1,7 +1,7 @@
 // The quick access toolbar of a title bar: the few of an app's commands that the person chooses.
 
 import { type ReactNode, useState } from 'react'
-import { tr } from '../i18n'
+import { tr, trWith } from '../i18n'
 import { readPreference, writePreference } from '../lib/preferences'
 import { arrowKeys } from './focus'
 import { Icon } from './icons/Icon'
@@ -80,7 +80,8 @@ interface UndoStepsProps {
   undo: () => void
 }
 
-const stepsText = (steps: number) => (steps === 1 ? 'تراجع عن آخر خطوة' : `تراجع عن آخر ${steps} خطوات`)
+const stepsText = (steps: number) =>
+  steps === 1 ? tr('تراجع عن آخر خطوة') : trWith('تراجع عن آخر {0} خطوة', steps)
 
 /** The arrow beside the undo button. */
 export function UndoSteps({ disabled, depth, undo }: UndoStepsProps) {

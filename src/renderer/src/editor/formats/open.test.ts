@@ -119,7 +119,7 @@ describe('workbooks', () => {
       x: sheet(cell('A1', 'secret')),
     })
     expect(xlsxTables(file)).toEqual([{ name: 'a', rows: [['1904-01-01']], truncated: true }])
-    expect(xlsxDocument(file).warnings).toEqual(['البيانات بعد 5000 صف أو 40 عمود', '1 ورقة مخفية'])
+    expect(xlsxDocument(file).warnings).toEqual(['البيانات بعد 5000 صف أو 40 عمود', 'أوراق مخفية (1)'])
   })
 
   test('a merged area is cut where its table ends, and rows that it covers whole are not counted', () => {

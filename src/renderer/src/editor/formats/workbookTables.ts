@@ -88,7 +88,7 @@ export function xlsxDocument(data: Uint8Array): ParsedDocument {
   if (sheets.some(({ grid }) => grid.truncated)) {
     warnings.push(`البيانات بعد ${MAX_ROWS_PER_SHEET} صف أو ${MAX_COLUMNS} عمود`)
   }
-  if (hiddenSheets) warnings.push(`${hiddenSheets} ورقة مخفية`)
+  if (hiddenSheets) warnings.push(`أوراق مخفية (${hiddenSheets})`)
   if (archive.names.some(name => /^xl\/(charts|drawings)\//.test(name))) {
     warnings.push('الرسوم البيانية والصور')
   }

@@ -1,6 +1,6 @@
 // The status bar: where the caret is, how long the text is, and how it is shown.
 
-import { counted, tr } from '../../i18n'
+import { tr, trWith } from '../../i18n'
 import { Icon, stop } from '../../ui'
 import type { EditorContext, StatusItem, ViewState } from '../actions'
 import { useFollow } from '../actions'
@@ -32,7 +32,7 @@ function Page({ editor }: EditorContext) {
 
 function Words({ editor }: EditorContext) {
   const words = useFollow(editor, ({ state }) => countWords(state.doc))
-  return <span>{counted(words, 'كلمة')}</span>
+  return <span>{trWith('{0} كلمة', words)}</span>
 }
 
 const Tracking = ({ actions }: EditorContext) =>

@@ -1,6 +1,6 @@
 // The tools for whole pages.
 
-import { tr } from '../../i18n'
+import { tr, trWith } from '../../i18n'
 import { Tool } from './Tool'
 import type { PageTools } from './usePageTools'
 
@@ -14,7 +14,11 @@ export function PageBar({ tools, count, onExtract }: PageBarProps) {
   const { chosen, working, canChange } = tools
   const hasPages = chosen.length > 0
   const label =
-    chosen.length > 1 ? `${chosen.length} صفحات محددة` : hasPages ? `الصفحة ${chosen[0]! + 1}` : 'الصفحات'
+    chosen.length > 1
+      ? trWith('المحدد {0} صفحة', chosen.length)
+      : hasPages
+        ? `الصفحة ${chosen[0]! + 1}`
+        : 'الصفحات'
   return (
     <div className="pdf-tools pdf-page-bar" role="toolbar" aria-label={tr('الصفحات')}>
       <span className="pdf-chosen">{tr(label)}</span>

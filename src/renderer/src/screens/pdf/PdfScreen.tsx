@@ -2,7 +2,7 @@
 
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { bridge } from '../../../../bridge'
-import { counted, isolate, tr, trWith } from '../../i18n'
+import { isolate, tr, trWith } from '../../i18n'
 import { APP_NAMES, currentApp } from '../../lib/apps'
 import { chordsOf } from '../../lib/chords'
 import { clipOf } from '../../lib/clipboard'
@@ -228,7 +228,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
   const extract = async () => {
     const { chosen } = tools
     if (!canChange || !chosen.length) return
-    const part = chosen.length > 1 ? counted(chosen.length, 'صفحة') : tr(`صفحة ${chosen[0]! + 1}`)
+    const part = chosen.length > 1 ? trWith('{0} صفحة', chosen.length) : tr(`صفحة ${chosen[0]! + 1}`)
     const path = await bridge?.chooseSavePath(`${bareName(name)} - ${part}.pdf`, PDF)
     if (!path) return
     await tools.alone(async () => {
@@ -341,7 +341,7 @@ export function PdfScreen({ file, fresh, backLabel = 'الرجوع إلى الم
         <b className="pdf-name" dir="auto" translate="no">
           {name}
         </b>
-        <span className="save-state">{counted(count, 'صفحة')}</span>
+        <span className="save-state">{trWith('{0} صفحة', count)}</span>
         {isUnsaved && <span className="save-state pdf-unsaved">{tr('غير محفوظ')}</span>}
       </header>
       <PdfToolbar

@@ -2,6 +2,7 @@
 
 import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import { bridge } from '../../../../bridge'
+import { trWith } from '../../i18n'
 import {
   type Edits,
   type HistoryAction,
@@ -124,7 +125,7 @@ export function usePageTools(props: PageToolsProps) {
         const next = Math.min(chosen[0]!, count - chosen.length - 1)
         return { bytes, ...follow(snap, map), select: [next] }
       },
-      chosen.length > 1 ? `تم حذف ${chosen.length} صفحات` : `تم حذف الصفحة ${chosen[0]! + 1}`,
+      chosen.length > 1 ? trWith('تم حذف {0} صفحة', chosen.length) : `تم حذف الصفحة ${chosen[0]! + 1}`,
     )
 
   const move = (pages: readonly number[], to: number) =>

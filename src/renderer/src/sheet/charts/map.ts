@@ -57,7 +57,7 @@ export function mapBody(
   }
 
   const stops = [least, most].map((v, i) => `<stop offset="${i}" stop-color="${shade(v)}"/>`).join('')
-  const note = trWith('{0} اسمًا غير معروف', unknown)
+  const note = trWith('غير معروف: {0} اسم', unknown)
   const isBesideScale = 8 + widthOf(note + compact(least)) < W / 2 - 86
   return [
     body,

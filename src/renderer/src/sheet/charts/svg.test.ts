@@ -123,7 +123,7 @@ test('a map adds up a country, and counts the names that it cannot show', () => 
     ['20', 1],
   ])
   expect(all(svg, /<title>([^<]*: \d+)</g)).toEqual(['Egypt: 3'])
-  expect(texts(svg).at(-1)).toBe('3 اسمًا غير معروف')
+  expect(texts(svg).at(-1)).toBe('غير معروف: 3 أسماء')
 })
 
 test('trend lines span unsorted points, and are none where nothing fits', () => {

@@ -1,6 +1,7 @@
 // The Formulas tab's commands: traces, names and calculation.
 
 import { expect, test, vi } from 'vitest'
+import { trWith } from '../../i18n'
 import { cellName, rangeName } from '../model/address'
 import { namesOf, setNames } from '../model/names'
 import { createTable } from '../model/tableEdits'
@@ -97,7 +98,7 @@ test.each([
   select('A1:C3')
   answers.push({ edge })
   formulas.createFromSelection()
-  await expect.poll(() => told).toEqual([`تم إنشاء ${Object.keys(expected).length} اسمًا`])
+  await expect.poll(() => told).toEqual([trWith('تم إنشاء {0} اسمًا', Object.keys(expected).length)])
   const refs = Object.entries(namesOf(book)).map(([name, { ref }]) => [name, ref.replace(/^.*!|\$/g, '')])
   expect(Object.fromEntries(refs)).toEqual(expected)
 })
@@ -111,7 +112,7 @@ test('a selection gives no name that a table has', async () => {
   select('A1:B2')
   answers.push({ edge: 'top' })
   formulas.createFromSelection()
-  await expect.poll(() => told).toEqual(['تم إنشاء 1 اسمًا'])
+  await expect.poll(() => told).toEqual(['تم إنشاء اسم واحد'])
   expect(Object.keys(namesOf(book))).toEqual(['Price'])
 })
 

@@ -2,7 +2,7 @@
 
 import type { Editor } from '@tiptap/core'
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { tr } from '../../../i18n'
+import { tr, trWith } from '../../../i18n'
 import { Icon, IconButton } from '../../../ui'
 import { type FindRequest, useFollow } from '../../actions'
 import { useEditable } from '../../actions/useEditable'
@@ -79,7 +79,7 @@ export function FindBar({ editor, replace, query: asked, count, toast, onClose }
     if (!searchInfo(editor.state).count) editor.view.focus()
   }
   const replaceEvery = () => {
-    toast(`تم استبدال ${replaceAll(editor, replacement)} نتيجة`)
+    toast(trWith('تم استبدال {0} نتيجة', replaceAll(editor, replacement)))
     editor.view.focus()
   }
   const check = (

@@ -191,7 +191,7 @@ export async function sendEmails(merge: Merge): Promise<void> {
   if (saved === null) return
   const invalid = run.copies.filter(copy => !hasAddress(copy)).map(({ index }) => index + 1)
   const lines = [
-    trWith('{0} رسالة محفوظة في المجلد. افتح كل ملف ببرنامج البريد (مثل Outlook) ثم اضغط إرسال.', saved),
+    trWith('حُفظت {0} رسالة في المجلد. افتح كل ملف ببرنامج البريد (مثل Outlook) ثم اضغط إرسال.', saved),
   ]
   if (invalid.length)
     lines.push(trWith('لم تُنشأ رسالة للمستلمين ذوي الأرقام {0} لأن عنوان البريد غير صحيح.', listed(invalid)))

@@ -1,5 +1,6 @@
 // The commands of the Adjust group that ask something first.
 
+import { trWith } from '../../../i18n'
 import { lookOf } from '../../../pictures'
 import type { Dialogs } from '../../../ui'
 import { YES_NO } from '../../../ui'
@@ -78,7 +79,9 @@ export async function askCompression({ editor, actions }: EditorContext): Promis
     dropCropped: answer.cut === 'yes',
   })
   const kilobytes = Math.max(0, Math.round(saved / 1024))
-  actions.toast(count ? `تم ضغط ${count} صورة ووفرنا ${kilobytes} ك.ب` : 'الصور صغيرة أصلًا، ولا حاجة لضغطها')
+  actions.toast(
+    count ? trWith('تم ضغط {0} صورة ووفرنا {1} ك.ب', count, kilobytes) : 'الصور صغيرة أصلًا، ولا حاجة لضغطها',
+  )
 }
 
 export const askOtherPicture = ({ editor, actions }: EditorContext): Promise<boolean> =>

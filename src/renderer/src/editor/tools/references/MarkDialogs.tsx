@@ -1,7 +1,7 @@
 // The dialogs that mark entries for the index and citations for the table of authorities. Both stay open meanwhile.
 
 import { useState } from 'react'
-import { tr } from '../../../i18n'
+import { tr, trWith } from '../../../i18n'
 import { CheckBox, ChoiceBox, FieldRow, Modal, TextBox } from '../../../ui'
 import type { PaneProps } from '../../actions'
 import { firstUnits } from '../../references/model/texts'
@@ -24,7 +24,7 @@ interface MarkButtonsProps {
 function MarkButtons({ disabled, onMark, onMarkAll, toast }: MarkButtonsProps) {
   const all = () => {
     const count = onMarkAll()
-    if (count !== null) toast(`تم تعليم ${count} موضع`)
+    if (count !== null) toast(trWith('تم تعليم {0} موضع', count))
   }
   return (
     <>

@@ -51,8 +51,8 @@ export async function importReferences({ ydoc, dialogs, toast }: EditorActions):
   })
   if (!file) return
   const { count, replaced } = importSources(ydoc, file.name, new TextDecoder().decode(file.data))
-  if (replaced) return toast(`تم استيراد ${count} مرجع، وحلّ ${replaced} منها محل ما سبقه`)
-  if (count) return toast(`تم استيراد ${count} مرجع`)
+  if (replaced) return toast(trWith('تم استيراد {0} مرجع. عدد ما حلّ محل مرجع سابق: {1}', count, replaced))
+  if (count) return toast(trWith('تم استيراد {0} مرجع', count))
   const message = trWith('لم نجد مراجع في "{0}". نقرأ صيغتي BibTeX وRIS.', isolate(file.name))
   await dialogs.info('لم نجد مراجع', message)
 }

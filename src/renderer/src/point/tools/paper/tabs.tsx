@@ -1,5 +1,6 @@
 // The tabs of the Handout Master and the Notes Master.
 
+import { trWith } from '../../../i18n'
 import { CheckBox, Group, Icon, stop } from '../../../ui'
 import type { PointProps, RibbonTab } from '../../commands'
 import { NOTES_SIZE, SLIDES_PER_PAGE } from '../../print'
@@ -12,8 +13,7 @@ const ORIENTATIONS = [
 ]
 const PER_PAGE = SLIDES_PER_PAGE.map(value => ({
   value,
-  label: `${value} شرائح`,
-  en: value === 1 ? '1 slide' : undefined,
+  label: trWith('{0} شريحة', value),
 }))
 const NOTES_SIZES = [10, 11, 12, 14, 16, 18, 20, 24].map(value => ({ value, label: String(value) }))
 

@@ -122,7 +122,7 @@ export const CUSTOM_SHOWS_DIALOG: DialogEntry = {
                 <span>
                   <bdi dir="auto">{name}</bdi>
                 </span>
-                <small>{trWith('{0} شرائح', slides.length)}</small>
+                <small>{trWith('{0} شريحة', slides.length)}</small>
               </button>
             ))}
             {!customs.length && (

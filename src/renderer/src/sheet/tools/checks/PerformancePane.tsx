@@ -48,7 +48,7 @@ function Performance() {
             <b>
               <bdi>{finding.name}</bdi>
             </b>
-            <small>{trWith('{0} خلية فارغة منسقة بعد {1}', finding.count, finding.end)}</small>
+            <small>{trWith('بعد {1}: {0} خلية فارغة عليها تنسيق', finding.count, finding.end)}</small>
           </p>
           <button type="button" className="btn" onMouseDown={stop} onClick={() => optimize(ctl, [finding])}>
             {trAs('تحسين', 'Optimize')}

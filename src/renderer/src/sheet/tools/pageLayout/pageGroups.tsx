@@ -1,6 +1,6 @@
 // The groups of the Page Layout tab that set how the sheet prints.
 
-import { tr, trAs } from '../../../i18n'
+import { tr, trAs, trWith } from '../../../i18n'
 import { Btn, ChoiceInput, Group, Icon, type MenuRow } from '../../../ui'
 import { type SheetCommands, useCommands, useController, useWatch } from '../../commands'
 import { fitOf } from '../../model/pages'
@@ -75,7 +75,7 @@ export function PageSetupGroup() {
 const pageCounts = () =>
   Array.from({ length: 10 }, (_, value) => ({
     value,
-    label: value > 1 ? tr(`${value} صفحات`) : tr(value ? 'صفحة واحدة' : 'تلقائي'),
+    label: value ? trWith('{0} صفحة', value) : tr('تلقائي'),
     own: true,
   }))
 

@@ -23,7 +23,7 @@ function QueryEntry({ id, query }: { id: string; query: QueryDef }) {
     await runQuery(contextOf(ctl), id).catch(error => void ctl.dialogs.info('تعذّر التحديث', messageOf(error)))
     setRefreshing(false)
   }
-  const count = trWith('{0} صف محمّل', (target.rows ?? 1) - 1)
+  const count = trWith('حُمّل {0} صف', (target.rows ?? 1) - 1)
   return (
     <li className="query-entry">
       <button

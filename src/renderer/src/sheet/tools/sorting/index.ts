@@ -1,6 +1,6 @@
 // Commands on a list: sorting it, splitting its texts into columns and removing rows that repeat.
 
-import { tr } from '../../../i18n'
+import { tr, trWith } from '../../../i18n'
 import type { DialogField } from '../../../ui'
 import { YES_NO } from '../../../ui'
 import {
@@ -135,7 +135,7 @@ function dropRepeats(ctl: SheetController): void {
     const remove = () => removeDuplicates(book, sheet, calc, whole, header, records[what])
     const count = ctl.apply('never', remove)
     if (count === undefined || count < 0) return // the guard has told why
-    void ctl.dialogs.info(title, count ? `تمت إزالة ${count} صفًا مكررًا.` : 'لا توجد صفوف مكررة.')
+    void ctl.dialogs.info(title, count ? trWith('أُزيل من المكرر {0} صف.', count) : 'لا توجد صفوف مكررة.')
   })
 }
 

@@ -36,7 +36,7 @@ function filterCounts({ sheet, filtered }: SheetController): [shown: number, all
 
 export function FilteredCount() {
   const counts = useWatch(filterCounts)
-  return counts && <span>{trWith('{0} من {1} صفًا ظاهر', ...counts)}</span>
+  return counts && <span>{trWith('الظاهر {0} من {1} صف', ...counts)}</span>
 }
 
 export function ErrorHelp() {

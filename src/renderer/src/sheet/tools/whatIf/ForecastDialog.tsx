@@ -110,7 +110,7 @@ function ForecastDialog({ args: history, onClose }: HostedProps<History>) {
           <ChoiceBox label="المخطط" en="Chart" options={CHARTS} value={chart} onChange={setChart} />
           {fitted && (
             <p className="hint">
-              {fitted.m > 1 ? trWith('موسمية مكتشفة: كل {0} نقاط', fitted.m) : tr('لا توجد موسمية واضحة')}
+              {fitted.m > 1 ? trWith('موسمية مكتشفة: كل {0} نقطة', fitted.m) : tr('لا توجد موسمية واضحة')}
             </p>
           )}
         </div>

@@ -410,7 +410,7 @@ function sourcesIn(archive: Archive): Partial<DocLayout> {
 /** Arabic, in words that the interface table knows with their number. */
 function warningsOf({ skipped: { shapes, names }, limits }: Reading): string[] {
   return [
-    ...(shapes ? [`${shapes} شكل أو مربع نص`] : []),
+    ...(shapes ? [`أشكال أو مربعات نص (${shapes})`] : []),
     ...names,
     ...[...limits].map(limit => LIMITS[limit]),
   ]

@@ -257,7 +257,7 @@ test('references go on showing what they showed, or stay as those words', async 
 
 test('what cannot be shown is counted', async () => {
   const { warnings } = await read(p(`<w:r>${DRAWN}${DRAWN}</w:r><m:oMath><m:t>x</m:t></m:oMath>`))
-  expect(warnings).toEqual(['2 شكل أو مربع نص'])
+  expect(warnings).toEqual(['أشكال أو مربعات نص (2)'])
 })
 
 const formField = (data: string) =>
