@@ -37,6 +37,7 @@ export function SheetBody(props: BodyProps<SheetSeed>) {
   const latest = useRef({ title: name.title, online })
   latest.current = { title: name.title, online }
   const [ctl, setCtl] = useState<SheetController | null>(null)
+  const last = useRef<SheetController>(undefined)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new generation starts with a new controller
   useLayoutEffect(() => {
     if (!hasSheets) return setCtl(null)
@@ -54,6 +55,8 @@ export function SheetBody(props: BodyProps<SheetSeed>) {
       onRestored: () => setGeneration(count => count + 1),
     }
     const made = new SheetController(book, services, LISTS)
+    if (last.current?.book === book) made.resume(last.current)
+    last.current = made
     setCtl(made)
     const stopKeeping = keepEntry(made, () => document.stored())
     return () => {

@@ -60,7 +60,10 @@ export interface ScreenState {
 
 /** Where the user was on a sheet: each has its own. */
 interface SheetPlace {
+  /** By which it is found again after the workbook went back to a version: its sheets are new ones. */
+  name: string
   sel: SheetSelection
+  zoom: number
   /** At 100 %. */
   scroll: ScrollPosition
 }
@@ -95,6 +98,7 @@ export class SheetController {
   readonly #listeners = new Set<() => void>()
   readonly #cleanups: ((() => void) | undefined)[] = []
   #sheet: Sheet
+  #name: string // of the sheet shown, also when it is gone
   readonly #places = new Map<string, SheetPlace>()
   /** The row that is being typed in; `others` are the rows of `hidden` without it. */
   #typed: {
@@ -114,11 +118,12 @@ export class SheetController {
   ) {
     this.calc = new Calc(book)
     this.#sheet = firstSheet(book)
+    this.#name = this.#sheet.name
     this.state = {
       sheetId: this.#sheet.id,
       sel: cellSelection(this.#sheet, 0, 0),
       edit: null,
-      zoom: 1,
+      zoom: this.#sheet.field('zoom') ?? 1,
       showFormulas: false,
       formulaBar: true,
       viewMode: 'normal',
@@ -237,9 +242,12 @@ export class SheetController {
   ): void => {
     if (transaction?.local) this.changedAt = Date.now()
     const sheet = this.book.sheet(this.state.sheetId)
+    const successor = sheet ? null : this.book.sheetByName(this.#name)
     if (sheet && !sheet.field('hidden')) this.#sheet = sheet
+    else if (successor && !successor.field('hidden')) this.#switchTo(successor)
     else if (this.book.sheets().length) this.#switchTo(firstSheet(this.book))
     else return // the screen ends this controller
+    this.#name = this.#sheet.name
     this.refresh()
   }
 
@@ -295,15 +303,46 @@ export class SheetController {
   #switchTo(sheet: Sheet): void {
     const { zoom, sel } = this.state
     const { x, y } = this.scrolling ?? this.grid?.scrollPos() ?? { x: 0, y: 0 }
-    this.#places.set(this.#sheet.id, { sel, scroll: { x: x / zoom, y: y / zoom } })
-    const place = this.#places.get(sheet.id) ?? { sel: cellSelection(sheet, 0, 0), scroll: { x: 0, y: 0 } }
+    this.#places.set(this.#sheet.id, { name: this.#name, sel, zoom, scroll: { x: x / zoom, y: y / zoom } })
+    const place = this.#placeOn(sheet)
     this.#sheet = sheet
-    this.scrolling = { x: place.scroll.x * zoom, y: place.scroll.y * zoom }
-    this.set({ sheetId: sheet.id })
+    this.#name = sheet.name
+    this.scrolling = { x: place.scroll.x * place.zoom, y: place.scroll.y * place.zoom }
+    this.set({ sheetId: sheet.id, zoom: place.zoom })
     // Another device may have merged the cell with others meanwhile.
     const { active } = place.sel
     const covered = sheet.mergeAt(active.r, active.c)
     this.select(covered ? cellSelection(sheet, active.r, active.c) : place.sel, false)
+  }
+
+  #placeOn(sheet: Sheet): SheetPlace {
+    const { id, name } = sheet
+    const isBefore = ([was, place]: [string, SheetPlace]) => place.name === name && !this.book.sheet(was)
+    const known = this.#places.get(id) ?? [...this.#places].findLast(isBefore)?.[1]
+    // A file leaves out the zoom of sheets that are shown at 100 %.
+    const isFromFile = this.book.sheets().some(each => each.field('zoom'))
+    const zoom = sheet.field('zoom') ?? (isFromFile ? 1 : this.state.zoom)
+    return known ?? { name, sel: cellSelection(sheet, 0, 0), zoom, scroll: { x: 0, y: 0 } }
+  }
+
+  /** Goes on where the controller before it was, in the same workbook. */
+  resume(before: SheetController): void {
+    for (const [id, place] of before.#places) this.#places.set(id, place)
+    const { sel, zoom } = before.state
+    if (before.sheet.id !== this.#sheet.id) this.#switchTo(before.sheet)
+    this.set({ zoom })
+    this.select(sel)
+  }
+
+  /** Into the workbook, for its file: no step of anyone's. */
+  keepZooms(): void {
+    const { book, state } = this
+    book.ydoc.transact(() => {
+      for (const sheet of book.sheets()) {
+        const zoom = sheet === this.#sheet ? state.zoom : this.#places.get(sheet.id)?.zoom
+        if (zoom && zoom !== (sheet.field('zoom') ?? 1)) book.setSheet(sheet.id, { zoom })
+      }
+    }, 'seed')
   }
 
   /** Changes the selection of a sheet, also of one that is not shown. */

@@ -144,6 +144,7 @@ const FIELDS: Readonly<Record<(typeof SHEET_FIELDS)[number], Test>> = {
   freezeCols: isCount,
   gridlines: isFalse,
   headings: isFalse,
+  zoom: value => isNumber(value) && (value as number) >= 0.1 && (value as number) <= 4,
   filter: value => hasRange(value) && isRecord((value as Plain).criteria),
   page: isRecord,
   background: value => typeof value === 'string' && /^data:image\//i.test(value),

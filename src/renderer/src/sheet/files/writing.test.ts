@@ -392,6 +392,7 @@ const SHOP: BookSheetData[] = [
     rows: { 1: { h: 40 }, 2: { hidden: true } },
     freezeRows: 1,
     gridlines: false,
+    zoom: 0.85,
   },
   { name: 'المصروفات', rtl: true, cells: { '0,0': { f: "='Sales 2026'!B2+1" } } },
   { name: 'Lists', hidden: true, cells: { '0,0': { v: true } } },

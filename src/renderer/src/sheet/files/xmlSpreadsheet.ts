@@ -30,6 +30,7 @@ import { first, flag, numberOf } from './xlsx/parts'
 import { DEFAULT_FONT } from './xlsx/styles'
 import { readTree } from './xlsx/trees'
 import { isoSerial } from './xlsx/values'
+import { percentOf, zoomFrom } from './zoom'
 
 // Writing
 
@@ -37,10 +38,12 @@ const SPREADSHEET = 'urn:schemas-microsoft-com:office:spreadsheet'
 const HEAD = '<?xml version="1.0" encoding="UTF-8"?>\r\n<?mso-application progid="Excel.Sheet"?>\r\n'
 const PX_PER_POINT = 96 / 72
 
-function optionsXml({ rtl, hidden, freezeRows, freezeCols, gridlines }: SheetSnapshot, isActive: boolean) {
+function optionsXml(sheet: SheetSnapshot, isActive: boolean) {
+  const { rtl, hidden, freezeRows, freezeCols, gridlines } = sheet
   const options = [
     hidden && !isActive ? textTag('Visible', 'SheetHidden') : '',
     rtl ? tag('DisplayRightToLeft') : '',
+    percentOf(sheet) === 100 ? '' : textTag('Zoom', String(percentOf(sheet))),
     gridlines === false ? tag('DoNotDisplayGridlines') : '',
     freezeRows || freezeCols ? tag('FreezePanes') + tag('FrozenNoSplit') : '',
     freezeRows
@@ -299,6 +302,7 @@ function readOptions(options: XmlElement, sheet: ReadSheet): void {
     const element = has('FreezePanes') ? first(options, name) : undefined
     return element ? Math.trunc(Number(textIn(element))) : 0
   }
+  Object.assign(sheet, has('Zoom') && zoomFrom(Number(textIn(first(options, 'Zoom')!))))
   const visible = first(options, 'Visible')
   if (visible && /^SheetHidden|^SheetVeryHidden/.test(textIn(visible))) sheet.hidden = true
   if (has('DisplayRightToLeft')) sheet.rtl = true

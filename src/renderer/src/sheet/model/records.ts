@@ -535,6 +535,8 @@ export interface SheetFields {
   freezeCols?: number
   gridlines?: boolean
   headings?: boolean
+  /** The zoom factor that its file gives it. On screen it is the window's own. */
+  zoom?: number
   filter?: SheetFilter
   page?: SheetPageSetup
   background?: string
@@ -565,6 +567,7 @@ export const SHEET_FIELDS = [
   'freezeCols',
   'gridlines',
   'headings',
+  'zoom',
   'filter',
   'page',
   'background',

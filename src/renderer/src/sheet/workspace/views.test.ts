@@ -2,6 +2,7 @@
 
 import { expect, test } from 'vitest'
 import { cleanBook } from '../files/cleanBook'
+import { bookToData, loadBookData } from '../model/bookData'
 import { renameSheet, shiftCells } from '../model/positions'
 import { customViewsOf, hiddenOf, sheetViewsOf } from '../model/views'
 import { bookOf, put } from '../testing/books'
@@ -178,4 +179,34 @@ test.each([
   answers.push(answer)
   cmd.view.zoomDialog()
   await expect.poll(() => cmd.zoom).toBe(zoom)
+})
+
+test('each sheet has the zoom that its file gives it, and the file gets what the window shows', async () => {
+  const { ctl, cmd, book, sheet } = open()
+  const other = book.sheet(book.addSheet('Other'))!
+  book.setSheet(other.id, { zoom: 0.8 })
+  cmd.setZoom(1.5)
+  ctl.showSheet(other.id)
+  expect(cmd.zoom).toBe(0.8)
+  ctl.showSheet(sheet.id)
+  expect(cmd.zoom).toBe(1.5)
+  ctl.keepZooms()
+  expect(book.sheets().map(each => each.field('zoom'))).toEqual([1.5, 0.8])
+  cmd.undo()
+  expect(sheet.field('zoom')).toBe(1.5)
+})
+
+test('a workbook that goes back to a version elsewhere stays where it is looked at', () => {
+  const { here, there } = twoWindows(ROWS)
+  const other = there.book.addSheet('Other')
+  const { ctl, book, select, active } = open(here)
+  const version = bookToData(there.book)
+  select('B4')
+  ctl.showSheet(other)
+  select('C7')
+  loadBookData(there.book, version, 'restore')
+  expect([ctl.sheet.name, active()]).toEqual(['Other', 'C7'])
+  expect(ctl.sheet.id).not.toBe(other)
+  ctl.showSheet(book.sheets()[0].id)
+  expect(active()).toBe('B4')
 })

@@ -1,13 +1,15 @@
-// How the sheets of an OpenDocument file are viewed: frozen rows and columns, and grid lines.
+// How the sheets of an OpenDocument file are viewed: frozen rows and columns, grid lines, and the zoom.
 
 import { attribute, childrenNamed, escapeXml, textIn, type XmlElement } from '../../../office'
 import type { SheetFields } from '../../model/records'
 import { tag } from '../markup'
 import { descendants } from '../xlsx/parts'
+import { percentOf, zoomFrom } from '../zoom'
 
-type View = Pick<SheetFields, 'freezeRows' | 'freezeCols' | 'gridlines'>
+type View = Pick<SheetFields, 'freezeRows' | 'freezeCols' | 'gridlines' | 'zoom'>
 
 const FROZEN = 2
+const IN_PERCENT = 0
 
 const namespaces = (office: string) => ({
   'xmlns:office': `${office}:office:1.0`,
@@ -29,13 +31,15 @@ export function settingsXml(
         item(`${axis}SplitPosition`, 'int', count) +
         item(axis === 'Vertical' ? 'PositionBottom' : 'PositionRight', 'int', count)
       : ''
-  const entries = views.map(({ name, freezeRows, freezeCols, gridlines }) =>
+  const entries = views.map(({ name, freezeRows, freezeCols, gridlines, zoom }) =>
     tag(
       'config:config-item-map-entry',
       { 'config:name': name },
       split('Horizontal', freezeCols) +
         split('Vertical', freezeRows) +
         item('ActiveSplitRange', 'short', freezeRows ? (freezeCols ? 3 : 2) : freezeCols ? 3 : 2) +
+        item('ZoomType', 'short', IN_PERCENT) +
+        item('ZoomValue', 'int', percentOf({ name, zoom })) +
         item('ShowGrid', 'boolean', gridlines !== false),
     ),
   )
@@ -71,6 +75,8 @@ export function readViews(settings: XmlElement | undefined): Map<string, View> {
           ...(freezeRows > 0 && { freezeRows }),
           ...(freezeCols > 0 && { freezeCols }),
           ...(items.get('ShowGrid') === 'false' && { gridlines: false }),
+          ...(Number(items.get('ZoomType') ?? IN_PERCENT) === IN_PERCENT &&
+            zoomFrom(Number(items.get('ZoomValue')))),
         },
       ]
     }),

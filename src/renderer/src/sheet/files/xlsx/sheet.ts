@@ -16,6 +16,7 @@ import {
 } from '../../model/records'
 import { newId } from '../../model/workbook'
 import { CODE_NAME, SAFE_LINK } from '../cleanBook'
+import { zoomFrom } from '../zoom'
 import type { ReadColor } from './colors'
 import { readFilter } from './filters'
 import { type FileFormula, type FormulaContext, placeFormulas } from './formulas'
@@ -326,6 +327,9 @@ function readView(sheet: BookSheetData, around: Around): void {
   if (flag(view, 'rightToLeft')) sheet.rtl = true
   if (!flag(view, 'showGridLines', true)) sheet.gridlines = false
   if (!flag(view, 'showRowColHeaders', true)) sheet.headings = false
+  // In another view than the normal one, which this program opens with, the normal zoom has a name of its own.
+  const isNormal = ['', 'normal'].includes(attribute(view, 'view'))
+  Object.assign(sheet, zoomFrom(numberOf(view, isNormal ? 'zoomScale' : 'zoomScaleNormal')))
 }
 
 /** When all cells of a right-to-left sheet say that they are, the sheet says it already. */

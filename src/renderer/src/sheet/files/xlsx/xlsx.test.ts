@@ -282,7 +282,7 @@ describe('rules and lists', () => {
   test('names, tables, notes, links and print settings are there', async () => {
     const { book } = await readXlsx(
       fileOf({
-        sheet: `<sheetViews><sheetView rightToLeft="1" showGridLines="0"><pane ySplit="1" state="frozen"/></sheetView></sheetViews>
+        sheet: `<sheetViews><sheetView rightToLeft="1" showGridLines="0" zoomScale="80"><pane ySplit="1" state="frozen"/></sheetView></sheetViews>
           ${data('<row r="1"><c r="A1"><v>1</v></c><c r="B1"><v>2</v></c></row>')}
           <hyperlinks><hyperlink ref="A1" r:id="web"/><hyperlink ref="B1" r:id="bad"/></hyperlinks>
           <pageMargins left="0.25" right="0.25" top="0.75" bottom="0.75" header="0.3" footer="0.3"/>
@@ -303,7 +303,7 @@ describe('rules and lists', () => {
       }),
     )
     const [sheet] = book.sheets
-    expect(sheet).toMatchObject({ rtl: true, gridlines: false, freezeRows: 1 })
+    expect(sheet).toMatchObject({ rtl: true, gridlines: false, freezeRows: 1, zoom: 0.8 })
     expect(sheet.cells).toEqual({
       '0,0': { v: 1, link: 'https://example.org/' },
       '0,1': { v: 2 },

@@ -25,6 +25,7 @@ async function write(ctl: SheetController, path: string): Promise<WrittenFile | 
     return null
   }
   if (writer.accepts && !(await writer.accepts(ctl))) return null
+  ctl.keepZooms()
   const lost = new Set<string>()
   const size = ctl.book.sheets().reduce((sum, sheet) => sum + sheet.cells._map.size, 0)
   const bytes = await ctl.behindSign(size, () => writer.write(ctl, path, lost))

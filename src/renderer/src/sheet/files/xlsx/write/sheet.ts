@@ -9,6 +9,7 @@ import { SAFE_LINK } from '../../cleanBook'
 import { LOSSES } from '../../losses'
 import { tag, tagIfAny } from '../../markup'
 import type { CellRows, SheetSnapshot } from '../../snapshot'
+import { percentOf } from '../../zoom'
 import { columnsXml, pxToPt, pxToWidth, rowsXml } from './cells'
 import { areaName, type BookContext, partType, type SheetPart, SPREADSHEET } from './context'
 import { addBackground, addDrawing } from './drawing'
@@ -89,10 +90,9 @@ function propertiesXml({ color, page, filtered, codeName }: SheetSnapshot): stri
   return tagIfAny('sheetPr', { codeName, filterMode: filtered.length > 0 }, tab + fit)
 }
 
-function viewXml(
-  { freezeRows = 0, freezeCols = 0, rtl, gridlines, headings }: SheetSnapshot,
-  isActive: boolean,
-): string {
+function viewXml(sheet: SheetSnapshot, isActive: boolean): string {
+  const { freezeRows = 0, freezeCols = 0, rtl, gridlines, headings } = sheet
+  const percent = percentOf(sheet)
   const pane = tag('pane', {
     xSplit: freezeCols || undefined,
     ySplit: freezeRows || undefined,
@@ -105,6 +105,7 @@ function viewXml(
     showRowColHeaders: headings === false && 0,
     rightToLeft: rtl,
     tabSelected: isActive,
+    ...(percent !== 100 && { zoomScale: percent, zoomScaleNormal: percent }),
     workbookViewId: 0,
   }
   return tag('sheetViews', {}, tag('sheetView', view, freezeRows || freezeCols ? pane : ''))
