@@ -37,7 +37,11 @@ export const run = (text: string, properties = '<a:rPr/>') => `<a:r>${properties
 export const body = (...paragraphs: string[]) =>
   `<p:txBody><a:bodyPr/>${paragraphs.map(each => `<a:p>${each}</a:p>`).join('')}</p:txBody>`
 
+export const WORDS = body(run('كلمة'))
+
 export const preset = (name: string) => `<a:prstGeom prst="${name}"/>`
+
+export const RECT = FRAME + preset('rect')
 
 export const shape = (properties: string, rest = '', ph = '', identity = '') =>
   `<p:sp><p:nvSpPr><p:cNvPr id="2">${identity}</p:cNvPr><p:nvPr>${ph}</p:nvPr></p:nvSpPr>

@@ -11,9 +11,9 @@ import {
   picture,
   pptxOf,
   preset,
-  run,
   shape,
   solid,
+  WORDS,
   xfrm,
 } from '../../testing/pptx'
 import { unpackPptx } from './read'
@@ -97,7 +97,7 @@ test('a picture that cannot be shown is named, keeps its place and goes back', a
 test('words that stand upright on a turned shape of a diagram leave it its outline', async () => {
   const turned = xfrm(100, 100, 40, 300, 'rot="5400000"')
   const upright = xfrm(0, 230, 300, 40, 'rot="-5400000"').replaceAll('a:xfrm', 'dsp:txXfrm')
-  const object = shape(turned + preset('round2SameRect') + solid('C00000'), body(run('كلمة')) + upright)
+  const object = shape(turned + preset('round2SameRect') + solid('C00000'), WORDS + upright)
   const { deck } = await unpackPptx(pptxOf({ objects: object }))
   expect(deck.slides[0].els).toMatchObject([
     { kind: 'image', rot: 90 },
@@ -135,7 +135,7 @@ const THEME = `<a:theme><a:themeElements><a:clrScheme>${COLORS.map(
 ).join(
   '',
 )}</a:clrScheme><a:fontScheme><a:minorFont><a:latin typeface="Georgia"/></a:minorFont></a:fontScheme></a:themeElements></a:theme>`
-const TITLE = shape(FRAME, `${body(run('كلمة'))}`, '<p:ph type="title"/>')
+const TITLE = shape(FRAME, WORDS, '<p:ph type="title"/>')
 const COMPANY: PptxSketch = {
   objects:
     TITLE + shape(`${FRAME + preset('ellipse')}<a:solidFill><a:schemeClr val="accent1"/></a:solidFill>`),

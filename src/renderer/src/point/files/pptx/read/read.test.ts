@@ -9,9 +9,11 @@ import {
   picture,
   pptxOf,
   preset,
+  RECT,
   run,
   shape,
   solid,
+  WORDS,
   xfrm,
 } from '../../../testing/pptx'
 import { unpackPptx } from '.'
@@ -21,8 +23,6 @@ const read = (sketch: PptxSketch) =>
   unpackPptx(pptxOf(sketch), async (_src, crop) => `data:cut,${Object.values(crop)}`)
 const slideOf = async (sketch: PptxSketch) => (await read(sketch)).deck.slides[0]
 
-const WORDS = body(run('كلمة'))
-const RECT = FRAME + preset('rect')
 const ACCENT = '<a:schemeClr val="accent1"/>'
 const STYLE = `<p:style><a:lnRef idx="1"><a:schemeClr val="tx2"/></a:lnRef><a:fillRef idx="1">${ACCENT}</a:fillRef>
   <a:fontRef><a:schemeClr val="lt1"/></a:fontRef></p:style>`
