@@ -11,6 +11,7 @@ export const PARAGRAPH_STYLES = {
   task: { id: 'TaskList', name: 'Task List' },
   listContinue: { id: 'ListContinue', name: 'List Continue' },
   rule: { id: 'HorizontalLine', name: 'Horizontal Line' },
+  tocTitle: { id: 'TOCHeading', name: 'TOC Heading' },
   caption: { id: 'Caption', name: 'caption' },
   footnote: { id: 'FootnoteText', name: 'footnote text' },
   endnote: { id: 'EndnoteText', name: 'endnote text' },
@@ -22,6 +23,10 @@ export const LIST_STEP = 720
 export const TASK_STEP = 360
 
 export const TASK_MARKS = { done: '☑ ', open: '☐ ' }
+
+/** The id of the style that a table with one of the gallery's looks has: its cells are dressed themselves. */
+export const tableStyleId = (look: string) => `QuorvelTable-${look}`
+export const TABLE_STYLE = /^QuorvelTable-([a-z]+)$/
 
 /** Inline code has this character style. */
 export const CODE_STYLE = { id: 'HTMLCode', name: 'HTML Code' }

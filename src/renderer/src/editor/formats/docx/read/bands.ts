@@ -29,7 +29,13 @@ const JOINT = /\s*—\s*$/
 const PAGE_OF = /(صفحة\s*من|page\s*of)/i
 const PAGE_OF_ENGLISH = /page\s*of/i
 
-export function readHeaderFooter(root: Element): HeaderFooterBand {
+/** What this program writes as fields of a band, and keeps by these names. */
+const OWN_FIELDS = [
+  [/^\s*TITLE\b/, '{title}'],
+  [/^\s*DATE\b/, '{date}'],
+] as const
+
+export function readHeaderFooter(root: Element, isOwn = false): HeaderFooterBand {
   if (!root) return EMPTY_BAND
   const band: HeaderFooterBand = { slots: [''], rtl: false, pageOfPages: false, line: false }
   let code = ''
@@ -40,7 +46,9 @@ export function readHeaderFooter(root: Element): HeaderFooterBand {
     const isPage = !isCount && /\bPAGE\b/i.test(code)
     if (isCount) band.pageOfPages = true
     if (isPage) band.pageSlot = band.slots.length - 1
-    return isCount || isPage
+    const own = isOwn && OWN_FIELDS.find(([name]) => name.test(code))
+    if (own) band.slots[band.slots.length - 1] += own[1]
+    return isCount || isPage || Boolean(own)
   }
   const visit = (element: XmlElement, parent: string) => {
     const { local } = element

@@ -56,6 +56,7 @@ const ROLES = {
   task: 'taskList',
   listContinue: '',
   rule: '',
+  tocTitle: '',
 } as const
 const ROLE_NAMES = new Map(
   (Object.keys(ROLES) as (keyof typeof ROLES)[]).map(role => [
@@ -88,6 +89,8 @@ class BlockReader {
   /** The outermost first. */
   private lists: OpenList[] = []
   private dropCap: DropCap | null = null
+  /** The last block, when it may be the title of contents. */
+  private tocTitle: NodeJson | null = null
   /** A field without an end was found here: others are not looked for to the end of a long text each. */
   private isBroken = false
   /** Of elements that the next one belongs to as well. */
@@ -140,6 +143,12 @@ class BlockReader {
 
   private addBlocks(nodes: readonly NodeJson[]): void {
     this.lists = []
+    const title = this.tocTitle
+    this.tocTitle = null
+    if (title && nodes[0]?.type === 'tableOfContents') {
+      this.out.pop()
+      nodes[0].attrs = { ...nodes[0].attrs, title: textOf(title) }
+    }
     this.out.push(...nodes)
   }
 
@@ -190,7 +199,10 @@ class BlockReader {
     }
     if (this.dropCap && first?.content) {
       first.attrs = { ...first.attrs, ...this.dropCap.attrs }
-      first.content = joined([...this.dropCap.content, ...first.content])
+      const isBold = first.content[0]?.marks?.some(({ type }) => type === 'bold')
+      // This program shows every such letter bold.
+      const letter = this.reading.isOwn && !isBold ? withoutBold(this.dropCap.content) : this.dropCap.content
+      first.content = joined([...letter, ...first.content])
       this.dropCap = null
     }
     const isItem =
@@ -231,6 +243,11 @@ class BlockReader {
             ...(first.attrs?.trackBlock && { attrs: { trackBlock: first.attrs.trackBlock } }),
           },
         ])
+        return true
+      case 'tocTitle':
+        if (!this.reading.isOwn) return false
+        this.addBlocks(nodes)
+        this.tocTitle = first
         return true
       case 'task': {
         const [mark] = first.content ?? []
@@ -341,6 +358,12 @@ const emptyItem = (kind: ListKind): NodeJson => ({
 function markRow(node: NodeJson, gen: string): void {
   if (node.type === 'paragraph' || node.type === 'heading') node.attrs = { ...node.attrs, gen }
 }
+
+const withoutBold = (nodes: readonly NodeJson[]): NodeJson[] =>
+  nodes.map(({ marks, ...node }) => {
+    const others = marks?.filter(({ type }) => type !== 'bold') ?? []
+    return { ...node, ...(others.length && { marks: others }) }
+  })
 
 /** Neighbouring texts with the same marks as one. */
 function joined(nodes: readonly NodeJson[]): NodeJson[] {
@@ -552,7 +575,7 @@ const SINGLE_LINE = 1.2 // times its letters
 
 function paragraphAttrs(
   para: ParaProps,
-  { base, inBand }: Reading,
+  { base, inBand, inNote }: Reading,
   isHeading: boolean,
   isItem: boolean,
   largest: number, // points, of its letters
@@ -582,7 +605,7 @@ function paragraphAttrs(
   set('keepNext', para.keepNext === !isHeading ? para.keepNext : undefined)
   set('keepLines', para.keepLines || undefined)
   set('noWidow', para.noWidow || undefined)
-  set('suppressLineNumbers', para.suppressLineNumbers || undefined)
+  set('suppressLineNumbers', (!inNote && para.suppressLineNumbers) || undefined)
   set('shading', para.shading)
   set('border', para.border)
   // No document keeps them, but its pages show headers by them.

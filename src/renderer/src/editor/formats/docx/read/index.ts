@@ -304,7 +304,10 @@ function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
     watermark: watermarkIn(file, pictureOf, reading.textWidth) ?? undefined,
     ...fileSettings(settings),
     ...(properties && { properties }),
-    ...bandSettings(bandsOf(file, sections, 'header').shown, bandsOf(file, sections, 'footer').shown),
+    ...bandSettings(
+      bandsOf(file, sections, 'header', reading).shown,
+      bandsOf(file, sections, 'footer', reading).shown,
+    ),
     ...pageSettings(reading.section ?? last, sections[0]),
     columns: readColumns(last),
     notes: noteSettings(last, settings),
@@ -332,7 +335,7 @@ function pagesOf(file: WordFile, reading: Reading, layout: Partial<DocLayout>): 
       : { carried: undefined, isCarried: undefined }
   if (carried) reading.limits.delete('otherPaper')
   for (const name of ['header', 'footer'] as const) {
-    if (!isCarried?.[name]) noteLostBands(bandsOf(file, sections, name), name, reading)
+    if (!isCarried?.[name]) noteLostBands(bandsOf(file, sections, name, reading), name, reading)
   }
   return carried
 }
@@ -369,14 +372,14 @@ function noteLostBands({ shown, all }: Bands, name: BandName, { limits, skipped 
   skipped.names.push(...lostBands(name, shown, all))
 }
 
-function bandsOf(file: WordFile, sections: readonly XmlElement[], name: BandName): Bands {
+function bandsOf(file: WordFile, sections: readonly XmlElement[], name: BandName, { isOwn }: Reading): Bands {
   const hasEven = child(file.part('settings'), 'evenAndOddHeaders') !== undefined
   const all = [...sections].reverse().flatMap(section =>
     referencesOf(section, name).flatMap((reference): NamedBand[] => {
       const type = attribute(reference, 'type') || 'default'
       const target = file.relationships.get(attribute(reference, 'id'))?.target
       const isShown = type === 'first' ? child(section, 'titlePg') : type !== 'even' || hasEven
-      return target && isShown ? [{ type, band: readHeaderFooter(parsed(file.archive, target)) }] : []
+      return target && isShown ? [{ type, band: readHeaderFooter(parsed(file.archive, target), isOwn) }] : []
     }),
   )
   const shown = all.find(({ type }) => type === 'default')?.band ?? readHeaderFooter(undefined)

@@ -366,7 +366,7 @@ test('a document with everything in it comes to rest: the second and the third f
   expect(bodies[2]).toBe(bodies[1])
   const { header, footerLeft, pageNumberFormat, headerLine, properties } = input.layout
   expect({ header, footerLeft, pageNumberFormat, headerLine, author: properties.author }).toEqual({
-    header: 'ترويسة كل شيء & more',
+    header: 'ترويسة {title}',
     footerLeft: 'يسار',
     pageNumberFormat: 'pageOfPages',
     headerLine: true,
@@ -389,6 +389,28 @@ test('picture controls, a repeating section and leaders of tabs come back as wha
   )
   expect(back.content.content.slice(0, 3)).toMatchObject(content)
   expect(back.warnings).toEqual([])
+})
+
+test('looks of tables, header cells, the title of contents and live words of a header are there again', async () => {
+  const row = (kind: string, ...words: string[]) =>
+    node('tableRow', {}, ...words.map(word => node(kind, {}, node('paragraph', {}, text(word)))))
+  const blue = { tableStyle: 'blue', headerRow: true, totalRow: true, bandedRows: false }
+  const content = [
+    node('tableOfContents', { title: 'Contents', levels: 3 }),
+    node('heading', { level: 1 }, text('One')),
+    node('table', blue, row('tableCell', 'a', 'b'), row('tableCell', 'c', 'd')),
+    node('table', {}, row('tableHeader', 'a', 'b'), row('tableCell', 'c', 'd')),
+  ]
+  const layout = { ...DEFAULT_LAYOUT, headerLeft: '{title}', headerRight: '{date}' }
+  const toc = [{ level: 1, text: 'One', page: 1 }]
+  const doc = { type: 'doc', content } as const
+  const read = await readDocx(docxBytes({ doc, layout, title: 'Report', toc }))
+  expect(read.layout).toMatchObject({ headerLeft: '{title}', headerRight: '{date}' })
+  const tables = read.content.content.filter(({ type }) => type === 'table')
+  expect(read.content.content[0]).toMatchObject({ type: 'tableOfContents', attrs: { title: 'Contents' } })
+  expect(tables[0].attrs).toMatchObject(blue)
+  expect(tables.map(table => table.content![0].content![0].type)).toEqual(['tableCell', 'tableHeader'])
+  expect(JSON.stringify(tables)).not.toMatch(/"marks"|backgroundColor|borders/)
 })
 
 describe('hostile files', () => {

@@ -6,6 +6,7 @@ import { readInner } from './blocks'
 import { child, colorOf, type Element, isOn, lookUp, numberOf, pixels, valueIn } from './elements'
 import { blockRevision } from './inline'
 import type { Reading } from './reading'
+import { withOwnLook } from './tableLooks'
 import { CELL_SIDES, type CellStyle, cellPadding, TableStyle } from './tableStyles'
 
 type Attrs = Record<string, any>
@@ -58,11 +59,12 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
   if (!content.length) return null
   const side = valueIn(properties, 'jc')
   const tableAlign = lookUp(SIDES_OF_TABLES, side)?.[rtl ? 1 : 0]
-  return {
+  const node = {
     type: 'table',
     ...withAttrs({ tableAlign, dir: rtl ? 'rtl' : 'ltr', cellPad: paddingOf(properties, style) }),
     content,
   }
+  return reading.isOwn ? withOwnLook(node, properties) : node
 }
 
 /** Word's sides follow the table: "left" is where its rows start. */

@@ -93,6 +93,7 @@ function bandRuns({ input }: DocxWriteContext, kind: BandKind): Band | null {
   const { layout, title } = input
   const plain = { ...layout, pageNumbers: false, firstPageDifferent: false }
   const texts = bandParts(plain, kind, 2, 2, { title, date: todayInBands() })
+  const codes = bandParts(plain, kind, 2, 2, { title: '{title}', date: '{date}' })
   const isNumbered = layout.pageNumbers && layout.pageNumberPos === (kind === 'header' ? 'top' : 'bottom')
   const words = texts.center || texts.right || texts.left
   const rtl =
@@ -100,13 +101,26 @@ function bandRuns({ input }: DocxWriteContext, kind: BandKind): Band | null {
     (isNumbered && layout.pageNumberFormat === 'pageOfPages' && layout.pageNumberWords === 'ar')
   const slots = SLOTS.map(slot => {
     // An Arabic date has marks that would exchange its parts in a line from left to right.
-    const shown = rtl ? texts[slot] : texts[slot].replaceAll('\u200f', '')
-    const text = shown ? textRun(shown) : ''
+    const date = rtl ? todayInBands() : todayInBands().replaceAll('\u200f', '')
+    const text = liveText(codes[slot], { title, date })
     if (!isNumbered || layout.pageNumberAlign !== slot) return text
     return text + (text && textRun(' — ')) + pageNumber(layout)
   })
   if (!slots.some(Boolean)) return null
   return { rtl, runs: (rtl ? slots.reverse() : slots).join(runXml('<w:tab/>')) }
+}
+
+/** The title and the date as fields, which go on with their file. */
+function liveText(text: string, { title, date }: { title: string; date: string }): string {
+  return text
+    .split(/(\{title\}|\{date\})/)
+    .map(piece => {
+      if (piece === '{title}') return title && complexField('TITLE', textRun(title))
+      return piece === '{date}'
+        ? complexField('DATE \\@ "dd/MM/yyyy"', textRun(date))
+        : piece && textRun(piece)
+    })
+    .join('')
 }
 
 function pageNumber({ pageNumberFormat, pageNumberWords }: DocLayout): string {
@@ -127,6 +141,7 @@ function bandXml(layout: DocLayout, kind: BandKind, band: Band | null, mark = ''
   const hasLine = kind === 'header' ? layout.headerLine : layout.footerLine
   const side = kind === 'header' ? 'bottom' : 'top'
   const properties = paragraphProps({
+    suppressLineNumbers: '',
     ...(hasLine && { pBdr: `<w:${side} w:val="single" w:sz="6" w:space="4" w:color="808080"/>` }),
     tabs: `<w:tab w:val="center" w:pos="${Math.round(width / 2)}"/><w:tab w:val="right" w:pos="${width}"/>`,
     ...(band?.rtl && { bidi: '' }),

@@ -289,7 +289,9 @@ function dropCapParts(node: NodeJson, scope: Scope, look: Props): { letter: stri
     ...(rtl && { bidi: '' }),
     spacing: `w:before="0" w:after="0" w:line="${lines * 276}" w:lineRule="exact"`,
   }
-  const run = textRun(letter, { props: { ...look, ...runOptions(first.marks), ...sizes(lines * 26) } })
+  const run = textRun(letter, {
+    props: { ...look, ...runOptions(first.marks), ...BOLD, ...sizes(lines * 26) },
+  })
   return { letter, xml: paragraph(scope, { type: 'paragraph' }, props, run) }
 }
 
@@ -408,14 +410,24 @@ function tocXml({ attrs = {} }: NodeJson, scope: Scope): string {
   const written = entries.length ? entries.map(({ text }) => text) : [title || EMPTY_TOC]
   const rtl = written.filter(startsRtl).length * 2 >= written.length
   const line = (props: Props, runs: string) =>
-    paragraph(scope, { type: 'paragraph' }, { ...(rtl && { bidi: '' }), ...props }, runs)
+    paragraph(
+      scope,
+      { type: 'paragraph' },
+      { suppressLineNumbers: '', ...(rtl && { bidi: '' }), ...props },
+      runs,
+    )
   const heading =
-    title && line({ spacing: 'w:after="120"' }, textRun(title, { props: { ...BOLD, ...sizes(28) } }))
+    title &&
+    line(
+      { pStyle: value(PARAGRAPH_STYLES.tocTitle.id), spacing: 'w:before="240" w:after="120"' },
+      textRun(title, { props: { ...BOLD, ...sizes(28) } }),
+    )
   if (!entries.length) {
     return heading + line({}, fieldStartXml(instruction) + textRun(EMPTY_TOC) + closeField())
   }
   const rows = entries.map(({ level, text, page }, i) => {
     const props: Props = {
+      ...(i < entries.length - 1 && { spacing: 'w:after="0"' }),
       ...(atEnd && { tabs: endTab(scope, attrs.leader) }),
       ...(level > 1 && { ind: `w:start="${(level - 1) * 280}"` }),
     }
@@ -450,6 +462,7 @@ const BOX_TYPE =
 
 function boxXml({ type, attrs = {}, content = [] }: NodeJson, scope: Scope): string {
   const { float } = attrs
+  const isBeside = float === 'left' || float === 'right'
   const color = (name: string, given: unknown, standard: string) => {
     const text = String(given ?? standard)
     if (text === 'transparent') return name === 'fillcolor' ? ' filled="f"' : ' stroked="f"'
@@ -464,7 +477,7 @@ function boxXml({ type, attrs = {}, content = [] }: NodeJson, scope: Scope): str
   const style = [
     `width:${Math.round((Number(attrs.width) || 240) * 0.75)}pt`,
     `height:${content.length * BOX_LINE}pt`, // a first guess: the box fits itself to its text
-    ...(float === 'left' || float === 'right' ? beside : []),
+    ...(isBeside ? beside : []),
     ...(attrs.hidden ? ['visibility:hidden'] : []),
   ].join(';')
   const text = blocksXml(content, { ...scope, isInner: true })
@@ -472,12 +485,12 @@ function boxXml({ type, attrs = {}, content = [] }: NodeJson, scope: Scope): str
     `<w:pict>${BOX_TYPE}<v:shape id="_x0000_s${scope.context.ids.next('shape', 3001)}" type="#_x0000_t202"`,
     ` style="${style}"${color('fillcolor', attrs.fill, '#ffffff')}${color('strokecolor', attrs.border, '#5e6b78')}>`,
     `<v:textbox style="mso-fit-shape-to-text:t"><w:txbxContent>${text}</w:txbxContent></v:textbox>`,
-    `${float === 'left' || float === 'right' ? '<w10:wrap type="square"/>' : ''}</v:shape></w:pict>`,
+    `${isBeside ? '<w10:wrap type="square"/>' : ''}</v:shape></w:pict>`,
   ].join('')
-  return paragraph(
-    scope,
-    { type: 'paragraph' },
-    startsRtl(textOf({ type, content })) ? { bidi: '' } : {},
-    runXml(unlessHidden(attrs, shape)),
-  )
+  const props: Props = {
+    ...(startsRtl(textOf({ type, content })) && { bidi: '' }),
+    // The text beside a box begins as high as the box.
+    ...(isBeside && { suppressLineNumbers: '', spacing: THIN }),
+  }
+  return paragraph(scope, { type: 'paragraph' }, props, runXml(unlessHidden(attrs, shape)))
 }

@@ -85,6 +85,7 @@ function ownElements({ nodes, columns, kind }: DocxSection, layout: DocLayout): 
   const { marginTop, marginBottom, marginLeft, marginRight, gutter, vAlign } = layout
   const distance = (px: number) => (px ? twips(px) : NO_DISTANCE)
   const { pageBorder } = cleanDesign(layout)
+  const hasNumbers = cleanLineNumbers(layout.lineNumbers).mode !== 'none'
   const format = layout.pageNumberFormat === 'roman' ? 'lowerRoman' : 'decimal'
   return {
     type: isFirst ? '' : `<w:type w:val="${KINDS.includes(kind) ? kind : KINDS[0]}"/>`,
@@ -100,8 +101,8 @@ function ownElements({ nodes, columns, kind }: DocxSection, layout: DocLayout): 
     cols: columns.count > 1 ? wordColumns(columns, textWidth(layout)) : '',
     vAlign: vAlign === 'center' || vAlign === 'bottom' ? `<w:vAlign w:val="${vAlign}"/>` : '',
     titlePg: isFirst && layout.firstPageDifferent ? '<w:titlePg/>' : '',
-    // Without it the first column of an Arabic text stands at the left.
-    bidi: columns.count > 1 && mostlyRtl(nodes) ? '<w:bidi/>' : '',
+    // Without it the first column of an Arabic text stands at the left, and so do its line numbers.
+    bidi: (columns.count > 1 || hasNumbers) && mostlyRtl(nodes) ? '<w:bidi/>' : '',
   }
 }
 

@@ -3,8 +3,9 @@ import { escapeXml } from '../../../../office'
 import { resolveColor } from '../../../../themes'
 import type { Design, HeadingLook } from '../../../design'
 import { type NamedStyle, type WordParagraphStyle, wordParagraphStyles } from '../../../styles/model'
+import { TABLE_LOOKS } from '../../../table/model/looks'
 import { CODE_FONT, hexColor } from '../../looks'
-import { CODE_STYLE, PARAGRAPH_STYLES } from '../names'
+import { CODE_STYLE, PARAGRAPH_STYLES, tableStyleId } from '../names'
 import { ROOT_ATTRIBUTES } from './context'
 import {
   BOLD,
@@ -66,10 +67,8 @@ export function wordStyles(design: Design, namedStyles: readonly NamedStyle[], m
       basedOn: 'Normal',
       next: 'Normal',
       quick: true,
-      paragraph: { spacing: 'w:after="200" w:line="240" w:lineRule="auto"' },
-      run: { ...ITALIC, color: value(color('dk2')), ...sizes(18) },
     },
-    ...(['quote', 'code', 'task', 'listContinue', 'rule', 'comment'] as const).map(
+    ...(['quote', 'code', 'task', 'listContinue', 'rule', 'tocTitle', 'comment'] as const).map(
       (key): Style => ({
         ...PARAGRAPH_STYLES[key],
         type: 'paragraph',
@@ -82,7 +81,7 @@ export function wordStyles(design: Design, namedStyles: readonly NamedStyle[], m
         ...PARAGRAPH_STYLES[kind],
         type: 'paragraph',
         basedOn: 'Normal',
-        paragraph: { spacing: 'w:after="0" w:line="240" w:lineRule="auto"' },
+        paragraph: { suppressLineNumbers: '', spacing: 'w:after="0" w:line="240" w:lineRule="auto"' },
         run: sizes(20),
       },
       {
@@ -100,6 +99,14 @@ export function wordStyles(design: Design, namedStyles: readonly NamedStyle[], m
       basedOn: 'TableNormal',
       more: `<w:tblPr><w:tblBorders>${TABLE_LINES}</w:tblBorders></w:tblPr>`,
     },
+    ...TABLE_LOOKS.map(
+      ({ id }): Style => ({
+        type: 'table',
+        id: tableStyleId(id),
+        name: `Quorvel ${id}`,
+        basedOn: 'TableGrid',
+      }),
+    ),
   ]
   const base = runProps({
     ...fonts(scheme.body),

@@ -1,9 +1,10 @@
 // Tables of a Word file: their grid, merged cells, and the look of the table's style written out on its cells.
 import type { NodeJson } from '../../../schema/json'
 import type { CellBorder, CellBorders, CellPadding } from '../../../schema/tables'
-import { type CellLook, cellLook } from '../../../table/model/looks'
+import { type CellLook, cellLook, TABLE_LOOKS } from '../../../table/model/looks'
 import { hexColor, runsRtl } from '../../looks'
 import { type GridCell, tableGrid } from '../../plain'
+import { tableStyleId } from '../names'
 import { blocksXml, twips } from './blocks'
 import type { Scope } from './context'
 import { BOLD, fill, type Props, value } from './props'
@@ -54,12 +55,13 @@ export function tableBlock(table: NodeJson, scope: Scope): string {
   const layout = attrs.fit === 'contents' ? 'autofit' : isSized ? 'fixed' : ''
   const rtl = runsRtl(table)
   const properties = [
-    '<w:tblStyle w:val="TableGrid"/>',
+    `<w:tblStyle w:val="${TABLE_LOOKS.some(({ id }) => id === attrs.tableStyle) ? tableStyleId(attrs.tableStyle) : 'TableGrid'}"/>`,
     rtl ? '<w:bidiVisual/>' : '',
     width,
     attrs.tableAlign ? `<w:jc w:val="${tableSide(attrs.tableAlign, rtl)}"/>` : '',
     layout && `<w:tblLayout w:type="${layout}"/>`,
     attrs.cellPad ? cellMargins(attrs.cellPad) : '',
+    lookXml(table),
   ].join('')
   const grid: Grid = {
     rows,
@@ -74,6 +76,25 @@ export function tableBlock(table: NodeJson, scope: Scope): string {
     `${lines.join('')}</w:tbl>`,
   ].join('')
 }
+
+/** Which parts of the table its look dresses; without a look, whether it begins with header cells. */
+function lookXml({ attrs = {}, content = [] }: NodeJson): string {
+  const { tableStyle, headerRow, totalRow, firstColumn, lastColumn, bandedRows, bandedColumns } = attrs
+  const [first] = content
+  const hasHeader = Boolean(first?.content?.length && first.content.every(isHeaderCell))
+  const flags = {
+    firstRow: tableStyle ? headerRow !== false : hasHeader,
+    lastRow: totalRow,
+    firstColumn,
+    lastColumn,
+    noHBand: bandedRows === false,
+    noVBand: !bandedColumns,
+  }
+  const attributes = Object.entries(flags).map(([name, isOn]) => ` w:${name}="${Number(Boolean(isOn))}"`)
+  return `<w:tblLook${attributes.join('')}/>`
+}
+
+const isHeaderCell = ({ type }: NodeJson) => type === 'tableHeader'
 
 function cellWidths({ cell, columns }: GridCell): number[] {
   const given = Array.isArray(cell?.attrs?.colwidth) ? cell.attrs.colwidth : []
@@ -103,8 +124,7 @@ function rowXml(row: NodeJson, r: number, grid: Grid, scope: Scope): string {
   const { attrs = {}, content = [] } = row
   const height = content[0]?.attrs?.cellHeight
   const rule = content[0]?.attrs?.heightRule === 'atLeast' ? 'atLeast' : 'exact'
-  const isHead =
-    attrs.repeatHeader || (content.length > 0 && content.every(({ type }) => type === 'tableHeader'))
+  const isHead = attrs.repeatHeader || (content.length > 0 && content.every(isHeaderCell))
   const properties = [
     attrs.noBreak ? '<w:cantSplit/>' : '',
     height ? `<w:trHeight w:val="${twips(height)}" w:hRule="${rule}"/>` : '',
