@@ -2,7 +2,8 @@
 
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 import type { ActualTexts } from './actualText'
-import { RTL_LETTER, readLine } from './arabic'
+import { type Reading, RTL_LETTER, readAfterArabic, readLine } from './arabic'
+import { cellAround } from './cells'
 import { type Cluster, clustersOf, endOf, isBlank } from './clusters'
 import { directionAround } from './direction'
 import { type Families, familiesOf } from './families'
@@ -23,7 +24,9 @@ export interface TextBlock extends Box {
   /** The middles of its glyphs that stand outside its box: dots, vowel marks, letters that climb. */
   outliers: Point[]
   words: Word[] // in reading order
+  wordsAfterArabic?: Word[] // where they read otherwise in a paragraph that goes on
   drawn: number // its place in drawing order
+  cell?: Box // of a ruled table
 }
 
 export interface ImageBlock extends Box {
@@ -108,14 +111,16 @@ export async function analyzePage(
   const page = await pdf.getPage(pageIndex + 1)
   const { width, height } = page.getViewport({ scale: 1 })
   const drawing = await readDrawing(page, await pdf.getOptionalContentConfig())
-  const { glyphs, pictures, rules, hidden, spans } = drawing
+  const { glyphs, pictures, hidden, spans } = drawing
+  const isTable = drawing.rules.length + drawing.levels.length <= MAX_RULES
+  const { rules, levels } = isTable ? drawing : { rules: [], levels: [] }
   const held = spans.includes('Span') ? await actualTexts() : []
   const shown = glyphs.filter(
     ({ x, w, baseline }) => x + w >= 0 && x <= width && baseline >= 0 && baseline <= height,
   )
   // Two readers of a damaged page may count differently; then nobody knows which text is whose.
   const clusters = clustersOf(shown, held.length === spans.length ? held : [])
-  const lines = groupLines(clusters, rules.length > MAX_RULES ? [] : rules)
+  const lines = groupLines(clusters, rules)
   const places = new Map(glyphs.map((glyph, place) => [glyph, place]))
   const isRtlAround = directionAround(lines)
   const texts = lines
@@ -126,7 +131,7 @@ export async function analyzePage(
         ? [{ ...block, drawn: own.reduce((first, place) => Math.min(first, place), Infinity) }]
         : []
     })
-    .map((block, i) => ({ id: `p${pageIndex}t${i}`, ...block }))
+    .map((block, i) => ({ id: `p${pageIndex}t${i}`, ...block, cell: cellAround(block, rules, levels) }))
   return {
     texts,
     hidden,
@@ -161,9 +166,11 @@ function blockOf(line: Line, isRtlAround: boolean): Omit<TextBlock, 'id' | 'draw
     mixed.map(({ text, font }) => ({ text, family: describeFont(font).family })),
     look.family,
   )
-  const { text, rtl, order } = reading
-  const words = wordsOf(order.map(place => clusters[place]!))
-  return { text, rtl, x, y, w: right - x, h, size, outliers, words, families, color, ...look }
+  const { text, rtl } = reading
+  const wordsIn = ({ order }: Reading) => wordsOf(order.map(place => clusters[place]!))
+  const afterArabic = readAfterArabic(clusters, reading)
+  const words = { words: wordsIn(reading), wordsAfterArabic: afterArabic && wordsIn(afterArabic) }
+  return { text, rtl, x, y, w: right - x, h, size, outliers, families, color, ...words, ...look }
 }
 
 function wordsOf(read: readonly Cluster[]): Word[] {

@@ -65,6 +65,20 @@ export function readLine(signs: readonly Sign[], isRtlAround: boolean): Reading 
   return best
 }
 
+const ARABIC: Sign = { text: 'ب', object: -1, source: 'actualText' }
+
+/**
+ * The same line as a later one of its paragraph: after Arabic, 2026-114 at its start was typed 114-2026. Nothing when
+ * that makes no difference.
+ */
+export function readAfterArabic(signs: readonly Sign[], alone: Reading): Reading | undefined {
+  if (!alone.rtl || !/^\P{L}*\d/u.test(alone.text)) return undefined
+  const reading = readLine([...signs, ARABIC], true)
+  if (reading?.order[0] !== signs.length) return undefined
+  const text = reading.text.slice(ARABIC.text.length)
+  return text === alone.text ? undefined : { ...reading, text, order: reading.order.slice(1) }
+}
+
 function isLikelyRtl(drawn: string, isRtlAround: boolean): boolean {
   const letters = drawn.match(/\p{L}/gu)
   if (!letters) return true

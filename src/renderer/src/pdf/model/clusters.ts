@@ -2,7 +2,7 @@
 
 import type { ActualTexts } from './actualText'
 import { RTL_LETTER } from './arabic'
-import type { Glyph } from './operations'
+import type { Glyph, PageFont } from './operations'
 
 export interface Cluster extends Glyph {
   glyphs: Glyph[]
@@ -15,6 +15,10 @@ const MIN_LETTER_WIDTH = 0.01
 const MARK_INK = 0.1 // an Arabic mark's middle, right of its origin
 const MARK_REACH = 1.5
 const CLEAR_LEAD = 0.4
+const STROKE_PLAY = 0.2
+
+const MAX_STROKES = 100 // in a row
+const JOINED_LETTER = /[\u0620-\u064a\u066e-\u06d3]/
 
 /** Ligatures, presentation forms and radicals; not all of NFKC, which would make m² into m2. */
 const SHAPED = /[\u2f00-\u2fdf\ufb00-\ufdf9\ufe70-\ufefc]/g
@@ -46,7 +50,7 @@ export function clustersOf(glyphs: readonly Glyph[], actualTexts: ActualTexts): 
     if (whole) clusters.push(whole)
     else for (const glyph of own) clusters.push(byFont(glyph))
   }
-  return withMarksPlaced(clusters.filter(isSeen))
+  return withMarksPlaced(withStrokesJoined(clusters.filter(isSeen)))
 }
 
 function byFont(glyph: Glyph): Cluster {
@@ -68,6 +72,40 @@ function spelledOut(glyphs: Glyph[], text: string): Cluster | undefined {
 
 const isSeen = (cluster: Cluster) =>
   isBlank(cluster) ? cluster.w >= MIN_SPACE_WIDTH * cluster.size : cluster.text !== ''
+
+const STROKE = 'ـ'
+const isNamedByCode = ({ text, code }: Glyph) => code !== undefined && text === String.fromCharCode(code)
+
+/**
+ * Some programs justify Arabic lines by strokes between joined letters. They belong to the letter on their left. Either
+ * their font does not name them, which shows only if it numbers its glyphs in an order of its own, or they stand over
+ * each other, which typed ones never do.
+ */
+function withStrokesJoined(clusters: readonly Cluster[]): Cluster[] {
+  const [renumbered, justified] = [new Set<PageFont>(), new Set<PageFont>()]
+  for (const [i, { text, font, x, w, glyphs }] of clusters.entries()) {
+    if (/^[ -~]$/.test(text) && !isNamedByCode(glyphs[0]!)) renumbered.add(font)
+    const next = clusters[i + 1]
+    if (text === STROKE && next?.text === STROKE && Math.abs(next.x - x) < w / 2) justified.add(font)
+  }
+  const isStroke = ({ text, font, glyphs: [glyph, ...others] }: Cluster) =>
+    !others.length &&
+    hasWidth(glyph!) &&
+    (text === STROKE ? justified.has(font) : renumbered.has(font) && isNamedByCode(glyph!))
+  const letters: Cluster[] = []
+  for (const [i, cluster] of clusters.entries()) {
+    const last = letters.findLast(other => !isMark(other))
+    const next = isStroke(cluster) && clusters.slice(i, i + MAX_STROKES).find(c => !isStroke(c) && !isMark(c))
+    if (next && last && isJoined(last, cluster) && JOINED_LETTER.test(next.text)) {
+      last.w = Math.max(endOf(last), endOf(cluster)) - last.x
+      last.glyphs = [...last.glyphs, ...cluster.glyphs]
+    } else letters.push(cluster)
+  }
+  return letters
+}
+
+const isJoined = (letter: Cluster, stroke: Cluster) =>
+  RTL_LETTER.test(letter.text) && stroke.x - endOf(letter) < STROKE_PLAY * stroke.size && letter.x <= stroke.x
 
 interface LooseMark {
   mark: Cluster

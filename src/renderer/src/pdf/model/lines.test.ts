@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readLine } from './arabic'
+import { readAfterArabic, readLine } from './arabic'
 import { clustersOf } from './clusters'
 import { directionAround } from './direction'
 import { drawnText, groupLines } from './lines'
@@ -44,9 +44,25 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
   ['a full stop tells the direction', [...'Say مع.'], ['Say عم.']],
   ['a square stays one', [...'5 m²'], ['5 m²']],
   ['stray dots', ['ا', ['\u0125', 0], 'ب'], [null]],
+  ['strokes of a justified line', ['ة', ['ـ', 4], ['ـ', 4, -3], 'ي', 'و'], ['وية']],
+  ['a stroke that was typed', ['م', ['ـ', 4], 'ه'], ['هـم']],
   ['control characters', ['ا', '\u0003', 'ب'], [null]],
 ])('%s', (_name, items, expected) => {
   expect(read(draw(items))).toEqual(expected)
+})
+
+test('strokes that a font of renumbered glyphs does not name are no letters', () => {
+  const glyphs = draw(['ل', ['.', 4], ['.', 4, -3], 'م', ' ', 'ا'])
+  const coded = (codes: readonly number[]) => glyphs.map((glyph, i) => ({ ...glyph, code: codes[i] }))
+  expect(read(coded([7, 46, 46, 9, 1, 2]))).toEqual(['ا مل'])
+  expect(read(coded([7, 46, 46, 9, 32, 2]))).toEqual(['ا م..ل'])
+})
+
+test('a number at the start of a line reads otherwise where its paragraph goes on from Arabic', () => {
+  const [line] = groupLines(clustersOf(draw([...'وه ،2026-114']), []))
+  const alone = readLine(line!.clusters, true)!
+  expect(alone.text).toBe('2026-114، هو')
+  expect(readAfterArabic(line!.clusters, alone)?.text).toBe('114-2026، هو')
 })
 
 test('a border parts what stands on either side, even where blanks fill the row', () => {

@@ -51,6 +51,7 @@ export interface PageFont {
 /** An upright glyph on the shown page. */
 export interface Glyph {
   text: string // what its font says that it stands for
+  code?: number // in its font; a glyph that the font does not name has it as its text
   x: number
   w: number
   baseline: number
@@ -68,10 +69,18 @@ export interface Rule {
   bottom: number
 }
 
+/** A level one. */
+export interface Level {
+  y: number
+  left: number
+  right: number
+}
+
 export interface PageDrawing {
   glyphs: Glyph[] // in drawing order, as are the others
   pictures: Box[]
   rules: Rule[]
+  levels: Level[]
   /** Where the letters of hidden layers stand. */
   hidden: Point[]
   /** The tag of each marked content with properties, optional content aside. */
@@ -94,6 +103,7 @@ interface State {
 
 interface ShownGlyph {
   unicode?: string
+  originalCharCode?: number
   width?: number
   isSpace?: boolean
 }
@@ -108,7 +118,7 @@ const MAX_SLANT = 0.01
 const GLYPH_UNIT = 0.001
 const MAX_TRACKING = 0.2 // of the font size; wider character spacing parts words
 const MAX_RULE_WIDTH = 4
-const MIN_RULE_HEIGHT = 4
+const MIN_RULE_LENGTH = 4
 /** What a path is painted with, and what its data are made of. */
 const STROKES = [20, 21, 24, 25, 26, 27]
 const FILLS = [22, 23]
@@ -133,16 +143,19 @@ function emOf({ isType3Font, fontMatrix, bbox }: PageFont, size: number): number
   return size * (Math.abs(bbox[3]! - bbox[1]!) * fontMatrix[3]! || 1)
 }
 
-/** The upright lines among those that a path consists of. A filled one counts when it is as thin as a stroke. */
-function rulesOf(data: ArrayLike<number>, isFilled: boolean, toPage: Matrix): Rule[] {
+/** The upright and level lines that a path consists of. A filled one counts when it is as thin as a stroke. */
+function strokesOf(data: ArrayLike<number>, isFilled: boolean, toPage: Matrix): [Rule[], Level[]] {
   const rules: Rule[] = []
+  const levels: Level[] = []
   let outline: Point[] = []
   const add = (points: readonly Point[]) => {
     const [xs, ys] = [points.map(([x]) => x), points.map(([, y]) => y)]
-    const [left, top, bottom] = [Math.min(...xs), Math.min(...ys), Math.max(...ys)]
-    const width = Math.max(...xs) - left
-    if (width <= (isFilled ? MAX_RULE_WIDTH : MAX_SLANT) && bottom - top >= MIN_RULE_HEIGHT)
-      rules.push({ x: left + width / 2, top, bottom })
+    const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)]
+    const thickest = isFilled ? MAX_RULE_WIDTH : MAX_SLANT
+    if (right - left <= thickest && bottom - top >= MIN_RULE_LENGTH)
+      rules.push({ x: (left + right) / 2, top, bottom })
+    else if (bottom - top <= thickest && right - left >= MIN_RULE_LENGTH)
+      levels.push({ y: (top + bottom) / 2, left, right })
   }
   for (let at = 0; at < data.length; ) {
     const command = data[at]!
@@ -158,11 +171,11 @@ function rulesOf(data: ArrayLike<number>, isFilled: boolean, toPage: Matrix): Ru
     at = end
   }
   if (isFilled && outline.length) add(outline)
-  return rules
+  return [rules, levels]
 }
 
 class Walk {
-  readonly drawing: PageDrawing = { glyphs: [], pictures: [], rules: [], hidden: [], spans: [] }
+  readonly drawing: PageDrawing = { glyphs: [], pictures: [], rules: [], levels: [], hidden: [], spans: [] }
   private state: State
   private readonly saved: State[] = []
   private line = IDENTITY
@@ -231,8 +244,10 @@ class Walk {
 
     constructPath: ([paint, [data]]) => {
       const isFilled = FILLS.includes(paint)
-      if (data && !this.isHidden() && (isFilled || STROKES.includes(paint)))
-        for (const rule of rulesOf(data, isFilled, this.state.ctm)) this.drawing.rules.push(rule)
+      if (!data || this.isHidden() || !(isFilled || STROKES.includes(paint))) return
+      const [rules, levels] = strokesOf(data, isFilled, this.state.ctm)
+      for (const rule of rules) this.drawing.rules.push(rule)
+      for (const level of levels) this.drawing.levels.push(level)
     },
 
     beginMarkedContent: () => this.marks.push({ ...this.marks.at(-1) }),
@@ -296,9 +311,10 @@ class Walk {
       const width = (item.width ?? 0) * unit
       const spacing = item.isSpace ? wordSpacing : 0
       const w = width && (width + tracking + spacing) * stretch * a
-      const [text, x, span] = [item.unicode ?? '', left + a * this.offset, this.marks.at(-1)?.span]
+      const { unicode: text = '', originalCharCode: code } = item
+      const [x, span] = [left + a * this.offset, this.marks.at(-1)?.span]
       if (this.isHidden()) this.drawing.hidden.push([x, top + b * this.offset])
-      else if (isUpright) this.drawing.glyphs.push({ text, x, w, span, ...shared })
+      else if (isUpright) this.drawing.glyphs.push({ text, code, x, w, span, ...shared })
       this.offset += (width + charSpacing + spacing) * stretch
     }
   }

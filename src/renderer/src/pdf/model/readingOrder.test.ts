@@ -74,6 +74,16 @@ test.each([
     [false, false, false],
   ],
   [
+    'numbers at the start of a line',
+    [
+      ['registered as no', 10],
+      ['2026-114, under (law', 10],
+      ['11) of the clause 3-', 10],
+      ['5) here', 3],
+    ],
+    [true, true, true, false],
+  ],
+  [
     'parted paragraphs',
     [
       ['is due', 10],

@@ -77,7 +77,9 @@ const BLANK = 0.3
 const LEADING_PLAY = 0.2
 
 const ENDS_SENTENCE = /[.:;!?؟؛…][\p{Pe}\p{Pf}"']*$/u
-const STARTS_ITEM = /^(\p{N}+|\p{L})\s?[.)\-–]|^[•▪◦\-–—*]/u
+const STARTS_ITEM = /^(\p{N}+|\p{L})\s?[.)\-–](?!\p{N})|^[•▪◦\-–—*]/u
+/** Up to the middle of a word, or of a bracket. */
+const IS_OPEN = /[\p{L}\p{N}]-$|\([^)]*$/u
 
 /**
  * For each line whether its paragraph goes on in the next one: it reaches so far that the next one's first word had no
@@ -103,8 +105,8 @@ function wrappedBy(lines: readonly TextLine[], ends: boolean): boolean[] {
   })
   return lines.map((line, i) => {
     const next = lines[i + 1]
-    if (!next || steps[i] === Infinity || ENDS_SENTENCE.test(line.text) || STARTS_ITEM.test(next.text))
-      return false
+    if (!next || steps[i] === Infinity || ENDS_SENTENCE.test(line.text)) return false
+    if (STARTS_ITEM.test(next.text) && !IS_OPEN.test(line.text)) return false
     const column = lines.flatMap((other, at) => (sharesStart(line, other) ? at : []))
     const room = Math.max(...column.map(at => endOf(lines[at]!))) - endOf(line)
     const step = Math.min(...column.map(at => steps[at]!)) + LEADING_PLAY * line.size

@@ -79,7 +79,7 @@ export function EditLayer(props: EditLayerProps) {
   }
 
   const textEditOf = (block: TextBlock): TextEdit => {
-    const { id: _id, words: _words, drawn: _drawn, ...look } = block
+    const { id: _id, words: _words, wordsAfterArabic: _after, drawn: _drawn, cell: _cell, ...look } = block
     const cover = boxOnly(block)
     const { bg, fg } = sample(cover)
     const drawing = canvas()

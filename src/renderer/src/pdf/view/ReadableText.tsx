@@ -3,8 +3,10 @@
 import { type PDFPageProxy, TextLayer } from 'pdfjs-dist'
 import { type ClipboardEvent, useEffect, useMemo, useRef } from 'react'
 import type { PageContent, TextBlock } from '../model/analysis'
+import { RTL_LETTER } from '../model/arabic'
+import { withTablesRead } from '../model/cells'
 import { editOf, type PdfEdit, type TextEdit } from '../model/edits'
-import { holds, type Matrix, multiply, type PageBox, toPdfRect } from '../model/geometry'
+import { type Box, holds, type Matrix, multiply, type PageBox, toPdfRect } from '../model/geometry'
 import { fontStack } from '../model/overlay'
 import { inReadingOrder, isBeside, wrappedLines } from '../model/readingOrder'
 import { textStyle } from './boxStyle'
@@ -18,34 +20,53 @@ interface ReadableTextProps {
   zoom: number
 }
 
-type ReadLine = (TextBlock | TextEdit) & { drawn: number; color: string }
+type ReadLine = (TextBlock | TextEdit) & { drawn: number; color: string; cell?: Box }
 
 const SAME_PLACE = 0.5
+/** Arabic letter mark: what follows it is laid out as after an Arabic letter. */
+const AFTER_ARABIC = '\u061c'
+/** Browsers part a word at a line's end by a hyphen of its own kind. */
+const UNTYPED = new RegExp(`${AFTER_ARABIC}|\u2010 `, 'g')
+const PARTED = /[\p{L}\p{N}]-$/u
+const LAST_LETTER = /\p{L}(?=\P{L}*$)/u
 
 /** What is copied is the text alone: its look here is that of a transparent layer. */
 function copyText(event: ClipboardEvent): void {
   const text = String(getSelection())
   if (!text) return
-  event.clipboardData.setData('text/plain', text.replace(/\s+$/, ''))
+  event.clipboardData.setData('text/plain', text.replace(UNTYPED, '').replace(/\s+$/, ''))
   event.preventDefault()
 }
 
 export function ReadableText({ page, box, content, edits, zoom }: ReadableTextProps) {
-  const lines = useMemo(() => {
+  const [lines, parts] = useMemo(() => {
     const families = new Map(content.texts.map(({ family }) => [family, family]))
     for (const name of families.keys()) families.set(name, familyHere(name))
     const color = 'transparent'
     const own = content.texts.map((block): ReadLine => {
       const edit = editOf(edits, 'text', page.pageNumber - 1, toPdfRect(box, block))
-      if (edit) return { ...edit, drawn: block.drawn, color }
+      if (edit) return { ...edit, drawn: block.drawn, cell: block.cell, color }
       return { ...block, family: families.get(block.family)!, color }
     })
     const added = edits.filter((edit): edit is TextEdit => edit.kind === 'text' && !edit.cover)
-    return inReadingOrder([...own, ...added.map((edit): ReadLine => ({ ...edit, drawn: Infinity, color }))])
+    const all = [...own, ...added.map((edit): ReadLine => ({ ...edit, drawn: Infinity, color }))]
+    const read = withTablesRead(inReadingOrder(all))
+    return [read.map(([line]) => line), read.map(([, after]) => after)]
   }, [page, box, content, edits])
-  const isWrapped = useMemo(() => wrappedLines(lines), [lines])
-  const after = (i: number) =>
-    isWrapped[i] ? ' ' : lines[i + 1] && isBeside(lines[i]!, lines[i + 1]!) ? '\t' : '\n'
+  const isWrapped = useMemo(
+    () => wrappedLines(lines).map((goesOn, i) => (parts[i] ? parts[i] === ' ' : goesOn)),
+    [lines, parts],
+  )
+  /** Whether the line goes on from Arabic words. */
+  const isAfterArabic = (i: number): boolean => {
+    const letter = isWrapped[i - 1] && LAST_LETTER.exec(lines[i - 1]!.text)
+    return letter ? RTL_LETTER.test(letter[0]) : !!isWrapped[i - 1] && isAfterArabic(i - 1)
+  }
+  const after = (i: number) => {
+    if (isWrapped[i]) return PARTED.test(lines[i]!.text) ? '' : ' '
+    if (parts[i]) return parts[i]
+    return lines[i + 1] && isBeside(lines[i]!, lines[i + 1]!) ? '\t' : '\n'
+  }
   return (
     <div onCopy={copyText}>
       <OtherText page={page} content={content} zoom={zoom} />
@@ -60,7 +81,7 @@ export function ReadableText({ page, box, content, edits, zoom }: ReadableTextPr
             translate="no"
             style={textStyle(line, box.width)}
           >
-            {'words' in line ? <Words line={line} /> : line.text}
+            {'words' in line ? <Words line={line} isAfterArabic={isAfterArabic(i)} /> : line.text}
             {after(i)}
           </p>
         ))}
@@ -72,10 +93,11 @@ export function ReadableText({ page, box, content, edits, zoom }: ReadableTextPr
 let ruler: OffscreenCanvasRenderingContext2D | null = null
 
 /** The font here is not quite the page's own: each word is made as wide as the one that it stands over. */
-function Words({ line }: { line: TextBlock }) {
+function Words({ line, isAfterArabic }: { line: TextBlock; isAfterArabic: boolean }) {
   ruler ??= new OffscreenCanvas(1, 1).getContext('2d')
   if (ruler) ruler.font = `${line.bold ? 700 : 400} ${line.size}px ${fontStack(line.family)}`
-  return line.words.map(({ text, w }, i) => {
+  const other = isAfterArabic ? line.wordsAfterArabic : undefined
+  const words = (other ?? line.words).map(({ text, w }, i) => {
     const width = ruler?.measureText(text).width || w
     const fit = text === ' ' ? { letterSpacing: w - width } : { fontSize: (line.size * w) / width }
     return (
@@ -85,6 +107,12 @@ function Words({ line }: { line: TextBlock }) {
       </span>
     )
   })
+  return (
+    <>
+      {other && AFTER_ARABIC}
+      {words}
+    </>
+  )
 }
 
 interface TextItem {
