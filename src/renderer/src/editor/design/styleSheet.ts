@@ -83,14 +83,31 @@ export interface HeadingFacts {
   bold: boolean
   italic: boolean
   font: string
+  caps: boolean
+  underline: boolean
+  before: number // points, as is `after`
+  after: number
+  align?: HeadingLook['align']
+  lines: readonly ('top' | 'bottom')[] // in `lineColor`
+  lineColor: string
+  shade?: string
 }
 
 export function headingLooks({ set, colors, fonts }: Design): HeadingFacts[] {
+  const digits = (token: string) => resolveColor(colors, token).slice(1).toUpperCase()
   return set.headings.map(look => ({
     pt: look.size,
-    color: resolveColor(colors, look.color).slice(1).toUpperCase(),
+    color: digits(look.color),
     bold: look.bold,
     italic: look.italic,
     font: look.font ?? fonts.heading,
+    caps: look.caps,
+    underline: Boolean(look.underline),
+    before: look.before,
+    after: look.after,
+    align: look.align,
+    lines: look.line === 'both' ? ['top', 'bottom'] : look.line ? [look.line] : [],
+    lineColor: digits(look.lineColor ?? look.color),
+    ...(look.shade && { shade: digits(look.shade) }),
   }))
 }

@@ -7,6 +7,8 @@ export interface RunStyle {
   bold?: boolean
   italic?: boolean
   underline?: boolean
+  line?: string // the kind of underline; missing for a plain one
+  effect?: string
   strike?: boolean
   sub?: boolean
   sup?: boolean
@@ -20,7 +22,8 @@ export interface RunStyle {
 
 export const CODE_FONT = 'Consolas'
 const HIGHLIGHT = 'FFFF00'
-const FILE_LINK = /^(https?|mailto):/i
+/** Within the document a link names a bookmark. */
+const FILE_LINK = /^((https?|mailto):|#.)/i
 
 /** Six upper-case digits from "#abc", "#aabbcc" or "rgb(…)"; nothing for names and other functions. */
 export function hexColor(value: unknown): string | undefined {
@@ -58,16 +61,17 @@ type MarkStyle = (attrs: Record<string, any>) => RunStyle
 const MARK_STYLES: Record<string, MarkStyle> = {
   bold: () => ({ bold: true }),
   italic: () => ({ italic: true }),
-  underline: () => ({ underline: true }),
+  underline: ({ variant }) => ({ underline: true, ...(variant && { line: String(variant) }) }),
   strike: () => ({ strike: true }),
   subscript: () => ({ sub: true }),
   superscript: () => ({ sup: true }),
   code: () => ({ code: true }),
   highlight: ({ color }) => ({ highlight: hexColor(color) ?? HIGHLIGHT }),
   link: ({ href }) => (FILE_LINK.test(String(href)) ? { href: String(href) } : {}),
-  textStyle: ({ color, fontFamily, fontSize, fontWeight, fontStyle }) => ({
+  textStyle: ({ color, fontFamily, fontSize, fontWeight, fontStyle, textEffect }) => ({
     ...(fontWeight && { bold: false }),
     ...(fontStyle && { italic: false }),
+    ...(textEffect && { effect: String(textEffect) }),
     color: hexColor(color),
     font: firstFont(fontFamily),
     size: pointSize(fontSize),

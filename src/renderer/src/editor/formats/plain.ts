@@ -23,21 +23,23 @@ export function listMarker(listType: string, index: number, checked: boolean, pl
   return '• '
 }
 
-/** A copy in which ordinary paragraphs stand for each table of contents. */
-export function expandToc<T extends NodeJson>(tree: T, toc: readonly TocEntry[]): T {
+/** A copy in which ordinary paragraphs stand for each table of contents, with its pages at the lines' ends or after the words. */
+export function expandToc<T extends NodeJson>(tree: T, toc: readonly TocEntry[], hasLeaders = false): T {
   if (!tree.content) return tree
   const content = tree.content.flatMap(child =>
-    child.type === 'tableOfContents' ? tocParagraphs(child, toc) : [expandToc(child, toc)],
+    child.type === 'tableOfContents'
+      ? tocParagraphs(child, toc, hasLeaders)
+      : [expandToc(child, toc, hasLeaders)],
   )
   return { ...tree, content }
 }
 
-function tocParagraphs({ attrs = {} }: NodeJson, toc: readonly TocEntry[]): NodeJson[] {
+function tocParagraphs({ attrs = {} }: NodeJson, toc: readonly TocEntry[], hasLeaders: boolean): NodeJson[] {
   const title = String(attrs.title ?? TITLE)
   const depth = Number(attrs.levels) || 3
   const heading: NodeJson = {
     type: 'paragraph',
-    attrs: { dir: ownSide(null, title) ?? 'rtl', spaceAfter: 6 },
+    attrs: { dir: ownSide(null, title) ?? 'rtl', spaceBefore: 16, spaceAfter: 8, suppressLineNumbers: true },
     content: [
       {
         type: 'text',
@@ -46,15 +48,29 @@ function tocParagraphs({ attrs = {} }: NodeJson, toc: readonly TocEntry[]): Node
       },
     ],
   }
-  const entries = toc
-    .filter(({ level }) => level <= depth)
-    .map(
-      ({ level, text, page }): NodeJson => ({
-        type: 'paragraph',
-        ...(level > 1 && { attrs: { indent: (level - 1) * LEVEL_INDENT } }),
-        content: [{ type: 'text', text: `${text}  ${page}` }],
-      }),
-    )
+  const shown = toc.filter(({ level }) => level <= depth)
+  // All lines run one way, or the numbers of some would stand at the other side.
+  const sides = shown.map(({ text }) => ownSide(null, text))
+  const dir = sides.filter(side => side === 'rtl').length * 2 >= sides.length ? 'rtl' : 'ltr'
+  const leader = { type: 'leaderTab', attrs: { leader: attrs.leader ?? 'dot' } }
+  const text = (words: string): NodeJson => ({ type: 'text', text: words })
+  const contentOf = ({ text: words, page }: TocEntry): NodeJson[] => {
+    if (!hasLeaders) return [text(`${words}  ${page}`)]
+    if (attrs.showPages === false) return [text(words)]
+    return attrs.rightAlign === false ? [text(`${words} ${page}`)] : [text(words), leader, text(String(page))]
+  }
+  const entries = shown.map(
+    (entry, i): NodeJson => ({
+      type: 'paragraph',
+      attrs: {
+        dir,
+        suppressLineNumbers: true,
+        ...(entry.level > 1 && { indent: (entry.level - 1) * LEVEL_INDENT }),
+        ...(i < shown.length - 1 && { spaceAfter: 0 }),
+      },
+      content: contentOf(entry),
+    }),
+  )
   return title ? [heading, ...entries] : entries
 }
 
@@ -104,4 +120,28 @@ export function tableGrid(table: NodeJson): { columns: number; rows: GridCell[][
     return cells
   })
   return { columns, rows: grid }
+}
+
+/** A paragraph alone in its cell has no space around it, but what it is given itself. */
+export function withoutSpace(content: readonly NodeJson[]): readonly NodeJson[] {
+  const [only] = content
+  if (content.length !== 1 || only.type !== 'paragraph') return content
+  const { spaceBefore, spaceAfter } = only.attrs ?? {}
+  return [{ ...only, attrs: { ...only.attrs, spaceBefore: spaceBefore ?? 0, spaceAfter: spaceAfter ?? 0 } }]
+}
+
+const standsBetween = ({ type, attrs }: NodeJson) =>
+  type === 'image' && attrs?.wrapType === 'topBottom' && typeof attrs.posX !== 'number'
+
+/** A paragraph with each picture that stands between its lines in a paragraph of its own before it. */
+export function withPicturesBefore(paragraph: NodeJson): NodeJson[] {
+  const { content = [] } = paragraph
+  const pictures = content.filter(standsBetween)
+  if (!pictures.length) return [paragraph]
+  const rest = content.filter(node => !standsBetween(node))
+  const attrs = { textAlign: 'center', dir: paragraph.attrs?.dir, keepNext: rest.length > 0 }
+  return [
+    ...pictures.map((picture): NodeJson => ({ type: 'paragraph', attrs, content: [picture] })),
+    ...(rest.length ? [{ ...paragraph, content: rest }] : []),
+  ]
 }

@@ -7,6 +7,7 @@ import { flatBands } from '../pageLayout/model'
 import { acceptedDoc } from '../review/resolve'
 import { flattenNamedStyles, withStyleAlignment } from '../styles/model'
 import { lostIn } from './losses'
+import { ODT_KEEPS } from './odt'
 import type { SaveInput } from './records'
 import { withCellLooks } from './tableLooks'
 import { writeTxt } from './textFile'
@@ -17,8 +18,8 @@ import { exportDocx, writeDodo, writeDotx, writeOdt, writeRtf } from './writers'
 type Writer = (input: SaveInput) => Uint8Array | Promise<Uint8Array>
 
 /** For files that know no revisions, fields, controls or styles: each shows as what it shows on screen. */
-async function plainForm(input: SaveInput): Promise<SaveInput> {
-  const words = controlsAsText(fieldsAsText(withoutHidden(acceptedDoc(input.doc))))
+async function plainForm(input: SaveInput, kept: readonly string[] = []): Promise<SaveInput> {
+  const words = controlsAsText(fieldsAsText(withoutHidden(acceptedDoc(input.doc)), kept))
   const styled = withCellLooks(await bakePictures(words))
   const styles = input.layout.namedStyles ?? []
   const doc = flattenNamedStyles(withStyleAlignment(styled, styles), styles)
@@ -36,7 +37,7 @@ const WRITERS: Record<string, Writer> = {
   docx: exportDocx,
   dotx: writeDotx,
   rtf: async input => writeRtf(await withFlatBands(input)),
-  odt: async input => writeOdt(await withFlatBands(input)),
+  odt: async input => writeOdt(await plainForm(input, ODT_KEEPS)),
   html: async input => writeHtml(await plainForm(input)),
   txt: async input => writeTxt(await plainForm(input)),
 }

@@ -5,11 +5,16 @@ import { mergeFieldLabel } from '../schema/plainText'
 import { noteContent } from './pictures'
 
 /** A copy whose merge nodes are text; `textFor` gives the words of each. Comments leave the text. */
-export function replaceFields<T extends NodeJson>(node: T, textFor: (mergeNode: NodeJson) => string): T {
+export function replaceFields<T extends NodeJson>(
+  node: T,
+  textFor: (mergeNode: NodeJson) => string,
+  keepsComments = false,
+): T {
   if (!node.content) return node
   const content = node.content.flatMap((child): NodeJson[] => {
-    if (!isMergeNode(child.type)) return [replaceFields(withoutComments(child), textFor)]
-    return textNode(textFor(child).replace(/\s*[\r\n]+\s*/g, ' '), withoutComments(child).marks)
+    const own = keepsComments ? child : withoutComments(child)
+    if (!isMergeNode(child.type)) return [replaceFields(own, textFor, keepsComments)]
+    return textNode(textFor(child).replace(/\s*[\r\n]+\s*/g, ' '), own.marks)
   })
   return { ...node, content }
 }
@@ -59,17 +64,27 @@ const PLAIN_FORMS: Record<string, PlainForm> = {
   },
 }
 
-/** Notes follow the text, each under its number. */
-export function fieldsAsText(doc: DocumentJson): DocumentJson {
+/**
+ * Notes follow the text, each under its number. `kept` names the nodes that the file knows, and "comment" when it knows
+ * those.
+ */
+export function fieldsAsText(doc: DocumentJson, kept: readonly string[] = []): DocumentJson {
   const notes: NodeJson[] = []
   const walk = <T extends NodeJson>(node: T): T => {
     if (!node.content) return node
-    const content = node.content.flatMap(child =>
-      Object.hasOwn(PLAIN_FORMS, child.type) ? PLAIN_FORMS[child.type](child, walk, notes) : [walk(child)],
-    )
+    const content = node.content.flatMap(child => {
+      if (child.type === 'noteRef' && kept.includes(child.type)) return withPlainNote(child)
+      const isText = Object.hasOwn(PLAIN_FORMS, child.type) && !kept.includes(child.type)
+      return isText ? PLAIN_FORMS[child.type](child, walk, notes) : [walk(child)]
+    })
     return { ...node, content }
   }
-  const plain = walk(replaceFields(doc, mergeFieldLabel))
+  const withPlainNote = (node: NodeJson): NodeJson => {
+    const note = noteContent(node.attrs?.content)
+    const plain = note && walk(replaceFields(note, mergeFieldLabel))
+    return { ...node, attrs: { ...node.attrs, content: plain ? JSON.stringify(plain) : '' } }
+  }
+  const plain = walk(replaceFields(doc, mergeFieldLabel, kept.includes('comment')))
   return notes.length
     ? { ...plain, content: [...plain.content, { type: 'horizontalRule' }, ...notes] }
     : plain

@@ -2,12 +2,16 @@
 import { escapeXml } from '../../../office'
 import type { HeadingFacts } from '../../design'
 import type { MarkJson, NodeJson } from '../../schema/json'
-import type { CellBorders } from '../../schema/tables'
-import { CODE_FONT, hexColor, isRtl, runStyle, runsRtl, textOf } from '../looks'
-import { formOfLevel } from '../numbers'
-import { type DecodedPictures, loadImage } from '../pictures'
-import { type ListPlace, listMarker, listPlace, tableGrid } from '../plain'
-import { OdtStyles } from './styles'
+import { tabStopsOf } from '../../schema/tabStops'
+import { CODE_FONT, hexColor, isRtl, runStyle, textOf } from '../looks'
+import { type DecodedPictures, loadImage, noteContent } from '../pictures'
+import { type ListPlace, listMarker, listPlace, withoutSpace, withPicturesBefore } from '../plain'
+import type { CommentThread } from '../records'
+import { type ThreadEdges, threadEdges, threadsIn } from '../threads'
+import { boxFrame, pictureFrame } from './frames'
+import { hasNumbers, OdtLists } from './lists'
+import { both, fontFamily, fontSize, joined, OdtStyles, pt, tabStopXml } from './styles'
+import { tableXml } from './tables'
 
 export interface OdtPicture {
   name: string
@@ -15,51 +19,84 @@ export interface OdtPicture {
   bytes: Uint8Array
 }
 
-const NUMBER_FORMATS: Record<string, string> = {
-  decimal: '1',
-  lowerLetter: 'a',
-  upperLetter: 'A',
-  lowerRoman: 'i',
-  upperRoman: 'I',
-  hindiNumbers: '١, ٢, ٣, ...',
-}
 const QUOTE_INDENT = 24 // px
-const CELL = 'fo:border="0.75pt solid #8b949e" fo:padding="0.05in"'
-const CELL_SIDES = ['top', 'bottom', 'left', 'right'] as const
 const PARAGRAPH_LINES: Record<string, readonly string[]> = { box: [''], top: ['-top'], bottom: ['-bottom'] }
 const ALIGNMENTS = ['center', 'justify', 'left', 'right']
-
-export const pt = (px: number) => `${(px * 0.75).toFixed(2)}pt`
-
-/** The same font or size for every script. */
-const both = (name: string, value: string) => `fo:${name}="${value}" style:${name}-complex="${value}"`
-export const fontFamily = (font: string) => both('font-family', `'${escapeXml(font.replaceAll("'", ''))}'`)
-export const fontSize = (points: number) => both('font-size', `${points}pt`)
+const UNDERLINES: Record<string, string> = {
+  double: 'style:text-underline-style="solid" style:text-underline-type="double"',
+  dotted: 'style:text-underline-style="dotted"',
+  dashed: 'style:text-underline-style="dash"',
+  wavy: 'style:text-underline-style="wave"',
+}
+const EFFECTS: Record<string, string> = {
+  shadow: 'fo:text-shadow="1pt 1pt"',
+  outline: 'style:text-outline="true"',
+}
 
 type Attrs = Record<string, any>
 
+/** What a paragraph gets from where it stands. */
+interface Place {
+  indent?: number // px, beside its own
+  isQuote?: boolean
+  prefix?: string
+  /** An item of a list with another one below it. */
+  isClose?: boolean
+  isNote?: boolean
+}
+
+/** The style of notes, which the part of styles holds. */
+export const NOTE_STYLE = 'Note'
+
 export class OdtBody {
   readonly styles = new OdtStyles()
+  readonly lists = new OdtLists()
   readonly pictures: OdtPicture[] = []
-  /** Names of list styles by how their numbers look. */
-  readonly numberStyles = new Map<string, string>()
+  /** The room for the text, in px. */
+  width = 0
+  /** What the next block begins on. */
+  private start: '' | 'page' | 'column' = ''
   private readonly decoded: DecodedPictures = new Map()
+  private readonly threads: readonly CommentThread[]
+  private readonly edges: ThreadEdges
   /** Of spaces side by side a reader keeps one, also across runs, and none at a paragraph's start. */
   private afterSpace = true
   /** The look of the heading being written. */
   private heads: HeadingFacts | null = null
+  /** Boxes that the text of the next paragraph runs beside. */
+  private frames = ''
+  private notes = 0
+  hasEndnotes = false
 
-  constructor(private readonly headings: readonly HeadingFacts[]) {}
-
-  blocks(nodes: readonly NodeJson[], extraIndent = 0): string {
-    return nodes.map(node => this.block(node, extraIndent)).join('')
+  constructor(
+    private readonly headings: readonly HeadingFacts[],
+    doc: NodeJson,
+    threads: readonly CommentThread[],
+    /** The number of the first page, where it is not 1. */
+    private firstPage = 0,
+  ) {
+    this.threads = threadsIn(doc, threads)
+    this.edges = threadEdges(doc, this.threads)
   }
 
-  private block(node: NodeJson, extraIndent: number): string {
+  /** `start` tells where the first of them begins. */
+  section(nodes: readonly NodeJson[], start: typeof this.start): string {
+    this.start = start
+    const text = this.blocks(nodes)
+    return text + (this.start || this.frames ? this.paragraph({ type: 'paragraph' }) : '')
+  }
+
+  private blocks(nodes: readonly NodeJson[], place: Place = {}): string {
+    return nodes.map((node, i) => this.block(node, place, nodes[i + 1])).join('')
+  }
+
+  private block(node: NodeJson, place: Place, next?: NodeJson): string {
     const { type, content = [] } = node
     switch (type) {
       case 'paragraph':
-        return this.paragraph(node, extraIndent)
+        return withPicturesBefore(node)
+          .map(part => this.paragraph(part, place))
+          .join('')
       case 'heading':
         return this.heading(node)
       case 'bulletList':
@@ -67,151 +104,188 @@ export class OdtBody {
       case 'taskList':
         return this.list(node)
       case 'blockquote':
-        return content
-          .map(child => this.block(child, child.type === 'paragraph' ? extraIndent + QUOTE_INDENT : 0))
-          .join('')
+        return this.blocks(content, { indent: (place.indent ?? 0) + QUOTE_INDENT, isQuote: true })
       case 'codeBlock':
         return this.code(node)
       case 'horizontalRule':
-        return this.emptyParagraph('fo:border-bottom="0.75pt solid #a0a0a0"')
+        return this.paragraph({ type: 'paragraph', attrs: { isRule: true } })
       case 'pageBreak':
-        return this.emptyParagraph('fo:break-after="page"')
+      case 'columnBreak': {
+        const before = this.start ? this.paragraph({ type: 'paragraph' }) : ''
+        this.start = type === 'pageBreak' ? 'page' : 'column'
+        return before
+      }
       case 'table':
         return this.table(node)
+      case 'textBox':
+        return this.box(node, next)
       default:
         return ''
     }
   }
 
-  private emptyParagraph(properties: string): string {
-    return `<text:p text:style-name="${this.styles.name('paragraph', properties)}"/>`
+  private box({ attrs = {}, content = [] }: NodeJson, next?: NodeJson): string {
+    const start = this.start
+    this.start = ''
+    const frame = boxFrame(attrs, this.blocks(content), this.styles)
+    this.start = start
+    this.frames += frame
+    const isBeside = attrs.float === 'left' || attrs.float === 'right'
+    return isBeside && next && /^(paragraph|heading)$/.test(next.type)
+      ? ''
+      : this.paragraph({ type: 'paragraph' })
   }
 
-  private paragraphStyle(node: NodeJson, extraIndent = 0): string {
-    return this.styles.name('paragraph', paragraphProperties(node, extraIndent))
+  private takeStart(): string {
+    const { start } = this
+    this.start = ''
+    return start && `fo:break-before="${start}"`
   }
 
-  private paragraph(node: NodeJson, extraIndent: number, prefix = ''): string {
-    const style = this.paragraphStyle(node, extraIndent)
-    return `<text:p text:style-name="${style}">${prefix}${this.inline(node.content, prefix !== '')}</text:p>`
+  /** The first paragraph tells the number of its page. */
+  private paragraphStyle(node: NodeJson, place: Place = {}): string {
+    const isFirst = this.firstPage > 0
+    const properties = joined([
+      paragraphProperties(node, place, this.heads),
+      isFirst && `style:page-number="${this.firstPage}"`,
+      this.takeStart(),
+    ])
+    this.firstPage = 0
+    const own =
+      (place.isNote ? ` style:parent-style-name="${NOTE_STYLE}"` : '') +
+      (isFirst ? ' style:master-page-name="Standard"' : '')
+    return this.styles.name('paragraph', properties, this.paragraphParts(node, place), own)
+  }
+
+  /** Tab stops, counted from where the lines start, and the large first letter. */
+  private paragraphParts({ attrs = {}, content = [] }: NodeJson, { indent = 0 }: Place): string {
+    const start = (Number(attrs.indent) || 0) + indent
+    const leader = content.find(({ type }) => type === 'leaderTab')?.attrs?.leader
+    const stops = leader
+      ? [tabStopXml(this.width - start - (Number(attrs.indentRight) || 0), 'right', leader)]
+      : tabStopsOf(attrs.tabStops).map(stop => tabStopXml(stop.at - start, stop.align, stop.leader))
+    return (
+      (stops.length ? `<style:tab-stops>${stops.join('')}</style:tab-stops>` : '') +
+      (attrs.dropCap
+        ? `<style:drop-cap style:lines="${Number(attrs.dropLines) || 3}" style:distance="2pt"/>`
+        : '')
+    )
+  }
+
+  private paragraph(node: NodeJson, place: Place = {}): string {
+    const { prefix = '' } = place
+    const style = this.paragraphStyle(node, place)
+    return `<text:p text:style-name="${style}">${this.takeFrames()}${prefix}${this.inline(node.content, prefix !== '')}</text:p>`
+  }
+
+  private takeFrames(): string {
+    const { frames } = this
+    this.frames = ''
+    return frames
   }
 
   private heading(node: NodeJson): string {
     const level = Math.min(6, Math.max(1, Number(node.attrs?.level) || 1))
     // One look for each run: of a span directly in another, readers keep the inner one's alone.
     this.heads = this.headings[level - 1]
-    const text = this.inline(node.content)
+    const style = this.paragraphStyle(node)
+    const text = this.takeFrames() + this.inline(node.content)
     this.heads = null
-    return `<text:h text:style-name="${this.paragraphStyle(node)}" text:outline-level="${level}">${text}</text:h>`
+    return `<text:h text:style-name="${style}" text:outline-level="${level}">${text}</text:h>`
   }
 
-  private list(node: NodeJson, around?: ListPlace): string {
+  /** `outer` lists lie around it, the nearest of `outerKind`. */
+  private list(node: NodeJson, around?: ListPlace, outer = 0, outerKind = '', isFollowed = false): string {
     const { type, attrs, content = [] } = node
     const place = listPlace(node, around)
     const before = (Number(attrs?.start) || 1) - 1
-    // What the format has no numbers for stands in the text.
-    const isWritten =
-      type === 'taskList' ||
-      (type === 'orderedList' && !NUMBER_FORMATS[formOfLevel(place.style, place.level).format])
+    const isWritten = type === 'taskList' || (type === 'orderedList' && !hasNumbers(place.style, place.level))
     const items = content.map((item, i) => {
-      const [first, ...rest] = item.content ?? []
+      const parts = item.content ?? []
       const marker = isWritten ? listMarker(type, before + i, Boolean(item.attrs?.checked), place) : ''
-      const isText = first?.type === 'paragraph'
-      const start = isText ? this.paragraph(first, 0, marker) : first ? this.block(first, 0) : ''
       const from = i === 0 && Number(attrs?.start) > 1 ? ` text:start-value="${attrs?.start}"` : ''
-      const more = rest.map(inner =>
-        /List$/.test(inner.type) ? this.list(inner, place) : this.block(inner, 0),
-      )
-      return `<text:list-item${from}>${start}${more.join('')}</text:list-item>`
+      const text = parts.map((inner, j) => {
+        const isClose = isFollowed || i < content.length - 1 || j < parts.length - 1
+        if (/List$/.test(inner.type)) return this.list(inner, place, outer + 1, type, isClose)
+        if (inner.type !== 'paragraph') return this.block(inner, {})
+        return this.paragraph(inner, { prefix: j ? '' : marker, isClose })
+      })
+      return `<text:list-item${from}>${text.join('')}</text:list-item>`
     })
-    const style = type === 'orderedList' ? this.numberStyle(place) : 'BulletList'
-    return `<text:list text:style-name="${style}">${items.join('')}</text:list>`
-  }
-
-  private numberStyle({ style, level }: ListPlace): string {
-    const { format, before, after } = formOfLevel(style, level)
-    const name = `Numbers${this.numberStyles.size + 1}`
-    const known = NUMBER_FORMATS[format] ?? ''
-    const key = [
-      `style:num-format="${known}"`,
-      known && before && `style:num-prefix="${before}"`,
-      known && after && `style:num-suffix="${after}"`,
-    ]
-      .filter(Boolean)
-      .join(' ')
-    if (!this.numberStyles.has(key)) this.numberStyles.set(key, name)
-    return this.numberStyles.get(key)!
+    // Without a style of its own it goes on with the levels of the list around it.
+    const goesOn = outerKind === type && !attrs?.listStyle
+    const depth = outer - place.level
+    const style = goesOn
+      ? ''
+      : ` text:style-name="${this.lists.name(type as 'bulletList', place.style, depth)}"`
+    return `<text:list${style}>${items.join('')}</text:list>`
   }
 
   private code(node: NodeJson): string {
-    const style = this.styles.name('text', `fo:font-family="'${CODE_FONT}'" fo:font-size="10pt"`)
+    const style = this.styles.name('text', `${fontFamily(CODE_FONT)} ${fontSize(10)}`)
     return textOf(node)
       .split('\n')
-      .map(line => {
+      .map((line, i, lines) => {
         this.afterSpace = true
-        return `<text:p><text:span text:style-name="${style}">${this.odfText(line)}</text:span></text:p>`
+        const attrs = { dir: 'ltr', shading: '#f3f4f6', ...(i < lines.length - 1 && { spaceAfter: 0 }) }
+        const paragraph = this.paragraphStyle({ type: 'paragraph', attrs })
+        return `<text:p text:style-name="${paragraph}"><text:span text:style-name="${style}">${this.odfText(line)}</text:span></text:p>`
       })
       .join('')
   }
 
   private table(node: NodeJson): string {
-    const { columns, rows } = tableGrid(node)
-    const plain = this.styles.name('table-cell', CELL)
-    const lines = rows.map(cells => {
-      const places = cells.map(({ cell, covered, columns, rows }) => {
-        if (covered) return '<table:covered-table-cell/>'
-        const style = cell ? this.cellStyle(cell) : plain
-        const spans =
-          (columns > 1 ? ` table:number-columns-spanned="${columns}"` : '') +
-          (rows > 1 ? ` table:number-rows-spanned="${rows}"` : '')
-        const text = (cell && this.blocks(cell.content ?? [])) || '<text:p/>'
-        return (
-          `<table:table-cell table:style-name="${style}" office:value-type="string"${spans}>${text}</table:table-cell>` +
-          '<table:covered-table-cell/>'.repeat(columns - 1)
-        )
-      })
-      return `<table:table-row>${places.join('')}</table:table-row>`
-    })
-    // Without it the first column of an Arabic table stands at the left.
-    const side = runsRtl(node)
-      ? ` table:style-name="${this.styles.name('table', 'style:writing-mode="rl-tb" table:align="margins"')}"`
-      : ''
+    const before = this.frames ? this.paragraph({ type: 'paragraph' }) : ''
+    const { styles, width } = this
+    const options = { styles, width, before: this.takeStart() }
     return (
-      `<table:table${side}><table:table-column table:number-columns-repeated="${columns}"/>` +
-      `${lines.join('')}</table:table>`
+      before +
+      tableXml(node, options, ({ content = [] }) => this.blocks(withoutSpace(content)) + this.restOfCell())
     )
   }
 
-  private cellStyle({ attrs }: NodeJson): string {
-    const fill = hexColor(attrs?.backgroundColor)
-    const own: CellBorders | null = attrs?.borderless ? {} : (attrs?.borders ?? null)
-    const lines = CELL_SIDES.map(side => {
-      const { s, w = 0.75, c } = own?.[side] ?? { s: attrs?.borderless ? 'none' : 'solid', c: '#8b949e' }
-      return `fo:border-${side}="${s === 'none' ? s : `${w}pt ${s} #${hexColor(c) ?? '000000'}`}"`
-    })
-    const middle = attrs?.verticalAlign && `style:vertical-align="${attrs.verticalAlign}"`
-    return this.styles.name(
-      'table-cell',
-      [
-        own ? `${lines.join(' ')} fo:padding="0.05in"` : CELL,
-        fill && `fo:background-color="#${fill}"`,
-        middle,
-      ]
-        .filter(Boolean)
-        .join(' '),
-    )
+  private restOfCell(): string {
+    return this.frames ? this.paragraph({ type: 'paragraph' }) : ''
   }
 
   private inline(nodes: readonly NodeJson[] = [], afterSpace = true): string {
     this.afterSpace = afterSpace
-    return nodes.map(node => this.inlineNode(node)).join('')
+    return nodes.map(node => this.commented(node, this.inlineNode(node))).join('')
   }
 
   private inlineNode(node: NodeJson): string {
-    if (node.type === 'text') return this.run(node.text ?? '', node.marks)
-    this.afterSpace = node.type === 'hardBreak'
-    if (node.type === 'hardBreak') return '<text:line-break/>'
-    return node.type === 'image' ? this.picture(node.attrs ?? {}) : ''
+    const { type, attrs = {} } = node
+    if (type === 'text') return this.run(node.text ?? '', node.marks)
+    if (type === 'bookmark') return `<text:bookmark text:name="${escapeXml(String(attrs.name ?? ''))}"/>`
+    this.afterSpace = type === 'hardBreak'
+    if (type === 'hardBreak') return '<text:line-break/>'
+    if (type === 'leaderTab') return '<text:tab/>'
+    if (type === 'noteRef') return this.note(attrs)
+    return type === 'image' ? this.picture(attrs) : ''
+  }
+
+  private commented(node: NodeJson, xml: string): string {
+    const { first, last } = this.edges
+    const opening = (first.get(node) ?? []).map(thread => annotation(thread, this.threads[thread]))
+    const closing = (last.get(node) ?? []).map(thread => `<office:annotation-end office:name="c${thread}"/>`)
+    return opening.join('') + xml + closing.join('')
+  }
+
+  private note({ kind, content, cached }: Attrs): string {
+    const isEnd = kind === 'endnote'
+    this.hasEndnotes ||= isEnd
+    const blocks = noteContent(content)?.content ?? []
+    const { frames, heads } = this
+    this.frames = ''
+    this.heads = null
+    const text = this.blocks(blocks, { isNote: true })
+    this.frames = frames
+    this.heads = heads
+    return [
+      `<text:note text:id="n${++this.notes}" text:note-class="${isEnd ? 'endnote' : 'footnote'}">`,
+      `<text:note-citation>${escapeXml(String(cached ?? ''))}</text:note-citation>`,
+      `<text:note-body>${text || '<text:p/>'}</text:note-body></text:note>`,
+    ].join('')
   }
 
   private run(text: string, marks?: readonly MarkJson[]): string {
@@ -237,33 +311,49 @@ export class OdtBody {
   }
 
   private picture(attrs: Attrs): string {
-    const picture = loadImage(attrs, this.decoded)
-    if (!picture) return ''
-    const { bytes, mime, ext, width, height } = picture
+    const picture = loadImage(attrs, this.decoded, this.width)
+    return picture ? pictureFrame(attrs, picture, this.address(picture), this.styles) : ''
+  }
+
+  /** Adds a picture to the file. */
+  address({ mime, ext, bytes }: { mime: string; ext: string; bytes: Uint8Array }): string {
     const name = `Pictures/${this.pictures.length + 1}.${ext}`
     this.pictures.push({ name, mime, bytes })
-    return [
-      `<draw:frame text:anchor-type="as-char" svg:width="${pt(width)}" svg:height="${pt(height)}">`,
-      `<draw:image xlink:href="${name}" xlink:type="simple" xlink:show="embed" xlink:actuate="onLoad"/>`,
-      '</draw:frame>',
-    ].join('')
+    return name
   }
 }
 
-function paragraphProperties(node: NodeJson, extraIndent: number): string {
+/** With its replies, which the format has no place for, below its words. */
+function annotation(number: number, { author, text, createdAt, replies }: CommentThread): string {
+  const line = (words: string) => `<text:p>${escapeXml(words)}</text:p>`
+  const date = createdAt ? `<dc:date>${new Date(createdAt).toISOString().slice(0, 19)}</dc:date>` : ''
+  const answers = replies.flatMap(reply => `${reply.author}: ${reply.text}`.split('\n'))
+  return [
+    `<office:annotation office:name="c${number}"><dc:creator>${escapeXml(author)}</dc:creator>${date}`,
+    `${[...text.split('\n'), ...answers].map(line).join('')}</office:annotation>`,
+  ].join('')
+}
+
+function paragraphProperties(node: NodeJson, place: Place, heads: HeadingFacts | null): string {
   const { textAlign, lineHeight, spaceBefore, spaceAfter, indent, textIndent } = node.attrs ?? {}
   const { indentRight, shading, border, pageBreakBefore, keepNext, keepLines } = node.attrs ?? {}
-  const fill = hexColor(shading)
+  const { suppressLineNumbers, noWidow, isRule } = node.attrs ?? {}
+  const fill = hexColor(shading) ?? heads?.shade
   const rtl = isRtl(node)
-  const isSet = (value: unknown): value is number => value !== null && value !== undefined
-  const start = (Number(indent) || 0) + extraIndent
-  const align = ALIGNMENTS.includes(textAlign) ? textAlign : rtl ? 'right' : ''
-  return [
+  const start = (Number(indent) || 0) + (place.indent ?? 0)
+  const align = [textAlign, heads?.align].find(side => ALIGNMENTS.includes(side)) ?? (rtl ? 'right' : '')
+  const space = (px: unknown, points?: number) =>
+    px === null || px === undefined ? points !== undefined && `${points}pt` : pt(Number(px))
+  const [above, below] = [
+    space(spaceBefore, heads?.before),
+    space(spaceAfter, place.isClose ? 0 : heads?.after),
+  ]
+  return joined([
     `style:writing-mode="${rtl ? 'rl-tb' : 'lr-tb'}"`,
     align && `fo:text-align="${align}"`,
     lineHeight && `fo:line-height="${Math.round(lineHeight * 100)}%"`,
-    isSet(spaceBefore) && `fo:margin-top="${pt(spaceBefore)}"`,
-    isSet(spaceAfter) && `fo:margin-bottom="${pt(spaceAfter)}"`,
+    above && `fo:margin-top="${above}"`,
+    below && `fo:margin-bottom="${below}"`,
     start && `fo:margin-left="${pt(start)}"`, // counted from the line's start, whichever side that is
     indentRight && `fo:margin-right="${pt(indentRight)}"`,
     textIndent && `fo:text-indent="${pt(textIndent)}"`,
@@ -271,12 +361,18 @@ function paragraphProperties(node: NodeJson, extraIndent: number): string {
     ...(PARAGRAPH_LINES[border] ?? []).map(
       side => `fo:border${side}="0.75pt solid #000000" fo:padding${side}="4pt"`,
     ),
+    ...(heads?.lines ?? []).map(
+      side => `fo:border-${side}="0.75pt solid #${heads?.lineColor}" fo:padding-${side}="3pt"`,
+    ),
+    place.isQuote &&
+      `fo:border-${rtl ? 'right' : 'left'}="2.25pt solid #bfc5cc" fo:padding-${rtl ? 'right' : 'left'}="8pt"`,
+    isRule && 'fo:border-bottom="0.75pt solid #7f7f7f"',
     pageBreakBefore && 'fo:break-before="page"',
-    keepNext && 'fo:keep-with-next="always"',
+    (keepNext ?? heads) && 'fo:keep-with-next="always"',
     keepLines && 'fo:keep-together="always"',
-  ]
-    .filter(Boolean)
-    .join(' ')
+    noWidow && 'fo:widows="0" fo:orphans="0"',
+    (suppressLineNumbers || isRule) && 'text:number-lines="false"',
+  ])
 }
 
 function runProperties(style: ReturnType<typeof runStyle>, heading: HeadingFacts | null): string {
@@ -284,19 +380,19 @@ function runProperties(style: ReturnType<typeof runStyle>, heading: HeadingFacts
   const color = style.color ?? heading?.color
   const size = style.size ?? heading?.pt
   const isBold = style.bold ?? heading?.bold
-  return [
+  return joined([
     (isBold || heading) && both('font-weight', isBold ? 'bold' : 'normal'),
     (style.italic ?? heading?.italic) && both('font-style', 'italic'),
-    style.underline &&
-      'style:text-underline-style="solid" style:text-underline-width="auto" style:text-underline-color="font-color"',
+    (style.underline || heading?.underline) &&
+      `${UNDERLINES[style.line ?? ''] ?? 'style:text-underline-style="solid"'} style:text-underline-width="auto" style:text-underline-color="font-color"`,
     style.strike && 'style:text-line-through-style="solid"',
     style.sub && 'style:text-position="sub 58%"',
     style.sup && 'style:text-position="super 58%"',
+    EFFECTS[style.effect ?? ''],
+    heading?.caps && 'fo:text-transform="uppercase"',
     color && `fo:color="#${color}"`,
     style.highlight && `fo:background-color="#${style.highlight}"`,
     font && fontFamily(font),
     size && fontSize(size),
-  ]
-    .filter(Boolean)
-    .join(' ')
+  ])
 }

@@ -1,12 +1,15 @@
 // OpenDocument text files.
 import { type ArchiveEntry, escapeXml, writeArchive } from '../../../office'
 import { designOf, headingLooks } from '../../design'
-import { type DocLayout, pageDimensions } from '../../pageLayout/model'
 import { withDirections } from '../../paragraph/sides'
-import { hasRtlLetters } from '../looks'
+import type { NodeJson } from '../../schema/json'
+import { isRtl, textOf } from '../looks'
 import { expandToc } from '../plain'
 import type { SaveInput } from '../records'
-import { fontFamily, fontSize, OdtBody, pt } from './body'
+import { type Section, sectionsOf, textWidth } from '../sections'
+import { NOTE_STYLE, OdtBody } from './body'
+import { countingXml, pagesXml } from './pages'
+import { fontFamily, fontSize, joined, pt } from './styles'
 
 const TYPE = 'application/vnd.oasis.opendocument.text'
 const HEAD = '<?xml version="1.0" encoding="UTF-8"?>'
@@ -16,22 +19,46 @@ const NAMESPACES = [
   `xmlns:draw="${OASIS}:drawing:1.0"`,
   `xmlns:fo="${OASIS}:xsl-fo-compatible:1.0"`,
   `xmlns:svg="${OASIS}:svg-compatible:1.0"`,
+  `xmlns:number="${OASIS}:datastyle:1.0"`,
+  'xmlns:loext="urn:org:documentfoundation:names:experimental:office:xmlns:loext:1.0"',
+  'xmlns:dc="http://purl.org/dc/elements/1.1/"',
   'xmlns:xlink="http://www.w3.org/1999/xlink"',
   'office:version="1.2"',
 ].join(' ')
-const LIST_LEVELS = [1, 2, 3, 4, 5, 6]
 
-/** For a document in its plain form with embedded pictures, and with header and footer as one line each. */
-export function odtBytes({ doc, layout, title, toc, home }: SaveInput): Uint8Array {
-  const body = new OdtBody(headingLooks(designOf(layout)))
-  const text = body.blocks(expandToc(withDirections(doc, home), toc).content)
-  const numberStyles = [...body.numberStyles].map(([look, name]) => listStyle(name, 'number', look))
+/** What such a file holds of a document's plain form as it is. */
+export const ODT_KEEPS = [
+  'bookmark',
+  'columnBreak',
+  'comment',
+  'leaderTab',
+  'noteRef',
+  'sectionBreak',
+  'textBox',
+] as const
+
+/** For a document in its plain form with embedded pictures. */
+export function odtBytes({ doc, layout, title, toc, home, comments }: SaveInput): Uint8Array {
+  const ready = expandToc(withDirections(doc, home), toc, true)
+  const rtl = mostlyRtl(ready.content)
+  const firstPage = layout.pageNumberStart === 1 ? 0 : layout.pageNumberStart
+  const body = new OdtBody(headingLooks(designOf(layout)), ready, comments ?? [], firstPage)
+  const sections = sectionsOf(ready.content, layout)
+    .map((section, i) => sectionXml(section, i, body, textWidth(layout)))
+    .join('')
+  const text = body.hasEndnotes ? withEndnotes(sections, body) : sections
   const content = [
     `${HEAD}<office:document-content ${NAMESPACES}>`,
-    `<office:automatic-styles>${body.styles.toXml()}${numberStyles.join('')}</office:automatic-styles>`,
+    `<office:automatic-styles>${body.styles.toXml()}${body.lists.toXml()}</office:automatic-styles>`,
     `<office:body><office:text>${text}</office:text></office:body></office:document-content>`,
   ].join('')
-  const xmlParts = { 'content.xml': content, 'styles.xml': stylesXml(layout), 'meta.xml': metaXml(title) }
+  const pages = pagesXml({ layout, title, rtl, addPicture: picture => body.address(picture) })
+  const styles = [
+    `${HEAD}<office:document-styles ${NAMESPACES}><office:styles>${usualStyles(layout)}${countingXml(layout, rtl)}</office:styles>`,
+    `<office:automatic-styles>${pages.automatic}</office:automatic-styles>`,
+    `<office:master-styles>${pages.master}</office:master-styles></office:document-styles>`,
+  ].join('')
+  const xmlParts = { 'content.xml': content, 'styles.xml': styles, 'meta.xml': metaXml(title) }
   const files = [
     ['/', TYPE],
     ...Object.keys(xmlParts).map(name => [name, 'text/xml']),
@@ -52,6 +79,46 @@ export function odtBytes({ doc, layout, title, toc, home }: SaveInput): Uint8Arr
   ])
 }
 
+function mostlyRtl(nodes: readonly NodeJson[]): boolean {
+  const written = nodes.filter(node => textOf(node).trim())
+  return written.filter(isRtl).length * 2 > written.length
+}
+
+/** Text in one column needs no section of the file. */
+function sectionXml({ nodes, columns, kind }: Section, i: number, body: OdtBody, width: number): string {
+  const isNewPage = i > 0 && kind !== 'continuous'
+  const { count, spacing, line, equal, widths } = columns
+  body.width = count > 1 ? (width - spacing * (count - 1)) / count : width
+  const text = body.section(nodes, isNewPage ? 'page' : '')
+  if (count < 2 || !text) return text
+  const rtl = mostlyRtl(nodes)
+  const shares = Array.from({ length: count }, (_, at) => {
+    const share = equal ? 1000 : Math.round(widths[at] ?? 1000)
+    const gap = (side: string, isEdge: boolean) => `fo:${side}-indent="${isEdge ? '0pt' : pt(spacing / 2)}"`
+    return `<style:column style:rel-width="${share}*" ${gap('start', at === 0)} ${gap('end', at === count - 1)}/>`
+  })
+  const separator = line
+    ? '<style:column-sep style:width="0.5pt" style:color="#000000" style:height="100%"/>'
+    : ''
+  const style = body.styles.name(
+    'section',
+    joined([`style:writing-mode="${rtl ? 'rl-tb' : 'lr-tb'}"`, 'text:dont-balance-text-columns="false"']),
+    `<style:columns fo:column-count="${count}" fo:column-gap="${pt(spacing)}">${separator}${shares.join('')}</style:columns>`,
+  )
+  return `<text:section text:style-name="${style}" text:name="Section${i + 1}">${text}</text:section>`
+}
+
+/** Endnotes stand at the end of a section of the file, and without one on a page of their own. */
+function withEndnotes(text: string, { styles }: OdtBody): string {
+  const notes = '<text:notes-configuration text:note-class="endnote"/>'
+  const style = styles.name(
+    'section',
+    'style:editable="false"',
+    `<style:columns fo:column-count="1"/>${notes}`,
+  )
+  return `<text:section text:style-name="${style}" text:name="Text">${text}</text:section>`
+}
+
 function metaXml(title: string): string {
   return [
     `${HEAD}<office:document-meta xmlns:office="${OASIS}:office:1.0" xmlns:meta="${OASIS}:meta:1.0"`,
@@ -61,62 +128,16 @@ function metaXml(title: string): string {
   ].join('')
 }
 
-function stylesXml(layout: DocLayout): string {
+function usualStyles(layout: SaveInput['layout']): string {
   const { spacing, fonts, bodySize } = designOf(layout)
-  const { w, h } = pageDimensions(layout)
-  const { header, footer, pageNumbers, orientation } = layout
-  const side = hasRtlLetters(header) ? 'rl-tb' : 'lr-tb'
-  const margins = (['top', 'bottom', 'left', 'right'] as const)
-    .map(name => `fo:margin-${name}="${pt(marginOf(layout, name))}"`)
-    .join(' ')
-  const number = '<text:page-number text:select-page="current">1</text:page-number>'
-  const footerLine = escapeXml(footer) + (pageNumbers ? (footer ? ' — ' : '') + number : '')
-  const band = (name: string, line: string) =>
-    line && `<style:${name}><text:p text:style-name="HeaderFooter">${line}</text:p></style:${name}>`
   return [
-    `${HEAD}<office:document-styles ${NAMESPACES}><office:styles>`,
     '<style:default-style style:family="paragraph">',
-    `<style:paragraph-properties fo:margin-bottom="${spacing.after}pt" fo:line-height="${Math.round(spacing.line * 100)}%"/>`,
+    `<style:paragraph-properties fo:margin-top="${spacing.before}pt" fo:margin-bottom="${spacing.after}pt"`,
+    ` fo:line-height="${Math.round(spacing.line * 100)}%" style:tab-stop-distance="36pt"/>`,
     `<style:text-properties ${fontFamily(fonts.body)} ${fontSize(bodySize)}/></style:default-style>`,
     '<style:style style:name="Standard" style:family="paragraph"/>',
-    listStyle('BulletList', 'bullet', 'text:bullet-char="•"'),
-    '</office:styles><office:automatic-styles>',
-    '<style:style style:name="HeaderFooter" style:family="paragraph">',
-    `<style:paragraph-properties fo:text-align="center" style:writing-mode="${side}"/></style:style>`,
-    `<style:page-layout style:name="Page"><style:page-layout-properties fo:page-width="${pt(w)}"`,
-    ` fo:page-height="${pt(h)}" style:print-orientation="${orientation}" ${margins}/>`,
-    bandStyle('header', 'bottom'),
-    bandStyle('footer', 'top'),
-    '</style:page-layout>',
-    '</office:automatic-styles><office:master-styles>',
-    '<style:master-page style:name="Standard" style:page-layout-name="Page">',
-    band('header', escapeXml(header)),
-    band('footer', footerLine),
-    '</style:master-page></office:master-styles></office:document-styles>',
+    `<style:style style:name="${NOTE_STYLE}" style:family="paragraph"><style:paragraph-properties fo:margin-bottom="0pt"`,
+    ` fo:line-height="100%" text:number-lines="false"/><style:text-properties ${fontSize(10)}/></style:style>`,
+    '<style:style style:name="NoteNumber" style:family="text"><style:text-properties style:text-position="super 58%"/></style:style>',
   ].join('')
-}
-
-/** The gap between a band and the text, which would touch otherwise. */
-const bandStyle = (name: string, side: string) =>
-  `<style:${name}-style><style:header-footer-properties fo:min-height="0pt" fo:margin-${side}="12pt"/></style:${name}-style>`
-
-const MARGINS = {
-  top: 'marginTop',
-  bottom: 'marginBottom',
-  left: 'marginLeft',
-  right: 'marginRight',
-} as const
-
-const marginOf = (layout: DocLayout, side: keyof typeof MARGINS) => layout[MARGINS[side]]
-
-function listStyle(name: string, kind: string, mark: string): string {
-  const levels = LIST_LEVELS.map(level =>
-    [
-      `<text:list-level-style-${kind} text:level="${level}" ${mark}>`,
-      '<style:list-level-properties text:list-level-position-and-space-mode="label-alignment">',
-      '<style:list-level-label-alignment text:label-followed-by="listtab" fo:text-indent="-18pt"',
-      ` fo:margin-left="${36 * level}pt"/></style:list-level-properties></text:list-level-style-${kind}>`,
-    ].join(''),
-  )
-  return `<text:list-style style:name="${name}">${levels.join('')}</text:list-style>`
 }

@@ -1,18 +1,33 @@
 // Automatic styles of an OpenDocument text: one for each distinct look, made as the looks are met.
+import { escapeXml } from '../../../office'
 
-export type OdtFamily = 'paragraph' | 'text' | 'table-cell' | 'table'
+export type OdtFamily =
+  'paragraph' | 'text' | 'table' | 'table-column' | 'table-row' | 'table-cell' | 'graphic' | 'section'
 
-const LETTERS: Record<OdtFamily, string> = { paragraph: 'P', text: 'T', 'table-cell': 'C', table: 'B' }
+const LETTERS: Record<OdtFamily, string> = {
+  paragraph: 'P',
+  text: 'T',
+  table: 'B',
+  'table-column': 'L',
+  'table-row': 'R',
+  'table-cell': 'C',
+  graphic: 'G',
+  section: 'S',
+}
 
 export class OdtStyles {
   private readonly names = new Map<string, string>()
 
-  /** The name of the style with these properties, given as attribute text; '' for none. */
-  name(family: OdtFamily, properties: string): string {
-    const style = `style:family="${family}"><style:${family}-properties ${properties}/></style:style>`
+  /** Styles of both parts of a file share their names: each part has a prefix of its own. */
+  constructor(private readonly prefix = '') {}
+
+  /** The name of the style with these properties, given as attribute text; `inner` are finished elements, `own` the style's attributes. */
+  name(family: OdtFamily, properties: string, inner = '', own = ''): string {
+    const end = inner ? `>${inner}</style:${family}-properties>` : '/>'
+    const style = `style:family="${family}"${own}><style:${family}-properties ${properties}${end}</style:style>`
     let name = this.names.get(style)
     if (!name) {
-      name = `${LETTERS[family]}${this.names.size + 1}`
+      name = `${this.prefix}${LETTERS[family]}${this.names.size + 1}`
       this.names.set(style, name)
     }
     return name
@@ -21,4 +36,28 @@ export class OdtStyles {
   toXml(): string {
     return [...this.names].map(([style, name]) => `<style:style style:name="${name}" ${style}`).join('')
   }
+}
+
+export const pt = (px: number) => `${(px * 0.75).toFixed(2)}pt`
+
+/** Attributes as text, without those that say nothing. */
+export const joined = (attributes: readonly unknown[]) => attributes.filter(Boolean).join(' ')
+
+/** The same font or size for every script. */
+export const both = (name: string, value: string) => `fo:${name}="${value}" style:${name}-complex="${value}"`
+export const fontFamily = (font: string) => both('font-family', `'${escapeXml(font.replaceAll("'", ''))}'`)
+export const fontSize = (points: number) => both('font-size', `${points}pt`)
+
+const LEADERS: Record<string, string> = {
+  dot: 'style:leader-style="dotted" style:leader-text="."',
+  dash: 'style:leader-style="dash" style:leader-text="-"',
+  line: 'style:leader-style="solid" style:leader-text="_"',
+}
+const STOP_TYPES: Record<string, string> = { decimal: 'char', center: 'center', right: 'right' }
+
+/** `at` is in px. */
+export function tabStopXml(at: number, align: string, leader?: string): string {
+  const type = STOP_TYPES[align] ? ` style:type="${STOP_TYPES[align]}"` : ''
+  const sign = align === 'decimal' ? ' style:char="."' : ''
+  return `<style:tab-stop style:position="${pt(at)}"${type}${sign} ${LEADERS[leader ?? ''] ?? ''}/>`
 }

@@ -21,8 +21,8 @@ import {
   sectionNames,
 } from '../../../pageLayout/model/carried'
 import type { SaveInput } from '../../records'
+import type { Section } from '../../sections'
 import type { DocxWriteContext } from './context'
-import type { DocxSection } from './sections'
 
 export function openCarriedPages({ carried }: SaveInput): DocxWriteContext['carried'] {
   const pages = cleanCarriedPages(carried)
@@ -45,7 +45,7 @@ export interface SectionOfFile {
 /** For each section of the document that of the file; undefined where the file says nothing of it. */
 export function carriedSections(
   { carried, input: { layout } }: DocxWriteContext,
-  sections: readonly DocxSection[],
+  sections: readonly Section[],
 ): (SectionOfFile | undefined)[] {
   if (!carried) return []
   const { pages } = carried

@@ -3,6 +3,7 @@ import { escapeXml, type PackageWriter } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
 import { hasRtlLetters } from '../../looks'
 import type { CommentReply, CommentThread } from '../../records'
+import { type ThreadEdges, threadEdges } from '../../threads'
 import { NO_AUTHOR, PARAGRAPH_STYLES } from '../names'
 import { MAIN_PART, ROOT_ATTRIBUTES, wordType } from './context'
 
@@ -26,48 +27,30 @@ function wordComments(threads: readonly CommentThread[]): WordComment[] {
   ])
 }
 
-/** Those that mark something. Nobody sees the others, and they would reach whoever gets the file. */
-export function threadsIn(doc: NodeJson, threads: readonly CommentThread[]): CommentThread[] {
-  const marked = new Set<string>()
-  const visit = (node: NodeJson) => {
-    for (const { type, attrs } of node.marks ?? []) if (type === 'comment') marked.add(attrs?.id)
-    node.content?.forEach(visit)
-  }
-  if (threads.length) visit(doc)
-  return threads.filter(({ id }) => marked.has(id))
-}
-
 /** Where comments stand: one range each, from the first commented piece of text to the last. */
 export class CommentRanges {
-  private readonly first = new Map<NodeJson, number[]>()
-  private readonly last = new Map<NodeJson, number[]>()
+  private readonly members: number[][]
+  private readonly edges: ThreadEdges
 
   constructor(doc: NodeJson, threads: readonly CommentThread[]) {
-    const numbers = new Map(threads.map(({ id }, i) => [id, i]))
-    const members = threads.map((): number[] => [])
-    for (const { id, parent } of wordComments(threads)) members[parent ?? id].push(id)
-    const ends = new Map<number, NodeJson>()
-    const visit = (node: NodeJson) => {
-      for (const { type, attrs } of node.marks ?? []) {
-        const thread = type === 'comment' ? numbers.get(attrs?.id) : undefined
-        if (thread === undefined) continue
-        if (!ends.has(thread)) this.first.set(node, [...(this.first.get(node) ?? []), ...members[thread]])
-        ends.set(thread, node)
-      }
-      node.content?.forEach(visit)
-    }
-    visit(doc)
-    for (const [thread, node] of ends)
-      this.last.set(node, [...(this.last.get(node) ?? []), ...members[thread]])
+    this.members = threads.map(() => [])
+    for (const { id, parent } of wordComments(threads)) this.members[parent ?? id].push(id)
+    this.edges = threadEdges(doc, threads)
+  }
+
+  private idsAt(edge: keyof ThreadEdges, node: NodeJson): number[] {
+    return (this.edges[edge].get(node) ?? []).flatMap(thread => this.members[thread])
   }
 
   /** The marks that open the comments beginning with this node; '' for none. */
   opening(node: NodeJson): string {
-    return (this.first.get(node) ?? []).map(id => `<w:commentRangeStart w:id="${id}"/>`).join('')
+    return this.idsAt('first', node)
+      .map(id => `<w:commentRangeStart w:id="${id}"/>`)
+      .join('')
   }
 
   closing(node: NodeJson): string {
-    return (this.last.get(node) ?? [])
+    return this.idsAt('last', node)
       .map(id => `<w:commentRangeEnd w:id="${id}"/><w:r><w:commentReference w:id="${id}"/></w:r>`)
       .join('')
   }

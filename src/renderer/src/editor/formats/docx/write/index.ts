@@ -11,6 +11,8 @@ import { withStyleAlignment } from '../../../styles/model'
 import { hexColor } from '../../looks'
 import { loadImage } from '../../pictures'
 import type { SaveInput } from '../../records'
+import { columnWidth, sectionsOf, textWidth } from '../../sections'
+import { threadsIn } from '../../threads'
 import { pageFillXml } from '../design/pageFill'
 import { NO_AUTHOR } from '../names'
 import { addBands } from './bands'
@@ -22,7 +24,7 @@ import {
   hasEvenBands,
   openCarriedPages,
 } from './carriedPages'
-import { addComments, CommentRanges, threadsIn } from './comments'
+import { addComments, CommentRanges } from './comments'
 import {
   type DocxWriteContext,
   MAIN_PART,
@@ -34,7 +36,7 @@ import {
 } from './context'
 import { Notes } from './notes'
 import { Numbering } from './numbering'
-import { columnWidth, sectionsOf, sectionXml, textWidth } from './sections'
+import { sectionXml } from './sections'
 import { settingsXml } from './settings'
 import { wordStyles } from './styles'
 

@@ -3,7 +3,6 @@
 import { cleanDesign } from '../../../design'
 import {
   type ColumnSettings,
-  cleanColumns,
   cleanLineNumbers,
   columnGeometry,
   type DocLayout,
@@ -11,55 +10,14 @@ import {
 } from '../../../pageLayout/model'
 import type { NodeJson } from '../../../schema/json'
 import { isRtl, textOf } from '../../looks'
+import { SECTION_KINDS, type Section, textWidth } from '../../sections'
 import { pageBordersXml } from '../design/pageBorders'
 import { twips } from './blocks'
 import type { CarriedSetup } from './carriedPages'
 import { noteSettingsXml } from './notes'
 
-export interface DocxSection {
-  nodes: NodeJson[]
-  columns: ColumnSettings
-  /** Of the break before it; the first section has none. */
-  kind?: string
-  /** The name that its break carries. */
-  setup?: unknown
-}
-
 const NO_DISTANCE = 708 // twips, which reads back as "not set"
-const KINDS = ['nextPage', 'continuous', 'evenPage', 'oddPage']
 const RESTARTS = { page: 'newPage', section: 'newSection', continuous: 'continuous' }
-
-/** A break describes the columns of what stands before it. */
-export function sectionsOf(nodes: readonly NodeJson[], layout: DocLayout): DocxSection[] {
-  const sections: DocxSection[] = []
-  let current: NodeJson[] = []
-  let kind: string | undefined
-  for (const node of nodes) {
-    if (node.type !== 'sectionBreak') {
-      current.push(node)
-      continue
-    }
-    sections.push({
-      nodes: current,
-      columns: cleanColumns(node.attrs?.columns),
-      kind,
-      setup: node.attrs?.setup,
-    })
-    current = []
-    kind = String(node.attrs?.kind ?? KINDS[0])
-  }
-  return [...sections, { nodes: current, columns: cleanColumns(layout.columns), kind }]
-}
-
-/** The width between the margins, less the gutter where it stands at the side; px. */
-export function textWidth(layout: DocLayout): number {
-  const { marginLeft, marginRight, gutter, gutterPos } = layout
-  return pageDimensions(layout).w - marginLeft - marginRight - (gutterPos === 'top' ? 0 : gutter)
-}
-
-/** px */
-export const columnWidth = (columns: ColumnSettings, layout: DocLayout): number =>
-  Math.min(...columnGeometry(columns, textWidth(layout), false).map(({ w }) => w))
 
 /** In the order that Word's schema demands. */
 const ORDER =
@@ -68,7 +26,7 @@ const ORDER =
 
 /** `bands` are its references to headers and footers; `carried` is what the file had that the document came from. */
 export function sectionXml(
-  section: DocxSection,
+  section: Section,
   layout: DocLayout,
   bands: string,
   carried?: CarriedSetup,
@@ -79,7 +37,7 @@ export function sectionXml(
   return `<w:sectPr>${bands}${noteSettingsXml(layout.notes)}${inOrder}</w:sectPr>`
 }
 
-function ownElements({ nodes, columns, kind }: DocxSection, layout: DocLayout): Record<string, string> {
+function ownElements({ nodes, columns, kind }: Section, layout: DocLayout): Record<string, string> {
   const isFirst = kind === undefined
   const { w, h } = pageDimensions(layout)
   const { marginTop, marginBottom, marginLeft, marginRight, gutter, vAlign } = layout
@@ -88,7 +46,7 @@ function ownElements({ nodes, columns, kind }: DocxSection, layout: DocLayout): 
   const hasNumbers = cleanLineNumbers(layout.lineNumbers).mode !== 'none'
   const format = layout.pageNumberFormat === 'roman' ? 'lowerRoman' : 'decimal'
   return {
-    type: isFirst ? '' : `<w:type w:val="${KINDS.includes(kind) ? kind : KINDS[0]}"/>`,
+    type: isFirst ? '' : `<w:type w:val="${SECTION_KINDS.includes(kind) ? kind : SECTION_KINDS[0]}"/>`,
     pgSz: `<w:pgSz w:w="${twips(w)}" w:h="${twips(h)}" w:orient="${layout.orientation}"/>`,
     pgMar: [
       `<w:pgMar w:top="${twips(marginTop)}" w:right="${twips(marginRight)}" w:bottom="${twips(marginBottom)}"`,

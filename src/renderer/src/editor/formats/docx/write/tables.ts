@@ -3,7 +3,7 @@ import type { NodeJson } from '../../../schema/json'
 import type { CellBorder, CellBorders, CellPadding } from '../../../schema/tables'
 import { type CellLook, cellLook, TABLE_LOOKS } from '../../../table/model/looks'
 import { hexColor, runsRtl } from '../../looks'
-import { type GridCell, tableGrid } from '../../plain'
+import { type GridCell, tableGrid, withoutSpace } from '../../plain'
 import { tableStyleId } from '../names'
 import { blocksXml, twips } from './blocks'
 import type { Scope } from './context'
@@ -174,14 +174,6 @@ function cellXml(
   const inner = { ...scope, isInner: true, look: { ...scope.look, ...own } }
   const text = (!place.covered && blocksXml(withoutSpace(content), inner)) || '<w:p/>'
   return `<w:tc><w:tcPr>${properties}</w:tcPr>${text}</w:tc>`
-}
-
-/** A paragraph alone in its cell has no space around it, but what it is given itself. */
-function withoutSpace(content: readonly NodeJson[]): readonly NodeJson[] {
-  const [only] = content
-  if (content.length !== 1 || only.type !== 'paragraph') return content
-  const { spaceBefore, spaceAfter } = only.attrs ?? {}
-  return [{ ...only, attrs: { ...only.attrs, spaceBefore: spaceBefore ?? 0, spaceAfter: spaceAfter ?? 0 } }]
 }
 
 function lookProps(look: CellLook): Props {

@@ -1,0 +1,88 @@
+// Frames of an OpenDocument text: pictures and text boxes, in their line, beside the text or at a place of the page.
+import { escapeXml } from '../../../office'
+import type { LoadedImage } from '../pictures'
+import { joined, type OdtStyles, pt } from './styles'
+
+type Attrs = Record<string, any>
+
+const GAP = 9 // points between an object and the text beside it
+
+interface Place {
+  anchor: 'as-char' | 'char'
+  attributes: string // of the frame
+  properties: string // of its style
+}
+
+/** For a picture's attributes, and for a box with `wrap` as its side. */
+function placeOf({ wrap, wrapType, posX, posY, z }: Attrs): Place {
+  const isBeside = wrap === 'left' || wrap === 'right'
+  if (typeof posX === 'number' && typeof posY === 'number') {
+    const run = { behind: 'background', front: 'foreground' }[String(wrapType)]
+    return {
+      anchor: 'char',
+      attributes: `svg:x="${pt(posX)}" svg:y="${pt(posY)}" draw:z-index="${Math.max(0, 100 + (Number(z) || 0))}"`,
+      properties: joined([
+        'style:horizontal-pos="from-left" style:horizontal-rel="page" style:vertical-pos="from-top" style:vertical-rel="page"',
+        run
+          ? `style:wrap="run-through" style:run-through="${run}"`
+          : `style:wrap="${wrapType === 'topBottom' ? 'none' : 'parallel'}"`,
+      ]),
+    }
+  }
+  if (!isBeside) return { anchor: 'as-char', attributes: '', properties: '' }
+  return {
+    anchor: 'char',
+    attributes: 'svg:y="0pt"',
+    properties: joined([
+      `style:horizontal-pos="${wrap}" style:horizontal-rel="paragraph" style:vertical-pos="from-top" style:vertical-rel="paragraph"`,
+      `style:wrap="parallel" style:number-wrapped-paragraphs="no-limit" fo:margin-${wrap === 'left' ? 'right' : 'left'}="${GAP}pt"`,
+    ]),
+  }
+}
+
+export function pictureFrame(
+  attrs: Attrs,
+  { width, height }: LoadedImage,
+  address: string,
+  styles: OdtStyles,
+): string {
+  const { anchor, attributes, properties } = placeOf(attrs)
+  const mirror = joined([attrs.flipV && 'vertical', attrs.flipH && 'horizontal'])
+  const look = joined([properties, mirror && `style:mirror="${mirror}"`])
+  const alt = String(attrs.alt ?? '')
+  return [
+    `<draw:frame text:anchor-type="${anchor}"${look && ` draw:style-name="${styles.name('graphic', look)}"`}`,
+    ` svg:width="${pt(width)}" svg:height="${pt(height)}" ${attributes}${turned(Number(attrs.rotate) || 0, width, height)}>`,
+    `<draw:image xlink:href="${address}" xlink:type="simple" xlink:show="embed" xlink:actuate="onLoad"/>`,
+    `${alt && `<svg:desc>${escapeXml(alt)}</svg:desc>`}</draw:frame>`,
+  ].join('')
+}
+
+/** Turned around its corner, and moved back to where it begins. */
+function turned(degrees: number, width: number, height: number): string {
+  if (!degrees) return ''
+  const angle = (degrees * Math.PI) / 180
+  const [sin, cos] = [Math.sin(angle), Math.cos(angle)]
+  const x = Math.max(0, -width * cos, height * sin, height * sin - width * cos)
+  const y = Math.max(0, -width * sin, -height * cos, -width * sin - height * cos)
+  return ` draw:transform="rotate(${(-angle).toFixed(6)}) translate(${pt(x)} ${pt(y)})"`
+}
+
+/** `text` are finished blocks. */
+export function boxFrame({ width, float, fill, border }: Attrs, text: string, styles: OdtStyles): string {
+  const color = (value: unknown, standard: string) =>
+    /^#[0-9a-f]{6}$/i.test(String(value)) ? value : standard
+  const { anchor, attributes, properties } = placeOf({ wrap: float })
+  const look = joined([
+    properties,
+    fill === 'transparent'
+      ? 'fo:background-color="transparent"'
+      : `fo:background-color="${color(fill, '#ffffff')}" draw:fill="solid" draw:fill-color="${color(fill, '#ffffff')}"`,
+    `fo:border="${border === 'transparent' ? 'none' : `0.75pt solid ${color(border, '#5e6b78')}`}"`,
+    'fo:padding-left="6pt" fo:padding-right="6pt" fo:padding-top="4pt" fo:padding-bottom="4pt"',
+  ])
+  return [
+    `<draw:frame text:anchor-type="${anchor}" draw:style-name="${styles.name('graphic', look)}" svg:width="${pt(Number(width) || 240)}" ${attributes}>`,
+    `<draw:text-box fo:min-height="12pt">${text || '<text:p/>'}</draw:text-box></draw:frame>`,
+  ].join('')
+}

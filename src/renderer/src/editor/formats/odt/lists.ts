@@ -1,0 +1,73 @@
+// List styles of an OpenDocument text: the marks of every level, for a list and those in it.
+import { BULLETS } from '../docx/names'
+import { formOfLevel } from '../numbers'
+
+const NUMBER_FORMATS: Record<string, string> = {
+  decimal: '1',
+  lowerLetter: 'a',
+  upperLetter: 'A',
+  lowerRoman: 'i',
+  upperRoman: 'I',
+  hindiNumbers: '١, ٢, ٣, ...',
+}
+/** The box of a task, and a number of another kind, stand in the text. */
+const NO_NUMBER = 'style:num-format=""'
+const DEEPEST = 10
+const STEP = 24 // points that a level stands in
+const HANGING = 18
+
+/** Other numbers stand in the text. */
+export const hasNumbers = (style: unknown, level: number) =>
+  Object.hasOwn(NUMBER_FORMATS, formOfLevel(style, level).format)
+
+export class OdtLists {
+  private readonly names = new Map<string, string>()
+
+  /** `outer` lists lie around the one that has the style; its own levels begin there. */
+  name(kind: 'bulletList' | 'orderedList' | 'taskList', style: unknown, outer: number): string {
+    const key = levels(kind, style, outer)
+    let name = this.names.get(key)
+    if (!name) {
+      name = `Numbers${this.names.size + 1}`
+      this.names.set(key, name)
+    }
+    return name
+  }
+
+  toXml(): string {
+    return [...this.names]
+      .map(([xml, name]) => `<text:list-style style:name="${name}">${xml}</text:list-style>`)
+      .join('')
+  }
+}
+
+function levels(kind: string, style: unknown, outer: number): string {
+  return Array.from({ length: DEEPEST }, (_, i) => levelXml(kind, style, i, Math.max(0, i - outer))).join('')
+}
+
+/** `own` counts from the list with the style. */
+function levelXml(kind: string, style: unknown, level: number, own: number): string {
+  const [element, mark] =
+    kind === 'bulletList'
+      ? ['bullet', bulletMark(style, own)]
+      : ['number', kind === 'taskList' ? NO_NUMBER : numberMark(style, own)]
+  return [
+    `<text:list-level-style-${element} text:level="${level + 1}" ${mark}>`,
+    '<style:list-level-properties text:list-level-position-and-space-mode="label-alignment">',
+    `<style:list-level-label-alignment text:label-followed-by="listtab" fo:text-indent="-${HANGING}pt"`,
+    ` fo:margin-left="${STEP * (level + 1)}pt"/></style:list-level-properties></text:list-level-style-${element}>`,
+  ].join('')
+}
+
+function numberMark(style: unknown, own: number): string {
+  const { format, before, after } = formOfLevel(style, own)
+  const known = NUMBER_FORMATS[format]
+  if (!known) return NO_NUMBER
+  const above = style === 'multilevel' && own ? ` text:display-levels="${own + 1}"` : ''
+  return `style:num-format="${known}" style:num-prefix="${before}" style:num-suffix="${after}"${above}`
+}
+
+function bulletMark(style: unknown, own: number): string {
+  const marks = BULLETS[Object.hasOwn(BULLETS, String(style)) ? String(style) : 'disc']
+  return `text:bullet-char="${marks[own % marks.length]}"`
+}

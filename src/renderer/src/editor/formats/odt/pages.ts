@@ -1,0 +1,252 @@
+// The pages of an OpenDocument text: paper, margins, header and footer, and what lies behind the text.
+import { escapeXml } from '../../../office'
+import { cleanDesign, type PageBorder, type TextWatermark } from '../../design'
+import { watermarkBox } from '../../pageLayout/draw/decor'
+import {
+  type BandKind,
+  bandParts,
+  cleanLineNumbers,
+  type DocLayout,
+  PAGE_OF_PAGES,
+  pageDimensions,
+  todayInBands,
+} from '../../pageLayout/model'
+import { numberSlot } from '../../pageLayout/model/bands'
+import { cleanNotes } from '../../references/model/notes'
+import { hexColor, startsRtl } from '../looks'
+import { loadImage } from '../pictures'
+import { textWidth } from '../sections'
+import { fontFamily, fontSize, joined, OdtStyles, pt, tabStopXml } from './styles'
+
+const SLOTS = ['left', 'center', 'right'] as const
+const BAND_LINE = 18 // px, as on the screen
+const QUIET = '5E6B78'
+const BORDER_LINES: Record<string, string> = {
+  double: 'double',
+  triple: 'double',
+  dotted: 'dotted',
+  dashed: 'dashed',
+  dotDash: 'dashed',
+}
+const NUMBER_FORMS: Record<string, string> = { arabic: '١, ٢, ٣, ...', roman: 'i' }
+const NOTE_FORMS: Record<string, string> = {
+  arabic: '١, ٢, ٣, ...',
+  lowerLetter: 'a',
+  upperLetter: 'A',
+  lowerRoman: 'i',
+  upperRoman: 'I',
+}
+
+interface PageFacts {
+  layout: DocLayout
+  title: string
+  /** Most of the text runs from right to left. */
+  rtl: boolean
+  addPicture: (picture: { mime: string; ext: string; bytes: Uint8Array }) => string
+}
+
+/** The automatic styles and the master page of the part of styles. */
+export function pagesXml(facts: PageFacts): { automatic: string; master: string } {
+  const { layout } = facts
+  const styles = new OdtStyles('M')
+  const [header, footer] = (['header', 'footer'] as const).map(kind => bandXml(facts, kind, styles))
+  const mark = watermarkXml(facts, styles)
+  const withMark = mark && (header || `<text:p>\u200b</text:p>`).replace(/(<text:p[^>]*>)/, `$1${mark}`)
+  const master = [
+    '<style:master-page style:name="Standard" style:page-layout-name="Page" draw:style-name="Ground">',
+    withMark || header ? `<style:header>${withMark || header}</style:header>` : '',
+    layout.firstPageDifferent && (withMark || header)
+      ? `<style:header-first>${mark ? `<text:p>${mark}</text:p>` : '<text:p/>'}</style:header-first>`
+      : '',
+    footer ? `<style:footer>${footer}</style:footer>` : '',
+    layout.firstPageDifferent && footer ? '<style:footer-first><text:p/></style:footer-first>' : '',
+    '</style:master-page>',
+  ].join('')
+  const automatic = [
+    DATE_STYLE,
+    pageLayoutXml(layout, { header: Boolean(header || mark), footer: Boolean(footer) }, facts.rtl),
+    groundXml(layout),
+    styles.toXml(),
+  ].join('')
+  return { automatic, master }
+}
+
+const DATE_STYLE =
+  '<number:date-style style:name="BandDate"><number:day number:style="long"/><number:text>/</number:text>' +
+  '<number:month number:style="long"/><number:text>/</number:text><number:year number:style="long"/></number:date-style>'
+
+function groundXml({ pageColor }: DocLayout): string {
+  const color = hexColor(pageColor)
+  const fill = color ? `draw:fill="solid" draw:fill-color="#${color}"` : 'draw:fill="none"'
+  return `<style:style style:name="Ground" style:family="drawing-page"><style:drawing-page-properties draw:background-size="full" ${fill}/></style:style>`
+}
+
+/** A border stands where the margin ends; the rest of the way to the text is its padding. */
+function pageLayoutXml(layout: DocLayout, has: Record<BandKind, boolean>, rtl: boolean): string {
+  const { w, h } = pageDimensions(layout)
+  const { gutter, gutterPos, mirrorMargins, orientation } = layout
+  const border = cleanDesign(layout).pageBorder ?? null
+  const color = hexColor(layout.pageColor)
+  const atSide = gutterPos === 'top' ? 0 : gutter
+  const margins = {
+    top: layout.marginTop + (gutterPos === 'top' ? gutter : 0),
+    bottom: layout.marginBottom,
+    left: layout.marginLeft + (rtl ? 0 : atSide),
+    right: layout.marginRight + (rtl ? atSide : 0),
+  }
+  const bandStart = (kind: BandKind, margin: number) =>
+    has[kind]
+      ? (kind === 'header' ? layout.headerDistance : layout.footerDistance) || (margin - BAND_LINE) / 2
+      : margin
+  const edges = {
+    ...margins,
+    top: bandStart('header', margins.top),
+    bottom: bandStart('footer', margins.bottom),
+  }
+  const sides = (['top', 'bottom', 'left', 'right'] as const).flatMap(side => {
+    const edge = Math.max(0, edges[side])
+    if (!border) return `fo:margin-${side}="${pt(edge)}"`
+    const gap = border.offset / 0.75
+    const outside = Math.min(edge, border.offsetFrom === 'page' ? gap : Math.max(0, margins[side] - gap))
+    return `fo:margin-${side}="${pt(outside)}" fo:padding-${side}="${pt(edge - outside)}" ${borderLine(border, side)}`
+  })
+  const band = (kind: BandKind, inner: string, room: number) =>
+    has[kind]
+      ? `<style:${kind}-style><style:header-footer-properties fo:min-height="${pt(room)}" fo:margin-${inner}="${pt(Math.max(0, room - BAND_LINE))}" style:dynamic-spacing="true"/></style:${kind}-style>`
+      : `<style:${kind}-style/>`
+  return [
+    `<style:page-layout style:name="Page"${mirrorMargins ? ' style:page-usage="mirrored"' : ''}>`,
+    `<style:page-layout-properties fo:page-width="${pt(w)}" fo:page-height="${pt(h)}" style:print-orientation="${orientation}"`,
+    ` ${sides.join(' ')} style:writing-mode="${rtl ? 'rl-tb' : 'lr-tb'}"${color ? ` fo:background-color="#${color}"` : ''}>`,
+    '<style:footnote-sep style:width="0.5pt" style:distance-before-sep="3pt" style:distance-after-sep="3pt"',
+    ` style:line-style="solid" style:adjustment="${rtl ? 'right' : 'left'}" style:rel-width="33%" style:color="#000000"/>`,
+    '</style:page-layout-properties>',
+    band('header', 'bottom', margins.top - edges.top),
+    band('footer', 'top', margins.bottom - edges.bottom),
+    '</style:page-layout>',
+  ].join('')
+}
+
+function borderLine(
+  { sides, style, color, width, art }: PageBorder,
+  side: keyof PageBorder['sides'],
+): string {
+  const line = `${art ? 1.5 : width}pt ${BORDER_LINES[style] ?? 'solid'} ${color}`
+  return `fo:border-${side}="${sides[side] ? line : 'none'}"`
+}
+
+/** The three slots with tabs between them in the order in which the line runs; '' when all are empty. */
+function bandXml({ layout, title }: PageFacts, kind: BandKind, styles: OdtStyles): string {
+  const plain = { ...layout, pageNumbers: false, firstPageDifferent: false }
+  const texts = bandParts(plain, kind, 2, 2, { title: '{title}', date: '{date}' })
+  const words = (texts.center || texts.right || texts.left).replace('{title}', title)
+  const numbered = numberSlot(layout, kind)
+  const rtl =
+    startsRtl(words) ||
+    (numbered !== null && layout.pageNumberFormat === 'pageOfPages' && layout.pageNumberWords === 'ar')
+  const slots = SLOTS.map(slot => {
+    const text = liveText(texts[slot], title)
+    return numbered === slot ? text + (text && ' — ') + pageNumber(layout) : text
+  })
+  if (!slots.some(Boolean)) return ''
+  const width = textWidth(layout)
+  const side = kind === 'header' ? 'bottom' : 'top'
+  const hasLine = kind === 'header' ? layout.headerLine : layout.footerLine
+  const paragraph = styles.name(
+    'paragraph',
+    joined([
+      `style:writing-mode="${rtl ? 'rl-tb' : 'lr-tb'}" fo:text-align="${rtl ? 'right' : 'left'}" fo:margin-bottom="0pt" text:number-lines="false"`,
+      hasLine && `fo:border-${side}="0.75pt solid #808080" fo:padding-${side}="4pt"`,
+    ]),
+    `<style:tab-stops>${tabStopXml(width / 2, 'center')}${tabStopXml(width, 'right')}</style:tab-stops>`,
+  )
+  const look = styles.name('text', `fo:color="#${QUIET}" ${fontSize(10)}`)
+  const line = (rtl ? slots.reverse() : slots).join('<text:tab/>')
+  return `<text:p text:style-name="${paragraph}"><text:span text:style-name="${look}">${line}</text:span></text:p>`
+}
+
+const liveText = (text: string, title: string) =>
+  escapeXml(text)
+    .replaceAll('{title}', `<text:title>${escapeXml(title)}</text:title>`)
+    .replaceAll(
+      '{date}',
+      `<text:date style:data-style-name="BandDate">${escapeXml(todayInBands())}</text:date>`,
+    )
+
+function pageNumber({ pageNumberFormat, pageNumberWords }: DocLayout): string {
+  const form = NUMBER_FORMS[pageNumberFormat] ?? '1'
+  const page = `<text:page-number style:num-format="${form}" text:select-page="current">1</text:page-number>`
+  if (pageNumberFormat !== 'pageOfPages') return page
+  const [before, between] = PAGE_OF_PAGES[pageNumberWords]
+  return `${before} ${page} ${between} <text:page-count>1</text:page-count>`
+}
+
+function watermarkXml({ layout, addPicture }: PageFacts, styles: OdtStyles): string {
+  const { watermark } = cleanDesign(layout)
+  if (!watermark) return ''
+  const { h } = pageDimensions(layout)
+  const [width, height] = [textWidth(layout), h - layout.marginTop - layout.marginBottom]
+  if (watermark.kind === 'text') return textMark(watermark, width * 0.75, height * 0.75, styles)
+  const picture = loadImage({ src: watermark.src })
+  if (!picture) return ''
+  const shown = width * (watermark.scale ? watermark.scale / 100 : 1)
+  const look = styles.name('graphic', joined([BEHIND, watermark.washout && 'draw:color-mode="watermark"']))
+  return [
+    `<draw:frame text:anchor-type="char" draw:z-index="0" draw:style-name="${look}"`,
+    ` svg:width="${pt(shown)}" svg:height="${pt((shown * picture.height) / picture.width)}">`,
+    `<draw:image xlink:href="${addPicture(picture)}" xlink:type="simple" xlink:show="embed" xlink:actuate="onLoad"/></draw:frame>`,
+  ].join('')
+}
+
+const BEHIND =
+  'style:run-through="background" style:wrap="run-through" style:vertical-pos="middle" style:vertical-rel="page-content"' +
+  ' style:horizontal-pos="center" style:horizontal-rel="page-content" style:flow-with-text="false"'
+const LETTER_HEIGHT = 0.72 // of the font size, as the words fill the shape from edge to edge
+
+/** Words that fill their shape; lengths are points. */
+function textMark(mark: TextWatermark, textWidth: number, textHeight: number, styles: OdtStyles): string {
+  const isDiagonal = mark.layout === 'diagonal'
+  const box = watermarkBox(mark.text, mark.font, isDiagonal, textWidth, textHeight)
+  const em = mark.size || box.height
+  const [width, height] = [(em * box.width) / box.height, em * LETTER_HEIGHT]
+  const look = styles.name(
+    'graphic',
+    `${BEHIND} draw:stroke="none" draw:fill="solid" draw:fill-color="${mark.color}" draw:opacity="${mark.semitransparent ? 50 : 100}%"` +
+      ' draw:auto-grow-height="false" draw:auto-grow-width="false"',
+  )
+  const font = styles.name('text', `${fontFamily(mark.font)} ${fontSize(1)}`)
+  const across = (width + height) * Math.SQRT1_2
+  const turn = isDiagonal
+    ? ` draw:transform="rotate(${(Math.PI / 4).toFixed(6)}) translate(${((textWidth - across) / 2).toFixed(1)}pt ${((textHeight - across) / 2 + width * Math.SQRT1_2).toFixed(1)}pt)"`
+    : ''
+  return [
+    `<draw:custom-shape text:anchor-type="char" draw:z-index="0" draw:name="PowerPlusWaterMarkObject1" draw:style-name="${look}"`,
+    ` svg:width="${width.toFixed(1)}pt" svg:height="${height.toFixed(1)}pt"${turn}>`,
+    `<text:p><text:span text:style-name="${font}">${escapeXml(mark.text)}</text:span></text:p>`,
+    '<draw:enhanced-geometry draw:text-path="true" draw:text-path-mode="shape" draw:text-path-scale="path"',
+    ' svg:viewBox="0 0 21600 21600" draw:type="fontwork-plain-text" draw:modifiers="10800"',
+    ' draw:enhanced-path="M 0 0 L 21600 0 N M 0 21600 L 21600 21600 N"/></draw:custom-shape>',
+  ].join('')
+}
+
+/** What holds for all pages: the numbers of notes and of lines. */
+export function countingXml({ notes, lineNumbers }: DocLayout, rtl: boolean): string {
+  const { footFormat, footStart, footRestart, footPosition, endFormat, endStart } = cleanNotes(notes)
+  const { mode, countBy, distance } = cleanLineNumbers(lineNumbers)
+  const numbers = (kind: string, format: string, start: number, more = '') =>
+    `<text:notes-configuration text:note-class="${kind}" text:citation-body-style-name="NoteNumber" text:citation-style-name="NoteNumber"` +
+    ` style:num-suffix=" " style:num-format="${NOTE_FORMS[format] ?? '1'}" text:start-value="${start - 1}"${more}/>`
+  return [
+    numbers(
+      'footnote',
+      footFormat,
+      footStart,
+      ` text:footnotes-position="page" text:start-numbering-at="${footRestart === 'page' && footPosition === 'page' ? 'page' : 'document'}"`,
+    ),
+    numbers('endnote', endFormat, endStart),
+    mode === 'none'
+      ? ''
+      : `<text:linenumbering-configuration text:number-lines="true" text:offset="${pt(distance || 19)}" style:num-format="1"` +
+        ` text:number-position="${rtl ? 'right' : 'left'}" text:increment="${countBy}" text:restart-on-page="${mode === 'page'}"/>`,
+  ].join('')
+}

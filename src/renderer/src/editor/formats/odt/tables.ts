@@ -1,0 +1,97 @@
+// Tables of an OpenDocument text: their widths, rows and merged cells, and the look of each cell.
+import type { NodeJson } from '../../schema/json'
+import type { CellBorders, CellPadding } from '../../schema/tables'
+import { hexColor, runsRtl } from '../looks'
+import { type GridCell, tableGrid } from '../plain'
+import { joined, type OdtStyles, pt } from './styles'
+
+const CELL_SIDES = ['top', 'bottom', 'left', 'right'] as const
+const PADDING: CellPadding = { t: 3, b: 3, l: 7, r: 7 }
+
+/** `write` gives a cell's blocks; `width` is the room for the table, in px. */
+export function tableXml(
+  table: NodeJson,
+  { styles, width, before = '' }: { styles: OdtStyles; width: number; before?: string },
+  write: (cell: NodeJson) => string,
+): string {
+  const { attrs = {}, content = [] } = table
+  const { columns, rows } = tableGrid(table)
+  const given = rows[0]?.flatMap(widthsOf) ?? []
+  const isSized = given.length === columns && given.every(one => one > 0)
+  const total = isSized ? given.reduce((sum, one) => sum + one, 0) : width
+  const widths = isSized ? given : new Array<number>(columns).fill(width / columns)
+  const rtl = runsRtl(table)
+  const padding: CellPadding = attrs.cellPad ?? PADDING
+
+  const lines = rows.map((cells, r) => {
+    const places = cells.map(({ cell, covered, columns, rows }) => {
+      if (covered) return '<table:covered-table-cell/>'
+      const style = styles.name('table-cell', cellLook(cell, padding, rtl))
+      const spans =
+        (columns > 1 ? ` table:number-columns-spanned="${columns}"` : '') +
+        (rows > 1 ? ` table:number-rows-spanned="${rows}"` : '')
+      return (
+        `<table:table-cell table:style-name="${style}" office:value-type="string"${spans}>` +
+        `${(cell && write(cell)) || '<text:p/>'}</table:table-cell>${'<table:covered-table-cell/>'.repeat(columns - 1)}`
+      )
+    })
+    return `<table:table-row table:style-name="${styles.name('table-row', rowLook(content[r]))}">${places.join('')}</table:table-row>`
+  })
+  const heads = content.findIndex(row => !row.attrs?.repeatHeader)
+  const side = attrs.tableAlign ?? (total < width - columns ? (rtl ? 'right' : 'left') : 'margins')
+  const look = joined([
+    `style:width="${pt(total)}" table:align="${side}" style:writing-mode="${rtl ? 'rl-tb' : 'lr-tb'}"`,
+    'fo:margin-top="4.5pt" fo:margin-bottom="4.5pt" table:border-model="collapsing"',
+    before,
+  ])
+  return [
+    `<table:table table:style-name="${styles.name('table', look)}">`,
+    ...widths.map(
+      one =>
+        `<table:table-column table:style-name="${styles.name('table-column', `style:column-width="${pt(one)}"`)}"/>`,
+    ),
+    // Rows that are all repeated would leave none for the page.
+    heads > 0 ? `<table:table-header-rows>${lines.slice(0, heads).join('')}</table:table-header-rows>` : '',
+    lines.slice(Math.max(0, heads)).join(''),
+    '</table:table>',
+  ].join('')
+}
+
+function widthsOf({ cell, columns }: GridCell): number[] {
+  const given = Array.isArray(cell?.attrs?.colwidth) ? cell.attrs.colwidth : []
+  return Array.from({ length: columns }, (_, i) => Number(given[i]) || 0)
+}
+
+function rowLook({ attrs, content = [] }: NodeJson): string {
+  const { cellHeight, heightRule } = content[0]?.attrs ?? {}
+  const name = heightRule === 'atLeast' ? 'style:min-row-height' : 'style:row-height'
+  return joined([
+    cellHeight && `${name}="${pt(cellHeight)}"`,
+    `fo:keep-together="${attrs?.noBreak ? 'always' : 'auto'}"`,
+  ])
+}
+
+function cellLook(cell: NodeJson | undefined, { t, b, l, r }: CellPadding, rtl: boolean): string {
+  const { attrs = {} } = cell ?? {}
+  const fill = hexColor(attrs.backgroundColor)
+  const own: CellBorders = attrs.borders ?? {}
+  const lines = CELL_SIDES.map(side => {
+    const {
+      s = 'solid',
+      w = 0.5,
+      c = '#000000',
+    } = cell && !attrs.borderless ? (own[side] ?? {}) : { s: 'none' }
+    return `fo:border-${side}="${s === 'none' ? s : `${w}pt ${s} #${hexColor(c) ?? '000000'}`}"`
+  })
+  const direction =
+    attrs.textDir === 'up'
+      ? 'loext:writing-mode="bt-lr"'
+      : `style:writing-mode="${attrs.textDir === 'down' ? 'tb-rl' : rtl ? 'rl-tb' : 'lr-tb'}"`
+  return joined([
+    ...lines,
+    `fo:padding-top="${pt(t)}" fo:padding-bottom="${pt(b)}" fo:padding-left="${pt(l)}" fo:padding-right="${pt(r)}"`,
+    fill && `fo:background-color="#${fill}"`,
+    attrs.verticalAlign && `style:vertical-align="${attrs.verticalAlign}"`,
+    direction,
+  ])
+}
