@@ -7,7 +7,7 @@ import { splitUpdate, takeDelivery } from '../../../../common/sync'
 import { random } from '../../lib/testing/random'
 import { TYPED_VALUES as calc } from '../testing/books'
 import { shiftCells } from './positions'
-import { watchReturned } from './returned'
+import { returnedBefore, watchReturned } from './returned'
 import { reorderRows, sortRange } from './sorting'
 import { createTable } from './tableEdits'
 import { type Sheet, Workbook } from './workbook'
@@ -262,5 +262,16 @@ describe('two devices', () => {
     shiftCells(other.book, other.sheet, 'rows', 1, 2)
     for (const device of [one, other, one]) server.visit(device)
     expect(told).toEqual(Array(2).fill(['rows', ['d']]))
+
+    // Whoever opens the workbook later is told where it stands by then.
+    shiftCells(other.book, other.sheet, 'rows', 0, 4)
+    server.visit(other)
+    const later = new Device(7)
+    server.visit(later)
+    const news = returnedBefore(later.book).map(([, axis, lines]) => [
+      axis,
+      lines.map(r => later.sheet.cell(r, 0)?.v),
+    ])
+    expect(news).toEqual([['rows', ['d']]])
   })
 })

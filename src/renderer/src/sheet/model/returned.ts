@@ -1,9 +1,10 @@
 // Returned rows and columns: of two devices that both moved cells while apart, one settles the order, and what the other
-// had deleted stands there again. All devices are told, because nobody would look.
+// had deleted stands there again. All devices are told, also those that open the workbook later, because nobody would
+// look.
 
 import type * as Y from 'yjs'
 import { unkey } from './address'
-import { followAll, type Move, traceAll } from './moves'
+import { followAll, type LoggedMove, type Move, moveLog, traceAll } from './moves'
 import { type CellKey, type CellRecord, MAX_COLS, MAX_ROWS } from './records'
 import { isFilled, storedIn } from './regions'
 import type { Axis } from './shift'
@@ -11,8 +12,20 @@ import type { Sheet, Workbook } from './workbook'
 
 const AXES = ['rows', 'cols'] as const
 
+interface ReturnedRecord extends Record<Axis, number[]> {
+  /** Absent in records of earlier versions, which only those who are there are told of. */
+  at?: number
+  /** The last move before it, by which the later ones are known. */
+  after?: string
+}
+
 /** Beside the workbook's own maps, so that undo leaves it alone. */
-const recordsOf = (ydoc: Y.Doc) => ydoc.getMap<Record<Axis, number[]>>('returned')
+const recordsOf = (ydoc: Y.Doc) => ydoc.getMap<ReturnedRecord>('returned')
+
+/** Older ones are no news. */
+const NEWS_MS = 14 * 24 * 60 * 60 * 1000
+
+const nameOf = ({ by, from }: LoggedMove) => `${by} ${from}`
 
 const firstCell = (axis: Axis, line: number): CellKey => (axis === 'rows' ? `${line},0` : `0,${line}`)
 
@@ -56,19 +69,43 @@ export function announceReturned(
   const [rows, cols] = AXES.map(axis =>
     followLines(axis, deletedBy(theirs, axis), standing).filter(line => filledIn(sheet, axis, line).length),
   )
-  if (rows.length || cols.length) recordsOf(ydoc).set(sheet.id, { rows, cols })
+  const last = moveLog(ydoc).get(sheet.id)?.at(-1)
+  const after = last && nameOf(last)
+  if (rows.length || cols.length) recordsOf(ydoc).set(sheet.id, { rows, cols, at: Date.now(), after })
+}
+
+/** Where the lines of a record stand now; none when the moves since are no longer known. */
+function linesNow({ ydoc }: Workbook, sheet: Sheet, axis: Axis, record: ReturnedRecord): number[] {
+  const moves = moveLog(ydoc).get(sheet.id) ?? []
+  const last = moves.findLastIndex(move => nameOf(move) === record.after)
+  if (last < 0) return []
+  return followLines(axis, record[axis], moves.slice(last + 1)).filter(
+    line => filledIn(sheet, axis, line).length,
+  )
+}
+
+type Returned = [sheetId: string, axis: Axis, lines: readonly number[], at?: number]
+
+/** What came back of late, for whoever opens the workbook only now. */
+export function returnedBefore(book: Workbook): Returned[] {
+  return [...recordsOf(book.ydoc)].flatMap(([id, record]) => {
+    const sheet = book.sheet(id)
+    const { at = 0 } = record
+    if (!sheet || at < Date.now() - NEWS_MS) return []
+    return AXES.flatMap((axis): Returned[] => {
+      const lines = linesNow(book, sheet, axis, record)
+      return lines.length ? [[id, axis, lines, at]] : []
+    })
+  })
 }
 
 /** Answers the function that stops it. */
-export function watchReturned(
-  { ydoc }: Workbook,
-  tell: (sheetId: string, axis: Axis, lines: readonly number[]) => void,
-): () => void {
+export function watchReturned({ ydoc }: Workbook, tell: (...returned: Returned) => void): () => void {
   const records = recordsOf(ydoc)
-  const look = ({ keysChanged }: Y.YMapEvent<Record<Axis, number[]>>) => {
+  const look = ({ keysChanged }: Y.YMapEvent<ReturnedRecord>) => {
     for (const id of keysChanged) {
       const record = records.get(id)
-      for (const axis of AXES) if (record?.[axis].length) tell(id, axis, record[axis])
+      for (const axis of AXES) if (record?.[axis].length) tell(id, axis, record[axis], record.at)
     }
   }
   records.observe(look)

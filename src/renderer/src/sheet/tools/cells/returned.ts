@@ -1,10 +1,11 @@
 // Says that deleted rows or columns are back, and offers to delete them again.
 
 import { isolate, trWith } from '../../../i18n'
+import { readPreference, writePreference } from '../../../lib/preferences'
 import type { OpenListener } from '../../commands'
 import { onMove } from '../../model/moves'
 import { shiftLines } from '../../model/positions'
-import { filledIn, followLines, watchReturned } from '../../model/returned'
+import { filledIn, followLines, returnedBefore, watchReturned } from '../../model/returned'
 import { type Axis, scattered } from '../../model/shift'
 import { constantText } from '../../model/shown'
 import type { Sheet } from '../../model/workbook'
@@ -32,11 +33,13 @@ function namesOf(sheet: Sheet, axis: Axis, lines: readonly number[]): string {
 }
 
 export const tellReturned: OpenListener = ctl => {
-  const { book } = ctl
+  const { book, screen } = ctl
+  const toldKey = (sheetId: string) => `quorvel:returned:${screen.docId}:${sheetId}`
   let stopFollowing = (): void => undefined
-  const stop = watchReturned(book, (sheetId, axis, lines) => {
+  const tell: Parameters<typeof watchReturned>[1] = (sheetId, axis, lines, at) => {
     const sheet = book.sheet(sheetId)
     if (!sheet) return
+    if (at) writePreference(toldKey(sheetId), String(at))
     stopFollowing()
     let now = [...lines]
     stopFollowing = onMove(book.ydoc, (id, move) => {
@@ -49,7 +52,11 @@ export const tellReturned: OpenListener = ctl => {
         if (now.length) ctl.apply(need, () => shiftLines(book, sheet, scattered(axis, now, -1)), sheet)
       },
     })
-  })
+  }
+  const isNews = ([sheetId, , , at]: Parameters<typeof tell>) =>
+    readPreference(toldKey(sheetId)) !== String(at)
+  for (const news of returnedBefore(book).filter(isNews)) tell(...news)
+  const stop = watchReturned(book, tell)
   return () => {
     stop()
     stopFollowing()
