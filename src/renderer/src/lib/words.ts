@@ -2,13 +2,20 @@
 
 const WORD = /[\p{L}\p{M}'’]+/gu
 
+/** Mail and web addresses, as they stand between words. */
+const ADDRESS = /[\w.+-]+@[\w-]+\.[\w.-]+|\b(?:https?:\/\/|www\.)[^\s،؛»"<>]+/gi
+
+/** The same length, with blanks for what no dictionary knows. */
+export const withoutAddresses = (text: string): string =>
+  text.replace(ADDRESS, address => ' '.repeat(address.length))
+
 export interface Word {
   word: string
   at: number // in UTF-16 code units
 }
 
 export const wordsOf = (text: string): Word[] =>
-  Array.from(text.matchAll(WORD), ({ 0: word, index: at }) => ({ word, at }))
+  Array.from(withoutAddresses(text).matchAll(WORD), ({ 0: word, index: at }) => ({ word, at }))
 
 export const withWord = (text: string, { at, word }: Word, by: string): string =>
   text.slice(0, at) + by + text.slice(at + word.length)

@@ -52,6 +52,8 @@ function showTop(view: EditorView): boolean {
   return true
 }
 
+const ELSEWHERE = /^(Arrow|Home$|End$|Page|Tab$|Enter$)/
+
 export function openEditor(request: EditorRequest): Editor {
   const { element, ydoc, getLayout, onPagesChange, onPictureRefused, extensions = [] } = request
   const insertPictures = (files: File[], pos: number) => {
@@ -62,6 +64,11 @@ export function openEditor(request: EditorRequest): Editor {
   const ownStep = () => {
     splitHistory(editor)
     queueMicrotask(() => splitHistory(editor))
+    return false
+  }
+  /** What is typed after the caret went elsewhere is another step, even for those who never pause. */
+  const stepFrom = (event: Event) => {
+    if (!(event instanceof KeyboardEvent) || ELSEWHERE.test(event.key)) splitHistory(editor)
     return false
   }
   watchThreads(ydoc)
@@ -85,7 +92,13 @@ export function openEditor(request: EditorRequest): Editor {
       scrollMargin: SCROLL_MARGIN,
       scrollThreshold: SCROLL_THRESHOLD,
       handleScrollToSelection: showTop,
-      handleDOMEvents: { cut: ownStep, paste: ownStep, drop: ownStep },
+      handleDOMEvents: {
+        cut: ownStep,
+        paste: ownStep,
+        drop: ownStep,
+        mousedown: (_view, event) => stepFrom(event),
+        keydown: (_view, event) => stepFrom(event),
+      },
       attributes: {
         class: 'doc-content',
         spellcheck: 'false',

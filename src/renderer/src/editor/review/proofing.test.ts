@@ -58,9 +58,9 @@ test.each<[string, string, string | undefined, string | undefined]>([
   if (issue) expect(findIssues(doc, none, new Set([ignoreKey(issue)]))).not.toContainEqual(issue)
 })
 
-test('links, code and text without proofing are passed over, and what follows is underlined from its own letter', () => {
+test('links, addresses, code and text without proofing are passed over, and what follows is underlined from its own letter', () => {
   const { doc } = openEditor(
-    '<p><a href="https://x.org">wrnog</a>wrnog <code>wrnog</code> <span data-proof-language="true" data-noproof="true">wrnog</span></p><pre>wrnog</pre>',
+    '<p><a href="https://x.org">wrnog</a>wrnog <code>wrnog</code> wrnog@x.org https://wrnog.org/wrnog <span data-proof-language="true" data-noproof="true">wrnog</span></p><pre>wrnog</pre>',
   ).state
   const issues = findIssues(doc, wrong, none).filter(({ kind }) => kind === 'spelling')
   expect(issues.map(({ from, to }) => [from, to])).toEqual([[6, 11]])
