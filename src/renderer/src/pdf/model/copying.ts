@@ -18,7 +18,9 @@ import { arrayIn, asDict, key, nameOf } from './objects'
 import { Places } from './targets'
 
 /** Numbers in a tree that stays behind: in the new document they would name other things. */
-const LEFT_BEHIND = ['StructParents', 'StructParent', 'PieceInfo', 'Thumb', 'B']
+const LEFT_BEHIND = ['StructParents', 'StructParent', 'PieceInfo']
+/** Of a page alone: elsewhere a font or a layer may have such a name. */
+const PAGE_LEFT_BEHIND = ['Parent', 'Thumb', 'B']
 
 type Copied = PDFObject | undefined // undefined: what it led to stays behind
 
@@ -139,7 +141,7 @@ export function copyPages(
   for (const [index, ref] of refs) {
     if (copies.has(ref)) continue
     const { dict } = pages[index]!
-    const copy = copier.copyDict(dict, ['Parent', ...INHERITED, ...(textOnly ? ['Annots'] : [])])
+    const copy = copier.copyDict(dict, [...PAGE_LEFT_BEHIND, ...INHERITED, ...(textOnly ? ['Annots'] : [])])
     for (const name of INHERITED) {
       const value = inherited(source.context, dict, name)
       const copied = value && copier.copy(value)

@@ -129,9 +129,9 @@ async function form(...values: string[]): Promise<Uint8Array> {
   )
   const fields = values.map((value, i) => {
     const page = doc.addPage([200, 300])
-    const Properties = { L0: layers[0], L1: layers[1] }
+    const Properties = { B: layers[0], L1: layers[1] }
     page.node.set(PDFName.of('Resources'), context.obj({ Properties }))
-    page.node.set(PDFName.of('Contents'), context.register(context.stream('/OC /L0 BDC EMC /OC /L1 BDC EMC')))
+    page.node.set(PDFName.of('Contents'), context.register(context.stream('/OC /B BDC EMC /OC /L1 BDC EMC')))
     const field = context.register(
       context.obj({
         Type: 'Annot',
@@ -161,6 +161,7 @@ test('copied forms can be filled, each field by its own name, and hidden layers 
   const one = await extractPages(await form('first', 'secret'), [0])
   expect(await objectsOf(one)).toContain('first')
   expect(await objectsOf(one)).not.toContain('secret')
+  expect(await objectsOf(one)).toMatch(/\/Properties <<\s+\/B \d/)
   const { bytes } = await insertFiles(one, 1, [await form('third')])
   const doc = await PDFDocument.load(bytes)
   const filled = doc
