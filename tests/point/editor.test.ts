@@ -25,7 +25,7 @@ const DECK: DeckData = {
           w: 400,
           h: 300,
           valign: 'middle',
-          text: textOf(['أول', 'ثان'], true),
+          text: textOf(['أول', { text: 'ثان', size: 9 }], true),
         },
         { id: 'star', kind: 'shape', shape: 'star', x: 590, y: 310, w: 100, h: 100 },
         { id: 'table', kind: 'table', x: 800, y: 500, w: 400, h: 130, table: { rows: [['أ', 'ب'], ['ج']] } },
@@ -96,11 +96,13 @@ test('text stays where it is when typing begins, and a table grows by Tab', asyn
       lines.map(line => {
         const range = new Range()
         range.selectNodeContents(line)
-        return range.getBoundingClientRect().toJSON()
+        const mark = getComputedStyle(line, '::before').fontSize
+        return { ...range.getBoundingClientRect().toJSON(), mark }
       }),
     )
   await page.evaluate(() => document.fonts.ready)
   const before = await places()
+  expect(before.map(({ mark }) => mark)).toEqual(['24px', '12px']) // of its own line
   await page.mouse.dblclick(...(await onStage(page, 200, 200)))
   await page.locator('.ProseMirror').waitFor()
   expect(await places()).toEqual(before)

@@ -7,7 +7,15 @@ import type { DocStore } from '../../lib/docStore'
 import type { Dialogs } from '../../ui'
 import type { DocumentFile } from '../../ui/documentFile'
 import type { DeckSeed } from '../files'
-import { Deck, type DeckTheme, type NewElement, type SlideData, type SlideElement, textKind } from '../model'
+import {
+  asideOf,
+  Deck,
+  type DeckTheme,
+  type NewElement,
+  type SlideData,
+  type SlideElement,
+  textKind,
+} from '../model'
 import { stageOf } from '../stage/size'
 import { changeAll, deckDir, windowDir } from '../text'
 import { type ChangeMarks, changedSlides, marksKey, readMarks, storeMarks } from './changeMarks'
@@ -244,7 +252,8 @@ export class Controller {
 
   /** Adds an element on top, and selects it where its slide is still the current one, in a view that shows it. */
   insert(el: NewElement, slideId = this.slide?.id): string | undefined {
-    const id = slideId && this.deck.addEl(slideId, el)
+    const aside = asideOf([el], this.deck.slide(slideId ?? '')?.els ?? [])
+    const id = slideId && this.deck.addEl(slideId, { ...el, x: el.x + aside, y: el.y + aside })
     if (!id) return undefined
     if (slideId !== this.slide?.id) return id
     if (!this.hasCanvas) this.cmd.setView('normal')

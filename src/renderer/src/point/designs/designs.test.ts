@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
-import { isDark, type SlideElement, THEMES, textOf, themeOf } from '../model'
+import { isDark, type SlideElement, THEMES, textOf, themeOf, WHITE } from '../model'
 import { deckWith, el, slideOf } from '../testing/decks'
-import { applyDesign, type DesignId, restyle, suggestions } from '.'
+import { applyDesign, type DesignId, groundOf, onGround, restyle, suggestions } from '.'
 
 const TITLE = el('title', { ph: 'title', text: textOf(['Sales']) })
 const BODY = el('body', { ph: 'body', text: textOf(['Up']) })
@@ -140,4 +140,17 @@ test('another theme leaves no words that cannot be read, and all others their co
     ['on the card', '#404040', '#404040'],
     ['own', '#404040', '#404040'],
   ])
+})
+
+test.each<[string, Partial<SlideElement>]>([
+  ['a band', { fill: '#c00000' }],
+  ['a picture', { kind: 'image', src: 'data:,' }],
+])('white words on %s of the master can be read where it is not', (_name, look) => {
+  const band = el('band', { kind: 'shape', shape: 'rect', y: 600, w: 1280, h: 120, ...look })
+  const footer = el('footer', { field: 'footer', y: 640, color: WHITE, text: textOf(['2026']) })
+  const slide = slideOf('a', [footer, el('faint', { color: WHITE })])
+  const theme = themeOf('plain')
+  const [on, off] = [[band], []].map(master => groundOf(slide, theme, new Map(), master))
+  expect(onGround(slide.els, off, on).map(({ color }) => color)).toEqual([undefined, WHITE])
+  expect(onGround(slide.els, on, on)).toEqual(slide.els)
 })

@@ -2,30 +2,58 @@
 
 import {
   type Backings,
+  type Box,
   type Deck,
   type DeckTheme,
   type NewElement,
   type SlideData,
+  type SlideElement,
   slideGround,
 } from '../model'
 import { covers, legible } from './legible'
 
-/** The colour behind a slide's words; none where a picture fills the slide. */
-export function groundColor(
-  slide: Pick<SlideData, 'bg' | 'backdrop' | 'fileLayout'>,
+/** A colour, or a picture where there is none. */
+type Area = Box & Pick<SlideElement, 'fill'>
+
+/** What lies behind a slide's own elements. */
+export interface Ground {
+  color?: string // none where a picture fills the slide
+  areas: Area[] // artwork on it, bottom first
+}
+
+function areaOf({ kind, shape, fill, hide, x, y, w, h }: SlideElement, { accent }: DeckTheme): Area[] {
+  if (hide || kind === 'ink' || shape === 'line' || fill === 'none' || (kind === 'text' && !fill)) return []
+  return [{ x, y, w, h, fill: fill ?? (kind === 'shape' ? accent : undefined) }]
+}
+
+/** `master` are the elements of the deck's own Slide Master. */
+export function groundOf(
+  slide: Pick<SlideData, 'bg' | 'backdrop' | 'fileLayout' | 'hideMaster'>,
   theme: DeckTheme,
   backings: Backings,
-): string | undefined {
+  master: readonly SlideElement[] = [],
+): Ground {
   const { bg, backdrop } = slideGround(slide, backings)
-  return backdrop ? undefined : (bg ?? theme.bg)
+  const artwork = slide.hideMaster ? [] : [...(backings.get(slide.fileLayout)?.els ?? []), ...master]
+  return {
+    color: backdrop ? undefined : (bg ?? theme.bg),
+    areas: artwork.flatMap(el => areaOf(el, theme)),
+  }
+}
+
+function colorUnder(el: NewElement, { color, areas }: Ground): string | undefined {
+  const area = areas.findLast(area => covers(area, el))
+  return area ? area.fill : color
 }
 
 /** Colours that the new ground would swallow give way to the theme's. Words on a shape or a picture keep theirs. */
-export function onGround<El extends NewElement>(els: readonly El[], ground?: string, before?: string): El[] {
-  if (!ground || !before || ground === before) return [...els]
+export function onGround<El extends NewElement>(els: readonly El[], ground?: Ground, before?: Ground): El[] {
+  if (!ground || !before) return [...els]
   return els.map((el, at) => {
+    const [color, old] = [colorUnder(el, ground), colorUnder(el, before)]
+    if (!color || color === old) return el
     const isCarried = els.slice(0, at).some(under => under.kind !== 'text' && covers(under, el))
-    return isCarried ? el : legible([el], ground, [el], before)[0]
+    return isCarried ? el : legible([el], color, [el], old)[0]
   })
 }
 
@@ -33,7 +61,8 @@ export function onGround<El extends NewElement>(els: readonly El[], ground?: str
 export function restyle(deck: Deck, change: () => void): void {
   const grounds = () => {
     const { drawnTheme, backings } = deck
-    return new Map(deck.all().map(slide => [slide.id, groundColor(slide, drawnTheme, backings)]))
+    const master = deck.master()?.els
+    return new Map(deck.all().map(slide => [slide.id, groundOf(slide, drawnTheme, backings, master)]))
   }
   deck.transact(() => {
     const before = grounds()

@@ -1,4 +1,4 @@
 // Design ideas: a slide laid out anew from its own content and the theme's colours.
 export type { DesignId } from './designs'
-export { groundColor, onGround, restyle } from './grounds'
+export { type Ground, groundOf, onGround, restyle } from './grounds'
 export { applyDesign, suggestions } from './suggestions'

@@ -2,13 +2,14 @@
 // run may name the colour that suited the file's own background.
 
 import { contrast } from '../../themes'
-import { mapMarks, type NewElement, type RichText, type TextMark } from '../model'
+import { type Box, mapMarks, type NewElement, type RichText, type TextMark } from '../model'
 
 const LEAST_CONTRAST = 4.5 // by WCAG
+const LEAST_ON_PICTURE = 2 // where words stood on a picture, and could be read
 const HEX = /^#[\da-f]{6}$/i // `contrast` takes any other, such as a pasted "rgb(…)", for white
 
 /** The middle of the other element lies on this one. */
-export const covers = (area: NewElement, { x, y, w, h }: NewElement): boolean =>
+export const covers = (area: Box & Pick<NewElement, 'fill'>, { x, y, w, h }: Box): boolean =>
   area.fill !== 'none' &&
   Math.abs(x + w / 2 - area.x - area.w / 2) < area.w / 2 &&
   Math.abs(y + h / 2 - area.y - area.h / 2) < area.h / 2
@@ -31,19 +32,20 @@ function withoutColors(text: RichText, isOut: (color?: string) => boolean): Rich
   return isSame ? text : plain
 }
 
-/** `before` are the elements as they stood on the background `bgBefore`. A colour that the design gave stays. */
+/** `before` are the elements as they stood on the background `bgBefore`, if it was no picture. A colour that the design gave stays. */
 export function legible<El extends NewElement>(
   els: readonly El[],
   bg: string,
   before: readonly NewElement[],
-  bgBefore: string,
+  bgBefore?: string,
 ): El[] {
+  const least = (color: string) =>
+    bgBefore ? Math.min(LEAST_CONTRAST, contrast(color, bgBefore) / 2) : LEAST_ON_PICTURE
   const colors = new Map(before.map(({ id, color }) => [id, color]))
   return els.map(el => {
     if (el.kind !== 'text' || (el.fill && el.fill !== 'none')) return el
     const ground = groundOf(el, els, bg)
-    const fades = (color = '') =>
-      HEX.test(color) && contrast(color, ground) < Math.min(LEAST_CONTRAST, contrast(color, bgBefore) / 2)
+    const fades = (color = '') => HEX.test(color) && contrast(color, ground) < least(color)
     const isOwn = el.color === colors.get(el.id)
     return {
       ...el,

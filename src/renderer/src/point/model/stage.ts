@@ -22,3 +22,13 @@ export function fitBox(stageW: number, width: number, height: number, maxW = 640
   const h = Math.max(1, Math.round(height * scale))
   return { x: Math.round((stageW - w) / 2), y: Math.round((STAGE_H - h) / 2), w, h }
 }
+
+export const ASIDE = 20
+
+/** How far new elements go aside, both ways, so that none lies exactly on one that is there. */
+export function asideOf(els: readonly Box[], there: readonly Box[], least = 0): number {
+  const taken = new Set(there.map(({ x, y }) => `${x} ${y}`))
+  let aside = least
+  while (els.some(({ x, y }) => taken.has(`${x + aside} ${y + aside}`))) aside += ASIDE
+  return aside
+}

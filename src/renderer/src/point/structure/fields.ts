@@ -1,6 +1,15 @@
 // The boxes along the bottom of a slide: date, footer and slide number.
 
-import { type Deck, type FieldKind, type NewElement, type SlideHeaderFooter, STAGE_H, textOf } from '../model'
+import {
+  type Box,
+  type Deck,
+  type FieldKind,
+  type NewElement,
+  type SlideData,
+  type SlideHeaderFooter,
+  STAGE_H,
+  textOf,
+} from '../model'
 
 const TOP = STAGE_H - 56
 
@@ -28,6 +37,24 @@ export function fieldEls(settings: SlideHeaderFooter, layout: string, stageW: nu
   if (footer?.trim()) els.push({ ...fieldBox('footer', stageW), text: textOf([footer]) })
   if (number) els.push(fieldBox('slidenum', stageW))
   return els
+}
+
+const isAtEdge = ({ y, h }: Box) => Math.abs(y + h / 2 - STAGE_H / 2) > STAGE_H / 3
+
+/**
+ * In a deck whose header and footer were never set here, as in an opened file: those of the nearest slide of the same
+ * layout, the slides before it first; without one, those of the nearest that is no title slide.
+ */
+export function fieldsBeside(
+  slides: readonly SlideData[],
+  at: number,
+  { layout, fileLayout }: Pick<SlideData, 'layout' | 'fileLayout'>,
+): NewElement[] {
+  const nearest = [...slides.slice(0, at).reverse(), ...slides.slice(at)]
+  const like = nearest.find(slide => slide.layout === layout && slide.fileLayout === fileLayout)
+  const other = layout === 'title' ? undefined : nearest.find(slide => slide.layout !== 'title')
+  const fields = (like ?? other)?.els.filter(el => el.field && isAtEdge(el)) ?? []
+  return fields.map(({ id: _id, z: _z, ...field }) => field)
 }
 
 /** To one slide, or without one to all, and then to new slides too. */

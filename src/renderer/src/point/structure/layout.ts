@@ -13,7 +13,7 @@ import {
   type TextMark,
   textOf,
 } from '../model'
-import { fieldEls } from './fields'
+import { fieldEls, fieldsBeside } from './fields'
 import { type Setting, settingOf } from './fileDesign'
 
 /** Their texts begin as lists. */
@@ -26,12 +26,15 @@ function newSetting(deck: Deck, layout: string, near?: string): Setting {
   return { boxes: boxes.map(listing), fileLayout }
 }
 
-/** With the header and footer that were applied to all slides. Answers its id. */
+/** With the header and footer that all slides have. Answers its id. */
 export function addLayoutSlide(deck: Deck, layout: string, at?: number): string {
   const { headerFooter, stageW } = deck
-  const fields = headerFooter.all ? fieldEls(headerFooter, layout, stageW) : []
   const slides = deck.all()
-  const { boxes, fileLayout } = newSetting(deck, layout, slides[(at ?? slides.length) - 1]?.fileLayout)
+  const place = at ?? slides.length
+  const { boxes, fileLayout } = newSetting(deck, layout, slides[place - 1]?.fileLayout)
+  const isSet = Object.keys(headerFooter).length > 0
+  const given = headerFooter.all ? fieldEls(headerFooter, layout, stageW) : []
+  const fields = isSet ? given : fieldsBeside(slides, place, { layout, fileLayout })
   return deck.addSlide({ layout, fileLayout, els: [...boxes, ...fields] }, at)
 }
 

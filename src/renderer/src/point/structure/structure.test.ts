@@ -141,3 +141,17 @@ test('slides of another width stand in the middle of this one, and never beyond 
   expect(restaged([{ ...box, w: 1280 }], 1280, 960)[0]).toMatchObject({ x: 0, y: 90, w: 960, h: 540 })
   expect(restaged([box], 960, 960)).toEqual([box])
 })
+
+test('a new slide of an opened deck has the footer and number of its other slides, but no date from their middle', () => {
+  const number = el('n', { field: 'slidenum', y: 660, color: '#ffffff' })
+  const date = el('d', { field: 'date', y: 320 })
+  const deck = deckWith([
+    slideOf('a', [], { layout: 'title' }),
+    slideOf('b', [number, date], { layout: 'titleOnly' }),
+  ])
+  const fieldsOf = (id: string) => deck.slide(id)!.els.filter(({ field }) => field)
+  expect(fieldsOf(addLayoutSlide(deck, 'twoContent', 1))).toMatchObject([
+    { field: 'slidenum', y: 660, color: '#ffffff' },
+  ])
+  expect(fieldsOf(addLayoutSlide(deck, 'title'))).toEqual([])
+})

@@ -10,13 +10,16 @@ import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import StarterKit from '@tiptap/starter-kit'
 import { emptyText, isSlideTextLink, type RichText } from '../model'
 import { lineDirection } from './direction'
+import { listMarkStyle } from './listMarks'
 
 /** What the style sheet goes by, besides the framework's own attributes. */
 function lineLooks(doc: Node): DecorationSet {
   const decorations: Decoration[] = []
   doc.descendants((node, at) => {
-    const dir = ['paragraph', 'listItem'].includes(node.type.name) && lineDirection(node.toJSON())
-    if (dir) decorations.push(Decoration.node(at, at + node.nodeSize, { dir }))
+    const isItem = node.type.name === 'listItem'
+    const json = (isItem || node.type.name === 'paragraph') && node.toJSON()
+    const looks = json && { dir: lineDirection(json), style: isItem ? listMarkStyle(json) : undefined }
+    if (looks) decorations.push(Decoration.node(at, at + node.nodeSize, looks))
     const numbers = node.type.name === 'orderedList' && node.attrs.type
     if (numbers) decorations.push(Decoration.node(at, at + node.nodeSize, { 'data-numbers': numbers }))
     return !node.isTextblock

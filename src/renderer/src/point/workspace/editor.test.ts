@@ -105,6 +105,17 @@ test('every command on several elements is one step of undo', () => {
   expect(cmd.canUndo).toBe(false)
 })
 
+test('nothing new lies exactly on what is there', () => {
+  const { cmd } = editor
+  for (let n = 0; n < 3; n++) cmd.insertShape('star')
+  editor.select(['a', 'b'])
+  cmd.duplicate()
+  editor.select(['a', 'b'])
+  cmd.duplicate()
+  const places = editor.slide!.els.map(({ x, y }) => `${x} ${y}`)
+  expect(new Set(places).size).toBe(places.length)
+})
+
 test('what is cleared leads back to the plain look', () => {
   const { cmd } = editor
   editor.select(['a', 'd'])

@@ -90,6 +90,7 @@ test('a picture that cannot be shown is named, keeps its place and goes back', a
     [LOSSES.pictureFormat],
     [{ kind: 'image', x: 100, w: 400 }],
   ])
+  expect(new TextDecoder().decode(readDataUrl(deck.slides[0].els[0].src!)!.bytes)).toContain('>a.emf<')
   const archive = openArchive(packPptx({ deck, carried, title: '', rtl: false }).bytes)
   expect(archive.bytes('carried/ppt/a.emf')).toEqual(emf)
 })

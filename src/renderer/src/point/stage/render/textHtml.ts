@@ -3,6 +3,7 @@
 
 import { cleanText, type RichText, type TextMark } from '../../model'
 import { lineDirection } from '../../text/direction'
+import { listMarkStyle } from '../../text/listMarks'
 
 type Attrs = Record<string, any>
 type Tag = [name: string, attributes?: Attrs]
@@ -36,7 +37,7 @@ const BLOCK_TAGS: Record<string, (attrs: Attrs, node: RichText) => Tag> = {
   bulletList: () => ['ul'],
   // Style sheets cannot tell "a" from "A" in `type`.
   orderedList: ({ start, type }) => ['ol', { start, type, 'data-numbers': type }],
-  listItem: (_attrs, node) => ['li', { dir: lineDirection(node) }],
+  listItem: (_attrs, node) => ['li', { dir: lineDirection(node), style: listMarkStyle(node) }],
 }
 
 function wrap([name, attributes = {}]: Tag, inner: string): string {

@@ -1,6 +1,8 @@
 // Objects and slides as HTML: what any program can show of them, and around it the records for other windows.
 
+import { isRecord } from '../../../../../common/cleaning'
 import { type Clip, parseHtml } from '../../../lib/clipboard'
+import type { Ground } from '../../designs'
 import { cleanDeck, plainText, type SlideData, type SlideElement } from '../../model'
 import { textHtml } from '../../stage/render'
 
@@ -8,8 +10,8 @@ import { textHtml } from '../../stage/render'
 export interface Copied {
   slides?: readonly SlideData[]
   els?: readonly SlideElement[]
-  /** The colour that was behind their words. */
-  ground?: string
+  /** What was behind their words. */
+  ground?: Ground
   /** The width of their slide. */
   stageW?: number
 }
@@ -52,6 +54,20 @@ export function clipFrom(copied: Copied): Clip {
 
 export const holdsCopied = ({ html }: Clip): boolean => html.includes('data-slidmere')
 
+function cleanGround(value: unknown): Ground | undefined {
+  if (!isRecord(value)) return undefined
+  const { color, areas } = value
+  const isArea = (area: unknown): area is Ground['areas'][number] =>
+    isRecord(area) && ['x', 'y', 'w', 'h'].every(side => typeof area[side] === 'number')
+  const colorOf = (value: unknown) => (typeof value === 'string' ? value : undefined)
+  return {
+    color: colorOf(color),
+    areas: Array.isArray(areas)
+      ? areas.filter(isArea).map(({ x, y, w, h, fill }) => ({ x, y, w, h, fill: colorOf(fill) }))
+      : [],
+  }
+}
+
 /** Any page can have written them: they are cleaned like those of a file. */
 export function copiedIn(clip: Clip): Copied | null {
   if (!holdsCopied(clip)) return null
@@ -60,7 +76,7 @@ export function copiedIn(clip: Clip): Copied | null {
     const { slides, els, ground, stageW } = JSON.parse(written ?? '{}')
     const clean = cleanDeck({ slides: slides ?? [{ els }] })?.slides
     const origin = {
-      ...(typeof ground === 'string' && { ground }),
+      ground: cleanGround(ground),
       ...(typeof stageW === 'number' && { stageW }),
     }
     return slides ? { slides: clean, ...origin } : { els: clean?.[0]?.els, ...origin }

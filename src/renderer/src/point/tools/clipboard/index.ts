@@ -5,7 +5,7 @@ import { bridge } from '../../../../../bridge'
 import { type Clip, type ClipCell, cellsIn, readClip, writeClip } from '../../../lib/clipboard'
 import { holdsPictures, picturesIn } from '../../../pictures'
 import type { Controller } from '../../commands'
-import { groundColor, onGround } from '../../designs'
+import { type Ground, groundOf, onGround } from '../../designs'
 import { fillTable, tableEl } from '../../insert'
 import { fitToStage, isEmptyText, type SlideElement, STAGE_H, textOf } from '../../model'
 import { boundsOf } from '../../stage/snapping'
@@ -36,9 +36,9 @@ const TEXT_ROOM = STAGE_H - 220
 const write = (controller: Controller, copied: Copied) =>
   void writeClip(clipFrom({ ...copied, ground: groundHere(controller), stageW: controller.deck.stageW }))
 
-/** The colour behind the words of the current slide. */
-const groundHere = ({ deck, slide }: Controller) =>
-  slide ? groundColor(slide, deck.drawnTheme, deck.backings) : undefined
+/** What is behind the words of the current slide. */
+const groundHere = ({ deck, slide }: Controller): Ground | undefined =>
+  slide ? groundOf(slide, deck.drawnTheme, deck.backings, deck.master()?.els) : undefined
 
 /** From a wider slide they could land where nobody sees them. */
 function pasteElements(controller: Controller, { els = [], ground }: Copied): void {

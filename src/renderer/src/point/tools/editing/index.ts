@@ -3,7 +3,7 @@
 import { bridge } from '../../../../../bridge'
 import type { SensitivityValue } from '../../../lib/sensitivity'
 import type { Controller, KeyEntry, KeyPress } from '../../commands'
-import { type DeckTheme, type SlideElement, THEMES, textKind } from '../../model'
+import { ASIDE, asideOf, type DeckTheme, type SlideElement, THEMES, textKind } from '../../model'
 import { isSharedField } from '../../stage/sharedField'
 
 export interface EditingCommands {
@@ -35,7 +35,6 @@ declare module '../../commands/contract' {
   interface PointCommands extends EditingCommands {}
 }
 
-const COPY_OFFSET = 20
 /** Until a box that was just opened has its editor. */
 const DICTATE_MS = 250
 
@@ -55,12 +54,8 @@ export const EDITING_KEYS: readonly KeyEntry[] = [
 export function addCopies(controller: Controller, els: readonly SlideElement[]): void {
   const { slide, deck } = controller
   if (!slide || !els.length) return
-  const copyOf = (el: SlideElement) => ({
-    ...el,
-    id: undefined,
-    x: el.x + COPY_OFFSET,
-    y: el.y + COPY_OFFSET,
-  })
+  const aside = asideOf(els, slide.els, ASIDE)
+  const copyOf = (el: SlideElement) => ({ ...el, id: undefined, x: el.x + aside, y: el.y + aside })
   controller.select(deck.transact(() => els.map(el => deck.addEl(slide.id, copyOf(el)))))
 }
 

@@ -5,7 +5,7 @@ import { useState } from 'react'
 import { tr, trWith } from '../../../i18n'
 import { Modal } from '../../../ui'
 import type { Controller, DialogEntry } from '../../commands'
-import { groundColor } from '../../designs'
+import { groundOf } from '../../designs'
 import { leftOutNote, type OpenedDeck, pickPresentation, readPresentationFile } from '../../files'
 import { reusedSlides } from '../../insert'
 import { backingsOf, resolveTheme, stageWidth } from '../../model'
@@ -25,7 +25,7 @@ const REUSE_DIALOG: DialogEntry<OpenedDeck & { name: string }> = {
     const submit = () => {
       onClose()
       const slides = deck.slides.filter((_slide, i) => picked.includes(i))
-      const origins = slides.map(slide => ({ stageW, ground: groundColor(slide, theme, backings) }))
+      const origins = slides.map(slide => ({ stageW, ground: groundOf(slide, theme, backings, deck.master) }))
       insertSlides(controller, reusedSlides(slides, deck.design), origins)
     }
 

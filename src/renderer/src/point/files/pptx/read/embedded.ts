@@ -28,7 +28,7 @@ export function readEmbedded(object: XmlElement, frame: Frame, scope: SlideScope
   const old = inside ? undefined : oldPicture(object, scope)
   const [fill, place] = [inside ?? old?.fill, old ? { ...scope, part: old.part } : scope]
   const shown = pictureOf(fill, frame, place)
-  const unseen = shown ? undefined : standIn(fill, frame, place)
+  const unseen = shown ? undefined : standIn(fill, frame, place, attr(object, 'name'))
   if (!shown && !unseen) return undefined
   const isKept = file && !file.external && source.has(file.target)
   if (!isKept) source.losses.add('linked')

@@ -1,5 +1,6 @@
 // Pictures of a slide: objects of their own, and the fills of shapes.
 
+import { fitText, label } from '../../../../drawing/text'
 import { dataUrl, tag, type XmlElement } from '../../../../office'
 import { newId, type SlideElement } from '../../../model'
 import { WHOLE } from '../units'
@@ -50,18 +51,23 @@ function withoutMargins(frame: Frame, { l, t, r, b }: Crop): Frame {
 
 const SVG = 'http://www.w3.org/2000/svg'
 
-/** A faint frame in the place of a picture that no browser draws, and the part that it is. */
+const NAME_SIZE = 16
+
+/** A faint frame with its name in the place of a picture that no browser draws, and the part that it is. */
 export function standIn(
   fill: Node,
   { w, h }: Frame,
   { part, source, isArtwork }: SlideScope,
+  name?: string,
 ): { src: string; picture: string } | undefined {
   const picture = part.related.get(prefixed(first(fill, 'blip'), 'embed') ?? '')
   const isUnknown = picture && !lookUp(TYPES, picture.target.split('.').at(-1)!.toLowerCase())
   if (!isUnknown || isArtwork || picture.external || !source.has(picture.target)) return undefined
   const line = { fill: 'none', stroke: '#9aa3ad', 'stroke-dasharray': '6 4' }
   const frame = tag('rect', { x: 1, y: 1, width: Math.max(1, w - 2), height: Math.max(1, h - 2), ...line })
-  const svg = tag('svg', { xmlns: SVG, width: w, height: h, viewBox: `0 0 ${w} ${h}` }, frame)
+  const [file] = (name || picture.target).split(/[\\/]/).slice(-1) // some descriptions are paths
+  const words = label(fitText(file, NAME_SIZE, w - NAME_SIZE), w / 2, h / 2, 'middle', NAME_SIZE)
+  const svg = tag('svg', { xmlns: SVG, width: w, height: h, viewBox: `0 0 ${w} ${h}` }, frame + words)
   return { src: dataUrl('image/svg+xml', new TextEncoder().encode(svg)), picture: picture.target }
 }
 
@@ -114,7 +120,7 @@ export function readPicture(object: XmlElement, mapping: Mapping, scope: SlideSc
   }
   const el = (!clip || prefixed(first(fill, 'blip'), 'embed')) && pictureOf(fill, frame, scope)
   if (el) return [Object.assign(el, look, recording)]
-  const unseen = clip ? undefined : standIn(fill, frame, scope)
+  const unseen = clip ? undefined : standIn(fill, frame, scope, look.alt)
   if (!unseen) return []
   const carried = scope.carrying.keep({ kind: 'picture', part: unseen.picture })
   return [{ id: newId(), kind: 'image', ...frame, ...look, src: unseen.src, carried }]
